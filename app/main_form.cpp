@@ -1,0 +1,5 @@
+#include "app/main_form.h"
+
+#include "platform/core/published.h"
+
+PUBLISHED(TMainForm) {}

@@ -1,0 +1,27 @@
+# What ./run and ./test share. Sourced, with the project's folder as the current one.
+set -euo pipefail
+
+# install_missing [tests]: the packages of packages.txt, through apt, as root or with sudo.
+install_missing() {
+  local wanted missing=() package root=()
+  if [ "${1:-}" = tests ]; then wanted=$(cat packages.txt); else wanted=$(sed '/^# tests/,$d' packages.txt); fi
+  for package in $(grep -v '^#' <<<"$wanted"); do
+    [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
+  done
+  [ ${#missing[@]} -eq 0 ] && return
+  echo "Installing ${missing[*]}"
+  if [ "$(id -u)" != 0 ]; then
+    command -v sudo >/dev/null || { echo "Please install these packages, or sudo: ${missing[*]}" >&2; exit 1; }
+    root=(sudo)
+  fi
+  "${root[@]}" apt-get update -q
+  "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends "${missing[@]}"
+}
+
+# build PRESET [ninja arguments]: quiet unless something is wrong.
+build() {
+  local preset=$1; shift
+  cmake --preset "$preset" >build/configure.log 2>&1 || { cat build/configure.log >&2; exit 1; }
+  cmake --build --preset "$preset" -- "$@"
+}
+mkdir -p build
