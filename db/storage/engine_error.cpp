@@ -1,5 +1,7 @@
 #include "db/storage/engine_error.h"
 
+#include <algorithm>
+
 namespace {
 
 enum TItem : std::uint8_t { None, Server, User, Database, Table, Field, Index, Message, OSError };

@@ -64,6 +64,10 @@ class TStorageCursor {
   // Below, at or above 0 as the entry's key stands before, at or behind the other one in that index.
   virtual int CompareKeys(const std::uint8_t* entry_key, const std::uint8_t* search_key, int key_size) const = 0;
 
+  // A shortcut for searches: 1 when the keys of that index stand in the order of their bytes, -1 when in the reverse
+  // order, 0 when only CompareKeys knows.
+  virtual int KeyByteOrder() const { return 0; }
+
   // Takes the table's read lock for the operation under way. True: another process has changed the table, the caches
   // are dropped, and the operation has to start anew.
   virtual bool ReadLock() = 0;
@@ -86,7 +90,8 @@ class TTableOfFiles {
   virtual const std::string& GetDatabaseName() const = 0;
   virtual bool IsExclusive() const = 0;
 
-  // Changes stay in the caches, which grow: a transaction is open, or a change of several files is under way.
+  // Changes stay in the caches, which grow, until the table writes all of them together. Otherwise a full cache may
+  // write some.
   virtual bool KeepsChanges() const = 0;
 
   virtual void MarkWritten() = 0;  // by every write to one of the files

@@ -1,41 +1,72 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
+#include "platform/core/datetime.h"
 #include "platform/core/variant.h"
 
-// How people here write numbers, money, dates and times. The program may change it at its start.
+// How people here write numbers, money, dates and times.
 struct TLocale {
-  char DecimalSeparator = '.', ThousandSeparator = ',', DateSeparator = '/', TimeSeparator = ':';
+  char DecimalSeparator = '.', ThousandSeparator = ',', DateSeparator = '/', TimeSeparator = ':', ListSeparator = ',';
   std::string CurrencyString = "$";
+  std::string MoneyFormat = "$1", NegativeMoneyFormat = "($1)";  // where the sign ($) and the amount (1) stand
   std::string ShortDateFormat = "m/d/yyyy", LongDateFormat = "dddd, mmmm d, yyyy";
   std::string ShortTimeFormat = "h:nn am/pm", LongTimeFormat = "h:nn:ss am/pm";
   std::string TimeAMString = "AM", TimePMString = "PM";
+  int FirstDayOfWeek = 6;  // 0 is Monday, 6 is Sunday
   std::string LongMonthNames[12] = {"January", "February", "March", "April", "May", "June", "July", "August",
                                     "September", "October", "November", "December"};
+  std::string ShortMonthNames[12] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                     "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
   std::string LongDayNames[7] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
+  std::string ShortDayNames[7] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
 };
+
+// The one that holds for the whole program, American until the program says otherwise at its start:
+// `Locale() = SystemLocale();`. Every function below also takes another one.
 TLocale& Locale();
 
+// The locale of a name such as "de_DE.UTF-8", from a table of our own. Another country of a known language keeps its
+// formats and gets its own money; unknown names get dates like 2004-02-29.
+TLocale LocaleOf(std::string_view name);
+
+// What the user's environment asks for: LC_ALL, else LC_NUMERIC, LC_MONETARY and LC_TIME, else LANG.
+TLocale SystemLocale();
+
+// --- Numbers. Never print or read them with the C library: the toolkit changes its locale. -----------------------
+
 // "#,##0.00;(#,##0.00);none": for positive, negative and zero numbers. 0 is a digit, # one only when needed, a comma
-// anywhere asks for separated thousands; other characters and 'quoted ones' stand as they are.
-std::string FormatFloat(std::string_view format, double value);
-std::string FloatToStr(double value);      // up to 15 digits
-double StrToFloat(std::string_view text);  // digits, sign and exponent only; raises EConvertError
+// anywhere asks for separated thousands; other characters and 'quoted ones' stand as they are. Rounded as people do:
+// 2.675 is 2.68.
+std::string FormatFloat(std::string_view format, double value, const TLocale& locale = Locale());
+std::string FloatToStr(double value, const TLocale& locale = Locale());  // up to 15 digits
+std::string FloatToFixed(double value, int decimals, bool thousands = false, const TLocale& locale = Locale());
+
+// Digits, sign and exponent only.
+double StrToFloat(std::string_view text, const TLocale& locale = Locale());  // raises EConvertError
+std::optional<double> TryStrToFloat(std::string_view text, const TLocale& locale = Locale());
+
+// Money with its sign, "$1,234.50", and without it, exact to four decimals, "1234.5".
+std::string FormatMoney(TCurrency value, int decimals = 2, const TLocale& locale = Locale());
+std::string CurrToStr(TCurrency value, const TLocale& locale = Locale());
+TCurrency StrToCurr(std::string_view text, const TLocale& locale = Locale());  // raises EConvertError
+
+// --- Dates and times -------------------------------------------------------------------------------------------
 
 // d dd ddd dddd, m mm mmm mmmm, yy yyyy, h hh, n nn, s ss, z, am/pm, a/p; ddddd and dddddd for the short and the long
 // date, t and tt for the times, c for a short date with the time unless that is midnight; quotes as above.
-std::string FormatDateTime(std::string_view format, TDateTime value);
+std::string FormatDateTime(std::string_view format, TDateTime value, const TLocale& locale = Locale());
+std::string DateToStr(TDateTime value, const TLocale& locale = Locale());
+std::string TimeToStr(TDateTime value, const TLocale& locale = Locale());
+std::string DateTimeToStr(TDateTime value, const TLocale& locale = Locale());
 
-// A date in the order of ShortDateFormat, a time, or both. Years of two digits lie in 1950 to 2049.
-TDateTime StrToDateTime(std::string_view text);
-
-struct TDate { int Year, Month, Day; };
-TDateTime EncodeDate(int year, int month, int day);  // raises EConvertError for a day that does not exist
-TDate DecodeDate(TDateTime value);
-
-// A date and time taken apart and put together again, exact to the millisecond on both sides of day 0.
-struct TTimeStamp { int Day, Milliseconds; };  // day 0 is 30 December 1899
-TTimeStamp ToTimeStamp(TDateTime value);
-TDateTime FromTimeStamp(TTimeStamp stamp);
+// A date in the order of ShortDateFormat, a time, or both. Years of two digits lie in 1950 to 2049; without a year it
+// is this one. All raise EConvertError; Try answers nothing instead.
+TDateTime StrToDateTime(std::string_view text, const TLocale& locale = Locale());
+TDateTime StrToDate(std::string_view text, const TLocale& locale = Locale());
+TDateTime StrToTime(std::string_view text, const TLocale& locale = Locale());
+std::optional<TDateTime> TryStrToDateTime(std::string_view text, const TLocale& locale = Locale());
+std::optional<TDateTime> TryStrToDate(std::string_view text, const TLocale& locale = Locale());
+std::optional<TDateTime> TryStrToTime(std::string_view text, const TLocale& locale = Locale());

@@ -2,11 +2,45 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
+
+namespace {
+
+constexpr std::int64_t kBlock = 1 << 16;
+
+}  // namespace
+
+void TStream::SetSize(std::int64_t) { throw EStreamError("The size of this stream cannot be set"); }
 
 std::int64_t TStream::Size() {
   const std::int64_t here = Position(), size = Seek(0, soEnd);
   Seek(here, soBeginning);
   return size;
+}
+
+void TStream::ReadBuffer(void* buffer, std::int64_t count) {
+  for (auto* to = static_cast<char*>(buffer); count > 0;) {
+    const int read = Read(to, static_cast<int>(std::min<std::int64_t>(count, std::numeric_limits<int>::max())));
+    if (read <= 0) throw EReadError("Stream read error");
+    to += read;
+    count -= read;
+  }
+}
+
+void TStream::WriteBuffer(const void* buffer, std::int64_t count) {
+  for (auto* from = static_cast<const char*>(buffer); count > 0;) {
+    const int written = Write(from, static_cast<int>(std::min<std::int64_t>(count, std::numeric_limits<int>::max())));
+    if (written <= 0) throw EStreamError("Stream write error");
+    from += written;
+    count -= written;
+  }
+}
+
+std::string TStream::ReadBytes(std::int64_t count) {
+  if (count < 0 || count > Size() - Position()) throw EReadError("Stream read error");
+  std::string bytes(static_cast<std::size_t>(count), '\0');
+  ReadBuffer(bytes.data(), count);
+  return bytes;
 }
 
 std::string TStream::ReadRest() {
@@ -16,9 +50,14 @@ std::string TStream::ReadRest() {
   return bytes;
 }
 
-void TStream::WriteAll(std::string_view bytes) {
-  if (Write(bytes.data(), static_cast<int>(bytes.size())) != static_cast<int>(bytes.size()))
-    throw EStreamError("Stream write error");
+void TStream::CopyFrom(TStream& source, std::int64_t count) {
+  if (count < 0) count = source.Size() - source.Position();
+  std::string block(static_cast<std::size_t>(std::min(count, kBlock)), '\0');
+  for (std::int64_t part; count > 0; count -= part) {
+    part = std::min(count, kBlock);
+    source.ReadBuffer(block.data(), part);
+    WriteBuffer(block.data(), part);
+  }
 }
 
 int TMemoryStream::Read(void* buffer, int count) {
@@ -44,4 +83,10 @@ std::int64_t TMemoryStream::Seek(std::int64_t offset, TSeekOrigin origin) {
   if (position < 0) throw EStreamError("Stream seek error");
   position_ = static_cast<std::size_t>(position);
   return position;
+}
+
+void TMemoryStream::SetSize(std::int64_t size) {
+  if (size < 0) throw EStreamError("Stream seek error");
+  bytes_.resize(static_cast<std::size_t>(size));
+  position_ = std::min(position_, bytes_.size());
 }

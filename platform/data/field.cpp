@@ -1,12 +1,12 @@
 #include "platform/data/field.h"
 
 #include <algorithm>
-#include <fstream>
 
+#include "platform/core/files.h"
+#include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/strings.h"
 #include "platform/data/guards.h"
-#include "platform/core/locale.h"
 #include "platform/data/stored_value.h"
 
 PUBLISHED(TField) {
@@ -232,8 +232,7 @@ std::string TNumericField::Format(const TVariant& value, bool display) const {
   if (!format.empty()) return FormatFloat(format, value.AsFloat());
   if (DataType() != ftCurrency) return value.AsString();
   if (!display) return FormatFloat("0.00##", value.AsFloat());
-  const std::string sign = "'" + Locale().CurrencyString + "'";
-  return FormatFloat(sign + "#,##0.00;(" + sign + "#,##0.00)", value.AsFloat());
+  return FormatMoney(value.AsCurrency());
 }
 
 std::string TDateTimeField::Format(const TVariant& value, bool display) const {
@@ -261,17 +260,9 @@ void TBlobField::LoadFromStream(TStream& source) { SetValue(source.ReadRest()); 
 
 void TBlobField::SaveToStream(TStream& target) const { target.WriteAll(AsString()); }
 
-void TBlobField::LoadFromFile(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  if (!file) throw EStreamError("Cannot open file " + path);
-  SetValue(std::string(std::istreambuf_iterator<char>(file), {}));
-}
+void TBlobField::LoadFromFile(const std::string& path) { SetValue(ReadFile(path)); }
 
-void TBlobField::SaveToFile(const std::string& path) const {
-  std::ofstream file(path, std::ios::binary);
-  file << AsString();
-  if (!file.flush()) throw EStreamError("Cannot write file " + path);
-}
+void TBlobField::SaveToFile(const std::string& path) const { WriteFile(path, AsString()); }
 
 void TBlobField::Assign(const TObject& source) {
   auto* lines = dynamic_cast<const TStrings*>(&source);

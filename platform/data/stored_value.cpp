@@ -32,9 +32,10 @@ void PutInteger(void* stored, const TVariant& value) {
 void PutBCD(unsigned char* stored, int decimals, TCurrency value) {
   std::memset(stored, 0, 34);
   decimals = std::clamp(decimals, 0, 4);
-  std::int64_t scale = 1;
+  std::uint64_t scale = 1;
   for (int i = decimals; i < 4; ++i) scale *= 10;
-  std::int64_t units = std::abs(value.Units());
+  std::uint64_t units = static_cast<std::uint64_t>(value.Units());
+  if (value.Units() < 0) units = 0 - units;
   units = (units + scale / 2) / scale;
   stored[0] = kDigits;
   stored[1] = static_cast<unsigned char>(decimals | (value.Units() < 0 && units > 0 ? 0x80 : 0));

@@ -1,0 +1,160 @@
+#include "db/engine/data_directory.h"
+
+#include <algorithm>
+#include <exception>
+#include <utility>
+
+#include "db/storage/engine_error.h"
+#include "db/storage/file_list.h"
+#include "db/storage/text_helpers.h"
+#include "platform/core/text.h"
+
+TDataDirectory::TDataDirectory(TDataSession& session, std::string path) : session_(session), path_(std::move(path)) {}
+
+TDataDirectory::~TDataDirectory() { Close(); }
+
+void TDataDirectory::Close() {
+  for (const auto cursors = cursors_; TDirectoryCursor* cursor : cursors) {
+    try {
+      cursor->CloseCursor(true);
+    } catch (const std::exception&) {  // nobody is left to tell
+    }
+  }
+  tables_.clear();  // their destructors roll back
+  in_transaction_ = false;
+}
+
+// --- Tables --------------------------------------------------------------------------------------------------------
+
+TDataTable* TDataDirectory::Find(const std::string& name, bool in_memory) const {
+  const std::string bare = RemoveFileExt(name, ".DAT");
+  for (const auto& table : tables_)
+    if (table->IsInMemory() == in_memory && SameText(table->GetTableName(), bare)) return table.get();
+  return nullptr;
+}
+
+std::unique_ptr<TDataTable> TDataDirectory::MakeTable(const std::string& name, const TTableUse& use) {
+  auto table = std::make_unique<TDataTable>(*this);
+  table->SetTableName(name);
+  table->SetInMemory(use.InMemory);
+  table->SetTemporary(use.Temporary);
+  table->SetExclusive(use.Exclusive);
+  return table;
+}
+
+void TDataDirectory::CheckUnused(const std::string& name, bool in_memory) const {
+  if (!Find(name, in_memory)) return;
+  SetOSLastError(0);
+  RaiseTableError(ENGINE_OSEACCES, RemoveFileExt(name, ".DAT"), GetName());
+}
+
+TDataTable& TDataDirectory::OpenTable(const std::string& name, const TTableUse& use) {
+  if (TDataTable* table = Find(name, use.InMemory)) {
+    // What only the transaction holds may be had again, on the terms on which it was opened.
+    const bool exclusive = table->IsExclusive() || use.Exclusive;
+    if (exclusive && !use.IsClone && table->OpenCount() > 0) CheckUnused(name, use.InMemory);
+    table->Open();
+    return *table;
+  }
+  auto table = MakeTable(name, use);
+  table->Open();
+  if (in_transaction_ && !use.Temporary) table->StartTransaction();
+  tables_.push_back(std::move(table));
+  return *tables_.back();
+}
+
+void TDataDirectory::CloseTable(TDataTable& table, bool discard) {
+  const auto found = std::find_if(tables_.begin(), tables_.end(), [&](const auto& t) { return t.get() == &table; });
+  if (found == tables_.end()) RaiseTableError(ENGINE_OSENOENT, {}, GetName());
+  if (table.OpenCount() > 1 || table.InTransaction()) return table.Close(discard);
+  const std::unique_ptr<TDataTable> last = std::move(*found);
+  tables_.erase(found);
+  last->Close(discard);
+}
+
+void TDataDirectory::CreateTable(const std::string& name, const TTableUse& use, const TTableDefinition& definition,
+                                 const TComplete& complete) {
+  CheckUnused(name, use.InMemory);
+  if (use.Temporary && TableExists(name, use.InMemory))
+    RaiseTableError(ENGINE_TABLEEXISTS, RemoveFileExt(name, ".DAT"), GetName());
+  const auto table = MakeTable(name, {.InMemory = use.InMemory, .Temporary = use.Temporary, .Exclusive = true});
+  table->CreateTable(definition);
+  if (!complete) return;
+  table->SetTemporary(false);  // or its files would go now
+  try {
+    table->Open();
+    complete(*table);
+    table->Close();
+  } catch (...) {
+    const std::exception_ptr failure = std::current_exception();
+    try {
+      table->Close();
+    } catch (const std::exception&) {  // the first failure is the one to tell
+    }
+    try {
+      table->DeleteTable();
+    } catch (const std::exception&) {
+    }
+    std::rethrow_exception(failure);
+  }
+}
+
+void TDataDirectory::RenameTable(const std::string& name, const std::string& new_name, bool as_backup,
+                                 bool in_memory) {
+  CheckUnused(name, in_memory);
+  MakeTable(name, {.InMemory = in_memory})->RenameTable(new_name, as_backup);
+}
+
+void TDataDirectory::DeleteTable(const std::string& name, bool in_memory) {
+  CheckUnused(name, in_memory);
+  MakeTable(name, {.InMemory = in_memory})->DeleteTable();
+}
+
+bool TDataDirectory::TableExists(const std::string& name, bool in_memory) const {
+  return Find(name, in_memory) || EngineFileExists(path_ + ForceFileExt(name, ".DAT", ".DAT"), in_memory);
+}
+
+std::string TDataDirectory::GetTempTableName(bool in_memory) const {
+  return ExtractBareFileName(MakeUniqueFileName(path_, ".DAT", in_memory), ".DAT");
+}
+
+// --- Transactions --------------------------------------------------------------------------------------------------
+
+std::vector<TDataTable*> TDataDirectory::TablesOfTransactions() const {
+  std::vector<TDataTable*> tables;
+  for (const auto& table : tables_)
+    if (!table->IsTemporary()) tables.push_back(table.get());
+  return tables;
+}
+
+void TDataDirectory::StartTransaction() {
+  if (in_transaction_) return;
+  StartTransactions(TablesOfTransactions());
+  in_transaction_ = true;
+}
+
+void TDataDirectory::Commit(bool end_transaction, bool force_flush) {
+  CommitTables(TablesOfTransactions(), end_transaction, force_flush);
+  if (!end_transaction) return;
+  in_transaction_ = false;
+  CloseUnused();
+}
+
+void TDataDirectory::Rollback() {
+  in_transaction_ = false;
+  std::exception_ptr failure;
+  for (TDataTable* table : TablesOfTransactions()) {
+    try {
+      table->Rollback();
+    } catch (const std::exception&) {
+      failure = std::current_exception();
+    }
+  }
+  CloseUnused();
+  if (failure) std::rethrow_exception(failure);
+}
+
+// The transaction alone has held them open.
+void TDataDirectory::CloseUnused() {
+  std::erase_if(tables_, [](const auto& table) { return table->OpenCount() == 0; });
+}

@@ -1,0 +1,132 @@
+#include "db/engine/engine.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "db/engine/data_directory.h"
+#include "db/storage/collation.h"
+#include "db/storage/engine_error.h"
+#include "db/storage/engine_library.h"
+#include "db/storage/table_testing.h"
+
+namespace {
+
+TEST(Engine, HasASessionWhileItRuns) {
+  EXPECT_THROW(GetEngineSession(), EEngineError);
+  StopEngine();
+  StartEngine();
+  TDataSession& session = GetEngineSession();
+  StartEngine();
+  EXPECT_EQ(&GetEngineSession(), &session);
+  TDataSession other;
+  SetCurrentSession(other);
+  EXPECT_EQ(&GetEngineSession(), &other);
+  StopEngine();
+  try {
+    GetEngineSession();
+    FAIL();
+  } catch (const EEngineError& error) {
+    EXPECT_EQ(error.ErrorCode, ENGINE_NOTINITIALIZED);
+  }
+}
+
+TEST(Languages, AreFoundByNameAndNumber) {
+  EXPECT_EQ(Languages().size(), 99u);
+  EXPECT_EQ(LanguageNameToID("english (usa)"), 1033);
+  EXPECT_EQ(LanguageNameToID("ANSI Standard"), 0);
+  EXPECT_TRUE(LanguageNameExists("ukranian"));
+  EXPECT_FALSE(LanguageNameExists("Klingon"));
+  EXPECT_EQ(LanguageNameToID("Klingon"), 0);
+  EXPECT_EQ(LanguageIndex(0x407), 48);  // programs rely on the places of the German ones
+  EXPECT_EQ(LanguageIndex(9999), -1);
+  for (const TLanguage& language : Languages())
+    EXPECT_EQ(Languages()[static_cast<std::size_t>(LanguageIndex(language.ID))].Name, language.Name);
+}
+
+TEST(Languages, SortInTheirOrders) {
+  const std::uint16_t swiss = LanguageNameToID("German (Swiss)"), british = LanguageNameToID("English (UK)");
+  EXPECT_TRUE(SortNameExists(swiss, "german phone book order"));
+  EXPECT_FALSE(SortNameExists(british, "German Phone Book Order"));
+  EXPECT_TRUE(SortNameExists(british, "Default Order"));
+  EXPECT_TRUE(SortNameExists(9999, "Default Order"));
+  EXPECT_EQ(SortNameToID(swiss, "Default Order"), 0);
+
+  // The phone book has "\xF6" among "oe", the dictionary among "o".
+  const std::uint16_t german = LanguageNameToID("German (Standard)");
+  const std::uint16_t phone_book = SortNameToID(german, "German Phone Book Order");
+  EXPECT_TRUE(IsLocaleInstalled(MakeLocaleId(german, phone_book)));
+  EXPECT_LT(CompareLocaleStrings(german, phone_book, "G\xF6tz", true, 0, "Gof"), 0);
+  EXPECT_GT(CompareLocaleStrings(german, 0, "G\xF6tz", true, 0, "Gof"), 0);
+}
+
+TEST(Sessions, StartWithTheStoredDefaults) {
+  TDataSession session;
+  EXPECT_EQ(session.GetProgressStepPercent(), 5);
+  session.Settings.ProgressSteps = 0;
+  EXPECT_EQ(session.GetProgressStepPercent(), 100);
+  EXPECT_EQ(session.Settings.LockRetryCount, 15);
+  EXPECT_EQ(session.Settings.LockWaitTime, 100);
+  EXPECT_EQ(session.Settings.LockProtocol, lpPessimistic);
+
+  EXPECT_EQ(session.GetPrivateDir(), GetOSTempPath());
+  session.SetPrivateDir(" /home/ann/Work ");
+  EXPECT_EQ(session.GetPrivateDir(), "\\home\\ann\\Work\\");
+  session.SetPrivateDir("");
+  EXPECT_EQ(session.GetPrivateDir(), GetOSCurrentDirectory());
+}
+
+TEST(Sessions, KnowPasswordsInTheirLetterCase) {
+  TDataSession session;
+  session.AddPassword("");
+  EXPECT_FALSE(session.PasswordExists(""));
+  session.AddPassword("Silver");
+  session.AddPassword("Silver");
+  session.AddPassword("silver");
+  session.RemovePassword("Silver");
+  EXPECT_FALSE(session.PasswordExists("Silver"));
+  EXPECT_TRUE(session.PasswordExists("silver"));
+  session.RemovePassword("gold");
+  session.RemoveAllPasswords();
+  EXPECT_FALSE(session.PasswordExists("silver"));
+}
+
+TEST(Sessions, CannotReachAServer) {
+  TDataSession session;
+  try {
+    session.Connect("stable");
+    FAIL();
+  } catch (const EEngineError& error) {
+    EXPECT_EQ(error.ErrorCode, ENGINE_REMOTECONNECT);
+    EXPECT_NE(error.Message().find("'stable' cannot be established"), std::string::npos) << error.Message();
+  }
+}
+
+TEST(Sessions, HaveOneDatabaseForAFolderWhateverItIsCalled) {
+  TTestFolder folder;
+  std::filesystem::create_directory(folder.Native + "Data");
+  std::filesystem::create_directory(folder.Native + "Two");
+  std::filesystem::create_directory(folder.Native + "two");
+  std::filesystem::create_directory_symlink(folder.Native + "Data", folder.Native + "Link");
+
+  TDataSession session;
+  const auto data = session.OpenDatabase("A", folder.Path + "Data");
+  EXPECT_EQ(data->GetPath(), folder.Path + "Data\\");
+  for (const std::string& name :
+       {folder.Path + "Data\\", folder.Native + "Data", folder.Path + "DATA", folder.Path + "Link",
+        folder.Path + "Two\\..\\Data", std::filesystem::relative(folder.Native + "Data").string()})
+    EXPECT_EQ(session.OpenDatabase("B", name), data) << name;
+  EXPECT_NE(session.OpenDatabase("A", folder.Path + "Two"), session.OpenDatabase("A", folder.Path + "two"));
+  EXPECT_NE(session.OpenDatabase("A", folder.Path + "Missing"), data);
+
+  const auto memory = session.OpenDatabase("MEMORY");
+  EXPECT_EQ(memory->GetPath(), "");
+  EXPECT_EQ(session.OpenDatabase("Memory"), memory);
+  EXPECT_EQ(session.OpenDatabase("Memory", folder.Path + "Data"), data);
+  EXPECT_EQ(session.OpenDatabase("")->GetPath(), GetOSCurrentDirectory());
+
+  TDataSession other;
+  EXPECT_NE(other.OpenDatabase("A", folder.Path + "Data"), data);
+}
+
+}  // namespace

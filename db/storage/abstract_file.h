@@ -1,0 +1,80 @@
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <cstdint>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+// A range that readers share, or one that its holder has alone.
+enum ERangeLock : std::uint8_t { rlShared, rlExclusive };
+
+// What the system says to a lock. Impossible: a file open for reading only can't be locked exclusively.
+enum ESystemLock : std::uint8_t { slTaken, slHeldByOther, slImpossible };
+
+// How long a busy file is waited for, in milliseconds. Tests shorten it.
+inline int LockPatience = 98'300;
+
+// Tries until it succeeds, at least every 3 milliseconds. False: LockPatience is over.
+template <class TTry>
+bool TryPatiently(const TTry& attempt) {
+  using namespace std::chrono;
+  if (attempt()) return true;
+  const auto end = steady_clock::now() + milliseconds(LockPatience);
+  for (microseconds pause(50); steady_clock::now() < end; pause = std::min(pause * 2, microseconds(3000))) {
+    std::this_thread::sleep_for(pause);
+    if (attempt()) return true;
+  }
+  return false;
+}
+
+// One file of this process, shared by everyone in it who has the file open: a file of the disk (physical_file.h) or of
+// the memory (memory_file.h). Only TFileList makes them and counts their openers.
+// Results below 0 are engine codes with a minus sign.
+class TAbstractFile {
+ public:
+  explicit TAbstractFile(std::string name) : Name(std::move(name)) {}
+  virtual ~TAbstractFile() = default;
+  TAbstractFile(const TAbstractFile&) = delete;
+  TAbstractFile& operator=(const TAbstractFile&) = delete;
+
+  // Of the first opener; the next ones get the file as it is.
+  virtual int Open() = 0;
+  virtual int CreateFile() = 0;  // empty, whatever it held
+  virtual void Close() = 0;      // after the last opener
+  virtual int Rename(const std::string& new_name) = 0;
+  virtual int Delete() = 0;
+
+  // At a position, so that several threads can read at once. The count done; less at the end of the file; -1 when the
+  // system refuses.
+  virtual int Read(std::int64_t position, void* buffer, int count) = 0;
+  virtual bool Write(std::int64_t position, const void* buffer, int count) = 0;
+  virtual bool SetSize(std::int64_t size) = 0;
+  virtual std::int64_t GetSize() = 0;  // -1 when the system refuses
+  virtual bool Flush() = 0;            // down to the disk
+
+  // One try. A range is refused while any other holds a part of it, in this process or another one, except that
+  // readers share. Ranges may lie far behind the end of the file.
+  bool LockRange(ERangeLock kind, std::int64_t offset, std::int64_t length);
+  bool UnlockRange(std::int64_t offset, std::int64_t length);  // false: nobody here holds exactly this range
+  // As LockRange, again and again until LockPatience is over.
+  bool WaitForRange(ERangeLock kind, std::int64_t offset, std::int64_t length);
+
+  std::string Name;
+  int Openers = 0;
+  bool Exclusive = false, Temporary = false;
+  bool ReadOnly = false, ReadOnlyAttr = false;
+
+ protected:
+  virtual ESystemLock SystemLock(ERangeLock, std::int64_t, std::int64_t) { return slTaken; }
+  virtual void SystemUnlock(std::int64_t, std::int64_t) {}
+
+ private:
+  struct THeldRange { ERangeLock kind; std::int64_t offset, length; };
+  ESystemLock TryLock(ERangeLock kind, std::int64_t offset, std::int64_t length);
+
+  std::mutex held_access_;
+  std::vector<THeldRange> held_;
+};

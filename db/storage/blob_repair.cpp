@@ -1,0 +1,189 @@
+#include <algorithm>
+#include <unordered_set>
+
+#include "db/storage/blob_file.h"
+#include "db/storage/engine_error.h"
+
+namespace {
+std::size_t Index(std::int32_t number) { return static_cast<std::size_t>(number); }
+}  // namespace
+
+bool TBlobFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
+  bool sound = true;
+  const auto report = [&](const std::string& finding) {
+    sound = false;
+    cursor.DoRepairLog(finding + (verify_only ? "" : ", error fixed"));
+  };
+
+  const std::int64_t blocks_size = std::max<std::int64_t>(0, GetSize() - BlobHeaderSize);
+  const auto count = static_cast<std::int32_t>(std::min<std::int64_t>(blocks_size / block_size_, MaxBlobBlocks));
+  if (blocks_size % block_size_ != 0) {
+    report("BLOB blocks not aligned on even block size boundaries");
+    if (!verify_only) {
+      SetSize(GetSize() - blocks_size % block_size_);
+      table_.MarkWritten();
+      if (table_.Directory().Settings().ForceBufferFlush) Flush();
+    }
+  }
+  if (header_.NextBlockNo != count + 1) {
+    report("Physical BLOB block count not correct");
+    if (!verify_only) header_.NextBlockNo = count + 1;
+  }
+  if (header_.FirstFreeBlock < 0 || header_.FirstFreeBlock > count) report("Invalid free BLOB block pointer in header");
+  if (verify_only) return sound;
+
+  in_use_.assign(static_cast<std::size_t>(count) + 1, false);
+  was_free_ = in_use_;
+  chains_noted_ = false;
+  all_checked_ = true;
+  for (std::int32_t free = header_.FirstFreeBlock; free > 0 && free <= count && !was_free_[Index(free)];) {
+    was_free_[Index(free)] = true;
+    free = MustRead(cursor, free)->GetNextBlock();
+  }
+  header_.Version = 5;
+  header_.FirstFreeBlock = 0;
+  header_changed_ = true;
+  return sound;
+}
+
+std::vector<std::int32_t> TBlobFile::CompleteChain(TStorageCursor& cursor, std::int32_t first_block) {
+  std::vector<std::int32_t> chain;
+  std::int64_t rest = 0;
+  std::int32_t owner = 0;
+  for (std::int32_t number = first_block; number != 0;) {
+    if (number < 0 || number > GetLastBlockNo()) return {};
+    const TBlockPin block = MustRead(cursor, number, usual_blocks_);
+    if (chain.empty()) {
+      rest = block->GetTotalSize();
+      owner = block->GetOwner();
+    }
+    const auto expected = std::min<std::int64_t>(rest, GetBlockDataSize());
+    if (expected <= 0 || block->GetUsedBytes() != expected || block->GetOwner() != owner) return {};
+    rest -= expected;
+    chain.push_back(number);
+    number = block->GetNextBlock();
+  }
+  if (rest != 0) chain.clear();
+  return chain;
+}
+
+void TBlobFile::NoteChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no) {
+  chains_noted_ = true;
+  if (first_block < 1 || first_block > GetLastBlockNo()) return;
+  try {
+    if (MustRead(cursor, first_block, usual_blocks_)->GetOwner() != change_no) return;
+    in_use_[Index(first_block)] = true;
+    for (const std::int32_t number : CompleteChain(cursor, first_block)) in_use_[Index(number)] = true;
+  } catch (...) {
+    all_checked_ = false;
+    throw;
+  }
+}
+
+// After a save that was cut off, a record may name its new change number while the old text still stands in its blocks,
+// whole. A block that was free holds what has been deleted, which nobody gets back.
+bool TBlobFile::AdoptChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no) {
+  if (!chains_noted_ || !all_checked_) return false;
+  const std::vector<std::int32_t> chain = CompleteChain(cursor, first_block);
+  for (const std::int32_t number : chain)
+    if (in_use_[Index(number)] || was_free_[Index(number)]) return false;
+  for (const std::int32_t number : chain) MustRead(cursor, number)->SetOwner(change_no);
+  return !chain.empty();
+}
+
+bool TBlobFile::VerifyRepairBlobs(TStorageCursor& cursor, bool verify_only, bool accept_owner, std::int32_t record_no,
+                                  std::int32_t change_no, std::int32_t& first_block) {
+  if (first_block == 0) return true;
+  try {
+    return CheckBlob(cursor, verify_only, accept_owner, record_no, change_no, first_block);
+  } catch (...) {
+    all_checked_ = false;
+    throw;
+  }
+}
+
+bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_owner, std::int32_t record_no,
+                          std::int32_t change_no, std::int32_t& first_block) {
+  const auto report = [&](const char* finding) {
+    cursor.DoRepairLog(std::string(finding) + " in BLOB file for physical record # " + std::to_string(record_no) +
+                       (verify_only ? "" : ", error fixed"));
+    return false;
+  };
+  const auto lose = [&](const char* finding) {
+    if (!verify_only) first_block = 0;
+    return report(finding);
+  };
+  constexpr const char* InvalidOffset = "Invalid BLOB offset";
+  constexpr const char* InvalidPointer = "Invalid intra-block pointer";
+  constexpr const char* SizeMismatch = "BLOB size mismatch";
+
+  if (first_block < 0 || first_block > GetLastBlockNo()) return lose(InvalidOffset);
+  const TBlockPin first = MustRead(cursor, first_block, usual_blocks_);
+  bool sound = true;
+  if (first->GetOwner() != change_no) {
+    if (accept_owner) {
+      if (!verify_only) first->SetOwner(change_no);
+    } else if (!verify_only && AdoptChain(cursor, first_block, change_no)) {
+      sound = report(InvalidOffset);
+    } else {
+      return lose(InvalidOffset);
+    }
+  }
+  const std::int64_t total = first->GetTotalSize();
+  if (total <= 0) return lose(SizeMismatch);
+  if (!verify_only) first->SetPrevBlock(0);
+
+  std::unordered_set<std::int32_t> seen{first_block};
+  std::int64_t sum = 0;
+  const int block_data = GetBlockDataSize();
+  TBlockPin block(first.Get());
+  while (block->GetNextBlock() != 0) {
+    const std::int32_t next = block->GetNextBlock();
+    const char* finding = nullptr;
+    TBlockPin next_block;
+    if (block->GetUsedBytes() != std::min<std::int64_t>(block_data, total - sum)) {
+      finding = "Invalid block size";
+    } else if (next < 0 || next > GetLastBlockNo()) {
+      finding = InvalidPointer;
+    } else if (!seen.insert(next).second) {
+      finding = "Recursive intra-block pointer";
+    } else {
+      next_block = MustRead(cursor, next, usual_blocks_);
+      if (next_block->GetOwner() != change_no && !accept_owner) finding = InvalidPointer;
+    }
+    if (finding) {
+      sound = report(finding);
+      if (!verify_only) block->SetNextBlock(0);
+      break;
+    }
+    if (!verify_only) {
+      next_block->SetOwner(change_no);
+      next_block->SetPrevBlock(block->GetNumber());
+      in_use_[Index(next)] = true;
+    }
+    sum += block->GetUsedBytes();
+    block = std::move(next_block);
+  }
+  sum += std::min(block->GetUsedBytes(), block_data);
+  if (sum != total) {
+    sound = report(SizeMismatch);
+    if (!verify_only) first->SetTotalSize(static_cast<std::int32_t>(sum));
+  }
+  if (!verify_only) in_use_[Index(first_block)] = true;
+  return sound;
+}
+
+void TBlobFile::RebuildFreeBlocks(TStorageCursor& cursor) {
+  if (!all_checked_) return;  // some BLOB's blocks may seem free and are not
+  TBlockPin last;
+  for (std::int32_t number = 1; number <= GetLastBlockNo() && Index(number) < in_use_.size(); ++number) {
+    if (in_use_[Index(number)]) continue;
+    TBlockPin block = MustRead(cursor, number, 32);
+    if (last)
+      last->SetNextBlock(number);
+    else
+      SetFirstFreeBlock(number);
+    last = std::move(block);
+  }
+  if (last) last->SetNextBlock(0);
+}

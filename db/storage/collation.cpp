@@ -1,0 +1,258 @@
+#include "db/storage/collation.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <numeric>
+
+#include <unicode/coll.h>
+#include <unicode/dcfmtsym.h>
+#include <unicode/dtfmtsym.h>
+#include <unicode/smpdtfmt.h>
+#include <unicode/uloc.h>
+#include <unicode/ures.h>
+
+#include "platform/core/locale.h"
+#include "platform/core/text.h"
+
+namespace {
+
+constexpr std::array<std::uint8_t, 256> CaseTable(bool upper) {
+  std::array<std::uint8_t, 256> table{};
+  const auto pair = [&](int capital, int small) {
+    table[static_cast<std::size_t>(upper ? small : capital)] = static_cast<std::uint8_t>(upper ? capital : small);
+  };
+  for (int c = 0; c < 256; ++c) table[static_cast<std::size_t>(c)] = static_cast<std::uint8_t>(c);
+  for (int c = 'A'; c <= 'Z'; ++c) pair(c, c + 32);
+  for (int c = 0xC0; c <= 0xDE; ++c)
+    if (c != 0xD7) pair(c, c + 32);
+  for (int c : {0x8A, 0x8C, 0x8E}) pair(c, c + 16);
+  pair(0x9F, 0xFF);
+  return table;
+}
+
+int Sign(int order) { return (order > 0) - (order < 0); }
+
+// What a language other than 0 needs. Its collators are never changed, so that all threads may use them.
+struct TLocaleOrder {
+  std::unique_ptr<icu::Collator> exact, any_case;
+  TCharMap map;
+  std::array<std::uint8_t, 256> rank;  // the same for characters that compare equal
+
+  explicit TLocaleOrder(std::uint32_t locale_id);
+  int Compare(bool ignore_case, std::string_view a, std::string_view b) const;
+};
+
+icu::Locale IcuLocale(std::uint32_t locale_id) {
+  char name[ULOC_FULLNAME_CAPACITY] = "";
+  UErrorCode status = U_ZERO_ERROR;
+  uloc_getLocaleForLCID(locale_id, name, sizeof name, &status);
+  return U_SUCCESS(status) ? icu::Locale(name) : icu::Locale::getRoot();
+}
+
+TLocaleOrder::TLocaleOrder(std::uint32_t locale_id) {
+  for (const bool ignore_case : {false, true}) {
+    UErrorCode status = U_ZERO_ERROR;
+    std::unique_ptr<icu::Collator> collator(icu::Collator::createInstance(IcuLocale(locale_id), status));
+    if (U_FAILURE(status)) throw std::bad_alloc();
+    collator->setAttribute(UCOL_STRENGTH, UCOL_PRIMARY, status);
+    collator->setAttribute(UCOL_ALTERNATE_HANDLING, UCOL_NON_IGNORABLE, status);
+    collator->setAttribute(UCOL_CASE_LEVEL, ignore_case ? UCOL_OFF : UCOL_ON, status);
+    (ignore_case ? any_case : exact) = std::move(collator);
+  }
+  const auto compare = [&](std::uint8_t a, std::uint8_t b) {
+    const char texts[] = {static_cast<char>(a), static_cast<char>(b)};
+    return Compare(false, {texts, 1}, {texts + 1, 1});
+  };
+  std::iota(map.begin(), map.end(), std::uint8_t{0});
+  std::stable_sort(map.begin(), map.end(), [&](std::uint8_t a, std::uint8_t b) { return compare(a, b) < 0; });
+  std::uint8_t place = 0;
+  for (std::size_t i = 0; i < map.size(); ++i) {
+    if (i > 0 && compare(map[i - 1], map[i]) != 0) ++place;
+    rank[map[i]] = place;
+  }
+}
+
+int TLocaleOrder::Compare(bool ignore_case, std::string_view a, std::string_view b) const {
+  const std::u16string wide_a = ToWide(a), wide_b = ToWide(b);
+  UErrorCode status = U_ZERO_ERROR;
+  return (ignore_case ? any_case : exact)
+      ->compare(wide_a.data(), static_cast<int>(wide_a.size()), wide_b.data(), static_cast<int>(wide_b.size()), status);
+}
+
+// Made at the first use and never given back, since tables may still close when the program ends.
+const TLocaleOrder& OrderOf(std::uint16_t language_id, std::uint16_t sort_id) {
+  static auto& orders = *new std::map<std::uint32_t, TLocaleOrder>;
+  static auto& mutex = *new std::mutex;
+  thread_local struct { std::uint32_t id = 0; const TLocaleOrder* order = nullptr; } last;
+
+  const std::uint32_t id = MakeLocaleId(language_id, sort_id);
+  if (last.order && last.id == id) return *last.order;
+  const std::lock_guard lock(mutex);
+  last = {id, &orders.try_emplace(id, id).first->second};
+  return *last.order;
+}
+
+std::string Narrow(const icu::UnicodeString& text) {
+  return ToNarrow({text.getBuffer(), static_cast<std::size_t>(text.length())}).value_or("");
+}
+
+// The first sign in a pattern that is no letter: what stands between day and month, or hour and minute.
+char SeparatorOf(std::string_view pattern, char otherwise) {
+  for (char c : pattern)
+    if (static_cast<std::uint8_t>(c) < 128 && collation::UpperCase[static_cast<std::uint8_t>(c)] == c &&
+        collation::LowerCase[static_cast<std::uint8_t>(c)] == c && c != ' ' && c != '\'')
+      return c;
+  return otherwise;
+}
+
+std::string PatternOf(const icu::DateFormat* format) {
+  icu::UnicodeString pattern;
+  if (auto* simple = dynamic_cast<const icu::SimpleDateFormat*>(format)) simple->toPattern(pattern);
+  return Narrow(pattern);
+}
+
+}  // namespace
+
+constinit const std::array<std::uint8_t, 256> collation::UpperCase = CaseTable(true);
+constinit const std::array<std::uint8_t, 256> collation::LowerCase = CaseTable(false);
+
+bool IsLocaleInstalled(std::uint32_t locale_id) {
+  if (locale_id == 0) return true;
+  char name[ULOC_FULLNAME_CAPACITY] = "";
+  UErrorCode status = U_ZERO_ERROR;
+  uloc_getLocaleForLCID(locale_id, name, sizeof name, &status);
+  if (U_FAILURE(status) || !name[0]) return false;
+  status = U_ZERO_ERROR;
+  ures_close(ures_open(nullptr, name, &status));
+  return U_SUCCESS(status) && status != U_USING_DEFAULT_WARNING;
+}
+
+// --- Comparing and letter case -----------------------------------------------------------------------------
+
+int CompareLocaleChars(std::uint16_t language_id, std::uint16_t sort_id, char a, char b) {
+  const auto x = static_cast<std::uint8_t>(a), y = static_cast<std::uint8_t>(b);
+  if (language_id == 0) return Sign(x - y);
+  const TLocaleOrder& order = OrderOf(language_id, sort_id);
+  return Sign(order.rank[x] - order.rank[y]);
+}
+
+int CompareLocaleStrings(std::uint16_t language_id, std::uint16_t sort_id, std::string_view a, bool ignore_case,
+                         int length, std::string_view b) {
+  if (length > 0) {
+    a = a.substr(0, static_cast<std::size_t>(length));
+    b = b.substr(0, static_cast<std::size_t>(length));
+  }
+  if (language_id != 0) return OrderOf(language_id, sort_id).Compare(ignore_case, a, b);
+  if (!ignore_case) return Sign(a.compare(b));
+  for (std::size_t i = 0, both = std::min(a.size(), b.size()); i < both; ++i) {
+    if (a[i] == b[i]) continue;
+    const int order = collation::UpperCase[static_cast<std::uint8_t>(a[i])] -
+                      collation::UpperCase[static_cast<std::uint8_t>(b[i])];
+    if (order != 0) return Sign(order);
+  }
+  return (a.size() > b.size()) - (a.size() < b.size());
+}
+
+void LocaleUpperCase(std::uint16_t, std::uint16_t, std::span<char> text) {
+  for (char& c : text) c = static_cast<char>(collation::UpperCase[static_cast<std::uint8_t>(c)]);
+}
+
+void LocaleLowerCase(std::uint16_t, std::uint16_t, std::span<char> text) {
+  for (char& c : text) c = static_cast<char>(collation::LowerCase[static_cast<std::uint8_t>(c)]);
+}
+
+const TCharMap& GetLanguageCharMap(std::uint16_t language_id, std::uint16_t sort_id) {
+  static constexpr TCharMap binary = [] {
+    TCharMap map{};
+    std::iota(map.begin(), map.end(), std::uint8_t{0});
+    return map;
+  }();
+  return language_id == 0 ? binary : OrderOf(language_id, sort_id).map;
+}
+
+TLocale GetLocaleFormatSettings(std::uint16_t language_id, std::uint16_t sort_id) {
+  TLocale settings;
+  if (language_id == 0) {
+    settings.CurrencyString.clear();
+    settings.DateSeparator = '-';
+    settings.ShortDateFormat = "yyyy-mm-dd";
+    settings.ShortTimeFormat = "hh:nn";
+    settings.LongTimeFormat = "hh:nn:ss";
+    return settings;
+  }
+  const icu::Locale locale = IcuLocale(MakeLocaleId(language_id, sort_id));
+  UErrorCode status = U_ZERO_ERROR;
+  const auto take = [](const std::string& text, char& sign) { if (text.size() == 1) sign = text[0]; };
+  const icu::DecimalFormatSymbols numbers(locale, status);
+  take(Narrow(numbers.getSymbol(icu::DecimalFormatSymbols::kDecimalSeparatorSymbol)), settings.DecimalSeparator);
+  take(Narrow(numbers.getSymbol(icu::DecimalFormatSymbols::kGroupingSeparatorSymbol)), settings.ThousandSeparator);
+
+  const std::unique_ptr<icu::DateFormat> date(icu::DateFormat::createDateInstance(icu::DateFormat::kShort, locale)),
+      time(icu::DateFormat::createTimeInstance(icu::DateFormat::kShort, locale));
+  if (const std::string pattern = PatternOf(date.get()); !pattern.empty()) {
+    settings.ShortDateFormat = LowerCase(pattern);
+    settings.DateSeparator = SeparatorOf(pattern, '/');
+  }
+  settings.TimeSeparator = SeparatorOf(PatternOf(time.get()), ':');
+
+  int count = 0;
+  const icu::DateFormatSymbols dates(locale, status);
+  const icu::UnicodeString* halves = dates.getAmPmStrings(count);
+  if (count == 2 && !Narrow(halves[0]).empty() && !Narrow(halves[1]).empty()) {
+    settings.TimeAMString = Narrow(halves[0]);
+    settings.TimePMString = Narrow(halves[1]);
+  }
+  return settings;
+}
+
+// --- Lists of words ----------------------------------------------------------------------------------------
+
+bool TLanguageStringList::Add(std::string text, int number) {
+  int index = 0;
+  if (Find(text, index)) return false;
+  entries_.insert(entries_.begin() + index, {std::move(text), number});
+  return true;
+}
+
+bool TLanguageStringList::Find(std::string_view text, int& index) const {
+  int low = 0, high = Count();
+  while (low < high) {
+    const int middle = low + (high - low) / 2;
+    const int order = CompareLocaleStrings(language_id_, sort_id_, (*this)[middle], true, 0, text);
+    if (order == 0) {
+      index = middle;
+      return true;
+    }
+    (order < 0 ? low : high) = order < 0 ? middle + 1 : middle;
+  }
+  index = low;
+  return false;
+}
+
+bool TLanguageStringList::FindPrefix(std::string_view prefix, int& index) const {
+  const int length = static_cast<int>(prefix.size());
+  const auto compare = [&](int entry) {
+    return length == 0 ? 0 : CompareLocaleStrings(language_id_, sort_id_, (*this)[entry], true, length, prefix);
+  };
+  int low = std::max(index, 0), high = Count();
+  while (low < high) {
+    const int middle = low + (high - low) / 2;
+    if (compare(middle) < 0)
+      low = middle + 1;
+    else
+      high = middle;
+  }
+  index = low;
+  return low < Count() && compare(low) == 0;
+}
+
+bool SameStringLists(std::uint16_t language_id, std::uint16_t sort_id, const TLanguageStringList* a,
+                     const TLanguageStringList* b) {
+  if (!a || !b) return a == b;
+  if (a->Count() != b->Count()) return false;
+  for (int i = 0; i < a->Count(); ++i)
+    if (CompareLocaleStrings(language_id, sort_id, (*a)[i], true, 0, (*b)[i]) != 0) return false;
+  return true;
+}

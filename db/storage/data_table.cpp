@@ -1,0 +1,391 @@
+#include "db/storage/data_table.h"
+
+#include <exception>
+#include <utility>
+
+#include "db/storage/engine_error.h"
+#include "db/storage/file_list.h"
+#include "db/storage/text_helpers.h"
+
+namespace {
+
+// An exclusive table holds its changes back until they are this many, or its files will have grown by this much.
+constexpr int MaxWaitingChanges = 20'000;
+constexpr std::int64_t MaxWaitingSize = 32 << 20;
+
+using TExtensions = const char* const[3];  // in the order of TDataTable::Files
+constexpr TExtensions TableExtensions = {".BLB", ".IDX", ".DAT"}, NewExtensions = {".BNW", ".INW", ".DNW"},
+                      BackupExtensions = {".BBK", ".IBK", ".DBK"};
+
+}  // namespace
+
+TDataTable::TDataTable(TStorageDirectory& directory)
+    : directory_(directory), data_(*this), index_(*this), blob_(*this) {}
+
+TDataTable::~TDataTable() {
+  try {
+    Rollback();
+    open_count_ = std::min(open_count_, 1);
+    Close(true);
+  } catch (const std::exception&) {  // nobody is left to tell
+  }
+}
+
+void TDataTable::Raise(int code) const {
+  RaiseTableError(static_cast<std::uint16_t>(code), GetTableName(), GetDatabaseName());
+}
+
+void TDataTable::SetTableName(const std::string& name) { name_ = RemoveFileExt(name, ".DAT"); }
+
+// --- Files ---------------------------------------------------------------------------------------------------------
+
+std::string TDataTable::PathOf(const std::string& name, const char* extension) const {
+  return (IsPathQualified(name) ? name : directory_.GetPath() + name) + extension;
+}
+
+std::vector<TFileHandler*> TDataTable::Files() { return {&blob_, &index_, &data_}; }
+
+void TDataTable::SetFileNames() {
+  data_.FileName = PathOf(name_, ".DAT");
+  index_.FileName = PathOf(name_, ".IDX");
+  blob_.FileName = PathOf(name_, ".BLB");
+  journaled_ = !in_memory_ && !temporary_ && writes_.SetTable(directory_.GetPath(), name_);
+  for (TFileHandler* file : Files()) {
+    file->InMemory = in_memory_;
+    file->Exclusive = exclusive_;
+    file->Temporary = temporary_;
+    file->Writes = journaled_ ? &writes_ : nullptr;
+  }
+}
+
+void TDataTable::Open() {
+  ++open_count_;
+  if (opened_) return;
+  try {
+    SetFileNames();
+    OpenFiles();
+  } catch (...) {
+    CloseFiles();
+    open_count_ = 0;
+    throw;
+  }
+  opened_ = true;
+  read_only_ = read_only_attr_ = false;
+  for (const TFileHandler* file : Files()) {
+    if (!file->IsOpen()) continue;
+    read_only_ = read_only_ || file->ReadOnly || file->ReadOnlyAttr;
+    read_only_attr_ = read_only_attr_ || file->ReadOnlyAttr;
+  }
+  unsure_ = false;
+  SetSaved();
+  ++change_count_;
+}
+
+void TDataTable::OpenFiles() {
+  // A reader's lock of its own: nobody writes the headers while they are read.
+  TFileHandler reader;
+  reader.FileName = index_.FileName;
+  constexpr std::int64_t ReaderByte = 0xFFFFFFFE;
+  if (!exclusive_ && IsLasting() && reader.Exists()) {
+    reader.Open();
+    if (!reader.WaitForRange(rlShared, ReaderByte, 1)) Raise(ENGINE_LOCKTIMEOUT);
+  }
+  struct TUnlock {
+    TFileHandler& reader;
+    ~TUnlock() { reader.UnlockRange(ReaderByte, 1); }
+  } unlock{reader};
+
+  index_recreated_ = written_ = false;
+  writes_.Recover();
+  data_.Open();
+  try {
+    index_.Open();
+  } catch (const EEngineError& error) {
+    if (error.ErrorCode != ENGINE_OSENOENT) throw;
+    index_.Writes = nullptr;
+    index_.CreateFile();
+    index_.WriteHeader(true);
+    index_.Close();
+    index_.Writes = journaled_ ? &writes_ : nullptr;
+    index_.Open();
+    index_recreated_ = true;
+  }
+  if (HasBlobs()) {
+    blob_.SetBlockSize(data_.GetBlobBlockSize());
+    blob_.Open();
+  }
+  // Whoever had the files until they were ours alone may have been killed since the first look.
+  if (exclusive_ && writes_.Recover()) {
+    CloseFiles();
+    OpenFiles();
+  }
+}
+
+void TDataTable::CloseFiles() {
+  writes_.Clear();
+  writes_.Forget();
+  for (TFileHandler* file : Files()) file->Close();
+}
+
+void TDataTable::Close(bool discard) {
+  if (!opened_) return;
+  if (open_count_ > 0) --open_count_;
+  if (open_count_ > 0 || transaction_) return;
+  std::exception_ptr failure;
+  try {
+    if (exclusive_ && !(discard && temporary_)) FlushBuffers();
+    WriteUnlock();
+    UnlockAllRecords(false);
+    ReadUnlock();
+    QueryReadUnlock();
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  // What could not be unlocked goes with the files.
+  locked_records_.clear();
+  cursor_locks_.clear();
+  deferred_unlocks_.clear();
+  read_ = statement_ = {};
+  write_locked_ = statement_waits_ = false;
+  CloseFiles();
+  opened_ = index_recreated_ = written_ = false;
+  if (failure) std::rethrow_exception(failure);
+}
+
+void TDataTable::CreateTable(const TTableDefinition& definition) {
+  SetFileNames();
+  writes_.Settle();
+  // Under other names until they are complete: a table that is there can be opened.
+  const bool aside = IsLasting();
+  const auto files = Files();
+  for (std::size_t i = 0; i < files.size(); ++i) {
+    files[i]->Writes = nullptr;
+    if (aside) files[i]->FileName = PathOf(name_, NewExtensions[i]);
+  }
+  try {
+    data_.NewHeader(definition.Properties, definition.Fields);
+    index_.CreateFile();
+    index_.SetPrimaryIndex(definition.Primary);
+    for (const TIndexDesc& index : definition.Secondary) index_.AddSecondaryIndex(index);
+    if (definition.Text.FieldCount > 0) {
+      TIndexDesc text = index_.GetIndexDesc(TextIndex);
+      text.FieldCount = definition.Text.FieldCount;
+      text.FieldNumbers = definition.Text.FieldNumbers;
+      index_.SetIndexDesc(TextIndex, text);
+    }
+    if (HasBlobs()) {
+      blob_.SetBlockSize(data_.GetBlobBlockSize());
+      blob_.CreateFile();
+    }
+    WriteCaches({.DataHeader = true, .IndexHeader = true, .BlobHeader = true});
+    CloseFiles();
+    if (aside) MoveFiles(name_, TableExtensions);
+  } catch (...) {
+    const int error = GetOSLastError();
+    CloseFiles();
+    for (const TFileHandler* file : files) EngineFileList().DeleteFile(file->FileName, in_memory_);
+    SetOSLastError(error);
+    throw;
+  }
+}
+
+bool TDataTable::Exists() const { return EngineFileExists(PathOf(name_, ".DAT"), in_memory_); }
+
+void TDataTable::DeleteTable() {
+  SetFileNames();
+  writes_.Settle();
+  data_.DeleteFile();
+  for (TFileHandler* file : {static_cast<TFileHandler*>(&index_), static_cast<TFileHandler*>(&blob_)})
+    if (file->Exists()) file->DeleteFile();
+}
+
+void TDataTable::RenameTable(const std::string& new_name, bool as_backup) {
+  SetFileNames();
+  writes_.Settle();
+  const std::string name = RemoveFileExt(new_name, ".DAT");
+  if (!as_backup && EngineFileExists(PathOf(name, ".DAT"), in_memory_))
+    RaiseTableError(ENGINE_TABLEEXISTS, name, GetDatabaseName());
+  MoveFiles(name, as_backup ? BackupExtensions : TableExtensions);
+}
+
+// Gives the closed files new names, ".DAT" last, over whatever has them: all of them, or none.
+void TDataTable::MoveFiles(const std::string& name, const TExtensions& extensions) {
+  const auto files = Files();
+  for (std::size_t i = files.size(); i-- > 0;) {
+    const std::string target = PathOf(name, extensions[i]);
+    if (!EngineFileExists(target, in_memory_)) continue;
+    if (const int result = EngineFileList().DeleteFile(target, in_memory_); result < 0) Raise(-result);
+  }
+  std::vector<std::pair<TFileHandler*, std::string>> moved;  // with their old names
+  try {
+    for (std::size_t i = 0; i < files.size(); ++i) {
+      if (!files[i]->Exists()) continue;
+      if (IsLasting()) {  // what they replace may be deleted next: their contents must be on the disk
+        TFileHandler file;
+        file.FileName = files[i]->FileName;
+        file.Open();
+        file.Flush();
+      }
+      std::string old_name = files[i]->FileName;
+      files[i]->RenameFile(PathOf(name, extensions[i]));
+      moved.emplace_back(files[i], std::move(old_name));
+    }
+    if (IsLasting()) FlushOSFolder(FindOSPath(data_.FileName));
+  } catch (...) {
+    const int error = GetOSLastError();
+    for (auto at = moved.rbegin(); at != moved.rend(); ++at) {
+      EngineFileList().RenameFile(at->first->FileName, in_memory_, at->second);
+      at->first->FileName = at->second;
+    }
+    SetOSLastError(error);
+    throw;
+  }
+}
+
+void TDataTable::EmptyTable() {
+  data_.EmptyFile();
+  index_.EmptyFile();
+  if (HasBlobs()) blob_.EmptyFile();
+  DiscardBuffers(true, false);
+  FlushBuffers({.DataHeader = true, .IndexHeader = true, .BlobHeader = true});
+}
+
+void TDataTable::EmptyIndexFile() {
+  index_.EmptyFile();
+  index_.DropPages(false);
+}
+
+void TDataTable::BackupIndexFile() {
+  FlushBuffers();
+  index_.CopyTo(PathOf(name_, ".IBK"));
+}
+
+void TDataTable::RestoreIndexFile(bool keep_current, bool delete_backup) {
+  const std::string backup = PathOf(name_, ".IBK");
+  if (!keep_current) {
+    index_.DropPages(false);
+    index_.CopyFrom(backup);
+    index_.ReadHeader();
+    FlushBuffers({.IndexHeader = true});
+  }
+  if (delete_backup && EngineFileExists(backup, in_memory_)) EngineFileList().DeleteFile(backup, in_memory_);
+}
+
+void TDataTable::CheckHeaders() {
+  const bool locked = read_.Held || statement_.Held || write_locked_;
+  ReadLock();  // others may be about to write
+  struct TUnlock {
+    TDataTable* table;
+    ~TUnlock() { if (table) table->GiveReadBytes(table->read_); }
+  } unlock{locked ? nullptr : this};
+  data_.CheckHeader();
+  if (!index_recreated_) index_.CheckHeader();
+  if (HasBlobs()) blob_.CheckHeader();
+}
+
+TDataTable::THeadersOK TDataTable::VerifyRepairHeaders(TStorageCursor& cursor, bool verify_only) {
+  THeadersOK ok;
+  ok.Data = data_.VerifyRepairHeader(cursor, verify_only);
+  ok.Index = index_.VerifyRepairHeader(cursor, verify_only);
+  ok.Blob = !HasBlobs() || blob_.VerifyRepairHeader(cursor, verify_only);
+  return ok;
+}
+
+// --- Caches --------------------------------------------------------------------------------------------------------
+
+bool TDataTable::KeepsChanges() const { return transaction_ || write_locked_ || journaled_; }
+
+// The data header is written with everything else: its change counter alone then tells others that something is new.
+void TDataTable::WriteCaches(const TFlush& what) {
+  bool written = data_.WriteDirtyRecords();
+  written = data_.WriteDescriptors() || written;
+  written = index_.WriteDirtyPages(false) || written;
+  written = index_.WriteHeader(what.IndexHeader) || written;
+  if (HasBlobs()) {
+    written = blob_.WriteDirtyBlocks() || written;
+    written = blob_.WriteHeader(what.BlobHeader) || written;
+  }
+  data_.WriteHeader(what.DataHeader || written);
+}
+
+void TDataTable::TrimCaches() {
+  data_.TrimCache();
+  index_.TrimPageCaches();
+  if (HasBlobs()) blob_.TrimCache();
+}
+
+void TDataTable::MarkHeaders(const TFlush& what) {
+  if (what.DataHeader) data_.MarkHeaderChanged();
+  if (what.IndexHeader) index_.MarkHeaderChanged();
+  if (what.BlobHeader && HasBlobs()) blob_.MarkHeaderChanged();
+  ++change_count_;
+}
+
+void TDataTable::DropWrites() {
+  writes_.Clear();
+  DiscardBuffers(false, true);
+}
+
+std::int64_t TDataTable::GetContentSize() {
+  return std::int64_t{data_.GetPhysicalRecordCount()} * data_.GetRecordSize() +
+         std::int64_t{index_.GetPageCount()} * PageSize +
+         (HasBlobs() ? std::int64_t{blob_.GetLastBlockNo()} * blob_.GetBlockSize() : 0);
+}
+
+void TDataTable::SetSaved() {
+  saved_size_ = GetContentSize();
+  waiting_changes_ = 0;
+}
+
+void TDataTable::FlushBuffers(const TFlush& what) {
+  if (!opened_ || read_only_) return;
+  flushed_ = true;
+  if (transaction_) return MarkHeaders(what);
+  const bool force = what.ForceFlush || directory_.Settings().ForceBufferFlush;
+  try {
+    WriteCaches(what);
+    if (journaled_) {
+      TTableWrites* const writes[] = {&writes_};
+      SaveWrites(writes, force);
+    } else if (force) {
+      for (TFileHandler* file : Files()) file->Flush();
+    }
+  } catch (...) {
+    unsure_ = true;
+    if (!exclusive_) DropWrites();
+    throw;
+  }
+  ++change_count_;
+  SetSaved();
+  if (what.Trim) TrimCaches();
+}
+
+void TDataTable::MarkHeadersChanged(bool data, bool index, bool blob) {
+  MarkHeaders({.DataHeader = data, .IndexHeader = index, .BlobHeader = blob});
+  if (!exclusive_ || transaction_ || !journaled_) return;
+  if (++waiting_changes_ >= MaxWaitingChanges || GetContentSize() - saved_size_ >= MaxWaitingSize)
+    FlushBuffers({.Trim = true});
+}
+
+void TDataTable::DiscardBuffers(bool trim, bool reread) {
+  writes_.Forget();
+  data_.DropCachedRecords();
+  index_.DropPages(false);
+  if (HasBlobs()) blob_.DropCachedBlocks();
+  if (trim) TrimCaches();
+  if (reread) {
+    data_.ReadHeader();
+    data_.ReadDescriptors();
+    index_.ReadHeader();
+    if (HasBlobs()) blob_.ReadHeader();
+  }
+  ++change_count_;
+}
+
+bool TDataTable::CheckForChanges() {
+  if (!data_.RefreshHeader()) return false;
+  index_.ReadHeader();
+  if (HasBlobs()) blob_.ReadHeader();
+  DiscardBuffers(false, false);
+  return true;
+}

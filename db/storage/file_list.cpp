@@ -1,0 +1,128 @@
+#include "db/storage/file_list.h"
+
+#include <algorithm>
+
+#include "db/storage/engine_error.h"
+#include "db/storage/memory_file.h"
+#include "db/storage/physical_file.h"
+#include "platform/core/text.h"
+
+namespace {
+
+std::string Trim(const std::string& name) {
+  const auto first = name.find_first_not_of(' ');
+  return first == name.npos ? std::string() : name.substr(first, name.find_last_not_of(' ') - first + 1);
+}
+
+// Under which a file stands in the list: on the disk its real name, whatever letter case was asked for.
+std::string KeyOf(const std::string& name, bool in_memory) { return in_memory ? Trim(name) : FindOSPath(name); }
+
+}  // namespace
+
+TAbstractFile* TFileList::Find(const std::string& key, bool in_memory) {
+  for (const auto& file : files_) {
+    if ((dynamic_cast<TMemoryFile*>(file.get()) != nullptr) != in_memory) continue;
+    if (in_memory ? SameText(file->Name, key) : file->Name == key) return file.get();
+  }
+  return nullptr;
+}
+
+void TFileList::Remove(const TAbstractFile* file) {
+  std::erase_if(files_, [&](const auto& listed) { return listed.get() == file; });
+}
+
+int TFileList::OpenFile(const std::string& name, bool in_memory, bool exclusive, bool temporary,
+                        TAbstractFile*& file) {
+  std::lock_guard access(access_);
+  const std::string key = KeyOf(name, in_memory);
+  if (key.empty()) return -OSErrorToEngineError();
+  TAbstractFile* listed = Find(key, in_memory);
+  if (!listed && in_memory) return -ENGINE_OSENOENT;
+  if (listed && listed->Openers > 0) {
+    if (exclusive || listed->Exclusive) return -ENGINE_OSEACCES;
+  } else {
+    std::unique_ptr<TAbstractFile> made;
+    if (!listed) made = std::make_unique<TPhysicalFile>(key);
+    TAbstractFile& opened = listed ? *listed : *made;
+    opened.Exclusive = exclusive;
+    opened.Temporary = temporary;
+    if (const int result = opened.Open(); result < 0) return result;
+    listed = &opened;
+    if (made) files_.push_back(std::move(made));
+  }
+  ++listed->Openers;
+  file = listed;
+  return 0;
+}
+
+int TFileList::CreateFile(const std::string& name, bool in_memory, bool temporary, TAbstractFile*& file) {
+  std::lock_guard access(access_);
+  const std::string key = KeyOf(name, in_memory);
+  if (key.empty()) return -OSErrorToEngineError();
+  TAbstractFile* listed = Find(key, in_memory);
+  if (listed && listed->Openers > 0) return -ENGINE_OSEACCES;
+  std::unique_ptr<TAbstractFile> made;
+  if (!listed && in_memory) made = std::make_unique<TMemoryFile>(key);
+  if (!listed && !in_memory) made = std::make_unique<TPhysicalFile>(key);
+  TAbstractFile& created = listed ? *listed : *made;
+  created.Exclusive = true;
+  created.Temporary = temporary;
+  if (const int result = created.CreateFile(); result < 0) return result;
+  created.Openers = 1;
+  file = &created;
+  if (made) files_.push_back(std::move(made));
+  return 0;
+}
+
+int TFileList::CloseFile(TAbstractFile* file) {
+  std::lock_guard access(access_);
+  const auto found = std::find_if(files_.begin(), files_.end(), [&](const auto& f) { return f.get() == file; });
+  if (found == files_.end() || file->Openers == 0) return -ENGINE_OSENOENT;
+  if (--file->Openers > 0) return 0;
+  file->Close();
+  if (!dynamic_cast<TMemoryFile*>(file)) files_.erase(found);
+  return 0;
+}
+
+int TFileList::RenameFile(const std::string& name, bool in_memory, const std::string& new_name) {
+  std::lock_guard access(access_);
+  const std::string key = KeyOf(name, in_memory), new_key = KeyOf(new_name, in_memory);
+  if (key.empty() || new_key.empty()) return -OSErrorToEngineError();
+  TAbstractFile* listed = Find(key, in_memory);
+  if (listed && listed->Openers > 0) return -ENGINE_OSEACCES;
+  if (!in_memory) return TPhysicalFile(key).Rename(new_key);
+  return listed ? listed->Rename(new_key) : -ENGINE_OSENOENT;
+}
+
+int TFileList::DeleteFile(const std::string& name, bool in_memory) {
+  std::lock_guard access(access_);
+  const std::string key = KeyOf(name, in_memory);
+  if (key.empty()) return -OSErrorToEngineError();
+  TAbstractFile* listed = Find(key, in_memory);
+  if (listed && listed->Openers > 0) return -ENGINE_OSEACCES;
+  if (!in_memory) return TPhysicalFile(key).Delete();
+  if (!listed) return -ENGINE_OSENOENT;
+  Remove(listed);
+  return 0;
+}
+
+bool TFileList::FileExists(const std::string& name, bool in_memory) {
+  std::lock_guard access(access_);
+  const std::string key = KeyOf(name, in_memory);
+  if (key.empty()) return false;
+  return in_memory ? Find(key, true) != nullptr : OSFileExists(key);
+}
+
+TFileList& EngineFileList() {
+  static TFileList list;
+  return list;
+}
+
+std::string MakeUniqueFileName(const std::string& folder, const std::string& extension, bool in_memory) {
+  const std::string digits = std::to_string(GetOSThreadId()).substr(0, 5);
+  for (int number = 0; number <= 0xFFFF; ++number) {
+    const std::string name = folder + digits + std::to_string(number) + extension;
+    if (!EngineFileExists(name, in_memory)) return name;
+  }
+  RaiseTableError(ENGINE_OSEMFILE, folder, {});
+}

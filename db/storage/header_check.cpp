@@ -1,0 +1,184 @@
+#include <algorithm>
+
+#include "db/storage/blob_file.h"
+#include "db/storage/collation.h"
+#include "db/storage/data_file.h"
+#include "db/storage/engine_error.h"
+#include "db/storage/text_helpers.h"
+#include "db/storage/value_text.h"
+#include "platform/core/text.h"
+
+namespace {
+
+// What is wrong with a header and its descriptors, found and, if wanted, mended. It works on copies, so that a repair
+// that has to be given up leaves the table as it was.
+class THeaderCheck {
+ public:
+  using TReport = std::function<void(const std::string& finding, bool can_be_fixed)>;
+
+  THeaderCheck(const TDataHeader& header, const std::vector<TFieldDesc>& fields,
+               const std::vector<std::uint8_t>& stored_fields, std::int64_t file_size, bool repair, TReport report)
+      : Header(header), Fields(fields), stored_fields_(stored_fields), repair_(repair), report_(std::move(report)) {
+    const std::int64_t start = DataHeaderSize + static_cast<std::int64_t>(stored_fields.size());
+    records_size_ = std::max<std::int64_t>(0, file_size - start);
+  }
+
+  TDataHeader Header;
+  std::vector<TFieldDesc> Fields;
+  std::int64_t PartialRecord = 0;  // bytes of half a record at the end of the file
+
+  // False: the stored record size fits the file and the descriptors' does not, so that they are the damaged ones.
+  bool Run() {
+    for (const TFieldDesc& field : Fields) names_.push_back(Folded(field.Name));
+    for (std::size_t i = 0; i < Fields.size(); ++i) CheckField(i);
+
+    if (Header.RecordSize != offset_) {
+      Report("Invalid physical record length in table header");
+      if (repair_ && (offset_ > MaxRecordSize || Fit(Header.RecordSize) > Fit(offset_))) return false;
+      if (repair_) Header.RecordSize = static_cast<std::uint16_t>(offset_);
+    }
+    PartialRecord = records_size_ % offset_;
+    if (PartialRecord > 0) Report("Physical records not aligned on even record size boundaries");
+    const auto count = static_cast<std::int32_t>(std::min<std::int64_t>(records_size_ / offset_, MaxRecords));
+    if (Header.NextRecordNo != count + 1) {
+      Report("Physical record count not correct");
+      if (repair_) Header.NextRecordNo = count + 1;
+    }
+    if (Header.FirstFreeRecord < 0 || Header.FirstFreeRecord > count) Report("Invalid next free record pointer");
+    const auto blobs = std::count_if(Fields.begin(), Fields.end(), [](const TFieldDesc& field) { return field.IsBlob(); });
+    if (Header.BlobFieldCount != blobs) {
+      Report("Invalid BLOB field count in table header");
+      if (repair_) Header.BlobFieldCount = static_cast<std::uint16_t>(blobs);
+    }
+    return true;
+  }
+
+ private:
+  static std::string Folded(std::string_view name) { return LowerCase(StrTrimChar(name, ' ')); }
+
+  void Report(const std::string& finding, bool can_be_fixed = true) { report_(finding, can_be_fixed); }
+
+  // How well records of this size fill the file.
+  int Fit(int size) const {
+    if (records_size_ == 0) return 2;
+    if (size < RecordHeaderSize || records_size_ % size != 0) return 0;
+    return records_size_ / size + 1 == Header.NextRecordNo ? 2 : 1;
+  }
+
+  void CheckField(std::size_t i) {
+    TFieldDesc& field = Fields[i];
+    const std::string name = field.Name;
+    const std::string in_header = " for field " + name + " in table header";
+    const auto mend = [&](const std::string& finding, auto& value, auto sound) {
+      Report(finding);
+      if (repair_) value = sound;
+    };
+
+    CheckName(i, in_header);
+
+    const bool has_size = field.Type == eftString || field.Type == eftBytes || field.Type == eftVarBytes;
+    if (field.Type == eftNone) Report("Invalid field data type (Unknown)" + in_header, false);
+    const std::string length = "Invalid field length" + in_header;
+    if (has_size && field.Size == 0)
+      Report(length + " (0)", false);
+    else if (has_size && field.Size > MaxFieldSize)
+      mend(length + " (" + std::to_string(field.Size) + ")", field.Size, static_cast<std::uint8_t>(MaxFieldSize));
+    else if (!has_size && field.Size != 0)
+      mend(length, field.Size, std::uint8_t{0});
+
+    const auto suits = [&](const std::string& text) { return IsValidFieldValue(text, field.Type); };
+    if (!suits(field.Default)) mend("Invalid default value" + in_header, field.Default, "");
+    if (!suits(field.Minimum)) mend("Invalid minimum value" + in_header, field.Minimum, "");
+    if (!suits(field.Maximum)) mend("Invalid maximum value" + in_header, field.Maximum, "");
+    if (field.Type != eftBCD && field.Decimals != 0)
+      mend("Invalid field decimals" + in_header, field.Decimals, std::uint8_t{0});
+    SetFieldDataSize(field);
+    SetFieldDataDecimals(field);
+
+    const int offset = field.IsAutoInc() ? AutoIncOffset : offset_;
+    if (field.Offset != offset) mend("Invalid field offset" + in_header, field.Offset, static_cast<std::uint16_t>(offset));
+    const int position = static_cast<int>(i) + 1;
+    if (field.Number != position) mend("Invalid field number" + in_header, field.Number, position);
+    if (!field.IsAutoInc()) offset_ += field.DataSize + 1;
+  }
+
+  void CheckName(std::size_t i, const std::string& in_header) {
+    TFieldDesc& field = Fields[i];
+    const auto rename = [&](const std::string& name) {
+      if (!repair_) return;
+      field.Name = name.substr(0, MaxFieldName);
+      names_[i] = Folded(field.Name);
+    };
+    if (names_[i].empty()) {
+      Report("Invalid field name (blank) for field # " + std::to_string(field.Number) + " in table header");
+      rename("Repaired_Fld" + std::to_string(field.Number));
+    } else if (!IsIdentStartChar(field.Name[0])) {
+      Report("Invalid field name (first character)" + in_header);
+      rename("_" + field.Name);
+    }
+    if (stored_fields_[i * FieldDescSize + 2] > MaxFieldName) Report("Invalid field name (too long)" + in_header);
+    if (names_[i].empty() || IsOnly(i)) return;
+    Report("Invalid field name (duplicate)" + in_header);
+    const std::string name = field.Name;
+    for (std::size_t number = i + 1; repair_ && !IsOnly(i); number += Fields.size())
+      rename("_" + std::to_string(number) + name);
+  }
+
+  bool IsOnly(std::size_t i) const { return std::count(names_.begin(), names_.end(), names_[i]) == 1; }
+
+  const std::vector<std::uint8_t>& stored_fields_;
+  const bool repair_;
+  const TReport report_;
+  std::int64_t records_size_;
+  std::vector<std::string> names_;
+  int offset_ = RecordHeaderSize;  // of the next field; of the record's end after the last one
+};
+
+}  // namespace
+
+void TDataFile::CheckVersion() const {
+  if (header_.Version != TableVersion) Fail(ENGINE_OLDVERSION);
+}
+
+void TDataFile::CheckHeader() {
+  CheckVersion();
+  if (!IsLocaleInstalled(MakeLocaleId(header_.LanguageID, header_.SortID))) Fail(ENGINE_CANNOTLOADLDDRV);
+  bool sound = true;
+  const auto report = [&](const std::string&, bool) { sound = false; };
+  THeaderCheck check(header_, fields_, stored_fields_, GetSize(), false, report);
+  check.Run();
+  if (header_.BlobFieldCount > 0 && GetBlobBlockSize() < LeastBlockSize) sound = false;
+  if (!sound) Fail(ENGINE_HEADERCORRUPT);
+  for (std::size_t i = 0; i < fields_.size(); ++i) {
+    fields_[i].DataSize = check.Fields[i].DataSize;
+    fields_[i].DataDecimals = check.Fields[i].DataDecimals;
+  }
+}
+
+bool TDataFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
+  bool sound = true;
+  const auto report = [&](const std::string& finding, bool can_be_fixed) {
+    sound = false;
+    const char* outcome = verify_only ? "" : can_be_fixed ? ", error fixed" : ", error cannot be fixed";
+    cursor.DoRepairLog(finding + outcome);
+  };
+  THeaderCheck check(header_, fields_, stored_fields_, GetSize(), !verify_only, report);
+  const bool can_go_on = check.Run();
+  if (verify_only) return sound;
+  if (!can_go_on) Fail(ENGINE_HEADERCORRUPT);
+
+  if (check.PartialRecord > 0) {
+    SetSize(GetSize() - check.PartialRecord);
+    table_.MarkWritten();
+    if (table_.Directory().Settings().ForceBufferFlush) Flush();
+  }
+  const bool resized = check.Header.RecordSize != header_.RecordSize;
+  header_ = check.Header;
+  header_.Version = TableVersion;
+  header_.FirstFreeRecord = 0;
+  fields_ = check.Fields;
+  for (std::size_t i = 0; i < fields_.size(); ++i) fields_[i].WriteTo(&stored_fields_[i * FieldDescSize]);
+  header_changed_ = descriptors_changed_ = true;
+  if (resized) ResetCache();
+  return sound;
+}

@@ -1,0 +1,202 @@
+#include "platform/core/description_reader.h"
+
+#include <algorithm>
+
+#include "platform/core/published.h"
+#include "platform/core/strings.h"
+#include "platform/core/text.h"
+
+namespace {
+
+// Every form, data module and the like that was read, the newest last.
+std::vector<TRef<TComponent>> roots;
+
+// A reference that waits for the component it names.
+struct TPending {
+  TRef<TComponent> root, component;
+  std::string path, name;
+};
+std::vector<TPending> pending;
+
+TComponent* FindRoot(std::string_view name) {
+  for (auto root = roots.rbegin(); root != roots.rend(); ++root)
+    if (*root && SameText((*root)->Name(), name)) return root->Get();
+  return nullptr;
+}
+
+// "OkButton" and "DataModule1.ImageList1".
+TComponent* FindByPath(TComponent& root, std::string_view path) {
+  if (const std::size_t dot = path.find('.'); dot != path.npos) {
+    const TComponent* other = FindRoot(path.substr(0, dot));
+    return other ? other->FindComponent(path.substr(dot + 1)) : nullptr;
+  }
+  if (SameText(root.Name(), path)) return &root;
+  TComponent* found = root.FindComponent(path);
+  return found ? found : FindRoot(path);
+}
+
+// "OkClick" and "MainForm.OkClick".
+TAnyEvent FindHandler(TComponent& root, std::string_view path) {
+  const std::size_t dot = path.find('.');
+  TComponent* target = dot == path.npos ? &root : FindRoot(path.substr(0, dot));
+  return target ? target->ClassType().FindHandler(*target, path.substr(dot + 1)) : TAnyEvent();
+}
+
+std::string PathOfHandler(TComponent& root, const TAnyEvent& event) {
+  if (std::string name = root.ClassType().HandlerName(root, event); !name.empty()) return name;
+  for (auto& other : roots) {
+    const std::string name = other ? other->ClassType().HandlerName(*other.Get(), event) : "";
+    if (!name.empty()) return other->Name() + "." + name;
+  }
+  return {};
+}
+
+std::string_view Member(std::string_view members, std::int64_t index) {
+  while (index-- > 0)
+    members.remove_prefix(std::min(members.find_first_not_of(", ", members.find(',')), members.size()));
+  return members.substr(0, members.find(','));
+}
+
+TValue WordOrNothing(std::string word) { return word.empty() ? TValue() : TValue::OfWord(std::move(word)); }
+
+// The value as descriptions have it; none when there is nothing to write.
+TValue Described(TComponent& root, const TPropertyType& type, const TValue& value) {
+  switch (type.Kind) {
+    case pkSet: {
+      TValue set;
+      set.Kind = TValue::List;
+      for (int i = 0; i < 32; ++i)
+        if (value.AsInteger >> i & 1)
+          set.AsList.push_back(TValue::OfWord(std::string(Member(type.Ordinal.Members, i))));
+      return set;
+    }
+    case pkInteger:
+    case pkEnumeration:
+      if (type.Ordinal.Format) return TValue::OfWord(type.Ordinal.Format(value.AsInteger));
+      if (type.Ordinal.Members.empty()) return value;
+      return WordOrNothing(std::string(Member(type.Ordinal.Members, value.AsInteger)));
+    case pkFloat:
+    case pkString:
+    case pkWideString: return value;
+    case pkEvent: return WordOrNothing(PathOfHandler(root, value.AsEvent));
+    case pkObject: break;
+  }
+  auto* component = dynamic_cast<TComponent*>(value.AsObject);
+  if (!component) return {};
+  const TComponent* owner = component->Owner();
+  return WordOrNothing(owner && owner != &root ? owner->Name() + "." + component->Name() : component->Name());
+}
+
+void Collect(TComponent& root, const TObject& object, const std::string& prefix, TStoredProperties& all) {
+  auto* component = dynamic_cast<const TComponent*>(&object);
+  for (const TProperty* property : object.ClassType().Properties()) {
+    const TValue value = property->Get(object);
+    if (!property->Stored || value == property->Default) continue;
+    if (component && !component->Stores(property->Name)) continue;
+    const std::string path = prefix + std::string(property->Name);
+    if (property->Writable()) {
+      TValue described = Described(root, *property->Type, value);
+      if (described.Kind != TValue::None) all.emplace_back(path, std::move(described));
+    } else if (auto* lines = dynamic_cast<const TStrings*>(value.AsObject)) {
+      TValue list;
+      list.Kind = TValue::List;
+      for (int i = 0; i < lines->Count(); ++i) list.AsList.emplace_back(lines->Get(i));
+      if (!list.AsList.empty()) all.emplace_back(path, std::move(list));
+    } else if (value.AsObject) {
+      Collect(root, *value.AsObject, path + ".", all);
+    }
+  }
+}
+
+// What the class does not publish, the component may know: the whole path first, then the element missing.
+void Offer(TComponent& component, const std::string& path, std::string_view element, const TValue& value) {
+  if (component.ReadUnpublished(path, value)) return;
+  if (element != path && component.ReadUnpublished(element, value)) return;
+  throw EReadError("Property does not exist");
+}
+
+template <class F>
+void Reported(TComponent& component, const std::string& path, TReadError on_error, F read) {
+  try {
+    read();
+  } catch (const Exception& error) {
+    const std::string name = component.Name().empty() ? std::string(component.ClassName()) : component.Name();
+    const std::string message = "Error reading " + name + "." + path + ": " + error.Message();
+    if (!on_error || !on_error(component, message)) throw EReadError(message);
+  }
+}
+
+}  // namespace
+
+TStoredProperties StoredProperties(const TComponent& root, const TComponent& component) {
+  TStoredProperties all;
+  Collect(const_cast<TComponent&>(root), component, "", all);
+  for (auto& one : component.WriteUnpublished()) all.push_back(std::move(one));
+  return all;
+}
+
+TComponent* TDescriptionReader::Begin(std::string_view type, const std::string& name, TComponent* parent) {
+  TComponent* component = &root_;
+  if (parent) {
+    const TClass* found = FindClass(type);
+    TObject* object = found ? found->Create(&root_) : nullptr;
+    component = dynamic_cast<TComponent*>(object);
+    if (!component) throw EClassNotFound("Class " + std::string(type) + " not found");
+  }
+  component->state_ += {csLoading};
+  if (component->Name().empty()) component->SetName(name);
+  if (parent) {
+    component->SetParentComponent(parent);
+    root_.ClassType().SetComponent(root_, name, component);
+  } else {
+    std::erase_if(roots, [&](auto& root) { return !root || root.Get() == component; });
+    roots.emplace_back(component);
+  }
+  all_.push_back(component);
+  return component;
+}
+
+void TDescriptionReader::SetProperty(TComponent& component, const std::string& path, const TValue& value) {
+  Reported(component, path, on_error_, [&] { Set(component, path, value); });
+}
+
+void TDescriptionReader::Set(TComponent& component, const std::string& path, const TValue& value) {
+  TObject* object = &component;
+  std::string_view rest = path;
+  for (std::size_t dot; (dot = rest.find('.')) != rest.npos; rest.remove_prefix(dot + 1)) {
+    const std::string_view element = rest.substr(0, dot);
+    const TProperty* property = FindProperty(*object, element);
+    if (!property) return Offer(component, path, element, value);
+    object = property->Type->Kind == pkObject ? property->Get(*object).AsObject : nullptr;
+    if (!dynamic_cast<TPersistent*>(object)) throw EReadError("Invalid property path");
+  }
+  const TProperty* property = FindProperty(*object, rest);
+  if (!property) return Offer(component, path, rest, value);
+  if (value.Kind == TValue::Word && property->Type->Kind == pkEvent) {
+    const TAnyEvent handler = FindHandler(root_, value.AsText);
+    if (!handler) throw EReadError("no handler " + value.AsText);
+    property->Set(*object, handler);
+  } else if (value.Kind == TValue::Word && property->Type->Kind == pkObject && property->Writable()) {
+    pending.push_back({&root_, &component, path, value.AsText});
+  } else {
+    property->Set(*object, value);
+  }
+}
+
+void TDescriptionReader::Finish() {
+  for (std::size_t i = 0; i < pending.size();) {
+    const TPending one = pending[i];
+    TComponent* found = one.root && one.component ? FindByPath(*one.root.Get(), one.name) : nullptr;
+    if (!found && one.root && one.component) {
+      ++i;
+      continue;
+    }
+    pending.erase(pending.begin() + static_cast<std::ptrdiff_t>(i));
+    if (found)
+      Reported(*one.component.Get(), one.path, on_error_,
+               [&] { ::SetProperty(*one.component.Get(), one.path, TValue(found)); });
+  }
+  for (TComponent* component : all_)
+    if (component != &root_) component->Loaded();
+  root_.Loaded();
+}

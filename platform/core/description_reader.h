@@ -1,0 +1,32 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "platform/core/description.h"
+
+// What the two forms of descriptions, text and binary, have in common. A helper of this folder's own sources.
+
+// Builds what a description says, one component and one property after the other.
+class TDescriptionReader {
+ public:
+  TDescriptionReader(TComponent& root, TReadError on_error) : root_(root), on_error_(on_error) {}
+
+  TComponent* Begin(std::string_view type, const std::string& name, TComponent* parent);  // no parent: the root
+  void SetProperty(TComponent& component, const std::string& path, const TValue& value);
+  void Finish();  // references and Loaded
+
+ private:
+  void Set(TComponent& component, const std::string& path, const TValue& value);
+
+  TComponent& root_;
+  TReadError on_error_;
+  std::vector<TComponent*> all_;
+};
+
+// What a component stores, in the kinds of values that descriptions have.
+using TStoredProperties = std::vector<std::pair<std::string, TValue>>;
+TStoredProperties StoredProperties(const TComponent& root, const TComponent& component);
