@@ -1,0 +1,184 @@
+#include "platform/ui/hint.h"
+#include "platform/ui/menu.h"
+#include "platform/ui/timer.h"
+#include "platform/ui/window.h"
+
+#include "platform/core/published.h"
+
+// What happens for every control of the program without its doing: hints, short cuts of menus and actions, and
+// context menus. It is asked last, so open menus and lists keep it quiet.
+struct TAttendant : TInputObserver {
+  TAttendant() : timer(new TTimer(nullptr)) {
+    timer->SetEnabled(false);
+    timer->OnTimer = [this](TObject*) { window && window->Shown() ? Cancel() : Show(); };
+  }
+
+  bool Observe(const TInput& input) override;
+
+  // --- Hints ---------------------------------------------------------------------------------------------------
+  void Track(TControl* control, TPoint screen);
+  void Show();
+  void Cancel();
+  void Say(const std::string& hint) {
+    TApplication& application = Application();
+    if (GetLongHint(hint) == application.hint_) return;
+    application.hint_ = GetLongHint(hint);
+    application.OnHint(&application);
+  }
+
+  // --- Keys and context menus ------------------------------------------------------------------------------------
+  static bool ShortCutTook(TWinControl* target, int key, TShiftState shift);
+  static bool ContextMenu(TControl* control, TPoint screen);
+
+  TOwned<TTimer> timer;  // until the hint shows, then until it goes
+  TOwned<THintWindow> window;
+  const TClass* made_of = nullptr;
+  TRef<TControl> control;  // the one under the mouse, and the hint that it or one around it has
+  std::string hint;
+  TPoint at;
+};
+
+namespace {
+
+TAttendant* attendant = nullptr;
+const TClass* hint_class = nullptr;
+
+TControl* ControlAt(TWinControl* target, TPoint screen) {
+  TControl* child = target->ControlAtPos(target->ScreenToClient(screen), true);
+  return child ? child : target;
+}
+
+// Drop-downs keep the controls outside of them from showing hints.
+bool Covered(const TControl& control) {
+  const TWindow* own = TWindow::Of(control);
+  const auto& stack = TWindow::Stack();
+  return std::any_of(stack.begin(), stack.end(), [&](TWindow* one) {
+    return one->Floating() && one != own && !dynamic_cast<THintWindow*>(&one->Root());
+  });
+}
+
+}  // namespace
+
+void TAttendant::Track(TControl* now, TPoint screen) {
+  at = screen;
+  std::string text;
+  TControl* from = now;
+  if (Application().ShowHint && now && !Capture())
+    for (; from; from = from->Parent()) {
+      text = from->Hint();
+      if (TWindow::HintOf(*from, from->ScreenToClient(screen), text)) break;
+      text.clear();
+    }
+  if (now == control.Get() && text == hint) return;
+  Cancel();
+  control = now;
+  hint = text;
+  Say(hint);
+  if (GetShortHint(hint).empty()) return;
+  if (Application().HintPause <= 0) return Show();
+  timer->SetInterval(Application().HintPause);
+  timer->SetEnabled(true);
+}
+
+void TAttendant::Show() {
+  timer->SetEnabled(false);
+  const std::string text = GetShortHint(hint);
+  if (!control || !control->Showing() || text.empty() || !Application().ShowHint || Covered(*control.Get())) return;
+  const TClass* type = hint_class ? hint_class : &THintWindow::Class();
+  if (type != made_of) {
+    window.reset(dynamic_cast<THintWindow*>(type->Create(nullptr)));
+    made_of = type;
+  }
+  if (!window) return;
+  const TRect size = window->CalcHintRect(std::min(Screen().Width() / 2, 400), text);
+  const int below = at.Y + 20;
+  const bool fits = below + size.Height() <= Screen().WorkArea().Bottom;
+  window->ActivateHint(size.Moved(at.X, fits ? below : at.Y - size.Height() - 4), text);
+  timer->SetInterval(std::max(Application().HintHidePause, 1));
+  timer->SetEnabled(true);
+}
+
+void TAttendant::Cancel() {
+  timer->SetEnabled(false);
+  if (window) window->HideHint();
+}
+
+bool TAttendant::ShortCutTook(TWinControl* target, int key, TShiftState shift) {
+  if (ShortCut(key, shift) == scNone) return false;
+  for (TControl* around = target; around; around = around->Parent()) {
+    if (around->PopupMenu() && around->PopupMenu()->IsShortCut(key, shift)) return true;
+    auto* form = dynamic_cast<TCustomForm*>(around);
+    if (!form) continue;
+    if (form->Menu() && form->Menu()->IsShortCut(key, shift)) return true;
+    for (TActionList* list : std::vector(TActionList::All()))
+      if (list->Owner() == form && list->IsShortCut(key, shift)) return true;
+  }
+  return false;
+}
+
+// The menu opens when the click has been dealt with; until it closes, nothing behind this call goes on.
+bool TAttendant::ContextMenu(TControl* control, TPoint screen) {
+  for (TControl* around = control; around; around = around->Parent()) {
+    TPopupMenu* menu = around->PopupMenu();
+    if (!menu) continue;
+    if (!menu->AutoPopup() || !around->Enabled()) return false;
+    menu->SetPopupComponent(around);
+    Post(menu, [menu, screen] { menu->Popup(screen.X, screen.Y); });
+    return true;
+  }
+  return false;
+}
+
+bool TAttendant::Observe(const TInput& input) {
+  switch (input.Kind) {
+    case ikMouseMove:
+      return Track(ControlAt(input.Target, input.Screen), input.Screen), false;
+    case ikMouseUp:
+      if (input.Button == mbRight) ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
+      return false;
+    case ikKeyUp:
+      return false;
+    case ikKeyDown:
+      Cancel();
+      if (!input.Target) return false;
+      if (input.Key == VK_APPS || (input.Key == VK_F10 && input.Shift.Has(ssShift)))
+        if (ContextMenu(input.Target, input.Target->ClientToScreen({8, std::min(input.Target->ClientHeight(), 24)})))
+          return true;
+      return ShortCutTook(input.Target, input.Key, input.Shift);
+    default:
+      Cancel();
+      return false;
+  }
+}
+
+void SetHintWindowClass(const TClass& hint_window) { hint_class = &hint_window; }
+
+void TApplication::CancelHint() {
+  if (attendant) attendant->Cancel();
+}
+
+void StartAttendant() {
+  attendant = new TAttendant;
+  AddInputObserver(attendant, orForm);
+}
+
+void StopAttendant() { delete std::exchange(attendant, nullptr); }
+
+void AttendMouseLeft() {
+  if (attendant) attendant->Track(nullptr, CursorPos());
+}
+
+// --- Actions -----------------------------------------------------------------------------------------------
+
+void RunIdle() {
+  static bool running = false;
+  if (std::exchange(running, true)) return;
+  for (TActionList* list : std::vector(TActionList::All())) {
+    const auto& now = TActionList::All();
+    if (std::find(now.begin(), now.end(), list) == now.end()) continue;
+    auto* control = dynamic_cast<TControl*>(list->Owner());
+    if (!control || control->Showing()) Guarded([&] { list->UpdateActions(); });
+  }
+  Guarded([] { Application().OnIdle(&Application()); });
+  running = false;
+}

@@ -1,0 +1,43 @@
+#include "platform/ui/hint.h"
+
+#include "platform/core/published.h"
+#include "platform/ui/application.h"
+#include "platform/ui/text.h"
+
+PUBLISHED(THintWindow) {}
+
+THintWindow::THintWindow(TComponent* owner) : TCustomControl(owner) {
+  Font().AssignNamed("small");
+  Font().SetColor(clInfoText);
+  SetColor(clInfoBk);
+}
+
+TRect THintWindow::CalcHintRect(int max_width, const std::string& hint) {
+  const TSize text = CalcText(Font(), hint, std::max(max_width - 12, 1), {tfWordBreak, tfNoPrefix, tfExpandTabs});
+  return {0, 0, text.Width + 12, text.Height + 6};
+}
+
+void THintWindow::ActivateHint(const TRect& screen, const std::string& hint) {
+  SetCaption(hint);
+  const TRect area = Screen().WorkArea();
+  const int left = std::max(std::min(screen.Left, area.Right - screen.Width()), area.Left),
+            top = std::max(std::min(screen.Top, area.Bottom - screen.Height()), area.Top);
+  SetBounds(left, top, screen.Width(), screen.Height());
+  ShowFloating({left, top});
+  shown_ = true;
+  Invalidate();
+}
+
+void THintWindow::HideHint() {
+  if (std::exchange(shown_, false)) HideFloating();
+}
+
+void THintWindow::Paint(TCanvas& canvas) {
+  canvas.FillRect(ClientRect(), Color());
+  canvas.FrameRect(ClientRect(), clWindowFrame);
+  DrawText(canvas, Caption(), {6, 3, ClientWidth() - 5, ClientHeight() - 2}, {tfWordBreak, tfNoPrefix, tfExpandTabs});
+}
+
+std::string GetShortHint(const std::string& hint) { return hint.substr(0, hint.find('|')); }
+
+std::string GetLongHint(const std::string& hint) { return hint.substr(hint.find('|') + 1); }
