@@ -1,0 +1,210 @@
+#include "controls/chrome/menu_bar.h"
+
+#include "controls/chrome/popup_menu.h"
+#include "controls/chrome/special_items.h"
+#include "platform/core/published.h"
+
+PUBLISHED(TCoolWindowMain) {
+  PROPERTY(EdgeBorders, TEdgeBorders{ebLeft, ebTop, ebRight, ebBottom}.Bits());
+  PROPERTY(EdgeInner, esRaised);
+  PROPERTY(EdgeOuter, esNone);
+  PROPERTY(Transparent, false);
+}
+
+TCoolWindowMain::TCoolWindowMain(TComponent* owner) : TCoolWindow(owner) { SetBounds(0, 0, 121, 21); }
+
+// --- Edges -----------------------------------------------------------------------------------------------------
+
+void TCoolWindowMain::EdgeChanged() {
+  Invalidate();
+  DisableAlign();
+  EnableAlign();
+}
+
+void TCoolWindowMain::SetEdgeBorders(TEdgeBorders borders) {
+  edge_borders_ = borders;
+  EdgeChanged();
+}
+
+void TCoolWindowMain::SetEdgeInner(TEdgeStyle style) {
+  edge_inner_ = style;
+  EdgeChanged();
+}
+
+void TCoolWindowMain::SetEdgeOuter(TEdgeStyle style) {
+  edge_outer_ = style;
+  EdgeChanged();
+}
+
+void TCoolWindowMain::SetTransparent(bool value) {
+  transparent_ = value;
+  Invalidate();
+}
+
+TRect TCoolWindowMain::ClientArea() const {
+  const int edges = (edge_inner_ != esNone) + (edge_outer_ != esNone);
+  return {edge_borders_.Has(ebLeft) * edges, edge_borders_.Has(ebTop) * edges,
+          Width() - edge_borders_.Has(ebRight) * edges, Height() - edge_borders_.Has(ebBottom) * edges};
+}
+
+void TCoolWindowMain::PaintFrame(TCanvas& canvas) {
+  const TSides sides = TSides::FromBits(edge_borders_.Bits());  // the same order
+  TRect rect{0, 0, Width(), Height()};
+  for (TEdgeStyle style : {edge_outer_, edge_inner_})
+    if (style != esNone) rect = DrawEdge(canvas, rect, style == esRaised ? edRaisedInner : edSunkenOuter, sides);
+}
+
+void TCoolWindowMain::PaintBackground(TCanvas& canvas) {
+  if (!transparent_) inherited::PaintBackground(canvas);
+}
+
+// --- Layout ----------------------------------------------------------------------------------------------------
+
+bool TCoolWindowMain::Vertical() const {
+  auto beside = [](const TControl* control) {
+    return control && (control->Align() == alLeft || control->Align() == alRight);
+  };
+  return beside(this) || beside(Parent());
+}
+
+void TCoolWindowMain::ReorderItems() {
+  TItemDimensions& all = dimensions_;
+  all = {};
+  int thickness = 0;
+  for (const TControl* control : Controls()) {
+    if (auto* item = dynamic_cast<const TCoolItem*>(control)) {
+      all.TextWidth = std::max(all.TextWidth, item->Dimensions().TextWidth);
+      all.TextHeight = std::max(all.TextHeight, item->Dimensions().TextHeight);
+      all.TextSpace = std::max(all.TextSpace, item->Dimensions().TextSpace);
+      all.VertSpace = std::max(all.VertSpace, item->Dimensions().VertSpace);
+    } else {
+      thickness = std::max(thickness, control->Height());
+    }
+  }
+  thickness = std::max(thickness, all.TextHeight + 2 * all.VertSpace);
+
+  const bool vertical = Vertical();
+  int at = 0;
+  for (TCoolItem* item : Items()) {
+    if (!item->Visible()) continue;
+    if (!item->AutoAdjust()) {
+      at += std::abs(vertical ? item->Top() + item->Height() - at : item->Left() + item->Width() - at);
+      continue;
+    }
+    const auto* button = dynamic_cast<const TCoolToolButton*>(item);
+    const int own = item->Dimensions().ItemWidth;
+    const int length = button && button->ButtonStyle() != cbsButton ? (vertical ? item->Height() : item->Width())
+                       : own > 0                                    ? own
+                                                                    : all.TextWidth + 2 * all.TextSpace;
+    if (vertical)
+      item->SetBounds(0, at, thickness, length);
+    else
+      item->SetBounds(at, 0, length, thickness);
+    at += length;
+  }
+}
+
+void TCoolWindowMain::AlignControls(TControl* changed, TRect& rest) {
+  inherited::AlignControls(changed, rest);
+  ItemChanged();
+}
+
+// The side along the parent's edge is the parent's business.
+void TCoolWindowMain::FitItems() {
+  const int width = Width(), height = Height();
+  inherited::FitItems();
+  if (Align() == alTop || Align() == alBottom) SetWidth(width);
+  if (Align() == alLeft || Align() == alRight) SetHeight(height);
+}
+
+// --- Menu mode -------------------------------------------------------------------------------------------------
+
+void TCoolWindowMain::SetMode(bool shown, bool keyboard) {
+  shown_ = shown;
+  keyboard_mode_ = keyboard;
+  Invalidate();
+}
+
+void TCoolWindowMain::CloseMenu() {
+  if (!shown_) return;
+  SetMode(false, keyboard_mode_);
+  SelectAll(false);
+  THookList::All().ShowHiddenItems = false;
+}
+
+void TCoolWindowMain::CloseDropDowns() {
+  for (TCoolItem* item : Items())
+    if (TCoolWindowPopup* menu = item->CoolWindowPopupName()) menu->ClosePopup();
+}
+
+bool TCoolWindowMain::ClickAccelerator(int key) {
+  if (key < '0' || key > 'Z') return false;
+  for (TCoolItem* item : Items()) {
+    if (!item->Visible() || !item->Enabled() || !IsAccel(static_cast<char>(key), item->Caption())) continue;
+    THookList::All().ShowHiddenItems = false;
+    SetMode(false, false);
+    item->Click();
+    return true;
+  }
+  return false;
+}
+
+bool TCoolWindowMain::HandleInput(const TInput& input) {
+  const bool closing = shown_ && THookList::All().ClosesMenus(input);
+  if (closing) {
+    CloseMenu();
+    just_closed_ = true;
+  }
+  const bool discard = closing && input.Target;  // what ends menu mode does nothing else
+  if (input.Kind == ikKeyDown || input.Kind == ikMouseDown)
+    alt_alone_ = input.Kind == ikKeyDown && input.Key == VK_MENU;
+  const TCustomForm* form = TopForm(this);
+  if (!form || !form->Active() || !Showing()) return discard;
+
+  if (input.Kind == ikKeyUp && input.Key == VK_MENU) {
+    const bool tapped = alt_alone_ && !std::exchange(just_closed_, false);
+    if (!tapped) return false;
+    const auto items = Items();
+    const auto first = std::find_if(items.begin(), items.end(), [](const TCoolItem* item) {
+      return item->Visible() && item->Enabled() && !dynamic_cast<const TCoolToolButton*>(item);
+    });
+    if (first == items.end()) return false;  // the keys stay with whoever has them
+    SelectAll(false);
+    THookList::All().ShowHiddenItems = false;
+    SetMode(true, true);
+    (*first)->SetSelected(true);
+    return true;
+  }
+  if (input.Kind != ikKeyDown) return discard;
+  if (input.Shift.Has(ssAlt) && ClickAccelerator(input.Key)) return true;
+  if (!shown_) return discard;
+  KeyAction(input.Key, input.Shift);
+  int key = input.Key;
+  bool handled = true;
+  OnKeyHandled(this, key, input.Shift, handled);
+  return handled;
+}
+
+void TCoolWindowMain::Navigate(int key, TShiftState shift) {
+  if (PassToItem(key, shift)) return;
+  TCoolItem* item = GetSelectedItem();
+  switch (key) {
+    case VK_RIGHT:
+    case VK_LEFT:
+      return SelectNextItem(key, key == VK_RIGHT);
+    case VK_RETURN:
+    case VK_DOWN:
+      if (!item || !item->Enabled()) return;
+      if (!item->CoolWindowPopupName()) {
+        CloseMenu();
+        return item->Click();
+      }
+      keyboard_mode_ = false;
+      item->OnClick(item);
+      return item->OpenMenu();
+    case VK_ESCAPE:
+      return CloseMenu();
+    default:
+      ClickAccelerators(key);
+  }
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "controls/chrome/menu_window.h"
+
+enum TEdgeBorder { ebLeft, ebTop, ebRight, ebBottom };
+ENUM_NAMES(TEdgeBorder, ebLeft, ebTop, ebRight, ebBottom)
+using TEdgeBorders = TSet<TEdgeBorder>;
+enum TEdgeStyle { esNone, esRaised, esLowered };
+ENUM_NAMES(TEdgeStyle, esNone, esRaised, esLowered)
+
+// A menu bar or tool bar: a part of a form that holds menu items, and any other controls, which keep their places.
+//
+// A click on an item, or a tap on Alt, begins menu mode: the arrow keys move between the items, and moving the mouse
+// over them switches their drop-downs. Escape, another tap or a press elsewhere ends it. A bar without an item that can
+// be chosen has no menu mode.
+class TCoolWindowMain : public TCoolWindow {
+  CLASS_OF(TCoolWindowMain, TCoolWindow)
+ public:
+  explicit TCoolWindowMain(TComponent* owner);
+
+  TEdgeBorders EdgeBorders() const { return edge_borders_; }  // the sides that have an edge
+  void SetEdgeBorders(TEdgeBorders borders);
+  TEdgeStyle EdgeInner() const { return edge_inner_; }
+  void SetEdgeInner(TEdgeStyle style);
+  TEdgeStyle EdgeOuter() const { return edge_outer_; }
+  void SetEdgeOuter(TEdgeStyle style);
+  bool Transparent() const { return transparent_; }  // the parent shows through
+  void SetTransparent(bool value);
+
+  bool Vertical() const;  // at the left or right side of its parent
+  void ReorderItems() override;
+  void FitItems() override;
+
+  // Menu mode as its items see it.
+  bool KeyboardMode() const { return keyboard_mode_; }  // moving along the bar opens nothing
+  bool JustClosed() const { return just_closed_; }
+  void SetMode(bool shown, bool keyboard);
+  void CloseDropDowns();
+  void Navigate(int key, TShiftState shift);
+
+  TRect ClientArea() const override;
+
+ protected:
+  bool HandleInput(const TInput& input) override;
+  void CloseMenu() override;
+  void KeyAction(int key, TShiftState shift) override { Navigate(key, shift); }
+  void PaintBackground(TCanvas& canvas) override;
+  void PaintFrame(TCanvas& canvas) override;
+  void AlignControls(TControl* changed, TRect& rest) override;
+
+ private:
+  bool ClickAccelerator(int key);
+  void EdgeChanged();
+
+  TEdgeBorders edge_borders_{ebLeft, ebTop, ebRight, ebBottom};
+  TEdgeStyle edge_inner_ = esRaised, edge_outer_ = esNone;
+  bool transparent_ = false, keyboard_mode_ = false, just_closed_ = false;
+  bool alt_alone_ = false;  // pressed, and nothing else since
+};

@@ -1,0 +1,172 @@
+#include "controls/chrome/menu_bar.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "controls/chrome/popup_menu.h"
+#include "controls/chrome/special_items.h"
+#include "platform/ui/edit.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+// Three items on a bar; File and View have a drop-down with two entries each.
+struct MenuBar : testing::Test {
+  TOwned<TForm> form{New<TForm>(nullptr)};
+  TCoolWindowMain* bar = new TCoolWindowMain(form.get());
+  TEdit* edit = new TEdit(form.get());
+  TCoolItemMain2000* items[3] = {};
+  TCoolWindowPopup* menus[3] = {};
+  std::vector<std::string> log;
+
+  void SetUp() override {
+    form->SetBounds(100, 100, 500, 300);
+    bar->SetParent(form.get());
+    bar->SetAlign(alTop);
+    bar->SetAutoSize(true);
+    edit->SetParent(form.get());
+    edit->SetBounds(10, 200, 200, 26);
+    const char* captions[] = {"&File", "&View", "&Run"};
+    for (int i = 0; i < 3; ++i) {
+      items[i] = new TCoolItemMain2000(form.get());
+      items[i]->SetCaption(captions[i]);
+      bar->AddItem(items[i]);
+      if (i == 2) continue;
+      menus[i] = new TCoolWindowPopup(form.get());
+      menus[i]->SetAutoSize(true);
+      menus[i]->SetCoolItem(items[i]);
+      for (const char* caption : {"&Open", "&Close"}) {
+        auto* item = new TCoolItem95(form.get());
+        item->SetCaption(caption);
+        item->OnClick = [this, item, i](TObject*) { log.push_back(std::to_string(i) + StripHotkey(item->Caption())); };
+        menus[i]->AddItem(item);
+      }
+    }
+    items[2]->OnClick = [this](TObject*) { log.push_back("run"); };
+    form->Show();
+    edit->SetFocus();
+  }
+  void TapAlt() {
+    PressKey(VK_MENU, {ssAlt});
+    ReleaseKey(VK_MENU);
+  }
+};
+
+TEST_F(MenuBar, MouseOpensAndSwitches) {
+  MoveMouse(*items[0]);
+  EXPECT_FALSE(menus[0]->Shown()) << "not before a press";
+  PressMouse();
+  ReleaseMouse();
+  EXPECT_TRUE(bar->Shown() && menus[0]->Shown());
+  EXPECT_EQ(menus[0]->BoundsRect().TopLeft(), items[0]->ClientToScreen({0, items[0]->Height()}));
+  MoveMouse(*items[1]);
+  EXPECT_TRUE(menus[1]->Shown() && !menus[0]->Shown());
+  MoveMouse(*menus[1]->Items()[0]);
+  EXPECT_TRUE(items[1]->Selected());
+  ClickMouse();
+  EXPECT_THAT(log, ElementsAre("1Open"));
+  EXPECT_FALSE(bar->Shown() || menus[1]->Shown());
+  Click(*items[0]);
+  Click(*items[0]);
+  EXPECT_FALSE(bar->Shown() || menus[0]->Shown()) << "a second press closes it";
+}
+
+TEST_F(MenuBar, KeysFromAltOn) {
+  TapAlt();
+  EXPECT_TRUE(bar->Shown() && items[0]->Selected());
+  TypeKey(VK_RIGHT);
+  EXPECT_TRUE(items[1]->Selected() && !menus[1]->Shown());
+  TypeKey(VK_DOWN);
+  EXPECT_TRUE(menus[1]->Shown() && menus[1]->Items()[0]->Selected());
+  TypeKey(VK_LEFT);
+  EXPECT_TRUE(menus[0]->Shown() && !menus[1]->Shown()) << "the one beside it opens";
+  TypeKey(VK_DOWN);
+  TypeKey(VK_RETURN);
+  EXPECT_THAT(log, ElementsAre("0Close"));
+  EXPECT_FALSE(bar->Shown());
+  TypeText("x");
+  EXPECT_EQ(edit->Text(), "x") << "the keys are the text's again";
+}
+
+TEST_F(MenuBar, WhatEndsMenuMode) {
+  TapAlt();
+  TypeKey(VK_ESCAPE);
+  EXPECT_FALSE(bar->Shown());
+  TapAlt();
+  TapAlt();
+  EXPECT_FALSE(bar->Shown()) << "the second tap";
+  TapAlt();
+  TypeKey(VK_LEFT);
+  EXPECT_TRUE(items[2]->Selected());
+  TypeKey(VK_RETURN);
+  EXPECT_THAT(log, ElementsAre("run"));
+  EXPECT_FALSE(bar->Shown());
+
+  TapAlt();
+  bool pressed = false;
+  edit->OnMouseDown = [&](TObject*, TMouseButton, TShiftState, int, int) { pressed = true; };
+  Click(*edit);
+  EXPECT_FALSE(bar->Shown() || pressed) << "the press ends it and does nothing else";
+  TapAlt();
+  EXPECT_FALSE(bar->Shown()) << "that was the Alt of a mode that is over";
+  TapAlt();
+  EXPECT_TRUE(bar->Shown());
+}
+
+TEST_F(MenuBar, AltWithALetter) {
+  PressKey(VK_MENU, {ssAlt});
+  TypeKey('V', {ssAlt});
+  ReleaseKey(VK_MENU);
+  EXPECT_TRUE(menus[1]->Shown() && menus[1]->Items()[0]->Selected());
+  TypeKey(VK_ESCAPE);
+  TypeKey(VK_ESCAPE);
+  items[1]->SetEnabled(false);
+  PressKey(VK_MENU, {ssAlt});
+  TypeKey('V', {ssAlt});
+  ReleaseKey(VK_MENU);
+  EXPECT_FALSE(menus[1]->Shown() || bar->Shown());
+}
+
+// The main window's bar holds only buttons: a tap on Alt must not take the keys away from the text.
+TEST_F(MenuBar, NoModeWithoutItems) {
+  for (TCoolItem* item : items) item->SetEnabled(false);
+  TapAlt();
+  TypeText("on");
+  items[0]->SetEnabled(true);
+  items[0]->SetVisible(false);
+  TapAlt();
+  TypeText("ly");
+  EXPECT_EQ(edit->Text(), "only");
+}
+
+TEST_F(MenuBar, Layout) {
+  EXPECT_EQ(items[1]->Left(), items[0]->Width());
+  EXPECT_EQ(bar->Height(), items[0]->Height() + 2) << "with its edges";
+  EXPECT_EQ(bar->Width(), 500);
+  bar->SetEdgeOuter(esLowered);
+  bar->SetEdgeBorders({ebBottom});
+  EXPECT_EQ(bar->ClientArea(), (TRect{0, 0, 500, bar->Height() - 2}));
+  bar->SetAlign(alLeft);
+  EXPECT_EQ(items[1]->Left(), 0);
+  EXPECT_EQ(items[1]->Top(), items[0]->Height());
+  EXPECT_EQ(items[1]->Width(), items[0]->Width());
+}
+
+TEST_F(MenuBar, ToolButtons) {
+  auto* button = new TCoolToolButton(form.get());
+  button->SetFlat(true);
+  bar->AddItem(button);
+  button->SetBounds(300, 0, 22, 22);
+  int clicks = 0;
+  button->OnClick = [&](TObject*) { ++clicks; };
+  Click(*button);
+  DragMouse(*button, {5, 5}, {80, 5});
+  button->SetButtonStyle(cbsDivider);
+  Click(*button);
+  EXPECT_EQ(clicks, 1) << "released beside it, and a line is no button";
+  EXPECT_EQ(button->BoundsRect(), TRect::Of(300, 0, 22, 22));
+}
+
+}  // namespace

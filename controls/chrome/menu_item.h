@@ -1,0 +1,247 @@
+#pragma once
+
+#include "controls/chrome/menu_drawing.h"
+#include "platform/ui/action.h"
+#include "platform/ui/win_control.h"
+
+class TCoolWindow;
+class TCoolWindowMain;
+class TCoolWindowPopup;
+
+// How large an item wants to be, in pixels. A window adds up the largest of each, so that all captions line up.
+struct TItemDimensions {
+  int GlyphWidth = 0, GlyphHeight = 0;
+  int TextWidth = 0, TextHeight = 0;
+  int ShortCutWidth = 0, ShortCutHeight = 0;
+  int GlyphSpace = 0, TextSpace = 0;  // on each side
+  int ShortCutSpace = 0;              // before it
+  int VertSpace = 0;                  // above and below
+  int ItemWidth = 0;                  // 0: the window's
+  int ItemHeight = 0;                 // 0: stays as it is
+};
+using TMeasureEvent = TEvent<TObject*, TItemDimensions&>;
+using TPaintEvent = TEvent<TObject*, TCanvas&>;
+
+// An entry of a menu window. This class has what all kinds share; each kind publishes what applies to it.
+//
+// An item under the mouse, or reached with the arrow keys, is selected. A click on an item of an open menu closes all
+// menus first and then runs OnClick or the action.
+class TCoolItem : public TGraphicControl {
+  CLASS_OF(TCoolItem, TGraphicControl)
+ public:
+  explicit TCoolItem(TComponent* owner);
+
+  TCoolWindow* Window() const;
+  TCoolWindowPopup* PopupWindow() const;  // null when it is in no drop-down
+  TCoolWindowMain* BarWindow() const;
+  int GetItemIndex() const;  // among the window's items; -1 without a window
+
+  bool Selected() const { return selected_; }
+  void SetSelected(bool value);
+  bool UnderMouse() const { return under_mouse_; }
+
+  // The menu below this item. Set from its side (CoolItem).
+  TCoolWindowPopup* CoolWindowPopupName() const { return popup_; }
+
+  // --- Looks -----------------------------------------------------------------------------------------------------
+  bool FontsMatch() const { return fonts_match_; }  // SelectedFont follows Font, until it is set itself
+  void SetFontsMatch(bool value);
+  TFont& SelectedFont() { return selected_font_; }
+  TColor SelectedColor() const { return selected_color_; }
+  void SetSelectedColor(TColor color) { Repaint(selected_color_, color); }
+  TColor SelectedFrameColor() const { return selected_frame_color_; }
+  void SetSelectedFrameColor(TColor color) { Repaint(selected_frame_color_, color); }
+  bool Transparent() const { return transparent_; }
+  void SetTransparent(bool value) { Remeasure(transparent_, value); }
+  bool XPEffect() const { return xp_effect_; }  // selected: a framed box in place of a bar
+  void SetXPEffect(bool value) { Repaint(xp_effect_, value); }
+
+  // --- Content ---------------------------------------------------------------------------------------------------
+  int ImageIndex() const { return image_index_; }  // in the window's Images
+  void SetImageIndex(int index) { Remeasure(image_index_, index); }
+  TShortCut ShortCut() const { return short_cut_; }  // works while the menu is closed, too
+  void SetShortCut(TShortCut short_cut) { Remeasure(short_cut_, short_cut); }
+  const std::u16string& Id() const { return id_; }  // for whatever the program likes
+  void SetId(const std::u16string& id) { id_ = id; }
+
+  // Checking a radio item releases the checked ones of its group in the same window.
+  bool Checked() const { return checked_; }
+  void SetChecked(bool value);
+  bool RadioItem() const { return radio_item_; }
+  void SetRadioItem(bool value);
+  int GroupIndex() const { return group_index_; }
+  void SetGroupIndex(int group);
+
+  // --- Place -----------------------------------------------------------------------------------------------------
+  bool AutoAdjust() const { return auto_adjust_; }  // the window places the item
+  void SetAutoAdjust(bool value);
+  bool ParentAutoAdjust() const { return parent_auto_adjust_; }  // as the window's own AutoAdjust says
+  void SetParentAutoAdjust(bool value);
+  bool ParentEnabled() const { return parent_enabled_; }  // enabled and disabled with the window
+  void SetParentEnabled(bool value);
+
+  // --- Items that hide -------------------------------------------------------------------------------------------
+  bool Hidden() const { return hidden_; }
+  void SetHidden(bool value) { Remeasure(hidden_, value); }
+  bool HideUnused() const { return hide_unused_; }  // hidden when HideDelay has passed since the last click
+  void SetHideUnused(bool value) { hide_unused_ = value; }
+  int HideDelay() const { return hide_delay_; }  // milliseconds in which the program ran
+  void SetHideDelay(int milliseconds) { hide_delay_ = milliseconds; }
+  virtual bool IsHiddenNow() const;
+
+  // --- Measuring -------------------------------------------------------------------------------------------------
+  const TItemDimensions& Dimensions() const { return dimensions_; }  // its own
+  const TItemDimensions& GetDimensions() const;  // those it is painted with: the window's, when that places it
+  void UpdateDimensions();                       // measures, and the window lays out anew
+
+  TMeasureEvent OnMeasure;  // may change what the item measured
+  TPaintEvent OnPaint;      // when it has painted itself
+
+  // Asked before the window does anything with a key.
+  TEvent<TObject*, int&, bool&, TShiftState> ItemKeyHandler;
+
+  // --- For the menu windows ----------------------------------------------------------------------------------------
+  virtual bool SelectByKey(int key);  // false: an arrow key goes past this item
+  virtual void Waited() {}            // the mouse has rested on it for the time that it asked for
+  virtual TPoint GetPopupPoint() const;  // where its menu opens, on the screen
+  void OpenMenu();
+
+  void SetParent(TWinControl* parent) override;  // raises EInvalidOperation for anything but a menu window
+  void SetName(const std::string& name) override;  // a name that is taken gets an "a" at its end
+  void Click() override;
+  TRole Role() const override { return rlMenuItem; }
+  void Loaded() override;
+  bool Stores(std::string_view property) const override;
+
+ protected:
+  virtual void Measure(TItemDimensions& dimensions);  // fires OnMeasure at its end
+  virtual void PaintItem(TCanvas&) {}
+  virtual bool SelectedByMouse() const { return Enabled(); }
+  virtual bool StaysSelected() const { return false; }  // when the mouse leaves it
+
+  TBitmap GetItemGlyph();                  // from the window's lists, else its own; empty without any
+  virtual TGlyph* OwnGlyph() { return nullptr; }
+  void MeasureText(TItemDimensions& dimensions);
+  bool MeasureGlyph(TItemDimensions& dimensions);  // false: there is none
+
+  bool Highlighted() const { return selected_ && Enabled(); }  // a selected item that can't be used has only a frame
+  void TakeFont(TCanvas& canvas) const;
+  void BeginPaint(TCanvas& canvas) const;                      // the background, and the font for what stands on it
+  void PaintBand(TCanvas& canvas) const;                       // the background with XPEffect: a band for the pictures
+  void PaintBox(TCanvas& canvas, const TRect& rect) const;     // the selected look on it
+  TRect PaintHiddenEdges(TCanvas& canvas, TRect rect) const;   // a run of hidden items is one sunken block
+
+  void Paint(TCanvas& canvas) override;
+  void MouseEnter() override;
+  void MouseLeave() override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseMove(TShiftState shift, int x, int y) override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
+  bool MouseWheel(TShiftState, int, TPoint) override { return true; }
+  void TextChanged() override;
+  void FontChanged() override;
+  void VisibleChanged() override;
+
+  template <class T>
+  void Remeasure(T& member, const T& value) {
+    if (member == value) return;
+    member = value;
+    UpdateDimensions();
+  }
+  template <class T>
+  void Repaint(T& member, const T& value) {
+    if (member == value) return;
+    member = value;
+    Invalidate();
+  }
+
+  void SetSelectedText(TColor color);  // of SelectedFont while the fonts match
+
+ private:
+  friend class TCoolWindow;
+  friend class TCoolWindowPopup;
+  void SelectedFontChanged(TObject*);
+  void CopyFont();
+  void TurnSiblingsOff();
+
+  TCoolWindowPopup* popup_ = nullptr;
+  TItemDimensions dimensions_;
+  TFont selected_font_;
+  std::u16string id_;
+  std::int64_t last_used_;
+  TColor selected_color_ = clHighlight, selected_text_ = clHighlightText;
+  TColor selected_frame_color_ = RGB(112, 112, 153);
+  int image_index_ = -1, group_index_ = 0, hide_delay_ = 259'200'000;
+  TShortCut short_cut_ = scNone;
+  bool selected_ = false, under_mouse_ = false, hidden_ = false, hide_unused_ = false;
+  bool checked_ = false, radio_item_ = false, transparent_ = false, xp_effect_ = false, fonts_match_ = true;
+  bool auto_adjust_ = true, parent_auto_adjust_ = true, parent_enabled_ = true, copying_font_ = false;
+};
+
+// The milliseconds for which the program has run, which items that hide count.
+std::int64_t MenuRunTime();
+
+// An entry with text only; a checked one has its sign before the text. Opens its menu when the mouse rests on it.
+class TCoolItemStandard : public TCoolItem {
+  CLASS_OF(TCoolItemStandard, TCoolItem)
+ public:
+  using TCoolItem::TCoolItem;
+
+  bool SelectByKey(int key) override;
+  void Waited() override;
+  void Click() override;
+
+ protected:
+  void Measure(TItemDimensions& dimensions) override;
+  void PaintItem(TCanvas& canvas) override;
+  void MouseEnter() override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
+
+  void MeasureCheck(TItemDimensions& dimensions);
+  void TakeCheck(TItemContent& content) const;  // the drop-down's picture for checked items, else the usual sign
+  TItemContent Content() const;                 // all but the picture
+};
+
+// The usual entry: a picture, text, a short cut.
+class TCoolItem95 : public TCoolItemStandard {
+  CLASS_OF(TCoolItem95, TCoolItemStandard)
+ public:
+  explicit TCoolItem95(TComponent* owner);
+
+  TBitmap& Glyph() { return glyph_.Bitmap(); }  // shown without an image in the window's lists
+  int NumGlyphs() const { return glyph_.NumGlyphs(); }
+  void SetNumGlyphs(int count) { glyph_.SetNumGlyphs(std::min(count, 2)); }
+
+ protected:
+  TGlyph* OwnGlyph() override { return &glyph_; }
+  void Measure(TItemDimensions& dimensions) override;
+  void PaintItem(TCanvas& canvas) override;
+
+ private:
+  TGlyph glyph_;
+};
+
+// With a frame around the picture of what is selected or checked, and a pattern behind what is usually hidden.
+class TCoolItem2000 : public TCoolItem95 {
+  CLASS_OF(TCoolItem2000, TCoolItem95)
+ public:
+  using TCoolItem95::TCoolItem95;
+
+  bool CheckedDefault() const { return checked_default_; }  // a checked item shows the sign, not its own picture
+  void SetCheckedDefault(bool value) { Remeasure(checked_default_, value); }
+  bool NoPattern() const { return no_pattern_; }
+  void SetNoPattern(bool value) { Repaint(no_pattern_, value); }
+
+ protected:
+  void PaintItem(TCanvas& canvas) override;
+
+ private:
+  bool checked_default_ = true, no_pattern_ = false;
+};
+
+// One that is hidden from the start.
+class TCoolItemHidden2000 : public TCoolItem2000 {
+  CLASS_OF(TCoolItemHidden2000, TCoolItem2000)
+ public:
+  explicit TCoolItemHidden2000(TComponent* owner) : TCoolItem2000(owner) { SetHidden(true); }
+};

@@ -1,0 +1,272 @@
+#include "controls/chrome/menu_window.h"
+
+#include "controls/chrome/popup_menu.h"
+#include "platform/core/published.h"
+#include "platform/ui/application.h"
+
+PUBLISHED(TCoolWindow) {
+  PROPERTY(AutoAdjust, true);
+  PROPERTY(AutoSize, false);
+  PROPERTY(Images, TValue(static_cast<TObject*>(nullptr)));
+  EVENT(OnPaint);
+  EVENT(OnKeyHandled);
+}
+
+TCoolWindow::TCoolWindow(TComponent* owner) : TCustomControl(owner) {
+  SetColor(clMenu);
+  Font().AssignNamed("menu");
+  Font().SetColor(clMenuText);
+  SetControlStyle(ControlStyle() + TControlStyle{csOpaque});
+  wallpaper_.OnChange = [this](TObject*) { Invalidate(); };
+  THookList::All().Add(this);
+}
+
+TCoolWindow::~TCoolWindow() { THookList::All().Remove(this); }
+
+// --- Items -----------------------------------------------------------------------------------------------------
+
+std::vector<TCoolItem*> TCoolWindow::Items() const {
+  std::vector<TCoolItem*> items;
+  for (TControl* control : Controls())
+    if (auto* item = dynamic_cast<TCoolItem*>(control)) items.push_back(item);
+  return items;
+}
+
+TCoolItem* TCoolWindow::GetSelectedItem() const {
+  for (TControl* control : Controls())
+    if (auto* item = dynamic_cast<TCoolItem*>(control); item && item->Selected()) return item;
+  return nullptr;
+}
+
+void TCoolWindow::SelectAll(bool value) {
+  for (TCoolItem* item : Items()) item->SetSelected(value);
+}
+
+void TCoolWindow::MoveItem(int from, int to) {
+  const auto items = Items();
+  const int count = static_cast<int>(items.size());
+  if (from < 0 || from >= count || to < 0 || to >= count) return;
+  const auto place = std::find(Controls().begin(), Controls().end(), items[static_cast<std::size_t>(to)]);
+  SetChildOrder(items[static_cast<std::size_t>(from)], static_cast<int>(place - Controls().begin()));
+  ItemChanged();
+}
+
+void TCoolWindow::TransferItem(TCoolWindow& source, TCoolWindow& target, int item_index, int target_index) {
+  const auto items = source.Items();
+  if (item_index < 0 || item_index >= static_cast<int>(items.size())) return;
+  const int last = static_cast<int>(target.Items().size());
+  target.AddItem(items[static_cast<std::size_t>(item_index)]);
+  target.MoveItem(last, target_index);
+}
+
+void TCoolWindow::ItemChanged() {
+  if (!Arranges()) return;
+  arranging_ = true;
+  if (auto_adjust_) ReorderItems();
+  if (auto_size_) FitItems();
+  arranging_ = false;
+}
+
+void TCoolWindow::FitItems() {
+  int right = 0, bottom = 0;
+  for (const TControl* control : Controls()) {
+    if (!control->Visible()) continue;
+    right = std::max(right, control->Left() + control->Width());
+    bottom = std::max(bottom, control->Top() + control->Height());
+  }
+  SetBounds(Left(), Top(), right + Width() - ClientWidth(), bottom + Height() - ClientHeight());
+}
+
+void TCoolWindow::RemeasureAll() {
+  for (TCoolItem* item : Items()) item->UpdateDimensions();
+}
+
+void TCoolWindow::Loaded() {
+  inherited::Loaded();
+  ItemChanged();
+}
+
+// --- Settings --------------------------------------------------------------------------------------------------
+
+void TCoolWindow::SetAutoAdjust(bool value) {
+  if (value == auto_adjust_) return;
+  auto_adjust_ = value;
+  for (TCoolItem* item : Items()) item->SetParentAutoAdjust(item->ParentAutoAdjust());
+  ItemChanged();
+}
+
+void TCoolWindow::SetAutoSize(bool value) {
+  auto_size_ = value;
+  ItemChanged();
+}
+
+void TCoolWindow::SetList(TImageList*& member, TImageList* images) {
+  if (images == member) return;
+  if (member && member != (&member == &images_ ? disabled_images_ : images_)) member->Unwatch(this);
+  member = images;
+  if (images) {
+    images->FreeNotification(this);
+    images->Watch(this, [this](TObject*) { RemeasureAll(); });
+  }
+  RemeasureAll();
+}
+
+void TCoolWindow::SetImages(TImageList* images) { SetList(images_, images); }
+void TCoolWindow::SetDisabledImages(TImageList* images) { SetList(disabled_images_, images); }
+
+void TCoolWindow::Notification(TComponent* component, TOperation operation) {
+  inherited::Notification(component, operation);
+  if (operation != opRemove || (component != images_ && component != disabled_images_)) return;
+  if (component == images_) images_ = nullptr;
+  if (component == disabled_images_) disabled_images_ = nullptr;
+  if (!Is(csDestroying)) RemeasureAll();
+}
+
+void TCoolWindow::EnabledChanged() {
+  inherited::EnabledChanged();
+  if (Is(csLoading)) return;
+  for (TCoolItem* item : Items())
+    if (item->ParentEnabled()) item->SetEnabled(Enabled());
+}
+
+void TCoolWindow::Paint(TCanvas& canvas) {
+  TileBitmap(canvas, ClientRect(), wallpaper_);
+  OnPaint(this, canvas);
+}
+
+// --- Keys ------------------------------------------------------------------------------------------------------
+
+void TCoolWindow::UpdateActionLinks() {
+  for (TCoolItem* item : Items())
+    if (item->Action()) item->Action()->Update();
+}
+
+bool TCoolWindow::PassToItem(int key, TShiftState shift) {
+  bool handled = false;
+  if (TCoolItem* item = GetSelectedItem()) {
+    TBusy busy(item);
+    item->ItemKeyHandler(this, key, handled, shift);
+  }
+  return handled;
+}
+
+void TCoolWindow::ClickAccelerators(int key) {
+  if (!(key >= 'A' && key <= 'Z') && !(key >= '0' && key <= '9')) return;  // other keys only share their numbers
+  std::vector<TRef<TCoolItem>> marked;
+  for (TCoolItem* item : Items())
+    if (item->Visible() && item->Enabled() && IsAccel(static_cast<char>(key), item->Caption()))
+      marked.emplace_back(item);
+  if (marked.empty()) return;
+  if (TCoolItem* selected = GetSelectedItem()) selected->SetSelected(false);
+  for (auto& item : marked) {
+    if (!item) continue;
+    TBusy busy(item.Get());
+    item->Click();
+  }
+}
+
+void TCoolWindow::SelectNextItem(int key, bool forward) {
+  const auto items = Items();
+  const int count = static_cast<int>(items.size());
+  const TCoolItem* selected = GetSelectedItem();
+  int index = selected ? selected->GetItemIndex() : forward ? -1 : count;
+  for (int i = 0; i < count; ++i) {
+    index = (index + (forward ? 1 : count - 1)) % count;
+    if (items[static_cast<std::size_t>(index)]->SelectByKey(key)) return;
+  }
+}
+
+void TCoolWindow::TellSelected(const TCoolItem* item) {
+  const auto place = std::find(Controls().begin(), Controls().end(), item);
+  if (shown_) TellItemChosen(static_cast<int>(place - Controls().begin()));
+}
+
+bool IsCursorInWindow(const TWinControl& control) {
+  const TPoint at = control.ClientToScreen({0, 0}) - control.ClientArea().TopLeft();
+  return TRect::Of(at.X, at.Y, control.Width(), control.Height()).Contains(CursorPos());
+}
+
+// --- All menus -------------------------------------------------------------------------------------------------
+
+THookList& THookList::All() {
+  static THookList& all = *new THookList;  // outlives every window
+  return all;
+}
+
+THookList::THookList() : timer_(new TTimer(nullptr)) {
+  timer_->SetEnabled(false);
+  timer_->OnTimer = [this](TObject*) {
+    timer_->SetEnabled(false);
+    if (TCoolItem* item = waiting_.Get(); item && item->UnderMouse()) {
+      TBusy busy(item);
+      item->Waited();
+    }
+  };
+}
+
+void THookList::Add(TCoolWindow* window) {
+  if (windows_.empty()) AddInputObserver(this, orMenu);
+  windows_.push_back(window);
+}
+
+void THookList::Remove(TCoolWindow* window) {
+  std::erase(windows_, window);
+  if (windows_.empty()) RemoveInputObserver(this);
+}
+
+void THookList::Opened(TCoolWindowPopup* popup) {
+  std::erase(open_, popup);
+  open_.push_back(popup);
+  form_ = Screen().ActiveForm();
+}
+
+void THookList::Closed(TCoolWindowPopup* popup) { std::erase(open_, popup); }
+
+std::vector<TRef<TCoolWindow>> THookList::InOrder() const {
+  std::vector<TRef<TCoolWindow>> all;
+  if (ActivePopup()) all.emplace_back(ActivePopup());
+  for (auto window = windows_.rbegin(); window != windows_.rend(); ++window)
+    if (*window != ActivePopup() && !(*window)->Is(csDestroying)) all.emplace_back(*window);
+  return all;
+}
+
+void THookList::CloseAll() {
+  for (auto& window : InOrder())
+    if (window) window->CloseMenu();
+}
+
+bool THookList::ClosesMenus(const TInput& input) const {
+  const TControl* top = input.Target;
+  while (top && top->Parent()) top = top->Parent();
+  const bool inside = dynamic_cast<const TCoolWindowPopup*>(top);
+  switch (input.Kind) {
+    case ikMouseDown:
+    case ikMouseWheel:
+      return !inside;
+    case ikMouseUp:
+      return !inside && input.Button == mbMiddle;
+    case ikKeyDown:
+      return input.Key == VK_MENU || input.Key == VK_F10 || input.Shift.Has(ssAlt);
+    case ikFrame:
+    case ikActivated:
+    case ikDeactivated:
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool THookList::Observe(const TInput& input) {
+  if (input.Kind == ikMouseMove || input.Kind == ikKeyDown)
+    under_mouse_ = input.Kind == ikMouseMove ? input.Target : nullptr;
+  if (!open_.empty() && form_.Get() != Screen().ActiveForm()) CloseAll();
+  for (auto& window : InOrder())
+    if (window && window->HandleInput(input)) return true;
+  return false;
+}
+
+void THookList::Wait(TCoolItem* item, int milliseconds) {
+  waiting_ = item;
+  timer_->SetInterval(milliseconds);
+  timer_->SetEnabled(true);
+}

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "controls/chrome/menu_item.h"
+#include "platform/ui/form.h"
+#include "platform/ui/image_list.h"
+#include "platform/ui/timer.h"
+
+using TKeyEventEx = TEvent<TObject*, int&, TShiftState, bool&>;  // handled
+
+// What holds menu items: drop-downs and menu bars. Every menu window of the program sees the user's input before it is
+// delivered, so menus need neither the focus nor the mouse for themselves.
+class TCoolWindow : public TCustomControl {
+  CLASS_OF(TCoolWindow, TCustomControl)
+ public:
+  explicit TCoolWindow(TComponent* owner);
+  ~TCoolWindow() override;
+
+  // A drop-down is on the screen. A bar is in menu mode: the user is choosing from it.
+  bool Shown() const { return shown_; }
+
+  void AddItem(TCoolItem* item) { item->SetParent(this); }
+  std::vector<TCoolItem*> Items() const;  // in their order
+  TCoolItem* GetSelectedItem() const;
+  void SelectAll(bool value);
+  void MoveItem(int from, int to);  // by item index
+
+  // To that place, or to the end when it is not there.
+  static void TransferItem(TCoolWindow& source, TCoolWindow& target, int item_index, int target_index);
+
+  bool AutoAdjust() const { return auto_adjust_; }  // places its items
+  void SetAutoAdjust(bool value);
+  bool AutoSize() const { return auto_size_; }  // takes their size
+  void SetAutoSize(bool value);
+  TImageList* Images() const { return images_; }
+  void SetImages(TImageList* images);
+  TImageList* DisabledImages() const { return disabled_images_; }  // for disabled items, in place of pale ones
+  void SetDisabledImages(TImageList* images);
+  TBitmap& Wallpaper() { return wallpaper_; }  // tiled behind the items
+
+  const TItemDimensions& Dimensions() const { return dimensions_; }  // the largest of all visible items
+  virtual void ReorderItems() = 0;                                   // places them
+  virtual void FitItems();  // takes their size as they stand, for whoever has placed some himself
+
+  TPaintEvent OnPaint;
+  TKeyEventEx OnKeyHandled;  // a key that the menu has seen; may be handed on or kept
+
+  void Loaded() override;
+  void Notification(TComponent* component, TOperation operation) override;
+
+ protected:
+  friend class TCoolItem;
+  friend class THookList;
+
+  virtual bool HandleInput(const TInput& input) = 0;  // true: nobody else gets it
+  virtual void CloseMenu() = 0;                       // if it is open
+
+  void ItemChanged();  // one of them has another size
+  void UpdateActionLinks();
+  bool PassToItem(int key, TShiftState shift);  // the selected item's own handler took it
+  void ClickAccelerators(int key);              // of items that can be used
+  void SelectNextItem(int key, bool forward);
+  void TellSelected(const TCoolItem* item);  // to a screen reader
+
+  void Paint(TCanvas& canvas) override;
+  void EnabledChanged() override;
+
+  bool Arranges() const { return !Is(csLoading) && !Is(csDestroying) && !arranging_; }
+
+  TItemDimensions dimensions_;
+  bool shown_ = false;
+
+ private:
+  void SetList(TImageList*& member, TImageList* images);
+  void RemeasureAll();
+  TImageList *images_ = nullptr, *disabled_images_ = nullptr;
+  TBitmap wallpaper_;
+  bool auto_adjust_ = true, auto_size_ = false, arranging_ = false;
+};
+
+// All menu windows and what they have in common while some are open.
+class THookList : private TInputObserver {
+ public:
+  static THookList& All();
+
+  void Add(TCoolWindow* window);  // each does it itself
+  void Remove(TCoolWindow* window);
+
+  TCoolWindowPopup* ActivePopup() const { return open_.empty() ? nullptr : open_.back(); }  // opened last
+  void Opened(TCoolWindowPopup* popup);
+  void Closed(TCoolWindowPopup* popup);
+  void CloseAll();
+
+  // An event that closes menus: a press or the wheel outside of them, a key with Alt, another window in front.
+  bool ClosesMenus(const TInput& input) const;
+
+  TWinControl* UnderMouse() const { return under_mouse_.Get(); }  // null when a key came last
+
+  // Calls the item's Waited when the mouse has rested on it that long. There is one such item at a time.
+  void Wait(TCoolItem* item, int milliseconds);
+
+  bool ShowHiddenItems = false;  // drop-downs show what they hide as a rule
+
+ private:
+  THookList();
+  bool Observe(const TInput& input) override;
+  std::vector<TRef<TCoolWindow>> InOrder() const;  // those that are asked first in front
+
+  std::vector<TCoolWindow*> windows_;
+  std::vector<TCoolWindowPopup*> open_;
+  TRef<TCustomForm> form_;  // in front when the last menu opened
+  TRef<TWinControl> under_mouse_;
+  TRef<TCoolItem> waiting_;
+  TOwned<TTimer> timer_;
+};
+
+// The mouse is over the control, whatever lies in between. Works for drop-downs as well.
+bool IsCursorInWindow(const TWinControl& control);

@@ -1,0 +1,355 @@
+#include "controls/chrome/popup_menu.h"
+
+#include "controls/chrome/menu_bar.h"
+#include "controls/chrome/special_items.h"
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+#include "platform/ui/application.h"
+
+PUBLISHED(TCoolWindowPopup) {
+  PROPERTY(CoolItem, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(DisabledImages, TValue(static_cast<TObject*>(nullptr)));
+  OBJECT(CheckedGlyph);
+  PROPERTY(NumCheckedGlyphs, 1);
+  OBJECT(RadioGlyph);
+  PROPERTY(NumRadioGlyphs, 1);
+  OBJECT(Wallpaper);
+  PROPERTY(BorderStyle, bsSingle);
+  PROPERTY(ParentFormName, "");
+  PROPERTY(Transparent2k, false);
+  PROPERTY(Transparency2kIntense, 128);
+  EVENT(OnCreate);
+  EVENT(OnDestroy);
+  EVENT(OnShow);
+  EVENT(OnHide);
+  EVENT(OnShowHideBegin);
+  EVENT(OnShowHideEnd);
+}
+
+TCoolWindowPopup::TCoolWindowPopup(TComponent* owner) : TCoolWindow(owner), timer_(new TTimer(nullptr)) {
+  timer_->SetEnabled(false);
+  timer_->SetInterval(400);
+  timer_->OnTimer = {this, &TCoolWindowPopup::Execute};
+  checked_glyph_.OnChange = {this, &TCoolWindowPopup::GlyphChanged};
+  radio_glyph_.OnChange = {this, &TCoolWindowPopup::GlyphChanged};
+}
+
+void TCoolWindowPopup::GlyphChanged(TObject*) {
+  for (TCoolItem* item : Items())
+    if (item->Checked()) item->UpdateDimensions();
+}
+
+void TCoolWindowPopup::BeforeDestruction() {
+  try {
+    OnDestroy(this);
+  } catch (const std::exception& error) {
+    Application().HandleException(error);
+  }
+  timer_->SetEnabled(false);
+  THookList::All().Closed(this);
+  shown_ = false;
+  inherited::BeforeDestruction();
+}
+
+// --- The item above it -----------------------------------------------------------------------------------------
+
+void TCoolWindowPopup::SetCoolItem(TCoolItem* item) {
+  if (item == item_) return;
+  if (item_) {
+    item_->popup_ = nullptr;
+    item_->Invalidate();
+  }
+  item_ = item;
+  if (!item) return;
+  if (item->popup_) item->popup_->item_ = nullptr;
+  item->popup_ = this;
+  item->FreeNotification(this);
+  item->Invalidate();
+}
+
+void TCoolWindowPopup::Notification(TComponent* component, TOperation operation) {
+  inherited::Notification(component, operation);
+  if (operation == opRemove && component == item_) item_ = nullptr;
+}
+
+TCoolWindowMain* TCoolWindowPopup::OwningBar() const {
+  const TCoolItem* item = item_;
+  while (item && item->PopupWindow()) item = item->PopupWindow()->item_;
+  return item ? item->BarWindow() : nullptr;
+}
+
+// --- Looks -----------------------------------------------------------------------------------------------------
+
+namespace {
+constexpr int frame_width = 3;
+}
+
+TRect TCoolWindowPopup::ClientArea() const {
+  const TRect all{0, 0, Width(), Height()};
+  return border_ == bsSingle ? all.Shrunk(frame_width) : all;
+}
+
+void TCoolWindowPopup::PaintFrame(TCanvas& canvas) {
+  const TRect all{0, 0, Width(), Height()};
+  canvas.FillRect(all, Color());
+  canvas.FrameRect(all, clMenuText);
+}
+
+void TCoolWindowPopup::SetBorderStyle(TBorderStyle border) {
+  const int width = ClientWidth(), height = ClientHeight();
+  border_ = border;
+  SetClientWidth(width);
+  SetClientHeight(height);
+  Invalidate();
+}
+
+void TCoolWindowPopup::SetTransparent2k(bool value) {
+  if (value == transparent_) return;
+  transparent_ = value;
+  SetOpacity(transparent_ ? opacity_ * 100 / 255 : 100);
+}
+
+void TCoolWindowPopup::SetTransparency2kIntense(int opacity) {
+  opacity_ = std::clamp(opacity, 0, 255);
+  if (transparent_) SetOpacity(opacity_ * 100 / 255);
+}
+
+// --- Layout ----------------------------------------------------------------------------------------------------
+
+void TCoolWindowPopup::ReorderItems() {
+  TItemDimensions& all = dimensions_;
+  all = {};
+  const auto items = Items();
+  for (const TCoolItem* item : items) {
+    if (!item->Visible()) continue;
+    const TItemDimensions& one = item->Dimensions();
+    for (auto field : {&TItemDimensions::GlyphWidth, &TItemDimensions::GlyphHeight, &TItemDimensions::TextWidth,
+                       &TItemDimensions::TextHeight, &TItemDimensions::ShortCutWidth, &TItemDimensions::GlyphSpace,
+                       &TItemDimensions::TextSpace, &TItemDimensions::ShortCutSpace, &TItemDimensions::VertSpace,
+                       &TItemDimensions::ItemWidth, &TItemDimensions::ItemHeight})
+      all.*field = std::max(all.*field, one.*field);
+  }
+  int width = std::max(all.TextWidth + all.ShortCutWidth + all.GlyphWidth, all.ItemWidth);
+  if (all.TextWidth) width += 2 * all.TextSpace;
+  if (all.ShortCutWidth) width += all.ShortCutSpace;
+  if (all.GlyphWidth) width += 2 * all.GlyphSpace;
+
+  int y = 0;
+  for (TCoolItem* item : items) {
+    if (!item->Visible()) continue;
+    if (!item->AutoAdjust()) {
+      y += std::abs(item->Top() + item->Height() - y);
+      continue;
+    }
+    const int height = item->Dimensions().ItemHeight ? item->Dimensions().ItemHeight : item->Height();
+    auto* scroller = dynamic_cast<TCoolItemScroller*>(item);
+    item->SetBounds(item->Left(), scroller && scroller->ScrollingType() == stUp ? 0 : y, width, height);
+    if (!scroller) y += height;
+  }
+  Invalidate();
+}
+
+// Scrollers stand at the edges, however high the menu is.
+void TCoolWindowPopup::AlignControls(TControl* changed, TRect& rest) {
+  inherited::AlignControls(changed, rest);
+  for (TCoolItem* item : Items())
+    if (auto* scroller = dynamic_cast<TCoolItemScroller*>(item))
+      scroller->SetTop(scroller->ScrollingType() == stUp ? 0 : ClientHeight() - scroller->Height());
+}
+
+TRect TCoolWindowPopup::ScrolledArea() const {
+  TRect area = ClientRect();
+  for (TCoolItem* item : Items()) {
+    auto* scroller = dynamic_cast<TCoolItemScroller*>(item);
+    if (!scroller || !scroller->Visible()) continue;
+    if (scroller->ScrollingType() == stUp)
+      area.Top = scroller->Height();
+    else
+      area.Bottom = scroller->Top();
+  }
+  return area;
+}
+
+void TCoolWindowPopup::ScrollItems(int distance) {
+  if (distance == 0) return;
+  for (TControl* control : Controls())
+    if (!dynamic_cast<TCoolItemScroller*>(control)) control->SetTop(control->Top() + distance);
+}
+
+void TCoolWindowPopup::ScrollInView(const TCoolItem& item) {
+  const TRect area = ScrolledArea();
+  if (area == ClientRect()) return;  // nothing scrolls here
+  const int below = item.Top() + item.Height() - area.Bottom;
+  ScrollItems(item.Top() < area.Top ? area.Top - item.Top() : -std::max(below, 0));
+}
+
+void TCoolWindowPopup::UpdateHiddenItems() {
+  OnShowHideBegin(this);
+  const bool show = THookList::All().ShowHiddenItems;
+  bool any = false;
+  for (TCoolItem* item : Items()) {
+    if (!item->IsHiddenNow()) continue;
+    any = true;
+    item->SetVisible(show);
+  }
+  for (TCoolItem* item : Items())
+    if (dynamic_cast<TCoolItemTrigger*>(item)) item->SetVisible(any && !show);
+  OnShowHideEnd(this);
+}
+
+// --- Opening and closing ---------------------------------------------------------------------------------------
+
+void TCoolWindowPopup::PopupAtControl(const TControl& control, int x, int y) {
+  const TPoint at = control.ClientToScreen({x, y});
+  Popup(at.X, at.Y);
+}
+
+void TCoolWindowPopup::Popup(int x, int y) {
+  TBusy busy(this);
+  OnShow(this);
+  if (Is(csDestroying)) return;
+  opener_ = THookList::All().UnderMouse();
+  opener_pressed_ = false;
+  const TCoolWindowMain* bar = OwningBar();
+  if (!bar || !bar->Shown()) {
+    UpdateHiddenItems();
+    x = std::max(std::min(x, Screen().Width() - Width()), 0);
+    y = std::max(std::min(y, Screen().Height() - Height()), 0);
+  }
+  SelectAll(false);
+  UpdateActionLinks();
+  SetVisible(true);
+  ShowFloating({x, y});
+  shown_ = true;
+  THookList::All().Opened(this);
+  // Opened by a key, it begins with its first entry.
+  if (item_ && !item_->UnderMouse() && !IsCursorInWindow(*this))
+    for (TCoolItem* item : Items())
+      if (item->Top() >= 0 && !dynamic_cast<TCoolItemScroller*>(item) && item->SelectByKey(0)) break;
+}
+
+void TCoolWindowPopup::ClosePopup() {
+  if (!shown_ || closing_) return;
+  TBusy busy(this);
+  struct TClosing {  // whatever OnHide raises
+    TCoolWindowPopup& menu;
+    ~TClosing() {
+      menu.closing_ = menu.shown_ = false;
+      if (!menu.item_) THookList::All().ShowHiddenItems = false;
+      THookList::All().Closed(&menu);
+      if (!menu.Is(csDestroying)) menu.HideFloating();
+    }
+  } closing{*this};
+  closing_ = true;
+  timer_->SetEnabled(false);
+  CloseSubmenus();
+  OnHide(this);
+}
+
+void TCoolWindowPopup::CloseSubmenus() {
+  for (TCoolItem* item : Items())
+    if (TCoolWindowPopup* below = item->CoolWindowPopupName()) below->ClosePopup();
+}
+
+void TCoolWindowPopup::CloseMenu() {
+  if (!shown_) return;
+  TCoolWindowMain* bar = OwningBar();
+  ClosePopup();
+  if (bar) bar->SelectAll(false);
+}
+
+void TCoolWindowPopup::CloseSoon() { timer_->SetEnabled(true); }
+
+// The item was left, or another one selected. Whoever has gone into the menu meanwhile keeps both.
+void TCoolWindowPopup::Execute(TObject*) {
+  timer_->SetEnabled(false);
+  if (!shown_ || !item_) return;
+  bool inside = item_->UnderMouse();
+  for (const TCoolWindowPopup* menu = THookList::All().ActivePopup(); menu && !inside;
+       menu = menu == this || !menu->item_ ? nullptr : menu->item_->PopupWindow())
+    inside = IsCursorInWindow(*menu);
+  if (inside) {
+    if (TCoolItem* other = item_->Window()->GetSelectedItem(); other && other != item_) other->SetSelected(false);
+    return item_->SetSelected(true);
+  }
+  ClosePopup();
+  if (item_) item_->SetSelected(false);
+}
+
+// --- Input -----------------------------------------------------------------------------------------------------
+
+bool TCoolWindowPopup::IsShortCut(int key, TShiftState shift) {
+  const TShortCut pressed = ::ShortCut(key, shift);
+  if (pressed == scNone) return false;
+  for (TCoolItem* item : Items())
+    if (item->ShortCut() == pressed && item->Enabled() && item->Visible()) {
+      TBusy busy(item);
+      return item->Click(), true;
+    }
+  return false;
+}
+
+// A click on the button that opened the menu when the mouse came over it opens it again: it stays as it is, instead of
+// vanishing with the press. When the click does not open it, it closes after all.
+bool TCoolWindowPopup::StaysFor(const TInput& input) {
+  if (input.Kind == ikMouseDown && !item_ && input.Button == mbLeft && input.Target && input.Target == opener_.Get())
+    return opener_pressed_ = true;
+  if (input.Kind == ikMouseUp && opener_pressed_)
+    Post(this, [this] {
+      if (std::exchange(opener_pressed_, false)) CloseMenu();
+    });
+  return false;
+}
+
+bool TCoolWindowPopup::HandleInput(const TInput& input) {
+  if (shown_ && StaysFor(input)) return false;
+  if (shown_ && THookList::All().ClosesMenus(input)) return CloseMenu(), false;  // the press still arrives
+  if (input.Kind != ikKeyDown) return false;
+  const TCustomForm* form = Screen().ActiveForm();
+  if (!parent_form_.empty() && !(form && SameText(form->Name(), parent_form_))) return false;
+  if (IsShortCut(input.Key, input.Shift)) return true;
+
+  // A menu opens by itself when the mouse passes over its button. It must not swallow what somebody is writing.
+  const TCoolWindowMain* bar = OwningBar();
+  const bool writing = input.Target && input.Target->ControlStyle().Has(csTakesText) && !(bar && bar->Shown());
+  bool handled = shown_ && (!writing || input.Key == VK_ESCAPE);
+  if (handled) KeyAction(input.Key, input.Shift);
+  int key = input.Key;
+  OnKeyHandled(this, key, input.Shift, handled);
+  return handled;
+}
+
+void TCoolWindowPopup::KeyAction(int key, TShiftState shift) {
+  if (PassToItem(key, shift)) return;
+  TCoolItem* item = GetSelectedItem();
+  TCoolWindowMain* bar = OwningBar();
+  switch (key) {
+    case VK_RETURN:
+      if (!item || !item->Enabled()) return;
+      if (bar && !item->CoolWindowPopupName()) {
+        bar->SetMode(false, false);
+        bar->SelectAll(false);
+      }
+      return item->Click();
+    case VK_ESCAPE:
+      ClosePopup();
+      if (item_ && item_->BarWindow()) bar->SetMode(bar->Shown(), true);
+      return;
+    case VK_DOWN:
+    case VK_UP:
+      return SelectNextItem(key, key == VK_DOWN);
+    case VK_RIGHT:
+      if (item && item->CoolWindowPopupName())
+        item->OpenMenu();
+      else if (bar)
+        bar->Navigate(key, shift);
+      return;
+    case VK_LEFT:
+      if (!item_) return;
+      ClosePopup();
+      if (item_ && item_->BarWindow()) bar->Navigate(key, shift);
+      return;
+    default:
+      ClickAccelerators(key);
+  }
+}

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "controls/chrome/menu_window.h"
+#include "platform/ui/timer.h"
+
+// A drop-down menu: a window above all others that never takes the focus or the mouse, so the program goes on behind
+// it. It closes when the user presses elsewhere, and the press still arrives there.
+//
+// Keys choose from it: arrows, Enter, Escape and the marked letters. While the user is writing, only Escape does; the
+// other keys are text.
+//
+// Items may stand inside the menu in a form's description. A menu that is a class with a description of its own is
+// created with New (form.h).
+class TCoolWindowPopup : public TCoolWindow {
+  CLASS_OF(TCoolWindowPopup, TCoolWindow)
+ public:
+  explicit TCoolWindowPopup(TComponent* owner);
+
+  void Popup(int x, int y);  // exactly there on the screen, but within it
+  void PopupAtControl(const TControl& control, int x, int y);  // at a point of the control
+  void ClosePopup();  // nothing when it is not shown. OnHide comes while it still is
+
+  // The item whose menu this is.
+  TCoolItem* CoolItem() const { return item_; }
+  void SetCoolItem(TCoolItem* item);
+  TCoolWindowMain* OwningBar() const;  // the bar from which one gets here; null for a menu that stands alone
+
+  // Pictures for checked items and checked radio items, in place of the usual signs.
+  TBitmap& CheckedGlyph() { return checked_glyph_.Bitmap(); }
+  int NumCheckedGlyphs() const { return checked_glyph_.NumGlyphs(); }
+  void SetNumCheckedGlyphs(int count) { checked_glyph_.SetNumGlyphs(std::min(count, 2)); }
+  TBitmap& RadioGlyph() { return radio_glyph_.Bitmap(); }
+  int NumRadioGlyphs() const { return radio_glyph_.NumGlyphs(); }
+  void SetNumRadioGlyphs(int count) { radio_glyph_.SetNumGlyphs(std::min(count, 2)); }
+  TGlyph& GlyphFor(const TCoolItem& item) { return item.RadioItem() ? radio_glyph_ : checked_glyph_; }
+
+  TBorderStyle BorderStyle() const { return border_; }
+  void SetBorderStyle(TBorderStyle border);
+  const std::string& ParentFormName() const { return parent_form_; }  // keys count only while this form is in front
+  void SetParentFormName(const std::string& name) { parent_form_ = name; }
+  bool Transparent2k() const { return transparent_; }  // the whole window, as far as Transparency2kIntense says
+  void SetTransparent2k(bool value);
+  int Transparency2kIntense() const { return opacity_; }  // 255: opaque
+  void SetTransparency2kIntense(int opacity);
+
+  void ReorderItems() override;  // below each other; an item keeps its Left
+
+  // For a menu with scrollers, which move everything but themselves.
+  TRect ScrolledArea() const;  // between them
+  void ScrollItems(int distance);  // down
+  void ScrollInView(const TCoolItem& item);
+
+  void UpdateHiddenItems();
+
+  TNotifyEvent OnCreate, OnDestroy, OnShow, OnHide, OnShowHideBegin, OnShowHideEnd;
+
+  void SetParentComponent(TComponent*) override {}  // always a window of its own
+  TRect ClientArea() const override;
+  TRole Role() const override { return rlMenu; }
+  void BeforeDestruction() override;
+  void Notification(TComponent* component, TOperation operation) override;
+
+ protected:
+  friend class TCoolItem;
+  friend class TCoolItemStandard;
+
+  bool HandleInput(const TInput& input) override;
+  void CloseMenu() override;
+  void KeyAction(int key, TShiftState shift) override;
+  void PaintFrame(TCanvas& canvas) override;
+  void AlignControls(TControl* changed, TRect& rest) override;
+
+ private:
+  bool IsShortCut(int key, TShiftState shift);
+  bool StaysFor(const TInput& input);
+  void CloseSubmenus();
+  void CloseSoon();  // unless the mouse comes back
+  void Execute(TObject*);
+  void GlyphChanged(TObject*);
+
+  TGlyph checked_glyph_, radio_glyph_;
+  TCoolItem* item_ = nullptr;
+  std::string parent_form_;
+  TOwned<TTimer> timer_;
+  int opacity_ = 128;
+  TBorderStyle border_ = bsSingle;
+  TRef<TWinControl> opener_;  // was under the mouse when the menu opened
+  bool transparent_ = false, closing_ = false, opener_pressed_ = false;
+};

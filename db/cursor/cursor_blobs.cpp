@@ -1,0 +1,329 @@
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+#include "db/cursor/data_cursor.h"
+
+// A BLOB field holds, behind its null byte, the first block of the stored BLOB and the number of the BLOB's last
+// change. While the BLOB is open in a record buffer, the first of them is its handle instead.
+
+namespace {
+
+constexpr std::size_t MostHandles = 128;
+constexpr int BlobFieldSize = 9;
+
+std::int32_t BlobOf(const TFieldDesc& desc, const std::uint8_t* record) {
+  return Load<std::int32_t>(record + desc.Offset + 1);
+}
+std::int32_t ChangeOf(const TFieldDesc& desc, const std::uint8_t* record) {
+  return Load<std::int32_t>(record + desc.Offset + 5);
+}
+void PutBlobField(const TFieldDesc& desc, std::uint8_t* record, bool has_value, std::int32_t blob,
+                  std::int32_t change_no) {
+  std::uint8_t* at = record + desc.Offset;
+  at[0] = has_value;
+  Store<std::int32_t>(at + 1, blob);
+  Store<std::int32_t>(at + 5, change_no);
+}
+
+}  // namespace
+
+// --- Handles -------------------------------------------------------------------------------------------------------
+
+const TFieldDesc* TDataCursor::GetBlobField(int field_no, bool table_fields) const {
+  const TFieldDesc& desc = table_fields ? GetTableFieldDesc(field_no) : GetFieldDesc(field_no);
+  return desc.IsBlob() && !desc.Computed ? &desc : nullptr;
+}
+
+TDataCursor::TBlobHandle* TDataCursor::FindHandle(std::int32_t handle) {
+  if (handle >= 0) return nullptr;
+  const auto found = std::find_if(blobs_.begin(), blobs_.end(), [&](const auto& h) { return h.Handle == handle; });
+  return found == blobs_.end() ? nullptr : &*found;
+}
+
+TDataCursor::TBlobHandle* TDataCursor::FindHandle(const TFieldDesc& desc, const std::uint8_t* record) {
+  return FindHandle(BlobOf(desc, record));
+}
+
+TBlobBuffer* TDataCursor::FindBlob(std::int32_t handle) const {
+  for (const TBlobHandle& blob : blobs_)
+    if (blob.Handle == handle) return blob.Blob.get();
+  return nullptr;
+}
+
+// Opens the BLOB that the record refers to, and puts the handle into it.
+TDataCursor::TBlobHandle& TDataCursor::AddHandle(const TFieldDesc& desc, std::uint8_t* record) {
+  TBlobHandle handle;
+  handle.Block = BlobOf(desc, record);
+  handle.ChangeNo = ChangeOf(desc, record);
+  handle.Blob = std::make_unique<TBlobBuffer>(table_->Blob(), *this);
+  TBlobBuffer& blob = *handle.Blob;
+  blob.FirstBlock = handle.Block;
+  blob.ChangeNo = handle.ChangeNo;
+  if (handle.Block != 0) Attempt([&] { blob.ReadData(); });
+  if (desc.IsMemo() && GetIndexDesc(TextIndex).FieldNumbers[0] != 0) blob.SaveOldData();
+  blob.OpenCount = 1;
+
+  do {  // numbers begin anew after the last one
+    last_blob_handle_ = last_blob_handle_ == std::numeric_limits<std::int32_t>::min() ? -1 : last_blob_handle_ - 1;
+  } while (FindBlob(last_blob_handle_));
+  handle.Handle = last_blob_handle_;
+  PutBlobField(desc, record, blob.GetSize() > 0, handle.Handle, handle.ChangeNo);
+  return blobs_.emplace_back(std::move(handle));
+}
+
+EngineErrorCode TDataCursor::OpenBlob(int field_no, std::uint8_t* record, const TBlobOpen& how, int& size) {
+  const TFieldDesc* desc = GetBlobField(field_no, how.TableFields);
+  if (!desc) return ENGINE_NOTABLOB;
+  const TReading reading(*this);
+  TBlobHandle* handle = FindHandle(*desc, record);
+  if (handle) {
+    TBlobBuffer& blob = *handle->Blob;
+    if (!how.Write || blob.FreeWithRecord == how.FreeWithRecord)
+      ++blob.OpenCount;
+    else if ((blob.FreeWithRecord = how.FreeWithRecord))
+      ++blob.OpenCount;
+  } else {
+    if (BlobOf(*desc, record) < 0) return ENGINE_INVALIDBLOBOFFSET;
+    if (blobs_.size() >= MostHandles) return ENGINE_OPENBLOBLIMIT;
+    handle = &AddHandle(*desc, record);
+    handle->Blob->FreeWithRecord = how.FreeWithRecord;
+  }
+  size = handle->Blob->GetSize();
+  return ENGINE_NONE;
+}
+
+EngineErrorCode TDataCursor::FreeBlob(int field_no, std::uint8_t* record, bool table_fields) {
+  const TFieldDesc* desc = GetBlobField(field_no, table_fields);
+  return desc ? FreeHandle(*desc, record) : ENGINE_NOTABLOB;
+}
+
+EngineErrorCode TDataCursor::FreeHandle(const TFieldDesc& desc, std::uint8_t* record) {
+  const TBlobHandle* handle = FindHandle(desc, record);
+  if (!handle) return ENGINE_INVALIDBLOBHANDLE;
+  if (--handle->Blob->OpenCount > 0) return ENGINE_NONE;
+  PutBlobField(desc, record, handle->Block != 0, handle->Block, handle->ChangeNo);
+  blobs_.erase(blobs_.begin() + (handle - blobs_.data()));
+  return ENGINE_NONE;
+}
+
+EngineErrorCode TDataCursor::GetBlob(int field_no, std::uint8_t* record, int offset, int count, void* data, int& read,
+                                     bool table_fields) {
+  read = 0;
+  const TFieldDesc* desc = GetBlobField(field_no, table_fields);
+  if (!desc) return ENGINE_NOTABLOB;
+  const TBlobHandle* handle = FindHandle(*desc, record);
+  if (!handle) return ENGINE_INVALIDBLOBHANDLE;
+  if (offset < 0 || count < 0) return ENGINE_INVALIDBLOBOFFSET;
+  const std::string& contents = handle->Blob->Data;
+  const auto at = std::min(static_cast<std::size_t>(offset), contents.size());
+  read = static_cast<int>(contents.copy(static_cast<char*>(data), static_cast<std::size_t>(count), at));
+  return read < count ? ENGINE_ENDOFBLOB : ENGINE_NONE;
+}
+
+EngineErrorCode TDataCursor::PutBlob(int field_no, std::uint8_t* record, int offset, int count, const void* data,
+                                     bool table_fields) {
+  const TFieldDesc* desc = GetBlobField(field_no, table_fields);
+  if (!desc) return ENGINE_NOTABLOB;
+  const TBlobHandle* handle = FindHandle(*desc, record);
+  if (!handle) return ENGINE_INVALIDBLOBHANDLE;
+  if (offset < 0 || count < 0) return ENGINE_INVALIDBLOBOFFSET;
+  if (count > std::numeric_limits<int>::max() - offset) return ENGINE_INVALIDBLOBLEN;
+  TBlobBuffer& blob = *handle->Blob;
+  if (offset + count > blob.GetSize()) {
+    // Streams write piece by piece: room for more, so that a long BLOB is not copied again and again.
+    const auto size = static_cast<std::size_t>(offset) + static_cast<std::size_t>(count);
+    if (size > blob.Data.capacity()) blob.Data.reserve(std::max(size, blob.Data.capacity() * 2));
+    blob.SetSize(static_cast<int>(size));
+  }
+  if (count > 0) {
+    std::memcpy(&blob.Data[static_cast<std::size_t>(offset)], data, static_cast<std::size_t>(count));
+    blob.Modified = true;
+  }
+  record[desc->Offset] = blob.GetSize() > 0;
+  return ENGINE_NONE;
+}
+
+EngineErrorCode TDataCursor::TruncateBlob(int field_no, std::uint8_t* record, int length, bool table_fields) {
+  const TFieldDesc* desc = GetBlobField(field_no, table_fields);
+  if (!desc) return ENGINE_NOTABLOB;
+  const TBlobHandle* handle = FindHandle(*desc, record);
+  if (!handle) return ENGINE_INVALIDBLOBHANDLE;
+  if (length < 0) return ENGINE_INVALIDBLOBLEN;
+  handle->Blob->SetSize(length);
+  record[desc->Offset] = length > 0;
+  return ENGINE_NONE;
+}
+
+EngineErrorCode TDataCursor::GetBlobSize(int field_no, std::uint8_t* record, int& size, bool table_fields) {
+  size = 0;
+  const TFieldDesc* desc = GetBlobField(field_no, table_fields);
+  if (!desc) return ENGINE_NOTABLOB;
+  const TBlobHandle* handle = FindHandle(*desc, record);
+  if (!handle) return ENGINE_INVALIDBLOBHANDLE;
+  size = handle->Blob->GetSize();
+  return ENGINE_NONE;
+}
+
+void TDataCursor::FreeAllBlobs(bool all) {
+  std::erase_if(blobs_, [&](const TBlobHandle& handle) { return all || handle.Blob->FreeWithRecord; });
+}
+
+// --- Records -------------------------------------------------------------------------------------------------------
+
+template <class TUse>
+void TDataCursor::ForEachBlobField(const TUse& use) const {
+  if (!table_->HasBlobs()) return;
+  for (int i = 1; i <= table_->Data().GetFieldCount(); ++i)
+    if (const TFieldDesc& desc = table_->Data().GetFieldDesc(i); desc.IsBlob()) use(desc);
+}
+
+void TDataCursor::FreeRecordBlobs(std::uint8_t* record) {
+  ForEachBlobField([&](const TFieldDesc& desc) { FreeHandle(desc, record); });
+}
+
+std::string_view TDataCursor::ReadBlobContents(const TFieldDesc& desc, const std::uint8_t* record,
+                                               std::pmr::memory_resource& memory) {
+  if (const TBlobHandle* handle = FindHandle(desc, record)) return handle->Blob->Data;
+  if (BlobOf(desc, record) == 0) return {};
+  const TReading reading(*this);
+  TBlobBuffer blob(table_->Blob(), *this);
+  blob.FirstBlock = BlobOf(desc, record);
+  blob.ChangeNo = ChangeOf(desc, record);
+  Attempt([&] { blob.ReadData(); });
+  auto* copy = static_cast<char*>(memory.allocate(blob.Data.size() + 1, 1));
+  return {copy, blob.Data.copy(copy, blob.Data.size())};
+}
+
+void TDataCursor::ClearRecordBlobs(std::uint8_t* record) {
+  ForEachBlobField([&](const TFieldDesc& desc) {
+    TBlobHandle* handle = FindHandle(desc, record);
+    if (!handle) {
+      if (BlobOf(desc, record) == 0) return;
+      const TReading reading(*this);
+      handle = &AddHandle(desc, record);
+      handle->Blob->FreeWithRecord = true;
+    }
+    handle->Blob->SetSize(0);
+    record[desc.Offset] = 0;
+  });
+}
+
+// For a new record: BLOBs that belong to another one are copied.
+void TDataCursor::OwnBlobs(std::uint8_t* buffer) {
+  ForEachBlobField([&](const TFieldDesc& desc) {
+    if (BlobOf(desc, buffer) == 0) return;
+    TBlobHandle* handle = FindHandle(desc, buffer);
+    if (!handle) {
+      if (BlobOf(desc, buffer) < 0) Raise(ENGINE_INVALIDBLOBOFFSET, desc.Name);
+      handle = &AddHandle(desc, buffer);
+      handle->Blob->FreeWithRecord = true;
+    }
+    if (handle->Block != 0) handle->Blob->Modified = true;
+    handle->Block = handle->Blob->FirstBlock = 0;
+  });
+}
+
+// The current record's, into a buffer of a new one.
+void TDataCursor::CopyBlob(const TFieldDesc& desc, std::uint8_t* buffer) {
+  std::pmr::monotonic_buffer_resource memory;
+  const std::string_view contents = ReadBlobContents(desc, record_.data(), memory);
+  TBlobBuffer& copy = *AddHandle(desc, buffer).Blob;
+  copy.FreeWithRecord = copy.Modified = true;
+  copy.Data = contents;
+  buffer[desc.Offset] = !contents.empty();
+}
+
+// For a changed record: BLOBs that are not open in it stay as they are stored, and those that were made null go.
+void TDataCursor::KeepBlobs(std::uint8_t* buffer, const std::uint8_t* stored) {
+  ForEachBlobField([&](const TFieldDesc& desc) {
+    const std::int32_t blob = BlobOf(desc, buffer);
+    if (blob < 0) {
+      if (!FindHandle(blob)) Raise(ENGINE_INVALIDBLOBOFFSET, desc.Name);
+      return;
+    }
+    std::memcpy(buffer + desc.Offset, stored + desc.Offset, BlobFieldSize);
+    if (blob != 0 || BlobOf(desc, stored) == 0) return;
+    TBlobBuffer& cleared = *AddHandle(desc, buffer).Blob;
+    cleared.FreeWithRecord = true;
+    cleared.SetSize(0);
+    buffer[desc.Offset] = 0;
+  });
+}
+
+// --- Saving --------------------------------------------------------------------------------------------------------
+
+void TDataCursor::StampModifiedBlobs(const std::uint8_t* record) {
+  ForEachBlobField([&](const TFieldDesc& desc) {
+    TBlobHandle* handle = FindHandle(desc, record);
+    if (!handle || !handle->Blob->Modified) return;
+    handle->Blob->ChangeNo = table_->Data().NextBlobChangeNo();
+    handle->Saving = true;
+  });
+}
+
+// Where nobody drops what a failed operation has written, a new chain is written beside the old one, which goes when
+// nothing can fail any more.
+bool TDataCursor::SaveBlobs() {
+  bool any = false;
+  for (TBlobHandle& handle : blobs_) {
+    if (!handle.Saving) continue;
+    any = true;
+    TBlobBuffer& blob = *handle.Blob;
+    if (noting_key_changes_) {
+      const TBlobHeader& header = table_->Blob().GetHeader();
+      handle.FirstNewBlock = header.FirstFreeBlock > 0 ? header.FirstFreeBlock : header.NextBlockNo;
+      blob.FirstBlock = 0;
+    }
+    blob.WriteData();
+  }
+  return any;
+}
+
+void TDataCursor::StoreBlobFieldValues(std::uint8_t* record) {
+  ForEachBlobField([&](const TFieldDesc& desc) {
+    TBlobHandle* handle = FindHandle(desc, record);
+    if (!handle) return;
+    const TBlobBuffer& blob = *handle->Blob;
+    PutBlobField(desc, record, blob.FirstBlock != 0, blob.FirstBlock, blob.ChangeNo);
+    if (handle->FirstNewBlock == 0) return;
+    handle->FirstNewBlock = 0;
+    try {
+      std::int32_t replaced = handle->Block;
+      table_->Blob().FreeChain(*this, replaced, false, handle->ChangeNo);
+    } catch (const EEngineError&) {  // a damaged chain: its blocks stay unused until a repair
+    }
+  });
+}
+
+// `saved`: the file has what the handles say. Otherwise they are as before, and can be saved again.
+void TDataCursor::EndSavingBlobs(bool saved) {
+  for (TBlobHandle& handle : blobs_) {
+    if (!std::exchange(handle.Saving, false)) continue;
+    TBlobBuffer& blob = *handle.Blob;
+    std::int32_t first = std::exchange(handle.FirstNewBlock, 0);
+    if (saved) {
+      handle.Block = blob.FirstBlock;
+      handle.ChangeNo = blob.ChangeNo;
+      continue;
+    }
+    try {
+      if (first != 0) table_->Blob().FreeChain(*this, first, false, blob.ChangeNo);
+    } catch (const EEngineError&) {  // nothing had been written
+    }
+    blob.FirstBlock = handle.Block;
+    blob.ChangeNo = handle.ChangeNo;
+    blob.Modified = true;
+  }
+}
+
+// After a post. Handles that a stream still has stay in the buffer.
+void TDataCursor::ReleaseRecordBlobs(std::uint8_t* buffer) {
+  if (blobs_.empty()) return;
+  ForEachBlobField([&](const TFieldDesc& desc) {
+    const TBlobHandle* handle = FindHandle(desc, buffer);
+    if (handle && handle->Blob->FreeWithRecord)
+      PutBlobField(desc, buffer, handle->Block != 0, handle->Block, handle->ChangeNo);
+  });
+  FreeAllBlobs(false);
+}

@@ -1,0 +1,209 @@
+#include <cstring>
+
+#include "db/cursor/data_cursor.h"
+
+// Bookmarks, locks, and how a cursor keeps its place while others change the table.
+
+// --- Reading -------------------------------------------------------------------------------------------------------
+
+void TDataCursor::BeginReading() {
+  ++shared_->Readings;
+  if (++readings_ > 1) return;
+  try {
+    if (directory_->Settings().StrictChangeDetection) table_->ReadLock();
+    FollowChanges();
+  } catch (...) {
+    EndReading();
+    throw;
+  }
+}
+
+void TDataCursor::EndReading() {
+  --readings_;
+  if (--shared_->Readings > 0) return;
+  try {
+    table_->ReadUnlock();
+  } catch (const EEngineError&) {  // what was read was read under the lock
+  }
+}
+
+bool TDataCursor::ReadLock() {
+  if (!table_->ReadLock()) return false;
+  if (attempts_ > 0) throw TTableChangedMeanwhile();
+  return true;
+}
+
+void TDataCursor::FollowChanges() {
+  if (!TableChanged() || maintenance_ || following_) return;
+  std::vector<int> records;
+  const bool known = shared_->GetChangesSince(seen_changes_, records);
+  if (!known) SelectIndex(index_no_);  // it may be defined anew
+  Reposition(known ? &records : nullptr);
+}
+
+// Bounds, filters and the place of the current record, after a change of these records, or of nobody knows what.
+void TDataCursor::Reposition(const std::vector<int>* changed_records) {
+  struct TFollowing {
+    explicit TFollowing(bool& f) : flag(f) { flag = true; }
+    ~TFollowing() { flag = false; }
+    bool& flag;
+  } following(following_);
+  std::array<std::uint8_t, KeyBufferSize> bookmark;
+  GetBookmark(bookmark.data());
+  const bool at_begin = at_begin_, at_end = at_end_;
+  std::uint32_t changes;
+  do {  // once more when the table changes before the first read has locked it
+    changes = table_->GetChangeCount();
+    Attempt([&] {
+      if (!changed_records || !filtered_ || table_->GetChangeCount() != changes) return RecalcBounds();
+      ComputeRangeBounds();
+      for (const int number : *changed_records) {
+        const TRecordPin record = ReadRecord(number);
+        record->GetDeleted() ? FilterRecordDeleted(number) : FilterRecordChanged(number, record->Data());
+      }
+    });
+    Attempt([&] {
+      if (at_begin) {
+        MoveToFirst();
+        at_begin_ = true;
+      } else if (at_end) {
+        MoveToLast();
+        at_end_ = true;
+      } else {
+        GoToBookmark(bookmark.data());
+      }
+    });
+    FetchCurrentRecord();
+    if (changes != table_->GetChangeCount()) changed_records = nullptr;
+  } while (changes != table_->GetChangeCount());
+  seen_changes_ = changes;
+}
+
+void TDataCursor::Refresh() {
+  const TReading reading(*this);
+  Attempt([&] { ReadLock(); });
+  Reposition(nullptr);
+}
+
+// --- Writing -------------------------------------------------------------------------------------------------------
+
+TDataCursor::TWriting::TWriting(TDataCursor& cursor)
+    : cursor_(cursor), index_no_(cursor.index_no_), outermost_(cursor.writings_ == 0) {
+  before_ = cursor_.table_->GetChangeCount();
+  ++cursor_.writings_;
+  if (!outermost_) return;
+  try {
+    cursor_.table_->WriteLock();
+    cursor_.FollowChanges();
+  } catch (...) {
+    --cursor_.writings_;
+    cursor_.table_->WriteUnlock();
+    throw;
+  }
+  before_ = cursor_.table_->GetChangeCount();
+  // The table itself drops what a shared one has not flushed.
+  cursor_.noting_key_changes_ = cursor_.table_->IsExclusive() || cursor_.table_->InTransaction();
+  cursor_.key_changes_.clear();
+}
+
+TDataCursor::TWriting::~TWriting() {
+  --cursor_.writings_;
+  try {
+    if (outermost_) {
+      cursor_.UndoKeyChanges();
+      cursor_.table_->WriteUnlock();
+    }
+  } catch (const std::exception&) {  // the failure that led here is the one to tell
+  }
+  cursor_.SelectIndex(index_no_);
+}
+
+void TDataCursor::TWriting::Flush(int record_no, const TDataTable::TFlush& what) {
+  cursor_.key_changes_.clear();  // an exclusive table keeps them, whatever happens to its files now
+  cursor_.FlushBuffers(false, what);
+  const std::uint32_t after = cursor_.table_->GetChangeCount();
+  if (record_no != 0) cursor_.shared_->NoteChange(before_, after, record_no);
+  before_ = after;
+}
+
+void TDataCursor::UndoKeyChanges() {
+  noting_key_changes_ = false;
+  while (!key_changes_.empty()) {
+    const TKeyChange change = key_changes_.back();
+    key_changes_.pop_back();
+    SelectIndex(change.IndexNo);
+    change.Added ? table_->Index().RemoveKey(*this, change.Key.data())
+                 : table_->Index().AddKey(*this, change.Key.data(), change.RecordNo);
+  }
+}
+
+void TDataCursor::FlushBuffers(bool always, const TDataTable::TFlush& what) {
+  if (always || !table_->IsExclusive())
+    table_->FlushBuffers(what);
+  else
+    table_->MarkHeadersChanged(what.DataHeader, what.IndexHeader, what.BlobHeader);
+  StoreChangeCounts();
+}
+
+// --- Bookmarks -----------------------------------------------------------------------------------------------------
+
+void TDataCursor::GetBookmark(std::uint8_t* bookmark) {
+  if (InRecordOrder())
+    Store<std::int32_t>(bookmark, physical_record_);
+  else if (const std::uint8_t* key = CurrentKey())
+    std::memcpy(bookmark, key, key_->Desc.KeySize);
+  else
+    std::memset(bookmark, 0, key_->Desc.KeySize);
+}
+
+void TDataCursor::GoToBookmark(const std::uint8_t* bookmark) {
+  if (InRecordOrder())
+    PositionOnPhysicalRecord(Load<std::int32_t>(bookmark));
+  else
+    FindPosition(bookmark, true, false);
+}
+
+bool TDataCursor::SetToBookmark(const std::uint8_t* bookmark) {
+  const TReading reading(*this);
+  Attempt([&] { GoToBookmark(bookmark); });
+  FetchCurrentRecord();
+  if (GetPhysicalRecordNumber() == 0) return false;
+  std::array<std::uint8_t, KeyBufferSize> reached;
+  GetBookmark(reached.data());
+  return CompareBookmarks(reached.data(), bookmark) == 0;
+}
+
+int TDataCursor::CompareBookmarks(const std::uint8_t* a, const std::uint8_t* b) const {
+  if (!InRecordOrder()) return CompareKeys(a, b, key_->Desc.KeySize);
+  const auto x = Load<std::int32_t>(a), y = Load<std::int32_t>(b);
+  return (x > y) - (x < y);
+}
+
+// --- Locks ---------------------------------------------------------------------------------------------------------
+
+void TDataCursor::QueryReadLock() {
+  table_->QueryReadLock();
+  FollowChanges();
+}
+
+void TDataCursor::QueryReadUnlock() { table_->QueryReadUnlock(); }
+
+void TDataCursor::LockRecord(int record_no) {
+  if (table_->IsExclusive() || table_->IsReadOnlyAttr()) return;
+  const TReading reading(*this);
+  if (record_no == 0) record_no = GetPhysicalRecordNumber();
+  if (record_no == locked_record_) return;
+  UnlockRecord();
+  if (table_->IsCursorLocked(record_no)) Raise(ENGINE_RECLOCKFAILED);
+  table_->LockRecord(record_no);
+  table_->AddCursorLock(record_no);
+  locked_record_ = record_no;
+  FollowChanges();
+}
+
+void TDataCursor::UnlockRecord() {
+  const int record_no = std::exchange(locked_record_, 0);
+  if (record_no == 0) return;
+  table_->RemoveCursorLock(record_no);
+  table_->UnlockRecord(record_no);
+}

@@ -1,0 +1,243 @@
+#include <random>
+
+#include "db/cursor/cursor_testing.h"
+
+namespace {
+
+class Changes : public TCursorTest {
+ protected:
+  void SetUp() override {
+    Create(Horses());
+    const auto horses = Open();
+    for (int i = 10; i <= 50; i += 10) Append(*horses, i, "Star", i);
+  }
+  static int Current(TDataCursor& cursor) {
+    TTestRow row(cursor);
+    return cursor.GetCurrentRecord(row.Data(), false) == ENGINE_NONE ? row.Int("Number") : 0;
+  }
+  static void Delete(TDataCursor& cursor, int number) {
+    TTestRow row(cursor);
+    ASSERT_TRUE(cursor.FindRecord(row.Set("Number", number).Data(), {}, row.Data()));
+    cursor.DeleteRecord(row.Data(), true);
+  }
+};
+
+// By another cursor of the same program, and by another program: a session has its own tables and caches.
+TEST_F(Changes, OfOthersAreFollowed) {
+  for (const bool another_program : {false, true}) {
+    SCOPED_TRACE(another_program);
+    TDataSession other_session;
+    TDataCursor other(another_program ? other_session.OpenDatabase("", folder.Path) : database);
+    other.SetTableName("Horses");
+    other.OpenCursor();
+
+    const auto horses = Open();
+    const auto odd = Open();
+    odd->ActivateFilter(&odd->AddFilter([](TDataCursor&, const std::uint8_t* record, int) {
+      return Load<std::int32_t>(record + RecordHeaderSize + 1) % 20 != 0;
+    }, {}));
+    horses->SetToRecordNumber(3);
+    odd->SetToRecordNumber(3);
+    std::array<std::uint8_t, KeyBufferSize> bookmark;
+    horses->GetBookmark(bookmark.data());
+
+    Append(other, 25, "Comet", 1);
+    Append(other, 5, "Comet", 1);
+    if (another_program) horses->Refresh(), odd->Refresh();  // the caches hold all that is asked for
+    EXPECT_EQ(Current(*horses), 30);
+    EXPECT_EQ(horses->GetRecordNumber(), 5);
+    EXPECT_EQ(horses->GetRecordCount(), 7);
+    EXPECT_EQ(Current(*odd), 30);
+    EXPECT_EQ(Numbers(*odd), (std::vector<int>{5, 10, 25, 30, 50}));
+
+    EXPECT_TRUE(horses->SetToBookmark(bookmark.data()));
+    Delete(other, 30);
+    if (another_program) horses->Refresh(), odd->Refresh();
+    EXPECT_EQ(Current(*horses), 40);
+    EXPECT_FALSE(horses->SetToBookmark(bookmark.data()));
+    EXPECT_EQ(Numbers(*odd), (std::vector<int>{5, 10, 25, 50}));
+
+    Append(other, 30, "Star", 30);
+    Delete(other, 5);
+    Delete(other, 25);
+  }
+}
+
+// Whoever stands before the first record reads the new first one next.
+TEST_F(Changes, DoNotMoveACursorOffItsEdge) {
+  const auto horses = Open(), other = Open();
+  horses->SetToBegin();
+  Append(*other, 1, "Comet", 1);
+  EXPECT_EQ(Rest(*horses), (std::vector<int>{1, 10, 20, 30, 40, 50}));
+  Append(*other, 60, "Comet", 1);
+  TTestRow row(*horses);
+  EXPECT_EQ(horses->GetPriorRecord(row.Data()), ENGINE_NONE);
+  EXPECT_EQ(row.Int("Number"), 60);
+}
+
+// The cursor meets the change in the middle of a step, when it needs a page that it does not have: the page behind its
+// own has gone.
+TEST_F(Changes, InTheMiddleOfAStepRepeatIt) {
+  TDataSession other_session;
+  TDataCursor other(other_session.OpenDatabase("", folder.Path));
+  other.SetTableName("Horses");
+  other.OpenCursor();
+  for (int i = 1000; i < 3000; ++i) Append(other, i, "Comet", i);
+  const auto horses = Open();
+  TTestRow row(*horses);
+  while (row.Int("Number") < 1050) ASSERT_EQ(horses->GetNextRecord(row.Data()), ENGINE_NONE);
+  for (int i = 1020; i < 2998; ++i) Delete(other, i);
+  const std::vector<int> rest = Rest(*horses);
+  ASSERT_GE(rest.size(), 2u);
+  EXPECT_EQ(rest[rest.size() - 2], 2998);
+  EXPECT_EQ(rest.back(), 2999);
+  EXPECT_TRUE(std::is_sorted(rest.begin(), rest.end()));
+  EXPECT_EQ(horses->GetRecordCount(), 27);
+}
+
+// A loop that deletes or changes what it reads meets every record once.
+TEST_F(Changes, WithoutResyncLeaveALoopInItsPlace) {
+  for (const int index_no : {0, 2, 255}) {
+    SCOPED_TRACE(index_no);
+    const auto horses = Open();
+    horses->SwitchToIndex(index_no);
+    horses->SetToBegin();
+    TTestRow row(*horses);
+    std::vector<int> met;
+    while (horses->GetNextRecord(row.Data()) == ENGINE_NONE) {
+      met.push_back(row.Int("Number"));
+      if (met.back() != 30) horses->DeleteRecord(row.Data(), false);
+    }
+    std::sort(met.begin(), met.end());
+    EXPECT_EQ(met, (std::vector<int>{10, 20, 30, 40, 50}));
+    horses->Refresh();
+    EXPECT_EQ(horses->GetRecordCount(), 1);
+    EXPECT_EQ(Numbers(*horses), std::vector<int>{30});
+    horses->SwitchToIndex(0);
+    Delete(*horses, 30);
+    for (int i = 10; i <= 50; i += 10) Append(*horses, i, "Star", i);
+  }
+}
+
+// Two programs write as they like. Each sees a sound table at any time, and after a Refresh what the file holds.
+TEST_F(Changes, OfTwoProgramsMix) {
+  TDataSession other_session;
+  const auto other_database = other_session.OpenDatabase("", folder.Path);
+  std::vector<std::unique_ptr<TDataCursor>> cursors;
+  for (const int index_no : {0, 1, 2, 255, 2}) {
+    for (const auto& in : {database, other_database}) {
+      auto cursor = std::make_unique<TDataCursor>(in);
+      cursor->SetTableName("Horses");
+      cursor->OpenCursor();
+      cursor->SwitchToIndex(index_no);
+      if (cursors.size() > 7) cursor->ActivateFilter(&cursor->AddFilter("Number > 25 AND Age <> 3", {}));
+      cursors.push_back(std::move(cursor));
+    }
+  }
+  std::mt19937 random(11);
+  const auto upto = [&](int most) { return std::uniform_int_distribution<int>(0, most)(random); };
+  for (int step = 0, next = 100; step < 1500; ++step) {
+    SCOPED_TRACE(step);
+    TDataCursor& cursor = *cursors[static_cast<std::size_t>(upto(9))];
+    TTestRow row(cursor);
+    const int what = upto(9);
+    if (what < 4) {
+      Append(cursor, next++, upto(1) ? "Star" : "Comet", upto(5), upto(1));
+    } else if (what < 8) {
+      if (upto(3) == 0) cursor.SetToBegin();
+      if (cursor.GetNextRecord(row.Data()) != ENGINE_NONE) continue;
+      try {
+        what == 4 ? cursor.DeleteRecord(row.Data(), upto(1))
+                  : cursor.ModifyRecord(row.Set("Age", upto(5)).Data(), true, upto(1));
+      } catch (const EEngineError& error) {
+        ASSERT_EQ(error.ErrorCode, ENGINE_KEYORRECDELETED);  // the other program was faster
+      }
+    } else {
+      cursor.Refresh();
+      TDataSession third;
+      TDataCursor fresh(third.OpenDatabase("", folder.Path));
+      fresh.SetTableName("Horses");
+      fresh.OpenCursor();
+      fresh.SwitchToIndex(cursor.GetIndexNo());
+      if (&cursor == cursors[8].get() || &cursor == cursors[9].get())
+        fresh.ActivateFilter(&fresh.AddFilter("Number > 25 AND Age <> 3", {}));
+      const std::vector<int> numbers = Numbers(cursor);
+      ASSERT_EQ(numbers, Numbers(fresh));
+      ASSERT_EQ(cursor.GetRecordCount(), static_cast<int>(numbers.size()));
+    }
+  }
+  cursors.clear();
+  TDataCursor horses(database);
+  horses.SetTableName("Horses");
+  horses.SetExclusive(true);
+  EXPECT_TRUE(horses.VerifyRepairTable(true, false, false));
+}
+
+// An operation within another one does not give back the lock under which the outer one reads.
+TEST_F(Changes, WaitForTheOutermostReading) {
+  session.Settings.StrictChangeDetection = true;
+  LockPatience = 5;
+  TDataSession other_session;
+  TDataCursor other(other_session.OpenDatabase("", folder.Path));
+  other.SetTableName("Horses");
+  other.OpenCursor();
+  const auto horses = Open(), second = Open();
+  int refused = 0;
+  horses->ActivateFilter(&horses->AddFilter([&](TDataCursor&, const std::uint8_t*, int) {
+    second->SetToBegin();
+    refused += CodeOf([&] { Append(other, 60, "Comet", 1); }) == ENGINE_LOCKTIMEOUT;
+    return true;
+  }, {}));
+  LockPatience = 98'300;
+  EXPECT_EQ(refused, 5);
+  Append(other, 60, "Comet", 1);
+}
+
+TEST_F(Changes, OfALockedRecordAreRefused) {
+  const auto mine = Open(), yours = Open();
+  mine->SetToRecordNumber(2);
+  yours->SetToRecordNumber(2);
+  mine->LockRecord();
+  mine->LockRecord();
+  EXPECT_EQ(CodeOf([&] { yours->LockRecord(); }), ENGINE_RECLOCKFAILED);
+  Append(*yours, 15, "Comet", 1);  // moves the record to another place
+  mine->SetToBegin();
+  mine->UnlockRecord();
+  yours->SetToRecordNumber(3);
+  yours->LockRecord();
+  yours->CloseCursor();  // gives the lock back
+  mine->SetToRecordNumber(3);
+  mine->LockRecord();
+}
+
+// In a transaction and in an exclusive table nobody else takes back what an operation has begun.
+TEST_F(Changes, OfKeysAreUndoneWithTheirOperation) {
+  for (const bool exclusive : {false, true}) {
+    SCOPED_TRACE(exclusive);
+    const auto horses = Open("Horses", [&](TDataCursor& c) { c.SetExclusive(exclusive); });
+    if (!exclusive) database->StartTransaction();
+    TTestRow star(*horses), comet(*horses);
+    ASSERT_EQ(horses->GetNextRecord(star.Data()), ENGINE_NONE);
+    comet = star;
+    comet.Set("Name", "Comet");
+    {
+      TDataCursor::TWriting writing(*horses);
+      std::array<std::uint8_t, KeyBufferSize> old_key, key;
+      horses->SelectIndex(1);
+      horses->BuildKey(star.Data(), old_key.data());
+      horses->BuildKey(comet.Data(), key.data());
+      horses->ReplaceKey(old_key.data(), key.data(), 1);
+      horses->SelectIndex(0);
+      horses->BuildKey(star.Data(), key.data());
+      horses->DeleteKey(key.data());
+      EXPECT_FALSE(horses->KeyExists(key.data()));
+    }
+    EXPECT_EQ(horses->GetIndexNo(), 0);
+    EXPECT_EQ(Numbers(*horses), (std::vector<int>{10, 20, 30, 40, 50}));
+    horses->SetIndexName("ByName");
+    EXPECT_EQ(Numbers(*horses), (std::vector<int>{10, 20, 30, 40, 50}));
+    if (!exclusive) database->Rollback();
+  }
+}
+
+}  // namespace

@@ -1,0 +1,162 @@
+#include <algorithm>
+#include <exception>
+#include <memory>
+
+#include "db/cursor/data_cursor.h"
+#include "db/storage/index_builder.h"
+
+// --- Keys of one index ---------------------------------------------------------------------------------------------
+
+bool TDataCursor::KeyExists(const std::uint8_t* key, int record_no) {
+  return Attempt([&] { return table_->Index().KeyExists(*this, key, record_no); });
+}
+
+bool TDataCursor::IsDuplicateKey(const std::uint8_t* key) {
+  return (key_->Desc.Unique || index_no_ == DeletedIndex || index_no_ == TextIndex) && KeyExists(key);
+}
+
+void TDataCursor::RaiseDuplicateKey() const { Raise(ENGINE_KEYVIOL, {}, GetIndexName()); }
+
+void TDataCursor::NoteKeyChange(const std::uint8_t* key, int record_no, bool added) {
+  if (!noting_key_changes_) return;
+  TKeyChange& change = key_changes_.emplace_back();
+  change.IndexNo = index_no_;
+  change.RecordNo = record_no;
+  change.Added = added;
+  std::copy_n(key, key_->Desc.KeySize, change.Key.begin());
+}
+
+void TDataCursor::AddKey(const std::uint8_t* key, int record_no) {
+  table_->Index().AddKey(*this, key, record_no);
+  NoteKeyChange(key, record_no, true);
+}
+
+void TDataCursor::DeleteKey(const std::uint8_t* key) {
+  int record_no = 0;
+  if (noting_key_changes_) {
+    const TLeafEntry at = FindLowerBound(key);
+    if (at.Equal) record_no = at.Page->GetKeyPointer(at.Entry);
+  }
+  table_->Index().RemoveKey(*this, key);
+  NoteKeyChange(key, record_no, false);
+}
+
+void TDataCursor::ReplaceKey(const std::uint8_t* old_key, const std::uint8_t* new_key, int record_no) {
+  DeleteKey(old_key);
+  AddKey(new_key, record_no);
+}
+
+// --- Whole indexes -------------------------------------------------------------------------------------------------
+
+std::vector<TDataCursor::TDuplicate> TDataCursor::BuildIndexes(std::span<const int> index_nos,
+                                                               const std::function<void(int)>& progress) {
+  const TOtherIndex selected(*this);
+  std::vector<std::unique_ptr<TIndexBuilder>> builders;
+  for (const int index_no : index_nos) {
+    SelectIndex(index_no);
+    builders.push_back(std::make_unique<TIndexBuilder>(table_->Index(), *this));
+  }
+
+  const int count = GetPhysicalRecordCount(), step = std::max(1, directory_->Session().GetProgressStepPercent());
+  int told = 0;
+  std::array<std::uint8_t, KeyBufferSize> key;
+  for (int number = 1; number <= count; ++number) {
+    const TRecordPin record = ReadRecord(number, raNextInFile);
+    for (std::size_t i = 0; i < builders.size(); ++i) {
+      if (record->GetDeleted() && index_nos[i] != DeletedIndex) continue;
+      SelectIndex(index_nos[i]);
+      index_no_ == DeletedIndex ? BuildSystemKey(record->Data(), key.data()) : BuildKey(record->Data(), key.data());
+      builders[i]->Add(key.data(), number);
+    }
+    const int percent = static_cast<int>(std::int64_t{number} * 100 / count);
+    if (progress && percent >= told + step) progress(told = percent);
+  }
+
+  std::vector<TDuplicate> duplicates;
+  for (std::size_t i = 0; i < builders.size(); ++i) {
+    SelectIndex(index_nos[i]);
+    builders[i]->Finish();
+    for (const int number : builders[i]->GetDuplicates()) duplicates.push_back({index_nos[i], number});
+  }
+  if (progress && told != 100) progress(100);
+  return duplicates;
+}
+
+void TDataCursor::AddIndex(TIndexDesc desc) {
+  if (!desc.Temporary) CheckExclusive();
+  if (!desc.Temporary) CheckWritable();
+  int size = 0;
+  desc.FieldCount = 0;
+  for (const int number : desc.FieldNumbers) {
+    if (number == 0) break;
+    const TFieldDesc* field = table_->Data().FindFieldDescByNumber(number);
+    if (!field) Raise(ENGINE_INVALIDIDXDESC, std::to_string(number), desc.Name);
+    size += GetFieldKeySize(*field) + 1;
+    ++desc.FieldCount;
+  }
+  if (size == 0 || size > MaxKeySize) Raise(ENGINE_INVALIDKEY, {}, desc.Name);
+  desc.KeySize = static_cast<std::uint16_t>(size + (desc.Unique ? 0 : 4));
+  desc.NoKeyCounts = false;  // positions are counted by them
+
+  table_->Index().AddSecondaryIndex(desc);
+  const int index_no = GetIndexCount();
+  try {
+    const TReading reading(*this);
+    const auto progress = [&](int percent) { Tell(OnIndexProgress, percent); };
+    if (GetTableRecordCount() > 0 && !BuildIndexes({&index_no, 1}, progress).empty()) {
+      const TOtherIndex added(*this, index_no);
+      RaiseDuplicateKey();
+    }
+    if (!desc.Temporary) FlushBuffers(false, {.IndexHeader = true});
+  } catch (...) {
+    const std::exception_ptr failure = std::current_exception();
+    DropPagesAndDefinition(index_no, true);
+    std::rethrow_exception(failure);
+  }
+  SetToBegin();
+}
+
+void TDataCursor::DropPagesAndDefinition(int index_no, bool remove) {
+  {
+    const TOtherIndex dropped(*this, index_no);
+    try {
+      table_->Index().FreeIndexPages(*this);
+    } catch (const EEngineError& error) {
+      if (error.ErrorCode != ENGINE_INDEXCORRUPT) throw;
+      table_->Index().SetRootPageNo(index_no, 0);  // its pages stay unused: better than an index that cannot be dropped
+    }
+  }
+  table_->Index().DeleteIndex(index_no, remove);
+}
+
+void TDataCursor::DropIndex(int index_no, bool remove) {
+  CheckExclusive();
+  CheckWritable();
+  DropPagesAndDefinition(index_no, remove);
+  DefinitionsChanged();
+}
+
+void TDataCursor::DeleteIndex(const std::string& name, bool remove) {
+  CheckExclusive();
+  CheckWritable();
+  const int index_no = table_->Index().FindIndex(name);
+  if (index_no < 0) Raise(ENGINE_INVALIDINDEXNAME, {}, name);
+  DropPagesAndDefinition(index_no, remove);
+  DefinitionsChanged();
+  FlushBuffers(false, {.IndexHeader = true});
+  UseIndex(PrimaryIndex);
+  SetToBegin();
+}
+
+// The index file was lost. What its secondary indexes were nobody here knows.
+void TDataCursor::RebuildSystemIndex() {
+  TWriting writing(*this);
+  table_->Index().SetInternalPrimaryIndex(true);
+  int active = 0;
+  for (int number = 1, count = GetPhysicalRecordCount(); number <= count; ++number)
+    active += !ReadRecord(number, raNextInFile)->GetDeleted();
+  table_->Index().SetRecordCount(active);
+  constexpr int index_no = DeletedIndex;
+  BuildIndexes({&index_no, 1});
+  writing.Flush(0, {.DataHeader = true, .IndexHeader = true});
+}

@@ -1,0 +1,115 @@
+#include "db/cursor/cursor_testing.h"
+
+namespace {
+
+class Indexes : public TCursorTest {
+ protected:
+  void SetUp() override { Create(Horses()); }
+  std::unique_ptr<TDataCursor> OpenExclusively() {
+    return Open("Horses", [](TDataCursor& cursor) { cursor.SetExclusive(true); });
+  }
+};
+
+TEST_F(Indexes, AreAddedAndDeleted) {
+  const auto horses = OpenExclusively();
+  for (int i = 1; i <= 1000; ++i) Append(*horses, i, "Star", i * 7 % 1000);
+  std::vector<int> told;
+  horses->OnIndexProgress = [&](TDataCursor&, int percent) { told.push_back(percent); };
+  horses->AddIndex(Index("Ages", {3}, true));
+  EXPECT_EQ(told.size(), 20u);
+  EXPECT_EQ(told.back(), 100);
+  EXPECT_EQ(horses->GetIndexDesc(3).KeySize, 5);
+  horses->SetIndexName("AGES");
+  const std::vector<int> numbers = Numbers(*horses);
+  ASSERT_EQ(numbers.size(), 1000u);
+  EXPECT_EQ(numbers[0], 1000);  // age 0
+  EXPECT_EQ(numbers[1], 143);   // 143 * 7 = 1001
+  EXPECT_EQ(CodeOf([&] { Append(*horses, 2000, "Comet", 7); }), ENGINE_KEYVIOL);
+
+  horses->DeleteIndex("ages");
+  EXPECT_EQ(horses->GetIndexNo(), PrimaryIndex);
+  EXPECT_TRUE(horses->IsBOF());
+  EXPECT_FALSE(horses->IndexExists("Ages"));
+  Append(*horses, 2000, "Comet", 7);
+  horses->DeleteIndex("");  // the primary key
+  EXPECT_TRUE(horses->InRecordOrder());
+  EXPECT_EQ(Numbers(*horses).size(), 1001u);
+  EXPECT_EQ(CodeOf([&] { horses->DeleteIndex("Ages"); }), ENGINE_INVALIDINDEXNAME);
+  horses->CloseCursor();
+  EXPECT_EQ(Numbers(*Open()).size(), 1001u);
+}
+
+TEST_F(Indexes, RefuseWhatTheyCannotHold) {
+  TTableDefinition wide = Define({Field("Number", eftInt32), Field("A", eftString, 250), Field("B", eftString, 250),
+                                  Field("C", eftBytes, 17), Field("D", eftBytes, 1)}, Index("", {1}));
+  Create(wide, "Wide");
+  struct TCase { TIndexDesc Index; int Code; };
+  const TCase cases[] = {
+      {Index("Empty", {}), ENGINE_INVALIDKEY},
+      {Index("Unknown", {9}), ENGINE_INVALIDIDXDESC},
+      {Index("TooWide", {2, 3, 4, 5}), ENGINE_INVALIDKEY},
+      {Index("Widest", {2, 3, 4}), 0},  // 522 bytes of fields and 4 of the identity
+  };
+  const auto open = [&](bool exclusive, bool read_only) {
+    return Open("Wide", [&](TDataCursor& cursor) { cursor.SetExclusive(exclusive), cursor.SetReadOnly(read_only); });
+  };
+  {
+    const auto table = open(true, false);
+    TTestRow row(*table);
+    row.Set("A", std::string(250, 'a')).Set("B", std::string(250, 'b'));
+    for (int i = 1; i <= 40; ++i) table->AppendRecord(row.Set("Number", i).Data(), true);
+    for (const TCase& test : cases)
+      EXPECT_EQ(CodeOf([&] { table->AddIndex(test.Index); }), test.Code) << test.Index.Name;
+    EXPECT_EQ(table->GetIndexCount(), 1);
+    EXPECT_EQ(table->GetIndexDesc(1).KeySize, 526);
+    table->SetIndexName("Widest");
+    EXPECT_EQ(Numbers(*table).size(), 40u);
+    EXPECT_TRUE(table->FindRecord(row.Data(), {}));
+  }
+  EXPECT_EQ(CodeOf([&] { open(false, false)->AddIndex(Index("New", {1})); }), ENGINE_NEEDEXCLACCESS);
+  EXPECT_EQ(CodeOf([&] { open(true, true)->AddIndex(Index("New", {1})); }), ENGINE_OSEACCES);
+}
+
+TEST_F(Indexes, ThatMustBeUniqueLeaveDuplicatesAlone) {
+  const auto horses = OpenExclusively();
+  for (int i = 1; i <= 500; ++i) Append(*horses, i, "Star", i == 400 ? 1 : i);
+  horses->SetToRecordNumber(7);
+  const int pages = horses->Table().Index().GetPageCount();
+  for (int i = 0; i < 3; ++i) {
+    try {
+      horses->AddIndex(Index("Ages", {3}, true));
+      FAIL();
+    } catch (const EEngineError& error) {
+      EXPECT_EQ(error.ErrorCode, ENGINE_KEYVIOL);
+      EXPECT_EQ(error.IndexName, "Ages");
+    }
+  }
+  EXPECT_EQ(horses->GetRecordNumber(), 7);
+  EXPECT_EQ(horses->GetIndexCount(), 2);
+  EXPECT_EQ(horses->GetRecordCount(), 500);
+  EXPECT_LE(horses->Table().Index().GetPageCount(), pages + 9);
+  Append(*horses, 501, "Comet", 1);
+  EXPECT_EQ(Numbers(*horses).size(), 501u);
+}
+
+// What is left is a table without a primary key.
+TEST_F(Indexes, ThatWereLostAreReplaced) {
+  {
+    const auto horses = Open();
+    for (int i = 1; i <= 9; ++i) Append(*horses, 10 - i, "Star", i);
+    TTestRow row(*horses);
+    horses->SetToBegin();
+    ASSERT_EQ(horses->GetNextRecord(row.Data()), ENGINE_NONE);
+    horses->DeleteRecord(row.Data(), true);
+  }
+  std::filesystem::remove(folder.Native + "Horses.IDX");
+  for (int i = 0; i < 2; ++i) {
+    const auto horses = Open();
+    const auto second = Open();
+    EXPECT_TRUE(horses->HasInternalPrimaryIndex());
+    EXPECT_EQ(horses->GetTableRecordCount(), 8);
+    EXPECT_EQ(Numbers(*second), (std::vector<int>{9, 8, 7, 6, 5, 4, 3, 2}));
+  }
+}
+
+}  // namespace

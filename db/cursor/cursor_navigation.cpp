@@ -1,0 +1,359 @@
+#include <algorithm>
+#include <cstring>
+
+#include "db/cursor/data_cursor.h"
+
+// A cursor that reads an index holds a copy of the leaf under its current key, which it shares with the cache, and the
+// key's place in the whole index, counted from 1. A range is two such places. So every move ends in MoveToShown: from
+// some place on, the so many'th record that is to be seen.
+
+// --- Places in the index -------------------------------------------------------------------------------------------
+
+void TDataCursor::ClearPosition() {
+  place_.Page.Clear();
+  place_.Entry = place_.PositionNo = 0;
+  place_changes_ = table_->GetChangeCount();
+  physical_record_ = 0;
+  at_begin_ = at_end_ = true;
+}
+
+bool TDataCursor::Advance(TWalk& at, int direction) {
+  at.Entry += direction;
+  at.PositionNo += direction;
+  if (at.Entry >= 1 && at.Entry <= at.Page->GetEntryCount()) return true;
+  const int beside = direction > 0 ? at.Page->GetNextPage() : at.Page->GetPrevPage();
+  if (beside == 0) return false;
+  TPagePin page = ReadPage(beside);
+  at.Pin = std::move(page);
+  at.Page = at.Pin.Get();
+  if (!at.Page->IsLeaf() || at.Page->GetEntryCount() == 0) table_->Index().RaiseCorrupt(index_no_);
+  at.Entry = direction > 0 ? 1 : at.Page->GetEntryCount();
+  return true;
+}
+
+TDataCursor::TWalk TDataCursor::Seek(int position) {
+  if (place_.Entry > 0 && place_changes_ == table_->GetChangeCount()) {
+    const int entry = place_.Entry + position - place_.PositionNo;
+    TWalk at{.Page = &place_.Page, .Pin = {}, .Entry = entry, .PositionNo = position};
+    if (entry >= 1 && entry <= place_.Page.GetEntryCount()) return at;
+    // The usual ways out of a page lead into the ones beside it.
+    const int step = entry == 0 ? -1 : entry == place_.Page.GetEntryCount() + 1 ? 1 : 0;
+    at.Entry -= step;
+    at.PositionNo -= step;
+    if (step != 0 && Advance(at, step)) return at;
+  }
+  TLeafEntry leaf = table_->Index().FindLeaf(*this, [&](const TPage& page, int& entry, int& at) {
+    page.FindPosition(position, entry, at);
+  });
+  if (!leaf || leaf.Position != position) table_->Index().RaiseCorrupt(index_no_);
+  TWalk at{.Page = leaf.Page.Get(), .Pin = std::move(leaf.Page), .Entry = leaf.Entry, .PositionNo = position};
+  return at;
+}
+
+void TDataCursor::Take(const TWalk& at) {
+  if (at.Page != &place_.Page) place_.Page.Assign(*at.Page);
+  place_.Entry = at.Entry;
+  place_.PositionNo = at.PositionNo;
+  place_changes_ = table_->GetChangeCount();
+  at_begin_ = at_end_ = false;
+}
+
+const std::vector<int>* TDataCursor::VisiblePlaces() {
+  TVisiblePlaces& places = visible_places_;
+  const std::uint32_t changes = table_->GetChangeCount();
+  if (places.IndexNo != index_no_ || places.Changes != changes || places.Version != visible_version_) {
+    places.IndexNo = index_no_;
+    places.Changes = changes;
+    places.Version = visible_version_;
+    places.Positions.clear();
+    places.Passed = 0;
+  }
+  if (places.Positions.empty()) {
+    if (places.Passed <= range_last_ - range_first_) return nullptr;
+    std::vector<int> positions;
+    positions.reserve(static_cast<std::size_t>(filtered_count_));
+    for (TWalk at = Seek(range_first_);;) {
+      if (visible_.GetBit(at.Page->GetKeyPointer(at.Entry))) positions.push_back(at.PositionNo);
+      if (at.PositionNo == range_last_ || !Advance(at, 1)) break;
+    }
+    places.Positions = std::move(positions);
+  }
+  return places.Positions.empty() ? nullptr : &places.Positions;
+}
+
+// Goes to the so many'th shown record from a place on, which counts itself; backward for a negative count. False: there
+// are not so many, and the cursor stays where it is.
+bool TDataCursor::MoveToShown(int from, int count) {
+  UpdateRangeBounds();
+  if (range_first_ == 0) return false;
+  const int direction = count > 0 ? 1 : -1;
+  from = count > 0 ? std::max(from, range_first_) : std::min(from, range_last_);
+  if (from < range_first_ || from > range_last_) return false;
+
+  if (!filtered_) {
+    const std::int64_t target = std::int64_t{from} + count - direction;
+    if (target < range_first_ || target > range_last_) return false;
+    Take(Seek(static_cast<int>(target)));
+    return true;
+  }
+  if (const std::vector<int>* places = VisiblePlaces()) {
+    const auto next = direction > 0 ? std::lower_bound(places->begin(), places->end(), from)
+                                    : std::upper_bound(places->begin(), places->end(), from);
+    const std::int64_t target = next - places->begin() + std::int64_t{count} - (direction > 0);
+    if (target < 0 || target >= static_cast<std::int64_t>(places->size())) return false;
+    Take(Seek((*places)[static_cast<std::size_t>(target)]));
+    return true;
+  }
+  for (TWalk at = Seek(from);;) {
+    if (!visible_.GetBit(at.Page->GetKeyPointer(at.Entry))) {
+      ++visible_places_.Passed;
+    } else if ((count -= direction) == 0) {
+      Take(at);
+      return true;
+    }
+    if (at.PositionNo == (direction > 0 ? range_last_ : range_first_) || !Advance(at, direction)) return false;
+  }
+}
+
+// The place of the current key. When it has gone, the place beside its gap that a step in that direction starts from.
+int TDataCursor::OwnPosition(int direction) {
+  if (place_.Entry == 0 || place_changes_ == table_->GetChangeCount()) return place_.PositionNo;
+  const TLeafEntry at = FindLowerBound(CurrentKey());
+  return at.Equal || direction < 0 ? at.Position : at.Position - 1;
+}
+
+// --- Moves ---------------------------------------------------------------------------------------------------------
+
+// The so many'th visible record behind or before this one, whose place among them is `position`.
+bool TDataCursor::MoveInRecordOrder(int record, int position, int count) {
+  const bool found = count > 0 ? visible_.StepForward(record, count, position)
+                               : visible_.StepBackward(record, -count, position);
+  if (!found) return false;
+  physical_record_ = record;
+  place_.PositionNo = position;
+  at_begin_ = at_end_ = false;
+  return true;
+}
+
+void TDataCursor::MoveToFirst() {
+  Attempt([&] {
+    const bool found = GetRecordCount() > 0 && (InRecordOrder() ? MoveInRecordOrder(0, 0, 1)
+                                                                : MoveToShown(range_first_, 1));
+    if (!found) ClearPosition();
+  });
+}
+
+void TDataCursor::MoveToLast() {
+  Attempt([&] {
+    const bool found = GetRecordCount() > 0 &&
+        (InRecordOrder() ? MoveInRecordOrder(visible_.Size() + 1, filtered_count_ + 1, -1)
+                         : MoveToShown(range_last_, -1));
+    if (!found) ClearPosition();
+  });
+}
+
+void TDataCursor::Step(int count) {
+  if (count == 0) return;
+  Attempt([&] {
+    if (GetRecordCount() == 0) return ClearPosition();
+    bool moved = false;
+    if (InRecordOrder()) {
+      int position = place_.PositionNo;
+      // A record that has been deleted or hidden has no place; the next one takes it.
+      if (!visible_.GetBit(physical_record_)) position = visible_.CountBitsBefore(physical_record_) + (count < 0);
+      moved = MoveInRecordOrder(physical_record_, position, count);
+    } else {
+      const int from = OwnPosition(count);
+      moved = MoveToShown(count > 0 ? from + 1 : from - 1, count);
+    }
+    if (moved) return;
+    count < 0 ? MoveToFirst() : MoveToLast();
+    (count < 0 ? at_begin_ : at_end_) = true;
+  });
+}
+
+void TDataCursor::MoveBy(int count) {
+  const TReading reading(*this);
+  Step(count);
+  FetchCurrentRecord(count > 0);
+}
+
+void TDataCursor::SetToBegin() {
+  const TReading reading(*this);
+  MoveToFirst();
+  at_begin_ = true;
+  FetchCurrentRecord();
+}
+
+void TDataCursor::SetToEnd() {
+  const TReading reading(*this);
+  MoveToLast();
+  at_end_ = true;
+  FetchCurrentRecord(false);
+}
+
+bool TDataCursor::SetToRecordNumber(int number) {
+  const TReading reading(*this);
+  Attempt([&] {
+    MoveToFirst();
+    if (at_begin_) return;  // there is none
+    if (number < GetRecordNumber()) {
+      at_begin_ = true;
+      return;
+    }
+    if (InRecordOrder() ? MoveInRecordOrder(0, 0, number) : MoveToShown(range_first_ + number - 1, 1)) return;
+    MoveToLast();
+    at_end_ = true;
+  });
+  FetchCurrentRecord();
+  return GetRecordNumber() == number && !at_begin_ && !at_end_;
+}
+
+// The first visible record from this one on, or else the last one.
+void TDataCursor::PositionOnPhysicalRecord(int record) {
+  if (GetRecordCount() == 0) return ClearPosition();
+  record = std::max(record, 1);
+  if (!MoveInRecordOrder(record - 1, visible_.CountBitsBefore(record), 1)) MoveToLast();
+}
+
+EngineErrorCode TDataCursor::SetToCursor(TDataCursor& other) {
+  const TReading reading(*this);
+  const int record = other.GetPhysicalRecordNumber();
+  if (record == 0) return ENGINE_RECNOTFOUND;
+  bool found = false;
+  if (InRecordOrder()) {
+    found = visible_.GetBit(record);
+    if (found) PositionOnPhysicalRecord(record);
+  } else {
+    std::array<std::uint8_t, KeyBufferSize> key;
+    BuildKey(other.record_.data(), key.data());
+    found = FindPosition(key.data(), false, false);
+  }
+  if (!found) return ENGINE_RECNOTFOUND;
+  FetchCurrentRecord();
+  return ENGINE_NONE;
+}
+
+// --- Reading -------------------------------------------------------------------------------------------------------
+
+TRecordPin TDataCursor::ReadRecord(int record_no, EReadAhead ahead) {
+  TRecordPin record;
+  while (!(record = table_->Data().ReadRecord(*this, record_no, ahead))) {}
+  return record;
+}
+
+void TDataCursor::FetchCurrentRecord(bool forward) {
+  Attempt([&] {
+    const int number = GetPhysicalRecordNumber();
+    if (number == 0) {
+      std::fill(record_.begin(), record_.end(), 0);
+    } else {
+      const TRecordPin record = ReadRecord(number, forward ? raCursorForward : raCursorBackward);
+      std::memcpy(record_.data(), record->Data(), static_cast<std::size_t>(record->GetSize()));
+    }
+  });
+  if (has_computed_fields_) CalcComputedFields(record_.data());
+}
+
+int TDataCursor::CountAdjacentRecords(bool forward, int most) {
+  if (GetPhysicalRecordNumber() == 0) return 1;
+  if (!InRecordOrder()) return place_.Page.CountConsecutiveRecords(most, forward, place_.Entry);
+  int count = 1;
+  while (count < most && visible_.GetBit(physical_record_ + (forward ? count : -count))) ++count;
+  return count;
+}
+
+EngineErrorCode TDataCursor::GetNextRecord(std::uint8_t* buffer) {
+  const TReading reading(*this);
+  at_begin_ ? MoveToFirst() : Step(1);
+  if (at_end_) {
+    if (buffer) ClearRecordBuffer(buffer);
+    return ENGINE_EOF;
+  }
+  FetchCurrentRecord();
+  if (buffer) std::memcpy(buffer, record_.data(), record_.size());
+  return ENGINE_NONE;
+}
+
+EngineErrorCode TDataCursor::GetPriorRecord(std::uint8_t* buffer) {
+  const TReading reading(*this);
+  at_end_ ? MoveToLast() : Step(-1);
+  if (at_begin_) {
+    if (buffer) ClearRecordBuffer(buffer);
+    return ENGINE_BOF;
+  }
+  FetchCurrentRecord(false);
+  if (buffer) std::memcpy(buffer, record_.data(), record_.size());
+  return ENGINE_NONE;
+}
+
+EngineErrorCode TDataCursor::ReadRecordBlock(int& count, std::uint8_t* buffers) {
+  const TReading reading(*this);
+  for (int i = 0; i < count; ++i, buffers += record_size_) {
+    const EngineErrorCode result = GetNextRecord(buffers);
+    if (result == ENGINE_NONE) continue;
+    count = i;
+    return result;
+  }
+  return ENGINE_NONE;
+}
+
+// --- Numbers and counts --------------------------------------------------------------------------------------------
+
+int TDataCursor::GetRecordNumber() const {
+  if (InRecordOrder()) return place_.PositionNo;
+  return place_.PositionNo <= 0 ? 0 : place_.PositionNo - range_first_ + 1;
+}
+
+int TDataCursor::GetPhysicalRecordNumber() const {
+  if (InRecordOrder()) return physical_record_;
+  return place_.Entry == 0 ? 0 : place_.Page.GetKeyPointer(place_.Entry);
+}
+
+int TDataCursor::GetTableRecordCount() { return table_->Index().GetRecordCount(); }
+
+int TDataCursor::GetRecordCount() {
+  if (filtered_) return filtered_count_;
+  UpdateRangeBounds();
+  return TKeyRange{range_first_, range_last_}.Count();
+}
+
+// --- After changes -------------------------------------------------------------------------------------------------
+
+void TDataCursor::Resync() {
+  Attempt([&] {
+    if (InRecordOrder()) {
+      const bool at_begin = at_begin_, at_end = at_end_ && !at_begin_;
+      PositionOnPhysicalRecord(record::Link(record_.data()));
+      if (at_begin_) return;  // there is none
+      at_begin_ = at_begin && place_.PositionNo == 1;
+      at_end_ = at_end && place_.PositionNo == filtered_count_;
+      return;
+    }
+    std::array<std::uint8_t, KeyBufferSize> key;
+    BuildKey(record_.data(), key.data());
+    FindPosition(key.data(), true, true);
+  });
+  FetchCurrentRecord();
+}
+
+void TDataCursor::RecalcBounds() {
+  Attempt([&] {
+    ComputeRangeBounds();
+    if (!filtered_) return;
+    RefilterAll();
+    CombineFilters();
+  });
+}
+
+// The cursor is about to stand on that record, whatever edge it was at.
+void TDataCursor::RecalcBoundsAfterAppend(int record_no, const std::uint8_t* record) {
+  ComputeRangeBounds();
+  if (filtered_) FilterRecordChanged(record_no, record);
+  at_begin_ = at_end_ = false;
+}
+
+void TDataCursor::RecalcBoundsAfterDelete(int record_no) {
+  ComputeRangeBounds();
+  if (filtered_) FilterRecordDeleted(record_no);
+}

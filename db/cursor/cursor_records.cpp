@@ -1,0 +1,437 @@
+#include <algorithm>
+#include <cstring>
+
+#include "db/cursor/data_cursor.h"
+#include "db/storage/collation.h"
+#include "db/storage/text_helpers.h"
+#include "db/storage/value_text.h"
+#include "platform/core/format.h"
+#include "platform/core/text.h"
+
+namespace {
+
+using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
+
+// The value that a default, minimum or maximum stands for. False: fields of this type have none.
+bool ReadValueText(const TFieldDesc& desc, const std::string& text, TValueBuffer& value) {
+  value.fill(0);
+  void* at = value.data();
+  switch (desc.Type) {
+    case eftString: text.copy(reinterpret_cast<char*>(at), value.size() - 1); return true;
+    case eftDate: Store<std::int32_t>(at, SameText(text, "CURRENT_DATE") ? CurrentMoment().Day : SQLTextToDate(text));
+      return true;
+    case eftTime:
+      Store<std::int32_t>(at, SameText(text, "CURRENT_TIME") ? CurrentMoment().Milliseconds : SQLTextToTime(text));
+      return true;
+    case eftTimeStamp: {
+      TMoment moment = CurrentMoment();
+      if (SameText(text, "CURRENT_DATE"))
+        moment.Milliseconds = 0;
+      else if (SameText(text, "CURRENT_TIME"))
+        moment.Day = DayOf1899;
+      else if (!SameText(text, "CURRENT_TIMESTAMP"))
+        moment = SplitTimeStamp(SQLTextToDateTime(text));
+      Store<double>(at, moment.TimeStamp());
+      return true;
+    }
+    case eftBoolean: Store<std::uint16_t>(at, SQLTextToBoolean(text)); return true;
+    case eftInt16: case eftWord: Store<std::uint16_t>(at, static_cast<std::uint16_t>(StrToInt(text))); return true;
+    case eftInt32: Store<std::int32_t>(at, StrToInt(text)); return true;
+    case eftInt64: Store<std::int64_t>(at, StrToInt64(text)); return true;
+    case eftFloat: Store<double>(at, SQLTextToFloat(text)); return true;
+    case eftBCD: CurrencyToBCD(desc.Decimals, at, SQLTextToCurrency(text)); return true;
+    default: return false;
+  }
+}
+
+// Below, at or above 0 as a value lies below, at or above a limit. There is none for booleans.
+int CompareWithLimit(const TFieldDesc& desc, const std::string& limit_text, const TValueBuffer& value,
+                     const TDataCursor& cursor) {
+  TValueBuffer limit;
+  if (desc.Type == eftBoolean || !ReadValueText(desc, limit_text, limit)) return 0;
+  if (desc.Type == eftString)
+    return CompareLocaleStrings(cursor.LanguageID(), cursor.SortID(), StoredText(value.data(), desc.DataSize), false, 0,
+                                StoredText(limit.data(), limit.size()));
+  const auto load = [&](const TValueBuffer& stored) {
+    return LoadExpValue(desc.Type, desc.SubType, desc.Decimals, stored.data(), desc.DataSize);
+  };
+  const TExpValue a = load(value), b = load(limit);
+  const int order = (a.Integer > b.Integer) - (a.Integer < b.Integer);
+  return order != 0 ? order : (a.Float > b.Float) - (a.Float < b.Float);
+}
+
+}  // namespace
+
+// --- New records ---------------------------------------------------------------------------------------------------
+
+void TDataCursor::ClearRecordBuffer(std::uint8_t* buffer) const {
+  std::memset(buffer, 0, static_cast<std::size_t>(record_size_));
+}
+
+void TDataCursor::InitDefaults(std::uint8_t* buffer) {
+  ClearRecordBuffer(buffer);
+  if (!has_defaults_) return;
+  TValueBuffer value;
+  for (int i = 1; i <= table_->Data().GetFieldCount(); ++i) {
+    const TFieldDesc& desc = table_->Data().GetFieldDesc(i);
+    if (!desc.Default.empty() && ReadValueText(desc, desc.Default, value))
+      WriteFieldValue(desc, buffer, value.data(), false, false);
+  }
+}
+
+void TDataCursor::CheckRecordValues(const std::uint8_t* buffer) {
+  if (!has_value_checks_) return;
+  for (int i = 1; i <= table_->Data().GetFieldCount(); ++i) {
+    const TFieldDesc& desc = table_->Data().GetFieldDesc(i);
+    if (!desc.Required && desc.Minimum.empty() && desc.Maximum.empty()) continue;
+    TValueBuffer value{};
+    const bool has_value = ReadFieldValue(desc, buffer, value.data());
+    if (!has_value) value.fill(0);
+    if (desc.Required && !has_value) Raise(ENGINE_REQDERR, desc.Name);
+    if (!desc.Minimum.empty() && CompareWithLimit(desc, desc.Minimum, value, *this) < 0)
+      Raise(ENGINE_MINVALERR, desc.Name);
+    if (!desc.Maximum.empty() && CompareWithLimit(desc, desc.Maximum, value, *this) > 0)
+      Raise(ENGINE_MAXVALERR, desc.Name);
+  }
+}
+
+EngineErrorCode TDataCursor::CloneCurrentRecord(std::uint8_t* buffer) {
+  const TReading reading(*this);
+  if (at_begin_ && at_end_) return ENGINE_NOCURRREC;
+  FetchCurrentRecord();
+  if (!buffer) return ENGINE_NONE;
+  ClearRecordBuffer(buffer);
+  TValueBuffer value;
+  for (const TFieldDesc& desc : fields_) {
+    if (desc.IsAutoInc() || !ReadFieldValue(desc, record_.data(), value.data())) continue;
+    if (desc.IsBlob())
+      CopyBlob(desc, buffer);
+    else
+      WriteFieldValue(desc, buffer, value.data(), false, true);
+  }
+  if (suppress_auto_inc_) record::SetIdentity(buffer, record::Identity(record_.data()));
+  return ENGINE_NONE;
+}
+
+// --- Editing -------------------------------------------------------------------------------------------------------
+
+// Whether a buffer holds what is stored, BLOBs open or not.
+bool TDataCursor::SameRecord(const std::uint8_t* buffer, const std::uint8_t* stored) {
+  const auto size = static_cast<std::size_t>(table_->Data().GetRecordSize());
+  if (std::memcmp(buffer, stored, size) == 0) return true;
+  if (blobs_.empty()) return false;
+  std::vector<std::uint8_t> closed(buffer, buffer + size);
+  StoreBlobFieldValues(closed.data());
+  return std::memcmp(closed.data(), stored, size) == 0;
+}
+
+void TDataCursor::BeginEditing(const std::uint8_t* buffer) {
+  const bool optimistic = directory_->Session().Settings.LockProtocol == lpOptimistic;
+  const int locked = locked_record_;
+  if (!optimistic) LockRecord();
+  if (buffer && !table_->IsExclusive() && !SameRecord(buffer, record_.data())) {
+    if (locked_record_ != locked) UnlockRecord();
+    Raise(ENGINE_KEYORRECDELETED);
+  }
+  edited_ = record_;
+}
+
+EngineErrorCode TDataCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock) {
+  const TReading reading(*this);
+  if (lock && !at_begin_ && !at_end_) BeginEditing(buffer);
+  if (at_begin_ || at_end_) {
+    if (buffer) ClearRecordBuffer(buffer);
+    return at_begin_ && at_end_ ? ENGINE_NOCURRREC : at_begin_ ? ENGINE_BOF : ENGINE_EOF;
+  }
+  FetchCurrentRecord();
+  // BLOBs that are open in the buffer stay so.
+  if (buffer && (blobs_.empty() || !SameRecord(buffer, record_.data())))
+    std::memcpy(buffer, record_.data(), record_.size());
+  return ENGINE_NONE;
+}
+
+void TDataCursor::CancelRecord() {
+  edited_.clear();
+  UnlockRecord();
+}
+
+bool TDataCursor::IsEdited(const std::uint8_t* buffer) const {
+  return !edited_.empty() && buffer && record::Link(buffer) == record::Link(edited_.data());
+}
+
+// --- Changes -------------------------------------------------------------------------------------------------------
+
+// Until it is finished, its end puts back whatever the operation has done to buffer, BLOBs, locks and table.
+class TDataCursor::TRecordChange {
+ public:
+  explicit TRecordChange(TDataCursor& cursor, std::uint8_t* buffer = nullptr)
+      : cursor_(cursor), writing_(cursor), buffer_(buffer) {
+    if (buffer_) std::memcpy(header_, buffer_, RecordHeaderSize);
+    if (!cursor_.save_failed_) return;
+    cursor_.table_->FlushBuffers({.Trim = true});
+    cursor_.save_failed_ = false;
+  }
+
+  ~TRecordChange() {
+    if (!finished_) {
+      if (buffer_) std::memcpy(buffer_, header_, RecordHeaderSize);
+      cursor_.EndSavingBlobs(false);
+    }
+    if (unlock_ == 0 || unlock_ != cursor_.locked_record_) return;
+    try {
+      cursor_.UnlockRecord();
+    } catch (const EEngineError&) {  // says nothing about the change
+    }
+  }
+  TRecordChange(const TRecordChange&) = delete;
+  TRecordChange& operator=(const TRecordChange&) = delete;
+
+  // Nobody else may be editing the record. It need not stay locked: whoever changes it has the table for himself.
+  void CheckLock(int record_no) {
+    TDataTable& table = *cursor_.table_;
+    if (table.IsExclusive() || cursor_.locked_record_ == record_no) return;
+    if (table.IsCursorLocked(record_no)) cursor_.Raise(ENGINE_RECLOCKFAILED);
+    if (table.IsRecordLocked(record_no)) return;  // until the end of this transaction
+    if (table.Data().LockRecordByte(record_no)) {
+      table.Data().UnlockRecordByte(record_no);
+    } else {
+      table.LockRecord(record_no);  // waits a while
+      table.UnlockRecord(record_no);
+    }
+  }
+
+  // The editing is over.
+  void UnlockAtEnd(int record_no) { unlock_ = record_no; }
+
+  void Finish(int record_no, const TDataTable::TFlush& what) {
+    try {
+      writing_.Flush(record_no, what);
+    } catch (const EEngineError&) {
+      // An exclusive table has the change in its caches, which it wanted to empty: the next change, or the table's
+      // close, tries again and tells.
+      if (!cursor_.table_->IsExclusive()) throw;
+      cursor_.save_failed_ = true;
+      cursor_.StoreChangeCounts();
+    }
+    cursor_.EndSavingBlobs(true);
+    finished_ = true;
+  }
+
+ private:
+  TDataCursor& cursor_;
+  TWriting writing_;
+  std::uint8_t* const buffer_;
+  std::uint8_t header_[RecordHeaderSize];
+  bool finished_ = false;
+  int unlock_ = 0;
+};
+
+// The change is done: what fails now, perhaps a filter's own routine, comes up again at the next read.
+void TDataCursor::ShowChange(int record_no, bool deleted) {
+  try {
+    deleted ? RecalcBoundsAfterDelete(record_no) : RecalcBoundsAfterAppend(record_no, record_.data());
+    Resync();
+  } catch (const std::exception&) {
+    seen_changes_ = 0;
+  }
+}
+
+template <class TUse>
+void TDataCursor::ForEachKeyIndex(const TUse& use) {
+  const TOtherIndex selected(*this);
+  for (int i = HasInternalPrimaryIndex() ? 1 : 0; i <= GetIndexCount(); ++i) {
+    SelectIndex(i);
+    use();
+  }
+}
+
+void TDataCursor::CheckNewKeys(const std::uint8_t* record, const std::uint8_t* old_record) {
+  if (query_result_ && !query_source_) return;
+  TKeyBuffer key, old_key;
+  const auto check = [&](const auto& build) {
+    build(record, key.data());
+    if (old_record) build(old_record, old_key.data());
+    if (old_record && std::memcmp(key.data(), old_key.data(), key_->Desc.KeySize) == 0) return;
+    // In a language's order the record's own old key may equal the new one.
+    if (IsDuplicateKey(key.data()) && !(old_record && KeyExists(key.data(), record::Link(old_record))))
+      RaiseDuplicateKey();
+  };
+  ForEachKeyIndex([&] {
+    if (key_->Desc.Unique) check([&](const std::uint8_t* from, std::uint8_t* to) { BuildKey(from, to); });
+  });
+  if (!suppress_auto_inc_) return;
+  const TOtherIndex selected(*this, DeletedIndex);
+  check(BuildSystemKey);
+}
+
+bool TDataCursor::ChangeKeys(const std::uint8_t* record, const std::uint8_t* old_record) {
+  bool changed = false;
+  TKeyBuffer key, old_key;
+  ForEachKeyIndex([&] {
+    if (record) BuildKey(record, key.data());
+    if (old_record) BuildKey(old_record, old_key.data());
+    if (record && old_record && std::memcmp(key.data(), old_key.data(), key_->Desc.KeySize) == 0) return;
+    if (old_record) DeleteKey(old_key.data());
+    if (record) AddKey(key.data(), record::Link(record));
+    changed = true;
+  });
+  return changed;
+}
+
+// The next one. After the highest they begin anew, where some are still in use.
+std::int32_t TDataCursor::NewIdentity() {
+  std::int32_t identity = table_->Data().PeekAutoInc();
+  const TOtherIndex selected(*this, DeletedIndex);
+  TKeyBuffer key{};
+  for (;; identity = identity == INT32_MAX ? 1 : identity + 1) {
+    EncodeInt32Key(&key[1], identity);
+    if (!KeyExists(key.data())) return identity;
+  }
+}
+
+void TDataCursor::AppendRecord(std::uint8_t* buffer, bool resync) {
+  CheckWritable();
+  CheckRecordValues(buffer);
+  TRecordChange change(*this, buffer);
+  TDataFile& data = table_->Data();
+  const bool reuse = !HasInternalPrimaryIndex();
+  const int number = data.GetNewRecordNo(*this, reuse);
+  record::SetStatus(buffer, record::Active);
+  record::SetLink(buffer, number);
+  if (!suppress_auto_inc_) record::SetIdentity(buffer, NewIdentity());
+  CheckNewKeys(buffer, nullptr);
+
+  OwnBlobs(buffer);
+  AddRecordTextWords(buffer);
+  StampModifiedBlobs(buffer);
+  const bool has_blobs = SaveBlobs();
+  ChangeKeys(buffer, nullptr);
+  {
+    const TOtherIndex selected(*this, DeletedIndex);
+    TKeyBuffer key, old_key;
+    BuildSystemKey(buffer, key.data());
+    if (number <= GetPhysicalRecordCount()) {
+      BuildSystemKey(ReadRecord(number)->Data(), old_key.data());
+      DeleteKey(old_key.data());
+    }
+    AddKey(key.data(), number);
+  }
+
+  const std::int32_t identity = record::Identity(buffer);
+  {
+    const TRecordPin record = data.AllocRecord(*this, reuse);  // the last step that may fail
+    record->Initialize(identity);
+    record->SetFieldData(buffer);
+    if (!blobs_.empty()) StoreBlobFieldValues(record->Data());
+    if (resync) std::memcpy(record_.data(), record->Data(), static_cast<std::size_t>(record->GetSize()));
+  }
+  if (!suppress_auto_inc_ || identity > data.GetLastAutoInc()) data.SetLastAutoInc(identity);
+  table_->Index().IncRecordCount();
+  change.Finish(number, {.DataHeader = true, .IndexHeader = true, .BlobHeader = has_blobs});
+  ReleaseRecordBlobs(buffer);
+  if (resync) ShowChange(number, false);
+}
+
+void TDataCursor::ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync) {
+  CheckWritable();
+  CheckRecordValues(buffer);
+  const bool edited = IsEdited(buffer);
+  const std::vector<std::uint8_t> before = edited ? edited_ : record_;
+
+  TRecordChange change(*this, buffer);
+  const int number = edited ? record::Link(buffer) : GetPhysicalRecordNumber();
+  if (number == 0) Raise(ENGINE_NOCURRREC);
+  change.CheckLock(number);
+  TRecordPin record = ReadRecord(number);
+  if (record->GetDeleted() || !record->SameData(before.data())) Raise(ENGINE_KEYORRECDELETED);
+
+  record::SetStatus(buffer, record::Active);
+  record::SetLink(buffer, number);
+  if (!suppress_auto_inc_) record::SetIdentity(buffer, record->GetAutoInc());
+  CheckNewKeys(buffer, record->Data());
+
+  KeepBlobs(buffer, record->Data());
+  bool keys_changed = UpdateRecordTextWords(buffer, record->Data());
+  StampModifiedBlobs(buffer);
+  const bool has_blobs = SaveBlobs();
+  keys_changed |= ChangeKeys(buffer, record->Data());
+  const std::int32_t identity = record::Identity(buffer);
+  if (identity != record->GetAutoInc()) {
+    const TOtherIndex selected(*this, DeletedIndex);
+    TKeyBuffer key, old_key;
+    BuildSystemKey(buffer, key.data());
+    BuildSystemKey(record->Data(), old_key.data());
+    ReplaceKey(old_key.data(), key.data(), number);
+    keys_changed = true;
+  }
+
+  // Nothing may fail from here on.
+  record->SetFieldData(buffer);
+  record->SetAutoInc(identity);
+  if (!blobs_.empty()) StoreBlobFieldValues(record->Data());
+  if (identity > table_->Data().GetLastAutoInc()) table_->Data().SetLastAutoInc(identity);
+  const std::vector<std::uint8_t> stored(record->Data(), record->Data() + record->GetSize());
+  record.Release();
+  change.Finish(number, {.DataHeader = true, .IndexHeader = keys_changed, .BlobHeader = has_blobs});
+
+  if (unlock) change.UnlockAtEnd(number);
+  if (edited) edited_ = unlock ? std::vector<std::uint8_t>() : stored;
+  ReleaseRecordBlobs(buffer);
+  if (resync || number == GetPhysicalRecordNumber()) {
+    std::copy(stored.begin(), stored.end(), record_.begin());
+    CalcComputedFields(record_.data());
+  }
+  if (resync) ShowChange(number, false);
+}
+
+void TDataCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
+  CheckWritable();
+  const bool edited = IsEdited(buffer);
+
+  // BLOBs that are opened to be deleted do not outlast the attempt.
+  struct TOpened {
+    explicit TOpened(TDataCursor& c) : cursor(c), count(c.blobs_.size()) {}
+    ~TOpened() {
+      if (cursor.blobs_.size() > count)
+        cursor.blobs_.erase(cursor.blobs_.begin() + static_cast<std::ptrdiff_t>(count), cursor.blobs_.end());
+    }
+    TDataCursor& cursor;
+    const std::size_t count;
+  } const opened(*this);
+
+  TRecordChange change(*this);
+  const int number = edited ? record::Link(buffer) : GetPhysicalRecordNumber();
+  if (number == 0) Raise(ENGINE_NOCURRREC);
+  change.CheckLock(number);
+  TRecordPin record = ReadRecord(number);
+  const std::uint8_t* before = edited ? edited_.data() : table_->IsExclusive() ? nullptr : buffer;
+  if (record->GetDeleted() || (before && !SameRecord(before, record->Data()))) Raise(ENGINE_KEYORRECDELETED);
+
+  std::vector<std::uint8_t> image(record->Data(), record->Data() + record->GetSize());
+  ClearRecordBlobs(image.data());
+  DeleteRecordTextWords(image.data());
+  StampModifiedBlobs(image.data());
+  const bool has_blobs = SaveBlobs();
+  ChangeKeys(nullptr, record->Data());
+  {
+    const TOtherIndex selected(*this, DeletedIndex);
+    TKeyBuffer key, old_key;
+    BuildSystemKey(image.data(), old_key.data());
+    record::SetStatus(image.data(), record::Deleted);
+    BuildSystemKey(image.data(), key.data());
+    ReplaceKey(old_key.data(), key.data(), number);
+  }
+
+  // Nothing may fail from here on.
+  if (has_blobs) StoreBlobFieldValues(image.data());
+  record->SetFieldData(image.data());
+  table_->Data().FreeRecord(*record, !HasInternalPrimaryIndex());
+  table_->Index().DecRecordCount();
+  record.Release();
+  change.Finish(number, {.DataHeader = true, .IndexHeader = true, .BlobHeader = has_blobs});
+
+  if (edited) edited_.clear();
+  change.UnlockAtEnd(number);
+  FreeAllBlobs(false);
+  if (resync) ShowChange(number, true);
+}

@@ -1,0 +1,312 @@
+#include <algorithm>
+#include <cstring>
+
+#include "db/cursor/data_cursor.h"
+#include "db/storage/text_helpers.h"
+
+// The full-text index has one key for each word, field and record:
+//
+//   0   1  1
+//   1   2  field number
+//   3  61  the word in capitals, with zeros behind it
+//  64   4  the record's identity
+//
+// How texts fall into words stands in a chain of data pages beside it: the number of stop words and each of them, then
+// the two sets of characters, 32 bytes each. Counts and lengths are int32, each length is followed by its bytes, and
+// none of them lies in two pages: what does not fit begins the next one.
+
+namespace {
+
+constexpr int WordAt = 3, IdentityAt = 64;
+constexpr int MaxStopWord = 255;
+
+using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
+
+TKeyBuffer WordKey(int field_no, const std::string& word, const TDataCursor& cursor, const std::uint8_t* record) {
+  TKeyBuffer key{};
+  key[0] = 1;
+  EncodeWordKey(&key[1], static_cast<std::uint16_t>(field_no));
+  std::string capitals = word.substr(0, MaxTextIndexWord);
+  LocaleUpperCase(cursor.LanguageID(), cursor.SortID(), capitals);
+  std::memcpy(&key[WordAt], capitals.data(), capitals.size());
+  EncodeInt32Key(&key[IdentityAt], record::Identity(record));
+  return key;
+}
+
+// Of a text field; empty when it is null.
+std::string_view TextOf(const TFieldDesc& desc, const std::uint8_t* record) {
+  const std::uint8_t* at = record + desc.Offset;
+  return *at == 0 ? std::string_view() : StoredText(at + 1, desc.DataSize);
+}
+
+}  // namespace
+
+// --- Parameters ----------------------------------------------------------------------------------------------------
+
+const TTextIndexParams& TDataCursor::GetTextIndexParams() {
+  LoadTextIndexParams();
+  return text_params_;
+}
+
+void TDataCursor::SetTextIndexParams(TTextIndexParams params) {
+  text_params_ = std::move(params);
+  text_params_loaded_ = text_params_changed_ = true;
+}
+
+void TDataCursor::LoadTextIndexParams() {
+  if (text_params_loaded_) return;
+  ReadTextIndexPages();
+  text_params_loaded_ = true;
+}
+
+void TDataCursor::ReadTextIndexPages() {
+  const TReading reading(*this);
+  const TOtherIndex selected(*this, TextIndex);
+  text_params_ = Attempt([&] {
+    TTextIndexParams params = GetDefaultTextIndexParams(language_id_, sort_id_);
+    const int first = table_->Index().GetDataRootPageNo(TextIndex);
+    if (first == 0) return params;
+
+    const auto damaged = [&] { table_->Index().RaiseCorrupt(TextIndex); };
+    TPagePin page = ReadPage(first);
+    int position = 0, pages = 1;
+    const auto take = [&](int count) {
+      if (count < 0 || count > PageDataSize) damaged();
+      if (position + count > PageDataSize) {
+        const int next = page->GetNextPage();
+        if (next == 0 || ++pages > table_->Index().GetPageCount()) damaged();
+        page = ReadPage(next);
+        position = 0;
+      }
+      if (!page->GetData()) damaged();
+      const std::uint8_t* item = page->GetData() + position;
+      position += count;
+      return item;
+    };
+    const auto take_number = [&] { return Load<std::int32_t>(take(4)); };
+
+    params.StopWords.Clear();
+    const int count = take_number();
+    if (count < 0) damaged();
+    for (int i = 0; i < count; ++i) {
+      const int length = take_number();
+      if (length > MaxStopWord) damaged();
+      const std::uint8_t* word = take(length);
+      params.StopWords.Add(std::string(word, word + length));
+    }
+    for (TCharSet* set : {&params.SpaceChars, &params.IncludeChars}) {
+      const auto size = static_cast<int>(set->Bits.size());
+      if (take_number() != size) damaged();
+      std::copy_n(take(size), size, set->Bits.begin());
+    }
+    return params;
+  });
+  text_params_changed_ = false;
+}
+
+// A page for data: that one if it is fit for it, or a new one.
+TPagePin TDataCursor::GetParamsPage(int page_no) {
+  if (page_no != 0) {
+    try {
+      if (TPagePin page = ReadPage(page_no); page->GetData()) return page;
+    } catch (const EEngineError& error) {
+      if (error.ErrorCode != ENGINE_INDEXCORRUPT) throw;
+    }
+  }
+  TPagePin page = table_->Index().AllocPage(*this);
+  page->SetPageType(ptData);
+  return page;
+}
+
+void TDataCursor::WriteTextIndexParams() {
+  TWriting writing(*this);
+  {
+    const TOtherIndex selected(*this, TextIndex);
+    TPagePin page = GetParamsPage(table_->Index().GetDataRootPageNo(TextIndex));
+    table_->Index().SetDataRootPageNo(TextIndex, page->GetPageNo());
+    int position = 0;
+    const auto put = [&](const void* item, std::size_t size) {
+      const auto count = static_cast<int>(size);
+      if (position + count > PageDataSize) {
+        TPagePin next = GetParamsPage(page->GetNextPage());
+        page->SetNextPage(next->GetPageNo());
+        page = std::move(next);
+        position = 0;
+      }
+      std::memcpy(page->ChangeData() + position, item, size);
+      position += count;
+    };
+    const auto put_number = [&](std::size_t number) {
+      const auto stored = static_cast<std::int32_t>(number);
+      put(&stored, sizeof stored);
+    };
+
+    const TLanguageStringList& words = text_params_.StopWords;
+    put_number(static_cast<std::size_t>(words.Count()));
+    for (int i = 0; i < words.Count(); ++i) {
+      const std::string word = words[i].substr(0, MaxStopWord);
+      put_number(word.size());
+      put(word.data(), word.size());
+    }
+    for (const TCharSet* set : {&text_params_.SpaceChars, &text_params_.IncludeChars}) {
+      put_number(set->Bits.size());
+      put(set->Bits.data(), set->Bits.size());
+    }
+  }
+  writing.Flush(0, {.IndexHeader = true});
+  text_params_changed_ = false;
+}
+
+// --- Words ---------------------------------------------------------------------------------------------------------
+
+bool TDataCursor::IsTextIndexField(int field_no) const {
+  for (const int number : GetIndexDesc(TextIndex).FieldNumbers) {
+    if (number == 0) return false;
+    if (number == field_no) return true;
+  }
+  return false;
+}
+
+template <class TUse>
+void TDataCursor::ForEachTextField(const TUse& use) const {
+  for (const int number : GetIndexDesc(TextIndex).FieldNumbers) {
+    if (number == 0) return;
+    if (const TFieldDesc* desc = table_->Data().FindFieldDescByNumber(number)) use(*desc);
+  }
+}
+
+TLanguageStringList TDataCursor::ExtractWords(std::string_view text, bool allow_wildcard) {
+  return ExtractTextWords(text, GetTextIndexParams(), allow_wildcard);
+}
+
+TLanguageStringList TDataCursor::IndexedWords(std::string_view text) {
+  const TLanguageStringList words = ExtractWords(text, false);
+  TLanguageStringList indexed(words.LanguageID(), words.SortID());
+  int place = 0;
+  for (int i = 0; i < words.Count(); ++i)
+    if (!text_params_.StopWords.Find(words[i], place)) indexed.Append(words[i], words.Number(i));
+  return indexed;
+}
+
+void TDataCursor::AddWords(int field_no, std::string_view text, const std::uint8_t* record) {
+  ReplaceWords(field_no, text, record, {}, record);
+}
+
+// Words that stay keep their keys, unless the record has another identity now.
+bool TDataCursor::ReplaceWords(int field_no, std::string_view text, const std::uint8_t* record,
+                               std::string_view old_text, const std::uint8_t* old_record) {
+  const bool same_identity = record::Identity(record) == record::Identity(old_record);
+  if (same_identity && text == old_text) return false;
+  const TLanguageStringList words = IndexedWords(text), old_words = IndexedWords(old_text);
+  const TOtherIndex selected(*this, TextIndex);
+  int place = 0;
+  bool changed = false;
+  for (int i = 0; i < old_words.Count(); ++i) {
+    if (same_identity && words.Find(old_words[i], place)) continue;
+    DeleteKey(WordKey(field_no, old_words[i], *this, old_record).data());
+    changed = true;
+  }
+  for (int i = 0; i < words.Count(); ++i) {
+    if (same_identity && old_words.Find(words[i], place)) continue;
+    AddKey(WordKey(field_no, words[i], *this, record).data(), record::Link(record));
+    changed = true;
+  }
+  return changed;
+}
+
+// --- Records -------------------------------------------------------------------------------------------------------
+
+void TDataCursor::AddRecordTextWords(const std::uint8_t* record) {
+  ForEachTextField([&](const TFieldDesc& desc) {
+    if (!desc.IsBlob()) return AddWords(desc.Number, TextOf(desc, record), record);
+    const TBlobHandle* handle = FindHandle(desc, record);
+    if (handle && handle->Blob->Modified) AddWords(desc.Number, handle->Blob->Data, record);
+  });
+}
+
+bool TDataCursor::UpdateRecordTextWords(const std::uint8_t* record, const std::uint8_t* old_record) {
+  bool changed = false;
+  ForEachTextField([&](const TFieldDesc& desc) {
+    if (!desc.IsBlob()) {
+      changed |= ReplaceWords(desc.Number, TextOf(desc, record), record, TextOf(desc, old_record), old_record);
+      return;
+    }
+    const TBlobHandle* handle = FindHandle(desc, record);
+    if (handle && handle->Blob->Modified) {
+      changed |= ReplaceWords(desc.Number, handle->Blob->Data, record, handle->Blob->OldData, old_record);
+    } else if (record::Identity(record) != record::Identity(old_record)) {
+      std::pmr::monotonic_buffer_resource memory;
+      const std::string_view text = ReadBlobContents(desc, old_record, memory);
+      changed |= ReplaceWords(desc.Number, text, record, text, old_record);
+    }
+  });
+  return changed;
+}
+
+void TDataCursor::DeleteRecordTextWords(const std::uint8_t* record) {
+  ForEachTextField([&](const TFieldDesc& desc) {
+    if (!desc.IsBlob()) {
+      ReplaceWords(desc.Number, {}, record, TextOf(desc, record), record);
+    } else if (const TBlobHandle* handle = FindHandle(desc, record)) {
+      ReplaceWords(desc.Number, {}, record, handle->Blob->OldData, record);
+    }
+  });
+}
+
+void TDataCursor::AddRecordTextWordsFromFile(const std::uint8_t* record) {
+  ForEachTextField([&](const TFieldDesc& desc) {
+    std::pmr::monotonic_buffer_resource memory;
+    AddWords(desc.Number, desc.IsBlob() ? ReadBlobContents(desc, record, memory) : TextOf(desc, record), record);
+  });
+}
+
+bool TDataCursor::VerifyRecordTextWords(const std::uint8_t* record) {
+  const TReading reading(*this);
+  bool all = true;
+  ForEachTextField([&](const TFieldDesc& desc) {
+    if (!all) return;
+    std::pmr::monotonic_buffer_resource memory;
+    const TLanguageStringList words =
+        IndexedWords(desc.IsBlob() ? ReadBlobContents(desc, record, memory) : TextOf(desc, record));
+    const TOtherIndex selected(*this, TextIndex);
+    for (int i = 0; all && i < words.Count(); ++i)
+      all = KeyExists(WordKey(desc.Number, words[i], *this, record).data(), record::Link(record));
+  });
+  return all;
+}
+
+// --- Searches ------------------------------------------------------------------------------------------------------
+
+// Like the index, which has no stop words: words that are all stop words find nothing, and none stands for "the*".
+bool TDataCursor::TextSearch(std::string_view words, std::string_view text) {
+  const TLanguageStringList wanted = ExtractWords(words, true);
+  if (wanted.Count() == 0) return true;
+  const TLanguageStringList found = IndexedWords(text);
+  int looked_for = 0, place = 0;
+  for (int i = 0; i < wanted.Count(); ++i) {
+    const std::string& word = wanted[i];
+    const bool prefix = word.ends_with('*');
+    if (!prefix && text_params_.StopWords.Find(word, place)) continue;
+    ++looked_for;
+    place = 0;
+    if (!(prefix ? found.FindPrefix(std::string_view(word).substr(0, word.size() - 1), place)
+                 : found.Find(word, place)))
+      return false;
+  }
+  return looked_for > 0;
+}
+
+int TDataCursor::TextOccurs(std::string_view words, std::string_view text) {
+  const TLanguageStringList wanted = ExtractWords(words, true), found = ExtractWords(text, false);
+  int count = 0, place = 0;
+  for (int i = 0; i < wanted.Count(); ++i) {
+    const std::string& word = wanted[i];
+    if (!word.ends_with('*')) {
+      if (!text_params_.StopWords.Find(word, place) && found.Find(word, place)) count += found.Number(place);
+      continue;
+    }
+    const std::string_view prefix = std::string_view(word).substr(0, word.size() - 1);
+    for (place = 0; found.FindPrefix(prefix, place); ++place) count += found.Number(place);
+  }
+  return count;
+}

@@ -1,0 +1,36 @@
+#include "db/cursor/filter.h"
+
+#include <utility>
+
+#include "db/cursor/data_cursor.h"
+
+TFilter::TFilter(TDataCursor& cursor, TExpTokenPtr prepared_tree, const TRecordFilterOptions& options)
+    : cursor_(cursor), options_(options), expression_(std::move(prepared_tree)),
+      evaluator_(cursor.ExpressionContext()) {
+  const bool threshold = options_.LargeRange && cursor_.IsQuerySource() && !cursor_.IsQueryResult();
+  optimize_level_ = cursor_.GetOptimizeLevel(*expression_, options_.Estimate, threshold);
+}
+
+TFilter::TFilter(TDataCursor& cursor, TFilterCallback callback, const TRecordFilterOptions& options)
+    : cursor_(cursor), options_(options), callback_(std::move(callback)), evaluator_({}) {}
+
+void TFilter::SetExpression(TExpTokenPtr prepared_tree) {
+  expression_ = std::move(prepared_tree);
+  optimize_level_ = cursor_.GetOptimizeLevel(*expression_, false, false);
+}
+
+bool TFilter::TestRecord(const std::uint8_t* record, int record_no) {
+  return callback_ ? callback_(cursor_, record, record_no) : evaluator_.Test(*expression_, record);
+}
+
+void TFilter::BuildBitmap(TPooledBitmap candidates) {
+  if (callback_) {
+    for (int record_no = 0, position = 0; candidates->StepForward(record_no, 1, position);)
+      if (!TestRecord(cursor_.ReadRecord(record_no, raNextInFile)->Data(), record_no)) candidates->ClearBit(record_no);
+  } else {
+    cursor_.GetOptimizeLevel(*expression_, false, false);  // by the indexes that there are now
+    FilterExpression(*candidates, *expression_);
+  }
+  bitmap_ = std::move(candidates);
+  built_ = true;
+}

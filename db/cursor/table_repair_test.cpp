@@ -1,0 +1,243 @@
+#include <fstream>
+
+#include "db/cursor/whole_table_testing.h"
+
+namespace {
+
+class Repair : public TWholeTableTest {
+ protected:
+  bool Run(bool verify_only, bool force = false, const std::string& name = "Notes") {
+    const auto cursor = Closed(name);
+    log.clear();
+    steps.clear();
+    cursor->OnRepairLog = [this](TDataCursor&, const std::string& line) { log.push_back(line); };
+    cursor->OnRepairProgress = [this](TDataCursor&, const std::string& step, int percent) {
+      if (percent == 100) steps.push_back(step);
+    };
+    const bool sound = cursor->VerifyRepairTable(verify_only, false, force);
+    EXPECT_FALSE(cursor->IsOpen());
+    EXPECT_GE(log.size(), 2u);
+    EXPECT_NE(log.front().find("started at"), std::string::npos);
+    EXPECT_NE(log.back().find("completed at"), std::string::npos);
+    log.erase(log.begin());
+    log.pop_back();
+    return sound;
+  }
+
+  // Changes a table behind the back of the operations that keep it in order.
+  void Damage(const std::function<void(TDataCursor&)>& change) {
+    const auto cursor = Closed();
+    cursor->OpenForMaintenance();
+    change(*cursor);
+    cursor->CloseCursor(false);
+  }
+  void DamageRecord(int number, const std::function<void(TRecord&)>& change) {
+    Damage([&](TDataCursor& cursor) {
+      const TRecordPin record = cursor.ReadRecord(number);
+      change(*record);
+      record->MarkDirty();
+    });
+  }
+
+  std::string Bytes(const char* file) {
+    std::ifstream in(folder.Native + file, std::ios::binary);
+    return {std::istreambuf_iterator<char>(in), {}};
+  }
+  bool HasCopies() { return std::filesystem::exists(folder.Native + "Notes.DBK"); }
+
+  using TLog = std::vector<std::string>;
+  TLog log, steps;
+};
+
+TEST_F(Repair, FindsNothingInASoundTable) {
+  CreateNotes();
+  const std::string before = ContentsNow(), files = Bytes("Notes.DAT") + Bytes("Notes.IDX") + Bytes("Notes.BLB");
+  EXPECT_TRUE(Run(true));
+  EXPECT_EQ(log, TLog());
+  EXPECT_EQ(steps, (TLog{"Verifying headers", "Verifying record and BLOB data"}));
+  EXPECT_EQ(Bytes("Notes.DAT") + Bytes("Notes.IDX") + Bytes("Notes.BLB"), files);
+
+  EXPECT_TRUE(Run(false));
+  EXPECT_TRUE(Run(false, true));
+  EXPECT_EQ(log, TLog());
+  EXPECT_EQ(steps, (TLog{"Repairing headers", "Repairing record and BLOB data", "Rebuilding indexes"}));
+  EXPECT_FALSE(HasCopies());
+  EXPECT_EQ(ContentsNow(), before);
+  const auto notes = Open("Notes");
+  EXPECT_EQ(notes->Table().Data().GetHeader().FirstFreeRecord, 7);
+  EXPECT_EQ(record::Link(notes->ReadRecord(7)->Data()), 4);
+}
+
+TEST_F(Repair, BuildsWrongIndexesAnew) {
+  CreateNotes();
+  const std::string before = ContentsNow();
+  std::array<std::uint8_t, KeyBufferSize> key;
+  const std::vector<std::function<void(TDataCursor&)>> damages = {
+      [&](TDataCursor& cursor) {  // a key is missing
+        cursor.SelectIndex(2);
+        cursor.BuildKey(cursor.ReadRecord(3)->Data(), key.data());
+        cursor.DeleteKey(key.data());
+      },
+      [&](TDataCursor& cursor) {  // or stands there for nobody
+        cursor.SelectIndex(1);
+        cursor.BuildKey(cursor.ReadRecord(3)->Data(), key.data());
+        key[1] = 'X';
+        cursor.AddKey(key.data(), 3);
+      },
+      [&](TDataCursor& cursor) { cursor.Table().Index().SetRecordCount(3); },
+      [&](TDataCursor& cursor) { cursor.Table().Index().SetRootPageNo(TextIndex, 0); },
+      [&](TDataCursor& cursor) { cursor.Table().Index().SetRootPageNo(DeletedIndex, 0); },
+  };
+  for (std::size_t i = 0; i < damages.size(); ++i) {
+    SCOPED_TRACE(i);
+    Damage(damages[i]);
+    const std::string files = Bytes("Notes.IDX");
+    EXPECT_FALSE(Run(true));
+    EXPECT_EQ(log, (TLog{"Indexes do not match record data and are invalid"}));
+    EXPECT_EQ(Bytes("Notes.IDX"), files);
+    EXPECT_FALSE(Run(false));
+    EXPECT_EQ(log, (TLog{"Indexes do not match record data and are invalid, starting to fix indexes",
+                         "Invalid indexes fixed"}));
+    EXPECT_EQ(Bytes("Notes.IBK"), files) << "what there was is kept";
+    EXPECT_EQ(ContentsNow(), before);
+  }
+}
+
+TEST_F(Repair, GivesUpTheLaterOfTwoRecordsWithOneKey) {
+  CreateNotes();
+  DamageRecord(9, [](TRecord& record) { Store<std::int32_t>(record.Data() + RecordHeaderSize + 1, 2); });
+  EXPECT_FALSE(Run(false));
+  ASSERT_EQ(log.size(), 3u);
+  EXPECT_EQ(log[1], "Error rebuilding index keys for physical record # 9, error fixed but physical record deleted");
+  EXPECT_TRUE(Run(true));
+  const auto notes = Open("Notes");
+  EXPECT_EQ(Numbers(*notes), (std::vector<int>{1, 2, 3, 5, 6, 8, 10, 11, 12}));
+  EXPECT_EQ(notes->Table().Data().GetHeader().FirstFreeRecord, 9);
+  AppendNote(*notes, 20, "New");
+  notes->CloseCursor();
+  EXPECT_TRUE(Run(true)) << "its BLOBs and words went too";
+}
+
+TEST_F(Repair, GivesNewIdentitiesOnlyWhereTheyAreWrong) {
+  CreateNotes();
+  DamageRecord(2, [](TRecord& record) { record.SetAutoInc(0); });
+  DamageRecord(6, [](TRecord& record) { record.SetAutoInc(5); });
+  DamageRecord(12, [](TRecord& record) { record.SetAutoInc(40); });
+  EXPECT_FALSE(Run(false));
+  EXPECT_EQ(log.front(), "Logical record ID for physical record # 2 is invalid, error fixed");
+  EXPECT_EQ(log.back(), "Invalid next available record ID (auto-increment), error fixed");
+  EXPECT_TRUE(Run(true));
+  const auto notes = Open("Notes");
+  std::vector<int> identities;
+  for (TTestRow row(*notes); notes->GetNextRecord(row.Data()) == ENGINE_NONE;) identities.push_back(row.Identity());
+  EXPECT_EQ(identities, (std::vector<int>{1, 41, 3, 5, 42, 8, 9, 10, 11, 40}));
+
+  // A lost index file does not make identities wrong.
+  notes->CloseCursor();
+  std::filesystem::remove(folder.Native + "Notes.IDX");
+  EXPECT_FALSE(Run(false));
+  const auto again = Open("Notes");
+  EXPECT_EQ(again->GetRecordCount(), 10);
+  EXPECT_EQ(record::Identity(again->ReadRecord(1)->Data()), 1);
+}
+
+// A save that was cut off: the record names its new change number, the old text stands in its blocks.
+TEST_F(Repair, SavesBlobsThatAreWhole) {
+  CreateNotes();
+  const std::string before = ContentsNow();
+  const TFieldDesc text = Open("Notes")->GetTableFieldDesc(5);
+  std::uint8_t* at = nullptr;
+  DamageRecord(3, [&](TRecord& record) {
+    at = record.Data() + text.Offset;
+    Store<std::int32_t>(at + 5, 999);
+  });
+  EXPECT_FALSE(Run(false));
+  EXPECT_EQ(ContentsNow(), before);
+
+  // A place that is none, and a BLOB that another record has.
+  std::int32_t others = 0;
+  DamageRecord(5, [&](TRecord& record) { others = Load<std::int32_t>(record.Data() + text.Offset + 1); });
+  DamageRecord(1, [&](TRecord& record) { Store<std::int32_t>(record.Data() + text.Offset + 1, 99999); });
+  DamageRecord(2, [&](TRecord& record) { Store<std::int32_t>(record.Data() + text.Offset + 1, others); });
+  EXPECT_FALSE(Run(false));
+  EXPECT_EQ(log.front(), "Invalid BLOB offset into BLOB file for physical record # 1, error fixed");
+  EXPECT_TRUE(Run(true));
+  const auto notes = Open("Notes");
+  TTestRow row(*notes);
+  for (const int number : {1, 2, 3, 5}) {
+    notes->GetNextRecord(row.Data());
+    EXPECT_EQ(Read(*notes, row, "Text"), number < 3 ? "" : LongText(number));
+  }
+}
+
+// What the list of free blocks says is worth nothing: a text that is written next must not fall on another one.
+TEST_F(Repair, ForgetsAWrongListOfFreeBlocks) {
+  CreateNotes();
+  const std::string before = ContentsNow();
+  std::string header = Bytes("Notes.BLB").substr(0, 512);
+  header[9] = 1;  // the first free block belongs to the first note
+  header[10] = header[11] = header[12] = 0;
+  std::fstream(folder.Native + "Notes.BLB", std::ios::binary | std::ios::in | std::ios::out).write(header.data(), 512);
+  Run(false);
+  {
+    const auto notes = Open("Notes");
+    AppendNote(*notes, 50, "Fifty");
+    TTestRow row = Edit(*notes, 50);
+    notes->DeleteRecord(row.Data(), true);
+  }
+  EXPECT_EQ(ContentsNow(), before);
+}
+
+TEST_F(Repair, VerifiesWhatHasAWrongHeaderWithoutHarm) {
+  CreateNotes();
+  const std::string good = Bytes("Notes.DAT");
+  const auto put = [&](std::size_t at, const std::string& bytes) {
+    std::string bad = good;
+    bad.replace(at, bytes.size(), bytes);
+    std::ofstream(folder.Native + "Notes.DAT", std::ios::binary) << bad;
+  };
+  const std::string before = ContentsNow();
+  for (const auto& [at, bytes] : std::vector<std::pair<std::size_t, std::string>>{
+           {13, std::string("\xFF\xFF\xFF\x7F", 4)},  // 2 billion records
+           {21, std::string(2, '\0')},                // of no size
+           {21, std::string("\x0A\0", 2)},            // or too short
+           {25, std::string(2, '\0')},                // no BLOB fields
+           {127 + 768 * 2 + 90, "\xFF\xFF"}}) {       // a field far behind the record
+    SCOPED_TRACE(at);
+    put(at, bytes);
+    EXPECT_FALSE(Run(true));
+    EXPECT_FALSE(Run(false));
+    EXPECT_EQ(ContentsNow(), before);
+  }
+}
+
+TEST_F(Repair, LeavesTheOldOrTheMendedTableWhereverItIsStopped) {
+  CreateNotes();
+  const std::string sound = ContentsNow();
+  Damage([&](TDataCursor& cursor) { cursor.Table().Index().SetRootPageNo(2, 0); });
+  const std::string before = Bytes("Notes.DAT");
+  int old_ones = 0, new_ones = 0;
+  StopEverywhere([&] { Run(false); }, [&](const std::string& where) {
+    if (Run(true)) {
+      ++new_ones;
+      EXPECT_EQ(ContentsNow(), sound) << where;
+    } else {
+      ++old_ones;
+      EXPECT_EQ(log, (TLog{"Indexes do not match record data and are invalid"})) << where;
+      EXPECT_EQ(Bytes("Notes.DAT"), before) << where;
+    }
+  });
+  EXPECT_GT(old_ones, 5);
+  EXPECT_GT(new_ones, 0);
+}
+
+TEST_F(Repair, NeedsTheTableAlone) {
+  CreateNotes();
+  TDataCursor shared(database);
+  shared.SetTableName("Notes");
+  EXPECT_EQ(CodeOf([&] { shared.VerifyRepairTable(false, false, false); }), ENGINE_NEEDEXCLACCESS);
+  const auto open = Open("Notes");
+  EXPECT_EQ(CodeOf([&] { Closed()->VerifyRepairTable(true, false, false); }), ENGINE_OSEACCES);
+}
+
+}  // namespace

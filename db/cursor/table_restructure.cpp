@@ -1,0 +1,492 @@
+#include <algorithm>
+#include <cstring>
+#include <exception>
+
+#include "db/cursor/data_cursor.h"
+#include "db/cursor/whole_table.h"
+#include "db/storage/text_helpers.h"
+#include "platform/core/text.h"
+
+// A table gets new definitions in one of three ways. Other fields, or another way to store them: all records go into a
+// new table, whose contents then take the place of the old ones. Other indexes: only these are built anew. Only names
+// and properties: they are written into the headers. Each is one change of the table's files.
+
+namespace {
+
+// The answer to a loss was to leave the table as it is.
+struct TAbandoned {};
+
+class TLosses {
+ public:
+  explicit TLosses(TDataCursor& cursor) : cursor_(cursor) {}
+
+  // Someone decides about each loss still.
+  bool AreAsked() const { return cursor_.OnDataLost && !stop_asking_; }
+
+  void Accept(TDataLoss cause, const std::string& context) {
+    if (!AreAsked()) return;
+    bool go_on = true;
+    cursor_.OnDataLost(cursor_, cause, context, go_on, stop_asking_);
+    if (!go_on) throw TAbandoned();
+  }
+
+  // Nobody has said that records may go because of a unique index: it can't be had then.
+  void AcceptDuplicate(const std::string& index_name) {
+    if (!cursor_.OnDataLost) cursor_.Raise(ENGINE_KEYVIOL, {}, index_name);
+    Accept(dlDuplicateKey, index_name);
+  }
+
+ private:
+  TDataCursor& cursor_;
+  bool stop_asking_ = false;
+};
+
+bool FieldDefChanged(const TFieldDesc& stored, const TFieldDesc& wanted) {
+  return stored.Number != wanted.Number || stored.Type != wanted.Type || stored.SubType != wanted.SubType ||
+         stored.DataSize != wanted.DataSize || stored.DataDecimals != wanted.DataDecimals ||
+         stored.Required != wanted.Required || stored.CharCase != wanted.CharCase ||
+         !SameText(stored.Default, wanted.Default) || !SameText(stored.Minimum, wanted.Minimum) ||
+         !SameText(stored.Maximum, wanted.Maximum);
+}
+
+// The fields behind the numbers are the same. That some of them descend is no change.
+bool IndexDefChanged(const TIndexDesc& stored, const TIndexDesc& wanted) {
+  if (stored.FieldCount == 0 && wanted.FieldCount == 0) return false;  // no primary key, no full-text fields
+  return stored.KeySize != wanted.KeySize || stored.FieldCount != wanted.FieldCount ||
+         stored.Descending != wanted.Descending || stored.CaseInsensitive != wanted.CaseInsensitive ||
+         stored.Unique != wanted.Unique || stored.Compression != wanted.Compression ||
+         stored.FieldNumbers != wanted.FieldNumbers;
+}
+
+bool TextIndexDefChanged(const TIndexDesc& stored, const TIndexDesc& wanted) {
+  return stored.FieldNumbers != wanted.FieldNumbers;
+}
+
+std::vector<int> BuiltIndexes(const TDataCursor& cursor) {
+  std::vector<int> numbers;
+  for (int i = cursor.HasInternalPrimaryIndex() ? 1 : 0; i <= cursor.GetIndexCount(); ++i) numbers.push_back(i);
+  return numbers;
+}
+
+void AddAllTextWords(TDataCursor& cursor, TProgress& progress) {
+  if (cursor.GetIndexDesc(TextIndex).FieldCount == 0) return;
+  for (int number = 1, count = cursor.GetPhysicalRecordCount(); number <= count; ++number) {
+    const TRecordPin record = cursor.ReadRecord(number, raNextInFile);
+    if (!record->GetDeleted()) cursor.AddRecordTextWordsFromFile(record->Data());
+    progress.Done(number, count);
+  }
+}
+
+// --- Records in a new form -----------------------------------------------------------------------------------------
+
+class TTableCopy {
+ public:
+  // `numbers`: of the old field, for each new one.
+  TTableCopy(TDataCursor& from, TDataCursor& to, const std::vector<int>& numbers, TLosses& losses)
+      : from_(from), to_(to), losses_(losses), empty_(static_cast<std::size_t>(to.GetRecordBufferSize())) {
+    for (int i = 1; i <= from.GetFieldCount(); ++i) {
+      const TFieldDesc& field = from.GetFieldDesc(i);
+      const auto found = std::find(numbers.begin(), numbers.end(), field.Number);
+      const TFieldDesc* kept = found == numbers.end()
+          ? nullptr : &to.GetTableFieldDesc(static_cast<int>(found - numbers.begin()) + 1);
+      const bool as_it_is = kept && kept->Type == field.Type && kept->DataSize == field.DataSize &&
+                            kept->DataDecimals == field.DataDecimals && !field.IsBlob() && !field.IsAutoInc() &&
+                            !kept->IsAutoInc() && (kept->CharCase == eccAsEntered || kept->CharCase == field.CharCase);
+      fields_.push_back({&field, kept, as_it_is, kept && kept->Required && !kept->Default.empty()});
+    }
+    to.InitDefaults(empty_.data());
+  }
+
+  void Run(std::int32_t last_auto_inc, TProgress& progress) {
+    std::int32_t highest = 0;
+    int records = 0;
+    for (int number = 1, count = from_.GetPhysicalRecordCount(); number <= count; ++number) {
+      const TRecordPin record = from_.ReadRecord(number, raNextInFile);
+      if (!record->GetDeleted()) {
+        Convert(record->Data());
+        records += Append();
+        highest = std::max(highest, record::Identity(record_.data()));
+      }
+      progress.Done(number, count);
+    }
+    progress.EndStep();
+
+    to_.Table().Index().SetRecordCount(records);
+    std::vector<int> indexes = BuiltIndexes(to_);
+    indexes.push_back(DeletedIndex);
+    const auto duplicates = to_.BuildIndexes(indexes, [&](int percent) { progress.Done(percent, 100); });
+    to_.RemoveDuplicates(duplicates, true, [&](int, const std::string& index_name) {
+      losses_.AcceptDuplicate(index_name);
+      return true;
+    });
+    progress.EndStep();
+    AddAllTextWords(to_, progress);
+    to_.Table().Data().SetLastAutoInc(std::max(last_auto_inc, highest));
+  }
+
+ private:
+  struct TField {
+    const TFieldDesc* From;
+    const TFieldDesc* To;  // null: it goes
+    bool AsItIs;
+    bool NeedsValue;
+  };
+  struct TBlob {
+    const TFieldDesc* Field;
+    std::string_view Contents;
+  };
+
+  void Convert(const std::uint8_t* record) {
+    record_ = empty_;
+    record::SetIdentity(record_.data(), record::Identity(record));
+    blobs_.clear();
+    memory_.release();
+    for (const TField& field : fields_) {
+      if (!field.To)
+        losses_.Accept(dlFieldDropped, field.From->Name);
+      else if (field.From->IsBlob())
+        ConvertBlob(field, record);
+      else
+        ConvertValue(field, record);
+    }
+    if (record::Identity(record_.data()) == 0) record::SetIdentity(record_.data(), record::Identity(record));
+  }
+
+  void ConvertValue(const TField& field, const std::uint8_t* record) {
+    const TFieldDesc &from = *field.From, &to = *field.To;
+    if (field.AsItIs && (record[from.Offset] != 0 || !field.NeedsValue)) {
+      std::memcpy(&record_[to.Offset], record + from.Offset, from.DataSize + 1u);
+      return;
+    }
+    TValueBuffer value{};
+    if (!from_.ReadFieldValue(from, record, value.data())) {
+      if (!field.NeedsValue) to_.WriteFieldValue(to, record_.data(), nullptr, false, false);
+      return;
+    }
+    if (to.IsBlob() || !ConvertFieldValue(from.Type, from.DataSize, value, to.Type, to.DataSize, to.DataDecimals))
+      losses_.Accept(dlConversion, from.Name);
+    to_.WriteFieldValue(to, record_.data(), to.IsBlob() ? nullptr : value.data(), false, false);
+  }
+
+  void ConvertBlob(const TField& field, const std::uint8_t* record) {
+    if (record[field.From->Offset] == 0) {
+      if (!field.NeedsValue) to_.WriteFieldValue(*field.To, record_.data(), nullptr, false, false);
+      return;
+    }
+    if (!field.To->IsBlob()) return losses_.Accept(dlConversion, field.From->Name);
+    const std::string_view contents = from_.ReadBlobContents(*field.From, record, memory_);
+    if (contents.empty()) return;
+    blobs_.push_back({field.To, contents});
+    record_[field.To->Offset] = 1;
+  }
+
+  // False: the record is lost.
+  bool Append() {
+    try {
+      to_.CheckRecordValues(record_.data());
+      for (const TBlob& blob : blobs_) Store(blob);
+      const TRecordPin record = to_.Table().Data().AllocRecord(to_, false);
+      record->Initialize(record::Identity(record_.data()));
+      record->SetFieldData(record_.data());
+      return true;
+    } catch (const EEngineError& error) {
+      const bool by_check = error.ErrorCode == ENGINE_MINVALERR || error.ErrorCode == ENGINE_MAXVALERR ||
+                            error.ErrorCode == ENGINE_REQDERR;
+      // A full disk is no reason to go on with fewer records, unless someone says so.
+      if (!by_check && !losses_.AreAsked()) throw;
+      losses_.Accept(by_check ? dlValueCheck : dlOther, by_check ? error.FieldName : "");
+      return false;
+    }
+  }
+
+  void Store(const TBlob& blob) {
+    TBlobBuffer buffer(to_.Table().Blob(), to_);
+    buffer.ChangeNo = to_.Table().Data().NextBlobChangeNo();
+    buffer.Data = blob.Contents;
+    buffer.WriteData();
+    std::uint8_t* at = &record_[blob.Field->Offset];
+    ::Store<std::int32_t>(at + 1, buffer.FirstBlock);
+    ::Store<std::int32_t>(at + 5, buffer.ChangeNo);
+  }
+
+  TDataCursor &from_, &to_;
+  TLosses& losses_;
+  std::vector<TField> fields_;
+  std::vector<std::uint8_t> empty_, record_;
+  std::vector<TBlob> blobs_;
+  std::pmr::monotonic_buffer_resource memory_;
+};
+
+// The session opens the new table with it.
+class TLentPassword {
+ public:
+  TLentPassword(TDataSession& session, const TTableProperties& properties)
+      : session_(session), password_(properties.Encrypted ? properties.Password : "") {
+    lent_ = !password_.empty() && !session.PasswordExists(password_);
+    if (lent_) session.AddPassword(password_);
+  }
+  ~TLentPassword() { if (lent_) session_.RemovePassword(password_); }
+
+ private:
+  TDataSession& session_;
+  const std::string password_;
+  bool lent_;
+};
+
+// New fields get their places as numbers. Returns the numbers they had.
+std::vector<int> NumberByPlace(TTableDesign& design) {
+  std::vector<int> numbers;
+  for (TFieldDesc& field : design.Fields) {
+    numbers.push_back(field.Number);
+    field.Number = static_cast<int>(numbers.size());
+  }
+  const auto renumber = [&](TIndexDesc& index) {
+    for (std::uint16_t& number : index.FieldNumbers) {
+      if (number == 0) continue;
+      const auto found = std::find(numbers.begin(), numbers.end(), number);
+      number = static_cast<std::uint16_t>(found - numbers.begin() + 1);
+    }
+  };
+  renumber(design.Primary);
+  for (TIndexDesc& index : design.Secondary) renumber(index);
+  renumber(design.Text);
+  return numbers;
+}
+
+// Nothing but names and properties.
+void WriteHeaders(TDataCursor& cursor, const TTableDesign& design) {
+  TDataTable& table = cursor.Table();
+  for (std::size_t i = 0; i < design.Fields.size(); ++i)
+    table.Data().SetFieldDesc(static_cast<int>(i) + 1, design.Fields[i]);
+  table.Index().SetIndexNameAndFields(PrimaryIndex, "", design.Primary.FieldNumbers);
+  for (std::size_t i = 0; i < design.Secondary.size(); ++i)
+    table.Index().SetIndexNameAndFields(static_cast<int>(i) + 1, design.Secondary[i].Name,
+                                        design.Secondary[i].FieldNumbers);
+
+  std::int32_t last = design.LastAutoInc;
+  if (last < cursor.GetLastAutoInc())  // but never below what records have
+    for (int number = 1; number <= cursor.GetPhysicalRecordCount(); ++number)
+      if (const TRecordPin record = cursor.ReadRecord(number, raNextInFile); !record->GetDeleted())
+        last = std::max(last, record->GetAutoInc());
+  const TTableProperties& properties = design.Properties;
+  table.Data().SetTableProperties(properties.Password, properties.Description, last, properties.UserMajorVersion,
+                                  properties.UserMinorVersion);
+}
+
+// Stores the new definitions. Returns the indexes that have to be built, by number.
+std::vector<int> RedefineIndexes(TDataCursor& cursor, const TTableDesign& design, bool text_changed) {
+  TIndexFile& indexes = cursor.Table().Index();
+  const int wanted = static_cast<int>(design.Secondary.size());
+  while (indexes.GetIndexCount() > wanted) cursor.DropIndex(indexes.GetIndexCount(), true);
+
+  std::vector<int> changed;
+  const int stored = indexes.GetIndexCount();
+  indexes.SetIndexCount(wanted);
+  for (int number = 0; number <= wanted; ++number) {
+    const TIndexDesc& desc = number == 0 ? design.Primary : design.Secondary[static_cast<std::size_t>(number - 1)];
+    if (number <= stored) {
+      if (!IndexDefChanged(indexes.GetIndexDesc(number), desc)) continue;
+      cursor.DropIndex(number, false);
+    }
+    indexes.SetIndexDesc(number, desc);
+    if (number == 0) indexes.SetInternalPrimaryIndex(desc.FieldCount == 0);
+    if (desc.FieldCount > 0) changed.push_back(number);
+  }
+  if (text_changed) {
+    cursor.DropIndex(TextIndex, false);
+    indexes.SetIndexDesc(TextIndex, design.Text);
+  }
+  cursor.DefinitionsChanged();
+  return changed;
+}
+
+}  // namespace
+
+// --- Duplicates ----------------------------------------------------------------------------------------------------
+
+void TDataCursor::RemoveDuplicateRecord(TRecord& record, std::span<const int> skipped_indexes) {
+  const auto has_keys = [&](int index_no) {
+    return std::find(skipped_indexes.begin(), skipped_indexes.end(), index_no) == skipped_indexes.end();
+  };
+  const TOtherIndex selected(*this);
+  std::array<std::uint8_t, KeyBufferSize> key;
+  for (int i = HasInternalPrimaryIndex() ? 1 : 0; i <= GetIndexCount(); ++i) {
+    if (!has_keys(i)) continue;
+    SelectIndex(i);
+    BuildKey(record.Data(), key.data());
+    DeleteKey(key.data());
+  }
+
+  std::vector<std::uint8_t> image(record.Data(), record.Data() + record.GetSize());
+  ClearRecordBlobs(image.data());
+  if (has_keys(TextIndex)) DeleteRecordTextWords(image.data());
+  StampModifiedBlobs(image.data());
+  if (SaveBlobs()) StoreBlobFieldValues(image.data());
+  FreeAllBlobs(false);
+
+  SelectIndex(DeletedIndex);
+  BuildSystemKey(record.Data(), key.data());
+  if (has_keys(DeletedIndex)) DeleteKey(key.data());
+  record.SetFieldData(image.data());
+  table_->Data().FreeRecord(record, !HasInternalPrimaryIndex());
+  BuildSystemKey(record.Data(), key.data());
+  AddKey(key.data(), record.GetNumber());
+  table_->Index().DecRecordCount();
+}
+
+// The records before one of them may be gone, and with them the keys that it repeats.
+bool TDataCursor::RemoveDuplicates(std::vector<TDuplicate> duplicates, bool text_index_is_empty,
+                                   const TAcceptDuplicate& accept) {
+  std::sort(duplicates.begin(), duplicates.end(), [](const TDuplicate& a, const TDuplicate& b) {
+    return a.RecordNo != b.RecordNo ? a.RecordNo < b.RecordNo : a.IndexNo < b.IndexNo;
+  });
+  const TOtherIndex selected(*this);
+  std::array<std::uint8_t, KeyBufferSize> key;
+  std::vector<int> without_keys;
+  for (auto at = duplicates.begin(); at != duplicates.end();) {
+    const TRecordPin record = ReadRecord(at->RecordNo);
+    for (without_keys.clear(); at != duplicates.end() && at->RecordNo == record->GetNumber(); ++at)
+      without_keys.push_back(at->IndexNo);
+    const auto select = [&](int index_no) {
+      SelectIndex(index_no);
+      index_no == DeletedIndex ? BuildSystemKey(record->Data(), key.data()) : BuildKey(record->Data(), key.data());
+    };
+    const auto repeated = std::find_if(without_keys.begin(), without_keys.end(), [&](int index_no) {
+      select(index_no);
+      return KeyExists(key.data());
+    });
+    if (repeated == without_keys.end()) {
+      for (const int index_no : without_keys) {
+        select(index_no);
+        AddKey(key.data(), record->GetNumber());
+      }
+      continue;
+    }
+    if (!accept(record->GetNumber(), GetIndexName())) return false;
+    if (text_index_is_empty) without_keys.push_back(TextIndex);
+    RemoveDuplicateRecord(*record, without_keys);
+  }
+  return true;
+}
+
+// --- Restructuring -------------------------------------------------------------------------------------------------
+
+void TDataCursor::CopyRestructureTable(const TTableDesign& given, bool no_backup) {
+  CheckClosed();
+  CheckExclusive();
+  CheckWritable();
+  TTableDesign design = given;
+  CheckTableParams(design);
+  OpenCursor();
+  CloseAfter([&] {
+    CheckWritable();
+    const TReading reading(*this);
+    maintenance_ = true;  // no place to keep while indexes come and go
+    SelectIndex(RecordOrder);
+    if (design.LastAutoInc == -1) design.LastAutoInc = GetLastAutoInc();
+    LoadTextIndexParams();
+
+    const TDataHeader& header = table_->Data().GetHeader();
+    const TTableProperties& properties = design.Properties;
+    bool fields_changed = header.Encrypted != properties.Encrypted ||
+                          table_->Data().GetBlobBlockSize() != properties.BlobBlockSize ||
+                          header.LanguageID != properties.LanguageID || header.SortID != properties.SortID ||
+                          header.FieldCount != design.Fields.size();
+    for (int i = 1; !fields_changed && i <= GetFieldCount(); ++i)
+      fields_changed = FieldDefChanged(GetFieldDesc(i), design.Fields[static_cast<std::size_t>(i - 1)]);
+    fields_changed ? RestructureByCopy(std::move(design), no_backup) : RestructureInPlace(design, no_backup);
+  });
+}
+
+// What the work is done for comes first, then the table is closed whatever has happened.
+void TDataCursor::CloseAfter(const std::function<void()>& work) {
+  try {
+    work();
+  } catch (...) {
+    const std::exception_ptr failure = std::current_exception();
+    text_params_changed_ = false;  // they belong to what has failed
+    try {
+      CloseCursor(true);
+    } catch (const std::exception&) {
+    }
+    std::rethrow_exception(failure);
+  }
+  CloseCursor(true);
+}
+
+void TDataCursor::RestructureByCopy(TTableDesign design, bool no_backup) {
+  if (table_->InTransaction()) Raise(ENGINE_OSEACCES);
+  const TTextIndexParams params = TextIndexParamsOf(design, text_params_);
+  design.SpaceChars = params.SpaceChars;
+  design.IncludeChars = params.IncludeChars;
+  design.StopWords.emplace();
+  for (int i = 0; i < params.StopWords.Count(); ++i) design.StopWords->push_back(params.StopWords[i]);
+  const std::vector<int> numbers = NumberByPlace(design);
+
+  const TLentPassword password(directory_->Session(), design.Properties);
+  const auto tell = [&](int percent) { Tell(OnRestructureProgress, percent); };
+  TProgress progress(directory_->Session(), tell, design.Text.FieldCount > 0 ? 3 : 2);
+  const bool had_blobs = table_->HasBlobs();
+  try {
+    TWorkTable work(*this);
+    work.Create(design);
+    TDataTable& made = work.Cursor.Table();
+    TLosses losses(*this);
+    TTableCopy(*this, work.Cursor, numbers, losses).Run(design.LastAutoInc, progress);
+    made.FlushBuffers({.DataHeader = true, .IndexHeader = true, .BlobHeader = true});
+
+    table_->FlushBuffers();
+    if (!no_backup && !in_memory_) CopyFilesAside(FilesOf(*table_), BackupExtensions);
+    ReplaceContents(*directory_, table_name_, FilesOf(*table_), FilesOf(made));
+    table_->SetExclusive(false);  // what it knows is about the old contents: its close must write nothing
+    if (had_blobs && !made.HasBlobs()) {
+      table_->Blob().Close();
+      table_->Blob().DeleteFile();
+    }
+  } catch (const TAbandoned&) {
+  }
+  progress.End();
+}
+
+void TDataCursor::RestructureInPlace(const TTableDesign& design, bool no_backup) {
+  TIndexFile& indexes = table_->Index();
+  TTextIndexParams params = TextIndexParamsOf(design, text_params_);
+  const bool text_changed =
+      !SameStringLists(language_id_, sort_id_, &params.StopWords, &text_params_.StopWords) ||
+      params.SpaceChars != text_params_.SpaceChars || params.IncludeChars != text_params_.IncludeChars ||
+      TextIndexDefChanged(indexes.GetIndexDesc(TextIndex), design.Text);
+  bool indexes_changed = text_changed || GetIndexCount() != static_cast<int>(design.Secondary.size()) ||
+                         IndexDefChanged(indexes.GetIndexDesc(PrimaryIndex), design.Primary);
+  for (int i = 1; !indexes_changed && i <= GetIndexCount(); ++i)
+    indexes_changed = IndexDefChanged(indexes.GetIndexDesc(i), design.Secondary[static_cast<std::size_t>(i - 1)]);
+
+  try {
+    TWholeTableChange change(*table_);
+    if (indexes_changed) {
+      const std::vector<int> changed = RedefineIndexes(*this, design, text_changed);
+      if (text_changed) {
+        SetTextIndexParams(std::move(params));
+        WriteTextIndexParams();
+      }
+      if (GetPhysicalRecordCount() > 0 && indexes.GetRecordCount() > 0) {
+        const auto tell = [&](int percent) { Tell(OnRestructureProgress, percent); };
+        TProgress progress(directory_->Session(), tell, !changed.empty() && text_changed ? 2 : 1);
+        TLosses losses(*this);
+        if (!changed.empty()) {
+          const auto duplicates = BuildIndexes(changed, [&](int percent) { progress.Done(percent, 100); });
+          RemoveDuplicates(duplicates, text_changed, [&](int, const std::string& index_name) {
+            losses.AcceptDuplicate(index_name);
+            return true;
+          });
+          progress.EndStep();
+        }
+        if (text_changed) AddAllTextWords(*this, progress);
+        progress.End();
+      }
+    }
+    WriteHeaders(*this, design);
+    if (indexes_changed && !no_backup) CopyFilesAside({nullptr, &indexes, nullptr}, BackupExtensions);
+    change.Commit();
+  } catch (const TAbandoned&) {
+  }
+}

@@ -1,0 +1,192 @@
+#include <cstdint>
+#include <utility>
+
+#include "db/cursor/expression_types.h"
+#include "db/sql/query_statement.h"
+#include "db/sql/statement_words.h"
+#include "db/storage/engine_error.h"
+
+namespace {
+
+// `empty`: the message when nothing follows.
+TExpTokenPtr ParseClause(TExpressionParser& parser, std::string_view clause, std::string_view empty,
+                         TExpTokenPtr (TExpressionParser::*level)(TParseFlags), TParseFlags flags) {
+  const TClause words(parser, clause);
+  if (parser.TokenIs(lkEnd) || parser.TokenIs(';')) parser.Fail(std::string(empty));
+  parser.MarkExpressionStart();
+  return (parser.*level)(flags);
+}
+
+TExpressionCheck CheckIn(std::string_view clause) {
+  TExpressionCheck check;
+  check.ErrorCode = ENGINE_SQLPARSE;
+  check.Context = clause;
+  check.ResolveColumn = [](TExpToken&) { return false; };
+  return check;
+}
+
+// A column may be named in quotes. Anything else than a name has none.
+std::string NameOf(const TExpToken& node) {
+  if (node.Kind == etColumn) return node.ColumnName;
+  return node.Kind == etConstant && node.DataType == eftString ? node.AsText() : "";
+}
+
+TUpdateField TargetColumn(const TExpressionParser& parser, const TExpToken& node) {
+  TUpdateField field;
+  field.ColumnName = NameOf(node);
+  if (field.ColumnName.empty()) parser.Fail("Table column name is empty");
+  field.CorrelationName = node.TableName;
+  field.Caption = parser.GetMarkedText();
+  return field;
+}
+
+// The text that an expression of constants gives.
+std::string ParseTextClause(TExpressionParser& parser, std::string_view clause, std::string_view empty) {
+  const TExpTokenPtr tree = ParseClause(parser, clause, empty, &TExpressionParser::ParseAdditive, 0);
+  CheckExpressionTypes(*tree, CheckIn(clause));
+  const TExpTokenPtr text = EvaluateExpression(*tree, nullptr, {});
+  if (!text->Value().IsText()) parser.Fail(std::string(empty));
+  return text->AsText();
+}
+
+TAggregateKind KindOfAggregate(TExpOperator op) {
+  switch (op) {
+    case opSum:
+      return akSum;
+    case opRunSum:
+      return akRunSum;
+    case opCount:
+      return akCount;
+    case opMin:
+      return akMin;
+    case opMax:
+      return akMax;
+    case opAvg:
+      return akAvg;
+    default:
+      return akNone;
+  }
+}
+
+}  // namespace
+
+// --- Select list ---------------------------------------------------------------------------------------------------
+
+void TDataQuery::CompileResultColumn(TResultField& field) {
+  TExpressionParser& parser = Parser();
+  field.Expression =
+      ParseClause(parser, "source column expression", "Source column expression is empty",
+                  &TExpressionParser::ParseExpression, pfAggregates | pfAllColumns | pfExtendedPredicates);
+  field.ExpressionText = parser.GetMarkedText();
+  const TExpToken& tree = *field.Expression;
+  if (tree.Kind == etColumn) {
+    field.CorrelationName = tree.TableName;
+    field.SetColumnName(tree.ColumnName);
+    return;
+  }
+  if (tree.Kind != etFunction || !IsAggregate(tree.Operator)) {
+    if (ContainsAggregate(&tree)) parser.Fail("Aggregate functions cannot be used within expressions");
+    field.IsExpression = true;
+    return;
+  }
+  field.Aggregate = KindOfAggregate(tree.Operator);
+  const TExpToken& argument = *tree.Args[0];
+  if (ContainsAggregate(&argument)) parser.Fail("Aggregate functions cannot be nested");
+  field.IsExpression = argument.Kind != etColumn;
+  if (field.IsExpression) return;
+  field.CorrelationName = argument.TableName;
+  field.ColumnName = argument.ColumnName;  // but no caption: that will be "Sum Of ..."
+}
+
+// --- Columns and values of INSERT and UPDATE -----------------------------------------------------------------------
+
+TUpdateField TDataQuery::CompileInsertColumn() {
+  const TExpTokenPtr node =
+      ParseClause(Parser(), "table column", "Table column name is empty", &TExpressionParser::ParseExpression, 0);
+  return TargetColumn(Parser(), *node);
+}
+
+TUpdateField TDataQuery::CompileUpdateColumn() {
+  const TExpTokenPtr node =
+      ParseClause(Parser(), "table column", "Table column name is empty", &TExpressionParser::ParsePrimary, 0);
+  return TargetColumn(Parser(), *node);
+}
+
+TUpdateValue TDataQuery::CompileInsertValue() {
+  TUpdateValue value;
+  value.Expression = ParseClause(Parser(), "value expression", "Value expression is empty",
+                                 &TExpressionParser::ParseExpression, pfParameters);
+  value.Text = Parser().GetMarkedText();
+  return value;
+}
+
+// --- Definitions ---------------------------------------------------------------------------------------------------
+
+// Without a type `type` stays as it is.
+void TDataQuery::CompileColumnDefinition(std::string& name, TColumnType& type, bool type_is_optional) {
+  constexpr std::string_view clause = "table column", empty = "Table column name is empty";
+  TExpressionParser& parser = Parser();
+  name = NameOf(*ParseClause(parser, clause, empty, &TExpressionParser::ParsePrimary, 0));
+  if (name.empty()) parser.Fail(std::string(empty));
+
+  const TClause words(parser, clause);
+  TExpToken node;
+  parser.ParseDataType(node, 0, type_is_optional);
+  if (node.DataType == eftNone) return;
+  CheckTypeArguments(node, CheckIn(clause));
+  type = TColumnType::Of(node);
+}
+
+std::string TDataQuery::CompileIndexColumn(bool refuse_correlation) {
+  constexpr std::string_view empty = "Index column name is empty";
+  TExpressionParser& parser = Parser();
+  const TExpTokenPtr node = ParseClause(parser, "index column", empty, &TExpressionParser::ParsePrimary, 0);
+  if (refuse_correlation && !node->TableName.empty())
+    parser.Fail("Invalid use of table correlation name '" + node->TableName + "' specified in indexed columns");
+  std::string name = NameOf(*node);
+  if (name.empty()) parser.Fail(std::string(empty));
+  return name;
+}
+
+void TDataQuery::ParseIndexName() {
+  constexpr std::string_view expected = "Table name expected after DROP INDEX keywords";
+  TExpressionParser& parser = Parser();
+  ParseTarget(expected);
+  Want(parser, '.', expected);
+  if (parser.TokenIsName()) IndexName = parser.TakeText();
+  if (IndexName.empty()) parser.Fail("Index name expression is empty");
+}
+
+std::int32_t TDataQuery::ParseAutoIncStart() {
+  const TExpTokenPtr node = ParseClause(Parser(), "next auto-increment number", "Next auto-increment number is empty",
+                                        &TExpressionParser::ParseUnary, 0);
+  const TExpToken& constant = node->Kind == etUnary ? *node->Left : *node;
+  const std::int64_t sign = node->Operator == opNegate ? -1 : 1, value = sign * constant.Value().Integer;
+  const bool integer = constant.Kind == etConstant && IsIntegerType(constant.DataType);
+  if (!integer || value != static_cast<std::int32_t>(value))
+    Parser().Fail("Integer constant expected after AUTOINC keyword, instead found '" + node->Text + "'");
+  return static_cast<std::int32_t>(value);
+}
+
+std::string TDataQuery::ParseStopWords() { return ParseTextClause(Parser(), "stop words", "Stop words are empty"); }
+
+std::string TDataQuery::ParseCharacterSet() {
+  return ParseTextClause(Parser(), "character set", "Character set is empty");
+}
+
+// --- Conditions ----------------------------------------------------------------------------------------------------
+
+TExpTokenPtr TDataQuery::ParseJoinCondition() {
+  return ParseClause(Parser(), "JOIN clause", "JOIN clause is empty", &TExpressionParser::ParseExpression,
+                     pfExtendedPredicates | pfParameters);
+}
+
+void TDataQuery::ParseWhereClause() {
+  WhereCondition = ParseClause(Parser(), "WHERE clause", "WHERE clause is empty", &TExpressionParser::ParseExpression,
+                               pfExtendedPredicates | pfParameters | pfSubSelects);
+}
+
+void TDataQuery::ParseHavingClause() {
+  HavingCondition = ParseClause(Parser(), "HAVING clause", "HAVING clause is empty",
+                                &TExpressionParser::ParseExpression, pfAggregates);
+}

@@ -1,0 +1,205 @@
+#include <algorithm>
+#include <utility>
+
+#include "db/cursor/data_cursor.h"
+#include "db/sql/query_statement.h"
+#include "platform/core/clock.h"
+
+namespace {
+
+[[noreturn]] void Fail(const std::string& message) { RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, message); }
+
+}  // namespace
+
+// --- Preparing -----------------------------------------------------------------------------------------------------
+
+void TDataQuery::Prepare() {
+  switch (Kind) {
+    case skSelect: return PrepareSelect();
+    case skInsert:
+    case skUpdate:
+    case skDelete:
+      OpenSourceTables();
+      AllocateRecordBuffers();
+      if (Kind != skInsert) PlanJoins();
+      if (InsertQuery) TakeSelectValues();
+      if (Kind == skDelete) return;
+      ResolveTargetColumns(Kind == skInsert);
+      CheckTargetValues(false);
+      return OpenAutoIncTables();
+    case skCreateTable:
+    case skAlterTable:
+    case skDropTable:
+    case skCreateIndex:
+    case skDropIndex: return PrepareResultLocation();
+    default: return;
+  }
+}
+
+void TDataQuery::PrepareSelect() {
+  if (HasGroupBy) Distinct = false;  // groups differ anyway
+  OpenSourceTables();
+  BuildResultColumns();
+  OpenAutoIncTables();
+  if (!HasGroupBy) {
+    if (HasHaving()) Fail("A GROUP BY clause must exist in order to use the HAVING clause");
+    SingleGroup = HasGroupBy = AllColumnsAggregate();
+    CountStarOnly = IsSingleTableCountStar();
+  }
+  if (RequestLive) MatchOrderByIndex();
+  LiveResult = CanReturnLiveResult();
+  if (LiveResult) return PrepareLiveResult();
+
+  AllocateRecordBuffers();
+  PlanJoins();
+  if (HasHaving()) {
+    CheckHavingCondition();
+    ReplaceHavingAggregates();
+  }
+  if (HasOrderBy()) ResolveOrderBy();
+  if (HasGroupBy)
+    ResolveGroupBy();
+  else if (Distinct)
+    CheckDistinctColumns();
+  OrderBySatisfied = !HasUnion() && OrderMatchesGrouping();
+  PrepareResultLocation();
+  CreateResultTable();
+}
+
+void TDataQuery::PrepareLiveResult() {
+  ResultCursor = FirstSourceTable().Cursor.get();
+  if (!SubQuery && !IsUnionPart()) ResultCursor->SetQueryResult(true);
+  SetLiveFieldDefs();
+  ResultCursor->SwitchToIndex(OrderIndexNumber);
+}
+
+// --- Executing -----------------------------------------------------------------------------------------------------
+
+TDataCursor* TDataQuery::Execute() {
+  const std::int64_t start = TickCount();
+  const std::shared_ptr<TDataDirectory>& database = Statement.Database();
+  const auto check_transaction = [&](bool wanted) {
+    if (database->InTransaction() == wanted) return;
+    RaiseTableError(ENGINE_SQLPARSE, {}, database->GetName(), {}, {},
+                    std::string("Transaction ") + (wanted ? "not" : "already") + " in progress for database '" +
+                        database->GetName() + "'");
+  };
+  ForgetValues();
+  RowsAffected = 0;
+  switch (Kind) {
+    case skSelect: ExecuteSelect(); break;
+    case skInsert:
+      CheckTargetValues(true);
+      OpenAutoIncTables();
+      RefreshAutoIncTables();
+      InsertQuery ? InsertFromQuery() : InsertValues();
+      break;
+    case skUpdate:
+      CheckTargetValues(true);
+      StartReading();
+      ApplyWhere();
+      UpdateRows();
+      break;
+    case skDelete:
+      StartReading();
+      ApplyWhere();
+      DeleteRows();
+      break;
+    case skCreateTable: ExecuteCreateTable(); break;
+    case skAlterTable: ExecuteAlterTable(); break;
+    case skDropTable: ExecuteDropTable(); break;
+    case skCreateIndex: ExecuteCreateIndex(); break;
+    case skDropIndex: ExecuteDropIndex(); break;
+    case skStartTransaction:
+      check_transaction(false);
+      database->StartTransaction();
+      break;
+    case skRollback:
+      check_transaction(true);
+      database->Rollback();
+      break;
+    case skCommit:
+      check_transaction(true);
+      database->Commit(true, CommitFlush);
+      break;
+    case skNone: break;
+  }
+  ExecutionTime = static_cast<double>(std::max<std::int64_t>(TickCount() - start, 0)) / 1000;
+  return Kind == skSelect ? ResultCursor : nullptr;
+}
+
+// What precedes the filters of an execution. Parameters have had their values since the last one, perhaps of another
+// type.
+void TDataQuery::StartReading() {
+  ResetSourceFilters();
+  if (HasWhere()) CheckWhereCondition();
+  if (RowCondition) CheckRowCondition();
+  if (HasJoins()) CheckJoinConditions();
+  OpenAutoIncTables();
+  RefreshSourceTables();
+  RefreshAutoIncTables();
+}
+
+void TDataQuery::ApplyWhere() {
+  if (HasWhere()) ApplyWhereFilters(false);
+  if (SmallerDriverExists()) ChooseDrivingTable();
+  if (HasWhere()) ApplyWhereFilters(true);
+}
+
+void TDataQuery::ExecuteSelect() {
+  if (LiveResult) {
+    StartReading();
+    if (HasWhere()) ApplyWhereFilters(true);
+    ResultCursor->SetToBegin();
+  } else {
+    FillResult();
+  }
+  RowsAffected = ResultCursor->GetRecordCount();
+  if (SubQuery && Statement.MasterQuery().InsertQuery != this) ReadValues();  // before an UPDATE changes them
+}
+
+void TDataQuery::FillResult() {
+  struct TLocked {
+    explicit TLocked(TDataQuery& q) : query(q) { if (query.WithLocks) query.LockSourceTables(); }
+    ~TLocked() { if (query.WithLocks) query.UnlockSourceTables(); }
+    TDataQuery& query;
+  };
+  for (;;) {
+    StartReading();
+    const TLocked locked(*this);
+    ResultCursor->EmptyTable();
+    result_size_ = 0;
+    ApplyWhere();
+    try {
+      SingleGroup ? ProduceSingleGroup() : ProduceRows();
+      if (HasUnion()) AppendUnionParts();
+      break;
+    } catch (const TResultTooLarge&) {
+      MoveResultToDisk();
+    }
+  }
+  SortForOrderBy();
+  ResultCursor->Refresh();
+  ResultCursor->SetToBegin();
+  if (!ResultCursor->IsTemporary())
+    ResultCursor->FlushBuffers(true, {.DataHeader = true, .IndexHeader = true, .BlobHeader = true});
+}
+
+// --- Locks and progress --------------------------------------------------------------------------------------------
+
+void TDataQuery::LockSourceTables() {
+  try {
+    for (const auto& table : SourceTables) table->Cursor->QueryReadLock();
+  } catch (...) {
+    UnlockSourceTables();
+    throw;
+  }
+}
+
+void TDataQuery::UnlockSourceTables() {
+  for (const auto& table : SourceTables) table->Cursor->QueryReadUnlock();
+}
+
+void TDataQuery::ReportProgress(int percent, bool& abort) {
+  if (Statement.OnProgress) Statement.OnProgress(Statement, percent, abort);
+}

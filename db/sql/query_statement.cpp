@@ -1,0 +1,71 @@
+#include "db/sql/query_statement.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "db/cursor/data_cursor.h"
+
+void TQueryStatement::SetMaxRowCount(int count) {
+  max_row_count_ = count;
+  if (!queries_.empty() && Kind == skSelect) MasterQuery().MaxRowCount = count;
+}
+
+void TQueryStatement::Prepare(std::string_view sql) {
+  text_ = std::string(sql);
+  begins_anew_ = true;
+  SetText(text_);
+  PrepareNext();
+  begins_anew_ = false;
+}
+
+void TQueryStatement::PrepareNext() {
+  ParseStatement();
+  try {
+    TDataQuery& master = MasterQuery();
+    if (master.Kind == skSelect) {
+      master.RequestLive = RequestLive;
+      master.MaxRowCount = max_row_count_;
+    }
+    // Queries stand behind the one that uses them.
+    for (std::size_t i = queries_.size(); i-- > 0;) queries_[i]->Prepare();
+    Kind = master.Kind;
+    LiveResult = master.LiveResult;
+    SelectAll = master.SelectAll;
+  } catch (...) {
+    param_tokens_.clear();
+    queries_.clear();
+    throw;
+  }
+}
+
+TDataCursor* TQueryStatement::RunQueries() {
+  TDataCursor* result = nullptr;
+  for (std::size_t i = queries_.size(); i-- > 0;) {
+    result = queries_[i]->Execute();
+    ExecutionTime += queries_[i]->ExecutionTime;
+  }
+  return result;
+}
+
+TDataCursor* TQueryStatement::Execute(std::span<const TExpValue> parameters) {
+  if (begins_anew_) Prepare(text_);
+  for (std::size_t i = 0; i < std::min(parameters.size(), param_tokens_.size()); ++i)
+    param_tokens_[i]->SetValue(parameters[i]);
+
+  RowsAffected = 0;
+  ExecutionTime = 0;
+  TDataCursor* result = RunQueries();
+  RowsAffected = MasterQuery().RowsAffected;
+  for (int kept_rows = RowsAffected; !AtEnd();) {
+    begins_anew_ = true;
+    PrepareNext();
+    result = RunQueries();
+    if (Kind == skStartTransaction)
+      kept_rows = RowsAffected;
+    else if (Kind == skRollback)
+      RowsAffected = kept_rows;
+    else
+      RowsAffected += MasterQuery().RowsAffected;
+  }
+  return result;
+}

@@ -1,0 +1,118 @@
+#include "db/sql/execution_testing.h"
+
+namespace {
+
+class TQueryStatementTest : public TExecutionTest {
+ protected:
+  void SetUp() override {
+    RunAll({"CREATE TABLE T (K INTEGER, A CHAR(10), PRIMARY KEY (K))", "CREATE INDEX ByA ON T (A)",
+            "INSERT INTO T VALUES (1, 'b')", "INSERT INTO T VALUES (2, 'a')", "INSERT INTO T VALUES (3, 'c')"});
+  }
+};
+
+TEST_F(TQueryStatementTest, RunsScriptsAgainFromTheirBeginning) {
+  statement.Prepare("INSERT INTO T (K) VALUES (?); INSERT INTO T (K) SELECT K + 100 FROM T WHERE K < 3; SELECT K FROM T;");
+  EXPECT_EQ(RowsOf(*statement.Execute(TValues{Int(10)})), (TRows{"1", "2", "3", "10", "101", "102"}));
+  EXPECT_EQ(statement.Kind, skSelect);
+  EXPECT_EQ(statement.RowsAffected, 1 + 2 + 6);
+  EXPECT_EQ(CodeOf([&] { statement.Execute(TValues{Int(10)}); }), ENGINE_KEYVIOL);
+  EXPECT_EQ(CodeOf([&] { statement.Execute(TValues{Int(11)}); }), ENGINE_KEYVIOL);
+  EXPECT_EQ(Query("SELECT COUNT(*) FROM T"), (TRows{"7"}));
+}
+
+TEST_F(TQueryStatementTest, CountsRowsOfTransactions) {
+  const std::pair<const char*, int> cases[] = {
+      {"UPDATE T SET A = 'x' WHERE K = 1; START TRANSACTION; UPDATE T SET A = 'y'; ROLLBACK", 1},
+      {"UPDATE T SET A = 'x' WHERE K = 1; START TRANSACTION; UPDATE T SET A = 'y'; COMMIT", 4},
+  };
+  for (const auto& [sql, rows] : cases) EXPECT_EQ(Run(sql), rows) << sql;
+}
+
+TEST_F(TQueryStatementTest, RefusesMisplacedTransactionStatements) {
+  const std::string name = " in progress for database '" + database->GetName() + "'";
+  EXPECT_EQ(MessageOfRun("COMMIT"), "Transaction not" + name);
+  EXPECT_EQ(MessageOfRun("ROLLBACK"), "Transaction not" + name);
+  EXPECT_EQ(MessageOfRun("START TRANSACTION; START TRANSACTION"), "Transaction already" + name);
+  EXPECT_TRUE(database->InTransaction());
+  database->Rollback();
+}
+
+TEST_F(TQueryStatementTest, GivesLiveResultsWhereItCan) {
+  statement.RequestLive = true;
+  const std::pair<const char*, bool> cases[] = {
+      {"SELECT * FROM T", true},
+      {"SELECT K, UPPER(A) AS Big FROM T WHERE NOT (K = 1 OR K = 2)", true},
+      {"SELECT K, A FROM T ORDER BY A", true},
+      {"SELECT K, A FROM T ORDER BY 1", true},
+      {"SELECT K, A FROM T ORDER BY A DESC", false},
+      {"SELECT K, A FROM T ORDER BY A NOCASE", false},
+      {"SELECT DISTINCT K FROM T", false},
+      {"SELECT K FROM T TOP 1", false},
+      {"SELECT COUNT(*) FROM T", false},
+      {"SELECT K FROM T UNION SELECT K FROM T", false},
+      {"SELECT K FROM T WHERE K IN (SELECT K FROM T)", false},
+  };
+  for (const auto& [sql, live] : cases) {
+    statement.Prepare(sql);
+    EXPECT_EQ(statement.LiveResult, live) << sql;
+  }
+  EXPECT_EQ(Query("SELECT K, UPPER(A) AS Big FROM T WHERE NOT (K = 1 OR K = 2)"), (TRows{"3|C"}));
+  EXPECT_EQ(Query("SELECT K, A FROM T ORDER BY A"), (TRows{"2|a", "1|b", "3|c"}));
+
+  // It is the table, as far as WHERE lets it be seen.
+  statement.Prepare("SELECT A, K FROM T WHERE K > ?");
+  TDataCursor* live = statement.Execute(TValues{Int(1)});
+  TTestRow row(*live);
+  row.Set("K", 9).Set("A", "z");
+  live->AppendRecord(row.Data(), true);
+  EXPECT_EQ(RowsOf(*live), (TRows{"a|2", "c|3", "z|9"}));
+  EXPECT_EQ(Again({Int(3)}), (TRows{"z|9"}));
+  EXPECT_EQ(live->GetFieldDesc(1).OriginName, "T.A");
+}
+
+TEST_F(TQueryStatementTest, KeepsResultsThatHaveAName) {
+  EXPECT_EQ(Query("SELECT K, A INTO Archive FROM T WHERE K > 1"), (TRows{"2|a", "3|c"}));
+  EXPECT_EQ(Query("SELECT * FROM Archive"), (TRows{"2|a", "3|c"}));
+  EXPECT_EQ(CodeOf([&] { Run("SELECT K INTO Archive FROM T"); }), ENGINE_TABLEEXISTS);
+  EXPECT_EQ(Query("SELECT K INTO MEMORY Kept FROM T WHERE K = 3"), (TRows{"3"}));
+  EXPECT_EQ(Query("SELECT * FROM MEMORY Kept"), (TRows{"3"}));
+
+  // Others go with the statement.
+  statement.Prepare("SELECT K FROM T");
+  Run("DROP TABLE MEMORY Kept");
+  const std::string name = statement.Execute()->GetTableName();
+  const auto memory = session.OpenDatabase("Memory");
+  EXPECT_TRUE(memory->TableExists(name, true));
+  statement.Prepare("COMMIT");
+  EXPECT_FALSE(memory->TableExists(name, true));
+}
+
+TEST_F(TQueryStatementTest, NamesColumns) {
+  statement.Prepare("SELECT K, AVG(K), COUNT(*), K + 1 FROM T GROUP BY K");
+  const TDataCursor& result = *statement.Execute();
+  EXPECT_EQ(Captions(result), (TRows{"K", "Average Of K", "Count Of *", "Expression"}));
+  EXPECT_EQ(result.GetFieldDesc(1).OriginName, "T.K");
+  EXPECT_EQ(result.GetFieldDesc(2).OriginName, "");
+  EXPECT_EQ(result.GetTableFieldDesc(5).Name, "Sys__Avg__Count5");
+}
+
+// A result does not keep the table's demands on values, and rolling back does not empty it.
+TEST_F(TQueryStatementTest, ResultsAreTheirOwn) {
+  RunAll({"CREATE TABLE R (N AUTOINC, A INTEGER NOT NULL MINIMUM 5, B INTEGER)", "INSERT INTO R (A) VALUES (6)"});
+  EXPECT_EQ(Query("SELECT R.N, R.A, B.A FROM T LEFT OUTER JOIN R ON T.K = R.A + 5 LEFT OUTER JOIN R B ON B.N = T.K"),
+            (TRows{"NULL|NULL|6", "NULL|NULL|NULL", "NULL|NULL|NULL"}));
+  database->StartTransaction();
+  statement.Prepare("SELECT K FROM T");
+  TDataCursor* result = statement.Execute();
+  database->Rollback();
+  EXPECT_EQ(RowsOf(*result), (TRows{"1", "2", "3"}));
+}
+
+TEST_F(TQueryStatementTest, AFailedTextLeavesNothingBehind) {
+  EXPECT_NE(MessageOf([&] { statement.Prepare("SELECT Nothing FROM T"); }), "no error");
+  EXPECT_NE(MessageOf([&] { statement.Execute(); }), "no error");
+  EXPECT_EQ(Query("SELECT K FROM T WHERE K = 1"), (TRows{"1"}));
+  EXPECT_EQ(CodeOf([&] { Open("T", [](TDataCursor& cursor) { cursor.SetExclusive(true); }); }), ENGINE_OSEACCES);
+}
+
+}  // namespace

@@ -1,0 +1,244 @@
+#include <algorithm>
+#include <utility>
+
+#include "db/cursor/data_cursor.h"
+#include "db/sql/query_statement.h"
+#include "db/sql/stored_values.h"
+#include "platform/core/text.h"
+
+// A SELECT gives either the cursor of its table, with WHERE as its filter, or a table of its own that every execution
+// fills anew. That one lives in memory as long as it is small.
+
+// --- Live results --------------------------------------------------------------------------------------------------
+
+// The index whose order is the one that is asked for, or begins so. A wrong ORDER BY has none: ResolveOrderBy tells.
+void TDataQuery::MatchOrderByIndex() {
+  OrderIndexNumber = RecordOrder;
+  if (!HasOrderBy() || HasJoins() || OrderByFields.size() > MaxKeyFields) return;
+  const TDataCursor& cursor = *FirstSourceTable().Cursor;
+  if (LanguageID != cursor.LanguageID() || SortID != cursor.SortID()) return;
+
+  std::vector<const TFieldDesc*> fields;
+  for (const TOrderByField& field : OrderByFields) {
+    const auto number = static_cast<std::size_t>(field.ColumnNo);
+    const TResultField* column = nullptr;
+    if (!field.ColumnName.empty())
+      column = FindResultColumn(true, field.CorrelationName, field.ColumnName);
+    else if (number >= 1 && number <= ResultFields.size())
+      column = &ResultFields[number - 1];
+    if (!column || column->IsExpression || column->Aggregate != akNone) return;
+    fields.push_back(&cursor.GetTableFieldDesc(column->SourceFieldNo));
+  }
+  const bool descending = std::all_of(OrderByFields.begin(), OrderByFields.end(),
+                                      [](const TOrderByField& field) { return field.Descending; });
+  const bool has_text = std::any_of(fields.begin(), fields.end(),
+                                    [](const TFieldDesc* field) { return field->Type == eftString; });
+  const auto matches = [&](const TIndexDesc& index) {
+    if (index.Descending != descending || (has_text && index.CaseInsensitive != OrderNoCase)) return false;
+    for (std::size_t i = 0; i < fields.size(); ++i)
+      if (index.FieldNumbers[i] != fields[i]->Number || index.FieldDescending[i] != OrderByFields[i].Descending)
+        return false;
+    return true;
+  };
+  for (int i = PrimaryIndex; i <= cursor.GetIndexCount(); ++i) {
+    if (!matches(cursor.GetIndexDesc(i))) continue;
+    OrderIndexNumber = i;
+    return;
+  }
+}
+
+bool TDataQuery::CanReturnLiveResult() const {
+  if (!RequestLive || HasInto() || HasJoins() || HasUnion()) return false;
+  if (Distinct || HasGroupBy || HasHaving() || TopCount >= 0 || MaxRowCount >= 0) return false;
+  if (HasBlobExpression || (HasOrderBy() && !OrderByIndex())) return false;
+  if (IsMaster() ? Statement.Queries().size() > 1 : SubQuery && HasExpressions()) return false;
+  return !ReadsInsertTarget();
+}
+
+// The SELECT of an INSERT would otherwise find the rows that it has just added.
+bool TDataQuery::ReadsInsertTarget() const {
+  const TDataQuery& master = Statement.MasterQuery();
+  if (!master.InsertQuery) return false;
+  const TSourceTable &source = FirstSourceTable(), &target = master.FirstSourceTable();
+  return source.InMemory == target.InMemory && SameText(source.TableName, target.TableName) &&
+         source.OpenDatabase(Statement) == target.OpenDatabase(Statement);
+}
+
+// What the cursor shows are the columns of the query.
+void TDataQuery::SetLiveFieldDefs() {
+  std::vector<TFieldDesc> fields;
+  for (const TResultField& field : ResultFields) {
+    TFieldDesc& desc = fields.emplace_back();
+    if (field.IsExpression) {
+      desc = MakeResultFieldDesc(field);
+      desc.Computed = true;
+      desc.Expression = field.Expression.get();
+      continue;
+    }
+    desc = ResultCursor->GetTableFieldDesc(field.SourceFieldNo);
+    desc.OriginName = (ResultCursor->GetTableName() + "." + desc.Name).substr(0, 100);
+    desc.OriginDatabase = ResultCursor->GetDatabaseName().substr(0, 100);
+    desc.OriginNumber = desc.Number;
+    desc.Name = field.Caption.substr(0, MaxFieldName);
+    desc.Number = field.ResultFieldNo;
+  }
+  ResultCursor->SetFieldDefs(fields);
+}
+
+// --- Result tables -------------------------------------------------------------------------------------------------
+
+// A column has the type of its field, without what the table asks of values.
+TFieldDesc TDataQuery::MakeResultFieldDesc(const TResultField& field) const {
+  TFieldDesc desc;
+  if (!field.IsExpression && field.Aggregate == akNone) {
+    const TFieldDesc& source = field.SourceTable->Cursor->GetTableFieldDesc(field.SourceFieldNo);
+    desc.Description = source.Description;
+    desc.Type = source.Type;
+    desc.SubType = source.IsAutoInc() ? estNone : source.SubType;
+    desc.Size = source.Size;
+    desc.Decimals = source.Decimals;
+  } else {
+    const TColumnType& type = field.Result;
+    desc.Type = type.Type;
+    desc.SubType = type.SubType;
+    if (type.Type == eftString) desc.Size = static_cast<std::uint8_t>(type.Size - 1);
+    if (type.Type == eftBytes || type.Type == eftVarBytes) desc.Size = static_cast<std::uint8_t>(type.Size);
+    if (type.Type == eftBCD) desc.Decimals = type.Scale;
+  }
+  desc.Name = field.Caption.substr(0, MaxFieldName);
+  desc.Number = field.ResultFieldNo;
+  SetFieldDataSize(desc);
+  SetFieldDataDecimals(desc);
+  return desc;
+}
+
+// The table of the statement, or one with a name of its own for the result.
+void TDataQuery::PrepareResultLocation() {
+  const bool named = !Target.TableName.empty();
+  const bool in_memory = named || HasInto() ? Target.InMemory : !result_on_disk_;
+  std::shared_ptr<TDataDirectory> database;
+  if (named)
+    database = Target.OpenDatabase(Statement);
+  else if (in_memory)
+    database = Statement.Session().OpenDatabase("Memory");
+  else
+    database = Statement.Session().OpenDatabase("", Statement.Session().GetPrivateDir());
+  const std::string name = named ? Target.TableName : database->GetTempTableName(in_memory);
+  ResultTable = std::make_unique<TDataCursor>(std::move(database));
+  ResultTable->SetTableName(name);
+  ResultTable->SetInMemory(in_memory);
+  ResultTable->SetExclusive(true);
+}
+
+void TDataQuery::CreateResultTable() {
+  TTableDesign design;
+  design.AllowNoPrimaryKey = true;
+  design.Properties = NewTableProperties();
+  Options.ApplyTo(design.Properties);
+  design.Properties.LanguageID = LanguageID;
+  design.Properties.SortID = SortID;
+  for (const TResultField& field : ResultFields) {
+    TFieldDesc& desc = design.Fields.emplace_back(MakeResultFieldDesc(field));
+    // The longest texts of a UNION have room.
+    for (const TDataQuery* part = UnionQuery; part; part = part->UnionQuery) {
+      const std::size_t place = static_cast<std::size_t>(field.ResultFieldNo - 1);
+      if (desc.Size > 0) desc.Size = std::max(desc.Size, part->MakeResultFieldDesc(part->ResultFields[place]).Size);
+    }
+  }
+  const auto add_hidden = [&](const std::string& name, EngineFieldType type) {
+    TFieldDesc& desc = design.Fields.emplace_back();
+    desc.Number = static_cast<int>(design.Fields.size());
+    desc.Name = name + std::to_string(desc.Number);
+    desc.Type = type;
+    return desc.Number;
+  };
+  for (TResultField& field : ResultFields) {
+    if (field.Aggregate != akAvg) continue;
+    field.AverageCountField = add_hidden("Sys__Avg__Count", eftInt32);
+    if (field.Result.Type == eftDate || field.Result.Type == eftTime)
+      field.AverageSumField = add_hidden("Sys__Avg__Sum", eftInt64);
+  }
+
+  const bool named = !Target.TableName.empty();
+  ResultTable->SetTemporary(!named);
+  ResultTable->SetQueryResult(true);
+  for (int tries = 10;;) {
+    try {
+      ResultTable->CreateTable(design, false);
+      break;
+    } catch (const EEngineError& error) {  // another program was faster with that name
+      if (named || error.ErrorCode != ENGINE_TABLEEXISTS || --tries == 0) throw;
+      ResultTable->SetTableName(ResultTable->Directory()->GetTempTableName(ResultTable->IsInMemory()));
+    }
+  }
+  OpenResultTable();
+}
+
+// Nobody is asked for a password that the statement itself gives.
+void TDataQuery::OpenResultTable() {
+  struct TLentPassword {
+    TLentPassword(TDataSession& s, const std::string& p) : session(s), password(p) {
+      if (!password.empty()) session.AddPassword(password);
+    }
+    ~TLentPassword() { if (!password.empty()) session.RemovePassword(password); }
+    TDataSession& session;
+    const std::string password;
+  };
+  const std::string password = Options.Password.value_or("");
+  TDataSession& session = Statement.Session();
+  const TLentPassword lent(session, session.PasswordExists(password) ? "" : password);
+  ResultTable->OpenCursor();
+  ResultCursor = ResultTable.get();
+
+  // The hidden fields are for the sums of AVG only.
+  std::vector<TFieldDesc> fields;
+  for (const TResultField& field : ResultFields) {
+    TFieldDesc& desc = fields.emplace_back(ResultTable->GetTableFieldDesc(field.ResultFieldNo));
+    desc.OriginNumber = 0;
+    if (field.IsExpression || field.Aggregate != akNone) continue;
+    const TDataCursor& source = *field.SourceTable->Cursor;
+    const TFieldDesc& origin = source.GetTableFieldDesc(field.SourceFieldNo);
+    desc.OriginName = (source.GetTableName() + "." + origin.Name).substr(0, 100);
+    desc.OriginDatabase = source.GetDatabaseName().substr(0, 100);
+    desc.OriginNumber = origin.Number;
+  }
+  ResultTable->SetFieldDefs(fields);
+  row_values_ = std::make_unique<TExpressionEvaluator>(SourceRowsContext());
+}
+
+void TDataQuery::CloseResult() {
+  ForgetValues();
+  ResultCursor = nullptr;
+  if (!ResultTable) return;
+  const std::unique_ptr<TDataCursor> result = std::move(ResultTable);
+  const bool goes = result->IsInMemory() && result->IsTemporary();  // a file goes by itself
+  try {
+    result->CloseCursor();
+    if (goes) result->Directory()->DeleteTable(result->GetTableName(), true);
+  } catch (const std::exception&) {  // its rows were written when they were complete
+  }
+}
+
+void TDataQuery::MoveResultToDisk() {
+  result_on_disk_ = true;
+  CloseResult();
+  PrepareResultLocation();
+  CreateResultTable();
+}
+
+// --- Computed columns ----------------------------------------------------------------------------------------------
+
+void TDataQuery::ComputeResultExpressions(std::uint8_t* record) {
+  for (const TResultField& field : ResultFields) {
+    const bool is_blob = field.Source.Type == eftBlob && field.Aggregate == akNone;
+    if (!field.IsExpression && !is_blob) continue;
+    const TExpValue value = row_values_->Evaluate(*field.Expression, nullptr);
+    if (is_blob) {
+      if (!value.Text.empty()) PutResultBlob(field.ResultFieldNo, record, value.Text);
+      continue;
+    }
+    TValueBuffer stored;
+    const bool has_value = !value.IsNull && (field.Aggregate == akCount || StoreValueAs(field.Source, value, stored));
+    PutResultValue(field, record, has_value ? stored.data() : nullptr);
+  }
+}

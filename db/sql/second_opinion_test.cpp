@@ -1,0 +1,392 @@
+#include <sqlite3.h>
+
+#include <algorithm>
+#include <random>
+
+#include "db/sql/execution_testing.h"
+
+// Thousands of random statements, run here and by SQLite on tables with the same rows, must give the same. They keep to
+// what the dialect and standard SQL mean alike: docs/sql.md tells where they part. --gtest_random_seed=n makes others.
+
+namespace {
+
+class TOtherEngine {
+ public:
+  TOtherEngine() {
+    sqlite3_open(":memory:", &database_);
+    Run("PRAGMA case_sensitive_like = ON");
+  }
+  ~TOtherEngine() { sqlite3_close(database_); }
+  TOtherEngine(const TOtherEngine&) = delete;
+  TOtherEngine& operator=(const TOtherEngine&) = delete;
+
+  std::vector<std::string> Run(const std::string& sql, const std::vector<TExpValue>& parameters = {}) {
+    std::vector<std::string> rows;
+    sqlite3_stmt* statement = nullptr;
+    if (sqlite3_prepare_v2(database_, sql.c_str(), -1, &statement, nullptr) != SQLITE_OK)
+      throw Exception(sqlite3_errmsg(database_));
+    for (std::size_t i = 0; i < parameters.size(); ++i) {
+      const TExpValue& value = parameters[i];
+      const int place = static_cast<int>(i) + 1;
+      if (value.IsText())
+        sqlite3_bind_text(statement, place, value.Text.data(), static_cast<int>(value.Text.size()), SQLITE_TRANSIENT);
+      else
+        sqlite3_bind_int64(statement, place, value.Integer);
+    }
+    while (sqlite3_step(statement) == SQLITE_ROW) {
+      std::string& row = rows.emplace_back();
+      for (int i = 0; i < sqlite3_column_count(statement); ++i) row += (i > 0 ? "|" : "") + ShowColumn(statement, i);
+    }
+    if (sqlite3_finalize(statement) != SQLITE_OK) throw Exception(sqlite3_errmsg(database_));
+    return rows;
+  }
+  int ChangedRows() const { return sqlite3_changes(database_); }
+
+ private:
+  static std::string ShowColumn(sqlite3_stmt* statement, int column) {
+    switch (sqlite3_column_type(statement, column)) {
+      case SQLITE_NULL: return "NULL";
+      case SQLITE_FLOAT: return FloatToSQLText(sqlite3_column_double(statement, column));
+      default: return reinterpret_cast<const char*>(sqlite3_column_text(statement, column));
+    }
+  }
+
+  sqlite3* database_ = nullptr;
+};
+
+// A piece of SQL as each of them writes it.
+struct TSql {
+  TSql(const char* text) : Ours(text), Theirs(text) {}
+  TSql(const std::string& text) : Ours(text), Theirs(text) {}
+  TSql(std::string ours, std::string theirs) : Ours(std::move(ours)), Theirs(std::move(theirs)) {}
+
+  std::string Ours, Theirs;
+  std::vector<TExpValue> Parameters = {};
+  bool Nullable = false;  // it may be NULL, or a condition that reads such a value
+
+  TSql& operator+=(const TSql& other) {
+    Ours += other.Ours;
+    Theirs += other.Theirs;
+    Parameters.insert(Parameters.end(), other.Parameters.begin(), other.Parameters.end());
+    Nullable = Nullable || other.Nullable;
+    return *this;
+  }
+};
+TSql operator+(TSql a, const TSql& b) { return a += b; }
+
+enum TKind { Number, Word, Real, Date };
+struct TColumn {
+  const char* Name;
+  TKind Kind;
+  bool Nullable;
+};
+constexpr TColumn Columns[] = {{"K", Number, false}, {"A", Number, true}, {"B", Number, false}, {"S", Word, true},
+                               {"W", Word, false},   {"F", Real, true},   {"D", Date, false}};
+constexpr const char* Words[] = {"ant", "bee", "Bee", "cat", "catfish", "dog"};
+constexpr const char* Tables[] = {"T0", "T1", "T2"};
+
+class TStatements {
+ public:
+  explicit TStatements(unsigned seed) : random_(seed) {}
+
+  bool Ordered = false;   // the rows of the last statement have only one order
+  bool OneGroup = false;  // it gives one row, and SQLite none when there is nothing to sum up
+
+  int Up(int count) { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
+  template <class T, std::size_t n>
+  const T& Any(const T (&values)[n]) { return values[Up(n)]; }
+
+  TSql Select() {
+    Begin();
+    switch (Up(8)) {
+      case 0: return OneGroupSelect();
+      case 1:
+      case 2: return GroupedSelect();
+      case 3: return Union();
+      default: return PlainSelect();
+    }
+  }
+
+  TSql Change() {
+    Begin();
+    const std::string table = Any(Tables);
+    tables_ = {{table, false}};
+    switch (Up(8)) {
+      case 0: return "DELETE FROM " + TSql(table) + " WHERE " + Condition(2);
+      case 1:
+        return "INSERT INTO " + TSql(table) + " SELECT K + " + std::to_string(next_key_ += 10000) +
+               ", A, B, S, W, F, D FROM " + Any(Tables) + " WHERE K < 10000 AND K > " + std::to_string(Up(10000));
+      case 2:
+      case 3:
+      case 4: return "INSERT INTO " + TSql(table) + " VALUES (" + Row(++key_) + ")";
+      default: {
+        TSql sql = "UPDATE " + TSql(table) + " SET A = " + Integer(2) + ", B = " + NotNull(2);
+        if (Up(2)) sql += TSql(", S = ") + (Up(3) ? TSql(Quoted(Any(Words))) : TSql("NULL")) + ", F = F + 1";
+        return sql + " WHERE " + Condition(2);
+      }
+    }
+  }
+
+  std::string Row(int key) {
+    return std::to_string(key) + ", " + OrNull(std::to_string(Up(10))) + ", " + std::to_string(Up(6) - 2) + ", " +
+           OrNull(Quoted(Any(Words))) + ", " + Quoted(Any(Words)) + ", " + OrNull(std::to_string(Up(9)) + ".25") +
+           ", '200" + std::to_string(Up(4)) + "-0" + std::to_string(Up(9) + 1) + "-15'";
+  }
+  int NextKey() { return ++key_; }
+
+ private:
+  struct TTable {
+    std::string Name;
+    bool Optional;
+  };
+
+  void Begin() {
+    tables_.clear();
+    Ordered = OneGroup = false;
+  }
+  std::string OrNull(const std::string& value) { return Up(5) ? value : "NULL"; }
+  static std::string Quoted(const std::string& text) { return "'" + text + "'"; }
+
+  // --- Values
+  TSql Column(TKind kind, bool may_be_null = true) {
+    for (;;) {
+      const TColumn& column = Any(Columns);
+      const TTable& table = tables_[static_cast<std::size_t>(Up(static_cast<int>(tables_.size())))];
+      const bool nullable = column.Nullable || table.Optional;
+      if (column.Kind != kind || (nullable && !may_be_null)) continue;
+      TSql sql(table.Name + "." + column.Name);
+      sql.Nullable = nullable;
+      return sql;
+    }
+  }
+  TSql Constant(TKind kind) {
+    if (kind == Date) return "'200" + std::to_string(Up(4)) + "-05-01'";
+    if (kind == Real) return std::to_string(Up(9)) + ".25";
+    if (kind == Word) {
+      const char* word = Any(Words);
+      if (Up(3)) return Quoted(word);
+      return Parameter({.Type = eftString, .Text = word});
+    }
+    const int number = Up(12) - 2;
+    return Up(3) ? TSql(std::to_string(number)) : Parameter({.Type = eftInt32, .Integer = number});
+  }
+  static TSql Parameter(const TExpValue& value) {
+    TSql sql = "?";
+    sql.Parameters = {value};
+    return sql;
+  }
+  TSql Integer(int depth) {
+    switch (depth > 0 ? Up(8) : 7) {
+      case 0: return "(" + Integer(depth - 1) + Any({" + ", " - "}) + Integer(depth - 1) + ")";
+      case 1: return "ABS(" + Integer(depth - 1) + ")";
+      case 2: return Coalesced(depth);
+      case 3: {
+        TSql date = Column(Date);
+        date.Ours = "EXTRACT(YEAR FROM " + date.Ours + ")";
+        date.Theirs = "CAST(strftime('%Y', " + date.Theirs + ") AS INTEGER)";
+        return date;
+      }
+      case 4: return std::to_string(Up(9));
+      default: return Column(Number);
+    }
+  }
+  TSql Coalesced(int depth) {
+    TSql sql = "COALESCE(" + Integer(depth - 1) + ", 3)";
+    sql.Nullable = false;
+    return sql;
+  }
+  TSql NotNull(int depth) {
+    TSql sql = Integer(depth);
+    return sql.Nullable ? Coalesced(depth) : sql;
+  }
+
+  // --- Conditions. A NULL makes every comparison false here and unknown there: the same, but for "<>" and below NOT.
+  TSql Condition(int depth) {
+    const int form = Up(depth > 0 ? 13 : 9);
+    if (form >= 11) return "(" + Condition(depth - 1) + " OR " + Condition(depth - 1) + ")";
+    if (form >= 9) return "(" + Condition(depth - 1) + " AND " + Condition(depth - 1) + ")";
+    TSql test = Test(form);
+    return test.Nullable || Up(4) ? test : "NOT (" + test + ")";
+  }
+  TSql Test(int form) {
+    switch (form) {
+      case 0: {
+        TSql sql = Column(Any({Number, Word, Real})) + Any({" IS NULL", " IS NOT NULL"});
+        sql.Nullable = false;
+        return sql;
+      }
+      case 1: return Column(Number) + " BETWEEN " + std::to_string(Up(5)) + " AND " + std::to_string(Up(9));
+      case 2: return Column(Word) + " IN ('ant', 'cat', " + Constant(Word) + ")";
+      case 3: return Column(Word) + " LIKE " + Any({"'cat%'", "'%e'", "'_e_'", "'dog'"});
+      case 4: return Column(Number) + " IN (SELECT B FROM " + Any(Tables) + " WHERE K > " + std::to_string(Up(30)) + ")";
+      case 5: return Comparison(Column(Word), Constant(Word), true);
+      case 6: {
+        const TKind kind = Any({Real, Date});
+        return Comparison(Column(kind), Constant(kind), false);
+      }
+      case 7: return Comparison(Integer(1), Constant(Number), false);
+      default: return Comparison(Column(Number), Column(Number, false), false);
+    }
+  }
+  TSql Comparison(const TSql& a, const TSql& b, bool texts) {
+    if (a.Nullable) return a + (texts ? " = " : Any({" = ", " < ", " > ", " <= ", " >= "})) + b;
+    return a + Any({" = ", " <> ", " < ", " > ", " <= ", " >= "}) + b;
+  }
+
+  // --- Queries
+  TSql From() {
+    tables_ = {{"a", false}};
+    TSql sql = " FROM " + TSql(Any(Tables)) + " a";
+    for (const char* name : {"b", "c"}) {
+      if (Up(2)) break;
+      const int kind = Up(5);
+      constexpr const char* kinds[] = {" LEFT OUTER JOIN ", " LEFT OUTER JOIN ", " RIGHT OUTER JOIN ", " INNER JOIN "};
+      if (std::all_of(tables_.begin(), tables_.end(), [](const TTable& table) { return table.Optional; })) break;
+      const TSql left = Column(Up(2) ? Number : Word, false);
+      const bool numbers = left.Ours.back() != 'W';
+      if (kind == 2)
+        for (TTable& table : tables_) table.Optional = true;
+      tables_.push_back({name, kind < 2});
+      sql += TSql(kinds[std::min(kind, 3)]) + Any(Tables) + " " + name + " ON " + left + " = " + name +
+             (numbers ? Any({".K", ".B"}) : ".W");
+    }
+    return sql;
+  }
+  TSql Where() { return Up(4) ? " WHERE " + Condition(3) : TSql(""); }
+
+  // By all columns, so that only equal rows may change places.
+  TSql OrderBy(int columns) {
+    Ordered = Up(2);
+    if (!Ordered) return "";
+    std::vector<int> places;
+    for (int i = 1; i <= columns; ++i) places.push_back(i);
+    std::shuffle(places.begin(), places.end(), random_);
+    std::string text = " ORDER BY ";
+    for (const int place : places)
+      text += (place == places.front() ? "" : ", ") + std::to_string(place) + Any({"", " DESC"});
+    const std::string count = std::to_string(Up(9));
+    return Up(3) ? TSql(text) : TSql(text + " TOP " + count, text + " LIMIT " + count);
+  }
+
+  // Without any column in its list a SELECT gives one row.
+  TSql PlainSelect() {
+    const TSql from = From();
+    const int columns = 1 + Up(4);
+    TSql sql = (Up(4) ? "SELECT " : "SELECT DISTINCT ") + Column(Any({Number, Word, Real, Date}));
+    for (int i = 1; i < columns; ++i) sql += ", " + (Up(4) ? Column(Any({Number, Word, Real, Date})) : Integer(2));
+    sql += from + Where();
+    return sql + OrderBy(columns);
+  }
+  TSql Aggregate() {
+    switch (Up(7)) {
+      case 0: return "COUNT(*)";
+      case 1: return "COUNT(" + Column(Any({Number, Word, Date})) + ")";
+      case 2: return "SUM(" + Column(Any({Number, Real})) + ")";
+      case 3: return "SUM(" + Integer(1) + ")";
+      case 4: return "AVG(" + Column(Number, false) + ")";
+      default: return Any({"MIN(", "MAX("}) + Column(Any({Number, Real, Date})) + ")";
+    }
+  }
+  TSql GroupedSelect() {
+    const TSql from = From();
+    const int groups = 1 + Up(2), columns = groups + 1 + Up(3);
+    TSql sql = "SELECT ";
+    for (int i = 0; i < groups; ++i) sql += Column(Any({Number, Word, Date})) + ", ";
+    const TSql first = Aggregate();
+    sql += first;
+    for (int i = groups + 1; i < columns; ++i) sql += ", " + Aggregate();
+    sql += from + Where() + (groups == 1 ? " GROUP BY 1" : " GROUP BY 1, 2");
+    if (Up(3) == 0 && first.Ours.compare(0, 3, "SUM") == 0) sql += " HAVING " + first + " > " + std::to_string(Up(9));
+    return sql + OrderBy(columns);
+  }
+  TSql OneGroupSelect() {
+    OneGroup = true;
+    const TSql from = From();
+    TSql sql = "SELECT " + Aggregate();
+    for (int i = Up(3); i > 0; --i) sql += ", " + Aggregate();
+    sql += from + Where();
+    sql.Theirs += " GROUP BY 1 = 1";
+    return sql;
+  }
+  TSql Union() {
+    const TKind kinds[] = {Any({Number, Word, Date}), Any({Number, Word, Real})};
+    const char* const connective = Any({" UNION ", " UNION ALL "});
+    TSql sql = "";
+    for (int part = Up(2) + 2; part > 0; --part) {
+      const TSql from = From();
+      sql += "SELECT " + Column(kinds[0]) + ", " + Column(kinds[1]) + from + Where() + (part > 1 ? connective : "");
+    }
+    return sql + OrderBy(2);
+  }
+
+  template <class T>
+  const T& Any(std::initializer_list<T> values) { return values.begin()[Up(static_cast<int>(values.size()))]; }
+
+  std::mt19937 random_;
+  std::vector<TTable> tables_;
+  int key_ = 0, next_key_ = 0;
+};
+
+class TSecondOpinionTest : public TExecutionTest {
+ protected:
+  void SetUp() override {
+    for (const char* table : Tables) {
+      const std::string name = table;
+      Run("CREATE TABLE " + name + " (K INTEGER, A INTEGER, B INTEGER, S CHAR(10), W CHAR(10), F FLOAT, D DATE, "
+          "PRIMARY KEY (K))");
+      other.Run("CREATE TABLE " + name + " (K INTEGER, A INTEGER, B INTEGER, S TEXT, W TEXT, F REAL, D TEXT)");
+      for (int i = 0; i < 25; ++i) {
+        const std::string insert = "INSERT INTO " + name + " VALUES (" + statements.Row(statements.NextKey()) + ")";
+        Run(insert);
+        other.Run(insert);
+      }
+    }
+    RunAll({"CREATE INDEX ByB ON T0 (B)", "CREATE INDEX ByA ON T0 (A)", "CREATE INDEX ByW ON T1 (W)",
+            "CREATE INDEX ByD ON T1 (D, B)"});
+  }
+
+  void Compare() {
+    const TSql sql = statements.Select();
+    TRows theirs = other.Run(sql.Theirs, sql.Parameters), ours;
+    try {
+      ours = Query(sql.Ours, sql.Parameters);
+    } catch (const std::exception& error) {
+      ours = {error.what()};
+    }
+    if (statements.OneGroup && theirs.empty()) return;  // sums of nothing: docs/sql.md
+    if (!statements.Ordered) {
+      std::sort(theirs.begin(), theirs.end());
+      std::sort(ours.begin(), ours.end());
+    }
+    EXPECT_EQ(ours, theirs) << sql.Ours << "\n" << sql.Theirs;
+  }
+
+  void Change() {
+    const TSql sql = statements.Change();
+    other.Run(sql.Theirs, sql.Parameters);
+    EXPECT_EQ(Run(sql.Ours, sql.Parameters), other.ChangedRows()) << sql.Ours;
+    for (const char* table : Tables) {
+      const std::string all = "SELECT * FROM " + std::string(table);
+      TRows ours = Query(all), theirs = other.Run(all);
+      std::sort(theirs.begin(), theirs.end());
+      std::sort(ours.begin(), ours.end());
+      ASSERT_EQ(ours, theirs) << sql.Ours;
+    }
+  }
+
+  TOtherEngine other;
+  TStatements statements{static_cast<unsigned>(GTEST_FLAG_GET(random_seed))};
+};
+
+TEST_F(TSecondOpinionTest, FindsTheSameRows) {
+  for (int i = 0; i < 5000 && !HasFailure(); ++i) Compare();
+}
+
+TEST_F(TSecondOpinionTest, ChangesTheSameRows) {
+  for (int i = 0; i < 1000 && !HasFailure(); ++i) {
+    Change();
+    Compare();
+  }
+}
+
+}  // namespace

@@ -1,0 +1,135 @@
+#include <algorithm>
+#include <memory_resource>
+#include <utility>
+
+#include "db/cursor/data_cursor.h"
+#include "db/cursor/expression_preparation.h"
+#include "db/sql/conditions.h"
+#include "db/sql/query_statement.h"
+
+// The nested loop: each table is searched anew for every combination of rows of the tables above it, by a filter that
+// has their values as constants, so that indexes serve it.
+
+// --- Joins ---------------------------------------------------------------------------------------------------------
+
+void TJoin::MergeCondition(TJoinKind kind, TExpTokenPtr condition) {
+  if (!condition) return;
+  if (Kind == jkLink) Kind = kind;
+  Condition = AndConditions(std::move(Condition), std::move(condition));
+}
+
+void TJoin::ReleaseFilter() {
+  if (TFilter* const filter = std::exchange(Filter, nullptr)) Target->Cursor->DropFilter(filter);
+}
+
+TExpTokenPtr TJoin::BuildBoundCondition() const {
+  const TExpTokenPtr bound = CopyExpression(Condition.get());
+  std::pmr::monotonic_buffer_resource memory;
+  ForEachNode(*bound, [&](TExpToken& node) {
+    if (node.Kind != etColumn || TSourceTable::Of(node) == Target) return;
+    node.SetValue(TDataQuery::ReadSourceColumnValue(node, memory));
+    node.Kind = etConstant;
+    node.SourceTable = nullptr;
+  });
+  PutColumnsLeft(*bound);
+  return PrepareExpression(*bound, Target->Query.ConstantContext(), {.NoPartialCompare = true});
+}
+
+void TJoin::ApplyFilter() {
+  TExpTokenPtr bound = BuildBoundCondition();
+  TDataCursor& cursor = *Target->Cursor;
+  if (!Filter) {
+    Filter = &cursor.AddFilter(std::move(bound), TRecordFilterOptions());
+    cursor.ActivateFilter(Filter);
+  } else if (!SameExpression(bound.get(), Filter->GetExpression())) {
+    cursor.ReplaceFilterExpression(*Filter, std::move(bound));
+  }
+}
+
+bool TJoin::Step() {
+  if (Condition) ApplyFilter();
+  const bool found = Target->FirstMatch() && (!Test || Target->Query.TestJoinedRow(*Test) || Next());
+  return found || Kind == jkLeftOuter;
+}
+
+bool TJoin::Next() {
+  while (Target->NextMatch())
+    if (!Test || Target->Query.TestJoinedRow(*Test)) return true;
+  return false;
+}
+
+// --- Tables --------------------------------------------------------------------------------------------------------
+
+void TSourceTable::Open(bool writable) {
+  TQueryStatement& statement = Query.Statement;
+  auto cursor = std::make_unique<TDataCursor>(OpenDatabase(statement));
+  cursor->SetTableName(TableName);
+  cursor->SetReadOnly(!writable);
+  cursor->SetInMemory(InMemory);
+  cursor->SetQuerySource(true);
+  cursor->OnPassword = [&statement](TDataCursor&) { return statement.OnPassword && statement.OnPassword(statement); };
+  cursor->OpenCursor();
+  cursor->OnPassword = nullptr;
+  ColumnValue = cursor->ExpressionContext().ColumnValue;
+  Cursor = std::move(cursor);
+}
+
+void TSourceTable::AllocateRecordBuffer() {
+  RecordBuffer.assign(static_cast<std::size_t>(Cursor->GetRecordBufferSize()), 0);
+}
+
+void TSourceTable::AddJoin(TJoinKind kind, TExpTokenPtr condition, TSourceTable& target) {
+  if (TJoin* const join = FindJoin(target)) return join->MergeCondition(kind, std::move(condition));
+  Joins.push_back({kind, &target, std::move(condition), nullptr});
+}
+
+TJoin* TSourceTable::FindJoin(const TSourceTable& target) {
+  const auto join = std::find_if(Joins.begin(), Joins.end(), [&](const TJoin& each) { return each.Target == &target; });
+  return join == Joins.end() ? nullptr : &*join;
+}
+
+// --- Rows ----------------------------------------------------------------------------------------------------------
+
+void TSourceTable::First() {
+  Cursor->SetToBegin();
+  Next();
+}
+
+void TSourceTable::Next() { AtEnd = Cursor->GetNextRecord(RecordBuffer.data()) != ENGINE_NONE; }
+
+// What hangs below a table without a row has none either.
+void TSourceTable::SetAtEnd() {
+  AtEnd = true;
+  std::fill(RecordBuffer.begin(), RecordBuffer.end(), std::uint8_t{0});
+  for (const TJoin& join : Joins) join.Target->SetAtEnd();
+}
+
+// From the current record on.
+bool TSourceTable::FindMatch() {
+  for (; !AtEnd; Next())
+    if (std::all_of(Joins.begin(), Joins.end(), [](TJoin& join) { return join.Step(); })) return true;
+  SetAtEnd();
+  return false;
+}
+
+bool TSourceTable::FirstMatch() {
+  First();
+  return FindMatch();
+}
+
+bool TSourceTable::ContinueMatch() {
+  Next();
+  return FindMatch();
+}
+
+bool TSourceTable::NextMatch() { return !AtEnd && (StepJoins(Joins.size()) || ContinueMatch()); }
+
+// To the next combination of rows below the current one, by the first `count` joins: the last of them moves first.
+bool TSourceTable::StepJoins(std::size_t count) {
+  if (count == 0) return false;
+  TJoin& last = Joins[count - 1];
+  if (last.Next()) return true;
+  while (StepJoins(count - 1))
+    if (last.Step()) return true;
+  return false;
+}

@@ -1,0 +1,27 @@
+#include "db/sql/stored_values.h"
+
+#include <algorithm>
+
+#include "db/cursor/data_cursor.h"
+
+bool StoreValueAs(const TColumnType& type, const TExpValue& value, TValueBuffer& stored) {
+  stored.fill(0);
+  int size = StoreExpValue(value, stored.data());
+  if (size == 0) {
+    size = static_cast<int>(value.Text.copy(reinterpret_cast<char*>(stored.data()), MaxFieldSize));
+    if (value.IsText()) ++size;  // its zero
+  }
+  const EngineFieldType from = value.IsText() ? eftString : value.Type;
+  if (from == type.Type && from != eftString) return true;
+  return from != eftBlob && ConvertFieldValue(from, size, stored, type.Type, type.Size, type.Scale);
+}
+
+void WriteBlob(TDataCursor& cursor, int field_no, std::uint8_t* record, std::string_view contents) {
+  const std::string& name = cursor.GetTableFieldDesc(field_no).Name;
+  int size = 0;
+  cursor.CheckFieldResult(
+      cursor.OpenBlob(field_no, record, {.Write = true, .TableFields = true, .FreeWithRecord = true}, size), name);
+  cursor.CheckFieldResult(cursor.TruncateBlob(field_no, record, 0, true), name);
+  cursor.CheckFieldResult(
+      cursor.PutBlob(field_no, record, 0, static_cast<int>(contents.size()), contents.data(), true), name);
+}

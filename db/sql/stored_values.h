@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string_view>
+
+#include "db/sql/data_query.h"
+#include "db/storage/value_conversion.h"
+
+class TDataCursor;
+
+// From the values of expressions to those of records.
+
+// The value as a field of that type stores it. False: it has no such form. Not for NULL and BLOBs.
+bool StoreValueAs(const TColumnType& type, const TExpValue& value, TValueBuffer& stored);
+
+// Gives a BLOB field of the table new contents. They are saved with the record, or go with FreeRecordBlobs.
+void WriteBlob(TDataCursor& cursor, int field_no, std::uint8_t* record, std::string_view contents);

@@ -1,0 +1,61 @@
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "db/cursor/data_cursor.h"
+#include "db/sql/data_query.h"
+#include "db/storage/engine_error.h"
+
+namespace {
+
+// A live result reads the table's own field.
+int FieldNoOf(const TDataQuery& query) {
+  const TResultField& field = query.ResultFields.front();
+  return query.LiveResult ? field.SourceFieldNo : field.ResultFieldNo;
+}
+
+}  // namespace
+
+bool TDataQuery::BindSubSelectColumn(TExpToken& node) {
+  if (ResultFields.size() != 1 || FieldNoOf(*this) == 0) return false;
+  node.FieldNo = static_cast<std::uint16_t>(FieldNoOf(*this));
+  ResultFields.front().Result.GiveTo(node);
+  return true;
+}
+
+void TDataQuery::ReadValues() {
+  auto values = std::make_unique<TValues>();
+  TExpToken column;
+  column.Kind = etColumn;
+  column.FieldNo = static_cast<std::uint16_t>(FieldNoOf(*this));
+  const TColumnValueProc column_value = ResultCursor->ExpressionContext().ColumnValue;
+  std::vector<std::uint8_t> record(static_cast<std::size_t>(ResultCursor->GetRecordBufferSize()));
+  ResultCursor->SetToBegin();
+  while (ResultCursor->GetNextRecord(record.data()) == ENGINE_NONE) {
+    TExpValue value = column_value(column, record.data(), values->Memory);
+    if (value.IsNull) {
+      values->HasNull = true;
+      continue;
+    }
+    if (!value.Text.empty()) {
+      auto* const kept = static_cast<char*>(values->Memory.allocate(value.Text.size(), 1));
+      std::memcpy(kept, value.Text.data(), value.Text.size());
+      value.Text = {kept, value.Text.size()};
+    }
+    values->Sorted.push_back(value);
+  }
+  std::stable_sort(values->Sorted.begin(), values->Sorted.end(), [&](const TExpValue& a, const TExpValue& b) {
+    return CompareExpValues(opLess, a, b, ConstantContext());
+  });
+  values_ = std::move(values);
+}
+
+bool TDataQuery::Contains(const TExpValue& value) {
+  if (!values_) ReadValues();
+  if (value.IsNull) return values_->HasNull;
+  const TExpressionContext context = ConstantContext();
+  const auto found = std::lower_bound(
+      values_->Sorted.begin(), values_->Sorted.end(), value,
+      [&](const TExpValue& kept, const TExpValue& sought) { return CompareExpValues(opLess, kept, sought, context); });
+  return found != values_->Sorted.end() && CompareExpValues(opEqual, *found, value, context);
+}

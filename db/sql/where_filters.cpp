@@ -1,0 +1,88 @@
+#include <algorithm>
+#include <utility>
+
+#include "db/cursor/data_cursor.h"
+#include "db/cursor/expression_preparation.h"
+#include "db/sql/conditions.h"
+#include "db/sql/data_query.h"
+
+// What WHERE says about one table becomes a filter of its cursor if indexes serve it: the loop then never sees the
+// other records, and their number tells which table had better drive. The rest is tested on the joined rows, each
+// once, where a filter would have to read the whole table first.
+
+void TDataQuery::ResetSourceFilters() {
+  JoinCondition.reset();
+  unserved_.clear();
+  for (const auto& table : SourceTables) {
+    table->Cursor->DropFilter(nullptr);
+    table->AtEnd = false;
+    for (TJoin& join : table->Joins) join.Filter = nullptr;
+  }
+}
+
+void TDataQuery::RefreshSourceTables() {
+  for (const auto& table : SourceTables) table->Cursor->Refresh();
+}
+
+void TDataQuery::RefreshAutoIncTables() {
+  for (const auto& table : FunctionTables) {
+    if (!table->Cursor)
+      RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, "Illegal use of LASTAUTOINC() or IDENT_CURRENT() functions");
+    table->Cursor->Refresh();
+  }
+}
+
+// All that WHERE asks of each table in one condition, so that its filter can begin with the best index. A part without
+// columns belongs to the driving table; one of several tables, which planning did not see as such, to the joined rows.
+std::vector<TDataQuery::TTableCondition> TDataQuery::SplitWhereForTables() {
+  std::vector<TTableCondition> conditions;
+  for (const TExpToken* part : PartsOf(*WhereCondition)) {
+    TExpTokenPtr prepared = PrepareExpression(*part, ConstantContext(), {.NoPartialCompare = true});
+    const std::vector<TSourceTable*> tables = GetReferencedTables(*part);
+    if (tables.size() > 1) {
+      AddJoinedRowCondition(std::move(prepared));
+      continue;
+    }
+    TSourceTable* const table = tables.empty() ? &FirstSourceTable() : tables.front();
+    auto place = std::find_if(conditions.begin(), conditions.end(),
+                              [&](const TTableCondition& each) { return each.Table == table; });
+    if (place == conditions.end()) place = conditions.insert(place, {table, nullptr});
+    place->Condition = AndConditions(std::move(place->Condition), std::move(prepared));
+  }
+  return conditions;
+}
+
+void TDataQuery::ApplyWhereFilters(bool final_pass) {
+  const auto add_filter = [](TTableCondition& part) {
+    TDataCursor& cursor = *part.Table->Cursor;
+    cursor.ActivateFilter(&cursor.AddFilter(std::move(part.Condition), TRecordFilterOptions()));
+  };
+  if (!final_pass || LiveResult) {
+    for (TTableCondition& part : SplitWhereForTables()) {
+      if (LiveResult || CountStarOnly)
+        add_filter(part);
+      else if (part.Table->Optional)
+        AddJoinedRowCondition(std::move(part.Condition));  // rows without one of its records count too
+      else if (part.Table->Cursor->GetOptimizeLevel(*part.Condition, true, true) > 0)
+        add_filter(part);
+      else
+        unserved_.push_back(std::move(part));
+    }
+    return;
+  }
+  for (TTableCondition& part : std::exchange(unserved_, {})) {
+    const auto is_linked = [&](const TJoin& join) { return join.Target == part.Table && join.Kind == jkLink; };
+    const std::vector<TJoin>& joins = FirstSourceTable().Joins;
+    const bool whole = part.Table == &FirstSourceTable() || std::any_of(joins.begin(), joins.end(), is_linked);
+    whole && HasJoins() ? add_filter(part) : AddJoinedRowCondition(std::move(part.Condition));
+  }
+}
+
+void TDataQuery::AddJoinedRowCondition(TExpTokenPtr condition) {
+  JoinCondition = AndConditions(std::move(JoinCondition), std::move(condition));
+}
+
+bool TDataQuery::TestJoinedRow(const TExpToken& condition) {
+  if (!row_tests_) row_tests_ = std::make_unique<TExpressionEvaluator>(SourceRowsContext());
+  return row_tests_->Test(condition, nullptr);
+}
