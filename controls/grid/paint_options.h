@@ -44,7 +44,7 @@ class TwwGridPaintOptions : public TPersistent {
   TwwBackgroundOptions BackgroundOptions() const { return options_; }
   virtual void SetBackgroundOptions(TwwBackgroundOptions options) { Rebuild(options_, options); }
 
-  // Scrolling moves what is painted and paints only the new rows.
+  // Forms store it. Scrolling is fast either way: it paints what shows, and no more.
   bool FastRecordScrolling() const { return fast_scrolling_; }
   void SetFastRecordScrolling(bool value) { fast_scrolling_ = value; }
 

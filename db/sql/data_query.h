@@ -383,8 +383,8 @@ class TDataQuery final : public TSubSelect {
   // which for UPDATE and DELETE is the one that they change. A live result needs none of this.
   void PlanJoins();
 
-  // For Execute, between the two passes of ApplyWhereFilters: the table with the fewest records left is to drive, unless
-  // the others could then not be searched by an index.
+  // For Execute, between the two passes of ApplyWhereFilters: the table with the fewest records left is to drive. Not
+  // if the others could then no longer be searched by an index.
   bool SmallerDriverExists() const { return FindSmallerDriver() != nullptr; }
   void ChooseDrivingTable();
 

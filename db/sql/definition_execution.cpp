@@ -12,7 +12,8 @@ namespace {
 using TFields = std::vector<TFieldDesc>;
 
 TFields::iterator FindField(TFields& fields, std::string_view name) {
-  return std::find_if(fields.begin(), fields.end(), [&](const TFieldDesc& field) { return SameText(field.Name, name); });
+  const auto is_it = [&](const TFieldDesc& field) { return SameText(field.Name, name); };
+  return std::find_if(fields.begin(), fields.end(), is_it);
 }
 
 TFields::iterator WantField(TFields& fields, const std::string& name) {

@@ -7,7 +7,7 @@ class TDefinitionExecutionTest : public TExecutionTest {
   static std::string IndexText(const TDataCursor& cursor, int index_no) {
     const TIndexDesc& index = cursor.GetIndexDesc(index_no);
     std::string text = index.Name;
-    for (int i = 0; i < index.FieldCount; ++i) text += " " + std::to_string(index.FieldNumbers[static_cast<std::size_t>(i)]);
+    for (std::size_t i = 0; i < index.FieldCount; ++i) text += " " + std::to_string(index.FieldNumbers[i]);
     if (index.Unique) text += " unique";
     if (index.Descending) text += " desc";
     if (index.CaseInsensitive) text += " nocase";
@@ -16,8 +16,8 @@ class TDefinitionExecutionTest : public TExecutionTest {
 };
 
 TEST_F(TDefinitionExecutionTest, CreatesTables) {
-  Run("CREATE TABLE Horses (Number AUTOINC, Name CHAR(30) DESCRIPTION 'Its name' NOT NULL CHARCASE UPPER, Fee NUMERIC(10,2) "
-      "DEFAULT 5, Notes MEMO, CONSTRAINT Primary DESC NOCASE PRIMARY KEY (Name, Number) "
+  Run("CREATE TABLE Horses (Number AUTOINC, Name CHAR(30) DESCRIPTION 'Its name' NOT NULL CHARCASE UPPER, "
+      "Fee NUMERIC(10,2) DEFAULT 5, Notes MEMO, CONSTRAINT Primary DESC NOCASE PRIMARY KEY (Name, Number) "
       "TEXT INDEX (Name, Notes) STOP WORDS 'the a' DESCRIPTION 'All horses' USER MAJOR VERSION 3)");
   const auto horses = Open("Horses");
   EXPECT_EQ(Captions(*horses), (TRows{"Number", "Name", "Fee", "Notes"}));

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <utility>
 
 #include "db/cursor/data_cursor.h"
 #include "db/sql/query_statement.h"

@@ -11,7 +11,8 @@ class TQueryStatementTest : public TExecutionTest {
 };
 
 TEST_F(TQueryStatementTest, RunsScriptsAgainFromTheirBeginning) {
-  statement.Prepare("INSERT INTO T (K) VALUES (?); INSERT INTO T (K) SELECT K + 100 FROM T WHERE K < 3; SELECT K FROM T;");
+  statement.Prepare("INSERT INTO T (K) VALUES (?);\nINSERT INTO T (K) SELECT K + 100 FROM T WHERE K < 3;\n"
+                    "SELECT K FROM T;");
   EXPECT_EQ(RowsOf(*statement.Execute(TValues{Int(10)})), (TRows{"1", "2", "3", "10", "101", "102"}));
   EXPECT_EQ(statement.Kind, skSelect);
   EXPECT_EQ(statement.RowsAffected, 1 + 2 + 6);
@@ -46,6 +47,7 @@ TEST_F(TQueryStatementTest, GivesLiveResultsWhereItCan) {
       {"SELECT K, A FROM T ORDER BY 1", true},
       {"SELECT K, A FROM T ORDER BY A DESC", false},
       {"SELECT K, A FROM T ORDER BY A NOCASE", false},
+      {"SELECT K FROM T ORDER BY 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1", false},  // no index has 17 columns
       {"SELECT DISTINCT K FROM T", false},
       {"SELECT K FROM T TOP 1", false},
       {"SELECT COUNT(*) FROM T", false},
@@ -94,6 +96,25 @@ TEST_F(TQueryStatementTest, NamesColumns) {
   EXPECT_EQ(result.GetFieldDesc(1).OriginName, "T.K");
   EXPECT_EQ(result.GetFieldDesc(2).OriginName, "");
   EXPECT_EQ(result.GetTableFieldDesc(5).Name, "Sys__Avg__Count5");
+}
+
+// Each execution may bring other types.
+TEST_F(TQueryStatementTest, TakesParametersOfAnyFittingType) {
+  RunAll({"CREATE TABLE D (Day DATE, F FLOAT)", "INSERT INTO D VALUES ('2004-05-08', 2)"});
+  statement.Prepare("SELECT F FROM D WHERE Day = ? AND F = ?");
+  EXPECT_EQ(Again({Text("2004-05-08"), Int(2)}), (TRows{"2"}));
+  EXPECT_EQ(Again({NumberValue(eftDate, SQLTextToDate("2004-05-08")), FloatValue(2)}), (TRows{"2"}));
+  EXPECT_EQ(Again({NullExpValue(eftDate), Int(2)}), TRows());
+  EXPECT_NE(MessageOf([&] { Again({Int(3), Int(2)}); }), "no error");
+  EXPECT_EQ(Again({Text("2004-05-08"), FloatValue(2)}), (TRows{"2"}));
+}
+
+TEST_F(TQueryStatementTest, MayOutliveItsSession) {
+  auto other = std::make_unique<TDataSession>();
+  TQueryStatement late(other->OpenDatabase("", folder.Path));
+  late.Prepare("SELECT K FROM T");
+  late.Execute();
+  other.reset();
 }
 
 // A result does not keep the table's demands on values, and rolling back does not empty it.

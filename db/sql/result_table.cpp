@@ -4,6 +4,7 @@
 #include "db/cursor/data_cursor.h"
 #include "db/sql/query_statement.h"
 #include "db/sql/stored_values.h"
+#include "db/storage/file_list.h"
 #include "platform/core/text.h"
 
 // A SELECT gives either the cursor of its table, with WHERE as its filter, or a table of its own that every execution
@@ -211,12 +212,14 @@ void TDataQuery::CloseResult() {
   ResultCursor = nullptr;
   if (!ResultTable) return;
   const std::unique_ptr<TDataCursor> result = std::move(ResultTable);
-  const bool goes = result->IsInMemory() && result->IsTemporary();  // a file goes by itself
+  const bool goes = result->IsInMemory() && result->IsTemporary();  // files on the disk go by themselves
   try {
     result->CloseCursor();
-    if (goes) result->Directory()->DeleteTable(result->GetTableName(), true);
   } catch (const std::exception&) {  // its rows were written when they were complete
   }
+  if (!goes) return;
+  for (const char* extension : {".DAT", ".IDX", ".BLB"})
+    EngineFileList().DeleteFile(result->Directory()->GetPath() + result->GetTableName() + extension, true);
 }
 
 void TDataQuery::MoveResultToDisk() {

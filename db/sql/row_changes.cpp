@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <exception>
-#include <utility>
 
 #include "db/cursor/data_cursor.h"
 #include "db/sql/query_progress.h"
@@ -149,8 +148,9 @@ void TDataQuery::UpdateRows() {
       throw;
     }
     target.GetCurrentRecord(record, false);
-    // A join may come to a record several times.
-    if (std::exchange(last_record, target.GetPhysicalRecordNumber()) != last_record) transaction.RowChanged();
+    const int number = target.GetPhysicalRecordNumber();
+    if (number != last_record) transaction.RowChanged();  // a join may come to a record several times
+    last_record = number;
     return wkNext;
   });
   transaction.Commit();

@@ -55,6 +55,8 @@ TEST_F(TRowChangesTest, RefusesValuesThatDoNotFit) {
       {"UPDATE T SET A = S", "Type mismatch between column A and constant value one in UPDATE statement"},
       {"INSERT INTO T (K, A) SELECT K + 50, S FROM T",
        "Type mismatch between column A and constant value one in INSERT statement"},
+      {"UPDATE T SET A = 5000000000",
+       "Type mismatch between column A and constant value 5000000000 in UPDATE statement"},
       {"INSERT INTO T VALUES (1, 2)", "The number of values must match the number of table columns"},
   };
   for (const auto& [sql, message] : cases) EXPECT_EQ(MessageOfRun(sql), message) << sql;

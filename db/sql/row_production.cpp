@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <cmath>
 
 #include "db/cursor/data_cursor.h"

@@ -4,7 +4,6 @@ namespace {
 
 class TRowProductionTest : public TExecutionTest {
  protected:
-  // Horses: Number, Name, Age, Fee; one without a name and a fee.
   void SetUp() override {
     Run("CREATE TABLE Rides (Number INTEGER, Name CHAR(10), Age SMALLINT, Fee MONEY, Day DATE, At TIME, Seen BOOLEAN, "
         "Notes MEMO, Price NUMERIC(20,2), PRIMARY KEY (Number))");
@@ -62,7 +61,8 @@ TEST_F(TRowProductionTest, Aggregates) {
       {"SELECT Age, COUNT(*) AS Many FROM Rides GROUP BY Age HAVING Many = 2", {"7|2"}},
       {"SELECT Name, MIN(Age), MAX(Age), AVG(Age) FROM Rides GROUP BY Name ORDER BY Name",
        {"NULL|NULL|NULL|0", "Ann|-2|5|1.5", "Bob|7|7|7", "Cid|7|7|7"}},
-      {"SELECT Name, RUNSUM(Number), COUNT(*) FROM Rides GROUP BY Name", {"NULL|4|1", "Ann|8|2", "Bob|10|1", "Cid|15|1"}},
+      {"SELECT Name, RUNSUM(Number), COUNT(*) FROM Rides GROUP BY Name",
+       {"NULL|4|1", "Ann|8|2", "Bob|10|1", "Cid|15|1"}},
   };
   for (const TCase& each : cases) EXPECT_EQ(Query(each.Sql), each.Rows) << each.Sql;
 }
@@ -83,7 +83,8 @@ TEST_F(TRowProductionTest, SumsThatAreTooLongForOneValue) {
 TEST_F(TRowProductionTest, Unites) {
   const TCase cases[] = {
       {"SELECT Name FROM Rides WHERE Number < 3 UNION SELECT Name FROM Rides WHERE Number = 3", {"Ann", "Bob"}},
-      {"SELECT Name FROM Rides WHERE Number < 3 UNION ALL SELECT Name FROM Rides WHERE Number = 3", {"Ann", "Bob", "Ann"}},
+      {"SELECT Name FROM Rides WHERE Number < 3 UNION ALL SELECT Name FROM Rides WHERE Number = 3",
+       {"Ann", "Bob", "Ann"}},
       {"SELECT Number FROM Rides UNION ALL SELECT Number FROM Rides ORDER BY Number DESC TOP 3", {"5", "5", "4"}},
       {"SELECT Number, Notes FROM Rides WHERE Number = 1 UNION ALL SELECT Number, Notes FROM Rides WHERE Number = 2 "
        "UNION ALL SELECT Number, Notes FROM Rides WHERE Number = 3", {"1|first", "2|second", "3|NULL"}},
@@ -140,7 +141,8 @@ TEST_F(TRowProductionTest, RefusesWhatCannotBeGrouped) {
        "A GROUP BY clause must exist in order to use the HAVING clause"},
       {"SELECT Name, COUNT(*) FROM Rides",
        "Invalid use of aggregate function(s), the necessary GROUP BY clause is missing"},
-      {"SELECT Name FROM Rides GROUP BY Name HAVING MAX(Fee) > 1", "Expression in HAVING clause not found in source columns"},
+      {"SELECT Name FROM Rides GROUP BY Name HAVING MAX(Fee) > 1",
+       "Expression in HAVING clause not found in source columns"},
       {"SELECT DISTINCT Notes FROM Rides", "Invalid BLOB column 'Notes' specified in DISTINCT clause"},
   };
   for (const auto& [sql, message] : cases) EXPECT_EQ(MessageOfRun(sql), message) << sql;

@@ -218,7 +218,7 @@ class TStatements {
       case 1: return Column(Number) + " BETWEEN " + std::to_string(Up(5)) + " AND " + std::to_string(Up(9));
       case 2: return Column(Word) + " IN ('ant', 'cat', " + Constant(Word) + ")";
       case 3: return Column(Word) + " LIKE " + Any({"'cat%'", "'%e'", "'_e_'", "'dog'"});
-      case 4: return Column(Number) + " IN (SELECT B FROM " + Any(Tables) + " WHERE K > " + std::to_string(Up(30)) + ")";
+      case 4: return Column(Number) + " IN (SELECT B FROM " + Any(Tables) + " WHERE A > " + Constant(Number) + ")";
       case 5: return Comparison(Column(Word), Constant(Word), true);
       case 6: {
         const TKind kind = Any({Real, Date});
@@ -247,8 +247,8 @@ class TStatements {
       if (kind == 2)
         for (TTable& table : tables_) table.Optional = true;
       tables_.push_back({name, kind < 2});
-      sql += TSql(kinds[std::min(kind, 3)]) + Any(Tables) + " " + name + " ON " + left + " = " + name +
-             (numbers ? Any({".K", ".B"}) : ".W");
+      sql += TSql(kinds[std::min(kind, 3)]) + Any(Tables) + " " + name;
+      sql += " ON " + left + " = " + name + (numbers ? Any({".K", ".B"}) : ".W");
     }
     return sql;
   }
@@ -347,18 +347,15 @@ class TSecondOpinionTest : public TExecutionTest {
 
   void Compare() {
     const TSql sql = statements.Select();
-    TRows theirs = other.Run(sql.Theirs, sql.Parameters), ours;
-    try {
-      ours = Query(sql.Ours, sql.Parameters);
-    } catch (const std::exception& error) {
-      ours = {error.what()};
-    }
+    SCOPED_TRACE(sql.Ours + "\n" + sql.Theirs);
+    const auto in_order = [&](TRows rows) {
+      if (!statements.Ordered) std::sort(rows.begin(), rows.end());
+      return rows;
+    };
+    const TRows theirs = in_order(other.Run(sql.Theirs, sql.Parameters));
     if (statements.OneGroup && theirs.empty()) return;  // sums of nothing: docs/sql.md
-    if (!statements.Ordered) {
-      std::sort(theirs.begin(), theirs.end());
-      std::sort(ours.begin(), ours.end());
-    }
-    EXPECT_EQ(ours, theirs) << sql.Ours << "\n" << sql.Theirs;
+    ASSERT_NO_THROW(statement.Prepare(sql.Ours));
+    for (int run = 1; run <= 2; ++run) EXPECT_EQ(in_order(Again(sql.Parameters)), theirs) << run;
   }
 
   void Change() {

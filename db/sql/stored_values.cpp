@@ -11,9 +11,19 @@ bool StoreValueAs(const TColumnType& type, const TExpValue& value, TValueBuffer&
     size = static_cast<int>(value.Text.copy(reinterpret_cast<char*>(stored.data()), MaxFieldSize));
     if (value.IsText()) ++size;  // its zero
   }
-  const EngineFieldType from = value.IsText() ? eftString : value.Type;
+  EngineFieldType from = value.IsText() ? eftString : value.Type;
   if (from == type.Type && from != eftString) return true;
-  return from != eftBlob && ConvertFieldValue(from, size, stored, type.Type, type.Size, type.Scale);
+  if (from == eftBlob) return false;
+  std::int64_t number = 0;
+  const bool narrow = type.Type == eftInt16 || type.Type == eftWord || type.Type == eftInt32;
+  if (narrow) {  // a conversion into fewer bits would only drop the others
+    if (!ConvertFieldValue(from, size, stored, eftInt64, sizeof number, 0)) return false;
+    from = eftInt64;
+    size = sizeof number;
+    number = Load<std::int64_t>(stored.data());
+  }
+  if (!ConvertFieldValue(from, size, stored, type.Type, type.Size, type.Scale)) return false;
+  return !narrow || LoadExpValue(type.Type, type.SubType, 0, stored.data(), type.Size).Integer == number;
 }
 
 void WriteBlob(TDataCursor& cursor, int field_no, std::uint8_t* record, std::string_view contents) {

@@ -18,18 +18,16 @@ class TYearlyQueriesTest : public TExecutionTest {
         "1, '2005-05-07', 7, 1, 1, 2, 8, 25, 11",    "1, '2004-06-01', 8, 1, 1, 2, 8, 99, 50",
         "2, '2004-05-08', 7, 1, 3, 2, 4, 15, 10"};
     for (const char* values : results) Run("INSERT INTO Results VALUES (" + std::string(values) + ")");
-    constexpr const char* costs[] = {"1, '2004-05-08', 7, 4, 30.25", "1, '2004-05-08', 7, 2, 15", "1, '2004-05-09', 7, 2, 0",
-                                     "1, '2005-05-07', 7, 2, 40", "2, '2004-05-08', 7, 2, 5"};
+    constexpr const char* costs[] = {"1, '2004-05-08', 7, 4, 30.25", "1, '2004-05-08', 7, 2, 15",
+                                     "1, '2004-05-09', 7, 2, 0", "1, '2005-05-07', 7, 2, 40",
+                                     "2, '2004-05-08', 7, 2, 5"};
     for (const char* values : costs) Run("INSERT INTO UserCosts VALUES (" + std::string(values) + ")");
   }
 };
 
-constexpr const char* Conditions =
-    "Where (ShowNum = ?) and\r\n          (%s > 0)  and\r\n          (EXTRACT(YEAR FROM Date) = ?) and (UserNum = ?)\r\n";
-
 std::string Where(const std::string& column) {
-  std::string text = Conditions;
-  return text.replace(text.find("%s"), 2, column);
+  return "Where (ShowNum = ?) and\r\n          (" + column +
+         " > 0)  and\r\n          (EXTRACT(YEAR FROM Date) = ?) and (UserNum = ?)\r\n";
 }
 
 TEST_F(TYearlyQueriesTest, ListPointsAndMoneyOfOneShowAndYear) {

@@ -1,0 +1,95 @@
+#include "controls/edit/combo_button.h"
+
+#include "platform/core/published.h"
+#include "platform/ui/message.h"
+
+PUBLISHED(TwwComboButton) {}
+PUBLISHED(TwwSpinControlButton) {}
+PUBLISHED(TwwFieldButton) {}
+
+TwwFieldButton::TwwFieldButton(TWinControl* field, TwwEditFrame& frame)
+    : TwwComboButton(field), frame_(frame), effects_(field, this) {
+  SetCursor(crArrow);
+  SetTransparent(false);
+  SetParent(field);
+  Place();
+}
+
+// The field's text has another width now.
+void TwwFieldButton::Changed() {
+  Place();
+  TMessage message{TMessage::Resize};
+  Parent()->Perform(message);
+  Invalidate();
+}
+
+void TwwFieldButton::SetButtonStyle(TwwComboButtonStyle style) { style_ = style, Invalidate(); }
+void TwwFieldButton::SetButtonWidth(int width) { width_ = std::max(width, 0), Changed(); }
+
+int TwwFieldButton::Area() const {
+  if (!Visible()) return 0;
+  return (width_ ? width_ : kWidth) + (frame_.IsFrameEffective() ? 2 : 0);
+}
+
+// Inside the frame, which is double with the focus.
+void TwwFieldButton::Place() {
+  if (!Parent()) return;
+  const bool thin = !frame_.Focused() && TwwEditFrame::IsFlatStyle(frame_.NonFocusStyle());
+  const int edge = !frame_.IsFrameEffective() ? 0 : thin ? 1 : 2;
+  const int width = width_ ? width_ : kWidth;
+  const TRect client = Parent()->ClientRect();
+  SetBounds(client.Right - edge - width, edge, width, client.Height() - 2 * edge);
+}
+
+TLooks TwwFieldButton::Looks() const {
+  TLooks looks = frame_.Looks();
+  if (!Enabled()) return {lkDisabled};
+  if (MouseInControl()) looks += {lkHot};
+  if (State() == bsDown) looks += {lkPressed};
+  return looks;
+}
+
+void TwwFieldButton::Paint(TCanvas& canvas) {
+  const TLooks looks = Looks();
+  const TRect rect = ClientRect();
+  bool usual = true;
+  OnDraw(canvas, rect, looks, usual);
+  if (!usual) return;
+
+  const bool quiet = (looks * TLooks{lkFocused, lkHot, lkPressed}).Empty();
+  const bool face = !effects_.Transparent() && !(effects_.Flat() && quiet);
+  const TColor color = looks.Has(lkDisabled) ? clGrayText : clBtnText;
+  if (style_ == cbsDownArrow) {
+    if (face) return DrawComboButton(canvas, rect, looks);
+    return DrawArrow(canvas, {rect.Left + 1, rect.Top + 2, rect.Right, rect.Bottom}, arDown, color, 5);
+  }
+  if (style_ == cbsEllipsis) {
+    if (face) return DrawEllipsisButton(canvas, rect, looks);
+    for (const int dot : {-4, -1, 2})
+      canvas.FillRect(TRect::Of((rect.Left + 1 + rect.Right) / 2 + dot, (rect.Top + rect.Bottom) / 2, 2, 2), color);
+    return;
+  }
+  if (face) {
+    canvas.FillRect(rect, clScrollBar);
+    canvas.FillRect({rect.Left, rect.Top, rect.Left + 1, rect.Bottom}, clBtnShadow);
+    DrawSpeedButton(canvas, rect, looks);
+  }
+  Face().Draw(canvas, rect, Caption(), State());
+}
+
+void TwwFieldButton::MouseEnter() {
+  inherited::MouseEnter();
+  TMessage message{TMessage::MouseEnter};
+  Parent()->Perform(message);
+  Invalidate();
+}
+
+void TwwFieldButton::MouseLeave() {
+  inherited::MouseLeave();
+  Invalidate();
+  const TPoint at = Parent()->ScreenToClient(CursorPos());
+  if (Parent()->ClientRect().Contains(at) && !BoundsRect().Contains(at)) return;  // to the text beside it
+  frame_.MouseGone();
+  TMessage message{TMessage::MouseLeave};
+  Parent()->Perform(message);
+}

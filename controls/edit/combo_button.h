@@ -1,0 +1,61 @@
+#pragma once
+
+#include "controls/edit/edit_frame.h"
+#include "platform/ui/buttons.h"
+
+// The small button inside a field: a speed button of the suite's own.
+class TwwComboButton : public TSpeedButton {
+  CLASS_OF(TwwComboButton, TSpeedButton)
+ public:
+  using TSpeedButton::TSpeedButton;
+};
+
+// For the arrows of spin controls, which paint over it.
+class TwwSpinControlButton : public TwwComboButton {
+  CLASS_OF(TwwSpinControlButton, TwwComboButton)
+ public:
+  using TwwComboButton::TwwComboButton;
+};
+
+enum TwwComboButtonStyle { cbsEllipsis, cbsDownArrow, cbsCustom };
+ENUM_NAMES(TwwComboButtonStyle, cbsEllipsis, cbsDownArrow, cbsCustom)
+
+// The button at the right end of a field, which opens its list, calendar or dialog. A child of the field, which ends it
+// and places it again whenever its size or focus changes:
+//
+//   TwwFieldButton& button_ = *new TwwFieldButton(this, frame_);   // OnClick opens and closes
+//   void Resize() override { button_.Place(); SetEditRect(frame_.TextRect(BorderStyle(), button_.Area())); }
+//
+// Going over it keeps the field under the mouse; pressing it does not take the focus by itself.
+class TwwFieldButton : public TwwComboButton {
+  CLASS_OF(TwwFieldButton, TwwComboButton)
+ public:
+  static constexpr int kWidth = 20;
+
+  TwwFieldButton(TWinControl* field, TwwEditFrame& frame);
+
+  TwwComboButtonStyle ButtonStyle() const { return style_; }
+  void SetButtonStyle(TwwComboButtonStyle style);
+  int ButtonWidth() const { return width_; }  // 0: the usual one
+  void SetButtonWidth(int width);
+  TwwButtonEffects& Effects() { return effects_; }
+
+  int Area() const;  // what it takes from the text at the right; 0 while it is hidden
+  void Place();
+
+  // Paints it and sets the last argument to false, or leaves that to the button.
+  TEvent<TCanvas&, const TRect&, TLooks, bool&> OnDraw;
+
+ protected:
+  virtual TLooks Looks() const;
+  void Paint(TCanvas& canvas) override;
+  void MouseEnter() override;
+  void MouseLeave() override;
+
+ private:
+  void Changed();
+  TwwEditFrame& frame_;
+  TwwButtonEffects effects_;
+  int width_ = 0;
+  TwwComboButtonStyle style_ = cbsDownArrow;
+};

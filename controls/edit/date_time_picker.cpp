@@ -1,0 +1,668 @@
+// A date picker's value, field, look and calendar. Its keys are in date_time_picker_keys.cpp.
+#include "controls/edit/date_time_picker.h"
+
+#include "controls/edit/check_box.h"
+#include "controls/grid/component_routines.h"
+#include "controls/grid/date_text.h"
+#include "controls/grid/painting_routines.h"
+#include "platform/core/clock.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+#include "platform/ui/application.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/message.h"
+
+PUBLISHED(TwwCalendarOptions) {
+  PROPERTY(Alignment, wwdtaLeft);
+  OBJECT(Colors);
+  OBJECT(Font);
+  PROPERTY(Options, TwwMonthOptions{mdoDayState}.Bits());
+  OBJECT(PopupYearOptions);
+  PROPERTY(FirstDayOfWeek, wwdowLocaleDefault);
+}
+
+PUBLISHED(TwwPopupCalendar) {}
+
+PUBLISHED(TwwDTInterval) {
+  PROPERTY(MinutesInterval, 1);
+  PROPERTY(RoundMinutes, false);
+}
+
+PUBLISHED(TwwDBCustomDateTimePicker) {
+  PROPERTY(AutoFillDateAndTime, false);
+  PROPERTY(AutoSize, true);
+  OBJECT(ButtonEffects);
+  OBJECT(ButtonGlyph);
+  PROPERTY(ButtonStyle, cbsDownArrow);
+  PROPERTY(ButtonWidth, 0);
+  OBJECT(CalendarAttributes);
+  PROPERTY(Controller, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(DataSource, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(DataField, "");
+  PROPERTY(UnboundDataType, wwDTEdtDateTime);
+  PROPERTY(DateFormat, dfShort);
+  PROPERTY(DisplayFormat, "");
+  PROPERTY(DisableThemes, false);
+  PROPERTY(Epoch);
+  OBJECT(Frame);
+  PROPERTY(DevoVirev, false);
+  OBJECT(Interval);
+  PROPERTY(MaxDate, 0.0);
+  PROPERTY(MinDate, 0.0);
+  PROPERTY(ReadOnly, false);
+  PROPERTY(ShowButton, true);
+  PROPERTY(Date, 0.0);
+  PROPERTY(Time, 0.0);
+  EVENT(OnCalcBoldDay);
+  EVENT(OnCloseUp);
+  EVENT(OnDropDown);
+}
+
+PUBLISHED(TwwDBDateTimePicker) {}
+
+namespace {
+
+// Another value for the length of a block.
+struct TWhile {
+  explicit TWhile(bool& flag) : flag(flag), before(std::exchange(flag, true)) {}
+  ~TWhile() { flag = before; }
+  bool& flag;
+  bool before;
+};
+
+// What was last copied out of a picker: long dates are no text that one could read back.
+struct TCopied {
+  std::string text;
+  TDateTime value = 0;
+};
+TCopied& Copied() {
+  static TCopied& copied = *new TCopied;
+  return copied;
+}
+
+}  // namespace
+
+TwwDBCustomDateTimePicker::TwwDBCustomDateTimePicker(TComponent* owner)
+    : TCustomEdit(owner), button_(*new TwwFieldButton(this, frame_)), epoch_(GlobalIntl().DefaultEpochYear()) {
+  SetControlStyle(ControlStyle() + TControlStyle{csReplicatable});
+  button_.OnClick = {this, &TwwDBCustomDateTimePicker::ButtonClick};
+  button_.OnDraw = {this, &TwwDBCustomDateTimePicker::PaintButton};
+  link_.OnDataChange = {this, &TwwDBCustomDateTimePicker::DataChange};
+  link_.OnUpdateData = {this, &TwwDBCustomDateTimePicker::UpdateData};
+  link_.OnFocusControl = {this, &TwwDBCustomDateTimePicker::FocusControl};
+  PlaceText();
+}
+
+TwwDBCustomDateTimePicker::~TwwDBCustomDateTimePicker() = default;
+
+void TwwDBCustomDateTimePicker::Notification(TComponent* component, TOperation operation) {
+  inherited::Notification(component, operation);
+  if (operation == opRemove && component == controller_) controller_ = nullptr;
+}
+
+bool TwwDBCustomDateTimePicker::Stores(std::string_view property) const {
+  if (property == "ButtonGlyph") return ButtonStyle() == cbsCustom;
+  if (property == "Date" || property == "Time") return !Field();
+  return inherited::Stores(property);
+}
+
+void TwwDBCustomDateTimePicker::Loaded() {
+  inherited::Loaded();
+  TextTypeChanged();
+}
+
+// --- Format -------------------------------------------------------------------------------------------------
+
+TwwDTEditDataType TwwDBCustomDateTimePicker::EditedType() const {
+  const TField* field = Field();
+  if (!field) return unbound_type_;
+  return field->DataType() == ftDate ? wwDTEdtDate : field->DataType() == ftTime ? wwDTEdtTime : wwDTEdtDateTime;
+}
+
+bool TwwDBCustomDateTimePicker::IsTimeOnly() const {
+  const TwwDTEditDataType type = EditedType();
+  return type == wwDTEdtTime || (type == wwDTEdtDateTime && Field() && !FormatHasDatePart(GetEffectiveDisplayFormat()));
+}
+
+bool TwwDBCustomDateTimePicker::ShowsDateOnly() const {
+  const TwwDTEditDataType type = EditedType();
+  return type == wwDTEdtDate || (type == wwDTEdtDateTime && Field() && !FormatHasTimePart(GetEffectiveDisplayFormat()));
+}
+
+std::string TwwDBCustomDateTimePicker::GetEffectiveDisplayFormat(bool allow_default) const {
+  if (!display_format_.empty()) return AdaptDisplayFormat(display_format_);
+  const auto* field = dynamic_cast<const TDateTimeField*>(Field());
+  if (field && !field->DisplayFormat().empty()) return AdaptDisplayFormat(field->DisplayFormat());
+  if (!allow_default) return "";
+  const TLocale& locale = Locale();
+  const bool is_long = date_format_ == dfLong;
+  switch (EditedType()) {
+    case wwDTEdtTime:
+      return is_long ? locale.LongTimeFormat : locale.ShortTimeFormat;
+    case wwDTEdtDate:
+      return is_long ? locale.LongDateFormat : locale.ShortDateFormat;
+    default:
+      return is_long ? locale.LongDateFormat + " " + locale.LongTimeFormat : "c";
+  }
+}
+
+std::string TwwDBCustomDateTimePicker::FormatValue(TDateTime value) const {
+  const bool time_only = IsTimeOnly();
+  if (IsFieldMissing() || (!time_only && !DateOf(value))) return "";
+  const bool long_date = !time_only && date_format_ == dfLong && !TimeOf(value) && GetEffectiveDisplayFormat(false).empty();
+  return FormatDateTime(long_date ? Locale().LongDateFormat : GetEffectiveDisplayFormat(), value);
+}
+
+std::string TwwDBCustomDateTimePicker::GetDisplayText(TDateTime value) const {
+  return !value && now_.blank ? "" : FormatValue(value);
+}
+
+void TwwDBCustomDateTimePicker::TextTypeChanged() {
+  button_.SetVisible(show_button_ && !IsTimeOnly());
+  PlaceText();
+  UpdateText();
+  Invalidate();
+}
+
+void TwwDBCustomDateTimePicker::SetUnboundDataType(TwwDTEditDataType type) { unbound_type_ = type, TextTypeChanged(); }
+void TwwDBCustomDateTimePicker::SetDisplayFormat(const std::string& format) {
+  display_format_ = format, TextTypeChanged();
+}
+void TwwDBCustomDateTimePicker::SetDateFormat(TDTDateFormat format) { date_format_ = format, TextTypeChanged(); }
+
+// --- Limits -------------------------------------------------------------------------------------------------
+
+TDateTime TwwDBCustomDateTimePicker::EffectiveMin() const { return min_ ? DateOf(min_) : EncodeDate(1899, 12, 31); }
+TDateTime TwwDBCustomDateTimePicker::EffectiveMax() const { return max_ ? DateOf(max_) : EncodeDate(9999, 12, 31); }
+
+TDateTime TwwDBCustomDateTimePicker::Clamped(TDateTime value) const {
+  if (DateOf(value) < EffectiveMin()) return Join(EffectiveMin(), value);
+  return DateOf(value) > EffectiveMax() ? Join(EffectiveMax(), value) : value;
+}
+
+// The day of one with the time of the other.
+TDateTime TwwDBCustomDateTimePicker::Join(TDateTime day, TDateTime time) {
+  return FromTimeStamp({ToTimeStamp(day).Day, ToTimeStamp(time).Milliseconds});
+}
+
+void TwwDBCustomDateTimePicker::CheckLimits(TDateTime value) const {
+  if (!DateOf(value) || IsTimeOnly()) return;
+  if (max_ && DateOf(value) > DateOf(max_))
+    throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
+  if (min_ && DateOf(value) < DateOf(min_))
+    throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
+}
+
+void TwwDBCustomDateTimePicker::SetMaxDate(TDateTime day) {
+  if (day && min_ && DateOf(day) < DateOf(min_))
+    throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
+  max_ = day;
+}
+
+void TwwDBCustomDateTimePicker::SetMinDate(TDateTime day) {
+  if (max_ && DateOf(day) > DateOf(max_))
+    throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
+  min_ = day;
+}
+
+// --- Value --------------------------------------------------------------------------------------------------
+
+TDateTime TwwDBCustomDateTimePicker::Date() const { return IsTimeOnly() ? 0 : DateOf(TypedValue()); }
+TDateTime TwwDBCustomDateTimePicker::Time() const { return IsDateOnly() ? 0 : TimeOf(TypedValue()); }
+
+void TwwDBCustomDateTimePicker::SetDate(TDateTime value) {
+  if (IsTimeOnly()) return;
+  CheckLimits(value);
+  SetDateTime(DateOf(value) ? Join(value, now_.value) : 0);
+}
+
+void TwwDBCustomDateTimePicker::SetTime(TDateTime value) {
+  if (!IsDateOnly()) SetDateTime(Join(now_.value, value));
+}
+
+void TwwDBCustomDateTimePicker::SetDateTime(TDateTime value) {
+  StopTyping();
+  undo_.clear();
+  Put({value, !value && !IsTimeOnly()});
+  if (link_.Editing()) SetModifiedState(true);
+  CheckLimits(value);
+}
+
+void TwwDBCustomDateTimePicker::Put(const TState& state) {
+  now_ = state;
+  const bool whole = WholeTextSelected();
+  UpdateText();
+  if (Focused()) whole ? SelectWholeText() : SelectSubField(current_);
+}
+
+void TwwDBCustomDateTimePicker::ChangeTo(const TState& state) {
+  if (state == now_) return UpdateText();
+  undo_.push_back(now_);
+  now_ = state;
+  UpdateText();
+  SetModifiedState(true);
+}
+
+// The edit's own list of steps is as long as ours, so that its menu offers Undo.
+void TwwDBCustomDateTimePicker::PutText(const std::string& text) {
+  if (text == Text()) return;
+  const TWhile filling(filling_);
+  const bool modified = Modified();
+  if (undo_.empty()) {
+    SetText(text);
+  } else {
+    SetSelection(0, static_cast<int>(Text().size()));
+    ReplaceSelection(text);
+  }
+  SetModified(modified);
+  Invalidate();
+}
+
+std::optional<TwwDBCustomDateTimePicker::TState> TwwDBCustomDateTimePicker::ReadText(const std::string& text) const {
+  const std::string_view trimmed = Trim(text);
+  if (trimmed.empty()) return TState{};
+  int pos = 0;
+  const auto at_end = [&] { return pos >= static_cast<int>(trimmed.size()); };
+  if (IsTimeOnly()) {
+    const auto time = ScanTime(trimmed, pos);
+    if (!time || !at_end()) return {};
+    return TState{Join(now_.value, *time), false};
+  }
+  if (trimmed == Copied().text && DateOf(Copied().value)) return TState{Copied().value, false};
+  const auto date = ScanDate(trimmed, pos, epoch_);
+  if (!date || !DateOf(*date)) return {};
+  const auto time = at_end() ? 0 : ScanTime(trimmed, pos);
+  if (!time || !at_end()) return {};
+  return TState{Join(*date, IsDateOnly() ? 0 : *time), false};
+}
+
+// A text that somebody else put here has to be the value, too.
+void TwwDBCustomDateTimePicker::Change() {
+  if (!filling_) {
+    StopTyping();
+    if (const auto read = ReadText(Text())) now_ = *read;
+    UpdateText();
+    if (link_.Editing()) SetModifiedState(true);
+  }
+  inherited::Change();
+}
+
+TDateTime TwwDBCustomDateTimePicker::StartingValue() const {
+  const TDateTime today = Today();
+  if (max_ && today > DateOf(max_)) return DateOf(max_);
+  if (min_ && today < DateOf(min_)) return DateOf(min_);
+  const std::string format = GetEffectiveDisplayFormat();
+  if (auto_fill_ && !ShowsDateOnly() && !SameText(format, "c")) return Now();
+  const TDate date = DecodeDate(today);
+  const auto fields = GetSubFields(ExpandDisplayFormat(format), today, wwDTEdtDate);
+  const bool has_day = std::any_of(fields.begin(), fields.end(), [](auto& field) { return field.Kind() == 'd'; });
+  return has_day || auto_fill_ ? today : EncodeDate(date.Year, date.Month, 1);
+}
+
+// --- Field --------------------------------------------------------------------------------------------------
+
+bool TwwDBCustomDateTimePicker::IsFieldMissing() const { return !Field() && (DataSource() || !DataField().empty()); }
+
+void TwwDBCustomDateTimePicker::SetDataSource(TDataSource* source) {
+  if (!source && DataSource()) unbound_type_ = wwDTEdtDateTime;
+  link_.SetDataSource(source);
+  TextTypeChanged();
+}
+
+void TwwDBCustomDateTimePicker::SetDataField(const std::string& name) {
+  if (name.empty() && !DataField().empty()) unbound_type_ = wwDTEdtDateTime;
+  link_.SetFieldName(name);
+  TextTypeChanged();
+}
+
+void TwwDBCustomDateTimePicker::SetReadOnly(bool value) {
+  link_.SetReadOnly(value);
+  inherited::SetReadOnly(value);
+}
+
+void TwwDBCustomDateTimePicker::FocusControl(TObject*) {
+  if (CanFocus()) SetFocus();
+}
+
+bool TwwDBCustomDateTimePicker::EditCanModify() const {
+  if (ReadOnly() || IsFieldMissing()) return false;
+  if (!Field()) return true;
+  const TDataSetState state = DataSource()->State();
+  return link_.CanModify() && (DataSource()->AutoEdit() || state == dsEdit || state == dsInsert);
+}
+
+bool TwwDBCustomDateTimePicker::BeginEdit() { return EditCanModify() && (!Field() || link_.Edit()); }
+
+void TwwDBCustomDateTimePicker::SetModifiedState(bool value) {
+  if (value && Field()) link_.Modified();
+  SetModified(value);
+}
+
+void TwwDBCustomDateTimePicker::DataChange(TObject*) {
+  if (Is(csDestroying)) return;
+  const TField* field = Field();
+  const TState shown = !field || field->IsNull() ? TState{} : TState{field->AsDateTime(), false};
+  // Beginning to edit shows the same again: the part under way stays marked.
+  const bool same = shown == now_ && typed_.empty();
+  StopTyping();
+  undo_.clear();
+  if (field || DataSource()) now_ = shown;
+  button_.SetVisible(show_button_ && !IsTimeOnly());
+  PlaceText();
+  const bool whole = WholeTextSelected();
+  UpdateText();
+  SetModified(false);
+  Invalidate();
+  if (!frame_.Focused()) return;
+  if (!same) current_ = 1;
+  same && !whole ? SelectSubField(current_) : SelectWholeText();
+}
+
+void TwwDBCustomDateTimePicker::UpdateData(TObject*) {
+  TField* field = Field();
+  if (!field || !Modified() || !link_.Editing()) return;
+  if (!ApplyTypedText()) throw EAbort("");  // it has said why
+  const TState state = now_;
+  const TDateTime before = field->IsNull() ? 0 : field->AsDateTime();
+  if (IsTimeOnly() && IsDateTime()) {
+    const TDateTime value = Join(before, state.blank ? 0 : state.value);
+    return !value && state.blank ? field->Clear() : field->SetAsDateTime(value);
+  }
+  if (state.blank || (!IsTimeOnly() && !DateOf(state.value))) return field->Clear();
+  if (IsTimeOnly()) return field->SetAsDateTime(TimeOf(state.value));
+  field->SetAsDateTime(ShowsDateOnly() ? Join(state.value, IsDateTime() ? before : 0) : state.value);
+}
+
+// --- Focus --------------------------------------------------------------------------------------------------
+
+void TwwDBCustomDateTimePicker::Enter() {
+  frame_.SetFocused(true);
+  button_.Place();
+  StopTyping();
+  undo_.clear();
+  at_entry_ = now_;
+  current_ = 1;
+  if (!Field()) SetModified(false);
+  inherited::Enter();
+  SetCaretVisible(Text().empty());
+  if (Parent() && Parent()->InheritsFrom("TwwDBGrid")) SelectWholeText();
+}
+
+void TwwDBCustomDateTimePicker::Exit() {
+  if (!ApplyTypedText() && CanFocus()) return SetFocus();
+  const bool modified = Modified();
+  try {
+    link_.UpdateRecord();
+  } catch (...) {
+    SetModified(modified);
+    if (CanFocus()) {
+      SetFocus();
+      SelectSubField(current_);
+    } else {
+      frame_.SetFocused(false);  // hidden or disabled, it is left all the same
+    }
+    throw;
+  }
+  inherited::Exit();
+  frame_.SetFocused(false);
+  button_.Place();
+  SetSelection(0, 0);
+  Post(this, [this] {
+    if (calendar_ && !frame_.Focused()) calendar_->Free();
+  });
+}
+
+void TwwDBCustomDateTimePicker::FocusLost() {
+  CloseUp(true);
+  inherited::FocusLost();
+}
+
+void TwwDBCustomDateTimePicker::CancelMode(TControl* sender) {
+  if (!drop_down_.Owns(sender)) CloseUp(true);
+  inherited::CancelMode(sender);
+}
+
+// --- Mouse --------------------------------------------------------------------------------------------------
+
+void TwwDBCustomDateTimePicker::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  if (button != mbLeft || Text().empty()) return inherited::MouseDown(button, shift, x, y);
+  if (TakeFocus() && ApplyTypedText()) {
+    StopTyping();
+    const std::vector<TDateSubField> fields = SubFields();
+    int number = 1;
+    while (number < static_cast<int>(fields.size()) && x >= CharPos(fields[static_cast<std::size_t>(number) - 1].End()).X)
+      ++number;
+    shift.Has(ssDouble) || !EditCanModify() ? SelectWholeText() : SelectSubField(number);
+  }
+  TScrollingWinControl::MouseDown(button, shift, x, y);
+}
+
+// A part is marked as a whole: nothing to drag.
+void TwwDBCustomDateTimePicker::MouseMove(TShiftState shift, int x, int y) {
+  TScrollingWinControl::MouseMove(shift, x, y);
+}
+
+void TwwDBCustomDateTimePicker::MouseEnter() {
+  if (frame_.EnterMouse()) inherited::MouseEnter();
+}
+
+void TwwDBCustomDateTimePicker::MouseLeave() {
+  if (frame_.LeaveMouse()) inherited::MouseLeave();
+}
+
+// --- Clipboard ----------------------------------------------------------------------------------------------
+
+// A copy is always the whole date: a lone day or month is no use anywhere.
+void TwwDBCustomDateTimePicker::WndProc(TMessage& message) {
+  if (message.Kind != TMessage::Copy) return inherited::WndProc(message);
+  if (Text().empty() || !ApplyTypedText()) return;
+  Copied() = {Text(), now_.value};
+  SetClipboardText(Text());
+}
+
+void TwwDBCustomDateTimePicker::DoCut() {
+  if (Text().empty()) return;
+  if (IsRequired() || !BeginEdit()) return Beep();
+  CopyToClipboard();
+  StopTyping();
+  current_ = 1;
+  ChangeTo({});
+  SetCaretVisible(true);
+}
+
+void TwwDBCustomDateTimePicker::DoPaste() {
+  if (!BeginEdit()) return Beep();
+  const std::string text = ClipboardText().value_or("");
+  const auto read = ReadText(text.substr(0, text.find_first_of("\r\n")));
+  if (!read || read->blank) return RefuseInput(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
+  if (!IsTimeOnly() && !InLimits(read->value)) return RefuseInput(*this, "That date is not allowed here.");
+  StopTyping();
+  ChangeTo(*read);
+  SelectWholeText();
+}
+
+void TwwDBCustomDateTimePicker::DoUndo() {
+  if (!typed_.empty()) {
+    StopTyping();
+    UpdateText();
+    return SelectSubField(current_);
+  }
+  if (undo_.empty() || !BeginEdit() || undo_.empty()) return Beep();
+  now_ = undo_.back();
+  undo_.pop_back();
+  UpdateText();
+  SetModifiedState(true);
+  SelectWholeText();
+}
+
+// --- Look ---------------------------------------------------------------------------------------------------
+
+void TwwDBCustomDateTimePicker::SetController(TwwController* controller) {
+  if (controller == controller_) return;
+  AssignController(controller_, controller, *this);
+  if (controller) frame_.Assign(controller->Frame());
+}
+
+void TwwDBCustomDateTimePicker::SetShowButton(bool value) {
+  show_button_ = value;
+  TextTypeChanged();
+}
+
+void TwwDBCustomDateTimePicker::SetAutoSize(bool value) {
+  auto_size_ = value;
+  if (value && HandleAllocated() && BorderStyle() == bsNone && !IsInGrid(*this)) frame_.AdjustHeight();
+}
+
+// In a grid, Up and Down belong to the marked part until the whole text is marked.
+void TwwDBCustomDateTimePicker::SetParent(TWinControl* parent) {
+  inherited::SetParent(parent);
+  SetMultiLine(parent && IsInGrid(*this));
+}
+
+void TwwDBCustomDateTimePicker::CreateWnd() {
+  inherited::CreateWnd();
+  PlaceText();
+}
+
+void TwwDBCustomDateTimePicker::PlaceText() {
+  button_.Place();
+  SetEditRect(frame_.TextRect(BorderStyle(), button_.Area()));
+}
+
+void TwwDBCustomDateTimePicker::Resize() {
+  inherited::Resize();
+  PlaceText();
+}
+
+void TwwDBCustomDateTimePicker::FontChanged() {
+  inherited::FontChanged();
+  PlaceText();
+}
+
+void TwwDBCustomDateTimePicker::EnabledChanged() {
+  inherited::EnabledChanged();
+  button_.SetEnabled(Enabled());
+}
+
+void TwwDBCustomDateTimePicker::PaintCopyText(TCanvas& canvas, const TPaintCopy& copy) {
+  const TField* field = Field();
+  const std::string text = copy.Text                  ? *copy.Text
+                           : !field                   ? Text()
+                           : field->IsNull()          ? ""
+                                                      : FormatValue(field->AsDateTime());
+  TRect rect = ClientRect().Shrunk(1);
+  if (copy.CellHeight) rect.Bottom = rect.Top + copy.CellHeight;
+  DrawAlignedText(canvas, rect, 2, Parent() && Parent()->InheritsFrom("TwwDBGrid") ? 1 : 0, text,
+                  field ? field->Alignment() : taLeftJustify, {ctTransparent});
+}
+
+void TwwDBCustomDateTimePicker::Paint(TCanvas& canvas) {
+  if (const TPaintCopy* copy = PaintingCopy()) return PaintCopyText(canvas, *copy);
+  const bool in_cell = PaintCurrentCell(*this, Field(), canvas);
+  if (!in_cell) canvas.Font.SetColor(frame_.TextColor());
+  const TAlignment alignment = Field() && !frame_.Focused() ? Field()->Alignment() : taLeftJustify;
+  if (alignment == taLeftJustify)
+    PaintText(canvas);
+  else
+    DrawText(canvas, Text(), EditRect(), {tfSingleLine, tfNoPrefix, alignment == taCenter ? tfCenter : tfRight});
+  if (!in_cell) frame_.PaintEdge(canvas);
+}
+
+// --- Calendar -----------------------------------------------------------------------------------------------
+
+void TwwDBCustomDateTimePicker::ButtonClick(TObject*) {
+  if (IsDroppedDown()) return CloseUp(true);
+  if (TakeFocus()) DropDown();
+}
+
+void TwwDBCustomDateTimePicker::DropDown() {
+  if (IsDroppedDown() || IsFieldMissing() || IsTimeOnly()) return;
+  if (!BeginEdit()) return Beep();
+  if (!ApplyTypedText()) return;
+  StopTyping();
+  at_drop_down_ = now_;
+  modified_at_drop_down_ = Modified();
+
+  if (!calendar_) calendar_ = new TwwPopupCalendar(this);
+  TwwPopupCalendar& calendar = *calendar_.Get();
+  calendar.CalColors().Assign(calendar_attributes_.Colors());
+  calendar.PopupYearOptions().Assign(calendar_attributes_.PopupYearOptions());
+  calendar.OnCalcBoldDay = OnCalcBoldDay;
+  calendar.Font() = calendar_attributes_.Font();
+  calendar.SetOptions(calendar_attributes_.Options() - TwwMonthOptions{mdoMultiSelect});
+  calendar.SetFirstDayOfWeek(calendar_attributes_.FirstDayOfWeek());
+  calendar.SetMinDate(0);
+  calendar.SetMaxDate(EffectiveMax());
+  calendar.SetMinDate(EffectiveMin());
+  calendar.SetBounds(0, 0, calendar_attributes_.Width, calendar_attributes_.Height);
+
+  if (Text().empty() || !DateOf(now_.value)) {
+    now_ = {StartingValue(), false};
+    UpdateText();
+    SetModifiedState(true);
+  }
+  calendar.SetCurrentDate(now_.value);
+  calendar.AskBoldDays();
+  show_hint_ = ShowHint();
+  SetShowHint(false);
+  drop_down_.Show(calendar);
+  if (const TwwDTCalAlignment alignment = calendar_attributes_.Alignment(); alignment != wwdtaLeft) {
+    const int left = ClientToScreen({0, 0}).X - ClientArea().Left;
+    const int room = Width() - button_.Area() - calendar.Width();
+    const int most = Screen().WorkArea().Right - calendar.Width();
+    calendar.SetLeft(std::max(0, std::min(left + (alignment == wwdtaRight ? room : room / 2), most)));
+  }
+  SelectWholeText();
+  Invalidate();
+  OnDropDown(this);
+}
+
+void TwwDBCustomDateTimePicker::CloseUp(bool accept) {
+  if (!IsDroppedDown()) return;
+  if (Capture() == calendar_.Get()) SetCapture(nullptr);
+  drop_down_.Hide();
+  SetShowHint(show_hint_);
+  if (!accept) {
+    now_ = at_drop_down_;
+    UpdateText();
+    SetModified(modified_at_drop_down_);
+  } else if (now_ != at_drop_down_) {
+    undo_.push_back(at_drop_down_);
+  }
+  current_ = 1;
+  SelectWholeText();
+  Invalidate();
+  OnCloseUp(this);
+}
+
+void TwwDBCustomDateTimePicker::WriteFromCalendar(TDateTime day) {
+  if (!IsDroppedDown() || !BeginEdit()) return;
+  now_ = {Join(day, now_.value), false};
+  UpdateText();
+  SetModifiedState(true);
+  SelectWholeText();
+}
+
+TwwPopupCalendar::TwwPopupCalendar(TwwDBCustomDateTimePicker* picker) : TwwMonthCalendar(picker), picker_(*picker) {
+  SetBorderStyle(bsSingle);
+  SetParentFont(false);
+}
+
+void TwwPopupCalendar::Change() {
+  inherited::Change();
+  picker_.WriteFromCalendar(Date());
+}
+
+void TwwPopupCalendar::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  const TCalendarHit hit = HitAt({x, y});
+  const bool day = hit.Part == cpDay || hit.Part == cpToday;
+  pressed_ = button == mbLeft && day && hit.Year < 10000 && InLimits(EncodeDate(hit.Year, hit.Month, hit.Day));
+  inherited::MouseDown(button, shift, x, y);
+}
+
+void TwwPopupCalendar::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  inherited::MouseUp(button, shift, x, y);
+  if (button == mbLeft && std::exchange(pressed_, false) && ClientRect().Contains({x, y})) picker_.CloseUp(true);
+}

@@ -1,0 +1,304 @@
+#pragma once
+
+#include <optional>
+
+#include "controls/edit/combo_button.h"
+#include "controls/edit/date_format.h"
+#include "controls/edit/drop_down.h"
+#include "controls/edit/month_calendar_control.h"
+#include "controls/grid/cell_control.h"
+#include "controls/grid/intl.h"
+#include "platform/data/field_data_link.h"
+#include "platform/ui/edit.h"
+
+class TwwDBCustomDateTimePicker;
+
+enum TwwDTCalAlignment { wwdtaLeft, wwdtaRight, wwdtaCenter };
+ENUM_NAMES(TwwDTCalAlignment, wwdtaLeft, wwdtaRight, wwdtaCenter)
+
+// The calendar that a date picker opens.
+class TwwCalendarOptions : public TPersistent {
+  CLASS_OF(TwwCalendarOptions, TPersistent)
+ public:
+  explicit TwwCalendarOptions(TComponent* picker) : colors_(picker) {}
+
+  TwwDTCalAlignment Alignment() const { return alignment_; }
+  void SetAlignment(TwwDTCalAlignment alignment) { alignment_ = alignment; }
+  TwwDateTimeColors& Colors() { return colors_; }
+  TFont& Font() { return font_; }
+  TwwMonthOptions Options() const { return options_; }
+  void SetOptions(TwwMonthOptions options) { options_ = options; }
+  TwwPopupYearOptions& PopupYearOptions() { return year_options_; }
+  TwwCalDayOfWeek FirstDayOfWeek() const { return first_day_; }
+  void SetFirstDayOfWeek(TwwCalDayOfWeek day) { first_day_ = day; }
+
+  int Width = 0, Height = 0;  // 0: what it needs
+
+ private:
+  TwwDateTimeColors colors_;
+  TFont font_;
+  TwwPopupYearOptions year_options_;
+  TwwDTCalAlignment alignment_ = wwdtaLeft;
+  TwwMonthOptions options_{mdoDayState};
+  TwwCalDayOfWeek first_day_ = wwdowLocaleDefault;
+};
+
+// The open calendar of a picker, which keeps the focus. Every change in it is the picker's at once.
+class TwwPopupCalendar : public TwwMonthCalendar {
+  CLASS_OF(TwwPopupCalendar, TwwMonthCalendar)
+ public:
+  explicit TwwPopupCalendar(TwwDBCustomDateTimePicker* picker);
+
+ protected:
+  void Change() override;
+  void FocusIfVisible() override {}
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
+
+ private:
+  TwwDBCustomDateTimePicker& picker_;
+  bool pressed_ = false;
+};
+
+// How Up and Down change the minutes.
+class TwwDTInterval : public TPersistent {
+  CLASS_OF(TwwDTInterval, TPersistent)
+ public:
+  int MinutesInterval() const { return minutes_; }
+  void SetMinutesInterval(int minutes) { minutes_ = minutes; }
+  bool RoundMinutes() const { return round_; }  // they stay multiples of it
+  void SetRoundMinutes(bool value) { round_ = value; }
+
+ private:
+  int minutes_ = 1;
+  bool round_ = false;
+};
+
+// An edit for a date, a time or both, of a field or for itself. One part of the text (date_format.h) is always marked;
+// digits and letters go there as they are typed, separators and the arrows go on to the next one, Up, Down, + and -
+// step it. So "6/14/2025" and "14.6.25" can be typed as they are written. What the part cannot be is refused at the
+// character. The button, F4 and Alt+Down open a calendar.
+class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
+  CLASS_OF(TwwDBCustomDateTimePicker, TCustomEdit)
+ public:
+  explicit TwwDBCustomDateTimePicker(TComponent* owner);
+  ~TwwDBCustomDateTimePicker() override;
+
+  // --- Value; 0 is no date, or midnight ---------------------------------------------------------------------
+  // Half typed digits count. Setting date or time keeps the other; outside the limits EDateTimeError is raised and the
+  // value stays. A picker for times has no date, one for dates no time.
+  TDateTime Date() const;
+  void SetDate(TDateTime value);
+  TDateTime Time() const;
+  void SetTime(TDateTime value);
+  TDateTime DateTime() const { return TypedValue(); }
+  void SetDateTime(TDateTime value);  // outside the limits: shown, and raises
+
+  TDateTime MinDate() const { return min_; }  // whole days; 0: no limit
+  void SetMinDate(TDateTime day);
+  TDateTime MaxDate() const { return max_; }
+  void SetMaxDate(TDateTime day);
+  int Epoch() const { return epoch_; }  // the first of the hundred years that two digits mean
+  void SetEpoch(int year) { epoch_ = year; }
+
+  // --- Field ------------------------------------------------------------------------------------------------
+  TDataSource* DataSource() const { return link_.DataSource(); }
+  void SetDataSource(TDataSource* source);
+  const std::string& DataField() const { return link_.FieldName(); }
+  void SetDataField(const std::string& name);
+  TField* Field() const { return link_.Field(); }
+  TObject* DataLink() override { return &link_; }
+  bool ReadOnly() const { return link_.ReadOnly(); }
+  void SetReadOnly(bool value);
+  bool EditCanModify() const;
+
+  // --- Text -------------------------------------------------------------------------------------------------
+  TwwDTEditDataType UnboundDataType() const { return unbound_type_; }  // what it edits without a field
+  void SetUnboundDataType(TwwDTEditDataType type);
+  const std::string& DisplayFormat() const { return display_format_; }
+  void SetDisplayFormat(const std::string& format);
+  TDTDateFormat DateFormat() const { return date_format_; }  // where neither it nor its field has a format
+  void SetDateFormat(TDTDateFormat format);
+
+  std::string GetEffectiveDisplayFormat(bool allow_default = true) const;
+  std::string GetExpandedDisplayFormat() const { return ExpandDisplayFormat(GetEffectiveDisplayFormat()); }
+  bool IsDateOnly() const { return EditedType() == wwDTEdtDate; }
+  bool IsTimeOnly() const;  // also a date and time whose format shows no date
+  bool IsDateTime() const { return EditedType() == wwDTEdtDateTime; }
+  bool ShowsDateOnly() const;
+  std::string FormatValue(TDateTime value) const;
+  std::string GetDisplayText(TDateTime value) const;
+  int CurrentSubField() const { return current_; }  // from 1
+
+  // --- Look and calendar ------------------------------------------------------------------------------------
+  TwwEditFrame& Frame() { return frame_; }
+  TwwButtonEffects& ButtonEffects() { return button_.Effects(); }
+  TBitmap& ButtonGlyph() { return button_.Glyph(); }  // with cbsCustom
+  TwwComboButtonStyle ButtonStyle() const { return button_.ButtonStyle(); }
+  void SetButtonStyle(TwwComboButtonStyle style) { button_.SetButtonStyle(style); }
+  int ButtonWidth() const { return button_.ButtonWidth(); }
+  void SetButtonWidth(int width) { button_.SetButtonWidth(width); }
+  bool ShowButton() const { return show_button_; }
+  void SetShowButton(bool value);
+  TwwCalendarOptions& CalendarAttributes() { return calendar_attributes_; }
+  TwwDTInterval& Interval() { return interval_; }
+  bool AutoFillDateAndTime() const { return auto_fill_; }  // an empty one begins with the present time, too
+  void SetAutoFillDateAndTime(bool value) { auto_fill_ = value; }
+  bool AutoSize() const { return auto_size_; }  // without a border: the frame sets the height
+  void SetAutoSize(bool value);
+  TwwController* Controller() const { return controller_; }
+  void SetController(TwwController* controller);
+  bool DisableThemes() const { return disable_themes_; }  // stored only
+  void SetDisableThemes(bool value) { disable_themes_ = value; }
+  bool DevoVirev() const { return false; }
+  void SetDevoVirev(bool) {}  // forms store it
+
+  virtual void DropDown();
+  virtual void CloseUp(bool accept);  // not accepted: the value from before is back
+  bool IsDroppedDown() const override { return drop_down_.Shown(); }
+  TwwPopupCalendar* Calendar() const { return calendar_.Get(); }  // null until it is first opened
+
+  TCalcBoldDayEvent OnCalcBoldDay;
+  TNotifyEvent OnDropDown, OnCloseUp;
+
+  void SetParent(TWinControl* parent) override;
+  void Loaded() override;
+  bool Stores(std::string_view property) const override;
+  void Notification(TComponent* component, TOperation operation) override;
+  void WndProc(TMessage& message) override;
+
+ protected:
+  virtual void DrawButton(TCanvas&, const TRect&, TLooks, bool& /*default_draw*/) {}
+
+  void Change() override;
+  void DoCut() override;
+  void DoPaste() override;
+  void DoUndo() override;
+  void CreateWnd() override;
+  void Resize() override;
+  void FontChanged() override;
+  void EnabledChanged() override;
+  void Enter() override;
+  void Exit() override;
+  void FocusLost() override;
+  void CancelMode(TControl* sender) override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseMove(TShiftState shift, int x, int y) override;
+  void MouseEnter() override;
+  void MouseLeave() override;
+  void PaintBackground(TCanvas& canvas) override { frame_.PaintBackground(canvas); }
+  void Paint(TCanvas& canvas) override;
+  bool ChildKey(int key, TShiftState shift) override;
+  void KeyDown(int& key, TShiftState shift) override;
+  void KeyAction(int key, TShiftState shift) override;
+  void KeyPress(char& key) override;
+
+ private:
+  friend class TwwPopupCalendar;
+
+  // What it holds. Blank: no date, or no time; a time of 0 is midnight otherwise.
+  struct TState {
+    TDateTime value = 0;
+    bool blank = true;
+    bool operator==(const TState&) const = default;
+  };
+  struct TParts {
+    TDate date;
+    TTime time;
+  };
+
+  // Field
+  void DataChange(TObject*);
+  void UpdateData(TObject*);
+  void FocusControl(TObject*);
+  bool IsFieldMissing() const;  // it has a data source or a field's name, but no field
+  bool IsRequired() const { return Field() && Field()->Required(); }
+  TwwDTEditDataType EditedType() const;
+  void SetModifiedState(bool value);
+  bool BeginEdit();  // before every change by the user; false: it must not happen
+
+  // Value and text
+  void CheckLimits(TDateTime value) const;
+  bool InLimits(TDateTime value) const { return Clamped(value) == value; }
+  TDateTime Clamped(TDateTime value) const;  // its day
+  TDateTime EffectiveMin() const;
+  TDateTime EffectiveMax() const;
+  TDateTime StartingValue() const;  // where an empty picker begins
+  std::string TextOf(const TState& state) const { return state.blank ? "" : FormatValue(state.value); }
+  void Put(const TState& state);              // shows it, whatever it is
+  void ChangeTo(const TState& state);         // by the user: a step that Undo takes back
+  void PutText(const std::string& text);
+  void UpdateText() { PutText(TextOf(now_)); }
+  void TextTypeChanged();                     // what it edits, or how that looks
+  std::optional<TState> ReadText(const std::string& text) const;
+  void WriteFromCalendar(TDateTime day);
+  void ButtonClick(TObject*);
+  void PaintButton(TCanvas& canvas, const TRect& rect, TLooks looks, bool& default_draw) {
+    DrawButton(canvas, rect, looks, default_draw);
+  }
+  void PlaceText();
+  void PaintCopyText(TCanvas& canvas, const TPaintCopy& copy);
+
+  // Parts of the text
+  std::vector<TDateSubField> AllSubFields() const;
+  std::vector<TDateSubField> SubFields() const;  // those that show: midnight hides the time in some formats
+  std::optional<TDateSubField> Current() const;
+  void SelectSubField(int number);
+  void SelectWholeText();
+  bool WholeTextSelected() const { return !Text().empty() && SelLength() == static_cast<int>(Text().size()); }
+  bool StandsBefore(char first, char second) const;  // in the text
+
+  // Keys
+  void TypeChar(char typed);
+  void StartEmpty(bool by_digit);
+  void ShowTyped(const TDateSubField& field);
+  void Refuse(const std::string& reason);
+  void TypeDigit(char digit);
+  void TypeLetter(char letter);
+  bool TypeName(const TDateSubField& field, char letter);
+  void TypeSeparator(char typed);
+  void StopTyping();
+  int TypedNumber(const TDateSubField& field, const std::string& digits) const;
+  bool FitsIn(const TDateSubField& field, int number, TParts& parts, std::string& reason) const;
+  TDateTime TypedValue() const;
+  bool ApplyTypedText();  // false: refused, and the value from before shows
+  TDateTime Encode(const TParts& parts) const;
+  static TParts Decode(TDateTime value) { return {DecodeDate(value), DecodeTime(value)}; }
+  static TDateTime Join(TDateTime day, TDateTime time);
+  void GoLeft();
+  void GoRight();
+  void PassOn();
+  void StepPart(int step);
+  void GoToFirstOrLast(int step);  // value of the part, from which the others are `step` away
+  void Erase();
+  void TakeBack();
+  TDateTime WeekStart(TDateTime day) const;
+
+  TFieldDataLink link_{this};
+  TwwEditFrame frame_{this};
+  TwwFieldButton& button_;
+  TwwCalendarOptions calendar_attributes_{this};
+  TwwDTInterval interval_;
+  TRef<TwwPopupCalendar> calendar_;
+  TwwDropDown drop_down_{*this, [this] { CloseUp(true); }};
+  TwwController* controller_ = nullptr;
+  std::string display_format_;
+  TState now_, at_entry_, at_drop_down_;
+  std::vector<TState> undo_;
+  TDateTime min_ = 0, max_ = 0;
+  std::string typed_;    // the digits of the current part so far
+  std::string letters_;  // of a name
+  int epoch_, current_ = 1;
+  int separators_ = 0;   // that may still be typed, though the next part is marked already
+  TwwDTEditDataType unbound_type_ = wwDTEdtDateTime;
+  TDTDateFormat date_format_ = dfShort;
+  bool day_typed_ = false;  // just now: the month and the year must have it
+  bool auto_fill_ = false, auto_size_ = true, disable_themes_ = false, show_button_ = true, filling_ = false, refused_ = false,
+       modified_at_drop_down_ = false, show_hint_ = false;
+};
+
+class TwwDBDateTimePicker : public TwwDBCustomDateTimePicker {
+  CLASS_OF(TwwDBDateTimePicker, TwwDBCustomDateTimePicker)
+ public:
+  using TwwDBCustomDateTimePicker::TwwDBCustomDateTimePicker;
+};

@@ -1,0 +1,811 @@
+#include "controls/edit/db_edit.h"
+
+#include <cmath>
+
+#include "controls/grid/component_routines.h"
+#include "controls/grid/date_text.h"
+#include "controls/grid/grid_types.h"
+#include "controls/grid/painting_routines.h"
+#include "controls/grid/picture_mask.h"
+#include "platform/core/clock.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/text.h"
+
+PUBLISHED(TwwDBPicture) {
+  PROPERTY(PictureMaskFromDataSet, true);
+  PROPERTY(PictureMask, "");
+  PROPERTY(AutoFill, true);
+  PROPERTY(AllowInvalidExit, false);
+}
+
+PUBLISHED(TwwCustomMaskEdit) {
+  OBJECT(Frame);
+  OBJECT(Picture);
+  PROPERTY(UsePictureMask, true);
+  PROPERTY(MaskStoreLiteralTemplate, false);
+  PROPERTY(AutoSize, false);
+  PROPERTY(Controller, TValue(static_cast<TObject*>(nullptr)));
+  EVENT(OnCheckValue);
+}
+
+PUBLISHED(TwwDBCustomEdit) {
+  PROPERTY(DataSource, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(DataField, "");
+  PROPERTY(ReadOnly, false);
+  PROPERTY(AutoFillDate, true);
+  PROPERTY(UnboundDataType, wwDefault);
+  PROPERTY(UnboundAlignment, taLeftJustify);
+  PROPERTY(EditAlignment, eaLeftAlignEditing);
+  PROPERTY(DisableThemes, false);
+}
+
+PUBLISHED(TwwDBEdit) {}
+
+namespace {
+
+// Another value for the length of a block.
+struct TWhile {
+  explicit TWhile(bool& flag) : flag(flag), before(std::exchange(flag, true)) {}
+  ~TWhile() { flag = before; }
+  bool& flag;
+  bool before;
+};
+
+bool Printable(char key) { return static_cast<unsigned char>(key) >= ' ' && key != 127; }
+
+}  // namespace
+
+// --- TwwDBPicture -------------------------------------------------------------------------------------------
+
+// The dataset that keeps masks for its fields; null where the edit has its own.
+TDataSet* TwwDBPicture::MaskedDataSet() const {
+  const auto* edit = dynamic_cast<const TwwDBCustomEdit*>(edit_);
+  TDataSet* dataset = from_dataset_ && edit && edit->DataSource() ? edit->DataSource()->DataSet() : nullptr;
+  return dataset && !edit->DataField().empty() && GetPictureMasksProperty(dataset) ? dataset : nullptr;
+}
+
+bool TwwDBPicture::IsMaskFromDataSet() const { return MaskedDataSet() != nullptr; }
+
+std::string TwwDBPicture::PictureMask() const {
+  const TDataSet* dataset = MaskedDataSet();
+  return dataset ? GetFieldPictureMask(dataset, static_cast<TwwDBCustomEdit*>(edit_)->DataField()).Mask : mask_;
+}
+
+void TwwDBPicture::SetPictureMask(const std::string& mask) {
+  mask_ = mask;
+  TDataSet* dataset = MaskedDataSet();
+  if (!dataset) return;
+  const std::string& field = static_cast<TwwDBCustomEdit*>(edit_)->DataField();
+  TFieldPictureMask line = GetFieldPictureMask(dataset, field);
+  line.Mask = mask;
+  SetFieldPictureMask(dataset, field, line);
+}
+
+bool TwwDBPicture::AutoFill() const {
+  const TDataSet* dataset = MaskedDataSet();
+  if (!dataset) return auto_fill_;
+  const TFieldPictureMask line = GetFieldPictureMask(dataset, static_cast<TwwDBCustomEdit*>(edit_)->DataField());
+  return line.Mask.empty() ? auto_fill_ : line.AutoFill;
+}
+
+void TwwDBPicture::SetAutoFill(bool value) {
+  auto_fill_ = value;
+  TDataSet* dataset = MaskedDataSet();
+  if (!dataset) return;
+  const std::string& field = static_cast<TwwDBCustomEdit*>(edit_)->DataField();
+  TFieldPictureMask line = GetFieldPictureMask(dataset, field);
+  line.AutoFill = value;
+  SetFieldPictureMask(dataset, field, line);
+}
+
+void TwwDBPicture::SetAllowInvalidExit(bool value) {
+  if (!IsMaskFromDataSet()) allow_invalid_exit_ = value;
+}
+
+std::string TwwDBPicture::MaskInUse() const {
+  const std::string mask = PictureMask();
+  const auto* edit = dynamic_cast<const TwwDBCustomEdit*>(edit_);
+  const char separator = Locale().DecimalSeparator;
+  if (separator == '.' || !edit || !dynamic_cast<const TNumericField*>(edit->Field())) return mask;
+  std::string used;
+  for (std::size_t i = 0; i < mask.size(); ++i) {
+    if (mask[i] == ';' && i + 1 < mask.size())
+      (used += ';') += mask[++i];
+    else if (mask[i] == '.')
+      (used += ';') += separator;  // "," alone parts alternatives
+    else
+      used += mask[i];
+  }
+  return used;
+}
+
+void TwwDBPicture::Assign(const TObject& source) {
+  auto* picture = dynamic_cast<const TwwDBPicture*>(&source);
+  if (!picture) return inherited::Assign(source);
+  const bool fill = picture->AutoFill();
+  SetPictureMask(picture->PictureMask());
+  SetAutoFill(fill);
+}
+
+// --- TwwCustomMaskEdit --------------------------------------------------------------------------------------
+
+TwwCustomMaskEdit::TwwCustomMaskEdit(TComponent* owner) : TCustomMaskEdit(owner) {
+  SetControlStyle(ControlStyle() + TControlStyle{csReplicatable});
+  SetEditRect();
+}
+
+TwwCustomMaskEdit::~TwwCustomMaskEdit() = default;
+
+void TwwCustomMaskEdit::Notification(TComponent* component, TOperation operation) {
+  inherited::Notification(component, operation);
+  if (operation == opRemove && component == controller_) controller_ = nullptr;
+}
+
+void TwwCustomMaskEdit::SetController(TwwController* controller) {
+  if (controller == controller_) return;
+  AssignController(controller_, controller, *this);
+  if (controller) frame_.Assign(controller->Frame());
+}
+
+void TwwCustomMaskEdit::SetAutoSize(bool value) {
+  auto_size_ = value;
+  if (value && BorderStyle() == bsNone && !IsInGrid(*this)) frame_.AdjustHeight();
+}
+
+void TwwCustomMaskEdit::CreateWnd() {
+  inherited::CreateWnd();
+  SetAutoSize(auto_size_);
+  SetEditRect();
+}
+
+void TwwCustomMaskEdit::SetEditRect() { TCustomEdit::SetEditRect(frame_.TextRect(BorderStyle(), 0, MultiLine())); }
+
+void TwwCustomMaskEdit::Resize() {
+  inherited::Resize();
+  SetEditRect();
+}
+
+void TwwCustomMaskEdit::FontChanged() {
+  inherited::FontChanged();
+  SetEditRect();
+}
+
+void TwwCustomMaskEdit::MouseEnter() {
+  if (frame_.EnterMouse()) inherited::MouseEnter();
+}
+
+void TwwCustomMaskEdit::MouseLeave() {
+  if (frame_.LeaveMouse()) inherited::MouseLeave();
+}
+
+bool TwwCustomMaskEdit::CheckPictureText(const std::string& text) {
+  std::string checked = text;
+  const std::string mask = picture_.MaskInUse();
+  const bool passes = text.empty() || mask.empty() || TwwPictureValidator(mask).Picture(checked, false) == pmrComplete;
+  DoCheckValue(passes);
+  return passes;
+}
+
+void TwwCustomMaskEdit::ApplyPictureToText() {
+  const std::string mask = picture_.MaskInUse();
+  std::string text = Text();
+  if (mask.empty() || !picture_.AutoFill()) return;
+  const TPictureMatchResult result = TwwPictureValidator(mask).Picture(text, true);
+  if ((result != pmrComplete && result != pmrIncomplete) || text == Text()) return;
+  ReplaceText(text);
+}
+
+void TwwCustomMaskEdit::ReplaceText(const std::string& text) {
+  const std::string& old = EditText();
+  const auto same = std::mismatch(old.begin(), old.end(), text.begin(), text.end());
+  const auto start = static_cast<std::size_t>(same.first - old.begin());
+  std::size_t end = 0;
+  while (end + start < std::min(old.size(), text.size()) && old[old.size() - end - 1] == text[text.size() - end - 1])
+    ++end;
+  SetSelection(static_cast<int>(start), static_cast<int>(old.size() - end));
+  ReplaceSelection(text.substr(start, text.size() - end - start));
+}
+
+bool TwwCustomMaskEdit::IsEmptyMaskTemplate() const {
+  if (store_template_ || HasPictureMask() || !IsMasked()) return false;
+  const std::string& shown = EditText();
+  for (int i = 0; i < Mask()->Size() && i < static_cast<int>(shown.size()); ++i) {
+    const char c = shown[static_cast<std::size_t>(i)];
+    if (!Mask()->IsFixed(i) && c != Mask()->Blank() && c != ' ') return false;
+  }
+  return true;
+}
+
+void TwwCustomMaskEdit::KeyPress(char& key) {
+  PictureKeyHandled = false;
+  inherited::KeyPress(key);
+  if (!key) return;
+  if (HasPictureMask() && Printable(key)) TypeWithPicture(key);
+  if (HasPictureMask() && key == VK_BACK && OnCheckValue && !WindowReadOnly()) {
+    std::string rest = Text();
+    const int length = std::max(SelLength(), SelStart() > 0 ? 1 : 0), start = SelStart() - (SelLength() ? 0 : length);
+    CheckPictureText(rest.erase(static_cast<std::size_t>(start), static_cast<std::size_t>(length)));
+  }
+  if (key == VK_RETURN && !WantReturns()) key = 0;
+}
+
+// Puts the character and what the mask adds to it into the text. A character in the middle of a text may stand for the
+// moment: one inserts before one deletes.
+void TwwCustomMaskEdit::TypeWithPicture(char& key) {
+  const std::string text = Text();
+  const auto start = static_cast<std::size_t>(SelStart()), length = static_cast<std::size_t>(SelLength());
+  const std::string before = text.substr(0, start), after = text.substr(start + length);
+  const char letter = CharCase() == ecUpperCase ? UpperCase(key) : CharCase() == ecLowerCase ? LowerCase(key) : key;
+  std::string typed = before + letter + after;
+  if (MaxLength() > 0 && static_cast<int>(typed.size()) > MaxLength() && typed.size() > text.size()) return;
+
+  const TwwPictureValidator validator(picture_.MaskInUse());
+  const bool fill = picture_.AutoFill();
+  TPictureMatchResult result = validator.Picture(typed, fill);
+  if (fill && result == pmrError) {
+    std::string spaced = before + ' ' + after;
+    if (validator.Picture(spaced, fill) != pmrError) {
+      typed = spaced + letter;
+      result = validator.Picture(typed, fill);
+    }
+  }
+  if (result == pmrComplete || result == pmrIncomplete) {
+    EditField();
+    key = 0;
+    if (WindowReadOnly()) return Beep();
+    ReplaceText(typed);
+    const int caret = std::max(0, static_cast<int>(typed.size()) - static_cast<int>(after.size()));
+    SetSelection(caret, caret);
+    PictureKeyHandled = true;
+    DoCheckValue(result == pmrComplete);
+  } else if (result == pmrError && !after.empty()) {
+    if (!WindowReadOnly()) DoCheckValue(false);
+  } else if (result == pmrError) {
+    key = 0;
+    RefuseInput(*this, "That character does not fit here.");
+  }
+}
+
+void TwwCustomMaskEdit::KeyUp(int& key, TShiftState shift) {
+  inherited::KeyUp(key, shift);
+  if (key == VK_DELETE && OnCheckValue) CheckPictureText(Text());
+}
+
+// --- TwwDBCustomEdit: binding -------------------------------------------------------------------------------
+
+TwwDBCustomEdit::TwwDBCustomEdit(TComponent* owner) : TwwCustomMaskEdit(owner) {
+  link_.OnDataChange = {this, &TwwDBCustomEdit::LinkDataChange};
+  link_.OnEditingChange = {this, &TwwDBCustomEdit::LinkEditingChange};
+  link_.OnUpdateData = {this, &TwwDBCustomEdit::LinkUpdateData};
+  link_.OnFocusControl = {this, &TwwDBCustomEdit::LinkFocusControl};
+}
+
+TwwDBCustomEdit::~TwwDBCustomEdit() = default;
+
+void TwwDBCustomEdit::LinkDataChange(TObject*) {
+  if (Is(csDestroying)) return;
+  {
+    TWhile filling(filling_);
+    DataChange();
+  }
+  UpdateWindowReadOnly();
+  SetModified(false);
+}
+
+void TwwDBCustomEdit::LinkFocusControl(TObject*) {
+  if (CanFocus()) SetFocus();
+}
+
+void TwwDBCustomEdit::SetDataSource(TDataSource* source) {
+  link_.SetDataSource(source);
+  UpdateWindowReadOnly();
+}
+
+void TwwDBCustomEdit::SetDataField(const std::string& name) {
+  ResetFieldMaxLength();
+  link_.SetFieldName(name);
+}
+
+// The length of the field before does not limit the next one.
+void TwwDBCustomEdit::ResetFieldMaxLength() {
+  const TField* field = Field();
+  if (field && field->DataType() == ftString && field->Size() == MaxLength()) SetMaxLength(0);
+}
+
+void TwwDBCustomEdit::SetReadOnly(bool value) {
+  link_.SetReadOnly(value);
+  UpdateWindowReadOnly();
+}
+
+void TwwDBCustomEdit::Loaded() {
+  inherited::Loaded();
+  UpdateWindowReadOnly();
+  SetEditRect();
+}
+
+bool TwwDBCustomEdit::Stores(std::string_view property) const {
+  if (property == "Picture" && GetPicture().IsMaskFromDataSet()) return HasPictureMask();
+  return inherited::Stores(property);
+}
+
+bool TwwDBCustomEdit::IsEditBlocked() const {
+  const TDataSource* source = DataSource();
+  return source && !source->AutoEdit() && source->State() != dsEdit && source->State() != dsInsert;
+}
+
+bool TwwDBCustomEdit::IsMemoField() const {
+  const auto* blob = dynamic_cast<const TBlobField*>(Field());
+  return blob && (blob->DataType() == ftMemo || blob->DataType() == ftOraBlob || blob->DataType() == ftOraClob);
+}
+
+bool TwwDBCustomEdit::IsDateEdit() const { return dynamic_cast<TDateField*>(Field()) || unbound_type_ == wwEdtDate; }
+bool TwwDBCustomEdit::IsTimeEdit() const { return dynamic_cast<TTimeField*>(Field()) || unbound_type_ == wwEdtTime; }
+bool TwwDBCustomEdit::IsDateTimeEdit() const {
+  return dynamic_cast<TDateTimeField*>(Field()) || unbound_type_ == wwEdtDateTime;
+}
+
+std::string TwwDBCustomEdit::GetDisplayFormat() const {
+  if (!display_format_.empty()) return display_format_;
+  const auto* number = dynamic_cast<const TNumericField*>(Field());
+  return number ? number->DisplayFormat() : "";
+}
+
+// Computed fields can be typed into; what becomes of the text is up to the dataset's events.
+bool TwwDBCustomEdit::CanTypeIntoComputed() const {
+  const TField* field = Field();
+  return field && IsCalculatedOrLookupField(*field) && !ReadOnly() && !field->ReadOnly() &&
+         DataSource()->DataSet()->CanModify();
+}
+
+bool TwwDBCustomEdit::FieldTakesText() const {
+  if (!DataSource()) return !ReadOnly();
+  const TDataSetState state = DataSource()->State();
+  return link_.Editing() || (CanTypeIntoComputed() && (state == dsEdit || state == dsInsert));
+}
+
+void TwwDBCustomEdit::UpdateWindowReadOnly() { SetWindowReadOnly(!FieldTakesText()); }
+
+bool TwwDBCustomEdit::BeginEdit() {
+  if (FieldTakesText()) return true;
+  if (!DataSource() || IsEditBlocked()) return false;
+  if (!link_.Edit() && CanTypeIntoComputed()) DataSource()->DataSet()->Edit();
+  UpdateWindowReadOnly();
+  return FieldTakesText();
+}
+
+void TwwDBCustomEdit::EditField() { BeginEdit(); }
+
+// --- TwwDBCustomEdit: from the field and back ---------------------------------------------------------------
+
+void TwwDBCustomEdit::DataChange() {
+  const TField* field = Field();
+  if (!field) {
+    field_alignment_ = taLeftJustify;
+    SetEditMask("");
+    return SetEditText("");
+  }
+  if (std::exchange(field_alignment_, field->Alignment()) != field->Alignment()) Invalidate();
+  SetEditMask(HasPictureMask() ? "" : field->EditMask());
+  if ((field->DataType() == ftString || field->DataType() == ftWideString) && !MaxLength()) SetMaxLength(field->Size());
+  if (IsMemoField()) return SetText(field->AsString());
+  const bool typing = Frame().Focused() && (link_.CanModify() || CanTypeIntoComputed());
+  if (typing || (IsMasked() && !field->IsNull())) return SetText(field->Text());
+  SetEditText(field->DisplayText());
+}
+
+void TwwDBCustomEdit::SetModifiedFlag(bool value) {
+  const TField* field = Field();
+  if (value && field && (ReadOnly() || field->ReadOnly())) return;
+  if (value && field && DataSource()->State() != dsBrowse) link_.Modified();
+  SetModified(value);
+}
+
+void TwwDBCustomEdit::Change() {
+  if (!filling_ && !Is(csLoading)) {
+    // Without a field, a text that the program sets is what Escape comes back to.
+    if (!Field() && !Modified()) saved_text_ = Text();
+    if (Field() && FieldTakesText()) SetModifiedFlag(true);
+  }
+  inherited::Change();
+}
+
+void TwwDBCustomEdit::UpdateData() {
+  TField* field = Field();
+  if (!field || !FieldTakesText()) return;
+  if (!Picture().PictureMask().empty()) {
+    if (!CheckPictureText(Text())) {
+      const auto invalid = GetEventByName<TwwInvalidValueEvent>(field->DataSet(), "OnInvalidValue");
+      invalid ? invalid(field->DataSet(), field) : ReportInvalidValue(field);
+    }
+  } else if (!IsEmptyMaskTemplate()) {
+    ValidateEdit();
+  }
+  if (Modified()) WriteText(GetFieldText());
+}
+
+void TwwDBCustomEdit::WriteText(const std::string& text) {
+  TField& field = *Field();
+  if (IsMemoField()) return field.SetAsString(text);
+  if (text.empty()) return field.SetText("");
+  if (IsEmptyMaskTemplate()) return field.Clear();
+  auto refuse = [&] { DatabaseErrorFmt("'%s' is not a valid value for field '%s'", text, field.DisplayName()); };
+  if (dynamic_cast<TDateTimeField*>(&field) && !field.OnSetText) {
+    if (!IsValidTextForField(field, text)) refuse();
+    return field.SetAsDateTime(field.DataType() == ftTime ? TextToTimeOrZero(text)
+                               : IsValidDateText(text)    ? TextToDateOrZero(text)
+                                                          : TextToDateTimeOrZero(text));
+  }
+  if (dynamic_cast<TNumericField*>(&field) && !GetDisplayFormat().empty()) {
+    const std::optional<double> value = TextToNumber(text, GetDisplayFormat());
+    if (!value) refuse();
+    const bool fraction = dynamic_cast<TFloatField*>(&field) || dynamic_cast<TBCDField*>(&field);
+    return fraction ? field.SetAsFloat(*value) : field.SetValue(std::nearbyint(*value));
+  }
+  field.SetText(text);
+}
+
+void TwwDBCustomEdit::UpdateDataRecord() {
+  const bool modified = Modified();
+  try {
+    link_.UpdateRecord();
+  } catch (...) {
+    SelectAll();
+    if (!Focused() && CanFocus()) SetFocus();
+    SetModified(modified);
+    throw;
+  }
+}
+
+void TwwDBCustomEdit::Reset() {
+  if (Field())
+    link_.Reset();
+  else
+    SetText(saved_text_);
+  SelectAll();
+  SetModified(false);
+  if (OnCheckValue) CheckPictureText(Text());
+}
+
+// --- TwwDBCustomEdit: focus ---------------------------------------------------------------------------------
+
+void TwwDBCustomEdit::SetFocusedState(bool value) {
+  if (Frame().Focused() == value) return;
+  Frame().SetFocused(value);
+  if (DataSource())
+    link_.Reset();
+  else if (value)
+    saved_text_ = Text();
+}
+
+void TwwDBCustomEdit::Enter() {
+  SetEditRect();
+  SetFocusedState(true);
+  inherited::Enter();
+  SetCaretVisible(IsTextEditable());
+  if (!IsTextEditable()) SelectAll();
+}
+
+void TwwDBCustomEdit::DoEnter() {
+  if (!Field()) SetModified(false);
+  if (Parent() && Parent()->InheritsFrom("TwwDBGrid")) SelectAll();
+  inherited::DoEnter();
+}
+
+void TwwDBCustomEdit::Exit() {
+  try {
+    UpdateDataRecord();
+    inherited::Exit();
+  } catch (...) {
+    if (!CanFocus()) Frame().SetFocused(false);  // hidden or disabled, it is left all the same
+    throw;
+  }
+  if (invalid_exit_) return;
+  SetFocusedState(false);
+  SetSelection(0, 0);
+  const std::string format = Field() ? "" : GetDisplayFormat();
+  if (format.empty() || Text().empty()) return;
+  if (const std::optional<double> value = TextToNumber(Text(), format)) SetText(FormatFloat(format, *value));
+}
+
+void TwwDBCustomEdit::DoExit() {
+  inherited::DoExit();
+  invalid_exit_ =
+      HasPictureMask() && Modified() && !CheckPictureText(Text()) && !Picture().AllowInvalidExit() && CanFocus();
+  if (!invalid_exit_) return;
+  SelectAll();
+  SetFocus();
+  SetModified(true);
+  RefuseInput(*this, "This is not complete yet. Escape takes it back.");
+}
+
+// --- TwwDBCustomEdit: painting ------------------------------------------------------------------------------
+
+void TwwDBCustomEdit::SetUnboundAlignment(TAlignment alignment) { unbound_alignment_ = alignment, Invalidate(); }
+
+void TwwDBCustomEdit::SetEditAlignment(TwwEditAlignment alignment) {
+  edit_alignment_ = alignment;
+  SetEditRight(alignment == eaRightAlignEditing);
+}
+
+TAlignment TwwDBCustomEdit::GetEffectiveAlignment() const {
+  if (IsInDataInspector(*this)) return taLeftJustify;
+  return DataSource() ? field_alignment_ : unbound_alignment_;
+}
+
+void TwwDBCustomEdit::Paint(TCanvas& canvas) {
+  if (const TPaintCopy* copy = PaintingCopy()) return PaintCopyText(canvas, *copy);
+  if (Parent() && Parent()->InheritsFrom("TwwDBGrid") && Parent()->Focused()) return PaintCurrentCell(canvas);
+  canvas.Font.SetColor(Frame().TextColor());
+  if (Frame().Focused() && !IsOwnerDraw())
+    PaintText(canvas);
+  else
+    DrawEditText(canvas, EditRect(), ShownText());
+  Frame().PaintEdge(canvas);
+}
+
+// Over the current cell of a grid that has the focus itself.
+void TwwDBCustomEdit::PaintCurrentCell(TCanvas& canvas) {
+  canvas.Font.SetColor(clHighlightText);
+  canvas.Brush = {clHighlight};
+  const auto colors = GetEventByName<TCalcCellColorsEvent>(Parent(), "OnCalcCellColors");
+  colors(Parent(), Field(), {}, true, canvas.Font, canvas.Brush);
+  canvas.FillRect(GetEditClientRect());
+  DrawEditText(canvas, EditRect(), ShownText());
+  DrawFocusRect(canvas, GetEditClientRect(), canvas.Font.Color());
+}
+
+void TwwDBCustomEdit::DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text) {
+  const TAlignment alignment = GetEffectiveAlignment();
+  if (alignment == taLeftJustify && !PasswordChar()) return PaintText(canvas);
+  TTextFlags flags{tfNoPrefix};
+  flags += {WordWrap() ? tfWordBreak : tfSingleLine};
+  if (alignment == taRightJustify) flags += {tfRight};
+  if (alignment == taCenter) flags += {tfCenter};
+  DrawText(canvas, text, rect, flags);
+}
+
+// Another record's value in a grid's cell: in the grid's colours, over what is there.
+void TwwDBCustomEdit::PaintCopyText(TCanvas& canvas, const TPaintCopy& copy) {
+  const TField* field = Field();
+  std::string text;
+  if (copy.Text)
+    text = *copy.Text;
+  else if (!field)
+    text = ShownText();
+  else if (!GetMappedDisplayText(field->AsString(), text))
+    text = IsMemoField() ? field->AsString() : field->DisplayText();
+  if (PasswordChar()) text.assign(text.size(), PasswordChar());
+  TRect rect = ClientRect().Shrunk(1);
+  if (copy.CellHeight) rect.Bottom = rect.Top + copy.CellHeight;
+  TCellTextOptions options{ctTransparent};
+  if (WordWrap()) options += {ctWordWrap};
+  if (IsOwnerDraw()) return DrawEditText(canvas, rect, text);
+  DrawAlignedText(canvas, rect, 2, Parent() && Parent()->InheritsFrom("TwwDBGrid") ? 1 : 0, text,
+                  GetEffectiveAlignment(), options);
+}
+
+// --- TwwDBCustomEdit: keys ----------------------------------------------------------------------------------
+
+// Escape takes back what was typed; the next one is the dialog's.
+bool TwwDBCustomEdit::ChildKey(int key, TShiftState shift) {
+  if (key == VK_ESCAPE && shift.Empty() && Modified()) return false;
+  if (key == VK_RETURN && shift.Has(ssCtrl)) return TWinControl::ChildKey(key, shift);
+  return inherited::ChildKey(key, shift);
+}
+
+// Keys that leave a cell do not get here: the grid takes them.
+void TwwDBCustomEdit::KeyDown(int& key, TShiftState shift) {
+  if (IsInGrid(*this)) {
+    Parent()->OnKeyDown(Parent(), key, shift);
+    if (key == VK_F2 && IsTextEditable()) SetSelection(-1, 0);
+  }
+  inherited::KeyDown(key, shift);
+  const bool changes =
+      (key == VK_DELETE && (!shift.Has(ssShift) || SelLength())) || (key == VK_INSERT && shift.Has(ssShift));
+  if (!changes || BeginEdit()) return;
+  key = 0;
+  Beep();
+}
+
+// Why a character has no place in the field; empty: it has.
+std::string TwwDBCustomEdit::WhyNot(char typed) const {
+  const TField* field = Field();
+  if (!field || field->IsValidChar(typed)) return "";
+  if (!dynamic_cast<const TNumericField*>(field)) return "That character does not fit here.";
+  return field->IsValidChar(Locale().DecimalSeparator) ? "Only a number fits here." : "Only a whole number fits here.";
+}
+
+void TwwDBCustomEdit::KeyPress(char& key) {
+  if (IsInGrid(*this)) Parent()->OnKeyPress(Parent(), key);
+  if (key == VK_TAB) key = 0;
+  if (!key) return;
+
+  const bool changes = Printable(key) || key == VK_BACK || key == 127 || (key == VK_RETURN && WantReturns());
+  if (changes && (IsEditBlocked() || ReadOnly())) {
+    key = 0;
+    return Beep();
+  }
+  const bool fills = HasPictureMask() && Picture().AutoFill();
+  if (key == ' ' && auto_fill_date_ && !fills && !ShiftState().Has(ssCtrl) && AutoFillDateTime()) {
+    key = 0;
+    if (OnCheckValue) CheckPictureText(Text());
+    return;
+  }
+
+  // First what the field cannot hold at all: a mask may let more pass.
+  std::string mapped;
+  const bool filtered = Printable(key) && !GetMappedDisplayText("", mapped);
+  auto refused = [&] {
+    const std::string reason = filtered && Printable(key) ? WhyNot(key) : "";
+    if (reason.empty()) return false;
+    key = 0;
+    RefuseInput(*this, reason);
+    return true;
+  };
+  if (HasPictureMask() && refused()) return;
+  inherited::KeyPress(key);
+  if (PictureKeyHandled) return SetModifiedFlag(true);
+  if (!key || refused()) return;
+  if (key == VK_ESCAPE) {
+    key = 0;
+    Reset();
+    if (Parent() && Parent()->InheritsFrom("TwwCustomDBGrid") && Parent()->CanFocus()) Parent()->SetFocus();
+    return;
+  }
+  if (!changes) return;
+  if (!BeginEdit()) {
+    key = 0;
+    return Beep();
+  }
+  if (!IsTextEditable()) key = 0;
+}
+
+void TwwDBCustomEdit::CharAction(char character) {
+  const bool full = MaxLength() > 0 && static_cast<int>(EditText().size()) - SelLength() >= MaxLength();
+  if (Printable(character) && full && !WindowReadOnly())
+    return RefuseInput(*this, Format("No more than %d characters fit here.", MaxLength()));
+  inherited::CharAction(character);
+}
+
+// --- TwwDBCustomEdit: clipboard -----------------------------------------------------------------------------
+
+void TwwDBCustomEdit::DoCut() {
+  if (!SelLength() || PasswordChar() || !BeginEdit()) return;
+  inherited::DoCut();
+  if (OnCheckValue) CheckPictureText(Text());
+}
+
+void TwwDBCustomEdit::DoUndo() {
+  if (CanUndo() && BeginEdit()) inherited::DoUndo();
+}
+
+std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) const {
+  for (const char c : pasted)
+    if (Printable(c))
+      if (const std::string reason = WhyNot(c); !reason.empty()) return reason;
+  if (MaxLength() > 0 && static_cast<int>(EditText().size() + pasted.size()) - SelLength() > MaxLength())
+    return Format("No more than %d characters fit here.", MaxLength());
+  if (!HasPictureMask()) return "";
+  std::string whole = EditText();
+  whole.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), pasted);
+  return TwwPictureValidator(GetPicture().MaskInUse()).Picture(whole, false) == pmrError
+             ? "That text does not fit here."
+             : "";
+}
+
+// All of the text or nothing: a cut or garbled one would be stored unnoticed.
+void TwwDBCustomEdit::DoPaste() {
+  if (!BeginEdit()) return Beep();
+  if (!IsMasked()) {
+    std::string text = ClipboardText().value_or("");
+    if (!MultiLine()) text.resize(std::min(text.find_first_of("\r\n"), text.size()));
+    if (const std::string reason = WhyNotPaste(text); !reason.empty()) return RefuseInput(*this, reason);
+  }
+  inherited::DoPaste();
+  if (HasPictureMask()) ApplyPictureToText();
+  if (OnCheckValue) CheckPictureText(Text());
+}
+
+// --- TwwDBCustomEdit: a blank completes dates and times -----------------------------------------------------
+
+namespace {
+
+int Count(std::string_view text, char c) { return static_cast<int>(std::count(text.begin(), text.end(), c)); }
+
+// The date and time of this moment, part by part, behind what stands there.
+class TDateCompleter {
+ public:
+  TDateCompleter(std::string text, bool date_only, bool time_only)
+      : text_(std::move(text)), date_only_(date_only), time_only_(time_only) {}
+
+  std::string Next() {
+    const char separator = Locale().DateSeparator;
+    const bool date_done = Count(text_, separator) >= 2 && !text_.ends_with(separator);
+    const int end = static_cast<int>(text_.size());
+    if (time_only_) {
+      AddTime(text_.empty() ? dpHour : GetDateTimeFieldAtPos(end, text_, true));
+    } else if (text_.empty()) {
+      constexpr TDateTimePart first[] = {dpMonth, dpDay, dpYear};
+      AddDate(first[GetDateOrder(Locale().ShortDateFormat)]);
+    } else if (!date_done && !text_.ends_with(separator)) {
+      text_ += separator;
+    } else {
+      const TDateTimePart part = GetDateTimeFieldAtPos(end, text_, false);
+      if (!date_done)
+        AddDate(part);
+      else if (!date_only_)
+        AddTime(part < dpHour ? dpHour : part);
+    }
+    return text_;
+  }
+
+ private:
+  void AddDate(TDateTimePart part) {
+    const std::string format = LowerCase(Locale().ShortDateFormat);
+    auto has = [&](const char* letters) { return format.find(letters) != std::string::npos; };
+    const std::string wanted = part == dpDay     ? has("dd") ? "dd" : "d"
+                               : part == dpMonth ? has("mm") ? "mm" : "m"
+                               : has("yyyy")     ? "yyyy"
+                                                 : "yy";
+    text_ += FormatDateTime(wanted, now_);
+    if (Count(text_, Locale().DateSeparator) < 2) text_ += Locale().DateSeparator;
+  }
+
+  void AddTime(TDateTimePart part) {
+    const TLocale& locale = Locale();
+    const char separator = locale.TimeSeparator;
+    const bool halves = !locale.TimeAMString.empty();
+    const std::size_t time_start = time_only_ ? 0 : text_.find(' ') + 1;  // 0: there is none yet
+    const std::string time = time_only_ || time_start ? text_.substr(time_start) : "";
+    const bool time_done = Count(time, separator) >= 2 && !time.ends_with(separator);
+    for (const std::string& half : {locale.TimeAMString, locale.TimePMString})
+      if (halves && LowerCase(time).find(LowerCase(half[0])) != std::string::npos) return;
+    if (!halves && time_done) return;
+    if (time_done) part = dpAMPM;
+
+    if (part == dpHour) {
+      if (!time_only_ && !text_.ends_with(' ')) {
+        text_ += ' ';
+        return;
+      }
+      text_ += FormatDateTime(halves ? "h am/pm" : "h", now_).substr(0, 2);
+      while (text_.ends_with(' ')) text_.pop_back();
+      text_ += separator;
+    } else if (part == dpMinute) {
+      text_ += text_.ends_with(separator) ? FormatDateTime("nn", now_) + separator : std::string(1, separator);
+    } else if (part == dpSecond) {
+      text_ += text_.ends_with(separator) ? FormatDateTime("ss", now_) : std::string(1, separator);
+    } else {
+      if (!text_.ends_with(' ')) text_ += ' ';
+      text_ += now_ - std::floor(now_) < 0.5 ? locale.TimeAMString : locale.TimePMString;
+    }
+  }
+
+  std::string text_;
+  TDateTime now_ = Now();
+  bool date_only_, time_only_;
+};
+
+}  // namespace
+
+// False: the blank is an ordinary character here.
+bool TwwDBCustomEdit::AutoFillDateTime() {
+  if (!IsDateEdit() && !IsTimeEdit() && !IsDateTimeEdit()) return false;
+  const int length = static_cast<int>(EditText().size());
+  const bool all = SelLength() == length;
+  if (!all && SelStart() + SelLength() != length) return false;
+  if (!BeginEdit()) return false;
+  const std::string before = EditText();
+  const std::string text = TDateCompleter(all ? "" : before, IsDateEdit(), IsTimeEdit()).Next();
+  if (text == before) return true;
+  ReplaceText(text);
+  // Who types the whole time by hand goes on over the half of the day.
+  if (const std::size_t half = text.rfind(' '); half != text.npos && text.back() > '9')
+    SetSelection(static_cast<int>(text.size()), static_cast<int>(half) + 1);
+  SetModifiedFlag(true);
+  return true;
+}

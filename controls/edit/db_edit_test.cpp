@@ -1,0 +1,478 @@
+#include "controls/edit/db_edit.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/core/locale.h"
+#include "platform/core/published.h"
+#include "platform/data/memory_dataset.h"
+#include "platform/ui/buttons.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+constexpr TShiftState ctrl{ssCtrl};
+
+// A form with an edit for each field of one record, and a button to leave them for.
+struct DbEdit : testing::Test {
+  TOwned<TForm> form{new TForm(nullptr)};
+  TMemoryDataSet& table = *new TMemoryDataSet(form.get());
+  TDataSource& source = *new TDataSource(form.get());
+  TButton& button = *new TButton(form.get());
+  int top = 0;
+
+  DbEdit() {
+    form->SetBounds(0, 0, 300, 500);
+    button.SetParent(form.get());
+    button.SetBounds(200, 0, 60, 25);
+    source.SetDataSet(&table);
+  }
+
+  void SetUp() override {
+    TakeErrors();
+    for (const TFieldDef& def : std::initializer_list<TFieldDef>{{"Name", ftString, 10},
+                                                                 {"Money", ftCurrency},
+                                                                 {"Place", ftSmallint},
+                                                                 {"Weight", ftFloat},
+                                                                 {"Day", ftDate},
+                                                                 {"Hour", ftTime},
+                                                                 {"Moment", ftDateTime},
+                                                                 {"Story", ftMemo}})
+      table.FieldDefs().Add(def);
+    table.AddRecord({"Star", 12.5, 3, 1.5, TVariant::OfDate(EncodeDate(2004, 2, 29))});
+    table.AddRecord({"Moon"});
+    table.Open();
+  }
+
+  TwwDBEdit& Add(const std::string& field) {
+    auto* edit = new TwwDBEdit(form.get());
+    edit->SetParent(form.get());
+    edit->SetBounds(0, top += 30, 150, 26);
+    edit->Frame().SetEnabled(true);
+    if (!field.empty()) {
+      edit->SetDataSource(&source);
+      edit->SetDataField(field);
+    }
+    return *edit;
+  }
+
+  // Focus, everything replaced, and out again.
+  void Enter(TwwDBEdit& edit, const std::string& text) {
+    edit.SetFocus();
+    edit.SelectAll();
+    TypeText(text);
+    Click(button);
+  }
+};
+
+TEST_F(DbEdit, ShowsAndWritesTheField) {
+  TwwDBEdit& edit = Add("Money");
+  form->Show();
+  Click(button);
+  EXPECT_EQ(edit.Text(), "$12.50");
+  edit.SetFocus();
+  EXPECT_EQ(edit.Text(), "12.50");
+  Click(button);
+  EXPECT_EQ(table.State(), dsBrowse) << "looking at it changes nothing";
+
+  edit.SetFocus();
+  TypeText("7");
+  EXPECT_EQ(table.State(), dsEdit);
+  EXPECT_EQ(table.FieldByName("Money").AsFloat(), 12.5) << "written when the edit is left or the record posted";
+  table.Post();
+  EXPECT_EQ(table.FieldByName("Money").AsFloat(), 7);
+  Click(button);
+  EXPECT_EQ(edit.Text(), "$7.00");
+  table.Next();
+  EXPECT_EQ(edit.Text(), "");
+  Enter(edit, "0.25");
+  edit.SetFocus();
+  TypeKey(VK_DELETE);
+  Click(button);
+  EXPECT_TRUE(table.FieldByName("Money").IsNull());
+  source.Free();
+  EXPECT_EQ(edit.Text(), "");
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(DbEdit, TextsThatTheProgramSetsAreWrittenToo) {
+  TwwDBEdit& edit = Add("Name");
+  form->Show();
+  table.Edit();
+  edit.SetText("Comet");
+  table.Post();
+  EXPECT_EQ(table.FieldByName("Name").AsString(), "Comet");
+}
+
+struct InLocale : DbEdit, testing::WithParamInterface<const char*> {
+  InLocale() { Locale() = LocaleOf(GetParam()); }
+  ~InLocale() override { Locale() = TLocale(); }
+};
+INSTANTIATE_TEST_SUITE_P(Locales, InLocale, testing::Values("en_US", "en_GB", "de_DE", "fr_FR"),
+                         [](const auto& one) { return std::string(one.param); });
+
+TEST_P(InLocale, MoneyWithItsMask) {
+  TwwDBEdit& edit = Add("Money");
+  edit.Picture().SetPictureMask("*#[.[#][#]]");
+  form->Show();
+  const char separator = Locale().DecimalSeparator, other = separator == '.' ? ',' : '.';
+  edit.SetFocus();
+  EXPECT_EQ(edit.Text(), std::string("12") + separator + "50");
+  TypeText(std::string("1234") + other);
+  EXPECT_EQ(edit.Text(), "1234");
+  EXPECT_EQ(ShownHint(), "Only a number fits here.");
+  TypeText(std::string(1, separator) + "56");
+  EXPECT_EQ(ShownHint(), "");
+  TypeText("7");
+  EXPECT_EQ(edit.Text(), std::string("1234") + separator + "56") << "no third place";
+  Click(button);
+  EXPECT_EQ(table.FieldByName("Money").AsFloat(), 1234.56);
+  EXPECT_EQ(edit.Text(), FormatMoney(table.FieldByName("Money").AsCurrency()));
+  edit.SetFocus();
+  Click(button);
+  table.Post();
+  EXPECT_EQ(table.FieldByName("Money").AsFloat(), 1234.56);
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_P(InLocale, DatesAndTimes) {
+  TwwDBEdit &day = Add("Day"), &hour = Add("Hour"), &moment = Add("Moment");
+  form->Show();
+  const TDateTime date = EncodeDate(2021, 11, 3), time = EncodeTime(16, 5, 0);
+  Enter(day, DateToStr(date));
+  Enter(hour, TimeToStr(time));
+  Enter(moment, DateTimeToStr(date + time));
+  EXPECT_EQ(table.FieldByName("Day").AsDateTime(), date);
+  EXPECT_NEAR(table.FieldByName("Hour").AsDateTime(), time, 1e-6);
+  EXPECT_NEAR(table.FieldByName("Moment").AsDateTime(), date + time, 1e-6);
+  EXPECT_EQ(day.Text(), DateToStr(date));
+  Enter(moment, DateToStr(date));
+  EXPECT_EQ(table.FieldByName("Moment").AsDateTime(), date);
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+
+  Enter(day, "99");
+  EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("99")));
+  EXPECT_TRUE(day.Focused());
+  EXPECT_EQ(day.SelText(), "99") << "what was typed is still there";
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(day.Text(), DateToStr(date));
+  Click(button);
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+// Pressing the blank fills in this moment part by part; what results can be read again.
+TEST_P(InLocale, BlanksCompleteDates) {
+  TFixedClock clock(EncodeDate(2021, 11, 3) + EncodeTime(16, 5, 9));
+  TwwDBEdit &day = Add("Day"), &moment = Add("Moment");
+  form->Show();
+  day.SetFocus();
+  TypeText("     ");
+  Click(button);
+  EXPECT_EQ(table.FieldByName("Day").AsDateTime(), EncodeDate(2021, 11, 3));
+  moment.SetFocus();
+  for (int i = 0; i < 12; ++i) TypeText(" ");
+  Click(button);
+  EXPECT_NEAR(table.FieldByName("Moment").AsDateTime(), EncodeDate(2021, 11, 3) + EncodeTime(16, 5, 9), 1e-6);
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(DbEdit, BlanksCompletePartByPart) {
+  TFixedClock clock(EncodeDate(2021, 11, 3) + EncodeTime(16, 5, 9));
+  TwwDBEdit& edit = Add("");
+  edit.SetUnboundDataType(wwEdtDateTime);
+  form->Show();
+  edit.SetFocus();
+  for (const char* expected : {"11/", "11/3/", "11/3/2021", "11/3/2021 ", "11/3/2021 4:", "11/3/2021 4:05:",
+                               "11/3/2021 4:05:09", "11/3/2021 4:05:09 PM", "11/3/2021 4:05:09 PM"}) {
+    TypeText(" ");
+    EXPECT_EQ(edit.Text(), expected);
+  }
+  edit.SetText("12");
+  TypeKey(VK_END);
+  TypeText(" ");
+  EXPECT_EQ(edit.Text(), "12/");
+}
+
+TEST_F(DbEdit, RefusesWhatTheFieldCannotHold) {
+  struct TCase {
+    const char *field, *typed, *left, *reason;
+  };
+  for (const TCase& one : std::initializer_list<TCase>{{"Name", "Moonlight Bay", "Moonlight ", "10 characters"},
+                                                       {"Place", "1.5", "15", "whole number"},
+                                                       {"Weight", "1x5", "15", "Only a number"}}) {
+    TwwDBEdit& edit = Add(one.field);
+    form->Show();
+    edit.SetFocus();
+    edit.SelectAll();
+    std::string reasons;
+    for (const char c : std::string(one.typed)) {
+      TypeText(std::string(1, c));
+      reasons += ShownHint();
+    }
+    EXPECT_EQ(edit.Text(), one.left);
+    EXPECT_THAT(reasons, HasSubstr(one.reason));
+
+    // Pasted, it is all or nothing.
+    edit.SelectAll();
+    SetClipboardText(one.typed);
+    TypeKey('V', ctrl);
+    EXPECT_EQ(edit.Text(), one.left);
+    EXPECT_THAT(ShownHint(), HasSubstr(one.reason));
+    Click(button);
+    EXPECT_EQ(ShownHint(), "");
+  }
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+// Texts that only show their fault when they are whole: a message, and nothing is lost.
+TEST_F(DbEdit, KeepsTheFocusWithARefusedText) {
+  struct TCase {
+    const char *field, *format, *typed;
+  };
+  for (const TCase& one : std::initializer_list<TCase>{
+           {"Place", "", "99999"}, {"Place", "0", "5-3"}, {"Weight", "0.00", "5-3"}, {"Moment", "", "2/30/2004"}}) {
+    TwwDBEdit& edit = Add(one.field);
+    edit.SetDisplayFormat(one.format);
+    form->Show();
+    const std::string before = table.FieldByName(one.field).AsString();
+    Enter(edit, one.typed);
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr(one.typed))) << one.field;
+    EXPECT_TRUE(edit.Focused());
+    EXPECT_EQ(edit.SelText(), one.typed);
+    EXPECT_THROW(table.Post(), std::exception);
+    EXPECT_EQ(edit.Text(), one.typed);
+    TypeKey(VK_ESCAPE);
+    Click(button);
+    EXPECT_TRUE(button.Focused());
+    EXPECT_EQ(table.FieldByName(one.field).AsString(), before);
+    table.Cancel();
+  }
+}
+
+TEST_F(DbEdit, NumbersWithADisplayFormat) {
+  TwwDBEdit &weight = Add("Weight"), &place = Add("Place");
+  weight.SetDisplayFormat("#,##0.00");
+  place.SetDisplayFormat("0");
+  form->Show();
+  Enter(weight, "5E3");
+  EXPECT_EQ(table.FieldByName("Weight").AsFloat(), 5000);
+  Enter(place, "-12");
+  EXPECT_EQ(table.FieldByName("Place").AsInteger(), -12);
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(DbEdit, PictureMasks) {
+  std::vector<bool> checks;
+  TwwDBEdit& edit = Add("");
+  edit.Picture().SetPictureMask("###-####");
+  edit.OnCheckValue = [&](TObject*, bool passes) { checks.push_back(passes); };
+  form->Show();
+  edit.SetFocus();
+  TypeText("555");
+  EXPECT_EQ(edit.Text(), "555-");
+  TypeText("x");
+  EXPECT_EQ(ShownHint(), "That character does not fit here.");
+  EXPECT_EQ(checks, (std::vector{false, false, false}));
+  Click(button);
+  EXPECT_TRUE(edit.Focused()) << "not complete";
+  EXPECT_THAT(ShownHint(), HasSubstr("not complete"));
+  TypeKey(VK_END);
+  TypeText("1234");
+  EXPECT_TRUE(checks.back());
+  TypeKey('Z', ctrl);
+  EXPECT_EQ(edit.Text(), "555-123");
+  TypeText("4");
+  Click(button);
+  EXPECT_TRUE(button.Focused());
+
+  edit.Picture().SetAllowInvalidExit(true);
+  edit.SetFocus();
+  TypeText("5");
+  Click(button);
+  EXPECT_TRUE(button.Focused());
+  checks.clear();
+  EXPECT_TRUE(edit.CheckPictureText(""));
+  EXPECT_EQ(checks, std::vector{true});
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(DbEdit, AMaskWrittenIntoAField) {
+  TwwDBEdit& edit = Add("Name");
+  edit.Picture().SetPictureMask("&*?-##");
+  form->Show();
+  edit.SetFocus();
+  TypeText("ab-1");
+  Click(button);
+  EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("escape key")));
+  EXPECT_TRUE(edit.Focused());
+  EXPECT_EQ(edit.Text(), "Ab-1");
+  TypeKey(VK_END);
+  TypeText("2");
+  Click(button);
+  EXPECT_EQ(table.FieldByName("Name").AsString(), "Ab-12");
+}
+
+TEST_F(DbEdit, EditMasks) {
+  TwwDBEdit& edit = Add("Name");
+  table.FieldByName("Name").SetEditMask("!000-000;1;_");
+  form->Show();
+  Enter(edit, "987654");
+  EXPECT_EQ(table.FieldByName("Name").AsString(), "987-654");
+  edit.SetFocus();
+  edit.SelectAll();
+  TypeKey(VK_DELETE);
+  Click(button);
+  EXPECT_TRUE(table.FieldByName("Name").IsNull()) << "nothing filled in";
+  edit.SetFocus();
+  TypeKey(VK_HOME);
+  TypeText("12");
+  Click(button);
+  EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("missing")));
+  EXPECT_TRUE(edit.Focused());
+  TypeKey(VK_HOME);
+  TypeText("123456");
+  Click(button);
+  EXPECT_EQ(table.FieldByName("Name").AsString(), "123-456");
+}
+
+TEST_F(DbEdit, EscapeTakesBackBeforeItClosesTheDialog) {
+  TwwDBEdit& edit = Add("");
+  int cancelled = 0;
+  button.SetCancel(true);
+  button.OnClick = [&](TObject*) { ++cancelled; };
+  form->Show();
+  edit.SetFocus();
+  edit.SetText("Anna");
+  TypeKey(VK_END);
+  TypeText("bel");
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(edit.Text(), "Anna");
+  EXPECT_EQ(edit.SelText(), "Anna");
+  EXPECT_EQ(cancelled, 0);
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(cancelled, 1);
+
+  TypeText("Eve");
+  Click(button);
+  edit.SetFocus();
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(edit.Text(), "Eve") << "what was left with another text stays";
+}
+
+TEST_F(DbEdit, Habits) {
+  TwwDBEdit& edit = Add("Name");
+  form->Show();
+  edit.SetFocus();
+  EXPECT_EQ(edit.SelText(), "Star");
+  TypeKey('C', ctrl);
+  TypeKey(VK_END);
+  TypeKey('V', ctrl);
+  EXPECT_EQ(edit.Text(), "StarStar");
+  TypeKey('Z', ctrl);
+  EXPECT_EQ(edit.Text(), "Star");
+  TypeKey(VK_HOME);
+  TypeKey(VK_DELETE);
+  EXPECT_EQ(edit.Text(), "tar");
+  DoubleClick(edit);
+  TypeKey('X', ctrl);
+  EXPECT_EQ(edit.Text(), "");
+  EXPECT_EQ(ClipboardText(), "tar");
+  SetClipboardText("one\r\ntwo");
+  TypeKey('V', ctrl);
+  EXPECT_EQ(edit.Text(), "one");
+  EXPECT_EQ(ClipboardText(), "one\r\ntwo");
+  TypeKey(VK_TAB);
+  EXPECT_TRUE(button.Focused());
+  EXPECT_EQ(table.FieldByName("Name").AsString(), "one");
+  TypeKey(VK_TAB, {ssShift});
+  EXPECT_TRUE(edit.Focused());
+}
+
+TEST_F(DbEdit, NothingChangesWhatIsReadOnly) {
+  TwwDBEdit &closed = Add("Name"), &blocked = Add("Name"), &free = Add("");
+  closed.SetReadOnly(true);
+  free.SetReadOnly(true);
+  free.SetText("Fixed");
+  form->Show();
+  SetClipboardText("new");
+  source.SetAutoEdit(false);
+  for (TwwDBEdit* edit : {&closed, &blocked, &free}) {
+    edit->SetFocus();
+    const std::string before = edit->Text();
+    TypeText("x ");
+    TypeKey(VK_BACK);
+    TypeKey(VK_DELETE);
+    TypeKey('V', ctrl);
+    TypeKey('X', ctrl);
+    TypeKey('Z', ctrl);
+    EXPECT_EQ(edit->Text(), before);
+    EXPECT_EQ(table.State(), dsBrowse);
+  }
+  table.Edit();
+  blocked.SetFocus();
+  TypeText("Sun");
+  table.Post();
+  EXPECT_EQ(table.FieldByName("Name").AsString(), "Sun") << "the program began to edit";
+  EXPECT_EQ(closed.Text(), "Sun");
+}
+
+TEST_F(DbEdit, StoriesAreReadAndWrittenWhole) {
+  TwwDBEdit& edit = Add("Story");
+  edit.SetWantReturns(true);
+  form->Show();
+  edit.SetFocus();
+  TypeText("Two");
+  TypeKey(VK_RETURN);
+  TypeText("lines");
+  Click(button);
+  EXPECT_EQ(table.FieldByName("Story").AsString(), "Two\r\nlines");
+  EXPECT_EQ(edit.Text(), "Two\r\nlines") << "also without the focus";
+}
+
+// A field of another length, and one that follows it in the same edit.
+TEST_F(DbEdit, LengthFollowsTheField) {
+  TwwDBEdit& edit = Add("Name");
+  EXPECT_EQ(edit.MaxLength(), 10);
+  edit.SetDataField("Place");
+  EXPECT_EQ(edit.MaxLength(), 0);
+  edit.SetMaxLength(2);
+  edit.SetDataField("Name");
+  EXPECT_EQ(edit.MaxLength(), 2);
+}
+
+TEST_F(DbEdit, PaintsOtherRecordsWithoutChanging) {
+  TwwDBEdit& edit = Add("Name");
+  form->Show();
+  edit.SetFocus();
+  TypeText("Comet");
+  const std::string other = "Moonlight";
+  TBitmap cell(150, 18);
+  {
+    const auto canvas = cell.Canvas();
+    canvas->FillRect({0, 0, 150, 18}, clWhite);
+    edit.PaintCopy(*canvas, {0, 0, 150, 18}, {&other, 18});
+  }
+  EXPECT_GT(CountPixels(cell, clWhite), 0);
+  EXPECT_LT(CountPixels(cell, clWhite), 150 * 18);
+  EXPECT_EQ(edit.Text(), "Comet");
+  EXPECT_TRUE(edit.Modified());
+  EXPECT_EQ(edit.Width(), 150);
+}
+
+TEST_F(DbEdit, SharesTheFrameOfAController) {
+  TwwDBEdit& edit = Add("");
+  auto* controller = new TwwController(nullptr);
+  SetProperty(*controller, "Frame.Enabled", true);
+  SetProperty(*controller, "Frame.NonFocusTextOffsetX", 7);
+  edit.SetController(controller);
+  EXPECT_EQ(edit.Frame().NonFocusTextOffsetX(), 7);
+  EXPECT_THAT(controller->ControlList(), ElementsAre(&edit));
+  controller->Free();
+  EXPECT_EQ(edit.Controller(), nullptr);
+}
+
+}  // namespace

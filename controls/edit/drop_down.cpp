@@ -1,0 +1,36 @@
+#include "controls/edit/drop_down.h"
+
+#include "platform/ui/application.h"
+
+void TwwDropDown::Show(TWinControl& popup) {
+  Hide();
+  const TRect area = Screen().WorkArea();
+  const TPoint corner = field_.ClientToScreen({0, 0}) - field_.ClientArea().TopLeft();
+  const int below = corner.Y + field_.Height(), above = corner.Y - popup.Height();
+  const bool fits = below + popup.Height() <= area.Bottom || above < area.Top;
+  int left = corner.X;
+  if (left + popup.Width() > area.Right) left = corner.X + field_.Width() - popup.Width();
+  popup_ = &popup;
+  popup.ShowFloating({std::max(left, area.Left), fits ? below : above});
+  AddInputObserver(this, orList);
+}
+
+void TwwDropDown::Hide() {
+  RemoveInputObserver(this);
+  TWinControl* popup = popup_.Get();
+  popup_ = {};
+  if (popup) popup->HideFloating();
+}
+
+bool TwwDropDown::Owns(const TControl* control) const {
+  return control && (field_.ContainsControl(control) || (popup_ && popup_->ContainsControl(control)));
+}
+
+bool TwwDropDown::Observe(const TInput& input) {
+  if (input.Kind == ikFrame) {
+    Post(&field_, [this] {
+      if (Shown()) close_();
+    });
+  }
+  return false;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/ui/input.h"
+#include "platform/ui/win_control.h"
+
+// The list, calendar or grid that hangs below a field while it is open. It is a window of its own that never has the
+// focus: the field keeps it and hands keys on.
+//
+//   void DropDown() { drop_down_.Show(*list_); }
+//   void CloseUp(bool accept) { drop_down_.Hide(); ... }
+//   void CancelMode(TControl* sender) override { if (!drop_down_.Owns(sender)) CloseUp(true); }  // pressed elsewhere
+//   void FocusLost() override { CloseUp(true); ... }
+//   TwwDropDown drop_down_{*this, [this] { CloseUp(true); }};
+class TwwDropDown : TInputObserver {
+ public:
+  // `close` is called when the window around the field is moved or sized, after that event.
+  TwwDropDown(TWinControl& field, std::function<void()> close) : field_(field), close_(std::move(close)) {}
+  ~TwwDropDown() override { Hide(); }
+
+  // Flush below the field, or above it where there is no room below; inside the screen. `popup` has its size and no
+  // parent.
+  void Show(TWinControl& popup);
+  void Hide();
+  bool Shown() const { return static_cast<bool>(popup_); }
+
+  bool Owns(const TControl* control) const;  // the field, the popup, or something in one of them
+
+ private:
+  bool Observe(const TInput& input) override;
+  TWinControl& field_;
+  std::function<void()> close_;
+  TRef<TWinControl> popup_;
+};

@@ -1,0 +1,115 @@
+#include "controls/edit/drop_down_edit.h"
+
+#include "platform/core/published.h"
+
+PUBLISHED(TwwDBCustomCombo) {
+  PROPERTY(ButtonStyle, cbsEllipsis);
+  OBJECT(ButtonEffects);
+  PROPERTY(ButtonWidth, 0);
+  OBJECT(ButtonGlyph);
+  PROPERTY(ShowButton, true);
+  PROPERTY(LimitEditRect, false);
+  EVENT(OnCustomDlg);
+}
+
+TwwDBCustomCombo::TwwDBCustomCombo(TComponent* owner)
+    : TwwDBCustomEdit(owner), button_(*new TwwFieldButton(this, Frame())) {
+  button_.SetButtonStyle(cbsEllipsis);
+  button_.OnClick = {this, &TwwDBCustomCombo::ButtonClick};
+  button_.OnDraw = {this, &TwwDBCustomCombo::PaintButton};
+  SetEditRect();
+}
+
+bool TwwDBCustomCombo::Stores(std::string_view property) const {
+  if (property == "ButtonGlyph") return ButtonStyle() == cbsCustom;
+  return inherited::Stores(property);
+}
+
+void TwwDBCustomCombo::SetShowButton(bool value) {
+  button_.SetVisible(value);
+  SetEditRect();
+  Invalidate();
+}
+
+// --- Opening and closing ------------------------------------------------------------------------------------
+
+void TwwDBCustomCombo::DropDown() {
+  if (!OnCustomDlg || std::exchange(dropping_, true)) return;
+  struct TRestore {
+    TwwDBCustomCombo& combo;
+    ~TRestore() { combo.dropping_ = false, combo.Invalidate(); }
+  } restore{*this};
+  EditField();
+  OnCustomDlg(this);
+}
+
+void TwwDBCustomCombo::CloseUp(bool accept) {
+  if (accept) SetModified(true);
+}
+
+void TwwDBCustomCombo::ButtonClick(TObject*) {
+  if (IsDroppedDown()) return CloseUp(true);
+  if (TakeFocus()) DropDown();
+}
+
+void TwwDBCustomCombo::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  if (CanTypeText() || button != mbLeft) return inherited::MouseDown(button, shift, x, y);
+  if (TakeFocus()) IsDroppedDown() ? CloseUp(true) : DropDown();
+  TWinControl::MouseDown(button, shift, x, y);
+}
+
+bool TwwDBCustomCombo::ChildKey(int key, TShiftState shift) {
+  const bool alt = shift.Has(ssAlt);
+  if (alt && (key == VK_UP || key == VK_DOWN)) return false;
+  if (!alt && IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE)) return false;
+  return inherited::ChildKey(key, shift);
+}
+
+void TwwDBCustomCombo::HandleDropDownKeys(int& key, TShiftState shift) {
+  const bool alt = shift.Has(ssAlt);
+  if (alt ? key == VK_UP || key == VK_DOWN : key == VK_F4)
+    IsDroppedDown() ? CloseUp(true) : DropDown();
+  else if (!alt && IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE))
+    CloseUp(key == VK_RETURN);
+  else
+    return;
+  key = 0;
+}
+
+void TwwDBCustomCombo::KeyDown(int& key, TShiftState shift) {
+  HandleDropDownKeys(key, shift);
+  if (key) inherited::KeyDown(key, shift);
+}
+
+void TwwDBCustomCombo::KeyAction(int key, TShiftState shift) {
+  if (IsTextEditable() || key == VK_APPS) inherited::KeyAction(key, shift);
+}
+
+// --- Places -------------------------------------------------------------------------------------------------
+
+TRect TwwDBCustomCombo::GetEditClientRect() const {
+  TRect rect = ClientRect();
+  rect.Right -= button_.Area();
+  return rect;
+}
+
+void TwwDBCustomCombo::SetEditRect() {
+  button_.Place();
+  TCustomEdit::SetEditRect(Frame().TextRect(BorderStyle(), button_.Area(), MultiLine()));
+}
+
+// The frame is double with the focus.
+void TwwDBCustomCombo::Enter() {
+  inherited::Enter();
+  button_.Place();
+}
+
+void TwwDBCustomCombo::Exit() {
+  inherited::Exit();
+  button_.Place();
+}
+
+void TwwDBCustomCombo::EnabledChanged() {
+  inherited::EnabledChanged();
+  button_.SetEnabled(Enabled());
+}

@@ -1,0 +1,79 @@
+#include <gtest/gtest.h>
+
+#include "controls/edit/combo_box.h"
+#include "controls/grid/data_grid.h"
+#include "platform/data/memory_dataset.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+// The same controls over the cells of a grid, which takes the keys that leave a cell.
+TEST(EditsInCells, WriteTheRecordsOfAGrid) {
+  TOwned<TForm> form(new TForm(nullptr));
+  auto& table = *new TMemoryDataSet(form.get());
+  auto& source = *new TDataSource(form.get());
+  auto& grid = *new TwwDBGrid(form.get());
+  auto& edit = *new TwwDBEdit(form.get());
+  auto& combo = *new TwwDBComboBox(form.get());
+  form->SetBounds(0, 0, 400, 300);
+  for (TWinControl* control : std::initializer_list<TWinControl*>{&grid, &edit, &combo}) control->SetParent(form.get());
+  grid.SetBounds(10, 10, 300, 200);
+  table.FieldDefs().Add({"Name", ftString, 10});
+  table.FieldDefs().Add({"Secret", ftBoolean});
+  for (const char* name : {"Star", "Moon", "Sun"}) table.AddRecord({name, true});
+  source.SetDataSet(&table);
+  edit.SetName("NameEdit");
+  edit.Frame().SetEnabled(true);
+  edit.SetDataSource(&source);
+  edit.SetDataField("Name");
+  combo.SetName("SecretCombo");
+  combo.Frame().SetEnabled(true);
+  for (const char* item : {"No\tFalse", "Yes\tTrue"}) combo.Items().Add(item);
+  combo.SetMapList(true);
+  combo.SetDataSource(&source);
+  combo.SetDataField("Secret");
+  grid.ControlType().Add("Name;CustomEdit;NameEdit;F");
+  grid.ControlType().Add("Secret;CustomEdit;SecretCombo;F");
+  grid.SetDataSource(&source);
+  table.Open();
+  form->Show();
+  TakeErrors();
+  auto key = [](int which, TShiftState shift = {}) {
+    TypeKey(which, shift);
+    Settle();
+  };
+
+  grid.SetFocus();
+  Settle();
+  TypeText("Comet");
+  Settle();
+  EXPECT_EQ(edit.Text(), "Comet");
+  EXPECT_TRUE(edit.Focused());
+  EXPECT_FALSE(edit.Frame().IsFrameEffective());
+  key(VK_LEFT);
+  EXPECT_TRUE(edit.Focused()) << "within the text";
+  key(VK_DOWN);
+  EXPECT_EQ(table.FieldByName("Name").AsString(), "Moon");
+  table.Prior();
+  EXPECT_EQ(table.FieldByName("Name").AsString(), "Comet");
+
+  key(VK_TAB);
+  EXPECT_EQ(grid.GetCurrentField()->FieldName(), "Secret");
+  EXPECT_EQ(grid.GetCellDisplayText(1), "Yes");
+  TypeText("n");
+  Settle();
+  EXPECT_EQ(combo.Text(), "No");
+  key(VK_F4);
+  ASSERT_TRUE(combo.IsDroppedDown());
+  key(VK_DOWN);
+  EXPECT_EQ(combo.Text(), "Yes") << "the open list has the arrows";
+  key(VK_UP);
+  key(VK_RETURN);
+  EXPECT_FALSE(combo.IsDroppedDown());
+  key(VK_DOWN);
+  table.Prior();
+  EXPECT_FALSE(table.FieldByName("Secret").AsBoolean());
+  EXPECT_TRUE(TakeErrors().empty());
+}
+
+}  // namespace

@@ -1,0 +1,414 @@
+#include "controls/edit/month_calendar_control.h"
+
+#include "controls/grid/component_routines.h"
+#include "controls/grid/intl.h"
+#include "platform/core/clock.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
+#include "platform/core/published.h"
+#include "platform/ui/application.h"
+#include "platform/ui/dialogs.h"
+
+PUBLISHED(TwwDateTimeColors) {
+  PROPERTY(TextColor, clWindowText);
+  PROPERTY(TitleBackColor, clActiveCaption);
+  PROPERTY(TitleTextColor, clMenu);
+  PROPERTY(MonthBackColor, clWindow);
+  PROPERTY(TrailingTextColor, clGrayText);
+}
+
+PUBLISHED(TwwPopupYearOptions) {
+  PROPERTY(YearsPerColumn, 10);
+  PROPERTY(NumberColumns, 2);
+  PROPERTY(StartYear, 1990);
+  PROPERTY(ShowEditYear, false);
+}
+
+PUBLISHED(TwwMonthCalendar) {
+  OBJECT(CalColors);
+  PROPERTY(Date);
+  UNSTORED(Time);
+  PROPERTY(Options, TwwMonthOptions{mdoDayState}.Bits());
+  OBJECT(PopupYearOptions);
+  PROPERTY(FirstDayOfWeek, wwdowLocaleDefault);
+  PROPERTY(MaxSelectCount, 31);
+  PROPERTY(MaxDate, 0.0);
+  PROPERTY(MinDate, 0.0);
+  EVENT(OnCalcBoldDay);
+  EVENT(OnChange);
+  EVENT(OnMouseDown);
+  EVENT(OnMouseUp);
+  EVENT(OnMouseMove);
+}
+
+namespace {
+
+constexpr int first_year = 1, last_year = 9999;
+
+TDateTime DayIn(int year, int month, int day) {
+  return EncodeDate(year, month, std::min(day, DaysInMonth(year, month)));
+}
+
+}  // namespace
+
+int FirstDayOfWeekNumber(TwwCalDayOfWeek day) { return day == wwdowLocaleDefault ? Locale().FirstDayOfWeek : day; }
+
+// --- Settings -----------------------------------------------------------------------------------------------
+
+void TwwDateTimeColors::Set(TCalendarColor which, TColor color) {
+  colors_[which] = color;
+  if (auto* calendar = dynamic_cast<TwwMonthCalendar*>(owner_)) calendar->ApplyColors();
+}
+
+void TwwDateTimeColors::Assign(const TObject& source) {
+  auto* colors = dynamic_cast<const TwwDateTimeColors*>(&source);
+  if (!colors) return inherited::Assign(source);
+  std::copy(std::begin(colors->colors_) + 1, std::end(colors->colors_), colors_ + 1);
+  if (auto* calendar = dynamic_cast<TwwMonthCalendar*>(owner_)) calendar->ApplyColors();
+}
+
+void TwwPopupYearOptions::Assign(const TObject& source) {
+  auto* options = dynamic_cast<const TwwPopupYearOptions*>(&source);
+  if (!options) return inherited::Assign(source);
+  years_ = options->years_;
+  columns_ = options->columns_;
+  start_ = options->start_;
+  edit_year_ = options->edit_year_;
+}
+
+TwwMonthCalendar::TwwMonthCalendar(TComponent* owner)
+    : TCustomMonthCalendar(owner), value_(Now()), month_menu_(*new TPopupMenu(this)), year_menu_(*new TPopupMenu(this)) {
+  SetTabStop(true);
+  month_menu_.SetAlignment(taRightJustify);
+  SetCurrentDate(value_);
+  SetFirstDayOfWeek(first_day_);
+}
+
+TwwMonthCalendar::~TwwMonthCalendar() = default;
+
+void TwwMonthCalendar::ApplyColors() {
+  for (const TCalendarColor which :
+       {ccBackground, ccText, ccTitleBack, ccTitleText, ccMonthBack, ccTrailingText})
+    SetCalendarColor(which, colors_.colors_[which]);
+}
+
+void TwwMonthCalendar::SetOptions(TwwMonthOptions options) {
+  options_ = options;
+  TCalendarOptions shown;
+  if (options.Has(mdoWeekNumbers)) shown += {coWeekNumbers};
+  if (options.Has(mdoNoToday)) shown += {coNoToday};
+  if (options.Has(mdoNoTodayCircle)) shown += {coNoTodayCircle};
+  if (options.Has(mdoMultiSelect)) shown += {coMultiSelect};
+  SetCalendarOptions(shown);
+  AskBoldDays();
+  SetBounds(Left(), Top(), Width(), Height());
+}
+
+void TwwMonthCalendar::SetFirstDayOfWeek(TwwCalDayOfWeek day) {
+  first_day_ = day;
+  inherited::SetFirstDayOfWeek(FirstDayOfWeekNumber(day));
+}
+
+void TwwMonthCalendar::SetMaxSelectCount(int days) { SetMaxSelCount(max_select_ = days); }
+
+void TwwMonthCalendar::Loaded() {
+  inherited::Loaded();
+  SetOptions(options_);
+  SetCurrentDate(value_);
+}
+
+void TwwMonthCalendar::SetBounds(int left, int top, int width, int height) {
+  const TSize least = MinSize();
+  inherited::SetBounds(left, top, std::max(width, least.Width), std::max(height, least.Height));
+}
+
+void TwwMonthCalendar::FontChanged() {
+  inherited::FontChanged();
+  SetBounds(Left(), Top(), Width(), Height());
+}
+
+void TwwMonthCalendar::Resize() {
+  inherited::Resize();
+  Invalidate();
+}
+
+// --- Limits and value ---------------------------------------------------------------------------------------
+
+void TwwMonthCalendar::SetMaxDate(TDateTime day) {
+  if (day && min_ && DateOf(day) < DateOf(min_))
+    throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
+  max_ = day;
+  SetRange(min_, max_);
+}
+
+void TwwMonthCalendar::SetMinDate(TDateTime day) {
+  if (max_ && DateOf(day) > DateOf(max_))
+    throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
+  min_ = day;
+  SetRange(min_, max_);
+}
+
+void TwwMonthCalendar::CheckLimits(TDateTime day) const {
+  if (max_ && DateOf(day) > DateOf(max_))
+    throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
+  if (min_ && DateOf(day) < DateOf(min_))
+    throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
+}
+
+TDateTime TwwMonthCalendar::Clamped(TDateTime value) const {
+  if (max_ && DateOf(value) > DateOf(max_)) return max_;
+  if (min_ && DateOf(value) < DateOf(min_)) return min_;
+  if (!min_ && DateOf(value) < 0) return EncodeDate(1899, 12, 31);
+  return value;
+}
+
+bool TwwMonthCalendar::InLimits(TDateTime day) const { return DateOf(Clamped(day)) == DateOf(day); }
+
+void TwwMonthCalendar::SetCurrentDate(TDateTime value) {
+  value = Clamped(value);
+  if (SetCurSel(value)) value_ = value;
+}
+
+void TwwMonthCalendar::SetDate(TDateTime day) {
+  if (DateOf(day) == DateOf(value_)) return;
+  const TDateTime value = DateOf(day) + TimeOf(value_);
+  CheckLimits(value);
+  SetCurrentDate(value);
+}
+
+void TwwMonthCalendar::SetTime(TDateTime time) { SetCurrentDate(DateOf(value_) + TimeOf(time)); }
+
+bool TwwMonthCalendar::SetSelectionRange(TDateTime a, TDateTime b) { return SetSelRange(b, a); }
+
+void TwwMonthCalendar::SetSelStart(TDateTime day) {
+  CheckLimits(day);
+  SetSelectionRange(GetSelEnd(), day);
+}
+
+void TwwMonthCalendar::SetSelEnd(TDateTime day) {
+  CheckLimits(day);
+  SetSelectionRange(day, GetSelStart());
+}
+
+std::uint32_t TwwMonthCalendar::BoldDays(int year, int month) {
+  std::uint32_t days = 0;
+  if (!options_.Has(mdoDayState) || !OnCalcBoldDay || year < first_year || year > last_year) return days;
+  for (int day = 1; day <= DaysInMonth(year, month); ++day) {
+    bool bold = false;
+    OnCalcBoldDay(this, EncodeDate(year, month, day), month, day, year, bold);
+    if (bold) days |= std::uint32_t{1} << (day - 1);
+  }
+  return days;
+}
+
+TDateTime TwwMonthCalendar::InMonth(int year, int month) const { return DayIn(year, month, DecodeDate(value_).Day); }
+
+void TwwMonthCalendar::MoveTo(TDateTime day) {
+  const TDateTime reached = Clamped(day);
+  if (reached != day) Beep();
+  SetDate(reached);
+}
+
+// --- Mouse --------------------------------------------------------------------------------------------------
+
+// A day or today's line was picked in the window below.
+void TwwMonthCalendar::SelChanged() {
+  range_changed_ = options_.Has(mdoMultiSelect);
+  if (SelFirst() != SelLast() || SelFirst() == DateOf(value_)) return;
+  SetDate(SelFirst());
+  if (!range_changed_) Change();
+}
+
+void TwwMonthCalendar::StepMonth(int months) {
+  const TDate shown = ShownMonth();
+  const int month = shown.Year * 12 + shown.Month - 1 + months;
+  if (month / 12 > last_year || month / 12 < first_year) return Beep();
+  MoveTo(InMonth(month / 12, month % 12 + 1));
+  Change();
+}
+
+void TwwMonthCalendar::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  if (button != mbLeft) return inherited::MouseDown(button, shift, x, y);
+  FocusIfVisible();
+  const TCalendarHit hit = HitAt({x, y});
+  if (hit.Year > last_year) return Beep();
+  try {
+    OnMouseDown(this, button, shift, x, y, hit.Month, hit.Day, hit.Year);
+  } catch (const Exception& error) {
+    return Application().HandleException(error);
+  }
+  switch (hit.Part) {
+    case cpPrevious:
+      return StepMonth(-MonthDelta());
+    case cpNext:
+      return StepMonth(MonthDelta());
+    case cpTitleMonth:
+      return ShowMonthMenu(hit, {x, y});
+    case cpTitleYear:
+      return ShowYearMenu(hit, {x, y});
+    case cpDay:
+    case cpToday:
+      if (const TDateTime day = EncodeDate(hit.Year, hit.Month, hit.Day); !InLimits(day)) {
+        SetDate(Clamped(day));
+        return Change();
+      }
+      [[fallthrough]];
+    default:
+      return inherited::MouseDown(button, shift, x, y);
+  }
+}
+
+void TwwMonthCalendar::MouseMove(TShiftState shift, int x, int y) {
+  inherited::MouseMove(shift, x, y);
+  const TCalendarHit hit = HitAt({x, y});
+  OnMouseMove(this, shift, x, y, hit.Month, hit.Day, hit.Year);
+}
+
+void TwwMonthCalendar::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  inherited::MouseUp(button, shift, x, y);
+  const TCalendarHit hit = HitAt({x, y});
+  OnMouseUp(this, button, shift, x, y, hit.Month, hit.Day, hit.Year);
+  if (std::exchange(range_changed_, false)) Change();
+}
+
+// --- Menus --------------------------------------------------------------------------------------------------
+
+bool TwwMonthCalendar::IsMenuShowing() const { return month_menu_.Shown() || year_menu_.Shown(); }
+
+// Below the word that was clicked, at its left or right end.
+TPoint TwwMonthCalendar::MenuPoint(TCalendarPart part, TPoint at, int step) const {
+  while (HitAt(at + TPoint{0, 1}).Part == part) ++at.Y;
+  while (HitAt(at + TPoint{step, 0}).Part == part) at.X += step;
+  return ClientToScreen(at + TPoint{0, 1});
+}
+
+void TwwMonthCalendar::ShowMonthMenu(const TCalendarHit& hit, TPoint at) {
+  month_menu_.Items().Clear();
+  for (int month = 1; month <= 12; ++month) {
+    TMenuItem& item = *month_menu_.Items().Add(Locale().LongMonthNames[month - 1], [this, hit, month](TObject*) {
+      if (month == hit.Month) return;
+      SetDate(Clamped(InMonth(hit.Year, month)));
+      Change();
+    });
+    item.SetChecked(month == hit.Month);
+    item.SetEnabled(InLimits(InMonth(hit.Year, month)));
+  }
+  const TPoint point = MenuPoint(cpTitleMonth, at, 1);
+  month_menu_.Popup(point.X, point.Y);
+}
+
+void TwwMonthCalendar::ShowYearMenu(const TCalendarHit& hit, TPoint at) {
+  year_menu_.Items().Clear();
+  const bool asks = year_options_.ShowEditYear();
+  const int column = std::max(year_options_.YearsPerColumn(), 1), start = year_options_.StartYear();
+  if (asks) {
+    const std::string& label = GlobalIntl().MonthCalendar().PopupYearLabel;
+    year_menu_.Items().Add(label, [this, hit](TObject*) { AskYear(hit.Year); });
+    year_menu_.Items().Add("-");
+  }
+  const int end = std::min(start + column * year_options_.NumberColumns(), last_year + 1);
+  for (int year = std::max(start, first_year); year < end; ++year) {
+    TMenuItem& item = *year_menu_.Items().Add(IntToStr(year), [this, year](TObject*) { ChooseYear(year); });
+    item.SetChecked(year == hit.Year);
+    item.SetEnabled(InLimits(InMonth(year, DecodeDate(value_).Month)));
+    const int place = year - start;
+    if (place ? place % column == 0 : asks && column != 1) item.SetBreak(mbBarBreak);
+  }
+  const TPoint point = MenuPoint(cpTitleYear, at, -1);
+  year_menu_.Popup(point.X, point.Y);
+}
+
+void TwwMonthCalendar::ChooseYear(int year) {
+  if (year == ShownMonth().Year) return;
+  SetDate(Clamped(InMonth(year, DecodeDate(value_).Month)));
+  Change();
+}
+
+// Until the answer is a year within the limits, or none.
+void TwwMonthCalendar::AskYear(int shown) {
+  const int month = DecodeDate(value_).Month;
+  auto fits = [&](int year) { return year >= first_year && year <= last_year && InLimits(InMonth(year, month)); };
+  const int lowest = !min_ ? 0 : DecodeDate(min_).Year + !fits(DecodeDate(min_).Year);
+  const int highest = !max_ ? 0 : DecodeDate(max_).Year - !fits(DecodeDate(max_).Year);
+  std::string caption = GlobalIntl().MonthCalendar().EnterYearPrompt, prompt = min_ && max_ ? "" : "Enter New Year:";
+  if (min_ && max_)
+    caption += Format(" (%d-%d)", lowest, highest);
+  else if (min_)
+    caption += Format(" (>=%d)", lowest);
+  else if (max_)
+    caption += Format(" (<=%d)", highest);
+  else
+    prompt = " ";
+
+  std::string answer = IntToStr(shown);
+  for (;;) {
+    const int year = StrToIntDef(answer, shown);
+    if (max_ && year > highest) answer = IntToStr(highest);
+    if (min_ && year < lowest) answer = IntToStr(lowest);
+    if (!InputQuery(caption, prompt, answer)) return;
+    if (fits(StrToIntDef(answer, 0))) return ChooseYear(StrToIntDef(answer, 0));
+    Beep();
+    if (min_ || max_) prompt = "Enter New Year:";
+  }
+}
+
+// --- Keys ---------------------------------------------------------------------------------------------------
+
+bool TwwMonthCalendar::ChildKey(int key, TShiftState shift) {
+  const bool moves = key == VK_PRIOR || key == VK_NEXT || (key >= VK_LEFT && key <= VK_DOWN);
+  return moves && !shift.Has(ssCtrl) && !shift.Has(ssAlt) ? false : inherited::ChildKey(key, shift);
+}
+
+void TwwMonthCalendar::KeyDown(int& key, TShiftState shift) {
+  inherited::KeyDown(key, shift);
+  if (HandleKey(key, shift)) key = 0;
+}
+
+// The present day stays one end of the range.
+void TwwMonthCalendar::ExtendSelection(int days) {
+  const TDateTime anchor = DateOf(value_), first = SelFirst(), last = SelLast();
+  const bool at_end = last > anchor || (last == first && days > 0);
+  const TDateTime moved = (at_end ? last : first) + days;
+  if (!InLimits(moved) || !SetSelRange(anchor, moved)) Beep();
+}
+
+bool TwwMonthCalendar::HandleKey(int key, TShiftState shift) {
+  const bool range = options_.Has(mdoMultiSelect);
+  const TDate day = DecodeDate(value_);
+  int days = 0;
+  switch (key) {
+    case VK_PRIOR:
+    case VK_NEXT: {
+      if (range && SelFirst() != SelLast()) return true;
+      const int month = day.Year * 12 + day.Month - 1 + (key == VK_NEXT ? 1 : -1);
+      if (month / 12 < first_year || month / 12 > last_year)
+        Beep();
+      else
+        MoveTo(InMonth(month / 12, month % 12 + 1));
+      Change();
+      return true;
+    }
+    case VK_LEFT:
+      days = -1;
+      break;
+    case VK_RIGHT:
+      days = 1;
+      break;
+    case VK_UP:
+      days = -7;
+      break;
+    case VK_DOWN:
+      days = 7;
+      break;
+    default:
+      return false;
+  }
+  if (range && shift.Has(ssShift))
+    ExtendSelection(days);
+  else if (InLimits(value_ + days) && value_ + days < EncodeDate(last_year, 12, 31) + 1)
+    SetDate(value_ + days);
+  else
+    Beep();
+  Change();
+  return true;
+}

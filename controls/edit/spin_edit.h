@@ -1,0 +1,93 @@
+#pragma once
+
+#include "controls/edit/combo_button.h"
+#include "controls/edit/db_edit.h"
+#include "platform/ui/timer.h"
+
+// The pair of small buttons in a spin edit. A short click steps once, when it is released; a held button steps again
+// and again.
+class TwwSpinButton : public TwwFieldButton {
+  CLASS_OF(TwwSpinButton, TwwFieldButton)
+ public:
+  TwwSpinButton(TWinControl* field, TwwEditFrame& frame);
+
+  TNotifyEvent OnUpClick, OnDownClick;
+
+ protected:
+  void Paint(TCanvas& canvas) override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseMove(TShiftState shift, int x, int y) override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
+  void DblClick() override {}
+
+ private:
+  enum THalf { Neither, Up, Down };
+  THalf HalfAt(int x, int y) const;
+  void Step(THalf half) { (half == Up ? OnUpClick : OnDownClick)(this); }
+  void Repeat(TObject*);
+
+  TTimer& timer_;
+  THalf held_ = Neither;  // from press to release
+  bool over_ = false;     // the mouse is on the held half
+};
+
+// An edit for a number, a date or a time, with two buttons that step it. Up, Down and the wheel do the same, the wheel
+// only while the edit has the focus. A number goes on by Increment; of a date or time the part under the caret moves.
+//
+// Value stays between MinValue and MaxValue, unless both are 0. A digit that would go beyond is refused when it is
+// typed; a number that is too small when the edit is left becomes the smallest one, and the edit says so.
+class TwwDBSpinEdit : public TwwDBCustomEdit {
+  CLASS_OF(TwwDBSpinEdit, TwwDBCustomEdit)
+ public:
+  explicit TwwDBSpinEdit(TComponent* owner);
+
+  double Value() const;  // MinValue for an empty text and one that is none
+  void SetValue(double value);
+  double Increment() const { return increment_; }
+  void SetIncrement(double value) { increment_ = value; }
+  double MinValue() const { return min_; }
+  void SetMinValue(double value) { min_ = value; }
+  double MaxValue() const { return max_; }
+  void SetMaxValue(double value) { max_ = value; }
+  double CheckValue(double value) const;  // within the two
+  bool EditorEnabled() const { return editor_enabled_; }  // false: only steps change the value
+  void SetEditorEnabled(bool value) { editor_enabled_ = value; }
+  bool LimitEditRect() const { return limit_edit_rect_; }  // stored; the text never runs under the buttons anyway
+  void SetLimitEditRect(bool value) { limit_edit_rect_ = value; }
+  TwwButtonEffects& ButtonEffects() { return button_.Effects(); }
+
+  virtual void UpClick();
+  virtual void DownClick();
+  virtual bool IsValidChar(char character) const;
+
+  TNotifyEvent BeforeUpClick, AfterUpClick, BeforeDownClick, AfterDownClick;
+
+  void SetDisplayFormat(const std::string& format) override;
+  void SetParent(TWinControl* parent) override;
+  void Loaded() override;
+
+ protected:
+  TRect GetEditClientRect() const override;
+  void SetEditRect() override;
+  void Enter() override;
+  void Exit() override;
+  void EnabledChanged() override;
+  void DoCut() override;
+  void DoPaste() override;
+  bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
+  void KeyDown(int& key, TShiftState shift) override;
+  void KeyPress(char& key) override;
+
+ private:
+  void ButtonUp(TObject*) { UpClick(); }
+  void ButtonDown(TObject*) { DownClick(); }
+  void Step(int direction, const TNotifyEvent& before, const TNotifyEvent& after);
+  bool StepDatePart(int direction);
+  bool IsDateOrTime() const { return IsDateEdit() || IsTimeEdit() || IsDateTimeEdit(); }
+  std::string TextOf(double value) const;
+  std::string WhyBeyond(const std::string& text) const;  // empty: it may become a value within the limits
+
+  TwwSpinButton& button_;
+  double min_ = 0, max_ = 0, increment_ = 1;
+  bool editor_enabled_ = true, limit_edit_rect_ = false;
+};

@@ -1,0 +1,334 @@
+#include "controls/grid/data_grid.h"
+
+#include "controls/grid/column_drag.h"
+#include "controls/grid/grid_keys.h"
+#include "platform/core/published.h"
+
+namespace {
+
+constexpr TwwDBGridOptions standard_options{dgEditing,  dgTitles, dgIndicator,     dgColumnResize, dgColLines,
+                                            dgRowLines, dgTabs,   dgConfirmDelete, dgCancelOnExit, dgWordWrap};
+
+}  // namespace
+
+PUBLISHED(TwwGridLineColors) {
+  PROPERTY(DataColor, clBtnFace);
+  PROPERTY(HighlightColor, clBtnHighlight);
+  PROPERTY(ShadowColor, clBtnShadow);
+  PROPERTY(FixedColor, clBtnShadow);
+}
+
+PUBLISHED(TwwDittoAttributes) {
+  PROPERTY(DittoDirection, wwDittoPrior);
+  PROPERTY(ShortCutDittoField, scNone);
+  PROPERTY(ShortCutDittoRecord, scNone);
+  PROPERTY(Options, 0);
+}
+
+PUBLISHED(TwwGridHintWindow) {}
+PUBLISHED(TwwIButton) {}
+
+PUBLISHED(TwwCustomDBGrid) {
+  OBJECT(ControlType);
+  OBJECT(PictureMasks);
+  PROPERTY(ControlInfoInDataset, true);
+  PROPERTY(PictureMaskFromDataSet, true);
+}
+
+PUBLISHED(TwwDBGrid) {
+  PROPERTY(DataSource, TValue(static_cast<TObject*>(nullptr)));
+  OBJECT(Selected);
+  PROPERTY(UseTFields, true);
+  PROPERTY(Options, standard_options.Bits());
+  PROPERTY(KeyOptions, TwwDBGridKeyOptions{dgAllowDelete, dgAllowInsert}.Bits());
+  PROPERTY(EditControlOptions, TwwEditControlOptions{ecoSearchOwnerForm}.Bits());
+  PROPERTY(MemoAttributes, TwwMemoAttributes{mSizeable, mWordWrap}.Bits());
+  PROPERTY(FixedCols, 0);
+  PROPERTY(ReadOnly, false);
+  PROPERTY(EditCalculated, false);
+  PROPERTY(DefaultDrawing, true);
+  PROPERTY(ShowHorzScrollBar, true);
+  PROPERTY(ShowVertScrollBar, true);
+  OBJECT(TitleFont);
+  PROPERTY(TitleColor, clBtnFace);
+  PROPERTY(TitleAlignment, taLeftJustify);
+  PROPERTY(TitleLines, 1);
+  PROPERTY(TitleButtons, false);
+  PROPERTY(RowHeightPercent, 100);
+  PROPERTY(LineStyle, glsDynamic);
+  OBJECT(LineColors);
+  PROPERTY(HideAllLines, false);
+  PROPERTY(PadColumnStyle, pcsPadHeaderAndData);
+  OBJECT(PaintOptions);
+  PROPERTY(GroupFieldName, "");
+  UNSTORED(IndicatorColor);
+  PROPERTY(IndicatorIconColor, clBlack);
+  PROPERTY(ImageList, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(TitleImageList, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(FooterColor, clBtnFace);
+  PROPERTY(FooterCellColor, clBtnFace);
+  PROPERTY(FooterHeight, 0);
+  PROPERTY(DragVertOffset, 15);
+  OBJECT(DittoAttributes);
+  EVENT(OnColEnter);
+  EVENT(OnColExit);
+  EVENT(OnRowChanged);
+  EVENT(OnCellChanged);
+  EVENT(OnTopRowChanged);
+  EVENT(OnUpdateFooter);
+  EVENT(OnBeforePaint);
+  EVENT(OnLeftColChanged);
+  EVENT(OnDrawDataCell);
+  EVENT(OnCalcCellColors);
+  EVENT(OnCalcTitleAttributes);
+  EVENT(OnDrawTitleCell);
+  EVENT(OnDrawGroupHeaderCell);
+  EVENT(OnCalcTitleImage);
+  EVENT(OnTitleButtonClick);
+  EVENT(OnCheckValue);
+  EVENT(OnColumnMoved);
+  EVENT(OnColWidthChanged);
+  EVENT(OnDrawFooterCell);
+  EVENT(OnFieldChanged);
+  EVENT(OnCreateHintWindow);
+  EVENT(OnURLOpen);
+  EVENT(OnBeforeDrawCell);
+  EVENT(OnAfterDrawCell);
+  EVENT(OnDitto);
+  EVENT(OnMemoOpen);
+  EVENT(OnMemoClose);
+  EVENT(OnCreateDateTimePicker);
+}
+
+// --- The vertical scroll bar -------------------------------------------------------------------------------
+
+// Stands beside the rows only, between titles and footer; so it is a control of its own with nothing but a bar.
+class TwwGridBar : public TScrollingWinControl {
+  CLASS_OF(TwwGridBar, TScrollingWinControl)
+ public:
+  explicit TwwGridBar(TwwCustomDBGrid& grid) : TScrollingWinControl(&grid), grid_(grid) {
+    SetScrollBars(ssVertical);
+    SetVertScrollBar({0, 1, 0, true});
+  }
+  TRole Role() const override { return rlNone; }
+
+ protected:
+  void Scroll(bool, TScrollCode code, int position) override {
+    TBusy busy(&grid_);
+    grid_.Scroll(true, code, position);
+  }
+  bool MouseWheel(TShiftState, int, TPoint) override { return false; }  // the grid's
+
+ private:
+  TwwCustomDBGrid& grid_;
+};
+PUBLISHED(TwwGridBar) {}
+
+void TwwCustomDBGrid::PlaceBar() {
+  if (!bar_) return;
+  const TRect area = inherited::ClientRect();
+  const int top = TitleOffset() ? RowHeight(0) : 0;
+  bar_->SetVisible(show_vert_bar_);
+  bar_->SetBounds(area.Right - TMetrics::ScrollBar, top, TMetrics::ScrollBar,
+                  std::max(area.Bottom - FooterBandHeight() - top, 0));
+}
+
+TRect TwwCustomDBGrid::ClientRect() const {
+  TRect area = inherited::ClientRect();
+  if (bar_ && show_vert_bar_) area.Right = std::max(area.Right - TMetrics::ScrollBar, 0);
+  area.Bottom = std::max(area.Bottom - FooterBandHeight(), 0);
+  return area;
+}
+
+// --- Beginning and end -------------------------------------------------------------------------------------
+
+TwwCustomDBGrid::TwwCustomDBGrid(TComponent* owner) : TCustomGrid(owner) {
+  title_font_.AssignNamed("column");
+  title_font_.SetColor(clBtnText);
+  title_font_.OnChange = {this, &TwwCustomDBGrid::TitleFontChanged};
+  selected_.OnChange = {this, &TwwCustomDBGrid::SelectedEdited};
+  TCustomGrid::DefaultDrawing = false;
+  SetScrollBars(ssHorizontal);
+  SetRowCount(2);
+  SetColCount(2);
+  SetOptions(standard_options);
+  SetParentColor(false);
+  bar_ = new TwwGridBar(*this);
+  bar_->SetParent(this);
+  PlaceBar();
+}
+
+TwwCustomDBGrid::~TwwCustomDBGrid() = default;
+
+void TwwCustomDBGrid::BeforeDestruction() {
+  TwwGridKeys::Leave(*this);
+  HideCellHint();
+  CancelDrag();
+  inherited::BeforeDestruction();
+}
+
+void TwwCustomDBGrid::Loaded() {
+  inherited::Loaded();
+  LayoutChanged();
+}
+
+void TwwCustomDBGrid::CreateWnd() {
+  inherited::CreateWnd();
+  LayoutChanged();
+  UpdateScrollBar();
+  CheckRecordChanged();
+}
+
+void TwwCustomDBGrid::Notification(TComponent* component, TOperation operation) {
+  inherited::Notification(component, operation);
+  if (operation != opRemove) return;
+  if (component == DataSource()) SetDataSource(nullptr);
+  if (component == indicator_button_) indicator_button_ = nullptr;
+  if (component == image_list_) SetImageList(nullptr);
+  if (component == title_image_list_) SetTitleImageList(nullptr);
+}
+
+// --- Settings ----------------------------------------------------------------------------------------------
+
+void TwwCustomDBGrid::SetDataSource(TDataSource* source) {
+  if (source == DataSource()) return;
+  link_.SetDataSource(source);
+  if (source) source->FreeNotification(this);
+  DataLinkActiveChanged(link_.Active());
+}
+
+void TwwCustomDBGrid::SetImages(TImageList*& member, TImageList* list) {
+  if (member == list) return;
+  TImageList* before = std::exchange(member, list);
+  if (before && before != image_list_ && before != title_image_list_) before->Unwatch(this);
+  if (list) {
+    list->FreeNotification(this);
+    list->Watch(this, [this](TObject*) { Invalidate(); });
+  }
+  Invalidate();
+}
+
+void TwwCustomDBGrid::SetOptions(TwwDBGridOptions options) {
+  if (options == options_) return;
+  const TwwDBGridOptions changed = (options - options_) + (options_ - options);
+  options_ = options;
+
+  TGridOptions base;
+  if (options.Has(dgColLines)) base += {goFixedVertLine, goVertLine};
+  if (options.Has(dgRowLines)) base += {goHorzLine};
+  if (!options.Has(dgRowLinesDisableFixed)) base += {goFixedHorzLine};
+  if (options.Has(dgColumnResize)) base += {goColSizing, goColMoving};
+  if (options.Has(dgRowResize)) base += {goRowSizing};
+  if (options.Has(dgTabs)) base += {goTabs};
+  if (options.Has(dgRowSelect)) base += {goRowSelect};
+  if (options.Has(dgEditing) && !options.Has(dgRowSelect)) base += {goEditing};
+  if (options.Has(dgAlwaysShowEditor)) base += {goAlwaysShowEditor};
+  TCustomGrid::SetOptions(base);
+
+  // Where one types into the cells, a letter is text and not the accelerator of a button.
+  const TControlStyle text{csTakesText};
+  SetControlStyle(base.Has(goEditing) ? ControlStyle() + text : ControlStyle() - text);
+
+  if ((changed - TwwDBGridOptions{dgTabs, dgConfirmDelete, dgCancelOnExit, dgTabExitsOnLastCol, dgShowCellHint,
+                                  dgDblClickColSizing})
+          .Empty())
+    return;
+  LayoutChanged();
+  Invalidate();
+}
+
+void TwwCustomDBGrid::SetEditControlOptions(TwwEditControlOptions options) {
+  if (options == control_options_) return;
+  HideCustomControl();
+  control_options_ = options;
+  LayoutChanged();
+}
+
+void TwwCustomDBGrid::SetUseTFields(bool value) { Relayout(use_fields_, value); }
+
+void TwwCustomDBGrid::SetDefaultDrawing(bool value) { Repaint(default_drawing_, value); }
+
+void TwwCustomDBGrid::SetTitleLines(int lines) {
+  if (lines > 0) Relayout(title_lines_, lines);
+}
+
+void TwwCustomDBGrid::SetRowHeightPercent(int percent) {
+  if (percent <= 0) {
+    row_height_percent_ = 100;
+    return;
+  }
+  least_row_height_percent_ = percent;
+  Relayout(row_height_percent_, percent);
+}
+
+void TwwCustomDBGrid::SetShowHorzScrollBar(bool value) {
+  show_horz_bar_ = value;
+  SetScrollBars(value ? ssHorizontal : ssNone);
+}
+
+void TwwCustomDBGrid::SetShowVertScrollBar(bool value) {
+  if (value == show_vert_bar_) return;
+  show_vert_bar_ = value;
+  PlaceBar();
+  Resize();
+  UpdateScrollBar();
+}
+
+void TwwCustomDBGrid::SetIndicatorButton(TwwIButton* button) {
+  indicator_button_ = button;
+  if (!button) return;
+  button->FreeNotification(this);
+  SetIndicatorWidth(button->Width() - 1);
+}
+
+void TwwCustomDBGrid::FontChanged() {
+  inherited::FontChanged();
+  LayoutChanged();
+}
+
+void TwwCustomDBGrid::EnabledChanged() {
+  inherited::EnabledChanged();
+  HideCellHint();
+}
+
+void TwwCustomDBGrid::VisibleChanged() {
+  inherited::VisibleChanged();
+  if (!Visible()) HideCellHint();
+}
+
+// --- TwwIButton --------------------------------------------------------------------------------------------
+
+void TwwIButton::SetParent(TWinControl* parent) {
+  inherited::SetParent(parent);
+  if (auto* grid = dynamic_cast<TwwCustomDBGrid*>(parent)) grid->SetIndicatorButton(this);
+}
+
+void TwwIButton::SetBounds(int left, int top, int width, int height) {
+  const bool resized = width != Width() || height != Height();
+  inherited::SetBounds(std::min(left, 0), std::min(top, 0), width, height);
+  auto* grid = dynamic_cast<TwwCustomDBGrid*>(Parent());
+  if (!grid || !resized) return;
+  grid->SetIndicatorWidth(width - 1);
+  grid->LayoutChanged();
+}
+
+// --- Settings objects --------------------------------------------------------------------------------------
+
+void TwwGridLineColors::Assign(const TObject& source) {
+  auto* other = dynamic_cast<const TwwGridLineColors*>(&source);
+  if (!other) return inherited::Assign(source);
+  data_ = other->data_;
+  highlight_ = other->highlight_;
+  shadow_ = other->shadow_;
+  fixed_ = other->fixed_;
+  grid_.Invalidate();
+}
+
+void TwwDittoAttributes::Assign(const TObject& source) {
+  auto* other = dynamic_cast<const TwwDittoAttributes*>(&source);
+  if (!other) return inherited::Assign(source);
+  direction_ = other->direction_;
+  field_key_ = other->field_key_;
+  record_key_ = other->record_key_;
+  options_ = other->options_;
+}

@@ -1,0 +1,538 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "controls/grid/grid_column.h"
+#include "controls/grid/grid_types.h"
+#include "controls/grid/paint_options.h"
+#include "platform/data/data_link.h"
+#include "platform/ui/buttons.h"
+#include "platform/ui/image_list.h"
+
+class TwwCustomDBGrid;
+class TwwIButton;
+class TwwMemoDialog;
+
+// Shows a grid the records around the active one, and knows which field each column shows.
+class TwwGridDataLink : public TDataLink {
+ public:
+  explicit TwwGridDataLink(TwwCustomDBGrid& grid);
+
+  int FieldCount() const { return static_cast<int>(map_.size()); }
+  TField* GetMappedField(int column) const;             // null outside
+  bool AddFieldMapping(const std::string& field_name);  // false: the dataset has no such field
+  void ClearFieldMap() { map_.clear(); }
+
+  bool Modified() const { return modified_; }  // the in-cell editor holds a text not yet written
+  void SetModified(bool value) { modified_ = value; }
+
+  // Escape: the editor's text goes first, the record's changes with the next call, after a question.
+  void CancelEdits();
+
+ protected:
+  void ActiveChanged() override;
+  void EditingChanged() override;
+  void RecordChanged(TField* field) override;
+  void DataSetChanged() override;
+  void DataSetScrolled(int distance) override;
+  void LayoutChanged() override;
+  void UpdateData() override;
+  bool FocusControl(TField& field) override;
+
+ private:
+  TwwCustomDBGrid& grid_;
+  std::vector<int> map_;  // places among the dataset's fields, which come and go
+  bool modified_ = false, updating_ = false;
+};
+
+// A grid of records: a row for each that the data link buffers (as many as fit), a column for each field chosen in
+// Selected. The rows never scroll by themselves; the dataset moves on, and Row is always that of the active record.
+//
+// Columns and rows of the grid count the indicator column and the titles; "data columns" and "data rows" do not.
+//
+//   grid->SetDataSource(source);
+//   grid->Selected().SetText("Horse\t20\tHorse\r\nPlace\t5\tPlace");
+//
+// With UseTFields the lines are put into the fields themselves (width, title, order, visibility), which then say what
+// all grids of the dataset show; without it the lines are this grid's own. A TwwDBGrid leaves the fields of a dataset
+// that has calculated ones as they are when it opens: give such a grid its own lines.
+//
+// The grid lays itself out when it gets its window, and again with every change of fields or settings.
+class TwwCustomDBGrid : public TCustomGrid {
+  CLASS_OF(TwwCustomDBGrid, TCustomGrid)
+ public:
+  explicit TwwCustomDBGrid(TComponent* owner);
+  ~TwwCustomDBGrid() override;
+
+  // --- Data ------------------------------------------------------------------------------------------------
+  TDataSource* DataSource() const { return link_.DataSource(); }
+  void SetDataSource(TDataSource* source);
+  TwwGridDataLink* DataLink() override { return &link_; }
+  const TwwGridDataLink& DataLink() const { return link_; }
+  bool IsDataSetActive() const { return link_.Active(); }
+
+  int FieldCount() const { return link_.FieldCount(); }  // data columns with a field
+  TField* Fields(int data_col) const { return link_.GetMappedField(data_col); }  // null outside
+  TField* GetCurrentField() const { return Fields(GetCurrentDataCol()); }
+  int GetCurrentDataCol() const { return Col() - IndicatorOffset(); }
+
+  // What the neighbouring buffered record has in that field; false: there is none.
+  bool GetPriorRecordValue(const std::string& field, std::string& value) { return Neighbour(field, -1, value); }
+  bool GetNextRecordValue(const std::string& field, std::string& value) { return Neighbour(field, 1, value); }
+
+  // --- Columns ---------------------------------------------------------------------------------------------
+  TStrings& Selected() { return selected_; }  // its lines: grid_column.h
+  bool UseTFields() const { return use_fields_; }
+  void SetUseTFields(bool value);
+
+  // An empty column in place of one that does not exist: it takes texts and does nothing with them.
+  TwwColumn& GetColumn(int data_col);
+  TwwColumn& GetColumnByFieldName(std::string_view field_name);
+
+  // ControlType lines, from the dataset unless ControlInfoInDataset says no or it has none.
+  TStrings& ControlType() { return control_type_; }
+  const TStrings& GetControlTypeList() const;
+  bool ControlInfoInDataset() const { return control_info_in_dataset_; }
+  void SetControlInfoInDataset(bool value) { control_info_in_dataset_ = value; }
+  bool GetCheckBoxValues(int data_col, std::string& checked, std::string& unchecked) const;
+
+  TStrings& PictureMasks() { return picture_masks_; }
+  bool PictureMaskFromDataSet() const { return mask_from_dataset_; }
+  void SetPictureMaskFromDataSet(bool value) { mask_from_dataset_ = value; }
+
+  virtual void LayoutChanged();             // reads columns, sizes and colours again
+  void AutoSizeColumn(int data_col);        // as wide as what it shows, up to half the grid
+  void MoveToDataCol(int data_col);         // makes it current
+  bool SelectColumnOfField(const TField& field);
+
+  // --- Keeping up with the dataset: mostly the grid's own business -----------------------------------------
+  void UpdateRowCount();                    // as many rows as records fit
+  void UpdateScrollBar();
+  void InvalidateCurrentRow() { InvalidateRow(Row()); }
+  void InvalidateFooter();
+
+  bool IgnoreDataChanges = false;   // changed data neither repaints nor fires events
+  bool SkipEditorRefresh = false;   // nor does the in-cell editor read its text again
+  bool StoreColumnWidths = true;    // what the user resizes goes into Selected or the fields
+  bool FocusOnUse = true;           // the grid takes the focus when it is clicked, scrolled or given keys
+
+  // --- Cells -----------------------------------------------------------------------------------------------
+  // Places as in TCustomGrid; MouseCoord(x, y) answers the cell at a point.
+  using TCustomGrid::CellRect, TCustomGrid::Col, TCustomGrid::ColCount, TCustomGrid::ColWidth,
+      TCustomGrid::DefaultRowHeight, TCustomGrid::EditorMode, TCustomGrid::GridLineWidth, TCustomGrid::HideEditor,
+      TCustomGrid::InplaceEditor, TCustomGrid::LeftCol, TCustomGrid::Row, TCustomGrid::RowCount, TCustomGrid::RowHeight,
+      TCustomGrid::RowsThatFit, TCustomGrid::SetLeftCol, TCustomGrid::ShowEditor, TCustomGrid::VisibleColCount,
+      TCustomGrid::VisibleRowCount;
+  int IndicatorOffset() const { return options_.Has(dgIndicator); }  // the first data column
+  int TitleOffset() const { return options_.Has(dgTitles); }         // the first data row
+  bool HasFixedRowLines() const { return options_.Has(dgRowLines) || !options_.Has(dgRowLinesDisableFixed); }
+  TRect GetCellRectFull(int col, int row) const;                     // to the column's whole width, also cut off
+
+  // While the grid paints, what it paints on; else null. Texts are measured with TextWidth(grid->Font(), ...).
+  TCanvas* GetDrawCanvas() const { return canvas_; }
+
+  // The text a data cell shows for the record that the fields read now.
+  virtual std::string GetCellDisplayText(int data_col);
+  virtual void DoCalcCellColors(TField* field, TGridDrawState state, bool highlight, TFont& font, TBrush& brush) {
+    OnCalcCellColors(this, field, state, highlight, font, brush);
+  }
+  TColor GetActiveRecordColor() const;
+
+  // --- Settings (grid_types.h) -----------------------------------------------------------------------------
+  TwwDBGridOptions Options() const { return options_; }
+  void SetOptions(TwwDBGridOptions options);
+  TwwDBGridKeyOptions KeyOptions() const { return key_options_; }
+  void SetKeyOptions(TwwDBGridKeyOptions options) { key_options_ = options; }
+  TwwEditControlOptions EditControlOptions() const { return control_options_; }
+  void SetEditControlOptions(TwwEditControlOptions options);
+  bool ReadOnly() const { return read_only_; }
+  void SetReadOnly(bool value) { read_only_ = value; }
+  bool EditCalculated() const { return edit_calculated_; }
+  void SetEditCalculated(bool value) { edit_calculated_ = value; }
+  bool DefaultDrawing() const { return default_drawing_; }  // false: OnDrawDataCell paints the data cells
+  void SetDefaultDrawing(bool value);
+  bool ShowHorzScrollBar() const { return show_horz_bar_; }
+  void SetShowHorzScrollBar(bool value);
+  bool ShowVertScrollBar() const { return show_vert_bar_; }
+  void SetShowVertScrollBar(bool value);
+
+  TFont& TitleFont() { return title_font_; }  // the look's own type for titles, unless set
+  TColor TitleColor() const { return title_color_; }
+  void SetTitleColor(TColor color) { Relayout(title_color_, color); }
+  TAlignment TitleAlignment() const { return title_alignment_; }  // taLeftJustify: each as its column
+  void SetTitleAlignment(TAlignment alignment) { Relayout(title_alignment_, alignment); }
+  int TitleLines() const { return title_lines_; }
+  void SetTitleLines(int lines);
+  bool TitleButtons() const { return title_buttons_; }  // titles can be pressed: OnTitleButtonClick
+  void SetTitleButtons(bool value) { Repaint(title_buttons_, value); }
+  int RowHeightPercent() const { return row_height_percent_; }  // of the height that the font needs
+  void SetRowHeightPercent(int percent);
+
+  TwwGridLineStyle LineStyle() const { return line_style_; }
+  void SetLineStyle(TwwGridLineStyle style) { Repaint(line_style_, style); }
+  TwwGridLineColors& LineColors() { return line_colors_; }
+  bool HideAllLines() const { return hide_lines_; }
+  void SetHideAllLines(bool value) { Repaint(hide_lines_, value); }
+  TwwPadColumnStyle PadColumnStyle() const { return pad_style_; }
+  void SetPadColumnStyle(TwwPadColumnStyle style) { Repaint(pad_style_, style); }
+  TwwGridPaintOptions& PaintOptions() { return paint_options_; }
+  const std::string& GroupFieldName() const { return group_field_; }  // equal values below each other show once
+  void SetGroupFieldName(const std::string& name) { Repaint(group_field_, name); }
+
+  TwwIndicatorColor IndicatorColor() const { return icBlack; }  // another way to write the next one
+  void SetIndicatorColor(TwwIndicatorColor color) { SetIndicatorIconColor(color == icYellow ? clYellow : clBlack); }
+  TColor IndicatorIconColor() const { return indicator_color_; }
+  void SetIndicatorIconColor(TColor color) { Repaint(indicator_color_, color); }
+  TwwIButton* IndicatorButton() const { return indicator_button_; }  // in the corner above the indicators
+  void SetIndicatorButton(TwwIButton* button);
+  int IndicatorWidth() const { return indicator_width_; }
+  void SetIndicatorWidth(int width) { Relayout(indicator_width_, width); }
+
+  TImageList* ImageList() const { return image_list_; }  // of "ImageIndex" columns
+  void SetImageList(TImageList* list) { SetImages(image_list_, list); }
+  TImageList* TitleImageList() const { return title_image_list_; }
+  void SetTitleImageList(TImageList* list) { SetImages(title_image_list_, list); }
+
+  TColor FooterColor() const { return footer_color_; }
+  void SetFooterColor(TColor color) { Relayout(footer_color_, color); }
+  TColor FooterCellColor() const { return footer_cell_color_; }
+  void SetFooterCellColor(TColor color) { Relayout(footer_cell_color_, color); }
+  int FooterHeight() const { return footer_height_; }  // 0: as the font needs
+  void SetFooterHeight(int height) { Relayout(footer_height_, std::max(height, 0)); }
+
+  int DragVertOffset() const { return drag_offset_; }  // of the picture of a title that is dragged
+  void SetDragVertOffset(int offset) { drag_offset_ = offset; }
+  TwwDittoAttributes& DittoAttributes() { return ditto_; }
+
+  // --- Events ----------------------------------------------------------------------------------------------
+  TNotifyEvent OnColEnter, OnColExit;
+  TNotifyEvent OnRowChanged;      // another record is active
+  TNotifyEvent OnCellChanged;     // another record or column
+  TNotifyEvent OnTopRowChanged;
+  TNotifyEvent OnUpdateFooter;    // the records have changed: set the columns' FooterValue anew
+  TNotifyEvent OnBeforePaint;
+  TwwColumnEvent OnLeftColChanged;
+  TwwDrawDataCellEvent OnDrawDataCell;
+  TCalcCellColorsEvent OnCalcCellColors;
+  TwwCalcTitleAttributesEvent OnCalcTitleAttributes;
+  TwwDrawTitleCellEvent OnDrawTitleCell;
+  TwwDrawGroupHeaderCellEvent OnDrawGroupHeaderCell;
+  TwwCalcTitleImageEvent OnCalcTitleImage;
+  TwwTitleButtonClickEvent OnTitleButtonClick;
+  TwwCheckValueEvent OnCheckValue;
+  TwwColumnMovedEvent OnColumnMoved;
+  TwwColumnEvent OnColWidthChanged;
+  TwwDrawFooterCellEvent OnDrawFooterCell;
+  TwwFieldEvent OnFieldChanged;
+  TwwCreateHintWindowEvent OnCreateHintWindow;
+  TwwURLOpenEvent OnURLOpen;
+  TwwDrawCellEvent OnBeforeDrawCell, OnAfterDrawCell;
+  TwwDittoEvent OnDitto;
+
+  // --- Layer -----------------------------------------------------------------------------------------------
+  TRect ClientRect() const override;  // titles and rows; the scroll bar and the footer lie outside
+  std::string AccessibleText(int col, int row) const override;
+  void ChooseAccessibleItem(int index) override;
+  void Loaded() override;
+  void BeforeDestruction() override;
+  void Notification(TComponent* component, TOperation operation) override;
+  TCursor CursorAt(TPoint point) const override;
+
+ protected:
+  // --- To override: following the dataset ------------------------------------------------------------------
+  virtual void DataLinkActiveChanged(bool active);
+  virtual void DataChanged();
+  virtual void Scroll(int distance);        // the dataset moved on by that many records; 0: within the rows
+  virtual void CheckRecordChanged();        // fires OnRowChanged and OnUpdateFooter when it is time
+  virtual void UpdateFooterIfChanged();
+  virtual void RecordChanged(TField* field);
+  virtual void UpdateData() { link_.UpdateRecord(); }  // writes what was typed
+
+  // --- To override: columns --------------------------------------------------------------------------------
+  virtual void UpdateColumnList();          // maps the fields to columns: DataLink()->AddFieldMapping
+  virtual void UpdateColumnWidths();
+  virtual void UpdateRowHeights();
+  virtual int FixedDataCols() const { return 0; }  // that stay when the others scroll
+  virtual void SelectedChanged();
+  virtual void GetFieldControlType(const std::string& field_name, std::string& kind, std::string& parameters) const;
+
+  // --- To override: cells ----------------------------------------------------------------------------------
+  virtual bool IsHighlightCell(int data_col, int data_row, TGridDrawState state);
+  virtual bool IsSelectedRow(int /*data_row*/) { return false; }
+  virtual bool IsMemoCell(int data_col) const;
+  virtual bool UsesCellControl(int /*col*/, int /*row*/) const { return false; }  // a control edits it, or nothing does
+  virtual void HideCustomControl() {}
+  virtual bool CustomControlVisible() const { return false; }
+  virtual void DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& cell);
+  virtual bool DrawControlInCell(TCanvas&, TwwColumn&, const TRect&, const std::string& /*text*/) { return false; }
+  void DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state) override;
+
+  virtual void DoColEnter();
+  virtual void DoColExit() { OnColExit(this); }
+  virtual void DoCellChanged();
+  virtual void DoRowChanged();
+  virtual void DoTopRowChanged();
+  virtual void DoURLOpen(std::string& link, TField* field, bool& standard) { OnURLOpen(this, link, field, standard); }
+  virtual void SplitURLLink(const std::string& value, std::string& text, std::string& link) const;  // "text#link"
+  virtual bool DittoField(TField* field, TwwDittoDirection direction);
+  virtual bool CanEditGrid() const { return options_.Has(dgEditing) && !read_only_; }  // the user may change records
+  virtual bool CanCancelInsertOnExit() { return true; }
+  virtual void ShowCellEditor();
+  virtual void ReportInvalidValue(TField* field);
+
+  bool HasFocus() const { return has_focus_; }  // or a control over its cells
+  bool AcquireFocus();                      // false: the control before does not let it go
+  void MoveToNextRecord(), MoveToPriorRecord();
+  void WriteText(int data_col, const std::string& text);  // as if typed there
+
+  // --- Layer -----------------------------------------------------------------------------------------------
+  void Paint(TCanvas& canvas) override;
+  void CreateWnd() override;
+  void Resize() override;
+  void FontChanged() override;
+  void EnabledChanged() override;
+  void VisibleChanged() override;
+  void Enter() override;
+  void Exit() override;
+  bool ChildKey(int key, TShiftState shift) override;
+  void KeyAction(int key, TShiftState shift) override;
+  void CharAction(char character) override;
+  void DblClick() override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseMove(TShiftState shift, int x, int y) override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseLeave() override;
+  bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
+  void CancelMode(TControl* sender) override;
+  void Scroll(bool vertical, TScrollCode code, int position) override;  // a scroll bar was used
+  void TimedScroll(TSides directions) override;
+  void UpdateScrollBars() override;
+  void TopLeftChanged() override;
+  void ColWidthsChanged() override;
+  void ColumnMoved(int from, int to) override;
+  void CalcSizingState(int x, int y, TGridState& state, int& index, int& position, int& offset) const override;
+  TInplaceEdit* CreateEditor() override;
+  bool CanEditShow() const override;
+  bool CanEditModify() override;
+  bool CanEditAcceptKey(char key) override;
+  std::string GetEditText(int col, int row) override;
+  void SetEditText(int col, int row, const std::string& text) override;
+  std::string GetEditMask(int col, int row) override;
+  int GetEditLimit() override;
+
+ private:
+  friend class TwwColumn;
+  friend class TwwGridDataLink;
+  friend class TwwGridBar;
+  friend class TwwInplaceEdit;
+  friend struct TwwGridKeys;
+  struct TColumnDrag;
+  struct TCellHint;
+
+  template <class T>
+  void Relayout(T& member, const T& value) {
+    if (member == value) return;
+    member = value;
+    LayoutChanged();
+  }
+  template <class T>
+  void Repaint(T& member, const T& value) {
+    if (member == value) return;
+    member = value;
+    Invalidate();
+  }
+  void SetImages(TImageList*& member, TImageList* list);
+  void TitleFontChanged(TObject*) { LayoutChanged(); }
+  void SelectedEdited(TObject*);
+  void PlaceBar();
+
+  // Layout
+  bool Neighbour(const std::string& field_name, int step, std::string& value);
+  TwwColumn* FindColumn(std::string_view field_name);
+  void UpdateColumnControls();
+  int ColumnWidth(int data_col);
+  std::string ColumnField(int data_col) const;
+  std::string ColumnTitle(int data_col) const;
+  std::string GroupOf(int data_col) const;
+  void StoreWidths();
+  int DataColumns() const;
+
+  // Records
+  void SyncCurrentRow();
+  void OneRecord(int direction);
+  bool UntouchedInsert() const;
+  void UpdateFooter();
+
+  // Painting
+  void DrawCells(TCanvas& canvas);
+  void DrawTitle(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell);
+  void DrawTitlePart(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, const TRect& rect,
+                     const std::string& group);
+  void DrawIndicator(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell);
+  void DrawLines(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool single, bool highlight);
+  void DrawRaisedCell(TCanvas& canvas, const TRect& rect, bool pressed);
+  void DrawPad(TCanvas& canvas);
+  void DrawFooter(TCanvas& canvas);
+  void DrawFooterCell(TCanvas& canvas, int data_col, const TRect& rect);
+  void DrawCheckBoxCell(TCanvas& canvas, const TRect& rect, bool checked, bool read_only);
+  void DrawBitmapCell(TCanvas& canvas, const TRect& rect, TField& field, const std::string& parameters);
+  void DrawImageIndexCell(TCanvas& canvas, const TRect& rect, const TField& field, const std::string& parameters);
+  void FillData(TCanvas& canvas, const TRect& rect, int data_row);
+  void FillFixed(TCanvas& canvas, const TRect& rect, int data_row, TColor color);
+  bool IsAlternateRow(int data_row, TwwAlternatingRowRegion region) const;
+  TRect OuterRect(const TRect& cell) const;       // with the lines after it
+  TRect InnerRect() const { return inherited::ClientRect(); }  // with scroll bar and footer
+  int FooterBandHeight() const;
+  TRect FooterRect() const;
+  TRect GetGroupHeaderRect(int data_col) const;
+  TRect GetTitleTextRect(int data_col) const;
+
+  // Keys and mouse
+  void SetCurrentCol(int col);
+  void TabMove(bool forward);
+  bool HandleDittoKey(int key, TShiftState shift);
+  void UpdateFieldFromEditor();
+  void TellInvalid(TField& field);
+  void ClickCell(TPoint cell, TMouseButton button, TShiftState shift, TPoint at);
+  void OpenLinkCell(int data_col);
+  bool SizeColumnOnDoubleClick(TPoint at);
+  void PressTitle(TPoint cell, TPoint at);
+  void ReleaseTitle(TPoint at);
+  void RowSized(int row);
+  void DragColumn(TPoint at);
+  void ScrollDragged();
+  int DropTarget() const;
+  void DropColumn();
+  void CancelDrag();
+  void DrawDragged(TCanvas& canvas);
+  void TrackLink(TPoint cell);
+  void TrackHint(TPoint cell);
+  void HideCellHint();
+  virtual void CellClicked(TPoint /*cell*/, TMouseButton, TShiftState, TPoint /*at*/, bool /*moved*/) {}
+
+  TwwGridDataLink link_{*this};
+  TStrings selected_, control_type_, picture_masks_;
+  std::vector<std::unique_ptr<TwwColumn>> columns_;  // by data column
+  TwwColumn empty_column_{*this, {}};
+  TWinControl* bar_ = nullptr;  // the vertical one: beside the rows only
+  TCanvas* canvas_ = nullptr;
+  std::string edit_text_, group_field_;
+  TBookmark shown_record_;   // the one last told by OnRowChanged
+  TBookmark master_record_;
+  std::unique_ptr<TColumnDrag> drag_;
+  std::unique_ptr<TCellHint> hint_;
+
+  TFont title_font_;
+  TwwGridLineColors line_colors_{*this};
+  TwwGridPaintOptions paint_options_{*this};
+  TwwDittoAttributes ditto_;
+  TwwIButton* indicator_button_ = nullptr;
+  TImageList *image_list_ = nullptr, *title_image_list_ = nullptr;
+
+  TwwDBGridOptions options_;
+  TwwDBGridKeyOptions key_options_{dgAllowDelete, dgAllowInsert};
+  TwwEditControlOptions control_options_{ecoSearchOwnerForm};
+  TColor title_color_ = clBtnFace, footer_color_ = clBtnFace, footer_cell_color_ = clBtnFace;
+  TColor indicator_color_ = clBlack;
+  TAlignment title_alignment_ = taLeftJustify;
+  TwwGridLineStyle line_style_ = glsDynamic;
+  TwwPadColumnStyle pad_style_ = pcsPadHeaderAndData;
+  int title_lines_ = 1, row_height_percent_ = 100, least_row_height_percent_ = 100, footer_height_ = 0;
+  int indicator_width_ = 11, drag_offset_ = 15;
+  int layout_lock_ = 0, last_entered_col_ = -1, told_row_ = -1, footer_records_ = -1;
+  int pressed_title_ = -1;  // a data column; see pressed_group_
+  int parity_ = 0;          // which rows have the alternate colour
+  TPoint link_cell_{-1, -1};
+  bool read_only_ = false, edit_calculated_ = false, default_drawing_ = true, use_fields_ = true;
+  bool control_info_in_dataset_ = true, mask_from_dataset_ = true;
+  bool show_horz_bar_ = true, show_vert_bar_ = true, title_buttons_ = false, hide_lines_ = false;
+  bool has_focus_ = false, footer_dirty_ = false, updating_footer_ = false, enter_pending_ = false;
+  bool pressed_group_ = false, counting_rows_ = false, quiet_cells_ = false, wrapping_ = false;
+  bool leaving_col_ = false, editing_selected_ = false;
+};
+
+// The grid that forms place: it also keeps columns in place at the left, shows memos, and puts the controls named by
+// its ControlType lines over the current cell:
+//
+//   Horse;LookupCombo;HorseCombo     HorseCombo, a component of the grid's form, edits the column; with ";T" behind it
+//                                    its picture stands in all rows
+//   Paid;CheckBox;Yes;No             a check box for these two values
+//   Photo;Bitmap;Fit Height          Ribbon;ImageIndex      Page;URL-Link
+//
+// Such a control needs published DataSource and DataField; it may tell more about itself as a TwwCellControl
+// (cell_control.h). Dates get a date picker when the program has one.
+class TwwDBGrid : public TwwCustomDBGrid {
+  CLASS_OF(TwwDBGrid, TwwCustomDBGrid)
+ public:
+  explicit TwwDBGrid(TComponent* owner) : TwwCustomDBGrid(owner) {}
+
+  int FixedCols() const { return user_fixed_cols_; }  // data columns that stay when the others scroll
+  void SetFixedCols(int count);
+
+  TwwMemoAttributes MemoAttributes() const { return memo_attributes_; }
+  void SetMemoAttributes(TwwMemoAttributes attributes);
+  void ShowMemoDialog();  // for the current cell
+
+  // The control over the current cell; null: the grid edits it itself, or nothing does.
+  TWinControl* CurrentCellControl() const { return cell_control_.Get(); }
+
+  TEvent<TwwDBGrid*, TwwMemoDialog*> OnMemoOpen;
+  TEvent<TwwDBGrid*, bool /*cancelled*/> OnMemoClose;
+  TEvent<TObject*, TWinControl*> OnCreateDateTimePicker;
+
+  std::string GetCellDisplayText(int data_col) override;
+  void LayoutChanged() override;
+  void Loaded() override;
+
+ protected:
+  void DataLinkActiveChanged(bool active) override;
+  void DataChanged() override;
+  void Scroll(int distance) override;
+  using TwwCustomDBGrid::Scroll;
+  void UpdateColumnWidths() override;
+  void SelectedChanged() override;
+  int FixedDataCols() const override { return user_fixed_cols_; }
+  void GetFieldControlType(const std::string& field_name, std::string& kind, std::string& parameters) const override;
+  bool UsesCellControl(int col, int row) const override;
+  void HideCustomControl() override;
+  bool CustomControlVisible() const override { return cell_control_ && cell_control_->Visible(); }
+  bool DrawControlInCell(TCanvas& canvas, TwwColumn& column, const TRect& rect, const std::string& text) override;
+  void DoColEnter() override;
+  void DoColExit() override;
+  void TopLeftChanged() override;
+  void Enter() override;
+  void Exit() override;
+  void KeyAction(int key, TShiftState shift) override;
+  void CharAction(char character) override;
+  void DblClick() override;
+
+  virtual TWinControl* CreateDateTimePicker();  // null: the program has none
+
+ private:
+  void InitLayout();
+  TWinControl* FindCellControl(const std::string& name) const;
+  TWinControl* GetCellControl(int data_col);
+  bool IsPickerCell(int data_col) const;
+  bool CellControlsActive();
+  void PrepareControl(TWinControl& control, const TField& field);
+  void ShowCustomControl();
+  bool FocusCellControl();
+  bool ToggleCheckBoxCell(int data_col);
+  void CellClicked(TPoint cell, TMouseButton button, TShiftState shift, TPoint at, bool moved) override;
+
+  TRef<TWinControl> cell_control_, picker_;
+  TwwMemoAttributes memo_attributes_{mSizeable, mWordWrap};
+  int user_fixed_cols_ = 0;
+  bool initializing_ = false, hiding_control_ = false;
+};
+
+// The button in the corner of a grid with indicators.
+class TwwIButton : public TSpeedButton {
+  CLASS_OF(TwwIButton, TSpeedButton)
+ public:
+  using TSpeedButton::TSpeedButton;
+  void SetParent(TWinControl* parent) override;
+  void SetBounds(int left, int top, int width, int height) override;
+};

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <string>
+
+#include "platform/core/strings.h"
+#include "platform/ui/win_control.h"
+
+class TwwCustomDBGrid;
+
+// --- Selected lines ----------------------------------------------------------------------------------------
+// Which fields a grid or a lookup list shows, in which order and how: one line a column, with tabs between
+//
+//   field   width in characters   title   T (read-only) or F   group
+//
+// The last two may be missing, and the title, which is the field's DisplayLabel then. "~" in a title begins a new line.
+// Neighbours with the same group have a title in common above their own.
+
+enum TSelectedPart { spFieldName, spWidth, spTitle, spReadOnly, spGroup };
+
+std::string GetSelectedPart(const TStrings& selected, int line, TSelectedPart part);  // empty for a missing one
+int GetSelectedWidth(const TStrings& selected, int line, int otherwise);  // when it is no number: `otherwise`
+
+// Replaces one part; the others stay.
+void SetSelectedPart(TStrings& selected, int line, TSelectedPart part, const std::string& value);
+
+// --- Columns -----------------------------------------------------------------------------------------------
+
+// One column of a grid, as its line in Selected or its field says. Lives until the grid shows no such column any more.
+class TwwColumn {
+ public:
+  TwwColumn(TwwCustomDBGrid& grid, std::string field_name) : grid_(grid), field_name_(std::move(field_name)) {}
+  TwwColumn(const TwwColumn&) = delete;
+
+  const std::string& FieldName() const { return field_name_; }
+  bool Empty() const { return field_name_.empty(); }  // no column: answers nothing and takes nothing
+
+  int DisplayWidth() const;  // characters
+  void SetDisplayWidth(int width);
+  std::string DisplayLabel() const;
+  bool ReadOnly() const;
+  std::string GroupName() const;
+
+  // The text below the column, with dgShowFooter.
+  const std::string& FooterValue() const { return footer_; }
+  void SetFooterValue(const std::string& text);
+
+  // How the column's cells look and are edited, from the ControlType lines (component_routines.h).
+  const std::string& ControlKind() const { return kind_; }  // "CheckBox", "CustomEdit"...; empty: as text
+  const std::string& ControlParameters() const { return parameters_; }
+  TWinControl* Control() const { return control_.Get(); }   // for a kind that names one
+  bool AlwaysShow() const { return always_show_; }          // also where the grid cannot edit
+
+ private:
+  friend class TwwCustomDBGrid;
+  friend class TwwDBGrid;
+  int Line() const;
+
+  TwwCustomDBGrid& grid_;
+  std::string field_name_, footer_, kind_, parameters_;
+  TRef<TWinControl> control_;
+  bool always_show_ = false;
+};

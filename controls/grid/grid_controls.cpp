@@ -1,0 +1,362 @@
+// What TwwDBGrid adds: its own layout, controls over cells, memos and check boxes.
+#include "controls/grid/cell_control.h"
+#include "controls/grid/component_routines.h"
+#include "controls/grid/data_grid.h"
+#include "controls/grid/meanwhile.h"
+#include "controls/grid/memo_dialog.h"
+#include "controls/grid/painting_routines.h"
+#include "platform/core/text.h"
+#include "platform/ui/application.h"
+#include "platform/ui/message.h"
+
+namespace {
+
+constexpr std::size_t memo_shown = 2000;  // characters: more than any cell has room for
+
+}  // namespace
+
+// --- Layout ------------------------------------------------------------------------------------------------
+
+void TwwDBGrid::Loaded() {
+  inherited::Loaded();
+  InitLayout();
+}
+
+void TwwDBGrid::DataLinkActiveChanged(bool active) {
+  inherited::DataLinkActiveChanged(active);
+  if (active) InitLayout();
+}
+
+void TwwDBGrid::InitLayout() {
+  TDataSet* dataset = DataLink()->DataSet();
+  if (initializing_ || Is(csLoading) || !DataLink()->Active()) return;
+  TMeanwhile initializing(initializing_, true);
+  const auto& fields = dataset->Fields();
+  const bool calculates = std::any_of(fields.begin(), fields.end(), [](auto* field) { return field->Calculated(); });
+  if (Selected().Count() > 0 && !calculates) SelectedChanged();
+}
+
+void TwwDBGrid::SelectedChanged() {
+  TDataSet* dataset = DataLink()->DataSet();
+  if (UseTFields() && Selected().Count() > 0 && DataLink()->Active()) {
+    try {
+      TControlsDisabled disabled(*dataset);
+      ApplySelectedToFields(*dataset, Selected());
+    } catch (const EConvertError&) {
+      // A width that is no number: the fields stay as they are.
+    }
+  }
+  LayoutChanged();
+}
+
+void TwwDBGrid::SetFixedCols(int count) {
+  if (count < 0 || count == user_fixed_cols_) return;
+  user_fixed_cols_ = count;
+  LayoutChanged();
+}
+
+void TwwDBGrid::SetMemoAttributes(TwwMemoAttributes attributes) {
+  memo_attributes_ = attributes;
+  Invalidate();
+}
+
+void TwwDBGrid::LayoutChanged() {
+  inherited::LayoutChanged();
+  ShowCustomControl();
+}
+
+void TwwDBGrid::UpdateColumnWidths() {
+  inherited::UpdateColumnWidths();
+  for (int i = 0; i < FieldCount() && IndicatorOffset() + i < ColCount(); ++i) {
+    TwwColumn& column = GetColumn(i);
+    const bool edits = IsEditControlTypeName(column.kind_);
+    if (edits) {
+      const auto parts = Split(column.parameters_, ';');
+      TWinControl* control = FindCellControl(std::string(parts[0]));
+      column.control_ = control;
+      column.always_show_ = control && parts.size() > 1 && parts[1] == "T";
+      if (!control) column.kind_.clear();
+      if (control && control->Parent() != this) PrepareControl(*control, *Fields(i));
+    }
+    const TField* field = Fields(i);
+    const bool special = column.Control() || column.kind_ == "Bitmap" || column.kind_ == "ImageIndex";
+    if (field && field->Calculated() && special) SetTabStops(IndicatorOffset() + i, true);
+  }
+}
+
+void TwwDBGrid::GetFieldControlType(const std::string& field_name, std::string& kind, std::string& parameters) const {
+  inherited::GetFieldControlType(field_name, kind, parameters);
+  if (EditControlOptions().Has(ecoDisableCustomControls) && IsEditControlTypeName(kind)) kind.clear();
+}
+
+// --- Texts -------------------------------------------------------------------------------------------------
+
+std::string TwwDBGrid::GetCellDisplayText(int data_col) {
+  const TField* field = Fields(data_col);
+  if (!field) return {};
+  if (IsMemoCell(data_col)) {
+    const bool rich = IsRichTextField(field, false);
+    if (field->DataSet()->IsEmpty() && field->DataSet()->State() != dsInsert) return {};
+    if (!rich && !memo_attributes_.Has(mGridShow)) return "(Memo)";
+    try {
+      std::string text = field->AsString();
+      if (rich) text = RichTextToPlainText(text);
+      if (text.size() > memo_shown) text.resize(memo_shown);
+      return text;
+    } catch (const Exception&) {
+      return "(Memo)";
+    }
+  }
+  const TwwColumn& column = GetColumn(data_col);
+  if (column.ControlKind() == "URL-Link") {
+    std::string text, link;
+    SplitURLLink(field->AsString(), text, link);
+    return text;
+  }
+  std::string text;
+  if (auto* control = dynamic_cast<TwwCellControl*>(column.Control());
+      control && control->GetMappedDisplayText(field->AsString(), text))
+    return text;
+  return field->DisplayText();
+}
+
+// --- Controls over cells -----------------------------------------------------------------------------------
+
+TWinControl* TwwDBGrid::FindCellControl(const std::string& name) const {
+  auto* self = const_cast<TwwDBGrid*>(this);
+  TComponent* root = EditControlOptions().Has(ecoSearchOwnerForm) ? GetOwnerForm(self) : ParentForm(this);
+  if (!root || name.empty()) return nullptr;
+  const std::size_t dot = name.find('.');
+  if (dot == std::string::npos) return dynamic_cast<TWinControl*>(root->FindComponent(name));
+  TComponent* first = root->FindComponent(name.substr(0, dot));
+  if (!first) return nullptr;
+  const TDataSet* dataset = DataLink().DataSet();
+  TComponent* inside = first->InheritsFrom("TCustomFrame") ? first : dataset ? dataset->Owner() : nullptr;
+  return inside ? dynamic_cast<TWinControl*>(inside->FindComponent(name.substr(dot + 1))) : nullptr;
+}
+
+bool TwwDBGrid::IsPickerCell(int data_col) const {
+  return dynamic_cast<const TDateTimeField*>(Fields(data_col)) && !EditControlOptions().Has(ecoDisableDateTimePicker) &&
+         (picker_ || FindClass("TwwDBDateTimePicker"));
+}
+
+TWinControl* TwwDBGrid::CreateDateTimePicker() {
+  const TClass* picker = FindClass("TwwDBDateTimePicker");
+  return picker ? dynamic_cast<TWinControl*>(picker->Create(this)) : nullptr;
+}
+
+TWinControl* TwwDBGrid::GetCellControl(int data_col) {
+  if (EditControlOptions().Has(ecoDisableCustomControls)) return nullptr;
+  if (TWinControl* control = GetColumn(data_col).Control()) return control;
+  if (!IsPickerCell(data_col)) return nullptr;
+  if (!picker_) {
+    TWinControl* picker = CreateDateTimePicker();
+    if (!picker) return nullptr;
+    picker->SetVisible(false);
+    picker_ = picker;
+    OnCreateDateTimePicker(this, picker);
+  }
+  const TField* field = Fields(data_col);
+  SetProperty(*picker_.Get(), "ReadOnly", field->ReadOnly() || GetColumn(data_col).ReadOnly());
+  return picker_.Get();
+}
+
+bool TwwDBGrid::UsesCellControl(int col, int) const {
+  const int data_col = col - IndicatorOffset();
+  if (!DataLink().Active() || !Fields(data_col)) return false;
+  const TwwColumn& column = const_cast<TwwDBGrid*>(this)->GetColumn(data_col);
+  const std::string& kind = column.ControlKind();
+  return kind == "Bitmap" || kind == "ImageIndex" || kind == "CheckBox" || column.Control() || IsPickerCell(data_col);
+}
+
+bool TwwDBGrid::CellControlsActive() {
+  return !Options().Has(dgRowSelect) && (CanEditGrid() || GetColumn(GetCurrentDataCol()).AlwaysShow());
+}
+
+void TwwDBGrid::PrepareControl(TWinControl& control, const TField& field) {
+  if (control.Parent() != this) {
+    control.SetVisible(false);
+    control.SetParent(this);
+    control.Font() = Font();
+    control.SetTabStop(false);  // the grid decides where Tab goes
+    if (!SetBorderStyleProperty(control, false)) SetProperty(control, "ScrollBars", ssNone);
+  }
+  if (GetDataSourceProperty(&control) != DataSource())
+    SetProperty(control, "DataSource", static_cast<TObject*>(DataSource()));
+  if (!SameText(GetStrPropertyByName(&control, "DataField"), field.FieldName()))
+    SetProperty(control, "DataField", field.FieldName());
+}
+
+// Over the current cell, as long as the user is in the grid.
+void TwwDBGrid::ShowCustomControl() {
+  if (hiding_control_ || !HandleAllocated() || Is(csDestroying) || !DataLink()->Active() || !ContainsFocus()) return;
+  const int data_col = GetCurrentDataCol();
+  const TField* field = Fields(data_col);
+  TWinControl* control = field && CellControlsActive() ? GetCellControl(data_col) : nullptr;
+  if (control != cell_control_.Get()) HideCustomControl();
+  cell_control_ = control;
+  const TRect rect = GetCellRectFull(Col(), Row());
+  const bool has_row = DataLink()->RecordCount() > 0 || DataLink()->DataSet()->CanModify();
+  if (!control || rect.Empty() || !has_row) return HideCustomControl();
+  PrepareControl(*control, *field);
+  if (control->BoundsRect() != rect) control->SetBounds(rect.Left, rect.Top, rect.Width(), rect.Height());
+  control->SetVisible(true);
+  HideEditor();
+  if (Options().Has(dgAlwaysShowEditor) && Focused() && control->CanFocus()) control->SetFocus();
+}
+
+// Gives the focus back to the grid first; a control that refuses to let it go stays, and the command under way ends.
+void TwwDBGrid::HideCustomControl() {
+  if (hiding_control_ || !CustomControlVisible() || cell_control_->Parent() != this) return;
+  TMeanwhile hiding(hiding_control_, true);
+  if (cell_control_->ContainsFocus()) {
+    SetFocus();
+    if (cell_control_ && cell_control_->ContainsFocus()) Abort();
+  }
+  if (cell_control_) cell_control_->SetVisible(false);
+}
+
+bool TwwDBGrid::FocusCellControl() {
+  if (!CustomControlVisible() || !cell_control_->CanFocus()) return false;
+  if (!cell_control_->ContainsFocus()) cell_control_->SetFocus();
+  return cell_control_ && cell_control_->ContainsFocus();
+}
+
+bool TwwDBGrid::DrawControlInCell(TCanvas& canvas, TwwColumn& column, const TRect& rect, const std::string& text) {
+  TWinControl* control = column.Control();
+  if (!control) return false;
+  const auto* cell = dynamic_cast<const TwwCellControl*>(control);
+  const bool everywhere = column.AlwaysShow() || (cell && cell->ShowsInEveryRow());
+  if (!everywhere) return false;
+  const bool own_text = dynamic_cast<const TCustomEdit*>(control) != nullptr;
+  control->PaintCopy(canvas, rect, {own_text ? &text : nullptr, rect.Height()});
+  return true;
+}
+
+// --- Following ---------------------------------------------------------------------------------------------
+
+void TwwDBGrid::DataChanged() {
+  inherited::DataChanged();
+  ShowCustomControl();
+}
+
+void TwwDBGrid::Scroll(int distance) {
+  inherited::Scroll(distance);
+  ShowCustomControl();
+}
+
+void TwwDBGrid::TopLeftChanged() {
+  HideCustomControl();
+  inherited::TopLeftChanged();
+  ShowCustomControl();
+}
+
+void TwwDBGrid::DoColEnter() {
+  ShowCustomControl();
+  inherited::DoColEnter();
+}
+
+void TwwDBGrid::DoColExit() {
+  HideCustomControl();
+  inherited::DoColExit();
+}
+
+void TwwDBGrid::Enter() {
+  inherited::Enter();
+  Post(this, [this] { ShowCustomControl(); });  // once the focus has arrived
+}
+
+void TwwDBGrid::Exit() {
+  inherited::Exit();
+  if (HasFocus()) return;  // what was typed could not be written
+  Post(this, [this] {      // once the focus has gone
+    if (CustomControlVisible() && !ContainsFocus()) cell_control_->SetVisible(false);
+  });
+}
+
+// --- Keys and clicks ---------------------------------------------------------------------------------------
+
+void TwwDBGrid::KeyAction(int key, TShiftState shift) {
+  if (key == VK_DOWN && shift.Has(ssAlt) && FocusCellControl())
+    return PostKeyWithModifier(*cell_control_.Get(), VK_DOWN, VK_MENU);
+  inherited::KeyAction(key, shift);
+  if (!DataLink()->Active() || shift.Has(ssCtrl) || shift.Has(ssAlt) || Options().Has(dgRowSelect)) return;
+  const int data_col = GetCurrentDataCol();
+  if (key == VK_SPACE && ToggleCheckBoxCell(data_col)) return;
+  if (key == VK_F2 && IsMemoCell(data_col) && !GetColumn(data_col).Control()) return ShowMemoDialog();
+  if (key == VK_F2 && FocusCellControl()) return;
+  if (key != VK_DELETE || !CanEditGrid()) return;
+  if (!FocusCellControl()) ShowCellEditor();
+  TWinControl* editor = CustomControlVisible() ? cell_control_.Get() : InplaceEditor();
+  if (!editor || !editor->Visible()) return;
+  TMessage message{TMessage::KeyDown};
+  message.Key = key;
+  editor->Perform(message);
+}
+
+void TwwDBGrid::CharAction(char character) {
+  if (!UsesCellControl(Col(), Row()) && !IsMemoCell(GetCurrentDataCol())) return inherited::CharAction(character);
+  const bool text = character == VK_BACK || static_cast<unsigned char>(character) >= ' ';
+  if (!text || !CanEditGrid() || !FocusCellControl()) return;
+  TMessage message{TMessage::KeyPress};
+  message.Character = character;
+  cell_control_->Perform(message);
+}
+
+void TwwDBGrid::DblClick() {
+  inherited::DblClick();
+  if (!DataLink()->Active()) return;
+  const TPoint at = ScreenToClient(CursorPos()), cell = MouseCoord(at.X, at.Y);
+  if (cell != TPoint{Col(), Row()} || Options().Has(dgRowSelect)) return;
+  const int data_col = GetCurrentDataCol();
+  if (!EditControlOptions().Has(ecoCheckboxSingleClick) && ToggleCheckBoxCell(data_col)) return;
+  if (IsMemoCell(data_col) && !GetColumn(data_col).Control()) ShowMemoDialog();
+}
+
+void TwwDBGrid::CellClicked(TPoint cell, TMouseButton button, TShiftState, TPoint at, bool moved) {
+  if (button != mbLeft || Options().Has(dgRowSelect)) return;
+  if (EditControlOptions().Has(ecoCheckboxSingleClick) && ToggleCheckBoxCell(cell.X - IndicatorOffset())) return;
+  // The click that came to a cell also presses what is there now: a button of a group, a check box.
+  TWinControl* control = cell_control_.Get();
+  if (!moved || !CustomControlVisible() || dynamic_cast<TCustomEdit*>(control)) return;
+  if (!control->BoundsRect().Contains(at)) return;
+  for (const TMessage::TKind kind : {TMessage::MouseDown, TMessage::MouseUp}) {
+    if (!cell_control_ || cell_control_.Get() != control) return;
+    TMessage message{kind};
+    message.X = at.X - control->Left();
+    message.Y = at.Y - control->Top();
+    message.Shift = {ssLeft};
+    control->Perform(message);
+  }
+}
+
+bool TwwDBGrid::ToggleCheckBoxCell(int data_col) {
+  std::string checked, unchecked;
+  TField* field = Fields(data_col);
+  if (!field || !GetCheckBoxValues(data_col, checked, unchecked) || !CanEditGrid()) return false;
+  if (data_col != GetCurrentDataCol() || !CanEditModify()) return true;
+  const std::string now = GetCellDisplayText(data_col);
+  DataLink()->SetModified(false);  // written here, not typed
+  Fields(data_col)->SetEditText(SameText(now, checked) ? unchecked : checked);
+  InvalidateCell(Col(), Row());
+  return true;
+}
+
+void TwwDBGrid::ShowMemoDialog() {
+  TField* field = GetCurrentField();
+  if (!field || memo_attributes_.Has(mDisableDialog)) return;
+  TOwned<TwwMemoDialog> dialog(new TwwMemoDialog(nullptr));
+  TwwMemoAttributes attributes = memo_attributes_;
+  if (!CanEditGrid() || field->ReadOnly() || GetColumn(GetCurrentDataCol()).ReadOnly()) attributes += {mViewOnly};
+  dialog->SetDataSource(DataSource());
+  dialog->SetDataField(field->FieldName());
+  dialog->SetMemoAttributes(attributes);
+  dialog->SetCaption(ReplaceText(field->DisplayLabel(), "~", " "));
+  dialog->Font() = Font();
+  dialog->SetDlgLeft(-1);
+  OnMemoOpen(this, dialog.get());
+  const bool confirmed = dialog->Execute();
+  OnMemoClose(this, !confirmed);
+  InvalidateCurrentRow();
+  HideEditor();
+}

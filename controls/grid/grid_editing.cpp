@@ -1,0 +1,102 @@
+// From the in-cell editor to the field and back.
+#include <cmath>
+
+#include "controls/grid/component_routines.h"
+#include "controls/grid/data_grid.h"
+#include "controls/grid/date_text.h"
+#include "controls/grid/inplace_edit.h"
+#include "controls/grid/intl.h"
+#include "controls/grid/meanwhile.h"
+#include "controls/grid/picture_mask.h"
+
+namespace {
+
+using TInvalidValueEvent = TEvent<TDataSet*, TField*>;
+
+// Inlined, GCC 12 takes the event's counted reference for one that is gone.
+[[gnu::noinline]] void Fire(const TInvalidValueEvent& event, TField& field) { event(field.DataSet(), &field); }
+
+}  // namespace
+
+TInplaceEdit* TwwCustomDBGrid::CreateEditor() { return new TwwInplaceEdit(*this); }
+
+bool TwwCustomDBGrid::CanEditShow() const {
+  return inherited::CanEditShow() && link_.Active() && GetCurrentField() && !UsesCellControl(Col(), Row()) &&
+         !IsMemoCell(GetCurrentDataCol());
+}
+
+void TwwCustomDBGrid::ShowCellEditor() {
+  if (control_options_.Has(ecoDisableEditorIfReadOnly) && GetColumn(GetCurrentDataCol()).ReadOnly()) return;
+  ShowEditor();
+}
+
+// --- What the editor asks ----------------------------------------------------------------------------------
+
+bool TwwCustomDBGrid::CanEditAcceptKey(char key) {
+  const TField* field = GetCurrentField();
+  return link_.Active() && field && field->IsValidChar(key);
+}
+
+int TwwCustomDBGrid::GetEditLimit() {
+  const auto* field = dynamic_cast<const TStringField*>(GetCurrentField());
+  return field ? field->Size() : 0;
+}
+
+std::string TwwCustomDBGrid::GetEditMask(int col, int) {
+  const TField* field = Fields(col - IndicatorOffset());
+  return link_.Active() && field ? field->EditMask() : std::string();
+}
+
+std::string TwwCustomDBGrid::GetEditText(int col, int) {
+  const TField* field = Fields(col - IndicatorOffset());
+  return edit_text_ = link_.Active() && field ? field->EditText() : std::string();
+}
+
+void TwwCustomDBGrid::SetEditText(int, int, const std::string& text) { edit_text_ = text; }
+
+bool TwwCustomDBGrid::CanEditModify() {
+  const TField* field = GetCurrentField();
+  if (read_only_ || !link_.Active() || link_.ReadOnly() || !field) return false;
+  const TDataSet& dataset = *link_.DataSet();
+  if (!key_options_.Has(dgAllowInsert) && dataset.IsEmpty() && dataset.State() == dsBrowse) return false;
+  const bool computed = edit_calculated_ && IsCalculatedOrLookupField(*field) && !field->ReadOnly();
+  if ((!field->CanModify() && !computed) || GetColumn(GetCurrentDataCol()).ReadOnly()) return false;
+  if (!link_.Edit()) return false;
+  link_.SetModified(true);
+  return true;
+}
+
+// --- What it gives back ------------------------------------------------------------------------------------
+
+void TwwCustomDBGrid::ReportInvalidValue(TField* field) { GlobalIntl().PictureValidationError(this, field); }
+
+void TwwCustomDBGrid::TellInvalid(TField& field) {
+  const auto invalid = GetEventByName<TInvalidValueEvent>(field.DataSet(), "OnInvalidValue");
+  invalid ? Fire(invalid, field) : ReportInvalidValue(&field);
+}
+
+void TwwCustomDBGrid::UpdateFieldFromEditor() {
+  TField* field = GetCurrentField();
+  if (!field) return;
+  auto* editor = dynamic_cast<TwwInplaceEdit*>(InplaceEditor());
+  if (editor && editor->UsesPictureMask() && !IsValidPictureText(editor->Picture().Mask, edit_text_)) {
+    return TellInvalid(*field);
+  }
+  WriteText(GetCurrentDataCol(), edit_text_);
+}
+
+void TwwCustomDBGrid::WriteText(int data_col, const std::string& text) {
+  TField* field = Fields(data_col);
+  if (!field) return;
+  if (dynamic_cast<TDateTimeField*>(field) && IsValidDateText(text)) {
+    if (const auto date = ScanDateText(text, GlobalIntl().DefaultEpochYear())) return field->SetAsDateTime(*date);
+  }
+  const auto* number = dynamic_cast<const TNumericField*>(field);
+  if (number && !text.empty() && !number->DisplayFormat().empty()) {
+    if (const auto value = TextToNumber(text, number->DisplayFormat())) {
+      if (dynamic_cast<const TIntegerField*>(field)) return field->SetAsInteger(std::llround(*value));
+      return field->SetAsFloat(*value);
+    }
+  }
+  field->SetEditText(text);
+}

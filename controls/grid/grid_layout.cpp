@@ -1,0 +1,262 @@
+// Which columns a grid has, how wide they are, and how high its rows.
+#include "controls/grid/component_routines.h"
+#include "controls/grid/data_grid.h"
+#include "controls/grid/meanwhile.h"
+#include "platform/core/text.h"
+
+namespace {
+
+constexpr int cell_margin = 4;   // beside the text of a cell, both sides together
+constexpr int title_margin = 6;  // above and below titles
+constexpr int most_columns = 16380;
+
+}  // namespace
+
+// --- The layout --------------------------------------------------------------------------------------------
+
+int TwwCustomDBGrid::DataColumns() const { return use_fields_ || FieldCount() > 0 ? FieldCount() : selected_.Count(); }
+
+void TwwCustomDBGrid::LayoutChanged() {
+  if (Is(csLoading) || Is(csDestroying) || !HandleAllocated() || layout_lock_ > 0) return;
+  {
+    TMeanwhile locked(layout_lock_, layout_lock_ + 1);
+    UpdateRowHeights();
+    link_.ClearFieldMap();
+    if (link_.Active()) UpdateColumnList();
+    const int offset = IndicatorOffset();
+    SetColCount(offset + std::max(DataColumns(), 1));
+    const int fixed = offset + FixedDataCols();
+    SetFixedCols(fixed < ColCount() ? fixed : offset);
+    if (offset) {
+      SetColWidth(0, indicator_width_);
+      SetTabStops(0, false);
+      if (Col() == 0) MoveColRow(1, Row(), true, false);
+    }
+    HideCustomControl();
+    PlaceBar();
+    UpdateRowCount();
+    const int visible = RowsThatFit();
+    UpdateColumnWidths();
+    if (RowsThatFit() != visible) UpdateRowCount();  // the horizontal scroll bar came or went
+    UpdateFooterIfChanged();
+  }
+  SyncCurrentRow();
+  link_cell_ = {-1, -1};
+  Invalidate();
+}
+
+void TwwCustomDBGrid::UpdateRowHeights() {
+  const int line = HasFixedRowLines();
+  SetDefaultRowHeight((FontMetrics(Font()).Height + 2 + line) * row_height_percent_ / 100);
+  int title = DefaultRowHeight();
+  if (TitleOffset()) {
+    int lines = title_lines_;
+    for (int i = 0; i < selected_.Count(); ++i)  // a common title stands above the columns' own
+      if (!GetSelectedPart(selected_, i, spGroup).empty()) lines = std::max(lines, 2);
+    title = FontMetrics(title_font_).Height * lines + title_margin + !line;
+    if (indicator_button_ && IndicatorOffset()) title = std::max(title, indicator_button_->Height()) + 1 - line;
+  }
+  SetRowHeight(0, title);
+}
+
+void TwwCustomDBGrid::UpdateColumnList() {
+  TDataSet* dataset = link_.DataSet();
+  if (!dataset) return;
+  if (use_fields_) {
+    for (const TField* field : dataset->Fields())
+      if (field->Visible()) link_.AddFieldMapping(field->FieldName());
+  } else {
+    TMeanwhile editing(editing_selected_, true);
+    for (int line = 0; line < selected_.Count();) {
+      if (link_.AddFieldMapping(GetSelectedPart(selected_, line, spFieldName)))
+        ++line;
+      else
+        selected_.Delete(line);  // the dataset has no such field
+    }
+  }
+}
+
+// Every column keeps its object, with the footer text, for as long as its field shows.
+void TwwCustomDBGrid::UpdateColumnControls() {
+  std::vector<std::unique_ptr<TwwColumn>> columns;
+  for (int i = 0; i < DataColumns(); ++i) {
+    const std::string name = ColumnField(i);
+    auto found = std::find_if(columns_.begin(), columns_.end(),
+                              [&](auto& column) { return column && SameText(column->FieldName(), name); });
+    columns.push_back(found != columns_.end() ? std::move(*found) : std::make_unique<TwwColumn>(*this, name));
+    TwwColumn& column = *columns.back();
+    GetFieldControlType(name, column.kind_, column.parameters_);
+    column.control_ = nullptr;
+    column.always_show_ = false;
+  }
+  columns_ = std::move(columns);
+}
+
+std::string TwwCustomDBGrid::ColumnField(int data_col) const {
+  if (const TField* field = Fields(data_col)) return field->FieldName();
+  return data_col >= 0 && data_col < selected_.Count() && !FieldCount()
+             ? GetSelectedPart(selected_, data_col, spFieldName)
+             : std::string();
+}
+
+std::string TwwCustomDBGrid::ColumnTitle(int data_col) const {
+  if (const TwwColumn& column = const_cast<TwwCustomDBGrid*>(this)->GetColumn(data_col); !column.Empty())
+    return column.DisplayLabel();
+  return {};
+}
+
+std::string TwwCustomDBGrid::GroupOf(int data_col) const {
+  return const_cast<TwwCustomDBGrid*>(this)->GetColumn(data_col).GroupName();
+}
+
+int TwwCustomDBGrid::ColumnWidth(int data_col) {
+  const TwwColumn& column = GetColumn(data_col);
+  if (column.Empty()) return DefaultColWidth();
+  int width = column.DisplayWidth() * TextWidth(Font(), "0") + cell_margin;
+  if (!options_.Has(dgTitles) || options_.Has(dgNoLimitColSize)) return width;
+  const std::string title = column.DisplayLabel();
+  for (const std::string_view line : Split(title, '~'))
+    width = std::max(width, TextWidth(title_font_, line) + cell_margin);
+  return width;
+}
+
+void TwwCustomDBGrid::UpdateColumnWidths() {
+  TMeanwhile locked(layout_lock_, layout_lock_ + 1);
+  UpdateColumnControls();
+  const int offset = IndicatorOffset(), count = DataColumns();
+  for (int i = 0; i < count && offset + i < ColCount(); ++i) {
+    SetColWidth(offset + i, ColumnWidth(i));
+    const TField* field = Fields(i);
+    SetTabStops(offset + i,
+                field && !field->ReadOnly() && !GetColumn(i).ReadOnly() && (edit_calculated_ || !field->Calculated()));
+  }
+  // A list of one column fills its grid.
+  if (count != 1) return;
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  SetColWidth(offset, std::max(ColWidth(offset), ClientWidth() - info.Horz.FixedBoundary));
+}
+
+// --- Columns -----------------------------------------------------------------------------------------------
+
+TwwColumn* TwwCustomDBGrid::FindColumn(std::string_view field_name) {
+  for (const auto& column : columns_)
+    if (SameText(column->FieldName(), field_name)) return column.get();
+  return nullptr;
+}
+
+TwwColumn& TwwCustomDBGrid::GetColumn(int data_col) {
+  return data_col >= 0 && data_col < static_cast<int>(columns_.size()) ? *columns_[static_cast<std::size_t>(data_col)]
+                                                                       : empty_column_;
+}
+
+TwwColumn& TwwCustomDBGrid::GetColumnByFieldName(std::string_view field_name) {
+  TwwColumn* column = FindColumn(field_name);
+  return column ? *column : empty_column_;
+}
+
+const TStrings& TwwCustomDBGrid::GetControlTypeList() const {
+  auto& self = const_cast<TwwCustomDBGrid&>(*this);
+  return *GetControlTypeProperty(GetControlTypeSource(self, link_.DataSet()));
+}
+
+void TwwCustomDBGrid::GetFieldControlType(const std::string& field_name, std::string& kind,
+                                          std::string& parameters) const {
+  auto& self = const_cast<TwwCustomDBGrid&>(*this);
+  const TControlTypeEntry entry = GetControlTypeEntry(GetControlTypeSource(self, link_.DataSet()), field_name);
+  kind = entry.Kind;
+  parameters = entry.Parameters;
+}
+
+bool TwwCustomDBGrid::GetCheckBoxValues(int data_col, std::string& checked, std::string& unchecked) const {
+  const TwwColumn& column = const_cast<TwwCustomDBGrid*>(this)->GetColumn(data_col);
+  if (column.ControlKind() != "CheckBox") return false;
+  const auto values = Split(column.ControlParameters(), ';');
+  if (values.size() < 2) return false;
+  checked = values[0];
+  unchecked = values[1];
+  return true;
+}
+
+void TwwCustomDBGrid::AutoSizeColumn(int data_col) {
+  const int zero = TextWidth(Font(), "0");
+  TwwColumn& column = GetColumn(data_col);
+  if (column.Empty() || !link_.Active() || zero <= 0) return;
+  int wide = 0;
+  for (int row = 0; row < link_.RecordCount(); ++row) {
+    TActiveRow active(link_, row);
+    wide = std::max(wide, TextWidth(Font(), GetCellDisplayText(data_col)) + cell_margin);
+  }
+  const int now = ColWidth(IndicatorOffset() + data_col);
+  if (now < wide && Width() / 2 < std::max(now, wide)) return;
+  column.SetDisplayWidth(std::max((wide - cell_margin + zero - 1) / zero, 1));
+}
+
+// --- What the user changes ---------------------------------------------------------------------------------
+
+void TwwCustomDBGrid::ColWidthsChanged() {
+  inherited::ColWidthsChanged();
+  if (layout_lock_ == 0 && StoreColumnWidths && link_.Active() && HandleAllocated()) StoreWidths();
+}
+
+void TwwCustomDBGrid::StoreWidths() {
+  const int zero = std::max(TextWidth(Font(), "0"), 1), round = std::max(0, zero / 2 - 3);
+  {
+    TMeanwhile locked(layout_lock_, layout_lock_ + 1);
+    TMeanwhile editing(editing_selected_, true);
+    for (int i = 0; i < DataColumns(); ++i) {
+      const int width = std::max((ColWidth(IndicatorOffset() + i) + round - cell_margin) / zero, 1);
+      if (use_fields_) {
+        if (TField* field = Fields(i)) field->SetDisplayWidth(width);
+      } else if (i < selected_.Count()) {
+        std::string line;
+        const auto parts = Split(selected_[i], '\t');
+        for (std::size_t part = 0; part < std::max<std::size_t>(parts.size(), 2); ++part)
+          line += (part ? "\t" : "") + (part == spWidth ? std::to_string(width) : std::string(parts[part]));
+        selected_.Put(i, line);
+      }
+    }
+  }
+  LayoutChanged();
+}
+
+void TwwCustomDBGrid::ColumnMoved(int from, int to) {
+  inherited::ColumnMoved(from, to);
+  from -= IndicatorOffset();
+  to -= IndicatorOffset();
+  if (use_fields_) {
+    TField *moved = Fields(from), *target = Fields(to);
+    if (moved && target) moved->SetIndex(target->Index());  // the dataset tells of it
+  } else if (from < selected_.Count() && to < selected_.Count()) {
+    TMeanwhile editing(editing_selected_, true);
+    selected_.Move(from, to);
+  }
+  LayoutChanged();
+  InvalidateFooter();
+  OnColumnMoved(this, from, to);
+}
+
+void TwwCustomDBGrid::SelectedEdited(TObject*) {
+  if (!editing_selected_ && !Is(csLoading)) SelectedChanged();
+}
+
+void TwwCustomDBGrid::SelectedChanged() { LayoutChanged(); }
+
+// --- The link's columns ------------------------------------------------------------------------------------
+
+TwwGridDataLink::TwwGridDataLink(TwwCustomDBGrid& grid) : TDataLink(&grid), grid_(grid) { SetVisualControl(true); }
+
+TField* TwwGridDataLink::GetMappedField(int column) const {
+  if (column < 0 || column >= FieldCount() || !DataSet()) return nullptr;
+  const std::vector<TField*>& fields = DataSet()->Fields();
+  const int place = map_[static_cast<std::size_t>(column)];
+  return place < static_cast<int>(fields.size()) ? fields[static_cast<std::size_t>(place)] : nullptr;
+}
+
+bool TwwGridDataLink::AddFieldMapping(const std::string& field_name) {
+  const TField* field = DataSet() ? DataSet()->FindField(field_name) : nullptr;
+  if (!field) return false;
+  if (FieldCount() >= most_columns) throw EInvalidGridOperation("Grid requested to display more than 256 columns");
+  map_.push_back(field->Index());
+  return true;
+}

@@ -1,0 +1,206 @@
+// A frame of the grid: cells, what is beside and below them, and the lines. Everything is painted as the grid is now,
+// so any part painted alone looks as it does in the whole.
+#include <exception>
+
+#include "controls/grid/data_grid.h"
+#include "controls/grid/meanwhile.h"
+#include "platform/ui/text.h"
+
+namespace {
+
+constexpr int footer_margin = 4;
+
+// Cells of one direction that show between two pixels: their numbers, with where they begin and end.
+struct TSpan {
+  int cell, from, to;
+};
+
+std::vector<TSpan> CellsBetween(const TGridAxisDrawInfo& axis, int from, int to) {
+  std::vector<TSpan> cells;
+  int at = 0;
+  for (int cell = 0; cell < static_cast<int>(axis.Extents->size()) && at < std::min(to, axis.GridExtent); ++cell) {
+    if (cell == axis.FixedCellCount) cell = axis.FirstGridCell;
+    const int extent = std::max(axis.GetExtent(cell), 0), end = at + extent + (extent ? axis.EffectiveLineWidth : 0);
+    if (extent && end > from) cells.push_back({cell, at, at + extent});
+    at = end;
+  }
+  return cells;
+}
+
+}  // namespace
+
+void TwwCustomDBGrid::Paint(TCanvas& canvas) {
+  TMeanwhile painting(canvas_, &canvas);
+  paint_options_.BuildBlendImages(RowHeight(0), title_color_);
+  FillData(canvas, InnerRect(), -1);
+  OnBeforePaint(this);
+  {
+    TCanvas cells(canvas, ClientRect());
+    DrawCells(cells);
+  }
+  DrawPad(canvas);
+  DrawFooter(canvas);
+  DrawDragged(canvas);
+  if (GridState == gsColSizing) canvas.FillRect({SizingPos - 1, 0, SizingPos + 1, ClientHeight()}, clHighlight);
+  if (GridState == gsRowSizing) canvas.FillRect({0, SizingPos - 1, ClientWidth(), SizingPos + 1}, clHighlight);
+}
+
+void TwwCustomDBGrid::DrawCells(TCanvas& canvas) {
+  TMeanwhile painting(canvas_, &canvas);
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  const TRect selection = Selection(), clip = canvas.ClipRect();
+  const int records = link_.Active() ? link_.RecordCount() : 0, active = link_.ActiveRecord();
+  std::exception_ptr error;
+  for (const TSpan& row : CellsBetween(info.Vert, clip.Top, clip.Bottom)) {
+    if (row.cell - TitleOffset() >= records) break;
+    for (const TSpan& col : CellsBetween(info.Horz, clip.Left, clip.Right)) {
+      const bool fixed = col.cell < TCustomGrid::FixedCols() || row.cell < TitleOffset();
+      const TPoint cell{col.cell, row.cell};
+      TGridDrawState state;
+      if (fixed) state += {gdFixed};
+      if (selection.Contains(cell) && row.cell >= TitleOffset() && col.cell >= IndicatorOffset()) state += {gdSelected};
+      if (cell == TPoint{Col(), Row()} && ContainsFocus()) state += {gdFocused};
+      if (row.cell >= TitleOffset()) {
+        if (!link_.Active()) break;  // a handler has closed the dataset
+        link_.SetActiveRecord(row.cell - TitleOffset());
+      }
+      try {
+        DrawCell(canvas, col.cell, row.cell, {col.from, row.from, col.to, row.to}, state);
+      } catch (...) {
+        if (!error) error = std::current_exception();  // the other cells keep their picture
+      }
+    }
+  }
+  link_.SetActiveRecord(active);
+  if (error) std::rethrow_exception(error);
+}
+
+TRect TwwCustomDBGrid::OuterRect(const TRect& cell) const {
+  return {cell.Left, cell.Top, cell.Right + options_.Has(dgColLines), cell.Bottom + HasFixedRowLines()};
+}
+
+TRect TwwCustomDBGrid::GetCellRectFull(int col, int row) const {
+  TRect rect = CellRect(col, row);
+  if (!rect.Empty()) rect.Right = rect.Left + ColWidth(col);
+  return rect;
+}
+
+// --- Backgrounds -------------------------------------------------------------------------------------------
+
+TColor TwwCustomDBGrid::GetActiveRecordColor() const {
+  const TColor color = paint_options_.ActiveRecordColor();
+  return color == clNone ? clHighlight : color;
+}
+
+bool TwwCustomDBGrid::IsAlternateRow(int data_row, TwwAlternatingRowRegion region) const {
+  return data_row >= 0 && (data_row & 1) != parity_ && paint_options_.AlternatingRowColor() != clNone &&
+         paint_options_.AlternatingRowRegions().Has(region);
+}
+
+void TwwCustomDBGrid::FillData(TCanvas& canvas, const TRect& rect, int data_row) {
+  if (IsAlternateRow(data_row, arrDataColumns)) {
+    if (const TBitmap* image = paint_options_.AlternatingRowImage()) return canvas.CopyRect(rect, *image, rect);
+    return canvas.FillRect(rect, paint_options_.AlternatingRowColor());
+  }
+  if (data_row >= 0) return;  // painted before the cells
+  canvas.FillRect(rect, Color());
+  if (paint_options_.FillsDataCells()) canvas.CopyRect(rect, *paint_options_.BackgroundCopy(), rect);
+}
+
+void TwwCustomDBGrid::FillFixed(TCanvas& canvas, const TRect& rect, int data_row, TColor color) {
+  if (IsAlternateRow(data_row, arrFixedColumns)) {
+    if (const TBitmap* image = paint_options_.AlternatingRowImage()) return canvas.CopyRect(rect, *image, rect);
+    return canvas.FillRect(rect, paint_options_.AlternatingRowColor());
+  }
+  const TBitmap* image = data_row < 0 ? paint_options_.TitleRowImage() : paint_options_.FixedColumnImage();
+  canvas.FillRect(rect, color);
+  if (image) canvas.CopyRect(rect, *image, rect);
+}
+
+// What is right of the last column.
+void TwwCustomDBGrid::DrawPad(TCanvas& canvas) {
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  const TRect inner = InnerRect(), client = ClientRect();
+  const int left = info.Horz.GridBoundary, title = TitleOffset() ? RowHeight(0) + HasFixedRowLines() : 0;
+  if (title && pad_style_ != pcsPlain && left < inner.Right) {
+    FillFixed(canvas, {left, 0, inner.Right, title}, -1, title_color_);
+    if (!hide_lines_) canvas.FillRect({left, title - 1, inner.Right, title}, line_colors_.FixedColor());
+  }
+  if (title && pad_style_ == pcsPadHeaderAndData && left < client.Right)
+    FillFixed(canvas, {left, title, client.Right, client.Bottom}, -1, title_color_);
+}
+
+// --- Lines -------------------------------------------------------------------------------------------------
+
+// Behind a cell and below it, and with two colours also at its upper edge.
+void TwwCustomDBGrid::DrawLines(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool single, bool highlight) {
+  const TRect& r = cell.Rect;
+  const TRect outer = OuterRect(r);
+  const TColor dark = single ? line_colors_.DataColor() : line_colors_.ShadowColor();
+  if (options_.Has(dgRowLines) && cell.DrawBottomLine)
+    canvas.FillRect({r.Left, r.Bottom, outer.Right, r.Bottom + 1}, dark);
+  if (options_.Has(dgRowLines) && !single && !highlight && cell.DrawTopHighlight)
+    canvas.FillRect({r.Left, r.Top, outer.Right, r.Top + 1}, line_colors_.HighlightColor());
+  if (!options_.Has(dgColLines) || hide_lines_) return;
+  canvas.FillRect({r.Right, r.Top, r.Right + 1, outer.Bottom}, dark);
+  if (!single && !highlight) canvas.FillRect({r.Left, r.Top, r.Left + 1, r.Bottom}, line_colors_.HighlightColor());
+}
+
+void TwwCustomDBGrid::DrawRaisedCell(TCanvas& canvas, const TRect& rect, bool pressed) {
+  if (hide_lines_ && !pressed) return;
+  const TRect r = OuterRect(rect);
+  const TColor dark = line_colors_.FixedColor(), light = line_colors_.HighlightColor();
+  canvas.FillRect({r.Left, r.Top, r.Right - 1, r.Top + 1}, pressed ? dark : light);
+  canvas.FillRect({r.Left, r.Top, r.Left + 1, r.Bottom - 1}, pressed ? dark : light);
+  canvas.FillRect({r.Right - 1, r.Top, r.Right, r.Bottom}, dark);
+  canvas.FillRect({r.Left, r.Bottom - 1, r.Right, r.Bottom}, dark);
+}
+
+// --- Footer ------------------------------------------------------------------------------------------------
+
+int TwwCustomDBGrid::FooterBandHeight() const {
+  if (!options_.Has(dgShowFooter)) return 0;
+  return (footer_height_ ? footer_height_ : FontMetrics(const_cast<TwwCustomDBGrid*>(this)->Font()).Height + 6) +
+         (options_.Has(dgFooter3DCells) ? 2 : 0);
+}
+
+TRect TwwCustomDBGrid::FooterRect() const {
+  const TRect inner = InnerRect();
+  return {0, std::max(inner.Bottom - FooterBandHeight(), 0), inner.Right, inner.Bottom};
+}
+
+void TwwCustomDBGrid::DrawFooter(TCanvas& canvas) {
+  const TRect band = FooterRect();
+  if (!options_.Has(dgShowFooter) || !canvas.Visible(band)) return;
+  canvas.FillRect(band, footer_color_);
+  canvas.FillRect({band.Left, band.Top, band.Right, band.Top + 1}, line_colors_.ShadowColor());
+  canvas.FillRect({band.Left, band.Bottom - 1, band.Right, band.Bottom}, line_colors_.ShadowColor());
+  if (!link_.Active()) return;
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  for (const TSpan& col : CellsBetween(info.Horz, 0, ClientWidth())) {
+    if (col.cell < IndicatorOffset()) continue;
+    const TRect rect{col.from, band.Top + 1, std::min(col.to, band.Right), band.Bottom - 1};
+    DrawFooterCell(canvas, col.cell - IndicatorOffset(), rect);
+  }
+}
+
+void TwwCustomDBGrid::DrawFooterCell(TCanvas& canvas, int data_col, const TRect& rect) {
+  const std::string text = GetColumn(data_col).FooterValue();
+  TField* field = Fields(data_col);
+  const TAlignment alignment = field ? field->Alignment() : taLeftJustify;
+  bool standard = true;
+  canvas.Font = Font();
+  if (!Enabled()) canvas.Font.SetColor(clGrayText);
+  canvas.Brush = {footer_cell_color_};
+  OnDrawFooterCell(this, canvas, rect, field, text, standard);
+  if (!standard || text.empty()) return;
+  if (ColorToRGB(canvas.Brush.Color) != ColorToRGB(footer_color_)) canvas.FillRect(rect, canvas.Brush.Color);
+  if (options_.Has(dgFooter3DCells)) DrawEdge(canvas, rect.Shrunk(1), edSunkenOuter);
+  TTextFlags flags{tfNoPrefix, tfExpandTabs, tfSingleLine, tfVCenter};
+  if (alignment == taRightJustify) flags += {tfRight};
+  if (alignment == taCenter) flags += {tfCenter};
+  DrawText(canvas, text, {rect.Left + footer_margin, rect.Top, rect.Right - 2, rect.Bottom}, flags);
+}

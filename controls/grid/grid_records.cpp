@@ -1,0 +1,364 @@
+// How a grid keeps up with its dataset: rows, the current one, the scroll bar, and who hears of changes.
+#include "controls/grid/data_grid.h"
+#include "controls/grid/intl.h"
+#include "controls/grid/meanwhile.h"
+#include "platform/ui/application.h"
+#include "platform/ui/dialogs.h"
+
+// --- What the link hears -----------------------------------------------------------------------------------
+
+void TwwGridDataLink::ActiveChanged() {
+  modified_ = false;
+  grid_.DataLinkActiveChanged(Active());
+}
+
+void TwwGridDataLink::DataSetChanged() {
+  grid_.DataChanged();
+  modified_ = false;
+}
+
+void TwwGridDataLink::DataSetScrolled(int distance) { grid_.Scroll(distance); }
+void TwwGridDataLink::LayoutChanged() { grid_.LayoutChanged(); }
+
+void TwwGridDataLink::EditingChanged() {
+  if (grid_.IndicatorOffset()) grid_.InvalidateCell(0, grid_.Row());
+  if (Active() && (DataSet()->State() == dsEdit || DataSet()->State() == dsInsert)) grid_.footer_dirty_ = true;
+}
+
+void TwwGridDataLink::RecordChanged(TField* field) {
+  if (!field || !updating_) {
+    grid_.RecordChanged(field);
+    if (!field || field == grid_.GetCurrentField()) modified_ = false;  // a text under way survives other fields
+  } else {
+    grid_.InvalidateCurrentRow();
+  }
+  if (field && Active() && (DataSet()->State() == dsEdit || DataSet()->State() == dsInsert))
+    grid_.OnFieldChanged(&grid_, field);
+}
+
+void TwwGridDataLink::UpdateData() {
+  if (!modified_) return;
+  TMeanwhile updating(updating_, true);
+  grid_.UpdateFieldFromEditor();
+  modified_ = false;
+}
+
+bool TwwGridDataLink::FocusControl(TField& field) {
+  return grid_.SelectColumnOfField(field) && grid_.GetCurrentField() == &field && grid_.AcquireFocus();
+}
+
+void TwwGridDataLink::CancelEdits() {
+  if (!Active()) return;
+  TDataSet& dataset = *DataSet();
+  if (modified_) return RecordChanged(nullptr);
+  const bool editing = dataset.State() == dsEdit || dataset.State() == dsInsert;
+  if (editing && dataset.Modified() &&
+      MessageDlg(GlobalIntl().UserMessages().wwDBGridDiscardChanges, mtConfirmation, {mrYes, mrNo}) != mrYes)
+    return;
+  if (Active()) DataSet()->Cancel();
+}
+
+// --- Rows --------------------------------------------------------------------------------------------------
+
+void TwwCustomDBGrid::UpdateRowCount() {
+  if (counting_rows_) return;
+  TMeanwhile counting(counting_rows_, true);
+  const int titles = TitleOffset();
+  if (RowCount() <= titles) SetRowCount(titles + 1);
+  SetFixedRows(titles);
+  int rows = 0;
+  if (link_.Active()) {
+    const int room = std::max(RowsThatFit(), 1), before = link_.BufferCount();
+    const bool cut = room < before && Row() >= titles + room;
+    link_.SetBufferCount(room);
+    if (link_.Active()) rows = link_.RecordCount();
+    if (cut) DoTopRowChanged();
+  }
+  SetRowCount(titles + std::max(rows, 1));
+  SyncCurrentRow();
+}
+
+void TwwCustomDBGrid::SyncCurrentRow() {
+  if (!link_.Active()) return;
+  const int row = std::clamp(link_.ActiveRecord() + TitleOffset(), TitleOffset(), RowCount() - 1);
+  if (row != Row()) {
+    if (!options_.Has(dgAlwaysShowEditor)) HideEditor();
+    MoveColRow(Col(), row, true, false);
+  }
+  const TField* field = GetCurrentField();
+  if (field && InplaceEditor() && InplaceEditor()->Visible() && !link_.Modified() && field->EditText() != edit_text_)
+    InvalidateEditor();
+}
+
+void TwwCustomDBGrid::UpdateScrollBar() {
+  if (!show_vert_bar_ || !bar_ || !HandleAllocated()) return;
+  const int page = std::max(RowsThatFit(), 1);
+  auto* bar = static_cast<TScrollingWinControl*>(bar_);
+  const TScrollRange nothing{page - 1, page, 0, true};
+  if (!link_.Active() || link_.DataSet()->IsEmpty()) return bar->SetVertScrollBar(nothing);
+  TDataSet& dataset = *link_.DataSet();
+  if (!dataset.IsSequenced()) {  // all one knows is whether it is at an end
+    const int position = dataset.Bof() ? 0 : dataset.Eof() ? 4 : 2;
+    return bar->SetVertScrollBar({4, 1, position, true});
+  }
+  const int count = dataset.RecordCount();
+  if (count <= page) return bar->SetVertScrollBar(nothing);
+  const int position = dataset.State() < dsInsert ? dataset.RecNo() - 1 : bar->VertScrollBar().Position;
+  bar->SetVertScrollBar({count + page - 2, page, position, true});
+}
+
+// --- Changes -----------------------------------------------------------------------------------------------
+
+void TwwCustomDBGrid::DataLinkActiveChanged(bool active) {
+  if (Is(csDestroying)) return;
+  if (!active) {
+    HideEditor();
+    HideCustomControl();
+  }
+  LayoutChanged();
+  UpdateScrollBar();
+  shown_record_.clear();
+  master_record_.clear();
+  if (!active) {
+    last_entered_col_ = -1;
+    return Invalidate();
+  }
+  footer_dirty_ = true;
+  if (!HandleAllocated()) {
+    enter_pending_ = true;
+    return;
+  }
+  if (std::exchange(last_entered_col_, Col()) != Col()) DoColEnter();
+  Post(this, [this] { UpdateFooterIfChanged(); });  // whoever opens the dataset may still add things up
+}
+
+void TwwCustomDBGrid::DataChanged() {
+  if (!HandleAllocated() || IgnoreDataChanges) return;
+  UpdateFooterIfChanged();
+  if (!link_.Active()) return;
+  const TDataSetState state = link_.DataSet()->State();
+  if (state == dsBrowse || (state == dsInsert && !link_.DataSet()->IsEmpty())) HideCustomControl();
+  UpdateRowCount();
+  UpdateScrollBar();
+  if (!SkipEditorRefresh) InvalidateEditor();
+  Invalidate();
+  CheckRecordChanged();
+}
+
+void TwwCustomDBGrid::Scroll(int distance) {
+  if (!HandleAllocated() || !link_.Active()) return;
+  InvalidateCurrentRow();
+  if (RowCount() != TitleOffset() + std::max(link_.RecordCount(), 1)) UpdateRowCount();
+  UpdateScrollBar();
+  SyncCurrentRow();
+  InvalidateCurrentRow();
+  HideEditor();
+  if (distance != 0) {
+    HideCustomControl();
+    if (std::abs(distance) <= VisibleRowCount()) parity_ ^= distance & 1;
+    Invalidate();
+    DoTopRowChanged();
+  }
+  if (options_.Has(dgAlwaysShowEditor) && !UsesCellControl(Col(), Row()) && !IsMemoCell(GetCurrentDataCol()))
+    ShowCellEditor();
+  CheckRecordChanged();
+}
+
+void TwwCustomDBGrid::RecordChanged(TField* field) {
+  if (!HandleAllocated()) return;
+  InvalidateCurrentRow();
+  const TField* current = GetCurrentField();
+  if (!current || (field && field != current) || current->EditText() == edit_text_) return;
+  InvalidateEditor();
+  if (InplaceEditor()) InplaceEditor()->Deselect();
+}
+
+void TwwCustomDBGrid::CheckRecordChanged() {
+  {
+    TMeanwhile quiet(quiet_cells_, quiet_cells_);
+    if (link_.Active() && (OnRowChanged || OnCellChanged || OnUpdateFooter || told_row_ != Row())) {
+      TDataSet& dataset = *link_.DataSet();
+      const TBookmark now = dataset.Bookmark(), before = std::exchange(shown_record_, now);
+      bool changed = before.empty() || (now.empty() && dataset.State() == dsInsert);
+      if (!changed && !now.empty()) {
+        const int order = dataset.BookmarkValid(before) ? dataset.CompareBookmarks(now, before) : 1;
+        changed = order != 0 && order != 2;
+      }
+      if (changed) {
+        DoRowChanged();
+        quiet_cells_ = true;
+      }
+    }
+    if (std::exchange(enter_pending_, false)) {
+      DoColEnter();
+      UpdateFooter();
+    }
+  }
+  HideCellHint();
+}
+
+void TwwCustomDBGrid::DoRowChanged() {
+  OnRowChanged(this);
+  DoCellChanged();
+}
+
+void TwwCustomDBGrid::DoCellChanged() {
+  if (quiet_cells_) return;
+  told_row_ = Row();
+  OnCellChanged(this);
+}
+
+void TwwCustomDBGrid::DoTopRowChanged() {
+  OnTopRowChanged(this);
+  if (!group_field_.empty()) Invalidate();
+}
+
+void TwwCustomDBGrid::DoColEnter() {
+  OnColEnter(this);
+  DoCellChanged();
+}
+
+// --- Footer ------------------------------------------------------------------------------------------------
+
+void TwwCustomDBGrid::UpdateFooter() {
+  if (!link_.Active()) return;
+  footer_dirty_ = false;
+  footer_records_ = link_.DataSet()->RecordCount();
+  TMeanwhile updating(updating_footer_, true);  // a handler may walk through the records
+  OnUpdateFooter(this);
+}
+
+void TwwCustomDBGrid::UpdateFooterIfChanged() {
+  if (!OnUpdateFooter || updating_footer_ || !HandleAllocated() || enter_pending_ || !link_.Active()) return;
+  TDataSet& dataset = *link_.DataSet();
+  if (dataset.State() != dsBrowse) return;
+  if (const TDataSource* source = dataset.GetDataSource(); source && source->DataSet() && source->DataSet()->Active()) {
+    const TBookmark master = source->DataSet()->Bookmark();
+    const int order = source->DataSet()->CompareBookmarks(master, master_record_);
+    if (!master.empty() && order != 0 && order != 2) footer_dirty_ = true;
+    if (!master.empty()) master_record_ = master;
+  }
+  if (dataset.RecordCount() != footer_records_) footer_dirty_ = true;
+  if (footer_dirty_) UpdateFooter();
+}
+
+void TwwCustomDBGrid::InvalidateFooter() {
+  if (options_.Has(dgShowFooter)) Invalidate(FooterRect());
+}
+
+// --- Moving ------------------------------------------------------------------------------------------------
+
+bool TwwCustomDBGrid::UntouchedInsert() const {
+  return link_.DataSet()->State() == dsInsert && !link_.DataSet()->Modified() && !link_.Modified();
+}
+
+// One record on. A list that shares the dataset may have chosen a row without moving there; then the dataset has to see
+// again where it stands.
+void TwwCustomDBGrid::OneRecord(int direction) {
+  TDataSet& dataset = *link_.DataSet();
+  const int row = link_.ActiveRecord() + direction;
+  const bool at_end = direction > 0 ? dataset.Eof() : dataset.Bof();
+  if (at_end && dataset.State() == dsBrowse && row >= 0 && row < link_.RecordCount()) {
+    dataset.UpdateCursorPos();
+    dataset.Resync({});
+  }
+  if (link_.Active()) dataset.MoveBy(direction);
+}
+
+void TwwCustomDBGrid::MoveToNextRecord() {
+  if (!link_.Active()) return;
+  TDataSet& dataset = *link_.DataSet();
+  if (UntouchedInsert()) {
+    if (!dataset.Eof()) dataset.Cancel();  // the empty record at the end stays
+    return;
+  }
+  OneRecord(1);
+  if (!link_.Active() || !dataset.Eof() || !CanEditGrid() || !key_options_.Has(dgAllowInsert) || !dataset.CanModify())
+    return;
+  HideCustomControl();
+  dataset.Append();
+}
+
+void TwwCustomDBGrid::MoveToPriorRecord() {
+  if (!link_.Active()) return;
+  if (UntouchedInsert() && link_.DataSet()->Eof())
+    link_.DataSet()->Cancel();
+  else
+    OneRecord(-1);
+}
+
+void TwwCustomDBGrid::Scroll(bool vertical, TScrollCode code, int position) {
+  if (!vertical) {
+    HideCustomControl();
+    return inherited::Scroll(vertical, code, position);
+  }
+  if (code == scEndScroll || code == scTrack || !AcquireFocus() || !link_.Active()) return;
+  TDataSet& dataset = *link_.DataSet();
+  const int page = std::max(RowsThatFit(), 1);
+  const bool end_insert = UntouchedInsert();
+  switch (code) {
+    case scLineUp:
+      return end_insert && dataset.Eof() ? dataset.Cancel() : OneRecord(-1);
+    case scLineDown:
+      if (!end_insert) return OneRecord(1);
+      return dataset.Eof() ? void() : dataset.Cancel();
+    case scPageUp:
+      return void(link_.MoveBy(-page));
+    case scPageDown:
+      return void(link_.MoveBy(page));
+    case scTop:
+      return dataset.First();
+    case scBottom:
+      return dataset.Last();
+    default:
+      break;
+  }
+  if (!dataset.IsSequenced())
+    return position == 0   ? dataset.First()
+           : position == 1 ? void(link_.MoveBy(-page))
+           : position == 3 ? void(link_.MoveBy(page))
+           : position == 4 ? dataset.Last()
+                           : void();
+  const int number = position + 1;
+  if (number <= 1) return dataset.First();
+  if (number >= dataset.RecordCount()) return dataset.Last();
+  dataset.CheckBrowseMode();
+  dataset.SetRecNo(number);
+}
+
+bool TwwCustomDBGrid::MouseWheel(TShiftState shift, int notches, TPoint screen) {
+  if (TWinControl::MouseWheel(shift, notches, screen)) return true;
+  if (link_.Active()) link_.MoveBy(-notches);
+  return true;
+}
+
+// A selection that is dragged outside takes the dataset along.
+void TwwCustomDBGrid::TimedScroll(TSides directions) {
+  if (link_.Active()) {
+    if (directions.Has(siTop)) link_.MoveBy(-link_.ActiveRecord() - 1);
+    if (directions.Has(siBottom)) link_.MoveBy(link_.RecordCount() - link_.ActiveRecord());
+    directions -= {siTop, siBottom};
+  }
+  inherited::TimedScroll(directions);
+}
+
+void TwwCustomDBGrid::Resize() {
+  inherited::Resize();
+  PlaceBar();
+  if (layout_lock_ > 0 || !HandleAllocated() || Is(csDestroying)) return;
+  HideCustomControl();
+  HideEditor();
+  if (DataColumns() == 1) UpdateColumnWidths();
+  UpdateRowCount();
+  UpdateScrollBar();
+  Invalidate();
+}
+
+void TwwCustomDBGrid::UpdateScrollBars() { UpdateHorzBar(); }  // the vertical one follows the dataset
+
+void TwwCustomDBGrid::TopLeftChanged() {
+  HideCellHint();
+  inherited::TopLeftChanged();
+  OnLeftColChanged(this, LeftCol());
+  Invalidate();
+}

@@ -1,0 +1,104 @@
+#include "controls/grid/inplace_edit.h"
+
+#include "controls/grid/picture_mask.h"
+#include "platform/core/published.h"
+#include "platform/ui/message.h"
+
+PUBLISHED(TwwInplaceEdit) {}
+
+TwwInplaceEdit::TwwInplaceEdit(TwwCustomDBGrid& grid) : TInplaceEdit(&grid), grid_(grid) {
+  SetWordWrap(grid.Options().Has(dgWordWrap));
+}
+
+void TwwInplaceEdit::UpdateContents() {
+  inherited::UpdateContents();
+  const TField* field = grid_.GetCurrentField();
+  const bool one_line = grid_.GetColumn(grid_.GetCurrentDataCol()).ControlKind() == "URL-Link";
+  SetWordWrap(grid_.Options().Has(dgWordWrap) && !one_line && !IsMasked() &&
+              Height() >= 2 * FontMetrics(Font()).Height);
+  picture_ = field ? GetFieldPictureMask(GetPictureMaskSource(grid_, field->DataSet()), field->FieldName())
+                   : TFieldPictureMask();
+  if (grid_.OnCheckValue) CheckPicture(EditText());
+}
+
+void TwwInplaceEdit::BoundsChanged() {
+  SetEditRect({2, grid_.HasFixedRowLines() ? 2 : 1, ClientWidth() - 2, ClientHeight()});
+  ScrollToCaret();
+}
+
+bool TwwInplaceEdit::CheckPicture(const std::string& text) {
+  std::string checked = text;
+  const bool fits =
+      text.empty() || !UsesPictureMask() || TwwPictureValidator(picture_.Mask).Picture(checked, false) == pmrComplete;
+  grid_.OnCheckValue(this, fits);
+  return fits;
+}
+
+void TwwInplaceEdit::KeyDown(int& key, TShiftState shift) {
+  const bool grids =
+      (key == VK_RETURN && grid_.KeyOptions().Has(dgEnterToTab)) || (key == VK_DELETE && shift.Has(ssCtrl));
+  if (!grids) return inherited::KeyDown(key, shift);
+  TMessage message{TMessage::KeyDown};
+  message.Key = std::exchange(key, 0);
+  message.Shift = shift;
+  grid_.SetFocus();
+  grid_.Perform(message);
+}
+
+void TwwInplaceEdit::KeyUp(int& key, TShiftState shift) {
+  inherited::KeyUp(key, shift);
+  if (key == VK_DELETE && grid_.OnCheckValue) CheckPicture(EditText());
+}
+
+void TwwInplaceEdit::KeyPress(char& key) {
+  const bool float_field = dynamic_cast<const TFloatField*>(grid_.GetCurrentField()) != nullptr;
+  if (key == '\n' && float_field) key = 0;
+  const char typed = key;
+  const int start = SelStart(), length = SelLength();
+  const std::string before = EditText();
+  if (!UsesPictureMask() || static_cast<unsigned char>(typed) < ' ') {
+    inherited::KeyPress(key);
+    if (typed == VK_BACK && key && grid_.OnCheckValue && UsesPictureMask()) {
+      std::string text = before;
+      const int from = length ? start : std::max(start - 1, 0);
+      CheckPicture(
+          text.erase(static_cast<std::size_t>(from), static_cast<std::size_t>(length ? length : start - from)));
+    }
+    return;
+  }
+
+  const auto replaced = [&](const std::string& with) {
+    std::string text = before;
+    return text.replace(static_cast<std::size_t>(start), static_cast<std::size_t>(length), with);
+  };
+  const TwwPictureValidator validator(picture_.Mask, picture_.AutoFill);
+  std::string text = replaced({typed});
+  if (MaxLength() > 0 && static_cast<int>(text.size()) > MaxLength() && text.size() > before.size())
+    return inherited::KeyPress(key);
+  TPictureMatchResult result = validator.Picture(text, picture_.AutoFill);
+  if (result == pmrError && picture_.AutoFill) {  // the mask may want a blank first
+    std::string spaced = replaced(" ");
+    if (validator.Picture(spaced, picture_.AutoFill) != pmrError) {
+      spaced += typed;
+      if (const auto now = validator.Picture(spaced, picture_.AutoFill); now != pmrError) result = now, text = spaced;
+    }
+  }
+  const bool at_end = start + length >= static_cast<int>(before.size());
+  if (result == pmrError && at_end) {
+    key = 0;
+    return Beep();
+  }
+  if (result == pmrComplete || result == pmrIncomplete) {
+    key = 0;
+    if (!EditCanModify()) return;
+    const bool all = length == static_cast<int>(before.size());
+    const int grown = static_cast<int>(text.size()) - static_cast<int>(before.size());
+    SelectAll();
+    ReplaceSelection(text);  // one step to undo, and the grid hears of it
+    const int caret = all ? static_cast<int>(text.size()) : start + std::max(grown, 1);
+    SetSelection(caret, caret);
+    return grid_.OnCheckValue(this, result == pmrComplete);
+  }
+  inherited::KeyPress(key);
+  grid_.OnCheckValue(this, result != pmrError);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "controls/grid/component_routines.h"
+#include "controls/grid/data_grid.h"
+
+// The grid's own editor over the current cell. While one types it keeps the text to the field's picture mask
+// (picture_mask.h) and adds what the mask demands.
+class TwwInplaceEdit : public TInplaceEdit {
+  CLASS_OF(TwwInplaceEdit, TInplaceEdit)
+ public:
+  explicit TwwInplaceEdit(TwwCustomDBGrid& grid);
+
+  const TFieldPictureMask& Picture() const { return picture_; }
+  bool UsesPictureMask() const { return picture_.UseWhileEditing && !picture_.Mask.empty(); }
+  bool CheckPicture(const std::string& text);  // fits, or is empty; the grid's OnCheckValue hears of it
+
+  void UpdateContents() override;
+  void BoundsChanged() override;
+
+ protected:
+  void KeyDown(int& key, TShiftState shift) override;
+  void KeyUp(int& key, TShiftState shift) override;
+  void KeyPress(char& key) override;
+
+ private:
+  TwwCustomDBGrid& grid_;
+  TFieldPictureMask picture_;
+};

@@ -1,0 +1,145 @@
+#include "controls/grid/memo_dialog.h"
+
+#include "controls/grid/intl.h"
+#include "platform/core/published.h"
+#include "platform/data/dataset.h"
+#include "platform/ui/dialogs.h"
+
+PUBLISHED(TwwMemoDialog) {
+  PROPERTY(DataSource, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(DataField, "");
+  OBJECT(Font);
+  PROPERTY(MemoAttributes, TwwMemoAttributes{mSizeable, mWordWrap}.Bits());
+  PROPERTY(Caption, "");
+  OBJECT(Lines);
+  PROPERTY(DlgLeft, 0);
+  PROPERTY(DlgTop, 0);
+  PROPERTY(DlgWidth, 561);
+  PROPERTY(DlgHeight, 396);
+  PROPERTY(UserButton1Caption, "");
+  PROPERTY(UserButton2Caption, "");
+  EVENT(OnUserButton1Click);
+  EVENT(OnUserButton2Click);
+  EVENT(OnInitDialog);
+  EVENT(OnCloseDialog);
+}
+
+PUBLISHED(TwwMemoDlg) {}
+
+namespace {
+
+constexpr int margin = 6, below = 53;  // around the memo; below it is the room for the buttons
+
+}  // namespace
+
+void TwwMemoDialog::SetDataSource(TDataSource* source) {
+  source_ = source;
+  if (source) source->FreeNotification(this);
+}
+
+void TwwMemoDialog::Notification(TComponent* component, TOperation operation) {
+  inherited::Notification(component, operation);
+  if (operation == opRemove && component == source_) source_ = nullptr;
+}
+
+bool TwwMemoDialog::Execute() {
+  TDataSet* dataset = source_ && !field_.empty() ? source_->DataSet() : nullptr;
+  TRef<TField> field = dataset ? &dataset->FieldByName(field_) : nullptr;
+  const bool editable = !attributes_.Has(mViewOnly) && !(field && field->ReadOnly());
+
+  TOwned<TwwMemoDlg> form(new TwwMemoDlg(*this, editable));
+  form->Memo->SetText(field ? field->AsString() : lines_.Text());
+  form->Memo->SetModified(false);
+  if (editable) {
+    form->OKBtn->SetEnabled(false);
+    form->Memo->OnChange = [&](TObject*) { form->OKBtn->SetEnabled(true); };
+  }
+  OnInitDialog(form.get());
+  const bool confirmed = form->ShowModal() == mrOk;
+  OnCloseDialog(form.get());
+  if (!confirmed || !editable) return confirmed;
+  if (!dataset) {
+    lines_.SetText(form->Memo->Text());
+  } else if (field && field->DataSet()) {  // the dataset may have closed meanwhile
+    field->DataSet()->Edit();
+    field->SetAsString(form->Memo->Text());
+  }
+  return true;
+}
+
+TwwMemoDlg::TwwMemoDlg(TwwMemoDialog& dialog, bool editable) : TForm(nullptr), dialog_(dialog), editable_(editable) {
+  const TwwMemoAttributes attributes = dialog.MemoAttributes();
+  SetColor(clBtnFace);
+  SetCaption(dialog.Caption());
+  SetBorderStyle(attributes.Has(mSizeable) ? bsSizeable : bsDialog);
+  const bool placed = dialog.DlgLeft() > 0 || dialog.DlgTop() > 0;
+  SetPosition(placed ? poDesigned : poScreenCenter);
+  OnCloseQuery = {this, &TwwMemoDlg::AskToClose};
+
+  Memo = new TMemo(this);
+  Memo->SetParent(this);
+  Memo->Font() = dialog.Font();
+  Memo->SetWordWrap(attributes.Has(mWordWrap));
+  Memo->SetWantTabs(true);
+  Memo->SetReadOnly(!editable);
+  Memo->SetTabStop(true);
+  Memo->OnKeyDown = {this, &TwwMemoDlg::MemoKeyDown};
+
+  OKBtn = CreateDialogButton(*this, dbkOK);
+  OKBtn->OnClick = [this](TObject*) { confirmed_ = true; };
+  CancelBtn = CreateDialogButton(*this, dbkCancel);
+  OKBtn->SetVisible(true);
+  CancelBtn->SetVisible(editable);
+
+  UserButtonPanel = new TPanel(this);
+  UserButtonPanel->SetParent(this);
+  int right = 0;
+  for (int i : {0, 1}) {
+    TButton* button = UserButtons[i] = new TButton(this);
+    button->SetParent(UserButtonPanel);
+    button->SetCaption(i ? dialog.UserButton2Caption() : dialog.UserButton1Caption());
+    button->SetVisible(!button->Caption().empty());
+    if (!button->Visible()) continue;
+    button->SetBounds(i ? right + 15 : 10, 8, 89, 26);
+    right = button->Left() + button->Width();
+    button->OnClick = [this, i](TObject*) {
+      (i ? dialog_.OnUserButton2Click : dialog_.OnUserButton1Click)(this, Memo);
+    };
+  }
+  UserButtonPanel->SetBounds(margin - 1, 0, right + 10, 41);
+  UserButtonPanel->SetVisible(right > 0);
+  ready_ = true;
+  SetBounds(dialog.DlgLeft(), dialog.DlgTop(), std::max(dialog.DlgWidth(), 200), std::max(dialog.DlgHeight(), 120));
+  SetActiveControl(Memo);
+}
+
+void TwwMemoDlg::Resize() {
+  inherited::Resize();
+  if (!ready_) return;
+  Memo->SetBounds(margin, margin, ClientWidth() - 2 * margin, ClientHeight() - below);
+  const int top = Memo->Height() + 17, width = OKBtn->Width();
+  UserButtonPanel->SetTop(Memo->Top() + Memo->Height() + 2);
+  CancelBtn->SetBounds(Memo->Width() - width - 20, top, width, OKBtn->Height());
+  const int left = editable_                    ? Memo->Width() - 2 * width - 40
+                   : UserButtonPanel->Visible() ? Memo->Left() + Memo->Width() - width - 25
+                                                : Memo->Left() + (Memo->Width() - width) / 2;
+  OKBtn->SetBounds(left, top, width, OKBtn->Height());
+}
+
+void TwwMemoDlg::MemoKeyDown(TObject*, int& key, TShiftState shift) {
+  if (key == VK_F2 || (key == VK_RETURN && shift.Has(ssCtrl))) {
+    key = 0;
+    confirmed_ = true;
+    SetModalResult(mrOk);
+  } else if (key == VK_ESCAPE) {
+    key = 0;
+    SetModalResult(mrCancel);
+  }
+}
+
+void TwwMemoDlg::AskToClose(TObject*, bool& can_close) {
+  const bool asks = editable_ && Memo->Modified() && !std::exchange(confirmed_, false);
+  if (!asks) return;
+  can_close = MessageDlg(GlobalIntl().UserMessages().MemoChangesWarning, mtConfirmation, {mrYes, mrNo}) == mrYes;
+  if (can_close) SetModalResult(mrCancel);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <string>
+
+#include "db/session/engine_table.h"
+
+// A table that makes itself: when its files do not exist yet, OpenUp creates them from the stored FieldDefs and
+// IndexDefs, with the New... values in the header.
+class TmeEngineTable : public TEngineTable {
+  CLASS_OF(TmeEngineTable, TEngineTable)
+ public:
+  using TEngineTable::TEngineTable;
+
+  // Opens the table as it is, after creating it when it is missing and AutoCreate is on. 11010: the database's folder
+  // does not exist, nor the one that it should be in.
+  void OpenUp();
+  void AutoCreateTable();
+
+  bool AutoCreate() const { return auto_create_; }
+  void SetAutoCreate(bool value) { auto_create_ = value; }
+  bool LockStructure() const { return lock_structure_; }  // for form designers: AutoCreate leaves the definitions alone
+  void SetLockStructure(bool value) { lock_structure_ = value; }
+
+  int NewLanguageID() const { return new_.LanguageID; }
+  void SetNewLanguageID(int value) { new_.LanguageID = static_cast<std::uint16_t>(value); }
+  int NewSortID() const { return new_.SortID; }
+  void SetNewSortID(int value) { new_.SortID = static_cast<std::uint16_t>(value); }
+  int NewUserMajorVersion() const { return new_.UserMajorVersion; }
+  void SetNewUserMajorVersion(int value) { new_.UserMajorVersion = static_cast<std::int16_t>(value); }
+  int NewUserMinorVersion() const { return new_.UserMinorVersion; }
+  void SetNewUserMinorVersion(int value) { new_.UserMinorVersion = static_cast<std::int16_t>(value); }
+  int NewBlobBlockSize() const { return new_.BlobBlockSize; }
+  void SetNewBlobBlockSize(int value) { new_.BlobBlockSize = static_cast<std::uint16_t>(value); }
+  bool NewEncrypted() const { return new_.Encrypted; }
+  void SetNewEncrypted(bool value) { new_.Encrypted = value; }
+  const std::string& NewPassword() const { return new_.Password; }
+  void SetNewPassword(const std::string& value) { new_.Password = value; }
+  const std::string& NewDescription() const { return new_.Description; }
+  void SetNewDescription(const std::string& value) { new_.Description = value; }
+
+ private:
+  TTableProperties new_{.UserMajorVersion = 1, .Password = {}, .Description = {}, .BlobBlockSize = 512};
+  bool auto_create_ = false, lock_structure_ = false;
+};

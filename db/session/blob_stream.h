@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/core/component.h"
+#include "platform/core/stream.h"
+#include "platform/data/dataset.h"
+
+class TEngineDataSet;
+
+// The contents of one BLOB field of the active record. TEngineDataSet::CreateBlobStream makes it.
+//
+// What is written is stored with the record. Streams of a field that follow each other in one edit work on the same
+// contents; one opened with bmWrite empties them first. When a writing stream ends, the dataset says that the field has
+// changed.
+class TEngineBlobStream : public TStream {
+ public:
+  // Writing raises when the dataset is not being edited or the field is read-only. Without a record the stream is
+  // empty and takes nothing.
+  TEngineBlobStream(TEngineDataSet& dataset, TBlobField& field, TBlobStreamMode mode);
+  ~TEngineBlobStream() override;
+
+  int Read(void* buffer, int count) override;
+  int Write(const void* buffer, int count) override;
+  std::int64_t Seek(std::int64_t offset, TSeekOrigin origin) override;  // behind the end too; a write fills the gap
+  void SetSize(std::int64_t size) override;
+  void Truncate();  // at the position
+
+ private:
+  bool KeepsHandle() const;
+  int GetBlobSize();
+  void CheckResult(std::uint16_t code) const;
+
+  TRef<TEngineDataSet> dataset_;
+  TRef<TBlobField> field_;
+  std::uint8_t* record_ = nullptr;  // it holds the handle
+  int field_no_;
+  int position_ = 0;
+  bool opened_ = false, modified_ = false;
+};

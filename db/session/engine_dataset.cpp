@@ -1,0 +1,457 @@
+#include "db/session/engine_dataset.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "db/session/blob_stream.h"
+#include "db/session/field_types.h"
+#include "platform/core/published.h"
+
+// Opening, records, fields and block reads. Keys, filters and searches are in engine_dataset_search.cpp.
+
+PUBLISHED(TEngineDataSet) {
+  PROPERTY(AutoDisplayLabels);
+  PROPERTY(CopyOnAppend);
+}
+
+namespace {
+
+constexpr int InfoSize = 8;  // record number, flag, three spare bytes
+constexpr int MostBlockBytes = 65536;
+
+}  // namespace
+
+// --- Opening ---------------------------------------------------------------------------------------------------------
+
+void TEngineDataSet::OpenCursor(bool info_query) {
+  handle_ = CreateHandle();
+  if (!handle_) DatabaseError("Error creating table handle.");
+  inherited::OpenCursor(info_query);
+}
+
+void TEngineDataSet::CloseCursor() {
+  inherited::CloseCursor();
+  handle_ = nullptr;
+  DestroyHandle();
+}
+
+void TEngineDataSet::InternalOpen() {
+  cursor_writable_ = !handle_->IsReadOnly();
+  if (!handle_->IsQueryResult()) handle_->SetFieldOrigins();
+  FieldDefs().SetUpdated(false);
+  FieldDefs().Update();
+  ReadIndexInfo();
+  if (DefaultFields()) CreateFields();
+  BindFields(true);
+  UpdateDisplayLabels();
+  UpdateFieldOrigins();
+  ComputeLayout();
+  for (TKeyBuffer& key : key_buffers_) key = {.Modified = false, .FieldCount = 0, .Record = NewRecord()};
+  old_record_ = filter_record_ = NewRecord();
+  handle_->SetToBegin();
+  PrepareCursor();
+  expr_filter_ = AddExpressionFilter(Filter(), FilterOptions());
+  func_filter_ = AddCallbackFilter();
+  if (Filtered()) ActivateFilters(true);
+}
+
+void TEngineDataSet::InternalClose() {
+  expr_filter_ = func_filter_ = nullptr;
+  key_buffers_ = {};
+  key_buffer_ = nullptr;
+  old_record_.clear();
+  filter_record_.clear();
+  block_ = {};
+  BindFields(false);
+  if (DefaultFields()) DestroyFields();
+  index_field_count_ = 0;
+  cursor_writable_ = case_insensitive_index_ = false;
+}
+
+void TEngineDataSet::InternalInitFieldDefs() { InitFieldDefsFrom(*handle_); }
+
+void TEngineDataSet::InitFieldDefsFrom(const TDataCursor& cursor) {
+  FieldDefs().Clear();
+  for (int i = 1; i <= cursor.GetFieldCount(); ++i) {
+    TFieldDef def = ToFieldDef(cursor.GetFieldDesc(i));
+    if (def.DataType == ftUnknown) continue;
+    const std::string name = def.Name;
+    for (int same = 1; FieldDefs().IndexOf(def.Name) >= 0; ++same) def.Name = name + "_" + std::to_string(same);
+    FieldDefs().Add(std::move(def));
+  }
+}
+
+void TEngineDataSet::ComputeLayout() {
+  record_size_ = handle_->GetRecordBufferSize();
+  bookmark_size_ = handle_->GetKeySize();
+  stored_size_ = record_size_;
+  for (int i = 1; i <= handle_->GetFieldCount(); ++i)
+    if (const TFieldDesc& desc = handle_->GetFieldDesc(i); desc.Computed)
+      stored_size_ = std::min<int>(stored_size_, desc.Offset);
+  info_offset_ = record_size_ + CalcFieldsSize();
+  buffer_size_ = info_offset_ + InfoSize + bookmark_size_;
+}
+
+void TEngineDataSet::ReadIndexInfo() {
+  index_field_count_ = 0;
+  case_insensitive_index_ = false;
+  if (handle_->IsQueryResult() || handle_->InRecordOrder()) return;
+  const TIndexDesc& index = handle_->GetIndexDesc(handle_->GetIndexNo());
+  index_field_count_ = index.FieldCount;
+  index_field_map_ = index.FieldNumbers;
+  case_insensitive_index_ = index.CaseInsensitive;
+}
+
+void TEngineDataSet::SwitchToIndex(const std::string& index_name) {
+  UpdateCursorPos();
+  handle_->SetIndexName(index_name);
+  InitKeyBuffer(kiCurRangeStart);
+  InitKeyBuffer(kiCurRangeEnd);
+  DestroyLookupCursor();
+  SetBufListSize(0);
+  ComputeLayout();
+  ReadIndexInfo();
+  SetBufListSize(BufferCount() + 1);
+}
+
+void TEngineDataSet::SetAutoDisplayLabels(bool value) {
+  if (value == std::exchange(auto_display_labels_, value)) return;
+  if (handle_) UpdateDisplayLabels();
+}
+
+void TEngineDataSet::UpdateDisplayLabels() {
+  if (!auto_display_labels_) return;
+  for (TField* field : Fields()) {
+    if (field->FieldNo() < 1) continue;
+    const std::string& description = handle_->GetFieldDesc(field->FieldNo()).Description;
+    if (!description.empty()) field->SetDisplayLabel(description);
+  }
+}
+
+void TEngineDataSet::UpdateFieldOrigins() {
+  for (TField* field : Fields())
+    if (field->FieldNo() > 0) field->SetOrigin(handle_->GetFieldDesc(field->FieldNo()).OriginName);
+}
+
+// --- Buffers ---------------------------------------------------------------------------------------------------------
+
+TRecordBuffer TEngineDataSet::AllocRecordBuffer() { return new char[static_cast<std::size_t>(buffer_size_)](); }
+
+void TEngineDataSet::FreeRecordBuffer(TRecordBuffer& buffer) { delete[] std::exchange(buffer, nullptr); }
+
+void TEngineDataSet::InternalInitRecord(TRecordBuffer buffer) { handle_->InitDefaults(Data(buffer)); }
+
+void TEngineDataSet::InitRecord(TRecordBuffer buffer) {
+  inherited::InitRecord(buffer);
+  Store<std::int32_t>(buffer + info_offset_, -1);
+  SetBookmarkFlag(buffer, bfInserted);
+}
+
+void TEngineDataSet::ClearCalcFields(TRecordBuffer buffer) {
+  std::fill_n(buffer + record_size_, CalcFieldsSize(), '\0');
+}
+
+TBookmarkFlag TEngineDataSet::GetBookmarkFlag(TRecordBuffer buffer) {
+  return static_cast<TBookmarkFlag>(buffer[info_offset_ + 4]);
+}
+
+void TEngineDataSet::SetBookmarkFlag(TRecordBuffer buffer, TBookmarkFlag flag) {
+  buffer[info_offset_ + 4] = static_cast<char>(flag);
+}
+
+std::string_view TEngineDataSet::GetBookmarkData(TRecordBuffer buffer) {
+  return {buffer + info_offset_ + InfoSize, static_cast<std::size_t>(bookmark_size_)};
+}
+
+void TEngineDataSet::SetBookmarkData(TRecordBuffer buffer, std::string_view bookmark) {
+  char* const at = buffer + info_offset_ + InfoSize;
+  const std::size_t room = static_cast<std::size_t>(bookmark_size_), size = bookmark.copy(at, room);
+  std::fill(at + size, at + room, '\0');
+}
+
+// --- Reading and moving ----------------------------------------------------------------------------------------------
+
+TGetResult TEngineDataSet::GetRecord(TRecordBuffer buffer, TGetMode mode, bool check) {
+  if (!handle_) return grError;
+  try {
+    const EngineErrorCode code = mode == gmNext    ? handle_->GetNextRecord(Data(buffer))
+                                 : mode == gmPrior ? handle_->GetPriorRecord(Data(buffer))
+                                                   : handle_->GetCurrentRecord(Data(buffer), false);
+    if (code == ENGINE_BOF) return grBOF;
+    if (code == ENGINE_EOF) return grEOF;
+    if (code != ENGINE_NONE) {
+      if (check) handle_->CheckResult(code);
+      return grError;
+    }
+  } catch (const Exception&) {
+    if (check) throw;
+    return grError;
+  }
+  Store<std::int32_t>(buffer + info_offset_, handle_->GetRecordNumber());
+  SetBookmarkFlag(buffer, bfCurrent);
+  handle_->GetBookmark(Data(buffer) + info_offset_ + InfoSize);
+  GetCalcFields(buffer);
+  return grOK;
+}
+
+bool TEngineDataSet::GetCurrentRecord(TRecordBuffer buffer) {
+  if (!handle_ || !ActiveBuffer() || GetBookmarkFlag(ActiveBuffer()) != bfCurrent) return false;
+  UpdateCursorPos();
+  return handle_->GetCurrentRecord(Data(buffer), false) == ENGINE_NONE;
+}
+
+int TEngineDataSet::GetRecordCount() {
+  CheckActive();
+  return handle_->GetRecordCount();
+}
+
+int TEngineDataSet::GetRecNo() {
+  CheckActive();
+  const TRecordBuffer buffer = State() == dsCalcFields ? CalcBuffer() : ActiveBuffer();
+  return buffer ? Load<std::int32_t>(buffer + info_offset_) : 0;
+}
+
+void TEngineDataSet::SetRecNo(int number) {
+  const TBusy busy(this);
+  CheckBrowseMode();
+  if (number == RecNo()) return;
+  DoBeforeScroll();
+  CursorPosChanged();
+  handle_->SetToRecordNumber(number);
+  Resync({rmCenter});
+  DoAfterScroll();
+}
+
+// Where a filter hides records, their numbers have gaps.
+bool TEngineDataSet::IsSequenced() {
+  const bool filtered = Filtered() && (expr_filter_ || func_filter_);
+  return handle_ && !filtered && !handle_->InRecordOrder() && !(handle_->IsQueryResult() && handle_->IsQuerySource());
+}
+
+void TEngineDataSet::InternalFirst() { handle_->SetToBegin(); }
+void TEngineDataSet::InternalLast() { handle_->SetToEnd(); }
+void TEngineDataSet::InternalRefresh() { handle_->Refresh(); }
+
+// A record that is gone leaves the cursor at the next one: an edit then tells, a move goes on from there.
+void TEngineDataSet::InternalSetToRecord(TRecordBuffer buffer) {
+  handle_->SetToBookmark(Data(buffer) + info_offset_ + InfoSize);
+}
+
+void TEngineDataSet::InternalGotoBookmark(std::string_view bookmark) {
+  if (!BookmarkValid(TBookmark(bookmark))) DatabaseError("Record not found");
+}
+
+bool TEngineDataSet::BookmarkValid(const TBookmark& bookmark) {
+  if (!handle_ || static_cast<int>(bookmark.size()) != bookmark_size_) return false;
+  CursorPosChanged();
+  return handle_->SetToBookmark(reinterpret_cast<const std::uint8_t*>(bookmark.data()));
+}
+
+int TEngineDataSet::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
+  if (a.empty() || b.empty()) return a.empty() - b.empty();
+  const auto fits = [&](const TBookmark& one) { return static_cast<int>(one.size()) == bookmark_size_; };
+  if (!handle_ || !fits(a) || !fits(b)) return inherited::CompareBookmarks(a, b);
+  const int order = handle_->CompareBookmarks(reinterpret_cast<const std::uint8_t*>(a.data()),
+                                              reinterpret_cast<const std::uint8_t*>(b.data()));
+  return (order > 0) - (order < 0);
+}
+
+// --- Block reads -----------------------------------------------------------------------------------------------------
+
+void TEngineDataSet::SetBlockReadSize(int size) {
+  if (size == BlockReadSize() || !Active()) return;
+  if (size < 1) {
+    // The cursor is behind the block, the user perhaps still in it.
+    if (!Eof()) handle_->MoveBy(block_index_ + 1 - block_count_);
+    inherited::SetBlockReadSize(0);
+    block_ = {};
+    return;
+  }
+  if (Eof() || BufferCount() > 1) return;
+  if (State() == dsBlockRead) SetBlockReadSize(0);
+  CheckBrowseMode();
+  UpdateCursorPos();
+  CursorPosChanged();
+  handle_->GetPriorRecord(nullptr);
+  const int most = std::max(MostBlockBytes / record_size_, 1);
+  block_capacity_ = block_count_ = size == std::numeric_limits<int>::max() ? most : size;
+  block_index_ = block_count_ - 1;
+  block_.resize(static_cast<std::size_t>(block_capacity_) * static_cast<std::size_t>(record_size_));
+  inherited::SetBlockReadSize(size);
+  BlockReadNext();
+}
+
+void TEngineDataSet::BlockReadNext() {
+  if (block_index_ + 1 < block_count_) {
+    ++block_index_;
+  } else {
+    if (block_count_ < block_capacity_) return Last();
+    int count = block_capacity_;
+    const EngineErrorCode code = handle_->ReadRecordBlock(count, block_.data());
+    if (code != ENGINE_EOF) handle_->CheckResult(code);
+    if (count == 0) return Last();
+    block_count_ = count;
+    block_index_ = 0;
+  }
+  if (CalcFieldsSize() == 0) return;
+  std::copy_n(StateBuffer(), record_size_, Data(TempBuffer()));
+  GetCalcFields(TempBuffer());
+}
+
+// --- Fields ----------------------------------------------------------------------------------------------------------
+
+std::uint8_t* TEngineDataSet::StateBuffer() {
+  switch (State()) {
+    case dsBrowse: case dsEdit: case dsInsert: case dsNewValue: return Data(ActiveBuffer());
+    case dsSetKey: return key_buffer_ ? key_buffer_->Record.data() : nullptr;
+    case dsCalcFields: return Data(CalcBuffer());
+    case dsFilter: return filter_record_.data();
+    case dsOldValue: return old_record_.data();
+    case dsBlockRead:
+      // At the end the ring has the last record.
+      return Eof() ? Data(ActiveBuffer()) : block_.data() + std::ptrdiff_t{record_size_} * block_index_;
+    default: return nullptr;
+  }
+}
+
+// The place of a computed field; null in states that have none.
+char* TEngineDataSet::CalcSlot(const TField& field) {
+  TRecordBuffer buffer = nullptr;
+  switch (State()) {
+    case dsBrowse: case dsEdit: case dsInsert: buffer = ActiveBuffer(); break;
+    case dsCalcFields: buffer = CalcBuffer(); break;
+    case dsBlockRead: buffer = Eof() ? ActiveBuffer() : TempBuffer(); break;
+    default: break;
+  }
+  return buffer ? buffer + record_size_ + field.Offset() : nullptr;
+}
+
+bool TEngineDataSet::GetFieldData(int field_no, void* buffer) {
+  const std::uint8_t* record = StateBuffer();
+  return record && handle_->GetFieldValue(field_no, record, buffer);
+}
+
+bool TEngineDataSet::GetFieldData(const TField& field, void* buffer) {
+  if (field.FieldNo() > 0) return TEngineDataSet::GetFieldData(field.FieldNo(), buffer);
+  const char* slot = field.FieldNo() < 0 ? CalcSlot(field) : nullptr;
+  if (!slot || *slot == 0) return false;
+  if (buffer) std::copy_n(slot + 1, field.DataSize(), static_cast<char*>(buffer));
+  return true;
+}
+
+void TEngineDataSet::SetFieldData(TField& field, const void* buffer) {
+  constexpr auto not_editing = "Table is not in edit or insert mode.";
+  const TDataSetState state = State();
+  std::uint8_t* record = StateBuffer();
+  if (!record || state == dsBrowse || state == dsOldValue || state == dsBlockRead) DatabaseError(not_editing);
+  if (state == dsSetKey && (field.FieldNo() < 0 || (index_field_count_ > 0 && !GetIsIndexField(field))))
+    DatabaseErrorFmt("Field %s is not in the current index.", field.DisplayName());
+  if (field.FieldNo() < 1) {
+    char* slot = CalcSlot(field);
+    if (!slot) DatabaseError(not_editing);
+    *slot = buffer != nullptr;
+    if (buffer) std::copy_n(static_cast<const char*>(buffer), field.DataSize(), slot + 1);
+  } else {
+    if (state == dsCalcFields) DatabaseError(not_editing);
+    if (field.ReadOnly() && state != dsSetKey && state != dsFilter)
+      DatabaseErrorFmt("Field %s cannot be modified.", field.DisplayName());
+    field.Validate(buffer);
+    if (field.FieldKind() != fkInternalCalc) handle_->SetFieldValue(field.FieldNo(), record, buffer);
+  }
+  if (state != dsCalcFields && state != dsFilter && state != dsNewValue) DataEvent(deFieldChange, &field);
+}
+
+void TEngineDataSet::SetStateFieldValue(TDataSetState state, TField& field, const TVariant& value) {
+  if (state == dsOldValue) DatabaseErrorFmt("Field %s cannot be modified.", field.DisplayName());
+  inherited::SetStateFieldValue(state, field, value);
+}
+
+bool TEngineDataSet::GetIsIndexField(const TField& field) {
+  const auto end = index_field_map_.begin() + index_field_count_;
+  return field.FieldNo() > 0 && std::find(index_field_map_.begin(), end, field.FieldNo()) != end;
+}
+
+// --- BLOBs -----------------------------------------------------------------------------------------------------------
+
+std::unique_ptr<TStream> TEngineDataSet::CreateBlobStream(TBlobField& field, TBlobStreamMode mode) {
+  return std::make_unique<TEngineBlobStream>(*this, field, mode);
+}
+
+// Opens it in the record of the state. A record that others have changed since it was read is read again, once.
+EngineErrorCode TEngineDataSet::OpenBlob(int field_no, bool write, std::uint8_t*& record, int& size) {
+  const auto open = [&] {
+    record = StateBuffer();
+    if (!record) return ENGINE_NOCURRREC;
+    try {
+      return handle_->OpenBlob(field_no, record, {.Write = write, .TableFields = false, .FreeWithRecord = write}, size);
+    } catch (const EEngineError& error) {
+      if (error.ErrorCode != ENGINE_KEYORRECDELETED) throw;
+      return ENGINE_KEYORRECDELETED;
+    }
+  };
+  const EngineErrorCode code = open();
+  if (code != ENGINE_KEYORRECDELETED || write || State() != dsBrowse) return code;
+  Refresh();
+  return open();
+}
+
+int TEngineDataSet::GetBlobFieldData(int field_no, std::string& contents) {
+  std::uint8_t* record = nullptr;
+  const auto check = [&](EngineErrorCode code) {
+    if (BlockReadSize() == 0) handle_->CheckFieldResult(code, handle_->GetFieldDesc(field_no).Name);
+    return code == ENGINE_NONE;
+  };
+  int size = 0;
+  const EngineErrorCode opened = OpenBlob(field_no, false, record, size);
+  if (!record || !check(opened)) return 0;
+  if (static_cast<int>(contents.size()) < size) contents.resize(static_cast<std::size_t>(size + size / 4));
+  int read = 0;
+  const EngineErrorCode code = handle_->GetBlob(field_no, record, 0, size, contents.data(), read);
+  handle_->FreeBlob(field_no, record);
+  return check(code) ? read : 0;
+}
+
+void TEngineDataSet::CloseBlob(TBlobField& field) {
+  if (handle_ && ActiveBuffer()) handle_->FreeBlob(field.FieldNo(), Data(ActiveBuffer()));
+}
+
+// --- Editing ---------------------------------------------------------------------------------------------------------
+
+void TEngineDataSet::InternalEdit() {
+  handle_->CheckResult(handle_->GetCurrentRecord(Data(ActiveBuffer()), true));
+  std::copy_n(Data(ActiveBuffer()), record_size_, old_record_.begin());
+}
+
+void TEngineDataSet::InternalPost() {
+  if (State() == dsEdit)
+    handle_->ModifyRecord(Data(ActiveBuffer()), true, true);
+  else
+    handle_->AppendRecord(Data(ActiveBuffer()), true);
+}
+
+void TEngineDataSet::InternalDelete() { handle_->DeleteRecord(Data(ActiveBuffer()), true); }
+
+void TEngineDataSet::InternalCancel() {
+  if (State() == dsEdit) handle_->CancelRecord();
+  handle_->FreeAllBlobs(false);
+}
+
+void TEngineDataSet::DoOnNewRecord() {
+  std::fill(old_record_.begin(), old_record_.end(), std::uint8_t{0});
+  if (copy_on_append_ && !IsEmpty()) {
+    UpdateCursorPos();
+    handle_->CheckResult(handle_->CloneCurrentRecord(Data(ActiveBuffer())));
+    std::copy_n(Data(ActiveBuffer()), record_size_, old_record_.begin());
+  }
+  inherited::DoOnNewRecord();
+}
+
+void TEngineDataSet::Post() {
+  inherited::Post();
+  if (State() == dsSetKey) PostKeyBuffer(true);
+}
+
+void TEngineDataSet::Cancel() {
+  inherited::Cancel();
+  if (State() == dsSetKey) PostKeyBuffer(false);
+}

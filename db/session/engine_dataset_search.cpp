@@ -1,0 +1,353 @@
+#include <algorithm>
+
+#include "db/session/engine_dataset.h"
+#include "db/session/field_types.h"
+#include "platform/data/stored_value.h"
+
+// Keys and ranges, filters, and searches by values.
+
+// --- Keys ------------------------------------------------------------------------------------------------------------
+
+TField& TEngineDataSet::GetIndexField(int index) {
+  if (index < 0 || index >= index_field_count_) DatabaseError("Field index out of range.");
+  const int field_no = index_field_map_[static_cast<std::size_t>(index)];
+  TField* field = FieldByNumber(field_no);
+  if (!field) DatabaseErrorFmt("Cannot access index field %s.", handle_->GetFieldDesc(field_no).Name);
+  return *field;
+}
+
+TEngineDataSet::TKeyBuffer& TEngineDataSet::InitKeyBuffer(TKeyIndex index) {
+  TKeyBuffer& key = key_buffers_[index];
+  key.Modified = false;
+  key.FieldCount = 0;
+  std::fill(key.Record.begin(), key.Record.end(), std::uint8_t{0});
+  return key;
+}
+
+void TEngineDataSet::SetKeyFields(TKeyIndex index, const TVariants& values) {
+  if (index_field_count_ == 0) DatabaseError("No fields defined for the current index.");
+  TTempState writing(*this, dsSetKey);
+  key_buffer_ = &InitKeyBuffer(index);
+  for (int i = 0; i < static_cast<int>(values.size()); ++i)
+    GetIndexField(i).SetValue(values[static_cast<std::size_t>(i)]);
+  key_buffer_->FieldCount = static_cast<int>(values.size());
+  key_buffer_->Modified = Modified();
+}
+
+void TEngineDataSet::SetLinkRange(const std::vector<TField*>& master_fields) {
+  TTempState writing(*this, dsSetKey);
+  key_buffer_ = &InitKeyBuffer(kiRangeStart);
+  for (int i = 0; i < static_cast<int>(master_fields.size()); ++i)
+    SetIndexFieldValue(i, *master_fields[static_cast<std::size_t>(i)]);
+  key_buffer_->FieldCount = static_cast<int>(master_fields.size());
+  key_buffer_->Modified = true;
+  key_buffers_[kiRangeEnd] = *key_buffer_;
+}
+
+void TEngineDataSet::PostKeyBuffer(bool commit) {
+  DataEvent(deCheckBrowseMode);
+  if (commit)
+    key_buffer_->Modified = Modified();
+  else
+    *key_buffer_ = key_buffers_[kiSave];
+  SetModified(false);
+  SetState(dsBrowse);
+  DataEvent(deDataSetChange);
+}
+
+bool TEngineDataSet::FindCursorKey(bool nearest) {
+  const TKeyBuffer& key = key_buffers_[kiLookup];
+  CursorPosChanged();
+  return handle_->FindRecord(key.Record.data(), {.FieldCount = key.FieldCount, .PartialLength = 0, .Nearest = nearest});
+}
+
+// --- Ranges ----------------------------------------------------------------------------------------------------------
+
+bool TEngineDataSet::ApplyCursorRange() {
+  const TKeyBuffer &start = key_buffers_[kiRangeStart], &end = key_buffers_[kiRangeEnd];
+  if (start == key_buffers_[kiCurRangeStart] && end == key_buffers_[kiCurRangeEnd]) return false;
+  CursorPosChanged();
+  const auto values = [](const TKeyBuffer& key) { return key.Modified ? key.Record.data() : nullptr; };
+  handle_->SetRangeToRecords(values(start), start.FieldCount, values(end), end.FieldCount);
+  key_buffers_[kiCurRangeStart] = start;
+  key_buffers_[kiCurRangeEnd] = end;
+  DestroyLookupCursor();
+  return true;
+}
+
+bool TEngineDataSet::ResetCursorRange() {
+  if (!HasCursorRange()) return false;
+  handle_->ResetRange();
+  InitKeyBuffer(kiCurRangeStart);
+  InitKeyBuffer(kiCurRangeEnd);
+  DestroyLookupCursor();
+  return true;
+}
+
+// --- Filters ---------------------------------------------------------------------------------------------------------
+
+TFilter* TEngineDataSet::AddExpressionFilter(const std::string& text, TFilterOptions options) {
+  if (text.empty()) return nullptr;
+  TRecordFilterOptions how;
+  how.CaseInsensitive = options.Has(foCaseInsensitive);
+  how.NoPartialCompare = options.Has(foNoPartialCompare);
+  return &handle_->AddFilter(text, how);
+}
+
+TFilter* TEngineDataSet::AddCallbackFilter() {
+  if (!OnFilterRecord()) return nullptr;
+  TRecordFilterOptions how;
+  how.AtEnd = true;
+  return &handle_->AddFilter(
+      [this](TDataCursor&, const std::uint8_t* record, int) { return FilterRecordCallback(record); }, how);
+}
+
+// The handler may read BLOBs, which are opened in the record: so it gets one of its own.
+bool TEngineDataSet::FilterRecordCallback(const std::uint8_t* record) {
+  std::copy_n(record, stored_size_, filter_record_.begin());
+  if (stored_size_ < record_size_) handle_->CalcComputedFields(filter_record_.data());
+  TTempState testing(*this, dsFilter);
+  bool accept = true;
+  Reported([&] { OnFilterRecord()(this, accept); });
+  return accept;
+}
+
+void TEngineDataSet::ActivateFilters(bool on) {
+  const auto set = [&](TFilter* filter) {
+    if (filter) on ? handle_->ActivateFilter(filter) : handle_->DeactivateFilter(filter);
+  };
+  set(on ? expr_filter_ : func_filter_);
+  set(on ? func_filter_ : expr_filter_);
+}
+
+void TEngineDataSet::ReplaceFilter(TFilter*& slot, TFilter* filter) {
+  if (Filtered()) {
+    CursorPosChanged();
+    DestroyLookupCursor();
+  }
+  if (TFilter* old = std::exchange(slot, filter)) handle_->DropFilter(old);
+  if (Filtered() && filter) handle_->ActivateFilter(filter);
+}
+
+void TEngineDataSet::SetFilterData(const std::string& text, TFilterOptions options) {
+  const TBusy busy(this);
+  if (Active()) {
+    CheckBrowseMode();
+    if (text != Filter() || options != FilterOptions()) ReplaceFilter(expr_filter_, AddExpressionFilter(text, options));
+  }
+  inherited::SetFilterText(text);
+  inherited::SetFilterOptions(options);
+  if (Active() && Filtered()) First();
+}
+
+void TEngineDataSet::SetFiltered(bool value) {
+  if (!Active()) return inherited::SetFiltered(value);
+  const TBusy busy(this);
+  CheckBrowseMode();
+  if (value != Filtered()) {
+    CursorPosChanged();
+    DestroyLookupCursor();
+    ActivateFilters(value);
+    inherited::SetFiltered(value);
+  }
+  First();
+}
+
+void TEngineDataSet::SetOnFilterRecord(TFilterRecordEvent event) {
+  const TBusy busy(this);
+  if (Active()) CheckBrowseMode();
+  inherited::SetOnFilterRecord(std::move(event));
+  if (!Active()) return;
+  ReplaceFilter(func_filter_, AddCallbackFilter());
+  if (Filtered()) First();
+}
+
+bool TEngineDataSet::FindRecord(bool restart, bool forward) {
+  const TBusy busy(this);
+  CheckBrowseMode();
+  DoBeforeScroll();
+  UpdateCursorPos();
+  CursorPosChanged();
+  const auto find = [&] {
+    if (restart) forward ? handle_->SetToBegin() : handle_->SetToEnd();
+    return (forward ? handle_->GetNextRecord(nullptr) : handle_->GetPriorRecord(nullptr)) == ENGINE_NONE;
+  };
+  bool found = false;
+  if (Filtered()) {
+    found = find();
+  } else {
+    try {
+      ActivateFilters(true);
+      found = find();
+    } catch (...) {
+      ActivateFilters(false);
+      throw;
+    }
+    ActivateFilters(false);
+  }
+  if (!found) return false;
+  Resync({rmExact, rmCenter});
+  DoAfterScroll();
+  return true;
+}
+
+// --- Locate and Lookup -----------------------------------------------------------------------------------------------
+
+bool TEngineDataSet::Locate(std::string_view key_fields, const TVariants& values, TLocateOptions options) {
+  const TBusy busy(this);
+  CheckBrowseMode();
+  DoBeforeScroll();
+  if (!LocateRecord(key_fields, values, options, true)) return false;
+  Resync({rmExact, rmCenter});
+  DoAfterScroll();
+  return true;
+}
+
+TVariants TEngineDataSet::Lookup(std::string_view key_fields, const TVariants& values,
+                                 std::string_view result_fields) {
+  const TBusy busy(this);
+  CheckBrowseMode();
+  if (!LocateRecord(key_fields, values, {}, false)) return {};
+  TTempState reading(*this, dsCalcFields);
+  CalculateFields(TempBuffer());
+  return FieldValues(result_fields);
+}
+
+// Leaves the record in TempBuffer.
+bool TEngineDataSet::LocateRecord(std::string_view key_fields, const TVariants& values, TLocateOptions options,
+                                  bool sync_cursor) {
+  const std::vector<TField*> fields = GetFieldList(key_fields);
+  const bool case_insensitive = options.Has(loCaseInsensitive);
+  CursorPosChanged();
+  TDataCursor* cursor = IndexMatchesFields(fields, case_insensitive) ? handle_
+                                                                     : GetLookupCursor(key_fields, case_insensitive);
+  if (!cursor) return LocateByFilter(fields, values, options);
+  if (!LocateByIndex(*cursor, fields, values, options)) return false;
+  if (sync_cursor && cursor != handle_) handle_->CheckResult(handle_->SetToCursor(*cursor));
+  return true;
+}
+
+bool TEngineDataSet::IndexMatchesFields(const std::vector<TField*>& fields, bool case_insensitive) const {
+  if (fields.empty() || static_cast<int>(fields.size()) > index_field_count_) return false;
+  for (std::size_t i = 0; i < fields.size(); ++i) {
+    if (HasCharacters(fields[i]->DataType()) && case_insensitive != case_insensitive_index_) return false;
+    if (fields[i]->FieldNo() != index_field_map_[i]) return false;
+  }
+  return true;
+}
+
+namespace {
+
+// The value as a record holds it. False: no field of that type can have it.
+bool StoreKeyValue(const TField& field, const TVariant& value, TValueBuffer& stored) {
+  stored.fill(0);
+  try {
+    StoreValue(field.DataType(), field.Size(), value, stored.data());
+    return true;
+  } catch (const EConvertError&) {
+    return false;
+  }
+}
+
+TVariant KeyValue(const TVariants& values, std::size_t index) {
+  return index < values.size() ? values[index] : TVariant();
+}
+
+}  // namespace
+
+bool TEngineDataSet::LocateByIndex(TDataCursor& cursor, const std::vector<TField*>& fields, const TVariants& values,
+                                   TLocateOptions options) {
+  std::uint8_t* const record = Data(TempBuffer());
+  handle_->ClearRecordBuffer(record);
+  for (std::size_t i = 0; i < fields.size(); ++i) {
+    const TVariant value = KeyValue(values, i);
+    TValueBuffer stored;
+    if (value.IsNull()) continue;
+    if (!StoreKeyValue(*fields[i], value, stored)) return false;
+    handle_->SetFieldValue(fields[i]->FieldNo(), record, stored.data());
+  }
+  TDataCursor::TSearch search{.FieldCount = static_cast<int>(fields.size())};
+  if (options.Has(loPartialKey) && fields.back()->DataType() == ftString) {
+    const std::string text = KeyValue(values, fields.size() - 1).AsString();
+    --search.FieldCount;
+    search.PartialLength = std::min(static_cast<int>(text.size()), fields.back()->Size());
+    search.Nearest = search.PartialLength > 0;
+  }
+  return cursor.FindRecord(record, search, record);
+}
+
+// Field = value, and so on for all of them. Null: no record can have these values.
+TExpTokenPtr TEngineDataSet::BuildLocateFilter(const std::vector<TField*>& fields, const TVariants& values,
+                                               TLocateOptions options) const {
+  const auto make = [](TExpTokenKind kind, TExpOperator op, std::string text) {
+    auto node = std::make_unique<TExpToken>();
+    node->Kind = kind;
+    node->Operator = op;
+    node->Text = std::move(text);
+    node->DataType = eftBoolean;
+    node->DataSize = 2;
+    return node;
+  };
+  TExpTokenPtr tree;
+  for (std::size_t i = 0; i < fields.size(); ++i) {
+    const TField& field = *fields[i];
+    auto column = make(etColumn, opNone, field.FieldName());
+    if (field.FieldNo() > 0) {
+      const TFieldDesc& desc = handle_->GetFieldDesc(field.FieldNo());
+      const TFieldDesc* origin = desc.Computed ? nullptr : handle_->GetOriginFieldDesc(desc.Name);
+      if (!desc.Computed) column->ColumnName = origin ? origin->Name : desc.Name;
+    }
+    if (column->ColumnName.empty() || !handle_->ResolveColumn(*column))
+      DatabaseErrorFmt("Field '%s' not found", field.FieldName());
+
+    auto constant = make(etConstant, opNone, "NULL");
+    auto equal = make(etPartial, opEqual, "=");
+    equal->CaseInsensitive = options.Has(loCaseInsensitive);
+    const TVariant value = KeyValue(values, i);
+    if (column->DataType == eftString || column->DataType == eftBlob) {
+      std::string text = value.AsString();
+      if (options.Has(loPartialKey) && i + 1 == fields.size()) {
+        if (text.size() > 1 && text.back() == '*') text.pop_back();
+        equal->CompareLength = text == "*" ? 0 : static_cast<int>(text.size());
+      }
+      if (text.empty())
+        constant->SetValue(NullExpValue(column->DataType, column->SubType));
+      else
+        constant->SetText(text);
+    } else if (value.IsNull()) {
+      constant->SetValue(NullExpValue(column->DataType, column->SubType, column->Scale));
+    } else {
+      TValueBuffer stored;
+      if (!StoreKeyValue(field, value, stored)) return nullptr;
+      constant->SetValue(LoadExpValue(column->DataType, column->SubType, column->Scale, stored.data(),
+                                      column->DataSize));
+    }
+    equal->Left = std::move(column);
+    equal->Right = std::move(constant);
+    equal->LinkChildren();
+    if (tree) {
+      auto both = make(etBinary, opAnd, "AND");
+      both->Left = std::move(tree);
+      both->Right = std::move(equal);
+      both->LinkChildren();
+      tree = std::move(both);
+    } else {
+      tree = std::move(equal);
+    }
+  }
+  return tree;
+}
+
+bool TEngineDataSet::LocateByFilter(const std::vector<TField*>& fields, const TVariants& values,
+                                    TLocateOptions options) {
+  TExpTokenPtr tree = BuildLocateFilter(fields, values, options);
+  if (!tree) return false;
+  struct TDropped {
+    ~TDropped() { Reported([&] { cursor.DropFilter(&filter); }); }
+    TDataCursor& cursor;
+    TFilter& filter;
+  } const dropped{*handle_, handle_->AddFilter(std::move(tree), {})};
+  handle_->ActivateFilter(&dropped.filter);
+  handle_->SetToBegin();
+  return handle_->GetNextRecord(Data(TempBuffer())) == ENGINE_NONE;
+}

@@ -1,0 +1,93 @@
+#include "db/session/engine_db_dataset.h"
+
+#include "db/session/engine_session.h"
+#include "db/storage/text_helpers.h"
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+
+PUBLISHED(TEngineDBDataSet) {
+  PROPERTY(DatabaseName);
+  PROPERTY(SessionName);
+}
+
+TEngineDBDataSet::TEngineDBDataSet(TComponent* owner) : TEngineDataSet(owner) {
+  if (const TEngineSession* session = AutoSessionOf(owner)) session_name_ = session->SessionName();
+}
+
+void TEngineDBDataSet::SetDatabaseName(const std::string& given) {
+  if (Is(csLoading)) {
+    database_name_ = given;
+    return;
+  }
+  const std::string name = SlashesToBackslashes(given).substr(0, 255);
+  if (name == database_name_) return;
+  CheckInactive();
+  Disconnect();
+  if (database_) DatabaseError("Cannot perform this operation on an open database.");
+  database_name_ = name;
+  DataEvent(dePropertyChange);
+}
+
+void TEngineDBDataSet::SetSessionName(const std::string& name) {
+  CheckInactive();
+  if (name != session_name_) Disconnect();
+  if (database_) DatabaseError("Cannot perform this operation on an open database.");
+  session_name_ = name;
+  DataEvent(dePropertyChange);
+}
+
+bool TEngineDBDataSet::InMemory() const { return SameText(database_name_, "Memory"); }
+
+const std::shared_ptr<TDataDirectory>& TEngineDBDataSet::Directory() const { return database_->Handle(); }
+
+bool TEngineDBDataSet::SessionPassword() { return database_ && database_->Session()->GetPassword(); }
+
+// --- Reasons to have the database open -------------------------------------------------------------------------------
+
+void TEngineDBDataSet::SetDBFlag(TDBFlag flag, bool value) {
+  if (flags_.Has(flag) == value) return;
+  if (value) {
+    if (flags_.Empty()) AttachDatabase();
+    flags_ += {flag};
+  } else {
+    flags_ -= {flag};
+    if (flags_.Empty()) DetachDatabase();
+  }
+}
+
+void TEngineDBDataSet::AttachDatabase() {
+  TEngineSession* session = Sessions().FindSession(session_name_);
+  if (session && !session_name_.empty() && !database_name_.empty() && !session->FindOwnedDatabase(database_name_, this)) {
+    TEngineDatabase* database = GetDefaultSession().FindOwnedDatabase(database_name_, this);
+    if (database && !database->IsTemporary() && !database->Connected()) database->SetSessionName(session_name_);
+  }
+  database_ = &Sessions().GetSession(session_name_).OpenDatabase(database_name_, Owner());
+  database_->datasets_.push_back(this);
+}
+
+void TEngineDBDataSet::DetachDatabase() {
+  TEngineDatabase* database = std::exchange(database_, nullptr);
+  if (!database) return;
+  std::erase(database->datasets_, this);
+  if (database->Session()) database->Session()->CloseDatabase(*database);
+}
+
+void TEngineDBDataSet::ForgetDatabase() {
+  flags_ = {};
+  std::erase(std::exchange(database_, nullptr)->datasets_, this);
+}
+
+void TEngineDBDataSet::OpenCursor(bool info_query) {
+  SetDBFlag(dbfOpened, true);
+  inherited::OpenCursor(info_query);
+}
+
+void TEngineDBDataSet::CloseCursor() {
+  try {
+    inherited::CloseCursor();
+  } catch (...) {
+    SetDBFlag(dbfOpened, false);
+    throw;
+  }
+  SetDBFlag(dbfOpened, false);
+}

@@ -1,0 +1,517 @@
+#include "db/session/engine_session.h"
+
+#include <algorithm>
+
+#include "db/engine/data_directory.h"
+#include "db/engine/engine.h"
+#include "db/session/engine_db_dataset.h"
+#include "db/storage/text_helpers.h"
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+
+PUBLISHED(TEngineSession) {
+  PROPERTY(EngineVersion, std::string(EngineVersionText));
+  PROPERTY(Active, false);
+  PROPERTY(AutoSessionName, false);
+  PROPERTY(ForceBufferFlush, false);
+  PROPERTY(KeepConnections, true);
+  PROPERTY(LockRetryCount, 15);
+  PROPERTY(LockWaitTime, 100);
+  PROPERTY(LockProtocol, lpPessimistic);
+  PROPERTY(PrivateDir, "");
+  PROPERTY(ProgressSteps, 20);
+  PROPERTY(SessionName);
+  PROPERTY(StrictChangeDetection, false);
+  EVENT(OnPassword);
+  EVENT(OnStartup);
+  PROPERTY(SessionType, stLocal);
+  PROPERTY(RemoteType, rtLAN);
+  PROPERTY(RemoteHost, "");
+  PROPERTY(RemoteAddress, "127.0.0.1");
+  PROPERTY(RemotePort, 12005);
+  PROPERTY(RemoteService, "");
+  PROPERTY(RemoteTrace, false);
+  PROPERTY(RemoteUser, "");
+  PROPERTY(RemotePassword, "");
+  EVENT(OnRemoteLogin);
+  EVENT(OnRemoteTrace);
+}
+
+PUBLISHED(TEngineDatabase) {
+  PROPERTY(EngineVersion, std::string(EngineVersionText));
+  PROPERTY(Connected, false);
+  PROPERTY(DatabaseName, "");
+  PROPERTY(Directory, "");
+  PROPERTY(RemoteDatabase, "");
+  PROPERTY(HandleShared, false);
+  PROPERTY(KeepConnection, true);
+  PROPERTY(SessionName, "");
+  EVENT(BeforeConnect);
+}
+
+// --- The list of sessions --------------------------------------------------------------------------------------------
+
+TEngineSessionList& Sessions() {
+  static TEngineSessionList list;
+  const std::lock_guard guard(list.lock_);
+  if (list.sessions_.empty() && !list.changing_) {
+    list.changing_ = true;
+    (new TEngineSession(nullptr))->SetSessionName("Default");
+    list.changing_ = false;
+  }
+  return list;
+}
+
+TEngineSession& GetDefaultSession() { return *Sessions().FindSession(""); }
+
+void TEngineSessionList::AddSession(TEngineSession& session) {
+  session.is_default_ = sessions_.empty();
+  sessions_.push_back(&session);
+}
+
+void TEngineSessionList::RemoveSession(TEngineSession& session) {
+  std::erase(sessions_, &session);
+  if (session.auto_number_ >= 0) numbers_[static_cast<std::size_t>(session.auto_number_)] = false;
+  session.auto_number_ = -1;
+}
+
+int TEngineSessionList::TakeNumber() {
+  const auto free = std::find(numbers_.begin(), numbers_.end(), false);
+  const auto number = free - numbers_.begin();
+  if (free == numbers_.end()) numbers_.push_back(false);
+  numbers_[static_cast<std::size_t>(number)] = true;
+  return static_cast<int>(number);
+}
+
+TEngineSession* TEngineSessionList::FindSession(std::string_view name) {
+  const std::lock_guard guard(lock_);
+  if (name.empty()) return sessions_.empty() ? nullptr : sessions_.front();
+  const auto found = std::find_if(sessions_.begin(), sessions_.end(),
+                                  [&](const TEngineSession* one) { return SameText(one->SessionName(), name); });
+  return found == sessions_.end() ? nullptr : *found;
+}
+
+TEngineSession& TEngineSessionList::GetSession(const std::string& name) {
+  TEngineSession* session = FindSession(name);
+  if (!session) DatabaseErrorFmt("Session name %s is not valid.", name);
+  return *session;
+}
+
+void TEngineSessionList::CloseAll() {
+  const std::lock_guard guard(lock_);
+  changing_ = true;
+  while (!sessions_.empty()) sessions_.back()->Free();
+  changing_ = false;
+}
+
+// --- A session -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+template <class T, class F>
+void ForEachOf(const TComponent* owner, F call) {
+  if (!owner) return;
+  for (TComponent* component : std::vector(owner->Components()))
+    if (auto* one = dynamic_cast<T*>(component)) call(*one);
+}
+
+TComponent* CheckOwner(TComponent* owner) {
+  ForEachOf<TEngineSession>(owner, [](const TEngineSession& session) {
+    if (session.AutoSessionName()) DatabaseError("This auto-session already exists.");
+  });
+  return owner;
+}
+
+}  // namespace
+
+TEngineSession* AutoSessionOf(const TComponent* owner) {
+  TEngineSession* found = nullptr;
+  ForEachOf<TEngineSession>(owner, [&](TEngineSession& session) {
+    if (session.AutoSessionName()) found = &session;
+  });
+  return found;
+}
+
+TEngineSession::TEngineSession(TComponent* owner) : TComponent(CheckOwner(owner)) {
+  TEngineSessionList& list = Sessions();
+  const std::lock_guard guard(list.lock_);
+  list.AddSession(*this);
+}
+
+void TEngineSession::BeforeDestruction() {
+  const std::lock_guard guard(Sessions().lock_);
+  Reported([&] { Stop(); });
+  for (TEngineDatabase* database : std::vector(databases_)) database->LeaveSession();
+  Sessions().RemoveSession(*this);
+  inherited::BeforeDestruction();
+}
+
+void TEngineSession::CheckInactive() const {
+  if (Active()) DatabaseError("Cannot perform this operation on an active session.");
+}
+
+void TEngineSession::SetActive(bool value) {
+  if (Is(csLoading))
+    start_when_loaded_ = value;
+  else
+    value ? Start() : Stop();
+}
+
+void TEngineSession::Loaded() {
+  inherited::Loaded();
+  if (auto_session_name_) NameOthers();
+  if (std::exchange(start_when_loaded_, false)) Start();
+}
+
+void TEngineSession::Start() {
+  const std::lock_guard guard(Sessions().lock_);
+  if (Active()) return;
+  OnStartup(this);
+  if (session_name_.empty()) DatabaseError("Session name is missing.");
+  if (is_default_) {
+    StartEngine();
+    session_ = &GetEngineSession();
+  } else {
+    GetDefaultSession().Start();
+    own_session_ = std::make_unique<TDataSession>();
+    session_ = own_session_.get();
+  }
+  session_->Settings = settings_;
+  if (!private_dir_.empty()) session_->SetPrivateDir(private_dir_);
+  if (session_type_ == stLocal) return;
+  try {
+    session_->Connect(remote_host_.empty() ? remote_address_ : remote_host_);
+  } catch (...) {
+    Stop();
+    throw;
+  }
+}
+
+void TEngineSession::Stop() {
+  const std::lock_guard guard(Sessions().lock_);
+  if (!Active()) return;
+  SetCurrentSession(*session_);
+  for (TEngineDatabase* database : std::vector(databases_.rbegin(), databases_.rend()))
+    database->IsTemporary() ? database->Free() : database->Close();
+  session_ = nullptr;
+  if (is_default_) return StopEngine();
+  own_session_.reset();
+  if (GetDefaultSession().Active()) SetCurrentSession(*GetDefaultSession().session_);
+}
+
+TEngineSession::TLock::TLock(TEngineSession& session) : guard_(Sessions().lock_) {
+  session.Start();
+  SetCurrentSession(*session.session_);
+}
+
+TDataSession& TEngineSession::Session() {
+  Start();
+  return *session_;
+}
+
+// --- Settings --------------------------------------------------------------------------------------------------------
+
+void TEngineSession::SetPrivateDir(const std::string& folder) {
+  if (folder == private_dir_) return;
+  private_dir_ = folder;
+  if (Active()) session_->SetPrivateDir(folder);
+}
+
+void TEngineSession::SetProgressSteps(int value) {
+  if (value >= 0 && value <= 100) Change(&TSessionSettings::ProgressSteps, value);
+}
+
+void TEngineSession::SetBufferSettings(const TStorageSettings& sizes) {
+  Change(&TSessionSettings::MaxTableDataBufferSize, sizes.MaxTableDataBufferSize);
+  Change(&TSessionSettings::MaxTableDataBufferCount, sizes.MaxTableDataBufferCount);
+  Change(&TSessionSettings::MaxTableIndexBufferSize, sizes.MaxTableIndexBufferSize);
+  Change(&TSessionSettings::MaxTableBlobBufferSize, sizes.MaxTableBlobBufferSize);
+  Change(&TSessionSettings::MaxTableBlobBufferCount, sizes.MaxTableBlobBufferCount);
+}
+
+void TEngineSession::SetSessionName(const std::string& name) {
+  if (auto_session_name_) DatabaseError("Cannot perform this operation on the active auto-session.");
+  StoreSessionName(name);
+}
+
+void TEngineSession::StoreSessionName(const std::string& name) {
+  CheckInactive();
+  const TEngineSession* other = name.empty() ? nullptr : Sessions().FindSession(name);
+  if (other && other != this) DatabaseErrorFmt("Session name %s already exists.", name);
+  session_name_ = name;
+}
+
+void TEngineSession::SetAutoSessionName(bool value) {
+  if (value == auto_session_name_) return;
+  const std::lock_guard guard(Sessions().lock_);
+  if (value) {
+    CheckInactive();
+    ForEachOf<TEngineSession>(Owner(), [&](const TEngineSession& other) {
+      if (&other != this) DatabaseError("The active auto-session can be the only active session.");
+    });
+    auto_number_ = Sessions().TakeNumber();
+    auto_session_name_ = true;
+    AssignAutoName();
+  } else {
+    auto_session_name_ = false;
+    Sessions().numbers_[static_cast<std::size_t>(std::exchange(auto_number_, -1))] = false;
+  }
+}
+
+void TEngineSession::AssignAutoName() {
+  StoreSessionName(Name() + "_" + std::to_string(auto_number_ + 1));
+  NameOthers();
+}
+
+void TEngineSession::NameOthers() {
+  const auto name = [&](auto& component) {
+    if (!SameText(component.SessionName(), session_name_)) component.SetSessionName(session_name_);
+  };
+  ForEachOf<TEngineDatabase>(Owner(), name);
+  ForEachOf<TEngineDBDataSet>(Owner(), name);
+}
+
+void TEngineSession::SetName(const std::string& name) {
+  if (auto_session_name_ && name != Name()) CheckInactive();
+  inherited::SetName(name);
+  if (auto_session_name_) AssignAutoName();
+}
+
+bool TEngineSession::Stores(std::string_view property) const {
+  return !(auto_session_name_ && property == "SessionName") && inherited::Stores(property);
+}
+
+// --- Passwords -------------------------------------------------------------------------------------------------------
+
+void TEngineSession::AddPassword(const std::string& password) {
+  const TLock lock(*this);
+  session_->AddPassword(password.substr(0, 255));
+}
+
+void TEngineSession::RemovePassword(const std::string& password) {
+  const TLock lock(*this);
+  session_->RemovePassword(password.substr(0, 255));
+}
+
+void TEngineSession::RemoveAllPasswords() {
+  const TLock lock(*this);
+  session_->RemoveAllPasswords();
+}
+
+bool TEngineSession::GetPassword() {
+  if (!OnPassword) return ShowPasswordDialog && ShowPasswordDialog(*this);
+  bool again = false;
+  OnPassword(this, again);
+  return again;
+}
+
+bool TEngineSession::GetLogin(std::string& user, std::string& password) {
+  if (!OnRemoteLogin) return ShowLoginDialog && ShowLoginDialog(user, password);
+  bool go_on = true;
+  OnRemoteLogin(this, user, password, go_on);
+  return go_on;
+}
+
+// --- Its databases ---------------------------------------------------------------------------------------------------
+
+TEngineDatabase* TEngineSession::FindDatabase(std::string_view name) const {
+  for (TEngineDatabase* database : databases_)
+    if ((!name.empty() || database->IsTemporary()) && SameText(database->DatabaseName(), name)) return database;
+  return nullptr;
+}
+
+TEngineDatabase* TEngineSession::FindOwnedDatabase(std::string_view name, const TComponent* owner) const {
+  for (TEngineDatabase* database : databases_)
+    if (owner && database->Owner() == owner && database->HandleShared() && SameText(database->DatabaseName(), name))
+      return database;
+  return FindDatabase(name);
+}
+
+TEngineDatabase& TEngineSession::OpenDatabase(const std::string& name, TComponent* owner) {
+  const TLock lock(*this);
+  TEngineDatabase* database = FindOwnedDatabase(name, owner);
+  TOwned<TEngineDatabase> made;
+  if (!database) {
+    made.reset(database = new TEngineDatabase(this));
+    database->temporary_ = true;
+    database->database_name_ = name;
+    if (!SameText(name, "Memory")) database->folder_ = name;
+    database->keep_connection_ = keep_connections_;
+  }
+  database->Open();
+  made.release();
+  ++database->users_;
+  return *database;
+}
+
+void TEngineSession::CloseDatabase(TEngineDatabase& database) {
+  if (database.users_ > 0) --database.users_;
+  if (database.users_ > 0 || database.KeepConnection()) return;
+  database.IsTemporary() ? database.Free() : database.Close();
+}
+
+// --- A database ------------------------------------------------------------------------------------------------------
+
+TEngineDatabase::TEngineDatabase(TComponent* owner) : TComponent(owner) {
+  TEngineSession* session = dynamic_cast<TEngineSession*>(owner);
+  if (!session) session = AutoSessionOf(owner);
+  EnterSession(session ? session : &GetDefaultSession());
+  session_name_ = session_->SessionName();
+}
+
+void TEngineDatabase::BeforeDestruction() {
+  const auto detach = [&](TEngineDBDataSet* dataset) {
+    Reported([&] { dataset->Disconnect(); });
+    if (dataset->Active()) Reported([&] { dataset->Cancel(), dataset->Disconnect(); });  // it could not be posted
+    if (dataset->Database() == this) dataset->ForgetDatabase();
+  };
+  for (TEngineDBDataSet* dataset : std::vector(datasets_.rbegin(), datasets_.rend()))
+    if (std::find(datasets_.begin(), datasets_.end(), dataset) != datasets_.end()) detach(dataset);
+  DoClose();
+  EnterSession(nullptr);
+  inherited::BeforeDestruction();
+}
+
+void TEngineDatabase::CheckInactive() const {
+  if (Connected()) DatabaseError("Cannot perform this operation on an open database.");
+}
+
+void TEngineDatabase::CheckActive() const {
+  if (!Connected()) DatabaseError("Cannot perform this operation on a closed database.");
+}
+
+void TEngineDatabase::SetDatabaseName(const std::string& given) {
+  const std::string name = SlashesToBackslashes(given);
+  if (!Is(csLoading) && name != database_name_) {
+    CheckInactive();
+    if (!name.empty() && !temporary_ && IsPathQualified(name)) DatabaseErrorFmt("Database name %s is not valid.", name);
+    CheckDuplicateName(name);
+  }
+  database_name_ = name;
+}
+
+void TEngineDatabase::SetDirectory(const std::string& given) {
+  const std::string folder = SlashesToBackslashes(given);
+  if (!Is(csLoading) && folder != folder_) CheckInactive();
+  folder_ = folder;
+}
+
+void TEngineDatabase::SetRemoteDatabase(const std::string& given) {
+  const std::string name = TrimBackslashes(SlashesToBackslashes(given));
+  if (!Is(csLoading) && name != remote_database_) CheckInactive();
+  remote_database_ = name;
+}
+
+void TEngineDatabase::SetSessionName(const std::string& name) {
+  if (!Is(csLoading)) CheckInactive();
+  if (name == session_name_) return;
+  session_name_ = name;
+  if (!Is(csLoading)) BindSession(false);
+}
+
+void TEngineDatabase::SetKeepConnection(bool value) {
+  if (value == keep_connection_) return;
+  keep_connection_ = value;
+  if (!value && users_ == 0) Close();
+}
+
+// Databases that share may have the same name. A temporary one that nobody uses makes place.
+void TEngineDatabase::CheckDuplicateName(const std::string& name) {
+  if (name.empty() || !session_) return;
+  for (TEngineDatabase* other : std::vector(session_->Databases())) {
+    if (other == this || !SameText(other->DatabaseName(), name)) continue;
+    if (handle_shared_ && other->handle_shared_) continue;
+    if (!other->temporary_ || other->users_ > 0) DatabaseErrorFmt("Database name %s already exists.", name);
+    other->Free();
+  }
+}
+
+void TEngineDatabase::EnterSession(TEngineSession* session) {
+  if (session == session_) return;
+  if (session_) std::erase(session_->databases_, this);
+  session_ = session;
+  if (session_) session_->databases_.push_back(this);
+}
+
+void TEngineDatabase::LeaveSession() {
+  EnterSession(nullptr);
+  session_name_.clear();
+  if (TEngineSession* standard = Sessions().FindSession(""); standard && !standard->Is(csDestroying))
+    EnterSession(standard);
+}
+
+void TEngineDatabase::BindSession(bool search) {
+  if (TEngineSession* session = search ? &Sessions().GetSession(session_name_) : Sessions().FindSession(session_name_))
+    EnterSession(session);
+  try {
+    CheckDuplicateName(database_name_);
+  } catch (...) {
+    database_name_.clear();
+    throw;
+  }
+  if (search) session_->Start();
+}
+
+void TEngineDatabase::SetConnected(bool value) {
+  if (Is(csLoading))
+    connect_when_loaded_ = value;
+  else if (value != Connected())
+    value ? DoOpen() : DoClose();
+}
+
+void TEngineDatabase::Loaded() {
+  inherited::Loaded();
+  if (std::exchange(connect_when_loaded_, false))
+    Open();
+  else
+    BindSession(false);
+}
+
+void TEngineDatabase::DoOpen() {
+  const TBusy busy(this);
+  BeforeConnect(this);
+  if (Connected()) return;
+  if (database_name_.empty() && !temporary_) DatabaseError("Database name is missing.");
+  BindSession(true);
+  const TEngineSession::TLock lock(*session_);
+  for (const TEngineDatabase* other : session_->Databases())
+    if (handle_shared_ && other->handle_shared_ && other->Connected() &&
+        SameText(other->database_name_, database_name_)) {
+      directory_ = other->directory_;
+      return;
+    }
+  directory_ = session_->Session().OpenDatabase(IsPathQualified(database_name_) ? "" : database_name_, folder_);
+}
+
+void TEngineDatabase::DoClose() {
+  const TBusy busy(this);  // the last dataset may end it
+  for (TEngineDBDataSet* dataset : std::vector(datasets_.rbegin(), datasets_.rend()))
+    if (std::find(datasets_.begin(), datasets_.end(), dataset) != datasets_.end()) dataset->Disconnect();
+  directory_.reset();
+  users_ = 0;
+}
+
+// --- Transactions ----------------------------------------------------------------------------------------------------
+
+bool TEngineDatabase::InTransaction() const { return Connected() && directory_->InTransaction(); }
+
+void TEngineDatabase::CheckTransaction() const {
+  CheckActive();
+  if (!InTransaction()) DatabaseErrorFmt("Database %s has no active transaction.", database_name_);
+}
+
+void TEngineDatabase::StartTransaction() {
+  CheckActive();
+  if (InTransaction()) DatabaseErrorFmt("Database %s already has an active transaction.", database_name_);
+  directory_->StartTransaction();
+}
+
+void TEngineDatabase::Commit(bool force_flush) {
+  CheckTransaction();
+  directory_->Commit(true, force_flush);
+}
+
+void TEngineDatabase::Rollback() {
+  CheckTransaction();
+  directory_->Rollback();
+}

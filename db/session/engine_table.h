@@ -1,0 +1,161 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "db/session/engine_db_dataset.h"
+#include "db/session/restructure_defs.h"
+#include "platform/data/data_link.h"
+
+using TSteppedProgressEvent = TEvent<TObject*, const std::string&, int>;  // the step, percent of it
+using TLogEvent = TEvent<TObject*, const std::string&>;
+using TProgressEvent = TEvent<TObject*, int>;
+using TDataLossCause = TDataLoss;
+using TDataLostEvent = TEvent<TObject*, TDataLossCause, const std::string&, bool&, bool&>;  // see TDataCursor
+
+// One table of a database, with an order, a range and perhaps a master record.
+//
+//   visits->SetIndexName("ByUser");
+//   if (visits->FindKey({user, date})) ...
+//   visits->SetRange({user}, {user});      // only the visits of that user
+class TEngineTable : public TEngineDBDataSet {
+  CLASS_OF(TEngineTable, TEngineDBDataSet)
+ public:
+  explicit TEngineTable(TComponent* owner);
+
+  std::string EngineVersion() const { return "3.27"; }
+  void SetEngineVersion(const std::string&) {}
+
+  // --- What it opens (engine_table.cpp) ------------------------------------------------------------------------------
+  // While it is closed. A path as TableName sets DatabaseName too.
+  const std::string& TableName() const { return table_name_; }
+  void SetTableName(const std::string& name);
+  bool Exclusive() const { return exclusive_; }
+  void SetExclusive(bool value);
+  bool ReadOnly() const { return read_only_; }
+  void SetReadOnly(bool value);
+  bool GetExists();  // also while it is open
+
+  TIndexDefs& IndexDefs() { return index_defs_; }
+  const TIndexDefs& IndexDefs() const { return index_defs_; }
+  bool StoreDefs() const { return store_defs_; }  // form descriptions keep FieldDefs and IndexDefs
+  void SetStoreDefs(bool value) { store_defs_ = value; }
+
+  // --- Order, keys and ranges ----------------------------------------------------------------------------------------
+  // The order: an index by its name, where an empty one is the primary index, or the fields that an index begins with.
+  // Setting one clears the other. The record stays, the range goes.
+  std::string IndexName() const { return index_spec_is_fields_ ? "" : index_spec_; }
+  void SetIndexName(const std::string& name) { SetIndex(name, false); }
+  std::string IndexFieldNames() const { return index_spec_is_fields_ ? index_spec_ : ""; }
+  void SetIndexFieldNames(const std::string& names) { SetIndex(names, !names.empty()); }
+
+  // By the first fields of the index, as many as there are values. FindKey stays where it is when it finds nothing;
+  // FindNearest goes to the next record then, or to the last one.
+  bool FindKey(const TVariants& values);
+  void FindNearest(const TVariants& values);
+
+  // Shows the records from one key to another, both included. Goes to the first one, unless that range is in force.
+  void SetRange(const TVariants& start, const TVariants& end);
+  void CancelRange();
+
+  // Shows only the records whose first index fields equal MasterFields of the master record, and gives new records
+  // these values.
+  TDataSource* MasterSource() const { return master_.DataSource(); }
+  void SetMasterSource(TDataSource* source);
+  const std::string& MasterFields() const { return master_.FieldNames(); }
+  void SetMasterFields(const std::string& names) { master_.SetFieldNames(names); }
+
+  // --- Whole tables, while closed (engine_table_maintenance.cpp) -----------------------------------------------------
+  // Nobody else may have the table open.
+
+  // From FieldDefs, or the fields if there are none, and IndexDefs. 13060: it exists. A failure leaves no files.
+  void CreateTable();
+  void CreateTable(const TTableProperties& properties);
+  void DeleteTable();
+
+  // Gives the table the structure of the two lists, and these properties. LastAutoIncValue -1: as it is.
+  // `delete_old_table` off: the old files stay as a backup.
+  TRestructureFieldDefs& RestructureFieldDefs() { return restructure_field_defs_; }
+  TRestructureIndexDefs& RestructureIndexDefs() { return restructure_index_defs_; }
+  void AlterTable(const TTableProperties& properties, int last_auto_inc_value = -1, bool delete_old_table = false);
+
+  // True: everything was right. False: there were faults, which are mended now.
+  bool RepairTable(bool rebuild_indexes = false);
+  void UpgradeTable();
+
+  // From the header of the table, open or closed.
+  int LanguageID();
+  int SortID();
+  int UserMajorVersion();
+  int UserMinorVersion();
+  int BlobBlockSize();
+  int LastAutoIncValue();
+  bool Encrypted();
+  std::string Password();
+  std::string Description();
+
+  TSteppedProgressEvent OnRepairProgress, OnUpgradeProgress;
+  TLogEvent OnRepairLog, OnUpgradeLog;
+  TProgressEvent OnRestructureProgress;
+  TDataLostEvent OnDataLost;
+
+  // Descriptions may assign them; nothing calls them.
+  TSteppedProgressEvent OnVerifyProgress;
+  TLogEvent OnVerifyLog;
+  TProgressEvent OnIndexProgress, OnCopyProgress, OnOptimizeProgress, OnImportProgress, OnExportProgress;
+
+  void DataEvent(TDataEvent event, TField* field = nullptr) override;
+  void DefChanged() override { store_defs_ = true; }
+  void InitFieldDefs() override;
+  void UpdateIndexDefs() override;
+  TDataSource* GetDataSource() override { return master_.DataSource(); }
+  void GetDetailLinkFields(std::vector<TField*>& master, std::vector<TField*>& detail) override;
+  void BeforeDestruction() override;
+  bool ReadUnpublished(std::string_view name, const TValue& value) override;  // Fields, Indexes
+  std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
+
+ protected:
+  TDataCursor* CreateHandle() override;
+  void DestroyHandle() override;
+  void PrepareCursor() override;
+  TDataCursor* GetLookupCursor(std::string_view key_fields, bool case_insensitive) override;
+  void DestroyLookupCursor() override;
+  void InternalRefresh() override;
+  bool GetCanModify() override { return TEngineDBDataSet::GetCanModify() && !read_only_; }
+  void DoOnNewRecord() override;
+
+ private:
+  friend class TRestructureFieldDefs;
+  friend class TRestructureIndexDefs;
+
+  // A cursor of the table as the properties say, not open yet. With the database in use.
+  std::unique_ptr<TDataCursor> NewCursor(bool exclusive);
+  // Calls with the open cursor, or with another one for as long as that takes.
+  void WithCursor(TDBFlag reason, const std::function<void(TDataCursor&)>& work);
+  TDataHeader Header();
+
+  void SetIndex(const std::string& spec, bool is_fields);
+  std::string ResolveIndexName(const std::string& spec, bool is_fields);
+  const TIndexDef* FindIndexForFields(std::string_view fields, bool case_insensitive);
+  bool GotoKey();
+  void GotoNearest();
+  void ApplyRange();
+  void CheckMasterRange();
+  void MasterChanged(TObject*);
+  void MasterDisabled(TObject*);
+  TTableDesign NewDesign(const TTableProperties& properties) const;
+
+  std::unique_ptr<TDataCursor> cursor_, lookup_cursor_;
+  std::string lookup_key_fields_;
+  bool lookup_case_insensitive_ = false;
+
+  TIndexDefs index_defs_{*this};
+  TRestructureFieldDefs restructure_field_defs_{*this};
+  TRestructureIndexDefs restructure_index_defs_{*this};
+  TMasterDataLink master_{this};
+  std::string table_name_, index_spec_;
+  bool index_spec_is_fields_ = false, exclusive_ = false, read_only_ = false, store_defs_ = false;
+};
