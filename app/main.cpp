@@ -1,11 +1,11 @@
-#include "app/main_form.h"
+#include "app/message_box.h"
+#include "app/program.h"
+#include "platform/ui/application.h"
 
 int main(int argc, char** argv) {
   TApplication application(argc, argv);
-  application.SetTitle("Paddora");
-  auto* form = New<TMainForm>(&application);
-  form->SetCaption("Paddora");
-  form->SetWindowState(wsMaximized);
-  application.SetMainForm(form);
+  application.OnException = [](TObject*, const std::exception& error) { Tell(error.what()); };
+  const TProgram program;
+  if (!program.Ready()) return 1;
   application.Run();
 }

@@ -1,5 +1,358 @@
 #include "app/main_form.h"
 
+#include "app/about.h"
+#include "app/data_module.h"
+#include "app/list_editors.h"
+#include "app/message_box.h"
+#include "app/settings.h"
+#include "app/show_results.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/chrome/menu_bar.h"
+#include "controls/chrome/popup_menu.h"
+#include "controls/chrome/special_items.h"
+#include "controls/chrome/wallpaper.h"
+#include "controls/graphic/label.h"
+#include "platform/core/files.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
 #include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/core/text.h"
+#include "platform/ui/application.h"
+#include "platform/ui/dialogs.h"
 
-PUBLISHED(TMainForm) {}
+TMainForm* MainForm = nullptr;
+
+PUBLISHED(TMainForm) {
+  COMPONENT(TitleLabel);
+  COMPONENT(CoolWindowMain1);
+  COMPONENT(UserBtn);
+  COMPONENT(JournalBtn);
+  COMPONENT(PhotoBtn);
+  COMPONENT(ShowBtn);
+  COMPONENT(UtilityBtn);
+  COMPONENT(HelpBtn);
+  COMPONENT(ExitBtn);
+  COMPONENT(UserDropDown);
+  COMPONENT(UtilityDropDown);
+  COMPONENT(HelpDropDown);
+  COMPONENT(AddUserMenu);
+  COMPONENT(ChangeUserMenu);
+  COMPONENT(DeleteUserMenu);
+  COMPONENT(PasswordMenu);
+  COMPONENT(BackgroundMenu);
+  COMPONENT(MenuSeparator);
+  COMPONENT(MDIWallpaper1);
+  COMPONENT(OpenPictureDialog1);
+  HANDLER(FormCreate);
+  HANDLER(FormShow);
+  HANDLER(FormCloseQuery);
+  HANDLER(FormDestroy);
+  HANDLER(FormResize);
+  HANDLER(FormMouseMove);
+  HANDLER(UserBtnClick);
+  HANDLER(UserBtnMouseEnter);
+  HANDLER(UserBtnMouseLeave);
+  HANDLER(UserDropDownHide);
+  HANDLER(JournalBtnClick);
+  HANDLER(JournalBtnMouseEnter);
+  HANDLER(PhotoBtnClick);
+  HANDLER(ShowBtnClick);
+  HANDLER(UtilityBtnClick);
+  HANDLER(UtilityBtnMouseEnter);
+  HANDLER(UtilityBtnMouseLeave);
+  HANDLER(HelpBtnClick);
+  HANDLER(HelpBtnMouseEnter);
+  HANDLER(HelpBtnMouseLeave);
+  HANDLER(ExitBtnClick);
+  HANDLER(OpenUserClick);
+  HANDLER(AddUserMenuClick);
+  HANDLER(ChangeUserMenuClick);
+  HANDLER(DeleteUserMenuClick);
+  HANDLER(PasswordMenuClick);
+  HANDLER(ClassesMenuClick);
+  HANDLER(HorsesMenuClick);
+  HANDLER(ShowsMenuClick);
+  HANDLER(JudgesMenuClick);
+  HANDLER(PointsMenuClick);
+  HANDLER(CostCategoriesMenuClick);
+  HANDLER(BackgroundMenuClick);
+  HANDLER(RepairMenuClick);
+  HANDLER(UpgradeMenuClick);
+  HANDLER(WizardMenuClick);
+  HANDLER(TutorialMenuClick);
+  HANDLER(TipsMenuClick);
+  HANDLER(WebPageMenuClick);
+  HANDLER(EmailMenuClick);
+  HANDLER(HelpMenuClick);
+  HANDLER(AboutMenuClick);
+  HANDLER(FacebookMenuClick);
+}
+
+TMainForm::TMainForm(TComponent* owner) : TForm(owner) { MainForm = this; }
+TMainForm::~TMainForm() { MainForm = nullptr; }
+
+// --- Beginning and end -------------------------------------------------------------------------------------------
+
+namespace {
+
+// Dates show and are read with four digits of the year.
+void ForceFourDigitYear() {
+  std::string& format = Locale().ShortDateFormat;
+  const std::string small = LowerCase(format);
+  if (small.find("yyyy") != small.npos) return;
+  if (const std::size_t year = small.find("yy"); year != small.npos) format.insert(year, "yy");
+}
+
+// Earlier versions kept the place of a window in one value, "left,top,width,height".
+void MigrateNormalPos() {
+  bool migrated = false;
+  for (const std::string& section : SettingsFile->ReadSections()) {
+    const std::string value = SettingsFile->ReadString(section, "NormalPos", "");
+    const auto parts = Split(value, ',');
+    if (parts.size() != 4) continue;
+    int numbers[4];
+    try {
+      for (std::size_t i = 0; i < 4; ++i) numbers[i] = StrToInt(Trim(parts[i]));
+    } catch (const EConvertError&) {
+      continue;
+    }
+    SettingsFile->DeleteKey(section, "NormalPos");
+    constexpr const char* names[] = {"Left", "Top", "Width", "Height"};
+    for (std::size_t i = 0; i < 4; ++i) SettingsFile->WriteInteger(section, names[i], numbers[i]);
+    migrated = true;
+  }
+  if (migrated) SaveSettings();
+}
+
+}  // namespace
+
+void TMainForm::FormCreate(TObject*) {
+  ForceFourDigitYear();
+  Application().HintPause = 0;
+  UsePasswords = SettingsFile->ReadBool("Passwords", "Allowed", false);
+  ShowTips = SettingsFile->ReadBool("Tips", "ShowTips", true);
+  WizardRan = SettingsFile->ReadBool("Wizard", "WizardRan", false);
+  try {
+    ForceDirectories(PictureDir);
+    MigrateNormalPos();
+  } catch (const EFileError&) {
+    // A folder that nobody can write in is reported when the tables are opened.
+  }
+}
+
+void TMainForm::FormShow(TObject*) {
+  LoadBackground(true);
+  Post(this, [this] { WMStartUp(); });
+}
+
+void TMainForm::WMStartUp() {
+  if (AboutForm || !Showing() || std::exchange(started_, true)) return;
+  // The tip of the day and, the first time, the setup wizard greet the user here.
+  if (DataModule1 && DataModule1->UserTable->RecordCount() == 1 && CurrentUserItem && CurrentUser.empty())
+    OpenUserClick(CurrentUserItem);
+}
+
+void TMainForm::FormCloseQuery(TObject*, bool&) { CloseChildWindows(false); }
+
+void TMainForm::FormDestroy(TObject*) {
+  try {
+    SaveSettings();
+  } catch (const EFileError& error) {
+    Tell(Format(LoadStr(txSettingsNotSaved), error.what()));
+  }
+  SettingsFile.reset();
+}
+
+void TMainForm::FormResize(TObject*) {
+  if (!TitleLabel) return;
+  TitleLabel->SetLeft((ClientWidth() - TitleLabel->Width()) / 2);
+  TitleLabel->SetTop((ClientHeight() - TitleLabel->Height() / 2) / 2);
+}
+
+void TMainForm::ExitBtnClick(TObject*) { Close(); }
+
+// --- Drop-down menus ---------------------------------------------------------------------------------------------
+// They open under the mouse and close when it goes elsewhere.
+
+void TMainForm::DropDown(TCoolWindowPopup& menu, const TmeFocusImage& button) {
+  if (&menu == UserDropDown) LayoutUsersMenu();
+  menu.PopupAtControl(*UserBtn, button.Left(), button.Top() + button.Height() - 1);
+}
+
+void TMainForm::UserBtnClick(TObject*) { DropDown(*UserDropDown, *UserBtn); }
+void TMainForm::UtilityBtnClick(TObject*) { DropDown(*UtilityDropDown, *UtilityBtn); }
+void TMainForm::HelpBtnClick(TObject*) { DropDown(*HelpDropDown, *HelpBtn); }
+
+void TMainForm::UserBtnMouseEnter(TObject*) {
+  UtilityBtnMouseLeave(nullptr);
+  HelpBtnMouseLeave(nullptr);
+  if (!UserDropDown->Shown()) UserBtnClick(nullptr);
+}
+
+void TMainForm::UtilityBtnMouseEnter(TObject*) {
+  UserBtnMouseLeave(nullptr);
+  HelpBtnMouseLeave(nullptr);
+  if (!UtilityDropDown->Shown()) UtilityBtnClick(nullptr);
+}
+
+void TMainForm::HelpBtnMouseEnter(TObject*) {
+  UserBtnMouseLeave(nullptr);
+  UtilityBtnMouseLeave(nullptr);
+  if (!HelpDropDown->Shown()) HelpBtnClick(nullptr);
+}
+
+namespace {
+
+void CloseUnlessEntered(TCoolWindowPopup& menu) {
+  if (menu.Shown() && !IsCursorInWindow(menu)) menu.ClosePopup();
+}
+
+}  // namespace
+
+void TMainForm::UserBtnMouseLeave(TObject*) { CloseUnlessEntered(*UserDropDown); }
+void TMainForm::UtilityBtnMouseLeave(TObject*) { CloseUnlessEntered(*UtilityDropDown); }
+void TMainForm::HelpBtnMouseLeave(TObject*) { CloseUnlessEntered(*HelpDropDown); }
+
+void TMainForm::JournalBtnMouseEnter(TObject*) {
+  UserBtnMouseLeave(nullptr);
+  UtilityBtnMouseLeave(nullptr);
+  HelpBtnMouseLeave(nullptr);
+}
+
+void TMainForm::FormMouseMove(TObject*, TShiftState, int, int) { JournalBtnMouseEnter(nullptr); }
+
+// --- Users menu --------------------------------------------------------------------------------------------------
+
+TCoolItem95* TMainForm::AddUserItem() {
+  auto* item = new TCoolItem95(UserDropDown);
+  item->OnMeasure = [this](TObject*, TItemDimensions& size) { size.ItemHeight = AddUserMenu->Height(); };
+  item->SetCaption(DataModule1->UserTableUser->AsString());
+  item->Font() = AddUserMenu->Font();
+  item->SetRadioItem(true);
+  item->SetGroupIndex(1);
+  item->OnClick = {this, &TMainForm::OpenUserClick};
+  UserDropDown->AddItem(item);
+  return CurrentUserItem = item;
+}
+
+void TMainForm::RemoveUserItem(const std::string& name) {
+  for (TCoolItem* item : UserDropDown->Items()) {
+    if (!item->RadioItem() || !item->Visible() || item->Caption() != name) continue;
+    item->SetChecked(false);
+    item->SetVisible(false);
+  }
+}
+
+// The entries beyond the first column stand beside its rows.
+void TMainForm::LayoutUsersMenu() {
+  constexpr std::size_t most = 30;
+  UserDropDown->ReorderItems();
+  std::vector<TCoolItem*> items;
+  for (TCoolItem* item : UserDropDown->Items())
+    if (item->Visible()) items.push_back(item);
+  const int room = Screen().WorkArea().Bottom - UserBtn->ClientToScreen({0, UserBtn->Height()}).Y;
+  std::size_t rows = 0;
+  while (rows < std::min(items.size(), most) && items[rows]->BoundsRect().Bottom <= room) ++rows;
+  if (rows == items.size() || rows <= 4) return;
+  std::vector<int> tops;
+  for (std::size_t i = 0; i < rows; ++i)
+    if (items[i] != MenuSeparator) tops.push_back(items[i]->Top());
+  for (std::size_t i = rows; i < items.size(); ++i) {
+    const int column = 1 + static_cast<int>((i - rows) / tops.size());
+    items[i]->SetLeft(items[0]->Left() + column * items[0]->Width());
+    items[i]->SetTop(tops[(i - rows) % tops.size()]);
+  }
+  UserDropDown->FitItems();
+}
+
+void TMainForm::PromptForUser() {
+  if (DataModule1->UserTable->RecordCount() == 0) {
+    UserDropDownHide(nullptr);
+    AddUserMenuClick(nullptr);
+    return;
+  }
+  UserBtnClick(nullptr);
+  for (TCoolItem* item : UserDropDown->Items()) {
+    if (!item->RadioItem() || !item->Visible()) continue;
+    SetCursorPos(item->ClientToScreen({item->Width() / 2, item->Height() / 2}));
+    item->SetSelected(true);
+    break;
+  }
+}
+
+void TMainForm::UserDropDownHide(TObject*) {
+  pending_ = requested_;
+  requested_ = {};
+}
+
+// --- Windows inside ----------------------------------------------------------------------------------------------
+
+void TMainForm::JournalBtnClick(TObject* sender) { AskForChildWindow(cwJournal, sender != nullptr); }
+void TMainForm::PhotoBtnClick(TObject* sender) { AskForChildWindow(cwPhotos, sender != nullptr); }
+void TMainForm::ShowBtnClick(TObject* sender) { AskForChildWindow(cwShows, sender != nullptr); }
+
+void TMainForm::AskForChildWindow(TChildWindow window, bool clicked) {
+  if (CurrentUser.empty()) {
+    requested_ += TChildWindows{window};
+    PromptForUser();
+    return;
+  }
+  if (clicked) CloseChildWindows(false);
+  OpenChildWindow(window);
+}
+
+void TMainForm::OpenChildWindow(TChildWindow window) {
+  switch (window) {
+    case cwJournal:
+    case cwPhotos: return Tell(txNotThereYet);
+    case cwShows: return TShowResultsForm::OpenShowResults();
+  }
+}
+
+void TMainForm::OpenPendingWindows() {
+  const TChildWindows pending = std::exchange(pending_, {});
+  for (TChildWindow window : {cwJournal, cwPhotos, cwShows})
+    if (pending.Has(window)) OpenChildWindow(window);
+}
+
+void TMainForm::CloseChildWindows(bool reopen) {
+  closed_ = {};
+  if (!ShowResultsForm) return;
+  if (reopen) closed_ += TChildWindows{cwShows};
+  ShowResultsForm->Close();
+}
+
+void TMainForm::ReopenChildWindows() {
+  const TChildWindows closed = std::exchange(closed_, {});
+  for (TChildWindow window : {cwJournal, cwPhotos, cwShows})
+    if (closed.Has(window)) OpenChildWindow(window);
+}
+
+void TMainForm::PlaceChildWindow(TForm& window) {
+  const int top = CoolWindowMain1->Height();
+  window.SetParent(this);
+  window.SetLeft(std::max((ClientWidth() - window.Width()) / 2, 0));
+  window.SetTop(std::max((ClientHeight() + top - window.Height()) / 2, top));
+}
+
+// --- Commands ----------------------------------------------------------------------------------------------------
+
+void TMainForm::ClassesMenuClick(TObject*) { TClassForm::EditClasses(); }
+void TMainForm::HorsesMenuClick(TObject*) { TDudidForm::EditHorses(); }
+void TMainForm::ShowsMenuClick(TObject*) { TShowForm::EditShowNames(); }
+void TMainForm::JudgesMenuClick(TObject*) { TJudgeForm::EditJudges(); }
+void TMainForm::PointsMenuClick(TObject*) { TPointSystemForm::EditPointSystems(); }
+void TMainForm::CostCategoriesMenuClick(TObject*) { TCostCategoriesForm::EditCostCategories(); }
+void TMainForm::BackgroundMenuClick(TObject*) { ShowBackgroundDialog(); }
+void TMainForm::UpgradeMenuClick(TObject*) { Tell(txNotThereYet); }
+void TMainForm::WizardMenuClick(TObject*) { Tell(txNotThereYet); }
+void TMainForm::TipsMenuClick(TObject*) { Tell(txNotThereYet); }
+void TMainForm::AboutMenuClick(TObject*) { TAboutForm::ShowAbout(false); }
+
+void TMainForm::RepairMenuClick(TObject*) {
+  if (!Ask(txRepairData)) return;
+  if (!DataModule1->AllTablesInBrowseMode()) return Tell(txSaveOrCancel);
+  CloseChildWindows(false);
+  if (DataModule1->RepairAllTables()) Tell(txRepairComplete);
+}

@@ -1,10 +1,133 @@
 #pragma once
 
-#include "platform/ui/application.h"
+#include <string>
 
-// The main window.
+#include "platform/ui/form.h"
+
+class TCoolItem95;
+class TCoolItemSeparator2000;
+class TCoolWindowMain;
+class TCoolWindowPopup;
+class TfcLabel;
+class TMDIWallpaper;
+class TmeFocusImage;
+class TOpenPictureDialog;
+
+// The main window: a tool bar with three drop-down menus, where every command of the program starts. The journal, the
+// photo album and the show results open inside it; every other window is a dialog.
+//
+// Its commands about users and passwords are in users.cpp, those about the background in background.cpp, and what leads
+// out of the program is in links.cpp.
 class TMainForm : public TForm {
   CLASS_OF(TMainForm, TForm)
  public:
-  using TForm::TForm;
+  explicit TMainForm(TComponent* owner);
+  ~TMainForm() override;
+
+  // Once the window shows and the splash has gone: what greets the user, and the book of the only one there is.
+  void WMStartUp();
+
+  // --- Who is at work ------------------------------------------------------------------------------------------
+  std::string CurrentUser;                 // whose book is open; empty: nobody's
+  TCoolItem95* CurrentUserItem = nullptr;  // of that user; before one is open, of the last one listed
+  bool UsePasswords = false;               // new users are asked for a password
+  bool ShowTips = true, WizardRan = false;
+
+  // --- Users menu ----------------------------------------------------------------------------------------------
+  TCoolItem95* AddUserItem();                    // for the current row of Users
+  void RemoveUserItem(const std::string& name);  // hides it
+  void LayoutUsersMenu();                        // in columns that end where the screen does, of 30 entries at most
+  void PromptForUser();                          // leads to choosing a user, or to adding the first one
+
+  // --- Windows inside ------------------------------------------------------------------------------------------
+  // Closes the journal, the photo album and the show results; what is being written in them is saved or not, as the
+  // user says. With `reopen`, ReopenChildWindows brings back those that were open, for whoever is then the user.
+  void CloseChildWindows(bool reopen);
+  void ReopenChildWindows();
+  void OpenPendingWindows();             // those that were asked for before there was a user
+  void PlaceChildWindow(TForm& window);  // makes it one: in the middle of what the tool bar leaves
+
+  // --- Background ----------------------------------------------------------------------------------------------
+  void LoadBackground(bool use_default);  // the current user's, or the program's own
+  void ClearBackground();                 // none
+  std::string PickPicture();              // a copy in PictureDir of what the user chose; empty: nothing, or it failed
+  void ShowBackgroundDialog();
+
+  // --- Components and their handlers ---------------------------------------------------------------------------
+  TfcLabel* TitleLabel = nullptr;
+  TCoolWindowMain* CoolWindowMain1 = nullptr;
+  TmeFocusImage *UserBtn = nullptr, *JournalBtn = nullptr, *PhotoBtn = nullptr, *ShowBtn = nullptr,
+                *UtilityBtn = nullptr, *HelpBtn = nullptr, *ExitBtn = nullptr;
+  TCoolWindowPopup *UserDropDown = nullptr, *UtilityDropDown = nullptr, *HelpDropDown = nullptr;
+  TCoolItem95 *AddUserMenu = nullptr, *ChangeUserMenu = nullptr, *DeleteUserMenu = nullptr, *PasswordMenu = nullptr,
+              *BackgroundMenu = nullptr;
+  TCoolItemSeparator2000* MenuSeparator = nullptr;
+  TMDIWallpaper* MDIWallpaper1 = nullptr;
+  TOpenPictureDialog* OpenPictureDialog1 = nullptr;
+
+  void FormCreate(TObject*);
+  void FormShow(TObject*);
+  void FormCloseQuery(TObject*, bool& can_close);
+  void FormDestroy(TObject*);
+  void FormResize(TObject*);
+  void FormMouseMove(TObject*, TShiftState, int x, int y);
+
+  void UserBtnClick(TObject*);
+  void UserBtnMouseEnter(TObject*);
+  void UserBtnMouseLeave(TObject*);
+  void UserDropDownHide(TObject*);
+  void JournalBtnClick(TObject* sender);
+  void JournalBtnMouseEnter(TObject*);
+  void PhotoBtnClick(TObject* sender);
+  void ShowBtnClick(TObject* sender);
+  void UtilityBtnClick(TObject*);
+  void UtilityBtnMouseEnter(TObject*);
+  void UtilityBtnMouseLeave(TObject*);
+  void HelpBtnClick(TObject*);
+  void HelpBtnMouseEnter(TObject*);
+  void HelpBtnMouseLeave(TObject*);
+  void ExitBtnClick(TObject*);
+
+  void OpenUserClick(TObject* item);
+  void AddUserMenuClick(TObject*);
+  void ChangeUserMenuClick(TObject*);
+  void DeleteUserMenuClick(TObject*);
+
+  void PasswordMenuClick(TObject*);
+  void ClassesMenuClick(TObject*);
+  void HorsesMenuClick(TObject*);
+  void ShowsMenuClick(TObject*);
+  void JudgesMenuClick(TObject*);
+  void PointsMenuClick(TObject*);
+  void CostCategoriesMenuClick(TObject*);
+  void BackgroundMenuClick(TObject*);
+  void RepairMenuClick(TObject*);
+  void UpgradeMenuClick(TObject*);
+  void WizardMenuClick(TObject*);
+
+  void TutorialMenuClick(TObject*);
+  void TipsMenuClick(TObject*);
+  void WebPageMenuClick(TObject*);
+  void EmailMenuClick(TObject*);
+  void HelpMenuClick(TObject*);
+  void AboutMenuClick(TObject*);
+  void FacebookMenuClick(TObject*);
+
+ private:
+  enum TChildWindow { cwJournal, cwPhotos, cwShows };
+  using TChildWindows = TSet<TChildWindow>;
+
+  void OpenChildWindow(TChildWindow window);
+  void AskForChildWindow(TChildWindow window, bool clicked);
+  void DropDown(TCoolWindowPopup& menu, const TmeFocusImage& button);
+  void ShowPicture(const std::string& file);
+
+  TChildWindows requested_;          // asked for while no user was open
+  TChildWindows pending_;            // the same, once the users menu has closed
+  TChildWindows closed_;             // to be opened again
+  bool started_ = false;             // WMStartUp has run
+  bool default_background_ = false;  // the program's own picture is on screen
+  std::string background_file_;      // the user's, while that is
 };
+
+extern TMainForm* MainForm;  // null before it is created and after its end

@@ -13,6 +13,7 @@ db/engine
 db/cursor
 db/sql
 db/session
+app/book
 platform/ui
 platform/report
 imaging
@@ -51,7 +52,7 @@ for file in sorted(root.glob("**/*.[ch]*")):
     if room is None:
         faults.append(f"{name}: stands in no room of the house")
         continue
-    test = re.search(r"_(test|testing|bench)\.cpp$", name)
+    test = re.search(r"_(test|testing|bench)\.(cpp|h)$", name)
     for number, line in enumerate(file.read_text(encoding="latin-1").splitlines(), 1):
         included = re.match(r'\s*#\s*include\s*([<"][^>"]*)', line)
         if not included:

@@ -47,9 +47,12 @@ namespace {
 
 std::string_view Bytes(const char* begin, const char* end) { return {begin, static_cast<std::size_t>(end - begin)}; }
 
-const TResource resources[] = {
-${table}};
-[[maybe_unused]] const bool added = AddResources(resources);
+// Before all other parts of the program, which may want a text while they start.
+[[gnu::constructor(101)]] void Add() {
+  static const TResource resources[] = {
+${table}  };
+  AddResources(resources);
+}
 
 }  // namespace
 ")

@@ -22,6 +22,16 @@ std::string_view ClassOf(std::string_view description) {
   return description.substr(0, description.find_first_of(" \r\n"));
 }
 
+// What a class inherits is described once, and belongs to the windows that derive from it.
+bool HasDescendant(std::string_view type) {
+  for (const TResource* description : ResourcesOfType("FORM")) {
+    const TClass* other = FindClass(ClassOf(description->Bytes));
+    for (other = other ? other->Parent() : nullptr; other; other = other->Parent())
+      if (SameText(other->Name(), type)) return true;
+  }
+  return false;
+}
+
 void Silence(TCustomForm& form) {
   form.OnCreate = form.OnShow = form.OnHide = form.OnDestroy = form.OnActivate = form.OnDeactivate = form.OnResize = {};
   form.OnCloseQuery = {};
@@ -54,6 +64,7 @@ int main(int argc, char** argv) {
   std::vector<TOwned<TComponent>> roots;
   for (const TResource* description : ResourcesOfType("FORM")) {
     at = ClassOf(description->Bytes);
+    if (HasDescendant(at)) continue;
     const TClass* type = FindClass(at);
     auto* root = type ? dynamic_cast<TComponent*>(type->Create(nullptr)) : nullptr;
     if (!root) {
@@ -62,7 +73,7 @@ int main(int argc, char** argv) {
     }
     roots.emplace_back(root);
     try {
-      ReadDescriptionOf(*root);
+      if (root->Components().empty()) ReadDescriptionOf(*root);  // the data module reads its own when it is made
     } catch (const std::exception& error) {
       application.HandleException(error);
     }

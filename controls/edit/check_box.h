@@ -53,7 +53,9 @@ class TwwCustomCheckBox : public TCustomCheckBox, public TwwCellControl {
   void SetValueChecked(const std::string& values);
   const std::string& ValueUnchecked() const { return value_unchecked_; }
   void SetValueUnchecked(const std::string& values);
-  const std::string& DisplayValueChecked() const { return display_checked_.empty() ? value_checked_ : display_checked_; }
+  const std::string& DisplayValueChecked() const {
+    return display_checked_.empty() ? value_checked_ : display_checked_;
+  }
   void SetDisplayValueChecked(const std::string& text);
   const std::string& DisplayValueUnchecked() const {
     return display_unchecked_.empty() ? value_unchecked_ : display_unchecked_;

@@ -9,8 +9,8 @@ namespace {
 
 // One piece of a format: letters, "am/pm", a separator, or characters that stand as they are.
 struct TItem {
-  char Kind;               // 'd', 'm', 'y', 'h', 'n', 's', 'z', 't', 'c', 'a'; 0: a literal
-  std::string_view Text;   // as written
+  char Kind;              // 'd', 'm', 'y', 'h', 'n', 's', 'z', 't', 'c', 'a'; 0: a literal
+  std::string_view Text;  // as written
   int Count() const { return static_cast<int>(Text.size()); }
 };
 
@@ -41,11 +41,7 @@ std::string Rewrite(std::string_view format, bool spell_out) {
   while (!format.empty()) {
     const TItem item = TakeItem(format, minutes);
     if (item.Kind == 'a') {
-      if (!locale.TimeAMString.empty()) {
-        text += SameText(item.Text, "ampm") ? "am/pm" : item.Text;
-      } else if (text.ends_with(' ')) {
-        text.pop_back();
-      }
+      text += SameText(item.Text, "ampm") ? "am/pm" : item.Text;
     } else if (spell_out && item.Kind == 'c') {
       text += Rewrite(locale.ShortDateFormat + " " + locale.LongTimeFormat, true);
     } else if (spell_out && item.Kind == 'd' && item.Count() > 4) {

@@ -16,7 +16,7 @@ ENUM_NAMES(TwwDTEditDataType, wwDTEdtDateTime, wwDTEdtDate, wwDTEdtTime)
 enum TDTDateFormat { dfShort, dfLong };
 ENUM_NAMES(TDTDateFormat, dfShort, dfLong)
 
-// As it is used here: "ampm" is "am/pm", which falls away where people don't halve the day.
+// As FormatDateTime takes it: "ampm" is another way to write "am/pm".
 std::string AdaptDisplayFormat(std::string_view format);
 
 // The same with its letters spelled out: "c", "ddddd", "dddddd", "t" and "tt" become what they stand for.

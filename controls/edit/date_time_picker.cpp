@@ -4,6 +4,7 @@
 #include "controls/edit/check_box.h"
 #include "controls/grid/component_routines.h"
 #include "controls/grid/date_text.h"
+#include "controls/grid/meanwhile.h"
 #include "controls/grid/painting_routines.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
@@ -32,7 +33,7 @@ PUBLISHED(TwwDTInterval) {
 
 PUBLISHED(TwwDBCustomDateTimePicker) {
   PROPERTY(AutoFillDateAndTime, false);
-  PROPERTY(AutoSize, true);
+  PROPERTY(AutoSize, false);
   OBJECT(ButtonEffects);
   OBJECT(ButtonGlyph);
   PROPERTY(ButtonStyle, cbsDownArrow);
@@ -63,14 +64,6 @@ PUBLISHED(TwwDBCustomDateTimePicker) {
 PUBLISHED(TwwDBDateTimePicker) {}
 
 namespace {
-
-// Another value for the length of a block.
-struct TWhile {
-  explicit TWhile(bool& flag) : flag(flag), before(std::exchange(flag, true)) {}
-  ~TWhile() { flag = before; }
-  bool& flag;
-  bool before;
-};
 
 // What was last copied out of a picker: long dates are no text that one could read back.
 struct TCopied {
@@ -110,6 +103,7 @@ bool TwwDBCustomDateTimePicker::Stores(std::string_view property) const {
 
 void TwwDBCustomDateTimePicker::Loaded() {
   inherited::Loaded();
+  if (Field()) link_.Reset();  // a stored Date is no news for it
   TextTypeChanged();
 }
 
@@ -151,7 +145,8 @@ std::string TwwDBCustomDateTimePicker::GetEffectiveDisplayFormat(bool allow_defa
 std::string TwwDBCustomDateTimePicker::FormatValue(TDateTime value) const {
   const bool time_only = IsTimeOnly();
   if (IsFieldMissing() || (!time_only && !DateOf(value))) return "";
-  const bool long_date = !time_only && date_format_ == dfLong && !TimeOf(value) && GetEffectiveDisplayFormat(false).empty();
+  const bool long_date =
+      !time_only && date_format_ == dfLong && !TimeOf(value) && GetEffectiveDisplayFormat(false).empty();
   return FormatDateTime(long_date ? Locale().LongDateFormat : GetEffectiveDisplayFormat(), value);
 }
 
@@ -189,8 +184,7 @@ TDateTime TwwDBCustomDateTimePicker::Join(TDateTime day, TDateTime time) {
 
 void TwwDBCustomDateTimePicker::CheckLimits(TDateTime value) const {
   if (!DateOf(value) || IsTimeOnly()) return;
-  if (max_ && DateOf(value) > DateOf(max_))
-    throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
+  if (max_ && DateOf(value) > DateOf(max_)) throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
   if (min_ && DateOf(value) < DateOf(min_))
     throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
 }
@@ -202,8 +196,7 @@ void TwwDBCustomDateTimePicker::SetMaxDate(TDateTime day) {
 }
 
 void TwwDBCustomDateTimePicker::SetMinDate(TDateTime day) {
-  if (max_ && DateOf(day) > DateOf(max_))
-    throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
+  if (max_ && DateOf(day) > DateOf(max_)) throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
   min_ = day;
 }
 
@@ -226,6 +219,7 @@ void TwwDBCustomDateTimePicker::SetDateTime(TDateTime value) {
   StopTyping();
   undo_.clear();
   Put({value, !value && !IsTimeOnly()});
+  if (!Modified()) at_entry_ = now_;  // what Escape comes back to
   if (link_.Editing()) SetModifiedState(true);
   CheckLimits(value);
 }
@@ -248,7 +242,7 @@ void TwwDBCustomDateTimePicker::ChangeTo(const TState& state) {
 // The edit's own list of steps is as long as ours, so that its menu offers Undo.
 void TwwDBCustomDateTimePicker::PutText(const std::string& text) {
   if (text == Text()) return;
-  const TWhile filling(filling_);
+  const TMeanwhile filling(filling_, true);
   const bool modified = Modified();
   if (undo_.empty()) {
     SetText(text);
@@ -432,7 +426,8 @@ void TwwDBCustomDateTimePicker::MouseDown(TMouseButton button, TShiftState shift
     StopTyping();
     const std::vector<TDateSubField> fields = SubFields();
     int number = 1;
-    while (number < static_cast<int>(fields.size()) && x >= CharPos(fields[static_cast<std::size_t>(number) - 1].End()).X)
+    while (number < static_cast<int>(fields.size()) &&
+           x >= CharPos(fields[static_cast<std::size_t>(number) - 1].End()).X)
       ++number;
     shift.Has(ssDouble) || !EditCanModify() ? SelectWholeText() : SelectSubField(number);
   }
@@ -548,10 +543,10 @@ void TwwDBCustomDateTimePicker::EnabledChanged() {
 
 void TwwDBCustomDateTimePicker::PaintCopyText(TCanvas& canvas, const TPaintCopy& copy) {
   const TField* field = Field();
-  const std::string text = copy.Text                  ? *copy.Text
-                           : !field                   ? Text()
-                           : field->IsNull()          ? ""
-                                                      : FormatValue(field->AsDateTime());
+  const std::string text = copy.Text         ? *copy.Text
+                           : !field          ? Text()
+                           : field->IsNull() ? ""
+                                             : FormatValue(field->AsDateTime());
   TRect rect = ClientRect().Shrunk(1);
   if (copy.CellHeight) rect.Bottom = rect.Top + copy.CellHeight;
   DrawAlignedText(canvas, rect, 2, Parent() && Parent()->InheritsFrom("TwwDBGrid") ? 1 : 0, text,
@@ -604,7 +599,6 @@ void TwwDBCustomDateTimePicker::DropDown() {
     SetModifiedState(true);
   }
   calendar.SetCurrentDate(now_.value);
-  calendar.AskBoldDays();
   show_hint_ = ShowHint();
   SetShowHint(false);
   drop_down_.Show(calendar);

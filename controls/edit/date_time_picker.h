@@ -225,11 +225,11 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   TDateTime EffectiveMax() const;
   TDateTime StartingValue() const;  // where an empty picker begins
   std::string TextOf(const TState& state) const { return state.blank ? "" : FormatValue(state.value); }
-  void Put(const TState& state);              // shows it, whatever it is
-  void ChangeTo(const TState& state);         // by the user: a step that Undo takes back
+  void Put(const TState& state);       // shows it, whatever it is
+  void ChangeTo(const TState& state);  // by the user: a step that Undo takes back
   void PutText(const std::string& text);
   void UpdateText() { PutText(TextOf(now_)); }
-  void TextTypeChanged();                     // what it edits, or how that looks
+  void TextTypeChanged();  // what it edits, or how that looks
   std::optional<TState> ReadText(const std::string& text) const;
   void WriteFromCalendar(TDateTime day);
   void ButtonClick(TObject*);
@@ -289,12 +289,12 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   std::string typed_;    // the digits of the current part so far
   std::string letters_;  // of a name
   int epoch_, current_ = 1;
-  int separators_ = 0;   // that may still be typed, though the next part is marked already
+  int separators_ = 0;  // that may still be typed, though the next part is marked already
   TwwDTEditDataType unbound_type_ = wwDTEdtDateTime;
   TDTDateFormat date_format_ = dfShort;
   bool day_typed_ = false;  // just now: the month and the year must have it
-  bool auto_fill_ = false, auto_size_ = true, disable_themes_ = false, show_button_ = true, filling_ = false, refused_ = false,
-       modified_at_drop_down_ = false, show_hint_ = false;
+  bool auto_fill_ = false, auto_size_ = false, disable_themes_ = false, show_button_ = true, filling_ = false,
+       refused_ = false, modified_at_drop_down_ = false, show_hint_ = false;
 };
 
 class TwwDBDateTimePicker : public TwwDBCustomDateTimePicker {

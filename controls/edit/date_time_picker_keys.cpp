@@ -143,7 +143,8 @@ bool TwwDBCustomDateTimePicker::FitsIn(const TDateSubField& field, int number, T
       return refuse("No number fits here.");
   }
   if (day > DaysInMonth(year, month))
-    return refuse(Format("%s %d has only %d days.", Locale().LongMonthNames[month - 1], year, DaysInMonth(year, month)));
+    return refuse(
+        Format("%s %d has only %d days.", Locale().LongMonthNames[month - 1], year, DaysInMonth(year, month)));
   if (InLimits(Encode(parts))) return true;
   const TDate nearest = DecodeDate(Clamped(Encode(parts)));
   if (field.Kind() == 'm' && !day_typed_ && nearest.Month == month && nearest.Year == year) {
@@ -214,10 +215,10 @@ void TwwDBCustomDateTimePicker::TypeDigit(char digit) {
                    : kind == 'm' ? 1
                    : kind == 'y' ? 9
                                  : 5;  // for which another digit may follow
-  const bool complete =
-      static_cast<int>(digits.size()) >= field->Digits() || (digits.size() == 1 && first > most);
+  const bool complete = static_cast<int>(digits.size()) >= field->Digits() || (digits.size() == 1 && first > most);
   if (!complete) {
-    if (kind == 'y' && field->Digits() == 2 && ExpandTwoDigitYear(10 * first + 9, epoch_) < DecodeDate(EffectiveMin()).Year)
+    if (kind == 'y' && field->Digits() == 2 &&
+        ExpandTwoDigitYear(10 * first + 9, epoch_) < DecodeDate(EffectiveMin()).Year)
       return Refuse(Format("The first day here is %s.", DateToStr(EffectiveMin())));
     typed_ = digits;
     return ShowTyped(*field);
@@ -272,8 +273,14 @@ void TwwDBCustomDateTimePicker::TypeLetter(char letter) {
   const auto field = Current();
   if (!field) return;
   if (field->IsName()) {
-    if (!TypeName(*field, letter)) Refuse("No name here begins like that.");
-    return;
+    if (TypeName(*field, letter)) return;
+    // A weekday follows from the date: who begins with the month means that one.
+    const int present = current_;
+    if (field->Kind() == 'd') SelectSubField(present + 1);
+    const auto next = Current();
+    if (next && next->IsName() && current_ != present && TypeName(*next, letter)) return;
+    SelectSubField(present);
+    return Refuse("No name here begins like that.");
   }
   // "7:30 pm" is typed as it is written, whatever part is marked before the blank.
   const std::vector<TDateSubField> fields = SubFields();
@@ -468,8 +475,7 @@ void TwwDBCustomDateTimePicker::GoToFirstOrLast(int step) {
     case 's':
       return take(0, 59, part(&TParts::time, &TTime::Second));
     case 'd':
-      if (field->IsName())
-        return take(0, 6, [&](int day) { return Join(WeekStart(now_.value) + day, now_.value); });
+      if (field->IsName()) return take(0, 6, [&](int day) { return Join(WeekStart(now_.value) + day, now_.value); });
       return take(1, DaysInMonth(now.date.Year, now.date.Month), part(&TParts::date, &TDate::Day));
     case 'm':
       return take(1, 12, part(&TParts::date, &TDate::Month));

@@ -77,7 +77,10 @@ void TwwPopupYearOptions::Assign(const TObject& source) {
 }
 
 TwwMonthCalendar::TwwMonthCalendar(TComponent* owner)
-    : TCustomMonthCalendar(owner), value_(Now()), month_menu_(*new TPopupMenu(this)), year_menu_(*new TPopupMenu(this)) {
+    : TCustomMonthCalendar(owner),
+      value_(Now()),
+      month_menu_(*new TPopupMenu(this)),
+      year_menu_(*new TPopupMenu(this)) {
   SetTabStop(true);
   month_menu_.SetAlignment(taRightJustify);
   SetCurrentDate(value_);
@@ -87,8 +90,7 @@ TwwMonthCalendar::TwwMonthCalendar(TComponent* owner)
 TwwMonthCalendar::~TwwMonthCalendar() = default;
 
 void TwwMonthCalendar::ApplyColors() {
-  for (const TCalendarColor which :
-       {ccBackground, ccText, ccTitleBack, ccTitleText, ccMonthBack, ccTrailingText})
+  for (const TCalendarColor which : {ccBackground, ccText, ccTitleBack, ccTitleText, ccMonthBack, ccTrailingText})
     SetCalendarColor(which, colors_.colors_[which]);
 }
 
@@ -142,15 +144,13 @@ void TwwMonthCalendar::SetMaxDate(TDateTime day) {
 }
 
 void TwwMonthCalendar::SetMinDate(TDateTime day) {
-  if (max_ && DateOf(day) > DateOf(max_))
-    throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
+  if (max_ && DateOf(day) > DateOf(max_)) throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
   min_ = day;
   SetRange(min_, max_);
 }
 
 void TwwMonthCalendar::CheckLimits(TDateTime day) const {
-  if (max_ && DateOf(day) > DateOf(max_))
-    throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
+  if (max_ && DateOf(day) > DateOf(max_)) throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
   if (min_ && DateOf(day) < DateOf(min_))
     throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
 }

@@ -29,7 +29,7 @@ class TwwCustomRadioButton : public TRadioButton {
 
  protected:
   virtual bool GetShowText() const { return true; }
-  virtual TColor GetCaptionColor() const { return clNone; }     // clNone: none of its own
+  virtual TColor GetCaptionColor() const { return clNone; }  // clNone: none of its own
   virtual TColor GetBackgroundColor() const { return clNone; }
   virtual int GetGlyphIndex() const { return 0; }
   virtual bool GetDisplayChecked() const { return Checked(); }

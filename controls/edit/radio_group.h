@@ -44,6 +44,7 @@ class TGroupButton : public TwwRadioButton {
  public:
   explicit TGroupButton(TwwCustomRadioGroup* group);
   int Index() const;
+  void SetState(TCheckBoxState state) override;
 
  protected:
   bool GetShowText() const override;
@@ -80,7 +81,7 @@ class TwwCustomRadioGroup : public TwwCustomTransparentGroupBox, public TwwCellC
   void SetColumns(int columns);
   const std::vector<TGroupButton*>& Buttons() const { return buttons_; }
 
-  TwwEditFrame& Frame() { return frame_; }              // of the group
+  TwwEditFrame& Frame() { return frame_; }                 // of the group
   TwwRGEditFrame& ButtonFrame() { return button_frame_; }  // of every button
   TwwRGWinButtonIndents& Indents() { return indents_; }
   bool ShowBorder() const { return show_border_; }
@@ -121,9 +122,7 @@ class TwwCustomRadioGroup : public TwwCustomTransparentGroupBox, public TwwCellC
   void SetEnabled(bool enabled) override;
   void Loaded() override;
   bool Stores(std::string_view property) const override;
-  std::vector<TComponent*> GetChildren(const TComponent& root) const override;
   void Notification(TComponent* component, TOperation operation) override;
-  void BeforeDestruction() override;
   bool ShowsInEveryRow() const override { return true; }
 
  protected:
@@ -132,7 +131,10 @@ class TwwCustomRadioGroup : public TwwCustomTransparentGroupBox, public TwwCellC
   bool HasBorder() const;
   virtual TField* GetField() const { return nullptr; }
   virtual bool ShowsChecked(const TGroupButton& button) const { return button.Checked(); }  // while it paints a copy
+  virtual bool TakesKey(int, TShiftState) const { return false; }  // that is otherwise the dialog's
+  virtual void ItemsUpdated() {}
 
+  void FocusGained() override;
   void Enter() override;
   void Exit() override;
   void Resize() override;
@@ -140,6 +142,7 @@ class TwwCustomRadioGroup : public TwwCustomTransparentGroupBox, public TwwCellC
   void PaintBackground(TCanvas& canvas) override;
   void Paint(TCanvas& canvas) override;
   void AlignControls(TControl*, TRect&) override {}  // the buttons have their places
+  bool DialogChar(char character) override;
 
  private:
   friend class TGroupButton;
@@ -167,7 +170,7 @@ class TwwCustomRadioGroup : public TwwCustomTransparentGroupBox, public TwwCellC
   TColor button_color_ = clNone, button_text_color_ = clNone;  // while they stand in a grid's cell
   bool show_border_ = true, show_caption_ = true, show_focus_rect_ = true, transparent_active_ = false,
        show_text_ = true, word_wrap_ = false, no_spacing_ = false, arrows_choose_ = false, disable_themes_ = false,
-       updating_ = false, ending_ = false;
+       updating_ = false;
 };
 
 // A radio group for a field, which holds the chosen button's line of Values, or its text where there is none.
@@ -175,6 +178,7 @@ class TwwRadioGroup : public TwwCustomRadioGroup {
   CLASS_OF(TwwRadioGroup, TwwCustomRadioGroup)
  public:
   explicit TwwRadioGroup(TComponent* owner);
+  ~TwwRadioGroup() override;
 
   TStringList& Values() { return values_; }
   std::string GetButtonValue(int index) const;
@@ -203,15 +207,17 @@ class TwwRadioGroup : public TwwCustomRadioGroup {
   TField* GetField() const override { return Field(); }
   bool ShowsChecked(const TGroupButton& button) const override;
   void Exit() override;
-  bool ChildKey(int key, TShiftState shift) override;
+  bool TakesKey(int key, TShiftState shift) const override;
+  void ItemsUpdated() override;
   void KeyPress(char& key) override;
 
  private:
+  int FindValue(const std::string& value) const;
   void DataChange(TObject*);
   void UpdateData(TObject*);
   void FocusControl(TObject*);
   TStringList values_;
   std::string field_value_;
   TFieldDataLink link_{this};
-  bool in_set_value_ = false;
+  bool in_set_value_ = false, changed_ = false;
 };

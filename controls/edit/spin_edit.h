@@ -49,7 +49,7 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void SetMinValue(double value) { min_ = value; }
   double MaxValue() const { return max_; }
   void SetMaxValue(double value) { max_ = value; }
-  double CheckValue(double value) const;  // within the two
+  double CheckValue(double value) const;                  // within the two
   bool EditorEnabled() const { return editor_enabled_; }  // false: only steps change the value
   void SetEditorEnabled(bool value) { editor_enabled_ = value; }
   bool LimitEditRect() const { return limit_edit_rect_; }  // stored; the text never runs under the buttons anyway

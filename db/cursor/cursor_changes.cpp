@@ -101,7 +101,6 @@ TDataCursor::TWriting::TWriting(TDataCursor& cursor)
     throw;
   }
   before_ = cursor_.table_->GetChangeCount();
-  // The table itself drops what a shared one has not flushed.
   cursor_.noting_key_changes_ = cursor_.table_->IsExclusive() || cursor_.table_->InTransaction();
   cursor_.key_changes_.clear();
 }
@@ -119,8 +118,9 @@ TDataCursor::TWriting::~TWriting() {
 }
 
 void TDataCursor::TWriting::Flush(int record_no, const TDataTable::TFlush& what) {
-  cursor_.key_changes_.clear();  // an exclusive table keeps them, whatever happens to its files now
+  if (cursor_.table_->IsExclusive()) cursor_.key_changes_.clear();  // it keeps them, whatever happens to its files now
   cursor_.FlushBuffers(false, what);
+  cursor_.key_changes_.clear();
   const std::uint32_t after = cursor_.table_->GetChangeCount();
   if (record_no != 0) cursor_.shared_->NoteChange(before_, after, record_no);
   before_ = after;

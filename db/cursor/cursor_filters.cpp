@@ -246,6 +246,11 @@ void TDataCursor::CombineFilters() {
 }
 
 void TDataCursor::FindLiveRecords() {
+  const std::uint32_t changes = table_->GetChangeCount();
+  if (shared_->LiveChanges == changes && shared_->Live.Size() == GetPhysicalRecordCount() && writings_ == 0) {
+    live_.Assign(shared_->Live);
+    return;
+  }
   TRecordsBitmap live;
   live.SetSize(GetPhysicalRecordCount());
   if (GetTableRecordCount() < live.Size()) {
@@ -257,6 +262,9 @@ void TDataCursor::FindLiveRecords() {
   }
   live.Invert();
   live_ = std::move(live);
+  if (writings_ > 0 || changes != table_->GetChangeCount()) return;
+  shared_->Live.Assign(live_);
+  shared_->LiveChanges = changes;
 }
 
 void TDataCursor::FindRecordsInRange() {

@@ -18,7 +18,7 @@ bool TDataCursor::IsDuplicateKey(const std::uint8_t* key) {
 void TDataCursor::RaiseDuplicateKey() const { Raise(ENGINE_KEYVIOL, {}, GetIndexName()); }
 
 void TDataCursor::NoteKeyChange(const std::uint8_t* key, int record_no, bool added) {
-  if (!noting_key_changes_) return;
+  if (!NotesKeyChanges()) return;
   TKeyChange& change = key_changes_.emplace_back();
   change.IndexNo = index_no_;
   change.RecordNo = record_no;
@@ -33,7 +33,7 @@ void TDataCursor::AddKey(const std::uint8_t* key, int record_no) {
 
 void TDataCursor::DeleteKey(const std::uint8_t* key) {
   int record_no = 0;
-  if (noting_key_changes_) {
+  if (NotesKeyChanges()) {
     const TLeafEntry at = FindLowerBound(key);
     if (at.Equal) record_no = at.Page->GetKeyPointer(at.Entry);
   }

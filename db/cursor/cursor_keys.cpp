@@ -34,6 +34,8 @@ void TDataCursor::SelectIndex(int index_no) {
 }
 
 void TDataCursor::DefinitionsChanged() {
+  language_id_ = static_cast<std::uint16_t>(table_->Data().GetLanguageID());
+  sort_id_ = static_cast<std::uint16_t>(table_->Data().GetSortID());
   shared_->DefinitionsChanged();
   SelectIndex(index_no_ == RecordOrder || index_no_ >= DeletedIndex || index_no_ <= GetIndexCount() ? index_no_
                                                                                                    : PrimaryIndex);
@@ -136,8 +138,8 @@ void TDataCursor::FillKey(std::uint8_t* key, int length, bool high) const {
   fill(key_->FieldsSize, size, byte_of(high));
 }
 
-void TDataCursor::SetMinKey(std::uint8_t* key) const { FillKey(key, 0, false); }
-void TDataCursor::SetMaxKey(std::uint8_t* key) const { FillKey(key, 0, true); }
+void TDataCursor::SetMinKey(std::uint8_t* key) const { FillKey(key, 0, key_->Desc.Descending); }
+void TDataCursor::SetMaxKey(std::uint8_t* key) const { FillKey(key, 0, !key_->Desc.Descending); }
 void TDataCursor::FillKeyLow(std::uint8_t* key, int length) const { FillKey(key, length, false); }
 void TDataCursor::FillKeyHigh(std::uint8_t* key, int length) const { FillKey(key, length, true); }
 

@@ -100,7 +100,7 @@ class TMutator {
         return place + " number " + std::to_string(value);
       }
       case 6: {
-        const int cut = Upto(3) == 0 ? at : Upto(1) ? at / unit * unit : size - 1 - Upto(unit);
+        const int cut = Upto(7) == 0 ? 0 : Upto(3) == 0 ? at : Upto(1) ? at / unit * unit : size - 1 - Upto(unit);
         file.resize(static_cast<std::size_t>(std::clamp(cut, 0, size)));
         return place + " cut to " + std::to_string(file.size());
       }
@@ -269,11 +269,13 @@ class TProgram {
   }
 
   // A repaired table is sound, and can be worked with.
-  void UseRepaired() {
+  // `records`: how many there must be; -1: nobody knows.
+  void UseRepaired(int records) {
     bool sound = false, mended = false;
     if (!Check(true, sound, mended) || !sound) return Blame("not sound after its repair: " + last_finding_);
     const auto cursor = Cursor(false);
     if (!Do("open the repaired table", [&] { cursor->OpenCursor(); })) return Blame("can't be opened after its repair");
+    if (records >= 0 && cursor->GetTableRecordCount() != records) return Blame("has lost records in its repair");
     for (int index = 0; index <= cursor->GetIndexCount(); ++index) {
       const bool read = Do("read the repaired table", [&] {
         cursor->SwitchToIndex(index);
@@ -283,7 +285,14 @@ class TProgram {
     }
     Do("back to the primary index", [&] { cursor->SwitchToIndex(0); });
     if (!HasNotesFields(*cursor)) return;
-    if (!Do("append to the repaired table", [&] { Append(*cursor, 5000); })) Blame("can't be changed after its repair");
+    const bool appended = Do("append to the repaired table", [&] {
+      try {
+        Append(*cursor, 5000);
+      } catch (const EEngineError& error) {  // a limit of a field may have become any other one
+        if (error.ErrorCode < ENGINE_MINVALERR || error.ErrorCode > ENGINE_REQDERR) throw;
+      }
+    });
+    if (!appended) Blame("can't be changed after its repair");
     cursor->CloseCursor();
     if (!Check(true, sound, mended) || !sound) Blame("not sound after a change: " + last_finding_);
   }
@@ -311,10 +320,12 @@ std::string TTableDamage::Try(std::uint32_t seed, const std::function<void(const
   const std::string damage = TMutator(seed, files).Damage();
   if (tell) tell(damage);
   for (std::size_t i = 0; i < files.size(); ++i)
-    std::ofstream(folder.Native + "Notes" + Extensions[i], std::ios::binary) << files[i];
+    if (!files[i].empty() || seed / Kinds % 3 != 0)  // or it is missing
+      std::ofstream(folder.Native + "Notes" + Extensions[i], std::ios::binary) << files[i];
 
   TProgram program(folder.Path, tell);
-  if (seed / Kinds % 2 == 0) {
+  const bool change = seed / Kinds % 2 == 0;
+  if (change) {
     const auto cursor = program.Cursor(seed / Kinds % 4 == 0);
     if (program.Do("open", [&] { cursor->OpenCursor(); })) {
       program.Read(*cursor);
@@ -327,7 +338,8 @@ std::string TTableDamage::Try(std::uint32_t seed, const std::function<void(const
   const bool was_sound = verified && sound;
   const bool repaired = program.Check(false, sound, mended);
   if (was_sound && !repaired) program.Blame("a sound table can't be repaired");
-  if (repaired && mended) program.UseRepaired();
+  const bool has_all = !change && files[0] == sound_[seed % Kinds][0];
+  if (repaired && mended) program.UseRepaired(has_all ? NoteCount - 4 : -1);
   return program.Fault.empty() ? "" : damage + program.Fault;
 }
 

@@ -23,5 +23,6 @@ class TTableDamage {
   std::array<TFiles, Kinds> sound_;
 };
 
-// Tries seeds in a process of its own, and in a new one when that comes to grief. What went wrong, a line for each seed.
+// Tries seeds in a process of its own, and in a new one when that comes to grief. What went wrong, a line for each
+// seed.
 std::string TryDamage(const TTableDamage& damage, std::uint32_t first_seed, int count);

@@ -130,12 +130,13 @@ void TDataCursor::AskForPassword(const std::string& password) {
 
 void TDataCursor::OpenCursor() { Open(false); }
 
-void TDataCursor::OpenForMaintenance() { Open(true); }
+void TDataCursor::OpenForMaintenance(bool repair) { Open(true, repair); }
 
-void TDataCursor::Open(bool for_maintenance) {
+void TDataCursor::Open(bool for_maintenance, bool repair) {
   if (IsOpen()) return;
   table_ = &directory_->OpenTable(table_name_, {.InMemory = in_memory_, .Temporary = temporary_,
-                                                .Exclusive = exclusive_, .IsClone = exclusive_clone_});
+                                                .Exclusive = exclusive_, .Repair = repair,
+                                                .IsClone = exclusive_clone_});
   try {
     shared_ = TSharedTable::Of(*table_);
     maintenance_ = for_maintenance;

@@ -457,7 +457,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   void DefinitionsChanged();  // after every change of a field or index of the open table
   void BuildKey(const TKeyInfo& info, const std::uint8_t* record, std::uint8_t* key) const;
   static void BuildSystemKey(const std::uint8_t* record, std::uint8_t* key);  // "Sys Deleted": status, identity
-  void SetMinKey(std::uint8_t* key) const;
+  void SetMinKey(std::uint8_t* key) const;                // that no key of the index stands before, or behind
   void SetMaxKey(std::uint8_t* key) const;
   void FillKeyLow(std::uint8_t* key, int length) const;   // everything behind the first `length` bytes
   void FillKeyHigh(std::uint8_t* key, int length) const;
@@ -556,7 +556,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   void CheckTableParams(TTableDesign& design);
   void CheckFieldDefs(std::span<TFieldDesc> fields, bool allow_computed, bool assign_offsets);
   void CheckIndexDefs(TTableDesign& design);
-  void OpenForMaintenance();                   // exclusively, without index and position
+  void OpenForMaintenance(bool repair = false);  // exclusively, without index and position
   struct TRepair {
     bool VerifyOnly = false;
     bool AcceptOwner = false;        // of BLOBs with another change number than their records say
@@ -604,6 +604,8 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   void Reposition(const std::vector<int>* changed_records);
   void UndoKeyChanges();
   void NoteKeyChange(const std::uint8_t* key, int record_no, bool added);
+  // The table drops what a shared one has not flushed: all but the keys of temporary indexes.
+  bool NotesKeyChanges() const { return noting_key_changes_ || key_->Desc.Temporary; }
   void DropPagesAndDefinition(int index_no, bool remove);
   void GoToBookmark(const std::uint8_t* bookmark);
 
@@ -679,7 +681,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   void RestructureByCopy(TTableDesign design, bool no_backup);
   void RestructureInPlace(const TTableDesign& design, bool no_backup);
 
-  void Open(bool for_maintenance);
+  void Open(bool for_maintenance, bool repair = false);
   void LoadTableFieldDefs();
   void SetFieldFlags();
 

@@ -7,6 +7,7 @@
 
 #include "db/storage/data_table.h"
 #include "db/storage/index_desc.h"
+#include "db/storage/records_bitmap.h"
 
 // What the cursors of an open table share besides the table itself: how its keys are made, and which records they have
 // changed lately, so that each can follow the others without looking at the whole table.
@@ -42,6 +43,10 @@ class TSharedTable {
   bool GetChangesSince(std::uint32_t count, std::vector<int>& records) const;
 
   int Readings = 0;  // reading operations under way, one within the other
+
+  // The records that are not deleted, as some cursor has found them when the table had that change count.
+  std::uint32_t LiveChanges = 0;
+  TRecordsBitmap Live;
 
  private:
   struct TChange {

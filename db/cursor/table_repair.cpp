@@ -33,7 +33,9 @@ class TTableCheck {
       NoteRecords();
       CheckRecords();
       CheckIndexes();
-      if (last_identity_ < highest_identity_) Report("Invalid next available record ID (auto-increment)");
+      // Behind the highest of all, identities begin anew.
+      if (last_identity_ < highest_identity_ && highest_identity_ != INT32_MAX)
+        Report("Invalid next available record ID (auto-increment)");
     }
     if (change) {
       if (!sound_ && how_.CopyAside) CopyFilesAside(FilesOf(table_), BackupExtensions);
@@ -81,7 +83,7 @@ class TTableCheck {
     }
     const TDataTable::THeadersOK ok = table_.VerifyRepairHeaders(cursor_, !repair_);
     sound_ = ok.Data && ok.Index && ok.Blob;
-    indexes_valid_ = ok.Index;
+    indexes_valid_ = definitions_valid_ = ok.Index;
     cursor_.DefinitionsChanged();
     try {
       cursor_.LoadTextIndexParams();
@@ -148,7 +150,8 @@ class TTableCheck {
     std::sort(without_identity_.begin(), without_identity_.end());
 
     last_identity_ = table_.Data().GetLastAutoInc();
-    if (repair_ && last_identity_ < highest_identity_) table_.Data().SetLastAutoInc(highest_identity_);
+    if (repair_ && last_identity_ < highest_identity_ && highest_identity_ != INT32_MAX)
+      table_.Data().SetLastAutoInc(highest_identity_);
   }
 
   void CheckRecords() {
@@ -320,14 +323,41 @@ class TTableCheck {
     if (tell) cursor_.DoRepairLog("Invalid indexes fixed");
   }
 
+  // In the secondary indexes where there are some. A primary key that is none is dropped. False: nothing was to do.
+  bool AllowDuplicates(const std::vector<TDataCursor::TDuplicate>& duplicates) {
+    bool changed = false;
+    for (const TDataCursor::TDuplicate& duplicate : duplicates) {
+      TIndexDesc desc = cursor_.GetIndexDesc(duplicate.IndexNo);
+      if (duplicate.IndexNo == DeletedIndex || !desc.Unique) continue;
+      cursor_.DoRepairLog("Index " + desc.Name + " has duplicate keys, error fixed and " +
+                          (duplicate.IndexNo == PrimaryIndex ? "index removed" : "duplicate keys allowed"));
+      desc.Unique = false;
+      desc.KeySize = static_cast<std::uint16_t>(desc.KeySize + 4);
+      if (duplicate.IndexNo == PrimaryIndex) {
+        table_.Index().DeleteIndex(PrimaryIndex, true);
+        std::erase(indexes_, PrimaryIndex);
+      } else {
+        table_.Index().SetIndexDesc(duplicate.IndexNo, desc);
+      }
+      changed = true;
+    }
+    if (changed) cursor_.DefinitionsChanged();
+    return changed;
+  }
+
   void RebuildIndexes() {
     const bool has_words = cursor_.GetIndexDesc(TextIndex).FieldNumbers[0] != 0;
     TProgress progress = ProgressOf(how_.ForceIndexRebuild ? "Rebuilding indexes" : "Repairing indexes",
                                     has_words ? 2 : 1);
-    cursor_.SelectIndex(RecordOrder);
-    table_.EmptyIndexFile();
-    table_.Index().SetRecordCount(active_);
-    const auto duplicates = cursor_.BuildIndexes(indexes_, [&](int percent) { progress.Done(percent, 100); });
+    const auto build = [&] {
+      cursor_.SelectIndex(RecordOrder);
+      table_.EmptyIndexFile();
+      table_.Index().SetRecordCount(active_);
+      return cursor_.BuildIndexes(indexes_, [&](int percent) { progress.Done(percent, 100); });
+    };
+    auto duplicates = build();
+    // No record goes because of an index whose definition may be damaged.
+    if (!definitions_valid_ && AllowDuplicates(duplicates)) duplicates = build();
     progress.EndStep();
     cursor_.RemoveDuplicates(duplicates, true, [&](int number, const std::string&) {
       sound_ = false;
@@ -354,7 +384,7 @@ class TTableCheck {
   const TDataCursor::TRepair how_;
   const bool repair_;
 
-  bool sound_ = true, indexes_valid_ = true;
+  bool sound_ = true, indexes_valid_ = true, definitions_valid_ = true;
   int count_ = 0, active_ = 0;
   std::int32_t last_identity_ = 0, highest_identity_ = 0;
   std::vector<int> indexes_;           // those with a key of each record, by number
@@ -377,7 +407,7 @@ bool TDataCursor::VerifyRepairTable(bool verify_only, bool accept_owner, bool fo
   CheckExclusive();
   if (!verify_only) CheckWritable();
   bool sound = false;
-  OpenForMaintenance();
+  OpenForMaintenance(true);
   CloseAfter([&] {
     if (!verify_only) CheckWritable();
     sound = RepairOpenTable(table_name_, {.VerifyOnly = verify_only, .AcceptOwner = accept_owner,

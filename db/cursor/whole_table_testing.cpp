@@ -30,7 +30,7 @@ int TWholeTableTest::CountWords(TDataCursor& cursor) {
 }
 
 void TWholeTableTest::StopEverywhere(const std::function<void()>& operation,
-                                     const std::function<void(const std::string&)>& check) {
+                                     const std::function<void(const std::string&)>& check, int full_step) {
   const std::string saved = folder.Native.substr(0, folder.Native.size() - 1) + "_saved";
   fs::copy(folder.Native, saved, fs::copy_options::recursive);
   const auto restore = [&] {
@@ -39,7 +39,7 @@ void TWholeTableTest::StopEverywhere(const std::function<void()>& operation,
   };
   enum TStop { Killed, Refused, DiskFull };
   for (const TStop how : {Killed, Refused, DiskFull}) {
-    for (int stop = 1;; stop += how == DiskFull ? 3 : 1) {
+    for (int stop = 1;; stop += how == DiskFull ? full_step : 1) {
       restore();
       int writes = 0;
       const auto hook = [&, how, stop](int count) {

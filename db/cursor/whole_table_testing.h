@@ -17,9 +17,9 @@ class TWholeTableTest : public TNotesTest {
   ~TWholeTableTest() override { SetWriteHook({}); }
 
   // Ten of them, with gaps in the file.
-  void CreateNotes(int last = 12) {
-    Create(Notes(), "Notes");
-    const auto notes = Open("Notes");
+  void CreateNotes(int last = 12, const std::string& name = "Notes") {
+    Create(Notes(), name);
+    const auto notes = Open(name);
     for (int i = 1; i <= last; ++i) AppendNote(*notes, i, "Note" + std::to_string(i));
     for (const int gone : {7, 4}) {
       TTestRow row = Edit(*notes, gone);
@@ -69,6 +69,7 @@ class TWholeTableTest : public TNotesTest {
   static int CountWords(TDataCursor& cursor);
 
   // Runs an operation again and again on the tables as they are now: killed at each of its writes, refused each of
-  // them, and refused all from some of them on. `check` sees what each leaves behind.
-  void StopEverywhere(const std::function<void()>& operation, const std::function<void(const std::string&)>& check);
+  // them, and refused all from some of them on: every `full_step`th. `check` sees what each leaves behind.
+  void StopEverywhere(const std::function<void()>& operation, const std::function<void(const std::string&)>& check,
+                      int full_step = 3);
 };

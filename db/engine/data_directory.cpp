@@ -39,6 +39,7 @@ std::unique_ptr<TDataTable> TDataDirectory::MakeTable(const std::string& name, c
   table->SetInMemory(use.InMemory);
   table->SetTemporary(use.Temporary);
   table->SetExclusive(use.Exclusive);
+  table->SetRepairing(use.Repair);
   return table;
 }
 

@@ -11,8 +11,8 @@ class TmeEngineTable : public TEngineTable {
  public:
   using TEngineTable::TEngineTable;
 
-  // Opens the table as it is, after creating it when it is missing and AutoCreate is on. 11010: the database's folder
-  // does not exist, nor the one that it should be in.
+  // Opens the table. With AutoCreate a missing one is created first, and one that has lost all its indexes gets them
+  // back; else it stays as it is. 11010: the database's folder does not exist, nor the one that it should be in.
   void OpenUp();
   void AutoCreateTable();
 
@@ -39,6 +39,8 @@ class TmeEngineTable : public TEngineTable {
   void SetNewDescription(const std::string& value) { new_.Description = value; }
 
  private:
+  void RestoreIndexes();
+
   TTableProperties new_{.UserMajorVersion = 1, .Password = {}, .Description = {}, .BlobBlockSize = 512};
   bool auto_create_ = false, lock_structure_ = false;
 };

@@ -31,18 +31,21 @@ bool TEngineBlobStream::KeepsHandle() const {
 }
 
 TEngineBlobStream::~TEngineBlobStream() {
-  if (!opened_ || !dataset_ || !field_ || !dataset_->handle_) return;
+  if (!IsOpen()) return;
   if (modified_) field_->SetModified(true);
   if (!KeepsHandle()) dataset_->handle_->FreeBlob(field_no_, record_);
   if (modified_) Reported([&] { dataset_->DataEvent(deFieldChange, field_.Get()); });
 }
+
+// Not any more when the dataset has been closed meanwhile.
+bool TEngineBlobStream::IsOpen() const { return opened_ && dataset_ && field_ && dataset_->handle_; }
 
 void TEngineBlobStream::CheckResult(std::uint16_t code) const {
   dataset_->handle_->CheckFieldResult(static_cast<EngineErrorCode>(code), field_->FieldName());
 }
 
 int TEngineBlobStream::Read(void* buffer, int count) {
-  if (!opened_ || position_ < 0) return 0;
+  if (!IsOpen()) return 0;
   int read = 0;
   const EngineErrorCode code = dataset_->handle_->GetBlob(field_no_, record_, position_, count, buffer, read);
   if (code != ENGINE_ENDOFBLOB && code != ENGINE_INVALIDBLOBOFFSET) CheckResult(code);
@@ -51,7 +54,7 @@ int TEngineBlobStream::Read(void* buffer, int count) {
 }
 
 int TEngineBlobStream::Write(const void* buffer, int count) {
-  if (!opened_) return 0;
+  if (!IsOpen()) return 0;
   CheckResult(dataset_->handle_->PutBlob(field_no_, record_, position_, count, buffer));
   position_ += count;
   modified_ = true;
@@ -70,13 +73,13 @@ void TEngineBlobStream::SetSize(std::int64_t size) {
 }
 
 void TEngineBlobStream::Truncate() {
-  if (!opened_) return;
+  if (!IsOpen()) return;
   CheckResult(dataset_->handle_->TruncateBlob(field_no_, record_, position_));
   modified_ = true;
 }
 
 int TEngineBlobStream::GetBlobSize() {
   int size = 0;
-  if (opened_) CheckResult(dataset_->handle_->GetBlobSize(field_no_, record_, size));
+  if (IsOpen()) CheckResult(dataset_->handle_->GetBlobSize(field_no_, record_, size));
   return size;
 }

@@ -27,6 +27,7 @@ class TEngineBlobStream : public TStream {
   void Truncate();  // at the position
 
  private:
+  bool IsOpen() const;
   bool KeepsHandle() const;
   int GetBlobSize();
   void CheckResult(std::uint16_t code) const;

@@ -133,6 +133,10 @@ void TEngineDataSet::UpdateFieldOrigins() {
     if (field->FieldNo() > 0) field->SetOrigin(handle_->GetFieldDesc(field->FieldNo()).OriginName);
 }
 
+std::vector<std::uint8_t> TEngineDataSet::NewRecord() const {
+  return std::vector<std::uint8_t>(static_cast<std::size_t>(record_size_));
+}
+
 // --- Buffers ---------------------------------------------------------------------------------------------------------
 
 TRecordBuffer TEngineDataSet::AllocRecordBuffer() { return new char[static_cast<std::size_t>(buffer_size_)](); }

@@ -143,7 +143,7 @@ class TEngineDataSet : public TDataSet {
   friend class TEngineBlobStream;
 
   static std::uint8_t* Data(TRecordBuffer buffer) { return reinterpret_cast<std::uint8_t*>(buffer); }
-  std::vector<std::uint8_t> NewRecord() const { return std::vector<std::uint8_t>(static_cast<std::size_t>(record_size_)); }
+  std::vector<std::uint8_t> NewRecord() const;  // all zeros
   std::uint8_t* StateBuffer();  // the record that fields read and write now; null: none
   char* CalcSlot(const TField& field);
   void ComputeLayout();

@@ -56,12 +56,13 @@ void TEngineDBDataSet::SetDBFlag(TDBFlag flag, bool value) {
 }
 
 void TEngineDBDataSet::AttachDatabase() {
-  TEngineSession* session = Sessions().FindSession(session_name_);
-  if (session && !session_name_.empty() && !database_name_.empty() && !session->FindOwnedDatabase(database_name_, this)) {
-    TEngineDatabase* database = GetDefaultSession().FindOwnedDatabase(database_name_, this);
+  TEngineSession& session = Sessions().GetSession(session_name_);
+  if (!session.IsDefault() && !database_name_.empty() && !session.FindOwnedDatabase(database_name_, Owner())) {
+    // It may have been left in the default session.
+    TEngineDatabase* database = GetDefaultSession().FindOwnedDatabase(database_name_, Owner());
     if (database && !database->IsTemporary() && !database->Connected()) database->SetSessionName(session_name_);
   }
-  database_ = &Sessions().GetSession(session_name_).OpenDatabase(database_name_, Owner());
+  database_ = &session.OpenDatabase(database_name_, Owner());
   database_->datasets_.push_back(this);
 }
 

@@ -59,10 +59,10 @@ class TEngineQuery : public TEngineDBDataSet {
   TDataSource* DataSource() const { return link_.DataSource(); }
   void SetDataSource(TDataSource* source);
 
-  // Asks for the table itself, to be edited, where the query allows it. A result that nobody can edit sets ReadOnly.
+  // Asks for the table itself, to be edited, where the query allows it. Any other result is ReadOnly while it is open.
   bool RequestLive() const { return request_live_; }
   void SetRequestLive(bool value) { request_live_ = value; }
-  bool ReadOnly() const { return read_only_; }
+  bool ReadOnly() const;
   void SetReadOnly(bool value);
   int MaxRowCount() const { return max_row_count_; }  // -1: no limit
   void SetMaxRowCount(int value);
@@ -88,12 +88,11 @@ class TEngineQuery : public TEngineDBDataSet {
 
  protected:
   TDataCursor* CreateHandle() override;
-  bool GetCanModify() override { return TEngineDBDataSet::GetCanModify() && !read_only_; }
+  bool GetCanModify() override { return inherited::GetCanModify() && !ReadOnly(); }
 
  private:
   void SQLChanged(TObject*);
   void SetPrepared(bool value);
-  void PrepareStatement();
   void SetParamsFromMaster();
   TDataCursor* ExecuteStatement();
 

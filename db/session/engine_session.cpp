@@ -338,7 +338,7 @@ TEngineDatabase& TEngineSession::OpenDatabase(const std::string& name, TComponen
     if (!SameText(name, "Memory")) database->folder_ = name;
     database->keep_connection_ = keep_connections_;
   }
-  database->Open();
+  if (!database->Connected()) database->DoOpen();  // also when its form is still being read
   made.release();
   ++database->users_;
   return *database;

@@ -35,12 +35,11 @@ class TEngineTable : public TEngineDBDataSet {
   void SetTableName(const std::string& name);
   bool Exclusive() const { return exclusive_; }
   void SetExclusive(bool value);
-  bool ReadOnly() const { return read_only_; }
+  bool ReadOnly() const { return read_only_ || (cursor_ && cursor_->IsReadOnly()); }  // or its files are
   void SetReadOnly(bool value);
   bool GetExists();  // also while it is open
 
   TIndexDefs& IndexDefs() { return index_defs_; }
-  const TIndexDefs& IndexDefs() const { return index_defs_; }
   bool StoreDefs() const { return store_defs_; }  // form descriptions keep FieldDefs and IndexDefs
   void SetStoreDefs(bool value) { store_defs_ = value; }
 
@@ -76,8 +75,8 @@ class TEngineTable : public TEngineDBDataSet {
   void CreateTable(const TTableProperties& properties);
   void DeleteTable();
 
-  // Gives the table the structure of the two lists, and these properties. LastAutoIncValue -1: as it is.
-  // `delete_old_table` off: the old files stay as a backup.
+  // Gives the table the structure of the two lists, and these properties. Empty lists: it keeps the one it has.
+  // LastAutoIncValue -1: as it is. `delete_old_table` off: the old files stay as a backup.
   TRestructureFieldDefs& RestructureFieldDefs() { return restructure_field_defs_; }
   TRestructureIndexDefs& RestructureIndexDefs() { return restructure_index_defs_; }
   void AlterTable(const TTableProperties& properties, int last_auto_inc_value = -1, bool delete_old_table = false);
@@ -87,15 +86,16 @@ class TEngineTable : public TEngineDBDataSet {
   void UpgradeTable();
 
   // From the header of the table, open or closed.
-  int LanguageID();
-  int SortID();
-  int UserMajorVersion();
-  int UserMinorVersion();
-  int BlobBlockSize();
+  int LanguageID() { return Properties().LanguageID; }
+  int SortID() { return Properties().SortID; }
+  int UserMajorVersion() { return Properties().UserMajorVersion; }
+  int UserMinorVersion() { return Properties().UserMinorVersion; }
+  int BlobBlockSize() { return Properties().BlobBlockSize; }
   int LastAutoIncValue();
-  bool Encrypted();
-  std::string Password();
-  std::string Description();
+  bool Encrypted() { return Properties().Encrypted; }
+  std::string Password() { return Properties().Password; }
+  std::string Description() { return Properties().Description; }
+  TTableProperties Properties();  // all of them but LastAutoIncValue
 
   TSteppedProgressEvent OnRepairProgress, OnUpgradeProgress;
   TLogEvent OnRepairLog, OnUpgradeLog;
@@ -124,29 +124,28 @@ class TEngineTable : public TEngineDBDataSet {
   TDataCursor* GetLookupCursor(std::string_view key_fields, bool case_insensitive) override;
   void DestroyLookupCursor() override;
   void InternalRefresh() override;
-  bool GetCanModify() override { return TEngineDBDataSet::GetCanModify() && !read_only_; }
+  bool GetCanModify() override { return inherited::GetCanModify() && !read_only_; }
   void DoOnNewRecord() override;
+
+  // Work with the open cursor, or with another one for as long as that takes.
+  void WithCursor(TDBFlag reason, const std::function<void(const TDataCursor&)>& work);
 
  private:
   friend class TRestructureFieldDefs;
   friend class TRestructureIndexDefs;
 
-  // A cursor of the table as the properties say, not open yet. With the database in use.
+  // A cursor of the table, not open yet. Needs the database.
   std::unique_ptr<TDataCursor> NewCursor(bool exclusive);
-  // Calls with the open cursor, or with another one for as long as that takes.
-  void WithCursor(TDBFlag reason, const std::function<void(TDataCursor&)>& work);
-  TDataHeader Header();
+  // Work on the closed table, with a cursor that will have it for itself.
+  void WithClosedTable(const std::function<void(TDataCursor&)>& work);
 
   void SetIndex(const std::string& spec, bool is_fields);
   std::string ResolveIndexName(const std::string& spec, bool is_fields);
   const TIndexDef* FindIndexForFields(std::string_view fields, bool case_insensitive);
-  bool GotoKey();
-  void GotoNearest();
   void ApplyRange();
   void CheckMasterRange();
   void MasterChanged(TObject*);
   void MasterDisabled(TObject*);
-  TTableDesign NewDesign(const TTableProperties& properties) const;
 
   std::unique_ptr<TDataCursor> cursor_, lookup_cursor_;
   std::string lookup_key_fields_;

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "db/storage/index_desc.h"
 #include "platform/data/defs.h"
 
 class TEngineTable;
@@ -18,24 +19,26 @@ class TEngineTable;
 //   table->AlterTable(properties);
 
 struct TRestructureFieldDef {
-  std::string Name;
+  std::string Name = {};
   TFieldType FieldType = ftUnknown;
   int Size = 0;  // as in TFieldDef
   bool Required = false;
-  std::string Default, Min, Max, Description;  // up to 50 characters each
+  std::string Default = {}, Min = {}, Max = {}, Description = {};  // up to 50 characters each
   int CharCase = 0;  // ECharCase: texts are stored as they are entered, in lower case or in upper case
   int FieldNo = 0;   // of the field whose values move here; a number that no field has: a new one
 };
 
 struct TRestructureIndexDef {
-  std::string Name;
-  std::string Fields;  // "UserNum;Date"
-  TIndexOptions Options;
+  std::string Name = {};
+  std::string Fields = {};  // "UserNum;Date"
+  TIndexOptions Options = {};
   int Compression = 0;  // EIndexCompression
 };
 
 // Raises "Invalid field size": texts and bytes have 1 to 250, ftBCD at most 32 decimals, other types 0.
 void CheckFieldSize(TFieldType type, int size);
+
+TIndexOptions IndexOptions(const TIndexDesc& index, int index_no);
 
 // Names are unique in any letter case when they are added. The order of the fields is that of the altered table.
 class TRestructureFieldDefs {
@@ -51,12 +54,15 @@ class TRestructureFieldDefs {
   void Add(TRestructureFieldDef def);
   TRestructureFieldDef& Find(std::string_view name);  // raises "Field '%s' not found"
   int IndexOf(std::string_view name) const;           // -1 when absent
-  int NewFieldNo() const;                             // a number that no field here has
+  int NewFieldNo() const;                             // a number that no field has, here or in the table
   void Delete(int index);
   void Clear();
 
   int Count() const { return static_cast<int>(items_.size()); }
-  TRestructureFieldDef& operator[](int index) { return items_.at(static_cast<std::size_t>(index)); }
+  TRestructureFieldDef& operator[](int index) {  // to be changed
+    loaded_ = false;
+    return items_.at(static_cast<std::size_t>(index));
+  }
   const TRestructureFieldDef& operator[](int index) const { return items_.at(static_cast<std::size_t>(index)); }
   auto begin() const { return items_.begin(); }
   auto end() const { return items_.end(); }
@@ -64,6 +70,7 @@ class TRestructureFieldDefs {
  private:
   TEngineTable& table_;
   std::vector<TRestructureFieldDef> items_;
+  int highest_read_ = 0;
   bool loaded_ = false;
 };
 
@@ -83,7 +90,10 @@ class TRestructureIndexDefs {
   void Clear();
 
   int Count() const { return static_cast<int>(items_.size()); }
-  TRestructureIndexDef& operator[](int index) { return items_.at(static_cast<std::size_t>(index)); }
+  TRestructureIndexDef& operator[](int index) {
+    loaded_ = false;
+    return items_.at(static_cast<std::size_t>(index));
+  }
   const TRestructureIndexDef& operator[](int index) const { return items_.at(static_cast<std::size_t>(index)); }
   auto begin() const { return items_.begin(); }
   auto end() const { return items_.end(); }

@@ -1,20 +1,22 @@
 #include "db/storage/abstract_file.h"
 
-#include <algorithm>
-
 ESystemLock TAbstractFile::TryLock(ERangeLock kind, std::int64_t offset, std::int64_t length) {
   std::lock_guard access(held_access_);
   bool known = false;  // to the system, from another reader of ours
-  for (const auto& held : held_) {
-    if (held.offset >= offset + length || held.offset + held.length <= offset) continue;
-    if (kind == rlExclusive || held.kind == rlExclusive) return slHeldByOther;
-    known = known || (held.offset <= offset && held.offset + held.length >= offset + length);
+  for (const THeldRanges* ranges : {&held_bytes_, &held_ranges_}) {
+    auto at = ranges == &held_bytes_ ? ranges->lower_bound(offset) : ranges->begin();
+    for (; at != ranges->end() && at->first < offset + length; ++at) {
+      const auto& [from, held] = *at;
+      if (from + held.length <= offset) continue;
+      if (kind == rlExclusive || held.kind == rlExclusive) return slHeldByOther;
+      known = known || (from <= offset && from + held.length >= offset + length);
+    }
   }
   if (!known) {
     const ESystemLock result = SystemLock(kind, offset, length);
     if (result != slTaken) return result;
   }
-  held_.push_back({kind, offset, length});
+  (length == 1 ? held_bytes_ : held_ranges_).insert({offset, {kind, length}});
   return slTaken;
 }
 
@@ -24,12 +26,16 @@ bool TAbstractFile::LockRange(ERangeLock kind, std::int64_t offset, std::int64_t
 
 bool TAbstractFile::UnlockRange(std::int64_t offset, std::int64_t length) {
   std::lock_guard access(held_access_);
-  const auto exactly = [&](const THeldRange& held) { return held.offset == offset && held.length == length; };
-  const auto found = std::find_if(held_.begin(), held_.end(), exactly);
-  if (found == held_.end()) return false;
-  *found = held_.back();
-  held_.pop_back();
-  if (std::none_of(held_.begin(), held_.end(), exactly)) SystemUnlock(offset, length);
+  THeldRanges& ranges = length == 1 ? held_bytes_ : held_ranges_;
+  const auto find = [&] {
+    auto at = ranges.lower_bound(offset);
+    while (at != ranges.end() && at->first == offset && at->second.length != length) ++at;
+    return at != ranges.end() && at->first == offset ? at : ranges.end();
+  };
+  const auto found = find();
+  if (found == ranges.end()) return false;
+  ranges.erase(found);
+  if (find() == ranges.end()) SystemUnlock(offset, length);
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdint>
+#include <map>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -72,9 +73,11 @@ class TAbstractFile {
   virtual void SystemUnlock(std::int64_t, std::int64_t) {}
 
  private:
-  struct THeldRange { ERangeLock kind; std::int64_t offset, length; };
+  struct THeldRange { ERangeLock kind; std::int64_t length; };
+  using THeldRanges = std::multimap<std::int64_t, THeldRange>;  // by offset
   ESystemLock TryLock(ERangeLock kind, std::int64_t offset, std::int64_t length);
 
   std::mutex held_access_;
-  std::vector<THeldRange> held_;
+  THeldRanges held_bytes_;   // a transaction may lock thousands of records
+  THeldRanges held_ranges_;  // longer ones: few
 };

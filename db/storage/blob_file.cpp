@@ -52,7 +52,7 @@ void TBlobFile::Open() {
   TFileHandler::Open();
   try {
     ReadHeader();
-    CheckVersion();
+    if (!table_.ForgivesHeaders()) CheckVersion();
   } catch (...) {
     Close();
     throw;
@@ -85,9 +85,9 @@ void TBlobFile::EmptyFile() {
 }
 
 TBlobHeader TBlobFile::LoadHeader() {
-  std::uint8_t stored[BlobHeaderSize];
-  Read(0, stored, BlobHeaderSize);
-  if (table_.IsEncrypted()) ScrambleData(stored, BlobHeaderSize);
+  std::uint8_t stored[BlobHeaderSize] = {};
+  const bool whole = Read(0, stored, BlobHeaderSize, table_.ForgivesHeaders()) == BlobHeaderSize;
+  if (whole && table_.IsEncrypted()) ScrambleData(stored, BlobHeaderSize);
   TBlobHeader header;
   header.ChangeCount = Load<std::int32_t>(stored);
   header.Version = stored[8];

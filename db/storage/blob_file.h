@@ -43,6 +43,10 @@ class TBlock : public TCacheEntry<TBlock> {
   void SetNextBlock(std::int32_t number) { Set(4, number); }
   void SetOwner(std::int32_t change_no) { Set(10, change_no); }
   void SetTotalSize(std::int32_t size) { Set(14, size); }
+  void SetUsedBytes(int count) {
+    Store<std::uint16_t>(&bytes_[8], static_cast<std::uint16_t>(count));
+    MarkDirty();
+  }
 
   int GetDataSize() const { return static_cast<int>(bytes_.size()) - BlockHeaderSize; }
   const std::uint8_t* Data() const { return &bytes_[BlockHeaderSize]; }
@@ -96,8 +100,8 @@ class TBlobFile : public TFileHandler {
   // An empty block, from the list of free ones or at the end of the file, for the chain of that owner. 9479: full.
   TBlockPin AllocBlock(TStorageCursor& cursor, std::int32_t owner);
 
-  // Gives back the blocks of a BLOB; `first_block` becomes 0. A foreign owner in the chain raises 8963 unless `fix_owner`
-  // overlooks it. Nothing has changed when it raises.
+  // Gives back the blocks of a BLOB; `first_block` becomes 0. A foreign owner in the chain raises 8963 unless
+  // `fix_owner` overlooks it. Nothing has changed when it raises.
   void FreeChain(TStorageCursor& cursor, std::int32_t& first_block, bool fix_owner, std::int32_t change_no);
 
   bool WriteDirtyBlocks();  // whether there were any

@@ -2,6 +2,7 @@
 #include <unordered_set>
 
 #include "db/storage/blob_file.h"
+#include "db/storage/data_file.h"
 #include "db/storage/engine_error.h"
 
 namespace {
@@ -15,6 +16,10 @@ bool TBlobFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
     cursor.DoRepairLog(finding + (verify_only ? "" : ", error fixed"));
   };
 
+  if (GetSize() == 0)
+    report("BLOB file missing or empty");
+  else if (header_.Version != TableVersion)
+    report("Invalid version in BLOB header");
   const std::int64_t blocks_size = std::max<std::int64_t>(0, GetSize() - BlobHeaderSize);
   const auto count = static_cast<std::int32_t>(std::min<std::int64_t>(blocks_size / block_size_, MaxBlobBlocks));
   if (blocks_size % block_size_ != 0) {
@@ -40,7 +45,7 @@ bool TBlobFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
     was_free_[Index(free)] = true;
     free = MustRead(cursor, free)->GetNextBlock();
   }
-  header_.Version = 5;
+  header_.Version = TableVersion;
   header_.FirstFreeBlock = 0;
   header_changed_ = true;
   return sound;
@@ -164,8 +169,16 @@ bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_
     sum += block->GetUsedBytes();
     block = std::move(next_block);
   }
-  sum += std::min(block->GetUsedBytes(), block_data);
+  if (block->GetUsedBytes() > block_data) {  // then the size of the whole is to be trusted
+    const auto used = std::clamp<std::int64_t>(total - sum, 0, block_data);
+    sound = report("Invalid block size");
+    if (!verify_only) block->SetUsedBytes(static_cast<int>(used));
+    sum += used;
+  } else {
+    sum += block->GetUsedBytes();
+  }
   if (sum != total) {
+    if (sum == 0) return lose(SizeMismatch);
     sound = report(SizeMismatch);
     if (!verify_only) first->SetTotalSize(static_cast<std::int32_t>(sum));
   }

@@ -99,13 +99,14 @@ class TCacheList {
     return entry;
   }
 
-  // Whether `more` entries can be added while it holds at most `most`. Otherwise write the changed ones, or let it Grow.
+  // Whether `more` entries can be added while it holds at most `most`. Otherwise write the changed ones, or let it
+  // Grow.
   bool HasRoom(int more, int most) const { return std::max(0, most - count_) + unchanged_.Count >= more; }
   bool HasRoom(int more) const { return HasRoom(more, capacity_); }
   void Grow(int more) { capacity_ = std::max(capacity_, count_ - unchanged_.Count + more); }
 
-  // An entry for a number that is not cached yet, unchanged. Its contents are left over from another number. From `most`
-  // entries on, the least recently used unchanged one is taken.
+  // An entry for a number that is not cached yet, unchanged. Its contents are left over from another number. From
+  // `most` entries on, the least recently used unchanged one is taken.
   T& Add(std::int32_t number, int most) {
     T* entry = unchanged_.Oldest;
     if (count_ < most || !entry) {

@@ -88,7 +88,7 @@ void TDataFile::Open() {
   TFileHandler::Open();
   try {
     ReadHeader();
-    CheckVersion();
+    if (!table_.ForgivesHeaders()) CheckVersion();
     if (header_.FieldCount > MaxFields) Fail(ENGINE_HEADERCORRUPT);
     ReadDescriptors();
     ResetCache();

@@ -97,7 +97,10 @@ void TDataTable::OpenFiles() {
 
   index_recreated_ = written_ = false;
   writes_.Recover();
+  // Two files of another version are a table of that version. One alone is damaged.
+  forgiving_ = repairing_;
   data_.Open();
+  forgiving_ = repairing_ && DataFileIsSound();
   try {
     index_.Open();
   } catch (const EEngineError& error) {
@@ -110,10 +113,7 @@ void TDataTable::OpenFiles() {
     index_.Open();
     index_recreated_ = true;
   }
-  if (HasBlobs()) {
-    blob_.SetBlockSize(data_.GetBlobBlockSize());
-    blob_.Open();
-  }
+  if (HasBlobs()) OpenBlobFile();
   // Whoever had the files until they were ours alone may have been killed since the first look.
   if (exclusive_ && writes_.Recover()) {
     CloseFiles();
@@ -121,10 +121,33 @@ void TDataTable::OpenFiles() {
   }
 }
 
+bool TDataTable::DataFileIsSound() {
+  try {
+    data_.CheckHeader();
+    return true;
+  } catch (const EEngineError&) {
+    return false;
+  }
+}
+
+void TDataTable::OpenBlobFile() {
+  blob_.SetBlockSize(data_.GetBlobBlockSize());
+  if (!repairing_ || blob_.Exists()) return blob_.Open();
+  // The records are still there. With an empty file in its place they can be read, and it shows what is lost.
+  TFileHandler empty;
+  empty.FileName = blob_.FileName;
+  empty.InMemory = in_memory_;
+  empty.CreateFile();
+  empty.Close();
+  blob_made_ = true;
+  blob_.Open();
+}
+
 void TDataTable::CloseFiles() {
   writes_.Clear();
   writes_.Forget();
   for (TFileHandler* file : Files()) file->Close();
+  if (std::exchange(blob_made_, false) && !written_) EngineFileList().DeleteFile(blob_.FileName, in_memory_);
 }
 
 void TDataTable::Close(bool discard) {
@@ -162,6 +185,7 @@ void TDataTable::CreateTable(const TTableDefinition& definition) {
     files[i]->Writes = nullptr;
     if (aside) files[i]->FileName = PathOf(name_, NewExtensions[i]);
   }
+  bool complete = false;
   try {
     data_.NewHeader(definition.Properties, definition.Fields);
     index_.CreateFile();
@@ -178,12 +202,16 @@ void TDataTable::CreateTable(const TTableDefinition& definition) {
       blob_.CreateFile();
     }
     WriteCaches({.DataHeader = true, .IndexHeader = true, .BlobHeader = true});
+    complete = true;
     CloseFiles();
     if (aside) MoveFiles(name_, TableExtensions);
   } catch (...) {
     const int error = GetOSLastError();
+    std::vector<std::string> made;  // a temporary one that could not be is another program's
+    for (const TFileHandler* file : files)
+      if (complete || !temporary_ || file->IsOpen()) made.push_back(file->FileName);
     CloseFiles();
-    for (const TFileHandler* file : files) EngineFileList().DeleteFile(file->FileName, in_memory_);
+    for (const std::string& file : made) EngineFileList().DeleteFile(file, in_memory_);
     SetOSLastError(error);
     throw;
   }

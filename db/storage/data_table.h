@@ -43,6 +43,8 @@ class TDataTable final : public TTableOfFiles {
   void SetExclusive(bool on) { exclusive_ = on; }
   void SetInMemory(bool on) { in_memory_ = on; }
   void SetTemporary(bool on) { temporary_ = on; }
+  // To be verified or repaired: opens with headers that keep it closed otherwise, and without its BLOB file.
+  void SetRepairing(bool on) { repairing_ = on; }
 
   // Opens are counted; only the first one touches the files. A missing index file is replaced by an empty one
   // (IndexRecreated): the first cursor has to rebuild the indexes.
@@ -152,10 +154,10 @@ class TDataTable final : public TTableOfFiles {
   bool KeepsChanges() const override;
   void MarkWritten() override { written_ = true; }
   bool WrittenSinceOpened() const override { return written_; }
+  bool ForgivesHeaders() const override { return forgiving_; }
   bool IsEncrypted() const override { return data_.IsEncrypted(); }
   int GetFieldCount() const override { return data_.GetFieldCount(); }
   const TFieldDesc* FindFieldDescByNumber(int number) const override { return data_.FindFieldDescByNumber(number); }
-
 
  private:
   friend void CommitTables(const std::vector<TDataTable*>& tables, bool end_transaction, bool force_flush);
@@ -168,6 +170,8 @@ class TDataTable final : public TTableOfFiles {
   void MoveFiles(const std::string& name, const char* const (&extensions)[3]);
   bool IsLasting() const { return !in_memory_ && !temporary_; }
   void OpenFiles();
+  void OpenBlobFile();
+  bool DataFileIsSound();
   void CloseFiles();
   bool NeedsNoLocks() const { return exclusive_ || read_only_attr_; }
   [[noreturn]] void Raise(int code) const;
@@ -192,6 +196,8 @@ class TDataTable final : public TTableOfFiles {
   TStorageDirectory& directory_;
   std::string name_;
   bool exclusive_ = false, in_memory_ = false, temporary_ = false;
+  bool repairing_ = false, forgiving_ = false;
+  bool blob_made_ = false;  // for a repair, in place of the one that is missing
   bool opened_ = false, read_only_ = false, read_only_attr_ = false;
   bool index_recreated_ = false, written_ = false;
   int open_count_ = 0, use_count_ = 0;

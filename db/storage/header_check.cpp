@@ -10,6 +10,10 @@
 
 namespace {
 
+bool LanguageIsInstalled(const TDataHeader& header) {
+  return header.LanguageID == 0 || IsLocaleInstalled(MakeLocaleId(header.LanguageID, header.SortID));
+}
+
 // What is wrong with a header and its descriptors, found and, if wanted, mended. It works on copies, so that a repair
 // that has to be given up leaves the table as it was.
 class THeaderCheck {
@@ -29,6 +33,15 @@ class THeaderCheck {
 
   // False: the stored record size fits the file and the descriptors' does not, so that they are the damaged ones.
   bool Run() {
+    if (Header.Version != TableVersion) {
+      Report("Invalid version in table header");
+      if (repair_) Header.Version = TableVersion;
+    }
+    // One that nobody knows would keep the table closed. Without a language texts stand in the order of their bytes.
+    if (!LanguageIsInstalled(Header)) {
+      Report("Invalid language in table header");
+      if (repair_) Header.LanguageID = Header.SortID = 0;
+    }
     for (const TFieldDesc& field : Fields) names_.push_back(Folded(field.Name));
     for (std::size_t i = 0; i < Fields.size(); ++i) CheckField(i);
 
@@ -45,7 +58,8 @@ class THeaderCheck {
       if (repair_) Header.NextRecordNo = count + 1;
     }
     if (Header.FirstFreeRecord < 0 || Header.FirstFreeRecord > count) Report("Invalid next free record pointer");
-    const auto blobs = std::count_if(Fields.begin(), Fields.end(), [](const TFieldDesc& field) { return field.IsBlob(); });
+    const auto is_blob = [](const TFieldDesc& field) { return field.IsBlob(); };
+    const auto blobs = std::count_if(Fields.begin(), Fields.end(), is_blob);
     if (Header.BlobFieldCount != blobs) {
       Report("Invalid BLOB field count in table header");
       if (repair_) Header.BlobFieldCount = static_cast<std::uint16_t>(blobs);
@@ -96,7 +110,8 @@ class THeaderCheck {
     SetFieldDataDecimals(field);
 
     const int offset = field.IsAutoInc() ? AutoIncOffset : offset_;
-    if (field.Offset != offset) mend("Invalid field offset" + in_header, field.Offset, static_cast<std::uint16_t>(offset));
+    if (field.Offset != offset)
+      mend("Invalid field offset" + in_header, field.Offset, static_cast<std::uint16_t>(offset));
     const int position = static_cast<int>(i) + 1;
     if (field.Number != position) mend("Invalid field number" + in_header, field.Number, position);
     if (!field.IsAutoInc()) offset_ += field.DataSize + 1;
@@ -142,7 +157,7 @@ void TDataFile::CheckVersion() const {
 
 void TDataFile::CheckHeader() {
   CheckVersion();
-  if (!IsLocaleInstalled(MakeLocaleId(header_.LanguageID, header_.SortID))) Fail(ENGINE_CANNOTLOADLDDRV);
+  if (!LanguageIsInstalled(header_)) Fail(ENGINE_CANNOTLOADLDDRV);
   bool sound = true;
   const auto report = [&](const std::string&, bool) { sound = false; };
   THeaderCheck check(header_, fields_, stored_fields_, GetSize(), false, report);
@@ -174,7 +189,6 @@ bool TDataFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
   }
   const bool resized = check.Header.RecordSize != header_.RecordSize;
   header_ = check.Header;
-  header_.Version = TableVersion;
   header_.FirstFreeRecord = 0;
   fields_ = check.Fields;
   for (std::size_t i = 0; i < fields_.size(); ++i) fields_[i].WriteTo(&stored_fields_[i * FieldDescSize]);

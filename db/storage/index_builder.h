@@ -6,8 +6,8 @@
 
 #include "db/storage/index_file.h"
 
-// Builds a whole index at once: the keys come in any order, are sorted, and fill the pages from left to right. Every page
-// is touched once and ends full; for keys in no order that takes half the time of AddKey for each.
+// Builds a whole index at once: the keys come in any order, are sorted, and fill the pages from left to right. Every
+// page is touched once and ends full; for keys in no order that takes half the time of AddKey for each.
 //
 //   TIndexBuilder builder(file, cursor);   // the empty index that the cursor reads
 //   for each record: builder.Add(key, record_no);

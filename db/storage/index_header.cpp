@@ -60,6 +60,7 @@ class THeaderExam {
       : header_(header), table_(table), repair_(repair), log_(std::move(log)) {}
 
   bool Run() {
+    if (header_.Version != TableVersion) Found("Invalid index header", [&] { header_.Version = TableVersion; });
     if (header_.NextPageNo < 1) Silently([&] { header_.NextPageNo = 1; });
     if (header_.RecordCount < 0) Silently([&] { header_.RecordCount = 0; });
     for (int i = 0; i <= header_.IndexCount; ++i) ExamineIndex(i);
@@ -109,6 +110,9 @@ class THeaderExam {
       if (!header_.InternalPrimaryIndex)
         Found(FlagLine, [&] { header_.InternalPrimaryIndex = true, TakeDefinition(desc, {}); });
     } else {
+      // The size tells, too, whether keys are unique. One that becomes so by mistake would cost records.
+      if (!primary && desc.Unique && desc.KeySize == sum + 4)
+        Found("Invalid unique flag for index " + desc.Name, [&] { desc.Unique = false; });
       const int key_size = sum + (desc.Unique ? 0 : 4);
       if (desc.KeySize != key_size)
         Found("Invalid key size of " + std::to_string(desc.KeySize) + " for index " + desc.Name,
@@ -226,17 +230,35 @@ void TIndexHeader::WriteTo(void* stored) const {
 // --- Reading and writing the header --------------------------------------------------------------------------------
 
 TIndexHeader TIndexFile::LoadHeader() {
-  std::uint8_t stored[IndexHeaderSize];
-  Read(0, stored, IndexHeaderSize);
-  if (table_.IsEncrypted()) ScrambleData(stored, sizeof stored);
+  std::uint8_t stored[IndexHeaderSize] = {};
+  const bool whole = Read(0, stored, IndexHeaderSize, table_.ForgivesHeaders()) == IndexHeaderSize;
+  if (whole && table_.IsEncrypted()) ScrambleData(stored, sizeof stored);
   TIndexHeader header;
   header.ReadFrom(stored);
   return header;
 }
 
 void TIndexFile::TakeHeader(TIndexHeader header) {
-  if (header.Version != TableVersion) Raise(ENGINE_OLDVERSION);
-  if (header.IndexCount > MaxSecondaryIndexes) Raise(ENGINE_HEADERCORRUPT);
+  const bool old = header.Version != TableVersion;
+  if (old || header.IndexCount > MaxSecondaryIndexes) {
+    if (!table_.ForgivesHeaders()) Raise(old ? ENGINE_OLDVERSION : ENGINE_HEADERCORRUPT);
+    // Indexes made of something else would ask for records to be deleted that have the same keys. Only when all but
+    // one byte is right is it a header.
+    TIndexHeader mended = header;
+    mended.Version = TableVersion;
+    for (int count = 0; !old && count <= MaxSecondaryIndexes; ++count)
+      if (count == MaxSecondaryIndexes || mended.Descs[static_cast<std::size_t>(count) + 1].Name.empty()) {
+        mended.IndexCount = count;
+        break;
+      }
+    if (mended.IndexCount <= MaxSecondaryIndexes && THeaderExam(mended, table_, false, {}).Run()) {
+      header = mended;
+    } else {
+      header = {};
+      for (const int i : {DeletedIndex, TextIndex}) SetSystemDefinition(header.Descs[static_cast<std::size_t>(i)], i);
+    }
+    header.Version = 0;  // for whoever verifies it
+  }
   for (int i = 1; i <= header_.IndexCount; ++i) {
     if (!IsTemporary(i) || header.IndexCount == MaxSecondaryIndexes) continue;
     const auto at = header.Descs.begin() + std::min(i, header.IndexCount + 1);
@@ -297,7 +319,6 @@ bool TIndexFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
   for (int i = header_.IndexCount; i >= 0; --i)
     if (GetIndexDesc(i).Remove) DeleteIndex(i, true);
   for (const int i : {DeletedIndex, TextIndex}) SetSystemDefinition(Desc(i), i);
-  header_.Version = TableVersion;
   header_.Changed = true;
   return sound;
 }

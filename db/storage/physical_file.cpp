@@ -253,7 +253,10 @@ int TPhysicalFile::CreateFile() {
     result = TakeAlone(file_);
   } while (result == 0 && file_.IsDeleted());
   if (result == 0 && !file_.SetSize(0)) result = -OSErrorToEngineError();
-  if (result < 0) file_.Close();
+  if (result < 0) {
+    if (Temporary) DeleteOSFile(Name);  // it was new, so it is ours
+    file_.Close();
+  }
   return result;
 }
 

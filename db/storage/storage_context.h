@@ -97,6 +97,9 @@ class TTableOfFiles {
   virtual void MarkWritten() = 0;  // by every write to one of the files
   virtual bool WrittenSinceOpened() const = 0;
 
+  // Opened to be repaired: a header that can't be right is read all the same, if the rest of the table vouches for it.
+  virtual bool ForgivesHeaders() const { return false; }
+
   virtual bool IsEncrypted() const = 0;
   virtual int GetFieldCount() const = 0;
   virtual const TFieldDesc* FindFieldDescByNumber(int number) const = 0;  // null: there is none

@@ -277,7 +277,7 @@ bool TUndoJournal::Open(bool create) {
   if (file_.IsOpen() && (writable_ || !create)) return true;
   writable_ = create ? file_.Create(path_, false) : file_.Open(path_, true);
   if (writable_) return true;
-  if (create) Fail(OSErrorToEngineError());
+  if (create) Fail(GetOSLastError() == ENOSPC || GetOSLastError() == EDQUOT ? ENGINE_WRITEERR : OSErrorToEngineError());
   return GetOSLastError() != ENOENT && file_.Open(path_, false);
 }
 
@@ -397,7 +397,7 @@ void TUndoJournal::PutBack() {
   }
   SetState(Over);
   if (!file_.Flush()) Fail(ENGINE_WRITEERR);
-  failed_ = false;
+  failed_.reset();
 }
 
 // Writes the journal of the change and returns its size. `disjoint`: nothing is written twice or cut off.
@@ -517,13 +517,18 @@ void TUndoJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
       for (TAbstractFile* file : changed)
         if (!file->Flush()) RaiseTableError(ENGINE_WRITEERR, file->Name, folder_);
     }
-    // All new contents in the files say as much as this state. Without their checksums it has to last, too.
-    SetState(flush && disjoint ? OverUnflushed : Over);
-    if (flush && !disjoint && !file_.Flush()) Fail(ENGINE_WRITEERR);
+    if (flush && disjoint) {
+      // All new contents in the files say as much as this state: the change is done even if it can't be written.
+      constexpr std::uint32_t state = OverUnflushed;
+      file_.Write(4, &state, sizeof state);
+    } else {
+      SetState(Over);
+      if (flush && !file_.Flush()) Fail(ENGINE_WRITEERR);
+    }
   } catch (...) {
     // A disk that refuses this too leaves the journal to whoever comes next.
     const int error = GetOSLastError();
-    failed_ = true;
+    failed_ = shared_from_this();
     try {
       SetState(UnderWay);
       PutBack();

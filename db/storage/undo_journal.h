@@ -86,7 +86,7 @@ void SaveWrites(std::span<TTableWrites* const> tables, bool flush);
 //   2 old contents
 //   3 the checksum (8 bytes) of the new contents. Only in a change that is flushed; when all of them are found in the
 //     files, the change was complete. That saves the flush of the last state.
-class TUndoJournal {
+class TUndoJournal : public std::enable_shared_from_this<TUndoJournal> {
  public:
   static std::shared_ptr<TUndoJournal> Of(const std::string& folder);
   explicit TUndoJournal(const std::string& path);
@@ -115,6 +115,7 @@ class TUndoJournal {
   std::string path_, folder_;
   TOSFile file_;
   bool writable_ = false;
-  bool failed_ = false;  // the change under way was refused: even if it is complete, it has to go
+  std::shared_ptr<TUndoJournal> failed_;  // this: the change under way was refused. Even if it is complete, it has to
+                                          // go, also when all its tables are closed before the disk lets it be put back
   std::vector<std::uint8_t> image_;  // of the journal, while it is made
 };

@@ -1,0 +1,66 @@
+#include "app/app_testing.h"
+
+#include <filesystem>
+
+#include "app/about.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/chrome/popup_menu.h"
+#include "controls/graphic/label.h"
+#include "platform/core/files.h"
+#include "platform/core/locale.h"
+#include "platform/core/resources.h"
+#include "platform/ui/text.h"
+
+TProgramTest::TProgramTest() : folder(TempFileName() + "/") {
+  ForceDirectories(folder);
+  SetProgramFile(folder + "paddora");
+}
+
+TProgramTest::~TProgramTest() {
+  program.reset();
+  SetProgramFile("");
+  std::filesystem::remove_all(folder);
+  Locale() = {};
+  EXPECT_EQ(TakeErrors(), std::vector<std::string>());
+}
+
+void TProgramTest::Start() {
+  program = std::make_unique<TProgram>();
+  ASSERT_TRUE(program->Ready());
+  MainForm->Show();
+  MoveMouse({MainForm->Width() - 10, MainForm->Height() - 10});
+  clock.Advance(1000);
+  Settle();
+}
+
+void TProgramTest::Finish() {
+  Click(*MainForm->ExitBtn);
+  Settle();
+  program.reset();
+}
+
+void TProgramTest::Choose(const std::string& menu, const std::string& item) {
+  Click(Find(*MainForm, menu == "Users" ? "UserBtn" : menu + "Btn"));
+  auto& drop_down = Find<TCoolWindowPopup>(*MainForm, (menu == "Users" ? "User" : menu) + "DropDown");
+  for (TCoolItem* one : drop_down.Items()) {
+    if (!one->Visible() || StripHotkey(one->Caption()) != item) continue;
+    EXPECT_TRUE(one->Enabled()) << item;
+    Click(*one);
+    Settle();
+    return;
+  }
+  ADD_FAILURE() << menu << " has no " << item;
+}
+
+void ExpectMessage(const std::string& text, TMsgButton button) {
+  AnswerModal([text, button](TCustomForm& form) {
+    auto* box = dynamic_cast<TMsgForm*>(&form);
+    ASSERT_NE(box, nullptr) << form.ClassName() << " in place of: " << text;
+    EXPECT_EQ(box->MsgLabel->Caption(), text);
+    TmeFocusImage* const buttons[] = {box->YesBtn, box->NoBtn, box->OkBtn, box->CancelBtn, box->AbortBtn};
+    ASSERT_TRUE(buttons[button]->Visible()) << text;
+    Click(*buttons[button]);
+  });
+}
+
+void ExpectMessage(TTextNumber text, TMsgButton button) { ExpectMessage(LoadStr(text), button); }

@@ -1,0 +1,104 @@
+#include "app/background.h"
+
+#include "app/main_form.h"
+#include "app/message_box.h"
+#include "app/settings.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/chrome/wallpaper.h"
+#include "controls/edit/radio_group.h"
+#include "platform/core/files.h"
+#include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/ui/application.h"
+#include "platform/ui/dialogs.h"
+
+PUBLISHED(TGetBackgroundForm) {
+  COMPONENT(BackType);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+}
+
+namespace {
+
+// In the settings: a user's picture stands under the user's name. A file in PictureDir has this in front of its name;
+// anything else is a whole path.
+constexpr char in_pictures = '\xFF';
+constexpr std::string_view section = "TMainForm";
+
+std::string FileOf(const std::string& value) {
+  return value[0] == in_pictures ? PictureDir + ExtractFileName(value.substr(1)) : value;
+}
+
+}  // namespace
+
+void TMainForm::LoadBackground(bool use_default) {
+  const std::string value = use_default ? "" : SettingsFile->ReadString(section, CurrentUser, "");
+  if (!value.empty()) {
+    const std::string file = FileOf(value);
+    if (file == background_file_) return;
+    try {
+      return ShowPicture(file);
+    } catch (const Exception&) {
+      SettingsFile->DeleteKey(section, CurrentUser);
+      SaveSettings();
+      Tell(txBackgroundMissing);
+    }
+  }
+  if (!default_background_) MDIWallpaper1->Picture().AssignNamed("ABOUTPIC");
+  default_background_ = true;
+  background_file_.clear();
+}
+
+void TMainForm::ClearBackground() {
+  default_background_ = false;
+  background_file_.clear();
+  MDIWallpaper1->SetPicture(nullptr);
+}
+
+// Raises what keeps it from being shown; the picture before stays then.
+void TMainForm::ShowPicture(const std::string& file) {
+  try {
+    MDIWallpaper1->Picture().LoadFromFile(file);
+    default_background_ = false;
+    background_file_ = file;
+  } catch (const std::bad_alloc&) {
+    ShowMessage(LoadStr(txLowMemory));
+  }
+}
+
+std::string TMainForm::PickPicture() {
+  OpenPictureDialog1->SetInitialDir(PictureDir);
+  if (!OpenPictureDialog1->Execute()) return {};
+  const std::string chosen = OpenPictureDialog1->FileName(), target = PictureDir + ExtractFileName(chosen);
+  if (SameFile(chosen, target)) return target;
+  if (FileExists(target) && !Ask(txOverwritePicture)) return {};
+  try {
+    TBusyCursor busy;
+    ForceDirectories(PictureDir);
+    CopyFile(chosen, target);
+  } catch (const EFileError& error) {
+    Tell(error.what());
+    return {};
+  }
+  return target;
+}
+
+void TMainForm::ShowBackgroundDialog() {
+  const TOwned<TGetBackgroundForm> form(New<TGetBackgroundForm>(nullptr));
+  form->BackType->SetItemIndex(background_file_.empty() ? 0 : 1);
+  if (form->ShowModal() != mrOk) return;
+  if (form->BackType->ItemIndex() == 1) {
+    const std::string file = PickPicture();
+    if (file.empty()) return;
+    try {
+      ShowPicture(file);
+    } catch (const Exception& error) {
+      return Tell(error.what());
+    }
+    SettingsFile->WriteString(section, CurrentUser, in_pictures + ExtractFileName(file));
+  } else {
+    LoadBackground(true);
+    SettingsFile->DeleteKey(section, CurrentUser);
+  }
+  SaveSettings();
+}

@@ -1,0 +1,98 @@
+#include "app/background.h"
+
+#include <gtest/gtest.h>
+
+#include "app/app_testing.h"
+#include "app/settings.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/chrome/wallpaper.h"
+#include "controls/edit/radio_group.h"
+#include "platform/core/files.h"
+#include "platform/ui/dialogs.h"
+
+namespace {
+
+struct Background : TProgramTest {
+  void SetUp() override {
+    Start();
+    MainForm->CurrentUser = "Anna";
+  }
+  std::string MakePicture(const std::string& name, int width) {
+    ForceDirectories(folder + "Elsewhere");
+    const std::string file = folder + "Elsewhere/" + name;
+    TBitmap(width, 40).SaveToFile(file);
+    return file;
+  }
+  void Answer(int type) {
+    AnswerModal([type](TCustomForm& form) {
+      auto& dialog = dynamic_cast<TGetBackgroundForm&>(form);
+      dialog.BackType->SetItemIndex(type);
+      Click(*dialog.OkBtn);
+    });
+  }
+  void Pick(const std::string& file) {
+    Answer(1);
+    AnswerDialog(file);
+  }
+  int Width() const { return MainForm->MDIWallpaper1->Picture().Width(); }
+  static std::string Stored() { return SettingsFile->ReadString("TMainForm", "Anna", ""); }
+};
+
+TEST_F(Background, IsCopiedAndKept) {
+  const int standard = Width();
+  Pick(MakePicture("horse.bmp", 77));
+  MainForm->ShowBackgroundDialog();
+  EXPECT_EQ(Width(), 77);
+  EXPECT_EQ(Stored(), "\xFFhorse.bmp");
+  EXPECT_TRUE(FileExists(PictureDir + "horse.bmp"));
+
+  MainForm->LoadBackground(true);
+  EXPECT_EQ(Width(), standard);
+  MainForm->LoadBackground(false);
+  EXPECT_EQ(Width(), 77);
+
+  Answer(0);
+  MainForm->ShowBackgroundDialog();
+  EXPECT_EQ(Width(), standard);
+  EXPECT_EQ(Stored(), "");
+}
+
+TEST_F(Background, AsksBeforeItOverwrites) {
+  Pick(MakePicture("horse.bmp", 77));
+  MainForm->ShowBackgroundDialog();
+  Pick(MakePicture("horse.bmp", 55));
+  ExpectMessage(txOverwritePicture, mbNo);
+  MainForm->ShowBackgroundDialog();
+  EXPECT_EQ(Width(), 77);
+  Pick(folder + "Elsewhere/horse.bmp");
+  ExpectMessage(txOverwritePicture, mbYes);
+  MainForm->ShowBackgroundDialog();
+  EXPECT_EQ(Width(), 55);
+  Pick(PictureDir + "horse.bmp");  // from its own folder: nothing to ask
+  MainForm->ShowBackgroundDialog();
+  EXPECT_EQ(Width(), 55);
+}
+
+// A picture that cannot be shown is not stored, or it would be in the way each time the user is opened.
+TEST_F(Background, RefusesADamagedPicture) {
+  const int standard = Width();
+  const std::string file = MakePicture("horse.png", 77);
+  WriteFile(file, "no picture at all");
+  Pick(file);
+  AnswerModal([](TCustomForm& form) { Click(*dynamic_cast<TMsgForm&>(form).OkBtn); });
+  MainForm->ShowBackgroundDialog();
+  EXPECT_EQ(Width(), standard);
+  EXPECT_EQ(Stored(), "");
+}
+
+TEST_F(Background, ForgetsAMissingPicture) {
+  const int standard = Width();
+  SettingsFile->WriteString("TMainForm", "Anna", "\xFFgone.bmp");
+  ExpectMessage(txBackgroundMissing);
+  MainForm->LoadBackground(false);
+  EXPECT_EQ(Width(), standard);
+  EXPECT_EQ(Stored(), "");
+  MainForm->LoadBackground(false);
+}
+
+}  // namespace

@@ -1,0 +1,393 @@
+#include "app/book/book.h"
+
+#include "app/book/quiet.h"
+#include "db/storage/abstract_file.h"
+#include "db/storage/engine_error.h"
+#include "platform/core/files.h"
+#include "platform/core/format.h"
+#include "platform/core/published.h"
+#include "platform/core/resources.h"
+
+PUBLISHED(TBook) {
+  COMPONENT(Database);
+  COMPONENT(UserTable);
+  COMPONENT(JournalTable);
+  COMPONENT(PhotoTable);
+  COMPONENT(ShowTable);
+  COMPONENT(ClassTable);
+  COMPONENT(ResultsTable);
+  COMPONENT(UserShowTable);
+  COMPONENT(HorsesTable);
+  COMPONENT(JudgesTable);
+  COMPONENT(PointSystemsTable);
+  COMPONENT(CostCategoriesTable);
+  COMPONENT(UserCostsTable);
+  COMPONENT(VisitTable);
+  COMPONENT(VisitResultsTable);
+  COMPONENT(VisitCostsTable);
+  COMPONENT(PointQuery);
+  COMPONENT(PointQuery2);
+  COMPONENT(MoneyQuery);
+  COMPONENT(ClassFeeQuery);
+  COMPONENT(ShowCostsQuery);
+  COMPONENT(UserDataSource);
+  COMPONENT(JournalDataSource);
+  COMPONENT(UserShowDataSource);
+  COMPONENT(UserTableUser);
+  COMPONENT(UserTableUserNum);
+  COMPONENT(UserTablePassword);
+  COMPONENT(UserTableWantPassword);
+  COMPONENT(UserTablePasswordHash);
+  COMPONENT(JournalTableUserNum);
+  COMPONENT(JournalTableDate);
+  COMPONENT(JournalTableMemo);
+  COMPONENT(PhotoTableUserNum);
+  COMPONENT(PhotoTableDesc);
+  COMPONENT(PhotoTablePhoto);
+  COMPONENT(ShowTableShow);
+  COMPONENT(ShowTableShowNum);
+  COMPONENT(ShowTableUsedNum);
+  COMPONENT(ClassTableClass);
+  COMPONENT(ClassTableClassNum);
+  COMPONENT(ClassTableUsedNum);
+  COMPONENT(ResultsTableUserNum);
+  COMPONENT(ResultsTableDate);
+  COMPONENT(ResultsTableAutoInc);
+  COMPONENT(ResultsTableShowNum);
+  COMPONENT(ResultsTableClassNum);
+  COMPONENT(ResultsTableDudidNum);
+  COMPONENT(ResultsTablePlace);
+  COMPONENT(ResultsTableNumRiders);
+  COMPONENT(ResultsTablePointSystemNum);
+  COMPONENT(ResultsTablePrizeMoney);
+  COMPONENT(ResultsTableClassFee);
+  COMPONENT(ResultsTableClassPoints);
+  COMPONENT(ResultsTableClassName);
+  COMPONENT(ResultsTableDudidName);
+  COMPONENT(UserShowTableUserNum);
+  COMPONENT(UserShowTableDate);
+  COMPONENT(UserShowTableShowNum);
+  COMPONENT(UserShowTableJudgeNum);
+  COMPONENT(UserShowTablePointSystemNum);
+  COMPONENT(UserShowTableOneJudgePerClass);
+  COMPONENT(HorsesTableDudid);
+  COMPONENT(HorsesTableDudidNum);
+  COMPONENT(HorsesTableUsedNum);
+  COMPONENT(JudgesTableJudge);
+  COMPONENT(JudgesTableJudgeNum);
+  COMPONENT(JudgesTableUsedNum);
+  COMPONENT(PointSystemsTablePointSystem);
+  COMPONENT(PointSystemsTablePointSystemNum);
+  COMPONENT(PointSystemsTableUsedNum);
+  COMPONENT(PointSystemsTableCanDelete);
+  COMPONENT(CostCategoriesTableCategory);
+  COMPONENT(CostCategoriesTableCategoryNum);
+  COMPONENT(CostCategoriesTableUsedNum);
+  COMPONENT(CostCategoriesTableCanDelete);
+  COMPONENT(UserCostsTableUserNum);
+  COMPONENT(UserCostsTableDate);
+  COMPONENT(UserCostsTableAutoInc);
+  COMPONENT(UserCostsTableShowNum);
+  COMPONENT(UserCostsTableCostNum);
+  COMPONENT(UserCostsTableCost);
+  COMPONENT(UserCostsTableCategory);
+  HANDLER(DatabaseBeforeConnect);
+  HANDLER(UserTableAfterInsert);
+  HANDLER(UserDataSourceDataChange);
+  HANDLER(UserShowDataSourceDataChange);
+  HANDLER(VisitRowNew);
+  HANDLER(PointQueryCalcFields);
+}
+
+namespace {
+
+// How long one waits for another copy of the program, in milliseconds. Its changes take a few of them.
+constexpr int Patience = 1500;
+
+constexpr int txBookBusyWith = 65130;  // %s: the names of the others
+constexpr int txBookBusy = 65131;
+constexpr int txNotWritten = 65134;  // %s: the folder
+
+// For what is to be put right after a failure, which the user hears of already.
+template <class F>
+void Quietly(F work) {
+  try {
+    work();
+  } catch (const std::exception&) {
+  }
+}
+
+void Limit(TmeEngineTable& table, const TVariants& start, const TVariants& end) {
+  if (table.State() == dsBrowse) table.SetRange(start, end);
+}
+
+// A table may have lost its fields.
+void OpenTable(TmeEngineTable& table) {
+  try {
+    table.OpenUp();
+  } catch (const EEngineError&) {
+    throw;
+  } catch (const EDatabaseError&) {
+    RaiseTableError(ENGINE_HEADERCORRUPT, table.TableName(), table.DatabaseName());
+  }
+}
+
+// What a window has left in a table is stored if it can be.
+void FinishEdit(TDataSet& table) {
+  try {
+    if (table.Active()) table.CheckBrowseMode();
+  } catch (const std::exception&) {
+    table.Cancel();
+    throw;
+  }
+}
+
+}  // namespace
+
+TBook::TBook(TComponent* owner) : TComponent(owner) {}
+TBook::~TBook() = default;
+
+void TBook::Loaded() {
+  inherited::Loaded();
+  for (TmeEngineTable* table : Tables()) {
+    if (!table) return;
+    table->BeforeEdit = {this, &TBook::TableBeforeEdit};
+    table->OnEditError = table->OnPostError = table->OnDeleteError = {this, &TBook::TableError};
+  }
+}
+
+void TBook::BeforeDestruction() {
+  if (!Database) return;
+  ++quiet_;
+  CloseAllTables();
+  Database->Close();
+}
+
+// Lists stand before the tables that look names up in them.
+std::vector<TmeEngineTable*> TBook::Tables() const {
+  return {UserTable,           JournalTable,   PhotoTable,  ShowTable,   ClassTable,        UserShowTable,
+          CostCategoriesTable, UserCostsTable, HorsesTable, JudgesTable, PointSystemsTable, ResultsTable};
+}
+
+// --- Opening ---------------------------------------------------------------------------------------------------------
+
+void TBook::OpenBook(const std::string& folder) {
+  LockPatience = Patience;
+  GetDefaultSession().SetStrictChangeDetection(true);  // every copy of the program shows what the others have written
+  CloseAllTables();
+  Database->Close();
+  folder_ = folder;
+  Database->Open();
+  GetDefaultSession().SetPrivateDir(folder);
+  readers_ = std::make_unique<TReaders>(folder);
+  OpenAllTables();
+  FillUsersMenu();
+}
+
+void TBook::DatabaseBeforeConnect(TObject*) {
+  ForceDirectories(folder_);
+  Database->SetDirectory(folder_);
+}
+
+void TBook::OpenAllTables() {
+  const TQuiet quiet(*this);
+  WithBookLocked([&] {
+    UpgradeTables();
+    for (TmeEngineTable* table : Tables()) OpenTable(*table);
+    InsertDefaultRows();
+    ApplyUpgradeFixes();
+  });
+}
+
+void TBook::CloseAllTables() {
+  const TQuiet quiet(*this);
+  for (TmeEngineTable* table : Tables()) table->Close();
+}
+
+void TBook::FillUsersMenu() {
+  const TQuiet quiet(*this);
+  for (UserTable->First(); !UserTable->Eof(); UserTable->Next()) ListUser();
+  UserTable->First();
+}
+
+bool TBook::AllTablesInBrowseMode() const {
+  if (editing_visit_) return false;
+  for (const TmeEngineTable* table : Tables())
+    if (table->State() != dsBrowse) return false;
+  return true;
+}
+
+void TBook::UserTableAfterInsert(TDataSet*) { UserTableWantPassword->SetAsBoolean(true); }
+
+// --- Repair ----------------------------------------------------------------------------------------------------------
+
+bool TBook::NeedsRepair(const std::exception& error) {
+  switch (const auto* engine = dynamic_cast<const EEngineError*>(&error); engine ? engine->ErrorCode : 0) {
+    case ENGINE_HEADERCORRUPT: case ENGINE_FILECORRUPT: case ENGINE_MEMOCORRUPT: case ENGINE_INDEXCORRUPT:
+    case ENGINE_READERR:              // a file has been cut off
+    case ENGINE_OSENOENT:             // one of a table's files is missing
+    case ENGINE_OLDVERSION:           // its header holds anything
+    case ENGINE_NOTSUFFTABLERIGHTS:   // the same: the book's tables have no passwords
+      return true;
+    default: return false;
+  }
+}
+
+bool TBook::RepairAllTables() {
+  const TQuiet quiet(*this);
+  const TPlace place = Place();
+  std::exception_ptr failure;  // the first one: the other tables are repaired all the same
+  const auto attempt = [&](const std::function<void()>& work) {
+    try {
+      work();
+    } catch (const std::exception&) {
+      if (!failure) failure = std::current_exception();
+    }
+  };
+  CloseAllTables();
+  attempt([&] {
+    WithBookLocked([&] {
+      for (TmeEngineTable* table : Tables())
+        attempt([&] { InPlainWords([&] { if (table->GetExists()) table->RepairTable(); }); });
+    });
+  });
+  attempt([&] {
+    OpenAllTables();
+    GoTo(place);
+  });
+  if (failure) std::rethrow_exception(failure);
+  return true;
+}
+
+// --- The current user and visit --------------------------------------------------------------------------------------
+
+void TBook::UserDataSourceDataChange(TObject*, TField* field) {
+  if (field || quiet_ > 0 || UserTable->State() != dsBrowse || UserNum() == user_num_) return;
+  CloseWindows(true);  // what is written in them belongs to the user before
+  LimitToUser();
+  ReopenWindows();
+}
+
+void TBook::UserShowDataSourceDataChange(TObject*, TField* field) {
+  if (!field && quiet_ == 0) LimitToVisit();
+}
+
+void TBook::LimitToUser() {
+  if (UserTable->State() != dsBrowse) return;
+  const int before = std::exchange(user_num_, UserNum());
+  if (before != user_num_)
+    for (TmeEngineTable* table : {JournalTable, PhotoTable}) FinishEdit(*table);
+  ++quiet_;
+  Limit(*JournalTable, {user_num_}, {user_num_, TVariant::OfDate(EncodeDate(9999, 12, 31))});
+  Limit(*PhotoTable, {user_num_}, {user_num_});
+  Limit(*UserShowTable, {user_num_}, {user_num_});
+  --quiet_;
+  LimitToVisit();
+}
+
+void TBook::LimitToVisit() {
+  if (UserShowTable->State() != dsBrowse) return;
+  const TVariants visit = {UserShowTableUserNum->AsInteger(), TVariant::OfDate(UserShowTableDate->AsDateTime())};
+  Limit(*ResultsTable, visit, visit);
+  Limit(*UserCostsTable, visit, visit);
+  if (!ResultsTable->Active() || ShowTable->IndexName() != "ShowIndex") return;  // a window lists all shows
+  const TVariants show = {ResultsTableShowNum->AsInteger()};
+  Limit(*ShowTable, show, show);
+}
+
+TBook::TPlace TBook::Place() const {
+  TPlace place;
+  if (UserTable->Active()) place.User = UserTableUser->AsString();
+  if (UserShowTable->Active()) place.Visit = UserShowTableDate->AsDateTime();
+  return place;
+}
+
+void TBook::GoTo(const TPlace& place) {
+  if (!UserTable->FindKey({place.User}) && !place.User.empty())
+    CloseWindows(false);  // another copy of the program has deleted the user: the next one must not take the windows over
+  LimitToUser();
+  UserShowTable->FindKey({user_num_, TVariant::OfDate(place.Visit)});
+}
+
+// --- Changes ---------------------------------------------------------------------------------------------------------
+
+TBook::TQuiet::TQuiet(TBook& book) : book_(book) {
+  ++book_.quiet_;
+  for (TmeEngineTable* table : book_.Tables()) tables_.emplace_back(*table);
+}
+
+TBook::TQuiet::~TQuiet() {
+  const auto limit = [&] { book_.LimitToUser(); };
+  if (book_.quiet_ == 1) std::uncaught_exceptions() > 0 ? Quietly(limit) : Reported(limit);
+  tables_.clear();
+  --book_.quiet_;
+}
+
+void TBook::WithBookLocked(const std::function<void()>& work) {
+  struct TLock {
+    TReaders* readers;
+    ~TLock() { if (readers) readers->UnlockBook(); }
+  };
+  if (readers_ && !readers_->LockBook()) RaiseBusy();
+  const TLock lock{readers_.get()};
+  InPlainWords(work);
+}
+
+void TBook::Change(const std::function<void()>& work) {
+  if (!UserTable->CanModify()) RaiseNotWritten();
+  const TQuiet quiet(*this);
+  const TPlace place = Place();
+  if (readers_) readers_->SetName(Reader());
+  std::vector<TmeEngineTable*> tables = Tables();  // but not those in which somebody is writing
+  std::erase_if(tables, [](const TmeEngineTable* table) { return table->State() != dsBrowse; });
+  try {
+    InPlainWords([&] {
+      Database->StartTransaction();
+      work();
+      Database->Commit();
+    });
+  } catch (...) {
+    for (TmeEngineTable* table : tables) Quietly([&] { table->Cancel(); });
+    if (Database->InTransaction()) Quietly([&] { Database->Rollback(); });
+    for (TmeEngineTable* table : tables) Quietly([&] { table->Refresh(); });
+    Quietly([&] { GoTo(place); });
+    throw;
+  }
+}
+
+void TBook::Explain(const std::exception& error) const {
+  switch (const auto* engine = dynamic_cast<const EEngineError*>(&error); engine ? engine->ErrorCode : 0) {
+    case ENGINE_LOCKED: case ENGINE_LOCKTIMEOUT: case ENGINE_RECLOCKFAILED: case ENGINE_NEEDEXCLACCESS: RaiseBusy();
+    case ENGINE_OSEACCES:
+      if (readers_ && !readers_->Others().empty()) RaiseBusy();
+      [[fallthrough]];
+    case ENGINE_WRITEERR: case ENGINE_FILENOACCESS: RaiseNotWritten();
+    default: return;
+  }
+}
+
+void TBook::RaiseNotWritten() const { DatabaseError(Format(LoadStr(txNotWritten), folder_)); }
+
+void TBook::RaiseBusy() const {
+  std::string names;
+  for (const std::string& name : readers_ ? readers_->Others() : std::vector<std::string>())
+    if (!name.empty()) names += (names.empty() ? "" : ", ") + name;
+  throw EBookBusy(names.empty() ? LoadStr(txBookBusy) : Format(LoadStr(txBookBusyWith), names));
+}
+
+void TBook::InPlainWords(const std::function<void()>& work) const {
+  try {
+    work();
+  } catch (const EEngineError& error) {
+    Explain(error);
+    throw;
+  }
+}
+
+void TBook::TableBeforeEdit(TDataSet*) {
+  if (readers_) readers_->SetName(Reader());
+}
+
+void TBook::TableError(TDataSet*, EDatabaseError& error, TDataAction&) {
+  Explain(error);
+}

@@ -1,0 +1,233 @@
+#pragma once
+
+#include <exception>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "app/book/readers.h"
+#include "db/session/auto_table.h"
+#include "db/session/engine_query.h"
+#include "db/session/engine_session.h"
+#include "platform/data/data_source.h"
+#include "platform/data/memory_dataset.h"
+
+class TUseChanges;
+
+// Another copy of the program keeps a table or a row longer than one likes to wait. The text names its reader.
+struct EBookBusy : EDatabaseError { using EDatabaseError::EDatabaseError; };
+
+// The record book's tables and the rules that hold among them, for programs with and without windows.
+//
+// Moving Users limits Journal, Photos, UserShows, Results and UserCosts to that user; moving UserShows limits Results
+// and UserCosts to that visit and Shows to its show. The shared lists (Horses, Classes, Judges, Shows, PointSystems,
+// CostCategories) are found by number: `HorsesTable->FindKey({number})`.
+//
+// Several copies of the program may have the same book open. Whatever changes several rows is one short transaction;
+// nothing is locked while a person types, except the one row of a list, of the journal or of the album that he edits.
+// Where a copy has to wait for another one longer than a second or two, it gets an EBookBusy, which says for whom.
+class TBook : public TComponent {
+  CLASS_OF(TBook, TComponent)
+ public:
+  // A descendant's constructor calls ReadDescriptionOf(*this), which makes the components. Nothing is opened yet.
+  explicit TBook(TComponent* owner);
+  ~TBook() override;
+
+  // --- Opening (book.cpp) --------------------------------------------------------------------------------------------
+
+  // Connects to the folder, which is created when it is missing, brings tables of older versions up to date, creates
+  // what is missing, opens all and fills the users menu. Raises what goes wrong, in words for the user; may be called
+  // again.
+  void OpenBook(const std::string& folder);
+
+  void OpenAllTables();
+  void CloseAllTables();
+  void FillUsersMenu();
+
+  // Repairs every table; raises what a repair raises. Either way the tables are open again afterwards, with the same
+  // user and visit as before. Nobody else may have the book open.
+  bool RepairAllTables();
+
+  static bool NeedsRepair(const std::exception& error);  // it says that a table is damaged
+
+  // No table is being edited.
+  bool AllTablesInBrowseMode() const;
+
+  // --- Passwords of the current user (use_counters.cpp) ---------------------------------------
+  // Only a hash is kept, in which letter case does not matter. An empty password is none.
+  bool HasPassword() const;
+  bool PasswordIs(std::string_view password) const;
+  void SetPassword(std::string_view password, bool wanted);  // posts the row
+
+  // --- The shared lists (use_counters.cpp) ----------------------------------------------------------------------------
+
+  // Of the table's current row.
+  void AdjustDudidUse(int delta);
+  void AdjustClassUse(int delta);
+  void AdjustShowUse(int delta);
+  void AdjustJudgeUse(int delta);
+  void AdjustPointSystemUse(int delta);
+  void AdjustCostCategoryUse(int delta);
+
+  // The current row of a list can be deleted: nothing refers to it, it is not one of the program's own rows, and no
+  // visit is being written. DeleteListRow looks again at what other copies of the program have done, and raises
+  // "Cannot Delete, It's being used".
+  bool CanDeleteListRow(TDataSet& list) const;
+  void DeleteListRow(TmeEngineTable& list);
+
+  // --- Visits (visits.cpp) --------------------------------------------------------------------------------------------
+
+  // A visit is written in copies in memory: VisitTable with its one row, which stays in edit state,
+  // VisitResultsTable and VisitCostsTable. Their fields are named as in UserShows, Results and UserCosts, lookups
+  // included; a new row has its user, date and show, a new result also place 1 of 1. Edit, post and delete in them
+  // freely: use counters, stored rows and other people only hear of it from SaveVisit.
+  //
+  //   book.NewVisit(date, show);  or  book.ChangeVisit();
+  //   ... VisitResultsTable->Insert(), fields, Post() ...
+  //   book.SaveVisit();           or  book.CancelVisit();
+  void NewVisit(TDateTime date, int show_num);  // of the current user
+  void ChangeVisit();                           // the current one
+  bool EditingVisit() const { return editing_visit_; }
+  bool HasVisit(TDateTime date);                // the current user has one on that day; nothing moves
+
+  // Posts what is still being edited in the three, and stores it all in one transaction, use counters included. The
+  // visit is then the current one. Raises what went wrong: nothing is stored then, and the visit is still being
+  // written. What another copy of the program has added to the visit meanwhile stays.
+  void SaveVisit();
+  void CancelVisit();  // forgets it; nothing when no visit is being written
+
+  // Each is one transaction with the use counters. Raises what went wrong; nothing has been deleted then. Windows that
+  // show the user's book are closed before, and not opened again.
+  void DeleteCurrentVisit();  // with results and costs
+  void DeleteCurrentUser();   // with journal, photos, visits, results and costs
+
+  // --- Points and yearly sums (yearly_totals.cpp) -----------------------------------------------------------------------
+  int PointsForPlace(int place) const;           // under the current point system
+  static std::string PointsText(double points);  // "1 Point", "4.5 Points"
+
+  // The current user's rows at a show in the year of `date`. Open, Sum, read the total, Close.
+  void OpenPointsQuery(int show_num, TDateTime date) { OpenQuery(*PointQuery2, show_num, date); }
+  void SumPoints();
+  void ClosePointsQuery() { CloseQuery(*PointQuery2); }
+  void OpenMoneyQuery(int show_num, TDateTime date) { OpenQuery(*MoneyQuery, show_num, date); }
+  void SumMoney();
+  void CloseMoneyQuery() { CloseQuery(*MoneyQuery); }
+  void OpenClassFeeQuery(int show_num, TDateTime date) { OpenQuery(*ClassFeeQuery, show_num, date); }
+  void SumClassFees();
+  void CloseClassFeeQuery() { CloseQuery(*ClassFeeQuery); }
+  void OpenShowCostsQuery(int show_num, TDateTime date) { OpenQuery(*ShowCostsQuery, show_num, date); }
+  void SumShowCosts();
+  void CloseShowCostsQuery() { CloseQuery(*ShowCostsQuery); }
+  double PointsTotal = 0;
+  TCurrency MoneyTotal, ClassFeeTotal, ShowCostsTotal;
+
+  // --- Components --------------------------------------------------------------------------------------------
+  TEngineDatabase* Database = nullptr;
+  TmeEngineTable *UserTable = nullptr, *JournalTable = nullptr, *PhotoTable = nullptr, *ShowTable = nullptr,
+                 *ClassTable = nullptr, *ResultsTable = nullptr, *UserShowTable = nullptr, *HorsesTable = nullptr,
+                 *JudgesTable = nullptr, *PointSystemsTable = nullptr, *CostCategoriesTable = nullptr,
+                 *UserCostsTable = nullptr;
+  TMemoryDataSet *VisitTable = nullptr, *VisitResultsTable = nullptr, *VisitCostsTable = nullptr;
+  TEngineQuery *PointQuery = nullptr, *PointQuery2 = nullptr, *MoneyQuery = nullptr, *ClassFeeQuery = nullptr,
+               *ShowCostsQuery = nullptr;
+  TDataSource *UserDataSource = nullptr, *JournalDataSource = nullptr, *UserShowDataSource = nullptr;
+
+  // Fields, named after table and field.
+  TField *UserTableUser = nullptr, *UserTableUserNum = nullptr, *UserTablePassword = nullptr,
+         *UserTableWantPassword = nullptr, *UserTablePasswordHash = nullptr;
+  TField *JournalTableUserNum = nullptr, *JournalTableDate = nullptr, *JournalTableMemo = nullptr;
+  TField *PhotoTableUserNum = nullptr, *PhotoTableDesc = nullptr, *PhotoTablePhoto = nullptr;
+  TField *ShowTableShow = nullptr, *ShowTableShowNum = nullptr, *ShowTableUsedNum = nullptr;
+  TField *ClassTableClass = nullptr, *ClassTableClassNum = nullptr, *ClassTableUsedNum = nullptr;
+  TField *ResultsTableUserNum = nullptr, *ResultsTableDate = nullptr, *ResultsTableAutoInc = nullptr,
+         *ResultsTableShowNum = nullptr, *ResultsTableClassNum = nullptr, *ResultsTableDudidNum = nullptr,
+         *ResultsTablePlace = nullptr, *ResultsTableNumRiders = nullptr, *ResultsTablePointSystemNum = nullptr,
+         *ResultsTablePrizeMoney = nullptr, *ResultsTableClassFee = nullptr, *ResultsTableClassPoints = nullptr,
+         *ResultsTableClassName = nullptr, *ResultsTableDudidName = nullptr;
+  TField* ResultsTableJudgeNum(int slot) const;  // 1 to 6
+  TField* ResultsTableJudgePlace(int slot) const;
+  TField* ResultsTableJudgePoints(int slot) const;
+  TField *UserShowTableUserNum = nullptr, *UserShowTableDate = nullptr, *UserShowTableShowNum = nullptr,
+         *UserShowTableJudgeNum = nullptr, *UserShowTablePointSystemNum = nullptr,
+         *UserShowTableOneJudgePerClass = nullptr;
+  TField *HorsesTableDudid = nullptr, *HorsesTableDudidNum = nullptr, *HorsesTableUsedNum = nullptr;
+  TField *JudgesTableJudge = nullptr, *JudgesTableJudgeNum = nullptr, *JudgesTableUsedNum = nullptr;
+  TField *PointSystemsTablePointSystem = nullptr, *PointSystemsTablePointSystemNum = nullptr,
+         *PointSystemsTableUsedNum = nullptr, *PointSystemsTableCanDelete = nullptr;
+  TField *CostCategoriesTableCategory = nullptr, *CostCategoriesTableCategoryNum = nullptr,
+         *CostCategoriesTableUsedNum = nullptr, *CostCategoriesTableCanDelete = nullptr;
+  TField *UserCostsTableUserNum = nullptr, *UserCostsTableDate = nullptr, *UserCostsTableAutoInc = nullptr,
+         *UserCostsTableShowNum = nullptr, *UserCostsTableCostNum = nullptr, *UserCostsTableCost = nullptr,
+         *UserCostsTableCategory = nullptr;
+
+  // --- Handlers ----------------------------------------------------------------------------------------------
+  void DatabaseBeforeConnect(TObject*);
+  void UserTableAfterInsert(TDataSet*);
+  void UserDataSourceDataChange(TObject*, TField* field);
+  void UserShowDataSourceDataChange(TObject*, TField* field);  // limits the tables to the current visit
+  void VisitRowNew(TDataSet* table);
+  void PointQueryCalcFields(TDataSet* query);
+  void TableBeforeEdit(TDataSet* table);
+  void TableError(TDataSet* table, EDatabaseError& error, TDataAction& action);  // says it in plain words
+
+  void Loaded() override;
+  void BeforeDestruction() override;
+
+ protected:
+  // --- What windows do about it --------------------------------------------------------------------------------
+  virtual void ListUser() {}                        // the current row of Users, in the users menu
+  virtual void CloseWindows(bool /*reopen*/) {}     // that show a user's book; what is edited there is saved or not
+  virtual void ReopenWindows() {}                   // those that were closed to be reopened
+  virtual std::string Reader() const { return {}; }  // who sits here, for those who wait for him
+
+ private:
+  class TQuiet;
+  struct TPlace { std::string User; TDateTime Visit = 0; };
+
+  std::vector<TmeEngineTable*> Tables() const;  // in the order in which they open
+
+  // Upgrade (table_upgrade.cpp).
+  void UpgradeTables();
+  void UpgradeUsersTable();
+  void UpgradeResultsTable();
+  void UpgradeUserShowsTable();
+  void InsertDefaultRows();
+  void ApplyUpgradeFixes();
+
+  int UserNum() const { return static_cast<int>(UserTableUserNum->AsInteger()); }
+  void LimitToUser();
+  void LimitToVisit();
+  TPlace Place() const;
+  void GoTo(const TPlace& place);
+
+  // Runs it alone in the book, and as one transaction. Datasets tell nobody meanwhile; afterwards they are limited to
+  // the current user and visit again. What fails has changed nothing.
+  void WithBookLocked(const std::function<void()>& work);
+  void Change(const std::function<void()>& work);
+  // Says for whom one waits when that takes too long, and that a disk is full or cannot be written.
+  void InPlainWords(const std::function<void()>& work) const;
+  void Explain(const std::exception& error) const;  // raises the same in plain words, if there are any
+  [[noreturn]] void RaiseBusy() const;
+  [[noreturn]] void RaiseNotWritten() const;
+
+  using TRows = std::map<int, TVariants>;  // stored rows by their AutoInc
+  void StartVisit(const TVariants& values, bool is_new);
+  void CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before);
+  void StoreVisit(TUseChanges& uses);
+  void StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& before, bool all, TUseChanges& uses);
+  void DeleteRows(TmeEngineTable& table, TUseChanges* uses, int show_num = 0);
+
+  void OpenQuery(TEngineQuery& query, int show_num, TDateTime date);
+  void CloseQuery(TEngineQuery& query);
+
+  std::string folder_;
+  std::unique_ptr<TReaders> readers_;
+  int user_num_ = 0;  // whom the tables are limited to
+  int quiet_ = 0;     // rows move by themselves: nobody changes the user or the visit
+  bool fix_users_ = false, fix_results_ = false, fix_user_shows_ = false;  // after an upgrade
+  bool editing_visit_ = false, new_visit_ = false;
+  TRows results_before_, costs_before_;  // of the visit being written
+};

@@ -1,0 +1,72 @@
+#include "app/book/readers.h"
+
+#include "db/storage/abstract_file.h"
+#include "platform/core/files.h"
+#include "platform/core/text.h"
+
+namespace {
+
+// A line holds a name in blanks. The lock of a copy is on the first byte of its line, that of the whole book far behind.
+constexpr int LineSize = 64, MaxLines = 64, BookLock = 1 << 20;
+
+std::unique_ptr<TFileStream> OpenFile(const std::string& name) {
+  if (!FileExists(name)) {
+    try {
+      return std::make_unique<TFileStream>(name, fmCreateNew);
+    } catch (const EFileError&) {  // another copy was faster, or nobody may write here
+    }
+  }
+  return std::make_unique<TFileStream>(name, fmOpenReadWrite);
+}
+
+}  // namespace
+
+TReaders::TReaders(const std::string& folder) {
+  try {
+    file_ = OpenFile(IncludeTrailingSeparator(folder) + "Readers.TXT");
+  } catch (const EStreamError&) {
+    return;
+  }
+  for (int line = 0; line < MaxLines && line_ < 0; ++line)
+    if (file_->Lock(line * LineSize, 1)) line_ = line;
+  SetName("");
+}
+
+TReaders::~TReaders() = default;
+
+void TReaders::SetName(const std::string& name) {
+  if (line_ < 0 || (name == name_ && !name.empty())) return;
+  name_ = name;
+  std::string line = name.substr(0, LineSize - 1);
+  line.resize(LineSize - 1, ' ');
+  line += '\n';
+  try {
+    file_->Seek(line_ * LineSize, soBeginning);
+    file_->Write(line.data(), LineSize);
+  } catch (const EStreamError&) {  // a full disk: the name is only a courtesy
+  }
+}
+
+std::vector<std::string> TReaders::Others() const {
+  std::vector<std::string> names;
+  for (int line = 0; file_ && line < MaxLines; ++line) {
+    if (line == line_) continue;
+    if (file_->Lock(line * LineSize, 1)) {
+      file_->Unlock(line * LineSize, 1);
+      continue;
+    }
+    std::string name(LineSize, ' ');
+    file_->Seek(line * LineSize, soBeginning);
+    name.resize(static_cast<std::size_t>(file_->Read(name.data(), LineSize)));
+    names.emplace_back(Trim(name));
+  }
+  return names;
+}
+
+bool TReaders::LockBook() {
+  return !file_ || TryPatiently([&] { return file_->Lock(BookLock, 1); });
+}
+
+void TReaders::UnlockBook() {
+  if (file_) file_->Unlock(BookLock, 1);
+}

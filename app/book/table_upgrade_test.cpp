@@ -1,0 +1,163 @@
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "app/book/book_testing.h"
+#include "db/storage/physical_file.h"
+#include "platform/core/files.h"
+
+namespace {
+
+// A book that an older version of the program has left: tables with fewer fields.
+class TTableUpgradeTest : public ::testing::Test {
+ protected:
+  TTableUpgradeTest() {
+    SetExceptionHandler([](const std::exception& error) { ADD_FAILURE() << "reported: " << error.what(); });
+    database->SetDatabaseName("Old");
+    database->SetDirectory(folder.Path);
+  }
+  ~TTableUpgradeTest() override {
+    owner.reset();
+    Sessions().CloseAll();
+    SetExceptionHandler(nullptr);
+  }
+
+  void Make(const char* name, int major, int minor, const std::vector<std::string>& fields,
+            const std::vector<std::string>& indexes, const std::vector<TTestBook::TValues>& rows) {
+    TOwned<TEngineTable> table(new TEngineTable(nullptr));
+    table->SetDatabaseName("Old");
+    table->SetTableName(name);
+    for (const std::string& field : fields) table->FieldDefs().Add(TFieldDef::Parse(field));
+    for (const std::string& index : indexes) table->IndexDefs().Add(TIndexDef::Parse(index));
+    TTableProperties properties;
+    properties.UserMajorVersion = static_cast<std::int16_t>(major);
+    properties.UserMinorVersion = static_cast<std::int16_t>(minor);
+    properties.BlobBlockSize = 512;
+    table->CreateTable(properties);
+    table->Open();
+    for (const auto& row : rows) TTestBook::Insert(*table, row);
+  }
+
+  void MakeUsers(int major) {
+    Make("Users", major, 0, {"User=ftString 30 required", "UserNum=ftAutoInc", "Password=ftString 10",
+                             "WantPassword=ftBoolean"},
+         {"=User ixPrimary ixUnique ixCaseInsensitive"},
+         {{{"User", "Anna"}, {"Password", "SADDLE"}, {"WantPassword", true}}, {{"User", "Bob"}}});
+  }
+
+  // As of 3.`minor`: the fields came one version after the other.
+  void MakeResults(int major, int minor) {
+    std::vector<std::string> fields = {"UserNum=ftInteger", "Date=ftDate",        "AutoInc=ftAutoInc", "ShowNum=ftInteger",
+                                       "ClassNum=ftInteger", "DudidNum=ftInteger", "Place=ftSmallint", "NumRiders=ftInteger"};
+    TTestBook::TValues row = {{"UserNum", 1}, {"Date", day}, {"ShowNum", 1}, {"Place", 2}};
+    if (minor >= 1) {
+      fields.insert(fields.end(), {"JudgeNum=ftInteger", "PointSystemNum=ftInteger"});
+      row.insert(row.end(), {{"JudgeNum", 5}, {"PointSystemNum", 3}});
+    }
+    if (minor >= 2) fields.push_back("PrizeMoney=ftCurrency"), row.push_back({"PrizeMoney", 20.5});
+    if (minor >= 3) fields.push_back("ClassFee=ftCurrency"), row.push_back({"ClassFee", 12.25});
+    auto no_place = row, ninth = row;
+    no_place[3].second = 0;
+    ninth[3].second = 9;
+    Make("Results", major, minor, fields, {"=UserNum;Date;AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"},
+         {row, no_place, ninth});
+  }
+  void MakeVisits() {
+    Make("UserShows", 3, 0, {"UserNum=ftInteger", "Date=ftDate", "ShowNum=ftInteger"},
+         {"=UserNum;Date ixPrimary ixUnique"}, {{{"UserNum", 1}, {"Date", day}, {"ShowNum", 1}}});
+  }
+
+  static std::string FieldNames(TmeEngineTable& table) {
+    table.RestructureFieldDefs().SetLoaded(false);
+    table.RestructureFieldDefs().Update();
+    std::string names;
+    for (const TRestructureFieldDef& field : table.RestructureFieldDefs()) names += field.Name + " ";
+    return names;
+  }
+
+  // Everything that the upgrade should have made of the book.
+  void Check(TTestBook& book, int minor) {
+    EXPECT_EQ(book.ResultsTable->UserMajorVersion() * 10 + book.ResultsTable->UserMinorVersion(), 34);
+    EXPECT_EQ(book.UserShowTable->UserMajorVersion() * 10 + book.UserShowTable->UserMinorVersion(), 32);
+    EXPECT_EQ(book.UserTable->UserMajorVersion() * 10 + book.UserTable->UserMinorVersion(), 31);
+    EXPECT_EQ(FieldNames(*book.ResultsTable),
+              "UserNum Date AutoInc ShowNum ClassNum DudidNum Place NumRiders JudgeNum1 PointSystemNum PrizeMoney "
+              "ClassFee JudgeNum2 JudgeNum3 JudgeNum4 JudgeNum5 JudgeNum6 JudgePlace1 JudgePlace2 JudgePlace3 "
+              "JudgePlace4 JudgePlace5 JudgePlace6 JudgePoints1 JudgePoints2 JudgePoints3 JudgePoints4 JudgePoints5 "
+              "JudgePoints6 ClassPoints ");
+    ASSERT_EQ(book.ResultsTable->RecordCount(), 3);
+    std::string points;
+    for (; !book.ResultsTable->Eof(); book.ResultsTable->Next())
+      points += book.ResultsTableClassPoints->AsString() + "/" + book.ResultsTableJudgePlace(1)->AsString() + " ";
+    EXPECT_EQ(points, minor == 0 ? "/ / / " : "7/2 / 0/9 ") << minor;
+    EXPECT_EQ(book.ResultsTableJudgeNum(1)->AsInteger(), minor >= 1 ? 5 : 0);
+    EXPECT_EQ(book.ResultsTablePrizeMoney->AsCurrency(), TCurrency(minor >= 2 ? 20.5 : 0));
+    EXPECT_EQ(book.ResultsTableClassFee->AsCurrency(), TCurrency(minor >= 3 ? 12.25 : 0));
+    ASSERT_EQ(book.UserShowTable->RecordCount(), 1);
+    EXPECT_TRUE(book.UserShowTableOneJudgePerClass->AsBoolean());
+    EXPECT_TRUE(book.PasswordIs("saddle"));
+    EXPECT_TRUE(book.UserTablePassword->IsNull());
+  }
+
+  const TVariant day = TVariant::OfDate(EncodeDate(2001, 5, 8));
+  TTestFolder folder;
+  TOwned<TComponent> owner{new TComponent(nullptr)};
+  TEngineDatabase* database = new TEngineDatabase(owner.get());
+};
+
+TEST_F(TTableUpgradeTest, BringsEveryVersionUpToDate) {
+  for (int minor = 0; minor <= 3; ++minor) {
+    MakeUsers(minor == 0 ? 1 : 3);
+    MakeResults(minor == 0 ? 2 : 3, minor);
+    MakeVisits();
+    database->Close();
+    {
+      TOwned<TTestBook> book(new TTestBook(folder.Native));
+      Check(*book, minor);
+      EXPECT_EQ(book->UserTable->RecordCount(), 2);
+    }
+    for (const auto& file : std::filesystem::directory_iterator(folder.Native)) {
+      const std::string bytes = file.is_regular_file() ? ReadFile(file.path().string()) : "";
+      EXPECT_EQ(bytes.find("SADDLE"), std::string::npos) << file.path();
+      const auto type = file.path().extension().string();
+      EXPECT_TRUE(type == ".DAT" || type == ".IDX" || type == ".BLB" || type == ".TXT" || type == ".journal") << file.path();
+    }
+    Sessions().CloseAll();
+    owner.reset(new TComponent(nullptr));
+    database = new TEngineDatabase(owner.get());
+    database->SetDatabaseName("Old");
+    database->SetDirectory(folder.Path);
+    for (const auto& file : std::filesystem::directory_iterator(folder.Native)) std::filesystem::remove_all(file);
+  }
+}
+
+// The program is killed while it upgrades; the next start does what is left.
+TEST_F(TTableUpgradeTest, GoesOnWhereItWasKilled) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  MakeVisits();
+  database->Close();
+  int kills = 0;
+  for (int stop = 20;; stop += 37, ++kills) {
+    Sessions().CloseAll();
+    const int child = fork();
+    if (child == 0) {
+      int writes = 0;
+      SetWriteHook([&](int count) {
+        if (++writes == stop) raise(SIGKILL);
+        return count;
+      });
+      new TTestBook(folder.Native);
+      SetWriteHook(nullptr);
+      _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    if (WIFEXITED(status)) break;
+  }
+  EXPECT_GT(kills, 3);
+  TOwned<TTestBook> book(new TTestBook(folder.Native));
+  Check(*book, 1);
+}
+
+}  // namespace

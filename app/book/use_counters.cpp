@@ -1,0 +1,97 @@
+#include "app/book/use_counters.h"
+
+#include "platform/core/password.h"
+#include "platform/core/resources.h"
+#include "platform/core/text.h"
+
+namespace {
+
+constexpr int txBeingUsed = 65096, txRowGone = 65132;
+
+void Adjust(TmeEngineTable& list, int delta) {
+  list.Edit();
+  TField& used = list.FieldByName("UsedNum");
+  used.SetAsInteger(used.AsInteger() + delta);
+  list.Post();
+}
+
+}  // namespace
+
+void TBook::AdjustDudidUse(int delta) { Adjust(*HorsesTable, delta); }
+void TBook::AdjustClassUse(int delta) { Adjust(*ClassTable, delta); }
+void TBook::AdjustShowUse(int delta) { Adjust(*ShowTable, delta); }
+void TBook::AdjustJudgeUse(int delta) { Adjust(*JudgesTable, delta); }
+void TBook::AdjustPointSystemUse(int delta) { Adjust(*PointSystemsTable, delta); }
+void TBook::AdjustCostCategoryUse(int delta) { Adjust(*CostCategoriesTable, delta); }
+
+void TUseChanges::AddRow(const TDataSet& row, int delta) {
+  static constexpr std::pair<const char*, TList> references[] = {
+      {"DudidNum", Horses},  {"ClassNum", Classes}, {"JudgeNum1", Judges}, {"JudgeNum2", Judges},
+      {"JudgeNum3", Judges}, {"JudgeNum4", Judges}, {"JudgeNum5", Judges}, {"JudgeNum6", Judges}};
+  static constexpr std::pair<const char*, TList> visit_references[] = {
+      {"ShowNum", Shows}, {"JudgeNum", Judges}, {"PointSystemNum", PointSystems}};
+  const auto add = [&](const char* field, TList list) {
+    if (const auto number = static_cast<int>(row.FieldByName(field).AsInteger()); number > 0)
+      changes_[{list, number}] += delta;
+  };
+  if (row.FindField("CostNum"))
+    add("CostNum", CostCategories);
+  else if (row.FindField("DudidNum"))
+    for (const auto& [field, list] : references) add(field, list);
+  else
+    for (const auto& [field, list] : visit_references) add(field, list);
+}
+
+void TUseChanges::Write(TBook& book) const {
+  const std::pair<TmeEngineTable*, void (TBook::*)(int)> lists[] = {
+      {book.HorsesTable, &TBook::AdjustDudidUse},
+      {book.ClassTable, &TBook::AdjustClassUse},
+      {book.JudgesTable, &TBook::AdjustJudgeUse},
+      {book.ShowTable, &TBook::AdjustShowUse},
+      {book.PointSystemsTable, &TBook::AdjustPointSystemUse},
+      {book.CostCategoriesTable, &TBook::AdjustCostCategoryUse}};
+  book.ShowTable->CancelRange();
+  for (const auto& [row, delta] : changes_) {
+    const auto& [table, adjust] = lists[row.first];
+    if (delta == 0) continue;
+    if (table->FindKey({row.second}))
+      (book.*adjust)(delta);
+    else if (delta > 0)
+      DatabaseError(LoadStr(txRowGone));
+  }
+}
+
+bool TBook::CanDeleteListRow(TDataSet& list) const {
+  const TField* own = list.FindField("CanDelete");
+  return !editing_visit_ && !Database->InTransaction() && list.State() == dsBrowse && !list.IsEmpty() &&
+         list.FieldByName("UsedNum").AsInteger() <= 0 && (!own || own->AsBoolean());
+}
+
+void TBook::DeleteListRow(TmeEngineTable& list) {
+  if (!CanDeleteListRow(list)) DatabaseError(LoadStr(txBeingUsed));
+  Change([&] {
+    list.Edit();  // reads the row as it is now
+    if (list.FieldByName("UsedNum").AsInteger() > 0) DatabaseError(LoadStr(txBeingUsed));
+    list.Cancel();
+    list.Delete();
+  });
+}
+
+// --- Passwords -------------------------------------------------------------------------------------------------------
+
+bool TBook::HasPassword() const { return !UserTablePasswordHash->IsNull(); }
+
+bool TBook::PasswordIs(std::string_view password) const {
+  return PasswordMatches(UpperCase(password), UserTablePasswordHash->AsString());
+}
+
+void TBook::SetPassword(std::string_view password, bool wanted) {
+  UserTable->Edit();
+  UserTableWantPassword->SetAsBoolean(wanted);
+  UserTablePassword->Clear();
+  if (wanted && !password.empty())
+    UserTablePasswordHash->SetAsString(HashPassword(UpperCase(password)));
+  else
+    UserTablePasswordHash->Clear();
+  UserTable->Post();
+}

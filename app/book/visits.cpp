@@ -1,0 +1,214 @@
+#include "app/book/quiet.h"
+#include "app/book/use_counters.h"
+#include "platform/core/resources.h"
+
+namespace {
+
+constexpr int txShowOnDate = 65097, txUserGone = 65133;
+
+// What a visit's rows consist of, besides the number that the table gives them: "UserNum;Date;ShowNum".
+std::string FieldsOf(const TDataSet& stored) {
+  std::string names;
+  for (const TField* field : stored.Fields())
+    if (field->FieldKind() == fkData && field->DataType() != ftAutoInc) names += field->FieldName() + ";";
+  names.pop_back();
+  return names;
+}
+
+int NumberOf(const TDataSet& row, const char* field) { return static_cast<int>(row.FieldByName(field).AsInteger()); }
+
+void Clear(TMemoryDataSet& rows) {
+  const TControlsDisabled quiet(rows);
+  rows.Open();
+  rows.Cancel();
+  while (!rows.IsEmpty()) rows.Delete();
+}
+
+template <class F>
+void ForEachRow(TDataSet& table, F work) {
+  std::vector<TBookmark> rows;
+  for (table.First(); !table.Eof(); table.Next()) rows.push_back(table.Bookmark());
+  for (const TBookmark& row : rows) {
+    table.GotoBookmark(row);
+    work();
+  }
+}
+
+}  // namespace
+
+// --- Writing ---------------------------------------------------------------------------------------------------------
+
+bool TBook::HasVisit(TDateTime date) {
+  return !UserShowTable->Lookup("UserNum;Date", {UserNum(), TVariant::OfDate(DateOf(date))}, "ShowNum").empty();
+}
+
+void TBook::StartVisit(const TVariants& values, bool is_new) {
+  for (TMemoryDataSet* table : {VisitTable, VisitResultsTable, VisitCostsTable}) Clear(*table);
+  results_before_.clear();
+  costs_before_.clear();
+  VisitTable->Append();
+  VisitTable->SetFieldValues(FieldsOf(*UserShowTable), values);
+  VisitTable->Post();
+  VisitTable->Edit();
+  new_visit_ = is_new;
+  editing_visit_ = true;
+}
+
+void TBook::NewVisit(TDateTime date, int show_num) {
+  StartVisit({UserNum(), TVariant::OfDate(DateOf(date)), show_num, {}, {}, true}, true);
+}
+
+void TBook::ChangeVisit() {
+  StartVisit(UserShowTable->FieldValues(FieldsOf(*UserShowTable)), false);
+  CopyRows(*ResultsTable, *VisitResultsTable, results_before_);
+  CopyRows(*UserCostsTable, *VisitCostsTable, costs_before_);
+}
+
+void TBook::CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before) {
+  const std::string fields = FieldsOf(stored);
+  const TControlsDisabled quiet(stored), quiet_rows(rows);
+  stored.Refresh();
+  const TBookmark place = stored.Bookmark();
+  for (stored.First(); !stored.Eof(); stored.Next()) {
+    const int number = NumberOf(stored, "AutoInc");
+    rows.Append();
+    rows.SetFieldValues(fields, before[number] = stored.FieldValues(fields));
+    rows.FieldByName("StoredNum").SetAsInteger(number);
+    rows.Post();
+  }
+  rows.First();
+  if (!place.empty()) stored.GotoBookmark(place);
+}
+
+void TBook::VisitRowNew(TDataSet* table) {
+  for (const char* field : {"UserNum", "Date", "ShowNum"})
+    table->FieldByName(field).Assign(VisitTable->FieldByName(field));
+  if (table != VisitResultsTable) return;
+  table->FieldByName("Place").SetAsInteger(1);
+  table->FieldByName("NumRiders").SetAsInteger(1);
+}
+
+void TBook::CancelVisit() {
+  if (!editing_visit_) return;
+  editing_visit_ = false;
+  for (TMemoryDataSet* table : {VisitResultsTable, VisitCostsTable, VisitTable}) {
+    table->Cancel();
+    table->Close();
+  }
+}
+
+// --- Storing ---------------------------------------------------------------------------------------------------------
+
+void TBook::SaveVisit() {
+  for (TMemoryDataSet* table : {VisitResultsTable, VisitCostsTable, VisitTable}) table->CheckBrowseMode();
+  try {
+    Change([&] {
+      TUseChanges uses;
+      StoreVisit(uses);
+      uses.Write(*this);
+    });
+  } catch (...) {
+    VisitTable->Edit();
+    throw;
+  }
+  CancelVisit();
+}
+
+void TBook::StoreVisit(TUseChanges& uses) {
+  const TVariants key = VisitTable->FieldValues("UserNum;Date");
+  if (UserTable->Lookup("UserNum", {key[0]}, "User").empty()) DatabaseError(LoadStr(txUserGone));
+  const bool there = UserShowTable->FindKey(key);
+  if (there && new_visit_) DatabaseError(LoadStr(txShowOnDate));  // another copy of the program has been faster
+  if (there) {
+    UserShowTable->Edit();
+    uses.AddRow(*UserShowTable, -1);
+  } else {
+    UserShowTable->Insert();
+  }
+  const std::string fields = FieldsOf(*UserShowTable);
+  UserShowTable->SetFieldValues(fields, VisitTable->FieldValues(fields));
+  uses.AddRow(*UserShowTable, 1);
+  UserShowTable->Post();
+
+  StoreRows(*VisitResultsTable, *ResultsTable, results_before_, !there, uses);
+  StoreRows(*VisitCostsTable, *UserCostsTable, costs_before_, !there, uses);
+}
+
+// Stores what differs from `before`. Rows that another copy of the program has added or changed meanwhile stay as they
+// are; one that was deleted there comes back when it has been changed here, or when `all` are missing.
+void TBook::StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& before, bool all, TUseChanges& uses) {
+  const std::string fields = FieldsOf(stored);
+  TRows mine;
+  std::vector<TVariants> added;
+  ForEachRow(rows, [&] {
+    const int number = NumberOf(rows, "StoredNum");
+    (number == 0 ? added.emplace_back() : mine[number]) = rows.FieldValues(fields);
+  });
+
+  const TVariants visit = VisitTable->FieldValues("UserNum;Date");
+  stored.SetRange(visit, visit);
+  ForEachRow(stored, [&] {
+    const int number = NumberOf(stored, "AutoInc");
+    const auto old = before.find(number);
+    if (old == before.end()) return;
+    const auto row = mine.extract(number);
+    if (row && row.mapped() == old->second) return;
+    if (!row) {
+      uses.AddRow(stored, -1);
+      return stored.Delete();
+    }
+    stored.Edit();
+    uses.AddRow(stored, -1);
+    stored.SetFieldValues(fields, row.mapped());
+    uses.AddRow(stored, 1);
+    stored.Post();
+  });
+  for (const auto& [number, row] : mine)
+    if (all || row != before.at(number)) added.push_back(row);
+
+  for (const TVariants& row : added) {
+    stored.Append();
+    stored.SetFieldValues(fields, row);
+    uses.AddRow(stored, 1);
+    stored.Post();
+  }
+}
+
+// --- Deleting --------------------------------------------------------------------------------------------------------
+
+// Those that the table shows, of one show or of all.
+void TBook::DeleteRows(TmeEngineTable& table, TUseChanges* uses, int show_num) {
+  ForEachRow(table, [&] {
+    if (show_num > 0 && NumberOf(table, "ShowNum") != show_num) return;
+    if (uses) uses->AddRow(table, -1);
+    table.Delete();
+  });
+}
+
+void TBook::DeleteCurrentVisit() {
+  Change([&] {
+    TUseChanges uses;
+    const int show = static_cast<int>(UserShowTableShowNum->AsInteger());
+    DeleteRows(*ResultsTable, &uses, show);
+    DeleteRows(*UserCostsTable, &uses, show);
+    uses.AddRow(*UserShowTable, -1);
+    UserShowTable->Delete();
+    uses.Write(*this);
+  });
+}
+
+void TBook::DeleteCurrentUser() {
+  CloseWindows(false);
+  Change([&] {
+    TUseChanges uses;
+    const TVariants user = {UserNum()};
+    for (TmeEngineTable* table : {ResultsTable, UserCostsTable, UserShowTable}) {
+      table->SetRange(user, user);
+      DeleteRows(*table, &uses);
+    }
+    DeleteRows(*JournalTable, nullptr);
+    DeleteRows(*PhotoTable, nullptr);
+    UserTable->Delete();
+    uses.Write(*this);
+  });
+}

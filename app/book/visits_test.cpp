@@ -1,0 +1,264 @@
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "app/book/book_testing.h"
+#include "db/storage/physical_file.h"
+
+namespace {
+
+class TVisitsTest : public TBookTest {
+ protected:
+  // Spring Fair with two classes, one of them with three judges, and two equal costs.
+  void WriteSpringFair() {
+    Write(Day(5, 8), 1,
+          {{{"ClassNum", 1}, {"DudidNum", 1}, {"JudgeNum1", 1}, {"JudgeNum3", 2}, {"JudgeNum6", 2}, {"ClassFee", 12.5}},
+           {{"ClassNum", 2}, {"DudidNum", 1}, {"JudgeNum1", 3}, {"ClassFee", 10}}},
+          {{{"CostNum", 2}, {"Cost", 50}}, {{"CostNum", 2}, {"Cost", 50}}});
+  }
+  std::string Stored() {
+    return Counters() + std::to_string(Rows("UserShows")) + " visits, " + std::to_string(Rows("Results")) +
+           " results, " + std::to_string(Rows("UserCosts")) + " costs, " + std::to_string(Rows("Users")) + " users";
+  }
+  bool Pick(TDataSet& rows, const char* field, const TVariant& value) { return rows.Locate(field, {value}); }
+};
+
+TEST_F(TVisitsTest, ANewVisitIsStoredWithItsCounters) {
+  const std::string before = Stored();
+  EXPECT_FALSE(book->HasVisit(EncodeDate(2004, 5, 8)));
+  book->NewVisit(EncodeDate(2004, 5, 8), 1);
+  EXPECT_TRUE(book->VisitTable->FieldByName("OneJudgePerClass").AsBoolean());
+  EXPECT_TRUE(book->VisitTable->FieldByName("JudgeNum").IsNull());
+  book->VisitResultsTable->Insert();
+  EXPECT_EQ(book->VisitResultsTable->FieldValues("Place;NumRiders;ShowNum"), (TVariants{1, 1, 1}));
+  book->Set(*book->VisitResultsTable, {{"ClassNum", 1}, {"DudidNum", 2}});
+  EXPECT_EQ(book->VisitResultsTable->FieldByName("DudidName").AsString(), "Fox");
+  book->VisitResultsTable->Post();
+  EXPECT_FALSE(book->CanDeleteListRow(*book->HorsesTable));
+  EXPECT_FALSE(book->Database->InTransaction());
+  book->CancelVisit();
+  EXPECT_EQ(Stored(), before);
+  EXPECT_TRUE(book->CanDeleteListRow(*book->HorsesTable));
+
+  WriteSpringFair();
+  EXPECT_FALSE(book->EditingVisit());
+  EXPECT_TRUE(book->HasVisit(EncodeDate(2004, 5, 8)));
+  EXPECT_EQ(Stored(),
+            "Horses 2 0; Classes 1 1 0; Judges 1 2 1; Shows 1 0; PointSystems 0 0 0; CostCategories 0 2 0; 1 visits, "
+            "2 results, 2 costs, 2 users");
+  EXPECT_EQ(Counters(), References());
+  EXPECT_EQ(book->UserShowTableDate->Value(), Day(5, 8));
+  EXPECT_EQ(book->ResultsTable->RecordCount(), 2);
+}
+
+TEST_F(TVisitsTest, ChangesMoveTheCounters) {
+  WriteSpringFair();
+  const std::string before = Stored();
+  const auto change = [&] {
+    book->ChangeVisit();
+    EXPECT_TRUE(Pick(*book->VisitResultsTable, "ClassNum", 1));
+    book->VisitResultsTable->Edit();
+    book->Set(*book->VisitResultsTable, {{"DudidNum", 2}, {"JudgeNum3", TVariant()}, {"PrizeMoney", 20}});
+    book->VisitResultsTable->Post();
+    EXPECT_TRUE(Pick(*book->VisitResultsTable, "ClassNum", 2));
+    book->VisitResultsTable->Delete();
+    book->Insert(*book->VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 1}});
+    book->VisitCostsTable->Edit();
+    book->Set(*book->VisitCostsTable, {{"CostNum", 3}});
+    book->VisitCostsTable->Post();
+  };
+  change();
+  book->CancelVisit();
+  EXPECT_EQ(Stored(), before);
+  change();
+  book->SaveVisit();
+  EXPECT_EQ(Stored(),
+            "Horses 1 1; Classes 1 0 1; Judges 1 1 0; Shows 1 0; PointSystems 0 0 0; CostCategories 0 1 1; 1 visits, "
+            "2 results, 2 costs, 2 users");
+  EXPECT_EQ(Counters(), References());
+  ASSERT_TRUE(Pick(*book->ResultsTable, "ClassNum", 1));
+  EXPECT_EQ(book->ResultsTablePrizeMoney->AsCurrency(), TCurrency(20));
+  EXPECT_EQ(book->ResultsTableClassFee->AsCurrency(), TCurrency(12.5));
+}
+
+TEST_F(TVisitsTest, DeletingTakesResultsCostsAndCounters) {
+  const std::string before = Stored();
+  WriteSpringFair();
+  Write(Day(6, 1), 2, {{{"ClassNum", 1}, {"DudidNum", 1}}});
+  book->UserShowTable->First();
+  book->DeleteCurrentVisit();
+  EXPECT_EQ(book->ShowTableShow->AsString(), "Autumn Cup");
+  EXPECT_EQ(book->ResultsTable->RecordCount(), 1);
+  EXPECT_EQ(Counters(), References());
+  book->DeleteCurrentVisit();
+  EXPECT_EQ(Stored(), before);
+  EXPECT_TRUE(book->UserShowTable->IsEmpty());
+}
+
+TEST_F(TVisitsTest, DeletingAUserLeavesTheOthers) {
+  const auto write = [&] {
+    WriteSpringFair();
+    book->Insert(*book->JournalTable, {{"UserNum", book->UserTableUserNum->Value()}, {"Date", Day(5, 8)}});
+    book->Insert(*book->PhotoTable, {{"UserNum", book->UserTableUserNum->Value()}, {"Photo", "star.jpg"}});
+  };
+  GoTo("Bob");
+  write();
+  const std::string before = Counters();
+  GoTo("Anna");
+  write();
+  Write(Day(6, 1), 2, {{{"ClassNum", 1}, {"DudidNum", 1}}});
+  book->Windows.clear();
+  book->DeleteCurrentUser();
+  EXPECT_EQ(book->Windows, "close for good ");
+  EXPECT_EQ(Counters(), before);
+  EXPECT_EQ(Counters(), References());
+  EXPECT_EQ(book->UserTableUser->AsString(), "Bob");
+  EXPECT_EQ(Rows("Journal") * 1000 + Rows("Photos") * 100 + Rows("Results") * 10 + Rows("UserCosts"), 1122);
+  EXPECT_EQ(book->JournalTable->RecordCount() + book->ResultsTable->RecordCount(), 3);
+}
+
+TEST_F(TVisitsTest, ListRowsInUseStay) {
+  WriteSpringFair();
+  book->HorsesTable->FindKey({1});
+  EXPECT_FALSE(book->CanDeleteListRow(*book->HorsesTable));
+  EXPECT_EQ(ErrorOf([&] { book->DeleteListRow(*book->HorsesTable); }), "Cannot Delete, It's being used");
+  book->HorsesTable->FindKey({2});
+  book->DeleteListRow(*book->HorsesTable);
+  EXPECT_EQ(Rows("Horses"), 1);
+  book->CostCategoriesTable->FindKey({1});
+  EXPECT_FALSE(book->CanDeleteListRow(*book->CostCategoriesTable)) << "the program's own";
+}
+
+// The journal is open beside the show results.
+TEST_F(TVisitsTest, WhatIsWrittenElsewhereGoesOn) {
+  TDataSet& journal = *book->JournalTable;
+  book->Insert(journal, {{"UserNum", book->UserTableUserNum->Value()}, {"Date", Day(5, 8)}, {"Memo", "fog"}});
+  journal.Edit();
+  book->Set(journal, {{"Memo", "rain"}});
+  WriteSpringFair();
+  book->NewVisit(EncodeDate(2004, 5, 9), 1);
+  book->Insert(*book->VisitResultsTable, {{"ClassNum", 99}, {"DudidNum", 1}});
+  EXPECT_NE(ErrorOf([&] { book->SaveVisit(); }), "no error");
+  book->CancelVisit();
+  book->DeleteCurrentVisit();
+  ASSERT_EQ(journal.State(), dsEdit);
+  book->Set(journal, {{"Memo", journal.FieldByName("Memo").AsString() + " and sun"}});
+  journal.Post();
+  Open();
+  EXPECT_EQ(book->JournalTableMemo->AsString(), "rain and sun");
+}
+
+// Another copy of the program works on the same book while Anna writes.
+TEST_F(TVisitsTest, OthersChangesMeanwhileStay) {
+  WriteSpringFair();
+  const auto meanwhile = [&](const std::function<void(TTestBook&)>& work) {
+    const int child = fork();
+    if (child == 0) {
+      Sessions().CloseAll();
+      TTestBook& other = *new TTestBook(folder.Native);
+      other.UserTable->FindKey({"Anna"});
+      work(other);
+      _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+  };
+  book->ChangeVisit();
+  ASSERT_TRUE(Pick(*book->VisitResultsTable, "ClassNum", 1));
+  book->VisitResultsTable->Edit();
+  book->Set(*book->VisitResultsTable, {{"Place", 0}});
+  book->VisitResultsTable->Post();
+  meanwhile([](TTestBook& other) {
+    other.ChangeVisit();
+    other.Insert(*other.VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 2}});
+    other.SaveVisit();
+  });
+  book->SaveVisit();
+  EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
+  EXPECT_EQ(Counters(), References());
+
+  // The horse that Anna has chosen goes, and then the whole visit.
+  book->Add(*book->HorsesTable, "Ace");
+  book->ChangeVisit();
+  book->Insert(*book->VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 3}});
+  meanwhile([](TTestBook& other) {
+    other.HorsesTable->FindKey({3});
+    other.DeleteListRow(*other.HorsesTable);
+    other.DeleteCurrentVisit();
+  });
+  const std::string before = Stored();
+  EXPECT_NE(ErrorOf([&] { book->SaveVisit(); }).find("was deleted in another copy"), std::string::npos);
+  EXPECT_EQ(Stored(), before);
+  ASSERT_TRUE(Pick(*book->VisitResultsTable, "DudidNum", 3));
+  book->VisitResultsTable->Delete();
+  book->SaveVisit();
+  EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
+  EXPECT_EQ(Counters(), References());
+}
+
+// A program that is killed while it writes leaves all of a change or nothing.
+TEST_F(TVisitsTest, KilledAtAnyWriteTheBookIsWhole) {
+  WriteSpringFair();
+  Write(Day(6, 1), 2, {{{"ClassNum", 1}, {"DudidNum", 1}, {"JudgeNum1", 2}}}, {{{"CostNum", 3}, {"Cost", 5}}});
+  const std::function<void(TTestBook&)> changes[] = {
+      [](TTestBook& other) {
+        other.ChangeVisit();
+        other.Insert(*other.VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 2}, {"JudgeNum1", 1}});
+        other.SaveVisit();
+      },
+      [](TTestBook& other) { other.DeleteCurrentVisit(); },
+      [](TTestBook& other) { other.DeleteCurrentUser(); }};
+  const std::string files = folder.Native, backup = "/dev/shm/book_copy_" + std::to_string(getpid());
+  book.reset();
+  Sessions().CloseAll();
+  std::filesystem::copy(files, backup, std::filesystem::copy_options::recursive);
+  const auto restore = [&] {
+    for (const auto& file : std::filesystem::directory_iterator(files)) std::filesystem::remove_all(file);
+    std::filesystem::copy(backup, files, std::filesystem::copy_options::recursive);
+  };
+  for (const auto& change : changes) {
+    book.reset();
+    Sessions().CloseAll();
+    restore();
+    Open();
+    const std::string before = Stored();
+    std::string after;
+    int seen_before = 0, seen_after = 0;
+    for (int stop = 1;; stop += stop < 12 ? 1 : 5) {
+      book.reset();
+      Sessions().CloseAll();
+      restore();
+      const int child = fork();
+      if (child == 0) {
+        TTestBook& other = *new TTestBook(folder.Native);
+        other.UserTable->FindKey({"Anna"});
+        int writes = 0;
+        SetWriteHook([&](int count) {
+          if (++writes == stop) raise(SIGKILL);
+          return count;
+        });
+        change(other);
+        SetWriteHook(nullptr);
+        _exit(0);
+      }
+      int status = 0;
+      waitpid(child, &status, 0);
+      Open();
+      const std::string now = Stored();
+      EXPECT_EQ(Counters(), References()) << "killed at write " << stop;
+      (now == before ? seen_before : seen_after)++;
+      if (now != before) {
+        if (after.empty()) after = now;
+        EXPECT_EQ(now, after) << "killed at write " << stop;
+      }
+      if (WIFEXITED(status)) break;
+    }
+    EXPECT_GT(seen_before, 0);
+    EXPECT_GT(seen_after, 0);
+    EXPECT_NE(before, after);
+  }
+  std::filesystem::remove_all(backup);
+}
+
+}  // namespace

@@ -1,0 +1,38 @@
+#include "app/data_module.h"
+
+#include "app/main_form.h"
+#include "app/settings.h"
+#include "platform/core/published.h"
+
+PUBLISHED(TDataModule1) {
+  COMPONENT(ImageList1);
+  COMPONENT(Ribbons);
+}
+
+TDataModule1* DataModule1 = nullptr;
+
+TDataModule1::TDataModule1(TComponent* owner) : TBook(owner) {
+  DataModule1 = this;
+  SetName("DataModule1");  // as the windows' descriptions call it
+  ReadDescriptionOf(*this);
+}
+
+TDataModule1::~TDataModule1() {
+  if (DataModule1 == this) DataModule1 = nullptr;
+}
+
+void TDataModule1::OpenBook() { TBook::OpenBook(DataDir); }
+
+void TDataModule1::ListUser() {
+  if (MainForm) MainForm->AddUserItem();
+}
+
+void TDataModule1::CloseWindows(bool reopen) {
+  if (MainForm) MainForm->CloseChildWindows(reopen);
+}
+
+void TDataModule1::ReopenWindows() {
+  if (MainForm) MainForm->ReopenChildWindows();
+}
+
+std::string TDataModule1::Reader() const { return MainForm ? MainForm->CurrentUser : ""; }

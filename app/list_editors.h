@@ -1,0 +1,119 @@
+#pragma once
+
+#include <string>
+
+#include "platform/ui/form.h"
+
+class TAction;
+class TDataSource;
+class TfcImageForm;
+class TfcLabel;
+class TmeEngineTable;
+class TmeFocusImage;
+class TwwDBEdit;
+class TwwDBGrid;
+class TwwDBSpinEdit;
+
+// The editors of the lists that all users share. A name can be deleted while nothing refers to it. Each opens with the
+// function of its class, which returns when the editor is closed; the list then stands at the row chosen last.
+//
+// All work alike: this class does it, on the table behind DataSource1, which is in the order of its names meanwhile.
+// The descendants publish the grid, the name's edit and its label under names of their own.
+class TListEditorForm : public TForm {
+  CLASS_OF(TListEditorForm, TForm)
+ public:
+  using TForm::TForm;
+
+  TfcImageForm* fcImageForm1 = nullptr;
+  TwwDBGrid* Grid = nullptr;
+  TfcLabel *NoDataLabel = nullptr, *NameLabel = nullptr;  // the first is null in the point systems
+  TwwDBEdit* NameEdit = nullptr;
+  TmeFocusImage *NewBtn = nullptr, *EditBtn = nullptr, *DelBtn = nullptr, *OkBtn = nullptr, *CancelBtn = nullptr,
+                *ExitBtn = nullptr;
+  TAction *DataSetInsert1 = nullptr, *DataSetEdit1 = nullptr, *DataSetDelete1 = nullptr, *DataSetPost1 = nullptr,
+          *DataSetCancel1 = nullptr;
+  TDataSource* DataSource1 = nullptr;
+
+  void FormCreate(TObject*);
+  void FormDestroy(TObject*);
+  void FormCloseQuery(TObject*, bool& can_close);
+  void ExitBtnClick(TObject*);
+  void GridDblClick(TObject*);
+
+  void DataSetInsert1Execute(TObject*);
+  void DataSetInsert1Update(TObject*);
+  void DataSetEdit1Execute(TObject*);
+  void DataSetEdit1Update(TObject*);
+  void DataSetDelete1Execute(TObject*);
+  void DataSetDelete1Update(TObject*);
+  void DataSetPost1Execute(TObject*);
+  void DataSetCancel1Execute(TObject*);
+  void DataSource1StateChange(TObject*);
+
+ protected:
+  virtual int RowsInGrid() const { return 14; }  // beyond them it has a scroll bar
+  virtual bool HasName() const;                  // the row that is being written
+  virtual bool CheckRow() { return true; }       // false: the user has been told what is wrong
+  virtual void ShowEditing(bool /*editing*/) {}  // a row is being written, or no longer
+  virtual bool Modified() const;                 // the user has changed the row
+
+ private:
+  TmeEngineTable& Table() const;
+  bool IsFixed() const;  // the current row is one of the program's own
+  void ShowRows();
+
+  std::string index_before_;
+};
+
+class TCostCategoriesForm : public TListEditorForm {
+  CLASS_OF(TCostCategoriesForm, TListEditorForm)
+ public:
+  using TListEditorForm::TListEditorForm;
+  static void EditCostCategories();
+};
+
+class TJudgeForm : public TListEditorForm {
+  CLASS_OF(TJudgeForm, TListEditorForm)
+ public:
+  using TListEditorForm::TListEditorForm;
+  static void EditJudges();
+};
+
+class TDudidForm : public TListEditorForm {
+  CLASS_OF(TDudidForm, TListEditorForm)
+ public:
+  using TListEditorForm::TListEditorForm;
+  static void EditHorses();
+};
+
+class TClassForm : public TListEditorForm {
+  CLASS_OF(TClassForm, TListEditorForm)
+ public:
+  using TListEditorForm::TListEditorForm;
+  static void EditClasses();
+};
+
+// Lists all shows while it is open. Afterwards Shows is limited to the show of the current visit again.
+class TShowForm : public TListEditorForm {
+  CLASS_OF(TShowForm, TListEditorForm)
+ public:
+  using TListEditorForm::TListEditorForm;
+  static void EditShowNames();
+};
+
+// With the points that each place from 1 to 8 gets; they never rise from one place to the next.
+class TPointSystemForm : public TListEditorForm {
+  CLASS_OF(TPointSystemForm, TListEditorForm)
+ public:
+  using TListEditorForm::TListEditorForm;
+  static void EditPointSystems();
+
+  TwwDBSpinEdit& PlaceEdit(int place) const;  // Place1Edit to Place8Edit
+
+ protected:
+  int RowsInGrid() const override { return 11; }
+  bool HasName() const override;
+  bool CheckRow() override;
+  void ShowEditing(bool editing) override;
+  bool Modified() const override;
+};

@@ -1,0 +1,65 @@
+#include "app/program.h"
+
+#include "app/about.h"
+#include "app/message_box.h"
+#include "app/settings.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
+#include "platform/core/resources.h"
+#include "platform/ui/application.h"
+#include "platform/ui/picture.h"
+
+namespace {
+
+// A message is not to stand behind the splash.
+void CloseSplash() {
+  if (AboutForm) AboutForm->Close();
+}
+
+}  // namespace
+
+TProgram::TProgram() {
+  Locale() = SystemLocale();
+  Application().SetTitle("Paddora");
+  if (TBitmap icon; FindPicture("PADDORA-256", icon)) Application().SetIcon(icon);
+  FindFolders();
+  std::string trouble;
+  try {
+    CreateSettingsFile();
+  } catch (const EStreamError&) {
+    trouble = Format(LoadStr(txSettingsDamaged), DataDir + "Paddora.INI");
+  }
+  TAboutForm::ShowAbout(true);
+  window_.reset(New<TMainForm>(nullptr));
+  Application().SetMainForm(window_.get());
+  data_.reset(new TDataModule1(nullptr));
+  if (!trouble.empty()) {
+    CloseSplash();
+    Tell(trouble);
+  }
+  ready_ = OpenBook();
+}
+
+TProgram::~TProgram() {
+  if (AboutForm) AboutForm->Free();
+}
+
+bool TProgram::OpenBook() {
+  try {
+    try {
+      DataModule1->OpenBook();
+      return true;
+    } catch (const std::exception& error) {
+      if (!TDataModule1::NeedsRepair(error)) throw;
+      CloseSplash();
+      if (!Ask(Format(LoadStr(txBookDamaged), error.what()))) return false;
+    }
+    DataModule1->RepairAllTables();
+    DataModule1->OpenBook();
+    return true;
+  } catch (const std::exception& error) {
+    CloseSplash();
+    Tell(Format(LoadStr(txBookNotOpened), error.what()));
+    return false;
+  }
+}

@@ -1,0 +1,275 @@
+// The program from its start to its end, as one who sits at the desk drives it.
+#include "app/program.h"
+
+#include <gmock/gmock.h>
+
+#include "app/about.h"
+#include "app/app_testing.h"
+#include "app/settings.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/chrome/popup_menu.h"
+#include "controls/graphic/label.h"
+#include "platform/core/files.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
+#include "platform/core/resources.h"
+#include "platform/ui/buttons.h"
+#include "platform/ui/text.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Program : TProgramTest {
+  // The drop-down menus that are open.
+  std::string Open() {
+    std::string names;
+    for (const char* name : {"UserDropDown", "UtilityDropDown", "HelpDropDown"})
+      if (Find<TCoolWindowPopup>(*MainForm, name).Shown()) names += name;
+    return names;
+  }
+  void AddUser(const std::string& name) {
+    DataModule1->UserTable->Insert();
+    DataModule1->UserTableUser->SetAsString(name);
+    DataModule1->UserTable->Post();
+  }
+};
+
+// --- Start and end -----------------------------------------------------------------------------------------------
+
+TEST_F(Program, SplashGoesByItselfAndKeepsKeysAway) {
+  program = std::make_unique<TProgram>();
+  MainForm->Show();
+  ASSERT_TRUE(AboutForm);
+  EXPECT_EQ(VersionText, "Version 2.5");
+  EXPECT_THAT(shell.played, ElementsAre(LoadResource("WAVE", "VarizGallop")));
+  TypeKey('H', {ssAlt});
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Open(), "");
+  clock.Advance(999);
+  EXPECT_TRUE(AboutForm);
+  clock.Advance(1);
+  EXPECT_FALSE(AboutForm);
+  TypeKey('H', {ssAlt});
+  EXPECT_EQ(Open(), "HelpDropDown");
+  TypeKey(VK_ESCAPE);
+  EXPECT_TRUE(DirectoryExists(folder + "Data"));
+  EXPECT_TRUE(DirectoryExists(folder + "BitMaps"));
+}
+
+TEST_F(Program, SplashGoesWithAClick) {
+  program = std::make_unique<TProgram>();
+  Click(*AboutForm->VersionLabel);
+  EXPECT_FALSE(AboutForm);
+}
+
+TEST_F(Program, StaysSilentWhenTheSettingsSaySo) {
+  ForceDirectories(folder + "Data");
+  WriteFile(folder + "Data/Paddora.INI", "[DudidSound]\r\nUse=0\r\n");
+  Start();
+  EXPECT_THAT(shell.played, ElementsAre());
+}
+
+TEST_F(Program, OpensTheOnlyUser) {
+  Start();
+  AddUser("Anna");
+  Restart();
+  EXPECT_EQ(MainForm->CurrentUser, "Anna");
+  AddUser("Bob");
+  Restart();
+  EXPECT_EQ(MainForm->CurrentUser, "");
+}
+
+TEST_F(Program, TakesOverSettingsOfEarlierVersions) {
+  ForceDirectories(folder + "Data");
+  WriteFile(folder + "Data/Paddora.INI",
+            "[TJournalForm-Anna]\r\nNormalPos=10,20,300,400\r\nZoom=2\r\n[TMainForm]\r\nNormalPos=horse.gif\r\n");
+  Start();
+  EXPECT_EQ(ReadFile(folder + "Data/Paddora.INI"),
+            "[TJournalForm-Anna]\r\nZoom=2\r\nLeft=10\r\nTop=20\r\nWidth=300\r\nHeight=400\r\n\r\n"
+            "[TMainForm]\r\nNormalPos=horse.gif\r\n\r\n");
+}
+
+TEST_F(Program, ShowsYearsWithFourDigits) {
+  for (const auto& [before, after] : {std::pair{"dd/mm/yy", "dd/mm/yyyy"}, {"m/d/yyyy", "m/d/yyyy"}}) {
+    FindFolders();
+    CreateSettingsFile();
+    Locale().ShortDateFormat = before;
+    const TOwned<TMainForm> form(New<TMainForm>(nullptr));
+    EXPECT_EQ(Locale().ShortDateFormat, after);
+  }
+}
+
+// --- Bad input ---------------------------------------------------------------------------------------------------
+
+TEST_F(Program, SaysWhyTheBookCannotBeOpened) {
+  WriteFile(folder + "Data", "a file where the folder should be");
+  AnswerModal([&](TCustomForm& form) {
+    const std::string text = dynamic_cast<TMsgForm&>(form).MsgLabel->Caption();
+    EXPECT_THAT(text, testing::StartsWith("Your book could not be opened."));
+    TypeKey(VK_RETURN);
+  });
+  program = std::make_unique<TProgram>();
+  EXPECT_FALSE(program->Ready());
+  EXPECT_EQ(ReadFile(folder + "Data"), "a file where the folder should be");
+}
+
+TEST_F(Program, OffersToRepairADamagedTable) {
+  Start();
+  AddUser("Anna");
+  AddUser("Bob");
+  Finish();
+  const std::string table = folder + "Data/Users.DAT", whole = ReadFile(table);
+  const std::string damaged = whole.substr(0, whole.size() - 10);  // the end of the last row is missing
+  WriteFile(table, damaged);
+  const auto answer = [](TMsgButton button) {
+    AnswerModal([button](TCustomForm& form) {
+      auto& box = dynamic_cast<TMsgForm&>(form);
+      EXPECT_THAT(box.MsgLabel->Caption(), testing::StartsWith("Your book is damaged."));
+      Click(button == mbYes ? *box.YesBtn : *box.NoBtn);
+    });
+  };
+  answer(mbNo);
+  program = std::make_unique<TProgram>();
+  EXPECT_FALSE(program->Ready());
+  program.reset();
+  EXPECT_EQ(ReadFile(table), damaged);
+  answer(mbYes);
+  Start();
+  EXPECT_EQ(DataModule1->UserTable->RecordCount(), 1);
+  EXPECT_EQ(DataModule1->UserTableUser->AsString(), "Anna");
+}
+
+TEST_F(Program, StartsWithDamagedSettings) {
+  ForceDirectories(folder + "Data");
+  const std::string file = folder + "Data/Paddora.INI", zeros(100, '\0');
+  WriteFile(file, zeros);
+  ExpectMessage(Format(LoadStr(txSettingsDamaged), file));
+  Start();
+  Finish();
+  EXPECT_EQ(ReadFile(file), zeros);
+}
+
+TEST_F(Program, SaysThatSettingsAreNotSaved) {
+  Start();
+  SettingsFile->WriteBool("Tips", "ShowTips", false);
+  ForceDirectories(folder + "Data/Paddora.INI");
+  AnswerModal([](TCustomForm& form) {
+    auto& box = dynamic_cast<TMsgForm&>(form);
+    EXPECT_THAT(box.MsgLabel->Caption(), testing::StartsWith("Your settings could not be saved."));
+    Click(*box.OkBtn);
+  });
+  Finish();
+}
+
+// --- Menus -------------------------------------------------------------------------------------------------------
+
+TEST_F(Program, MenusFollowTheMouse) {
+  Start();
+  MoveMouse(*MainForm->UserBtn);
+  EXPECT_EQ(Open(), "UserDropDown");
+  MoveMouse(*MainForm->HelpBtn);
+  EXPECT_EQ(Open(), "HelpDropDown");
+  MoveMouse(*MainForm->UtilityBtn);
+  EXPECT_EQ(Open(), "UtilityDropDown");
+  Click(*MainForm->UtilityBtn);
+  EXPECT_EQ(Open(), "UtilityDropDown") << "a click does not close what the mouse has opened";
+  MoveMouse(*MainForm->UtilityDropDown);
+  EXPECT_EQ(Open(), "UtilityDropDown");
+  MoveMouse(*MainForm->TitleLabel);
+  EXPECT_EQ(Open(), "");
+  MoveMouse(*MainForm->UserBtn);
+  MoveMouse(*MainForm->JournalBtn);
+  EXPECT_EQ(Open(), "");
+}
+
+// Every command with the keyboard alone: Alt and a letter for the menu, a letter for the command.
+TEST_F(Program, MenusFollowTheKeyboard) {
+  Start();
+  for (TmeFocusImage* button : {MainForm->UserBtn, MainForm->UtilityBtn, MainForm->HelpBtn}) {
+    const char key = UpperCase(Accelerator(button->Caption()));
+    TypeKey(key, {ssAlt});
+    auto* menu = THookList::All().ActivePopup();
+    ASSERT_NE(menu, nullptr) << button->Caption();
+    std::string letters;
+    for (TCoolItem* item : menu->Items()) {
+      if (!item->Visible() || !Accelerator(item->Caption())) continue;
+      const char letter = Accelerator(item->Caption());
+      EXPECT_EQ(letters.find(letter), letters.npos) << item->Caption() << " shares its letter";
+      letters += letter;
+    }
+    EXPECT_FALSE(letters.empty());
+    TypeKey(VK_ESCAPE);
+    EXPECT_EQ(Open(), "");
+  }
+  ExpectMessage(txNotThereYet);
+  TypeKey('H', {ssAlt});
+  TypeKey('I');
+  Settle();
+}
+
+TEST_F(Program, UsersMenuHasColumns) {
+  Start();
+  for (int i = 1; i <= 40; ++i) {
+    AddUser("Rider " + std::to_string(100 + i));
+    MainForm->AddUserItem();
+  }
+  MainForm->RemoveUserItem("Rider 102");
+  Click(*MainForm->UserBtn);
+  const TRect menu = MainForm->UserDropDown->BoundsRect();
+  EXPECT_LE(menu.Bottom, Screen().WorkArea().Bottom);
+  std::vector<TRect> places;
+  for (TCoolItem* item : MainForm->UserDropDown->Items()) {
+    if (!item->Visible()) continue;
+    EXPECT_EQ(MainForm->UserDropDown->ClientRect() * item->BoundsRect(), item->BoundsRect()) << item->Caption();
+    for (const TRect& other : places) EXPECT_TRUE((item->BoundsRect() * other).Empty()) << item->Caption();
+    places.push_back(item->BoundsRect());
+  }
+  EXPECT_EQ(places.size(), 43u);
+  EXPECT_EQ(places.back().Height(), places.front().Height());
+}
+
+// --- Commands ----------------------------------------------------------------------------------------------------
+
+TEST_F(Program, AboutBoxClosesWithAnyKey) {
+  Start();
+  for (const int key : {int{VK_ESCAPE}, int{VK_RETURN}, int{'X'}}) {
+    AnswerModal([key](TCustomForm& form) {
+      EXPECT_TRUE(dynamic_cast<TAboutForm&>(form).OkBtn->Visible());
+      TypeKey(key);
+    });
+    Choose("Help", "About");
+    EXPECT_FALSE(AboutForm);
+  }
+}
+
+TEST_F(Program, RepairsOnRequest) {
+  Start();
+  ExpectMessage(txRepairData, mbNo);
+  Choose("Utility", "Repair Data");
+  AddUser("Anna");
+  ExpectMessage(txRepairData, mbYes);
+  ExpectMessage(txRepairComplete);
+  Choose("Utility", "Repair Data");
+  EXPECT_EQ(DataModule1->UserTable->RecordCount(), 1);
+  DataModule1->UserTable->Edit();
+  ExpectMessage(txRepairData, mbYes);
+  ExpectMessage(txSaveOrCancel);
+  Choose("Utility", "Repair Data");
+  DataModule1->UserTable->Cancel();
+}
+
+TEST_F(Program, OpensPagesThatHaveAnAddress) {
+  Start();
+  ExpectMessage(txPageNotThereYet);
+  Choose("Help", "Web Page");
+  static const TResource addresses[] = {
+      {"STRINGS", "test links", "65140 www.example.org\n65141 social.example.org/p\n"}};
+  AddResources(addresses);
+  for (const char* item : {"Web Page", "Tutorials", "Email Us", "Facebook"}) Choose("Help", item);
+  EXPECT_THAT(shell.opened, ElementsAre("https://www.example.org/?Paddora",
+                                        "https://www.example.org/Paddora/PaddoraTutorial.htm?Paddora",
+                                        "https://www.example.org/ContactUs.htm", "https://social.example.org/p"));
+}
+
+}  // namespace

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "platform/core/ini_file.h"
+
+// What the program knows before it has a window, and the one file of settings that it keeps.
+
+extern std::string AppDir;       // the program's folder, with a separator at its end
+extern std::string DataDir;      // AppDir + "Data/": tables and settings
+extern std::string PictureDir;   // AppDir + "BitMaps/": copies of the pictures that people have chosen
+extern std::string VersionText;  // "Version 2.5"
+extern bool SoundOn;             // a gallop at the start
+
+// "Paddora.INI" in DataDir, from the splash until the main window is gone. What is written stays in memory until
+// SaveSettings, which the end of the program calls too.
+extern std::unique_ptr<TMemIniFile> SettingsFile;
+
+void FindFolders();  // sets the three folders; nothing is created
+
+// Reads the settings. A missing file has every default. One that is damaged or cannot be read raises EStreamError; the
+// settings are then kept in memory only, and the file stays as it is.
+void CreateSettingsFile();
+
+// Writes what has changed to the disk, and takes over what another copy of the program has changed there meanwhile.
+// Raises EFileError when that fails; the next call tries again.
+void SaveSettings();

@@ -1,0 +1,132 @@
+#pragma once
+
+#include <string>
+
+#include "platform/core/datetime.h"
+#include "platform/ui/form.h"
+
+class TAction;
+class TCanvas;
+class TDataSource;
+class TField;
+class TPageControl;
+class TfcLabel;
+class TmeFocusImage;
+class TwwCheckBox;
+class TwwDBDateTimePicker;
+class TwwDBEdit;
+class TwwDBGrid;
+class TwwDBLookupCombo;
+
+// One show visit of the current user, with its classes and costs. What is changed here is stored all together, by Save
+// or by Yes at the close box, or not at all.
+class TEditShowForm : public TForm {
+  CLASS_OF(TEditShowForm, TForm)
+ public:
+  using TForm::TForm;
+
+  // A new visit, whose date and show are asked for first, or the current one. Everything is saved or forgotten when this
+  // returns; the answer is false also after Save. The show results must be open: theirs are the two steps that end it.
+  static bool EditShow(bool is_change);
+
+  TfcLabel *ShowTitle = nullptr, *DateLabel = nullptr, *NoClassDataLabel = nullptr, *NoCostsDataLabel = nullptr;
+  TwwCheckBox* OneJudgePerClassEdit = nullptr;
+  TwwDBLookupCombo *JudgeEdit = nullptr, *PointSystemEdit = nullptr;  // hidden
+  TPageControl* PageControl1 = nullptr;
+  TwwDBGrid *ResultGrid = nullptr, *CostsGrid = nullptr;
+  TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
+  TAction *InsertClass = nullptr, *EditClass = nullptr, *DeleteClass = nullptr, *PostClass = nullptr,
+          *CancelClass = nullptr, *InsertCost = nullptr, *EditCost = nullptr, *DeleteCost = nullptr,
+          *PostShowCost = nullptr, *CancelShowCost = nullptr, *NewJudgeAction = nullptr,
+          *NewPointSystemAction = nullptr;
+  TDataSource *ShowDS = nullptr, *ResultDS = nullptr, *CostsDS = nullptr;  // the visit, its results, its costs
+
+  void FormCreate(TObject*);
+  void FormCloseQuery(TObject*, bool& can_close);
+  void OkBtnClick(TObject*);
+  void CancelBtnClick(TObject*);
+
+  void InsertClassExecute(TObject*);
+  void InsertClassUpdate(TObject*);
+  void EditClassExecute(TObject*);
+  void EditClassUpdate(TObject*);
+  void DeleteClassExecute(TObject*);
+  void DeleteClassUpdate(TObject*);
+  void PostClassExecute(TObject*);
+  void CancelClassExecute(TObject*);
+  void ResultDSStateChange(TObject*);
+  void ResultGridDblClick(TObject*);
+  void ResultGridDrawTitleCell(TObject*, TCanvas& canvas, TField*, const TRect& rect, bool& default_drawing);
+
+  void InsertCostExecute(TObject*);
+  void InsertCostUpdate(TObject*);
+  void EditCostExecute(TObject*);
+  void EditCostUpdate(TObject*);
+  void DeleteCostExecute(TObject*);
+  void DeleteCostUpdate(TObject*);
+  void PostShowCostExecute(TObject*);
+  void CancelShowCostExecute(TObject*);
+  void CostsGridDblClick(TObject*);
+
+  void NewJudgeActionExecute(TObject*);
+  void NewPointSystemActionExecute(TObject*);
+
+ private:
+  bool Save();  // false: the user has been told why not
+  void UpdateClassesPanel();
+  void UpdateCostsPanel();
+};
+
+class TGetShowDateForm : public TForm {
+  CLASS_OF(TGetShowDateForm, TForm)
+ public:
+  using TForm::TForm;
+
+  // A date on which the current user has no visit yet. False: cancelled.
+  static bool PickShowDate(TDateTime& date);
+
+  TwwDBDateTimePicker* DateEdit = nullptr;
+  TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
+
+  void FormCreate(TObject*);
+  void OkBtnClick(TObject*);
+};
+
+class TGetShowNameForm : public TForm {
+  CLASS_OF(TGetShowNameForm, TForm)
+ public:
+  using TForm::TForm;
+
+  // False: cancelled. The two are set in any case, to the row where the list stood. Afterwards Shows is limited to the
+  // show of the current visit again.
+  static bool PickShowName(std::string& show_name, int& show_num);
+
+  TwwDBGrid* ShowGrid = nullptr;
+  TmeFocusImage *OkBtn = nullptr, *NewBtn = nullptr, *CancelBtn = nullptr;
+  TDataSource* DataSource1 = nullptr;  // on Shows
+
+  void FormCreate(TObject*);
+  void FormDestroy(TObject*);
+  void OkBtnClick(TObject*);  // of a double click in the list, too
+  void NewBtnClick(TObject*);
+
+ private:
+  void UpdateScrollBar();
+};
+
+class TEditCategoryInShowForm : public TForm {
+  CLASS_OF(TEditCategoryInShowForm, TForm)
+ public:
+  using TForm::TForm;
+
+  // Edits the current cost of the visit, which is in edit or insert state, and leaves it so: true when the user said Ok.
+  static bool EditShowCost();
+
+  TwwDBLookupCombo* CategoryEdit = nullptr;
+  TwwDBEdit* CostEdit = nullptr;
+  TmeFocusImage *NewCategoryBtn = nullptr, *OkBtn = nullptr, *CancelBtn = nullptr;
+  TDataSource* DataSource1 = nullptr;  // the visit's costs
+
+  void OkBtnClick(TObject*);
+  void NewCategoryBtnClick(TObject*);
+};

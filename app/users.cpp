@@ -1,0 +1,232 @@
+#include "app/users.h"
+
+#include "app/data_module.h"
+#include "app/main_form.h"
+#include "app/message_box.h"
+#include "app/settings.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/chrome/special_items.h"
+#include "controls/edit/check_box.h"
+#include "controls/edit/db_edit.h"
+#include "platform/core/files.h"
+#include "platform/core/format.h"
+#include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/core/text.h"
+#include "platform/ui/application.h"
+
+PUBLISHED(TEditUserNameForm) {
+  COMPONENT(UserName);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  COMPONENT(UserTable);
+  HANDLER(OkBtnClick);
+}
+
+PUBLISHED(TEnterNewPasswordForm) {
+  COMPONENT(PasswordEdit);
+  COMPONENT(NoPassword);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  HANDLER(FormCreate);
+  HANDLER(NoPasswordClick);
+  HANDLER(OkBtnClick);
+}
+
+PUBLISHED(TCheckPasswordForm) {
+  COMPONENT(PasswordEdit);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  HANDLER(OkBtnClick);
+}
+
+// --- Name ------------------------------------------------------------------------------------------------------------
+
+std::string TEditUserNameForm::Execute(const std::string& old_name) {
+  const TOwned<TEditUserNameForm> form(New<TEditUserNameForm>(nullptr));
+  form->UserTable->Open();
+  form->old_name_ = old_name;
+  form->UserName->SetText(old_name);
+  return form->ShowModal() == mrOk ? form->UserName->Text() : "";
+}
+
+void TEditUserNameForm::OkBtnClick(TObject*) {
+  const std::string name = UserName->Text();
+  const auto refuse = [&](TTextNumber why) {
+    Tell(why);
+    UserName->SetFocus();
+  };
+  if (Trim(name).empty()) return refuse(txNameRequired);
+  if (name == old_name_) return refuse(txNothingChanged);
+  if (UserTable->FindKey({name}) && UserTable->FieldByName("User").AsString() != old_name_) return refuse(txNameExists);
+  SetModalResult(mrOk);
+}
+
+// --- Password --------------------------------------------------------------------------------------------------------
+
+void TEnterNewPasswordForm::Execute() {
+  const TOwned<TEnterNewPasswordForm> form(New<TEnterNewPasswordForm>(nullptr));
+  form->ShowModal();
+}
+
+void TEnterNewPasswordForm::FormCreate(TObject*) {
+  NoPassword->SetChecked(DataModule1->UserTableWantPassword->AsBoolean());
+}
+
+void TEnterNewPasswordForm::NoPasswordClick(TObject*) {
+  if (!NoPassword->Checked()) PasswordEdit->SetText("");
+}
+
+void TEnterNewPasswordForm::OkBtnClick(TObject*) {
+  if (NoPassword->Checked() && PasswordEdit->Text().empty()) {
+    Tell(txPasswordMissing);
+    return PasswordEdit->SetFocus();
+  }
+  try {
+    DataModule1->SetPassword(PasswordEdit->Text(), NoPassword->Checked());
+    SetModalResult(mrOk);
+  } catch (const EDatabaseError& error) {
+    DataModule1->UserTable->Cancel();
+    Tell(error.what());
+  }
+}
+
+void TCheckPasswordForm::OkBtnClick(TObject*) {
+  if (DataModule1->PasswordIs(PasswordEdit->Text())) return SetModalResult(mrOk);
+  PasswordEdit->SetText("");
+  PasswordEdit->SetFocus();
+  Tell(txWrongPassword);
+  if (++attempts_ == 3) SetModalResult(mrCancel);
+}
+
+bool CheckUserPassword() {
+  if (!DataModule1->UserTableWantPassword->AsBoolean()) return true;
+  if (!DataModule1->HasPassword()) {
+    TEnterNewPasswordForm::Execute();
+    return true;
+  }
+  const TOwned<TCheckPasswordForm> form(New<TCheckPasswordForm>(nullptr));
+  return form->ShowModal() == mrOk;
+}
+
+// --- Settings that are kept under a user's name ------------------------------------------------------------------------
+
+namespace {
+
+// The places of his windows, each in a section, and the file of his background.
+constexpr const char* Sections[] = {"TJournalForm-", "TPhotoAlbumForm-", "TShowResultsForm-"};
+constexpr std::string_view Backgrounds = "TMainForm";
+
+void SaveOrTell() {
+  try {
+    SaveSettings();
+  } catch (const EFileError& error) {
+    Tell(Format(LoadStr(txSettingsNotSaved), error.what()));
+  }
+}
+
+void ForgetSettings(const std::string& user) {
+  for (const char* section : Sections) SettingsFile->EraseSection(section + user);
+  SettingsFile->DeleteKey(Backgrounds, user);
+}
+
+void RenameSettings(const std::string& user, const std::string& new_name) {
+  std::vector<std::vector<std::pair<std::string, std::string>>> places;
+  for (const char* section : Sections) places.push_back(SettingsFile->ReadSectionValues(section + user));
+  const std::string background = SettingsFile->ReadString(Backgrounds, user, "");
+  ForgetSettings(user);
+  for (std::size_t i = 0; i < places.size(); ++i)
+    for (const auto& [key, value] : places[i]) SettingsFile->WriteString(Sections[i] + new_name, key, value);
+  if (!background.empty()) SettingsFile->WriteString(Backgrounds, new_name, background);
+}
+
+// Whose book is open; an empty name: nobody's.
+void SetCurrentUser(TMainForm& form, const std::string& name) {
+  form.CurrentUser = name;
+  form.SetCaption(name.empty() ? Application().Title() : name + "'s " + Application().Title());
+  for (TCoolItem95* item : {form.ChangeUserMenu, form.DeleteUserMenu, form.PasswordMenu, form.BackgroundMenu})
+    item->SetEnabled(!name.empty());
+}
+
+}  // namespace
+
+// --- Commands of the main window -------------------------------------------------------------------------------------
+
+void TMainForm::OpenUserClick(TObject* sender) {
+  auto& item = dynamic_cast<TCoolItem95&>(*sender);
+  TmeEngineTable& users = *DataModule1->UserTable;
+  {
+    const TControlsDisabled quiet(users);  // nobody's book shows before he may read it
+    const std::string before = DataModule1->UserTableUser->AsString();
+    if (!users.FindKey({item.Caption()})) return Tell(txUserGone);
+    if (!CheckUserPassword()) {
+      if (users.FindKey({before})) return;
+      CloseChildWindows(false);
+      return SetCurrentUser(*this, "");
+    }
+  }
+  SetCurrentUser(*this, DataModule1->UserTableUser->AsString());
+  LoadBackground(false);
+  item.SetChecked(true);
+  CurrentUserItem = &item;
+  LayoutUsersMenu();
+  OpenPendingWindows();
+}
+
+void TMainForm::AddUserMenuClick(TObject*) {
+  const std::string name = TEditUserNameForm::Execute("");
+  if (name.empty()) return;
+  TmeEngineTable& users = *DataModule1->UserTable;
+  TCoolItem95* item = nullptr;
+  try {
+    const TControlsDisabled quiet(users);
+    const std::string before = DataModule1->UserTableUser->AsString();
+    users.Insert();
+    DataModule1->UserTableUser->SetAsString(name);
+    DataModule1->UserTableWantPassword->SetAsBoolean(UsePasswords);
+    users.Post();
+    item = AddUserItem();
+    users.FindKey({before});
+  } catch (const EDatabaseError& error) {
+    users.Cancel();
+    return Tell(error.what());
+  }
+  OpenUserClick(item);
+}
+
+void TMainForm::ChangeUserMenuClick(TObject*) {
+  const std::string name = TEditUserNameForm::Execute(CurrentUser);
+  if (name.empty()) return;
+  TmeEngineTable& users = *DataModule1->UserTable;
+  try {
+    users.Edit();
+    DataModule1->UserTableUser->SetAsString(name);
+    users.Post();
+  } catch (const EDatabaseError& error) {
+    users.Cancel();
+    return Tell(error.what());
+  }
+  RenameSettings(CurrentUser, name);
+  SaveOrTell();
+  SetCurrentUser(*this, name);
+  CurrentUserItem->SetCaption(name);
+}
+
+void TMainForm::DeleteUserMenuClick(TObject*) {
+  const std::string name = CurrentUser;
+  if (!Ask(Format(LoadStr(txDeleteUser), name))) return;
+  try {
+    const TBusyCursor busy;
+    DataModule1->DeleteCurrentUser();
+  } catch (const std::exception& error) {
+    return Tell(LoadStr(txDeleteFailed) + "\n" + error.what());
+  }
+  ForgetSettings(name);
+  SaveOrTell();
+  LoadBackground(true);
+  SetCurrentUser(*this, "");
+  RemoveUserItem(name);
+  LayoutUsersMenu();
+}
+
+void TMainForm::PasswordMenuClick(TObject*) { TEnterNewPasswordForm::Execute(); }

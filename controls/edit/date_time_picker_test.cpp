@@ -1,0 +1,473 @@
+#include "controls/edit/date_time_picker.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/core/clock.h"
+#include "platform/core/locale.h"
+#include "platform/data/memory_dataset.h"
+#include "platform/ui/buttons.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+constexpr TShiftState ctrl{ssCtrl}, alt{ssAlt}, with_shift{ssShift};
+
+struct DatePicker : testing::Test {
+  TFixedClock clock{EncodeDate(2025, 6, 11) + EncodeTime(9, 15, 0)};
+  TOwned<TForm> form{new TForm(nullptr)};
+  TMemoryDataSet& table = *new TMemoryDataSet(form.get());
+  TDataSource& source = *new TDataSource(form.get());
+  TwwDBDateTimePicker& picker = *new TwwDBDateTimePicker(form.get());
+  TButton& button = *new TButton(form.get());
+
+  DatePicker() {
+    TakeErrors();
+    form->SetBounds(0, 0, 400, 300);
+    picker.SetParent(form.get());
+    picker.SetBounds(10, 10, 200, 26);
+    button.SetParent(form.get());
+    button.SetBounds(250, 10, 60, 25);
+    form->Show();
+  }
+  ~DatePicker() override {
+    EXPECT_TRUE(TakeErrors().empty());
+    Locale() = TLocale();
+  }
+
+  void Edits(const char* format, TDateTime value, TwwDTEditDataType type = wwDTEdtDate) {
+    picker.SetUnboundDataType(type);
+    picker.SetDisplayFormat(format);
+    button.SetFocus();
+    picker.SetDateTime(value);
+    picker.SetFocus();
+  }
+  void Bind(const char* field, TDateTime value) {
+    table.FieldDefs().Add({"Day", ftDate});
+    table.FieldDefs().Add({"Hour", ftTime});
+    table.FieldDefs().Add({"Moment", ftDateTime});
+    table.AddRecord({TVariant::OfDate(value), TVariant::OfDate(value), TVariant::OfDate(value)});
+    table.AddRecord({});
+    table.Open();
+    source.SetDataSet(&table);
+    picker.SetDataSource(&source);
+    picker.SetDataField(field);
+  }
+  // Types at the first part, with "<" ">" "^" "v" for the arrows and "|" for Tab.
+  void Type(const std::string& keys) {
+    for (const char c : keys) {
+      const int key = c == '<' ? VK_LEFT : c == '>' ? VK_RIGHT : c == '^' ? VK_UP : c == '|' ? VK_TAB : 0;
+      key ? TypeKey(key) : TypeText(std::string(1, c));
+    }
+  }
+};
+
+// --- Typing -------------------------------------------------------------------------------------------------
+
+TEST_F(DatePicker, DatesAreTypedAsPeopleWriteThem) {
+  struct {
+    const char *locale, *format, *typed, *shown;
+  } cases[] = {{"en_US", "", "7/4/2004", "7/4/2004"},
+               {"en_US", "", "12/25/2004", "12/25/2004"},
+               {"en_US", "", "07/04/04", "7/4/2004"},
+               {"en_US", "", "7-4-2004", "7/4/2004"},
+               {"en_US", "", "2/29/2004", "2/29/2004"},
+               {"en_US", "", "7 4 2004", "7/4/2004"},
+               {"en_GB", "", "4/7/2004", "04/07/2004"},
+               {"en_GB", "", "31/12/2004", "31/12/2004"},
+               {"en_GB", "", "29.2.04", "29/02/2004"},
+               {"de_DE", "", "4.7.2004", "04.07.2004"},
+               {"de_DE", "", "24.12.99", "24.12.1999"},
+               {"fr_FR", "", "14/7/2004", "14/07/2004"},
+               {"en_US", "dddd, mmmm d, yyyy", "July 4, 2004", "Sunday, July 4, 2004"},
+               {"en_US", "mmmm d, yyyy", "June 3, 2004", "June 3, 2004"},
+               {"en_US", "dddd, mmmm d, yyyy", "7/4/2004", "Sunday, July 4, 2004"},
+               {"de_DE", "d. mmmm yyyy", "4. Juli 2004", "4. Juli 2004"}};
+  for (const auto& one : cases) {
+    Locale() = LocaleOf(one.locale);
+    for (const TDateTime before : {0.0, EncodeDate(1999, 1, 31)}) {
+      Edits(one.format, before);
+      Type(std::string(one.typed) + "|");
+      EXPECT_EQ(picker.Text(), one.shown) << one.locale << " " << one.typed << " over " << before;
+      EXPECT_EQ(FormatDateTime(picker.GetEffectiveDisplayFormat(), picker.Date()), one.shown);
+    }
+  }
+}
+
+TEST_F(DatePicker, TimesToo) {
+  const TDateTime day = EncodeDate(2004, 7, 4);
+  Edits("", 0, wwDTEdtTime);
+  Type("7:30 pm|");
+  EXPECT_EQ(picker.Text(), "7:30 PM");
+  EXPECT_EQ(picker.Time(), EncodeTime(19, 30, 0));
+  EXPECT_EQ(picker.Date(), 0);
+  Edits("", day, wwDTEdtDateTime);
+  EXPECT_EQ(picker.Text(), "7/4/2004") << "midnight hides the time";
+  Type("7/4/2004 7:30 pm|");
+  EXPECT_EQ(picker.Text(), "7/4/2004 7:30:00 PM");
+  Locale() = LocaleOf("de_DE");
+  Edits("", 0, wwDTEdtDateTime);
+  Type("4.7.2004 19:30|");
+  EXPECT_EQ(picker.Text(), "04.07.2004 19:30:00");
+  EXPECT_EQ(picker.DateTime(), day + EncodeTime(19, 30, 0));
+}
+
+TEST_F(DatePicker, PartsAreTestedAsTheyAreTyped) {
+  const TDateTime june = EncodeDate(2004, 6, 15);
+  struct {
+    const char* format;
+    TDateTime before;
+    const char *typed, *shown;
+  } cases[] = {{"dd/mm/yyyy", june, "30", "30/06/2004"},
+               {"dd/mm/yyyy", june, "31", "31/01/2004"},  // June has no 31st, and the month comes next
+               {"dd/mm/yyyy", june, "4", "04/06/2004"},
+               {"mm/dd/yyyy", EncodeDate(2004, 1, 31), "02", "02/29/2004"},
+               {"mm/dd/yyyy", EncodeDate(2003, 2, 15), ">29", "02/29/2004"},
+               {"mm/dd/yyyy", june, ">31|", "06/03/2004"},  // refused: the 3 alone is left
+               {"mm/dd/yyyy", june, "13|", "01/15/2004"},
+               {"dd/mm/yyyy", june, "3106", "31/0/2004"},        // the 31st was typed: no June
+               {"dd/mm/yyyy", june, "29022003|", "29/02/2004"},  // and no such year
+               {"dd/mm/yy", june, ">>49", "15/06/49"},
+               {"mm/dd/yyyy", june, ">>1>", "06/15/2001"},
+               {"mm/dd/yyyy", june, ">>199>", "06/15/2004"},
+               {"mm/dd/yyyy", june, "x5", "05/15/2004"}};
+  for (const auto& one : cases) {
+    Edits(one.format, one.before);
+    Type(one.typed);
+    EXPECT_EQ(picker.Text(), one.shown) << one.typed;
+    if (!picker.Focused()) continue;
+    TypeKey(VK_ESCAPE);
+    EXPECT_EQ(picker.Date(), one.before) << "Escape takes all of it back";
+  }
+}
+
+TEST_F(DatePicker, SaysWhyItRefuses) {
+  struct {
+    const char *typed, *reason;
+  } cases[] = {{"13", "There is no such month."},
+               {"6/31", "June 2004 has only 30 days."},
+               {">>2021", "The last day here is 12/31/2020."},
+               {"x", "Only digits fit here."}};
+  picker.SetMaxDate(EncodeDate(2020, 12, 31));
+  for (const auto& one : cases) {
+    Edits("", EncodeDate(2004, 1, 15));
+    Type(one.typed);
+    EXPECT_EQ(ShownHint(), one.reason);
+    TypeKey(VK_ESCAPE);
+    EXPECT_EQ(ShownHint(), "");
+  }
+}
+
+TEST_F(DatePicker, BackspaceTakesTheLastDigitBack) {
+  Edits("mm/dd/yyyy", EncodeDate(2004, 6, 15));
+  Type("1");
+  EXPECT_EQ(picker.Text(), "1/15/2004");
+  EXPECT_EQ(picker.CaretPos(), 1);
+  TypeKey(VK_BACK);
+  EXPECT_EQ(picker.Text(), "06/15/2004");
+  EXPECT_EQ(picker.SelText(), "06");
+}
+
+TEST_F(DatePicker, KeysStepTheMarkedPart) {
+  struct {
+    const char* format;
+    TDateTime before;
+    int part, key;
+    const char* shown;
+  } cases[] = {{"dd/mm/yyyy", EncodeDate(2004, 1, 31), 1, VK_UP, "01/01/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 1, 1), 1, VK_DOWN, "31/01/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 12, 31), 2, VK_UP, "31/01/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 2, 29), 3, VK_UP, "28/02/2005"},
+               {"dd/mm/yyyy", EncodeDate(2004, 2, 3), 1, VK_END, "29/02/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 5, 31), 2, VK_HOME, "31/01/2004"},
+               {"dddd d/m", EncodeDate(2004, 7, 3), 1, VK_UP, "Sunday 27/6"},  // Saturday is the week's last day
+               {"dddd d/m", EncodeDate(2004, 7, 2), 1, VK_HOME, "Sunday 27/6"},
+               {"mmmm d", EncodeDate(2004, 1, 4), 1, 'M', "March 4"}};
+  for (const auto& one : cases) {
+    Edits(one.format, one.before);
+    for (int part = 1; part < one.part; ++part) TypeKey(VK_RIGHT);
+    one.key == 'M' ? TypeText("m") : TypeKey(one.key);
+    EXPECT_EQ(picker.Text(), one.shown);
+  }
+  TypeText("m");
+  EXPECT_EQ(picker.Text(), "May 4");
+  TypeText("m");
+  EXPECT_EQ(picker.Text(), "March 4");
+
+  picker.Interval().SetMinutesInterval(15);
+  picker.Interval().SetRoundMinutes(true);
+  Edits("h:nn am/pm", EncodeTime(10, 7, 0), wwDTEdtTime);
+  TypeKey(VK_RIGHT);
+  for (const char* shown : {"10:00 AM", "10:45 AM"}) {
+    TypeKey(VK_DOWN);
+    EXPECT_EQ(picker.Text(), shown);
+  }
+  Edits("h:nn am/pm", EncodeTime(10, 7, 0), wwDTEdtTime);
+  Type(">^");
+  EXPECT_EQ(picker.Text(), "10:15 AM");
+  picker.Interval().SetMinutesInterval(0);
+  Type("^>^");
+  EXPECT_EQ(picker.Text(), "10:16 PM");
+}
+
+// --- Value --------------------------------------------------------------------------------------------------
+
+TEST_F(DatePicker, LimitsCountWholeDays) {
+  picker.SetUnboundDataType(wwDTEdtDateTime);
+  picker.SetMaxDate(EncodeDate(2024, 12, 31));
+  picker.SetDateTime(EncodeDate(2024, 12, 30) + EncodeTime(14, 0, 0));
+  picker.SetDate(EncodeDate(2024, 12, 31));
+  EXPECT_EQ(picker.DateTime(), EncodeDate(2024, 12, 31) + EncodeTime(14, 0, 0));
+  EXPECT_THROW(picker.SetDate(EncodeDate(2025, 1, 1)), EDateTimeError);
+  EXPECT_EQ(picker.Date(), EncodeDate(2024, 12, 31));
+  EXPECT_THROW(picker.SetMinDate(EncodeDate(2025, 1, 1)), EDateTimeError);
+  picker.SetTime(0);
+  EXPECT_EQ(picker.Text(), "12/31/2024") << "midnight is no reason to lose the date";
+  picker.SetDate(0);
+  EXPECT_EQ(picker.Text(), "");
+  EXPECT_EQ(picker.Date(), 0);
+  picker.SetFocus();
+  TypeText("1");
+  EXPECT_EQ(picker.Date(), EncodeDate(2024, 1, 31)) << "begins at the last day, and half typed digits count";
+}
+
+TEST_F(DatePicker, ClearsCutsPastesAndUndoes) {
+  const TDateTime day = EncodeDate(2004, 7, 4);
+  for (const char* format : {"", "dddd, mmmm d, yyyy"}) {
+    Edits(format, day);
+    const std::string text = picker.Text();
+    TypeKey(VK_RIGHT);
+    TypeKey('X', ctrl);
+    EXPECT_EQ(picker.Text(), "");
+    EXPECT_EQ(ClipboardText(), text) << "all that went away";
+    TypeKey('V', ctrl);
+    EXPECT_EQ(picker.Date(), day);
+    TypeKey('Z', ctrl);
+    EXPECT_EQ(picker.Date(), 0);
+    EXPECT_TRUE(picker.CanUndo());
+    TypeKey('Z', ctrl);
+    EXPECT_EQ(picker.Text(), text);
+    TypeKey(VK_DELETE);
+    EXPECT_EQ(picker.Date(), 0);
+    TypeKey(VK_ESCAPE);
+    EXPECT_EQ(picker.Date(), day);
+  }
+  Edits("", day);
+  for (const char* text : {"horse", "13/45/2004", "1/2/2004 and more", ""}) {
+    SetClipboardText(text);
+    TypeKey('V', ctrl);
+    EXPECT_EQ(picker.Date(), day) << text;
+  }
+  SetClipboardText("Jan 2, 03");
+  TypeKey('C', ctrl);
+  EXPECT_EQ(ClipboardText(), "7/4/2004") << "also while one part is marked";
+}
+
+TEST_F(DatePicker, EscapeComesBackToWhatTheProgramSet) {
+  Edits("", EncodeDate(2004, 7, 4));
+  picker.SetDate(EncodeDate(2004, 8, 5));
+  Type("3");
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(picker.Date(), EncodeDate(2004, 8, 5));
+}
+
+TEST_F(DatePicker, ATextSetFromOutsideIsTheValue) {
+  picker.SetUnboundDataType(wwDTEdtDate);
+  picker.SetText("7/4/2004");
+  EXPECT_EQ(picker.Date(), EncodeDate(2004, 7, 4));
+  picker.SetText("horse");
+  EXPECT_EQ(picker.Text(), "7/4/2004");
+  picker.SetText("");
+  EXPECT_EQ(picker.Date(), 0);
+}
+
+// --- Field --------------------------------------------------------------------------------------------------
+
+TEST_F(DatePicker, WritesWhatItShowsWhenItIsLeft) {
+  const TDateTime moment = EncodeDate(2024, 6, 15) + EncodeTime(10, 30, 0);
+  Bind("Moment", moment);
+  picker.SetDisplayFormat("mm/dd/yyyy");
+  TField& field = table.FieldByName("Moment");
+  picker.SetFocus();
+  EXPECT_EQ(table.State(), dsBrowse);
+  Type("12/24/2024");
+  EXPECT_EQ(table.State(), dsEdit);
+  button.SetFocus();
+  EXPECT_EQ(field.AsDateTime(), EncodeDate(2024, 12, 24) + EncodeTime(10, 30, 0)) << "with the time it had";
+
+  picker.SetFocus();
+  TypeKey(VK_DELETE);
+  button.SetFocus();
+  EXPECT_TRUE(field.IsNull()) << "not the time alone";
+
+  picker.SetFocus();
+  Type("5");
+  TypeKey(VK_ESCAPE);
+  EXPECT_TRUE(button.CanFocus());
+  button.SetFocus();
+  EXPECT_TRUE(field.IsNull());
+
+  field.SetRequired(true);
+  picker.SetFocus();
+  Type("5/6/2024");
+  TypeKey(VK_HOME, with_shift);
+  TypeKey(VK_DELETE);
+  EXPECT_EQ(picker.Text(), "05/06/2024");
+  table.Post();
+  EXPECT_EQ(field.AsDateTime(), EncodeDate(2024, 5, 6)) << "also when the record is posted first";
+}
+
+TEST_F(DatePicker, ATimeFieldTellsMidnightFromNone) {
+  Bind("Hour", EncodeTime(10, 30, 0));
+  picker.SetFocus();
+  EXPECT_EQ(picker.Text(), "10:30 AM");
+  Type("12:00 am|");
+  EXPECT_FALSE(table.FieldByName("Hour").IsNull());
+  EXPECT_EQ(table.FieldByName("Hour").AsDateTime(), 0);
+  EXPECT_EQ(picker.Text(), "12:00 AM");
+  picker.SetFocus();
+  TypeKey(VK_DELETE);
+  button.SetFocus();
+  EXPECT_TRUE(table.FieldByName("Hour").IsNull());
+  EXPECT_EQ(picker.Text(), "");
+}
+
+TEST_F(DatePicker, RefusesWhatItMayNotChange) {
+  const TDateTime day = EncodeDate(2024, 6, 15);
+  Bind("Day", day);
+  auto try_all = [&] {
+    picker.SetFocus();
+    Type("1^");
+    TypeKey(VK_DELETE);
+    TypeKey('X', ctrl);
+    TypeKey(VK_F4);
+    EXPECT_FALSE(picker.IsDroppedDown());
+    EXPECT_EQ(picker.Text(), "6/15/2024");
+    EXPECT_EQ(table.State(), dsBrowse);
+    button.SetFocus();
+  };
+  picker.SetReadOnly(true);
+  try_all();
+  picker.SetReadOnly(false);
+  source.SetAutoEdit(false);
+  try_all();
+  source.SetAutoEdit(true);
+  picker.SetDataField("Missing");
+  picker.SetFocus();
+  Type("1");
+  EXPECT_EQ(picker.Text(), "");
+}
+
+TEST_F(DatePicker, ARefusedRecordKeepsTheFocus) {
+  Bind("Day", EncodeDate(2024, 6, 15));
+  table.FieldByName("Day").OnValidate = [](TField*) { throw EDatabaseError("No show on that day."); };
+  picker.SetFocus();
+  Type("7");
+  EXPECT_THROW(button.SetFocus(), EDatabaseError);
+  EXPECT_TRUE(picker.Focused());
+  EXPECT_EQ(picker.Text(), "7/15/2024");
+  TypeKey(VK_ESCAPE);
+  button.SetFocus();
+  EXPECT_TRUE(button.Focused());
+}
+
+// --- Mouse and calendar -------------------------------------------------------------------------------------
+
+struct TSeen : TwwPopupCalendar {  // only to reach HitAt
+  static TPoint Day(TwwPopupCalendar& calendar, int day) {
+    for (int y = 50; y < calendar.ClientHeight(); y += 4)
+      for (int x = 0; x < calendar.ClientWidth(); x += 4)
+        if (const TCalendarHit hit = (calendar.*&TSeen::HitAt)({x, y});
+            hit.Part == cpDay && hit.Day == day && hit.Month == DecodeDate(calendar.Date()).Month)
+          return {x, y};
+    return {};
+  }
+};
+
+TEST_F(DatePicker, AClickMarksThePartUnderIt) {
+  Edits("mm/dd/yyyy", EncodeDate(2004, 7, 4));
+  button.SetFocus();
+  Click(picker, TextWidth(picker.Font(), "07/0") + 6, 13);
+  EXPECT_EQ(picker.SelText(), "04");
+  TypeText("5");
+  EXPECT_EQ(picker.Text(), "07/05/2004");
+  DoubleClick(picker);
+  EXPECT_EQ(picker.SelText(), "07/05/2004");
+}
+
+TEST_F(DatePicker, TheCalendarChangesTheDateAtOnce) {
+  const TDateTime before = EncodeDate(2004, 1, 31) + EncodeTime(8, 0, 0);
+  Edits("", before, wwDTEdtDateTime);
+  TypeKey(VK_DOWN, alt);
+  ASSERT_TRUE(picker.IsDroppedDown());
+  EXPECT_TRUE(picker.Focused());
+  TypeKey(VK_NEXT);
+  EXPECT_EQ(picker.Date(), EncodeDate(2004, 2, 29));
+  TypeKey(VK_ESCAPE);
+  EXPECT_FALSE(picker.IsDroppedDown());
+  EXPECT_EQ(picker.DateTime(), before);
+
+  TypeKey(VK_F4);
+  TypeKey(VK_RIGHT);
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(picker.DateTime(), EncodeDate(2004, 2, 1) + EncodeTime(8, 0, 0));
+  TypeKey('Z', ctrl);
+  EXPECT_EQ(picker.DateTime(), before);
+
+  Click(picker, picker.Width() - 10, 13);
+  ASSERT_TRUE(picker.IsDroppedDown());
+  const TPoint at = TSeen::Day(*picker.Calendar(), 14);
+  Click(*picker.Calendar(), at.X, at.Y);
+  EXPECT_FALSE(picker.IsDroppedDown());
+  EXPECT_EQ(picker.Date(), EncodeDate(2004, 1, 14));
+
+  TypeKey(VK_F4);
+  Click(button);
+  EXPECT_FALSE(picker.IsDroppedDown()) << "pressed elsewhere";
+  Settle();
+  EXPECT_EQ(picker.Calendar(), nullptr) << "gone with the focus";
+}
+
+TEST_F(DatePicker, AFormMayCloseOverAnOpenCalendar) {
+  Edits("", EncodeDate(2004, 7, 4));
+  picker.OnCloseUp = [this](TObject*) { Post(form.get(), [this] { form.reset(); }); };
+  picker.DropDown();
+  Click(button);
+  Settle();
+  EXPECT_EQ(form, nullptr);
+  form.reset(new TForm(nullptr));
+  auto& other = *new TwwDBDateTimePicker(form.get());
+  other.SetParent(form.get());
+  form->Show();
+  other.SetFocus();
+  other.DropDown();
+  EXPECT_TRUE(other.IsDroppedDown());
+  form.reset();
+  Settle();
+}
+
+TEST_F(DatePicker, AnEmptyPickerOpensWithinItsLimits) {
+  struct {
+    TDateTime min, max, first;
+  } cases[] = {{0, 0, EncodeDate(2025, 6, 11)},
+               {EncodeDate(2026, 1, 2), 0, EncodeDate(2026, 1, 2)},
+               {0, EncodeDate(2020, 3, 4), EncodeDate(2020, 3, 4)}};
+  for (const auto& one : cases) {
+    Edits("", 0);
+    picker.SetMinDate(0);
+    picker.SetMaxDate(one.max);
+    picker.SetMinDate(one.min);
+    picker.DropDown();
+    EXPECT_EQ(picker.Date(), one.first);
+    EXPECT_TRUE(picker.Modified());
+    picker.CloseUp(false);
+    EXPECT_EQ(picker.Text(), "");
+  }
+  picker.SetMaxDate(0);
+  picker.SetAutoFillDateAndTime(true);
+  Edits("m/d/yyyy h:nn", 0, wwDTEdtDateTime);
+  picker.DropDown();
+  EXPECT_EQ(picker.DateTime(), clock.Now());
+}
+
+}  // namespace

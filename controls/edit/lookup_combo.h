@@ -1,0 +1,202 @@
+#pragma once
+
+#include "controls/edit/drop_down.h"
+#include "controls/edit/drop_down_edit.h"
+#include "controls/edit/lookup_list.h"
+#include "controls/grid/locate.h"
+#include "platform/ui/list_box.h"
+#include "platform/ui/timer.h"
+
+using TwwDBLookupComboStyle = TComboBoxStyle;  // csDropDown or csDropDownList
+
+enum TwwSeqSearchOption { ssoEnabled, ssoCaseSensitive };
+ENUM_NAMES(TwwSeqSearchOption, ssoEnabled, ssoCaseSensitive)
+using TwwSeqSearchOptions = TSet<TwwSeqSearchOption>;
+
+// The lookup table, the field and text to search, whether it is a stored key (and not typed), and whether the table
+// stands at such a record now.
+using TwwPerformSearchEvent = TEvent<TObject*, TDataSet*, const std::string&, const std::string&, bool, bool&>;
+// The lookup table, the dataset written to, and whether another record was chosen.
+using TNotifyCloseUpEvent = TEvent<TObject*, TDataSet*, TDataSet*, bool>;
+// The lookup table, the text, and whether to keep it.
+using TNotInListEvent = TEvent<TObject*, TDataSet*, const std::string&, bool&>;
+
+// Shows a record of one table by its name and stores its key in a field of another:
+//
+//   combo->SetDataSource(results);                 // results.HorseNum...
+//   combo->SetDataField("HorseNum");
+//   combo->SetLookupTable(horses);                 // ...names a record of horses
+//   combo->SetLookupField("HorseNum");
+//   combo->Selected().Add("Horse\t30\tHorse");     // the list's columns; the first one is what people read and type
+//   combo->SetStyle(csDropDownList);
+//   combo->SetAutoDropDown(true);                  // typing opens the list
+//
+// Without a data source the combo chooses the lookup table's own active record; without Selected, people read the key.
+//
+// The marked row of the open list is the one that Enter, Tab, a click elsewhere and leaving take. Typing marks the
+// first record that begins so. A text that leads to no record is gone when the combo is left, and the value is what it
+// was; only where people read the key itself does a csDropDown combo take any text. Showing a value moves the lookup
+// table to its record, unless somebody is editing there.
+class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
+  CLASS_OF(TwwDBCustomLookupCombo, TwwDBCustomCombo)
+ public:
+  explicit TwwDBCustomLookupCombo(TComponent* owner);
+  ~TwwDBCustomLookupCombo() override;
+
+  // --- Tables ----------------------------------------------------------------------------------------------
+  void SetDataSource(TDataSource* source);  // raises for one of the lookup table
+  TDataSet* LookupTable() const { return list_.LookupTable(); }
+  void SetLookupTable(TDataSet* table);
+  const std::string& LookupField() const { return list_.LookupField(); }  // a lookup field brings its own
+  void SetLookupField(const std::string& names);
+  TStrings& Selected() { return list_.Selected(); }  // lines as in grid_column.h
+  bool UseTFields() const { return list_.UseTFields(); }
+  void SetUseTFields(bool value) { list_.SetUseTFields(value); }
+  TStrings& ControlType() { return list_.ControlType(); }
+
+  // --- Value -----------------------------------------------------------------------------------------------
+  std::string GetDisplayValue() const { return Text(); }
+  const std::string& GetLookupValue() const { return list_.Chosen().Keys[0]; }
+  const std::string& GetLookupValue2() const { return list_.Chosen().Keys[1]; }
+  const std::string& GetLookupValue3() const { return list_.Chosen().Keys[2]; }
+
+  // Shows the record with that key. While the list of a combo without a data source is open, the list decides.
+  void SetLookupValue(const std::string& value);
+  void SetDisplayValue(const std::string& text);  // another text for the present record
+  void RefreshDisplay();                          // reads the record's text again
+
+  // --- Settings --------------------------------------------------------------------------------------------
+  TwwDBLookupComboStyle Style() const { return style_; }
+  void SetStyle(TwwDBLookupComboStyle style);
+  bool AllowClearKey() const { return allow_clear_key_; }  // Delete and Backspace empty a csDropDownList combo
+  void SetAllowClearKey(bool value) { allow_clear_key_ = value; }
+  bool AutoDropDown() const { return auto_drop_down_; }
+  void SetAutoDropDown(bool value) { auto_drop_down_ = value; }
+  bool ShowMatchText() const { return show_match_text_; }  // completes what is typed
+  void SetShowMatchText(bool value) { show_match_text_ = value; }
+  bool Navigator() const { return navigator_; }  // shows the lookup table's active record, wherever it moves
+  void SetNavigator(bool value);
+  int SearchDelay() const { return search_delay_; }  // milliseconds from the last key to the search; 0: 200
+  void SetSearchDelay(int milliseconds) { search_delay_ = std::max(milliseconds, 0); }
+  TwwSeqSearchOptions SeqSearchOptions() const { return search_options_; }
+  void SetSeqSearchOptions(TwwSeqSearchOptions options) { search_options_ = options; }
+
+  int DropDownCount() const { return drop_down_count_; }  // rows that show at a time
+  void SetDropDownCount(int count) { drop_down_count_ = count; }
+  int DropDownWidth() const { return drop_down_width_; }  // 0: as wide as the columns, and never below the combo's
+  void SetDropDownWidth(int width) { drop_down_width_ = width; }
+  TLeftRight DropDownAlignment() const { return drop_down_alignment_; }
+  void SetDropDownAlignment(TLeftRight alignment) { drop_down_alignment_ = alignment; }
+  TwwDropDownGridOptions& DropDownGridOptions() { return grid_options_; }
+  TwwDBLookupListOptions Options() const { return list_.Options(); }
+  void SetOptions(TwwDBLookupListOptions options) { list_.SetOptions(options); }
+  TImageList* ImageList() const { return list_.ImageList(); }
+  void SetImageList(TImageList* images) { list_.SetImageList(images); }
+
+  // Stored only.
+  bool OrderByDisplay() const { return order_by_display_; }
+  void SetOrderByDisplay(bool value) { order_by_display_ = value; }
+  bool PreciseEditRegion() const { return precise_edit_region_; }
+  void SetPreciseEditRegion(bool value) { precise_edit_region_ = value; }
+  bool ControlInfoInDataset() const { return control_info_in_dataset_; }
+  void SetControlInfoInDataset(bool value) { control_info_in_dataset_ = value; }
+
+  // --- The list --------------------------------------------------------------------------------------------
+  void DropDown() override;
+  void CloseUp(bool accept) override;  // accept: takes the marked record, and writes it
+  bool IsDroppedDown() const override { return drop_down_.Shown(); }
+
+  TNotifyEvent OnBeforeDropDown;  // may still choose or open the lookup table
+  TNotifyEvent OnDropDown;
+  TNotifyCloseUpEvent OnCloseUp;
+  TNotInListEvent OnNotInList;                  // may add the record that was typed
+  TwwPerformSearchEvent OnPerformCustomSearch;  // in place of searching the lookup table
+
+  bool GetMappedDisplayText(const std::string& value, std::string& text) override;
+  void Reset() override;
+  void Loaded() override;
+  TRole Role() const override { return rlComboBox; }
+
+ protected:
+  bool CanTypeText() const override { return IsDroppedDown() || style_ == csDropDown; }
+  bool IsTextEditable() const override { return CanTypeText() || auto_drop_down_; }
+  void DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text) override;
+  void DataChange() override;
+  void UpdateData() override;
+  void Change() override;
+
+  void Exit() override;
+  void DoExit() override;
+  void FocusLost() override;
+  void CancelMode(TControl* sender) override;
+  void DoCut() override;
+  void DoPaste() override;
+  void DoUndo() override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseMove(TShiftState shift, int x, int y) override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
+  bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
+  bool ChildKey(int key, TShiftState shift) override;
+  void KeyDown(int& key, TShiftState shift) override;
+  void KeyPress(char& key) override;
+
+  // Makes the first record active whose field has that text, or begins with it.
+  virtual bool SearchLookupTable(const std::string& value, const std::string& field, TwwLocateMatchType match,
+                                 bool stored_key);
+  virtual void SearchTypedText();  // marks the record that was typed
+
+ private:
+  friend class TwwPopupGrid;
+
+  // Field and record
+  bool CanChoose() const;
+  bool ReadsKey() const;  // people read the key itself
+  bool TakesAnyText() const { return style_ == csDropDown && ReadsKey(); }
+  bool MayBeEmpty() const { return allow_clear_key_ || TakesAnyText(); }
+  std::vector<TField*> StoredFields() const;
+  TwwLookupRecord FindRecord(const TwwLookupRecord::TKeys& keys);
+  void ShowRecord(const TwwLookupRecord& record);
+  void PutText(const std::string& text);
+  bool Take(const TwwLookupRecord& record);
+  void LookupTableOpened();
+  void LookupRecordChanged();
+
+  // Typing
+  void TextTyped();
+  void ForgetTyping();
+  bool FindTyped(const std::string& text, TwwLookupRecord& record);
+  void SettleText();
+  void Restore();
+
+  // List
+  void GoOn(int key);
+  void ListClick();
+  void RememberPlace();
+  void ReturnToPlace();
+  void SearchTimeOut(TObject*) { SearchTypedText(); }
+
+  TwwPopupGrid& list_;
+  TTimer& search_timer_;
+  TwwDropDown drop_down_{*this, [this] { CloseUp(true); }};
+  TwwDropDownGridOptions grid_options_;
+  TwwLookupRecord saved_;  // what a refused text and Escape bring back
+  TBookmark place_;        // of the lookup table, before the user went through it
+  TwwDBLookupComboStyle style_ = csDropDown;
+  TLeftRight drop_down_alignment_ = taLeftJustify;
+  TwwSeqSearchOptions search_options_{ssoEnabled};
+  int drop_down_count_ = 8, drop_down_width_ = 0, search_delay_ = 0;
+  bool allow_clear_key_ = false, auto_drop_down_ = false, show_match_text_ = false, navigator_ = false,
+       order_by_display_ = true, precise_edit_region_ = false, control_info_in_dataset_ = true;
+  bool typed_ = false;     // the text was typed, and stands for no record yet
+  bool searched_ = false;  // for it, since the last change
+  bool found_ = false;     // and found one
+  bool erasing_ = false, placing_ = false, writing_ = false, opening_ = false, closing_ = false, leaving_ = false,
+       searching_ = false, dragging_ = false;
+  bool hints_before_ = true;
+};
+
+class TwwDBLookupCombo : public TwwDBCustomLookupCombo {
+  CLASS_OF(TwwDBLookupCombo, TwwDBCustomLookupCombo)
+ public:
+  using TwwDBCustomLookupCombo::TwwDBCustomLookupCombo;
+};

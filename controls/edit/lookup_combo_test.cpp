@@ -1,0 +1,678 @@
+#include "controls/edit/lookup_combo.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/data/memory_dataset.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+constexpr TShiftState alt{ssAlt}, ctrl{ssCtrl};
+
+// A result that names its horse, and a button to leave the combo for.
+struct Lookup : testing::Test {
+  TTestClock clock;
+  TOwned<TForm> form{new TForm(nullptr)};
+  TMemoryDataSet &horses = *new TMemoryDataSet(form.get()), &results = *new TMemoryDataSet(form.get());
+  TDataSource& source = *new TDataSource(form.get());
+  TwwDBLookupCombo& combo = *new TwwDBLookupCombo(form.get());
+  TButton& button = *new TButton(form.get());
+
+  Lookup() {
+    form->SetBounds(100, 100, 400, 400);
+    combo.SetParent(form.get());
+    combo.SetBounds(10, 30, 220, 26);
+    combo.Frame().SetEnabled(true);
+    button.SetParent(form.get());
+    button.SetBounds(300, 30, 60, 26);
+
+    horses.FieldDefs().Add({"HorseNum", ftInteger});
+    horses.FieldDefs().Add({"Horse", ftString, 30});
+    int number = 10;
+    for (const char* name : {"Biscuit", "Clover", "Domino", "Moonlight", "Star", "Starlight", "Thunder"})
+      horses.AddRecord({++number, name});
+    horses.Open();
+    results.FieldDefs().Add({"HorseNum", ftInteger});
+    results.FieldDefs().Add({"JudgeNum1", ftInteger});
+    results.FieldDefs().Add({"JudgeNum2", ftInteger});
+    results.AddRecord({12, 13, {}});
+    results.AddRecord({15, 11, 99});
+    results.Open();
+    source.SetDataSet(&results);
+
+    // As the record book's forms have them.
+    combo.SetDataSource(&source);
+    combo.SetDataField("HorseNum");
+    combo.SetLookupTable(&horses);
+    combo.SetLookupField("HorseNum");
+    combo.Selected().Add("Horse\t25\tHorse");
+    combo.SetUseTFields(false);
+    combo.SetStyle(csDropDownList);
+    combo.SetAutoDropDown(true);
+  }
+  void SetUp() override { TakeErrors(); }
+  void TearDown() override { EXPECT_THAT(TakeErrors(), IsEmpty()); }
+
+  void Show() {
+    form->Show();
+    combo.SetFocus();
+    Settle();
+  }
+  TwwPopupGrid& List() {
+    for (TComponent* one : combo.Components())
+      if (auto* list = dynamic_cast<TwwPopupGrid*>(one)) return *list;
+    throw EInvalidOperation("no list");
+  }
+  std::string Horse() { return results.FieldByName("HorseNum").AsString(); }
+  std::string Marked() { return List().Chosen().Display; }
+  void ClickRow(int row) { Click(List(), 20, row * List().DefaultRowHeight() + 5); }
+};
+
+TEST_F(Lookup, ShowsTheRecordOfTheField) {
+  Show();
+  EXPECT_EQ(combo.Text(), "Clover");
+  results.Next();
+  EXPECT_EQ(combo.Text(), "Star");
+  EXPECT_EQ(combo.GetLookupValue(), "15");
+
+  // One combo for six judges.
+  combo.SetDataField("JudgeNum1");
+  EXPECT_EQ(combo.Text(), "Biscuit");
+  combo.SetDataField("JudgeNum2");
+  EXPECT_EQ(combo.Text(), "") << "99 is nobody";
+  Click(button);
+  EXPECT_EQ(results.FieldByName("JudgeNum2").AsInteger(), 99) << "and stays";
+  results.Prior();
+  EXPECT_EQ(combo.GetDisplayValue(), "");
+
+  combo.SetDataField("HorseNum");
+  horses.Close();
+  horses.Open();
+  EXPECT_EQ(combo.Text(), "Clover");
+  horses.Edit();
+  horses.FieldByName("Horse").SetAsString("Red Clover");
+  horses.Post();
+  EXPECT_EQ(combo.Text(), "Red Clover") << "renamed";
+  EXPECT_EQ(results.State(), dsBrowse);
+}
+
+TEST_F(Lookup, TypingFindsTheRecord) {
+  Show();
+  TypeText("s");
+  ASSERT_TRUE(combo.IsDroppedDown());
+  EXPECT_EQ(combo.Text(), "s");
+  EXPECT_EQ(Marked(), "Star");
+  const int before = horses.ReadCount();
+  TypeText("tarl");
+  EXPECT_EQ(Marked(), "Star");
+  EXPECT_EQ(horses.ReadCount(), before) << "one search for each pause";
+  clock.Advance(200);
+  EXPECT_EQ(Marked(), "Starlight");
+  TypeKey(VK_RETURN);
+  EXPECT_FALSE(combo.IsDroppedDown());
+  EXPECT_EQ(combo.Text(), "Starlight");
+  EXPECT_EQ(Horse(), "16") << "written at once";
+
+  for (const int leave : {VK_TAB, VK_RETURN, VK_F4}) {
+    combo.SetFocus();
+    combo.SelectAll();
+    TypeText("moo");
+    TypeKey(leave);
+    EXPECT_EQ(combo.Text(), "Moonlight") << leave;
+    EXPECT_EQ(Horse(), "14") << leave;
+    EXPECT_FALSE(combo.IsDroppedDown());
+    combo.SetFocus();
+    combo.SelectAll();
+    TypeText("dom");
+    Click(button);
+    EXPECT_EQ(combo.Text(), "Domino");
+    EXPECT_EQ(Horse(), "13");
+  }
+}
+
+TEST_F(Lookup, ATextWithoutRecordBringsTheValueBack) {
+  Show();
+  horses.Last();  // the shared table stands anywhere
+  for (const char* text : {"zz", "starx", ""}) {
+    combo.SetFocus();
+    combo.SelectAll();
+    TypeText(*text ? text : "s");
+    if (!*text) TypeKey(VK_BACK);
+    clock.Advance(300);
+    EXPECT_EQ(Marked(), "Clover") << "what leaving takes";
+    Click(button);
+    EXPECT_EQ(combo.Text(), "Clover") << text;
+    EXPECT_EQ(Horse(), "12") << text;
+  }
+  EXPECT_THAT(ShownHint(), IsEmpty());
+  combo.SetFocus();
+  TypeText("zz");
+  TypeKey(VK_TAB);
+  EXPECT_THAT(ShownHint(), HasSubstr("'zz' is not in the list"));
+  EXPECT_TRUE(button.Focused());
+}
+
+TEST_F(Lookup, AWholeNameMeansThatRecord) {
+  horses.AddRecord({30, "Moon"});  // behind Moonlight
+  horses.AddRecord({31, "Star"});  // another one
+  horses.Refresh();
+  Show();
+  TypeText("moon");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Horse(), "30");
+  results.FieldByName("HorseNum").SetAsInteger(31);
+  EXPECT_EQ(combo.Text(), "Star");
+  TypeText("star");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Horse(), "31") << "the same name again is the same horse";
+}
+
+TEST_F(Lookup, LeavingInAnyWayTakesTheMarkedRow) {
+  Show();
+  TypeText("dom");
+  button.SetFocus();  // by the program
+  EXPECT_FALSE(combo.IsDroppedDown());
+  EXPECT_EQ(Horse(), "13");
+  results.Post();
+
+  combo.SetFocus();
+  TypeText("bis");
+  results.Post();
+  EXPECT_EQ(Horse(), "11") << "posted while it is typed";
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(combo.Text(), "Biscuit");
+
+  combo.SetStyle(csDropDown);
+  combo.SetAutoDropDown(false);
+  TypeKey(VK_F4);
+  TypeText("moo");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Horse(), "14") << "before the search was due";
+
+  // Without a field the combo keeps its choice itself.
+  combo.SetDataSource(nullptr);
+  for (const char* text : {"Star", "zz"}) {
+    combo.SetFocus();
+    combo.SelectAll();
+    TypeText(text);
+    Click(button);
+    EXPECT_EQ(combo.Text(), "Star") << text;
+    EXPECT_EQ(combo.GetLookupValue(), "15") << text;
+  }
+}
+
+TEST_F(Lookup, KeysGoThroughTheList) {
+  Show();
+  for (const auto& [key, shift] : std::initializer_list<std::pair<int, TShiftState>>{{VK_F4, {}}, {VK_DOWN, alt}}) {
+    TypeKey(key, shift);
+    ASSERT_TRUE(combo.IsDroppedDown());
+    EXPECT_EQ(Marked(), "Clover");
+    TypeKey(VK_DOWN);
+    TypeKey(VK_DOWN);
+    EXPECT_EQ(Marked(), "Moonlight");
+    EXPECT_EQ(results.State(), dsBrowse) << "not before it is accepted";
+    TypeKey(VK_ESCAPE);
+    EXPECT_FALSE(combo.IsDroppedDown());
+    EXPECT_EQ(combo.Text(), "Clover");
+    EXPECT_EQ(results.State(), dsBrowse);
+  }
+  TypeKey(VK_F4);
+  TypeKey(VK_NEXT);
+  MoveMouse(combo);
+  TurnWheel(1);
+  EXPECT_EQ(Marked(), "Starlight");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Horse(), "16");
+
+  TypeKey(VK_UP);
+  EXPECT_EQ(combo.Text(), "Star") << "also while it is closed";
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(combo.Text(), "Starlight");
+  TypeKey(VK_UP);
+  TypeKey('Z', ctrl);
+  EXPECT_EQ(combo.Text(), "Starlight");
+  TypeKey(VK_UP);
+  Click(button);
+  EXPECT_EQ(Horse(), "15");
+
+  // Nothing is erased by the way, unless it may be.
+  combo.SetFocus();
+  TypeKey(VK_DELETE);
+  TypeKey(VK_BACK);
+  TypeKey('X', ctrl);
+  EXPECT_EQ(combo.Text(), "Star");
+  combo.SetAllowClearKey(true);
+  TypeKey(VK_DELETE);
+  EXPECT_EQ(combo.Text(), "");
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(combo.Text(), "Star");
+  TypeKey(VK_BACK);
+  Click(button);
+  EXPECT_TRUE(results.FieldByName("HorseNum").IsNull());
+  combo.SetFocus();
+  TypeKey(VK_F4);
+  TypeKey(VK_DOWN);
+  EXPECT_EQ(Marked(), "Biscuit") << "the first one";
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Horse(), "11");
+}
+
+TEST_F(Lookup, TheMouseChooses) {
+  Show();
+  Click(combo, 20, 13);
+  ASSERT_TRUE(combo.IsDroppedDown()) << "on the text";
+  ClickRow(4);
+  EXPECT_FALSE(combo.IsDroppedDown());
+  EXPECT_EQ(combo.Text(), "Star");
+  EXPECT_EQ(Horse(), "15");
+
+  Click(combo, 220 - 10, 13);
+  ASSERT_TRUE(combo.IsDroppedDown()) << "on the button";
+  Click(combo, 220 - 10, 13);
+  EXPECT_FALSE(combo.IsDroppedDown());
+  EXPECT_EQ(Horse(), "15");
+
+  // Pressed on the text, released in the list.
+  MoveMouse(combo, 20, 13);
+  PressMouse();
+  ASSERT_TRUE(combo.IsDroppedDown());
+  MoveMouse(combo, 25, 15);
+  EXPECT_EQ(combo.SelText(), "Star");
+  MoveMouse(List(), 20, 5);
+  MoveMouse(List(), 20, 18 + 5);
+  ReleaseMouse();
+  EXPECT_FALSE(combo.IsDroppedDown());
+  EXPECT_EQ(Horse(), "12");
+
+  Click(combo, 20, 13);
+  TypeKey(VK_DOWN);
+  Click(*form, 20, 300);
+  EXPECT_FALSE(combo.IsDroppedDown()) << "elsewhere";
+  EXPECT_EQ(Horse(), "13") << "takes the marked row";
+}
+
+TEST_F(Lookup, TheListFitsItsRecords) {
+  Show();
+  combo.DropDown();
+  EXPECT_EQ(List().ClientToScreen({0, 0}) - TPoint(1, 1), combo.ClientToScreen({0, 26})) << "flush below";
+  EXPECT_EQ(List().Height(), 7 * 18 + 2);
+  EXPECT_EQ(List().Width(), 220);
+  EXPECT_FALSE(List().ShowVertScrollBar());
+  EXPECT_FALSE(Application().ShowHint);
+  combo.CloseUp(false);
+  EXPECT_TRUE(Application().ShowHint);
+
+  combo.SetDropDownCount(4);
+  combo.DropDown();
+  EXPECT_EQ(List().Height(), 4 * 18 + 2);
+  EXPECT_TRUE(List().ShowVertScrollBar());
+  EXPECT_EQ(List().VisibleRowCount(), 4);
+  MoveMouse(List());
+  TurnWheel(-1);
+  EXPECT_EQ(Marked(), "Clover") << "scrolling chooses nothing";
+  combo.CloseUp(true);
+  EXPECT_EQ(Horse(), "12");
+  EXPECT_EQ(results.State(), dsBrowse);
+
+  combo.SetDropDownCount(9);
+  combo.SetOptions({loFixedDropDownHeight, loTitles, loRowLines});
+  combo.SetDropDownWidth(300);
+  combo.SetDropDownAlignment(taRightJustify);
+  combo.DropDown();
+  EXPECT_EQ(List().ClientHeight(), List().RowHeight(0) + 9 * 20) << List().RowsThatFit();
+  EXPECT_EQ(List().RowsThatFit(), 9);
+  EXPECT_EQ(List().Left() + 300, combo.ClientToScreen({0, 0}).X + 220);
+  combo.CloseUp(false);
+
+  form->SetTop(Screen().WorkArea().Bottom - 100);
+  combo.DropDown();
+  EXPECT_EQ(List().BoundsRect().Bottom, combo.ClientToScreen({0, 0}).Y) << "above";
+  combo.CloseUp(false);
+}
+
+// The date selectors: the list is the very table that the window shows.
+TEST_F(Lookup, WithoutDataSourceItMovesTheTable) {
+  combo.SetDataSource(nullptr);
+  combo.SetLookupField("");
+  combo.Selected().Clear();
+  combo.SetUseTFields(true);
+  combo.SetReadOnly(true);
+  auto& diary = *new TMemoryDataSet(form.get());
+  diary.FieldDefs().Add({"Date", ftDate});
+  diary.FieldDefs().Add({"Text", ftString, 20});
+  for (int day : {0, 5, 5, 9}) diary.AddRecord({TVariant::OfDate(45000 + day), "Entry"});
+  diary.Open();
+  auto& window = *new TDataSource(form.get());
+  auto date = [&] { return diary.FieldByName("Date").AsString(); };
+  window.OnDataChange = [&](TObject*, TField*) { combo.SetLookupValue(date()); };
+  combo.SetLookupTable(&diary);
+  combo.SetLookupField("Date");
+  window.SetDataSet(&diary);
+  const std::string first = date();
+  EXPECT_EQ(combo.Text(), first);
+  Show();
+  diary.Next();
+  EXPECT_EQ(combo.Text(), date());
+  EXPECT_NE(combo.Text(), first);
+  diary.Prior();
+
+  Click(combo, 20, 13);
+  ASSERT_TRUE(combo.IsDroppedDown());
+  EXPECT_EQ(List().FieldCount(), 1);
+  ClickRow(2);
+  EXPECT_EQ(diary.RecNo(), 3);
+  EXPECT_EQ(combo.Text(), date());
+
+  TypeText("4");
+  EXPECT_TRUE(combo.IsDroppedDown()) << "a key opens it, but is no text";
+  EXPECT_EQ(combo.Text(), date());
+  TypeKey(VK_UP);
+  EXPECT_EQ(diary.RecNo(), 2) << "the same day";
+  TypeKey(VK_UP);
+  EXPECT_EQ(combo.Text(), first);
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(diary.RecNo(), 3) << "where it was";
+  EXPECT_EQ(combo.Text(), date());
+  TypeKey(VK_DOWN);
+  EXPECT_EQ(diary.RecNo(), 4);
+  EXPECT_EQ(combo.Text(), date());
+
+  combo.SetDropDownCount(2);
+  TypeKey(VK_F4);
+  MoveMouse(List());
+  TurnWheel(3);
+  EXPECT_EQ(diary.RecNo(), 1) << "looking around";
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(diary.RecNo(), 4);
+
+  // A new entry gets its date while it is written: that must not post it.
+  diary.Insert();
+  diary.FieldByName("Date").SetAsDateTime(45000);
+  EXPECT_EQ(diary.State(), dsInsert);
+  EXPECT_EQ(combo.Text(), date());
+  diary.Cancel();
+}
+
+TEST_F(Lookup, ShowingAValueLeavesAnEditedTableAlone) {
+  Show();
+  horses.Append();
+  results.Next();
+  EXPECT_EQ(horses.State(), dsInsert);
+  horses.Cancel();
+  combo.RefreshDisplay();
+  EXPECT_EQ(combo.Text(), "Star");
+}
+
+TEST_F(Lookup, ATypedKeyIsStored) {
+  combo.Selected().Clear();
+  combo.SetStyle(csDropDown);
+  combo.SetAutoDropDown(false);
+  Show();
+  EXPECT_EQ(combo.Text(), "12");
+  TypeText("77x");
+  EXPECT_EQ(combo.Text(), "77") << "as the field takes it";
+  Click(button);
+  EXPECT_EQ(Horse(), "77");
+  EXPECT_EQ(combo.Text(), "77");
+  combo.SetFocus();
+  combo.SelectAll();
+  TypeKey(VK_DELETE);
+  Click(button);
+  EXPECT_TRUE(results.FieldByName("HorseNum").IsNull());
+}
+
+TEST_F(Lookup, CompletesWhatIsTyped) {
+  combo.SetStyle(csDropDown);
+  combo.SetAutoDropDown(false);
+  combo.SetShowMatchText(true);
+  Show();
+  TypeText("mo");
+  EXPECT_EQ(combo.Text(), "Moonlight");
+  EXPECT_EQ(combo.SelText(), "onlight");
+  TypeKey(VK_BACK);
+  EXPECT_EQ(combo.Text(), "Mo");
+  Click(button);
+  EXPECT_EQ(Horse(), "14");
+  combo.SetFocus();
+  SetClipboardText("thunder\nstorm");
+  combo.SelectAll();
+  TypeKey('V', ctrl);
+  Click(button);
+  EXPECT_EQ(combo.Text(), "Thunder");
+  EXPECT_EQ(Horse(), "17");
+}
+
+TEST_F(Lookup, AsksAboutWhatIsNotThere) {
+  int asked = 0;
+  bool add = false;
+  std::vector<bool> closed;
+  combo.OnCloseUp = [&](TObject*, TDataSet*, TDataSet* written, bool changed) {
+    EXPECT_EQ(written, &results);
+    closed.push_back(changed);
+  };
+  combo.OnNotInList = [&](TObject*, TDataSet* table, const std::string& text, bool& accept) {
+    ++asked;
+    accept = add;
+    if (!add) return;
+    table->Append();
+    table->SetFieldValues("HorseNum;Horse", {50, text});
+    table->Post();
+  };
+  Show();
+  TypeText("Comet");
+  Click(button);
+  EXPECT_EQ(combo.Text(), "Clover");
+  EXPECT_EQ(asked, 1);
+  add = true;
+  combo.SetFocus();
+  TypeText("Comet");
+  TypeKey(VK_TAB);
+  EXPECT_EQ(asked, 2);
+  EXPECT_EQ(combo.Text(), "Comet");
+  EXPECT_EQ(Horse(), "50");
+  EXPECT_THAT(closed, ElementsAre(false, true));
+
+  // Also where any text is taken, and some record begins like that.
+  combo.Selected().Clear();
+  combo.SetStyle(csDropDown);
+  add = false;
+  combo.SetFocus();
+  combo.SelectAll();
+  TypeText("1");
+  Click(button);
+  EXPECT_EQ(asked, 3);
+  EXPECT_EQ(Horse(), "50");
+  EXPECT_TRUE(Application().ShowHint);
+}
+
+TEST_F(Lookup, OthersMaySearch) {
+  std::vector<std::string> asked;
+  combo.OnPerformCustomSearch = [&](TObject*, TDataSet* table, const std::string& field, const std::string& value,
+                                    bool stored_key, bool& found) {
+    asked.push_back(field + (stored_key ? "=" : "~") + value);
+    found = stored_key ? table->Locate(field, {value}) : table->Locate("Horse", {"Domino"});
+  };
+  Show();
+  TypeText("d");
+  EXPECT_EQ(Marked(), "Domino");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Horse(), "13");
+  EXPECT_THAT(asked, testing::Contains("Horse~d"));
+}
+
+TEST_F(Lookup, ALookupFieldStoresAllItsKeys) {
+  auto& classes = *new TMemoryDataSet(form.get());
+  classes.FieldDefs().Add({"Ring", ftInteger});
+  classes.FieldDefs().Add({"Number", ftInteger});
+  classes.FieldDefs().Add({"Class", ftString, 20});
+  classes.AddRecord({1, 1, "Trail"});
+  classes.AddRecord({1, 2, "Hunter"});
+  classes.AddRecord({2, 1, "Jumper"});
+  classes.Open();
+  auto& rides = *new TMemoryDataSet(form.get());
+  rides.FieldDefs().Add({"Ring", ftInteger});
+  rides.FieldDefs().Add({"Number", ftInteger});
+  rides.AddRecord({1, 2});
+  for (const char* name : {"Ring", "Number"}) {
+    auto* field = new TIntegerField(&rides);
+    field->SetFieldName(name);
+    field->SetDataSet(&rides);
+  }
+  auto* field = new TStringField(&rides);
+  field->SetFieldName("ClassName");
+  field->SetFieldKind(fkLookup);
+  field->SetSize(20);
+  field->SetKeyFields("Ring;Number");
+  field->SetLookupKeyFields("Ring;Number");
+  field->SetLookupResultField("Class");
+  field->SetLookupDataSet(&classes);
+  field->SetDataSet(&rides);
+  rides.Open();
+
+  combo.SetDataSource(nullptr);
+  combo.SetLookupField("");
+  combo.Selected().Clear();
+  source.SetDataSet(&rides);
+  combo.SetDataField("ClassName");
+  combo.SetLookupTable(&classes);
+  combo.SetDataSource(&source);
+  EXPECT_EQ(combo.LookupField(), "Ring;Number");
+  Show();
+  EXPECT_EQ(combo.Text(), "Hunter");
+  TypeText("ju");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(combo.Text(), "Jumper");
+  EXPECT_EQ(rides.FieldByName("Ring").AsInteger(), 2);
+  EXPECT_EQ(rides.FieldByName("Number").AsInteger(), 1);
+  rides.Post();
+  EXPECT_EQ(combo.Text(), "Jumper");
+}
+
+TEST_F(Lookup, Refusals) {
+  EXPECT_THROW(combo.SetLookupTable(&results), EInvalidOperation);
+  source.SetDataSet(&results);
+  TDataSource& wrong = *new TDataSource(form.get());
+  wrong.SetDataSet(&horses);
+  EXPECT_THROW(combo.SetDataSource(&wrong), EInvalidOperation);
+  EXPECT_THROW(combo.SetLookupField("Nothing"), EInvalidOperation);
+  combo.SetLookupField("HorseNum");
+  Show();
+
+  combo.SetReadOnly(true);
+  TypeText("s");
+  TypeKey(VK_DOWN);
+  TypeKey(VK_F4);
+  ASSERT_TRUE(combo.IsDroppedDown()) << "one may look";
+  TypeKey(VK_DOWN);
+  ClickRow(5);
+  EXPECT_EQ(combo.Text(), "Clover");
+  EXPECT_EQ(results.State(), dsBrowse);
+  combo.SetReadOnly(false);
+
+  // A field that refuses its value.
+  results.FieldByName("HorseNum").OnValidate = [](TField* field) {
+    if (field->AsInteger() == 15) throw EDatabaseError("Not this horse");
+  };
+  TypeText("star");
+  Click(button);
+  EXPECT_THAT(TakeErrors(), testing::Each(HasSubstr("Not this horse")));
+  EXPECT_TRUE(combo.Focused());
+  EXPECT_EQ(combo.Text(), "Star");
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(combo.Text(), "Clover");
+  Click(button);
+  EXPECT_TRUE(button.Focused());
+
+  combo.SetLookupTable(nullptr);
+  combo.SetFocus();
+  std::string message;
+  AnswerModal([&](TCustomForm& box) {
+    for (TComponent* one : box.Components())
+      if (auto* label = dynamic_cast<TControl*>(one)) message += label->Caption();
+    box.SetModalResult(mrOk);
+  });
+  TypeKey(VK_F4);
+  EXPECT_THAT(message, HasSubstr("No lookup table specified!"));
+}
+
+TEST_F(Lookup, FollowsItsTableAsNavigator) {
+  combo.SetDataSource(nullptr);
+  combo.SetNavigator(true);
+  Show();
+  horses.Last();
+  EXPECT_EQ(combo.Text(), "Thunder");
+}
+
+TEST_F(Lookup, ListAlone) {
+  auto& list = *new TwwDBLookupList(form.get());
+  list.SetParent(form.get());
+  list.SetBounds(10, 100, 200, 100);
+  list.SetLookupTable(&horses);
+  list.SetLookupField("HorseNum");
+  list.Selected().Add("Horse\t20\tHorse");
+  list.SetDataField("HorseNum");
+  list.SetDataSource(&source);
+  form->Show();
+  EXPECT_EQ(list.GetDisplayValue(), "Clover");
+  Click(list, 20, 5);
+  EXPECT_TRUE(list.Focused());
+  const std::string first = list.GetLookupValue();
+  TypeKey(VK_DOWN);
+  EXPECT_NE(list.GetLookupValue(), first);
+  const std::string chosen = list.GetLookupValue();
+  Click(button);
+  EXPECT_EQ(Horse(), chosen);
+}
+
+TEST_F(Lookup, EditsTheCellsOfAGrid) {
+  auto& grid = *new TwwDBGrid(form.get());
+  grid.SetParent(form.get());
+  grid.SetBounds(10, 100, 300, 200);
+  combo.SetName("HorseCombo");
+  grid.ControlType().Add("HorseNum;LookupCombo;HorseCombo;F");
+  grid.SetDataSource(&source);
+  form->Show();
+  auto key = [](int which) {
+    TypeKey(which);
+    Settle();
+  };
+  grid.SetFocus();
+  Settle();
+  EXPECT_EQ(grid.AccessibleText(1, 1), "Clover");
+  EXPECT_EQ(grid.AccessibleText(1, 2), "Star");
+  TypeText("moo");
+  Settle();
+  ASSERT_TRUE(combo.IsDroppedDown());
+  key(VK_UP);
+  EXPECT_EQ(Marked(), "Domino") << "the open list has the arrows";
+  key(VK_RETURN);
+  EXPECT_EQ(grid.AccessibleText(1, 1), "Domino");
+  key(VK_DOWN);
+  EXPECT_EQ(results.RecNo(), 2) << "and the grid has them again";
+  EXPECT_EQ(combo.Text(), "Star");
+  results.Prior();
+  EXPECT_EQ(Horse(), "13");
+}
+
+TEST_F(Lookup, ComesFromADescription) {
+  TOwned<TForm> described(new TForm(nullptr));
+  const std::string text =
+      "TForm Main 0 0 300 200\n"
+      "  TwwDBLookupCombo Horse 10 10 150 26 Style=csDropDownList AutoDropDown=yes UseTFields=no "
+      "Selected=(\"Horse\\t30\\tHorse\") LookupField=HorseNum Frame.Enabled=yes\n";
+  ReadDescription(*described, text);
+  auto* box = dynamic_cast<TwwDBLookupCombo*>(described->FindComponent("Horse"));
+  ASSERT_NE(box, nullptr);
+  EXPECT_EQ(box->Selected()[0], "Horse\t30\tHorse");
+  const std::string written = WriteDescription(*described);
+  TOwned<TForm> again(new TForm(nullptr));
+  ReadDescription(*again, written);
+  EXPECT_EQ(WriteDescription(*again), written);
+}
+
+}  // namespace

@@ -1,0 +1,126 @@
+// How the list of a lookup combo opens and closes.
+#include "controls/edit/lookup_combo.h"
+#include "controls/grid/component_routines.h"
+#include "controls/grid/meanwhile.h"
+#include "platform/ui/application.h"
+#include "platform/ui/dialogs.h"
+
+// --- Opening ------------------------------------------------------------------------------------------------
+
+void TwwDBCustomLookupCombo::DropDown() {
+  if (IsDroppedDown() || opening_) return;
+  TMeanwhile opening(opening_, true);
+  OnBeforeDropDown(this);
+  TDataSet* table = LookupTable();
+  if (!table) {
+    MessageDlg("No lookup table specified!", mtWarning, {mrOk});
+    return;
+  }
+  if (!list_.KeyField() || table->IsEmpty()) return;
+
+  RememberPlace();
+  if (typed_)
+    SearchTypedText();
+  else if (!list_.LocateLookupRecord() && DataSource())
+    table->First();
+  if (UseTFields() && Selected().Count() > 0) {
+    try {
+      ApplySelectedToFields(*table, Selected());
+    } catch (const EConvertError&) {  // a width that is no number: the fields stay as they are
+    }
+  }
+  OnDropDown(this);
+  if (!list_.KeyField()) return;
+
+  list_.Font() = Font();
+  list_.SetColor(grid_options_.Color());
+  list_.SetTitleLines(grid_options_.TitleLines());
+  list_.SetTitleAlignment(grid_options_.TitleAlignment());
+  list_.Fit(std::max(drop_down_count_, 1), drop_down_width_, Width());
+  drop_down_.Show(list_);
+  if (drop_down_alignment_ == taRightJustify)
+    list_.SetLeft(ClientToScreen({0, 0}).X - ClientArea().Left + Width() - list_.Width());
+  hints_before_ = std::exchange(Application().ShowHint, false);
+  SetCaretVisible(true);
+  if (!typed_) SelectAll();
+  Invalidate();
+}
+
+// Where Escape takes a lookup table back to that people look at besides.
+void TwwDBCustomLookupCombo::RememberPlace() {
+  if (!DataSource() && place_.empty() && list_.IsDataSetActive()) place_ = LookupTable()->Bookmark();
+}
+
+void TwwDBCustomLookupCombo::ReturnToPlace() {
+  const TBookmark place = std::exchange(place_, {});
+  if (place.empty() || !list_.IsDataSetActive() || LookupTable()->State() != dsBrowse) return;
+  if (LookupTable()->BookmarkValid(place)) LookupTable()->GotoBookmark(place);
+}
+
+// --- Closing ------------------------------------------------------------------------------------------------
+
+void TwwDBCustomLookupCombo::CloseUp(bool accept) {
+  if (!IsDroppedDown() || closing_) return;
+  TMeanwhile closing(closing_, true);
+  if (accept && typed_) SearchTypedText();
+  if (Capture() == &list_) SetCapture(nullptr);
+  drop_down_.Hide();
+  Application().ShowHint = hints_before_;
+  SetCaretVisible(IsTextEditable());
+  Invalidate();
+
+  if (accept) SettleText();
+  const TwwLookupRecord chosen = list_.Chosen();
+  bool changed = accept && chosen != saved_;
+  if (changed && Take(chosen)) {
+    if (!DataSource()) saved_ = chosen;
+    if (!leaving_) UpdateDataRecord();
+  } else {
+    changed = false;
+    Restore();
+  }
+  if (accept) {
+    place_.clear();
+    list_.LocateLookupRecord();  // it may have been scrolled away
+  } else {
+    ReturnToPlace();
+  }
+  if (!leaving_ || !DataSource()) SetModified(false);
+  if (Focused()) SelectAll();
+  OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, changed);
+}
+
+// The user has gone on to another row.
+void TwwDBCustomLookupCombo::ListClick() {
+  if (!IsDroppedDown() || !DataSource() || FieldTakesText()) Take(TwwLookupRecord(list_.Chosen()));
+}
+
+void TwwDBCustomLookupCombo::CancelMode(TControl* sender) {
+  if (!drop_down_.Owns(sender)) CloseUp(true);
+  inherited::CancelMode(sender);
+}
+
+// --- Mouse --------------------------------------------------------------------------------------------------
+
+void TwwDBCustomLookupCombo::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  dragging_ = button == mbLeft && !CanTypeText();
+  inherited::MouseDown(button, shift, x, y);
+}
+
+// The press that opened the list may end in it.
+void TwwDBCustomLookupCombo::MouseMove(TShiftState shift, int x, int y) {
+  if (!dragging_) return inherited::MouseMove(shift, x, y);
+  TControl::MouseMove(shift, x, y);
+  if (shift.Has(ssLeft) && IsDroppedDown()) list_.ChooseAt(CursorPos());
+}
+
+void TwwDBCustomLookupCombo::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  inherited::MouseUp(button, shift, x, y);
+  if (std::exchange(dragging_, false) && IsDroppedDown() && list_.ChooseAt(CursorPos())) CloseUp(true);
+}
+
+bool TwwDBCustomLookupCombo::MouseWheel(TShiftState shift, int notches, TPoint screen) {
+  if (!IsDroppedDown()) return inherited::MouseWheel(shift, notches, screen);
+  for (int i = 0; i < std::abs(notches); ++i) GoOn(notches > 0 ? VK_UP : VK_DOWN);
+  return true;
+}

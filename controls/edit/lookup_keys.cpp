@@ -1,0 +1,188 @@
+// What keys do in a lookup combo, and how it finds the record that is typed.
+#include "controls/edit/lookup_combo.h"
+#include "controls/grid/component_routines.h"
+#include "controls/grid/intl.h"
+#include "controls/grid/meanwhile.h"
+#include "platform/core/format.h"
+#include "platform/core/text.h"
+#include "platform/ui/clipboard.h"
+
+namespace {
+
+constexpr int usual_delay = 200;
+
+bool Printable(char key) { return static_cast<unsigned char>(key) >= ' ' && key != 127; }
+
+}  // namespace
+
+// --- Searching ----------------------------------------------------------------------------------------------
+
+bool TwwDBCustomLookupCombo::SearchLookupTable(const std::string& value, const std::string& field,
+                                               TwwLocateMatchType match, bool stored_key) {
+  TDataSet* table = LookupTable();
+  if (searching_ || !table || value.empty()) return false;
+  TMeanwhile searching(searching_, true);
+  if (OnPerformCustomSearch) {
+    bool found = false;
+    OnPerformCustomSearch(this, table, field, value, stored_key, found);
+    return found && table->Active();
+  }
+  const TField* searched = table->Active() ? table->FindField(field) : nullptr;
+  if (!searched || !IsValidSearchTextForField(searched, value)) return false;
+  const bool case_sensitive = search_options_.Has(ssoCaseSensitive);
+  return LocateFieldValue(true, *table, field, value, match, case_sensitive, GlobalIntl().UseLocateMethodForSearch());
+}
+
+// The record of that name, or where it may be unfinished, the first one that begins so.
+bool TwwDBCustomLookupCombo::FindTyped(const std::string& text, TwwLookupRecord& record) {
+  const TField* display = list_.DisplayField();
+  if (text.empty() || (!search_options_.Has(ssoEnabled) && !OnPerformCustomSearch)) return false;
+  if (SameText(text, saved_.Display)) {  // others may have the same name
+    record = saved_;
+    list_.SetChosen(record);
+    list_.LocateLookupRecord();
+    return true;
+  }
+  const std::string name = display ? display->FieldName() : std::string();
+  const bool unfinished = IsDroppedDown() || opening_ || auto_drop_down_ || show_match_text_;
+  if (!SearchLookupTable(text, name, unfinished ? mtPartialMatchStart : mtExactMatch, false)) return false;
+  record = list_.ActiveRecord();
+  if (unfinished && !SameText(record.Display, text) && SearchLookupTable(text, name, mtExactMatch, false))
+    record = list_.ActiveRecord();
+  return true;
+}
+
+void TwwDBCustomLookupCombo::SearchTypedText() {
+  search_timer_.SetEnabled(false);
+  if (!typed_ || std::exchange(searched_, true)) return;
+  const std::string text = Text();
+  TwwLookupRecord record;
+  found_ = FindTyped(text, record);
+  const bool completes = found_ && show_match_text_ && !erasing_ && CaretPos() == static_cast<int>(text.size());
+  if (completes && record.Display.size() > text.size()) {
+    PutText(record.Display);
+    SetSelection(static_cast<int>(record.Display.size()), static_cast<int>(text.size()));
+  } else if (TakesAnyText() && !SameText(record.Display, text)) {
+    record = {{text}, text};  // the list only shows what is near
+    found_ = false;
+  } else if (!found_ && !(text.empty() && MayBeEmpty())) {
+    record = saved_;
+  }
+  list_.SetChosen(record);
+}
+
+// --- Typing -------------------------------------------------------------------------------------------------
+
+void TwwDBCustomLookupCombo::Change() {
+  const bool typed = Modified() && !placing_;
+  inherited::Change();
+  if (typed) TextTyped();
+}
+
+void TwwDBCustomLookupCombo::TextTyped() {
+  RememberPlace();
+  typed_ = true;
+  searched_ = false;
+  if (IsDroppedDown()) {  // the list follows when the typing pauses
+    search_timer_.SetInterval(search_delay_ ? search_delay_ : usual_delay);
+    search_timer_.SetEnabled(true);
+    search_timer_.Restart();
+  } else if (!Text().empty() && auto_drop_down_ && LookupTable()) {
+    DropDown();
+  } else if (!Text().empty() && show_match_text_) {
+    SearchTypedText();
+  }
+}
+
+void TwwDBCustomLookupCombo::ForgetTyping() {
+  search_timer_.SetEnabled(false);
+  typed_ = searched_ = false;
+}
+
+// What was typed becomes the record that it names, or it is gone.
+void TwwDBCustomLookupCombo::SettleText() {
+  if (!typed_) return;
+  SearchTypedText();
+  const std::string text = Text();
+  const bool found = found_;
+  ForgetTyping();
+  if (text.empty() ? MayBeEmpty() : found || (TakesAnyText() && !OnNotInList)) return PutText(list_.Chosen().Display);
+
+  bool accept = !text.empty() && OnNotInList;
+  if (accept) OnNotInList(this, LookupTable(), text, accept);
+  if (accept && list_.DisplayField() &&
+      SearchLookupTable(text, list_.DisplayField()->FieldName(), mtExactMatch, false)) {  // it has been added
+    list_.SetChosen(list_.ActiveRecord());
+    return PutText(list_.Chosen().Display);
+  }
+  if (accept && (TakesAnyText() || !DataSource())) {
+    list_.SetChosen(TakesAnyText() ? TwwLookupRecord{{text}, text} : TwwLookupRecord{{}, text});
+    return PutText(text);
+  }
+  Restore();
+  if (!text.empty() && !OnNotInList && Showing()) RefuseInput(*this, Format("'%s' is not in the list.", text));
+}
+
+// --- Keys ---------------------------------------------------------------------------------------------------
+
+bool TwwDBCustomLookupCombo::ChildKey(int key, TShiftState shift) {
+  if (key == VK_TAB) CloseUp(true);
+  return inherited::ChildKey(key, shift);
+}
+
+void TwwDBCustomLookupCombo::KeyDown(int& key, TShiftState shift) {
+  const bool plain = (shift * TShiftState{ssAlt, ssCtrl}).Empty(), list_only = style_ == csDropDownList;
+  erasing_ = key == VK_BACK || key == VK_DELETE;
+  if (erasing_ && list_only && !IsDroppedDown() && !allow_clear_key_) {
+    key = 0;
+    return;
+  }
+  inherited::KeyDown(key, shift);
+  if (erasing_ && key && list_only && !IsDroppedDown()) {
+    key = 0;
+    if (!Text().empty() && !ReadOnly()) Take({});
+    return;
+  }
+  const bool up_down = key == VK_UP || key == VK_DOWN;
+  if (!plain || !(up_down || key == VK_PRIOR || key == VK_NEXT)) return;
+  const bool steps = up_down && list_only && !IsInGrid(*this) && CanChoose();
+  if (!IsDroppedDown() && !steps) return;
+  GoOn(std::exchange(key, 0));
+}
+
+// From the record that is marked or was typed last.
+void TwwDBCustomLookupCombo::GoOn(int key) {
+  RememberPlace();
+  SearchTypedText();
+  list_.HandleKey(key);
+}
+
+void TwwDBCustomLookupCombo::KeyPress(char& key) {
+  if (!Printable(key) || (IsTextEditable() && (DataSource() || !ReadOnly()))) return inherited::KeyPress(key);
+  // A combo that only chooses: a letter may open its list, but is no text.
+  TWinControl::KeyPress(key);
+  const bool opens = Printable(key) && auto_drop_down_ && !IsDroppedDown();
+  key = 0;
+  if (opens) DropDown();
+}
+
+// --- Clipboard ----------------------------------------------------------------------------------------------
+
+void TwwDBCustomLookupCombo::DoCut() {
+  if (style_ != csDropDownList || IsDroppedDown()) inherited::DoCut();
+}
+
+void TwwDBCustomLookupCombo::DoPaste() {
+  if (style_ == csDropDownList && !IsDroppedDown()) return;
+  if (ReadsKey()) return inherited::DoPaste();
+  std::string text = ClipboardText().value_or("");
+  text.resize(std::min(text.find_first_of("\r\n"), text.size()));
+  if (!BeginEdit()) return Beep();
+  if (!text.empty()) ReplaceSelection(text);
+}
+
+// Half-typed texts are no steps of a combo that only chooses.
+void TwwDBCustomLookupCombo::DoUndo() {
+  if (CanTypeText()) return inherited::DoUndo();
+  if (Modified()) Reset();
+}

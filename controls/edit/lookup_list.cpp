@@ -1,0 +1,387 @@
+#include "controls/edit/lookup_list.h"
+
+#include "controls/edit/lookup_combo.h"
+#include "controls/grid/component_routines.h"
+#include "controls/grid/locate.h"
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+#include "platform/ui/application.h"
+#include "platform/ui/text.h"
+
+PUBLISHED(TwwDropDownGridOptions) {
+  PROPERTY(TitleLines);
+  PROPERTY(Color);
+  PROPERTY(TitleAlignment);
+}
+
+PUBLISHED(TwwDBLookupList) {
+  OBJECT(Selected);
+  PROPERTY(LookupTable, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(LookupField, "");
+  PROPERTY(DataField, "");
+  PROPERTY(DataSource, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(ReadOnly, false);
+  PROPERTY(Options, 0);
+}
+
+PUBLISHED(TwwPopupGrid) {}
+
+namespace {
+
+constexpr int cell_margin = 4;  // of grid cells, both sides together
+constexpr int text_margin = 2;  // besides, before the first column of an open list
+constexpr int wheel_lines = 3;
+
+constexpr TwwDBGridOptions plain_options{dgRowSelect, dgRowLinesDisableFixed, dgTrailingEllipsis};
+
+}  // namespace
+
+void CheckLookupSources(const TDataSource* source, const TDataSet* lookup_table) {
+  if (source && lookup_table && source->DataSet() == lookup_table)
+    throw EInvalidOperation("Unable to use duplicate DataSource and LookupSource");
+}
+
+// --- TwwDBLookupList: tables --------------------------------------------------------------------------------
+
+TwwDBLookupList::TwwDBLookupList(TComponent* owner) : TwwCustomDBGrid(owner), table_(*new TDataSource(this)) {
+  field_link_.OnDataChange = {this, &TwwDBLookupList::FieldChanged};
+  field_link_.OnUpdateData = {this, &TwwDBLookupList::UpdateField};
+  SetBounds(0, 0, 121, 97);
+  StoreColumnWidths = false;
+  TwwCustomDBGrid::SetOptions(plain_options);
+  SetPadColumnStyle(pcsPlain);
+  TwwCustomDBGrid::SetDataSource(&table_);
+}
+
+void TwwDBLookupList::SetOptions(TwwDBLookupListOptions options) {
+  if (options == list_options_) return;
+  list_options_ = options;
+  TwwDBGridOptions grid = plain_options;
+  if (options.Has(loColLines)) grid += {dgColLines};
+  if (options.Has(loRowLines)) grid += {dgRowLines};
+  if (options.Has(loTitles)) grid += {dgTitles};
+  TwwCustomDBGrid::SetOptions(grid);
+}
+
+void TwwDBLookupList::SetDataSource(TDataSource* source) {
+  CheckLookupSources(source, LookupTable());
+  field_link_.SetDataSource(source);
+}
+
+void TwwDBLookupList::SetLookupTable(TDataSet* table) {
+  if (table == LookupTable()) return;
+  CheckLookupSources(DataSource(), table);
+  chosen_ = {};
+  table_.SetDataSet(table);
+}
+
+void TwwDBLookupList::SetLookupField(const std::string& names) {
+  if (names == lookup_field_) return;
+  lookup_field_ = names;
+  key_names_.clear();
+  for (const std::string_view name : Split(names, ';'))
+    if (!name.empty() && key_names_.size() < chosen_.Keys.size()) key_names_.emplace_back(name);
+  chosen_ = {};
+  CheckLookupField();
+  LayoutChanged();
+  field_link_.Reset();
+}
+
+void TwwDBLookupList::CheckLookupField() const {
+  if (IsDataSetActive() && !key_names_.empty() && !KeyField())
+    throw EInvalidOperation("Field '" + lookup_field_ + "' not found");
+}
+
+TField* TwwDBLookupList::KeyField(int index) const {
+  const bool known = IsDataSetActive() && index < static_cast<int>(key_names_.size());
+  return known ? LookupTable()->FindField(key_names_[static_cast<std::size_t>(index)]) : nullptr;
+}
+
+TField* TwwDBLookupList::DisplayField() const {
+  if (!KeyField()) return nullptr;
+  const TStrings& selected = const_cast<TwwDBLookupList*>(this)->Selected();
+  TField* field = nullptr;
+  if (selected.Count() == 0)
+    field = LookupTable()->FindField(ResultField);
+  else if (selected[0].find('\t') != std::string::npos)
+    field = LookupTable()->FindField(GetSelectedPart(selected, 0, spFieldName));
+  return field ? field : KeyField();
+}
+
+void TwwDBLookupList::DataLinkActiveChanged(bool active) {
+  inherited::DataLinkActiveChanged(active);
+  if (Is(csDestroying) || !active) return;
+  CheckLookupField();
+  field_link_.Reset();
+}
+
+void TwwDBLookupList::FieldChanged(TObject*) {
+  if (field_link_.Field()) SetLookupValue(field_link_.Field()->AsString());
+}
+
+void TwwDBLookupList::UpdateField(TObject*) { field_link_.Field()->SetAsString(chosen_.Keys[0]); }
+
+void TwwDBLookupList::Exit() {
+  field_link_.UpdateRecord();
+  inherited::Exit();
+}
+
+// --- TwwDBLookupList: the chosen record ---------------------------------------------------------------------
+
+void TwwDBLookupList::SetChosen(const TwwLookupRecord& record) {
+  if (record == chosen_) return;
+  chosen_ = record;
+  Invalidate();
+}
+
+void TwwDBLookupList::SetLookupValue(const std::string& value) {
+  if (value == chosen_.Keys[0] && !chosen_.Display.empty()) return;
+  SetChosen({{value}, {}});
+  if (LocateLookupRecord()) SetChosen(ActiveRecord());
+}
+
+TwwLookupRecord TwwDBLookupList::ActiveRecord() const {
+  TwwLookupRecord record;
+  const TField* display = DisplayField();
+  if (!display || DataLink().RecordCount() == 0) return record;
+  record.Display = display->DisplayText();
+  for (int i = 0; i < static_cast<int>(record.Keys.size()); ++i)
+    if (const TField* key = KeyField(i)) record.Keys[static_cast<std::size_t>(i)] = key->AsString();
+  return record;
+}
+
+bool TwwDBLookupList::IsChosen() const {
+  if (chosen_.Keys[0].empty() || !KeyField() || DataLink().RecordCount() == 0) return false;
+  for (int i = 0; i < static_cast<int>(chosen_.Keys.size()); ++i) {
+    const std::string& key = chosen_.Keys[static_cast<std::size_t>(i)];
+    const TField* field = KeyField(i);
+    if (field && !key.empty() && field->AsString() != key) return false;
+  }
+  return true;
+}
+
+bool TwwDBLookupList::FindKey(const std::string& value) {
+  return LocateFieldValue(true, *LookupTable(), key_names_[0], value, mtExactMatch, false, true);
+}
+
+bool TwwDBLookupList::LocateLookupRecord() {
+  if (IsChosen()) return true;
+  if (chosen_.Keys[0].empty() || key_names_.empty() || !LookupTable()) return false;
+  if (LookupTable()->State() != dsBrowse && LookupTable()->State() != dsInactive) return false;
+
+  // Among the rows in view there is nothing to search.
+  TwwGridDataLink& link = *DataLink();
+  const int rows = link.Active() ? link.RecordCount() : 0, active = link.ActiveRecord();
+  for (int row = 0; row < rows; ++row) {
+    bool here;
+    {
+      TActiveRow reading(link, row);
+      here = IsChosen();
+    }
+    if (!here) continue;
+    link.MoveBy(row - active);
+    return IsChosen();
+  }
+
+  std::string names = key_names_[0];
+  TVariants values{chosen_.Keys[0]};
+  for (std::size_t i = 1; i < key_names_.size(); ++i) {
+    if (chosen_.Keys[i].empty()) continue;
+    names += ';' + key_names_[i];
+    values.push_back(chosen_.Keys[i]);
+  }
+  if (values.size() == 1) return FindKey(chosen_.Keys[0]);
+  return link.Active() && LookupTable()->Locate(names, values, {loCaseInsensitive});
+}
+
+bool TwwDBLookupList::CanEdit() { return !DataSource() || field_link_.Edit(); }
+
+void TwwDBLookupList::SelectCurrent() {
+  if (!CanEdit() || !DisplayField() || DataLink()->RecordCount() == 0) return;
+  SetChosen(ActiveRecord());
+  field_link_.Modified();
+}
+
+// --- TwwDBLookupList: looks ---------------------------------------------------------------------------------
+
+void TwwDBLookupList::UpdateColumnList() {
+  if (KeyField()) inherited::UpdateColumnList();
+}
+
+// The last column fills the list.
+void TwwDBLookupList::UpdateColumnWidths() {
+  inherited::UpdateColumnWidths();
+  if (FieldCount() < 2) return;
+  int before = 0;
+  for (int col = 0; col < ColCount() - 1; ++col) before += ColWidth(col) + list_options_.Has(loColLines);
+  if (const int rest = ClientWidth() - before; rest > ColWidth(ColCount() - 1)) SetColWidth(ColCount() - 1, rest);
+}
+
+void TwwDBLookupList::Paint(TCanvas& canvas) {
+  active_chosen_ = IsChosen();
+  inherited::Paint(canvas);
+}
+
+// Of several records with the same key only the active one is marked.
+bool TwwDBLookupList::IsHighlightCell(int, int data_row, TGridDrawState) {
+  return Enabled() && IsChosen() && (!active_chosen_ || data_row == Row() - TitleOffset());
+}
+
+// --- TwwDBLookupList: keys and mouse ------------------------------------------------------------------------
+
+void TwwDBLookupList::KeyAction(int key, TShiftState shift) {
+  if (key < VK_PRIOR || key > VK_DOWN || !IsDataSetActive()) return inherited::KeyAction(key, shift);
+  if (!CanEdit()) {  // one may look all the same
+    const int page = std::max(RowsThatFit(), 1);
+    return ScrollLines(key == VK_UP ? -1 : key == VK_DOWN ? 1 : key == VK_PRIOR ? -page : key == VK_NEXT ? page : 0);
+  }
+  if (LocateLookupRecord() || key == VK_END)
+    inherited::KeyAction(key, shift);
+  else
+    LookupTable()->First();
+  SelectCurrent();
+}
+
+bool TwwDBLookupList::SelectCell(int, int row) {
+  TwwGridDataLink& link = *DataLink();
+  const int data_row = row - TitleOffset();
+  if (!link.Active() || data_row < 0 || data_row >= link.RecordCount()) return false;
+  link.MoveBy(data_row - link.ActiveRecord());
+  SelectCurrent();
+  return link.Active() && row < RowCount();
+}
+
+void TwwDBLookupList::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  const int row = MouseCoord(x, y).Y, before = Row();
+  TCustomGrid::MouseDown(button, shift, x, y);
+  if (GridState == gsSelecting && row == before) SelectCurrent();
+}
+
+void TwwDBLookupList::TimedScroll(TSides directions) {
+  inherited::TimedScroll(directions);
+  SelectCurrent();
+}
+
+// What one sees moves on by so many records; the chosen one stays chosen.
+void TwwDBLookupList::ScrollLines(int lines) {
+  TwwGridDataLink& link = *DataLink();
+  if (!link.Active() || lines == 0) return;
+  link.MoveBy(lines < 0 ? lines - link.ActiveRecord() : lines + link.RecordCount() - 1 - link.ActiveRecord());
+}
+
+void TwwDBLookupList::Scroll(bool vertical, TScrollCode code, int position) {
+  if (vertical && (code == scLineUp || code == scLineDown)) return ScrollLines(code == scLineUp ? -1 : 1);
+  inherited::Scroll(vertical, code, position);
+}
+
+bool TwwDBLookupList::MouseWheel(TShiftState shift, int notches, TPoint screen) {
+  if (!TWinControl::MouseWheel(shift, notches, screen)) ScrollLines(-notches * wheel_lines);
+  return true;
+}
+
+// --- TwwPopupGrid -------------------------------------------------------------------------------------------
+
+TwwPopupGrid::TwwPopupGrid(TwwDBCustomLookupCombo* combo) : TwwDBLookupList(combo), combo_(*combo) {
+  SetParentFont(false);
+  SetShowHint(false);
+  FocusOnUse = false;
+}
+
+bool TwwPopupGrid::CanEdit() { return combo_.CanChoose(); }
+
+void TwwPopupGrid::SelectCurrent() {
+  inherited::SelectCurrent();
+  if (CanEdit()) combo_.ListClick();
+}
+
+bool TwwPopupGrid::FindKey(const std::string& value) {
+  return combo_.SearchLookupTable(value, std::string(Split(LookupField(), ';')[0]), mtExactMatch, true);
+}
+
+void TwwPopupGrid::DataLinkActiveChanged(bool active) {
+  inherited::DataLinkActiveChanged(active);
+  if (!combo_.Is(csDestroying)) combo_.LookupTableOpened();
+}
+
+void TwwPopupGrid::DataChanged() {
+  inherited::DataChanged();
+  combo_.LookupRecordChanged();
+}
+
+void TwwPopupGrid::SelectedChanged() {
+  inherited::SelectedChanged();
+  combo_.LookupTableOpened();  // people may read another field now
+}
+
+void TwwPopupGrid::Scroll(int distance) {
+  inherited::Scroll(distance);
+  combo_.LookupRecordChanged();
+}
+
+// Without Selected the list shows what people read, whatever else the table has.
+void TwwPopupGrid::UpdateColumnList() {
+  if (Selected().Count() > 0) return inherited::UpdateColumnList();
+  if (const TField* field = DisplayField()) DataLink()->AddFieldMapping(field->FieldName());
+}
+
+// The names stand below the text of the combo.
+void TwwPopupGrid::DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state) {
+  if (col > 0 || !Options().Empty()) return inherited::DrawCell(canvas, col, row, rect, state);
+  const int text = rect.Left + text_margin;
+  if (IsHighlightCell(col, row, state))
+    canvas.FillRect({rect.Left, rect.Top, text, rect.Bottom}, GetActiveRecordColor());
+  inherited::DrawCell(canvas, col, row, {text, rect.Top, rect.Right, rect.Bottom}, state);
+}
+
+int TwwPopupGrid::ColumnsWidth() {
+  const int zero = TextWidth(Font(), "0"), line = Options().Has(loColLines);
+  auto width = [&](int characters, std::string_view title) {
+    const int text = characters * zero;
+    return cell_margin + line + (TitleOffset() ? std::max(text, TextWidth(TitleFont(), title)) : text);
+  };
+  int sum = 0;
+  if (Selected().Count() == 0) {
+    const TField* field = DisplayField();
+    return field ? width(field->DisplayWidth(), field->DisplayLabel()) : 0;
+  }
+  for (int i = 0; i < Selected().Count(); ++i)
+    sum += width(GetSelectedWidth(Selected(), i, 10), GetSelectedPart(Selected(), i, spTitle));
+  return sum;
+}
+
+void TwwPopupGrid::Fit(int most_rows, int width, int least_width) {
+  UpdateRowHeights();
+  DataLink()->SetBufferCount(most_rows + 1);
+  const int records = DataLink()->RecordCount();
+  const bool all = records <= most_rows;
+  const int rows = all && !Options().Has(loFixedDropDownHeight) ? std::max(records, 1) : most_rows;
+  SetShowVertScrollBar(!all);
+
+  const int borders = 2 * TMetrics::Border, columns = ColumnsWidth();
+  const int scroll_bar = all || Selected().Count() < 2 ? 0 : TMetrics::ScrollBar;
+  const int room = Screen().WorkArea().Width();
+  width = std::min(std::max(width ? width : columns + borders + scroll_bar, least_width), room);
+  const bool wide = Selected().Count() > 1 && columns + borders + scroll_bar > width;
+  SetShowHorzScrollBar(wide);
+  const int line = Options().Has(loRowLines), title = TitleOffset() ? RowHeight(0) : 0;
+  SetBounds(Left(), Top(), width,
+            borders + title + rows * (DefaultRowHeight() + line) + (wide ? TMetrics::ScrollBar : 0));
+  LayoutChanged();
+}
+
+void TwwPopupGrid::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  const bool selecting = button == mbLeft && GridState == gsSelecting;
+  inherited::MouseUp(button, shift, x, y);
+  if (selecting) combo_.CloseUp(true);
+}
+
+bool TwwPopupGrid::ChooseAt(TPoint screen) {
+  const TPoint at = ScreenToClient(screen);
+  if (!ClientRect().Contains(at)) return false;
+  const int row = MouseCoord(at.X, at.Y).Y;
+  return (row == Row() && IsChosen()) || SelectCell(0, row);
+}
+
+void TwwPopupGrid::ChooseAccessibleItem(int index) {
+  if (SelectCell(0, index / std::max(ColCount(), 1))) combo_.CloseUp(true);
+}

@@ -1,0 +1,314 @@
+// A form with dates, numbers and choices for one record: filled in by hand, and by random people.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "controls/edit/date_time_picker.h"
+#include "controls/edit/radio_group.h"
+#include "controls/edit/spin_edit.h"
+#include "controls/grid/data_grid.h"
+#include "platform/core/clock.h"
+#include "platform/core/locale.h"
+#include "platform/data/memory_dataset.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+struct RecordForm : testing::TestWithParam<const char*> {
+  TTestClock clock;
+  TOwned<TForm> form{new TForm(nullptr)};
+  TMemoryDataSet& table = *new TMemoryDataSet(form.get());
+  TDataSource& source = *new TDataSource(form.get());
+  std::vector<TWinControl*> fields;
+  int top = 5;
+
+  RecordForm() {
+    Locale() = LocaleOf(GetParam());
+    TakeErrors();
+    form->SetBounds(0, 0, 300, 500);
+    for (const TFieldDef& def : std::initializer_list<TFieldDef>{{"Day", ftDate},
+                                                                 {"Moment", ftDateTime},
+                                                                 {"Hour", ftTime},
+                                                                 {"Place", ftSmallint},
+                                                                 {"Points", ftFloat},
+                                                                 {"Secret", ftBoolean},
+                                                                 {"Side", ftString, 10}})
+      table.FieldDefs().Add(def);
+    source.SetDataSet(&table);
+  }
+  ~RecordForm() override { Locale() = TLocale(); }
+
+  template <class T>
+  T& Add(const char* field, int height = 26) {
+    T& control = *new T(form.get());
+    control.SetParent(form.get());
+    control.SetBounds(10, top, 200, height);
+    top += height + 4;
+    control.SetDataSource(&source);
+    control.SetDataField(field);
+    fields.push_back(&control);
+    return control;
+  }
+
+  TwwDBSpinEdit& AddSpin(const char* field, double min, double max, double increment) {
+    auto& spin = Add<TwwDBSpinEdit>(field);
+    spin.SetMinValue(min);
+    spin.SetMaxValue(max);
+    spin.SetIncrement(increment);
+    return spin;
+  }
+
+  TwwRadioGroup& AddSide() {
+    auto& side = Add<TwwRadioGroup>("Side", 70);
+    for (const char* item : {"Left", "Centre", "Right"}) side.Items().Add(item);
+    return side;
+  }
+
+  std::string Record() {
+    std::string record;
+    for (const char* name : {"Day", "Moment", "Place", "Points", "Secret", "Side"})
+      record += std::string(name) + "=" + table.FieldByName(name).AsString() + " ";
+    return record;
+  }
+};
+INSTANTIATE_TEST_SUITE_P(Locales, RecordForm, testing::Values("en_US", "en_GB", "de_DE", "fr_FR"),
+                         [](const auto& one) { return std::string(one.param); });
+
+struct TDays : TwwPopupCalendar {  // only to reach HitAt
+  static void Click(TwwPopupCalendar& calendar, TCalendarPart part, int day = 0) {
+    for (int y = 2; y < calendar.ClientHeight(); y += 4)
+      for (int x = 2; x < calendar.ClientWidth(); x += 4) {
+        const TCalendarHit hit = (calendar.*&TDays::HitAt)({x, y});
+        if (hit.Part != part || (day && (hit.Day != day || hit.Month != DecodeDate(calendar.Date()).Month))) continue;
+        return ::Click(calendar, x, y);
+      }
+    ADD_FAILURE() << "no such day";
+  }
+};
+
+TEST_P(RecordForm, KeyboardAndMouseLeaveTheSameRecord) {
+  auto& day = Add<TwwDBDateTimePicker>("Day");
+  auto& moment = Add<TwwDBDateTimePicker>("Moment");
+  auto& place = AddSpin("Place", 0, 8, 1);
+  auto& points = AddSpin("Points", 0.5, 99.5, 0.5);
+  auto& secret = Add<TwwCheckBox>("Secret");
+  auto& side = AddSide();
+  table.Open();
+  form->Show();
+
+  const TDateTime next_month = IncMonth(Today() - DecodeDate(Today()).Day + 1, 1) + 13;
+  table.Append();
+  day.SetFocus();
+  for (int i = 0; i < 2; ++i) {
+    TypeText(DateToStr(next_month));
+    TypeKey(VK_TAB);
+  }
+  TypeText("3");
+  TypeKey(VK_TAB);
+  TypeText(FloatToStr(1.5));
+  TypeKey(VK_TAB);
+  TypeKey(VK_SPACE);
+  TypeKey(VK_TAB);
+  TypeKey(VK_DOWN);
+  TypeKey(VK_SPACE);
+  TypeKey(VK_TAB, {ssShift});
+  EXPECT_TRUE(secret.Focused());
+  table.Post();
+  const std::string by_keys = Record();
+
+  table.Append();
+  for (TwwDBDateTimePicker* picker : {&day, &moment}) {
+    Click(*picker, picker->Width() - 10, 13);
+    ASSERT_TRUE(picker->IsDroppedDown());
+    TDays::Click(*picker->Calendar(), cpNext);
+    TDays::Click(*picker->Calendar(), cpDay, 14);
+    EXPECT_FALSE(picker->IsDroppedDown());
+  }
+  for (int i = 0; i < 3; ++i) Click(place, place.Width() - 9, 6);
+  for (int i = 0; i < 2; ++i) Click(points, points.Width() - 9, 6);
+  Click(secret);
+  Click(*side.Buttons()[1]);
+  table.Post();
+  EXPECT_EQ(Record(), by_keys);
+  EXPECT_EQ(table.FieldByName("Day").AsDateTime(), next_month);
+  EXPECT_EQ(table.FieldByName("Moment").AsDateTime(), next_month);
+  EXPECT_EQ(table.FieldByName("Place").AsInteger(), 3);
+  EXPECT_EQ(table.FieldByName("Points").AsFloat(), 1.5);
+  EXPECT_TRUE(table.FieldByName("Secret").AsBoolean());
+  EXPECT_EQ(table.FieldByName("Side").AsString(), "Centre");
+  EXPECT_TRUE(TakeErrors().empty());
+}
+
+// What the control says about its field.
+std::string Shown(TWinControl& control) {
+  if (dynamic_cast<TButton*>(&control)) return "";
+  if (auto* edit = dynamic_cast<TCustomEdit*>(&control)) return edit->Text();
+  if (auto* box = dynamic_cast<TwwCheckBox*>(&control)) return std::to_string(box->State());
+  return std::to_string(dynamic_cast<TwwRadioGroup&>(control).ItemIndex());
+}
+
+// The same with half typed digits, as it has to stand there when the control is left.
+std::string Meant(TWinControl& control) {
+  if (auto* picker = dynamic_cast<TwwDBDateTimePicker*>(&control))
+    return picker->Text().empty() ? "" : picker->FormatValue(picker->DateTime());
+  if (auto* spin = dynamic_cast<TwwDBSpinEdit*>(&control))
+    return spin->Text().empty() ? "" : FloatToStr(spin->CheckValue(spin->Value()));
+  return Shown(control);
+}
+
+// And what it ought to.
+std::string Expected(TWinControl& control) {
+  if (auto* picker = dynamic_cast<TwwDBDateTimePicker*>(&control))
+    return picker->Field()->IsNull() ? "" : picker->FormatValue(picker->Field()->AsDateTime());
+  if (auto* spin = dynamic_cast<TwwDBSpinEdit*>(&control)) return spin->Field()->DisplayText();
+  if (auto* box = dynamic_cast<TwwCheckBox*>(&control)) return std::to_string(box->GetDisplayState());
+  auto& group = dynamic_cast<TwwRadioGroup&>(control);
+  for (int i = 0; i < group.Items().Count(); ++i)
+    if (group.GetButtonValue(i) == group.Field()->AsString()) return std::to_string(i);
+  return "-1";
+}
+
+TEST_P(RecordForm, RandomKeysAndClicksNeverPartFieldAndControl) {
+  Add<TwwDBDateTimePicker>("Day");
+  Add<TwwDBDateTimePicker>("Day").SetDisplayFormat("dddddd");
+  Add<TwwDBDateTimePicker>("Moment");
+  Add<TwwDBDateTimePicker>("Moment").SetDisplayFormat("d mmm yy h:nn am/pm");
+  Add<TwwDBDateTimePicker>("Hour");
+  AddSpin("Place", 0, 8, 1);
+  AddSpin("Points", 0.5, 99.5, 0.5);
+  Add<TwwCheckBox>("Secret");
+  AddSide();
+  static_cast<TwwDBDateTimePicker*>(fields[0])->SetMinDate(EncodeDate(1960, 2, 29));
+  auto& button = *new TButton(form.get());
+  button.SetParent(form.get());
+  button.SetBounds(220, 5, 60, 25);
+  for (int i = 0; i < 4; ++i)
+    table.AddRecord({TVariant::OfDate(38000 + i), TVariant::OfDate(38000.25 * i), TVariant::OfDate(0.3 * i), i, 0.5 + i,
+                     i % 2 == 0, "Right"});
+  table.Open();
+  form->Show();
+
+  std::mt19937 random{20040229};
+  auto dice = [&](int sides) { return static_cast<int>(random() % static_cast<unsigned>(sides)); };
+  static constexpr int keys[] = {VK_BACK, VK_DELETE, VK_LEFT, VK_RIGHT, VK_UP,     VK_DOWN,   VK_HOME,  VK_END,
+                                 VK_TAB,  VK_F4,     VK_F2,   VK_PRIOR, VK_ESCAPE, VK_RETURN, VK_SPACE, VK_INSERT};
+  static constexpr char text[] = "00112233456789.,/:- +aApPmMjJ\xE4";
+  int typed = 0, refused = 0;
+  for (int step = 1; step <= 6000; ++step) {
+    switch (dice(10)) {
+      case 0:
+      case 1:
+      case 2:
+        TypeKey(keys[dice(std::size(keys))], dice(6)   ? TShiftState{}
+                                             : dice(2) ? TShiftState{ssShift}
+                                                       : TShiftState{ssAlt});
+        break;
+      case 3:
+        TypeKey("ACVXZ" [dice(5)], { ssCtrl });
+        break;
+      case 4: {
+        TWinControl& any = *fields[static_cast<std::size_t>(dice(static_cast<int>(fields.size())))];
+        dice(3) ? Click(any, dice(200), dice(any.Height())) : TurnWheel(dice(3) - 1);
+        break;
+      }
+      case 5:
+        if (auto* picker = dynamic_cast<TwwDBDateTimePicker*>(form->ActiveControl()); picker && picker->IsDroppedDown())
+          Click(*picker->Calendar(), dice(picker->Calendar()->Width()), 50 + dice(140));
+        break;
+      default:
+        TypeText(std::string(1, text[dice(sizeof text - 1)]));
+    }
+    clock.Advance(dice(300));
+    if (step % 10) continue;
+    Settle();
+
+    TWinControl* active = form->ActiveControl();
+    auto* group = active ? dynamic_cast<TwwRadioGroup*>(active->Parent()) : nullptr;
+    TWinControl* field = group ? group : active;
+    const std::string before = field ? Shown(*field) : "", meant = field && field != &button ? Meant(*field) : "";
+    Click(button);
+    if (!button.Focused()) {
+      ++refused;
+      TypeKey(VK_ESCAPE);
+      Click(button);
+    } else if (field && field != &button) {
+      ASSERT_EQ(Shown(*field), meant) << "step " << step << " from '" << before << "' in " << field->ClassName();
+    }
+    for (const std::string& error : TakeErrors()) {  // the only reason to say no: a sign or a point without a digit
+      ASSERT_NE(error.find("is not a valid value"), std::string::npos) << "step " << step << " " << error;
+      ASSERT_EQ(error.find_first_of("0123456789"), std::string::npos) << "step " << step << " " << error;
+    }
+    ASSERT_TRUE(button.Focused()) << "step " << step << " '" << before << "'";
+    for (TWinControl* one : fields)
+      ASSERT_EQ(Shown(*one), Expected(*one)) << "step " << step << " after '" << before << "' in " << one->ClassName();
+    typed += table.State() == dsEdit;
+    if (table.State() != dsBrowse && !dice(3)) table.Post();
+    if (!dice(10)) table.MoveBy(dice(3) - 1);
+    fields[static_cast<std::size_t>(dice(static_cast<int>(fields.size())))]->SetFocus();
+  }
+  EXPECT_GT(typed, 100);
+  EXPECT_GT(refused, 3);
+}
+
+// Over the cells of a grid.
+TEST(RecordGrid, DatesAndChoicesWriteTheirRecords) {
+  TFixedClock clock(EncodeDate(2025, 6, 11));
+  TOwned<TForm> form(new TForm(nullptr));
+  auto& table = *new TMemoryDataSet(form.get());
+  auto& source = *new TDataSource(form.get());
+  auto& grid = *new TwwDBGrid(form.get());
+  auto& box = *new TwwCheckBox(form.get());
+  auto& spin = *new TwwDBSpinEdit(form.get());
+  form->SetBounds(0, 0, 500, 300);
+  for (TWinControl* control : std::initializer_list<TWinControl*>{&grid, &box, &spin}) control->SetParent(form.get());
+  grid.SetBounds(10, 10, 400, 200);
+  table.FieldDefs().Add({"Day", ftDate});
+  table.FieldDefs().Add({"Secret", ftBoolean});
+  table.FieldDefs().Add({"Place", ftSmallint});
+  for (int i = 0; i < 3; ++i) table.AddRecord({TVariant::OfDate(EncodeDate(2004, 7, 4 + i)), false, i});
+  source.SetDataSet(&table);
+  box.SetName("Box");
+  spin.SetName("Spin");
+  grid.ControlType().Add("Secret;CustomEdit;Box;F");
+  grid.ControlType().Add("Place;CustomEdit;Spin;F");
+  grid.SetDataSource(&source);
+  table.Open();
+  form->Show();
+  TakeErrors();
+  auto key = [](int which) {
+    TypeKey(which);
+    Settle();
+  };
+
+  grid.SetFocus();
+  Settle();
+  TypeText("8");
+  Settle();
+  auto* picker = dynamic_cast<TwwDBDateTimePicker*>(form->ActiveControl());
+  ASSERT_NE(picker, nullptr);
+  EXPECT_EQ(picker->Text(), "8/4/2004");
+  key(VK_UP);
+  EXPECT_EQ(picker->Text(), "8/5/2004") << "steps while a part is marked";
+  key(VK_TAB);
+  EXPECT_EQ(table.FieldByName("Day").AsDateTime(), EncodeDate(2004, 8, 5));
+  EXPECT_EQ(grid.GetCurrentField()->FieldName(), "Secret");
+  Click(box, box.Width() - 2, 4);
+  Settle();
+  EXPECT_FALSE(box.Checked()) << "only the box itself";
+  Click(box, 8, box.Height() / 2);
+  Settle();
+  EXPECT_TRUE(box.Checked());
+  key(VK_TAB);
+  TypeText("5");
+  Settle();
+  key(VK_UP);
+  EXPECT_EQ(spin.Text(), "6");
+  table.Post();
+  EXPECT_TRUE(table.FieldByName("Secret").AsBoolean());
+  EXPECT_EQ(table.FieldByName("Place").AsInteger(), 6);
+  EXPECT_TRUE(TakeErrors().empty());
+}
+
+}  // namespace

@@ -1,0 +1,347 @@
+#include "controls/edit/spin_edit.h"
+
+#include <cmath>
+
+#include "controls/grid/component_routines.h"
+#include "controls/grid/date_text.h"
+#include "platform/core/clock.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
+#include "platform/core/published.h"
+#include "platform/ui/clipboard.h"
+
+PUBLISHED(TwwSpinButton) {}
+
+PUBLISHED(TwwDBSpinEdit) {
+  PROPERTY(Increment);
+  PROPERTY(MinValue);
+  PROPERTY(MaxValue);
+  PROPERTY(Value);
+  PROPERTY(EditorEnabled, true);
+  PROPERTY(LimitEditRect, false);
+  OBJECT(ButtonEffects);
+  EVENT(BeforeUpClick);
+  EVENT(AfterUpClick);
+  EVENT(BeforeDownClick);
+  EVENT(AfterDownClick);
+}
+
+// --- TwwSpinButton ------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr int button_width = 18;
+constexpr int first_repeat = 400, next_repeat = 100;  // milliseconds
+
+}  // namespace
+
+TwwSpinButton::TwwSpinButton(TWinControl* field, TwwEditFrame& frame)
+    : TwwFieldButton(field, frame), timer_(*new TTimer(this)) {
+  timer_.SetEnabled(false);
+  timer_.OnTimer = {this, &TwwSpinButton::Repeat};
+}
+
+TwwSpinButton::THalf TwwSpinButton::HalfAt(int x, int y) const {
+  return !ClientRect().Contains({x, y}) ? Neither : y < Height() / 2 ? Up : Down;
+}
+
+void TwwSpinButton::Paint(TCanvas& canvas) {
+  const TLooks looks = Looks() - TLooks{lkPressed};
+  const TRect rect = ClientRect();
+  const int middle = rect.Height() / 2;
+  const bool face =
+      !Effects().Transparent() && !(Effects().Flat() && (looks * TLooks{lkFocused, lkHot}).Empty() && held_ == Neither);
+  for (const THalf half : {Up, Down}) {
+    const TRect part =
+        half == Up ? TRect{rect.Left, rect.Top, rect.Right, middle} : TRect{rect.Left, middle, rect.Right, rect.Bottom};
+    const TArrow arrow = half == Up ? arUp : arDown;
+    const TColor color = looks.Has(lkDisabled) ? clGrayText : clBtnText;
+    if (face)
+      DrawSpinButton(canvas, part, arrow, half == held_ && over_ ? looks + TLooks{lkPressed} : looks);
+    else
+      DrawArrow(canvas, part, arrow, color);
+  }
+}
+
+void TwwSpinButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  TGraphicControl::MouseDown(button, shift, x, y);
+  if (button != mbLeft || !Enabled()) return;
+  held_ = HalfAt(x, y);
+  over_ = held_ != Neither;
+  timer_.SetInterval(first_repeat);
+  timer_.SetEnabled(over_);
+  timer_.Restart();
+  Invalidate();
+}
+
+void TwwSpinButton::MouseMove(TShiftState shift, int x, int y) {
+  TGraphicControl::MouseMove(shift, x, y);
+  if (held_ == Neither) return;
+  const bool over = HalfAt(x, y) == held_;
+  if (std::exchange(over_, over) != over) Invalidate();
+}
+
+void TwwSpinButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  TGraphicControl::MouseUp(button, shift, x, y);
+  if (button != mbLeft) return;
+  timer_.SetEnabled(false);
+  Invalidate();
+  const THalf held = std::exchange(held_, Neither);
+  if (held != Neither && HalfAt(x, y) == held) Step(held);
+}
+
+// A step that raises is the last one.
+void TwwSpinButton::Repeat(TObject*) {
+  timer_.SetEnabled(false);
+  if (held_ == Neither || Capture() != this) return;
+  const TRef<TwwSpinButton> alive(this);
+  if (over_) Step(held_);
+  if (!alive || held_ == Neither) return;
+  timer_.SetInterval(next_repeat);
+  timer_.SetEnabled(true);
+}
+
+// --- Value --------------------------------------------------------------------------------------------------
+
+TwwDBSpinEdit::TwwDBSpinEdit(TComponent* owner) : TwwDBCustomEdit(owner), button_(*new TwwSpinButton(this, Frame())) {
+  button_.SetButtonWidth(button_width);
+  button_.OnUpClick = {this, &TwwDBSpinEdit::ButtonUp};
+  button_.OnDownClick = {this, &TwwDBSpinEdit::ButtonDown};
+  SetText("0");
+  SetEditRect();
+}
+
+void TwwDBSpinEdit::Loaded() {
+  inherited::Loaded();
+  if (Field()) return Link().Reset();
+  if (IsDateOrTime() && Text() == "0")
+    SetText("");
+  else if (!Text().empty())
+    SetText(TextOf(CheckValue(Value())));
+}
+
+double TwwDBSpinEdit::CheckValue(double value) const {
+  if ((min_ == 0 && max_ == 0) || Is(csLoading)) return value;  // the limits may come later
+  return value < min_ ? min_ : std::min(value, max_);
+}
+
+double TwwDBSpinEdit::Value() const {
+  const std::string& text = Text();
+  if (text.empty()) return min_;
+  if (!IsDateOrTime() || !GetDisplayFormat().empty()) {
+    const auto plain = TryStrToFloat(text);
+    return plain ? *plain : TextToNumber(text, GetDisplayFormat()).value_or(min_);
+  }
+  if (IsDateEdit()) return IsValidDateText(text) ? TextToDateOrZero(text) : min_;
+  if (IsTimeEdit()) return IsValidTimeText(text) ? TextToTimeOrZero(text) : min_;
+  if (IsValidDateTimeText(text)) return TextToDateTimeOrZero(text);
+  return ScanDateText(text).value_or(min_);
+}
+
+std::string TwwDBSpinEdit::TextOf(double value) const {
+  const std::string format = GetDisplayFormat();
+  if (!format.empty()) return FormatFloat(format, value);
+  if (dynamic_cast<const TIntegerField*>(Field())) return FloatToStr(std::trunc(value));
+  if (dynamic_cast<const TNumericField*>(Field()) || !IsDateOrTime()) return FloatToStr(value);
+  if (IsDateEdit()) return DateToStr(value);
+  if (IsTimeEdit()) return TimeToStr(value);
+  return !Field() && !TimeOf(value) ? DateToStr(value) + " " + TimeToStr(0) : DateTimeToStr(value);
+}
+
+void TwwDBSpinEdit::SetValue(double value) {
+  SetText(TextOf(CheckValue(value)));
+  if (!Is(csLoading)) SetModifiedFlag(true);
+}
+
+void TwwDBSpinEdit::SetDisplayFormat(const std::string& format) {
+  const double value = Value();
+  const bool empty = Text().empty(), modified = Modified();
+  inherited::SetDisplayFormat(format);
+  if (!empty) SetText(TextOf(CheckValue(value)));
+  SetModified(modified);
+}
+
+// --- Steps --------------------------------------------------------------------------------------------------
+
+void TwwDBSpinEdit::UpClick() { Step(1, BeforeUpClick, AfterUpClick); }
+void TwwDBSpinEdit::DownClick() { Step(-1, BeforeDownClick, AfterDownClick); }
+
+void TwwDBSpinEdit::Step(int direction, const TNotifyEvent& before, const TNotifyEvent& after) {
+  if (!Visible() || !TakeFocus()) return;
+  before(this);
+  if (ReadOnly() || !BeginEdit()) {
+    Beep();
+  } else if (IsDateOrTime() && GetDisplayFormat().empty()) {
+    if (!StepDatePart(direction)) Beep();
+  } else {
+    const double value = CheckValue(Value() + direction * increment_);
+    const std::string text = TextOf(value);
+    if (text == Text()) {
+      Beep();
+    } else {
+      ReplaceText(text);
+      SetModifiedFlag(true);
+    }
+    SetSelection(static_cast<int>(text.size()), static_cast<int>(text.size()));
+  }
+  after(this);
+}
+
+bool TwwDBSpinEdit::StepDatePart(int direction) {
+  const bool time_only = IsTimeEdit();
+  const double value = Text().empty() ? (time_only ? TimeOf(Now()) : Today()) : Value();
+  const TDateTimePart part = GetDateTimeFieldAtPos(Text().empty() ? 0 : SelStart(), TextOf(value), time_only);
+  auto [year, month, day] = DecodeDate(value);
+  auto [hour, minute, second, millisecond] = DecodeTime(value);
+  switch (part) {
+    case dpDay:
+      day = direction > 0 ? NextDayOfMonth(year, month, day) : PriorDayOfMonth(year, month, day);
+      break;
+    case dpMonth:
+      month = (month + 11 + direction) % 12 + 1;
+      break;
+    case dpYear:
+      year += direction;
+      if (year < 1 || year > 9999) return false;
+      break;
+    case dpHour:
+      hour = (hour + 24 + direction) % 24;
+      break;
+    case dpMinute:
+      minute = (minute + 60 + direction) % 60;
+      break;
+    case dpSecond:
+      second = (second + 60 + direction) % 60;
+      break;
+    case dpAMPM:
+      hour = (hour + 12) % 24;
+      break;
+  }
+  const TDateTime time = EncodeTime(hour, minute, second, millisecond);
+  const TDateTime date = time_only ? 0 : EncodeDate(year, month, std::min(day, DaysInMonth(year, month)));
+  ReplaceText(TextOf(CheckValue(date + (IsDateEdit() ? 0 : time))));
+  SetModifiedFlag(true);
+  SelectDateTimeField(part, *this, time_only);
+  return true;
+}
+
+// --- Typing -------------------------------------------------------------------------------------------------
+
+bool TwwDBSpinEdit::IsValidChar(char character) const {
+  const bool control = static_cast<unsigned char>(character) < ' ';
+  if (!editor_enabled_) return control && character != VK_BACK;
+  if (control || IsDateOrTime() || character == 127) return true;
+  return (character >= '0' && character <= '9') || character == '+' || character == '-' ||
+         character == Locale().DecimalSeparator;
+}
+
+// More digits only lead away from zero.
+std::string TwwDBSpinEdit::WhyBeyond(const std::string& text) const {
+  if ((min_ == 0 && max_ == 0) || min_ > max_ || IsDateOrTime()) return "";
+  const auto value = TryStrToFloat(text);
+  if (value && *value > 0 && *value > max_) return Format("No more than %s fits here.", FloatToStr(max_));
+  if (text.starts_with('-') && (min_ >= 0 || (value && *value < min_)))
+    return Format("No less than %s fits here.", FloatToStr(min_));
+  return "";
+}
+
+void TwwDBSpinEdit::KeyPress(char& key) {
+  if (!IsValidChar(key)) {
+    key = 0;
+    return RefuseInput(*this, editor_enabled_ ? "Only a number fits here." : "Use the arrows to change this.");
+  }
+  if (static_cast<unsigned char>(key) >= ' ' && key != 127 && !ReadOnly()) {
+    std::string text = EditText();
+    text.erase(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()));
+    const bool is_sign = key == '+' || key == '-', second = text.find(key) != std::string::npos;
+    const bool misplaced = (is_sign && (SelStart() > 0 || text.starts_with('+') || text.starts_with('-'))) ||
+                           (key == Locale().DecimalSeparator && second);
+    text.insert(static_cast<std::size_t>(SelStart()), 1, key);
+    const std::string reason = IsDateOrTime() ? "" : misplaced ? "Only a number fits here." : WhyBeyond(text);
+    if (!reason.empty()) {
+      key = 0;
+      return RefuseInput(*this, reason);
+    }
+  }
+  inherited::KeyPress(key);
+}
+
+void TwwDBSpinEdit::DoCut() {
+  if (editor_enabled_ && !ReadOnly()) inherited::DoCut();
+}
+
+void TwwDBSpinEdit::DoPaste() {
+  if (!editor_enabled_ || ReadOnly()) return Beep();
+  std::string text = EditText(), pasted = ClipboardText().value_or("");
+  pasted.resize(std::min(pasted.find_first_of("\r\n"), pasted.size()));
+  text.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), pasted);
+  if (!IsDateOrTime() && !TextToNumber(text, GetDisplayFormat())) return RefuseInput(*this, "Only a number fits here.");
+  if (const std::string reason = WhyBeyond(text); !reason.empty()) return RefuseInput(*this, reason);
+  inherited::DoPaste();
+}
+
+void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {
+  const bool all = SelStart() == 0 && SelLength() == static_cast<int>(Text().size());
+  if ((key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && (!IsInGrid(*this) || shift.Has(ssAlt) || !all)) {
+    key == VK_UP ? UpClick() : DownClick();
+    key = 0;
+    return;
+  }
+  inherited::KeyDown(key, shift);
+  if (key != VK_DELETE || editor_enabled_) return;
+  key = 0;
+  Beep();
+}
+
+// Rolling past on the way down a form changes nothing.
+bool TwwDBSpinEdit::MouseWheel(TShiftState shift, int notches, TPoint screen) {
+  if (inherited::MouseWheel(shift, notches, screen)) return true;
+  if (!Focused()) return false;
+  for (int i = 0; i < std::abs(notches); ++i) notches > 0 ? UpClick() : DownClick();
+  return true;
+}
+
+// --- Focus and places ---------------------------------------------------------------------------------------
+
+void TwwDBSpinEdit::Enter() {
+  inherited::Enter();
+  button_.Place();
+}
+
+void TwwDBSpinEdit::Exit() {
+  if (Modified() && !Text().empty() && !IsDateOrTime()) {
+    const bool number = TextToNumber(Text(), GetDisplayFormat()).has_value();
+    const double value = Value(), limited = CheckValue(value);
+    if (limited != value || (!number && !Field())) {
+      ReplaceText(TextOf(limited));
+      SetModifiedFlag(true);
+      RefuseInput(*this, Format("The smallest number here is %s.", FloatToStr(limited)));
+    }
+  }
+  inherited::Exit();
+  button_.Place();
+}
+
+void TwwDBSpinEdit::EnabledChanged() {
+  inherited::EnabledChanged();
+  button_.SetEnabled(Enabled());
+}
+
+// In a grid, Up and Down step until the whole text is marked.
+void TwwDBSpinEdit::SetParent(TWinControl* parent) {
+  inherited::SetParent(parent);
+  SetMultiLine(parent && IsInGrid(*this));
+}
+
+TRect TwwDBSpinEdit::GetEditClientRect() const {
+  TRect rect = ClientRect();
+  rect.Right -= button_.Area();
+  return rect;
+}
+
+void TwwDBSpinEdit::SetEditRect() {
+  button_.Place();
+  TRect rect = Frame().TextRect(BorderStyle(), button_.Area());
+  rect.Right = std::max(rect.Right, rect.Left + 1);  // an edit may be nothing but its buttons
+  TCustomEdit::SetEditRect(rect);
+}

@@ -1,0 +1,230 @@
+#include "controls/edit/spin_edit.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/core/clock.h"
+#include "platform/core/locale.h"
+#include "platform/data/memory_dataset.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+struct SpinEdit : testing::Test {
+  TTestClock clock;
+  TOwned<TForm> form{new TForm(nullptr)};
+  TwwDBSpinEdit& edit = *new TwwDBSpinEdit(form.get());
+  TButton& button = *new TButton(form.get());
+
+  SpinEdit() {
+    TakeErrors();
+    form->SetBounds(0, 0, 400, 300);
+    edit.SetParent(form.get());
+    edit.SetBounds(10, 10, 100, 26);
+    button.SetParent(form.get());
+    button.SetBounds(250, 10, 60, 25);
+    form->Show();
+    button.SetFocus();
+  }
+  ~SpinEdit() override {
+    EXPECT_TRUE(TakeErrors().empty());
+    Locale() = TLocale();
+  }
+  void Limits(double min, double max, double increment = 1) {
+    edit.SetMinValue(min);
+    edit.SetMaxValue(max);
+    edit.SetIncrement(increment);
+  }
+};
+
+TEST_F(SpinEdit, LimitsAndTexts) {
+  struct {
+    double min, max, value;
+    const char* shown;
+  } cases[] = {{0, 0, 1e9, "1000000000"}, {5, 5, 7, "5"}, {1, 0, 0, "1"}, {1, 0, 3, "0"}, {0.5, 99.5, 0, "0.5"}};
+  for (const auto& one : cases) {
+    Limits(one.min, one.max);
+    edit.SetValue(one.value);
+    EXPECT_EQ(edit.Text(), one.shown);
+  }
+  edit.SetText("");
+  EXPECT_EQ(edit.Value(), 0.5);
+  Limits(0, 0);
+  for (const double value : {1e15, 1e-5, -12.75}) {
+    edit.SetValue(value);
+    EXPECT_DOUBLE_EQ(edit.Value(), value) << edit.Text();
+  }
+}
+
+TEST_F(SpinEdit, ArrowsButtonsAndWheelStep) {
+  for (const char* locale : {"en_US", "de_DE"}) {
+    Locale() = LocaleOf(locale);
+    Limits(0.5, 99.5, 0.5);
+    edit.SetValue(99);
+    edit.SetFocus();
+    TypeKey(VK_UP);
+    TypeKey(VK_UP);
+    EXPECT_EQ(edit.Value(), 99.5) << locale;
+    edit.SetValue(1);
+    TypeKey(VK_DOWN);
+    TypeKey(VK_DOWN);
+    EXPECT_EQ(edit.Text(), FloatToStr(0.5));
+    TypeKey('Z', {ssCtrl});
+    EXPECT_EQ(edit.Value(), 1);
+  }
+  Limits(0, 8);
+  edit.SetValue(3);
+  Click(edit, edit.Width() - 9, 6);
+  EXPECT_EQ(edit.Value(), 4);
+  Click(edit, edit.Width() - 9, 20);
+  EXPECT_EQ(edit.Value(), 3);
+
+  MoveMouse(edit);
+  TurnWheel(1);
+  EXPECT_EQ(edit.Value(), 4);
+  button.SetFocus();
+  TurnWheel(1);
+  EXPECT_EQ(edit.Value(), 4) << "without the focus it scrolls whatever is around";
+}
+
+TEST_F(SpinEdit, AHeldButtonRepeats) {
+  edit.SetValue(0);
+  MoveMouse(edit, edit.Width() - 9, 6);
+  PressMouse();
+  EXPECT_EQ(edit.Value(), 0);
+  clock.Advance(1000);
+  EXPECT_EQ(edit.Value(), 7) << "after 400, 500 ... 1000 ms";
+  MoveMouse(edit, 20, 6);
+  clock.Advance(500);
+  EXPECT_EQ(edit.Value(), 7);
+  MoveMouse(edit, edit.Width() - 9, 6);
+  ReleaseMouse();
+  EXPECT_EQ(edit.Value(), 8);
+  clock.Advance(1000);
+  EXPECT_EQ(edit.Value(), 8);
+
+  edit.OnChange = [](TObject*) { throw EInvalidOperation("enough"); };
+  PressMouse();
+  clock.Advance(2000);
+  EXPECT_EQ(TakeErrors().size(), 1u) << "the first error ends it";
+  edit.OnChange = nullptr;
+  MoveMouse(edit, 20, 6);
+  ReleaseMouse();
+}
+
+TEST_F(SpinEdit, RefusesWhatCannotBecomeAValue) {
+  Limits(1, 99);
+  struct {
+    const char *typed, *shown;
+  } cases[] = {{"150", "15"}, {"1x2", "12"}, {"-5", "5"}, {"0", "0"}, {"98", "98"}};
+  for (const auto& one : cases) {
+    edit.SetFocus();
+    edit.SelectAll();
+    TypeText(one.typed);
+    EXPECT_EQ(edit.Text(), one.shown);
+    edit.SetText("7");
+  }
+  edit.SelectAll();
+  for (const char* text : {"100", "horse", "-3"}) {
+    SetClipboardText(text);
+    TypeKey('V', {ssCtrl});
+    EXPECT_EQ(edit.Text(), "7") << text;
+  }
+  TypeText("0");
+  button.SetFocus();
+  EXPECT_EQ(edit.Text(), "1") << "too small can only be seen at the end";
+
+  edit.SetText("120");  // from an older record
+  edit.SetFocus();
+  button.SetFocus();
+  EXPECT_EQ(edit.Text(), "120") << "going past changes nothing";
+}
+
+TEST_F(SpinEdit, MayBeNothingButItsButtons) {
+  edit.SetBounds(10, 10, 20, 26);
+  edit.Frame().SetEnabled(true);
+  edit.SetValue(1);
+  Click(edit, 10, 6);
+  EXPECT_EQ(edit.Value(), 2);
+  TypeText("3");
+  TypeKey(VK_UP);
+  EXPECT_GT(edit.Value(), 3);
+}
+
+TEST_F(SpinEdit, CanBeForStepsOnly) {
+  edit.SetEditorEnabled(false);
+  edit.SetValue(5);
+  edit.SetFocus();
+  TypeText("12a");
+  TypeKey(VK_BACK);
+  TypeKey(VK_DELETE);
+  TypeKey('X', {ssCtrl});
+  SetClipboardText("9");
+  TypeKey('V', {ssCtrl});
+  EXPECT_EQ(edit.Text(), "5");
+  TypeKey(VK_UP);
+  EXPECT_EQ(edit.Text(), "6");
+}
+
+TEST_F(SpinEdit, StepsThePartOfADateUnderTheCaret) {
+  Locale() = LocaleOf("en_GB");
+  struct {
+    TwwEditDataType type;
+    const char* text;
+    int caret, key;
+    const char* shown;
+  } cases[] = {{wwEdtDate, "31/01/2023", 4, VK_UP, "28/02/2023"},
+               {wwEdtDate, "29/02/2024", 8, VK_UP, "28/02/2025"},
+               {wwEdtDate, "01/05/2024", 0, VK_DOWN, "31/05/2024"},
+               {wwEdtTime, "23:10:00", 1, VK_UP, "00:10:00"},
+               {wwEdtTime, "10:00:30", 4, VK_DOWN, "10:59:30"}};
+  for (const auto& one : cases) {
+    edit.SetUnboundDataType(one.type);
+    edit.SetText(one.text);
+    edit.SetFocus();
+    edit.SetSelection(one.caret, one.caret);
+    TypeKey(one.key);
+    EXPECT_EQ(edit.Text(), one.shown);
+    EXPECT_GT(edit.SelLength(), 0);
+  }
+  Locale() = TLocale();
+  edit.SetText("9:00:00 AM");
+  edit.SetSelection(9, 9);
+  TypeKey(VK_UP);
+  EXPECT_EQ(edit.Text(), "9:00:00 PM");
+}
+
+TEST_F(SpinEdit, WritesItsField) {
+  TMemoryDataSet& table = *new TMemoryDataSet(form.get());
+  TDataSource& source = *new TDataSource(form.get());
+  table.FieldDefs().Add({"Place", ftSmallint});
+  table.FieldDefs().Add({"Points", ftFloat});
+  table.AddRecord({3, 0.5});
+  table.Open();
+  source.SetDataSet(&table);
+  edit.SetDataSource(&source);
+  edit.SetDataField("Points");
+  edit.SetMaxLength(2);
+  edit.SetFocus();
+  TypeKey(VK_UP);
+  EXPECT_EQ(edit.Text(), "1.5") << "MaxLength is for typing";
+  EXPECT_EQ(table.State(), dsEdit);
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(edit.Text(), "0.5");
+  TypeKey(VK_UP);
+  table.Post();
+  EXPECT_EQ(table.FieldByName("Points").AsFloat(), 1.5);
+
+  edit.SetDataField("Place");
+  edit.SetValue(2.7);
+  EXPECT_EQ(edit.Text(), "2");
+  edit.SetValue(-2.7);
+  EXPECT_EQ(edit.Text(), "-2");
+  edit.SetReadOnly(true);
+  table.First();
+  edit.SetFocus();
+  TypeKey(VK_UP);
+  EXPECT_EQ(table.State(), dsBrowse);
+}
+
+}  // namespace

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/core/strings.h"
+#include "platform/ui/control.h"
+
+// What several controls of this folder need, and no other suite.
+
+// --- Who hosts the control: suites know each other's classes by name --------------------------------------------
+
+bool fcIsInGrid(const TControl& control);           // "TCustomGrid"
+bool fcIsInFocusedDBGrid(const TControl& control);  // "TwwDBGrid" with the focus
+bool fcIsInDataInspector(const TControl& control);  // "TwwDataInspector"
+
+// The published properties of type Boolean, in the order of their tables.
+std::vector<std::string_view> fcGetBooleanPropNames(const TObject& object);
+
+// --- Lists of lines like "clRed=0000FF" -----------------------------------------------------------------------
+
+std::string fcListValue(const TStrings& list, int index);  // behind the first "=", or all of a line without one
+TColor fcListColor(const TStrings& list, int index);       // raises EConvertError for a value that is no hex number
+int fcIndexOfListValue(std::string_view value, const TStrings& list);  // letter for letter; -1: none
+
+// Sorts the texts of the lines `low` to `high`; the objects beside them stay where they are.
+using TfcCompare = std::function<int(const std::string& a, const std::string& b)>;
+void fcQuickSortList(TStrings& list, int low, int high, const TfcCompare& compare);
+
+// --- Colours --------------------------------------------------------------------------------------------------
+
+int fcMaxColorComponent(TColor color);
+std::string fcBytesToHex(int first, int second, int third);  // six digits, small letters
+std::string fcColorToRGBText(TColor color);                  // "RGB: 255, 0, 0"
+
+// --- Pictures -------------------------------------------------------------------------------------------------
+
+// Side by side from the canvas's corner on, over the width and height of the rectangle.
+void fcTileGraphic(const TGraphic& graphic, TCanvas& canvas, const TRect& rect);
+
+// The largest place in the rectangle that has the picture's proportions: at its top left corner, or in the middle.
+// Empty when the rectangle or the picture is.
+TRect fcProportionalRect(const TRect& rect, int width, int height);
+TRect fcProportionalCenterRect(const TRect& rect, int width, int height);

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <array>
+
+#include "platform/ui/bitmap.h"
+
+// A picture of 24 bits a pixel with effects that change it in place. What it draws can be stretched coarsely or
+// smoothly, tiled, or leave out one colour.
+class TfcBitmap : public TGraphic {
+  CLASS_OF(TfcBitmap, TGraphic)
+ public:
+  TfcBitmap() { pixels_.SetPixelFormat(pf24bit); }
+  TfcBitmap(const TfcBitmap& other) : TfcBitmap() { Assign(other); }
+  TfcBitmap& operator=(const TfcBitmap& other) { return Assign(other), *this; }
+
+  // A bitmap, another TfcBitmap, what a picture holds, or any graphic, which is drawn first. An empty one empties this.
+  void Assign(const TObject& source) override;
+  void LoadFromBitmap(const TBitmap& source);
+  void SaveToBitmap(TBitmap& target) const;  // in the format and, as far as it can, the palette that came in
+  void LoadFromStream(TStream& stream) override;
+  void SaveToStream(TStream& stream) const override;
+
+  int Width() const override { return pixels_.Width(); }
+  int Height() const override { return pixels_.Height(); }
+  void SetSize(int width, int height) override;   // white
+  void SetDimensions(int width, int height);      // the same, but only when the size differs
+  void Resize(int width, int height);             // the picture stretched to the new size
+  void Clear() { SetSize(0, 0); }
+
+  // Blue, green, red, from the left; filled up to a multiple of four bytes.
+  std::span<std::uint8_t> Row(int row) { return pixels_.ScanLine(row); }
+  TColor Pixel(int x, int y) const { return pixels_.Pixel(x, y); }
+  std::unique_ptr<TCanvas> Canvas() { return pixels_.Canvas(); }
+
+  bool SmoothStretching = false;
+  bool Transparent = false;          // leaves out TransparentColor
+  TColor TransparentColor = clNone;  // clNone: that of the top left pixel
+
+  // At its own size or stretched, as the two settings say. The others do what their names say, whatever the settings.
+  void Draw(TCanvas& canvas, const TRect& target) const override;
+  void StretchDraw(TCanvas& canvas, const TRect& target) const;
+  void SmoothStretchDraw(TCanvas& canvas, const TRect& target) const;
+  void TransparentDraw(TCanvas& canvas, const TRect& target) const;
+  void TileDraw(TCanvas& canvas, const TRect& target) const;  // up to the rectangle's right and bottom edge
+  TBitmap GetMask() const;                                    // black where the picture is
+
+  // --- Effects. On an empty picture they do nothing ------------------------------------------------------------
+  void Lightness(int amount);   // -256 black, 0 as it is, 256 white
+  void Contrast(int amount);    // 0 as it is
+  void Saturation(int amount);  // 0 grey, 256 as it is
+  void GrayScale();
+  void Invert();
+  void AddColor(int red, int green, int blue);
+  void Colorize(int red, int green, int blue);  // 192 of each changes nothing; TransparentColor stays
+  void BlurPass(int distance);
+  void GaussianBlur(int amount);
+  void Sharpen(int distance);
+  void Emboss();
+  void Sponge(int amount);
+  void Flip(bool horizontal);
+  void Rotate(TPoint center, double degrees);  // counter-clockwise; a coordinate below 0 is the middle
+  void Wave(double x_divisor, double y_divisor, double ratio, bool wrap);
+  void MakeMask(TColor color);  // this colour black, all others white
+  void ReplaceColor(TColor with, TColor color);
+
+  // Mixes another picture in: 0 nothing of it, 256 nothing but it. A transparent one leaves out the colour of its top
+  // left pixel. Raises EInvalidOperation for one of another size, unless it may be stretched.
+  void AlphaBlend(const TfcBitmap& blend, int amount, bool stretch);
+
+ private:
+  struct TPixels;
+  TPixels Pixels();
+  void MapChannels(const std::array<std::uint8_t, 256>& table);
+  template <class F> void EachPixel(F change);
+
+  TBitmap pixels_;
+  TPixelFormat source_format_ = pf24bit;
+  std::vector<TColor> palette_;  // of a source with up to 8 bits
+};

@@ -1,0 +1,124 @@
+#include "controls/graphic/image_form.h"
+
+#include <gtest/gtest.h>
+
+#include "controls/graphic/label.h"
+#include "platform/core/published.h"
+#include "platform/ui/edit.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+// A book that lies open in the main window, as the journal does.
+struct ImageForm : testing::Test {
+  TOwned<TForm> main{new TForm(nullptr)};
+  TForm* book = new TForm(main.get());
+  TfcImageForm* image = nullptr;
+  TfcLabel *title = nullptr, *link = nullptr;
+  std::string clicked;
+
+  void SetUp() override {
+    main->SetBounds(0, 0, 1000, 600);
+    main->SetColor(clTeal);
+    ReadDescription(*book, R"(TForm Book 100 50 726 450 ""
+  TfcImageForm Image 0 0 726 450 "" Picture=openbook
+  TfcLabel Title 300 100 100 30 "Journal" AutoSize=no Transparent=yes
+  TfcLabel Link 300 200 100 30 "Help" AutoSize=no Transparent=yes
+  TEdit Edit 60 300 200 26 "")");
+    image = dynamic_cast<TfcImageForm*>(book->FindComponent("Image"));
+    title = dynamic_cast<TfcLabel*>(book->FindComponent("Title"));
+    link = dynamic_cast<TfcLabel*>(book->FindComponent("Link"));
+    link->OnClick = [&](TObject*) { clicked += "link "; };
+    main->OnClick = [&](TObject*) { clicked += "main "; };
+    book->OnClick = [&](TObject*) { clicked += "book "; };
+    book->SetParent(main.get());
+    main->Show();
+    book->Show();
+  }
+  TPoint Dragged(TControl& from, int x, int y) {
+    const TPoint before = book->BoundsRect().TopLeft();
+    DragMouse(from, {x, y}, {x + 40, y + 30});
+    return book->BoundsRect().TopLeft() - before;
+  }
+};
+
+TEST_F(ImageForm, HasTheShapeOfItsPicture) {
+  EXPECT_EQ(book->BorderStyle(), bsNone);
+  const TBitmap shown = PictureOf(*main);
+  EXPECT_EQ(shown.Pixel(101, 51), clTeal);
+  EXPECT_NE(shown.Pixel(463, 275), clTeal);
+  Click(*main, 101, 51);
+  EXPECT_EQ(clicked, "main ") << "a click beside the corner reaches what lies below";
+
+  TBitmap disc(100, 80, pf24bit);
+  disc.Canvas()->FillRect({20, 10, 60, 50}, clRed);
+  image->GetPicture().Assign(disc);
+  image->BuildRegion();
+  EXPECT_EQ(book->Region()->Bounds(), (TRect{20, 10, 60, 50}));
+  EXPECT_EQ(book->Width(), 726);
+  image->SetTransparentColor(clRed);
+  image->BuildRegion();
+  EXPECT_TRUE(book->Region()->Contains({0, 0}));
+  EXPECT_FALSE(book->Region()->Contains({30, 30}));
+  image->SetPicture(disc);
+  EXPECT_EQ(book->BoundsRect(), TRect::Of(100, 50, 100, 80));
+  image->GetPicture().Clear();
+  image->BuildRegion();
+  EXPECT_EQ(book->Region(), nullptr);
+  image->SetAutoSize(true);
+  image->GetPicture().Assign(TBitmap(300, 200));
+  EXPECT_EQ(book->BoundsRect(), TRect::Of(100, 50, 300, 200));
+  EXPECT_EQ(image->BoundsRect(), (TRect{0, 0, 300, 200}));
+}
+
+TEST_F(ImageForm, IsDraggedWhereNothingWantsThePress) {
+  EXPECT_EQ(Dragged(*book, 400, 350), (TPoint{40, 30}));
+  EXPECT_EQ(Dragged(*title, 5, 5), (TPoint{40, 30}));
+  EXPECT_EQ(Dragged(*link, 5, 5), (TPoint{0, 0}));
+  EXPECT_EQ(Dragged(dynamic_cast<TControl&>(*book->FindComponent("Edit")), 5, 5), (TPoint{0, 0}));
+  Click(*link);
+  EXPECT_EQ(clicked, "link ");
+
+  const TPoint before = book->BoundsRect().TopLeft();
+  MoveMouse(*book, 400, 350);
+  PressMouse();
+  MoveMouse(*book, 405, 345);
+  EXPECT_EQ(book->BoundsRect().TopLeft(), before) << "not before the mouse has left the tolerance";
+  MoveMouse(*book, 406, 350);
+  EXPECT_EQ(book->Left(), before.X + 6);
+  ReleaseMouse();
+  MoveMouse(*book, 500, 350);
+  EXPECT_EQ(book->Left(), before.X + 6);
+}
+
+TEST_F(ImageForm, IsDraggedByItsBarOnly) {
+  image->SetCaptionBarControl(title);
+  EXPECT_EQ(Dragged(*book, 400, 350), (TPoint{0, 0}));
+  EXPECT_EQ(Dragged(*title, 5, 5), (TPoint{40, 30}));
+  title->Free();
+  EXPECT_EQ(image->CaptionBarControl(), nullptr);
+  EXPECT_EQ(Dragged(*book, 400, 350), (TPoint{40, 30}));
+}
+
+TEST_F(ImageForm, MayGoWhileItIsDragged) {
+  MoveMouse(*book, 400, 350);
+  PressMouse();
+  MoveMouse(*book, 420, 350);
+  book->Free();
+  MoveMouse(*main, 300, 300);
+  ReleaseMouse();
+  EXPECT_TRUE(TakeErrors().empty());
+}
+
+TEST(ImageWindow, IsDraggedOnTheScreen) {
+  TOwned<TForm> form(new TForm(nullptr));
+  form->SetBounds(50, 60, 200, 100);
+  auto* image = new TfcImageForm(form.get());
+  image->SetParent(form.get());
+  image->SetPicture(TBitmap(200, 100));
+  form->Show();
+  DragMouse(*form, {50, 50}, {90, 80});
+  EXPECT_EQ(form->BoundsRect(), TRect::Of(90, 90, 200, 100));
+}
+
+}  // namespace

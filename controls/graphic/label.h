@@ -1,0 +1,51 @@
+#pragma once
+
+#include "controls/graphic/text_effects.h"
+#include "platform/data/field_data_link.h"
+#include "platform/ui/control.h"
+
+// The caption of every window: text without a window of its own, with the effects that TextOptions say. It can show
+// the value of a field, lead to another control by its accelerator, and is a link when it has an OnClick.
+class TfcLabel : public TGraphicControl {
+  CLASS_OF(TfcLabel, TGraphicControl)
+ public:
+  explicit TfcLabel(TComponent* owner);
+
+  bool AutoSize() const { return auto_size_; }  // the size is that of the text; a right-justified one grows to the left
+  void SetAutoSize(bool value);
+  bool Transparent() const { return !ControlStyle().Has(csOpaque); }  // without it, Color lies behind the text
+  void SetTransparent(bool value);
+  TfcText& TextOptions() { return text_options_; }
+
+  TWinControl* FocusControl() const { return focus_control_; }
+  void SetFocusControl(TWinControl* control);
+
+  // With a field, the caption is the field's text.
+  TDataSource* DataSource() const { return link_.DataSource(); }
+  void SetDataSource(TDataSource* source);
+  const std::string& DataField() const { return link_.FieldName(); }
+  void SetDataField(const std::string& name) { link_.SetFieldName(name); }
+  TObject* DataLink() override { return &link_; }
+
+  TRole Role() const override { return rlLabel; }
+  void Loaded() override;
+  void Notification(TComponent* component, TOperation operation) override;
+
+ protected:
+  void Paint(TCanvas& canvas) override;
+  void TextChanged() override;
+  void FontChanged() override;
+  void EnabledChanged() override { Invalidate(); }
+  bool DialogChar(char character) override;
+
+ private:
+  void AdjustBounds();
+  void DataChange(TObject*);
+  std::string GetFieldText() const;
+  std::string GetLabelText() const;
+
+  TfcText text_options_;
+  TFieldDataLink link_{this};
+  TWinControl* focus_control_ = nullptr;
+  bool auto_size_ = true;
+};

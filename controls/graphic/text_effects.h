@@ -1,0 +1,186 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "platform/core/alignment.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/text.h"
+
+enum TfcOrientation { fcTopLeft, fcTopRight, fcBottomLeft, fcBottomRight, fcTop, fcRight, fcLeft, fcBottom };
+ENUM_NAMES(TfcOrientation, fcTopLeft, fcTopRight, fcBottomLeft, fcBottomRight, fcTop, fcRight, fcLeft, fcBottom)
+enum TfcTextStyle { fclsDefault, fclsLowered, fclsRaised, fclsOutline };
+ENUM_NAMES(TfcTextStyle, fclsDefault, fclsLowered, fclsRaised, fclsOutline)
+enum TfcTextOption { toShowAccel, toShowEllipsis, toFullJustify };
+ENUM_NAMES(TfcTextOption, toShowAccel, toShowEllipsis, toFullJustify)
+using TfcTextOptions = TSet<TfcTextOption>;
+enum TfcVAlignment { vaTop, vaVCenter, vaBottom };
+ENUM_NAMES(TfcVAlignment, vaTop, vaVCenter, vaBottom)
+
+class TfcText;
+
+// Settings that belong to a text and tell it of every change: some only show, others change the text's size too.
+class TfcTextSettings : public TPersistent {
+  CLASS_OF(TfcTextSettings, TPersistent)
+ protected:
+  explicit TfcTextSettings(TfcText& text) : text_(text) {}
+  template <class T> void Show(T& member, T value);
+  template <class T> void Size(T& member, T value);
+
+ private:
+  TfcText& text_;
+};
+
+class TfcShadowEffects : public TfcTextSettings {
+  CLASS_OF(TfcShadowEffects, TfcTextSettings)
+ public:
+  explicit TfcShadowEffects(TfcText& text) : TfcTextSettings(text) {}
+  void Assign(const TObject& source) override;
+
+  bool Enabled() const { return enabled_; }
+  void SetEnabled(bool value);
+  TColor Color() const { return color_; }
+  void SetColor(TColor color);
+  int XOffset() const { return x_offset_; }
+  void SetXOffset(int pixels);
+  int YOffset() const { return y_offset_; }
+  void SetYOffset(int pixels);
+
+ private:
+  TColor color_ = clBtnShadow;
+  int x_offset_ = 10, y_offset_ = 10;
+  bool enabled_ = false;
+};
+
+// Copies of the text in a row, so that it seems to have depth.
+class TfcExtrudeEffects : public TfcTextSettings {
+  CLASS_OF(TfcExtrudeEffects, TfcTextSettings)
+ public:
+  explicit TfcExtrudeEffects(TfcText& text) : TfcTextSettings(text) {}
+  void Assign(const TObject& source) override;
+
+  bool Enabled() const { return enabled_; }
+  void SetEnabled(bool value);
+  int Depth() const { return depth_; }  // copies
+  void SetDepth(int depth);
+  TColor FarColor() const { return far_color_; }
+  void SetFarColor(TColor color);
+  TColor NearColor() const { return near_color_; }
+  void SetNearColor(TColor color);
+  TfcOrientation Orientation() const { return orientation_; }  // the side of the text on which the depth lies
+  void SetOrientation(TfcOrientation side);
+  bool Striated() const { return striated_; }
+  void SetStriated(bool value);
+
+ private:
+  TColor far_color_ = clBlack, near_color_ = clBlack;
+  int depth_ = 10;
+  TfcOrientation orientation_ = fcBottomRight;
+  bool enabled_ = false, striated_ = false;
+};
+
+class TfcDisabledColors : public TfcTextSettings {
+  CLASS_OF(TfcDisabledColors, TfcTextSettings)
+ public:
+  explicit TfcDisabledColors(TfcText& text) : TfcTextSettings(text) {}
+  void Assign(const TObject& source) override;
+
+  TColor HighlightColor() const { return highlight_; }
+  void SetHighlightColor(TColor color);
+  TColor ShadeColor() const { return shade_; }
+  void SetShadeColor(TColor color);
+
+ private:
+  TColor highlight_ = clBtnHighlight, shade_ = clBtnShadow;
+};
+
+// Draws a caption with an outline, depth, a shadow or as if pressed into the paper, at any angle. A control owns one,
+// publishes it as its settings and hands it text and place.
+class TfcText : public TPersistent {
+  CLASS_OF(TfcText, TPersistent)
+ public:
+  // What the control is told of, and asked.
+  struct TOwner {
+    std::function<void()> Invalidate, AdjustBounds;
+    std::function<bool()> Enabled;
+  };
+  TfcText(TFont& font, TOwner owner) : font_(font), owner_(std::move(owner)) {}
+  void Assign(const TObject& source) override;
+
+  // In the canvas's font colour. A turned text stands in the middle of the area, whatever the alignment.
+  void Draw(TCanvas& canvas, const std::string& text, TRect area) const;
+
+  // The place that the text and its effects take in the area, or, without clipping, would take.
+  TRect CalcRect(const std::string& text, const TRect& area, bool no_clip) const;
+
+  TAlignment Alignment() const { return alignment_; }
+  void SetAlignment(TAlignment alignment) { Show(alignment_, alignment); }
+  TfcVAlignment VAlignment() const { return v_alignment_; }
+  void SetVAlignment(TfcVAlignment alignment) { Show(v_alignment_, alignment); }
+  bool WordWrap() const { return word_wrap_; }
+  void SetWordWrap(bool value) { Show(word_wrap_, value); }
+  int LineSpacing() const { return line_spacing_; }  // pixels between lines that the text itself ends
+  void SetLineSpacing(int pixels) { Size(line_spacing_, pixels); }
+  TfcTextOptions Options() const { return options_; }
+  void SetOptions(TfcTextOptions options) { Size(options_, options); }
+  int Rotation() const { return rotation_; }  // degrees, counter-clockwise
+  void SetRotation(int degrees);
+
+  TfcTextStyle Style() const { return style_; }
+  void SetStyle(TfcTextStyle style) { Size(style_, style); }
+  TColor OutlineColor() const { return outline_; }
+  void SetOutlineColor(TColor color) { Show(outline_, color); }
+  TColor HighlightColor() const { return highlight_; }  // of raised and lowered text; clNone: none
+  void SetHighlightColor(TColor color) { Show(highlight_, color); }
+  TColor ShadeColor() const { return shade_; }
+  void SetShadeColor(TColor color) { Show(shade_, color); }
+
+  TfcShadowEffects& Shadow() { return shadow_; }
+  TfcExtrudeEffects& ExtrudeEffects() { return extrude_; }
+  TfcDisabledColors& DisabledColors() { return disabled_; }
+
+ private:
+  friend class TfcTextSettings;
+  template <class T>
+  void Show(T& member, T value) {
+    if (member == value) return;
+    member = value;
+    owner_.Invalidate();
+  }
+  template <class T>
+  void Size(T& member, T value) {
+    if (member == value) return;
+    member = value;
+    owner_.AdjustBounds();
+    owner_.Invalidate();
+  }
+
+  bool Turned() const { return rotation_ % 360 != 0; }
+  TTextFlags Flags() const;
+  TPoint ShadowOffset() const;
+  int Depth() const { return extrude_.Enabled() ? extrude_.Depth() : 0; }
+  TSize TextSize(const std::string& text, const TRect& area) const;
+  TSize Extent(const std::string& text, const TRect& area, bool no_clip) const;
+
+  struct TPass;
+  void DrawExtrusion(TPass& pass) const;
+  void DrawShadow(TPass& pass) const;
+  void DrawOutline(TPass& pass) const;
+  void DrawEmbossed(TPass& pass, bool raised) const;
+  void DrawTextAt(TCanvas& canvas, const std::string& text, TRect rect) const;
+  void DrawJustified(TCanvas& canvas, const std::string& text, TRect rect) const;
+  void Advance(TRect& rect, int distance) const;
+
+  TFont& font_;
+  TOwner owner_;
+  TfcShadowEffects shadow_{*this};
+  TfcExtrudeEffects extrude_{*this};
+  TfcDisabledColors disabled_{*this};
+  TColor outline_ = clBlack, highlight_ = clBtnHighlight, shade_ = clBtnShadow;
+  int line_spacing_ = 5, rotation_ = 0;
+  TAlignment alignment_ = taLeftJustify;
+  TfcVAlignment v_alignment_ = vaTop;
+  TfcTextStyle style_ = fclsDefault;
+  TfcTextOptions options_{toShowAccel};
+  bool word_wrap_ = false;
+};

@@ -1,0 +1,55 @@
+#include "db/session/auto_table.h"
+
+#include "db/session/engine_session.h"
+#include "platform/core/files.h"
+#include "platform/core/published.h"
+
+PUBLISHED(TmeEngineTable) {
+  PROPERTY(AutoCreate, false);
+  PROPERTY(LockStructure, false);
+  PROPERTY(NewLanguageID, 0);
+  PROPERTY(NewSortID, 0);
+  PROPERTY(NewUserMajorVersion, 1);
+  PROPERTY(NewUserMinorVersion, 0);
+  PROPERTY(NewBlobBlockSize, 512);
+  PROPERTY(NewEncrypted, false);
+  PROPERTY(NewPassword, "");
+  PROPERTY(NewDescription, "");
+}
+
+void TmeEngineTable::OpenUp() {
+  if (Active()) return;
+  const TDatabaseUse use(*this, dbfTable);
+  if (auto_create_) {
+    if (!GetExists())
+      AutoCreateTable();
+    else
+      RestoreIndexes();
+  }
+  Open();
+}
+
+void TmeEngineTable::AutoCreateTable() {
+  const TDatabaseUse use(*this, dbfTable);
+  if (const std::string& folder = Database()->Directory(); !folder.empty() && !DirectoryExists(folder)) {
+    const std::string parent = ExtractFilePath(folder.substr(0, folder.find_last_not_of('\\') + 1));
+    if (!parent.empty() && !DirectoryExists(parent)) RaiseTableError(ENGINE_OSENOENT, TableName(), folder);
+    ForceDirectories(folder);
+  }
+  CreateTable(new_);
+}
+
+// When the index file is lost, the engine goes on with an empty one. What the indexes were is known here.
+void TmeEngineTable::RestoreIndexes() {
+  if (IndexDefs().Count() == 0) return;
+  bool lost = false;
+  WithCursor(dbfTable, [&](const TDataCursor& table) {
+    lost = table.HasInternalPrimaryIndex() && table.GetIndexCount() == 0;
+  });
+  if (!lost) return;
+  RestructureFieldDefs().Update();
+  RestructureIndexDefs().Clear();
+  for (const TIndexDef& def : IndexDefs())
+    RestructureIndexDefs().Add({.Name = def.Name, .Fields = def.Fields, .Options = def.Options});
+  AlterTable(Properties(), -1, true);
+}

@@ -1,0 +1,422 @@
+#include "db/session/engine_dataset.h"
+
+#include <limits>
+#include <map>
+#include <random>
+
+#include "db/session/session_testing.h"
+#include "platform/core/datetime.h"
+#include "platform/data/data_link.h"
+
+namespace {
+
+using TEngineDataSetTest = TSessionTest;
+
+TEST_F(TEngineDataSetTest, EveryTypeComesBackAsItWasWritten) {
+  struct TCase { const char* field; TVariant value; };
+  const std::string long_text(250, 'x');
+  const TCase cases[] = {{"S=ftString 250", long_text}, {"F=ftFixedChar 5", "ab"}, {"Sm=ftSmallint", -32768},
+                         {"I=ftInteger", -2147483647}, {"W=ftWord", 65535}, {"B=ftBoolean", true},
+                         {"Fl=ftFloat", 0.1}, {"C=ftCurrency", TCurrency(-12.34)}, {"Bc=ftBCD 4", TCurrency(1.2345)},
+                         {"D=ftDate", TVariant::OfDate(45000)}, {"T=ftTime", TVariant::OfDate(0.5)},
+                         {"Dt=ftDateTime", TVariant::OfDate(45000.25)}, {"By=ftBytes 3", std::string("a\0b", 3)},
+                         {"L=ftLargeint", std::int64_t{1} << 60}, {"Bl=ftBlob", std::string("\0\xFF", 2)},
+                         {"M=ftMemo", std::string(9000, 'm')}, {"G=ftGraphic", "picture"}};
+  const auto table = NewTable("Types");
+  for (const TCase& one : cases) table->FieldDefs().Add(TFieldDef::Parse(one.field));
+  table->CreateTable();
+  table->Open();
+  const std::vector<TFieldDef> definitions(table->FieldDefs().begin(), table->FieldDefs().end());
+  table->Append();
+  for (const TCase& one : cases) table->FieldByName(TFieldDef::Parse(one.field).Name).SetValue(one.value);
+  table->Post();
+  table->Append();
+  table->Post();
+  table->Close();
+  table->Open();
+  for (std::size_t i = 0; i < std::size(cases); ++i) {
+    const TFieldDef def = TFieldDef::Parse(cases[i].field);
+    EXPECT_EQ(definitions[i].ToText(), def.ToText());
+    const TField& field = table->FieldByName(def.Name);
+    table->First();
+    EXPECT_EQ(field.Value(), cases[i].value) << def.Name << ": " << field.AsString();
+    table->Last();
+    EXPECT_TRUE(field.IsNull()) << def.Name;
+  }
+}
+
+// Any sequence of operations shows what a plain list would, whatever links buffer.
+TEST_F(TEngineDataSetTest, ItFollowsAModelThroughRandomWork) {
+  std::mt19937 random(7);
+  const auto below = [&](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };
+  const auto table = Open();
+  const auto other = Open();  // another cursor of the same table changes it too
+  const TOwned<TDataSource> source(new TDataSource(nullptr));
+  source->SetDataSet(table.get());
+  TDataLink grid;
+  grid.SetDataSource(source.get());
+  std::map<int, std::string> model, committed;  // names; the notes say the same, at length
+  const auto write = [](TDataSet& data, const std::string& text) {
+    data.FieldByName("Name").SetAsString(text);
+    std::string notes;
+    for (int i = 0; i < 40; ++i) notes += text;
+    data.FieldByName("Notes").SetAsString(notes);
+  };
+  for (int step = 0; step < 4000; ++step) {
+    const int number = below(60);
+    const std::string name = "Horse " + std::to_string(step);
+    switch (below(11)) {
+      case 0: case 1: case 2:
+        if (below(2)) table->Append(); else table->Insert();
+        table->FieldByName("Number").SetAsInteger(number);
+        write(*table, name);
+        if (model.contains(number)) {
+          ASSERT_EQ(CodeOf([&] { table->Post(); }), ENGINE_KEYVIOL);
+          ASSERT_EQ(table->State(), dsInsert);
+          table->Cancel();
+        } else {
+          table->Post();
+          model[number] = name;
+          ASSERT_EQ(Number(*table), number);
+        }
+        break;
+      case 3:
+        if (!table->FindKey({number})) break;
+        table->Edit();
+        write(*table, name);
+        if (below(3) == 0) {
+          table->Cancel();
+        } else {
+          table->Post();
+          model[number] = name;
+        }
+        break;
+      case 4:
+        if (!table->FindKey({number})) break;
+        table->Delete();
+        model.erase(number);
+        break;
+      case 5:
+        if (model.contains(number)) break;
+        other->Append();
+        other->FieldByName("Number").SetAsInteger(number);
+        write(*other, name);
+        other->Post();
+        model[number] = name;
+        table->Refresh();
+        break;
+      case 6: table->MoveBy(below(9) - 4); break;
+      case 7: grid.SetBufferCount(1 + below(8)); break;
+      case 8: below(2) ? table->First() : table->Last(); break;
+      case 9:
+        if (!database->InTransaction()) {
+          database->StartTransaction();
+          committed = model;
+        } else if (below(2)) {
+          database->Commit();
+        } else {
+          database->Rollback();
+          model = committed;
+          table->Refresh();
+        }
+        break;
+      default: table->Refresh();
+    }
+    ASSERT_EQ(table->RecordCount(), static_cast<int>(model.size()));
+    if (table->IsEmpty()) continue;
+    // The rows shown follow each other as the records do.
+    ASSERT_EQ(grid.RecordCount(), std::min(grid.BufferCount(), static_cast<int>(model.size()))) << step;
+    auto at = model.end();
+    for (int row = 0; row < grid.RecordCount(); ++row) {
+      const TActiveRow reading(grid, row);
+      if (row == 0) at = model.find(Number(*table));
+      ASSERT_NE(at, model.end()) << step;
+      ASSERT_EQ(Number(*table), at->first) << step;
+      ASSERT_EQ(table->FieldByName("Name").AsString(), at->second) << step;
+      ASSERT_EQ(table->FieldByName("Notes").AsString().size(), 40 * at->second.size()) << step;
+      ASSERT_EQ(table->RecNo(), std::distance(model.begin(), at) + 1) << step;
+      ++at;
+    }
+  }
+  EXPECT_EQ(Numbers(*table).size(), model.size());
+}
+
+TEST_F(TEngineDataSetTest, TwoPeopleDoNotEditOneRecord) {
+  const auto mine = Open();
+  Append(*mine, 1, "Apollo");
+  Append(*mine, 2, "Bella");
+  const auto yours = Open();
+  GetDefaultSession().SetLockRetryCount(0);
+  mine->First();
+  mine->Edit();
+  EXPECT_EQ(CodeOf([&] { yours->Edit(); }), ENGINE_RECLOCKFAILED);
+  EXPECT_EQ(yours->State(), dsBrowse);
+  mine->Cancel();
+  yours->Edit();
+  yours->FieldByName("Name").SetAsString("Aramis");
+  EXPECT_EQ(yours->FieldByName("Name").OldValue(), "Apollo");
+  yours->Post();
+  EXPECT_EQ(CodeOf([&] { mine->Edit(); }), ENGINE_KEYORRECDELETED);  // what is shown is not what would be edited
+  mine->Refresh();
+  mine->Edit();
+  EXPECT_EQ(mine->FieldByName("Name").AsString(), "Aramis");
+  mine->Cancel();
+
+  yours->Delete();
+  EXPECT_EQ(CodeOf([&] { mine->Delete(); }), ENGINE_KEYORRECDELETED);
+  EXPECT_EQ(Number(*mine), 1);
+  mine->Refresh();
+  EXPECT_EQ(Number(*mine), 2);
+}
+
+TEST_F(TEngineDataSetTest, BookmarksFindTheirRecordAgain) {
+  const auto table = Open("ByName");
+  for (int i = 1; i <= 9; ++i) Append(*table, i, std::string(1, static_cast<char>('Z' - i)));
+  table->First();
+  const TBookmark first = table->Bookmark();
+  table->MoveBy(4);
+  const TBookmark middle = table->Bookmark();
+  table->Last();
+  EXPECT_EQ(table->CompareBookmarks(first, middle), -1);
+  EXPECT_EQ(table->CompareBookmarks(middle, middle), 0);
+  EXPECT_EQ(table->CompareBookmarks("", middle), 1);
+  EXPECT_EQ(table->CompareBookmarks(middle, ""), -1);
+  table->GotoBookmark(middle);
+  EXPECT_EQ(Number(*table), 5);
+  EXPECT_TRUE(table->BookmarkValid(middle));
+  table->Delete();
+  EXPECT_FALSE(table->BookmarkValid(middle));
+  EXPECT_EQ(Number(*table), 4);
+  EXPECT_EQ(ErrorOf([&] { table->GotoBookmark(middle); }), "Record not found");
+  table->SetIndexName("");
+  EXPECT_EQ(Number(*table), 4);
+  EXPECT_FALSE(table->BookmarkValid(first));  // of another order
+  table->SetRecNo(2);
+  EXPECT_EQ(Number(*table), 2);
+}
+
+TEST_F(TEngineDataSetTest, WritingIsRefusedOutsideOfAnEdit) {
+  const auto table = Open();
+  Append(*table, 1, "Apollo");
+  TField& name = table->FieldByName("Name");
+  EXPECT_EQ(ErrorOf([&] { name.SetAsString("x"); }), "Table is not in edit or insert mode.");
+  table->Edit();
+  name.SetReadOnly(true);
+  EXPECT_EQ(ErrorOf([&] { name.SetAsString("x"); }), "Field Name cannot be modified.");
+  EXPECT_EQ(ErrorOf([&] { table->SetStateFieldValue(dsOldValue, name, "x"); }), "Field Name cannot be modified.");
+  table->Cancel();
+  EXPECT_EQ(name.AsString(), "Apollo");
+}
+
+TEST_F(TEngineDataSetTest, FiltersHideWhatTheyRefuse) {
+  const auto table = Open();
+  for (int i = 1; i <= 10; ++i) Append(*table, i, i % 2 ? "Odd" : "Even", i == 4 ? "four" : "");
+  table->SetFilter("Name = 'odd'");
+  table->SetFiltered(true);
+  EXPECT_TRUE(Numbers(*table).empty());
+  table->SetFilterOptions({foCaseInsensitive});
+  EXPECT_EQ(Numbers(*table), (std::vector{1, 3, 5, 7, 9}));
+  EXPECT_FALSE(table->IsSequenced());
+  table->SetOnFilterRecord([&](TDataSet* data, bool& accept) { accept = Number(*data) > 4; });
+  EXPECT_EQ(Numbers(*table), (std::vector{5, 7, 9}));
+  EXPECT_NE(CodeOf([&] { table->SetFilter("Name ="); }), 0);
+  EXPECT_EQ(Numbers(*table), (std::vector{5, 7, 9}));
+  table->SetFiltered(false);
+  EXPECT_EQ(table->RecordCount(), 10);
+
+  // Searching uses them all the same.
+  EXPECT_TRUE(table->FindFirst());
+  EXPECT_EQ(Number(*table), 5);
+  EXPECT_TRUE(table->FindNext());
+  EXPECT_TRUE(table->FindNext());
+  EXPECT_FALSE(table->FindNext());
+  EXPECT_EQ(Number(*table), 9);
+  EXPECT_TRUE(table->FindPrior());
+  EXPECT_EQ(Number(*table), 7);
+  table->Prior();
+  EXPECT_EQ(Number(*table), 6);
+
+  // A handler reads BLOBs, and what it raises leaves the record as it was judged.
+  int reported = 0;
+  static int* count;
+  count = &reported;
+  SetExceptionHandler([](const std::exception&) { ++*count; });
+  table->SetFilter("");
+  table->SetOnFilterRecord([&](TDataSet* data, bool& accept) {
+    accept = data->FieldByName("Notes").AsString() == "four";
+    if (accept) DatabaseError("found");
+  });
+  table->SetFiltered(true);
+  EXPECT_EQ(Numbers(*table), std::vector{4});
+  EXPECT_GT(reported, 0);
+  table->Close();
+  table->Open();
+  EXPECT_EQ(Numbers(*table), std::vector{4});
+}
+
+// The same record is found with an index that begins with the fields and without any.
+TEST_F(TEngineDataSetTest, LocateNeedsNoIndex) {
+  const auto table = Open();
+  for (int i = 1; i <= 300; ++i) {
+    table->Append();
+    const std::string name = "Horse " + std::to_string(i);
+    table->SetFieldValues("Number;Name;Born;Fee", {i, name, TVariant::OfDate(40000 + i), i / 4});
+    table->Post();
+  }
+  Append(*table, 301, "");
+  struct TCase { const char* fields; TVariants values; TLocateOptions options; int found; };
+  const TCase cases[] = {{"Number", {"17"}, {}, 17},
+                         {"Number", {"no number"}, {}, 0},
+                         {"Name", {"Horse 20"}, {}, 20},
+                         {"Name", {"horse 20"}, {}, 0},
+                         {"Name", {"horse 20"}, {loCaseInsensitive}, 20},
+                         {"Name", {"horse 29"}, {loCaseInsensitive, loPartialKey}, 29},
+                         {"Name", {"Horse 29"}, {loPartialKey}, 29},
+                         {"Name", {"Horse 29*"}, {loPartialKey}, 29},
+                         {"Name", {"Horse 299x"}, {loPartialKey}, 0},
+                         {"Name", {TVariant()}, {}, 301},
+                         {"Name", {""}, {}, 301},
+                         {"Born", {TVariant::OfDate(40123)}, {}, 123},
+                         {"Fee", {TCurrency(5)}, {}, 20},
+                         {"Fee;Name", {5, "Horse 22"}, {}, 22},
+                         {"Fee;Name", {5, "Horse 30"}, {}, 0},
+                         {"Number;Name", {22, "Horse 2"}, {loPartialKey}, 22}};
+  for (const char* index : {"", "ByName", "ByBorn"}) {
+    table->SetIndexName(index);
+    for (const TCase& one : cases) {
+      const std::string what = std::string(index) + ": " + one.fields + " = " + one.values.back().AsString();
+      table->First();
+      const int before = Number(*table);
+      const TVariants looked_up = table->Lookup(one.fields, one.values, "Number");
+      EXPECT_EQ(Number(*table), before) << what;
+      ASSERT_EQ(table->Locate(one.fields, one.values, one.options), one.found != 0) << what;
+      EXPECT_EQ(Number(*table), one.found ? one.found : before) << what;
+      if (one.options.Empty()) {
+        EXPECT_EQ(looked_up, one.found ? TVariants{one.found} : TVariants{}) << what;
+      }
+      EXPECT_EQ(table->RecordCount(), 301) << what;
+    }
+  }
+  EXPECT_EQ(ErrorOf([&] { table->Locate("Colour", {"red"}); }), "Field 'Colour' not found");
+}
+
+TEST_F(TEngineDataSetTest, BlocksReadWhatStepsRead) {
+  const auto table = Open();
+  for (int i = 1; i <= 25; ++i) Append(*table, i, "Horse");
+  for (int size : {1, 4, 5, 25, 26, std::numeric_limits<int>::max()}) {
+    table->First();
+    table->SetBlockReadSize(size);
+    EXPECT_EQ(table->State(), dsBlockRead);
+    std::vector<int> numbers;
+    for (; !table->Eof(); table->Next()) numbers.push_back(Number(*table));
+    EXPECT_EQ(numbers.size(), 25u) << size;
+    EXPECT_TRUE(std::is_sorted(numbers.begin(), numbers.end()));
+    EXPECT_EQ(Number(*table), 25) << size;
+    table->SetBlockReadSize(0);
+    EXPECT_EQ(table->State(), dsBrowse);
+    EXPECT_EQ(Number(*table), 25) << size;
+
+    table->First();
+    table->SetBlockReadSize(size);
+    table->Next();
+    table->Next();
+    table->SetBlockReadSize(0);
+    EXPECT_EQ(Number(*table), 3) << size;  // where the reader was, not where the block ends
+  }
+}
+
+TEST_F(TEngineDataSetTest, ComputedFieldsHaveTheirPlaceInEachRecord) {
+  const auto breeds = Open();
+  Append(*breeds, 1, "Arab");
+  Append(*breeds, 2, "Pony");
+  const TOwned<TComponent> form(new TComponent(nullptr));
+  auto* table = new TEngineTable(form.get());
+  table->SetDatabaseName("Data");
+  table->SetTableName("Horses");
+  const auto add = [&](TField* field, const char* name, TFieldKind kind) {
+    field->SetFieldName(name);
+    field->SetFieldKind(kind);
+    field->SetDataSet(table);
+    return field;
+  };
+  add(new TIntegerField(form.get()), "Number", fkData);
+  add(new TIntegerField(form.get()), "Twice", fkCalculated);
+  TField* breed = add(new TStringField(form.get()), "Breed", fkLookup);
+  breed->SetSize(30);
+  breed->SetLookupDataSet(breeds.get());
+  breed->SetKeyFields("Number");
+  breed->SetLookupKeyFields("Number");
+  breed->SetLookupResultField("Name");
+  table->OnCalcFields = [](TDataSet* data) { data->FieldByName("Twice").SetAsInteger(2 * Number(*data)); };
+  table->Open();
+  const auto check = [&](const char* when) {
+    EXPECT_EQ(table->FieldValues("Number;Twice;Breed"), (TVariants{2, 4, "Pony"})) << when;
+  };
+  table->Last();
+  check("browsing");
+  EXPECT_EQ(table->Lookup("Number", {1}, "Twice;Breed"), (TVariants{2, "Arab"}));
+  table->First();
+  table->SetBlockReadSize(1);
+  table->Next();
+  check("in blocks");
+  table->SetBlockReadSize(0);
+  table->SetOnFilterRecord([](TDataSet* data, bool& accept) { accept = data->FieldByName("Twice").IsNull(); });
+  table->SetFiltered(true);
+  EXPECT_EQ(table->RecordCount(), 2);  // a filter sees none of them
+}
+
+TEST_F(TEngineDataSetTest, ACopyTakesEverythingAlong) {
+  const auto table = Open();
+  Append(*table, 1, "Apollo", "a long story");
+  Append(*table, 3, "Bella");
+  table->First();
+  table->SetCopyOnAppend(true);
+  table->Insert();
+  EXPECT_EQ(table->FieldByName("Name").AsString(), "Apollo");
+  EXPECT_EQ(table->FieldByName("Notes").AsString(), "a long story");
+  table->FieldByName("Number").SetAsInteger(2);
+  table->Post();
+  table->First();
+  table->FieldByName("Notes").AsString();
+  table->Edit();
+  table->FieldByName("Notes").SetAsString("another one");
+  table->Post();
+  table->Next();
+  EXPECT_EQ(Number(*table), 2);
+  EXPECT_EQ(table->FieldByName("Notes").AsString(), "a long story");
+}
+
+// A descendant may let people type a key.
+class TKeyEditor : public TEngineTable {
+ public:
+  using TEngineTable::TEngineTable;
+  void SetKey(int number) {
+    GetKeyBuffer(kiSave) = GetKeyBuffer(kiLookup);
+    SetKeyFields(kiLookup, {number});
+    SetState(dsSetKey);
+  }
+  bool IsKeySet() { return GetKeyBuffer(kiLookup).Modified; }
+};
+
+TEST_F(TEngineDataSetTest, AKeyIsWrittenLikeARecord) {
+  const TOwned<TKeyEditor> table(new TKeyEditor(nullptr));
+  table->SetDatabaseName("Data");
+  table->SetTableName("Horses");
+  table->Open();
+  Append(*table, 1, "Apollo");
+  table->SetKey(7);
+  EXPECT_EQ(Number(*table), 7);
+  EXPECT_EQ(ErrorOf([&] { table->FieldByName("Name").SetAsString("x"); }), "Field Name is not in the current index.");
+  table->FieldByName("Number").SetAsInteger(8);
+  table->Post();
+  EXPECT_EQ(table->State(), dsBrowse);
+  EXPECT_TRUE(table->IsKeySet());
+  EXPECT_EQ(Number(*table), 1);
+  table->FindKey({1});
+  table->SetKey(9);
+  table->Cancel();
+  EXPECT_EQ(table->State(), dsBrowse);
+  EXPECT_EQ(table->RecordCount(), 1);
+}
+
+}  // namespace

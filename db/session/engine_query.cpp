@@ -1,0 +1,244 @@
+#include "db/session/engine_query.h"
+
+#include "db/session/field_types.h"
+#include "db/sql/query_statement.h"
+#include "platform/core/published.h"
+#include "platform/data/stored_value.h"
+
+PUBLISHED(TEngineQuery) {
+  PROPERTY(EngineVersion, "3.27");
+  PROPERTY(DataSource, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(ParamCheck, true);
+  PROPERTY(RequestLive, false);
+  PROPERTY(MaxRowCount);
+  OBJECT(SQL);
+  PROPERTY(ReadOnly, false);
+  EVENT(OnQueryProgress);
+}
+
+TEngineQuery::TEngineQuery(TComponent* owner) : TEngineDBDataSet(owner) {
+  sql_.OnChange = {this, &TEngineQuery::SQLChanged};
+}
+
+TEngineQuery::~TEngineQuery() = default;
+
+void TEngineQuery::BeforeDestruction() {
+  inherited::BeforeDestruction();
+  Reported([&] { Disconnect(); });
+  link_.SetDataSource(nullptr);
+}
+
+bool TEngineQuery::ReadUnpublished(std::string_view name, const TValue& value) {
+  if (!SameText(name, "ParamData")) return inherited::ReadUnpublished(name, value);
+  std::string lines = value.AsText;
+  for (const TValue& line : value.AsList) lines += line.AsText + "\n";
+  TParams stored;
+  stored.SetLines(lines);
+  if (params_.Count() > 0)
+    params_.AssignValues(stored);
+  else
+    params_ = stored;  // the text comes later
+  return true;
+}
+
+std::vector<std::pair<std::string, TValue>> TEngineQuery::WriteUnpublished() const {
+  auto stored = inherited::WriteUnpublished();
+  if (const std::string params = params_.Lines(); !params.empty()) stored.emplace_back("ParamData", params);
+  return stored;
+}
+
+// --- The text and its parameters -------------------------------------------------------------------------------------
+
+void TEngineQuery::SetSQL(const std::string& text) {
+  TStrings given;
+  given.SetText(text);
+  if (given.Equals(sql_)) return;
+  Disconnect();
+  sql_.SetText(text);
+}
+
+void TEngineQuery::SQLChanged(TObject*) {
+  const bool loading = Is(csLoading);
+  if (!loading) Disconnect();
+  if (param_check_) {
+    TParams params;
+    sql_text_ = params.ParseSQL(sql_.Text(), true);
+    params.AssignValues(params_);
+    params_ = std::move(params);
+  } else {
+    sql_text_ = sql_.Text();
+  }
+  if (!loading) DataEvent(dePropertyChange);
+}
+
+void TEngineQuery::SetMaxRowCount(int value) {
+  max_row_count_ = value;
+  if (statement_) statement_->SetMaxRowCount(value);
+}
+
+bool TEngineQuery::ReadOnly() const {
+  return read_only_ || (Handle() && (!statement_->LiveResult || Handle()->IsReadOnly()));
+}
+
+void TEngineQuery::SetReadOnly(bool value) {
+  if (value == read_only_) return;
+  CheckInactive();
+  read_only_ = value;
+}
+
+// --- Preparing and running -------------------------------------------------------------------------------------------
+
+void TEngineQuery::Disconnect() {
+  Close();
+  UnPrepare();
+}
+
+void TEngineQuery::Prepare() {
+  SetDBFlag(dbfPrepared, true);
+  try {
+    SetPrepared(true);
+  } catch (...) {
+    SetDBFlag(dbfPrepared, false);
+    throw;
+  }
+}
+
+void TEngineQuery::UnPrepare() {
+  SetPrepared(false);
+  SetDBFlag(dbfPrepared, false);
+}
+
+// A statement lives no longer than its database is open.
+void TEngineQuery::SetDBFlag(TDBFlag flag, bool value) {
+  if (!value && DBFlags() == TDBFlags{flag}) SetPrepared(false);
+  inherited::SetDBFlag(flag, value);
+}
+
+void TEngineQuery::SetPrepared(bool value) {
+  if (Handle()) DatabaseError("Cannot perform this operation on an open dataset");
+  if (value == Prepared()) return;
+  if (!value) {
+    statement_.reset();
+    return;
+  }
+  if (sql_text_.size() < 2) DatabaseError("No SQL statement available");
+  auto statement = std::make_unique<TQueryStatement>(Directory());
+  statement->RequestLive = request_live_;
+  statement->SetMaxRowCount(max_row_count_);
+  statement->OnPassword = [this](TQueryStatement&) { return SessionPassword(); };
+  statement->Prepare(sql_text_);
+  statement_ = std::move(statement);
+}
+
+TDataCursor* TEngineQuery::CreateHandle() {
+  if (sql_.Count() == 0) DatabaseError("No SQL statement available");
+  SetPrepared(true);
+  SetParamsFromMaster();
+  try {
+    return ExecuteStatement();
+  } catch (const EEngineError& error) {
+    if (error.ErrorCode == ENGINE_SQLPARSE) SetPrepared(false);  // the next opening parses the text again
+    throw;
+  }
+}
+
+namespace {
+
+constexpr int ScaleOfBCD = 4;
+
+// `bytes` holds what a text or BLOB value refers to. Texts that are too long for a text field travel as memos; blank
+// ones are null, as in tables.
+TExpValue ToExpValue(const TParam& param, std::string& bytes) {
+  EngineFieldType type = FieldTypeToEngine(param.DataType);
+  if (type == eftNone) DatabaseErrorFmt("No value for parameter '%s'", param.Name);
+  EngineFieldSubType subtype = type == eftBlob ? FieldTypeToSubType(param.DataType) : estNone;
+  const int scale = type == eftBCD ? ScaleOfBCD : 0;
+  bool is_null = param.IsNull();
+  if (type == eftString) {
+    bytes = param.Text();
+    bytes.erase(bytes.find_last_not_of(' ') + 1);
+    is_null = bytes.empty();
+    if (bytes.size() > MaxFieldSize) type = eftBlob, subtype = estMemo;
+  } else if (type == eftBlob) {
+    bytes = param.Text();
+  }
+  if (is_null) return NullExpValue(type, subtype, static_cast<std::uint8_t>(scale));
+  if (type == eftString || type == eftBlob) return {.Type = type, .SubType = subtype, .Text = bytes};
+
+  const int size = type == eftBCD ? StoredSize(ftBCD, ScaleOfBCD) : param.GetDataSize();
+  bytes.resize(static_cast<std::size_t>(size));
+  if (type == eftBCD)
+    StoreValue(ftBCD, ScaleOfBCD, param.Value(), bytes.data());
+  else
+    param.GetData(bytes.data());
+  return LoadExpValue(type, subtype, scale, bytes.data(), size);
+}
+
+}  // namespace
+
+TDataCursor* TEngineQuery::ExecuteStatement() {
+  std::vector<std::string> bytes(static_cast<std::size_t>(params_.Count()));
+  std::vector<TExpValue> values;
+  for (const TParam& param : params_) values.push_back(ToExpValue(param, bytes[values.size()]));
+
+  statement_->OnProgress = nullptr;
+  if (OnQueryProgress)
+    statement_->OnProgress = [this](TQueryStatement&, int percent, bool& abort) {
+      OnQueryProgress(this, percent, abort);
+    };
+  TDataCursor* result = statement_->Execute(values);
+  rows_affected_ = statement_->RowsAffected;
+  execution_time_ = statement_->ExecutionTime;
+  return result;
+}
+
+// --- The master record -----------------------------------------------------------------------------------------------
+
+void TEngineQuery::SetDataSource(TDataSource* source) {
+  if (IsLinkedTo(source)) DatabaseError("Circular data links are not allowed.");
+  link_.SetDataSource(source);
+}
+
+void TEngineQuery::SetParamsFromMaster() {
+  const TDataSet* master = link_.DataSet();
+  if (!master) return;
+  for (TParam& param : params_) {
+    if (param.Bound) continue;
+    param.AssignField(master->FieldByName(param.Name));
+    param.Bound = false;
+  }
+}
+
+void TEngineQuery::GetDetailLinkFields(std::vector<TField*>& master, std::vector<TField*>& detail) {
+  inherited::GetDetailLinkFields(master, detail);
+  if (!link_.DataSet()) return;
+  for (const TParam& param : params_) {
+    TField* field = link_.DataSet()->FindField(param.Name);
+    if (!field) continue;
+    master.push_back(field);
+    if (TField* same = FindField(param.Name)) detail.push_back(same);
+  }
+}
+
+TEngineQueryDataLink::TEngineQueryDataLink(TEngineQuery& query) : TDetailDataLink(&query), query_(query) {}
+
+TDataSet* TEngineQueryDataLink::GetDetailDataSet() { return &query_; }
+
+void TEngineQueryDataLink::ActiveChanged() { RefreshParams(); }
+
+void TEngineQueryDataLink::RecordChanged(TField* field) {
+  if (!field) RefreshParams();
+}
+
+void TEngineQueryDataLink::CheckBrowseMode() {
+  if (query_.Active()) query_.CheckBrowseMode();
+}
+
+void TEngineQueryDataLink::RefreshParams() {
+  if (!query_.Active()) return;
+  const TBusy busy(&query_);
+  const TControlsDisabled disabled(query_);
+  if (!DataSet() || !DataSet()->Active() || DataSet()->State() == dsSetKey) return;
+  query_.Close();
+  query_.Open();
+}

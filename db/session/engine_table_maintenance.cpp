@@ -1,0 +1,173 @@
+#include <algorithm>
+
+#include "db/session/engine_table.h"
+#include "db/session/field_types.h"
+#include "db/sql/data_query.h"
+
+namespace {
+
+// The definition of an index as tables have it. `number_of` knows the fields by their names.
+template <class TNumberOf>
+TIndexDesc ToIndexDesc(const TRestructureIndexDef& def, const TNumberOf& number_of) {
+  TIndexDesc index;
+  index.Name = def.Name.substr(0, MaxFieldName);
+  index.Descending = def.Options.Has(ixDescending);
+  index.CaseInsensitive = def.Options.Has(ixCaseInsensitive);
+  index.Unique = def.Options.Has(ixUnique);
+  index.Compression = static_cast<EIndexCompression>(def.Compression);
+  for (const std::string_view name : SplitNames(def.Fields)) {
+    const int number = number_of(name);
+    if (index.FieldCount == MaxKeyFields) break;
+    index.FieldDescending[index.FieldCount] = index.Descending;
+    index.FieldNumbers[index.FieldCount++] = static_cast<std::uint16_t>(number);
+  }
+  return index;
+}
+
+// The first primary index becomes that of the table, all others are secondary ones.
+template <class TDefs, class TToDesc>
+void SetIndexes(TTableDesign& design, const TDefs& defs, const TToDesc& to_desc) {
+  const auto is_primary = [](const auto& def) { return def.Options.Has(ixPrimary); };
+  const auto primary = std::find_if(defs.begin(), defs.end(), is_primary);
+  for (auto at = defs.begin(); at != defs.end(); ++at)
+    if (at == primary)
+      design.Primary = to_desc(*at);
+    else
+      design.Secondary.push_back(to_desc(*at));
+  design.AllowNoPrimaryKey = true;
+}
+
+}  // namespace
+
+void TEngineTable::WithClosedTable(const std::function<void(TDataCursor&)>& work) {
+  const TBusy busy(this);
+  CheckInactive();
+  const TDatabaseUse use(*this, dbfTable);
+  work(*NewCursor(true));
+}
+
+// --- Creating and deleting -------------------------------------------------------------------------------------------
+
+void TEngineTable::CreateTable() { CreateTable(NewTableProperties()); }
+
+void TEngineTable::CreateTable(const TTableProperties& properties) {
+  WithClosedTable([&](TDataCursor& cursor) {
+    if (FieldDefs().Count() == 0)
+      for (const TField* field : Fields())
+        if (field->FieldKind() == fkData)
+          FieldDefs().Add({.Name = field->FieldName(),
+                           .DataType = field->DataType(),
+                           .Size = field->Size(),
+                           .Required = field->Required()});
+
+    TTableDesign design;
+    design.Properties = properties;
+    for (const TFieldDef& def : FieldDefs()) {
+      design.Fields.push_back(ToFieldDesc(def));
+      design.Fields.back().Number = static_cast<int>(design.Fields.size());
+    }
+    const auto number_of = [&](std::string_view name) {
+      FieldDefs().Find(name);  // or raises
+      return FieldDefs().IndexOf(name) + 1;
+    };
+    SetIndexes(design, index_defs_, [&](const TIndexDef& def) {
+      return ToIndexDesc({.Name = def.Name, .Fields = def.Fields, .Options = def.Options}, number_of);
+    });
+    cursor.SetReadOnly(false);
+    cursor.CreateTable(design, false);
+  });
+}
+
+void TEngineTable::DeleteTable() {
+  WithClosedTable([](TDataCursor& cursor) { cursor.DeleteTable(); });
+}
+
+// --- Another structure -----------------------------------------------------------------------------------------------
+
+void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_inc_value, bool delete_old_table) {
+  WithClosedTable([&](TDataCursor& cursor) {
+    // No fields: nobody has said anything about the structure.
+    if (restructure_field_defs_.Count() == 0) {
+      restructure_field_defs_.Update();
+      if (restructure_index_defs_.Count() == 0) restructure_index_defs_.Update();
+    }
+    TTableDesign design;
+    design.Properties = properties;
+    design.LastAutoInc = last_auto_inc_value;
+    for (const TRestructureFieldDef& def : restructure_field_defs_) {
+      TFieldDesc& field = design.Fields.emplace_back(ToFieldDesc(
+          {.Name = def.Name, .DataType = def.FieldType, .Size = def.Size, .Required = def.Required,
+           .FieldNo = def.FieldNo}));
+      field.Default = def.Default.substr(0, MaxFieldText);
+      field.Minimum = def.Min.substr(0, MaxFieldText);
+      field.Maximum = def.Max.substr(0, MaxFieldText);
+      field.Description = def.Description.substr(0, MaxFieldText);
+      field.CharCase = static_cast<ECharCase>(def.CharCase);
+    }
+    const auto number_of = [&](std::string_view name) { return restructure_field_defs_.Find(name).FieldNo; };
+    SetIndexes(design, restructure_index_defs_,
+               [&](const TRestructureIndexDef& def) { return ToIndexDesc(def, number_of); });
+
+    if (OnRestructureProgress)
+      cursor.OnRestructureProgress = [&](TDataCursor&, int percent) { OnRestructureProgress(this, percent); };
+    if (OnDataLost)
+      cursor.OnDataLost = [&](TDataCursor&, TDataLoss cause, const std::string& context, bool& go_on,
+                              bool& stop_asking) { OnDataLost(this, cause, context, go_on, stop_asking); };
+    cursor.SetReadOnly(false);
+    cursor.CopyRestructureTable(design, delete_old_table);
+  });
+  // Fields are numbered by their places now. What was read before is out of date.
+  for (int i = 0; i < restructure_field_defs_.Count(); ++i) restructure_field_defs_[i].FieldNo = i + 1;
+  restructure_index_defs_.SetLoaded(false);
+  FieldDefs().SetUpdated(false);
+  index_defs_.SetUpdated(false);
+}
+
+// --- Repair and upgrade ----------------------------------------------------------------------------------------------
+
+bool TEngineTable::RepairTable(bool rebuild_indexes) {
+  bool was_right = false;
+  WithClosedTable([&](TDataCursor& cursor) {
+    if (OnRepairProgress)
+      cursor.OnRepairProgress = [&](TDataCursor&, const std::string& step, int percent) {
+        OnRepairProgress(this, step, percent);
+      };
+    if (OnRepairLog) cursor.OnRepairLog = [&](TDataCursor&, const std::string& line) { OnRepairLog(this, line); };
+    was_right = cursor.VerifyRepairTable(false, false, rebuild_indexes);
+  });
+  return was_right;
+}
+
+void TEngineTable::UpgradeTable() {
+  WithClosedTable([&](TDataCursor& cursor) {
+    if (OnUpgradeProgress)
+      cursor.OnUpgradeProgress = [&](TDataCursor&, const std::string& step, int percent) {
+        OnUpgradeProgress(this, step, percent);
+      };
+    if (OnUpgradeLog) cursor.OnUpgradeLog = [&](TDataCursor&, const std::string& line) { OnUpgradeLog(this, line); };
+    cursor.UpgradeTable();
+  });
+}
+
+// --- The header ------------------------------------------------------------------------------------------------------
+
+TTableProperties TEngineTable::Properties() {
+  const TDatabaseUse use(*this, dbfTable);
+  const auto closed = cursor_ ? nullptr : NewCursor(false);
+  TDataCursor& cursor = cursor_ ? *cursor_ : *closed;
+  const TDataHeader header = cursor.GetDataHeader();
+  const auto block_size = static_cast<std::uint16_t>(header.BlobBlockSize);
+  return {.LanguageID = header.LanguageID,
+          .SortID = header.SortID,
+          .UserMajorVersion = header.UserMajorVersion,
+          .UserMinorVersion = header.UserMinorVersion,
+          .Encrypted = header.Encrypted,
+          .Password = cursor.GetTablePassword(),
+          .Description = cursor.GetTableDescription(),
+          .BlobBlockSize = block_size == 0 ? NewTableProperties().BlobBlockSize : block_size};
+}
+
+int TEngineTable::LastAutoIncValue() {
+  const TDatabaseUse use(*this, dbfTable);
+  return (cursor_ ? *cursor_ : *NewCursor(false)).GetLastAutoInc();
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "db/session/engine_session.h"
+#include "db/session/engine_table.h"
+#include "db/storage/table_testing.h"
+
+// A database in a folder of its own, with the table "Horses".
+class TSessionTest : public ::testing::Test {
+ protected:
+  TSessionTest() : owner(new TComponent(nullptr)), database(new TEngineDatabase(owner.get())) {
+    SetExceptionHandler([](const std::exception& error) { ADD_FAILURE() << "reported: " << error.what(); });
+    database->SetDatabaseName("Data");
+    database->SetDirectory(folder.Path);
+    const auto table = NewTable("Horses");
+    for (const char* field : {"Number=ftInteger", "Name=ftString 30", "Born=ftDate", "Fee=ftCurrency", "Notes=ftMemo",
+                              "Mark=ftAutoInc"})
+      table->FieldDefs().Add(TFieldDef::Parse(field));
+    for (const char* index : {"=Number ixPrimary ixUnique", "ByName=Name ixCaseInsensitive", "ByBorn=Born"})
+      table->IndexDefs().Add(TIndexDef::Parse(index));
+    table->CreateTable();
+  }
+  ~TSessionTest() override {
+    owner.reset();
+    Sessions().CloseAll();
+    SetExceptionHandler(nullptr);
+  }
+
+  TOwned<TEngineTable> NewTable(const std::string& name) {
+    TOwned<TEngineTable> table(new TEngineTable(nullptr));
+    table->SetDatabaseName("Data");
+    table->SetTableName(name);
+    return table;
+  }
+  TOwned<TEngineTable> Open(const std::string& index = "") {
+    auto table = NewTable("Horses");
+    table->SetIndexName(index);
+    table->Open();
+    return table;
+  }
+
+  static void Append(TDataSet& table, int number, const std::string& name, const std::string& notes = "") {
+    table.Append();
+    table.FieldByName("Number").SetAsInteger(number);
+    table.FieldByName("Name").SetAsString(name);
+    if (!notes.empty()) table.FieldByName("Notes").SetAsString(notes);
+    table.Post();
+  }
+
+  static int Number(const TDataSet& table) { return static_cast<int>(table.FieldByName("Number").AsInteger()); }
+  static std::vector<int> Numbers(TDataSet& table) {
+    std::vector<int> numbers;
+    for (table.First(); !table.Eof(); table.Next()) numbers.push_back(Number(table));
+    return numbers;
+  }
+
+  // The message, or that nothing was raised.
+  static std::string ErrorOf(const std::function<void()>& action) {
+    try {
+      action();
+    } catch (const std::exception& error) {
+      return error.what();
+    }
+    return "no error";
+  }
+  static int CodeOf(const std::function<void()>& action) {
+    try {
+      action();
+    } catch (const EEngineError& error) {
+      return error.ErrorCode;
+    }
+    return 0;
+  }
+
+  TTestFolder folder;
+  TOwned<TComponent> owner;
+  TEngineDatabase* database;
+};

@@ -1,0 +1,330 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "db/session/auto_table.h"
+#include "db/session/session_testing.h"
+#include "db/storage/physical_file.h"
+
+namespace {
+
+class TTableMaintenanceTest : public TSessionTest {
+ protected:
+  TOwned<TEngineTable> Defined(const std::vector<const char*>& fields, const std::vector<const char*>& indexes) {
+    auto table = NewTable("Made");
+    for (const char* field : fields) table->FieldDefs().Add(TFieldDef::Parse(field));
+    for (const char* index : indexes) table->IndexDefs().Add(TIndexDef::Parse(index));
+    return table;
+  }
+  std::string Stored(TEngineTable& table) {
+    const auto other = NewTable(table.TableName());
+    other->FieldDefs().Update();
+    other->IndexDefs().Update();
+    return other->FieldDefs().Lines() + other->IndexDefs().Lines();
+  }
+  std::vector<std::string> Files(const std::string& name) const {
+    std::vector<std::string> files;
+    for (const auto& entry : std::filesystem::directory_iterator(folder.Native))
+      if (entry.path().stem() == name) files.push_back(entry.path().extension());
+    std::sort(files.begin(), files.end());
+    return files;
+  }
+};
+
+TEST_F(TTableMaintenanceTest, TablesAreMadeAsDefined) {
+  struct TCase { std::vector<const char*> indexes; const char* stored; };
+  const TCase cases[] = {
+      {{"B=Name", "=Number ixPrimary ixUnique", "C=Number ixDescending"},
+       "=Number ixPrimary ixUnique\nB=Name\nC=Number ixDescending\n"},
+      {{"B=Name;Number ixUnique ixCaseInsensitive"}, "B=Name;Number ixUnique ixCaseInsensitive\n"},
+      {{}, ""}};
+  for (const TCase& one : cases) {
+    const auto table = Defined({"Number=ftAutoInc", "Name=ftString 20 required"}, one.indexes);
+    table->CreateTable();
+    EXPECT_EQ(Stored(*table), std::string("Number=ftAutoInc\nName=ftString 20 required\n") + one.stored);
+    EXPECT_EQ(CodeOf([&] { table->CreateTable(); }), ENGINE_TABLEEXISTS);
+    EXPECT_EQ(table->UserMajorVersion(), 1);
+    EXPECT_EQ(table->BlobBlockSize(), 512);
+    table->DeleteTable();
+    EXPECT_FALSE(table->GetExists());
+  }
+  const auto wrong = Defined({"Number=ftInteger"}, {"=Nmber ixPrimary"});
+  EXPECT_EQ(ErrorOf([&] { wrong->CreateTable(); }), "Field 'Nmber' not found");
+  EXPECT_EQ(Files("Made"), std::vector<std::string>());
+  EXPECT_TRUE(wrong->DBFlags().Empty());
+}
+
+TEST_F(TTableMaintenanceTest, FieldsOfTheComponentServeAsDefinitions) {
+  const auto horses = Open();
+  const auto table = NewTable("Made");
+  const TOwned<TStringField> name(new TStringField(nullptr)), shown(new TStringField(nullptr));
+  name->SetFieldName("Name");
+  name->SetSize(12);
+  name->SetDataSet(table.get());
+  shown->SetFieldName("Shown");
+  shown->SetFieldKind(fkCalculated);
+  shown->SetDataSet(table.get());
+  table->CreateTable();
+  EXPECT_EQ(Stored(*table), "Name=ftString 12\n");
+}
+
+TEST_F(TTableMaintenanceTest, ValuesMoveWithTheirFields) {
+  const auto table = Open();
+  const auto notes = [](int i) { return std::string(600, static_cast<char>('a' + i)); };
+  for (int i = 1; i <= 3; ++i) Append(*table, i, "Horse " + std::to_string(i), notes(i));
+  EXPECT_EQ(ErrorOf([&] { table->AlterTable({}); }), "Cannot perform this operation on an open dataset");
+  table->Close();
+
+  auto& fields = table->RestructureFieldDefs();
+  auto& indexes = table->RestructureIndexDefs();
+  fields.Update();
+  indexes.Update();
+  EXPECT_TRUE(fields.Loaded());
+  fields.Find("Fee").Name = "Price";
+  fields.Delete(fields.IndexOf("Mark"));  // the last one: a new field must not take over its values
+  fields.Add({.Name = "Colour", .FieldType = ftInteger, .Default = "7", .FieldNo = fields.NewFieldNo()});
+  EXPECT_FALSE(fields.Loaded());
+  indexes.Delete(indexes.IndexOf("ByBorn"));
+  indexes.Add({.Name = "ByColour", .Fields = "Colour;Number", .Compression = 1});
+  TTableProperties properties = table->Properties();
+  properties.UserMajorVersion = 3;
+  properties.UserMinorVersion = 4;
+  properties.Description = "Of the stable";
+  table->AlterTable(properties, 50);
+  EXPECT_EQ(Files("Horses"), (std::vector<std::string>{".BBK", ".BLB", ".DAT", ".DBK", ".IBK", ".IDX"}));
+  EXPECT_EQ(Stored(*table),
+            "Number=ftInteger\nName=ftString 30\nBorn=ftDate\nPrice=ftCurrency\nNotes=ftMemo\nColour=ftInteger\n"
+            "=Number ixPrimary ixUnique\nByName=Name ixCaseInsensitive\nByColour=Colour;Number\n");
+  EXPECT_EQ(table->UserMajorVersion(), 3);
+  EXPECT_EQ(table->UserMinorVersion(), 4);
+  EXPECT_EQ(table->Description(), "Of the stable");
+  EXPECT_EQ(table->LastAutoIncValue(), 50);
+
+  // Once more, by the same lists.
+  fields.Find("Notes").Name = "Remarks";
+  fields.Delete(fields.IndexOf("Born"));
+  table->AlterTable(properties, -1, true);
+  fields.Add({.Name = "Mare", .FieldType = ftBoolean, .FieldNo = fields.NewFieldNo()});
+  table->AlterTable(properties, -1, true);
+  EXPECT_EQ(table->LastAutoIncValue(), 50);
+  table->SetIndexName("ByColour");
+  table->Open();
+  for (int i = 1; i <= 3; ++i, table->Next()) {
+    EXPECT_EQ(Number(*table), i);
+    EXPECT_EQ(table->FieldByName("Name").AsString(), "Horse " + std::to_string(i));
+    EXPECT_EQ(table->FieldByName("Remarks").AsString(), notes(i));
+    EXPECT_EQ(table->FieldByName("Colour").AsInteger(), 7);
+    EXPECT_TRUE(table->FieldByName("Mare").IsNull());
+  }
+  EXPECT_TRUE(table->Eof());
+}
+
+TEST_F(TTableMaintenanceTest, PropertiesAloneKeepTheStructure) {
+  const auto table = Open();
+  Append(*table, 1, "Apollo");
+  table->Close();
+  const std::string before = Stored(*table);
+  table->AlterTable({.UserMajorVersion = 2, .Password = {}, .Description = {}, .BlobBlockSize = 128});
+  EXPECT_EQ(Stored(*table), before);
+  EXPECT_EQ(table->BlobBlockSize(), 128);
+  table->Open();
+  EXPECT_EQ(Number(*table), 1);
+}
+
+TEST_F(TTableMaintenanceTest, LossesAreAskedFor) {
+  const auto table = Open();
+  Append(*table, 1, "Apollo");
+  Append(*table, 2, "Apollo");
+  table->Close();
+  table->RestructureFieldDefs().Update();
+  table->RestructureIndexDefs().Update();
+  table->RestructureIndexDefs()[1].Options += {ixUnique};
+  EXPECT_EQ(CodeOf([&] { table->AlterTable(table->Properties()); }), ENGINE_KEYVIOL);
+  std::string context;
+  bool accept = false;
+  table->OnDataLost = [&](TObject*, TDataLossCause cause, const std::string& what, bool& go_on, bool&) {
+    EXPECT_EQ(cause, dlDuplicateKey);
+    context = what;
+    go_on = accept;
+  };
+  table->AlterTable(table->Properties());
+  EXPECT_EQ(context, "ByName");
+  table->Open();
+  EXPECT_EQ(table->RecordCount(), 2);
+  table->Close();
+  accept = true;
+  table->AlterTable(table->Properties());
+  table->Open();
+  EXPECT_EQ(table->RecordCount(), 1);
+}
+
+TEST_F(TTableMaintenanceTest, DefinitionsAreChecked) {
+  const auto table = NewTable("Horses");
+  auto& fields = table->RestructureFieldDefs();
+  fields.Update();
+  struct TCase { TRestructureFieldDef field; const char* error; };
+  const auto field = [](const char* name, TFieldType type, int size) {
+    TRestructureFieldDef def;
+    def.Name = name;
+    def.FieldType = type;
+    def.Size = size;
+    return def;
+  };
+  const TCase cases[] = {{field("", ftInteger, 0), "Field name missing"},
+                         {field("name", ftInteger, 0), "Duplicate field name 'name'"},
+                         {field("A", ftString, 0), "Invalid field size"},
+                         {field("A", ftString, 251), "Invalid field size"},
+                         {field("A", ftInteger, 4), "Invalid field size"},
+                         {field("A", ftBCD, 33), "Invalid field size"},
+                         {field("A", ftString, 250), "no error"},
+                         {field("B", ftBCD, 32), "no error"}};
+  for (const TCase& one : cases) EXPECT_EQ(ErrorOf([&] { fields.Add(one.field); }), one.error);
+  EXPECT_EQ(fields.Count(), 8);
+  EXPECT_EQ(ErrorOf([&] { fields.Find("Colour"); }), "Field 'Colour' not found");
+  fields.Update();
+  EXPECT_EQ(fields.Count(), 6);
+  table->RestructureIndexDefs().Update();
+  EXPECT_EQ(ErrorOf([&] { table->RestructureIndexDefs().Add({.Name = "byname"}); }), "Duplicate index name 'byname'");
+}
+
+TEST_F(TTableMaintenanceTest, RepairsSayWhatTheyFind) {
+  const auto table = Open();
+  for (int i = 0; i < 500; ++i) Append(*table, i, "Horse");
+  EXPECT_EQ(ErrorOf([&] { table->RepairTable(); }), "Cannot perform this operation on an open dataset");
+  table->Close();
+  int steps = 0;
+  std::string log;
+  table->OnRepairProgress = [&](TObject* sender, const std::string&, int) { steps += sender == table.get(); };
+  table->OnRepairLog = [&](TObject*, const std::string& line) { log += line + "\n"; };
+  EXPECT_TRUE(table->RepairTable());
+  EXPECT_GT(steps, 0);
+  {
+    TOSFile file;  // a key of the index
+    ASSERT_TRUE(file.Open(folder.Native + "Horses.IDX", true));
+    const std::string noise(64, '\x55');
+    ASSERT_TRUE(file.Write(file.GetSize() / 2, noise.data(), 64));
+  }
+  log.clear();
+  EXPECT_FALSE(table->RepairTable());
+  EXPECT_FALSE(log.empty());
+  EXPECT_TRUE(table->RepairTable());
+  table->Open();
+  EXPECT_EQ(table->RecordCount(), 500);
+  const auto other = NewTable("Horses");
+  EXPECT_EQ(CodeOf([&] { other->RepairTable(); }), ENGINE_OSEACCES);
+  table->Close();
+  other->UpgradeTable();  // has nothing to do
+  EXPECT_TRUE(other->DBFlags().Empty());
+}
+
+// --- Tables that make themselves -------------------------------------------------------------------------------------
+
+class TAutoTableTest : public TTableMaintenanceTest {
+ protected:
+  TOwned<TmeEngineTable> Auto(const std::string& index = "") {
+    TOwned<TmeEngineTable> table(new TmeEngineTable(nullptr));
+    table->SetDatabaseName("Data");
+    table->SetTableName("Users");
+    table->SetAutoCreate(true);
+    table->SetIndexName(index);
+    table->SetNewUserMajorVersion(3);
+    table->SetNewUserMinorVersion(4);
+    table->SetNewBlobBlockSize(128);
+    table->FieldDefs().SetLines("User=ftString 30 required\nUserNum=ftAutoInc\n");
+    table->IndexDefs().SetLines("=User ixPrimary ixUnique ixCaseInsensitive\nByNum=UserNum\n");
+    return table;
+  }
+  static void AppendUser(TDataSet& table, const char* name) {
+    table.Append();
+    table.FieldByName("User").SetAsString(name);
+    table.Post();
+  }
+};
+
+TEST_F(TAutoTableTest, AMissingTableIsCreatedOnce) {
+  const auto table = Auto("ByNum");
+  table->OpenUp();
+  EXPECT_EQ(table->UserMajorVersion(), 3);
+  EXPECT_EQ(table->UserMinorVersion(), 4);
+  EXPECT_EQ(table->BlobBlockSize(), 128);
+  AppendUser(*table, "Zoe");
+  AppendUser(*table, "Anna");
+  EXPECT_EQ(Files("Users"), (std::vector<std::string>{".DAT", ".IDX"}));
+  table->Close();
+
+  // One with other definitions stays as it is.
+  const auto other = Auto();
+  other->FieldDefs().SetLines("Cow=ftString 30\n");
+  other->IndexDefs().SetLines("=Cow ixPrimary\n");
+  other->SetNewUserMajorVersion(9);
+  other->OpenUp();
+  EXPECT_EQ(other->UserMajorVersion(), 3);
+  EXPECT_EQ(other->FieldByName("User").AsString(), "Anna");
+
+  const auto missing = Auto();
+  missing->SetTableName("Cows");
+  missing->SetAutoCreate(false);
+  EXPECT_EQ(CodeOf([&] { missing->OpenUp(); }), ENGINE_OSENOENT);
+  EXPECT_FALSE(missing->GetExists());
+}
+
+// A program that is killed while it makes its tables starts the next time.
+TEST_F(TAutoTableTest, AKilledCreationIsDoneAgain) {
+  int killed = 0;
+  for (int allowed = 0, ended = 0; !ended; ++allowed, ++killed) {
+    const int child = fork();
+    if (child == 0) {
+      int left = allowed;
+      SetWriteHook([&](int count) { return left-- > 0 ? count : (_exit(0), 0); });
+      Auto()->OpenUp();
+      _exit(1);
+    }
+    waitpid(child, &ended, 0);
+    const auto table = Auto("ByNum");
+    ASSERT_EQ(ErrorOf([&] { table->OpenUp(); }), "no error") << allowed;
+    ASSERT_EQ(table->UserMinorVersion(), 4) << allowed;
+    ASSERT_EQ(table->FieldCount(), 2) << allowed;
+    table->Close();
+    table->DeleteTable();
+  }
+  EXPECT_GT(killed, 5);
+}
+
+TEST_F(TAutoTableTest, ItsFolderIsCreatedToo) {
+  const auto table = Auto();
+  table->SetDatabaseName(folder.Path + "New");
+  table->OpenUp();
+  EXPECT_TRUE(std::filesystem::exists(folder.Native + "New/Users.DAT"));
+  const auto lost = Auto();
+  lost->SetDatabaseName(folder.Path + "No\\Such");
+  EXPECT_EQ(CodeOf([&] { lost->OpenUp(); }), ENGINE_OSENOENT);
+  EXPECT_FALSE(std::filesystem::exists(folder.Native + "No"));
+}
+
+TEST_F(TAutoTableTest, LostIndexesComeBack) {
+  const auto users = Auto();
+  users->OpenUp();
+  AppendUser(*users, "Anna");
+  AppendUser(*users, "Bea");
+  users->Close();
+  enum { Nothing, Opened, Repaired };
+  for (const auto meanwhile : {Nothing, Opened, Repaired}) {
+    std::filesystem::remove(folder.Native + "Users.IDX");
+    const auto other = NewTable("Users");
+    if (meanwhile == Opened) other->Open();
+    if (meanwhile == Repaired) other->RepairTable();
+    other->Close();
+    const auto again = Auto("ByNum");
+    again->OpenUp();
+    EXPECT_TRUE(again->FindKey({2}));
+    EXPECT_EQ(again->FieldByName("User").AsString(), "Bea");
+    again->SetIndexName("");
+    EXPECT_TRUE(again->FindKey({"anna"}));
+    EXPECT_EQ(again->UserMinorVersion(), 4);
+    again->Close();
+    EXPECT_TRUE(again->RepairTable());
+  }
+}
+
+}  // namespace

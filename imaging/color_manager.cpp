@@ -1,0 +1,220 @@
+#include "imaging/color_manager.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+bool IsRGB(TPixelScheme scheme) { return scheme == psRGB || scheme == psRGBA; }
+bool IsBGR(TPixelScheme scheme) { return scheme == psBGR || scheme == psBGRA; }
+bool HasAlpha(TPixelScheme scheme) { return scheme == psGreyAlpha || scheme == psRGBA || scheme == psBGRA; }
+int Largest(int bits) { return (1 << bits) - 1; }
+int Swapped(int value) { return (value & 0xFF) << 8 | value >> 8; }
+int MulDiv(int value, int times, int by) { return static_cast<int>(std::int64_t{value} * times / by); }
+
+}  // namespace
+
+// --- Settings ----------------------------------------------------------------------------------------------
+
+void TColorManager::SetBits(TSide& side, int bits) {
+  if (bits != 1 && bits != 2 && bits != 4 && bits != 8 && bits != 16)
+    throw EColorConversionError("Color depth is invalid. Bits per sample must be 1, 2, 4, 8, or 16.");
+  needs_setup_ |= side.bits != bits;
+  side.bits = bits;
+}
+
+void TColorManager::SetSamples(TSide& side, int samples) {
+  if (samples != 1 && samples != 3 && samples != 4)
+    throw EColorConversionError("Sample count per pixel does not correspond to the given color scheme.");
+  if (side.samples == samples) return;
+  side.samples = samples;
+  if (samples == 1) side.scheme = psIndexed;
+  needs_setup_ = true;
+}
+
+void TColorManager::SetScheme(TSide& side, TPixelScheme scheme) {
+  if (side.scheme == scheme) return;
+  side.scheme = scheme;
+  if (scheme == psIndexed) side.samples = 1;
+  needs_setup_ = true;
+}
+
+std::optional<TPixelFormat> TColorManager::PixelFormatFor(const TSide& side) {
+  if (side.samples == 1) return side.bits == 1 ? pf1bit : side.bits <= 4 ? pf4bit : pf8bit;
+  if (side.samples == 3) return side.bits <= 5 ? pf15bit : pf24bit;
+  if (side.bits >= 8) return pf32bit;
+  return {};
+}
+
+void TColorManager::DefineGamma(float file, float display) {
+  file_gamma_ = file > 0 ? file : 1.0F;
+  display_gamma_ = display > 0 ? display : 2.2F;
+  const float exponent = 1 / (file_gamma_ * display_gamma_);
+  const int most = out_.bits >= 8 ? 255 : Largest(out_.bits), last = in_.bits >= 8 ? 255 : most;
+  for (int i = 0; i <= last; ++i)
+    gamma_[static_cast<std::size_t>(i)] =
+        static_cast<std::uint8_t>(std::lrint(std::pow(static_cast<double>(i) / last, exponent) * most));
+}
+
+// --- Rows --------------------------------------------------------------------------------------------------
+
+void TColorManager::ChooseConverter() {
+  converter_ = nullptr;
+  const bool indexed = in_.scheme == psIndexed || in_.scheme == psGreyAlpha;
+  if (indexed != (out_.scheme == psIndexed))
+    throw EColorConversionError("Conversion between indexed and non-indexed pixel formats is not supported.");
+  const TPixelOptions alpha{poAlpha};
+  InputOptions = HasAlpha(in_.scheme) ? InputOptions + alpha : InputOptions - alpha;
+  OutputOptions = HasAlpha(out_.scheme) ? OutputOptions + alpha : OutputOptions - alpha;
+
+  const bool from_rgb = IsRGB(in_.scheme), from_bgr = IsBGR(in_.scheme);
+  const bool to_rgb = IsRGB(out_.scheme), to_bgr = IsBGR(out_.scheme);
+  if (in_.scheme == psIndexed)
+    converter_ = &TColorManager::ConvertIndexes;
+  else if (in_.scheme == psGrey || in_.scheme == psGreyAlpha)
+    converter_ = &TColorManager::ConvertGreys;
+  else if ((from_rgb && to_rgb) || (from_bgr && to_bgr))
+    converter_ = &TColorManager::ConvertColors;
+  else if ((from_rgb && to_bgr) || (from_bgr && to_rgb))
+    converter_ = &TColorManager::ConvertReversedColors;
+  needs_setup_ = false;
+}
+
+void TColorManager::ConvertPixels(std::span<const TPlane> source, std::span<std::uint8_t> target, int count,
+                                  std::uint8_t mask) {
+  if (needs_setup_) ChooseConverter();
+  if (!converter_) throw EColorConversionError("Color conversion failed. Could not find a proper method.");
+  if (!source.empty()) (this->*converter_)({source, target, count, mask});
+}
+
+int TColorManager::Read(TPlane plane, std::size_t sample) const {
+  if (in_.bits == 8) return plane[sample];
+  const int value = plane[2 * sample] | plane[2 * sample + 1] << 8;
+  return InputOptions.Has(poSwapBytes) ? Swapped(value) : value;
+}
+
+void TColorManager::Write(std::span<std::uint8_t> target, std::size_t sample, int value, bool swap) const {
+  if (out_.bits == 8) {
+    target[sample] = static_cast<std::uint8_t>(value);
+    return;
+  }
+  if (swap) value = Swapped(value);
+  target[2 * sample] = static_cast<std::uint8_t>(value);
+  target[2 * sample + 1] = static_cast<std::uint8_t>(value >> 8);
+}
+
+int TColorManager::Scaled(int value) const {
+  return in_.bits == out_.bits ? value : MulDiv(value, Largest(out_.bits), Largest(in_.bits));
+}
+
+// The gamma table has 8 bits, so it applies on the side that has them.
+int TColorManager::Color(int value) const {
+  if (in_.bits == 8) return Scaled(WithGamma(value));
+  return out_.bits == 8 ? WithGamma(Scaled(value)) : value;
+}
+
+void TColorManager::ConvertColors(const TRow& row) const { ConvertColors(row, false); }
+void TColorManager::ConvertReversedColors(const TRow& row) const { ConvertColors(row, true); }
+
+void TColorManager::ConvertColors(const TRow& row, bool reversed) const {
+  const bool planes = row.source.size() > 1;
+  const bool alpha_in = InputOptions.Has(poAlpha), alpha_out = OutputOptions.Has(poAlpha);
+  const std::size_t samples = alpha_in ? 4 : 3, written = alpha_out ? 4 : 3;
+  const auto in_bytes = static_cast<std::size_t>(in_.bits / 8), out_bytes = static_cast<std::size_t>(out_.bits / 8);
+  if (in_bytes == 0 || out_bytes == 0 || (planes && row.source.size() < samples)) return;
+
+  std::size_t pixels = row.source[0].size() / in_bytes / (planes ? 1 : samples);
+  for (std::size_t i = 1; planes && i < samples; ++i) pixels = std::min(pixels, row.source[i].size() / in_bytes);
+  const bool swap = in_.bits == 8 && InputOptions.Has(poSwapBytes);
+  const auto sample = [&](std::size_t pixel, std::size_t i) {
+    return planes ? Read(row.source[i], pixel) : Read(row.source[0], pixel * samples + i);
+  };
+  std::size_t from = 0;
+  for (int i = 0; i < row.count && from < pixels; ++i) {
+    const std::size_t to = static_cast<std::size_t>(i) * written;
+    if ((to + written) * out_bytes > row.target.size()) return;
+    if (!row.Writes(i)) continue;
+    for (std::size_t c = 0; c < 3; ++c) Write(row.target, to + (reversed ? 2 - c : c), Color(sample(from, c)), swap);
+    if (alpha_in && alpha_out) Write(row.target, to + 3, Scaled(sample(from, 3)), swap);
+    ++from;
+  }
+}
+
+void TColorManager::ConvertGreys(const TRow& row) const {
+  const auto in_bytes = static_cast<std::size_t>(in_.bits / 8), out_bytes = static_cast<std::size_t>(out_.bits / 8);
+  if (in_bytes == 0 || out_bytes == 0) return;
+  const std::size_t step = InputOptions.Has(poAlpha) ? 2 : 1, samples = row.source[0].size() / in_bytes;
+  std::size_t from = 0;
+  for (int i = 0; i < row.count && from < samples; ++i) {
+    const auto to = static_cast<std::size_t>(i);
+    if ((to + 1) * out_bytes > row.target.size()) return;
+    if (!row.Writes(i)) continue;
+    Write(row.target, to, Color(Read(row.source[0], from)), false);
+    from += step;
+  }
+}
+
+void TColorManager::ConvertIndexes(const TRow& row) const {
+  const TPlane source = row.source[0];
+  if (in_.bits == out_.bits && in_.bits <= 8 && row.mask == 0xFF) {
+    const auto bytes = (static_cast<std::size_t>(std::max(row.count, 0)) * static_cast<std::size_t>(in_.bits) + 7) / 8;
+    std::copy_n(source.begin(), std::min({bytes, source.size(), row.target.size()}), row.target.begin());
+    return;
+  }
+  std::size_t from = 0, to = 0;  // in bits
+  const auto in = static_cast<std::size_t>(in_.bits), out = static_cast<std::size_t>(out_.bits);
+  for (int i = 0; i < row.count; ++i, to += out) {
+    if (from + in > source.size() * 8 || to + out > row.target.size() * 8) return;
+    if (!row.Writes(i)) continue;
+    const int value = Scaled(in == 16 ? Read(source, from / 16)
+                                      : source[from / 8] >> (8 - in - from % 8) & Largest(in_.bits));
+    from += in;
+    if (out == 16) {
+      Write(row.target, to / 16, value, in < 16 && InputOptions.Has(poSwapBytes));
+      continue;
+    }
+    std::uint8_t& byte = row.target[to / 8];
+    const std::size_t shift = 8 - out - to % 8;
+    byte = static_cast<std::uint8_t>((byte & ~(Largest(out_.bits) << shift)) | value << shift);
+  }
+}
+
+// --- Palettes ----------------------------------------------------------------------------------------------
+
+std::vector<TColor> TColorManager::MakePalette(std::span<const TPlane> data, TPaletteFormat format, int color_count,
+                                               bool bgr_order) const {
+  std::vector<TColor> palette(static_cast<std::size_t>(std::clamp(color_count, 0, 256)), clBlack);
+  const bool wide = format >= pfTriples16, planes = format % 4 >= pfPlanes8;
+  const std::size_t bytes = wide ? 2 : 1, step = planes ? 1 : format % 4 == pfQuads8 ? 4 : 3;
+  const bool reversed = !planes && bgr_order != wide;
+  const auto sample = [&](std::size_t entry, std::size_t i) {
+    const TPlane plane = data[planes ? i : 0];
+    const std::size_t at = (entry * step + (planes ? 0 : i)) * bytes;
+    if (at + bytes > plane.size()) return 0;
+    if (!wide) return WithGamma(plane[at]);
+    const int value = plane[at] | plane[at + 1] << 8;
+    return WithGamma(MulDiv(InputOptions.Has(poSwapBytes) ? Swapped(value) : value, 255, 65535));
+  };
+  if (data.size() >= (planes ? 3U : 1U))
+    for (std::size_t i = 0; i < palette.size(); ++i)
+      palette[i] = RGB(sample(i, reversed ? 2 : 0), sample(i, 1), sample(i, reversed ? 0 : 2));
+
+  if (out_.bits > 8 || in_.bits == out_.bits) return palette;
+  std::vector<TColor> spread(std::size_t{1} << out_.bits, clBlack);
+  for (std::size_t i = 0; i < spread.size(); ++i) {
+    const auto entry =
+        static_cast<std::size_t>(MulDiv(static_cast<int>(i), Largest(in_.bits), Largest(out_.bits)));
+    if (entry < palette.size()) spread[i] = palette[entry];
+  }
+  return spread;
+}
+
+std::vector<TColor> TColorManager::MakeGreyPalette(bool minimum_is_white) const {
+  std::vector<TColor> palette(std::size_t{1} << std::min(out_.bits * out_.samples, 8));
+  const int last = static_cast<int>(palette.size()) - 1, step = 255 / last;
+  for (int i = 0; i <= last; ++i) {
+    const int level = WithGamma(i * step);
+    palette[static_cast<std::size_t>(minimum_is_white ? last - i : i)] = RGB(level, level, level);
+  }
+  return palette;
+}

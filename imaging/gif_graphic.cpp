@@ -1,0 +1,75 @@
+#include "imaging/gif_graphic.h"
+
+#include "imaging/lzw_decoder.h"
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+
+PUBLISHED(TGIFGraphic) {}
+
+namespace {
+
+constexpr std::uint8_t kPalette = 0x80, kInterlaced = 0x40;  // flags of the screen and of a picture
+
+#pragma pack(push, 1)
+struct TScreen { std::uint16_t width, height; std::uint8_t flags, background, aspect; };
+struct TImage { std::uint16_t left, top, width, height; std::uint8_t flags; };
+#pragma pack(pop)
+
+// Blocks of up to 255 bytes, each behind its length, up to an empty one or the end of the stream.
+std::string ReadBlocks(TStream& stream) {
+  std::string bytes;
+  std::uint8_t length = 0;
+  while (stream.Read(&length, 1) == 1 && length > 0) {
+    char block[255];
+    bytes.append(block, static_cast<std::size_t>(std::max(stream.Read(block, length), 0)));
+  }
+  return bytes;
+}
+
+}  // namespace
+
+void TGIFGraphic::LoadFromStream(TStream& stream) {
+  Release();
+  SetPixelFormat(pf8bit);
+  if (!SameText(stream.ReadBytes(6).substr(0, 3), "GIF")) RaisePictureFault(pfNoSuchFormat, "GIF");
+  const auto screen = stream.ReadValue<TScreen>();
+  ReadPalette(stream, screen.flags);
+
+  std::uint8_t block = 0;
+  while ((block = stream.ReadValue<std::uint8_t>()) != ',') {
+    if (block == ';') return;
+    if (block != '!') continue;
+    stream.ReadValue<std::uint8_t>();  // what kind of extension
+    ReadBlocks(stream);
+  }
+  const auto image = stream.ReadValue<TImage>();
+  ReadPalette(stream, image.flags);
+  SetSizeFromFile(image.width ? image.width : screen.width, image.height ? image.height : screen.height, "GIF");
+  ReadPixels(stream, image.flags & kInterlaced);
+}
+
+void TGIFGraphic::ReadPalette(TStream& stream, std::uint8_t flags) {
+  if (!(flags & kPalette)) return;
+  const int count = 2 << (flags & 7);
+  const std::string colors = stream.ReadBytes(3 * count);
+  const TColorManager::TPlane plane(reinterpret_cast<const std::uint8_t*>(colors.data()), colors.size());
+  SetPalette(TColorManager().MakePalette({&plane, 1}, TColorManager::pfTriples8, count, false));
+}
+
+void TGIFGraphic::ReadPixels(TStream& stream, bool interlaced) {
+  TGIFLZWDecoder decoder(stream.ReadValue<std::uint8_t>());
+  const std::string packed = ReadBlocks(stream);
+  const auto width = static_cast<std::size_t>(Width());
+  std::vector<std::uint8_t> pixels(width * static_cast<std::size_t>(Height()));
+  TDecoder::TSource source(reinterpret_cast<const std::uint8_t*>(packed.data()), packed.size());
+  TDecoder::TTarget target(pixels);
+  decoder.Decode(source, target);
+
+  struct TPass { int first, step; };
+  constexpr TPass all[] = {{0, 1}}, interlace[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
+  auto from = pixels.cbegin();
+  for (const TPass& pass : interlaced ? std::span<const TPass>(interlace) : std::span<const TPass>(all))
+    for (int row = pass.first; row < Height(); row += pass.step, from += Width())
+      std::copy_n(from, width, ScanLine(row).begin());
+  Changed();
+}

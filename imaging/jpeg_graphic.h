@@ -1,0 +1,10 @@
+#pragma once
+
+#include "platform/ui/picture.h"
+
+// A photo, turned upright as its camera says. One that is cut off shows what there is of it.
+class TJPEGGraphic : public TJPEGImage {
+  CLASS_OF(TJPEGGraphic, TJPEGImage)
+ public:
+  void LoadFromStream(TStream& stream) override;
+};
