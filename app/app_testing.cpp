@@ -28,9 +28,9 @@ void TProgramTest::Start() {
   program = std::make_unique<TProgram>();
   ASSERT_TRUE(program->Ready());
   MainForm->Show();
-  MoveMouse({MainForm->Width() - 10, MainForm->Height() - 10});
   clock.Advance(1000);
   Settle();
+  MoveMouse(*MainForm->TitleLabel);  // away from the menus
 }
 
 void TProgramTest::Finish() {
@@ -40,8 +40,9 @@ void TProgramTest::Finish() {
 }
 
 void TProgramTest::Choose(const std::string& menu, const std::string& item) {
-  Click(Find(*MainForm, menu == "Users" ? "UserBtn" : menu + "Btn"));
-  auto& drop_down = Find<TCoolWindowPopup>(*MainForm, (menu == "Users" ? "User" : menu) + "DropDown");
+  const std::string name = menu == "Users" ? "User" : menu;
+  auto& drop_down = Find<TCoolWindowPopup>(*MainForm, name + "DropDown");
+  if (!drop_down.Shown()) Click(Find(*MainForm, name + "Btn"));
   for (TCoolItem* one : drop_down.Items()) {
     if (!one->Visible() || StripHotkey(one->Caption()) != item) continue;
     EXPECT_TRUE(one->Enabled()) << item;

@@ -44,11 +44,11 @@ PUBLISHED(TListEditorForm) {
   HANDLER(DataSource1StateChange);
 }
 
-#define LIST_EDITOR(Form, GridName, LabelName, EditName)       \
-  PUBLISHED(Form) {                                            \
-    publisher.Component<&Self::Grid>(GridName);                \
-    publisher.Component<&Self::NameLabel>(LabelName);          \
-    publisher.Component<&Self::NameEdit>(EditName);            \
+#define LIST_EDITOR(Form, GridName, LabelName, EditName)         \
+  PUBLISHED(Form) {                                              \
+    publisher.Component<&Self::Grid>(GridName);                  \
+    publisher.Component<&Self::NameLabel>(LabelName);            \
+    publisher.Component<&Self::NameEdit>(EditName);              \
     publisher.Handler<&Self::GridDblClick>(GridName "DblClick"); \
   }
 
@@ -87,7 +87,6 @@ TmeEngineTable& TListEditorForm::Table() const { return dynamic_cast<TmeEngineTa
 void TListEditorForm::FormCreate(TObject*) {
   index_before_ = Table().IndexName();
   Table().SetIndexName("");
-  Table().First();
   ShowRows();
 }
 
@@ -95,7 +94,7 @@ void TListEditorForm::FormDestroy(TObject*) { Table().SetIndexName(index_before_
 
 void TListEditorForm::FormCloseQuery(TObject*, bool&) {
   if (!DataSetPost1->Enabled()) return;
-  if (Modified() && Ask(txSaveChanges)) DataSetPost1Execute(this);
+  if (Table().Modified() && Ask(txSaveChanges)) DataSetPost1Execute(this);
   Table().Cancel();  // also what could not be saved: the table is for all windows
 }
 
@@ -106,9 +105,15 @@ void TListEditorForm::ExitBtnClick(TObject*) { Close(); }
 void TListEditorForm::ShowRows() {
   const int rows = Table().RecordCount();
   Grid->SetShowVertScrollBar(rows > RowsInGrid());
-  if (!NoDataLabel) return;
-  Grid->SetVisible(rows > 0);
-  NoDataLabel->SetVisible(rows == 0);
+  if (NoDataLabel) {
+    Grid->SetVisible(rows > 0);
+    NoDataLabel->SetVisible(rows == 0);
+  }
+  FocusList();
+}
+
+void TListEditorForm::FocusList() {
+  if (Grid->CanFocus()) Grid->SetFocus();
 }
 
 void TListEditorForm::DataSource1StateChange(TObject*) {
@@ -122,10 +127,9 @@ void TListEditorForm::DataSource1StateChange(TObject*) {
   NameLabel->SetVisible(editing);
   NameEdit->SetVisible(editing);
   ShowEditing(editing);
-  if (editing)
-    NameEdit->SetFocus();
-  else if (Grid->CanFocus())
-    Grid->SetFocus();
+  if (!editing) return FocusList();
+  NameEdit->SetFocus();
+  NameEdit->SelectAll();
 }
 
 bool TListEditorForm::IsFixed() const {
@@ -151,17 +155,11 @@ void TListEditorForm::GridDblClick(TObject*) {
   DataSetEdit1->Execute();
 }
 
-void TListEditorForm::DataSetInsert1Execute(TObject*) {
-  Table().Insert();
-  Table().FieldByName("UsedNum").SetAsInteger(0);
-  if (TField* can_delete = Table().FindField("CanDelete")) can_delete->SetAsBoolean(true);
-}
-
+void TListEditorForm::DataSetInsert1Execute(TObject*) { Table().Insert(); }
 void TListEditorForm::DataSetEdit1Execute(TObject*) { Table().Edit(); }
 void TListEditorForm::DataSetCancel1Execute(TObject*) { Table().Cancel(); }
 
 bool TListEditorForm::HasName() const { return !Trim(NameEdit->Field()->AsString()).empty(); }
-bool TListEditorForm::Modified() const { return NameEdit->Modified(); }
 
 void TListEditorForm::DataSetPost1Execute(TObject*) {
   try {
@@ -171,6 +169,10 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
       return NameEdit->SetFocus();
     }
     if (!CheckRow()) return;
+    if (Table().State() == dsInsert) {
+      Table().FieldByName("UsedNum").SetAsInteger(0);
+      if (TField* can_delete = Table().FindField("CanDelete")) can_delete->SetAsBoolean(true);
+    }
     Table().Post();
     ShowRows();
   } catch (const EEngineError& error) {
@@ -216,13 +218,5 @@ void TPointSystemForm::ShowEditing(bool editing) {
   for (int place = 1; place <= 8; ++place) {
     PlaceEdit(place).SetVisible(editing);
     dynamic_cast<TControl&>(*FindComponent("Place" + std::to_string(place) + "PointLabel")).SetVisible(!editing);
-    PlaceEdit(place).SetModified(false);
   }
-  NameEdit->SetModified(false);
-}
-
-bool TPointSystemForm::Modified() const {
-  for (int place = 1; place <= 8; ++place)
-    if (PlaceEdit(place).Modified()) return true;
-  return inherited::Modified();
 }

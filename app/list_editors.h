@@ -55,12 +55,12 @@ class TListEditorForm : public TForm {
   virtual bool HasName() const;                  // the row that is being written
   virtual bool CheckRow() { return true; }       // false: the user has been told what is wrong
   virtual void ShowEditing(bool /*editing*/) {}  // a row is being written, or no longer
-  virtual bool Modified() const;                 // the user has changed the row
 
  private:
   TmeEngineTable& Table() const;
   bool IsFixed() const;  // the current row is one of the program's own
   void ShowRows();
+  void FocusList();
 
   std::string index_before_;
 };
@@ -115,5 +115,4 @@ class TPointSystemForm : public TListEditorForm {
   bool HasName() const override;
   bool CheckRow() override;
   void ShowEditing(bool editing) override;
-  bool Modified() const override;
 };

@@ -20,6 +20,7 @@ struct ListEditors : TProgramTest {
       work(dynamic_cast<T&>(form));
       if (form.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
       EXPECT_EQ(form.ModalResult(), mrCancel);
+      form.SetModalResult(mrCancel);
     });
     open();
   }
@@ -116,11 +117,11 @@ TEST_F(ListEditors, RefuseNamesThatAreMissingOrThere) {
       EXPECT_EQ(form.ModalResult(), mrNone) << "Escape cancels the row, not the window";
     }
     DoubleClick(*form.Grid);
-    EXPECT_EQ(Horses().State(), dsBrowse) << "below the last row";
-    Click(*form.Grid, 20, 5);
-    DoubleClick(*form.Grid);
+    EXPECT_EQ(Horses().State(), dsEdit);
+    TypeText("Garnet");
+    TypeKey(VK_RETURN);
   });
-  EXPECT_EQ(Names(Horses()), "Ruby,");
+  EXPECT_EQ(Names(Horses()), "Garnet,");
 }
 
 TEST_F(ListEditors, KeepWhatIsUsed) {
@@ -183,6 +184,7 @@ TEST_F(ListEditors, AskBeforeClosingWithChanges) {
     InHorses([&](TDudidForm& form) {
       Click(*form.NewBtn);
       TypeText(typed);
+      TypeKey(VK_TAB);
       if (answer) ExpectMessage(txSaveChanges, *answer);
       if (refused) ExpectMessage(txDuplicateRecord);
       PressCloseBox(form);
@@ -195,6 +197,11 @@ TEST_F(ListEditors, AskBeforeClosingWithChanges) {
   EXPECT_EQ(close("Ruby", mbNo), "");
   EXPECT_EQ(close("Ruby", mbYes), "Ruby,");
   EXPECT_EQ(close("Ruby", mbYes, true), "Ruby,");
+  InHorses([&](TDudidForm& form) {
+    Add(form, "Opal");
+    Click(*form.EditBtn);
+    PressCloseBox(form);
+  });
 }
 
 // The visit on screen is at its own show again when the list of all shows closes.
@@ -202,12 +209,13 @@ TEST_F(ListEditors, LeaveTheCurrentShowAsItWas) {
   DataModule1->UserTable->Insert();
   DataModule1->UserTableUser->SetAsString("Anna");
   DataModule1->UserTable->Post();
+  int show = 0;
   In<TShowForm>(TShowForm::EditShowNames, [&](TShowForm& form) {
-    Add(form, "Spring Fair");
     Add(form, "Autumn Cup");
+    Add(form, "Spring Fair");
+    show = static_cast<int>(DataModule1->ShowTableShowNum->AsInteger());
   });
-  ASSERT_TRUE(DataModule1->ShowTable->Locate("Show", {"Spring Fair"}));
-  DataModule1->NewVisit(EncodeDate(2004, 5, 1), static_cast<int>(DataModule1->ShowTableShowNum->AsInteger()));
+  DataModule1->NewVisit(EncodeDate(2004, 5, 1), show);
   DataModule1->VisitResultsTable->Append();
   DataModule1->VisitResultsTable->Post();
   DataModule1->SaveVisit();
@@ -250,6 +258,7 @@ TEST_F(ListEditors, PointsAloneAreAChange) {
     Click(*form.NewBtn);
     Click(form.PlaceEdit(1));
     TypeText("5");
+    Click(form.PlaceEdit(2));
     ExpectMessage(txSaveChanges, mbNo);
     PressCloseBox(form);
   });

@@ -176,6 +176,7 @@ void TMainForm::ExitBtnClick(TObject*) { Close(); }
 // They open under the mouse and close when it goes elsewhere.
 
 void TMainForm::DropDown(TCoolWindowPopup& menu, const TmeFocusImage& button) {
+  if (menu.Shown()) return;
   if (&menu == UserDropDown) LayoutUsersMenu();
   menu.PopupAtControl(*UserBtn, button.Left(), button.Top() + button.Height() - 1);
 }

@@ -6,6 +6,7 @@
 #include "app/about.h"
 #include "app/app_testing.h"
 #include "app/settings.h"
+#include "app/show_results.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/popup_menu.h"
 #include "controls/graphic/label.h"
@@ -31,6 +32,7 @@ struct Program : TProgramTest {
   void AddUser(const std::string& name) {
     DataModule1->UserTable->Insert();
     DataModule1->UserTableUser->SetAsString(name);
+    DataModule1->UserTableWantPassword->SetAsBoolean(false);
     DataModule1->UserTable->Post();
   }
 };
@@ -227,6 +229,39 @@ TEST_F(Program, UsersMenuHasColumns) {
   }
   EXPECT_EQ(places.size(), 43u);
   EXPECT_EQ(places.back().Height(), places.front().Height());
+}
+
+// --- Windows inside ----------------------------------------------------------------------------------------------
+
+TEST_F(Program, LeadsToAUserFirst) {
+  Start();
+  AnswerModal([](TCustomForm& form) {
+    EXPECT_EQ(form.ClassName(), "TEditUserNameForm");
+    TypeText("Bob");
+    TypeKey(VK_RETURN);
+  });
+  Click(*MainForm->ShowBtn);
+  Settle();
+  EXPECT_EQ(MainForm->CurrentUser, "Bob");
+  EXPECT_NE(ShowResultsForm, nullptr);
+  AddUser("Anna");
+  Restart();
+
+  Click(*MainForm->ShowBtn);
+  EXPECT_EQ(Open(), "UserDropDown");
+  TypeKey(VK_ESCAPE);
+  Choose("Users", "Anna");
+  EXPECT_EQ(ShowResultsForm, nullptr) << "the wish went with the menu";
+
+  Restart();
+  Click(*MainForm->ShowBtn);
+  Choose("Users", "Anna");
+  ASSERT_NE(ShowResultsForm, nullptr);
+  EXPECT_EQ(ShowResultsForm->Parent(), MainForm);
+  EXPECT_EQ(ShowResultsForm->ShowResultsLabel->Caption(), "Anna's ");
+  Choose("Users", "Bob");
+  ASSERT_NE(ShowResultsForm, nullptr);
+  EXPECT_EQ(ShowResultsForm->ShowResultsLabel->Caption(), "Bob's ");
 }
 
 // --- Commands ----------------------------------------------------------------------------------------------------

@@ -25,8 +25,8 @@ class TEditShowForm : public TForm {
  public:
   using TForm::TForm;
 
-  // A new visit, whose date and show are asked for first, or the current one. Everything is saved or forgotten when this
-  // returns; the answer is false also after Save. The show results must be open: theirs are the two steps that end it.
+  // A new visit, whose date and show are asked for first, or the current one. Everything is saved or forgotten when
+  // this returns; the answer is false also after Save. The show results must be open: theirs are the steps that end it.
   static bool EditShow(bool is_change);
 
   TfcLabel *ShowTitle = nullptr, *DateLabel = nullptr, *NoClassDataLabel = nullptr, *NoCostsDataLabel = nullptr;
@@ -119,7 +119,7 @@ class TEditCategoryInShowForm : public TForm {
  public:
   using TForm::TForm;
 
-  // Edits the current cost of the visit, which is in edit or insert state, and leaves it so: true when the user said Ok.
+  // Edits the current cost of the visit, which is in edit or insert state and stays so: true when the user said Ok.
   static bool EditShowCost();
 
   TwwDBLookupCombo* CategoryEdit = nullptr;

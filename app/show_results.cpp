@@ -64,7 +64,6 @@ PUBLISHED(TShowResultsForm) {
   HANDLER(ListStateChange);
   HANDLER(DataSetInsert1Execute);
   HANDLER(DataSetEdit1Execute);
-  HANDLER(DataSetEdit1Update);
   HANDLER(DataSetDelete1Execute);
   HANDLER(PrintShowExecute);
   HANDLER(CalcPointsExecute);
@@ -105,11 +104,15 @@ const char* PlaceSuffix(std::int64_t place) {
 // --- Opening and closing ---------------------------------------------------------------------------------------------
 
 void TShowResultsForm::OpenShowResults() {
-  DataModule1->UserShowTable->First();
   ShowResultsForm = New<TShowResultsForm>(MainForm);
+  DataModule1->UserShowTable->First();
   MainForm->PlaceChildWindow(*ShowResultsForm);
   ShowResultsForm->Show();
   ShowResultsForm->SetFocus();
+}
+
+TShowResultsForm::~TShowResultsForm() {
+  if (ShowResultsForm == this) ShowResultsForm = nullptr;
 }
 
 void TShowResultsForm::FormCreate(TObject*) {
@@ -139,6 +142,7 @@ void TShowResultsForm::UpdateCommands() {
   const bool browsing = visits.State() == dsBrowse && !DataModule1->EditingVisit();
   const bool has_results = browsing && !DataModule1->ResultsTable->IsEmpty();
   DataSetInsert1->SetEnabled(browsing);
+  DataSetEdit1->SetEnabled(browsing && !visits.IsEmpty());
   DataSetDelete1->SetEnabled(browsing && !visits.IsEmpty());
   DataSetPost1->SetEnabled(!browsing);
   DataSetCancel1->SetEnabled(!browsing);
@@ -230,8 +234,6 @@ void TShowResultsForm::EditVisit(bool is_change) {
 void TShowResultsForm::DataSetInsert1Execute(TObject*) { EditVisit(false); }
 void TShowResultsForm::DataSetEdit1Execute(TObject*) { EditVisit(true); }
 void TShowResultsForm::ResultsGridDblClick(TObject*) { EditVisit(!DataModule1->ResultsTable->IsEmpty()); }
-
-void TShowResultsForm::DataSetEdit1Update(TObject*) { DataSetEdit1->SetEnabled(DataSetDelete1->Enabled()); }
 
 void TShowResultsForm::DataSetPost1Execute(TObject*) {
   DataModule1->SaveVisit();

@@ -20,6 +20,7 @@ class TShowResultsForm : public TForm {
   CLASS_OF(TShowResultsForm, TForm)
  public:
   using TForm::TForm;
+  ~TShowResultsForm() override;
 
   static void OpenShowResults();  // on the earliest visit
 
@@ -49,7 +50,6 @@ class TShowResultsForm : public TForm {
 
   void DataSetInsert1Execute(TObject*);
   void DataSetEdit1Execute(TObject*);
-  void DataSetEdit1Update(TObject*);
   void DataSetDelete1Execute(TObject*);
   void PrintShowExecute(TObject*);
   void CalcPointsExecute(TObject*);

@@ -1,20 +1,17 @@
 #pragma once
 
+#include <gmock/gmock.h>
+
 #include <functional>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "app/app_testing.h"
-#include "app/class_result.h"
 #include "app/data_module.h"
-#include "app/show_editor.h"
 #include "app/show_results.h"
 #include "controls/chrome/focus_image.h"
-#include "controls/edit/lookup_combo.h"
-#include "controls/edit/spin_edit.h"
 #include "controls/graphic/label.h"
-#include "platform/core/clock.h"
 
 // Anna at her show results, with horses, classes, judges, shows and cost categories to choose from.
 struct TShowsTest : TProgramTest {
@@ -24,11 +21,11 @@ struct TShowsTest : TProgramTest {
     Start();
     TDataModule1& book = *DataModule1;
     for (const char* name : {"Anna", "Bob"}) Insert(*book.UserTable, {{"User", name}, {"WantPassword", false}});
-    for (const char* name : {"Star", "Fox"}) AddName(*book.HorsesTable, name);
-    for (const char* name : {"Barrels", "Poles", "Trail"}) AddName(*book.ClassTable, name);
-    for (const char* name : {"Fay", "Gus", "Hal"}) AddName(*book.JudgesTable, name);
-    for (const char* name : {"Spring Fair", "Autumn Cup"}) AddName(*book.ShowTable, name);
-    for (const char* name : {"Fuel", "Hay"}) AddName(*book.CostCategoriesTable, name);
+    for (const char* name : {"Fox", "Star"}) Insert(*book.HorsesTable, {{"Dudid", name}, {"UsedNum", 0}});
+    for (const char* name : {"Barrels", "Poles", "Trail"}) Insert(*book.ClassTable, {{"Class", name}, {"UsedNum", 0}});
+    for (const char* name : {"Fay", "Gus", "Hal"}) Insert(*book.JudgesTable, {{"Judge", name}, {"UsedNum", 0}});
+    for (const char* name : {"Autumn Cup", "Spring Fair"}) Insert(*book.ShowTable, {{"Show", name}, {"UsedNum", 0}});
+    for (const char* name : {"Fuel", "Hay"}) Insert(*book.CostCategoriesTable, {{"Category", name}, {"UsedNum", 0}});
     Restart();
     Choose("Users", "Anna");
   }
@@ -45,45 +42,57 @@ struct TShowsTest : TProgramTest {
     for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
     table.Post();
   }
-  static void AddName(TmeEngineTable& list, const char* name) {
-    Insert(list, {{list.Fields()[0]->FieldName().c_str(), name}, {"UsedNum", 0}});
-  }
-  static int Number(TDataSet& list, const std::string& name) {
-    const TVariants row = list.Lookup(list.Fields()[0]->FieldName(), {name}, list.Fields()[1]->FieldName());
-    return row.empty() ? 0 : static_cast<int>(row[0].AsInteger());
-  }
 
-  // "Star 2, Fox 0" and so on: how often each row is used.
-  static std::string Uses(TmeEngineTable& list) {
-    if (&list == DataModule1->ShowTable) list.CancelRange();
-    std::string uses;
-    for (list.First(); !list.Eof(); list.Next())
-      uses += (uses.empty() ? "" : ", ") + list.Fields()[0]->AsString() + " " + list.FieldByName("UsedNum").AsString();
-    return uses;
-  }
-
-  // A visit without any window.
-  static void Write(TDateTime day, const char* show, const std::vector<TValues>& results,
+  // Classes, horses and so on are numbered in the order of their names, from 1. A visit without any window:
+  static void Write(TDateTime day, int show, const std::vector<TValues>& results,
                     const std::vector<TValues>& costs = {}, bool one_judge = true) {
     TDataModule1& book = *DataModule1;
-    book.ShowTable->CancelRange();
-    book.NewVisit(day, Number(*book.ShowTable, show));
+    book.NewVisit(day, show);
     book.VisitTable->FieldByName("OneJudgePerClass").SetAsBoolean(one_judge);
     for (const TValues& row : results) Insert(*book.VisitResultsTable, row);
     for (const TValues& row : costs) Insert(*book.VisitCostsTable, row);
     book.SaveVisit();
+  }
+  static TDateTime Day(int month, int day) { return EncodeDate(2004, month, day); }
+
+  // How often the rows of a list are used: "Fox 0, Star 2".
+  static std::string Uses(TmeEngineTable& list) {
+    const std::string index = list.IndexName();
+    list.SetIndexName("");
+    std::string uses;
+    for (list.First(); !list.Eof(); list.Next())
+      uses += (uses.empty() ? "" : ", ") + list.Fields()[0]->AsString() + " " + list.FieldByName("UsedNum").AsString();
+    list.SetIndexName(index);
+    return uses;
+  }
+  static std::string AllUses() {
+    std::string uses;
+    for (TmeEngineTable* list : {DataModule1->HorsesTable, DataModule1->ClassTable, DataModule1->JudgesTable,
+                                 DataModule1->ShowTable, DataModule1->CostCategoriesTable})
+      uses += Uses(*list) + "; ";
+    return uses;
+  }
+
+  // The fields of all rows that a table shows now: "Barrels Fox 1, Trail Star 3".
+  static std::string Rows(TDataSet& table, std::string_view fields) {
+    std::string rows;
+    for (table.First(); !table.Eof(); table.Next()) {
+      if (!rows.empty()) rows += ", ";
+      for (TField* field : table.GetFieldList(fields)) rows += field->AsString() + " ";
+      rows.pop_back();
+    }
+    return rows;
   }
 
   // --- Windows -------------------------------------------------------------------------------------------------------
   template <class T>
   static void Answer(std::function<void(T&)> work) {
     AnswerModal([work](TCustomForm& form) {
-      auto* expected = dynamic_cast<T*>(&form);
-        ASSERT_NE(expected, nullptr) << form.ClassName() << " has opened";
-      work(*expected);
+      if (auto* expected = dynamic_cast<T*>(&form)) return work(*expected);
+      ADD_FAILURE() << form.ClassName() << " has opened";
+      form.SetModalResult(mrCancel);
     });
   }
-
   static void Type(TWinControl& control, const std::string& text) {
     control.SetFocus();
     TypeText(text);

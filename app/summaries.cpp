@@ -22,11 +22,11 @@ PUBLISHED(TSummaryForm) {
   HANDLER(PrintBtnClick);
 }
 
-#define SUMMARY(Form, GridName)                                            \
-  PUBLISHED(Form) {                                                        \
-    publisher.Component<&Self::Grid>(GridName);                            \
-    publisher.Handler<&Self::GridUpdateFooter>(GridName "UpdateFooter");   \
-    publisher.Handler<&Self::GridCellChanged>(GridName "CellChanged");     \
+#define SUMMARY(Form, GridName)                                          \
+  PUBLISHED(Form) {                                                      \
+    publisher.Component<&Self::Grid>(GridName);                          \
+    publisher.Handler<&Self::GridUpdateFooter>(GridName "UpdateFooter"); \
+    publisher.Handler<&Self::GridCellChanged>(GridName "CellChanged");   \
   }
 
 SUMMARY(TCalcPointsForm, "CalcPointGrid")
@@ -85,9 +85,10 @@ const TSummaryForm::TSummary& TCalcShowCostsForm::Summary() const {
 void TSummaryForm::FormCreate(TObject*) {
   const TBusyCursor busy;
   TDataModule1& book = *DataModule1;
-  ShowTitleLabel->SetCaption(book.ShowTableShow->AsString());
-  (book.*Summary().Open)(static_cast<int>(book.UserShowTableShowNum->AsInteger()),
-                         book.UserShowTableDate->AsDateTime());
+  const auto show = static_cast<int>(book.UserShowTableShowNum->AsInteger());
+  const TVariants name = book.ShowTable->Lookup("ShowNum", {show}, "Show");
+  ShowTitleLabel->SetCaption(name.empty() ? "" : name[0].AsString());
+  (book.*Summary().Open)(show, book.UserShowTableDate->AsDateTime());
   (book.*Summary().Sum)();
   const int rows = Grid->DataSource()->DataSet()->RecordCount();
   Grid->SetShowVertScrollBar(rows > RowsInGrid);

@@ -14,6 +14,7 @@ struct Summaries : TProgramTest {
   void SetUp() override {
     Start();
     Insert(*DataModule1->UserTable, {{"User", "Anna"}});
+    DataModule1->ShowTable->CancelRange();
     show = Insert(*DataModule1->ShowTable, {{"Show", "Spring Fair"}});
     barrels = Insert(*DataModule1->ClassTable, {{"Class", "Barrels"}});
     trail = Insert(*DataModule1->ClassTable, {{"Class", "Trail"}});
@@ -47,6 +48,7 @@ struct Summaries : TProgramTest {
         for (; !rows.Eof(); rows.Next())
           text += " " + summary.Grid->Fields(1)->DisplayText() + " " + summary.Grid->Fields(2)->AsString() + ",";
         text += " " + summary.Grid->GetColumn(1).FooterValue() + " " + summary.Grid->GetColumn(2).FooterValue();
+        EXPECT_EQ(summary.Grid->RowsThatFit(), 13);
         if (summary.Grid->ShowVertScrollBar()) text += " (scrolls)";
       } else {
         text += " " + summary.NoDataLabel->Caption();
@@ -78,10 +80,10 @@ TEST_F(Summaries, AddUpTheYear) {
 
 TEST_F(Summaries, SayThatThereIsNothing) {
   Visit(4, 12, {{{"ClassNum", barrels}}});
-  EXPECT_EQ(Read(TCalcPointsForm::ShowPointsSummary), "Spring Fair; No Points\nHave been earned yet\n");
-  EXPECT_EQ(Read(TCalcMoneyForm::ShowMoneySummary), "Spring Fair; No Prize Money\nHas been earned yet\n");
-  EXPECT_EQ(Read(TCalcClassFeesForm::ShowClassFeesSummary), "Spring Fair; No Class Fees\nHave been entered yet\n");
-  EXPECT_EQ(Read(TCalcShowCostsForm::ShowShowCostsSummary), "Spring Fair; No Show Costs\nHave been entered yet\n");
+  EXPECT_EQ(Read(TCalcPointsForm::ShowPointsSummary), "Spring Fair; No Points\r\nHave been earned yet\r\n");
+  EXPECT_EQ(Read(TCalcMoneyForm::ShowMoneySummary), "Spring Fair; No Prize Money\r\nHas been earned yet\r\n");
+  EXPECT_EQ(Read(TCalcClassFeesForm::ShowClassFeesSummary), "Spring Fair; No Class Fees\r\nHave been entered yet\r\n");
+  EXPECT_EQ(Read(TCalcShowCostsForm::ShowShowCostsSummary), "Spring Fair; No Show Costs\r\nHave been entered yet\r\n");
 }
 
 TEST_F(Summaries, ScrollBeyondThirteenRows) {

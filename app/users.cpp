@@ -29,6 +29,7 @@ PUBLISHED(TEnterNewPasswordForm) {
   COMPONENT(OkBtn);
   COMPONENT(CancelBtn);
   HANDLER(FormCreate);
+  HANDLER(PasswordEditChange);
   HANDLER(NoPasswordClick);
   HANDLER(OkBtnClick);
 }
@@ -71,6 +72,10 @@ void TEnterNewPasswordForm::Execute() {
 
 void TEnterNewPasswordForm::FormCreate(TObject*) {
   NoPassword->SetChecked(DataModule1->UserTableWantPassword->AsBoolean());
+}
+
+void TEnterNewPasswordForm::PasswordEditChange(TObject*) {
+  if (!PasswordEdit->Text().empty()) NoPassword->SetChecked(true);
 }
 
 void TEnterNewPasswordForm::NoPasswordClick(TObject*) {

@@ -40,6 +40,7 @@ class TEnterNewPasswordForm : public TForm {
   TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
 
   void FormCreate(TObject*);
+  void PasswordEditChange(TObject*);  // who types one wants it
   void NoPasswordClick(TObject*);
   void OkBtnClick(TObject*);
 };

@@ -8,6 +8,7 @@
 #include "controls/chrome/special_items.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/db_edit.h"
+#include "controls/graphic/label.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
@@ -34,8 +35,8 @@ void ExpectName(const std::string& name) {
 void ExpectNewPassword(const std::string& password) {
   AnswerModal([password](TCustomForm& form) {
     auto& dialog = dynamic_cast<TEnterNewPasswordForm&>(form);
-    if (!dialog.NoPassword->Checked()) Click(*dialog.NoPassword);
     Type(*dialog.PasswordEdit, password);
+    EXPECT_TRUE(dialog.NoPassword->Checked()) << "who types one wants it";
     TypeKey(VK_RETURN);
   });
 }
@@ -159,6 +160,8 @@ TEST_F(Users, KeepTheirBookWithAPassword) {
   ExpectNewPassword("Whoa Nelly and more");
   Choose("Utility", "Password");
   Add("Anna");
+  Click(*MainForm->ShowBtn);
+  const auto shown = [] { return ShowResultsForm ? ShowResultsForm->ShowResultsLabel->Caption() : "nothing"; };
 
   AnswerModal([](TCustomForm& form) {
     auto& dialog = dynamic_cast<TCheckPasswordForm&>(form);
@@ -172,6 +175,7 @@ TEST_F(Users, KeepTheirBookWithAPassword) {
   Choose("Users", "Bob");
   EXPECT_EQ(MainForm->CurrentUser, "Anna");
   EXPECT_EQ(DataModule1->UserTableUser->AsString(), "Anna");
+  EXPECT_EQ(shown(), "Anna's ");
 
   AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
   Choose("Users", "Bob");
@@ -180,6 +184,36 @@ TEST_F(Users, KeepTheirBookWithAPassword) {
   ExpectPassword("whoa nelly");  // ten characters count, in any letter case
   Choose("Users", "Bob");
   EXPECT_EQ(MainForm->CurrentUser, "Bob");
+  EXPECT_EQ(shown(), "Bob's ");
+}
+
+// What another copy of the program does meanwhile.
+TEST_F(Users, MayBeGoneFromAnotherCopy) {
+  const auto remove = [](const char* name) {
+    const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
+    other->UserTable->Open();
+    ASSERT_TRUE(other->UserTable->FindKey({name}));
+    other->UserTable->Delete();
+  };
+  for (const char* name : {"Bob", "Carl", "Anna"}) Add(name);
+  remove("Carl");
+  ExpectMessage(txUserGone);
+  Choose("Users", "Carl");
+  EXPECT_EQ(MainForm->CurrentUser, "Anna");
+
+  Choose("Users", "Bob");
+  ExpectNewPassword("Secret");
+  Choose("Utility", "Password");
+  Choose("Users", "Anna");
+  Click(*MainForm->ShowBtn);
+  AnswerModal([&](TCustomForm&) {
+    remove("Anna");
+    TypeKey(VK_ESCAPE);
+  });
+  Choose("Users", "Bob");
+  EXPECT_EQ(MainForm->CurrentUser, "") << "not Bob, whose password is missing";
+  EXPECT_FALSE(ShowResultsForm);
+  EXPECT_FALSE(CanChange());
 }
 
 TEST_F(Users, ArePromptedForAPasswordOnlyIfTheyWantOne) {
@@ -224,7 +258,6 @@ TEST_F(Users, AreDeletedWithTheirSettings) {
   ExpectMessage(question, mbNo);
   Choose("Users", "Delete User");
   EXPECT_EQ(Names(), "Anna Bob ");
-  Click(*MainForm->ShowBtn);
   ExpectMessage(question, mbYes);
   Choose("Users", "Delete User");
   EXPECT_EQ(Names(), "Anna ");
@@ -232,10 +265,20 @@ TEST_F(Users, AreDeletedWithTheirSettings) {
   EXPECT_EQ(MainForm->CurrentUser, "");
   EXPECT_FALSE(CanChange());
   EXPECT_FALSE(MainForm->PasswordMenu->Enabled());
-  EXPECT_EQ(ShowResultsForm, nullptr) << "nobody else's book opens by itself";
   EXPECT_FALSE(MainForm->CurrentUserItem->Visible());
   EXPECT_FALSE(SettingsFile->SectionExists("TShowResultsForm-Bob"));
   EXPECT_EQ(SettingsFile->ReadSection("TMainForm"), std::vector<std::string>{"Anna"});
+}
+
+TEST_F(Users, LeaveNobodyElsesBookOpen) {
+  Add("Anna");
+  Add("Bob");
+  Click(*MainForm->ShowBtn);
+  ASSERT_TRUE(ShowResultsForm);
+  ExpectMessage(Format(LoadStr(txDeleteUser), "Bob"), mbYes);
+  Choose("Users", "Delete User");
+  EXPECT_FALSE(ShowResultsForm);
+  EXPECT_EQ(MainForm->CurrentUser, "");
 }
 
 TEST_F(Users, StayWhenTheyCannotBeDeleted) {

@@ -303,8 +303,8 @@ TBook::TPlace TBook::Place() const {
 }
 
 void TBook::GoTo(const TPlace& place) {
-  if (!UserTable->FindKey({place.User}) && !place.User.empty())
-    CloseWindows(false);  // another copy of the program has deleted the user: the next one must not take the windows over
+  // Where another copy of the program has deleted the user, the next one must not take over his windows.
+  if (!UserTable->FindKey({place.User}) && !place.User.empty()) CloseWindows(false);
   LimitToUser();
   UserShowTable->FindKey({user_num_, TVariant::OfDate(place.Visit)});
 }
@@ -357,7 +357,8 @@ void TBook::Change(const std::function<void()>& work) {
 
 void TBook::Explain(const std::exception& error) const {
   switch (const auto* engine = dynamic_cast<const EEngineError*>(&error); engine ? engine->ErrorCode : 0) {
-    case ENGINE_LOCKED: case ENGINE_LOCKTIMEOUT: case ENGINE_RECLOCKFAILED: case ENGINE_NEEDEXCLACCESS: RaiseBusy();
+    case ENGINE_LOCKED: case ENGINE_LOCKTIMEOUT: case ENGINE_RECLOCKFAILED: case ENGINE_NEEDEXCLACCESS:
+      RaiseBusy();
     case ENGINE_OSEACCES:
       if (readers_ && !readers_->Others().empty()) RaiseBusy();
       [[fallthrough]];

@@ -36,7 +36,7 @@ class TBook : public TComponent {
   explicit TBook(TComponent* owner);
   ~TBook() override;
 
-  // --- Opening (book.cpp) --------------------------------------------------------------------------------------------
+  // --- Opening (book.cpp) ------------------------------------------------------------------------------------------
 
   // Connects to the folder, which is created when it is missing, brings tables of older versions up to date, creates
   // what is missing, opens all and fills the users menu. Raises what goes wrong, in words for the user; may be called
@@ -56,13 +56,13 @@ class TBook : public TComponent {
   // No table is being edited.
   bool AllTablesInBrowseMode() const;
 
-  // --- Passwords of the current user (use_counters.cpp) ---------------------------------------
+  // --- Passwords of the current user (use_counters.cpp) ------------------------------------------------------------
   // Only a hash is kept, in which letter case does not matter. An empty password is none.
   bool HasPassword() const;
   bool PasswordIs(std::string_view password) const;
   void SetPassword(std::string_view password, bool wanted);  // posts the row
 
-  // --- The shared lists (use_counters.cpp) ----------------------------------------------------------------------------
+  // --- The shared lists (use_counters.cpp) -------------------------------------------------------------------------
 
   // Of the table's current row.
   void AdjustDudidUse(int delta);
@@ -78,7 +78,7 @@ class TBook : public TComponent {
   bool CanDeleteListRow(TDataSet& list) const;
   void DeleteListRow(TmeEngineTable& list);
 
-  // --- Visits (visits.cpp) --------------------------------------------------------------------------------------------
+  // --- Visits (visits.cpp) -----------------------------------------------------------------------------------------
 
   // A visit is written in copies in memory: VisitTable with its one row, which stays in edit state,
   // VisitResultsTable and VisitCostsTable. Their fields are named as in UserShows, Results and UserCosts, lookups
@@ -99,12 +99,12 @@ class TBook : public TComponent {
   void SaveVisit();
   void CancelVisit();  // forgets it; nothing when no visit is being written
 
-  // Each is one transaction with the use counters. Raises what went wrong; nothing has been deleted then. Windows that
-  // show the user's book are closed before, and not opened again.
+  // Each is one transaction with the use counters. Raises what went wrong; nothing has been deleted then. The windows
+  // that show a user's book are closed before he is deleted, and do not open again for the next one.
   void DeleteCurrentVisit();  // with results and costs
   void DeleteCurrentUser();   // with journal, photos, visits, results and costs
 
-  // --- Points and yearly sums (yearly_totals.cpp) -----------------------------------------------------------------------
+  // --- Points and yearly sums (yearly_totals.cpp) ------------------------------------------------------------------
   int PointsForPlace(int place) const;           // under the current point system
   static std::string PointsText(double points);  // "1 Point", "4.5 Points"
 
@@ -124,7 +124,7 @@ class TBook : public TComponent {
   double PointsTotal = 0;
   TCurrency MoneyTotal, ClassFeeTotal, ShowCostsTotal;
 
-  // --- Components --------------------------------------------------------------------------------------------
+  // --- Components --------------------------------------------------------------------------------------------------
   TEngineDatabase* Database = nullptr;
   TmeEngineTable *UserTable = nullptr, *JournalTable = nullptr, *PhotoTable = nullptr, *ShowTable = nullptr,
                  *ClassTable = nullptr, *ResultsTable = nullptr, *UserShowTable = nullptr, *HorsesTable = nullptr,
@@ -163,11 +163,12 @@ class TBook : public TComponent {
          *UserCostsTableShowNum = nullptr, *UserCostsTableCostNum = nullptr, *UserCostsTableCost = nullptr,
          *UserCostsTableCategory = nullptr;
 
-  // --- Handlers ----------------------------------------------------------------------------------------------
+  // --- Handlers ----------------------------------------------------------------------------------------------------
   void DatabaseBeforeConnect(TObject*);
   void UserTableAfterInsert(TDataSet*);
   void UserDataSourceDataChange(TObject*, TField* field);
-  void UserShowDataSourceDataChange(TObject*, TField* field);  // limits the tables to the current visit
+  // Limits the tables to the current visit. A window that has listed all shows calls it at its end, with null.
+  void UserShowDataSourceDataChange(TObject*, TField* field);
   void VisitRowNew(TDataSet* table);
   void PointQueryCalcFields(TDataSet* query);
   void TableBeforeEdit(TDataSet* table);
@@ -177,7 +178,7 @@ class TBook : public TComponent {
   void BeforeDestruction() override;
 
  protected:
-  // --- What windows do about it --------------------------------------------------------------------------------
+  // --- What windows do about it ------------------------------------------------------------------------------------
   virtual void ListUser() {}                        // the current row of Users, in the users menu
   virtual void CloseWindows(bool /*reopen*/) {}     // that show a user's book; what is edited there is saved or not
   virtual void ReopenWindows() {}                   // those that were closed to be reopened

@@ -48,8 +48,14 @@ std::string TBookTest::References() {
     for (; !table->Eof(); table->Next())
       for (const auto& [field, list] : fields) ++uses[{list, static_cast<int>(table->FieldByName(field).AsInteger())}];
   };
-  count("Results", {{"DudidNum", "Horses"}, {"ClassNum", "Classes"}, {"JudgeNum1", "Judges"}, {"JudgeNum2", "Judges"},
-                    {"JudgeNum3", "Judges"}, {"JudgeNum4", "Judges"}, {"JudgeNum5", "Judges"}, {"JudgeNum6", "Judges"}});
+  count("Results", {{"DudidNum", "Horses"},
+                    {"ClassNum", "Classes"},
+                    {"JudgeNum1", "Judges"},
+                    {"JudgeNum2", "Judges"},
+                    {"JudgeNum3", "Judges"},
+                    {"JudgeNum4", "Judges"},
+                    {"JudgeNum5", "Judges"},
+                    {"JudgeNum6", "Judges"}});
   count("UserShows", {{"ShowNum", "Shows"}, {"JudgeNum", "Judges"}, {"PointSystemNum", "PointSystems"}});
   count("UserCosts", {{"CostNum", "CostCategories"}});
   return Written([&](const char* list, int number, int) { return uses[{list, number}]; });

@@ -6,7 +6,7 @@
 
 namespace {
 
-// A line holds a name in blanks. The lock of a copy is on the first byte of its line, that of the whole book far behind.
+// A line holds a name and blanks. A copy locks the first byte of its line; the lock of the whole book is far behind.
 constexpr int LineSize = 64, MaxLines = 64, BookLock = 1 << 20;
 
 std::unique_ptr<TFileStream> OpenFile(const std::string& name) {

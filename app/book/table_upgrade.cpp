@@ -104,7 +104,8 @@ void TBook::InsertDefaultRows() {
     PointSystemsTablePointSystem->SetAsString(name);
     PointSystemsTableCanDelete->SetAsBoolean(can_delete);
     constexpr const char* places[] = {"First", "Second", "Third", "Fourth", "Fifth", "Sixth", "Seventh", "Eigth"};
-    for (int place = 0; place < first; ++place) PointSystemsTable->FieldByName(places[place]).SetAsInteger(first - place);
+    for (int place = 0; place < first; ++place)
+      PointSystemsTable->FieldByName(places[place]).SetAsInteger(first - place);
     PointSystemsTable->Post();
   };
   Change([&] {

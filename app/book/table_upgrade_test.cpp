@@ -47,8 +47,9 @@ class TTableUpgradeTest : public ::testing::Test {
 
   // As of 3.`minor`: the fields came one version after the other.
   void MakeResults(int major, int minor) {
-    std::vector<std::string> fields = {"UserNum=ftInteger", "Date=ftDate",        "AutoInc=ftAutoInc", "ShowNum=ftInteger",
-                                       "ClassNum=ftInteger", "DudidNum=ftInteger", "Place=ftSmallint", "NumRiders=ftInteger"};
+    std::vector<std::string> fields = {"UserNum=ftInteger",  "Date=ftDate",        "AutoInc=ftAutoInc",
+                                       "ShowNum=ftInteger",  "ClassNum=ftInteger", "DudidNum=ftInteger",
+                                       "Place=ftSmallint",   "NumRiders=ftInteger"};
     TTestBook::TValues row = {{"UserNum", 1}, {"Date", day}, {"ShowNum", 1}, {"Place", 2}};
     if (minor >= 1) {
       fields.insert(fields.end(), {"JudgeNum=ftInteger", "PointSystemNum=ftInteger"});
@@ -119,8 +120,8 @@ TEST_F(TTableUpgradeTest, BringsEveryVersionUpToDate) {
     for (const auto& file : std::filesystem::directory_iterator(folder.Native)) {
       const std::string bytes = file.is_regular_file() ? ReadFile(file.path().string()) : "";
       EXPECT_EQ(bytes.find("SADDLE"), std::string::npos) << file.path();
-      const auto type = file.path().extension().string();
-      EXPECT_TRUE(type == ".DAT" || type == ".IDX" || type == ".BLB" || type == ".TXT" || type == ".journal") << file.path();
+      constexpr std::string_view expected = ".DAT .IDX .BLB .TXT .journal";  // no copies of the old tables
+      EXPECT_NE(expected.find(file.path().extension().string()), expected.npos) << file.path();
     }
     Sessions().CloseAll();
     owner.reset(new TComponent(nullptr));

@@ -56,7 +56,7 @@ void TUseChanges::Write(TBook& book) const {
     if (delta == 0) continue;
     if (table->FindKey({row.second}))
       (book.*adjust)(delta);
-    else if (delta > 0)
+    else if (delta > 0 && row.second <= table->LastAutoIncValue())  // there was one
       DatabaseError(LoadStr(txRowGone));
   }
 }

@@ -12,7 +12,8 @@ class TUseChanges {
  public:
   void AddRow(const TDataSet& row, int delta);  // the current row of Results, UserShows or UserCosts
 
-  // In a transaction. Raises when a row that is to be used more often is no longer there.
+  // In a transaction. A number that names no row changes nothing, but where there was one that has been deleted since,
+  // using it more often raises.
   void Write(TBook& book) const;
 
  private:

@@ -136,8 +136,10 @@ TEST_F(TVisitsTest, WhatIsWrittenElsewhereGoesOn) {
   journal.Edit();
   book->Set(journal, {{"Memo", "rain"}});
   WriteSpringFair();
+  book->HorsesTable->FindKey({2});
+  book->DeleteListRow(*book->HorsesTable);
   book->NewVisit(EncodeDate(2004, 5, 9), 1);
-  book->Insert(*book->VisitResultsTable, {{"ClassNum", 99}, {"DudidNum", 1}});
+  book->Insert(*book->VisitResultsTable, {{"ClassNum", 99}, {"DudidNum", 2}});
   EXPECT_NE(ErrorOf([&] { book->SaveVisit(); }), "no error");
   book->CancelVisit();
   book->DeleteCurrentVisit();

@@ -5,13 +5,6 @@
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 
-PUBLISHED(TwwWinButtonIndents) {
-  PROPERTY(ButtonX, 0);
-  PROPERTY(ButtonY, 0);
-  PROPERTY(TextX, 0);
-  PROPERTY(TextY, 0);
-}
-
 PUBLISHED(TwwCustomCheckBox) {
   PROPERTY(Controller, TValue(static_cast<TObject*>(nullptr)));
   PROPERTY(DisableThemes, false);
@@ -40,7 +33,6 @@ PUBLISHED(TwwCheckBox) {}
 
 namespace {
 
-constexpr int box_size = 13;
 constexpr int grid_margin = 3;  // around the box: what counts as a click on it in a cell
 
 std::string FirstOf(const std::string& values) { return std::string(Trim(Split(values, ';')[0])); }
@@ -53,39 +45,7 @@ bool IsOneOf(const std::string& text, const std::string& values) {
 
 }  // namespace
 
-// --- TwwWinButtonIndents ------------------------------------------------------------------------------------
-
-void TwwWinButtonIndents::Set(int& member, int pixels) {
-  member = pixels;
-  if (owner_) UpdateControl(*owner_);
-}
-
-void TwwWinButtonIndents::Assign(const TObject& source) {
-  auto* indents = dynamic_cast<const TwwWinButtonIndents*>(&source);
-  if (!indents) return inherited::Assign(source);
-  SetButtonX(indents->button_x_);
-  SetButtonY(indents->button_y_);
-  SetTextX(indents->text_x_);
-  SetTextY(indents->text_y_);
-}
-
-bool PaintCurrentCell(TWinControl& control, TField* field, TCanvas& canvas) {
-  TWinControl* grid = control.Parent();
-  if (!grid || !grid->InheritsFrom("TwwDBGrid") || !grid->Focused()) return false;
-  canvas.Font.SetColor(clHighlightText);
-  canvas.Brush = {clHighlight};
-  const auto colors = GetEventByName<TCalcCellColorsEvent>(grid, "OnCalcCellColors");
-  if (field) colors(grid, field, {}, true, canvas.Font, canvas.Brush);
-  canvas.FillRect(control.ClientRect());
-  DrawFocusRect(canvas, control.ClientRect(), canvas.Font.Color());
-  return true;
-}
-
 // --- TwwCustomCheckBox --------------------------------------------------------------------------------------
-
-TwwCustomCheckBox::TwwCustomCheckBox(TComponent* owner) : TCustomCheckBox(owner) {
-  SetControlStyle(ControlStyle() + TControlStyle{csReplicatable});
-}
 
 void TwwCustomCheckBox::SetValueChecked(const std::string& values) { value_checked_ = values, DataChange(); }
 void TwwCustomCheckBox::SetValueUnchecked(const std::string& values) { value_unchecked_ = values, DataChange(); }
@@ -127,51 +87,32 @@ bool TwwCustomCheckBox::Stores(std::string_view property) const {
   return inherited::Stores(property);
 }
 
-void TwwCustomCheckBox::SetImages(TImageList* images) {
-  images_ = images;
-  if (images) images->FreeNotification(this);
-  Invalidate();
-}
-
-void TwwCustomCheckBox::SetController(TwwController* controller) {
-  if (controller == controller_) return;
-  AssignController(controller_, controller, *this);
-  if (controller) frame_.Assign(controller->Frame());
-}
-
 void TwwCustomCheckBox::Notification(TComponent* component, TOperation operation) {
   inherited::Notification(component, operation);
-  if (operation != opRemove) return;
-  if (component == images_) SetImages(nullptr);
-  if (component == controller_) controller_ = nullptr;
+  if (operation == opRemove && component == controller_) controller_ = nullptr;
 }
 
 // --- Places -------------------------------------------------------------------------------------------------
 
 TRect TwwCustomCheckBox::GetCheckRect() const {
-  const TImageList* images = GetImages();
-  const bool pictures = images && images->Count() > 0;
-  const int width = pictures ? images->Width() : box_size, height = pictures ? images->Height() : box_size;
-  auto& self = const_cast<TwwCustomCheckBox&>(*this);
-  const bool line = self.frame_.Enabled() && self.frame_.FocusBorders().Has(efLeftBorder);
-  int indent = self.indents_.ButtonX() + GetExtraIndent() + 1 + IsInGrid(*this);
-  if (line) indent = std::max(indent, 3);
+  const TSize size = ButtonSize(GetImages());
+  const int indent = ButtonIndent(GetExtraIndent() + 1 + IsInGrid(*this), 3);
   const TAlignment alignment = GetAlignment();
-  const int left = alignment == taCenter        ? (ClientWidth() - width) / 2
-                   : alignment == taLeftJustify ? ClientWidth() - indent - width - 1
+  const int left = alignment == taCenter        ? (ClientWidth() - size.Width) / 2
+                   : alignment == taLeftJustify ? ClientWidth() - indent - size.Width - 1
                                                 : indent;
-  return TRect::Of(left, (ClientHeight() - height) / 2 + self.indents_.ButtonY(), width, height);
+  return TRect::Of(left, (ClientHeight() - size.Height) / 2 + indents_.ButtonY(), size.Width, size.Height);
 }
 
 TRect TwwCustomCheckBox::GetTextRect() const {
   auto& self = const_cast<TwwCustomCheckBox&>(*this);
   const TRect box = GetCheckRect();
-  const int indent = self.indents_.TextX();
+  const int indent = indents_.TextX();
   const std::string text = GetDisplayCaption();
   const TSize size = CalcText(self.Font(), text.empty() ? "0" : text, 0, GetTextFormat());
   const int top = center_text_ ? (ClientHeight() - size.Height) / 2 : 1;
   const int left = GetAlignment() == taLeftJustify ? indent + 2 : box.Right + 4 + indent;
-  return TRect::Of(left, top + self.indents_.TextY(), text.empty() ? 0 : size.Width, size.Height);
+  return TRect::Of(left, top + indents_.TextY(), text.empty() ? 0 : size.Width, size.Height);
 }
 
 bool TwwCustomCheckBox::InToggleArea(int x, int y) const {
@@ -187,14 +128,11 @@ std::string TwwCustomCheckBox::GetDisplayCaption() const {
 }
 
 void TwwCustomCheckBox::PaintBackground(TCanvas& canvas) {
-  const bool see_through = frame_.IsTransparentFrameActive() && (always_transparent_ || !frame_.Focused());
-  if (see_through || !ShouldFillBackground()) return;
-  const bool own = frame_.Enabled() && !frame_.Focused() && frame_.NonFocusColor() != clNone;
-  canvas.FillRect(ClientRect(), own ? frame_.NonFocusColor() : Color());
+  if (ShouldFillBackground()) inherited::PaintBackground(canvas);
 }
 
 void TwwCustomCheckBox::Paint(TCanvas& canvas) {
-  const bool in_cell = !PaintingCopy() && PaintCurrentCell(*this, GetField(), canvas);
+  const bool in_cell = !PaintingCopy() && PaintCurrentCell(*this, GetField(), canvas, ClientRect());
   if (!IsCheckHidden()) DrawCheck(canvas);
   if (show_text_) DrawCaption(canvas, in_cell);
   if (!PaintingCopy() && !in_cell) frame_.PaintEdge(canvas);
@@ -227,26 +165,6 @@ void TwwCustomCheckBox::DrawCaption(TCanvas& canvas, bool highlighted) {
   DrawText(canvas, text, rect, GetTextFormat() + TTextFlags{tfNoClip});
   if (!PaintingCopy() && Focused() && show_focus_rect_)
     DrawFocusRect(canvas, {rect.Left - 2, rect.Top - 1, rect.Right + 2, rect.Bottom}, canvas.Font.Color());
-}
-
-void TwwCustomCheckBox::MouseEnter() {
-  frame_.EnterMouse();
-  inherited::MouseEnter();
-}
-
-void TwwCustomCheckBox::MouseLeave() {
-  frame_.LeaveMouse();
-  inherited::MouseLeave();
-}
-
-void TwwCustomCheckBox::FocusGained() {
-  inherited::FocusGained();
-  frame_.SetFocused(true);
-}
-
-void TwwCustomCheckBox::FocusLost() {
-  inherited::FocusLost();
-  frame_.SetFocused(false);
 }
 
 // --- TwwDBCustomCheckBox ------------------------------------------------------------------------------------

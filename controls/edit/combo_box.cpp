@@ -1,6 +1,7 @@
 #include "controls/edit/combo_box.h"
 
 #include "controls/grid/component_routines.h"
+#include "controls/grid/meanwhile.h"
 #include "controls/grid/painting_routines.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
@@ -42,10 +43,6 @@ std::string First(const std::string& line) { return line.substr(0, line.find('\t
 std::string Second(const std::string& line) {
   const std::size_t tab = line.find('\t');
   return tab == line.npos ? "" : line.substr(tab + 1);
-}
-
-bool StartsWith(std::string_view text, std::string_view start) {
-  return text.size() >= start.size() && SameText(text.substr(0, start.size()), start);
 }
 
 }  // namespace
@@ -180,7 +177,7 @@ int TwwDBCustomComboBox::FindStart(std::string_view text) {
   BuildList();
   const int count = list_.Count(), first = history_.GetMRUCount();
   for (int i = 0; i < count; ++i)
-    if (const int at = (first + i) % count; StartsWith(list_.Items()[at], text)) return at;
+    if (const int at = (first + i) % count; BeginsWith(list_.Items()[at], text)) return at;
   return -1;
 }
 
@@ -218,11 +215,7 @@ void TwwDBCustomComboBox::PutText(const std::string& text) {
 bool TwwDBCustomComboBox::SelectComboItem(int index) {
   BuildList();
   if (index < -1 || index >= list_.Count()) return false;
-  struct TQuiet {  // beginning to edit would show the field again
-    explicit TQuiet(bool& flag) : flag(flag), before(std::exchange(flag, true)) {}
-    ~TQuiet() { flag = before; }
-    bool &flag, before;
-  } quiet(closing_);
+  const TMeanwhile quiet(closing_, true);  // beginning to edit would show the field again
   if (!BeginEdit()) return Beep(), false;
   item_index_ = index;
   list_.SetItemIndex(index);
@@ -379,6 +372,7 @@ void TwwDBCustomComboBox::ClearHistory() {
 
 bool TwwDBCustomComboBox::ChildKey(int key, TShiftState shift) {
   if (key == VK_TAB) CloseUp(true);
+  if (key == VK_RETURN && !IsDroppedDown()) RememberText();  // it may close the dialog
   return inherited::ChildKey(key, shift);
 }
 
@@ -408,7 +402,7 @@ void TwwDBCustomComboBox::KeyDown(int& key, TShiftState shift) {
 }
 
 void TwwDBCustomComboBox::KeyPress(char& key) {
-  const bool text = static_cast<unsigned char>(key) >= ' ' && key != 127;
+  const bool text = IsTextCharacter(key);
   if (!text && key != VK_BACK) return inherited::KeyPress(key);
 
   if (!IsTextEditable()) {  // typing goes to the item that begins so

@@ -34,6 +34,7 @@ struct Combo : testing::Test {
 
     table.FieldDefs().Add({"Secret", ftBoolean});
     table.FieldDefs().Add({"Size", ftString, 4});
+    table.FieldDefs().Add({"Place", ftSmallint});
     table.AddRecord({true, "12"});
     table.Open();
     source.SetDataSet(&table);
@@ -54,6 +55,19 @@ struct Combo : testing::Test {
     throw EInvalidOperation("no list");
   }
 };
+
+TEST_F(Combo, TakesAPastedTextForANumber) {
+  bound.Items().Add("First\t1");
+  bound.Items().Add("Second\t2");
+  bound.SetMapList(true);
+  bound.SetDataField("Place");
+  form->Show();
+  SetClipboardText("Second");
+  bound.SetFocus();
+  TypeKey('V', ctrl);
+  Click(button);
+  EXPECT_EQ(table.FieldByName("Place").AsInteger(), 2);
+}
 
 TEST_F(Combo, OpensAndCloses) {
   form->Show();
@@ -409,6 +423,11 @@ TEST_F(Combo, RemembersWhatWasTyped) {
   combo.ClearHistory();
   combo.DropDown();
   EXPECT_EQ(List(combo).Count(), 5);
+  combo.CloseUp(false);
+  combo.SelectAll();
+  TypeText("Snow");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(combo.HistoryList().Entries().CommaText(), "Snow") << "Enter may end the dialog";
 }
 
 }  // namespace

@@ -49,6 +49,17 @@ TLooks TwwFieldButton::Looks() const {
   return looks;
 }
 
+bool TwwFieldButton::HasFace() const {
+  const bool quiet = (Looks() * TLooks{lkFocused, lkHot, lkPressed}).Empty();
+  return !effects_.Transparent() && !(effects_.Flat() && quiet);
+}
+
+void TwwFieldButton::PaintRim(TCanvas& canvas) const {
+  if (!Visible() || frame_.Focused() || !HasFace()) return;
+  const int left = Parent()->ClientArea().Left + Left();
+  DrawComboButton(canvas, {left, 1, Parent()->Width() - 1, Parent()->Height() - 1}, Looks());
+}
+
 void TwwFieldButton::Paint(TCanvas& canvas) {
   const TLooks looks = Looks();
   const TRect rect = ClientRect();
@@ -56,8 +67,7 @@ void TwwFieldButton::Paint(TCanvas& canvas) {
   OnDraw(canvas, rect, looks, usual);
   if (!usual) return;
 
-  const bool quiet = (looks * TLooks{lkFocused, lkHot, lkPressed}).Empty();
-  const bool face = !effects_.Transparent() && !(effects_.Flat() && quiet);
+  const bool face = HasFace();
   const TColor color = looks.Has(lkDisabled) ? clGrayText : clBtnText;
   if (style_ == cbsDownArrow) {
     if (face) return DrawComboButton(canvas, rect, looks);

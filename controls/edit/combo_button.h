@@ -42,6 +42,7 @@ class TwwFieldButton : public TwwComboButton {
 
   int Area() const;  // what it takes from the text at the right; 0 while it is hidden
   void Place();
+  void PaintRim(TCanvas& canvas) const;  // between it and the thin line around a field with a border, in its colour
 
   // Paints it and sets the last argument to false, or leaves that to the button.
   TEvent<TCanvas&, const TRect&, TLooks, bool&> OnDraw;
@@ -54,6 +55,7 @@ class TwwFieldButton : public TwwComboButton {
 
  private:
   void Changed();
+  bool HasFace() const;
   TwwEditFrame& frame_;
   TwwButtonEffects effects_;
   int width_ = 0;

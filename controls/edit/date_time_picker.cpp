@@ -1,7 +1,6 @@
 // A date picker's value, field, look and calendar. Its keys are in date_time_picker_keys.cpp.
 #include "controls/edit/date_time_picker.h"
 
-#include "controls/edit/check_box.h"
 #include "controls/grid/component_routines.h"
 #include "controls/grid/date_text.h"
 #include "controls/grid/meanwhile.h"
@@ -14,6 +13,7 @@
 #include "platform/ui/application.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/message.h"
+#include "platform/ui/text.h"
 
 PUBLISHED(TwwCalendarOptions) {
   PROPERTY(Alignment, wwdtaLeft);
@@ -494,12 +494,6 @@ void TwwDBCustomDateTimePicker::DoUndo() {
 
 // --- Look ---------------------------------------------------------------------------------------------------
 
-void TwwDBCustomDateTimePicker::SetController(TwwController* controller) {
-  if (controller == controller_) return;
-  AssignController(controller_, controller, *this);
-  if (controller) frame_.Assign(controller->Frame());
-}
-
 void TwwDBCustomDateTimePicker::SetShowButton(bool value) {
   show_button_ = value;
   TextTypeChanged();
@@ -547,15 +541,20 @@ void TwwDBCustomDateTimePicker::PaintCopyText(TCanvas& canvas, const TPaintCopy&
                            : !field          ? Text()
                            : field->IsNull() ? ""
                                              : FormatValue(field->AsDateTime());
-  TRect rect = ClientRect().Shrunk(1);
+  TRect rect = ClientRect();
   if (copy.CellHeight) rect.Bottom = rect.Top + copy.CellHeight;
-  DrawAlignedText(canvas, rect, 2, Parent() && Parent()->InheritsFrom("TwwDBGrid") ? 1 : 0, text,
-                  field ? field->Alignment() : taLeftJustify, {ctTransparent});
+  const TPoint origin = TwwEditFrame::CellTextOrigin(*this);
+  DrawAlignedText(canvas, rect, origin.X, origin.Y, text, field ? field->Alignment() : taLeftJustify, {ctTransparent});
+}
+
+void TwwDBCustomDateTimePicker::PaintBorder(TCanvas& canvas) {
+  inherited::PaintBorder(canvas);
+  button_.PaintRim(canvas);
 }
 
 void TwwDBCustomDateTimePicker::Paint(TCanvas& canvas) {
   if (const TPaintCopy* copy = PaintingCopy()) return PaintCopyText(canvas, *copy);
-  const bool in_cell = PaintCurrentCell(*this, Field(), canvas);
+  const bool in_cell = PaintCurrentCell(*this, Field(), canvas, ClientRect());
   if (!in_cell) canvas.Font.SetColor(frame_.TextColor());
   const TAlignment alignment = Field() && !frame_.Focused() ? Field()->Alignment() : taLeftJustify;
   if (alignment == taLeftJustify)

@@ -6,6 +6,7 @@
 #include "controls/edit/date_format.h"
 #include "controls/edit/drop_down.h"
 #include "controls/edit/month_calendar_control.h"
+#include "controls/edit/typing.h"
 #include "controls/grid/cell_control.h"
 #include "controls/grid/intl.h"
 #include "platform/data/field_data_link.h"
@@ -147,7 +148,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   bool AutoSize() const { return auto_size_; }  // without a border: the frame sets the height
   void SetAutoSize(bool value);
   TwwController* Controller() const { return controller_; }
-  void SetController(TwwController* controller);
+  void SetController(TwwController* controller) { frame_.SetController(controller_, controller); }
   bool DisableThemes() const { return disable_themes_; }  // stored only
   void SetDisableThemes(bool value) { disable_themes_ = value; }
   bool DevoVirev() const { return false; }
@@ -187,6 +188,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   void MouseEnter() override;
   void MouseLeave() override;
   void PaintBackground(TCanvas& canvas) override { frame_.PaintBackground(canvas); }
+  void PaintBorder(TCanvas& canvas) override;
   void Paint(TCanvas& canvas) override;
   bool ChildKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;

@@ -21,10 +21,6 @@ int NextLeapYear(int year) {
   return year;
 }
 
-bool StartsWith(std::string_view text, std::string_view start) {
-  return text.size() >= start.size() && SameText(text.substr(0, start.size()), start);
-}
-
 bool IsSeparator(char c) {
   return std::string_view(" /.:,-").find(c) != std::string_view::npos || c == Locale().DateSeparator ||
          c == Locale().TimeSeparator;
@@ -247,7 +243,7 @@ bool TwwDBCustomDateTimePicker::TypeName(const TDateSubField& field, char letter
       const int weekday = DayOfWeek(week + at) - 1;
       const std::string& name = months ? (is_short ? locale.ShortMonthNames : locale.LongMonthNames)[at]
                                        : (is_short ? locale.ShortDayNames : locale.LongDayNames)[weekday];
-      if (!StartsWith(name, start) || (months && !any && DaysInMonth(date.Year, at + 1) < date.Day)) continue;
+      if (!BeginsWith(name, start) || (months && !any && DaysInMonth(date.Year, at + 1) < date.Day)) continue;
       const TDateTime day =
           months ? EncodeDate(date.Year, at + 1, std::min(date.Day, DaysInMonth(date.Year, at + 1))) : week + at;
       if (InLimits(day)) return Join(day, value);
@@ -294,10 +290,10 @@ void TwwDBCustomDateTimePicker::TypeLetter(char letter) {
   const std::string& present = morning ? locale.TimeAMString : locale.TimePMString;
   const std::string& other = morning ? locale.TimePMString : locale.TimeAMString;
   const std::string start = letters_ + letter;
-  if (StartsWith(other, start)) {
+  if (BeginsWith(other, start)) {
     parts.time.Hour = (parts.time.Hour + 12) % 24;
     ChangeTo({Encode(parts), false});
-  } else if (!StartsWith(present, start)) {
+  } else if (!BeginsWith(present, start)) {
     return Refuse(Format("Only %s or %s fits here.", locale.TimeAMString, locale.TimePMString));
   }
   letters_ = start.size() < present.size() ? start : "";
@@ -419,8 +415,9 @@ void TwwDBCustomDateTimePicker::StepPart(int step) {
         break;
       }
       const TDateTime week = WeekStart(now_.value);
-      const int place = static_cast<int>(DateOf(now_.value) - week);
-      parts.date = DecodeDate(week + (place + 7 + step) % 7);
+      const TDateTime day_there = week + (static_cast<int>(DateOf(now_.value) - week) + 7 + step) % 7;
+      if (!InLimits(day_there)) return Beep();
+      parts.date = DecodeDate(day_there);
       break;
     }
     case 'm':

@@ -2,9 +2,10 @@
 
 #include <cmath>
 
+#include "controls/edit/combo_button.h"
 #include "controls/grid/component_routines.h"
 #include "controls/grid/date_text.h"
-#include "controls/grid/grid_types.h"
+#include "controls/grid/meanwhile.h"
 #include "controls/grid/painting_routines.h"
 #include "controls/grid/picture_mask.h"
 #include "platform/core/clock.h"
@@ -44,20 +45,6 @@ PUBLISHED(TwwDBCustomEdit) {
 }
 
 PUBLISHED(TwwDBEdit) {}
-
-namespace {
-
-// Another value for the length of a block.
-struct TWhile {
-  explicit TWhile(bool& flag) : flag(flag), before(std::exchange(flag, true)) {}
-  ~TWhile() { flag = before; }
-  bool& flag;
-  bool before;
-};
-
-bool Printable(char key) { return static_cast<unsigned char>(key) >= ' ' && key != 127; }
-
-}  // namespace
 
 // --- TwwDBPicture -------------------------------------------------------------------------------------------
 
@@ -145,12 +132,6 @@ void TwwCustomMaskEdit::Notification(TComponent* component, TOperation operation
   if (operation == opRemove && component == controller_) controller_ = nullptr;
 }
 
-void TwwCustomMaskEdit::SetController(TwwController* controller) {
-  if (controller == controller_) return;
-  AssignController(controller_, controller, *this);
-  if (controller) frame_.Assign(controller->Frame());
-}
-
 void TwwCustomMaskEdit::SetAutoSize(bool value) {
   auto_size_ = value;
   if (value && BorderStyle() == bsNone && !IsInGrid(*this)) frame_.AdjustHeight();
@@ -224,7 +205,7 @@ void TwwCustomMaskEdit::KeyPress(char& key) {
   PictureKeyHandled = false;
   inherited::KeyPress(key);
   if (!key) return;
-  if (HasPictureMask() && Printable(key)) TypeWithPicture(key);
+  if (HasPictureMask() && IsTextCharacter(key)) TypeWithPicture(key);
   if (HasPictureMask() && key == VK_BACK && OnCheckValue && !WindowReadOnly()) {
     std::string rest = Text();
     const int length = std::max(SelLength(), SelStart() > 0 ? 1 : 0), start = SelStart() - (SelLength() ? 0 : length);
@@ -289,7 +270,7 @@ TwwDBCustomEdit::~TwwDBCustomEdit() = default;
 void TwwDBCustomEdit::LinkDataChange(TObject*) {
   if (Is(csDestroying)) return;
   {
-    TWhile filling(filling_);
+    const TMeanwhile filling(filling_, true);
     DataChange();
   }
   UpdateWindowReadOnly();
@@ -475,6 +456,7 @@ void TwwDBCustomEdit::Reset() {
 void TwwDBCustomEdit::SetFocusedState(bool value) {
   if (Frame().Focused() == value) return;
   Frame().SetFocused(value);
+  if (button_) button_->Place();  // the frame is double with the focus
   if (DataSource())
     link_.Reset();
   else if (value)
@@ -522,6 +504,32 @@ void TwwDBCustomEdit::DoExit() {
   RefuseInput(*this, "This is not complete yet. Escape takes it back.");
 }
 
+// --- TwwDBCustomEdit: places ---------------------------------------------------------------------------------
+
+void TwwDBCustomEdit::SetButton(TwwFieldButton& button) {
+  button_ = &button;
+  SetEditRect();
+}
+
+TRect TwwDBCustomEdit::GetEditClientRect() const {
+  TRect rect = ClientRect();
+  if (button_) rect.Right -= button_->Area();
+  return rect;
+}
+
+void TwwDBCustomEdit::SetEditRect() {
+  if (!button_) return inherited::SetEditRect();
+  button_->Place();
+  TRect rect = Frame().TextRect(BorderStyle(), button_->Area(), MultiLine());
+  rect.Right = std::max(rect.Right, rect.Left + 1);  // an edit may be nothing but its button
+  TCustomEdit::SetEditRect(rect);
+}
+
+void TwwDBCustomEdit::EnabledChanged() {
+  inherited::EnabledChanged();
+  if (button_) button_->SetEnabled(Enabled());
+}
+
 // --- TwwDBCustomEdit: painting ------------------------------------------------------------------------------
 
 void TwwDBCustomEdit::SetUnboundAlignment(TAlignment alignment) { unbound_alignment_ = alignment, Invalidate(); }
@@ -536,26 +544,21 @@ TAlignment TwwDBCustomEdit::GetEffectiveAlignment() const {
   return DataSource() ? field_alignment_ : unbound_alignment_;
 }
 
+void TwwDBCustomEdit::PaintBorder(TCanvas& canvas) {
+  inherited::PaintBorder(canvas);
+  if (button_) button_->PaintRim(canvas);
+}
+
 void TwwDBCustomEdit::Paint(TCanvas& canvas) {
   if (const TPaintCopy* copy = PaintingCopy()) return PaintCopyText(canvas, *copy);
-  if (Parent() && Parent()->InheritsFrom("TwwDBGrid") && Parent()->Focused()) return PaintCurrentCell(canvas);
+  if (PaintCurrentCell(*this, Field(), canvas, GetEditClientRect()))
+    return DrawEditText(canvas, EditRect(), ShownText());
   canvas.Font.SetColor(Frame().TextColor());
   if (Frame().Focused() && !IsOwnerDraw())
     PaintText(canvas);
   else
     DrawEditText(canvas, EditRect(), ShownText());
   Frame().PaintEdge(canvas);
-}
-
-// Over the current cell of a grid that has the focus itself.
-void TwwDBCustomEdit::PaintCurrentCell(TCanvas& canvas) {
-  canvas.Font.SetColor(clHighlightText);
-  canvas.Brush = {clHighlight};
-  const auto colors = GetEventByName<TCalcCellColorsEvent>(Parent(), "OnCalcCellColors");
-  colors(Parent(), Field(), {}, true, canvas.Font, canvas.Brush);
-  canvas.FillRect(GetEditClientRect());
-  DrawEditText(canvas, EditRect(), ShownText());
-  DrawFocusRect(canvas, GetEditClientRect(), canvas.Font.Color());
 }
 
 void TwwDBCustomEdit::DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text) {
@@ -579,13 +582,13 @@ void TwwDBCustomEdit::PaintCopyText(TCanvas& canvas, const TPaintCopy& copy) {
   else if (!GetMappedDisplayText(field->AsString(), text))
     text = IsMemoField() ? field->AsString() : field->DisplayText();
   if (PasswordChar()) text.assign(text.size(), PasswordChar());
-  TRect rect = ClientRect().Shrunk(1);
+  TRect rect = ClientRect();
   if (copy.CellHeight) rect.Bottom = rect.Top + copy.CellHeight;
+  if (IsOwnerDraw()) return DrawEditText(canvas, rect.Shrunk(1), text);
   TCellTextOptions options{ctTransparent};
   if (WordWrap()) options += {ctWordWrap};
-  if (IsOwnerDraw()) return DrawEditText(canvas, rect, text);
-  DrawAlignedText(canvas, rect, 2, Parent() && Parent()->InheritsFrom("TwwDBGrid") ? 1 : 0, text,
-                  GetEffectiveAlignment(), options);
+  const TPoint origin = TwwEditFrame::CellTextOrigin(*this);
+  DrawAlignedText(canvas, rect, origin.X, origin.Y, text, GetEffectiveAlignment(), options);
 }
 
 // --- TwwDBCustomEdit: keys ----------------------------------------------------------------------------------
@@ -611,10 +614,11 @@ void TwwDBCustomEdit::KeyDown(int& key, TShiftState shift) {
   Beep();
 }
 
-// Why a character has no place in the field; empty: it has.
-std::string TwwDBCustomEdit::WhyNot(char typed) const {
+// Why a character has no place in the field; empty: it has. Other texts than the field's are not its business.
+std::string TwwDBCustomEdit::WhyNot(char typed) {
   const TField* field = Field();
-  if (!field || field->IsValidChar(typed)) return "";
+  std::string mapped;
+  if (!field || !IsTextCharacter(typed) || field->IsValidChar(typed) || GetMappedDisplayText("", mapped)) return "";
   if (!dynamic_cast<const TNumericField*>(field)) return "That character does not fit here.";
   return field->IsValidChar(Locale().DecimalSeparator) ? "Only a number fits here." : "Only a whole number fits here.";
 }
@@ -624,7 +628,7 @@ void TwwDBCustomEdit::KeyPress(char& key) {
   if (key == VK_TAB) key = 0;
   if (!key) return;
 
-  const bool changes = Printable(key) || key == VK_BACK || key == 127 || (key == VK_RETURN && WantReturns());
+  const bool changes = IsTextCharacter(key) || key == VK_BACK || key == 127 || (key == VK_RETURN && WantReturns());
   if (changes && (IsEditBlocked() || ReadOnly())) {
     key = 0;
     return Beep();
@@ -637,10 +641,8 @@ void TwwDBCustomEdit::KeyPress(char& key) {
   }
 
   // First what the field cannot hold at all: a mask may let more pass.
-  std::string mapped;
-  const bool filtered = Printable(key) && !GetMappedDisplayText("", mapped);
   auto refused = [&] {
-    const std::string reason = filtered && Printable(key) ? WhyNot(key) : "";
+    const std::string reason = WhyNot(key);
     if (reason.empty()) return false;
     key = 0;
     RefuseInput(*this, reason);
@@ -666,7 +668,7 @@ void TwwDBCustomEdit::KeyPress(char& key) {
 
 void TwwDBCustomEdit::CharAction(char character) {
   const bool full = MaxLength() > 0 && static_cast<int>(EditText().size()) - SelLength() >= MaxLength();
-  if (Printable(character) && full && !WindowReadOnly())
+  if (IsTextCharacter(character) && full && !WindowReadOnly())
     return RefuseInput(*this, Format("No more than %d characters fit here.", MaxLength()));
   inherited::CharAction(character);
 }
@@ -683,10 +685,9 @@ void TwwDBCustomEdit::DoUndo() {
   if (CanUndo() && BeginEdit()) inherited::DoUndo();
 }
 
-std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) const {
+std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) {
   for (const char c : pasted)
-    if (Printable(c))
-      if (const std::string reason = WhyNot(c); !reason.empty()) return reason;
+    if (const std::string reason = WhyNot(c); !reason.empty()) return reason;
   if (MaxLength() > 0 && static_cast<int>(EditText().size() + pasted.size()) - SelLength() > MaxLength())
     return Format("No more than %d characters fit here.", MaxLength());
   if (!HasPictureMask()) return "";

@@ -1,10 +1,13 @@
 #pragma once
 
 #include "controls/edit/edit_frame.h"
+#include "controls/edit/typing.h"
 #include "controls/grid/cell_control.h"
 #include "controls/grid/intl.h"
 #include "platform/data/field_data_link.h"
 #include "platform/ui/mask_edit.h"
+
+class TwwFieldButton;
 
 // What an edit without a field holds, for the blank that completes dates and times.
 enum TwwEditDataType { wwDefault, wwEdtDate, wwEdtTime, wwEdtDateTime };
@@ -62,7 +65,7 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
   bool AutoSize() const { return auto_size_; }  // without a border: the frame sets the height
   void SetAutoSize(bool value);
   TwwController* Controller() const { return controller_; }  // many controls' frame; must outlast or free-notify
-  void SetController(TwwController* controller);
+  void SetController(TwwController* controller) { frame_.SetController(controller_, controller); }
 
   TwwValidateEvent OnCheckValue;  // after every check of the text
 
@@ -146,10 +149,12 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   bool Stores(std::string_view property) const override;
 
  protected:
+  void SetButton(TwwFieldButton& button);  // at the right end, of a descendant that has one: the text ends there
+
   // --- What drop-down edits answer differently --------------------------------------------------------------
   virtual bool IsTextEditable() const { return true; }  // false: one only chooses from a list
   virtual std::string GetFieldText() { return Text(); }  // what is stored for the text
-  virtual TRect GetEditClientRect() const { return ClientRect(); }  // without the button
+  virtual TAlignment GetEffectiveAlignment() const;  // without the focus
   virtual void DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text);  // without the focus
 
   virtual bool IsEditBlocked() const;  // the data source does not begin to edit by itself
@@ -160,7 +165,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
 
   TFieldDataLink& Link() { return link_; }
   const TFieldDataLink& Link() const { return link_; }
-  TAlignment GetEffectiveAlignment() const;
+  TRect GetEditClientRect() const;  // without the button
   void SetModifiedFlag(bool value);  // tells the dataset, too
   void UpdateWindowReadOnly();
   bool FieldTakesText() const;     // the field is in edit state, or there is none and the edit may be written in
@@ -176,6 +181,9 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   void Exit() override;
   void DoEnter() override;
   void DoExit() override;
+  void SetEditRect() override;
+  void EnabledChanged() override;
+  void PaintBorder(TCanvas& canvas) override;
   void Paint(TCanvas& canvas) override;
   bool ChildKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;
@@ -192,12 +200,12 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   void ResetFieldMaxLength();
   void WriteText(const std::string& text);
   bool AutoFillDateTime();
-  std::string WhyNot(char typed) const;
-  std::string WhyNotPaste(const std::string& pasted) const;
-  void PaintCurrentCell(TCanvas& canvas);
+  std::string WhyNot(char typed);
+  std::string WhyNotPaste(const std::string& pasted);
   void PaintCopyText(TCanvas& canvas, const TPaintCopy& copy);
 
   TFieldDataLink link_{this};
+  TwwFieldButton* button_ = nullptr;
   std::string saved_text_, display_format_;
   TAlignment field_alignment_ = taLeftJustify, unbound_alignment_ = taLeftJustify;
   TwwEditDataType unbound_type_ = wwDefault;

@@ -1,5 +1,6 @@
 #include "controls/edit/drop_down_edit.h"
 
+#include "controls/grid/meanwhile.h"
 #include "platform/core/published.h"
 
 PUBLISHED(TwwDBCustomCombo) {
@@ -17,7 +18,7 @@ TwwDBCustomCombo::TwwDBCustomCombo(TComponent* owner)
   button_.SetButtonStyle(cbsEllipsis);
   button_.OnClick = {this, &TwwDBCustomCombo::ButtonClick};
   button_.OnDraw = {this, &TwwDBCustomCombo::PaintButton};
-  SetEditRect();
+  SetButton(button_);
 }
 
 bool TwwDBCustomCombo::Stores(std::string_view property) const {
@@ -34,11 +35,8 @@ void TwwDBCustomCombo::SetShowButton(bool value) {
 // --- Opening and closing ------------------------------------------------------------------------------------
 
 void TwwDBCustomCombo::DropDown() {
-  if (!OnCustomDlg || std::exchange(dropping_, true)) return;
-  struct TRestore {
-    TwwDBCustomCombo& combo;
-    ~TRestore() { combo.dropping_ = false, combo.Invalidate(); }
-  } restore{*this};
+  if (!OnCustomDlg || dropping_) return;
+  const TMeanwhile dropping(dropping_, true);
   EditField();
   OnCustomDlg(this);
 }
@@ -83,33 +81,4 @@ void TwwDBCustomCombo::KeyDown(int& key, TShiftState shift) {
 
 void TwwDBCustomCombo::KeyAction(int key, TShiftState shift) {
   if (IsTextEditable() || key == VK_APPS) inherited::KeyAction(key, shift);
-}
-
-// --- Places -------------------------------------------------------------------------------------------------
-
-TRect TwwDBCustomCombo::GetEditClientRect() const {
-  TRect rect = ClientRect();
-  rect.Right -= button_.Area();
-  return rect;
-}
-
-void TwwDBCustomCombo::SetEditRect() {
-  button_.Place();
-  TCustomEdit::SetEditRect(Frame().TextRect(BorderStyle(), button_.Area(), MultiLine()));
-}
-
-// The frame is double with the focus.
-void TwwDBCustomCombo::Enter() {
-  inherited::Enter();
-  button_.Place();
-}
-
-void TwwDBCustomCombo::Exit() {
-  inherited::Exit();
-  button_.Place();
-}
-
-void TwwDBCustomCombo::EnabledChanged() {
-  inherited::EnabledChanged();
-  button_.SetEnabled(Enabled());
 }

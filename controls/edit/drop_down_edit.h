@@ -39,11 +39,6 @@ class TwwDBCustomCombo : public TwwDBCustomEdit {
   // Opens, closes or accepts; the key is 0 when it did.
   void HandleDropDownKeys(int& key, TShiftState shift);
 
-  TRect GetEditClientRect() const override;
-  void SetEditRect() override;
-  void Enter() override;
-  void Exit() override;
-  void EnabledChanged() override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
   bool ChildKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "controls/edit/combo_box.h"
+#include "controls/edit/lookup_combo.h"
 #include "controls/grid/data_grid.h"
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/testing.h"
@@ -74,6 +75,53 @@ TEST(EditsInCells, WriteTheRecordsOfAGrid) {
   table.Prior();
   EXPECT_FALSE(table.FieldByName("Secret").AsBoolean());
   EXPECT_TRUE(TakeErrors().empty());
+}
+
+// A control that is painted into every row leaves the texts where the grid itself has them.
+TEST(EditsInCells, PaintTextsWhereTheGridDoes) {
+  TOwned<TForm> form(new TForm(nullptr));
+  auto& horses = *new TMemoryDataSet(form.get());
+  auto& table = *new TMemoryDataSet(form.get());
+  auto& source = *new TDataSource(form.get());
+  form->SetBounds(0, 0, 400, 300);
+  horses.FieldDefs().Add({"Num", ftInteger});
+  horses.FieldDefs().Add({"Points", ftInteger});
+  horses.AddRecord({1, 250});
+  horses.Open();
+  table.FieldDefs().Add({"Name", ftString, 10});
+  table.FieldDefs().Add({"Place", ftInteger});
+  table.FieldDefs().Add({"Horse", ftInteger});
+  for (const char* name : {"Star", "Moon", "Sun"}) table.AddRecord({name, 12, 1});
+  source.SetDataSet(&table);
+  auto &name = *new TwwDBEdit(form.get()), &place = *new TwwDBEdit(form.get());
+  auto& horse = *new TwwDBLookupCombo(form.get());
+  name.SetName("NameEdit");
+  place.SetName("PlaceEdit");
+  horse.SetName("HorseEdit");
+  for (TWinControl* control : std::initializer_list<TWinControl*>{&name, &place, &horse})
+    control->SetParent(form.get());
+  horse.SetLookupTable(&horses);
+  horse.SetLookupField("Num");
+  horse.SetUseTFields(false);
+  horse.Selected().Add("Points\t10\tPoints");
+  table.Open();
+  form->Show();
+
+  auto picture = [&](const std::string& everywhere, TwwDBGridOptions lines) {
+    TOwned<TwwDBGrid> grid(new TwwDBGrid(form.get()));
+    grid->SetParent(form.get());
+    grid->SetBounds(0, 0, 300, 200);
+    grid->SetOptions(grid->Options() - TwwDBGridOptions{dgRowLines, dgRowLinesDisableFixed} + lines);
+    for (const char* field : {"Name", "Place", "Horse"})
+      grid->ControlType().Add(std::string(field) + ";CustomEdit;" + field + "Edit;" + everywhere);
+    grid->SetDataSource(&source);
+    const TBitmap shown = PictureOf(*grid);
+    for (TWinControl* control : std::initializer_list<TWinControl*>{&name, &place, &horse})
+      control->SetParent(form.get());
+    return shown;
+  };
+  for (const TwwDBGridOptions lines : {TwwDBGridOptions{dgRowLines}, TwwDBGridOptions{dgRowLinesDisableFixed}})
+    EXPECT_EQ(Differences(picture("F", lines), picture("T", lines)), 0) << lines.Bits();
 }
 
 }  // namespace

@@ -1,11 +1,10 @@
 #include "controls/edit/edit_frame.h"
 
 #include "controls/grid/component_routines.h"
+#include "controls/grid/data_grid.h"
+#include "controls/grid/intl.h"
 #include "platform/core/published.h"
-#include "platform/ui/application.h"
-#include "platform/ui/hint.h"
 #include "platform/ui/message.h"
-#include "platform/ui/timer.h"
 
 PUBLISHED(TwwEditFrame) {
   PROPERTY(Enabled, false);
@@ -86,6 +85,12 @@ void TwwEditFrame::Assign(const TObject& source) {
   inherited::Assign(source);
 }
 
+void TwwEditFrame::SetController(TwwController*& field, TwwController* controller) {
+  if (controller == field) return;
+  AssignController(field, controller, *control_);
+  if (controller) Assign(controller->Frame());
+}
+
 TwwEditFrame* TwwEditFrame::GetFrame(const TObject& control) {
   auto* frame = GetObjectPropertyByName<TwwEditFrame>(&control, "Frame");
   return frame ? frame : GetObjectPropertyByName<TwwEditFrame>(&control, "EditFrame");
@@ -124,11 +129,16 @@ TRect TwwEditFrame::TextRect(TBorderStyle border, int button, bool several_lines
     return {rect.Left + offset_x_, rect.Top + offset_y_, rect.Right - std::min(offset_x_, 3), rect.Bottom};
   }
   if (border == bsNone) {
-    const int margin = IsInGrid(*control_) ? 2 : 1;  // as the grid's own texts
-    return {margin, margin, rect.Right - 1, rect.Bottom};
+    const TPoint origin = IsInGrid(*control_) ? CellTextOrigin(*control_) : TPoint{1, 1};
+    return {origin.X, origin.Y, rect.Right - 1, rect.Bottom};
   }
   const int spare = rect.Height() - FontMetrics(control_->Font()).Height;
   return {4, several_lines ? 1 : spare / 2, rect.Right - 2, rect.Bottom};
+}
+
+TPoint TwwEditFrame::CellTextOrigin(const TControl& control) {
+  const auto* grid = dynamic_cast<const TwwCustomDBGrid*>(control.Parent());
+  return {2, grid && !grid->HasFixedRowLines() ? 1 : 2};
 }
 
 void TwwEditFrame::AdjustHeight() {
@@ -201,6 +211,18 @@ void TwwEditFrame::PaintEdge(TCanvas& canvas) const {
   DrawEdge(canvas, rect, edges[style], TSides::FromBits(borders.Bits()), style == efsFrameSingle);
 }
 
+bool PaintCurrentCell(TWinControl& control, TField* field, TCanvas& canvas, const TRect& rect) {
+  TWinControl* grid = control.Parent();
+  if (!grid || !grid->InheritsFrom("TwwDBGrid") || !grid->Focused()) return false;
+  canvas.Font.SetColor(clHighlightText);
+  canvas.Brush = {clHighlight};
+  const auto colors = GetEventByName<TCalcCellColorsEvent>(grid, "OnCalcCellColors");
+  if (field) colors(grid, field, {}, true, canvas.Font, canvas.Brush);
+  canvas.FillRect(rect);
+  DrawFocusRect(canvas, rect, canvas.Font.Color());
+  return true;
+}
+
 // --- TwwButtonEffects ---------------------------------------------------------------------------------------
 
 void TwwButtonEffects::PassOn() {
@@ -228,55 +250,4 @@ void TwwButtonEffects::Assign(const TObject& source) {
 
 TwwButtonEffects* TwwButtonEffects::GetButtonEffects(const TObject& control) {
   return GetObjectPropertyByName<TwwButtonEffects>(&control, "ButtonEffects");
-}
-
-// --- Refused input ------------------------------------------------------------------------------------------
-
-namespace {
-
-constexpr int reason_time = 4000;  // milliseconds
-
-// One reason shows at a time.
-struct TReason : TInputObserver {
-  TReason() {
-    timer.SetEnabled(false);
-    timer.SetInterval(reason_time);
-    timer.OnTimer = [this](TObject*) { Hide(); };
-  }
-
-  void Show(TWinControl& field, const std::string& reason) {
-    const TRect size = window.CalcHintRect(std::min(Screen().Width() / 2, 400), reason);
-    window.ActivateHint(size.Moved(field.ClientToScreen({0, field.Height() + 2})), reason);
-    mouse = CursorPos();
-    AddInputObserver(this, orForm);
-    timer.SetEnabled(true);
-    timer.Restart();
-  }
-
-  void Hide() {
-    timer.SetEnabled(false);
-    window.HideHint();
-    RemoveInputObserver(this);
-  }
-
-  // A moving mouse is on its way to something that may lie below.
-  bool Observe(const TInput& input) override {
-    const bool still = input.Kind == ikMouseMove && input.Screen == mouse;
-    if (!still && input.Kind != ikMouseUp && input.Kind != ikKeyUp) Hide();
-    return false;
-  }
-
-  THintWindow window{nullptr};
-  TPoint mouse;
-  TTimer timer{nullptr};
-};
-
-}  // namespace
-
-void RefuseInput(TWinControl& field, const std::string& reason) {
-  Beep();
-  if (reason.empty() || !field.Focused()) return;
-  static TReason& shown = *new TReason;
-  shown.Hide();
-  shown.Show(field, reason);
 }

@@ -6,6 +6,9 @@
 #include "platform/ui/style.h"
 #include "platform/ui/win_control.h"
 
+class TField;
+class TwwController;
+
 enum TwwEditFrameEnabledType { efLeftBorder, efTopBorder, efRightBorder, efBottomBorder };
 ENUM_NAMES(TwwEditFrameEnabledType, efLeftBorder, efTopBorder, efRightBorder, efBottomBorder)
 using TwwEditFrameEnabledSet = TSet<TwwEditFrameEnabledType>;
@@ -68,6 +71,10 @@ class TwwEditFrame : public TPersistent {
   void CopyFrom(const TwwEditFrame& source, bool always);
   void Assign(const TObject& source) override;
 
+  // For the SetController of its control: `field` becomes the new controller, whose frame this one takes over. The
+  // control clears `field` in its Notification when the controller goes.
+  void SetController(TwwController*& field, TwwController* controller);
+
   // --- What follows from them -------------------------------------------------------------------------------
   static bool IsFlatStyle(TwwEditFocusStyle style) { return style == efsFrameBox || style == efsFrameSingle; }
   bool IsFrameEffective() const;  // enabled, and not in a grid, which draws its own cells
@@ -80,6 +87,9 @@ class TwwEditFrame : public TPersistent {
   // Where the text of an edit stands in its client area, with and without the focus. `button`: the pixels that a
   // button takes at the right. Texts of one line without a frame stand in the middle of the height.
   TRect TextRect(TBorderStyle border, int button = 0, bool several_lines = false) const;
+
+  // Of a text that is painted into a grid's cell: where the grid's own stand.
+  static TPoint CellTextOrigin(const TControl& control);
 
   void AdjustHeight();  // of the control, to one line of its font
 
@@ -138,6 +148,6 @@ class TwwButtonEffects : public TPersistent {
   bool flat_ = false, transparent_ = false;
 };
 
-// Says no to what someone types: a beep, and the reason below the field until the next key or
-// move of the mouse, at most for a few seconds.
-void RefuseInput(TWinControl& field, const std::string& reason);
+// For a control over the current cell of a grid that has the focus: fills `rect` in the cell's colours, leaves these in
+// the canvas, and answers true. Does nothing anywhere else.
+bool PaintCurrentCell(TWinControl& control, TField* field, TCanvas& canvas, const TRect& rect);

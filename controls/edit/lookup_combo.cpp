@@ -52,7 +52,7 @@ TwwDBCustomLookupCombo::~TwwDBCustomLookupCombo() {
 
 void TwwDBCustomLookupCombo::Loaded() {
   inherited::Loaded();
-  if (DataSource()) Link().Reset();
+  DataSource() ? Link().Reset() : LookupRecordChanged();
 }
 
 void TwwDBCustomLookupCombo::SetStyle(TwwDBLookupComboStyle style) {
@@ -82,7 +82,7 @@ void TwwDBCustomLookupCombo::SetLookupField(const std::string& names) {
 void TwwDBCustomLookupCombo::LookupTableOpened() {
   if (searching_ || Is(csLoading)) return;
   if (!list_.IsDataSetActive()) return CloseUp(false);
-  if (!DataSource()) return;
+  if (!DataSource()) return LookupRecordChanged();
   saved_ = {};
   Link().Reset();
 }
@@ -131,11 +131,11 @@ TwwLookupRecord TwwDBCustomLookupCombo::FindRecord(const TwwLookupRecord::TKeys&
 }
 
 void TwwDBCustomLookupCombo::ShowRecord(const TwwLookupRecord& record) {
-  TMeanwhile placing(placing_, true);
   ForgetTyping();
   list_.SetChosen(record);
   saved_ = record;
   SetText(record.Display);
+  if (Focused() && IsTextEditable()) SelectAll();
   Invalidate();
 }
 
@@ -192,6 +192,22 @@ void TwwDBCustomLookupCombo::SetNavigator(bool value) {
   LookupRecordChanged();
 }
 
+TAlignment TwwDBCustomLookupCombo::GetEffectiveAlignment() const {
+  const TField* display = list_.DisplayField();
+  return display && DataSource() && !IsInDataInspector(*this) ? display->Alignment() : taLeftJustify;
+}
+
+// What stands in the cells of a grid. The lookup table stays where it is.
+bool TwwDBCustomLookupCombo::GetMappedDisplayText(const std::string& value, std::string& text) {
+  const TField *key = list_.KeyField(), *display = list_.DisplayField();
+  if (!key || key == display || (Field() && IsCalculatedOrLookupField(*Field()))) return false;
+  text = value == saved_.Keys[0] ? saved_.Display : std::string();
+  if (value.empty() || !text.empty() || LookupTable()->State() != dsBrowse) return true;
+  const TVariants found = LookupTable()->Lookup(key->FieldName(), {value}, display->FieldName());
+  if (!found.empty()) text = found[0].AsString();
+  return true;
+}
+
 // --- Taking and writing -------------------------------------------------------------------------------------
 
 // As if it were typed, so that it can be undone.
@@ -205,7 +221,7 @@ void TwwDBCustomLookupCombo::PutText(const std::string& text) {
 // False: the field must not change, and nothing has.
 bool TwwDBCustomLookupCombo::Take(const TwwLookupRecord& record) {
   {
-    TMeanwhile writing(writing_, true);  // beginning to edit would show the field again
+    TMeanwhile writing(writing_, true);  // beginning to edit may read the record again
     if (DataSource() && !BeginEdit()) return false;
   }
   ForgetTyping();

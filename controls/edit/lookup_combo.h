@@ -120,7 +120,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
  protected:
   bool CanTypeText() const override { return IsDroppedDown() || style_ == csDropDown; }
   bool IsTextEditable() const override { return CanTypeText() || auto_drop_down_; }
-  void DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text) override;
+  TAlignment GetEffectiveAlignment() const override;
   void DataChange() override;
   void UpdateData() override;
   void Change() override;

@@ -606,6 +606,10 @@ TEST_F(Lookup, FollowsItsTableAsNavigator) {
   Show();
   horses.Last();
   EXPECT_EQ(combo.Text(), "Thunder");
+  combo.SetLookupTable(nullptr);
+  horses.First();
+  combo.SetLookupTable(&horses);
+  EXPECT_EQ(combo.Text(), "Biscuit") << "an open table, as from a form's description";
 }
 
 TEST_F(Lookup, ListAlone) {
@@ -619,10 +623,13 @@ TEST_F(Lookup, ListAlone) {
   list.SetDataSource(&source);
   form->Show();
   EXPECT_EQ(list.GetDisplayValue(), "Clover");
+  std::string heard;
+  list.OnClick = [&](TObject*) { heard += list.GetDisplayValue() + " "; };
   Click(list, 20, 5);
   EXPECT_TRUE(list.Focused());
   const std::string first = list.GetLookupValue();
   TypeKey(VK_DOWN);
+  EXPECT_EQ(heard, "Domino ") << "Clover was chosen before";
   EXPECT_NE(list.GetLookupValue(), first);
   const std::string chosen = list.GetLookupValue();
   Click(button);

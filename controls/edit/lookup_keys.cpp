@@ -5,13 +5,10 @@
 #include "controls/grid/meanwhile.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
-#include "platform/ui/clipboard.h"
 
 namespace {
 
 constexpr int usual_delay = 200;
-
-bool Printable(char key) { return static_cast<unsigned char>(key) >= ' ' && key != 127; }
 
 }  // namespace
 
@@ -158,10 +155,10 @@ void TwwDBCustomLookupCombo::GoOn(int key) {
 }
 
 void TwwDBCustomLookupCombo::KeyPress(char& key) {
-  if (!Printable(key) || (IsTextEditable() && (DataSource() || !ReadOnly()))) return inherited::KeyPress(key);
+  if (!IsTextCharacter(key) || (IsTextEditable() && (DataSource() || !ReadOnly()))) return inherited::KeyPress(key);
   // A combo that only chooses: a letter may open its list, but is no text.
   TWinControl::KeyPress(key);
-  const bool opens = Printable(key) && auto_drop_down_ && !IsDroppedDown();
+  const bool opens = IsTextCharacter(key) && auto_drop_down_ && !IsDroppedDown();
   key = 0;
   if (opens) DropDown();
 }
@@ -173,12 +170,7 @@ void TwwDBCustomLookupCombo::DoCut() {
 }
 
 void TwwDBCustomLookupCombo::DoPaste() {
-  if (style_ == csDropDownList && !IsDroppedDown()) return;
-  if (ReadsKey()) return inherited::DoPaste();
-  std::string text = ClipboardText().value_or("");
-  text.resize(std::min(text.find_first_of("\r\n"), text.size()));
-  if (!BeginEdit()) return Beep();
-  if (!text.empty()) ReplaceSelection(text);
+  if (style_ != csDropDownList || IsDroppedDown()) inherited::DoPaste();
 }
 
 // Half-typed texts are no steps of a combo that only chooses.

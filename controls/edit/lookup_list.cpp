@@ -198,8 +198,10 @@ bool TwwDBLookupList::CanEdit() { return !DataSource() || field_link_.Edit(); }
 
 void TwwDBLookupList::SelectCurrent() {
   if (!CanEdit() || !DisplayField() || DataLink()->RecordCount() == 0) return;
+  const TwwLookupRecord before = chosen_;
   SetChosen(ActiveRecord());
   field_link_.Modified();
+  if (chosen_ != before) inherited::Click();
 }
 
 // --- TwwDBLookupList: looks ---------------------------------------------------------------------------------

@@ -92,8 +92,9 @@ class TwwDBLookupList : public TwwCustomDBGrid {
   // Moves the table to the chosen record. False: there is none, or the table is closed or being edited; it stays then.
   bool LocateLookupRecord();
 
-  // The user chooses the active record.
+  // The user chooses the active record. OnClick hears of another choice.
   virtual void SelectCurrent();
+  void Click() override {}  // the mouse's part in that
 
  protected:
   virtual bool CanEdit();  // the user may choose

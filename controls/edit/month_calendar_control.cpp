@@ -25,6 +25,7 @@ PUBLISHED(TwwPopupYearOptions) {
 }
 
 PUBLISHED(TwwMonthCalendar) {
+  PROPERTY(BorderStyle, bsNone);
   OBJECT(CalColors);
   PROPERTY(Date);
   UNSTORED(Time);

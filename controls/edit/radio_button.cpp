@@ -15,33 +15,9 @@ PUBLISHED(TwwCustomRadioButton) {
 
 PUBLISHED(TwwRadioButton) {}
 
-namespace {
-
-constexpr int circle_size = 13;
-
-}  // namespace
-
-TwwCustomRadioButton::TwwCustomRadioButton(TComponent* owner) : TRadioButton(owner) {
-  SetControlStyle(ControlStyle() + TControlStyle{csReplicatable});
-}
-
-void TwwCustomRadioButton::SetImages(TImageList* images) {
-  images_ = images;
-  if (images) images->FreeNotification(this);
-  Invalidate();
-}
-
-void TwwCustomRadioButton::SetGlyphImages(TImageList* images) {
-  glyph_images_ = images;
-  if (images) images->FreeNotification(this);
-  Invalidate();
-}
-
 void TwwCustomRadioButton::Notification(TComponent* component, TOperation operation) {
   inherited::Notification(component, operation);
-  if (operation != opRemove) return;
-  if (component == images_) SetImages(nullptr);
-  if (component == glyph_images_) SetGlyphImages(nullptr);
+  if (operation == opRemove && component == glyph_images_) SetGlyphImages(nullptr);
 }
 
 // --- Places -------------------------------------------------------------------------------------------------
@@ -55,25 +31,22 @@ bool TwwCustomRadioButton::HasGlyph() const {
 }
 
 TRect TwwCustomRadioButton::GetCheckRect() const {
-  auto& self = const_cast<TwwCustomRadioButton&>(*this);
-  const bool pictures = images_ && images_->Count() > 0;
-  const int width = pictures ? images_->Width() : circle_size, height = pictures ? images_->Height() : circle_size;
-  int indent = self.indents_.ButtonX();
-  if (self.frame_.Enabled() && self.frame_.FocusBorders().Has(efLeftBorder)) indent = std::max(indent, 1);
-  const int left = Alignment() == taLeftJustify ? ClientWidth() - indent - width - 1 : indent;
-  return TRect::Of(left, (ClientHeight() - height) / 2 + self.indents_.ButtonY(), width, height);
+  const TSize size = ButtonSize(images_);
+  const int indent = ButtonIndent(0, 1);
+  const int left = Alignment() == taLeftJustify ? ClientWidth() - indent - size.Width - 1 : indent;
+  return TRect::Of(left, (ClientHeight() - size.Height) / 2 + indents_.ButtonY(), size.Width, size.Height);
 }
 
 TRect TwwCustomRadioButton::GetTextRect() const {
   auto& self = const_cast<TwwCustomRadioButton&>(*this);
   const TRect box = GetCheckRect();
   const bool text_left = Alignment() == taLeftJustify;
-  int left = self.indents_.TextX() + 2 + (text_left ? 0 : box.Right);
+  int left = indents_.TextX() + 2 + (text_left ? 0 : box.Right);
   if (HasGlyph()) left += glyph_images_->Width() + 2;
   const int room = (text_left ? box.Left : ClientWidth()) - left;
   const std::string text = GetShowText() ? Caption() : "";
   const TSize size = CalcText(self.Font(), text.empty() ? "0" : text, word_wrap_ ? std::max(room, 1) : 0, TextFlags());
-  const int top = (ClientHeight() - size.Height) / 2 + self.indents_.TextY();
+  const int top = (ClientHeight() - size.Height) / 2 + indents_.TextY();
   return TRect::Of(left, top, text.empty() ? 0 : word_wrap_ ? room : size.Width, size.Height);
 }
 
@@ -88,9 +61,7 @@ TRect TwwCustomRadioButton::GetGlyphRect() const {
 
 void TwwCustomRadioButton::PaintBackground(TCanvas& canvas) {
   if (GetBackgroundColor() != clNone) return canvas.FillRect(ClientRect(), GetBackgroundColor());
-  if (frame_.IsTransparentFrameActive() && (always_transparent_ || !frame_.Focused())) return;
-  const bool own = frame_.Enabled() && !frame_.Focused() && frame_.NonFocusColor() != clNone;
-  canvas.FillRect(ClientRect(), own ? frame_.NonFocusColor() : Color());
+  inherited::PaintBackground(canvas);
 }
 
 void TwwCustomRadioButton::Paint(TCanvas& canvas) {
@@ -123,24 +94,4 @@ void TwwCustomRadioButton::DrawCaption(TCanvas& canvas) {
   if (text) DrawText(canvas, Caption(), rect, TextFlags() + TTextFlags{tfNoClip});
   if (!PaintingCopy() && Focused() && show_focus_rect_ && (text || HasGlyph()))
     DrawFocusRect(canvas, {rect.Left - 2, rect.Top - 1, rect.Right + 2, rect.Bottom}, canvas.Font.Color());
-}
-
-void TwwCustomRadioButton::MouseEnter() {
-  frame_.EnterMouse();
-  inherited::MouseEnter();
-}
-
-void TwwCustomRadioButton::MouseLeave() {
-  frame_.LeaveMouse();
-  inherited::MouseLeave();
-}
-
-void TwwCustomRadioButton::FocusGained() {
-  inherited::FocusGained();
-  frame_.SetFocused(true);
-}
-
-void TwwCustomRadioButton::FocusLost() {
-  inherited::FocusLost();
-  frame_.SetFocused(false);
 }

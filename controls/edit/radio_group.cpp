@@ -203,12 +203,6 @@ void TwwCustomRadioGroup::SetGlyphImages(TImageList* images) {
   Set(glyph_images_, images);
 }
 
-void TwwCustomRadioGroup::SetController(TwwController* controller) {
-  if (controller == controller_) return;
-  AssignController(controller_, controller, *this);
-  if (controller) frame_.Assign(controller->Frame());
-}
-
 void TwwCustomRadioGroup::Notification(TComponent* component, TOperation operation) {
   inherited::Notification(component, operation);
   if (operation != opRemove || Is(csDestroying)) return;
@@ -338,7 +332,7 @@ void TwwCustomRadioGroup::Paint(TCanvas& canvas) {
     for (TGroupButton* button : buttons_) button->PaintCopy(canvas, button->BoundsRect());
     return;
   }
-  const bool in_cell = PaintCurrentCell(*this, GetField(), canvas);
+  const bool in_cell = PaintCurrentCell(*this, GetField(), canvas, ClientRect());
   button_color_ = in_cell ? canvas.Brush.Color : TColor{clNone};
   button_text_color_ = in_cell ? canvas.Font.Color() : TColor{clNone};
   if (!HasBorder()) return frame_.PaintEdge(canvas);

@@ -1,7 +1,10 @@
 #pragma once
 
 #include "controls/edit/radio_button.h"
+#include "controls/grid/cell_control.h"
+#include "controls/grid/intl.h"
 #include "platform/core/strings.h"
+#include "platform/data/field_data_link.h"
 #include "platform/ui/panels.h"
 
 class TwwCustomRadioGroup;
@@ -107,7 +110,7 @@ class TwwCustomRadioGroup : public TwwCustomTransparentGroupBox, public TwwCellC
   bool ArrowsModifySelection() const { return arrows_choose_; }
   void SetArrowsModifySelection(bool value) { arrows_choose_ = value; }
   TwwController* Controller() const { return controller_; }
-  void SetController(TwwController* controller);
+  void SetController(TwwController* controller) { frame_.SetController(controller_, controller); }
   bool DisableThemes() const { return disable_themes_; }  // stored only
   void SetDisableThemes(bool value) { disable_themes_ = value; }
 

@@ -1,13 +1,17 @@
-// A form with dates, numbers and choices for one record: filled in by hand, and by random people.
+// A form with every control for one record: filled in by hand, and by random people.
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <random>
 
+#include "controls/edit/check_box.h"
+#include "controls/edit/combo_box.h"
 #include "controls/edit/date_time_picker.h"
+#include "controls/edit/lookup_combo.h"
 #include "controls/edit/radio_group.h"
 #include "controls/edit/spin_edit.h"
 #include "controls/grid/data_grid.h"
+#include "controls/grid/date_text.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
 #include "platform/data/memory_dataset.h"
@@ -19,32 +23,47 @@ namespace {
 struct RecordForm : testing::TestWithParam<const char*> {
   TTestClock clock;
   TOwned<TForm> form{new TForm(nullptr)};
-  TMemoryDataSet& table = *new TMemoryDataSet(form.get());
+  TMemoryDataSet &table = *new TMemoryDataSet(form.get()), &horses = *new TMemoryDataSet(form.get());
   TDataSource& source = *new TDataSource(form.get());
   std::vector<TWinControl*> fields;
-  int top = 5;
+  int left = 10, top = 5;
 
   RecordForm() {
     Locale() = LocaleOf(GetParam());
     TakeErrors();
-    form->SetBounds(0, 0, 300, 500);
+    form->SetBounds(0, 0, 700, 500);
     for (const TFieldDef& def : std::initializer_list<TFieldDef>{{"Day", ftDate},
                                                                  {"Moment", ftDateTime},
                                                                  {"Hour", ftTime},
                                                                  {"Place", ftSmallint},
                                                                  {"Points", ftFloat},
                                                                  {"Secret", ftBoolean},
-                                                                 {"Side", ftString, 10}})
+                                                                 {"Side", ftString, 10},
+                                                                 {"Name", ftString, 12},
+                                                                 {"Money", ftCurrency},
+                                                                 {"Story", ftMemo},
+                                                                 {"Size", ftString, 4},
+                                                                 {"Paid", ftBoolean},
+                                                                 {"Hand", ftString, 8},
+                                                                 {"Horse", ftInteger},
+                                                                 {"Second", ftInteger}})
       table.FieldDefs().Add(def);
     source.SetDataSet(&table);
+    horses.FieldDefs().Add({"Num", ftInteger});
+    horses.FieldDefs().Add({"Horse", ftString, 20});
+    int number = 0;
+    for (const char* name : {"Biscuit", "Clover", "Domino", "Moonlight", "Star", "Starlight", "Thunder"})
+      horses.AddRecord({++number, name});
+    horses.Open();
   }
   ~RecordForm() override { Locale() = TLocale(); }
 
   template <class T>
   T& Add(const char* field, int height = 26) {
     T& control = *new T(form.get());
+    if (top + height > 450) left += 220, top = 5;
     control.SetParent(form.get());
-    control.SetBounds(10, top, 200, height);
+    control.SetBounds(left, top, 200, height);
     top += height + 4;
     control.SetDataSource(&source);
     control.SetDataField(field);
@@ -66,10 +85,39 @@ struct RecordForm : testing::TestWithParam<const char*> {
     return side;
   }
 
+  TwwDBComboBox& AddCombo(const char* field, std::initializer_list<const char*> items) {
+    auto& combo = Add<TwwDBComboBox>(field);
+    for (const char* item : items) combo.Items().Add(item);
+    return combo;
+  }
+
+  template <class T>
+  T& AddLookup(const char* field, int height = 26) {
+    T& control = Add<T>(field, height);
+    control.SetUseTFields(false);
+    control.Selected().Add("Horse\t18\tHorse");
+    control.SetLookupTable(&horses);
+    control.SetLookupField("Num");
+    return control;
+  }
+
+  void AddTexts() {
+    Add<TwwDBEdit>("Name");
+    Add<TwwDBEdit>("Money").Picture().SetPictureMask("*#[.[#][#]]");
+    Add<TwwDBEdit>("Story", 60).SetWantReturns(true);
+    AddCombo("Size", {"10", "12", "14"});
+    AddCombo("Paid", {"No\tFalse", "Yes\tTrue"}).SetMapList(true);
+    AddCombo("Hand", {"Left", "Centre", "Right"}).SetStyle(csDropDownList);
+    auto& horse = AddLookup<TwwDBLookupCombo>("Horse");
+    horse.SetStyle(csDropDownList);
+    horse.SetAutoDropDown(true);
+    AddLookup<TwwDBLookupList>("Second", 80);
+  }
+
   std::string Record() {
     std::string record;
-    for (const char* name : {"Day", "Moment", "Place", "Points", "Secret", "Side"})
-      record += std::string(name) + "=" + table.FieldByName(name).AsString() + " ";
+    for (const TField* field : table.Fields())
+      if (field->FieldName() != "Hour") record += field->FieldName() + "=" + field->AsString() + " ";
     return record;
   }
 };
@@ -88,7 +136,18 @@ struct TDays : TwwPopupCalendar {  // only to reach HitAt
   }
 };
 
+// What hangs open below a field.
+TWinControl* OpenList(TWinControl* control) {
+  const auto* cell = dynamic_cast<TwwCellControl*>(control);
+  if (!cell || !cell->IsDroppedDown()) return nullptr;
+  for (TComponent* one : control->Components())
+    if (dynamic_cast<TwwPopupCalendar*>(one) || dynamic_cast<TwwPopupListbox*>(one) || dynamic_cast<TwwPopupGrid*>(one))
+      return static_cast<TWinControl*>(one);
+  return nullptr;
+}
+
 TEST_P(RecordForm, KeyboardAndMouseLeaveTheSameRecord) {
+  AddTexts();
   auto& day = Add<TwwDBDateTimePicker>("Day");
   auto& moment = Add<TwwDBDateTimePicker>("Moment");
   auto& place = AddSpin("Place", 0, 8, 1);
@@ -99,8 +158,18 @@ TEST_P(RecordForm, KeyboardAndMouseLeaveTheSameRecord) {
   form->Show();
 
   const TDateTime next_month = IncMonth(Today() - DecodeDate(Today()).Day + 1, 1) + 13;
+  const std::string money = FloatToStr(12.5);
   table.Append();
-  day.SetFocus();
+  fields[0]->SetFocus();
+  for (const std::string& text : std::vector<std::string>{"Star", money, "Won", "12", "y", "r", "mo"}) {
+    TypeText(text);
+    TypeKey(VK_TAB);
+  }
+  EXPECT_TRUE(fields[7]->Focused());
+  TypeKey(VK_HOME);
+  TypeKey(VK_DOWN);
+  TypeKey(VK_TAB);
+  EXPECT_TRUE(day.Focused());
   for (int i = 0; i < 2; ++i) {
     TypeText(DateToStr(next_month));
     TypeKey(VK_TAB);
@@ -119,6 +188,24 @@ TEST_P(RecordForm, KeyboardAndMouseLeaveTheSameRecord) {
   const std::string by_keys = Record();
 
   table.Append();
+  int field = 0;
+  for (const std::string& text : std::vector<std::string>{"Star", money, "Won"}) {
+    SetClipboardText(text);
+    ChooseFromMenu("Paste");
+    RightClick(*fields[static_cast<std::size_t>(field++)]);
+    Settle();
+  }
+  for (const int row : {1, 1, 2, 3}) {
+    TWinControl& combo = *fields[static_cast<std::size_t>(field++)];
+    Click(combo, combo.Width() - 10, 13);
+    TWinControl* list = OpenList(&combo);
+    ASSERT_NE(list, nullptr) << field;
+    auto* grid = dynamic_cast<TwwPopupGrid*>(list);
+    const int height = grid ? grid->DefaultRowHeight() : dynamic_cast<TwwPopupListbox&>(*list).ItemHeight();
+    Click(*list, 20, row * height + 5);
+  }
+  auto& second = dynamic_cast<TwwDBLookupList&>(*fields[7]);
+  Click(second, 20, second.DefaultRowHeight() + 5);
   for (TwwDBDateTimePicker* picker : {&day, &moment}) {
     Click(*picker, picker->Width() - 10, 13);
     ASSERT_TRUE(picker->IsDroppedDown());
@@ -138,12 +225,22 @@ TEST_P(RecordForm, KeyboardAndMouseLeaveTheSameRecord) {
   EXPECT_EQ(table.FieldByName("Points").AsFloat(), 1.5);
   EXPECT_TRUE(table.FieldByName("Secret").AsBoolean());
   EXPECT_EQ(table.FieldByName("Side").AsString(), "Centre");
+  EXPECT_EQ(table.FieldByName("Money").AsFloat(), 12.5);
+  EXPECT_TRUE(table.FieldByName("Paid").AsBoolean());
+  EXPECT_EQ(table.FieldByName("Hand").AsString(), "Right");
+  EXPECT_EQ(table.FieldByName("Horse").AsInteger(), 4);
+  EXPECT_EQ(table.FieldByName("Second").AsInteger(), 2);
   EXPECT_TRUE(TakeErrors().empty());
 }
 
 // What the control says about its field.
 std::string Shown(TWinControl& control) {
   if (dynamic_cast<TButton*>(&control)) return "";
+  if (auto* list = dynamic_cast<TwwDBLookupList*>(&control)) return list->GetLookupValue();
+  if (auto* money = dynamic_cast<TwwDBEdit*>(&control); money && money->DataField() == "Money") {
+    const auto value = TextToNumber(money->Text());
+    if (value && !money->Text().empty()) return FloatToStr(*value);
+  }
   if (auto* edit = dynamic_cast<TCustomEdit*>(&control)) return edit->Text();
   if (auto* box = dynamic_cast<TwwCheckBox*>(&control)) return std::to_string(box->State());
   return std::to_string(dynamic_cast<TwwRadioGroup&>(control).ItemIndex());
@@ -155,6 +252,7 @@ std::string Meant(TWinControl& control) {
     return picker->Text().empty() ? "" : picker->FormatValue(picker->DateTime());
   if (auto* spin = dynamic_cast<TwwDBSpinEdit*>(&control))
     return spin->Text().empty() ? "" : FloatToStr(spin->CheckValue(spin->Value()));
+  if (auto* combo = dynamic_cast<TwwDBCustomCombo*>(&control)) combo->CloseUp(true);  // as leaving does
   return Shown(control);
 }
 
@@ -164,6 +262,14 @@ std::string Expected(TWinControl& control) {
     return picker->Field()->IsNull() ? "" : picker->FormatValue(picker->Field()->AsDateTime());
   if (auto* spin = dynamic_cast<TwwDBSpinEdit*>(&control)) return spin->Field()->DisplayText();
   if (auto* box = dynamic_cast<TwwCheckBox*>(&control)) return std::to_string(box->GetDisplayState());
+  if (auto* list = dynamic_cast<TwwDBLookupList*>(&control))
+    return list->DataSource()->DataSet()->FieldByName(list->DataField()).AsString();
+  if (auto* edit = dynamic_cast<TwwDBCustomEdit*>(&control)) {
+    const TField& field = *edit->Field();
+    std::string text;
+    if (edit->GetMappedDisplayText(field.AsString(), text)) return text;
+    return field.DataType() == ftMemo || field.DataType() == ftCurrency ? field.AsString() : field.DisplayText();
+  }
   auto& group = dynamic_cast<TwwRadioGroup&>(control);
   for (int i = 0; i < group.Items().Count(); ++i)
     if (group.GetButtonValue(i) == group.Field()->AsString()) return std::to_string(i);
@@ -180,13 +286,14 @@ TEST_P(RecordForm, RandomKeysAndClicksNeverPartFieldAndControl) {
   AddSpin("Points", 0.5, 99.5, 0.5);
   Add<TwwCheckBox>("Secret");
   AddSide();
+  AddTexts();
   static_cast<TwwDBDateTimePicker*>(fields[0])->SetMinDate(EncodeDate(1960, 2, 29));
   auto& button = *new TButton(form.get());
   button.SetParent(form.get());
-  button.SetBounds(220, 5, 60, 25);
+  button.SetBounds(10, 460, 60, 25);
   for (int i = 0; i < 4; ++i)
     table.AddRecord({TVariant::OfDate(38000 + i), TVariant::OfDate(38000.25 * i), TVariant::OfDate(0.3 * i), i, 0.5 + i,
-                     i % 2 == 0, "Right"});
+                     i % 2 == 0, "Right", "Star", 12.5, "Story", "12", true, "Left", i + 1, i + 2});
   table.Open();
   form->Show();
 
@@ -196,7 +303,7 @@ TEST_P(RecordForm, RandomKeysAndClicksNeverPartFieldAndControl) {
                                  VK_TAB,  VK_F4,     VK_F2,   VK_PRIOR, VK_ESCAPE, VK_RETURN, VK_SPACE, VK_INSERT};
   static constexpr char text[] = "00112233456789.,/:- +aApPmMjJ\xE4";
   int typed = 0, refused = 0;
-  for (int step = 1; step <= 6000; ++step) {
+  for (int step = 1; step <= 12000; ++step) {
     switch (dice(10)) {
       case 0:
       case 1:
@@ -210,12 +317,15 @@ TEST_P(RecordForm, RandomKeysAndClicksNeverPartFieldAndControl) {
         break;
       case 4: {
         TWinControl& any = *fields[static_cast<std::size_t>(dice(static_cast<int>(fields.size())))];
+        if (dynamic_cast<TwwPopupCalendar*>(OpenList(form->ActiveControl()))) Click(button);  // its title is no field
         dice(3) ? Click(any, dice(200), dice(any.Height())) : TurnWheel(dice(3) - 1);
         break;
       }
       case 5:
-        if (auto* picker = dynamic_cast<TwwDBDateTimePicker*>(form->ActiveControl()); picker && picker->IsDroppedDown())
-          Click(*picker->Calendar(), dice(picker->Calendar()->Width()), 50 + dice(140));
+        if (TWinControl* list = OpenList(form->ActiveControl())) {
+          const int title = dynamic_cast<TwwPopupCalendar*>(list) ? 50 : 0;  // its menus wait for an answer
+          Click(*list, dice(list->Width()), title + dice(list->Height() - title));
+        }
         break;
       default:
         TypeText(std::string(1, text[dice(sizeof text - 1)]));
@@ -236,7 +346,9 @@ TEST_P(RecordForm, RandomKeysAndClicksNeverPartFieldAndControl) {
     } else if (field && field != &button) {
       ASSERT_EQ(Shown(*field), meant) << "step " << step << " from '" << before << "' in " << field->ClassName();
     }
-    for (const std::string& error : TakeErrors()) {  // the only reason to say no: a sign or a point without a digit
+    for (const std::string& error : TakeErrors()) {
+      if (error.find("is not in the list") != std::string::npos || error.starts_with("Invalid input")) continue;
+      // The only other reason to say no: a sign or a point without a digit.
       ASSERT_NE(error.find("is not a valid value"), std::string::npos) << "step " << step << " " << error;
       ASSERT_EQ(error.find_first_of("0123456789"), std::string::npos) << "step " << step << " " << error;
     }

@@ -1,5 +1,6 @@
 #include "controls/edit/spin_edit.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "controls/grid/component_routines.h"
@@ -8,6 +9,7 @@
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
+#include "platform/core/text.h"
 #include "platform/ui/clipboard.h"
 
 PUBLISHED(TwwSpinButton) {}
@@ -108,7 +110,7 @@ TwwDBSpinEdit::TwwDBSpinEdit(TComponent* owner) : TwwDBCustomEdit(owner), button
   button_.OnUpClick = {this, &TwwDBSpinEdit::ButtonUp};
   button_.OnDownClick = {this, &TwwDBSpinEdit::ButtonDown};
   SetText("0");
-  SetEditRect();
+  SetButton(button_);
 }
 
 void TwwDBSpinEdit::Loaded() {
@@ -235,9 +237,13 @@ bool TwwDBSpinEdit::IsValidChar(char character) const {
          character == Locale().DecimalSeparator;
 }
 
-// More digits only lead away from zero.
-std::string TwwDBSpinEdit::WhyBeyond(const std::string& text) const {
-  if ((min_ == 0 && max_ == 0) || min_ > max_ || IsDateOrTime()) return "";
+std::string TwwDBSpinEdit::WhyNotValue(const std::string& text) const {
+  if (IsDateOrTime()) return "";
+  const std::size_t sign = text.find_first_of("+-", 1);
+  const bool inside = sign != text.npos && UpperCase(text[sign - 1]) != 'E';  // 1E-5
+  if (inside || std::count(text.begin(), text.end(), Locale().DecimalSeparator) > 1) return "Only a number fits here.";
+  if ((min_ == 0 && max_ == 0) || min_ > max_) return "";
+  // More digits only lead away from zero.
   const auto value = TryStrToFloat(text);
   if (value && *value > 0 && *value > max_) return Format("No more than %s fits here.", FloatToStr(max_));
   if (text.starts_with('-') && (min_ >= 0 || (value && *value < min_)))
@@ -250,15 +256,11 @@ void TwwDBSpinEdit::KeyPress(char& key) {
     key = 0;
     return RefuseInput(*this, editor_enabled_ ? "Only a number fits here." : "Use the arrows to change this.");
   }
-  if (static_cast<unsigned char>(key) >= ' ' && key != 127 && !ReadOnly()) {
+  if (IsTextCharacter(key) && !ReadOnly()) {
     std::string text = EditText();
     text.erase(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()));
-    const bool is_sign = key == '+' || key == '-', second = text.find(key) != std::string::npos;
-    const bool misplaced = (is_sign && (SelStart() > 0 || text.starts_with('+') || text.starts_with('-'))) ||
-                           (key == Locale().DecimalSeparator && second);
     text.insert(static_cast<std::size_t>(SelStart()), 1, key);
-    const std::string reason = IsDateOrTime() ? "" : misplaced ? "Only a number fits here." : WhyBeyond(text);
-    if (!reason.empty()) {
+    if (const std::string reason = WhyNotValue(text); !reason.empty()) {
       key = 0;
       return RefuseInput(*this, reason);
     }
@@ -276,7 +278,7 @@ void TwwDBSpinEdit::DoPaste() {
   pasted.resize(std::min(pasted.find_first_of("\r\n"), pasted.size()));
   text.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), pasted);
   if (!IsDateOrTime() && !TextToNumber(text, GetDisplayFormat())) return RefuseInput(*this, "Only a number fits here.");
-  if (const std::string reason = WhyBeyond(text); !reason.empty()) return RefuseInput(*this, reason);
+  if (const std::string reason = WhyNotValue(text); !reason.empty()) return RefuseInput(*this, reason);
   inherited::DoPaste();
 }
 
@@ -303,11 +305,6 @@ bool TwwDBSpinEdit::MouseWheel(TShiftState shift, int notches, TPoint screen) {
 
 // --- Focus and places ---------------------------------------------------------------------------------------
 
-void TwwDBSpinEdit::Enter() {
-  inherited::Enter();
-  button_.Place();
-}
-
 void TwwDBSpinEdit::Exit() {
   if (Modified() && !Text().empty() && !IsDateOrTime()) {
     const bool number = TextToNumber(Text(), GetDisplayFormat()).has_value();
@@ -319,29 +316,10 @@ void TwwDBSpinEdit::Exit() {
     }
   }
   inherited::Exit();
-  button_.Place();
-}
-
-void TwwDBSpinEdit::EnabledChanged() {
-  inherited::EnabledChanged();
-  button_.SetEnabled(Enabled());
 }
 
 // In a grid, Up and Down step until the whole text is marked.
 void TwwDBSpinEdit::SetParent(TWinControl* parent) {
   inherited::SetParent(parent);
   SetMultiLine(parent && IsInGrid(*this));
-}
-
-TRect TwwDBSpinEdit::GetEditClientRect() const {
-  TRect rect = ClientRect();
-  rect.Right -= button_.Area();
-  return rect;
-}
-
-void TwwDBSpinEdit::SetEditRect() {
-  button_.Place();
-  TRect rect = Frame().TextRect(BorderStyle(), button_.Area());
-  rect.Right = std::max(rect.Right, rect.Left + 1);  // an edit may be nothing but its buttons
-  TCustomEdit::SetEditRect(rect);
 }

@@ -67,11 +67,7 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void Loaded() override;
 
  protected:
-  TRect GetEditClientRect() const override;
-  void SetEditRect() override;
-  void Enter() override;
   void Exit() override;
-  void EnabledChanged() override;
   void DoCut() override;
   void DoPaste() override;
   bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
@@ -85,7 +81,7 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   bool StepDatePart(int direction);
   bool IsDateOrTime() const { return IsDateEdit() || IsTimeEdit() || IsDateTimeEdit(); }
   std::string TextOf(double value) const;
-  std::string WhyBeyond(const std::string& text) const;  // empty: it may become a value within the limits
+  std::string WhyNotValue(const std::string& text) const;  // empty: it may become a value within the limits
 
   TwwSpinButton& button_;
   double min_ = 0, max_ = 0, increment_ = 1;

@@ -1,4 +1,5 @@
 #include "db/cursor/cursor_testing.h"
+#include "db/storage/physical_file.h"
 
 namespace {
 
@@ -110,6 +111,26 @@ TEST_F(Indexes, ThatWereLostAreReplaced) {
     EXPECT_EQ(horses->GetTableRecordCount(), 8);
     EXPECT_EQ(Numbers(*second), (std::vector<int>{9, 8, 7, 6, 5, 4, 3, 2}));
   }
+}
+
+TEST_F(Indexes, ThatAreTemporaryForgetWhatWasRefused) {
+  const auto horses = Open();
+  for (int i = 1; i <= 3; ++i) Append(*horses, i, "Star", i);
+  TIndexDesc by_age = Index("ByAgeDown", {3});
+  by_age.Temporary = by_age.Descending = true;
+  horses->AddIndex(by_age);
+  SetWriteHook([](int) { return 0; });
+  EXPECT_EQ(CodeOf([&] { Append(*horses, 4, "Moon", 4); }), ENGINE_WRITEERR);
+  SetWriteHook({});
+  Append(*horses, 5, "Comet", 5);
+  horses->SetIndexName("ByAgeDown");
+  EXPECT_EQ(Numbers(*horses), (std::vector<int>{5, 3, 2, 1}));
+
+  const TDataCursor::TReading reading(*horses);
+  std::array<std::uint8_t, KeyBufferSize> first, last;
+  horses->SetMinKey(first.data());
+  horses->SetMaxKey(last.data());
+  EXPECT_EQ(horses->FindKeyRange(first.data(), last.data()).Count(), 4);
 }
 
 }  // namespace

@@ -248,6 +248,8 @@ void TDataCursor::FetchCurrentRecord(bool forward) {
     if (number == 0) {
       std::fill(record_.begin(), record_.end(), 0);
     } else {
+      if (!InRecordOrder() && place_.Entry < place_.Page.GetEntryCount())
+        table_->Data().ExpectRecord(place_.Page.GetKeyPointer(place_.Entry + 1));
       const TRecordPin record = ReadRecord(number, forward ? raCursorForward : raCursorBackward);
       std::memcpy(record_.data(), record->Data(), static_cast<std::size_t>(record->GetSize()));
     }

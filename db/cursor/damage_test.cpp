@@ -5,5 +5,5 @@
 // bench/fuzz_tables.cpp does the same without end, and shows what a seed does.
 TEST(DamagedTables, AreRefusedOrRepaired) {
   const TTableDamage damage;
-  EXPECT_EQ(TryDamage(damage, 1, 1500), "");
+  EXPECT_EQ(TryDamage(damage, 1, 400), "");
 }

@@ -465,9 +465,23 @@ void TFilter::FilterByAny(TRecordsBitmap& bitmap, const TExpToken& node) {
 }
 
 void TFilter::FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions) {
+  constexpr int ahead = 16;  // records
+  TDataFile& data = cursor_.table_->Data();
+  const bool may_peek = !cursor_.table_->HasBlobs();  // reading a BLOB may empty the caches
+  int expected = 0, expected_position = 0;
+  bool more = bitmap.StepForward(expected, ahead, expected_position);
   for (int record_no = 0, position = 0; bitmap.StepForward(record_no, 1, position);) {
-    const TRecordPin record = cursor_.ReadRecord(record_no, raNextInFile);
-    const auto holds = [&](const TExpToken* condition) { return evaluator_.Test(*condition, record->Data()); };
+    if (more) {
+      data.ExpectRecord(expected);
+      more = bitmap.StepForward(expected, 1, expected_position);
+    }
+    TRecordPin pin;
+    const std::uint8_t* record = may_peek ? data.PeekRecord(record_no) : nullptr;
+    if (!record) {
+      pin = cursor_.ReadRecord(record_no, raNextInFile);
+      record = pin->Data();
+    }
+    const auto holds = [&](const TExpToken* condition) { return evaluator_.Test(*condition, record); };
     if (!std::all_of(conditions.begin(), conditions.end(), holds)) bitmap.ClearBit(record_no);
   }
 }

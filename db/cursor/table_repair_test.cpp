@@ -231,6 +231,47 @@ TEST_F(Repair, LeavesTheOldOrTheMendedTableWhereverItIsStopped) {
   EXPECT_GT(new_ones, 0);
 }
 
+// What keeps a table closed must not keep its repair out, and no record goes because of what the indexes are said to
+// be.
+TEST_F(Repair, GetsIntoTablesThatDoNotOpen) {
+  struct TDamage {
+    const char* File;
+    std::size_t At;
+    std::string Bytes;  // none: the file is gone
+    const char* Finding;
+  };
+  constexpr std::size_t by_age = 14 + 2 * 120, first_block = 512;
+  const TDamage damages[] = {
+      {"Notes.BLB", 0, "", "BLOB file missing or empty, error fixed"},
+      {"Notes.BLB", 8, "\7", "Invalid version in BLOB header, error fixed"},
+      {"Notes.DAT", 8, "\7", "Invalid version in table header, error fixed"},
+      {"Notes.DAT", 103, "\xEE\xEE", "Invalid language in table header, error fixed"},
+      {"Notes.IDX", 8, "\7", "Invalid index header, error fixed"},
+      {"Notes.IDX", 0, std::string(4096, '\6'), "Invalid index header, error fixed"},
+      {"Notes.IDX", 0, std::string(4096, '\5'), "Invalid root page pointer for index Sys Text, error fixed"},
+      {"Notes.IDX", by_age + 35, "\1", "Invalid unique flag for index ByAge, error fixed"},
+      {"Notes.BLB", first_block + 8, "\xFF\xFF",
+       "Invalid block size in BLOB file for physical record # 1, error fixed"},
+  };
+  for (const TDamage& damage : damages) {
+    SCOPED_TRACE(damage.Finding);
+    CreateNotes(22);  // two of each age
+    const std::string path = folder.Native + damage.File;
+    if (damage.Bytes.empty())
+      std::filesystem::remove(path);
+    else
+      std::fstream(path, std::ios::in | std::ios::out | std::ios::binary)
+          .seekp(static_cast<std::streamoff>(damage.At)).write(damage.Bytes.data(),
+                                                               static_cast<std::streamsize>(damage.Bytes.size()));
+    EXPECT_FALSE(Run(true));
+    EXPECT_EQ(std::filesystem::exists(path), !damage.Bytes.empty()) << "to verify changes nothing";
+    EXPECT_FALSE(Run(false));
+    EXPECT_EQ(std::count(log.begin(), log.end(), damage.Finding), 1);
+    EXPECT_TRUE(Run(true));
+    EXPECT_EQ(Open("Notes")->GetTableRecordCount(), 20);
+  }
+}
+
 TEST_F(Repair, NeedsTheTableAlone) {
   CreateNotes();
   TDataCursor shared(database);

@@ -136,7 +136,7 @@ class TBlobFile : public TFileHandler {
   const TStatistics& GetStatistics() const { return statistics_; }
 
   // The cache holds at least so many bytes of blocks, whatever smaller number the session's settings ask for.
-  int LeastCacheSize = 4 << 20;
+  int LeastCacheSize = 64 << 20;
 
  private:
   friend class TBlobBuffer;

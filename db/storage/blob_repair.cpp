@@ -141,12 +141,21 @@ bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_
   std::unordered_set<std::int32_t> seen{first_block};
   std::int64_t sum = 0;
   const int block_data = GetBlockDataSize();
+  // More than fits into a block says nothing: then the size of the whole is to be trusted.
+  const auto used_bytes = [&](TBlock& at) {
+    if (at.GetUsedBytes() <= block_data) return at.GetUsedBytes();
+    const int used = static_cast<int>(std::clamp<std::int64_t>(total - sum, 0, block_data));
+    sound = report("Invalid block size");
+    if (!verify_only) at.SetUsedBytes(used);
+    return used;
+  };
   TBlockPin block(first.Get());
+  int used = used_bytes(*block);
   while (block->GetNextBlock() != 0) {
     const std::int32_t next = block->GetNextBlock();
     const char* finding = nullptr;
     TBlockPin next_block;
-    if (block->GetUsedBytes() != std::min<std::int64_t>(block_data, total - sum)) {
+    if (used != std::min<std::int64_t>(block_data, total - sum)) {
       finding = "Invalid block size";
     } else if (next < 0 || next > GetLastBlockNo()) {
       finding = InvalidPointer;
@@ -166,17 +175,11 @@ bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_
       next_block->SetPrevBlock(block->GetNumber());
       in_use_[Index(next)] = true;
     }
-    sum += block->GetUsedBytes();
-    block = std::move(next_block);
-  }
-  if (block->GetUsedBytes() > block_data) {  // then the size of the whole is to be trusted
-    const auto used = std::clamp<std::int64_t>(total - sum, 0, block_data);
-    sound = report("Invalid block size");
-    if (!verify_only) block->SetUsedBytes(static_cast<int>(used));
     sum += used;
-  } else {
-    sum += block->GetUsedBytes();
+    block = std::move(next_block);
+    used = used_bytes(*block);
   }
+  sum += used;
   if (sum != total) {
     if (sum == 0) return lose(SizeMismatch);
     sound = report(SizeMismatch);

@@ -8,10 +8,13 @@
 
 // The cache of one table file: numbered things of one size, such as records or BLOB blocks.
 //
-// Whoever uses an entry holds a TPin on it; a pinned entry is never given to another number. Entries that nobody holds
-// wait in one of two lists: the unchanged ones, of which the least recently used is taken for the next number, and the
-// changed ones, which stay until they are written. An entry that is dropped while somebody holds it lives on, unknown
-// to the cache, until the last pin is gone.
+// Whoever uses an entry holds a TPin on it; a pinned entry is never given to another number. There are two lists: the
+// unchanged entries, of which one that has not been used for long is taken for the next number, and the changed ones
+// that nobody holds, which stay until they are written. An entry that is dropped while somebody holds it lives on,
+// unknown to the cache, until the last pin is gone.
+//
+// Using an unchanged entry only marks it: moving it to the end of its list would touch two more, and most of the time
+// of a read from the cache goes into waiting for memory.
 
 template <class T>
 class TCacheList;
@@ -39,6 +42,8 @@ class TCacheEntry {
   std::int32_t number_ = 0;
   int pins_ = 0;
   bool dirty_ = false;
+  bool in_unchanged_ = false;  // among the unchanged ones; it may be held, and dirty while it is
+  bool recent_ = false;    // since it was last considered for another number
   TCacheList<T>* cache_ = nullptr;  // null: dropped, or never in a cache
   T* newer_ = nullptr;
   T* older_ = nullptr;
@@ -99,22 +104,26 @@ class TCacheList {
     return entry;
   }
 
+  // It will be asked for in a moment: the processor begins to fetch it. An entry's contents mostly lie right behind it.
+  void Expect(std::int32_t number) const {
+    if (buckets_.empty()) return;
+    if (const T* entry = buckets_[Bucket(number)]) {
+      const auto* bytes = reinterpret_cast<const char*>(entry);
+      const int size = std::min(static_cast<int>(sizeof(T)) + entry_size_, MostExpected);
+      for (int at = 0; at < size; at += 64) __builtin_prefetch(bytes + at);
+    }
+  }
+
   // Whether `more` entries can be added while it holds at most `most`. Otherwise write the changed ones, or let it
   // Grow.
-  bool HasRoom(int more, int most) const { return std::max(0, most - count_) + unchanged_.Count >= more; }
+  bool HasRoom(int more, int most) const { return std::max(0, most - count_) + FreeCount() >= more; }
   bool HasRoom(int more) const { return HasRoom(more, capacity_); }
-  void Grow(int more) { capacity_ = std::max(capacity_, count_ - unchanged_.Count + more); }
+  void Grow(int more) { capacity_ = std::max(capacity_, count_ - FreeCount() + more); }
 
   // An entry for a number that is not cached yet, unchanged. Its contents are left over from another number. From
-  // `most` entries on, the least recently used unchanged one is taken.
+  // `most` entries on, an unchanged one that was not used lately is taken.
   T& Add(std::int32_t number, int most) {
-    T* entry = unchanged_.Oldest;
-    if (count_ < most || !entry) {
-      entry = NewEntry();
-    } else {
-      unchanged_.Remove(*entry);
-      Forget(*entry);
-    }
+    T* entry = count_ < most || FreeCount() == 0 ? NewEntry() : TakeOld();
     if (static_cast<std::size_t>(count_) >= buckets_.size()) Rehash();
     entry->number_ = number;
     entry->cache_ = this;
@@ -122,7 +131,8 @@ class TCacheList {
     entry->next_in_bucket_ = bucket;
     bucket = entry;
     ++count_;
-    unchanged_.Add(*entry);
+    entry->recent_ = true;  // or it would be the next to go
+    List(*entry);
     return *entry;
   }
 
@@ -141,7 +151,7 @@ class TCacheList {
   void Written(T& entry) {
     changed_.Remove(entry);
     entry.dirty_ = false;
-    unchanged_.Add(entry);
+    List(entry);
   }
 
   // Forgets every entry without writing it.
@@ -150,23 +160,18 @@ class TCacheList {
       for (T* entry = std::exchange(bucket, nullptr); entry;) {
         T* next = entry->next_in_bucket_;
         entry->cache_ = nullptr;
-        entry->dirty_ = false;
+        entry->dirty_ = entry->in_unchanged_ = false;
         if (entry->pins_ == 0) spare_.push_back(entry);
         entry = next;
       }
     }
-    count_ = 0;
+    count_ = held_ = 0;
     changed_ = unchanged_ = {};
   }
 
   // Back to a capacity, as far as unchanged entries allow it.
   void Trim(int capacity) {
-    while (count_ > capacity && unchanged_.Oldest) {
-      T* entry = unchanged_.Oldest;
-      unchanged_.Remove(*entry);
-      Forget(*entry);
-      delete entry;
-    }
+    while (count_ > capacity && FreeCount() > 0) delete TakeOld();
     while (!spare_.empty() && static_cast<int>(spare_.size()) + count_ > capacity) {
       delete spare_.back();
       spare_.pop_back();
@@ -176,6 +181,8 @@ class TCacheList {
 
  private:
   friend class TPin<T>;
+
+  static constexpr int MostExpected = 512;  // bytes
 
   struct TList {
     T* Newest = nullptr;
@@ -196,18 +203,53 @@ class TCacheList {
     }
   };
 
-  TList& ListOf(const T& entry) { return entry.dirty_ ? changed_ : unchanged_; }
+  // Unchanged entries that nobody holds.
+  int FreeCount() const { return unchanged_.Count - held_; }
+
+  void List(T& entry) {
+    entry.in_unchanged_ = true;
+    unchanged_.Add(entry);
+  }
+  void Unlist(T& entry) {
+    entry.in_unchanged_ = false;
+    unchanged_.Remove(entry);
+  }
 
   static void Hold(T& entry) {
-    if (entry.pins_++ == 0 && entry.cache_) entry.cache_->ListOf(entry).Remove(entry);
+    if (entry.pins_++ > 0 || !entry.cache_) return;
+    if (entry.in_unchanged_)
+      ++entry.cache_->held_;
+    else
+      entry.cache_->changed_.Remove(entry);
   }
 
   static void LetGo(T& entry) {
     if (--entry.pins_ > 0) return;
-    if (entry.cache_)
-      entry.cache_->ListOf(entry).Add(entry);
-    else
+    if (!entry.cache_) {
       delete &entry;
+      return;
+    }
+    entry.recent_ = true;
+    if (entry.in_unchanged_) --entry.cache_->held_;
+    if (!entry.dirty_) return;
+    if (entry.in_unchanged_) entry.cache_->Unlist(entry);
+    entry.cache_->changed_.Add(entry);
+  }
+
+  // The first unchanged entry that nobody holds and that has not been used since the last look. There has to be one
+  // that nobody holds.
+  T* TakeOld() {
+    for (;;) {
+      T* entry = unchanged_.Oldest;
+      unchanged_.Remove(*entry);
+      if (entry->pins_ == 0 && !entry->recent_) {
+        entry->in_unchanged_ = false;
+        Forget(*entry);
+        return entry;
+      }
+      entry->recent_ = false;
+      unchanged_.Add(*entry);
+    }
   }
 
   T* NewEntry() {
@@ -244,6 +286,7 @@ class TCacheList {
   }
 
   int capacity_ = 0, entry_size_ = 0, count_ = 0;
+  int held_ = 0;  // of the unchanged entries
   TList unchanged_, changed_;
   std::vector<T*> buckets_;  // a power of two
   std::vector<T*> spare_, work_;

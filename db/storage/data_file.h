@@ -145,6 +145,13 @@ class TDataFile : public TFileHandler {
   // its operation anew. 8962 for a number that the table does not have.
   TRecordPin ReadRecord(TStorageCursor& cursor, std::int32_t number, EReadAhead ahead = raNone);
 
+  // For a quick look: the record if it is cached, valid until any other is read or changed; else null.
+  const std::uint8_t* PeekRecord(std::int32_t number) const {
+    const TRecord* record = records_.Find(number);
+    return record ? record->Data() : nullptr;
+  }
+  void ExpectRecord(std::int32_t number) const { records_.Expect(number); }  // makes the next look at it faster
+
   // The number that the next new record takes: that of a deleted one when `reuse` is set, which a table with the
   // internal primary index never does, or the next at the end of the file.
   std::int32_t GetNewRecordNo(TStorageCursor& cursor, bool reuse);
@@ -174,7 +181,7 @@ class TDataFile : public TFileHandler {
   const TStatistics& GetStatistics() const { return statistics_; }
 
   // The cache holds at least so many bytes of records, whatever smaller number the session's settings ask for.
-  int LeastCacheSize = 32 << 20;
+  int LeastCacheSize = 128 << 20;
 
   // What a sort takes of the memory. Larger tables go through a temporary file in the session's private folder.
   int SortMemory = 64 << 20;

@@ -9,9 +9,10 @@
 
 namespace {
 
-// An exclusive table holds its changes back until they are this many, or its files will have grown by this much.
-constexpr int MaxWaitingChanges = 20'000;
-constexpr std::int64_t MaxWaitingSize = 32 << 20;
+// An exclusive table holds its changes back until they are this many, or its files will have grown by this much. Keys
+// in no order change most pages of a small table again and again; all pages of a large one would fill the memory.
+constexpr int MaxWaitingChanges = 20'000, MaxWaitingInSmallTable = 50'000;
+constexpr std::int64_t MaxWaitingSize = 32 << 20, SmallTable = 128 << 20;
 
 using TExtensions = const char* const[3];  // in the order of TDataTable::Files
 constexpr TExtensions TableExtensions = {".BLB", ".IDX", ".DAT"}, NewExtensions = {".BNW", ".INW", ".DNW"},
@@ -391,7 +392,9 @@ void TDataTable::FlushBuffers(const TFlush& what) {
 void TDataTable::MarkHeadersChanged(bool data, bool index, bool blob) {
   MarkHeaders({.DataHeader = data, .IndexHeader = index, .BlobHeader = blob});
   if (!exclusive_ || transaction_ || !journaled_) return;
-  if (++waiting_changes_ >= MaxWaitingChanges || GetContentSize() - saved_size_ >= MaxWaitingSize)
+  const std::int64_t size = GetContentSize();
+  const int most = size <= SmallTable ? MaxWaitingInSmallTable : MaxWaitingChanges;
+  if (++waiting_changes_ >= most || size - saved_size_ >= MaxWaitingSize)
     FlushBuffers({.Trim = true});
 }
 

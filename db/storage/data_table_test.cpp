@@ -97,6 +97,26 @@ TEST_F(Tables, WriteWhatIsAskedWhenTheyAreExclusive) {
   EXPECT_EQ(Open()->Read(), (TContents{{1, 0}}));
 }
 
+TEST_F(Tables, LeaveTheFilesOfOthersAlone) {
+  Create();
+  const std::string before = Bytes("Notes.DAT");
+  TNotes mine(folder);
+  mine.Table.SetTemporary(true);
+  EXPECT_NE(CodeOf([&] { mine.Create(); }), 0);
+  EXPECT_EQ(Bytes("Notes.DAT"), before);
+}
+
+TEST_F(Tables, SayThatTheDiskIsFullFromTheFirstChangeOn) {
+  Create();
+  std::filesystem::remove(folder.Native + "Undo.journal");
+  auto notes = Open();
+  SetWriteHook([](int) { return 0; });
+  EXPECT_EQ(CodeOf([&] { notes->Append(1); }), ENGINE_WRITEERR);
+  SetWriteHook({});
+  notes->Append(1);
+  EXPECT_EQ(notes->Read(), (TContents{{1, 0}}));
+}
+
 TEST_F(Tables, WithoutAnIndexFileGetAnEmptyOne) {
   Create();
   Open()->Append(1);

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int LeastCapacity = 2000;  // cached pages of a table
+constexpr int LeastCapacity = 8000;  // cached pages of a table
 constexpr int MostInWrite = 256;     // pages
 constexpr int MaxPageNo = static_cast<int>(MaxTableFileSize / PageSize) - 1;
 

@@ -65,6 +65,7 @@ class THeaderExam {
     if (header_.RecordCount < 0) Silently([&] { header_.RecordCount = 0; });
     for (int i = 0; i <= header_.IndexCount; ++i) ExamineIndex(i);
     TIndexDesc& text = header_.Descs[TextIndex];
+    text.Name = "Sys Text";
     ExamineFields(text, TextIndex);
     ExamineFieldCount(text);
     ExaminePages(text);
@@ -109,6 +110,8 @@ class THeaderExam {
     } else if (primary && sum == 0) {
       if (!header_.InternalPrimaryIndex)
         Found(FlagLine, [&] { header_.InternalPrimaryIndex = true, TakeDefinition(desc, {}); });
+      else if (repair_)
+        TakeDefinition(desc, {});  // whatever is left there
     } else {
       // The size tells, too, whether keys are unique. One that becomes so by mistake would cost records.
       if (!primary && desc.Unique && desc.KeySize == sum + 4)

@@ -71,7 +71,8 @@ void TDataFile::ReadWithNeighbours(TStorageCursor& cursor, std::int32_t number, 
     if (backward) first = number - count + 1;
   }
   next_ahead_ = ahead == raCursorBackward ? first - 1 : first + count;
-  ReadRun(first, count, goes_on ? passing_ : records_.GetCapacity());
+  const bool all_fit = header_.NextRecordNo <= records_.GetCapacity();
+  ReadRun(first, count, goes_on && !all_fit ? passing_ : records_.GetCapacity());
 }
 
 void TDataFile::ReadRun(std::int32_t first, int count, int most) {

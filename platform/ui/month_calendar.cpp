@@ -126,10 +126,9 @@ void TCustomMonthCalendar::ShowMonth(int year, int month) {
 }
 
 void TCustomMonthCalendar::AskBoldDays() {
-  const TDateTime shown = EncodeDate(month_.Year, month_.Month, 1);
-  for (int i = 0; i < 3; ++i) {
-    const TDate month = DecodeDate(IncMonth(shown, i - 1));
-    bold_[i] = BoldDays(month.Year, month.Month);
+  for (int i = 0; i < 3; ++i) {  // the months beside the first and the last one are no dates
+    const int month = month_.Year * 12 + month_.Month - 2 + i;
+    bold_[i] = BoldDays(month / 12, month % 12 + 1);
   }
   Invalidate();
 }
