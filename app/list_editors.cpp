@@ -175,11 +175,9 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
     }
     Table().Post();
     ShowRows();
-  } catch (const EEngineError& error) {
-    if (error.ErrorCode == ENGINE_KEYVIOL)
-      Tell(txDuplicateRecord);
-    else
-      Tell(error.what());
+  } catch (const EDatabaseError& error) {
+    const auto* engine = dynamic_cast<const EEngineError*>(&error);
+    Tell(engine && engine->ErrorCode == ENGINE_KEYVIOL ? LoadStr(txDuplicateRecord) : error.what());
     NameEdit->SetFocus();
   }
 }

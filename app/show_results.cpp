@@ -137,21 +137,23 @@ void TShowResultsForm::ShowVisit() {
   UpdateCommands();
 }
 
+// What shows stays as it is while the visit editor is open, which lets nobody use it: so the focus keeps its place.
 void TShowResultsForm::UpdateCommands() {
   TmeEngineTable& visits = *DataModule1->UserShowTable;
-  const bool browsing = visits.State() == dsBrowse && !DataModule1->EditingVisit();
+  const bool focused = ContainsFocus(), browsing = visits.State() == dsBrowse;
   const bool has_results = browsing && !DataModule1->ResultsTable->IsEmpty();
   DataSetInsert1->SetEnabled(browsing);
   DataSetEdit1->SetEnabled(browsing && !visits.IsEmpty());
   DataSetDelete1->SetEnabled(browsing && !visits.IsEmpty());
-  DataSetPost1->SetEnabled(!browsing);
-  DataSetCancel1->SetEnabled(!browsing);
+  DataSetPost1->SetEnabled(DataModule1->VisitTable->Active());
+  DataSetCancel1->SetEnabled(DataModule1->VisitTable->Active());
   ExitBtn->SetEnabled(browsing);
   CalcPoints->SetEnabled(has_results);
   CalcMoney->SetEnabled(has_results);
   PrintShow->SetEnabled(has_results);
   PrevBtn->SetEnabled(browsing && visits.RecNo() > 1);
   NextBtn->SetEnabled(browsing && visits.RecNo() < visits.RecordCount());
+  if (focused && !ContainsFocus()) SetFocus();  // it was on a button that has gone grey
 }
 
 void TShowResultsForm::DataSource1DataChange(TObject*, TField* field) {

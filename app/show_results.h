@@ -66,7 +66,7 @@ class TShowResultsForm : public TForm {
   void ShowVisit();
   void UpdateCommands();
   std::string Story() const;   // of the current result
-  std::string Judges() const;  // its last part but money
+  std::string Judges() const;  // their part of it
 };
 
 extern TShowResultsForm* ShowResultsForm;  // null while the window is not open

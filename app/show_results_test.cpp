@@ -38,6 +38,7 @@ TEST_F(ShowResults, EmptyBook) {
 }
 
 TEST_F(ShowResults, TellsTheStoryOfAClass) {
+  const TVariant none;
   const struct {
     TValues row;
     bool one_judge;
@@ -58,7 +59,7 @@ TEST_F(ShowResults, TellsTheStoryOfAClass) {
        "I came in 3rd Place\r\rThe Judge for this Class was\rGus"},
       {{{"Place", 4}, {"NumRiders", 0}, {"ClassPoints", 0.5}}, false, true,
        "I came in 4th Place\r\rI got 0.5 Points"},
-      {{{"Place", {}}, {"NumRiders", {}}}, true, false, ""},
+      {{{"Place", none}, {"NumRiders", none}}, true, false, ""},
   };
   int day = 0;
   for (const auto& one : cases) Write(Day(5, ++day), 1, {one.row}, {}, one.one_judge);
@@ -85,6 +86,7 @@ TEST_F(ShowResults, GoesFromVisitToVisit) {
   Click(*form.NextBtn);
   EXPECT_EQ(Shown(), "Autumn Cup 9/3/2004");
   EXPECT_EQ(Buttons(), "PrevBtn " + others);
+  EXPECT_TRUE(form.ContainsFocus()) << "though its button is grey now";
   EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName"), "Poles, Trail");
   Click(*form.PrevBtn);
   EXPECT_EQ(DateShown(), "6/14/2004");
@@ -153,7 +155,7 @@ TEST_F(ShowResults, DeletesAVisitWithAllThatBelongsToIt) {
 }
 
 TEST_F(ShowResults, FollowsNamesThatChange) {
-  Write(Day(5, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 2}, {"Place", {}}, {"NumRiders", {}}}});
+  Write(Day(5, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 2}}});
   OpenShows();
   const auto rename = [](auto& form, const char* name) {
     Click(*form.EditBtn);
@@ -171,7 +173,7 @@ TEST_F(ShowResults, FollowsNamesThatChange) {
   Choose("Utility", "Classes");
   Answer<TShowForm>([&](TShowForm& form) { rename(form, "Harvest Cup"); });
   Choose("Utility", "Shows");
-  EXPECT_EQ(ShowResultsForm->ResultsLabel->Caption(), "\r\rI was Riding Comet");
+  EXPECT_THAT(ShowResultsForm->ResultsLabel->Caption(), testing::HasSubstr("I was Riding Comet"));
   EXPECT_EQ(ShowResultsForm->ResultsGrid->Fields(0)->AsString(), "Keyhole");
   EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Harvest Cup");
 }

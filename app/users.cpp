@@ -114,7 +114,7 @@ bool CheckUserPassword() {
   return form->ShowModal() == mrOk;
 }
 
-// --- Settings that are kept under a user's name ------------------------------------------------------------------------
+// --- Settings that are kept under a user's name ---------------------------------------------------------------------
 
 namespace {
 
