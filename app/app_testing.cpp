@@ -25,12 +25,12 @@ TProgramTest::~TProgramTest() {
 }
 
 void TProgramTest::Start() {
+  SetCursorPos({700, 700});  // away from the menus, which open under it
   program = std::make_unique<TProgram>();
   ASSERT_TRUE(program->Ready());
   MainForm->Show();
   clock.Advance(1000);
   Settle();
-  MoveMouse(*MainForm->TitleLabel);  // away from the menus
 }
 
 void TProgramTest::Finish() {

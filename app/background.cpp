@@ -40,7 +40,7 @@ void TMainForm::LoadBackground(bool use_default) {
       return ShowPicture(file);
     } catch (const Exception&) {
       SettingsFile->DeleteKey(section, CurrentUser);
-      SaveSettings();
+      SaveSettingsOrTell();
       Tell(txBackgroundMissing);
     }
   }
@@ -100,5 +100,5 @@ void TMainForm::ShowBackgroundDialog() {
     LoadBackground(true);
     SettingsFile->DeleteKey(section, CurrentUser);
   }
-  SaveSettings();
+  SaveSettingsOrTell();
 }

@@ -7,6 +7,7 @@
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/wallpaper.h"
 #include "controls/edit/radio_group.h"
+#include "controls/graphic/label.h"
 #include "platform/core/files.h"
 #include "platform/ui/dialogs.h"
 
@@ -93,6 +94,22 @@ TEST_F(Background, ForgetsAMissingPicture) {
   EXPECT_EQ(Width(), standard);
   EXPECT_EQ(Stored(), "");
   MainForm->LoadBackground(false);
+}
+
+// Who is being opened gets his book all the same.
+TEST_F(Background, IsForgottenAlsoWhenSettingsCannotBeSaved) {
+  const std::string settings = folder + "Data/Paddora.INI";
+  ForceDirectories(settings);
+  SettingsFile->WriteString("TMainForm", "Anna", "\xFFgone.bmp");
+  AnswerModal([](TCustomForm& form) {
+    auto& box = dynamic_cast<TMsgForm&>(form);
+    EXPECT_EQ(box.MsgLabel->Caption().find("Your settings could not be saved."), 0u);
+    Click(*box.OkBtn);
+  });
+  ExpectMessage(txBackgroundMissing);
+  EXPECT_NO_THROW(MainForm->LoadBackground(false));
+  EXPECT_EQ(Stored(), "");
+  RemoveDirectory(settings);
 }
 
 }  // namespace

@@ -94,7 +94,9 @@ void TListEditorForm::FormDestroy(TObject*) { Table().SetIndexName(index_before_
 
 void TListEditorForm::FormCloseQuery(TObject*, bool&) {
   if (!DataSetPost1->Enabled()) return;
-  if (Table().Modified() && Ask(txSaveChanges)) DataSetPost1Execute(this);
+  const auto* typing = dynamic_cast<TwwDBCustomEdit*>(ActiveControl());  // its text is not in the row yet
+  const bool modified = Table().Modified() || (typing && typing->Modified());
+  if (modified && Ask(txSaveChanges)) DataSetPost1Execute(this);
   Table().Cancel();  // also what could not be saved: the table is for all windows
 }
 

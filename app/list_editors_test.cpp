@@ -184,7 +184,6 @@ TEST_F(ListEditors, AskBeforeClosingWithChanges) {
     InHorses([&](TDudidForm& form) {
       Click(*form.NewBtn);
       TypeText(typed);
-      TypeKey(VK_TAB);
       if (answer) ExpectMessage(txSaveChanges, *answer);
       if (refused) ExpectMessage(txDuplicateRecord);
       PressCloseBox(form);

@@ -20,6 +20,7 @@
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/dialogs.h"
+#include "platform/ui/text.h"
 
 TMainForm* MainForm = nullptr;
 
@@ -156,11 +157,7 @@ void TMainForm::WMStartUp() {
 void TMainForm::FormCloseQuery(TObject*, bool&) { CloseChildWindows(false); }
 
 void TMainForm::FormDestroy(TObject*) {
-  try {
-    SaveSettings();
-  } catch (const EFileError& error) {
-    Tell(Format(LoadStr(txSettingsNotSaved), error.what()));
-  }
+  SaveSettingsOrTell();
   SettingsFile.reset();
 }
 
@@ -228,7 +225,7 @@ void TMainForm::FormMouseMove(TObject*, TShiftState, int, int) { JournalBtnMouse
 TCoolItem95* TMainForm::AddUserItem() {
   auto* item = new TCoolItem95(UserDropDown);
   item->OnMeasure = [this](TObject*, TItemDimensions& size) { size.ItemHeight = AddUserMenu->Height(); };
-  item->SetCaption(DataModule1->UserTableUser->AsString());
+  item->SetCaption(ReplaceText(DataModule1->UserTableUser->AsString(), "&", "&&"));  // StripHotkey gives it back
   item->Font() = AddUserMenu->Font();
   item->SetRadioItem(true);
   item->SetGroupIndex(1);
@@ -239,7 +236,7 @@ TCoolItem95* TMainForm::AddUserItem() {
 
 void TMainForm::RemoveUserItem(const std::string& name) {
   for (TCoolItem* item : UserDropDown->Items()) {
-    if (!item->RadioItem() || !item->Visible() || item->Caption() != name) continue;
+    if (!item->RadioItem() || !item->Visible() || StripHotkey(item->Caption()) != name) continue;
     item->SetChecked(false);
     item->SetVisible(false);
   }
@@ -355,5 +352,9 @@ void TMainForm::RepairMenuClick(TObject*) {
   if (!Ask(txRepairData)) return;
   if (!DataModule1->AllTablesInBrowseMode()) return Tell(txSaveOrCancel);
   CloseChildWindows(false);
-  if (DataModule1->RepairAllTables()) Tell(txRepairComplete);
+  {
+    const TBusyCursor busy;
+    DataModule1->RepairAllTables();
+  }
+  Tell(txRepairComplete);
 }

@@ -1,7 +1,10 @@
 #include "app/message_box.h"
 
+#include "app/settings.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/label.h"
+#include "platform/core/files.h"
+#include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/ui/text.h"
@@ -21,6 +24,14 @@ bool Ask(const std::string& question) { return TMsgForm::ShowMsg(question, {mbYe
 bool Ask(TTextNumber question) { return Ask(LoadStr(question)); }
 void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }
 void Tell(TTextNumber notice) { Tell(LoadStr(notice)); }
+
+void SaveSettingsOrTell() {
+  try {
+    SaveSettings();
+  } catch (const EFileError& error) {
+    Tell(Format(LoadStr(txSettingsNotSaved), error.what()));
+  }
+}
 
 int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons) {
   const TOwned<TMsgForm> form(New<TMsgForm>(nullptr));

@@ -19,6 +19,8 @@ bool Ask(TTextNumber question);
 void Tell(const std::string& notice);  // Ok
 void Tell(TTextNumber notice);
 
+void SaveSettingsOrTell();  // says why they could not be saved
+
 class TMsgForm : public TForm {
   CLASS_OF(TMsgForm, TForm)
  public:

@@ -54,6 +54,7 @@ bool TProgram::OpenBook() {
       CloseSplash();
       if (!Ask(Format(LoadStr(txBookDamaged), error.what()))) return false;
     }
+    const TBusyCursor busy;
     DataModule1->RepairAllTables();
     DataModule1->OpenBook();
     return true;

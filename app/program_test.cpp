@@ -65,6 +65,13 @@ TEST_F(Program, SplashGoesWithAClick) {
   EXPECT_FALSE(AboutForm);
 }
 
+TEST_F(Program, StartsWithItsMenusClosed) {
+  Start();
+  Settle();
+  EXPECT_EQ(Open(), "");
+  EXPECT_EQ(CursorPos(), (TPoint{700, 700}));
+}
+
 TEST_F(Program, StaysSilentWhenTheSettingsSaySo) {
   ForceDirectories(folder + "Data");
   WriteFile(folder + "Data/Paddora.INI", "[DudidSound]\r\nUse=0\r\n");

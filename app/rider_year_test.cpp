@@ -30,10 +30,7 @@ struct TCost {
 };
 
 struct RiderYear : TShowsTest {
-  void SetUp() override {
-    SetCursorPos({700, 700});  // away from the menus, which open under it
-    Start();
-  }
+  void SetUp() override { Start(); }
 
   static void TakePicture(TWinControl& window) {
     const char* folder = std::getenv("PICTURES");

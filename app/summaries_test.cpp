@@ -41,6 +41,7 @@ struct Summaries : TProgramTest {
       auto& summary = dynamic_cast<TSummaryForm&>(form);
       Settle();
       text = summary.ShowTitleLabel->Caption() + ";";
+      EXPECT_FALSE(summary.ShowTitleLabel->ShowAccelChar()) << "a show may be called R&B";
       EXPECT_EQ(summary.NoDataLabel->Visible(), !summary.Grid->Visible());
       EXPECT_EQ(summary.PrintBtn->Enabled(), summary.Grid->Visible());
       if (summary.Grid->Visible()) {

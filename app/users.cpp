@@ -8,12 +8,12 @@
 #include "controls/chrome/special_items.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/db_edit.h"
-#include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
+#include "platform/ui/text.h"
 
 PUBLISHED(TEditUserNameForm) {
   COMPONENT(UserName);
@@ -122,14 +122,6 @@ namespace {
 constexpr const char* Sections[] = {"TJournalForm-", "TPhotoAlbumForm-", "TShowResultsForm-"};
 constexpr std::string_view Backgrounds = "TMainForm";
 
-void SaveOrTell() {
-  try {
-    SaveSettings();
-  } catch (const EFileError& error) {
-    Tell(Format(LoadStr(txSettingsNotSaved), error.what()));
-  }
-}
-
 void ForgetSettings(const std::string& user) {
   for (const char* section : Sections) SettingsFile->EraseSection(section + user);
   SettingsFile->DeleteKey(Backgrounds, user);
@@ -163,7 +155,7 @@ void TMainForm::OpenUserClick(TObject* sender) {
   {
     const TControlsDisabled quiet(users);  // nobody's book shows before he may read it
     const std::string before = DataModule1->UserTableUser->AsString();
-    if (!users.FindKey({item.Caption()})) return Tell(txUserGone);
+    if (!users.FindKey({StripHotkey(item.Caption())})) return Tell(txUserGone);
     if (!CheckUserPassword()) {
       if (users.FindKey({before})) return;
       CloseChildWindows(false);
@@ -212,9 +204,9 @@ void TMainForm::ChangeUserMenuClick(TObject*) {
     return Tell(error.what());
   }
   RenameSettings(CurrentUser, name);
-  SaveOrTell();
+  SaveSettingsOrTell();
   SetCurrentUser(*this, name);
-  CurrentUserItem->SetCaption(name);
+  CurrentUserItem->SetCaption(ReplaceText(name, "&", "&&"));
 }
 
 void TMainForm::DeleteUserMenuClick(TObject*) {
@@ -227,7 +219,7 @@ void TMainForm::DeleteUserMenuClick(TObject*) {
     return Tell(LoadStr(txDeleteFailed) + "\n" + error.what());
   }
   ForgetSettings(name);
-  SaveOrTell();
+  SaveSettingsOrTell();
   LoadBackground(true);
   SetCurrentUser(*this, "");
   RemoveUserItem(name);

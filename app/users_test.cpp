@@ -136,6 +136,20 @@ TEST_F(Users, AreRenamedWithTheirSettings) {
   EXPECT_EQ(MainForm->CurrentUser, "Zoe");
 }
 
+TEST_F(Users, MayHaveAnAmpersandInTheirName) {
+  Add("Tom & Jerry");
+  EXPECT_EQ(MainForm->CurrentUser, "Tom & Jerry");
+  ExpectName("R&B");
+  Choose("Users", "Change User");
+  Add("Anna");
+  Choose("Users", "R&B");
+  EXPECT_EQ(MainForm->CurrentUser, "R&B");
+  ExpectMessage("Delete R&B's Journal, Photos and Shows?", mbYes);
+  Choose("Users", "Delete User");
+  EXPECT_FALSE(MainForm->CurrentUserItem->Visible());
+  EXPECT_EQ(Names(), "Anna ");
+}
+
 TEST_F(Users, HearWhyTheirNameIsNotStored) {
   Add("Anna");
   struct TRefusing {

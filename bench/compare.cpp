@@ -5,15 +5,12 @@
 #include "bench/compare.h"
 
 #include <stdlib.h>
-#include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <chrono>
 #include <cmath>
 #include <cstdio>
-#include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <random>
 #include <vector>
@@ -51,16 +48,15 @@ std::string RichText(int number, int version) {
 namespace {
 
 struct TMeasured {
-  char Name[48];
+  std::string Name;
   double Seconds, Sum;
 };
 
 void DoWork(TSide& side, const std::function<void(const TMeasured&)>& report) {
   const auto measure = [&](const char* name, const std::function<double()>& work) {
     const auto start = std::chrono::steady_clock::now();
-    TMeasured measured = {{}, 0, work()};
+    TMeasured measured = {name, 0, work()};
     measured.Seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    std::strncpy(measured.Name, name, sizeof measured.Name - 1);
     report(measured);
   };
   const auto in_transactions_of = [&](int size, int count, const std::function<void(int)>& work) {
@@ -117,64 +113,60 @@ void DoWork(TSide& side, const std::function<void(const TMeasured&)>& report) {
   });
 }
 
-struct TOutcome {
-  std::vector<TMeasured> Measured;
-  double PeakMegabytes = 0;
-  bool Done = false;
-};
+double PeakMegabytes() {
+  std::ifstream status("/proc/self/status");
+  for (std::string word; status >> word;)
+    if (double kilobytes = 0; word == "VmHWM:" && status >> kilobytes) return kilobytes / 1024;
+  return 0;
+}
 
-TOutcome Run(std::unique_ptr<TSide> (*open)(const std::string&), const std::string& parent) {
-  std::string folder = parent + "/compare_XXXXXX";
-  int channel[2];
-  if (!mkdtemp(folder.data()) || pipe(channel) != 0) return {};
-  const pid_t child = fork();
-  if (child == 0) {
-    close(channel[0]);
-    int result = 0;
-    try {
-      const auto side = open(folder);
-      DoWork(*side, [&](const TMeasured& one) {
-        if (write(channel[1], &one, sizeof one) != sizeof one) throw std::runtime_error("Nobody listens");
-      });
-    } catch (const std::exception& error) {
-      std::fprintf(stderr, "%s\n", error.what());
-      result = 1;
-    }
-    _exit(result);
+// One side, in this process. Each line: seconds, sum, name.
+int Work(const std::string& side, std::string folder) {
+  folder += "/compare_XXXXXX";
+  if (!mkdtemp(folder.data())) return 1;
+  int result = 0;
+  try {
+    const auto data = side == "ours" ? OpenOurs(folder) : OpenSQLite(folder);
+    DoWork(*data, [](const TMeasured& one) {
+      std::printf("%.6f %.17g %s\n", one.Seconds, one.Sum, one.Name.c_str());
+      std::fflush(stdout);
+    });
+    std::printf("%.1f 0 peak memory\n", PeakMegabytes());
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    result = 1;
   }
-  close(channel[1]);
-  TOutcome outcome;
-  for (TMeasured one; read(channel[0], &one, sizeof one) == sizeof one;) outcome.Measured.push_back(one);
-  close(channel[0]);
-  int status = 0;
-  rusage used = {};
-  outcome.Done = wait4(child, &status, 0, &used) == child && status == 0;
-  outcome.PeakMegabytes = static_cast<double>(used.ru_maxrss) / 1024;
   std::filesystem::remove_all(folder);
-  return outcome;
+  return result;
+}
+
+// The last line is the peak memory. Nothing: it has failed.
+std::vector<TMeasured> Run(const std::string& program, const std::string& folder, const char* side) {
+  std::vector<TMeasured> lines;
+  FILE* output = popen(("'" + program + "' '" + folder + "' " + side).c_str(), "r");
+  if (!output) return {};
+  double seconds = 0, sum = 0;
+  for (char name[80]; std::fscanf(output, "%lf %lf %79[^\n]", &seconds, &sum, name) == 3;)
+    lines.push_back({name, seconds, sum});
+  return pclose(output) == 0 ? lines : std::vector<TMeasured>();
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
   if (count < 2) return std::fprintf(stderr, "compare FOLDER [ours|sqlite]\n"), 2;
-  if (count > 2) {
-    const TOutcome one = Run(arguments[2] == std::string("ours") ? OpenOurs : OpenSQLite, arguments[1]);
-    for (const TMeasured& line : one.Measured) std::printf("%-44s %9.1f ms\n", line.Name, line.Seconds * 1000);
-    std::printf("%-44s %9.1f MB\n", "peak memory", one.PeakMegabytes);
-    return !one.Done;
-  }
-  const TOutcome sqlite = Run(OpenSQLite, arguments[1]), ours = Run(OpenOurs, arguments[1]);
-  if (!ours.Done || !sqlite.Done) return 1;
+  if (count > 2) return Work(arguments[2], arguments[1]);
+  const auto sqlite = Run(arguments[0], arguments[1], "sqlite"), ours = Run(arguments[0], arguments[1], "ours");
+  if (ours.empty() || ours.size() != sqlite.size()) return 1;
   std::printf("%-44s %12s %12s %7s\n", "", "ours", "SQLite", "ratio");
   bool same = true;
-  for (std::size_t i = 0; i < ours.Measured.size(); ++i) {
-    const TMeasured &a = ours.Measured[i], &b = sqlite.Measured[i];
+  for (std::size_t i = 0; i + 1 < ours.size(); ++i) {
+    const TMeasured &a = ours[i], &b = sqlite[i];
     const bool equal = std::abs(a.Sum - b.Sum) <= 1e-9 * std::abs(a.Sum);
     same = same && equal;
-    std::printf("%-44s %9.1f ms %9.1f ms %7.2f%s\n", a.Name, a.Seconds * 1000, b.Seconds * 1000, b.Seconds / a.Seconds,
-                equal ? "" : "  the results differ");
+    std::printf("%-44s %9.1f ms %9.1f ms %7.2f%s\n", a.Name.c_str(), a.Seconds * 1000, b.Seconds * 1000,
+                b.Seconds / a.Seconds, equal ? "" : "  the results differ");
   }
-  std::printf("%-44s %9.1f MB %9.1f MB\n", "peak memory", ours.PeakMegabytes, sqlite.PeakMegabytes);
+  std::printf("%-44s %9.1f MB %9.1f MB\n", "peak memory", ours.back().Seconds, sqlite.back().Seconds);
   return !same;
 }

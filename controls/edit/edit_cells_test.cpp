@@ -2,6 +2,7 @@
 
 #include "controls/edit/combo_box.h"
 #include "controls/edit/lookup_combo.h"
+#include "controls/edit/radio_group.h"
 #include "controls/grid/data_grid.h"
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/testing.h"
@@ -86,7 +87,8 @@ TEST(EditsInCells, PaintTextsWhereTheGridDoes) {
   form->SetBounds(0, 0, 400, 300);
   horses.FieldDefs().Add({"Num", ftInteger});
   horses.FieldDefs().Add({"Points", ftInteger});
-  horses.AddRecord({1, 250});
+  horses.FieldDefs().Add({"Name", ftString, 10});
+  horses.AddRecord({1, 250, "Thunder"});
   horses.Open();
   table.FieldDefs().Add({"Name", ftString, 10});
   table.FieldDefs().Add({"Place", ftInteger});
@@ -103,10 +105,10 @@ TEST(EditsInCells, PaintTextsWhereTheGridDoes) {
   horse.SetLookupTable(&horses);
   horse.SetLookupField("Num");
   horse.SetUseTFields(false);
-  horse.Selected().Add("Points\t10\tPoints");
   table.Open();
   form->Show();
 
+  TAlignment title = taCenter;
   auto picture = [&](const std::string& everywhere, TwwDBGridOptions lines) {
     TOwned<TwwDBGrid> grid(new TwwDBGrid(form.get()));
     grid->SetParent(form.get());
@@ -114,14 +116,69 @@ TEST(EditsInCells, PaintTextsWhereTheGridDoes) {
     grid->SetOptions(grid->Options() - TwwDBGridOptions{dgRowLines, dgRowLinesDisableFixed} + lines);
     for (const char* field : {"Name", "Place", "Horse"})
       grid->ControlType().Add(std::string(field) + ";CustomEdit;" + field + "Edit;" + everywhere);
+    grid->OnCalcTitleAttributes = [&](TObject*, const std::string& field, TFont&, TBrush&, TAlignment& alignment) {
+      if (field == "Horse") title = alignment;
+    };
     grid->SetDataSource(&source);
     const TBitmap shown = PictureOf(*grid);
     for (TWinControl* control : std::initializer_list<TWinControl*>{&name, &place, &horse})
       control->SetParent(form.get());
     return shown;
   };
-  for (const TwwDBGridOptions lines : {TwwDBGridOptions{dgRowLines}, TwwDBGridOptions{dgRowLinesDisableFixed}})
-    EXPECT_EQ(Differences(picture("F", lines), picture("T", lines)), 0) << lines.Bits();
+  for (const auto& [column, alignment] :
+       {std::pair("Points\t10\tPoints", taRightJustify), {"Name\t10\tName", taLeftJustify}}) {
+    horse.Selected().SetText(column);
+    for (const TwwDBGridOptions lines : {TwwDBGridOptions{dgRowLines}, TwwDBGridOptions{dgRowLinesDisableFixed}})
+      EXPECT_EQ(Differences(picture("F", lines), picture("T", lines)), 0) << column << lines.Bits();
+    EXPECT_EQ(title, alignment) << column << "as what stands below, whose key is a number";
+  }
+}
+
+// The arrows go from button to button, and leave the cell behind the last one.
+TEST(EditsInCells, ChooseAmongButtonsWithTheArrows) {
+  TOwned<TForm> form(new TForm(nullptr));
+  auto& table = *new TMemoryDataSet(form.get());
+  auto& source = *new TDataSource(form.get());
+  auto& grid = *new TwwDBGrid(form.get());
+  auto& group = *new TwwRadioGroup(form.get());
+  form->SetBounds(0, 0, 400, 300);
+  grid.SetParent(form.get());
+  grid.SetBounds(10, 10, 380, 200);
+  group.SetParent(form.get());
+  group.SetName("SideGroup");
+  group.SetColumns(3);
+  for (const char* item : {"Left", "Centre", "Right"}) group.Items().Add(item);
+  table.FieldDefs().Add({"Side", ftString, 30});
+  table.FieldDefs().Add({"Name", ftString, 10});
+  for (const char* name : {"Star", "Moon"}) table.AddRecord({"Left", name});
+  source.SetDataSet(&table);
+  grid.ControlType().Add("Side;CustomEdit;SideGroup;F");
+  grid.SetDataSource(&source);
+  table.Open();
+  form->Show();
+  grid.SetFocus();
+  Settle();
+  auto key = [](int which, TShiftState shift = {}) {
+    TypeKey(which, shift);
+    Settle();
+  };
+
+  key(VK_F2);
+  ASSERT_TRUE(group.ContainsFocus());
+  key(VK_RIGHT);
+  key(VK_DOWN);
+  EXPECT_TRUE(group.Buttons()[2]->Focused());
+  EXPECT_EQ(table.FieldByName("Name").AsString(), "Star") << "the same record";
+  key(VK_SPACE);
+  EXPECT_EQ(table.FieldByName("Side").AsString(), "Left") << "written when the cell is left";
+  key(VK_RIGHT);
+  EXPECT_EQ(grid.GetCurrentField()->FieldName(), "Name");
+  EXPECT_EQ(table.FieldByName("Side").AsString(), "Right");
+  key(VK_LEFT);
+  key(VK_F2);
+  key(VK_DOWN, {ssCtrl});
+  EXPECT_EQ(table.FieldByName("Name").AsString(), "Moon");
+  EXPECT_TRUE(TakeErrors().empty());
 }
 
 }  // namespace

@@ -197,10 +197,15 @@ TAlignment TwwDBCustomLookupCombo::GetEffectiveAlignment() const {
   return display && DataSource() && !IsInDataInspector(*this) ? display->Alignment() : taLeftJustify;
 }
 
+const TField* TwwDBCustomLookupCombo::GetMappedField() const {
+  const TField* display = list_.DisplayField();
+  return display == list_.KeyField() || (Field() && IsCalculatedOrLookupField(*Field())) ? nullptr : display;
+}
+
 // What stands in the cells of a grid. The lookup table stays where it is.
 bool TwwDBCustomLookupCombo::GetMappedDisplayText(const std::string& value, std::string& text) {
-  const TField *key = list_.KeyField(), *display = list_.DisplayField();
-  if (!key || key == display || (Field() && IsCalculatedOrLookupField(*Field()))) return false;
+  const TField *key = list_.KeyField(), *display = GetMappedField();
+  if (!display) return false;
   text = value == saved_.Keys[0] ? saved_.Display : std::string();
   if (value.empty() || !text.empty() || LookupTable()->State() != dsBrowse) return true;
   const TVariants found = LookupTable()->Lookup(key->FieldName(), {value}, display->FieldName());

@@ -113,6 +113,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   TwwPerformSearchEvent OnPerformCustomSearch;  // in place of searching the lookup table
 
   bool GetMappedDisplayText(const std::string& value, std::string& text) override;
+  const TField* GetMappedField() const override;
   void Reset() override;
   void Loaded() override;
   TRole Role() const override { return rlComboBox; }

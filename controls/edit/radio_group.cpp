@@ -1,5 +1,7 @@
 #include "controls/edit/radio_group.h"
 
+#include <algorithm>
+
 #include "controls/grid/component_routines.h"
 #include "controls/grid/meanwhile.h"
 #include "platform/core/published.h"
@@ -84,6 +86,12 @@ int TGroupButton::Index() const {
   return static_cast<int>(std::find(all.begin(), all.end(), this) - all.begin());
 }
 
+TGroupButton* TGroupButton::Neighbour(int arrow) const {
+  const int next = Index() + (arrow == VK_RIGHT || arrow == VK_DOWN ? 1 : -1);
+  const bool there = next >= 0 && next < static_cast<int>(group_.Buttons().size());
+  return there ? group_.Buttons()[static_cast<std::size_t>(next)] : nullptr;
+}
+
 bool TGroupButton::GetShowText() const { return group_.ShowText(); }
 TColor TGroupButton::GetCaptionColor() const { return group_.button_text_color_; }
 TColor TGroupButton::GetBackgroundColor() const { return group_.button_color_; }
@@ -129,11 +137,10 @@ void TGroupButton::KeyPress(char& key) {
 
 void TGroupButton::KeyAction(int key, TShiftState shift) {
   if (key < VK_LEFT || key > VK_DOWN) return inherited::KeyAction(key, shift);
-  const int next = Index() + (key == VK_RIGHT || key == VK_DOWN ? 1 : -1);
-  if (next < 0 || next >= static_cast<int>(group_.Buttons().size())) return;
-  TGroupButton& button = *group_.Buttons()[static_cast<std::size_t>(next)];
-  button.SetFocus();
-  if (button.Focused() && group_.ArrowsModifySelection()) button.Toggle();
+  TGroupButton* button = Neighbour(key);
+  if (!button) return;
+  button->SetFocus();
+  if (button->Focused() && group_.ArrowsModifySelection()) button->Toggle();
 }
 
 // --- TwwCustomRadioGroup ------------------------------------------------------------------------------------
@@ -285,6 +292,12 @@ void TwwCustomRadioGroup::FontChanged() {
 }
 
 // --- Focus and painting -------------------------------------------------------------------------------------
+
+bool TwwCustomRadioGroup::KeepsKey(int key, TShiftState shift) const {
+  if (key < VK_LEFT || key > VK_DOWN || !shift.Empty()) return false;
+  return std::any_of(buttons_.begin(), buttons_.end(),
+                     [key](const TGroupButton* button) { return button->Focused() && button->Neighbour(key); });
+}
 
 void TwwCustomRadioGroup::SetFocus() {
   if (buttons_.empty()) return inherited::SetFocus();

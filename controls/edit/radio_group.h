@@ -47,6 +47,7 @@ class TGroupButton : public TwwRadioButton {
  public:
   explicit TGroupButton(TwwCustomRadioGroup* group);
   int Index() const;
+  TGroupButton* Neighbour(int arrow) const;  // null: the arrow leads out of the group
   void SetState(TCheckBoxState state) override;
 
  protected:
@@ -127,6 +128,7 @@ class TwwCustomRadioGroup : public TwwCustomTransparentGroupBox, public TwwCellC
   bool Stores(std::string_view property) const override;
   void Notification(TComponent* component, TOperation operation) override;
   bool ShowsInEveryRow() const override { return true; }
+  bool KeepsKey(int key, TShiftState shift) const override;  // arrows between buttons
 
  protected:
   virtual bool IsItemIndexStored() const { return true; }

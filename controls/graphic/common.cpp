@@ -53,7 +53,7 @@ int fcMaxColorComponent(TColor color) {
 }
 
 std::string fcBytesToHex(int first, int second, int third) {
-  return LowerCase(Format("%.2x%.2x%.2x", first, second, third));
+  return Format("%.2x%.2x%.2x", first, second, third);
 }
 
 std::string fcColorToRGBText(TColor color) {

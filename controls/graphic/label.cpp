@@ -9,6 +9,7 @@ PUBLISHED(TfcLabel) {
   PROPERTY(DataSource, TValue(static_cast<TObject*>(nullptr)));
   PROPERTY(FocusControl, TValue(static_cast<TObject*>(nullptr)));
   OBJECT(TextOptions);
+  UNSTORED(ShowAccelChar);
   PROPERTY(Transparent, false);
 }
 

@@ -16,6 +16,11 @@ class TfcLabel : public TGraphicControl {
   bool Transparent() const { return !ControlStyle().Has(csOpaque); }  // without it, Color lies behind the text
   void SetTransparent(bool value);
   TfcText& TextOptions() { return text_options_; }
+  bool ShowAccelChar() const { return text_options_.Options().Has(toShowAccel); }  // as in TLabel
+  void SetShowAccelChar(bool value) {
+    const TfcTextOptions accel{toShowAccel}, others = text_options_.Options() - accel;
+    text_options_.SetOptions(value ? others + accel : others);
+  }
 
   TWinControl* FocusControl() const { return focus_control_; }
   void SetFocusControl(TWinControl* control);

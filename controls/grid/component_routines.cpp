@@ -151,20 +151,21 @@ void ApplySelectedToFields(TDataSet& dataset, const TStrings& selected) {
   struct TColumn {
     TField* field;
     int index, width;
-    std::string label;
+    std::optional<std::string> label;  // missing: the field's own
   };
   std::vector<TColumn> columns;
   for (int i = 0; i < selected.Count(); ++i) {
     const std::string& line = selected[i];
     if (TField* field = dataset.FindField(Part(line, '\t', 0)))
-      columns.push_back({field, i, StrToInt(Part(line, '\t', 1)), Part(line, '\t', 2)});
+      columns.push_back({field, i, StrToInt(Part(line, '\t', 1)),
+                         Split(line, '\t').size() > 2 ? std::optional(Part(line, '\t', 2)) : std::nullopt});
   }
 
   const TControlsDisabled quiet(dataset);
   for (TField* field : dataset.Fields()) field->SetVisible(false);
   for (const TColumn& column : columns) {
     column.field->SetDisplayWidth(column.width);
-    column.field->SetDisplayLabel(column.label);
+    if (column.label) column.field->SetDisplayLabel(*column.label);
     column.field->SetIndex(column.index);
     column.field->SetVisible(true);
   }

@@ -43,6 +43,7 @@ PUBLISHED(TwwDBGrid) {
   PROPERTY(KeyOptions, TwwDBGridKeyOptions{dgAllowDelete, dgAllowInsert}.Bits());
   PROPERTY(EditControlOptions, TwwEditControlOptions{ecoSearchOwnerForm}.Bits());
   PROPERTY(MemoAttributes, TwwMemoAttributes{mSizeable, mWordWrap}.Bits());
+  PROPERTY(LoadAllRTF, false);
   PROPERTY(FixedCols, 0);
   PROPERTY(ReadOnly, false);
   PROPERTY(EditCalculated, false);

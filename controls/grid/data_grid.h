@@ -135,6 +135,7 @@ class TwwCustomDBGrid : public TCustomGrid {
 
   // The text a data cell shows for the record that the fields read now.
   virtual std::string GetCellDisplayText(int data_col);
+  TAlignment GetCellAlignment(int data_col);  // also of the column's title and footer
   virtual void DoCalcCellColors(TField* field, TGridDrawState state, bool highlight, TFont& font, TBrush& brush) {
     OnCalcCellColors(this, field, state, highlight, font, brush);
   }
@@ -262,6 +263,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual bool IsHighlightCell(int data_col, int data_row, TGridDrawState state);
   virtual bool IsSelectedRow(int /*data_row*/) { return false; }
   virtual bool IsMemoCell(int data_col) const;
+  bool IsRichTextColumn(int data_col) const;
   virtual bool UsesCellControl(int /*col*/, int /*row*/) const { return false; }  // a control edits it, or nothing does
   virtual void HideCustomControl() {}
   virtual bool CustomControlVisible() const { return false; }
@@ -282,6 +284,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual void ShowCellEditor();
   virtual void ReportInvalidValue(TField* field);
 
+  void WriteSelected(const TStrings& lines);  // without SelectedChanged
   bool HasFocus() const { return has_focus_; }  // or a control over its cells
   bool AcquireFocus();                      // false: the control before does not let it go
   void MoveToNextRecord(), MoveToPriorRecord();
@@ -474,6 +477,8 @@ class TwwDBGrid : public TwwCustomDBGrid {
   TwwMemoAttributes MemoAttributes() const { return memo_attributes_; }
   void SetMemoAttributes(TwwMemoAttributes attributes);
   void ShowMemoDialog();  // for the current cell
+  bool LoadAllRTF() const { return load_all_rtf_; }  // cells and hints have whole memos, not just their beginnings
+  void SetLoadAllRTF(bool value) { load_all_rtf_ = value; }
 
   // The control over the current cell; null: the grid edits it itself, or nothing does.
   TWinControl* CurrentCellControl() const { return cell_control_.Get(); }
@@ -512,20 +517,23 @@ class TwwDBGrid : public TwwCustomDBGrid {
 
  private:
   void InitLayout();
+  void SyncSelectedFromFields();
   TWinControl* FindCellControl(const std::string& name) const;
   TWinControl* GetCellControl(int data_col);
   bool IsPickerCell(int data_col) const;
   bool CellControlsActive();
-  void PrepareControl(TWinControl& control, const TField& field);
+  void AttachCellControls();
+  void PrepareControl(TWinControl& control, const std::string& field_name);
   void ShowCustomControl();
   bool FocusCellControl();
   bool ToggleCheckBoxCell(int data_col);
+  void OpenRichText(int data_col);
   void CellClicked(TPoint cell, TMouseButton button, TShiftState shift, TPoint at, bool moved) override;
 
   TRef<TWinControl> cell_control_, picker_;
   TwwMemoAttributes memo_attributes_{mSizeable, mWordWrap};
   int user_fixed_cols_ = 0;
-  bool initializing_ = false, hiding_control_ = false;
+  bool initializing_ = false, hiding_control_ = false, opening_ = false, load_all_rtf_ = false;
 };
 
 // The button in the corner of a grid with indicators.

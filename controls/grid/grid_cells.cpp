@@ -1,4 +1,5 @@
 // One cell: title, indicator or field.
+#include "controls/grid/cell_control.h"
 #include "controls/grid/component_routines.h"
 #include "controls/grid/data_grid.h"
 #include "controls/grid/intl.h"
@@ -24,11 +25,21 @@ TCopyMode CopyModeOf(std::string_view name) {
   return cmSrcCopy;
 }
 
+// What the field has, or what the record that it looks up has.
+std::string PictureBytes(const TField& field) {
+  if (!field.Lookup()) return field.AsString();
+  TDataSet* other = field.LookupDataSet();
+  if (!other || other->State() != dsBrowse) return {};  // painting ends nobody's edit
+  const TVariants key = field.DataSet()->FieldValues(field.KeyFields());
+  const TVariants found = other->Lookup(field.LookupKeyFields(), key, field.LookupResultField());
+  return found.empty() ? std::string() : found[0].AsString();
+}
+
 // A picture as a BLOB holds it: the file, or 8 bytes of a header before it. Anything else is no picture.
-TBitmap LoadPicture(const TBlobField& field) {
+TBitmap LoadPicture(const TField& field) {
   TBitmap bitmap;
   try {
-    const std::string bytes = field.AsString();
+    const std::string bytes = PictureBytes(field);
     const auto word = [&](std::size_t at) {
       return static_cast<unsigned char>(bytes[at]) | static_cast<unsigned char>(bytes[at + 1]) << 8;
     };
@@ -129,9 +140,9 @@ void TwwCustomDBGrid::DrawTitlePart(TCanvas& canvas, const TwwCustomDrawGridCell
                                     const std::string& group) {
   const bool pressed = title_buttons_ && pressed_title_ == cell.DataCol && pressed_group_ == !group.empty() && !drag_;
   // Numbers stand at the right, and so do their titles.
-  TAlignment alignment = !group.empty()                                              ? taCenter
-                         : title_alignment_ == taLeftJustify && Fields(cell.DataCol) ? Fields(cell.DataCol)->Alignment()
-                                                                                     : title_alignment_;
+  TAlignment alignment = !group.empty()                      ? taCenter
+                         : title_alignment_ == taLeftJustify ? GetCellAlignment(cell.DataCol)
+                                                             : title_alignment_;
   OnCalcTitleAttributes(this, group.empty() ? ColumnField(cell.DataCol) : group, canvas.Font, canvas.Brush, alignment);
   if (!Enabled()) canvas.Font.SetColor(clGrayText);
   if (cell.DrawBackground) FillFixed(canvas, OuterRect(rect), -1, canvas.Brush.Color);
@@ -193,11 +204,19 @@ bool TwwCustomDBGrid::IsHighlightCell(int, int data_row, TGridDrawState state) {
   return active && Enabled() && (options_.Has(dgAlwaysShowSelection) || has_focus_);
 }
 
+bool TwwCustomDBGrid::IsRichTextColumn(int data_col) const {
+  const auto* field = dynamic_cast<const TBlobField*>(Fields(data_col));
+  if (!field) return false;
+  std::string kind, parameters;
+  GetFieldControlType(field->FieldName(), kind, parameters);
+  return SameText(kind, "RichEdit") || IsRichTextField(field, false);
+}
+
 bool TwwCustomDBGrid::IsMemoCell(int data_col) const {
   const auto* field = dynamic_cast<const TBlobField*>(Fields(data_col));
   if (!field) return false;
   const TFieldType type = field->DataType();
-  return type == ftMemo || type == ftFmtMemo || type == ftOraBlob || type == ftOraClob || IsRichTextField(field, false);
+  return type == ftMemo || type == ftFmtMemo || type == ftOraBlob || type == ftOraClob || IsRichTextColumn(data_col);
 }
 
 std::string TwwCustomDBGrid::GetCellDisplayText(int data_col) {
@@ -205,11 +224,19 @@ std::string TwwCustomDBGrid::GetCellDisplayText(int data_col) {
   return field ? field->DisplayText() : std::string();
 }
 
+TAlignment TwwCustomDBGrid::GetCellAlignment(int data_col) {
+  const TField* field = Fields(data_col);
+  if (!field) return taLeftJustify;
+  const auto* control = dynamic_cast<const TwwCellControl*>(GetColumn(data_col).Control());
+  const TField* mapped = control ? control->GetMappedField() : nullptr;
+  return (mapped ? mapped : field)->Alignment();
+}
+
 void TwwCustomDBGrid::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& cell) {
   const TRect& rect = cell.Rect;
   TwwColumn& column = GetColumn(cell.DataCol);
   const std::string kind = column.ControlKind(), parameters = column.ControlParameters();
-  const TAlignment alignment = cell.Field ? cell.Field->Alignment() : taLeftJustify;
+  const TAlignment alignment = GetCellAlignment(cell.DataCol);
   const std::string text = GetCellDisplayText(cell.DataCol);
   const bool highlight = IsHighlightCell(cell.DataCol, cell.DataRow, cell.State);
   const bool fixed = cell.State.Has(gdFixed);
@@ -252,6 +279,7 @@ void TwwCustomDBGrid::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& c
       DrawCheckBoxCell(canvas, rect, SameText(text, checked), column.ReadOnly());
     } else if (kind == "Bitmap") {
       DrawBitmapCell(canvas, rect, *cell.Field, parameters);
+      if (highlight) canvas.FrameRect(rect, clHighlight);  // the picture may cover the rest
     } else if (kind == "ImageIndex") {
       DrawImageIndexCell(canvas, rect, *cell.Field, parameters);
     } else if (!DrawControlInCell(canvas, column, rect, text)) {
@@ -284,9 +312,8 @@ void TwwCustomDBGrid::DrawCheckBoxCell(TCanvas& canvas, const TRect& rect, bool 
 
 // parameters: "Original Size", "Stretch To Fit", "Fit Height" or "Fit Width", and how the pixels meet those below.
 void TwwCustomDBGrid::DrawBitmapCell(TCanvas& canvas, const TRect& rect, TField& field, const std::string& parameters) {
-  const auto* blob = dynamic_cast<const TBlobField*>(&field);
-  if (!blob || link_.DataSet()->State() == dsInsert) return;
-  const TBitmap picture = LoadPicture(*blob);
+  if (!field.Lookup() && !dynamic_cast<const TBlobField*>(&field)) return;
+  const TBitmap picture = LoadPicture(field);
   if (picture.Empty()) return;
   const auto parts = Split(parameters, ';');
   const std::string_view mode = parts[0];

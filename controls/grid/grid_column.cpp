@@ -30,6 +30,14 @@ void SetSelectedPart(TStrings& selected, int line, TSelectedPart part, const std
   selected.Put(line, text);
 }
 
+void SetSelectedWidth(TStrings& selected, int line, int width) {
+  std::string text;
+  const auto parts = Split(selected[line], '\t');
+  for (std::size_t part = 0; part < std::max<std::size_t>(parts.size(), spWidth + 1); ++part)
+    text += (part ? "\t" : "") + (part == spWidth ? std::to_string(width) : std::string(parts[part]));
+  selected.Put(line, text);
+}
+
 // --- TwwColumn ---------------------------------------------------------------------------------------------
 
 int TwwColumn::Line() const { return Empty() ? -1 : FindSelectedField(&grid_.selected_, field_name_); }
@@ -45,7 +53,7 @@ int TwwColumn::DisplayWidth() const {
 void TwwColumn::SetDisplayWidth(int width) {
   if (Empty()) return;
   grid_.editing_selected_ = true;
-  if (const int line = Line(); line >= 0) SetSelectedPart(grid_.selected_, line, spWidth, std::to_string(width));
+  if (const int line = Line(); line >= 0) SetSelectedWidth(grid_.selected_, line, width);
   grid_.editing_selected_ = false;
   TDataSet* dataset = grid_.link_.DataSet();
   if (TField* field = dataset && grid_.use_fields_ ? dataset->FindField(field_name_) : nullptr)

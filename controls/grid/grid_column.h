@@ -20,8 +20,9 @@ enum TSelectedPart { spFieldName, spWidth, spTitle, spReadOnly, spGroup };
 std::string GetSelectedPart(const TStrings& selected, int line, TSelectedPart part);  // empty for a missing one
 int GetSelectedWidth(const TStrings& selected, int line, int otherwise);  // when it is no number: `otherwise`
 
-// Replaces one part; the others stay.
+// Replaces one part and writes all the others, too: a title that was missing is an empty one then.
 void SetSelectedPart(TStrings& selected, int line, TSelectedPart part, const std::string& value);
+void SetSelectedWidth(TStrings& selected, int line, int width);  // what is missing stays so
 
 // --- Columns -----------------------------------------------------------------------------------------------
 

@@ -30,6 +30,20 @@ TEST_F(GridColumns, FieldsSayWhatShows) {
   EXPECT_EQ(grid->ColWidth(1), TextWidth(grid->TitleFont(), "A much longer title than the field") + 4);
   grid->Selected().SetText("Money\t9\tMoney\r\nClass\t12");
   EXPECT_THAT(Names(), ElementsAre("Money", "Class"));
+  EXPECT_EQ(data->FieldByName("Class").DisplayLabel(), "A much longer title than the field") << "no title: as it was";
+}
+
+TEST_F(GridColumns, WhatTheUserArrangesOutlivesTheDataset) {
+  grid->Selected().SetText("Class\t12\tClass\tF\tG\r\nPlace\t5\tPlace\tT\r\nMoney\t9\tMoney");
+  DragMouse(*grid, {Title(0).Right, 5}, {Title(0).Right + 5 * TextWidth(grid->Font(), "0"), 5});
+  DragMouse(*grid, {Title(2).Left + 10, 8}, {Title(1).Left + 10, 8});
+  data->Close();
+  EXPECT_EQ(grid->Selected().Count(), 3);
+  data->Open();
+  EXPECT_THAT(Names(), ElementsAre("Class", "Money", "Place"));
+  EXPECT_EQ(grid->GetColumn(0).DisplayWidth(), 17);
+  EXPECT_EQ(grid->GetColumn(0).GroupName(), "G");
+  EXPECT_TRUE(grid->GetColumn(2).ReadOnly());
 }
 
 TEST_F(GridColumns, OwnLinesLeaveTheFieldsAlone) {
@@ -39,6 +53,10 @@ TEST_F(GridColumns, OwnLinesLeaveTheFieldsAlone) {
   EXPECT_EQ(grid->GetColumn(0).DisplayLabel(), "Won~Money");
   EXPECT_EQ(grid->GetColumn(1).DisplayLabel(), "Class Name") << "no title: the field's";
   EXPECT_EQ(grid->GetColumn(1).DisplayWidth(), data->FieldByName("Class").DisplayWidth()) << "no number: the field's";
+  grid->Selected().Add("Place\t5");
+  grid->AutoSizeColumn(2);
+  EXPECT_EQ(grid->GetColumn(2).DisplayLabel(), "Place") << "another width takes no title away";
+  grid->Selected().Delete(2);
   EXPECT_EQ(data->Fields()[0]->FieldName(), "Class");
   data->Close();
   EXPECT_EQ(grid->ColCount(), 3);
@@ -236,6 +254,34 @@ TEST_F(GridLooks, HandlersColourCells) {
   };
   EXPECT_GT(Count(grid->CellRect(0, 3), clYellow), 500);
   EXPECT_EQ(Count(grid->CellRect(0, 2), clYellow), 0);
+}
+
+TEST_F(GridLooks, LinesOfFixedColumnsCanBeLeftOut) {
+  grid->SetHideAllLines(false);
+  const TwwDBGridOptions all{dgTitles, dgIndicator, dgRowLines, dgColLines};
+  grid->LineColors().SetFixedColor(clRed);
+  const auto reds = [&](TwwDBGridOptions options) {
+    grid->SetOptions(all + options);
+    return Count({0, grid->RowHeight(0) + 1, grid->IndicatorWidth() + 1, grid->ClientHeight()}, clRed);
+  };
+  const int both = reds({}), across = reds({dgColLinesDisableFixed}), down = reds({dgHideBottomDataLine});
+  EXPECT_GT(across, 0);
+  EXPECT_GT(down, across);
+  EXPECT_GT(both, down);
+  EXPECT_EQ(reds({dgRowLinesDisableFixed}), down);
+  EXPECT_EQ(reds({dgRowLinesDisableFixed, dgColLinesDisableFixed}), 0);
+}
+
+TEST_F(GridLooks, BelowTheLastRecordIsTheTitlesColour) {
+  grid->SetHideAllLines(false);
+  grid->SetTitleColor(clYellow);
+  const int low = grid->ClientHeight() - 20;
+  const TRect below{0, low, grid->ClientWidth() - 1, low + 10};
+  EXPECT_EQ(Count({0, low, grid->CellRect(1, 1).Right, low + 10}, clYellow), 0);
+  while (data->RecordCount() > 3) data->Delete();
+  EXPECT_EQ(Count(below, clYellow), below.Width() * 10);
+  grid->SetPadColumnStyle(pcsPadHeader);
+  EXPECT_EQ(Count(below, clYellow), 0);
 }
 
 TEST_F(GridLooks, HintsShowWhatIsCutOff) {

@@ -12,6 +12,16 @@
 namespace {
 
 constexpr std::size_t memo_shown = 2000;  // characters: more than any cell has room for
+constexpr int memo_read = 65536;          // bytes, for rich text says much before its first word
+
+std::string MemoBeginning(const TField& field) {
+  auto* blob = dynamic_cast<TBlobField*>(const_cast<TField*>(&field));
+  if (!blob || field.IsNull()) return {};
+  std::string bytes(memo_read, '\0');
+  const int read = field.DataSet()->CreateBlobStream(*blob, bmRead)->Read(bytes.data(), memo_read);
+  bytes.resize(static_cast<std::size_t>(std::max(read, 0)));
+  return bytes;
+}
 
 }  // namespace
 
@@ -23,6 +33,7 @@ void TwwDBGrid::Loaded() {
 }
 
 void TwwDBGrid::DataLinkActiveChanged(bool active) {
+  TMeanwhile opening(opening_, true);
   inherited::DataLinkActiveChanged(active);
   if (active) InitLayout();
 }
@@ -49,6 +60,22 @@ void TwwDBGrid::SelectedChanged() {
   LayoutChanged();
 }
 
+// The lines follow what has become of the fields, so that columns are the same when the dataset opens again.
+void TwwDBGrid::SyncSelectedFromFields() {
+  if (!UseTFields() || opening_ || initializing_ || !DataLink()->Active() || Selected().Count() == 0) return;
+  TStrings lines;
+  for (int i = 0; i < FieldCount(); ++i) {
+    const TField& field = *Fields(i);
+    std::string line = field.FieldName() + '\t' + std::to_string(field.DisplayWidth()) + '\t' + field.DisplayLabel();
+    if (const int old = FindSelectedField(&Selected(), field.FieldName()); old >= 0)
+      for (const TSelectedPart part : {spReadOnly, spGroup})
+        if (static_cast<int>(Split(Selected()[old], '\t').size()) > part)
+          line += '\t' + GetSelectedPart(Selected(), old, part);
+    lines.Add(line);
+  }
+  if (lines.Count() > 0 && lines.Text() != Selected().Text()) WriteSelected(lines);
+}
+
 void TwwDBGrid::SetFixedCols(int count) {
   if (count < 0 || count == user_fixed_cols_) return;
   user_fixed_cols_ = count;
@@ -66,6 +93,8 @@ void TwwDBGrid::LayoutChanged() {
 }
 
 void TwwDBGrid::UpdateColumnWidths() {
+  SyncSelectedFromFields();
+  AttachCellControls();
   inherited::UpdateColumnWidths();
   for (int i = 0; i < FieldCount() && IndicatorOffset() + i < ColCount(); ++i) {
     TwwColumn& column = GetColumn(i);
@@ -76,7 +105,6 @@ void TwwDBGrid::UpdateColumnWidths() {
       column.control_ = control;
       column.always_show_ = control && parts.size() > 1 && parts[1] == "T";
       if (!control) column.kind_.clear();
-      if (control && control->Parent() != this) PrepareControl(*control, *Fields(i));
     }
     const TField* field = Fields(i);
     const bool special = column.Control() || column.kind_ == "Bitmap" || column.kind_ == "ImageIndex";
@@ -95,13 +123,12 @@ std::string TwwDBGrid::GetCellDisplayText(int data_col) {
   const TField* field = Fields(data_col);
   if (!field) return {};
   if (IsMemoCell(data_col)) {
-    const bool rich = IsRichTextField(field, false);
+    const bool rich = IsRichTextColumn(data_col);
     if (field->DataSet()->IsEmpty() && field->DataSet()->State() != dsInsert) return {};
     if (!rich && !memo_attributes_.Has(mGridShow)) return "(Memo)";
     try {
-      std::string text = field->AsString();
-      if (rich) text = RichTextToPlainText(text);
-      if (text.size() > memo_shown) text.resize(memo_shown);
+      std::string text = RichTextToPlainText(load_all_rtf_ ? field->AsString() : MemoBeginning(*field));
+      if (!load_all_rtf_ && text.size() > memo_shown) text.resize(memo_shown);
       return text;
     } catch (const Exception&) {
       return "(Memo)";
@@ -136,8 +163,9 @@ TWinControl* TwwDBGrid::FindCellControl(const std::string& name) const {
 }
 
 bool TwwDBGrid::IsPickerCell(int data_col) const {
-  return dynamic_cast<const TDateTimeField*>(Fields(data_col)) && !EditControlOptions().Has(ecoDisableDateTimePicker) &&
-         (picker_ || FindClass("TwwDBDateTimePicker"));
+  const TwwEditControlOptions options = EditControlOptions();
+  return dynamic_cast<const TDateTimeField*>(Fields(data_col)) && !options.Has(ecoDisableDateTimePicker) &&
+         !options.Has(ecoDisableCustomControls) && (picker_ || FindClass("TwwDBDateTimePicker"));
 }
 
 TWinControl* TwwDBGrid::CreateDateTimePicker() {
@@ -173,7 +201,20 @@ bool TwwDBGrid::CellControlsActive() {
   return !Options().Has(dgRowSelect) && (CanEditGrid() || GetColumn(GetCurrentDataCol()).AlwaysShow());
 }
 
-void TwwDBGrid::PrepareControl(TWinControl& control, const TField& field) {
+// Takes the controls off the form, also those that no column needs now. What another grid has stays there until it is
+// needed here.
+void TwwDBGrid::AttachCellControls() {
+  if (!DataLink()->DataSet() || EditControlOptions().Has(ecoDisableCustomControls)) return;
+  const TStrings& types = GetControlTypeList();
+  for (int i = 0; i < types.Count(); ++i) {
+    const auto parts = Split(types[i], ';');
+    if (parts.size() < 3 || !IsEditControlTypeName(parts[1])) continue;
+    TWinControl* control = FindCellControl(std::string(parts[2]));
+    if (control && !IsInGrid(*control)) PrepareControl(*control, std::string(parts[0]));
+  }
+}
+
+void TwwDBGrid::PrepareControl(TWinControl& control, const std::string& field_name) {
   if (control.Parent() != this) {
     control.SetVisible(false);
     control.SetParent(this);
@@ -183,8 +224,7 @@ void TwwDBGrid::PrepareControl(TWinControl& control, const TField& field) {
   }
   if (GetDataSourceProperty(&control) != DataSource())
     SetProperty(control, "DataSource", static_cast<TObject*>(DataSource()));
-  if (!SameText(GetStrPropertyByName(&control, "DataField"), field.FieldName()))
-    SetProperty(control, "DataField", field.FieldName());
+  if (!SameText(GetStrPropertyByName(&control, "DataField"), field_name)) SetProperty(control, "DataField", field_name);
 }
 
 // Over the current cell, as long as the user is in the grid.
@@ -198,7 +238,7 @@ void TwwDBGrid::ShowCustomControl() {
   const TRect rect = GetCellRectFull(Col(), Row());
   const bool has_row = DataLink()->RecordCount() > 0 || DataLink()->DataSet()->CanModify();
   if (!control || rect.Empty() || !has_row) return HideCustomControl();
-  PrepareControl(*control, *field);
+  PrepareControl(*control, field->FieldName());
   if (control->BoundsRect() != rect) control->SetBounds(rect.Left, rect.Top, rect.Width(), rect.Height());
   control->SetVisible(true);
   HideEditor();
@@ -227,7 +267,8 @@ bool TwwDBGrid::DrawControlInCell(TCanvas& canvas, TwwColumn& column, const TRec
   if (!control) return false;
   const auto* cell = dynamic_cast<const TwwCellControl*>(control);
   const bool everywhere = column.AlwaysShow() || (cell && cell->ShowsInEveryRow());
-  if (!everywhere) return false;
+  const bool combo = SameText(column.ControlKind(), "Combo") || SameText(column.ControlKind(), "LookupCombo");
+  if (!everywhere || combo) return false;  // a combo's rows show its text
   const bool own_text = dynamic_cast<const TCustomEdit*>(control) != nullptr;
   control->PaintCopy(canvas, rect, {own_text ? &text : nullptr, rect.Height()});
   return true;
@@ -284,7 +325,7 @@ void TwwDBGrid::KeyAction(int key, TShiftState shift) {
   const int data_col = GetCurrentDataCol();
   if (key == VK_SPACE && ToggleCheckBoxCell(data_col)) return;
   if (key == VK_F2 && IsMemoCell(data_col) && !GetColumn(data_col).Control()) return ShowMemoDialog();
-  if (key == VK_F2 && FocusCellControl()) return;
+  if (key == VK_F2 && FocusCellControl()) return OpenRichText(data_col);
   if (key != VK_DELETE || !CanEditGrid()) return;
   if (!FocusCellControl()) ShowCellEditor();
   TWinControl* editor = CustomControlVisible() ? cell_control_.Get() : InplaceEditor();
@@ -310,7 +351,17 @@ void TwwDBGrid::DblClick() {
   if (cell != TPoint{Col(), Row()} || Options().Has(dgRowSelect)) return;
   const int data_col = GetCurrentDataCol();
   if (!EditControlOptions().Has(ecoCheckboxSingleClick) && ToggleCheckBoxCell(data_col)) return;
-  if (IsMemoCell(data_col) && !GetColumn(data_col).Control()) ShowMemoDialog();
+  if (IsMemoCell(data_col) && !GetColumn(data_col).Control()) return ShowMemoDialog();
+  if (IsRichTextColumn(data_col) && FocusCellControl()) OpenRichText(data_col);
+}
+
+// Its control has a window for long texts.
+void TwwDBGrid::OpenRichText(int data_col) {
+  if (!IsRichTextColumn(data_col) || !cell_control_) return;
+  TMessage message{TMessage::KeyDown};
+  message.Key = VK_F2;
+  cell_control_->Perform(message);
+  InvalidateCell(Col(), Row());
 }
 
 void TwwDBGrid::CellClicked(TPoint cell, TMouseButton button, TShiftState, TPoint at, bool moved) {

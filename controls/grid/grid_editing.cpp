@@ -21,8 +21,9 @@ using TInvalidValueEvent = TEvent<TDataSet*, TField*>;
 TInplaceEdit* TwwCustomDBGrid::CreateEditor() { return new TwwInplaceEdit(*this); }
 
 bool TwwCustomDBGrid::CanEditShow() const {
-  return inherited::CanEditShow() && link_.Active() && GetCurrentField() && !UsesCellControl(Col(), Row()) &&
-         !IsMemoCell(GetCurrentDataCol());
+  const TField* field = GetCurrentField();  // a BLOB is no text that fits into a cell
+  return inherited::CanEditShow() && link_.Active() && field && !dynamic_cast<const TBlobField*>(field) &&
+         !UsesCellControl(Col(), Row());
 }
 
 void TwwCustomDBGrid::ShowCellEditor() {
@@ -94,7 +95,10 @@ void TwwCustomDBGrid::WriteText(int data_col, const std::string& text) {
   const auto* number = dynamic_cast<const TNumericField*>(field);
   if (number && !text.empty() && !number->DisplayFormat().empty()) {
     if (const auto value = TextToNumber(text, number->DisplayFormat())) {
-      if (dynamic_cast<const TIntegerField*>(field)) return field->SetAsInteger(std::llround(*value));
+      constexpr double most = 9e18;  // what is larger is refused below
+      if (dynamic_cast<const TIntegerField*>(field) && std::abs(*value) < most)
+        return field->SetAsInteger(std::llround(*value));
+      if (dynamic_cast<const TIntegerField*>(field)) return field->SetEditText(text);
       return field->SetAsFloat(*value);
     }
   }

@@ -1,4 +1,7 @@
 // What people do to records in a grid, with keys and mouse.
+#include <map>
+#include <random>
+
 #include "controls/grid/grid_testing.h"
 #include "controls/grid/memo_dialog.h"
 #include "platform/ui/dialogs.h"
@@ -185,6 +188,22 @@ TEST_F(GridEditing, AControlEditsItsColumn) {
   EXPECT_FALSE(horse->Visible());
 }
 
+TEST_F(GridEditing, ControlsLeaveTheFormAlsoWithoutRecords) {
+  data->Close();
+  auto* place = new TCellEdit(form.get());
+  place->SetName("PlaceEdit");
+  place->SetParent(form.get());
+  grid->ControlType().Add("Place;CustomEdit;PlaceEdit");
+  grid->LayoutChanged();
+  EXPECT_EQ(place->Parent(), grid);
+  EXPECT_FALSE(place->Visible());
+  data->Open();
+  grid->SetFocus();
+  grid->MoveToDataCol(2);
+  EXPECT_TRUE(place->Visible());
+  EXPECT_EQ(place->Text(), "1");
+}
+
 TEST_F(GridEditing, MemosOpenAWindow) {
   ClickCell(6, 0);
   AnswerModal([](TCustomForm& box) {
@@ -212,6 +231,11 @@ TEST_F(GridEditing, MemosOpenAWindow) {
   });
   ClickCell(6, 0, true);
   EXPECT_EQ(Current("Notes"), "!Note 1");
+
+  data->Edit();
+  data->FieldByName("Notes").SetAsString("{\\rtf1 A {\\b bold} jump}");
+  data->Post();
+  EXPECT_EQ(Cell(6, 0), "A bold jump");
 
   grid->SetReadOnly(true);
   AnswerModal([](TCustomForm& box) {
@@ -254,6 +278,131 @@ TEST_F(GridEditing, DittoTakesTheValueAbove) {
   Key(VK_DOWN);
   Key('D', {ssCtrl});
   EXPECT_EQ(Current("Class"), "Class 1");
+  data->Cancel();
+
+  // The editor's last text belongs to another cell and must not come along.
+  ClickCell(3, 1);
+  TypeText("7");
+  Key(VK_DOWN);
+  Key(VK_HOME);
+  grid->DittoAttributes().SetShortCutDittoRecord(ShortCut('R', {ssCtrl}));
+  Key('R', {ssCtrl});
+  Key(VK_DOWN);
+  EXPECT_EQ(Cell(0, 2), "Class 2");
+  EXPECT_EQ(Cell(2, 2), "2");
+}
+
+// What is typed comes into its own cell, however one leaves it, and into no other.
+TEST_F(GridEditing, EveryTextFindsItsCell) {
+  const char* names[] = {"Class", "Place", "Money", "Horse"};
+  const int columns[] = {0, 2, 3, 1};
+  std::map<std::string, std::map<std::string, std::string>> expected;  // by date, which nobody changes
+  for (; !data->Eof(); data->Next())
+    for (const char* name : names) expected[Current("Date")][name] = Current(name);
+  data->First();
+  grid->SetKeyOptions({});
+  grid->DittoAttributes().SetShortCutDittoField(ShortCut('D', {ssCtrl}));
+
+  std::mt19937 random(11);
+  const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+  const int keys[] = {VK_UP, VK_DOWN, VK_TAB, VK_PRIOR, VK_NEXT, VK_RETURN};
+  for (int step = 0; step < 600; ++step) {
+    if (step == 300) grid->SetOptions(grid->Options() + TwwDBGridOptions{dgAlwaysShowEditor});
+    const int row = pick(grid->DataLink()->RecordCount()), column = pick(4);
+    ClickCell(columns[column], row);
+    auto& cell = expected[Current("Date")][names[column]];
+    if (pick(4) == 0) Key(VK_F2);
+    if (const int what = pick(6); what < 4) {
+      const std::string text = std::to_string(1 + pick(900));
+      Key(VK_F2);
+      dynamic_cast<TCustomEdit&>(*form->ActiveControl()).SelectAll();
+      TypeText(text);
+      if (what)
+        cell = text;
+      else
+        Key(VK_ESCAPE);
+    } else if (what == 4) {
+      std::string above;
+      if (grid->GetPriorRecordValue(names[column], above)) cell = above;
+      Key('D', {ssCtrl});
+    }
+    switch (pick(6)) {
+      case 0: other->SetFocus(); break;
+      case 1: data->Next(); break;
+      case 2: data->CheckBrowseMode(); break;
+      case 3: data->Refresh(); break;
+      default: Key(keys[pick(6)]);
+    }
+    Settle();
+    if (data->State() == dsEdit) data->Post();
+    for (int i = 0; i < grid->DataLink()->RecordCount(); ++i) {
+      TActiveRow active(*grid->DataLink(), i);
+      for (const char* name : names)
+        ASSERT_EQ(Current(name), expected[Current("Date")][name]) << "step " << step << ", " << name << ", row " << i;
+    }
+  }
+}
+
+// Pictures show in cells, also those that another table has, and nobody types into them.
+TEST(GridPictures, ShowAndStay) {
+  const TOwned<TMemoryDataSet> horses(new TMemoryDataSet(nullptr)), results(new TMemoryDataSet(nullptr));
+  TBitmap red(20, 20);
+  red.Canvas()->FillRect({0, 0, 20, 20}, clRed);
+  TMemoryStream file;
+  red.SaveToStream(file);
+  horses->FieldDefs().Add({"Num", ftInteger});
+  horses->FieldDefs().Add({"Photo", ftGraphic});
+  horses->AddRecord({1, file.Bytes()});
+  horses->AddRecord({2, "no picture"});
+  horses->Open();
+  results->FieldDefs().Add({"Num", ftInteger});
+  for (int i : {1, 2, 3, 1}) results->AddRecord({i});
+  const TOwned<TIntegerField> number(new TIntegerField(nullptr));
+  const TOwned<TBlobField> photo(new TBlobField(nullptr, ftGraphic));
+  number->SetFieldName("Num");
+  number->SetDataSet(results.get());
+  photo->SetFieldName("Picture");
+  photo->SetFieldKind(fkLookup);
+  photo->SetKeyFields("Num");
+  photo->SetLookupDataSet(horses.get());
+  photo->SetLookupKeyFields("Num");
+  photo->SetLookupResultField("Photo");
+  photo->SetDataSet(results.get());
+  results->Open();
+
+  const TOwned<TForm> form(New<TForm>(nullptr));
+  const TOwned<TDataSource> source(new TDataSource(nullptr));
+  auto* grid = new TwwDBGrid(form.get());
+  grid->SetParent(form.get());
+  grid->SetBounds(0, 0, 300, 200);
+  grid->SetUseTFields(false);
+  const auto reds = [&](int row) {
+    const TRect cell = grid->CellRect(2, row).Moved(1, 1);
+    return CountPixels(PictureOf(*grid), cell, clRed);
+  };
+  source->SetDataSet(results.get());
+  grid->Selected().SetText("Num\t5\r\nPicture\t20");
+  grid->ControlType().SetText("Picture;Bitmap;Original Size");
+  grid->SetDataSource(source.get());
+  form->Show();
+  EXPECT_GT(reds(1), 200);
+  EXPECT_EQ(reds(2), 0);
+  EXPECT_EQ(reds(3), 0);
+  EXPECT_EQ(reds(1), reds(4));
+
+  source->SetDataSet(horses.get());
+  grid->Selected().SetText("Num\t5\r\nPhoto\t20");
+  grid->ControlType().SetText("");
+  grid->LayoutChanged();
+  grid->SetFocus();
+  grid->MoveToDataCol(1);
+  TypeText("x");
+  TypeKey(VK_F2);
+  TypeText("x");
+  TypeKey(VK_DOWN);
+  horses->First();
+  EXPECT_EQ(horses->FieldByName("Photo").AsString(), file.Bytes());
+  EXPECT_THAT(TakeErrors(), testing::IsEmpty());
 }
 
 TEST_F(GridEditing, PictureMasksHoldWhileTyping) {

@@ -31,7 +31,7 @@ void TwwCustomDBGrid::MoveToDataCol(int data_col) {
     if (Col() != before) return;  // the handler has moved on
   }
   HideCustomControl();
-  if (!options_.Has(dgAlwaysShowEditor)) HideEditor();
+  HideEditor();
   SetCurrentCol(data_col + offset);
   if (options_.Has(dgAlwaysShowEditor) && !wrapping_) ShowCellEditor();
   last_entered_col_ = Col();
@@ -52,7 +52,7 @@ void TwwCustomDBGrid::TabMove(bool forward) {
   const int offset = IndicatorOffset(), last = FieldCount() - 1, start = GetCurrentDataCol();
   const int first = options_.Has(dgFixedEditable) ? 0 : TCustomGrid::FixedCols() - offset;
   if (last < first) return;
-  for (int col = start;;) {
+  for (int col = start, tried = first; tried <= last; ++tried) {
     col += forward ? 1 : -1;
     if (col > last || col < first) {
       HideCustomControl();
@@ -181,7 +181,9 @@ bool TwwCustomDBGrid::DittoField(TField* field, TwwDittoDirection direction) {
     return false;
   bool allow = true;
   OnDitto(this, link_.DataSet(), field, value, allow);
+  const bool typed = link_.Modified();
   if (!allow || !CanEditModify()) return false;
+  link_.SetModified(typed);  // the editor's text has no part in this
   field->SetAsString(value);
   return true;
 }
@@ -276,7 +278,8 @@ bool TwwGridKeys::Take(TwwCustomDBGrid& grid, TWinControl& focused, int key, TSh
   TWinControl* control = &focused;
   while (control->Parent() && control->Parent() != &grid) control = control->Parent();
   const auto* cell = dynamic_cast<const TwwCellControl*>(control);
-  if ((cell && cell->IsDroppedDown()) || HasChildOutsideClientRect(*control)) return false;
+  if (cell && (cell->IsDroppedDown() || cell->KeepsKey(key, shift))) return false;
+  if (HasChildOutsideClientRect(*control)) return false;
 
   const bool ctrl = shift.Has(ssCtrl), moves = key >= VK_PRIOR && key <= VK_DOWN;
   bool leaves = false;

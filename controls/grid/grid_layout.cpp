@@ -54,7 +54,7 @@ void TwwCustomDBGrid::UpdateRowHeights() {
     for (int i = 0; i < selected_.Count(); ++i)  // a common title stands above the columns' own
       if (!GetSelectedPart(selected_, i, spGroup).empty()) lines = std::max(lines, 2);
     title = FontMetrics(title_font_).Height * lines + title_margin + !line;
-    if (indicator_button_ && IndicatorOffset()) title = std::max(title, indicator_button_->Height()) + 1 - line;
+    if (indicator_button_ && IndicatorOffset()) title = std::max(title, indicator_button_->Height()) + 1 - 2 * line;
   }
   SetRowHeight(0, title);
 }
@@ -209,11 +209,7 @@ void TwwCustomDBGrid::StoreWidths() {
       if (use_fields_) {
         if (TField* field = Fields(i)) field->SetDisplayWidth(width);
       } else if (i < selected_.Count()) {
-        std::string line;
-        const auto parts = Split(selected_[i], '\t');
-        for (std::size_t part = 0; part < std::max<std::size_t>(parts.size(), 2); ++part)
-          line += (part ? "\t" : "") + (part == spWidth ? std::to_string(width) : std::string(parts[part]));
-        selected_.Put(i, line);
+        SetSelectedWidth(selected_, i, width);
       }
     }
   }
@@ -241,6 +237,11 @@ void TwwCustomDBGrid::SelectedEdited(TObject*) {
 }
 
 void TwwCustomDBGrid::SelectedChanged() { LayoutChanged(); }
+
+void TwwCustomDBGrid::WriteSelected(const TStrings& lines) {
+  TMeanwhile editing(editing_selected_, true);
+  selected_.SetText(lines.Text());
+}
 
 // --- The link's columns ------------------------------------------------------------------------------------
 

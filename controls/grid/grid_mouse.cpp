@@ -20,8 +20,13 @@ constexpr int scroll_interval = 100;  // milliseconds
 // --- Pressing ----------------------------------------------------------------------------------------------
 
 void TwwCustomDBGrid::DblClick() {
-  const TPoint at = ScreenToClient(CursorPos());
-  if (AcquireFocus() && !SizeColumnOnDoubleClick(at)) inherited::DblClick();
+  const TPoint at = ScreenToClient(CursorPos()), cell = MouseCoord(at.X, at.Y);
+  if (!AcquireFocus() || SizeColumnOnDoubleClick(at)) return;
+  // Keys may have led away since the first click.
+  const bool other_col = !options_.Has(dgRowSelect) && cell.X >= IndicatorOffset() && cell.X != Col();
+  if (cell.Y >= TitleOffset() && (cell.Y != Row() || other_col) && link_.Active() && link_.RecordCount() > 0)
+    ClickCell(cell, mbLeft, {}, at);
+  inherited::DblClick();
 }
 
 void TwwCustomDBGrid::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
@@ -329,7 +334,7 @@ void TwwCustomDBGrid::TrackHint(TPoint cell) {
   window.Font() = font;
   window.Font().SetColor(clInfoText);
   window.Field = field;
-  window.Alignment = field->Alignment();
+  window.Alignment = GetCellAlignment(data_col);
   bool standard = true;
   int most_width = Screen().Width(), most_height = Screen().Height() / 2;
   OnCreateHintWindow(this, &window, field, rect, window.WordWrap, most_width, most_height, standard);

@@ -50,10 +50,12 @@ void TwwCustomDBGrid::DrawCells(TCanvas& canvas) {
   TGridDrawInfo info;
   CalcDrawInfo(info);
   const TRect selection = Selection(), clip = canvas.ClipRect();
-  const int records = link_.Active() ? link_.RecordCount() : 0, active = link_.ActiveRecord();
+  // Without any record there is a row to type the first one into.
+  const bool first = link_.Active() && CanEditGrid() && !options_.Has(dgRowSelect);
+  const int rows = link_.Active() ? std::max(link_.RecordCount(), int{first}) : 0, active = link_.ActiveRecord();
   std::exception_ptr error;
   for (const TSpan& row : CellsBetween(info.Vert, clip.Top, clip.Bottom)) {
-    if (row.cell - TitleOffset() >= records) break;
+    if (row.cell - TitleOffset() >= rows) break;
     for (const TSpan& col : CellsBetween(info.Horz, clip.Left, clip.Right)) {
       const bool fixed = col.cell < TCustomGrid::FixedCols() || row.cell < TitleOffset();
       const TPoint cell{col.cell, row.cell};
@@ -118,7 +120,7 @@ void TwwCustomDBGrid::FillFixed(TCanvas& canvas, const TRect& rect, int data_row
   if (image) canvas.CopyRect(rect, *image, rect);
 }
 
-// What is right of the last column.
+// What is right of the last column and below the last record. A grid without lines is one sheet down to its end.
 void TwwCustomDBGrid::DrawPad(TCanvas& canvas) {
   TGridDrawInfo info;
   CalcDrawInfo(info);
@@ -130,6 +132,14 @@ void TwwCustomDBGrid::DrawPad(TCanvas& canvas) {
   }
   if (title && pad_style_ == pcsPadHeaderAndData && left < client.Right)
     FillFixed(canvas, {left, title, client.Right, client.Bottom}, -1, title_color_);
+  if (hide_lines_) return;
+  if (!link_.Active())
+    return FillFixed(canvas, {0, title, std::min(info.Horz.FixedBoundary, client.Right), client.Bottom}, -1,
+                     title_color_);
+  const int below = info.Vert.GridBoundary;
+  if (pad_style_ != pcsPadHeaderAndData || below >= client.Bottom) return;
+  FillFixed(canvas, {0, below, client.Right, client.Bottom}, -1, title_color_);
+  canvas.FillRect({0, below, std::min(left, client.Right), below + 1}, line_colors_.HighlightColor());
 }
 
 // --- Lines -------------------------------------------------------------------------------------------------
@@ -152,6 +162,15 @@ void TwwCustomDBGrid::DrawRaisedCell(TCanvas& canvas, const TRect& rect, bool pr
   if (hide_lines_ && !pressed) return;
   const TRect r = OuterRect(rect);
   const TColor dark = line_colors_.FixedColor(), light = line_colors_.HighlightColor();
+  if (TitleOffset() == 0 || rect.Top > 0) {  // beside the data some lines may be missing
+    const bool across = !options_.Has(dgRowLinesDisableFixed), down = !options_.Has(dgColLinesDisableFixed);
+    if (across) canvas.FillRect({r.Left, r.Top, r.Right - down, r.Top + 1}, light);
+    if (down) canvas.FillRect({r.Left, r.Top, r.Left + 1, r.Bottom - across}, light);
+    if (down) canvas.FillRect({r.Right - 1, r.Top, r.Right, r.Bottom}, dark);
+    if (across && !options_.Has(dgHideBottomDataLine))
+      canvas.FillRect({r.Left, r.Bottom - 1, r.Right, r.Bottom}, dark);
+    return;
+  }
   canvas.FillRect({r.Left, r.Top, r.Right - 1, r.Top + 1}, pressed ? dark : light);
   canvas.FillRect({r.Left, r.Top, r.Left + 1, r.Bottom - 1}, pressed ? dark : light);
   canvas.FillRect({r.Right - 1, r.Top, r.Right, r.Bottom}, dark);
@@ -172,14 +191,15 @@ TRect TwwCustomDBGrid::FooterRect() const {
 }
 
 void TwwCustomDBGrid::DrawFooter(TCanvas& canvas) {
-  const TRect band = FooterRect();
+  TRect band = FooterRect();
   if (!options_.Has(dgShowFooter) || !canvas.Visible(band)) return;
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  if (pad_style_ == pcsPlain) band.Right = std::min(band.Right, info.Horz.GridBoundary);
   canvas.FillRect(band, footer_color_);
   canvas.FillRect({band.Left, band.Top, band.Right, band.Top + 1}, line_colors_.ShadowColor());
   canvas.FillRect({band.Left, band.Bottom - 1, band.Right, band.Bottom}, line_colors_.ShadowColor());
   if (!link_.Active()) return;
-  TGridDrawInfo info;
-  CalcDrawInfo(info);
   for (const TSpan& col : CellsBetween(info.Horz, 0, ClientWidth())) {
     if (col.cell < IndicatorOffset()) continue;
     const TRect rect{col.from, band.Top + 1, std::min(col.to, band.Right), band.Bottom - 1};
@@ -190,7 +210,7 @@ void TwwCustomDBGrid::DrawFooter(TCanvas& canvas) {
 void TwwCustomDBGrid::DrawFooterCell(TCanvas& canvas, int data_col, const TRect& rect) {
   const std::string text = GetColumn(data_col).FooterValue();
   TField* field = Fields(data_col);
-  const TAlignment alignment = field ? field->Alignment() : taLeftJustify;
+  const TAlignment alignment = GetCellAlignment(data_col);
   bool standard = true;
   canvas.Font = Font();
   if (!Enabled()) canvas.Font.SetColor(clGrayText);

@@ -21,7 +21,7 @@ enum TwwDBGridOption {
   dgConfirmDelete,
   dgCancelOnExit,          // leaving a new record without any entry takes it back
   dgWordWrap,
-  dgPerfectRowFit,
+  dgPerfectRowFit,         // for form designers: the grid's height becomes that of whole rows
   dgMultiSelect,
   dgShowFooter,
   dgFooter3DCells,         // each footer text in a sunken frame
@@ -33,10 +33,10 @@ enum TwwDBGridOption {
   dgFixedEditable,
   dgProportionalColResize,
   dgRowResize,
-  dgRowLinesDisableFixed,  // no room for lines between rows
-  dgColLinesDisableFixed,
+  dgRowLinesDisableFixed,  // no lines between rows in fixed columns, and without dgRowLines no room for them
+  dgColLinesDisableFixed,  // nor between these columns
   dgFixedProportionalResize,
-  dgHideBottomDataLine,
+  dgHideBottomDataLine,    // no dark lines below the cells of fixed columns
   dgDblClickColSizing      // a double click at a title's right border fits the column to what it shows
 };
 ENUM_NAMES(TwwDBGridOption, dgEditing, dgAlwaysShowEditor, dgTitles, dgIndicator, dgColumnResize, dgColLines,

@@ -465,16 +465,9 @@ void TFilter::FilterByAny(TRecordsBitmap& bitmap, const TExpToken& node) {
 }
 
 void TFilter::FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions) {
-  constexpr int ahead = 16;  // records
   TDataFile& data = cursor_.table_->Data();
   const bool may_peek = !cursor_.table_->HasBlobs();  // reading a BLOB may empty the caches
-  int expected = 0, expected_position = 0;
-  bool more = bitmap.StepForward(expected, ahead, expected_position);
   for (int record_no = 0, position = 0; bitmap.StepForward(record_no, 1, position);) {
-    if (more) {
-      data.ExpectRecord(expected);
-      more = bitmap.StepForward(expected, 1, expected_position);
-    }
     TRecordPin pin;
     const std::uint8_t* record = may_peek ? data.PeekRecord(record_no) : nullptr;
     if (!record) {

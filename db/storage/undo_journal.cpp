@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <map>
+#include <set>
 
 #include "db/storage/abstract_file.h"
 #include "db/storage/bytes.h"
@@ -357,6 +358,19 @@ void TUndoJournal::Settle() {
   if (!file_.Flush()) Fail(ENGINE_WRITEERR);
 }
 
+// All tables may be closed before the disk lets the change be put back: this process goes on knowing that it has to go.
+void TUndoJournal::SetFailed(bool failed) {
+  static std::mutex access;
+  static std::set<std::shared_ptr<TUndoJournal>> journals;
+  if (failed_ == failed) return;
+  std::lock_guard inside(access);
+  failed_ = failed;
+  if (failed)
+    journals.insert(shared_from_this());
+  else
+    journals.erase(shared_from_this());
+}
+
 void TUndoJournal::PutBack() {
   if (!writable_) Fail(ENGINE_OSEACCES);
   const THeader header = ReadHeader();
@@ -397,7 +411,7 @@ void TUndoJournal::PutBack() {
   }
   SetState(Over);
   if (!file_.Flush()) Fail(ENGINE_WRITEERR);
-  failed_.reset();
+  SetFailed(false);
 }
 
 // Writes the journal of the change and returns its size. `disjoint`: nothing is written twice or cut off.
@@ -528,7 +542,7 @@ void TUndoJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
   } catch (...) {
     // A disk that refuses this too leaves the journal to whoever comes next.
     const int error = GetOSLastError();
-    failed_ = shared_from_this();
+    SetFailed(true);
     try {
       SetState(UnderWay);
       PutBack();

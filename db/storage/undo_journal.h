@@ -107,6 +107,7 @@ class TUndoJournal : public std::enable_shared_from_this<TUndoJournal> {
   bool Names(const std::string& prefix);
   std::int64_t Remember(std::span<TTableWrites* const> tables, bool flush, std::uint64_t stamp, bool& disjoint);
   void PutBack();
+  void SetFailed(bool failed);
   template <class TUse>
   bool ForEachItem(const THeader& header, const TUse& use);
   [[noreturn]] void Fail(int code) const;
@@ -115,7 +116,6 @@ class TUndoJournal : public std::enable_shared_from_this<TUndoJournal> {
   std::string path_, folder_;
   TOSFile file_;
   bool writable_ = false;
-  std::shared_ptr<TUndoJournal> failed_;  // this: the change under way was refused. Even if it is complete, it has to
-                                          // go, also when all its tables are closed before the disk lets it be put back
+  bool failed_ = false;  // the change under way was refused: even if it is complete, it has to go
   std::vector<std::uint8_t> image_;  // of the journal, while it is made
 };

@@ -64,7 +64,8 @@ class TFormatter {
       const std::uint64_t mask = ~std::uint64_t{0} >> (64 - 8 * value.Bytes);
       const auto bits = static_cast<std::uint64_t>(value.AsInteger);
       const bool negative = type == 'd' && value.AsInteger < 0;
-      std::string digits = type == 'x' ? IntToHex(bits & mask, 1) : std::to_string(negative ? 0 - bits : bits & mask);
+      std::string digits =
+          type == 'x' ? LowerCase(IntToHex(bits & mask, 1)) : std::to_string(negative ? 0 - bits : bits & mask);
       const int missing = precision - static_cast<int>(digits.size());
       if (missing > 0) digits.insert(0, static_cast<std::size_t>(missing), '0');
       return negative ? "-" + digits : digits;

@@ -12,11 +12,11 @@
 //
 //   Format("%d of %d", place, count)      Format("%s costs %.2f", name, cost)      Format("%1:s, %0:s", first, last)
 //
-// %[index:][-][width][.precision] and a letter: s a text, d a whole number, x the same in hexadecimal, g a number with
-// up to 15 digits, f and n with a fixed number of decimals (2, n with separated thousands), e with an exponent, m money
-// as people here write it; %% is a percent sign. An index counts from 0 and the next value follows it; "-" sets the
-// value to the left of its width. A text is cut to its precision, a whole number filled up to it with zeros. Numbers
-// follow Locale(). Raises EConvertError when a value is missing or of another kind.
+// %[index:][-][width][.precision] and a letter: s a text, d a whole number, x the same in hexadecimal (ff), g a number
+// with up to 15 digits, f and n with a fixed number of decimals (2, n with separated thousands), e with an exponent, m
+// money as people here write it; %% is a percent sign. An index counts from 0 and the next value follows it; "-" sets
+// the value to the left of its width. A text is cut to its precision, a whole number filled up to it with zeros.
+// Numbers follow Locale(). Raises EConvertError when a value is missing or of another kind.
 struct TFormatValue {
   enum TKind { Integer, Float, Text };
   template <std::integral T>

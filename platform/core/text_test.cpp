@@ -40,7 +40,7 @@ TEST(Format, PlacesAndValues) {
   EXPECT_EQ(Format("%1:s %0:s %s", "a", "b"), "b a b");
   EXPECT_EQ(Format("[%5d|%-5d|%.3d|%5s|%.2s|%-3s|%*d]", 12, 12, 7, "ab", "abc", "a", 4, 1),
             "[   12|12   |007|   ab|ab|a  |   1]");
-  EXPECT_EQ(Format("%x %.8x %x", 255, 255, -1), "FF 000000FF FFFFFFFF");
+  EXPECT_EQ(Format("%x %.8x %x", 255, 255, -1), "ff 000000ff ffffffff");
   EXPECT_EQ(Format("%.2f %f %n %g %g", 2.675, 1.0, 1234567.891, 0.1 + 0.2, 5), "2.68 1.00 1,234,567.89 0.3 5");
   EXPECT_EQ(Format("%m %m", 1234.5, TCurrency(-0.5)), "$1,234.50 ($0.50)");
   EXPECT_EQ(Format("%d %u", std::numeric_limits<std::int64_t>::min(), ~std::uint64_t{0}),

@@ -327,7 +327,7 @@ void TCustomGrid::MoveColRow(int col, int row, bool move_anchor, bool show) {
     throw EInvalidGridOperation("Grid index out of range");
   const TRect before = Selection();
   const bool moved = current_ != TPoint{col, row};
-  if (moved && !Options.Has(goAlwaysShowEditor)) CloseEditor(true);
+  if (moved) CloseEditor(true);
   current_ = {col, row};
   if (move_anchor || !Options.Has(goRangeSelect)) anchor_ = current_;
   if (show) ScrollIntoView(col, row);
@@ -705,11 +705,14 @@ void TCustomGrid::UpdateEditor() {
 }
 
 void TCustomGrid::CloseEditor(bool keep_focus) {
-  if (!Options.Has(goAlwaysShowEditor)) editor_mode_ = false;
-  if (!editor_ || !editor_->Visible()) return;
-  if (keep_focus && !leaving_ && editor_->Focused()) SetFocus();
-  editor_->Hide();
-  InvalidateCell(Col(), Row());
+  const bool mode = std::exchange(editor_mode_, false) && Options.Has(goAlwaysShowEditor);
+  if (editor_ && editor_->Visible()) {
+    // With the mode still on, the editor would take the focus back.
+    if (keep_focus && !leaving_ && editor_->Focused()) SetFocus();
+    editor_->Hide();
+    InvalidateCell(Col(), Row());
+  }
+  editor_mode_ = mode;
 }
 
 void TCustomGrid::ShowEditor() {

@@ -65,6 +65,16 @@ TEST_F(Readers, StatesAndTabs) {
   EXPECT_EQ(Name(AccessibleOf(pages)->child(0)), "Classes");
 }
 
+TEST_F(Readers, NamesKeepTheirAmpersands) {
+  auto* label = Add<TLabel>(10, "Tom & Jerry");
+  label->SetShowAccelChar(false);
+  form->Show();
+  EXPECT_EQ(Name(AccessibleOf(label)), "Tom & Jerry");
+  label->SetShowAccelChar(true);
+  label->SetCaption("&Name");
+  EXPECT_EQ(Name(AccessibleOf(label)), "Name");
+}
+
 // Qt asks by the window, controls by themselves: both get the same, and it ends once.
 TEST_F(Readers, AWindowEndsOnce) {
   auto* box = Add<TCheckBox>(10, "Password");
