@@ -5,7 +5,6 @@ set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")/.."
 account=$(mktemp -d)
 export HOME=$account XDG_DATA_HOME=$account/share XDG_RUNTIME_DIR=$account/run QT_QPA_PLATFORM=xcb
-export CCACHE_DISABLE=1
 mkdir -m 700 "$XDG_RUNTIME_DIR"
 Xvfb -displayfd 3 -screen 0 1280x800x24 3>"$account/display" >/dev/null 2>&1 & server=$!
 program=
