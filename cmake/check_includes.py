@@ -35,7 +35,7 @@ ORDER = {room: place for place, line in enumerate(ROOMS) for room in line.split(
 # Headers of the toolkit and of the operating system. platform/core and the file layer wrap the system for the others.
 TOOLKIT = re.compile(r"<(Qt|Q[A-Z]|X11/|xcb/)")
 SYSTEM = re.compile(r"<(sys/|fcntl|unistd|dirent|dlfcn|poll|pthread|netdb|netinet/|arpa/|linux/|termios|pwd|signal\.h)")
-MAY_USE_SYSTEM = ("platform/", "bench/", "db/storage/physical_file", "db/engine/tcp")
+MAY_USE_SYSTEM = ("platform/", "bench/")
 
 
 def room_of(path):

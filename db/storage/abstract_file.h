@@ -9,11 +9,7 @@
 #include <thread>
 #include <vector>
 
-// A range that readers share, or one that its holder has alone.
-enum ERangeLock : std::uint8_t { rlShared, rlExclusive };
-
-// What the system says to a lock. Impossible: a file open for reading only can't be locked exclusively.
-enum ESystemLock : std::uint8_t { slTaken, slHeldByOther, slImpossible };
+#include "platform/core/os_file.h"
 
 // How long a busy file is waited for, in milliseconds. Tests shorten it.
 inline int LockPatience = 98'300;

@@ -188,7 +188,7 @@ TEngineErrorContext Cut(TEngineErrorContext context) {
   return context;
 }
 
-thread_local int os_error = 0, socket_error = 0;
+thread_local int socket_error = 0;
 
 }  // namespace
 
@@ -197,13 +197,11 @@ EEngineError::EEngineError(std::uint16_t code, TEngineErrorContext context)
       TEngineErrorContext(Cut(std::move(context))),
       ErrorCode(code) {}
 
-void SetOSLastError(int code) { os_error = code; }
-int GetOSLastError() { return os_error; }
 void SetSocketLastError(int code) { socket_error = code; }
 int GetSocketLastError() { return socket_error; }
 
 void RaiseEngineError(std::uint16_t code, TEngineErrorContext context) {
-  if (context.OSErrorCode == 0) context.OSErrorCode = os_error;
+  if (context.OSErrorCode == 0) context.OSErrorCode = GetOSLastError();
   if (context.SocketErrorCode == 0) context.SocketErrorCode = socket_error;
   throw EEngineError(code, std::move(context));
 }

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/core/os_file.h"
 #include "platform/data/database.h"
 
 // Every failure of the database engine, from the files up to SQL, is an EEngineError with one of these codes.
@@ -116,10 +117,7 @@ struct EEngineError : EDatabaseError, TEngineErrorContext {
   std::uint16_t ErrorCode;
 };
 
-// The operating system's and the network's last failure on this thread, as the file layer and the link saw it. Whoever
-// fails sets them; the next engine error takes them along.
-void SetOSLastError(int code);
-int GetOSLastError();
+// The network's last failure on this thread; os_file.h keeps the system's. The next engine error takes both along.
 void SetSocketLastError(int code);
 int GetSocketLastError();
 
