@@ -403,7 +403,7 @@ void TCustomCheckBox::DrawBox(TCanvas& canvas, int x, int y, TLooks looks) {
 
 void TCustomCheckBox::Paint(TCanvas& canvas) {
   const TLooks looks = Looks();
-  const bool text_right = alignment_ != taLeftJustify;
+  const bool text_right = SideOf(alignment_) != taLeftJustify;
   const int y = (ClientHeight() - 13) / 2;
   DrawBox(canvas, text_right ? 1 : ClientWidth() - 15, y, looks);
   const TSize size = CalcText(canvas.Font, Caption(), 0, {tfSingleLine});
