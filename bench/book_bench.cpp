@@ -31,6 +31,7 @@ class TBigBook : public TBook {
     for (int rider = 1; rider <= Riders; ++rider) {
       UserTable->Append();
       UserTableUser->SetAsString("Rider " + std::to_string(rider));
+      UserTableWantPassword->SetAsBoolean(false);
       UserTable->Post();
       Database->StartTransaction();
       FillBookOf(rider);

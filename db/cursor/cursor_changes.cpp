@@ -50,7 +50,7 @@ void TDataCursor::Reposition(const std::vector<int>* changed_records) {
   } following(following_);
   std::array<std::uint8_t, KeyBufferSize> bookmark;
   GetBookmark(bookmark.data());
-  const bool at_begin = at_begin_, at_end = at_end_;
+  const bool at_begin = at_begin_, at_end = at_end_, before_record = before_record_;
   std::uint32_t changes;
   do {  // once more when the table changes before the first read has locked it
     changes = table_->GetChangeCount();
@@ -70,7 +70,7 @@ void TDataCursor::Reposition(const std::vector<int>* changed_records) {
         MoveToLast();
         at_end_ = true;
       } else {
-        GoToBookmark(bookmark.data());
+        StandInGap(GoToBookmark(bookmark.data()), before_record);
       }
     });
     FetchCurrentRecord();
@@ -156,16 +156,17 @@ void TDataCursor::GetBookmark(std::uint8_t* bookmark) {
     std::memset(bookmark, 0, key_->Desc.KeySize);
 }
 
-void TDataCursor::GoToBookmark(const std::uint8_t* bookmark) {
-  if (InRecordOrder())
-    PositionOnPhysicalRecord(Load<std::int32_t>(bookmark));
-  else
-    FindPosition(bookmark, true, false);
+bool TDataCursor::GoToBookmark(const std::uint8_t* bookmark) {
+  if (!InRecordOrder()) return FindPosition(bookmark, true, false);
+  const auto record = Load<std::int32_t>(bookmark);
+  PositionOnPhysicalRecord(record);
+  at_end_ = at_end_ || physical_record_ < record;
+  return physical_record_ == record;
 }
 
 bool TDataCursor::SetToBookmark(const std::uint8_t* bookmark) {
   const TReading reading(*this);
-  Attempt([&] { GoToBookmark(bookmark); });
+  Attempt([&] { StandInGap(GoToBookmark(bookmark), false); });
   FetchCurrentRecord();
   if (GetPhysicalRecordNumber() == 0) return false;
   std::array<std::uint8_t, KeyBufferSize> reached;

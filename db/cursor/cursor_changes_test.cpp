@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <random>
 
 #include "db/cursor/cursor_testing.h"
@@ -117,6 +118,72 @@ TEST_F(Changes, WithoutResyncLeaveALoopInItsPlace) {
     Delete(*horses, 30);
     for (int i = 10; i <= 50; i += 10) Append(*horses, i, "Star", i);
   }
+}
+
+// Whoever goes on from a record that others have deleted reads the one behind its gap, or before it. Only who has asked
+// for the current record has seen that one already.
+TEST_F(Changes, LeaveAGapThatHidesAndRepeatsNothing) {
+  constexpr int count = 40;
+  for (const int view : {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11}) {
+    const int index_no = view % 3 == 2 ? RecordOrder : view % 3 * 2;
+    const bool filtered = view / 3 % 2, another_program = view / 6;
+    SCOPED_TRACE("index " + std::to_string(index_no) + (filtered ? ", filtered" : "") +
+                 (another_program ? ", another program" : ""));
+    const std::string table = "Herd" + std::to_string(view);
+    Create(Horses(), table);
+    TDataSession other_session;
+    TDataCursor other(another_program ? other_session.OpenDatabase("", folder.Path) : database);
+    other.SetTableName(table);
+    other.OpenCursor();
+    for (int i = 1; i <= count; ++i) Append(other, i, "Star", i / 3);
+
+    const auto horses = Open(table);
+    if (filtered) horses->ActivateFilter(&horses->AddFilter("Age <> 3 AND Number <> 1", {}));
+    horses->SwitchToIndex(index_no);
+    std::vector<bool> there(count + 2, true);  // by number, with an edge on each side
+    for (const int edge : {0, count + 1}) there[static_cast<std::size_t>(edge)] = false;
+    if (filtered)
+      for (const int hidden : {1, 9, 10, 11}) there[static_cast<std::size_t>(hidden)] = false;
+    const auto next = [&](int at, int direction) {
+      do at += direction;
+      while (at >= 1 && at <= count && !there[static_cast<std::size_t>(at)]);
+      return std::clamp(at, 0, count + 1);
+    };
+
+    horses->SetToBegin();
+    std::mt19937 random(3);
+    const auto upto = [&](int most) { return std::uniform_int_distribution<int>(0, most)(random); };
+    TTestRow row(*horses);
+    int at = 0;
+    for (int step = 0; next(0, 1) <= count; ++step) {
+      SCOPED_TRACE("step " + std::to_string(step) + " at " + std::to_string(at));
+      const int action = upto(9);
+      if (action < 7) {
+        const bool forward = action < 4;
+        at = next(at, forward ? 1 : -1);
+        const EngineErrorCode result = forward ? horses->GetNextRecord(row.Data()) : horses->GetPriorRecord(row.Data());
+        ASSERT_EQ(result, at == 0 ? ENGINE_BOF : at > count ? ENGINE_EOF : ENGINE_NONE);
+        ASSERT_EQ(row.Int("Number"), at > count ? 0 : at);
+      } else if (action == 7) {
+        if (at >= 1 && at <= count && !there[static_cast<std::size_t>(at)]) at = next(at, 1);
+        ASSERT_EQ(Current(*horses), at > count ? 0 : at);
+      } else {
+        const int gone = std::clamp(at + upto(2) - 1, 1, count);
+        if (!there[static_cast<std::size_t>(gone)]) continue;
+        Delete(other, gone);
+        there[static_cast<std::size_t>(gone)] = false;
+        if (another_program) horses->Refresh();  // its pages are in the cache
+      }
+    }
+  }
+}
+
+TEST_F(Changes, OfItsOwnTakeACursorOutOfTheGap) {
+  const auto horses = Open(), other = Open();
+  horses->SetToRecordNumber(2);
+  Delete(*other, 20);
+  Append(*horses, 25, "Comet", 1);
+  EXPECT_EQ(Rest(*horses), (std::vector<int>{30, 40, 50}));
 }
 
 // Two programs write as they like. Each sees a sound table at any time, and after a Refresh what the file holds.

@@ -4,6 +4,7 @@
 #include "db/cursor/data_cursor.h"
 #include "db/cursor/expression_preparation.h"
 #include "db/cursor/expression_types.h"
+#include "platform/core/text.h"
 
 // What a filtered cursor shows is a set of record numbers, one bit each: the live records, of them those in the range,
 // of these the ones that each filter lets pass. Moves only look at the bits, and a change of one record changes one bit
@@ -49,6 +50,8 @@ TExpressionContext TDataCursor::ExpressionContext() {
 
 bool TDataCursor::ResolveColumn(TExpToken& column) {
   const TFieldDesc* field = FindTableFieldDesc(column.ColumnName);
+  for (const TFieldDesc& shown : fields_)  // a query may have given it another name
+    if (!field && !shown.Computed && SameText(shown.Name, column.ColumnName)) field = GetOriginFieldDesc(shown.Name);
   if (!field) return false;
   column.FieldNo = static_cast<std::uint16_t>(field->Position);
   column.DataType = field->Type;

@@ -7,6 +7,12 @@
 // key's place in the whole index, counted from 1. A range is two such places. So every move ends in MoveToShown: from
 // some place on, the so many'th record that is to be seen.
 
+namespace {
+
+constexpr int KeysPerSearch = 100;  // that a walk passes while one record is read and its key found
+
+}  // namespace
+
 // --- Places in the index -------------------------------------------------------------------------------------------
 
 void TDataCursor::ClearPosition() {
@@ -15,6 +21,7 @@ void TDataCursor::ClearPosition() {
   place_changes_ = table_->GetChangeCount();
   physical_record_ = 0;
   at_begin_ = at_end_ = true;
+  before_record_ = false;
 }
 
 bool TDataCursor::Advance(TWalk& at, int direction) {
@@ -55,7 +62,7 @@ void TDataCursor::Take(const TWalk& at) {
   place_.Entry = at.Entry;
   place_.PositionNo = at.PositionNo;
   place_changes_ = table_->GetChangeCount();
-  at_begin_ = at_end_ = false;
+  at_begin_ = at_end_ = before_record_ = false;
 }
 
 const std::vector<int>* TDataCursor::VisiblePlaces() {
@@ -69,12 +76,24 @@ const std::vector<int>* TDataCursor::VisiblePlaces() {
     places.Passed = 0;
   }
   if (places.Positions.empty()) {
-    if (places.Passed <= range_last_ - range_first_) return nullptr;
+    const std::int64_t keys = range_last_ - range_first_ + 1, searches = std::int64_t{filtered_count_} * KeysPerSearch;
+    if (places.Passed < std::min(keys, searches)) return nullptr;
     std::vector<int> positions;
     positions.reserve(static_cast<std::size_t>(filtered_count_));
-    for (TWalk at = Seek(range_first_);;) {
-      if (visible_.GetBit(at.Page->GetKeyPointer(at.Entry))) positions.push_back(at.PositionNo);
-      if (at.PositionNo == range_last_ || !Advance(at, 1)) break;
+    if (searches < keys) {
+      std::array<std::uint8_t, KeyBufferSize> key;
+      for (int record_no = 0, place = 0; visible_.StepForward(record_no, 1, place);) {
+        BuildKey(ReadRecord(record_no)->Data(), key.data());
+        const TLeafEntry at = FindLowerBound(key.data());
+        if (!at.Equal) table_->Index().RaiseCorrupt(index_no_);
+        positions.push_back(at.Position);
+      }
+      std::sort(positions.begin(), positions.end());
+    } else {
+      for (TWalk at = Seek(range_first_);;) {
+        if (visible_.GetBit(at.Page->GetKeyPointer(at.Entry))) positions.push_back(at.PositionNo);
+        if (at.PositionNo == range_last_ || !Advance(at, 1)) break;
+      }
     }
     places.Positions = std::move(positions);
   }
@@ -96,23 +115,25 @@ bool TDataCursor::MoveToShown(int from, int count) {
     Take(Seek(static_cast<int>(target)));
     return true;
   }
-  if (const std::vector<int>* places = VisiblePlaces()) {
-    const auto next = direction > 0 ? std::lower_bound(places->begin(), places->end(), from)
-                                    : std::upper_bound(places->begin(), places->end(), from);
-    const std::int64_t target = next - places->begin() + std::int64_t{count} - (direction > 0);
-    if (target < 0 || target >= static_cast<std::int64_t>(places->size())) return false;
-    Take(Seek((*places)[static_cast<std::size_t>(target)]));
-    return true;
-  }
-  for (TWalk at = Seek(from);;) {
-    if (!visible_.GetBit(at.Page->GetKeyPointer(at.Entry))) {
-      ++visible_places_.Passed;
-    } else if ((count -= direction) == 0) {
-      Take(at);
-      return true;
+  const std::vector<int>* places = VisiblePlaces();
+  if (!places) {
+    int left = count;
+    for (TWalk at = Seek(from); !places;) {
+      if (!visible_.GetBit(at.Page->GetKeyPointer(at.Entry))) {
+        if (++visible_places_.Passed % KeysPerSearch == 0) places = VisiblePlaces();
+      } else if ((left -= direction) == 0) {
+        Take(at);
+        return true;
+      }
+      if (at.PositionNo == (direction > 0 ? range_last_ : range_first_) || !Advance(at, direction)) return false;
     }
-    if (at.PositionNo == (direction > 0 ? range_last_ : range_first_) || !Advance(at, direction)) return false;
   }
+  const auto next = direction > 0 ? std::lower_bound(places->begin(), places->end(), from)
+                                  : std::upper_bound(places->begin(), places->end(), from);
+  const std::int64_t target = next - places->begin() + std::int64_t{count} - (direction > 0);
+  if (target < 0 || target >= static_cast<std::int64_t>(places->size())) return false;
+  Take(Seek((*places)[static_cast<std::size_t>(target)]));
+  return true;
 }
 
 // The place of the current key. When it has gone, the place beside its gap that a step in that direction starts from.
@@ -131,7 +152,7 @@ bool TDataCursor::MoveInRecordOrder(int record, int position, int count) {
   if (!found) return false;
   physical_record_ = record;
   place_.PositionNo = position;
-  at_begin_ = at_end_ = false;
+  at_begin_ = at_end_ = before_record_ = false;
   return true;
 }
 
@@ -157,13 +178,14 @@ void TDataCursor::Step(int count) {
   Attempt([&] {
     if (GetRecordCount() == 0) return ClearPosition();
     bool moved = false;
+    const int unread = before_record_ && count > 0;
     if (InRecordOrder()) {
       int position = place_.PositionNo;
       // A record that has been deleted or hidden has no place; the next one takes it.
       if (!visible_.GetBit(physical_record_)) position = visible_.CountBitsBefore(physical_record_) + (count < 0);
-      moved = MoveInRecordOrder(physical_record_, position, count);
+      moved = MoveInRecordOrder(physical_record_ - unread, position - unread, count);
     } else {
-      const int from = OwnPosition(count);
+      const int from = OwnPosition(count) - unread;
       moved = MoveToShown(count > 0 ? from + 1 : from - 1, count);
     }
     if (moved) return;
@@ -322,19 +344,26 @@ int TDataCursor::GetRecordCount() {
 
 // --- After changes -------------------------------------------------------------------------------------------------
 
+// Where the record that the cursor stood on has been: `found` if it is still there.
+void TDataCursor::StandInGap(bool found, bool was_before_record) {
+  before_record_ = (!found || was_before_record) && !at_begin_ && !at_end_;
+}
+
 void TDataCursor::Resync() {
+  const bool before_record = before_record_;
   Attempt([&] {
     if (InRecordOrder()) {
       const bool at_begin = at_begin_, at_end = at_end_ && !at_begin_;
-      PositionOnPhysicalRecord(record::Link(record_.data()));
+      const int record = record::Link(record_.data());
+      PositionOnPhysicalRecord(record);
       if (at_begin_) return;  // there is none
       at_begin_ = at_begin && place_.PositionNo == 1;
-      at_end_ = at_end && place_.PositionNo == filtered_count_;
-      return;
+      at_end_ = (at_end && place_.PositionNo == filtered_count_) || physical_record_ < record;
+      return StandInGap(physical_record_ == record, before_record);
     }
     std::array<std::uint8_t, KeyBufferSize> key;
     BuildKey(record_.data(), key.data());
-    FindPosition(key.data(), true, true);
+    StandInGap(FindPosition(key.data(), true, true), before_record);
   });
   FetchCurrentRecord();
 }
@@ -352,7 +381,7 @@ void TDataCursor::RecalcBounds() {
 void TDataCursor::RecalcBoundsAfterAppend(int record_no, const std::uint8_t* record) {
   ComputeRangeBounds();
   if (filtered_) FilterRecordChanged(record_no, record);
-  at_begin_ = at_end_ = false;
+  at_begin_ = at_end_ = before_record_ = false;
 }
 
 void TDataCursor::RecalcBoundsAfterDelete(int record_no) {

@@ -99,6 +99,7 @@ EngineErrorCode TDataCursor::CloneCurrentRecord(std::uint8_t* buffer) {
   const TReading reading(*this);
   if (at_begin_ && at_end_) return ENGINE_NOCURRREC;
   FetchCurrentRecord();
+  before_record_ = false;
   if (!buffer) return ENGINE_NONE;
   ClearRecordBuffer(buffer);
   TValueBuffer value;
@@ -144,6 +145,7 @@ EngineErrorCode TDataCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock) {
     return at_begin_ && at_end_ ? ENGINE_NOCURRREC : at_begin_ ? ENGINE_BOF : ENGINE_EOF;
   }
   FetchCurrentRecord();
+  before_record_ = false;
   // BLOBs that are open in the buffer stay so.
   if (buffer && (blobs_.empty() || !SameRecord(buffer, record_.data())))
     std::memcpy(buffer, record_.data(), record_.size());

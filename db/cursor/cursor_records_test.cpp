@@ -4,16 +4,19 @@
 
 namespace {
 
-enum EMode { Shared, Transaction, Exclusive };
+enum EMode { Shared, Transaction, Exclusive, InMemory };
 enum EOperation { opAppend, opModify, opDelete };
 
-// What a record operation does, and that it leaves no trace when it fails: in a shared table, in a transaction and in
-// an exclusive one, since each of them takes changes back in another way.
+// What a record operation does, and that it leaves no trace when it fails: in a shared table, in a transaction, in an
+// exclusive table and in memory, since each of them takes changes back in another way.
 class Records : public TNotesTest, public ::testing::WithParamInterface<EMode> {
  protected:
   void SetUp() override {
-    Create(Notes(), "Notes");
-    notes = Open("Notes", [&](TDataCursor& cursor) { cursor.SetExclusive(GetParam() == Exclusive); });
+    database->CreateTable("Notes", {.InMemory = GetParam() == InMemory}, Notes());
+    notes = Open("Notes", [&](TDataCursor& cursor) {
+      cursor.SetExclusive(GetParam() == Exclusive);
+      cursor.SetInMemory(GetParam() == InMemory);
+    });
     for (int i = 1; i <= 6; ++i) AppendNote(*notes, i * 10, "Star " + std::to_string(i));
     notes->DeleteRecord(Edit(*notes, 60).Data(), true);  // the next new record takes its place
     if (GetParam() == Transaction) database->StartTransaction();
@@ -24,6 +27,8 @@ class Records : public TNotesTest, public ::testing::WithParamInterface<EMode> {
     notes->CloseCursor();
     notes->OpenCursor();
     EXPECT_EQ(Contents(*notes), last);
+    notes->CloseCursor();
+    if (GetParam() == InMemory) database->DeleteTable("Notes", true);
   }
   // Remembers it for the end: the files must hold the same.
   const std::string& Now() { return last = Contents(*notes); }
@@ -83,7 +88,7 @@ class Records : public TNotesTest, public ::testing::WithParamInterface<EMode> {
   std::unique_ptr<TDataCursor> notes;
   std::string last;
 };
-INSTANTIATE_TEST_SUITE_P(Modes, Records, ::testing::Values(Shared, Transaction, Exclusive));
+INSTANTIATE_TEST_SUITE_P(Modes, Records, ::testing::Values(Shared, Transaction, Exclusive, InMemory));
 
 TEST_P(Records, ChangeWithAllThatBelongsToThem) {
   const std::string before = Now();

@@ -51,6 +51,8 @@ const TTextIndexParams& TDataCursor::GetTextIndexParams() {
 void TDataCursor::SetTextIndexParams(TTextIndexParams params) {
   text_params_ = std::move(params);
   text_params_loaded_ = text_params_changed_ = true;
+  searched_text_.clear();
+  searched_words_.Clear();
 }
 
 void TDataCursor::LoadTextIndexParams() {
@@ -277,9 +279,18 @@ bool TDataCursor::VerifyRecordTextWords(const std::uint8_t* record) {
 
 // --- Searches ------------------------------------------------------------------------------------------------------
 
+const TLanguageStringList& TDataCursor::SearchedWords(std::string_view words) {
+  if (words != searched_text_) {
+    std::string text(words);
+    searched_words_ = ExtractWords(words, true);
+    searched_text_ = std::move(text);
+  }
+  return searched_words_;
+}
+
 // Like the index, which has no stop words: words that are all stop words find nothing, and none stands for "the*".
 bool TDataCursor::TextSearch(std::string_view words, std::string_view text) {
-  const TLanguageStringList wanted = ExtractWords(words, true);
+  const TLanguageStringList& wanted = SearchedWords(words);
   if (wanted.Count() == 0) return true;
   const TLanguageStringList found = IndexedWords(text);
   int looked_for = 0, place = 0;
@@ -297,7 +308,8 @@ bool TDataCursor::TextSearch(std::string_view words, std::string_view text) {
 }
 
 int TDataCursor::TextOccurs(std::string_view words, std::string_view text) {
-  const TLanguageStringList wanted = ExtractWords(words, true), found = ExtractWords(text, false);
+  const TLanguageStringList& wanted = SearchedWords(words);
+  const TLanguageStringList found = ExtractWords(text, false);
   int count = 0, place = 0;
   for (int i = 0; i < wanted.Count(); ++i) {
     const std::string& word = wanted[i];

@@ -319,11 +319,15 @@ std::string TTableDamage::Try(std::uint32_t seed, const std::function<void(const
   TFiles files = sound_[seed % Kinds];
   const std::string damage = TMutator(seed, files).Damage();
   if (tell) tell(damage);
+  // Some are taken for tables of an older version, which had other records and BLOBs.
+  const bool older = seed / Kinds % 5 == 1 && files[0].size() > 8;
+  if (older) files[0][8] = static_cast<char>(4 - seed / Kinds / 5 % 5);
   for (std::size_t i = 0; i < files.size(); ++i)
     if (!files[i].empty() || seed / Kinds % 3 != 0)  // or it is missing
       std::ofstream(folder.Native + "Notes" + Extensions[i], std::ios::binary) << files[i];
 
   TProgram program(folder.Path, tell);
+  if (older) program.Do("upgrade", [&] { program.Cursor(true)->UpgradeTable(); });
   const bool change = seed / Kinds % 2 == 0;
   if (change) {
     const auto cursor = program.Cursor(seed / Kinds % 4 == 0);
@@ -338,7 +342,7 @@ std::string TTableDamage::Try(std::uint32_t seed, const std::function<void(const
   const bool was_sound = verified && sound;
   const bool repaired = program.Check(false, sound, mended);
   if (was_sound && !repaired) program.Blame("a sound table can't be repaired");
-  const bool has_all = !change && files[0] == sound_[seed % Kinds][0];
+  const bool has_all = !change && !older && files[0] == sound_[seed % Kinds][0];
   if (repaired && mended) program.UseRepaired(has_all ? NoteCount - 4 : -1);
   return program.Fault.empty() ? "" : damage + program.Fault;
 }

@@ -230,6 +230,7 @@ std::unique_ptr<TDataCursor> TDataCursor::Clone() {
   if (clone->SetToCursor(*this) == ENGINE_NONE) {
     clone->at_begin_ = at_begin_;
     clone->at_end_ = at_end_;
+    clone->before_record_ = before_record_;
   } else {
     clone->SetToBegin();
   }
@@ -268,10 +269,13 @@ void TDataCursor::CloseCursor(bool discard) {
   index_no_ = RecordOrder;
   record_size_ = physical_record_ = filtered_count_ = range_first_ = range_last_ = locked_record_ = 0;
   language_id_ = sort_id_ = 0;
-  filtered_ = range_active_ = at_begin_ = at_end_ = save_failed_ = maintenance_ = suppress_auto_inc_ = false;
+  filtered_ = range_active_ = at_begin_ = at_end_ = before_record_ = false;
+  save_failed_ = maintenance_ = suppress_auto_inc_ = false;
   has_value_checks_ = has_defaults_ = has_computed_fields_ = has_auto_inc_ = false;
   text_params_ = TTextIndexParams();
   text_params_loaded_ = text_params_changed_ = false;
+  searched_text_.clear();
+  searched_words_.Clear();
 
   OnPassword = nullptr;
   OnRepairProgress = nullptr;

@@ -52,7 +52,7 @@ enum TDataLoss : std::uint8_t {
 // A table to be: created, or made of an old one.
 struct TTableDesign : TTableDefinition {
   bool AllowNoPrimaryKey = false;
-  std::int32_t LastAutoInc = -1;  // of a restructured table; -1: as it is
+  std::int32_t LastAutoInc = -1;  // -1: as it is, in a new table 0
 
   // Of the full-text index. An empty set and a missing list stand for what the table has, or the usual ones.
   TCharSet SpaceChars, IncludeChars;
@@ -205,6 +205,9 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   // --- Position (cursor_navigation.cpp) ----------------------------------------------------------------------------
   // Before the first and behind the last record the cursor still holds that record; IsBOF or IsEOF tells. Both at once:
   // there is none.
+  //
+  // When the current record is deleted or hidden, by whomever, the one behind it takes its place. Until
+  // GetCurrentRecord has read that one, it is also the next one: a loop neither misses nor repeats a record.
 
   bool IsBOF() const { return at_begin_; }
   bool IsEOF() const { return at_end_; }
@@ -607,7 +610,8 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   // The table drops what a shared one has not flushed: all but the keys of temporary indexes.
   bool NotesKeyChanges() const { return noting_key_changes_ || key_->Desc.Temporary; }
   void DropPagesAndDefinition(int index_no, bool remove);
-  void GoToBookmark(const std::uint8_t* bookmark);
+  bool GoToBookmark(const std::uint8_t* bookmark);
+  void StandInGap(bool found, bool was_before_record);
 
   TPagePin ReadPage(int page_no);
   const std::uint8_t* CurrentKey() const { return place_.Entry == 0 ? nullptr : place_.Page.GetKey(place_.Entry); }
@@ -669,6 +673,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   template <class TUse>
   void ForEachTextField(const TUse& use) const;
   TLanguageStringList IndexedWords(std::string_view text);
+  const TLanguageStringList& SearchedWords(std::string_view words);
   void AddWords(int field_no, std::string_view text, const std::uint8_t* record);
   bool ReplaceWords(int field_no, std::string_view text, const std::uint8_t* record, std::string_view old_text,
                     const std::uint8_t* old_record);
@@ -716,10 +721,11 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   std::uint32_t place_changes_ = 0;  // the table's change count when place_ was taken
   int physical_record_ = 0;          // in record order
   bool at_begin_ = false, at_end_ = false;
+  bool before_record_ = false;  // it stands in the gap that its record has left, and nobody has read the one behind
   std::vector<std::uint8_t> record_;
 
   // Where in the current index the visible records stand. Walking over hidden ones again and again costs more than this
-  // list: so it is made when as many have been passed as the index has keys.
+  // list: so it is made when the hidden ones that were passed have cost as much.
   struct TVisiblePlaces {
     std::vector<int> Positions;
     int IndexNo = -1;
@@ -765,4 +771,6 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   std::int32_t last_blob_handle_ = 0;  // they count down from -1
   TTextIndexParams text_params_;
   bool text_params_loaded_ = false, text_params_changed_ = false;
+  std::string searched_text_;  // a filter looks for the same words in each record
+  TLanguageStringList searched_words_;
 };

@@ -82,7 +82,7 @@ void TExpToken::Assign(const TExpToken& source) {
   WasConstant = source.WasConstant, SavedType = source.SavedType, SavedSubType = source.SavedSubType;
   SavedSize = source.SavedSize, SavedScale = source.SavedScale;
   OptimizeLevel = source.OptimizeLevel, OverThreshold = source.OverThreshold;
-  KeyCount = source.KeyCount, KeyCost = source.KeyCost, AndDepth = source.AndDepth;
+  KeyCount = source.KeyCount, KeyCost = source.KeyCost;
   SqlFlagA = source.SqlFlagA, SqlFlagB = source.SqlFlagB;
   data_ = source.data_, height_ = source.height_;
 }

@@ -144,7 +144,6 @@ class TExpToken {
   std::uint8_t OptimizeLevel = 0;  // 0 no index serves it, 1 part of it, 2 all of it
   bool OverThreshold = false;
   int KeyCount = -1, KeyCost = -1;  // estimates; -1: unknown
-  int AndDepth = 0;
 
   // Of the SQL engine's join planning.
   std::uint8_t SqlFlagA = 0, SqlFlagB = 0;

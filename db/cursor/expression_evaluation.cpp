@@ -14,7 +14,8 @@
 
 namespace {
 
-constexpr std::size_t MaxGrowth = 16 << 20;  // of a text by one REPLACE
+constexpr std::size_t MaxGrowth = 16 << 20;   // of a text by one REPLACE
+constexpr std::size_t MaxMemory = 512 << 20;  // for one evaluation
 
 TExpValue Boolean(bool value) { return {.Type = eftBoolean, .Integer = value}; }
 TExpValue Int32(std::int64_t value) { return {.Type = eftInt32, .Integer = static_cast<std::int32_t>(value)}; }
@@ -471,13 +472,26 @@ TExpValue TEvaluation::CopyValue(const TExpToken& target, const TExpValue& sourc
 
 }  // namespace
 
+void* TExpressionMemory::do_allocate(std::size_t size, std::size_t alignment) {
+  if (size > MaxMemory - taken_) RaiseEngineError(ENGINE_OSENOMEM);
+  void* const memory = std::pmr::new_delete_resource()->allocate(size, alignment);
+  taken_ += size;
+  return memory;
+}
+
+void TExpressionMemory::do_deallocate(void* memory, std::size_t size, std::size_t alignment) {
+  std::pmr::new_delete_resource()->deallocate(memory, size, alignment);
+  taken_ -= size;
+}
+
 TExpValue TExpressionEvaluator::Evaluate(const TExpToken& tree, const void* record) {
   memory_.release();
   return TEvaluation(context_, record, memory_).Evaluate(tree);
 }
 
 TExpTokenPtr EvaluateExpression(const TExpToken& tree, const void* record, const TExpressionContext& context) {
-  std::pmr::monotonic_buffer_resource memory;
+  TExpressionMemory more;
+  std::pmr::monotonic_buffer_resource memory(&more);
   TExpValue value = TEvaluation(context, record, memory).Evaluate(tree);
   if (value.Type == eftNone) value = NullExpValue(tree.DataType, tree.SubType, tree.Scale);
   auto result = std::make_unique<TExpToken>();

@@ -25,6 +25,16 @@ struct TExpressionContext {
   std::uint16_t LanguageID = 0, SortID = 0;
 };
 
+// Of the texts that one evaluation reads and makes. Half a gigabyte is enough: 11016.
+class TExpressionMemory final : public std::pmr::memory_resource {
+ private:
+  void* do_allocate(std::size_t size, std::size_t alignment) override;
+  void do_deallocate(void* memory, std::size_t size, std::size_t alignment) override;
+  bool do_is_equal(const std::pmr::memory_resource& other) const noexcept override { return this == &other; }
+
+  std::size_t taken_ = 0;
+};
+
 // For many records one after another. Numbers, dates and short texts cost no memory.
 class TExpressionEvaluator {
  public:
@@ -39,7 +49,8 @@ class TExpressionEvaluator {
  private:
   const TExpressionContext context_;
   alignas(std::max_align_t) std::byte room_[1024];
-  std::pmr::monotonic_buffer_resource memory_{room_, sizeof room_};
+  TExpressionMemory more_;
+  std::pmr::monotonic_buffer_resource memory_{room_, sizeof room_, &more_};
 };
 
 // The same once, as a constant of its own.

@@ -243,14 +243,17 @@ TEST(ExpressionEvaluation, WalksLongConditionsAndRefusesToFillTheMemory) {
   for (int i = 0; i < 490; ++i) deep += "+1";
   EXPECT_EQ(Evaluate(deep, table), "497");
 
-  std::string nested = "'aaaaaaaaaa'";
+  std::string nested = "'aaaaaaaaaa'", joined = "'" + std::string(10 << 20, 'a') + "'";
   for (int i = 0; i < 40; ++i) nested = "REPLACE('a' WITH 'aaaaaaaaaa' IN " + nested + ")";
-  const TExpTokenPtr bomb = ParseChecked(nested, table.Check());
-  try {
-    EvaluateExpression(*bomb, nullptr, table.Context());
-    FAIL();
-  } catch (const EEngineError& error) {
-    EXPECT_EQ(error.ErrorCode, ENGINE_OSENOMEM);
+  for (int i = 0; i < 400; ++i) joined += " + 'a'";
+  for (const std::string& bomb : {nested, joined}) {
+    const TExpTokenPtr bomb_tree = ParseChecked(bomb, table.Check());
+    try {
+      EvaluateExpression(*bomb_tree, nullptr, table.Context());
+      FAIL();
+    } catch (const EEngineError& error) {
+      EXPECT_EQ(error.ErrorCode, ENGINE_OSENOMEM);
+    }
   }
 }
 

@@ -91,6 +91,15 @@ TEST(ExpressionTransfer, BringsTreesBack) {
     EXPECT_EQ(WriteExpressionTree(read.get()), bytes);
     for (std::size_t size = 1; size < bytes.size(); ++size)
       EXPECT_THROW(ReadExpressionTree(std::string_view(bytes).substr(0, size)), EEngineError) << size;
+    for (std::size_t at = 0; at < bytes.size(); ++at) {  // lengths, counts and kinds that are none
+      std::string damaged = bytes;
+      damaged[at] = '\x7F';
+      try {
+        ReadExpressionTree(damaged);
+      } catch (const EEngineError& error) {
+        EXPECT_EQ(error.ErrorCode, ENGINE_UNCOMPRESS);
+      }
+    }
   }
   EXPECT_EQ(ReadExpressionTree(""), nullptr);
 }

@@ -511,7 +511,8 @@ void TTypeChecker::CheckFunctionTable(TExpToken& node, const std::string& name) 
   Check(table, &node, false);
   Require(table.DataType == eftString,
           "Type mismatch between " + name + " function and table name function argument in ");
-  Require(table.Kind == etConstant, name + " table name function argument must be a string constant in ");
+  Require(table.Kind == etConstant && !table.IsParam,
+          name + " table name function argument must be a string constant in ");
   if (check_.AddFunctionTable && !node.SourceTable) node.SourceTable = check_.AddFunctionTable(table.AsText());
   SetFixedType(node, eftInt32);
 }

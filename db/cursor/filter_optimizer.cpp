@@ -4,6 +4,7 @@
 #include <limits>
 #include <utility>
 
+#include "db/cursor/column_condition.h"
 #include "db/cursor/data_cursor.h"
 #include "db/cursor/key_places.h"
 
@@ -465,17 +466,39 @@ void TFilter::FilterByAny(TRecordsBitmap& bitmap, const TExpToken& node) {
 }
 
 void TFilter::FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions) {
+  std::vector<TColumnCondition> simple;
+  std::vector<const TExpToken*> others;
+  const TExpressionContext context = cursor_.ExpressionContext();
+  for (const TExpToken* condition : conditions) {
+    const TExpToken* column = condition->Left.get();
+    auto test = column && column->Kind == etColumn
+        ? TColumnCondition::Of(*condition, cursor_.GetTableFieldDesc(column->FieldNo), context) : std::nullopt;
+    test ? simple.push_back(*test) : others.push_back(condition);
+  }
+
+  constexpr std::ptrdiff_t Ahead = 8;  // so many records later the processor has fetched what it is told to expect
   TDataFile& data = cursor_.table_->Data();
-  const bool may_peek = !cursor_.table_->HasBlobs();  // reading a BLOB may empty the caches
+  const std::ptrdiff_t size = data.GetRecordSize();
+  const bool may_peek = others.empty() || !cursor_.table_->HasBlobs();  // reading a BLOB may empty the caches
+  const std::uint8_t* records = nullptr;  // cached ones, which stand behind each other
+  int first = 0, count = 0;
   for (int record_no = 0, position = 0; bitmap.StepForward(record_no, 1, position);) {
+    if (may_peek && (!others.empty() || record_no - first >= count))  // an evaluation may read other records
+      records = data.PeekRecords(first = record_no, count);
     TRecordPin pin;
-    const std::uint8_t* record = may_peek ? data.PeekRecord(record_no) : nullptr;
-    if (!record) {
+    const std::uint8_t* record = nullptr;
+    if (count > 0) {
+      const int place = record_no - first;
+      record = records + std::ptrdiff_t{place} * size;
+      if (!simple.empty() && place + Ahead < count) simple.front().Expect(record + Ahead * size);
+    } else {
       pin = cursor_.ReadRecord(record_no, raNextInFile);
       record = pin->Data();
     }
     const auto holds = [&](const TExpToken* condition) { return evaluator_.Test(*condition, record); };
-    if (!std::all_of(conditions.begin(), conditions.end(), holds)) bitmap.ClearBit(record_no);
+    if (!std::all_of(simple.begin(), simple.end(), [&](const auto& condition) { return condition.Holds(record); }) ||
+        !std::all_of(others.begin(), others.end(), holds))
+      bitmap.ClearBit(record_no);
   }
 }
 

@@ -51,7 +51,7 @@ void TDataCursor::CheckFieldDefs(std::span<TFieldDesc> fields, bool allow_comput
     const auto others = [&](const auto& is_same) {
       return std::any_of(fields.begin(), fields.end(), [&](const auto& f) { return &f != &field && is_same(f); });
     };
-    if (field.Name.empty() || !IsIdentStartChar(field.Name[0]) ||
+    if (field.Name.empty() || (assign_offsets && !IsIdentStartChar(field.Name[0])) ||
         others([&](const TFieldDesc& other) { return SameText(other.Name, field.Name); }))
       Raise(ENGINE_INVALIDFIELDNAME, field.Name);
     const bool sized = IsSized(field.Type);
@@ -145,7 +145,10 @@ void TDataCursor::CreateTable(const TTableDesign& given, bool overwrite) {
   const bool usual = !design.StopWords && design.SpaceChars.IsEmpty() && design.IncludeChars.IsEmpty();
   TDataDirectory::TComplete complete;
   if (!temporary_ || !usual)  // no parameters stand for the usual ones
-    complete = [&](TDataTable& table) { WriteNewTextIndexParams(table, design); };
+    complete = [&](TDataTable& table) {
+      if (given.LastAutoInc > 0) table.Data().SetLastAutoInc(given.LastAutoInc);
+      WriteNewTextIndexParams(table, design);
+    };
   directory_->CreateTable(table_name_, {.InMemory = in_memory_, .Temporary = temporary_}, design, complete);
 }
 

@@ -351,8 +351,20 @@ TEST_F(Restructure, WorksInMemory) {
   horses->OpenCursor();
   EXPECT_EQ(Numbers(*horses), (std::vector<int>{1, 2, 3}));
   EXPECT_EQ(horses->GetFieldCount(), 4);
+  horses->AddIndex(Index("ByCity", {2}));
+  horses->DeleteIndex("ByAge");
   horses->CloseCursor();
-  database->DeleteTable("Mem", true);
+  EXPECT_TRUE(make()->VerifyRepairTable(false, false, true));
+  make()->RenameTable("Memory");
+  horses->SetTableName("Memory");
+  horses->OpenCursor();
+  horses->SetIndexName("ByCity");
+  EXPECT_EQ(Numbers(*horses), (std::vector<int>{1, 2, 3}));
+  horses->EmptyTable();
+  EXPECT_EQ(horses->GetRecordCount(), 0);
+  horses->CloseCursor();
+  horses->DeleteTable();
+  EXPECT_FALSE(database->TableExists("Memory", true));
 }
 
 TEST_F(Restructure, LeavesTheOldOrTheNewTableWhereverItIsStopped) {

@@ -12,7 +12,7 @@
 // Tables of older versions. The version is byte 8 of the data header, which has had its present form from the first.
 //
 //   0 to 2   Field descriptors of 265 bytes, index header of 2560 bytes.
-//   3        Field descriptors of 768 bytes, without a character case.
+//   3        Field descriptors of 768 bytes, without a character case. Stop words and the like in data pages, as now.
 //   4        BLOB fields with a change number behind the first block, 9 bytes in place of 5.
 //   5        The present one. BCD values have 34 bytes in place of 8, and BLOBs are chains of block numbers. Before, a
 //            place in the BLOB file was its distance from the beginning.
@@ -248,7 +248,24 @@ class TTableUpgrade {
     return offset > 0 ? (offset - BlobHeaderSize) / BlockSize() + 1 : offset;
   }
 
-  // --- The index file: only what the indexes are
+  // --- The index file: what the indexes are, and how texts fall into words
+
+  // The pages of these parameters, numbered from 1. A chain that is broken stays so: the repair tells, and takes the
+  // usual ones.
+  std::vector<std::uint8_t> ReadTextIndexPages(int page_no) {
+    std::vector<std::uint8_t> pages;
+    const std::int64_t end = index_.GetSize() / PageSize;
+    for (std::int32_t next = 2; page_no > 0 && page_no < end && next <= end; ++next) {
+      pages.resize(pages.size() + PageSize);
+      std::uint8_t* page = &pages[pages.size() - PageSize];
+      index_.Read(std::int64_t{page_no} * PageSize, page, PageSize);
+      Scramble(page, PageSize);
+      page_no = Load<std::int32_t>(page + 7);
+      if (page_no != 0) Store<std::int32_t>(page + 7, next);
+      Scramble(page, PageSize);
+    }
+    return pages;
+  }
 
   void ConvertIndexes() {
     std::vector<std::uint8_t> stored(IndexHeaderSize);
@@ -270,16 +287,19 @@ class TTableUpgrade {
     } else {
       header.ReadFrom(stored.data());
     }
+    const std::vector<std::uint8_t> pages = ReadTextIndexPages(header.Descs[TextIndex].DataRootPage);
     header.Version = TableVersion;
-    header.NextPageNo = 1;
+    header.NextPageNo = static_cast<int>(pages.size()) / PageSize + 1;
     header.RecordCount = 0;
     for (TIndexDesc& desc : header.Descs) desc.RootPage = desc.FreePage = desc.DataRootPage = 0;
+    if (!pages.empty()) header.Descs[TextIndex].DataRootPage = 1;
 
     header.WriteTo(stored.data());
     Scramble(stored.data(), stored.size());
     TFileHandler made;
     CreateFile(made, ".IDX");
     made.Write(0, stored.data(), IndexHeaderSize);
+    if (!pages.empty()) made.Write(IndexHeaderSize, pages.data(), static_cast<int>(pages.size()));
     LogUpgraded((version_ <= 2 ? "Index definitions of " : "Index header of ") + name_);
   }
 

@@ -24,6 +24,13 @@ class Upgrade : public TWholeTableTest {
     notes.Properties.BlobBlockSize = 64;
     if (version > 2) notes.Text = text;
     Create(notes, "Notes");
+    if (version > 2) {
+      const auto cursor = Open("Notes", [](TDataCursor& c) { c.SetExclusive(true); });
+      TTextIndexParams params = cursor->GetTextIndexParams();
+      for (int i = 0; i < 500; ++i) params.StopWords.Add("saddle" + std::to_string(i));  // more than a page
+      params.SpaceChars.Add('~');
+      cursor->SetTextIndexParams(params);
+    }
     const auto cursor = Open("Notes");
     for (int i = 1; i <= 9; ++i) {
       TTestRow row(*cursor);
@@ -130,10 +137,12 @@ class Upgrade : public TWholeTableTest {
           at[68] = 9;  // a root page that nobody will find
         }
       } else {
-        table.Index().Header().WriteTo(index.data());
+        index.resize(static_cast<std::size_t>(table.Index().GetSize()));
+        table.Index().Read(0, index.data(), static_cast<int>(index.size()));
         index[8] = static_cast<std::uint8_t>(version);
       }
-      scramble(index, 0, index.size());
+      const std::size_t piece = std::min<std::size_t>(index.size(), PageSize);  // the header is as long as a page
+      for (std::size_t at = 0; at < index.size(); at += piece) scramble(index, at, piece);
 
       blobs.resize(static_cast<std::size_t>(table.Blob().GetSize()));
       table.Blob().Read(0, blobs.data(), static_cast<int>(blobs.size()));
@@ -200,6 +209,8 @@ TEST_F(Upgrade, KeepsEverything) {
       const auto notes = Open("Notes");
       EXPECT_EQ(notes->GetTableFieldDesc(8).Default, "CURRENT_DATE");
       EXPECT_EQ(notes->Table().Data().GetHeader().LastBlobChangeNo, version == 4 ? change_no : 18);
+      EXPECT_EQ(notes->GetTextIndexParams().StopWords.Count(), version <= 2 ? 22 : 522);
+      EXPECT_EQ(notes->GetTextIndexParams().SpaceChars.Has('~'), version > 2);
       TTestRow row(*notes);
       notes->GetNextRecord(row.Data());
       TValueBuffer value{};
@@ -223,6 +234,52 @@ TEST_F(Upgrade, OfAScrambledTableNeedsItsPassword) {
   session.AddPassword("Secret");
   Run();
   EXPECT_EQ(ContentsNow(), before);
+  EXPECT_EQ(Open("Notes")->GetTextIndexParams().StopWords.Count(), 522);
+}
+
+TEST_F(Upgrade, WorksInMemory) {
+  CreateNotesWithMore(3);
+  const std::string before = Contents(*Open("Notes"));
+  MakeOlder(3);
+  for (const char* name : {"Notes.DAT", "Notes.IDX", "Notes.BLB"}) {
+    std::ifstream file(folder.Native + name, std::ios::binary);
+    const std::string bytes(std::istreambuf_iterator<char>(file), {});
+    TFileHandler copy;
+    copy.FileName = folder.Path + name;
+    copy.InMemory = true;
+    copy.CreateFile();
+    copy.Write(0, bytes.data(), static_cast<int>(bytes.size()));
+    copy.Close();
+    std::filesystem::remove(folder.Native + name);
+  }
+  const auto notes = Closed();
+  notes->SetInMemory(true);
+  notes->UpgradeTable();
+  notes->OpenCursor();
+  EXPECT_EQ(Contents(*notes), before);
+  EXPECT_EQ(notes->GetTextIndexParams().StopWords.Count(), 522);
+  notes->CloseCursor();
+  notes->DeleteTable();
+}
+
+TEST_F(Upgrade, TakesTheUsualStopWordsForDamagedOnes) {
+  for (const std::int32_t next : {1, 1000, -1}) {
+    SCOPED_TRACE(next);
+    CreateNotesWithMore(4);
+    MakeOlder(4);
+    std::fstream file(folder.Native + "Notes.IDX", std::ios::binary | std::ios::in | std::ios::out);
+    std::int32_t first = 0;
+    file.seekg(14 + TextIndex * 120 + 96);
+    file.read(reinterpret_cast<char*>(&first), 4);
+    file.seekp(first * PageSize + 7);
+    file.write(reinterpret_cast<const char*>(&next), 4);
+    file.close();
+    Run();
+    EXPECT_EQ(std::count(log.begin(), log.end(), "Invalid or corrupt text indexing parameters in index, error fixed"),
+              1);
+    EXPECT_EQ(Open("Notes")->GetTextIndexParams().StopWords.Count(), 22);
+    ContentsNow();
+  }
 }
 
 TEST_F(Upgrade, LeavesTheOldOrTheNewTableWhereverItIsStopped) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 #include <list>
+#include <span>
 #include <vector>
 
 #include "db/storage/engine_error.h"
@@ -54,36 +55,10 @@ bool CopyContents(TAbstractFile& from, TAbstractFile& to) {
   return count == 0;
 }
 
-// A file as the journal of its table sees it. The journal keeps all that lies behind a new size; with the size 0, that
-// is everything, and the new contents follow at once.
-class TRefilledFile final : public TAbstractFile {
- public:
-  TRefilledFile(TAbstractFile& file, TAbstractFile& contents)
-      : TAbstractFile(file.Name), file_(file), contents_(contents) {}
-
-  bool SetSize(std::int64_t size) override { return file_.SetSize(size) && CopyContents(contents_, file_); }
-  bool Resize(std::int64_t size) { return file_.SetSize(size); }  // and no more
-
-  int Read(std::int64_t position, void* buffer, int count) override { return file_.Read(position, buffer, count); }
-  bool Write(std::int64_t position, const void* buffer, int count) override {
-    return file_.Write(position, buffer, count);
-  }
-  std::int64_t GetSize() override { return file_.GetSize(); }
-  bool Flush() override { return file_.Flush(); }
-
-  int Open() override { return 0; }
-  int CreateFile() override { return 0; }
-  void Close() override {}
-  int Rename(const std::string&) override { return 0; }
-  int Delete() override { return 0; }
-
- private:
-  TAbstractFile& file_;
-  TAbstractFile& contents_;
-};
+struct TRefilledFile { TAbstractFile *File, *Contents; };
 
 // Where no journal is kept: in memory, and in the system's folder for everybody's work files.
-void RefillWithoutJournal(std::list<TRefilledFile>& files, const std::string& folder, bool in_memory) {
+void RefillWithoutJournal(std::span<const TRefilledFile> files, const std::string& folder, bool in_memory) {
   struct TSaved : TFileHandler {
     ~TSaved() override {
       Close();
@@ -91,21 +66,22 @@ void RefillWithoutJournal(std::list<TRefilledFile>& files, const std::string& fo
     }
   };
   std::list<TSaved> saved;
-  const auto must = [&](bool done) { if (!done) RaiseTableError(ENGINE_WRITEERR, files.front().Name, folder); };
-  for (TRefilledFile& file : files) {
+  const auto must = [&](bool done) { if (!done) RaiseTableError(ENGINE_WRITEERR, files.front().File->Name, folder); };
+  for (const auto& [file, contents] : files) {
     TSaved& copy = saved.emplace_back();
     copy.FileName = MakeUniqueFileName(folder, ".TMP", in_memory);
     copy.InMemory = in_memory;
     copy.CreateFile();
-    must(CopyContents(file, *copy.File()));
+    must(CopyContents(*file, *copy.File()));
   }
   try {
-    for (TRefilledFile& file : files) must(file.SetSize(0));
+    for (const auto& [file, contents] : files)
+      must(CopyContents(*contents, *file) && file->SetSize(contents->GetSize()));
   } catch (const EEngineError&) {
     auto copy = saved.begin();
-    for (TRefilledFile& file : files) {
-      CopyContents(*copy->File(), file);
-      file.Resize(copy->GetSize());
+    for (const auto& [file, contents] : files) {
+      CopyContents(*copy->File(), *file);
+      file->SetSize(copy->GetSize());
       ++copy;
     }
     throw;
@@ -137,7 +113,7 @@ void CopyFilesAside(const TTableFiles& files, const TExtensions& extensions) {
 void ReplaceContents(const TStorageDirectory& directory, const std::string& table_name, const TTableFiles& files,
                      const TTableFiles& contents) {
   const bool in_memory = files.back()->InMemory;
-  std::list<TRefilledFile> refilled;
+  std::vector<TRefilledFile> refilled;
   std::list<TFileHandler> made;
   try {
     for (std::size_t i = 0; i < files.size(); ++i) {
@@ -150,12 +126,12 @@ void ReplaceContents(const TStorageDirectory& directory, const std::string& tabl
         file->CreateFile();
         if (!in_memory) FlushOSFolder(FindOSPath(file->FileName));  // the data file will count on it
       }
-      refilled.emplace_back(*file->File(), *contents[i]->File());
+      refilled.push_back({file->File(), contents[i]->File()});
     }
     TTableWrites writes;
     if (in_memory || !writes.SetTable(directory.GetPath(), table_name))
       return RefillWithoutJournal(refilled, directory.GetPath(), in_memory);
-    for (TRefilledFile& file : refilled) writes.AddSize(file, 0);
+    for (const auto& [file, new_contents] : refilled) writes.AddContents(*file, *new_contents);
     TTableWrites* const all[] = {&writes};
     SaveWrites(all, true);
   } catch (...) {

@@ -201,6 +201,7 @@ TGetResult TEngineDataSet::GetRecord(TRecordBuffer buffer, TGetMode mode, bool c
 bool TEngineDataSet::GetCurrentRecord(TRecordBuffer buffer) {
   if (!handle_ || !ActiveBuffer() || GetBookmarkFlag(ActiveBuffer()) != bfCurrent) return false;
   UpdateCursorPos();
+  CursorPosChanged();  // where the record is gone, the one behind it is read, which the next move must not pass over
   return handle_->GetCurrentRecord(Data(buffer), false) == ENGINE_NONE;
 }
 

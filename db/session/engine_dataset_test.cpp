@@ -235,6 +235,8 @@ TEST_F(TEngineDataSetTest, FiltersHideWhatTheyRefuse) {
   EXPECT_EQ(Number(*table), 7);
   table->Prior();
   EXPECT_EQ(Number(*table), 6);
+  EXPECT_TRUE(table->FindNext());
+  EXPECT_EQ(Number(*table), 7);
 
   // A handler reads BLOBs, and what it raises leaves the record as it was judged.
   int reported = 0;
@@ -252,6 +254,45 @@ TEST_F(TEngineDataSetTest, FiltersHideWhatTheyRefuse) {
   table->Close();
   table->Open();
   EXPECT_EQ(Numbers(*table), std::vector{4});
+}
+
+// One person deletes records while another one, with or without a grid, walks over them.
+TEST_F(TEngineDataSetTest, DeletedRecordsTakeNoOthersAlong) {
+  std::vector<int> all;
+  for (int i = 1; i <= 30; ++i) all.push_back(i);
+  const auto other = Open();
+  for (const std::string index : {"", "ByName"}) {
+    for (const int rows : {0, 1, 5}) {
+      for (const bool forward : {true, false}) {
+        SCOPED_TRACE(index + " " + std::to_string(rows) + " rows" + (forward ? "" : ", backward"));
+        for (const int number : all)
+          if (!other->Locate("Number", {number}, {})) Append(*other, number, "Star");
+        other->First();
+        const auto table = Open(index);
+        const TOwned<TDataSource> source(new TDataSource(nullptr));
+        source->SetDataSet(table.get());
+        TDataLink grid;
+        if (rows > 0) {
+          grid.SetDataSource(source.get());
+          grid.SetBufferCount(rows);
+        }
+        std::vector<int> met;
+        forward ? table->First() : table->Last();
+        while (forward ? !table->Eof() : !table->Bof()) {
+          const int number = Number(*table);
+          met.push_back(number);
+          if (met.size() % 3 != 0) {
+            ASSERT_TRUE(other->Locate("Number", {number}, {}));
+            other->Delete();
+          }
+          if (met.size() % 5 == 0) table->UpdateCursorPos();
+          forward ? table->Next() : table->Prior();
+        }
+        std::sort(met.begin(), met.end());
+        EXPECT_EQ(met, all);
+      }
+    }
+  }
 }
 
 // The same record is found with an index that begins with the fields and without any.

@@ -14,6 +14,9 @@ PUBLISHED(TEngineQuery) {
   OBJECT(SQL);
   PROPERTY(ReadOnly, false);
   EVENT(OnQueryProgress);
+  EVENT(OnSaveProgress);
+  EVENT(OnImportProgress);
+  EVENT(OnExportProgress);
 }
 
 TEngineQuery::TEngineQuery(TComponent* owner) : TEngineDBDataSet(owner) {
@@ -29,6 +32,10 @@ void TEngineQuery::BeforeDestruction() {
 }
 
 bool TEngineQuery::ReadUnpublished(std::string_view name, const TValue& value) {
+  if (SameText(name, "Data")) {
+    stored_data_ = value.AsText;
+    return true;
+  }
   if (!SameText(name, "ParamData")) return inherited::ReadUnpublished(name, value);
   std::string lines = value.AsText;
   for (const TValue& line : value.AsList) lines += line.AsText + "\n";
@@ -44,6 +51,7 @@ bool TEngineQuery::ReadUnpublished(std::string_view name, const TValue& value) {
 std::vector<std::pair<std::string, TValue>> TEngineQuery::WriteUnpublished() const {
   auto stored = inherited::WriteUnpublished();
   if (const std::string params = params_.Lines(); !params.empty()) stored.emplace_back("ParamData", params);
+  if (!stored_data_.empty()) stored.emplace_back("Data", stored_data_);
   return stored;
 }
 
@@ -59,7 +67,10 @@ void TEngineQuery::SetSQL(const std::string& text) {
 
 void TEngineQuery::SQLChanged(TObject*) {
   const bool loading = Is(csLoading);
-  if (!loading) Disconnect();
+  if (!loading) {
+    Disconnect();
+    stored_data_.clear();
+  }
   if (param_check_) {
     TParams params;
     sql_text_ = params.ParseSQL(sql_.Text(), true);

@@ -13,6 +13,7 @@
 class TEngineQuery;
 class TQueryStatement;
 
+using TProgressEvent = TEvent<TObject*, int>;              // percent
 using TQueryProgressEvent = TEvent<TObject*, int, bool&>;  // percent, abort
 
 // Runs a query again whenever the master record changes.
@@ -78,12 +79,15 @@ class TEngineQuery : public TEngineDBDataSet {
 
   TQueryProgressEvent OnQueryProgress;
 
+  // Descriptions may assign them; nothing calls them.
+  TProgressEvent OnSaveProgress, OnImportProgress, OnExportProgress;
+
   void Disconnect() override;
   void SetDBFlag(TDBFlag flag, bool value) override;
   TDataSource* GetDataSource() override { return link_.DataSource(); }
   void GetDetailLinkFields(std::vector<TField*>& master, std::vector<TField*>& detail) override;
   void BeforeDestruction() override;
-  bool ReadUnpublished(std::string_view name, const TValue& value) override;  // ParamData
+  bool ReadUnpublished(std::string_view name, const TValue& value) override;  // ParamData, Data
   std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
 
  protected:
@@ -98,6 +102,7 @@ class TEngineQuery : public TEngineDBDataSet {
 
   TStrings sql_;
   std::string sql_text_;  // with "?" for each parameter
+  std::string stored_data_;  // bytes that descriptions keep with the text
   TParams params_;
   TEngineQueryDataLink link_{*this};
   std::unique_ptr<TQueryStatement> statement_;

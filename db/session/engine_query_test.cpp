@@ -94,6 +94,27 @@ TEST_F(TEngineQueryTest, OnlyALiveResultCanBeEdited) {
   EXPECT_FALSE(query->CanModify());
 }
 
+// Whatever the query makes of the table's columns, searches and filters go by those that it shows.
+TEST_F(TEngineQueryTest, ResultsAreSearchedByTheirOwnColumns) {
+  const auto query = Query("SELECT Name AS \"1st\", Born, Number AS Num, Number FROM Horses WHERE Number > 0");
+  for (const bool live : {false, true}) {
+    SCOPED_TRACE(live);
+    query->SetRequestLive(live);
+    query->Open();
+    EXPECT_EQ(query->ReadOnly(), !live);
+    EXPECT_TRUE(query->Locate("Num", {3}));
+    EXPECT_EQ(query->FieldByName("1st").AsString(), "Cora");
+    EXPECT_TRUE(query->Locate("1st;Num", {"Bella", 2}));
+    EXPECT_EQ(query->Lookup("Born", {TVariant::OfDate(40003)}, "1st"), TVariants{"Cora"});
+    query->SetFilter("[1st] = 'Bella' OR Num = 1");
+    query->SetFiltered(true);
+    EXPECT_EQ(Numbers(*query), (std::vector{1, 2}));
+    query->SetFiltered(false);
+    query->SetFilter("");
+    query->Close();
+  }
+}
+
 TEST_F(TEngineQueryTest, PreparedOnceItRunsAgain) {
   const auto query = Query("SELECT Number, Name FROM Horses WHERE Number >= :A AND Number <= :B ORDER BY Number");
   query->Prepare();
@@ -202,17 +223,21 @@ TEST_F(TEngineQueryTest, LongRunsReportAndCanBeStopped) {
 
 TEST_F(TEngineQueryTest, DescriptionsHoldTextAndParameters) {
   constexpr auto parameters = "ParamData=(\"Num=ftInteger\" \"Name=ftString\")";
+  constexpr auto block = "Data=\"\\x00\\x01\"";
   constexpr auto text = "SQL=(\"SELECT * FROM Horses\" \"WHERE Number = :Num OR Name = :Name\")";
   for (const bool text_first : {true, false}) {
     const TOwned<TComponent> data(new TComponent(nullptr));
     ReadDescription(*data, std::string("TComponent Data\n  TEngineQuery Query DatabaseName=\"Data\" ") +
-                               (text_first ? text : parameters) + " " + (text_first ? parameters : text));
+                               (text_first ? text : parameters) + " " + (text_first ? parameters : text) + " " + block);
     auto& query = dynamic_cast<TEngineQuery&>(*data->FindComponent("Query"));
     query.Params().SetValue("Num", "3");
     query.Open();
     EXPECT_EQ(Numbers(query), (std::vector{3}));
     query.Close();
     EXPECT_NE(WriteDescription(*data).find("Num=ftInteger"), std::string::npos);
+    EXPECT_NE(WriteDescription(*data).find(block), std::string::npos);
+    query.SQL().SetText("SELECT 1 FROM Horses");
+    EXPECT_EQ(WriteDescription(*data).find(block), std::string::npos);  // it belonged to the old text
   }
 }
 

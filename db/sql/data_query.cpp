@@ -1,11 +1,13 @@
 #include "db/sql/data_query.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "db/cursor/data_cursor.h"
 #include "db/sql/query_statement.h"
 #include "db/storage/data_file.h"
 #include "db/storage/text_helpers.h"
+#include "platform/core/os_file.h"
 
 // --- Clauses -------------------------------------------------------------------------------------------------------
 
@@ -19,9 +21,29 @@ void TTableReference::SetTableName(std::string_view written) {
   if (Folder.empty()) Folder = "\\";
 }
 
+namespace {
+
+// A link in a database's folder must not lead a statement to the files of another one: those only a path names.
+void CheckLinks(const TDataDirectory& database, const std::string& table) {
+  namespace fs = std::filesystem;
+  fs::path file = FindOSPath(database.GetPath() + table + ".DAT");
+  for (const char* extension : {".DAT", ".IDX", ".BLB"}) {
+    std::error_code error;
+    if (extension != std::string_view(".DAT")) file.replace_extension(extension);
+    if (!fs::is_symlink(file, error)) continue;
+    const fs::path real = fs::canonical(file, error);
+    if (error || real.parent_path() != fs::canonical(file.parent_path(), error))
+      RaiseTableError(ENGINE_OSEACCES, table, database.GetName());
+  }
+}
+
+}  // namespace
+
 std::shared_ptr<TDataDirectory> TTableReference::OpenDatabase(const TQueryStatement& statement) const {
   if (InMemory) return statement.Session().OpenDatabase("Memory");
-  return Folder.empty() ? statement.Database() : statement.Session().OpenDatabase("", Folder);
+  auto database = Folder.empty() ? statement.Database() : statement.Session().OpenDatabase("", Folder);
+  if (!database->GetPath().empty()) CheckLinks(*database, TableName);
+  return database;
 }
 
 void TResultField::SetColumnName(const std::string& name) {

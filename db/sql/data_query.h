@@ -58,7 +58,7 @@ struct TTableReference {
   std::string TableName;  // without folder and ".DAT"
 
   // After InMemory. "Horses", "Old\Horses.dat" or "/data/Horses": only a name with "\", "/" or ":" leaves the database,
-  // and a path that is not absolute begins in the folder in which the program was started.
+  // and a path that is not absolute begins in the folder in which the program was started. Nor do links: 11013.
   void SetTableName(std::string_view written);
 
   std::shared_ptr<TDataDirectory> OpenDatabase(const TQueryStatement& statement) const;

@@ -178,6 +178,7 @@ void TDataQuery::ExecuteCreateTable() {
     design.Fields.push_back(MakeFieldDesc(field, static_cast<int>(design.Fields.size()) + 1));
   if (!CreateIndexes.empty()) design.Primary = MakeIndexDesc(CreateIndexes.front(), design.Fields);
   if (TextIndex) SetTextIndex(design, *TextIndex);
+  design.LastAutoInc = LastAutoInc;
   ResultTable->CreateTable(design, false);
 }
 

@@ -98,6 +98,25 @@ TEST_F(TQueryStatementTest, NamesColumns) {
   EXPECT_EQ(result.GetTableFieldDesc(5).Name, "Sys__Avg__Count5");
 }
 
+// A column may have any name, also where the result is a table of its own: only tables that stay are strict.
+TEST_F(TQueryStatementTest, AnAliasMayBeginWithADigit) {
+  for (const char* sql : {"SELECT K AS \"1st\", A AS ' 2nd ', K * 2 \"100%\", A '2nd' FROM T WHERE K = 1",
+                          "SELECT K \"1st\", A '2nd', K * 2 AS \"100%\", A AS [2nd] FROM T WHERE K = 1 TOP 1",
+                          "SELECT K \"1st\", A '2nd', SUM(K * 2) AS \"100%\", A AS [2nd] FROM T GROUP BY \"1st\" "
+                          "HAVING \"100%\" = 2 ORDER BY '2nd'"}) {
+    for (const bool live : {false, true}) {
+      statement.RequestLive = live;
+      EXPECT_EQ(Query(sql), (TRows{"1|b|2|b"})) << sql;
+      TDataCursor& result = *statement.MasterQuery().ResultCursor;
+      EXPECT_EQ(Captions(result), (TRows{"1st", "2nd_1", "100%", "2nd"})) << sql;
+      if (statement.LiveResult) continue;
+      result.ActivateFilter(&result.AddFilter("[2nd] = 'x'", {}));
+      EXPECT_EQ(RowsOf(result), TRows()) << sql;
+    }
+  }
+  EXPECT_EQ(CodeOf([&] { Run("SELECT K AS \"1st\" INTO Archive FROM T"); }), ENGINE_INVALIDFIELDNAME);
+}
+
 // Each execution may bring other types.
 TEST_F(TQueryStatementTest, TakesParametersOfAnyFittingType) {
   RunAll({"CREATE TABLE D (Day DATE, F FLOAT)", "INSERT INTO D VALUES ('2004-05-08', 2)"});

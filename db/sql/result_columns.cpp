@@ -88,7 +88,7 @@ std::string TDataQuery::MakeColumnCaption(std::string_view base, std::string_vie
                                           TAggregateKind kind) const {
   constexpr std::string_view functions[] = {"", "Sum Of ", "Running Sum Of ", "Min Of ", "Max Of ", "Average Of ",
                                             "Count Of "};
-  std::string candidate = Rightmost(given, MaxFieldName);
+  std::string candidate(Trim(Rightmost(Trim(given), MaxFieldName)));
   if (candidate.empty()) {
     const std::string_view expression = kind == akNone ? "Expression" : "Expr";
     candidate = std::string(functions[kind]).append(base.empty() ? expression : base);

@@ -5,6 +5,7 @@
 #include "db/sql/query_statement.h"
 #include "db/sql/stored_values.h"
 #include "db/storage/file_list.h"
+#include "db/storage/text_helpers.h"
 #include "platform/core/text.h"
 
 // A SELECT gives either the cursor of its table, with WHERE as its filter, or a table of its own that every execution
@@ -160,7 +161,11 @@ void TDataQuery::CreateResultTable() {
       field.AverageSumField = add_hidden("Sys__Avg__Sum", eftInt64);
   }
 
+  // Names of columns may begin with anything, those of fields only with letters.
   const bool named = !Target.TableName.empty();
+  for (TFieldDesc& desc : design.Fields)
+    if (!named && !IsIdentStartChar(desc.Name[0])) desc.Name = "Sys__Column" + std::to_string(desc.Number);
+
   ResultTable->SetTemporary(!named);
   ResultTable->SetQueryResult(true);
   for (int tries = 10;;) {
@@ -195,13 +200,13 @@ void TDataQuery::OpenResultTable() {
   std::vector<TFieldDesc> fields;
   for (const TResultField& field : ResultFields) {
     TFieldDesc& desc = fields.emplace_back(ResultTable->GetTableFieldDesc(field.ResultFieldNo));
-    desc.OriginNumber = 0;
+    desc.Name = field.Caption.substr(0, MaxFieldName);
+    desc.OriginNumber = desc.Number;
     if (field.IsExpression || field.Aggregate != akNone) continue;
     const TDataCursor& source = *field.SourceTable->Cursor;
     const TFieldDesc& origin = source.GetTableFieldDesc(field.SourceFieldNo);
     desc.OriginName = (source.GetTableName() + "." + origin.Name).substr(0, 100);
     desc.OriginDatabase = source.GetDatabaseName().substr(0, 100);
-    desc.OriginNumber = origin.Number;
   }
   ResultTable->SetFieldDefs(fields);
   row_values_ = std::make_unique<TExpressionEvaluator>(SourceRowsContext());

@@ -111,8 +111,18 @@ class TStatements {
     Begin();
     const std::string table = Any(Tables);
     tables_ = {{table, false}};
-    switch (Up(8)) {
+    switch (Up(10)) {
       case 0: return "DELETE FROM " + TSql(table) + " WHERE " + Condition(2);
+      // Keys change places while the table is read in their order, each once.
+      case 8: return "UPDATE " + TSql(table) + " SET K = 0 - K WHERE " + Condition(2);
+      // Each row has one match at most: keys are unique.
+      case 9: {
+        const std::string other = Any(Tables);
+        if (other == table) return "DELETE FROM " + TSql(table) + " WHERE K < 0";
+        const std::string from = " WHERE " + table + ".B = " + other + ".K", set = " SET A = " + other + ".B";
+        return {"UPDATE " + table + set + " FROM " + table + ", " + other + from,
+                "UPDATE " + table + set + " FROM " + other + from};
+      }
       case 1:
         return "INSERT INTO " + TSql(table) + " SELECT K + " + std::to_string(next_key_ += 10000) +
                ", A, B, S, W, F, D FROM " + Any(Tables) + " WHERE K < 10000 AND K > " + std::to_string(Up(10000));
@@ -175,8 +185,23 @@ class TStatements {
     sql.Parameters = {value};
     return sql;
   }
+  // Of columns that have a value: docs/sql.md tells how empty texts differ.
+  TSql Letters() {
+    const TSql word = Column(Word, false);
+    switch (Up(6)) {
+      case 0: return "UPPER(" + word + ")";
+      case 1: return "LOWER(" + word + ")";
+      case 2: return word + " || '-' || " + word;
+      case 3: {
+        const std::string from = std::to_string(1 + Up(2)), count = std::to_string(1 + Up(2));
+        return TSql("SUBSTRING(" + word.Ours + " FROM " + from + " FOR " + count + ")",
+                    "SUBSTR(" + word.Theirs + ", " + from + ", " + count + ")");
+      }
+      default: return word;
+    }
+  }
   TSql Integer(int depth) {
-    switch (depth > 0 ? Up(8) : 7) {
+    switch (depth > 0 ? Up(10) : 9) {
       case 0: return "(" + Integer(depth - 1) + Any({" + ", " - "}) + Integer(depth - 1) + ")";
       case 1: return "ABS(" + Integer(depth - 1) + ")";
       case 2: return Coalesced(depth);
@@ -187,8 +212,17 @@ class TStatements {
         return date;
       }
       case 4: return std::to_string(Up(9));
+      case 5: return Chosen(depth);
+      case 6: return "LENGTH(" + Column(Word, false) + ")";
       default: return Column(Number);
     }
+  }
+  TSql Chosen(int depth) {
+    const TSql test = Comparison(Column(Number), std::to_string(Up(9)), false);
+    const TSql yes = Integer(depth - 1), no = Integer(depth - 1);
+    TSql sql = TSql("IF(", "IIF(") + test + TSql(" THEN ", ", ") + yes + TSql(" ELSE ", ", ") + no + ")";
+    sql.Nullable = yes.Nullable || no.Nullable;
+    return sql;
   }
   TSql Coalesced(int depth) {
     TSql sql = "COALESCE(" + Integer(depth - 1) + ", 3)";
@@ -219,7 +253,7 @@ class TStatements {
       case 2: return Column(Word) + " IN ('ant', 'cat', " + Constant(Word) + ")";
       case 3: return Column(Word) + " LIKE " + Any({"'cat%'", "'%e'", "'_e_'", "'dog'"});
       case 4: return Column(Number) + " IN (SELECT B FROM " + Any(Tables) + " WHERE A > " + Constant(Number) + ")";
-      case 5: return Comparison(Column(Word), Constant(Word), true);
+      case 5: return Up(2) ? Comparison(Column(Word), Constant(Word), true) : Comparison(Letters(), Letters(), false);
       case 6: {
         const TKind kind = Any({Real, Date});
         return Comparison(Column(kind), Constant(kind), false);
@@ -273,7 +307,10 @@ class TStatements {
     const TSql from = From();
     const int columns = 1 + Up(4);
     TSql sql = (Up(4) ? "SELECT " : "SELECT DISTINCT ") + Column(Any({Number, Word, Real, Date}));
-    for (int i = 1; i < columns; ++i) sql += ", " + (Up(4) ? Column(Any({Number, Word, Real, Date})) : Integer(2));
+    for (int i = 1; i < columns; ++i) {
+      const int form = Up(8);
+      sql += ", " + (form == 0 ? Letters() : form == 1 ? Integer(2) : Column(Any({Number, Word, Real, Date})));
+    }
     sql += from + Where();
     return sql + OrderBy(columns);
   }
@@ -354,8 +391,11 @@ class TSecondOpinionTest : public TExecutionTest {
     };
     const TRows theirs = in_order(other.Run(sql.Theirs, sql.Parameters));
     if (statements.OneGroup && theirs.empty()) return;  // sums of nothing: docs/sql.md
-    ASSERT_NO_THROW(statement.Prepare(sql.Ours));
-    for (int run = 1; run <= 2; ++run) EXPECT_EQ(in_order(Again(sql.Parameters)), theirs) << run;
+    for (const bool live : {false, true}) {
+      statement.RequestLive = live;
+      ASSERT_NO_THROW(statement.Prepare(sql.Ours));
+      for (int run = 1; run <= 2; ++run) EXPECT_EQ(in_order(Again(sql.Parameters)), theirs) << run << live;
+    }
   }
 
   void Change() {

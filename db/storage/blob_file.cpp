@@ -217,22 +217,18 @@ TBlockPin TBlobFile::MustRead(TStorageCursor& cursor, std::int32_t number, int a
 bool TBlobFile::WriteDirtyBlocks() {
   const std::vector<TBlock*>& changed = blocks_.Changed();
   const auto size = static_cast<std::size_t>(block_size_);
-  const auto most = std::max<std::size_t>(1, MostWriteSize / size);
-  for (std::size_t i = 0, end; i < changed.size(); i = end) {
-    end = i + 1;
-    while (end < changed.size() && end - i < most && changed[end]->GetNumber() == changed[end - 1]->GetNumber() + 1)
-      ++end;
-    if (buffer_.size() < size * (end - i)) buffer_.resize(size * (end - i));
-    for (std::size_t k = i; k < end; ++k) {
-      std::uint8_t* bytes = &buffer_[size * (k - i)];
-      std::memcpy(bytes, changed[k]->bytes_.data(), size);
-      if (table_.IsEncrypted()) ScrambleBlock(bytes, size);
-    }
-    Write(BlockPosition(changed[i]->GetNumber()), buffer_.data(), static_cast<int>(size * (end - i)));
-    table_.MarkWritten();
-    ++statistics_.Writes;
-    for (std::size_t k = i; k < end; ++k) blocks_.Written(*changed[k]);
-  }
+  WriteNeighbours(
+      changed, size, MostWriteSize, buffer_,
+      [&](const TBlock& block, std::uint8_t* bytes) {
+        std::memcpy(bytes, block.bytes_.data(), size);
+        if (table_.IsEncrypted()) ScrambleBlock(bytes, size);
+      },
+      [&](const TBlock& first, const std::uint8_t* bytes, int count) {
+        Write(BlockPosition(first.GetNumber()), bytes, count);
+        table_.MarkWritten();
+        ++statistics_.Writes;
+      },
+      [&](TBlock& block) { blocks_.Written(block); });
   return !changed.empty();
 }
 
@@ -339,7 +335,7 @@ bool TBlobBuffer::Load() {
   for (;;) {
     const auto rest = static_cast<int>(size) - GetSize();
     const int count = std::min(block_data, rest);
-    if (block->GetUsedBytes() < count) file_.Fail(ENGINE_ENDOFBLOB);
+    if (block->GetUsedBytes() != count) file_.Fail(ENGINE_ENDOFBLOB);
     Data.append(reinterpret_cast<const char*>(block->Data()), static_cast<std::size_t>(count));
     if (count == rest) return true;
     const std::int32_t next = block->GetNextBlock();
@@ -355,12 +351,27 @@ bool TBlobBuffer::Load() {
 void TBlobBuffer::WriteData() {
   if (Data.empty()) return FreeBlocks();
   const std::vector<std::int32_t> old = file_.FollowChain(cursor_, FirstBlock, true, ChangeNo);
+  // Blocks from the free list are taken in the order of the file: the text is read faster, and one that takes the place
+  // of a similar one changes few bytes.
+  const auto needed = static_cast<std::size_t>((GetSize() - 1) / file_.GetBlockDataSize() + 1);
+  std::vector<TBlockPin> free;
+  while (old.size() + free.size() < needed && file_.GetHeader().FirstFreeBlock != 0) {
+    free.push_back(file_.AllocBlock(cursor_, ChangeNo));
+    free.back()->SetOwner(ChangeNo);
+  }
+  std::sort(free.begin(), free.end(), [](const auto& a, const auto& b) { return a->GetNumber() > b->GetNumber(); });
+  const auto next_new = [&] {
+    if (free.empty()) return file_.AllocBlock(cursor_, ChangeNo);
+    TBlockPin block = std::move(free.back());
+    free.pop_back();
+    return block;
+  };
+
   std::size_t reused = 0;
   std::int32_t first = 0;
   TBlockPin last;
   for (int sum = 0; sum < GetSize();) {
-    TBlockPin block = reused < old.size() ? file_.MustRead(cursor_, old[reused++])
-                                          : file_.AllocBlock(cursor_, ChangeNo);
+    TBlockPin block = reused < old.size() ? file_.MustRead(cursor_, old[reused++]) : next_new();
     block->SetOwner(ChangeNo);
     block->SetTotalSize(last ? 0 : GetSize());
     block->SetPrevBlock(last ? last->GetNumber() : 0);

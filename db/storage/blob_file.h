@@ -66,6 +66,8 @@ class TBlock : public TCacheEntry<TBlock> {
 
 using TBlockPin = TPin<TBlock>;
 
+struct TBlobPlace;  // data_file.h
+
 class TBlobFile : public TFileHandler {
  public:
   explicit TBlobFile(TTableOfFiles& table);
@@ -109,6 +111,10 @@ class TBlobFile : public TFileHandler {
   void TrimCache();
 
   // --- Verify and repair. The cursor runs them in this order: --------------------------------------------------
+
+  // 0. Right after opening: the block size with which these BLOBs begin where their records say, if the one that was
+  //    set is not it.
+  void FitBlockSize(std::span<const TBlobPlace> blobs);
 
   // 1. The header; every finding goes to the cursor's repair log. A repair cuts half a block off the end of the file,
   //    and always forgets the list of free blocks.

@@ -191,23 +191,26 @@ struct TDamagedChain {
   std::int32_t value;
   int load_error;  // 0: it still loads
   const char* finding;
-  std::size_t repaired_size;
 };
 
 struct TDamagedChainTest : TBlobFileTest, testing::WithParamInterface<TDamagedChain> {};
 
 INSTANTIATE_TEST_SUITE_P(
     , TDamagedChainTest,
-    testing::Values(TDamagedChain{"Owner", 1, 10, 5, 8708, "Invalid BLOB offset", 0},
-                    TDamagedChain{"LaterOwner", 2, 10, 5, 8708, "Invalid intra-block pointer", BlockData},
-                    TDamagedChain{"NoSize", 1, 14, 0, 0, "BLOB size mismatch", 0},
-                    TDamagedChain{"NegativeSize", 1, 14, -7, 8963, "BLOB size mismatch", 0},
-                    TDamagedChain{"HugeSize", 1, 14, INT32_MAX, 8963, "BLOB size mismatch", 3 * BlockData},
-                    TDamagedChain{"LargerSize", 1, 14, 3 * BlockData + 9, 8711, "BLOB size mismatch", 3 * BlockData},
-                    TDamagedChain{"Pointer", 2, 4, 9, 8963, "Invalid intra-block pointer", 2 * BlockData},
-                    TDamagedChain{"NegativePointer", 2, 4, -9, 8963, "Invalid intra-block pointer", 2 * BlockData},
-                    TDamagedChain{"ItsOwnNumber", 2, 4, 2, 8963, "Recursive intra-block pointer", 2 * BlockData},
-                    TDamagedChain{"End", 2, 4, 0, 8711, "BLOB size mismatch", 2 * BlockData}),
+    testing::Values(TDamagedChain{"Owner", 1, 10, 5, 8708, "Invalid BLOB offset"},
+                    TDamagedChain{"LaterOwner", 2, 10, 5, 8708, "Invalid intra-block pointer"},
+                    TDamagedChain{"NoSize", 1, 14, 0, 8711, "BLOB size mismatch"},
+                    TDamagedChain{"NegativeSize", 1, 14, -7, 8963, "BLOB size mismatch"},
+                    TDamagedChain{"HugeSize", 1, 14, INT32_MAX, 8963, "BLOB size mismatch"},
+                    TDamagedChain{"LargerSize", 1, 14, 3 * BlockData + 9, 8711, "BLOB size mismatch"},
+                    TDamagedChain{"Pointer", 2, 4, 9, 8963, "Invalid intra-block pointer"},
+                    TDamagedChain{"NegativePointer", 2, 4, -9, 8963, "Invalid intra-block pointer"},
+                    TDamagedChain{"ItsOwnNumber", 2, 4, 2, 8963, "Recursive intra-block pointer"},
+                    TDamagedChain{"SkipsOne", 1, 4, 3, 8711, "Invalid intra-block pointer"},
+                    TDamagedChain{"Used", 2, 8, 101 << 16 | 5, 8711, "Invalid block size"},
+                    TDamagedChain{"LastUsed", 3, 8, 101 << 16 | 5, 8711, "BLOB size mismatch"},
+                    TDamagedChain{"SmallerSize", 1, 14, 9, 8711, "Invalid block size"},
+                    TDamagedChain{"End", 2, 4, 0, 8711, "BLOB size mismatch"}),
     [](const auto& info) { return info.param.name; });
 
 TEST_P(TDamagedChainTest, IsReportedAndMended) {
@@ -221,7 +224,7 @@ TEST_P(TDamagedChainTest, IsReportedAndMended) {
   cursor.log.clear();
   Repair({&blob, &other});
   EXPECT_EQ(cursor.log.front(), line + ", error fixed");
-  EXPECT_EQ(Text(blob).size(), damage.repaired_size);
+  EXPECT_EQ(Text(blob), Letters('a', 3));
   EXPECT_EQ(Text(other), "another one");
   EXPECT_TRUE(Check(blob, true));
 }

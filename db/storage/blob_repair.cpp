@@ -1,13 +1,58 @@
 #include <algorithm>
 #include <unordered_set>
+#include <vector>
 
 #include "db/storage/blob_file.h"
 #include "db/storage/data_file.h"
 #include "db/storage/engine_error.h"
+#include "db/storage/scrambled.h"
 
 namespace {
 std::size_t Index(std::int32_t number) { return static_cast<std::size_t>(number); }
+
+// The block of the same BLOB that names this one as the block before it. Blocks of a BLOB mostly lie together.
+TBlockPin FindFollower(TBlobFile& file, TStorageCursor& cursor, const TBlock& block, std::int32_t change_no,
+                       const std::unordered_set<std::int32_t>& seen) {
+  constexpr std::int32_t Around = 256;
+  const std::int32_t number = block.GetNumber(), last = std::min(file.GetLastBlockNo() - number, Around) + number;
+  for (std::int32_t at = std::max(1, number - Around); at <= last; ++at) {
+    if (at == number || seen.count(at)) continue;
+    TBlockPin candidate;
+    while (!candidate) candidate = file.ReadBlock(cursor, at, Around);
+    if (candidate->GetPrevBlock() == number && candidate->GetOwner() == change_no) return candidate;
+  }
+  return {};
+}
+
 }  // namespace
+
+void TBlobFile::FitBlockSize(std::span<const TBlobPlace> blobs) {
+  std::vector<std::int64_t> sizes = {block_size_};
+  const std::int64_t blocks = header_.NextBlockNo - std::int64_t{1}, bytes = GetSize() - BlobHeaderSize;
+  if (blocks > 0 && bytes / blocks >= LeastBlockSize && bytes / blocks <= 0xFFFF) sizes.push_back(bytes / blocks);
+  for (int size = LeastBlockSize; size <= 0xFFFF; size *= 2) sizes.push_back(size);
+
+  const auto count_in_place = [&](std::int64_t size) {
+    return std::count_if(blobs.begin(), blobs.end(), [&](const TBlobPlace& blob) {
+      std::uint8_t header[BlockHeaderSize];
+      if (Read(BlobHeaderSize + (blob.FirstBlock - 1) * size, header, BlockHeaderSize, true) < BlockHeaderSize)
+        return false;
+      if (table_.IsEncrypted()) ScrambleData(header, BlockHeaderSize);
+      return Load<std::int32_t>(header + 10) == blob.ChangeNo;
+    });
+  };
+  std::int64_t best = block_size_;
+  std::ptrdiff_t most = -1;
+  for (const std::int64_t size : sizes) {
+    const std::ptrdiff_t count = count_in_place(size);
+    if (count <= most) continue;
+    most = count;
+    best = size;
+  }
+  if (best == block_size_) return;
+  SetBlockSize(static_cast<int>(best));
+  blocks_.Reset(CacheCapacity(), block_size_);
+}
 
 bool TBlobFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
   bool sound = true;
@@ -125,21 +170,32 @@ bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_
   if (first_block < 0 || first_block > GetLastBlockNo()) return lose(InvalidOffset);
   const TBlockPin first = MustRead(cursor, first_block, usual_blocks_);
   bool sound = true;
+  const auto is_nobodys = [&](std::int32_t number) {
+    return chains_noted_ && all_checked_ && !in_use_[Index(number)] && !was_free_[Index(number)];
+  };
   if (first->GetOwner() != change_no) {
     if (accept_owner) {
       if (!verify_only) first->SetOwner(change_no);
     } else if (!verify_only && AdoptChain(cursor, first_block, change_no)) {
       sound = report(InvalidOffset);
+    } else if (!verify_only && is_nobodys(first_block) && FindFollower(*this, cursor, *first, change_no, {})) {
+      sound = report(InvalidOffset);  // the rest of the chain is this record's
+      first->SetOwner(change_no);
     } else {
       return lose(InvalidOffset);
     }
   }
-  const std::int64_t total = first->GetTotalSize();
-  if (total <= 0) return lose(SizeMismatch);
+  std::int64_t total = first->GetTotalSize();
+  const bool has_size = total > 0;
+  if (!has_size) {
+    if (verify_only || first->GetUsedBytes() == 0) return lose(SizeMismatch);
+    sound = report(SizeMismatch);
+    total = INT32_MAX;  // the blocks will tell
+  }
   if (!verify_only) first->SetPrevBlock(0);
 
   std::unordered_set<std::int32_t> seen{first_block};
-  std::int64_t sum = 0;
+  std::int64_t sum = 0;  // of the blocks before this one
   const int block_data = GetBlockDataSize();
   // More than fits into a block says nothing: then the size of the whole is to be trusted.
   const auto used_bytes = [&](TBlock& at) {
@@ -149,41 +205,71 @@ bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_
     if (!verify_only) at.SetUsedBytes(used);
     return used;
   };
+  // Behind a damaged block the chain often goes on: the next one still says where it belongs.
+  const auto find_next = [&](const TBlock& at) {
+    TBlockPin follower = FindFollower(*this, cursor, at, change_no, seen);
+    const std::int32_t next = at.GetNextBlock();
+    if (follower || next < 1 || next > GetLastBlockNo() || seen.count(next)) return follower;
+    TBlockPin stored = MustRead(cursor, next);
+    const bool follows = stored->GetPrevBlock() == at.GetNumber() && is_nobodys(next);
+    return follows || stored->GetOwner() == change_no ? std::move(stored) : TBlockPin();
+  };
   TBlockPin block(first.Get());
   int used = used_bytes(*block);
-  while (block->GetNextBlock() != 0) {
+  for (;;) {
     const std::int32_t next = block->GetNextBlock();
     const char* finding = nullptr;
     TBlockPin next_block;
-    if (used != std::min<std::int64_t>(block_data, total - sum)) {
+    if (next == 0) {
+      if (verify_only || sum + used >= total) break;
+      next_block = find_next(*block);
+      if (!next_block) break;
+      finding = SizeMismatch;
+    } else if (used != std::min<std::int64_t>(block_data, total - sum)) {
       finding = "Invalid block size";
     } else if (next < 0 || next > GetLastBlockNo()) {
       finding = InvalidPointer;
-    } else if (!seen.insert(next).second) {
+    } else if (seen.count(next)) {
       finding = "Recursive intra-block pointer";
     } else {
       next_block = MustRead(cursor, next, usual_blocks_);
-      if (next_block->GetOwner() != change_no && !accept_owner) finding = InvalidPointer;
+      if (!accept_owner && (next_block->GetOwner() != change_no || next_block->GetPrevBlock() != block->GetNumber()))
+        finding = InvalidPointer;
     }
     if (finding) {
       sound = report(finding);
-      if (!verify_only) block->SetNextBlock(0);
-      break;
+      if (verify_only) break;
+      if (next != 0) next_block = find_next(*block);
+      if (!next_block) {
+        block->SetNextBlock(0);
+        break;
+      }
+      block->SetUsedBytes(used = block_data);  // as all but the last
+      block->SetNextBlock(next_block->GetNumber());
     }
     if (!verify_only) {
       next_block->SetOwner(change_no);
       next_block->SetPrevBlock(block->GetNumber());
-      in_use_[Index(next)] = true;
+      in_use_[Index(next_block->GetNumber())] = true;
     }
+    seen.insert(next_block->GetNumber());
     sum += used;
     block = std::move(next_block);
     used = used_bytes(*block);
   }
-  sum += used;
-  if (sum != total) {
-    if (sum == 0) return lose(SizeMismatch);
-    sound = report(SizeMismatch);
-    if (!verify_only) first->SetTotalSize(static_cast<std::int32_t>(sum));
+  if (sum + used != total) {
+    if (sum + used == 0 && (verify_only || total > block_data)) return lose(SizeMismatch);
+    if (has_size) sound = report(SizeMismatch);
+    if (!verify_only) {
+      // Of the two sizes that the last block may have the larger one loses nothing, but it may only add zeros.
+      if (const std::int64_t rest = total - sum; rest > 0 && rest <= block_data) {
+        const auto [least, most] = std::minmax({static_cast<int>(rest), used});
+        const std::uint8_t* data = block->Data();
+        const bool is_longer = std::any_of(data + least, data + most, [](int byte) { return byte != 0; });
+        block->SetUsedBytes(used = is_longer ? most : least);
+      }
+      first->SetTotalSize(static_cast<std::int32_t>(sum + used));
+    }
   }
   if (!verify_only) in_use_[Index(first_block)] = true;
   return sound;

@@ -9,15 +9,33 @@
 // The cache of one table file: numbered things of one size, such as records or BLOB blocks.
 //
 // Whoever uses an entry holds a TPin on it; a pinned entry is never given to another number. There are two lists: the
-// unchanged entries, of which one that has not been used for long is taken for the next number, and the changed ones
-// that nobody holds, which stay until they are written. An entry that is dropped while somebody holds it lives on,
-// unknown to the cache, until the last pin is gone.
+// unchanged entries, of which one that has not been used for long is taken for the next number, and the changed ones,
+// which stay until they are written. An entry that is dropped while somebody holds it lives on, unknown to the cache,
+// until the last pin is gone.
 //
 // Using an unchanged entry only marks it: moving it to the end of its list would touch two more, and most of the time
 // of a read from the cache goes into waiting for memory.
 
 template <class T>
 class TCacheList;
+
+// Writes things of one size, which come in the order of their numbers: neighbours together, at most `most` bytes at a
+// time. `copy(thing, bytes)` puts one into the buffer, `write(first, bytes, size)` writes them from the first one on,
+// `written(thing)` is told of each when that has succeeded.
+template <class TThings, class TCopy, class TWrite, class TWritten>
+void WriteNeighbours(const TThings& things, std::size_t size, std::size_t most, std::vector<std::uint8_t>& buffer,
+                     const TCopy& copy, const TWrite& write, const TWritten& written) {
+  for (std::size_t first = 0, end; first < things.size(); first = end) {
+    end = first + 1;
+    while (end < things.size() && (end - first + 1) * size <= most &&
+           things[end]->GetNumber() == things[end - 1]->GetNumber() + 1)
+      ++end;
+    if (buffer.size() < size * (end - first)) buffer.resize(size * (end - first));
+    for (std::size_t i = first; i < end; ++i) copy(*things[i], &buffer[size * (i - first)]);
+    write(*things[first], buffer.data(), static_cast<int>(size * (end - first)));
+    for (std::size_t i = first; i < end; ++i) written(*things[i]);
+  }
+}
 
 // T derives from it and takes its size in the constructor.
 template <class T>
@@ -42,7 +60,7 @@ class TCacheEntry {
   std::int32_t number_ = 0;
   int pins_ = 0;
   bool dirty_ = false;
-  bool in_unchanged_ = false;  // among the unchanged ones; it may be held, and dirty while it is
+  bool in_unchanged_ = false;  // among the unchanged ones; it may be dirty until a pin of it is let go
   bool recent_ = false;    // since it was last considered for another number
   TCacheList<T>* cache_ = nullptr;  // null: dropped, or never in a cache
   T* newer_ = nullptr;
@@ -104,16 +122,6 @@ class TCacheList {
     return entry;
   }
 
-  // It will be asked for in a moment: the processor begins to fetch it. An entry's contents mostly lie right behind it.
-  void Expect(std::int32_t number) const {
-    if (buckets_.empty()) return;
-    if (const T* entry = buckets_[Bucket(number)]) {
-      const auto* bytes = reinterpret_cast<const char*>(entry);
-      const int size = std::min(static_cast<int>(sizeof(T)) + entry_size_, MostExpected);
-      for (int at = 0; at < size; at += 64) __builtin_prefetch(bytes + at);
-    }
-  }
-
   // Whether `more` entries can be added while it holds at most `most`. Otherwise write the changed ones, or let it
   // Grow.
   bool HasRoom(int more, int most) const { return std::max(0, most - count_) + FreeCount() >= more; }
@@ -138,11 +146,13 @@ class TCacheList {
 
   T& Add(std::int32_t number) { return Add(number, capacity_); }
 
-  // The changed entries that nobody holds, by number. Valid until the next call of anything else but Written.
-  const std::vector<T*>& Changed() {
+  // The changed entries by number: those that nobody holds, or all. Valid until the next call of anything else but
+  // Written.
+  const std::vector<T*>& Changed(bool held_too = false) {
     const auto by_number = [](const T* a, const T* b) { return a->number_ < b->number_; };
     work_.clear();
-    for (T* entry = changed_.Oldest; entry; entry = entry->newer_) work_.push_back(entry);
+    for (T* entry = changed_.Oldest; entry; entry = entry->newer_)
+      if (held_too || entry->pins_ == 0) work_.push_back(entry);
     if (!std::is_sorted(work_.begin(), work_.end(), by_number)) std::sort(work_.begin(), work_.end(), by_number);
     return work_;
   }
@@ -152,6 +162,7 @@ class TCacheList {
     changed_.Remove(entry);
     entry.dirty_ = false;
     List(entry);
+    if (entry.pins_ > 0) ++held_;
   }
 
   // Forgets every entry without writing it.
@@ -181,8 +192,6 @@ class TCacheList {
 
  private:
   friend class TPin<T>;
-
-  static constexpr int MostExpected = 512;  // bytes
 
   struct TList {
     T* Newest = nullptr;
@@ -216,23 +225,20 @@ class TCacheList {
   }
 
   static void Hold(T& entry) {
-    if (entry.pins_++ > 0 || !entry.cache_) return;
-    if (entry.in_unchanged_)
-      ++entry.cache_->held_;
-    else
-      entry.cache_->changed_.Remove(entry);
+    if (entry.pins_++ == 0 && entry.in_unchanged_) ++entry.cache_->held_;
   }
 
   static void LetGo(T& entry) {
-    if (--entry.pins_ > 0) return;
+    const bool last = --entry.pins_ == 0;
     if (!entry.cache_) {
-      delete &entry;
+      if (last) delete &entry;
       return;
     }
     entry.recent_ = true;
-    if (entry.in_unchanged_) --entry.cache_->held_;
+    if (!entry.in_unchanged_ || !(last || entry.dirty_)) return;
+    --entry.cache_->held_;
     if (!entry.dirty_) return;
-    if (entry.in_unchanged_) entry.cache_->Unlist(entry);
+    entry.cache_->Unlist(entry);
     entry.cache_->changed_.Add(entry);
   }
 

@@ -88,7 +88,8 @@ void TDataFile::Open() {
   TFileHandler::Open();
   try {
     ReadHeader();
-    if (!table_.ForgivesHeaders()) CheckVersion();
+    mended_at_opening_.clear();
+    table_.ForgivesHeaders() ? FitHeaderToFile() : CheckVersion();
     if (header_.FieldCount > MaxFields) Fail(ENGINE_HEADERCORRUPT);
     ReadDescriptors();
     ResetCache();
@@ -100,6 +101,7 @@ void TDataFile::Open() {
 
 void TDataFile::Close() {
   records_.Reset(0, 0);
+  cached_size_ = 0;
   fields_.clear();
   stored_fields_.clear();
   TFileHandler::Close();
@@ -151,8 +153,7 @@ void TDataFile::TakeHeader(const std::uint8_t* stored) {
   TDataHeader header;
   header.ReadFrom(stored);
   // Descriptors and cached records have the sizes of the table that was opened.
-  const int cached_size = records_.GetEntrySize();
-  if (cached_size && (header.RecordSize != cached_size || header.FieldCount != GetFieldCount()))
+  if (cached_size_ && (header.RecordSize != cached_size_ || header.FieldCount != GetFieldCount()))
     Fail(ENGINE_HEADERCORRUPT);
   header_ = std::move(header);
   header_changed_ = false;

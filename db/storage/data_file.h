@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <bit>
 #include <cstdint>
 #include <functional>
 #include <span>
@@ -56,6 +58,11 @@ struct TTableProperties {
   std::uint16_t BlobBlockSize = 0;
 };
 
+// A BLOB as its record names it.
+struct TBlobPlace {
+  std::int32_t FirstBlock = 0, ChangeNo = 0;
+};
+
 // Which other records a read may fetch along with the one asked for.
 enum EReadAhead {
   raNone,
@@ -109,6 +116,10 @@ class TDataFile : public TFileHandler {
   // since they would take the records apart in wrong places. The caller has copied the files aside.
   bool VerifyRepairHeader(TStorageCursor& cursor, bool verify_only);
 
+  // For a repair: where the first records have their BLOBs, and the block size that fits these.
+  std::vector<TBlobPlace> GetFirstBlobs();
+  void MendBlobBlockSize(int size);
+
   const TDataHeader& GetHeader() const { return header_; }
   int GetFieldCount() const { return static_cast<int>(fields_.size()); }
   int GetBlobFieldCount() const { return header_.BlobFieldCount; }
@@ -147,10 +158,25 @@ class TDataFile : public TFileHandler {
 
   // For a quick look: the record if it is cached, valid until any other is read or changed; else null.
   const std::uint8_t* PeekRecord(std::int32_t number) const {
-    const TRecord* record = records_.Find(number);
-    return record ? record->Data() : nullptr;
+    const TRecordGroup* group = records_.Find(GroupOf(number));
+    return group && group->Has(PlaceOf(number)) ? DataIn(*group, PlaceOf(number)) : nullptr;
   }
-  void ExpectRecord(std::int32_t number) const { records_.Expect(number); }  // makes the next look at it faster
+
+  // It will be asked for in a moment: the processor begins to fetch it.
+  void ExpectRecord(std::int32_t number) const {
+    const std::uint8_t* record = PeekRecord(number);
+    if (!record) return;
+    const int size = std::min<int>(header_.RecordSize, MostExpected);
+    for (int at = 0; at < size; at += 64) __builtin_prefetch(record + at);
+    __builtin_prefetch(record + size - 1);
+  }
+
+  // As PeekRecord: the records from one on that stand behind each other in memory, and how many they are.
+  const std::uint8_t* PeekRecords(std::int32_t number, int& count) const {
+    const TRecordGroup* group = records_.Find(GroupOf(number));
+    count = group ? std::countr_one(group->Present >> PlaceOf(number)) : 0;
+    return count > 0 ? DataIn(*group, PlaceOf(number)) : nullptr;
+  }
 
   // The number that the next new record takes: that of a deleted one when `reuse` is set, which a table with the
   // internal primary index never does, or the next at the end of the file.
@@ -191,12 +217,16 @@ class TDataFile : public TFileHandler {
 
   [[noreturn]] void Fail(std::uint16_t code) const;
   void TakeHeader(const std::uint8_t* stored);
+  bool DescriptorsFit(std::int64_t count, bool encrypted);
+  void FitHeaderToFile();
   std::int64_t RecordPosition(std::int32_t number) const;
   int CacheCapacity() const;
   void ResetCache();
-  void ReadRun(std::int32_t first, int count, int most);
+  int LastGroup() const { return GroupOf(header_.NextRecordNo - 1); }
+  void ReadGroups(int first, int count, int most);
   void ReadWithNeighbours(TStorageCursor& cursor, std::int32_t number, EReadAhead ahead);
   int MakeRoom(int count, int most);
+  bool WriteRecords(bool held_too);
   void SetFirstFreeRecord(std::int32_t number);
 
   TTableOfFiles& table_;
@@ -204,10 +234,31 @@ class TDataFile : public TFileHandler {
   bool header_changed_ = false, descriptors_changed_ = false;
   std::vector<TFieldDesc> fields_;
   std::vector<std::uint8_t> stored_fields_;  // as in the file: their reserved bytes are kept
-  TCacheList<TRecord> records_;
+  std::vector<std::string> mended_at_opening_;  // findings, for whoever verifies the header
+
+  // Of a record that is expected.
+  static constexpr int MostExpected = 512;  // bytes
+  // Records are cached in groups of a power of two, counted from 0. Numbers that no record has are in none of them.
+  int GroupOf(std::int32_t number) const {
+    return static_cast<int>((static_cast<std::uint32_t>(number) - 1) >> group_shift_);
+  }
+  int PlaceOf(std::int32_t number) const {
+    return static_cast<int>((static_cast<std::uint32_t>(number) - 1) & ((1u << group_shift_) - 1));
+  }
+  std::int32_t FirstIn(int group) const { return (group << group_shift_) + 1; }
+  std::uint8_t* DataIn(const TRecordGroup& group, int place) const {
+    return &group.Bytes[static_cast<std::size_t>(place) * static_cast<std::size_t>(cached_size_)];
+  }
+  TRecordPin Pin(TRecordGroup& group, std::int32_t number) const {
+    return TRecordPin(group, PlaceOf(number), number, cached_size_);
+  }
+  TRecordGroup& AddGroup(int group, int most);
+  TCacheList<TRecordGroup> records_;
+  int group_shift_ = 0;
+  int cached_size_ = 0;  // of a record in the cache; 0: the file is closed
   std::vector<std::uint8_t> buffer_;
-  int passing_ = 0;              // records of the cache that a scan may use
-  std::int32_t next_ahead_ = 0;  // where a scan would go on; the block reads then grow
-  int ahead_size_ = 0;  // bytes of the last read
+  int passing_ = 0;       // groups of the cache that a scan may use
+  int next_ahead_ = -1;   // where a scan would go on; the reads then grow
+  int ahead_groups_ = 0;  // of the last read
   TStatistics statistics_;
 };

@@ -169,6 +169,21 @@ TEST_F(TDataFileTest, WritesNeighboursInOneCallAndReadsAhead) {
   EXPECT_LT(file.GetStatistics().Reads, 8);
 }
 
+TEST_F(TDataFileTest, WritesAChangeBesideARecordThatIsHeld) {
+  Append(1);
+  Append(2);
+  Write();
+  const TRecordPin held = file.ReadRecord(cursor, 1);
+  TRecordPin changed = file.ReadRecord(cursor, 2);
+  Store<std::int32_t>(changed->Data() + 10, 7);
+  changed->MarkDirty();
+  changed.Release();
+  EXPECT_TRUE(file.WriteDirtyRecords());
+  EXPECT_FALSE(file.WriteDirtyRecords());
+  file.DropCachedRecords();
+  EXPECT_EQ(Points(2), 7);
+}
+
 struct TSmallCacheTest : TDataFileTest {
   TSmallCacheTest() {
     file.LeastCacheSize = 0;

@@ -1,5 +1,6 @@
 #include "db/storage/data_table.h"
 
+#include <algorithm>
 #include <exception>
 #include <utility>
 
@@ -67,6 +68,7 @@ void TDataTable::Open() {
     OpenFiles();
   } catch (...) {
     CloseFiles();
+    writes_.Leave();
     open_count_ = 0;
     throw;
   }
@@ -132,16 +134,21 @@ bool TDataTable::DataFileIsSound() {
 }
 
 void TDataTable::OpenBlobFile() {
-  blob_.SetBlockSize(data_.GetBlobBlockSize());
-  if (!repairing_ || blob_.Exists()) return blob_.Open();
-  // The records are still there. With an empty file in its place they can be read, and it shows what is lost.
-  TFileHandler empty;
-  empty.FileName = blob_.FileName;
-  empty.InMemory = in_memory_;
-  empty.CreateFile();
-  empty.Close();
-  blob_made_ = true;
+  const int block_size = data_.GetBlobBlockSize();
+  blob_.SetBlockSize(repairing_ ? std::max(block_size, LeastBlockSize) : block_size);
+  if (!repairing_) return blob_.Open();
+  if (!blob_.Exists()) {
+    // The records are still there. With an empty file in its place they can be read, and it shows what is lost.
+    TFileHandler empty;
+    empty.FileName = blob_.FileName;
+    empty.InMemory = in_memory_;
+    empty.CreateFile();
+    empty.Close();
+    blob_made_ = true;
+  }
   blob_.Open();
+  blob_.FitBlockSize(data_.GetFirstBlobs());
+  if (blob_.GetBlockSize() != block_size) data_.MendBlobBlockSize(blob_.GetBlockSize());
 }
 
 void TDataTable::CloseFiles() {
@@ -172,6 +179,7 @@ void TDataTable::Close(bool discard) {
   read_ = statement_ = {};
   write_locked_ = statement_waits_ = false;
   CloseFiles();
+  writes_.Leave();
   opened_ = index_recreated_ = written_ = false;
   if (failure) std::rethrow_exception(failure);
 }

@@ -9,7 +9,7 @@
 #include "db/storage/data_file.h"
 #include "db/storage/index_file.h"
 #include "db/storage/storage_context.h"
-#include "db/storage/undo_journal.h"
+#include "db/storage/table_writes.h"
 
 // What a new table is made of.
 struct TTableDefinition {

@@ -14,6 +14,7 @@
 #include <random>
 #include <thread>
 
+#include "db/storage/former_journal.h"
 #include "db/storage/physical_file.h"
 #include "db/storage/table_testing.h"
 
@@ -108,7 +109,7 @@ TEST_F(Tables, LeaveTheFilesOfOthersAlone) {
 
 TEST_F(Tables, SayThatTheDiskIsFullFromTheFirstChangeOn) {
   Create();
-  std::filesystem::remove(folder.Native + "Undo.journal");
+  std::filesystem::remove(folder.Native + "Changes.journal");
   auto notes = Open();
   SetWriteHook([](int) { return 0; });
   EXPECT_EQ(CodeOf([&] { notes->Append(1); }), ENGINE_WRITEERR);
@@ -455,30 +456,40 @@ INSTANTIATE_TEST_SUITE_P(
                       TChange{"FlushedCommit", {"Notes", "Visits", "Costs"}, true}),
     [](const auto& info) { return info.param.name; });
 
-TEST_F(Tables, KeepAFlushedChangeThatIsCompleteAfterAPowerCut) {
-  folder.Values.ForceBufferFlush = true;
+// Of a change that took the first note's place in the data file: with checksums of its new contents, if it was flushed.
+TEST_F(Tables, TakeBackWhatAnEarlierVersionHasLeftHalfWritten) {
   Create();
-  auto notes = Open();
-  notes->Append(1);
-  notes->Append(2);
-  notes.reset();
-  const auto set_state = [&](char state) {
-    std::fstream journal(folder.Native + "Undo.journal", std::ios::in | std::ios::out | std::ios::binary);
-    journal.seekp(4);
-    journal.put(state);
+  Open()->Append(1);
+  const std::string before = Bytes("Notes.DAT"), path = folder.Native + "Undo.journal";
+  Open()->Append(2);
+  const std::string after = Bytes("Notes.DAT");
+  const auto number = [](std::uint64_t value, int size) {
+    return std::string(reinterpret_cast<const char*>(&value), static_cast<std::size_t>(size));
   };
-  set_state(1);  // as the disk may still have it
-  EXPECT_EQ(Open()->Read(), (TContents{{1, 0}, {2, 0}}));
-
-  set_state(1);
-  std::fstream(folder.Native + "Notes.BLB", std::ios::in | std::ios::out | std::ios::binary) << "lost";
-  EXPECT_EQ(Open()->Read(), (TContents{{1, 0}}));
-
-  // A journal that was cut off itself: no table had been touched.
-  Open()->Append(3);
-  std::filesystem::resize_file(folder.Native + "Undo.journal", 100);
-  set_state(1);
-  EXPECT_EQ(Open()->Read(), (TContents{{1, 0}, {3, 0}}));
+  const auto item = [&](int kind, std::uint64_t position, std::uint64_t size, const std::string& data) {
+    return number(static_cast<std::uint64_t>(kind), 4) + number(0, 4) + number(position, 8) + number(size, 8) + data;
+  };
+  const auto sum = [](const std::string& data) {
+    return JournalChecksum(reinterpret_cast<const std::uint8_t*>(data.data()), data.size(), 7);
+  };
+  for (const bool flushed : {false, true}) {
+    for (const bool complete : {true, false}) {
+      for (const bool whole : {true, false}) {
+        const std::string now = complete ? after : after.substr(0, after.size() - 1) + "?";
+        std::ofstream(folder.Native + "Notes.DAT", std::ios::binary) << now;
+        std::string items = item(1, before.size(), 9, "Notes.DAT") + item(2, 0, before.size(), before);
+        if (flushed) items += item(3, 0, after.size(), number(sum(after), 8));
+        const std::string section = number(items.size(), 8) + number(sum(items), 8) + items;
+        std::ofstream(path, std::ios::binary) << "UNDO" << number(1, 4) << number(7, 8) << number(section.size(), 8)
+                                              << number(0, 8) << section.substr(0, section.size() - !whole);
+        TTableWrites writes;
+        writes.SetTable(folder.Path, "Notes");
+        writes.Recover();
+        EXPECT_EQ(Bytes("Notes.DAT") == before, whole && !(flushed && complete)) << flushed << complete << whole;
+        EXPECT_FALSE(std::filesystem::exists(path));
+      }
+    }
+  }
 }
 
 // --- Several programs ----------------------------------------------------------------------------------------------

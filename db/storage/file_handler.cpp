@@ -5,7 +5,7 @@
 
 #include "db/storage/engine_error.h"
 #include "db/storage/file_list.h"
-#include "db/storage/undo_journal.h"
+#include "db/storage/table_writes.h"
 
 TFileHandler::~TFileHandler() { TFileHandler::Close(); }
 

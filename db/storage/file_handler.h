@@ -49,7 +49,7 @@ class TFileHandler {
   int Read(std::int64_t position, void* buffer, int count, bool allow_short = false);
 
   // Raise 9218. While its table saves, a write is only remembered: the table lets all of them reach its files, or none
-  // (undo_journal.h). Reads and GetSize already see them.
+  // (table_writes.h). Reads and GetSize already see them.
   void Write(std::int64_t position, const void* buffer, int count);
   void SetSize(std::int64_t size);
   std::int64_t GetSize();

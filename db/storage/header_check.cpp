@@ -4,6 +4,7 @@
 #include "db/storage/collation.h"
 #include "db/storage/data_file.h"
 #include "db/storage/engine_error.h"
+#include "db/storage/scrambled.h"
 #include "db/storage/text_helpers.h"
 #include "db/storage/value_text.h"
 #include "platform/core/text.h"
@@ -89,6 +90,7 @@ class THeaderCheck {
     };
 
     CheckName(i, in_header);
+    MendType(field, in_header);
 
     const bool has_size = field.Type == eftString || field.Type == eftBytes || field.Type == eftVarBytes;
     if (field.Type == eftNone) Report("Invalid field data type (Unknown)" + in_header, false);
@@ -104,6 +106,7 @@ class THeaderCheck {
     if (!suits(field.Default)) mend("Invalid default value" + in_header, field.Default, "");
     if (!suits(field.Minimum)) mend("Invalid minimum value" + in_header, field.Minimum, "");
     if (!suits(field.Maximum)) mend("Invalid maximum value" + in_header, field.Maximum, "");
+    if (field.Computed) mend("Invalid computed flag" + in_header, field.Computed, false);  // no stored field is
     if (field.Type != eftBCD && field.Decimals != 0)
       mend("Invalid field decimals" + in_header, field.Decimals, std::uint8_t{0});
     SetFieldDataSize(field);
@@ -115,6 +118,20 @@ class THeaderCheck {
     const int position = static_cast<int>(i) + 1;
     if (field.Number != position) mend("Invalid field number" + in_header, field.Number, position);
     if (!field.IsAutoInc()) offset_ += field.DataSize + 1;
+  }
+
+  // The place of the auto-increment field, and the size and subtype of a BLOB, still say what they are.
+  void MendType(TFieldDesc& field, const std::string& in_header) {
+    TFieldDesc sized = field;
+    SetFieldDataSize(sized);
+    const bool was_auto_inc = field.Offset == AutoIncOffset && !field.IsAutoInc();
+    const bool was_blob = field.SubType >= estMemo && field.SubType <= estTypedBinary && field.DataSize == 8 &&
+                          sized.DataSize != 8;
+    if (!was_auto_inc && !was_blob) return;
+    Report("Invalid field data type" + in_header);
+    if (!repair_) return;
+    field.Type = was_auto_inc ? eftInt32 : eftBlob;
+    if (was_auto_inc) field.SubType = estAutoInc;
   }
 
   void CheckName(std::size_t i, const std::string& in_header) {
@@ -170,6 +187,66 @@ void TDataFile::CheckHeader() {
   }
 }
 
+// Whether so many descriptors make records of the size that the header names.
+bool TDataFile::DescriptorsFit(std::int64_t count, bool encrypted) {
+  if (count < 1 || count > MaxFields) return false;
+  std::vector<std::uint8_t> stored(static_cast<std::size_t>(count) * FieldDescSize);
+  const int size = static_cast<int>(stored.size());
+  if (Read(DataHeaderSize, stored.data(), size, true) < size) return false;
+  if (encrypted) ScrambleData(stored.data(), stored.size());
+  int record_size = RecordHeaderSize;
+  for (int i = 0; i < count; ++i) {
+    TFieldDesc field;
+    field.ReadFrom(&stored[static_cast<std::size_t>(i) * FieldDescSize]);
+    if (field.Number != i + 1) return false;
+    SetFieldDataSize(field);
+    if (!field.IsAutoInc()) record_size += field.DataSize + 1;
+  }
+  return record_size == header_.RecordSize;
+}
+
+// With a wrong number of fields, or wrongly taken for scrambled, everything behind the header would be misread, and a
+// repair would make the worst of it. The rest of the file tells what is right.
+void TDataFile::FitHeaderToFile() {
+  const std::int64_t records_size = std::int64_t{header_.NextRecordNo} * header_.RecordSize - header_.RecordSize;
+  const std::int64_t measured = (GetSize() - records_size - DataHeaderSize) / FieldDescSize;
+  for (const bool encrypted : {header_.Encrypted, !header_.Encrypted}) {
+    for (const std::int64_t count : {std::int64_t{header_.FieldCount}, measured}) {
+      if (!DescriptorsFit(count, encrypted)) continue;
+      if (count != header_.FieldCount) mended_at_opening_.push_back("Invalid field count in table header");
+      if (encrypted != header_.Encrypted) mended_at_opening_.push_back("Invalid encryption flag in table header");
+      header_.FieldCount = static_cast<std::uint16_t>(count);
+      header_.Encrypted = encrypted;
+      return;
+    }
+  }
+}
+
+std::vector<TBlobPlace> TDataFile::GetFirstBlobs() {
+  constexpr int MostRecords = 1000;
+  constexpr std::size_t Enough = 64;
+  std::vector<TBlobPlace> blobs;
+  std::vector<std::uint8_t> record(header_.RecordSize);
+  if (header_.RecordSize < RecordHeaderSize) return blobs;
+  for (std::int32_t number = 1; number <= MostRecords && blobs.size() < Enough; ++number) {
+    if (Read(RecordPosition(number), record.data(), header_.RecordSize, true) < header_.RecordSize) break;
+    if (header_.Encrypted) ScrambleData(record.data(), record.size());
+    if (record::Status(record.data()) != record::Active) continue;
+    for (const TFieldDesc& field : fields_) {
+      if (!field.IsBlob() || field.Offset + 9 > header_.RecordSize || record[field.Offset] == 0) continue;
+      const std::uint8_t* value = &record[field.Offset + std::size_t{1}];
+      const TBlobPlace place{Load<std::int32_t>(value), Load<std::int32_t>(value + 4)};
+      if (place.FirstBlock > 0) blobs.push_back(place);
+    }
+  }
+  return blobs;
+}
+
+void TDataFile::MendBlobBlockSize(int size) {
+  header_.BlobBlockSize = size;
+  mended_at_opening_.push_back("Invalid BLOB block size in table header");
+}
+
 bool TDataFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
   bool sound = true;
   const auto report = [&](const std::string& finding, bool can_be_fixed) {
@@ -177,6 +254,7 @@ bool TDataFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
     const char* outcome = verify_only ? "" : can_be_fixed ? ", error fixed" : ", error cannot be fixed";
     cursor.DoRepairLog(finding + outcome);
   };
+  for (const std::string& finding : mended_at_opening_) report(finding, true);
   THeaderCheck check(header_, fields_, stored_fields_, GetSize(), !verify_only, report);
   const bool can_go_on = check.Run();
   if (verify_only) return sound;
@@ -188,6 +266,7 @@ bool TDataFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
     if (table_.Directory().Settings().ForceBufferFlush) Flush();
   }
   const bool resized = check.Header.RecordSize != header_.RecordSize;
+  mended_at_opening_.clear();
   header_ = check.Header;
   header_.FirstFreeRecord = 0;
   fields_ = check.Fields;

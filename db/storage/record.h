@@ -2,33 +2,44 @@
 
 #include <cstring>
 #include <memory>
+#include <utility>
 
 #include "db/storage/bytes.h"
 #include "db/storage/cache_list.h"
 #include "db/storage/field_desc.h"
 
-// One record in memory: cached by its data file, which hands it out pinned (TRecordPin), or a buffer of a cursor's own.
-// What a setter changes is written with the table's next flush; whoever writes into Data() itself calls MarkDirty().
-class TRecord : public TCacheEntry<TRecord> {
+// Records that stand side by side in the file, as the cache of a data file keeps them. They take no more memory than in
+// the file, and a walk finds the next one where the processor already looks for it.
+class TRecordGroup : public TCacheEntry<TRecordGroup> {
  public:
-  explicit TRecord(int size) { SetRecordSize(size); }
+  static constexpr int MostRecords = 64;
 
-  std::uint8_t* Data() { return data_.get(); }
-  const std::uint8_t* Data() const { return data_.get(); }
+  explicit TRecordGroup(int size) : Bytes(new std::uint8_t[static_cast<std::size_t>(size)]) {}
+
+  bool Has(int place) const { return Present >> place & 1; }
+
+  const std::unique_ptr<std::uint8_t[]> Bytes;
+  std::uint64_t Present = 0;  // one bit for each record that is here
+  std::uint64_t Changed = 0;  // and not written yet
+};
+
+// One record of the cache, as long as a TRecordPin holds it. What a setter changes is written with the table's next
+// flush; whoever writes into Data() itself calls MarkDirty().
+class TRecord {
+ public:
+  TRecord() = default;
+  TRecord(TRecordGroup& group, int place, std::int32_t number, int size)
+      : group_(&group), data_(&group.Bytes[static_cast<std::size_t>(place) * static_cast<std::size_t>(size)]),
+        number_(number), size_(size), place_(place) {}
+
+  std::int32_t GetNumber() const { return number_; }
+  std::uint8_t* Data() { return data_; }
+  const std::uint8_t* Data() const { return data_; }
   int GetSize() const { return size_; }
 
-  // Keeps the bytes that both sizes have; new ones are zero.
-  void SetRecordSize(int size) {
-    if (size > capacity_) {
-      const int capacity = (size + 63) / 64 * 64;
-      std::unique_ptr<std::uint8_t[]> data(new std::uint8_t[static_cast<std::size_t>(capacity)]());
-      if (size_ > 0) std::memcpy(data.get(), data_.get(), static_cast<std::size_t>(size_));
-      data_ = std::move(data);
-      capacity_ = capacity;
-    } else if (size > size_) {
-      std::memset(data_.get() + size_, 0, static_cast<std::size_t>(size - size_));
-    }
-    size_ = size;
+  void MarkDirty() {
+    group_->Changed |= std::uint64_t{1} << place_;
+    group_->MarkDirty();
   }
 
   // An active record with its own number, this identity (TDataFile::NextAutoInc) and nothing else.
@@ -64,8 +75,28 @@ class TRecord : public TCacheEntry<TRecord> {
   }
 
  private:
-  std::unique_ptr<std::uint8_t[]> data_;
-  int size_ = 0, capacity_ = 0;
+  friend class TDataFile;
+
+  TRecordGroup* group_ = nullptr;
+  std::uint8_t* data_ = nullptr;
+  std::int32_t number_ = 0;
+  int size_ = 0, place_ = 0;
 };
 
-using TRecordPin = TPin<TRecord>;
+// Holds a cached record, or nothing.
+class TRecordPin {
+ public:
+  TRecordPin() = default;
+  TRecordPin(TRecordGroup& group, int place, std::int32_t number, int size)
+      : pin_(&group), record_(group, place, number, size) {}
+
+  void Release() { pin_.Release(); }
+
+  explicit operator bool() const { return static_cast<bool>(pin_); }
+  TRecord* operator->() const { return &record_; }
+  TRecord& operator*() const { return record_; }
+
+ private:
+  TPin<TRecordGroup> pin_;
+  mutable TRecord record_;
+};

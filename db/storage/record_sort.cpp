@@ -145,15 +145,16 @@ class TRecordSorter {
     return Language() == 0 ? __builtin_bswap64(Load<std::uint64_t>(key)) : 0;
   }
 
-  // A cached record, or as many as stand in the file only.
+  // Cached records, or as many as stand in the file only.
   std::int32_t LoadSome(std::int32_t first, std::int32_t most, std::uint8_t* to) {
-    if (const TRecord* cached = file_.records_.Find(first)) {
-      std::memcpy(to, cached->Data(), size_);
-      return 1;
+    int count = 0;
+    if (const std::uint8_t* cached = file_.PeekRecords(first, count)) {
+      count = std::min(count, most);
+      std::memcpy(to, cached, size_ * Index(count));
+      return count;
     }
     most = std::min(most, static_cast<std::int32_t>(std::max<std::size_t>(1, OutputSize / size_)));
-    std::int32_t count = 1;
-    while (count < most && !file_.records_.Find(first + count)) ++count;
+    for (count = 1; count < most && !file_.PeekRecord(first + count);) ++count;
     file_.Read(file_.RecordPosition(first), to, static_cast<int>(size_) * count);
     if (file_.header_.Encrypted)
       for (std::int32_t i = 0; i < count; ++i) ScrambleData(to + size_ * Index(i), size_);
@@ -298,7 +299,7 @@ class TRecordSorter {
 int TDataFile::SortRecords(const TRecordSort& sort) {
   if (header_.RecordSize < RecordHeaderSize) Fail(ENGINE_FILECORRUPT);
   struct TDropAtEnd {  // the cached records are of the old order, also when the sort fails
-    TCacheList<TRecord>& records;
+    TCacheList<TRecordGroup>& records;
     ~TDropAtEnd() { records.DropAll(); }
   } drop{records_};
   return TRecordSorter(*this, sort).Run();

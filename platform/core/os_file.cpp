@@ -4,16 +4,20 @@
 #include <fcntl.h>
 #include <strings.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <fstream>
 #include <vector>
 
 namespace {
 
 std::function<int(int)> write_hook;
+std::function<void(const TOSFileChange&)> change_hook;
+std::uint64_t tested_disk_run = 0;
 thread_local int last_error = 0;
 
 bool Failed() {
@@ -27,6 +31,16 @@ int Allowed(int count) {
   const int allowed = std::min(write_hook(count), count);
   if (allowed <= 0) errno = ENOSPC;
   return std::max(allowed, 0);
+}
+
+// Answers true, for a call that has gone well.
+bool Done(int handle, TOSFileChange::TKind kind, std::int64_t position = 0, const void* data = nullptr,
+          std::int64_t count = 0) {
+  if (!change_hook) return true;
+  char path[4096];
+  const auto length = readlink(("/proc/self/fd/" + std::to_string(handle)).c_str(), path, sizeof path);
+  change_hook({kind, {path, static_cast<std::size_t>(std::max<ssize_t>(length, 0))}, position, data, count});
+  return true;
 }
 
 std::string FolderOf(const std::string& path) {
@@ -127,28 +141,36 @@ int TOSFile::Read(std::int64_t position, void* buffer, int count) {
 }
 
 bool TOSFile::Write(std::int64_t position, const void* buffer, int count) {
+  // What is written at once the system may keep as one block in memory: each small write into a large one costs more.
+  constexpr int AtOnce = 1 << 16;
   for (int done = 0; done < count;) {
-    const int allowed = Allowed(count - done);
+    const int allowed = Allowed(std::min(count - done, AtOnce));
     if (allowed == 0) return Failed();
     const auto written = pwrite(handle_, static_cast<const char*>(buffer) + done, static_cast<std::size_t>(allowed),
                                 position + done);
     if (written < 0 && errno == EINTR) continue;
     if (written <= 0) return Failed();
+    Done(handle_, TOSFileChange::Written, position + done, static_cast<const char*>(buffer) + done, written);
     done += static_cast<int>(written);
   }
   return true;
 }
 
-bool TOSFile::SetSize(std::int64_t size) { return (Allowed(1) && ftruncate(handle_, size) == 0) || Failed(); }
+bool TOSFile::SetSize(std::int64_t size) {
+  return Allowed(1) && ftruncate(handle_, size) == 0 ? Done(handle_, TOSFileChange::Resized, size) : Failed();
+}
 
+// Only what is needed: whoever asks for the times of a file makes its next flush slower.
 std::int64_t TOSFile::GetSize() const {
-  struct stat status;
-  if (fstat(handle_, &status) == 0) return status.st_size;
+  struct statx status;
+  if (statx(handle_, "", AT_EMPTY_PATH, STATX_SIZE, &status) == 0) return static_cast<std::int64_t>(status.stx_size);
   Failed();
   return -1;
 }
 
-bool TOSFile::Flush() { return (Allowed(1) && fdatasync(handle_) == 0) || Failed(); }
+bool TOSFile::Flush() {
+  return Allowed(1) && fdatasync(handle_) == 0 ? Done(handle_, TOSFileChange::Flushed) : Failed();
+}
 
 bool TOSFile::IsMarkedReadOnly() const {
   struct stat status;
@@ -156,8 +178,8 @@ bool TOSFile::IsMarkedReadOnly() const {
 }
 
 bool TOSFile::IsDeleted() const {
-  struct stat status;
-  return fstat(handle_, &status) == 0 && status.st_nlink == 0;
+  struct statx status;
+  return statx(handle_, "", AT_EMPTY_PATH, STATX_NLINK, &status) == 0 && status.stx_nlink == 0;
 }
 
 ESystemLock TOSFile::Lock(ERangeLock kind, std::int64_t offset, std::int64_t length) {
@@ -188,7 +210,7 @@ bool DeleteOSFile(const std::string& path) { return (Allowed(1) && unlink(path.c
 bool FlushOSFolder(const std::string& path_of_file) {
   const int folder = open(FolderOf(path_of_file).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (folder < 0) return Failed();
-  const bool done = fsync(folder) == 0 || errno == EINVAL || Failed();
+  const bool done = fsync(folder) == 0 || errno == EINVAL ? Done(folder, TOSFileChange::Flushed) : Failed();
   close(folder);
   return done;
 }
@@ -198,6 +220,26 @@ bool IsFolderOfAll(const std::string& path) {
   return stat(path.c_str(), &status) == 0 && (status.st_mode & (S_ISVTX | S_IWOTH)) == (S_ISVTX | S_IWOTH);
 }
 
+std::uint64_t GetDiskRun(const std::string& path) {
+  if (tested_disk_run != 0) return tested_disk_run;
+  std::string run;
+  std::ifstream("/proc/sys/kernel/random/boot_id") >> run;
+  struct stat status;
+  if (stat(path.c_str(), &status) == 0) {
+    // The number that a disk gets when it is plugged in. A partition stands in the folder of its disk.
+    const std::string device = "/sys/dev/block/" + std::to_string(major(status.st_dev)) + ":" +
+                               std::to_string(minor(status.st_dev));
+    std::string plugged;
+    if (std::ifstream(device + "/diskseq") >> plugged || std::ifstream(device + "/../diskseq") >> plugged)
+      run += plugged;
+  }
+  std::uint64_t number = 0xCBF29CE484222325;
+  for (const char c : run) number = (number ^ static_cast<std::uint8_t>(c)) * 0x100000001B3;
+  return number | 1;
+}
+
 int GetOSThreadId() { return gettid(); }
 
 void SetWriteHook(std::function<int(int count)> hook) { write_hook = std::move(hook); }
+void SetChangeHook(std::function<void(const TOSFileChange&)> hook) { change_hook = std::move(hook); }
+void SetDiskRun(std::uint64_t number) { tested_disk_run = number; }

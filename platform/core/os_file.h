@@ -57,8 +57,23 @@ bool FlushOSFolder(const std::string& path_of_file);  // so that the names in it
 // Everyone may make files in it, and delete only their own: the system's folder of temporary files is one.
 bool IsFolderOfAll(const std::string& path);
 
+// Another number when the file's disk may have lost what was not flushed: after a new start of the system, and when the
+// disk was taken out meanwhile. Never 0.
+std::uint64_t GetDiskRun(const std::string& path);
+
 int GetOSThreadId();
 
 // For tests: asked before every change of a file, with the number of bytes to write (1 for other changes). It answers
 // how many of them are written before it is asked again; 0: the disk is full. It may also end the process.
 void SetWriteHook(std::function<int(int count)> hook);
+
+// For tests of power cuts: told of each change that was made, so that they can say what would be on the disk.
+struct TOSFileChange {
+  enum TKind { Written, Resized, Flushed } Kind;
+  std::string Path;
+  std::int64_t Position;  // or the new size
+  const void* Data;
+  std::int64_t Count;
+};
+void SetChangeHook(std::function<void(const TOSFileChange&)> hook);
+void SetDiskRun(std::uint64_t number);  // 0: as it is

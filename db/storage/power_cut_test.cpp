@@ -1,0 +1,332 @@
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <iterator>
+#include <memory>
+#include <random>
+#include <set>
+
+#include "db/storage/change_journal.h"
+#include "db/storage/table_testing.h"
+
+// What lasts when the power fails, and what must not come back over other files.
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using TContents = std::map<int, int>;
+
+std::string ReadAll(const fs::path& file) {
+  std::ifstream in(file, std::ios::binary);
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
+// Remembers all that is written into a folder, and says what the disk may hold when the power fails at any moment: what
+// was flushed, and any part of the rest, each sector as it was at any time since.
+class TDiskRecord {
+ public:
+  explicit TDiskRecord(const std::string& folder) : folder_(folder) {
+    for (const auto& file : fs::directory_iterator(folder)) first_[file.path().filename()] = ReadAll(file.path());
+    SetChangeHook([this](const TOSFileChange& change) {
+      if (change.Path + "/" != folder_ && fs::path(change.Path).parent_path().string() + "/" != folder_) return;
+      const auto* data = static_cast<const char*>(change.Data);
+      changes_.push_back({change.Kind, change.Path + "/" == folder_ ? "" : fs::path(change.Path).filename().string(),
+                          static_cast<std::size_t>(change.Position),
+                          data ? std::string(data, static_cast<std::size_t>(change.Count)) : ""});
+    });
+  }
+  ~TDiskRecord() { SetChangeHook({}); }
+
+  std::size_t GetCount() const { return changes_.size(); }
+
+  // After so many changes. `taste`: 0 nothing that was not flushed is there, 1 all of it, 2 any part.
+  void CutPower(std::size_t moment, int taste, std::size_t sector, std::mt19937& random, const std::string& target) {
+    std::set<std::string> names;
+    for (const auto& [name, contents] : first_) names.insert(name);
+    for (std::size_t i = 0; i < moment; ++i) names.insert(changes_[i].Name);
+    names.erase("");
+    for (const std::string& name : names) {
+      std::size_t flushed = 0;
+      bool named = first_.count(name) > 0;
+      for (std::size_t i = 0; i < moment; ++i) {
+        if (changes_[i].Kind != TOSFileChange::Flushed) continue;
+        if (changes_[i].Name == name) flushed = i;
+        named = named || changes_[i].Name.empty();
+      }
+      if (!named && (taste == 0 || (taste == 2 && random() % 2))) continue;
+      std::string contents = first_[name];
+      for (std::size_t i = 0; i < flushed; ++i) Apply(changes_[i], name, contents, {}, sector);
+      std::map<std::size_t, std::size_t> last;  // change of each sector that reached the disk
+      std::string current = contents;
+      std::vector<std::size_t> sizes = {contents.size()};
+      for (std::size_t i = flushed; i < moment; ++i) {
+        if (changes_[i].Name != name) continue;
+        Apply(changes_[i], name, current, {}, sector);
+        sizes.push_back(current.size());
+      }
+      for (std::size_t at = 0; at * sector < std::max(current.size(), contents.size()); ++at)
+        last[at] = taste == 0 ? flushed : taste == 1 ? moment : flushed + random() % (moment - flushed + 1);
+      for (std::size_t i = flushed; i < moment; ++i) Apply(changes_[i], name, contents, last, sector, i);
+      contents.resize(taste == 0 ? sizes.front() : taste == 1 ? sizes.back() : sizes[random() % sizes.size()]);
+      std::ofstream(target + name, std::ios::binary) << contents;
+    }
+  }
+
+ private:
+  struct TChange {
+    TOSFileChange::TKind Kind;
+    std::string Name;  // empty: the folder
+    std::size_t Position;
+    std::string Data;
+  };
+
+  static void Apply(const TChange& change, const std::string& name, std::string& contents,
+                    const std::map<std::size_t, std::size_t>& last, std::size_t sector, std::size_t number = 0) {
+    if (change.Name != name || change.Kind == TOSFileChange::Flushed) return;
+    if (change.Kind == TOSFileChange::Resized) {
+      if (last.empty()) contents.resize(change.Position);
+      return;
+    }
+    contents.resize(std::max(contents.size(), change.Position + change.Data.size()));
+    for (std::size_t done = 0; done < change.Data.size();) {
+      const std::size_t at = change.Position + done;
+      const std::size_t count = std::min(change.Data.size() - done, sector - at % sector);
+      if (last.empty() || last.at(at / sector) > number) contents.replace(at, count, change.Data, done, count);
+      done += count;
+    }
+  }
+
+  std::string folder_;
+  std::map<std::string, std::string> first_;
+  std::vector<TChange> changes_;
+};
+
+class PowerCut : public ::testing::Test {
+ protected:
+  struct TBook {
+    std::unique_ptr<TNotes> Notes, Visits;
+  };
+  using TBoth = std::pair<TContents, TContents>;
+
+  void SetUp() override {
+    folder.Values.ForceBufferFlush = true;
+    for (const char* name : {"Notes", "Visits"}) TNotes(folder, name).Create();
+    fs::remove_all(second.Native);
+    second.Native = folder.Native;
+    second.Path = folder.Path + ".\\";
+    second.Values = folder.Values;
+  }
+  void TearDown() override {
+    SetWriteHook({});
+    SetDiskRun(0);
+    MostInJournal = 16 << 20;
+  }
+
+  static std::unique_ptr<TNotes> Open(TTestFolder& folder, const std::string& name) {
+    auto notes = std::make_unique<TNotes>(folder, name);
+    notes->Table.Open();
+    return notes;
+  }
+  static TBook Open(TTestFolder& folder) { return {Open(folder, "Notes"), Open(folder, "Visits")}; }
+  static TBoth Read(TTestFolder& folder) {
+    const TBook book = Open(folder);
+    return {book.Notes->Read(), book.Visits->Read()};
+  }
+
+  static void Change(TNotes& table, TContents& contents, std::mt19937& random) {
+    const int number = static_cast<int>(random() % 40) + 1;
+    if (const auto known = contents.find(number); known == contents.end()) {
+      table.Append(number);
+      contents[number] = 0;
+    } else if (random() % 3 == 0) {
+      table.Delete(number);
+      contents.erase(number);
+    } else {
+      table.Modify(number, ++known->second);
+    }
+  }
+
+  // Posts, commits over both tables, one that takes everything away, and a program that is started anew; two programs
+  // in turn.
+  void Work(TBook (&books)[2], TBoth& contents, int step, std::mt19937& random) {
+    TBook& book = books[random() % 2];
+    if (step % 17 == 16) {
+      book = {};
+      book = Open(&book == books ? folder : second);
+    } else if (step == 30) {
+      for (TBook& each : books) each.Visits.reset();
+      auto visits = std::make_unique<TNotes>(folder, "Visits");
+      visits->Table.SetExclusive(true);
+      visits->Table.Open();
+      visits->Table.EmptyTable();
+      visits.reset();
+      contents.second.clear();
+      books[0].Visits = Open(folder, "Visits");
+      books[1].Visits = Open(second, "Visits");
+    } else if (step % 3 == 0) {
+      StartTransactions({&book.Notes->Table, &book.Visits->Table});
+      for (int i = 0; i < 3; ++i) {
+        Change(*book.Notes, contents.first, random);
+        Change(*book.Visits, contents.second, random);
+      }
+      CommitTables({&book.Notes->Table, &book.Visits->Table}, true, true);
+    } else {
+      Change(step % 2 ? *book.Notes : *book.Visits, step % 2 ? contents.first : contents.second, random);
+    }
+  }
+
+  // Files of `from` over those of `to`.
+  static void Copy(const std::string& from, const std::string& to, const char* but = "") {
+    for (const auto& file : fs::directory_iterator(from))
+      if (file.path().extension() != but)
+        fs::copy_file(file, to + file.path().filename().string(), fs::copy_options::overwrite_existing);
+  }
+
+  TTestFolder folder;
+  TTestFolder second;  // the same one under another name: nothing is shared, as in another program
+};
+
+TEST_F(PowerCut, LeavesEveryChangeThatWasReported) {
+  const auto seed = std::random_device{}();
+  SCOPED_TRACE("seed " + std::to_string(seed));
+  std::mt19937 random(seed);
+  for (const std::int64_t most : {16 << 20, 20'000}) {
+    MostInJournal = most;
+    for (const bool new_journal : {false, true}) {
+      if (new_journal) fs::remove(folder.Native + "Changes.journal");
+      TBoth contents = Read(folder);
+      TDiskRecord record(folder.Native);
+      std::vector<std::pair<std::size_t, TBoth>> reported = {{0, contents}};
+      TBook books[2] = {Open(folder), Open(second)};
+      for (int step = 0; step < 40; ++step) {
+        Work(books, contents, step, random);
+        reported.emplace_back(record.GetCount(), contents);
+      }
+      SetChangeHook({});
+      for (int round = 0; round < 100; ++round) {
+        const std::size_t moment = random() % (record.GetCount() + 1);
+        std::size_t last = 0;
+        while (last + 1 < reported.size() && reported[last + 1].first <= moment) ++last;
+        const auto expect = [&](TTestFolder& after, const char* what) {
+          const TBoth now = Read(after);
+          const TBoth& next = reported[std::min(last + 1, reported.size() - 1)].second;
+          ASSERT_TRUE(now == reported[last].second || now == next)
+              << what << " at " << moment << " of " << record.GetCount() << ", step " << last;
+        };
+        const std::size_t sector = random() % 2 ? 512 : 4096;
+        TTestFolder after;
+        record.CutPower(moment, round % 4 < 2 ? round % 4 : 2, sector, random, after.Native);
+        SetDiskRun(random() | 1);
+        if (round % 2) {
+          ASSERT_NO_FATAL_FAILURE(expect(after, "cut"));
+          continue;
+        }
+        // It fails again while the tables are mended.
+        TDiskRecord mending(after.Native);
+        { const TBook opened = Open(after); }
+        SetChangeHook({});
+        TTestFolder later;
+        mending.CutPower(random() % (mending.GetCount() + 1), 2, sector, random, later.Native);
+        SetDiskRun(random() | 1);
+        ASSERT_NO_FATAL_FAILURE(expect(later, "cut twice"));
+      }
+      SetDiskRun(0);
+    }
+  }
+}
+
+TEST_F(PowerCut, ChangesNothingInARestoredBackup) {
+  TBook book = Open(folder);
+  book.Notes->Append(1);
+  book.Visits->Append(1);
+  TTestFolder backup, mixed;
+  const auto crash = [&](TTestFolder& left) {  // the files as a program leaves them that ends here
+    Copy(folder.Native, left.Native);
+  };
+  for (const bool closed : {true, false}) {
+    if (closed) book = {};
+    Copy(folder.Native, backup.Native, ".journal");
+    const TBoth saved = Read(backup);
+    fs::remove(backup.Native + "Changes.journal");
+    if (closed) book = Open(folder);
+    if (!closed) Open(folder, "Notes");  // a copy of open tables is too old only when they were opened once more since
+    for (int i = 2; i < 6; ++i) {
+      book.Notes->Append(closed ? i : i + 10);
+      book.Visits->Append(closed ? i : i + 10);
+    }
+    for (const bool power_cut : {false, true}) {
+      for (const auto& only : {"", "Notes"}) {
+        TTestFolder left;
+        crash(left);
+        const TBoth newest = {book.Notes->Read(), book.Visits->Read()};
+        for (const auto& file : fs::directory_iterator(backup.Native))
+          if (file.path().filename().string().starts_with(only))
+            fs::copy_file(file, left.Native + file.path().filename().string(), fs::copy_options::overwrite_existing);
+        SetDiskRun(power_cut ? 77 : 0);
+        EXPECT_EQ(Read(left), (TBoth{saved.first, *only ? newest.second : saved.second})) << closed << power_cut;
+        SetDiskRun(0);
+      }
+    }
+  }
+}
+
+// Tables and journal together, after a crash: on another machine, too.
+TEST_F(PowerCut, LetsTheTablesMoveWithTheirJournal) {
+  TBook book = Open(folder);
+  TDiskRecord record(folder.Native);
+  for (int i = 1; i < 9; ++i) book.Notes->Append(i);
+  const TContents contents = book.Notes->Read();
+  SetChangeHook({});
+  std::mt19937 random(1);
+  for (int taste = 0; taste < 3; ++taste) {
+    TTestFolder after, moved;
+    record.CutPower(record.GetCount(), taste, 512, random, after.Native);
+    Copy(after.Native, moved.Native);
+    SetDiskRun(55);
+    EXPECT_EQ(Read(moved).first, contents);
+    SetDiskRun(0);
+  }
+}
+
+// A program is killed at each of its writes, then somebody copies a backup over the tables.
+TEST_F(PowerCut, PutsNothingBackIntoARestoredBackup) {
+  for (int i = 1; i < 4; ++i) Open(folder).Notes->Append(i);
+  TTestFolder backup;
+  Copy(folder.Native, backup.Native, ".journal");
+  for (const bool flush : {false, true}) {
+    folder.Values.ForceBufferFlush = flush;
+    for (bool done = false; !done;) {
+      static int stop = 0;
+      ++stop;
+      TTestFolder left;
+      left.Values.ForceBufferFlush = flush;
+      Copy(backup.Native, left.Native);
+      Open(left).Notes->Delete(2);
+      const int child = fork();
+      if (child == 0) {
+        const TBook book = Open(left);
+        int writes = 0;
+        SetWriteHook([&](int count) {
+          if (++writes == stop) raise(SIGKILL);
+          return count;
+        });
+        book.Notes->Append(9);
+        _exit(0);
+      }
+      int status = 0;
+      waitpid(child, &status, 0);
+      done = WIFEXITED(status);
+      if (done) stop = 0;
+      Copy(backup.Native, left.Native);
+      EXPECT_EQ(Read(left).first, (TContents{{1, 0}, {2, 0}, {3, 0}})) << "killed at write " << stop;
+    }
+  }
+}
+
+}  // namespace

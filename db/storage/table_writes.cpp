@@ -1,0 +1,127 @@
+#include "db/storage/table_writes.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "db/storage/abstract_file.h"
+#include "db/storage/change_journal.h"
+
+namespace {
+
+constexpr std::size_t FirstChunk = 1 << 16, NextChunk = 1 << 20;  // the last writes are kept when they fit in the first
+
+}  // namespace
+
+bool TTableWrites::SetTable(const std::string& folder, const std::string& name) {
+  journal_ = IsFolderOfAll(FindOSPath(folder)) ? nullptr : TChangeJournal::Of(folder);
+  prefix_ = name + ".";
+  looked_ = false;
+  return journal_ != nullptr;
+}
+
+void TTableWrites::Leave() { journal_.reset(); }
+
+void TTableWrites::Add(TAbstractFile& file, std::int64_t position, const void* data, int count) {
+  const auto* bytes = static_cast<const std::uint8_t*>(data);
+  const auto size = static_cast<std::size_t>(count);
+  if (chunks_.empty() || chunks_.back().capacity() - chunks_.back().size() < size) {
+    chunks_.emplace_back();
+    chunks_.back().reserve(std::max(size, chunks_.size() == 1 ? FirstChunk : NextChunk));
+  }
+  auto& chunk = chunks_.back();
+  chunk.insert(chunk.end(), bytes, bytes + count);
+  const std::uint8_t* at = chunk.data() + chunk.size() - size;
+  if (!writes_.empty()) {
+    TWrite& last = writes_.back();
+    if (last.file == &file && last.position + last.count == position && last.count >= 0 &&
+        last.data + last.count == at) {
+      last.count += count;
+      return;
+    }
+  }
+  writes_.push_back({&file, position, at, count});
+}
+
+void TTableWrites::AddSize(TAbstractFile& file, std::int64_t size) { writes_.push_back({&file, size, nullptr, -1}); }
+
+void TTableWrites::AddContents(TAbstractFile& file, TAbstractFile& contents) {
+  writes_.push_back({&file, contents.GetSize(), nullptr, -1, &contents});
+}
+
+void TTableWrites::Clear() {
+  writes_.clear();
+  if (chunks_.size() > 1) chunks_.resize(1);
+  if (!chunks_.empty()) chunks_[0].clear();
+}
+
+void TTableWrites::Forget() {
+  saved_.clear();
+  sizes_.clear();
+}
+
+const std::uint8_t* TTableWrites::FindSaved(const TAbstractFile& file, std::int64_t position,
+                                            std::int64_t size) const {
+  for (const TWrite& write : saved_)
+    if (write.file == &file && write.position <= position && write.position + write.count >= position + size)
+      return write.data + (position - write.position);
+  return nullptr;
+}
+
+void TTableWrites::KeepSaved(bool disjoint) {
+  saved_.clear();
+  if (!disjoint || chunks_.size() > 1) return;
+  saved_.swap(writes_);
+  saved_chunks_.swap(chunks_);
+}
+
+std::int64_t TTableWrites::GetSize(TAbstractFile& file) const {
+  std::int64_t size = file.GetSize();
+  for (const TWrite& write : writes_) {
+    if (write.file != &file) continue;
+    size = write.count < 0 ? write.position : std::max(size, write.position + write.count);
+  }
+  return size;
+}
+
+int TTableWrites::Read(TAbstractFile& file, std::int64_t position, void* buffer, int count) const {
+  auto* out = static_cast<std::uint8_t*>(buffer);
+  const int read = file.Read(position, buffer, count);
+  if (read < 0) return read;
+  std::memset(out + read, 0, static_cast<std::size_t>(count - read));
+  for (const TWrite& write : writes_) {
+    if (write.file != &file) continue;
+    if (write.count < 0) {  // what lies behind a new size is gone
+      const auto kept = std::clamp<std::int64_t>(write.position - position, 0, count);
+      std::memset(out + kept, 0, static_cast<std::size_t>(count - kept));
+      continue;
+    }
+    const auto begin = std::max(position, write.position);
+    const auto end = std::min(position + count, write.position + write.count);
+    if (begin < end)
+      std::memcpy(out + (begin - position), write.data + (begin - write.position),
+                  static_cast<std::size_t>(end - begin));
+  }
+  return static_cast<int>(std::clamp<std::int64_t>(GetSize(file) - position, 0, count));
+}
+
+bool TTableWrites::Recover() { return journal_ && journal_->Recover(prefix_, !std::exchange(looked_, true)); }
+
+void TTableWrites::Settle() {
+  if (journal_) journal_->Settle();
+  Leave();
+}
+
+void SaveWrites(std::span<TTableWrites* const> tables, bool flush) {
+  std::vector<TTableWrites*> waiting;
+  for (TTableWrites* table : tables)
+    if (!table->IsEmpty()) waiting.push_back(table);
+  if (waiting.empty()) return;
+  try {
+    waiting.front()->journal_->Save(waiting, flush);
+  } catch (...) {
+    for (TTableWrites* table : waiting) table->Forget();
+    throw;
+  }
+  for (TTableWrites* table : waiting) table->Clear();
+}
