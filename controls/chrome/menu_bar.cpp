@@ -3,6 +3,7 @@
 #include "controls/chrome/popup_menu.h"
 #include "controls/chrome/special_items.h"
 #include "platform/core/published.h"
+#include "platform/ui/message.h"
 
 PUBLISHED(TCoolWindowMain) {
   PROPERTY(EdgeBorders, TEdgeBorders{ebLeft, ebTop, ebRight, ebBottom}.Bits());
@@ -10,6 +11,9 @@ PUBLISHED(TCoolWindowMain) {
   PROPERTY(EdgeOuter, esNone);
   PROPERTY(Transparent, false);
 }
+
+PUBLISHED(TCoolCaptionButton) { PROPERTY(CaptionBtnType, cbtClose); }
+PUBLISHED(TCoolDockForm) {}
 
 TCoolWindowMain::TCoolWindowMain(TComponent* owner) : TCoolWindow(owner) { SetBounds(0, 0, 121, 21); }
 
@@ -67,6 +71,15 @@ bool TCoolWindowMain::Vertical() const {
   return beside(this) || beside(Parent());
 }
 
+void TCoolWindowMain::SetParent(TWinControl* parent) {
+  if (parent == Parent()) return;
+  CloseDropDowns();
+  CloseMenu();
+  inherited::SetParent(parent);
+  ItemChanged();
+  ShowCaptionButtons();
+}
+
 void TCoolWindowMain::ReorderItems() {
   TItemDimensions& all = dimensions_;
   all = {};
@@ -75,6 +88,7 @@ void TCoolWindowMain::ReorderItems() {
     if (auto* item = dynamic_cast<const TCoolItem*>(control)) {
       all.TextWidth = std::max(all.TextWidth, item->Dimensions().TextWidth);
       all.TextHeight = std::max(all.TextHeight, item->Dimensions().TextHeight);
+      thickness = std::max(thickness, item->Dimensions().GlyphHeight);
       all.TextSpace = std::max(all.TextSpace, item->Dimensions().TextSpace);
       all.VertSpace = std::max(all.VertSpace, item->Dimensions().VertSpace);
     } else {
@@ -99,7 +113,7 @@ void TCoolWindowMain::ReorderItems() {
     if (vertical)
       item->SetBounds(0, at, thickness, length);
     else
-      item->SetBounds(at, 0, length, thickness);
+      item->SetBounds(UseRightToLeftAlignment() ? ClientWidth() - at - length : at, 0, length, thickness);
     at += length;
   }
 }
@@ -107,6 +121,7 @@ void TCoolWindowMain::ReorderItems() {
 void TCoolWindowMain::AlignControls(TControl* changed, TRect& rest) {
   inherited::AlignControls(changed, rest);
   ItemChanged();
+  PlaceCaptionButtons();
 }
 
 // The side along the parent's edge is the parent's business.
@@ -115,6 +130,12 @@ void TCoolWindowMain::FitItems() {
   inherited::FitItems();
   if (Align() == alTop || Align() == alBottom) SetWidth(width);
   if (Align() == alLeft || Align() == alRight) SetHeight(height);
+  if (Align() != alNone || !UseRightToLeftAlignment() || Vertical()) return;
+  int free = ClientWidth();  // at the left, where the items end
+  for (const TControl* control : Controls())
+    if (control->Visible()) free = std::min(free, control->Left());
+  SetWidth(Width() - free);
+  ReorderItems();
 }
 
 // --- Menu mode -------------------------------------------------------------------------------------------------
@@ -188,10 +209,12 @@ bool TCoolWindowMain::HandleInput(const TInput& input) {
 void TCoolWindowMain::Navigate(int key, TShiftState shift) {
   if (PassToItem(key, shift)) return;
   TCoolItem* item = GetSelectedItem();
-  switch (key) {
+  switch (LeftToRight(key)) {
     case VK_RIGHT:
     case VK_LEFT:
-      return SelectNextItem(key, key == VK_RIGHT);
+      return SelectNextItem(key, LeftToRight(key) == VK_RIGHT);
+    case VK_F1:
+      return ShowHelp();
     case VK_RETURN:
     case VK_DOWN:
       if (!item || !item->Enabled()) return;
@@ -207,4 +230,89 @@ void TCoolWindowMain::Navigate(int key, TShiftState shift) {
     default:
       ClickAccelerators(key);
   }
+}
+
+// --- Windows inside the form -----------------------------------------------------------------------------------
+
+void TCoolWindowMain::Loaded() {
+  inherited::Loaded();
+  ShowCaptionButtons();
+}
+
+void TCoolWindowMain::WndProc(TMessage& message) {
+  if (message.Kind == TMessage::InnerFormsChanged) ShowCaptionButtons();
+  inherited::WndProc(message);
+}
+
+void TCoolWindowMain::ShowCaptionButtons() {
+  if (Is(csDestroying)) return;
+  const TCustomForm* form = ParentForm(this);
+  const TCustomForm* inner = form && form->FormStyle() == fsMDIForm ? form->ActiveMDIChild() : nullptr;
+  const bool show = inner && inner->WindowState() == wsMaximized;
+  if (show && !caption_buttons_[0]) {
+    constexpr TCaptionBtnType types[] = {cbtMinimize, cbtRestore, cbtClose};
+    for (int i = 0; i < 3; ++i) {
+      auto* button = caption_buttons_[i] = new TCoolCaptionButton(this);
+      button->SetCaptionBtnType(types[i]);
+      button->SetVisible(false);
+      button->SetParent(this);
+      button->OnClick = {this, &TCoolWindowMain::CaptionButtonClick};
+    }
+    PlaceCaptionButtons();
+  }
+  for (TCoolCaptionButton* button : caption_buttons_)
+    if (button) button->SetVisible(show);
+}
+
+void TCoolWindowMain::PlaceCaptionButtons() {
+  constexpr int from_end[] = {9, 7, 5};
+  for (int i = 0; i < 3; ++i) {
+    TCoolCaptionButton* button = caption_buttons_[i];
+    if (!button) return;
+    const int end = (3 - i) * button->Width() + from_end[i];
+    button->SetBounds(UseRightToLeftAlignment() ? end - button->Width() : ClientWidth() - end,
+                      (ClientHeight() - button->Height()) / 2, button->Width(), button->Height());
+  }
+}
+
+void TCoolWindowMain::CaptionButtonClick(TObject* sender) {
+  TCustomForm* inner = ParentForm(this)->ActiveMDIChild();
+  if (!inner) return;
+  if (sender == caption_buttons_[2]) return inner->Close();
+  inner->SetWindowState(sender == caption_buttons_[0] ? wsMinimized : wsNormal);
+}
+
+TCoolCaptionButton::TCoolCaptionButton(TComponent* owner) : TGraphicControl(owner) { SetBounds(0, 0, 14, 14); }
+
+void TCoolCaptionButton::Paint(TCanvas& canvas) {
+  constexpr TCaptionSign signs[] = {snClose, snHelp, snMaximize, snMinimize, snRestore};
+  TLooks looks;
+  if (!Enabled()) looks += {lkDisabled};
+  if (hot_) looks += {lkHot};
+  if (pressed_ && hot_) looks += {lkPressed};
+  DrawCaptionButton(canvas, ClientRect(), signs[type_], looks);
+}
+
+void TCoolCaptionButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  pressed_ = button == mbLeft;
+  Invalidate();
+  inherited::MouseDown(button, shift, x, y);
+}
+
+void TCoolCaptionButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  pressed_ = false;
+  Invalidate();
+  inherited::MouseUp(button, shift, x, y);
+}
+
+void TCoolCaptionButton::MouseEnter() {
+  hot_ = true;
+  Invalidate();
+  inherited::MouseEnter();
+}
+
+void TCoolCaptionButton::MouseLeave() {
+  hot_ = false;
+  Invalidate();
+  inherited::MouseLeave();
 }

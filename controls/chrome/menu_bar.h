@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/chrome/menu_window.h"
+#include "platform/ui/docking.h"
 
 enum TEdgeBorder { ebLeft, ebTop, ebRight, ebBottom };
 ENUM_NAMES(TEdgeBorder, ebLeft, ebTop, ebRight, ebBottom)
@@ -8,11 +9,47 @@ using TEdgeBorders = TSet<TEdgeBorder>;
 enum TEdgeStyle { esNone, esRaised, esLowered };
 ENUM_NAMES(TEdgeStyle, esNone, esRaised, esLowered)
 
+enum TCaptionBtnType { cbtClose, cbtHelp, cbtMaximize, cbtMinimize, cbtRestore };
+ENUM_NAMES(TCaptionBtnType, cbtClose, cbtHelp, cbtMaximize, cbtMinimize, cbtRestore)
+
+// One of the small buttons for a window inside the form. Never has the focus.
+class TCoolCaptionButton : public TGraphicControl {
+  CLASS_OF(TCoolCaptionButton, TGraphicControl)
+ public:
+  explicit TCoolCaptionButton(TComponent* owner);
+
+  TCaptionBtnType CaptionBtnType() const { return type_; }
+  void SetCaptionBtnType(TCaptionBtnType type) { type_ = type, Invalidate(); }
+  TRole Role() const override { return rlButton; }
+
+ protected:
+  void Paint(TCanvas& canvas) override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseEnter() override;
+  void MouseLeave() override;
+
+ private:
+  TCaptionBtnType type_ = cbtClose;
+  bool hot_ = false, pressed_ = false;
+};
+
+// The window of a menu or bar that was torn off.
+class TCoolDockForm : public TToolDockForm {
+  CLASS_OF(TCoolDockForm, TToolDockForm)
+ public:
+  using TToolDockForm::TToolDockForm;
+  TCoolWindow* Menu() const { return dynamic_cast<TCoolWindow*>(Docked()); }
+};
+
 // A menu bar or tool bar: a part of a form that holds menu items, and any other controls, which keep their places.
 //
 // A click on an item, or a tap on Alt, begins menu mode: the arrow keys move between the items, and moving the mouse
 // over them switches their drop-downs. Escape, another tap or a press elsewhere ends it. A bar without an item that can
 // be chosen has no menu mode.
+//
+// In a form with windows inside (fsMDIForm) it shows the buttons of the maximized one at its end. With DragMode
+// dmAutomatic and DragKind dkDock it can be carried to a dock site or into a window of its own.
 class TCoolWindowMain : public TCoolWindow {
   CLASS_OF(TCoolWindowMain, TCoolWindow)
  public:
@@ -39,6 +76,9 @@ class TCoolWindowMain : public TCoolWindow {
   void Navigate(int key, TShiftState shift);
 
   TRect ClientArea() const override;
+  void SetParent(TWinControl* parent) override;
+  void Loaded() override;
+  void WndProc(TMessage& message) override;
 
  protected:
   bool HandleInput(const TInput& input) override;
@@ -51,7 +91,11 @@ class TCoolWindowMain : public TCoolWindow {
  private:
   bool ClickAccelerator(int key);
   void EdgeChanged();
+  void ShowCaptionButtons();  // while the form's active inner window is maximized
+  void PlaceCaptionButtons();
+  void CaptionButtonClick(TObject* sender);
 
+  TCoolCaptionButton* caption_buttons_[3] = {};
   TEdgeBorders edge_borders_{ebLeft, ebTop, ebRight, ebBottom};
   TEdgeStyle edge_inner_ = esRaised, edge_outer_ = esNone;
   bool transparent_ = false, keyboard_mode_ = false, just_closed_ = false;

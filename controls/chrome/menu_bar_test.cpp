@@ -6,6 +6,7 @@
 #include "controls/chrome/popup_menu.h"
 #include "controls/chrome/special_items.h"
 #include "platform/ui/edit.h"
+#include "platform/ui/panels.h"
 #include "platform/ui/testing.h"
 
 namespace {
@@ -71,6 +72,19 @@ TEST_F(MenuBar, MouseOpensAndSwitches) {
   Click(*items[0]);
   Click(*items[0]);
   EXPECT_FALSE(bar->Shown() || menus[0]->Shown()) << "a second press closes it";
+}
+
+TEST_F(MenuBar, PressDragAndLetGo) {
+  MoveMouse(*items[0]);
+  PressMouse();
+  MoveMouse(*items[1]);
+  EXPECT_TRUE(menus[1]->Shown());
+  MoveMouse(*menus[1]->Items()[0]);
+  MoveMouse(*menus[1]->Items()[1]);
+  EXPECT_TRUE(menus[1]->Items()[1]->Selected());
+  ReleaseMouse();
+  EXPECT_THAT(log, ElementsAre("1Close"));
+  EXPECT_FALSE(bar->Shown() || menus[1]->Shown());
 }
 
 TEST_F(MenuBar, KeysFromAltOn) {
@@ -167,6 +181,81 @@ TEST_F(MenuBar, ToolButtons) {
   Click(*button);
   EXPECT_EQ(clicks, 1) << "released beside it, and a line is no button";
   EXPECT_EQ(button->BoundsRect(), TRect::Of(300, 0, 22, 22));
+}
+
+TEST_F(MenuBar, ToolButtonsByKeys) {
+  auto* button = new TCoolToolButton(form.get());
+  button->OnClick = [this](TObject*) { log.push_back("tool"); };
+  bar->AddItem(button);
+  TapAlt();
+  TypeKey(VK_LEFT);
+  EXPECT_TRUE(button->Selected());
+  TypeKey(VK_RETURN);
+  EXPECT_THAT(log, ElementsAre("tool"));
+  EXPECT_FALSE(bar->Shown());
+}
+
+TEST_F(MenuBar, RightToLeft) {
+  form->SetBiDiMode(bdRightToLeft);
+  EXPECT_EQ(items[0]->BoundsRect().Right, bar->ClientWidth());
+  EXPECT_EQ(items[1]->BoundsRect().Right, items[0]->Left());
+  TapAlt();
+  TypeKey(VK_LEFT);
+  EXPECT_TRUE(items[1]->Selected());
+  TypeKey(VK_DOWN);
+  EXPECT_EQ(menus[1]->BoundsRect().Right, items[1]->ClientToScreen({items[1]->Width(), 0}).X);
+  bar->SetAlign(alNone);
+  items[2]->SetVisible(false);
+  EXPECT_EQ(items[1]->Left(), 0) << "as wide as its items";
+  EXPECT_EQ(items[0]->BoundsRect().Right, bar->ClientWidth());
+}
+
+// The buttons of a maximized window inside the form.
+TEST_F(MenuBar, CaptionButtons) {
+  form->SetFormStyle(fsMDIForm);
+  auto* inner = New<TForm>(form.get());
+  inner->SetFormStyle(fsMDIChild);
+  inner->SetBounds(20, 50, 200, 100);
+  inner->Show();
+  auto buttons = [&] {
+    std::vector<TCoolCaptionButton*> all;
+    for (TControl* control : bar->Controls())
+      if (auto* button = dynamic_cast<TCoolCaptionButton*>(control); button && button->Visible()) all.push_back(button);
+    return all;
+  };
+  EXPECT_TRUE(buttons().empty());
+  inner->SetWindowState(wsMaximized);
+  ASSERT_EQ(buttons().size(), 3u);
+  const int end = bar->ClientWidth();
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(buttons()[static_cast<std::size_t>(i)]->Left(), end - (3 - i) * 14 - 9 + 2 * i);
+  Click(*buttons()[1]);
+  EXPECT_EQ(inner->BoundsRect(), TRect::Of(20, 50, 200, 100));
+  EXPECT_TRUE(buttons().empty());
+  inner->SetWindowState(wsMaximized);
+  Click(*buttons()[2]);
+  EXPECT_FALSE(inner->Visible());
+  EXPECT_TRUE(buttons().empty());
+}
+
+// Carried to a dock site at the side it stands upright, and floating it keeps its menus.
+TEST_F(MenuBar, DocksAndFloats) {
+  auto* side = new TPanel(form.get());
+  side->SetParent(form.get());
+  side->SetAlign(alLeft);
+  side->SetWidth(80);
+  side->SetDockSite(true);
+  bar->SetDragMode(dmAutomatic);
+  bar->SetDragKind(dkDock);
+  DragMouse(*bar, {400, 5}, {40, 150});
+  EXPECT_EQ(bar->Parent(), side);
+  EXPECT_EQ(items[1]->Top(), items[0]->Height());
+  FloatControl(*bar, {700, 400});
+  ASSERT_TRUE(IsFloating(*bar));
+  EXPECT_EQ(items[1]->Top(), 0);
+  Click(*items[1]);
+  EXPECT_TRUE(menus[1]->Shown());
+  Click(*menus[1]->Items()[0]);
+  EXPECT_THAT(log, ElementsAre("1Open"));
 }
 
 }  // namespace

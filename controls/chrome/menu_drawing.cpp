@@ -110,7 +110,12 @@ namespace {
 
 constexpr int arrow_width = 16;
 
-void DrawSign(TCanvas& canvas, TMenuSign sign, int x, int y, TColor color) {
+// Signs are the same from both sides.
+void DrawSign(TCanvas& canvas, TMenuSign sign, TRect place, TColor color) {
+  place = canvas.Placed(place);
+  const bool mirrored = canvas.Mirrored();
+  canvas.SetMirrored(false);
+  const int x = place.Left + 7, y = place.Top + 8;
   if (sign == msBullet) {
     canvas.Pen.Style = psClear;
     canvas.Brush = {color};
@@ -121,9 +126,16 @@ void DrawSign(TCanvas& canvas, TMenuSign sign, int x, int y, TColor color) {
     canvas.Line(x - 1, y + 3, x + 5, y - 4);
   }
   canvas.Pen = {};
+  canvas.SetMirrored(mirrored);
 }
 
 }  // namespace
+
+void DrawDropLine(TCanvas& canvas, const TRect& rect, bool bottom) {
+  const int line = bottom ? rect.Bottom - 3 : rect.Top + 1, ends = bottom ? rect.Bottom - 5 : rect.Top;
+  canvas.FillRect({rect.Left, line, rect.Right, line + 2}, clMenuText);
+  for (int x : {rect.Left, rect.Right - 2}) canvas.FillRect(TRect::Of(x, ends, 2, 5), clMenuText);
+}
 
 void DrawItemContent(TCanvas& canvas, const TItemContent& content) {
   const TColor color = canvas.Font.Color();
@@ -137,7 +149,7 @@ void DrawItemContent(TCanvas& canvas, const TItemContent& content) {
     if (!sign || content.Sign != msNone) {
       if (content.Checker) FillCheckerPattern(canvas, place);
       if (sign)
-        DrawSign(canvas, content.Sign, place.Left + 7, place.Top + 8, color);
+        DrawSign(canvas, content.Sign, place, color);
       else
         canvas.Draw(place.Left, place.Top, content.Picture);
       DrawEdge(canvas, place.Shrunk(-1), content.Frame);
@@ -154,6 +166,11 @@ void DrawItemContent(TCanvas& canvas, const TItemContent& content) {
   write(content.Caption, rest, {tfSingleLine, tfVCenter});
   rest.Right -= arrow_width;  // kept free in all items, so that the short cuts line up
   if (!content.ShortCut.empty()) write(content.ShortCut, rest, {tfSingleLine, tfVCenter, tfRight, tfNoPrefix});
-  if (content.Arrow)
-    DrawArrow(canvas, {rest.Right, rest.Top, rest.Right + arrow_width, rest.Bottom}, arRight, color);
+  if (!content.Arrow) return;
+  const TRect place{rest.Right, rest.Top, rest.Right + arrow_width, rest.Bottom};
+  const TBitmap& picture = content.ArrowPicture;
+  if (picture.Empty())
+    DrawArrow(canvas, place, arRight, color);
+  else
+    canvas.Draw(place.Right - picture.Width(), (place.Top + place.Bottom - picture.Height()) / 2, picture);
 }

@@ -42,8 +42,8 @@ class TGlyph {
 
 enum TMenuSign { msNone, msCheck, msBullet };
 
-// What stands in an item, from the left: the picture or a sign, centred in its column; the caption; the short cut; the
-// arrow of a sub-menu. Text has the canvas's font.
+// What stands in an item, from the left (on a mirrored canvas from the right): the picture or a sign, centred in its
+// column; the caption; the short cut; the arrow of a sub-menu. Text has the canvas's font.
 struct TItemContent {
   TRect Rect;
   TBitmap Picture;  // empty: none
@@ -51,8 +51,12 @@ struct TItemContent {
   int PictureWidth = 0;  // of the column; 0: there is none
   std::string Caption, ShortCut;
   bool Enabled = true, Arrow = false;
+  TBitmap ArrowPicture;     // in place of the usual arrow
   bool Checker = false;     // behind the picture
   TEdge Frame = edNone;     // around it
   int Margin = 4, Spacing = 8;
 };
 void DrawItemContent(TCanvas& canvas, const TItemContent& content);
+
+// Where an item that is dragged will stand: above the one in `rect`, or below it.
+void DrawDropLine(TCanvas& canvas, const TRect& rect, bool bottom);

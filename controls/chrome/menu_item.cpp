@@ -5,8 +5,10 @@
 #include "platform/core/clock.h"
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
+#include "platform/ui/hint.h"
 
 PUBLISHED(TCoolItem) {
+  UNSTORED(CoolWindowPopupName);
   PROPERTY(AutoAdjust, true);
   PROPERTY(ParentAutoAdjust, true);
   PROPERTY(ParentEnabled, true);
@@ -18,6 +20,8 @@ PUBLISHED(TCoolItem) {
   PROPERTY(Id, std::u16string());
   EVENT(OnMeasure);
   EVENT(OnPaint);
+  EVENT(OnMouseEnter);
+  EVENT(OnMouseLeave);
 }
 
 PUBLISHED(TCoolItemStandard) {
@@ -56,25 +60,31 @@ TCoolItem::TCoolItem(TComponent* owner) : TGraphicControl(owner), last_used_(Men
 
 // --- The window around it --------------------------------------------------------------------------------------
 
-TCoolWindow* TCoolItem::Window() const { return dynamic_cast<TCoolWindow*>(Parent()); }
-TCoolWindowPopup* TCoolItem::PopupWindow() const { return dynamic_cast<TCoolWindowPopup*>(Parent()); }
-TCoolWindowMain* TCoolItem::BarWindow() const { return dynamic_cast<TCoolWindowMain*>(Parent()); }
+TCoolWindow* TCoolItem::GetCoolWindow() const { return dynamic_cast<TCoolWindow*>(Parent()); }
+TCoolWindowPopup* TCoolItem::GetPopupWindow() const { return dynamic_cast<TCoolWindowPopup*>(Parent()); }
+TCoolWindowMain* TCoolItem::GetMainWindow() const { return dynamic_cast<TCoolWindowMain*>(Parent()); }
+
+int TCoolItem::GetControlIndex() const {
+  if (!Parent()) return -1;
+  const auto& all = Parent()->Controls();
+  return static_cast<int>(std::find(all.begin(), all.end(), this) - all.begin());
+}
 
 int TCoolItem::GetItemIndex() const {
-  if (!Window()) return -1;
-  const auto items = Window()->Items();
+  if (!GetCoolWindow()) return -1;
+  const auto items = GetCoolWindow()->Items();
   return static_cast<int>(std::find(items.begin(), items.end(), this) - items.begin());
 }
 
 void TCoolItem::SetParent(TWinControl* parent) {
-  TCoolWindow* before = Window();
+  TCoolWindow* before = GetCoolWindow();
   if (parent == Parent()) return;
   inherited::SetParent(parent);
   if (before) before->ItemChanged();
   if (!parent) return;
-  if (!Window())
+  if (!GetCoolWindow())
     throw EInvalidOperation("Parent of " + std::string(ClassName()) + " must be TCoolWindow or its descendant");
-  if (parent_auto_adjust_) auto_adjust_ = Window()->AutoAdjust();
+  if (parent_auto_adjust_) auto_adjust_ = GetCoolWindow()->AutoAdjust();
   UpdateDimensions();
 }
 
@@ -92,7 +102,32 @@ void TCoolItem::Loaded() {
 bool TCoolItem::Stores(std::string_view property) const {
   if (property == "AutoAdjust") return !parent_auto_adjust_;
   if (property == "SelectedFont") return !fonts_match_;
+  // What the action gives it comes back with the action.
+  for (std::string_view shared : {"Caption", "Hint", "Enabled", "Checked", "ImageIndex", "ShortCut", "HelpContext"})
+    if (property == shared && Action() && GetProperty(*Action(), shared) == GetProperty(*this, shared)) return false;
   return inherited::Stores(property);
+}
+
+bool TCoolItem::AssignTo(TObject& target) const {
+  auto* action = dynamic_cast<TAction*>(&target);
+  if (!action) return inherited::AssignTo(target);
+  action->SetCaption(Caption());
+  action->SetHint(Hint());
+  action->SetEnabled(Enabled());
+  action->SetVisible(Visible());
+  action->SetChecked(checked_);
+  action->SetImageIndex(image_index_);
+  action->SetShortCut(short_cut_);
+  action->SetHelpContext(HelpContext());
+  action->OnExecute = OnClick;
+  return true;
+}
+
+void TCoolItem::SetCoolWindowPopupName(TCoolWindowPopup* menu) {
+  if (menu)
+    menu->SetCoolItem(this);
+  else if (popup_)
+    popup_->SetCoolItem(nullptr);
 }
 
 // --- Selection -------------------------------------------------------------------------------------------------
@@ -101,7 +136,9 @@ void TCoolItem::SetSelected(bool value) {
   if (value == selected_) return;
   selected_ = value;
   Invalidate();
-  if (value && Window()) Window()->TellSelected(this);
+  if (value && GetCoolWindow()) GetCoolWindow()->TellSelected(this);
+  if (const std::string hint = GetLongHint(Hint()); !under_mouse_ && (value || Application().Hint() == hint))
+    Application().SetHint(value ? hint : std::string());
   if (!popup_) return;
   if (value)
     popup_->timer_->SetEnabled(false);
@@ -111,12 +148,17 @@ void TCoolItem::SetSelected(bool value) {
 
 bool TCoolItem::SelectByKey(int) { return false; }
 
-void TCoolItem::MouseEnter() {
-  under_mouse_ = true;
-  if (TCoolItem* other = Window() ? Window()->GetSelectedItem() : nullptr; other && other != this)
+void TCoolItem::Hovered() {
+  if (TCoolItem* other = GetCoolWindow() ? GetCoolWindow()->GetSelectedItem() : nullptr; other && other != this)
     other->SetSelected(false);
   SetSelected(SelectedByMouse());
+}
+
+void TCoolItem::MouseEnter() {
+  under_mouse_ = true;
+  Hovered();
   inherited::MouseEnter();
+  OnMouseEnter(this, ShiftState());
 }
 
 // On the way into its menu an item stays selected. The menu closes soon, unless the mouse arrives there.
@@ -129,28 +171,56 @@ void TCoolItem::MouseLeave() {
       SetSelected(false);
   }
   inherited::MouseLeave();
+  if (ShiftState().Has(ssLeft) && DragMode() == dmAutomatic && GetPopupWindow()) BeginDrag(true);
+  OnMouseLeave(this, ShiftState());
 }
 
 // A drop-down hears of the mouse in its items, too.
 void TCoolItem::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   inherited::MouseDown(button, shift, x, y);
-  if (TCoolWindowPopup* menu = PopupWindow()) menu->OnMouseDown(menu, button, shift, x + Left(), y + Top());
+  if (TCoolWindowPopup* menu = GetPopupWindow()) menu->OnMouseDown(menu, button, shift, x + Left(), y + Top());
 }
 
 void TCoolItem::MouseMove(TShiftState shift, int x, int y) {
+  if (under_mouse_ && !selected_ && SelectedByMouse()) Hovered();  // keys had gone elsewhere
   inherited::MouseMove(shift, x, y);
-  if (TCoolWindowPopup* menu = PopupWindow()) menu->OnMouseMove(menu, shift, x + Left(), y + Top());
+  if (TCoolWindowPopup* menu = GetPopupWindow()) menu->OnMouseMove(menu, shift, x + Left(), y + Top());
 }
 
 void TCoolItem::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
   inherited::MouseUp(button, shift, x, y);
-  if (TCoolWindowPopup* menu = PopupWindow()) menu->OnMouseUp(menu, button, shift, x + Left(), y + Top());
+  if (TCoolWindowPopup* menu = GetPopupWindow()) menu->OnMouseUp(menu, button, shift, x + Left(), y + Top());
 }
 
 void TCoolItem::Click() {
   TBusy busy(this);
   last_used_ = MenuRunTime();
   inherited::Click();
+}
+
+// --- Dragging --------------------------------------------------------------------------------------------------
+
+void TCoolItem::DragOver(TControl* source, int x, int y, TDragState state, bool& accept) {
+  inherited::DragOver(source, x, y, state, accept);
+  accept = accept || DragMode() == dmAutomatic;
+  const auto* item = dynamic_cast<TCoolItem*>(source);
+  drop_here_ = accept && item && item != this && state != dsDragLeave;
+  drop_after_ = drop_here_ && item->Parent() == Parent() && item->GetItemIndex() < GetItemIndex();
+  if (drop_here_) SetSelected(false);
+  Invalidate();
+}
+
+void TCoolItem::DragDrop(TControl* source, int x, int y) {
+  drop_here_ = false;
+  Invalidate();
+  auto* item = dynamic_cast<TCoolItem*>(source);
+  if (item && item->GetCoolWindow() && GetPopupWindow()) {
+    if (item->Parent() == Parent())
+      GetCoolWindow()->MoveItem(item->GetItemIndex(), GetItemIndex());
+    else
+      TCoolWindow::TransferItem(*item->GetCoolWindow(), *GetCoolWindow(), item->GetItemIndex(), GetItemIndex());
+  }
+  inherited::DragDrop(source, x, y);
 }
 
 // --- Settings --------------------------------------------------------------------------------------------------
@@ -206,8 +276,8 @@ void TCoolItem::SetGroupIndex(int group) {
 }
 
 void TCoolItem::TurnSiblingsOff() {
-  if (!checked_ || !radio_item_ || !Window()) return;
-  for (TCoolItem* other : Window()->Items())
+  if (!checked_ || !radio_item_ || !GetCoolWindow()) return;
+  for (TCoolItem* other : GetCoolWindow()->Items())
     if (other != this && other->checked_ && other->radio_item_ && other->group_index_ == group_index_)
       other->SetChecked(false);
 }
@@ -221,12 +291,12 @@ void TCoolItem::SetAutoAdjust(bool value) {
 
 void TCoolItem::SetParentAutoAdjust(bool value) {
   parent_auto_adjust_ = value;
-  if (value && Window()) Remeasure(auto_adjust_, Window()->AutoAdjust());
+  if (value && GetCoolWindow()) Remeasure(auto_adjust_, GetCoolWindow()->AutoAdjust());
 }
 
 void TCoolItem::SetParentEnabled(bool value) {
   parent_enabled_ = value;
-  if (value && Window()) SetEnabled(Window()->Enabled());
+  if (value && GetCoolWindow()) SetEnabled(GetCoolWindow()->Enabled());
 }
 
 bool TCoolItem::IsHiddenNow() const { return hide_unused_ ? MenuRunTime() - last_used_ > hide_delay_ : hidden_; }
@@ -234,16 +304,16 @@ bool TCoolItem::IsHiddenNow() const { return hide_unused_ ? MenuRunTime() - last
 // --- Measuring -------------------------------------------------------------------------------------------------
 
 const TItemDimensions& TCoolItem::GetDimensions() const {
-  return Window() && Window()->AutoAdjust() ? Window()->Dimensions() : dimensions_;
+  return GetCoolWindow() && GetCoolWindow()->AutoAdjust() ? GetCoolWindow()->Dimensions() : dimensions_;
 }
 
 void TCoolItem::UpdateDimensions() {
   Invalidate();
-  if (!Window() || Is(csLoading) || Is(csDestroying)) return;
+  if (!GetCoolWindow() || Is(csLoading) || Is(csDestroying)) return;
   TItemDimensions measured;
   Measure(measured);
   dimensions_ = measured;
-  Window()->ItemChanged();
+  GetCoolWindow()->ItemChanged();
 }
 
 void TCoolItem::Measure(TItemDimensions& dimensions) { OnMeasure(this, dimensions); }
@@ -259,7 +329,7 @@ void TCoolItem::MeasureText(TItemDimensions& dimensions) {
 }
 
 bool TCoolItem::MeasureGlyph(TItemDimensions& dimensions) {
-  const TImageList* images = Window() ? Window()->Images() : nullptr;
+  const TImageList* images = GetCoolWindow() ? GetCoolWindow()->Images() : nullptr;
   if (images && image_index_ >= 0 && image_index_ < images->Count()) {
     dimensions.GlyphWidth = images->Width();
     dimensions.GlyphHeight = images->Height();
@@ -287,15 +357,15 @@ void TCoolItem::VisibleChanged() {
 
 TPoint TCoolItem::GetPopupPoint() const {
   TPoint at = Parent()->ClientToScreen({Left() + Width(), Top() - 3});
-  if (at.X + popup_->Width() > Screen().Width())
-    at.X = std::max(at.X - popup_->Width() - Parent()->ClientWidth(), 0);
+  const int left = at.X - popup_->Width() - Parent()->ClientWidth();
+  if (UseRightToLeftAlignment() ? left >= 0 : at.X + popup_->Width() > Screen().Width()) at.X = std::max(left, 0);
   if (at.Y + popup_->Height() > Screen().Height()) at.Y = std::max(at.Y - popup_->Height() + Height() + 3, 0);
   return at;
 }
 
 void TCoolItem::OpenMenu() {
   if (!popup_ || popup_->Shown()) return;
-  if (TCoolItem* other = Window()->GetSelectedItem(); other && other != this) other->SetSelected(false);
+  if (TCoolItem* other = GetCoolWindow()->GetSelectedItem(); other && other != this) other->SetSelected(false);
   SetSelected(true);
   popup_->UpdateHiddenItems();
   const TPoint at = GetPopupPoint();
@@ -304,10 +374,14 @@ void TCoolItem::OpenMenu() {
 
 // --- Painting --------------------------------------------------------------------------------------------------
 
+bool TCoolItem::IsInView() const { return Parent() && Top() >= 0 && Top() + Height() <= Parent()->ClientHeight(); }
+
 void TCoolItem::Paint(TCanvas& canvas) {
-  // What lies half behind the edge of a drop-down is left out.
-  const bool in_view = !PopupWindow() || (Top() >= 0 && Top() + Height() <= Parent()->ClientHeight());
-  if (Window() && in_view) PaintItem(canvas);
+  const bool cut_off = GetPopupWindow() && !IsInView();  // half behind the edge of a drop-down: it is left out
+  canvas.SetMirrored(UseRightToLeftAlignment());
+  if (GetCoolWindow() && !cut_off) PaintItem(canvas);
+  canvas.SetMirrored(false);
+  if (drop_here_) DrawDropLine(canvas, ClientRect(), drop_after_);
   OnPaint(this, canvas);
 }
 
@@ -316,25 +390,17 @@ void TCoolItem::TakeFont(TCanvas& canvas) const {
   if (!Enabled()) canvas.Font.SetColor(clGrayText);
 }
 
-void TCoolItem::BeginPaint(TCanvas& canvas) const {
+void TCoolItem::BeginPaint(TCanvas& canvas, TColor beside_band) const {
   const TRect rect = ClientRect();
   TakeFont(canvas);
-  if (xp_effect_) {
-    PaintBand(canvas);
-    if (Highlighted()) PaintBox(canvas, {rect.Left + 2, rect.Top, rect.Right - 2, rect.Bottom});
-  } else if (Highlighted()) {
+  if (!transparent_) canvas.FillRect(rect, beside_band == clNone ? Color() : beside_band);
+  if (!transparent_ && beside_band != clNone) canvas.FillRect({0, 0, 24, rect.Bottom}, RGB(220, 217, 209));
+  if (selected_ && !Enabled()) return canvas.FrameRect(rect, selected_color_);
+  if (!Highlighted()) return;
+  if (xp_effect_)
+    PaintBox(canvas, {rect.Left + 2, rect.Top, rect.Right - 2, rect.Bottom});
+  else
     canvas.FillRect(rect, selected_color_);
-  } else if (!transparent_) {
-    canvas.FillRect(rect, Color());
-  }
-  if (selected_ && !Enabled()) canvas.FrameRect(rect, selected_color_);
-}
-
-void TCoolItem::PaintBand(TCanvas& canvas) const {
-  if (transparent_) return;
-  constexpr int band = 24;
-  canvas.FillRect({0, 0, band, Height()}, RGB(220, 217, 209));
-  canvas.FillRect({band, 0, Width(), Height()}, IsHiddenNow() ? RGB(240, 240, 240) : Color());
 }
 
 void TCoolItem::PaintBox(TCanvas& canvas, const TRect& rect) const {
@@ -343,7 +409,7 @@ void TCoolItem::PaintBox(TCanvas& canvas, const TRect& rect) const {
 }
 
 TRect TCoolItem::PaintHiddenEdges(TCanvas& canvas, TRect rect) const {
-  const auto items = Window()->Items();
+  const auto items = GetCoolWindow()->Items();
   const int index = GetItemIndex();
   auto hidden = [&](int step) {
     for (int i = index + step; i >= 0 && i < static_cast<int>(items.size()); i += step)
@@ -356,8 +422,13 @@ TRect TCoolItem::PaintHiddenEdges(TCanvas& canvas, TRect rect) const {
   return DrawEdge(canvas, rect, edSunkenOuter, sides);
 }
 
+TBitmap TCoolItem::GetCheckGlyph() {
+  TCoolWindowPopup* menu = GetPopupWindow();
+  return menu ? menu->GlyphFor(*this).Image(Enabled()) : TBitmap();
+}
+
 TBitmap TCoolItem::GetItemGlyph() {
-  const TCoolWindow& window = *Window();
+  const TCoolWindow& window = *GetCoolWindow();
   if (TBitmap image; !Enabled() && window.DisabledImages() && window.DisabledImages()->GetBitmap(image_index_, image))
     return image;
   if (TBitmap image; window.Images() && window.Images()->GetBitmap(image_index_, image))
@@ -368,16 +439,20 @@ TBitmap TCoolItem::GetItemGlyph() {
 
 // --- Entries of a drop-down ------------------------------------------------------------------------------------
 
+TCoolItemStandard::TCoolItemStandard(TComponent* owner) : TCoolItem(owner) {
+  SetControlStyle(ControlStyle() - TControlStyle{csCaptureMouse, csClickEvents});
+}
+
 bool TCoolItemStandard::SelectByKey(int) {
   if (!Visible()) return false;
-  if (TCoolItem* other = Window()->GetSelectedItem(); other && other != this) other->SetSelected(false);
+  if (TCoolItem* other = GetCoolWindow()->GetSelectedItem(); other && other != this) other->SetSelected(false);
   SetSelected(true);
-  if (TCoolWindowPopup* menu = PopupWindow()) menu->ScrollInView(*this);
+  if (TCoolWindowPopup* menu = GetPopupWindow()) menu->ScrollInView(*this);
   return true;
 }
 
-void TCoolItemStandard::MouseEnter() {
-  inherited::MouseEnter();
+void TCoolItemStandard::Hovered() {
+  inherited::Hovered();
   if (Enabled() && CoolWindowPopupName() && !CoolWindowPopupName()->Shown()) THookList::All().Wait(this, 500);
 }
 
@@ -386,7 +461,7 @@ void TCoolItemStandard::Waited() {
 }
 
 void TCoolItemStandard::Click() {
-  TCoolWindowPopup* menu = PopupWindow();
+  TCoolWindowPopup* menu = GetPopupWindow();
   if (Enabled() && menu && menu->Shown()) {
     if (CoolWindowPopupName())
       OpenMenu();
@@ -396,26 +471,26 @@ void TCoolItemStandard::Click() {
   inherited::Click();
 }
 
-// Whoever presses an item and lets go elsewhere has changed her mind.
 void TCoolItemStandard::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
-  inherited::MouseUp(button, shift, x, y);
-  TCoolWindowPopup *menu = PopupWindow(), *below = CoolWindowPopupName();
-  if (button == mbLeft && !ClientRect().Contains({x, y}) && menu && menu->Shown() && !(below && below->Shown()))
-    THookList::All().CloseAll();
+  if (button == mbLeft && UnderMouse()) Click();
+  if (!Is(csDestroying)) inherited::MouseUp(button, shift, x, y);
 }
 
 void TCoolItemStandard::MeasureCheck(TItemDimensions& dimensions) {
   if (!Checked()) return;
-  dimensions.GlyphWidth = std::max(dimensions.GlyphWidth, 16);
-  dimensions.GlyphHeight = std::max(dimensions.GlyphHeight, 16);
-  TCoolWindowPopup* menu = PopupWindow();
-  if (!menu || menu->GlyphFor(*this).Empty()) return;
-  dimensions.GlyphWidth = std::max(dimensions.GlyphWidth, menu->GlyphFor(*this).Width());
-  dimensions.GlyphHeight = std::max(dimensions.GlyphHeight, menu->GlyphFor(*this).Height());
+  auto hold = [&](int width, int height) {
+    dimensions.GlyphWidth = std::max(dimensions.GlyphWidth, width);
+    dimensions.GlyphHeight = std::max(dimensions.GlyphHeight, height);
+  };
+  hold(16, 16);
+  TCoolWindowPopup* menu = GetPopupWindow();
+  if (!menu) return;
+  hold(menu->CheckedGlyph().Width() / menu->NumCheckedGlyphs(), menu->CheckedGlyph().Height());
+  if (RadioItem()) hold(menu->RadioGlyph().Width() / menu->NumRadioGlyphs(), menu->RadioGlyph().Height());
 }
 
-void TCoolItemStandard::TakeCheck(TItemContent& content) const {
-  if (TCoolWindowPopup* menu = PopupWindow()) content.Picture = menu->GlyphFor(*this).Image(Enabled());
+void TCoolItemStandard::TakeCheck(TItemContent& content) {
+  content.Picture = GetCheckGlyph();
   content.Sign = RadioItem() ? msBullet : msCheck;
 }
 
@@ -425,17 +500,20 @@ void TCoolItemStandard::Measure(TItemDimensions& dimensions) {
   dimensions.TextSpace = 18;
   dimensions.ShortCutSpace = 10;
   dimensions.VertSpace = 5;
-  dimensions.ItemHeight = std::max(dimensions.GlyphHeight, dimensions.TextHeight) + 2 * dimensions.VertSpace;
+  const bool picture = Checked() && !GetCheckGlyph().Empty();  // the usual sign needs no more room than the text
+  dimensions.ItemHeight =
+      std::max(picture ? dimensions.GlyphHeight : 0, dimensions.TextHeight) + 2 * dimensions.VertSpace;
   inherited::Measure(dimensions);
 }
 
-TItemContent TCoolItemStandard::Content() const {
+TItemContent TCoolItemStandard::Content() {
   TItemContent content;
   content.Rect = ClientRect();
   content.Caption = Caption();
   content.ShortCut = ShortCutToText(ShortCut());
   content.Enabled = Enabled();
   content.Arrow = CoolWindowPopupName();
+  if (content.Arrow) content.ArrowPicture = GetArrowGlyph();
   content.PictureWidth = GetDimensions().GlyphWidth;
   return content;
 }
@@ -473,7 +551,7 @@ void TCoolItem95::Measure(TItemDimensions& dimensions) {
 }
 
 void TCoolItem95::PaintItem(TCanvas& canvas) {
-  BeginPaint(canvas);
+  BeginPaint(canvas, !XPEffect() ? clNone : IsHiddenNow() ? RGB(240, 240, 240) : Color());
   TItemContent content = Content();
   if (Checked())
     TakeCheck(content);
@@ -492,17 +570,24 @@ void TCoolItem2000::PaintItem(TCanvas& canvas) {
   if (picture) content.Frame = Checked() ? edSunkenOuter : Highlighted() ? edRaisedInner : edNone;
   content.Checker = Checked() && !Selected();
 
-  BeginPaint(canvas);
-  if (!XPEffect()) {
-    const TRect rect = ClientRect();
-    const int column = picture ? 2 * GetDimensions().GlyphSpace + GetDimensions().GlyphWidth : 0;
-    const TRect behind{rect.Left, rect.Top, Highlighted() ? rect.Left + column : rect.Right, rect.Bottom};
-    const bool hidden = IsHiddenNow();
-    if (hidden && !no_pattern_)
-      FillCheckerPattern(canvas, behind);
-    else if (!Transparent())
-      canvas.FillRect(behind, Color());
-    if (hidden) PaintHiddenEdges(canvas, {rect.Left + 1, rect.Top, rect.Right - 1, rect.Bottom});
+  if (HasBand()) {
+    BeginPaint(canvas, Color());
+    return DrawItemContent(canvas, content);
   }
+  // The highlight leaves the picture free, and what is usually hidden has a pattern behind it.
+  const bool hidden = IsHiddenNow(), pattern = hidden && !no_pattern_;
+  const TRect all = ClientRect(), ground = hidden ? TRect{1, 0, all.Right - 1, all.Bottom} : all;
+  TRect light = ground;
+  if (picture && (pattern || !hidden)) light.Left += 2 * GetDimensions().GlyphSpace + GetDimensions().GlyphWidth;
+  TakeFont(canvas);
+  if (!Transparent()) canvas.FillRect(all, Color());
+  if (pattern) FillCheckerPattern(canvas, ground);
+  if (Selected() && !Enabled())
+    canvas.FrameRect(light, SelectedColor());
+  else if (Selected() && XPEffect())
+    PaintBox(canvas, {all.Left + 2, all.Top, all.Right - 2, all.Bottom - 1});
+  else if (Selected())
+    canvas.FillRect(light, SelectedColor());
+  if (hidden) PaintHiddenEdges(canvas, ground);
   DrawItemContent(canvas, content);
 }

@@ -21,27 +21,30 @@ struct TItemDimensions {
 };
 using TMeasureEvent = TEvent<TObject*, TItemDimensions&>;
 using TPaintEvent = TEvent<TObject*, TCanvas&>;
+using TMouseThroughEvent = TEvent<TObject*, TShiftState>;  // with the keys that are held
 
 // An entry of a menu window. This class has what all kinds share; each kind publishes what applies to it.
 //
 // An item under the mouse, or reached with the arrow keys, is selected. A click on an item of an open menu closes all
-// menus first and then runs OnClick or the action.
+// menus first and then runs OnClick or the action. With DragMode dmAutomatic an item of a drop-down can be dragged to
+// another place in it, or into another menu.
 class TCoolItem : public TGraphicControl {
   CLASS_OF(TCoolItem, TGraphicControl)
  public:
   explicit TCoolItem(TComponent* owner);
 
-  TCoolWindow* Window() const;
-  TCoolWindowPopup* PopupWindow() const;  // null when it is in no drop-down
-  TCoolWindowMain* BarWindow() const;
-  int GetItemIndex() const;  // among the window's items; -1 without a window
+  TCoolWindow* GetCoolWindow() const;
+  TCoolWindowPopup* GetPopupWindow() const;  // null when it is in no drop-down
+  TCoolWindowMain* GetMainWindow() const;
+  int GetControlIndex() const;  // among everything in the window; -1 without one
+  int GetItemIndex() const;     // among its items
 
   bool Selected() const { return selected_; }
   void SetSelected(bool value);
   bool UnderMouse() const { return under_mouse_; }
 
-  // The menu below this item. Set from its side (CoolItem).
-  TCoolWindowPopup* CoolWindowPopupName() const { return popup_; }
+  TCoolWindowPopup* CoolWindowPopupName() const { return popup_; }  // the menu below this item
+  void SetCoolWindowPopupName(TCoolWindowPopup* menu);              // the same as the menu's CoolItem
 
   // --- Looks -----------------------------------------------------------------------------------------------------
   bool FontsMatch() const { return fonts_match_; }  // SelectedFont follows Font, until it is set itself
@@ -96,6 +99,7 @@ class TCoolItem : public TGraphicControl {
 
   TMeasureEvent OnMeasure;  // may change what the item measured
   TPaintEvent OnPaint;      // when it has painted itself
+  TMouseThroughEvent OnMouseEnter, OnMouseLeave;
 
   // Asked before the window does anything with a key.
   TEvent<TObject*, int&, bool&, TShiftState> ItemKeyHandler;
@@ -105,6 +109,7 @@ class TCoolItem : public TGraphicControl {
   virtual void Waited() {}            // the mouse has rested on it for the time that it asked for
   virtual TPoint GetPopupPoint() const;  // where its menu opens, on the screen
   void OpenMenu();
+  bool IsInView() const;  // wholly within the window's height
 
   void SetParent(TWinControl* parent) override;  // raises EInvalidOperation for anything but a menu window
   void SetName(const std::string& name) override;  // a name that is taken gets an "a" at its end
@@ -119,18 +124,23 @@ class TCoolItem : public TGraphicControl {
   virtual bool SelectedByMouse() const { return Enabled(); }
   virtual bool StaysSelected() const { return false; }  // when the mouse leaves it
 
-  TBitmap GetItemGlyph();                  // from the window's lists, else its own; empty without any
+  // The pictures that it is painted with. Empty: none, and the usual signs for the last two.
+  virtual TBitmap GetItemGlyph();   // from the window's lists, else its own
+  virtual TBitmap GetCheckGlyph();  // the drop-down's for checked items
+  virtual TBitmap GetArrowGlyph() { return {}; }
   virtual TGlyph* OwnGlyph() { return nullptr; }
   void MeasureText(TItemDimensions& dimensions);
   bool MeasureGlyph(TItemDimensions& dimensions);  // false: there is none
 
   bool Highlighted() const { return selected_ && Enabled(); }  // a selected item that can't be used has only a frame
   void TakeFont(TCanvas& canvas) const;
-  void BeginPaint(TCanvas& canvas) const;                      // the background, and the font for what stands on it
-  void PaintBand(TCanvas& canvas) const;                       // the background with XPEffect: a band for the pictures
+  // The background, and the font for what stands on it. XPEffect puts a band behind the pictures when `beside_band`
+  // says what colour lies beside it.
+  void BeginPaint(TCanvas& canvas, TColor beside_band = clNone) const;
   void PaintBox(TCanvas& canvas, const TRect& rect) const;     // the selected look on it
   TRect PaintHiddenEdges(TCanvas& canvas, TRect rect) const;   // a run of hidden items is one sunken block
 
+  virtual void Hovered();  // the mouse selects it
   void Paint(TCanvas& canvas) override;
   void MouseEnter() override;
   void MouseLeave() override;
@@ -138,6 +148,10 @@ class TCoolItem : public TGraphicControl {
   void MouseMove(TShiftState shift, int x, int y) override;
   void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
   bool MouseWheel(TShiftState, int, TPoint) override { return true; }
+  void BeginAutoDrag() override {}  // when the mouse leaves it, so that it can be clicked
+  void DragOver(TControl* source, int x, int y, TDragState state, bool& accept) override;
+  void DragDrop(TControl* source, int x, int y) override;
+  bool AssignTo(TObject& target) const override;  // its state to an action
   void TextChanged() override;
   void FontChanged() override;
   void VisibleChanged() override;
@@ -176,16 +190,18 @@ class TCoolItem : public TGraphicControl {
   bool selected_ = false, under_mouse_ = false, hidden_ = false, hide_unused_ = false;
   bool checked_ = false, radio_item_ = false, transparent_ = false, xp_effect_ = false, fonts_match_ = true;
   bool auto_adjust_ = true, parent_auto_adjust_ = true, parent_enabled_ = true, copying_font_ = false;
+  bool drop_here_ = false, drop_after_ = false;  // what is dragged over it will stand above or below
 };
 
 // The milliseconds for which the program has run, which items that hide count.
 std::int64_t MenuRunTime();
 
-// An entry with text only; a checked one has its sign before the text. Opens its menu when the mouse rests on it.
+// An entry with text only; a checked one has its sign before the text. Opens its menu when the mouse rests on it. The
+// one on which the mouse button is let go is chosen, wherever it was pressed.
 class TCoolItemStandard : public TCoolItem {
   CLASS_OF(TCoolItemStandard, TCoolItem)
  public:
-  using TCoolItem::TCoolItem;
+  explicit TCoolItemStandard(TComponent* owner);
 
   bool SelectByKey(int key) override;
   void Waited() override;
@@ -194,12 +210,12 @@ class TCoolItemStandard : public TCoolItem {
  protected:
   void Measure(TItemDimensions& dimensions) override;
   void PaintItem(TCanvas& canvas) override;
-  void MouseEnter() override;
+  void Hovered() override;
   void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
 
   void MeasureCheck(TItemDimensions& dimensions);
-  void TakeCheck(TItemContent& content) const;  // the drop-down's picture for checked items, else the usual sign
-  TItemContent Content() const;                 // all but the picture
+  void TakeCheck(TItemContent& content);  // the drop-down's picture for checked items, else the usual sign
+  TItemContent Content();                 // all but the picture
 };
 
 // The usual entry: a picture, text, a short cut.
@@ -234,6 +250,7 @@ class TCoolItem2000 : public TCoolItem95 {
 
  protected:
   void PaintItem(TCanvas& canvas) override;
+  virtual bool HasBand() const { return XPEffect() && !IsHiddenNow(); }
 
  private:
   bool checked_default_ = true, no_pattern_ = false;
@@ -244,4 +261,7 @@ class TCoolItemHidden2000 : public TCoolItem2000 {
   CLASS_OF(TCoolItemHidden2000, TCoolItem2000)
  public:
   explicit TCoolItemHidden2000(TComponent* owner) : TCoolItem2000(owner) { SetHidden(true); }
+
+ protected:
+  bool HasBand() const override { return XPEffect(); }
 };

@@ -6,6 +6,7 @@
 #include "controls/chrome/special_items.h"
 #include "platform/core/description.h"
 #include "platform/core/published.h"
+#include "platform/ui/docking.h"
 #include "platform/ui/edit.h"
 #include "platform/ui/testing.h"
 
@@ -38,7 +39,7 @@ struct Menu : testing::Test {
     auto* item = new T(main.get());
     item->SetCaption(caption);
     item->OnClick = [this, item](TObject*) {
-      log.push_back(StripHotkey(item->Caption()) + (item->PopupWindow()->Shown() ? " open" : ""));
+      log.push_back(StripHotkey(item->Caption()) + (item->GetPopupWindow()->Shown() ? " open" : ""));
     };
     to.AddItem(item);
     return item;
@@ -170,6 +171,46 @@ TEST_F(Menu, WritingGoesOn) {
   EXPECT_FALSE(menu->Shown());
 }
 
+TEST_F(Menu, ByKeysFromTheText) {
+  button->OnClick = [this](TObject*) { menu->PopupAtControl(*button, 0, 20); };
+  edit->SetFocus();
+  TypeKey('U', {ssAlt});
+  TypeKey(VK_DOWN);
+  EXPECT_EQ(Selected(), "Horses");
+  TypeText("p");
+  EXPECT_THAT(Log(), ElementsAre("hide", "Password"));
+}
+
+TEST_F(Menu, KeysAndMouseTakeTurns) {
+  MoveMouse({320, 250});
+  TypeKey(VK_SHIFT);
+  menu->Popup(300, 200);
+  MoveMouse({320, 250});
+  EXPECT_EQ(Selected(), "") << "the menu opened under a resting mouse";
+  TypeKey(VK_DOWN);
+  MoveMouse(*Item(1));
+  EXPECT_EQ(Selected(), "Password");
+  TypeKey(VK_DOWN);
+  EXPECT_EQ(Selected(), "Setup Wizard");
+  MoveMouse(*Item(1), 3, 3);
+  EXPECT_EQ(Selected(), "Password") << "it had not left";
+}
+
+TEST_F(Menu, HintsAndHelp) {
+  std::vector<std::string> seen;
+  Application().OnHint = [&](TObject*) { seen.push_back(Application().Hint()); };
+  Application().OnHelp = [&](TObject*, int page, bool&) { seen.push_back("page " + std::to_string(page)); };
+  Item(0)->SetHint("Horses|Everything about them");
+  Item(1)->SetHelpContext(7);
+  menu->Popup(300, 200);
+  TypeKey(VK_DOWN);
+  TypeKey(VK_DOWN);
+  TypeKey(VK_F1);
+  Application().OnHint = {};
+  Application().OnHelp = {};
+  EXPECT_THAT(seen, ElementsAre("Everything about them", "", "page 7"));
+}
+
 TEST_F(Menu, ShortCuts) {
   Item(0)->SetShortCut(TextToShortCut("Ctrl+H"));
   Item(1)->SetShortCut(TextToShortCut("Ctrl+H"));
@@ -227,9 +268,130 @@ TEST_F(Menu, BelowAnItemByKeys) {
   TypeKey(VK_LEFT);
   EXPECT_FALSE(below->Shown());
   EXPECT_TRUE(menu->Shown());
+  Log();
   TypeKey(VK_RIGHT);
   TypeKey(VK_RETURN);
-  EXPECT_THAT(Log(), ElementsAre("hide", "First"));
+  EXPECT_THAT(Log(), ElementsAre("Horses open", "hide", "First")) << "an item hears that its menu opens";
+}
+
+TEST_F(Menu, ADisabledItemKeepsItsMenuClosed) {
+  TCoolWindowPopup* below = AddBelow(Item(0));
+  Item(0)->SetEnabled(false);
+  menu->Popup(300, 200);
+  TypeKey(VK_DOWN);
+  TypeKey(VK_RIGHT);
+  TypeKey(VK_RETURN);
+  EXPECT_FALSE(below->Shown());
+  below->Free();
+  EXPECT_EQ(Item(0)->CoolWindowPopupName(), nullptr);
+}
+
+TEST_F(Menu, RightToLeft) {
+  main->SetBiDiMode(bdRightToLeft);
+  TCoolWindowPopup* below = AddBelow(Item(0));
+  Add(*below, "&First");
+  menu->Popup(400, 200);
+  const TBitmap picture = PictureOf(*menu);
+  const TRect first = Item(0)->BoundsRect().Moved(3, 3);
+  const TColor text = ColorToRGB(clMenuText);
+  EXPECT_GT(CountPixels(picture, {first.Left, first.Top, first.Left + 20, first.Bottom}, text), 0) << "the arrow";
+  EXPECT_EQ(CountPixels(picture, {first.Right - 20, first.Top, first.Right, first.Bottom}, text), 0) << "no picture";
+  TypeKey(VK_DOWN);
+  TypeKey(VK_LEFT);
+  ASSERT_TRUE(below->Shown());
+  EXPECT_LE(below->BoundsRect().Right, menu->BoundsRect().Left + 6);
+  TypeKey(VK_RIGHT);
+  EXPECT_FALSE(below->Shown());
+  menu->Popup(0, 200);
+  TypeKey(VK_DOWN);
+  TypeKey(VK_LEFT);
+  EXPECT_GE(below->BoundsRect().Left, menu->BoundsRect().Right - 6) << "no room at the left";
+}
+
+TEST_F(Menu, ItemsAreDraggedToAnotherPlace) {
+  auto* other = new TCoolWindowPopup(main.get());
+  other->SetAutoSize(true);
+  Add(*other, "Shows");
+  for (TCoolItem* item : menu->Items()) item->SetDragMode(dmAutomatic);
+  other->Items()[0]->SetDragMode(dmAutomatic);
+  menu->Popup(300, 200);
+  other->Popup(600, 200);
+  auto drag = [](TCoolItem* from, TCoolItem* to) {
+    MoveMouse(*from);
+    PressMouse();
+    MoveMouse(*to);
+    MoveMouse(*to);
+    ReleaseMouse();
+  };
+  auto captions = [](TCoolWindow* window) {
+    std::string all;
+    for (TCoolItem* item : window->Items()) all += StripHotkey(item->Caption()).substr(0, 2) + " ";
+    return all;
+  };
+  drag(Item(0), Item(2));
+  EXPECT_EQ(captions(menu), "Pa Se Ho ");
+  drag(Item(2), Item(0));
+  EXPECT_EQ(captions(menu), "Ho Pa Se ");
+  drag(Item(1), other->Items()[0]);
+  EXPECT_EQ(captions(menu) + captions(other), "Ho Se Pa Sh ");
+  EXPECT_TRUE(menu->Shown());
+  EXPECT_THAT(Log(), ElementsAre()) << "nothing was chosen";
+}
+
+TEST_F(Menu, IsTornOff) {
+  menu->SetDockable(true);
+  menu->Popup(300, 200);
+  DragMouse(*menu, {50, -2}, {150, 98});
+  ASSERT_TRUE(IsFloating(*menu));
+  EXPECT_EQ(menu->Parent()->ClassName(), "TCoolDockForm");
+  EXPECT_EQ(menu->Parent()->BoundsRect().TopLeft(), (TPoint{400, 300}));
+  EXPECT_THAT(Log(), ElementsAre("hide"));
+  Click(*Item(0));
+  Click(*edit);
+  TypeText("ps");
+  EXPECT_THAT(Log(), ElementsAre("Horses open"));
+  EXPECT_EQ(edit->Text(), "ps") << "it listens only while one works in it";
+  PressCloseBox(*static_cast<TCustomForm*>(menu->Parent()));
+  Settle();
+  EXPECT_FALSE(menu->Shown() || menu->Parent());
+  menu->Popup(300, 200);
+  Click(*Item(1));
+  EXPECT_THAT(Log(), ElementsAre("hide", "Password")) << "a drop-down again";
+}
+
+// A run of hidden items looks like one sunken block: only its first and last item have an edge.
+TEST_F(Menu, HiddenItemsAreOneBlock) {
+  for (const char* caption : {"a", "b", "c"}) Add<TCoolItem2000>(*menu, caption)->SetHidden(true);
+  THookList::All().ShowHiddenItems = true;
+  menu->Popup(300, 200);
+  const TBitmap picture = PictureOf(*menu);
+  std::string edges;
+  for (int i = 3; i < 6; ++i) {
+    const TRect rect = Item(i)->BoundsRect().Moved(3, 3);
+    edges += picture.Pixel(rect.Left + 50, rect.Top) == ColorToRGB(clBtnShadow) ? "top " : "- ";
+    const int face = CountPixels(picture, {rect.Right - 60, rect.Bottom - 1, rect.Right - 20, rect.Bottom},
+                                 ColorToRGB(clBtnFace));
+    edges += face == 0 ? "bottom " : "- ";
+  }
+  EXPECT_EQ(edges, "top - - - - bottom ");
+  menu->ClosePopup();
+}
+
+TEST_F(Menu, SharesItsStateWithAnAction) {
+  TAction action(main.get());
+  action.SetImageIndex(4);
+  action.SetHelpContext(3);
+  Item(0)->SetAction(&action);
+  EXPECT_EQ(Item(0)->ImageIndex(), 4);
+  EXPECT_EQ(Item(0)->HelpContext(), 3);
+  EXPECT_FALSE(Item(0)->Stores("HelpContext"));
+  Item(0)->SetHelpContext(5);
+  EXPECT_TRUE(Item(0)->Stores("HelpContext"));
+  Item(0)->SetChecked(true);
+  action.Assign(*Item(0));
+  EXPECT_TRUE(action.Checked());
+  EXPECT_EQ(action.HelpContext(), 5);
+  Item(0)->SetAction(nullptr);
 }
 
 TEST_F(Menu, Layout) {
@@ -311,6 +473,17 @@ TEST_F(Menu, HiddenItems) {
   EXPECT_FALSE(Item(0)->Visible()) << "a new menu begins short";
 }
 
+TEST_F(Menu, KeysGoOnIntoHiddenItems) {
+  menu->AddItem(new TCoolItemTrigger(main.get()));
+  Item(1)->SetHidden(true);
+  Item(2)->SetHidden(true);
+  menu->Popup(300, 200);
+  TypeKey(VK_DOWN);
+  TypeKey(VK_DOWN);
+  EXPECT_EQ(Selected(), "Password");
+  menu->ClosePopup();
+}
+
 TEST_F(Menu, Scrollers) {
   for (int i = 0; i < 20; ++i) Add(*menu, "Horse " + std::to_string(i));
   auto* up = new TCoolItemScroller(main.get());
@@ -319,6 +492,7 @@ TEST_F(Menu, Scrollers) {
   menu->AddItem(up);
   menu->AddItem(down);
   menu->SetConstraints({0, 0, 0, 200});
+  Item(20)->SetCaption("Another horse");
   menu->Popup(300, 200);
   EXPECT_EQ(down->Top() + down->Height(), menu->ClientHeight());
   const int first = Item(0)->Top();
@@ -387,6 +561,13 @@ class TLunchMenu : public TCoolWindowPopup {
 };
 PUBLISHED(TLunchMenu) { HANDLER(Created); }
 
+class TDinnerMenu : public TCoolWindowPopup {
+  CLASS_OF(TDinnerMenu, TCoolWindowPopup)
+ public:
+  using TCoolWindowPopup::TCoolWindowPopup;
+};
+PUBLISHED(TDinnerMenu) {}
+
 TEST_F(Menu, WithADescriptionOfItsOwn) {
   AddDescription("TLunchMenu", "TLunchMenu LunchMenu OnCreate=Created\n  TCoolItem95 Hay 0 0 100 30 \"&Hay\"\n");
   auto* lunch = New<TLunchMenu>(main.get());
@@ -394,6 +575,7 @@ TEST_F(Menu, WithADescriptionOfItsOwn) {
   lunch->OnDestroy = [](TObject*) { throw Exception("hungry"); };
   lunch->Free();
   EXPECT_THAT(TakeErrors(), ElementsAre("hungry"));
+  EXPECT_THROW(New<TDinnerMenu>(main.get()), EResNotFound);
 }
 
 // The program puts long lists into columns.

@@ -1,5 +1,6 @@
 #include "controls/chrome/menu_window.h"
 
+#include "controls/chrome/menu_bar.h"
 #include "controls/chrome/popup_menu.h"
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
@@ -8,6 +9,7 @@ PUBLISHED(TCoolWindow) {
   PROPERTY(AutoAdjust, true);
   PROPERTY(AutoSize, false);
   PROPERTY(Images, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(ForcedActiveX, false);
   EVENT(OnPaint);
   EVENT(OnKeyHandled);
 }
@@ -46,8 +48,7 @@ void TCoolWindow::MoveItem(int from, int to) {
   const auto items = Items();
   const int count = static_cast<int>(items.size());
   if (from < 0 || from >= count || to < 0 || to >= count) return;
-  const auto place = std::find(Controls().begin(), Controls().end(), items[static_cast<std::size_t>(to)]);
-  SetChildOrder(items[static_cast<std::size_t>(from)], static_cast<int>(place - Controls().begin()));
+  SetChildOrder(items[static_cast<std::size_t>(from)], items[static_cast<std::size_t>(to)]->GetControlIndex());
   ItemChanged();
 }
 
@@ -64,6 +65,7 @@ void TCoolWindow::ItemChanged() {
   arranging_ = true;
   if (auto_adjust_) ReorderItems();
   if (auto_size_) FitItems();
+  Arranged();
   arranging_ = false;
 }
 
@@ -122,11 +124,25 @@ void TCoolWindow::Notification(TComponent* component, TOperation operation) {
   if (!Is(csDestroying)) RemeasureAll();
 }
 
+std::vector<TComponent*> TCoolWindow::GetChildren(const TComponent& root) const {
+  std::vector<TComponent*> children(Controls().begin(), Controls().end());
+  for (TComponent* one : Components())
+    if (&root == this && !dynamic_cast<TControl*>(one)) children.push_back(one);
+  return children;
+}
+
+const TClass& TCoolWindow::FloatingDockSiteClass() const { return TCoolDockForm::Class(); }
+
 void TCoolWindow::EnabledChanged() {
   inherited::EnabledChanged();
   if (Is(csLoading)) return;
   for (TCoolItem* item : Items())
     if (item->ParentEnabled()) item->SetEnabled(Enabled());
+}
+
+void TCoolWindow::BiDiModeChanged() {
+  inherited::BiDiModeChanged();
+  ItemChanged();
 }
 
 void TCoolWindow::Paint(TCanvas& canvas) {
@@ -176,9 +192,17 @@ void TCoolWindow::SelectNextItem(int key, bool forward) {
   }
 }
 
+void TCoolWindow::ShowHelp() {
+  if (const TCoolItem* item = GetSelectedItem()) Application().HelpContext(item->HelpContext());
+}
+
+int TCoolWindow::LeftToRight(int key) const {
+  if (!UseRightToLeftAlignment()) return key;
+  return key == VK_LEFT ? VK_RIGHT : key == VK_RIGHT ? VK_LEFT : key;
+}
+
 void TCoolWindow::TellSelected(const TCoolItem* item) {
-  const auto place = std::find(Controls().begin(), Controls().end(), item);
-  if (shown_) TellItemChosen(static_cast<int>(place - Controls().begin()));
+  if (shown_) TellItemChosen(item->GetControlIndex());
 }
 
 bool IsCursorInWindow(const TWinControl& control) {
@@ -236,9 +260,9 @@ void THookList::CloseAll() {
 }
 
 bool THookList::ClosesMenus(const TInput& input) const {
-  const TControl* top = input.Target;
-  while (top && top->Parent()) top = top->Parent();
-  const bool inside = dynamic_cast<const TCoolWindowPopup*>(top);
+  const TControl* around = input.Target;
+  while (around && !dynamic_cast<const TCoolWindowPopup*>(around)) around = around->Parent();
+  const bool inside = around != nullptr;
   switch (input.Kind) {
     case ikMouseDown:
     case ikMouseWheel:
@@ -257,8 +281,14 @@ bool THookList::ClosesMenus(const TInput& input) const {
 }
 
 bool THookList::Observe(const TInput& input) {
+  // A menu that a key opens under the resting mouse belongs to the keys until the mouse moves.
+  if (input.Kind == ikMouseMove && !open_.empty() && key_last_ && input.Screen == mouse_) return true;
   if (input.Kind == ikMouseMove || input.Kind == ikKeyDown)
     under_mouse_ = input.Kind == ikMouseMove ? input.Target : nullptr;
+  if (input.Target) {
+    key_last_ = input.Kind == ikKeyDown || input.Kind == ikKeyUp;
+    if (!key_last_) mouse_ = input.Screen;
+  }
   if (!open_.empty() && form_.Get() != Screen().ActiveForm()) CloseAll();
   for (auto& window : InOrder())
     if (window && window->HandleInput(input)) return true;

@@ -36,6 +36,8 @@ class TCoolWindow : public TCustomControl {
   TImageList* DisabledImages() const { return disabled_images_; }  // for disabled items, in place of pale ones
   void SetDisabledImages(TImageList* images);
   TBitmap& Wallpaper() { return wallpaper_; }  // tiled behind the items
+  bool ForcedActiveX() const { return forced_active_x_; }  // kept for descriptions: items always feel the mouse
+  void SetForcedActiveX(bool value) { forced_active_x_ = value; }
 
   const TItemDimensions& Dimensions() const { return dimensions_; }  // the largest of all visible items
   virtual void ReorderItems() = 0;                                   // places them
@@ -44,25 +46,33 @@ class TCoolWindow : public TCustomControl {
   TPaintEvent OnPaint;
   TKeyEventEx OnKeyHandled;  // a key that the menu has seen; may be handed on or kept
 
+  // All items, whoever owns them, and what the window owns besides when it is written by itself.
+  std::vector<TComponent*> GetChildren(const TComponent& root) const override;
+  const TClass& FloatingDockSiteClass() const override;  // a TCoolDockForm (menu_bar.h)
   void Loaded() override;
   void Notification(TComponent* component, TOperation operation) override;
 
  protected:
   friend class TCoolItem;
+  friend class TCoolItemTrigger;
   friend class THookList;
 
   virtual bool HandleInput(const TInput& input) = 0;  // true: nobody else gets it
   virtual void CloseMenu() = 0;                       // if it is open
 
   void ItemChanged();  // one of them has another size
+  virtual void Arranged() {}  // items and window have their size
   void UpdateActionLinks();
   bool PassToItem(int key, TShiftState shift);  // the selected item's own handler took it
   void ClickAccelerators(int key);              // of items that can be used
   void SelectNextItem(int key, bool forward);
+  void ShowHelp();                 // of the selected item
+  int LeftToRight(int key) const;  // left and right arrow change places in a window that runs from right to left
   void TellSelected(const TCoolItem* item);  // to a screen reader
 
   void Paint(TCanvas& canvas) override;
   void EnabledChanged() override;
+  void BiDiModeChanged() override;
 
   bool Arranges() const { return !Is(csLoading) && !Is(csDestroying) && !arranging_; }
 
@@ -74,7 +84,7 @@ class TCoolWindow : public TCustomControl {
   void RemeasureAll();
   TImageList *images_ = nullptr, *disabled_images_ = nullptr;
   TBitmap wallpaper_;
-  bool auto_adjust_ = true, auto_size_ = false, arranging_ = false;
+  bool auto_adjust_ = true, auto_size_ = false, arranging_ = false, forced_active_x_ = false;
 };
 
 // All menu windows and what they have in common while some are open.
@@ -94,6 +104,7 @@ class THookList : private TInputObserver {
   bool ClosesMenus(const TInput& input) const;
 
   TWinControl* UnderMouse() const { return under_mouse_.Get(); }  // null when a key came last
+  bool KeyLast() const { return key_last_; }
 
   // Calls the item's Waited when the mouse has rested on it that long. There is one such item at a time.
   void Wait(TCoolItem* item, int milliseconds);
@@ -109,6 +120,8 @@ class THookList : private TInputObserver {
   std::vector<TCoolWindowPopup*> open_;
   TRef<TCustomForm> form_;  // in front when the last menu opened
   TRef<TWinControl> under_mouse_;
+  TPoint mouse_;
+  bool key_last_ = false;
   TRef<TCoolItem> waiting_;
   TOwned<TTimer> timer_;
 };

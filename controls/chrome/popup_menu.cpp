@@ -16,6 +16,7 @@ PUBLISHED(TCoolWindowPopup) {
   OBJECT(Wallpaper);
   PROPERTY(BorderStyle, bsSingle);
   PROPERTY(ParentFormName, "");
+  PROPERTY(Dockable, false);
   PROPERTY(Transparent2k, false);
   PROPERTY(Transparency2kIntense, 128);
   EVENT(OnCreate);
@@ -34,6 +35,16 @@ TCoolWindowPopup::TCoolWindowPopup(TComponent* owner) : TCoolWindow(owner), time
   radio_glyph_.OnChange = {this, &TCoolWindowPopup::GlyphChanged};
 }
 
+void LoadMenu(TCoolWindowPopup& menu) {
+  if (!ReadDescriptionOf(menu) && &menu.ClassType() != &TCoolWindowPopup::Class())
+    throw EResNotFound("Resource " + std::string(menu.ClassName()) + " not found");
+  try {
+    menu.OnCreate(&menu);
+  } catch (const std::exception& error) {
+    Application().HandleException(error);
+  }
+}
+
 void TCoolWindowPopup::GlyphChanged(TObject*) {
   for (TCoolItem* item : Items())
     if (item->Checked()) item->UpdateDimensions();
@@ -47,6 +58,7 @@ void TCoolWindowPopup::BeforeDestruction() {
   }
   timer_->SetEnabled(false);
   THookList::All().Closed(this);
+  SetCoolItem(nullptr);
   shown_ = false;
   inherited::BeforeDestruction();
 }
@@ -74,26 +86,79 @@ void TCoolWindowPopup::Notification(TComponent* component, TOperation operation)
 
 TCoolWindowMain* TCoolWindowPopup::OwningBar() const {
   const TCoolItem* item = item_;
-  while (item && item->PopupWindow()) item = item->PopupWindow()->item_;
-  return item ? item->BarWindow() : nullptr;
+  while (item && item->GetPopupWindow()) item = item->GetPopupWindow()->item_;
+  return item ? item->GetMainWindow() : nullptr;
 }
 
 // --- Looks -----------------------------------------------------------------------------------------------------
 
 namespace {
-constexpr int frame_width = 3;
+constexpr int frame_width = 3, band_height = 5;
 }
 
 TRect TCoolWindowPopup::ClientArea() const {
-  const TRect all{0, 0, Width(), Height()};
-  return border_ == bsSingle ? all.Shrunk(frame_width) : all;
+  TRect area{0, 0, Width(), Height()};
+  if (Parent()) return area;  // the window around it has its own frame
+  if (border_ == bsSingle) area = area.Shrunk(frame_width);
+  if (dockable_) area.Top += band_height;
+  return area;
 }
 
 void TCoolWindowPopup::PaintFrame(TCanvas& canvas) {
   const TRect all{0, 0, Width(), Height()};
   canvas.FillRect(all, Color());
-  canvas.FrameRect(all, clMenuText);
+  if (border_ == bsSingle) canvas.FrameRect(all, clMenuText);
+  if (!dockable_) return;
+  const bool hot = Band().Contains(ScreenToClient(CursorPos()));
+  canvas.FillRect(Band().Moved(ClientArea().TopLeft()), hot ? clActiveCaption : clInactiveCaption);
 }
+
+// --- Tearing it off --------------------------------------------------------------------------------------------
+
+TRect TCoolWindowPopup::Band() const {
+  return dockable_ && !Parent() ? TRect{0, -band_height, ClientWidth(), 0} : TRect{};
+}
+
+void TCoolWindowPopup::SetDockable(bool value) {
+  const int width = ClientWidth(), height = ClientHeight();
+  dockable_ = value;
+  SetDragKind(value ? dkDock : dkDrag);
+  SetClientWidth(width);
+  SetClientHeight(height);
+  Invalidate();
+}
+
+bool TCoolWindowPopup::CanDock(TWinControl* site) const { return !site || dynamic_cast<TCoolDockForm*>(site); }
+
+void TCoolWindowPopup::SetParent(TWinControl* parent) {
+  if (parent == Parent()) return;
+  ClosePopup();
+  inherited::SetParent(parent);
+  shown_ = parent != nullptr;
+  if (!Is(csDestroying)) ItemChanged();
+}
+
+void TCoolWindowPopup::StartDrag() {
+  if (shown_) THookList::All().CloseAll();
+  inherited::StartDrag();
+}
+
+void TCoolWindowPopup::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  inherited::MouseDown(button, shift, x, y);
+  if (button == mbLeft && Band().Contains({x, y})) BeginDrag();
+}
+
+void TCoolWindowPopup::MouseMove(TShiftState shift, int x, int y) {
+  inherited::MouseMove(shift, x, y);
+  Invalidate(Band());
+}
+
+void TCoolWindowPopup::MouseLeave() {
+  inherited::MouseLeave();
+  Invalidate(Band());
+}
+
+// --- Settings --------------------------------------------------------------------------------------------------
 
 void TCoolWindowPopup::SetBorderStyle(TBorderStyle border) {
   const int width = ClientWidth(), height = ClientHeight();
@@ -149,9 +214,13 @@ void TCoolWindowPopup::ReorderItems() {
   Invalidate();
 }
 
-// Scrollers stand at the edges, however high the menu is.
 void TCoolWindowPopup::AlignControls(TControl* changed, TRect& rest) {
   inherited::AlignControls(changed, rest);
+  Arranged();
+}
+
+// Scrollers stand at the edges, however high the menu is.
+void TCoolWindowPopup::Arranged() {
   for (TCoolItem* item : Items())
     if (auto* scroller = dynamic_cast<TCoolItemScroller*>(item))
       scroller->SetTop(scroller->ScrollingType() == stUp ? 0 : ClientHeight() - scroller->Height());
@@ -204,10 +273,23 @@ void TCoolWindowPopup::PopupAtControl(const TControl& control, int x, int y) {
   Popup(at.X, at.Y);
 }
 
+// A drop-down has no parent: it reads in the direction of what it belongs to.
+void TCoolWindowPopup::FollowReading() {
+  const TControl* around = item_ ? item_->GetCoolWindow() : dynamic_cast<TControl*>(Owner());
+  if (!around || !ParentBiDiMode()) return;
+  SetBiDiMode(around->BiDiMode());
+  SetParentBiDiMode(true);
+}
+
 void TCoolWindowPopup::Popup(int x, int y) {
   TBusy busy(this);
+  if (Parent()) {  // torn off
+    UpdateHiddenItems();
+    return TopForm(this)->Show();
+  }
   OnShow(this);
   if (Is(csDestroying)) return;
+  FollowReading();
   opener_ = THookList::All().UnderMouse();
   opener_pressed_ = false;
   const TCoolWindowMain* bar = OwningBar();
@@ -223,13 +305,14 @@ void TCoolWindowPopup::Popup(int x, int y) {
   shown_ = true;
   THookList::All().Opened(this);
   // Opened by a key, it begins with its first entry.
-  if (item_ && !item_->UnderMouse() && !IsCursorInWindow(*this))
+  if (item_ && (THookList::All().KeyLast() || (!item_->UnderMouse() && !IsCursorInWindow(*this))))
     for (TCoolItem* item : Items())
       if (item->Top() >= 0 && !dynamic_cast<TCoolItemScroller*>(item) && item->SelectByKey(0)) break;
 }
 
 void TCoolWindowPopup::ClosePopup() {
   if (!shown_ || closing_) return;
+  if (Parent()) return CloseSubmenus();
   TBusy busy(this);
   struct TClosing {  // whatever OnHide raises
     TCoolWindowPopup& menu;
@@ -266,10 +349,11 @@ void TCoolWindowPopup::Execute(TObject*) {
   if (!shown_ || !item_) return;
   bool inside = item_->UnderMouse();
   for (const TCoolWindowPopup* menu = THookList::All().ActivePopup(); menu && !inside;
-       menu = menu == this || !menu->item_ ? nullptr : menu->item_->PopupWindow())
+       menu = menu == this || !menu->item_ ? nullptr : menu->item_->GetPopupWindow())
     inside = IsCursorInWindow(*menu);
   if (inside) {
-    if (TCoolItem* other = item_->Window()->GetSelectedItem(); other && other != item_) other->SetSelected(false);
+    if (TCoolItem* other = item_->GetCoolWindow()->GetSelectedItem(); other && other != item_)
+      other->SetSelected(false);
     return item_->SetSelected(true);
   }
   ClosePopup();
@@ -301,6 +385,15 @@ bool TCoolWindowPopup::StaysFor(const TInput& input) {
   return false;
 }
 
+// A menu opens by itself when the mouse passes over its button. It must not swallow what somebody is writing.
+bool TCoolWindowPopup::ListensToKeys(const TInput& input) const {
+  if (!shown_) return false;
+  if (Parent()) return TopForm(this) == Screen().ActiveForm();
+  const TCoolWindowMain* bar = OwningBar();
+  const bool writing = input.Target && input.Target->ControlStyle().Has(csTakesText);
+  return !writing || input.Key == VK_ESCAPE || (bar && bar->Shown());
+}
+
 bool TCoolWindowPopup::HandleInput(const TInput& input) {
   if (shown_ && StaysFor(input)) return false;
   if (shown_ && THookList::All().ClosesMenus(input)) return CloseMenu(), false;  // the press still arrives
@@ -308,11 +401,7 @@ bool TCoolWindowPopup::HandleInput(const TInput& input) {
   const TCustomForm* form = Screen().ActiveForm();
   if (!parent_form_.empty() && !(form && SameText(form->Name(), parent_form_))) return false;
   if (IsShortCut(input.Key, input.Shift)) return true;
-
-  // A menu opens by itself when the mouse passes over its button. It must not swallow what somebody is writing.
-  const TCoolWindowMain* bar = OwningBar();
-  const bool writing = input.Target && input.Target->ControlStyle().Has(csTakesText) && !(bar && bar->Shown());
-  bool handled = shown_ && (!writing || input.Key == VK_ESCAPE);
+  bool handled = ListensToKeys(input);
   if (handled) KeyAction(input.Key, input.Shift);
   int key = input.Key;
   OnKeyHandled(this, key, input.Shift, handled);
@@ -323,7 +412,7 @@ void TCoolWindowPopup::KeyAction(int key, TShiftState shift) {
   if (PassToItem(key, shift)) return;
   TCoolItem* item = GetSelectedItem();
   TCoolWindowMain* bar = OwningBar();
-  switch (key) {
+  switch (LeftToRight(key)) {
     case VK_RETURN:
       if (!item || !item->Enabled()) return;
       if (bar && !item->CoolWindowPopupName()) {
@@ -333,21 +422,24 @@ void TCoolWindowPopup::KeyAction(int key, TShiftState shift) {
       return item->Click();
     case VK_ESCAPE:
       ClosePopup();
-      if (item_ && item_->BarWindow()) bar->SetMode(bar->Shown(), true);
+      if (item_ && item_->GetMainWindow()) bar->SetMode(bar->Shown(), true);
       return;
     case VK_DOWN:
     case VK_UP:
       return SelectNextItem(key, key == VK_DOWN);
     case VK_RIGHT:
-      if (item && item->CoolWindowPopupName())
-        item->OpenMenu();
-      else if (bar)
-        bar->Navigate(key, shift);
+      if (item && item->CoolWindowPopupName()) {
+        if (!item->Enabled()) return;
+        return dynamic_cast<TCoolItemImage*>(item) ? item->OpenMenu() : item->Click();  // not the picture's command
+      }
+      if (bar) bar->Navigate(key, shift);
       return;
+    case VK_F1:
+      return ShowHelp();
     case VK_LEFT:
       if (!item_) return;
       ClosePopup();
-      if (item_ && item_->BarWindow()) bar->Navigate(key, shift);
+      if (item_ && item_->GetMainWindow()) bar->Navigate(key, shift);
       return;
     default:
       ClickAccelerators(key);

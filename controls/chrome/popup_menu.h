@@ -9,8 +9,11 @@
 // Keys choose from it: arrows, Enter, Escape and the marked letters. While the user is writing, only Escape does; the
 // other keys are text.
 //
+// A Dockable menu has a band at its top by which it can be torn off: then it stays open in a window of its own until
+// that is closed.
+//
 // Items may stand inside the menu in a form's description. A menu that is a class with a description of its own is
-// created with New (form.h).
+// created with New, as forms are.
 class TCoolWindowPopup : public TCoolWindow {
   CLASS_OF(TCoolWindowPopup, TCoolWindow)
  public:
@@ -38,6 +41,8 @@ class TCoolWindowPopup : public TCoolWindow {
   void SetBorderStyle(TBorderStyle border);
   const std::string& ParentFormName() const { return parent_form_; }  // keys count only while this form is in front
   void SetParentFormName(const std::string& name) { parent_form_ = name; }
+  bool Dockable() const { return dockable_; }
+  void SetDockable(bool value);  // sets DragKind, too
   bool Transparent2k() const { return transparent_; }  // the whole window, as far as Transparency2kIntense says
   void SetTransparent2k(bool value);
   int Transparency2kIntense() const { return opacity_; }  // 255: opaque
@@ -55,6 +60,8 @@ class TCoolWindowPopup : public TCoolWindow {
   TNotifyEvent OnCreate, OnDestroy, OnShow, OnHide, OnShowHideBegin, OnShowHideEnd;
 
   void SetParentComponent(TComponent*) override {}  // always a window of its own
+  void SetParent(TWinControl* parent) override;     // of the window into which it was torn off
+  bool CanDock(TWinControl* site) const override;
   TRect ClientArea() const override;
   TRole Role() const override { return rlMenu; }
   void BeforeDestruction() override;
@@ -69,8 +76,16 @@ class TCoolWindowPopup : public TCoolWindow {
   void KeyAction(int key, TShiftState shift) override;
   void PaintFrame(TCanvas& canvas) override;
   void AlignControls(TControl* changed, TRect& rest) override;
+  void Arranged() override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseMove(TShiftState shift, int x, int y) override;
+  void MouseLeave() override;
+  void StartDrag() override;
 
  private:
+  TRect Band() const;  // in client coordinates, above them
+  void FollowReading();
+  bool ListensToKeys(const TInput& input) const;
   bool IsShortCut(int key, TShiftState shift);
   bool StaysFor(const TInput& input);
   void CloseSubmenus();
@@ -85,5 +100,16 @@ class TCoolWindowPopup : public TCoolWindow {
   int opacity_ = 128;
   TBorderStyle border_ = bsSingle;
   TRef<TWinControl> opener_;  // was under the mouse when the menu opened
-  bool transparent_ = false, closing_ = false, opener_pressed_ = false;
+  bool transparent_ = false, closing_ = false, opener_pressed_ = false, dockable_ = false;
 };
+
+// Raises EResNotFound when the class has no description. What OnCreate raises goes to the application's handler.
+void LoadMenu(TCoolWindowPopup& menu);
+
+template <std::derived_from<TCoolWindowPopup> T>
+T* New(TComponent* owner) {
+  T* menu = new T(owner);
+  TOwned<T> guard(menu);
+  LoadMenu(*menu);
+  return guard.release();
+}

@@ -31,6 +31,7 @@ PUBLISHED(TCoolItemScroller) {
 
 PUBLISHED(TCoolToolButton) {
   PROPERTY(Flat, false);
+  PROPERTY(Layout, blGlyphLeft);
   PROPERTY(Margin, 4);
   PROPERTY(ButtonStyle, cbsButton);
   PROPERTY(Checked, false);
@@ -57,8 +58,9 @@ void TCoolItemImage::Measure(TItemDimensions& dimensions) {
 
 // With a handler of its own it is a command, whatever menu hangs below.
 void TCoolItemImage::Click() {
-  TCoolWindowPopup *menu = PopupWindow(), *below = CoolWindowPopupName();
-  if (Enabled() && menu && menu->Shown() && below && !below->Shown() && OnClick) THookList::All().CloseAll();
+  TCoolWindowPopup *menu = GetPopupWindow(), *below = CoolWindowPopupName();
+  if (Enabled() && menu && menu->Shown() && below && !below->Shown() && (OnClick || Action()))
+    THookList::All().CloseAll();
   inherited::Click();
 }
 
@@ -86,7 +88,7 @@ void TCoolBarItem::Measure(TItemDimensions& dimensions) {
 }
 
 bool TCoolBarItem::StaysSelected() const {
-  const TCoolWindowMain* bar = BarWindow();
+  const TCoolWindowMain* bar = GetMainWindow();
   return bar && bar->Shown() && !(bar->KeyboardMode() && IsCursorInWindow(*bar));
 }
 
@@ -98,10 +100,11 @@ void TCoolBarItem::PaintContent(TCanvas& canvas, const TRect& rect, int margin) 
   content.Enabled = Enabled();
   content.Margin = content.Spacing = margin;
   content.Rect = rect;
-  if (!BarWindow() || !BarWindow()->Vertical()) return DrawItemContent(canvas, content);
+  if (!GetMainWindow() || !GetMainWindow()->Vertical()) return DrawItemContent(canvas, content);
   TBitmap upright = TBitmap::Clear(rect.Height(), rect.Width());
   {
     const auto part = upright.Canvas();
+    part->SetMirrored(canvas.Mirrored());
     part->Font = canvas.Font;
     content.Rect = {0, 0, rect.Height(), rect.Width()};
     DrawItemContent(*part, content);
@@ -114,7 +117,7 @@ TCoolItemMain2000::TCoolItemMain2000(TComponent* owner) : TCoolBarItem(owner) {
 }
 
 void TCoolItemMain2000::OpenDropDown() {
-  TCoolWindowMain* bar = BarWindow();
+  TCoolWindowMain* bar = GetMainWindow();
   if (!bar || bar->KeyboardMode()) return;
   TCoolWindowPopup* menu = CoolWindowPopupName();
   for (TCoolItem* other : bar->Items())
@@ -124,8 +127,9 @@ void TCoolItemMain2000::OpenDropDown() {
 
 TPoint TCoolItemMain2000::GetPopupPoint() const {
   const TCoolWindowPopup& menu = *CoolWindowPopupName();
-  const bool vertical = BarWindow() && BarWindow()->Vertical();
+  const bool vertical = GetMainWindow() && GetMainWindow()->Vertical();
   TPoint at = ClientToScreen(vertical ? TPoint{Width(), 0} : TPoint{0, Height()});
+  if (UseRightToLeftAlignment() && !vertical) at.X += Width() - menu.Width();
   if (at.X + menu.Width() > Screen().Width())
     at.X = vertical ? at.X - menu.Width() - Width() : Screen().Width() - menu.Width();
   if (at.Y + menu.Height() > Screen().Height())
@@ -136,7 +140,7 @@ TPoint TCoolItemMain2000::GetPopupPoint() const {
 void TCoolItemMain2000::Click() {
   TBusy busy(this);
   inherited::Click();
-  TCoolWindowMain* bar = BarWindow();
+  TCoolWindowMain* bar = GetMainWindow();
   if (!bar) return;
   bar->CloseDropDowns();
   if (!CoolWindowPopupName()) return;
@@ -151,14 +155,14 @@ void TCoolItemMain2000::MouseDown(TMouseButton button, TShiftState shift, int x,
   if (button == mbLeft) Click();
 }
 
-void TCoolItemMain2000::MouseEnter() {
-  inherited::MouseEnter();
+void TCoolItemMain2000::Hovered() {
+  inherited::Hovered();
   if (Enabled()) OpenDropDown();
 }
 
 bool TCoolItemMain2000::SelectByKey(int) {
   if (!Visible() || !Enabled()) return false;
-  if (TCoolItem* other = Window()->GetSelectedItem(); other && other != this) other->SetSelected(false);
+  if (TCoolItem* other = GetCoolWindow()->GetSelectedItem(); other && other != this) other->SetSelected(false);
   if (CoolWindowPopupName()) OnClick(this);  // sets the menu up
   SetSelected(true);
   OpenDropDown();
@@ -173,7 +177,7 @@ void TCoolItemMain2000::PaintItem(TCanvas& canvas) {
     PaintBox(canvas, {rect.Left + 2, rect.Top, rect.Right - 2, rect.Bottom});
   } else if (Selected()) {
     canvas.FillRect(rect, SelectedColor());
-    const TCoolWindowMain* bar = BarWindow();
+    const TCoolWindowMain* bar = GetMainWindow();
     DrawEdge(canvas, rect, bar && bar->Shown() && !bar->JustClosed() ? edSunkenOuter : edRaisedInner);
   }
   PaintContent(canvas, rect, GetDimensions().TextSpace);
@@ -229,20 +233,25 @@ void TCoolItemTrigger::Measure(TItemDimensions& dimensions) {
   inherited::Measure(dimensions);
 }
 
-void TCoolItemTrigger::MouseEnter() {
-  inherited::MouseEnter();
+void TCoolItemTrigger::Hovered() {
+  inherited::Hovered();
   THookList::All().Wait(this, 800);
 }
 
 bool TCoolItemTrigger::SelectByKey(int key) {
   if (!Visible() || key != VK_DOWN) return false;
+  TRef<TCoolItem> before(GetCoolWindow()->GetSelectedItem());
   Click();
+  if (!before || before->Parent() != Parent()) return true;
+  GetCoolWindow()->SelectAll(false);
+  before->SetSelected(true);
+  GetCoolWindow()->SelectNextItem(key, true);  // the keys go on from where they were
   return true;
 }
 
 void TCoolItemTrigger::Click() {
   TBusy busy(this);
-  TCoolWindowPopup* menu = PopupWindow();
+  TCoolWindowPopup* menu = GetPopupWindow();
   if (menu && menu->Shown() && Visible()) {
     THookList::All().ShowHiddenItems = true;
     menu->UpdateHiddenItems();
@@ -273,8 +282,8 @@ void TCoolItemScroller::Measure(TItemDimensions& dimensions) {
   inherited::Measure(dimensions);
 }
 
-void TCoolItemScroller::MouseEnter() {
-  inherited::MouseEnter();
+void TCoolItemScroller::Hovered() {
+  inherited::Hovered();
   THookList::All().Wait(this, 200);
 }
 
@@ -284,8 +293,8 @@ void TCoolItemScroller::Waited() {
 }
 
 int TCoolItemScroller::Rest() const {
-  if (!PopupWindow()) return 0;
-  const TRect area = PopupWindow()->ScrolledArea();
+  if (!GetPopupWindow()) return 0;
+  const TRect area = GetPopupWindow()->ScrolledArea();
   int rest = 0;
   for (const TControl* control : Parent()->Controls()) {
     if (!control->Visible() || dynamic_cast<const TCoolItemScroller*>(control)) continue;
@@ -295,9 +304,9 @@ int TCoolItemScroller::Rest() const {
 }
 
 void TCoolItemScroller::Click() {
-  if (PopupWindow() && Visible()) {
+  if (GetPopupWindow() && Visible()) {
     const int distance = std::min(units_, Rest());
-    PopupWindow()->ScrollItems(type_ == stUp ? distance : -distance);
+    GetPopupWindow()->ScrollItems(type_ == stUp ? distance : -distance);
   }
   inherited::Click();
 }
@@ -320,13 +329,20 @@ void TCoolToolButton::SetParent(TWinControl* parent) {
   if (parent && !dynamic_cast<TCoolWindowMain*>(parent))
     throw EInvalidOperation("Parent of " + std::string(ClassName()) + " must be TCoolWindowMain or its descendant");
   inherited::SetParent(parent);
-  if (BarWindow()) BarWindow()->SetAutoAdjust(false);
+  if (GetMainWindow()) GetMainWindow()->SetAutoAdjust(false);
+}
+
+bool TCoolToolButton::SelectByKey(int) {
+  if (!Visible() || !Enabled() || style_ != cbsButton) return false;
+  if (TCoolItem* other = GetCoolWindow()->GetSelectedItem(); other && other != this) other->SetSelected(false);
+  SetSelected(true);
+  return true;
 }
 
 void TCoolToolButton::Click() {
   if (style_ != cbsButton) return;
   TBusy busy(this);
-  if (BarWindow()) BarWindow()->CloseDropDowns();
+  if (GetMainWindow()) GetMainWindow()->CloseDropDowns();
   inherited::Click();
 }
 
@@ -348,7 +364,7 @@ void TCoolToolButton::PaintItem(TCanvas& canvas) {
   const bool button = style_ == cbsButton;
   if (!Transparent()) canvas.FillRect(rect, button && XPEffect() ? RGB(220, 217, 209) : Color());
   if (style_ == cbsDivider) {
-    const bool across = BarWindow() && BarWindow()->Vertical();
+    const bool across = GetMainWindow() && GetMainWindow()->Vertical();
     const int x = rect.Width() / 2 - 1, y = rect.Height() / 2 - 1;
     DrawEdge(canvas, across ? TRect{0, y, rect.Right, y + 2} : TRect{x, 0, x + 2, rect.Bottom}, edSunkenOuter);
   }
@@ -356,6 +372,7 @@ void TCoolToolButton::PaintItem(TCanvas& canvas) {
   const bool down = pressed_ && UnderMouse();
   if (!flat_) {
     DrawEdge(canvas, rect, down || Checked() ? edSunken : edRaised);
+    if (Selected()) DrawFocusRect(canvas, rect.Shrunk(3), canvas.Font.Color());  // by a key
   } else if (Selected() || down || Checked()) {
     if (XPEffect())
       PaintBox(canvas, rect);

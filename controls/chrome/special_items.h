@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/chrome/menu_item.h"
+#include "platform/ui/buttons.h"
 
 // An entry that is a picture.
 class TCoolItemImage : public TCoolItemStandard {
@@ -51,7 +52,7 @@ class TCoolItemMain2000 : public TCoolBarItem {
 
  protected:
   void PaintItem(TCanvas& canvas) override;
-  void MouseEnter() override;
+  void Hovered() override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
 };
 
@@ -94,7 +95,7 @@ class TCoolItemTrigger : public TCoolItem {
  protected:
   void Measure(TItemDimensions& dimensions) override;
   void PaintItem(TCanvas& canvas) override;
-  void MouseEnter() override;
+  void Hovered() override;
 };
 
 enum TScrollingType { stUp, stDown };
@@ -118,7 +119,7 @@ class TCoolItemScroller : public TCoolItem {
  protected:
   void Measure(TItemDimensions& dimensions) override;
   void PaintItem(TCanvas& canvas) override;
-  void MouseEnter() override;
+  void Hovered() override;
 
  private:
   int Rest() const;  // how much is still to come, in pixels
@@ -137,12 +138,15 @@ class TCoolToolButton : public TCoolBarItem {
 
   bool Flat() const { return flat_; }
   void SetFlat(bool value) { Repaint(flat_, value); }
+  TButtonLayout Layout() const { return layout_; }  // kept for descriptions: the picture always comes first
+  void SetLayout(TButtonLayout layout) { Repaint(layout_, layout); }
   int Margin() const { return margin_; }
   void SetMargin(int margin) { Repaint(margin_, margin); }
   TCoolButtonStyle ButtonStyle() const { return style_; }
   void SetButtonStyle(TCoolButtonStyle style) { Repaint(style_, style); }
 
   void SetParent(TWinControl* parent) override;  // raises EInvalidOperation for anything but a menu bar
+  bool SelectByKey(int key) override;
   void Click() override;
 
  protected:
@@ -153,6 +157,7 @@ class TCoolToolButton : public TCoolBarItem {
 
  private:
   int margin_ = 4;
+  TButtonLayout layout_ = blGlyphLeft;
   TCoolButtonStyle style_ = cbsButton;
   bool flat_ = false, pressed_ = false;
 };

@@ -116,7 +116,7 @@ TRect TwwCustomCheckBox::GetTextRect() const {
 }
 
 bool TwwCustomCheckBox::InToggleArea(int x, int y) const {
-  return IsInGrid(*this) ? GetCheckRect().Shrunk(-grid_margin).Contains({x, y}) : inherited::InToggleArea(x, y);
+  return IsInGrid(*this) ? Sided(GetCheckRect()).Shrunk(-grid_margin).Contains({x, y}) : inherited::InToggleArea(x, y);
 }
 
 // --- Painting -----------------------------------------------------------------------------------------------
@@ -139,11 +139,15 @@ void TwwCustomCheckBox::Paint(TCanvas& canvas) {
 }
 
 void TwwCustomCheckBox::DrawCheck(TCanvas& canvas) {
-  const TRect box = GetCheckRect();
+  const TRect box = Sided(GetCheckRect());
   const TCheckBoxState state = PaintingCopy() ? GetDisplayState() : State();
   const TImageList* images = GetImages();
   if (images && images->Count() > 0) {
     const int index = state == cbChecked ? 1 : state == cbGrayed ? 2 : 0;
+    if (BoxedImage) {
+      canvas.FillRect(box.Shrunk(-1), clWhite);
+      canvas.FrameRect(box.Shrunk(-1), clBlack);
+    }
     if (index < images->Count()) return images->Draw(canvas, box.Left, box.Top, index);
     return canvas.FillRect(box, clBtnFace);
   }
@@ -156,7 +160,7 @@ void TwwCustomCheckBox::DrawCheck(TCanvas& canvas) {
 void TwwCustomCheckBox::DrawCaption(TCanvas& canvas, bool highlighted) {
   const std::string text = GetDisplayCaption();
   if (text.empty()) return;
-  const TRect rect = GetTextRect();
+  const TRect rect = Sided(GetTextRect());
   if (!PaintingCopy() && !highlighted) {
     const TLooks looks = Looks();
     canvas.Font.SetColor(looks.Has(lkDisabled) || looks.Has(lkHot) ? ButtonTextColor(looks - TLooks{lkPressed})

@@ -59,8 +59,9 @@ class TwwCustomCheckBox : public TwwFramedButton<TCustomCheckBox>, public TwwCel
   virtual TAlignment GetAlignment() const { return Alignment(); }
   virtual TTextFlags GetTextFormat() const { return {tfSingleLine}; }
   virtual bool ShouldFillBackground() const { return true; }
-  virtual TRect GetCheckRect() const;
+  virtual TRect GetCheckRect() const;  // both from left to right; Sided (framed_button.h) says where they stand
   TRect GetTextRect() const;
+  bool BoxedImage = false;  // images stand on white, in a black line
   void SetModified(bool value) { modified_ = value; }
 
   void PaintBackground(TCanvas& canvas) override;

@@ -136,6 +136,16 @@ TEST_F(CheckBox, CaptionsAndPictures) {
   EXPECT_EQ(CountPixels(PictureOf(box), clRed), 400);
   box.SetState(cbGrayed);
   EXPECT_EQ(CountPixels(PictureOf(box), clRed) + CountPixels(PictureOf(box), clBlue), 0);
+
+  struct TBoxed : TwwCheckBox {
+    explicit TBoxed(TComponent* owner) : TwwCheckBox(owner) { BoxedImage = true; }
+  };
+  auto& boxed = *new TBoxed(form.get());
+  boxed.SetBounds(10, 50, 60, 30);
+  boxed.SetParent(form.get());
+  boxed.SetImages(&images);
+  EXPECT_EQ(CountPixels(PictureOf(boxed), clRed), 400);
+  EXPECT_EQ(CountPixels(PictureOf(boxed), clBlack), 4 * 21) << "a line around it";
   images.Free();
   EXPECT_EQ(box.Images(), nullptr);
 }

@@ -58,10 +58,8 @@ void TwwPopupListbox::PaintBorder(TCanvas& canvas) { canvas.FrameRect({0, 0, Wid
 
 void TwwPopupListbox::DrawItem(TCanvas& canvas, int index, const TRect& rect, bool selected) {
   if (combo_.OnDrawItem && combo_.IsOwnerDraw()) {
-    try {
-      combo_.OnDrawItem(&combo_, canvas, index, rect, selected ? TOwnerDrawState{odSelected} : TOwnerDrawState{});
-    } catch (const std::exception&) {  // a row without its picture
-    }
+    const TOwnerDrawState state = selected ? TOwnerDrawState{odSelected} : TOwnerDrawState{};
+    Quietly([&] { combo_.OnDrawItem(&combo_, canvas, index, rect, state); });
   } else if (combo_.TwoColumnDisplay()) {
     const std::string& item = Items()[index];
     const int middle = combo_.Column1Width() ? combo_.Column1Width() : ClientWidth() / 2;
@@ -266,6 +264,7 @@ void TwwDBCustomComboBox::DropDown() {
   if (!list_.Count()) return;
 
   list_.SetColor(Color());
+  list_.SetBiDiMode(BiDiMode());
   list_.Font() = Font();
   list_.SetItemHeight(item_height_ ? item_height_ : FontMetrics(Font()).Height + 2);
   const int rows = std::clamp(list_.Count(), 1, std::max(drop_down_count_, 1));
@@ -467,9 +466,6 @@ void TwwDBCustomComboBox::DoPaste() {
 void TwwDBCustomComboBox::DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text) {
   if (!IsOwnerDraw() || !OnDrawItem) return inherited::DrawEditText(canvas, rect, text);
   TCanvas part(canvas, rect);
-  try {
-    OnDrawItem(this, part, PaintingCopy() ? FindListItem(text, 0) : ItemIndex(), {0, 0, rect.Width(), rect.Height()},
-               {odFocused});
-  } catch (const std::exception&) {  // the frame and the button show all the same
-  }
+  const int index = PaintingCopy() ? FindListItem(text, 0) : ItemIndex();
+  Quietly([&] { OnDrawItem(this, part, index, {0, 0, rect.Width(), rect.Height()}, {odFocused}); });
 }

@@ -91,7 +91,7 @@ TEST_F(Combo, OpensAndCloses) {
   Click(combo, 150 - 10, 13);  // the button
   ASSERT_TRUE(combo.IsDroppedDown());
   TwwPopupListbox& list = List(combo);
-  EXPECT_EQ(list.ClientToScreen({0, 0}) - TPoint(1, 1), combo.ClientToScreen({0, 26})) << "flush below";
+  EXPECT_EQ(list.ClientToScreen({0, 0}) - TPoint(1, 1), combo.ClientToScreen({0, combo.Height()})) << "flush below";
   EXPECT_EQ(list.Height(), 5 * 18 + 2);
   Click(list, 20, 18 * 3 + 5);
   EXPECT_FALSE(combo.IsDroppedDown());

@@ -33,7 +33,7 @@ PUBLISHED(TwwDTInterval) {
 
 PUBLISHED(TwwDBCustomDateTimePicker) {
   PROPERTY(AutoFillDateAndTime, false);
-  PROPERTY(AutoSize, false);
+  PROPERTY(AutoSize, true);
   OBJECT(ButtonEffects);
   OBJECT(ButtonGlyph);
   PROPERTY(ButtonStyle, cbsDownArrow);
@@ -440,11 +440,11 @@ void TwwDBCustomDateTimePicker::MouseMove(TShiftState shift, int x, int y) {
 }
 
 void TwwDBCustomDateTimePicker::MouseEnter() {
-  if (frame_.EnterMouse()) inherited::MouseEnter();
+  if (frame_.EnterMouse()) Quietly([this] { inherited::MouseEnter(); });
 }
 
 void TwwDBCustomDateTimePicker::MouseLeave() {
-  if (frame_.LeaveMouse()) inherited::MouseLeave();
+  if (frame_.LeaveMouse()) Quietly([this] { inherited::MouseLeave(); });
 }
 
 // --- Clipboard ----------------------------------------------------------------------------------------------
@@ -501,7 +501,11 @@ void TwwDBCustomDateTimePicker::SetShowButton(bool value) {
 
 void TwwDBCustomDateTimePicker::SetAutoSize(bool value) {
   auto_size_ = value;
-  if (value && HandleAllocated() && BorderStyle() == bsNone && !IsInGrid(*this)) frame_.AdjustHeight();
+  AdjustSize();
+}
+
+void TwwDBCustomDateTimePicker::AdjustSize() {
+  if (auto_size_ && HandleAllocated() && BorderStyle() == bsNone && !IsInGrid(*this)) frame_.AdjustHeight();
 }
 
 // In a grid, Up and Down belong to the marked part until the whole text is marked.
@@ -512,6 +516,7 @@ void TwwDBCustomDateTimePicker::SetParent(TWinControl* parent) {
 
 void TwwDBCustomDateTimePicker::CreateWnd() {
   inherited::CreateWnd();
+  AdjustSize();
   PlaceText();
 }
 
@@ -527,6 +532,7 @@ void TwwDBCustomDateTimePicker::Resize() {
 
 void TwwDBCustomDateTimePicker::FontChanged() {
   inherited::FontChanged();
+  AdjustSize();
   PlaceText();
 }
 
@@ -544,7 +550,9 @@ void TwwDBCustomDateTimePicker::PaintCopyText(TCanvas& canvas, const TPaintCopy&
   TRect rect = ClientRect();
   if (copy.CellHeight) rect.Bottom = rect.Top + copy.CellHeight;
   const TPoint origin = TwwEditFrame::CellTextOrigin(*this);
-  DrawAlignedText(canvas, rect, origin.X, origin.Y, text, field ? field->Alignment() : taLeftJustify, {ctTransparent});
+  TAlignment alignment = field ? field->Alignment() : taLeftJustify;
+  if (alignment == taLeftJustify && UseRightToLeftAlignment()) alignment = taRightJustify;
+  DrawAlignedText(canvas, rect, origin.X, origin.Y, text, alignment, {ctTransparent});
 }
 
 void TwwDBCustomDateTimePicker::PaintBorder(TCanvas& canvas) {
@@ -598,8 +606,6 @@ void TwwDBCustomDateTimePicker::DropDown() {
     SetModifiedState(true);
   }
   calendar.SetCurrentDate(now_.value);
-  show_hint_ = ShowHint();
-  SetShowHint(false);
   drop_down_.Show(calendar);
   if (const TwwDTCalAlignment alignment = calendar_attributes_.Alignment(); alignment != wwdtaLeft) {
     const int left = ClientToScreen({0, 0}).X - ClientArea().Left;
@@ -616,7 +622,6 @@ void TwwDBCustomDateTimePicker::CloseUp(bool accept) {
   if (!IsDroppedDown()) return;
   if (Capture() == calendar_.Get()) SetCapture(nullptr);
   drop_down_.Hide();
-  SetShowHint(show_hint_);
   if (!accept) {
     now_ = at_drop_down_;
     UpdateText();

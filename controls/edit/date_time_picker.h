@@ -145,7 +145,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   TwwDTInterval& Interval() { return interval_; }
   bool AutoFillDateAndTime() const { return auto_fill_; }  // an empty one begins with the present time, too
   void SetAutoFillDateAndTime(bool value) { auto_fill_ = value; }
-  bool AutoSize() const { return auto_size_; }  // without a border: the frame sets the height
+  bool AutoSize() const { return auto_size_; }  // without a border it is as high as its font needs
   void SetAutoSize(bool value);
   TwwController* Controller() const { return controller_; }
   void SetController(TwwController* controller) { frame_.SetController(controller_, controller); }
@@ -238,6 +238,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   void PaintButton(TCanvas& canvas, const TRect& rect, TLooks looks, bool& default_draw) {
     DrawButton(canvas, rect, looks, default_draw);
   }
+  void AdjustSize();
   void PlaceText();
   void PaintCopyText(TCanvas& canvas, const TPaintCopy& copy);
 
@@ -295,8 +296,8 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   TwwDTEditDataType unbound_type_ = wwDTEdtDateTime;
   TDTDateFormat date_format_ = dfShort;
   bool day_typed_ = false;  // just now: the month and the year must have it
-  bool auto_fill_ = false, auto_size_ = false, disable_themes_ = false, show_button_ = true, filling_ = false,
-       refused_ = false, modified_at_drop_down_ = false, show_hint_ = false;
+  bool auto_fill_ = false, auto_size_ = true, disable_themes_ = false, show_button_ = true, filling_ = false,
+       refused_ = false, modified_at_drop_down_ = false;
 };
 
 class TwwDBDateTimePicker : public TwwDBCustomDateTimePicker {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "controls/edit/combo_button.h"
+#include "controls/edit/table_services.h"
 #include "controls/grid/component_routines.h"
 #include "controls/grid/date_text.h"
 #include "controls/grid/meanwhile.h"
@@ -14,6 +15,7 @@
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/dialogs.h"
 #include "platform/ui/text.h"
 
 PUBLISHED(TwwDBPicture) {
@@ -28,7 +30,7 @@ PUBLISHED(TwwCustomMaskEdit) {
   OBJECT(Picture);
   PROPERTY(UsePictureMask, true);
   PROPERTY(MaskStoreLiteralTemplate, false);
-  PROPERTY(AutoSize, false);
+  PROPERTY(AutoSize, true);
   PROPERTY(Controller, TValue(static_cast<TObject*>(nullptr)));
   EVENT(OnCheckValue);
 }
@@ -57,12 +59,24 @@ TDataSet* TwwDBPicture::MaskedDataSet() const {
 
 bool TwwDBPicture::IsMaskFromDataSet() const { return MaskedDataSet() != nullptr; }
 
+// Of the field in its table's file.
+std::string TwwDBPicture::TablePictureMask() const {
+  const auto* table = dynamic_cast<const TwwTableServices*>(MaskedDataSet());
+  return table ? table->GetFieldPicture(static_cast<TwwDBCustomEdit*>(edit_)->DataField()) : "";
+}
+
 std::string TwwDBPicture::PictureMask() const {
   const TDataSet* dataset = MaskedDataSet();
-  return dataset ? GetFieldPictureMask(dataset, static_cast<TwwDBCustomEdit*>(edit_)->DataField()).Mask : mask_;
+  if (!dataset) return mask_;
+  const std::string mask = TablePictureMask();
+  return !mask.empty() ? mask : GetFieldPictureMask(dataset, static_cast<TwwDBCustomEdit*>(edit_)->DataField()).Mask;
 }
 
 void TwwDBPicture::SetPictureMask(const std::string& mask) {
+  if (!TablePictureMask().empty()) {
+    MessageDlg("Picture mask already defined in Paradox table. ", mtWarning, {mrOk});
+    return;
+  }
   mask_ = mask;
   TDataSet* dataset = MaskedDataSet();
   if (!dataset) return;
@@ -134,12 +148,17 @@ void TwwCustomMaskEdit::Notification(TComponent* component, TOperation operation
 
 void TwwCustomMaskEdit::SetAutoSize(bool value) {
   auto_size_ = value;
-  if (value && BorderStyle() == bsNone && !IsInGrid(*this)) frame_.AdjustHeight();
+  AdjustSize();
+}
+
+void TwwCustomMaskEdit::AdjustSize() {
+  const bool one_line = !MultiLine() && !ShowVertScrollBar();
+  if (auto_size_ && one_line && BorderStyle() == bsNone && HandleAllocated() && !IsInGrid(*this)) frame_.AdjustHeight();
 }
 
 void TwwCustomMaskEdit::CreateWnd() {
   inherited::CreateWnd();
-  SetAutoSize(auto_size_);
+  AdjustSize();
   SetEditRect();
 }
 
@@ -152,15 +171,16 @@ void TwwCustomMaskEdit::Resize() {
 
 void TwwCustomMaskEdit::FontChanged() {
   inherited::FontChanged();
+  AdjustSize();
   SetEditRect();
 }
 
 void TwwCustomMaskEdit::MouseEnter() {
-  if (frame_.EnterMouse()) inherited::MouseEnter();
+  if (frame_.EnterMouse()) Quietly([this] { inherited::MouseEnter(); });
 }
 
 void TwwCustomMaskEdit::MouseLeave() {
-  if (frame_.LeaveMouse()) inherited::MouseLeave();
+  if (frame_.LeaveMouse()) Quietly([this] { inherited::MouseLeave(); });
 }
 
 bool TwwCustomMaskEdit::CheckPictureText(const std::string& text) {
@@ -544,6 +564,12 @@ TAlignment TwwDBCustomEdit::GetEffectiveAlignment() const {
   return DataSource() ? field_alignment_ : unbound_alignment_;
 }
 
+// From right to left texts begin at the right; what stands at the right by itself stays there.
+TAlignment TwwDBCustomEdit::PaintedAlignment() const {
+  const TAlignment alignment = GetEffectiveAlignment();
+  return alignment == taLeftJustify && UseRightToLeftAlignment() ? taRightJustify : alignment;
+}
+
 void TwwDBCustomEdit::PaintBorder(TCanvas& canvas) {
   inherited::PaintBorder(canvas);
   if (button_) button_->PaintRim(canvas);
@@ -562,13 +588,14 @@ void TwwDBCustomEdit::Paint(TCanvas& canvas) {
 }
 
 void TwwDBCustomEdit::DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text) {
-  const TAlignment alignment = GetEffectiveAlignment();
+  const TAlignment alignment = PaintedAlignment();
   if (alignment == taLeftJustify && !PasswordChar()) return PaintText(canvas);
   TTextFlags flags{tfNoPrefix};
   flags += {WordWrap() ? tfWordBreak : tfSingleLine};
   if (alignment == taRightJustify) flags += {tfRight};
   if (alignment == taCenter) flags += {tfCenter};
-  DrawText(canvas, text, rect, flags);
+  const int caret = alignment == taRightJustify;  // its room, so that the text stands still when the focus comes
+  DrawText(canvas, text, {rect.Left, rect.Top, rect.Right - caret, rect.Bottom}, flags);
 }
 
 // Another record's value in a grid's cell: in the grid's colours, over what is there.
@@ -588,7 +615,7 @@ void TwwDBCustomEdit::PaintCopyText(TCanvas& canvas, const TPaintCopy& copy) {
   TCellTextOptions options{ctTransparent};
   if (WordWrap()) options += {ctWordWrap};
   const TPoint origin = TwwEditFrame::CellTextOrigin(*this);
-  DrawAlignedText(canvas, rect, origin.X, origin.Y, text, GetEffectiveAlignment(), options);
+  DrawAlignedText(canvas, rect, origin.X, origin.Y, text, PaintedAlignment(), options);
 }
 
 // --- TwwDBCustomEdit: keys ----------------------------------------------------------------------------------

@@ -42,6 +42,7 @@ class TwwDBPicture : public TPersistent {
 
  private:
   TDataSet* MaskedDataSet() const;
+  std::string TablePictureMask() const;
   TComponent* edit_;
   std::string mask_;
   bool from_dataset_ = true, auto_fill_ = true, allow_invalid_exit_ = false;
@@ -62,7 +63,7 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
   void SetUsePictureMask(bool value) { use_picture_mask_ = value; }
   bool MaskStoreLiteralTemplate() const { return store_template_; }  // an edit mask with nothing filled in is a text
   void SetMaskStoreLiteralTemplate(bool value) { store_template_ = value; }
-  bool AutoSize() const { return auto_size_; }  // without a border: the frame sets the height
+  bool AutoSize() const { return auto_size_; }  // one line without a border is as high as its font needs
   void SetAutoSize(bool value);
   TwwController* Controller() const { return controller_; }  // many controls' frame; must outlast or free-notify
   void SetController(TwwController* controller) { frame_.SetController(controller_, controller); }
@@ -85,6 +86,7 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
 
   void ReplaceText(const std::string& text);  // as typing does: one step to undo, and only where they differ
 
+  void AdjustSize();
   void CreateWnd() override;
   void Resize() override;
   void FontChanged() override;
@@ -102,7 +104,7 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
   TwwEditFrame frame_{this};
   TwwDBPicture picture_{this};
   TwwController* controller_ = nullptr;
-  bool use_picture_mask_ = true, store_template_ = false, auto_size_ = false;
+  bool use_picture_mask_ = true, store_template_ = false, auto_size_ = true;
 };
 
 // An edit for a field of a dataset, or for itself without one. It shows the field as people read it ("$12.50"), and
@@ -202,6 +204,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   bool AutoFillDateTime();
   std::string WhyNot(char typed);
   std::string WhyNotPaste(const std::string& pasted);
+  TAlignment PaintedAlignment() const;
   void PaintCopyText(TCanvas& canvas, const TPaintCopy& copy);
 
   TFieldDataLink link_{this};

@@ -12,11 +12,14 @@ void TwwDropDown::Show(TWinControl& popup) {
   if (left + popup.Width() > area.Right) left = corner.X + field_.Width() - popup.Width();
   popup_ = &popup;
   popup.ShowFloating({std::max(left, area.Left), fits ? below : above});
+  hints_ = std::exchange(Application().ShowHint, false);
   AddInputObserver(this, orList);
 }
 
 void TwwDropDown::Hide() {
   RemoveInputObserver(this);
+  if (hints_) Application().ShowHint = *hints_;
+  hints_.reset();
   TWinControl* popup = popup_.Get();
   popup_ = {};
   if (popup) popup->HideFloating();

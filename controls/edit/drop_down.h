@@ -1,12 +1,13 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "platform/ui/input.h"
 #include "platform/ui/win_control.h"
 
 // The list, calendar or grid that hangs below a field while it is open. It is a window of its own that never has the
-// focus: the field keeps it and hands keys on.
+// focus: the field keeps it and hands keys on. No hint shows meanwhile.
 //
 //   void DropDown() { drop_down_.Show(*list_); }
 //   void CloseUp(bool accept) { drop_down_.Hide(); ... }
@@ -32,4 +33,5 @@ class TwwDropDown : TInputObserver {
   TWinControl& field_;
   std::function<void()> close_;
   TRef<TWinControl> popup_;
+  std::optional<bool> hints_;  // whether the program showed any before
 };

@@ -34,6 +34,7 @@ TwwEditFrame::TwwEditFrame(TComponent* control) : control_(dynamic_cast<TWinCont
 // The text may have moved: a control places it again when its font or size seems to change.
 void TwwEditFrame::Changed() {
   if (!control_ || control_->Is(csDestroying)) return;
+  if (GetOrdPropertyByName(control_, "AutoSize")) SetProperty(*control_, "AutoSize", true);  // to another height, maybe
   TMessage message{TMessage::Resize};
   control_->Perform(message);
   control_->Invalidate();
@@ -41,10 +42,7 @@ void TwwEditFrame::Changed() {
 
 void TwwEditFrame::SetEnabled(bool value) {
   if (std::exchange(enabled_, value) == value || !control_) return;
-  if (control_->InheritsFrom("TCustomEdit")) {
-    if (value) SetBorderStyleProperty(*control_, false);
-    if (GetOrdPropertyByName(control_, "AutoSize")) AdjustHeight();
-  }
+  if (value && control_->InheritsFrom("TCustomEdit")) SetBorderStyleProperty(*control_, false);
   Changed();
 }
 
@@ -144,7 +142,7 @@ TPoint TwwEditFrame::CellTextOrigin(const TControl& control) {
 void TwwEditFrame::AdjustHeight() {
   if (!control_) return;
   const bool border = GetOrdPropertyByName(control_, "BorderStyle", bsNone) == bsSingle;
-  const int around = border ? 8 * TMetrics::Border : 6;
+  const int around = border ? 8 * TMetrics::Border : std::max(6, 2 * TextRect(bsNone).Top);
   control_->SetHeight(FontMetrics(control_->Font()).Height + around + (enabled_ ? height_adjust_ : 0));
 }
 

@@ -25,8 +25,8 @@ ENUM_NAMES(TwwEditFocusStyle, efsFrameBox, efsFrameSunken, efsFrameRaised, efsFr
 //   class TDatePicker : public TCustomEdit {
 //     TwwEditFrame& Frame() { return frame_; }                                   // published: OBJECT(Frame)
 //     void Enter() override { frame_.SetFocused(true); ... }                     // and false in Exit
-//     void MouseEnter() override { if (frame_.EnterMouse()) inherited::MouseEnter(); }
-//     void MouseLeave() override { if (frame_.LeaveMouse()) inherited::MouseLeave(); }
+//     void MouseEnter() override { if (frame_.EnterMouse()) Quietly([this] { inherited::MouseEnter(); }); }
+//     void MouseLeave() override { if (frame_.LeaveMouse()) Quietly([this] { inherited::MouseLeave(); }); }
 //     void Resize() override { SetEditRect(frame_.TextRect(BorderStyle(), button_.Area())); }
 //     void PaintBackground(TCanvas& canvas) override { frame_.PaintBackground(canvas); }
 //     void Paint(TCanvas& canvas) override { ... text ...; frame_.PaintEdge(canvas); }
@@ -91,7 +91,7 @@ class TwwEditFrame : public TPersistent {
   // Of a text that is painted into a grid's cell: where the grid's own stand.
   static TPoint CellTextOrigin(const TControl& control);
 
-  void AdjustHeight();  // of the control, to one line of its font
+  void AdjustHeight();  // of the control: one line of its font, with as much room below it as above
 
   // --- State and painting -----------------------------------------------------------------------------------
   bool Focused() const { return focused_; }  // from entering to leaving, also while another program is in front
@@ -147,6 +147,15 @@ class TwwButtonEffects : public TPersistent {
   TControl* button_;
   bool flat_ = false, transparent_ = false;
 };
+
+// For handlers that paint, or hear of the mouse coming and going: one that fails disturbs nobody.
+template <class F>
+void Quietly(F call) {
+  try {
+    call();
+  } catch (const std::exception&) {
+  }
+}
 
 // For a control over the current cell of a grid that has the focus: fills `rect` in the cell's colours, leaves these in
 // the canvas, and answers true. Does nothing anywhere else.

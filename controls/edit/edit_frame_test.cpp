@@ -23,6 +23,7 @@ struct Frame : testing::Test {
       one->SetParent(form.get());
       one->SetBounds(10, top += 30, 100, 26);
       one->SetColor(clWindow);
+      one->SetAutoSize(false);
       one->Frame().SetEnabled(true);
       one->Frame().SetNonFocusBorders(all);
     }
@@ -67,6 +68,11 @@ TEST_F(Frame, MouseOverAndAway) {
     EXPECT_EQ(inside, 0) << x;
     EXPECT_TRUE(combo.Frame().Looks().Empty()) << x;
   }
+  TakeErrors();
+  combo.OnMouseEnter = [](TObject*) { throw EInvalidOperation("not now"); };
+  MoveMouse(edit);
+  MoveMouse(combo, 20, 13);
+  EXPECT_TRUE(TakeErrors().empty()) << "nobody has done anything yet";
 }
 
 TEST_F(Frame, ColoursWithoutTheFocus) {
@@ -91,14 +97,18 @@ TEST_F(Frame, TextStandsStill) {
   edit.Frame().SetNonFocusTextOffsetX(4);
   edit.Frame().SetNonFocusTextOffsetY(3);
   form->Show();
-  combo.SetFocus();
-  const TRect inside{13, 33, 90, 53};
-  const TBitmap before = PictureOf(*form).Part(inside);
-  edit.SetFocus();
-  edit.SetSelection(1, 1);
-  const TBitmap after = PictureOf(*form).Part(inside);
-  EXPECT_LT(CountPixels(before, clWindow), before.Width() * before.Height() - 5);
-  EXPECT_LE(Differences(before, after), 16) << "the caret";
+  for (const bool right : {false, true}) {  // as names and as numbers
+    edit.SetUnboundAlignment(right ? taRightJustify : taLeftJustify);
+    edit.SetEditAlignment(right ? eaRightAlignEditing : eaLeftAlignEditing);
+    combo.SetFocus();
+    const TRect inside{13, 33, 107, 53};
+    const TBitmap before = PictureOf(*form).Part(inside);
+    edit.SetFocus();
+    edit.SetSelection(1, 1);
+    const TBitmap after = PictureOf(*form).Part(inside);
+    EXPECT_LT(CountPixels(before, clWindow), before.Width() * before.Height() - 5);
+    EXPECT_LE(Differences(before, after), 16) << "the caret";
+  }
 }
 
 TEST_F(Frame, Offsets) {

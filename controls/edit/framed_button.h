@@ -65,11 +65,11 @@ class TwwFramedButton : public Button {
   }
   void MouseEnter() override {
     frame_.EnterMouse();
-    Button::MouseEnter();
+    Quietly([this] { Button::MouseEnter(); });
   }
   void MouseLeave() override {
     frame_.LeaveMouse();
-    Button::MouseLeave();
+    Quietly([this] { Button::MouseLeave(); });
   }
   void FocusGained() override {
     Button::FocusGained();
@@ -78,6 +78,12 @@ class TwwFramedButton : public Button {
   void FocusLost() override {
     Button::FocusLost();
     frame_.SetFocused(false);
+  }
+
+  // Where what has its place in a left-to-right layout stands in this one.
+  TRect Sided(const TRect& rect) const {
+    if (!this->UseRightToLeftAlignment()) return rect;
+    return {this->ClientWidth() - rect.Right, rect.Top, this->ClientWidth() - rect.Left, rect.Bottom};
   }
 
   // Off the side where it stands.

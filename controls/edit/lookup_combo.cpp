@@ -1,6 +1,7 @@
 // A lookup combo's value: from the field, through the lookup table, and back.
 #include "controls/edit/lookup_combo.h"
 
+#include "controls/edit/table_services.h"
 #include "controls/grid/component_routines.h"
 #include "controls/grid/meanwhile.h"
 #include "platform/core/published.h"
@@ -44,10 +45,6 @@ TwwDBCustomLookupCombo::TwwDBCustomLookupCombo(TComponent* owner)
   search_timer_.SetEnabled(false);
   search_timer_.OnTimer = {this, &TwwDBCustomLookupCombo::SearchTimeOut};
   SetButtonStyle(cbsDownArrow);
-}
-
-TwwDBCustomLookupCombo::~TwwDBCustomLookupCombo() {
-  if (IsDroppedDown()) Application().ShowHint = hints_before_;
 }
 
 void TwwDBCustomLookupCombo::Loaded() {
@@ -98,17 +95,18 @@ bool TwwDBCustomLookupCombo::CanChoose() const {
   if (!DataSource() || FieldTakesText()) return true;
   const TField* field = Field();
   if (!field || IsEditBlocked() || ReadOnly()) return false;
-  return field->Lookup() ? DataSource()->DataSet()->CanModify() : Link().CanModify();
+  const bool linked = IsCalculatedOrLookupField(*field) && !StoredFields().empty();
+  return linked ? DataSource()->DataSet()->CanModify() : Link().CanModify();
 }
 
 // Where the keys of the chosen record go, in their order; null for one that is not kept.
 std::vector<TField*> TwwDBCustomLookupCombo::StoredFields() const {
   TField* field = Field();
-  if (!field || field->Calculated()) return {};
+  if (!field) return {};
   const TDataSet& dataset = *field->DataSet();
   std::vector<TField*> fields;
-  if (field->Lookup()) {
-    for (const std::string_view name : Split(field->KeyFields(), ';')) fields.push_back(dataset.FindField(name));
+  if (IsCalculatedOrLookupField(*field)) {
+    for (const std::string& name : GetLookupLinksForField(*field).Fields) fields.push_back(dataset.FindField(name));
   } else {
     fields.push_back(field);
     for (int i : {1, 2})
@@ -119,7 +117,7 @@ std::vector<TField*> TwwDBCustomLookupCombo::StoredFields() const {
 }
 
 TwwLookupRecord TwwDBCustomLookupCombo::FindRecord(const TwwLookupRecord::TKeys& keys) {
-  if (keys == saved_.Keys && !saved_.Display.empty()) return saved_;
+  if (keys == saved_.Keys && !saved_.Display.empty() && !IsDetailLookupTable()) return saved_;
   if (keys[0].empty()) return {};
   TwwLookupRecord record{keys, {}};
   list_.SetChosen(record);
@@ -143,9 +141,11 @@ void TwwDBCustomLookupCombo::DataChange() {
   if (writing_ || !DataSource()) return;
   const TField* field = Field();
   if (!field) return ShowRecord({});
-  if (field->Lookup()) {
-    list_.ResultField = field->LookupResultField();
-    list_.SetLookupField(field->LookupKeyFields());
+  if (const TwwLookupLinks links = GetLookupLinksForField(*field); !links.Keys.empty()) {
+    list_.ResultField = links.ResultField;
+    std::string names = links.Keys[0];
+    for (std::size_t i = 1; i < links.Keys.size(); ++i) names += ';' + links.Keys[i];
+    list_.SetLookupField(names);
   }
   TwwLookupRecord::TKeys keys;
   const std::vector<TField*> stored = StoredFields();
@@ -182,7 +182,12 @@ void TwwDBCustomLookupCombo::LookupRecordChanged() {
     ShowRecord(list_.ActiveRecord());
     return SelectAll();
   }
-  if (list_.Chosen() != saved_ || !list_.IsChosen()) return;
+  if (list_.Chosen() != saved_) return;
+  if (!list_.IsChosen()) {
+    if (!IsDetailLookupTable() || !DataSource() || Modified() || saved_.Keys[0].empty()) return;
+    const TMeanwhile finding(placing_, true);  // other records stand there now, for another master record
+    return Link().Reset();
+  }
   const TwwLookupRecord now{saved_.Keys, list_.ActiveRecord().Display};
   if (now.Display != saved_.Display && !Modified()) ShowRecord(now);
 }
@@ -190,6 +195,10 @@ void TwwDBCustomLookupCombo::LookupRecordChanged() {
 void TwwDBCustomLookupCombo::SetNavigator(bool value) {
   navigator_ = value;
   LookupRecordChanged();
+}
+
+bool TwwDBCustomLookupCombo::IsDetailLookupTable() const {
+  return LookupTable() && LookupTable()->GetDataSource() != nullptr;
 }
 
 TAlignment TwwDBCustomLookupCombo::GetEffectiveAlignment() const {

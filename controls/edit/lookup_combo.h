@@ -7,6 +7,8 @@
 #include "platform/ui/list_box.h"
 #include "platform/ui/timer.h"
 
+class TwwTableServices;
+
 using TwwDBLookupComboStyle = TComboBoxStyle;  // csDropDown or csDropDownList
 
 enum TwwSeqSearchOption { ssoEnabled, ssoCaseSensitive };
@@ -41,7 +43,6 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   CLASS_OF(TwwDBCustomLookupCombo, TwwDBCustomCombo)
  public:
   explicit TwwDBCustomLookupCombo(TComponent* owner);
-  ~TwwDBCustomLookupCombo() override;
 
   // --- Tables ----------------------------------------------------------------------------------------------
   void SetDataSource(TDataSource* source);  // raises for one of the lookup table
@@ -78,6 +79,8 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void SetNavigator(bool value);
   int SearchDelay() const { return search_delay_; }  // milliseconds from the last key to the search; 0: 200
   void SetSearchDelay(int milliseconds) { search_delay_ = std::max(milliseconds, 0); }
+  bool OrderByDisplay() const { return order_by_display_; }  // an open list stands in the order of what people read,
+  void SetOrderByDisplay(bool value) { order_by_display_ = value; }  // where the table has an index for it
   TwwSeqSearchOptions SeqSearchOptions() const { return search_options_; }
   void SetSeqSearchOptions(TwwSeqSearchOptions options) { search_options_ = options; }
 
@@ -94,8 +97,6 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void SetImageList(TImageList* images) { list_.SetImageList(images); }
 
   // Stored only.
-  bool OrderByDisplay() const { return order_by_display_; }
-  void SetOrderByDisplay(bool value) { order_by_display_ = value; }
   bool PreciseEditRegion() const { return precise_edit_region_; }
   void SetPreciseEditRegion(bool value) { precise_edit_region_ = value; }
   bool ControlInfoInDataset() const { return control_info_in_dataset_; }
@@ -151,7 +152,8 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
 
   // Field and record
   bool CanChoose() const;
-  bool ReadsKey() const;  // people read the key itself
+  bool ReadsKey() const;             // people read the key itself
+  bool IsDetailLookupTable() const;  // it shows only records of a master record
   bool TakesAnyText() const { return style_ == csDropDown && ReadsKey(); }
   bool MayBeEmpty() const { return allow_clear_key_ || TakesAnyText(); }
   std::vector<TField*> StoredFields() const;
@@ -168,6 +170,13 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   bool FindTyped(const std::string& text, TwwLookupRecord& record);
   void SettleText();
   void Restore();
+
+  // Lookup tables with indexes
+  TwwTableServices* IndexedTable() const;
+  bool IsInOrderOf(const std::string& field) const;
+  bool SearchIndex(const std::string& value, const std::string& field, TwwLocateMatchType match);
+  void ShowInOrder();
+  void ShowAllRecords();
 
   // List
   void GoOn(int key);
@@ -193,7 +202,6 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   bool found_ = false;     // and found one
   bool erasing_ = false, placing_ = false, writing_ = false, opening_ = false, closing_ = false, leaving_ = false,
        searching_ = false, dragging_ = false;
-  bool hints_before_ = true;
 };
 
 class TwwDBLookupCombo : public TwwDBCustomLookupCombo {

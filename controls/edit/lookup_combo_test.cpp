@@ -299,7 +299,7 @@ TEST_F(Lookup, TheMouseChooses) {
 TEST_F(Lookup, TheListFitsItsRecords) {
   Show();
   combo.DropDown();
-  EXPECT_EQ(List().ClientToScreen({0, 0}) - TPoint(1, 1), combo.ClientToScreen({0, 26})) << "flush below";
+  EXPECT_EQ(List().ClientToScreen({0, 0}) - TPoint(1, 1), combo.ClientToScreen({0, combo.Height()})) << "flush below";
   EXPECT_EQ(List().Height(), 7 * 18 + 2);
   EXPECT_EQ(List().Width(), 220);
   EXPECT_FALSE(List().ShowVertScrollBar());

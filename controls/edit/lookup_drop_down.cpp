@@ -19,10 +19,12 @@ void TwwDBCustomLookupCombo::DropDown() {
   if (!list_.KeyField() || table->IsEmpty()) return;
 
   RememberPlace();
+  if (table->InheritsFrom("TwwQuery") && table->GetDataSource()) EditField();  // that may make it ask anew
   if (typed_)
     SearchTypedText();
   else if (!list_.LocateLookupRecord() && DataSource())
     table->First();
+  ShowInOrder();
   if (UseTFields() && Selected().Count() > 0) {
     try {
       ApplySelectedToFields(*table, Selected());
@@ -34,13 +36,13 @@ void TwwDBCustomLookupCombo::DropDown() {
 
   list_.Font() = Font();
   list_.SetColor(grid_options_.Color());
+  list_.SetBiDiMode(BiDiMode());
   list_.SetTitleLines(grid_options_.TitleLines());
   list_.SetTitleAlignment(grid_options_.TitleAlignment());
   list_.Fit(std::max(drop_down_count_, 1), drop_down_width_, Width());
   drop_down_.Show(list_);
   if (drop_down_alignment_ == taRightJustify)
     list_.SetLeft(ClientToScreen({0, 0}).X - ClientArea().Left + Width() - list_.Width());
-  hints_before_ = std::exchange(Application().ShowHint, false);
   SetCaretVisible(true);
   if (!typed_) SelectAll();
   Invalidate();
@@ -65,9 +67,9 @@ void TwwDBCustomLookupCombo::CloseUp(bool accept) {
   if (accept && typed_) SearchTypedText();
   if (Capture() == &list_) SetCapture(nullptr);
   drop_down_.Hide();
-  Application().ShowHint = hints_before_;
   SetCaretVisible(IsTextEditable());
   Invalidate();
+  ShowAllRecords();
 
   if (accept) SettleText();
   const TwwLookupRecord chosen = list_.Chosen();

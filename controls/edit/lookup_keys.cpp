@@ -1,6 +1,9 @@
 // What keys do in a lookup combo, and how it finds the record that is typed.
 #include "controls/edit/lookup_combo.h"
+
+#include "controls/edit/table_services.h"
 #include "controls/grid/component_routines.h"
+#include "controls/grid/index_search.h"
 #include "controls/grid/intl.h"
 #include "controls/grid/meanwhile.h"
 #include "platform/core/format.h"
@@ -10,7 +13,58 @@ namespace {
 
 constexpr int usual_delay = 200;
 
+// A query that can be edited finds quickly only by the order in which it stands; one for a master record never does.
+bool IsQuickToLocate(TDataSet& table, const std::string& field, bool case_sensitive) {
+  if (!GlobalIntl().UseLocateMethodForSearch()) return false;
+  const bool live = table.InheritsFrom("TwwQuery") && GetOrdPropertyByName(&table, "RequestLive") && table.CanModify();
+  return !live || (!table.GetDataSource() && FieldsMapToIndex(table, field, case_sensitive));
+}
+
 }  // namespace
+
+// --- Lookup tables with indexes -----------------------------------------------------------------------------
+
+// Null: the lookup table is searched like any other.
+TwwTableServices* TwwDBCustomLookupCombo::IndexedTable() const {
+  if (OnPerformCustomSearch || !list_.IsDataSetActive()) return nullptr;
+  return dynamic_cast<TwwTableServices*>(LookupTable());
+}
+
+bool TwwDBCustomLookupCombo::IsInOrderOf(const std::string& field) const {
+  const TwwTableServices* table = IndexedTable();
+  const std::vector<std::string> fields = table ? table->IndexFields() : std::vector<std::string>();
+  return std::any_of(fields.begin(), fields.end(), [&](auto& name) { return SameText(name, field); });
+}
+
+bool TwwDBCustomLookupCombo::SearchIndex(const std::string& value, const std::string& field, TwwLocateMatchType match) {
+  TwwTableServices& table = *IndexedTable();
+  std::vector<std::string> values;  // of the master's fields, which come first
+  for (const std::string& name : table.IndexFields()) {
+    if (SameText(name, field)) break;
+    values.push_back(LookupTable()->FieldByName(name).AsString());
+  }
+  if (match == mtExactMatch) {
+    values.push_back(value);
+    return table.FindKeyValues(values);
+  }
+  if (table.SearchIndex(value, static_cast<int>(values.size()))) return true;
+  ShowAllRecords();
+  return false;
+}
+
+void TwwDBCustomLookupCombo::ShowInOrder() {
+  TwwTableServices* table = order_by_display_ ? IndexedTable() : nullptr;
+  if (!table || !list_.DisplayField()) return;
+  const TMeanwhile searching(searching_, true);
+  table->SelectIndexForField(list_.DisplayField()->FieldName());
+}
+
+void TwwDBCustomLookupCombo::ShowAllRecords() {
+  TwwTableServices* table = IndexedTable();
+  if (!table || !table->NarrowSearch()) return;
+  const TMeanwhile searching(searching_, true);
+  table->CancelSearchRange();
+}
 
 // --- Searching ----------------------------------------------------------------------------------------------
 
@@ -26,8 +80,12 @@ bool TwwDBCustomLookupCombo::SearchLookupTable(const std::string& value, const s
   }
   const TField* searched = table->Active() ? table->FindField(field) : nullptr;
   if (!searched || !IsValidSearchTextForField(searched, value)) return false;
+  TwwTableServices* indexed = IndexedTable();
+  if (indexed && (stored_key || order_by_display_) && indexed->SelectIndexForField(field))
+    return SearchIndex(value, field, match);
   const bool case_sensitive = search_options_.Has(ssoCaseSensitive);
-  return LocateFieldValue(true, *table, field, value, match, case_sensitive, GlobalIntl().UseLocateMethodForSearch());
+  const bool quick = IsQuickToLocate(*table, field, case_sensitive);
+  return LocateFieldValue(true, *table, field, value, match, case_sensitive, quick);
 }
 
 // The record of that name, or where it may be unfinished, the first one that begins so.
@@ -44,7 +102,9 @@ bool TwwDBCustomLookupCombo::FindTyped(const std::string& text, TwwLookupRecord&
   const bool unfinished = IsDroppedDown() || opening_ || auto_drop_down_ || show_match_text_;
   if (!SearchLookupTable(text, name, unfinished ? mtPartialMatchStart : mtExactMatch, false)) return false;
   record = list_.ActiveRecord();
-  if (unfinished && !SameText(record.Display, text) && SearchLookupTable(text, name, mtExactMatch, false))
+  // In the order of the names a whole one comes before those that only begin so.
+  if (unfinished && !SameText(record.Display, text) && !IsInOrderOf(name) &&
+      SearchLookupTable(text, name, mtExactMatch, false))
     record = list_.ActiveRecord();
   return true;
 }
@@ -53,6 +113,7 @@ void TwwDBCustomLookupCombo::SearchTypedText() {
   search_timer_.SetEnabled(false);
   if (!typed_ || std::exchange(searched_, true)) return;
   const std::string text = Text();
+  if (text.empty()) ShowAllRecords();
   TwwLookupRecord record;
   found_ = FindTyped(text, record);
   const bool completes = found_ && show_match_text_ && !erasing_ && CaretPos() == static_cast<int>(text.size());

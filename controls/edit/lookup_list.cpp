@@ -297,7 +297,9 @@ void TwwPopupGrid::SelectCurrent() {
 }
 
 bool TwwPopupGrid::FindKey(const std::string& value) {
-  return combo_.SearchLookupTable(value, std::string(Split(LookupField(), ';')[0]), mtExactMatch, true);
+  const bool found = combo_.SearchLookupTable(value, std::string(Split(LookupField(), ';')[0]), mtExactMatch, true);
+  if (combo_.IsDroppedDown()) combo_.ShowInOrder();
+  return found;
 }
 
 void TwwPopupGrid::DataLinkActiveChanged(bool active) {
@@ -356,7 +358,9 @@ void TwwPopupGrid::Fit(int most_rows, int width, int least_width) {
   DataLink()->SetBufferCount(most_rows + 1);
   const int records = DataLink()->RecordCount();
   const bool all = records <= most_rows;
-  const int rows = all && !Options().Has(loFixedDropDownHeight) ? std::max(records, 1) : most_rows;
+  // The records that a search leaves out come back.
+  const bool fixed = Options().Has(loFixedDropDownHeight) || GetOrdPropertyByName(LookupTable(), "NarrowSearch");
+  const int rows = all && !fixed ? std::max(records, 1) : most_rows;
   SetShowVertScrollBar(!all);
 
   const int borders = 2 * TMetrics::Border, columns = ColumnsWidth();

@@ -23,7 +23,9 @@ void TwwCustomRadioButton::Notification(TComponent* component, TOperation operat
 // --- Places -------------------------------------------------------------------------------------------------
 
 TTextFlags TwwCustomRadioButton::TextFlags() const {
-  return word_wrap_ ? TTextFlags{tfWordBreak, tfEditControl} : TTextFlags{tfSingleLine};
+  TTextFlags flags = word_wrap_ ? TTextFlags{tfWordBreak, tfEditControl} : TTextFlags{tfSingleLine};
+  if (UseRightToLeftAlignment()) flags += {tfRight};
+  return flags;
 }
 
 bool TwwCustomRadioButton::HasGlyph() const {
@@ -67,7 +69,7 @@ void TwwCustomRadioButton::PaintBackground(TCanvas& canvas) {
 void TwwCustomRadioButton::Paint(TCanvas& canvas) {
   DrawCheck(canvas);
   if (HasGlyph()) {
-    const TRect glyph = GetGlyphRect();
+    const TRect glyph = Sided(GetGlyphRect());
     glyph_images_->Draw(canvas, glyph.Left, glyph.Top, GetGlyphIndex());
   }
   DrawCaption(canvas);
@@ -75,7 +77,7 @@ void TwwCustomRadioButton::Paint(TCanvas& canvas) {
 }
 
 void TwwCustomRadioButton::DrawCheck(TCanvas& canvas) {
-  const TRect box = GetCheckRect();
+  const TRect box = Sided(GetCheckRect());
   const bool checked = GetDisplayChecked();
   if (images_ && images_->Count() > checked) return images_->Draw(canvas, box.Left, box.Top, checked);
   TLooks looks = PaintingCopy() ? TLooks{} : Looks() - TLooks{lkChecked};
@@ -85,7 +87,7 @@ void TwwCustomRadioButton::DrawCheck(TCanvas& canvas) {
 
 void TwwCustomRadioButton::DrawCaption(TCanvas& canvas) {
   const bool text = GetShowText() && !Caption().empty();
-  const TRect rect = text || !HasGlyph() ? GetTextRect() : GetGlyphRect();
+  const TRect rect = Sided(text || !HasGlyph() ? GetTextRect() : GetGlyphRect());
   if (!PaintingCopy()) {
     canvas.Font.SetColor(!Enabled()                    ? TColor{clGrayText}
                          : GetCaptionColor() != clNone ? GetCaptionColor()

@@ -26,7 +26,7 @@ class TwwCustomRadioButton : public TwwFramedButton<TRadioButton> {
   virtual TColor GetBackgroundColor() const { return clNone; }
   virtual int GetGlyphIndex() const { return 0; }
   virtual bool GetDisplayChecked() const { return Checked(); }
-  virtual TRect GetCheckRect() const;
+  virtual TRect GetCheckRect() const;  // these from left to right; Sided (framed_button.h) says where they stand
   virtual TRect GetTextRect() const;
   virtual TRect GetGlyphRect() const;
 

@@ -87,7 +87,8 @@ int TGroupButton::Index() const {
 }
 
 TGroupButton* TGroupButton::Neighbour(int arrow) const {
-  const int next = Index() + (arrow == VK_RIGHT || arrow == VK_DOWN ? 1 : -1);
+  const int onwards = UseRightToLeftAlignment() ? VK_LEFT : VK_RIGHT;
+  const int next = Index() + (arrow == onwards || arrow == VK_DOWN ? 1 : -1);
   const bool there = next >= 0 && next < static_cast<int>(group_.Buttons().size());
   return there ? group_.Buttons()[static_cast<std::size_t>(next)] : nullptr;
 }
@@ -110,7 +111,7 @@ void TGroupButton::Toggle() {
 
 bool TGroupButton::InToggleArea(int x, int y) const {
   constexpr int margin = 3;
-  return IsInGrid(group_) ? GetCheckRect().Shrunk(-margin).Contains({x, y}) : inherited::InToggleArea(x, y);
+  return IsInGrid(group_) ? Sided(GetCheckRect()).Shrunk(-margin).Contains({x, y}) : inherited::InToggleArea(x, y);
 }
 
 bool TGroupButton::ChildKey(int key, TShiftState shift) {
@@ -265,7 +266,8 @@ void TwwCustomRadioGroup::ArrangeButtons() {
 
     const int left = i / rows * column + 9 + (!border && own_frames) - (own_frames ? 4 : 0) - (border ? 0 : 4);
     const bool last_column = no_spacing_ && i >= (columns_ - 1) * rows, last_row = no_spacing_ && i % rows == rows - 1;
-    button.SetBounds(left, i % rows * row + top, last_column ? width - (columns_ - 1) * column : column,
+    const int room = last_column ? width - (columns_ - 1) * column : column;
+    button.SetBounds(UseRightToLeftAlignment() ? ClientWidth() - left - room : left, i % rows * row + top, room,
                      last_row ? height - (rows - 1) * row : row);
     button.SetVisible(true);
   }
@@ -283,6 +285,11 @@ void TwwCustomRadioGroup::SetEnabled(bool enabled) {
 
 void TwwCustomRadioGroup::Resize() {
   inherited::Resize();
+  ArrangeButtons();
+}
+
+void TwwCustomRadioGroup::BiDiModeChanged() {
+  inherited::BiDiModeChanged();
   ArrangeButtons();
 }
 

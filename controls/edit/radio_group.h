@@ -144,6 +144,7 @@ class TwwCustomRadioGroup : public TwwCustomTransparentGroupBox, public TwwCellC
   void Exit() override;
   void Resize() override;
   void FontChanged() override;
+  void BiDiModeChanged() override;
   void PaintBackground(TCanvas& canvas) override;
   void Paint(TCanvas& canvas) override;
   void AlignControls(TControl*, TRect&) override {}  // the buttons have their places

@@ -12,6 +12,7 @@
 #include "platform/core/text.h"
 #include "platform/ui/clipboard.h"
 
+PUBLISHED(TwwTimerSpeedButton) {}
 PUBLISHED(TwwSpinButton) {}
 
 PUBLISHED(TwwDBSpinEdit) {
@@ -28,7 +29,7 @@ PUBLISHED(TwwDBSpinEdit) {
   EVENT(AfterDownClick);
 }
 
-// --- TwwSpinButton ------------------------------------------------------------------------------------------
+// --- Buttons ------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -37,70 +38,77 @@ constexpr int first_repeat = 400, next_repeat = 100;  // milliseconds
 
 }  // namespace
 
-TwwSpinButton::TwwSpinButton(TWinControl* field, TwwEditFrame& frame)
-    : TwwFieldButton(field, frame), timer_(*new TTimer(this)) {
+TwwTimerSpeedButton::TwwTimerSpeedButton(TwwSpinButton* pair)
+    : TwwSpinControlButton(pair), pair_(*pair), timer_(*new TTimer(this)) {
+  SetCursor(crArrow);
+  SetParent(pair->Parent());
   timer_.SetEnabled(false);
-  timer_.OnTimer = {this, &TwwSpinButton::Repeat};
+  timer_.OnTimer = {this, &TwwTimerSpeedButton::Repeat};
+  OnClick = {pair, &TwwSpinButton::ButtonClick};
 }
 
-TwwSpinButton::THalf TwwSpinButton::HalfAt(int x, int y) const {
-  return !ClientRect().Contains({x, y}) ? Neither : y < Height() / 2 ? Up : Down;
+void TwwTimerSpeedButton::Paint(TCanvas& canvas) {
+  const TArrow arrow = this == &pair_.UpButton() ? arUp : arDown;
+  TLooks looks = pair_.Looks();
+  if (State() == bsDown) looks += {lkPressed};
+  const bool quiet = (looks * TLooks{lkFocused, lkHot, lkPressed}).Empty();
+  if (!pair_.Effects().Transparent() && !(pair_.Effects().Flat() && quiet))
+    DrawSpinButton(canvas, ClientRect(), arrow, looks);
+  else
+    DrawArrow(canvas, ClientRect(), arrow, looks.Has(lkDisabled) ? clGrayText : clBtnText);
 }
 
-void TwwSpinButton::Paint(TCanvas& canvas) {
-  const TLooks looks = Looks() - TLooks{lkPressed};
-  const TRect rect = ClientRect();
-  const int middle = rect.Height() / 2;
-  const bool face =
-      !Effects().Transparent() && !(Effects().Flat() && (looks * TLooks{lkFocused, lkHot}).Empty() && held_ == Neither);
-  for (const THalf half : {Up, Down}) {
-    const TRect part =
-        half == Up ? TRect{rect.Left, rect.Top, rect.Right, middle} : TRect{rect.Left, middle, rect.Right, rect.Bottom};
-    const TArrow arrow = half == Up ? arUp : arDown;
-    const TColor color = looks.Has(lkDisabled) ? clGrayText : clBtnText;
-    if (face)
-      DrawSpinButton(canvas, part, arrow, half == held_ && over_ ? looks + TLooks{lkPressed} : looks);
-    else
-      DrawArrow(canvas, part, arrow, color);
-  }
-}
-
-void TwwSpinButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
-  TGraphicControl::MouseDown(button, shift, x, y);
-  if (button != mbLeft || !Enabled()) return;
-  held_ = HalfAt(x, y);
-  over_ = held_ != Neither;
+void TwwTimerSpeedButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  inherited::MouseDown(button, shift, x, y);
+  if (State() != bsDown || !AllowTimer) return;
   timer_.SetInterval(first_repeat);
-  timer_.SetEnabled(over_);
+  timer_.SetEnabled(true);
   timer_.Restart();
-  Invalidate();
 }
 
-void TwwSpinButton::MouseMove(TShiftState shift, int x, int y) {
-  TGraphicControl::MouseMove(shift, x, y);
-  if (held_ == Neither) return;
-  const bool over = HalfAt(x, y) == held_;
-  if (std::exchange(over_, over) != over) Invalidate();
-}
-
-void TwwSpinButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
-  TGraphicControl::MouseUp(button, shift, x, y);
-  if (button != mbLeft) return;
-  timer_.SetEnabled(false);
-  Invalidate();
-  const THalf held = std::exchange(held_, Neither);
-  if (held != Neither && HalfAt(x, y) == held) Step(held);
+void TwwTimerSpeedButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  if (button == mbLeft) timer_.SetEnabled(false);
+  inherited::MouseUp(button, shift, x, y);
 }
 
 // A step that raises is the last one.
-void TwwSpinButton::Repeat(TObject*) {
+void TwwTimerSpeedButton::Repeat(TObject*) {
   timer_.SetEnabled(false);
-  if (held_ == Neither || Capture() != this) return;
-  const TRef<TwwSpinButton> alive(this);
-  if (over_) Step(held_);
-  if (!alive || held_ == Neither) return;
+  if (Capture() != this) return;
+  const TRef<TwwTimerSpeedButton> alive(this);
+  if (State() == bsDown) Click();
+  if (!alive || Capture() != this) return;
   timer_.SetInterval(next_repeat);
   timer_.SetEnabled(true);
+}
+
+void TwwTimerSpeedButton::MouseEnter() {
+  inherited::MouseEnter();
+  pair_.MouseEnter();
+}
+
+void TwwTimerSpeedButton::MouseLeave() {
+  inherited::MouseLeave();
+  const TPoint at = Parent()->ScreenToClient(CursorPos());
+  if (pair_.BoundsRect().Contains(at) && !BoundsRect().Contains(at)) return;  // to the other one
+  pair_.MouseLeave();
+}
+
+TwwSpinButton::TwwSpinButton(TWinControl* field, TwwEditFrame& frame)
+    : TwwFieldButton(field, frame), up_(*new TwwTimerSpeedButton(this)), down_(*new TwwTimerSpeedButton(this)) {
+  Place();
+}
+
+void TwwSpinButton::SetBounds(int left, int top, int width, int height) {
+  inherited::SetBounds(left, top, width, height);
+  up_.SetBounds(left, top, width, height / 2);
+  down_.SetBounds(left, top + height / 2, width, height - height / 2);
+}
+
+void TwwSpinButton::EnabledChanged() {
+  inherited::EnabledChanged();
+  up_.SetEnabled(Enabled());
+  down_.SetEnabled(Enabled());
 }
 
 // --- Value --------------------------------------------------------------------------------------------------

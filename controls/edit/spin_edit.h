@@ -4,31 +4,51 @@
 #include "controls/edit/db_edit.h"
 #include "platform/ui/timer.h"
 
-// The pair of small buttons in a spin edit. A short click steps once, when it is released; a held button steps again
+class TwwSpinButton;
+
+// One of the two small buttons in a spin edit. A short click steps once, when it is released; a held button steps again
 // and again.
+class TwwTimerSpeedButton : public TwwSpinControlButton {
+  CLASS_OF(TwwTimerSpeedButton, TwwSpinControlButton)
+ public:
+  explicit TwwTimerSpeedButton(TwwSpinButton* pair);
+
+  bool AllowTimer = true;  // false: a held button waits for its release
+
+ protected:
+  void Paint(TCanvas& canvas) override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseEnter() override;
+  void MouseLeave() override;
+
+ private:
+  void Repeat(TObject*);
+  TwwSpinButton& pair_;
+  TTimer& timer_;
+};
+
+// The place of both, one above the other. To the field they are one button.
 class TwwSpinButton : public TwwFieldButton {
   CLASS_OF(TwwSpinButton, TwwFieldButton)
  public:
   TwwSpinButton(TWinControl* field, TwwEditFrame& frame);
 
+  TwwTimerSpeedButton& UpButton() { return up_; }
+  TwwTimerSpeedButton& DownButton() { return down_; }
   TNotifyEvent OnUpClick, OnDownClick;
 
+  void SetBounds(int left, int top, int width, int height) override;
+
  protected:
-  void Paint(TCanvas& canvas) override;
-  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
-  void MouseMove(TShiftState shift, int x, int y) override;
-  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
-  void DblClick() override {}
+  void Paint(TCanvas&) override {}
+  bool HitTest(int, int) const override { return false; }
+  void EnabledChanged() override;
 
  private:
-  enum THalf { Neither, Up, Down };
-  THalf HalfAt(int x, int y) const;
-  void Step(THalf half) { (half == Up ? OnUpClick : OnDownClick)(this); }
-  void Repeat(TObject*);
-
-  TTimer& timer_;
-  THalf held_ = Neither;  // from press to release
-  bool over_ = false;     // the mouse is on the held half
+  friend class TwwTimerSpeedButton;
+  void ButtonClick(TObject* sender) { (sender == &up_ ? OnUpClick : OnDownClick)(this); }
+  TwwTimerSpeedButton &up_, &down_;
 };
 
 // An edit for a number, a date or a time, with two buttons that step it. Up, Down and the wheel do the same, the wheel

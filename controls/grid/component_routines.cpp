@@ -5,10 +5,12 @@
 #include "controls/grid/date_text.h"
 #include "controls/grid/intl.h"
 #include "controls/grid/picture_mask.h"
+#include "controls/grid/string_routines.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/data/data_source.h"
 #include "platform/ui/edit.h"
+#include "platform/ui/waiting_keys.h"
 
 namespace {
 
@@ -50,6 +52,40 @@ bool SetBorderStyleProperty(TControl& control, bool single) {
   return SetProperty(control, "BorderStyle", single ? bsSingle : bsNone);
 }
 
+bool SetStringsPropertyByName(TObject& dataset, const TStrings& lines, std::string_view name) {
+  if (dataset.InheritsFrom("TSimpleDataSet")) {  // the dataset inside has them
+    auto* inner = GetObjectPropertyByName<TDataSet>(&dataset, "DataSet");
+    return inner && SetStringsPropertyByName(*inner, lines, name);
+  }
+  if (auto* target = GetObjectPropertyByName<TStrings>(&dataset, name)) {
+    if (target != &lines) target->Assign(lines);
+    return true;
+  }
+  const TProperty* property = FindProperty(dataset, name);
+  if (property && (property->Type->Kind == pkString || property->Type->Kind == pkWideString))
+    SetProperty(dataset, name, StringsToPChar(lines, false));
+  return false;
+}
+
+// --- Filters of datasets ------------------------------------------------------------------------------------
+
+TwwOnFilterOptions GetFilterOptionsProperty(const TDataSet& dataset) {
+  const TValue options = GetProperty(dataset, "OnFilterOptions");
+  if (options.Kind == TValue::Integer) return TwwOnFilterOptions::FromBits(static_cast<unsigned>(options.AsInteger));
+  return dataset.Filtered() ? TwwOnFilterOptions{ofoEnabled} : TwwOnFilterOptions();
+}
+
+void SetFilterOptionsEnabled(TDataSet& dataset, bool enabled) {
+  const TwwOnFilterOptions options = GetFilterOptionsProperty(dataset), on{ofoEnabled};
+  SetProperty(dataset, "OnFilterOptions", static_cast<std::int64_t>((enabled ? options + on : options - on).Bits()));
+}
+
+bool CheckFilterEscape(TDataSet& dataset) {
+  if (!TakeWaitingEscape()) return false;
+  SetFilterOptionsEnabled(dataset, false);
+  return true;
+}
+
 // --- Where a component is -----------------------------------------------------------------------------------
 
 bool IsInGrid(const TControl& control) { return control.Parent() && control.Parent()->InheritsFrom("TCustomGrid"); }
@@ -62,6 +98,12 @@ TCustomForm* GetOwnerForm(TComponent* component) {
   for (; component; component = component->Owner())
     if (auto* form = dynamic_cast<TCustomForm*>(component)) return form;
   return nullptr;
+}
+
+TComponent* GetOwnerFormOrFrame(TComponent* component) {
+  while (component && !dynamic_cast<TCustomForm*>(component) && !component->InheritsFrom("TCustomFrame"))
+    component = component->Owner();
+  return component;
 }
 
 void AssignController(TwwController*& field, TwwController* controller, TComponent& component) {

@@ -9,6 +9,7 @@
 #include "platform/core/published.h"
 #include "platform/core/strings.h"
 #include "platform/data/dataset.h"
+#include "platform/data/params.h"
 #include "platform/ui/form.h"
 
 class TCustomEdit;
@@ -44,11 +45,35 @@ inline TStrings* GetControlTypeProperty(const TObject* object) {
 TDataSource* GetDataSourceProperty(const TObject* object);
 bool SetBorderStyleProperty(TControl& control, bool single);  // bsSingle or bsNone; false: it has none
 
+// Gives a dataset lines of text (SQL, Lines). True: it keeps them as lines. A property that is one text gets them with
+// line ends between; that, and a missing property, is false.
+bool SetStringsPropertyByName(TObject& dataset, const TStrings& lines, std::string_view name);
+
+// --- Filters of datasets ------------------------------------------------------------------------------------
+// A dataset that asks the program about each record publishes OnFilterOptions.
+
+enum TwwOnFilterOption { ofoEnabled, ofoShowHourGlass, ofoCancelOnEscape };
+ENUM_NAMES(TwwOnFilterOption, ofoEnabled, ofoShowHourGlass, ofoCancelOnEscape)
+using TwwOnFilterOptions = TSet<TwwOnFilterOption>;
+
+TwwOnFilterOptions GetFilterOptionsProperty(const TDataSet& dataset);  // without the property: as Filtered says
+void SetFilterOptionsEnabled(TDataSet& dataset, bool enabled);
+
+// Asked now and then while records are filtered: has the user pressed Escape? Then the filter is off. Other keys wait.
+bool CheckFilterEscape(TDataSet& dataset);
+
+// The values of a record that is not the active one, by field name.
+using TwwParamGetter = std::function<TParam(const std::string& field_name)>;
+inline TParam InvokeParamGetter(const TwwParamGetter& getter, const std::string& field_name) {
+  return getter ? getter(field_name) : TParam();
+}
+
 // --- Where a component is -----------------------------------------------------------------------------------
 
 bool IsInGrid(const TControl& control);  // its parent is one
 bool IsInDataInspector(const TControl& control);
 TCustomForm* GetOwnerForm(TComponent* component);  // the first among itself and its owners
+TComponent* GetOwnerFormOrFrame(TComponent* component);  // or the frame that comes before it
 
 // For a control's SetController: leaves the old controller's list and joins the new one's. Null: none. The control
 // clears `field` in its Notification when the controller goes.

@@ -20,11 +20,15 @@ class TLinedDataSet : public TMemoryDataSet {
   using TMemoryDataSet::TMemoryDataSet;
   TStrings& PictureMasks() { return masks_; }
   TStrings& ControlType() { return types_; }
+  TwwOnFilterOptions OnFilterOptions() const { return filter_options_; }
+  void SetOnFilterOptions(TwwOnFilterOptions options) { filter_options_ = options; }
 
  private:
   TStrings masks_, types_;
+  TwwOnFilterOptions filter_options_{ofoEnabled, ofoShowHourGlass};
 };
 PUBLISHED(TLinedDataSet) {
+  PROPERTY(OnFilterOptions);
   OBJECT(PictureMasks);
   OBJECT(ControlType);
 }
@@ -98,6 +102,42 @@ TEST_F(FieldSettings, DatasetOrControl) {
   edit->SetPictureMaskFromDataSet(false);
   EXPECT_EQ(GetPictureMaskSource(*edit), edit.get());
   EXPECT_EQ(GetOrdPropertyByName(edit.get(), "TabOrdre", 7), 7);
+}
+
+TEST_F(FieldSettings, LinesByName) {
+  TStrings lines;
+  lines.SetText("one\r\ntwo");
+  EXPECT_TRUE(SetStringsPropertyByName(*visits_, lines, "ControlType"));
+  EXPECT_EQ(visits_->ControlType().Text(), lines.Text());
+  EXPECT_TRUE(SetStringsPropertyByName(*visits_, visits_->ControlType(), "ControlType"));
+  EXPECT_EQ(visits_->ControlType().Count(), 2);
+  EXPECT_FALSE(SetStringsPropertyByName(*visits_, lines, "SQL"));
+  TOwned<TLinedEdit> edit(new TLinedEdit(nullptr));
+  EXPECT_FALSE(SetStringsPropertyByName(*edit, lines, "Text"));
+  EXPECT_EQ(edit->Text(), "one\r\ntwo");
+}
+
+TEST_F(FieldSettings, EscapeEndsAFilterAndTakesNoOtherKey) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  auto* edit = new TEdit(form.get());
+  edit->SetParent(form.get());
+  form->Show();
+  edit->SetFocus();
+  Settle();
+  int posted = 0;
+  Post(form.get(), [&] { ++posted; });
+  PressKeyLater('A');
+  EXPECT_FALSE(CheckFilterEscape(*visits_));
+  PressKeyLater(VK_ESCAPE);
+  PressKeyLater('B');
+  EXPECT_TRUE(CheckFilterEscape(*visits_));
+  EXPECT_EQ(visits_->OnFilterOptions(), TwwOnFilterOptions{ofoShowHourGlass});
+  EXPECT_FALSE(CheckFilterEscape(*visits_));
+  EXPECT_EQ(edit->Text(), "") << "not in the middle of the work";
+  EXPECT_EQ(posted, 0);
+  Settle();
+  EXPECT_EQ(edit->Text(), "ab");
+  EXPECT_EQ(posted, 1);
 }
 
 TEST_F(FieldSettings, ControlTypes) {

@@ -128,17 +128,18 @@ PUBLISHED(TwwGridBar) {}
 void TwwCustomDBGrid::PlaceBar() {
   if (!bar_) return;
   const TRect area = inherited::ClientRect();
-  const int top = TitleOffset() ? RowHeight(0) : 0;
+  const int top = TitleOffset() ? RowHeight(0) + HasFixedRowLines() : 0;
+  const int bottom = std::max(area.Bottom - FooterBandHeight(), top);
+  const TRect place = Mirrored(TRect{area.Right - TMetrics::ScrollBar, top, area.Right, bottom});
   bar_->SetVisible(show_vert_bar_);
-  bar_->SetBounds(area.Right - TMetrics::ScrollBar, top, TMetrics::ScrollBar,
-                  std::max(area.Bottom - FooterBandHeight() - top, 0));
+  bar_->SetBounds(place.Left, place.Top, place.Width(), place.Height());
 }
 
 TRect TwwCustomDBGrid::ClientRect() const {
   TRect area = inherited::ClientRect();
   if (bar_ && show_vert_bar_) area.Right = std::max(area.Right - TMetrics::ScrollBar, 0);
   area.Bottom = std::max(area.Bottom - FooterBandHeight(), 0);
-  return area;
+  return Mirrored(area);
 }
 
 // --- Beginning and end -------------------------------------------------------------------------------------
@@ -306,8 +307,10 @@ void TwwIButton::SetParent(TWinControl* parent) {
 
 void TwwIButton::SetBounds(int left, int top, int width, int height) {
   const bool resized = width != Width() || height != Height();
-  inherited::SetBounds(std::min(left, 0), std::min(top, 0), width, height);
   auto* grid = dynamic_cast<TwwCustomDBGrid*>(Parent());
+  const bool mirrored = grid && grid->UseRightToLeftAlignment();
+  inherited::SetBounds(mirrored ? grid->ClientArea().Width() - width : std::min(left, 0), std::min(top, 0), width,
+                       height);
   if (!grid || !resized) return;
   grid->SetIndicatorWidth(width - 1);
   grid->LayoutChanged();

@@ -128,7 +128,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   int IndicatorOffset() const { return options_.Has(dgIndicator); }  // the first data column
   int TitleOffset() const { return options_.Has(dgTitles); }         // the first data row
   bool HasFixedRowLines() const { return options_.Has(dgRowLines) || !options_.Has(dgRowLinesDisableFixed); }
-  TRect GetCellRectFull(int col, int row) const;                     // to the column's whole width, also cut off
+  TRect GetCellRectFull(int col, int row) const;  // as it is painted: to the column's whole width, also cut off
 
   // While the grid paints, what it paints on; else null. Texts are measured with TextWidth(grid->Font(), ...).
   TCanvas* GetDrawCanvas() const { return canvas_; }
@@ -375,13 +375,14 @@ class TwwCustomDBGrid : public TCustomGrid {
                      const std::string& group);
   void DrawIndicator(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell);
   void DrawLines(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool single, bool highlight);
-  void DrawRaisedCell(TCanvas& canvas, const TRect& rect, bool pressed);
+  void DrawRaisedCell(TCanvas& canvas, const TRect& rect, bool pressed, bool top = true, bool bottom = true);
   void DrawPad(TCanvas& canvas);
   void DrawFooter(TCanvas& canvas);
   void DrawFooterCell(TCanvas& canvas, int data_col, const TRect& rect);
   void DrawCheckBoxCell(TCanvas& canvas, const TRect& rect, bool checked, bool read_only);
   void DrawBitmapCell(TCanvas& canvas, const TRect& rect, TField& field, const std::string& parameters);
   void DrawImageIndexCell(TCanvas& canvas, const TRect& rect, const TField& field, const std::string& parameters);
+  void CopyPicture(TCanvas& canvas, const TRect& rect, const TBitmap& picture);
   void FillData(TCanvas& canvas, const TRect& rect, int data_row);
   void FillFixed(TCanvas& canvas, const TRect& rect, int data_row, TColor color);
   bool IsAlternateRow(int data_row, TwwAlternatingRowRegion region) const;
@@ -421,6 +422,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   TwwColumn empty_column_{*this, {}};
   TWinControl* bar_ = nullptr;  // the vertical one: beside the rows only
   TCanvas* canvas_ = nullptr;
+  TPoint part_corner_;       // of what is being painted, when the canvas is only a part of the grid
   std::string edit_text_, group_field_;
   TBookmark shown_record_;   // the one last told by OnRowChanged
   TBookmark master_record_;

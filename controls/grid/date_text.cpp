@@ -11,7 +11,6 @@
 namespace {
 
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-bool IsLetter(char c) { return LowerCase(c) != UpperCase(c); }
 
 std::string_view From(std::string_view text, int pos) {
   return text.substr(std::min(static_cast<std::size_t>(pos), text.size()));
@@ -48,29 +47,37 @@ bool ScanSeparator(std::string_view text, int& pos, char separator) { return Sca
 
 bool AtEnd(std::string_view text, int pos) { return From(text, pos).empty(); }
 
-// Without currency signs and thousand separators, with a minus sign for "(". Nothing when signs or letters stand
-// between the digits.
-std::optional<std::string> PlainNumber(std::string_view shown) {
+struct TShownNumber {
+  std::string plain;  // without currency signs and separators, with a minus sign for "("
+  bool doubtful;      // something else stands between the digits: "5-3", "1/2", "12,50" where "," parts thousands
+};
+
+TShownNumber ReadShownNumber(std::string_view shown) {
   const char point = Locale().DecimalSeparator;
   const std::string text = ReplaceText(shown, Locale().CurrencyString, "");
   const auto digit = [&](char c) { return IsDigit(c) || c == point; };
   const auto last_digit = std::find_if(text.rbegin(), text.rend(), digit).base();
+  const auto parts_thousands = [&](std::string::const_iterator c) {
+    const auto end = std::find_if_not(c + 1, text.end(), IsDigit);
+    return (*c == Locale().ThousandSeparator || *c == ' ' || *c == '\xA0') && end - c == 4;
+  };
 
-  std::string number;
+  TShownNumber number{{}, false};
   bool negative = false, digits = false;
   for (auto c = text.begin(); c != text.end(); ++c) {
     if (digit(*c)) {
-      number += *c;
+      number.plain += *c;
       digits = true;
     } else if (*c == '(') {
-      number += '-';
-    } else if (*c == '-' && number.empty()) {
+      number.plain += '-';
+    } else if (*c == '-' && number.plain.empty()) {
       negative = true;
-    } else if (digits && c < last_digit && (*c == '-' || *c == '+' || IsLetter(*c))) {
-      return {};
+    } else if (digits && c < last_digit && !parts_thousands(c)) {
+      number.doubtful = true;
     }
   }
-  return negative ? '-' + number : number;
+  if (negative) number.plain.insert(0, 1, '-');
+  return number;
 }
 
 }  // namespace
@@ -169,14 +176,15 @@ bool IsFloatText(std::string_view text) { return text.empty() || TryStrToFloat(t
 
 std::optional<double> TextToNumber(std::string_view text, std::string_view display_format) {
   if (text.empty()) return 0;
-  std::optional<double> value = TryStrToFloat(text);
-  if (!value) {
-    const std::optional<std::string> plain = PlainNumber(text);
-    if (plain) value = TryStrToFloat(*plain);
-  }
-  if (value && *value > 0 && !display_format.empty() && FormatFloat(display_format, *value) != text &&
-      FormatFloat(display_format, -*value) == text)
-    return -*value;
+  const std::optional<double> exact = TryStrToFloat(text);
+  const TShownNumber shown = exact ? TShownNumber{} : ReadShownNumber(text);
+  const std::optional<double> value = exact ? exact : TryStrToFloat(shown.plain);
+  if (!value) return {};
+  const auto shows = [&](double number) {
+    return !display_format.empty() && FormatFloat(display_format, number) == text;
+  };
+  if (*value > 0 && !shows(*value) && shows(-*value)) return -*value;
+  if (shown.doubtful && !shows(*value)) return {};  // whoever typed it meant something else
   return value;
 }
 

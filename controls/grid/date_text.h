@@ -26,8 +26,9 @@ TDateTime TextToDateTimeOrZero(std::string_view text);
 bool IsWholeNumberText(std::string_view text);  // digits with or without "-"; also the empty text
 bool IsFloatText(std::string_view text);        // also the empty text
 
-// Reads a number as it is shown, too: "$1,234.50", "(12)", "- 3". The empty text is 0. Nothing when there is no number.
-// `display_format` (FormatFloat) recognises negative numbers that it shows without a minus sign.
+// Reads a number as it is shown, too: "$1,234.50", "(12)", "- 3". The empty text is 0. Nothing when there is no number,
+// or when it may be another one than what is left without signs and separators: "5-3", "1/2", "12,50". What
+// `display_format` (FormatFloat) itself writes is read back, also negative numbers without a minus sign.
 std::optional<double> TextToNumber(std::string_view text, std::string_view display_format = {});
 
 // --- Beginnings ---------------------------------------------------------------------------------------------

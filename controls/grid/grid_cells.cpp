@@ -4,6 +4,7 @@
 #include "controls/grid/data_grid.h"
 #include "controls/grid/intl.h"
 #include "controls/grid/locate.h"
+#include "controls/grid/lookup_fields.h"
 #include "controls/grid/meanwhile.h"
 #include "controls/grid/painting_routines.h"
 #include "platform/core/text.h"
@@ -27,6 +28,10 @@ TCopyMode CopyModeOf(std::string_view name) {
 
 // What the field has, or what the record that it looks up has.
 std::string PictureBytes(const TField& field) {
+  if (field.Calculated()) {
+    const TVariant found = FindLookupFieldValue(field);
+    return found.IsNull() ? field.AsString() : found.AsString();
+  }
   if (!field.Lookup()) return field.AsString();
   TDataSet* other = field.LookupDataSet();
   if (!other || other->State() != dsBrowse) return {};  // painting ends nobody's edit
@@ -126,6 +131,7 @@ void TwwCustomDBGrid::DrawTitle(TCanvas& canvas, const TwwCustomDrawGridCellInfo
         band = GetGroupHeaderRect(cell.DataCol);
     TCanvas part(canvas, own);  // this column's share of the common title
     TMeanwhile painting(canvas_, &part);
+    TMeanwhile corner(part_corner_, own.TopLeft());
     part.Font = title_font_;
     part.Brush = {title_color_};
     DrawTitlePart(part, cell, band.Moved(-own.Left, -own.Top), group);
@@ -269,7 +275,7 @@ void TwwCustomDBGrid::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& c
                                 : canvas.Brush.Color;
   const bool white = ColorToRGB(highlight ? Color() : background) == clWhite || paint_options_.FillsDataCells();
   if (fixed)
-    DrawRaisedCell(canvas, rect, false);
+    DrawRaisedCell(canvas, rect, false, cell.DrawTopHighlight, cell.DrawBottomLine);
   else
     DrawLines(canvas, cell, line_style_ == glsSingle || (line_style_ == glsDynamic && white), highlight);
 
@@ -296,23 +302,25 @@ void TwwCustomDBGrid::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& c
 }
 
 void TwwCustomDBGrid::DrawCheckBoxCell(TCanvas& canvas, const TRect& rect, bool checked, bool read_only) {
-  const int x = (rect.Left + rect.Right - tick_size) / 2, y = (rect.Top + rect.Bottom - tick_size) / 2;
+  TCanvas box(canvas, rect);
+  box.SetMirrored(false);  // a tick is the same everywhere
+  const int x = (rect.Width() - tick_size) / 2, y = (rect.Height() - tick_size) / 2;
   TLooks looks;
   if (read_only || !Enabled()) looks += {lkDisabled};
   const bool cross = GlobalIntl().CheckBoxInGridStyle() == cbStyleXmark;
   if (checked && !cross) looks += {lkChecked};
-  ::DrawCheckBox(canvas, x, y, looks);
+  ::DrawCheckBox(box, x, y, looks);
   if (!checked || !cross) return;
   const TColor color = looks.Has(lkDisabled) ? TColor{clGrayText} : link_color;
   for (int i = 3; i < tick_size - 3; ++i) {
-    canvas.FillRect(TRect::Of(x + i, y + i, i < tick_size - 4 ? 2 : 1, 1), color);
-    canvas.FillRect(TRect::Of(x + i, y + tick_size - 1 - i, i < tick_size - 4 ? 2 : 1, 1), color);
+    box.FillRect(TRect::Of(x + i, y + i, i < tick_size - 4 ? 2 : 1, 1), color);
+    box.FillRect(TRect::Of(x + i, y + tick_size - 1 - i, i < tick_size - 4 ? 2 : 1, 1), color);
   }
 }
 
 // parameters: "Original Size", "Stretch To Fit", "Fit Height" or "Fit Width", and how the pixels meet those below.
 void TwwCustomDBGrid::DrawBitmapCell(TCanvas& canvas, const TRect& rect, TField& field, const std::string& parameters) {
-  if (!field.Lookup() && !dynamic_cast<const TBlobField*>(&field)) return;
+  if (!IsCalculatedOrLookupField(field) && !dynamic_cast<const TBlobField*>(&field)) return;
   const TBitmap picture = LoadPicture(field);
   if (picture.Empty()) return;
   const auto parts = Split(parameters, ';');

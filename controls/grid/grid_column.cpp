@@ -20,7 +20,18 @@ int GetSelectedWidth(const TStrings& selected, int line, int otherwise) {
   return error == std::errc() && end == text.data() + text.size() && width >= 0 ? width : otherwise;
 }
 
-void SetSelectedPart(TStrings& selected, int line, TSelectedPart part, const std::string& value) {
+bool GetSelectedField(const TStrings& selected, std::string_view field_name, TSelectedPart part, std::string& value) {
+  const int line = FindSelectedField(&selected, field_name);
+  if (line < 0) return false;
+  value = GetSelectedPart(selected, line, part);
+  if (part == spReadOnly && value.empty()) value = "F";
+  return true;
+}
+
+void UpdateSelectedField(TStrings& selected, std::string_view field_name, const std::string& value, int line,
+                         TSelectedPart part) {
+  if (line < 0) line = FindSelectedField(&selected, field_name);
+  if (line < 0 || part == spFieldName) return;
   std::string parts[spGroup + 1];
   for (int i = 0; i <= spGroup; ++i) parts[i] = GetSelectedPart(selected, line, static_cast<TSelectedPart>(i));
   parts[part] = value;

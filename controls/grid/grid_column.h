@@ -20,8 +20,13 @@ enum TSelectedPart { spFieldName, spWidth, spTitle, spReadOnly, spGroup };
 std::string GetSelectedPart(const TStrings& selected, int line, TSelectedPart part);  // empty for a missing one
 int GetSelectedWidth(const TStrings& selected, int line, int otherwise);  // when it is no number: `otherwise`
 
-// Replaces one part and writes all the others, too: a title that was missing is an empty one then.
-void SetSelectedPart(TStrings& selected, int line, TSelectedPart part, const std::string& value);
+// The line of a field: false, and `value` stays, when there is none.
+bool GetSelectedField(const TStrings& selected, std::string_view field_name, TSelectedPart part, std::string& value);
+
+// Replaces one part and writes all the others, too: a title that was missing is an empty one then. `line` -1: that of
+// the field, if there is one.
+void UpdateSelectedField(TStrings& selected, std::string_view field_name, const std::string& value, int line,
+                         TSelectedPart part);
 void SetSelectedWidth(TStrings& selected, int line, int width);  // what is missing stays so
 
 // --- Columns -----------------------------------------------------------------------------------------------

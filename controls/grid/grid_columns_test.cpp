@@ -65,10 +65,16 @@ TEST_F(GridColumns, OwnLinesLeaveTheFieldsAlone) {
 TEST_F(GridColumns, LinesOfSettings) {
   TStrings lines;
   lines.SetText("Horse\t20\r\nPlace\t5\tPlace\tT\tResult");
-  SetSelectedPart(lines, 0, spWidth, "8");
-  SetSelectedPart(lines, 1, spTitle, "Rank");
+  UpdateSelectedField(lines, "", "8", 0, spWidth);
+  UpdateSelectedField(lines, "place", "Rank", -1, spTitle);
+  UpdateSelectedField(lines, "Gone", "x", -1, spTitle);
   EXPECT_EQ(lines[0], "Horse\t8\t\tF");
   EXPECT_EQ(lines[1], "Place\t5\tRank\tT\tResult");
+  std::string value = "as before";
+  EXPECT_FALSE(GetSelectedField(lines, "Gone", spTitle, value));
+  EXPECT_EQ(value, "as before");
+  EXPECT_TRUE(GetSelectedField(lines, "PLACE", spGroup, value));
+  EXPECT_EQ(value, "Result");
 }
 
 TEST_F(GridColumns, EmptyColumnTakesAnything) {
@@ -270,6 +276,22 @@ TEST_F(GridLooks, LinesOfFixedColumnsCanBeLeftOut) {
   EXPECT_GT(both, down);
   EXPECT_EQ(reds({dgRowLinesDisableFixed}), down);
   EXPECT_EQ(reds({dgRowLinesDisableFixed, dgColLinesDisableFixed}), 0);
+}
+
+TEST_F(GridLooks, HandlersTakeAwaySingleLines) {
+  grid->SetHideAllLines(false);
+  grid->SetOptions({dgTitles, dgRowLines, dgColLines});
+  grid->SetFixedCols(1);
+  grid->LineColors().SetFixedColor(clRed);
+  const auto below = [&](int row) {
+    const TRect cell = grid->CellRect(0, row);
+    return Count({cell.Left, cell.Bottom, cell.Right, cell.Bottom + 1}, clRed);
+  };
+  const int whole = below(1);
+  EXPECT_GT(whole, 20);
+  grid->OnBeforeDrawCell = [](TObject*, TwwCustomDrawGridCellInfo& cell) { cell.DrawBottomLine = cell.DataRow != 0; };
+  EXPECT_EQ(below(1), 0);
+  EXPECT_EQ(below(2), whole);
 }
 
 TEST_F(GridLooks, BelowTheLastRecordIsTheTitlesColour) {

@@ -151,7 +151,7 @@ std::string TwwDBGrid::GetCellDisplayText(int data_col) {
 
 TWinControl* TwwDBGrid::FindCellControl(const std::string& name) const {
   auto* self = const_cast<TwwDBGrid*>(this);
-  TComponent* root = EditControlOptions().Has(ecoSearchOwnerForm) ? GetOwnerForm(self) : ParentForm(this);
+  TComponent* root = EditControlOptions().Has(ecoSearchOwnerForm) ? GetOwnerFormOrFrame(self) : ParentForm(this);
   if (!root || name.empty()) return nullptr;
   const std::size_t dot = name.find('.');
   if (dot == std::string::npos) return dynamic_cast<TWinControl*>(root->FindComponent(name));
@@ -235,7 +235,7 @@ void TwwDBGrid::ShowCustomControl() {
   TWinControl* control = field && CellControlsActive() ? GetCellControl(data_col) : nullptr;
   if (control != cell_control_.Get()) HideCustomControl();
   cell_control_ = control;
-  const TRect rect = GetCellRectFull(Col(), Row());
+  const TRect rect = Mirrored(GetCellRectFull(Col(), Row()));
   const bool has_row = DataLink()->RecordCount() > 0 || DataLink()->DataSet()->CanModify();
   if (!control || rect.Empty() || !has_row) return HideCustomControl();
   PrepareControl(*control, field->FieldName());

@@ -141,6 +141,24 @@ TEST_F(GridEditing, TabGoesFromCellToCellAndOn) {
   EXPECT_FALSE(grid->ContainsFocus());
 }
 
+TEST_F(GridEditing, TabGoesThroughFixedColumnsToWhatShows) {
+  grid->SetWidth(300);
+  grid->SetFixedCols(2);
+  grid->SetOptions(grid->Options() + TwwDBGridOptions{dgFixedEditable});
+  Key(VK_END);
+  const int first = grid->LeftCol() - 1;
+  ASSERT_GT(first, 2);
+  grid->MoveToDataCol(1);
+  EXPECT_EQ(grid->LeftCol() - 1, first) << "nothing scrolls";
+  Key(VK_TAB);
+  EXPECT_EQ(grid->GetCurrentDataCol(), first);
+  Key(VK_END);
+  Key(VK_TAB);
+  EXPECT_EQ(data->RecNo(), 2);
+  EXPECT_EQ(grid->GetCurrentDataCol(), 0);
+  EXPECT_EQ(grid->LeftCol(), 3) << "a new record is read from its beginning";
+}
+
 TEST_F(GridEditing, CheckBoxes) {
   ClickCell(5, 0);
   EXPECT_EQ(Current("Paid"), "Yes");

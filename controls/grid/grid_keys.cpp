@@ -66,7 +66,12 @@ void TwwCustomDBGrid::TabMove(bool forward) {
       if (!link_.Active()) return;
     }
     if (col == start) return;
-    if (TabStops(offset + col)) return MoveToDataCol(col);
+    if (!TabStops(offset + col)) continue;
+    const bool fixed_too = options_.Has(dgFixedEditable) && TCustomGrid::FixedCols() > offset;
+    if (fixed_too && forward && offset + col == TCustomGrid::FixedCols()) col = LeftCol() - offset;  // what one sees
+    MoveToDataCol(col);
+    if (fixed_too && Col() < TCustomGrid::FixedCols()) SetLeftCol(TCustomGrid::FixedCols());
+    return;
   }
 }
 
@@ -91,6 +96,8 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
   const int page = std::max(RowsThatFit(), 1);
   if ((key == VK_PRIOR || key == VK_NEXT || key == VK_UP || key == VK_DOWN) && !AcquireFocus()) return;
 
+  if (!shift.Has(ssCtrl) && UseRightToLeftAlignment())
+    key = key == VK_LEFT ? VK_RIGHT : key == VK_RIGHT ? VK_LEFT : key;
   if (shift.Has(ssCtrl)) {
     switch (key) {
       case VK_PRIOR:

@@ -103,9 +103,9 @@ void TwwCustomDBGrid::RowSized(int row) {
 }
 
 bool TwwCustomDBGrid::SizeColumnOnDoubleClick(TPoint at) {
-  const TPoint cell = MouseCoord(at.X - 5, at.Y);
+  const TPoint before = Mirrored(at) - TPoint{5, 0}, there = Mirrored(before), cell = MouseCoord(there.X, there.Y);
   if (!options_.Has(dgDblClickColSizing) || cell.X < IndicatorOffset() || cell.Y != 0 || !TitleOffset()) return false;
-  if (at.X - 5 < CellRect(cell.X, 0).Right - 8) return false;
+  if (before.X < GetCellRectFull(cell.X, 0).Right - 8) return false;
   AutoSizeColumn(cell.X - IndicatorOffset());
   return true;
 }
@@ -114,6 +114,7 @@ bool TwwCustomDBGrid::SizeColumnOnDoubleClick(TPoint at) {
 
 void TwwCustomDBGrid::PressTitle(TPoint cell, TPoint at) {
   const int data_col = cell.X - IndicatorOffset();
+  at = Mirrored(at);
   pressed_group_ = GetGroupHeaderRect(data_col).Contains(at);
   if (title_buttons_) {
     pressed_title_ = data_col;
@@ -129,12 +130,14 @@ void TwwCustomDBGrid::ReleaseTitle(TPoint at) {
   if (pressed < 0) return;
   InvalidateRow(0);
   const TPoint cell = MouseCoord(at.X, at.Y);
-  if (cell.Y != 0 || cell.X != pressed + IndicatorOffset() || group != GetGroupHeaderRect(pressed).Contains(at)) return;
+  const bool on_group = GetGroupHeaderRect(pressed).Contains(Mirrored(at));
+  if (cell.Y != 0 || cell.X != pressed + IndicatorOffset() || group != on_group) return;
   if (Fields(pressed)) OnTitleButtonClick(this, group ? GroupOf(pressed) : Fields(pressed)->FieldName());
 }
 
 void TwwCustomDBGrid::DragColumn(TPoint at) {
   TColumnDrag& drag = *drag_;
+  at = Mirrored(at);
   if (!drag.moving) {
     if (std::abs(at.X - drag.start.X) <= 2 && std::abs(at.Y - drag.start.Y) < 3) return;
     const bool grouped = !GroupOf(drag.from).empty();
@@ -151,7 +154,7 @@ void TwwCustomDBGrid::DragColumn(TPoint at) {
   const TPoint now{std::clamp(at.X, 0, ClientWidth() - 1), std::clamp(at.Y, 0, ClientHeight() - 1)};
   if (now.X != drag.at.X) drag.leftwards = now.X < drag.at.X;
   drag.at = now;
-  Invalidate(TRect{0, 0, ClientWidth(), drag.title.Bottom + std::max(drag_offset_, 0) + 1});
+  Invalidate(Mirrored(TRect{0, 0, ClientWidth(), drag.title.Bottom + std::max(drag_offset_, 0) + 1}));
 }
 
 void TwwCustomDBGrid::ScrollDragged() {
@@ -171,7 +174,7 @@ void TwwCustomDBGrid::ScrollDragged() {
 int TwwCustomDBGrid::DropTarget() const {
   TGridDrawInfo info;
   CalcDrawInfo(info);
-  int col = MouseCoord(std::max(drag_->at.X, info.Horz.FixedBoundary), 0).X;
+  int col = MouseCoord(Mirrored(TPoint{std::max(drag_->at.X, info.Horz.FixedBoundary), 0}).X, 0).X;
   if (col < 0) col = ColCount() - 1;
   int target = std::min(std::max(col, TCustomGrid::FixedCols()) - IndicatorOffset(), FieldCount() - 1);
   const std::string group = GroupOf(target);
@@ -235,7 +238,7 @@ void TwwCustomDBGrid::DrawDragged(TCanvas& canvas) {
   canvas.FrameRect(rect, clWindowFrame);
   const int target = DropTarget();
   if (target < 0) return;
-  const TRect cell = CellRect(offset + target, 0);
+  const TRect cell = Mirrored(CellRect(offset + target, 0));
   if (cell.Empty()) return;
   const int at = target > drag_->from ? cell.Right : cell.Left, middle = cell.Height() / 2;
   DrawArrow(canvas, TRect::Of(at - 6, middle - 5, 6, 10), arRight, clHighlight);
@@ -323,7 +326,7 @@ void TwwCustomDBGrid::TrackHint(TPoint cell) {
     DoCalcCellColors(Fields(data_col), {}, false, font, brush);
   }
   TField* field = Fields(data_col);
-  const TRect rect = GetCellRectFull(cell.X, cell.Y);
+  const TRect rect = Mirrored(GetCellRectFull(cell.X, cell.Y));
   TTextFlags flags{tfNoPrefix, tfExpandTabs};
   const TSize needed =
       CalcText(font, text, rect.Width() - 4, options_.Has(dgWordWrap) ? flags + TTextFlags{tfWordBreak} : flags);
@@ -334,15 +337,17 @@ void TwwCustomDBGrid::TrackHint(TPoint cell) {
   window.Font() = font;
   window.Font().SetColor(clInfoText);
   window.Field = field;
-  window.Alignment = GetCellAlignment(data_col);
+  window.Alignment = SideOf(GetCellAlignment(data_col));
   bool standard = true;
   int most_width = Screen().Width(), most_height = Screen().Height() / 2;
   OnCreateHintWindow(this, &window, field, rect, window.WordWrap, most_width, most_height, standard);
   if (!standard || !hint_) return;
   if (window.WordWrap) flags += {tfWordBreak};
   const TSize size = CalcText(window.Font(), text, std::max(most_width, rect.Width()) - 8, flags);
-  const TPoint corner = ClientToScreen({rect.Left, rect.Bottom + 1});
-  window.ActivateHint(TRect::Of(corner.X, corner.Y, size.Width + 8, std::min(size.Height, most_height) + 4), text);
+  const int width = size.Width + 8;
+  const TPoint corner =
+      ClientToScreen({UseRightToLeftAlignment() ? rect.Right - width : rect.Left, rect.Bottom + 1});
+  window.ActivateHint(TRect::Of(corner.X, corner.Y, width, std::min(size.Height, most_height) + 4), text);
   hint_->timer->SetInterval(Application().HintHidePause);
   hint_->timer->OnTimer = [this](TObject*) {
     hint_->timer->SetEnabled(false);

@@ -29,13 +29,15 @@ std::vector<TSpan> CellsBetween(const TGridAxisDrawInfo& axis, int from, int to)
 
 }  // namespace
 
-void TwwCustomDBGrid::Paint(TCanvas& canvas) {
+void TwwCustomDBGrid::Paint(TCanvas& whole) {
+  TCanvas canvas(whole, InnerRect());
+  canvas.SetMirrored(UseRightToLeftAlignment());
   TMeanwhile painting(canvas_, &canvas);
   paint_options_.BuildBlendImages(RowHeight(0), title_color_);
   FillData(canvas, InnerRect(), -1);
   OnBeforePaint(this);
   {
-    TCanvas cells(canvas, ClientRect());
+    TCanvas cells(canvas, Mirrored(ClientRect()));
     DrawCells(cells);
   }
   DrawPad(canvas);
@@ -83,7 +85,7 @@ TRect TwwCustomDBGrid::OuterRect(const TRect& cell) const {
 }
 
 TRect TwwCustomDBGrid::GetCellRectFull(int col, int row) const {
-  TRect rect = CellRect(col, row);
+  TRect rect = Mirrored(CellRect(col, row));
   if (!rect.Empty()) rect.Right = rect.Left + ColWidth(col);
   return rect;
 }
@@ -100,31 +102,36 @@ bool TwwCustomDBGrid::IsAlternateRow(int data_row, TwwAlternatingRowRegion regio
          paint_options_.AlternatingRowRegions().Has(region);
 }
 
+// The part of the grid's picture that belongs behind this place.
+void TwwCustomDBGrid::CopyPicture(TCanvas& canvas, const TRect& rect, const TBitmap& picture) {
+  canvas.CopyRect(rect, picture, Mirrored(rect.Moved(part_corner_)));
+}
+
 void TwwCustomDBGrid::FillData(TCanvas& canvas, const TRect& rect, int data_row) {
   if (IsAlternateRow(data_row, arrDataColumns)) {
-    if (const TBitmap* image = paint_options_.AlternatingRowImage()) return canvas.CopyRect(rect, *image, rect);
+    if (const TBitmap* image = paint_options_.AlternatingRowImage()) return CopyPicture(canvas, rect, *image);
     return canvas.FillRect(rect, paint_options_.AlternatingRowColor());
   }
   if (data_row >= 0) return;  // painted before the cells
   canvas.FillRect(rect, Color());
-  if (paint_options_.FillsDataCells()) canvas.CopyRect(rect, *paint_options_.BackgroundCopy(), rect);
+  if (paint_options_.FillsDataCells()) CopyPicture(canvas, rect, *paint_options_.BackgroundCopy());
 }
 
 void TwwCustomDBGrid::FillFixed(TCanvas& canvas, const TRect& rect, int data_row, TColor color) {
   if (IsAlternateRow(data_row, arrFixedColumns)) {
-    if (const TBitmap* image = paint_options_.AlternatingRowImage()) return canvas.CopyRect(rect, *image, rect);
+    if (const TBitmap* image = paint_options_.AlternatingRowImage()) return CopyPicture(canvas, rect, *image);
     return canvas.FillRect(rect, paint_options_.AlternatingRowColor());
   }
   const TBitmap* image = data_row < 0 ? paint_options_.TitleRowImage() : paint_options_.FixedColumnImage();
   canvas.FillRect(rect, color);
-  if (image) canvas.CopyRect(rect, *image, rect);
+  if (image) CopyPicture(canvas, rect, *image);
 }
 
 // What is right of the last column and below the last record. A grid without lines is one sheet down to its end.
 void TwwCustomDBGrid::DrawPad(TCanvas& canvas) {
   TGridDrawInfo info;
   CalcDrawInfo(info);
-  const TRect inner = InnerRect(), client = ClientRect();
+  const TRect inner = InnerRect(), client = Mirrored(ClientRect());
   const int left = info.Horz.GridBoundary, title = TitleOffset() ? RowHeight(0) + HasFixedRowLines() : 0;
   if (title && pad_style_ != pcsPlain && left < inner.Right) {
     FillFixed(canvas, {left, 0, inner.Right, title}, -1, title_color_);
@@ -158,16 +165,16 @@ void TwwCustomDBGrid::DrawLines(TCanvas& canvas, const TwwCustomDrawGridCellInfo
   if (!single && !highlight) canvas.FillRect({r.Left, r.Top, r.Left + 1, r.Bottom}, line_colors_.HighlightColor());
 }
 
-void TwwCustomDBGrid::DrawRaisedCell(TCanvas& canvas, const TRect& rect, bool pressed) {
+void TwwCustomDBGrid::DrawRaisedCell(TCanvas& canvas, const TRect& rect, bool pressed, bool top, bool bottom) {
   if (hide_lines_ && !pressed) return;
   const TRect r = OuterRect(rect);
   const TColor dark = line_colors_.FixedColor(), light = line_colors_.HighlightColor();
   if (TitleOffset() == 0 || rect.Top > 0) {  // beside the data some lines may be missing
     const bool across = !options_.Has(dgRowLinesDisableFixed), down = !options_.Has(dgColLinesDisableFixed);
-    if (across) canvas.FillRect({r.Left, r.Top, r.Right - down, r.Top + 1}, light);
+    if (across && top) canvas.FillRect({r.Left, r.Top, r.Right - down, r.Top + 1}, light);
     if (down) canvas.FillRect({r.Left, r.Top, r.Left + 1, r.Bottom - across}, light);
     if (down) canvas.FillRect({r.Right - 1, r.Top, r.Right, r.Bottom}, dark);
-    if (across && !options_.Has(dgHideBottomDataLine))
+    if (across && bottom && !options_.Has(dgHideBottomDataLine))
       canvas.FillRect({r.Left, r.Bottom - 1, r.Right, r.Bottom}, dark);
     return;
   }

@@ -67,15 +67,17 @@ void TwwCustomDBGrid::UpdateRowCount() {
   if (RowCount() <= titles) SetRowCount(titles + 1);
   SetFixedRows(titles);
   int rows = 0;
+  bool top_row_changed = false;
   if (link_.Active()) {
     const int room = std::max(RowsThatFit(), 1), before = link_.BufferCount();
     const bool cut = room < before && Row() >= titles + room;
     link_.SetBufferCount(room);
     if (link_.Active()) rows = link_.RecordCount();
-    if (cut) DoTopRowChanged();
+    top_row_changed = cut;
   }
   SetRowCount(titles + std::max(rows, 1));
   SyncCurrentRow();
+  if (top_row_changed) DoTopRowChanged();
 }
 
 void TwwCustomDBGrid::SyncCurrentRow() {
@@ -124,6 +126,7 @@ void TwwCustomDBGrid::DataLinkActiveChanged(bool active) {
     return Invalidate();
   }
   footer_dirty_ = true;
+  parity_ = 0;
   if (!HandleAllocated()) {
     enter_pending_ = true;
     return;
@@ -209,8 +212,8 @@ void TwwCustomDBGrid::DoCellChanged() {
 }
 
 void TwwCustomDBGrid::DoTopRowChanged() {
-  OnTopRowChanged(this);
   if (!group_field_.empty()) Invalidate();
+  OnTopRowChanged(this);
 }
 
 void TwwCustomDBGrid::DoColEnter() {
@@ -225,7 +228,11 @@ void TwwCustomDBGrid::UpdateFooter() {
   footer_dirty_ = false;
   footer_records_ = link_.DataSet()->RecordCount();
   TMeanwhile updating(updating_footer_, true);  // a handler may walk through the records
-  OnUpdateFooter(this);
+  try {
+    OnUpdateFooter(this);
+  } catch (const std::exception& error) {
+    Application().HandleException(error);  // the records show, also when their total cannot be told
+  }
 }
 
 void TwwCustomDBGrid::UpdateFooterIfChanged() {
@@ -345,6 +352,7 @@ void TwwCustomDBGrid::TimedScroll(TSides directions) {
 void TwwCustomDBGrid::Resize() {
   inherited::Resize();
   PlaceBar();
+  if (indicator_button_) indicator_button_->SetLeft(0);  // in a right-to-left grid it follows the right edge
   if (layout_lock_ > 0 || !HandleAllocated() || Is(csDestroying)) return;
   HideCustomControl();
   HideEditor();

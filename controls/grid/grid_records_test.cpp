@@ -251,21 +251,35 @@ TEST_F(GridRecords, WhateverHappensThePictureIsTheRightOne) {
   std::mt19937 random(7);
   const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
   const int keys[] = {VK_UP, VK_DOWN, VK_DOWN, VK_LEFT, VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME, VK_END, VK_TAB};
-  for (int step = 0; step < 400; ++step) {
-    const int what = pick(9);
+  const auto change = [&](int what) {
     if (what < 4) TypeKey(keys[pick(10)], pick(4) ? TShiftState{} : TShiftState{ssCtrl});
     if (what == 4) ClickCell(pick(4), pick(5));
     if (what == 5) data->SetRecNo(1 + pick(data->RecordCount()));
     if (what == 6) data->Edit(), data->FieldByName("Place").SetAsInteger(pick(100));
     if (what == 7) data->SetIndexFieldNames(pick(2) ? "Class" : "Place");
     if (what == 8 && data->RecordCount() > 20) data->Delete();
+  };
+  for (int step = 0; step < 600; ++step) {
+    const int what = pick(9);
+    if (step == 400)  // from now on handlers fail in the middle of it all
+      for (TNotifyEvent* event : {&grid->OnRowChanged, &grid->OnCellChanged, &grid->OnTopRowChanged, &grid->OnColExit,
+                                  &grid->OnColEnter, &grid->OnUpdateFooter})
+        *event = [&](TObject*) {
+          if (pick(5) == 0) throw EInvalidOperation("no");
+        };
+    try {
+      change(what);
+    } catch (const EInvalidOperation&) {
+    }
     Settle();
     form->Update();
     const auto kept = std::exchange(watched->kept, nullptr);
     ASSERT_EQ(Differences(PictureOf(*grid).Part({0, 0, kept->Width(), kept->Height()}), *kept), 0)
         << "step " << step << ", " << what;
+    ExpectInStep();
     watched->kept = std::make_unique<TBitmap>(*kept);
   }
+  TakeErrors();
 }
 
 }  // namespace

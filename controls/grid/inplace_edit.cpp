@@ -22,6 +22,7 @@ void TwwInplaceEdit::UpdateContents() {
 }
 
 void TwwInplaceEdit::BoundsChanged() {
+  SetEditRight(UseRightToLeftAlignment());
   SetEditRect({2, grid_.HasFixedRowLines() ? 2 : 1, ClientWidth() - 2, ClientHeight()});
   ScrollToCaret();
 }
@@ -35,8 +36,10 @@ bool TwwInplaceEdit::CheckPicture(const std::string& text) {
 }
 
 void TwwInplaceEdit::KeyDown(int& key, TShiftState shift) {
-  const bool grids =
-      (key == VK_RETURN && grid_.KeyOptions().Has(dgEnterToTab)) || (key == VK_DELETE && shift.Has(ssCtrl));
+  const bool sideways = (key == VK_LEFT || key == VK_RIGHT) && UseRightToLeftAlignment() &&
+                        grid_.Options().Has(dgAlwaysShowEditor);
+  const bool grids = (key == VK_RETURN && grid_.KeyOptions().Has(dgEnterToTab)) ||
+                     (shift.Has(ssCtrl) && (key == VK_DELETE || sideways));
   if (!grids) return inherited::KeyDown(key, shift);
   TMessage message{TMessage::KeyDown};
   message.Key = std::exchange(key, 0);

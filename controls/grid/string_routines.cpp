@@ -30,12 +30,24 @@ std::string GetNextToken(std::string_view text, std::string_view separator, int&
   return TakeToken(text, pos, part, UpperCase(part).find(word), word.size());
 }
 
+namespace {
+
+// A word up to a character that ends it, or this character by itself. It is passed over behind a word of one letter.
+template <class Ends>
+std::string TakeWord(std::string_view text, int& pos, Ends ends) {
+  const auto start = static_cast<std::size_t>(pos);
+  std::size_t end = start;
+  while (end < text.size() && !ends(text[end])) ++end;
+  std::string word(text.substr(start, std::max<std::size_t>(end - start, 1)));
+  pos = static_cast<int>(end) + (word.size() == 1);
+  return word;
+}
+
+}  // namespace
+
 std::string ScanToken(std::string_view text, int& pos, TScanOptions options, std::string_view delimiters) {
   const auto size = static_cast<int>(text.size());
   const auto at = [&](int i) { return text[static_cast<std::size_t>(i)]; };
-  const auto cut = [&](int from, int to) {
-    return std::string(text.substr(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from)));
-  };
   if (pos < 0) return "";
   if (options.Has(scSkipBlanks))
     while (pos < size && IsBlank(at(pos))) ++pos;
@@ -45,21 +57,38 @@ std::string ScanToken(std::string_view text, int& pos, TScanOptions options, std
   if (options.Has(scQuoted) && at(pos) == '"') {
     const std::size_t close = text.find('"', static_cast<std::size_t>(pos) + 1);
     pos = close == text.npos ? size : static_cast<int>(close) + 1;
-    std::string token = cut(start, pos);
+    std::string token(text.substr(static_cast<std::size_t>(start), static_cast<std::size_t>(pos - start)));
     if (!options.Has(scStripQuotes)) return token;
     token.erase(0, 1);
     if (!token.empty() && IsQuote(token.back())) token.pop_back();
     return token;
   }
 
-  const auto ends = [&](char c) {
+  return TakeWord(text, pos, [&](char c) {
     const auto code = static_cast<unsigned char>(c);
     return (options.Has(scWithBlanks) ? code < ' ' : code <= ' ') || delimiters.find(c) != delimiters.npos;
-  };
-  while (pos < size && !ends(at(pos))) ++pos;
-  std::string token = cut(start, std::max(pos, start + 1));
-  if (token.size() == 1) ++pos;
-  return token;
+  });
+}
+
+std::string GetNextSQLToken(std::string_view text, int& pos) {
+  while (pos >= 0 && pos < static_cast<int>(text.size()) && IsBlank(text[static_cast<std::size_t>(pos)])) ++pos;
+  if (pos < 0 || pos >= static_cast<int>(text.size())) return "";
+  const auto start = static_cast<std::size_t>(pos);
+  if (IsQuote(text[start])) {
+    const std::size_t close = text.find(text[start], start + 1);
+    if (close == text.npos) return "";
+    pos = static_cast<int>(close) + 1;
+    return std::string(text.substr(start, close + 1 - start));
+  }
+  return TakeWord(text, pos, [](char c) {
+    return !((c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '$' || c == '.' || c == '_');
+  });
+}
+
+std::string StringsToPChar(const TStrings& lines, bool space_separated) {
+  std::string text;
+  for (int i = 0; i < lines.Count(); ++i) text += (i == 0 ? "" : space_separated ? " " : "\r\n") + lines[i];
+  return text;
 }
 
 std::string_view TrimRightChars(std::string_view text, std::string_view characters) {

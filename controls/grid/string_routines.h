@@ -2,8 +2,10 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/core/set.h"
+#include "platform/core/strings.h"
 
 // Cutting up the short lines in which data controls keep their settings: "Name<TAB>30<TAB>Horse", "UserNum;Date".
 // Most of it is done with Split, SameText, Trim and ReplaceText of platform/core/text.h; here is what they lack.
@@ -28,6 +30,32 @@ using TScanOptions = TSet<TScanOption>;
 // The next word, or a delimiter by itself: "ab;c" is "ab", ";", "c". Behind a word of one letter the character that
 // ends it is passed over: "a;c" is "a", "c". Empty at the end of the text.
 std::string ScanToken(std::string_view text, int& pos, TScanOptions options, std::string_view delimiters);
+
+// The next word of an SQL text in capital letters, a sign by itself, or a text in quotes with them. Empty at the end,
+// and at a quote that nothing closes, where `pos` stays.
+std::string GetNextSQLToken(std::string_view text, int& pos);
+
+// The lines with blanks between them, or with line ends; none after the last one.
+std::string StringsToPChar(const TStrings& lines, bool space_separated);
+
+// What was pushed last comes first. An empty stack answers an empty text, or null.
+template <class T>
+class TStack {
+ public:
+  int Count() const { return static_cast<int>(items_.size()); }
+  void Push(T item) { items_.push_back(std::move(item)); }
+  T Pop() {
+    if (items_.empty()) return {};
+    T item = std::move(items_.back());
+    items_.pop_back();
+    return item;
+  }
+
+ private:
+  std::vector<T> items_;
+};
+using TStackStr = TStack<std::string>;
+using TStackPtr = TStack<TObject*>;  // which it does not own
 
 // Without the characters of that set at the end.
 std::string_view TrimRightChars(std::string_view text, std::string_view characters);

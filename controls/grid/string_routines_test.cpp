@@ -40,6 +40,40 @@ TEST(StringRoutines, WordsAndDelimiters) {
   EXPECT_THAT(Words("My Horse=1", {scWithBlanks}), ElementsAre("My Horse", "=", "1"));
 }
 
+TEST(StringRoutines, WordsOfAStatement) {
+  const std::string_view text = "SELECT A, 'it is' FROM T.B  WHERE N=10";
+  std::vector<std::string> words;
+  int pos = 0;
+  for (std::string word; !(word = GetNextSQLToken(text, pos)).empty();) words.push_back(word);
+  EXPECT_THAT(words, ElementsAre("SELECT", "A", "'it is'", "FROM", "T.B", "WHERE", "N", "10"));
+  pos = 0;
+  EXPECT_EQ(GetNextSQLToken(" 'open", pos), "");
+  EXPECT_EQ(pos, 1) << "at the quote";
+}
+
+TEST(StringRoutines, LinesAsOneText) {
+  TStrings lines;
+  EXPECT_EQ(StringsToPChar(lines, true), "");
+  lines.SetText("SELECT *\r\nFROM Horse");
+  EXPECT_EQ(StringsToPChar(lines, true), "SELECT * FROM Horse");
+  EXPECT_EQ(StringsToPChar(lines, false), "SELECT *\r\nFROM Horse");
+}
+
+TEST(StringRoutines, StacksGiveBackTheLastFirst) {
+  TStackStr texts;
+  texts.Push("a");
+  texts.Push("b");
+  EXPECT_EQ(texts.Pop(), "b");
+  EXPECT_EQ(texts.Pop(), "a");
+  EXPECT_EQ(texts.Pop(), "");
+  TStackPtr objects;
+  TStrings one;
+  objects.Push(&one);
+  EXPECT_EQ(objects.Count(), 1);
+  EXPECT_EQ(objects.Pop(), &one);
+  EXPECT_EQ(objects.Pop(), nullptr);
+}
+
 TEST(StringRoutines, BaseNameOfAFile) {
   EXPECT_EQ(ExtractFileBaseName("C:\\rider\\app.setup.exe"), "app");
   EXPECT_EQ(ExtractFileBaseName("/opt/rider.d/paddora"), "paddora");

@@ -7,6 +7,7 @@
 #include "platform/data/data_source.h"
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/edit.h"
 #include "platform/ui/hint.h"
 #include "platform/ui/panels.h"
 #include "platform/ui/testing.h"
@@ -124,6 +125,23 @@ TForm Form 0 0 300 200 "Actions"
 }
 
 // --- Posts, errors -----------------------------------------------------------------------------------------
+
+TEST(Application, F1OpensTheNearestHelp) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  auto* edit = new TEdit(form.get());
+  edit->SetParent(form.get());
+  form->Show();
+  edit->SetFocus();
+  std::vector<int> pages;
+  Application().OnHelp = [&](TObject*, int page, bool&) { pages.push_back(page); };
+  TypeKey(VK_F1);
+  form->SetHelpContext(3);
+  TypeKey(VK_F1);
+  edit->SetHelpContext(4);
+  TypeKey(VK_F1);
+  Application().OnHelp = {};
+  EXPECT_THAT(pages, testing::ElementsAre(3, 4));
+}
 
 TEST(Application, PostedCallsRunInOrderAlsoBelowADialog) {
   TOwned<TForm> form(New<TForm>(nullptr)), dialog(New<TForm>(nullptr));

@@ -19,16 +19,11 @@ struct TAttendant : TInputObserver {
   void Track(TControl* control, TPoint screen);
   void Show();
   void Cancel();
-  void Say(const std::string& hint) {
-    TApplication& application = Application();
-    if (GetLongHint(hint) == application.hint_) return;
-    application.hint_ = GetLongHint(hint);
-    application.OnHint(&application);
-  }
 
   // --- Keys and context menus ------------------------------------------------------------------------------------
   static bool ShortCutTook(TWinControl* target, int key, TShiftState shift);
   static bool ContextMenu(TControl* control, TPoint screen);
+  static bool Help(const TControl* control);
 
   TOwned<TTimer> timer;  // until the hint shows, then until it goes
   TOwned<THintWindow> window;
@@ -73,7 +68,7 @@ void TAttendant::Track(TControl* now, TPoint screen) {
   Cancel();
   control = now;
   hint = text;
-  Say(hint);
+  Application().SetHint(GetLongHint(hint));
   if (GetShortHint(hint).empty()) return;
   if (Application().HintPause <= 0) return Show();
   timer->SetInterval(Application().HintPause);
@@ -119,6 +114,9 @@ bool TAttendant::ShortCutTook(TWinControl* target, int key, TShiftState shift) {
 // The menu opens when the click has been dealt with; until it closes, nothing behind this call goes on.
 bool TAttendant::ContextMenu(TControl* control, TPoint screen) {
   for (TControl* around = control; around; around = around->Parent()) {
+    bool handled = false;
+    if (around->OnContextPopup) around->OnContextPopup(around, around->ScreenToClient(screen), handled);
+    if (handled) return true;
     TPopupMenu* menu = around->PopupMenu();
     if (!menu) continue;
     if (!menu->AutoPopup() || !around->Enabled()) return false;
@@ -127,6 +125,11 @@ bool TAttendant::ContextMenu(TControl* control, TPoint screen) {
     return true;
   }
   return false;
+}
+
+bool TAttendant::Help(const TControl* control) {
+  while (control && !control->HelpContext()) control = control->Parent();
+  return control && Application().HelpContext(control->HelpContext());
 }
 
 bool TAttendant::Observe(const TInput& input) {
@@ -144,7 +147,7 @@ bool TAttendant::Observe(const TInput& input) {
       if (input.Key == VK_APPS || (input.Key == VK_F10 && input.Shift.Has(ssShift)))
         if (ContextMenu(input.Target, input.Target->ClientToScreen({8, std::min(input.Target->ClientHeight(), 24)})))
           return true;
-      return ShortCutTook(input.Target, input.Key, input.Shift);
+      return ShortCutTook(input.Target, input.Key, input.Shift) || (input.Key == VK_F1 && Help(input.Target));
     default:
       Cancel();
       return false;

@@ -44,7 +44,7 @@ struct TGridScroll {
     timer.SetEnabled(false);
     timer.OnTimer = [this](TObject*) {
       if (!grid || Capture() != grid.Get()) return Start(nullptr);
-      const TPoint at = grid->ScreenToClient(CursorPos());
+      const TPoint at = grid->Mirrored(grid->ScreenToClient(CursorPos()));
       TGridDrawInfo info;
       grid->CalcDrawInfo(info);
       TSides directions;
@@ -219,7 +219,8 @@ int TCustomGrid::Overflow(bool horizontal, int room) const {
 
 void TCustomGrid::SetBar(bool horizontal, int room) {
   const int cells = horizontal ? ColCount() - fixed_cols_ : RowCount() - fixed_rows_, most = Overflow(horizontal, room);
-  const int position = horizontal ? top_left_.X - fixed_cols_ : top_left_.Y - fixed_rows_;
+  int position = horizontal ? top_left_.X - fixed_cols_ : top_left_.Y - fixed_rows_;
+  if (horizontal && UseRightToLeftAlignment()) position = most - position;  // the first columns are at the right
   const TScrollRange range{cells - 1, cells - most, position};
   if (horizontal)
     SetHorzScrollBar(range);
@@ -278,10 +279,13 @@ void TCustomGrid::ScrollIntoView(int col, int row) {
 void TCustomGrid::Scroll(bool vertical, TScrollCode code, int position) {
   const int page = std::max(1, vertical ? VisibleRowCount() : VisibleColCount());
   const int fixed = vertical ? fixed_rows_ : fixed_cols_, now = vertical ? top_left_.Y : top_left_.X;
-  const int to = code == scLineUp     ? now - 1
-                 : code == scLineDown ? now + 1
-                 : code == scPageUp   ? now - page
-                 : code == scPageDown ? now + page
+  const bool mirrored = !vertical && UseRightToLeftAlignment();
+  const int on = mirrored ? -1 : 1;
+  if (mirrored) position = HorzScrollBar().Max - HorzScrollBar().Page + 1 - position;
+  const int to = code == scLineUp     ? now - on
+                 : code == scLineDown ? now + on
+                 : code == scPageUp   ? now - on * page
+                 : code == scPageDown ? now + on * page
                                       : fixed + position;
   MoveTopLeft(vertical ? top_left_.X : to, vertical ? to : top_left_.Y);
 }
@@ -387,19 +391,28 @@ int CellAt(const TGridAxisDrawInfo& axis, int at) {
 
 }  // namespace
 
+TRect TCustomGrid::Mirrored(const TRect& rect) const {
+  const int width = ClientArea().Width();
+  return UseRightToLeftAlignment() ? TRect{width - rect.Right, rect.Top, width - rect.Left, rect.Bottom} : rect;
+}
+
+TPoint TCustomGrid::Mirrored(TPoint point) const {
+  return UseRightToLeftAlignment() ? TPoint{ClientArea().Width() - 1 - point.X, point.Y} : point;
+}
+
 TRect TCustomGrid::CellRect(int col, int row) const {
   TGridDrawInfo info;
   CalcDrawInfo(info);
   const auto [left, right] = Span(info.Horz, col);
   const auto [top, bottom] = Span(info.Vert, row);
   const TRect rect{left, top, right, bottom};
-  return rect.Empty() ? TRect{} : rect;
+  return rect.Empty() ? TRect{} : Mirrored(rect);
 }
 
 TPoint TCustomGrid::MouseCoord(int x, int y) const {
   TGridDrawInfo info;
   CalcDrawInfo(info);
-  const TPoint cell{CellAt(info.Horz, x), CellAt(info.Vert, y)};
+  const TPoint cell{CellAt(info.Horz, Mirrored(TPoint{x, y}).X), CellAt(info.Vert, y)};
   return cell.X < 0 || cell.Y < 0 ? TPoint{-1, -1} : cell;
 }
 
@@ -419,7 +432,7 @@ void TCustomGrid::InvalidateCells(const TRect& cells) {
   };
   const auto [left, right] = visible(info.Horz, cells.Left, cells.Right);
   const auto [top, bottom] = visible(info.Vert, cells.Top, cells.Bottom);
-  if (right > left && bottom > top) Invalidate(TRect{left, top, right, bottom});
+  if (right > left && bottom > top) Invalidate(Mirrored(TRect{left, top, right, bottom}));
 }
 
 void TCustomGrid::InvalidateCell(int col, int row) { InvalidateCells({col, row, col + 1, row + 1}); }
@@ -427,20 +440,22 @@ void TCustomGrid::InvalidateCell(int col, int row) { InvalidateCells({col, row, 
 void TCustomGrid::InvalidateCol(int col) {
   TGridAxisDrawInfo axis;
   CalcAxis(axis, true);
-  if (const auto [left, right] = Span(axis, col); right) Invalidate(TRect{left, 0, right, ClientHeight()});
+  if (const auto [left, right] = Span(axis, col); right) Invalidate(Mirrored(TRect{left, 0, right, ClientHeight()}));
 }
 
 void TCustomGrid::InvalidateRow(int row) {
   TGridAxisDrawInfo axis;
   CalcAxis(axis, false);
-  if (const auto [top, bottom] = Span(axis, row); bottom) Invalidate(TRect{0, top, ClientWidth(), bottom});
+  if (const auto [top, bottom] = Span(axis, row); bottom) Invalidate(Mirrored(TRect{0, top, ClientWidth(), bottom}));
 }
 
 // --- Painting ----------------------------------------------------------------------------------------------
 
-void TCustomGrid::Paint(TCanvas& canvas) {
+void TCustomGrid::Paint(TCanvas& whole) {
   TGridDrawInfo info;
   CalcDrawInfo(info);
+  TCanvas canvas(whole, {0, 0, ClientArea().Width(), ClientArea().Height()});
+  canvas.SetMirrored(UseRightToLeftAlignment());
   const TRect selection = Selection(), clip = canvas.ClipRect();
   auto shown = [](const TGridAxisDrawInfo& axis, int from, int to) {
     std::vector<std::pair<int, std::pair<int, int>>> cells;
@@ -484,6 +499,7 @@ void TCustomGrid::Paint(TCanvas& canvas) {
 
 void TCustomGrid::CalcSizingState(int x, int y, TGridState& state, int& index, int& position, int& offset) const {
   state = gsNormal;
+  x = Mirrored(TPoint{x, y}).X;
   TGridDrawInfo info;
   CalcDrawInfo(info);
   auto find = [&](const TGridAxisDrawInfo& axis, int at, TGridState found) {
@@ -531,7 +547,7 @@ TRect TCustomGrid::SizingLine() const {
 }
 
 void TCustomGrid::InvalidateSizingLine() {
-  if (const TRect line = SizingLine(); !line.Empty()) Invalidate(line);
+  if (const TRect line = SizingLine(); !line.Empty()) Invalidate(Mirrored(line));
 }
 
 void TCustomGrid::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
@@ -560,9 +576,11 @@ void TCustomGrid::MouseDown(TMouseButton button, TShiftState shift, int x, int y
 void TCustomGrid::SelectTo(int x, int y) {
   TGridDrawInfo info;
   CalcDrawInfo(info);
-  const TPoint cell =
-      MouseCoord(std::clamp(x, info.Horz.FixedBoundary, std::max(info.Horz.FixedBoundary, info.Horz.GridBoundary - 1)),
-                 std::clamp(y, info.Vert.FixedBoundary, std::max(info.Vert.FixedBoundary, info.Vert.GridBoundary - 1)));
+  const auto inside = [](const TGridAxisDrawInfo& axis, int at) {
+    return std::clamp(at, axis.FixedBoundary, std::max(axis.FixedBoundary, axis.GridBoundary - 1));
+  };
+  const TPoint at = Mirrored(TPoint{inside(info.Horz, Mirrored(TPoint{x, y}).X), inside(info.Vert, y)});
+  const TPoint cell = MouseCoord(at.X, at.Y);
   if (cell.X < 0 || cell == current_ || !SelectCell(cell.X, cell.Y)) return;
   MoveColRow(cell.X, cell.Y, !Options.Has(goRangeSelect), false);
 }
@@ -572,8 +590,8 @@ void TCustomGrid::MouseMove(TShiftState shift, int x, int y) {
   if (held && (GridState == gsColSizing || GridState == gsRowSizing)) {
     InvalidateSizingLine();
     const bool column = GridState == gsColSizing;
-    const TRect cell = column ? CellRect(SizingIndex, 0) : CellRect(0, SizingIndex);
-    SizingPos = std::max((column ? x : y) + SizingOfs, (column ? cell.Left : cell.Top) + 1);
+    const TRect cell = Mirrored(column ? CellRect(SizingIndex, 0) : CellRect(0, SizingIndex));
+    SizingPos = std::max((column ? Mirrored(TPoint{x, y}).X : y) + SizingOfs, (column ? cell.Left : cell.Top) + 1);
     InvalidateSizingLine();
   } else if (held && (GridState == gsColMoving || GridState == gsRowMoving)) {
     InvalidateSizingLine();
@@ -593,7 +611,8 @@ void TCustomGrid::MouseUp(TMouseButton button, TShiftState shift, int x, int y) 
     TGridDrawInfo info;
     CalcDrawInfo(info);
     if (state == gsColSizing)
-      SetColWidth(SizingIndex, std::max(1, SizingPos - CellRect(SizingIndex, 0).Left - info.Horz.EffectiveLineWidth));
+      SetColWidth(SizingIndex, std::max(1, SizingPos - Mirrored(CellRect(SizingIndex, 0)).Left -
+                                               info.Horz.EffectiveLineWidth));
     if (state == gsRowSizing)
       SetRowHeight(SizingIndex, std::max(1, SizingPos - CellRect(0, SizingIndex).Top - info.Vert.EffectiveLineWidth));
     if (state == gsColMoving) MoveColumn(moving_from_, moving_to_);
@@ -644,11 +663,12 @@ void TCustomGrid::KeyAction(int key, TShiftState shift) {
   const bool ctrl = shift.Has(ssCtrl), whole_row = Options.Has(goRowSelect);
   const int page = std::max(1, VisibleRowCount());
   const TPoint at = current_;
+  if (!ctrl && UseRightToLeftAlignment()) key = key == VK_LEFT ? VK_RIGHT : key == VK_RIGHT ? VK_LEFT : key;
   switch (key) {
     case VK_LEFT:
-      return whole_row ? Scroll(false, scLineUp, 0) : Go(ctrl ? fixed_cols_ : at.X - 1, at.Y, shift);
+      return whole_row ? SetLeftCol(LeftCol() - 1) : Go(ctrl ? fixed_cols_ : at.X - 1, at.Y, shift);
     case VK_RIGHT:
-      return whole_row ? Scroll(false, scLineDown, 0) : Go(ctrl ? ColCount() - 1 : at.X + 1, at.Y, shift);
+      return whole_row ? SetLeftCol(LeftCol() + 1) : Go(ctrl ? ColCount() - 1 : at.X + 1, at.Y, shift);
     case VK_UP:
       return Go(at.X, ctrl ? fixed_rows_ : at.Y - 1, shift);
     case VK_DOWN:

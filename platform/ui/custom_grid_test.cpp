@@ -220,4 +220,22 @@ TEST_F(Grid, ReadersFindItsCells) {
   EXPECT_TRUE(grid->AccessibleItem(2 * 10 + 3).Selected);
 }
 
+TEST_F(Grid, RightToLeftStartsAtTheRight) {
+  form->SetBiDiMode(bdRightToLeft);
+  const int width = grid->ClientWidth();
+  EXPECT_EQ(grid->CellRect(0, 0), TRect(width - 49, 0, width, 19));
+  ClickCell(2, 1);
+  EXPECT_EQ(grid->Col(), 2);
+  TypeKey(VK_LEFT);
+  EXPECT_EQ(grid->Col(), 3);
+  TypeKey(VK_RIGHT);
+  EXPECT_EQ(grid->Col(), 2);
+  Click(*grid, 5, grid->ClientHeight() + 7);  // the scroll bar's left arrow
+  EXPECT_EQ(grid->LeftCol(), 2);
+  grid->SetOptions(grid->Options + TGridOptions{goColSizing});
+  const int border = grid->CellRect(2, 0).Left;
+  DragMouse(*grid, {border, 5}, {border - 20, 5});
+  EXPECT_EQ(grid->ColWidth(2), 69);
+}
+
 }  // namespace

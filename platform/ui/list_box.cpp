@@ -203,8 +203,11 @@ void TCustomListBox::Paint(TCanvas& canvas) {
 }
 
 void TCustomListBox::DrawItem(TCanvas& canvas, int index, const TRect& rect, bool) {
-  DrawText(canvas, items_[index], {rect.Left + 4, rect.Top, rect.Right - 2, rect.Bottom},
-           {tfSingleLine, tfVCenter, tfNoPrefix});
+  TTextFlags flags{tfSingleLine, tfVCenter, tfNoPrefix};
+  const bool right = UseRightToLeftAlignment();
+  if (right) flags += {tfRight};
+  DrawText(canvas, items_[index], {rect.Left + (right ? 2 : 4), rect.Top, rect.Right - (right ? 4 : 2), rect.Bottom},
+           flags);
 }
 
 // --- Mouse and keys ----------------------------------------------------------------------------------------

@@ -89,6 +89,15 @@ TEST_F(PopupMenu, RightClickAndMenuKey) {
   TypeKey(VK_F10, {ssShift});
   Settle();
   EXPECT_EQ(log.back(), "&Tabs");
+
+  form->OnContextPopup = [&](TObject*, TPoint at, bool& handled) {
+    log.push_back(at == TPoint{200, 150} ? "asked" : "asked elsewhere");
+    handled = true;
+  };
+  log.clear();
+  RightClick(*form);
+  Settle();
+  EXPECT_THAT(log, ElementsAre("asked"));
 }
 
 TEST_F(PopupMenu, StaysOnTheScreenAndEndsWithItsItems) {

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "platform/ui/edit.h"
+#include "platform/ui/list_box.h"
 #include "platform/ui/panels.h"
 #include "platform/ui/scroll.h"
+#include "platform/ui/testing.h"
 #include "platform/ui/text.h"
 
 namespace {
@@ -46,6 +49,24 @@ TEST(RightToLeft, TextsAreMovedButStayReadable) {
   const TBitmap plain = Drawn(false, [](TCanvas& c) { DrawText(c, "Ab", {10, 0, 58, 20}, {tfSingleLine, tfRight}); });
   for (int y = 0; y < 20; ++y)
     for (int x = 0; x < 60; ++x) ASSERT_EQ(mirrored.Pixel(x, y), plain.Pixel(x, y)) << x << ' ' << y;
+}
+
+TEST(RightToLeft, EditsAndListsBeginAtTheRight) {
+  const TOwned<TForm> form(new TForm(nullptr));
+  auto& edit = *new TEdit(form.get());
+  auto& list = *new TListBox(form.get());
+  edit.SetText("Star");
+  list.Items().Add("Star");
+  for (TWinControl* control : std::initializer_list<TWinControl*>{&edit, &list}) control->SetParent(form.get());
+  form->Show();
+  for (const bool right : {false, true}) {
+    form->SetBiDiMode(right ? bdRightToLeft : bdLeftToRight);
+    for (TWinControl* control : std::initializer_list<TWinControl*>{&edit, &list}) {
+      const TBitmap picture = PictureOf(*control);
+      const int half = control->Width() / 2;
+      EXPECT_EQ(CountPixels(picture, {3, 4, half, 18}, clWindow) < (half - 3) * 14, !right) << control->ClassName();
+    }
+  }
 }
 
 TEST(RightToLeft, ComesFromTheParentAndMovesTheScrollBar) {

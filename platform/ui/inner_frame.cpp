@@ -1,0 +1,206 @@
+#include "platform/ui/inner_frame.h"
+
+#include "platform/ui/application.h"
+#include "platform/ui/message.h"
+#include "platform/ui/text.h"
+
+namespace {
+
+constexpr int edge = 4, title = 24, button = 16, minimized_width = 180;
+
+struct TButtonPlace {
+  TCaptionSign sign;
+  TRect rect;
+};
+
+std::vector<TButtonPlace> ButtonsOf(const TCustomForm& form) {
+  std::vector<TButtonPlace> all;
+  int right = form.Width() - edge - 3;
+  auto add = [&](TBorderIcon icon, TCaptionSign sign) {
+    if (!form.BorderIcons().Has(icon)) return;
+    all.push_back({sign, TRect::Of(right - button, edge + (title - button) / 2, button, button)});
+    right -= button + 2;
+  };
+  add(biSystemMenu, snClose);
+  add(biMaximize, form.WindowState() == wsMinimized ? snRestore : snMaximize);
+  if (form.WindowState() != wsMinimized) add(biMinimize, snMinimize);
+  return all;
+}
+
+// What a press there moves: a side, two that meet, or in the title all of it.
+TSides SidesAt(const TCustomForm& form, TPoint at) {
+  TSides sides;
+  if (form.WindowState() == wsNormal && form.BorderStyle() == bsSizeable) {
+    constexpr int corner = 12;
+    const bool left = at.X < edge, top = at.Y < edge, right = at.X >= form.Width() - edge,
+               bottom = at.Y >= form.Height() - edge;
+    if (left || ((top || bottom) && at.X < corner)) sides += {siLeft};
+    if (right || ((top || bottom) && at.X >= form.Width() - corner)) sides += {siRight};
+    if (top || ((left || right) && at.Y < corner)) sides += {siTop};
+    if (bottom || ((left || right) && at.Y >= form.Height() - corner)) sides += {siBottom};
+  }
+  return sides.Empty() ? AllSides : sides;
+}
+
+}  // namespace
+
+void TCustomForm::OpenInside() {
+  auto frame = [](TCustomForm* form) { return form && form->FormStyle() == fsMDIForm; };
+  TCustomForm* around = Application().MainForm();
+  if (!frame(around)) around = dynamic_cast<TCustomForm*>(Owner());
+  if (!frame(around)) throw EInvalidOperation("There is no window for this one to open in");
+  const TWindowState state = std::exchange(window_state_, wsNormal);
+  SetParent(around);
+  SetInnerState(state);
+}
+
+std::vector<TCustomForm*> TCustomForm::MDIChildren() const {
+  std::vector<TCustomForm*> all;
+  for (auto child = Controls().rbegin(); child != Controls().rend(); ++child)
+    if (auto* form = dynamic_cast<TCustomForm*>(*child); form && form->IsInside() && form->Visible())
+      all.push_back(form);
+  return all;
+}
+
+TCustomForm* TCustomForm::ActiveMDIChild() const {
+  const auto all = MDIChildren();
+  return all.empty() ? nullptr : all.front();
+}
+
+void TCustomForm::SetInnerState(TWindowState state) {
+  if (!frame_) frame_ = std::make_unique<TInnerFrame>();
+  if (state == window_state_) return;
+  if (window_state_ == wsNormal) frame_->normal = BoundsRect();
+  window_state_ = state;
+  SetAlign(state == wsMaximized ? alClient : alNone);
+  if (state == wsNormal) {
+    const TRect& to = frame_->normal;
+    SetBounds(to.Left, to.Top, to.Width(), to.Height());
+  } else if (state == wsMinimized) {
+    int left = 0;  // beside those that lie there already
+    for (const TControl* other : Parent()->Controls())
+      if (auto* form = dynamic_cast<const TCustomForm*>(other);
+          form && form != this && form->IsInside() && form->WindowState() == wsMinimized)
+        left = std::max(left, form->Left() + form->Width());
+    const int height = title + 2 * edge;
+    SetBounds(left, Parent()->ClientHeight() - height, minimized_width, height);
+  }
+  TMessage resize{TMessage::Resize};  // the frame came or went
+  Perform(resize);
+  TellInnerForms();
+}
+
+// Frames show which one is in front.
+void TCustomForm::TellInnerForms() {
+  if (!IsInside()) return;
+  for (TControl* other : Parent()->Controls()) other->Invalidate();
+  TMessage changed{TMessage::InnerFormsChanged};
+  Parent()->Broadcast(changed);
+}
+
+TRect TCustomForm::ClientArea() const {
+  TRect area = inherited::ClientArea();
+  if (!HasFrame()) return area;
+  area = {area.Left + edge, area.Top + edge + title, area.Right - edge, area.Bottom - edge};
+  return {area.Left, area.Top, std::max(area.Left, area.Right), std::max(area.Top, area.Bottom)};
+}
+
+void TCustomForm::PaintFrame(TCanvas& canvas) {
+  if (!HasFrame()) return inherited::PaintFrame(canvas);
+  const auto* around = static_cast<const TCustomForm*>(Parent());
+  const bool front = around->ActiveMDIChild() == this;
+  const TRect all{0, 0, Width(), Height()};
+  canvas.FillRect(all, Color());
+  canvas.FrameRect(all, clWindowFrame);
+  const TRect bar{edge, edge, Width() - edge, edge + title};
+  canvas.FillRect(bar, front ? clActiveCaption : clInactiveCaption);
+  int right = bar.Right;
+  const auto buttons = ButtonsOf(*this);
+  for (const auto& [sign, rect] : buttons) {
+    const bool pressed = frame_ && frame_->pressed == sign;
+    DrawCaptionButton(canvas, rect, sign, pressed ? TLooks{lkPressed} : TLooks{});
+    right = rect.Left;
+  }
+  canvas.Font.AssignNamed("caption");
+  canvas.Font.SetColor(front ? clHighlightText : clBtnText);
+  DrawText(canvas, Caption(), {bar.Left + 6, bar.Top, right - 4, bar.Bottom},
+           {tfSingleLine, tfVCenter, tfNoPrefix, tfEndEllipsis});
+  inherited::PaintFrame(canvas);
+}
+
+TCursor TCustomForm::CursorAt(TPoint point) const {
+  if (!HasFrame() || ClientRect().Contains(point)) return inherited::CursorAt(point);
+  const TSides sides = SidesAt(*this, point + ClientArea().TopLeft());
+  const bool across = sides.Has(siLeft) || sides.Has(siRight), down = sides.Has(siTop) || sides.Has(siBottom);
+  if (sides == AllSides) return crArrow;
+  return across && down ? crSizeAll : across ? crSizeWE : crSizeNS;
+}
+
+// The window that the user works in stands in front.
+void TCustomForm::FocusChanged(TWinControl* focused) {
+  inherited::FocusChanged(focused);
+  if (!IsInside() || !focused || !ContainsControl(focused)) return;
+  TCustomForm* before = static_cast<TCustomForm*>(Parent())->ActiveMDIChild();
+  BringToFront();
+  if (before != this) TellInnerForms();
+}
+
+bool TCustomForm::FrameMouse(TMessage& m) {
+  TInnerFrame& frame = *frame_;
+  const TPoint at = TPoint{m.X, m.Y} + ClientArea().TopLeft(), screen = ClientToScreen({m.X, m.Y});
+  if (m.Kind == TMessage::MouseDown) {
+    TCustomForm* before = static_cast<TCustomForm*>(Parent())->ActiveMDIChild();
+    BringToFront();
+    if (before != this) TellInnerForms();
+    if (!ContainsFocus() && CanFocus()) SetFocus();
+    if (m.Button != mbLeft || !HasFrame() || ClientRect().Contains({m.X, m.Y})) return false;
+    frame = {frame.normal, screen, BoundsRect(), SidesAt(*this, at), -1, true};
+    for (const auto& [sign, rect] : ButtonsOf(*this))
+      if (rect.Contains(at)) frame.pressed = sign;
+    ::SetCapture(this);
+    Invalidate();
+    if (frame.pressed >= 0 || frame.sides != AllSides || !m.Shift.Has(ssDouble)) return true;
+    frame.held = false;
+    SetInnerState(window_state_ == wsMinimized ? wsNormal : wsMaximized);
+    return true;
+  }
+  if (!frame.held || ::Capture() != this) return false;
+  if (m.Kind == TMessage::MouseMove) {
+    if (frame.pressed >= 0) return true;
+    const TPoint by = screen - frame.grabbed;
+    TRect to = frame.before;
+    if (frame.sides.Has(siLeft)) to.Left += by.X;
+    if (frame.sides.Has(siTop)) to.Top += by.Y;
+    if (frame.sides.Has(siRight)) to.Right += by.X;
+    if (frame.sides.Has(siBottom)) to.Bottom += by.Y;
+    if (frame.sides != AllSides) {
+      auto keep = [](int& low, int& high, bool from_low, int least) {
+        if (high - low < least) (from_low ? low : high) = from_low ? high - least : low + least;
+      };
+      keep(to.Left, to.Right, frame.sides.Has(siLeft), 100);
+      keep(to.Top, to.Bottom, frame.sides.Has(siTop), title + 2 * edge);
+    }
+    SetBounds(to.Left, to.Top, to.Width(), to.Height());
+    return true;
+  }
+  ::SetCapture(nullptr);
+  frame.held = false;
+  const int pressed = std::exchange(frame.pressed, -1);
+  Invalidate();
+  for (const auto& [sign, rect] : ButtonsOf(*this)) {
+    if (sign != pressed || !rect.Contains(at)) continue;
+    if (sign == snClose)
+      Close();
+    else
+      SetInnerState(sign == snMaximize ? wsMaximized : sign == snRestore ? wsNormal : wsMinimized);
+    break;
+  }
+  return true;
+}
+
+void TCustomForm::WndProc(TMessage& message) {
+  const bool mouse =
+      message.Kind == TMessage::MouseDown || message.Kind == TMessage::MouseMove || message.Kind == TMessage::MouseUp;
+  if (mouse && IsInside() && frame_ && FrameMouse(message)) return;
+  inherited::WndProc(message);
+}
