@@ -29,6 +29,18 @@ std::string FileOf(const std::string& value) {
   return value[0] == in_pictures ? PictureDir + ExtractFileName(value.substr(1)) : value;
 }
 
+// False: there is no memory for the picture, and the user knows it.
+template <class F>
+bool HasMemoryFor(F load) {
+  try {
+    load();
+    return true;
+  } catch (const std::bad_alloc&) {
+    ShowMessage(LoadStr(txLowMemory));
+    return false;
+  }
+}
+
 }  // namespace
 
 void TMainForm::LoadBackground(bool use_default) {
@@ -37,14 +49,15 @@ void TMainForm::LoadBackground(bool use_default) {
     const std::string file = FileOf(value);
     if (file == background_file_) return;
     try {
-      return ShowPicture(file);
+      ShowPicture(file);
+      return;
     } catch (const Exception&) {
       SettingsFile->DeleteKey(section, CurrentUser);
       SaveSettingsOrTell();
       Tell(txBackgroundMissing);
     }
   }
-  if (!default_background_) MDIWallpaper1->Picture().AssignNamed("ABOUTPIC");
+  if (!default_background_) HasMemoryFor([&] { MDIWallpaper1->Picture().AssignNamed("ABOUTPIC"); });
   default_background_ = true;
   background_file_.clear();
 }
@@ -55,15 +68,12 @@ void TMainForm::ClearBackground() {
   MDIWallpaper1->SetPicture(nullptr);
 }
 
-// Raises what keeps it from being shown; the picture before stays then.
-void TMainForm::ShowPicture(const std::string& file) {
-  try {
-    MDIWallpaper1->Picture().LoadFromFile(file);
-    default_background_ = false;
-    background_file_ = file;
-  } catch (const std::bad_alloc&) {
-    ShowMessage(LoadStr(txLowMemory));
-  }
+// Raises what keeps it from being shown, or says that there is no memory for it: the picture before stays then.
+bool TMainForm::ShowPicture(const std::string& file) {
+  if (!HasMemoryFor([&] { MDIWallpaper1->Picture().LoadFromFile(file); })) return false;
+  default_background_ = false;
+  background_file_ = file;
+  return true;
 }
 
 std::string TMainForm::PickPicture() {
@@ -91,7 +101,7 @@ void TMainForm::ShowBackgroundDialog() {
     const std::string file = PickPicture();
     if (file.empty()) return;
     try {
-      ShowPicture(file);
+      if (!ShowPicture(file)) return;
     } catch (const Exception& error) {
       return Tell(error.what());
     }

@@ -23,6 +23,7 @@ PUBLISHED(TEditClassInShowForm) {
   COMPONENT(JudgePointsEdit);
   COMPONENT(PrizeMoneyEdit);
   COMPONENT(ClassFeeEdit);
+  COMPONENT(JudgeLabel);
   COMPONENT(JudgeNumLabel);
   COMPONENT(NewClassBtn);
   COMPONENT(NewDudidBtn);
@@ -53,6 +54,7 @@ void TEditClassInShowForm::FormCreate(TObject*) {
   JudgeSpinEdit->SetVisible(several);
   JudgePlaceEdit->SetEnabled(several);
   JudgePointsEdit->SetEnabled(several);
+  if (!several) JudgeLabel->SetFocusControl(JudgeEdit);
   JudgeSpinEditChange(this);
   CopyToJudge();
 }
@@ -74,9 +76,22 @@ void TEditClassInShowForm::OkBtnClick(TObject*) {
   }
 }
 
-void TEditClassInShowForm::NewClassBtnClick(TObject*) { TClassForm::EditClasses(); }
-void TEditClassInShowForm::NewDudidBtnClick(TObject*) { TDudidForm::EditHorses(); }
-void TEditClassInShowForm::NewJudgeBtnClick(TObject*) { TJudgeForm::EditJudges(); }
+// From a list one comes back to where its names are chosen.
+void TEditClassInShowForm::NewClassBtnClick(TObject*) {
+  TClassForm::EditClasses();
+  ClassEdit->SetFocus();
+}
+
+void TEditClassInShowForm::NewDudidBtnClick(TObject*) {
+  TDudidForm::EditHorses();
+  DudidEdit->SetFocus();
+}
+
+void TEditClassInShowForm::NewJudgeBtnClick(TObject*) {
+  TJudgeForm::EditJudges();
+  JudgeEdit->SetFocus();
+}
+
 void TEditClassInShowForm::NewPointBtnClick(TObject*) { TPointSystemForm::EditPointSystems(); }
 
 // --- Judges ----------------------------------------------------------------------------------------------------------

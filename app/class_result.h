@@ -24,7 +24,7 @@ class TEditClassInShowForm : public TForm {
   TwwDBSpinEdit *PlaceEdit = nullptr, *NumRidersEdit = nullptr, *ClassPointEdit = nullptr, *JudgeSpinEdit = nullptr,
                 *JudgePlaceEdit = nullptr, *JudgePointsEdit = nullptr;
   TwwDBEdit *PrizeMoneyEdit = nullptr, *ClassFeeEdit = nullptr;
-  TfcLabel* JudgeNumLabel = nullptr;
+  TfcLabel *JudgeLabel = nullptr, *JudgeNumLabel = nullptr;
   TmeFocusImage *NewClassBtn = nullptr, *NewDudidBtn = nullptr, *NewJudgeBtn = nullptr, *NewPointBtn = nullptr,
                 *OkBtn = nullptr, *CancelBtn = nullptr;
   TDataSource* DataSource1 = nullptr;  // the visit's results

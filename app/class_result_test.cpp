@@ -55,7 +55,10 @@ TEST_F(ClassResult, OneJudgeFollowsTheClass) {
     Type(*form.DudidEdit, "S");
     Type(*form.NumRidersEdit, "9");
     Type(*form.PlaceEdit, "2");
-    Type(*form.JudgeEdit, "G");
+    TypeKey('J', {ssAlt});
+    EXPECT_TRUE(form.JudgeEdit->Focused());
+    TypeText("G");
+    TypeKey(VK_TAB);
     form.ClassPointEdit->SetFocus();
     TypeText("4.5");
     EXPECT_EQ(form.JudgePlaceEdit->Text() + " " + form.JudgePointsEdit->Text(), "2 4.5");
@@ -92,6 +95,10 @@ TEST_F(ClassResult, SixJudges) {
               "Fay 4 7");
     for (int i = 0; i < 9; ++i) Click(*form.JudgeSpinEdit, form.JudgeSpinEdit->Width() - 8, 6);
     EXPECT_EQ(form.JudgeNumLabel->Caption(), "6");
+    form.ClassEdit->SetFocus();
+    TypeKey('J', {ssAlt});  // the judges by keyboard
+    TypeKey(VK_DOWN);
+    EXPECT_EQ(form.JudgeNumLabel->Caption(), "5");
     Click(*form.OkBtn);
   }));
   EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;JudgeNum2;JudgeNum3;JudgePlace3;JudgePoints3;JudgeNum6"),
@@ -109,7 +116,9 @@ TEST_F(ClassResult, NewNamesCanBeChosen) {
     });
     Click(*form.NewClassBtn);
     EXPECT_EQ(form.ClassEdit->Text(), "Barrels");
-    Type(*form.ClassEdit, "Key");
+    EXPECT_TRUE(form.ClassEdit->Focused());
+    TypeText("Key");
+    TypeKey(VK_TAB);
     EXPECT_EQ(form.ClassEdit->Text(), "Keyhole");
     TypeKey(VK_ESCAPE);
   }));

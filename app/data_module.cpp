@@ -1,8 +1,12 @@
 #include "app/data_module.h"
 
 #include "app/main_form.h"
+#include "app/message_box.h"
 #include "app/settings.h"
+#include "platform/core/format.h"
 #include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/ui/application.h"
 
 PUBLISHED(TDataModule1) {
   COMPONENT(ImageList1);
@@ -22,6 +26,16 @@ TDataModule1::~TDataModule1() {
 }
 
 void TDataModule1::OpenBook() { TBook::OpenBook(DataDir); }
+
+void TDataModule1::Repair() {
+  {
+    const TBusyCursor busy;
+    RepairAllTables();
+  }
+  std::string names;
+  for (const std::string& name : LostTables()) names += (names.empty() ? "" : ", ") + name;
+  if (!names.empty()) Tell(Format(LoadStr(txTablesLost), names, DataDir));
+}
 
 void TDataModule1::ListUser() {
   if (MainForm) MainForm->AddUserItem();

@@ -13,6 +13,7 @@ class TDataModule1 : public TBook {
   ~TDataModule1() override;
 
   void OpenBook();  // that in DataDir
+  void Repair();    // RepairAllTables, for one who waits; says what could not be saved
 
   TImageList *ImageList1 = nullptr, *Ribbons = nullptr;  // buttons and menus; the ribbons of places 1 to 8
 

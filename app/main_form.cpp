@@ -65,6 +65,7 @@ PUBLISHED(TMainForm) {
   HANDLER(HelpBtnClick);
   HANDLER(HelpBtnMouseEnter);
   HANDLER(HelpBtnMouseLeave);
+  HANDLER(DropDownHide);
   HANDLER(ExitBtnClick);
   HANDLER(OpenUserClick);
   HANDLER(AddUserMenuClick);
@@ -172,10 +173,15 @@ void TMainForm::ExitBtnClick(TObject*) { Close(); }
 // --- Drop-down menus ---------------------------------------------------------------------------------------------
 // They open under the mouse and close when it goes elsewhere.
 
-void TMainForm::DropDown(TCoolWindowPopup& menu, const TmeFocusImage& button) {
-  if (menu.Shown()) return;
+// Also when the menu is open: it closes after a click that does not ask for it. Its button stays lit.
+void TMainForm::DropDown(TCoolWindowPopup& menu, TmeFocusImage& button) {
   if (&menu == UserDropDown) LayoutUsersMenu();
   menu.PopupAtControl(*UserBtn, button.Left(), button.Top() + button.Height() - 1);
+  button.Font().SetColor(button.FontFocused().Color());
+}
+
+void TMainForm::DropDownHide(TObject*) {
+  for (TmeFocusImage* button : {UserBtn, UtilityBtn, HelpBtn}) button->Font().SetColor(JournalBtn->Font().Color());
 }
 
 void TMainForm::UserBtnClick(TObject*) { DropDown(*UserDropDown, *UserBtn); }
@@ -245,14 +251,17 @@ void TMainForm::RemoveUserItem(const std::string& name) {
 // The entries beyond the first column stand beside its rows.
 void TMainForm::LayoutUsersMenu() {
   constexpr std::size_t most = 30;
-  UserDropDown->ReorderItems();
   std::vector<TCoolItem*> items;
-  for (TCoolItem* item : UserDropDown->Items())
-    if (item->Visible()) items.push_back(item);
+  for (TCoolItem* item : UserDropDown->Items()) {
+    if (!item->Visible()) continue;
+    item->SetLeft(AddUserMenu->Left());  // back from where it stood among more users
+    items.push_back(item);
+  }
+  UserDropDown->ReorderItems();
   const int room = Screen().WorkArea().Bottom - UserBtn->ClientToScreen({0, UserBtn->Height()}).Y;
   std::size_t rows = 0;
   while (rows < std::min(items.size(), most) && items[rows]->BoundsRect().Bottom <= room) ++rows;
-  if (rows == items.size() || rows <= 4) return;
+  if (rows == items.size() || rows <= 4) return UserDropDown->FitItems();
   std::vector<int> tops;
   for (std::size_t i = 0; i < rows; ++i)
     if (items[i] != MenuSeparator) tops.push_back(items[i]->Top());
@@ -280,6 +289,7 @@ void TMainForm::PromptForUser() {
 }
 
 void TMainForm::UserDropDownHide(TObject*) {
+  DropDownHide(nullptr);
   pending_ = requested_;
   requested_ = {};
 }
@@ -352,9 +362,6 @@ void TMainForm::RepairMenuClick(TObject*) {
   if (!Ask(txRepairData)) return;
   if (!DataModule1->AllTablesInBrowseMode()) return Tell(txSaveOrCancel);
   CloseChildWindows(false);
-  {
-    const TBusyCursor busy;
-    DataModule1->RepairAllTables();
-  }
+  DataModule1->Repair();
   Tell(txRepairComplete);
 }

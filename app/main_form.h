@@ -86,6 +86,7 @@ class TMainForm : public TForm {
   void HelpBtnClick(TObject*);
   void HelpBtnMouseEnter(TObject*);
   void HelpBtnMouseLeave(TObject*);
+  void DropDownHide(TObject*);
   void ExitBtnClick(TObject*);
 
   void OpenUserClick(TObject* item);
@@ -119,8 +120,8 @@ class TMainForm : public TForm {
 
   void OpenChildWindow(TChildWindow window);
   void AskForChildWindow(TChildWindow window, bool clicked);
-  void DropDown(TCoolWindowPopup& menu, const TmeFocusImage& button);
-  void ShowPicture(const std::string& file);
+  void DropDown(TCoolWindowPopup& menu, TmeFocusImage& button);
+  bool ShowPicture(const std::string& file);
 
   TChildWindows requested_;          // asked for while no user was open
   TChildWindows pending_;            // the same, once the users menu has closed

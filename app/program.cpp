@@ -38,6 +38,14 @@ TProgram::TProgram() {
     Tell(trouble);
   }
   ready_ = OpenBook();
+  if (ready_ && !DataModule1->CanWrite()) {
+    CloseSplash();
+    Tell(Format(LoadStr(txBookReadOnly), DataDir));
+  }
+}
+
+void TProgram::Report(const std::exception& error) {
+  Tell(TBook::NeedsRepair(error) ? Format(LoadStr(txTableDamaged), TBook::DamagedTable(error)) : error.what());
 }
 
 TProgram::~TProgram() {
@@ -52,10 +60,9 @@ bool TProgram::OpenBook() {
     } catch (const std::exception& error) {
       if (!TDataModule1::NeedsRepair(error)) throw;
       CloseSplash();
-      if (!Ask(Format(LoadStr(txBookDamaged), error.what()))) return false;
+      if (!Ask(Format(LoadStr(txBookDamaged), TBook::DamagedTable(error)))) return false;
     }
-    const TBusyCursor busy;
-    DataModule1->RepairAllTables();
+    DataModule1->Repair();
     DataModule1->OpenBook();
     return true;
   } catch (const std::exception& error) {

@@ -12,6 +12,8 @@ class TProgram {
   ~TProgram();
   TProgram(const TProgram&) = delete;
 
+  static void Report(const std::exception& error);  // that nobody else has dealt with
+
   bool Ready() const { return ready_; }  // false: there is no book to work with
 
  private:

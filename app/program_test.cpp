@@ -2,6 +2,9 @@
 #include "app/program.h"
 
 #include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "app/about.h"
 #include "app/app_testing.h"
@@ -149,6 +152,27 @@ TEST_F(Program, OffersToRepairADamagedTable) {
   EXPECT_EQ(DataModule1->UserTableUser->AsString(), "Anna");
 }
 
+// As one who may read the folder and no more; whoever runs the tests may do anything.
+TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
+  Start();
+  AddUser("Anna");
+  Finish();
+  const std::string before = ReadFile(folder + "Data/Users.DAT");
+  using std::filesystem::perms;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+    std::filesystem::permissions(entry, entry.is_directory() ? perms(0555) : perms(0444));
+  std::filesystem::permissions(folder, perms(0555));
+  const bool is_root = geteuid() == 0;
+  ASSERT_TRUE(!is_root || seteuid(65534) == 0);
+  ExpectMessage(Format(LoadStr(txBookReadOnly), folder + "Data/"));
+  Start();
+  EXPECT_EQ(MainForm->CurrentUser, "Anna");
+  Finish();
+  ASSERT_TRUE(!is_root || seteuid(0) == 0);
+  EXPECT_EQ(ReadFile(folder + "Data/Users.DAT"), before);
+  for (const char* name : {"", "Data"}) std::filesystem::permissions(folder + name, perms(0700));
+}
+
 TEST_F(Program, StartsWithDamagedSettings) {
   ForceDirectories(folder + "Data");
   const std::string file = folder + "Data/Paddora.INI", zeros(100, '\0');
@@ -177,16 +201,21 @@ TEST_F(Program, MenusFollowTheMouse) {
   Start();
   MoveMouse(*MainForm->UserBtn);
   EXPECT_EQ(Open(), "UserDropDown");
+  Click(*MainForm->UserBtn);
+  Settle();
+  EXPECT_EQ(Open(), "UserDropDown") << "a click does not close what the mouse has opened";
   MoveMouse(*MainForm->HelpBtn);
   EXPECT_EQ(Open(), "HelpDropDown");
   MoveMouse(*MainForm->UtilityBtn);
   EXPECT_EQ(Open(), "UtilityDropDown");
-  Click(*MainForm->UtilityBtn);
-  EXPECT_EQ(Open(), "UtilityDropDown") << "a click does not close what the mouse has opened";
   MoveMouse(*MainForm->UtilityDropDown);
   EXPECT_EQ(Open(), "UtilityDropDown");
+  const TColor lit = MainForm->UtilityBtn->FontFocused().Color();
+  EXPECT_EQ(MainForm->UtilityBtn->Font().Color(), lit);
+  EXPECT_NE(MainForm->HelpBtn->Font().Color(), lit);
   MoveMouse(*MainForm->TitleLabel);
   EXPECT_EQ(Open(), "");
+  EXPECT_NE(MainForm->UtilityBtn->Font().Color(), lit);
   MoveMouse(*MainForm->UserBtn);
   MoveMouse(*MainForm->JournalBtn);
   EXPECT_EQ(Open(), "");
@@ -236,6 +265,14 @@ TEST_F(Program, UsersMenuHasColumns) {
   }
   EXPECT_EQ(places.size(), 43u);
   EXPECT_EQ(places.back().Height(), places.front().Height());
+
+  // The rest stands in one column again.
+  TypeKey(VK_ESCAPE);
+  for (int i = 1; i <= 37; ++i) MainForm->RemoveUserItem("Rider " + std::to_string(100 + i));
+  Click(*MainForm->UserBtn);
+  for (TCoolItem* item : MainForm->UserDropDown->Items())
+    EXPECT_TRUE(!item->Visible() || item->Left() == places.front().Left) << item->Caption();
+  EXPECT_EQ(MainForm->UserDropDown->ClientWidth(), places.front().Width());
 }
 
 // --- Windows inside ----------------------------------------------------------------------------------------------

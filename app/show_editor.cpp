@@ -80,6 +80,12 @@ TMemoryDataSet& Costs() { return *DataModule1->VisitCostsTable; }
 bool CanAdd(const TDataSet& rows) { return rows.State() == dsBrowse; }
 bool CanChange(const TDataSet& rows) { return rows.State() == dsBrowse && !rows.IsEmpty(); }
 
+// New in the dialog may also have changed names that other rows show.
+void EndEditing(TDataSet& rows, bool post) {
+  post ? rows.Post() : rows.Cancel();
+  rows.Refresh();
+}
+
 void ShowRows(TDataSet& rows, TwwDBGrid& grid, TfcLabel& no_data) {
   grid.SetShowVertScrollBar(rows.RecordCount() > RowsInGrid);
   grid.SetVisible(!rows.IsEmpty());
@@ -157,11 +163,11 @@ void TEditShowForm::DeleteClassExecute(TObject*) {
 }
 
 void TEditShowForm::PostClassExecute(TObject*) {
-  Results().Post();
+  EndEditing(Results(), true);
   UpdateClassesPanel();
 }
 
-void TEditShowForm::CancelClassExecute(TObject*) { Results().Cancel(); }
+void TEditShowForm::CancelClassExecute(TObject*) { EndEditing(Results(), false); }
 
 void TEditShowForm::InsertClassUpdate(TObject*) { InsertClass->SetEnabled(CanAdd(Results())); }
 void TEditShowForm::EditClassUpdate(TObject*) { EditClass->SetEnabled(CanChange(Results())); }
@@ -203,11 +209,11 @@ void TEditShowForm::DeleteCostExecute(TObject*) {
 }
 
 void TEditShowForm::PostShowCostExecute(TObject*) {
-  Costs().Post();
+  EndEditing(Costs(), true);
   UpdateCostsPanel();
 }
 
-void TEditShowForm::CancelShowCostExecute(TObject*) { Costs().Cancel(); }
+void TEditShowForm::CancelShowCostExecute(TObject*) { EndEditing(Costs(), false); }
 
 void TEditShowForm::InsertCostUpdate(TObject*) { InsertCost->SetEnabled(CanAdd(Costs())); }
 void TEditShowForm::EditCostUpdate(TObject*) { EditCost->SetEnabled(CanChange(Costs())); }

@@ -154,6 +154,31 @@ TEST_F(ShowEditor, ChangesAreStoredTogetherOrNotAtAll) {
                        "Class Fees 0, Fuel 0, Hay 2; ");
 }
 
+TEST_F(ShowEditor, ShowsNamesThatChangeMeanwhile) {
+  Write(Day(5, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}}, {{"ClassNum", 1}, {"DudidNum", 2}}});
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      Answer<TClassForm>([](TClassForm& list) {
+        Click(*list.EditBtn);
+        list.NameEdit->SelectAll();
+        TypeText("Keyhole");
+        Click(*list.OkBtn);
+        Click(*list.ExitBtn);
+      });
+      Click(*dialog.NewClassBtn);
+      Click(*dialog.CancelBtn);
+    });
+    Click(Find(form, "EditClassBtn"));
+    Settle();
+    const TBitmap after = PictureOf(form);
+    DataModule1->VisitResultsTable->Refresh();
+    EXPECT_EQ(DataModule1->VisitResultsTable->FieldByName("ClassName").AsString(), "Keyhole");
+    EXPECT_EQ(Differences(after, PictureOf(form)), 0);
+    Click(*form.CancelBtn);
+  });
+  Click(*ShowResultsForm->EditBtn);
+}
+
 TEST_F(ShowEditor, StaysOpenWhenItCannotSave) {
   Pick("5/1/2004", 0);
   Answer<TEditShowForm>([](TEditShowForm& form) {

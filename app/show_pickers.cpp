@@ -91,6 +91,7 @@ void TGetShowNameForm::OkBtnClick(TObject*) {
 void TGetShowNameForm::NewBtnClick(TObject*) {
   TShowForm::EditShowNames();
   UpdateScrollBar();
+  ShowGrid->SetFocus();
 }
 
 // --- Cost ------------------------------------------------------------------------------------------------------------
@@ -114,4 +115,7 @@ void TEditCategoryInShowForm::OkBtnClick(TObject*) {
   }
 }
 
-void TEditCategoryInShowForm::NewCategoryBtnClick(TObject*) { TCostCategoriesForm::EditCostCategories(); }
+void TEditCategoryInShowForm::NewCategoryBtnClick(TObject*) {
+  TCostCategoriesForm::EditCostCategories();
+  CategoryEdit->SetFocus();
+}

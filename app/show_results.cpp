@@ -116,7 +116,6 @@ TShowResultsForm::~TShowResultsForm() {
 }
 
 void TShowResultsForm::FormCreate(TObject*) {
-  ShowResultsLabel->SetCaption(DataModule1->UserTableUser->AsString() + "'s ");
   ShowVisit();
   DataSource2DataChange(this, nullptr);
 }
@@ -132,6 +131,7 @@ void TShowResultsForm::ExitBtnClick(TObject*) { Close(); }
 // --- The current visit -----------------------------------------------------------------------------------------------
 
 void TShowResultsForm::ShowVisit() {
+  ShowResultsLabel->SetCaption(DataModule1->UserTableUser->AsString() + "'s ");
   ShowTitleLabel->SetCaption(
       NameOf(*DataModule1->ShowTable, *DataModule1->UserShowTableShowNum, *DataModule1->ShowTableShow));
   UpdateCommands();

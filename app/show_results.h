@@ -46,7 +46,7 @@ class TShowResultsForm : public TForm {
   void DataSource1DataChange(TObject*, TField* field);
   void DataSource1StateChange(TObject*);
   void DataSource2DataChange(TObject*, TField* field);
-  void ListStateChange(TObject* source);  // a name in one of the shared lists may have changed
+  void ListStateChange(TObject* source);  // a name may have changed, of the user or in one of the shared lists
 
   void DataSetInsert1Execute(TObject*);
   void DataSetEdit1Execute(TObject*);

@@ -35,6 +35,13 @@ TEST_F(ShowResults, EmptyBook) {
   EXPECT_EQ(form.ResultsLabel->Caption(), "");
   EXPECT_EQ(Shown(), " ");
   EXPECT_EQ(form.ShowResultsLabel->Caption(), "Anna's ");
+  for (TmeFocusImage* button : {form.FeesBtn, form.CostsBtn}) {
+    Answer<TSummaryForm>([](TSummaryForm& summary) {
+      EXPECT_TRUE(summary.NoDataLabel->Visible());
+      TypeKey(VK_ESCAPE);
+    });
+    Click(*button);
+  }
 }
 
 TEST_F(ShowResults, TellsTheStoryOfAClass) {

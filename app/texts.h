@@ -47,11 +47,15 @@ enum TTextNumber {
   txSettingsDamaged = 65106,  // %s: the file
   txSettingsNotSaved,         // %s: why
   txBookNotOpened,            // %s: why
-  txBookDamaged,              // %s: what
+  txBookDamaged,              // %s: the table
   txRepairComplete,
 
   txNotThereYet = 65111,
   txPageNotThereYet,
+
+  txBookReadOnly = 65113,  // %s: the folder
+  txTablesLost,            // %s: their names and the folder
+  txTableDamaged,          // %s: the table
 
   txUserGone = 65133,  // deleted in another copy of the program
 

@@ -122,8 +122,10 @@ TEST_F(Users, AreRenamedWithTheirSettings) {
   });
   Choose("Users", "Change User");
   EXPECT_EQ(MainForm->Caption(), "ANNA's Paddora");
+  Click(*MainForm->ShowBtn);
   ExpectName("Zoe");
   Choose("Users", "Change User");
+  EXPECT_EQ(ShowResultsForm->ShowResultsLabel->Caption(), "Zoe's ");
   EXPECT_EQ(Names(), "Bob Zoe ");
   EXPECT_EQ(MainForm->CurrentUser, "Zoe");
   EXPECT_EQ(SettingsFile->ReadInteger("TShowResultsForm-Zoe", "Left", 0), 30);

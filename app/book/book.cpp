@@ -121,17 +121,6 @@ void Limit(TmeEngineTable& table, const TVariants& start, const TVariants& end) 
   if (table.State() == dsBrowse) table.SetRange(start, end);
 }
 
-// A table may have lost its fields.
-void OpenTable(TmeEngineTable& table) {
-  try {
-    table.OpenUp();
-  } catch (const EEngineError&) {
-    throw;
-  } catch (const EDatabaseError&) {
-    RaiseTableError(ENGINE_HEADERCORRUPT, table.TableName(), table.DatabaseName());
-  }
-}
-
 // What a window has left in a table is stored if it can be.
 void FinishEdit(TDataSet& table) {
   try {
@@ -173,6 +162,8 @@ std::vector<TmeEngineTable*> TBook::Tables() const {
 
 void TBook::OpenBook(const std::string& folder) {
   LockPatience = Patience;
+  // The book's tables have no passwords: one that asks for it is damaged.
+  GetDefaultSession().OnPassword = [](TObject*, bool& again) { again = false; };
   GetDefaultSession().SetStrictChangeDetection(true);  // every copy of the program shows what the others have written
   CloseAllTables();
   Database->Close();
@@ -199,6 +190,18 @@ void TBook::OpenAllTables() {
   });
 }
 
+// A table may have lost its fields.
+void TBook::OpenTable(TmeEngineTable& table) {
+  if (!FilesWithoutData(table).empty()) RaiseTableError(ENGINE_OSENOENT, table.TableName(), folder_);
+  try {
+    table.OpenUp();
+  } catch (const EEngineError&) {
+    throw;
+  } catch (const EDatabaseError&) {
+    RaiseTableError(ENGINE_HEADERCORRUPT, table.TableName(), table.DatabaseName());
+  }
+}
+
 void TBook::CloseAllTables() {
   const TQuiet quiet(*this);
   for (TmeEngineTable* table : Tables()) table->Close();
@@ -218,46 +221,6 @@ bool TBook::AllTablesInBrowseMode() const {
 }
 
 void TBook::UserTableAfterInsert(TDataSet*) { UserTableWantPassword->SetAsBoolean(true); }
-
-// --- Repair ----------------------------------------------------------------------------------------------------------
-
-bool TBook::NeedsRepair(const std::exception& error) {
-  switch (const auto* engine = dynamic_cast<const EEngineError*>(&error); engine ? engine->ErrorCode : 0) {
-    case ENGINE_HEADERCORRUPT: case ENGINE_FILECORRUPT: case ENGINE_MEMOCORRUPT: case ENGINE_INDEXCORRUPT:
-    case ENGINE_READERR:              // a file has been cut off
-    case ENGINE_OSENOENT:             // one of a table's files is missing
-    case ENGINE_OLDVERSION:           // its header holds anything
-    case ENGINE_NOTSUFFTABLERIGHTS:   // the same: the book's tables have no passwords
-      return true;
-    default: return false;
-  }
-}
-
-bool TBook::RepairAllTables() {
-  const TQuiet quiet(*this);
-  const TPlace place = Place();
-  std::exception_ptr failure;  // the first one: the other tables are repaired all the same
-  const auto attempt = [&](const std::function<void()>& work) {
-    try {
-      work();
-    } catch (const std::exception&) {
-      if (!failure) failure = std::current_exception();
-    }
-  };
-  CloseAllTables();
-  attempt([&] {
-    WithBookLocked([&] {
-      for (TmeEngineTable* table : Tables())
-        attempt([&] { InPlainWords([&] { if (table->GetExists()) table->RepairTable(); }); });
-    });
-  });
-  attempt([&] {
-    OpenAllTables();
-    GoTo(place);
-  });
-  if (failure) std::rethrow_exception(failure);
-  return true;
-}
 
 // --- The current user and visit --------------------------------------------------------------------------------------
 
@@ -290,8 +253,8 @@ void TBook::LimitToVisit() {
   const TVariants visit = {UserShowTableUserNum->AsInteger(), TVariant::OfDate(UserShowTableDate->AsDateTime())};
   Limit(*ResultsTable, visit, visit);
   Limit(*UserCostsTable, visit, visit);
-  if (!ResultsTable->Active() || ShowTable->IndexName() != "ShowIndex") return;  // a window lists all shows
-  const TVariants show = {ResultsTableShowNum->AsInteger()};
+  if (ShowTable->IndexName() != "ShowIndex") return;  // a window lists all shows
+  const TVariants show = {UserShowTableShowNum->AsInteger()};
   Limit(*ShowTable, show, show);
 }
 
@@ -334,7 +297,7 @@ void TBook::WithBookLocked(const std::function<void()>& work) {
 }
 
 void TBook::Change(const std::function<void()>& work) {
-  if (!UserTable->CanModify()) RaiseNotWritten();
+  if (!CanWrite()) RaiseNotWritten();
   const TQuiet quiet(*this);
   const TPlace place = Place();
   if (readers_) readers_->SetName(Reader());

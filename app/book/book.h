@@ -47,11 +47,20 @@ class TBook : public TComponent {
   void CloseAllTables();
   void FillUsersMenu();
 
+  // --- Repair (repair.cpp) -----------------------------------------------------------------------------------------
+
   // Repairs every table; raises what a repair raises. Either way the tables are open again afterwards, with the same
   // user and visit as before. Nobody else may have the book open.
+  //
+  // A table that has lost its beginning gets a new one, and keeps its rows. Where none can be read any more it begins
+  // anew. Its file is kept beside it, with ".damaged" behind its name.
   bool RepairAllTables();
+  const std::vector<std::string>& LostTables() const { return lost_tables_; }  // that began anew in the last repair
 
-  static bool NeedsRepair(const std::exception& error);  // it says that a table is damaged
+  static bool NeedsRepair(const std::exception& error);          // it says that a table is damaged
+  static std::string DamagedTable(const std::exception& error);  // which one
+
+  bool CanWrite() const { return UserTable->CanModify(); }  // false: the folder or its files can only be read
 
   // No table is being edited.
   bool AllTablesInBrowseMode() const;
@@ -198,6 +207,11 @@ class TBook : public TComponent {
   void InsertDefaultRows();
   void ApplyUpgradeFixes();
 
+  void OpenTable(TmeEngineTable& table);
+  void RepairTable(TmeEngineTable& table);
+  std::vector<std::string> FilesWithoutData(const TmeEngineTable& table) const;  // what is left of a lost table
+  bool RestoreBeginning(TmeEngineTable& table, const std::string& file);  // true: it never had rows
+
   int UserNum() const { return static_cast<int>(UserTableUserNum->AsInteger()); }
   void LimitToUser();
   void LimitToVisit();
@@ -225,6 +239,7 @@ class TBook : public TComponent {
   void CloseQuery(TEngineQuery& query);
 
   std::string folder_;
+  std::vector<std::string> lost_tables_;
   std::unique_ptr<TReaders> readers_;
   int user_num_ = 0;  // whom the tables are limited to
   int quiet_ = 0;     // rows move by themselves: nobody changes the user or the visit

@@ -84,6 +84,8 @@ TEST_F(TBookTest, VisitsLimitResultsCostsAndShow) {
   book->UserShowTable->Next();
   EXPECT_EQ(book->ResultsTable->RecordCount(), 1);
   EXPECT_EQ(book->ShowTableShow->AsString(), "Autumn Cup");
+  Write(Day(7, 1), 1, {});  // earlier versions stored visits without any class
+  EXPECT_EQ(book->ShowTableShow->AsString(), "Spring Fair");
 }
 
 TEST_F(TBookTest, RepairComesBackToTheSameUserAndVisit) {
@@ -181,6 +183,53 @@ TEST_F(TBookTest, ADamagedBookIsRepaired) {
   EXPECT_TRUE(book->RepairAllTables());
   book->OpenBook(folder.Native);
   EXPECT_EQ(book->ResultsTable->RecordCount(), 2);
+}
+
+// The first bytes of a data file say what all others mean.
+TEST_F(TBookTest, TablesThatLostTheirBeginningKeepTheirRows) {
+  book->JournalTable->Append();
+  book->Set(*book->JournalTable, {{"UserNum", 1}, {"Date", Day(5, 8)}, {"Memo", "Star won!"}});
+  book->JournalTable->Post();
+  book.reset();
+  Sessions().CloseAll();
+  const std::string file = folder.Native + "Journal.DAT", whole = ReadFile(file);
+  const auto open_and_repair = [&] {
+    book.reset(new TTestBook);
+    try {
+      book->OpenBook(folder.Native);
+      ADD_FAILURE() << "nobody noticed";
+    } catch (const std::exception& error) {
+      EXPECT_TRUE(TBook::NeedsRepair(error)) << error.what();
+      EXPECT_EQ(TBook::DamagedTable(error), "Journal");
+    }
+    EXPECT_TRUE(book->RepairAllTables());
+    book->OpenBook(folder.Native);
+  };
+  for (const auto& [from, to, byte] : {std::tuple{0, 127, '\0'}, {0, 127, '\x7F'}, {0, 2000, '\x01'}}) {
+    std::string damaged = whole;
+    std::fill(damaged.begin() + from, damaged.begin() + to, byte);
+    WriteFile(file, damaged);
+    open_and_repair();
+    ASSERT_EQ(book->JournalTable->RecordCount(), 1) << to;
+    EXPECT_EQ(book->JournalTableMemo->AsString(), "Star won!");
+    EXPECT_TRUE(book->LostTables().empty());
+    EXPECT_EQ(ReadFile(file + ".damaged"), damaged);
+    book.reset();
+    Sessions().CloseAll();
+  }
+
+  // Nothing is left to read.
+  WriteFile(file, whole.substr(0, 500));
+  open_and_repair();
+  EXPECT_EQ(book->LostTables(), std::vector<std::string>{"Journal"});
+  book.reset();
+  Sessions().CloseAll();
+  const std::string texts = ReadFile(folder.Native + "Journal.BLB");
+  DeleteFile(file);
+  open_and_repair();
+  EXPECT_EQ(book->LostTables(), std::vector<std::string>{"Journal"});
+  EXPECT_EQ(ReadFile(folder.Native + "Journal.BLB.damaged"), texts);
+  EXPECT_EQ(book->UserTable->RecordCount(), 2);
 }
 
 // Nothing of a visit is stored when the disk is full, and nothing of it is lost.

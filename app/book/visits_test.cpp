@@ -21,6 +21,20 @@ class TVisitsTest : public TBookTest {
            " results, " + std::to_string(Rows("UserCosts")) + " costs, " + std::to_string(Rows("Users")) + " users";
   }
   bool Pick(TDataSet& rows, const char* field, const TVariant& value) { return rows.Locate(field, {value}); }
+  // What another copy of the program does with Anna's book.
+  void Meanwhile(const std::function<void(TTestBook&)>& work) {
+    const int child = fork();
+    if (child == 0) {
+      Sessions().CloseAll();
+      TTestBook& other = *new TTestBook(folder.Native);
+      other.UserTable->FindKey({"Anna"});
+      work(other);
+      _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+  }
 };
 
 TEST_F(TVisitsTest, ANewVisitIsStoredWithItsCounters) {
@@ -153,25 +167,12 @@ TEST_F(TVisitsTest, WhatIsWrittenElsewhereGoesOn) {
 // Another copy of the program works on the same book while Anna writes.
 TEST_F(TVisitsTest, OthersChangesMeanwhileStay) {
   WriteSpringFair();
-  const auto meanwhile = [&](const std::function<void(TTestBook&)>& work) {
-    const int child = fork();
-    if (child == 0) {
-      Sessions().CloseAll();
-      TTestBook& other = *new TTestBook(folder.Native);
-      other.UserTable->FindKey({"Anna"});
-      work(other);
-      _exit(0);
-    }
-    int status = 0;
-    waitpid(child, &status, 0);
-    EXPECT_EQ(status, 0);
-  };
   book->ChangeVisit();
   ASSERT_TRUE(Pick(*book->VisitResultsTable, "ClassNum", 1));
   book->VisitResultsTable->Edit();
   book->Set(*book->VisitResultsTable, {{"Place", 0}});
   book->VisitResultsTable->Post();
-  meanwhile([](TTestBook& other) {
+  Meanwhile([](TTestBook& other) {
     other.ChangeVisit();
     other.Insert(*other.VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 2}});
     other.SaveVisit();
@@ -184,7 +185,7 @@ TEST_F(TVisitsTest, OthersChangesMeanwhileStay) {
   book->Add(*book->HorsesTable, "Ace");
   book->ChangeVisit();
   book->Insert(*book->VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 3}});
-  meanwhile([](TTestBook& other) {
+  Meanwhile([](TTestBook& other) {
     other.HorsesTable->FindKey({3});
     other.DeleteListRow(*other.HorsesTable);
     other.DeleteCurrentVisit();
@@ -197,6 +198,24 @@ TEST_F(TVisitsTest, OthersChangesMeanwhileStay) {
   book->SaveVisit();
   EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
   EXPECT_EQ(Counters(), References());
+}
+
+// Who is asked to delete what is no longer there deletes nothing else.
+TEST_F(TVisitsTest, WhatIsGoneTakesNothingWithIt) {
+  WriteSpringFair();
+  Write(Day(6, 1), 2, {{{"ClassNum", 1}, {"DudidNum", 1}}});
+  book->UserShowTable->First();
+  Meanwhile([](TTestBook& other) {
+    other.UserShowTable->First();
+    other.DeleteCurrentVisit();
+  });
+  std::string before = Stored();
+  EXPECT_NE(ErrorOf([&] { book->DeleteCurrentVisit(); }), "no error");
+  EXPECT_EQ(Stored(), before);
+  Meanwhile([](TTestBook& other) { other.DeleteCurrentUser(); });
+  before = Stored();
+  EXPECT_NE(ErrorOf([&] { book->DeleteCurrentUser(); }), "no error");
+  EXPECT_EQ(Stored(), before);
 }
 
 // A program that is killed while it writes leaves all of a change or nothing.
