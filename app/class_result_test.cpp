@@ -99,6 +99,8 @@ TEST_F(ClassResult, SixJudges) {
     TypeKey('J', {ssAlt});  // the judges by keyboard
     TypeKey(VK_DOWN);
     EXPECT_EQ(form.JudgeNumLabel->Caption(), "5");
+    TypeKey(VK_TAB);
+    EXPECT_TRUE(form.JudgeEdit->Focused());
     Click(*form.OkBtn);
   }));
   EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;JudgeNum2;JudgeNum3;JudgePlace3;JudgePoints3;JudgeNum6"),

@@ -165,6 +165,7 @@ void TBook::OpenBook(const std::string& folder) {
   // The book's tables have no passwords: one that asks for it is damaged.
   GetDefaultSession().OnPassword = [](TObject*, bool& again) { again = false; };
   GetDefaultSession().SetStrictChangeDetection(true);  // every copy of the program shows what the others have written
+  GetDefaultSession().SetForceBufferFlush(true);       // what is saved outlasts a power cut, also when it is one entry
   CloseAllTables();
   Database->Close();
   folder_ = folder;

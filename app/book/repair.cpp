@@ -9,10 +9,10 @@ namespace {
 
 // The engine would repair a table without fields, too.
 bool HasFields(const std::string& file) {
-  const std::string bytes = ReadFile(file);
-  if (bytes.size() < DataHeaderSize) return false;
+  std::uint8_t stored[DataHeaderSize];
+  if (TFileStream(file, fmOpenRead).Read(stored, DataHeaderSize) < DataHeaderSize) return false;
   TDataHeader header;
-  header.ReadFrom(reinterpret_cast<const std::uint8_t*>(bytes.data()));
+  header.ReadFrom(stored);
   return header.FieldCount > 0 && header.RecordSize > 0;
 }
 
@@ -116,6 +116,7 @@ void TBook::RepairTable(TmeEngineTable& table) {
 
 // What a data file begins with, its header and the descriptors of its fields, is the same in every table of the kind.
 bool TBook::RestoreBeginning(TmeEngineTable& table, const std::string& file) {
+  if (readers_ && !readers_->Others().empty()) RaiseBusy();
   const std::string damaged = ReadFile(file);
   CopyFile(file, file + ".damaged");
   std::string bytes = NewTable(table, ExtractFilePath(file));

@@ -124,12 +124,14 @@ void TCoolWindowMain::AlignControls(TControl* changed, TRect& rest) {
   PlaceCaptionButtons();
 }
 
-// The side along the parent's edge is the parent's business.
+// The side along the parent's edge is the parent's business, and the bar stays at that edge.
 void TCoolWindowMain::FitItems() {
-  const int width = Width(), height = Height();
+  const TRect place = BoundsRect();
   inherited::FitItems();
-  if (Align() == alTop || Align() == alBottom) SetWidth(width);
-  if (Align() == alLeft || Align() == alRight) SetHeight(height);
+  if (Align() == alTop || Align() == alBottom) SetWidth(place.Width());
+  if (Align() == alLeft || Align() == alRight) SetHeight(place.Height());
+  if (Align() == alRight) SetLeft(place.Right - Width());
+  if (Align() == alBottom) SetTop(place.Bottom - Height());
   if (Align() != alNone || !UseRightToLeftAlignment() || Vertical()) return;
   int free = ClientWidth();  // at the left, where the items end
   for (const TControl* control : Controls())
@@ -177,14 +179,13 @@ bool TCoolWindowMain::HandleInput(const TInput& input) {
     just_closed_ = true;
   }
   const bool discard = closing && input.Target;  // what ends menu mode does nothing else
-  if (input.Kind == ikKeyDown || input.Kind == ikMouseDown)
+  if (input.Kind == ikKeyDown || input.Kind == ikMouseDown || input.Kind == ikDeactivated)
     alt_alone_ = input.Kind == ikKeyDown && input.Key == VK_MENU;
   const TCustomForm* form = TopForm(this);
   if (!form || !form->Active() || !Showing()) return discard;
 
   if (input.Kind == ikKeyUp && input.Key == VK_MENU) {
-    const bool tapped = alt_alone_ && !std::exchange(just_closed_, false);
-    if (!tapped) return false;
+    if (std::exchange(just_closed_, false) || !alt_alone_) return false;
     const auto items = Items();
     const auto first = std::find_if(items.begin(), items.end(), [](const TCoolItem* item) {
       return item->Visible() && item->Enabled() && !dynamic_cast<const TCoolToolButton*>(item);

@@ -8,6 +8,7 @@
 #include "platform/ui/edit.h"
 #include "platform/ui/panels.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/window.h"
 
 namespace {
 
@@ -127,6 +128,15 @@ TEST_F(MenuBar, WhatEndsMenuMode) {
   EXPECT_FALSE(bar->Shown()) << "that was the Alt of a mode that is over";
   TapAlt();
   EXPECT_TRUE(bar->Shown());
+  TypeText("r");
+  EXPECT_EQ(log.size(), 2u);
+  EXPECT_FALSE(bar->Shown()) << "a command by its letter";
+
+  PressKey(VK_MENU, {ssAlt});
+  ActiveInput(false);
+  ActiveInput(true);
+  ReleaseKey(VK_MENU);
+  EXPECT_FALSE(bar->Shown()) << "that Alt went through the windows of the desktop";
 }
 
 TEST_F(MenuBar, AltWithALetter) {
@@ -166,6 +176,9 @@ TEST_F(MenuBar, Layout) {
   EXPECT_EQ(items[1]->Left(), 0);
   EXPECT_EQ(items[1]->Top(), items[0]->Height());
   EXPECT_EQ(items[1]->Width(), items[0]->Width());
+  bar->SetAlign(alTop);
+  bar->SetAlign(alRight);
+  EXPECT_EQ(bar->BoundsRect(), (TRect{500 - bar->Width(), 0, 500, 300})) << "at the edge, though it became narrow";
 }
 
 TEST_F(MenuBar, ToolButtons) {

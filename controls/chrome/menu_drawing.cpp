@@ -149,7 +149,7 @@ void DrawItemContent(TCanvas& canvas, const TItemContent& content) {
     if (!sign || content.Sign != msNone) {
       if (content.Checker) FillCheckerPattern(canvas, place);
       if (sign)
-        DrawSign(canvas, content.Sign, place, color);
+        DrawSign(canvas, content.Sign, place, content.SignColor == clNone ? color : content.SignColor);
       else
         canvas.Draw(place.Left, place.Top, content.Picture);
       DrawEdge(canvas, place.Shrunk(-1), content.Frame);

@@ -48,6 +48,7 @@ struct TItemContent {
   TRect Rect;
   TBitmap Picture;  // empty: none
   TMenuSign Sign = msNone;
+  TColor SignColor = clNone;  // clNone: the text's
   int PictureWidth = 0;  // of the column; 0: there is none
   std::string Caption, ShortCut;
   bool Enabled = true, Arrow = false;

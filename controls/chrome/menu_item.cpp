@@ -173,6 +173,7 @@ void TCoolItem::MouseLeave() {
   inherited::MouseLeave();
   if (ShiftState().Has(ssLeft) && DragMode() == dmAutomatic && GetPopupWindow()) BeginDrag(true);
   OnMouseLeave(this, ShiftState());
+  if (GetPopupWindow()) THookList::All().MouseLeft();
 }
 
 // A drop-down hears of the mouse in its items, too.
@@ -588,6 +589,7 @@ void TCoolItem2000::PaintItem(TCanvas& canvas) {
     PaintBox(canvas, {all.Left + 2, all.Top, all.Right - 2, all.Bottom - 1});
   else if (Selected())
     canvas.FillRect(light, SelectedColor());
+  if (Highlighted() && !XPEffect() && light.Left > ground.Left) content.SignColor = Font().Color();
   if (hidden) PaintHiddenEdges(canvas, ground);
   DrawItemContent(canvas, content);
 }

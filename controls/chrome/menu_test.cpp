@@ -9,6 +9,7 @@
 #include "platform/ui/docking.h"
 #include "platform/ui/edit.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/window.h"
 
 namespace {
 
@@ -110,6 +111,22 @@ TEST_F(Menu, WhatClosesIt) {
   TurnWheel(1);
   Click(*menu, -2, -2);  // its frame
   EXPECT_TRUE(menu->Shown()) << "nothing inside closes it";
+}
+
+// A press in another program tells us nothing: there a menu must not wait for it.
+TEST_F(Menu, GoesWithTheMouseWhileAnotherProgramIsInFront) {
+  for (const bool in_front : {true, false}) {
+    ActiveInput(in_front);
+    menu->Popup(500, 200);
+    MoveMouse(*Item(0));
+    MoveMouse(*edit);
+    EXPECT_TRUE(menu->Shown());
+    MoveMouse(*Item(0));
+    MoveMouse({5, 5});
+    EXPECT_EQ(menu->Shown(), in_front);
+    menu->ClosePopup();
+  }
+  ActiveInput(true);
 }
 
 // The button opens it for the mouse, and again for a click: without going in between.
@@ -375,6 +392,16 @@ TEST_F(Menu, HiddenItemsAreOneBlock) {
   }
   EXPECT_EQ(edges, "top - - - - bottom ");
   menu->ClosePopup();
+}
+
+// The highlight begins behind the sign.
+TEST_F(Menu, ASelectedItemShowsThatItIsChecked) {
+  auto* item = Add<TCoolItem2000>(*menu, "Saddle");
+  item->SetChecked(true);
+  menu->Popup(300, 200);
+  item->SetSelected(true);
+  const TRect at = item->BoundsRect().Moved(3, 3);
+  EXPECT_GT(CountPixels(PictureOf(*menu), {at.Left, at.Top, at.Left + 24, at.Bottom}, ColorToRGB(clMenuText)), 5);
 }
 
 TEST_F(Menu, SharesItsStateWithAnAction) {

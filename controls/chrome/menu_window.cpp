@@ -6,6 +6,7 @@
 #include "platform/ui/application.h"
 
 PUBLISHED(TCoolWindow) {
+  PROPERTY(Color, clMenu);
   PROPERTY(AutoAdjust, true);
   PROPERTY(AutoSize, false);
   PROPERTY(Images, TValue(static_cast<TObject*>(nullptr)));
@@ -177,6 +178,7 @@ void TCoolWindow::ClickAccelerators(int key) {
   for (auto& item : marked) {
     if (!item) continue;
     TBusy busy(item.Get());
+    if (!item->CoolWindowPopupName()) THookList::All().CloseAll();
     item->Click();
   }
 }
@@ -259,6 +261,11 @@ void THookList::CloseAll() {
     if (window) window->CloseMenu();
 }
 
+// Nobody tells us of a press in the program that the user works in: the menu would stand over it for good.
+void THookList::MouseLeft() {
+  if (away_ && !FindControl(CursorPos())) CloseAll();
+}
+
 bool THookList::ClosesMenus(const TInput& input) const {
   const TControl* around = input.Target;
   while (around && !dynamic_cast<const TCoolWindowPopup*>(around)) around = around->Parent();
@@ -281,6 +288,7 @@ bool THookList::ClosesMenus(const TInput& input) const {
 }
 
 bool THookList::Observe(const TInput& input) {
+  if (input.Kind == ikActivated || input.Kind == ikDeactivated) away_ = input.Kind == ikDeactivated;
   // A menu that a key opens under the resting mouse belongs to the keys until the mouse moves.
   if (input.Kind == ikMouseMove && !open_.empty() && key_last_ && input.Screen == mouse_) return true;
   if (input.Kind == ikMouseMove || input.Kind == ikKeyDown)

@@ -99,6 +99,7 @@ class THookList : private TInputObserver {
   void Opened(TCoolWindowPopup* popup);
   void Closed(TCoolWindowPopup* popup);
   void CloseAll();
+  void MouseLeft();  // a drop-down or an item in it
 
   // An event that closes menus: a press or the wheel outside of them, a key with Alt, another window in front.
   bool ClosesMenus(const TInput& input) const;
@@ -121,7 +122,7 @@ class THookList : private TInputObserver {
   TRef<TCustomForm> form_;  // in front when the last menu opened
   TRef<TWinControl> under_mouse_;
   TPoint mouse_;
-  bool key_last_ = false;
+  bool key_last_ = false, away_ = false;  // the user works in another program
   TRef<TCoolItem> waiting_;
   TOwned<TTimer> timer_;
 };

@@ -132,15 +132,11 @@ bool TCoolWindowPopup::CanDock(TWinControl* site) const { return !site || dynami
 
 void TCoolWindowPopup::SetParent(TWinControl* parent) {
   if (parent == Parent()) return;
-  ClosePopup();
+  // Not when the drag begins: a window that vanishes under the pressed button loses the mouse.
+  if (shown_) THookList::All().CloseAll();
   inherited::SetParent(parent);
   shown_ = parent != nullptr;
   if (!Is(csDestroying)) ItemChanged();
-}
-
-void TCoolWindowPopup::StartDrag() {
-  if (shown_) THookList::All().CloseAll();
-  inherited::StartDrag();
 }
 
 void TCoolWindowPopup::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
@@ -156,6 +152,7 @@ void TCoolWindowPopup::MouseMove(TShiftState shift, int x, int y) {
 void TCoolWindowPopup::MouseLeave() {
   inherited::MouseLeave();
   Invalidate(Band());
+  THookList::All().MouseLeft();
 }
 
 // --- Settings --------------------------------------------------------------------------------------------------

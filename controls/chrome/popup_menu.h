@@ -80,7 +80,6 @@ class TCoolWindowPopup : public TCoolWindow {
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
   void MouseMove(TShiftState shift, int x, int y) override;
   void MouseLeave() override;
-  void StartDrag() override;
 
  private:
   TRect Band() const;  // in client coordinates, above them

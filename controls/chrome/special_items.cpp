@@ -30,6 +30,8 @@ PUBLISHED(TCoolItemScroller) {
 }
 
 PUBLISHED(TCoolToolButton) {
+  PROPERTY(AutoAdjust, false);
+  PROPERTY(ParentAutoAdjust, false);
   PROPERTY(Flat, false);
   PROPERTY(Layout, blGlyphLeft);
   PROPERTY(Margin, 4);

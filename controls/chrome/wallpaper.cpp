@@ -67,8 +67,24 @@ TBitmap InGreys(const TBitmap& picture) {
   return mapped;
 }
 
+// Where a form with windows inside has them: what its bars leave free.
+TRect RoomForWindows(const TCustomForm& form) {
+  TRect room = form.ClientRect();
+  for (const TControl* bar : form.Controls()) {
+    if (!bar->Visible()) continue;
+    const TRect at = bar->BoundsRect();
+    if (bar->Align() == alTop) room.Top = std::max(room.Top, at.Bottom);
+    if (bar->Align() == alBottom) room.Bottom = std::min(room.Bottom, at.Top);
+    if (bar->Align() == alLeft) room.Left = std::max(room.Left, at.Right);
+    if (bar->Align() == alRight) room.Right = std::min(room.Right, at.Left);
+  }
+  return room;
+}
+
 // The client area with everything that can be scrolled into it.
 TRect ScrolledClientRect(const TWinControl& client) {
+  const auto* form = dynamic_cast<const TCustomForm*>(&client);
+  if (form && form->FormStyle() == fsMDIForm) return RoomForWindows(*form);
   TRect rect = client.ClientRect();
   auto* scrolling = dynamic_cast<const TScrollingWinControl*>(&client);
   if (!scrolling) return rect;

@@ -17,7 +17,7 @@ ENUM_NAMES(TShiftMode, smRows, smColumns)
 struct EMDIWallpaper : Exception { using Exception::Exception; };
 
 // Paints a picture as the background of a windowed control, below its labels and pictures. What the picture leaves
-// free has the control's colour.
+// free has the control's colour. In a form with windows inside (fsMDIForm) it lies behind them, between the bars.
 class TMDIWallpaper : public TComponent {
   CLASS_OF(TMDIWallpaper, TComponent)
  public:

@@ -4,6 +4,7 @@
 
 #include "controls/chrome/hls_color.h"
 #include "platform/core/description.h"
+#include "platform/ui/panels.h"
 #include "platform/ui/picture.h"
 #include "platform/ui/testing.h"
 
@@ -33,6 +34,17 @@ struct Wallpaper : testing::Test {
     return all;
   }
 };
+
+TEST_F(Wallpaper, LiesBehindTheWindowsInside) {
+  form->SetFormStyle(fsMDIForm);
+  wallpaper->SetMode(wpCenter);
+  ReadDescription(*form, "TForm Main 0 0 100 80 \"\"\n  TPanel Bar 0 0 100 20 \"\" Align=alTop Color=clTeal\n"
+                         "  TPanel Side 0 0 30 60 \"\" Align=alLeft Color=clTeal\n");
+  for (const char* name : {"Bar", "Side"}) dynamic_cast<TPanel&>(*form->FindComponent(name)).SetBevelOuter(bvNone);
+  EXPECT_EQ(Painted(), (TRect{55, 45, 75, 55}));
+  dynamic_cast<TControl&>(*form->FindComponent("Side")).SetVisible(false);
+  EXPECT_EQ(Painted(), (TRect{40, 45, 60, 55}));
+}
 
 TEST_F(Wallpaper, Modes) {
   const struct {

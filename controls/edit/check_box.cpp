@@ -230,8 +230,14 @@ bool TwwDBCustomCheckBox::ChildKey(int key, TShiftState shift) {
 
 void TwwDBCustomCheckBox::KeyPress(char& key) {
   inherited::KeyPress(key);
-  if (key != VK_ESCAPE || !Modified()) return;
-  link_.Reset();
-  SetModified(false);
+  if (key != VK_ESCAPE) return;
+  if (Modified()) {
+    link_.Reset();
+    SetModified(false);
+  } else if (IsInGrid(*this) && Parent()->CanFocus()) {
+    Parent()->SetFocus();
+  } else {
+    return;
+  }
   key = 0;
 }

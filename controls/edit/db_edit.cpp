@@ -667,6 +667,15 @@ void TwwDBCustomEdit::KeyPress(char& key) {
     return;
   }
 
+  // "5:06 PM": the blank has begun the seconds, but there are none.
+  const std::string& text = EditText();
+  const std::size_t colon = text.find(Locale().TimeSeparator);
+  if (UpperCase(key) != LowerCase(key) && (IsTimeEdit() || IsDateTimeEdit()) && colon < text.size() - 1 &&
+      text.ends_with(Locale().TimeSeparator) && SelStart() == static_cast<int>(text.size()) && FieldTakesText()) {
+    SetSelection(SelStart(), SelStart() - 1);
+    ReplaceSelection(" ");
+  }
+
   // First what the field cannot hold at all: a mask may let more pass.
   auto refused = [&] {
     const std::string reason = WhyNot(key);
@@ -832,8 +841,9 @@ bool TwwDBCustomEdit::AutoFillDateTime() {
   if (text == before) return true;
   ReplaceText(text);
   // Who types the whole time by hand goes on over the half of the day.
-  if (const std::size_t half = text.rfind(' '); half != text.npos && text.back() > '9')
-    SetSelection(static_cast<int>(text.size()), static_cast<int>(half) + 1);
+  for (const std::string& half : {Locale().TimeAMString, Locale().TimePMString})
+    if (!half.empty() && text.ends_with(half))
+      SetSelection(static_cast<int>(text.size()), static_cast<int>(text.size() - half.size()));
   SetModifiedFlag(true);
   return true;
 }

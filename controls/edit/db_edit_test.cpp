@@ -197,6 +197,17 @@ TEST_F(DbEdit, BlanksCompletePartByPart) {
   EXPECT_EQ(edit.Text(), "12/");
 }
 
+// The blank goes on as people do who write the time without seconds.
+TEST_F(DbEdit, TimesTypedByHand) {
+  TwwDBEdit& edit = Add("Moment");
+  form->Show();
+  for (const char* typed : {"3/4/2021 5:06 PM", "3/4/2021 5:06:00 pm", "3/4/2021 17:06"}) {
+    Enter(edit, typed);
+    EXPECT_NEAR(table.FieldByName("Moment").AsDateTime(), EncodeDate(2021, 3, 4) + EncodeTime(17, 6, 0), 1e-6) << typed;
+  }
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
 TEST_F(DbEdit, RefusesWhatTheFieldCannotHold) {
   struct TCase {
     const char *field, *typed, *left, *reason;

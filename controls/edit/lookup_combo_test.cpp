@@ -208,7 +208,8 @@ TEST_F(Lookup, LeavingInAnyWayTakesTheMarkedRow) {
 
 TEST_F(Lookup, KeysGoThroughTheList) {
   Show();
-  for (const auto& [key, shift] : std::initializer_list<std::pair<int, TShiftState>>{{VK_F4, {}}, {VK_DOWN, alt}}) {
+  for (const auto& [key, shift] :
+       std::initializer_list<std::pair<int, TShiftState>>{{VK_F4, {}}, {VK_DOWN, alt}, {VK_NEXT, alt}}) {
     TypeKey(key, shift);
     ASSERT_TRUE(combo.IsDroppedDown());
     EXPECT_EQ(Marked(), "Clover");
@@ -634,6 +635,10 @@ TEST_F(Lookup, ListAlone) {
   const std::string chosen = list.GetLookupValue();
   Click(button);
   EXPECT_EQ(Horse(), chosen);
+  list.SetFocus();
+  TypeKey(VK_UP);
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(list.GetLookupValue(), chosen);
 }
 
 TEST_F(Lookup, EditsTheCellsOfAGrid) {

@@ -190,6 +190,10 @@ bool TwwDBCustomLookupCombo::ChildKey(int key, TShiftState shift) {
 
 void TwwDBCustomLookupCombo::KeyDown(int& key, TShiftState shift) {
   const bool plain = (shift * TShiftState{ssAlt, ssCtrl}).Empty(), list_only = style_ == csDropDownList;
+  if (shift.Has(ssAlt) && !IsDroppedDown() && (key == VK_PRIOR || key == VK_NEXT)) {  // as with the arrows
+    key = 0;
+    return DropDown();
+  }
   erasing_ = key == VK_BACK || key == VK_DELETE;
   if (erasing_ && list_only && !IsDroppedDown() && !allow_clear_key_) {
     key = 0;

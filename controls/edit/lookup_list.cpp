@@ -219,6 +219,11 @@ void TwwDBLookupList::UpdateColumnWidths() {
   if (const int rest = ClientWidth() - before; rest > ColWidth(ColCount() - 1)) SetColWidth(ColCount() - 1, rest);
 }
 
+void TwwDBLookupList::Resize() {
+  inherited::Resize();
+  if (HandleAllocated() && !Is(csDestroying)) UpdateColumnWidths();
+}
+
 void TwwDBLookupList::Paint(TCanvas& canvas) {
   active_chosen_ = IsChosen();
   inherited::Paint(canvas);
@@ -242,6 +247,13 @@ void TwwDBLookupList::KeyAction(int key, TShiftState shift) {
   else
     LookupTable()->First();
   SelectCurrent();
+}
+
+void TwwDBLookupList::KeyPress(char& key) {
+  inherited::KeyPress(key);
+  if (key != VK_ESCAPE || !field_link_.Field()) return;
+  field_link_.Reset();
+  key = 0;
 }
 
 bool TwwDBLookupList::SelectCell(int, int row) {

@@ -103,10 +103,12 @@ class TwwDBLookupList : public TwwCustomDBGrid {
   void DataLinkActiveChanged(bool active) override;
   void UpdateColumnList() override;
   void UpdateColumnWidths() override;
+  void Resize() override;
   bool IsHighlightCell(int data_col, int data_row, TGridDrawState state) override;
   void Paint(TCanvas& canvas) override;
   bool SelectCell(int col, int row) override;
   void KeyAction(int key, TShiftState shift) override;
+  void KeyPress(char& key) override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
   bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
   using TwwCustomDBGrid::Scroll;

@@ -235,8 +235,8 @@ void TwwMonthCalendar::MouseDown(TMouseButton button, TShiftState shift, int x, 
   if (hit.Year > last_year) return Beep();
   try {
     OnMouseDown(this, button, shift, x, y, hit.Month, hit.Day, hit.Year);
-  } catch (const Exception& error) {
-    return Application().HandleException(error);
+  } catch (const std::exception&) {  // it has refused the press
+    return;
   }
   switch (hit.Part) {
     case cpPrevious:

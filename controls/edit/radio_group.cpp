@@ -238,8 +238,8 @@ void TwwCustomRadioGroup::ArrangeButtons() {
   const int count = static_cast<int>(buttons_.size()), rows = (count + columns_ - 1) / columns_;
   const int line = FontMetrics(Font()).Height, frame = frame_.Enabled() ? 2 : 0;
   const bool border = HasBorder(), own_frames = button_frame_.Enabled();
-  const int width = Width() - (border ? 7 : 0) - (own_frames ? 0 : 4);
-  const int column = no_spacing_ ? (width - frame) / columns_ : (width - 1) / columns_ - 1 - frame;
+  const int width = Width() - (border ? 7 : 0) - (own_frames ? 0 : 4) - (no_spacing_ ? frame : 0);
+  const int column = no_spacing_ ? width / columns_ : (width - 1) / columns_ - 1 - frame;
   int height = 0, top = 2;
   if (border) {
     const int caption = show_caption_ ? line : 0;
@@ -357,7 +357,7 @@ void TwwCustomRadioGroup::Paint(TCanvas& canvas) {
   button_text_color_ = in_cell ? canvas.Font.Color() : TColor{clNone};
   if (!HasBorder()) return frame_.PaintEdge(canvas);
   if (Caption().empty()) return;
-  show_caption_ ? inherited::Paint(canvas) : canvas.FrameRect(ClientRect(), clBtnShadow);
+  show_caption_ ? inherited::Paint(canvas) : canvas.FrameRect(ClientRect(), FrameColor());
 }
 
 // --- TwwRadioGroup ------------------------------------------------------------------------------------------

@@ -124,7 +124,8 @@ TwwDBSpinEdit::TwwDBSpinEdit(TComponent* owner) : TwwDBCustomEdit(owner), button
 void TwwDBSpinEdit::Loaded() {
   inherited::Loaded();
   if (Field()) return Link().Reset();
-  if (IsDateOrTime() && Text() == "0")
+  const bool no_date = IsDateOrTime() && !IsTimeEdit() && Value() == 0;  // an empty text is stored as 0
+  if (no_date || (IsDateOrTime() && Text() == "0"))
     SetText("");
   else if (!Text().empty())
     SetText(TextOf(CheckValue(Value())));
@@ -314,13 +315,16 @@ bool TwwDBSpinEdit::MouseWheel(TShiftState shift, int notches, TPoint screen) {
 // --- Focus and places ---------------------------------------------------------------------------------------
 
 void TwwDBSpinEdit::Exit() {
-  if (Modified() && !Text().empty() && !IsDateOrTime()) {
-    const bool number = TextToNumber(Text(), GetDisplayFormat()).has_value();
+  if (Modified() && !Text().empty()) {
+    const bool readable = IsDateOrTime() || TextToNumber(Text(), GetDisplayFormat()).has_value();
     const double value = Value(), limited = CheckValue(value);
-    if (limited != value || (!number && !Field())) {
-      ReplaceText(TextOf(limited));
+    if (limited != value || (!readable && !Field())) {
+      const std::string text = TextOf(limited);
+      ReplaceText(text);
       SetModifiedFlag(true);
-      RefuseInput(*this, Format("The smallest number here is %s.", FloatToStr(limited)));
+      RefuseInput(*this, !IsDateOrTime()   ? Format("The smallest number here is %s.", FloatToStr(limited))
+                         : limited < value ? Format("No more than %s fits here.", text)
+                                           : Format("No less than %s fits here.", text));
     }
   }
   inherited::Exit();

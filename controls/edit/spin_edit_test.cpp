@@ -194,6 +194,18 @@ TEST_F(SpinEdit, StepsThePartOfADateUnderTheCaret) {
   EXPECT_EQ(edit.Text(), "9:00:00 PM");
 }
 
+TEST_F(SpinEdit, DatesHaveLimitsToo) {
+  edit.SetUnboundDataType(wwEdtDate);
+  Limits(EncodeDate(2000, 1, 1), EncodeDate(2001, 1, 1));
+  for (const auto& [typed, left] : {std::pair("5/5/2050", "1/1/2001"), {"5/5/1999", "1/1/2000"}}) {
+    edit.SetFocus();
+    edit.SelectAll();
+    TypeText(typed);
+    button.SetFocus();
+    EXPECT_EQ(edit.Text(), left);
+  }
+}
+
 TEST_F(SpinEdit, WritesItsField) {
   TMemoryDataSet& table = *new TMemoryDataSet(form.get());
   TDataSource& source = *new TDataSource(form.get());

@@ -3,7 +3,7 @@
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
-#include "platform/ui/win_control.h"
+#include "platform/ui/form.h"
 
 namespace {
 
@@ -18,6 +18,16 @@ bool fcIsInFocusedDBGrid(const TControl& control) {
   return ParentIs(control, "TwwDBGrid") && control.Parent()->Focused();
 }
 bool fcIsInDataInspector(const TControl& control) { return ParentIs(control, "TwwDataInspector"); }
+
+int fcGetDBGridOptions(const TControl& control) {
+  if (!ParentIs(control, "TwwDBGrid")) return 0;
+  return static_cast<int>(GetProperty(*control.Parent(), "Options").AsInteger & 0xFF);
+}
+
+bool fcIsDesigning(const TControl& control) {
+  const TCustomForm* form = ParentForm(&control);
+  return form ? form->Is(csDesigning) : control.Is(csDesigning);
+}
 
 std::vector<std::string_view> fcGetBooleanPropNames(const TObject& object) {
   std::vector<std::string_view> names;

@@ -118,6 +118,39 @@ void TfcBitmap::Assign(const TObject& source) {
   LoadFromBitmap(drawn);
 }
 
+void TfcBitmap::LoadFromBits(std::span<const std::uint8_t> rows, TSize size) {
+  pixels_ = TBitmap(std::max(size.Width, 0), std::max(size.Height, 0), pf24bit);
+  for (int y = 0; y < Height() && !rows.empty(); ++y) {
+    const std::span<std::uint8_t> row = Row(y);
+    const std::size_t count = std::min(row.size(), rows.size());
+    std::copy_n(rows.begin(), count, row.begin());
+    rows = rows.subspan(count);
+  }
+  Changed();
+}
+
+void TfcBitmap::SaveData() {
+  saved_ = pixels_;
+  Clear();
+}
+
+void TfcBitmap::RestoreData() {
+  if (!saved_) return;
+  pixels_ = *saved_;
+  saved_.reset();
+  Changed();
+}
+
+void TfcBitmap::Changed() {
+  inherited::Changed();
+  NotifyChange();
+}
+
+void TfcBitmap::NotifyChange() {
+  for (TfcBitmapNotifier* notifier : std::vector(notifiers_))
+    if (std::find(notifiers_.begin(), notifiers_.end(), notifier) != notifiers_.end()) notifier->Change(*this);
+}
+
 void TfcBitmap::LoadFromStream(TStream& stream) {
   TBitmap bitmap;
   bitmap.LoadFromStream(stream);

@@ -1,8 +1,19 @@
 #pragma once
 
 #include <array>
+#include <optional>
+#include <vector>
 
 #include "platform/ui/bitmap.h"
+
+class TfcBitmap;
+
+// Hears of every change of the bitmaps that it was added to.
+class TfcBitmapNotifier {
+ public:
+  virtual ~TfcBitmapNotifier() = default;
+  virtual void Change(TfcBitmap& bitmap) = 0;
+};
 
 // A picture of 24 bits a pixel with effects that change it in place. What it draws can be stretched coarsely or
 // smoothly, tiled, or leave out one colour.
@@ -17,6 +28,7 @@ class TfcBitmap : public TGraphic {
   void Assign(const TObject& source) override;
   void LoadFromBitmap(const TBitmap& source);
   void SaveToBitmap(TBitmap& target) const;  // in the format and, as far as it can, the palette that came in
+  void LoadFromBits(std::span<const std::uint8_t> rows, TSize size);  // as Row has them; what is missing is white
   void LoadFromStream(TStream& stream) override;
   void SaveToStream(TStream& stream) const override;
 
@@ -26,6 +38,17 @@ class TfcBitmap : public TGraphic {
   void SetDimensions(int width, int height);      // the same, but only when the size differs
   void Resize(int width, int height);             // the picture stretched to the new size
   void Clear() { SetSize(0, 0); }
+
+  // Puts the picture away, and gets it back: between the two the bitmap is empty, and may be another one.
+  void SaveData();
+  void RestoreData();  // nothing when there is none
+  void FreeSavedData() { saved_.reset(); }
+
+  // For more than the one OnChange. A notifier must be taken out before it goes.
+  void AddNotifier(TfcBitmapNotifier& notifier) { notifiers_.push_back(&notifier); }
+  void RemoveNotifier(TfcBitmapNotifier& notifier) { std::erase(notifiers_, &notifier); }
+  void NotifyChange();
+  void Changed() override;
 
   // Blue, green, red, from the left; filled up to a multiple of four bytes.
   std::span<std::uint8_t> Row(int row) { return pixels_.ScanLine(row); }
@@ -74,6 +97,8 @@ class TfcBitmap : public TGraphic {
   template <class F> void EachPixel(F change);
 
   TBitmap pixels_;
+  std::optional<TBitmap> saved_;
+  std::vector<TfcBitmapNotifier*> notifiers_;
   TPixelFormat source_format_ = pf24bit;
   std::vector<TColor> palette_;  // of a source with up to 8 bits
 };

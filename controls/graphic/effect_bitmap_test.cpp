@@ -194,6 +194,35 @@ TEST(EffectBitmap, Draws) {
 
 // --- What the controls share ---------------------------------------------------------------------------------------
 
+TEST(EffectBitmap, IsPutAwayAndTellsOfChanges) {
+  struct TWatcher : TfcBitmapNotifier {
+    int Changes = 0;
+    void Change(TfcBitmap& bitmap) override {
+      if (++Changes == 4) bitmap.RemoveNotifier(*this);
+    }
+  } watcher;
+  TfcBitmap bitmap;
+  const std::uint8_t rows[] = {0, 0, 255, 255, 0, 0, 0, 0,  // red, blue, two bytes to fill up
+                               0, 255, 0};                  // lime, and no more
+  bitmap.AddNotifier(watcher);
+  bitmap.LoadFromBits(rows, {2, 2});
+  const TfcBitmap before = bitmap;
+  EXPECT_EQ(bitmap.Pixel(0, 0), clRed);
+  EXPECT_EQ(bitmap.Pixel(1, 0), clBlue);
+  EXPECT_EQ(bitmap.Pixel(0, 1), clLime);
+  EXPECT_EQ(bitmap.Pixel(1, 1), clWhite);
+  bitmap.SaveData();
+  EXPECT_TRUE(bitmap.Empty());
+  bitmap.RestoreData();
+  EXPECT_EQ(bitmap.Pixel(1, 0), clBlue);
+  bitmap.RestoreData();  // there is no more
+  EXPECT_EQ(watcher.Changes, 3);
+  bitmap.Invert();
+  bitmap.Invert();
+  EXPECT_EQ(watcher.Changes, 4);
+  EXPECT_EQ(bitmap.Pixel(0, 1), before.Pixel(0, 1));
+}
+
 TEST(GraphicCommon, PicturesKeepTheirProportions) {
   const TRect room{10, 10, 110, 60};
   EXPECT_EQ(fcProportionalRect(room, 400, 100), TRect::Of(10, 10, 100, 25));
@@ -201,6 +230,27 @@ TEST(GraphicCommon, PicturesKeepTheirProportions) {
   EXPECT_EQ(fcProportionalCenterRect(room, 100, 100), TRect::Of(35, 10, 50, 50));
   for (const TRect& empty : {fcProportionalCenterRect({10, 10, 110, 10}, 4, 1), fcProportionalRect(room, 0, 5)})
     EXPECT_TRUE(empty.Empty());
+}
+
+// A grid of another suite, known by its name alone.
+struct TwwDBGrid : TCustomControl {
+  CLASS_OF(TwwDBGrid, TCustomControl)
+  using TCustomControl::TCustomControl;
+  int Options() const { return 0x105; }
+  void SetOptions(int) {}
+};
+PUBLISHED(TwwDBGrid) { UNSTORED(Options); }
+
+TEST(GraphicCommon, KnowsItsHost) {
+  const TOwned<TForm> form(new TForm(nullptr));
+  auto* grid = new TwwDBGrid(form.get());
+  auto* cell = new TCustomControl(form.get());
+  EXPECT_FALSE(fcIsInGrid(*cell));
+  EXPECT_FALSE(fcIsDesigning(*cell));
+  cell->SetParent(form.get());
+  EXPECT_EQ(fcGetDBGridOptions(*cell), 0);
+  cell->SetParent(grid);
+  EXPECT_EQ(fcGetDBGridOptions(*cell), 5);
 }
 
 TEST(GraphicCommon, ListsAndColors) {

@@ -8,6 +8,7 @@ PUBLISHED(TfcImageForm) {
   publisher.ReadOnly<&TfcImageForm::GetPicture>("Picture");
   PROPERTY(CaptionBarControl, TValue(static_cast<TObject*>(nullptr)));
   PROPERTY(DragTolerance, 5);
+  PROPERTY(Options, TfcImageFormOptions{}.Bits());
   PROPERTY(TransparentColor, clNone);
 }
 

@@ -4,6 +4,10 @@
 #include "platform/ui/control.h"
 #include "platform/ui/form.h"
 
+enum TfcImageFormOption { ifUseWindowsDrag, ifNoPaletteDither };
+ENUM_NAMES(TfcImageFormOption, ifUseWindowsDrag, ifNoPaletteDither)
+using TfcImageFormOptions = TSet<TfcImageFormOption>;
+
 // Turns the form that it stands on into a picture: the form loses its border, shows the picture, has its shape, and is
 // dragged wherever no control wants the press. A form inside another one is dragged within it.
 class TfcImageForm : public TGraphicControl, private TInputObserver {
@@ -23,6 +27,10 @@ class TfcImageForm : public TGraphicControl, private TInputObserver {
 
   bool AutoSize() const { return auto_size_; }  // the form keeps the picture's size
   void SetAutoSize(bool value);
+
+  // Kept for descriptions that say them: the whole window always moves, and screens have all colours.
+  TfcImageFormOptions Options() const { return options_; }
+  void SetOptions(TfcImageFormOptions options) { options_ = options; }
 
   int DragTolerance() const { return drag_tolerance_; }  // pixels before the form moves
   void SetDragTolerance(int pixels) { drag_tolerance_ = pixels; }
@@ -49,5 +57,6 @@ class TfcImageForm : public TGraphicControl, private TInputObserver {
   TColor transparent_ = clNone;
   TPoint grabbed_, form_at_;  // when the drag began: the mouse on the screen, the form in its parent
   int drag_tolerance_ = 5;
+  TfcImageFormOptions options_;
   bool auto_size_ = false, held_ = false;
 };

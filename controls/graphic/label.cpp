@@ -15,7 +15,8 @@ PUBLISHED(TfcLabel) {
 
 TfcLabel::TfcLabel(TComponent* owner)
     : TGraphicControl(owner),
-      text_options_(Font(), {[this] { Invalidate(); }, [this] { AdjustBounds(); }, [this] { return Enabled(); }}) {
+      text_options_(Font(), {[this] { Invalidate(); }, [this] { AdjustBounds(); }, [this] { return Enabled(); },
+                             [this](TAlignment side) { return SideOf(side); }}) {
   SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csReplicatable});
   link_.OnDataChange = {this, &TfcLabel::DataChange};
 }
@@ -86,7 +87,7 @@ void TfcLabel::FontChanged() {
 void TfcLabel::AdjustBounds() {
   if (!auto_size_ || Is(csLoading)) return;
   const TRect taken = text_options_.CalcRect(Caption(), ClientRect(), true);
-  const int left = text_options_.Alignment() == taRightJustify ? BoundsRect().Right - taken.Width() : Left();
+  const int left = SideOf(text_options_.Alignment()) == taRightJustify ? BoundsRect().Right - taken.Width() : Left();
   SetBounds(left, Top(), taken.Width(), taken.Height());
 }
 

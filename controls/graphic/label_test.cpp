@@ -37,6 +37,22 @@ TEST_F(Label, HasTheSizeOfItsText) {
   EXPECT_GT(label->Width(), size.Width);
 }
 
+TEST_F(Label, StandsAtTheOtherSideFromRightToLeft) {
+  label->SetAutoSize(false);
+  label->SetBounds(0, 0, 300, 20);
+  label->SetTransparent(true);
+  label->SetCaption("Show");
+  const auto written_in = [&](int left) {
+    const TBitmap part = PictureOf(*form).Part(TRect::Of(left, 0, 150, 20));
+    return CountPixels(part, form->Color()) < 150 * 20;
+  };
+  EXPECT_TRUE(written_in(0) && !written_in(150));
+  form->SetBiDiMode(bdRightToLeft);
+  EXPECT_TRUE(!written_in(0) && written_in(150));
+  label->TextOptions().SetAlignment(taRightJustify);
+  EXPECT_TRUE(written_in(0) && !written_in(150));
+}
+
 TEST_F(Label, FromADescription) {
   ReadDescription(*form, R"(TForm Form 0 0 300 200 ""
   TfcLabel TitleLabel 10 10 100 20 "Points" AutoSize=no Transparent=yes TextOptions.Style=fclsOutline

@@ -27,6 +27,7 @@ PUBLISHED(TfcDisabledColors) {
 PUBLISHED(TfcText) {
   PROPERTY(Alignment, taLeftJustify);
   OBJECT(DisabledColors);
+  PROPERTY(DoubleBuffered, false);
   OBJECT(ExtrudeEffects);
   PROPERTY(HighlightColor, clBtnHighlight);
   PROPERTY(LineSpacing, 5);
@@ -119,6 +120,7 @@ void TfcText::Assign(const TObject& source) {
   if (!other) return inherited::Assign(source);
   SetAlignment(other->alignment_);
   disabled_.Assign(other->disabled_);
+  SetDoubleBuffered(other->double_buffered_);
   SetWordWrap(other->word_wrap_);
   SetVAlignment(other->v_alignment_);
   extrude_.Assign(other->extrude_);
@@ -140,8 +142,8 @@ TTextFlags TfcText::Flags() const {
   if (options_.Has(toShowEllipsis)) flags += TTextFlags{tfEndEllipsis};
   if (word_wrap_) flags += TTextFlags{tfWordBreak};
   if (Turned()) return flags;
-  if (alignment_ == taCenter) flags += TTextFlags{tfCenter};
-  if (alignment_ == taRightJustify) flags += TTextFlags{tfRight};
+  if (Side() == taCenter) flags += TTextFlags{tfCenter};
+  if (Side() == taRightJustify) flags += TTextFlags{tfRight};
   return flags;
 }
 
@@ -216,8 +218,8 @@ struct TfcText::TPass {
 void TfcText::Draw(TCanvas& canvas, const std::string& text, TRect area) const {
   if (!Turned()) {
     const TRect taken = CalcRect(text, area, false);
-    if (alignment_ == taLeftJustify) area.Right = area.Left + taken.Width();
-    if (alignment_ == taRightJustify) area.Left = area.Right - taken.Width();
+    if (Side() == taLeftJustify) area.Right = area.Left + taken.Width();
+    if (Side() == taRightJustify) area.Left = area.Right - taken.Width();
     if (v_alignment_ == vaTop) area.Bottom = area.Top + taken.Height();
     if (v_alignment_ == vaBottom) area.Top = area.Bottom - taken.Height();
   }

@@ -103,6 +103,7 @@ class TfcText : public TPersistent {
   struct TOwner {
     std::function<void()> Invalidate, AdjustBounds;
     std::function<bool()> Enabled;
+    std::function<TAlignment(TAlignment)> SideOf = [](TAlignment side) { return side; };  // see TControl::SideOf
   };
   TfcText(TFont& font, TOwner owner) : font_(font), owner_(std::move(owner)) {}
   void Assign(const TObject& source) override;
@@ -135,6 +136,10 @@ class TfcText : public TPersistent {
   TColor ShadeColor() const { return shade_; }
   void SetShadeColor(TColor color) { Show(shade_, color); }
 
+  // Kept for descriptions that say it: windows are always painted off the screen first.
+  bool DoubleBuffered() const { return double_buffered_; }
+  void SetDoubleBuffered(bool value) { double_buffered_ = value; }
+
   TfcShadowEffects& Shadow() { return shadow_; }
   TfcExtrudeEffects& ExtrudeEffects() { return extrude_; }
   TfcDisabledColors& DisabledColors() { return disabled_; }
@@ -155,6 +160,7 @@ class TfcText : public TPersistent {
     owner_.Invalidate();
   }
 
+  TAlignment Side() const { return owner_.SideOf(alignment_); }
   bool Turned() const { return rotation_ % 360 != 0; }
   TTextFlags Flags() const;
   TPoint ShadowOffset() const;
@@ -182,5 +188,5 @@ class TfcText : public TPersistent {
   TfcVAlignment v_alignment_ = vaTop;
   TfcTextStyle style_ = fclsDefault;
   TfcTextOptions options_{toShowAccel};
-  bool word_wrap_ = false;
+  bool word_wrap_ = false, double_buffered_ = false;
 };

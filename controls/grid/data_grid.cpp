@@ -64,6 +64,7 @@ PUBLISHED(TwwDBGrid) {
   PROPERTY(GroupFieldName, "");
   UNSTORED(IndicatorColor);
   PROPERTY(IndicatorIconColor, clBlack);
+  UNSTORED(IndicatorButton);
   PROPERTY(ImageList, TValue(static_cast<TObject*>(nullptr)));
   PROPERTY(TitleImageList, TValue(static_cast<TObject*>(nullptr)));
   PROPERTY(FooterColor, clBtnFace);

@@ -288,7 +288,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool HasFocus() const { return has_focus_; }  // or a control over its cells
   bool AcquireFocus();                      // false: the control before does not let it go
   void MoveToNextRecord(), MoveToPriorRecord();
-  void WriteText(int data_col, const std::string& text);  // as if typed there
+  void WriteText(TField& field, const std::string& text);  // as if typed there
 
   // --- Layer -----------------------------------------------------------------------------------------------
   void Paint(TCanvas& canvas) override;
@@ -424,6 +424,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   TCanvas* canvas_ = nullptr;
   TPoint part_corner_;       // of what is being painted, when the canvas is only a part of the grid
   std::string edit_text_, group_field_;
+  TRef<TField> typed_field_;  // that edit_text_ belongs to, once it was changed
   TBookmark shown_record_;   // the one last told by OnRowChanged
   TBookmark master_record_;
   std::unique_ptr<TColumnDrag> drag_;

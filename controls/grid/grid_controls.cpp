@@ -324,6 +324,11 @@ void TwwDBGrid::KeyAction(int key, TShiftState shift) {
   if (!DataLink()->Active() || shift.Has(ssCtrl) || shift.Has(ssAlt) || Options().Has(dgRowSelect)) return;
   const int data_col = GetCurrentDataCol();
   if (key == VK_SPACE && ToggleCheckBoxCell(data_col)) return;
+  if (key == VK_SPACE && !dynamic_cast<TCustomEdit*>(cell_control_.Get()) && FocusCellControl()) {
+    TMessage message{TMessage::KeyDown};  // a button is pressed now, and released with the key
+    message.Key = key;
+    return ParentForm(this)->ActiveControl()->Perform(message);
+  }
   if (key == VK_F2 && IsMemoCell(data_col) && !GetColumn(data_col).Control()) return ShowMemoDialog();
   if (key == VK_F2 && FocusCellControl()) return OpenRichText(data_col);
   if (key != VK_DELETE || !CanEditGrid()) return;

@@ -56,13 +56,14 @@ std::string TwwCustomDBGrid::GetEditText(int col, int) {
 void TwwCustomDBGrid::SetEditText(int, int, const std::string& text) { edit_text_ = text; }
 
 bool TwwCustomDBGrid::CanEditModify() {
-  const TField* field = GetCurrentField();
+  TField* field = GetCurrentField();
   if (read_only_ || !link_.Active() || link_.ReadOnly() || !field) return false;
   const TDataSet& dataset = *link_.DataSet();
   if (!key_options_.Has(dgAllowInsert) && dataset.IsEmpty() && dataset.State() == dsBrowse) return false;
   const bool computed = edit_calculated_ && IsCalculatedOrLookupField(*field) && !field->ReadOnly();
   if ((!field->CanModify() && !computed) || GetColumn(GetCurrentDataCol()).ReadOnly()) return false;
   if (!link_.Edit()) return false;
+  typed_field_ = field;
   link_.SetModified(true);
   return true;
 }
@@ -77,30 +78,29 @@ void TwwCustomDBGrid::TellInvalid(TField& field) {
 }
 
 void TwwCustomDBGrid::UpdateFieldFromEditor() {
-  TField* field = GetCurrentField();
+  TField* field = typed_field_.Get();  // its column may have moved meanwhile
   if (!field) return;
   auto* editor = dynamic_cast<TwwInplaceEdit*>(InplaceEditor());
+  if (editor && editor->Visible()) editor->ValidateEdit();
   if (editor && editor->UsesPictureMask() && !IsValidPictureText(editor->Picture().Mask, edit_text_)) {
     return TellInvalid(*field);
   }
-  WriteText(GetCurrentDataCol(), edit_text_);
+  WriteText(*field, edit_text_);
 }
 
-void TwwCustomDBGrid::WriteText(int data_col, const std::string& text) {
-  TField* field = Fields(data_col);
-  if (!field) return;
-  if (dynamic_cast<TDateTimeField*>(field) && IsValidDateText(text)) {
-    if (const auto date = ScanDateText(text, GlobalIntl().DefaultEpochYear())) return field->SetAsDateTime(*date);
+void TwwCustomDBGrid::WriteText(TField& field, const std::string& text) {
+  if (dynamic_cast<TDateTimeField*>(&field) && IsValidDateText(text)) {
+    if (const auto date = ScanDateText(text, GlobalIntl().DefaultEpochYear())) return field.SetAsDateTime(*date);
   }
-  const auto* number = dynamic_cast<const TNumericField*>(field);
+  const auto* number = dynamic_cast<const TNumericField*>(&field);
   if (number && !text.empty() && !number->DisplayFormat().empty()) {
     if (const auto value = TextToNumber(text, number->DisplayFormat())) {
       constexpr double most = 9e18;  // what is larger is refused below
-      if (dynamic_cast<const TIntegerField*>(field) && std::abs(*value) < most)
-        return field->SetAsInteger(std::llround(*value));
-      if (dynamic_cast<const TIntegerField*>(field)) return field->SetEditText(text);
-      return field->SetAsFloat(*value);
+      if (dynamic_cast<const TIntegerField*>(&field) && std::abs(*value) < most)
+        return field.SetAsInteger(std::llround(*value));
+      if (dynamic_cast<const TIntegerField*>(&field)) return field.SetEditText(text);
+      return field.SetAsFloat(*value);
     }
   }
-  field->SetEditText(text);
+  field.SetEditText(text);
 }

@@ -34,11 +34,51 @@ TEST_F(GridEditing, TypingChangesTheField) {
   EXPECT_EQ(grid->GetCurrentField()->FieldName(), "Date");
 }
 
+TEST_F(GridEditing, ATextIsNotLostWhenItsEditorCloses) {
+  TypeText("Pairs");
+  Key(VK_RETURN);
+  EXPECT_EQ(Cell(0, 0), "Pairs");
+  Key(VK_F2);
+  EXPECT_EQ(grid->InplaceEditor()->Text(), "Pairs");
+  TypeText("Teams");
+  grid->SetWidth(500);
+  Key(VK_F2);
+  Key(VK_DOWN);
+  EXPECT_EQ(Cell(0, 0), "Teams");
+}
+
+TEST_F(GridEditing, EscapeTakesBackTheTextAndThenTheRecord) {
+  for (const TwwDBGridOptions more : {TwwDBGridOptions{}, {dgAlwaysShowEditor}}) {
+    grid->SetOptions(grid->Options() + more);
+    Settle();
+    TypeText("Pairs");
+    Key(VK_ESCAPE);
+    EXPECT_EQ(data->State(), dsEdit);
+    Key(VK_ESCAPE);
+    EXPECT_EQ(data->State(), dsBrowse);
+  }
+}
+
+TEST_F(GridEditing, HalfFilledMasksAreNotWritten) {
+  data->FieldByName("Class").SetEditMask("00/00;1;_");
+  for (const int key : {VK_DOWN, VK_TAB, VK_RETURN}) {
+    TypeText("1");
+    Key(key);
+    EXPECT_EQ(TakeErrors().size(), 1u);
+    EXPECT_EQ(Current("Class"), "Class 1");
+    Key(VK_ESCAPE);
+    Key(VK_ESCAPE);
+    EXPECT_EQ(data->State(), dsBrowse);
+  }
+}
+
 TEST_F(GridEditing, OtherFieldsLeaveATextUnderWayAlone) {
   TypeText("Pairs");
   data->FieldByName("Place").SetAsInteger(9);
+  data->FieldByName("Class").SetIndex(3);
   Key(VK_DOWN);
-  EXPECT_EQ(Cell(0, 0), "Pairs");
+  data->First();
+  EXPECT_EQ(Current("Class"), "Pairs");
 }
 
 TEST_F(GridEditing, LeavingTheGridWritesAndKeepsWhatIsRefused) {
@@ -206,6 +246,19 @@ TEST_F(GridEditing, AControlEditsItsColumn) {
   EXPECT_FALSE(horse->Visible());
 }
 
+TEST_F(GridEditing, SpacePressesTheButtonOverACell) {
+  auto* button = new TButton(form.get());
+  button->SetName("PaidButton");
+  button->SetParent(form.get());
+  int pressed = 0;
+  button->OnClick = [&](TObject*) { ++pressed; };
+  grid->ControlType().SetText("Paid;CustomEdit;PaidButton");
+  grid->LayoutChanged();
+  grid->MoveToDataCol(5);
+  Key(VK_SPACE);
+  EXPECT_EQ(pressed, 1);
+}
+
 TEST_F(GridEditing, ControlsLeaveTheFormAlsoWithoutRecords) {
   data->Close();
   auto* place = new TCellEdit(form.get());
@@ -267,6 +320,28 @@ TEST_F(GridEditing, MemosOpenAWindow) {
   grid->SetMemoAttributes({mDisableDialog});
   Key(VK_F2);
   EXPECT_EQ(Cell(6, 0), "(Memo)");
+}
+
+TEST_F(GridEditing, NobodyWritesAMemoThatCannotBeKept) {
+  data->Close();
+  data->SetReadOnly(true);
+  data->Open();
+  ClickCell(6, 0);
+  AnswerModal([](TCustomForm& box) {
+    EXPECT_TRUE(dynamic_cast<TwwMemoDlg&>(box).Memo->ReadOnly());
+    TypeKey(VK_F2);
+  });
+  Key(VK_F2);
+}
+
+TEST_F(GridEditing, WhatTheProgramPutsIntoAMemoIsNoChange) {
+  const TOwned<TwwMemoDialog> dialog(new TwwMemoDialog(nullptr));
+  dialog->OnInitDialog = [](TwwMemoDlg* window) { window->Memo->SetText("Today: "); };
+  AnswerModal([](TCustomForm& box) {
+    EXPECT_FALSE(dynamic_cast<TwwMemoDlg&>(box).OKBtn->Enabled());
+    TypeKey(VK_ESCAPE);  // and no question
+  });
+  EXPECT_FALSE(dialog->Execute());
 }
 
 TEST_F(GridEditing, LinksOpenPagesAndNothingElse) {

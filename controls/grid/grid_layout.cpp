@@ -9,6 +9,7 @@ namespace {
 constexpr int cell_margin = 4;   // beside the text of a cell, both sides together
 constexpr int title_margin = 6;  // above and below titles
 constexpr int most_columns = 16380;
+constexpr int most_characters = 10000;  // in a column's width, which may have been edited by hand
 
 }  // namespace
 
@@ -112,7 +113,7 @@ std::string TwwCustomDBGrid::GroupOf(int data_col) const {
 int TwwCustomDBGrid::ColumnWidth(int data_col) {
   const TwwColumn& column = GetColumn(data_col);
   if (column.Empty()) return DefaultColWidth();
-  int width = column.DisplayWidth() * TextWidth(Font(), "0") + cell_margin;
+  int width = std::min(column.DisplayWidth(), most_characters) * TextWidth(Font(), "0") + cell_margin;
   if (!options_.Has(dgTitles) || options_.Has(dgNoLimitColSize)) return width;
   const std::string title = column.DisplayLabel();
   for (const std::string_view line : Split(title, '~'))

@@ -355,7 +355,7 @@ void TwwCustomDBGrid::Resize() {
   if (indicator_button_) indicator_button_->SetLeft(0);  // in a right-to-left grid it follows the right edge
   if (layout_lock_ > 0 || !HandleAllocated() || Is(csDestroying)) return;
   HideCustomControl();
-  HideEditor();
+  if (!link_.Modified()) HideEditor();  // a text under way stays
   if (DataColumns() == 1) UpdateColumnWidths();
   UpdateRowCount();
   UpdateScrollBar();

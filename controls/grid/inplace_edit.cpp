@@ -38,13 +38,14 @@ bool TwwInplaceEdit::CheckPicture(const std::string& text) {
 void TwwInplaceEdit::KeyDown(int& key, TShiftState shift) {
   const bool sideways = (key == VK_LEFT || key == VK_RIGHT) && UseRightToLeftAlignment() &&
                         grid_.Options().Has(dgAlwaysShowEditor);
-  const bool grids = (key == VK_RETURN && grid_.KeyOptions().Has(dgEnterToTab)) ||
+  const bool escape = key == VK_ESCAPE;  // takes back the text, and the record the next time
+  const bool grids = escape || (key == VK_RETURN && grid_.KeyOptions().Has(dgEnterToTab)) ||
                      (shift.Has(ssCtrl) && (key == VK_DELETE || sideways));
   if (!grids) return inherited::KeyDown(key, shift);
   TMessage message{TMessage::KeyDown};
   message.Key = std::exchange(key, 0);
   message.Shift = shift;
-  grid_.SetFocus();
+  if (!escape) grid_.SetFocus();  // which would first check the text
   grid_.Perform(message);
 }
 
@@ -56,6 +57,7 @@ void TwwInplaceEdit::KeyUp(int& key, TShiftState shift) {
 void TwwInplaceEdit::KeyPress(char& key) {
   const bool float_field = dynamic_cast<const TFloatField*>(grid_.GetCurrentField()) != nullptr;
   if (key == '\n' && float_field) key = 0;
+  if (key == VK_RETURN && !grid_.Options().Has(dgAlwaysShowEditor)) grid_.UpdateData();  // before the editor closes
   const char typed = key;
   const int start = SelStart(), length = SelLength();
   const std::string before = EditText();

@@ -45,16 +45,14 @@ void TwwMemoDialog::Notification(TComponent* component, TOperation operation) {
 bool TwwMemoDialog::Execute() {
   TDataSet* dataset = source_ && !field_.empty() ? source_->DataSet() : nullptr;
   TRef<TField> field = dataset ? &dataset->FieldByName(field_) : nullptr;
-  const bool editable = !attributes_.Has(mViewOnly) && !(field && field->ReadOnly());
+  const bool editable = !attributes_.Has(mViewOnly) && (!field || field->CanModify());
 
   TOwned<TwwMemoDlg> form(new TwwMemoDlg(*this, editable));
   form->Memo->SetText(field ? field->AsString() : lines_.Text());
-  form->Memo->SetModified(false);
-  if (editable) {
-    form->OKBtn->SetEnabled(false);
-    form->Memo->OnChange = [&](TObject*) { form->OKBtn->SetEnabled(true); };
-  }
+  form->OKBtn->SetEnabled(!editable);
   OnInitDialog(form.get());
+  form->Memo->SetModified(false);  // what the program has put in is no change of the user's
+  if (editable) form->Memo->OnChange = [&](TObject*) { form->OKBtn->SetEnabled(true); };
   const bool confirmed = form->ShowModal() == mrOk;
   OnCloseDialog(form.get());
   if (!confirmed || !editable) return confirmed;
@@ -70,6 +68,7 @@ bool TwwMemoDialog::Execute() {
 TwwMemoDlg::TwwMemoDlg(TwwMemoDialog& dialog, bool editable) : TForm(nullptr), dialog_(dialog), editable_(editable) {
   const TwwMemoAttributes attributes = dialog.MemoAttributes();
   SetColor(clBtnFace);
+  Font().SetStyle(GlobalIntl().DialogFontStyle());
   SetCaption(dialog.Caption());
   SetBorderStyle(attributes.Has(mSizeable) ? bsSizeable : bsDialog);
   const bool placed = dialog.DlgLeft() > 0 || dialog.DlgTop() > 0;

@@ -37,7 +37,7 @@ bool CheckMaskSyntax(std::string_view mask) {
     escaped = c == ';';
     repeat = c == '*' || (repeat && (IsDigit(c) || escaped));
   }
-  return !mask.empty() && !escaped && !repeat && open.empty();
+  return !mask.empty() && mask.back() != ';' && !repeat && open.empty();
 }
 
 // One text on its way through one mask. Every way that the mask offers is tried in turn, from left to right; `mask_at_`

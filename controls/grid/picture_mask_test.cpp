@@ -69,7 +69,7 @@ TEST(PictureMask, Texts) {
 }
 
 TEST(PictureMask, MalformedMasks) {
-  for (const char* mask : {"", "#;", "#*", "[#", "#]", "{#", "#][", "[{#]}", "#*3", "[*]", "{#,*}"}) {
+  for (const char* mask : {"", "#;", "#;;", "#*", "[#", "#]", "{#", "#][", "[{#]}", "#*3", "[*]", "{#,*}"}) {
     const TwwPictureValidator validator(mask);
     EXPECT_FALSE(validator.Valid()) << mask;
     std::string text = "1]2";

@@ -51,8 +51,8 @@ TBlobBuffer* TDataCursor::FindBlob(std::int32_t handle) const {
   return nullptr;
 }
 
-// Opens the BLOB that the record refers to, and puts the handle into it.
-TDataCursor::TBlobHandle& TDataCursor::AddHandle(const TFieldDesc& desc, std::uint8_t* record) {
+// Opens the BLOB that the record refers to, perhaps for new contents, and puts the handle into it.
+TDataCursor::TBlobHandle& TDataCursor::AddHandle(const TFieldDesc& desc, std::uint8_t* record, bool empty) {
   TBlobHandle handle;
   handle.Block = BlobOf(desc, record);
   handle.ChangeNo = ChangeOf(desc, record);
@@ -60,8 +60,13 @@ TDataCursor::TBlobHandle& TDataCursor::AddHandle(const TFieldDesc& desc, std::ui
   TBlobBuffer& blob = *handle.Blob;
   blob.FirstBlock = handle.Block;
   blob.ChangeNo = handle.ChangeNo;
-  if (handle.Block != 0) Attempt([&] { blob.ReadData(); });
-  if (desc.IsMemo() && GetIndexDesc(TextIndex).FieldNumbers[0] != 0) blob.SaveOldData();
+  const bool words = desc.IsMemo() && GetIndexDesc(TextIndex).FieldNumbers[0] != 0;
+  if (handle.Block != 0 && (words || !empty)) Attempt([&] { blob.ReadData(); });
+  if (words) blob.SaveOldData();
+  if (empty) {
+    blob.Data.clear();
+    blob.Modified = handle.Block != 0;
+  }
   blob.OpenCount = 1;
 
   do {  // numbers begin anew after the last one
@@ -78,6 +83,7 @@ EngineErrorCode TDataCursor::OpenBlob(int field_no, std::uint8_t* record, const 
   const TReading reading(*this);
   TBlobHandle* handle = FindHandle(*desc, record);
   if (handle) {
+    if (how.Empty) TruncateBlob(field_no, record, 0, how.TableFields);
     TBlobBuffer& blob = *handle->Blob;
     if (!how.Write || blob.FreeWithRecord == how.FreeWithRecord)
       ++blob.OpenCount;
@@ -86,7 +92,7 @@ EngineErrorCode TDataCursor::OpenBlob(int field_no, std::uint8_t* record, const 
   } else {
     if (BlobOf(*desc, record) < 0) return ENGINE_INVALIDBLOBOFFSET;
     if (blobs_.size() >= MostHandles) return ENGINE_OPENBLOBLIMIT;
-    handle = &AddHandle(*desc, record);
+    handle = &AddHandle(*desc, record, how.Empty);
     handle->Blob->FreeWithRecord = how.FreeWithRecord;
   }
   size = handle->Blob->GetSize();
@@ -134,9 +140,10 @@ EngineErrorCode TDataCursor::PutBlob(int field_no, std::uint8_t* record, int off
     // Streams write piece by piece: room for more, so that a long BLOB is not copied again and again.
     const auto size = static_cast<std::size_t>(offset) + static_cast<std::size_t>(count);
     if (size > blob.Data.capacity()) blob.Data.reserve(std::max(size, blob.Data.capacity() * 2));
-    blob.SetSize(static_cast<int>(size));
-  }
-  if (count > 0) {
+    blob.SetSize(offset);
+    blob.Data.append(static_cast<const char*>(data), static_cast<std::size_t>(count));
+    blob.Modified = true;
+  } else if (count > 0) {
     std::memcpy(&blob.Data[static_cast<std::size_t>(offset)], data, static_cast<std::size_t>(count));
     blob.Modified = true;
   }
@@ -201,7 +208,7 @@ void TDataCursor::ClearRecordBlobs(std::uint8_t* record) {
     if (!handle) {
       if (BlobOf(desc, record) == 0) return;
       const TReading reading(*this);
-      handle = &AddHandle(desc, record);
+      handle = &AddHandle(desc, record, true);
       handle->Blob->FreeWithRecord = true;
     }
     handle->Blob->SetSize(0);
@@ -244,9 +251,7 @@ void TDataCursor::KeepBlobs(std::uint8_t* buffer, const std::uint8_t* stored) {
     }
     std::memcpy(buffer + desc.Offset, stored + desc.Offset, BlobFieldSize);
     if (blob != 0 || BlobOf(desc, stored) == 0) return;
-    TBlobBuffer& cleared = *AddHandle(desc, buffer).Blob;
-    cleared.FreeWithRecord = true;
-    cleared.SetSize(0);
+    AddHandle(desc, buffer, true).Blob->FreeWithRecord = true;
     buffer[desc.Offset] = 0;
   });
 }
@@ -262,14 +267,15 @@ void TDataCursor::StampModifiedBlobs(const std::uint8_t* record) {
   });
 }
 
-// Where nobody drops what a failed operation has written, a new chain is written beside the old one, which goes when
-// nothing can fail any more.
+// Where nobody drops what a failed operation has written, what is replaced can be put back; or a new chain is written
+// beside the old one, which goes when nothing can fail any more.
 bool TDataCursor::SaveBlobs() {
   bool any = false;
   for (TBlobHandle& handle : blobs_) {
     if (!handle.Saving) continue;
-    any = true;
+    if (!std::exchange(any, true)) replaced_blobs_ = table_->Blob().BeginReplacing();
     TBlobBuffer& blob = *handle.Blob;
+    if (blob.ReplaceData(handle.ChangeNo)) continue;
     if (noting_key_changes_) {
       const TBlobHeader& header = table_->Blob().GetHeader();
       handle.FirstNewBlock = header.FirstFreeBlock > 0 ? header.FirstFreeBlock : header.NextBlockNo;
@@ -298,6 +304,11 @@ void TDataCursor::StoreBlobFieldValues(std::uint8_t* record) {
 
 // `saved`: the file has what the handles say. Otherwise they are as before, and can be saved again.
 void TDataCursor::EndSavingBlobs(bool saved) {
+  const std::int64_t replaced = std::exchange(replaced_blobs_, -1);
+  try {
+    if (!saved && replaced >= 0) table_->Blob().PutBack(*this, replaced);
+  } catch (const EEngineError&) {  // the file can't be read
+  }
   for (TBlobHandle& handle : blobs_) {
     if (!std::exchange(handle.Saving, false)) continue;
     TBlobBuffer& blob = *handle.Blob;

@@ -136,6 +136,14 @@ TEST_F(Blobs, BelongToOneRecord) {
   EXPECT_EQ(Read(*notes, *stored, "Text"), std::string(100, 'a'));
 }
 
+// Whoever still has the record is told so, and reads nothing of what the blocks hold now.
+TEST_F(Blobs, OfADeletedRecordAreGone) {
+  notes->CancelRecord();
+  const auto other = Open("Notes");
+  other->DeleteRecord(Edit(*other, 1).Data(), true);
+  EXPECT_EQ(CodeOf([&] { notes->OpenBlob(Text, buffer->Data(), {}, size); }), ENGINE_KEYORRECDELETED);
+}
+
 // Reading a text for a filter ends neither the scan's lock nor the record's handle (C3).
 TEST_F(Blobs, AreReadWithinAnotherReading) {
   session.Settings.StrictChangeDetection = true;

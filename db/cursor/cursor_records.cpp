@@ -47,6 +47,10 @@ bool ReadValueText(const TFieldDesc& desc, const std::string& text, TValueBuffer
 // Below, at or above 0 as a value lies below, at or above a limit. There is none for booleans.
 int CompareWithLimit(const TFieldDesc& desc, const std::string& limit_text, const TValueBuffer& value,
                      const TDataCursor& cursor) {
+  if (desc.Type == eftBCD) {  // the limit may have more decimals than the field
+    const std::int64_t units = BCDToCurrency(value.data()).Units(), edge = SQLTextToCurrency(limit_text).Units();
+    return (units > edge) - (units < edge);
+  }
   TValueBuffer limit;
   if (desc.Type == eftBoolean || !ReadValueText(desc, limit_text, limit)) return 0;
   if (desc.Type == eftString)

@@ -417,6 +417,9 @@ TEST_F(Rows, BeginWithDefaultsAndKeepToLimits) {
     EXPECT_EQ(check(value.Default, value.Default, value.Default), 0);
     EXPECT_EQ(check(value.Minimum, value.Default, ""), ENGINE_MINVALERR);
     EXPECT_EQ(check(value.Maximum, "", value.Default), ENGINE_MAXVALERR);
+    if (value.Type == eftBCD) {  // a limit counts with all its decimals
+      EXPECT_EQ(check("12.34", "12.341", ""), ENGINE_MINVALERR);
+    }
   }
 }
 

@@ -141,7 +141,9 @@ void TDataCursor::Open(bool for_maintenance, bool repair) {
     shared_ = TSharedTable::Of(*table_);
     maintenance_ = for_maintenance;
     read_only_ = read_only_ || table_->IsReadOnly() || table_->IsReadOnlyAttr();
-    if (!maintenance_ && table_->OpenCount() == 1) table_->CheckHeaders();
+    // A transaction may have kept it open.
+    const bool ahead_of_files = table_->InTransaction() && table_->WrittenSinceOpened();
+    if (!maintenance_ && table_->OpenCount() == 1 && !ahead_of_files) table_->CheckHeaders();
     if (table_->IsEncrypted()) AskForPassword(table_->Data().GetPassword());
 
     language_id_ = static_cast<std::uint16_t>(table_->Data().GetLanguageID());

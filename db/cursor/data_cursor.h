@@ -278,6 +278,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
     bool Write = false;
     bool TableFields = false;     // field_no is one of the table's fields
     bool FreeWithRecord = false;  // closed by the post or cancel of the record
+    bool Empty = false;           // for new contents
   };
   EngineErrorCode OpenBlob(int field_no, std::uint8_t* record, const TBlobOpen& how, int& size);
   EngineErrorCode FreeBlob(int field_no, std::uint8_t* record, bool table_fields = false);
@@ -662,7 +663,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   const TFieldDesc* GetBlobField(int field_no, bool table_fields) const;  // null: it is another one
   TBlobHandle* FindHandle(std::int32_t handle);
   TBlobHandle* FindHandle(const TFieldDesc& desc, const std::uint8_t* record);
-  TBlobHandle& AddHandle(const TFieldDesc& desc, std::uint8_t* record);
+  TBlobHandle& AddHandle(const TFieldDesc& desc, std::uint8_t* record, bool empty = false);
   EngineErrorCode FreeHandle(const TFieldDesc& desc, std::uint8_t* record);
   void OwnBlobs(std::uint8_t* buffer);
   void KeepBlobs(std::uint8_t* buffer, const std::uint8_t* stored);
@@ -768,6 +769,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
     std::int32_t FirstNewBlock = 0;        // where a chain of its own begins, if it was written at all
   };
   std::vector<TBlobHandle> blobs_;
+  std::int64_t replaced_blobs_ = -1;  // while they are saved
   std::int32_t last_blob_handle_ = 0;  // they count down from -1
   TTextIndexParams text_params_;
   bool text_params_loaded_ = false, text_params_changed_ = false;

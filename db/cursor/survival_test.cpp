@@ -97,6 +97,32 @@ TEST_F(Survival, OfACommitOverSeveralTables) {
   }
 }
 
+TEST_F(Survival, OfTextsThatChangeALittle) {
+  CreateNotes();
+  std::string picture;
+  for (int i = 0; i < 300; ++i) picture += std::to_string(i * 7919 % 10'007) + ' ';
+  const auto change = [&](std::initializer_list<int> numbers, const std::string& added) {
+    const auto notes = Open("Notes");
+    database->StartTransaction();
+    for (const int number : numbers) {
+      TTestRow row = Edit(*notes, number);
+      std::string changed = picture + added;
+      changed[static_cast<std::size_t>(number * 100)] = '!';
+      Write(*notes, row, "Picture", changed);
+      notes->ModifyRecord(row.Data(), true, true);
+    }
+    try {
+      database->Commit(true, true);
+    } catch (...) {
+      database->Rollback();
+      throw;
+    }
+  };
+  change({2, 3, 5, 6}, "");
+  StopAndCompare([&] { change({3, 2, 3}, "?"); }, [&] { return ContentsNow("Notes"); });
+  StopAndCompare([&] { change({5, 6}, std::string(200, '?')); }, [&] { return ContentsNow("Notes"); });
+}
+
 // Adds and deletes notes, each together with a horse, and is killed again and again from outside.
 TEST_F(Survival, OfAKillAtAnyMoment) {
   Create(Notes(), "Notes");

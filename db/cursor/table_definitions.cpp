@@ -86,7 +86,7 @@ void TDataCursor::CheckIndexDefs(TTableDesign& design) {
       const bool gap = number == 0 && count + 1 < numbers.size() && numbers[count + 1] != 0;
       if (number == 0 && !gap) break;
       const TFieldDesc* field = FindByNumber(design.Fields, number);
-      if (!field && may_end_early) break;
+      if (!field && !gap && may_end_early) break;
       if (!field || gap) Raise(ENGINE_INVALIDIDXDESC, std::to_string(number), index.Name);
       if (!is_fit(*field)) Raise(ENGINE_SEARCHCOLREQD, field->Name, index.Name);
       size += GetFieldKeySize(*field) + 1;

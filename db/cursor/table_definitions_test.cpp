@@ -43,6 +43,7 @@ TEST_F(Definitions, AreRefusedWhenTheyMakeNoTable) {
       {ENGINE_INDEXEXISTS, [](auto& d) { d.Secondary[0].Name = " byage "; }},
       {ENGINE_INVALIDIDXDESC, [](auto& d) { d.Secondary[0].FieldNumbers = {9}; }},
       {ENGINE_INVALIDIDXDESC, [](auto& d) { d.Secondary[0].FieldNumbers = {2, 0, 3}; }},
+      {ENGINE_INVALIDIDXDESC, [](auto& d) { d.Primary.FieldNumbers = {0, 2}, d.AllowNoPrimaryKey = true; }},
       {ENGINE_SEARCHCOLREQD, [](auto& d) { d.Secondary[0].FieldNumbers = {5}; }},
       {ENGINE_INVALIDKEY, [](auto& d) { d.Secondary[0].FieldNumbers = {}; }},
       {ENGINE_INVALIDKEY, [](auto& d) { d.Primary.FieldNumbers = {}; }},

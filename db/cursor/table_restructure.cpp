@@ -163,6 +163,12 @@ class TTableCopy {
       if (!field.NeedsValue) to_.WriteFieldValue(to, record_.data(), nullptr, false, false);
       return;
     }
+    if (from.Type == eftString && to.IsBlob()) {  // a name that has become too short for what people write
+      const std::string_view text = reinterpret_cast<const char*>(value.data());
+      auto* copy = static_cast<char*>(memory_.allocate(text.size(), 1));
+      std::memcpy(copy, text.data(), text.size());
+      return KeepBlob(to, {copy, text.size()});
+    }
     if (to.IsBlob() || !ConvertFieldValue(from.Type, from.DataSize, value, to.Type, to.DataSize, to.DataDecimals))
       losses_.Accept(dlConversion, from.Name);
     to_.WriteFieldValue(to, record_.data(), to.IsBlob() ? nullptr : value.data(), false, false);
@@ -174,10 +180,13 @@ class TTableCopy {
       return;
     }
     if (!field.To->IsBlob()) return losses_.Accept(dlConversion, field.From->Name);
-    const std::string_view contents = from_.ReadBlobContents(*field.From, record, memory_);
+    KeepBlob(*field.To, from_.ReadBlobContents(*field.From, record, memory_));
+  }
+
+  void KeepBlob(const TFieldDesc& to, std::string_view contents) {
     if (contents.empty()) return;
-    blobs_.push_back({field.To, contents});
-    record_[field.To->Offset] = 1;
+    blobs_.push_back({&to, contents});
+    record_[to.Offset] = 1;
   }
 
   // False: the record is lost.

@@ -134,6 +134,28 @@ TEST_F(Restructure, ConvertsValuesAndTellsWhatIsLost) {
   EXPECT_EQ(names, (std::vector<int>{12, 0, -1}));
 }
 
+TEST_F(Restructure, TextsBecomeMemos) {
+  Create(Horses());
+  {
+    const auto horses = Open();
+    Append(*horses, 1, "Bella", 7);
+    Append(*horses, 2, "Star of the South", 7);
+  }
+  TTableDesign design = DesignOf("Horses");
+  const int number = design.Fields[1].Number;
+  design.Fields[1] = Field("Name", eftBlob, 0, estMemo);
+  design.Fields[1].Number = number;
+  design.Secondary.clear();
+  asks = true;
+  Run(design, true, "Horses");
+  EXPECT_TRUE(losses.empty());
+  const auto horses = Open();
+  TTestRow row(*horses);
+  std::vector<std::string> names;
+  while (horses->GetNextRecord(row.Data()) == ENGINE_NONE) names.push_back(Read(*horses, row, "Name"));
+  EXPECT_EQ(names, (std::vector<std::string>{"Bella", "Star of the South"}));
+}
+
 // With two unique indexes a record that repeats only what another duplicate had may stay.
 TEST_F(Restructure, TakesDuplicatesOutOnlyWhenSomeoneAgrees) {
   Create(Horses());

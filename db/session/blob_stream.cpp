@@ -16,7 +16,7 @@ TEngineBlobStream::TEngineBlobStream(TEngineDataSet& dataset, TBlobField& field,
   }
   if (!KeepsHandle()) {
     int size = 0;
-    const EngineErrorCode code = dataset.OpenBlob(field_no_, mode != bmRead, record_, size);
+    const EngineErrorCode code = dataset.OpenBlob(field_no_, mode, record_, size);
     if (!record_) return;  // read anew, there was none any more
     CheckResult(code);
   }

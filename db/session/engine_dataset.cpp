@@ -383,12 +383,14 @@ std::unique_ptr<TStream> TEngineDataSet::CreateBlobStream(TBlobField& field, TBl
 }
 
 // Opens it in the record of the state. A record that others have changed since it was read is read again, once.
-EngineErrorCode TEngineDataSet::OpenBlob(int field_no, bool write, std::uint8_t*& record, int& size) {
+EngineErrorCode TEngineDataSet::OpenBlob(int field_no, TBlobStreamMode mode, std::uint8_t*& record, int& size) {
+  const bool write = mode != bmRead;
   const auto open = [&] {
     record = StateBuffer();
     if (!record) return ENGINE_NOCURRREC;
     try {
-      return handle_->OpenBlob(field_no, record, {.Write = write, .TableFields = false, .FreeWithRecord = write}, size);
+      const TDataCursor::TBlobOpen how = {.Write = write, .FreeWithRecord = write, .Empty = mode == bmWrite};
+      return handle_->OpenBlob(field_no, record, how, size);
     } catch (const EEngineError& error) {
       if (error.ErrorCode != ENGINE_KEYORRECDELETED) throw;
       return ENGINE_KEYORRECDELETED;
@@ -407,7 +409,7 @@ int TEngineDataSet::GetBlobFieldData(int field_no, std::string& contents) {
     return code == ENGINE_NONE;
   };
   int size = 0;
-  const EngineErrorCode opened = OpenBlob(field_no, false, record, size);
+  const EngineErrorCode opened = OpenBlob(field_no, bmRead, record, size);
   if (!record || !check(opened)) return 0;
   if (static_cast<int>(contents.size()) < size) contents.resize(static_cast<std::size_t>(size + size / 4));
   int read = 0;

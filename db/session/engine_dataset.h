@@ -148,7 +148,7 @@ class TEngineDataSet : public TDataSet {
   char* CalcSlot(const TField& field);
   void ComputeLayout();
   void ReadIndexInfo();
-  EngineErrorCode OpenBlob(int field_no, bool write, std::uint8_t*& record, int& size);
+  EngineErrorCode OpenBlob(int field_no, TBlobStreamMode mode, std::uint8_t*& record, int& size);
   void UpdateDisplayLabels();
   void UpdateFieldOrigins();
 

@@ -363,6 +363,13 @@ TEST_F(TEngineDataSetTest, BlocksReadWhatStepsRead) {
     table->Next();
     table->SetBlockReadSize(0);
     EXPECT_EQ(Number(*table), 3) << size;  // where the reader was, not where the block ends
+
+    // What changes a record ends the reading and changes the one that was read.
+    table->SetBlockReadSize(size);
+    table->Next();
+    table->Edit();
+    EXPECT_EQ(Number(*table), 4) << size;
+    table->Cancel();
   }
 }
 

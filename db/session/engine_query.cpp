@@ -77,7 +77,7 @@ void TEngineQuery::SQLChanged(TObject*) {
     params.AssignValues(params_);
     params_ = std::move(params);
   } else {
-    sql_text_ = sql_.Text();
+    sql_text_ = loading ? params_.ParseSQL(sql_.Text(), false) : sql_.Text();  // a description has its own parameters
   }
   if (!loading) DataEvent(dePropertyChange);
 }

@@ -228,7 +228,8 @@ TEST_F(TEngineQueryTest, DescriptionsHoldTextAndParameters) {
   for (const bool text_first : {true, false}) {
     const TOwned<TComponent> data(new TComponent(nullptr));
     ReadDescription(*data, std::string("TComponent Data\n  TEngineQuery Query DatabaseName=\"Data\" ") +
-                               (text_first ? text : parameters) + " " + (text_first ? parameters : text) + " " + block);
+                               (text_first ? text : "ParamCheck=no " + std::string(parameters)) + " " +
+                               (text_first ? parameters : text) + " " + block);
     auto& query = dynamic_cast<TEngineQuery&>(*data->FindComponent("Query"));
     query.Params().SetValue("Num", "3");
     query.Open();

@@ -144,6 +144,15 @@ TEST_F(TSessionTest, TransactionsKeepAllOrNothing) {
   EXPECT_FALSE(database->InTransaction());
   table->Refresh();
   EXPECT_EQ(Numbers(*table), std::vector{1});
+
+  // Datasets may come and go in it.
+  database->StartTransaction();
+  Append(*table, 3, "Cora");
+  table->Close();
+  table->Open();
+  EXPECT_EQ(Numbers(*table), (std::vector{1, 3}));
+  database->Commit();
+  EXPECT_EQ(Numbers(*table), (std::vector{1, 3}));
 }
 
 // Whatever comes first: a table may be opened before the reading of its database has ended.

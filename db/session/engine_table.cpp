@@ -209,7 +209,6 @@ void TEngineTable::FindNearest(const TVariants& values) {
   const TBusy busy(this);
   CheckBrowseMode();
   SetKeyFields(kiLookup, values);
-  DoBeforeScroll();
   FindCursorKey(true);
   Resync({rmCenter});
   DoAfterScroll();

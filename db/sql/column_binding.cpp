@@ -137,7 +137,8 @@ void TDataQuery::CheckTargetValues(bool with_parameters) {
 
     const TUpdateField& field = UpdateFields[i];
     const TColumnType& type = field.Type;
-    if (value.Kind != etConstant || value.IsNull || value.DataType == type.Type) continue;
+    // A parameter's value is converted when it is written.
+    if (value.Kind != etConstant || value.IsParam || value.IsNull || value.DataType == type.Type) continue;
     if (value.DataType == eftString && IsMomentType(type.Type)) {
       std::uint8_t stored[8] = {};
       if (!TextToDateTimeValue(value.AsText(), type.Type, stored))

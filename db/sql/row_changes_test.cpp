@@ -18,6 +18,8 @@ class TRowChangesTest : public TExecutionTest {
 TEST_F(TRowChangesTest, Inserts) {
   EXPECT_EQ(Run("INSERT INTO T (K, S, D) VALUES (?, ?, '2005-12-31')", {Int(9), Text("it's")}), 1);
   EXPECT_EQ(Query("SELECT * FROM T WHERE K = 9"), (TRows{"9|NULL|NULL|it's|2005-12-31|NULL"}));
+  EXPECT_EQ(Run("INSERT INTO T (K, S, D) VALUES (?, ?, ?)", {Text("8"), Int(7), Text("2005-12-30")}), 1);
+  EXPECT_EQ(Query("SELECT * FROM T WHERE K = 8"), (TRows{"8|NULL|NULL|7|2005-12-30|NULL"}));
   EXPECT_EQ(Run("INSERT INTO T (K, A, M) SELECT K + 10, B, M FROM T WHERE A = 10"), 2);
   EXPECT_EQ(Query("SELECT K, A, M FROM T WHERE K > 10"), (TRows{"11|100|text", "13|300|more"}));
   EXPECT_EQ(Run("INSERT INTO U SELECT K, A FROM U"), 3);  // and does not find its own rows

@@ -29,9 +29,8 @@ bool StoreValueAs(const TColumnType& type, const TExpValue& value, TValueBuffer&
 void WriteBlob(TDataCursor& cursor, int field_no, std::uint8_t* record, std::string_view contents) {
   const std::string& name = cursor.GetTableFieldDesc(field_no).Name;
   int size = 0;
-  cursor.CheckFieldResult(
-      cursor.OpenBlob(field_no, record, {.Write = true, .TableFields = true, .FreeWithRecord = true}, size), name);
-  cursor.CheckFieldResult(cursor.TruncateBlob(field_no, record, 0, true), name);
+  const TDataCursor::TBlobOpen how = {.Write = true, .TableFields = true, .FreeWithRecord = true, .Empty = true};
+  cursor.CheckFieldResult(cursor.OpenBlob(field_no, record, how, size), name);
   cursor.CheckFieldResult(
       cursor.PutBlob(field_no, record, 0, static_cast<int>(contents.size()), contents.data(), true), name);
 }

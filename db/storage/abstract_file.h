@@ -56,6 +56,8 @@ class TAbstractFile {
   // readers share. Ranges may lie far behind the end of the file.
   bool LockRange(ERangeLock kind, std::int64_t offset, std::int64_t length);
   bool UnlockRange(std::int64_t offset, std::int64_t length);  // false: nobody here holds exactly this range
+  // Bytes beside each other that were locked one by one, and exclusively. False: not all of them were.
+  bool UnlockBytes(std::int64_t offset, std::int64_t count);
   // As LockRange, again and again until LockPatience is over.
   bool WaitForRange(ERangeLock kind, std::int64_t offset, std::int64_t length);
 

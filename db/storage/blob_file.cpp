@@ -4,6 +4,7 @@
 #include <random>
 
 #include "db/storage/data_file.h"
+#include "db/storage/differences.h"
 #include "db/storage/engine_error.h"
 #include "db/storage/scrambled.h"
 
@@ -12,6 +13,7 @@ namespace {
 constexpr int MostReadSize = 1 << 20;
 constexpr int MostWriteSize = 1 << 20;
 constexpr int GrowStep = 64;
+constexpr std::size_t MostReplaced = 4 << 20;
 
 constexpr std::int64_t ReadLockBase = 0xFFFFFFFF;
 constexpr std::int64_t WriteLockStart = 0xFFFEFFFF;
@@ -159,7 +161,10 @@ int TBlobFile::CacheCapacity() const {
   return std::max({1, asked, LeastCacheSize / (block_size_ + static_cast<int>(sizeof(TBlock)))});
 }
 
-void TBlobFile::DropCachedBlocks() { blocks_.DropAll(); }
+void TBlobFile::DropCachedBlocks() {
+  blocks_.DropAll();
+  ForgetReplaced();
+}
 
 void TBlobFile::TrimCache() {
   const int capacity = CacheCapacity();
@@ -214,21 +219,74 @@ TBlockPin TBlobFile::MustRead(TStorageCursor& cursor, std::int32_t number, int a
     if (TBlockPin block = ReadBlock(cursor, number, ahead)) return block;
 }
 
+void TBlobFile::ForgetReplaced() {
+  replaced_before_ = GetReplaced();
+  replaced_.clear();
+  replaced_bytes_.clear();
+}
+
+std::int64_t TBlobFile::BeginReplacing() {
+  if (all_written_ || replaced_bytes_.size() > MostReplaced) ForgetReplaced();
+  all_written_ = false;
+  return GetReplaced();
+}
+
+void TBlobFile::Replace(TBlock& block, const std::uint8_t* header, const void* data, int count) {
+  const std::int64_t first = block.IsDirty() ? -1 : GetReplaced();
+  const auto replace = [&](int at, const std::uint8_t* bytes, int size) {
+    std::uint8_t* old = &block.bytes_[static_cast<std::size_t>(at)];
+    ForEachDifference(old, bytes, size, 0, [&](int from, int to) {
+      replaced_.push_back({block.GetNumber(), at + from, to - from, replaced_bytes_.size()});
+      replaced_bytes_.insert(replaced_bytes_.end(), old + from, old + to);
+      std::memcpy(old + from, bytes + from, static_cast<std::size_t>(to - from));
+    });
+  };
+  replace(0, header, BlockHeaderSize);
+  replace(BlockHeaderSize, static_cast<const std::uint8_t*>(data), count);
+  block.MarkDirty();
+  block.replaced_at_ = first;
+}
+
+void TBlobFile::PutBack(TStorageCursor& cursor, std::int64_t since) {
+  for (; GetReplaced() > since && !replaced_.empty(); replaced_.pop_back()) {
+    const TReplaced& last = replaced_.back();
+    const TBlockPin block = MustRead(cursor, last.Block);
+    std::copy_n(&replaced_bytes_[last.Bytes], last.Count, &block->bytes_[static_cast<std::size_t>(last.At)]);
+    block->MarkDirty();
+  }
+}
+
+// False: it isn't known how the block differs from the file.
+bool TBlobFile::AddOldParts(const TBlock& block, int at, std::vector<TOldPart>& parts) const {
+  if (block.replaced_at_ < replaced_before_) return false;
+  for (auto i = static_cast<std::size_t>(block.replaced_at_ - replaced_before_);
+       i < replaced_.size() && replaced_[i].Block == block.GetNumber(); ++i)
+    parts.push_back({at + replaced_[i].At, replaced_[i].Count, &replaced_bytes_[replaced_[i].Bytes]});
+  return true;
+}
+
 bool TBlobFile::WriteDirtyBlocks() {
   const std::vector<TBlock*>& changed = blocks_.Changed();
   const auto size = static_cast<std::size_t>(block_size_);
+  std::vector<TOldPart> old;
+  bool known = true;
   WriteNeighbours(
       changed, size, MostWriteSize, buffer_,
       [&](const TBlock& block, std::uint8_t* bytes) {
         std::memcpy(bytes, block.bytes_.data(), size);
         if (table_.IsEncrypted()) ScrambleBlock(bytes, size);
+        known = known && !table_.IsEncrypted() && AddOldParts(block, static_cast<int>(bytes - buffer_.data()), old);
       },
       [&](const TBlock& first, const std::uint8_t* bytes, int count) {
-        Write(BlockPosition(first.GetNumber()), bytes, count);
+        if (!known) old.clear();
+        Write(BlockPosition(first.GetNumber()), bytes, count, old);
+        old.clear();
+        known = true;
         table_.MarkWritten();
         ++statistics_.Writes;
       },
       [&](TBlock& block) { blocks_.Written(block); });
+  all_written_ = true;
   return !changed.empty();
 }
 
@@ -282,10 +340,13 @@ std::vector<std::int32_t> TBlobFile::FollowChain(TStorageCursor& cursor, std::in
   return chain;
 }
 
-// The last block given back becomes the first free one.
+// The last block given back becomes the first free one. They have no owner: whoever still holds the deleted record is
+// told so.
 void TBlobFile::FreeBlocks(TStorageCursor& cursor, std::span<const std::int32_t> blocks) {
   for (const std::int32_t number : blocks) {
-    MustRead(cursor, number)->SetNextBlock(header_.FirstFreeBlock);
+    const TBlockPin block = MustRead(cursor, number);
+    block->SetOwner(0);
+    block->SetNextBlock(header_.FirstFreeBlock);
     SetFirstFreeBlock(number);
   }
 }
@@ -388,6 +449,40 @@ void TBlobBuffer::WriteData() {
   file_.FreeBlocks(cursor_, std::span(old).subspan(reused));
   FirstBlock = first;
   Modified = false;
+}
+
+bool TBlobBuffer::ReplaceData(std::int32_t old_change_no) {
+  if (FirstBlock == 0 || Data.empty()) return false;
+  const std::int64_t before = file_.GetReplaced();
+  if (ReplaceBlocks(old_change_no)) {
+    Modified = false;
+    return true;
+  }
+  file_.PutBack(cursor_, before);
+  return false;
+}
+
+bool TBlobBuffer::ReplaceBlocks(std::int32_t old_change_no) {
+  const int block_data = file_.GetBlockDataSize(), blocks = (GetSize() - 1) / block_data + 1;
+  std::int32_t number = FirstBlock, before = 0;
+  for (int i = 0; i < blocks; ++i) {
+    if (number < 1 || number > file_.GetLastBlockNo()) return false;
+    const TBlockPin block = file_.MustRead(cursor_, number, blocks - i);
+    const std::int32_t next = block->GetNextBlock();
+    if (block->GetOwner() != old_change_no || block->GetPrevBlock() != before || (next == 0) != (i == blocks - 1))
+      return false;
+    const int at = i * block_data, count = std::min(block_data, GetSize() - at);
+    std::uint8_t header[BlockHeaderSize];
+    Store<std::int32_t>(header, before);
+    Store<std::int32_t>(header + 4, next);
+    Store<std::uint16_t>(header + 8, static_cast<std::uint16_t>(count));
+    Store<std::int32_t>(header + 10, ChangeNo);
+    Store<std::int32_t>(header + 14, i == 0 ? GetSize() : 0);
+    file_.Replace(*block, header, Data.data() + at, count);
+    before = number;
+    number = next;
+  }
+  return true;
 }
 
 void TBlobBuffer::FreeBlocks() {

@@ -53,6 +53,11 @@ class TBlock : public TCacheEntry<TBlock> {
   void WriteData(const void* data, int count);  // from the start; they are its used bytes then
   void Clear();
 
+  void MarkDirty() {
+    replaced_at_ = -1;
+    TCacheEntry::MarkDirty();
+  }
+
  private:
   friend class TBlobFile;
   void Set(std::size_t at, std::int32_t value) {
@@ -62,6 +67,7 @@ class TBlock : public TCacheEntry<TBlock> {
   }
 
   std::vector<std::uint8_t> bytes_;  // as in the file, header included
+  std::int64_t replaced_at_ = -1;    // of the first TReplaced that tells how a changed block differs from the file
 };
 
 using TBlockPin = TPin<TBlock>;
@@ -105,6 +111,10 @@ class TBlobFile : public TFileHandler {
   // Gives back the blocks of a BLOB; `first_block` becomes 0. A foreign owner in the chain raises 8963 unless
   // `fix_owner` overlooks it. Nothing has changed when it raises.
   void FreeChain(TStorageCursor& cursor, std::int32_t& first_block, bool fix_owner, std::int32_t change_no);
+
+  // What TBlobBuffer::ReplaceData has done since then can be put back, until the next BeginReplacing.
+  std::int64_t BeginReplacing();
+  void PutBack(TStorageCursor& cursor, std::int64_t since);
 
   bool WriteDirtyBlocks();  // whether there were any
   void DropCachedBlocks();  // without writing
@@ -173,6 +183,22 @@ class TBlobFile : public TFileHandler {
   int block_size_ = 512;
   TCacheList<TBlock> blocks_;
   std::vector<std::uint8_t> buffer_;
+
+  // What changed blocks held where it was different: to be put back, and the journal need not look for it.
+  struct TReplaced {
+    std::int32_t Block;
+    int At, Count;
+    std::size_t Bytes;  // in replaced_bytes_
+  };
+  std::vector<TReplaced> replaced_;
+  std::vector<std::uint8_t> replaced_bytes_;
+  std::int64_t replaced_before_ = 0;  // those that are forgotten
+  bool all_written_ = false;          // since BeginReplacing
+  std::int64_t GetReplaced() const { return replaced_before_ + static_cast<std::int64_t>(replaced_.size()); }
+  void ForgetReplaced();
+  void Replace(TBlock& block, const std::uint8_t* header, const void* data, int count);
+  bool AddOldParts(const TBlock& block, int at, std::vector<TOldPart>& parts) const;
+
   int usual_blocks_ = 8;  // of the BLOB loaded last: the next one is read with as many
   TStatistics statistics_;
 
@@ -213,8 +239,13 @@ class TBlobBuffer {
   void WriteData();
   void FreeBlocks();
 
+  // The same in the blocks that it has, of that owner. False: they are damaged or too few or too many, and nothing has
+  // changed. Until BeginReplacing it can be put back.
+  bool ReplaceData(std::int32_t old_change_no);
+
  private:
   bool Load();
+  bool ReplaceBlocks(std::int32_t old_change_no);
 
   TBlobFile& file_;
   TStorageCursor& cursor_;

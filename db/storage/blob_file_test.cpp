@@ -112,6 +112,36 @@ TEST_F(TBlobFileTest, ChainsShrinkAndGrowWithTheFreeList) {
   EXPECT_EQ(New("x").First, 4);
 }
 
+TEST_F(TBlobFileTest, PutsBackWhatWasReplaced) {
+  const std::string text = Letters('a', 2) + "end";
+  const TBlob blob = New(text);
+  Reopen();
+  const auto replace = [&](std::int32_t owner, const std::string& data) {
+    TBlobBuffer buffer(file, cursor);
+    buffer.FirstBlock = blob.First;
+    buffer.ChangeNo = ++change_no;
+    buffer.Data = data;
+    return buffer.ReplaceData(owner);
+  };
+  const std::int64_t since = file.BeginReplacing();
+  EXPECT_FALSE(replace(blob.ChangeNo, Letters('b', 4)));
+  EXPECT_FALSE(replace(blob.ChangeNo, "short"));
+  EXPECT_FALSE(replace(blob.ChangeNo + 1, Letters('b', 3)));
+  EXPECT_EQ(Text(blob), text);
+
+  std::string changed = text;
+  changed[3] = changed[600] = 'b';
+  EXPECT_TRUE(replace(blob.ChangeNo, changed));
+  EXPECT_EQ(Text({blob.First, change_no}), changed);
+  changed.pop_back();
+  EXPECT_TRUE(replace(change_no, changed));
+  EXPECT_EQ(Text({blob.First, change_no}), changed);
+  file.WriteDirtyBlocks();
+  file.PutBack(cursor, since);
+  Reopen();
+  EXPECT_EQ(Text(blob), text);
+}
+
 TEST_F(TBlobFileTest, MovesLongTextsInFewCalls) {
   std::vector<TBlob> blobs;
   for (int i = 0; i < 50; ++i) blobs.push_back(New(std::string(8192, static_cast<char>('0' + i))));

@@ -6,12 +6,15 @@
 #include <array>
 #include <cerrno>
 #include <chrono>
+#include <filesystem>
 
 #include "db/storage/abstract_file.h"
 #include "db/storage/bytes.h"
+#include "db/storage/differences.h"
 #include "db/storage/engine_error.h"
 #include "db/storage/former_journal.h"
 #include "db/storage/physical_file.h"
+#include "platform/core/text.h"
 
 namespace {
 
@@ -40,26 +43,6 @@ struct TSpan {
   std::int64_t begin, end;
   bool operator<(const TSpan& other) const { return begin < other.begin; }
 };
-
-// Calls use(from, to) for the parts in which the two differ; the first `whole` bytes count as different.
-template <class TUse>
-void ForEachDifference(const std::uint8_t* a, const std::uint8_t* b, int size, int whole, const TUse& use) {
-  constexpr int Step = 8, Gap = 24;  // a shorter gap between two parts costs less than a part of its own
-  const auto differ = [&](int at) {
-    return at + Step <= size ? Load<std::uint64_t>(a + at) != Load<std::uint64_t>(b + at)
-                             : std::memcmp(a + at, b + at, static_cast<std::size_t>(size - at)) != 0;
-  };
-  int begin = 0, end = std::min(whole, size);
-  for (int at = end; at < size; at += Step) {
-    if (!differ(at)) continue;
-    if (at - end > Gap) {
-      if (end > begin) use(begin, end);
-      begin = at;
-    }
-    end = std::min(at + Step, size);
-  }
-  if (end > begin) use(begin, end);
-}
 
 }  // namespace
 
@@ -125,17 +108,31 @@ void TChangeJournal::Fail(int code) const { RaiseTableError(static_cast<std::uin
 
 // False: there is none, and none is wanted.
 bool TChangeJournal::Open(bool create) {
-  if (create && file_.IsOpen() && file_.IsDeleted()) file_.Close();
+  // When somebody has deleted it, others go on with a new one. To look before each reading would cost too much.
+  if (const auto now = std::chrono::steady_clock::now(); file_.IsOpen() && (create || now >= look_again_)) {
+    look_again_ = now + std::chrono::milliseconds(100);
+    if (file_.IsDeleted()) file_.Close();
+  }
   if (file_.IsOpen() && (writable_ || !create)) return true;
+  if (FindLinkedFile(path_) != path_) {  // somebody's trap: it would be written over
+    SetOSLastError(EACCES);
+    Fail(ENGINE_OSEACCES);
+  }
   writable_ = create ? file_.Create(path_, false) : file_.Open(path_, true);
   if (writable_) return true;
   if (create) Fail(GetOSLastError() == ENOSPC || GetOSLastError() == EDQUOT ? ENGINE_WRITEERR : OSErrorToEngineError());
-  return GetOSLastError() != ENOENT && file_.Open(path_, false);
+  if (GetOSLastError() == ENOENT) return false;
+  if (file_.Open(path_, false)) return true;
+  // Another user's, perhaps. With nothing in it, it is as good as none.
+  std::error_code error;
+  if (GetOSLastError() != EACCES || std::filesystem::file_size(path_, error) > FirstSection)
+    Fail(OSErrorToEngineError());
+  return false;
 }
 
 TChangeJournal::THeader TChangeJournal::ReadHeader() {
   std::uint8_t bytes[SecondHeader + HeaderSize] = {};
-  file_.Read(0, bytes, sizeof bytes);
+  Read(0, bytes, sizeof bytes);
   THeader header;
   for (const std::uint8_t* at : {bytes, bytes + SecondHeader}) {
     const auto sequence = Load<std::uint64_t>(at + 8);
@@ -165,6 +162,12 @@ bool TChangeJournal::WriteHeader(THeader& header) {
   return false;
 }
 
+int TChangeJournal::Read(std::int64_t at, void* data, std::size_t count) {
+  const int read = file_.Read(at, data, static_cast<int>(count));
+  if (read < 0) Fail(ENGINE_READERR);
+  return read;
+}
+
 void TChangeJournal::Write(std::int64_t at, const void* data, std::size_t count) {
   if (!file_.Write(at, data, static_cast<int>(count))) Fail(ENGINE_WRITEERR);
 }
@@ -187,8 +190,7 @@ std::uint64_t TChangeJournal::ForEachItem(TPlace place, bool one_change, const T
   const auto read = [&](std::int64_t at, std::uint64_t size) -> const std::uint8_t* {
     if (at + static_cast<std::int64_t>(size) > window_at + static_cast<std::int64_t>(window.size())) {
       window.resize(std::max<std::size_t>(size, WindowSize));
-      const int count = file_.Read(at, window.data(), static_cast<int>(window.size()));
-      window.resize(static_cast<std::size_t>(std::max(count, 0)));
+      window.resize(static_cast<std::size_t>(Read(at, window.data(), window.size())));
       window_at = at;
     }
     return size <= window.size() ? &window[static_cast<std::size_t>(at - window_at)] : nullptr;
@@ -207,15 +209,20 @@ std::uint64_t TChangeJournal::ForEachItem(TPlace place, bool one_change, const T
     last_flags = flags | Whole;
     for (std::size_t at = 0; at < size;) {
       const std::uint8_t* item = &section[at];
+      if (size - at < ItemHeaderSize) Fail(ENGINE_READERR);
       const auto kind = Load<std::uint16_t>(item + 4), file = Load<std::uint16_t>(item + 6);
       const auto length = Load<std::uint32_t>(item);
       const std::uint8_t* data = item + ItemHeaderSize;
+      const std::uint64_t item_size =
+          ItemHeaderSize + std::uint64_t{length} * (kind == Change ? 2 : 1) + (kind == File ? 2 * BeginningSize : 0);
+      const auto position = Load<std::int64_t>(item + 8);
+      if (item_size > size - at || position < 0 || (kind != File && file >= names.size())) Fail(ENGINE_READERR);
       if (kind == File) {
         names.resize(std::max<std::size_t>(names.size(), file + 1));
         names[file].assign(reinterpret_cast<const char*>(data) + 2 * BeginningSize, length);
       }
-      if (!use(TItem{kind, Load<std::int64_t>(item + 8), static_cast<int>(length), data, names[file]})) break;
-      at += ItemHeaderSize + length + (kind == File ? 2 * BeginningSize : kind == Change ? length : 0);
+      if (!use(TItem{kind, position, static_cast<int>(length), data, names[file]})) break;
+      at += item_size;
     }
     if (one_change && (flags & LastOfChange)) break;
   }
@@ -320,7 +327,11 @@ std::vector<TChangeJournal::TChangedFile> TChangeJournal::Examine(std::span<TTab
       auto changed = std::find_if(files.begin(), files.end(), [&](const auto& f) { return f.File == write.file; });
       if (changed == files.end()) {
         std::string name = write.file->Name;
-        if (name.compare(0, folder_.size(), folder_) == 0) name.erase(0, folder_.size());
+        if (name.compare(0, folder_.size(), folder_) != 0) {  // its data file is a link, and this one is not
+          SetOSLastError(EACCES);
+          Fail(ENGINE_OSEACCES);
+        }
+        name.erase(0, folder_.size());
         if (logged && logged_files_.insert(name).second) BeginLogging(*write.file, *table, name);
         const auto known = std::find_if(table->sizes_.begin(), table->sizes_.end(),
                                         [&](const auto& size) { return size.first == write.file; });
@@ -394,6 +405,16 @@ void TChangeJournal::AddChanges(TSections& sections, std::span<TTableWrites* con
       const TChangedFile& changed = files[i];
       const auto over = std::clamp<std::int64_t>(changed.OldSize - write.position, 0, write.count);
       const int size = static_cast<int>(over);
+      const auto add = [&](int from, int to, const std::uint8_t* old) {
+        const auto count = static_cast<std::size_t>(to - from);
+        std::uint8_t* data = sections.Add(Change, i, write.position + from, count, 2 * count);
+        std::memcpy(data, old, count);
+        std::memcpy(data + count, write.data + from, count);
+      };
+      if (!write.old.empty() && changed.Disjoint && over == write.count) {
+        for (const TOldPart& part : write.old) add(part.At, part.At + part.Count, part.Bytes);
+        continue;
+      }
       const std::uint8_t* old = over == 0 ? nullptr : table->FindSaved(*write.file, write.position, over);
       if (over > 0 && !old) {
         buffer.resize(std::max(buffer.size(), static_cast<std::size_t>(over)));
@@ -401,12 +422,8 @@ void TChangeJournal::AddChanges(TSections& sections, std::span<TTableWrites* con
         old = buffer.data();
       }
       const auto whole = changed.Disjoint ? std::clamp<std::int64_t>(BeginningSize - write.position, 0, over) : over;
-      ForEachDifference(old, write.data, size, static_cast<int>(whole), [&](int from, int to) {
-        const auto count = static_cast<std::size_t>(to - from);
-        std::uint8_t* data = sections.Add(Change, i, write.position + from, count, 2 * count);
-        std::memcpy(data, old + from, count);
-        std::memcpy(data + count, write.data + from, count);
-      });
+      ForEachDifference(old, write.data, size, static_cast<int>(whole),
+                        [&](int from, int to) { add(from, to, old + from); });
       if (write.count == over) continue;
       const auto count = static_cast<std::size_t>(write.count - over);
       std::memcpy(sections.Add(NewContents, i, write.position + over, count, count), write.data + over, count);
@@ -449,12 +466,17 @@ void TChangeJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
   Open(true);
   TLock lock(*this);
   THeader header = ReadHeader();
+  if (header.Sequence != last_own_header_) ++times_of_others_;
+  for (TTableWrites* table : tables)
+    if (std::exchange(table->times_of_others_, times_of_others_) != times_of_others_) table->Forget();
 
   std::int64_t size = 0;
   for (const TTableWrites* table : tables)
     for (const auto& write : table->writes_) size += write.count < 0 ? MaxLogged + 1 : write.count;
-  // With changes in the journal, no other one may pass it by.
+  // With changes in the journal, no other one may pass it by; and a table that got ahead of the journal on the disk
+  // could not be told from a restored one.
   const bool logged = size <= MaxLogged && (flush || !header.IsEmpty());
+  flush = flush || logged;
   if (header.State == UnderWay || header.Run != run_ || header.Next.At > (logged ? MostInJournal : FirstSection))
     Settle(header);
   if (header.IsEmpty()) header.BeginAnew();
@@ -489,12 +511,14 @@ void TChangeJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
       after.BeginAnew();
     }
     must(WriteHeader(after));
+    WriteHeader(after);  // and over the one that says under way: else damage to the first would take the change back
     if (!logged && flush && !file_.Flush()) {
       // The disk may still say that it is under way. If that can't be said here, the change stays: it is complete.
       header.Sequence = after.Sequence;
       must(!WriteHeader(header));
     }
     if (!logged && end.At > MostInJournal) file_.SetSize(FirstSection);
+    last_own_header_ = after.Sequence;
   } catch (...) {
     // A disk that refuses this too leaves the journal to whoever comes next.
     const int error = GetOSLastError();
@@ -543,34 +567,56 @@ std::uint64_t TChangeJournal::FindFiles(TPlace place, bool one_change, TNamedFil
     std::copy_n(item.Data + BeginningSize, BeginningSize, after.data());
     return true;
   });
-  for (auto& [name, file] : files) {
-    const std::string path = name[0] == '/' ? name : folder_ + name;
-    if (!file.File.Open(path, true) && GetOSLastError() != ENOENT && !file.File.Open(path, false))
-      Fail(OSErrorToEngineError());
-  }
+  for (auto& [name, file] : files) OpenNamedFile(file.File, folder_, name);
   return flags;
 }
 
-// Somebody may have copied a backup over the tables: it is not to be touched. True: all files are as after their last
-// change.
-bool TChangeJournal::FindRestored(TNamedFiles& files) {
+// Somebody may have copied a backup over the tables: it is not to be touched.
+void TChangeJournal::FindRestored(TNamedFiles& files) {
   std::set<std::string> restored;
-  const auto table_of = [](const std::string& name) { return name.substr(0, name.rfind('.')); };
-  bool all_new = true;
+  const auto table_of = [](const std::string& name) { return LowerCase(name.substr(0, name.rfind('.'))); };
   for (auto& [name, file] : files) {
     if (!file.File.IsOpen()) continue;
     TBeginning now = {};
     if (file.File.Read(0, now.data(), BeginningSize) < 0) Fail(ENGINE_READERR);
-    const auto known = [&](const auto& change) {  // one or the other, or cut off between them
-      const auto [at, after] = std::mismatch(now.begin(), now.end(), change.second.begin());
-      return std::equal(at, now.end(), change.first.begin() + (at - now.begin()));
+    const auto cut_off = [&](const TBeginning& written, const TBeginning& over) {
+      const auto at = std::mismatch(now.begin(), now.end(), written.begin()).first;
+      return std::equal(at, now.end(), over.begin() + (at - now.begin()));
+    };
+    const auto known = [&](const auto& change) {  // one or the other, or cut off between them, also while put back
+      return cut_off(change.second, change.first) || cut_off(change.first, change.second);
     };
     if (now != TBeginning{} && std::none_of(file.Beginnings.begin(), file.Beginnings.end(), known))
       restored.insert(table_of(name));
-    all_new = all_new && now == file.Beginnings.back().second;
   }
   for (auto& [name, file] : files) file.Restored = restored.count(table_of(name)) > 0;
-  return all_new;
+}
+
+// Whether the files hold what all changes have left, where it can't be written again.
+bool TChangeJournal::AreWritten(TPlace place, TNamedFiles& files) {
+  constexpr int PageSize = 4096;
+  const auto read = [&](TNamedFile& file, std::int64_t page) {
+    std::vector<std::uint8_t> bytes(PageSize);
+    if (file.File.Read(page * PageSize, bytes.data(), PageSize) < 0) Fail(ENGINE_READERR);
+    return bytes;
+  };
+  std::map<std::pair<TNamedFile*, std::int64_t>, std::vector<std::uint8_t>> pages;  // as they have to be
+  ForEachItem(place, false, [&](const TItem& item) {
+    TNamedFile& file = files.at(item.Name);
+    if (item.Kind == File || !file.File.IsOpen() || file.Restored) return true;
+    const std::uint8_t* data = item.Data + (item.Kind == Change ? item.Size : 0);
+    for (int done = 0, count; done < item.Size; done += count) {
+      const std::int64_t at = item.Position + done;
+      const auto [page, is_new] = pages.try_emplace({&file, at / PageSize});
+      if (is_new) page->second = read(file, at / PageSize);
+      count = std::min(item.Size - done, PageSize - static_cast<int>(at % PageSize));
+      std::copy_n(data + done, count, page->second.begin() + at % PageSize);
+    }
+    return true;
+  });
+  return std::all_of(pages.begin(), pages.end(), [&](const auto& page) {
+    return read(*page.first.first, page.first.second) == page.second;
+  });
 }
 
 // The old contents of one change, or the new ones of all.
@@ -592,10 +638,15 @@ void TChangeJournal::WriteContents(TPlace place, bool old, TNamedFiles& files) {
 void TChangeJournal::Settle(THeader& header) {
   const TPlace start = {FirstSection, header.Stamp};
   TNamedFiles files, changed;
-  const bool logged = FindFiles(start, false, files) & Logged, lost = header.Run != run_;
+  const bool lost = header.Run != run_;
+  const bool known = !lost && header.State == Over && known_stamp_ == header.Stamp && known_.At == header.Next.At;
+  if (known)  // all is in the tables: only their names count
+    for (const std::string& name : logged_files_) files[name];
+  const bool logged = FindFiles(known ? header.Next : start, false, files) & Logged;
   if (lost && logged) {
     // The state is of no use: it was not flushed on its own.
-    if (FindRestored(files) && !writable_) return;
+    FindRestored(files);
+    if (!writable_ && AreWritten(start, files)) return;
     if (writable_) WriteContents(start, false, files);
   } else if (writable_ && header.State == UnderWay && (!lost || header.IsEmpty())) {
     if (FindFiles(header.Next, true, changed) & LastOfChange) {
@@ -611,10 +662,11 @@ void TChangeJournal::Settle(THeader& header) {
     header.Stamp = static_cast<std::uint64_t>(std::chrono::system_clock::now().time_since_epoch().count());
     FlushOSFolder(path_);
   }
+  if (lost) header.Stamp += 1 << 20;  // sections of later ones may be on the disk, though no header tells of them
   header.State = Over;
   header.Run = run_;
   header.BeginAnew();
-  must(WriteHeader(header));
+  must(WriteHeader(header) && WriteHeader(header));
   must(file_.Flush());
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -47,6 +48,7 @@ class TChangeJournal {
   bool Open(bool create);
   THeader ReadHeader();
   bool WriteHeader(THeader& header);
+  int Read(std::int64_t at, void* data, std::size_t count);
   void Write(std::int64_t at, const void* data, std::size_t count);
   [[noreturn]] void Fail(int code) const;
 
@@ -63,7 +65,8 @@ class TChangeJournal {
   std::uint64_t ForEachItem(TPlace place, bool one_change, const TUse& use);
   bool Names(const std::string& prefix);
   std::uint64_t FindFiles(TPlace place, bool one_change, TNamedFiles& files);
-  bool FindRestored(TNamedFiles& files);
+  void FindRestored(TNamedFiles& files);
+  bool AreWritten(TPlace place, TNamedFiles& files);
   void WriteContents(TPlace place, bool old, TNamedFiles& files);
   void Settle(THeader& header);
 
@@ -71,6 +74,7 @@ class TChangeJournal {
   std::string path_, folder_;
   TOSFile file_;
   bool writable_ = false;
+  std::chrono::steady_clock::time_point look_again_ = {};  // whether the file is still there
   std::uint64_t run_;
   std::vector<std::uint8_t> image_;  // of a section, while it is made
 
@@ -78,4 +82,7 @@ class TChangeJournal {
   TPlace known_ = {};
   std::uint64_t known_stamp_ = 0;
   std::int64_t grown_ = 0;  // the file's size, or less
+
+  std::uint64_t last_own_header_ = 0;
+  int times_of_others_ = 0;  // raised when others have written since
 };

@@ -291,6 +291,8 @@ void TDataFile::SetFieldDesc(int position, const TFieldDesc& desc) {
 }
 
 bool TDataFile::LockRecordByte(std::int32_t number) { return LockRange(rlExclusive, RecordLockBase - number, 1); }
-bool TDataFile::UnlockRecordByte(std::int32_t number) { return UnlockRange(RecordLockBase - number, 1); }
+bool TDataFile::UnlockRecordBytes(std::int32_t first, std::int32_t last) {
+  return UnlockBytes(RecordLockBase - last, last - first + 1);
+}
 bool TDataFile::LockHeaderByte() { return WaitForRange(rlExclusive, HeaderLock, 1); }
 bool TDataFile::UnlockHeaderByte() { return UnlockRange(HeaderLock, 1); }

@@ -199,7 +199,8 @@ class TDataFile : public TFileHandler {
 
   // Locks on bytes far behind the end of the file, held alone.
   bool LockRecordByte(std::int32_t number);
-  bool UnlockRecordByte(std::int32_t number);
+  bool UnlockRecordByte(std::int32_t number) { return UnlockRecordBytes(number, number); }
+  bool UnlockRecordBytes(std::int32_t first, std::int32_t last);
   bool LockHeaderByte();  // waits for LockPatience
   bool UnlockHeaderByte();
 

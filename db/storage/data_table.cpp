@@ -175,7 +175,6 @@ void TDataTable::Close(bool discard) {
   // What could not be unlocked goes with the files.
   locked_records_.clear();
   cursor_locks_.clear();
-  deferred_unlocks_.clear();
   read_ = statement_ = {};
   write_locked_ = statement_waits_ = false;
   CloseFiles();
@@ -384,7 +383,7 @@ void TDataTable::FlushBuffers(const TFlush& what) {
     if (journaled_) {
       TTableWrites* const writes[] = {&writes_};
       SaveWrites(writes, force);
-    } else if (force) {
+    } else if (force && !temporary_) {
       for (TFileHandler* file : Files()) file->Flush();
     }
   } catch (...) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -212,7 +213,8 @@ class TDataTable final : public TTableOfFiles {
   std::int64_t saved_size_ = 0;  // of an exclusive table, when it was last written
   int waiting_changes_ = 0;
 
-  std::set<std::int32_t> locked_records_, cursor_locks_, deferred_unlocks_;
+  std::map<std::int32_t, bool> locked_records_;  // true: to be unlocked at the end of the transaction
+  std::set<std::int32_t> cursor_locks_;
   TReaderLock read_, statement_;
   bool statement_waits_ = false;  // until the write lock is given back
   bool write_locked_ = false, write_ranges_ = false;

@@ -98,9 +98,9 @@ int TFileHandler::Read(std::int64_t position, void* buffer, int count, bool allo
   return read;
 }
 
-void TFileHandler::Write(std::int64_t position, const void* buffer, int count) {
+void TFileHandler::Write(std::int64_t position, const void* buffer, int count, std::span<const TOldPart> old) {
   if (!IsOpen()) Raise(ENGINE_WRITEERR);
-  if (Writes) return Writes->Add(*file_, position, buffer, count);
+  if (Writes) return Writes->Add(*file_, position, buffer, count, old);
   if (!file_->Write(position, buffer, count)) Raise(ENGINE_WRITEERR);
 }
 
@@ -131,4 +131,8 @@ bool TFileHandler::WaitForRange(ERangeLock kind, std::int64_t offset, std::int64
 
 bool TFileHandler::UnlockRange(std::int64_t offset, std::int64_t length) {
   return IsOpen() && file_->UnlockRange(offset, length);
+}
+
+bool TFileHandler::UnlockBytes(std::int64_t offset, std::int64_t count) {
+  return IsOpen() && file_->UnlockBytes(offset, count);
 }

@@ -5,8 +5,7 @@
 #include <string>
 
 #include "db/storage/abstract_file.h"
-
-class TTableWrites;
+#include "db/storage/table_writes.h"
 
 // One file of a table: the base of its data, index and BLOB file. The table sets the name and the flags, then opens or
 // creates it. Handlers with the same name share one file of the system, its size and its locked ranges.
@@ -50,7 +49,7 @@ class TFileHandler {
 
   // Raise 9218. While its table saves, a write is only remembered: the table lets all of them reach its files, or none
   // (table_writes.h). Reads and GetSize already see them.
-  void Write(std::int64_t position, const void* buffer, int count);
+  void Write(std::int64_t position, const void* buffer, int count, std::span<const TOldPart> old = {});
   void SetSize(std::int64_t size);
   std::int64_t GetSize();
   void Flush();  // down to the disk; nothing when closed
@@ -59,6 +58,7 @@ class TFileHandler {
   bool LockRange(ERangeLock kind, std::int64_t offset, std::int64_t length);
   bool WaitForRange(ERangeLock kind, std::int64_t offset, std::int64_t length);
   bool UnlockRange(std::int64_t offset, std::int64_t length);
+  bool UnlockBytes(std::int64_t offset, std::int64_t count);  // beside each other, locked one by one and exclusively
 
   // Where writes are remembered. The table sets it; null: they go straight into the file.
   TTableWrites* Writes = nullptr;

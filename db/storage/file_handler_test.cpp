@@ -193,6 +193,13 @@ TEST_F(Files, RangesExcludeOthersHereAndElsewhere) {
   EXPECT_TRUE(second.LockRange(rlExclusive, Far - 10, 20));
   EXPECT_FALSE(file.LockRange(rlExclusive, Far, 1));
   EXPECT_FALSE(elsewhere(rlShared, Far, 1));
+
+  constexpr std::int64_t Records = 0xFF000000;
+  for (const int record : {3, 1, 2, 4}) EXPECT_TRUE(file.LockRange(rlExclusive, Records + record, 1));
+  EXPECT_FALSE(file.UnlockBytes(Records + 3, 3)) << "the last one was not locked";
+  EXPECT_TRUE(file.UnlockBytes(Records + 1, 3));
+  EXPECT_TRUE(elsewhere(rlExclusive, Records, 4));
+  EXPECT_FALSE(elsewhere(rlExclusive, Records + 4, 1));
 }
 
 TEST_F(Files, CopiesAreWholeOrGone) {

@@ -34,8 +34,9 @@ void TFileList::Remove(const TAbstractFile* file) {
 int TFileList::OpenFile(const std::string& name, bool in_memory, bool exclusive, bool temporary,
                         TAbstractFile*& file) {
   std::lock_guard access(access_);
-  const std::string key = KeyOf(name, in_memory);
+  std::string key = KeyOf(name, in_memory);
   if (key.empty()) return -OSErrorToEngineError();
+  if (!in_memory && !temporary) key = FindLinkedFile(key);  // its journal lies beside it
   TAbstractFile* listed = Find(key, in_memory);
   if (!listed && in_memory) return -ENGINE_OSENOENT;
   if (listed && listed->Openers > 0) {

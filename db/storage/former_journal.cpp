@@ -1,5 +1,6 @@
 #include "db/storage/former_journal.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <memory>
 #include <vector>
@@ -34,13 +35,12 @@ class TFormerJournal {
       if (kind == File) {
         const std::string name(reinterpret_cast<const char*>(data), size);
         files_.push_back({std::make_unique<TOSFile>(), position});
-        if (!files_.back().File->Open(name[0] == '/' ? name : folder_ + name, true) && GetOSLastError() != ENOENT)
-          Fail(OSErrorToEngineError());
+        OpenNamedFile(*files_.back().File, folder_, name);
       } else if (kind == NewChecksum && files_[file].File->IsOpen()) {
         checked = true;
-        now.resize(size);
-        all_new = all_new && files_[file].File->Read(position, now.data(), static_cast<int>(size)) ==
-                                 static_cast<int>(size) &&
+        now.resize(std::min(size, static_cast<std::uint64_t>(files_[file].File->GetSize())));
+        all_new = all_new && now.size() == size &&
+                  files_[file].File->Read(position, now.data(), static_cast<int>(size)) == static_cast<int>(size) &&
                   JournalChecksum(now.data(), size, stamp_) == Load<std::uint64_t>(data);
       }
     });
@@ -79,9 +79,12 @@ class TFormerJournal {
       if (JournalChecksum(section.data(), size, stamp_) != Load<std::uint64_t>(start + 8)) return false;
       for (std::size_t item = 0; item < size;) {
         const std::uint8_t* bytes = &section[item];
-        const auto kind = Load<std::uint32_t>(bytes);
+        if (size - item < ItemHeaderSize) return false;
+        const auto kind = Load<std::uint32_t>(bytes), file = Load<std::uint32_t>(bytes + 4);
         const auto length = Load<std::uint64_t>(bytes + 16);
-        use(kind, Load<std::uint32_t>(bytes + 4), Load<std::int64_t>(bytes + 8), length, bytes + ItemHeaderSize);
+        const auto room = size - item - ItemHeaderSize;
+        if (room < (kind == NewChecksum ? 8 : length) || (kind != File && file >= files_.size())) return false;
+        use(kind, file, Load<std::int64_t>(bytes + 8), length, bytes + ItemHeaderSize);
         item += ItemHeaderSize + (kind == NewChecksum ? 8 : length);
       }
     }
@@ -104,6 +107,15 @@ void PutBackFormerJournal(const std::string& folder) {
   if (!TryPatiently([&] { return file.Lock(rlExclusive, 0, 0) != slHeldByOther; }) || file.IsDeleted()) return;
   TFormerJournal(folder, file).PutBack();
   DeleteOSFile(path);
+}
+
+bool OpenNamedFile(TOSFile& file, const std::string& folder, const std::string& name) {
+  const std::string path = folder + name;
+  if (name.find('/') != name.npos || FindLinkedFile(path) != path) return false;
+  if (file.Open(path, true)) return true;
+  if (GetOSLastError() == ENOENT) return false;
+  if (!file.Open(path, false)) RaiseTableError(static_cast<std::uint16_t>(OSErrorToEngineError()), path, folder);
+  return true;
 }
 
 std::uint64_t JournalChecksum(const std::uint8_t* data, std::size_t size, std::uint64_t seed) {

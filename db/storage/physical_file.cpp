@@ -1,6 +1,7 @@
 #include "db/storage/physical_file.h"
 
 #include <cerrno>
+#include <filesystem>
 
 #include "db/storage/engine_error.h"
 
@@ -26,6 +27,13 @@ int OSErrorToEngineError() {
     case EXDEV: return ENGINE_OSENOTSAM;
     default: return ENGINE_OSUNKNOWN;
   }
+}
+
+std::string FindLinkedFile(const std::string& path) {
+  std::error_code error;
+  if (!std::filesystem::is_symlink(path, error)) return path;
+  const std::string file = std::filesystem::canonical(path, error).string();
+  return error ? path : file;
 }
 
 // --- TPhysicalFile -------------------------------------------------------------------------------------------------

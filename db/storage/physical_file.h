@@ -9,6 +9,9 @@
 // The engine's code for GetOSLastError().
 int OSErrorToEngineError();
 
+// The file that a name leads to: another one when the name is a link.
+std::string FindLinkedFile(const std::string& path);
+
 // A file of the disk. While it is open, a lock on one byte far behind every other one says so to other processes:
 // shared, or alone when the file is open exclusively, created, renamed or deleted.
 class TPhysicalFile : public TAbstractFile {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -12,7 +13,10 @@
 #include <set>
 
 #include "db/storage/change_journal.h"
+#include "db/storage/former_journal.h"
+#include "db/storage/table_files_testing.h"
 #include "db/storage/table_testing.h"
+#include "platform/core/text.h"
 
 // What lasts when the power fails, and what must not come back over other files.
 
@@ -70,7 +74,7 @@ class TDiskRecord {
         Apply(changes_[i], name, current, {}, sector);
         sizes.push_back(current.size());
       }
-      for (std::size_t at = 0; at * sector < std::max(current.size(), contents.size()); ++at)
+      for (std::size_t at = 0; at * sector < *std::max_element(sizes.begin(), sizes.end()); ++at)
         last[at] = taste == 0 ? flushed : taste == 1 ? moment : flushed + random() % (moment - flushed + 1);
       for (std::size_t i = flushed; i < moment; ++i) Apply(changes_[i], name, contents, last, sector, i);
       contents.resize(taste == 0 ? sizes.front() : taste == 1 ? sizes.back() : sizes[random() % sizes.size()]);
@@ -188,6 +192,24 @@ class PowerCut : public ::testing::Test {
         fs::copy_file(file, to + file.path().filename().string(), fs::copy_options::overwrite_existing);
   }
 
+  // In a program of its own. False: it was killed.
+  static bool Run(const std::function<void()>& work) {
+    const int child = fork();
+    if (child == 0) {
+      work();
+      _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status);
+  }
+  static void KillAtWrite(int stop) {
+    SetWriteHook([stop, writes = 0](int count) mutable {
+      if (++writes == stop) raise(SIGKILL);
+      return count;
+    });
+  }
+
   TTestFolder folder;
   TTestFolder second;  // the same one under another name: nothing is shared, as in another program
 };
@@ -241,7 +263,36 @@ TEST_F(PowerCut, LeavesEveryChangeThatWasReported) {
   }
 }
 
+// A commit lasts, and posts that need not last must not take it away again.
+TEST_F(PowerCut, LeavesACommitThatPostsFollow) {
+  const auto seed = std::random_device{}();
+  SCOPED_TRACE("seed " + std::to_string(seed));
+  std::mt19937 random(seed);
+  folder.Values.ForceBufferFlush = false;
+  TBook book = Open(folder);
+  TDiskRecord record(folder.Native);
+  StartTransactions({&book.Notes->Table, &book.Visits->Table});
+  for (int i = 1; i < 30; ++i) {
+    book.Notes->Append(i);
+    book.Visits->Append(i);
+  }
+  CommitTables({&book.Notes->Table, &book.Visits->Table}, true, true);
+  const std::size_t committed = record.GetCount();
+  const TBoth contents = {book.Notes->Read(), book.Visits->Read()};
+  for (int i = 30; i < 40; ++i) book.Notes->Append(i);
+  SetChangeHook({});
+  for (int round = 0; round < 100; ++round) {
+    TTestFolder after;
+    record.CutPower(committed + random() % (record.GetCount() - committed + 1), 2, 512, random, after.Native);
+    SetDiskRun(random() | 1);
+    TBoth now = Read(after);
+    std::erase_if(now.first, [](const auto& note) { return note.first >= 30; });
+    ASSERT_EQ(now, contents) << round;
+  }
+}
+
 TEST_F(PowerCut, ChangesNothingInARestoredBackup) {
+  fs::rename(folder.Native + "Notes.DAT", folder.Native + "NOTES.DAT");  // as other machines write it
   TBook book = Open(folder);
   book.Notes->Append(1);
   book.Visits->Append(1);
@@ -261,15 +312,15 @@ TEST_F(PowerCut, ChangesNothingInARestoredBackup) {
       book.Visits->Append(closed ? i : i + 10);
     }
     for (const bool power_cut : {false, true}) {
-      for (const auto& only : {"", "Notes"}) {
+      for (const std::string only : {"", "Notes"}) {
         TTestFolder left;
         crash(left);
         const TBoth newest = {book.Notes->Read(), book.Visits->Read()};
         for (const auto& file : fs::directory_iterator(backup.Native))
-          if (file.path().filename().string().starts_with(only))
+          if (SameText(file.path().filename().string().substr(0, only.size()), only))
             fs::copy_file(file, left.Native + file.path().filename().string(), fs::copy_options::overwrite_existing);
         SetDiskRun(power_cut ? 77 : 0);
-        EXPECT_EQ(Read(left), (TBoth{saved.first, *only ? newest.second : saved.second})) << closed << power_cut;
+        EXPECT_EQ(Read(left), (TBoth{saved.first, only.empty() ? saved.second : newest.second})) << closed << power_cut;
         SetDiskRun(0);
       }
     }
@@ -308,23 +359,238 @@ TEST_F(PowerCut, PutsNothingBackIntoARestoredBackup) {
       left.Values.ForceBufferFlush = flush;
       Copy(backup.Native, left.Native);
       Open(left).Notes->Delete(2);
-      const int child = fork();
-      if (child == 0) {
+      done = Run([&] {
         const TBook book = Open(left);
-        int writes = 0;
-        SetWriteHook([&](int count) {
-          if (++writes == stop) raise(SIGKILL);
-          return count;
-        });
+        KillAtWrite(stop);
         book.Notes->Append(9);
-        _exit(0);
-      }
-      int status = 0;
-      waitpid(child, &status, 0);
-      done = WIFEXITED(status);
+      });
       if (done) stop = 0;
       Copy(backup.Native, left.Native);
       EXPECT_EQ(Read(left).first, (TContents{{1, 0}, {2, 0}, {3, 0}})) << "killed at write " << stop;
+    }
+  }
+}
+
+// Posts that need not last, and a journal of which the disk has all but the headers: what they left there must not be
+// taken for a later change that was cut off.
+TEST_F(PowerCut, PutsBackNothingFromBefore) {
+  folder.Values.ForceBufferFlush = false;
+  Open(folder).Notes->Append(1);
+  const std::string headers = ReadAll(folder.Native + "Changes.journal");
+  const TBook book = Open(folder);
+  for (int i = 2; i < 5; ++i) {
+    book.Notes->Append(i);
+    for (int stop = 1, done = false; !done; ++stop) {
+      TTestFolder left;
+      Copy(folder.Native, left.Native);
+      std::fstream(left.Native + "Changes.journal", std::ios::binary | std::ios::in | std::ios::out) << headers;
+      SetDiskRun(77);
+      done = Run([&] {
+        KillAtWrite(stop);
+        Open(left).Notes->Append(9);
+      });
+      TContents now = Read(left).first;
+      now.erase(9);
+      ASSERT_EQ(now, book.Notes->Read()) << "killed at write " << stop;
+      SetDiskRun(0);
+    }
+  }
+}
+
+// --- Other programs, and a journal in disorder ---------------------------------------------------------------------
+
+class Journal : public PowerCut {};
+
+// The second program can't write its change, and the first one is killed while it writes the next.
+TEST_F(Journal, KnowsATableThatAnotherProgramCouldNotChange) {
+  for (int stop = 1, done = false; !done; ++stop) {
+    const int number = stop * 2;
+    done = Run([&] {
+      folder.Values.ForceBufferFlush = false;
+      const TBook book = Open(folder), other = Open(second);
+      book.Notes->Append(number);
+      SetWriteHook([writes = 0](int count) mutable { return ++writes == 6 ? 0 : count; });
+      EXPECT_EQ(CodeOf([&] { other.Notes->Append(number + 1); }), ENGINE_WRITEERR);
+      KillAtWrite(stop);
+      book.Notes->Append(number + 1);
+    });
+    ASSERT_EQ(Read(folder).first.count(number), 1u) << "killed at write " << stop;
+  }
+}
+
+TEST_F(Journal, IsTheOneThatOthersUse) {
+  const TBook book = Open(folder);
+  for (int i = 1; i < 10; ++i) book.Notes->Append(i);
+  const auto kill_one = [&] {
+    EXPECT_FALSE(Run([&] {
+      second.Values.ForceBufferFlush = false;
+      const TBook other = Open(second);
+      KillAtWrite(10);  // among those of the table
+      other.Notes->Append(20);
+    }));
+  };
+  // Somebody has deleted it, and it was made anew.
+  fs::remove(folder.Native + "Changes.journal");
+  kill_one();
+  usleep(110'000);
+  EXPECT_EQ(book.Notes->Read().size(), 9u);
+
+  // It can't be opened now: nothing may be read as if there were none.
+  fs::remove(folder.Native + "Changes.journal");
+  usleep(110'000);
+  EXPECT_EQ(book.Notes->Read().size(), 9u);
+  kill_one();
+  rlimit files;
+  getrlimit(RLIMIT_NOFILE, &files);
+  const rlimit none = {3, files.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &none);
+  EXPECT_EQ(CodeOf([&] { book.Notes->Table.ReadLock(); }), ENGINE_OSEMFILE);
+  setrlimit(RLIMIT_NOFILE, &files);
+  EXPECT_EQ(book.Notes->Read().size(), 9u);
+}
+
+TEST_F(Journal, IsNotTakenForAnEmptyOneWhenItCannotBeRead) {
+  fs::create_directory(folder.Native + "Changes.journal");  // can be opened, but no more
+  EXPECT_EQ(CodeOf([&] { Open(folder); }), ENGINE_READERR);
+}
+
+// Another user's tables after a power cut. Where they can't be mended, they can be read when nothing is missing.
+TEST_F(Journal, IsNotPassedByWhenItBelongsToSomebodyElse) {
+  const TBook book = Open(folder);
+  book.Notes->Append(1);
+  const auto size_before = fs::file_size(folder.Native + "Notes.BLB");
+  book.Notes->Append(2);
+  for (const bool complete : {false, true}) {
+    for (const bool readable : {false, true}) {
+      TTestFolder left;
+      Copy(folder.Native, left.Native);
+      if (!complete) fs::resize_file(left.Native + "Notes.BLB", size_before);
+      for (const auto& file : fs::directory_iterator(left.Native)) fs::permissions(file, fs::perms{0444});
+      fs::permissions(left.Native, fs::perms{0555});
+      if (!readable) fs::permissions(left.Native + "Changes.journal", fs::perms{0});
+      SetDiskRun(77);
+      const bool other_user = seteuid(65534) == 0;  // nothing is refused to the system's own
+      const int code = CodeOf([&] { EXPECT_EQ(Open(left, "Notes")->Read().size(), 2u); });
+      if (other_user) {
+        ASSERT_EQ(seteuid(0), 0);
+      }
+      SetDiskRun(0);
+      fs::permissions(left.Native, fs::perms{0755});
+      EXPECT_EQ(code, complete && readable ? 0 : ENGINE_OSEACCES) << complete << readable;
+    }
+  }
+}
+
+// Half a write, then the end: of a change, and twice while it is put back.
+TEST_F(Journal, MendsWhatWasCutOffWhileItWasMended) {
+  const auto kill_within = [](int stop) {
+    SetWriteHook([stop, writes = 0](int count) mutable {
+      if (++writes > stop) raise(SIGKILL);
+      return writes == stop ? std::min(count, 28) : count;  // within the time of the last write
+    });
+  };
+  for (const bool flush : {false, true}) {
+    folder.Values.ForceBufferFlush = flush;
+    Open(folder).Notes->Append(flush);
+    const TBoth contents = Read(folder);
+    for (int stop = 1, done = false; !done; stop += 2) {
+      TTestFolder left;
+      Copy(folder.Native, left.Native);
+      left.Values.ForceBufferFlush = flush;
+      done = Run([&] {
+        const TBook book = Open(left);
+        kill_within(stop);
+        book.Notes->Append(9);
+      });
+      if (done) break;
+      for (int mended = 1 + stop / 2 % 2, over = false; !over; mended += 2) {
+        TTestFolder again;
+        Copy(left.Native, again.Native);
+        over = Run([&] {
+          kill_within(mended);
+          Open(again, "Notes");
+          _exit(0);
+        });
+        TBoth now = Read(again);
+        now.first.erase(9);
+        ASSERT_EQ(now, contents) << "killed at write " << stop << ", and at " << mended << " of mending";
+      }
+    }
+  }
+}
+
+// A table that is linked from another folder has one journal: beside its files.
+TEST_F(Journal, LiesWhereTheFilesReallyAre) {
+  TTestFolder links;
+  for (const char* extension : {".DAT", ".IDX", ".BLB"})
+    fs::create_symlink(folder.Native + "Notes" + extension, links.Native + "Mine" + extension);
+  for (int stop = 1, done = false; !done; ++stop) {
+    done = Run([&] {
+      const auto notes = Open(links, "Mine");
+      KillAtWrite(stop);
+      notes->Append(stop);
+    });
+    Open(folder, "Notes")->Read();
+    ASSERT_FALSE(HasFailure()) << "killed at write " << stop;
+  }
+}
+
+// A folder from a stranger: his journal reaches no file outside it.
+TEST_F(Journal, TouchesNothingOutsideItsFolder) {
+  Open(folder, "Notes")->Append(1);
+  const std::string before = ReadAll(folder.Native + "Notes.DAT");
+  EXPECT_FALSE(Run([&] {
+    folder.Values.ForceBufferFlush = false;
+    const auto notes = Open(folder, "Notes");
+    KillAtWrite(5);  // among those of the table
+    notes->Append(2);
+  }));
+  std::string journal = ReadAll(folder.Native + "Changes.journal");
+  const std::string outside = ReadAll(folder.Native + "Notes.DAT");
+  ASSERT_NE(outside, before);
+  const auto expect_untouched = [&](const fs::path& file, const char* what) {
+    Open(folder, "Visits");
+    EXPECT_TRUE(ReadAll(file) == outside) << what;
+  };
+  TTestFolder other;
+  fs::rename(folder.Native + "Notes.DAT", other.Native + "Any");
+  fs::create_symlink(other.Native + "Any", folder.Native + "Notes.DAT");
+  expect_untouched(other.Native + "Any", "a link");
+
+  fs::create_directory(folder.Native + "sub");
+  std::ofstream(folder.Native + "sub/N.DAT", std::ios::binary) << outside;
+  journal.replace(journal.find("Notes.DAT"), 9, "sub/N.DAT");
+  auto* bytes = reinterpret_cast<std::uint8_t*>(journal.data());
+  auto* section = bytes + 4096;
+  const auto stamp = std::max(Load<std::uint64_t>(bytes + 16), Load<std::uint64_t>(bytes + 512 + 16));
+  Store<std::uint64_t>(section + 16, JournalChecksum(section + 24, Load<std::uint64_t>(section),
+                                                     stamp + Load<std::uint64_t>(section + 8)));
+  std::ofstream(folder.Native + "Changes.journal", std::ios::binary) << journal;
+  expect_untouched(folder.Native + "sub/N.DAT", "a name with a folder");
+
+  std::ofstream(other.Native + "Any", std::ios::binary) << std::string(9000, 'x') << outside;
+  fs::remove(folder.Native + "Changes.journal");
+  fs::create_symlink(other.Native + "Any", folder.Native + "Changes.journal");
+  EXPECT_EQ(CodeOf([&] { Open(folder, "Visits"); }), ENGINE_OSEACCES);
+  EXPECT_EQ(fs::file_size(other.Native + "Any"), 9000 + outside.size());
+}
+
+// All changes are in the tables: whatever happens to the journal then, none goes.
+TEST_F(Journal, TakesNoChangeBackWhenItIsDamaged) {
+  const TBook book = Open(folder);
+  for (int i = 1; i < 9; ++i) book.Notes->Append(i);
+  const std::string journal = ReadAll(folder.Native + "Changes.journal");
+  for (const std::uint64_t run : {0, 77}) {
+    for (const std::size_t at : {0, 8, 30, 520, 550, 4100, 5000, 9000}) {
+      for (const bool cut : {false, true}) {
+        TTestFolder left;
+        Copy(folder.Native, left.Native);
+        const std::string damaged = journal.substr(0, at) + (cut ? "" : "\x5A\xC3?!" + journal.substr(at + 4));
+        std::ofstream(left.Native + "Changes.journal", std::ios::binary) << damaged;
+        SetDiskRun(run);
+        EXPECT_EQ(Read(left).first, book.Notes->Read()) << "run " << run << ", at " << at << (cut ? ", cut" : "");
+        SetDiskRun(0);
+      }
     }
   }
 }

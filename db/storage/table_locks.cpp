@@ -139,9 +139,11 @@ void TDataTable::WriteUnlock() {
 bool TDataTable::LockRecord(std::int32_t record) {
   if (NeedsNoLocks()) return false;
   if (record == 0) Raise(ENGINE_RECLOCKFAILED);
-  if (transaction_lock_ && IsRecordLocked(record)) {
-    deferred_unlocks_.erase(record);
-    return false;
+  if (transaction_lock_) {
+    if (const auto locked = locked_records_.find(record); locked != locked_records_.end()) {
+      locked->second = false;
+      return false;
+    }
   }
   const TStorageSettings& settings = directory_.Settings();
   bool changed = !settings.StrictChangeDetection && ReadLock();
@@ -151,26 +153,40 @@ bool TDataTable::LockRecord(std::int32_t record) {
     std::this_thread::sleep_for(std::chrono::milliseconds(settings.LockWaitTime));
     if (!changed) changed = ReadLock();
   }
-  locked_records_.insert(record);
-  deferred_unlocks_.erase(record);
+  locked_records_.insert_or_assign(record, false);
   return changed;
 }
 
 void TDataTable::UnlockRecord(std::int32_t record) {
   if (NeedsNoLocks()) return;
-  if (!IsRecordLocked(record)) Raise(ENGINE_UNLOCKFAILED);
+  const auto locked = locked_records_.find(record);
+  if (locked == locked_records_.end()) Raise(ENGINE_UNLOCKFAILED);
   if (transaction_lock_) {
-    deferred_unlocks_.insert(record);
+    locked->second = true;
     return;
   }
-  locked_records_.erase(record);
-  deferred_unlocks_.erase(record);
+  locked_records_.erase(locked);
   if (!data_.UnlockRecordByte(record)) Raise(ENGINE_UNLOCKFAILED);
 }
 
+// Neighbours together: a transaction may have locked thousands.
 void TDataTable::UnlockAllRecords(bool deferred_only) {
-  const auto records = deferred_only ? deferred_unlocks_ : locked_records_;
-  for (const std::int32_t record : records) UnlockRecord(record);
+  bool done = true;
+  for (auto first = locked_records_.begin(); first != locked_records_.end();) {
+    auto end = first;
+    std::int32_t last = first->first - 1;
+    while (end != locked_records_.end() && end->first == last + 1 && (end->second || !deferred_only)) {
+      ++last;
+      ++end;
+    }
+    if (end == first) {
+      ++first;
+      continue;
+    }
+    done = data_.UnlockRecordBytes(first->first, last) && done;
+    first = locked_records_.erase(first, end);
+  }
+  if (!done) Raise(ENGINE_UNLOCKFAILED);
 }
 
 // --- Transactions --------------------------------------------------------------------------------------------------

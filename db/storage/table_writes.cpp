@@ -6,6 +6,8 @@
 
 #include "db/storage/abstract_file.h"
 #include "db/storage/change_journal.h"
+#include "db/storage/physical_file.h"
+#include "db/storage/text_helpers.h"
 
 namespace {
 
@@ -14,33 +16,44 @@ constexpr std::size_t FirstChunk = 1 << 16, NextChunk = 1 << 20;  // the last wr
 }  // namespace
 
 bool TTableWrites::SetTable(const std::string& folder, const std::string& name) {
-  journal_ = IsFolderOfAll(FindOSPath(folder)) ? nullptr : TChangeJournal::Of(folder);
-  prefix_ = name + ".";
+  const std::string data = FindLinkedFile(FindOSPath((IsPathQualified(name) ? name : folder + name) + ".DAT"));
+  const auto name_at = data.rfind('/') + 1;
+  const std::string real_folder = data.substr(0, name_at);
+  journal_ = IsFolderOfAll(real_folder) ? nullptr : TChangeJournal::Of(real_folder);
+  prefix_ = data.substr(name_at, data.rfind('.') + 1 - name_at);
   looked_ = false;
   return journal_ != nullptr;
 }
 
 void TTableWrites::Leave() { journal_.reset(); }
 
-void TTableWrites::Add(TAbstractFile& file, std::int64_t position, const void* data, int count) {
+const std::uint8_t* TTableWrites::Keep(const void* data, int count) {
   const auto* bytes = static_cast<const std::uint8_t*>(data);
   const auto size = static_cast<std::size_t>(count);
   if (chunks_.empty() || chunks_.back().capacity() - chunks_.back().size() < size) {
-    chunks_.emplace_back();
-    chunks_.back().reserve(std::max(size, chunks_.size() == 1 ? FirstChunk : NextChunk));
+    const bool first = chunks_.empty();
+    chunks_.push_back(first ? std::vector<std::uint8_t>() : std::move(spare_chunk_));
+    chunks_.back().reserve(std::max(size, first ? FirstChunk : NextChunk));
   }
   auto& chunk = chunks_.back();
   chunk.insert(chunk.end(), bytes, bytes + count);
-  const std::uint8_t* at = chunk.data() + chunk.size() - size;
-  if (!writes_.empty()) {
+  return chunk.data() + chunk.size() - size;
+}
+
+void TTableWrites::Add(TAbstractFile& file, std::int64_t position, const void* data, int count,
+                       std::span<const TOldPart> old) {
+  const std::uint8_t* at = Keep(data, count);
+  if (!writes_.empty() && old.empty()) {
     TWrite& last = writes_.back();
     if (last.file == &file && last.position + last.count == position && last.count >= 0 &&
-        last.data + last.count == at) {
+        last.data + last.count == at && last.old.empty()) {
       last.count += count;
       return;
     }
   }
-  writes_.push_back({&file, position, at, count});
+  TWrite& write = writes_.emplace_back(TWrite{&file, position, at, count});
+  write.old.reserve(old.size());
+  for (const TOldPart& part : old) write.old.push_back({part.At, part.Count, Keep(part.Bytes, part.Count)});
 }
 
 void TTableWrites::AddSize(TAbstractFile& file, std::int64_t size) { writes_.push_back({&file, size, nullptr, -1}); }
@@ -51,7 +64,12 @@ void TTableWrites::AddContents(TAbstractFile& file, TAbstractFile& contents) {
 
 void TTableWrites::Clear() {
   writes_.clear();
-  if (chunks_.size() > 1) chunks_.resize(1);
+  if (chunks_.size() > 1) {
+    spare_chunk_ = std::move(chunks_[1]);
+    spare_chunk_.clear();
+    if (spare_chunk_.capacity() > NextChunk) spare_chunk_ = {};
+    chunks_.resize(1);
+  }
   if (!chunks_.empty()) chunks_[0].clear();
 }
 
@@ -116,12 +134,18 @@ void SaveWrites(std::span<TTableWrites* const> tables, bool flush) {
   std::vector<TTableWrites*> waiting;
   for (TTableWrites* table : tables)
     if (!table->IsEmpty()) waiting.push_back(table);
-  if (waiting.empty()) return;
-  try {
-    waiting.front()->journal_->Save(waiting, flush);
-  } catch (...) {
-    for (TTableWrites* table : waiting) table->Forget();
-    throw;
+  while (!waiting.empty()) {
+    const auto journal = waiting.front()->journal_;
+    const auto others = std::stable_partition(waiting.begin(), waiting.end(),
+                                              [&](const auto* table) { return table->journal_ == journal; });
+    const std::span together(waiting.begin(), others);
+    try {
+      journal->Save(together, flush);
+    } catch (...) {
+      for (TTableWrites* table : together) table->Forget();
+      throw;
+    }
+    for (TTableWrites* table : together) table->Clear();
+    waiting.erase(waiting.begin(), others);
   }
-  for (TTableWrites* table : waiting) table->Clear();
 }

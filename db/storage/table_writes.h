@@ -9,6 +9,12 @@
 class TAbstractFile;
 class TChangeJournal;
 
+// What a file holds in a part of what is about to be written over.
+struct TOldPart {
+  int At, Count;  // from where the write begins
+  const std::uint8_t* Bytes;
+};
+
 // What a table is about to write, until SaveWrites lets all of it reach the files, or nothing. The table's files put it
 // here and read through it (file_handler.h).
 class TTableWrites {
@@ -18,13 +24,14 @@ class TTableWrites {
   TTableWrites& operator=(const TTableWrites&) = delete;
 
   // The table's name without an extension, and its folder, with a backslash at its end. False: a folder for the work
-  // files of all users, where no journal is kept.
+  // files of all users, where no journal is kept. A table that is only linked there has the journal of its real folder.
   bool SetTable(const std::string& folder, const std::string& name);
 
   // The table is closed. The last one of a folder leaves all changes in the files, and none in the journal.
   void Leave();
 
-  void Add(TAbstractFile& file, std::int64_t position, const void* data, int count);
+  // `old` may name all parts in which the file differs until now: they need not be looked for then.
+  void Add(TAbstractFile& file, std::int64_t position, const void* data, int count, std::span<const TOldPart> old = {});
   void AddSize(TAbstractFile& file, std::int64_t size);
   void AddContents(TAbstractFile& file, TAbstractFile& contents);  // in place of all that the file holds
   bool IsEmpty() const { return writes_.empty(); }
@@ -56,14 +63,18 @@ class TTableWrites {
     const std::uint8_t* data;
     std::int64_t count;     // -1: a new size
     TAbstractFile* contents = nullptr;
+    std::vector<TOldPart> old = {};
   };
   using TChunks = std::vector<std::vector<std::uint8_t>>;  // never grown beyond their capacity: data stays in place
+
+  const std::uint8_t* Keep(const void* data, int count);
 
   std::shared_ptr<TChangeJournal> journal_;
   std::string prefix_;  // of the names of the table's files
   bool looked_ = false;
   std::vector<TWrite> writes_;
   TChunks chunks_;
+  std::vector<std::uint8_t> spare_chunk_;  // fresh memory costs as much as copying does
 
   // Headers and the last leaf of an index are written again and again: their old contents and the files' sizes need not
   // be asked for.
@@ -72,8 +83,10 @@ class TTableWrites {
   std::vector<TWrite> saved_;
   TChunks saved_chunks_;
   std::vector<std::pair<TAbstractFile*, std::int64_t>> sizes_;
+  int times_of_others_ = 0;  // the journal's, when they were saved
 };
 
-// The writes of tables in one folder, as one change. `flush`: it lasts through a power cut.
+// The writes of tables in one folder, as one change (a table that is linked from elsewhere is one of its own). `flush`:
+// it lasts through a power cut.
 // What fails is raised, 9218 as a rule; the files are then as before and the writes still wait.
 void SaveWrites(std::span<TTableWrites* const> tables, bool flush);

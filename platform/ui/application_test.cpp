@@ -124,6 +124,23 @@ TForm Form 0 0 300 200 "Actions"
   bold->SetCaption("later");
 }
 
+TEST(Actions, AreUpToDateForWhatIsTypedAhead) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  ReadDescription(*form, R"(
+TForm Form 0 0 300 200 ""
+  TActionList Commands
+    TAction Save Caption="&Save" Enabled=no
+  TButton Button 0 0 90 30 Action=Save
+)");
+  auto* save = dynamic_cast<TAction*>(form->FindComponent("Save"));
+  int saved = 0;
+  save->OnExecute = [&](TObject*) { ++saved; };
+  save->OnUpdate = [&](TObject*) { save->SetEnabled(true); };
+  form->Show();
+  TypeKey('S', {ssAlt});  // before the program has had time for anything
+  EXPECT_EQ(saved, 1);
+}
+
 // --- Posts, errors -----------------------------------------------------------------------------------------
 
 TEST(Application, F1OpensTheNearestHelp) {

@@ -132,7 +132,18 @@ bool TAttendant::Help(const TControl* control) {
   return control && Application().HelpContext(control->HelpContext());
 }
 
+// What is typed or clicked ahead, before the program had time for anything else, finds each command as it is by then.
+static void UpdateActions() {
+  for (TActionList* list : std::vector(TActionList::All())) {
+    const auto& now = TActionList::All();
+    if (std::find(now.begin(), now.end(), list) == now.end()) continue;
+    auto* control = dynamic_cast<TControl*>(list->Owner());
+    if (!control || control->Showing()) Guarded([&] { list->UpdateActions(); });
+  }
+}
+
 bool TAttendant::Observe(const TInput& input) {
+  if (input.Kind == ikKeyDown || input.Kind == ikMouseDown) UpdateActions();
   switch (input.Kind) {
     case ikMouseMove:
       return Track(ControlAt(input.Target, input.Screen), input.Screen), false;
@@ -176,12 +187,7 @@ void AttendMouseLeft() {
 void RunIdle() {
   static bool running = false;
   if (std::exchange(running, true)) return;
-  for (TActionList* list : std::vector(TActionList::All())) {
-    const auto& now = TActionList::All();
-    if (std::find(now.begin(), now.end(), list) == now.end()) continue;
-    auto* control = dynamic_cast<TControl*>(list->Owner());
-    if (!control || control->Showing()) Guarded([&] { list->UpdateActions(); });
-  }
+  UpdateActions();
   Guarded([] { Application().OnIdle(&Application()); });
   running = false;
 }

@@ -167,7 +167,10 @@ bool TCustomForm::FrameMouse(TMessage& m) {
   if (!frame.held || ::Capture() != this) return false;
   if (m.Kind == TMessage::MouseMove) {
     if (frame.pressed >= 0) return true;
-    const TPoint by = screen - frame.grabbed;
+    const TPoint inside = Parent()->ScreenToClient(screen);  // what the mouse holds stays in view
+    const TPoint by = screen - frame.grabbed - inside +
+                      TPoint{std::max(std::min(inside.X, Parent()->ClientWidth() - 1), 0),
+                             std::max(std::min(inside.Y, Parent()->ClientHeight() - 1), 0)};
     TRect to = frame.before;
     if (frame.sides.Has(siLeft)) to.Left += by.X;
     if (frame.sides.Has(siTop)) to.Top += by.Y;

@@ -75,6 +75,8 @@ TEST_F(InnerForms, MovesAndGrows) {
   EXPECT_EQ(second->Width(), place.Width() + 40);
   DragMouse(*second, {-2, 80}, {900, 80});
   EXPECT_EQ(second->Width(), 100) << "but never vanishes";
+  DragMouse(*second, {30, -10}, {30, -500});
+  EXPECT_GT(second->Top() + second->ClientArea().Top, 0) << "its title can still be reached";
 }
 
 }  // namespace

@@ -19,3 +19,13 @@ TEST(Window, EndsWithItsForm) {
   }
   EXPECT_EQ(count(), before);
 }
+
+// The desktop tells late which window has become active: two of them must not take the focus from each other for ever.
+TEST(Window, TheLastOneToAskStaysActive) {
+  TOwned<TForm> book(New<TForm>(nullptr)), dialog(New<TForm>(nullptr));
+  book->Show();
+  dialog->Show();
+  book->SetFocus();
+  Settle();
+  EXPECT_EQ(Screen().ActiveForm(), book.get());
+}

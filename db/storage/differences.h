@@ -1,0 +1,36 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "db/storage/bytes.h"
+
+// Calls use(from, to) for the parts in which the two differ; the first `whole` bytes count as different. A short gap
+// between two parts belongs to them.
+template <class TUse>
+void ForEachDifference(const std::uint8_t* a, const std::uint8_t* b, int size, int whole, const TUse& use) {
+  constexpr int Step = 8, Gap = 24, Stride = 64;
+  const auto differ = [&](int at) { return Load<std::uint64_t>(a + at) ^ Load<std::uint64_t>(b + at); };
+  int begin = 0, end = std::min(whole, size);
+  const auto finish = [&] {
+    while (begin >= whole && begin < end && a[begin] == b[begin]) ++begin;
+    while (end > std::max(begin, whole) && a[end - 1] == b[end - 1]) --end;
+    if (end > begin) use(begin, end);
+  };
+  for (int at = end; at < size;) {
+    if (at + Stride <= size && !(differ(at) | differ(at + 8) | differ(at + 16) | differ(at + 24) | differ(at + 32) |
+                                 differ(at + 40) | differ(at + 48) | differ(at + 56))) {
+      at += Stride;
+      continue;
+    }
+    for (const int stop = std::min(at + Stride, size); at < stop; at += Step) {
+      if (at + Step <= size ? differ(at) == 0 : std::equal(a + at, a + size, b + at)) continue;
+      if (at - end > Gap) {
+        finish();
+        begin = at;
+      }
+      end = std::min(at + Step, size);
+    }
+  }
+  finish();
+}
