@@ -19,12 +19,13 @@ class TOurs : public TSide {
     results_ = Create("Results",
                       {"UserNum=ftInteger", "Date=ftDate", "AutoInc=ftAutoInc", "ShowNum=ftInteger",
                        "ClassNum=ftInteger", "DudidNum=ftInteger", "Place=ftSmallint", "NumRiders=ftInteger",
-                       "JudgeNum1=ftInteger", "PointSystemNum=ftInteger", "PrizeMoney=ftCurrency", "ClassFee=ftCurrency",
-                       "JudgeNum2=ftInteger", "JudgeNum3=ftInteger", "JudgeNum4=ftInteger", "JudgeNum5=ftInteger",
-                       "JudgeNum6=ftInteger", "JudgePlace1=ftInteger", "JudgePlace2=ftInteger", "JudgePlace3=ftInteger",
-                       "JudgePlace4=ftInteger", "JudgePlace5=ftInteger", "JudgePlace6=ftInteger", "JudgePoints1=ftFloat",
-                       "JudgePoints2=ftFloat", "JudgePoints3=ftFloat", "JudgePoints4=ftFloat", "JudgePoints5=ftFloat",
-                       "JudgePoints6=ftFloat", "ClassPoints=ftFloat", "Remark=ftString 30"},
+                       "JudgeNum1=ftInteger", "PointSystemNum=ftInteger", "PrizeMoney=ftCurrency",
+                       "ClassFee=ftCurrency", "JudgeNum2=ftInteger", "JudgeNum3=ftInteger", "JudgeNum4=ftInteger",
+                       "JudgeNum5=ftInteger", "JudgeNum6=ftInteger", "JudgePlace1=ftInteger", "JudgePlace2=ftInteger",
+                       "JudgePlace3=ftInteger", "JudgePlace4=ftInteger", "JudgePlace5=ftInteger",
+                       "JudgePlace6=ftInteger", "JudgePoints1=ftFloat", "JudgePoints2=ftFloat",
+                       "JudgePoints3=ftFloat", "JudgePoints4=ftFloat", "JudgePoints5=ftFloat", "JudgePoints6=ftFloat",
+                       "ClassPoints=ftFloat", "Remark=ftString 30"},
                       {"=AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"});
     results_->SetIndexName("DateIndex");
     results_->Open();
