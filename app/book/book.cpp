@@ -108,15 +108,6 @@ constexpr int txBookBusyWith = 65130;  // %s: the names of the others
 constexpr int txBookBusy = 65131;
 constexpr int txNotWritten = 65134;  // %s: the folder
 
-// For what is to be put right after a failure, which the user hears of already.
-template <class F>
-void Quietly(F work) {
-  try {
-    work();
-  } catch (const std::exception&) {
-  }
-}
-
 void Limit(TmeEngineTable& table, const TVariants& start, const TVariants& end) {
   if (table.State() == dsBrowse) table.SetRange(start, end);
 }

@@ -53,7 +53,7 @@ class TBook : public TComponent {
   // user and visit as before. Nobody else may have the book open.
   //
   // A table that has lost its beginning gets a new one, and keeps its rows. Where none can be read any more it begins
-  // anew. Its file is kept beside it, with ".damaged" behind its name.
+  // anew. Its file is kept beside it, with ".damaged" and a number behind its name.
   bool RepairAllTables();
   const std::vector<std::string>& LostTables() const { return lost_tables_; }  // that began anew in the last repair
 

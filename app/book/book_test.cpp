@@ -205,6 +205,8 @@ TEST_F(TBookTest, TablesThatLostTheirBeginningKeepTheirRows) {
     EXPECT_TRUE(book->RepairAllTables());
     book->OpenBook(folder.Native);
   };
+  std::string kept = file + ".damaged";
+  int repairs = 0;
   for (const auto& [from, to, byte] : {std::tuple{0, 127, '\0'}, {0, 127, '\x7F'}, {0, 2000, '\x01'}}) {
     std::string damaged = whole;
     std::fill(damaged.begin() + from, damaged.begin() + to, byte);
@@ -213,7 +215,9 @@ TEST_F(TBookTest, TablesThatLostTheirBeginningKeepTheirRows) {
     ASSERT_EQ(book->JournalTable->RecordCount(), 1) << to;
     EXPECT_EQ(book->JournalTableMemo->AsString(), "Star won!");
     EXPECT_TRUE(book->LostTables().empty());
-    EXPECT_EQ(ReadFile(file + ".damaged"), damaged);
+    EXPECT_EQ(ReadFile(kept), damaged);
+    EXPECT_EQ(ReadFile(file + ".damaged") == damaged, ++repairs == 1) << "the first one stays";
+    kept = file + ".damaged" + std::to_string(repairs + 1);
     book.reset();
     Sessions().CloseAll();
   }

@@ -16,6 +16,13 @@ bool HasFields(const std::string& file) {
   return header.FieldCount > 0 && header.RecordSize > 0;
 }
 
+// A copy beside it, under a name that is free: an earlier one may hold rows that are nowhere else.
+void KeepDamaged(const std::string& file) {
+  std::string copy = file + ".damaged";
+  for (int i = 2; FileExists(copy); ++i) copy = file + ".damaged" + std::to_string(i);
+  CopyFile(file, copy);
+}
+
 // The data file of such a table without rows.
 std::string NewTable(TmeEngineTable& table, const std::string& folder) {
   struct TName {
@@ -94,7 +101,7 @@ void TBook::RepairTable(TmeEngineTable& table) {
   const std::string file = IncludeTrailingSeparator(folder_) + table.TableName() + ".DAT";
   const std::vector<std::string> left = FilesWithoutData(table);
   for (const std::string& other : left) {
-    CopyFile(other, other + ".damaged");
+    KeepDamaged(other);
     DeleteFile(other);
   }
   if (!left.empty()) lost_tables_.push_back(table.TableName());
@@ -118,7 +125,7 @@ void TBook::RepairTable(TmeEngineTable& table) {
 bool TBook::RestoreBeginning(TmeEngineTable& table, const std::string& file) {
   if (readers_ && !readers_->Others().empty()) RaiseBusy();
   const std::string damaged = ReadFile(file);
-  CopyFile(file, file + ".damaged");
+  KeepDamaged(file);
   std::string bytes = NewTable(table, ExtractFilePath(file));
   auto* stored = reinterpret_cast<std::uint8_t*>(bytes.data());
   TDataHeader header;

@@ -283,37 +283,13 @@ void TCoolWindowMain::CaptionButtonClick(TObject* sender) {
   inner->SetWindowState(sender == caption_buttons_[0] ? wsMinimized : wsNormal);
 }
 
-TCoolCaptionButton::TCoolCaptionButton(TComponent* owner) : TGraphicControl(owner) { SetBounds(0, 0, 14, 14); }
+TCoolCaptionButton::TCoolCaptionButton(TComponent* owner) : TSpeedButton(owner) { SetBounds(0, 0, 14, 14); }
 
 void TCoolCaptionButton::Paint(TCanvas& canvas) {
   constexpr TCaptionSign signs[] = {snClose, snHelp, snMaximize, snMinimize, snRestore};
   TLooks looks;
   if (!Enabled()) looks += {lkDisabled};
-  if (hot_) looks += {lkHot};
-  if (pressed_ && hot_) looks += {lkPressed};
+  if (MouseInControl()) looks += {lkHot};
+  if (State() == bsDown) looks += {lkPressed};
   DrawCaptionButton(canvas, ClientRect(), signs[type_], looks);
-}
-
-void TCoolCaptionButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
-  pressed_ = button == mbLeft;
-  Invalidate();
-  inherited::MouseDown(button, shift, x, y);
-}
-
-void TCoolCaptionButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
-  pressed_ = false;
-  Invalidate();
-  inherited::MouseUp(button, shift, x, y);
-}
-
-void TCoolCaptionButton::MouseEnter() {
-  hot_ = true;
-  Invalidate();
-  inherited::MouseEnter();
-}
-
-void TCoolCaptionButton::MouseLeave() {
-  hot_ = false;
-  Invalidate();
-  inherited::MouseLeave();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/chrome/menu_window.h"
+#include "platform/ui/buttons.h"
 #include "platform/ui/docking.h"
 
 enum TEdgeBorder { ebLeft, ebTop, ebRight, ebBottom };
@@ -13,25 +14,19 @@ enum TCaptionBtnType { cbtClose, cbtHelp, cbtMaximize, cbtMinimize, cbtRestore }
 ENUM_NAMES(TCaptionBtnType, cbtClose, cbtHelp, cbtMaximize, cbtMinimize, cbtRestore)
 
 // One of the small buttons for a window inside the form. Never has the focus.
-class TCoolCaptionButton : public TGraphicControl {
-  CLASS_OF(TCoolCaptionButton, TGraphicControl)
+class TCoolCaptionButton : public TSpeedButton {
+  CLASS_OF(TCoolCaptionButton, TSpeedButton)
  public:
   explicit TCoolCaptionButton(TComponent* owner);
 
   TCaptionBtnType CaptionBtnType() const { return type_; }
   void SetCaptionBtnType(TCaptionBtnType type) { type_ = type, Invalidate(); }
-  TRole Role() const override { return rlButton; }
 
  protected:
   void Paint(TCanvas& canvas) override;
-  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
-  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
-  void MouseEnter() override;
-  void MouseLeave() override;
 
  private:
   TCaptionBtnType type_ = cbtClose;
-  bool hot_ = false, pressed_ = false;
 };
 
 // The window of a menu or bar that was torn off.

@@ -148,15 +148,6 @@ class TwwButtonEffects : public TPersistent {
   bool flat_ = false, transparent_ = false;
 };
 
-// For handlers that paint, or hear of the mouse coming and going: one that fails disturbs nobody.
-template <class F>
-void Quietly(F call) {
-  try {
-    call();
-  } catch (const std::exception&) {
-  }
-}
-
 // For a control over the current cell of a grid that has the focus: fills `rect` in the cell's colours, leaves these in
 // the canvas, and answers true. Does nothing anywhere else.
 bool PaintCurrentCell(TWinControl& control, TField* field, TCanvas& canvas, const TRect& rect);

@@ -3,6 +3,7 @@
 
 #include "controls/edit/table_services.h"
 #include "controls/grid/component_routines.h"
+#include "controls/grid/lookup_fields.h"
 #include "controls/grid/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"

@@ -1,11 +1,7 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 #include <vector>
-
-class TDataSet;
-class TField;
 
 // What edits and lookup combos ask of a table that can do more than any dataset: its class (TwwTable) derives from this
 // besides TDataSet. Other datasets are searched with Locate.
@@ -29,14 +25,3 @@ class TwwTableServices {
   // The picture mask that the table's file has for a field; it goes before all others. Empty: none.
   virtual std::string GetFieldPicture(const std::string& name) const = 0;
 };
-
-// How a field finds its value in another table: in the record whose Keys have the texts that Fields have here, pair by
-// pair.
-//
-// A lookup field (TField) says so itself, a calculated one through its dataset's LookupFields and LookupLinks
-// (lookup_fields.h).
-struct TwwLookupLinks {
-  std::vector<std::string> Fields, Keys;
-  std::string ResultField;
-};
-TwwLookupLinks GetLookupLinksForField(const TField& field);  // without any: empty

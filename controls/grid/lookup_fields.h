@@ -11,6 +11,14 @@
 // Instead of the index, its fields may follow from the sixth part on; then the line ends with a part that is N when the
 // table's name counts only up to its first dot.
 
-// What such a field looks up for the active record, in the open tables that the dataset owns. Null: nothing. Leaves the
+// How a field finds its value: in the record whose Keys have the texts that Fields have here, pair by pair. A lookup
+// field (TField) says so itself.
+struct TwwLookupLinks {
+  std::vector<std::string> Fields, Keys;
+  std::string ResultField;
+};
+TwwLookupLinks GetLookupLinksForField(const TField& field);  // without any: empty
+
+// What such a calculated field looks up for the active record, in the open tables that the dataset owns. Null: nothing. Leaves the
 // table where it is.
 TVariant FindLookupFieldValue(const TField& field);
