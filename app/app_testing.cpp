@@ -2,14 +2,14 @@
 
 #include <filesystem>
 
-#include "app/about.h"
+#include "app/welcome/about.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/popup_menu.h"
 #include "controls/graphic/label.h"
 #include "platform/core/files.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/text.h"
 
 TProgramTest::TProgramTest() : folder(TempFileName() + "/") {
   ForceDirectories(folder);

@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "app/message_box.h"
+#include "app/common/message_box.h"
 #include "app/program.h"
 #include "platform/ui/testing.h"
 

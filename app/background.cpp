@@ -1,8 +1,8 @@
 #include "app/background.h"
 
 #include "app/main_form.h"
-#include "app/message_box.h"
-#include "app/settings.h"
+#include "app/common/message_box.h"
+#include "app/common/settings.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/wallpaper.h"
 #include "controls/edit/radio_group.h"
@@ -10,7 +10,7 @@
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/ui/application.h"
-#include "platform/ui/dialogs.h"
+#include "platform/widgets/dialogs.h"
 
 PUBLISHED(TGetBackgroundForm) {
   COMPONENT(BackType);

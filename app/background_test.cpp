@@ -3,13 +3,13 @@
 #include <gtest/gtest.h>
 
 #include "app/app_testing.h"
-#include "app/settings.h"
+#include "app/common/settings.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/wallpaper.h"
 #include "controls/edit/radio_group.h"
 #include "controls/graphic/label.h"
 #include "platform/core/files.h"
-#include "platform/ui/dialogs.h"
+#include "platform/widgets/dialogs.h"
 
 namespace {
 

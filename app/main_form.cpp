@@ -1,11 +1,11 @@
 #include "app/main_form.h"
 
-#include "app/about.h"
-#include "app/data_module.h"
-#include "app/list_editors.h"
-#include "app/message_box.h"
-#include "app/settings.h"
-#include "app/show_results.h"
+#include "app/welcome/about.h"
+#include "app/common/data_module.h"
+#include "app/lists/list_editors.h"
+#include "app/common/message_box.h"
+#include "app/common/settings.h"
+#include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/menu_bar.h"
 #include "controls/chrome/popup_menu.h"
@@ -19,8 +19,8 @@
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
-#include "platform/ui/dialogs.h"
-#include "platform/ui/text.h"
+#include "platform/widgets/dialogs.h"
+#include "platform/graphics/text.h"
 
 TMainForm* MainForm = nullptr;
 
@@ -91,8 +91,8 @@ PUBLISHED(TMainForm) {
   HANDLER(FacebookMenuClick);
 }
 
-TMainForm::TMainForm(TComponent* owner) : TForm(owner) { MainForm = this; }
-TMainForm::~TMainForm() { MainForm = nullptr; }
+TMainForm::TMainForm(TComponent* owner) : TForm(owner) { MainWindow = MainForm = this; }
+TMainForm::~TMainForm() { MainWindow = MainForm = nullptr; }
 
 // --- Beginning and end -------------------------------------------------------------------------------------------
 

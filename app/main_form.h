@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/common/main_window.h"
 #include "platform/ui/form.h"
 
 class TCoolItem95;
@@ -16,9 +17,9 @@ class TOpenPictureDialog;
 // The main window: a tool bar with three drop-down menus, where every command of the program starts. The journal, the
 // photo album and the show results open inside it; every other window is a dialog.
 //
-// Its commands about users and passwords are in users.cpp, those about the background in background.cpp, and what leads
+// Its commands about users and passwords are in user_commands.cpp, those about the background in background.cpp, and what leads
 // out of the program is in links.cpp.
-class TMainForm : public TForm {
+class TMainForm : public TForm, public TMainWindow {
   CLASS_OF(TMainForm, TForm)
  public:
   explicit TMainForm(TComponent* owner);
@@ -32,20 +33,22 @@ class TMainForm : public TForm {
   TCoolItem95* CurrentUserItem = nullptr;  // of that user; before one is open, of the last one listed
   bool UsePasswords = false;               // new users are asked for a password
   bool ShowTips = true, WizardRan = false;
+  std::string Reader() const override { return CurrentUser; }
 
   // --- Users menu ----------------------------------------------------------------------------------------------
+  void ListUser() override { AddUserItem(); }
   TCoolItem95* AddUserItem();                    // for the current row of Users
   void RemoveUserItem(const std::string& name);  // hides it
   void LayoutUsersMenu();                        // in columns that end where the screen does, of 30 entries at most
   void PromptForUser();                          // leads to choosing a user, or to adding the first one
 
   // --- Windows inside ------------------------------------------------------------------------------------------
-  // Closes the journal, the photo album and the show results; what is being written in them is saved or not, as the
-  // user says. With `reopen`, ReopenChildWindows brings back those that were open, for whoever is then the user.
-  void CloseChildWindows(bool reopen);
-  void ReopenChildWindows();
+  void CloseChildWindows(bool reopen) override;
+  void ReopenChildWindows() override;
+  TForm& ChildOwner() override { return *this; }
+  void PlaceChildWindow(TForm& window) override;
+  void ChildWindowClosed() override { LoadBackground(false); }
   void OpenPendingWindows();             // those that were asked for before there was a user
-  void PlaceChildWindow(TForm& window);  // makes it one: in the middle of what the tool bar leaves
 
   // --- Background ----------------------------------------------------------------------------------------------
   void LoadBackground(bool use_default);  // the current user's, or the program's own

@@ -1,19 +1,23 @@
 #include "app/program.h"
 
-#include "app/about.h"
-#include "app/message_box.h"
-#include "app/settings.h"
+#include "app/welcome/about.h"
+#include "app/common/message_box.h"
+#include "app/common/settings.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
 #include "platform/ui/application.h"
-#include "platform/ui/picture.h"
+#include "platform/graphics/picture.h"
 
 namespace {
 
 // A message is not to stand behind the splash.
 void CloseSplash() {
   if (AboutForm) AboutForm->Close();
+}
+
+void SplashGone(TObject*) {
+  if (MainForm) Post(MainForm, [] { MainForm->WMStartUp(); });
 }
 
 }  // namespace
@@ -30,6 +34,7 @@ TProgram::TProgram() {
     trouble = Format(LoadStr(txSettingsDamaged), DataDir + "Paddora.INI");
   }
   TAboutForm::ShowAbout(true);
+  if (AboutForm) AboutForm->OnDestroy = SplashGone;
   window_.reset(New<TMainForm>(nullptr));
   Application().SetMainForm(window_.get());
   data_.reset(new TDataModule1(nullptr));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/data_module.h"
+#include "app/common/data_module.h"
 #include "app/main_form.h"
 
 // The record book from the splash to the last setting written; main and the tests each make one.

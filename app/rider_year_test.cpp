@@ -2,12 +2,12 @@
 // PICTURES=FOLDER in the environment paints every window on the way into that folder.
 #include <cstdlib>
 
-#include "app/class_result.h"
-#include "app/list_editors.h"
-#include "app/show_editor.h"
-#include "app/shows_testing.h"
-#include "app/summaries.h"
-#include "app/users.h"
+#include "app/shows/class_result.h"
+#include "app/lists/list_editors.h"
+#include "app/shows/show_editor.h"
+#include "app/shows/shows_testing.h"
+#include "app/shows/summaries.h"
+#include "app/lists/users.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/db_edit.h"
 #include "controls/edit/lookup_combo.h"

@@ -12,10 +12,10 @@
 #include <string>
 #include <vector>
 
-#include "app/class_result.h"
-#include "app/list_editors.h"
+#include "app/shows/class_result.h"
+#include "app/lists/list_editors.h"
 #include "app/program.h"
-#include "app/show_results.h"
+#include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/popup_menu.h"
 #include "controls/edit/lookup_combo.h"

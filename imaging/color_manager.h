@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "platform/ui/bitmap.h"
+#include "platform/graphics/bitmap.h"
 
 // How the samples of a pixel are to be understood.
 enum TPixelScheme : std::uint8_t {

@@ -7,7 +7,7 @@
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
-#include "platform/ui/picture.h"
+#include "platform/graphics/picture.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include "imaging/picture_graphic.h"
 #include "platform/core/published.h"
-#include "platform/ui/canvas.h"
+#include "platform/graphics/canvas.h"
 
 PUBLISHED(TJPEGGraphic) {}
 

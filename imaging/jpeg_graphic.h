@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/ui/picture.h"
+#include "platform/graphics/picture.h"
 
 // A photo, turned upright as its camera says. One that is cut off shows what there is of it.
 class TJPEGGraphic : public TJPEGImage {

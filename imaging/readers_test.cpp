@@ -13,7 +13,8 @@
 #include "imaging/lzw_decoder.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
-#include "platform/ui/testing.h"
+#include "platform/graphics/canvas.h"
+#include "platform/graphics/picture_testing.h"
 
 namespace {
 

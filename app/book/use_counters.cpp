@@ -1,8 +1,6 @@
 #include "app/book/use_counters.h"
 
-#include "platform/core/password.h"
 #include "platform/core/resources.h"
-#include "platform/core/text.h"
 
 namespace {
 
@@ -75,23 +73,4 @@ void TBook::DeleteListRow(TmeEngineTable& list) {
     list.Cancel();
     list.Delete();
   });
-}
-
-// --- Passwords -------------------------------------------------------------------------------------------------------
-
-bool TBook::HasPassword() const { return !UserTablePasswordHash->IsNull(); }
-
-bool TBook::PasswordIs(std::string_view password) const {
-  return PasswordMatches(UpperCase(password), UserTablePasswordHash->AsString());
-}
-
-void TBook::SetPassword(std::string_view password, bool wanted) {
-  UserTable->Edit();
-  UserTableWantPassword->SetAsBoolean(wanted);
-  UserTablePassword->Clear();
-  if (wanted && !password.empty())
-    UserTablePasswordHash->SetAsString(HashPassword(UpperCase(password)));
-  else
-    UserTablePasswordHash->Clear();
-  UserTable->Post();
 }

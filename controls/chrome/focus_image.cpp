@@ -2,8 +2,8 @@
 
 #include "platform/core/published.h"
 #include "platform/ui/form.h"
-#include "platform/ui/style.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/style.h"
+#include "platform/graphics/text.h"
 
 PUBLISHED(TmeFocusImage) {
   PROPERTY(Images, TValue(static_cast<TObject*>(nullptr)));

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/ui/image_list.h"
-#include "platform/ui/panels.h"
+#include "platform/graphics/image_list.h"
+#include "platform/widgets/panels.h"
 
 enum TmeGlyphTypes { gbUp, gbDisabled, gbDown, gbMouseOver };
 ENUM_NAMES(TmeGlyphTypes, gbUp, gbDisabled, gbDown, gbMouseOver)

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <span>
 
-#include "platform/ui/bitmap.h"
+#include "platform/graphics/bitmap.h"
 
 // Colours as hue, luminance and saturation, each from 0 to HLSMAX, in whole numbers only: a colour always comes out
 // the same.

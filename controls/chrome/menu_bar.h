@@ -1,7 +1,7 @@
 #pragma once
 
 #include "controls/chrome/menu_window.h"
-#include "platform/ui/buttons.h"
+#include "platform/widgets/buttons.h"
 #include "platform/ui/docking.h"
 
 enum TEdgeBorder { ebLeft, ebTop, ebRight, ebBottom };

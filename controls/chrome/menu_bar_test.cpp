@@ -5,8 +5,8 @@
 
 #include "controls/chrome/popup_menu.h"
 #include "controls/chrome/special_items.h"
-#include "platform/ui/edit.h"
-#include "platform/ui/panels.h"
+#include "platform/widgets/edit.h"
+#include "platform/widgets/panels.h"
 #include "platform/ui/testing.h"
 #include "platform/ui/window.h"
 

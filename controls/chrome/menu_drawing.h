@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/ui/style.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/style.h"
+#include "platform/graphics/text.h"
 
 // What the menus draw with, besides the style painter.
 

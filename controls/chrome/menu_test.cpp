@@ -7,7 +7,7 @@
 #include "platform/core/description.h"
 #include "platform/core/published.h"
 #include "platform/ui/docking.h"
-#include "platform/ui/edit.h"
+#include "platform/widgets/edit.h"
 #include "platform/ui/testing.h"
 #include "platform/ui/window.h"
 

@@ -2,7 +2,7 @@
 
 #include "controls/chrome/menu_item.h"
 #include "platform/ui/form.h"
-#include "platform/ui/image_list.h"
+#include "platform/graphics/image_list.h"
 #include "platform/ui/timer.h"
 
 using TKeyEventEx = TEvent<TObject*, int&, TShiftState, bool&>;  // handled

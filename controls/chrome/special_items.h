@@ -1,7 +1,7 @@
 #pragma once
 
 #include "controls/chrome/menu_item.h"
-#include "platform/ui/buttons.h"
+#include "platform/widgets/buttons.h"
 
 // An entry that is a picture.
 class TCoolItemImage : public TCoolItemStandard {

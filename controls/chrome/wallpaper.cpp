@@ -6,7 +6,7 @@
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/ui/form.h"
-#include "platform/ui/picture.h"
+#include "platform/graphics/picture.h"
 
 PUBLISHED(TMDIWallpaper) {
   PROPERTY(AutoSizeTile, false);

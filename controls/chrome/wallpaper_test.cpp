@@ -4,8 +4,8 @@
 
 #include "controls/chrome/hls_color.h"
 #include "platform/core/description.h"
-#include "platform/ui/panels.h"
-#include "platform/ui/picture.h"
+#include "platform/widgets/panels.h"
+#include "platform/graphics/picture.h"
 #include "platform/ui/testing.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "db/session/engine_session.h"
-#include "platform/ui/buttons.h"
-#include "platform/ui/edit.h"
+#include "platform/widgets/buttons.h"
+#include "platform/widgets/edit.h"
 #include "platform/ui/form.h"
 
 // What sessions ask people (see ShowPasswordDialog and ShowLoginDialog in engine_session.h). A program that has this

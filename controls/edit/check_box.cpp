@@ -1,6 +1,6 @@
 #include "controls/edit/check_box.h"
 
-#include "controls/grid/component_routines.h"
+#include "controls/services/component_places.h"
 #include "controls/grid/grid_types.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"

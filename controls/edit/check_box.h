@@ -1,10 +1,10 @@
 #pragma once
 
 #include "controls/edit/framed_button.h"
-#include "controls/grid/cell_control.h"
-#include "controls/grid/intl.h"
+#include "controls/services/cell_control.h"
+#include "controls/services/intl.h"
 #include "platform/data/field_data_link.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/text.h"
 
 // The suite's check box, without a field.
 class TwwCustomCheckBox : public TwwFramedButton<TCustomCheckBox>, public TwwCellControl {

@@ -1,12 +1,12 @@
 #include "controls/edit/combo_box.h"
 
-#include "controls/grid/component_routines.h"
-#include "controls/grid/meanwhile.h"
-#include "controls/grid/painting_routines.h"
+#include "controls/services/component_places.h"
+#include "platform/core/meanwhile.h"
+#include "controls/services/painting_routines.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/text.h"
 
 PUBLISHED(TwwPopupListbox) {}
 

@@ -3,7 +3,7 @@
 #include "controls/edit/drop_down.h"
 #include "controls/edit/drop_down_edit.h"
 #include "controls/edit/history_list.h"
-#include "platform/ui/list_box.h"
+#include "platform/widgets/list_box.h"
 
 class TwwDBComboBox;
 class TwwDBCustomComboBox;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "controls/edit/edit_frame.h"
-#include "platform/ui/buttons.h"
+#include "platform/widgets/buttons.h"
 
 // The small button inside a field: a speed button of the suite's own.
 class TwwComboButton : public TSpeedButton {

@@ -1,10 +1,10 @@
 // A date picker's value, field, look and calendar. Its keys are in date_time_picker_keys.cpp.
 #include "controls/edit/date_time_picker.h"
 
-#include "controls/grid/component_routines.h"
-#include "controls/grid/date_text.h"
-#include "controls/grid/meanwhile.h"
-#include "controls/grid/painting_routines.h"
+#include "controls/services/component_places.h"
+#include "controls/services/date_text.h"
+#include "platform/core/meanwhile.h"
+#include "controls/services/painting_routines.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
@@ -13,7 +13,7 @@
 #include "platform/ui/application.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/message.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/text.h"
 
 PUBLISHED(TwwCalendarOptions) {
   PROPERTY(Alignment, wwdtaLeft);

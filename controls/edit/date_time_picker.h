@@ -7,10 +7,10 @@
 #include "controls/edit/drop_down.h"
 #include "controls/edit/month_calendar_control.h"
 #include "controls/edit/typing.h"
-#include "controls/grid/cell_control.h"
-#include "controls/grid/intl.h"
+#include "controls/services/cell_control.h"
+#include "controls/services/intl.h"
 #include "platform/data/field_data_link.h"
-#include "platform/ui/edit.h"
+#include "platform/widgets/edit.h"
 
 class TwwDBCustomDateTimePicker;
 

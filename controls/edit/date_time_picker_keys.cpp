@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "controls/edit/date_time_picker.h"
-#include "controls/grid/component_routines.h"
+#include "controls/services/component_places.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"

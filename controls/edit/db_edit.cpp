@@ -3,20 +3,23 @@
 #include <cmath>
 
 #include "controls/edit/combo_button.h"
-#include "controls/edit/table_services.h"
-#include "controls/grid/component_routines.h"
-#include "controls/grid/date_text.h"
-#include "controls/grid/meanwhile.h"
-#include "controls/grid/painting_routines.h"
-#include "controls/grid/picture_mask.h"
+#include "controls/services/table_services.h"
+#include "controls/services/component_places.h"
+#include "controls/services/field_settings.h"
+#include "controls/services/field_texts.h"
+#include "controls/services/properties_by_name.h"
+#include "controls/services/date_text.h"
+#include "platform/core/meanwhile.h"
+#include "controls/services/painting_routines.h"
+#include "controls/services/picture_mask.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/ui/clipboard.h"
-#include "platform/ui/dialogs.h"
-#include "platform/ui/text.h"
+#include "platform/widgets/dialogs.h"
+#include "platform/graphics/text.h"
 
 PUBLISHED(TwwDBPicture) {
   PROPERTY(PictureMaskFromDataSet, true);

@@ -2,10 +2,10 @@
 
 #include "controls/edit/edit_frame.h"
 #include "controls/edit/typing.h"
-#include "controls/grid/cell_control.h"
-#include "controls/grid/intl.h"
+#include "controls/services/cell_control.h"
+#include "controls/services/intl.h"
 #include "platform/data/field_data_link.h"
-#include "platform/ui/mask_edit.h"
+#include "platform/widgets/mask_edit.h"
 
 class TwwFieldButton;
 

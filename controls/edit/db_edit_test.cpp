@@ -5,7 +5,7 @@
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/data/memory_dataset.h"
-#include "platform/ui/buttons.h"
+#include "platform/widgets/buttons.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/testing.h"
 

@@ -1,6 +1,6 @@
 #include "controls/edit/drop_down_edit.h"
 
-#include "controls/grid/meanwhile.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 
 PUBLISHED(TwwDBCustomCombo) {

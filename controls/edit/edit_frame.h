@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/ui/style.h"
+#include "platform/graphics/style.h"
 #include "platform/ui/win_control.h"
 
 class TField;

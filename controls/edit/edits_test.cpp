@@ -5,7 +5,7 @@
 #include <random>
 
 #include "controls/edit/combo_box.h"
-#include "controls/grid/date_text.h"
+#include "controls/services/date_text.h"
 #include "platform/core/locale.h"
 #include "platform/core/text.h"
 #include "platform/data/memory_dataset.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "controls/grid/intl.h"
+#include "controls/services/intl.h"
 #include "platform/core/files.h"
 #include "platform/core/ini_file.h"
 #include "platform/core/published.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "controls/grid/intl.h"
+#include "controls/services/intl.h"
 #include "platform/core/files.h"
 #include "platform/core/registry.h"
 #include "platform/data/database.h"

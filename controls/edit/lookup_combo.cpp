@@ -1,10 +1,11 @@
 // A lookup combo's value: from the field, through the lookup table, and back.
 #include "controls/edit/lookup_combo.h"
 
-#include "controls/edit/table_services.h"
-#include "controls/grid/component_routines.h"
-#include "controls/grid/lookup_fields.h"
-#include "controls/grid/meanwhile.h"
+#include "controls/services/table_services.h"
+#include "controls/services/component_places.h"
+#include "controls/services/field_texts.h"
+#include "controls/services/lookup_fields.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"

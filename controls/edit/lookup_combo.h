@@ -3,8 +3,8 @@
 #include "controls/edit/drop_down.h"
 #include "controls/edit/drop_down_edit.h"
 #include "controls/edit/lookup_list.h"
-#include "controls/grid/locate.h"
-#include "platform/ui/list_box.h"
+#include "controls/services/locate.h"
+#include "platform/widgets/list_box.h"
 #include "platform/ui/timer.h"
 
 class TwwTableServices;

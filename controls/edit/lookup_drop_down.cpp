@@ -1,9 +1,9 @@
 // How the list of a lookup combo opens and closes.
 #include "controls/edit/lookup_combo.h"
-#include "controls/grid/component_routines.h"
-#include "controls/grid/meanwhile.h"
+#include "controls/services/field_settings.h"
+#include "platform/core/meanwhile.h"
 #include "platform/ui/application.h"
-#include "platform/ui/dialogs.h"
+#include "platform/widgets/dialogs.h"
 
 // --- Opening ------------------------------------------------------------------------------------------------
 

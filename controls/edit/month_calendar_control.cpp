@@ -1,13 +1,12 @@
 #include "controls/edit/month_calendar_control.h"
 
-#include "controls/grid/component_routines.h"
-#include "controls/grid/intl.h"
+#include "controls/services/intl.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
-#include "platform/ui/dialogs.h"
+#include "platform/widgets/dialogs.h"
 
 PUBLISHED(TwwDateTimeColors) {
   PROPERTY(TextColor, clWindowText);

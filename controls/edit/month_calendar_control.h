@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/ui/menu.h"
-#include "platform/ui/month_calendar.h"
+#include "platform/widgets/month_calendar.h"
 
 class TwwMonthCalendar;
 

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "controls/grid/intl.h"
+#include "controls/services/intl.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
-#include "platform/ui/edit.h"
+#include "platform/widgets/edit.h"
 #include "platform/ui/testing.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "controls/edit/framed_button.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/text.h"
 
 // The suite's radio button. It has no field of its own: the group (radio_group.h) builds its buttons from it.
 class TwwCustomRadioButton : public TwwFramedButton<TRadioButton> {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "controls/grid/component_routines.h"
-#include "controls/grid/meanwhile.h"
+#include "controls/services/component_places.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/ui/message.h"
 

@@ -1,11 +1,11 @@
 #pragma once
 
 #include "controls/edit/radio_button.h"
-#include "controls/grid/cell_control.h"
-#include "controls/grid/intl.h"
+#include "controls/services/cell_control.h"
+#include "controls/services/intl.h"
 #include "platform/core/strings.h"
 #include "platform/data/field_data_link.h"
-#include "platform/ui/panels.h"
+#include "platform/widgets/panels.h"
 
 class TwwCustomRadioGroup;
 

@@ -11,7 +11,7 @@
 #include "controls/edit/radio_group.h"
 #include "controls/edit/spin_edit.h"
 #include "controls/grid/data_grid.h"
-#include "controls/grid/date_text.h"
+#include "controls/services/date_text.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
 #include "platform/data/memory_dataset.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/grid/component_routines.h"
-#include "controls/grid/date_text.h"
+#include "controls/services/component_places.h"
+#include "controls/services/date_text.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"

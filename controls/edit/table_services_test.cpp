@@ -1,6 +1,6 @@
 // Edits and lookup combos with datasets that know more than others: an indexed table, a query, links of calculated
 // fields.
-#include "controls/edit/table_services.h"
+#include "controls/services/table_services.h"
 
 #include <gtest/gtest.h>
 

@@ -5,7 +5,7 @@
 #include <random>
 
 #include "platform/core/published.h"
-#include "platform/ui/canvas.h"
+#include "platform/graphics/canvas.h"
 
 PUBLISHED(TfcBitmap) {}
 

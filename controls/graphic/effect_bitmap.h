@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "platform/ui/bitmap.h"
+#include "platform/graphics/bitmap.h"
 
 class TfcBitmap;
 

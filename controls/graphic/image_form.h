@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/ui/bitmap.h"
+#include "platform/graphics/bitmap.h"
 #include "platform/ui/control.h"
 #include "platform/ui/form.h"
 

@@ -4,7 +4,7 @@
 
 #include "platform/core/published.h"
 #include "platform/data/memory_dataset.h"
-#include "platform/ui/edit.h"
+#include "platform/widgets/edit.h"
 #include "platform/ui/testing.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "platform/core/alignment.h"
-#include "platform/ui/canvas.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/canvas.h"
+#include "platform/graphics/text.h"
 
 enum TfcOrientation { fcTopLeft, fcTopRight, fcBottomLeft, fcBottomRight, fcTop, fcRight, fcLeft, fcBottom };
 ENUM_NAMES(TfcOrientation, fcTopLeft, fcTopRight, fcBottomLeft, fcBottomRight, fcTop, fcRight, fcLeft, fcBottom)

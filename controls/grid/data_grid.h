@@ -8,8 +8,8 @@
 #include "controls/grid/grid_types.h"
 #include "controls/grid/paint_options.h"
 #include "platform/data/data_link.h"
-#include "platform/ui/buttons.h"
-#include "platform/ui/image_list.h"
+#include "platform/widgets/buttons.h"
+#include "platform/graphics/image_list.h"
 
 class TwwCustomDBGrid;
 class TwwIButton;

@@ -1,14 +1,15 @@
 // One cell: title, indicator or field.
-#include "controls/grid/cell_control.h"
-#include "controls/grid/component_routines.h"
+#include "controls/services/cell_control.h"
+#include "controls/services/field_settings.h"
+#include "controls/services/field_texts.h"
 #include "controls/grid/data_grid.h"
-#include "controls/grid/intl.h"
-#include "controls/grid/locate.h"
-#include "controls/grid/lookup_fields.h"
-#include "controls/grid/meanwhile.h"
-#include "controls/grid/painting_routines.h"
+#include "controls/services/intl.h"
+#include "controls/services/locate.h"
+#include "controls/services/lookup_fields.h"
+#include "platform/core/meanwhile.h"
+#include "controls/services/painting_routines.h"
 #include "platform/core/text.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/text.h"
 
 namespace {
 

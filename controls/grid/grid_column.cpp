@@ -2,7 +2,7 @@
 
 #include <charconv>
 
-#include "controls/grid/component_routines.h"
+#include "controls/services/field_settings.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/text.h"
 

@@ -4,7 +4,7 @@
 
 #include "controls/grid/grid_testing.h"
 #include "controls/grid/memo_dialog.h"
-#include "platform/ui/dialogs.h"
+#include "platform/widgets/dialogs.h"
 
 namespace {
 

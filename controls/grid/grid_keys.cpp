@@ -1,13 +1,12 @@
 // What keys do in a grid, and in the controls over its cells.
 #include "controls/grid/grid_keys.h"
 
-#include "controls/grid/cell_control.h"
-#include "controls/grid/component_routines.h"
+#include "controls/services/cell_control.h"
 #include "controls/grid/data_grid.h"
-#include "controls/grid/meanwhile.h"
-#include "controls/grid/painting_routines.h"
+#include "platform/core/meanwhile.h"
+#include "controls/services/painting_routines.h"
 #include "platform/ui/application.h"
-#include "platform/ui/dialogs.h"
+#include "platform/widgets/dialogs.h"
 #include "platform/ui/message.h"
 
 // --- Columns -----------------------------------------------------------------------------------------------

@@ -1,7 +1,8 @@
 // Which columns a grid has, how wide they are, and how high its rows.
-#include "controls/grid/component_routines.h"
+#include "controls/services/field_settings.h"
+#include "controls/services/properties_by_name.h"
 #include "controls/grid/data_grid.h"
-#include "controls/grid/meanwhile.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 
 namespace {

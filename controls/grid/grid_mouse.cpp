@@ -2,13 +2,12 @@
 #include <cstdlib>
 
 #include "controls/grid/column_drag.h"
-#include "controls/grid/component_routines.h"
-#include "controls/grid/meanwhile.h"
-#include "controls/grid/painting_routines.h"
+#include "platform/core/meanwhile.h"
+#include "controls/services/painting_routines.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/shell.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/text.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <exception>
 
 #include "controls/grid/data_grid.h"
-#include "controls/grid/meanwhile.h"
-#include "platform/ui/text.h"
+#include "platform/core/meanwhile.h"
+#include "platform/graphics/text.h"
 
 namespace {
 

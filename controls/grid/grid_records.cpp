@@ -1,9 +1,9 @@
 // How a grid keeps up with its dataset: rows, the current one, the scroll bar, and who hears of changes.
 #include "controls/grid/data_grid.h"
-#include "controls/grid/intl.h"
-#include "controls/grid/meanwhile.h"
+#include "controls/services/intl.h"
+#include "platform/core/meanwhile.h"
 #include "platform/ui/application.h"
-#include "platform/ui/dialogs.h"
+#include "platform/widgets/dialogs.h"
 
 // --- What the link hears -----------------------------------------------------------------------------------
 

@@ -2,12 +2,12 @@
 
 #include <gmock/gmock.h>
 
-#include "controls/grid/cell_control.h"
+#include "controls/services/cell_control.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/published.h"
 #include "platform/data/field_data_link.h"
 #include "platform/data/memory_dataset.h"
-#include "platform/ui/edit.h"
+#include "platform/widgets/edit.h"
 #include "platform/ui/testing.h"
 
 // A plain data edit that can stand over cells.

@@ -2,7 +2,7 @@
 
 #include "platform/data/field.h"
 #include "platform/ui/action.h"
-#include "platform/ui/custom_grid.h"
+#include "platform/widgets/custom_grid.h"
 #include "platform/ui/hint.h"
 
 // The settings and events of data grids.

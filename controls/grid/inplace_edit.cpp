@@ -1,6 +1,7 @@
 #include "controls/grid/inplace_edit.h"
+#include "controls/services/field_settings.h"
 
-#include "controls/grid/picture_mask.h"
+#include "controls/services/picture_mask.h"
 #include "platform/core/published.h"
 #include "platform/ui/message.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "controls/grid/component_routines.h"
+#include "controls/services/field_settings.h"
 #include "controls/grid/data_grid.h"
 
 // The grid's own editor over the current cell. While one types it keeps the text to the field's picture mask

@@ -1,4 +1,4 @@
-#include "controls/grid/lookup_fields.h"
+#include "controls/services/lookup_fields.h"
 
 #include "controls/grid/grid_testing.h"
 

@@ -1,9 +1,9 @@
 #include "controls/grid/memo_dialog.h"
 
-#include "controls/grid/intl.h"
+#include "controls/services/intl.h"
 #include "platform/core/published.h"
 #include "platform/data/dataset.h"
-#include "platform/ui/dialogs.h"
+#include "platform/widgets/dialogs.h"
 
 PUBLISHED(TwwMemoDialog) {
   PROPERTY(DataSource, TValue(static_cast<TObject*>(nullptr)));

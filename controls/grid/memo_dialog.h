@@ -3,10 +3,10 @@
 #include "controls/grid/grid_types.h"
 #include "platform/core/strings.h"
 #include "platform/data/data_source.h"
-#include "platform/ui/buttons.h"
+#include "platform/widgets/buttons.h"
 #include "platform/ui/form.h"
-#include "platform/ui/memo.h"
-#include "platform/ui/panels.h"
+#include "platform/widgets/memo.h"
+#include "platform/widgets/panels.h"
 
 class TwwMemoDlg;
 

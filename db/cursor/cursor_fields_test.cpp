@@ -1,5 +1,5 @@
 #include "db/cursor/cursor_testing.h"
-#include "db/cursor/expression_testing.h"
+#include "db/expression/expression_testing.h"
 
 namespace {
 

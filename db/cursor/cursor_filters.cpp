@@ -2,8 +2,8 @@
 #include <utility>
 
 #include "db/cursor/data_cursor.h"
-#include "db/cursor/expression_preparation.h"
-#include "db/cursor/expression_types.h"
+#include "db/expression/expression_preparation.h"
+#include "db/expression/expression_types.h"
 #include "platform/core/text.h"
 
 // What a filtered cursor shows is a set of record numbers, one bit each: the live records, of them those in the range,

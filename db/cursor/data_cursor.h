@@ -13,8 +13,8 @@
 #include <utility>
 #include <vector>
 
-#include "db/cursor/exp_token.h"
-#include "db/cursor/expression_parser.h"
+#include "db/expression/exp_token.h"
+#include "db/expression/expression_parser.h"
 #include "db/cursor/filter.h"
 #include "db/cursor/key_places.h"
 #include "db/cursor/shared_table.h"

@@ -4,8 +4,8 @@
 #include <functional>
 #include <span>
 
-#include "db/cursor/exp_token.h"
-#include "db/cursor/expression_evaluation.h"
+#include "db/expression/exp_token.h"
+#include "db/expression/expression_evaluation.h"
 #include "db/storage/records_bitmap.h"
 
 // One filter of a cursor: an expression over the table's columns, or a routine that looks at each record. The cursor

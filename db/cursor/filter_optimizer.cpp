@@ -4,7 +4,7 @@
 #include <limits>
 #include <utility>
 
-#include "db/cursor/column_condition.h"
+#include "db/expression/column_condition.h"
 #include "db/cursor/data_cursor.h"
 #include "db/cursor/key_places.h"
 

@@ -2,7 +2,7 @@
 #include <cstring>
 
 #include "db/cursor/data_cursor.h"
-#include "db/cursor/expression_types.h"
+#include "db/expression/expression_types.h"
 #include "db/sql/conditions.h"
 #include "db/sql/data_query.h"
 #include "db/storage/value_text.h"

@@ -1,7 +1,7 @@
 #include <cstdint>
 #include <utility>
 
-#include "db/cursor/expression_types.h"
+#include "db/expression/expression_types.h"
 #include "db/sql/query_statement.h"
 #include "db/sql/statement_words.h"
 #include "db/storage/engine_error.h"

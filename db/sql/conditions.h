@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "db/cursor/exp_token.h"
+#include "db/expression/exp_token.h"
 
 // What the planning of queries does with conditions.
 

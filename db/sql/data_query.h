@@ -10,9 +10,9 @@
 #include <string_view>
 #include <vector>
 
-#include "db/cursor/exp_token.h"
-#include "db/cursor/expression_evaluation.h"
-#include "db/cursor/expression_parser.h"
+#include "db/expression/exp_token.h"
+#include "db/expression/expression_evaluation.h"
+#include "db/expression/expression_parser.h"
 #include "db/storage/field_desc.h"
 #include "db/storage/index_desc.h"
 #include "db/storage/word_extraction.h"

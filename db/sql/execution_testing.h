@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "db/cursor/cursor_testing.h"
-#include "db/cursor/expression_testing.h"
+#include "db/expression/expression_testing.h"
 #include "db/sql/query_statement.h"
 
 // Runs statements on tables of a folder of its own.

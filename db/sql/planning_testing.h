@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "db/cursor/cursor_testing.h"
-#include "db/cursor/expression_testing.h"
+#include "db/expression/expression_testing.h"
 #include "db/sql/query_statement.h"
 
 // Prepares queries up to their plan and walks through the joined rows, without a result table.

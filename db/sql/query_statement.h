@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "db/cursor/expression_parser.h"
+#include "db/expression/expression_parser.h"
 #include "db/sql/data_query.h"
 
 class TDataSession;

@@ -2,7 +2,7 @@
 #include <utility>
 
 #include "db/cursor/data_cursor.h"
-#include "db/cursor/expression_types.h"
+#include "db/expression/expression_types.h"
 #include "db/sql/query_statement.h"
 #include "platform/core/text.h"
 

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "db/cursor/data_cursor.h"
-#include "db/cursor/expression_preparation.h"
+#include "db/expression/expression_preparation.h"
 #include "db/sql/conditions.h"
 #include "db/sql/query_statement.h"
 

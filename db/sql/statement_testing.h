@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "db/cursor/expression_testing.h"
+#include "db/expression/expression_testing.h"
 #include "db/engine/data_directory.h"
 #include "db/sql/query_statement.h"
 

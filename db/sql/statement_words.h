@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "db/cursor/expression_parser.h"
+#include "db/expression/expression_parser.h"
 
 // How the statement parsers read words. Unlike those of expressions their messages do not name a clause: "FROM keyword
 // expected, instead found 'x'". `expected` is what stands before the comma.

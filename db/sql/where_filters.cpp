@@ -2,7 +2,7 @@
 #include <utility>
 
 #include "db/cursor/data_cursor.h"
-#include "db/cursor/expression_preparation.h"
+#include "db/expression/expression_preparation.h"
 #include "db/sql/conditions.h"
 #include "db/sql/data_query.h"
 

@@ -12,11 +12,36 @@
 #include "db/storage/bytes.h"
 #include "db/storage/differences.h"
 #include "db/storage/engine_error.h"
-#include "db/storage/former_journal.h"
 #include "db/storage/physical_file.h"
 #include "platform/core/text.h"
 
+std::uint64_t JournalChecksum(const std::uint8_t* data, std::size_t size, std::uint64_t seed) {
+  constexpr std::uint64_t factor = 0x9E3779B97F4A7C15;
+  const auto add = [](std::uint64_t& sum, std::uint64_t word) {
+    sum = (sum ^ word) * factor;
+    sum ^= sum >> 32;
+  };
+  std::uint64_t sums[4] = {seed, seed + 1, seed + 2, seed ^ size};  // four at a time keep the processor busy
+  for (; size >= 32; data += 32, size -= 32)
+    for (std::size_t i = 0; i < 4; ++i) add(sums[i], Load<std::uint64_t>(data + 8 * i));
+  std::uint8_t rest[32] = {};
+  std::memcpy(rest, data, size);
+  for (std::size_t i = 0; i < 4; ++i) add(sums[i], Load<std::uint64_t>(rest + 8 * i));
+  for (std::size_t i = 1; i < 4; ++i) add(sums[0], sums[i]);
+  return sums[0];
+}
+
 namespace {
+
+// Opens a file that the journal names. Never one outside its folder: a journal may come from anybody. False: it is gone.
+bool OpenNamedFile(TOSFile& file, const std::string& folder, const std::string& name) {
+  const std::string path = folder + name;
+  if (name.find('/') != name.npos || FindLinkedFile(path) != path) return false;
+  if (file.Open(path, true)) return true;
+  if (GetOSLastError() == ENOENT) return false;
+  if (!file.Open(path, false)) RaiseTableError(static_cast<std::uint16_t>(OSErrorToEngineError()), path, folder);
+  return true;
+}
 
 enum TState : std::uint32_t { Over, UnderWay };
 enum TKind : std::uint16_t { File = 1, OldContents, NewContents, Change };
@@ -674,7 +699,6 @@ bool TChangeJournal::Recover(const std::string& prefix, bool first) {
   bool recovered = false;
   const bool done = TryPatiently([&] {
     std::lock_guard inside(access_);
-    if (first) PutBackFormerJournal(folder_);
     if (!Open(false)) return true;
     const auto is_settled = [&](const THeader& header) {
       return header.State == Over && (!first || header.IsEmpty() || (!writable_ && header.Run == run_));
@@ -698,7 +722,6 @@ bool TChangeJournal::Recover(const std::string& prefix, bool first) {
 
 void TChangeJournal::Settle() {
   std::lock_guard inside(access_);
-  PutBackFormerJournal(folder_);
   if (!Open(false)) return;
   TLock lock(*this);
   if (THeader header = ReadHeader(); header.State == UnderWay || !header.IsEmpty()) Settle(header);

@@ -86,3 +86,6 @@ class TChangeJournal {
   std::uint64_t last_own_header_ = 0;
   int times_of_others_ = 0;  // raised when others have written since
 };
+
+// Of the header and of each section.
+std::uint64_t JournalChecksum(const std::uint8_t* data, std::size_t size, std::uint64_t seed);

@@ -14,7 +14,6 @@
 #include <random>
 #include <thread>
 
-#include "db/storage/former_journal.h"
 #include "db/storage/physical_file.h"
 #include "db/storage/table_testing.h"
 
@@ -455,42 +454,6 @@ INSTANTIATE_TEST_SUITE_P(
                       TChange{"Commit", {"Notes", "Visits", "Costs"}, false},
                       TChange{"FlushedCommit", {"Notes", "Visits", "Costs"}, true}),
     [](const auto& info) { return info.param.name; });
-
-// Of a change that took the first note's place in the data file: with checksums of its new contents, if it was flushed.
-TEST_F(Tables, TakeBackWhatAnEarlierVersionHasLeftHalfWritten) {
-  Create();
-  Open()->Append(1);
-  const std::string before = Bytes("Notes.DAT"), path = folder.Native + "Undo.journal";
-  Open()->Append(2);
-  const std::string after = Bytes("Notes.DAT");
-  const auto number = [](std::uint64_t value, int size) {
-    return std::string(reinterpret_cast<const char*>(&value), static_cast<std::size_t>(size));
-  };
-  const auto item = [&](int kind, std::uint64_t position, std::uint64_t size, const std::string& data) {
-    return number(static_cast<std::uint64_t>(kind), 4) + number(0, 4) + number(position, 8) + number(size, 8) + data;
-  };
-  const auto sum = [](const std::string& data) {
-    return JournalChecksum(reinterpret_cast<const std::uint8_t*>(data.data()), data.size(), 7);
-  };
-  for (const bool flushed : {false, true}) {
-    for (const bool complete : {true, false}) {
-      for (const bool whole : {true, false}) {
-        const std::string now = complete ? after : after.substr(0, after.size() - 1) + "?";
-        std::ofstream(folder.Native + "Notes.DAT", std::ios::binary) << now;
-        std::string items = item(1, before.size(), 9, "Notes.DAT") + item(2, 0, before.size(), before);
-        if (flushed) items += item(3, 0, after.size(), number(sum(after), 8));
-        const std::string section = number(items.size(), 8) + number(sum(items), 8) + items;
-        std::ofstream(path, std::ios::binary) << "UNDO" << number(1, 4) << number(7, 8) << number(section.size(), 8)
-                                              << number(0, 8) << section.substr(0, section.size() - !whole);
-        TTableWrites writes;
-        writes.SetTable(folder.Path, "Notes");
-        writes.Recover();
-        EXPECT_EQ(Bytes("Notes.DAT") == before, whole && !(flushed && complete)) << flushed << complete << whole;
-        EXPECT_FALSE(std::filesystem::exists(path));
-      }
-    }
-  }
-}
 
 // --- Several programs ----------------------------------------------------------------------------------------------
 

@@ -13,7 +13,6 @@
 #include <set>
 
 #include "db/storage/change_journal.h"
-#include "db/storage/former_journal.h"
 #include "db/storage/table_files_testing.h"
 #include "db/storage/table_testing.h"
 #include "platform/core/text.h"

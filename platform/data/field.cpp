@@ -161,8 +161,8 @@ void TField::Validate(const void* buffer) {
   if (!OnValidate) return;
   TBusy busy(this);
   {
-    TDuring value(validated_, buffer);
-    TDuring validating(validating_, true);
+    TMeanwhile value(validated_, buffer);
+    TMeanwhile validating(validating_, true);
     OnValidate(this);
   }
   if (!dataset_ || !dataset_->Active()) DatabaseError("Cannot perform this operation on a closed dataset");

@@ -2,7 +2,7 @@
 
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/text.h"
 
 PUBLISHED(THintWindow) {}
 

@@ -2,7 +2,7 @@
 
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/text.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/ui/form.h"
-#include "platform/ui/style.h"
+#include "platform/graphics/style.h"
 
 // The frame of a form inside another one, while the mouse holds it.
 struct TCustomForm::TInnerFrame {

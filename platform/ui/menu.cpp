@@ -2,8 +2,8 @@
 
 #include "platform/core/published.h"
 #include "platform/core/text.h"
-#include "platform/ui/style.h"
-#include "platform/ui/text.h"
+#include "platform/graphics/style.h"
+#include "platform/graphics/text.h"
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 

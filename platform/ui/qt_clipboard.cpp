@@ -5,7 +5,7 @@
 
 #include "platform/core/text.h"
 #include "platform/ui/clipboard.h"
-#include "platform/ui/qt_canvas.h"
+#include "platform/graphics/qt_canvas.h"
 
 namespace {
 

@@ -1,0 +1,22 @@
+// The password of the current row of Users: kept as a salted hash; its letter case does not matter.
+#include "app/book/book.h"
+#include "platform/core/password.h"
+#include "platform/core/text.h"
+
+
+bool TBook::HasPassword() const { return !UserTablePasswordHash->IsNull(); }
+
+bool TBook::PasswordIs(std::string_view password) const {
+  return PasswordMatches(UpperCase(password), UserTablePasswordHash->AsString());
+}
+
+void TBook::SetPassword(std::string_view password, bool wanted) {
+  UserTable->Edit();
+  UserTableWantPassword->SetAsBoolean(wanted);
+  UserTablePassword->Clear();
+  if (wanted && !password.empty())
+    UserTablePasswordHash->SetAsString(HashPassword(UpperCase(password)));
+  else
+    UserTablePasswordHash->Clear();
+  UserTable->Post();
+}

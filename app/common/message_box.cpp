@@ -1,0 +1,72 @@
+#include "app/common/message_box.h"
+
+#include "app/common/settings.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/graphic/label.h"
+#include "platform/core/files.h"
+#include "platform/core/format.h"
+#include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/graphics/text.h"
+
+PUBLISHED(TMsgForm) {
+  COMPONENT(MsgLabel);
+  COMPONENT(OkBtn);
+  COMPONENT(YesBtn);
+  COMPONENT(CancelBtn);
+  COMPONENT(NoBtn);
+  COMPONENT(AbortBtn);
+  HANDLER(OkBtnClick);
+  HANDLER(CancelBtnClick);
+}
+
+bool Ask(const std::string& question) { return TMsgForm::ShowMsg(question, {mbYes, mbNo}) == mrYes; }
+bool Ask(TTextNumber question) { return Ask(LoadStr(question)); }
+void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }
+void Tell(TTextNumber notice) { Tell(LoadStr(notice)); }
+
+void SaveSettingsOrTell() {
+  try {
+    SaveSettings();
+  } catch (const EFileError& error) {
+    Tell(Format(LoadStr(txSettingsNotSaved), error.what()));
+  }
+}
+
+int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons) {
+  const TOwned<TMsgForm> form(New<TMsgForm>(nullptr));
+  form->buttons_ = buttons;
+  form->ShowText(text);
+  form->ShowButtons();
+  return form->ShowModal();
+}
+
+// A long text, such as the database's own, gets a higher box.
+void TMsgForm::ShowText(const std::string& text) {
+  MsgLabel->SetCaption(text);
+  const int height = CalcText(MsgLabel->Font(), text, MsgLabel->Width(), {tfWordBreak, tfNoPrefix}).Height;
+  const int more = height - MsgLabel->Height();
+  if (more <= 0) return;
+  MsgLabel->SetHeight(height);
+  SetHeight(Height() + more);
+  for (TmeFocusImage* button : {OkBtn, YesBtn, CancelBtn, NoBtn, AbortBtn}) button->SetTop(button->Top() + more);
+}
+
+void TMsgForm::ShowButtons() {
+  TmeFocusImage* positive = buttons_.Has(mbYes) ? YesBtn : buttons_.Has(mbOk) ? OkBtn : nullptr;
+  TmeFocusImage* negative = buttons_.Has(mbNo)       ? NoBtn
+                            : buttons_.Has(mbCancel) ? CancelBtn
+                            : buttons_.Has(mbAbort)  ? AbortBtn
+                                                     : nullptr;
+  constexpr int alone = 119, left = 36, right = 140;
+  if (positive) positive->SetLeft(negative ? left : alone);
+  if (negative) negative->SetLeft(positive ? right : alone);
+  for (TmeFocusImage* button : {positive, negative})
+    if (button) button->SetVisible(true);
+}
+
+void TMsgForm::OkBtnClick(TObject*) { SetModalResult(buttons_.Has(mbYes) ? mrYes : mrOk); }
+
+void TMsgForm::CancelBtnClick(TObject*) {
+  SetModalResult(buttons_.Has(mbNo) ? mrNo : buttons_.Has(mbCancel) ? mrCancel : mrAbort);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <string>
+
+#include "app/common/texts.h"
+#include "platform/ui/form.h"
+
+class TfcLabel;
+class TmeFocusImage;
+
+enum TMsgButton { mbYes, mbNo, mbOk, mbCancel, mbAbort };
+using TMsgButtons = TSet<TMsgButton>;
+
+// Every question and notice of the program.
+//
+//   if (Ask(txDelete)) ...          Tell(txNameRequired);          Tell(error.what());
+bool Ask(const std::string& question);  // Yes and No; the close box and Escape are No
+bool Ask(TTextNumber question);
+void Tell(const std::string& notice);  // Ok
+void Tell(TTextNumber notice);
+
+void SaveSettingsOrTell();  // says why they could not be saved
+
+class TMsgForm : public TForm {
+  CLASS_OF(TMsgForm, TForm)
+ public:
+  using TForm::TForm;
+
+  // Answers mrYes, mrNo, mrOk, mrCancel or mrAbort; the close box answers mrCancel. At most two buttons show: Yes or
+  // Ok, and No, Cancel or Abort, the first of each that is asked for.
+  static int ShowMsg(const std::string& text, TMsgButtons buttons);
+
+  TfcLabel* MsgLabel = nullptr;
+  TmeFocusImage *OkBtn = nullptr, *YesBtn = nullptr, *CancelBtn = nullptr, *NoBtn = nullptr, *AbortBtn = nullptr;
+
+  void OkBtnClick(TObject*);      // of Ok and Yes
+  void CancelBtnClick(TObject*);  // of Cancel, No and Abort
+
+ private:
+  void ShowText(const std::string& text);
+  void ShowButtons();
+  TMsgButtons buttons_;
+};

@@ -1,0 +1,70 @@
+#include "app/common/message_box.h"
+
+#include <gtest/gtest.h>
+
+#include "app/app_testing.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/graphic/label.h"
+
+namespace {
+
+// Which buttons show for the flags, where, and what each of them and the keys answer.
+TEST(MessageBox, AnswersTheButton) {
+  struct {
+    TMsgButtons buttons;
+    const char *positive, *negative;
+    int answer, refusal, escape;
+  } const cases[] = {
+      {{mbYes, mbNo}, "YesBtn", "NoBtn", mrYes, mrNo, mrNo},
+      {{mbOk}, "OkBtn", "", mrOk, 0, 0},
+      {{mbOk, mbCancel}, "OkBtn", "CancelBtn", mrOk, mrCancel, mrCancel},
+      {{mbAbort}, "", "AbortBtn", 0, mrAbort, mrAbort},
+      {{mbYes, mbOk}, "YesBtn", "", mrYes, 0, 0},
+      {{}, "", "", 0, 0, 0},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(testing::Message() << "buttons " << one.buttons.Bits());
+    const std::string positive = one.positive, negative = one.negative;
+    const auto answer = [&](auto what) {
+      AnswerModal([&, what](TCustomForm& form) { what(form); });
+      return TMsgForm::ShowMsg("Well?", one.buttons);
+    };
+    EXPECT_EQ(answer([&](TCustomForm& form) {
+                std::string shown;
+                for (const char* name : {"OkBtn", "YesBtn", "CancelBtn", "NoBtn", "AbortBtn"})
+                  if (Find(form, name).Visible()) shown += name;
+                EXPECT_EQ(shown, positive + negative);
+                const bool both = !positive.empty() && !negative.empty();
+                for (const std::string& name : {positive, negative}) {
+                  if (name.empty()) continue;
+                  EXPECT_EQ(Find(form, name).Left(), !both ? 119 : name == positive ? 36 : 140);
+                }
+                PressCloseBox(form);
+              }),
+              mrCancel);
+    if (one.answer) {
+      EXPECT_EQ(answer([&](TCustomForm& form) { Click(Find(form, positive)); }), one.answer);
+      EXPECT_EQ(answer([&](TCustomForm&) { TypeKey(VK_RETURN); }), one.answer);
+    }
+    if (one.refusal) {
+      EXPECT_EQ(answer([&](TCustomForm& form) { Click(Find(form, negative)); }), one.refusal);
+      EXPECT_EQ(answer([&](TCustomForm&) { TypeKey(VK_ESCAPE); }), one.escape);
+    }
+  }
+}
+
+// The database's own messages can be long. All of it can be read, and no button covers it.
+TEST(MessageBox, GrowsWithItsText) {
+  std::string text;
+  for (int i = 0; i < 40; ++i) text += "a long story ";
+  AnswerModal([&](TCustomForm& form) {
+    auto& box = static_cast<TMsgForm&>(form);
+    EXPECT_GT(box.MsgLabel->Height(), 128);
+    EXPECT_GE(box.OkBtn->Top(), box.MsgLabel->BoundsRect().Bottom);
+    EXPECT_GT(box.ClientHeight(), box.OkBtn->BoundsRect().Bottom);
+    Click(*box.OkBtn);
+  });
+  Tell(text);
+}
+
+}  // namespace

@@ -1,0 +1,222 @@
+#include "app/lists/list_editors.h"
+
+#include "app/common/data_module.h"
+#include "app/common/message_box.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/edit/spin_edit.h"
+#include "controls/graphic/image_form.h"
+#include "controls/graphic/label.h"
+#include "controls/grid/data_grid.h"
+#include "db/storage/engine_error.h"
+#include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/core/text.h"
+#include "platform/ui/action.h"
+#include "platform/ui/application.h"
+
+PUBLISHED(TListEditorForm) {
+  COMPONENT(fcImageForm1);
+  COMPONENT(NoDataLabel);
+  COMPONENT(NewBtn);
+  COMPONENT(EditBtn);
+  COMPONENT(DelBtn);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  COMPONENT(ExitBtn);
+  COMPONENT(DataSetInsert1);
+  COMPONENT(DataSetEdit1);
+  COMPONENT(DataSetDelete1);
+  COMPONENT(DataSetPost1);
+  COMPONENT(DataSetCancel1);
+  COMPONENT(DataSource1);
+  HANDLER(FormCreate);
+  HANDLER(FormDestroy);
+  HANDLER(FormCloseQuery);
+  HANDLER(ExitBtnClick);
+  HANDLER(DataSetInsert1Execute);
+  HANDLER(DataSetInsert1Update);
+  HANDLER(DataSetEdit1Execute);
+  HANDLER(DataSetEdit1Update);
+  HANDLER(DataSetDelete1Execute);
+  HANDLER(DataSetDelete1Update);
+  HANDLER(DataSetPost1Execute);
+  HANDLER(DataSetCancel1Execute);
+  HANDLER(DataSource1StateChange);
+}
+
+#define LIST_EDITOR(Form, GridName, LabelName, EditName)         \
+  PUBLISHED(Form) {                                              \
+    publisher.Component<&Self::Grid>(GridName);                  \
+    publisher.Component<&Self::NameLabel>(LabelName);            \
+    publisher.Component<&Self::NameEdit>(EditName);              \
+    publisher.Handler<&Self::GridDblClick>(GridName "DblClick"); \
+  }
+
+LIST_EDITOR(TCostCategoriesForm, "CategoryGrid", "CategoryLabel", "CategoryName")
+LIST_EDITOR(TJudgeForm, "JudgeGrid", "JudgeLabel", "JudgeName")
+LIST_EDITOR(TDudidForm, "DudidGrid", "DudidLabel", "DudidName")
+LIST_EDITOR(TClassForm, "ClassGrid", "ClassLabel", "ClassName")
+LIST_EDITOR(TShowForm, "ShowGrid", "ShowLabel", "ShowName")
+LIST_EDITOR(TPointSystemForm, "PointGrid", "NameLabel", "PointSystemName")
+
+// --- Opening and closing ---------------------------------------------------------------------------------------------
+
+namespace {
+
+template <class T>
+void OpenEditor() {
+  const TOwned<T> form(New<T>(nullptr));
+  form->ShowModal();
+}
+
+}  // namespace
+
+void TCostCategoriesForm::EditCostCategories() { OpenEditor<TCostCategoriesForm>(); }
+void TJudgeForm::EditJudges() { OpenEditor<TJudgeForm>(); }
+void TDudidForm::EditHorses() { OpenEditor<TDudidForm>(); }
+void TClassForm::EditClasses() { OpenEditor<TClassForm>(); }
+void TPointSystemForm::EditPointSystems() { OpenEditor<TPointSystemForm>(); }
+
+void TShowForm::EditShowNames() {
+  OpenEditor<TShowForm>();
+  DataModule1->UserShowDataSourceDataChange(nullptr, nullptr);
+}
+
+TmeEngineTable& TListEditorForm::Table() const { return dynamic_cast<TmeEngineTable&>(*DataSource1->DataSet()); }
+
+void TListEditorForm::FormCreate(TObject*) {
+  index_before_ = Table().IndexName();
+  Table().SetIndexName("");
+  ShowRows();
+}
+
+void TListEditorForm::FormDestroy(TObject*) { Table().SetIndexName(index_before_); }
+
+void TListEditorForm::FormCloseQuery(TObject*, bool&) {
+  if (!DataSetPost1->Enabled()) return;
+  const auto* typing = dynamic_cast<TwwDBCustomEdit*>(ActiveControl());  // its text is not in the row yet
+  const bool modified = Table().Modified() || (typing && typing->Modified());
+  if (modified && Ask(txSaveChanges)) DataSetPost1Execute(this);
+  Table().Cancel();  // also what could not be saved: the table is for all windows
+}
+
+void TListEditorForm::ExitBtnClick(TObject*) { Close(); }
+
+// --- What shows ------------------------------------------------------------------------------------------------------
+
+void TListEditorForm::ShowRows() {
+  const int rows = Table().RecordCount();
+  Grid->SetShowVertScrollBar(rows > RowsInGrid());
+  if (NoDataLabel) {
+    Grid->SetVisible(rows > 0);
+    NoDataLabel->SetVisible(rows == 0);
+  }
+  FocusList();
+}
+
+void TListEditorForm::FocusList() {
+  if (Grid->CanFocus()) Grid->SetFocus();
+}
+
+void TListEditorForm::DataSource1StateChange(TObject*) {
+  if (!Showing()) return;
+  const TDataSetState state = DataSource1->State();
+  const bool editing = state == dsEdit || state == dsInsert;
+  DataSetPost1->SetEnabled(editing);
+  DataSetCancel1->SetEnabled(editing);
+  ExitBtn->SetEnabled(state == dsBrowse);
+  Grid->SetEnabled(!editing);
+  NameLabel->SetVisible(editing);
+  NameEdit->SetVisible(editing);
+  ShowEditing(editing);
+  if (!editing) return FocusList();
+  NameEdit->SetFocus();
+  NameEdit->SelectAll();
+}
+
+bool TListEditorForm::IsFixed() const {
+  const TField* can_delete = Table().FindField("CanDelete");
+  return can_delete && !can_delete->AsBoolean();
+}
+
+void TListEditorForm::DataSetInsert1Update(TObject*) { DataSetInsert1->SetEnabled(Table().State() == dsBrowse); }
+
+void TListEditorForm::DataSetEdit1Update(TObject*) {
+  DataSetEdit1->SetEnabled(Table().State() == dsBrowse && !Table().IsEmpty() && !IsFixed());
+}
+
+void TListEditorForm::DataSetDelete1Update(TObject*) {
+  DataSetEdit1Update(nullptr);
+  DataSetDelete1->SetEnabled(DataSetEdit1->Enabled() && !DataModule1->EditingVisit());
+}
+
+// --- Commands --------------------------------------------------------------------------------------------------------
+
+void TListEditorForm::GridDblClick(TObject*) {
+  DataSetEdit1->Update();
+  DataSetEdit1->Execute();
+}
+
+void TListEditorForm::DataSetInsert1Execute(TObject*) { Table().Insert(); }
+void TListEditorForm::DataSetEdit1Execute(TObject*) { Table().Edit(); }
+void TListEditorForm::DataSetCancel1Execute(TObject*) { Table().Cancel(); }
+
+bool TListEditorForm::HasName() const { return !Trim(NameEdit->Field()->AsString()).empty(); }
+
+void TListEditorForm::DataSetPost1Execute(TObject*) {
+  try {
+    NameEdit->UpdateDataRecord();
+    if (!HasName()) {
+      Tell(txNeedName);
+      return NameEdit->SetFocus();
+    }
+    if (!CheckRow()) return;
+    if (Table().State() == dsInsert) {
+      Table().FieldByName("UsedNum").SetAsInteger(0);
+      if (TField* can_delete = Table().FindField("CanDelete")) can_delete->SetAsBoolean(true);
+    }
+    Table().Post();
+    ShowRows();
+  } catch (const EDatabaseError& error) {
+    const auto* engine = dynamic_cast<const EEngineError*>(&error);
+    Tell(engine && engine->ErrorCode == ENGINE_KEYVIOL ? LoadStr(txDuplicateRecord) : error.what());
+    NameEdit->SetFocus();
+  }
+}
+
+void TListEditorForm::DataSetDelete1Execute(TObject*) {
+  if (Table().FieldByName("UsedNum").AsInteger() > 0 || IsFixed()) return Tell(txBeingUsed);
+  if (DataModule1->EditingVisit() || !Ask(txDelete)) return;
+  try {
+    const TBusyCursor busy;
+    DataModule1->DeleteListRow(Table());
+    ShowRows();
+  } catch (const EDatabaseError& error) {
+    Tell(LoadStr(txDeleteFailed) + "\n" + error.what());
+  }
+}
+
+// --- Point systems ---------------------------------------------------------------------------------------------------
+
+TwwDBSpinEdit& TPointSystemForm::PlaceEdit(int place) const {
+  return dynamic_cast<TwwDBSpinEdit&>(*FindComponent("Place" + std::to_string(place) + "Edit"));
+}
+
+bool TPointSystemForm::HasName() const { return !NameEdit->Field()->AsString().empty(); }
+
+bool TPointSystemForm::CheckRow() {
+  for (int place = 8; place > 1; --place) {
+    if (PlaceEdit(place).Value() <= PlaceEdit(place - 1).Value()) continue;
+    Tell(txPointsTooHigh);
+    PlaceEdit(place).SetFocus();
+    return false;
+  }
+  return true;
+}
+
+void TPointSystemForm::ShowEditing(bool editing) {
+  for (int place = 1; place <= 8; ++place) {
+    PlaceEdit(place).SetVisible(editing);
+    dynamic_cast<TControl&>(*FindComponent("Place" + std::to_string(place) + "PointLabel")).SetVisible(!editing);
+  }
+}

@@ -1,0 +1,113 @@
+#include "app/lists/users.h"
+
+#include "app/common/data_module.h"
+#include "app/common/message_box.h"
+#include "app/common/settings.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/edit/check_box.h"
+#include "controls/edit/db_edit.h"
+#include "platform/core/format.h"
+#include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/core/text.h"
+#include "platform/ui/application.h"
+#include "platform/graphics/text.h"
+
+PUBLISHED(TEditUserNameForm) {
+  COMPONENT(UserName);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  COMPONENT(UserTable);
+  HANDLER(OkBtnClick);
+}
+
+PUBLISHED(TEnterNewPasswordForm) {
+  COMPONENT(PasswordEdit);
+  COMPONENT(NoPassword);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  HANDLER(FormCreate);
+  HANDLER(PasswordEditChange);
+  HANDLER(NoPasswordClick);
+  HANDLER(OkBtnClick);
+}
+
+PUBLISHED(TCheckPasswordForm) {
+  COMPONENT(PasswordEdit);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  HANDLER(OkBtnClick);
+}
+
+// --- Name ------------------------------------------------------------------------------------------------------------
+
+std::string TEditUserNameForm::Execute(const std::string& old_name) {
+  const TOwned<TEditUserNameForm> form(New<TEditUserNameForm>(nullptr));
+  form->UserTable->Open();
+  form->old_name_ = old_name;
+  form->UserName->SetText(old_name);
+  return form->ShowModal() == mrOk ? form->UserName->Text() : "";
+}
+
+void TEditUserNameForm::OkBtnClick(TObject*) {
+  const std::string name = UserName->Text();
+  const auto refuse = [&](TTextNumber why) {
+    Tell(why);
+    UserName->SetFocus();
+  };
+  if (Trim(name).empty()) return refuse(txNameRequired);
+  if (name == old_name_) return refuse(txNothingChanged);
+  if (UserTable->FindKey({name}) && UserTable->FieldByName("User").AsString() != old_name_) return refuse(txNameExists);
+  SetModalResult(mrOk);
+}
+
+// --- Password --------------------------------------------------------------------------------------------------------
+
+void TEnterNewPasswordForm::Execute() {
+  const TOwned<TEnterNewPasswordForm> form(New<TEnterNewPasswordForm>(nullptr));
+  form->ShowModal();
+}
+
+void TEnterNewPasswordForm::FormCreate(TObject*) {
+  NoPassword->SetChecked(DataModule1->UserTableWantPassword->AsBoolean());
+}
+
+void TEnterNewPasswordForm::PasswordEditChange(TObject*) {
+  if (!PasswordEdit->Text().empty()) NoPassword->SetChecked(true);
+}
+
+void TEnterNewPasswordForm::NoPasswordClick(TObject*) {
+  if (!NoPassword->Checked()) PasswordEdit->SetText("");
+}
+
+void TEnterNewPasswordForm::OkBtnClick(TObject*) {
+  if (NoPassword->Checked() && PasswordEdit->Text().empty()) {
+    Tell(txPasswordMissing);
+    return PasswordEdit->SetFocus();
+  }
+  try {
+    DataModule1->SetPassword(PasswordEdit->Text(), NoPassword->Checked());
+    SetModalResult(mrOk);
+  } catch (const EDatabaseError& error) {
+    DataModule1->UserTable->Cancel();
+    Tell(error.what());
+  }
+}
+
+void TCheckPasswordForm::OkBtnClick(TObject*) {
+  if (DataModule1->PasswordIs(PasswordEdit->Text())) return SetModalResult(mrOk);
+  PasswordEdit->SetText("");
+  PasswordEdit->SetFocus();
+  Tell(txWrongPassword);
+  if (++attempts_ == 3) SetModalResult(mrCancel);
+}
+
+bool CheckUserPassword() {
+  if (!DataModule1->UserTableWantPassword->AsBoolean()) return true;
+  if (!DataModule1->HasPassword()) {
+    TEnterNewPasswordForm::Execute();
+    return true;
+  }
+  const TOwned<TCheckPasswordForm> form(New<TCheckPasswordForm>(nullptr));
+  return form->ShowModal() == mrOk;
+}

@@ -1,0 +1,129 @@
+#include "app/shows/class_result.h"
+
+#include "app/lists/list_editors.h"
+#include "app/shows/shows_testing.h"
+#include "controls/edit/lookup_combo.h"
+#include "controls/edit/spin_edit.h"
+
+namespace {
+
+struct ClassResult : TShowsTest {
+  // Opens the dialog for a new result of a new visit, and says how it was answered.
+  static bool Edit(bool one_judge, std::function<void(TEditClassInShowForm&)> work) {
+    if (!DataModule1->EditingVisit()) {
+      DataModule1->NewVisit(Day(5, 1), 1);
+      DataModule1->VisitTable->FieldByName("OneJudgePerClass").SetAsBoolean(one_judge);
+      DataModule1->VisitResultsTable->Insert();
+    }
+    Answer(std::move(work));
+    return TEditClassInShowForm::EditClassResult();
+  }
+  static std::string Result(const std::string& fields) {
+    std::string values;
+    for (const TField* field : DataModule1->VisitResultsTable->GetFieldList(fields)) values += field->AsString() + " ";
+    return values;
+  }
+  void TearDown() override { DataModule1->CancelVisit(); }
+};
+
+TEST_F(ClassResult, SaysWhatIsMissing) {
+  EXPECT_TRUE(Edit(true, [](TEditClassInShowForm& form) {
+    ExpectMessage(txPickClass);
+    TypeKey(VK_RETURN);
+    EXPECT_TRUE(form.ClassEdit->Focused());
+    Type(*form.ClassEdit, "Tr");
+    ExpectMessage(txPickHorse);
+    Click(*form.OkBtn);
+    EXPECT_TRUE(form.DudidEdit->Focused());
+    Type(*form.DudidEdit, "F");
+    Type(*form.PlaceEdit, "3");
+    form.NumRidersEdit->SetFocus();
+    TypeText("2");
+    ExpectMessage(txPlaceAboveRiders);
+    Click(*form.OkBtn);
+    EXPECT_TRUE(form.PlaceEdit->Focused());
+    TypeText("2");
+    TypeKey(VK_RETURN);
+  }));
+  EXPECT_EQ(Result("ClassName;DudidName;Place;NumRiders"), "Trail Fox 2 2 ");
+}
+
+TEST_F(ClassResult, OneJudgeFollowsTheClass) {
+  EXPECT_TRUE(Edit(true, [](TEditClassInShowForm& form) {
+    EXPECT_FALSE(form.JudgeSpinEdit->Visible() || form.JudgePlaceEdit->Enabled() || form.JudgePointsEdit->Enabled());
+    Type(*form.ClassEdit, "B");
+    Type(*form.DudidEdit, "S");
+    Type(*form.NumRidersEdit, "9");
+    Type(*form.PlaceEdit, "2");
+    TypeKey('J', {ssAlt});
+    EXPECT_TRUE(form.JudgeEdit->Focused());
+    TypeText("G");
+    TypeKey(VK_TAB);
+    form.ClassPointEdit->SetFocus();
+    TypeText("4.5");
+    EXPECT_EQ(form.JudgePlaceEdit->Text() + " " + form.JudgePointsEdit->Text(), "2 4.5");
+    Click(*form.OkBtn);
+  }));
+  EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;ClassPoints"), "2 2 4.5 4.5 ");
+
+  // Without points for the class there are none from the judge.
+  EXPECT_TRUE(Edit(true, [](TEditClassInShowForm& form) {
+    form.ClassPointEdit->SetFocus();
+    form.ClassPointEdit->SelectAll();
+    TypeKey(VK_DELETE);
+    Click(*form.OkBtn);
+  }));
+  EXPECT_EQ(Result("JudgePlace1;JudgePoints1;ClassPoints"), "2   ");
+}
+
+TEST_F(ClassResult, SixJudges) {
+  EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+    Type(*form.ClassEdit, "B");
+    Type(*form.DudidEdit, "S");
+    Type(*form.JudgeEdit, "F");
+    Type(*form.JudgePlaceEdit, "4");
+    form.JudgePointsEdit->SetFocus();
+    TypeText("7");
+    for (int i = 0; i < 2; ++i) Click(*form.JudgeSpinEdit, form.JudgeSpinEdit->Width() - 8, 6);
+    EXPECT_EQ(form.JudgeNumLabel->Caption(), "3");
+    EXPECT_EQ(form.JudgeEdit->Text() + form.JudgePlaceEdit->Text() + form.JudgePointsEdit->Text(), "");
+    Type(*form.JudgeEdit, "H");
+    Type(*form.JudgePlaceEdit, "1");
+    for (int i = 0; i < 5; ++i) Click(*form.JudgeSpinEdit, form.JudgeSpinEdit->Width() - 8, 20);
+    EXPECT_EQ(form.JudgeNumLabel->Caption(), "1");
+    EXPECT_EQ(form.JudgeEdit->Text() + " " + form.JudgePlaceEdit->Text() + " " + form.JudgePointsEdit->Text(),
+              "Fay 4 7");
+    for (int i = 0; i < 9; ++i) Click(*form.JudgeSpinEdit, form.JudgeSpinEdit->Width() - 8, 6);
+    EXPECT_EQ(form.JudgeNumLabel->Caption(), "6");
+    form.ClassEdit->SetFocus();
+    TypeKey('J', {ssAlt});  // the judges by keyboard
+    TypeKey(VK_DOWN);
+    EXPECT_EQ(form.JudgeNumLabel->Caption(), "5");
+    TypeKey(VK_TAB);
+    EXPECT_TRUE(form.JudgeEdit->Focused());
+    Click(*form.OkBtn);
+  }));
+  EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;JudgeNum2;JudgeNum3;JudgePlace3;JudgePoints3;JudgeNum6"),
+            "1 4 7  3 1   ");
+}
+
+TEST_F(ClassResult, NewNamesCanBeChosen) {
+  EXPECT_FALSE(Edit(true, [](TEditClassInShowForm& form) {
+    Type(*form.ClassEdit, "B");
+    Answer<TClassForm>([](TClassForm& list) {
+      Click(*list.NewBtn);
+      TypeText("Keyhole");
+      Click(*list.OkBtn);
+      Click(*list.ExitBtn);
+    });
+    Click(*form.NewClassBtn);
+    EXPECT_EQ(form.ClassEdit->Text(), "Barrels");
+    EXPECT_TRUE(form.ClassEdit->Focused());
+    TypeText("Key");
+    TypeKey(VK_TAB);
+    EXPECT_EQ(form.ClassEdit->Text(), "Keyhole");
+    TypeKey(VK_ESCAPE);
+  }));
+}
+
+}  // namespace

@@ -1,0 +1,121 @@
+// The small dialogs around the visit editor: date and show of a new visit, and one of its costs.
+#include "app/common/data_module.h"
+#include "app/lists/list_editors.h"
+#include "app/common/message_box.h"
+#include "app/shows/show_editor.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/edit/date_time_picker.h"
+#include "controls/edit/lookup_combo.h"
+#include "controls/grid/data_grid.h"
+#include "platform/core/clock.h"
+#include "platform/core/published.h"
+
+PUBLISHED(TGetShowDateForm) {
+  COMPONENT(DateEdit);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  HANDLER(FormCreate);
+  HANDLER(OkBtnClick);
+}
+
+PUBLISHED(TGetShowNameForm) {
+  COMPONENT(ShowGrid);
+  COMPONENT(OkBtn);
+  COMPONENT(NewBtn);
+  COMPONENT(CancelBtn);
+  COMPONENT(DataSource1);
+  HANDLER(FormCreate);
+  HANDLER(FormDestroy);
+  HANDLER(OkBtnClick);
+  HANDLER(NewBtnClick);
+}
+
+PUBLISHED(TEditCategoryInShowForm) {
+  COMPONENT(CategoryEdit);
+  COMPONENT(CostEdit);
+  COMPONENT(NewCategoryBtn);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  COMPONENT(DataSource1);
+  HANDLER(OkBtnClick);
+  HANDLER(NewCategoryBtnClick);
+}
+
+// --- Date ------------------------------------------------------------------------------------------------------------
+
+bool TGetShowDateForm::PickShowDate(TDateTime& date) {
+  const TOwned<TGetShowDateForm> form(New<TGetShowDateForm>(nullptr));
+  if (form->ShowModal() != mrOk) return false;
+  date = form->DateEdit->Date();
+  return true;
+}
+
+void TGetShowDateForm::FormCreate(TObject*) { DateEdit->SetDate(Today()); }
+
+void TGetShowDateForm::OkBtnClick(TObject*) {
+  const TDateTime date = DateEdit->Date();
+  if (date == 0) return DateEdit->SetFocus();  // emptied
+  if (DataModule1->HasVisit(date)) return Tell(txShowOnDate);
+  SetModalResult(mrOk);
+}
+
+// --- Name ------------------------------------------------------------------------------------------------------------
+
+bool TGetShowNameForm::PickShowName(std::string& show_name, int& show_num) {
+  const TOwned<TGetShowNameForm> form(New<TGetShowNameForm>(nullptr));
+  const bool picked = form->ShowModal() == mrOk;
+  show_name = DataModule1->ShowTableShow->AsString();
+  show_num = static_cast<int>(DataModule1->ShowTableShowNum->AsInteger());
+  return picked;
+}
+
+void TGetShowNameForm::UpdateScrollBar() {
+  constexpr int RowsInGrid = 13;
+  ShowGrid->SetShowVertScrollBar(DataModule1->ShowTable->RecordCount() > RowsInGrid);
+}
+
+void TGetShowNameForm::FormCreate(TObject*) {
+  DataModule1->ShowTable->SetIndexName("");  // all shows, by name
+  UpdateScrollBar();
+}
+
+void TGetShowNameForm::FormDestroy(TObject*) {
+  DataModule1->ShowTable->SetIndexName("ShowIndex");
+  DataModule1->UserShowDataSourceDataChange(this, nullptr);
+}
+
+void TGetShowNameForm::OkBtnClick(TObject*) {
+  if (!DataModule1->ShowTableShow->AsString().empty()) SetModalResult(mrOk);
+}
+
+void TGetShowNameForm::NewBtnClick(TObject*) {
+  TShowForm::EditShowNames();
+  UpdateScrollBar();
+  ShowGrid->SetFocus();
+}
+
+// --- Cost ------------------------------------------------------------------------------------------------------------
+
+bool TEditCategoryInShowForm::EditShowCost() {
+  const TOwned<TEditCategoryInShowForm> form(New<TEditCategoryInShowForm>(nullptr));
+  return form->ShowModal() == mrOk;
+}
+
+void TEditCategoryInShowForm::OkBtnClick(TObject*) {
+  if (CategoryEdit->GetDisplayValue().empty()) {
+    Tell(txPickClass);
+    CategoryEdit->SetFocus();
+  } else if (CostEdit->Text().empty()) {
+    Tell(txPickCost);
+    CostEdit->SetFocus();
+  } else if (CategoryEdit->GetDisplayValue() == "Class Fees") {
+    Tell(txFeesUnderClasses);
+  } else {
+    SetModalResult(mrOk);
+  }
+}
+
+void TEditCategoryInShowForm::NewCategoryBtnClick(TObject*) {
+  TCostCategoriesForm::EditCostCategories();
+  CategoryEdit->SetFocus();
+}

@@ -1,0 +1,261 @@
+#include "app/shows/show_results.h"
+
+#include <vector>
+
+#include "app/common/data_module.h"
+#include "app/common/main_window.h"
+#include "app/common/message_box.h"
+#include "app/shows/show_editor.h"
+#include "app/shows/summaries.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/edit/lookup_combo.h"
+#include "controls/graphic/image_form.h"
+#include "controls/graphic/label.h"
+#include "controls/grid/data_grid.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
+#include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/ui/action.h"
+#include "platform/ui/application.h"
+#include "platform/widgets/panels.h"
+
+PUBLISHED(TShowResultsForm) {
+  COMPONENT(fcImageForm1);
+  COMPONENT(ShowTitleLabel);
+  COMPONENT(ShowResultsLabel);
+  COMPONENT(GridLabel);
+  COMPONENT(NoDataLabel);
+  COMPONENT(ResultsLabel);
+  COMPONENT(ResultsGrid);
+  COMPONENT(RibbonImage);
+  COMPONENT(DateSelector);
+  COMPONENT(PrevBtn);
+  COMPONENT(NextBtn);
+  COMPONENT(NewBtn);
+  COMPONENT(EditBtn);
+  COMPONENT(DelBtn);
+  COMPONENT(PrintBtn);
+  COMPONENT(PointBtn);
+  COMPONENT(FeesBtn);
+  COMPONENT(MoneyBtn);
+  COMPONENT(CostsBtn);
+  COMPONENT(ExitBtn);
+  COMPONENT(DataSetInsert1);
+  COMPONENT(DataSetEdit1);
+  COMPONENT(DataSetDelete1);
+  COMPONENT(DataSetPost1);
+  COMPONENT(DataSetCancel1);
+  COMPONENT(PrintShow);
+  COMPONENT(CalcPoints);
+  COMPONENT(CalcMoney);
+  COMPONENT(CalcFees);
+  COMPONENT(CalcShowCosts);
+  COMPONENT(DataSource1);
+  COMPONENT(DataSource2);
+  HANDLER(FormCreate);
+  HANDLER(FormClose);
+  HANDLER(ExitBtnClick);
+  HANDLER(PrevBtnClick);
+  HANDLER(ResultsGridDblClick);
+  HANDLER(DataSource1DataChange);
+  HANDLER(DataSource1StateChange);
+  HANDLER(DataSource2DataChange);
+  HANDLER(ListStateChange);
+  HANDLER(DataSetInsert1Execute);
+  HANDLER(DataSetEdit1Execute);
+  HANDLER(DataSetDelete1Execute);
+  HANDLER(PrintShowExecute);
+  HANDLER(CalcPointsExecute);
+  HANDLER(CalcMoneyExecute);
+  HANDLER(CalcFeesExecute);
+  HANDLER(CalcShowCostsExecute);
+  HANDLER(DataSetPost1Execute);
+  HANDLER(DataSetCancel1Execute);
+}
+
+TShowResultsForm* ShowResultsForm = nullptr;
+
+namespace {
+
+constexpr int RowsInGrid = 11;
+
+// Of a row in one of the shared lists; empty when there is none.
+std::string NameOf(TmeEngineTable& list, const TField& number, const TField& name) {
+  const TVariants row = list.Lookup(list.Fields()[1]->FieldName(), {number.Value()}, name.FieldName());
+  return row.empty() ? "" : row[0].AsString();
+}
+
+std::string Money(const TField& amount) {
+  return Locale().CurrencyString + FormatFloat("###,###.##", amount.AsFloat());
+}
+
+const char* PlaceSuffix(std::int64_t place) {
+  switch (place) {
+    case 1: return "st";
+    case 2: return "nd";
+    case 3: return "rd";
+    default: return place <= 10 ? "th" : "";
+  }
+}
+
+}  // namespace
+
+// --- Opening and closing ---------------------------------------------------------------------------------------------
+
+void TShowResultsForm::OpenShowResults() {
+  ShowResultsForm = New<TShowResultsForm>(&MainWindow->ChildOwner());
+  DataModule1->UserShowTable->First();
+  MainWindow->PlaceChildWindow(*ShowResultsForm);
+  ShowResultsForm->Show();
+  ShowResultsForm->SetFocus();
+}
+
+TShowResultsForm::~TShowResultsForm() {
+  if (ShowResultsForm == this) ShowResultsForm = nullptr;
+}
+
+void TShowResultsForm::FormCreate(TObject*) {
+  ShowVisit();
+  DataSource2DataChange(this, nullptr);
+}
+
+void TShowResultsForm::FormClose(TObject*, TCloseAction& action) {
+  action = caFree;
+  ShowResultsForm = nullptr;
+  MainWindow->ChildWindowClosed();
+}
+
+void TShowResultsForm::ExitBtnClick(TObject*) { Close(); }
+
+// --- The current visit -----------------------------------------------------------------------------------------------
+
+void TShowResultsForm::ShowVisit() {
+  ShowResultsLabel->SetCaption(DataModule1->UserTableUser->AsString() + "'s ");
+  ShowTitleLabel->SetCaption(
+      NameOf(*DataModule1->ShowTable, *DataModule1->UserShowTableShowNum, *DataModule1->ShowTableShow));
+  UpdateCommands();
+}
+
+// What shows stays as it is while the visit editor is open, which lets nobody use it: so the focus keeps its place.
+void TShowResultsForm::UpdateCommands() {
+  TmeEngineTable& visits = *DataModule1->UserShowTable;
+  const bool focused = ContainsFocus(), browsing = visits.State() == dsBrowse;
+  const bool has_results = browsing && !DataModule1->ResultsTable->IsEmpty();
+  DataSetInsert1->SetEnabled(browsing);
+  DataSetEdit1->SetEnabled(browsing && !visits.IsEmpty());
+  DataSetDelete1->SetEnabled(browsing && !visits.IsEmpty());
+  DataSetPost1->SetEnabled(DataModule1->VisitTable->Active());
+  DataSetCancel1->SetEnabled(DataModule1->VisitTable->Active());
+  ExitBtn->SetEnabled(browsing);
+  CalcPoints->SetEnabled(has_results);
+  CalcMoney->SetEnabled(has_results);
+  PrintShow->SetEnabled(has_results);
+  PrevBtn->SetEnabled(browsing && visits.RecNo() > 1);
+  NextBtn->SetEnabled(browsing && visits.RecNo() < visits.RecordCount());
+  if (focused && !ContainsFocus()) SetFocus();  // it was on a button that has gone grey
+}
+
+void TShowResultsForm::DataSource1DataChange(TObject*, TField* field) {
+  if (!field) ShowVisit();
+}
+
+void TShowResultsForm::DataSource1StateChange(TObject*) { UpdateCommands(); }
+
+void TShowResultsForm::PrevBtnClick(TObject* sender) {
+  const auto* button = dynamic_cast<TComponent*>(sender);
+  DataModule1->UserShowTable->MoveBy(button && button->Tag() == 1 ? 1 : -1);
+}
+
+void TShowResultsForm::ListStateChange(TObject* source) {
+  if (dynamic_cast<TDataSource&>(*source).State() != dsBrowse || DataModule1->ResultsTable->State() != dsBrowse) return;
+  DataModule1->ResultsTable->Refresh();
+  ShowVisit();
+}
+
+// --- The current result ----------------------------------------------------------------------------------------------
+
+void TShowResultsForm::DataSource2DataChange(TObject*, TField* field) {
+  if (field) return;
+  TmeEngineTable& results = *DataModule1->ResultsTable;
+  ResultsGrid->SetShowVertScrollBar(results.RecordCount() > RowsInGrid);
+  ResultsGrid->SetVisible(!results.IsEmpty());
+  GridLabel->SetVisible(!results.IsEmpty());
+  NoDataLabel->SetVisible(results.IsEmpty());
+
+  const int place = static_cast<int>(DataModule1->ResultsTablePlace->AsInteger());
+  RibbonImage->Picture().Assign(DataModule1->Ribbons->GetBitmap(place - 1));
+  RibbonImage->SetVisible(place >= 1);
+  ResultsLabel->SetCaption(Story());
+  UpdateCommands();
+}
+
+std::string TShowResultsForm::Story() const {
+  const TDataModule1& book = *DataModule1;
+  std::string story;
+  const std::int64_t place = book.ResultsTablePlace->AsInteger(), riders = book.ResultsTableNumRiders->AsInteger();
+  if (place >= 1)
+    story = "I came in " + Format("%d%s Place", place, PlaceSuffix(place));
+  else if (!book.ResultsTablePlace->IsNull())
+    story = "I did not Place";
+  if (const double points = book.ResultsTableClassPoints->AsFloat(); points > 0)
+    story += "\r\rI got " + TDataModule1::PointsText(points);
+  if (const std::string horse = NameOf(*book.HorsesTable, *book.ResultsTableDudidNum, *book.HorsesTableDudid);
+      !horse.empty())
+    story += "\r\rI was Riding " + horse;
+  if (riders > 0) story += "\r\r" + Format("There were %d Riders in the Class", riders);
+  story += Judges();
+  if (book.ResultsTablePrizeMoney->AsFloat() > 0)
+    story += "\r\rI won " + Money(*book.ResultsTablePrizeMoney) + " in Prize Money";
+  if (book.ResultsTableClassFee->AsFloat() > 0) story += "\r\rThe Class Fee was " + Money(*book.ResultsTableClassFee);
+  return story;
+}
+
+std::string TShowResultsForm::Judges() const {
+  const TDataModule1& book = *DataModule1;
+  const int slots = book.UserShowTableOneJudgePerClass->AsBoolean() ? 1 : 6;
+  std::vector<std::string> names;
+  for (int slot = 1; slot <= slots; ++slot)
+    if (const std::string name = NameOf(*book.JudgesTable, *book.ResultsTableJudgeNum(slot), *book.JudgesTableJudge);
+        !name.empty())
+      names.push_back(name);
+  if (names.empty()) return {};
+  if (names.size() == 1) return "\r\rThe Judge for this Class was\r" + names[0];
+  std::string text = "\r\rJudges " + names[0];
+  for (std::size_t i = 1; i < names.size(); ++i) text += ", " + names[i];
+  return text;
+}
+
+// --- Commands --------------------------------------------------------------------------------------------------------
+
+void TShowResultsForm::EditVisit(bool is_change) {
+  TEditShowForm::EditShow(is_change);
+  DataSetCancel1Execute(this);
+}
+
+void TShowResultsForm::DataSetInsert1Execute(TObject*) { EditVisit(false); }
+void TShowResultsForm::DataSetEdit1Execute(TObject*) { EditVisit(true); }
+void TShowResultsForm::ResultsGridDblClick(TObject*) { EditVisit(!DataModule1->ResultsTable->IsEmpty()); }
+
+void TShowResultsForm::DataSetPost1Execute(TObject*) {
+  DataModule1->SaveVisit();
+  NewBtn->SetFocus();
+}
+
+void TShowResultsForm::DataSetCancel1Execute(TObject*) { DataModule1->CancelVisit(); }
+
+void TShowResultsForm::DataSetDelete1Execute(TObject*) {
+  if (!Ask(txDeleteShow)) return;
+  try {
+    const TBusyCursor busy;
+    DataModule1->DeleteCurrentVisit();
+  } catch (const std::exception& error) {
+    Tell(LoadStr(txDeleteFailed) + "\n" + error.what());
+  }
+}
+
+void TShowResultsForm::PrintShowExecute(TObject*) { Tell(txNotThereYet); }
+void TShowResultsForm::CalcPointsExecute(TObject*) { TCalcPointsForm::ShowPointsSummary(); }
+void TShowResultsForm::CalcMoneyExecute(TObject*) { TCalcMoneyForm::ShowMoneySummary(); }
+void TShowResultsForm::CalcFeesExecute(TObject*) { TCalcClassFeesForm::ShowClassFeesSummary(); }
+void TShowResultsForm::CalcShowCostsExecute(TObject*) { TCalcShowCostsForm::ShowShowCostsSummary(); }

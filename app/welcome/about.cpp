@@ -1,0 +1,55 @@
+#include "app/welcome/about.h"
+
+#include "app/common/settings.h"
+#include "controls/graphic/label.h"
+#include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/ui/application.h"
+#include "platform/widgets/buttons.h"
+#include "platform/ui/shell.h"
+
+TRef<TAboutForm> AboutForm;
+
+PUBLISHED(TAboutForm) {
+  COMPONENT(VersionLabel);
+  COMPONENT(OkBtn);
+  COMPONENT(Timer1);
+  HANDLER(CloseClick);
+  HANDLER(FormKeyPress);
+  HANDLER(FormClose);
+}
+
+namespace {
+
+// What is typed at the splash is not meant for the window behind it.
+struct TNoKeys : TInputObserver {
+  TNoKeys() { AddInputObserver(this, orMenu); }
+  bool Observe(const TInput& input) override { return input.Kind == ikKeyDown || input.Kind == ikKeyUp; }
+};
+
+}  // namespace
+
+TAboutForm::TAboutForm(TComponent* owner) : TForm(owner) {}
+TAboutForm::~TAboutForm() = default;
+
+void TAboutForm::ShowAbout(bool splash) {
+  AboutForm = New<TAboutForm>(&Application());
+  if (!splash) {
+    const TOwned<TAboutForm> box(AboutForm.Get());
+    box->OnClose = {};
+    box->OkBtn->SetVisible(true);
+    box->ShowModal();
+    return;
+  }
+  VersionText = AboutForm->VersionLabel->Caption();
+  if (SoundOn) PlaySound(LoadResource("WAVE", "VarizGallop"));
+  AboutForm->keys_ = std::make_unique<TNoKeys>();
+  AboutForm->OnKeyPress = {};
+  AboutForm->Timer1->SetEnabled(true);
+  AboutForm->Show();
+  Application().ProcessMessages();  // it is there before the tables are opened
+}
+
+void TAboutForm::CloseClick(TObject*) { Close(); }
+void TAboutForm::FormKeyPress(TObject*, char&) { Close(); }
+void TAboutForm::FormClose(TObject*, TCloseAction& action) { action = caFree; }

@@ -1,0 +1,32 @@
+#include "controls/services/component_places.h"
+
+#include <algorithm>
+
+#include "controls/services/intl.h"
+
+bool IsInGrid(const TControl& control) { return control.Parent() && control.Parent()->InheritsFrom("TCustomGrid"); }
+
+bool IsInDataInspector(const TControl& control) {
+  return control.Parent() && control.Parent()->InheritsFrom("TwwDataInspector");
+}
+
+TCustomForm* GetOwnerForm(TComponent* component) {
+  for (; component; component = component->Owner())
+    if (auto* form = dynamic_cast<TCustomForm*>(component)) return form;
+  return nullptr;
+}
+
+TComponent* GetOwnerFormOrFrame(TComponent* component) {
+  while (component && !dynamic_cast<TCustomForm*>(component) && !component->InheritsFrom("TCustomFrame"))
+    component = component->Owner();
+  return component;
+}
+
+void AssignController(TwwController*& field, TwwController* controller, TComponent& component) {
+  if (field == controller) return;
+  if (field) std::erase(field->ControlList(), &component);
+  field = controller;
+  if (!controller) return;
+  controller->FreeNotification(&component);
+  controller->ControlList().push_back(&component);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/data/dataset.h"
+
+// Which texts a field can hold and be searched for.
+
+inline bool IsCalculatedOrLookupField(const TField& field) { return field.Calculated() || field.Lookup(); }
+bool IsNumericFieldType(TFieldType type);     // without ftBCD
+bool IsSearchableFieldType(TFieldType type);  // has a text
+
+// Can a field hold what is typed? A search needs a text besides, for numbers, dates and times.
+bool IsValidTextForDataType(TFieldType type, std::string_view text);
+inline bool IsValidTextForField(const TField& field, std::string_view text) {
+  return IsValidTextForDataType(field.DataType(), text);
+}
+bool IsValidSearchTextForField(const TField* field, std::string_view text);
+
+std::string RichTextToPlainText(std::string_view rtf);  // any other text stays as it is

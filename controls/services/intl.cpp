@@ -1,0 +1,469 @@
+#include "controls/services/intl.h"
+
+#include "platform/core/published.h"
+#include "platform/widgets/buttons.h"
+#include "platform/ui/form.h"
+
+#define TEXT(Name) \
+  publisher.Property<&Self::Get<Self, &Self::Name>, &Self::Set<Self, &Self::Name>>(#Name, standard.Name)
+
+PUBLISHED(TwwTexts) {}
+
+void TwwTexts::Assign(const TObject& source) {
+  if (!source.InheritsFrom(ClassName())) return inherited::Assign(source);
+  for (const TProperty* property : ClassType().Properties()) {
+    const TValue value = property->Get(source);
+    if (property->Type->Kind == pkObject)
+      dynamic_cast<TPersistent&>(*property->Get(*this).AsObject).Assign(*value.AsObject);
+    else
+      property->Set(*this, value);
+  }
+}
+
+PUBLISHED(TwwFilterDialogIntl) {
+  const Self standard;
+  TEXT(BtnViewSummary);
+  TEXT(BtnViewSummaryHint);
+  TEXT(BtnNewSearch);
+  TEXT(BtnNewSearchHint);
+  TEXT(FieldOrderLabel);
+  TEXT(FieldOrderHint);
+  TEXT(AlphabeticLabel);
+  TEXT(LogicalLabel);
+  TEXT(AllFieldsLabel);
+  TEXT(SearchedFieldsLabel);
+  TEXT(StartingRangeLabel);
+  TEXT(EndingRangeLabel);
+  TEXT(StartingRangeHint);
+  TEXT(EndingRangeHint);
+  TEXT(BtnClearMin);
+  TEXT(BtnClearMax);
+  TEXT(BtnClearFilterValue);
+  TEXT(BtnClearMinHint);
+  TEXT(BtnClearMaxHint);
+  TEXT(BtnClearFilterValueHint);
+  TEXT(ByValueLabel);
+  TEXT(ByRangeLabel);
+  TEXT(FieldValueLabel);
+  TEXT(FieldValueHint);
+  TEXT(SearchTypeLabel);
+  TEXT(SearchTypeHint);
+  TEXT(MatchExactLabel);
+  TEXT(MatchStartLabel);
+  TEXT(MatchAnyLabel);
+  TEXT(CaseSensitiveLabel);
+  TEXT(CaseSensitiveHint);
+  TEXT(NonMatchingLabel);
+  TEXT(NonMatchingHint);
+  TEXT(SummaryFieldLabel);
+  TEXT(SummarySearchLabel);
+  TEXT(SummaryValueLabel);
+  TEXT(SummaryCaption);
+  TEXT(FieldsLabel);
+  TEXT(ValueRangeTabHint);
+  TEXT(AllSearchedTabHint);
+  TEXT(ViewSummaryNotText);
+}
+
+PUBLISHED(TwwRichEditMenuLabels) {
+  const Self standard;
+  TEXT(FileCaption);
+  TEXT(LoadCaption);
+  TEXT(SaveAsCaption);
+  TEXT(SaveExitCaption);
+  TEXT(PrintCaption);
+  TEXT(PageSetupCaption);
+  TEXT(ExitCaption);
+  TEXT(EditCaption);
+  TEXT(UndoCaption);
+  TEXT(CutCaption);
+  TEXT(CopyCaption);
+  TEXT(PasteCaption);
+  TEXT(ClearCaption);
+  TEXT(SelectallCaption);
+  TEXT(FindCaption);
+  TEXT(FindNextCaption);
+  TEXT(ReplaceCaption);
+  TEXT(InsertObjectCaption);
+  TEXT(ToolCaption);
+  TEXT(SpellCheckCaption);
+  TEXT(InsertCaption);
+  TEXT(RulerCaption);
+  TEXT(RedoCaption);
+  TEXT(ViewCaption);
+  TEXT(ToolbarCaption);
+  TEXT(FormatBarCaption);
+  TEXT(ViewStatusBarCaption);
+  TEXT(OptionsCaption);
+  TEXT(FormatCaption);
+  TEXT(FontCaption);
+  TEXT(BulletStyleCaption);
+  TEXT(ParagraphCaption);
+  TEXT(TabsCaption);
+  TEXT(HelpCaption);
+}
+
+PUBLISHED(TwwRichEditPopupMenuLabels) {
+  const Self standard;
+  TEXT(EditCaption);
+  TEXT(ViewCaption);
+  TEXT(CutCaption);
+  TEXT(CopyCaption);
+  TEXT(PasteCaption);
+  TEXT(FontCaption);
+  TEXT(BulletStyleCaption);
+  TEXT(BoldCaption);
+  TEXT(ItalicCaption);
+  TEXT(UnderlineCaption);
+  TEXT(ParagraphCaption);
+  TEXT(TabsCaption);
+  TEXT(FindCaption);
+  TEXT(ReplaceCaption);
+  TEXT(InsertObjectCaption);
+  TEXT(ObjectPropertiesCaption);
+  TEXT(SpellCheckCaption);
+}
+
+PUBLISHED(TwwRichEditParagraphDlg) {
+  const Self standard;
+  TEXT(ParagraphDlgCaption);
+  TEXT(IndentationGroupBoxCaption);
+  TEXT(LeftEditHint);
+  TEXT(RightEditHint);
+  TEXT(FirstLineEditHint);
+  TEXT(AlignmentHint);
+  TEXT(LeftEditCaption);
+  TEXT(RightEditCaption);
+  TEXT(FirstLineEditCaption);
+  TEXT(SpacingGroupCaption);
+  TEXT(BeforeParagraphCaption);
+  TEXT(AfterParagraphCaption);
+  TEXT(WithinParagraphCaption);
+  TEXT(WithinParagraphAtCaption);
+  TEXT(AlignmentCaption);
+  TEXT(AlignLeft);
+  TEXT(AlignRight);
+  TEXT(AlignCenter);
+  TEXT(AlignJustify);
+  TEXT(SpacingSingle);
+  TEXT(Spacing1_5);
+  TEXT(SpacingDouble);
+  TEXT(SpacingAtLeast);
+  TEXT(SpacingExactly);
+  TEXT(SpacingMultiple);
+  PROPERTY(HelpContext, 0);
+}
+
+PUBLISHED(TwwRichEditTabDlg) {
+  const Self standard;
+  TEXT(TabDlgCaption);
+  TEXT(TabGroupBoxCaption);
+  TEXT(SetTabButtonCaption);
+  TEXT(ClearTabButtonCaption);
+  TEXT(ClearAllButtonCaption);
+  TEXT(TabPositionEditHint);
+  TEXT(ListBoxHint);
+  TEXT(SetButtonHint);
+  TEXT(ClearButtonHint);
+  TEXT(ClearAllButtonHint);
+  PROPERTY(HelpContext, 0);
+}
+
+PUBLISHED(TwwDBRichEditIntl) {
+  const Self standard;
+  TEXT(FontNameComboHint);
+  TEXT(FontSizeComboHint);
+  TEXT(NewButtonHint);
+  TEXT(LoadButtonHint);
+  TEXT(SaveAsButtonHint);
+  TEXT(PrintButtonHint);
+  TEXT(FindButtonHint);
+  TEXT(CutButtonHint);
+  TEXT(CopyButtonHint);
+  TEXT(UndoButtonHint);
+  TEXT(RedoButtonHint);
+  TEXT(PasteButtonHint);
+  TEXT(BoldButtonHint);
+  TEXT(ColorButtonHint);
+  TEXT(UnderlineButtonHint);
+  TEXT(ItalicButtonHint);
+  TEXT(LeftButtonHint);
+  TEXT(CenterButtonHint);
+  TEXT(RightButtonHint);
+  TEXT(JustifyButtonHint);
+  TEXT(BulletButtonHint);
+  TEXT(HighlightButtonHint);
+  TEXT(SaveExitHint);
+  TEXT(PageSetupHint);
+  TEXT(ExitHint);
+  TEXT(ClearHint);
+  TEXT(SelectAllHint);
+  TEXT(FindNextHint);
+  TEXT(ReplaceHint);
+  TEXT(InsertObjectHint);
+  TEXT(SpellCheckHint);
+  TEXT(ToolbarHint);
+  TEXT(FormatBarHint);
+  TEXT(ViewStatusBarHint);
+  TEXT(OptionsHint);
+  TEXT(FontHint);
+  TEXT(ParagraphHint);
+  TEXT(TabsHint);
+  TEXT(CAPLockCaption);
+  TEXT(NUMLockCaption);
+  OBJECT(MenuLabels);
+  OBJECT(PopupMenuLabels);
+  OBJECT(ParagraphDialog);
+  OBJECT(TabDialog);
+}
+
+PUBLISHED(TwwSearchDialogIntl) {
+  const Self standard;
+  TEXT(SearchCharLabel);
+  TEXT(SearchCharShortLabel);
+  TEXT(SearchByLabel);
+  TEXT(StatusRecLabel);
+  TEXT(StatusOfLabel);
+  TEXT(SearchCharHint);
+  TEXT(SearchByHint);
+}
+
+PUBLISHED(TwwMonthCalendarIntl) {
+  const Self standard;
+  TEXT(PopupYearLabel);
+  TEXT(EnterYearPrompt);
+}
+
+PUBLISHED(TwwLocateDialogIntl) {
+  const Self standard;
+  TEXT(FieldValueLabel);
+  TEXT(SearchTypeLabel);
+  TEXT(CaseSensitiveLabel);
+  TEXT(MatchExactLabel);
+  TEXT(MatchStartLabel);
+  TEXT(MatchAnyLabel);
+  TEXT(FieldsLabel);
+  TEXT(BtnFirst);
+  TEXT(BtnNext);
+  TEXT(BtnCancel);
+  TEXT(BtnClose);
+  TEXT(FieldValueHint);
+  TEXT(CaseSensitiveHint);
+  TEXT(MatchExactHint);
+  TEXT(MatchStartHint);
+  TEXT(MatchAnyHint);
+  TEXT(BtnFirstHint);
+  TEXT(BtnNextHint);
+  TEXT(FieldNameHint);
+}
+
+PUBLISHED(TwwUserMessagesIntl) {
+  const Self standard;
+  TEXT(wwDBGridDiscardChanges);
+  TEXT(PictureValidateError);
+  TEXT(LocateNoMatches);
+  TEXT(LocateNoMoreMatches);
+  TEXT(MemoChangesWarning);
+  TEXT(RichEditExitWarning);
+  TEXT(RichEditClearWarning);
+  TEXT(RichEditSpellCheckComplete);
+  TEXT(RichEditMSWordNotFound);
+  TEXT(FilterDlgNoCriteria);
+  TEXT(RecordViewExitWarning);
+}
+
+PUBLISHED(TwwDBNavigatorIntlHints) {
+  const Self standard;
+  TEXT(FirstHint);
+  TEXT(PriorHint);
+  TEXT(NextHint);
+  TEXT(LastHint);
+  TEXT(InsertHint);
+  TEXT(DeleteHint);
+  TEXT(EditHint);
+  TEXT(PostHint);
+  TEXT(CancelHint);
+  TEXT(RefreshHint);
+  TEXT(PriorPageHint);
+  TEXT(NextPageHint);
+  TEXT(SaveBookmarkHint);
+  TEXT(RestoreBookmarkHint);
+  TEXT(RecordViewDialogHint);
+  TEXT(LocateDialogHint);
+  TEXT(FilterDialogHint);
+  TEXT(SearchDialogHint);
+}
+
+PUBLISHED(TwwDBNavigatorIntl) {
+  const Self standard;
+  TEXT(ConfirmDeleteMessage);
+  OBJECT(Hints);
+}
+PUBLISHED(TwwADOIntl) { PROPERTY(UseLocateWhenFindingValue, true); }
+
+// --- Settings -----------------------------------------------------------------------------------------------
+
+PUBLISHED(TwwIntl) {
+  OBJECT(ADO);
+  OBJECT(Navigator);
+  OBJECT(SearchDialog);
+  OBJECT(LocateDialog);
+  OBJECT(MonthCalendar);
+  OBJECT(FilterDialog);
+  OBJECT(RichEdit);
+  OBJECT(UserMessages);
+  PROPERTY(OKCancelBitmapped, true);
+  PROPERTY(BtnOKCaption, "&OK");
+  PROPERTY(BtnCancelCaption, "Cancel");
+  PROPERTY(CheckBoxInGridStyle, cbStyleAuto);
+  PROPERTY(GridPaintStyle, gpsDynamicDeviceContext);
+  PROPERTY(VersionDevoVirev);
+  PROPERTY(FilterMemoSize, 65536);
+  PROPERTY(IniFileName, "");
+  PROPERTY(UseLocateMethodForSearch, true);
+  PROPERTY(DialogFontStyle, 0);
+  PROPERTY(DefaultEpochYear, 1950);
+  EVENT(OnValidationErrorUsingMask);
+  PROPERTY(Connected, false);
+}
+
+// Never destroyed: controls may read their texts until the very end.
+TwwIntl& GlobalIntl() {
+  static TwwIntl* const intl = new TwwIntl(nullptr);
+  return *intl;
+}
+
+bool TwwIntl::IsGlobal() const { return this == &GlobalIntl(); }
+
+void TwwIntl::SetCheckBoxInGridStyle(TwwCheckBoxInGridStyle style) {
+  check_box_style_ = style;
+  if (connected_) GlobalIntl().SetCheckBoxInGridStyle(style);
+}
+
+void TwwIntl::SetGridPaintStyle(TwwGridPaintStyle style) {
+  paint_style_ = style;
+  if (connected_) GlobalIntl().SetGridPaintStyle(style);
+}
+
+void TwwIntl::SetConnected(bool value) {
+  connected_ = value && !IsGlobal();
+  if (connected_ && !Is(csLoading)) Connect();
+}
+
+void TwwIntl::Loaded() {
+  inherited::Loaded();
+  if (connected_) Connect();
+}
+
+void TwwIntl::Connect() {
+  if (IsGlobal()) return;
+  TwwIntl& global = GlobalIntl();
+  global.ado_.Assign(ado_);
+  global.navigator_.Assign(navigator_);
+  global.search_dialog_.Assign(search_dialog_);
+  global.locate_dialog_.Assign(locate_dialog_);
+  global.month_calendar_.Assign(month_calendar_);
+  global.filter_dialog_.Assign(filter_dialog_);
+  global.rich_edit_.Assign(rich_edit_);
+  global.user_messages_.Assign(user_messages_);
+  global.bitmapped_ = bitmapped_;
+  global.ok_caption_ = ok_caption_;
+  global.cancel_caption_ = cancel_caption_;
+  global.dialog_font_style_ = dialog_font_style_;
+  global.ini_file_name_ = ini_file_name_.empty() || ini_file_name_ == ".ini" ? "" : ini_file_name_ + ".ini";
+  global.SetCheckBoxInGridStyle(check_box_style_);
+  global.SetGridPaintStyle(paint_style_);
+  global.epoch_ = epoch_;
+  global.filter_memo_size_ = filter_memo_size_;
+  global.use_locate_ = use_locate_;
+  global.ReopenSQLTableOnCancelRange = ReopenSQLTableOnCancelRange;
+  global.OnValidationErrorUsingMask = OnValidationErrorUsingMask;
+}
+
+void TwwIntl::PictureValidationError(TObject* sender, TField* field) {
+  std::string message = "Invalid input value.  Use escape key to abandon changes";
+  bool show = true;
+  OnValidationErrorUsingMask(sender, field, message, show);
+  if (!show) return;
+  Beep();
+  throw EInvalidOperation(message);
+}
+
+// --- Shared by dialogs and controls -------------------------------------------------------------------------
+
+namespace {
+
+// A tick, a cross or a question mark on white, which is left out.
+TBitmap ButtonGlyph(TDialogButtonKind kind) {
+  static constexpr std::string_view rows[][9] = {{"........#", ".......##", "......##.", "#....##..", "##..##...",
+                                                  ".####....", "..##.....", ".........", "........."},
+                                                 {"##.....##", "###...###", ".###.###.", "..#####..", "...###...",
+                                                  "..#####..", ".###.###.", "###...###", "##.....##"},
+                                                 {"..#####..", ".##...##.", "......##.", ".....##..", "....##...",
+                                                  "....##...", ".........", "....##...", "....##..."}};
+  const TColor color = kind == dbkOK ? clGreen : kind == dbkCancel ? clMaroon : clNavy;
+  TBitmap glyph(11, 11);
+  for (int y = 0; y < 9; ++y)
+    for (int x = 0; x < 9; ++x)
+      if (rows[kind - dbkOK][y][static_cast<std::size_t>(x)] == '#') glyph.SetPixel(x + 1, y + 1, color);
+  glyph.SetTransparentColor(clWhite);
+  return glyph;
+}
+
+}  // namespace
+
+TButton* CreateDialogButton(TCustomForm& form, TDialogButtonKind kind) {
+  const TwwIntl& intl = GlobalIntl();
+  TButton* button;
+  if (intl.OKCancelBitmapped()) {
+    auto* picture_button = new TBitBtn(&form);
+    picture_button->Glyph() = ButtonGlyph(kind);
+    picture_button->SetMargin(2);
+    picture_button->SetSpacing(-1);
+    picture_button->Font().SetName("MS Sans Serif");
+    picture_button->Font().SetHeight(-11);
+    picture_button->Font().SetStyle(intl.DialogFontStyle());
+    picture_button->Font().SetColor(clBtnText);
+    button = picture_button;
+  } else {
+    button = new TButton(&form);
+  }
+  button->SetVisible(false);
+  button->SetParent(&form);
+  button->SetBounds(0, 0, 77, intl.OKCancelBitmapped() ? 27 : 24);
+  button->SetCaption(kind == dbkOK ? intl.BtnOKCaption() : kind == dbkCancel ? intl.BtnCancelCaption() : "Help");
+  if (kind == dbkOK) button->SetModalResult(mrOk);
+  if (kind == dbkCancel) {
+    button->SetModalResult(mrCancel);
+    button->SetCancel(true);
+  }
+  return button;
+}
+
+PUBLISHED(TwwFormPosition) {
+  PROPERTY(Left);
+  PROPERTY(Top);
+  PROPERTY(Width);
+  PROPERTY(Height);
+}
+
+PUBLISHED(TwwController) {
+  OBJECT(Frame);
+  OBJECT(ButtonEffects);
+}
+
+TPersistent& TwwController::Settings(std::unique_ptr<TPersistent>& settings, std::string_view class_name) {
+  if (!settings) {
+    const TClass* type = FindClass(class_name);
+    std::unique_ptr<TObject> object(type ? type->Create(nullptr) : nullptr);
+    settings.reset(dynamic_cast<TPersistent*>(object.get()));
+    if (!settings) throw EClassNotFound("Class " + std::string(class_name) + " not found");
+    object.release();
+  }
+  return *settings;
+}
+
+void TwwController::Notification(TComponent* component, TOperation operation) {
+  inherited::Notification(component, operation);
+  if (operation == opRemove) std::erase(controls_, component);
+}

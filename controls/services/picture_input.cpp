@@ -1,0 +1,36 @@
+#include "controls/services/picture_input.h"
+
+#include "controls/services/field_settings.h"
+#include "controls/services/intl.h"
+#include "controls/services/picture_mask.h"
+#include "platform/widgets/edit.h"
+
+bool IsValidPictureText(const std::string& mask, const std::string& text) {
+  std::string checked = text;
+  return text.empty() || TwwPictureValidator(mask).Picture(checked, false) == pmrComplete;
+}
+
+bool ApplyPictureMaskKey(TCustomEdit& edit, const std::string& mask, bool auto_fill, char& key) {
+  const auto code = static_cast<unsigned char>(key);
+  const auto start = static_cast<std::size_t>(edit.SelStart()), length = static_cast<std::size_t>(edit.SelLength());
+  if (code < 32 || code == 255 || start + length < edit.Text().size()) return false;
+  std::string text = edit.Text().substr(0, start) + key;
+  const TPictureMatchResult result = TwwPictureValidator(mask).Picture(text, auto_fill);
+  if (result == pmrComplete || result == pmrIncomplete) {
+    edit.SelectAll();
+    edit.ReplaceSelection(text);
+  }
+  if (result == pmrError) Beep();
+  key = 0;
+  return true;
+}
+
+void ValidateDataSetPictureMasks(TDataSet& dataset, const std::function<void(TField&)>& report) {
+  for (TField* field : dataset.Fields()) {
+    const std::string mask = GetFieldPictureMask(&dataset, field->FieldName()).Mask;
+    if (mask.empty() || field->ReadOnly() || IsValidPictureText(mask, field->AsString())) continue;
+    field->FocusControl();
+    if (report) report(*field);
+    DatabaseError(GlobalIntl().UserMessages().PictureValidateError + field->DisplayName());
+  }
+}

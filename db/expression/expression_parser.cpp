@@ -1,0 +1,587 @@
+#include "db/expression/expression_parser.h"
+
+#include <charconv>
+#include <string>
+#include <utility>
+
+#include "db/storage/text_helpers.h"
+#include "db/storage/value_text.h"
+#include "platform/core/text.h"
+
+namespace {
+
+constexpr int MaxNesting = 500;
+constexpr auto estBinary = EngineFieldSubType{23};
+
+struct TFunction {
+  std::string_view Name;
+  TExpOperator Operator;
+};
+
+constexpr TFunction aggregates[] = {{"SUM", opSum}, {"RUNSUM", opRunSum}, {"COUNT", opCount},
+                                    {"MIN", opMin}, {"MAX", opMax},       {"AVG", opAvg}};
+
+constexpr TFunction functions[] = {
+    {"LOWER", opLower},       {"UPPER", opUpper},           {"LENGTH", opLength},
+    {"SUBSTRING", opSubstring}, {"REPLACE", opReplace},     {"POS", opPos},
+    {"OCCURS", opOccurs},     {"CAST", opCast},             {"TRIM", opTrimBoth},
+    {"EXTRACT", opExtractYear}, {"ABS", opAbs},             {"ROUND", opRound},
+    {"IF", opIf},             {"IFNULL", opIfNull},         {"COALESCE", opCoalesce},
+    {"TEXTSEARCH", opTextSearch}, {"TEXTOCCURS", opTextOccurs}, {"LASTAUTOINC", opLastAutoInc},
+    {"IDENT_CURRENT", opIdentCurrent}};
+
+constexpr TFunction date_parts[] = {
+    {"YEAR", opExtractYear},           {"MONTH", opExtractMonth},         {"WEEK", opExtractWeek},
+    {"DAY", opExtractDay},             {"DAYOFWEEK", opExtractDayOfWeek}, {"DAYOFYEAR", opExtractDayOfYear},
+    {"HOUR", opExtractHour},           {"MINUTE", opExtractMinute},       {"SECOND", opExtractSecond}};
+
+template <std::size_t N>
+const TFunction* FindFunction(const TFunction (&list)[N], std::string_view name) {
+  for (const TFunction& function : list)
+    if (SameText(function.Name, name)) return &function;
+  return nullptr;
+}
+
+enum TTypeArguments { taNone, taLength, taScale, taBlob };
+
+struct TTypeWord {
+  std::string_view Name;
+  EngineFieldType Type;
+  EngineFieldSubType SubType = estNone;
+  TTypeArguments Arguments = taNone;
+};
+
+constexpr TTypeWord type_words[] = {
+    {"SMALLINT", eftInt16},
+    {"WORD", eftWord},
+    {"INTEGER", eftInt32},
+    {"INT", eftInt32},
+    {"LARGEINT", eftInt64},
+    {"AUTOINC", eftInt32, estAutoInc},
+    {"DECIMAL", eftBCD, estNone, taScale},
+    {"NUMERIC", eftBCD, estNone, taScale},
+    {"FLOAT", eftFloat, estNone, taScale},
+    {"MONEY", eftFloat, estMoney},
+    {"CHARACTER", eftString, estNone, taLength},
+    {"CHAR", eftString, estNone, taLength},
+    {"VARCHAR", eftString, estNone, taLength},
+    {"BYTES", eftBytes, estNone, taLength},
+    {"VARBYTES", eftBytes, estNone, taLength},
+    {"BINARY", eftBytes, estNone, taLength},
+    {"VARBINARY", eftBytes, estNone, taLength},
+    {"DATE", eftDate},
+    {"TIME", eftTime},
+    {"TIMESTAMP", eftTimeStamp},
+    {"BOOLEAN", eftBoolean},
+    {"BOOL", eftBoolean},
+    {"BIT", eftBoolean},
+    {"BLOB", eftBlob, estBinary, taBlob},
+    {"LONGVARBINARY", eftBlob, estBinary},
+    {"LONGVARCHAR", eftBlob, estMemo},
+    {"MEMO", eftBlob, estMemo},
+    {"GRAPHIC", eftBlob, estGraphic}};
+
+TExpTokenPtr NewNode(TExpTokenKind kind, TExpOperator op, std::string text, EngineFieldType type = eftNone) {
+  auto node = std::make_unique<TExpToken>();
+  node->Kind = kind, node->Operator = op, node->Text = std::move(text), node->DataType = type;
+  return node;
+}
+
+TExpTokenPtr NewConstant(std::string text, const TExpValue& value) {
+  TExpTokenPtr node = NewNode(etConstant, opNone, std::move(text));
+  node->SetValue(value);
+  return node;
+}
+
+TExpTokenPtr NewNull(std::string text) { return NewConstant(std::move(text), NullExpValue(eftNone)); }
+
+TExpTokenPtr NewText(std::string text) {
+  TExpTokenPtr node = NewConstant(text, {.Type = eftString, .Text = text});
+  node->IsNull = text.empty();
+  return node;
+}
+
+TExpTokenPtr NewColumn(std::string text, std::string name) {
+  TExpTokenPtr node = NewNode(etColumn, opNone, std::move(text));
+  node->ColumnName = std::move(name);
+  return node;
+}
+
+}  // namespace
+
+TExpOperator AggregateFunctionCode(std::string_view name) {
+  const TFunction* function = FindFunction(aggregates, name);
+  return function ? function->Operator : opNone;
+}
+
+// Brackets in brackets end in an error before they end the program.
+class TExpressionParser::TNesting {
+ public:
+  explicit TNesting(TExpressionParser& parser) : nesting_(parser.nesting_) {
+    if (nesting_ >= MaxNesting) parser.FailUnexpected();
+    ++nesting_;
+  }
+  ~TNesting() { --nesting_; }
+
+ private:
+  int& nesting_;
+};
+
+void TExpressionParser::FailUnexpected() const {
+  Fail("Unknown or unexpected symbol '" + GetTokenText() + "' found in " + Context);
+}
+
+void TExpressionParser::Allow(TParseFlags flags, TParseFlags wanted, std::string_view refused) const {
+  if (!(flags & wanted)) Fail(std::string(refused) + " not allowed in " + Context);
+}
+
+bool TExpressionParser::Take(int kind) {
+  if (kind_ != kind) return false;
+  NextToken();
+  return true;
+}
+
+bool TExpressionParser::TakeKeyword(std::string_view word) {
+  if (!TokenIsKeyword(word)) return false;
+  NextToken();
+  return true;
+}
+
+void TExpressionParser::Expect(int kind, std::string_view expected) {
+  if (!Take(kind)) FailAtToken(std::string(expected) + ", instead found '");
+}
+
+void TExpressionParser::ExpectKeyword(std::string_view word, std::string_view expected) {
+  if (!TakeKeyword(word)) FailAtToken(std::string(expected) + ", instead found '");
+}
+
+std::string TExpressionParser::TakeText() {
+  std::string text = GetTokenText();
+  NextToken();
+  return text;
+}
+
+TExpTokenPtr TExpressionParser::Finish(TExpTokenPtr node) const {
+  node->LinkChildren();
+  if (node->Height() > MaxExpressionHeight) FailUnexpected();
+  return node;
+}
+
+// --- Levels ------------------------------------------------------------------------------------------------
+
+TExpTokenPtr TExpressionParser::ParseExpression(TParseFlags flags) {
+  TExpTokenPtr left = ParseAnd(flags);
+  while (TokenIsKeyword("OR")) {
+    TExpTokenPtr node = NewNode(etBinary, opOr, TakeText(), eftBoolean);
+    node->Left = std::move(left);
+    node->Right = ParseAnd(flags);
+    left = Finish(std::move(node));
+  }
+  return left;
+}
+
+TExpTokenPtr TExpressionParser::ParseAnd(TParseFlags flags) {
+  TExpTokenPtr left = ParseNot(flags);
+  while (TokenIsKeyword("AND")) {
+    TExpTokenPtr node = NewNode(etBinary, opAnd, TakeText(), eftBoolean);
+    node->Left = std::move(left);
+    node->Right = ParseNot(flags);
+    left = Finish(std::move(node));
+  }
+  return left;
+}
+
+TExpTokenPtr TExpressionParser::ParseNot(TParseFlags flags) {
+  if (!TokenIsKeyword("NOT")) return ParseComparison(flags);
+  TExpTokenPtr node = NewNode(etUnary, opNot, TakeText(), eftBoolean);
+  node->Left = ParseComparison(flags);
+  return Finish(std::move(node));
+}
+
+TExpTokenPtr TExpressionParser::ParseComparison(TParseFlags flags) {
+  TExpTokenPtr left = ParseAdditive(flags);
+  if (!TokenIs('=') && !TokenIs('<') && !TokenIs('>')) return ParsePredicate(std::move(left), flags);
+
+  TExpOperator op = TokenIs('=') ? opEqual : TokenIs('<') ? opLess : opGreater;
+  std::string text = TakeText();
+  if (op != opEqual && TokenIs('=')) {
+    op = op == opLess ? opLessEqual : opGreaterEqual;
+    text += ' ' + TakeText();
+  } else if (op == opLess && TokenIs('>')) {
+    op = opNotEqual;
+    text += ' ' + TakeText();
+  }
+  TExpTokenPtr node = NewNode(etBinary, op, std::move(text), eftBoolean);
+  node->Left = std::move(left);
+  node->Right = ParseAdditive(flags);
+  return Finish(std::move(node));
+}
+
+TExpTokenPtr TExpressionParser::ParseAdditive(TParseFlags flags) {
+  TExpTokenPtr left = ParseMultiplicative(flags);
+  while (TokenIs('+') || TokenIs('-') || TokenIs('|')) {
+    const TExpOperator op = TokenIs('-') ? opSubtract : opAdd;
+    const bool bar = TokenIs('|');
+    std::string text = TakeText();
+    if (bar) {
+      if (!TokenIs('|'))
+        FailAtToken("Second concatenation symbol '|' expected after first concatentation symbol, instead found '");
+      text += TakeText();
+    }
+    TExpTokenPtr node = NewNode(etBinary, op, std::move(text), left->DataType);
+    node->Left = std::move(left);
+    node->Right = ParseMultiplicative(flags);
+    left = Finish(std::move(node));
+  }
+  return left;
+}
+
+TExpTokenPtr TExpressionParser::ParseMultiplicative(TParseFlags flags) {
+  TExpTokenPtr left = ParseUnary(flags);
+  while (TokenIs('*') || TokenIs('/')) {
+    const TExpOperator op = TokenIs('*') ? opMultiply : opDivide;
+    TExpTokenPtr node = NewNode(etBinary, op, TakeText(), left->DataType);
+    node->Left = std::move(left);
+    node->Right = ParseUnary(flags);
+    left = Finish(std::move(node));
+  }
+  return left;
+}
+
+TExpTokenPtr TExpressionParser::ParseUnary(TParseFlags flags) {
+  if (!TokenIs('+') && !TokenIs('-')) return ParsePrimary(flags);
+  const TExpOperator op = TokenIs('-') ? opNegate : opPlusSign;
+  TExpTokenPtr node = NewNode(etUnary, op, TakeText());
+  node->Left = ParsePrimary(flags);
+  node->DataType = node->Left->DataType;
+  return Finish(std::move(node));
+}
+
+TExpTokenPtr TExpressionParser::ParsePrimary(TParseFlags flags) {
+  const TNesting nesting(*this);
+  switch (kind_) {
+    case lkIdentifier: return ParseWord(flags);
+    case lkBracketName:
+    case lkSingleQuoted:
+    case lkDoubleQuoted: return ParseName(flags);
+    case lkCharCode: return ParseCharCode();
+    case lkInteger:
+    case lkFloat: return ParseNumber();
+    case '(': {
+      NextToken();
+      TExpTokenPtr node = ParseExpression(flags);
+      Expect(')', "Right parentheses expected");
+      return node;
+    }
+    case '*':
+      Allow(flags, pfAllColumns, "* (all columns) symbol is");
+      NextToken();
+      return NewColumn("*", "*");
+    case '?': {
+      Allow(flags, pfParameters, "Parameters are");
+      TExpTokenPtr node = NewNull(TakeText());
+      node->IsParam = true;
+      if (owner_) owner_->AddParameter(*node);
+      return node;
+    }
+    default: FailUnexpected();
+  }
+}
+
+// --- Predicates --------------------------------------------------------------------------------------------
+
+TExpTokenPtr TExpressionParser::ParsePredicate(TExpTokenPtr tested, TParseFlags flags) {
+  const bool negated = TokenIsKeyword("NOT");
+  if (!negated && !TokenIsKeyword("LIKE") && !TokenIsKeyword("BETWEEN") && !TokenIsKeyword("IN") &&
+      !TokenIsKeyword("IS"))
+    return tested;
+  Allow(flags, pfExtendedPredicates, "Extended predicate operators (LIKE, BETWEEN, IN, IS NULL) are");
+  if (TokenIsKeyword("IS")) return ParseIsNull(std::move(tested));
+
+  std::string text = negated ? TakeText() + ' ' : "";
+  const std::string name = negated ? "NOT " : "";
+  const bool like = TokenIsKeyword("LIKE"), between = TokenIsKeyword("BETWEEN");
+  if (!like && !between && !TokenIsKeyword("IN")) FailUnexpected();
+  text += TakeText();
+
+  TExpTokenPtr node = NewNode(etPredicate, opNone, std::move(text), eftBoolean);
+  node->Args.push_back(std::move(tested));
+  if (like) {
+    node->Operator = negated ? opNotLike : opLike;
+    node->Args.push_back(ParseAdditive(flags));
+  } else if (between) {
+    node->Operator = negated ? opNotBetween : opBetween;
+    node->Args.push_back(ParseAdditive(flags));
+    ExpectKeyword("AND", "Expected AND operator in " + name + "BETWEEN operator");
+    node->Args.push_back(ParseAdditive(flags));
+  } else {
+    node->Operator = negated ? opNotIn : opIn;
+    node = ParseInList(std::move(node), flags, name + "IN operator");
+  }
+  return Finish(std::move(node));
+}
+
+TExpTokenPtr TExpressionParser::ParseInList(TExpTokenPtr node, TParseFlags flags, const std::string& name) {
+  Expect('(', "Expected left parentheses for " + name);
+  if (!TokenIsKeyword("SELECT")) {
+    do node->Args.push_back(ParseAdditive(flags));
+    while (Take(','));
+    Expect(')', "Expected right parentheses after " + name);
+    return node;
+  }
+  const TNesting nesting(*this);
+  Allow(flags, owner_ ? pfSubSelects : 0, "Sub-select queries are");
+  node->Operator = node->Operator == opIn ? opInSelect : opNotInSelect;
+  TExpTokenPtr query = NewNode(etSubSelect, opNone, "SELECT");
+  query->SubQuery = owner_->ParseSubSelect();
+  node->Args.push_back(std::move(query));
+  Expect(')', "Expected right parentheses for " + name);
+  return node;
+}
+
+// IS NULL is a comparison with NULL: the engine finds two NULLs equal.
+TExpTokenPtr TExpressionParser::ParseIsNull(TExpTokenPtr tested) {
+  std::string text = TakeText();
+  TExpOperator op = opEqual;
+  if (TokenIsKeyword("NOT")) {
+    op = opNotEqual;
+    text += ' ' + TakeText();
+  }
+  if (!TokenIsKeyword("NULL")) FailUnexpected();
+  text += ' ' + TakeText();
+  TExpTokenPtr node = NewNode(etBinary, op, std::move(text), eftBoolean);
+  node->Left = std::move(tested);
+  node->Right = NewNull("NULL");
+  return Finish(std::move(node));
+}
+
+// --- Words, columns and constants --------------------------------------------------------------------------
+
+TExpTokenPtr TExpressionParser::ParseWord(TParseFlags flags) {
+  const std::string word = GetTokenText();
+  if (const TExpOperator aggregate = AggregateFunctionCode(word)) return ParseAggregate(aggregate, flags);
+  if (const TFunction* function = FindFunction(functions, word))
+    return ParseFunction(function->Operator, function->Name, flags);
+  if (const bool yes = SameText(word, "TRUE"); yes || SameText(word, "FALSE"))
+    return NewConstant(TakeText(), {.Type = eftBoolean, .Integer = yes});
+  if (SameText(word, "NULL")) return NewNull(TakeText());
+  if (SameText(word, "CURRENT_DATE")) return ParseMoment(eftDate, "CURRENT_DATE");
+  if (SameText(word, "CURRENT_TIME")) return ParseMoment(eftTime, "CURRENT_TIME");
+  if (SameText(word, "CURRENT_TIMESTAMP")) return ParseMoment(eftTimeStamp, "CURRENT_TIMESTAMP");
+  return ParseName(flags);
+}
+
+// The clock is read here, so that every record of a run sees the same moment.
+TExpTokenPtr TExpressionParser::ParseMoment(EngineFieldType type, std::string_view name) {
+  std::string text = TakeText();
+  if (Take('(')) Expect(')', "Right parentheses expected after first " + std::string(name) + " function parentheses");
+  const TMoment now = CurrentMoment();
+  TExpValue value{.Type = type, .Integer = type == eftDate ? now.Day : now.Milliseconds};
+  if (type == eftTimeStamp) value.Float = now.TimeStamp();
+  return NewConstant(std::move(text), value);
+}
+
+TExpTokenPtr TExpressionParser::ParseName(TParseFlags flags) {
+  const int kind = kind_;
+  std::string name = TakeText();
+  if (!TokenIs('.')) {
+    if (kind == lkSingleQuoted || kind == lkDoubleQuoted) return NewText(std::move(name));
+    if (kind == lkIdentifier && TokenIs('('))
+      Fail("Unknown or unexpected function '" + name + "' found in " + Context);
+    return NewColumn(name, name);
+  }
+  NextToken();
+  if (TokenIs('*'))
+    Allow(flags, pfAllColumns, "* (all columns) symbol is");
+  else if (!TokenIsName())
+    FailAtToken("Symbol or string expression expected after table correlation name separator '.', instead found '");
+  const std::string column = TakeText();
+  TExpTokenPtr node = NewColumn(name + '.' + column, column);
+  node->TableName = ExtractBareFileName(name, ".DAT");
+  return node;
+}
+
+TExpTokenPtr TExpressionParser::ParseNumber() {
+  const std::string text = GetTokenText();
+  std::int64_t integer = 0;
+  const char* end = text.data() + text.size();
+  TExpValue value;
+  if (const auto read = std::from_chars(text.data(), end, integer); read.ec == std::errc() && read.ptr == end)
+    value = {.Type = integer == static_cast<std::int32_t>(integer) ? eftInt32 : eftInt64, .Integer = integer};
+  else if (IsSQLFloatText(text))
+    value = {.Type = eftFloat, .Float = SQLTextToFloat(text)};
+  else
+    Fail("Constant '" + text + "' is not a valid number  in " + Context);
+  return NewConstant(TakeText(), value);
+}
+
+TExpTokenPtr TExpressionParser::ParseCharCode() {
+  const std::string digits = GetTokenText().substr(1);
+  unsigned code = 0;
+  const auto read = std::from_chars(digits.data(), digits.data() + digits.size(), code);
+  if (read.ec != std::errc() || code > 255)
+    Fail("Character constants (#) must be within the range of 0 to 255 in " + Context);
+  NextToken();
+  const char character = static_cast<char>(code);
+  return NewConstant(digits, {.Type = eftString, .Text = {&character, 1}});
+}
+
+// --- Functions ---------------------------------------------------------------------------------------------
+
+TExpTokenPtr TExpressionParser::ParseAggregate(TExpOperator function, TParseFlags flags) {
+  Allow(flags, pfAggregates, "Aggregate functions are");
+  const std::string name = TakeText();
+  TExpTokenPtr node = NewNode(etFunction, function, name);
+  Expect('(', "Left parentheses expected after aggregate function '" + name + "'");
+  node->Args.push_back(ParseAdditive(flags));
+  Expect(')', "Right parentheses expected after aggregate " + name + " function argument");
+  return Finish(std::move(node));
+}
+
+TExpTokenPtr TExpressionParser::ParseFunction(TExpOperator function, std::string_view name, TParseFlags flags) {
+  TExpTokenPtr node = NewNode(etFunction, function, TakeText());
+  const std::string word(name);
+  Expect('(', "Left parentheses expected after " + word + " keyword");
+  ParseArguments(*node, name, flags);
+  switch (function) {
+    case opCoalesce: Expect(')', "Expected right parentheses after COALESCE expression arguments"); break;
+    case opLower:
+    case opUpper:
+    case opLength:
+    case opAbs:
+    case opTextSearch:
+    case opTextOccurs:
+    case opLastAutoInc:
+    case opIdentCurrent: Expect(')', "Right parentheses expected after " + word + " function argument"); break;
+    default: Expect(')', "Right parentheses expected after " + word + " function arguments");
+  }
+  return Finish(std::move(node));
+}
+
+void TExpressionParser::ParseArguments(TExpToken& node, std::string_view name, TParseFlags flags) {
+  const auto argument = [&] { node.Args.push_back(ParseAdditive(flags)); };
+  const auto simple_argument = [&] { node.Args.push_back(ParsePrimary(flags)); };
+  const std::string behind = " function argument";
+  const auto keyword = [&](std::string_view word, std::string_view place) {
+    ExpectKeyword(word, std::string(word) + " keyword expected after " + std::string(place) + ' ' + std::string(name) +
+                            behind);
+  };
+  const auto keyword_or_comma = [&](std::string_view word, std::string_view place) {
+    if (!Take(','))
+      ExpectKeyword(word, std::string(word) + " keyword or comma expected after " + std::string(place) + ' ' +
+                              std::string(name) + behind);
+  };
+
+  switch (node.Operator) {
+    case opSubstring:
+      node.DataType = eftString;
+      argument();
+      keyword("FROM", "first");
+      argument();
+      if (TakeKeyword("FOR")) argument();
+      return;
+    case opReplace:
+      node.DataType = eftString;
+      argument();
+      keyword("WITH", "first");
+      argument();
+      keyword("IN", "second");
+      argument();
+      return;
+    case opPos:
+    case opOccurs:
+      node.DataType = eftInt32;
+      argument();
+      keyword("IN", "first");
+      argument();
+      return;
+    case opCast:
+      argument();
+      keyword("AS", "first");
+      ParseDataType(node, flags, false);
+      return;
+    case opTrimBoth:
+      node.DataType = eftString;
+      if (TokenIsKeyword("LEADING"))
+        node.Operator = opTrimLeading;
+      else if (TokenIsKeyword("TRAILING"))
+        node.Operator = opTrimTrailing;
+      else if (!TokenIsKeyword("BOTH"))
+        FailAtToken("LEADING, TRAILING, or BOTH keyword expected after TRIM keyword, instead found '");
+      NextToken();
+      simple_argument();
+      keyword("FROM", "second");
+      argument();
+      return;
+    case opExtractYear: {
+      node.DataType = eftInt32;
+      const TFunction* part = kind_ == lkIdentifier ? FindFunction(date_parts, GetTokenText()) : nullptr;
+      if (!part)
+        FailAtToken("YEAR, MONTH, WEEK, DAY, DAYOFWEEK, DAYOFYEAR, HOUR, MINUTE, or SECOND keyword expected after "
+                    "EXTRACT keyword, instead found '");
+      node.Operator = part->Operator;
+      NextToken();
+      keyword("FROM", "second");
+      argument();
+      return;
+    }
+    case opRound:
+      argument();
+      if (TakeKeyword("TO")) simple_argument();
+      node.DataType = node.Args[0]->DataType;
+      node.DataSize = node.Args[0]->DataSize;
+      node.Scale = node.Args[0]->Scale;
+      return;
+    case opIf:
+    case opIfNull:
+      node.Args.push_back(ParseExpression(
+          node.Operator == opIf ? static_cast<TParseFlags>(flags | pfExtendedPredicates) : flags));
+      keyword_or_comma("THEN", "first");
+      argument();
+      keyword_or_comma("ELSE", "second");
+      argument();
+      return;
+    case opCoalesce:
+      do argument();
+      while (Take(','));
+      return;
+    case opTextSearch:
+    case opTextOccurs:
+      node.DataType = node.Operator == opTextSearch ? eftBoolean : eftWord;
+      argument();
+      keyword("IN", "first");
+      simple_argument();
+      return;
+    case opLastAutoInc:
+    case opIdentCurrent:
+      node.DataType = eftInt32;
+      simple_argument();
+      return;
+    default:
+      node.DataType = node.Operator == opLength ? eftInt32 : node.Operator == opAbs ? eftNone : eftString;
+      argument();
+  }
+}
+
+void TExpressionParser::ParseDataType(TExpToken& node, TParseFlags flags, bool optional) {
+  const TTypeWord* word = nullptr;
+  for (const TTypeWord& type : type_words)
+    if (TokenIsKeyword(type.Name)) word = &type;
+  if (!word) {
+    if (optional) return;
+    FailAtToken("SQL data type keyword expected, instead found '");
+  }
+  node.DataType = word->Type, node.SubType = word->SubType;
+  NextToken();
+  if (word->Arguments == taNone || (word->Arguments != taLength && !TokenIs('('))) return;
+
+  const std::string name(word->Name);
+  Expect('(', "Left parentheses expected after " + name + " data type");
+  node.SetArgument(1, ParsePrimary(flags));
+  if (word->Arguments == taBlob) node.SubType = estNone;
+  if (word->Arguments == taBlob || (word->Arguments == taScale && !TokenIs(')'))) {
+    Expect(',', "Comma expected after first " + name + " argument");
+    node.SetArgument(2, ParsePrimary(flags));
+  }
+  Expect(')', "Right parentheses expected after " + name + " data type arguments");
+}

@@ -1,0 +1,169 @@
+#include "db/expression/expression_preparation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "db/expression/expression_types.h"
+#include "db/storage/value_text.h"
+
+namespace {
+
+class TPreparation {
+ public:
+  TPreparation(const TExpressionContext& context, TPrepareOptions options) : context_(context), options_(options) {}
+
+  TExpTokenPtr Prepare(const TExpToken& root) const;
+
+ private:
+  TExpTokenPtr PrepareNode(const TExpToken& node) const;  // without what hangs from its Left
+  TExpTokenPtr PrepareAs(const TExpToken& typed, const TExpToken& operand) const;
+  void PrepareComparison(const TExpToken& node, TExpToken& copy) const;
+  void PreparePredicate(const TExpToken& node, TExpToken& copy) const;
+
+  const TExpressionContext& context_;
+  const TPrepareOptions options_;
+};
+
+// UPPER(column) against UPPER(...).
+bool IgnoresCase(const TExpToken* column, const TExpToken* other) {
+  return IsCaseFunctionOfColumn(column) && IsUpperFunction(other) && column->Operator == other->Operator;
+}
+
+// The wildcards at the end go; the rest is the prefix to compare.
+void CutWildcards(TExpToken& node, char wildcard) {
+  std::string text = node.Right->AsText();
+  const std::size_t length = text.find_last_not_of(wildcard) + 1;
+  if (length == text.size()) return;
+  text.resize(length);
+  node.Right->SetText(text);
+  node.CompareLength = static_cast<int>(length);
+}
+
+bool IsTextConstant(const TExpToken& node) { return node.Kind == etConstant && node.DataType == eftString; }
+
+TExpTokenPtr TPreparation::Prepare(const TExpToken& root) const {
+  TExpTokenPtr copy = PrepareNode(root);
+  TExpToken* at = copy.get();
+  for (const TExpToken* node = root.Left.get(); node; node = node->Left.get()) {
+    at->Left = PrepareNode(*node);
+    at->Left->Parent = at;
+    at = at->Left.get();
+  }
+  return copy;
+}
+
+TExpTokenPtr TPreparation::PrepareNode(const TExpToken& node) const {
+  auto copy = std::make_unique<TExpToken>();
+  copy->Assign(node);
+  if (node.Kind == etBinary && IsComparison(node.Operator)) {
+    PrepareComparison(node, *copy);
+  } else if (node.Right) {
+    copy->Right = Prepare(*node.Right);
+  } else if (node.Kind == etFunction) {
+    for (const TExpTokenPtr& argument : node.Args) copy->Args.push_back(PrepareAs(*argument, *argument));
+  } else if (node.Kind == etPredicate) {
+    PreparePredicate(node, *copy);
+  }
+  if (copy->Right) copy->Right->Parent = copy.get();
+  if (copy->Left) copy->Left->Parent = copy.get();
+  for (const TExpTokenPtr& argument : copy->Args) argument->Parent = copy.get();
+  return copy;
+}
+
+TExpTokenPtr TPreparation::PrepareAs(const TExpToken& typed, const TExpToken& operand) const {
+  return ContainsColumn(&operand) ? Prepare(operand) : EvaluateConstantAs(typed, operand, context_);
+}
+
+void TPreparation::PrepareComparison(const TExpToken& node, TExpToken& copy) const {
+  if (IgnoresCase(node.Left.get(), node.Right.get())) copy.CaseInsensitive = true;
+  copy.Right = PrepareAs(*node.Left, *node.Right);
+  if (!IsTextConstant(*copy.Right) || (node.Operator != opEqual && node.Operator != opNotEqual)) return;
+  if (!options_.CaseInsensitive && !IsPrefixPattern(copy.Right->Value().Text, '*')) return;
+  copy.Kind = etPartial;
+  copy.CaseInsensitive = options_.CaseInsensitive;
+  if (options_.NoPartialCompare)
+    copy.CompareLength = 0;
+  else
+    CutWildcards(copy, '*');
+}
+
+void TPreparation::PreparePredicate(const TExpToken& node, TExpToken& copy) const {
+  const TExpToken& tested = *node.Args[0];
+  copy.Args.push_back(Prepare(tested));
+  if (node.Operator == opInSelect || node.Operator == opNotInSelect) {
+    copy.Args.push_back(Prepare(*node.Args[1]));
+    return;
+  }
+  copy.CaseInsensitive = IsCaseFunctionOfColumn(&tested) &&
+                         std::all_of(node.Args.begin() + 1, node.Args.end(),
+                                     [&](const TExpTokenPtr& value) { return IgnoresCase(&tested, value.get()); });
+  for (std::size_t i = 1; i < node.Args.size(); ++i) copy.Args.push_back(PrepareAs(tested, *node.Args[i]));
+  if (node.Operator != opLike && node.Operator != opNotLike) return;
+
+  const TExpToken& pattern = *copy.Args[1];
+  const std::string_view text = pattern.Value().Text;
+  if (!IsTextConstant(pattern) || !IsPrefixPattern(text, '%') || text.find('_') != text.npos) return;
+  copy.Kind = etPartial;
+  copy.Operator = node.Operator == opLike ? opEqual : opNotEqual;
+  copy.Left = std::move(copy.Args[0]);
+  copy.Right = std::move(copy.Args[1]);
+  copy.Args.clear();
+  CutWildcards(copy, '%');
+}
+
+std::int64_t Truncate(double value) {
+  if (std::isnan(value)) return 0;
+  return static_cast<std::int64_t>(std::clamp(value, -0x1p63, 0x1.fffffffffffffp62));
+}
+
+}  // namespace
+
+TExpTokenPtr PrepareExpression(const TExpToken& root, const TExpressionContext& context, TPrepareOptions options) {
+  return TPreparation(context, options).Prepare(root);
+}
+
+TExpTokenPtr EvaluateConstantAs(const TExpToken& typed, const TExpToken& constant, const TExpressionContext& context) {
+  TExpTokenPtr value = EvaluateExpression(constant, nullptr, context);
+  if (value->IsNull || value->DataType == eftString || value->DataType == typed.DataType) return value;
+  if (const auto converted = ConvertNumericValue(value->Value(), typed)) value->SetValue(*converted);
+  return value;
+}
+
+std::optional<TExpValue> ConvertNumericValue(const TExpValue& source, const TExpToken& typed) {
+  TExpValue result{.Type = typed.DataType, .SubType = typed.SubType, .Scale = typed.Scale};
+  if (source.Type == eftTimeStamp && typed.DataType == eftDate) {
+    result.Integer = SplitTimeStamp(source.Float).Day;
+    return result;
+  }
+  if (source.Type == eftDate && typed.DataType == eftTimeStamp) {
+    result.Float = static_cast<double>(source.Integer) * DayMilliseconds;
+    return result;
+  }
+  if (!IsNumberType(source.Type)) return std::nullopt;
+  const double number = source.Type == eftFloat ? source.Float
+                        : source.Type == eftBCD ? static_cast<double>(source.Integer) / 10000
+                                                : static_cast<double>(source.Integer);
+  const std::int64_t integer = source.Type == eftFloat ? Truncate(source.Float)
+                               : source.Type == eftBCD ? source.Integer / 10000
+                                                       : source.Integer;
+  switch (typed.DataType) {
+    case eftInt16: result.Integer = static_cast<std::int16_t>(integer); break;
+    case eftWord: result.Integer = static_cast<std::uint16_t>(integer); break;
+    case eftInt32: result.Integer = static_cast<std::int32_t>(integer); break;
+    case eftInt64: result.Integer = integer; break;
+    case eftFloat: result.Float = number; break;
+    case eftBCD: {
+      const std::int64_t units = Truncate(std::nearbyint(number * 10000));
+      result.Integer = RoundCurrencyTo(typed.Scale, TCurrency::OfUnits(units)).Units();
+      break;
+    }
+    default: return std::nullopt;
+  }
+  return result;
+}
+
+bool IsPrefixPattern(std::string_view text, char wildcard) {
+  const std::size_t first = text.find(wildcard);
+  return first != text.npos && first > 0 && text.find_first_not_of(wildcard, first) == text.npos;
+}

@@ -1,0 +1,141 @@
+#include "platform/graphics/color.h"
+
+#include <charconv>
+
+#include "platform/core/exceptions.h"
+#include "platform/core/text.h"
+
+namespace {
+
+struct TNamed {
+  std::string_view name;
+  TColor color;
+};
+
+constexpr TNamed names[] = {{"clBlack", clBlack},
+                            {"clMaroon", clMaroon},
+                            {"clGreen", clGreen},
+                            {"clOlive", clOlive},
+                            {"clNavy", clNavy},
+                            {"clPurple", clPurple},
+                            {"clTeal", clTeal},
+                            {"clGray", clGray},
+                            {"clSilver", clSilver},
+                            {"clRed", clRed},
+                            {"clLime", clLime},
+                            {"clYellow", clYellow},
+                            {"clBlue", clBlue},
+                            {"clFuchsia", clFuchsia},
+                            {"clAqua", clAqua},
+                            {"clWhite", clWhite},
+                            {"clScrollBar", clScrollBar},
+                            {"clBackground", clBackground},
+                            {"clActiveCaption", clActiveCaption},
+                            {"clInactiveCaption", clInactiveCaption},
+                            {"clMenu", clMenu},
+                            {"clWindow", clWindow},
+                            {"clWindowFrame", clWindowFrame},
+                            {"clMenuText", clMenuText},
+                            {"clWindowText", clWindowText},
+                            {"clCaptionText", clCaptionText},
+                            {"clActiveBorder", clActiveBorder},
+                            {"clInactiveBorder", clInactiveBorder},
+                            {"clAppWorkSpace", clAppWorkSpace},
+                            {"clHighlight", clHighlight},
+                            {"clHighlightText", clHighlightText},
+                            {"clBtnFace", clBtnFace},
+                            {"clBtnShadow", clBtnShadow},
+                            {"clGrayText", clGrayText},
+                            {"clBtnText", clBtnText},
+                            {"clInactiveCaptionText", clInactiveCaptionText},
+                            {"clBtnHighlight", clBtnHighlight},
+                            {"cl3DDkShadow", cl3DDkShadow},
+                            {"cl3DLight", cl3DLight},
+                            {"clInfoText", clInfoText},
+                            {"clInfoBk", clInfoBk},
+                            {"clNone", clNone},
+                            {"clDefault", clDefault},
+                            // The look's own.
+                            {"leather", RGB(0x7A, 0x4A, 0x2B)},
+                            {"darkleather", RGB(0x4E, 0x2E, 0x1A)},
+                            {"hide", RGB(0x75, 0x47, 0x2A)},
+                            {"tan", RGB(0xC0, 0x8A, 0x55)},
+                            {"brass", RGB(0xC9, 0xA2, 0x4B)},
+                            {"sky", RGB(0x7F, 0xA8, 0xC9)},
+                            {"blue", RGB(0x1F, 0x5F, 0xA8)},
+                            {"gold", RGB(0xEB, 0xCF, 0x86)},
+                            {"parchment", RGB(0xFB, 0xF5, 0xE6)},
+                            {"shade", RGB(0xEA, 0xDF, 0xC8)},
+                            {"window", RGB(0xEF, 0xE6, 0xD2)},
+                            {"white", clWhite},
+                            {"ink", RGB(0x2E, 0x2A, 0x26)},
+                            {"line", RGB(0xA9, 0x85, 0x58)},
+                            {"grey", RGB(0xA4, 0x93, 0x7A)},
+                            {"green", RGB(0x4F, 0x7F, 0x5B)},
+                            {"pine", RGB(0x3A, 0x65, 0x46)},
+                            {"red", RGB(0xC2, 0x3B, 0x3B)}};
+
+// In the order of the system colours.
+constexpr std::string_view system_looks[] = {
+    "shade",       "window", "hide",  "line",    "parchment", "white", "leather", "darkleather", "ink",
+    "white",       "line",   "line",  "window",  "green",     "white", "window",  "line",        "grey",
+    "darkleather", "white",  "white", "leather", "shade",     "ink",   "white"};
+
+TSystemColors own_colors = nullptr;
+
+const TNamed* Find(std::string_view name) {
+  for (const TNamed& one : names)
+    if (SameText(one.name, name)) return &one;
+  return nullptr;
+}
+
+bool Parse(std::string_view word, std::int64_t& value) {
+  if (const TNamed* named = Find(word)) return value = named->color, true;
+  if (word.size() < 2 || (word[0] != '#' && word[0] != '$')) return false;
+  std::uint32_t number = 0;
+  const char* end = word.data() + word.size();
+  if (std::from_chars(word.data() + 1, end, number, 16).ptr != end) return false;
+  value =
+      word[0] == '$' ? number : static_cast<std::uint32_t>(RGB(number >> 16 & 255, number >> 8 & 255, number & 255));
+  return true;
+}
+
+}  // namespace
+
+TColor ColorToRGB(TColor color) {
+  static TColor table[std::size(system_looks)];
+  if (color < clScrollBar) return color;
+  if (own_colors) return own_colors(color);
+  if (table[0] == 0)
+    for (std::size_t i = 0; i < std::size(table); ++i) table[i] = Find(system_looks[i])->color;
+  const std::size_t index = color - clScrollBar;
+  return index < std::size(table) ? table[index] : clBlack;
+}
+
+TColor StringToColor(std::string_view text) {
+  std::int64_t value = 0;
+  if (!Parse(text, value)) throw EConvertError("\"" + std::string(text) + "\" is not a colour");
+  return static_cast<TColor>(value);
+}
+
+std::string ColorToString(TColor color) {
+  for (const TNamed& one : names)
+    if (one.color == color) return std::string(one.name);
+  char text[16];
+  std::snprintf(text, sizeof text, "$%08X", static_cast<unsigned>(color));
+  return text;
+}
+
+std::vector<std::string_view> ColorNames() {
+  std::vector<std::string_view> all;
+  for (const TNamed& one : names)
+    if (one.color < clScrollBar + 25u && one.name.starts_with("cl") && one.color != clNone && one.color != clDefault)
+      all.push_back(one.name);
+  return all;
+}
+
+TOrdinalNames NamesOf(TColor) {
+  return {"TColor", "", Parse, [](std::int64_t value) { return ColorToString(static_cast<TColor>(value)); }};
+}
+
+void SetSystemColors(TSystemColors colors) { own_colors = colors; }

@@ -1,0 +1,170 @@
+#include "platform/graphics/picture.h"
+
+#include "platform/core/files.h"
+#include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/core/text.h"
+#include "platform/graphics/canvas.h"
+
+PUBLISHED(TGraphic) {}
+PUBLISHED(TPicture) {}
+
+// --- Any graphic -------------------------------------------------------------------------------------------
+
+void TGraphic::SetSize(int, int) { throw EInvalidOperation("The size of this picture cannot change"); }
+
+void TGraphic::SaveToStream(TStream&) const {
+  throw EInvalidOperation("A " + std::string(ClassName()) + " cannot be saved");
+}
+
+void TGraphic::LoadFromFile(const std::string& path) {
+  TFileStream stream(path, fmOpenRead);
+  LoadFromStream(stream);
+}
+
+void TGraphic::SaveToFile(const std::string& path) const {
+  TMemoryStream stream;
+  SaveToStream(stream);
+  WriteFile(path, stream.Bytes());
+}
+
+void TGraphic::LoadFromMemory(std::span<const std::uint8_t> file) {
+  TMemoryStream stream(std::string(reinterpret_cast<const char*>(file.data()), file.size()));
+  LoadFromStream(stream);
+}
+
+void TBitmap::Assign(const TObject& source) {
+  if (auto* picture = dynamic_cast<const TPicture*>(&source)) {
+    if (picture->Graphic()) return Assign(*picture->Graphic());
+    return Release();
+  }
+  if (auto* other = dynamic_cast<const TBitmap*>(&source)) {
+    *this = *other;
+    return;
+  }
+  auto* graphic = dynamic_cast<const TGraphic*>(&source);
+  if (!graphic) return inherited::Assign(source);
+  TBitmap drawn(graphic->Width(), graphic->Height());
+  drawn.Canvas()->Draw(0, 0, *graphic);
+  *this = drawn;
+}
+
+// --- The program's own -------------------------------------------------------------------------------------
+
+bool FindPicture(std::string_view name, TBitmap& bitmap) {
+  auto find = [](const std::string& name, TBitmap& into) {
+    for (const char* type : {"PNG", "GIF", "BMP", "JPG"}) {
+      const auto bytes = FindResource(type, name);
+      if (!bytes) continue;
+      const TGraphicClass* reader = FindGraphicClass(type);
+      auto graphic = reader ? reader->Create() : std::make_unique<TBitmap>();
+      TMemoryStream stream{std::string(*bytes)};
+      graphic->LoadFromStream(stream);
+      return into.Assign(*graphic), true;
+    }
+    return false;
+  };
+  TBitmap plain, fine;
+  if (!find(std::string(name), plain)) return false;
+  if (find(std::string(name) + "@2x", fine)) plain.SetFine(fine);
+  bitmap = plain;
+  return true;
+}
+
+bool TBitmap::AssignNamed(std::string_view picture) { return FindPicture(picture, *this); }
+
+bool TPicture::AssignNamed(std::string_view picture) {
+  TBitmap bitmap;
+  return FindPicture(picture, bitmap) && (Assign(bitmap), true);
+}
+
+// --- Formats -----------------------------------------------------------------------------------------------
+
+namespace {
+
+struct TFormat {
+  std::string extension, description;
+  TGraphicClass graphic;
+};
+
+std::vector<TFormat>& Formats() {
+  static std::vector<TFormat> formats{{"bmp", "Bitmaps", GraphicClass<TBitmap>()},
+                                      {"png", "Portable network graphic images", GraphicClass<TBitmap>()},
+                                      {"gif", "CompuServe images", GraphicClass<TBitmap>()},
+                                      {"ico", "Icons", GraphicClass<TIcon>()},
+                                      {"wmf", "Metafiles", GraphicClass<TMetafile>()},
+                                      {"emf", "Enhanced Metafiles", GraphicClass<TMetafile>()},
+                                      {"jpg", "JPEG Image File", GraphicClass<TJPEGImage>()},
+                                      {"jpeg", "JPEG Image File", GraphicClass<TJPEGImage>()}};
+  return formats;
+}
+
+}  // namespace
+
+void RegisterFileFormat(const std::string& extension, const std::string& description, TGraphicClass graphic) {
+  Formats().push_back({LowerCase(extension), description, graphic});
+}
+
+void UnregisterGraphicClass(const TGraphicClass& graphic) {
+  std::erase_if(Formats(), [&](const TFormat& one) {
+    for (const TClass* type = one.graphic.Class; type; type = type->Parent())
+      if (type == graphic.Class) return true;
+    return false;
+  });
+}
+
+const TGraphicClass* FindGraphicClass(const std::string& path) {
+  const std::string extension = LowerCase(path.substr(path.find_last_of("./\\") + 1));
+  auto& formats = Formats();
+  auto found = std::find_if(formats.rbegin(), formats.rend(), [&](auto& one) { return one.extension == extension; });
+  return found == formats.rend() ? nullptr : &found->graphic;
+}
+
+std::string GraphicFilter() {
+  std::string all, each;
+  for (const TFormat& one : Formats()) {
+    if (one.graphic.Class == &TMetafile::Class()) continue;
+    const std::string mask = "*." + one.extension;
+    if (all.find(mask + ";") == std::string::npos) all += mask + ";";
+    each += "|" + one.description + " (" + mask + ")|" + mask;
+  }
+  if (!all.empty()) all.pop_back();
+  return "All (" + all + ")|" + all + each;
+}
+
+// --- Picture -----------------------------------------------------------------------------------------------
+
+void TPicture::Take(std::unique_ptr<TGraphic> graphic) {
+  graphic_ = std::move(graphic);
+  if (graphic_) graphic_->OnChange = {this, &TPicture::GraphicChanged};
+  OnChange(this);
+}
+
+void TPicture::GraphicChanged(TObject*) { OnChange(this); }
+
+void TPicture::Assign(const TObject& source) {
+  if (auto* other = dynamic_cast<const TPicture*>(&source)) {
+    if (other == this) return;
+    return other->graphic_ ? Assign(*other->graphic_) : Clear();
+  }
+  if (!dynamic_cast<const TGraphic*>(&source)) return inherited::Assign(source);
+  auto bitmap = std::make_unique<TBitmap>();
+  bitmap->Assign(source);
+  Take(std::move(bitmap));
+}
+
+void TPicture::Clear() {
+  if (graphic_) Take(nullptr);
+}
+
+void TPicture::LoadFromFile(const std::string& path) {
+  const TGraphicClass* found = FindGraphicClass(path);
+  if (!found) throw EInvalidGraphic("Unknown picture file extension (" + path.substr(path.find_last_of('.') + 1) + ")");
+  auto graphic = found->Create();
+  graphic->LoadFromFile(path);
+  Take(std::move(graphic));
+}
+
+void TPicture::SaveToFile(const std::string& path) const {
+  if (graphic_) graphic_->SaveToFile(path);
+}

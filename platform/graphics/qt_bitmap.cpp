@@ -1,0 +1,629 @@
+#include <QtCore/QBuffer>
+#include <QtGui/QImageReader>
+
+#include <cmath>
+#include <cstring>
+#include <map>
+#include <unordered_map>
+
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+#include "platform/graphics/picture.h"
+#include "platform/graphics/qt_canvas.h"
+
+PUBLISHED(TBitmap) {}
+PUBLISHED(TJPEGImage) {}
+PUBLISHED(TIcon) {}
+PUBLISHED(TMetafile) {}
+
+namespace {
+
+constexpr TColor named[] = {clBlack, clMaroon, clGreen, clOlive,  clNavy, clPurple,  clTeal, clSilver,
+                            clGray,  clRed,    clLime,  clYellow, clBlue, clFuchsia, clAqua, clWhite};
+
+int BitsOf(TPixelFormat format) {
+  constexpr int bits[] = {1, 4, 8, 16, 16, 24, 32};
+  return bits[format];
+}
+
+QImage::Format FormatOf(TPixelFormat format, bool alpha) {
+  switch (format) {
+    case pf1bit:
+      return QImage::Format_Mono;
+    case pf4bit:
+      return QImage::Format_Grayscale8;
+    case pf8bit:
+      return QImage::Format_Indexed8;
+    case pf15bit:
+      return QImage::Format_RGB555;
+    case pf16bit:
+      return QImage::Format_RGB16;
+    case pf24bit:
+      return QImage::Format_BGR888;
+    default:
+      return alpha ? QImage::Format_ARGB32 : QImage::Format_RGB32;
+  }
+}
+
+TColor FromRgb(QRgb c) { return RGB(qRed(c), qGreen(c), qBlue(c)); }
+QRgb ToRgb(TColor color) { return ToQt(color).rgb(); }
+
+std::vector<TColor> StandardPalette(TPixelFormat format) {
+  if (format == pf1bit) return {clBlack, clWhite};
+  if (format == pf4bit) return {std::begin(named), std::end(named)};
+  std::vector<TColor> all;
+  for (int i = 0; i < 216; ++i) all.push_back(RGB(i / 36 * 51, i / 6 % 6 * 51, i % 6 * 51));
+  for (int i = 0; i < 40; ++i) all.push_back(RGB(i * 6 + 5, i * 6 + 5, i * 6 + 5));
+  return all;
+}
+
+// Finds the entry of a palette that is nearest to a colour; remembers what it found.
+class TNearest {
+ public:
+  explicit TNearest(const std::vector<TColor>& palette) {
+    for (TColor color : palette) palette_.push_back(ToRgb(color));
+  }
+
+  int operator()(QRgb color) {
+    color |= 0xFF000000;
+    if (color == last_) return index_;
+    last_ = color;
+    auto [found, is_new] = known_.try_emplace(color, 0);
+    if (is_new) {
+      int best = 1 << 30;
+      for (std::size_t i = 0; i < palette_.size() && best > 0; ++i) {
+        const int red = qRed(palette_[i]) - qRed(color), green = qGreen(palette_[i]) - qGreen(color),
+                  blue = qBlue(palette_[i]) - qBlue(color);
+        const int distance = red * red + green * green + blue * blue;
+        if (distance < best) best = distance, found->second = static_cast<int>(i);
+      }
+    }
+    return index_ = found->second;
+  }
+
+ private:
+  std::vector<QRgb> palette_;
+  std::unordered_map<QRgb, int> known_;
+  QRgb last_ = 0;
+  int index_ = 0;
+};
+
+void PutIndex(std::uint8_t* row, int x, TPixelFormat format, int index) {
+  if (format == pf8bit) {
+    row[x] = static_cast<std::uint8_t>(index);
+  } else if (format == pf4bit) {
+    std::uint8_t& pair = row[x / 2];
+    pair = static_cast<std::uint8_t>(x % 2 ? (pair & 0xF0) | index : (pair & 0x0F) | index << 4);
+  } else {
+    const int bit = 0x80 >> x % 8;
+    row[x / 8] = static_cast<std::uint8_t>(index ? row[x / 8] | bit : row[x / 8] & ~bit);
+  }
+}
+
+int IndexAt(const std::uint8_t* row, int x, TPixelFormat format) {
+  if (format == pf8bit) return row[x];
+  if (format == pf4bit) return x % 2 ? row[x / 2] & 15 : row[x / 2] >> 4;
+  return row[x / 8] >> (7 - x % 8) & 1;
+}
+
+QImage NewRows(TPixelFormat format, bool alpha, int width, int height) {
+  if (width <= 0 || height <= 0) return {};
+  QImage rows(format == pf4bit ? (width + 1) / 2 : width, height, FormatOf(format, alpha));
+  if (rows.isNull()) throw EInvalidGraphic("The picture is too large");
+  return rows;
+}
+
+void TakePalette(TBitmap::TData& data, std::vector<TColor> palette) {
+  palette.resize(std::size_t{1} << BitsOf(data.format), clBlack);
+  data.palette = std::move(palette);
+  if (data.format == pf4bit || data.rows.isNull()) return;
+  QList<QRgb> table;
+  for (TColor color : data.palette) table.append(ToRgb(color));
+  data.rows.setColorTable(table);
+}
+
+// Puts a picture into the rows of a format with a palette.
+void StoreIndexed(TBitmap::TData& data, const QImage& picture) {
+  const QImage image = picture.convertToFormat(QImage::Format_ARGB32);
+  TNearest nearest(data.palette);
+  for (int y = 0; y < data.height; ++y) {
+    auto* from = reinterpret_cast<const QRgb*>(image.constScanLine(y));
+    std::uint8_t* row = data.rows.scanLine(y);
+    for (int x = 0; x < data.width; ++x) PutIndex(row, x, data.format, nearest(from[x]));
+  }
+}
+
+std::vector<TColor> ColorsOf(const QImage& picture, std::size_t most) {
+  const QImage image = picture.convertToFormat(QImage::Format_RGB32);
+  std::vector<TColor> colors;
+  std::unordered_map<QRgb, bool> seen;
+  for (int y = 0; y < image.height(); ++y) {
+    auto* row = reinterpret_cast<const QRgb*>(image.constScanLine(y));
+    for (int x = 0; x < image.width(); ++x) {
+      if (x > 0 && row[x] == row[x - 1]) continue;
+      if (!seen.try_emplace(row[x], true).second) continue;
+      if (colors.size() == most) return {};
+      colors.push_back(FromRgb(row[x]));
+    }
+  }
+  return colors;
+}
+
+void Put16(std::string& bytes, unsigned value) {
+  bytes += static_cast<char>(value & 255);
+  bytes += static_cast<char>(value >> 8 & 255);
+}
+void Put32(std::string& bytes, std::uint32_t value) {
+  Put16(bytes, value & 0xFFFF);
+  Put16(bytes, value >> 16);
+}
+
+QImage Decode(TStream& stream, const char* format, bool upright) {
+  const std::int64_t start = stream.Position();
+  const std::string bytes = stream.ReadRest();
+  QByteArray view = QByteArray::fromRawData(bytes.data(), static_cast<qsizetype>(bytes.size()));
+  QBuffer buffer(&view);
+  buffer.open(QIODevice::ReadOnly);
+  QImageReader reader(&buffer, format);
+  reader.setAutoTransform(upright);
+  QImage image = reader.read();
+  if (image.isNull()) throw EInvalidGraphic("Cannot read the picture: " + reader.errorString().toStdString());
+  if (bytes.starts_with("BM") && bytes.size() > 6) {  // knows its length, so something else may follow
+    std::uint32_t size = 0;
+    std::memcpy(&size, bytes.data() + 2, 4);
+    if (size > 54 && size <= bytes.size()) stream.Seek(start + size, soBeginning);
+  }
+  while (format && QByteArray(format) == "ico" && reader.jumpToNextImage())
+    if (const QImage next = reader.read(); next.width() > image.width()) image = next;
+  return image;
+}
+
+void Encode(const QImage& image, TStream& stream, const char* format, int quality) {
+  QBuffer buffer;
+  buffer.open(QIODevice::WriteOnly);
+  if (!image.save(&buffer, format, quality)) throw EInvalidGraphic("Cannot write the picture");
+  stream.WriteAll({buffer.data().constData(), static_cast<std::size_t>(buffer.data().size())});
+}
+
+}  // namespace
+
+// --- Pixels ------------------------------------------------------------------------------------------------
+
+TBitmap FromQt(const QImage& picture) {
+  auto data = std::make_shared<TBitmap::TData>();
+  QImage image = picture;
+  const bool mono = image.format() == QImage::Format_Mono || image.format() == QImage::Format_MonoLSB;
+  if (image.format() == QImage::Format_Grayscale8) image = image.convertToFormat(QImage::Format_Indexed8);
+  const bool indexed = (mono || image.format() == QImage::Format_Indexed8) && !image.hasAlphaChannel();
+  data->alpha = !indexed && image.hasAlphaChannel();
+  data->format = mono && indexed                           ? pf1bit
+                 : indexed                                 ? pf8bit
+                 : image.format() == QImage::Format_RGB16  ? pf16bit
+                 : image.format() == QImage::Format_RGB555 ? pf15bit
+                                                           : pf32bit;
+  data->rows = image.convertToFormat(FormatOf(data->format, data->alpha));
+  data->rows.setDevicePixelRatio(1);
+  data->width = image.width();
+  data->height = image.height();
+  if (indexed) {
+    std::vector<TColor> palette;
+    for (QRgb color : data->rows.colorTable()) palette.push_back(FromRgb(color));
+    TakePalette(*data, palette);
+  }
+  return TBitmap(data);
+}
+
+QImage TBitmap::TData::Image() const {
+  if (format != pf4bit || rows.isNull()) return rows;
+  QImage image(width, height, QImage::Format_Indexed8);
+  QList<QRgb> table;
+  for (TColor color : palette) table.append(ToRgb(color));
+  image.setColorTable(table);
+  for (int y = 0; y < height; ++y) {
+    std::uint8_t* row = image.scanLine(y);
+    const std::uint8_t* from = rows.constScanLine(y);
+    for (int x = 0; x < width; ++x) row[x] = static_cast<std::uint8_t>(IndexAt(from, x, pf4bit));
+  }
+  return image;
+}
+
+TColor TBitmap::TData::Transparent() const {
+  if (transparent != clDefault) return transparent;
+  if (!height) return clNone;
+  if (format <= pf8bit) return palette[static_cast<std::size_t>(IndexAt(rows.constScanLine(height - 1), 0, format))];
+  return FromRgb(rows.pixel(0, height - 1));
+}
+
+const QImage& TBitmap::TData::Drawn() const {
+  if (format == pf32bit && !alpha && solid && transparent == clNone && !rows.paintingActive()) return rows;  // no copy
+  if (!drawn.isNull() && !rows.paintingActive()) return drawn;
+  scaled = {};
+  drawn = Image().convertToFormat(QImage::Format_ARGB32_Premultiplied);
+  if (const TColor key = Transparent(); key != clNone) {
+    const QRgb out = ToRgb(key);
+    for (int y = 0; y < height; ++y) {
+      auto* row = reinterpret_cast<QRgb*>(drawn.scanLine(y));
+      for (int x = 0; x < width; ++x)
+        if (row[x] == out) row[x] = 0;
+    }
+  }
+  return drawn;
+}
+
+TBitmap::TBitmap() : data_(std::make_shared<TData>()) {}
+TBitmap::TBitmap(std::shared_ptr<TData> data) : data_(std::move(data)) {}
+
+TBitmap::TBitmap(int width, int height, TPixelFormat format) : TBitmap() {
+  data_->format = format;
+  SetSize(width, height);
+}
+
+TBitmap TBitmap::Clear(int width, int height) {
+  TBitmap bitmap(width, height);
+  TData& data = bitmap.Own();
+  data.alpha = true;
+  data.rows = NewRows(pf32bit, true, width, height);
+  data.rows.fill(0);
+  return bitmap;
+}
+
+TBitmap::TBitmap(const TBitmap& other) : data_(other.data_) {}
+
+TBitmap& TBitmap::operator=(const TBitmap& other) {
+  data_ = other.data_;
+  Changed();
+  return *this;
+}
+
+TBitmap::~TBitmap() = default;
+
+TBitmap::TData& TBitmap::Own() {
+  if (data_.use_count() > 1) data_ = std::make_shared<TData>(*data_);
+  data_->drawn = {};
+  data_->scaled = {};
+  return *data_;
+}
+
+int TBitmap::Width() const { return data_->width; }
+int TBitmap::Height() const { return data_->height; }
+TPixelFormat TBitmap::PixelFormat() const { return data_->format; }
+bool TBitmap::HasAlpha() const { return data_->alpha; }
+
+void TBitmap::SetSize(int width, int height) {
+  if (width < 0 || height < 0) throw EInvalidGraphic("A picture cannot have a negative size");
+  TData& data = Own();
+  QImage rows = NewRows(data.format, data.alpha, width, height);
+  if (data.format <= pf8bit && data.palette.empty()) data.palette = StandardPalette(data.format);
+  if (!rows.isNull()) {
+    const int white = data.format <= pf8bit ? TNearest(data.palette)(0xFFFFFFFF) : 255;
+    std::memset(rows.bits(),
+                white * (data.format == pf1bit   ? 255
+                         : data.format == pf4bit ? 17
+                                                 : 1),
+                static_cast<std::size_t>(rows.sizeInBytes()));
+  }
+  const int bits = std::min(width, data.width) * BitsOf(data.format);
+  const int last = 0xFF00 >> bits % 8 & 255;  // of a byte that the old picture fills in part
+  for (int y = 0; y < std::min(height, data.height) && bits > 0; ++y) {
+    std::uint8_t* to = rows.scanLine(y);
+    const std::uint8_t* from = data.rows.constScanLine(y);
+    std::memcpy(to, from, static_cast<std::size_t>(bits / 8));
+    if (bits % 8) to[bits / 8] = static_cast<std::uint8_t>((from[bits / 8] & last) | (to[bits / 8] & ~last));
+  }
+  data.rows = rows;
+  data.width = rows.isNull() ? 0 : width;
+  data.height = rows.isNull() ? 0 : height;
+  if (data.format <= pf8bit) TakePalette(data, data.palette);
+  Changed();
+}
+
+void TBitmap::Release() {
+  TData& data = Own();
+  data.rows = {};
+  data.width = data.height = 0;
+  data.fine = nullptr;
+  Changed();
+}
+
+void TBitmap::SetPixelFormat(TPixelFormat format) {
+  if (format == data_->format) return;
+  TData& data = Own();
+  const QImage image = data.Image();
+  data.format = format;
+  data.alpha = data.alpha && format == pf32bit;
+  data.palette.clear();
+  if (format <= pf8bit) {
+    data.rows = NewRows(format, false, data.width, data.height);
+    auto palette = image.isNull() ? std::vector<TColor>() : ColorsOf(image, std::size_t{1} << BitsOf(format));
+    const bool plain = format == pf1bit && std::all_of(palette.begin(), palette.end(), [](TColor color) {
+                         return color == clBlack || color == clWhite;
+                       });
+    TakePalette(data, palette.empty() || plain ? StandardPalette(format) : palette);
+    if (!image.isNull()) StoreIndexed(data, image);
+  } else {
+    data.rows = image.convertToFormat(FormatOf(format, data.alpha));
+    data.solid = true;
+  }
+  Changed();
+}
+
+void TBitmap::SetHasAlpha(bool value) {
+  if (value == data_->alpha || data_->format != pf32bit) return;
+  TData& data = Own();
+  data.alpha = value;
+  data.solid = false;
+  if (!data.rows.isNull()) data.rows.reinterpretAsFormat(FormatOf(pf32bit, value));
+  Changed();
+}
+
+TColor TBitmap::Pixel(int x, int y) const {
+  if (x < 0 || y < 0 || x >= Width() || y >= Height()) return clNone;
+  if (data_->format > pf8bit) return FromRgb(data_->rows.pixel(x, y));
+  return data_->palette[static_cast<std::size_t>(IndexAt(data_->rows.constScanLine(y), x, data_->format))];
+}
+
+int TBitmap::Opacity(int x, int y) const {
+  if (x < 0 || y < 0 || x >= Width() || y >= Height()) return 0;
+  const TColor key = data_->Transparent();
+  if (key != clNone && Pixel(x, y) == ColorToRGB(key)) return 0;
+  return data_->alpha ? qAlpha(data_->rows.pixel(x, y)) : 255;
+}
+
+void TBitmap::SetPixel(int x, int y, TColor color) {
+  if (x < 0 || y < 0 || x >= Width() || y >= Height()) return;
+  TData& data = Own();
+  if (data.format <= pf8bit)
+    PutIndex(data.rows.scanLine(y), x, data.format, TNearest(data.palette)(ToRgb(color)));
+  else
+    data.rows.setPixelColor(x, y, ToQt(color));
+}
+
+std::span<std::uint8_t> TBitmap::ScanLine(int row) {
+  if (row < 0 || row >= Height()) throw EInvalidGraphic("Scan line index out of range");
+  TData& data = Own();
+  data.solid = false;
+  return {data.rows.scanLine(row), static_cast<std::size_t>(data.rows.bytesPerLine())};
+}
+
+std::span<const std::uint8_t> TBitmap::ScanLine(int row) const {
+  if (row < 0 || row >= Height()) throw EInvalidGraphic("Scan line index out of range");
+  return {data_->rows.constScanLine(row), static_cast<std::size_t>(data_->rows.bytesPerLine())};
+}
+
+std::span<const TColor> TBitmap::Palette() const { return data_->palette; }
+
+void TBitmap::SetPalette(std::span<const TColor> colors) {
+  if (data_->format > pf8bit) return;
+  TakePalette(Own(), {colors.begin(), colors.end()});
+  Changed();
+}
+
+TColor TBitmap::TransparentColor() const { return data_->transparent; }
+
+void TBitmap::SetTransparentColor(TColor color) {
+  Own().transparent = color;
+  Changed();
+}
+
+// --- Pictures from pictures --------------------------------------------------------------------------------
+
+namespace {
+
+TBitmap MaskOf(const QImage& drawn) {
+  TBitmap mask(drawn.width(), drawn.height(), pf1bit);
+  for (int y = 0; y < drawn.height(); ++y) {
+    auto* from = reinterpret_cast<const QRgb*>(drawn.constScanLine(y));
+    const auto row = mask.ScanLine(y);
+    for (int x = 0; x < drawn.width(); ++x) PutIndex(row.data(), x, pf1bit, qAlpha(from[x]) < 128);
+  }
+  return mask;
+}
+
+}  // namespace
+
+TBitmap TBitmap::Mask(TColor transparent) const {
+  TBitmap copy(*this);
+  copy.SetTransparentColor(transparent);
+  return copy.Mask();
+}
+
+TBitmap TBitmap::Mask() const { return MaskOf(data_->Drawn()); }
+
+TBitmap TBitmap::Part(const TRect& rect) const {
+  const TRect part = rect * TRect{0, 0, Width(), Height()};
+  TBitmap result;
+  TData& data = *result.data_;
+  data.format = data_->format;
+  data.alpha = data_->alpha;
+  data.solid = data_->solid;
+  data.palette = data_->palette;
+  data.transparent = data_->Transparent();
+  if (part.Empty()) return result;
+  data.width = part.Width();
+  data.height = part.Height();
+  if (data.format != pf4bit) {
+    data.rows = data_->rows.copy(ToQt(part));
+  } else {
+    data.rows = NewRows(pf4bit, false, data.width, data.height);
+    for (int y = 0; y < data.height; ++y)
+      for (int x = 0; x < data.width; ++x)
+        PutIndex(data.rows.scanLine(y), x, pf4bit,
+                 IndexAt(data_->rows.constScanLine(part.Top + y), part.Left + x, pf4bit));
+  }
+  if (data_->fine && data_->fine->Width() == 2 * Width() && data_->fine->Height() == 2 * Height())
+    result.SetFine(data_->fine->Part({part.Left * 2, part.Top * 2, part.Right * 2, part.Bottom * 2}));
+  return result;
+}
+
+TBitmap TBitmap::Stretched(int width, int height) const {
+  if (Empty() || width <= 0 || height <= 0) return {};
+  const bool soft = data_->alpha || data_->transparent != clNone;
+  const QImage& from = data_->Drawn();
+  const QImage image = from.scaled(width, height, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+  return FromQt(soft ? image : image.convertToFormat(QImage::Format_RGB32));
+}
+
+TBitmap TBitmap::Disabled() const {
+  QImage image = data_->Drawn().convertToFormat(QImage::Format_ARGB32);
+  for (int y = 0; y < image.height(); ++y) {
+    auto* row = reinterpret_cast<QRgb*>(image.scanLine(y));
+    for (int x = 0; x < image.width(); ++x) {
+      const int grey = qGray(row[x]);  // a warm grey, as everything that is disabled
+      row[x] = qRgba(std::min(grey + 8, 255), grey, std::max(grey - 12, 0), qAlpha(row[x]) * 45 / 100);
+    }
+  }
+  TBitmap result = FromQt(image);
+  if (data_->fine) result.SetFine(data_->fine->Disabled());
+  return result;
+}
+
+void TBitmap::SetFine(const TBitmap& twice) { Own().fine = std::make_shared<TBitmap>(twice); }
+
+TRegion RegionOf(const TBitmap& bitmap, TColor transparent) {
+  TRegion region;
+  if (bitmap.Empty()) return region;
+  const QRgb key = ToRgb(transparent == clNone ? bitmap.Pixel(0, bitmap.Height() - 1) : transparent);
+  const QImage image = bitmap.Data().Image().convertToFormat(QImage::Format_RGB32);
+  for (int y = 0; y < image.height(); ++y) {
+    auto* row = reinterpret_cast<const QRgb*>(image.constScanLine(y));
+    for (int x = 0; x < image.width();) {
+      while (x < image.width() && (row[x] | 0xFF000000) == key) ++x;
+      const int start = x;
+      while (x < image.width() && (row[x] | 0xFF000000) != key) ++x;
+      region.AddRun(y, start, x);
+    }
+  }
+  return region;
+}
+
+// --- Drawing -----------------------------------------------------------------------------------------------
+
+namespace {
+
+// What a bitmap's canvas draws on: its own rows, or a picture that goes back into them at the end.
+struct TSurface {
+  TSurface(TBitmap& bitmap, TBitmap::TData& data) : bitmap(bitmap) {
+    const bool indexed = data.format <= pf8bit;
+    if (indexed) copy = data.Image().convertToFormat(QImage::Format_RGB32);
+    if (data.width == 0) copy = QImage(1, 1, QImage::Format_RGB32);  // the painter needs something
+    device = std::make_unique<TCanvas::TDevice>(indexed || data.width == 0 ? &copy : &data.rows, 1,
+                                                QRegion(0, 0, data.width, data.height));
+  }
+  ~TSurface() {
+    device = nullptr;  // ends the painter
+    auto& data = const_cast<TBitmap::TData&>(bitmap.Data());
+    data.drawn = data.scaled = {};
+    if (data.format <= pf8bit && data.width) StoreIndexed(data, copy);
+    Guarded();
+  }
+  void Guarded() noexcept {
+    try {
+      bitmap.Changed();
+    } catch (const std::exception&) {
+      // A picture that cannot be shown has still been drawn.
+    }
+  }
+
+  TBitmap& bitmap;
+  QImage copy;
+  std::unique_ptr<TCanvas::TDevice> device;
+};
+
+struct TBitmapCanvas : private TSurface, TCanvas {  // a base, so that it outlives the canvas
+  TBitmapCanvas(TBitmap& bitmap, TBitmap::TData& data)
+      : TSurface(bitmap, data), TCanvas(*TSurface::device, {0, 0, bitmap.Width(), bitmap.Height()}) {}
+};
+
+}  // namespace
+
+std::unique_ptr<TCanvas> TBitmap::Canvas() { return std::make_unique<TBitmapCanvas>(*this, Own()); }
+
+void TBitmap::Draw(TCanvas& canvas, const TRect& rect) const {
+  if (Empty() || rect.Empty()) return;
+  if (canvas.CopyMode != cmSrcCopy) return canvas.CopyRect(rect, *this, {0, 0, Width(), Height()});
+  const TRect target = canvas.Placed(rect);
+  TCanvas::TDevice& device = canvas.Use();
+  const TData& best = data_->fine && device.scale > 1 ? data_->fine->Data() : *data_;
+  const QImage& image = best.Drawn();
+  QPainter& painter = device.painter;
+  const QTransform placed = painter.worldTransform();
+  if (placed.type() > QTransform::TxScale || painter.device()->devType() != QInternal::Image) {  // turned, or printed
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    return painter.drawImage(ToQt(target), image);
+  }
+  // In the screen's own pixels: what has the right size is copied as it is, and neighbours leave no seam.
+  const QPointF first = placed.map(QPointF(target.Left, target.Top)),
+                last = placed.map(QPointF(target.Right, target.Bottom));
+  const QPoint from(static_cast<int>(std::lround(first.x())), static_cast<int>(std::lround(first.y())));
+  const QSize size(std::max(static_cast<int>(std::lround(last.x())) - from.x(), 1),
+                   std::max(static_cast<int>(std::lround(last.y())) - from.y(), 1));
+  const bool much_smaller = size.width() * 2 <= image.width() || size.height() * 2 <= image.height();
+  const bool large = size.width() * size.height() > 256 * 256;
+  painter.resetTransform();
+  if (size == image.size()) {
+    painter.drawImage(from, image);
+  } else if (much_smaller || large) {  // worth keeping: a photo, a wallpaper
+    if (best.scaled.size() != size) best.scaled = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    painter.drawImage(from, best.scaled);
+  } else {
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawImage(QRect(from, size), image);
+  }
+  painter.setWorldTransform(placed);
+}
+
+// --- Files -------------------------------------------------------------------------------------------------
+
+void TBitmap::LoadFromStream(TStream& stream) {
+  const std::int64_t start = stream.Position();
+  const QImage image = Decode(stream, nullptr, false);
+  const std::int64_t behind = stream.Position();
+  std::uint8_t head[30] = {};
+  stream.Seek(start, soBeginning);
+  stream.Read(head, sizeof head);
+  stream.Seek(behind, soBeginning);
+  const bool windows = head[0] == 'B' && head[1] == 'M';
+  *this = FromQt(image);
+  if (windows && head[28] == 4) SetPixelFormat(pf4bit);
+  if (windows && head[28] == 24) SetPixelFormat(pf24bit);
+}
+
+void TBitmap::SaveToStream(TStream& stream) const {
+  const TData& data = *data_;
+  const bool masks = data.format == pf16bit || data.alpha;  // says which bits are which colour
+  const std::uint32_t info = masks ? 108 : 40, colors = static_cast<std::uint32_t>(data.palette.size());
+  const auto row = data.rows.isNull() ? 0 : static_cast<std::uint32_t>(data.rows.bytesPerLine());
+  const std::uint32_t start = 14 + info + 4 * colors, size = start + row * static_cast<std::uint32_t>(data.height);
+  std::string bytes = "BM";
+  bytes.reserve(size);
+  for (std::uint32_t value : {size, 0u, start, info, std::uint32_t(data.width), std::uint32_t(data.height)})
+    Put32(bytes, value);
+  Put16(bytes, 1);
+  Put16(bytes, static_cast<unsigned>(BitsOf(data.format)));
+  for (std::uint32_t value : {masks ? 3u : 0u, size - start, 3780u, 3780u, colors, 0u}) Put32(bytes, value);
+  if (masks) {
+    if (data.alpha)
+      for (std::uint32_t mask : {0xFF0000u, 0xFF00u, 0xFFu, 0xFF000000u}) Put32(bytes, mask);
+    else
+      for (std::uint32_t mask : {0xF800u, 0x7E0u, 0x1Fu, 0u}) Put32(bytes, mask);
+    Put32(bytes, 0x73524742);  // sRGB
+    bytes.append(108 - 40 - 20, '\0');
+  }
+  for (TColor color : data.palette) Put32(bytes, ToRgb(color) & 0xFFFFFF);
+  for (int y = data.height - 1; y >= 0; --y)
+    bytes.append(reinterpret_cast<const char*>(data.rows.constScanLine(y)), row);
+  stream.WriteAll(bytes);
+}
+
+void TBitmap::SaveToFile(const std::string& path) const {
+  if (!LowerCase(path).ends_with(".png")) return inherited::SaveToFile(path);
+  if (!data_->Drawn().save(QString::fromLocal8Bit(path.c_str()), "PNG")) throw EInvalidGraphic("Cannot write " + path);
+}
+
+void TJPEGImage::LoadFromStream(TStream& stream) { TBitmap::operator=(FromQt(Decode(stream, "jpeg", true))); }
+
+void TJPEGImage::SaveToStream(TStream& stream) const { Encode(Data().Image(), stream, "JPEG", CompressionQuality); }
+
+void TIcon::LoadFromStream(TStream& stream) { TBitmap::operator=(FromQt(Decode(stream, "ico", false))); }
+
+void TMetafile::LoadFromStream(TStream&) { throw EInvalidGraphic("Metafiles cannot be shown here"); }

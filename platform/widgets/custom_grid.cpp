@@ -1,0 +1,909 @@
+#include "platform/widgets/custom_grid.h"
+
+#include "platform/core/published.h"
+#include "platform/ui/message.h"
+#include "platform/ui/timer.h"
+#include "platform/ui/window.h"
+
+PUBLISHED(TCustomGrid) { PROPERTY(BorderStyle, bsSingle); }
+PUBLISHED(TInplaceEdit) {}
+
+namespace {
+
+constexpr int scroll_interval = 60;  // milliseconds
+constexpr int grab = 3;              // pixels around a border that take it
+
+// Moves one element, those between close up.
+template <class V>
+void MoveElement(V& list, int from, int to) {
+  const auto value = list[static_cast<std::size_t>(from)];
+  list.erase(list.begin() + from);
+  list.insert(list.begin() + to, value);
+}
+
+int Moved(int place, int from, int to) {
+  if (place == from) return to;
+  if (from < place && place <= to) return place - 1;
+  if (to <= place && place < from) return place + 1;
+  return place;
+}
+
+}  // namespace
+
+// Goes on scrolling while a selection is dragged outside. One mouse, so one for the whole program.
+struct TGridScroll {
+  TRef<TCustomGrid> grid;
+  TTimer timer{nullptr};
+
+  static TGridScroll& Get() {
+    static TGridScroll& scroll = *new TGridScroll;
+    return scroll;
+  }
+  TGridScroll() {
+    timer.SetInterval(scroll_interval);
+    timer.SetEnabled(false);
+    timer.OnTimer = [this](TObject*) {
+      if (!grid || Capture() != grid.Get()) return Start(nullptr);
+      const TPoint at = grid->Mirrored(grid->ScreenToClient(CursorPos()));
+      TGridDrawInfo info;
+      grid->CalcDrawInfo(info);
+      TSides directions;
+      if (at.X < info.Horz.FixedBoundary) directions += {siLeft};
+      if (at.X >= info.Horz.GridExtent) directions += {siRight};
+      if (at.Y < info.Vert.FixedBoundary) directions += {siTop};
+      if (at.Y >= info.Vert.GridExtent) directions += {siBottom};
+      if (!directions.Empty()) grid->TimedScroll(directions);
+    };
+  }
+  void Start(TCustomGrid* selecting) {
+    grid = selecting;
+    timer.SetEnabled(selecting != nullptr);
+  }
+};
+
+TCustomGrid::TCustomGrid(TComponent* owner) : TScrollingWinControl(owner) {
+  SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csUsesSpace});
+  col_widths_.assign(5, default_width_);
+  row_heights_.assign(5, default_height_);
+  tab_stops_.assign(5, true);
+  current_ = anchor_ = top_left_ = {1, 1};
+  SetColor(clWindow);
+  SetTabStop(true);
+  SetBorderStyle(bsSingle);
+  SetBounds(0, 0, 320, 120);
+}
+
+// --- Size and place ----------------------------------------------------------------------------------------
+
+void TCustomGrid::SizesChanged() {
+  Invalidate();
+  UpdateScrollBars();
+  MoveTopLeft(top_left_.X, top_left_.Y);  // what is visible may have come to its end
+  UpdateEditor();
+}
+
+void TCustomGrid::SetCount(bool horizontal, int count) {
+  count = std::max(count, 1);
+  auto& extents = horizontal ? col_widths_ : row_heights_;
+  if (count == static_cast<int>(extents.size())) return;
+  extents.resize(static_cast<std::size_t>(count), horizontal ? default_width_ : default_height_);
+  if (horizontal) tab_stops_.resize(static_cast<std::size_t>(count), true);
+  int& fixed = horizontal ? fixed_cols_ : fixed_rows_;
+  fixed = std::min(fixed, count - 1);
+  for (TPoint* place : {&current_, &anchor_, &top_left_}) {
+    int& at = horizontal ? place->X : place->Y;
+    at = std::clamp(at, fixed, count - 1);
+  }
+  SizesChanged();
+}
+
+void TCustomGrid::SetColCount(int count) { SetCount(true, count); }
+void TCustomGrid::SetRowCount(int count) { SetCount(false, count); }
+
+void TCustomGrid::SetFixedCols(int count) {
+  if (count == fixed_cols_) return;
+  if (count < 0 || count >= ColCount())
+    throw EInvalidGridOperation("Fixed column count must be less than column count");
+  fixed_cols_ = count;
+  top_left_.X = count;
+  current_.X = anchor_.X = std::max(current_.X, count);
+  SizesChanged();
+}
+
+void TCustomGrid::SetFixedRows(int count) {
+  if (count == fixed_rows_) return;
+  if (count < 0 || count >= RowCount()) throw EInvalidGridOperation("Fixed row count must be less than row count");
+  fixed_rows_ = count;
+  top_left_.Y = count;
+  current_.Y = anchor_.Y = std::max(current_.Y, count);
+  SizesChanged();
+}
+
+void TCustomGrid::SetColWidth(int col, int width) {
+  if (std::exchange(col_widths_[static_cast<std::size_t>(col)], width) == width) return;
+  SizesChanged();
+  ColWidthsChanged();
+}
+
+void TCustomGrid::SetRowHeight(int row, int height) {
+  if (std::exchange(row_heights_[static_cast<std::size_t>(row)], height) == height) return;
+  SizesChanged();
+  RowHeightsChanged();
+}
+
+void TCustomGrid::SetDefaultColWidth(int width) {
+  default_width_ = width;
+  col_widths_.assign(col_widths_.size(), width);
+  SizesChanged();
+  ColWidthsChanged();
+}
+
+void TCustomGrid::SetDefaultRowHeight(int height) {
+  default_height_ = height;
+  row_heights_.assign(row_heights_.size(), height);
+  SizesChanged();
+  RowHeightsChanged();
+}
+
+void TCustomGrid::SetOptions(TGridOptions options) {
+  Options = options;
+  if (!options.Has(goEditing)) CloseEditor(true);
+  if (options.Has(goAlwaysShowEditor)) editor_mode_ = true;
+  SizesChanged();
+}
+
+void TCustomGrid::CalcAxis(TGridAxisDrawInfo& axis, bool horizontal) const {
+  const TGridOptions lines =
+      horizontal ? TGridOptions{goFixedVertLine, goVertLine} : TGridOptions{goFixedHorzLine, goHorzLine};
+  axis.EffectiveLineWidth = (Options * lines).Empty() ? 0 : GridLineWidth;
+  axis.Extents = horizontal ? &col_widths_ : &row_heights_;
+  axis.FixedCellCount = horizontal ? fixed_cols_ : fixed_rows_;
+  axis.GridExtent = horizontal ? ClientWidth() : ClientHeight();
+  axis.FirstGridCell = horizontal ? top_left_.X : top_left_.Y;
+  auto length = [&](int cell) { return axis.GetExtent(cell) > 0 ? axis.GetExtent(cell) + axis.EffectiveLineWidth : 0; };
+  axis.FixedBoundary = 0;
+  for (int cell = 0; cell < axis.FixedCellCount; ++cell) axis.FixedBoundary += length(cell);
+  axis.FullVisBoundary = axis.GridBoundary = axis.FixedBoundary;
+  axis.LastFullVisibleCell = axis.FirstGridCell - 1;
+  const int count = static_cast<int>(axis.Extents->size());
+  for (int cell = axis.FirstGridCell; cell < count; ++cell) {
+    axis.GridBoundary += length(cell);
+    if (axis.GridBoundary > axis.GridExtent + axis.EffectiveLineWidth) {  // the last line may be cut off
+      axis.GridBoundary = axis.GridExtent;
+      break;
+    }
+    axis.LastFullVisibleCell = cell;
+    axis.FullVisBoundary = axis.GridBoundary;
+  }
+}
+
+void TCustomGrid::CalcDrawInfo(TGridDrawInfo& info) const {
+  CalcAxis(info.Horz, true);
+  CalcAxis(info.Vert, false);
+}
+
+int TCustomGrid::RowsThatFit() const {
+  TGridAxisDrawInfo axis;
+  CalcAxis(axis, false);
+  const int row = default_height_ + axis.EffectiveLineWidth;
+  return std::max(0, axis.GridExtent - axis.FixedBoundary + axis.EffectiveLineWidth) / std::max(row, 1);
+}
+
+int TCustomGrid::VisibleColCount() const {
+  TGridAxisDrawInfo axis;
+  CalcAxis(axis, true);
+  return axis.LastFullVisibleCell - axis.FirstGridCell + 1;
+}
+
+int TCustomGrid::VisibleRowCount() const {
+  TGridAxisDrawInfo axis;
+  CalcAxis(axis, false);
+  return axis.LastFullVisibleCell - axis.FirstGridCell + 1;
+}
+
+// --- Scrolling ---------------------------------------------------------------------------------------------
+
+int TCustomGrid::Overflow(bool horizontal, int room) const {
+  TGridAxisDrawInfo axis;
+  CalcAxis(axis, horizontal);
+  const int count = static_cast<int>(axis.Extents->size());
+  int left = room + axis.EffectiveLineWidth - axis.FixedBoundary, cell = count;
+  while (cell > axis.FixedCellCount) {
+    const int extent = axis.GetExtent(cell - 1);
+    left -= extent > 0 ? extent + axis.EffectiveLineWidth : 0;
+    if (left < 0) break;
+    --cell;
+  }
+  return std::min(cell, count - 1) - axis.FixedCellCount;
+}
+
+void TCustomGrid::SetBar(bool horizontal, int room) {
+  const int cells = horizontal ? ColCount() - fixed_cols_ : RowCount() - fixed_rows_, most = Overflow(horizontal, room);
+  int position = horizontal ? top_left_.X - fixed_cols_ : top_left_.Y - fixed_rows_;
+  if (horizontal && UseRightToLeftAlignment()) position = most - position;  // the first columns are at the right
+  const TScrollRange range{cells - 1, cells - most, position};
+  if (horizontal)
+    SetHorzScrollBar(range);
+  else
+    SetVertScrollBar(range);
+}
+
+void TCustomGrid::UpdateHorzBar() { SetBar(true, ClientWidth()); }
+void TCustomGrid::UpdateVertBar() { SetBar(false, ClientHeight()); }
+
+// Each bar takes room from the other direction, so both are settled before either is set.
+void TCustomGrid::UpdateScrollBars() {
+  const TRect area = ClientArea();
+  const int bar = TMetrics::ScrollBar;
+  const int width = ClientWidth() + Width() - 2 * area.Left - area.Width(),
+            height = ClientHeight() + Height() - 2 * area.Top - area.Height();
+  bool right = false, below = false;
+  for (int pass = 0; pass < 2; ++pass) {
+    below = ScrollBars() != ssVertical && ScrollBars() != ssNone && Overflow(true, width - right * bar) > 0;
+    right = ScrollBars() != ssHorizontal && ScrollBars() != ssNone && Overflow(false, height - below * bar) > 0;
+  }
+  SetBar(true, width - right * bar);
+  SetBar(false, height - below * bar);
+}
+
+void TCustomGrid::MoveTopLeft(int col, int row) {
+  const TPoint most{fixed_cols_ + Overflow(true, ClientWidth()), fixed_rows_ + Overflow(false, ClientHeight())};
+  const TPoint to{std::clamp(col, fixed_cols_, most.X), std::clamp(row, fixed_rows_, most.Y)};
+  if (to == top_left_) return;
+  top_left_ = to;
+  Invalidate();
+  UpdateScrollBars();
+  UpdateEditor();
+  TopLeftChanged();
+}
+
+void TCustomGrid::ScrollIntoView(int col, int row) {
+  auto place = [&](bool horizontal, int cell) {
+    TGridAxisDrawInfo axis;
+    CalcAxis(axis, horizontal);
+    if (cell < axis.FixedCellCount) return axis.FirstGridCell;
+    if (cell <= axis.FirstGridCell) return cell;
+    if (cell <= axis.LastFullVisibleCell) return axis.FirstGridCell;
+    int left = axis.GridExtent + axis.EffectiveLineWidth - axis.FixedBoundary, first = cell + 1;
+    while (first > axis.FixedCellCount) {
+      const int extent = axis.GetExtent(first - 1);
+      left -= extent > 0 ? extent + axis.EffectiveLineWidth : 0;
+      if (left < 0) break;
+      --first;
+    }
+    return std::min(first, cell);
+  };
+  MoveTopLeft(place(true, col), place(false, row));
+}
+
+void TCustomGrid::Scroll(bool vertical, TScrollCode code, int position) {
+  const int page = std::max(1, vertical ? VisibleRowCount() : VisibleColCount());
+  const int fixed = vertical ? fixed_rows_ : fixed_cols_, now = vertical ? top_left_.Y : top_left_.X;
+  const bool mirrored = !vertical && UseRightToLeftAlignment();
+  const int on = mirrored ? -1 : 1;
+  if (mirrored) position = HorzScrollBar().Max - HorzScrollBar().Page + 1 - position;
+  const int to = code == scLineUp     ? now - on
+                 : code == scLineDown ? now + on
+                 : code == scPageUp   ? now - on * page
+                 : code == scPageDown ? now + on * page
+                                      : fixed + position;
+  MoveTopLeft(vertical ? top_left_.X : to, vertical ? to : top_left_.Y);
+}
+
+void TCustomGrid::TimedScroll(TSides directions) {
+  MoveTopLeft(top_left_.X + directions.Has(siRight) - directions.Has(siLeft),
+              top_left_.Y + directions.Has(siBottom) - directions.Has(siTop));
+  const TPoint at = ScreenToClient(CursorPos());
+  SelectTo(at.X, at.Y);
+}
+
+void TCustomGrid::Resize() {
+  inherited::Resize();
+  SizesChanged();
+}
+
+void TCustomGrid::VisibleChanged() {
+  inherited::VisibleChanged();
+  UpdateEditor();
+}
+
+// --- Choice ------------------------------------------------------------------------------------------------
+
+TRect TCustomGrid::Selection() const {
+  TRect cells{std::min(anchor_.X, current_.X), std::min(anchor_.Y, current_.Y), std::max(anchor_.X, current_.X) + 1,
+              std::max(anchor_.Y, current_.Y) + 1};
+  if (Options.Has(goRowSelect)) cells.Left = fixed_cols_, cells.Right = ColCount();
+  return cells;
+}
+
+void TCustomGrid::SetSelection(const TRect& cells) {
+  const TRect before = Selection();
+  anchor_ = {std::clamp(cells.Right - 1, fixed_cols_, ColCount() - 1),
+             std::clamp(cells.Bottom - 1, fixed_rows_, RowCount() - 1)};
+  current_ = {std::clamp(cells.Left, fixed_cols_, ColCount() - 1), std::clamp(cells.Top, fixed_rows_, RowCount() - 1)};
+  InvalidateCells(before);
+  InvalidateCells(Selection());
+  UpdateEditor();
+}
+
+void TCustomGrid::MoveColRow(int col, int row, bool move_anchor, bool show) {
+  if (col < 0 || row < 0 || col >= ColCount() || row >= RowCount())
+    throw EInvalidGridOperation("Grid index out of range");
+  const TRect before = Selection();
+  const bool moved = current_ != TPoint{col, row};
+  if (moved) CloseEditor(true);
+  current_ = {col, row};
+  if (move_anchor || !Options.Has(goRangeSelect)) anchor_ = current_;
+  if (show) ScrollIntoView(col, row);
+  if (before != Selection() || moved) {
+    InvalidateCells(before);
+    InvalidateCells(Selection());
+  }
+  UpdateEditor();
+  if (moved) TellItemChosen(row * ColCount() + col);
+}
+
+void TCustomGrid::MoveColumn(int from, int to) {
+  if (from == to) return;
+  MoveElement(col_widths_, from, to);
+  MoveElement(tab_stops_, from, to);
+  current_.X = Moved(current_.X, from, to);
+  anchor_.X = Moved(anchor_.X, from, to);
+  SizesChanged();
+  ColumnMoved(from, to);
+}
+
+void TCustomGrid::MoveRow(int from, int to) {
+  if (from == to) return;
+  MoveElement(row_heights_, from, to);
+  current_.Y = Moved(current_.Y, from, to);
+  anchor_.Y = Moved(anchor_.Y, from, to);
+  SizesChanged();
+  RowMoved(from, to);
+}
+
+// --- Cells in pixels ---------------------------------------------------------------------------------------
+
+namespace {
+
+// Where a cell begins and ends on one axis; nothing when it is scrolled away.
+std::pair<int, int> Span(const TGridAxisDrawInfo& axis, int cell) {
+  const int first = cell < axis.FixedCellCount ? 0 : axis.FirstGridCell;
+  int at = cell < axis.FixedCellCount ? 0 : axis.FixedBoundary;
+  if (cell < first || cell >= static_cast<int>(axis.Extents->size())) return {0, 0};
+  for (int i = first; i < cell && at < axis.GridExtent; ++i)
+    at += axis.GetExtent(i) > 0 ? axis.GetExtent(i) + axis.EffectiveLineWidth : 0;
+  const int end = std::min(at + std::max(axis.GetExtent(cell), 0), axis.GridExtent);
+  return at < end ? std::pair{at, end} : std::pair{0, 0};
+}
+
+int CellAt(const TGridAxisDrawInfo& axis, int at) {
+  if (at < 0 || at >= axis.GridExtent) return -1;
+  const bool fixed = at < axis.FixedBoundary;
+  int end = fixed ? 0 : axis.FixedBoundary;
+  const int count = fixed ? axis.FixedCellCount : static_cast<int>(axis.Extents->size());
+  for (int cell = fixed ? 0 : axis.FirstGridCell; cell < count; ++cell) {
+    end += axis.GetExtent(cell) > 0 ? axis.GetExtent(cell) + axis.EffectiveLineWidth : 0;
+    if (at < end) return cell;
+  }
+  return -1;
+}
+
+}  // namespace
+
+TRect TCustomGrid::Mirrored(const TRect& rect) const {
+  const int width = ClientArea().Width();
+  return UseRightToLeftAlignment() ? TRect{width - rect.Right, rect.Top, width - rect.Left, rect.Bottom} : rect;
+}
+
+TPoint TCustomGrid::Mirrored(TPoint point) const {
+  return UseRightToLeftAlignment() ? TPoint{ClientArea().Width() - 1 - point.X, point.Y} : point;
+}
+
+TRect TCustomGrid::CellRect(int col, int row) const {
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  const auto [left, right] = Span(info.Horz, col);
+  const auto [top, bottom] = Span(info.Vert, row);
+  const TRect rect{left, top, right, bottom};
+  return rect.Empty() ? TRect{} : Mirrored(rect);
+}
+
+TPoint TCustomGrid::MouseCoord(int x, int y) const {
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  const TPoint cell{CellAt(info.Horz, Mirrored(TPoint{x, y}).X), CellAt(info.Vert, y)};
+  return cell.X < 0 || cell.Y < 0 ? TPoint{-1, -1} : cell;
+}
+
+void TCustomGrid::InvalidateCells(const TRect& cells) {
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  auto visible = [](const TGridAxisDrawInfo& axis, int from, int to) {  // the scrolled ones of them
+    from = std::max(from, from < axis.FixedCellCount ? 0 : axis.FirstGridCell);
+    const int start = Span(axis, from).first;
+    int end = start;
+    for (int cell = from; cell < to; ++cell) {
+      const auto span = Span(axis, cell);
+      if (span.second == 0 && axis.GetExtent(cell) > 0 && cell >= axis.FixedCellCount) break;
+      end = std::max(end, span.second + axis.EffectiveLineWidth);
+    }
+    return std::pair{start, end};
+  };
+  const auto [left, right] = visible(info.Horz, cells.Left, cells.Right);
+  const auto [top, bottom] = visible(info.Vert, cells.Top, cells.Bottom);
+  if (right > left && bottom > top) Invalidate(Mirrored(TRect{left, top, right, bottom}));
+}
+
+void TCustomGrid::InvalidateCell(int col, int row) { InvalidateCells({col, row, col + 1, row + 1}); }
+
+void TCustomGrid::InvalidateCol(int col) {
+  TGridAxisDrawInfo axis;
+  CalcAxis(axis, true);
+  if (const auto [left, right] = Span(axis, col); right) Invalidate(Mirrored(TRect{left, 0, right, ClientHeight()}));
+}
+
+void TCustomGrid::InvalidateRow(int row) {
+  TGridAxisDrawInfo axis;
+  CalcAxis(axis, false);
+  if (const auto [top, bottom] = Span(axis, row); bottom) Invalidate(Mirrored(TRect{0, top, ClientWidth(), bottom}));
+}
+
+// --- Painting ----------------------------------------------------------------------------------------------
+
+void TCustomGrid::Paint(TCanvas& whole) {
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  TCanvas canvas(whole, {0, 0, ClientArea().Width(), ClientArea().Height()});
+  canvas.SetMirrored(UseRightToLeftAlignment());
+  const TRect selection = Selection(), clip = canvas.ClipRect();
+  auto shown = [](const TGridAxisDrawInfo& axis, int from, int to) {
+    std::vector<std::pair<int, std::pair<int, int>>> cells;
+    int at = 0;
+    for (int cell = 0; cell < static_cast<int>(axis.Extents->size()) && at < std::min(to, axis.GridExtent); ++cell) {
+      if (cell == axis.FixedCellCount) cell = axis.FirstGridCell;
+      const int extent = std::max(axis.GetExtent(cell), 0);
+      const int end = at + extent + (extent ? axis.EffectiveLineWidth : 0);
+      if (extent && end > from) cells.push_back({cell, {at, at + extent}});
+      at = end;
+    }
+    return cells;
+  };
+  const auto cols = shown(info.Horz, clip.Left, clip.Right), rows = shown(info.Vert, clip.Top, clip.Bottom);
+  for (const auto& [row, v] : rows) {
+    for (const auto& [col, h] : cols) {
+      const TRect rect{h.first, v.first, h.second, v.second};
+      const bool fixed = col < fixed_cols_ || row < fixed_rows_;
+      TGridDrawState state;
+      if (fixed) state += {gdFixed};
+      if (!fixed && selection.Contains({col, row})) state += {gdSelected};
+      if (current_ == TPoint{col, row} && ContainsFocus()) state += {gdFocused};
+      if (editor_ && editor_->Visible() && current_ == TPoint{col, row}) continue;
+      canvas.Font = Font();
+      canvas.Brush = {state.Has(gdSelected) ? TColor{clHighlight} : fixed ? FixedColor : Color()};
+      if (state.Has(gdSelected)) canvas.Font.SetColor(clHighlightText);
+      if (!Enabled()) canvas.Font.SetColor(clGrayText);
+      if (DefaultDrawing) canvas.FillRect(rect);
+      DrawCell(canvas, col, row, rect, state);
+      const TColor line = fixed ? clBtnShadow : clBtnFace;
+      if (Options.Has(fixed ? goFixedVertLine : goVertLine))
+        canvas.FillRect({rect.Right, rect.Top, rect.Right + GridLineWidth, rect.Bottom + GridLineWidth}, line);
+      if (Options.Has(fixed ? goFixedHorzLine : goHorzLine))
+        canvas.FillRect({rect.Left, rect.Bottom, rect.Right + GridLineWidth, rect.Bottom + GridLineWidth}, line);
+    }
+  }
+  if (GridState != gsNormal && GridState != gsSelecting) canvas.FillRect(SizingLine(), clHighlight);
+}
+
+// --- Sizing and moving with the mouse ------------------------------------------------------------------------
+
+void TCustomGrid::CalcSizingState(int x, int y, TGridState& state, int& index, int& position, int& offset) const {
+  state = gsNormal;
+  x = Mirrored(TPoint{x, y}).X;
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  auto find = [&](const TGridAxisDrawInfo& axis, int at, TGridState found) {
+    int border = 0;
+    for (int cell = 0; cell < static_cast<int>(axis.Extents->size()) && border < axis.GridExtent; ++cell) {
+      if (cell == axis.FixedCellCount) cell = axis.FirstGridCell;
+      border += axis.GetExtent(cell) > 0 ? axis.GetExtent(cell) + axis.EffectiveLineWidth : 0;
+      if (std::abs(border - at) > grab || border > axis.GridExtent + grab) continue;
+      state = found;
+      index = cell;
+      position = border;
+      offset = border - at;
+      return;
+    }
+  };
+  if (Options.Has(goColSizing) && y < info.Vert.FixedBoundary) find(info.Horz, x, gsColSizing);
+  if (state == gsNormal && Options.Has(goRowSizing) && x < info.Horz.FixedBoundary) find(info.Vert, y, gsRowSizing);
+}
+
+bool TCustomGrid::Sizing(int x, int y) const {
+  TGridState state;
+  int index, position, offset;
+  CalcSizingState(x, y, state, index, position, offset);
+  return state != gsNormal;
+}
+
+TCursor TCustomGrid::CursorAt(TPoint at) const {
+  TGridState state = GridState;
+  int index, position, offset;
+  if (state == gsNormal && ClientRect().Contains(at)) CalcSizingState(at.X, at.Y, state, index, position, offset);
+  return state == gsColSizing ? crHSplit : state == gsRowSizing ? crVSplit : inherited::CursorAt(at);
+}
+
+// The border being dragged, or where what is being moved would go.
+TRect TCustomGrid::SizingLine() const {
+  if (GridState == gsColSizing) return {SizingPos - 1, 0, SizingPos + 1, ClientHeight()};
+  if (GridState == gsRowSizing) return {0, SizingPos - 1, ClientWidth(), SizingPos + 1};
+  const bool column = GridState == gsColMoving;
+  if ((!column && GridState != gsRowMoving) || moving_to_ < 0) return {};
+  TGridAxisDrawInfo axis;
+  CalcAxis(axis, column);
+  const auto [from, to] = Span(axis, moving_to_);
+  const int at = moving_to_ > moving_from_ ? to : from;
+  return column ? TRect{at - 1, 0, at + 2, ClientHeight()} : TRect{0, at - 1, ClientWidth(), at + 2};
+}
+
+void TCustomGrid::InvalidateSizingLine() {
+  if (const TRect line = SizingLine(); !line.Empty()) Invalidate(Mirrored(line));
+}
+
+void TCustomGrid::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  const bool focused = ContainsFocus();
+  if (!TakeFocus() && CanFocus()) return;  // whoever has the focus keeps it
+  if (button != mbLeft) return inherited::MouseDown(button, shift, x, y);
+  CalcSizingState(x, y, GridState, SizingIndex, SizingPos, SizingOfs);
+  const TPoint cell = MouseCoord(x, y);
+  if (GridState != gsNormal) {
+    InvalidateSizingLine();
+  } else if (cell.X >= fixed_cols_ && cell.Y >= fixed_rows_) {
+    if (Options.Has(goEditing) && cell == current_ && focused && !shift.Has(ssDouble)) {
+      ShowEditor();
+    } else {
+      GridState = gsSelecting;
+      Go(cell.X, cell.Y, shift);
+      if (GridState == gsSelecting && Capture() == this) TGridScroll::Get().Start(this);
+    }
+  } else if (cell.Y >= 0 && cell.Y < fixed_rows_ && cell.X >= fixed_cols_ && Options.Has(goColMoving)) {
+    GridState = gsColMoving;
+    moving_from_ = moving_to_ = cell.X;
+  }
+  inherited::MouseDown(button, shift, x, y);
+}
+
+void TCustomGrid::SelectTo(int x, int y) {
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  const auto inside = [](const TGridAxisDrawInfo& axis, int at) {
+    return std::clamp(at, axis.FixedBoundary, std::max(axis.FixedBoundary, axis.GridBoundary - 1));
+  };
+  const TPoint at = Mirrored(TPoint{inside(info.Horz, Mirrored(TPoint{x, y}).X), inside(info.Vert, y)});
+  const TPoint cell = MouseCoord(at.X, at.Y);
+  if (cell.X < 0 || cell == current_ || !SelectCell(cell.X, cell.Y)) return;
+  MoveColRow(cell.X, cell.Y, !Options.Has(goRangeSelect), false);
+}
+
+void TCustomGrid::MouseMove(TShiftState shift, int x, int y) {
+  const bool held = shift.Has(ssLeft) && Capture() == this;
+  if (held && (GridState == gsColSizing || GridState == gsRowSizing)) {
+    InvalidateSizingLine();
+    const bool column = GridState == gsColSizing;
+    const TRect cell = Mirrored(column ? CellRect(SizingIndex, 0) : CellRect(0, SizingIndex));
+    SizingPos = std::max((column ? Mirrored(TPoint{x, y}).X : y) + SizingOfs, (column ? cell.Left : cell.Top) + 1);
+    InvalidateSizingLine();
+  } else if (held && (GridState == gsColMoving || GridState == gsRowMoving)) {
+    InvalidateSizingLine();
+    if (const TPoint cell = MouseCoord(x, 0); cell.X >= fixed_cols_) moving_to_ = cell.X;
+    InvalidateSizingLine();
+  } else if (held && GridState == gsSelecting) {
+    SelectTo(x, y);
+  }
+  inherited::MouseMove(shift, x, y);
+}
+
+void TCustomGrid::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  if (button == mbLeft) {
+    InvalidateSizingLine();
+    TGridScroll::Get().Start(nullptr);
+    const TGridState state = std::exchange(GridState, gsNormal);
+    TGridDrawInfo info;
+    CalcDrawInfo(info);
+    if (state == gsColSizing)
+      SetColWidth(SizingIndex, std::max(1, SizingPos - Mirrored(CellRect(SizingIndex, 0)).Left -
+                                               info.Horz.EffectiveLineWidth));
+    if (state == gsRowSizing)
+      SetRowHeight(SizingIndex, std::max(1, SizingPos - CellRect(0, SizingIndex).Top - info.Vert.EffectiveLineWidth));
+    if (state == gsColMoving) MoveColumn(moving_from_, moving_to_);
+    SizingIndex = moving_from_ = moving_to_ = -1;
+  }
+  inherited::MouseUp(button, shift, x, y);
+}
+
+void TCustomGrid::CancelMode(TControl* sender) {
+  inherited::CancelMode(sender);
+  if (sender && ContainsControl(sender)) return;
+  InvalidateSizingLine();
+  GridState = gsNormal;
+  SizingIndex = moving_from_ = moving_to_ = -1;
+  if (TGridScroll::Get().grid.Get() == this) TGridScroll::Get().Start(nullptr);
+}
+
+// --- Keys --------------------------------------------------------------------------------------------------
+
+void TCustomGrid::Go(int col, int row, TShiftState shift) {
+  col = std::clamp(col, fixed_cols_, ColCount() - 1);
+  row = std::clamp(row, fixed_rows_, RowCount() - 1);
+  const bool extend = shift.Has(ssShift) && Options.Has(goRangeSelect) && !Options.Has(goEditing);
+  if (current_ == TPoint{col, row} && (extend || anchor_ == current_)) return;
+  if (SelectCell(col, row)) MoveColRow(col, row, !extend, true);
+}
+
+void TCustomGrid::GoTab(bool back) {
+  TPoint to = current_;
+  do {
+    to.X += back ? -1 : 1;
+    if (to.X >= ColCount()) to = {fixed_cols_, to.Y + 1 < RowCount() ? to.Y + 1 : fixed_rows_};
+    if (to.X < fixed_cols_) to = {ColCount() - 1, to.Y > fixed_rows_ ? to.Y - 1 : RowCount() - 1};
+  } while (to != current_ && (!TabStops(to.X) || ColWidth(to.X) <= 0));
+  Go(to.X, to.Y, {});
+}
+
+bool TCustomGrid::ChildKey(int key, TShiftState shift) {
+  if (key >= VK_LEFT && key <= VK_DOWN && !shift.Has(ssAlt)) return false;
+  if (key == VK_TAB && Options.Has(goTabs) && !shift.Has(ssCtrl) && !shift.Has(ssAlt)) return false;
+  if ((key == VK_RETURN || key == VK_ESCAPE) && editor_ && editor_->Visible() && !Options.Has(goAlwaysShowEditor))
+    return false;
+  return inherited::ChildKey(key, shift);
+}
+
+void TCustomGrid::KeyAction(int key, TShiftState shift) {
+  if (!CanGridAcceptKey(key, shift)) return;
+  const bool ctrl = shift.Has(ssCtrl), whole_row = Options.Has(goRowSelect);
+  const int page = std::max(1, VisibleRowCount());
+  const TPoint at = current_;
+  if (!ctrl && UseRightToLeftAlignment()) key = key == VK_LEFT ? VK_RIGHT : key == VK_RIGHT ? VK_LEFT : key;
+  switch (key) {
+    case VK_LEFT:
+      return whole_row ? SetLeftCol(LeftCol() - 1) : Go(ctrl ? fixed_cols_ : at.X - 1, at.Y, shift);
+    case VK_RIGHT:
+      return whole_row ? SetLeftCol(LeftCol() + 1) : Go(ctrl ? ColCount() - 1 : at.X + 1, at.Y, shift);
+    case VK_UP:
+      return Go(at.X, ctrl ? fixed_rows_ : at.Y - 1, shift);
+    case VK_DOWN:
+      return Go(at.X, ctrl ? RowCount() - 1 : at.Y + 1, shift);
+    case VK_PRIOR:
+      return Go(at.X, ctrl ? top_left_.Y : at.Y - page, shift);
+    case VK_NEXT:
+      return Go(at.X, ctrl ? top_left_.Y + page - 1 : at.Y + page, shift);
+    case VK_HOME:
+      return Go(whole_row ? at.X : fixed_cols_, ctrl || whole_row ? fixed_rows_ : at.Y, shift);
+    case VK_END:
+      return Go(whole_row ? at.X : ColCount() - 1, ctrl || whole_row ? RowCount() - 1 : at.Y, shift);
+    case VK_TAB:
+      return GoTab(shift.Has(ssShift));
+    case VK_F2:
+      return SetEditorMode(true);
+    default:
+      return;
+  }
+}
+
+void TCustomGrid::CharAction(char character) {
+  if (!Options.Has(goEditing)) return;
+  if (character == VK_RETURN) return SetEditorMode(!editor_mode_);
+  if (character == VK_BACK || static_cast<unsigned char>(character) >= ' ') ShowEditorChar(character);
+}
+
+// --- In-cell editor ----------------------------------------------------------------------------------------
+
+TInplaceEdit* TCustomGrid::CreateEditor() { return new TInplaceEdit(this); }
+
+bool TCustomGrid::CanEditShow() const {
+  return Options.Has(goEditing) && !Options.Has(goRowSelect) && editor_mode_ && HandleAllocated() && Showing() &&
+         (Options.Has(goAlwaysShowEditor) || ContainsFocus()) && !Is(csDestroying);
+}
+
+void TCustomGrid::UpdateEditor() {
+  if (!CanEditShow()) {
+    if (editor_ && editor_->Visible()) CloseEditor(true);
+    return;
+  }
+  if (!editor_) {
+    editor_ = CreateEditor();
+    editor_->grid_ = this;
+    editor_->SetVisible(false);
+    editor_->SetParent(this);
+  }
+  if (!editor_->Visible()) editor_->UpdateContents();
+  const TRect cell = CellRect(Col(), Row());
+  if (cell.Empty())
+    editor_->Move({-10, -10, -9, -9});  // scrolled away it keeps its text and the focus
+  else
+    editor_->Show(cell);
+}
+
+void TCustomGrid::CloseEditor(bool keep_focus) {
+  const bool mode = std::exchange(editor_mode_, false) && Options.Has(goAlwaysShowEditor);
+  if (editor_ && editor_->Visible()) {
+    // With the mode still on, the editor would take the focus back.
+    if (keep_focus && !leaving_ && editor_->Focused()) SetFocus();
+    editor_->Hide();
+    InvalidateCell(Col(), Row());
+  }
+  editor_mode_ = mode;
+}
+
+void TCustomGrid::ShowEditor() {
+  editor_mode_ = true;
+  UpdateEditor();
+}
+
+void TCustomGrid::HideEditor() { CloseEditor(true); }
+
+void TCustomGrid::SetEditorMode(bool value) {
+  if (value)
+    ShowEditor();
+  else
+    HideEditor();
+}
+
+void TCustomGrid::ShowEditorChar(char character) {
+  ShowEditor();
+  if (!editor_ || !editor_->Visible()) return;
+  editor_->SelectAll();
+  TMessage message{TMessage::KeyPress};
+  message.Character = character;
+  editor_->Perform(message);
+}
+
+void TCustomGrid::InvalidateEditor() {
+  if (editor_ && editor_->Visible()) editor_->UpdateContents();
+  InvalidateCell(Col(), Row());
+}
+
+void TCustomGrid::FocusGained() {
+  InvalidateCells(Selection());
+  if (editor_ && editor_->Visible() && editor_mode_ && Focused()) editor_->SetFocus();
+}
+
+void TCustomGrid::FocusLost() { InvalidateCells(Selection()); }
+
+void TCustomGrid::Exit() {
+  leaving_ = true;
+  struct TRestore {
+    bool& flag;
+    ~TRestore() { flag = false; }
+  } restore{leaving_};
+  inherited::Exit();
+  CloseEditor(false);
+  InvalidateCells(Selection());
+}
+
+// --- Screen reader -----------------------------------------------------------------------------------------
+
+std::string TCustomGrid::AccessibleText(int col, int row) const {
+  return const_cast<TCustomGrid*>(this)->GetEditText(col, row);
+}
+
+TAccessibleItem TCustomGrid::AccessibleItem(int index) const {
+  const TPoint cell{index % ColCount(), index / ColCount()};
+  const bool fixed = cell.X < fixed_cols_ || cell.Y < fixed_rows_;
+  return {rlCell, AccessibleText(cell.X, cell.Y),       CellRect(cell.X, cell.Y), cell.Y,
+          cell.X, !fixed && Selection().Contains(cell), cell == current_};
+}
+
+void TCustomGrid::ChooseAccessibleItem(int index) { Go(index % ColCount(), index / ColCount(), {}); }
+
+// --- TInplaceEdit ------------------------------------------------------------------------------------------
+
+TInplaceEdit::TInplaceEdit(TComponent* owner) : TCustomMaskEdit(owner), grid_(dynamic_cast<TCustomGrid*>(owner)) {
+  SetBorderStyle(bsNone);
+  SetTabStop(false);
+  SetVisible(false);
+}
+
+void TInplaceEdit::UpdateContents() {
+  filling_ = true;
+  struct TRestore {
+    bool& flag;
+    ~TRestore() { flag = false; }
+  } restore{filling_};
+  SetText("");
+  SetEditMask(grid_->GetEditMask(grid_->Col(), grid_->Row()));
+  before_ = grid_->GetEditText(grid_->Col(), grid_->Row());
+  SetText(before_);
+  SetMaxLength(grid_->GetEditLimit());
+  SelectAll();
+}
+
+void TInplaceEdit::Reset() {
+  if (Modified()) SetText(before_);
+  SelectAll();
+}
+
+void TInplaceEdit::BoundsChanged() { SetEditRect({2, 2, ClientWidth() - 2, ClientHeight()}); }
+
+void TInplaceEdit::Move(const TRect& cell) {
+  SetBounds(cell.Left, cell.Top, cell.Width(), cell.Height());
+  BoundsChanged();
+}
+
+void TInplaceEdit::Show(const TRect& cell) {
+  Move(cell);
+  SetVisible(true);
+  if (grid_->Focused()) SetFocus();
+}
+
+void TInplaceEdit::Hide() { SetVisible(false); }
+
+bool TInplaceEdit::EditCanModify() { return grid_->CanEditModify(); }
+
+void TInplaceEdit::Change() {
+  inherited::Change();
+  if (!filling_ && grid_) grid_->SetEditText(grid_->Col(), grid_->Row(), Text());
+}
+
+void TInplaceEdit::DoCut() {
+  if (grid_->CanEditModify()) inherited::DoCut();
+}
+
+void TInplaceEdit::DoPaste() {
+  if (grid_->CanEditModify()) inherited::DoPaste();
+}
+
+void TInplaceEdit::DblClick() { grid_->DblClick(); }
+
+bool TInplaceEdit::ChildKey(int key, TShiftState shift) { return grid_->ChildKey(key, shift); }
+
+bool TInplaceEdit::MouseWheel(TShiftState, int, TPoint) { return false; }  // the grid scrolls
+
+// Keys that leave the cell are the grid's: all that go up and down, and to the sides once the text has no use for them.
+void TInplaceEdit::KeyDown(int& key, TShiftState shift) {
+  const bool all = SelLength() == static_cast<int>(EditText().size()) && !shift.Has(ssShift);
+  const bool at_start = SelStart() == 0 && SelLength() == 0,
+             at_end = CaretPos() == static_cast<int>(EditText().size()) && SelLength() == 0;
+  const bool vertical = key == VK_UP || key == VK_DOWN || key == VK_PRIOR || key == VK_NEXT || key == VK_TAB;
+  const bool sideways = (key == VK_LEFT && (all || at_start)) || (key == VK_RIGHT && (all || at_end)) ||
+                        ((key == VK_HOME || key == VK_END) && all);
+  if ((vertical && !MultiLine()) || key == VK_TAB || (sideways && !shift.Has(ssShift))) {
+    TMessage message{TMessage::KeyDown};
+    message.Key = key;
+    message.Shift = shift;
+    grid_->Perform(message);
+    key = 0;
+    return;
+  }
+  if (key == VK_F2) {
+    if (SelLength())
+      Deselect();
+    else
+      SelectAll();
+    key = 0;
+    return;
+  }
+  inherited::KeyDown(key, shift);
+  if (key == VK_DELETE && !grid_->CanEditModify()) key = 0;
+}
+
+void TInplaceEdit::KeyPress(char& key) {
+  if (key == VK_RETURN && !WantReturns()) {
+    key = 0;
+    if (!grid_->Options.Has(goAlwaysShowEditor)) return grid_->HideEditor();
+    return SelectAll();
+  }
+  if (key == VK_ESCAPE) {
+    key = 0;
+    Reset();
+    return grid_->HideEditor();
+  }
+  if (key == VK_TAB) key = 0;
+  const bool text = static_cast<unsigned char>(key) >= ' ';
+  if (text && !grid_->CanEditAcceptKey(key)) {
+    key = 0;
+    return Beep();
+  }
+  if ((text || key == VK_BACK) && !grid_->CanEditModify()) key = 0;
+  if (key) inherited::KeyPress(key);
+}

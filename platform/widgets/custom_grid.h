@@ -1,0 +1,230 @@
+#pragma once
+
+#include "platform/widgets/mask_edit.h"
+#include "platform/ui/scroll.h"
+#include "platform/graphics/style.h"
+
+enum TGridOption {
+  goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRowSizing, goColSizing, goColMoving, goEditing, goTabs,
+  goRowSelect, goAlwaysShowEditor, goRangeSelect
+};
+ENUM_NAMES(TGridOption, goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRowSizing, goColSizing, goColMoving,
+           goEditing, goTabs, goRowSelect, goAlwaysShowEditor, goRangeSelect)
+using TGridOptions = TSet<TGridOption>;
+enum TGridDrawFlag { gdSelected, gdFocused, gdFixed };
+using TGridDrawState = TSet<TGridDrawFlag>;
+enum TGridState { gsNormal, gsSelecting, gsRowSizing, gsColSizing, gsRowMoving, gsColMoving };
+
+struct EInvalidGridOperation : Exception { using Exception::Exception; };
+
+// One direction of a grid, in pixels of its client area.
+struct TGridAxisDrawInfo {
+  int EffectiveLineWidth = 0;   // what the line after each cell adds to it
+  int FixedCellCount = 0;
+  int FixedBoundary = 0;        // where the scrolled cells begin
+  int GridBoundary = 0;         // where the last cell that shows ends, cut off at the extent
+  int GridExtent = 0;           // of the client area
+  int FirstGridCell = 0;        // the first scrolled cell
+  int LastFullVisibleCell = 0;  // one before FirstGridCell when none is
+  int FullVisBoundary = 0;      // where that ends
+  const std::vector<int>* Extents = nullptr;
+  int GetExtent(int cell) const { return (*Extents)[static_cast<std::size_t>(cell)]; }
+};
+struct TGridDrawInfo { TGridAxisDrawInfo Horz, Vert; };
+
+class TInplaceEdit;
+
+// Columns and rows of cells, some of them fixed at the left and top. A descendant says what the cells show and
+// may replace the whole painting; places, scrolling, choice, sizing and the in-cell editor are here.
+//
+// A cell takes its width and, with lines, GridLineWidth more for the line after it. A cell of extent 0 or less neither
+// shows nor has a line. All cells are numbered from 0, the fixed ones included.
+class TCustomGrid : public TScrollingWinControl {
+  CLASS_OF(TCustomGrid, TScrollingWinControl)
+ public:
+  explicit TCustomGrid(TComponent* owner);  // 5 x 5 cells, with the line around (BorderStyle)
+
+  TPoint MouseCoord(int x, int y) const;    // the cell there; -1 outside
+  TCursor CursorAt(TPoint point) const override;
+
+  TRole Role() const override { return rlTable; }
+  int AccessibleItemCount() const override { return ColCount() * RowCount(); }
+  TAccessibleItem AccessibleItem(int index) const override;
+  void ChooseAccessibleItem(int index) override;
+  virtual std::string AccessibleText(int col, int row) const;  // what the cell says; GetEditText unless overridden
+
+ protected:
+  // --- Size and place ----------------------------------------------------------------------------------------
+  // Counts are at least 1 and above the fixed ones; a change keeps Col and Row valid and repaints everything.
+  int ColCount() const { return static_cast<int>(col_widths_.size()); }
+  int RowCount() const { return static_cast<int>(row_heights_.size()); }
+  void SetColCount(int count);
+  void SetRowCount(int count);
+  int FixedCols() const { return fixed_cols_; }
+  int FixedRows() const { return fixed_rows_; }
+  void SetFixedCols(int count);  // raises EInvalidGridOperation when no other would be left
+  void SetFixedRows(int count);
+  int ColWidth(int col) const { return col_widths_[static_cast<std::size_t>(col)]; }
+  void SetColWidth(int col, int width);
+  int RowHeight(int row) const { return row_heights_[static_cast<std::size_t>(row)]; }
+  void SetRowHeight(int row, int height);
+  int DefaultColWidth() const { return default_width_; }
+  void SetDefaultColWidth(int width);   // resets all
+  int DefaultRowHeight() const { return default_height_; }
+  void SetDefaultRowHeight(int height);
+  bool TabStops(int col) const { return tab_stops_[static_cast<std::size_t>(col)]; }
+  void SetTabStops(int col, bool value) { tab_stops_[static_cast<std::size_t>(col)] = value; }
+  int RowsThatFit() const;              // of the default height below the fixed ones, wholly visible
+  int VisibleColCount() const;          // scrolled cells that show wholly
+  int VisibleRowCount() const;
+
+  // --- Choice and scrolling ------------------------------------------------------------------------------------
+  int Col() const { return current_.X; }
+  int Row() const { return current_.Y; }
+  void SetCol(int col) { MoveColRow(col, Row(), true, true); }
+  void SetRow(int row) { MoveColRow(Col(), row, true, true); }
+  // Raises EInvalidGridOperation for a cell that does not exist. `move_anchor`: the selection is this cell alone;
+  // `show`: scrolls it into view.
+  void MoveColRow(int col, int row, bool move_anchor, bool show);
+  TRect Selection() const;              // in cells, right and bottom outside; the whole row with goRowSelect
+  void SetSelection(const TRect& cells);
+  int LeftCol() const { return top_left_.X; }
+  int TopRow() const { return top_left_.Y; }
+  void SetLeftCol(int col) { MoveTopLeft(col, TopRow()); }
+  void SetTopRow(int row) { MoveTopLeft(LeftCol(), row); }
+  void MoveTopLeft(int col, int row);   // within what can be scrolled to
+  void ScrollIntoView(int col, int row);
+  void MoveColumn(int from, int to);    // widths, tab stops and the choice; then ColumnMoved
+  void MoveRow(int from, int to);
+
+  // --- Cells in pixels -------------------------------------------------------------------------------------------
+  TRect CellRect(int col, int row) const;  // the visible part; empty when off screen
+  void CalcDrawInfo(TGridDrawInfo& info) const;
+
+  // With right-to-left alignment the first column stands at the right. TGridDrawInfo, the sizing state and painting,
+  // whose canvas is mirrored, count from there; everything else is in client coordinates. From one to the other:
+  TRect Mirrored(const TRect& rect) const;
+  TPoint Mirrored(TPoint point) const;
+
+  void InvalidateCell(int col, int row);
+  void InvalidateCol(int col);
+  void InvalidateRow(int row);
+  bool Sizing(int x, int y) const;         // on a border that can be dragged
+
+  // --- In-cell editor ----------------------------------------------------------------------------------------------
+  TInplaceEdit* InplaceEditor() const { return editor_; }  // null until it was first needed
+  bool EditorMode() const { return editor_mode_; }
+  void SetEditorMode(bool value);
+  void ShowEditor();
+  void ShowEditorChar(char character);  // opens it with this as the first one typed
+  void HideEditor();                    // writes its text
+  void InvalidateEditor();              // reads its text again
+
+  // --- To override -----------------------------------------------------------------------------------------------
+  virtual void DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state) = 0;
+  // The border at that point: which cell it ends, where it stands, and how far the point is from it.
+  virtual void CalcSizingState(int x, int y, TGridState& state, int& index, int& position, int& offset) const;
+  virtual bool SelectCell(int /*col*/, int /*row*/) { return true; }  // the user goes there; may refuse
+  virtual void TopLeftChanged() {}
+  virtual void ColWidthsChanged() {}
+  virtual void RowHeightsChanged() {}
+  virtual void ColumnMoved(int /*from*/, int /*to*/) {}
+  virtual void RowMoved(int /*from*/, int /*to*/) {}
+  virtual void TimedScroll(TSides directions);  // every 60 ms while a selection is dragged outside
+  virtual TInplaceEdit* CreateEditor();
+  virtual bool CanEditShow() const;             // goEditing and the focus
+  virtual bool CanEditModify() { return true; }
+  virtual bool CanEditAcceptKey(char) { return true; }
+  virtual bool CanGridAcceptKey(int /*key*/, TShiftState) { return true; }
+  virtual std::string GetEditText(int /*col*/, int /*row*/) { return {}; }
+  virtual void SetEditText(int /*col*/, int /*row*/, const std::string&) {}
+  virtual std::string GetEditMask(int /*col*/, int /*row*/) { return {}; }
+  virtual int GetEditLimit() { return 0; }
+
+  void Paint(TCanvas& canvas) override;
+  void Resize() override;
+  void VisibleChanged() override;
+  void FocusGained() override;
+  void FocusLost() override;
+  void CancelMode(TControl* sender) override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseMove(TShiftState shift, int x, int y) override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
+  void Scroll(bool vertical, TScrollCode code, int position) override;
+  bool ChildKey(int key, TShiftState shift) override;  // keeps the arrows, and Tab with goTabs
+  void KeyAction(int key, TShiftState shift) override;
+  void CharAction(char character) override;
+  void Exit() override;
+
+  // Sets the scroll bars after whatever changed places or counts. A descendant that drives the vertical bar itself
+  // overrides it and calls UpdateHorzBar.
+  virtual void UpdateScrollBars();
+  void UpdateHorzBar();
+  void UpdateVertBar();
+
+  void SetOptions(TGridOptions options);  // repaints; Options is read freely
+  TGridOptions Options{goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRangeSelect};
+  TGridState GridState = gsNormal;
+  int SizingIndex = -1, SizingPos = 0, SizingOfs = 0;  // of the border being dragged
+  int GridLineWidth = 1;
+  TColor FixedColor = clBtnFace;
+  bool DefaultDrawing = true;             // the background of each cell, before DrawCell
+
+ private:
+  friend class TInplaceEdit;
+  friend struct TGridScroll;
+  void CalcAxis(TGridAxisDrawInfo& axis, bool horizontal) const;
+  int Overflow(bool horizontal, int room) const;  // how many cells have to scroll away to show the last one
+  void SetBar(bool horizontal, int room);
+  void SetCount(bool horizontal, int count);
+  void SizesChanged();
+  void InvalidateCells(const TRect& cells);
+  void InvalidateSizingLine();
+  TRect SizingLine() const;
+  void SelectTo(int x, int y);
+  void UpdateEditor();
+  void CloseEditor(bool keep_focus);
+  void Go(int col, int row, TShiftState shift);
+  void GoTab(bool back);
+
+  std::vector<int> col_widths_, row_heights_;
+  std::vector<bool> tab_stops_;
+  TInplaceEdit* editor_ = nullptr;
+  TPoint current_, anchor_, top_left_;
+  int default_width_ = 64, default_height_ = 24, fixed_cols_ = 1, fixed_rows_ = 1;
+  int moving_from_ = -1, moving_to_ = -1;
+  bool editor_mode_ = false, leaving_ = false;
+};
+
+// The edit over the current cell. What it changes goes through the grid's CanEditModify and SetEditText.
+class TInplaceEdit : public TCustomMaskEdit {
+  CLASS_OF(TInplaceEdit, TCustomMaskEdit)
+ public:
+  explicit TInplaceEdit(TComponent* owner);
+  TCustomGrid* Grid() const { return grid_; }
+  virtual void UpdateContents();        // text, mask and limit of the current cell
+  virtual void BoundsChanged();         // after it was placed: the text's rectangle
+  void Move(const TRect& cell);         // to another cell, without showing it
+  void Show(const TRect& cell);
+  void Hide();                          // the focus is the grid's to move
+  void Deselect() { SetSelection(-1, 0); }
+  void Reset() override;                // the cell's text as it was
+
+ protected:
+  bool EditCanModify() override;
+  void Change() override;
+  void DoCut() override;
+  void DoPaste() override;
+  void DblClick() override;
+  bool ChildKey(int key, TShiftState shift) override;
+  void KeyDown(int& key, TShiftState shift) override;  // the grid's keys go to the grid
+  void KeyPress(char& key) override;
+  bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
+  void PaintBorder(TCanvas&) override {}
+
+ private:
+  friend class TCustomGrid;
+  TCustomGrid* grid_ = nullptr;
+  std::string before_;
+  bool filling_ = false;
+};

@@ -1,0 +1,320 @@
+#include "platform/widgets/dialogs.h"
+
+#include "platform/core/published.h"
+#include "platform/ui/application.h"
+#include "platform/widgets/buttons.h"
+#include "platform/widgets/edit.h"
+#include "platform/widgets/panels.h"
+#include "platform/graphics/text.h"
+
+PUBLISHED(TCommonDialog) {}
+PUBLISHED(TOpenDialog) {
+  PROPERTY(Title, "");
+  PROPERTY(InitialDir, "");
+  PROPERTY(FileName, "");
+  PROPERTY(Filter, "");
+  PROPERTY(DefaultExt, "");
+  PROPERTY(MustExist, true);
+}
+PUBLISHED(TOpenPictureDialog) {}
+PUBLISHED(TSaveDialog) {}
+PUBLISHED(TColorDialog) {
+  PROPERTY(Color, clBlack);
+  OBJECT(CustomColors);
+}
+PUBLISHED(TFontDialog) { OBJECT(Font); }
+PUBLISHED(TFindDialog) {
+  PROPERTY(FindText, "");
+  PROPERTY(Options, TFindOptions{frDown}.Bits());
+  EVENT(OnFind);
+  EVENT(OnClose);
+}
+PUBLISHED(TReplaceDialog) {
+  PROPERTY(ReplaceText, "");
+  EVENT(OnReplace);
+}
+
+namespace {
+
+constexpr int margin = 16, button_height = 32, button_gap = 12;
+
+// A dialog made of captions, fields and a row of buttons, with a size that fits them.
+class TBox : public TForm {
+ public:
+  explicit TBox(const std::string& caption) : TForm(nullptr) {
+    SetCaption(caption);
+    SetBorderStyle(bsDialog);
+    SetBorderIcons({biSystemMenu});
+    SetPosition(poOwnerFormCenter);
+    Font().AssignNamed("caption");
+    Font().SetColor(clBtnText);
+  }
+
+  TLabel* AddLabel(const std::string& text, const TRect& place, const char* name) {
+    auto* label = new TLabel(this);
+    label->SetName(name);
+    label->SetAutoSize(false);
+    label->SetWordWrap(true);
+    label->SetShowAccelChar(false);
+    label->SetParent(this);
+    label->SetBounds(place.Left, place.Top, place.Width(), place.Height());
+    label->SetCaption(text);
+    return label;
+  }
+
+  TEdit* AddEdit(const std::string& text, const TRect& place, const char* name) {
+    auto* edit = new TEdit(this);
+    edit->SetName(name);
+    edit->Font().AssignNamed("text");
+    edit->SetParent(this);
+    edit->SetBounds(place.Left, place.Top, place.Width(), place.Height());
+    edit->SetText(text);
+    edit->SetTabStop(true);
+    return edit;
+  }
+
+  TButton* AddButton(const std::string& caption, int result, const char* name) {
+    auto* button = new TButton(this);
+    button->SetName(name);
+    button->SetCaption(caption);
+    button->SetModalResult(result);
+    button->SetTabStop(true);
+    button->SetParent(this);
+    const int width = std::max(CalcText(Font(), caption, 0, {tfSingleLine}).Width + 28, 80);
+    button->SetBounds(0, 0, width, button_height);
+    buttons.push_back(button);
+    return button;
+  }
+  int ButtonsWidth() const {
+    int width = -button_gap;
+    for (TButton* button : buttons) width += button->Width() + button_gap;
+    return width;
+  }
+
+  // Sets the form's size, with the buttons as a centred row at `top`.
+  void Finish(int width, int top) {
+    SetBounds(0, 0, width, top + button_height + margin);
+    int left = (width - ButtonsWidth()) / 2;
+    for (TButton* button : buttons) {
+      button->SetBounds(left, top, button->Width(), button_height);
+      left += button->Width() + button_gap;
+    }
+  }
+
+  // In the middle of the window that asks.
+  int Ask() {
+    if (TCustomForm* form = Screen().ActiveForm(); form && form->Showing()) {
+      const TRect around = form->BoundsRect(), area = Screen().WorkArea();
+      const int left = around.Left + (around.Width() - Width()) / 2,
+                top = around.Top + (around.Height() - Height()) / 2;
+      SetPosition(poDesigned);
+      SetBounds(std::max(std::min(left, area.Right - Width()), area.Left),
+                std::max(std::min(top, area.Bottom - Height()), area.Top), Width(), Height());
+    } else {
+      SetPosition(poScreenCenter);
+    }
+    return ShowModal();
+  }
+
+  std::vector<TButton*> buttons;
+};
+
+struct TButtonText {
+  TModalResult result;
+  const char* name;
+  const char* caption;
+};
+constexpr TButtonText button_texts[] = {
+    {mrYes, "YesButton", "&Yes"},         {mrNo, "NoButton", "&No"},          {mrOk, "OkButton", "&Ok"},
+    {mrAbort, "AbortButton", "&Abort"},   {mrRetry, "RetryButton", "&Retry"}, {mrIgnore, "IgnoreButton", "&Ignore"},
+    {mrCancel, "CancelButton", "&Cancel"}};
+
+}  // namespace
+
+// --- Messages ----------------------------------------------------------------------------------------------
+
+int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButtons& buttons) {
+  constexpr const char* titles[] = {"Warning", "Error", "Information", "Confirm"};
+  TOwned<TBox> box(new TBox(titles[type]));
+  for (const TButtonText& text : button_texts)
+    if (std::find(buttons.begin(), buttons.end(), text.result) != buttons.end())
+      box->AddButton(text.caption, text.result, text.name);
+  if (box->buttons.empty()) box->AddButton("&Ok", mrOk, "OkButton");
+
+  // Escape answers what changes nothing; Enter the first that goes on.
+  TButton* first = nullptr;
+  for (TButton* button : box->buttons)
+    if (const int result = button->ModalResult(); !first && (result == mrOk || result == mrYes || result == mrRetry))
+      first = button;
+  if (!first) first = box->buttons.front();
+  first->SetDefault(true);
+  box->SetActiveControl(first);
+  TButton* last = box->buttons.size() == 1 ? first : nullptr;
+  for (int result : {mrNo, mrCancel})
+    for (TButton* button : box->buttons)
+      if (button->ModalResult() == result) last = button;
+  if (last) last->SetCancel(true);
+
+  const int most = std::min(480, Screen().Width() - 80);
+  const TSize text = CalcText(box->Font(), message, most, {tfWordBreak, tfNoPrefix});
+  const int width = std::max({text.Width, box->ButtonsWidth(), 228});
+  box->AddLabel(message, TRect::Of(margin, margin + 4, width, text.Height), "Message")->SetAlignment(taCenter);
+  box->Finish(width + 2 * margin, margin + text.Height + 24);
+  const int answer = box->Ask();
+  return answer == mrCancel && box->buttons.size() == 1 ? first->ModalResult() : answer;
+}
+
+void ShowMessage(const std::string& message) { MessageDlg(message, mtInformation, {mrOk}); }
+
+[[maybe_unused]] static const auto error_box =
+    TApplication::ErrorBox = [](const std::string& message) { MessageDlg(message, mtError, {mrOk}); };
+
+bool InputQuery(const std::string& caption, const std::string& prompt, std::string& value) {
+  TOwned<TBox> box(new TBox(caption));
+  const int width = 300;
+  int top = margin;
+  if (!prompt.empty()) {
+    const int height = CalcText(box->Font(), prompt, width, {tfWordBreak, tfNoPrefix}).Height;
+    box->AddLabel(prompt, TRect::Of(margin, top, width, height), "Prompt");
+    top += height + 4;
+  }
+  TEdit* edit = box->AddEdit(value, TRect::Of(margin, top, width, 26), "Value");
+  edit->SelectAll();
+  box->AddButton("&Ok", mrOk, "OkButton")->SetDefault(true);
+  box->AddButton("&Cancel", mrCancel, "CancelButton")->SetCancel(true);
+  box->SetActiveControl(edit);
+  box->Finish(width + 2 * margin, top + 26 + 18);
+  if (box->Ask() != mrOk) return false;
+  value = edit->Text();
+  return true;
+}
+
+std::string InputBox(const std::string& caption, const std::string& prompt, const std::string& standard) {
+  std::string value = standard;
+  InputQuery(caption, prompt, value);
+  return value;
+}
+
+// --- Files and colours -------------------------------------------------------------------------------------
+
+bool TOpenDialog::Execute() {
+  const auto chosen = ChooseFileToOpen(dialog_);
+  if (chosen) dialog_.FileName = *chosen;
+  return chosen.has_value();
+}
+
+bool TOpenPictureDialog::Execute() {
+  const std::string own = dialog_.Filter;
+  if (own.empty()) dialog_.Filter = GraphicFilter();
+  const bool chosen = inherited::Execute();
+  dialog_.Filter = own;
+  return chosen;
+}
+
+bool TSaveDialog::Execute() {
+  const auto chosen = ChooseFileToSave(dialog_);
+  if (chosen) dialog_.FileName = *chosen;
+  return chosen.has_value();
+}
+
+bool TColorDialog::Execute() {
+  const auto chosen = ChooseColor(color_, &custom_);
+  if (chosen) color_ = *chosen;
+  return chosen.has_value();
+}
+
+// --- Find and replace --------------------------------------------------------------------------------------
+
+class TFindForm : public TBox {
+ public:
+  TFindForm(TFindDialog& dialog, bool replaces) : TBox(replaces ? "Replace" : "Find"), dialog_(dialog) {
+    constexpr int width = 360, left = 120;
+    int top = margin;
+    auto field = [&](const char* caption, const std::string& text, const char* label_name, const char* name) {
+      auto* label = AddLabel(caption, TRect::Of(margin, top + 4, left - margin - 4, 20), label_name);
+      TEdit* edit = AddEdit(text, TRect::Of(left, top, width - left - margin, 26), name);
+      label->SetShowAccelChar(true);
+      label->SetFocusControl(edit);
+      top += 34;
+      return edit;
+    };
+    find_ = field("Fi&nd what:", dialog.find_, "FindLabel", "FindText");
+    if (replaces) replace_ = field("Re&place with:", dialog.replace_, "ReplaceLabel", "ReplaceText");
+    auto check = [&](const char* caption, TFindOption option, const char* name) {
+      auto* box = new TCheckBox(this);
+      box->SetName(name);
+      box->SetCaption(caption);
+      box->SetTabStop(true);
+      box->Font().AssignNamed("text");
+      box->SetParent(this);
+      box->SetBounds(left, top, width - left - margin, 20);
+      box->SetChecked(dialog.options_.Has(option));
+      top += 24;
+      return box;
+    };
+    word_ = check("Match &whole word only", frWholeWord, "WholeWord");
+    case_ = check("Match &case", frMatchCase, "MatchCase");
+    if (!replaces) up_ = check("Search &up", frDown, "Up");
+    if (up_) up_->SetChecked(!dialog.options_.Has(frDown));
+
+    auto button = [&](const char* caption, const char* name, TFindOptions command) {
+      TButton* one = AddButton(caption, mrNone, name);
+      one->OnClick = [this, command](TObject*) { Run(command); };
+      return one;
+    };
+    button("&Find Next", "FindNextButton", {})->SetDefault(true);
+    if (replaces) {
+      button("&Replace", "ReplaceButton", {frReplace});
+      button("Replace &All", "ReplaceAllButton", {frReplaceAll});
+    }
+    TButton* cancel = AddButton("Cancel", mrNone, "CancelButton");
+    cancel->SetCancel(true);
+    cancel->OnClick = [this](TObject*) { Close(); };
+    SetActiveControl(find_);
+    Finish(std::max(width, ButtonsWidth() + 2 * margin), top + 12);
+    OnClose = [](TObject*, TCloseAction& action) { action = caFree; };
+  }
+
+  void BeforeDestruction() override {
+    TBox::BeforeDestruction();
+    if (!dialog_.Is(csDestroying)) dialog_.OnClose(&dialog_);
+  }
+
+ private:
+  void Run(TFindOptions command) {
+    if (find_->Text().empty()) return Beep();
+    dialog_.find_ = find_->Text();
+    if (replace_) dialog_.replace_ = replace_->Text();
+    TFindOptions options = command;
+    if (!up_ || !up_->Checked()) options += {frDown};
+    if (word_->Checked()) options += {frWholeWord};
+    if (case_->Checked()) options += {frMatchCase};
+    dialog_.options_ = options;
+    auto* replacing = dynamic_cast<TReplaceDialog*>(&dialog_);
+    TBusy busy(&dialog_);
+    command.Empty() || !replacing ? dialog_.OnFind(&dialog_) : replacing->OnReplace(&dialog_);
+  }
+
+  TFindDialog& dialog_;
+  TEdit *find_ = nullptr, *replace_ = nullptr;
+  TCheckBox *word_ = nullptr, *case_ = nullptr, *up_ = nullptr;
+};
+
+bool TFindDialog::Execute() {
+  if (form_) return form_->Show(), true;
+  auto* form = new TFindForm(*this, Replaces());
+  form->SetPosition(poMainFormCenter);
+  form->SetFormStyle(fsStayOnTop);
+  form_ = form;
+  form->Show();
+  return true;
+}
+
+void TFindDialog::CloseDialog() {
+  if (form_) form_->Close();
+}
+
+void TFindDialog::BeforeDestruction() {
+  inherited::BeforeDestruction();
+  if (form_) form_->Free();
+}

@@ -1,0 +1,112 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/widgets/buttons.h"
+#include "platform/widgets/dialogs.h"
+#include "platform/widgets/edit.h"
+#include "platform/widgets/panels.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+template <class T>
+T& Part(TCustomForm& form, const char* name) {
+  auto* part = dynamic_cast<T*>(form.FindComponent(name));
+  if (!part) throw EComponentError(std::string("no ") + name);
+  return *part;
+}
+
+TEST(MessageDlg, AnswersByMouseKeysAndCloseBox) {
+  const struct {
+    TMsgDlgButtons buttons;
+    std::function<void(TCustomForm&)> answer;
+    int result;
+  } cases[] = {
+      {{mrYes, mrNo}, [](TCustomForm& box) { Click(Part<TButton>(box, "NoButton")); }, mrNo},
+      {{mrYes, mrNo}, [](TCustomForm&) { TypeText("y"); }, mrYes},
+      {{mrYes, mrNo, mrCancel}, [](TCustomForm&) { TypeKey(VK_RETURN); }, mrYes},
+      {{mrYes, mrNo, mrCancel}, [](TCustomForm&) { TypeKey(VK_ESCAPE); }, mrCancel},
+      {{mrYes, mrNo}, [](TCustomForm&) { TypeKey(VK_ESCAPE); }, mrNo},
+      {{mrOk}, [](TCustomForm& box) { PressCloseBox(box); }, mrOk},
+  };
+  for (auto& one : cases) {
+    AnswerModal([&](TCustomForm& box) {
+      EXPECT_EQ(Part<TLabel>(box, "Message").Caption(), "Delete record?");
+      one.answer(box);
+    });
+    EXPECT_EQ(MessageDlg("Delete record?", mtConfirmation, one.buttons), one.result);
+  }
+}
+
+TEST(MessageDlg, LongTextsFit) {
+  std::string text;
+  for (int i = 0; i < 60; ++i) text += "several words ";
+  AnswerModal([&](TCustomForm& box) {
+    auto& label = Part<TLabel>(box, "Message");
+    auto& button = Part<TButton>(box, "OkButton");
+    EXPECT_GT(label.Height(), 60);
+    EXPECT_LE(label.Top() + label.Height(), button.Top());
+    EXPECT_LE(button.Top() + button.Height(), box.ClientHeight());
+    EXPECT_LT(box.Width(), 560);
+    TypeKey(VK_RETURN);
+  });
+  ShowMessage(text);
+}
+
+TEST(InputQuery, KeepsTheValueWhenCancelled) {
+  std::string year = "2004";
+  AnswerModal([](TCustomForm&) {
+    TypeText("2010");
+    TypeKey(VK_ESCAPE);
+  });
+  EXPECT_FALSE(InputQuery("Enter Year", "Enter New Year:", year));
+  EXPECT_EQ(year, "2004");
+  AnswerModal([](TCustomForm& box) {
+    EXPECT_EQ(Part<TEdit>(box, "Value").Text(), "2004");
+    TypeText("2011");  // the old text was selected
+    TypeKey(VK_RETURN);
+  });
+  EXPECT_EQ(InputBox("Enter Year", "", year), "2011");
+}
+
+TEST(DesktopDialogs, AreAnsweredByTests) {
+  TOwned<TOpenPictureDialog> open(new TOpenPictureDialog(nullptr));
+  AnswerDialog("/photos/star.jpg");
+  AnswerDialog(std::nullopt);
+  EXPECT_TRUE(open->Execute());
+  EXPECT_FALSE(open->Execute());
+  EXPECT_EQ(open->FileName(), "/photos/star.jpg");
+
+  TOwned<TColorDialog> color(new TColorDialog(nullptr));
+  AnswerDialog("clNavy");
+  EXPECT_TRUE(color->Execute());
+  EXPECT_EQ(color->Color(), clNavy);
+
+  TFont font;
+  AnswerDialog("Courier New");
+  EXPECT_TRUE(ChooseFont(font));
+  EXPECT_EQ(font.Name(), "Courier New");
+}
+
+TEST(FindDialog, StaysOpenAndSearchesAgain) {
+  TOwned<TReplaceDialog> dialog(new TReplaceDialog(nullptr));
+  std::string log;
+  dialog->OnFind = [&](TObject*) { log += "find " + dialog->FindText() + ";"; };
+  dialog->OnReplace = [&](TObject*) {
+    log += dialog->ReplaceText() + (dialog->Options().Has(frReplaceAll) ? " all" : "") +
+           (dialog->Options().Has(frWholeWord) ? " words;" : ";");
+  };
+  dialog->OnClose = [&](TObject*) { log += "closed"; };
+  EXPECT_TRUE(dialog->Execute());
+  TypeText("Star");
+  TypeKey(VK_RETURN);
+  TypeKey(VK_RETURN);
+  Part<TEdit>(*dialog->Form(), "ReplaceText").SetText("Luna");
+  Click(Part<TCheckBox>(*dialog->Form(), "WholeWord"));
+  Click(Part<TButton>(*dialog->Form(), "ReplaceAllButton"));
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(log, "find Star;find Star;Luna all words;closed");
+  EXPECT_EQ(dialog->Form(), nullptr);
+}
+
+}  // namespace

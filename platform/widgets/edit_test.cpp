@@ -1,0 +1,354 @@
+// The edit window: several lines, the text's rectangle, undo and what a control may refuse.
+#include <gtest/gtest.h>
+
+#include "platform/ui/clipboard.h"
+#include "platform/widgets/mask_edit.h"
+#include "platform/widgets/memo.h"
+#include "platform/ui/message.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+constexpr TShiftState shift{ssShift}, ctrl{ssCtrl};
+
+struct Probe : TMemo {  // what descendants may use
+  using TCustomEdit::CharAt, TCustomEdit::CharPos, TCustomEdit::EditRect, TCustomEdit::SetEditRect,
+      TCustomEdit::SetWindowReadOnly, TCustomEdit::SetCaretVisible;
+  using TMemo::TMemo;
+  void DoPaste() override {
+    if (!refuse) TMemo::DoPaste();
+  }
+  bool refuse = false;
+};
+
+// Ten pixels a character and twenty a line, whatever is installed.
+struct Lines : testing::Test {
+  TFixedMeasurer measurer{10, 20};
+  TOwned<TForm> form;
+  Probe* memo = nullptr;
+  void SetUp() override {
+    SetTextMeasurer(&measurer);
+    form.reset(New<TForm>(nullptr));
+    form->SetBounds(0, 0, 400, 300);
+    memo = new Probe(form.get());
+    memo->SetParent(form.get());
+    memo->SetBounds(10, 10, 200, 110);
+    form->Show();
+    memo->SetEditRect(TRect::Of(5, 5, 101, 100));  // ten characters, five lines
+    memo->SetFocus();
+  }
+  void TearDown() override {
+    form.reset();
+    SetTextMeasurer(nullptr);
+  }
+  std::vector<int> Starts() {
+    std::vector<int> starts;
+    for (int i = 0; i < memo->LineCount(); ++i) starts.push_back(memo->LineStart(i));
+    return starts;
+  }
+};
+
+TEST_F(Lines, WrapAtBlanksAndEndWhereTheTextSaysSo) {
+  const struct {
+    const char* text;
+    std::vector<int> starts;
+  } cases[] = {{"", {0}},
+               {"0123456789", {0}},
+               {"0123456789a", {0, 10}},  // no blank to break at
+               {"Egg and Spoon Races", {0, 8, 14}},
+               {"0123456789 next", {0, 11}},  // the blank hangs over
+               {"one\r\ntwo\nthree\r\r\n", {0, 5, 9, 15, 17}},
+               {"a   b", {0}}};
+  for (const auto& one : cases) {
+    memo->SetText(one.text);
+    EXPECT_EQ(Starts(), one.starts) << one.text;
+  }
+}
+
+TEST_F(Lines, CaretMovesByLinesAndNeverIntoALineEnd) {
+  memo->SetText("0123456\r\nab\r\n0123456");
+  memo->SetSelection(5, 5);
+  TypeKey(VK_DOWN);
+  EXPECT_EQ(memo->CaretPos(), 11) << "the short line's end";
+  TypeKey(VK_DOWN);
+  EXPECT_EQ(memo->CaretPos(), 18) << "back in its column";
+  TypeKey(VK_HOME);
+  EXPECT_EQ(memo->CaretPos(), 13);
+  TypeKey(VK_LEFT);
+  EXPECT_EQ(memo->CaretPos(), 11);
+  TypeKey(VK_RIGHT);
+  EXPECT_EQ(memo->CaretPos(), 13);
+  TypeKey(VK_BACK);
+  EXPECT_EQ(memo->Text(), "0123456\r\nab0123456") << "both characters of the line end";
+  TypeKey(VK_END, ctrl);
+  EXPECT_EQ(memo->CaretPos(), 18);
+  TypeKey(VK_HOME, ctrl);
+  EXPECT_EQ(memo->CaretPos(), 0);
+}
+
+TEST_F(Lines, EnterIsTextOnlyWhenWanted) {
+  int clicks = 0;
+  auto* ok = new TMemo(form.get());
+  ok->SetParent(form.get());
+  memo->SetText("ab");
+  memo->SetSelection(1, 1);
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(memo->Text(), "a\r\nb");
+  memo->SetWantReturns(false);
+  form->OnKeyDown = [&](TObject*, int&, TShiftState) { ++clicks; };
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(memo->Text(), "a\r\nb");
+}
+
+TEST_F(Lines, ScrollsToTheCaretAndByTheBar) {
+  std::string text;
+  for (int i = 0; i < 50; ++i) text += std::to_string(i) + "\r\n";
+  memo->SetText(text);
+  EXPECT_EQ(memo->VertScrollBar().Position, 0);
+  TypeKey(VK_END, ctrl);
+  EXPECT_EQ(memo->VertScrollBar().Position, 46) << "51 lines, five of them visible";
+  const int right = memo->Width() - 8 - 2;
+  Click(*memo, right, 5);  // the upper arrow
+  EXPECT_EQ(memo->VertScrollBar().Position, 45);
+  EXPECT_EQ(memo->CaretPos(), static_cast<int>(text.size())) << "the caret stays";
+  TurnWheel(1);
+  EXPECT_EQ(memo->VertScrollBar().Position, 42);
+  TypeKey(VK_LEFT);
+  EXPECT_EQ(memo->VertScrollBar().Position, 45) << "just far enough to see the line before the last";
+}
+
+TEST_F(Lines, BarGivesTheFocusFirst) {
+  auto* other = new TEdit(form.get());
+  other->SetParent(form.get());
+  other->SetBounds(250, 10, 100, 26);
+  other->SetFocus();
+  memo->SetText("1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7");
+  MoveMouse(*memo, 60, 40);
+  TurnWheel(-1);
+  EXPECT_TRUE(other->Focused()) << "the wheel leaves it";
+  Click(*memo, memo->Width() - 10, 100);
+  EXPECT_TRUE(memo->Focused());
+}
+
+TEST_F(Lines, MouseSelectsOverLines) {
+  memo->SetText("abcdef\r\nghijkl");
+  MoveMouse(*memo, 5 + 21, 15);
+  PressMouse();
+  MoveMouse(*memo, 5 + 29, 35);
+  ReleaseMouse();
+  EXPECT_EQ(memo->SelText(), "cdef\r\nghi");
+}
+
+TEST_F(Lines, DraggedOutsideItGoesOnScrolling) {
+  TTestClock clock;
+  std::string text;
+  for (int i = 0; i < 30; ++i) text += "line\r\n";
+  memo->SetText(text);
+  MoveMouse(*memo, 10, 10);
+  PressMouse();
+  MoveMouse(*memo, 10, 130);
+  const int before = memo->CaretPos();
+  clock.Advance(300);
+  EXPECT_GT(memo->CaretPos(), before);
+  ReleaseMouse();
+  const int after = memo->CaretPos();
+  clock.Advance(300);
+  EXPECT_EQ(memo->CaretPos(), after);
+}
+
+TEST_F(Lines, MemoLinesAreTheText) {
+  memo->SetText("one two three four\r\nfive");
+  ASSERT_EQ(memo->Lines().Count(), 2) << "as parted, not as wrapped";
+  memo->Lines().Add("six");
+  EXPECT_EQ(memo->Text(), "one two three four\r\nfive\r\nsix");
+  TypeKey(VK_HOME, ctrl);
+  TypeText("x");
+  EXPECT_EQ(memo->Lines()[0], "xone two three four");
+}
+
+TEST_F(Lines, PasteKeepsLinesAndMayBeRefused) {
+  SetClipboardText("a\nb\rc");
+  memo->refuse = true;
+  memo->PasteFromClipboard();
+  EXPECT_EQ(memo->Text(), "");
+  memo->refuse = false;
+  memo->PasteFromClipboard();
+  EXPECT_EQ(memo->Text(), "a\r\nb\r\nc");
+  memo->SetMaxLength(10);
+  memo->PasteFromClipboard();
+  EXPECT_EQ(memo->Text(), "a\r\nb\r\nca\r\n") << "only what there is room for";
+}
+
+// --- One line ------------------------------------------------------------------------------------------------
+
+struct Line : testing::Test {
+  TOwned<TForm> form{New<TForm>(nullptr)};
+  TEdit* edit = nullptr;
+  int changes = 0;
+  void SetUp() override {
+    edit = new TEdit(form.get());
+    edit->SetParent(form.get());
+    edit->SetBounds(10, 10, 150, 26);
+    edit->OnChange = [this](TObject*) { ++changes; };
+    form->Show();
+    edit->SetFocus();
+  }
+};
+
+TEST_F(Line, TextFromCodeStartsAfresh) {
+  TypeText("Star");
+  EXPECT_EQ(changes, 4);
+  edit->SetSelection(2, 2);
+  edit->SetText("Star");
+  EXPECT_EQ(edit->CaretPos(), 2) << "the same text again: nothing happens to who is typing";
+  EXPECT_EQ(changes, 4);
+  edit->SetText("Clover");
+  EXPECT_EQ(changes, 5);
+  EXPECT_FALSE(edit->Modified());
+  EXPECT_EQ(edit->CaretPos(), 0);
+  EXPECT_EQ(edit->SelLength(), 0);
+}
+
+TEST_F(Line, UndoTakesBackWords) {
+  TypeText("Egg and Spoon");
+  TypeKey('Z', ctrl);
+  EXPECT_EQ(edit->Text(), "Egg and ");
+  TypeKey('Z', ctrl);
+  EXPECT_EQ(edit->Text(), "Egg ");
+  edit->SelectAll();
+  TypeKey(VK_DELETE);
+  edit->Undo();
+  EXPECT_EQ(edit->Text(), "Egg ");
+  EXPECT_EQ(edit->SelText(), "Egg ") << "the selection comes back too";
+}
+
+TEST_F(Line, ReadOnlyStillCopies) {
+  edit->SetText("Star");
+  edit->SetReadOnly(true);
+  edit->SelectAll();
+  TypeKey(VK_DELETE);
+  TypeKey(VK_BACK);
+  TypeKey('X', ctrl);
+  TypeText("x");
+  EXPECT_EQ(edit->Text(), "Star");
+  SetClipboardText("");
+  TypeKey('C', ctrl);
+  EXPECT_EQ(ClipboardText(), "Star");
+}
+
+TEST_F(Line, RightClickOffersTheClipboard) {
+  edit->SetText("Star");
+  edit->SelectAll();
+  AnswerMenu([](TPopupMenu& menu) { ChooseItem(menu, "Cut"); });
+  RightClick(*edit);
+  Settle();
+  EXPECT_EQ(edit->Text(), "");
+  EXPECT_EQ(ClipboardText(), "Star");
+  AnswerMenu([](TPopupMenu& menu) { ChooseItem(menu, "Paste"); });
+  TypeKey(VK_APPS);
+  Settle();
+  EXPECT_EQ(edit->Text(), "Star");
+}
+
+TEST_F(Line, NegativeAnchorDropsTheSelection) {
+  edit->SetText("Star");
+  edit->SetSelection(0, 3);
+  edit->SetSelection(-1, 0);
+  EXPECT_EQ(edit->SelLength(), 0);
+  EXPECT_EQ(edit->CaretPos(), 3);
+}
+
+TEST_F(Line, LetterCase) {
+  edit->SetCharCase(ecUpperCase);
+  TypeText("caf\xe9");
+  SetClipboardText("x1");
+  edit->PasteFromClipboard();
+  EXPECT_EQ(edit->Text(), "CAF\xc9X1");
+}
+
+TEST_F(Line, TheCaretBlinks) {
+  TTestClock clock;
+  edit->SetText("Star");
+  edit->SetSelection(2, 2);
+  const TBitmap one = PictureOf(*form);
+  clock.Advance(TMetrics::CaretBlinkTime);
+  const TBitmap two = PictureOf(*form);
+  const int different = Differences(one, two);
+  EXPECT_GT(different, 0);
+  EXPECT_LE(different, 30);
+}
+
+// --- Masks -----------------------------------------------------------------------------------------------------
+
+TEST(Mask, FormatsAndStores) {
+  const struct {
+    const char *mask, *stored, *shown, *back;
+  } cases[] = {{"(999) 000-0000;0;_", "5551234567", "(555) 123-4567", "5551234567"},
+               {"(999) 000-0000;1;_", "(555) 123-4567", "(555) 123-4567", "(555) 123-4567"},
+               {"!99;0;*", "7", "*7", "7"},
+               {">LL<ll;0;_", "ABcd", "ABcd", "ABcd"},
+               {"\\L\\;0;0; ", "7", "L;7", "7"},
+               {"00/00;0;_", "", "__/__", ""},
+               {"00/00;1;_", "12", "12/__", "12/  "}};
+  for (const auto& one : cases) {
+    const TEditMask mask(one.mask);
+    EXPECT_EQ(mask.Format(one.stored), one.shown) << one.mask;
+    EXPECT_EQ(mask.Store(mask.Format(one.stored)), one.back) << one.mask;
+  }
+}
+
+struct Masked : testing::Test {
+  struct TProbe : TMaskEdit {
+    using TMaskEdit::TMaskEdit;
+    bool EditCanModify() override { return can_modify; }
+    bool can_modify = true;
+  };
+  TOwned<TForm> form{New<TForm>(nullptr)};
+  TProbe* edit = nullptr;
+  TEdit* other = nullptr;
+  void SetUp() override {
+    edit = new TProbe(form.get());
+    edit->SetParent(form.get());
+    other = new TEdit(form.get());
+    other->SetParent(form.get());
+    form->Show();
+    edit->SetFocus();
+  }
+};
+
+TEST_F(Masked, TypingFollowsTheMask) {
+  edit->SetEditMask("00/00;0;_");
+  edit->SetSelection(0, 0);
+  TypeText("1a2/34");
+  EXPECT_EQ(edit->EditText(), "12/34");
+  EXPECT_EQ(edit->Text(), "1234");
+  TypeKey(VK_BACK);
+  TypeKey(VK_BACK);
+  TypeKey(VK_BACK);
+  EXPECT_EQ(edit->EditText(), "1_/__") << "over the fixed character";
+  edit->can_modify = false;
+  TypeText("9");
+  EXPECT_EQ(edit->EditText(), "1_/__");
+}
+
+TEST_F(Masked, IncompleteTextKeepsTheFocus) {
+  edit->SetEditMask("00/00;0;_");
+  edit->SetSelection(0, 0);
+  TypeText("123");
+  EXPECT_THROW(other->SetFocus(), EDBEditError);
+  EXPECT_TRUE(edit->Focused());
+  EXPECT_EQ(edit->CaretPos(), 4) << "where something is missing";
+  TypeKey(VK_ESCAPE);
+  other->SetFocus();
+  EXPECT_TRUE(other->Focused());
+}
+
+TEST_F(Masked, WithoutMaskItIsAPlainEdit) {
+  TypeText("any (text)");
+  EXPECT_EQ(edit->Text(), "any (text)");
+  EXPECT_EQ(edit->EditText(), "any (text)");
+  other->SetFocus();
+  EXPECT_TRUE(other->Focused());
+}
+
+}  // namespace

@@ -1,0 +1,318 @@
+#include "platform/widgets/list_box.h"
+
+#include "platform/core/clock.h"
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+#include "platform/graphics/style.h"
+#include "platform/graphics/text.h"
+
+PUBLISHED(TCustomListBox) {
+  PROPERTY(BorderStyle, bsSingle);
+  OBJECT(Items);
+  PROPERTY(Sorted, false);
+  PROPERTY(ItemHeight, 18);
+  PROPERTY(IntegralHeight, false);
+  PROPERTY(MultiSelect, false);
+  UNSTORED(ItemIndex);
+  EVENT(OnDrawItem);
+}
+
+PUBLISHED(TListBox) {}
+
+namespace {
+
+constexpr int search_pause = 1500;  // milliseconds after which typing starts a new word
+
+}  // namespace
+
+TCustomListBox::TCustomListBox(TComponent* owner) : TScrollingWinControl(owner) {
+  SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csTakesText, csUsesSpace} -
+                  TControlStyle{csAcceptsControls, csClickEvents});
+  items_.SetDuplicates(dupAccept);
+  items_.OnChange = {this, &TCustomListBox::ItemsSet};
+  SetTabStop(true);
+  SetColor(clWindow);
+  SetBorderStyle(bsSingle);
+  SetBounds(0, 0, 121, 97);
+}
+
+// --- Items -------------------------------------------------------------------------------------------------
+
+void TCustomListBox::ItemsSet(TObject*) { ItemsChanged(); }
+
+void TCustomListBox::ItemsChanged() {
+  if (item_index_ >= Count()) item_index_ = -1;
+  selected_.resize(multi_select_ ? static_cast<std::size_t>(Count()) : 0);
+  UpdateBar();
+  Invalidate();
+}
+
+void TCustomListBox::SetSorted(bool value) { items_.SetSorted(value); }
+
+void TCustomListBox::SetItemHeight(int height) {
+  if (height < 1 || height == item_height_) return;
+  item_height_ = height;
+  Resize();
+  Invalidate();
+}
+
+void TCustomListBox::SetIntegralHeight(bool value) {
+  integral_height_ = value;
+  Resize();
+}
+
+int TCustomListBox::Rows() const { return std::max(1, ClientHeight() / item_height_); }
+
+void TCustomListBox::UpdateBar() {
+  top_index_ = std::clamp(top_index_, 0, std::max(0, Count() - Rows()));
+  SetVertScrollBar({Count() - 1, Rows(), top_index_});
+}
+
+void TCustomListBox::Resize() {
+  inherited::Resize();
+  const int spare = ClientHeight() % item_height_;
+  if (integral_height_ && spare && Align() == alNone && ClientHeight() > item_height_)
+    return SetBounds(Left(), Top(), Width(), Height() - spare);
+  UpdateBar();
+}
+
+void TCustomListBox::FontChanged() {
+  inherited::FontChanged();
+  if (const int height = FontMetrics(Font()).Height; height > item_height_) SetItemHeight(height);
+}
+
+void TCustomListBox::EnabledChanged() {
+  inherited::EnabledChanged();
+  Invalidate();
+}
+
+// --- Choice ------------------------------------------------------------------------------------------------
+
+void TCustomListBox::SetItemIndex(int index) {
+  range_start_ = std::max(0, index);
+  SetCurrent(index);
+}
+
+void TCustomListBox::SetCurrent(int index) {
+  if (index < 0 || index >= Count()) index = -1;
+  if (index >= 0 && (index < top_index_ || index >= top_index_ + Rows()))
+    SetTopIndex(index < top_index_ ? index : index - Rows() + 1);
+  if (index == item_index_) return;
+  InvalidateItem(std::exchange(item_index_, index));
+  InvalidateItem(index);
+  if (index >= 0) TellItemChosen(index);
+}
+
+void TCustomListBox::SetTopIndex(int index) {
+  const int before = top_index_;
+  top_index_ = index;
+  UpdateBar();
+  if (top_index_ != before) Invalidate();
+}
+
+int TCustomListBox::ItemAtPos(TPoint point) const {
+  if (!ClientRect().Contains(point)) return -1;
+  const int index = top_index_ + point.Y / item_height_;
+  return index < Count() ? index : -1;
+}
+
+TRect TCustomListBox::ItemRect(int index) const {
+  return TRect::Of(0, (index - top_index_) * item_height_, ClientWidth(), item_height_);
+}
+
+void TCustomListBox::InvalidateItem(int index) {
+  if (index >= 0) Invalidate(ItemRect(index) * ClientRect());
+}
+
+int TCustomListBox::SelectString(int start, std::string_view text) {
+  for (int i = 1; i <= Count(); ++i) {
+    const int index = (std::max(start, -1) + i) % Count();
+    const std::string& item = items_[index];
+    if (item.size() < text.size() || !SameText(std::string_view(item).substr(0, text.size()), text)) continue;
+    SetItemIndex(index);
+    return index;
+  }
+  return -1;
+}
+
+void TCustomListBox::SetMultiSelect(bool value) {
+  multi_select_ = value;
+  selected_.assign(value ? static_cast<std::size_t>(Count()) : 0, false);
+  Invalidate();
+}
+
+bool TCustomListBox::Selected(int index) const {
+  if (!multi_select_) return index >= 0 && index == item_index_;
+  return index >= 0 && index < Count() && selected_[static_cast<std::size_t>(index)];
+}
+
+void TCustomListBox::SetSelected(int index, bool value) {
+  if (index < 0 || index >= Count()) throw EInvalidOperation("There is no row " + std::to_string(index));
+  if (!multi_select_) return SetItemIndex(value ? index : item_index_ == index ? -1 : item_index_);
+  selected_[static_cast<std::size_t>(index)] = value;
+  InvalidateItem(index);
+}
+
+int TCustomListBox::SelCount() const {
+  if (!multi_select_) return item_index_ >= 0;
+  return static_cast<int>(std::count(selected_.begin(), selected_.end(), true));
+}
+
+// Ctrl adds or takes away one row, Shift takes all from the last single one.
+void TCustomListBox::Choose(int index, TShiftState shift) {
+  if (index < 0 || index >= Count()) return;
+  if (multi_select_) {
+    const int from = shift.Has(ssShift) ? std::clamp(range_start_, 0, Count() - 1) : index;
+    if (!shift.Has(ssCtrl)) selected_.assign(selected_.size(), false);
+    for (int i = std::min(from, index); i <= std::max(from, index); ++i)
+      selected_[static_cast<std::size_t>(i)] = !shift.Has(ssCtrl) || shift.Has(ssShift) || !Selected(i);
+    Invalidate();
+  }
+  if (!shift.Has(ssShift)) range_start_ = index;
+  SetCurrent(index);
+}
+
+// --- Painting ----------------------------------------------------------------------------------------------
+
+bool TCustomListBox::Active() const { return !Parent() || Focused(); }
+
+void TCustomListBox::Paint(TCanvas& canvas) {
+  const TRect clip = canvas.ClipRect();
+  const int first = top_index_ + std::max(0, clip.Top) / item_height_;
+  for (int index = first; index < Count(); ++index) {
+    const TRect rect = ItemRect(index);
+    if (rect.Top >= std::min(clip.Bottom, ClientHeight())) break;
+    const bool selected = Selected(index), full = selected && Active();
+    TCanvas row(canvas, rect);
+    row.Brush = {full ? TColor{clHighlight} : selected ? TColor{clBtnFace} : Color()};
+    row.Font = Font();
+    row.Font.SetColor(!Enabled() ? TColor{clGrayText} : full ? TColor{clHighlightText} : Font().Color());
+    const TRect inside{0, 0, rect.Width(), rect.Height()};
+    row.FillRect(inside);
+    if (OnDrawItem) {
+      TOwnerDrawState state;
+      if (selected) state += {odSelected};
+      if (!Enabled()) state += {odDisabled, odGrayed};
+      if (index == item_index_ && Active()) state += {odFocused};
+      OnDrawItem(this, row, index, inside, state);
+    } else {
+      DrawItem(row, index, inside, selected);
+    }
+    if (multi_select_ && index == item_index_ && Active()) DrawFocusRect(row, inside, row.Font.Color());
+  }
+}
+
+void TCustomListBox::DrawItem(TCanvas& canvas, int index, const TRect& rect, bool) {
+  TTextFlags flags{tfSingleLine, tfVCenter, tfNoPrefix};
+  const bool right = UseRightToLeftAlignment();
+  if (right) flags += {tfRight};
+  DrawText(canvas, items_[index], {rect.Left + (right ? 2 : 4), rect.Top, rect.Right - (right ? 4 : 2), rect.Bottom},
+           flags);
+}
+
+// --- Mouse and keys ----------------------------------------------------------------------------------------
+
+void TCustomListBox::Scroll(bool, TScrollCode code, int position) {
+  SetTopIndex(code == scLineUp     ? top_index_ - 1
+              : code == scLineDown ? top_index_ + 1
+              : code == scPageUp   ? top_index_ - Rows()
+              : code == scPageDown ? top_index_ + Rows()
+                                   : position);
+  Invalidate();
+}
+
+void TCustomListBox::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  const bool floating = !Parent();
+  if (button == mbLeft && (TakeFocus() || floating)) {
+    const int index = ItemAtPos({x, y});
+    pressed_ = index >= 0;
+    Choose(index, shift);
+  }
+  inherited::MouseDown(button, shift, x, y);
+}
+
+void TCustomListBox::MouseMove(TShiftState shift, int x, int y) {
+  if (pressed_ && shift.Has(ssLeft) && Count()) {
+    const int row = top_index_ + (y < 0 ? -1 : std::min(y, ClientHeight()) / item_height_);
+    const int index = std::clamp(row, 0, Count() - 1);
+    if (index != item_index_) Choose(index, multi_select_ ? TShiftState{ssShift} : TShiftState{});
+  }
+  inherited::MouseMove(shift, x, y);
+}
+
+void TCustomListBox::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  if (button == mbLeft && std::exchange(pressed_, false)) Click();
+  inherited::MouseUp(button, shift, x, y);
+}
+
+bool TCustomListBox::ChildKey(int key, TShiftState shift) {
+  if (key >= VK_LEFT && key <= VK_DOWN && !shift.Has(ssAlt)) return false;
+  return inherited::ChildKey(key, shift);
+}
+
+void TCustomListBox::KeyAction(int key, TShiftState shift) {
+  if (!Count()) return;
+  const int last = Count() - 1, page = std::max(1, Rows() - 1), at = item_index_;
+  int to;
+  switch (key) {
+    case VK_UP:
+    case VK_LEFT:
+      to = at < 0 ? 0 : at - 1;
+      break;
+    case VK_DOWN:
+    case VK_RIGHT:
+      to = at + 1;
+      break;
+    case VK_PRIOR:
+      to = at <= top_index_ ? at - page : top_index_;
+      break;
+    case VK_NEXT:
+      to = at >= top_index_ + Rows() - 1 ? at + page : top_index_ + Rows() - 1;
+      break;
+    case VK_HOME:
+      to = 0;
+      break;
+    case VK_END:
+      to = last;
+      break;
+    case VK_SPACE:
+      if (!multi_select_ || at < 0) return;
+      Choose(at, {ssCtrl});
+      return Click();
+    default:
+      return;
+  }
+  to = std::clamp(to, 0, last);
+  if (to == at) return;
+  Choose(to, shift - TShiftState{ssCtrl});
+  Click();
+}
+
+void TCustomListBox::CharAction(char character) {
+  if (static_cast<unsigned char>(character) < ' ' || !Count()) return;
+  const std::int64_t now = TickCount();
+  if (now - typed_at_ > search_pause) typed_.clear();
+  typed_at_ = now;
+  if (character == ' ' && typed_.empty()) return;
+  const int before = item_index_;
+  typed_ += character;
+  // A word goes on from where it has come to; the same letter again means the next row with it.
+  const bool repeated = typed_.find_first_not_of(typed_[0]) == std::string::npos;
+  if (SelectString(typed_.size() > 1 ? before - 1 : before, typed_) < 0 && repeated)
+    SelectString(before, std::string_view(typed_).substr(0, 1));
+  if (item_index_ == before) return;
+  if (multi_select_) Choose(item_index_, {});
+  Click();
+}
+
+// --- Screen reader -----------------------------------------------------------------------------------------
+
+TAccessibleItem TCustomListBox::AccessibleItem(int index) const {
+  const TRect rect = ItemRect(index) * ClientRect();
+  return {rlListItem, items_[index], rect.Empty() ? TRect{} : rect, index, 0, Selected(index), index == item_index_};
+}
+
+void TCustomListBox::ChooseAccessibleItem(int index) {
+  Choose(index, {});
+  Click();
+}

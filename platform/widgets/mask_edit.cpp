@@ -1,0 +1,272 @@
+#include "platform/widgets/mask_edit.h"
+
+#include "platform/core/locale.h"
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+#include "platform/ui/clipboard.h"
+
+PUBLISHED(TCustomMaskEdit) {
+  UNSTORED(Text);  // the stored one
+  PROPERTY(EditMask, "");
+}
+
+PUBLISHED(TMaskEdit) {}
+
+// --- TEditMask ---------------------------------------------------------------------------------------------
+
+namespace {
+
+bool Letter(char c) { return LowerCase(c) != UpperCase(c); }
+bool Digit(char c) { return c >= '0' && c <= '9'; }
+
+}  // namespace
+
+TEditMask::TEditMask(const std::string& mask) {
+  int part = 0;
+  TCharCase letters = ecNormal;
+  std::string options[2];
+  for (std::size_t i = 0; i < mask.size(); ++i) {
+    const char c = mask[i];
+    const char next = i + 1 < mask.size() ? mask[i + 1] : '\0';
+    if (c == ';') {
+      if (part < 2)
+        ++part;
+      else
+        options[1] += c;
+    } else if (part > 0) {
+      options[part - 1] += c;
+    } else if (c == '!' && positions_.empty()) {
+      from_right_ = true;
+    } else if (c == '<' && next == '>') {
+      letters = ecNormal;
+      ++i;
+    } else if (c == '<' || c == '>') {
+      letters = c == '<' ? ecLowerCase : ecUpperCase;
+    } else if (c == '\\' && next) {
+      positions_.push_back({0, next, ecNormal});
+      ++i;
+    } else if (std::string_view("LlAaCc09#").find(c) != std::string_view::npos) {
+      positions_.push_back({c, 0, letters});
+    } else {
+      const char fixed = c == ':' ? Locale().TimeSeparator : c == '/' ? Locale().DateSeparator : c == '_' ? ' ' : c;
+      positions_.push_back({0, fixed, ecNormal});
+    }
+  }
+  saves_fixed_ = options[0] != "0";
+  if (!options[1].empty()) blank_ = options[1][0];
+}
+
+bool TEditMask::Accept(int position, char& c) const {
+  const TPosition& at = positions_[static_cast<std::size_t>(position)];
+  if (at.Case == ecUpperCase) c = UpperCase(c);
+  if (at.Case == ecLowerCase) c = LowerCase(c);
+  switch (at.Kind) {
+    case 'L':
+      return Letter(c);
+    case 'l':
+      return Letter(c) || c == ' ';
+    case 'A':
+      return Letter(c) || Digit(c);
+    case 'a':
+      return Letter(c) || Digit(c) || c == ' ';
+    case '0':
+      return Digit(c);
+    case '9':
+      return Digit(c) || c == ' ';
+    case '#':
+      return Digit(c) || c == ' ' || c == '+' || c == '-';
+    case 'C':
+    case 'c':
+      return true;
+    default:
+      return c == at.Fixed;
+  }
+}
+
+std::string TEditMask::Empty() const {
+  std::string shown;
+  for (const TPosition& at : positions_) shown += at.Kind ? blank_ : at.Fixed;
+  return shown;
+}
+
+std::string TEditMask::Format(const std::string& stored) const {
+  std::string shown = Empty();
+  int open = 0;
+  for (const TPosition& at : positions_) open += at.Kind != 0;
+  std::size_t from = 0;
+  int skip = from_right_ && !saves_fixed_ ? std::max(0, open - static_cast<int>(stored.size())) : 0;
+  for (int i = 0; i < Size() && from < stored.size(); ++i) {
+    if (IsFixed(i)) {
+      if (saves_fixed_ && stored[from] == positions_[static_cast<std::size_t>(i)].Fixed) ++from;
+    } else if (skip > 0) {
+      --skip;
+    } else {
+      char c = stored[from++];
+      if (c != ' ' && Accept(i, c)) shown[static_cast<std::size_t>(i)] = c;
+    }
+  }
+  return shown;
+}
+
+std::string TEditMask::Store(const std::string& shown) const {
+  std::string typed;  // what stands in the open places
+  for (int i = 0; i < Size() && i < static_cast<int>(shown.size()); ++i)
+    if (!IsFixed(i)) typed += shown[static_cast<std::size_t>(i)] == blank_ ? ' ' : shown[static_cast<std::size_t>(i)];
+  if (from_right_) {
+    const std::size_t end = typed.find_last_not_of(' ') + 1;
+    typed = std::string(typed.size() - end, ' ') + typed.substr(0, end);
+  }
+  if (!saves_fixed_) {
+    const std::size_t start = from_right_ ? std::min(typed.find_first_not_of(' '), typed.size()) : 0;
+    return typed.substr(start, typed.find_last_not_of(' ') + 1 - start);
+  }
+  std::string stored;
+  std::size_t from = 0;
+  for (const TPosition& at : positions_) stored += at.Kind ? typed[from++] : at.Fixed;
+  return stored;
+}
+
+int TEditMask::FirstMissing(const std::string& shown) const {
+  for (int i = 0; i < Size(); ++i) {
+    const char kind = positions_[static_cast<std::size_t>(i)].Kind;
+    const bool needed = kind == 'L' || kind == 'A' || kind == 'C' || kind == '0';
+    if (needed && (i >= static_cast<int>(shown.size()) || shown[static_cast<std::size_t>(i)] == blank_)) return i;
+  }
+  return -1;
+}
+
+// --- TCustomMaskEdit ---------------------------------------------------------------------------------------
+
+TCustomMaskEdit::~TCustomMaskEdit() = default;
+
+void TCustomMaskEdit::SetEditMask(const std::string& mask) {
+  if (mask == mask_text_) return;
+  const std::string stored = Text();
+  mask_text_ = mask;
+  mask_ = mask.empty() ? nullptr : std::make_unique<TEditMask>(mask);
+  SetText(stored);
+}
+
+const std::string& TCustomMaskEdit::Text() const {
+  if (!mask_) return EditText();
+  return stored_ = mask_->Store(EditText());
+}
+
+void TCustomMaskEdit::SetText(const std::string& text) { inherited::SetText(mask_ ? mask_->Format(text) : text); }
+void TCustomMaskEdit::SetEditText(const std::string& text) { inherited::SetText(text); }
+
+void TCustomMaskEdit::ValidateEdit() {
+  const int missing = mask_ ? mask_->FirstMissing(EditText()) : -1;
+  if (missing < 0) return;
+  SetSelection(missing, missing);
+  throw EDBEditError("Something is missing here. Please fill it in, or press Escape to undo your changes.");
+}
+
+void TCustomMaskEdit::Reset() {
+  if (!Modified()) return;
+  inherited::SetText(entered_);
+  SelectAll();
+}
+
+void TCustomMaskEdit::Enter() {
+  entered_ = EditText();
+  inherited::Enter();
+}
+
+void TCustomMaskEdit::Exit() {
+  if (mask_ && Modified()) ValidateEdit();
+  inherited::Exit();
+}
+
+// --- Typing with a mask ------------------------------------------------------------------------------------
+
+int TCustomMaskEdit::NextOpen(int position) const {
+  while (position < mask_->Size() && mask_->IsFixed(position)) ++position;
+  return position;
+}
+
+int TCustomMaskEdit::PreviousOpen(int position) const {
+  do --position;
+  while (position >= 0 && mask_->IsFixed(position));
+  return position;
+}
+
+void TCustomMaskEdit::PutShown(const std::string& shown, int caret) {
+  if (shown != EditText()) {
+    SelectAll();
+    ReplaceSelection(shown);
+  }
+  SetSelection(caret, caret);
+}
+
+void TCustomMaskEdit::ClearRange(int from, int to, int caret) {
+  std::string shown = EditText();
+  for (int i = from; i < std::min(to, mask_->Size()); ++i)
+    if (!mask_->IsFixed(i)) shown[static_cast<std::size_t>(i)] = mask_->Blank();
+  PutShown(shown, caret);
+}
+
+// Goes over fixed characters, also when they are typed.
+bool TCustomMaskEdit::PutChar(char character) {
+  int at = SelStart();
+  if (SelLength()) ClearRange(at, at + SelLength(), at);
+  for (int i = at; i < mask_->Size() && mask_->IsFixed(i); ++i)
+    if (mask_->Positions()[static_cast<std::size_t>(i)].Fixed == character) return SetSelection(i + 1, i + 1), true;
+  at = NextOpen(at);
+  if (at >= mask_->Size() || !mask_->Accept(at, character)) return false;
+  std::string shown = EditText();
+  shown[static_cast<std::size_t>(at)] = character == ' ' ? mask_->Blank() : character;
+  PutShown(shown, NextOpen(at + 1));
+  return true;
+}
+
+void TCustomMaskEdit::KeyDown(int& key, TShiftState shift) {
+  inherited::KeyDown(key, shift);
+  if (!mask_ || key != VK_DELETE || shift.Has(ssShift)) return;
+  key = 0;
+  if (!EditCanModify() || ReadOnly() || WindowReadOnly()) return;
+  const int at = SelStart();
+  ClearRange(at, at + std::max(SelLength(), 1), at);
+}
+
+void TCustomMaskEdit::KeyPress(char& key) {
+  inherited::KeyPress(key);
+  if (!mask_ || !key) return;
+  const char typed = key;
+  const bool text = static_cast<unsigned char>(typed) >= ' ', back = typed == VK_BACK;
+  if (typed == VK_TAB || typed == VK_RETURN || typed == VK_ESCAPE || back || text) key = 0;
+  if (typed == VK_ESCAPE) return Reset();
+  if (!back && !text) return;
+  if (!EditCanModify() || ReadOnly() || WindowReadOnly()) return Beep();
+  if (text) {
+    if (!PutChar(typed)) Beep();
+  } else if (SelLength()) {
+    ClearRange(SelStart(), SelStart() + SelLength(), SelStart());
+  } else if (const int at = PreviousOpen(SelStart()); at >= 0) {
+    ClearRange(at, at + 1, at);
+  }
+}
+
+void TCustomMaskEdit::DoCut() {
+  if (!mask_) return inherited::DoCut();
+  if (!SelLength() || PasswordChar() || !EditCanModify() || ReadOnly() || WindowReadOnly()) return;
+  SetClipboardText(SelText());
+  ClearRange(SelStart(), SelStart() + SelLength(), SelStart());
+}
+
+void TCustomMaskEdit::DoPaste() {
+  if (!mask_) return inherited::DoPaste();
+  if (!EditCanModify() || ReadOnly() || WindowReadOnly()) return;
+  const auto text = ClipboardText();
+  if (!text) return Beep();
+  for (char c : *text)
+    if (c == '\r' || c == '\n' || !PutChar(c)) return;
+}
+
+TMaskEdit::TMaskEdit(TComponent* owner) : TCustomMaskEdit(owner) { Resize(); }
+
+void TMaskEdit::Resize() {
+  inherited::Resize();
+  const int top = (ClientHeight() - FontMetrics(Font()).Height) / 2;
+  SetEditRect({4, top, ClientWidth() - 2, ClientHeight()});
+}

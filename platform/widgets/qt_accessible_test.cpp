@@ -1,0 +1,95 @@
+// What screen readers find in the controls.
+#include <gtest/gtest.h>
+
+#include <QtGui/QAccessible>
+
+#include "platform/widgets/buttons.h"
+#include "platform/widgets/list_box.h"
+#include "platform/widgets/panels.h"
+#include "platform/ui/qt_window.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+struct Readers : testing::Test {
+  TOwned<TForm> form{New<TForm>(nullptr)};
+  template <class T>
+  T* Add(int top, const char* caption) {
+    auto* control = new T(form.get());
+    control->SetParent(form.get());
+    control->SetBounds(10, top, 100, 80);
+    control->SetCaption(caption);
+    return control;
+  }
+  static std::string Name(QAccessibleInterface* part) { return part->text(QAccessible::Name).toStdString(); }
+};
+
+TEST_F(Readers, RowsOfAList) {
+  auto* list = Add<TListBox>(10, "");
+  for (const char* name : {"Biscuit", "Clover"}) list->Items().Add(name);
+  form->Show();
+  list->SetFocus();
+  list->SetItemIndex(1);
+  QAccessibleInterface* root = AccessibleOf(list);
+  ASSERT_EQ(root->childCount(), 2);
+  QAccessibleInterface* row = root->child(1);
+  EXPECT_EQ(Name(row), "Clover");
+  EXPECT_EQ(row->role(), QAccessible::ListItem);
+  EXPECT_TRUE(row->state().selected && row->state().focused);
+  EXPECT_EQ(root->focusChild(), row);
+  EXPECT_EQ(root->indexOfChild(row), 1);
+  const QRect place = row->rect();
+  EXPECT_EQ(root->childAt(place.x() + 5, place.y() + 5), row);
+
+  root->child(0)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+  Settle();
+  EXPECT_EQ(list->ItemIndex(), 0);
+  list->Items().Delete(1);
+  EXPECT_FALSE(row->isValid()) << "a reader may keep it longer than it lasts";
+  EXPECT_EQ(Name(row), "");
+}
+
+TEST_F(Readers, StatesAndTabs) {
+  auto* box = Add<TCheckBox>(10, "&Password");
+  auto* pages = Add<TPageControl>(100, "");
+  auto* page = new TTabSheet(form.get());
+  page->SetCaption("&Classes");
+  page->SetParent(pages);
+  form->Show();
+  EXPECT_EQ(Name(AccessibleOf(box)), "Password");
+  EXPECT_FALSE(AccessibleOf(box)->state().checked);
+  box->SetChecked(true);
+  EXPECT_TRUE(AccessibleOf(box)->state().checked);
+  ASSERT_EQ(AccessibleOf(pages)->childCount(), 2) << "the tab and the page";
+  EXPECT_EQ(AccessibleOf(pages)->child(0)->role(), QAccessible::PageTab);
+  EXPECT_EQ(Name(AccessibleOf(pages)->child(0)), "Classes");
+}
+
+TEST_F(Readers, NamesKeepTheirAmpersands) {
+  auto* label = Add<TLabel>(10, "Tom & Jerry");
+  label->SetShowAccelChar(false);
+  form->Show();
+  EXPECT_EQ(Name(AccessibleOf(label)), "Tom & Jerry");
+  label->SetShowAccelChar(true);
+  label->SetCaption("&Name");
+  EXPECT_EQ(Name(AccessibleOf(label)), "Name");
+}
+
+// Qt asks by the window, controls by themselves: both get the same, and it ends once.
+TEST_F(Readers, AWindowEndsOnce) {
+  auto* box = Add<TCheckBox>(10, "Password");
+  form->Show();
+  QWindow* window = &TWindow::Of(*form)->System();
+  QAccessibleInterface* root = QAccessible::queryAccessibleInterface(window);
+  ASSERT_NE(root, nullptr);
+  EXPECT_EQ(AccessibleOf(form.get()), root);
+  EXPECT_EQ(AccessibleOf(box)->parent(), root);
+  EXPECT_EQ(root->object(), window);
+  form.reset();
+  EXPECT_FALSE(root->isValid());
+  QAccessibleEvent late(window, QAccessible::NameChanged);
+  QAccessible::updateAccessibility(&late);
+  Settle();  // the window goes
+}
+
+}  // namespace

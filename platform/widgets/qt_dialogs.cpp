@@ -1,0 +1,123 @@
+#include <QtWidgets/QColorDialog>
+#include <QtWidgets/QFileDialog>
+#include <QtWidgets/QFontDialog>
+
+#include <deque>
+
+#include "platform/core/files.h"
+#include "platform/core/text.h"
+#include "platform/widgets/dialogs.h"
+#include "platform/graphics/qt_canvas.h"
+#include "platform/ui/qt_window.h"
+
+
+namespace {
+
+std::deque<std::optional<std::string>> answers;
+
+// In a test, its answer in place of the dialog.
+bool Answered(const char* dialog, std::optional<std::string>& answer) {
+  if (answers.empty()) {
+    if (!NobodyAnswers) return false;
+    NobodyAnswers(dialog);
+    return answer = std::nullopt, true;
+  }
+  answer = answers.front();
+  answers.pop_front();
+  return true;
+}
+
+// Qt's dialogs are the only widgets in the program. They stand above the window that asks, and block it.
+bool Run(QDialog& dialog) {
+  SetCapture(nullptr);
+  Application().CancelHint();
+  dialog.winId();
+  if (TCustomForm* form = Screen().ActiveForm())
+    dialog.windowHandle()->setTransientParent(&TWindow::Of(*form)->System());
+  return dialog.exec() == QDialog::Accepted;
+}
+
+std::optional<std::string> ChooseFile(const TFileDialog& ask, QFileDialog::AcceptMode mode) {
+  std::optional<std::string> answer;
+  if (Answered("file dialog", answer)) return answer;
+  QFileDialog dialog(nullptr, QString::fromStdU16String(ToWide(ask.Title)));
+  dialog.setAcceptMode(mode);
+  dialog.setFileMode(ask.MustExist && mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
+                                                                      : QFileDialog::AnyFile);
+  if (!ask.InitialDir.empty()) dialog.setDirectory(QString::fromLocal8Bit(NativeName(ask.InitialDir).c_str()));
+  if (!ask.FileName.empty()) dialog.selectFile(QString::fromLocal8Bit(NativeName(ask.FileName).c_str()));
+  if (!ask.DefaultExt.empty()) dialog.setDefaultSuffix(QString::fromLocal8Bit(ask.DefaultExt.c_str()));
+  QStringList filters;
+  const QStringList parts = QString::fromStdU16String(ToWide(ask.Filter)).split('|');
+  for (int i = 0; i + 1 < parts.size(); i += 2) {
+    // Names on this system have letter cases: "*.jpg" finds photos named by a camera too.
+    QStringList masks;
+    for (const QString& mask : parts[i + 1].split(';', Qt::SkipEmptyParts)) {
+      const QString plain = mask.trimmed() == "*.*" ? "*" : mask.trimmed();
+      masks += plain;
+      if (plain.toUpper() != plain) masks += plain.toUpper();
+    }
+    filters += parts[i].section('(', 0, 0).trimmed() + " (" + masks.join(' ') + ")";
+  }
+  if (!filters.isEmpty()) dialog.setNameFilters(filters);
+  if (filters.value(0).size() > 60) dialog.setOption(QFileDialog::HideNameFilterDetails);
+  if (!Run(dialog)) return std::nullopt;
+  return dialog.selectedFiles().value(0).toLocal8Bit().toStdString();
+}
+
+std::string CustomName(int index) { return std::string("Color") + static_cast<char>('A' + index); }
+
+}  // namespace
+
+std::optional<std::string> ChooseFileToOpen(const TFileDialog& dialog) {
+  return ChooseFile(dialog, QFileDialog::AcceptOpen);
+}
+std::optional<std::string> ChooseFileToSave(const TFileDialog& dialog) {
+  return ChooseFile(dialog, QFileDialog::AcceptSave);
+}
+void AnswerDialog(std::optional<std::string> answer) { answers.push_back(std::move(answer)); }
+
+std::optional<TColor> ChooseColor(TColor color, TStrings* custom) {
+  std::optional<std::string> answer;
+  if (Answered("colour dialog", answer)) return answer ? std::optional(StringToColor(*answer)) : std::nullopt;
+  for (int i = 0; custom && i < 16; ++i) {
+    bool valid = false;
+    const auto value = QString::fromLatin1(custom->Value(CustomName(i)).c_str()).toUInt(&valid, 16);
+    QColorDialog::setCustomColor(i, valid && value <= 0xFFFFFF ? ToQt(static_cast<TColor>(value)) : QColor(Qt::white));
+  }
+  QColorDialog dialog(ToQt(color));
+  if (!Run(dialog)) return std::nullopt;
+  for (int i = 0; custom && i < 16; ++i) {
+    const QColor own = QColorDialog::customColor(i);
+    char text[8];
+    std::snprintf(text, sizeof text, "%06X", static_cast<unsigned>(RGB(own.red(), own.green(), own.blue())));
+    custom->SetValue(CustomName(i), text);
+  }
+  const QColor chosen = dialog.currentColor();
+  return RGB(chosen.red(), chosen.green(), chosen.blue());
+}
+
+bool ChooseFont(TFont& font) {
+  std::optional<std::string> answer;
+  if (Answered("font dialog", answer)) return answer ? (font.SetName(*answer), true) : false;
+  const QFont& now = font.Face().Font();
+  QFont shown(now.family());
+  shown.setPointSize(std::max(font.Size(), 1));
+  shown.setBold(font.Style().Has(fsBold));
+  shown.setItalic(font.Style().Has(fsItalic));
+  shown.setUnderline(font.Style().Has(fsUnderline));
+  shown.setStrikeOut(font.Style().Has(fsStrikeOut));
+  QFontDialog dialog(shown);
+  if (!Run(dialog)) return false;
+  const QFont chosen = dialog.selectedFont();
+  if (chosen.family() != now.family())
+    if (auto name = ToNarrow(chosen.family().toStdU16String())) font.SetName(*name);
+  if (chosen.pointSize() > 0 && chosen.pointSize() != shown.pointSize()) font.SetSize(chosen.pointSize());
+  TFontStyles style;
+  if (chosen.bold()) style += {fsBold};
+  if (chosen.italic()) style += {fsItalic};
+  if (chosen.underline()) style += {fsUnderline};
+  if (chosen.strikeOut()) style += {fsStrikeOut};
+  font.SetStyle(style);
+  return true;
+}
