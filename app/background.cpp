@@ -1,8 +1,8 @@
 #include "app/background.h"
 
-#include "app/main_form.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
+#include "app/main_form.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/wallpaper.h"
 #include "controls/edit/radio_group.h"

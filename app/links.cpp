@@ -1,7 +1,7 @@
 // What leads out of the program: its pages and its help file.
-#include "app/main_form.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
+#include "app/main_form.h"
 #include "platform/core/files.h"
 #include "platform/core/resources.h"
 #include "platform/ui/shell.h"

@@ -1,11 +1,11 @@
 #include "app/main_form.h"
 
-#include "app/welcome/about.h"
 #include "app/common/data_module.h"
-#include "app/lists/list_editors.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
+#include "app/lists/list_editors.h"
 #include "app/shows/show_results.h"
+#include "app/welcome/about.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/menu_bar.h"
 #include "controls/chrome/popup_menu.h"
@@ -18,9 +18,9 @@
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
+#include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/widgets/dialogs.h"
-#include "platform/graphics/text.h"
 
 TMainForm* MainForm = nullptr;
 

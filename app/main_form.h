@@ -17,8 +17,8 @@ class TOpenPictureDialog;
 // The main window: a tool bar with three drop-down menus, where every command of the program starts. The journal, the
 // photo album and the show results open inside it; every other window is a dialog.
 //
-// Its commands about users and passwords are in user_commands.cpp, those about the background in background.cpp, and what leads
-// out of the program is in links.cpp.
+// Its commands about users and passwords are in user_commands.cpp, those about the background in background.cpp, and
+// what leads out of the program is in links.cpp.
 class TMainForm : public TForm, public TMainWindow {
   CLASS_OF(TMainForm, TForm)
  public:
@@ -48,7 +48,7 @@ class TMainForm : public TForm, public TMainWindow {
   TForm& ChildOwner() override { return *this; }
   void PlaceChildWindow(TForm& window) override;
   void ChildWindowClosed() override { LoadBackground(false); }
-  void OpenPendingWindows();             // those that were asked for before there was a user
+  void OpenPendingWindows();  // those that were asked for before there was a user
 
   // --- Background ----------------------------------------------------------------------------------------------
   void LoadBackground(bool use_default);  // the current user's, or the program's own

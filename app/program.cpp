@@ -1,13 +1,13 @@
 #include "app/program.h"
 
-#include "app/welcome/about.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
+#include "app/welcome/about.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
-#include "platform/ui/application.h"
 #include "platform/graphics/picture.h"
+#include "platform/ui/application.h"
 
 namespace {
 

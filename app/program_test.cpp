@@ -6,10 +6,10 @@
 
 #include <filesystem>
 
-#include "app/welcome/about.h"
 #include "app/app_testing.h"
 #include "app/common/settings.h"
 #include "app/shows/show_results.h"
+#include "app/welcome/about.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/popup_menu.h"
 #include "controls/graphic/label.h"
@@ -17,8 +17,8 @@
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
-#include "platform/widgets/buttons.h"
 #include "platform/graphics/text.h"
+#include "platform/widgets/buttons.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 // PICTURES=FOLDER in the environment paints every window on the way into that folder.
 #include <cstdlib>
 
-#include "app/shows/class_result.h"
 #include "app/lists/list_editors.h"
+#include "app/lists/users.h"
+#include "app/shows/class_result.h"
 #include "app/shows/show_editor.h"
 #include "app/shows/shows_testing.h"
 #include "app/shows/summaries.h"
-#include "app/lists/users.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/db_edit.h"
 #include "controls/edit/lookup_combo.h"
@@ -255,8 +255,9 @@ TEST_F(RiderYear, FromAnEmptyBook) {
             "I came in 1st Place\r\rI got 6.5 Points\r\rI was Riding Ruby\r\rThere were 12 Riders in the Class\r\r"
             "Judges Ames, Brown, Clark, Dunn, Ellis, Ford\r\rI won $1,234.56 in Prize Money\r\r"
             "The Class Fee was $12.1");
-  EXPECT_EQ(Uses(), "Ruby 4, Star 2; Barrels 2, Keyhole 1, Poles 1, Reining 1, Trail 1; "
-                    "Ames 3, Brown 2, Clark 1, Dunn 1, Ellis 1, Ford 2; Spring Fair 2; Class Fees 0, Fuel 3, Hay 0");
+  EXPECT_EQ(Uses(),
+            "Ruby 4, Star 2; Barrels 2, Keyhole 1, Poles 1, Reining 1, Trail 1; "
+            "Ames 3, Brown 2, Clark 1, Dunn 1, Ellis 1, Ford 2; Spring Fair 2; Class Fees 0, Fuel 3, Hay 0");
 
   ChangeVisit([](TEditShowForm& form) {
     GoToRow(*form.ResultGrid, "Poles");
@@ -269,9 +270,10 @@ TEST_F(RiderYear, FromAnEmptyBook) {
     Click(*form.OkBtn);
   });
   const std::string changed = Book(), uses = Uses();
-  EXPECT_EQ(Results(1), "1 4/12/2004 1 1 1 1 12 1234.56 12.1 6.5, 1 4/12/2004 1 2 1 2 9 0.1 0.2 4.5, "
-                        "1 4/12/2004 1 3 1 3 9 0.25 10.05 0.5, 1 4/12/2004 1 4 2 4 7 5.55 15 2, "
-                        "1 4/12/2004 1 5 1 1 5 99.99 0.07 3");
+  EXPECT_EQ(Results(1),
+            "1 4/12/2004 1 1 1 1 12 1234.56 12.1 6.5, 1 4/12/2004 1 2 1 2 9 0.1 0.2 4.5, "
+            "1 4/12/2004 1 3 1 3 9 0.25 10.05 0.5, 1 4/12/2004 1 4 2 4 7 5.55 15 2, "
+            "1 4/12/2004 1 5 1 1 5 99.99 0.07 3");
   EXPECT_THAT(Judges(1), testing::StartsWith("1 2 3 4 5 6 1 2 3 4 5 6 10 9 8 7 6 5, 1  "));
 
   ChangeVisit([](TEditShowForm& form) {
@@ -295,22 +297,25 @@ TEST_F(RiderYear, FromAnEmptyBook) {
   // --- The second one, and what the year has brought ---
   AddVisit("6/14/2004", true, {{"Barrels", "Star", "8", "30", "34.45", "12.10", "2", {"Clark"}}}, {{"Hay", "7.77"}});
   EXPECT_EQ(Visits(1), "1 4/12/2004 1 False, 1 6/14/2004 1 True");
-  EXPECT_EQ(Results(1), "1 4/12/2004 1 1 1 1 12 1234.56 12.1 6.5, 1 4/12/2004 1 2 1 2 9 0.1 0.2 4.5, "
-                        "1 4/12/2004 1 3 1 3 9 0.25 10.05 0.5, 1 4/12/2004 1 5 1 1 5 99.99 0.07 3, "
-                        "1 6/14/2004 1 1 2 8 30 34.45 12.1 2");
+  EXPECT_EQ(Results(1),
+            "1 4/12/2004 1 1 1 1 12 1234.56 12.1 6.5, 1 4/12/2004 1 2 1 2 9 0.1 0.2 4.5, "
+            "1 4/12/2004 1 3 1 3 9 0.25 10.05 0.5, 1 4/12/2004 1 5 1 1 5 99.99 0.07 3, "
+            "1 6/14/2004 1 1 2 8 30 34.45 12.1 2");
   EXPECT_EQ(Costs(1), "1 4/12/2004 1 2 50.35, 1 4/12/2004 1 2 50.35, 1 6/14/2004 1 3 7.77");
-  EXPECT_EQ(Uses(), "Ruby 5, Star 1; Barrels 3, Keyhole 1, Poles 1, Reining 0, Trail 1; "
-                    "Ames 3, Brown 2, Clark 2, Dunn 1, Ellis 1, Ford 1; Spring Fair 3; Class Fees 0, Fuel 3, Hay 1");
+  EXPECT_EQ(Uses(),
+            "Ruby 5, Star 1; Barrels 3, Keyhole 1, Poles 1, Reining 0, Trail 1; "
+            "Ames 3, Brown 2, Clark 2, Dunn 1, Ellis 1, Ford 1; Spring Fair 3; Class Fees 0, Fuel 3, Hay 1");
   const auto check_year = [] {
     const TShowResultsForm& form = *ShowResultsForm;
     EXPECT_EQ(Summary(*form.PointBtn),
               "Barrels 6.5, Barrels 2, Keyhole 4.5, Poles 0.5, Trail 3, Total Show Points 16.5");
-    EXPECT_EQ(Summary(*form.MoneyBtn), "Barrels 1234.56, Barrels 34.45, Keyhole 0.1, Poles 0.25, Trail 99.99, "
-                                       "Total Show Money $1,369.35");
-    EXPECT_EQ(Summary(*form.FeesBtn), "Barrels 12.1, Barrels 12.1, Keyhole 0.2, Poles 10.05, Trail 0.07, "
-                                      "Total Show Class Fees $34.52");
-    EXPECT_EQ(Summary(*form.CostsBtn),
-              "Class Fees 34.52, Fuel 50.35, Fuel 50.35, Hay 7.77, Total Show Costs $142.99");
+    EXPECT_EQ(Summary(*form.MoneyBtn),
+              "Barrels 1234.56, Barrels 34.45, Keyhole 0.1, Poles 0.25, Trail 99.99, "
+              "Total Show Money $1,369.35");
+    EXPECT_EQ(Summary(*form.FeesBtn),
+              "Barrels 12.1, Barrels 12.1, Keyhole 0.2, Poles 10.05, Trail 0.07, "
+              "Total Show Class Fees $34.52");
+    EXPECT_EQ(Summary(*form.CostsBtn), "Class Fees 34.52, Fuel 50.35, Fuel 50.35, Hay 7.77, Total Show Costs $142.99");
   };
   check_year();
 
@@ -332,8 +337,9 @@ TEST_F(RiderYear, FromAnEmptyBook) {
   EXPECT_FALSE(ShowResultsForm);
   EXPECT_EQ(Stored("Users", "User"), "Bob");
   EXPECT_EQ(Book(), bob);
-  EXPECT_EQ(Uses(), "Ruby 1, Star 0; Barrels 1, Keyhole 0, Poles 0, Reining 0, Trail 0; "
-                    "Ames 1, Brown 0, Clark 0, Dunn 0, Ellis 0, Ford 0; Spring Fair 1; Class Fees 0, Fuel 1, Hay 0");
+  EXPECT_EQ(Uses(),
+            "Ruby 1, Star 0; Barrels 1, Keyhole 0, Poles 0, Reining 0, Trail 0; "
+            "Ames 1, Brown 0, Clark 0, Dunn 0, Ellis 0, Ford 0; Spring Fair 1; Class Fees 0, Fuel 1, Hay 0");
   ExpectPassword("whoa");
   Choose("Users", "Bob");
   OpenShows();

@@ -1,15 +1,15 @@
 // The main window's commands about users and their passwords.
-#include "app/lists/users.h"
 #include "app/common/data_module.h"
-#include "app/main_form.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
+#include "app/lists/users.h"
+#include "app/main_form.h"
 #include "controls/chrome/special_items.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
-#include "platform/ui/application.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/application.h"
 
 // --- Settings that are kept under a user's name ---------------------------------------------------------------------
 

@@ -98,9 +98,12 @@ int main(int count, char** arguments) {
   if (count != 2) return std::fprintf(stderr, "book_bench FOLDER\n"), 2;
   try {
     TOwned<TBigBook> book(new TBigBook(arguments[1]));
-    if (book->UserTable->IsEmpty()) Measure("making the book", [&](int) { book->Fill(); }, 1);
+    if (book->UserTable->IsEmpty())
+      Measure(
+          "making the book", [&](int) { book->Fill(); }, 1);
     book.reset();
-    Measure("opening the book", [&](int) { book.reset(), book.reset(new TBigBook(arguments[1])); }, 5);
+    Measure(
+        "opening the book", [&](int) { book.reset(), book.reset(new TBigBook(arguments[1])); }, 5);
 
     TBigBook& data = *book;
     const auto rider = [&](int run) { data.UserTable->FindKey({"Rider " + std::to_string(run % Riders + 1)}); };
@@ -138,7 +141,9 @@ int main(int count, char** arguments) {
       data.SaveVisit();
     });
     Measure("deleting it", [&](int) { data.DeleteCurrentVisit(); });
-    if (data.UserTable->FindKey({"Rider 50"})) Measure("deleting a user", [&](int) { data.DeleteCurrentUser(); }, 1);
+    if (data.UserTable->FindKey({"Rider 50"}))
+      Measure(
+          "deleting a user", [&](int) { data.DeleteCurrentUser(); }, 1);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

@@ -68,9 +68,8 @@ void DoWork(TSide& side, const std::function<void(const TMeasured&)>& report) {
     return 0.0;
   };
 
-  measure("1. load 200,000 rows, 1,000 a transaction", [&] {
-    return in_transactions_of(1000, Results, [&](int i) { side.Append(TClassResult(i)); });
-  });
+  measure("1. load 200,000 rows, 1,000 a transaction",
+          [&] { return in_transactions_of(1000, Results, [&](int i) { side.Append(TClassResult(i)); }); });
   constexpr int Posts = 2000;
   measure("2. 2,000 single posts, each durable", [&] {
     for (int i = 0; i < Posts; ++i) side.Append(TClassResult(Results + i));
@@ -95,12 +94,10 @@ void DoWork(TSide& side, const std::function<void(const TMeasured&)>& report) {
     return sum;
   });
   constexpr int Texts = 5000;
-  measure("7. write 5,000 texts of 8 KB", [&] {
-    return in_transactions_of(100, Texts, [&](int i) { side.AppendText(i + 1, RichText(i, 1)); });
-  });
-  measure("   change them", [&] {
-    return in_transactions_of(100, Texts, [&](int i) { side.ChangeText(i + 1, RichText(i, 2)); });
-  });
+  measure("7. write 5,000 texts of 8 KB",
+          [&] { return in_transactions_of(100, Texts, [&](int i) { side.AppendText(i + 1, RichText(i, 1)); }); });
+  measure("   change them",
+          [&] { return in_transactions_of(100, Texts, [&](int i) { side.ChangeText(i + 1, RichText(i, 2)); }); });
   measure("   read them", [&] {
     double size = 0;
     for (int i = 0; i < Texts; ++i) size += static_cast<double>(side.ReadText(i * 7 % Texts + 1));

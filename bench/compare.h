@@ -21,7 +21,7 @@ struct TClassResult {
   std::string Remark;
 };
 
-std::string RemarkNo(int number);  // there are 500 of them
+std::string RemarkNo(int number);               // there are 500 of them
 std::string RichText(int number, int version);  // 8 KB
 
 // What every measurement answers is compared between the two: the work was the same when the sums are.

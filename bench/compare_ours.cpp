@@ -16,16 +16,17 @@ class TOurs : public TSide {
     database_->SetDirectory(folder);
     database_->Open();
 
-    results_ = Create("Results",
-                      {"UserNum=ftInteger", "Date=ftDate", "AutoInc=ftAutoInc", "ShowNum=ftInteger",
-                       "ClassNum=ftInteger", "DudidNum=ftInteger", "Place=ftSmallint", "NumRiders=ftInteger",
-                       "JudgeNum1=ftInteger", "PointSystemNum=ftInteger", "PrizeMoney=ftCurrency",
-                       "ClassFee=ftCurrency", "JudgeNum2=ftInteger", "JudgeNum3=ftInteger", "JudgeNum4=ftInteger",
-                       "JudgeNum5=ftInteger", "JudgeNum6=ftInteger", "JudgePlace1=ftInteger", "JudgePlace2=ftInteger",
-                       "JudgePlace3=ftInteger", "JudgePlace4=ftInteger", "JudgePlace5=ftInteger",
-                       "JudgePlace6=ftInteger", "JudgePoints1=ftFloat", "JudgePoints2=ftFloat",
-                       "JudgePoints3=ftFloat", "JudgePoints4=ftFloat", "JudgePoints5=ftFloat", "JudgePoints6=ftFloat",
-                       "ClassPoints=ftFloat", "Remark=ftString 30"},
+    results_ = Create("Results", {"UserNum=ftInteger",        "Date=ftDate",           "AutoInc=ftAutoInc",
+                                  "ShowNum=ftInteger",        "ClassNum=ftInteger",    "DudidNum=ftInteger",
+                                  "Place=ftSmallint",         "NumRiders=ftInteger",   "JudgeNum1=ftInteger",
+                                  "PointSystemNum=ftInteger", "PrizeMoney=ftCurrency", "ClassFee=ftCurrency",
+                                  "JudgeNum2=ftInteger",      "JudgeNum3=ftInteger",   "JudgeNum4=ftInteger",
+                                  "JudgeNum5=ftInteger",      "JudgeNum6=ftInteger",   "JudgePlace1=ftInteger",
+                                  "JudgePlace2=ftInteger",    "JudgePlace3=ftInteger", "JudgePlace4=ftInteger",
+                                  "JudgePlace5=ftInteger",    "JudgePlace6=ftInteger", "JudgePoints1=ftFloat",
+                                  "JudgePoints2=ftFloat",     "JudgePoints3=ftFloat",  "JudgePoints4=ftFloat",
+                                  "JudgePoints5=ftFloat",     "JudgePoints6=ftFloat",  "ClassPoints=ftFloat",
+                                  "Remark=ftString 30"},
                       {"=AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"});
     results_->SetIndexName("DateIndex");
     results_->Open();
@@ -137,10 +138,10 @@ class TOurs : public TSide {
 
   static TRow RowOf(TDataSet& table) {
     const auto field = [&](const char* name) { return &table.FieldByName(name); };
-    return {field("UserNum"),      field("Date"),         field("ShowNum"),     field("ClassNum"),
-            field("DudidNum"),     field("Place"),        field("NumRiders"),   field("JudgeNum1"),
-            field("PointSystemNum"), field("PrizeMoney"), field("ClassFee"),    field("JudgePlace1"),
-            field("JudgePoints1"), field("ClassPoints"),  field("Remark")};
+    return {field("UserNum"),        field("Date"),        field("ShowNum"),   field("ClassNum"),
+            field("DudidNum"),       field("Place"),       field("NumRiders"), field("JudgeNum1"),
+            field("PointSystemNum"), field("PrizeMoney"),  field("ClassFee"),  field("JudgePlace1"),
+            field("JudgePoints1"),   field("ClassPoints"), field("Remark")};
   }
 
   static TOwned<TEngineTable> New(const char* name) {
@@ -166,8 +167,9 @@ class TOurs : public TSide {
   double SumOfRows() {
     double sum = 0;
     for (; !results_->Eof(); results_->Next())
-      sum += rows_.Date->AsDateTime() + static_cast<double>(rows_.Show->AsInteger() + rows_.Class->AsInteger() +
-                                                            rows_.Place->AsInteger()) + rows_.Points->AsFloat();
+      sum += rows_.Date->AsDateTime() +
+             static_cast<double>(rows_.Show->AsInteger() + rows_.Class->AsInteger() + rows_.Place->AsInteger()) +
+             rows_.Points->AsFloat();
     return sum;
   }
 

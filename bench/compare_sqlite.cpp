@@ -75,12 +75,14 @@ class TSQLite : public TSide {
             " PointSystemNum, PrizeMoney, ClassFee, JudgePlace1, JudgePoints1, ClassPoints, Remark)"
             " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
     Prepare(find_, "SELECT ClassPoints FROM Results WHERE AutoInc = ?");
-    Prepare(walk_, "SELECT Date, ShowNum, ClassNum, Place, ClassPoints FROM Results INDEXED BY DateIndex"
-                   " ORDER BY UserNum, Date");
+    Prepare(walk_,
+            "SELECT Date, ShowNum, ClassNum, Place, ClassPoints FROM Results INDEXED BY DateIndex"
+            " ORDER BY UserNum, Date");
     Prepare(visit_, "SELECT Date, ShowNum, ClassNum, Place, ClassPoints FROM Results WHERE UserNum = ? AND Date = ?");
-    Prepare(points_, "SELECT Date, ShowNum, ClassNum, Place, ClassPoints FROM Results WHERE UserNum = ?"
-                     " AND ShowNum = ? AND ClassPoints > 0 AND CAST(strftime('%Y', Date) AS INTEGER) = ?"
-                     " ORDER BY ClassNum, Date");
+    Prepare(points_,
+            "SELECT Date, ShowNum, ClassNum, Place, ClassPoints FROM Results WHERE UserNum = ?"
+            " AND ShowNum = ? AND ClassPoints > 0 AND CAST(strftime('%Y', Date) AS INTEGER) = ?"
+            " ORDER BY ClassNum, Date");
     Prepare(filter_, "SELECT AutoInc FROM Results WHERE Remark = ?");
     Prepare(append_text_, "INSERT INTO Journal (Number, Memo) VALUES (?, ?)");
     Prepare(change_text_, "UPDATE Journal SET Memo = ?2 WHERE Number = ?1");
@@ -91,8 +93,10 @@ class TSQLite : public TSide {
   void Commit() override { commit_->Next(); }
 
   void Append(const TClassResult& r) override {
-    append_->Run(r.User, r.Day + JulianDay, r.Show, r.Class, r.Horse, r.Place, r.Riders, r.Judge, r.PointSystem,
-                 r.PrizeMoney, r.ClassFee, r.Place, r.Points, r.Points, r.Remark).Next();
+    append_
+        ->Run(r.User, r.Day + JulianDay, r.Show, r.Class, r.Horse, r.Place, r.Riders, r.Judge, r.PointSystem,
+              r.PrizeMoney, r.ClassFee, r.Place, r.Points, r.Points, r.Remark)
+        .Next();
   }
 
   double FindByNumber(int number) override {

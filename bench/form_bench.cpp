@@ -12,9 +12,9 @@
 #include <string>
 #include <vector>
 
-#include "app/shows/class_result.h"
 #include "app/lists/list_editors.h"
 #include "app/program.h"
+#include "app/shows/class_result.h"
 #include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/popup_menu.h"
@@ -79,19 +79,22 @@ void OpenUser(int number) {
 }
 
 void ChangeVisit(TCustomForm& form) {
-  Open("one of its classes", [&] { Click(Button(form, "EditClassBtn")); }, [](TCustomForm& dialog) {
-    auto& result = dynamic_cast<TEditClassInShowForm&>(dialog);
-    Measure("list of horses", [&] { result.DudidEdit->DropDown(); });
-    result.DudidEdit->CloseUp(false);
-    result.PlaceEdit->SetFocus();
-    TypeKey(VK_UP);
-    Click(*result.OkBtn);
-  });
+  Open(
+      "one of its classes", [&] { Click(Button(form, "EditClassBtn")); },
+      [](TCustomForm& dialog) {
+        auto& result = dynamic_cast<TEditClassInShowForm&>(dialog);
+        Measure("list of horses", [&] { result.DudidEdit->DropDown(); });
+        result.DudidEdit->CloseUp(false);
+        result.PlaceEdit->SetFocus();
+        TypeKey(VK_UP);
+        Click(*result.OkBtn);
+      });
   Measure("saving it", [&] { Click(Button(form, "OkBtn")); });
 }
 
 void Run(int run) {
-  Measure("users menu", [] { Click(*MainForm->UserBtn); }, *MainForm->UserDropDown);
+  Measure(
+      "users menu", [] { Click(*MainForm->UserBtn); }, *MainForm->UserDropDown);
   Measure("another user", [&] { OpenUser(run % 40 + 1); });
   Measure("show results", [] { Click(*MainForm->ShowBtn); });
   Measure("next visit", [] { Click(*ShowResultsForm->NextBtn); });
@@ -108,10 +111,11 @@ void Run(int run) {
   Open("money of the year", [&] { Click(*book.MoneyBtn); });
   Open("class fees of the year", [&] { Click(*book.FeesBtn); });
   Open("show costs of the year", [&] { Click(*book.CostsBtn); });
-  Open("a visit to change", [&] { Click(*book.EditBtn); }, ChangeVisit);
-  Open("date of a new visit", [&] { Click(*book.NewBtn); }, [](TCustomForm&) {
-    Open("show of a new visit", [] { TypeKey(VK_RETURN); });
-  });
+  Open(
+      "a visit to change", [&] { Click(*book.EditBtn); }, ChangeVisit);
+  Open(
+      "date of a new visit", [&] { Click(*book.NewBtn); },
+      [](TCustomForm&) { Open("show of a new visit", [] { TypeKey(VK_RETURN); }); });
 
   Open("cost categories", TCostCategoriesForm::EditCostCategories);
   Open("point systems", TPointSystemForm::EditPointSystems);

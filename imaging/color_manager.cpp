@@ -166,8 +166,8 @@ void TColorManager::ConvertIndexes(const TRow& row) const {
   for (int i = 0; i < row.count; ++i, to += out) {
     if (from + in > source.size() * 8 || to + out > row.target.size() * 8) return;
     if (!row.Writes(i)) continue;
-    const int value = Scaled(in == 16 ? Read(source, from / 16)
-                                      : source[from / 8] >> (8 - in - from % 8) & Largest(in_.bits));
+    const int value =
+        Scaled(in == 16 ? Read(source, from / 16) : source[from / 8] >> (8 - in - from % 8) & Largest(in_.bits));
     from += in;
     if (out == 16) {
       Write(row.target, to / 16, value, in < 16 && InputOptions.Has(poSwapBytes));
@@ -202,8 +202,7 @@ std::vector<TColor> TColorManager::MakePalette(std::span<const TPlane> data, TPa
   if (out_.bits > 8 || in_.bits == out_.bits) return palette;
   std::vector<TColor> spread(std::size_t{1} << out_.bits, clBlack);
   for (std::size_t i = 0; i < spread.size(); ++i) {
-    const auto entry =
-        static_cast<std::size_t>(MulDiv(static_cast<int>(i), Largest(in_.bits), Largest(out_.bits)));
+    const auto entry = static_cast<std::size_t>(MulDiv(static_cast<int>(i), Largest(in_.bits), Largest(out_.bits)));
     if (entry < palette.size()) spread[i] = palette[entry];
   }
   return spread;

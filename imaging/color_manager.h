@@ -10,7 +10,16 @@
 
 // How the samples of a pixel are to be understood.
 enum TPixelScheme : std::uint8_t {
-  psIndexed, psGrey, psGreyAlpha, psRGB, psRGBA, psBGR, psBGRA, psCMYK = 8, psCIELab, psYCbCr
+  psIndexed,
+  psGrey,
+  psGreyAlpha,
+  psRGB,
+  psRGBA,
+  psBGR,
+  psBGRA,
+  psCMYK = 8,
+  psCIELab,
+  psYCbCr
 };
 
 enum TPixelOption {
@@ -22,7 +31,9 @@ enum TPixelOption {
 };
 using TPixelOptions = TSet<TPixelOption>;
 
-struct EColorConversionError : Exception { using Exception::Exception; };
+struct EColorConversionError : Exception {
+  using Exception::Exception;
+};
 
 // Turns rows of a picture file into rows of a bitmap. A reader says what the file has (the input side) and what the
 // bitmap takes (the output side), then converts row by row.
@@ -63,7 +74,14 @@ class TColorManager {
   float DisplayGamma() const { return display_gamma_; }
 
   enum TPaletteFormat {
-    pfTriples8, pfQuads8, pfPlanes8, pfPlanes8Too, pfTriples16, pfQuads16, pfPlanes16, pfPlanes16Too
+    pfTriples8,
+    pfQuads8,
+    pfPlanes8,
+    pfPlanes8Too,
+    pfTriples16,
+    pfQuads16,
+    pfPlanes16,
+    pfPlanes16Too
   };
   // For TBitmap::SetPalette, from a file's colour table and spread over the entries that the output has. `bgr_order`
   // counts for triples and quads; the order of 16-bit ones is the opposite.

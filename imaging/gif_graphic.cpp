@@ -11,8 +11,14 @@ namespace {
 constexpr std::uint8_t kPalette = 0x80, kInterlaced = 0x40;  // flags of the screen and of a picture
 
 #pragma pack(push, 1)
-struct TScreen { std::uint16_t width, height; std::uint8_t flags, background, aspect; };
-struct TImage { std::uint16_t left, top, width, height; std::uint8_t flags; };
+struct TScreen {
+  std::uint16_t width, height;
+  std::uint8_t flags, background, aspect;
+};
+struct TImage {
+  std::uint16_t left, top, width, height;
+  std::uint8_t flags;
+};
 #pragma pack(pop)
 
 // Blocks of up to 255 bytes, each behind its length, up to an empty one or the end of the stream.
@@ -65,7 +71,9 @@ void TGIFGraphic::ReadPixels(TStream& stream, bool interlaced) {
   TDecoder::TTarget target(pixels);
   decoder.Decode(source, target);
 
-  struct TPass { int first, step; };
+  struct TPass {
+    int first, step;
+  };
   constexpr TPass all[] = {{0, 1}}, interlace[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
   auto from = pixels.cbegin();
   for (const TPass& pass : interlaced ? std::span<const TPass>(interlace) : std::span<const TPass>(all))

@@ -9,8 +9,15 @@
 
 // What a reader can find wrong with a file: numbers of texts, each completed with the format's short name.
 enum TPictureFault {
-  pfNoSuchFormat = 64854, pfColorFormat = 64855, pfReadFault = 64856, pfNotSupported = 64857, pfCRC = 64858,
-  pfCompression = 64859, pfExtraData = 64860, pfPalette = 64861, pfCriticalChunk = 64833
+  pfNoSuchFormat = 64854,
+  pfColorFormat = 64855,
+  pfReadFault = 64856,
+  pfNotSupported = 64857,
+  pfCRC = 64858,
+  pfCompression = 64859,
+  pfExtraData = 64860,
+  pfPalette = 64861,
+  pfCriticalChunk = 64833
 };
 [[noreturn]] void RaisePictureFault(TPictureFault fault, std::string_view format);  // as EInvalidGraphic
 [[noreturn]] void RaiseNotSupported(int phrase, std::string_view format);           // 64832, 64862: what is not

@@ -341,8 +341,12 @@ TEST(Damaged, PhotosEndInAnErrorOrAPicture) { LoadDamaged<TJPEGGraphic>(Photo(Sc
 
 // --- Registry ----------------------------------------------------------------------------------------------
 
-struct TFirst : TBitmap { CLASS_OF(TFirst, TBitmap) };
-struct TSecond : TFirst { CLASS_OF(TSecond, TFirst) };
+struct TFirst : TBitmap {
+  CLASS_OF(TFirst, TBitmap)
+};
+struct TSecond : TFirst {
+  CLASS_OF(TSecond, TFirst)
+};
 PUBLISHED(TFirst) {}
 PUBLISHED(TSecond) {}
 

@@ -281,7 +281,9 @@ TBook::TQuiet::~TQuiet() {
 void TBook::WithBookLocked(const std::function<void()>& work) {
   struct TLock {
     TReaders* readers;
-    ~TLock() { if (readers) readers->UnlockBook(); }
+    ~TLock() {
+      if (readers) readers->UnlockBook();
+    }
   };
   if (readers_ && !readers_->LockBook()) RaiseBusy();
   const TLock lock{readers_.get()};
@@ -312,12 +314,15 @@ void TBook::Change(const std::function<void()>& work) {
 
 void TBook::Explain(const std::exception& error) const {
   switch (const auto* engine = dynamic_cast<const EEngineError*>(&error); engine ? engine->ErrorCode : 0) {
-    case ENGINE_LOCKED: case ENGINE_LOCKTIMEOUT: case ENGINE_RECLOCKFAILED: case ENGINE_NEEDEXCLACCESS:
-      RaiseBusy();
+    case ENGINE_LOCKED:
+    case ENGINE_LOCKTIMEOUT:
+    case ENGINE_RECLOCKFAILED:
+    case ENGINE_NEEDEXCLACCESS: RaiseBusy();
     case ENGINE_OSEACCES:
       if (readers_ && !readers_->Others().empty()) RaiseBusy();
       [[fallthrough]];
-    case ENGINE_WRITEERR: case ENGINE_FILENOACCESS: RaiseNotWritten();
+    case ENGINE_WRITEERR:
+    case ENGINE_FILENOACCESS: RaiseNotWritten();
     default: return;
   }
 }
@@ -344,6 +349,4 @@ void TBook::TableBeforeEdit(TDataSet*) {
   if (readers_) readers_->SetName(Reader());
 }
 
-void TBook::TableError(TDataSet*, EDatabaseError& error, TDataAction&) {
-  Explain(error);
-}
+void TBook::TableError(TDataSet*, EDatabaseError& error, TDataAction&) { Explain(error); }

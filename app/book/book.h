@@ -18,7 +18,9 @@
 class TUseChanges;
 
 // Another copy of the program keeps a table or a row longer than one likes to wait. The text names its reader.
-struct EBookBusy : EDatabaseError { using EDatabaseError::EDatabaseError; };
+struct EBookBusy : EDatabaseError {
+  using EDatabaseError::EDatabaseError;
+};
 
 // The record book's tables and the rules that hold among them, for programs with and without windows.
 //
@@ -100,7 +102,7 @@ class TBook : public TComponent {
   void NewVisit(TDateTime date, int show_num);  // of the current user
   void ChangeVisit();                           // the current one
   bool EditingVisit() const { return editing_visit_; }
-  bool HasVisit(TDateTime date);                // the current user has one on that day; nothing moves
+  bool HasVisit(TDateTime date);  // the current user has one on that day; nothing moves
 
   // Posts what is still being edited in the three, and stores it all in one transaction, use counters included. The
   // visit is then the current one. Raises what went wrong: nothing is stored then, and the visit is still being
@@ -188,14 +190,17 @@ class TBook : public TComponent {
 
  protected:
   // --- What windows do about it ------------------------------------------------------------------------------------
-  virtual void ListUser() {}                        // the current row of Users, in the users menu
-  virtual void CloseWindows(bool /*reopen*/) {}     // that show a user's book; what is edited there is saved or not
-  virtual void ReopenWindows() {}                   // those that were closed to be reopened
+  virtual void ListUser() {}                         // the current row of Users, in the users menu
+  virtual void CloseWindows(bool /*reopen*/) {}      // that show a user's book; what is edited there is saved or not
+  virtual void ReopenWindows() {}                    // those that were closed to be reopened
   virtual std::string Reader() const { return {}; }  // who sits here, for those who wait for him
 
  private:
   class TQuiet;
-  struct TPlace { std::string User; TDateTime Visit = 0; };
+  struct TPlace {
+    std::string User;
+    TDateTime Visit = 0;
+  };
 
   std::vector<TmeEngineTable*> Tables() const;  // in the order in which they open
 
@@ -210,7 +215,7 @@ class TBook : public TComponent {
   void OpenTable(TmeEngineTable& table);
   void RepairTable(TmeEngineTable& table);
   std::vector<std::string> FilesWithoutData(const TmeEngineTable& table) const;  // what is left of a lost table
-  bool RestoreBeginning(TmeEngineTable& table, const std::string& file);  // true: it never had rows
+  bool RestoreBeginning(TmeEngineTable& table, const std::string& file);         // true: it never had rows
 
   int UserNum() const { return static_cast<int>(UserTableUserNum->AsInteger()); }
   void LimitToUser();

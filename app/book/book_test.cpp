@@ -11,8 +11,10 @@ namespace {
 using TValues = TTestBook::TValues;
 
 TEST_F(TBookTest, FirstStartMakesAllTables) {
-  const std::pair<TmeEngineTable*, int> versions[] = {{book->UserTable, 1}, {book->ResultsTable, 4},
-                                                      {book->UserShowTable, 2}, {book->JournalTable, 0},
+  const std::pair<TmeEngineTable*, int> versions[] = {{book->UserTable, 1},
+                                                      {book->ResultsTable, 4},
+                                                      {book->UserShowTable, 2},
+                                                      {book->JournalTable, 0},
                                                       {book->HorsesTable, 0}};
   for (const auto& [table, minor] : versions) {
     EXPECT_EQ(table->UserMajorVersion(), 3) << table->TableName();
@@ -129,7 +131,10 @@ TEST_F(TBookTest, TellsWhoIsInTheWay) {
   EXPECT_LT(TickCount() - start, 3000);
   EXPECT_EQ(Rows("Results") + Rows("UserShows"), 0);
   EXPECT_EQ(Counters(), before);
-  EXPECT_EQ(ErrorOf([&] { book->HorsesTable->FindKey({1}); book->HorsesTable->Edit(); }),
+  EXPECT_EQ(ErrorOf([&] {
+              book->HorsesTable->FindKey({1});
+              book->HorsesTable->Edit();
+            }),
             "Bob is writing in this book just now.\r\nPlease try again in a moment.");
   EXPECT_TRUE(book->EditingVisit());
   ASSERT_EQ(write(to_child[1], "x", 1), 1);

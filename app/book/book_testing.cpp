@@ -14,8 +14,10 @@ TOwned<TEngineTable> Look(const char* name) {
   return table;
 }
 
-constexpr std::pair<const char*, const char*> Lists[] = {{"Horses", "DudidNum"}, {"Classes", "ClassNum"},
-                                                         {"Judges", "JudgeNum"}, {"Shows", "ShowNum"},
+constexpr std::pair<const char*, const char*> Lists[] = {{"Horses", "DudidNum"},
+                                                         {"Classes", "ClassNum"},
+                                                         {"Judges", "JudgeNum"},
+                                                         {"Shows", "ShowNum"},
                                                          {"PointSystems", "PointSystemNum"},
                                                          {"CostCategories", "CategoryNum"}};
 

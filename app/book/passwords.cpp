@@ -3,7 +3,6 @@
 #include "platform/core/password.h"
 #include "platform/core/text.h"
 
-
 bool TBook::HasPassword() const { return !UserTablePasswordHash->IsNull(); }
 
 bool TBook::PasswordIs(std::string_view password) const {

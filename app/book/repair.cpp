@@ -41,11 +41,14 @@ std::string NewTable(TmeEngineTable& table, const std::string& folder) {
 
 bool TBook::NeedsRepair(const std::exception& error) {
   switch (const auto* engine = dynamic_cast<const EEngineError*>(&error); engine ? engine->ErrorCode : 0) {
-    case ENGINE_HEADERCORRUPT: case ENGINE_FILECORRUPT: case ENGINE_MEMOCORRUPT: case ENGINE_INDEXCORRUPT:
-    case ENGINE_READERR:              // a file has been cut off
-    case ENGINE_OSENOENT:             // one of a table's files is missing
-    case ENGINE_OLDVERSION:           // its header holds anything
-    case ENGINE_NOTSUFFTABLERIGHTS:   // the same: the book's tables have no passwords
+    case ENGINE_HEADERCORRUPT:
+    case ENGINE_FILECORRUPT:
+    case ENGINE_MEMOCORRUPT:
+    case ENGINE_INDEXCORRUPT:
+    case ENGINE_READERR:             // a file has been cut off
+    case ENGINE_OSENOENT:            // one of a table's files is missing
+    case ENGINE_OLDVERSION:          // its header holds anything
+    case ENGINE_NOTSUFFTABLERIGHTS:  // the same: the book's tables have no passwords
       return true;
     default: return false;
   }
@@ -75,8 +78,7 @@ bool TBook::RepairAllTables() {
   CloseAllTables();
   attempt([&] {
     WithBookLocked([&] {
-      for (TmeEngineTable* table : Tables())
-        attempt([&] { InPlainWords([&] { RepairTable(*table); }); });
+      for (TmeEngineTable* table : Tables()) attempt([&] { InPlainWords([&] { RepairTable(*table); }); });
     });
   });
   attempt([&] {

@@ -37,7 +37,11 @@ void RebuildTable(TmeEngineTable& table) {
 }
 
 // Adds the fields that the table does not have yet. True: its rows are to be computed.
-struct TNewField { std::string Name; TFieldType Type; int Size = 0; };
+struct TNewField {
+  std::string Name;
+  TFieldType Type;
+  int Size = 0;
+};
 bool AddFields(TmeEngineTable& table, int version, const std::vector<TNewField>& fields) {
   RebuildTable(table);
   if (!table.GetExists() || table.UserMinorVersion() >= version) return false;
@@ -71,9 +75,7 @@ void TBook::UpgradeTables() {
   RebuildTable(*HorsesTable);
 }
 
-void TBook::UpgradeUsersTable() {
-  fix_users_ = AddFields(*UserTable, UsersVersion, {{"PasswordHash", ftString, 128}});
-}
+void TBook::UpgradeUsersTable() { fix_users_ = AddFields(*UserTable, UsersVersion, {{"PasswordHash", ftString, 128}}); }
 
 void TBook::UpgradeResultsTable() {
   std::vector<TNewField> fields = {

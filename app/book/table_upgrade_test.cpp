@@ -39,17 +39,17 @@ class TTableUpgradeTest : public ::testing::Test {
   }
 
   void MakeUsers(int major) {
-    Make("Users", major, 0, {"User=ftString 30 required", "UserNum=ftAutoInc", "Password=ftString 10",
-                             "WantPassword=ftBoolean"},
+    Make("Users", major, 0,
+         {"User=ftString 30 required", "UserNum=ftAutoInc", "Password=ftString 10", "WantPassword=ftBoolean"},
          {"=User ixPrimary ixUnique ixCaseInsensitive"},
          {{{"User", "Anna"}, {"Password", "SADDLE"}, {"WantPassword", true}}, {{"User", "Bob"}}});
   }
 
   // As of 3.`minor`: the fields came one version after the other.
   void MakeResults(int major, int minor) {
-    std::vector<std::string> fields = {"UserNum=ftInteger",  "Date=ftDate",        "AutoInc=ftAutoInc",
-                                       "ShowNum=ftInteger",  "ClassNum=ftInteger", "DudidNum=ftInteger",
-                                       "Place=ftSmallint",   "NumRiders=ftInteger"};
+    std::vector<std::string> fields = {"UserNum=ftInteger", "Date=ftDate",        "AutoInc=ftAutoInc",
+                                       "ShowNum=ftInteger", "ClassNum=ftInteger", "DudidNum=ftInteger",
+                                       "Place=ftSmallint",  "NumRiders=ftInteger"};
     TTestBook::TValues row = {{"UserNum", 1}, {"Date", day}, {"ShowNum", 1}, {"Place", 2}};
     if (minor >= 1) {
       fields.insert(fields.end(), {"JudgeNum=ftInteger", "PointSystemNum=ftInteger"});

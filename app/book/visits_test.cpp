@@ -228,8 +228,7 @@ TEST_F(TVisitsTest, KilledAtAnyWriteTheBookIsWhole) {
         other.Insert(*other.VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 2}, {"JudgeNum1", 1}});
         other.SaveVisit();
       },
-      [](TTestBook& other) { other.DeleteCurrentVisit(); },
-      [](TTestBook& other) { other.DeleteCurrentUser(); }};
+      [](TTestBook& other) { other.DeleteCurrentVisit(); }, [](TTestBook& other) { other.DeleteCurrentUser(); }};
   const std::string files = folder.Native, backup = "/dev/shm/book_copy_" + std::to_string(getpid());
   book.reset();
   Sessions().CloseAll();

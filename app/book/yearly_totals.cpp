@@ -40,9 +40,7 @@ int TBook::PointsForPlace(int place) const {
   return static_cast<int>(PointSystemsTable->FieldByName(places[place - 1]).AsInteger());
 }
 
-std::string TBook::PointsText(double points) {
-  return points == 1 ? "1 Point" : FloatToStr(points) + " Points";
-}
+std::string TBook::PointsText(double points) { return points == 1 ? "1 Point" : FloatToStr(points) + " Points"; }
 
 void TBook::PointQueryCalcFields(TDataSet* query) {
   const auto place = static_cast<int>(query->FieldByName("Place").AsInteger());

@@ -19,11 +19,11 @@ class TYearlyTotalsTest : public TBookTest {
 
 TEST_F(TYearlyTotalsTest, AreOfOneUserShowAndYear) {
   const auto result = [](int class_num, double points, double money, double fee) {
-    return TTestBook::TValues{{"ClassNum", class_num}, {"DudidNum", 1},  {"ClassPoints", points},
-                              {"PrizeMoney", money},   {"ClassFee", fee}, {"Place", 2}, {"NumRiders", 9}};
+    return TTestBook::TValues{{"ClassNum", class_num}, {"DudidNum", 1}, {"ClassPoints", points}, {"PrizeMoney", money},
+                              {"ClassFee", fee},       {"Place", 2},    {"NumRiders", 9}};
   };
-  Write(Day(5, 8), 1, {result(2, 4.5, 20.25, 12), result(1, 0.2, 0, 10)}, {{{"CostNum", 2}, {"Cost", 50}},
-                                                                          {{"CostNum", 2}, {"Cost", 50}}});
+  Write(Day(5, 8), 1, {result(2, 4.5, 20.25, 12), result(1, 0.2, 0, 10)},
+        {{{"CostNum", 2}, {"Cost", 50}}, {{"CostNum", 2}, {"Cost", 50}}});
   Write(Day(5, 9), 1, {result(1, 0, 0.1, 0)}, {{{"CostNum", 3}, {"Cost", 7.35}}});
   Write(Day(5, 8, 2005), 1, {result(3, 8, 99, 99)}, {{{"CostNum", 2}, {"Cost", 99}}});
   Write(Day(6, 1), 2, {result(3, 8, 99, 15)});
@@ -65,9 +65,10 @@ TEST_F(TYearlyTotalsTest, AreOfOneUserShowAndYear) {
 }
 
 TEST_F(TYearlyTotalsTest, PointsFollowThePointSystem) {
-  Write(Day(5, 8), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"PointSystemNum", 3}, {"Place", 2}},
-                       {{"ClassNum", 2}, {"DudidNum", 1}, {"PointSystemNum", 1}, {"Place", 2}},
-                       {{"ClassNum", 3}, {"DudidNum", 1}, {"PointSystemNum", 2}, {"Place", 0}}});
+  Write(Day(5, 8), 1,
+        {{{"ClassNum", 1}, {"DudidNum", 1}, {"PointSystemNum", 3}, {"Place", 2}},
+         {{"ClassNum", 2}, {"DudidNum", 1}, {"PointSystemNum", 1}, {"Place", 2}},
+         {{"ClassNum", 3}, {"DudidNum", 1}, {"PointSystemNum", 2}, {"Place", 0}}});
   TEngineQuery& query = *book->PointQuery;
   query.Params().SetValue("UserNum", 1);
   query.Params().SetValue("ShowNum", 1);

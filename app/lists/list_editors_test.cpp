@@ -219,9 +219,8 @@ TEST_F(ListEditors, LeaveTheCurrentShowAsItWas) {
   DataModule1->VisitResultsTable->Post();
   DataModule1->SaveVisit();
   EXPECT_EQ(Names(*DataModule1->ShowTable), "Spring Fair,");
-  In<TShowForm>(TShowForm::EditShowNames, [&](TShowForm& form) {
-    EXPECT_EQ(Names(*form.DataSource1->DataSet()), "Autumn Cup,Spring Fair,");
-  });
+  In<TShowForm>(TShowForm::EditShowNames,
+                [&](TShowForm& form) { EXPECT_EQ(Names(*form.DataSource1->DataSet()), "Autumn Cup,Spring Fair,"); });
   EXPECT_EQ(Names(*DataModule1->ShowTable), "Spring Fair,");
 }
 

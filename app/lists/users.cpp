@@ -10,8 +10,8 @@
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
-#include "platform/ui/application.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/application.h"
 
 PUBLISHED(TEditUserNameForm) {
   COMPONENT(UserName);

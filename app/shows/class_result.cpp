@@ -1,8 +1,8 @@
 #include "app/shows/class_result.h"
 
 #include "app/common/data_module.h"
-#include "app/lists/list_editors.h"
 #include "app/common/message_box.h"
+#include "app/lists/list_editors.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/edit/spin_edit.h"

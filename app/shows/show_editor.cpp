@@ -1,9 +1,9 @@
 #include "app/shows/show_editor.h"
 
-#include "app/shows/class_result.h"
 #include "app/common/data_module.h"
-#include "app/lists/list_editors.h"
 #include "app/common/message_box.h"
+#include "app/lists/list_editors.h"
+#include "app/shows/class_result.h"
 #include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/check_box.h"
@@ -219,9 +219,7 @@ void TEditShowForm::InsertCostUpdate(TObject*) { InsertCost->SetEnabled(CanAdd(C
 void TEditShowForm::EditCostUpdate(TObject*) { EditCost->SetEnabled(CanChange(Costs())); }
 void TEditShowForm::DeleteCostUpdate(TObject*) { DeleteCost->SetEnabled(CanChange(Costs())); }
 
-void TEditShowForm::CostsGridDblClick(TObject*) {
-  Costs().IsEmpty() ? InsertCostExecute(this) : EditCostExecute(this);
-}
+void TEditShowForm::CostsGridDblClick(TObject*) { Costs().IsEmpty() ? InsertCostExecute(this) : EditCostExecute(this); }
 
 // --- Judge and point system of the whole visit: their controls are hidden --------------------------------------------
 

@@ -1,7 +1,7 @@
 #include "app/shows/show_editor.h"
 
-#include "app/shows/class_result.h"
 #include "app/lists/list_editors.h"
+#include "app/shows/class_result.h"
 #include "app/shows/shows_testing.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/date_time_picker.h"
@@ -88,8 +88,9 @@ TEST_F(ShowEditor, NewVisit) {
   EXPECT_EQ(Visits(), "6/14/2004 2 True");
   EXPECT_EQ(Results(), "Barrels Star 1 1, Trail Star 1 1");
   EXPECT_EQ(Costs(), "Fuel 50, Fuel 50");
-  EXPECT_EQ(AllUses(), "Fox 0, Star 2; Barrels 1, Poles 0, Trail 1; Fay 1, Gus 0, Hal 0; Autumn Cup 0, Spring Fair 1; "
-                       "Class Fees 0, Fuel 2, Hay 0; ");
+  EXPECT_EQ(AllUses(),
+            "Fox 0, Star 2; Barrels 1, Poles 0, Trail 1; Fay 1, Gus 0, Hal 0; Autumn Cup 0, Spring Fair 1; "
+            "Class Fees 0, Fuel 2, Hay 0; ");
 }
 
 TEST_F(ShowEditor, ChangesAreStoredTogetherOrNotAtAll) {
@@ -150,8 +151,9 @@ TEST_F(ShowEditor, ChangesAreStoredTogetherOrNotAtAll) {
   }
   EXPECT_EQ(Results(), "Barrels Star 1 1");
   EXPECT_EQ(Costs(), "Hay 10, Hay 20");
-  EXPECT_EQ(AllUses(), "Fox 0, Star 1; Barrels 1, Poles 0, Trail 0; Fay 1, Gus 1, Hal 0; Autumn Cup 1, Spring Fair 0; "
-                       "Class Fees 0, Fuel 0, Hay 2; ");
+  EXPECT_EQ(AllUses(),
+            "Fox 0, Star 1; Barrels 1, Poles 0, Trail 0; Fay 1, Gus 1, Hal 0; Autumn Cup 1, Spring Fair 0; "
+            "Class Fees 0, Fuel 0, Hay 2; ");
 }
 
 TEST_F(ShowEditor, ShowsNamesThatChangeMeanwhile) {

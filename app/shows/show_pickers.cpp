@@ -1,7 +1,7 @@
 // The small dialogs around the visit editor: date and show of a new visit, and one of its costs.
 #include "app/common/data_module.h"
-#include "app/lists/list_editors.h"
 #include "app/common/message_box.h"
+#include "app/lists/list_editors.h"
 #include "app/shows/show_editor.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/date_time_picker.h"

@@ -52,20 +52,32 @@ TEST_F(ShowResults, TellsTheStoryOfAClass) {
     bool ribbon;
     const char* story;
   } cases[] = {
-      {{{"Place", 1}, {"NumRiders", 12}, {"ClassPoints", 6}, {"DudidNum", 2}, {"JudgeNum1", 1}, {"JudgeNum2", 2},
-        {"PrizeMoney", 25}, {"ClassFee", 10}},
-       true, true,
+      {{{"Place", 1},
+        {"NumRiders", 12},
+        {"ClassPoints", 6},
+        {"DudidNum", 2},
+        {"JudgeNum1", 1},
+        {"JudgeNum2", 2},
+        {"PrizeMoney", 25},
+        {"ClassFee", 10}},
+       true,
+       true,
        "I came in 1st Place\r\rI got 6 Points\r\rI was Riding Star\r\rThere were 12 Riders in the Class\r\r"
        "The Judge for this Class was\rFay\r\rI won $25 in Prize Money\r\rThe Class Fee was $10"},
-      {{{"Place", 0}, {"NumRiders", 3}, {"ClassPoints", 1}, {"PrizeMoney", 1234.5}, {"ClassFee", 0.5}}, true, false,
+      {{{"Place", 0}, {"NumRiders", 3}, {"ClassPoints", 1}, {"PrizeMoney", 1234.5}, {"ClassFee", 0.5}},
+       true,
+       false,
        "I did not Place\r\rI got 1 Point\r\rThere were 3 Riders in the Class\r\rI won $1,234.5 in Prize Money\r\r"
        "The Class Fee was $.5"},
-      {{{"Place", 2}, {"NumRiders", 0}, {"JudgeNum1", 3}, {"JudgeNum3", 2}}, false, true,
+      {{{"Place", 2}, {"NumRiders", 0}, {"JudgeNum1", 3}, {"JudgeNum3", 2}},
+       false,
+       true,
        "I came in 2nd Place\r\rJudges Hal, Gus"},
-      {{{"Place", 3}, {"NumRiders", 0}, {"JudgeNum6", 2}}, false, true,
+      {{{"Place", 3}, {"NumRiders", 0}, {"JudgeNum6", 2}},
+       false,
+       true,
        "I came in 3rd Place\r\rThe Judge for this Class was\rGus"},
-      {{{"Place", 4}, {"NumRiders", 0}, {"ClassPoints", 0.5}}, false, true,
-       "I came in 4th Place\r\rI got 0.5 Points"},
+      {{{"Place", 4}, {"NumRiders", 0}, {"ClassPoints", 0.5}}, false, true, "I came in 4th Place\r\rI got 0.5 Points"},
       {{{"Place", none}, {"NumRiders", none}}, true, false, ""},
   };
   int day = 0;

@@ -44,9 +44,7 @@ void OpenSummary() {
   form->ShowModal();
 }
 
-std::string Money(TCurrency amount) {
-  return Locale().CurrencyString + FormatFloat("###,###.##", amount.AsFloat());
-}
+std::string Money(TCurrency amount) { return Locale().CurrencyString + FormatFloat("###,###.##", amount.AsFloat()); }
 
 }  // namespace
 

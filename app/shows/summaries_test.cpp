@@ -69,8 +69,7 @@ TEST_F(Summaries, AddUpTheYear) {
          {{"ClassNum", trail}, {"ClassPoints", 4.7}}},
         {{{"CostNum", fuel}, {"Cost", 50}}, {{"CostNum", fuel}, {"Cost", 50}}});
   Visit(6, 14, {{{"ClassNum", barrels}, {"ClassFee", 10}, {"PrizeMoney", 234.5}}});
-  EXPECT_EQ(Read(TCalcPointsForm::ShowPointsSummary),
-            "Spring Fair; Barrels 6, Trail 4.7, Total Show Points 10.7");
+  EXPECT_EQ(Read(TCalcPointsForm::ShowPointsSummary), "Spring Fair; Barrels 6, Trail 4.7, Total Show Points 10.7");
   EXPECT_EQ(Read(TCalcMoneyForm::ShowMoneySummary),
             "Spring Fair; Barrels 1000, Barrels 234.5, Total Show Money $1,234.5");
   EXPECT_EQ(Read(TCalcClassFeesForm::ShowClassFeesSummary),

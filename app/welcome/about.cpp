@@ -5,8 +5,8 @@
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/ui/application.h"
-#include "platform/widgets/buttons.h"
 #include "platform/ui/shell.h"
+#include "platform/widgets/buttons.h"
 
 TRef<TAboutForm> AboutForm;
 

@@ -1,9 +1,9 @@
 #include "controls/chrome/focus_image.h"
 
 #include "platform/core/published.h"
-#include "platform/ui/form.h"
 #include "platform/graphics/style.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/form.h"
 
 PUBLISHED(TmeFocusImage) {
   PROPERTY(Images, TValue(static_cast<TObject*>(nullptr)));

@@ -4,9 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "platform/core/description.h"
-#include "platform/widgets/edit.h"
-#include "platform/ui/testing.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/testing.h"
+#include "platform/widgets/edit.h"
 
 namespace {
 
@@ -76,9 +76,7 @@ TEST_F(FocusImage, PictureFollowsTheState) {
 }
 
 TEST_F(FocusImage, Strips) {
-  const struct {
-    int width, cells;
-  } cases[] = {{100, 4}, {64, 2}, {30, 1}, {16, 1}};
+  const struct { int width, cells; } cases[] = {{100, 4}, {64, 2}, {30, 1}, {16, 1}};
   for (const auto& one : cases) {
     TmeFocusImage* button = Add("", 200);
     button->Glyph() = TBitmap(one.width, 20);

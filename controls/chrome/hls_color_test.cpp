@@ -8,7 +8,7 @@ TEST(HLSColor, KnownColors) {
   const struct {
     TColor color;
     THLSColor hls;
-  } cases[] = {{clBlack, {160, 0, 0}}, {clWhite, {160, 240, 0}},  {clRed, {0, 120, 240}},
+  } cases[] = {{clBlack, {160, 0, 0}},   {clWhite, {160, 240, 0}},  {clRed, {0, 120, 240}},
                {clLime, {80, 120, 240}}, {clBlue, {160, 120, 240}}, {RGB(255, 0, 20), {237, 120, 240}}};
   for (const auto& one : cases) EXPECT_EQ(RGBToHLS(one.color), one.hls) << std::hex << one.color;
   EXPECT_EQ(HLSToRGB(0, 120, 240), clRed);

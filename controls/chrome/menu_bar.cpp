@@ -212,10 +212,8 @@ void TCoolWindowMain::Navigate(int key, TShiftState shift) {
   TCoolItem* item = GetSelectedItem();
   switch (LeftToRight(key)) {
     case VK_RIGHT:
-    case VK_LEFT:
-      return SelectNextItem(key, LeftToRight(key) == VK_RIGHT);
-    case VK_F1:
-      return ShowHelp();
+    case VK_LEFT: return SelectNextItem(key, LeftToRight(key) == VK_RIGHT);
+    case VK_F1: return ShowHelp();
     case VK_RETURN:
     case VK_DOWN:
       if (!item || !item->Enabled()) return;
@@ -226,10 +224,8 @@ void TCoolWindowMain::Navigate(int key, TShiftState shift) {
       keyboard_mode_ = false;
       item->OnClick(item);
       return item->OpenMenu();
-    case VK_ESCAPE:
-      return CloseMenu();
-    default:
-      ClickAccelerators(key);
+    case VK_ESCAPE: return CloseMenu();
+    default: ClickAccelerators(key);
   }
 }
 

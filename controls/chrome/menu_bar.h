@@ -1,8 +1,8 @@
 #pragma once
 
 #include "controls/chrome/menu_window.h"
-#include "platform/widgets/buttons.h"
 #include "platform/ui/docking.h"
+#include "platform/widgets/buttons.h"
 
 enum TEdgeBorder { ebLeft, ebTop, ebRight, ebBottom };
 ENUM_NAMES(TEdgeBorder, ebLeft, ebTop, ebRight, ebBottom)

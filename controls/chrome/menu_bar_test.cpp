@@ -5,10 +5,10 @@
 
 #include "controls/chrome/popup_menu.h"
 #include "controls/chrome/special_items.h"
-#include "platform/widgets/edit.h"
-#include "platform/widgets/panels.h"
 #include "platform/ui/testing.h"
 #include "platform/ui/window.h"
+#include "platform/widgets/edit.h"
+#include "platform/widgets/panels.h"
 
 namespace {
 

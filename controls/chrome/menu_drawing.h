@@ -49,12 +49,12 @@ struct TItemContent {
   TBitmap Picture;  // empty: none
   TMenuSign Sign = msNone;
   TColor SignColor = clNone;  // clNone: the text's
-  int PictureWidth = 0;  // of the column; 0: there is none
+  int PictureWidth = 0;       // of the column; 0: there is none
   std::string Caption, ShortCut;
   bool Enabled = true, Arrow = false;
-  TBitmap ArrowPicture;     // in place of the usual arrow
-  bool Checker = false;     // behind the picture
-  TEdge Frame = edNone;     // around it
+  TBitmap ArrowPicture;  // in place of the usual arrow
+  bool Checker = false;  // behind the picture
+  TEdge Frame = edNone;  // around it
   int Margin = 4, Spacing = 8;
 };
 void DrawItemContent(TCanvas& canvas, const TItemContent& content);

@@ -105,13 +105,13 @@ class TCoolItem : public TGraphicControl {
   TEvent<TObject*, int&, bool&, TShiftState> ItemKeyHandler;
 
   // --- For the menu windows ----------------------------------------------------------------------------------------
-  virtual bool SelectByKey(int key);  // false: an arrow key goes past this item
-  virtual void Waited() {}            // the mouse has rested on it for the time that it asked for
+  virtual bool SelectByKey(int key);     // false: an arrow key goes past this item
+  virtual void Waited() {}               // the mouse has rested on it for the time that it asked for
   virtual TPoint GetPopupPoint() const;  // where its menu opens, on the screen
   void OpenMenu();
   bool IsInView() const;  // wholly within the window's height
 
-  void SetParent(TWinControl* parent) override;  // raises EInvalidOperation for anything but a menu window
+  void SetParent(TWinControl* parent) override;    // raises EInvalidOperation for anything but a menu window
   void SetName(const std::string& name) override;  // a name that is taken gets an "a" at its end
   void Click() override;
   TRole Role() const override { return rlMenuItem; }
@@ -137,8 +137,8 @@ class TCoolItem : public TGraphicControl {
   // The background, and the font for what stands on it. XPEffect puts a band behind the pictures when `beside_band`
   // says what colour lies beside it.
   void BeginPaint(TCanvas& canvas, TColor beside_band = clNone) const;
-  void PaintBox(TCanvas& canvas, const TRect& rect) const;     // the selected look on it
-  TRect PaintHiddenEdges(TCanvas& canvas, TRect rect) const;   // a run of hidden items is one sunken block
+  void PaintBox(TCanvas& canvas, const TRect& rect) const;    // the selected look on it
+  TRect PaintHiddenEdges(TCanvas& canvas, TRect rect) const;  // a run of hidden items is one sunken block
 
   virtual void Hovered();  // the mouse selects it
   void Paint(TCanvas& canvas) override;

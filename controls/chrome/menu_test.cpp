@@ -7,9 +7,9 @@
 #include "platform/core/description.h"
 #include "platform/core/published.h"
 #include "platform/ui/docking.h"
-#include "platform/widgets/edit.h"
 #include "platform/ui/testing.h"
 #include "platform/ui/window.h"
+#include "platform/widgets/edit.h"
 
 namespace {
 
@@ -88,18 +88,17 @@ TEST_F(Menu, WhatClosesIt) {
     const char* what;
     std::function<void()> act;
     std::vector<std::string> log;
-  } cases[] = {
-      {"a press elsewhere, which arrives", [&] { Click(*button); }, {"hide", "button"}},
-      {"the wheel", [&] { MoveMouse(*edit), TurnWheel(1); }, {"hide"}},
-      {"Escape", [&] { TypeKey(VK_ESCAPE); }, {"hide"}},
-      {"a key with Alt, which arrives", [&] { TypeKey('U', {ssAlt}); }, {"hide", "button"}},
-      {"another window",
-       [&] {
-         TOwned<TForm> other(New<TForm>(nullptr));
-         other->Show();
-         MoveMouse({5, 5});
-       },
-       {"hide"}}};
+  } cases[] = {{"a press elsewhere, which arrives", [&] { Click(*button); }, {"hide", "button"}},
+               {"the wheel", [&] { MoveMouse(*edit), TurnWheel(1); }, {"hide"}},
+               {"Escape", [&] { TypeKey(VK_ESCAPE); }, {"hide"}},
+               {"a key with Alt, which arrives", [&] { TypeKey('U', {ssAlt}); }, {"hide", "button"}},
+               {"another window",
+                [&] {
+                  TOwned<TForm> other(New<TForm>(nullptr));
+                  other->Show();
+                  MoveMouse({5, 5});
+                },
+                {"hide"}}};
   for (const auto& one : cases) {
     menu->Popup(500, 200);
     one.act();
@@ -386,8 +385,8 @@ TEST_F(Menu, HiddenItemsAreOneBlock) {
   for (int i = 3; i < 6; ++i) {
     const TRect rect = Item(i)->BoundsRect().Moved(3, 3);
     edges += picture.Pixel(rect.Left + 50, rect.Top) == ColorToRGB(clBtnShadow) ? "top " : "- ";
-    const int face = CountPixels(picture, {rect.Right - 60, rect.Bottom - 1, rect.Right - 20, rect.Bottom},
-                                 ColorToRGB(clBtnFace));
+    const int face =
+        CountPixels(picture, {rect.Right - 60, rect.Bottom - 1, rect.Right - 20, rect.Bottom}, ColorToRGB(clBtnFace));
     edges += face == 0 ? "bottom " : "- ";
   }
   EXPECT_EQ(edges, "top - - - - bottom ");
@@ -646,9 +645,7 @@ TEST(MenuDrawing, Bitmaps) {
   EXPECT_EQ(Differences(RotateBitmap(wide, 3), wide), 0) << "once around";
   EXPECT_EQ(InvertColor(RGB(255, 0, 0)), RGB(0, 255, 255));
   TGlyph glyph;
-  const struct {
-    int width, cells;
-  } cases[] = {{64, 4}, {50, 4}, {80, 1}, {32, 2}};
+  const struct { int width, cells; } cases[] = {{64, 4}, {50, 4}, {80, 1}, {32, 2}};
   for (const auto& one : cases) {
     glyph.Bitmap() = TBitmap(one.width, 16);
     EXPECT_EQ(glyph.NumGlyphs(), one.cells) << one.width;

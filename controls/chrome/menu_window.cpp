@@ -272,18 +272,13 @@ bool THookList::ClosesMenus(const TInput& input) const {
   const bool inside = around != nullptr;
   switch (input.Kind) {
     case ikMouseDown:
-    case ikMouseWheel:
-      return !inside;
-    case ikMouseUp:
-      return !inside && input.Button == mbMiddle;
-    case ikKeyDown:
-      return input.Key == VK_MENU || input.Key == VK_F10 || input.Shift.Has(ssAlt);
+    case ikMouseWheel: return !inside;
+    case ikMouseUp: return !inside && input.Button == mbMiddle;
+    case ikKeyDown: return input.Key == VK_MENU || input.Key == VK_F10 || input.Shift.Has(ssAlt);
     case ikFrame:
     case ikActivated:
-    case ikDeactivated:
-      return true;
-    default:
-      return false;
+    case ikDeactivated: return true;
+    default: return false;
   }
 }
 

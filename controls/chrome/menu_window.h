@@ -1,8 +1,8 @@
 #pragma once
 
 #include "controls/chrome/menu_item.h"
-#include "platform/ui/form.h"
 #include "platform/graphics/image_list.h"
+#include "platform/ui/form.h"
 #include "platform/ui/timer.h"
 
 using TKeyEventEx = TEvent<TObject*, int&, TShiftState, bool&>;  // handled
@@ -35,7 +35,7 @@ class TCoolWindow : public TCustomControl {
   void SetImages(TImageList* images);
   TImageList* DisabledImages() const { return disabled_images_; }  // for disabled items, in place of pale ones
   void SetDisabledImages(TImageList* images);
-  TBitmap& Wallpaper() { return wallpaper_; }  // tiled behind the items
+  TBitmap& Wallpaper() { return wallpaper_; }              // tiled behind the items
   bool ForcedActiveX() const { return forced_active_x_; }  // kept for descriptions: items always feel the mouse
   void SetForcedActiveX(bool value) { forced_active_x_ = value; }
 
@@ -60,7 +60,7 @@ class TCoolWindow : public TCustomControl {
   virtual bool HandleInput(const TInput& input) = 0;  // true: nobody else gets it
   virtual void CloseMenu() = 0;                       // if it is open
 
-  void ItemChanged();  // one of them has another size
+  void ItemChanged();         // one of them has another size
   virtual void Arranged() {}  // items and window have their size
   void UpdateActionLinks();
   bool PassToItem(int key, TShiftState shift);  // the selected item's own handler took it

@@ -422,8 +422,7 @@ void TCoolWindowPopup::KeyAction(int key, TShiftState shift) {
       if (item_ && item_->GetMainWindow()) bar->SetMode(bar->Shown(), true);
       return;
     case VK_DOWN:
-    case VK_UP:
-      return SelectNextItem(key, key == VK_DOWN);
+    case VK_UP: return SelectNextItem(key, key == VK_DOWN);
     case VK_RIGHT:
       if (item && item->CoolWindowPopupName()) {
         if (!item->Enabled()) return;
@@ -431,14 +430,12 @@ void TCoolWindowPopup::KeyAction(int key, TShiftState shift) {
       }
       if (bar) bar->Navigate(key, shift);
       return;
-    case VK_F1:
-      return ShowHelp();
+    case VK_F1: return ShowHelp();
     case VK_LEFT:
       if (!item_) return;
       ClosePopup();
       if (item_ && item_->GetMainWindow()) bar->Navigate(key, shift);
       return;
-    default:
-      ClickAccelerators(key);
+    default: ClickAccelerators(key);
   }
 }

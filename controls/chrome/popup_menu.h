@@ -19,7 +19,7 @@ class TCoolWindowPopup : public TCoolWindow {
  public:
   explicit TCoolWindowPopup(TComponent* owner);
 
-  void Popup(int x, int y);  // exactly there on the screen, but within it
+  void Popup(int x, int y);                                    // exactly there on the screen, but within it
   void PopupAtControl(const TControl& control, int x, int y);  // at a point of the control
   void ClosePopup();  // nothing when it is not shown. OnHide comes while it still is
 
@@ -42,7 +42,7 @@ class TCoolWindowPopup : public TCoolWindow {
   const std::string& ParentFormName() const { return parent_form_; }  // keys count only while this form is in front
   void SetParentFormName(const std::string& name) { parent_form_ = name; }
   bool Dockable() const { return dockable_; }
-  void SetDockable(bool value);  // sets DragKind, too
+  void SetDockable(bool value);                        // sets DragKind, too
   bool Transparent2k() const { return transparent_; }  // the whole window, as far as Transparency2kIntense says
   void SetTransparent2k(bool value);
   int Transparency2kIntense() const { return opacity_; }  // 255: opaque
@@ -51,7 +51,7 @@ class TCoolWindowPopup : public TCoolWindow {
   void ReorderItems() override;  // below each other; an item keeps its Left
 
   // For a menu with scrollers, which move everything but themselves.
-  TRect ScrolledArea() const;  // between them
+  TRect ScrolledArea() const;      // between them
   void ScrollItems(int distance);  // down
   void ScrollInView(const TCoolItem& item);
 

@@ -32,7 +32,7 @@ class TCoolBarItem : public TCoolItem {
  protected:
   TGlyph* OwnGlyph() override { return &glyph_; }
   void Measure(TItemDimensions& dimensions) override;
-  bool StaysSelected() const override;  // in menu mode
+  bool StaysSelected() const override;                                // in menu mode
   void PaintContent(TCanvas& canvas, const TRect& rect, int margin);  // upright on a vertical bar
 
  private:

@@ -5,8 +5,8 @@
 #include "controls/chrome/hls_color.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
-#include "platform/ui/form.h"
 #include "platform/graphics/picture.h"
+#include "platform/ui/form.h"
 
 PUBLISHED(TMDIWallpaper) {
   PROPERTY(AutoSizeTile, false);

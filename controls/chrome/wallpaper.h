@@ -5,7 +5,17 @@
 #include "platform/ui/win_control.h"
 
 enum TWallpaperMode {
-  wpTile, wpCenter, wpTopLeft, wpStretch, wpTopRight, wpBottomLeft, wpBottomRight, wpTop, wpLeft, wpBottom, wpRight
+  wpTile,
+  wpCenter,
+  wpTopLeft,
+  wpStretch,
+  wpTopRight,
+  wpBottomLeft,
+  wpBottomRight,
+  wpTop,
+  wpLeft,
+  wpBottom,
+  wpRight
 };
 ENUM_NAMES(TWallpaperMode, wpTile, wpCenter, wpTopLeft, wpStretch, wpTopRight, wpBottomLeft, wpBottomRight, wpTop,
            wpLeft, wpBottom, wpRight)
@@ -14,7 +24,9 @@ ENUM_NAMES(TTransparentMode, tmAuto, tmFixed)
 enum TShiftMode { smRows, smColumns };
 ENUM_NAMES(TShiftMode, smRows, smColumns)
 
-struct EMDIWallpaper : Exception { using Exception::Exception; };
+struct EMDIWallpaper : Exception {
+  using Exception::Exception;
+};
 
 // Paints a picture as the background of a windowed control, below its labels and pictures. What the picture leaves
 // free has the control's colour. In a form with windows inside (fsMDIForm) it lies behind them, between the bars.

@@ -4,9 +4,9 @@
 
 #include "controls/chrome/hls_color.h"
 #include "platform/core/description.h"
-#include "platform/widgets/panels.h"
 #include "platform/graphics/picture.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/panels.h"
 
 namespace {
 
@@ -38,8 +38,9 @@ struct Wallpaper : testing::Test {
 TEST_F(Wallpaper, LiesBehindTheWindowsInside) {
   form->SetFormStyle(fsMDIForm);
   wallpaper->SetMode(wpCenter);
-  ReadDescription(*form, "TForm Main 0 0 100 80 \"\"\n  TPanel Bar 0 0 100 20 \"\" Align=alTop Color=clTeal\n"
-                         "  TPanel Side 0 0 30 60 \"\" Align=alLeft Color=clTeal\n");
+  ReadDescription(*form,
+                  "TForm Main 0 0 100 80 \"\"\n  TPanel Bar 0 0 100 20 \"\" Align=alTop Color=clTeal\n"
+                  "  TPanel Side 0 0 30 60 \"\" Align=alLeft Color=clTeal\n");
   for (const char* name : {"Bar", "Side"}) dynamic_cast<TPanel&>(*form->FindComponent(name)).SetBevelOuter(bvNone);
   EXPECT_EQ(Painted(), (TRect{55, 45, 75, 55}));
   dynamic_cast<TControl&>(*form->FindComponent("Side")).SetVisible(false);
@@ -50,11 +51,11 @@ TEST_F(Wallpaper, Modes) {
   const struct {
     TWallpaperMode mode;
     TRect place, fitted;
-  } cases[] = {{wpCenter, {40, 35, 60, 45}, {0, 15, 100, 65}},     {wpTopLeft, {0, 0, 20, 10}, {0, 0, 100, 50}},
-               {wpStretch, {0, 0, 100, 80}, {0, 0, 100, 80}},      {wpTopRight, {80, 0, 100, 10}, {0, 0, 100, 50}},
-               {wpBottomLeft, {0, 70, 20, 80}, {0, 30, 100, 80}},  {wpBottomRight, {80, 70, 100, 80}, {0, 30, 100, 80}},
-               {wpTop, {40, 0, 60, 10}, {0, 0, 100, 50}},          {wpLeft, {0, 35, 20, 45}, {0, 15, 100, 65}},
-               {wpBottom, {40, 70, 60, 80}, {0, 30, 100, 80}},     {wpRight, {80, 35, 100, 45}, {0, 15, 100, 65}}};
+  } cases[] = {{wpCenter, {40, 35, 60, 45}, {0, 15, 100, 65}},    {wpTopLeft, {0, 0, 20, 10}, {0, 0, 100, 50}},
+               {wpStretch, {0, 0, 100, 80}, {0, 0, 100, 80}},     {wpTopRight, {80, 0, 100, 10}, {0, 0, 100, 50}},
+               {wpBottomLeft, {0, 70, 20, 80}, {0, 30, 100, 80}}, {wpBottomRight, {80, 70, 100, 80}, {0, 30, 100, 80}},
+               {wpTop, {40, 0, 60, 10}, {0, 0, 100, 50}},         {wpLeft, {0, 35, 20, 45}, {0, 15, 100, 65}},
+               {wpBottom, {40, 70, 60, 80}, {0, 30, 100, 80}},    {wpRight, {80, 35, 100, 45}, {0, 15, 100, 65}}};
   for (const auto& one : cases) {
     wallpaper->SetMode(one.mode);
     wallpaper->SetFitPictureSize(false);

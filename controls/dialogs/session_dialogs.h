@@ -1,9 +1,9 @@
 #pragma once
 
 #include "db/session/engine_session.h"
+#include "platform/ui/form.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/edit.h"
-#include "platform/ui/form.h"
 
 // What sessions ask people (see ShowPasswordDialog and ShowLoginDialog in engine_session.h). A program that has this
 // file in it asks with these windows; there is nothing to call.

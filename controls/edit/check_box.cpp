@@ -1,7 +1,7 @@
 #include "controls/edit/check_box.h"
 
-#include "controls/services/component_places.h"
 #include "controls/grid/grid_types.h"
+#include "controls/services/component_places.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 

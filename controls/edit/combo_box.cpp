@@ -1,9 +1,9 @@
 #include "controls/edit/combo_box.h"
 
 #include "controls/services/component_places.h"
-#include "platform/core/meanwhile.h"
 #include "controls/services/painting_routines.h"
 #include "platform/core/format.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"

@@ -58,19 +58,19 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   void SetMapList(bool value);
   bool AllowClearKey() const { return allow_clear_key_; }  // Delete empties a list-only combo
   void SetAllowClearKey(bool value) { allow_clear_key_ = value; }
-  bool AutoDropDown() const { return auto_drop_down_; }    // opens the list at the first character
+  bool AutoDropDown() const { return auto_drop_down_; }  // opens the list at the first character
   void SetAutoDropDown(bool value) { auto_drop_down_ = value; }
   bool ShowMatchText() const { return show_match_text_; }  // completes what is typed from the list
   void SetShowMatchText(bool value) { show_match_text_ = value; }
-  bool TwoColumnDisplay() const { return two_columns_; }   // both parts of a line show
+  bool TwoColumnDisplay() const { return two_columns_; }  // both parts of a line show
   void SetTwoColumnDisplay(bool value) { two_columns_ = value, ItemsChanged(nullptr); }
-  int Column1Width() const { return column1_width_; }      // 0: half the list
+  int Column1Width() const { return column1_width_; }  // 0: half the list
   void SetColumn1Width(int width) { column1_width_ = width; }
-  int DropDownCount() const { return drop_down_count_; }   // lines that show at a time
+  int DropDownCount() const { return drop_down_count_; }  // lines that show at a time
   void SetDropDownCount(int count) { drop_down_count_ = count; }
-  int DropDownWidth() const { return drop_down_width_; }   // 0: the combo's
+  int DropDownWidth() const { return drop_down_width_; }  // 0: the combo's
   void SetDropDownWidth(int width) { drop_down_width_ = width; }
-  int ItemHeight() const { return item_height_; }          // 0: the font's and 2 more
+  int ItemHeight() const { return item_height_; }  // 0: the font's and 2 more
   void SetItemHeight(int height) { item_height_ = height; }
   bool DisableDropDownList() const { return disable_list_; }  // OnDropDown shows something else
   void SetDisableDropDownList(bool value) { disable_list_ = value; }
@@ -92,7 +92,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
 
   TNotifyEvent OnDropDown;
   TwwComboCloseUpEvent OnCloseUp;
-  TDrawItemEvent OnDrawItem;     // of owner-drawn styles: the list's lines, and the combo's own text
+  TDrawItemEvent OnDrawItem;                  // of owner-drawn styles: the list's lines, and the combo's own text
   TEvent<TObject*, int, int&> OnMeasureItem;  // stored only
   TwwAddHistoryItemEvent OnAddHistoryItem;
 
@@ -102,9 +102,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
 
  protected:
   bool IsOwnerDraw() const override { return style_ == csOwnerDrawFixed || style_ == csOwnerDrawVariable; }
-  bool IsTextEditable() const override {
-    return !IsOwnerDraw() && (style_ != csDropDownList || show_match_text_);
-  }
+  bool IsTextEditable() const override { return !IsOwnerDraw() && (style_ != csDropDownList || show_match_text_); }
   bool CanTypeText() const override { return !IsOwnerDraw() && style_ != csDropDownList; }
   std::string GetFieldText() override;
   void DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text) override;
@@ -133,7 +131,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   void ItemsChanged(TObject*);
   void BuildList();
   void LoadListItems();
-  int FindStart(std::string_view text);  // the first line behind the newest entries that begins so
+  int FindStart(std::string_view text);   // the first line behind the newest entries that begins so
   void PutText(const std::string& text);  // as if it were typed
   void ListClick(TObject*);
   void RememberText();

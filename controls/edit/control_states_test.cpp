@@ -13,7 +13,11 @@
 
 namespace {
 
-struct TKind { const char *label, *class_name, *text; int width, height; const char* settings; };
+struct TKind {
+  const char *label, *class_name, *text;
+  int width, height;
+  const char* settings;
+};
 
 constexpr char plain[] = "";
 constexpr char field[] =

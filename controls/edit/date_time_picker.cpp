@@ -3,17 +3,17 @@
 
 #include "controls/services/component_places.h"
 #include "controls/services/date_text.h"
-#include "platform/core/meanwhile.h"
 #include "controls/services/painting_routines.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
+#include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/message.h"
-#include "platform/graphics/text.h"
 
 PUBLISHED(TwwCalendarOptions) {
   PROPERTY(Alignment, wwdtaLeft);
@@ -133,12 +133,9 @@ std::string TwwDBCustomDateTimePicker::GetEffectiveDisplayFormat(bool allow_defa
   const TLocale& locale = Locale();
   const bool is_long = date_format_ == dfLong;
   switch (EditedType()) {
-    case wwDTEdtTime:
-      return is_long ? locale.LongTimeFormat : locale.ShortTimeFormat;
-    case wwDTEdtDate:
-      return is_long ? locale.LongDateFormat : locale.ShortDateFormat;
-    default:
-      return is_long ? locale.LongDateFormat + " " + locale.LongTimeFormat : "c";
+    case wwDTEdtTime: return is_long ? locale.LongTimeFormat : locale.ShortTimeFormat;
+    case wwDTEdtDate: return is_long ? locale.LongDateFormat : locale.ShortDateFormat;
+    default: return is_long ? locale.LongDateFormat + " " + locale.LongTimeFormat : "c";
   }
 }
 

@@ -135,8 +135,7 @@ bool TwwDBCustomDateTimePicker::FitsIn(const TDateSubField& field, int number, T
       if (number < 1 || number > 9999) return refuse("There is no such year.");
       year = number;
       break;
-    default:
-      return refuse("No number fits here.");
+    default: return refuse("No number fits here.");
   }
   if (day > DaysInMonth(year, month))
     return refuse(
@@ -391,12 +390,8 @@ void TwwDBCustomDateTimePicker::StepPart(int step) {
   auto& [year, month, day] = parts.date;
   auto& [hour, minute, second, millisecond] = parts.time;
   switch (field->Kind()) {
-    case 'a':
-      hour = (hour + 12) % 24;
-      break;
-    case 'h':
-      hour = (hour + 24 + step) % 24;
-      break;
+    case 'a': hour = (hour + 12) % 24; break;
+    case 'h': hour = (hour + 24 + step) % 24; break;
     case 'n': {
       const int interval = std::max(interval_.MinutesInterval(), 1);
       const int rest = interval_.RoundMinutes() ? minute % interval : 0;
@@ -404,9 +399,7 @@ void TwwDBCustomDateTimePicker::StepPart(int step) {
       if (step > 0 && interval_.RoundMinutes()) minute -= minute % interval;
       break;
     }
-    case 's':
-      second = (second + 60 + step) % 60;
-      break;
+    case 's': second = (second + 60 + step) % 60; break;
     case 'd': {
       if (!InLimits(now_.value + step)) return Beep();
       if (!field->IsName()) {
@@ -420,9 +413,7 @@ void TwwDBCustomDateTimePicker::StepPart(int step) {
       parts.date = DecodeDate(day_there);
       break;
     }
-    case 'm':
-      month = (month + 11 + step) % 12 + 1;
-      break;
+    case 'm': month = (month + 11 + step) % 12 + 1; break;
     case 'y':
       if (year + step < 1 || year + step > 9999) return Beep();
       year += step;
@@ -465,19 +456,14 @@ void TwwDBCustomDateTimePicker::GoToFirstOrLast(int step) {
         parts.time.Hour = parts.time.Hour % 12 + 12 * half;
         return Encode(parts);
       });
-    case 'h':
-      return take(0, 23, part(&TParts::time, &TTime::Hour));
-    case 'n':
-      return take(0, 59, part(&TParts::time, &TTime::Minute));
-    case 's':
-      return take(0, 59, part(&TParts::time, &TTime::Second));
+    case 'h': return take(0, 23, part(&TParts::time, &TTime::Hour));
+    case 'n': return take(0, 59, part(&TParts::time, &TTime::Minute));
+    case 's': return take(0, 59, part(&TParts::time, &TTime::Second));
     case 'd':
       if (field->IsName()) return take(0, 6, [&](int day) { return Join(WeekStart(now_.value) + day, now_.value); });
       return take(1, DaysInMonth(now.date.Year, now.date.Month), part(&TParts::date, &TDate::Day));
-    case 'm':
-      return take(1, 12, part(&TParts::date, &TDate::Month));
-    case 'y':
-      return take(min_year, max_year, part(&TParts::date, &TDate::Year));
+    case 'm': return take(1, 12, part(&TParts::date, &TDate::Month));
+    case 'y': return take(min_year, max_year, part(&TParts::date, &TDate::Year));
   }
 }
 
@@ -549,18 +535,12 @@ void TwwDBCustomDateTimePicker::KeyAction(int key, TShiftState shift) {
     return ApplyTypedText() ? SelectWholeText() : void();
   if (!BeginEdit()) return Beep();
   switch (key) {
-    case VK_DELETE:
-      return Erase();
-    case VK_LEFT:
-      return GoLeft();
-    case VK_RIGHT:
-      return Text().empty() ? StartEmpty(false) : GoRight();
-    case VK_UP:
-      return StepPart(1);
-    case VK_DOWN:
-      return StepPart(-1);
-    default:
-      return GoToFirstOrLast(key == VK_HOME ? 1 : -1);
+    case VK_DELETE: return Erase();
+    case VK_LEFT: return GoLeft();
+    case VK_RIGHT: return Text().empty() ? StartEmpty(false) : GoRight();
+    case VK_UP: return StepPart(1);
+    case VK_DOWN: return StepPart(-1);
+    default: return GoToFirstOrLast(key == VK_HOME ? 1 : -1);
   }
 }
 

@@ -3,23 +3,23 @@
 #include <cmath>
 
 #include "controls/edit/combo_button.h"
-#include "controls/services/table_services.h"
 #include "controls/services/component_places.h"
+#include "controls/services/date_text.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/field_texts.h"
-#include "controls/services/properties_by_name.h"
-#include "controls/services/date_text.h"
-#include "platform/core/meanwhile.h"
 #include "controls/services/painting_routines.h"
 #include "controls/services/picture_mask.h"
+#include "controls/services/properties_by_name.h"
+#include "controls/services/table_services.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
+#include "platform/graphics/text.h"
 #include "platform/ui/clipboard.h"
 #include "platform/widgets/dialogs.h"
-#include "platform/graphics/text.h"
 
 PUBLISHED(TwwDBPicture) {
   PROPERTY(PictureMaskFromDataSet, true);

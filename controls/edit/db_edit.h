@@ -15,8 +15,8 @@ ENUM_NAMES(TwwEditDataType, wwDefault, wwEdtDate, wwEdtTime, wwEdtDateTime)
 enum TwwEditAlignment { eaLeftAlignEditing, eaRightAlignEditing };
 ENUM_NAMES(TwwEditAlignment, eaLeftAlignEditing, eaRightAlignEditing)
 
-using TwwValidateEvent = TEvent<TObject*, bool>;               // whether the text passes its picture mask
-using TwwInvalidValueEvent = TEvent<TDataSet*, TField*>;       // a dataset's OnInvalidValue
+using TwwValidateEvent = TEvent<TObject*, bool>;          // whether the text passes its picture mask
+using TwwInvalidValueEvent = TEvent<TDataSet*, TField*>;  // a dataset's OnInvalidValue
 
 // The picture mask (picture_mask.h) of an edit. Where the dataset keeps masks for its fields, the field's own holds.
 class TwwDBPicture : public TPersistent {
@@ -154,9 +154,9 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   void SetButton(TwwFieldButton& button);  // at the right end, of a descendant that has one: the text ends there
 
   // --- What drop-down edits answer differently --------------------------------------------------------------
-  virtual bool IsTextEditable() const { return true; }  // false: one only chooses from a list
+  virtual bool IsTextEditable() const { return true; }   // false: one only chooses from a list
   virtual std::string GetFieldText() { return Text(); }  // what is stored for the text
-  virtual TAlignment GetEffectiveAlignment() const;  // without the focus
+  virtual TAlignment GetEffectiveAlignment() const;      // without the focus
   virtual void DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text);  // without the focus
 
   virtual bool IsEditBlocked() const;  // the data source does not begin to edit by itself
@@ -167,11 +167,11 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
 
   TFieldDataLink& Link() { return link_; }
   const TFieldDataLink& Link() const { return link_; }
-  TRect GetEditClientRect() const;  // without the button
+  TRect GetEditClientRect() const;   // without the button
   void SetModifiedFlag(bool value);  // tells the dataset, too
   void UpdateWindowReadOnly();
-  bool FieldTakesText() const;     // the field is in edit state, or there is none and the edit may be written in
-  bool BeginEdit();                // before every change by the user; false: it must not happen
+  bool FieldTakesText() const;  // the field is in edit state, or there is none and the edit may be written in
+  bool BeginEdit();             // before every change by the user; false: it must not happen
 
   void EditField() override;
   bool EditCanModify() override { return BeginEdit(); }

@@ -5,9 +5,9 @@
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/data/memory_dataset.h"
-#include "platform/widgets/buttons.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/buttons.h"
 
 namespace {
 

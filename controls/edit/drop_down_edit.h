@@ -16,10 +16,10 @@ class TwwDBCustomCombo : public TwwDBCustomEdit {
   TwwButtonEffects& ButtonEffects() { return button_.Effects(); }
   int ButtonWidth() const { return button_.ButtonWidth(); }  // 0: the usual one
   void SetButtonWidth(int width) { button_.SetButtonWidth(width); }
-  TBitmap& ButtonGlyph() { return button_.Glyph(); }         // with cbsCustom
+  TBitmap& ButtonGlyph() { return button_.Glyph(); }  // with cbsCustom
   bool ShowButton() const { return button_.Visible(); }
   void SetShowButton(bool value);
-  bool LimitEditRect() const { return limit_edit_rect_; }    // stored; the text never runs under the button anyway
+  bool LimitEditRect() const { return limit_edit_rect_; }  // stored; the text never runs under the button anyway
   void SetLimitEditRect(bool value) { limit_edit_rect_ = value; }
 
   TNotifyEvent OnCustomDlg;  // may show a dialog and set the text

@@ -1,9 +1,9 @@
 #include "controls/edit/edit_frame.h"
 
-#include "controls/services/component_places.h"
-#include "controls/services/properties_by_name.h"
 #include "controls/grid/data_grid.h"
+#include "controls/services/component_places.h"
 #include "controls/services/intl.h"
+#include "controls/services/properties_by_name.h"
 #include "platform/core/published.h"
 #include "platform/ui/message.h"
 

@@ -14,9 +14,7 @@ ENUM_NAMES(TwwEditFrameEnabledType, efLeftBorder, efTopBorder, efRightBorder, ef
 using TwwEditFrameEnabledSet = TSet<TwwEditFrameEnabledType>;
 
 // efsFrameBox is the look of Paddora's fields: a thin line, dark under the mouse, green and double with the focus.
-enum TwwEditFocusStyle {
-  efsFrameBox, efsFrameSunken, efsFrameRaised, efsFrameEtched, efsFrameBump, efsFrameSingle
-};
+enum TwwEditFocusStyle { efsFrameBox, efsFrameSunken, efsFrameRaised, efsFrameEtched, efsFrameBump, efsFrameSingle };
 ENUM_NAMES(TwwEditFocusStyle, efsFrameBox, efsFrameSunken, efsFrameRaised, efsFrameEtched, efsFrameBump, efsFrameSingle)
 
 // The frame of a field (edit, combo, picker, check box), painted inside the control in place of the border around it.
@@ -39,7 +37,7 @@ class TwwEditFrame : public TPersistent {
 
   // --- Settings ---------------------------------------------------------------------------------------------
   bool Enabled() const { return enabled_; }
-  void SetEnabled(bool value);  // takes the border of an edit away
+  void SetEnabled(bool value);                       // takes the border of an edit away
   bool Transparent() const { return transparent_; }  // without the focus the parent shows through
   void SetTransparent(bool value);
   int AutoSizeHeightAdjust() const { return height_adjust_; }  // more pixels for AdjustHeight
@@ -101,11 +99,11 @@ class TwwEditFrame : public TPersistent {
   bool EnterMouse();
   bool LeaveMouse();
   void MouseGone() { mouse_gone_ = true; }  // the button says so before the field is told that the mouse left
-  TLooks Looks() const;  // lkFocused, lkHot, lkDisabled
+  TLooks Looks() const;                     // lkFocused, lkHot, lkDisabled
 
   void PaintBackground(TCanvas& canvas) const;  // nothing where the parent shows through
   TColor TextColor() const;
-  void PaintEdge(TCanvas& canvas) const;        // last, over everything; nothing in a grid
+  void PaintEdge(TCanvas& canvas) const;  // last, over everything; nothing in a grid
 
   // The "Frame" that a control publishes, or its "EditFrame"; null: it has none.
   static TwwEditFrame* GetFrame(const TObject& control);

@@ -92,10 +92,8 @@ struct Edits : testing::TestWithParam<const char*> {
     switch (Dice(12)) {
       case 0:
       case 1:
-      case 2:
-        return TypeKey(keys[Dice(std::size(keys))], shift);
-      case 3:
-        return TypeKey("ACVXZ" [Dice(5)], { ssCtrl });
+      case 2: return TypeKey(keys[Dice(std::size(keys))], shift);
+      case 3: return TypeKey("ACVXZ" [Dice(5)], { ssCtrl });
       case 4:
         if (!Dice(4)) SetClipboardText(std::string(static_cast<std::size_t>(Dice(14)), text[Dice(10)]));
         return;
@@ -103,10 +101,8 @@ struct Edits : testing::TestWithParam<const char*> {
         TwwDBCustomEdit& edit = Any();
         return Click(edit, Dice(150), Dice(26));
       }
-      case 6:
-        return Dice(8) ? void() : ByProgram([&] { table.MoveBy(Dice(3) - 1); });
-      default:
-        return TypeText(std::string(1, text[Dice(sizeof text - 1)]));
+      case 6: return Dice(8) ? void() : ByProgram([&] { table.MoveBy(Dice(3) - 1); });
+      default: return TypeText(std::string(1, text[Dice(sizeof text - 1)]));
     }
   }
 };

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "controls/edit/edit_frame.h"
-#include "platform/widgets/buttons.h"
 #include "platform/graphics/image_list.h"
+#include "platform/widgets/buttons.h"
 
 // How many pixels the box and the text of a check box or radio button stand off their usual places.
 class TwwWinButtonIndents : public TPersistent {

@@ -1,10 +1,10 @@
 // A lookup combo's value: from the field, through the lookup table, and back.
 #include "controls/edit/lookup_combo.h"
 
-#include "controls/services/table_services.h"
 #include "controls/services/component_places.h"
 #include "controls/services/field_texts.h"
 #include "controls/services/lookup_fields.h"
+#include "controls/services/table_services.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"

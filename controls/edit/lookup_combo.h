@@ -4,8 +4,8 @@
 #include "controls/edit/drop_down_edit.h"
 #include "controls/edit/lookup_list.h"
 #include "controls/services/locate.h"
-#include "platform/widgets/list_box.h"
 #include "platform/ui/timer.h"
+#include "platform/widgets/list_box.h"
 
 class TwwTableServices;
 

@@ -1,14 +1,14 @@
 // What keys do in a lookup combo, and how it finds the record that is typed.
 #include "controls/edit/lookup_combo.h"
 
-#include "controls/services/table_services.h"
 #include "controls/services/component_places.h"
 #include "controls/services/field_texts.h"
-#include "controls/services/properties_by_name.h"
 #include "controls/services/index_search.h"
 #include "controls/services/intl.h"
-#include "platform/core/meanwhile.h"
+#include "controls/services/properties_by_name.h"
+#include "controls/services/table_services.h"
 #include "platform/core/format.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 
 namespace {

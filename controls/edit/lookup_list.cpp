@@ -1,12 +1,12 @@
 #include "controls/edit/lookup_list.h"
 
 #include "controls/edit/lookup_combo.h"
-#include "controls/services/properties_by_name.h"
 #include "controls/services/locate.h"
+#include "controls/services/properties_by_name.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
-#include "platform/ui/application.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/application.h"
 
 PUBLISHED(TwwDropDownGridOptions) {
   PROPERTY(TitleLines);

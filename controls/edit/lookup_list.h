@@ -62,7 +62,7 @@ class TwwDBLookupList : public TwwCustomDBGrid {
   TDataSet* LookupTable() const { return table_.DataSet(); }
   void SetLookupTable(TDataSet* table);
   const std::string& LookupField() const { return lookup_field_; }  // up to three names, "UserNum;Date"
-  void SetLookupField(const std::string& names);  // raises when the open table lacks the first one
+  void SetLookupField(const std::string& names);                    // raises when the open table lacks the first one
   TwwDBLookupListOptions Options() const { return list_options_; }
   void SetOptions(TwwDBLookupListOptions options);
 

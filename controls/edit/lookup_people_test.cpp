@@ -146,16 +146,12 @@ TEST_F(LookupPeople, FieldsHoldWhatTheCombosShow) {
     switch (Dice(12)) {
       case 0:
       case 1:
-      case 2:
-        TypeKey(keys[Dice(std::size(keys))], shift);
-        break;
+      case 2: TypeKey(keys[Dice(std::size(keys))], shift); break;
       case 3:
         if (Dice(2)) SetClipboardText(Dice(2) ? some[Dice(12)] : "?");
-        TypeKey("ACVXZ"[Dice(5)], {ssCtrl});
+        TypeKey("ACVXZ" [Dice(5)], { ssCtrl });
         break;
-      case 4:
-        Click(any, Dice(200), Dice(26));
-        break;
+      case 4: Click(any, Dice(200), Dice(26)); break;
       case 5:
         if (any.IsDroppedDown()) Click(List(any), Dice(200), Dice(List(any).Height()));
         break;
@@ -166,8 +162,7 @@ TEST_F(LookupPeople, FieldsHoldWhatTheCombosShow) {
         if (!Dice(6)) visits.MoveBy(Dice(3) - 1);
         if (!Dice(6)) names.MoveBy(Dice(9) - 4);
         break;
-      default:
-        TypeText(std::string(1, letters[Dice(sizeof letters - 1)]));
+      default: TypeText(std::string(1, letters[Dice(sizeof letters - 1)]));
     }
     clock.Advance(Dice(300));
     ASSERT_NO_FATAL_FAILURE(Check(step));

@@ -238,14 +238,10 @@ void TwwMonthCalendar::MouseDown(TMouseButton button, TShiftState shift, int x, 
     return;
   }
   switch (hit.Part) {
-    case cpPrevious:
-      return StepMonth(-MonthDelta());
-    case cpNext:
-      return StepMonth(MonthDelta());
-    case cpTitleMonth:
-      return ShowMonthMenu(hit, {x, y});
-    case cpTitleYear:
-      return ShowYearMenu(hit, {x, y});
+    case cpPrevious: return StepMonth(-MonthDelta());
+    case cpNext: return StepMonth(MonthDelta());
+    case cpTitleMonth: return ShowMonthMenu(hit, {x, y});
+    case cpTitleYear: return ShowYearMenu(hit, {x, y});
     case cpDay:
     case cpToday:
       if (const TDateTime day = EncodeDate(hit.Year, hit.Month, hit.Day); !InLimits(day)) {
@@ -253,8 +249,7 @@ void TwwMonthCalendar::MouseDown(TMouseButton button, TShiftState shift, int x, 
         return Change();
       }
       [[fallthrough]];
-    default:
-      return inherited::MouseDown(button, shift, x, y);
+    default: return inherited::MouseDown(button, shift, x, y);
   }
 }
 
@@ -388,20 +383,11 @@ bool TwwMonthCalendar::HandleKey(int key, TShiftState shift) {
       Change();
       return true;
     }
-    case VK_LEFT:
-      days = -1;
-      break;
-    case VK_RIGHT:
-      days = 1;
-      break;
-    case VK_UP:
-      days = -7;
-      break;
-    case VK_DOWN:
-      days = 7;
-      break;
-    default:
-      return false;
+    case VK_LEFT: days = -1; break;
+    case VK_RIGHT: days = 1; break;
+    case VK_UP: days = -7; break;
+    case VK_DOWN: days = 7; break;
+    default: return false;
   }
   if (range && shift.Has(ssShift))
     ExtendSelection(days);

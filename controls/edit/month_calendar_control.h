@@ -5,7 +5,9 @@
 
 class TwwMonthCalendar;
 
-struct EDateTimeError : Exception { using Exception::Exception; };
+struct EDateTimeError : Exception {
+  using Exception::Exception;
+};
 
 // The colours of a calendar, or of the one that a date picker opens.
 class TwwDateTimeColors : public TPersistent {
@@ -57,7 +59,14 @@ ENUM_NAMES(TwwMonthOption, mdoDayState, mdoWeekNumbers, mdoNoToday, mdoNoTodayCi
 using TwwMonthOptions = TSet<TwwMonthOption>;
 
 enum TwwCalDayOfWeek {
-  wwdowMonday, wwdowTuesday, wwdowWednesday, wwdowThursday, wwdowFriday, wwdowSaturday, wwdowSunday, wwdowLocaleDefault
+  wwdowMonday,
+  wwdowTuesday,
+  wwdowWednesday,
+  wwdowThursday,
+  wwdowFriday,
+  wwdowSaturday,
+  wwdowSunday,
+  wwdowLocaleDefault
 };
 ENUM_NAMES(TwwCalDayOfWeek, wwdowMonday, wwdowTuesday, wwdowWednesday, wwdowThursday, wwdowFriday, wwdowSaturday,
            wwdowSunday, wwdowLocaleDefault)
@@ -106,7 +115,7 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
   void SetSelEnd(TDateTime day);
   bool SetSelectionRange(TDateTime a, TDateTime b);
 
-  bool IsMenuShowing() const;  // of months or years
+  bool IsMenuShowing() const;                  // of months or years
   bool HandleKey(int key, TShiftState shift);  // what KeyDown does with it; for who has the focus in its place
 
   TNotifyEvent OnChange;  // the user chose another date

@@ -5,8 +5,8 @@
 #include "controls/services/intl.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
-#include "platform/widgets/edit.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/edit.h"
 
 namespace {
 

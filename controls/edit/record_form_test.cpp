@@ -312,9 +312,7 @@ TEST_P(RecordForm, RandomKeysAndClicksNeverPartFieldAndControl) {
                                              : dice(2) ? TShiftState{ssShift}
                                                        : TShiftState{ssAlt});
         break;
-      case 3:
-        TypeKey("ACVXZ" [dice(5)], { ssCtrl });
-        break;
+      case 3: TypeKey("ACVXZ" [dice(5)], { ssCtrl }); break;
       case 4: {
         TWinControl& any = *fields[static_cast<std::size_t>(dice(static_cast<int>(fields.size())))];
         if (dynamic_cast<TwwPopupCalendar*>(OpenList(form->ActiveControl()))) Click(button);  // its title is no field
@@ -327,8 +325,7 @@ TEST_P(RecordForm, RandomKeysAndClicksNeverPartFieldAndControl) {
           Click(*list, dice(list->Width()), title + dice(list->Height() - title));
         }
         break;
-      default:
-        TypeText(std::string(1, text[dice(sizeof text - 1)]));
+      default: TypeText(std::string(1, text[dice(sizeof text - 1)]));
     }
     clock.Advance(dice(300));
     if (step % 10) continue;

@@ -205,28 +205,16 @@ bool TwwDBSpinEdit::StepDatePart(int direction) {
   auto [year, month, day] = DecodeDate(value);
   auto [hour, minute, second, millisecond] = DecodeTime(value);
   switch (part) {
-    case dpDay:
-      day = direction > 0 ? NextDayOfMonth(year, month, day) : PriorDayOfMonth(year, month, day);
-      break;
-    case dpMonth:
-      month = (month + 11 + direction) % 12 + 1;
-      break;
+    case dpDay: day = direction > 0 ? NextDayOfMonth(year, month, day) : PriorDayOfMonth(year, month, day); break;
+    case dpMonth: month = (month + 11 + direction) % 12 + 1; break;
     case dpYear:
       year += direction;
       if (year < 1 || year > 9999) return false;
       break;
-    case dpHour:
-      hour = (hour + 24 + direction) % 24;
-      break;
-    case dpMinute:
-      minute = (minute + 60 + direction) % 60;
-      break;
-    case dpSecond:
-      second = (second + 60 + direction) % 60;
-      break;
-    case dpAMPM:
-      hour = (hour + 12) % 24;
-      break;
+    case dpHour: hour = (hour + 24 + direction) % 24; break;
+    case dpMinute: minute = (minute + 60 + direction) % 60; break;
+    case dpSecond: second = (second + 60 + direction) % 60; break;
+    case dpAMPM: hour = (hour + 12) % 24; break;
   }
   const TDateTime time = EncodeTime(hour, minute, second, millisecond);
   const TDateTime date = time_only ? 0 : EncodeDate(year, month, std::min(day, DaysInMonth(year, month)));

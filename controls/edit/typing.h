@@ -11,8 +11,6 @@
 void RefuseInput(TWinControl& field, const std::string& reason);
 
 // The character stands in a text; the others are commands.
-inline bool IsTextCharacter(char character) {
-  return static_cast<unsigned char>(character) >= ' ' && character != 127;
-}
+inline bool IsTextCharacter(char character) { return static_cast<unsigned char>(character) >= ' ' && character != 127; }
 
 bool BeginsWith(std::string_view text, std::string_view start);  // in any letter case

@@ -62,9 +62,7 @@ int fcMaxColorComponent(TColor color) {
   return static_cast<int>(std::max({value & 255, value >> 8 & 255, value >> 16 & 255}));
 }
 
-std::string fcBytesToHex(int first, int second, int third) {
-  return Format("%.2x%.2x%.2x", first, second, third);
-}
+std::string fcBytesToHex(int first, int second, int third) { return Format("%.2x%.2x%.2x", first, second, third); }
 
 std::string fcColorToRGBText(TColor color) {
   const std::uint32_t value = ColorToRGB(color);

@@ -15,8 +15,8 @@
 bool fcIsInGrid(const TControl& control);           // "TCustomGrid"
 bool fcIsInFocusedDBGrid(const TControl& control);  // "TwwDBGrid" with the focus
 bool fcIsInDataInspector(const TControl& control);  // "TwwDataInspector"
-int fcGetDBGridOptions(const TControl& control);  // the first eight of the grid's Options, one bit each; 0 elsewhere
-bool fcIsDesigning(const TControl& control);      // its form is being designed, or itself when it has none
+int fcGetDBGridOptions(const TControl& control);    // the first eight of the grid's Options, one bit each; 0 elsewhere
+bool fcIsDesigning(const TControl& control);        // its form is being designed, or itself when it has none
 
 // The published properties of type Boolean, in the order of their tables.
 std::vector<std::string_view> fcGetBooleanPropNames(const TObject& object);

@@ -199,9 +199,7 @@ void TfcBitmap::TransparentDraw(TCanvas& canvas, const TRect& target) const {
   if (!Empty()) canvas.DrawMasked(target.Left, target.Top, pixels_, GetMask());
 }
 
-TBitmap TfcBitmap::GetMask() const {
-  return pixels_.Mask(TransparentColor == clNone ? Pixel(0, 0) : TransparentColor);
-}
+TBitmap TfcBitmap::GetMask() const { return pixels_.Mask(TransparentColor == clNone ? Pixel(0, 0) : TransparentColor); }
 
 void TfcBitmap::TileDraw(TCanvas& canvas, const TRect& target) const {
   if (Empty()) return;
@@ -294,9 +292,8 @@ void TfcBitmap::BlurPass(int distance) {
   const TPixels all = Pixels();
   for (int y = 0; y < all.height; ++y)
     for (int x = 0; x < all.width; ++x) {
-      const std::uint8_t* around[] = {
-          all.Nearest(x + distance, y + distance), all.Nearest(x + distance, y - distance),
-          all.Nearest(x - distance, y + distance), all.Nearest(x - distance, y - distance)};
+      const std::uint8_t* around[] = {all.Nearest(x + distance, y + distance), all.Nearest(x + distance, y - distance),
+                                      all.Nearest(x - distance, y + distance), all.Nearest(x - distance, y - distance)};
       std::uint8_t* pixel = all.At(x, y);
       for (int c = 0; c < 3; ++c)
         pixel[c] = static_cast<std::uint8_t>((around[0][c] + around[1][c] + around[2][c] + around[3][c]) >> 2);
@@ -417,8 +414,7 @@ void TfcBitmap::AlphaBlend(const TfcBitmap& blend, int amount, bool stretch) {
   if (Empty() || blend.Empty()) return;
   TBitmap other = blend.pixels_;
   if (blend.Width() != Width() || blend.Height() != Height()) {
-    if (!stretch)
-      throw EInvalidOperation("In Alpha Blend, Blend Bitmap must be same dimensions as Current Bitmap");
+    if (!stretch) throw EInvalidOperation("In Alpha Blend, Blend Bitmap must be same dimensions as Current Bitmap");
     TfcBitmap plain;
     plain.Assign(blend);
     plain.Transparent = false;

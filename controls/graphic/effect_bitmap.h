@@ -34,9 +34,9 @@ class TfcBitmap : public TGraphic {
 
   int Width() const override { return pixels_.Width(); }
   int Height() const override { return pixels_.Height(); }
-  void SetSize(int width, int height) override;   // white
-  void SetDimensions(int width, int height);      // the same, but only when the size differs
-  void Resize(int width, int height);             // the picture stretched to the new size
+  void SetSize(int width, int height) override;  // white
+  void SetDimensions(int width, int height);     // the same, but only when the size differs
+  void Resize(int width, int height);            // the picture stretched to the new size
   void Clear() { SetSize(0, 0); }
 
   // Puts the picture away, and gets it back: between the two the bitmap is empty, and may be another one.
@@ -94,7 +94,8 @@ class TfcBitmap : public TGraphic {
   struct TPixels;
   TPixels Pixels();
   void MapChannels(const std::array<std::uint8_t, 256>& table);
-  template <class F> void EachPixel(F change);
+  template <class F>
+  void EachPixel(F change);
 
   TBitmap pixels_;
   std::optional<TBitmap> saved_;

@@ -47,7 +47,11 @@ const TColor one = RGB(10, 100, 200), two = RGB(250, 126, 127);
 
 TEST(EffectBitmap, ChangesColors) {
   using TEffect = void (*)(TfcBitmap&);
-  const struct { const char* name; TEffect effect; std::vector<TColor> result; } cases[] = {
+  const struct {
+    const char* name;
+    TEffect effect;
+    std::vector<TColor> result;
+  } cases[] = {
       {"lightness 0", [](TfcBitmap& b) { b.Lightness(0); }, {one, two}},
       {"lighter", [](TfcBitmap& b) { b.Lightness(128); }, {RGB(132, 177, 227), RGB(252, 190, 191)}},
       {"darker", [](TfcBitmap& b) { b.Lightness(-128); }, {RGB(5, 50, 100), RGB(125, 63, 64)}},
@@ -59,7 +63,8 @@ TEST(EffectBitmap, ChangesColors) {
       {"inverted", [](TfcBitmap& b) { b.Invert(); }, {RGB(245, 155, 55), RGB(5, 129, 128)}},
       {"added", [](TfcBitmap& b) { b.AddColor(1, -200, 100); }, {RGB(11, 0, 255), RGB(251, 0, 227)}},
       {"colorized", [](TfcBitmap& b) { b.Colorize(193, 92, 192); }, {RGB(11, 0, 200), RGB(251, 26, 127)}},
-      {"colorized in part", [](TfcBitmap& b) { b.TransparentColor = one, b.Colorize(193, 92, 192); },
+      {"colorized in part",
+       [](TfcBitmap& b) { b.TransparentColor = one, b.Colorize(193, 92, 192); },
        {one, RGB(251, 26, 127)}},
       {"mask", [](TfcBitmap& b) { b.MakeMask(two); }, {clWhite, clBlack}},
       {"replaced", [](TfcBitmap& b) { b.ReplaceColor(clRed, two); }, {one, clRed}},
@@ -202,8 +207,8 @@ TEST(EffectBitmap, IsPutAwayAndTellsOfChanges) {
     }
   } watcher;
   TfcBitmap bitmap;
-  const std::uint8_t rows[] = {0, 0, 255, 255, 0, 0, 0, 0,  // red, blue, two bytes to fill up
-                               0, 255, 0};                  // lime, and no more
+  const std::uint8_t rows[] = {0, 0,   255, 255, 0, 0, 0, 0,  // red, blue, two bytes to fill up
+                               0, 255, 0};                    // lime, and no more
   bitmap.AddNotifier(watcher);
   bitmap.LoadFromBits(rows, {2, 2});
   const TfcBitmap before = bitmap;

@@ -1,9 +1,9 @@
 // The edit window.
 #include <gtest/gtest.h>
 
+#include "controls/graphic/horse_form_testing.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/testing.h"
-#include "controls/graphic/horse_form_testing.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // The focus, in a window that no desktop has ever activated.
 #include <gtest/gtest.h>
 
-#include "platform/ui/testing.h"
 #include "controls/graphic/horse_form_testing.h"
+#include "platform/ui/testing.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // One key press, step by step.
 #include <gtest/gtest.h>
 
+#include "controls/graphic/horse_form_testing.h"
 #include "platform/core/published.h"
 #include "platform/ui/testing.h"
-#include "controls/graphic/horse_form_testing.h"
 
 namespace {
 

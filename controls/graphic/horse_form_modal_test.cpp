@@ -1,8 +1,8 @@
 // Modal forms, exceptions, and handlers that free their own form.
 #include <gtest/gtest.h>
 
-#include "platform/ui/testing.h"
 #include "controls/graphic/horse_form_testing.h"
+#include "platform/ui/testing.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "controls/chrome/wallpaper.h"
-#include "platform/core/description.h"
-#include "platform/widgets/panels.h"
-#include "platform/ui/testing.h"
 #include "controls/graphic/horse_form_testing.h"
+#include "platform/core/description.h"
+#include "platform/ui/testing.h"
+#include "platform/widgets/panels.h"
 
 namespace {
 

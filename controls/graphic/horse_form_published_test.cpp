@@ -1,9 +1,9 @@
 // Published properties and form descriptions.
 #include <gtest/gtest.h>
 
+#include "controls/graphic/horse_form_testing.h"
 #include "platform/core/published.h"
 #include "platform/ui/testing.h"
-#include "controls/graphic/horse_form_testing.h"
 
 namespace {
 
@@ -65,7 +65,9 @@ TEST(Published, UnrecognisedGoesToTheComponentFirst) {
   try {
     ReadDescription(other, "TForm Form2 0 0 10 10\n  TOldTimer Old Speed=3\n");
     FAIL() << "the unknown property was accepted";
-  } catch (const EReadError& error) { EXPECT_EQ(error.Message(), "Error reading Old.Speed: Property does not exist"); }
+  } catch (const EReadError& error) {
+    EXPECT_EQ(error.Message(), "Error reading Old.Speed: Property does not exist");
+  }
 }
 
 TEST(Published, NamedSetsOfProperties) {

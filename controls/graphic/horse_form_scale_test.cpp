@@ -1,8 +1,8 @@
 // A finer screen: twice the pixels, the same layout.
 #include <gtest/gtest.h>
 
-#include "platform/ui/testing.h"
 #include "controls/graphic/horse_form_testing.h"
+#include "platform/ui/testing.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // A form inside the main window, shaped by a picture.
 #include <gtest/gtest.h>
 
+#include "controls/graphic/horse_form_testing.h"
 #include "controls/graphic/image_form.h"
 #include "platform/ui/testing.h"
-#include "controls/graphic/horse_form_testing.h"
 
 namespace {
 

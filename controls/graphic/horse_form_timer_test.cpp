@@ -1,9 +1,9 @@
 // Timers, posted calls and a clock that the test moves.
 #include <gtest/gtest.h>
 
+#include "controls/graphic/horse_form_testing.h"
 #include "platform/ui/testing.h"
 #include "platform/ui/timer.h"
-#include "controls/graphic/horse_form_testing.h"
 
 namespace {
 

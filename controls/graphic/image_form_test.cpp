@@ -4,8 +4,8 @@
 
 #include "controls/graphic/label.h"
 #include "platform/core/published.h"
-#include "platform/widgets/edit.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/edit.h"
 
 namespace {
 

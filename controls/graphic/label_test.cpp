@@ -4,8 +4,8 @@
 
 #include "platform/core/published.h"
 #include "platform/data/memory_dataset.h"
-#include "platform/widgets/edit.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/edit.h"
 
 namespace {
 

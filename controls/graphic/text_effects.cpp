@@ -64,8 +64,14 @@ std::vector<std::string_view> LinesOf(std::string_view text) {
 
 // --- Settings ------------------------------------------------------------------------------------------------------
 
-template <class T> void TfcTextSettings::Show(T& member, T value) { text_.Show(member, value); }
-template <class T> void TfcTextSettings::Size(T& member, T value) { text_.Size(member, value); }
+template <class T>
+void TfcTextSettings::Show(T& member, T value) {
+  text_.Show(member, value);
+}
+template <class T>
+void TfcTextSettings::Size(T& member, T value) {
+  text_.Size(member, value);
+}
 
 void TfcShadowEffects::SetEnabled(bool value) { Size(enabled_, value); }
 void TfcShadowEffects::SetColor(TColor color) { Show(color_, color); }
@@ -296,9 +302,10 @@ void TfcText::DrawJustified(TCanvas& canvas, const std::string& text, TRect rect
   const std::string marked = ReplaceText(text, blank_lines ? "\n\n" : "\r\n", std::string(1, '\0'));
   for (std::string_view rest : Split(marked, '\0')) {
     const auto next = [&rest] {  // a word, or what stands between words, one by one
-      const std::size_t word = std::min(std::find_if(rest.begin(), rest.end(), [](char c) {
-                                          return static_cast<unsigned char>(c) <= ' ';
-                                        }) - rest.begin(), static_cast<std::ptrdiff_t>(rest.size()));
+      const std::size_t word =
+          std::min(std::find_if(rest.begin(), rest.end(), [](char c) { return static_cast<unsigned char>(c) <= ' '; }) -
+                       rest.begin(),
+                   static_cast<std::ptrdiff_t>(rest.size()));
       const std::string_view token = rest.substr(0, std::max<std::size_t>(word, 1));
       rest.remove_prefix(token.size());
       return token;

@@ -24,8 +24,10 @@ class TfcTextSettings : public TPersistent {
   CLASS_OF(TfcTextSettings, TPersistent)
  protected:
   explicit TfcTextSettings(TfcText& text) : text_(text) {}
-  template <class T> void Show(T& member, T value);
-  template <class T> void Size(T& member, T value);
+  template <class T>
+  void Show(T& member, T value);
+  template <class T>
+  void Size(T& member, T value);
 
  private:
   TfcText& text_;

@@ -22,7 +22,10 @@ struct Effects : testing::Test {
     return picture;
   }
 
-  struct TCopy { int x, y; TColor color; };
+  struct TCopy {
+    int x, y;
+    TColor color;
+  };
   TBitmap Copies(const std::vector<TCopy>& copies) const {
     TBitmap picture(area.Width(), area.Height());
     const auto canvas = picture.Canvas();
@@ -44,16 +47,30 @@ TEST_F(Effects, AreCopiesOfTheText) {
       {"deep at the top left",
        {{1, 1, RGB(63, 0, 0)}, {2, 2, RGB(127, 0, 0)}, {3, 3, RGB(191, 0, 0)}, {4, 4, clRed}, {4, 4, ink}}},
       {"outline",
-       {{2, 2, clRed}, {0, 2, clRed}, {2, 0, clRed}, {0, 0, clRed}, {1, 2, clRed}, {0, 1, clRed}, {2, 1, clRed},
-        {1, 0, clRed}, {1, 1, ink}}},
+       {{2, 2, clRed},
+        {0, 2, clRed},
+        {2, 0, clRed},
+        {0, 0, clRed},
+        {1, 2, clRed},
+        {0, 1, clRed},
+        {2, 1, clRed},
+        {1, 0, clRed},
+        {1, 1, ink}}},
       {"raised", {{-1, -1, clLime}, {1, 1, clBlue}, {0, 0, ink}}},
       {"lowered", {{-1, -1, clBlue}, {1, 1, clLime}, {0, 0, ink}}},
       {"lowered without light", {{-1, -1, clBlue}, {0, 0, ink}}},
       {"shadow", {{4, 6, clRed}, {0, 0, ink}}},
       {"disabled", {{1, 1, clWhite}, {0, 0, clBtnShadow}}},
       {"disabled outline",
-       {{2, 2, clBtnShadow}, {0, 2, clBtnShadow}, {2, 0, clBtnShadow}, {0, 0, clBtnShadow}, {1, 2, clBtnShadow},
-        {0, 1, clBtnShadow}, {2, 1, clBtnShadow}, {1, 0, clBtnShadow}, {1, 1, clBtnHighlight}}},
+       {{2, 2, clBtnShadow},
+        {0, 2, clBtnShadow},
+        {2, 0, clBtnShadow},
+        {0, 0, clBtnShadow},
+        {1, 2, clBtnShadow},
+        {0, 1, clBtnShadow},
+        {2, 1, clBtnShadow},
+        {1, 0, clBtnShadow},
+        {1, 1, clBtnHighlight}}},
   };
   for (const auto& [name, copies] : cases) {
     const std::string_view look = name;
@@ -88,7 +105,8 @@ TEST_F(Effects, StandWhereTheAlignmentSays) {
       const int y = edge == vaTop ? 0 : edge == vaBottom ? 120 - height : (120 - height) / 2;
       const TBitmap drawn = Drawn();
       EXPECT_TRUE(Differences(drawn, Copies({{x, y, font.Color()}})) == 0 ||
-                  Differences(drawn, Copies({{x, y + 1, font.Color()}})) == 0) << side << edge;
+                  Differences(drawn, Copies({{x, y + 1, font.Color()}})) == 0)
+          << side << edge;
     }
 }
 

@@ -7,13 +7,13 @@
 struct TwwCustomDBGrid::TColumnDrag {
   TColumnDrag(int column, TPoint pressed) : from(column), start(pressed), at(pressed) {}
 
-  int from;              // data columns
-  TPoint start, at;      // of the mouse
+  int from;          // data columns
+  TPoint start, at;  // of the mouse
   bool moving = false;
-  bool group = false;    // the whole group goes, held at the common title
-  bool within = false;   // a column under a common title, which it cannot leave
+  bool group = false;   // the whole group goes, held at the common title
+  bool within = false;  // a column under a common title, which it cannot leave
   bool leftwards = false;
-  TRect title;           // what is dragged, where it was
+  TRect title;                                // what is dragged, where it was
   TOwned<TTimer> timer{new TTimer(nullptr)};  // scrolls at the edges
 };
 

@@ -8,8 +8,8 @@
 #include "controls/grid/grid_types.h"
 #include "controls/grid/paint_options.h"
 #include "platform/data/data_link.h"
-#include "platform/widgets/buttons.h"
 #include "platform/graphics/image_list.h"
+#include "platform/widgets/buttons.h"
 
 class TwwCustomDBGrid;
 class TwwIButton;
@@ -73,7 +73,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   const TwwGridDataLink& DataLink() const { return link_; }
   bool IsDataSetActive() const { return link_.Active(); }
 
-  int FieldCount() const { return link_.FieldCount(); }  // data columns with a field
+  int FieldCount() const { return link_.FieldCount(); }                          // data columns with a field
   TField* Fields(int data_col) const { return link_.GetMappedField(data_col); }  // null outside
   TField* GetCurrentField() const { return Fields(GetCurrentDataCol()); }
   int GetCurrentDataCol() const { return Col() - IndicatorOffset(); }
@@ -102,21 +102,21 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool PictureMaskFromDataSet() const { return mask_from_dataset_; }
   void SetPictureMaskFromDataSet(bool value) { mask_from_dataset_ = value; }
 
-  virtual void LayoutChanged();             // reads columns, sizes and colours again
-  void AutoSizeColumn(int data_col);        // as wide as what it shows, up to half the grid
-  void MoveToDataCol(int data_col);         // makes it current
+  virtual void LayoutChanged();       // reads columns, sizes and colours again
+  void AutoSizeColumn(int data_col);  // as wide as what it shows, up to half the grid
+  void MoveToDataCol(int data_col);   // makes it current
   bool SelectColumnOfField(const TField& field);
 
   // --- Keeping up with the dataset: mostly the grid's own business -----------------------------------------
-  void UpdateRowCount();                    // as many rows as records fit
+  void UpdateRowCount();  // as many rows as records fit
   void UpdateScrollBar();
   void InvalidateCurrentRow() { InvalidateRow(Row()); }
   void InvalidateFooter();
 
-  bool IgnoreDataChanges = false;   // changed data neither repaints nor fires events
-  bool SkipEditorRefresh = false;   // nor does the in-cell editor read its text again
-  bool StoreColumnWidths = true;    // what the user resizes goes into Selected or the fields
-  bool FocusOnUse = true;           // the grid takes the focus when it is clicked, scrolled or given keys
+  bool IgnoreDataChanges = false;  // changed data neither repaints nor fires events
+  bool SkipEditorRefresh = false;  // nor does the in-cell editor read its text again
+  bool StoreColumnWidths = true;   // what the user resizes goes into Selected or the fields
+  bool FocusOnUse = true;          // the grid takes the focus when it is clicked, scrolled or given keys
 
   // --- Cells -----------------------------------------------------------------------------------------------
   // Places as in TCustomGrid; MouseCoord(x, y) answers the cell at a point.
@@ -209,10 +209,10 @@ class TwwCustomDBGrid : public TCustomGrid {
 
   // --- Events ----------------------------------------------------------------------------------------------
   TNotifyEvent OnColEnter, OnColExit;
-  TNotifyEvent OnRowChanged;      // another record is active
-  TNotifyEvent OnCellChanged;     // another record or column
+  TNotifyEvent OnRowChanged;   // another record is active
+  TNotifyEvent OnCellChanged;  // another record or column
   TNotifyEvent OnTopRowChanged;
-  TNotifyEvent OnUpdateFooter;    // the records have changed: set the columns' FooterValue anew
+  TNotifyEvent OnUpdateFooter;  // the records have changed: set the columns' FooterValue anew
   TNotifyEvent OnBeforePaint;
   TwwColumnEvent OnLeftColChanged;
   TwwDrawDataCellEvent OnDrawDataCell;
@@ -245,14 +245,14 @@ class TwwCustomDBGrid : public TCustomGrid {
   // --- To override: following the dataset ------------------------------------------------------------------
   virtual void DataLinkActiveChanged(bool active);
   virtual void DataChanged();
-  virtual void Scroll(int distance);        // the dataset moved on by that many records; 0: within the rows
-  virtual void CheckRecordChanged();        // fires OnRowChanged and OnUpdateFooter when it is time
+  virtual void Scroll(int distance);  // the dataset moved on by that many records; 0: within the rows
+  virtual void CheckRecordChanged();  // fires OnRowChanged and OnUpdateFooter when it is time
   virtual void UpdateFooterIfChanged();
   virtual void RecordChanged(TField* field);
   virtual void UpdateData() { link_.UpdateRecord(); }  // writes what was typed
 
   // --- To override: columns --------------------------------------------------------------------------------
-  virtual void UpdateColumnList();          // maps the fields to columns: DataLink()->AddFieldMapping
+  virtual void UpdateColumnList();  // maps the fields to columns: DataLink()->AddFieldMapping
   virtual void UpdateColumnWidths();
   virtual void UpdateRowHeights();
   virtual int FixedDataCols() const { return 0; }  // that stay when the others scroll
@@ -284,9 +284,9 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual void ShowCellEditor();
   virtual void ReportInvalidValue(TField* field);
 
-  void WriteSelected(const TStrings& lines);  // without SelectedChanged
+  void WriteSelected(const TStrings& lines);    // without SelectedChanged
   bool HasFocus() const { return has_focus_; }  // or a control over its cells
-  bool AcquireFocus();                      // false: the control before does not let it go
+  bool AcquireFocus();                          // false: the control before does not let it go
   void MoveToNextRecord(), MoveToPriorRecord();
   void WriteText(TField& field, const std::string& text);  // as if typed there
 
@@ -386,7 +386,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   void FillData(TCanvas& canvas, const TRect& rect, int data_row);
   void FillFixed(TCanvas& canvas, const TRect& rect, int data_row, TColor color);
   bool IsAlternateRow(int data_row, TwwAlternatingRowRegion region) const;
-  TRect OuterRect(const TRect& cell) const;       // with the lines after it
+  TRect OuterRect(const TRect& cell) const;                    // with the lines after it
   TRect InnerRect() const { return inherited::ClientRect(); }  // with scroll bar and footer
   int FooterBandHeight() const;
   TRect FooterRect() const;
@@ -422,10 +422,10 @@ class TwwCustomDBGrid : public TCustomGrid {
   TwwColumn empty_column_{*this, {}};
   TWinControl* bar_ = nullptr;  // the vertical one: beside the rows only
   TCanvas* canvas_ = nullptr;
-  TPoint part_corner_;       // of what is being painted, when the canvas is only a part of the grid
+  TPoint part_corner_;  // of what is being painted, when the canvas is only a part of the grid
   std::string edit_text_, group_field_;
   TRef<TField> typed_field_;  // that edit_text_ belongs to, once it was changed
-  TBookmark shown_record_;   // the one last told by OnRowChanged
+  TBookmark shown_record_;    // the one last told by OnRowChanged
   TBookmark master_record_;
   std::unique_ptr<TColumnDrag> drag_;
   std::unique_ptr<TCellHint> hint_;
@@ -479,7 +479,7 @@ class TwwDBGrid : public TwwCustomDBGrid {
 
   TwwMemoAttributes MemoAttributes() const { return memo_attributes_; }
   void SetMemoAttributes(TwwMemoAttributes attributes);
-  void ShowMemoDialog();  // for the current cell
+  void ShowMemoDialog();                             // for the current cell
   bool LoadAllRTF() const { return load_all_rtf_; }  // cells and hints have whole memos, not just their beginnings
   void SetLoadAllRTF(bool value) { load_all_rtf_ = value; }
 

@@ -1,13 +1,13 @@
 // One cell: title, indicator or field.
+#include "controls/grid/data_grid.h"
 #include "controls/services/cell_control.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/field_texts.h"
-#include "controls/grid/data_grid.h"
 #include "controls/services/intl.h"
 #include "controls/services/locate.h"
 #include "controls/services/lookup_fields.h"
-#include "platform/core/meanwhile.h"
 #include "controls/services/painting_routines.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
 
@@ -198,8 +198,7 @@ void TwwCustomDBGrid::DrawIndicator(TCanvas& canvas, const TwwCustomDrawGridCell
       canvas.FillRect({x - 3, y, x + 4, y + 1}, color);
       for (int i : {-2, -1, 1, 2}) canvas.SetPixel(x + i, y + i, color), canvas.SetPixel(x + i, y - i, color);
       return;
-    default:
-      return DrawArrow(canvas, TRect::Of(x - 3, y - 4, 7, 9), arRight, color);
+    default: return DrawArrow(canvas, TRect::Of(x - 3, y - 4, 7, 9), arRight, color);
   }
 }
 

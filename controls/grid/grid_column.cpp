@@ -2,8 +2,8 @@
 
 #include <charconv>
 
-#include "controls/services/field_settings.h"
 #include "controls/grid/data_grid.h"
+#include "controls/services/field_settings.h"
 #include "platform/core/text.h"
 
 // --- Selected lines ----------------------------------------------------------------------------------------

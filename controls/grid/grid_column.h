@@ -53,8 +53,8 @@ class TwwColumn {
   // How the column's cells look and are edited, from the ControlType lines (component_routines.h).
   const std::string& ControlKind() const { return kind_; }  // "CheckBox", "CustomEdit"...; empty: as text
   const std::string& ControlParameters() const { return parameters_; }
-  TWinControl* Control() const { return control_.Get(); }   // for a kind that names one
-  bool AlwaysShow() const { return always_show_; }          // also where the grid cannot edit
+  TWinControl* Control() const { return control_.Get(); }  // for a kind that names one
+  bool AlwaysShow() const { return always_show_; }         // also where the grid cannot edit
 
  private:
   friend class TwwCustomDBGrid;

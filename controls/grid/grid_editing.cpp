@@ -1,15 +1,15 @@
 // From the in-cell editor to the field and back.
 #include <cmath>
 
-#include "controls/services/field_texts.h"
-#include "controls/services/picture_input.h"
-#include "controls/services/properties_by_name.h"
 #include "controls/grid/data_grid.h"
-#include "controls/services/date_text.h"
 #include "controls/grid/inplace_edit.h"
+#include "controls/services/date_text.h"
+#include "controls/services/field_texts.h"
 #include "controls/services/intl.h"
-#include "platform/core/meanwhile.h"
+#include "controls/services/picture_input.h"
 #include "controls/services/picture_mask.h"
+#include "controls/services/properties_by_name.h"
+#include "platform/core/meanwhile.h"
 
 namespace {
 

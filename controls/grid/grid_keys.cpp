@@ -1,13 +1,13 @@
 // What keys do in a grid, and in the controls over its cells.
 #include "controls/grid/grid_keys.h"
 
-#include "controls/services/cell_control.h"
 #include "controls/grid/data_grid.h"
-#include "platform/core/meanwhile.h"
+#include "controls/services/cell_control.h"
 #include "controls/services/painting_routines.h"
+#include "platform/core/meanwhile.h"
 #include "platform/ui/application.h"
-#include "platform/widgets/dialogs.h"
 #include "platform/ui/message.h"
+#include "platform/widgets/dialogs.h"
 
 // --- Columns -----------------------------------------------------------------------------------------------
 
@@ -100,19 +100,13 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
   if (shift.Has(ssCtrl)) {
     switch (key) {
       case VK_PRIOR:
-      case VK_UP:
-        return void(dataset.MoveBy(-link_.ActiveRecord()));
+      case VK_UP: return void(dataset.MoveBy(-link_.ActiveRecord()));
       case VK_NEXT:
-      case VK_DOWN:
-        return void(dataset.MoveBy(link_.RecordCount() - link_.ActiveRecord() - 1));
-      case VK_HOME:
-        return dataset.First();
-      case VK_END:
-        return dataset.Last();
-      case VK_LEFT:
-        return whole_row ? void() : MoveToDataCol(0);
-      case VK_RIGHT:
-        return whole_row ? void() : MoveToDataCol(FieldCount() - 1);
+      case VK_DOWN: return void(dataset.MoveBy(link_.RecordCount() - link_.ActiveRecord() - 1));
+      case VK_HOME: return dataset.First();
+      case VK_END: return dataset.Last();
+      case VK_LEFT: return whole_row ? void() : MoveToDataCol(0);
+      case VK_RIGHT: return whole_row ? void() : MoveToDataCol(FieldCount() - 1);
       case VK_DELETE:
         if (!key_options_.Has(dgAllowDelete) || !CanEditGrid() || !dataset.CanModify() || dataset.IsEmpty()) return;
         if (options_.Has(dgConfirmDelete) && MessageDlg("Delete record?", mtConfirmation, {mrOk, mrCancel}) != mrOk)
@@ -120,33 +114,21 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
         if (!link_.Active()) return;
         HideEditor();
         return link_.DataSet()->Delete();
-      default:
-        return;
+      default: return;
     }
   }
 
   switch (key) {
-    case VK_TAB:
-      return shift.Has(ssAlt) ? void() : TabMove(!shift.Has(ssShift));
-    case VK_RETURN:
-      return key_options_.Has(dgEnterToTab) ? TabMove(!shift.Has(ssShift)) : void();
-    case VK_ESCAPE:
-      link_.CancelEdits();
-      return options_.Has(dgAlwaysShowEditor) ? void() : HideEditor();
-    case VK_PRIOR:
-      return void(link_.MoveBy(-page));
-    case VK_NEXT:
-      return void(link_.MoveBy(page));
-    case VK_HOME:
-      return lines ? dataset.First() : MoveToDataCol(0);
-    case VK_END:
-      return lines ? dataset.Last() : MoveToDataCol(FieldCount() - 1);
-    case VK_UP:
-      return MoveToPriorRecord();
-    case VK_DOWN:
-      return MoveToNextRecord();
-    case VK_LEFT:
-      return whole_row ? MoveToPriorRecord() : MoveToDataCol(GetCurrentDataCol() - 1);
+    case VK_TAB: return shift.Has(ssAlt) ? void() : TabMove(!shift.Has(ssShift));
+    case VK_RETURN: return key_options_.Has(dgEnterToTab) ? TabMove(!shift.Has(ssShift)) : void();
+    case VK_ESCAPE: link_.CancelEdits(); return options_.Has(dgAlwaysShowEditor) ? void() : HideEditor();
+    case VK_PRIOR: return void(link_.MoveBy(-page));
+    case VK_NEXT: return void(link_.MoveBy(page));
+    case VK_HOME: return lines ? dataset.First() : MoveToDataCol(0);
+    case VK_END: return lines ? dataset.Last() : MoveToDataCol(FieldCount() - 1);
+    case VK_UP: return MoveToPriorRecord();
+    case VK_DOWN: return MoveToNextRecord();
+    case VK_LEFT: return whole_row ? MoveToPriorRecord() : MoveToDataCol(GetCurrentDataCol() - 1);
     case VK_RIGHT:
       if (whole_row) return MoveToNextRecord();
       if (options_.Has(dgFixedEditable) && Col() == TCustomGrid::FixedCols() - 1)
@@ -158,8 +140,7 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
     case VK_F2:
       if (CanEditGrid()) ShowCellEditor();
       return;
-    default:
-      return;
+    default: return;
   }
 }
 
@@ -248,15 +229,11 @@ bool LeavesText(const TCustomEdit& edit, int key) {
   const int start = edit.SelStart(), end = start + edit.SelLength(), length = static_cast<int>(edit.Text().size());
   switch (key) {
     case VK_HOME:
-    case VK_LEFT:
-      return start == 0 && (end == 0 || end == length);
-    case VK_RIGHT:
-      return end == length && (start == 0 || start == end);
+    case VK_LEFT: return start == 0 && (end == 0 || end == length);
+    case VK_RIGHT: return end == length && (start == 0 || start == end);
     case VK_UP:
-    case VK_DOWN:
-      return !edit.MultiLine() || (start == 0 && end == length);
-    default:
-      return true;
+    case VK_DOWN: return !edit.MultiLine() || (start == 0 && end == length);
+    default: return true;
   }
 }
 

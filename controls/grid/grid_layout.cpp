@@ -1,7 +1,7 @@
 // Which columns a grid has, how wide they are, and how high its rows.
+#include "controls/grid/data_grid.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/properties_by_name.h"
-#include "controls/grid/data_grid.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 

@@ -2,12 +2,12 @@
 #include <cstdlib>
 
 #include "controls/grid/column_drag.h"
-#include "platform/core/meanwhile.h"
 #include "controls/services/painting_routines.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
+#include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/shell.h"
-#include "platform/graphics/text.h"
 
 namespace {
 
@@ -344,8 +344,7 @@ void TwwCustomDBGrid::TrackHint(TPoint cell) {
   if (window.WordWrap) flags += {tfWordBreak};
   const TSize size = CalcText(window.Font(), text, std::max(most_width, rect.Width()) - 8, flags);
   const int width = size.Width + 8;
-  const TPoint corner =
-      ClientToScreen({UseRightToLeftAlignment() ? rect.Right - width : rect.Left, rect.Bottom + 1});
+  const TPoint corner = ClientToScreen({UseRightToLeftAlignment() ? rect.Right - width : rect.Left, rect.Bottom + 1});
   window.ActivateHint(TRect::Of(corner.X, corner.Y, width, std::min(size.Height, most_height) + 4), text);
   hint_->timer->SetInterval(Application().HintHidePause);
   hint_->timer->OnTimer = [this](TObject*) {

@@ -304,21 +304,15 @@ void TwwCustomDBGrid::Scroll(bool vertical, TScrollCode code, int position) {
   const int page = std::max(RowsThatFit(), 1);
   const bool end_insert = UntouchedInsert();
   switch (code) {
-    case scLineUp:
-      return end_insert && dataset.Eof() ? dataset.Cancel() : OneRecord(-1);
+    case scLineUp: return end_insert && dataset.Eof() ? dataset.Cancel() : OneRecord(-1);
     case scLineDown:
       if (!end_insert) return OneRecord(1);
       return dataset.Eof() ? void() : dataset.Cancel();
-    case scPageUp:
-      return void(link_.MoveBy(-page));
-    case scPageDown:
-      return void(link_.MoveBy(page));
-    case scTop:
-      return dataset.First();
-    case scBottom:
-      return dataset.Last();
-    default:
-      break;
+    case scPageUp: return void(link_.MoveBy(-page));
+    case scPageDown: return void(link_.MoveBy(page));
+    case scTop: return dataset.First();
+    case scBottom: return dataset.Last();
+    default: break;
   }
   if (!dataset.IsSequenced())
     return position == 0   ? dataset.First()

@@ -2,13 +2,13 @@
 
 #include <gmock/gmock.h>
 
-#include "controls/services/cell_control.h"
 #include "controls/grid/data_grid.h"
+#include "controls/services/cell_control.h"
 #include "platform/core/published.h"
 #include "platform/data/field_data_link.h"
 #include "platform/data/memory_dataset.h"
-#include "platform/widgets/edit.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/edit.h"
 
 // A plain data edit that can stand over cells.
 class TCellEdit : public TEdit, public TwwCellControl {

@@ -2,33 +2,33 @@
 
 #include "platform/data/field.h"
 #include "platform/ui/action.h"
-#include "platform/widgets/custom_grid.h"
 #include "platform/ui/hint.h"
+#include "platform/widgets/custom_grid.h"
 
 // The settings and events of data grids.
 
 enum TwwDBGridOption {
-  dgEditing,               // in the cells, and with Insert, Ctrl+Delete and Down on the last row
+  dgEditing,  // in the cells, and with Insert, Ctrl+Delete and Down on the last row
   dgAlwaysShowEditor,
   dgTitles,
-  dgIndicator,             // a column at the left marks the current record
-  dgColumnResize,          // titles can be dragged: their borders size, they themselves move
+  dgIndicator,     // a column at the left marks the current record
+  dgColumnResize,  // titles can be dragged: their borders size, they themselves move
   dgColLines,
   dgRowLines,
-  dgTabs,                  // Tab goes from cell to cell
-  dgRowSelect,             // one chooses whole rows
-  dgAlwaysShowSelection,   // also without the focus
+  dgTabs,                 // Tab goes from cell to cell
+  dgRowSelect,            // one chooses whole rows
+  dgAlwaysShowSelection,  // also without the focus
   dgConfirmDelete,
-  dgCancelOnExit,          // leaving a new record without any entry takes it back
+  dgCancelOnExit,  // leaving a new record without any entry takes it back
   dgWordWrap,
-  dgPerfectRowFit,         // for form designers: the grid's height becomes that of whole rows
+  dgPerfectRowFit,  // for form designers: the grid's height becomes that of whole rows
   dgMultiSelect,
   dgShowFooter,
-  dgFooter3DCells,         // each footer text in a sunken frame
-  dgNoLimitColSize,        // columns may be narrower than their titles
-  dgTrailingEllipsis,      // too long texts end in dots
-  dgShowCellHint,          // and show in full under the mouse
-  dgTabExitsOnLastCol,     // Tab on the last cell of a row leaves the grid
+  dgFooter3DCells,      // each footer text in a sunken frame
+  dgNoLimitColSize,     // columns may be narrower than their titles
+  dgTrailingEllipsis,   // too long texts end in dots
+  dgShowCellHint,       // and show in full under the mouse
+  dgTabExitsOnLastCol,  // Tab on the last cell of a row leaves the grid
   dgFixedResizable,
   dgFixedEditable,
   dgProportionalColResize,
@@ -36,8 +36,8 @@ enum TwwDBGridOption {
   dgRowLinesDisableFixed,  // no lines between rows in fixed columns, and without dgRowLines no room for them
   dgColLinesDisableFixed,  // nor between these columns
   dgFixedProportionalResize,
-  dgHideBottomDataLine,    // no dark lines below the cells of fixed columns
-  dgDblClickColSizing      // a double click at a title's right border fits the column to what it shows
+  dgHideBottomDataLine,  // no dark lines below the cells of fixed columns
+  dgDblClickColSizing    // a double click at a title's right border fits the column to what it shows
 };
 ENUM_NAMES(TwwDBGridOption, dgEditing, dgAlwaysShowEditor, dgTitles, dgIndicator, dgColumnResize, dgColLines,
            dgRowLines, dgTabs, dgRowSelect, dgAlwaysShowSelection, dgConfirmDelete, dgCancelOnExit, dgWordWrap,
@@ -57,8 +57,8 @@ using TwwDBGridKeyOptions = TSet<TwwDBGridKeyOption>;
 
 // Which controls edit the cells.
 enum TwwEditControlOption {
-  ecoCheckboxSingleClick,         // one click changes a check box, not two
-  ecoSearchOwnerForm,             // the controls are among the components of the grid's owner, not of its parent form
+  ecoCheckboxSingleClick,  // one click changes a check box, not two
+  ecoSearchOwnerForm,      // the controls are among the components of the grid's owner, not of its parent form
   ecoDisableCustomControls,
   ecoDisableDateTimePicker,
   ecoDisableEditorIfReadOnly
@@ -78,9 +78,9 @@ enum TwwIndicatorColor { icBlack, icYellow };
 ENUM_NAMES(TwwIndicatorColor, icBlack, icYellow)
 
 enum TwwMemoAttribute {
-  mSizeable,      // the memo dialog can be resized
+  mSizeable,  // the memo dialog can be resized
   mWordWrap,
-  mGridShow,      // cells show the beginning of the text in place of "(Memo)"
+  mGridShow,  // cells show the beginning of the text in place of "(Memo)"
   mViewOnly,
   mDisableDialog
 };
@@ -101,13 +101,13 @@ class TwwGridLineColors : public TPersistent {
   explicit TwwGridLineColors(TControl& grid) : grid_(grid) {}
   void Assign(const TObject& source) override;
 
-  TColor DataColor() const { return data_; }            // between cells
+  TColor DataColor() const { return data_; }  // between cells
   void SetDataColor(TColor color) { Change(data_, color); }
   TColor HighlightColor() const { return highlight_; }  // the light side of raised and sunken lines
   void SetHighlightColor(TColor color) { Change(highlight_, color); }
-  TColor ShadowColor() const { return shadow_; }        // and the dark one
+  TColor ShadowColor() const { return shadow_; }  // and the dark one
   void SetShadowColor(TColor color) { Change(shadow_, color); }
-  TColor FixedColor() const { return fixed_; }          // around titles and fixed columns
+  TColor FixedColor() const { return fixed_; }  // around titles and fixed columns
   void SetFixedColor(TColor color) { Change(fixed_, color); }
 
  private:
@@ -147,8 +147,8 @@ struct TwwCustomDrawGridCellInfo {
   TRect Rect;
   TField* Field = nullptr;  // null in the indicator column
   TGridDrawState State;
-  int DataCol = 0;          // -1: the indicator column
-  int DataRow = 0;          // -1: the titles
+  int DataCol = 0;  // -1: the indicator column
+  int DataRow = 0;  // -1: the titles
   bool DrawBackground = true, DrawTopHighlight = true, DrawBottomLine = true, DrawContents = true;
 };
 

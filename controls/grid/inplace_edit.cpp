@@ -37,8 +37,8 @@ bool TwwInplaceEdit::CheckPicture(const std::string& text) {
 }
 
 void TwwInplaceEdit::KeyDown(int& key, TShiftState shift) {
-  const bool sideways = (key == VK_LEFT || key == VK_RIGHT) && UseRightToLeftAlignment() &&
-                        grid_.Options().Has(dgAlwaysShowEditor);
+  const bool sideways =
+      (key == VK_LEFT || key == VK_RIGHT) && UseRightToLeftAlignment() && grid_.Options().Has(dgAlwaysShowEditor);
   const bool escape = key == VK_ESCAPE;  // takes back the text, and the record the next time
   const bool grids = escape || (key == VK_RETURN && grid_.KeyOptions().Has(dgEnterToTab)) ||
                      (shift.Has(ssCtrl) && (key == VK_DELETE || sideways));

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "controls/services/field_settings.h"
 #include "controls/grid/data_grid.h"
+#include "controls/services/field_settings.h"
 
 // The grid's own editor over the current cell. While one types it keeps the text to the field's picture mask
 // (picture_mask.h) and adds what the mask demands.

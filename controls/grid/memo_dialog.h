@@ -3,8 +3,8 @@
 #include "controls/grid/grid_types.h"
 #include "platform/core/strings.h"
 #include "platform/data/data_source.h"
-#include "platform/widgets/buttons.h"
 #include "platform/ui/form.h"
+#include "platform/widgets/buttons.h"
 #include "platform/widgets/memo.h"
 #include "platform/widgets/panels.h"
 

@@ -15,7 +15,11 @@ ENUM_NAMES(TwwBackgroundDrawStyle, bdsTile, bdsStretch, bdsTopLeft, bdsCenter)
 
 // Which parts of a grid show its picture, all but the first tinted with their own colour.
 enum TwwBackgroundOption {
-  coFillDataCells, coBlendFixedRow, coBlendFixedColumn, coBlendActiveRecord, coBlendAlternatingRow
+  coFillDataCells,
+  coBlendFixedRow,
+  coBlendFixedColumn,
+  coBlendActiveRecord,
+  coBlendAlternatingRow
 };
 ENUM_NAMES(TwwBackgroundOption, coFillDataCells, coBlendFixedRow, coBlendFixedColumn, coBlendActiveRecord,
            coBlendAlternatingRow)
@@ -75,7 +79,7 @@ class TwwGridPaintOptions : public TPersistent {
   TControl& grid_;
   TPicture picture_;
   std::unique_ptr<TBitmap> background_, alternating_, active_, fixed_column_, title_row_;
-  TSize size_;          // of the grid when they were made
+  TSize size_;  // of the grid when they were made
   int title_height_ = 0;
   TColor title_color_ = clNone;
   TwwAlternatingRowRegions regions_{arrFixedColumns, arrDataColumns, arrActiveDataColumn};

@@ -8,7 +8,7 @@ class TwwController;
 
 bool IsInGrid(const TControl& control);  // its parent is one
 bool IsInDataInspector(const TControl& control);
-TCustomForm* GetOwnerForm(TComponent* component);  // the first among itself and its owners
+TCustomForm* GetOwnerForm(TComponent* component);        // the first among itself and its owners
 TComponent* GetOwnerFormOrFrame(TComponent* component);  // or the frame that comes before it
 
 // For a control's SetController: leaves the old controller's list and joins the new one's. Null: none. The control

@@ -19,20 +19,14 @@ bool IsValidTextForDataType(TFieldType type, std::string_view text) {
     case ftSmallint:
     case ftInteger:
     case ftWord:
-    case ftAutoInc:
-      return IsWholeNumberText(text);
+    case ftAutoInc: return IsWholeNumberText(text);
     case ftFloat:
     case ftCurrency:
-    case ftBCD:
-      return IsFloatText(text);
-    case ftDate:
-      return IsValidDateText(text);
-    case ftTime:
-      return IsValidTimeText(text);
-    case ftDateTime:
-      return IsValidDateTimeText(text) || IsValidDateText(text);
-    default:
-      return true;
+    case ftBCD: return IsFloatText(text);
+    case ftDate: return IsValidDateText(text);
+    case ftTime: return IsValidTimeText(text);
+    case ftDateTime: return IsValidDateTimeText(text) || IsValidDateText(text);
+    default: return true;
   }
 }
 

@@ -1,8 +1,8 @@
 #include "controls/services/intl.h"
 
 #include "platform/core/published.h"
-#include "platform/widgets/buttons.h"
 #include "platform/ui/form.h"
+#include "platform/widgets/buttons.h"
 
 #define TEXT(Name) \
   publisher.Property<&Self::Get<Self, &Self::Name>, &Self::Set<Self, &Self::Name>>(#Name, standard.Name)

@@ -1,7 +1,7 @@
 #include "controls/services/locate.h"
 
-#include "controls/services/field_texts.h"
 #include "controls/services/date_text.h"
+#include "controls/services/field_texts.h"
 #include "controls/services/intl.h"
 #include "platform/core/locale.h"
 #include "platform/core/text.h"

@@ -19,6 +19,6 @@ struct TwwLookupLinks {
 };
 TwwLookupLinks GetLookupLinksForField(const TField& field);  // without any: empty
 
-// What such a calculated field looks up for the active record, in the open tables that the dataset owns. Null: nothing. Leaves the
-// table where it is.
+// What such a calculated field looks up for the active record, in the open tables that the dataset owns. Null: nothing.
+// Leaves the table where it is.
 TVariant FindLookupFieldValue(const TField& field);

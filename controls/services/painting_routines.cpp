@@ -1,8 +1,8 @@
 #include "controls/services/painting_routines.h"
 
+#include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
-#include "platform/graphics/text.h"
 
 void DrawAlignedText(TCanvas& canvas, const TRect& rect, int left_margin, int top_margin, std::string_view text,
                      TAlignment alignment, TCellTextOptions options) {

@@ -83,21 +83,11 @@ class TMatcher {
     do {
       if (place == end) return;
       switch (At(place)) {
-        case '[':
-          ++brackets;
-          break;
-        case ']':
-          --brackets;
-          break;
-        case '{':
-          ++braces;
-          break;
-        case '}':
-          --braces;
-          break;
-        case ';':
-          ++place;
-          break;
+        case '[': ++brackets; break;
+        case ']': --brackets; break;
+        case '{': ++braces; break;
+        case '}': --braces; break;
+        case ';': ++place; break;
         case '*':
           ++place;
           SkipDigits(place);
@@ -178,12 +168,8 @@ class TMatcher {
           if (!IsLetter(c)) return pmrError;
           Store(LowerCase(c));
           break;
-        case '!':
-          Store(UpperCase(c));
-          break;
-        case '@':
-          Store(c);
-          break;
+        case '!': Store(UpperCase(c)); break;
+        case '@': Store(c); break;
         case '*':
           result = MatchRepeat(end);
           if (!IsComplete(result)) return result;
@@ -263,17 +249,14 @@ class TMatcher {
     while (place < end) {
       const TPlace before = place;
       switch (At(place)) {
-        case '[':
-          SkipElement(place, end);
-          break;
+        case '[': SkipElement(place, end); break;
         case '*': {  // any number of times may be none
           TPlace element = place + 1;
           SkipDigits(element);
           if (element == place + 1 || At(element) == '[') SkipElement(place, end);
           break;
         }
-        case ',':
-          return pmrAmbiguous;
+        case ',': return pmrAmbiguous;
         case '{': {
           TPlace behind = place;
           SkipElement(behind, end);

@@ -11,8 +11,8 @@
 #include "controls/services/painting_routines.h"
 #include "platform/data/data_source.h"
 #include "platform/data/memory_dataset.h"
-#include "platform/widgets/edit.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/edit.h"
 
 using testing::ElementsAre;
 

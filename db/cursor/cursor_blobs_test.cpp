@@ -58,7 +58,10 @@ TEST_F(Blobs, AreReadAndWrittenInPieces) {
   EXPECT_EQ(notes->PutBlob(Text, buffer->Data(), 200, 10, "0123456789"), ENGINE_NONE);
   EXPECT_EQ(notes->PutBlob(Text, buffer->Data(), 1, 1, "b"), ENGINE_NONE);
   EXPECT_EQ(notes->PutBlob(Text, buffer->Data(), INT32_MAX, 10, "0123456789"), ENGINE_INVALIDBLOBLEN);
-  const std::string written = "a" "b" + std::string(98, 'a') + std::string(100, '\0') + "0123456789";
+  const std::string written =
+      "a"
+      "b" +
+      std::string(98, 'a') + std::string(100, '\0') + "0123456789";
   EXPECT_EQ(Read(*notes, *buffer, "Text"), written);
   EXPECT_EQ(notes->TruncateBlob(Text, buffer->Data(), 3), ENGINE_NONE);
   notes->ModifyRecord(buffer->Data(), true, true);

@@ -34,9 +34,9 @@ TEST_F(Changes, OfOthersAreFollowed) {
 
     const auto horses = Open();
     const auto odd = Open();
-    odd->ActivateFilter(&odd->AddFilter([](TDataCursor&, const std::uint8_t* record, int) {
-      return Load<std::int32_t>(record + RecordHeaderSize + 1) % 20 != 0;
-    }, {}));
+    odd->ActivateFilter(&odd->AddFilter([](TDataCursor&, const std::uint8_t* record,
+                                           int) { return Load<std::int32_t>(record + RecordHeaderSize + 1) % 20 != 0; },
+                                        {}));
     horses->SetToRecordNumber(3);
     odd->SetToRecordNumber(3);
     std::array<std::uint8_t, KeyBufferSize> bookmark;
@@ -250,11 +250,13 @@ TEST_F(Changes, WaitForTheOutermostReading) {
   other.OpenCursor();
   const auto horses = Open(), second = Open();
   int refused = 0;
-  horses->ActivateFilter(&horses->AddFilter([&](TDataCursor&, const std::uint8_t*, int) {
-    second->SetToBegin();
-    refused += CodeOf([&] { Append(other, 60, "Comet", 1); }) == ENGINE_LOCKTIMEOUT;
-    return true;
-  }, {}));
+  horses->ActivateFilter(&horses->AddFilter(
+      [&](TDataCursor&, const std::uint8_t*, int) {
+        second->SetToBegin();
+        refused += CodeOf([&] { Append(other, 60, "Comet", 1); }) == ENGINE_LOCKTIMEOUT;
+        return true;
+      },
+      {}));
   LockPatience = 98'300;
   EXPECT_EQ(refused, 5);
   Append(other, 60, "Comet", 1);

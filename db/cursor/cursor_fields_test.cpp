@@ -6,9 +6,10 @@ namespace {
 class Fields : public TCursorTest {
  protected:
   void SetUp() override {
-    TTableDefinition values = Define({Field("ID", eftInt32, 0, estAutoInc), Field("Name", eftString, 6),
-                                      Field("Code", eftString, 6), Field("Nick", eftString, 6),
-                                      Field("Shown", eftBoolean), Field("Age", eftInt32)}, Index("", {}));
+    TTableDefinition values =
+        Define({Field("ID", eftInt32, 0, estAutoInc), Field("Name", eftString, 6), Field("Code", eftString, 6),
+                Field("Nick", eftString, 6), Field("Shown", eftBoolean), Field("Age", eftInt32)},
+               Index("", {}));
     values.Fields[2].CharCase = eccUpperCase;
     values.Fields[3].CharCase = eccLowerCase;
     Create(values, "Values");

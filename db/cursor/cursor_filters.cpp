@@ -42,10 +42,11 @@ bool IsTestedForNull(const TExpToken& column) {
 // --- Expressions over the table ------------------------------------------------------------------------------------
 
 TExpressionContext TDataCursor::ExpressionContext() {
-  return {.ColumnValue = [this](const TExpToken& column, const void* record, std::pmr::memory_resource& memory) {
-            return GetColumnValue(column, record, memory);
-          },
-          .Table = this, .LanguageID = language_id_, .SortID = sort_id_};
+  return {.ColumnValue = [this](const TExpToken& column, const void* record,
+                                std::pmr::memory_resource& memory) { return GetColumnValue(column, record, memory); },
+          .Table = this,
+          .LanguageID = language_id_,
+          .SortID = sort_id_};
 }
 
 bool TDataCursor::ResolveColumn(TExpToken& column) {

@@ -43,7 +43,7 @@ TEST_F(Filters, ReadConditions) {
     std::vector<int> Shown;
   };
   const TCase cases[] = {{"Age = 1", {3, 4, 5}},
-                         {"Orders.Age = 1", {3, 4, 5}},       // whatever table is named
+                         {"Orders.Age = 1", {3, 4, 5}},           // whatever table is named
                          {"Age = 1) OR (Number = 9", {3, 4, 5}},  // the rest is not read
                          {"1 < Age", {6, 7, 8, 9}},
                          {"(1 < Age) AND (Name = 'Star')", {7, 9}},
@@ -117,7 +117,8 @@ TEST_F(Filters, KeepTheCurrentRecord) {
     horses->SwitchToIndex(index_no);
     TTestRow row(*horses);
     horses->SetToBegin();
-    while (horses->GetNextRecord(row.Data()) == ENGINE_NONE && row.Int("Number") != 5) {}
+    while (horses->GetNextRecord(row.Data()) == ENGINE_NONE && row.Int("Number") != 5) {
+    }
     TFilter& filter = Activate(horses->AddFilter("Number = 5 OR Number = 8", {}));
     EXPECT_EQ(horses->GetPhysicalRecordNumber(), 5);
     horses->DropFilter(&filter);
@@ -132,7 +133,8 @@ TEST_F(Filters, ThatFailCanBeTurnedOff) {
       [&](TDataCursor&, const std::uint8_t*, int record_no) {
         if (fail && record_no > 3) throw std::runtime_error("a routine's own fault");
         return record_no > 2;
-      }, {});
+      },
+      {});
   EXPECT_THROW(horses->ActivateFilter(&filter), std::runtime_error);
   EXPECT_FALSE(filter.IsActive());
   EXPECT_EQ(Numbers(*horses).size(), 9u);
@@ -153,9 +155,12 @@ TEST_F(Filters, FollowEveryChange) {
     const char* Text;
     bool Range, Routine;
   };
-  constexpr TView views[] = {{255, "Age > 1", false, false}, {2, "Name = 'Star'", true, true},
-                             {1, "Number < 60 AND NOT Age = 2", false, true}, {255, "", false, true},
-                             {2, "", true, false}, {0, "Name = 'Comet' OR Age IN (1, 4)", false, false}};
+  constexpr TView views[] = {{255, "Age > 1", false, false},
+                             {2, "Name = 'Star'", true, true},
+                             {1, "Number < 60 AND NOT Age = 2", false, true},
+                             {255, "", false, true},
+                             {2, "", true, false},
+                             {0, "Name = 'Comet' OR Age IN (1, 4)", false, false}};
   const auto open = [&](const TView& view) {
     auto cursor = Open();
     cursor->SwitchToIndex(view.IndexNo);

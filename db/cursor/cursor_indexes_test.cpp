@@ -42,9 +42,13 @@ TEST_F(Indexes, AreAddedAndDeleted) {
 
 TEST_F(Indexes, RefuseWhatTheyCannotHold) {
   TTableDefinition wide = Define({Field("Number", eftInt32), Field("A", eftString, 250), Field("B", eftString, 250),
-                                  Field("C", eftBytes, 17), Field("D", eftBytes, 1)}, Index("", {1}));
+                                  Field("C", eftBytes, 17), Field("D", eftBytes, 1)},
+                                 Index("", {1}));
   Create(wide, "Wide");
-  struct TCase { TIndexDesc Index; int Code; };
+  struct TCase {
+    TIndexDesc Index;
+    int Code;
+  };
   const TCase cases[] = {
       {Index("Empty", {}), ENGINE_INVALIDKEY},
       {Index("Unknown", {9}), ENGINE_INVALIDIDXDESC},

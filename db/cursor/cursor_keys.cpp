@@ -38,7 +38,7 @@ void TDataCursor::DefinitionsChanged() {
   sort_id_ = static_cast<std::uint16_t>(table_->Data().GetSortID());
   shared_->DefinitionsChanged();
   SelectIndex(index_no_ == RecordOrder || index_no_ >= DeletedIndex || index_no_ <= GetIndexCount() ? index_no_
-                                                                                                   : PrimaryIndex);
+                                                                                                    : PrimaryIndex);
 }
 
 void TDataCursor::SetIndexName(const std::string& name) {
@@ -165,9 +165,8 @@ TDataCursor::TKeyRange TDataCursor::FindKeyRange(const std::uint8_t* low, const 
     if (CompareKeys(low, high, size) > 0) return {};
     const TLeafEntry first = FindLowerBound(low);
     if (!first) return {};
-    TLeafEntry last = table_->Index().FindLeaf(*this, [&](const TPage& page, int& entry, int& position) {
-      page.FindLastPos(*this, high, entry, position);
-    });
+    TLeafEntry last = table_->Index().FindLeaf(
+        *this, [&](const TPage& page, int& entry, int& position) { page.FindLastPos(*this, high, entry, position); });
     if (last && CompareKeys(last.Page->GetKey(last.Entry), high, size) > 0) --last.Position;
     return first.Position > last.Position ? TKeyRange{} : TKeyRange{first.Position, last.Position};
   });
@@ -175,7 +174,8 @@ TDataCursor::TKeyRange TDataCursor::FindKeyRange(const std::uint8_t* low, const 
 
 TPagePin TDataCursor::ReadPage(int page_no) {
   TPagePin page;
-  while (!table_->Index().ReadPage(*this, page_no, page)) {}
+  while (!table_->Index().ReadPage(*this, page_no, page)) {
+  }
   return page;
 }
 

@@ -30,7 +30,12 @@ TEST_F(Keys, AreFound) {
   const char* names[] = {"Ajax", "Bella", "Bella", "Belle", "Cleo", "Zorro"};
   for (int i = 0; i < 6; ++i) Append(*horses, i + 1, names[i], i);
 
-  struct TCase { const char* Index; const char* Name; TDataCursor::TSearch Search; TFound Found; };
+  struct TCase {
+    const char* Index;
+    const char* Name;
+    TDataCursor::TSearch Search;
+    TFound Found;
+  };
   const TCase cases[] = {
       {"ByName", "Bella", {}, {true, 2}},
       {"ByName", "Bell", {}, {false, 2}},
@@ -80,11 +85,21 @@ TEST_F(Keys, LimitARange) {
   for (int i = 1; i <= 9; ++i) Append(*horses, i, "Star", (i + 2) / 3);  // ages 1, 1, 1, 2, 2, 2, 3, 3, 3
 
   using TNumbers = std::vector<int>;
-  struct TCase { const char* Index; int From, To; TNumbers Shown; };
+  struct TCase {
+    const char* Index;
+    int From, To;
+    TNumbers Shown;
+  };
   const TCase cases[] = {
-      {"ByAge", 2, 2, {4, 5, 6}},          {"ByAge", 2, 0, {4, 5, 6, 7, 8, 9}}, {"ByAge", 0, 1, {1, 2, 3}},
-      {"ByAge", 3, 1, {}},                 {"ByAge", 4, 9, {}},                 {"Backward", 3, 2, {9, 8, 7, 6, 5, 4}},
-      {"Backward", 2, 0, {6, 5, 4, 3, 2, 1}}, {"Backward", 0, 3, {9, 8, 7}},   {"Mixed", 2, 2, {6, 5, 4}},
+      {"ByAge", 2, 2, {4, 5, 6}},
+      {"ByAge", 2, 0, {4, 5, 6, 7, 8, 9}},
+      {"ByAge", 0, 1, {1, 2, 3}},
+      {"ByAge", 3, 1, {}},
+      {"ByAge", 4, 9, {}},
+      {"Backward", 3, 2, {9, 8, 7, 6, 5, 4}},
+      {"Backward", 2, 0, {6, 5, 4, 3, 2, 1}},
+      {"Backward", 0, 3, {9, 8, 7}},
+      {"Mixed", 2, 2, {6, 5, 4}},
   };
   for (const TCase& test : cases) {
     SCOPED_TRACE(std::string(test.Index) + " " + std::to_string(test.From) + " " + std::to_string(test.To));

@@ -49,9 +49,8 @@ TDataCursor::TWalk TDataCursor::Seek(int position) {
     at.PositionNo -= step;
     if (step != 0 && Advance(at, step)) return at;
   }
-  TLeafEntry leaf = table_->Index().FindLeaf(*this, [&](const TPage& page, int& entry, int& at) {
-    page.FindPosition(position, entry, at);
-  });
+  TLeafEntry leaf = table_->Index().FindLeaf(
+      *this, [&](const TPage& page, int& entry, int& at) { page.FindPosition(position, entry, at); });
   if (!leaf || leaf.Position != position) table_->Index().RaiseCorrupt(index_no_);
   TWalk at{.Page = leaf.Page.Get(), .Pin = std::move(leaf.Page), .Entry = leaf.Entry, .PositionNo = position};
   return at;
@@ -147,8 +146,8 @@ int TDataCursor::OwnPosition(int direction) {
 
 // The so many'th visible record behind or before this one, whose place among them is `position`.
 bool TDataCursor::MoveInRecordOrder(int record, int position, int count) {
-  const bool found = count > 0 ? visible_.StepForward(record, count, position)
-                               : visible_.StepBackward(record, -count, position);
+  const bool found =
+      count > 0 ? visible_.StepForward(record, count, position) : visible_.StepBackward(record, -count, position);
   if (!found) return false;
   physical_record_ = record;
   place_.PositionNo = position;
@@ -158,17 +157,17 @@ bool TDataCursor::MoveInRecordOrder(int record, int position, int count) {
 
 void TDataCursor::MoveToFirst() {
   Attempt([&] {
-    const bool found = GetRecordCount() > 0 && (InRecordOrder() ? MoveInRecordOrder(0, 0, 1)
-                                                                : MoveToShown(range_first_, 1));
+    const bool found =
+        GetRecordCount() > 0 && (InRecordOrder() ? MoveInRecordOrder(0, 0, 1) : MoveToShown(range_first_, 1));
     if (!found) ClearPosition();
   });
 }
 
 void TDataCursor::MoveToLast() {
   Attempt([&] {
-    const bool found = GetRecordCount() > 0 &&
-        (InRecordOrder() ? MoveInRecordOrder(visible_.Size() + 1, filtered_count_ + 1, -1)
-                         : MoveToShown(range_last_, -1));
+    const bool found =
+        GetRecordCount() > 0 && (InRecordOrder() ? MoveInRecordOrder(visible_.Size() + 1, filtered_count_ + 1, -1)
+                                                 : MoveToShown(range_last_, -1));
     if (!found) ClearPosition();
   });
 }
@@ -260,7 +259,8 @@ EngineErrorCode TDataCursor::SetToCursor(TDataCursor& other) {
 
 TRecordPin TDataCursor::ReadRecord(int record_no, EReadAhead ahead) {
   TRecordPin record;
-  while (!(record = table_->Data().ReadRecord(*this, record_no, ahead))) {}
+  while (!(record = table_->Data().ReadRecord(*this, record_no, ahead))) {
+  }
   return record;
 }
 

@@ -29,7 +29,7 @@ class TModel {
   void MoveBy(int count) {
     for (const int step = count < 0 ? -1 : 1; count != 0; count -= step) {
       const int next = At < 0 ? -1 : Find(At + step, step);
-      if (next < 0) return Go(step < 0 ? First() : Last(), step < 0, step > 0);
+      if (next < 0) return Go(step < 0 ? First() : Last(), step<0, step> 0);
       Go(next);
     }
   }
@@ -75,11 +75,12 @@ TEST_F(Navigation, MovesAsOverAList) {
   }
 
   constexpr TView views[] = {
-      {"by number", 0, 0, 99, 1},        {"by age", 2, 0, 99, 1},          {"ages from 5 to 9", 2, 5, 9, 1},
-      {"every second", 0, 0, 99, 2},     {"five horses", 2, 0, 99, 600},   {"few of a range", 2, 10, 30, 400},
+      {"by number", 0, 0, 99, 1},        {"by age", 2, 0, 99, 1},
+      {"ages from 5 to 9", 2, 5, 9, 1},  {"every second", 0, 0, 99, 2},
+      {"five horses", 2, 0, 99, 600},    {"few of a range", 2, 10, 30, 400},
       {"in the file", 255, 0, 99, 1},    {"some in the file", 255, 0, 99, 700},
-      {"an empty range", 2, 50, 60, 1},
-      {"none", 2, 0, 99, 1'000'000},     {"some of a range", 2, 10, 30, 3},
+      {"an empty range", 2, 50, 60, 1},  {"none", 2, 0, 99, 1'000'000},
+      {"some of a range", 2, 10, 30, 3},
   };
   for (const TView& view : views) {
     SCOPED_TRACE(view.Name);

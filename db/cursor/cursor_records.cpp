@@ -18,7 +18,8 @@ bool ReadValueText(const TFieldDesc& desc, const std::string& text, TValueBuffer
   void* at = value.data();
   switch (desc.Type) {
     case eftString: text.copy(reinterpret_cast<char*>(at), value.size() - 1); return true;
-    case eftDate: Store<std::int32_t>(at, SameText(text, "CURRENT_DATE") ? CurrentMoment().Day : SQLTextToDate(text));
+    case eftDate:
+      Store<std::int32_t>(at, SameText(text, "CURRENT_DATE") ? CurrentMoment().Day : SQLTextToDate(text));
       return true;
     case eftTime:
       Store<std::int32_t>(at, SameText(text, "CURRENT_TIME") ? CurrentMoment().Milliseconds : SQLTextToTime(text));
@@ -35,7 +36,8 @@ bool ReadValueText(const TFieldDesc& desc, const std::string& text, TValueBuffer
       return true;
     }
     case eftBoolean: Store<std::uint16_t>(at, SQLTextToBoolean(text)); return true;
-    case eftInt16: case eftWord: Store<std::uint16_t>(at, static_cast<std::uint16_t>(StrToInt(text))); return true;
+    case eftInt16:
+    case eftWord: Store<std::uint16_t>(at, static_cast<std::uint16_t>(StrToInt(text))); return true;
     case eftInt32: Store<std::int32_t>(at, StrToInt(text)); return true;
     case eftInt64: Store<std::int64_t>(at, StrToInt64(text)); return true;
     case eftFloat: Store<double>(at, SQLTextToFloat(text)); return true;

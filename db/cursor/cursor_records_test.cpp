@@ -255,10 +255,12 @@ TEST_F(Rows, StayTheOnesThatAreEdited) {
 TEST_F(Rows, ArePostedWhateverAFilterSaysThen) {
   const auto notes = Open();
   bool fails = false;
-  notes->ActivateFilter(&notes->AddFilter([&](TDataCursor&, const std::uint8_t*, int) {
-    if (fails) throw Exception("No idea");
-    return true;
-  }, {}));
+  notes->ActivateFilter(&notes->AddFilter(
+      [&](TDataCursor&, const std::uint8_t*, int) {
+        if (fails) throw Exception("No idea");
+        return true;
+      },
+      {}));
   fails = true;
   AppendNote(*notes, 1, "Star");
   EXPECT_THROW(Numbers(*notes), Exception);
@@ -391,10 +393,10 @@ struct TValueCase {
 TEST_F(Rows, BeginWithDefaultsAndKeepToLimits) {
   const TValueCase cases[] = {
       {eftString, "Moon", "Comet", "Star"}, {eftDate, "2004-02-29", "2004-02-28", "2004-03-01"},
-      {eftInt16, "-3", "-4", "-2"}, {eftInt32, "100000", "99999", "100001"}, {eftWord, "40000", "39999", "40001"},
-      {eftInt64, "5000000000", "4999999999", "5000000001"}, {eftFloat, "0.5", "-1", "0.75"},
-      {eftBCD, "12.34", "12.33", "12.35"}, {eftTime, "10:30", "10:29", "10:31"},
-      {eftTimeStamp, "2004-02-29 10:30", "2004-02-29 10:29", "2004-02-29 10:31"}};
+      {eftInt16, "-3", "-4", "-2"},         {eftInt32, "100000", "99999", "100001"},
+      {eftWord, "40000", "39999", "40001"}, {eftInt64, "5000000000", "4999999999", "5000000001"},
+      {eftFloat, "0.5", "-1", "0.75"},      {eftBCD, "12.34", "12.33", "12.35"},
+      {eftTime, "10:30", "10:29", "10:31"}, {eftTimeStamp, "2004-02-29 10:30", "2004-02-29 10:29", "2004-02-29 10:31"}};
   for (const TValueCase& value : cases) {
     SCOPED_TRACE(value.Default);
     TTableDefinition definition = Define({Field("Value", value.Type, value.Type == eftString ? 20 : 0)}, Index("", {}));
@@ -425,7 +427,8 @@ TEST_F(Rows, BeginWithDefaultsAndKeepToLimits) {
 
 TEST_F(Rows, BeginToday) {
   TTableDefinition definition = Define({Field("Day", eftDate), Field("Time", eftTime), Field("Moment", eftTimeStamp),
-                                        Field("Name", eftString, 20), Field("Shown", eftBoolean)}, Index("", {}));
+                                        Field("Name", eftString, 20), Field("Shown", eftBoolean)},
+                                       Index("", {}));
   definition.Fields[0].Default = "current_date";
   definition.Fields[1].Default = "CURRENT_TIME";
   definition.Fields[2].Default = "CURRENT_DATE";

@@ -74,9 +74,9 @@ TEST_F(FullText, IsSearched) {
   const auto notes = Open("Notes");
   const char* text = "The horse, a Horse and the theory of hay";
   const std::vector<std::tuple<const char*, bool, int>> cases = {
-      {"horse", true, 2},  {"HAY horse", true, 3}, {"horse cat", false, 2}, {"hor*", true, 2}, {"hor* cat", false, 2},
-      {"the", false, 0},   {"the horse", true, 2}, {"the*", true, 3},       {"and*", false, 1}, {"", true, 0},
-      {"hors", false, 0}};
+      {"horse", true, 2},     {"HAY horse", true, 3}, {"horse cat", false, 2}, {"hor*", true, 2},
+      {"hor* cat", false, 2}, {"the", false, 0},      {"the horse", true, 2},  {"the*", true, 3},
+      {"and*", false, 1},     {"", true, 0},          {"hors", false, 0}};
   for (const auto& [words, found, count] : cases) {
     EXPECT_EQ(notes->TextSearch(words, text), found) << words;
     EXPECT_EQ(notes->TextOccurs(words, text), count) << words;

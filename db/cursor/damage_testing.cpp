@@ -89,10 +89,14 @@ class TMutator {
     const std::string place = std::string(Extensions[static_cast<std::size_t>(number)]) + "@" + std::to_string(at);
     switch (const int how = Upto(9)) {
       case 0: file[static_cast<std::size_t>(at)] ^= static_cast<char>(1 << Upto(7)); return place + " bit";
-      case 1: case 2: file[static_cast<std::size_t>(at)] = static_cast<char>(Upto(255)); return place + " byte";
-      case 3: case 4: case 5: {
-        constexpr std::int32_t values[] = {0, 1, 2, 3, -1, 5, 64, 255, 0x7FFF, 0xFFFF, 0x10000, INT32_MAX, INT32_MIN,
-                                           200'000'000, 0x01010101, 1'000'000};
+      case 1:
+      case 2: file[static_cast<std::size_t>(at)] = static_cast<char>(Upto(255)); return place + " byte";
+      case 3:
+      case 4:
+      case 5: {
+        constexpr std::int32_t values[] = {0,         1,           2,          3,        -1,      5,
+                                           64,        255,         0x7FFF,     0xFFFF,   0x10000, INT32_MAX,
+                                           INT32_MIN, 200'000'000, 0x01010101, 1'000'000};
         std::int32_t value = values[Upto(15)];
         if (how == 5) value = Load<std::int32_t>(&file[static_cast<std::size_t>(at)]) + Upto(4) - 2;
         const int bytes = Upto(1) ? 4 : 2;
@@ -104,19 +108,25 @@ class TMutator {
         file.resize(static_cast<std::size_t>(std::clamp(cut, 0, size)));
         return place + " cut to " + std::to_string(file.size());
       }
-      case 7: case 8: {
+      case 7:
+      case 8: {
         const int other = Upto(size / unit) * unit, here = at / unit * unit;
         const int count = std::min({unit, size - other, size - here});
         for (int i = 0; i < count; ++i) {
           char& a = file[static_cast<std::size_t>(here + i)];
           char& b = file[static_cast<std::size_t>(other + i)];
-          if (how == 7) std::swap(a, b); else a = b;
+          if (how == 7)
+            std::swap(a, b);
+          else
+            a = b;
         }
         return place + (how == 7 ? " swapped with " : " copied from ") + std::to_string(other);
       }
       default:
-        if (Upto(3) == 0) file.append(static_cast<std::size_t>(Upto(9000)), static_cast<char>(Upto(255)));
-        else std::fill_n(&file[static_cast<std::size_t>(at)], std::min(Upto(600), size - at), '\0');
+        if (Upto(3) == 0)
+          file.append(static_cast<std::size_t>(Upto(9000)), static_cast<char>(Upto(255)));
+        else
+          std::fill_n(&file[static_cast<std::size_t>(at)], std::min(Upto(600), size - at), '\0');
         return place + " filled";
     }
   }
@@ -183,7 +193,8 @@ class TProgram {
       Do("walk back", [&] {
         TTestRow row(cursor);
         cursor.SetToEnd();
-        while (cursor.GetPriorRecord(row.Data()) == ENGINE_NONE) {}
+        while (cursor.GetPriorRecord(row.Data()) == ENGINE_NONE) {
+        }
       });
       Do("find", [&] {
         TTestRow row(cursor);
@@ -264,8 +275,7 @@ class TProgram {
       if (line.find("cannot be fixed") != line.npos || line.find("Unexpected error") != line.npos) mended = false;
       if (line.find("completed at") == line.npos) last_finding_ = line;
     };
-    return Do(verify_only ? "verify" : "repair",
-              [&] { sound = cursor->VerifyRepairTable(verify_only, false, false); });
+    return Do(verify_only ? "verify" : "repair", [&] { sound = cursor->VerifyRepairTable(verify_only, false, false); });
   }
 
   // A repaired table is sound, and can be worked with.
@@ -297,7 +307,9 @@ class TProgram {
     if (!Check(true, sound, mended) || !sound) Blame("not sound after a change: " + last_finding_);
   }
 
-  void Blame(const std::string& fault) { if (Fault.empty()) Fault = fault; }
+  void Blame(const std::string& fault) {
+    if (Fault.empty()) Fault = fault;
+  }
 
   std::string Fault;
 

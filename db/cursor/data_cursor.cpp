@@ -42,9 +42,15 @@ void TDataCursor::CheckFieldResult(EngineErrorCode code, std::string_view field)
   if (code != ENGINE_NONE) Raise(code, field);
 }
 
-void TDataCursor::CheckExclusive() const { if (!exclusive_) Raise(ENGINE_NEEDEXCLACCESS); }
-void TDataCursor::CheckWritable() const { if (read_only_) Raise(ENGINE_OSEACCES); }
-void TDataCursor::CheckClosed() const { if (IsOpen()) Raise(ENGINE_TABLEOPEN); }
+void TDataCursor::CheckExclusive() const {
+  if (!exclusive_) Raise(ENGINE_NEEDEXCLACCESS);
+}
+void TDataCursor::CheckWritable() const {
+  if (read_only_) Raise(ENGINE_OSEACCES);
+}
+void TDataCursor::CheckClosed() const {
+  if (IsOpen()) Raise(ENGINE_TABLEOPEN);
+}
 
 // --- Settings ------------------------------------------------------------------------------------------------------
 
@@ -134,8 +140,10 @@ void TDataCursor::OpenForMaintenance(bool repair) { Open(true, repair); }
 
 void TDataCursor::Open(bool for_maintenance, bool repair) {
   if (IsOpen()) return;
-  table_ = &directory_->OpenTable(table_name_, {.InMemory = in_memory_, .Temporary = temporary_,
-                                                .Exclusive = exclusive_, .Repair = repair,
+  table_ = &directory_->OpenTable(table_name_, {.InMemory = in_memory_,
+                                                .Temporary = temporary_,
+                                                .Exclusive = exclusive_,
+                                                .Repair = repair,
                                                 .IsClone = exclusive_clone_});
   try {
     shared_ = TSharedTable::Of(*table_);
@@ -222,9 +230,8 @@ std::unique_ptr<TDataCursor> TDataCursor::Clone() {
   clone->range_start_ = range_start_;
   clone->range_end_ = range_end_;
   for (const auto& filter : filters_) {
-    TFilter& copy = filter->IsCallback()
-        ? clone->AddFilter(filter->GetCallback(), filter->Options())
-        : clone->AddFilter(CopyExpression(filter->GetExpression()), filter->Options());
+    TFilter& copy = filter->IsCallback() ? clone->AddFilter(filter->GetCallback(), filter->Options())
+                                         : clone->AddFilter(CopyExpression(filter->GetExpression()), filter->Options());
     copy.active_ = filter->IsActive();
   }
   clone->UpdateFilterState();
@@ -251,7 +258,9 @@ void TDataCursor::CloseCursor(bool discard) {
       if (!failure) failure = std::current_exception();
     }
   };
-  finish([&] { if (text_params_changed_ && !read_only_) WriteTextIndexParams(); });
+  finish([&] {
+    if (text_params_changed_ && !read_only_) WriteTextIndexParams();
+  });
   finish([&] { UnlockRecord(); });
   blobs_.clear();
   filters_.clear();

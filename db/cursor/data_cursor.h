@@ -13,12 +13,12 @@
 #include <utility>
 #include <vector>
 
-#include "db/expression/exp_token.h"
-#include "db/expression/expression_parser.h"
 #include "db/cursor/filter.h"
 #include "db/cursor/key_places.h"
 #include "db/cursor/shared_table.h"
 #include "db/engine/data_directory.h"
+#include "db/expression/exp_token.h"
+#include "db/expression/expression_parser.h"
 #include "db/storage/engine_error.h"
 #include "db/storage/key_encoding.h"
 #include "db/storage/value_conversion.h"
@@ -74,7 +74,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   void SetReadOnly(bool on);
   void SetInMemory(bool on);
   void SetTemporary(bool on);
-  void SetQuerySource(bool on);  // of an SQL statement: starts in record order
+  void SetQuerySource(bool on);                         // of an SQL statement: starts in record order
   void SetQueryResult(bool on) { query_result_ = on; }  // of an SQL statement; also while it is open
 
   const std::string& GetTableName() const { return table_name_; }
@@ -171,7 +171,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   void SwitchToIndex(int index_no);
   const std::string& GetIndexName() const;
   int GetIndexNo() const override { return index_no_; }
-  bool InRecordOrder() const;  // no index: by the records' place in the file
+  bool InRecordOrder() const;                                            // no index: by the records' place in the file
   int GetIndexCount() const { return table_->Index().GetIndexCount(); }  // secondary ones
   const TIndexDesc& GetIndexDesc(int index_no) const { return table_->Index().GetIndexDesc(index_no); }
   bool IndexExists(std::string_view name) const { return table_->Index().IndexExists(name); }
@@ -195,8 +195,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
 
   // Shows only records from one key to another, both included. Null leaves an end open. A field count other than 0
   // compares only so many fields. Nothing in record order.
-  void SetRange(const std::uint8_t* start_key, int start_field_count, const std::uint8_t* end_key,
-                int end_field_count);
+  void SetRange(const std::uint8_t* start_key, int start_field_count, const std::uint8_t* end_key, int end_field_count);
   void SetRangeToRecords(const std::uint8_t* start_values, int start_field_count, const std::uint8_t* end_values,
                          int end_field_count);
   void ResetRange();
@@ -214,8 +213,8 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   void SetToBegin();
   void SetToEnd();
   void MoveBy(int count);
-  bool SetToRecordNumber(int number);                  // false: there is none; it stands at that end then
-  EngineErrorCode SetToCursor(TDataCursor& other);     // on the same table; 8710: it does not show that record
+  bool SetToRecordNumber(int number);               // false: there is none; it stands at that end then
+  EngineErrorCode SetToCursor(TDataCursor& other);  // on the same table; 8710: it does not show that record
 
   // They fill a buffer of GetRecordBufferSize() bytes, with zeros at an end: 8705 or 8706. `buffer` may be null.
   EngineErrorCode GetNextRecord(std::uint8_t* buffer);
@@ -224,8 +223,8 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
 
   // With an index and a filter, hidden records count too: numbers have gaps then, and may exceed the count.
   int GetRecordNumber() const;
-  int GetRecordCount();       // of those it shows
-  int GetTableRecordCount();  // of all
+  int GetRecordCount();                 // of those it shows
+  int GetTableRecordCount();            // of all
   int GetPhysicalRecordNumber() const;  // the current record's in the file; 0: none
 
   // The current record as last read.
@@ -262,11 +261,11 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   EngineErrorCode CloneCurrentRecord(std::uint8_t* buffer);  // as a new one, with BLOBs of its own
   void ClearRecordBuffer(std::uint8_t* buffer) const;
   void InitDefaults(std::uint8_t* buffer);
-  void CheckRecordValues(const std::uint8_t* buffer);        // 9730, 9731, 9732
+  void CheckRecordValues(const std::uint8_t* buffer);  // 9730, 9731, 9732
   void AppendRecord(std::uint8_t* buffer, bool resync);
   void ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync);  // the current one
   void CancelRecord();
-  void DeleteRecord(const std::uint8_t* buffer, bool resync);         // the current one
+  void DeleteRecord(const std::uint8_t* buffer, bool resync);  // the current one
 
   // --- BLOBs (cursor_blobs.cpp) ------------------------------------------------------------------------------------
   // A BLOB field of a record buffer is opened before its contents are read or written; it then holds a handle, a
@@ -461,9 +460,9 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   void DefinitionsChanged();  // after every change of a field or index of the open table
   void BuildKey(const TKeyInfo& info, const std::uint8_t* record, std::uint8_t* key) const;
   static void BuildSystemKey(const std::uint8_t* record, std::uint8_t* key);  // "Sys Deleted": status, identity
-  void SetMinKey(std::uint8_t* key) const;                // that no key of the index stands before, or behind
+  void SetMinKey(std::uint8_t* key) const;  // that no key of the index stands before, or behind
   void SetMaxKey(std::uint8_t* key) const;
-  void FillKeyLow(std::uint8_t* key, int length) const;   // everything behind the first `length` bytes
+  void FillKeyLow(std::uint8_t* key, int length) const;  // everything behind the first `length` bytes
   void FillKeyHigh(std::uint8_t* key, int length) const;
 
   // The keys from one to another in the selected index: the places of the first and the last, from 1. None: both 0.
@@ -479,13 +478,15 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   bool IsDuplicateKey(const std::uint8_t* key);
   [[noreturn]] void RaiseDuplicateKey() const;  // 9729
   void AddKey(const std::uint8_t* key, int record_no);
-  void DeleteKey(const std::uint8_t* key);      // 8965: it is not there
+  void DeleteKey(const std::uint8_t* key);  // 8965: it is not there
   void ReplaceKey(const std::uint8_t* old_key, const std::uint8_t* new_key, int record_no);
-  void DropIndex(int index_no, bool remove);    // of a restructuring: no search for it, no move
+  void DropIndex(int index_no, bool remove);  // of a restructuring: no search for it, no move
 
   // Fills empty indexes from all records, far faster than AddKey. Where keys must differ, records that come later are
   // left out and returned. `progress` gets a percentage now and then, in the end 100.
-  struct TDuplicate { int IndexNo, RecordNo; };
+  struct TDuplicate {
+    int IndexNo, RecordNo;
+  };
   std::vector<TDuplicate> BuildIndexes(std::span<const int> index_nos, const std::function<void(int)>& progress = {});
   void RebuildSystemIndex();
 
@@ -535,7 +536,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   TBlobBuffer* FindBlob(std::int32_t handle) const;  // null: not one of this cursor's
   std::string_view ReadBlobContents(const TFieldDesc& desc, const std::uint8_t* record,
                                     std::pmr::memory_resource& memory);  // without opening a handle
-  void ClearRecordBlobs(std::uint8_t* record);  // opens them; saving then frees their blocks
+  void ClearRecordBlobs(std::uint8_t* record);                           // opens them; saving then frees their blocks
 
   // Save the BLOBs that are open in a record and modified. The last step replaces handles by what is stored; after
   // FreeAllBlobs(false) nothing is left of them.
@@ -548,7 +549,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   TLanguageStringList ExtractWords(std::string_view text, bool allow_wildcard);
   void SetTextIndexParams(TTextIndexParams params);  // written when the cursor closes
   void LoadTextIndexParams();
-  void ReadTextIndexPages();                         // 8965: they are damaged
+  void ReadTextIndexPages();  // 8965: they are damaged
   void WriteTextIndexParams();
   void AddRecordTextWords(const std::uint8_t* record);
   bool UpdateRecordTextWords(const std::uint8_t* record, const std::uint8_t* old_record);
@@ -563,12 +564,12 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   void OpenForMaintenance(bool repair = false);  // exclusively, without index and position
   struct TRepair {
     bool VerifyOnly = false;
-    bool AcceptOwner = false;        // of BLOBs with another change number than their records say
+    bool AcceptOwner = false;  // of BLOBs with another change number than their records say
     bool ForceIndexRebuild = false;
-    bool CopyAside = false;          // before anything is written
+    bool CopyAside = false;  // before anything is written
   };
   bool RepairOpenTable(const std::string& name, const TRepair& how);  // `name`: for those who read the log
-  void CheckPassword();                        // of the closed table: 10498
+  void CheckPassword();                                               // of the closed table: 10498
   TTextIndexParams TextIndexParamsOf(const TTableDesign& design, TTextIndexParams usual) const;
 
   // Takes a record out of a table whose indexes are being built. `skipped_indexes` have no keys of it.
@@ -754,10 +755,10 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   // --- Filters
   TExpressionParser parser_;
   std::vector<std::unique_ptr<TFilter>> filters_;
-  bool filtered_ = false;       // visible_ says what is shown
-  bool refiltering_ = false;    // the bitmaps are being rebuilt
+  bool filtered_ = false;     // visible_ says what is shown
+  bool refiltering_ = false;  // the bitmaps are being rebuilt
   TRecordsBitmap visible_, in_range_, live_;
-  int filtered_count_ = 0;      // of visible_
+  int filtered_count_ = 0;             // of visible_
   std::uint32_t visible_version_ = 0;  // raise it with every change of visible_
 
   // --- BLOBs and the full-text index
@@ -766,10 +767,10 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
     std::unique_ptr<TBlobBuffer> Blob;
     std::int32_t Block = 0, ChangeNo = 0;  // of the stored BLOB
     bool Saving = false;
-    std::int32_t FirstNewBlock = 0;        // where a chain of its own begins, if it was written at all
+    std::int32_t FirstNewBlock = 0;  // where a chain of its own begins, if it was written at all
   };
   std::vector<TBlobHandle> blobs_;
-  std::int64_t replaced_blobs_ = -1;  // while they are saved
+  std::int64_t replaced_blobs_ = -1;   // while they are saved
   std::int32_t last_blob_handle_ = 0;  // they count down from -1
   TTextIndexParams text_params_;
   bool text_params_loaded_ = false, text_params_changed_ = false;

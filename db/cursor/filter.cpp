@@ -5,7 +5,9 @@
 #include "db/cursor/data_cursor.h"
 
 TFilter::TFilter(TDataCursor& cursor, TExpTokenPtr prepared_tree, const TRecordFilterOptions& options)
-    : cursor_(cursor), options_(options), expression_(std::move(prepared_tree)),
+    : cursor_(cursor),
+      options_(options),
+      expression_(std::move(prepared_tree)),
       evaluator_(cursor.ExpressionContext()) {
   const bool threshold = options_.LargeRange && cursor_.IsQuerySource() && !cursor_.IsQueryResult();
   optimize_level_ = cursor_.GetOptimizeLevel(*expression_, options_.Estimate, threshold);

@@ -4,9 +4,9 @@
 #include <limits>
 #include <utility>
 
-#include "db/expression/column_condition.h"
 #include "db/cursor/data_cursor.h"
 #include "db/cursor/key_places.h"
+#include "db/expression/column_condition.h"
 
 // A condition on one column selects keys that stand side by side in an index on it: all of them are known by two
 // searches, and their number before any is read. The other way to answer a condition is to read the records that are
@@ -109,8 +109,11 @@ bool IsIndexedTextSearch(const TDataCursor& cursor, const TExpToken& node) {
 class TKeySearch {
  public:
   explicit TKeySearch(TDataCursor& cursor)
-      : cursor_(cursor), info_(cursor.KeyInfo()), field_(info_.Fields.front()),
-        descending_(info_.Desc.Descending || field_.Descending), total_(cursor.GetTableRecordCount()),
+      : cursor_(cursor),
+        info_(cursor.KeyInfo()),
+        field_(info_.Fields.front()),
+        descending_(info_.Desc.Descending || field_.Descending),
+        total_(cursor.GetTableRecordCount()),
         nulls_(WithPrefix({}, 1)) {
     ordered_ = nulls_.From == 0 ? TStretch{nulls_.To, total_} : TStretch{0, nulls_.From};
     if (field_.Desc.Type != eftFloat && field_.Desc.Type != eftTimeStamp) return;
@@ -351,7 +354,8 @@ void TGrading::Combine(TExpToken& node) const {
   node.KeyCount = is_and ? std::min(left.KeyCount, right.KeyCount) : std::max(left.KeyCount, right.KeyCount);
   const std::int64_t cost = std::int64_t{left.KeyCost} + right.KeyCost;
   node.KeyCost = left.KeyCost < 0 || right.KeyCost < 0
-      ? -1 : static_cast<int>(std::min<std::int64_t>(cost, std::numeric_limits<int>::max()));
+                     ? -1
+                     : static_cast<int>(std::min<std::int64_t>(cost, std::numeric_limits<int>::max()));
   node.OverThreshold = false;
   for (TExpToken* side : {&left, &right}) {  // beside a condition that an index serves it is served too
     const TExpToken& other = side == &left ? right : left;
@@ -472,7 +476,8 @@ void TFilter::FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpToken*
   for (const TExpToken* condition : conditions) {
     const TExpToken* column = condition->Left.get();
     auto test = column && column->Kind == etColumn
-        ? TColumnCondition::Of(*condition, cursor_.GetTableFieldDesc(column->FieldNo), context) : std::nullopt;
+                    ? TColumnCondition::Of(*condition, cursor_.GetTableFieldDesc(column->FieldNo), context)
+                    : std::nullopt;
     test ? simple.push_back(*test) : others.push_back(condition);
   }
 
@@ -480,7 +485,7 @@ void TFilter::FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpToken*
   TDataFile& data = cursor_.table_->Data();
   const std::ptrdiff_t size = data.GetRecordSize();
   const bool may_peek = others.empty() || !cursor_.table_->HasBlobs();  // reading a BLOB may empty the caches
-  const std::uint8_t* records = nullptr;  // cached ones, which stand behind each other
+  const std::uint8_t* records = nullptr;                                // cached ones, which stand behind each other
   int first = 0, count = 0;
   for (int record_no = 0, position = 0; bitmap.StepForward(record_no, 1, position);) {
     if (may_peek && (!others.empty() || record_no - first >= count))  // an evaluation may read other records

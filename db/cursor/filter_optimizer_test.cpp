@@ -18,12 +18,19 @@ struct TColumn {
 
 const std::vector<TColumn>& Columns() {
   static const std::vector<TColumn> columns = {
-      {"Name", eftString, 6,
+      {"Name",
+       eftString,
+       6,
        {"Anna", "anna", "ANNA", "\xC4nna", "Ann", "Annika", "Bea", "Zo\xEB", "Smith", "Smiths", "\xFF\xFE", "a b",
         "City"},
        {"Smithson", "Annikas", "smiths*", "S", "", "*", "An\xDF", std::string(600, 'x'), std::string(600, 'A')}},
-      {"City", eftString, 12,
-       {"Bern", "bern", "Z\xFCrich", "Zurich", "the horse", "Horse", "STRASSE", "stra\xDF" "e", "Basel 1"},
+      {"City",
+       eftString,
+       12,
+       {"Bern", "bern", "Z\xFCrich", "Zurich", "the horse", "Horse", "STRASSE",
+        "stra\xDF"
+        "e",
+        "Basel 1"},
        {"Bernhard", "ber", "Z\xFCrich am See"}},
       {"Amount", eftInt32, 0, {"-5", "0", "1", "7", "100", "2147483647", "-2147483648"}, {"2.9", "8", "4000000000"}},
       {"Small", eftInt16, 0, {"-300", "0", "2", "32767"}, {"70000", "-1"}},
@@ -33,8 +40,11 @@ const std::vector<TColumn>& Columns() {
       {"Cost", eftBCD, 0, {"-0.01", "0", "12.5", "99.99"}, {"12.499", "100"}},
       {"Born", eftDate, 0, {"1999-12-31", "2004-02-29", "2004-05-09", "2011-01-01"}, {"2004-03-01"}},
       {"Start", eftTime, 0, {"00:00:00", "10:30:15", "23:59:59"}, {"12:00:00"}},
-      {"Posted", eftTimeStamp, 0,
-       {"2004-05-09 10:30:15", "2004-05-09 00:00:00", "1999-01-01 12:00:00"}, {"2004-05-09"}},
+      {"Posted",
+       eftTimeStamp,
+       0,
+       {"2004-05-09 10:30:15", "2004-05-09 00:00:00", "1999-01-01 12:00:00"},
+       {"2004-05-09"}},
       {"Active", eftBoolean, 0, {"True", "False"}, {}}};
   return columns;
 }
@@ -82,7 +92,10 @@ class TRandom {
                Of<std::string>({"", "*"}) + "')";
       case 7:
         return "TEXTSEARCH('" +
-               Of<std::string>({"horse", "hor*", "the", "the horse", "the*", "", "bern", "stra\xDF" "e", "*"}) +
+               Of<std::string>({"horse", "hor*", "the", "the horse", "the*", "", "bern",
+                                "stra\xDF"
+                                "e",
+                                "*"}) +
                "' IN " + Of<std::string>({"City", "Notes"}) + ")" + Of<std::string>({"", " = FALSE", " <> TRUE"});
       case 8:
         return Of<std::string>({"Amount < Small", "Name = City", "1 = 1", "2 < 1", "5 < Amount", "Notes IS NULL",
@@ -145,7 +158,10 @@ class FilterOptimizer : public TNotesTest {
       }
       if (!random.Chance(5))
         Write(cursor, row, "Notes",
-              random.Of<std::string>({"A horse", "the and", "HORSE, the horse!", "stra\xDF" "e", "Bern", " "}));
+              random.Of<std::string>({"A horse", "the and", "HORSE, the horse!",
+                                      "stra\xDF"
+                                      "e",
+                                      "Bern", " "}));
       cursor.AppendRecord(row.Data(), true);
       if (random.Chance(6)) cursor.DeleteRecord(cursor.GetRecordBuffer(), true);
     }
@@ -172,16 +188,15 @@ TEST_F(FilterOptimizer, NeverChangesTheAnswer) {
     const char* Name;
     std::function<void(TIndexDesc&)> Change;
   };
-  const TKind kinds[] = {
-      {"Plain", [](TIndexDesc&) {}},
-      {"FieldDescending", [](TIndexDesc& index) { index.FieldDescending[0] = true; }},
-      {"Descending", [](TIndexDesc& index) { index.Descending = true; }},
-      {"AnyCase", [](TIndexDesc& index) { index.CaseInsensitive = true; }},
-      {"Wide", [](TIndexDesc& index) {
-         index.FieldNumbers[1] = index.FieldNumbers[0] == 2 ? 3 : 2;
-         index.FieldCount = 2;
-         index.FieldDescending[1] = true;
-       }}};
+  const TKind kinds[] = {{"Plain", [](TIndexDesc&) {}},
+                         {"FieldDescending", [](TIndexDesc& index) { index.FieldDescending[0] = true; }},
+                         {"Descending", [](TIndexDesc& index) { index.Descending = true; }},
+                         {"AnyCase", [](TIndexDesc& index) { index.CaseInsensitive = true; }},
+                         {"Wide", [](TIndexDesc& index) {
+                            index.FieldNumbers[1] = index.FieldNumbers[0] == 2 ? 3 : 2;
+                            index.FieldCount = 2;
+                            index.FieldDescending[1] = true;
+                          }}};
   constexpr int records = 150;
   for (const std::uint16_t language_id : {0, 1031}) {
     const std::string language = std::to_string(language_id);
@@ -208,8 +223,11 @@ TEST_F(FilterOptimizer, NeverChangesTheAnswer) {
     const unsigned seed = std::random_device()();
     for (unsigned i = 0; i < 3000; ++i) {
       TRandom random(seed + i);
-      const TRecordFilterOptions options{.AtEnd = random.Chance(2), .Estimate = random.Chance(2), .LargeRange = false,
-                                         .CaseInsensitive = random.Chance(3), .NoPartialCompare = random.Chance(3)};
+      const TRecordFilterOptions options{.AtEnd = random.Chance(2),
+                                         .Estimate = random.Chance(2),
+                                         .LargeRange = false,
+                                         .CaseInsensitive = random.Chance(3),
+                                         .NoPartialCompare = random.Chance(3)};
       const std::string text = random.Expression();
       const std::string expected = Shown(*cursors.front(), text, options);
       for (const auto& cursor : cursors)

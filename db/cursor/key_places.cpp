@@ -10,8 +10,7 @@ int TKeyPlaces::Count() const {
 }
 
 void TKeyPlaces::Arrange() {
-  std::sort(stretches_.begin(), stretches_.end(),
-            [](const TStretch& a, const TStretch& b) { return a.From < b.From; });
+  std::sort(stretches_.begin(), stretches_.end(), [](const TStretch& a, const TStretch& b) { return a.From < b.From; });
   std::size_t kept = 0;
   for (const TStretch& stretch : stretches_) {
     if (kept > 0 && stretch.From <= stretches_[kept - 1].To)

@@ -7,7 +7,9 @@
 class TKeyPlaces {
  public:
   // From keys stand before the first one of a stretch, To up to its last one.
-  struct TStretch { int From = 0, To = 0; };
+  struct TStretch {
+    int From = 0, To = 0;
+  };
 
   TKeyPlaces(int index_no, int key_size, int total) : index_no_(index_no), key_size_(key_size), total_(total) {}
 
@@ -18,7 +20,9 @@ class TKeyPlaces {
   std::int64_t BytesOf(int keys) const { return std::int64_t{keys} * key_size_; }
 
   // After any number of Adds, an Arrange or Invert.
-  void Add(TStretch stretch) { if (stretch.From < stretch.To) stretches_.push_back(stretch); }
+  void Add(TStretch stretch) {
+    if (stretch.From < stretch.To) stretches_.push_back(stretch);
+  }
   void Arrange();
   void Invert();
 

@@ -44,7 +44,9 @@ class TWorker {
     }
     _exit(::testing::Test::HasFailure());
   }
-  ~TWorker() { if (id_ > 0) Kill(); }
+  ~TWorker() {
+    if (id_ > 0) Kill();
+  }
   TWorker(const TWorker&) = delete;
   TWorker& operator=(const TWorker&) = delete;
 

@@ -44,7 +44,9 @@ const TKeyInfo& TSharedTable::GetKeyInfo(int index_no) {
     const auto at = static_cast<std::size_t>(i);
     const TFieldDesc* field = table_.Data().FindFieldDescByNumber(desc.FieldNumbers[at]);
     if (!field) table_.Index().RaiseCorrupt(index_no);
-    TKeyField part{.Desc = *field, .At = info->FieldsSize, .Size = GetFieldKeySize(*field) + 1,
+    TKeyField part{.Desc = *field,
+                   .At = info->FieldsSize,
+                   .Size = GetFieldKeySize(*field) + 1,
                    .Descending = desc.FieldDescending[at] && !desc.Descending};
     info->FieldsSize += part.Size;
     if (field->Type != eftString) ++(part.Descending || desc.Descending ? descending : ascending);

@@ -14,8 +14,8 @@
 
 struct TKeyField {
   TFieldDesc Desc;
-  int At = 0;    // of its segment in the key
-  int Size = 0;  // of it, the null byte included
+  int At = 0;               // of its segment in the key
+  int Size = 0;             // of it, the null byte included
   bool Descending = false;  // in an index that is ascending as a whole
 };
 

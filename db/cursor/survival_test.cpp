@@ -83,7 +83,9 @@ TEST_F(Survival, OfACommitOverSeveralTables) {
         [&] {
           struct TRollback {
             TDataDirectory& database;
-            ~TRollback() { if (database.InTransaction()) database.Rollback(); }
+            ~TRollback() {
+              if (database.InTransaction()) database.Rollback();
+            }
           } const rollback{*database};
           const auto notes = Open("Notes"), others = Open("Others"), horses = Open();
           database->StartTransaction();
@@ -131,7 +133,10 @@ TEST_F(Survival, OfAKillAtAnyMoment) {
   const auto numbers_after = [](int steps) {
     std::vector<int> numbers;
     for (int n = 1; n <= steps; ++n)
-      if (n % 3 == 0) numbers.pop_back(); else numbers.push_back(n);
+      if (n % 3 == 0)
+        numbers.pop_back();
+      else
+        numbers.push_back(n);
     return numbers;
   };
   const TSharedMemory<std::atomic<int>> done;

@@ -13,9 +13,7 @@ constexpr int TextKeySize = 68;
 
 bool IsSized(EngineFieldType type) { return type == eftString || type == eftBytes || type == eftVarBytes; }
 
-bool IsKnownType(EngineFieldType type) {
-  return (type >= eftString && type <= eftVarBytes) || type == eftInt64;
-}
+bool IsKnownType(EngineFieldType type) { return (type >= eftString && type <= eftVarBytes) || type == eftInt64; }
 
 std::string TrimmedName(const std::string& name) {
   return std::string(Trim(std::string(Trim(name)).substr(0, MaxFieldName)));

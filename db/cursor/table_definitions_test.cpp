@@ -23,7 +23,7 @@ TEST_F(Definitions, AreRefusedWhenTheyMakeNoTable) {
   };
   const std::vector<TCase> cases = {
       {ENGINE_INVALIDPASSWORD, [](auto& d) { d.Properties.Encrypted = true; }},
-      {ENGINE_INVALIDPASSWORD, 
+      {ENGINE_INVALIDPASSWORD,
        [](auto& d) { d.Properties.Encrypted = true, d.Properties.Password = "0123456789abcdef"; }},
       {ENGINE_CANNOTLOADLDDRV, [](auto& d) { d.Properties.LanguageID = 0x3FF; }},
       {ENGINE_BLOBLIMIT, [](auto& d) { d.Properties.BlobBlockSize = 63; }},
@@ -42,8 +42,14 @@ TEST_F(Definitions, AreRefusedWhenTheyMakeNoTable) {
       {ENGINE_INVALIDINDEXNAME, [](auto& d) { d.Secondary[0].Name = "!"; }},
       {ENGINE_INDEXEXISTS, [](auto& d) { d.Secondary[0].Name = " byage "; }},
       {ENGINE_INVALIDIDXDESC, [](auto& d) { d.Secondary[0].FieldNumbers = {9}; }},
-      {ENGINE_INVALIDIDXDESC, [](auto& d) { d.Secondary[0].FieldNumbers = {2, 0, 3}; }},
-      {ENGINE_INVALIDIDXDESC, [](auto& d) { d.Primary.FieldNumbers = {0, 2}, d.AllowNoPrimaryKey = true; }},
+      {ENGINE_INVALIDIDXDESC,
+       [](auto& d) {
+         d.Secondary[0].FieldNumbers = {2, 0, 3};
+       }},
+      {ENGINE_INVALIDIDXDESC,
+       [](auto& d) {
+         d.Primary.FieldNumbers = {0, 2}, d.AllowNoPrimaryKey = true;
+       }},
       {ENGINE_SEARCHCOLREQD, [](auto& d) { d.Secondary[0].FieldNumbers = {5}; }},
       {ENGINE_INVALIDKEY, [](auto& d) { d.Secondary[0].FieldNumbers = {}; }},
       {ENGINE_INVALIDKEY, [](auto& d) { d.Primary.FieldNumbers = {}; }},

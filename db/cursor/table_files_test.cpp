@@ -47,9 +47,9 @@ class TableFiles : public TNotesTest {
 
 // Number, the primary key; Name with a compressed index; Text. Three records, of which the second is deleted.
 TEST_F(TableFiles, AreExactToTheByte) {
-  TTableDefinition visits = Define({Field("Number", eftInt32), Field("Name", eftString, 6),
-                                    Field("Text", eftBlob, 0, estMemo)},
-                                   Index("", {1}), {Index("ByName", {2})});
+  TTableDefinition visits =
+      Define({Field("Number", eftInt32), Field("Name", eftString, 6), Field("Text", eftBlob, 0, estMemo)},
+             Index("", {1}), {Index("ByName", {2})});
   visits.Secondary[0].Compression = ecFull;
   visits.Properties.BlobBlockSize = 64;
   visits.Properties.Description = "Shows";
@@ -76,16 +76,16 @@ TEST_F(TableFiles, AreExactToTheByte) {
   data.Any(0, 4);
   data.Number(4, 4, 64);
   data.Number(8, 1, 5);
-  data.Number(9, 4, 2);     // the free record
-  data.Number(13, 4, 4);    // the next one
-  data.Number(17, 4, 3);    // identities
+  data.Number(9, 4, 2);   // the free record
+  data.Number(13, 4, 4);  // the next one
+  data.Number(17, 4, 3);  // identities
   data.Number(21, 2, record_size);
   data.Number(23, 2, 3);
   data.Number(25, 2, 1);
   data.Any(27, 8);
   data.ShortText(35, "Shows");
   data.Any(111, 1);
-  data.Number(112, 4, 2);   // BLOB changes
+  data.Number(112, 4, 2);  // BLOB changes
   data.Number(116, 8, 32700);
   const auto field = [&](int number, const char* name, int type, int subtype, int size, int data_size, int offset) {
     const std::size_t at = 127 + 768 * static_cast<std::size_t>(number - 1);
@@ -174,13 +174,31 @@ TEST_F(TableFiles, AreExactToTheByte) {
     index.Text(4096 * number + 13, contents);
   };
   using namespace std::string_literals;
-  page(by_number, 2, "\x01\x7F\xFF\xFF\xFF" "\3\0\0\0"    // -1: record 3
-                     "\x01\x80\0\0\5" "\1\0\0\0"s, false);  // 5: record 1
-  page(by_name, 2, "\0\4" "\x01" "Ann" "\x80\0\0\1" "\1\0\0\0"   // no bytes of a key before it, 4 zeros left out
-                   "\4\3" "a" "\x80\0\0\3" "\3\0\0\0"s, true);     // 4 bytes as before it, 3 zeros left out
-  page(all, 3, "\0\x80\0\0\1" "\1\0\0\0"   // active: identity 1
-               "\0\x80\0\0\3" "\3\0\0\0"
-               "\1\x80\0\0\2" "\2\0\0\0"s, false);  // deleted
+  page(by_number, 2,
+       "\x01\x7F\xFF\xFF\xFF"
+       "\3\0\0\0"  // -1: record 3
+       "\x01\x80\0\0\5"
+       "\1\0\0\0"s,
+       false);  // 5: record 1
+  page(by_name, 2,
+       "\0\4"
+       "\x01"
+       "Ann"
+       "\x80\0\0\1"
+       "\1\0\0\0"  // no bytes of a key before it, 4 zeros left out
+       "\4\3"
+       "a"
+       "\x80\0\0\3"
+       "\3\0\0\0"s,
+       true);  // 4 bytes as before it, 3 zeros left out
+  page(all, 3,
+       "\0\x80\0\0\1"
+       "\1\0\0\0"  // active: identity 1
+       "\0\x80\0\0\3"
+       "\3\0\0\0"
+       "\1\x80\0\0\2"
+       "\2\0\0\0"s,
+       false);  // deleted
   index.Compare(file, ".IDX");
 }
 

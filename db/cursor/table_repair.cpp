@@ -107,8 +107,8 @@ class TTableCheck {
             field.Offset + field.DataSize + (field.IsAutoInc() ? 0 : 1) <= size;
     }
     if (!fit) return false;
-    count_ = static_cast<int>(std::min<std::int64_t>(cursor_.GetPhysicalRecordCount(),
-                                                     (data.GetSize() - data.GetDataStart()) / size));
+    count_ = static_cast<int>(
+        std::min<std::int64_t>(cursor_.GetPhysicalRecordCount(), (data.GetSize() - data.GetDataStart()) / size));
     count_ = std::max(count_, 0);
     return true;
   }
@@ -266,7 +266,8 @@ class TTableCheck {
    private:
     bool IsRight(int page_no, int level, const std::uint8_t* first_key) {
       TPagePin page;
-      while (!cursor_.Table().Index().ReadPage(cursor_, page_no, page)) {}
+      while (!cursor_.Table().Index().ReadPage(cursor_, page_no, page)) {
+      }
       const int size = page->GetKeySize();
       if (level > TSearchPath::MaxLevels || page->IsFree() || page->GetEntryCount() == 0 || page->GetData() ||
           (first_key && std::memcmp(page->GetKey(1), first_key, static_cast<std::size_t>(size)) != 0))
@@ -303,9 +304,8 @@ class TTableCheck {
   bool IndexesAreRight() {
     try {
       return table_.Index().GetRecordCount() == active_ &&
-             std::all_of(sums_.begin(), sums_.end(), [&](const TKeySum& keys) {
-               return TTreeCheck(cursor_, keys.IndexNo).Holds(keys);
-             });
+             std::all_of(sums_.begin(), sums_.end(),
+                         [&](const TKeySum& keys) { return TTreeCheck(cursor_, keys.IndexNo).Holds(keys); });
     } catch (const EEngineError&) {
       return false;
     }
@@ -347,8 +347,8 @@ class TTableCheck {
 
   void RebuildIndexes() {
     const bool has_words = cursor_.GetIndexDesc(TextIndex).FieldNumbers[0] != 0;
-    TProgress progress = ProgressOf(how_.ForceIndexRebuild ? "Rebuilding indexes" : "Repairing indexes",
-                                    has_words ? 2 : 1);
+    TProgress progress =
+        ProgressOf(how_.ForceIndexRebuild ? "Rebuilding indexes" : "Repairing indexes", has_words ? 2 : 1);
     const auto build = [&] {
       cursor_.SelectIndex(RecordOrder);
       table_.EmptyIndexFile();
@@ -410,8 +410,10 @@ bool TDataCursor::VerifyRepairTable(bool verify_only, bool accept_owner, bool fo
   OpenForMaintenance(true);
   CloseAfter([&] {
     if (!verify_only) CheckWritable();
-    sound = RepairOpenTable(table_name_, {.VerifyOnly = verify_only, .AcceptOwner = accept_owner,
-                                          .ForceIndexRebuild = force_index_rebuild, .CopyAside = true});
+    sound = RepairOpenTable(table_name_, {.VerifyOnly = verify_only,
+                                          .AcceptOwner = accept_owner,
+                                          .ForceIndexRebuild = force_index_rebuild,
+                                          .CopyAside = true});
   });
   return sound;
 }

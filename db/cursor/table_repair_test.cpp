@@ -217,16 +217,17 @@ TEST_F(Repair, LeavesTheOldOrTheMendedTableWhereverItIsStopped) {
   Damage([&](TDataCursor& cursor) { cursor.Table().Index().SetRootPageNo(2, 0); });
   const std::string before = Bytes("Notes.DAT");
   int old_ones = 0, new_ones = 0;
-  StopEverywhere([&] { Run(false); }, [&](const std::string& where) {
-    if (Run(true)) {
-      ++new_ones;
-      EXPECT_EQ(ContentsNow(), sound) << where;
-    } else {
-      ++old_ones;
-      EXPECT_EQ(log, (TLog{"Indexes do not match record data and are invalid"})) << where;
-      EXPECT_EQ(Bytes("Notes.DAT"), before) << where;
-    }
-  });
+  StopEverywhere([&] { Run(false); },
+                 [&](const std::string& where) {
+                   if (Run(true)) {
+                     ++new_ones;
+                     EXPECT_EQ(ContentsNow(), sound) << where;
+                   } else {
+                     ++old_ones;
+                     EXPECT_EQ(log, (TLog{"Indexes do not match record data and are invalid"})) << where;
+                     EXPECT_EQ(Bytes("Notes.DAT"), before) << where;
+                   }
+                 });
   EXPECT_GT(old_ones, 5);
   EXPECT_GT(new_ones, 0);
 }
@@ -261,8 +262,8 @@ TEST_F(Repair, GetsIntoTablesThatDoNotOpen) {
       std::filesystem::remove(path);
     else
       std::fstream(path, std::ios::in | std::ios::out | std::ios::binary)
-          .seekp(static_cast<std::streamoff>(damage.At)).write(damage.Bytes.data(),
-                                                               static_cast<std::streamsize>(damage.Bytes.size()));
+          .seekp(static_cast<std::streamoff>(damage.At))
+          .write(damage.Bytes.data(), static_cast<std::streamsize>(damage.Bytes.size()));
     EXPECT_FALSE(Run(true));
     EXPECT_EQ(std::filesystem::exists(path), !damage.Bytes.empty()) << "to verify changes nothing";
     EXPECT_FALSE(Run(false));

@@ -87,8 +87,8 @@ class TTableCopy {
     for (int i = 1; i <= from.GetFieldCount(); ++i) {
       const TFieldDesc& field = from.GetFieldDesc(i);
       const auto found = std::find(numbers.begin(), numbers.end(), field.Number);
-      const TFieldDesc* kept = found == numbers.end()
-          ? nullptr : &to.GetTableFieldDesc(static_cast<int>(found - numbers.begin()) + 1);
+      const TFieldDesc* kept =
+          found == numbers.end() ? nullptr : &to.GetTableFieldDesc(static_cast<int>(found - numbers.begin()) + 1);
       const bool as_it_is = kept && kept->Type == field.Type && kept->DataSize == field.DataSize &&
                             kept->DataDecimals == field.DataDecimals && !field.IsBlob() && !field.IsAutoInc() &&
                             !kept->IsAutoInc() && (kept->CharCase == eccAsEntered || kept->CharCase == field.CharCase);
@@ -234,7 +234,9 @@ class TLentPassword {
     lent_ = !password_.empty() && !session.PasswordExists(password_);
     if (lent_) session.AddPassword(password_);
   }
-  ~TLentPassword() { if (lent_) session_.RemovePassword(password_); }
+  ~TLentPassword() {
+    if (lent_) session_.RemovePassword(password_);
+  }
 
  private:
   TDataSession& session_;
@@ -460,10 +462,10 @@ void TDataCursor::RestructureByCopy(TTableDesign design, bool no_backup) {
 void TDataCursor::RestructureInPlace(const TTableDesign& design, bool no_backup) {
   TIndexFile& indexes = table_->Index();
   TTextIndexParams params = TextIndexParamsOf(design, text_params_);
-  const bool text_changed =
-      !SameStringLists(language_id_, sort_id_, &params.StopWords, &text_params_.StopWords) ||
-      params.SpaceChars != text_params_.SpaceChars || params.IncludeChars != text_params_.IncludeChars ||
-      TextIndexDefChanged(indexes.GetIndexDesc(TextIndex), design.Text);
+  const bool text_changed = !SameStringLists(language_id_, sort_id_, &params.StopWords, &text_params_.StopWords) ||
+                            params.SpaceChars != text_params_.SpaceChars ||
+                            params.IncludeChars != text_params_.IncludeChars ||
+                            TextIndexDefChanged(indexes.GetIndexDesc(TextIndex), design.Text);
   bool indexes_changed = text_changed || GetIndexCount() != static_cast<int>(design.Secondary.size()) ||
                          IndexDefChanged(indexes.GetIndexDesc(PrimaryIndex), design.Primary);
   for (int i = 1; !indexes_changed && i <= GetIndexCount(); ++i)

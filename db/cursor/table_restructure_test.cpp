@@ -101,7 +101,9 @@ TEST_F(Restructure, LeavesEmptyValuesEmptyUnlessOneIsRequired) {
 
 TEST_F(Restructure, ConvertsValuesAndTellsWhatIsLost) {
   Create(Define({Field("Number", eftInt32), Field("Name", eftString, 20), Field("Age", eftInt32),
-                 Field("Text", eftBlob, 0, estMemo)}, Index("", {1})), "Horses");
+                 Field("Text", eftBlob, 0, estMemo)},
+                Index("", {1})),
+         "Horses");
   {
     const auto horses = Open();
     for (const char* name : {"12", "Bella", ""}) {
@@ -186,8 +188,8 @@ TEST_F(Restructure, TakesDuplicatesOutOnlyWhenSomeoneAgrees) {
     losses.clear();
     goes_on = true;
     Run(design, false, "Horses");
-    EXPECT_EQ(losses, (std::vector<TLoss>{{dlDuplicateKey, "ByName"}, {dlDuplicateKey, "ByName"},
-                                          {dlDuplicateKey, "ByAge"}}));
+    EXPECT_EQ(losses,
+              (std::vector<TLoss>{{dlDuplicateKey, "ByName"}, {dlDuplicateKey, "ByName"}, {dlDuplicateKey, "ByAge"}}));
     EXPECT_EQ(contents(), (std::vector<int>{1, 3}));
     EXPECT_TRUE(Closed("Horses")->VerifyRepairTable(true, false, false));
     EXPECT_TRUE(FileExists("Horses.IBK"));
@@ -398,14 +400,15 @@ TEST_F(Restructure, LeavesTheOldOrTheNewTableWhereverItIsStopped) {
   other_names.Properties.Description = "New";
   for (const TTableDesign& design : {WithCity(DesignOf()), other_indexes, other_names}) {
     int old_ones = 0, new_ones = 0;
-    StopEverywhere([&] { Run(design, false); }, [&](const std::string& where) {
-      EXPECT_EQ(CodeOf([&] { Closed()->GetDataHeader(); }), 0) << where;
-      EXPECT_EQ(ContentsNow(), before) << where;
-      const auto notes = Open("Notes");
-      const bool is_new = notes->GetFieldCount() > 6 || notes->GetIndexDesc(1).CaseInsensitive ||
-                          notes->GetTableDescription() == "New";
-      ++(is_new ? new_ones : old_ones);
-    });
+    StopEverywhere([&] { Run(design, false); },
+                   [&](const std::string& where) {
+                     EXPECT_EQ(CodeOf([&] { Closed()->GetDataHeader(); }), 0) << where;
+                     EXPECT_EQ(ContentsNow(), before) << where;
+                     const auto notes = Open("Notes");
+                     const bool is_new = notes->GetFieldCount() > 6 || notes->GetIndexDesc(1).CaseInsensitive ||
+                                         notes->GetTableDescription() == "New";
+                     ++(is_new ? new_ones : old_ones);
+                   });
     EXPECT_GT(old_ones, 5);
     EXPECT_GT(new_ones, 0);
   }
@@ -416,10 +419,11 @@ TEST_F(Restructure, LeavesTheOldOrTheNewTableWhereverItIsStopped) {
   TTableDesign with_text = DesignOf("Horses");
   with_text.Fields.push_back(Field("Text", eftBlob, 0, estMemo));
   with_text.Fields.back().Number = 4;
-  StopEverywhere([&] { Run(with_text, true, "Horses"); }, [&](const std::string& where) {
-    EXPECT_EQ(Numbers(*Open()), (std::vector<int>{1, 2, 3})) << where;
-    EXPECT_TRUE(Closed("Horses")->VerifyRepairTable(true, false, false)) << where;
-  });
+  StopEverywhere([&] { Run(with_text, true, "Horses"); },
+                 [&](const std::string& where) {
+                   EXPECT_EQ(Numbers(*Open()), (std::vector<int>{1, 2, 3})) << where;
+                   EXPECT_TRUE(Closed("Horses")->VerifyRepairTable(true, false, false)) << where;
+                 });
 }
 
 }  // namespace

@@ -109,7 +109,9 @@ class TTableUpgrade {
     file.InMemory = data_.InMemory;
     file.CreateFile();
   }
-  void Scramble(void* data, std::size_t size) { if (header_.Encrypted) ScrambleData(data, size); }
+  void Scramble(void* data, std::size_t size) {
+    if (header_.Encrypted) ScrambleData(data, size);
+  }
 
   // --- The data file
 
@@ -229,11 +231,10 @@ class TTableUpgrade {
       if (field.Field.IsBlob()) {
         Store<std::int32_t>(to + 1, BlockNo(Load<std::int32_t>(from + 1)));
         ++blob;
-        Store<std::int32_t>(to + 5, version_ == 4 ? Load<std::int32_t>(from + 5)
-                                                  : number * header_.BlobFieldCount + blob);
+        Store<std::int32_t>(to + 5,
+                            version_ == 4 ? Load<std::int32_t>(from + 5) : number * header_.BlobFieldCount + blob);
       } else if (field.Field.Type == eftBCD) {
-        if (from[0] != 0)
-          CurrencyToBCD(field.Decimals, to + 1, LegacyBCDToCurrency(Load<std::int64_t>(from + 1)));
+        if (from[0] != 0) CurrencyToBCD(field.Decimals, to + 1, LegacyBCDToCurrency(Load<std::int64_t>(from + 1)));
       } else {
         std::memcpy(to + 1, from + 1, static_cast<std::size_t>(field.Size));
       }
@@ -278,8 +279,8 @@ class TTableUpgrade {
       header.ChangeCount = Load<std::int32_t>(stored.data());
       header.IndexCount = std::min<int>(stored[IndexCountAt], MaxSecondaryIndexes);
       for (int i = 0; i <= header.IndexCount; ++i) {
-        header.Descs[static_cast<std::size_t>(i)] = ReadIndexDesc(&stored[static_cast<std::size_t>(
-            IndexDescsAt + i * OldIndexDescSize)]);
+        header.Descs[static_cast<std::size_t>(i)] =
+            ReadIndexDesc(&stored[static_cast<std::size_t>(IndexDescsAt + i * OldIndexDescSize)]);
         progress.Done(i + 1, header.IndexCount + 1);
       }
       progress.End();

@@ -221,8 +221,8 @@ TEST_F(Upgrade, KeepsEverything) {
     EXPECT_TRUE(Closed()->VerifyRepairTable(true, false, false));
 
     Run();
-    EXPECT_EQ(log, (std::vector<std::string>{
-                       "Notes is already at the highest table version of 3.00, upgrade aborted"}));
+    EXPECT_EQ(log,
+              (std::vector<std::string>{"Notes is already at the highest table version of 3.00, upgrade aborted"}));
   }
 }
 
@@ -287,12 +287,13 @@ TEST_F(Upgrade, LeavesTheOldOrTheNewTableWhereverItIsStopped) {
   const std::string before = ContentsNow();
   MakeOlder(2);
   int old_ones = 0, new_ones = 0;
-  StopEverywhere([&] { Run(); }, [&](const std::string& where) {
-    const bool is_old = Closed()->GetDataHeader().Version == 2;
-    ++(is_old ? old_ones : new_ones);
-    if (is_old) Run();
-    EXPECT_EQ(ContentsNow(), before) << where;
-  });
+  StopEverywhere([&] { Run(); },
+                 [&](const std::string& where) {
+                   const bool is_old = Closed()->GetDataHeader().Version == 2;
+                   ++(is_old ? old_ones : new_ones);
+                   if (is_old) Run();
+                   EXPECT_EQ(ContentsNow(), before) << where;
+                 });
   EXPECT_GT(old_ones, 20);
   EXPECT_GT(new_ones, 0);
 }

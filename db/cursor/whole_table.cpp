@@ -55,7 +55,9 @@ bool CopyContents(TAbstractFile& from, TAbstractFile& to) {
   return count == 0;
 }
 
-struct TRefilledFile { TAbstractFile *File, *Contents; };
+struct TRefilledFile {
+  TAbstractFile *File, *Contents;
+};
 
 // Where no journal is kept: in memory, and in the system's folder for everybody's work files.
 void RefillWithoutJournal(std::span<const TRefilledFile> files, const std::string& folder, bool in_memory) {
@@ -66,7 +68,9 @@ void RefillWithoutJournal(std::span<const TRefilledFile> files, const std::strin
     }
   };
   std::list<TSaved> saved;
-  const auto must = [&](bool done) { if (!done) RaiseTableError(ENGINE_WRITEERR, files.front().File->Name, folder); };
+  const auto must = [&](bool done) {
+    if (!done) RaiseTableError(ENGINE_WRITEERR, files.front().File->Name, folder);
+  };
   for (const auto& [file, contents] : files) {
     TSaved& copy = saved.emplace_back();
     copy.FileName = MakeUniqueFileName(folder, ".TMP", in_memory);
@@ -148,9 +152,9 @@ void ReplaceContents(const TStorageDirectory& directory, const std::string& tabl
 // --- Work tables ---------------------------------------------------------------------------------------------------
 
 TWorkTable::TWorkTable(const TDataCursor& model)
-    : Cursor(model.IsInMemory() ? model.Directory()
-                                : model.Directory()->Session().OpenDatabase(
-                                      "", model.Directory()->Session().GetPrivateDir())) {
+    : Cursor(model.IsInMemory()
+                 ? model.Directory()
+                 : model.Directory()->Session().OpenDatabase("", model.Directory()->Session().GetPrivateDir())) {
   Cursor.SetExclusive(true);
   Cursor.SetTemporary(true);
   Cursor.SetInMemory(model.IsInMemory());

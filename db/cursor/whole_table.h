@@ -64,7 +64,9 @@ class TProgress {
     if (percent >= told_ + least_ && percent > told_) tell_(told_ = percent);
   }
   void EndStep() { ++done_; }
-  void End() { if (told_ != 100) tell_(told_ = 100); }
+  void End() {
+    if (told_ != 100) tell_(told_ = 100);
+  }
 
  private:
   const TTell tell_;

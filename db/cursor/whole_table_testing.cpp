@@ -16,9 +16,9 @@ int TWholeTableTest::CountWords(TDataCursor& cursor) {
   const TDataCursor::TReading reading(cursor);
   const TDataCursor::TOtherIndex selected(cursor, TextIndex);
   TIndexFile& index = cursor.Table().Index();
-  TPagePin page = std::move(index.FindLeaf(cursor, [](const TPage& at, int& entry, int& position) {
-    at.GetFirstEntryPos(entry, position);
-  }).Page);
+  TPagePin page = std::move(
+      index.FindLeaf(cursor, [](const TPage& at, int& entry, int& position) { at.GetFirstEntryPos(entry, position); })
+          .Page);
   int count = page ? page->GetEntryCount() : 0;
   while (page && page->GetNextPage() != 0) {
     TPagePin next;
@@ -67,7 +67,9 @@ void TWholeTableTest::StopEverywhere(const std::function<void()>& operation,
         reached_end = writes < stop;
         EXPECT_TRUE(how == DiskFull || NoWorkIsLeft()) << stop;
       }
-      check((how == Killed ? "killed at write " : how == Refused ? "refused write " : "disk full from write ") +
+      check((how == Killed    ? "killed at write "
+             : how == Refused ? "refused write "
+                              : "disk full from write ") +
             std::to_string(stop));
       if (reached_end || HasFailure()) break;
     }

@@ -39,9 +39,12 @@ class TWholeTableTest : public TNotesTest {
     const auto cursor = Open(name);
     const TDataHeader& header = cursor->Table().Data().GetHeader();
     TTableDesign design;
-    design.Properties = {.LanguageID = header.LanguageID, .SortID = header.SortID,
-                         .UserMajorVersion = header.UserMajorVersion, .UserMinorVersion = header.UserMinorVersion,
-                         .Encrypted = header.Encrypted, .Password = cursor->GetTablePassword(),
+    design.Properties = {.LanguageID = header.LanguageID,
+                         .SortID = header.SortID,
+                         .UserMajorVersion = header.UserMajorVersion,
+                         .UserMinorVersion = header.UserMinorVersion,
+                         .Encrypted = header.Encrypted,
+                         .Password = cursor->GetTablePassword(),
                          .Description = cursor->GetTableDescription(),
                          .BlobBlockSize = static_cast<std::uint16_t>(header.BlobBlockSize)};
     for (int i = 1; i <= cursor->GetFieldCount(); ++i) design.Fields.push_back(cursor->GetTableFieldDesc(i));
@@ -61,8 +64,8 @@ class TWholeTableTest : public TNotesTest {
     const auto cursor = Open(name);
     const std::string contents = Contents(*cursor);
     const auto texts = contents.find("\nIndex 1:"), words = contents.find("\nWords:");  // long ones stand before it
-    return std::to_string(std::hash<std::string>()(contents.substr(0, texts))) +
-           contents.substr(texts, words - texts) + "\nWords: " + std::to_string(CountWords(*cursor));
+    return std::to_string(std::hash<std::string>()(contents.substr(0, texts))) + contents.substr(texts, words - texts) +
+           "\nWords: " + std::to_string(CountWords(*cursor));
   }
 
   bool NoWorkIsLeft();  // in the session's private folder

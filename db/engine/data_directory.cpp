@@ -14,7 +14,7 @@ TDataDirectory::TDataDirectory(TDataSession& session, std::string path) : sessio
 TDataDirectory::~TDataDirectory() { Close(); }
 
 void TDataDirectory::Close() {
-  for (const auto cursors = cursors_; TDirectoryCursor* cursor : cursors) {
+  for (const auto cursors = cursors_; TDirectoryCursor * cursor : cursors) {
     try {
       cursor->CloseCursor(true);
     } catch (const std::exception&) {  // nobody is left to tell
@@ -100,8 +100,7 @@ void TDataDirectory::CreateTable(const std::string& name, const TTableUse& use, 
   }
 }
 
-void TDataDirectory::RenameTable(const std::string& name, const std::string& new_name, bool as_backup,
-                                 bool in_memory) {
+void TDataDirectory::RenameTable(const std::string& name, const std::string& new_name, bool as_backup, bool in_memory) {
   CheckUnused(name, in_memory);
   MakeTable(name, {.InMemory = in_memory})->RenameTable(new_name, as_backup);
 }

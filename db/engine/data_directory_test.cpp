@@ -45,9 +45,7 @@ class Databases : public ::testing::Test {
     LockPatience = 98'300;
   }
 
-  void Create(const std::string& name, const TUse& use = {}) {
-    database->CreateTable(name, use, TNotes::Definition());
-  }
+  void Create(const std::string& name, const TUse& use = {}) { database->CreateTable(name, use, TNotes::Definition()); }
   bool HasFile(const std::string& name) { return std::filesystem::exists(folder.Native + name); }
 
   // As another program sees it.
@@ -127,7 +125,10 @@ TEST_F(Databases, CompleteANewTableOrDropIt) {
   };
   EXPECT_EQ(CodeOf([&] { create([](TDataTable&) { RaiseEngineError(ENGINE_TABLEFULL); }); }), ENGINE_TABLEFULL);
   for (const char* file : {"Shows.DAT", "Shows.IDX", "Shows.BLB"}) EXPECT_FALSE(HasFile(file)) << file;
-  create([](TDataTable& shows) { shows.Data().NextAutoInc(); shows.MarkHeadersChanged(true, false, false); });
+  create([](TDataTable& shows) {
+    shows.Data().NextAutoInc();
+    shows.MarkHeadersChanged(true, false, false);
+  });
   EXPECT_EQ(SavedCount("Shows"), 1);
 }
 

@@ -32,7 +32,10 @@ std::optional<TColumnCondition> TColumnCondition::Of(const TExpToken& condition,
 
 TColumnCondition::TColumnCondition(const TExpToken& condition, const TFieldDesc& field,
                                    const TExpressionContext& context)
-    : condition_(&condition), offset_(field.Offset), nullable_(!field.IsAutoInc()), language_id_(context.LanguageID),
+    : condition_(&condition),
+      offset_(field.Offset),
+      nullable_(!field.IsAutoInc()),
+      language_id_(context.LanguageID),
       sort_id_(context.SortID) {
   const TExpOperator op = condition.Operator;
   const TExpValue constant = condition.Right->Value();

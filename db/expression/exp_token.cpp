@@ -146,9 +146,7 @@ bool TExpToken::SameNode(const TExpToken& other) const {
   return Kind != etConstant || (IsNull == other.IsNull && data_.substr(0, size) == other.data_.substr(0, size));
 }
 
-bool IsUpperFunction(const TExpToken* node) {
-  return node && node->Kind == etFunction && node->Operator == opUpper;
-}
+bool IsUpperFunction(const TExpToken* node) { return node && node->Kind == etFunction && node->Operator == opUpper; }
 
 bool IsCaseFunctionOfColumn(const TExpToken* node) {
   return node && node->Kind == etFunction && (node->Operator == opUpper || node->Operator == opLower) &&

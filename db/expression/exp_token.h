@@ -16,9 +16,9 @@
 // Both codes travel to database servers: they never change.
 enum TExpTokenKind : std::uint8_t {
   etNone = 0,
-  etUnary = 1,      // operand in Left
-  etBinary = 2,     // operands in Left and Right
-  etPartial = 3,    // opEqual or opNotEqual over the first CompareLength characters; 0: over the whole texts
+  etUnary = 1,    // operand in Left
+  etBinary = 2,   // operands in Left and Right
+  etPartial = 3,  // opEqual or opNotEqual over the first CompareLength characters; 0: over the whole texts
   etColumn = 4,
   etConstant = 5,   // a value, or the place of a parameter
   etSubSelect = 6,  // the query of an IN (SELECT ...)
@@ -28,24 +28,66 @@ enum TExpTokenKind : std::uint8_t {
 
 enum TExpOperator : std::uint8_t {
   opNone = 0,
-  opIsNull = 1, opIsNotNull = 2,  // the parser writes IS NULL as a comparison with NULL; servers may send these
-  opEqual = 3, opNotEqual = 4, opGreater = 5, opLess = 6, opGreaterEqual = 7, opLessEqual = 8,
-  opNot = 9, opAnd = 10, opOr = 11,
-  opNegate = 15, opPlusSign = 16,
-  opAdd = 17, opSubtract = 18, opMultiply = 19, opDivide = 20,  // opAdd also joins texts
-  opSum = 23, opRunSum = 24, opCount = 25, opMin = 26, opMax = 27, opAvg = 28,
-  opLike = 32, opIn = 33, opInSelect = 34,
-  opUpper = 36, opLower = 37,
-  opBetween = 41, opNotBetween = 42, opNotLike = 43, opNotIn = 44, opNotInSelect = 45,
-  opSubstring = 46, opReplace = 47, opPos = 48, opOccurs = 49,
-  opTrimLeading = 50, opTrimTrailing = 51, opTrimBoth = 52,
-  opLength = 53, opCast = 54,
-  opExtractYear = 55, opExtractMonth = 56, opExtractWeek = 57, opExtractDay = 58, opExtractDayOfWeek = 59,
-  opExtractDayOfYear = 60, opExtractHour = 61, opExtractMinute = 62, opExtractSecond = 63,
-  opIf = 64, opCoalesce = 65, opIfNull = 66,
-  opAbs = 67, opRound = 68,
-  opTextSearch = 69, opTextOccurs = 70,
-  opLastAutoInc = 71, opIdentCurrent = 72
+  opIsNull = 1,
+  opIsNotNull = 2,  // the parser writes IS NULL as a comparison with NULL; servers may send these
+  opEqual = 3,
+  opNotEqual = 4,
+  opGreater = 5,
+  opLess = 6,
+  opGreaterEqual = 7,
+  opLessEqual = 8,
+  opNot = 9,
+  opAnd = 10,
+  opOr = 11,
+  opNegate = 15,
+  opPlusSign = 16,
+  opAdd = 17,
+  opSubtract = 18,
+  opMultiply = 19,
+  opDivide = 20,  // opAdd also joins texts
+  opSum = 23,
+  opRunSum = 24,
+  opCount = 25,
+  opMin = 26,
+  opMax = 27,
+  opAvg = 28,
+  opLike = 32,
+  opIn = 33,
+  opInSelect = 34,
+  opUpper = 36,
+  opLower = 37,
+  opBetween = 41,
+  opNotBetween = 42,
+  opNotLike = 43,
+  opNotIn = 44,
+  opNotInSelect = 45,
+  opSubstring = 46,
+  opReplace = 47,
+  opPos = 48,
+  opOccurs = 49,
+  opTrimLeading = 50,
+  opTrimTrailing = 51,
+  opTrimBoth = 52,
+  opLength = 53,
+  opCast = 54,
+  opExtractYear = 55,
+  opExtractMonth = 56,
+  opExtractWeek = 57,
+  opExtractDay = 58,
+  opExtractDayOfWeek = 59,
+  opExtractDayOfYear = 60,
+  opExtractHour = 61,
+  opExtractMinute = 62,
+  opExtractSecond = 63,
+  opIf = 64,
+  opCoalesce = 65,
+  opIfNull = 66,
+  opAbs = 67,
+  opRound = 68,
+  opTextSearch = 69,
+  opTextOccurs = 70,
+  opLastAutoInc = 71,
+  opIdentCurrent = 72
 };
 
 constexpr bool IsComparison(TExpOperator op) { return op >= opEqual && op <= opLessEqual; }
@@ -57,10 +99,10 @@ class TExpToken;
 struct TExpValue {
   EngineFieldType Type = eftNone;  // eftNone: the NULL of an expression, which has no type
   EngineFieldSubType SubType = estNone;
-  std::uint8_t Scale = 0;     // of a BCD value
+  std::uint8_t Scale = 0;  // of a BCD value
   bool IsNull = false;
-  std::int64_t Integer = 0;   // booleans, integers, dates and times; a BCD value in ten-thousandths
-  double Float = 0;           // floats and timestamps
+  std::int64_t Integer = 0;    // booleans, integers, dates and times; a BCD value in ten-thousandths
+  double Float = 0;            // floats and timestamps
   std::string_view Text = {};  // the characters of texts, the bytes of BLOBs and bytes; not owned
 
   bool IsText() const { return Type == eftString || (Type == eftBlob && SubType == estMemo); }
@@ -191,19 +233,19 @@ bool IsUpperFunction(const TExpToken* node);
 bool IsCaseFunctionOfColumn(const TExpToken* node);  // UPPER or LOWER of one
 bool IsTextSearchFunction(const TExpToken* node);
 
-TExpTokenPtr CopyExpression(const TExpToken* node);                  // the copy's root has no Parent
-bool SameExpression(const TExpToken* a, const TExpToken* b);         // two nulls are the same
-const TExpToken* FindColumnToken(const TExpToken* node);             // the first one, depth first; or null
+TExpTokenPtr CopyExpression(const TExpToken* node);           // the copy's root has no Parent
+bool SameExpression(const TExpToken* a, const TExpToken* b);  // two nulls are the same
+const TExpToken* FindColumnToken(const TExpToken* node);      // the first one, depth first; or null
 TExpToken* FindColumnToken(TExpToken* node);
 bool ContainsColumn(const TExpToken* node);
 bool ContainsAggregate(const TExpToken* node);
-bool IsOrCondition(const TExpToken* node);   // also below NOTs
+bool IsOrCondition(const TExpToken* node);  // also below NOTs
 bool IsAndCondition(const TExpToken* node);
 bool HasNotAncestor(const TExpToken* node);  // the node is a NOT, or has one above it through binary nodes only
 
 void ReverseComparison(TExpToken& node);  // < to >, >= to <=, and back
 void SwapChildren(TExpToken& node);
-void SwapOperands(TExpToken& node);       // a < b becomes b > a
+void SwapOperands(TExpToken& node);  // a < b becomes b > a
 
 // Each takes the other's place. Neither may stand below the other, and both have a Parent.
 void ExchangeNodes(TExpToken& a, TExpToken& b);

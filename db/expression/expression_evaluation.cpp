@@ -55,8 +55,9 @@ std::partial_ordering CompareBytes(std::string_view a, std::string_view b) {
   const std::size_t shared = std::min(a.size(), b.size());
   if (const int order = std::memcmp(a.data(), b.data(), shared)) return order <=> 0;
   const auto zeros = [&](std::string_view text) { return text.find_first_not_of('\0', shared) == text.npos; };
-  return !zeros(a) ? std::partial_ordering::greater : zeros(b) ? std::partial_ordering::equivalent
-                                                               : std::partial_ordering::less;
+  return !zeros(a)  ? std::partial_ordering::greater
+         : zeros(b) ? std::partial_ordering::equivalent
+                    : std::partial_ordering::less;
 }
 
 std::partial_ordering CompareNumbers(const TExpValue& a, const TExpValue& b) {
@@ -174,7 +175,7 @@ TExpValue TEvaluation::EvaluateUnaryOperator(const TExpToken& node) {
     case opNegate: {
       if (value.IsNull) return value;
       const auto negative = static_cast<std::int64_t>(0 - static_cast<std::uint64_t>(value.Integer));
-      value.Integer = value.Type == eftInt16                                  ? static_cast<std::int16_t>(negative)
+      value.Integer = value.Type == eftInt16                           ? static_cast<std::int16_t>(negative)
                       : value.Type == eftInt64 || value.Type == eftBCD ? negative
                                                                        : static_cast<std::int32_t>(negative);
       value.Float = -value.Float;

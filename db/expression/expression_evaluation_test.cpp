@@ -190,9 +190,7 @@ TEST(ExpressionEvaluation, RefusesAColumnWithoutAReader) {
 
 TEST(ExpressionEvaluation, AsksTablesAndSubSelects) {
   struct TOutside final : TExpressionTable, TSubSelect {
-    bool TextSearch(std::string_view words, std::string_view text) override {
-      return text.find(words) != text.npos;
-    }
+    bool TextSearch(std::string_view words, std::string_view text) override { return text.find(words) != text.npos; }
     int TextOccurs(std::string_view words, std::string_view) override { return static_cast<int>(words.size()); }
     std::int32_t GetLastAutoInc() override { return 0; }
     int GetColumnCount() override { return Columns; }
@@ -259,7 +257,10 @@ TEST(ExpressionEvaluation, WalksLongConditionsAndRefusesToFillTheMemory) {
 
 // Not a measurement, only a guard against losing the speed by an order of magnitude.
 TEST(ExpressionEvaluation, TestsMillionsOfRecords) {
-  struct TRecord { std::int32_t Amount; char Name[21]; };
+  struct TRecord {
+    std::int32_t Amount;
+    char Name[21];
+  };
   std::vector<TRecord> records(1000);
   for (int i = 0; i < 1000; ++i) records[static_cast<std::size_t>(i)] = {i, "Smith"};
   TTestTable table;

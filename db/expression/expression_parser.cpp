@@ -21,19 +21,30 @@ struct TFunction {
 constexpr TFunction aggregates[] = {{"SUM", opSum}, {"RUNSUM", opRunSum}, {"COUNT", opCount},
                                     {"MIN", opMin}, {"MAX", opMax},       {"AVG", opAvg}};
 
-constexpr TFunction functions[] = {
-    {"LOWER", opLower},       {"UPPER", opUpper},           {"LENGTH", opLength},
-    {"SUBSTRING", opSubstring}, {"REPLACE", opReplace},     {"POS", opPos},
-    {"OCCURS", opOccurs},     {"CAST", opCast},             {"TRIM", opTrimBoth},
-    {"EXTRACT", opExtractYear}, {"ABS", opAbs},             {"ROUND", opRound},
-    {"IF", opIf},             {"IFNULL", opIfNull},         {"COALESCE", opCoalesce},
-    {"TEXTSEARCH", opTextSearch}, {"TEXTOCCURS", opTextOccurs}, {"LASTAUTOINC", opLastAutoInc},
-    {"IDENT_CURRENT", opIdentCurrent}};
+constexpr TFunction functions[] = {{"LOWER", opLower},
+                                   {"UPPER", opUpper},
+                                   {"LENGTH", opLength},
+                                   {"SUBSTRING", opSubstring},
+                                   {"REPLACE", opReplace},
+                                   {"POS", opPos},
+                                   {"OCCURS", opOccurs},
+                                   {"CAST", opCast},
+                                   {"TRIM", opTrimBoth},
+                                   {"EXTRACT", opExtractYear},
+                                   {"ABS", opAbs},
+                                   {"ROUND", opRound},
+                                   {"IF", opIf},
+                                   {"IFNULL", opIfNull},
+                                   {"COALESCE", opCoalesce},
+                                   {"TEXTSEARCH", opTextSearch},
+                                   {"TEXTOCCURS", opTextOccurs},
+                                   {"LASTAUTOINC", opLastAutoInc},
+                                   {"IDENT_CURRENT", opIdentCurrent}};
 
 constexpr TFunction date_parts[] = {
-    {"YEAR", opExtractYear},           {"MONTH", opExtractMonth},         {"WEEK", opExtractWeek},
-    {"DAY", opExtractDay},             {"DAYOFWEEK", opExtractDayOfWeek}, {"DAYOFYEAR", opExtractDayOfYear},
-    {"HOUR", opExtractHour},           {"MINUTE", opExtractMinute},       {"SECOND", opExtractSecond}};
+    {"YEAR", opExtractYear}, {"MONTH", opExtractMonth},         {"WEEK", opExtractWeek},
+    {"DAY", opExtractDay},   {"DAYOFWEEK", opExtractDayOfWeek}, {"DAYOFYEAR", opExtractDayOfYear},
+    {"HOUR", opExtractHour}, {"MINUTE", opExtractMinute},       {"SECOND", opExtractSecond}};
 
 template <std::size_t N>
 const TFunction* FindFunction(const TFunction (&list)[N], std::string_view name) {
@@ -51,35 +62,34 @@ struct TTypeWord {
   TTypeArguments Arguments = taNone;
 };
 
-constexpr TTypeWord type_words[] = {
-    {"SMALLINT", eftInt16},
-    {"WORD", eftWord},
-    {"INTEGER", eftInt32},
-    {"INT", eftInt32},
-    {"LARGEINT", eftInt64},
-    {"AUTOINC", eftInt32, estAutoInc},
-    {"DECIMAL", eftBCD, estNone, taScale},
-    {"NUMERIC", eftBCD, estNone, taScale},
-    {"FLOAT", eftFloat, estNone, taScale},
-    {"MONEY", eftFloat, estMoney},
-    {"CHARACTER", eftString, estNone, taLength},
-    {"CHAR", eftString, estNone, taLength},
-    {"VARCHAR", eftString, estNone, taLength},
-    {"BYTES", eftBytes, estNone, taLength},
-    {"VARBYTES", eftBytes, estNone, taLength},
-    {"BINARY", eftBytes, estNone, taLength},
-    {"VARBINARY", eftBytes, estNone, taLength},
-    {"DATE", eftDate},
-    {"TIME", eftTime},
-    {"TIMESTAMP", eftTimeStamp},
-    {"BOOLEAN", eftBoolean},
-    {"BOOL", eftBoolean},
-    {"BIT", eftBoolean},
-    {"BLOB", eftBlob, estBinary, taBlob},
-    {"LONGVARBINARY", eftBlob, estBinary},
-    {"LONGVARCHAR", eftBlob, estMemo},
-    {"MEMO", eftBlob, estMemo},
-    {"GRAPHIC", eftBlob, estGraphic}};
+constexpr TTypeWord type_words[] = {{"SMALLINT", eftInt16},
+                                    {"WORD", eftWord},
+                                    {"INTEGER", eftInt32},
+                                    {"INT", eftInt32},
+                                    {"LARGEINT", eftInt64},
+                                    {"AUTOINC", eftInt32, estAutoInc},
+                                    {"DECIMAL", eftBCD, estNone, taScale},
+                                    {"NUMERIC", eftBCD, estNone, taScale},
+                                    {"FLOAT", eftFloat, estNone, taScale},
+                                    {"MONEY", eftFloat, estMoney},
+                                    {"CHARACTER", eftString, estNone, taLength},
+                                    {"CHAR", eftString, estNone, taLength},
+                                    {"VARCHAR", eftString, estNone, taLength},
+                                    {"BYTES", eftBytes, estNone, taLength},
+                                    {"VARBYTES", eftBytes, estNone, taLength},
+                                    {"BINARY", eftBytes, estNone, taLength},
+                                    {"VARBINARY", eftBytes, estNone, taLength},
+                                    {"DATE", eftDate},
+                                    {"TIME", eftTime},
+                                    {"TIMESTAMP", eftTimeStamp},
+                                    {"BOOLEAN", eftBoolean},
+                                    {"BOOL", eftBoolean},
+                                    {"BIT", eftBoolean},
+                                    {"BLOB", eftBlob, estBinary, taBlob},
+                                    {"LONGVARBINARY", eftBlob, estBinary},
+                                    {"LONGVARCHAR", eftBlob, estMemo},
+                                    {"MEMO", eftBlob, estMemo},
+                                    {"GRAPHIC", eftBlob, estGraphic}};
 
 TExpTokenPtr NewNode(TExpTokenKind kind, TExpOperator op, std::string text, EngineFieldType type = eftNone) {
   auto node = std::make_unique<TExpToken>();
@@ -386,8 +396,7 @@ TExpTokenPtr TExpressionParser::ParseName(TParseFlags flags) {
   std::string name = TakeText();
   if (!TokenIs('.')) {
     if (kind == lkSingleQuoted || kind == lkDoubleQuoted) return NewText(std::move(name));
-    if (kind == lkIdentifier && TokenIs('('))
-      Fail("Unknown or unexpected function '" + name + "' found in " + Context);
+    if (kind == lkIdentifier && TokenIs('(')) Fail("Unknown or unexpected function '" + name + "' found in " + Context);
     return NewColumn(name, name);
   }
   NextToken();
@@ -463,8 +472,8 @@ void TExpressionParser::ParseArguments(TExpToken& node, std::string_view name, T
   const auto simple_argument = [&] { node.Args.push_back(ParsePrimary(flags)); };
   const std::string behind = " function argument";
   const auto keyword = [&](std::string_view word, std::string_view place) {
-    ExpectKeyword(word, std::string(word) + " keyword expected after " + std::string(place) + ' ' + std::string(name) +
-                            behind);
+    ExpectKeyword(
+        word, std::string(word) + " keyword expected after " + std::string(place) + ' ' + std::string(name) + behind);
   };
   const auto keyword_or_comma = [&](std::string_view word, std::string_view place) {
     if (!Take(','))
@@ -517,8 +526,9 @@ void TExpressionParser::ParseArguments(TExpToken& node, std::string_view name, T
       node.DataType = eftInt32;
       const TFunction* part = kind_ == lkIdentifier ? FindFunction(date_parts, GetTokenText()) : nullptr;
       if (!part)
-        FailAtToken("YEAR, MONTH, WEEK, DAY, DAYOFWEEK, DAYOFYEAR, HOUR, MINUTE, or SECOND keyword expected after "
-                    "EXTRACT keyword, instead found '");
+        FailAtToken(
+            "YEAR, MONTH, WEEK, DAY, DAYOFWEEK, DAYOFYEAR, HOUR, MINUTE, or SECOND keyword expected after "
+            "EXTRACT keyword, instead found '");
       node.Operator = part->Operator;
       NextToken();
       keyword("FROM", "second");
@@ -534,8 +544,8 @@ void TExpressionParser::ParseArguments(TExpToken& node, std::string_view name, T
       return;
     case opIf:
     case opIfNull:
-      node.Args.push_back(ParseExpression(
-          node.Operator == opIf ? static_cast<TParseFlags>(flags | pfExtendedPredicates) : flags));
+      node.Args.push_back(
+          ParseExpression(node.Operator == opIf ? static_cast<TParseFlags>(flags | pfExtendedPredicates) : flags));
       keyword_or_comma("THEN", "first");
       argument();
       keyword_or_comma("ELSE", "second");

@@ -77,7 +77,7 @@ class TExpressionParser {
   std::string GetMarkedText() const;
 
   // Levels.
-  TExpTokenPtr ParseExpression(TParseFlags flags);      // OR
+  TExpTokenPtr ParseExpression(TParseFlags flags);  // OR
   TExpTokenPtr ParseAnd(TParseFlags flags);
   TExpTokenPtr ParseNot(TParseFlags flags);
   TExpTokenPtr ParseComparison(TParseFlags flags);      // at most one: a = b = c leaves "= c"

@@ -89,9 +89,13 @@ TEST(ExpressionParser, BuildsTrees) {
 }
 
 TEST(ExpressionParser, GivesNumbersTheSmallestTypeThatHoldsThem) {
-  const std::vector<std::pair<std::string, EngineFieldType>> cases = {
-      {"2147483647", eftInt32}, {"2147483648", eftInt64},  {"9223372036854775807", eftInt64},
-      {"12345678901234567890", eftFloat}, {"1.0", eftFloat}, {".5", eftFloat}, {"2.5E-3", eftFloat}};
+  const std::vector<std::pair<std::string, EngineFieldType>> cases = {{"2147483647", eftInt32},
+                                                                      {"2147483648", eftInt64},
+                                                                      {"9223372036854775807", eftInt64},
+                                                                      {"12345678901234567890", eftFloat},
+                                                                      {"1.0", eftFloat},
+                                                                      {".5", eftFloat},
+                                                                      {"2.5E-3", eftFloat}};
   for (const auto& [text, type] : cases) EXPECT_EQ(ParseText(text)->DataType, type) << text;
   EXPECT_DOUBLE_EQ(ParseText("2.5E-3")->Value().Float, 0.0025);
 
@@ -122,13 +126,15 @@ TEST(ExpressionParser, SaysWhatIsWrong) {
       {"a IS NOT b", "Unknown or unexpected symbol 'b' found in filter expression"},
       {"FOO(1)", "Unknown or unexpected function 'FOO' found in filter expression"},
       {"(a = 1", "Right parentheses expected, instead found '' in filter expression"},
-      {"a | b", "Second concatenation symbol '|' expected after first concatentation symbol, instead found 'b' in "
-                "filter expression"},
+      {"a | b",
+       "Second concatenation symbol '|' expected after first concatentation symbol, instead found 'b' in "
+       "filter expression"},
       {"Count = 5", "Aggregate functions are not allowed in filter expression"},
       {"*", "* (all columns) symbol is not allowed in filter expression"},
       {"t.*", "* (all columns) symbol is not allowed in filter expression"},
-      {"t. 5", "Symbol or string expression expected after table correlation name separator '.', instead found '5' in "
-              "filter expression"},
+      {"t. 5",
+       "Symbol or string expression expected after table correlation name separator '.', instead found '5' in "
+       "filter expression"},
       {"?", "Parameters are not allowed in filter expression"},
       {"a IN (SELECT b FROM c)", "Sub-select queries are not allowed in filter expression"},
       {"a IN 5", "Expected left parentheses for IN operator, instead found '5' in filter expression"},
@@ -141,36 +147,50 @@ TEST(ExpressionParser, SaysWhatIsWrong) {
       {"#", "Character constants (#) must be within the range of 0 to 255 in filter expression"},
       {"Length = 5", "Left parentheses expected after LENGTH keyword, instead found '=' in filter expression"},
       {"UPPER(a", "Right parentheses expected after UPPER function argument, instead found '' in filter expression"},
-      {"CURRENT_DATE(1)", "Right parentheses expected after first CURRENT_DATE function parentheses, instead found "
-                          "'1' in filter expression"},
-      {"SUBSTRING(a, 1)", "FROM keyword expected after first SUBSTRING function argument, instead found ',' in filter "
-                          "expression"},
-      {"SUBSTRING(a FROM 1, 2)", "Right parentheses expected after SUBSTRING function arguments, instead found ',' in "
-                                 "filter expression"},
-      {"REPLACE('a' IN b)", "WITH keyword expected after first REPLACE function argument, instead found 'IN' in "
-                            "filter expression"},
-      {"REPLACE('a' WITH 'c')", "IN keyword expected after second REPLACE function argument, instead found ')' in "
-                                "filter expression"},
-      {"TRIM('a' FROM b)", "LEADING, TRAILING, or BOTH keyword expected after TRIM keyword, instead found 'a' in "
-                           "filter expression"},
-      {"TRIM(BOTH 'a' IN b)", "FROM keyword expected after second TRIM function argument, instead found 'IN' in "
-                              "filter expression"},
-      {"EXTRACT(CENTURY FROM a)", "YEAR, MONTH, WEEK, DAY, DAYOFWEEK, DAYOFYEAR, HOUR, MINUTE, or SECOND keyword "
-                                  "expected after EXTRACT keyword, instead found 'CENTURY' in filter expression"},
-      {"IF(a = 1)", "THEN keyword or comma expected after first IF function argument, instead found ')' in filter "
-                    "expression"},
-      {"IFNULL(a, 1)", "ELSE keyword or comma expected after second IFNULL function argument, instead found ')' in "
-                       "filter expression"},
-      {"COALESCE(a b)", "Expected right parentheses after COALESCE expression arguments, instead found 'b' in filter "
-                        "expression"},
-      {"CAST(a, CHAR(5))", "AS keyword expected after first CAST function argument, instead found ',' in filter "
-                           "expression"},
+      {"CURRENT_DATE(1)",
+       "Right parentheses expected after first CURRENT_DATE function parentheses, instead found "
+       "'1' in filter expression"},
+      {"SUBSTRING(a, 1)",
+       "FROM keyword expected after first SUBSTRING function argument, instead found ',' in filter "
+       "expression"},
+      {"SUBSTRING(a FROM 1, 2)",
+       "Right parentheses expected after SUBSTRING function arguments, instead found ',' in "
+       "filter expression"},
+      {"REPLACE('a' IN b)",
+       "WITH keyword expected after first REPLACE function argument, instead found 'IN' in "
+       "filter expression"},
+      {"REPLACE('a' WITH 'c')",
+       "IN keyword expected after second REPLACE function argument, instead found ')' in "
+       "filter expression"},
+      {"TRIM('a' FROM b)",
+       "LEADING, TRAILING, or BOTH keyword expected after TRIM keyword, instead found 'a' in "
+       "filter expression"},
+      {"TRIM(BOTH 'a' IN b)",
+       "FROM keyword expected after second TRIM function argument, instead found 'IN' in "
+       "filter expression"},
+      {"EXTRACT(CENTURY FROM a)",
+       "YEAR, MONTH, WEEK, DAY, DAYOFWEEK, DAYOFYEAR, HOUR, MINUTE, or SECOND keyword "
+       "expected after EXTRACT keyword, instead found 'CENTURY' in filter expression"},
+      {"IF(a = 1)",
+       "THEN keyword or comma expected after first IF function argument, instead found ')' in filter "
+       "expression"},
+      {"IFNULL(a, 1)",
+       "ELSE keyword or comma expected after second IFNULL function argument, instead found ')' in "
+       "filter expression"},
+      {"COALESCE(a b)",
+       "Expected right parentheses after COALESCE expression arguments, instead found 'b' in filter "
+       "expression"},
+      {"CAST(a, CHAR(5))",
+       "AS keyword expected after first CAST function argument, instead found ',' in filter "
+       "expression"},
       {"CAST(a AS CHAR)", "Left parentheses expected after CHAR data type, instead found ')' in filter expression"},
-      {"CAST(a AS DECIMAL(5;2))", "Comma expected after first DECIMAL argument, instead found ';' in filter "
-                                  "expression"},
+      {"CAST(a AS DECIMAL(5;2))",
+       "Comma expected after first DECIMAL argument, instead found ';' in filter "
+       "expression"},
       {"CAST(a AS BLOB(5))", "Comma expected after first BLOB argument, instead found ')' in filter expression"},
-      {"CAST(a AS FLOAT(5,2,1))", "Right parentheses expected after FLOAT data type arguments, instead found ',' in "
-                                  "filter expression"},
+      {"CAST(a AS FLOAT(5,2,1))",
+       "Right parentheses expected after FLOAT data type arguments, instead found ',' in "
+       "filter expression"},
       {"CAST(a AS TEXT)", "SQL data type keyword expected, instead found 'TEXT' in filter expression"}};
   for (const auto& [text, message] : cases) EXPECT_EQ(MessageOf([&] { ParseText(text); }), message) << text;
 
@@ -190,7 +210,11 @@ TEST(ExpressionParser, SaysWhatIsWrong) {
 }
 
 TEST(ExpressionParser, ReadsDataTypes) {
-  struct TCase { std::string Text; int Type, SubType; std::size_t Args; };
+  struct TCase {
+    std::string Text;
+    int Type, SubType;
+    std::size_t Args;
+  };
   for (const TCase& test : std::vector<TCase>{{"SMALLINT", 5, 0, 1},
                                               {"word", 12, 0, 1},
                                               {"INT", 6, 0, 1},
@@ -254,9 +278,9 @@ std::string Repeat(std::string_view text, int times) {
 
 TEST(ExpressionParser, EndsHostileTextsWithItsOrdinaryErrors) {
   const std::string unexpected = "Unknown or unexpected symbol '";
-  for (const std::string& text : {Repeat("(", 100'000), Repeat("ABS(", 100'000), Repeat("a IN ((", 100'000),
-                                  Repeat("IF(1=", 100'000), "a" + Repeat("+1", 100'000), "a" + Repeat("*1", 100'000),
-                                  "CAST(a AS CHAR(" + Repeat("(", 100'000)})
+  for (const std::string& text :
+       {Repeat("(", 100'000), Repeat("ABS(", 100'000), Repeat("a IN ((", 100'000), Repeat("IF(1=", 100'000),
+        "a" + Repeat("+1", 100'000), "a" + Repeat("*1", 100'000), "CAST(a AS CHAR(" + Repeat("(", 100'000)})
     EXPECT_TRUE(MessageOf([&] { ParseText(text); }).starts_with(unexpected)) << text.substr(0, 10);
   EXPECT_EQ(Show(*ParseText(Repeat("(", 400) + "a" + Repeat(")", 400))), "a");
 }

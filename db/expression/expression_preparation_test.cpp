@@ -9,32 +9,34 @@ namespace {
 
 TEST(ExpressionPreparation, FoldsConstantsAndFindsPrefixes) {
   TTestTable table;
-  struct TCase { std::string Text, Tree; TPrepareOptions Options = {}; };
-  for (const TCase& test : std::vector<TCase>{
-           {"Name = 'Sm*'", "(=~2 Name 'Sm')"},
-           {"Name <> 'Sm**'", "(< >~2 Name 'Sm')"},
-           {"Name = 'S*m'", "(= Name 'S*m')"},
-           {"Name = '*'", "(= Name '*')"},
-           {"Name = 'Sm*'", "(=~0 Name 'Sm*')", {.NoPartialCompare = true}},
-           {"Name = 'smith'", "(=~0! Name 'smith')", {.CaseInsensitive = true}},
-           {"Name = 'sm*'", "(=~2! Name 'sm')", {.CaseInsensitive = true}},
-           {"Name < 'Sm*'", "(< Name 'Sm*')"},
-           {"Name LIKE 'Sm%'", "(LIKE~2 Name 'Sm')"},
-           {"Name NOT LIKE 'Sm%'", "(NOT LIKE~2 Name 'Sm')"},
-           {"Name LIKE 'S_m%'", "(LIKE Name 'S_m%')"},
-           {"Name LIKE '%mith'", "(LIKE Name '%mith')"},
-           {"UPPER(Name) = UPPER('smith')", "(=! (UPPER Name) 'SMITH')"},
-           {"LOWER(Name) = LOWER('Smith')", "(= (LOWER Name) 'smith')"},
-           {"UPPER(Name) LIKE UPPER('sm%')", "(LIKE~2! (UPPER Name) 'SM')"},
-           {"UPPER(Name) IN (UPPER('a'), UPPER('b'))", "(IN! (UPPER Name) 'A' 'B')"},
-           {"UPPER(Name) IN (UPPER('a'), 'b')", "(IN (UPPER Name) 'A' 'b')"},
-           {"Amount = 2.9", "(= Amount 2)"},
-           {"Small = 100000", "(= Small -31072)"},
-           {"Cost < 2 + 0.56789", "(< Cost 2.57)"},
-           {"Posted > CAST('2004-05-09' AS DATE)", "(> Posted 2004-05-09 00:00)"},
-           {"Amount BETWEEN 1 + 1 AND Small", "(BETWEEN Amount 2 Small)"},
-           {"Amount = ABS(1 - 5) * Small", "(= Amount (* (ABS -4) Small))"},
-           {"Name = SUBSTRING(City FROM 1 + 1)", "(= Name (SUBSTRING City 2))"}}) {
+  struct TCase {
+    std::string Text, Tree;
+    TPrepareOptions Options = {};
+  };
+  for (const TCase& test : std::vector<TCase>{{"Name = 'Sm*'", "(=~2 Name 'Sm')"},
+                                              {"Name <> 'Sm**'", "(< >~2 Name 'Sm')"},
+                                              {"Name = 'S*m'", "(= Name 'S*m')"},
+                                              {"Name = '*'", "(= Name '*')"},
+                                              {"Name = 'Sm*'", "(=~0 Name 'Sm*')", {.NoPartialCompare = true}},
+                                              {"Name = 'smith'", "(=~0! Name 'smith')", {.CaseInsensitive = true}},
+                                              {"Name = 'sm*'", "(=~2! Name 'sm')", {.CaseInsensitive = true}},
+                                              {"Name < 'Sm*'", "(< Name 'Sm*')"},
+                                              {"Name LIKE 'Sm%'", "(LIKE~2 Name 'Sm')"},
+                                              {"Name NOT LIKE 'Sm%'", "(NOT LIKE~2 Name 'Sm')"},
+                                              {"Name LIKE 'S_m%'", "(LIKE Name 'S_m%')"},
+                                              {"Name LIKE '%mith'", "(LIKE Name '%mith')"},
+                                              {"UPPER(Name) = UPPER('smith')", "(=! (UPPER Name) 'SMITH')"},
+                                              {"LOWER(Name) = LOWER('Smith')", "(= (LOWER Name) 'smith')"},
+                                              {"UPPER(Name) LIKE UPPER('sm%')", "(LIKE~2! (UPPER Name) 'SM')"},
+                                              {"UPPER(Name) IN (UPPER('a'), UPPER('b'))", "(IN! (UPPER Name) 'A' 'B')"},
+                                              {"UPPER(Name) IN (UPPER('a'), 'b')", "(IN (UPPER Name) 'A' 'b')"},
+                                              {"Amount = 2.9", "(= Amount 2)"},
+                                              {"Small = 100000", "(= Small -31072)"},
+                                              {"Cost < 2 + 0.56789", "(< Cost 2.57)"},
+                                              {"Posted > CAST('2004-05-09' AS DATE)", "(> Posted 2004-05-09 00:00)"},
+                                              {"Amount BETWEEN 1 + 1 AND Small", "(BETWEEN Amount 2 Small)"},
+                                              {"Amount = ABS(1 - 5) * Small", "(= Amount (* (ABS -4) Small))"},
+                                              {"Name = SUBSTRING(City FROM 1 + 1)", "(= Name (SUBSTRING City 2))"}}) {
     const TExpTokenPtr tree = ParseChecked(test.Text, table.Check());
     const std::string before = Show(*tree);
     EXPECT_EQ(Show(*PrepareExpression(*tree, table.Context(), test.Options)), test.Tree) << test.Text;
@@ -44,9 +46,12 @@ TEST(ExpressionPreparation, FoldsConstantsAndFindsPrefixes) {
 
 TEST(ExpressionPreparation, ComparesPrefixes) {
   TTestTable table;
-  for (const auto& [text, found] : std::vector<std::pair<std::string, bool>>{
-           {"Name = 'Sm*'", true}, {"Name = 'sm*'", false}, {"Name <> 'Smx*'", true}, {"Nick = 'a*'", false},
-           {"Nick NOT LIKE 'a%'", true}, {"Notes = 'The*'", true}}) {
+  for (const auto& [text, found] : std::vector<std::pair<std::string, bool>>{{"Name = 'Sm*'", true},
+                                                                             {"Name = 'sm*'", false},
+                                                                             {"Name <> 'Smx*'", true},
+                                                                             {"Nick = 'a*'", false},
+                                                                             {"Nick NOT LIKE 'a%'", true},
+                                                                             {"Notes = 'The*'", true}}) {
     const TExpTokenPtr tree = PrepareExpression(*ParseChecked(text, table.Check()), table.Context());
     EXPECT_EQ(EvaluateExpression(*tree, nullptr, table.Context())->Value().AsBoolean(), found) << text;
   }
@@ -80,9 +85,9 @@ TEST(ExpressionTree, KnowsParentsThroughCopiesAndExchanges) {
 
 TEST(ExpressionTransfer, BringsTreesBack) {
   TTestTable table;
-  for (const std::string text : {"Amount = 1",
-                                 "Name LIKE 'Sm%' AND NOT (Cost IN (1, 2.5, NULL) OR Born = '2004-01-01')",
-                                 "COALESCE(Nick, UPPER(Name), '') = 'x' OR Active"}) {
+  for (const std::string text :
+       {"Amount = 1", "Name LIKE 'Sm%' AND NOT (Cost IN (1, 2.5, NULL) OR Born = '2004-01-01')",
+        "COALESCE(Nick, UPPER(Name), '') = 'x' OR Active"}) {
     const TExpTokenPtr tree = PrepareExpression(*ParseChecked(text, table.Check()), table.Context());
     const std::string bytes = WriteExpressionTree(tree.get());
     const TExpTokenPtr read = ReadExpressionTree(bytes);
@@ -125,15 +130,14 @@ TEST(ExpressionTransfer, WritesItsRecordsAsDocumented) {
 }
 
 TEST(ExpressionTransfer, HangsArgumentsWhereOldServersLook) {
-  const std::vector<std::pair<std::string, std::string>> cases = {
-      {"x IN (1, 2, 3)", "(IN x 1>2>3)"},
-      {"x BETWEEN 1 AND 2", "(BETWEEN x 1>2)"},
-      {"x LIKE 'a'", "(LIKE x 'a')"},
-      {"SUBSTRING(x FROM 1 FOR 2)", "(SUBSTRING x 1>2)"},
-      {"REPLACE('a' WITH 'b' IN x)", "(REPLACE x 'a'>'b')"},
-      {"POS('a' IN UPPER(x))", "(POS (UPPER x) 'a')"},
-      {"CAST(x AS CHAR(5))", "(CAST x 5)"},
-      {"COALESCE(x, 1)", "(COALESCE x 1)"}};
+  const std::vector<std::pair<std::string, std::string>> cases = {{"x IN (1, 2, 3)", "(IN x 1>2>3)"},
+                                                                  {"x BETWEEN 1 AND 2", "(BETWEEN x 1>2)"},
+                                                                  {"x LIKE 'a'", "(LIKE x 'a')"},
+                                                                  {"SUBSTRING(x FROM 1 FOR 2)", "(SUBSTRING x 1>2)"},
+                                                                  {"REPLACE('a' WITH 'b' IN x)", "(REPLACE x 'a'>'b')"},
+                                                                  {"POS('a' IN UPPER(x))", "(POS (UPPER x) 'a')"},
+                                                                  {"CAST(x AS CHAR(5))", "(CAST x 5)"},
+                                                                  {"COALESCE(x, 1)", "(COALESCE x 1)"}};
   const std::function<std::string(const TExpToken&)> show = [&](const TExpToken& node) {
     std::string text = Show(node);
     if ((node.Kind == etConstant) && node.Right) text += ">" + show(*node.Right);

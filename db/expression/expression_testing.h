@@ -18,9 +18,7 @@ struct TTestColumn {
   int Size = 0;  // of texts and bytes, with the final zero
 };
 
-inline TExpValue TextValue(std::string_view text) {
-  return {.Type = eftString, .IsNull = text.empty(), .Text = text};
-}
+inline TExpValue TextValue(std::string_view text) { return {.Type = eftString, .IsNull = text.empty(), .Text = text}; }
 inline TExpValue NumberValue(EngineFieldType type, std::int64_t value) { return {.Type = type, .Integer = value}; }
 inline TExpValue FloatValue(double value) { return {.Type = eftFloat, .Float = value}; }
 
@@ -99,8 +97,7 @@ inline TExpTokenPtr ParseText(std::string_view text, TParseFlags flags = pfExten
   return parser.ParseExpression(flags);
 }
 
-inline TExpTokenPtr ParseChecked(std::string_view text, const TExpressionCheck& check,
-                                 TParseFlags flags = everything) {
+inline TExpTokenPtr ParseChecked(std::string_view text, const TExpressionCheck& check, TParseFlags flags = everything) {
   TExpTokenPtr tree = ParseText(text, flags);
   CheckExpressionTypes(*tree, check);
   return tree;

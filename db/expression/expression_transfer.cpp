@@ -31,7 +31,9 @@ class TTreeWriter {
   }
   void WriteItem(const std::string& text) { WriteItem(text.data(), text.size()); }
   template <class T>
-  void WriteItem(T value) { WriteItem(&value, sizeof value); }
+  void WriteItem(T value) {
+    WriteItem(&value, sizeof value);
+  }
   void WriteNumber(std::size_t value) {
     char number[4];
     Store<std::uint32_t>(number, static_cast<std::uint32_t>(value));
@@ -285,9 +287,7 @@ void ReshapeFunction(TExpToken& node) {
     case opTextOccurs:
     case opLastAutoInc:
     case opIdentCurrent: node.Args = std::move(args); break;
-    default:
-      node.Left = reshape(0);
-      node.Right = take(1);
+    default: node.Left = reshape(0); node.Right = take(1);
   }
 }
 
@@ -295,9 +295,7 @@ void ReshapeFunction(TExpToken& node) {
 
 std::string WriteExpressionTree(const TExpToken* tree) { return tree ? TTreeWriter(false).Write(*tree) : ""; }
 
-TExpTokenPtr ReadExpressionTree(std::string_view bytes) {
-  return bytes.empty() ? nullptr : TTreeReader(bytes).Read();
-}
+TExpTokenPtr ReadExpressionTree(std::string_view bytes) { return bytes.empty() ? nullptr : TTreeReader(bytes).Read(); }
 
 std::string WriteOldExpressionTree(const TExpToken* tree) {
   if (!tree) return "";

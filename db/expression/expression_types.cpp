@@ -337,8 +337,8 @@ void TTypeChecker::CheckBinary(TExpToken& node) {
       ConvertMomentText(right, left);
   }
   Require(OperandTypesCompatible(node.Operator, left.DataType, left.SubType, right.DataType, right.SubType),
-          std::string("Type mismatch between ") + KindWord(left) + ' ' + Quoted(left.Text) + " and " +
-              KindWord(right) + ' ' + Quoted(right.Text) + " in ");
+          std::string("Type mismatch between ") + KindWord(left) + ' ' + Quoted(left.Text) + " and " + KindWord(right) +
+              ' ' + Quoted(right.Text) + " in ");
   SetBinaryResultType(node);
 }
 
@@ -402,8 +402,7 @@ void TTypeChecker::CheckFunction(TExpToken& node, bool resolve_strings) {
     case opSubstring: {
       const TExpToken& text = check(0, resolve_strings);
       Require(IsText(text), "Expression argument of SUBSTRING function must be a string or memo in ");
-      Require(check(1, false).DataType == eftInt32,
-              "FROM argument of SUBSTRING function must be an integer value in ");
+      Require(check(1, false).DataType == eftInt32, "FROM argument of SUBSTRING function must be an integer value in ");
       if (node.Args.size() > 2)
         Require(check(2, false).DataType == eftInt32,
                 "FOR argument of SUBSTRING function must be an integer value in ");
@@ -437,9 +436,9 @@ void TTypeChecker::CheckFunction(TExpToken& node, bool resolve_strings) {
     }
     case opCast: {
       const TExpToken& value = check(0, resolve_strings);
-      Require((value.Kind == etConstant && value.IsNull) || CastTypeCompatible(node.DataType, value.DataType),
-              std::string("Type mismatch between ") + KindWord(value) + ' ' + Quoted(value.Text) +
-                  " and AS argument in ");
+      Require(
+          (value.Kind == etConstant && value.IsNull) || CastTypeCompatible(node.DataType, value.DataType),
+          std::string("Type mismatch between ") + KindWord(value) + ' ' + Quoted(value.Text) + " and AS argument in ");
       CheckTypeArguments(node);
       return WrapBoolean(node);
     }
@@ -563,8 +562,9 @@ void TTypeChecker::CheckTypeArguments(TExpToken& node) {
     if (node.DataType != eftBCD || !first || !second) return;
     Require(IsIntegerConstant(*second), "Scale argument must be an integer in ");
     const std::int64_t scale = second->Value().Integer;
-    Require(scale >= 0 && scale <= 4, "Scale argument must be an integer less than or equal to 4 but greater than or "
-                                      "equal to 0 for the BCD data type ");
+    Require(scale >= 0 && scale <= 4,
+            "Scale argument must be an integer less than or equal to 4 but greater than or "
+            "equal to 0 for the BCD data type ");
     node.Scale = static_cast<std::uint8_t>(scale);
   }
 }

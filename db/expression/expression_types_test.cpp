@@ -8,42 +8,44 @@ namespace {
 
 TEST(ExpressionTypes, GivesEachExpressionItsType) {
   const TTestTable table;
-  struct TCase { std::string Text; int Type, SubType, Size, Scale = 0; };
-  for (const TCase& test : std::vector<TCase>{
-           {"Small + Units", eftInt32, 0, 4},
-           {"Amount * Big", eftInt64, 0, 8},
-           {"Big - Cost", eftBCD, 0, 34, 2},
-           {"Cost / Price", eftFloat, 0, 8},
-           {"Amount / Small", eftFloat, 0, 8},
-           {"Fee * 2", eftFloat, estMoney, 8},
-           {"2 - Fee", eftFloat, 0, 8},
-           {"2 * Fee", eftFloat, estMoney, 8},
-           {"-Amount", eftInt32, 0, 4},
-           {"Name + City", eftString, 0, 51},
-           {"Name || Notes", eftBlob, estMemo, 28},
-           {"Born + 1", eftDate, 0, 4},
-           {"1 + Posted", eftTimeStamp, 0, 8},
-           {"Born - Born", eftInt32, 0, 4},
-           {"Posted - Start", eftInt32, 0, 4},
-           {"Posted - Posted", eftFloat, 0, 8},
-           {"Amount IS NULL", eftBoolean, 0, 2},
-           {"SUM(Small)", eftInt32, 0, 4},
-           {"SUM(Amount)", eftInt64, 0, 8},
-           {"SUM(Cost)", eftBCD, 0, 34, 2},
-           {"AVG(Amount)", eftFloat, 0, 8},
-           {"AVG(Born)", eftDate, 0, 4},
-           {"MAX(Number)", eftInt32, 0, 4},
-           {"COUNT(*)", eftInt32, 0, 4},
-           {"UPPER(Notes)", eftBlob, estMemo, 8},
-           {"COALESCE(Nick, City, Name)", eftString, 0, 31},
-           {"COALESCE(Amount, NULL)", eftInt32, 0, 4},
-           {"IF(Active, Amount, 0)", eftInt32, 0, 4},
-           {"CAST(Amount AS CHAR(250))", eftString, 0, 251},
-           {"CAST(Amount AS DECIMAL(10,4))", eftBCD, 0, 34, 4},
-           {"CAST(Name AS BLOB(1,1))", eftBlob, estMemo, 21},
-           {"ROUND(Price)", eftFloat, 0, 8},
-           {"ROUND(Cost TO 1)", eftBCD, 0, 34, 2},
-           {"EXTRACT(YEAR FROM '2004-05-06')", eftInt32, 0, 4}}) {
+  struct TCase {
+    std::string Text;
+    int Type, SubType, Size, Scale = 0;
+  };
+  for (const TCase& test : std::vector<TCase>{{"Small + Units", eftInt32, 0, 4},
+                                              {"Amount * Big", eftInt64, 0, 8},
+                                              {"Big - Cost", eftBCD, 0, 34, 2},
+                                              {"Cost / Price", eftFloat, 0, 8},
+                                              {"Amount / Small", eftFloat, 0, 8},
+                                              {"Fee * 2", eftFloat, estMoney, 8},
+                                              {"2 - Fee", eftFloat, 0, 8},
+                                              {"2 * Fee", eftFloat, estMoney, 8},
+                                              {"-Amount", eftInt32, 0, 4},
+                                              {"Name + City", eftString, 0, 51},
+                                              {"Name || Notes", eftBlob, estMemo, 28},
+                                              {"Born + 1", eftDate, 0, 4},
+                                              {"1 + Posted", eftTimeStamp, 0, 8},
+                                              {"Born - Born", eftInt32, 0, 4},
+                                              {"Posted - Start", eftInt32, 0, 4},
+                                              {"Posted - Posted", eftFloat, 0, 8},
+                                              {"Amount IS NULL", eftBoolean, 0, 2},
+                                              {"SUM(Small)", eftInt32, 0, 4},
+                                              {"SUM(Amount)", eftInt64, 0, 8},
+                                              {"SUM(Cost)", eftBCD, 0, 34, 2},
+                                              {"AVG(Amount)", eftFloat, 0, 8},
+                                              {"AVG(Born)", eftDate, 0, 4},
+                                              {"MAX(Number)", eftInt32, 0, 4},
+                                              {"COUNT(*)", eftInt32, 0, 4},
+                                              {"UPPER(Notes)", eftBlob, estMemo, 8},
+                                              {"COALESCE(Nick, City, Name)", eftString, 0, 31},
+                                              {"COALESCE(Amount, NULL)", eftInt32, 0, 4},
+                                              {"IF(Active, Amount, 0)", eftInt32, 0, 4},
+                                              {"CAST(Amount AS CHAR(250))", eftString, 0, 251},
+                                              {"CAST(Amount AS DECIMAL(10,4))", eftBCD, 0, 34, 4},
+                                              {"CAST(Name AS BLOB(1,1))", eftBlob, estMemo, 21},
+                                              {"ROUND(Price)", eftFloat, 0, 8},
+                                              {"ROUND(Cost TO 1)", eftBCD, 0, 34, 2},
+                                              {"EXTRACT(YEAR FROM '2004-05-06')", eftInt32, 0, 4}}) {
     const TExpTokenPtr tree = ParseChecked(test.Text, table.Check());
     EXPECT_EQ(tree->DataType, test.Type) << test.Text;
     EXPECT_EQ(tree->SubType, test.SubType) << test.Text;
@@ -87,69 +89,94 @@ TEST(ExpressionTypes, SaysWhatCannotBeComputed) {
       {"Born + 1.5 = Born", "Type mismatch between column 'Born' and constant '1.5' in filter expression"},
       {"NOT Amount", "Type mismatch between 'NOT' operator and 'Amount' in filter expression"},
       {"-Name = 1", "Type mismatch between '-' operator and 'Name' in filter expression"},
-      {"Born = 'tomorrow'", "Date, time, or timestamp expression expected, instead found 'tomorrow' in filter "
-                            "expression"},
+      {"Born = 'tomorrow'",
+       "Date, time, or timestamp expression expected, instead found 'tomorrow' in filter "
+       "expression"},
       {"Born IN ('x')", "Date, time, or timestamp expression expected, instead found 'x' in filter expression"},
       {"Amount IN (1, 'x')", "Type mismatch between IN operator and expression 'x' in filter expression"},
-      {"Amount NOT BETWEEN 1 AND Name", "Type mismatch between NOT BETWEEN operator and expression 'Name' in filter "
-                                        "expression"},
+      {"Amount NOT BETWEEN 1 AND Name",
+       "Type mismatch between NOT BETWEEN operator and expression 'Name' in filter "
+       "expression"},
       {"Amount LIKE '1%'", "Type mismatch between LIKE operator and expression 'Amount' in filter expression"},
       {"Name NOT LIKE 1", "Type mismatch between NOT LIKE operator and expression '1' in filter expression"},
       {"UPPER(Amount) = 1", "Type mismatch between UPPER function and function argument in filter expression"},
-      {"SUBSTRING(Amount FROM 1) = ''", "Expression argument of SUBSTRING function must be a string or memo in filter "
-                                        "expression"},
-      {"SUBSTRING(Name FROM Small) = ''", "FROM argument of SUBSTRING function must be an integer value in filter "
-                                          "expression"},
+      {"SUBSTRING(Amount FROM 1) = ''",
+       "Expression argument of SUBSTRING function must be a string or memo in filter "
+       "expression"},
+      {"SUBSTRING(Name FROM Small) = ''",
+       "FROM argument of SUBSTRING function must be an integer value in filter "
+       "expression"},
       {"POS(1 IN Name) = 1", "Type mismatch between POS function and search string argument in filter expression"},
-      {"TRIM(BOTH 'ab' FROM Name) = ''", "Trim character argument of TRIM function must be a single character constant "
-                                         "in filter expression"},
+      {"TRIM(BOTH 'ab' FROM Name) = ''",
+       "Trim character argument of TRIM function must be a single character constant "
+       "in filter expression"},
       {"CAST(Price AS BOOLEAN)", "Type mismatch between column 'Price' and AS argument in filter expression"},
-      {"CAST(Name AS CHAR(0)) = ''", "Length argument must be an integer greater than 0 and less than or equal to 250 "
-                                     "in filter expression"},
-      {"CAST(Name AS CHAR(251)) = ''", "Length argument must be an integer greater than 0 and less than or equal to "
-                                       "250 in filter expression"},
+      {"CAST(Name AS CHAR(0)) = ''",
+       "Length argument must be an integer greater than 0 and less than or equal to 250 "
+       "in filter expression"},
+      {"CAST(Name AS CHAR(251)) = ''",
+       "Length argument must be an integer greater than 0 and less than or equal to "
+       "250 in filter expression"},
       {"CAST(Name AS CHAR(Amount)) = ''", "Length argument must be an integer in filter expression"},
-      {"CAST(Name AS DECIMAL(10,5)) = 1", "Scale argument must be an integer less than or equal to 4 but greater than "
-                                          "or equal to 0 for the BCD data type filter expression"},
-      {"CAST(Name AS BLOB(1,4)) = ''", "BLOB type argument must be an integer with a value of 1,2,3,5, or 7 in filter "
-                                       "expression"},
-      {"EXTRACT(YEAR FROM 'abc') = 1", "FROM argument of EXTRACT function must be a date, time, or timestamp in filter "
-                                       "expression"},
+      {"CAST(Name AS DECIMAL(10,5)) = 1",
+       "Scale argument must be an integer less than or equal to 4 but greater than "
+       "or equal to 0 for the BCD data type filter expression"},
+      {"CAST(Name AS BLOB(1,4)) = ''",
+       "BLOB type argument must be an integer with a value of 1,2,3,5, or 7 in filter "
+       "expression"},
+      {"EXTRACT(YEAR FROM 'abc') = 1",
+       "FROM argument of EXTRACT function must be a date, time, or timestamp in filter "
+       "expression"},
       {"IF(Amount, 1, 2) = 1", "First expression argument of IF function must be a boolean type in filter expression"},
-      {"COALESCE(NULL, NULL) = 1", "At least one of the COALESCE expression arguments in filter expression must be a "
-                                   "non-NULL value"},
+      {"COALESCE(NULL, NULL) = 1",
+       "At least one of the COALESCE expression arguments in filter expression must be a "
+       "non-NULL value"},
       {"COALESCE(NULL, Amount) = 1", "Type mismatch between COALESCE expression arguments in filter expression"},
       {"IFNULL(Amount, 1, Name) = 1", "Type mismatch between IFNULL expression arguments in filter expression"},
-      {"ABS(Name) = 1", "Expression argument of ABS function must be an integer, floating-point, or BCD type in filter "
-                        "expression"},
-      {"ROUND(Amount) = 1", "Expression argument of ROUND function must be a floating-point or BCD type in filter "
-                            "expression"},
-      {"ROUND(Price TO 33) = 1", "Decimal places argument of ROUND function must be an integer constant between 0 and "
-                                 "32 in filter expression"},
-      {"ROUND(Price TO Amount) = 1", "Decimal places argument of ROUND function must be an integer constant in filter "
-                                     "expression"},
-      {"TEXTSEARCH(Name IN Notes)", "TEXTSEARCH search text function argument must be a string constant in filter "
-                                    "expression"},
-      {"TEXTOCCURS('a' IN 'b') = 1", "TEXTOCCURS function column argument must be a valid column name in filter "
-                                     "expression"},
-      {"LASTAUTOINC(5) = 1", "Type mismatch between LASTAUTOINC function and table name function argument in filter "
-                             "expression"},
-      {"IDENT_CURRENT(Name) = 1", "IDENT_CURRENT table name function argument must be a string constant in filter "
-                                  "expression"},
+      {"ABS(Name) = 1",
+       "Expression argument of ABS function must be an integer, floating-point, or BCD type in filter "
+       "expression"},
+      {"ROUND(Amount) = 1",
+       "Expression argument of ROUND function must be a floating-point or BCD type in filter "
+       "expression"},
+      {"ROUND(Price TO 33) = 1",
+       "Decimal places argument of ROUND function must be an integer constant between 0 and "
+       "32 in filter expression"},
+      {"ROUND(Price TO Amount) = 1",
+       "Decimal places argument of ROUND function must be an integer constant in filter "
+       "expression"},
+      {"TEXTSEARCH(Name IN Notes)",
+       "TEXTSEARCH search text function argument must be a string constant in filter "
+       "expression"},
+      {"TEXTOCCURS('a' IN 'b') = 1",
+       "TEXTOCCURS function column argument must be a valid column name in filter "
+       "expression"},
+      {"LASTAUTOINC(5) = 1",
+       "Type mismatch between LASTAUTOINC function and table name function argument in filter "
+       "expression"},
+      {"IDENT_CURRENT(Name) = 1",
+       "IDENT_CURRENT table name function argument must be a string constant in filter "
+       "expression"},
       {"sum(Name) = 1", "SUM aggregate function must contain a numeric expression in filter expression"},
-      {"MAX(Name) = 1", "MAX aggregate function must contain a numeric, date, time, or timestamp expression in filter "
-                        "expression"}};
+      {"MAX(Name) = 1",
+       "MAX aggregate function must contain a numeric, date, time, or timestamp expression in filter "
+       "expression"}};
   for (const auto& [text, message] : cases)
     EXPECT_EQ(MessageOf([&] { ParseChecked(text, table.Check()); }), message) << text;
 }
 
 // Every pair of types against what the operators accept, written as the types that each left one goes with.
 TEST(ExpressionTypes, KnowsWhichOperandsGoTogether) {
-  struct TOperand { char Letter; EngineFieldType Type; EngineFieldSubType SubType = estNone; };
+  struct TOperand {
+    char Letter;
+    EngineFieldType Type;
+    EngineFieldSubType SubType = estNone;
+  };
   const std::vector<TOperand> operands = {
-      {'0', eftNone}, {'s', eftString}, {'m', eftBlob, estMemo}, {'g', eftBlob, estGraphic}, {'d', eftDate},
-      {'t', eftTime}, {'p', eftTimeStamp}, {'b', eftBoolean},    {'i', eftInt32},            {'w', eftWord},
-      {'f', eftFloat}, {'c', eftBCD},      {'x', eftBytes},      {'v', eftVarBytes},         {'r', eftRaw4}};
+      {'0', eftNone},  {'s', eftString},   {'m', eftBlob, estMemo}, {'g', eftBlob, estGraphic},
+      {'d', eftDate},  {'t', eftTime},     {'p', eftTimeStamp},     {'b', eftBoolean},
+      {'i', eftInt32}, {'w', eftWord},     {'f', eftFloat},         {'c', eftBCD},
+      {'x', eftBytes}, {'v', eftVarBytes}, {'r', eftRaw4}};
   const auto accepted = [&](TExpOperator op) {
     std::string all;
     for (const TOperand& left : operands) {

@@ -43,9 +43,8 @@ void TmeEngineTable::AutoCreateTable() {
 void TmeEngineTable::RestoreIndexes() {
   if (IndexDefs().Count() == 0) return;
   bool lost = false;
-  WithCursor(dbfTable, [&](const TDataCursor& table) {
-    lost = table.HasInternalPrimaryIndex() && table.GetIndexCount() == 0;
-  });
+  WithCursor(dbfTable,
+             [&](const TDataCursor& table) { lost = table.HasInternalPrimaryIndex() && table.GetIndexCount() == 0; });
   if (!lost) return;
   RestructureFieldDefs().Update();
   RestructureIndexDefs().Clear();

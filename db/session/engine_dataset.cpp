@@ -307,7 +307,10 @@ void TEngineDataSet::BlockReadNext() {
 
 std::uint8_t* TEngineDataSet::StateBuffer() {
   switch (State()) {
-    case dsBrowse: case dsEdit: case dsInsert: case dsNewValue: return Data(ActiveBuffer());
+    case dsBrowse:
+    case dsEdit:
+    case dsInsert:
+    case dsNewValue: return Data(ActiveBuffer());
     case dsSetKey: return key_buffer_ ? key_buffer_->Record.data() : nullptr;
     case dsCalcFields: return Data(CalcBuffer());
     case dsFilter: return filter_record_.data();
@@ -323,7 +326,9 @@ std::uint8_t* TEngineDataSet::StateBuffer() {
 char* TEngineDataSet::CalcSlot(const TField& field) {
   TRecordBuffer buffer = nullptr;
   switch (State()) {
-    case dsBrowse: case dsEdit: case dsInsert: buffer = ActiveBuffer(); break;
+    case dsBrowse:
+    case dsEdit:
+    case dsInsert: buffer = ActiveBuffer(); break;
     case dsCalcFields: buffer = CalcBuffer(); break;
     case dsBlockRead: buffer = Eof() ? ActiveBuffer() : TempBuffer(); break;
     default: break;

@@ -144,7 +144,7 @@ class TEngineDataSet : public TDataSet {
 
   static std::uint8_t* Data(TRecordBuffer buffer) { return reinterpret_cast<std::uint8_t*>(buffer); }
   std::vector<std::uint8_t> NewRecord() const;  // all zeros
-  std::uint8_t* StateBuffer();  // the record that fields read and write now; null: none
+  std::uint8_t* StateBuffer();                  // the record that fields read and write now; null: none
   char* CalcSlot(const TField& field);
   void ComputeLayout();
   void ReadIndexInfo();
@@ -175,7 +175,7 @@ class TEngineDataSet : public TDataSet {
   int stored_size_ = 0;  // of the cursor's record without the columns that a query computes
   std::vector<std::uint8_t> old_record_, filter_record_;  // before the edit under way; under test by OnFilterRecord
   std::array<TKeyBuffer, 6> key_buffers_;
-  TKeyBuffer* key_buffer_ = nullptr;      // in state dsSetKey
+  TKeyBuffer* key_buffer_ = nullptr;  // in state dsSetKey
 
   std::array<std::uint16_t, MaxKeyFields> index_field_map_{};  // numbers of the current index's fields
   int index_field_count_ = 0;

@@ -203,8 +203,7 @@ bool TEngineDataSet::Locate(std::string_view key_fields, const TVariants& values
   return true;
 }
 
-TVariants TEngineDataSet::Lookup(std::string_view key_fields, const TVariants& values,
-                                 std::string_view result_fields) {
+TVariants TEngineDataSet::Lookup(std::string_view key_fields, const TVariants& values, std::string_view result_fields) {
   const TBusy busy(this);
   CheckBrowseMode();
   if (!LocateRecord(key_fields, values, {}, false)) return {};
@@ -219,8 +218,8 @@ bool TEngineDataSet::LocateRecord(std::string_view key_fields, const TVariants& 
   const std::vector<TField*> fields = GetFieldList(key_fields);
   const bool case_insensitive = options.Has(loCaseInsensitive);
   CursorPosChanged();
-  TDataCursor* cursor = IndexMatchesFields(fields, case_insensitive) ? handle_
-                                                                     : GetLookupCursor(key_fields, case_insensitive);
+  TDataCursor* cursor =
+      IndexMatchesFields(fields, case_insensitive) ? handle_ : GetLookupCursor(key_fields, case_insensitive);
   if (!cursor) return LocateByFilter(fields, values, options);
   if (!LocateByIndex(*cursor, fields, values, options)) return false;
   if (sync_cursor && cursor != handle_) handle_->CheckResult(handle_->SetToCursor(*cursor));
@@ -319,8 +318,8 @@ TExpTokenPtr TEngineDataSet::BuildLocateFilter(const std::vector<TField*>& field
     } else {
       TValueBuffer stored;
       if (!StoreKeyValue(field, value, stored)) return nullptr;
-      constant->SetValue(LoadExpValue(column->DataType, column->SubType, column->Scale, stored.data(),
-                                      column->DataSize));
+      constant->SetValue(
+          LoadExpValue(column->DataType, column->SubType, column->Scale, stored.data(), column->DataSize));
     }
     equal->Left = std::move(column);
     equal->Right = std::move(constant);
@@ -343,7 +342,9 @@ bool TEngineDataSet::LocateByFilter(const std::vector<TField*>& fields, const TV
   TExpTokenPtr tree = BuildLocateFilter(fields, values, options);
   if (!tree) return false;
   struct TDropped {
-    ~TDropped() { Reported([&] { cursor.DropFilter(&filter); }); }
+    ~TDropped() {
+      Reported([&] { cursor.DropFilter(&filter); });
+    }
     TDataCursor& cursor;
     TFilter& filter;
   } const dropped{*handle_, handle_->AddFilter(std::move(tree), {})};

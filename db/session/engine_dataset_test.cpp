@@ -13,15 +13,28 @@ namespace {
 using TEngineDataSetTest = TSessionTest;
 
 TEST_F(TEngineDataSetTest, EveryTypeComesBackAsItWasWritten) {
-  struct TCase { const char* field; TVariant value; };
+  struct TCase {
+    const char* field;
+    TVariant value;
+  };
   const std::string long_text(250, 'x');
-  const TCase cases[] = {{"S=ftString 250", long_text}, {"F=ftFixedChar 5", "ab"}, {"Sm=ftSmallint", -32768},
-                         {"I=ftInteger", -2147483647}, {"W=ftWord", 65535}, {"B=ftBoolean", true},
-                         {"Fl=ftFloat", 0.1}, {"C=ftCurrency", TCurrency(-12.34)}, {"Bc=ftBCD 4", TCurrency(1.2345)},
-                         {"D=ftDate", TVariant::OfDate(45000)}, {"T=ftTime", TVariant::OfDate(0.5)},
-                         {"Dt=ftDateTime", TVariant::OfDate(45000.25)}, {"By=ftBytes 3", std::string("a\0b", 3)},
-                         {"L=ftLargeint", std::int64_t{1} << 60}, {"Bl=ftBlob", std::string("\0\xFF", 2)},
-                         {"M=ftMemo", std::string(9000, 'm')}, {"G=ftGraphic", "picture"}};
+  const TCase cases[] = {{"S=ftString 250", long_text},
+                         {"F=ftFixedChar 5", "ab"},
+                         {"Sm=ftSmallint", -32768},
+                         {"I=ftInteger", -2147483647},
+                         {"W=ftWord", 65535},
+                         {"B=ftBoolean", true},
+                         {"Fl=ftFloat", 0.1},
+                         {"C=ftCurrency", TCurrency(-12.34)},
+                         {"Bc=ftBCD 4", TCurrency(1.2345)},
+                         {"D=ftDate", TVariant::OfDate(45000)},
+                         {"T=ftTime", TVariant::OfDate(0.5)},
+                         {"Dt=ftDateTime", TVariant::OfDate(45000.25)},
+                         {"By=ftBytes 3", std::string("a\0b", 3)},
+                         {"L=ftLargeint", std::int64_t{1} << 60},
+                         {"Bl=ftBlob", std::string("\0\xFF", 2)},
+                         {"M=ftMemo", std::string(9000, 'm')},
+                         {"G=ftGraphic", "picture"}};
   const auto table = NewTable("Types");
   for (const TCase& one : cases) table->FieldDefs().Add(TFieldDef::Parse(one.field));
   table->CreateTable();
@@ -66,8 +79,13 @@ TEST_F(TEngineDataSetTest, ItFollowsAModelThroughRandomWork) {
     const int number = below(60);
     const std::string name = "Horse " + std::to_string(step);
     switch (below(11)) {
-      case 0: case 1: case 2:
-        if (below(2)) table->Append(); else table->Insert();
+      case 0:
+      case 1:
+      case 2:
+        if (below(2))
+          table->Append();
+        else
+          table->Insert();
         table->FieldByName("Number").SetAsInteger(number);
         write(*table, name);
         if (model.contains(number)) {
@@ -305,7 +323,12 @@ TEST_F(TEngineDataSetTest, LocateNeedsNoIndex) {
     table->Post();
   }
   Append(*table, 301, "");
-  struct TCase { const char* fields; TVariants values; TLocateOptions options; int found; };
+  struct TCase {
+    const char* fields;
+    TVariants values;
+    TLocateOptions options;
+    int found;
+  };
   const TCase cases[] = {{"Number", {"17"}, {}, 17},
                          {"Number", {"no number"}, {}, 0},
                          {"Name", {"Horse 20"}, {}, 20},

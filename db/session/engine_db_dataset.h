@@ -9,11 +9,11 @@ class TEngineDatabase;
 
 // What a dataset needs its database for. It stays open as long as there is a reason.
 enum TDBFlag {
-  dbfOpened = 0,       // the dataset is open
-  dbfPrepared = 1,     // a query is prepared
-  dbfTable = 3,        // work on a closed table
-  dbfFieldList = 4,    // reading the fields of a closed table
-  dbfIndexList = 5     // reading its indexes
+  dbfOpened = 0,     // the dataset is open
+  dbfPrepared = 1,   // a query is prepared
+  dbfTable = 3,      // work on a closed table
+  dbfFieldList = 4,  // reading the fields of a closed table
+  dbfIndexList = 5   // reading its indexes
 };
 using TDBFlags = TSet<TDBFlag>;
 
@@ -45,7 +45,9 @@ class TEngineDBDataSet : public TEngineDataSet {
         : dataset_(dataset), flag_(flag), held_(dataset.flags_.Has(flag)) {
       dataset.SetDBFlag(flag, true);
     }
-    ~TDatabaseUse() { if (!held_) Reported([&] { dataset_.SetDBFlag(flag_, false); }); }
+    ~TDatabaseUse() {
+      if (!held_) Reported([&] { dataset_.SetDBFlag(flag_, false); });
+    }
     TDatabaseUse(const TDatabaseUse&) = delete;
 
    private:

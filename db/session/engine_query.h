@@ -101,7 +101,7 @@ class TEngineQuery : public TEngineDBDataSet {
   TDataCursor* ExecuteStatement();
 
   TStrings sql_;
-  std::string sql_text_;  // with "?" for each parameter
+  std::string sql_text_;     // with "?" for each parameter
   std::string stored_data_;  // bytes that descriptions keep with the text
   TParams params_;
   TEngineQueryDataLink link_{*this};

@@ -29,7 +29,12 @@ class TEngineQueryTest : public TSessionTest {
 };
 
 TEST_F(TEngineQueryTest, ParametersFindWhatEqualsThem) {
-  struct TCase { const char* condition; TFieldType type; TVariant value; std::vector<int> numbers; };
+  struct TCase {
+    const char* condition;
+    TFieldType type;
+    TVariant value;
+    std::vector<int> numbers;
+  };
   const std::string long_name(251, 'x');
   const TCase cases[] = {{"Number = :P", ftInteger, 2, {2}},
                          {"Number = :P", ftSmallint, 2, {2}},

@@ -115,7 +115,7 @@ class TEngineSession : public TComponent {
   TLockProtocol LockProtocol() const { return settings_.LockProtocol; }
   void SetLockProtocol(TLockProtocol value) { Change(&TSessionSettings::LockProtocol, value); }
   int ProgressSteps() const { return settings_.ProgressSteps; }
-  void SetProgressSteps(int value);  // 0 to 100; others change nothing
+  void SetProgressSteps(int value);                       // 0 to 100; others change nothing
   void SetBufferSettings(const TStorageSettings& sizes);  // the five sizes and counts in it; for tables opened later
 
   // Of a database server, while the session is inactive. This program has no link to one: starting a remote session
@@ -189,7 +189,9 @@ class TEngineSession : public TComponent {
     if (session_) session_->Settings.*setting = static_cast<T>(value);
   }
   template <class T>
-  void SetRemote(T& property, const T& value) { CheckInactive(), property = value; }
+  void SetRemote(T& property, const T& value) {
+    CheckInactive(), property = value;
+  }
 
   void CheckInactive() const;
   void Start();

@@ -37,8 +37,7 @@ TEST_F(TSessionTest, SettingsReachTheEngine) {
   EXPECT_EQ(session->Session().GetPrivateDir(), folder.Path);
   session->SetLockProtocol(lpOptimistic);
   EXPECT_EQ(session->Session().Settings.LockProtocol, lpOptimistic);
-  EXPECT_EQ(ErrorOf([&] { session->SetRemoteHost("server"); }),
-            "Cannot perform this operation on an active session.");
+  EXPECT_EQ(ErrorOf([&] { session->SetRemoteHost("server"); }), "Cannot perform this operation on an active session.");
   session->SetActive(false);
   session->SetRemoteHost("server");
   session->SetSessionType(stRemote);
@@ -161,10 +160,13 @@ TEST_F(TSessionTest, AFormOpensWhatItDescribes) {
   database->SetDatabaseName("Other");
   const TOwned<TComponent> form(new TComponent(nullptr));
   const std::string path = ReplaceText(folder.Native, "\\", "/");
-  ReadDescription(*form, "TComponent Form\n"
-                         "  TEngineTable Horses DatabaseName=\"Data\" TableName=\"Horses\" Active=yes\n"
-                         "  TEngineDatabase Database Connected=yes DatabaseName=\"Data\" Directory=\"" + path + "\"\n"
-                         "  TEngineSession Session SessionName=\"Mine\" LockProtocol=lpOptimistic Active=yes\n");
+  ReadDescription(*form,
+                  "TComponent Form\n"
+                  "  TEngineTable Horses DatabaseName=\"Data\" TableName=\"Horses\" Active=yes\n"
+                  "  TEngineDatabase Database Connected=yes DatabaseName=\"Data\" Directory=\"" +
+                      path +
+                      "\"\n"
+                      "  TEngineSession Session SessionName=\"Mine\" LockProtocol=lpOptimistic Active=yes\n");
   auto* data = dynamic_cast<TEngineDatabase*>(form->FindComponent("Database"));
   auto* session = dynamic_cast<TEngineSession*>(form->FindComponent("Session"));
   EXPECT_TRUE(dynamic_cast<TEngineTable*>(form->FindComponent("Horses"))->Active());

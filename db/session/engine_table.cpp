@@ -259,8 +259,7 @@ void TEngineTable::CheckMasterRange() {
 
 void TEngineTable::DoOnNewRecord() {
   const std::vector<TField*> fields = master_.Fields();
-  for (int i = 0; i < static_cast<int>(fields.size()); ++i)
-    SetIndexFieldValue(i, *fields[static_cast<std::size_t>(i)]);
+  for (int i = 0; i < static_cast<int>(fields.size()); ++i) SetIndexFieldValue(i, *fields[static_cast<std::size_t>(i)]);
   inherited::DoOnNewRecord();
 }
 

@@ -95,9 +95,11 @@ void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_
     design.Properties = properties;
     design.LastAutoInc = last_auto_inc_value;
     for (const TRestructureFieldDef& def : restructure_field_defs_) {
-      TFieldDesc& field = design.Fields.emplace_back(ToFieldDesc(
-          {.Name = def.Name, .DataType = def.FieldType, .Size = def.Size, .Required = def.Required,
-           .FieldNo = def.FieldNo}));
+      TFieldDesc& field = design.Fields.emplace_back(ToFieldDesc({.Name = def.Name,
+                                                                  .DataType = def.FieldType,
+                                                                  .Size = def.Size,
+                                                                  .Required = def.Required,
+                                                                  .FieldNo = def.FieldNo}));
       field.Default = def.Default.substr(0, MaxFieldText);
       field.Minimum = def.Min.substr(0, MaxFieldText);
       field.Maximum = def.Max.substr(0, MaxFieldText);

@@ -3,12 +3,17 @@
 EngineFieldType FieldTypeToEngine(TFieldType type) {
   if (IsBlobType(type)) return eftBlob;
   switch (type) {
-    case ftString: case ftFixedChar: case ftWideString: case ftGuid: return eftString;
+    case ftString:
+    case ftFixedChar:
+    case ftWideString:
+    case ftGuid: return eftString;
     case ftSmallint: return eftInt16;
-    case ftInteger: case ftAutoInc: return eftInt32;
+    case ftInteger:
+    case ftAutoInc: return eftInt32;
     case ftWord: return eftWord;
     case ftBoolean: return eftBoolean;
-    case ftFloat: case ftCurrency: return eftFloat;
+    case ftFloat:
+    case ftCurrency: return eftFloat;
     case ftBCD: return eftBCD;
     case ftDate: return eftDate;
     case ftTime: return eftTime;
@@ -16,7 +21,8 @@ EngineFieldType FieldTypeToEngine(TFieldType type) {
     case ftBytes: return eftBytes;
     case ftVarBytes: return eftVarBytes;
     case ftLargeint: return eftInt64;
-    case ftOraBlob: case ftOraClob: return eftBlob;
+    case ftOraBlob:
+    case ftOraClob: return eftBlob;
     default: return eftNone;
   }
 }

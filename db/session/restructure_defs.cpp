@@ -42,9 +42,16 @@ void TRestructureFieldDefs::Update() {
       const TFieldDesc& desc = cursor.GetFieldDesc(i);
       const TFieldDef def = ToFieldDef(desc);
       if (desc.Computed || def.DataType == ftUnknown) continue;
-      items_.push_back({.Name = def.Name, .FieldType = def.DataType, .Size = def.Size, .Required = def.Required,
-                        .Default = desc.Default, .Min = desc.Minimum, .Max = desc.Maximum,
-                        .Description = desc.Description, .CharCase = desc.CharCase, .FieldNo = desc.Number});
+      items_.push_back({.Name = def.Name,
+                        .FieldType = def.DataType,
+                        .Size = def.Size,
+                        .Required = def.Required,
+                        .Default = desc.Default,
+                        .Min = desc.Minimum,
+                        .Max = desc.Maximum,
+                        .Description = desc.Description,
+                        .CharCase = desc.CharCase,
+                        .FieldNo = desc.Number});
     }
   });
   loaded_ = true;

@@ -19,8 +19,8 @@ class TSessionTest : public ::testing::Test {
     database->SetDatabaseName("Data");
     database->SetDirectory(folder.Path);
     const auto table = NewTable("Horses");
-    for (const char* field : {"Number=ftInteger", "Name=ftString 30", "Born=ftDate", "Fee=ftCurrency", "Notes=ftMemo",
-                              "Mark=ftAutoInc"})
+    for (const char* field :
+         {"Number=ftInteger", "Name=ftString 30", "Born=ftDate", "Fee=ftCurrency", "Notes=ftMemo", "Mark=ftAutoInc"})
       table->FieldDefs().Add(TFieldDef::Parse(field));
     for (const char* index : {"=Number ixPrimary ixUnique", "ByName=Name ixCaseInsensitive", "ByBorn=Born"})
       table->IndexDefs().Add(TIndexDef::Parse(index));

@@ -33,12 +33,14 @@ class TTableMaintenanceTest : public TSessionTest {
 };
 
 TEST_F(TTableMaintenanceTest, TablesAreMadeAsDefined) {
-  struct TCase { std::vector<const char*> indexes; const char* stored; };
-  const TCase cases[] = {
-      {{"B=Name", "=Number ixPrimary ixUnique", "C=Number ixDescending"},
-       "=Number ixPrimary ixUnique\nB=Name\nC=Number ixDescending\n"},
-      {{"B=Name;Number ixUnique ixCaseInsensitive"}, "B=Name;Number ixUnique ixCaseInsensitive\n"},
-      {{}, ""}};
+  struct TCase {
+    std::vector<const char*> indexes;
+    const char* stored;
+  };
+  const TCase cases[] = {{{"B=Name", "=Number ixPrimary ixUnique", "C=Number ixDescending"},
+                          "=Number ixPrimary ixUnique\nB=Name\nC=Number ixDescending\n"},
+                         {{"B=Name;Number ixUnique ixCaseInsensitive"}, "B=Name;Number ixUnique ixCaseInsensitive\n"},
+                         {{}, ""}};
   for (const TCase& one : cases) {
     const auto table = Defined({"Number=ftAutoInc", "Name=ftString 20 required"}, one.indexes);
     table->CreateTable();
@@ -163,7 +165,10 @@ TEST_F(TTableMaintenanceTest, DefinitionsAreChecked) {
   const auto table = NewTable("Horses");
   auto& fields = table->RestructureFieldDefs();
   fields.Update();
-  struct TCase { TRestructureFieldDef field; const char* error; };
+  struct TCase {
+    TRestructureFieldDef field;
+    const char* error;
+  };
   const auto field = [](const char* name, TFieldType type, int size) {
     TRestructureFieldDef def;
     def.Name = name;
@@ -171,14 +176,11 @@ TEST_F(TTableMaintenanceTest, DefinitionsAreChecked) {
     def.Size = size;
     return def;
   };
-  const TCase cases[] = {{field("", ftInteger, 0), "Field name missing"},
-                         {field("name", ftInteger, 0), "Duplicate field name 'name'"},
-                         {field("A", ftString, 0), "Invalid field size"},
-                         {field("A", ftString, 251), "Invalid field size"},
-                         {field("A", ftInteger, 4), "Invalid field size"},
-                         {field("A", ftBCD, 33), "Invalid field size"},
-                         {field("A", ftString, 250), "no error"},
-                         {field("B", ftBCD, 32), "no error"}};
+  const TCase cases[] = {
+      {field("", ftInteger, 0), "Field name missing"},  {field("name", ftInteger, 0), "Duplicate field name 'name'"},
+      {field("A", ftString, 0), "Invalid field size"},  {field("A", ftString, 251), "Invalid field size"},
+      {field("A", ftInteger, 4), "Invalid field size"}, {field("A", ftBCD, 33), "Invalid field size"},
+      {field("A", ftString, 250), "no error"},          {field("B", ftBCD, 32), "no error"}};
   for (const TCase& one : cases) EXPECT_EQ(ErrorOf([&] { fields.Add(one.field); }), one.error);
   EXPECT_EQ(fields.Count(), 8);
   EXPECT_EQ(ErrorOf([&] { fields.Find("Colour"); }), "Field 'Colour' not found");

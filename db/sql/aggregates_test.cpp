@@ -69,9 +69,8 @@ TEST_F(TAggregatesTest, HavingReadsTheResult) {
   struct {
     const char* Having;
     bool Above100;
-  } const cases[] = {{"SUM(X) > 100", true},           {"sum(a.x) > 100 AND Y = 5", true},
-                     {"Total > 100", true},            {"\"Total\" > 100", true},
-                     {"ABS(SUM(X)) <= 100", false},    {"NOT (Total > 100)", false}};
+  } const cases[] = {{"SUM(X) > 100", true},    {"sum(a.x) > 100 AND Y = 5", true}, {"Total > 100", true},
+                     {"\"Total\" > 100", true}, {"ABS(SUM(X)) <= 100", false},      {"NOT (Total > 100)", false}};
   for (const auto& each : cases) {
     TDataQuery& query = PlanHaving("SELECT Y, SUM(X) AS Total FROM A GROUP BY Y HAVING " + std::string(each.Having));
     query.ResultCursor = result.get();

@@ -51,20 +51,13 @@ std::string ParseTextClause(TExpressionParser& parser, std::string_view clause, 
 
 TAggregateKind KindOfAggregate(TExpOperator op) {
   switch (op) {
-    case opSum:
-      return akSum;
-    case opRunSum:
-      return akRunSum;
-    case opCount:
-      return akCount;
-    case opMin:
-      return akMin;
-    case opMax:
-      return akMax;
-    case opAvg:
-      return akAvg;
-    default:
-      return akNone;
+    case opSum: return akSum;
+    case opRunSum: return akRunSum;
+    case opCount: return akCount;
+    case opMin: return akMin;
+    case opMax: return akMax;
+    case opAvg: return akAvg;
+    default: return akNone;
   }
 }
 

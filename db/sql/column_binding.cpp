@@ -57,17 +57,19 @@ void TDataQuery::CheckJoinConditions() {
 // --- Values --------------------------------------------------------------------------------------------------------
 
 TExpressionContext TDataQuery::SourceRowsContext() {
-  return {.ColumnValue = [](const TExpToken& column, const void*, std::pmr::memory_resource& memory) {
-            return ReadSourceColumnValue(column, memory);
-          },
-          .LanguageID = LanguageID, .SortID = SortID};
+  return {.ColumnValue = [](const TExpToken& column, const void*,
+                            std::pmr::memory_resource& memory) { return ReadSourceColumnValue(column, memory); },
+          .LanguageID = LanguageID,
+          .SortID = SortID};
 }
 
 TExpressionContext TDataQuery::ResultRecordContext() {
-  return {.ColumnValue = [this](const TExpToken& column, const void* record, std::pmr::memory_resource& memory) {
-            return ReadResultColumnValue(column, record, memory);
-          },
-          .LanguageID = LanguageID, .SortID = SortID};
+  return {.ColumnValue =
+              [this](const TExpToken& column, const void* record, std::pmr::memory_resource& memory) {
+                return ReadResultColumnValue(column, record, memory);
+              },
+          .LanguageID = LanguageID,
+          .SortID = SortID};
 }
 
 TExpValue TDataQuery::ReadSourceColumnValue(const TExpToken& column, std::pmr::memory_resource& memory) {
@@ -115,8 +117,7 @@ void TDataQuery::ResolveTargetColumns(bool expand) {
     field.FieldNo = field_no;
     field.Type = TColumnType::Of(desc);
   }
-  if (UpdateFields.size() != UpdateValues.size())
-    Fail("The number of values must match the number of table columns");
+  if (UpdateFields.size() != UpdateValues.size()) Fail("The number of values must match the number of table columns");
 }
 
 void TDataQuery::ExpandTargetColumns(TSourceTable& table) {

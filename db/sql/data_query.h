@@ -87,21 +87,21 @@ struct TResultField {
   std::string ColumnName;       // "*" for *, t.* and COUNT(*); empty for an expression
   std::string CorrelationName;  // as written; once prepared, that of SourceTable
   std::string Caption;
-  bool DefaultCaption = true;   // no name was given with AS
-  std::string ExpressionText;   // as written, for messages
-  TExpTokenPtr Expression;      // null only for what Prepare expands
-  bool IsExpression = false;    // computed, not just a column or an aggregate of one
+  bool DefaultCaption = true;  // no name was given with AS
+  std::string ExpressionText;  // as written, for messages
+  TExpTokenPtr Expression;     // null only for what Prepare expands
+  bool IsExpression = false;   // computed, not just a column or an aggregate of one
   TAggregateKind Aggregate = akNone;
 
   // From here on: BuildResultColumns.
-  bool CountAll = false;        // COUNT(*)
+  bool CountAll = false;  // COUNT(*)
   TSourceTable* SourceTable = nullptr;
-  int SourceFieldNo = 0;        // in that table
-  int ResultFieldNo = 0;        // from 1
-  int AverageCountField = 0;    // of AVG: the hidden result field with the number of values
-  int AverageSumField = 0;      // of AVG of dates or times, whose sum does not fit: a hidden int64 result field with it
-  TColumnType Source;           // of the column, or of the aggregate's argument
-  TColumnType Result;           // of the result field
+  int SourceFieldNo = 0;      // in that table
+  int ResultFieldNo = 0;      // from 1
+  int AverageCountField = 0;  // of AVG: the hidden result field with the number of values
+  int AverageSumField = 0;    // of AVG of dates or times, whose sum does not fit: a hidden int64 result field with it
+  TColumnType Source;         // of the column, or of the aggregate's argument
+  TColumnType Result;         // of the result field
 
   void SetColumnName(const std::string& name);  // it becomes the caption too when there is none, unless it is "*"
 };
@@ -110,7 +110,7 @@ struct TResultField {
 struct TUpdateField {
   std::string ColumnName;  // "*": all columns, of an INSERT that lists none
   std::string CorrelationName;
-  std::string Caption;     // as written, for messages
+  std::string Caption;  // as written, for messages
 
   // From here on: ResolveTargetColumns.
   TSourceTable* SourceTable = nullptr;
@@ -130,14 +130,14 @@ enum TAlterAction : std::uint8_t { taNone, taAdd, taRedefine, taDrop };
 struct TCreateField {
   TAlterAction Action = taNone;
   std::string Name;
-  std::string NewName;       // REDEFINE that renames; otherwise empty
-  std::optional<int> At;     // the column's new place, from 1; not checked
-  TColumnType Type;          // eftNone: none was given (DROP, perhaps REDEFINE)
-  bool Required = false;     // NOT NULL. There is no way to take it back
+  std::string NewName;    // REDEFINE that renames; otherwise empty
+  std::optional<int> At;  // the column's new place, from 1; not checked
+  TColumnType Type;       // eftNone: none was given (DROP, perhaps REDEFINE)
+  bool Required = false;  // NOT NULL. There is no way to take it back
   std::optional<std::string> Description, Default, Minimum, Maximum;
   std::optional<ECharCase> CharCase;
 
-  int Length() const;        // TFieldDesc::Size: of strings and bytes, otherwise 0
+  int Length() const;  // TFieldDesc::Size: of strings and bytes, otherwise 0
 };
 
 // The index of CREATE INDEX, or a primary key.
@@ -333,21 +333,21 @@ class TDataQuery final : public TSubSelect {
   std::unique_ptr<TDataCursor> ResultTable;  // it, unless the result is live
   int OrderIndexNumber = RecordOrder;        // the index that gives a live result its order
   bool OrderByIndex() const { return OrderIndexNumber != RecordOrder; }
-  bool OrderBySatisfied = false;             // the sort for GROUP BY or DISTINCT does it
-  bool CountStarOnly = false;                // COUNT(*) of one table
-  bool HasBlobExpression = false;            // a computed column is a BLOB
-  TExpTokenPtr RowCondition;                 // for every joined row; from planning
-  TExpTokenPtr JoinCondition;                // the same; made anew by every execution
+  bool OrderBySatisfied = false;   // the sort for GROUP BY or DISTINCT does it
+  bool CountStarOnly = false;      // COUNT(*) of one table
+  bool HasBlobExpression = false;  // a computed column is a BLOB
+  TExpTokenPtr RowCondition;       // for every joined row; from planning
+  TExpTokenPtr JoinCondition;      // the same; made anew by every execution
   int RowsAffected = 0;
-  double ExecutionTime = 0;                  // seconds
+  double ExecutionTime = 0;  // seconds
 
   // --- Parsing -------------------------------------------------------------------------------------------------------
   // Reads one statement or query from the current token of the statement's parser on. Once in a query's life.
-  void Parse();                                               // statement_parser.cpp
-  static std::string_view KindName(SQLStatementKind kind);    // "CREATE TABLE"
+  void Parse();                                             // statement_parser.cpp
+  static std::string_view KindName(SQLStatementKind kind);  // "CREATE TABLE"
 
-  void ParseSelect();    // select_parser.cpp
-  void ParseInsert();    // change_parser.cpp
+  void ParseSelect();  // select_parser.cpp
+  void ParseInsert();  // change_parser.cpp
   void ParseUpdate();
   void ParseDelete();
   void ParseCreateTable();  // definition_parser.cpp
@@ -451,7 +451,7 @@ class TDataQuery final : public TSubSelect {
   void SetLiveFieldDefs();
   void PrepareResultLocation();  // ResultTable, closed; also for CREATE, ALTER and DROP
   void CreateResultTable();
-  void CloseResult();            // a table without a name goes
+  void CloseResult();  // a table without a name goes
   void ComputeResultExpressions(std::uint8_t* record);
 
   // --- Rows of a SELECT (row_production.cpp) -------------------------------------------------------------------------

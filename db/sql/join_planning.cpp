@@ -33,7 +33,7 @@ class TJoinTree {
   TSourceTable& FindRoot(TSourceTable& table) const;
   bool IsOptional(const TSourceTable& table) const;
 
-  void MakeRoot(TSourceTable& table) const;    // of its tree. It must not be optional
+  void MakeRoot(TSourceTable& table) const;  // of its tree. It must not be optional
   static void Arrange(TSourceTable& root);
 
  private:
@@ -231,8 +231,9 @@ void TJoinPlanning::AddComparison(TExpTokenPtr condition) {
   const std::vector<TSourceTable*> left = query_.GetReferencedTables(*condition->Left),
                                    right = query_.GetReferencedTables(*condition->Right);
   if (left.size() > 1 || right.size() > 1)
-    Fail("The join condition cannot contain multiple table correlation names in either the left or right operand in "
-         "WHERE or JOIN clause");
+    Fail(
+        "The join condition cannot contain multiple table correlation names in either the left or right operand in "
+        "WHERE or JOIN clause");
   if (left.empty() || right.empty() || left == right)
     others_.push_back(std::move(condition));
   else

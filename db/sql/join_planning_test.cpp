@@ -41,8 +41,7 @@ TEST_F(TJoinPlanningTest, MakesATreeOfTheTables) {
       {"A LEFT JOIN B ON A.Key = B.A LEFT JOIN C ON B.Key = C.B",
        "A(left B(left C on (= B.Key C.B)) on (= A.Key B.A))"},
       // An inner join on an optional table leaves no rows without one.
-      {"A LEFT JOIN B ON A.Key = B.A JOIN C ON B.Key = C.B",
-       "A(inner B(inner C on (= B.Key C.B)) on (= A.Key B.A))"}};
+      {"A LEFT JOIN B ON A.Key = B.A JOIN C ON B.Key = C.B", "A(inner B(inner C on (= B.Key C.B)) on (= A.Key B.A))"}};
   for (const auto& each : cases) EXPECT_EQ(PlanOf(each.Sql), each.Plan) << each.Sql;
 }
 
@@ -54,8 +53,7 @@ TEST_F(TJoinPlanningTest, RefusesWhatJoinsNothing) {
       {"SELECT 1 FROM A, B WHERE (A.X + B.Y) = B.Z",
        "The join condition cannot contain multiple table correlation names in either the left or right operand in "
        "WHERE or JOIN clause"},
-      {"SELECT 1 FROM A JOIN B ON B.Y = 5",
-       "Internal join error - JOIN clause expression for table \"B\" is invalid"},
+      {"SELECT 1 FROM A JOIN B ON B.Y = 5", "Internal join error - JOIN clause expression for table \"B\" is invalid"},
       {"SELECT 1 FROM A JOIN B ON B.Key = C.B JOIN C ON C.A = A.Key",
        "Internal join error - table correlation name \"C\" in JOIN clause expression is invalid"},
       {"UPDATE A SET X = 1 FROM A RIGHT JOIN B ON A.Key = B.A",

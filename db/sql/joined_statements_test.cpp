@@ -16,8 +16,7 @@ class TJoinedStatementsTest : public TExecutionTest {
             "CREATE TABLE Shows (Num INTEGER, Town CHAR(20), PRIMARY KEY (Num))"});
     for (const char* horse : {"1, 'Star'", "2, 'Moon'", "3, 'Sun'"})
       Run("INSERT INTO Horses VALUES (" + std::string(horse) + ")");
-    for (const char* show : {"1, 'Bern'", "2, 'Thun'"})
-      Run("INSERT INTO Shows VALUES (" + std::string(show) + ")");
+    for (const char* show : {"1, 'Bern'", "2, 'Thun'"}) Run("INSERT INTO Shows VALUES (" + std::string(show) + ")");
     for (const char* result : {"1, 1, 5", "1, 2, 3", "2, 1, 7", "2, 1, 1", "2, 9, 2"})
       Run("INSERT INTO Results (Horse, Show, Points) VALUES (" + std::string(result) + ")");
   }
@@ -28,7 +27,8 @@ TEST_F(TJoinedStatementsTest, GroupsJoinedRows) {
   EXPECT_THAT(Query(sums + "LEFT JOIN Results r ON r.Horse = h.Num GROUP BY h.Name ORDER BY Total DESC"),
               ElementsAre("Moon|10|3", "Star|8|2", "Sun|NULL|0"));
   EXPECT_THAT(Query(sums + "JOIN Results r ON r.Horse = h.Num JOIN Shows s ON r.Show = s.Num WHERE s.Town = ? "
-                           "GROUP BY h.Name HAVING SUM(r.Points) > 5", {Text("Bern")}),
+                           "GROUP BY h.Name HAVING SUM(r.Points) > 5",
+                    {Text("Bern")}),
               ElementsAre("Moon|8|2"));
   EXPECT_THAT(Again({Text("Thun")}), IsEmpty());
   EXPECT_THAT(Query("SELECT DISTINCT Town FROM Shows, Results WHERE Show = Shows.Num AND Horse IN "

@@ -6,7 +6,9 @@ class TOrderingTest : public TPlanningTest {
  protected:
   void SetUp() override {
     Create(Define({Field("ID", eftInt32), Field("Name", eftString, 20), Field("Fee", eftFloat),
-                   Field("Notes", eftBlob, 0, estMemo)}, Index("", {1})), "A");
+                   Field("Notes", eftBlob, 0, estMemo)},
+                  Index("", {1})),
+           "A");
   }
 
   TDataQuery& Resolve(const std::string& sql) {

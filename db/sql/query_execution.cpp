@@ -159,8 +159,12 @@ void TDataQuery::ExecuteSelect() {
 
 void TDataQuery::FillResult() {
   struct TLocked {
-    explicit TLocked(TDataQuery& q) : query(q) { if (query.WithLocks) query.LockSourceTables(); }
-    ~TLocked() { if (query.WithLocks) query.UnlockSourceTables(); }
+    explicit TLocked(TDataQuery& q) : query(q) {
+      if (query.WithLocks) query.LockSourceTables();
+    }
+    ~TLocked() {
+      if (query.WithLocks) query.UnlockSourceTables();
+    }
     TDataQuery& query;
   };
   for (;;) {

@@ -14,7 +14,9 @@ class TQueryProgress {
     if (percent > told_ && percent >= told_ + step_ && percent <= 100) Tell(percent);
     return !abort_;
   }
-  void End() { if (told_ != 100) Tell(100); }
+  void End() {
+    if (told_ != 100) Tell(100);
+  }
 
  private:
   void Tell(int percent) { query_.ReportProgress(told_ = percent, abort_); }

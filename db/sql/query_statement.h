@@ -33,8 +33,8 @@ class TQueryStatement final : public TParserOwner {
   // --- Running (query_statement.cpp) ---------------------------------------------------------------------------------
 
   // A SELECT may give the table itself, to be edited through the cursor, where the query allows it.
-  bool RequestLive = false;          // before Prepare
-  void SetMaxRowCount(int count);    // of the result of a SELECT; -1: no limit
+  bool RequestLive = false;        // before Prepare
+  void SetMaxRowCount(int count);  // of the result of a SELECT; -1: no limit
 
   std::function<bool(TQueryStatement& sender)> OnPassword;  // add it to the session and return true, or give up
   std::function<void(TQueryStatement& sender, int percent, bool& abort)> OnProgress;
@@ -87,6 +87,6 @@ class TQueryStatement final : public TParserOwner {
   void PrepareNext();         // parses the next statement and prepares its queries
   TDataCursor* RunQueries();  // the master's result
   std::string text_;
-  bool begins_anew_ = true;   // the queries are not those of the first statement
+  bool begins_anew_ = true;  // the queries are not those of the first statement
   int max_row_count_ = -1;
 };

@@ -11,8 +11,9 @@ class TQueryStatementTest : public TExecutionTest {
 };
 
 TEST_F(TQueryStatementTest, RunsScriptsAgainFromTheirBeginning) {
-  statement.Prepare("INSERT INTO T (K) VALUES (?);\nINSERT INTO T (K) SELECT K + 100 FROM T WHERE K < 3;\n"
-                    "SELECT K FROM T;");
+  statement.Prepare(
+      "INSERT INTO T (K) VALUES (?);\nINSERT INTO T (K) SELECT K + 100 FROM T WHERE K < 3;\n"
+      "SELECT K FROM T;");
   EXPECT_EQ(RowsOf(*statement.Execute(TValues{Int(10)})), (TRows{"1", "2", "3", "10", "101", "102"}));
   EXPECT_EQ(statement.Kind, skSelect);
   EXPECT_EQ(statement.RowsAffected, 1 + 2 + 6);

@@ -86,8 +86,8 @@ bool TDataQuery::BindSourceColumn(TExpToken& column) {
 
 std::string TDataQuery::MakeColumnCaption(std::string_view base, std::string_view given, const TResultField& column,
                                           TAggregateKind kind) const {
-  constexpr std::string_view functions[] = {"", "Sum Of ", "Running Sum Of ", "Min Of ", "Max Of ", "Average Of ",
-                                            "Count Of "};
+  constexpr std::string_view functions[] = {"",        "Sum Of ",     "Running Sum Of ", "Min Of ",
+                                            "Max Of ", "Average Of ", "Count Of "};
   std::string candidate(Trim(Rightmost(Trim(given), MaxFieldName)));
   if (candidate.empty()) {
     const std::string_view expression = kind == akNone ? "Expression" : "Expr";

@@ -7,7 +7,8 @@ class TResultColumnsTest : public TPlanningTest {
   void SetUp() override {
     Create(Define({Field("ID", eftInt32, 0, estAutoInc), Field("Name", eftString, 20), Field("Price", eftFloat),
                    Field("Place", eftInt16), Field("Notes", eftBlob, 0, estMemo)},
-                  Index("", {1})), "A");
+                  Index("", {1})),
+           "A");
     Create(Define({Field("ID", eftInt32), Field("Born", eftDate), Field("Code", eftBytes, 200)}, Index("", {1})), "B");
   }
 

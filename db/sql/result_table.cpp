@@ -33,8 +33,8 @@ void TDataQuery::MatchOrderByIndex() {
   }
   const bool descending = std::all_of(OrderByFields.begin(), OrderByFields.end(),
                                       [](const TOrderByField& field) { return field.Descending; });
-  const bool has_text = std::any_of(fields.begin(), fields.end(),
-                                    [](const TFieldDesc* field) { return field->Type == eftString; });
+  const bool has_text =
+      std::any_of(fields.begin(), fields.end(), [](const TFieldDesc* field) { return field->Type == eftString; });
   const auto matches = [&](const TIndexDesc& index) {
     if (index.Descending != descending || (has_text && index.CaseInsensitive != OrderNoCase)) return false;
     for (std::size_t i = 0; i < fields.size(); ++i)
@@ -186,7 +186,9 @@ void TDataQuery::OpenResultTable() {
     TLentPassword(TDataSession& s, const std::string& p) : session(s), password(p) {
       if (!password.empty()) session.AddPassword(password);
     }
-    ~TLentPassword() { if (!password.empty()) session.RemovePassword(password); }
+    ~TLentPassword() {
+      if (!password.empty()) session.RemovePassword(password);
+    }
     TDataSession& session;
     const std::string password;
   };

@@ -108,8 +108,8 @@ void TDataQuery::CopySourceColumns(std::uint8_t* record) {
     if (field.IsExpression || (field.Source.Type == eftBlob && field.Aggregate == akNone)) continue;
     const TSourceTable& table = *field.SourceTable;
     const bool has_value =
-        field.CountAll || (!table.AtEnd && table.Cursor->GetTableFieldValue(
-                                               field.SourceFieldNo, table.RecordBuffer.data(), value.data()));
+        field.CountAll || (!table.AtEnd && table.Cursor->GetTableFieldValue(field.SourceFieldNo,
+                                                                            table.RecordBuffer.data(), value.data()));
     PutResultValue(field, record, has_value ? value.data() : nullptr);
   }
 }

@@ -87,10 +87,12 @@ TEST_F(TRowProductionTest, Unites) {
        {"Ann", "Bob", "Ann"}},
       {"SELECT Number FROM Rides UNION ALL SELECT Number FROM Rides ORDER BY Number DESC TOP 3", {"5", "5", "4"}},
       {"SELECT Number, Notes FROM Rides WHERE Number = 1 UNION ALL SELECT Number, Notes FROM Rides WHERE Number = 2 "
-       "UNION ALL SELECT Number, Notes FROM Rides WHERE Number = 3", {"1|first", "2|second", "3|NULL"}},
+       "UNION ALL SELECT Number, Notes FROM Rides WHERE Number = 3",
+       {"1|first", "2|second", "3|NULL"}},
       {"SELECT 'A' AS Word FROM Rides UNION SELECT Name FROM Rides WHERE Number = 2", {"A", "Bob"}},
       {"SELECT Number FROM Rides WHERE Number IN (SELECT Number FROM Rides WHERE Number = 1 UNION SELECT Number + 4 "
-       "FROM Rides WHERE Number = 1)", {"1", "5"}},
+       "FROM Rides WHERE Number = 1)",
+       {"1", "5"}},
   };
   for (const TCase& each : cases) EXPECT_EQ(Query(each.Sql), each.Rows) << each.Sql;
   EXPECT_EQ(statement.RowsAffected, 2);

@@ -94,7 +94,9 @@ class TStatements {
 
   int Up(int count) { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
   template <class T, std::size_t n>
-  const T& Any(const T (&values)[n]) { return values[Up(n)]; }
+  const T& Any(const T (&values)[n]) {
+    return values[Up(n)];
+  }
 
   TSql Select() {
     Begin();
@@ -357,7 +359,9 @@ class TStatements {
   }
 
   template <class T>
-  const T& Any(std::initializer_list<T> values) { return values.begin()[Up(static_cast<int>(values.size()))]; }
+  const T& Any(std::initializer_list<T> values) {
+    return values.begin()[Up(static_cast<int>(values.size()))];
+  }
 
   std::mt19937 random_;
   std::vector<TTable> tables_;
@@ -369,7 +373,8 @@ class TSecondOpinionTest : public TExecutionTest {
   void SetUp() override {
     for (const char* table : Tables) {
       const std::string name = table;
-      Run("CREATE TABLE " + name + " (K INTEGER, A INTEGER, B INTEGER, S CHAR(10), W CHAR(10), F FLOAT, D DATE, "
+      Run("CREATE TABLE " + name +
+          " (K INTEGER, A INTEGER, B INTEGER, S CHAR(10), W CHAR(10), F FLOAT, D DATE, "
           "PRIMARY KEY (K))");
       other.Run("CREATE TABLE " + name + " (K INTEGER, A INTEGER, B INTEGER, S TEXT, W TEXT, F REAL, D TEXT)");
       for (int i = 0; i < 25; ++i) {

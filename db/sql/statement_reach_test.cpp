@@ -14,8 +14,8 @@ class TStatementReachTest : public TExecutionTest {
   void SetUp() override {
     std::filesystem::create_directory(folder.Native + "Mine");
     std::filesystem::create_directory(folder.Native + "Others");
-    RunAll({"CREATE TABLE T (K INTEGER, S CHAR(60), M MEMO, PRIMARY KEY (K))",
-            "INSERT INTO T VALUES (1, 'mine', 'm')"});
+    RunAll(
+        {"CREATE TABLE T (K INTEGER, S CHAR(60), M MEMO, PRIMARY KEY (K))", "INSERT INTO T VALUES (1, 'mine', 'm')"});
     others = session.OpenDatabase("", folder.Path + "Others");
     TQueryStatement theirs(others);
     theirs.Prepare("CREATE TABLE Secret (K INTEGER, M MEMO); INSERT INTO Secret VALUES (7, 'secret')");
@@ -46,12 +46,12 @@ TEST_F(TStatementReachTest, LinksLeadNowhere) {
   Run("CREATE TABLE Half (K INTEGER, M MEMO)");
   std::filesystem::remove(folder.Native + "Half.BLB");
   Link("Half.BLB", "Others/Secret.BLB");
-  for (const char* sql : {"SELECT * FROM Linked", "SELECT * FROM linked l JOIN T ON T.K = l.K", "DELETE FROM Linked",
-                          "INSERT INTO T SELECT K, M, M FROM Linked", "UPDATE Linked SET K = 8", "DROP TABLE Linked",
-                          "INSERT INTO Linked VALUES (8, 'x')", "ALTER TABLE Linked ADD X INTEGER",
-                          "CREATE INDEX ByK ON Linked (K)", "DROP INDEX Linked.PRIMARY", "SELECT K INTO Empty FROM T",
-                          "SELECT K FROM T WHERE K IN (SELECT K FROM Linked)", "CREATE TABLE Empty (A INTEGER)",
-                          "SELECT LASTAUTOINC('Linked') FROM T", "SELECT * FROM Half"})
+  for (const char* sql :
+       {"SELECT * FROM Linked", "SELECT * FROM linked l JOIN T ON T.K = l.K", "DELETE FROM Linked",
+        "INSERT INTO T SELECT K, M, M FROM Linked", "UPDATE Linked SET K = 8", "DROP TABLE Linked",
+        "INSERT INTO Linked VALUES (8, 'x')", "ALTER TABLE Linked ADD X INTEGER", "CREATE INDEX ByK ON Linked (K)",
+        "DROP INDEX Linked.PRIMARY", "SELECT K INTO Empty FROM T", "SELECT K FROM T WHERE K IN (SELECT K FROM Linked)",
+        "CREATE TABLE Empty (A INTEGER)", "SELECT LASTAUTOINC('Linked') FROM T", "SELECT * FROM Half"})
     EXPECT_EQ(CodeOf([&] { Run(sql); }), ENGINE_OSEACCES) << sql;
   EXPECT_FALSE(others->TableExists("New", false));
   EXPECT_EQ(Query("SELECT * FROM '" + folder.Native + "Others/Secret'"), (TRows{"7|secret"}));
@@ -65,8 +65,23 @@ TEST_F(TStatementReachTest, LinksLeadNowhere) {
 }
 
 TEST_F(TStatementReachTest, ValuesAndNamesAreNeverRead) {
-  const std::string texts[] = {"' OR 1 = 1 --", "'; DROP TABLE T; --", "\"", "[", "]", "?", ":K", "--", "/*", "\\", "%",
-                               "NULL", "x' UNION SELECT 7, 'secret', M FROM T --", "#39", "''", "\t", "\xFF"};
+  const std::string texts[] = {"' OR 1 = 1 --",
+                               "'; DROP TABLE T; --",
+                               "\"",
+                               "[",
+                               "]",
+                               "?",
+                               ":K",
+                               "--",
+                               "/*",
+                               "\\",
+                               "%",
+                               "NULL",
+                               "x' UNION SELECT 7, 'secret', M FROM T --",
+                               "#39",
+                               "''",
+                               "\t",
+                               "\xFF"};
   int key = 1;
   for (const std::string& text : texts) {
     Run("INSERT INTO T VALUES (?, ?, ?)", {Int(++key), Text(text), Text(text)});

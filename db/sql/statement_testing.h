@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "db/expression/expression_testing.h"
 #include "db/engine/data_directory.h"
+#include "db/expression/expression_testing.h"
 #include "db/sql/query_statement.h"
 
 // Statements for tests of the parsers: no table is ever opened.

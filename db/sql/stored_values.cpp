@@ -31,6 +31,6 @@ void WriteBlob(TDataCursor& cursor, int field_no, std::uint8_t* record, std::str
   int size = 0;
   const TDataCursor::TBlobOpen how = {.Write = true, .TableFields = true, .FreeWithRecord = true, .Empty = true};
   cursor.CheckFieldResult(cursor.OpenBlob(field_no, record, how, size), name);
-  cursor.CheckFieldResult(
-      cursor.PutBlob(field_no, record, 0, static_cast<int>(contents.size()), contents.data(), true), name);
+  cursor.CheckFieldResult(cursor.PutBlob(field_no, record, 0, static_cast<int>(contents.size()), contents.data(), true),
+                          name);
 }

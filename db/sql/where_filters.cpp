@@ -74,7 +74,7 @@ void TDataQuery::ApplyWhereFilters(bool final_pass) {
     const auto is_linked = [&](const TJoin& join) { return join.Target == part.Table && join.Kind == jkLink; };
     const std::vector<TJoin>& joins = FirstSourceTable().Joins;
     const bool whole = part.Table == &FirstSourceTable() || std::any_of(joins.begin(), joins.end(), is_linked);
-    whole && HasJoins() ? add_filter(part) : AddJoinedRowCondition(std::move(part.Condition));
+    whole&& HasJoins() ? add_filter(part) : AddJoinedRowCondition(std::move(part.Condition));
   }
 }
 

@@ -7,11 +7,12 @@ namespace {
 class TYearlyQueriesTest : public TExecutionTest {
  protected:
   void SetUp() override {
-    RunAll({"CREATE TABLE Results (UserNum INTEGER, Date DATE, ShowNum INTEGER, ClassNum INTEGER, Place SMALLINT, "
-            "PointSystemNum INTEGER, ClassPoints FLOAT, PrizeMoney MONEY, ClassFee MONEY, "
-            "PRIMARY KEY (UserNum, Date, ClassNum))",
-            "CREATE INDEX ByShow ON Results (ShowNum)",
-            "CREATE TABLE UserCosts (UserNum INTEGER, Date DATE, ShowNum INTEGER, CostNum INTEGER, Cost MONEY)"});
+    RunAll(
+        {"CREATE TABLE Results (UserNum INTEGER, Date DATE, ShowNum INTEGER, ClassNum INTEGER, Place SMALLINT, "
+         "PointSystemNum INTEGER, ClassPoints FLOAT, PrizeMoney MONEY, ClassFee MONEY, "
+         "PRIMARY KEY (UserNum, Date, ClassNum))",
+         "CREATE INDEX ByShow ON Results (ShowNum)",
+         "CREATE TABLE UserCosts (UserNum INTEGER, Date DATE, ShowNum INTEGER, CostNum INTEGER, Cost MONEY)"});
     constexpr const char* results[] = {
         "1, '2004-05-08', 7, 3, 1, 2, 8, 20.50, 12", "1, '2004-05-08', 7, 1, 4, 2, 3, NULL, 10",
         "1, '2004-05-09', 7, 1, 2, 2, 5, 0, 10",     "1, '2004-05-09', 7, 2, 9, 1, 0, NULL, NULL",
@@ -47,7 +48,8 @@ TEST_F(TYearlyQueriesTest, ListPointsAndMoneyOfOneShowAndYear) {
 TEST_F(TYearlyQueriesTest, AddTheClassFeesToTheCosts) {
   const std::string sql = "Select Date, ShowNum, CostNum, Cost\r\nFROM UserCosts\r\n" + Where("Cost") +
                           "UNION ALL\r\nSelect Date, ShowNum, Cast (1 as Integer) as CostNum, Sum(ClassFee)\r\n"
-                          "FROM Results\r\n" + Where("ClassFee") + "Group By CostNum\r\nOrder By CostNum, Date\r\n";
+                          "FROM Results\r\n" +
+                          Where("ClassFee") + "Group By CostNum\r\nOrder By CostNum, Date\r\n";
   const auto of = [](int show, int year) {
     return TValues{Int(show), Int(year), Int(1), Int(show), Int(year), Int(1)};
   };

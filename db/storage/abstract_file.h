@@ -71,7 +71,10 @@ class TAbstractFile {
   virtual void SystemUnlock(std::int64_t, std::int64_t) {}
 
  private:
-  struct THeldRange { ERangeLock kind; std::int64_t length; };
+  struct THeldRange {
+    ERangeLock kind;
+    std::int64_t length;
+  };
   using THeldRanges = std::multimap<std::int64_t, THeldRange>;  // by offset
   ESystemLock TryLock(ERangeLock kind, std::int64_t offset, std::int64_t length);
 

@@ -378,7 +378,8 @@ void TBlobBuffer::SetSize(int size) {
 
 void TBlobBuffer::ReadData() {
   if (FirstBlock == 0) return;
-  while (!Load()) {}
+  while (!Load()) {
+  }
   Modified = false;
 }
 

@@ -148,7 +148,9 @@ class TBlobFile : public TFileHandler {
   bool WriteLockRange();
   bool WriteUnlockRange();
 
-  struct TStatistics { std::int64_t Hits = 0, Reads = 0, Writes = 0; };
+  struct TStatistics {
+    std::int64_t Hits = 0, Reads = 0, Writes = 0;
+  };
   const TStatistics& GetStatistics() const { return statistics_; }
 
   // The cache holds at least so many bytes of blocks, whatever smaller number the session's settings ask for.
@@ -206,7 +208,7 @@ class TBlobFile : public TFileHandler {
   std::vector<bool> in_use_;    // by block number: the chains of records
   std::vector<bool> was_free_;  // what the list of free blocks held
   bool chains_noted_ = false;
-  bool all_checked_ = true;     // no check has failed: in_use_ is complete
+  bool all_checked_ = true;  // no check has failed: in_use_ is complete
 };
 
 // The whole contents of one BLOB that a cursor has open.
@@ -214,7 +216,7 @@ class TBlobBuffer {
  public:
   TBlobBuffer(TBlobFile& file, TStorageCursor& cursor) : file_(file), cursor_(cursor) {}
 
-  std::int32_t ChangeNo = 0;    // the Owner that its blocks carry, or will carry
+  std::int32_t ChangeNo = 0;  // the Owner that its blocks carry, or will carry
   std::int32_t RecordNo = 0;
   int FieldNo = 0;
   std::int32_t FirstBlock = 0;  // 0: it has none

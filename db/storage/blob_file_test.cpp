@@ -24,7 +24,9 @@ struct TBlobFileTest : testing::Test {
   }
 
   // Stores a text as the BLOB that begins at `first`, or as a new one. Every save has a change number of its own.
-  struct TBlob { std::int32_t First = 0, ChangeNo = 0; };
+  struct TBlob {
+    std::int32_t First = 0, ChangeNo = 0;
+  };
   void Save(TBlob& blob, const std::string& text) {
     TBlobBuffer buffer(file, cursor);
     buffer.FirstBlock = blob.First;
@@ -308,9 +310,9 @@ TEST_F(TBlobFileTest, RepairsItsHeader) {
   file.Open();
   EXPECT_EQ(CodeOf([&] { file.CheckHeader(); }), 8961);
   EXPECT_FALSE(file.VerifyRepairHeader(cursor, true));
-  EXPECT_THAT(cursor.log, ElementsAre("BLOB blocks not aligned on even block size boundaries",
-                                      "Physical BLOB block count not correct",
-                                      "Invalid free BLOB block pointer in header"));
+  EXPECT_THAT(cursor.log,
+              ElementsAre("BLOB blocks not aligned on even block size boundaries",
+                          "Physical BLOB block count not correct", "Invalid free BLOB block pointer in header"));
   EXPECT_FALSE(file.VerifyRepairHeader(cursor, false));
   Reopen();
   file.CheckHeader();

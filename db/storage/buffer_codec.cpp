@@ -20,7 +20,10 @@ std::vector<std::uint8_t> DecompressBuffer(const void* data, std::size_t size, s
   constexpr std::size_t kStep = std::numeric_limits<uInt>::max();  // what zlib takes at a time
   z_stream stream{};
   if (size > kStep || inflateInit(&stream) != Z_OK) RaiseEngineError(ENGINE_UNCOMPRESS);
-  const struct TEnd { z_stream& stream; ~TEnd() { inflateEnd(&stream); } } end{stream};
+  const struct TEnd {
+    z_stream& stream;
+    ~TEnd() { inflateEnd(&stream); }
+  } end{stream};
   stream.next_in = static_cast<Bytef*>(const_cast<void*>(data));
   stream.avail_in = static_cast<uInt>(size);
 

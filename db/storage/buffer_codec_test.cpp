@@ -41,7 +41,9 @@ TEST(BufferCodec, RefusesWhatIsDamagedOrTooLarge) {
 TEST(BufferCodec, ScramblesAndBack) {
   std::string text(65537, 'a');
   EncryptBuffer(text.data(), 3, 0x10, 0x01);
-  EXPECT_EQ(text.substr(0, 4), "pp\x8C" "a");
+  EXPECT_EQ(text.substr(0, 4),
+            "pp\x8C"
+            "a");
   DecryptBuffer(text.data(), 3, 0x10, 0x01);
   EXPECT_EQ(text, std::string(65537, 'a'));
 

@@ -60,8 +60,8 @@ class TCacheEntry {
   std::int32_t number_ = 0;
   int pins_ = 0;
   bool dirty_ = false;
-  bool in_unchanged_ = false;  // among the unchanged ones; it may be dirty until a pin of it is let go
-  bool recent_ = false;    // since it was last considered for another number
+  bool in_unchanged_ = false;       // among the unchanged ones; it may be dirty until a pin of it is let go
+  bool recent_ = false;             // since it was last considered for another number
   TCacheList<T>* cache_ = nullptr;  // null: dropped, or never in a cache
   T* newer_ = nullptr;
   T* older_ = nullptr;
@@ -73,7 +73,9 @@ template <class T>
 class TPin {
  public:
   TPin() = default;
-  explicit TPin(T* entry) : entry_(entry) { if (entry_) TCacheList<T>::Hold(*entry_); }
+  explicit TPin(T* entry) : entry_(entry) {
+    if (entry_) TCacheList<T>::Hold(*entry_);
+  }
   TPin(TPin&& other) noexcept : entry_(std::exchange(other.entry_, nullptr)) {}
   TPin& operator=(TPin&& other) noexcept {
     std::swap(entry_, other.entry_);
@@ -82,7 +84,9 @@ class TPin {
   }
   ~TPin() { Release(); }
 
-  void Release() { if (T* entry = std::exchange(entry_, nullptr)) TCacheList<T>::LetGo(*entry); }
+  void Release() {
+    if (T* entry = std::exchange(entry_, nullptr)) TCacheList<T>::LetGo(*entry);
+  }
 
   explicit operator bool() const { return entry_ != nullptr; }
   T* operator->() const { return entry_; }

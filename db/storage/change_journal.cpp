@@ -33,7 +33,8 @@ std::uint64_t JournalChecksum(const std::uint8_t* data, std::size_t size, std::u
 
 namespace {
 
-// Opens a file that the journal names. Never one outside its folder: a journal may come from anybody. False: it is gone.
+// Opens a file that the journal names. Never one outside its folder: a journal may come from anybody. False: it is
+// gone.
 bool OpenNamedFile(TOSFile& file, const std::string& folder, const std::string& name) {
   const std::string path = folder + name;
   if (name.find('/') != name.npos || FindLinkedFile(path) != path) return false;
@@ -50,14 +51,14 @@ enum TSectionFlags : std::uint64_t { LastOfChange = 1, Logged = 2, Whole = 4 };
 constexpr std::uint32_t Magic = 0x474E4843;
 constexpr int HeaderSize = 56, SecondHeader = 512, SectionHeaderSize = 24, ItemHeaderSize = 16;
 constexpr std::int64_t FirstSection = 4096;
-constexpr std::size_t SectionSize = 1 << 20;    // old contents begin a new section when they pass it
+constexpr std::size_t SectionSize = 1 << 20;  // old contents begin a new section when they pass it
 constexpr int MaxItemData = 1 << 18;
 
 constexpr std::uint64_t MaxSection = 16 << 20;  // more: it is none
 constexpr std::size_t WindowSize = 1 << 16;     // for reading
 
-constexpr std::int64_t MaxLogged = 1 << 20;    // a larger change is cheaper without its new contents
-constexpr std::int64_t GrowStep = 1 << 18;     // a flush is faster when the file need not grow
+constexpr std::int64_t MaxLogged = 1 << 20;  // a larger change is cheaper without its new contents
+constexpr std::int64_t GrowStep = 1 << 18;   // a flush is faster when the file need not grow
 
 // By its first bytes a file shows that it is the one that was changed: in the three headers they have the change
 // counter, and in ".DAT" the time of the last write.
@@ -75,10 +76,10 @@ struct TSpan {
 
 struct TChangeJournal::THeader {
   std::uint32_t State = Over;
-  std::uint64_t Sequence = 0;  // of the headers
-  std::uint64_t Stamp = 0;     // another one whenever the journal begins anew; 0: there is none
+  std::uint64_t Sequence = 0;       // of the headers
+  std::uint64_t Stamp = 0;          // another one whenever the journal begins anew; 0: there is none
   TPlace Next = {FirstSection, 0};  // for the next change, or of the one under way
-  std::uint64_t Run = 0;       // GetDiskRun
+  std::uint64_t Run = 0;            // GetDiskRun
 
   bool IsEmpty() const { return Next.At == FirstSection; }
   void BeginAnew() { Next = {FirstSection, ++Stamp}; }
@@ -92,7 +93,9 @@ class TChangeJournal::TLock {
     held_ = wait ? TryPatiently(attempt) : attempt();
     if (wait && !held_) journal.Fail(ENGINE_LOCKTIMEOUT);
   }
-  ~TLock() { if (held_) file_.Unlock(0, 0); }
+  ~TLock() {
+    if (held_) file_.Unlock(0, 0);
+  }
   TLock(const TLock&) = delete;
   TLock& operator=(const TLock&) = delete;
   explicit operator bool() const { return held_; }
@@ -124,7 +127,7 @@ TChangeJournal::~TChangeJournal() {
     TLock lock(*this);
     header = ReadHeader();
     if (header.State == UnderWay || !header.IsEmpty()) Settle(header);
-    file_.SetSize(FirstSection);  // what was deleted, or a password that was changed, is not to stay here
+    file_.SetSize(FirstSection);   // what was deleted, or a password that was changed, is not to stay here
   } catch (const EEngineError&) {  // whoever opens a table next goes on
   }
 }
@@ -164,8 +167,11 @@ TChangeJournal::THeader TChangeJournal::ReadHeader() {
     if (Load<std::uint32_t>(at) != Magic || sequence < header.Sequence ||
         Load<std::uint64_t>(at + 48) != JournalChecksum(at, 48, Magic))
       continue;
-    header = {Load<std::uint32_t>(at + 4), sequence, Load<std::uint64_t>(at + 16),
-              {Load<std::int64_t>(at + 24), Load<std::uint64_t>(at + 32)}, Load<std::uint64_t>(at + 40)};
+    header = {Load<std::uint32_t>(at + 4),
+              sequence,
+              Load<std::uint64_t>(at + 16),
+              {Load<std::int64_t>(at + 24), Load<std::uint64_t>(at + 32)},
+              Load<std::uint64_t>(at + 40)};
   }
   return header;
 }
@@ -509,7 +515,9 @@ void TChangeJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
 
   header.State = UnderWay;
   std::vector<TChangedFile> files;
-  const auto must = [&](bool done) { if (!done) Fail(ENGINE_WRITEERR); };
+  const auto must = [&](bool done) {
+    if (!done) Fail(ENGINE_WRITEERR);
+  };
   try {
     must(WriteHeader(header));
     files = Examine(tables, logged);
@@ -639,14 +647,15 @@ bool TChangeJournal::AreWritten(TPlace place, TNamedFiles& files) {
     }
     return true;
   });
-  return std::all_of(pages.begin(), pages.end(), [&](const auto& page) {
-    return read(*page.first.first, page.first.second) == page.second;
-  });
+  return std::all_of(pages.begin(), pages.end(),
+                     [&](const auto& page) { return read(*page.first.first, page.first.second) == page.second; });
 }
 
 // The old contents of one change, or the new ones of all.
 void TChangeJournal::WriteContents(TPlace place, bool old, TNamedFiles& files) {
-  const auto must = [&](bool done) { if (!done) Fail(ENGINE_WRITEERR); };
+  const auto must = [&](bool done) {
+    if (!done) Fail(ENGINE_WRITEERR);
+  };
   ForEachItem(place, old, [&](const TItem& item) {
     TNamedFile& file = files.at(item.Name);
     if (!file.File.IsOpen() || file.Restored) return true;
@@ -680,7 +689,9 @@ void TChangeJournal::Settle(THeader& header) {
     }
   }
   if (!writable_) Fail(ENGINE_OSEACCES);
-  const auto must = [&](bool done) { if (!done) Fail(ENGINE_WRITEERR); };
+  const auto must = [&](bool done) {
+    if (!done) Fail(ENGINE_WRITEERR);
+  };
   for (auto& [name, file] : files)
     if (file.File.IsOpen()) must(file.File.Flush());
   if (header.Stamp == 0) {  // a new one, and perhaps not the first of its name

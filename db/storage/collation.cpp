@@ -85,7 +85,10 @@ int TLocaleOrder::Compare(bool ignore_case, std::string_view a, std::string_view
 const TLocaleOrder& OrderOf(std::uint16_t language_id, std::uint16_t sort_id) {
   static auto& orders = *new std::map<std::uint32_t, TLocaleOrder>;
   static auto& mutex = *new std::mutex;
-  thread_local struct { std::uint32_t id = 0; const TLocaleOrder* order = nullptr; } last;
+  thread_local struct {
+    std::uint32_t id = 0;
+    const TLocaleOrder* order = nullptr;
+  } last;
 
   const std::uint32_t id = MakeLocaleId(language_id, sort_id);
   if (last.order && last.id == id) return *last.order;
@@ -148,8 +151,8 @@ int CompareLocaleStrings(std::uint16_t language_id, std::uint16_t sort_id, std::
   if (!ignore_case) return Sign(a.compare(b));
   for (std::size_t i = 0, both = std::min(a.size(), b.size()); i < both; ++i) {
     if (a[i] == b[i]) continue;
-    const int order = collation::UpperCase[static_cast<std::uint8_t>(a[i])] -
-                      collation::UpperCase[static_cast<std::uint8_t>(b[i])];
+    const int order =
+        collation::UpperCase[static_cast<std::uint8_t>(a[i])] - collation::UpperCase[static_cast<std::uint8_t>(b[i])];
     if (order != 0) return Sign(order);
   }
   return (a.size() > b.size()) - (a.size() < b.size());
@@ -184,7 +187,9 @@ TLocale GetLocaleFormatSettings(std::uint16_t language_id, std::uint16_t sort_id
   }
   const icu::Locale locale = IcuLocale(MakeLocaleId(language_id, sort_id));
   UErrorCode status = U_ZERO_ERROR;
-  const auto take = [](const std::string& text, char& sign) { if (text.size() == 1) sign = text[0]; };
+  const auto take = [](const std::string& text, char& sign) {
+    if (text.size() == 1) sign = text[0];
+  };
   const icu::DecimalFormatSymbols numbers(locale, status);
   take(Narrow(numbers.getSymbol(icu::DecimalFormatSymbols::kDecimalSeparatorSymbol)), settings.DecimalSeparator);
   take(Narrow(numbers.getSymbol(icu::DecimalFormatSymbols::kGroupingSeparatorSymbol)), settings.ThousandSeparator);

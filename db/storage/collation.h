@@ -75,7 +75,10 @@ class TLanguageStringList {
   bool FindPrefix(std::string_view prefix, int& index) const;
 
  private:
-  struct TEntry { std::string Text; int Number; };
+  struct TEntry {
+    std::string Text;
+    int Number;
+  };
   std::vector<TEntry> entries_;
   std::uint16_t language_id_, sort_id_;
 };

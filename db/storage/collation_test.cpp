@@ -39,11 +39,17 @@ TEST(Collation, ComparesByTheRulesOfALanguage) {
 }
 
 TEST(Collation, ChangesLetterCaseCharacterByCharacter) {
-  std::string text = "Stra\xDF" "e \xE4\xF8\xF7\x9A\x9C\x9E\xFF 1";
+  std::string text =
+      "Stra\xDF"
+      "e \xE4\xF8\xF7\x9A\x9C\x9E\xFF 1";
   LocaleUpperCase(0, 0, text);
-  EXPECT_EQ(text, "STRA\xDF" "E \xC4\xD8\xF7\x8A\x8C\x8E\x9F 1");
+  EXPECT_EQ(text,
+            "STRA\xDF"
+            "E \xC4\xD8\xF7\x8A\x8C\x8E\x9F 1");
   LocaleLowerCase(German, 0, text);
-  EXPECT_EQ(text, "stra\xDF" "e \xE4\xF8\xF7\x9A\x9C\x9E\xFF 1");
+  EXPECT_EQ(text,
+            "stra\xDF"
+            "e \xE4\xF8\xF7\x9A\x9C\x9E\xFF 1");
   for (int c = 0; c < 256; ++c) {
     const char character = static_cast<char>(c);
     const auto at = static_cast<std::size_t>(c);

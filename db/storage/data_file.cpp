@@ -227,15 +227,13 @@ std::string TDataFile::GetDescription() const {
   return header_.Encrypted ? Scrambled(header_.Description, MaxDescription) : header_.Description;
 }
 
-std::string TDataFile::GetPassword() const {
-  return header_.Encrypted ? Scrambled(header_.Password, MaxPassword) : "";
-}
+std::string TDataFile::GetPassword() const { return header_.Encrypted ? Scrambled(header_.Password, MaxPassword) : ""; }
 
 void TDataFile::SetTableProperties(std::string_view password, std::string_view description, std::int32_t last_auto_inc,
                                    int user_major_version, int user_minor_version) {
   header_.Password = header_.Encrypted ? Scrambled(password, MaxPassword) : "";
-  header_.Description = header_.Encrypted ? Scrambled(description, MaxDescription)
-                                          : std::string(description.substr(0, MaxDescription));
+  header_.Description =
+      header_.Encrypted ? Scrambled(description, MaxDescription) : std::string(description.substr(0, MaxDescription));
   header_.LastAutoInc = last_auto_inc;
   header_.UserMajorVersion = static_cast<std::int16_t>(user_major_version);
   header_.UserMinorVersion = static_cast<std::int16_t>(user_minor_version);

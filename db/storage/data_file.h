@@ -27,8 +27,8 @@ constexpr int MaxPassword = 15;
 constexpr int MaxDescription = 50;
 
 struct TDataHeader {
-  std::int32_t ChangeCount = 0;     // raised by every write of the header: others see that something changed
-  std::int32_t BlobBlockSize = 0;   // 0: 512
+  std::int32_t ChangeCount = 0;    // raised by every write of the header: others see that something changed
+  std::int32_t BlobBlockSize = 0;  // 0: 512
   std::uint8_t Version = TableVersion;
   std::int32_t FirstFreeRecord = 0;
   std::int32_t NextRecordNo = 1;
@@ -36,8 +36,8 @@ struct TDataHeader {
   std::uint16_t RecordSize = 0;
   std::uint16_t FieldCount = 0;
   std::uint16_t BlobFieldCount = 0;
-  double LastUpdated = 0;           // days since the first day of year 1, less one: negative, read by nobody
-  std::string Description;          // of a scrambled table both texts stay scrambled here
+  double LastUpdated = 0;   // days since the first day of year 1, less one: negative, read by nobody
+  std::string Description;  // of a scrambled table both texts stay scrambled here
   bool Encrypted = false;
   std::string Password;
   std::uint16_t LanguageID = 0, SortID = 0;
@@ -66,9 +66,9 @@ struct TBlobPlace {
 // Which other records a read may fetch along with the one asked for.
 enum EReadAhead {
   raNone,
-  raNextInFile,      // those behind it in the file
-  raCursorForward,   // those that the cursor says it will visit next, up the file
-  raCursorBackward   // or down
+  raNextInFile,     // those behind it in the file
+  raCursorForward,  // those that the cursor says it will visit next, up the file
+  raCursorBackward  // or down
 };
 
 // The order of a result table, and what becomes of records with the same sort fields.
@@ -105,7 +105,7 @@ class TDataFile : public TFileHandler {
   bool WriteHeader(bool force);  // when changed or forced; whether it was written
   void MarkHeaderChanged();      // raises the change counter without writing: inside a transaction
   void ReadDescriptors();
-  bool WriteDescriptors();       // when changed; whether they were written
+  bool WriteDescriptors();  // when changed; whether they were written
 
   void CheckVersion() const;  // 12035
   void CheckHeader();         // 12035, 15878 (collation), 8961: everything that a damaged header can get wrong
@@ -149,7 +149,7 @@ class TDataFile : public TFileHandler {
   const TFieldDesc& GetFieldDesc(int position) const { return fields_[static_cast<std::size_t>(position - 1)]; }
   const TFieldDesc* FindFieldDescByNumber(int number) const;
   const TFieldDesc* FindFieldDescByName(std::string_view name) const;
-  int GetFieldIndex(std::string_view name) const;  // 0: there is none
+  int GetFieldIndex(std::string_view name) const;           // 0: there is none
   void SetFieldDesc(int position, const TFieldDesc& desc);  // all but type, sizes, offset and character case
 
   // The record, pinned. Nothing: another process has changed the table and the caches are dropped; the caller starts
@@ -204,7 +204,9 @@ class TDataFile : public TFileHandler {
   bool LockHeaderByte();  // waits for LockPatience
   bool UnlockHeaderByte();
 
-  struct TStatistics { std::int64_t Hits = 0, Reads = 0, Writes = 0; };
+  struct TStatistics {
+    std::int64_t Hits = 0, Reads = 0, Writes = 0;
+  };
   const TStatistics& GetStatistics() const { return statistics_; }
 
   // The cache holds at least so many bytes of records, whatever smaller number the session's settings ask for.
@@ -234,7 +236,7 @@ class TDataFile : public TFileHandler {
   TDataHeader header_;
   bool header_changed_ = false, descriptors_changed_ = false;
   std::vector<TFieldDesc> fields_;
-  std::vector<std::uint8_t> stored_fields_;  // as in the file: their reserved bytes are kept
+  std::vector<std::uint8_t> stored_fields_;     // as in the file: their reserved bytes are kept
   std::vector<std::string> mended_at_opening_;  // findings, for whoever verifies the header
 
   // Of a record that is expected.

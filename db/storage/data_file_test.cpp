@@ -83,10 +83,10 @@ TEST_F(TDataFileTest, WritesTheDocumentedBytes) {
   Write();
   const std::vector<std::uint8_t> bytes = Bytes();
   ASSERT_EQ(bytes.size(), DataStart + RecordSize);
-  EXPECT_EQ(Load<std::int32_t>(&bytes[0]), 1);       // change count
-  EXPECT_EQ(bytes[8], 5);                            // version
-  EXPECT_EQ(Load<std::int32_t>(&bytes[13]), 2);      // next record
-  EXPECT_EQ(Load<std::int32_t>(&bytes[17]), 1);      // last identity
+  EXPECT_EQ(Load<std::int32_t>(&bytes[0]), 1);   // change count
+  EXPECT_EQ(bytes[8], 5);                        // version
+  EXPECT_EQ(Load<std::int32_t>(&bytes[13]), 2);  // next record
+  EXPECT_EQ(Load<std::int32_t>(&bytes[17]), 1);  // last identity
   EXPECT_EQ(Load<std::uint16_t>(&bytes[21]), RecordSize);
   EXPECT_EQ(Load<std::uint16_t>(&bytes[23]), 3);
   EXPECT_EQ(Load<std::int64_t>(&bytes[116]), 32700);

@@ -312,7 +312,9 @@ void TDataTable::CheckHeaders() {
   ReadLock();  // others may be about to write
   struct TUnlock {
     TDataTable* table;
-    ~TUnlock() { if (table) table->GiveReadBytes(table->read_); }
+    ~TUnlock() {
+      if (table) table->GiveReadBytes(table->read_);
+    }
   } unlock{locked ? nullptr : this};
   data_.CheckHeader();
   if (!index_recreated_) index_.CheckHeader();
@@ -401,8 +403,7 @@ void TDataTable::MarkHeadersChanged(bool data, bool index, bool blob) {
   if (!exclusive_ || transaction_ || !journaled_) return;
   const std::int64_t size = GetContentSize();
   const int most = size <= SmallTable ? MaxWaitingInSmallTable : MaxWaitingChanges;
-  if (++waiting_changes_ >= most || size - saved_size_ >= MaxWaitingSize)
-    FlushBuffers({.Trim = true});
+  if (++waiting_changes_ >= most || size - saved_size_ >= MaxWaitingSize) FlushBuffers({.Trim = true});
 }
 
 void TDataTable::DiscardBuffers(bool trim, bool reread) {

@@ -15,10 +15,10 @@
 // What a new table is made of.
 struct TTableDefinition {
   TTableProperties Properties;
-  std::vector<TFieldDesc> Fields;     // with offsets and data sizes
-  TIndexDesc Primary;                 // without fields: the internal primary index
+  std::vector<TFieldDesc> Fields;  // with offsets and data sizes
+  TIndexDesc Primary;              // without fields: the internal primary index
   std::vector<TIndexDesc> Secondary;
-  TIndexDesc Text;                    // the key fields of "Sys Text"; perhaps none
+  TIndexDesc Text;  // the key fields of "Sys Text"; perhaps none
 };
 
 // One table of an open database: its three files, their caches, locks and transactions. All cursors of the database
@@ -58,7 +58,9 @@ class TDataTable final : public TTableOfFiles {
 
   // A second count, for the directory's own use.
   void IncUseCount() { ++use_count_; }
-  void DecUseCount() { if (use_count_ > 0) --use_count_; }
+  void DecUseCount() {
+    if (use_count_ > 0) --use_count_;
+  }
   int UseCount() const { return use_count_; }
 
   // Makes the three files, complete and empty, and leaves the table closed. An older table of that name is replaced at
@@ -90,7 +92,9 @@ class TDataTable final : public TTableOfFiles {
 
   // Raises 8961, 12035 or 15878 when the headers do not fit the files.
   void CheckHeaders();
-  struct THeadersOK { bool Data = false, Index = false, Blob = false; };
+  struct THeadersOK {
+    bool Data = false, Index = false, Blob = false;
+  };
   THeadersOK VerifyRepairHeaders(TStorageCursor& cursor, bool verify_only);
 
   // Writes all changes as one; the chosen headers also when they have not changed. In a transaction it only marks them.
@@ -163,7 +167,10 @@ class TDataTable final : public TTableOfFiles {
  private:
   friend void CommitTables(const std::vector<TDataTable*>& tables, bool end_transaction, bool force_flush);
 
-  struct TReaderLock { bool Held = false; int IndexSlot = 0, BlobSlot = 0; };
+  struct TReaderLock {
+    bool Held = false;
+    int IndexSlot = 0, BlobSlot = 0;
+  };
 
   std::string PathOf(const std::string& name, const char* extension) const;
   std::vector<TFileHandler*> Files();  // in the order in which they may appear and vanish: ".DAT" makes a table
@@ -206,7 +213,7 @@ class TDataTable final : public TTableOfFiles {
 
   bool journaled_ = false;  // not in memory and not temporary: a failed or killed change must leave no trace
   TTableWrites writes_;
-  bool unsure_ = false;     // a save has failed: the files may not have been put back before they were read again
+  bool unsure_ = false;  // a save has failed: the files may not have been put back before they were read again
   TDataFile data_;
   TIndexFile index_;
   TBlobFile blob_;

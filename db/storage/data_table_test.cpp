@@ -448,12 +448,11 @@ TEST_P(Stopped, ByItsEndLeavesAllOrNothing) {
   EXPECT_TRUE(seen_before);
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    All, Stopped,
-    ::testing::Values(TChange{"Post", {"Notes"}, false}, TChange{"FlushedPost", {"Notes"}, true},
-                      TChange{"Commit", {"Notes", "Visits", "Costs"}, false},
-                      TChange{"FlushedCommit", {"Notes", "Visits", "Costs"}, true}),
-    [](const auto& info) { return info.param.name; });
+INSTANTIATE_TEST_SUITE_P(All, Stopped,
+                         ::testing::Values(TChange{"Post", {"Notes"}, false}, TChange{"FlushedPost", {"Notes"}, true},
+                                           TChange{"Commit", {"Notes", "Visits", "Costs"}, false},
+                                           TChange{"FlushedCommit", {"Notes", "Visits", "Costs"}, true}),
+                         [](const auto& info) { return info.param.name; });
 
 // --- Several programs ----------------------------------------------------------------------------------------------
 
@@ -494,7 +493,10 @@ TEST_F(Tables, AreSharedBySeveralProgramsAndSurviveTheirEnd) {
           change(*notes);
           change(*visits);
         }
-        if (version < 0) mine.erase(number); else mine[number] = version;
+        if (version < 0)
+          mine.erase(number);
+        else
+          mine[number] = version;
       }
     } catch (const std::exception& error) {
       std::ofstream(folder.Native + "error") << error.what();
@@ -520,7 +522,10 @@ TEST_F(Tables, AreSharedBySeveralProgramsAndSurviveTheirEnd) {
       int steps = 0;
       for (int number, version; done >> number >> version; ++steps) {
         previous = expected;
-        if (version < 0) expected.erase(number); else expected[number] = version;
+        if (version < 0)
+          expected.erase(number);
+        else
+          expected[number] = version;
       }
       EXPECT_GT(steps, 20);
       TContents own;

@@ -6,13 +6,17 @@ namespace {
 
 TEST(EngineError, MessagesNameWhatTheyAreAbout) {
   const TEngineErrorContext context{"barn", "anna", "data", "Judges", "Name", "ByName", "no such thing", 87, 0};
-  const struct { int code; const char* text; } cases[] = {
+  const struct {
+    int code;
+    const char* text;
+  } cases[] = {
       {9729, "Duplicate key found in the index 'ByName' of the table 'Judges'"},
       {10023, "Invalid field number 'Name' specified in the index 'ByName' for the table 'Judges'"},
       {10051, "Filter error for the table 'Judges' - no such thing"},
       {11047, "An unknown operating system error 87 occurred with the table 'Judges'"},
-      {11288, "The user 'anna' is not authorized to perform this operation with the database 'data' on the database "
-              "server at 'barn'"},
+      {11288,
+       "The user 'anna' is not authorized to perform this operation with the database 'data' on the database "
+       "server at 'barn'"},
       {11290, "The user name is either invalid or blank"},
       {11284, "An unknown error occurred"},
       {1, "An unknown error occurred"},

@@ -45,9 +45,17 @@ void SetFieldDataSize(TFieldDesc& desc) {
   const auto size = [&]() -> int {
     switch (desc.Type) {
       case eftString: return desc.Size + 1;
-      case eftDate: case eftInt32: case eftTime: case eftRaw4: return 4;
-      case eftBlob: case eftFloat: case eftTimeStamp: case eftInt64: return 8;
-      case eftBoolean: case eftInt16: case eftWord: return 2;
+      case eftDate:
+      case eftInt32:
+      case eftTime:
+      case eftRaw4: return 4;
+      case eftBlob:
+      case eftFloat:
+      case eftTimeStamp:
+      case eftInt64: return 8;
+      case eftBoolean:
+      case eftInt16:
+      case eftWord: return 2;
       case eftBCD: return 34;
       case eftRaw10: return 10;
       default: return desc.Size;

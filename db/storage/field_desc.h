@@ -10,17 +10,17 @@
 // How a value lies in a record. Table files hold these numbers.
 enum EngineFieldType : std::uint8_t {
   eftNone = 0,
-  eftString = 1,     // Size + 1 bytes: at most Size characters and a zero
-  eftDate = 2,       // int32: day 1 is 1 January of year 1
-  eftBlob = 3,       // int32 first block (0: empty; negative: an open BLOB of the cursor), int32 BLOB change number
-  eftBoolean = 4,    // uint16: 0 or 1
+  eftString = 1,   // Size + 1 bytes: at most Size characters and a zero
+  eftDate = 2,     // int32: day 1 is 1 January of year 1
+  eftBlob = 3,     // int32 first block (0: empty; negative: an open BLOB of the cursor), int32 BLOB change number
+  eftBoolean = 4,  // uint16: 0 or 1
   eftInt16 = 5,
-  eftInt32 = 6,      // with estAutoInc: the record's identity
-  eftFloat = 7,      // double; with estMoney: money
-  eftBCD = 8,        // 34 bytes (value_text.h)
-  eftBytes = 9,      // Size raw bytes
-  eftTime = 10,      // int32: milliseconds since midnight
-  eftTimeStamp = 11, // double: day number * 86,400,000 + milliseconds since midnight
+  eftInt32 = 6,       // with estAutoInc: the record's identity
+  eftFloat = 7,       // double; with estMoney: money
+  eftBCD = 8,         // 34 bytes (value_text.h)
+  eftBytes = 9,       // Size raw bytes
+  eftTime = 10,       // int32: milliseconds since midnight
+  eftTimeStamp = 11,  // double: day number * 86,400,000 + milliseconds since midnight
   eftWord = 12,
   eftRaw4 = 13,      // 4 raw bytes
   eftRaw10 = 14,     // 10 raw bytes
@@ -45,11 +45,11 @@ enum ECharCase : std::uint8_t { eccAsEntered, eccLowerCase, eccUpperCase };
 constexpr int MaxFields = 1024;
 constexpr int MaxBlobFields = 128;
 constexpr int MaxRecordSize = 65535;
-constexpr int MaxFieldSize = 250;       // of strings and bytes
+constexpr int MaxFieldSize = 250;  // of strings and bytes
 constexpr int MaxFieldName = 30;
-constexpr int MaxFieldText = 50;        // description, default, minimum, maximum
-constexpr int FieldDescSize = 768;      // in a table file
-constexpr int FieldDescStored = 248;    // of these, the bytes with a meaning
+constexpr int MaxFieldText = 50;      // description, default, minimum, maximum
+constexpr int FieldDescSize = 768;    // in a table file
+constexpr int FieldDescStored = 248;  // of these, the bytes with a meaning
 constexpr int RecordHeaderSize = 9;
 constexpr int AutoIncOffset = 5;
 
@@ -63,7 +63,7 @@ struct TFieldDesc {
   std::uint8_t Size = 0;      // of strings and bytes; 0 for the other types
   std::uint8_t Decimals = 0;  // of a BCD field
   std::uint8_t DataSize = 0, DataDecimals = 0;
-  std::uint16_t Offset = 0;   // of the null byte in the record; the value follows it
+  std::uint16_t Offset = 0;  // of the null byte in the record; the value follows it
   bool Required = false;
   ECharCase CharCase = eccAsEntered;
   std::string Minimum, Maximum, Default;
@@ -72,10 +72,10 @@ struct TFieldDesc {
   // Never stored. For cursors, result tables and the record sort.
   TExpToken* Expression = nullptr;  // of a computed field; not owned
   bool SortDescending = false;
-  std::string OriginName;      // table.field
+  std::string OriginName;  // table.field
   std::string OriginDatabase;
   int OriginNumber = 0;
-  int Position = 0;            // from 1, after a search by number or name
+  int Position = 0;  // from 1, after a search by number or name
 
   bool IsAutoInc() const { return Type == eftInt32 && SubType == estAutoInc; }
   bool IsBlob() const { return Type == eftBlob; }

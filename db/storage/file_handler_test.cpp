@@ -60,7 +60,12 @@ TEST_F(Files, AreFoundInAnyLetterCaseAndKeptPrivate) {
   struct stat status;
   ASSERT_EQ(stat(Native("Users.DAT").c_str(), &status), 0);
   EXPECT_EQ(status.st_mode & 0777, 0600u);
-  EXPECT_EQ(CodeOf([&] { Name(again, "users.dat"); again.Open(); }), ENGINE_OSEACCES) << "whoever creates is alone";
+  EXPECT_EQ(CodeOf([&] {
+              Name(again, "users.dat");
+              again.Open();
+            }),
+            ENGINE_OSEACCES)
+      << "whoever creates is alone";
   file.Close();
 
   file.Open();

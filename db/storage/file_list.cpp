@@ -31,8 +31,7 @@ void TFileList::Remove(const TAbstractFile* file) {
   std::erase_if(files_, [&](const auto& listed) { return listed.get() == file; });
 }
 
-int TFileList::OpenFile(const std::string& name, bool in_memory, bool exclusive, bool temporary,
-                        TAbstractFile*& file) {
+int TFileList::OpenFile(const std::string& name, bool in_memory, bool exclusive, bool temporary, TAbstractFile*& file) {
   std::lock_guard access(access_);
   std::string key = KeyOf(name, in_memory);
   if (key.empty()) return -OSErrorToEngineError();

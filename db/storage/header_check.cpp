@@ -125,8 +125,8 @@ class THeaderCheck {
     TFieldDesc sized = field;
     SetFieldDataSize(sized);
     const bool was_auto_inc = field.Offset == AutoIncOffset && !field.IsAutoInc();
-    const bool was_blob = field.SubType >= estMemo && field.SubType <= estTypedBinary && field.DataSize == 8 &&
-                          sized.DataSize != 8;
+    const bool was_blob =
+        field.SubType >= estMemo && field.SubType <= estTypedBinary && field.DataSize == 8 && sized.DataSize != 8;
     if (!was_auto_inc && !was_blob) return;
     Report("Invalid field data type" + in_header);
     if (!repair_) return;

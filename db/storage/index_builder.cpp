@@ -13,7 +13,9 @@ constexpr int LeafFill = 15, LeafWhole = 16;
 }  // namespace
 
 TIndexBuilder::TIndexBuilder(TIndexFile& file, TStorageCursor& cursor)
-    : file_(file), cursor_(cursor), key_size_(file.GetIndexDesc(cursor.GetIndexNo()).KeySize),
+    : file_(file),
+      cursor_(cursor),
+      key_size_(file.GetIndexDesc(cursor.GetIndexNo()).KeySize),
       distinct_(file.GetIndexDesc(cursor.GetIndexNo()).Unique || cursor.GetIndexNo() >= DeletedIndex) {}
 
 int TIndexBuilder::RecordAt(std::uint32_t place) const { return Load<std::int32_t>(KeyAt(place) + key_size_); }
@@ -36,7 +38,8 @@ void TIndexBuilder::Sort() {
     if (order == 0) return cursor_.CompareKeys(KeyAt(a.Place), KeyAt(b.Place), key_size_);
     if (a.Head != b.Head) return a.Head < b.Head ? -order : order;
     return key_size_ > 8
-        ? order * std::memcmp(KeyAt(a.Place) + 8, KeyAt(b.Place) + 8, static_cast<std::size_t>(key_size_ - 8)) : 0;
+               ? order * std::memcmp(KeyAt(a.Place) + 8, KeyAt(b.Place) + 8, static_cast<std::size_t>(key_size_ - 8))
+               : 0;
   };
   const auto before = [&](const TKey& a, const TKey& b) {
     const int result = compare(a, b);

@@ -15,10 +15,10 @@ constexpr int KeyBufferSize = 528;  // room for every key
 constexpr int IndexDescSize = 120;
 
 // Numbers of a table's indexes.
-constexpr int PrimaryIndex = 0;     // 1 to 30: the secondary ones
-constexpr int DeletedIndex = 31;    // "Sys Deleted": deleted and active records
-constexpr int TextIndex = 32;       // "Sys Text": the words of full-text fields
-constexpr int RecordOrder = 255;    // no index
+constexpr int PrimaryIndex = 0;   // 1 to 30: the secondary ones
+constexpr int DeletedIndex = 31;  // "Sys Deleted": deleted and active records
+constexpr int TextIndex = 32;     // "Sys Text": the words of full-text fields
+constexpr int RecordOrder = 255;  // no index
 constexpr int IndexSlots = 33;
 
 enum EIndexCompression : std::uint8_t { ecNone, ecDupByte, ecTrailByte, ecFull };

@@ -282,8 +282,6 @@ bool TIndexFile::LockReadByte(int& byte_no) {
 
 bool TIndexFile::UnlockReadByte(int byte_no) { return UnlockRange(ReadBytesEnd - byte_no, 1); }
 
-bool TIndexFile::LockAllReadBytes() {
-  return WaitForRange(rlExclusive, ReadBytesEnd - ReadBytesCount, ReadBytesCount);
-}
+bool TIndexFile::LockAllReadBytes() { return WaitForRange(rlExclusive, ReadBytesEnd - ReadBytesCount, ReadBytesCount); }
 
 bool TIndexFile::UnlockAllReadBytes() { return UnlockRange(ReadBytesEnd - ReadBytesCount, ReadBytesCount); }

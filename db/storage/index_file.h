@@ -24,8 +24,8 @@ struct TIndexHeader {
   std::int32_t NextPageNo = 1;
   int IndexCount = 0;  // secondary indexes, 1 to this one
   std::array<TIndexDesc, IndexSlots> Descs;
-  std::int32_t RecordCount = 0;          // active ones
-  bool InternalPrimaryIndex = false;     // the table has no primary key
+  std::int32_t RecordCount = 0;       // active ones
+  bool InternalPrimaryIndex = false;  // the table has no primary key
   bool Changed = false;
 
   // The 4096 bytes of the file, unscrambled.
@@ -37,7 +37,7 @@ struct TIndexHeader {
 
 // Where a search from the root down has ended.
 struct TLeafEntry {
-  TPagePin Page;     // none: the index is empty
+  TPagePin Page;  // none: the index is empty
   int Entry = 0;
   int Position = 0;  // of its key in the whole index, from 1
   bool Equal = false;
@@ -61,8 +61,8 @@ class TIndexFile : public TFileHandler {
   bool ReReadHeader();           // takes the file's header if another process has changed it; true: it has
   bool WriteHeader(bool force);  // if changed, or `force`; true: written
   void MarkHeaderChanged();
-  void EmptyFile();              // no pages, no records; the definitions stay
-  void CheckHeader() const;      // raises 8961 or 12035 unless every definition can be relied on
+  void EmptyFile();          // no pages, no records; the definitions stay
+  void CheckHeader() const;  // raises 8961 or 12035 unless every definition can be relied on
   bool VerifyRepairHeader(TStorageCursor& cursor, bool verify_only);  // true: nothing was wrong
   const TIndexHeader& Header() const { return header_; }
 

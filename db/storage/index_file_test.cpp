@@ -88,7 +88,11 @@ TEST_F(IndexFile, StoresTheHeader) {
 }
 
 TEST_F(IndexFile, StoresLeavesInFourWays) {
-  struct TCase { EIndexCompression Compression; bool Unique; std::vector<std::uint8_t> Entries; };
+  struct TCase {
+    EIndexCompression Compression;
+    bool Unique;
+    std::vector<std::uint8_t> Entries;
+  };
   // Two keys of 8 bytes: 01 'A' 0 0 | 80 0 0 5 and 01 'A' 'B' 0 | 80 0 0 6, with records 7 and 8.
   const TCase cases[] = {
       {ecNone, true, {1, 65, 0, 0, 128, 0, 0, 5, 7, 0, 0, 0, 1, 65, 66, 0, 128, 0, 0, 6, 8, 0, 0, 0}},
@@ -171,7 +175,7 @@ TEST_F(IndexFile, ATemporaryIndexIsNeverStored) {
 
   File.WriteDirtyPages(true);  // as a transaction begins
   AddKeys(801, 1000);
-  File.DropPages(true);        // and is rolled back
+  File.DropPages(true);  // and is rolled back
   EXPECT_TRUE(File.KeyExists(Index.Cursor, Key(800).data()));
   EXPECT_FALSE(File.KeyExists(Index.Cursor, Key(801).data()));
 
@@ -189,15 +193,22 @@ TEST_F(IndexFile, ATemporaryIndexIsNeverStored) {
 
 // Each line: what is done to a sound header, and what a verification says.
 TEST_F(IndexFile, VerifiesAndRepairsTheHeader) {
-  struct TCase { void (*Damage)(TIndexHeader&); std::string Line, Fixed; };
+  struct TCase {
+    void (*Damage)(TIndexHeader&);
+    std::string Line, Fixed;
+  };
   const TCase cases[] = {
       {[](TIndexHeader& h) { h.Descs[1].Name = "1st"; }, "Invalid index name for index 1st", ", error fixed"},
       {[](TIndexHeader& h) { h.Descs[2].Name = "byname"; }, "Duplicate index name for index byname", ", error fixed"},
       {[](TIndexHeader& h) { h.Descs[0].Name = "X"; }, "", ""},
-      {[](TIndexHeader& h) { h.Descs[1].FieldNumbers = {9, 2}; }, "Invalid field number 9 in index ByName",
-       ", error fixed and field removed from index"},
-      {[](TIndexHeader& h) { h.Descs[1].FieldNumbers = {0, 2}; }, "Invalid field number 0 in index ByName",
-       ", error fixed and field removed from index"},
+      {[](TIndexHeader& h) {
+         h.Descs[1].FieldNumbers = {9, 2};
+       },
+       "Invalid field number 9 in index ByName", ", error fixed and field removed from index"},
+      {[](TIndexHeader& h) {
+         h.Descs[1].FieldNumbers = {0, 2};
+       },
+       "Invalid field number 0 in index ByName", ", error fixed and field removed from index"},
       {[](TIndexHeader& h) { h.InternalPrimaryIndex = true; }, "Invalid internal primary index flag in header",
        ", error fixed"},
       {[](TIndexHeader& h) { h.Descs[0].FieldNumbers = {}; }, "Invalid internal primary index flag in header",
@@ -392,12 +403,19 @@ TEST_F(IndexFile, AListOfFreePagesThatLeadsToAPageInUseIsGivenUp) {
 
 // Everything that is done with an index, on files with a few wrong bytes: engine errors at most, and no endless loops.
 TEST_F(IndexFile, DamageRaisesErrorsAndNothingElse) {
-  struct TKind { int KeySize; EIndexCompression Compression; bool Unique; };
+  struct TKind {
+    int KeySize;
+    EIndexCompression Compression;
+    bool Unique;
+  };
   std::mt19937 random(20);
   int errors = 0, rounds = 0;
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(8);
-  for (const TKind& kind : {TKind{9, ecNone, false}, {60, ecDupByte, true}, {60, ecTrailByte, false},
-                            {60, ecFull, false}, {300, ecFull, true}}) {
+  for (const TKind& kind : {TKind{9, ecNone, false},
+                            {60, ecDupByte, true},
+                            {60, ecTrailByte, false},
+                            {60, ecFull, false},
+                            {300, ecFull, true}}) {
     TTestIndex index;
     index.Define(kind.KeySize, kind.Compression, kind.Unique);
     index.Table.AddField(1, eftInt32);

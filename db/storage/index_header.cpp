@@ -105,8 +105,9 @@ class THeaderExam {
     if (primary && header_.InternalPrimaryIndex && sum > 0)
       Found(FlagLine, [&] { header_.InternalPrimaryIndex = false, desc.Unique = true; });
     if (sum > MaxKeySize || (sum == 0 && !primary)) {
-      Found("Invalid key size of " + std::to_string(sum) + " for index " + desc.Name, [&] { desc.Remove = true; },
-            ", error fixed and index removed");
+      Found(
+          "Invalid key size of " + std::to_string(sum) + " for index " + desc.Name, [&] { desc.Remove = true; },
+          ", error fixed and index removed");
     } else if (primary && sum == 0) {
       if (!header_.InternalPrimaryIndex)
         Found(FlagLine, [&] { header_.InternalPrimaryIndex = true, TakeDefinition(desc, {}); });
@@ -157,15 +158,18 @@ class THeaderExam {
       if (!field && number == PrimaryIndex && header_.InternalPrimaryIndex) break;
       const bool fits = field && (number == TextIndex ? field->Type == eftString || field->IsMemo() : !field->IsBlob());
       if (!fits) {
-        Found("Invalid field number " + std::to_string(numbers[slot]) + " in index " + desc.Name, [&] {
-          std::move(numbers.begin() + static_cast<std::ptrdiff_t>(slot) + 1, numbers.end(),
-                    numbers.begin() + static_cast<std::ptrdiff_t>(slot));
-          auto& descending = desc.FieldDescending;
-          std::move(descending.begin() + static_cast<std::ptrdiff_t>(slot) + 1, descending.end(),
-                    descending.begin() + static_cast<std::ptrdiff_t>(slot));
-          numbers.back() = 0;
-          descending.back() = false;
-        }, ", error fixed and field removed from index");
+        Found(
+            "Invalid field number " + std::to_string(numbers[slot]) + " in index " + desc.Name,
+            [&] {
+              std::move(numbers.begin() + static_cast<std::ptrdiff_t>(slot) + 1, numbers.end(),
+                        numbers.begin() + static_cast<std::ptrdiff_t>(slot));
+              auto& descending = desc.FieldDescending;
+              std::move(descending.begin() + static_cast<std::ptrdiff_t>(slot) + 1, descending.end(),
+                        descending.begin() + static_cast<std::ptrdiff_t>(slot));
+              numbers.back() = 0;
+              descending.back() = false;
+            },
+            ", error fixed and field removed from index");
         if (repair_) continue;
       }
       if (field) sum += GetFieldKeySize(*field) + 1;
@@ -265,8 +269,7 @@ void TIndexFile::TakeHeader(TIndexHeader header) {
   for (int i = 1; i <= header_.IndexCount; ++i) {
     if (!IsTemporary(i) || header.IndexCount == MaxSecondaryIndexes) continue;
     const auto at = header.Descs.begin() + std::min(i, header.IndexCount + 1);
-    std::move_backward(at, header.Descs.begin() + header.IndexCount + 1,
-                       header.Descs.begin() + header.IndexCount + 2);
+    std::move_backward(at, header.Descs.begin() + header.IndexCount + 1, header.Descs.begin() + header.IndexCount + 2);
     *at = GetIndexDesc(i);
     ++header.IndexCount;
   }
@@ -315,9 +318,8 @@ void TIndexFile::CheckHeader() const {
 }
 
 bool TIndexFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
-  const bool sound = THeaderExam(header_, table_, !verify_only, [&](const std::string& line) {
-    cursor.DoRepairLog(line);
-  }).Run();
+  const bool sound =
+      THeaderExam(header_, table_, !verify_only, [&](const std::string& line) { cursor.DoRepairLog(line); }).Run();
   if (verify_only) return sound;
   for (int i = header_.IndexCount; i >= 0; --i)
     if (GetIndexDesc(i).Remove) DeleteIndex(i, true);

@@ -109,7 +109,7 @@ class TPage : public TCacheEntry<TPage> {
   void ReadFromBuffer(const std::uint8_t* buffer);
   void WriteToBuffer(std::uint8_t* buffer) const;
 
-  int GetCapacity() const;  // entries that fit; 0 for a compressed leaf, which counts bytes
+  int GetCapacity() const;                    // entries that fit; 0 for a compressed leaf, which counts bytes
   int GetUsedBytes() const { return used_; }  // by the entries of a compressed leaf
 
  private:

@@ -54,9 +54,9 @@ struct TTestIndexTable : TTableOfFiles {
 
 struct TTestIndexCursor : TStorageCursor {
   int IndexNo = PrimaryIndex;
-  int Order = 1;              // of the keys: as their bytes, or the other way round
-  bool TellsOrder = true;     // or lets pages ask CompareKeys
-  int Changes = 0;            // how often ReadLock finds the table changed
+  int Order = 1;           // of the keys: as their bytes, or the other way round
+  bool TellsOrder = true;  // or lets pages ask CompareKeys
+  int Changes = 0;         // how often ReadLock finds the table changed
   std::vector<std::string> Log;
 
   int GetIndexNo() const override { return IndexNo; }

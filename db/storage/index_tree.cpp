@@ -242,9 +242,8 @@ void TIndexFile::RemoveKey(TStorageCursor& cursor, const std::uint8_t* key) {
 }
 
 bool TIndexFile::KeyExists(TStorageCursor& cursor, const std::uint8_t* key, int record_no) {
-  const TLeafEntry at = FindLeaf(cursor, [&](const TPage& page, int& entry, int& position) {
-    return page.FindKey(cursor, key, entry, position);
-  });
+  const TLeafEntry at = FindLeaf(
+      cursor, [&](const TPage& page, int& entry, int& position) { return page.FindKey(cursor, key, entry, position); });
   return at.Equal && (record_no == 0 || at.Page->GetKeyPointer(at.Entry) == record_no);
 }
 
@@ -255,7 +254,8 @@ void TIndexFile::FreeIndexPages(TStorageCursor& cursor) {
 
 void TIndexFile::FreePagesFrom(TStorageCursor& cursor, int page_no, int level) {
   TPagePin page;
-  while (!ReadPage(cursor, page_no, page)) {}
+  while (!ReadPage(cursor, page_no, page)) {
+  }
   if (level > TSearchPath::MaxLevels || page->IsFree()) RaiseCorrupt(cursor.GetIndexNo());
   TPage entries;
   entries.Assign(*page);

@@ -86,7 +86,9 @@ class TTreeCheck {
       return TKey(reinterpret_cast<const char*>(page->GetKey(entry)), static_cast<std::size_t>(size));
     };
     EXPECT_GE(page->GetEntryCount(), page->IsBranch() ? 2 : 1);
-    if (!is_root) { EXPECT_EQ(key(1), first_key); }
+    if (!is_root) {
+      EXPECT_EQ(key(1), first_key);
+    }
     const TPageType type = page->IsLeaf() ? (is_root ? ptRootLeaf : ptLeaf) : (is_root ? ptRootBranch : ptBranch);
     EXPECT_EQ(page->GetPageType(), type);
     if (page->IsLeaf()) {
@@ -135,8 +137,11 @@ TEST_P(IndexTree, HoldsExactlyTheKeysItWasGiven) {
   for (const int grow : {80, 50, 20, 60, 0}) {  // percent of insertions
     for (int step = 0; step < 3000 && (grow || !wanted.empty()); ++step) {
       const int number = static_cast<int>(random() % 4000) + 1;
-      const TKey key = grow || wanted.empty() ? MakeKey(GetParam(), number) : std::next(wanted.begin(),
-          static_cast<std::ptrdiff_t>(random() % std::min<std::size_t>(wanted.size(), 50)))->first;
+      const TKey key = grow || wanted.empty()
+                           ? MakeKey(GetParam(), number)
+                           : std::next(wanted.begin(),
+                                       static_cast<std::ptrdiff_t>(random() % std::min<std::size_t>(wanted.size(), 50)))
+                                 ->first;
       const auto found = wanted.find(key);
       ASSERT_EQ(Index.File.KeyExists(Index.Cursor, Bytes(key)), found != wanted.end());
       if (found == wanted.end() && static_cast<int>(random() % 100) < grow) {
@@ -212,19 +217,20 @@ TEST_P(IndexTree, FindsThePositionOfAKeyAndTheKeyAtAPosition) {
     });
     ASSERT_TRUE(by_key.Equal);
     ASSERT_EQ(by_key.Position, position);
-    const auto by_position = Index.File.FindLeaf(Index.Cursor, [&](const TPage& page, int& entry, int& before) {
-      page.FindPosition(position, entry, before);
-    });
+    const auto by_position = Index.File.FindLeaf(
+        Index.Cursor, [&](const TPage& page, int& entry, int& before) { page.FindPosition(position, entry, before); });
     ASSERT_EQ(by_position.Position, position);
     ASSERT_EQ(by_position.Page->GetKeyPointer(by_position.Entry), record);
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(Kinds, IndexTree, testing::Values(
-    TKind{5, ecNone, true}, TKind{9, ecNone, false}, TKind{522, ecNone, true}, TKind{526, ecNone, false, -1},
-    TKind{40, ecDupByte, true}, TKind{9, ecDupByte, false}, TKind{40, ecTrailByte, true, -1},
-    TKind{526, ecTrailByte, false}, TKind{300, ecFull, true}, TKind{9, ecFull, false}, TKind{68, ecFull, false},
-    TKind{300, ecFull, false, -1, false}, TKind{32, ecNone, true, 1, false}));
+INSTANTIATE_TEST_SUITE_P(Kinds, IndexTree,
+                         testing::Values(TKind{5, ecNone, true}, TKind{9, ecNone, false}, TKind{522, ecNone, true},
+                                         TKind{526, ecNone, false, -1}, TKind{40, ecDupByte, true},
+                                         TKind{9, ecDupByte, false}, TKind{40, ecTrailByte, true, -1},
+                                         TKind{526, ecTrailByte, false}, TKind{300, ecFull, true},
+                                         TKind{9, ecFull, false}, TKind{68, ecFull, false},
+                                         TKind{300, ecFull, false, -1, false}, TKind{32, ecNone, true, 1, false}));
 
 // Taking a key out of a full compressed leaf may make the next one longer than what has gone.
 TEST(IndexPage, ARemovedKeyMayMakeItsPageTooFull) {
@@ -289,11 +295,17 @@ class PageSearch : public testing::Test {
 };
 
 TEST_F(PageSearch, LeadsToTheEntryThatTheSearchMeans) {
-  struct TCase { int Key, Find, Nearest, Last, Insert; bool Equal; };
+  struct TCase {
+    int Key, Find, Nearest, Last, Insert;
+    bool Equal;
+  };
   for (const bool branch : {false, true}) {
     Fill(branch);
-    for (const TCase& c : {TCase{5, 1, 1, 1, 0, false}, {10, 1, 1, 1, 1, true}, {25, 2, 3, 2, 2, false},
-                           {50, 5, 5, 5, 5, true}, {60, 5, 5, 5, 5, false}}) {
+    for (const TCase& c : {TCase{5, 1, 1, 1, 0, false},
+                           {10, 1, 1, 1, 1, true},
+                           {25, 2, 3, 2, 2, false},
+                           {50, 5, 5, 5, 5, true},
+                           {60, 5, 5, 5, 5, false}}) {
       const auto& cursor = Index.Cursor;
       int entry = 0, position = 1;
       const auto at = [&](int wanted) {

@@ -50,10 +50,14 @@ void EncodeFieldKey(const TFieldDesc& desc, const void* value, TBytes segment, b
   TBytes at = segment + 1;
   switch (desc.Type) {
     case eftString: EncodeText(at, StoredText(value, desc.DataSize), desc.DataSize, case_insensitive); break;
-    case eftDate: case eftInt32: case eftTime: EncodeInt32Key(at, Load<std::int32_t>(value)); break;
+    case eftDate:
+    case eftInt32:
+    case eftTime: EncodeInt32Key(at, Load<std::int32_t>(value)); break;
     case eftInt16: EncodeInt16Key(at, Load<std::int16_t>(value)); break;
-    case eftBoolean: case eftWord: EncodeWordKey(at, Load<std::uint16_t>(value)); break;
-    case eftFloat: case eftTimeStamp: EncodeFloatKey(at, Load<double>(value)); break;
+    case eftBoolean:
+    case eftWord: EncodeWordKey(at, Load<std::uint16_t>(value)); break;
+    case eftFloat:
+    case eftTimeStamp: EncodeFloatKey(at, Load<double>(value)); break;
     case eftBCD: EncodeBCDKey(at, BCDToCurrency(value).Units()); break;
     case eftInt64: EncodeInt64Key(at, Load<std::int64_t>(value)); break;
     default: std::memcpy(at, value, desc.DataSize); break;

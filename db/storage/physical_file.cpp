@@ -18,12 +18,20 @@ int Refused(int error) {
 
 int OSErrorToEngineError() {
   switch (GetOSLastError()) {
-    case ENOENT: case ENOTDIR: return ENGINE_OSENOENT;
-    case EMFILE: case ENFILE: return ENGINE_OSEMFILE;
-    case EACCES: case EPERM: case EROFS: case EAGAIN: case EBUSY: case ETXTBSY: return ENGINE_OSEACCES;
+    case ENOENT:
+    case ENOTDIR: return ENGINE_OSENOENT;
+    case EMFILE:
+    case ENFILE: return ENGINE_OSEMFILE;
+    case EACCES:
+    case EPERM:
+    case EROFS:
+    case EAGAIN:
+    case EBUSY:
+    case ETXTBSY: return ENGINE_OSEACCES;
     case EBADF: return ENGINE_OSEBADF;
     case ENOMEM: return ENGINE_OSENOMEM;
-    case ENODEV: case ENXIO: return ENGINE_OSENODEV;
+    case ENODEV:
+    case ENXIO: return ENGINE_OSENODEV;
     case EXDEV: return ENGINE_OSENOTSAM;
     default: return ENGINE_OSUNKNOWN;
   }

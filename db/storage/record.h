@@ -29,8 +29,11 @@ class TRecord {
  public:
   TRecord() = default;
   TRecord(TRecordGroup& group, int place, std::int32_t number, int size)
-      : group_(&group), data_(&group.Bytes[static_cast<std::size_t>(place) * static_cast<std::size_t>(size)]),
-        number_(number), size_(size), place_(place) {}
+      : group_(&group),
+        data_(&group.Bytes[static_cast<std::size_t>(place) * static_cast<std::size_t>(size)]),
+        number_(number),
+        size_(size),
+        place_(place) {}
 
   std::int32_t GetNumber() const { return number_; }
   std::uint8_t* Data() { return data_; }

@@ -211,8 +211,8 @@ class TRecordSorter {
   bool Next(TFileHandler& file, TSortedRun& run, std::size_t buffer) {
     if (run.At == run.Records.size()) {
       if (run.Position == run.End) return false;
-      const auto count = std::min(static_cast<std::int64_t>(std::max(buffer / size_, std::size_t{1}) * size_),
-                                  run.End - run.Position);
+      const auto count =
+          std::min(static_cast<std::int64_t>(std::max(buffer / size_, std::size_t{1}) * size_), run.End - run.Position);
       run.Records.resize(static_cast<std::size_t>(count));
       file.Read(run.Position, run.Records.data(), static_cast<int>(count));
       run.Position += count;

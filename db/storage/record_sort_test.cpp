@@ -114,11 +114,11 @@ TEST_P(TRecordSortTest, SortsByFieldsAndKeepsEqualOnesInOrder) {
   int sum = 0;
   for (const char* name : {"b", "", "a", "c", "b", "a", "ab", "", "c", "b"}) Add(name, sum++ / 3);
   Sort({1, -2});
-  EXPECT_THAT(Rows(), ElementsAre(" 2 2", " 0 0", "a 1 1", "a 0 0", "ab 2 2", "b 3 3", "b 1 1", "b 0 0", "c 2 2",
-                                  "c 1 1"));
+  EXPECT_THAT(Rows(),
+              ElementsAre(" 2 2", " 0 0", "a 1 1", "a 0 0", "ab 2 2", "b 3 3", "b 1 1", "b 0 0", "c 2 2", "c 1 1"));
   Sort({-1});
-  EXPECT_THAT(Rows(), ElementsAre("c 2 2", "c 1 1", "b 3 3", "b 1 1", "b 0 0", "ab 2 2", "a 1 1", "a 0 0", " 2 2",
-                                  " 0 0"));
+  EXPECT_THAT(Rows(),
+              ElementsAre("c 2 2", "c 1 1", "b 3 3", "b 1 1", "b 0 0", "ab 2 2", "a 1 1", "a 0 0", " 2 2", " 0 0"));
 }
 
 TEST_P(TRecordSortTest, AgreesWithAStableSort) {

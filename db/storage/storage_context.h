@@ -14,7 +14,7 @@ struct TStorageSettings {
   bool ForceBufferFlush = false;       // every write goes on to the disk at once
   bool StrictChangeDetection = false;  // every read locks, and looks for others' changes
   int LockRetryCount = 15;
-  int LockWaitTime = 100;              // milliseconds between two tries
+  int LockWaitTime = 100;  // milliseconds between two tries
   int MaxTableDataBufferSize = 16384, MaxTableDataBufferCount = 8192;
   int MaxTableIndexBufferSize = 16384;
   int MaxTableBlobBufferSize = 32768, MaxTableBlobBufferCount = 8192;
@@ -27,7 +27,7 @@ class TStorageDirectory {
   virtual const std::string& GetPath() const = 0;  // with a backslash at its end; empty: in memory
   virtual const std::string& GetName() const = 0;  // for error contexts
   virtual const TStorageSettings& Settings() const = 0;
-  virtual std::string GetPrivateDir() const = 0;   // of temporary files
+  virtual std::string GetPrivateDir() const = 0;  // of temporary files
 };
 
 // The way from an index's root to the current entry. Level 1 is the root.

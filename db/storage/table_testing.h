@@ -36,9 +36,7 @@ struct TTestFolder : TStorageDirectory {
 // A table of notes by number, with an index and a BLOB each, and what a cursor does to change and check it.
 class TNotes : TStorageCursor {
  public:
-  explicit TNotes(TTestFolder& folder, const std::string& name = "Notes") : Table(folder) {
-    Table.SetTableName(name);
-  }
+  explicit TNotes(TTestFolder& folder, const std::string& name = "Notes") : Table(folder) { Table.SetTableName(name); }
 
   static TTableDefinition Definition() {
     TTableDefinition definition;

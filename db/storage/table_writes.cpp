@@ -78,8 +78,7 @@ void TTableWrites::Forget() {
   sizes_.clear();
 }
 
-const std::uint8_t* TTableWrites::FindSaved(const TAbstractFile& file, std::int64_t position,
-                                            std::int64_t size) const {
+const std::uint8_t* TTableWrites::FindSaved(const TAbstractFile& file, std::int64_t position, std::int64_t size) const {
   for (const TWrite& write : saved_)
     if (write.file == &file && write.position <= position && write.position + write.count >= position + size)
       return write.data + (position - write.position);

@@ -61,7 +61,7 @@ class TTableWrites {
     TAbstractFile* file;
     std::int64_t position;  // or the new size
     const std::uint8_t* data;
-    std::int64_t count;     // -1: a new size
+    std::int64_t count;  // -1: a new size
     TAbstractFile* contents = nullptr;
     std::vector<TOldPart> old = {};
   };

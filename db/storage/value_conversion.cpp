@@ -54,7 +54,8 @@ struct TDestination {
   // Into one of the four types of whole numbers, whose low bits are kept.
   bool PutWhole(std::int64_t number) {
     switch (type) {
-      case eftInt16: case eftWord: return Put(static_cast<std::uint16_t>(number));
+      case eftInt16:
+      case eftWord: return Put(static_cast<std::uint16_t>(number));
       case eftInt32: return Put(static_cast<std::int32_t>(number));
       case eftInt64: return Put(number);
       default: return false;
@@ -86,12 +87,18 @@ std::int64_t TextToWhole(std::string_view text, EngineFieldType type) {
 
 bool ConvertText(std::string_view text, TDestination& to) {
   switch (to.type) {
-    case eftDate: case eftTime: case eftTimeStamp: return TextToDateTimeValue(text, to.type, to.value.data());
+    case eftDate:
+    case eftTime:
+    case eftTimeStamp: return TextToDateTimeValue(text, to.type, to.value.data());
     case eftBoolean: return to.PutBoolean(SQLTextToBoolean(text));
-    case eftInt16: case eftInt32: case eftWord: case eftInt64: return to.PutWhole(TextToWhole(text, to.type));
+    case eftInt16:
+    case eftInt32:
+    case eftWord:
+    case eftInt64: return to.PutWhole(TextToWhole(text, to.type));
     case eftFloat: return to.Put(SQLTextToFloat(text));
     case eftBCD: return to.PutCurrency(SQLTextToCurrency(NumberToSQLText(text, Locale().DecimalSeparator)));
-    case eftBytes: case eftVarBytes: return to.PutText(text);
+    case eftBytes:
+    case eftVarBytes: return to.PutText(text);
     default: return false;
   }
 }
@@ -145,7 +152,8 @@ bool Convert(EngineFieldType from, int from_size, TValueBuffer& source, TDestina
       if (to.type == eftString) return to.PutText(BooleanToSQLText(on));
       return to.type != eftFloat && to.PutInteger(on);
     }
-    case eftInt16: case eftWord:
+    case eftInt16:
+    case eftWord:
       if (to.type == eftBoolean) return to.PutBoolean(Load<std::uint16_t>(stored) != 0);
       return to.PutInteger(from == eftWord ? Load<std::uint16_t>(stored) : Load<std::int16_t>(stored));
     case eftInt32: return to.PutInteger(Load<std::int32_t>(stored));

@@ -19,8 +19,10 @@ struct TSample {
   TSample(EngineFieldType type, std::string_view text) : type(type), size(static_cast<int>(text.size()) + 1) {
     std::memcpy(buffer.data(), text.data(), text.size());
   }
-  template <class T> requires std::is_arithmetic_v<T>
-  TSample(EngineFieldType type, T value) : type(type), size(sizeof value) { Store<T>(buffer.data(), value); }
+  template <class T>
+  requires std::is_arithmetic_v<T> TSample(EngineFieldType type, T value) : type(type), size(sizeof value) {
+    Store<T>(buffer.data(), value);
+  }
   TSample(TCurrency value) : type(eftBCD), size(34) { CurrencyToBCD(4, buffer.data(), value); }
 
   bool To(EngineFieldType to, int to_size = 0) {
@@ -32,7 +34,9 @@ struct TSample {
   }
   std::string Text() const { return std::string(StoredText(buffer.data(), buffer.size())); }
   template <class T>
-  T As() const { return Load<T>(buffer.data()); }
+  T As() const {
+    return Load<T>(buffer.data());
+  }
 };
 
 std::string TextOf(TSample sample) { return sample.To(eftString) ? sample.Text() : "failed"; }
@@ -106,15 +110,31 @@ TEST(ValueConversion, BetweenDatesAndTimes) {
 }
 
 TEST(ValueConversion, LeavesZeroWhereAValueDoesNotFit) {
-  const struct { TSample sample; EngineFieldType to; } cases[] = {
-      {{eftInt32, 1}, eftBoolean}, {{eftFloat, 1.0}, eftBoolean}, {TCurrency(1), eftBoolean},
-      {{eftInt64, std::int64_t{1}}, eftBoolean}, {{eftBoolean, std::uint16_t{1}}, eftFloat},
-      {{eftInt32, 1}, eftDate}, {{eftDate, 731640}, eftTime}, {{eftTime, 5}, eftDate}, {{eftDate, 731640}, eftInt32},
-      {{eftTimeStamp, Moment}, eftFloat}, {{eftString, "text"}, eftBlob}, {{eftBytes, "text"}, eftBlob},
-      {{eftString, "x"}, eftInt32}, {{eftString, "99999999999"}, eftInt32}, {{eftString, "yes"}, eftBoolean},
-      {{eftString, "24:00"}, eftTime}, {{eftFloat, 1e19}, eftInt64}, {{eftFloat, 1e19}, eftInt32},
-      {{eftFloat, std::nan("")}, eftInt64}, {{eftFloat, 1e19}, eftBCD}, {{eftFloat, std::nan("")}, eftBCD},
-      {{eftInt64, INT64_MAX}, eftBCD}};
+  const struct {
+    TSample sample;
+    EngineFieldType to;
+  } cases[] = {{{eftInt32, 1}, eftBoolean},
+               {{eftFloat, 1.0}, eftBoolean},
+               {TCurrency(1), eftBoolean},
+               {{eftInt64, std::int64_t{1}}, eftBoolean},
+               {{eftBoolean, std::uint16_t{1}}, eftFloat},
+               {{eftInt32, 1}, eftDate},
+               {{eftDate, 731640}, eftTime},
+               {{eftTime, 5}, eftDate},
+               {{eftDate, 731640}, eftInt32},
+               {{eftTimeStamp, Moment}, eftFloat},
+               {{eftString, "text"}, eftBlob},
+               {{eftBytes, "text"}, eftBlob},
+               {{eftString, "x"}, eftInt32},
+               {{eftString, "99999999999"}, eftInt32},
+               {{eftString, "yes"}, eftBoolean},
+               {{eftString, "24:00"}, eftTime},
+               {{eftFloat, 1e19}, eftInt64},
+               {{eftFloat, 1e19}, eftInt32},
+               {{eftFloat, std::nan("")}, eftInt64},
+               {{eftFloat, 1e19}, eftBCD},
+               {{eftFloat, std::nan("")}, eftBCD},
+               {{eftInt64, INT64_MAX}, eftBCD}};
   for (auto [sample, to] : cases) {
     EXPECT_FALSE(sample.To(to)) << int{sample.type} << " to " << int{to};
     EXPECT_EQ(sample.buffer, TValueBuffer{}) << int{sample.type} << " to " << int{to};

@@ -340,7 +340,9 @@ std::string ConvertLegacyValueText(std::string_view text, EngineFieldType type, 
   if (text.empty()) return {};
   const auto number = [&] { return NumberToSQLText(text, written_in.DecimalSeparator); };
   switch (type) {
-    case eftDate: case eftTime: case eftTimeStamp: return LegacyMoment(text, type, written_in);
+    case eftDate:
+    case eftTime:
+    case eftTimeStamp: return LegacyMoment(text, type, written_in);
     case eftFloat: return FloatToSQLText(SQLTextToFloat(number()));
     case eftBCD: return CurrencyToSQLText(SQLTextToCurrency(number()));
     default: return std::string(text);

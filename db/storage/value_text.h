@@ -24,7 +24,7 @@ struct TMoment {
 };
 TMoment SplitTimeStamp(double timestamp);  // rounded to whole milliseconds
 TMoment ToMoment(TDateTime value);
-TMoment CurrentMoment();                   // by the clock on the wall
+TMoment CurrentMoment();  // by the clock on the wall
 
 // Days outside the years 1 to 9999 have no date: year, month and day are 0, and so is the day of such a date.
 TDate DecodeDay(std::int32_t day);
@@ -79,7 +79,7 @@ TCurrency RoundCurrencyTo(int decimals, TCurrency value);  // more than 4 decima
 
 // The 34 bytes of a BCD field: 32 digits, of them as many decimals as the field has, but no more than 4.
 void CurrencyToBCD(int decimals, void* bcd, TCurrency value);
-TCurrency BCDToCurrency(const void* bcd);  // 0 for bytes that are no such value
+TCurrency BCDToCurrency(const void* bcd);           // 0 for bytes that are no such value
 TCurrency LegacyBCDToCurrency(std::int64_t value);  // of tables before version 5: digits, the last one counts decimals
 
 // --- Texts of old tables -----------------------------------------------------------------------------------

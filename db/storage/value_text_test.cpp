@@ -41,9 +41,10 @@ TEST(ValueText, Days) {
 }
 
 TEST(ValueText, PartsOfDays) {
-  const struct { int year, month, day, weekday, week; } cases[] = {
-      {2005, 1, 1, 6, 53}, {2005, 1, 3, 1, 1}, {2008, 12, 31, 3, 1}, {2006, 1, 1, 7, 52}, {2004, 12, 31, 5, 53},
-      {9999, 12, 31, 5, 52}, {1, 1, 1, 1, 1}};
+  const struct {
+    int year, month, day, weekday, week;
+  } cases[] = {{2005, 1, 1, 6, 53},   {2005, 1, 3, 1, 1},    {2008, 12, 31, 3, 1}, {2006, 1, 1, 7, 52},
+               {2004, 12, 31, 5, 53}, {9999, 12, 31, 5, 52}, {1, 1, 1, 1, 1}};
   for (const auto& c : cases) {
     const std::int32_t day = EncodeDay(c.year, c.month, c.day);
     EXPECT_EQ(ISODayOfWeek(day), c.weekday) << DateToSQLText(day);
@@ -66,14 +67,16 @@ TEST(ValueText, Moments) {
 
 TEST(ValueText, WritesDatesAndTimes) {
   EXPECT_EQ(DateToSQLText(EncodeDay(987, 3, 5)), "0987-03-05");
-  const struct { int time; const char *hours24, *hours12; } cases[] = {
-      {14 * Hour + 5 * Minute, "14:05", "02:05 PM"},
-      {14 * Hour + 5 * Minute + 9040, "14:05:09.40", "02:05:09.40 PM"},
-      {14 * Hour + 5 * Minute + 250, "14:05", "02:05 PM"},
-      {30 * Minute, "00:30", "12:30 AM"},
-      {13 * Hour, "13:00", "01:00 PM"},
-      {-Hour, "23:00", "11:00 PM"},
-      {INT_MIN, "03:28:36.352", "03:28:36.352 AM"}};
+  const struct {
+    int time;
+    const char *hours24, *hours12;
+  } cases[] = {{14 * Hour + 5 * Minute, "14:05", "02:05 PM"},
+               {14 * Hour + 5 * Minute + 9040, "14:05:09.40", "02:05:09.40 PM"},
+               {14 * Hour + 5 * Minute + 250, "14:05", "02:05 PM"},
+               {30 * Minute, "00:30", "12:30 AM"},
+               {13 * Hour, "13:00", "01:00 PM"},
+               {-Hour, "23:00", "11:00 PM"},
+               {INT_MIN, "03:28:36.352", "03:28:36.352 AM"}};
   for (const auto& c : cases) {
     EXPECT_EQ(TimeToSQLText(true, c.time), c.hours24);
     EXPECT_EQ(TimeToSQLText(false, c.time), c.hours12);
@@ -82,9 +85,12 @@ TEST(ValueText, WritesDatesAndTimes) {
 }
 
 TEST(ValueText, ReadsDatesAndTimes) {
-  const struct { const char* text; int time; } times[] = {
-      {"12:15 am", 15 * Minute}, {"12:15 PM", 12 * Hour + 15 * Minute}, {"1:2", Hour + 2 * Minute},
-      {"1:00PM", 13 * Hour}, {"14:05:09.40", 14 * Hour + 5 * Minute + 9040}, {"23:59:59", DayMilliseconds - 1000}};
+  const struct {
+    const char* text;
+    int time;
+  } times[] = {
+      {"12:15 am", 15 * Minute}, {"12:15 PM", 12 * Hour + 15 * Minute},          {"1:2", Hour + 2 * Minute},
+      {"1:00PM", 13 * Hour},     {"14:05:09.40", 14 * Hour + 5 * Minute + 9040}, {"23:59:59", DayMilliseconds - 1000}};
   for (const auto& c : times) EXPECT_EQ(SQLTextToTime(c.text), c.time) << c.text;
   for (const char* text : {"7", "24:00", "12:60", "1:2:3.1000", "13:00 PM", "1:-2", "", "a:b", ":"})
     EXPECT_EQ(ErrorOf([&] { SQLTextToTime(text); }), "'" + std::string(text) + "' is not a valid time");
@@ -110,11 +116,19 @@ TEST(ValueText, BooleansAndFloats) {
 }
 
 TEST(ValueText, MoneyIsExact) {
-  const struct { const char* text; std::int64_t units; const char* written; } cases[] = {
-      {"1.5", 15000, "1.5"}, {"-0.05", -500, "-0.05"}, {".25", 2500, "0.25"}, {"7", 70000, "7"},
-      {"0.00005", 1, "0.0001"}, {"-0.00004", 0, "0"}, {"1e2", 1000000, "100"},
-      {"922337203685477.5807", INT64_MAX, "922337203685477.5807"},
-      {"900000000000000.0001", 9000000000000000001, "900000000000000.0001"}};
+  const struct {
+    const char* text;
+    std::int64_t units;
+    const char* written;
+  } cases[] = {{"1.5", 15000, "1.5"},
+               {"-0.05", -500, "-0.05"},
+               {".25", 2500, "0.25"},
+               {"7", 70000, "7"},
+               {"0.00005", 1, "0.0001"},
+               {"-0.00004", 0, "0"},
+               {"1e2", 1000000, "100"},
+               {"922337203685477.5807", INT64_MAX, "922337203685477.5807"},
+               {"900000000000000.0001", 9000000000000000001, "900000000000000.0001"}};
   for (const auto& c : cases) {
     const TCurrency value = SQLTextToCurrency(c.text);
     EXPECT_EQ(value.Units(), c.units) << c.text;
@@ -126,13 +140,30 @@ TEST(ValueText, MoneyIsExact) {
 }
 
 TEST(ValueText, FieldTexts) {
-  const struct { const char* text; EngineFieldType type; bool valid; } cases[] = {
-      {"", eftDate, true}, {"anything", eftString, true}, {"anything", eftBlob, true},
-      {"current_date", eftDate, true}, {"current_date", eftTimeStamp, true}, {"current_date", eftTime, false},
-      {"CURRENT_TIME", eftTime, true}, {"10:00", eftTimeStamp, true}, {"10:00", eftDate, false},
-      {"12", eftWord, true}, {"-1", eftWord, false}, {"70000", eftWord, false}, {"-32768", eftInt16, true},
-      {"32768", eftInt16, false}, {"2147483648", eftInt32, false}, {"2147483648", eftInt64, true},
-      {"1.5", eftInt32, false}, {"1.5", eftFloat, true}, {"1.5", eftBCD, true}, {"yes", eftBoolean, false}};
+  const struct {
+    const char* text;
+    EngineFieldType type;
+    bool valid;
+  } cases[] = {{"", eftDate, true},
+               {"anything", eftString, true},
+               {"anything", eftBlob, true},
+               {"current_date", eftDate, true},
+               {"current_date", eftTimeStamp, true},
+               {"current_date", eftTime, false},
+               {"CURRENT_TIME", eftTime, true},
+               {"10:00", eftTimeStamp, true},
+               {"10:00", eftDate, false},
+               {"12", eftWord, true},
+               {"-1", eftWord, false},
+               {"70000", eftWord, false},
+               {"-32768", eftInt16, true},
+               {"32768", eftInt16, false},
+               {"2147483648", eftInt32, false},
+               {"2147483648", eftInt64, true},
+               {"1.5", eftInt32, false},
+               {"1.5", eftFloat, true},
+               {"1.5", eftBCD, true},
+               {"yes", eftBoolean, false}};
   for (const auto& c : cases) EXPECT_EQ(IsValidFieldValue(c.text, c.type), c.valid) << c.text << " " << int{c.type};
 }
 
@@ -143,8 +174,11 @@ TEST(ValueText, Rounds) {
   EXPECT_EQ(RoundFloatTo(1, 0.25), 0.3);
   EXPECT_EQ(RoundFloatTo(400, 0.1), 0.1);
   EXPECT_EQ(RoundFloatTo(3, 1e300), 1e300);
-  const struct { int decimals; double value, rounded; } cases[] = {
-      {2, 1.235, 1.24}, {2, -1.235, -1.24}, {0, -1.5, -2}, {6, 1.2345, 1.2345}, {4, 1.2345, 1.2345}, {0, 0.4999, 0}};
+  const struct {
+    int decimals;
+    double value, rounded;
+  } cases[] = {{2, 1.235, 1.24},    {2, -1.235, -1.24},  {0, -1.5, -2},
+               {6, 1.2345, 1.2345}, {4, 1.2345, 1.2345}, {0, 0.4999, 0}};
   for (const auto& c : cases)
     EXPECT_EQ(RoundCurrencyTo(c.decimals, c.value).AsFloat(), c.rounded) << c.decimals << " " << c.value;
   EXPECT_EQ(RoundCurrencyTo(0, TCurrency::OfUnits(INT64_MAX)).Units(), INT64_MAX);
@@ -167,22 +201,35 @@ TEST(ValueText, BCD) {
   std::memset(bcd, 0xFF, sizeof bcd);
   BCDToCurrency(bcd);  // what a damaged record holds
 
-  const struct { std::int64_t old; double value; } cases[] = {
-      {752, 0.75}, {-52, -0.05}, {70, 7}, {0, 0}, {1234567895, 1234.5679}};
+  const struct {
+    std::int64_t old;
+    double value;
+  } cases[] = {{752, 0.75}, {-52, -0.05}, {70, 7}, {0, 0}, {1234567895, 1234.5679}};
   for (const auto& c : cases) EXPECT_EQ(LegacyBCDToCurrency(c.old).AsFloat(), c.value);
   EXPECT_EQ(LegacyBCDToCurrency(INT64_MAX / 10 * 10).Units(), 0) << "no amount that a table could hold";
 }
 
 TEST(ValueText, TextsOfOldTables) {
   const TLocale german = GetLocaleFormatSettings(0x407, 0), english = GetLocaleFormatSettings(0x409, 0);
-  const struct { const char* text; EngineFieldType type; const TLocale& locale; const char* now; } cases[] = {
-      {"Now", eftTimeStamp, german, "CURRENT_TIMESTAMP"}, {"date", eftDate, german, "CURRENT_DATE"},
-      {"TIME", eftTime, german, "CURRENT_TIME"}, {"TIME", eftDate, german, "TIME"},
-      {"31.12.2004", eftDate, german, "2004-12-31"}, {"12/31/04", eftDate, english, "2004-12-31"},
-      {"31.12.2004", eftDate, english, "31.12.2004"}, {"1:30 PM", eftTime, english, "13:30"},
-      {"31.12.2004 14:05", eftTimeStamp, german, "2004-12-31 14:05"}, {"14:05", eftTimeStamp, german, "14:05"},
-      {"1,5", eftFloat, german, "1.5"}, {"1,5", eftBCD, german, "1.5"}, {"1,5", eftString, german, "1,5"},
-      {"", eftFloat, german, ""}};
+  const struct {
+    const char* text;
+    EngineFieldType type;
+    const TLocale& locale;
+    const char* now;
+  } cases[] = {{"Now", eftTimeStamp, german, "CURRENT_TIMESTAMP"},
+               {"date", eftDate, german, "CURRENT_DATE"},
+               {"TIME", eftTime, german, "CURRENT_TIME"},
+               {"TIME", eftDate, german, "TIME"},
+               {"31.12.2004", eftDate, german, "2004-12-31"},
+               {"12/31/04", eftDate, english, "2004-12-31"},
+               {"31.12.2004", eftDate, english, "31.12.2004"},
+               {"1:30 PM", eftTime, english, "13:30"},
+               {"31.12.2004 14:05", eftTimeStamp, german, "2004-12-31 14:05"},
+               {"14:05", eftTimeStamp, german, "14:05"},
+               {"1,5", eftFloat, german, "1.5"},
+               {"1,5", eftBCD, german, "1.5"},
+               {"1,5", eftString, german, "1,5"},
+               {"", eftFloat, german, ""}};
   for (const auto& c : cases) EXPECT_EQ(ConvertLegacyValueText(c.text, c.type, c.locale), c.now) << c.text;
   EXPECT_THROW(ConvertLegacyValueText("1.5", eftFloat, german), EConvertError);
 }

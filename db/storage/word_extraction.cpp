@@ -7,10 +7,15 @@
 
 namespace {
 
-struct THash : std::hash<std::string_view> { using is_transparent = void; };
+struct THash : std::hash<std::string_view> {
+  using is_transparent = void;
+};
 
 // How often a spelling occurs, and which one came first.
-struct TOccurrence { int count = 0; std::size_t order = 0; };
+struct TOccurrence {
+  int count = 0;
+  std::size_t order = 0;
+};
 
 }  // namespace
 
@@ -29,8 +34,8 @@ TCharSet StrToCharSet(std::string_view characters) {
 
 TTextIndexParams GetDefaultTextIndexParams(std::uint16_t language_id, std::uint16_t sort_id) {
   TTextIndexParams params{TLanguageStringList(language_id, sort_id), StrToCharSet("*+,-./:;<=>\\`"), {}};
-  for (const char* word : {"A", "AN", "AND", "BE", "FOR", "HOW", "IN", "IS", "IT", "OF", "ON", "OR", "THAT", "THE",
-                           "THIS", "TO", "WAS", "WHAT", "WHEN", "WHICH", "WHY", "WILL"})
+  for (const char* word : {"A",  "AN",   "AND", "BE",   "FOR", "HOW", "IN",   "IS",   "IT",    "OF",  "ON",
+                           "OR", "THAT", "THE", "THIS", "TO",  "WAS", "WHAT", "WHEN", "WHICH", "WHY", "WILL"})
     params.StopWords.Add(word);
   for (char c = 1; c <= ' '; ++c) params.SpaceChars.Add(c);
   for (int c = 33; c < 256; ++c)

@@ -5,8 +5,7 @@
 namespace {
 
 std::string Words(std::string_view text, bool allow_wildcard = false, std::uint16_t language = 0) {
-  const TLanguageStringList words =
-      ExtractTextWords(text, GetDefaultTextIndexParams(language, 0), allow_wildcard);
+  const TLanguageStringList words = ExtractTextWords(text, GetDefaultTextIndexParams(language, 0), allow_wildcard);
   std::string all;
   for (int i = 0; i < words.Count(); ++i) all += words[i] + ":" + std::to_string(words.Number(i)) + " ";
   return all;

@@ -11,8 +11,27 @@ constexpr std::string_view kSignature = "PDC1";
 constexpr int kDeepest = 200;  // lists in lists, components in components: a damaged stream must not use up the stack
 
 enum TStreamType : std::uint8_t {
-  stEnd, stList, stInt8, stInt16, stInt32, stExtended, stShortString, stWord, stFalse, stTrue, stBytes, stSet, stText,
-  stNil, stCollection, stSingle, stMoney, stDate, stWideText, stInt64, stUtf8
+  stEnd,
+  stList,
+  stInt8,
+  stInt16,
+  stInt32,
+  stExtended,
+  stShortString,
+  stWord,
+  stFalse,
+  stTrue,
+  stBytes,
+  stSet,
+  stText,
+  stNil,
+  stCollection,
+  stSingle,
+  stMoney,
+  stDate,
+  stWideText,
+  stInt64,
+  stUtf8
 };
 
 // 64 bits with the leading 1, and an exponent of 15 bits beside the sign.
@@ -132,7 +151,8 @@ bool ReadOne(TStream& stream, TDescriptionReader& reader, TComponent* parent, in
   TComponent* component = reader.Begin(type, ReadShortString(stream), parent);
   for (std::string name; !(name = ReadShortString(stream)).empty();)
     reader.SetProperty(*component, name, ReadStreamValue(stream));
-  while (ReadOne(stream, reader, component, depth + 1)) {}
+  while (ReadOne(stream, reader, component, depth + 1)) {
+  }
   return true;
 }
 
@@ -148,9 +168,7 @@ void WriteStreamValue(TStream& stream, const TValue& value) {
           WriteInteger<std::int32_t>(stream, stInt32, value.AsInteger) ||
           WriteInteger<std::int64_t>(stream, stInt64, value.AsInteger);
       return;
-    case TValue::Float:
-      stream.WriteValue(stExtended);
-      return WriteExtended(stream, value.AsFloat);
+    case TValue::Float: stream.WriteValue(stExtended); return WriteExtended(stream, value.AsFloat);
     case TValue::Word:
       if (value.AsText == "yes" || value.AsText == "no")
         return stream.WriteValue(value.AsText == "yes" ? stTrue : stFalse);

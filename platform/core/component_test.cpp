@@ -148,14 +148,17 @@ TEST(Component, ListenersHearOfTheEndOnce) {
 
 constexpr char kStable[] =
     "TStable Stable\n"
-    "  THorse Ace Call=\"Fl\xFC" "gel \\\"A\\\"\\x0D\\tx\" Height=1.63 Pony=yes Gaits=[gtWalk gtCanter] Best=gtTrot "
+    "  THorse Ace Call=\"Fl\xFC"
+    "gel \\\"A\\\"\\x0D\\tx\" Height=1.63 Pony=yes Gaits=[gtWalk gtCanter] Best=gtTrot "
     "Friend=Bess Bridle.Size=4 Notes=(\"First\" \"Second\") OnNeigh=Hear\n"
     "    THorse Bess Origin=\"Pozna\\u0144 \x80\"\n";
 
 void ExpectStable(TStable& stable) {
   ASSERT_TRUE(stable.Ace);
   auto* bess = dynamic_cast<THorse*>(stable.FindComponent("Bess"));
-  EXPECT_EQ(stable.Ace->Call(), "Fl\xFC" "gel \"A\"\r\tx");
+  EXPECT_EQ(stable.Ace->Call(),
+            "Fl\xFC"
+            "gel \"A\"\r\tx");
   EXPECT_EQ(stable.Ace->Height(), 1.63);
   EXPECT_TRUE(stable.Ace->Pony());
   EXPECT_EQ(stable.Ace->Gaits(), (TSet<TGait>{gtWalk, gtCanter}));
@@ -244,7 +247,10 @@ TEST(Description, DamagedStreamsAreRefused) {
 
 TEST(Description, EveryKindOfStoredValueIsReadToItsEnd) {
   using namespace std::string_literals;
-  const struct { std::string bytes; TValue value; } cases[] = {
+  const struct {
+    std::string bytes;
+    TValue value;
+  } cases[] = {
       {"\x02\xFE"s, -2},
       {"\x03\x00\x80"s, -32768},
       {"\x04\x01\x00\x00\x01"s, 0x1000001},
@@ -254,7 +260,9 @@ TEST(Description, EveryKindOfStoredValueIsReadToItsEnd) {
       {"\x12\x01\x00\x00\x00\xAC\x20"s, u"\u20AC"s},
       {"\x14\x02\x00\x00\x00\xC3\xBC"s, "\xFC"s},
       {"\x13\xFF\xFF\xFF\xFF\xFF\xFF\xFF\x7F"s, std::numeric_limits<std::int64_t>::max()},
-      {"\x0E\x02\x07\x01\x01" "A\x0B\x01x\x00\x00\x01\x00\x00"s, {}},  // two items, the first with an index
+      {"\x0E\x02\x07\x01\x01"
+       "A\x0B\x01x\x00\x00\x01\x00\x00"s,
+       {}},  // two items, the first with an index
       {"\x0D"s, {}},
   };
   for (const auto& one : cases) {

@@ -49,9 +49,9 @@ TTime DecodeTime(TDateTime value) {
 }
 
 int DaysInMonth(int year, int month) {
-  return static_cast<int>(static_cast<unsigned>(
-      year_month_day_last{std::chrono::year{year}, month_day_last{std::chrono::month(static_cast<unsigned>(month))}}
-          .day()));
+  return static_cast<int>(static_cast<unsigned>(year_month_day_last{
+      std::chrono::year{year}, month_day_last{std::chrono::month(static_cast<unsigned>(
+                                   month))}}.day()));
 }
 
 int DayOfWeek(TDateTime value) {

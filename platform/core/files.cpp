@@ -63,7 +63,9 @@ std::string Resolve(const std::string& path) {
 
 struct TDescriptor {
   explicit TDescriptor(int file) : File(file) {}
-  ~TDescriptor() { if (File >= 0) close(File); }
+  ~TDescriptor() {
+    if (File >= 0) close(File);
+  }
   TDescriptor(const TDescriptor&) = delete;
   int File;
 };
@@ -71,7 +73,8 @@ struct TDescriptor {
 template <class F>
 auto Again(F call) {  // a signal in between is no failure
   decltype(call()) result;
-  do result = call(); while (result < 0 && errno == EINTR);
+  do result = call();
+  while (result < 0 && errno == EINTR);
   return result;
 }
 
@@ -303,7 +306,8 @@ TFileStream::TFileStream(const std::string& name, TFileMode mode) : name_(name) 
   const int flags = mode == fmOpenRead    ? O_RDONLY
                     : mode == fmOpenWrite ? O_WRONLY
                     : mode == fmCreate    ? O_RDWR | O_CREAT | O_TRUNC
-                    : mode == fmCreateNew ? O_RDWR | O_CREAT | O_EXCL : O_RDWR;
+                    : mode == fmCreateNew ? O_RDWR | O_CREAT | O_EXCL
+                                          : O_RDWR;
   file_ = open(NativeName(name).c_str(), flags | O_CLOEXEC, kFileMode);
   if (file_ < 0) Fail(name);
   struct stat info;
@@ -345,7 +349,7 @@ void TFileStream::Flush() {
 }
 
 bool TFileStream::Lock(std::int64_t offset, std::int64_t length, bool shared) {
-  struct flock range{};
+  struct flock range {};
   range.l_type = shared ? F_RDLCK : F_WRLCK;
   range.l_whence = SEEK_SET;
   range.l_start = offset;
@@ -356,7 +360,7 @@ bool TFileStream::Lock(std::int64_t offset, std::int64_t length, bool shared) {
 }
 
 void TFileStream::Unlock(std::int64_t offset, std::int64_t length) {
-  struct flock range{};
+  struct flock range {};
   range.l_type = F_UNLCK;
   range.l_whence = SEEK_SET;
   range.l_start = offset;

@@ -16,17 +16,17 @@
 // for their owner only. What goes wrong raises EFileError, whose text can be shown as it is.
 struct EFileError : EStreamError {
   EFileError(int code, const std::string& path);
-  int Code;          // errno
+  int Code;  // errno
   std::string Path;
 };
 
 // --- Names ---------------------------------------------------------------------------------------------------------
 
-std::string ExtractFilePath(std::string_view name);                        // the folder, with its last separator
+std::string ExtractFilePath(std::string_view name);  // the folder, with its last separator
 std::string ExtractFileName(std::string_view name);
-std::string ExtractFileExt(std::string_view name);                         // ".gif"; empty when there is none
+std::string ExtractFileExt(std::string_view name);  // ".gif"; empty when there is none
 std::string ChangeFileExt(std::string_view name, std::string_view extension);
-std::string IncludeTrailingSeparator(std::string_view folder);             // "" stays ""
+std::string IncludeTrailingSeparator(std::string_view folder);  // "" stays ""
 
 // The name as the system knows it: with "/", and in the letter case of the file if there is one.
 std::string NativeName(std::string_view name);
@@ -59,7 +59,10 @@ void CopyFile(const std::string& from, const std::string& to);
 void ForceDirectories(const std::string& folder);  // with all that are missing above it
 void RemoveDirectory(const std::string& folder);   // an empty one
 
-struct TFolderEntry { std::string Name; bool Folder; };
+struct TFolderEntry {
+  std::string Name;
+  bool Folder;
+};
 std::vector<TFolderEntry> ListFolder(const std::string& folder);  // by name; without "." and ".."
 
 std::string ReadFile(const std::string& name);
@@ -74,7 +77,9 @@ std::string TempFileName(const std::string& folder = {});
 // --- Open files ------------------------------------------------------------------------------------------------------
 
 enum TFileMode {
-  fmOpenRead, fmOpenWrite, fmOpenReadWrite,
+  fmOpenRead,
+  fmOpenWrite,
+  fmOpenReadWrite,
   fmCreate,     // emptied when it is there already
   fmCreateNew,  // raises EFileError when it is there already
 };

@@ -39,8 +39,8 @@ std::string Escaped(std::string_view name, std::string_view special) {
 std::string Unescaped(std::string_view text, std::string_view special) {
   std::string name;
   for (std::size_t i = 0; i < text.size(); ++i) {
-    const int code = text[i] == '%' && i + 2 < text.size()
-                         ? StrToIntDef("$" + std::string(text.substr(i + 1, 2)), -1) : -1;
+    const int code =
+        text[i] == '%' && i + 2 < text.size() ? StrToIntDef("$" + std::string(text.substr(i + 1, 2)), -1) : -1;
     const char c = static_cast<char>(code);
     if (code >= 0 && (special.find(c) != special.npos || c == '\0' || c == ' ')) {
       name += c;

@@ -71,8 +71,13 @@ class TMemIniFile : public TCustomIniFile {
   void SetText(std::string_view text);
 
  private:
-  struct TKey { std::string name, value; };
-  struct TSection { std::string name; std::vector<TKey> keys; };
+  struct TKey {
+    std::string name, value;
+  };
+  struct TSection {
+    std::string name;
+    std::vector<TKey> keys;
+  };
   const TSection* Find(std::string_view section) const;
   TSection& Need(std::string_view section);
 

@@ -239,8 +239,9 @@ std::string FormatDateTime(std::string_view format, TDateTime value, const TLoca
       continue;
     }
     if (std::string_view("dmyhnsztc").find(c) == std::string_view::npos) {
-      text += c == '/' ? std::string(1, locale.DateSeparator)
-              : c == ':' ? std::string(1, locale.TimeSeparator) : std::string(TakeLiteral(rest));
+      text += c == '/'   ? std::string(1, locale.DateSeparator)
+              : c == ':' ? std::string(1, locale.TimeSeparator)
+                         : std::string(TakeLiteral(rest));
       if (c == '/' || c == ':') rest.remove_prefix(1);
       continue;
     }
@@ -251,14 +252,16 @@ std::string FormatDateTime(std::string_view format, TDateTime value, const TLoca
         const int day = DayOfWeek(value) - 1;
         text += count < 3    ? number(date.Day, count)
                 : count == 3 ? locale.ShortDayNames[day]
-                : count == 4 ? locale.LongDayNames[day]
-                : FormatDateTime(count == 5 ? locale.ShortDateFormat : locale.LongDateFormat, value, locale);
+                : count == 4
+                    ? locale.LongDayNames[day]
+                    : FormatDateTime(count == 5 ? locale.ShortDateFormat : locale.LongDateFormat, value, locale);
         break;
       }
       case 'm':
         text += minutes      ? number(time.Minute, count)
                 : count < 3  ? number(date.Month, count)
-                : count == 3 ? locale.ShortMonthNames[date.Month - 1] : locale.LongMonthNames[date.Month - 1];
+                : count == 3 ? locale.ShortMonthNames[date.Month - 1]
+                             : locale.LongMonthNames[date.Month - 1];
         break;
       case 'y': text += count < 3 ? number(date.Year % 100, 2) : number(date.Year, 4); break;
       case 'h': text += number(half_day ? (time.Hour + 11) % 12 + 1 : time.Hour, count); break;

@@ -16,8 +16,8 @@ struct TLocale {
   std::string ShortTimeFormat = "h:nn am/pm", LongTimeFormat = "h:nn:ss am/pm";
   std::string TimeAMString = "AM", TimePMString = "PM";
   int FirstDayOfWeek = 6;  // 0 is Monday, 6 is Sunday
-  std::string LongMonthNames[12] = {"January", "February", "March", "April", "May", "June", "July", "August",
-                                    "September", "October", "November", "December"};
+  std::string LongMonthNames[12] = {"January", "February", "March",     "April",   "May",      "June",
+                                    "July",    "August",   "September", "October", "November", "December"};
   std::string ShortMonthNames[12] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
                                      "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
   std::string LongDayNames[7] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};

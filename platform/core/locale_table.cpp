@@ -42,8 +42,7 @@ TLocale German() {
   locale.LongDateFormat = "dddd, d. mmmm yyyy";
   Fill(locale.LongMonthNames, {"Januar", "Februar", "M\xE4rz", "April", "Mai", "Juni", "Juli", "August", "September",
                                "Oktober", "November", "Dezember"});
-  Fill(locale.ShortMonthNames,
-       {"Jan", "Feb", "Mrz", "Apr", "Mai", "Jun", "Jul", "Aug", "Sep", "Okt", "Nov", "Dez"});
+  Fill(locale.ShortMonthNames, {"Jan", "Feb", "Mrz", "Apr", "Mai", "Jun", "Jul", "Aug", "Sep", "Okt", "Nov", "Dez"});
   Fill(locale.LongDayNames, {"Sonntag", "Montag", "Dienstag", "Mittwoch", "Donnerstag", "Freitag", "Samstag"});
   Fill(locale.ShortDayNames, {"So", "Mo", "Di", "Mi", "Do", "Fr", "Sa"});
   return locale;
@@ -53,9 +52,13 @@ TLocale French() {
   TLocale locale = Continental('\xA0', '/');
   locale.LongDateFormat = "dddd d mmmm yyyy";
   Fill(locale.LongMonthNames, {"janvier", "f\xE9vrier", "mars", "avril", "mai", "juin", "juillet", "ao\xFBt",
-                               "septembre", "octobre", "novembre", "d\xE9" "cembre"});
-  Fill(locale.ShortMonthNames, {"janv.", "f\xE9vr.", "mars", "avr.", "mai", "juin", "juil.", "ao\xFBt", "sept.",
-                                "oct.", "nov.", "d\xE9" "c."});
+                               "septembre", "octobre", "novembre",
+                               "d\xE9"
+                               "cembre"});
+  Fill(locale.ShortMonthNames,
+       {"janv.", "f\xE9vr.", "mars", "avr.", "mai", "juin", "juil.", "ao\xFBt", "sept.", "oct.", "nov.",
+        "d\xE9"
+        "c."});
   Fill(locale.LongDayNames, {"dimanche", "lundi", "mardi", "mercredi", "jeudi", "vendredi", "samedi"});
   Fill(locale.ShortDayNames, {"dim.", "lun.", "mar.", "mer.", "jeu.", "ven.", "sam."});
   return locale;

@@ -127,8 +127,8 @@ void TOSFile::Close() {
 int TOSFile::Read(std::int64_t position, void* buffer, int count) {
   int done = 0;
   while (done < count) {
-    const auto read = pread(handle_, static_cast<char*>(buffer) + done, static_cast<std::size_t>(count - done),
-                            position + done);
+    const auto read =
+        pread(handle_, static_cast<char*>(buffer) + done, static_cast<std::size_t>(count - done), position + done);
     if (read == 0) break;
     if (read < 0 && errno == EINTR) continue;
     if (read < 0) {
@@ -146,8 +146,8 @@ bool TOSFile::Write(std::int64_t position, const void* buffer, int count) {
   for (int done = 0; done < count;) {
     const int allowed = Allowed(std::min(count - done, AtOnce));
     if (allowed == 0) return Failed();
-    const auto written = pwrite(handle_, static_cast<const char*>(buffer) + done, static_cast<std::size_t>(allowed),
-                                position + done);
+    const auto written =
+        pwrite(handle_, static_cast<const char*>(buffer) + done, static_cast<std::size_t>(allowed), position + done);
     if (written < 0 && errno == EINTR) continue;
     if (written <= 0) return Failed();
     Done(handle_, TOSFileChange::Written, position + done, static_cast<const char*>(buffer) + done, written);
@@ -227,8 +227,8 @@ std::uint64_t GetDiskRun(const std::string& path) {
   struct stat status;
   if (stat(path.c_str(), &status) == 0) {
     // The number that a disk gets when it is plugged in. A partition stands in the folder of its disk.
-    const std::string device = "/sys/dev/block/" + std::to_string(major(status.st_dev)) + ":" +
-                               std::to_string(minor(status.st_dev));
+    const std::string device =
+        "/sys/dev/block/" + std::to_string(major(status.st_dev)) + ":" + std::to_string(minor(status.st_dev));
     std::string plugged;
     if (std::ifstream(device + "/diskseq") >> plugged || std::ifstream(device + "/../diskseq") >> plugged)
       run += plugged;

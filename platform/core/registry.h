@@ -12,9 +12,7 @@
 // keys with "\"; "/" is a character like any other, so a key may hold the name of a file. Names ignore letter case.
 // Several programs may use the store at the same time: each adds its own changes to what the others have written.
 
-enum TRegistryRoot {
-  HKEY_CURRENT_USER, HKEY_CLASSES_ROOT, HKEY_LOCAL_MACHINE, HKEY_USERS, HKEY_CURRENT_CONFIG
-};
+enum TRegistryRoot { HKEY_CURRENT_USER, HKEY_CLASSES_ROOT, HKEY_LOCAL_MACHINE, HKEY_USERS, HKEY_CURRENT_CONFIG };
 enum TRegDataType { rdUnknown, rdString, rdExpandString, rdInteger, rdBinary, rdMultiString };
 
 // The store's file, by default "settings" in ConfigFolder() (files.h). Tests set one of their own, or "" to keep

@@ -21,6 +21,8 @@ std::string LoadStr(int number);
 
 // Called by the generated list, and by tests that bring resources of their own. A later one hides an earlier one of
 // the same type and name.
-struct TResource { std::string_view Type, Name, Bytes; };
+struct TResource {
+  std::string_view Type, Name, Bytes;
+};
 bool AddResources(std::span<const TResource> resources);
 std::span<const TResource* const> ResourcesOfType(std::string_view type);

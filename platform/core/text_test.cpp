@@ -19,7 +19,17 @@ TEST(Text, LetterCaseOfWindows1252) {
 }
 
 TEST(Text, PeopleFindNamesWhereTheyLook) {
-  const std::string_view sorted[] = {"", "_x", "2", "Ann", "anna", "\xC9" "cole", "ecru", "Zoe", "Zo\xEB", "zoo"};
+  const std::string_view sorted[] = {"",
+                                     "_x",
+                                     "2",
+                                     "Ann",
+                                     "anna",
+                                     "\xC9"
+                                     "cole",
+                                     "ecru",
+                                     "Zoe",
+                                     "Zo\xEB",
+                                     "zoo"};
   for (std::size_t i = 1; i < std::size(sorted); ++i) {
     EXPECT_LT(CompareText(sorted[i - 1], sorted[i]), 0) << sorted[i];
     EXPECT_GT(CompareText(sorted[i], sorted[i - 1]), 0) << sorted[i];
@@ -64,13 +74,27 @@ TEST(Format, WholeNumbers) {
 }
 
 TEST(Numbers, FormatsRoundAsPeopleDo) {
-  const struct { const char* format; double value; const char* text; } cases[] = {
-      {"###,###.##", 1234.5, "1,234.5"},    {"###,###.##", 0, ""},          {"0.00", 1.005, "1.01"},
-      {"0.00", 2.675, "2.68"},              {"0.00", -0.001, "0.00"},       {"0", 0.5, "1"},
-      {"0", 9.5, "10"},                     {"0.00;(0.00)", -0.001, "0.00"}, {"0.00;(0.00);none", -2, "(2.00)"},
-      {"0.00;(0.00);none", 0.001, "none"},  {"#,##0.00", 999999.995, "1,000,000.00"},
-      {"00000", 42, "00042"},               {"0.0##", 1.25, "1.25"},        {"'#'0", 5, "#5"},
-      {"000-00", 12345, "123-45"},          {"0", 1e20, "100000000000000000000"},
+  const struct {
+    const char* format;
+    double value;
+    const char* text;
+  } cases[] = {
+      {"###,###.##", 1234.5, "1,234.5"},
+      {"###,###.##", 0, ""},
+      {"0.00", 1.005, "1.01"},
+      {"0.00", 2.675, "2.68"},
+      {"0.00", -0.001, "0.00"},
+      {"0", 0.5, "1"},
+      {"0", 9.5, "10"},
+      {"0.00;(0.00)", -0.001, "0.00"},
+      {"0.00;(0.00);none", -2, "(2.00)"},
+      {"0.00;(0.00);none", 0.001, "none"},
+      {"#,##0.00", 999999.995, "1,000,000.00"},
+      {"00000", 42, "00042"},
+      {"0.0##", 1.25, "1.25"},
+      {"'#'0", 5, "#5"},
+      {"000-00", 12345, "123-45"},
+      {"0", 1e20, "100000000000000000000"},
   };
   for (const auto& one : cases)
     EXPECT_EQ(FormatFloat(one.format, one.value), one.text) << one.format << " " << one.value;
@@ -88,13 +112,24 @@ TEST(Numbers, TextIsANumberOrRefused) {
 TEST(Locales, WriteAndReadTheirOwnFormats) {
   const double amount = -1234567.5;
   const TDateTime day = EncodeDate(2004, 3, 9) + EncodeTime(18, 5, 30);
-  const struct { const char *name, *number, *money, *date, *long_date, *time; } cases[] = {
+  const struct {
+    const char *name, *number, *money, *date, *long_date, *time;
+  } cases[] = {
       {"en_US.UTF-8", "-1,234,567.50", "($1,234,567.50)", "3/9/2004", "Tuesday, March 9, 2004", "6:05:30 PM"},
-      {"en_GB", "-1,234,567.50", "-\xA3" "1,234,567.50", "09/03/2004", "9 March 2004", "18:05:30"},
+      {"en_GB", "-1,234,567.50",
+       "-\xA3"
+       "1,234,567.50",
+       "09/03/2004", "9 March 2004", "18:05:30"},
       {"de_DE@euro", "-1.234.567,50", "-1.234.567,50 \x80", "09.03.2004", "Dienstag, 9. M\xE4rz 2004", "18:05:30"},
       {"de_CH", "-1.234.567,50", "-1.234.567,50 CHF", "09.03.2004", "Dienstag, 9. M\xE4rz 2004", "18:05:30"},
-      {"fr_FR", "-1\xA0" "234\xA0" "567,50", "-1\xA0" "234\xA0" "567,50 \x80", "09/03/2004", "mardi 9 mars 2004",
-       "18:05:30"},
+      {"fr_FR",
+       "-1\xA0"
+       "234\xA0"
+       "567,50",
+       "-1\xA0"
+       "234\xA0"
+       "567,50 \x80",
+       "09/03/2004", "mardi 9 mars 2004", "18:05:30"},
       {"xx_YY", "-1,234,567.50", "-1,234,567.50", "2004-03-09", "9 March 2004", "18:05:30"},
   };
   for (const auto& one : cases) {

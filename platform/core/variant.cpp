@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "platform/core/exceptions.h"
-#include "platform/core/text.h"
 #include "platform/core/locale.h"
+#include "platform/core/text.h"
 
 namespace {
 
@@ -62,9 +62,7 @@ double TVariant::AsFloat() const {
   return text.empty() ? 0 : StrToFloat(text);
 }
 
-TCurrency TVariant::AsCurrency() const {
-  return Kind() == Money ? std::get<TCurrency>(value_) : TCurrency(AsFloat());
-}
+TCurrency TVariant::AsCurrency() const { return Kind() == Money ? std::get<TCurrency>(value_) : TCurrency(AsFloat()); }
 
 TDateTime TVariant::AsDateTime() const {
   if (Kind() != Text) return AsFloat();

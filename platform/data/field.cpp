@@ -55,7 +55,9 @@ PUBLISHED(TGraphicField) {}
 
 TField* NewField(TFieldType type, TComponent* owner) {
   switch (type) {
-    case ftString: case ftFixedChar: case ftWideString: return new TStringField(owner, type);
+    case ftString:
+    case ftFixedChar:
+    case ftWideString: return new TStringField(owner, type);
     case ftSmallint: return new TSmallintField(owner);
     case ftInteger: return new TIntegerField(owner);
     case ftWord: return new TWordField(owner);
@@ -70,9 +72,15 @@ TField* NewField(TFieldType type, TComponent* owner) {
     case ftVarBytes: return new TVarBytesField(owner);
     case ftAutoInc: return new TAutoIncField(owner);
     case ftLargeint: return new TLargeintField(owner);
-    case ftMemo: case ftFmtMemo: case ftOraClob: return new TMemoField(owner, type);
+    case ftMemo:
+    case ftFmtMemo:
+    case ftOraClob: return new TMemoField(owner, type);
     case ftGraphic: return new TGraphicField(owner);
-    case ftBlob: case ftBlob19: case ftBlob20: case ftTypedBinary: case ftOraBlob: return new TBlobField(owner, type);
+    case ftBlob:
+    case ftBlob19:
+    case ftBlob20:
+    case ftTypedBinary:
+    case ftOraBlob: return new TBlobField(owner, type);
     default: return nullptr;
   }
 }
@@ -217,9 +225,7 @@ std::string TField::Format(const TVariant& value, bool) const { return value.AsS
 
 bool TField::IsValidChar(char character) const { return static_cast<unsigned char>(character) >= ' '; }
 
-TNumericField::TNumericField(TComponent* owner, TFieldType type) : TField(owner, type) {
-  SetAlignment(taRightJustify);
-}
+TNumericField::TNumericField(TComponent* owner, TFieldType type) : TField(owner, type) { SetAlignment(taRightJustify); }
 
 bool TNumericField::IsValidChar(char character) const {
   const bool whole = dynamic_cast<const TIntegerField*>(this) || DataType() == ftLargeint;

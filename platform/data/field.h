@@ -4,9 +4,9 @@
 
 #include "platform/core/alignment.h"
 #include "platform/core/component.h"
-#include "platform/data/database.h"
 #include "platform/core/stream.h"
 #include "platform/core/variant.h"
+#include "platform/data/database.h"
 
 class TDataSet;
 class TField;
@@ -74,7 +74,7 @@ class TField : public TComponent {
 
   const std::string& DisplayLabel() const { return label_.empty() ? field_name_ : label_; }
   void SetDisplayLabel(const std::string& label) { Show(label_, label); }
-  const std::string& DisplayName() const { return DisplayLabel(); }  // in messages
+  const std::string& DisplayName() const { return DisplayLabel(); }          // in messages
   int DisplayWidth() const { return width_ > 0 ? width_ : DefaultWidth(); }  // characters
   void SetDisplayWidth(int width) { Show(width_, width); }
   TAlignment Alignment() const { return alignment_; }
@@ -233,10 +233,10 @@ class TBlobField : public TField {
   bool modified_ = false;
 };
 
-#define FIELD_CLASS(Type, Parent, data_type)                                            \
-  class Type : public Parent {                                                          \
-    CLASS_OF(Type, Parent)                                                              \
-   public:                                                                              \
+#define FIELD_CLASS(Type, Parent, data_type)                                               \
+  class Type : public Parent {                                                             \
+    CLASS_OF(Type, Parent)                                                                 \
+   public:                                                                                 \
     explicit Type(TComponent* owner, TFieldType type = data_type) : Parent(owner, type) {} \
   };
 FIELD_CLASS(TIntegerField, TNumericField, ftInteger)

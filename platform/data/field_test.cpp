@@ -4,10 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "platform/core/description.h"
+#include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/strings.h"
 #include "platform/data/field_data_link.h"
-#include "platform/core/locale.h"
 #include "platform/data/memory_dataset.h"
 #include "platform/data/params.h"
 #include "platform/data/stored_value.h"

@@ -4,8 +4,8 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/data/database.h"
 #include "platform/core/variant.h"
+#include "platform/data/database.h"
 
 class TField;
 

@@ -10,10 +10,12 @@ namespace {
 
 constexpr int kDayOfStorage = 693594;  // of 30 December 1899
 constexpr double kDayMilliseconds = 86'400'000;
-constexpr int kDigits = 32;            // the precision of every BCD value written
+constexpr int kDigits = 32;  // the precision of every BCD value written
 
 template <class T>
-void Put(void* stored, T value) { std::memcpy(stored, &value, sizeof value); }
+void Put(void* stored, T value) {
+  std::memcpy(stored, &value, sizeof value);
+}
 
 template <class T>
 T Get(const void* stored) {
@@ -58,11 +60,22 @@ TVariant GetBCD(const unsigned char* stored) {
 
 int StoredSize(TFieldType type, int size) {
   switch (type) {
-    case ftString: case ftFixedChar: case ftWideString: return size + 1;
-    case ftBytes: case ftVarBytes: return size;
-    case ftSmallint: case ftWord: case ftBoolean: return 2;
-    case ftInteger: case ftAutoInc: case ftDate: case ftTime: return 4;
-    case ftFloat: case ftCurrency: case ftDateTime: case ftLargeint: return 8;
+    case ftString:
+    case ftFixedChar:
+    case ftWideString: return size + 1;
+    case ftBytes:
+    case ftVarBytes: return size;
+    case ftSmallint:
+    case ftWord:
+    case ftBoolean: return 2;
+    case ftInteger:
+    case ftAutoInc:
+    case ftDate:
+    case ftTime: return 4;
+    case ftFloat:
+    case ftCurrency:
+    case ftDateTime:
+    case ftLargeint: return 8;
     case ftBCD: return 34;
     default: return 0;
   }
@@ -70,7 +83,11 @@ int StoredSize(TFieldType type, int size) {
 
 void StoreValue(TFieldType type, int size, const TVariant& value, void* stored) {
   switch (type) {
-    case ftString: case ftFixedChar: case ftWideString: case ftBytes: case ftVarBytes: {
+    case ftString:
+    case ftFixedChar:
+    case ftWideString:
+    case ftBytes:
+    case ftVarBytes: {
       const std::string text = value.AsString();
       const std::size_t room = static_cast<std::size_t>(size), used = std::min(text.size(), room);
       std::memcpy(stored, text.data(), used);
@@ -79,7 +96,8 @@ void StoreValue(TFieldType type, int size, const TVariant& value, void* stored) 
     }
     case ftSmallint: return PutInteger<std::int16_t>(stored, value);
     case ftWord: return PutInteger<std::uint16_t>(stored, value);
-    case ftInteger: case ftAutoInc: return PutInteger<std::int32_t>(stored, value);
+    case ftInteger:
+    case ftAutoInc: return PutInteger<std::int32_t>(stored, value);
     case ftLargeint: return PutInteger<std::int64_t>(stored, value);
     case ftBoolean: return Put<std::int16_t>(stored, value.AsBoolean());
     case ftFloat: return Put(stored, value.AsFloat());
@@ -98,12 +116,15 @@ void StoreValue(TFieldType type, int size, const TVariant& value, void* stored) 
 TVariant LoadValue(TFieldType type, int size, const void* stored) {
   const char* bytes = static_cast<const char*>(stored);
   switch (type) {
-    case ftString: case ftFixedChar: case ftWideString:
-      return std::string_view(bytes, std::find(bytes, bytes + size, '\0') - bytes);
-    case ftBytes: case ftVarBytes: return std::string_view(bytes, static_cast<std::size_t>(size));
+    case ftString:
+    case ftFixedChar:
+    case ftWideString: return std::string_view(bytes, std::find(bytes, bytes + size, '\0') - bytes);
+    case ftBytes:
+    case ftVarBytes: return std::string_view(bytes, static_cast<std::size_t>(size));
     case ftSmallint: return Get<std::int16_t>(stored);
     case ftWord: return Get<std::uint16_t>(stored);
-    case ftInteger: case ftAutoInc: return Get<std::int32_t>(stored);
+    case ftInteger:
+    case ftAutoInc: return Get<std::int32_t>(stored);
     case ftLargeint: return Get<std::int64_t>(stored);
     case ftBoolean: return Get<std::int16_t>(stored) != 0;
     case ftFloat: return Get<double>(stored);
@@ -117,8 +138,8 @@ TVariant LoadValue(TFieldType type, int size, const void* stored) {
     case ftDateTime: {
       const double value = Get<double>(stored), day = std::floor(value / kDayMilliseconds);
       if (!(day >= 0 && day < 4e6)) return {};
-      return TVariant::OfDate(FromTimeStamp({static_cast<int>(day) - kDayOfStorage,
-                                             static_cast<int>(value - day * kDayMilliseconds)}));
+      return TVariant::OfDate(
+          FromTimeStamp({static_cast<int>(day) - kDayOfStorage, static_cast<int>(value - day * kDayMilliseconds)}));
     }
     default: return {};
   }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/data/database.h"
 #include "platform/core/variant.h"
+#include "platform/data/database.h"
 
 // How values lie in records, parameters and the buffers of GetData and SetData:
 //

@@ -14,7 +14,9 @@
 class TCanvas;
 
 // A picture that cannot be read; its text says why.
-struct EInvalidGraphic : Exception { using Exception::Exception; };
+struct EInvalidGraphic : Exception {
+  using Exception::Exception;
+};
 
 // Anything that can be drawn as a picture. A reader of a picture format derives from TBitmap, overrides
 // LoadFromStream and registers for its extensions (RegisterFileFormat).
@@ -93,9 +95,9 @@ class TBitmap : public TGraphic {
   TBitmap Mask(TColor transparent) const;
   TBitmap Mask() const;  // with the bitmap's own transparent colour and opacity
 
-  TBitmap Part(const TRect& rect) const;             // as a picture of its own, in the same format
-  TBitmap Stretched(int width, int height) const;    // smoothly
-  TBitmap Disabled() const;                          // grey and pale
+  TBitmap Part(const TRect& rect) const;           // as a picture of its own, in the same format
+  TBitmap Stretched(int width, int height) const;  // smoothly
+  TBitmap Disabled() const;                        // grey and pale
 
   // Draws into the bitmap for as long as the canvas lives, whatever the format.
   std::unique_ptr<TCanvas> Canvas();
@@ -103,7 +105,7 @@ class TBitmap : public TGraphic {
 
   // Whatever the desktop's library knows by its contents: Windows bitmaps, PNG, JPEG, GIF. TPicture reads the rest too.
   void LoadFromStream(TStream& stream) override;
-  void SaveToStream(TStream& stream) const override;  // as a Windows bitmap
+  void SaveToStream(TStream& stream) const override;        // as a Windows bitmap
   void SaveToFile(const std::string& path) const override;  // ".png" keeps soft edges; everything else is a ".bmp"
 
   // The same picture for finer screens: `twice` as many pixels each way. Drawn where it fits the screen better.

@@ -12,8 +12,14 @@ enum TPenStyle { psSolid, psDash, psDot, psClear };
 
 // How the pixels of a bitmap meet those that are there. Everything but cmSrcCopy ignores soft edges.
 enum TCopyMode {
-  cmSrcCopy, cmSrcPaint /* or */, cmSrcAnd, cmSrcInvert /* xor */, cmSrcErase /* source and not there */, cmNotSrcCopy,
-  cmNotSrcErase /* not (source or there) */, cmMergePaint /* not source, or there */
+  cmSrcCopy,
+  cmSrcPaint /* or */,
+  cmSrcAnd,
+  cmSrcInvert /* xor */,
+  cmSrcErase /* source and not there */,
+  cmNotSrcCopy,
+  cmNotSrcErase /* not (source or there) */,
+  cmMergePaint /* not source, or there */
 };
 
 enum TBrushStyle { bsSolid, bsClear, bsPattern };
@@ -51,10 +57,10 @@ class TCanvas {
   void ExcludeClipRect(const TRect& rect);
   void ClipTo(const TRegion& shape);
 
-  void FillRect(const TRect& rect);                                  // with the brush; bsClear fills nothing
+  void FillRect(const TRect& rect);  // with the brush; bsClear fills nothing
   void FillRect(const TRect& rect, TColor color);
-  void FrameRect(const TRect& rect, TColor color, int width = 1);    // the outermost pixels inside
-  void Rectangle(const TRect& rect);                                 // brush inside, pen around
+  void FrameRect(const TRect& rect, TColor color, int width = 1);  // the outermost pixels inside
+  void Rectangle(const TRect& rect);                               // brush inside, pen around
   void RoundRect(const TRect& rect, int corner_width, int corner_height);
   void Ellipse(const TRect& rect);
   void Polygon(std::span<const TPoint> points);
@@ -67,7 +73,7 @@ class TCanvas {
 
   void Draw(int x, int y, const TGraphic& graphic);
   void StretchDraw(const TRect& target, const TGraphic& graphic);
-  void DrawBlended(const TRect& target, const TGraphic& graphic, int opacity);  // 0 to 255
+  void DrawBlended(const TRect& target, const TGraphic& graphic, int opacity);   // 0 to 255
   void CopyRect(const TRect& target, const TBitmap& source, const TRect& part);  // the transparent colour is left out
 
   // Masks are bitmaps whose black pixels are the picture (TBitmap::Mask).

@@ -31,8 +31,8 @@ class TImageList : public TComponent {
 
   // A strip of cells, from the left; `fine` holds the same at double size. Answers the first one's number.
   int Add(const TBitmap& strip, const TBitmap* fine = nullptr);
-  int AddMasked(const TBitmap& strip, TColor transparent);      // clDefault: the colour of its bottom left pixel
-  int AddMasked(const TBitmap& strip, const TBitmap& mask);     // black where the picture is
+  int AddMasked(const TBitmap& strip, TColor transparent);   // clDefault: the colour of its bottom left pixel
+  int AddMasked(const TBitmap& strip, const TBitmap& mask);  // black where the picture is
   void AddImages(const TImageList& other);
   void Replace(int index, const TBitmap& cell);  // raises EInvalidOperation outside the list, as Delete and Move do
   void Delete(int index);

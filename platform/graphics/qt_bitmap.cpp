@@ -28,20 +28,13 @@ int BitsOf(TPixelFormat format) {
 
 QImage::Format FormatOf(TPixelFormat format, bool alpha) {
   switch (format) {
-    case pf1bit:
-      return QImage::Format_Mono;
-    case pf4bit:
-      return QImage::Format_Grayscale8;
-    case pf8bit:
-      return QImage::Format_Indexed8;
-    case pf15bit:
-      return QImage::Format_RGB555;
-    case pf16bit:
-      return QImage::Format_RGB16;
-    case pf24bit:
-      return QImage::Format_BGR888;
-    default:
-      return alpha ? QImage::Format_ARGB32 : QImage::Format_RGB32;
+    case pf1bit: return QImage::Format_Mono;
+    case pf4bit: return QImage::Format_Grayscale8;
+    case pf8bit: return QImage::Format_Indexed8;
+    case pf15bit: return QImage::Format_RGB555;
+    case pf16bit: return QImage::Format_RGB16;
+    case pf24bit: return QImage::Format_BGR888;
+    default: return alpha ? QImage::Format_ARGB32 : QImage::Format_RGB32;
   }
 }
 

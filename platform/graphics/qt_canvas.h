@@ -19,7 +19,10 @@ struct TFontFace {
   const QFont& Font() const;
   const QRawFont& Raw() const;
   const TFontMetrics& Metrics() const;
-  struct TGlyph { quint32 index = 0; int advance = -1; };  // advance in 1/64 pixel
+  struct TGlyph {
+    quint32 index = 0;
+    int advance = -1;
+  };  // advance in 1/64 pixel
   const TGlyph& Glyph(char16_t character) const;
 
  private:
@@ -52,9 +55,9 @@ struct TBitmap::TData {
   mutable QImage drawn;   // converted for the painter, the transparent colour cut out
   mutable QImage scaled;  // the same, made much smaller: photos are larger than their place
 
-  QImage Image() const;          // the picture with nothing cut out
+  QImage Image() const;  // the picture with nothing cut out
   const QImage& Drawn() const;
-  TColor Transparent() const;    // clDefault replaced by the colour it stands for
+  TColor Transparent() const;  // clDefault replaced by the colour it stands for
 };
 TBitmap FromQt(const QImage& image);
 

@@ -36,18 +36,12 @@ TRect DrawEdge(TCanvas& canvas, TRect r, TEdge edge, TSides sides, bool flat) {
   if (flat) return DrawLines(canvas, r, sides, clWindowFrame, clWindowFrame);
   const TColor light = clBtnHighlight, shadow = clBtnShadow, dark = cl3DDkShadow;
   switch (edge) {
-    case edSunkenOuter:
-      return DrawLines(canvas, r, sides, shadow, light);
-    case edRaisedInner:
-      return DrawLines(canvas, r, sides, light, shadow);
-    case edSunken:
-      return DrawLines(canvas, DrawLines(canvas, r, sides, shadow, light), sides, dark, cl3DLight);
-    case edRaised:
-      return DrawLines(canvas, DrawLines(canvas, r, sides, cl3DLight, dark), sides, light, shadow);
-    case edEtched:
-      return DrawLines(canvas, DrawLines(canvas, r, sides, shadow, light), sides, light, shadow);
-    default:
-      return DrawLines(canvas, DrawLines(canvas, r, sides, light, shadow), sides, shadow, light);
+    case edSunkenOuter: return DrawLines(canvas, r, sides, shadow, light);
+    case edRaisedInner: return DrawLines(canvas, r, sides, light, shadow);
+    case edSunken: return DrawLines(canvas, DrawLines(canvas, r, sides, shadow, light), sides, dark, cl3DLight);
+    case edRaised: return DrawLines(canvas, DrawLines(canvas, r, sides, cl3DLight, dark), sides, light, shadow);
+    case edEtched: return DrawLines(canvas, DrawLines(canvas, r, sides, shadow, light), sides, light, shadow);
+    default: return DrawLines(canvas, DrawLines(canvas, r, sides, light, shadow), sides, shadow, light);
   }
 }
 
@@ -150,8 +144,7 @@ void DrawCaptionButton(TCanvas& canvas, const TRect& rect, TCaptionSign sign, TL
   const int x = (rect.Left + rect.Right) / 2, y = (rect.Top + rect.Bottom) / 2;
   const TColor color = looks.Has(lkDisabled) ? TColor{clGrayText} : dark_leather;
   switch (sign) {
-    case snMinimize:
-      return canvas.FillRect(TRect::Of(x - 3, y + 2, 6, 2), color);
+    case snMinimize: return canvas.FillRect(TRect::Of(x - 3, y + 2, 6, 2), color);
     case snMaximize:
       canvas.FrameRect(TRect::Of(x - 4, y - 4, 8, 8), color);
       return canvas.FillRect(TRect::Of(x - 4, y - 4, 8, 2), color);

@@ -29,11 +29,11 @@ void DrawSpeedButton(TCanvas& canvas, const TRect& rect, TLooks looks);  // whit
 void DrawComboButton(TCanvas& canvas, const TRect& rect, TLooks looks);  // with its arrow and the line at its left
 void DrawEllipsisButton(TCanvas& canvas, const TRect& rect, TLooks looks);
 void DrawSpinButton(TCanvas& canvas, const TRect& rect, TArrow arrow, TLooks looks);  // one half; arUp or arDown
-void DrawCheckBox(TCanvas& canvas, int x, int y, TLooks looks);          // 13 x 13
-void DrawRadioButton(TCanvas& canvas, int x, int y, TLooks looks);       // 13 x 13
+void DrawCheckBox(TCanvas& canvas, int x, int y, TLooks looks);                       // 13 x 13
+void DrawRadioButton(TCanvas& canvas, int x, int y, TLooks looks);                    // 13 x 13
 void DrawArrow(TCanvas& canvas, const TRect& rect, TArrow arrow, TColor color, int size = 4);  // `size` rows
 enum TCaptionSign { snMinimize, snMaximize, snRestore, snClose, snHelp };
 void DrawCaptionButton(TCanvas& canvas, const TRect& rect, TCaptionSign sign, TLooks looks);  // of a window inside
-void DrawFocusRect(TCanvas& canvas, const TRect& rect, TColor color = clBtnText);  // dotted
-void DrawTab(TCanvas& canvas, const TRect& rect, TLooks looks);          // lkChecked: open, joined to the page below
+void DrawFocusRect(TCanvas& canvas, const TRect& rect, TColor color = clBtnText);             // dotted
+void DrawTab(TCanvas& canvas, const TRect& rect, TLooks looks);  // lkChecked: open, joined to the page below
 void DrawScrollBar(TCanvas& canvas, const TRect& rect, bool vertical, TRect thumb, TLooks looks);

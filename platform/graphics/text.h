@@ -9,16 +9,16 @@
 enum TTextFlag {
   tfCenter,
   tfRight,
-  tfVCenter,       // with tfSingleLine
-  tfBottom,        // with tfSingleLine
+  tfVCenter,  // with tfSingleLine
+  tfBottom,   // with tfSingleLine
   tfWordBreak,
   tfSingleLine,
-  tfExpandTabs,    // to every 8th average character
+  tfExpandTabs,  // to every 8th average character
   tfNoClip,
-  tfNoPrefix,      // "&" is an ordinary character, not the mark of an underlined one
-  tfHidePrefix,    // leaves out the mark and the line
-  tfEndEllipsis,   // ends what does not fit with "..."
-  tfEditControl,   // leaves out a last line that shows only in part
+  tfNoPrefix,     // "&" is an ordinary character, not the mark of an underlined one
+  tfHidePrefix,   // leaves out the mark and the line
+  tfEndEllipsis,  // ends what does not fit with "..."
+  tfEditControl,  // leaves out a last line that shows only in part
 };
 using TTextFlags = TSet<TTextFlag>;
 

@@ -145,13 +145,11 @@ static void UpdateActions() {
 bool TAttendant::Observe(const TInput& input) {
   if (input.Kind == ikKeyDown || input.Kind == ikMouseDown) UpdateActions();
   switch (input.Kind) {
-    case ikMouseMove:
-      return Track(ControlAt(input.Target, input.Screen), input.Screen), false;
+    case ikMouseMove: return Track(ControlAt(input.Target, input.Screen), input.Screen), false;
     case ikMouseUp:
       if (input.Button == mbRight) ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
       return false;
-    case ikKeyUp:
-      return false;
+    case ikKeyUp: return false;
     case ikKeyDown:
       Cancel();
       if (!input.Target) return false;
@@ -159,9 +157,7 @@ bool TAttendant::Observe(const TInput& input) {
         if (ContextMenu(input.Target, input.Target->ClientToScreen({8, std::min(input.Target->ClientHeight(), 24)})))
           return true;
       return ShortCutTook(input.Target, input.Key, input.Shift) || (input.Key == VK_F1 && Help(input.Target));
-    default:
-      Cancel();
-      return false;
+    default: Cancel(); return false;
   }
 }
 

@@ -88,12 +88,9 @@ bool TDrag::Observe(const TInput& input) {
       if (begun && input.Key == VK_ESCAPE) End(false);
       return swallow;
     case ikActivated:
-    case ikDeactivated:
-      return End(false), false;
-    case ikFrame:
-      return false;
-    default:
-      return swallow;
+    case ikDeactivated: return End(false), false;
+    case ikFrame: return false;
+    default: return swallow;
   }
 }
 

@@ -1,8 +1,8 @@
 #include "platform/ui/hint.h"
 
 #include "platform/core/published.h"
-#include "platform/ui/application.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/application.h"
 
 PUBLISHED(THintWindow) {}
 

@@ -1,8 +1,8 @@
 #include "platform/ui/inner_frame.h"
 
+#include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
-#include "platform/graphics/text.h"
 
 namespace {
 

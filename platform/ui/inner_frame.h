@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/ui/form.h"
 #include "platform/graphics/style.h"
+#include "platform/ui/form.h"
 
 // The frame of a form inside another one, while the mouse holds it.
 struct TCustomForm::TInnerFrame {

@@ -488,32 +488,25 @@ void TSession::Key(int key) {
   };
   TMenuItem* item = window.Item();
   switch (key) {
-    case VK_DOWN:
-      return move((window.selected + 1) % count, 1);
-    case VK_UP:
-      return move(window.selected <= 0 ? count - 1 : window.selected - 1, -1);
-    case VK_HOME:
-      return move(0, 1);
-    case VK_END:
-      return move(count - 1, -1);
+    case VK_DOWN: return move((window.selected + 1) % count, 1);
+    case VK_UP: return move(window.selected <= 0 ? count - 1 : window.selected - 1, -1);
+    case VK_HOME: return move(0, 1);
+    case VK_END: return move(count - 1, -1);
     case VK_RIGHT:
       if (item && item->Count()) OpenBelow(level, true);
       return;
     case VK_LEFT:
       if (level > 0) CloseFrom(level);
       return;
-    case VK_ESCAPE:
-      return level > 0 ? CloseFrom(level) : Close();
+    case VK_ESCAPE: return level > 0 ? CloseFrom(level) : Close();
     case VK_RETURN:
     case VK_SPACE:
       if (item && item->Count()) return OpenBelow(level, true);
       if (item) Choose(*item);
       return;
     case VK_MENU:
-    case VK_F10:
-      return Close();
-    default:
-      break;
+    case VK_F10: return Close();
+    default: break;
   }
   std::vector<int> matching;  // from the one behind the selected one on
   for (int i = 1; i <= count; ++i) {
@@ -561,22 +554,13 @@ void TSession::Mouse(const TInput& input) {
 bool TSession::Observe(const TInput& input) {
   if (closed || levels.empty()) return false;
   switch (input.Kind) {
-    case ikKeyDown:
-      Key(input.Key);
-      return true;
-    case ikKeyUp:
-      return true;
-    case ikMouseWheel:
-      return true;
+    case ikKeyDown: Key(input.Key); return true;
+    case ikKeyUp: return true;
+    case ikMouseWheel: return true;
     case ikFrame:
-    case ikActivated:
-      return false;
-    case ikDeactivated:
-      Close();
-      return false;
-    default:
-      Mouse(input);
-      return true;
+    case ikActivated: return false;
+    case ikDeactivated: Close(); return false;
+    default: Mouse(input); return true;
   }
 }
 

@@ -4,8 +4,8 @@
 #include <QtGui/QGuiApplication>
 
 #include "platform/core/text.h"
-#include "platform/ui/clipboard.h"
 #include "platform/graphics/qt_canvas.h"
+#include "platform/ui/clipboard.h"
 
 namespace {
 

@@ -43,11 +43,8 @@ class TSieve : public QObject {
       case QEvent::Resize:
       case QEvent::Move:
       case QEvent::FocusIn:
-      case QEvent::FocusOut:
-        held_.emplace_back(receiver, std::unique_ptr<QEvent>(event->clone()));
-        return true;
-      default:
-        return false;
+      case QEvent::FocusOut: held_.emplace_back(receiver, std::unique_ptr<QEvent>(event->clone())); return true;
+      default: return false;
     }
   }
 

@@ -7,10 +7,10 @@
 #include "platform/data/data_source.h"
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/clipboard.h"
-#include "platform/widgets/edit.h"
 #include "platform/ui/hint.h"
-#include "platform/widgets/panels.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/edit.h"
+#include "platform/widgets/panels.h"
 
 namespace {
 

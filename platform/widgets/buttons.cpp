@@ -1,8 +1,8 @@
 #include "platform/widgets/buttons.h"
 
 #include "platform/core/published.h"
-#include "platform/ui/form.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/form.h"
 
 PUBLISHED(TButton) {
   PROPERTY(Default, false);
@@ -376,12 +376,9 @@ void TCustomCheckBox::SetState(TCheckBoxState state) {
 
 void TCustomCheckBox::Toggle() {
   switch (state_) {
-    case cbUnchecked:
-      return SetState(allow_grayed_ ? cbGrayed : cbChecked);
-    case cbChecked:
-      return SetState(cbUnchecked);
-    case cbGrayed:
-      return SetState(cbChecked);
+    case cbUnchecked: return SetState(allow_grayed_ ? cbGrayed : cbChecked);
+    case cbChecked: return SetState(cbUnchecked);
+    case cbGrayed: return SetState(cbChecked);
   }
 }
 

@@ -57,8 +57,8 @@ class TButtonFace {
   TBitmap Glyph;
   int NumGlyphs = 1;
   TButtonLayout Layout = blGlyphLeft;
-  int Spacing = 4;     // between glyph and caption; -1: as much as around them
-  int Margin = -1;     // from the edge; -1: in the middle
+  int Spacing = 4;  // between glyph and caption; -1: as much as around them
+  int Margin = -1;  // from the edge; -1: in the middle
 
   // A strip whose width is a multiple of its height says how many pictures it has, if at most 4; else it is left.
   void CountGlyphs();
@@ -110,7 +110,7 @@ class TSpeedButton : public TGraphicControl {
   int GroupIndex() const { return group_; }
   void SetGroupIndex(int group);
   bool Down() const { return down_; }
-  void SetDown(bool value);  // only in a group; the last one down stays so without AllowAllUp
+  void SetDown(bool value);               // only in a group; the last one down stays so without AllowAllUp
   bool Checked() const { return down_; }  // an action's Checked: only where the button alone can come up again
   void SetChecked(bool value);
   bool AllowAllUp() const { return allow_all_up_; }
@@ -139,7 +139,8 @@ class TSpeedButton : public TGraphicControl {
 
  private:
   void GlyphChanged(TObject*);
-  template <class F> void ForGroup(F&& call);
+  template <class F>
+  void ForGroup(F&& call);
   TButtonFace face_;
   int group_ = 0;
   bool down_ = false, allow_all_up_ = false, flat_ = false, transparent_ = true, hot_ = false, dragging_ = false,
@@ -172,8 +173,8 @@ class TCustomCheckBox : public TWinControl {
   TCheckMark CheckMark() const override { return state_ == cbGrayed ? cmMixed : Checked() ? cmOn : cmOff; }
 
  protected:
-  virtual void Toggle();           // what the user does with it
-  bool ClicksDisabled = false;     // changes of the state report nothing
+  virtual void Toggle();        // what the user does with it
+  bool ClicksDisabled = false;  // changes of the state report nothing
   bool Hot() const { return hot_; }
   bool SpaceDown() const { return held_; }
   TLooks Looks() const;

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/ui/testing.h"
 #include "platform/widgets/edit.h"
 #include "platform/widgets/panels.h"
-#include "platform/ui/testing.h"
 
 namespace {
 

@@ -611,8 +611,8 @@ void TCustomGrid::MouseUp(TMouseButton button, TShiftState shift, int x, int y) 
     TGridDrawInfo info;
     CalcDrawInfo(info);
     if (state == gsColSizing)
-      SetColWidth(SizingIndex, std::max(1, SizingPos - Mirrored(CellRect(SizingIndex, 0)).Left -
-                                               info.Horz.EffectiveLineWidth));
+      SetColWidth(SizingIndex,
+                  std::max(1, SizingPos - Mirrored(CellRect(SizingIndex, 0)).Left - info.Horz.EffectiveLineWidth));
     if (state == gsRowSizing)
       SetRowHeight(SizingIndex, std::max(1, SizingPos - CellRect(0, SizingIndex).Top - info.Vert.EffectiveLineWidth));
     if (state == gsColMoving) MoveColumn(moving_from_, moving_to_);
@@ -665,28 +665,17 @@ void TCustomGrid::KeyAction(int key, TShiftState shift) {
   const TPoint at = current_;
   if (!ctrl && UseRightToLeftAlignment()) key = key == VK_LEFT ? VK_RIGHT : key == VK_RIGHT ? VK_LEFT : key;
   switch (key) {
-    case VK_LEFT:
-      return whole_row ? SetLeftCol(LeftCol() - 1) : Go(ctrl ? fixed_cols_ : at.X - 1, at.Y, shift);
-    case VK_RIGHT:
-      return whole_row ? SetLeftCol(LeftCol() + 1) : Go(ctrl ? ColCount() - 1 : at.X + 1, at.Y, shift);
-    case VK_UP:
-      return Go(at.X, ctrl ? fixed_rows_ : at.Y - 1, shift);
-    case VK_DOWN:
-      return Go(at.X, ctrl ? RowCount() - 1 : at.Y + 1, shift);
-    case VK_PRIOR:
-      return Go(at.X, ctrl ? top_left_.Y : at.Y - page, shift);
-    case VK_NEXT:
-      return Go(at.X, ctrl ? top_left_.Y + page - 1 : at.Y + page, shift);
-    case VK_HOME:
-      return Go(whole_row ? at.X : fixed_cols_, ctrl || whole_row ? fixed_rows_ : at.Y, shift);
-    case VK_END:
-      return Go(whole_row ? at.X : ColCount() - 1, ctrl || whole_row ? RowCount() - 1 : at.Y, shift);
-    case VK_TAB:
-      return GoTab(shift.Has(ssShift));
-    case VK_F2:
-      return SetEditorMode(true);
-    default:
-      return;
+    case VK_LEFT: return whole_row ? SetLeftCol(LeftCol() - 1) : Go(ctrl ? fixed_cols_ : at.X - 1, at.Y, shift);
+    case VK_RIGHT: return whole_row ? SetLeftCol(LeftCol() + 1) : Go(ctrl ? ColCount() - 1 : at.X + 1, at.Y, shift);
+    case VK_UP: return Go(at.X, ctrl ? fixed_rows_ : at.Y - 1, shift);
+    case VK_DOWN: return Go(at.X, ctrl ? RowCount() - 1 : at.Y + 1, shift);
+    case VK_PRIOR: return Go(at.X, ctrl ? top_left_.Y : at.Y - page, shift);
+    case VK_NEXT: return Go(at.X, ctrl ? top_left_.Y + page - 1 : at.Y + page, shift);
+    case VK_HOME: return Go(whole_row ? at.X : fixed_cols_, ctrl || whole_row ? fixed_rows_ : at.Y, shift);
+    case VK_END: return Go(whole_row ? at.X : ColCount() - 1, ctrl || whole_row ? RowCount() - 1 : at.Y, shift);
+    case VK_TAB: return GoTab(shift.Has(ssShift));
+    case VK_F2: return SetEditorMode(true);
+    default: return;
   }
 }
 

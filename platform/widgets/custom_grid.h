@@ -1,12 +1,22 @@
 #pragma once
 
-#include "platform/widgets/mask_edit.h"
-#include "platform/ui/scroll.h"
 #include "platform/graphics/style.h"
+#include "platform/ui/scroll.h"
+#include "platform/widgets/mask_edit.h"
 
 enum TGridOption {
-  goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRowSizing, goColSizing, goColMoving, goEditing, goTabs,
-  goRowSelect, goAlwaysShowEditor, goRangeSelect
+  goFixedVertLine,
+  goFixedHorzLine,
+  goVertLine,
+  goHorzLine,
+  goRowSizing,
+  goColSizing,
+  goColMoving,
+  goEditing,
+  goTabs,
+  goRowSelect,
+  goAlwaysShowEditor,
+  goRangeSelect
 };
 ENUM_NAMES(TGridOption, goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRowSizing, goColSizing, goColMoving,
            goEditing, goTabs, goRowSelect, goAlwaysShowEditor, goRangeSelect)
@@ -15,11 +25,13 @@ enum TGridDrawFlag { gdSelected, gdFocused, gdFixed };
 using TGridDrawState = TSet<TGridDrawFlag>;
 enum TGridState { gsNormal, gsSelecting, gsRowSizing, gsColSizing, gsRowMoving, gsColMoving };
 
-struct EInvalidGridOperation : Exception { using Exception::Exception; };
+struct EInvalidGridOperation : Exception {
+  using Exception::Exception;
+};
 
 // One direction of a grid, in pixels of its client area.
 struct TGridAxisDrawInfo {
-  int EffectiveLineWidth = 0;   // what the line after each cell adds to it
+  int EffectiveLineWidth = 0;  // what the line after each cell adds to it
   int FixedCellCount = 0;
   int FixedBoundary = 0;        // where the scrolled cells begin
   int GridBoundary = 0;         // where the last cell that shows ends, cut off at the extent
@@ -30,7 +42,9 @@ struct TGridAxisDrawInfo {
   const std::vector<int>* Extents = nullptr;
   int GetExtent(int cell) const { return (*Extents)[static_cast<std::size_t>(cell)]; }
 };
-struct TGridDrawInfo { TGridAxisDrawInfo Horz, Vert; };
+struct TGridDrawInfo {
+  TGridAxisDrawInfo Horz, Vert;
+};
 
 class TInplaceEdit;
 
@@ -44,7 +58,7 @@ class TCustomGrid : public TScrollingWinControl {
  public:
   explicit TCustomGrid(TComponent* owner);  // 5 x 5 cells, with the line around (BorderStyle)
 
-  TPoint MouseCoord(int x, int y) const;    // the cell there; -1 outside
+  TPoint MouseCoord(int x, int y) const;  // the cell there; -1 outside
   TCursor CursorAt(TPoint point) const override;
 
   TRole Role() const override { return rlTable; }
@@ -69,13 +83,13 @@ class TCustomGrid : public TScrollingWinControl {
   int RowHeight(int row) const { return row_heights_[static_cast<std::size_t>(row)]; }
   void SetRowHeight(int row, int height);
   int DefaultColWidth() const { return default_width_; }
-  void SetDefaultColWidth(int width);   // resets all
+  void SetDefaultColWidth(int width);  // resets all
   int DefaultRowHeight() const { return default_height_; }
   void SetDefaultRowHeight(int height);
   bool TabStops(int col) const { return tab_stops_[static_cast<std::size_t>(col)]; }
   void SetTabStops(int col, bool value) { tab_stops_[static_cast<std::size_t>(col)] = value; }
-  int RowsThatFit() const;              // of the default height below the fixed ones, wholly visible
-  int VisibleColCount() const;          // scrolled cells that show wholly
+  int RowsThatFit() const;      // of the default height below the fixed ones, wholly visible
+  int VisibleColCount() const;  // scrolled cells that show wholly
   int VisibleRowCount() const;
 
   // --- Choice and scrolling ------------------------------------------------------------------------------------
@@ -86,15 +100,15 @@ class TCustomGrid : public TScrollingWinControl {
   // Raises EInvalidGridOperation for a cell that does not exist. `move_anchor`: the selection is this cell alone;
   // `show`: scrolls it into view.
   void MoveColRow(int col, int row, bool move_anchor, bool show);
-  TRect Selection() const;              // in cells, right and bottom outside; the whole row with goRowSelect
+  TRect Selection() const;  // in cells, right and bottom outside; the whole row with goRowSelect
   void SetSelection(const TRect& cells);
   int LeftCol() const { return top_left_.X; }
   int TopRow() const { return top_left_.Y; }
   void SetLeftCol(int col) { MoveTopLeft(col, TopRow()); }
   void SetTopRow(int row) { MoveTopLeft(LeftCol(), row); }
-  void MoveTopLeft(int col, int row);   // within what can be scrolled to
+  void MoveTopLeft(int col, int row);  // within what can be scrolled to
   void ScrollIntoView(int col, int row);
-  void MoveColumn(int from, int to);    // widths, tab stops and the choice; then ColumnMoved
+  void MoveColumn(int from, int to);  // widths, tab stops and the choice; then ColumnMoved
   void MoveRow(int from, int to);
 
   // --- Cells in pixels -------------------------------------------------------------------------------------------
@@ -109,7 +123,7 @@ class TCustomGrid : public TScrollingWinControl {
   void InvalidateCell(int col, int row);
   void InvalidateCol(int col);
   void InvalidateRow(int row);
-  bool Sizing(int x, int y) const;         // on a border that can be dragged
+  bool Sizing(int x, int y) const;  // on a border that can be dragged
 
   // --- In-cell editor ----------------------------------------------------------------------------------------------
   TInplaceEdit* InplaceEditor() const { return editor_; }  // null until it was first needed
@@ -132,7 +146,7 @@ class TCustomGrid : public TScrollingWinControl {
   virtual void RowMoved(int /*from*/, int /*to*/) {}
   virtual void TimedScroll(TSides directions);  // every 60 ms while a selection is dragged outside
   virtual TInplaceEdit* CreateEditor();
-  virtual bool CanEditShow() const;             // goEditing and the focus
+  virtual bool CanEditShow() const;  // goEditing and the focus
   virtual bool CanEditModify() { return true; }
   virtual bool CanEditAcceptKey(char) { return true; }
   virtual bool CanGridAcceptKey(int /*key*/, TShiftState) { return true; }
@@ -168,7 +182,7 @@ class TCustomGrid : public TScrollingWinControl {
   int SizingIndex = -1, SizingPos = 0, SizingOfs = 0;  // of the border being dragged
   int GridLineWidth = 1;
   TColor FixedColor = clBtnFace;
-  bool DefaultDrawing = true;             // the background of each cell, before DrawCell
+  bool DefaultDrawing = true;  // the background of each cell, before DrawCell
 
  private:
   friend class TInplaceEdit;
@@ -202,13 +216,13 @@ class TInplaceEdit : public TCustomMaskEdit {
  public:
   explicit TInplaceEdit(TComponent* owner);
   TCustomGrid* Grid() const { return grid_; }
-  virtual void UpdateContents();        // text, mask and limit of the current cell
-  virtual void BoundsChanged();         // after it was placed: the text's rectangle
-  void Move(const TRect& cell);         // to another cell, without showing it
+  virtual void UpdateContents();  // text, mask and limit of the current cell
+  virtual void BoundsChanged();   // after it was placed: the text's rectangle
+  void Move(const TRect& cell);   // to another cell, without showing it
   void Show(const TRect& cell);
-  void Hide();                          // the focus is the grid's to move
+  void Hide();  // the focus is the grid's to move
   void Deselect() { SetSelection(-1, 0); }
-  void Reset() override;                // the cell's text as it was
+  void Reset() override;  // the cell's text as it was
 
  protected:
   bool EditCanModify() override;

@@ -4,8 +4,8 @@
 
 #include <map>
 
-#include "platform/ui/testing.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/testing.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "platform/widgets/dialogs.h"
 
 #include "platform/core/published.h"
+#include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/edit.h"
 #include "platform/widgets/panels.h"
-#include "platform/graphics/text.h"
 
 PUBLISHED(TCommonDialog) {}
 PUBLISHED(TOpenDialog) {

@@ -27,14 +27,14 @@ std::string InputBox(const std::string& caption, const std::string& prompt, cons
 
 struct TFileDialog {
   std::string Title, InitialDir, FileName;
-  std::string Filter;  // "Pictures (*.gif;*.jpg)|*.gif;*.jpg|All files|*.*"
+  std::string Filter;      // "Pictures (*.gif;*.jpg)|*.gif;*.jpg|All files|*.*"
   std::string DefaultExt;  // without its dot; added to a name without one
   bool MustExist = true;
 };
 std::optional<std::string> ChooseFileToOpen(const TFileDialog& dialog);
-std::optional<std::string> ChooseFileToSave(const TFileDialog& dialog);  // asks before it overwrites
+std::optional<std::string> ChooseFileToSave(const TFileDialog& dialog);       // asks before it overwrites
 std::optional<TColor> ChooseColor(TColor color, TStrings* custom = nullptr);  // `custom`: see TColorDialog
-bool ChooseFont(TFont& font);  // changes it only when confirmed
+bool ChooseFont(TFont& font);                                                 // changes it only when confirmed
 
 // Answers the next of these dialogs in a test, as a path, a colour's or a font's name; nothing: cancelled. A test in
 // which one opens without an answer fails, and the dialog is cancelled.

@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/ui/testing.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/dialogs.h"
 #include "platform/widgets/edit.h"
 #include "platform/widgets/panels.h"
-#include "platform/ui/testing.h"
 
 namespace {
 

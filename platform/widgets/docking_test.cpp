@@ -3,9 +3,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/ui/testing.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/panels.h"
-#include "platform/ui/testing.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include "platform/core/published.h"
 #include "platform/core/text.h"
+#include "platform/graphics/style.h"
+#include "platform/graphics/text.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/message.h"
-#include "platform/graphics/style.h"
-#include "platform/graphics/text.h"
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 
@@ -214,14 +214,10 @@ void TCustomEdit::WndProc(TMessage& message) {
     case TMessage::Copy:
       if (SelLength() && !password_char_) SetClipboardText(SelText());
       return;
-    case TMessage::Cut:
-      return DoCut();
-    case TMessage::Paste:
-      return DoPaste();
-    case TMessage::Undo:
-      return DoUndo();
-    default:
-      inherited::WndProc(message);
+    case TMessage::Cut: return DoCut();
+    case TMessage::Paste: return DoPaste();
+    case TMessage::Undo: return DoUndo();
+    default: inherited::WndProc(message);
   }
 }
 
@@ -269,7 +265,9 @@ std::string TCustomEdit::Shown(int start, int end) const {
   const auto length = static_cast<std::size_t>(end - start);
   if (password_char_) return std::string(length, password_char_);
   std::string shown = TControl::Text().substr(static_cast<std::size_t>(start), length);
-  if (!MultiLine()) std::replace_if(shown.begin(), shown.end(), [](char c) { return EndsLine(c) || c == '\t'; }, ' ');
+  if (!MultiLine())
+    std::replace_if(
+        shown.begin(), shown.end(), [](char c) { return EndsLine(c) || c == '\t'; }, ' ');
   return shown;
 }
 
@@ -641,14 +639,12 @@ void TCustomEdit::KeyAction(int key, TShiftState shift) {
     case VK_NEXT:
       if (lines) MoveLines(page, select);
       return;
-    case VK_HOME:
-      return MoveCaret(ctrl || !lines ? 0 : LineStart(LineFromChar(caret_)), select);
+    case VK_HOME: return MoveCaret(ctrl || !lines ? 0 : LineStart(LineFromChar(caret_)), select);
     case VK_END: {
       if (ctrl || !lines) return MoveCaret(length, select);
       return MoveCaret(CharAt(INT_MAX / 2, CharPos(caret_).Y), select);
     }
-    case VK_APPS:
-      return ShowMenu(ClientToScreen(CharPos(caret_) + TPoint{0, LineHeight()}));
+    case VK_APPS: return ShowMenu(ClientToScreen(CharPos(caret_) + TPoint{0, LineHeight()}));
     case VK_INSERT:
       if (select)
         PasteFromClipboard();
@@ -660,31 +656,24 @@ void TCustomEdit::KeyAction(int key, TShiftState shift) {
       if (Locked() || (!SelLength() && caret_ == length)) return;
       if (!SelLength()) SetSelection(caret_, ctrl ? WordEdge(caret_, 1) : Snap(caret_ + 1, 1));
       return ReplaceSelection("");
-    default:
-      return;
+    default: return;
   }
 }
 
 void TCustomEdit::CharAction(char character) {
   constexpr char select_all = 1, copy = 3, backspace = 8, enter = 13, paste = 22, cut = 24, undo = 26, word_back = 127;
   switch (character) {
-    case select_all:
-      return SelectAll();
-    case copy:
-      return CopyToClipboard();
-    case paste:
-      return PasteFromClipboard();
-    case cut:
-      return CutToClipboard();
-    case undo:
-      return Undo();
+    case select_all: return SelectAll();
+    case copy: return CopyToClipboard();
+    case paste: return PasteFromClipboard();
+    case cut: return CutToClipboard();
+    case undo: return Undo();
     case backspace:
     case word_back:
       if (Locked() || (!SelLength() && caret_ == 0)) return;
       if (!SelLength()) SetSelection(caret_, character == word_back ? WordEdge(caret_, -1) : Snap(caret_ - 1, -1));
       return ReplaceSelection("");
-    default:
-      break;
+    default: break;
   }
   if (static_cast<unsigned char>(character) < ' ' && (character != enter || !want_returns_)) return;
   const std::string typed = character == enter          ? "\r\n"

@@ -2,10 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "platform/ui/clipboard.h"
-#include "platform/widgets/mask_edit.h"
-#include "platform/widgets/memo.h"
 #include "platform/ui/message.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/mask_edit.h"
+#include "platform/widgets/memo.h"
 
 namespace {
 

@@ -256,31 +256,18 @@ void TCustomListBox::KeyAction(int key, TShiftState shift) {
   int to;
   switch (key) {
     case VK_UP:
-    case VK_LEFT:
-      to = at < 0 ? 0 : at - 1;
-      break;
+    case VK_LEFT: to = at < 0 ? 0 : at - 1; break;
     case VK_DOWN:
-    case VK_RIGHT:
-      to = at + 1;
-      break;
-    case VK_PRIOR:
-      to = at <= top_index_ ? at - page : top_index_;
-      break;
-    case VK_NEXT:
-      to = at >= top_index_ + Rows() - 1 ? at + page : top_index_ + Rows() - 1;
-      break;
-    case VK_HOME:
-      to = 0;
-      break;
-    case VK_END:
-      to = last;
-      break;
+    case VK_RIGHT: to = at + 1; break;
+    case VK_PRIOR: to = at <= top_index_ ? at - page : top_index_; break;
+    case VK_NEXT: to = at >= top_index_ + Rows() - 1 ? at + page : top_index_ + Rows() - 1; break;
+    case VK_HOME: to = 0; break;
+    case VK_END: to = last; break;
     case VK_SPACE:
       if (!multi_select_ || at < 0) return;
       Choose(at, {ssCtrl});
       return Click();
-    default:
-      return;
+    default: return;
   }
   to = std::clamp(to, 0, last);
   if (to == at) return;

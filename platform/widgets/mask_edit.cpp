@@ -61,25 +61,16 @@ bool TEditMask::Accept(int position, char& c) const {
   if (at.Case == ecUpperCase) c = UpperCase(c);
   if (at.Case == ecLowerCase) c = LowerCase(c);
   switch (at.Kind) {
-    case 'L':
-      return Letter(c);
-    case 'l':
-      return Letter(c) || c == ' ';
-    case 'A':
-      return Letter(c) || Digit(c);
-    case 'a':
-      return Letter(c) || Digit(c) || c == ' ';
-    case '0':
-      return Digit(c);
-    case '9':
-      return Digit(c) || c == ' ';
-    case '#':
-      return Digit(c) || c == ' ' || c == '+' || c == '-';
+    case 'L': return Letter(c);
+    case 'l': return Letter(c) || c == ' ';
+    case 'A': return Letter(c) || Digit(c);
+    case 'a': return Letter(c) || Digit(c) || c == ' ';
+    case '0': return Digit(c);
+    case '9': return Digit(c) || c == ' ';
+    case '#': return Digit(c) || c == ' ' || c == '+' || c == '-';
     case 'C':
-    case 'c':
-      return true;
-    default:
-      return c == at.Fixed;
+    case 'c': return true;
+    default: return c == at.Fixed;
   }
 }
 

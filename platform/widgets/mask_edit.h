@@ -2,7 +2,9 @@
 
 #include "platform/widgets/edit.h"
 
-struct EDBEditError : Exception { using Exception::Exception; };
+struct EDBEditError : Exception {
+  using Exception::Exception;
+};
 
 // An edit mask: one character of text a position, and fixed ones between them. An empty mask passes everything.
 //
@@ -22,7 +24,7 @@ class TEditMask {
   explicit TEditMask(const std::string& mask);
 
   struct TPosition {
-    char Kind;     // one of "LlAaCc09#", or 0 for a fixed character
+    char Kind;  // one of "LlAaCc09#", or 0 for a fixed character
     char Fixed;
     TCharCase Case;
   };

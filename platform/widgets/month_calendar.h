@@ -4,7 +4,16 @@
 #include "platform/ui/scroll.h"
 
 enum TCalendarPart {
-  cpNowhere, cpTitleMonth, cpTitleYear, cpPrevious, cpNext, cpDay, cpGap, cpDayName, cpWeekNumber, cpToday
+  cpNowhere,
+  cpTitleMonth,
+  cpTitleYear,
+  cpPrevious,
+  cpNext,
+  cpDay,
+  cpGap,
+  cpDayName,
+  cpWeekNumber,
+  cpToday
 };
 
 // What stands at a point. A day of another month that shows at the edge has its own month and year; a hit on the title
@@ -52,7 +61,7 @@ class TCustomMonthCalendar : public TScrollingWinControl {
   void SetFirstDayOfWeek(int day);              // 0: Monday
   void SetCalendarColor(TCalendarColor which, TColor color);
   void SetCalendarOptions(TCalendarOptions options);
-  void SetToday(TDateTime day);                 // 0: the machine's clock
+  void SetToday(TDateTime day);  // 0: the machine's clock
 
   // The user picked a day, or today's line.
   virtual void SelChanged() {}

@@ -1,9 +1,9 @@
 #include "platform/widgets/panels.h"
 
 #include "platform/core/published.h"
-#include "platform/ui/message.h"
 #include "platform/graphics/style.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/message.h"
 
 PUBLISHED(TCustomPanel) {
   PROPERTY(Alignment, taCenter);
@@ -135,22 +135,13 @@ void TBevel::Paint(TCanvas& canvas) {
   const bool raised = style_ == bsRaised;
   auto line = [&](TRect rect, TSide side) { DrawEdge(canvas, rect, raised ? edBump : edEtched, {side}); };
   switch (shape_) {
-    case bsBox:
-      DrawEdge(canvas, all, raised ? edRaisedInner : edSunkenOuter);
-      return;
-    case bsFrame:
-      DrawEdge(canvas, all, raised ? edBump : edEtched);
-      return;
-    case bsTopLine:
-      return line(all, siTop);
-    case bsBottomLine:
-      return line(all, siBottom);
-    case bsLeftLine:
-      return line(all, siLeft);
-    case bsRightLine:
-      return line(all, siRight);
-    case bsSpacer:
-      return;
+    case bsBox: DrawEdge(canvas, all, raised ? edRaisedInner : edSunkenOuter); return;
+    case bsFrame: DrawEdge(canvas, all, raised ? edBump : edEtched); return;
+    case bsTopLine: return line(all, siTop);
+    case bsBottomLine: return line(all, siBottom);
+    case bsLeftLine: return line(all, siLeft);
+    case bsRightLine: return line(all, siRight);
+    case bsSpacer: return;
   }
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/graphics/bitmap.h"
-#include "platform/widgets/tabs.h"
 #include "platform/ui/win_control.h"
+#include "platform/widgets/tabs.h"
 
 enum TBevelCut { bvNone, bvLowered, bvRaised };
 ENUM_NAMES(TBevelCut, bvNone, bvLowered, bvRaised)

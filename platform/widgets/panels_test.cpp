@@ -4,9 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "platform/core/description.h"
+#include "platform/ui/testing.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/edit.h"
-#include "platform/ui/testing.h"
 
 namespace {
 

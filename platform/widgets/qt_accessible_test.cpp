@@ -3,11 +3,11 @@
 
 #include <QtGui/QAccessible>
 
+#include "platform/ui/qt_window.h"
+#include "platform/ui/testing.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/list_box.h"
 #include "platform/widgets/panels.h"
-#include "platform/ui/qt_window.h"
-#include "platform/ui/testing.h"
 
 namespace {
 

@@ -6,10 +6,9 @@
 
 #include "platform/core/files.h"
 #include "platform/core/text.h"
-#include "platform/widgets/dialogs.h"
 #include "platform/graphics/qt_canvas.h"
 #include "platform/ui/qt_window.h"
-
+#include "platform/widgets/dialogs.h"
 
 namespace {
 

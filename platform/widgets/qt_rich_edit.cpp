@@ -6,8 +6,8 @@
 
 #include "platform/core/published.h"
 #include "platform/core/text.h"
-#include "platform/ui/clipboard.h"
 #include "platform/graphics/qt_canvas.h"
+#include "platform/ui/clipboard.h"
 #include "platform/widgets/rich_edit.h"
 
 PUBLISHED(TCustomRichEdit) {

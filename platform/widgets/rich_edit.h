@@ -8,7 +8,16 @@
 
 // Which parts of a format a whole selection shares.
 enum TFormatPart {
-  fpFace, fpSize, fpAttributes, fpColor, fpBackColor, fpNumbering, fpAlignment, fpIndents, fpTabs, fpSpacing
+  fpFace,
+  fpSize,
+  fpAttributes,
+  fpColor,
+  fpBackColor,
+  fpNumbering,
+  fpAlignment,
+  fpIndents,
+  fpTabs,
+  fpSpacing
 };
 using TFormatParts = TSet<TFormatPart>;
 

@@ -1,8 +1,8 @@
 // A rich edit on Qt's text document: what it takes.
 #include <gtest/gtest.h>
 
-#include "platform/widgets/rich_edit.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/rich_edit.h"
 
 TEST(RichEdit, WrapsFormatsAndUndoes) {
   TOwned<TForm> form(New<TForm>(nullptr));

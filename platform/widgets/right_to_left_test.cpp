@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "platform/graphics/text.h"
+#include "platform/ui/scroll.h"
+#include "platform/ui/testing.h"
 #include "platform/widgets/edit.h"
 #include "platform/widgets/list_box.h"
 #include "platform/widgets/panels.h"
-#include "platform/ui/scroll.h"
-#include "platform/ui/testing.h"
-#include "platform/graphics/text.h"
 
 namespace {
 
@@ -31,13 +31,28 @@ bool AreMirrored(const TBitmap& one, const TBitmap& other) {
 
 TEST(RightToLeft, ShapesStandAsInAMirror) {
   const std::pair<const char*, std::function<void(TCanvas&)>> cases[] = {
-      {"fill", [](TCanvas& c) { c.FillRect({3, 2, 17, 9}, clRed); }},
-      {"frame", [](TCanvas& c) { c.FrameRect({3, 2, 17, 9}, clRed, 2); }},
+      {"fill",
+       [](TCanvas& c) {
+         c.FillRect({3, 2, 17, 9}, clRed);
+       }},
+      {"frame",
+       [](TCanvas& c) {
+         c.FrameRect({3, 2, 17, 9}, clRed, 2);
+       }},
       {"lines", [](TCanvas& c) { c.Line(2, 3, 20, 3), c.Line(5, 1, 5, 12), c.Line(10, 2, 18, 10); }},
       {"wide line", [](TCanvas& c) { c.Pen.Width = 2, c.Line(5, 1, 5, 12); }},
-      {"gradient", [](TCanvas& c) { c.GradientRect({0, 0, 60, 20}, clRed, clBlue, false); }},
-      {"part", [](TCanvas& c) { TCanvas part(c, {10, 0, 30, 20}); part.FillRect({-5, 0, 4, 9}, clRed); }},
-      {"clipped", [](TCanvas& c) { c.ExcludeClipRect({0, 0, 9, 9}), c.FillRect({3, 2, 17, 14}, clRed); }}};
+      {"gradient",
+       [](TCanvas& c) {
+         c.GradientRect({0, 0, 60, 20}, clRed, clBlue, false);
+       }},
+      {"part",
+       [](TCanvas& c) {
+         TCanvas part(c, {10, 0, 30, 20});
+         part.FillRect({-5, 0, 4, 9}, clRed);
+       }},
+      {"clipped", [](TCanvas& c) {
+         c.ExcludeClipRect({0, 0, 9, 9}), c.FillRect({3, 2, 17, 14}, clRed);
+       }}};
   for (const auto& [name, draw] : cases) {
     SCOPED_TRACE(name);
     EXPECT_TRUE(AreMirrored(Drawn(false, draw), Drawn(true, draw)));

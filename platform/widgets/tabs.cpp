@@ -1,9 +1,9 @@
 #include "platform/widgets/tabs.h"
 
 #include "platform/core/published.h"
-#include "platform/ui/message.h"
 #include "platform/graphics/style.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/message.h"
 
 PUBLISHED(TPageControl) {
   PROPERTY(ActivePage, TValue(static_cast<TObject*>(nullptr)));

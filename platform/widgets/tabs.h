@@ -16,11 +16,11 @@ class TPageControl : public TCustomControl {
   void SetActivePage(TTabSheet* page);               // reports nothing
   int ActivePageIndex() const;                       // -1: none
   void SetActivePageIndex(int index);
-  void SelectNextPage(bool forward);                 // as the user does, round the end
-  TNotifyEvent OnChange;                             // the user chose another page
-  TEvent<TObject*, bool&> OnChanging;                // may refuse
+  void SelectNextPage(bool forward);   // as the user does, round the end
+  TNotifyEvent OnChange;               // the user chose another page
+  TEvent<TObject*, bool&> OnChanging;  // may refuse
 
-  TRect ClientArea() const override;                 // below the tabs; all of it while no tab shows
+  TRect ClientArea() const override;  // below the tabs; all of it while no tab shows
   TRole Role() const override { return rlTabList; }
   int AccessibleItemCount() const override;
   TAccessibleItem AccessibleItem(int index) const override;
