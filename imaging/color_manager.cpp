@@ -12,6 +12,15 @@ int Largest(int bits) { return (1 << bits) - 1; }
 int Swapped(int value) { return (value & 0xFF) << 8 | value >> 8; }
 int MulDiv(int value, int times, int by) { return static_cast<int>(std::int64_t{value} * times / by); }
 
+template <std::size_t kSamples>
+void CopyReversed(const std::uint8_t* from, std::uint8_t* to, std::size_t pixels) {
+  for (; pixels > 0; --pixels, from += kSamples, to += kSamples) {
+    const std::uint8_t first = from[0], second = from[1], third = from[2];
+    to[0] = third, to[1] = second, to[2] = first;
+    if (kSamples == 4) to[3] = from[3];
+  }
+}
+
 }  // namespace
 
 // --- Settings ----------------------------------------------------------------------------------------------
@@ -37,6 +46,16 @@ void TColorManager::SetScheme(TSide& side, TPixelScheme scheme) {
   side.scheme = scheme;
   if (scheme == psIndexed) side.samples = 1;
   needs_setup_ = true;
+}
+
+void TColorManager::SetUpForBitmap(TPixelScheme input, int bits_per_sample) {
+  const bool indexed = input == psIndexed || input == psGreyAlpha, alpha = !indexed && HasAlpha(input);
+  SetInputBitsPerSample(bits_per_sample);
+  SetInputSamplesPerPixel(indexed ? 1 : alpha || input == psCMYK ? 4 : 3);
+  SetInputScheme(input);
+  SetOutputBitsPerSample(bits_per_sample == 2 ? 4 : std::min(bits_per_sample, 8));
+  SetOutputSamplesPerPixel(indexed ? 1 : alpha ? 4 : 3);
+  SetOutputScheme(indexed ? psIndexed : alpha ? psBGRA : psBGR);
 }
 
 std::optional<TPixelFormat> TColorManager::PixelFormatFor(const TSide& side) {
@@ -77,6 +96,12 @@ void TColorManager::ChooseConverter() {
     converter_ = &TColorManager::ConvertColors;
   else if ((from_rgb && to_bgr) || (from_bgr && to_rgb))
     converter_ = &TColorManager::ConvertReversedColors;
+  else if (in_.scheme == psCMYK && (to_rgb || to_bgr))
+    converter_ = &TColorManager::ConvertInks;
+  else if (in_.scheme == psCIELab && (to_rgb || to_bgr))
+    converter_ = &TColorManager::ConvertLab;
+  else if (in_.scheme == psYCbCr && (to_rgb || to_bgr))
+    converter_ = &TColorManager::ConvertYCbCr;
   needs_setup_ = false;
 }
 
@@ -85,6 +110,19 @@ void TColorManager::ConvertPixels(std::span<const TPlane> source, std::span<std:
   if (needs_setup_) ChooseConverter();
   if (!converter_) throw EColorConversionError("Color conversion failed. Could not find a proper method.");
   if (!source.empty()) (this->*converter_)({source, target, count, mask});
+}
+
+TColorManager::TSamples TColorManager::SamplesOf(const TRow& row, std::size_t count) const {
+  const auto bytes = static_cast<std::size_t>(in_.bits / 8);
+  const bool planar = row.source.size() > 1;
+  if (bytes == 0 || (planar && row.source.size() < count)) return {};
+  TSamples samples{{}, planar ? 1 : count};
+  samples.pixels = row.source[0].size() / bytes / samples.step;
+  for (std::size_t i = 0; i < count && samples.pixels > 0; ++i) {
+    samples.planes[i] = planar ? row.source[i] : row.source[0].subspan(i * bytes);
+    if (planar) samples.pixels = std::min(samples.pixels, row.source[i].size() / bytes);
+  }
+  return samples;
 }
 
 int TColorManager::Read(TPlane plane, std::size_t sample) const {
@@ -104,6 +142,7 @@ void TColorManager::Write(std::span<std::uint8_t> target, std::size_t sample, in
 }
 
 int TColorManager::Scaled(int value) const {
+  if (in_.bits == 16 && out_.bits == 8) return value / 257;  // as below, without a division at run time
   return in_.bits == out_.bits ? value : MulDiv(value, Largest(out_.bits), Largest(in_.bits));
 }
 
@@ -117,41 +156,38 @@ void TColorManager::ConvertColors(const TRow& row) const { ConvertColors(row, fa
 void TColorManager::ConvertReversedColors(const TRow& row) const { ConvertColors(row, true); }
 
 void TColorManager::ConvertColors(const TRow& row, bool reversed) const {
-  const bool planes = row.source.size() > 1;
   const bool alpha_in = InputOptions.Has(poAlpha), alpha_out = OutputOptions.Has(poAlpha);
-  const std::size_t samples = alpha_in ? 4 : 3, written = alpha_out ? 4 : 3;
-  const auto in_bytes = static_cast<std::size_t>(in_.bits / 8), out_bytes = static_cast<std::size_t>(out_.bits / 8);
-  if (in_bytes == 0 || out_bytes == 0 || (planes && row.source.size() < samples)) return;
-
-  std::size_t pixels = row.source[0].size() / in_bytes / (planes ? 1 : samples);
-  for (std::size_t i = 1; planes && i < samples; ++i) pixels = std::min(pixels, row.source[i].size() / in_bytes);
+  const TSamples samples = SamplesOf(row, alpha_in ? 4 : 3);
+  if (CopyColors(row, samples, reversed)) return;
+  const std::size_t written = alpha_out ? 4 : 3;
   const bool swap = in_.bits == 8 && InputOptions.Has(poSwapBytes);
-  const auto sample = [&](std::size_t pixel, std::size_t i) {
-    return planes ? Read(row.source[i], pixel) : Read(row.source[0], pixel * samples + i);
-  };
-  std::size_t from = 0;
-  for (int i = 0; i < row.count && from < pixels; ++i) {
-    const std::size_t to = static_cast<std::size_t>(i) * written;
-    if ((to + written) * out_bytes > row.target.size()) return;
-    if (!row.Writes(i)) continue;
-    for (std::size_t c = 0; c < 3; ++c) Write(row.target, to + (reversed ? 2 - c : c), Color(sample(from, c)), swap);
-    if (alpha_in && alpha_out) Write(row.target, to + 3, Scaled(sample(from, 3)), swap);
-    ++from;
-  }
+  ForEachPixel(row, samples.pixels, written, [&](std::size_t from, std::size_t to) {
+    const auto sample = [&](std::size_t i) { return Read(samples.planes[i], from * samples.step); };
+    for (std::size_t i = 0; i < 3; ++i)
+      Write(row.target, to * written + (reversed ? 2 - i : i), Color(sample(i)), swap);
+    if (alpha_in && alpha_out) Write(row.target, to * written + 3, Scaled(sample(3)), swap);
+  });
+}
+
+// The short way of most photos, whose bytes only change places. False when it is not this row's.
+bool TColorManager::CopyColors(const TRow& row, const TSamples& samples, bool reversed) const {
+  const std::size_t size = OutputOptions.Has(poAlpha) ? 4 : 3;
+  if (!reversed || samples.step != size || in_.bits != 8 || out_.bits != 8) return false;
+  if (row.mask != 0xFF || OutputOptions.Has(poGamma)) return false;
+  const std::size_t pixels =
+      std::min({samples.pixels, row.target.size() / size, static_cast<std::size_t>(std::max(row.count, 0))});
+  (size == 4 ? CopyReversed<4> : CopyReversed<3>)(row.source[0].data(), row.target.data(), pixels);
+  return true;
 }
 
 void TColorManager::ConvertGreys(const TRow& row) const {
-  const auto in_bytes = static_cast<std::size_t>(in_.bits / 8), out_bytes = static_cast<std::size_t>(out_.bits / 8);
-  if (in_bytes == 0 || out_bytes == 0) return;
-  const std::size_t step = InputOptions.Has(poAlpha) ? 2 : 1, samples = row.source[0].size() / in_bytes;
-  std::size_t from = 0;
-  for (int i = 0; i < row.count && from < samples; ++i) {
-    const auto to = static_cast<std::size_t>(i);
-    if ((to + 1) * out_bytes > row.target.size()) return;
-    if (!row.Writes(i)) continue;
-    Write(row.target, to, Color(Read(row.source[0], from)), false);
-    from += step;
-  }
+  if (in_.bits < 8) return;
+  const TPlane source = row.source[0];
+  const std::size_t step = InputOptions.Has(poAlpha) ? 2 : 1,
+                    samples = source.size() / static_cast<std::size_t>(in_.bits / 8);
+  ForEachPixel(row, (samples + step - 1) / step, 1, [&](std::size_t from, std::size_t to) {
+    Write(row.target, to, Color(Read(source, from * step)), false);
+  });
 }
 
 void TColorManager::ConvertIndexes(const TRow& row) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <optional>
@@ -23,11 +24,12 @@ enum TPixelScheme : std::uint8_t {
 };
 
 enum TPixelOption {
-  poAlpha,       // follows the scheme; set by the manager
-  poGamma,       // output: samples pass through the gamma table
-  poSwapBytes,   // input: 16-bit samples have their high byte first; 16-bit output is written so too
-  poLabScaledL,  // input: L* from 0 to 255 in place of 0 to 100
-  poLabOffsetAB  // input: a* and b* with 128 added
+  poAlpha,         // follows the scheme; set by the manager
+  poGamma,         // output: samples pass through the gamma table
+  poSwapBytes,     // input: 16-bit samples have their high byte first; 16-bit output is written so too
+  poLabScaledL,    // input: L* from 0 to 255 in place of 0 to 100
+  poLabOffsetAB,   // input: a* and b* with 128 added
+  poCentredChroma  // input: Cb and Cr around 128 and Y up to 255, as in a TIFF; without it, as on a Photo CD
 };
 using TPixelOptions = TSet<TPixelOption>;
 
@@ -68,6 +70,10 @@ class TColorManager {
     ConvertPixels({&source, 1}, target, count, mask);
   }
 
+  // Both sides at once, as a bitmap takes such pixels: 8 bits at most, 4 in place of 2; indexes for indexes and for
+  // greys with alpha, else blue, green, red and, where the input has it, alpha.
+  void SetUpForBitmap(TPixelScheme input, int bits_per_sample);
+
   // Values that are not above 0 become 1.0 and 2.2. Used only with poGamma.
   void DefineGamma(float file, float display);
   float FileGamma() const { return file_gamma_; }
@@ -87,6 +93,9 @@ class TColorManager {
   // counts for triples and quads; the order of 16-bit ones is the opposite.
   std::vector<TColor> MakePalette(std::span<const TPlane> data, TPaletteFormat format, int color_count,
                                   bool bgr_order) const;
+  std::vector<TColor> MakePalette(TPlane data, TPaletteFormat format, int color_count, bool bgr_order) const {
+    return MakePalette({&data, 1}, format, color_count, bgr_order);
+  }
   std::vector<TColor> MakeGreyPalette(bool minimum_is_white) const;
 
   // The bitmap that holds such pixels; nothing when there is none.
@@ -106,11 +115,29 @@ class TColorManager {
     bool Writes(int pixel) const { return mask & 0x80 >> pixel % 8; }
   };
 
+  // Sample i of source pixel n is number n * step of plane i, whether the source has planes or not.
+  struct TSamples {
+    std::array<TPlane, 4> planes;
+    std::size_t step = 1, pixels = 0;
+  };
+
   void SetBits(TSide& side, int bits);
   void SetSamples(TSide& side, int samples);
   void SetScheme(TSide& side, TPixelScheme scheme);
   static std::optional<TPixelFormat> PixelFormatFor(const TSide& side);
   void ChooseConverter();
+
+  TSamples SamplesOf(const TRow& row, std::size_t count) const;
+
+  // Calls `convert` with the numbers of a source pixel and of its target pixel, which has `written` samples.
+  template <class F>
+  void ForEachPixel(const TRow& row, std::size_t source_pixels, std::size_t written, F convert) const {
+    if (out_.bits < 8) return;
+    const std::size_t room = row.target.size() / written / static_cast<std::size_t>(out_.bits / 8);
+    const std::size_t count = std::min(room, static_cast<std::size_t>(std::max(row.count, 0)));
+    for (std::size_t from = 0, to = 0; to < count && from < source_pixels; ++to)
+      if (row.Writes(static_cast<int>(to))) convert(from++, to);
+  }
 
   int Read(TPlane plane, std::size_t sample) const;
   void Write(std::span<std::uint8_t> target, std::size_t sample, int value, bool swap) const;
@@ -123,8 +150,16 @@ class TColorManager {
   void ConvertColors(const TRow& row) const;
   void ConvertReversedColors(const TRow& row) const;
   void ConvertColors(const TRow& row, bool reversed) const;
+  bool CopyColors(const TRow& row, const TSamples& samples, bool reversed) const;
   void ConvertGreys(const TRow& row) const;
   void ConvertIndexes(const TRow& row) const;
+
+  // Other colour spaces, in color_spaces.cpp. They know no gamma, and leave a target's alpha sample alone.
+  template <std::size_t kSamples, class F>
+  void ConvertSpace(const TRow& row, int most, F color_of) const;
+  void ConvertInks(const TRow& row) const;
+  void ConvertLab(const TRow& row) const;
+  void ConvertYCbCr(const TRow& row) const;
 
   TSide in_{psRGB}, out_{psBGR};
   bool needs_setup_ = true;

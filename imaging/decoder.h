@@ -24,4 +24,23 @@ class TDecoder {
 
   // Packs as much as the target has room for and answers the bytes written; 0 where nothing writes this compression.
   virtual std::size_t Encode(TSource, TTarget) { return 0; }
+  virtual void StartEncoding() {}
+  virtual void FinishEncoding() {}
+};
+
+// A decoder that can stop wherever the target is full and go on from there, so that a reader needs room for one row.
+class TPiecewiseDecoder : public TDecoder {
+ public:
+  virtual void Restart() = 0;  // for other data
+
+  // The next bytes; moves `source` past what has been used. Answers how many there were: fewer than the target holds
+  // when the data have ended.
+  virtual std::size_t DecodeNext(TSource& source, TTarget target) = 0;
+
+  // All at once, from the beginning. Neither span moves.
+  void Decode(TSource& source, TTarget& target) override {
+    TSource rest = source;
+    Restart();
+    DecodeNext(rest, target);
+  }
 };

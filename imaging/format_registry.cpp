@@ -2,8 +2,20 @@
 
 #include <algorithm>
 
+#include "imaging/autodesk_graphic.h"
+#include "imaging/cut_graphic.h"
 #include "imaging/gif_graphic.h"
 #include "imaging/jpeg_graphic.h"
+#include "imaging/pcd_graphic.h"
+#include "imaging/pcx_graphic.h"
+#include "imaging/png_graphic.h"
+#include "imaging/ppm_graphic.h"
+#include "imaging/psd_graphic.h"
+#include "imaging/psp_graphic.h"
+#include "imaging/rla_graphic.h"
+#include "imaging/sgi_graphic.h"
+#include "imaging/targa_graphic.h"
+#include "imaging/tiff_graphic.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
@@ -12,7 +24,7 @@
 namespace {
 
 // In the order of the open dialog: extension, reader, and the numbers of the texts for all files of the reader and for
-// those of the extension. A line without a reader waits for it and is passed over.
+// those of the extension.
 const struct {
   const char* extension;
   TGraphicClass reader;
@@ -26,35 +38,35 @@ const struct {
     {"jpeg", GraphicClass<TJPEGGraphic>(), 0, 64894},
     {"rle", GraphicClass<TBitmap>(), 64887, 64888},
     {"dib", GraphicClass<TBitmap>(), 0, 64889},
-    {"win", {}, 64895},
-    {"vst", {}},
-    {"vda", {}},
-    {"tga", {}},
-    {"icb", {}},
-    {"tiff", {}, 64864, 64865},
-    {"tif", {}, 0, 64866},
-    {"fax", {}, 0, 64867},
-    {"pcx", {}, 64870},
-    {"pcc", {}},
-    {"scr", {}, 0, 64871},
-    {"rpf", {}, 64872},
-    {"rla", {}},
-    {"sgi", {}, 64868, 64869},
-    {"rgba", {}, 0, 64873},
-    {"rgb", {}, 0, 64869},
-    {"bw", {}, 0, 64874},
-    {"psd", {}, 64875},
-    {"pdd", {}},
-    {"ppm", {}, 64876, 64877},
-    {"pgm", {}, 0, 64878},
-    {"pbm", {}, 0, 64879},
-    {"cel", {}, 64848},
-    {"pic", {}, 64848},
-    {"pcd", {}, 64849},
+    {"win", GraphicClass<TTargaGraphic>(), 64895},
+    {"vst", GraphicClass<TTargaGraphic>()},
+    {"vda", GraphicClass<TTargaGraphic>()},
+    {"tga", GraphicClass<TTargaGraphic>()},
+    {"icb", GraphicClass<TTargaGraphic>()},
+    {"tiff", GraphicClass<TTIFFGraphic>(), 64864, 64865},
+    {"tif", GraphicClass<TTIFFGraphic>(), 0, 64866},
+    {"fax", GraphicClass<TTIFFGraphic>(), 0, 64867},
+    {"pcx", GraphicClass<TPCXGraphic>(), 64870},
+    {"pcc", GraphicClass<TPCXGraphic>()},
+    {"scr", GraphicClass<TPCXGraphic>(), 0, 64871},
+    {"rpf", GraphicClass<TRLAGraphic>(), 64872},
+    {"rla", GraphicClass<TRLAGraphic>()},
+    {"sgi", GraphicClass<TSGIGraphic>(), 64868, 64869},
+    {"rgba", GraphicClass<TSGIGraphic>(), 0, 64873},
+    {"rgb", GraphicClass<TSGIGraphic>(), 0, 64869},
+    {"bw", GraphicClass<TSGIGraphic>(), 0, 64874},
+    {"psd", GraphicClass<TPSDGraphic>(), 64875},
+    {"pdd", GraphicClass<TPSDGraphic>()},
+    {"ppm", GraphicClass<TPPMGraphic>(), 64876, 64877},
+    {"pgm", GraphicClass<TPPMGraphic>(), 0, 64878},
+    {"pbm", GraphicClass<TPPMGraphic>(), 0, 64879},
+    {"cel", GraphicClass<TAutodeskGraphic>(), 64848},
+    {"pic", GraphicClass<TAutodeskGraphic>(), 64848},
+    {"pcd", GraphicClass<TPCDGraphic>(), 64849},
     {"gif", GraphicClass<TGIFGraphic>(), 64850},
-    {"cut", {}, 64851},
-    {"psp", {}, 64852},
-    {"png", {}, 64853},
+    {"cut", GraphicClass<TCUTGraphic>(), 64851},
+    {"psp", GraphicClass<TPSPGraphic>(), 64852},
+    {"png", GraphicClass<TPNGGraphic>(), 64853},
 };
 
 std::string TextOf(int number) { return number ? LoadStr(number) : std::string(); }
@@ -62,7 +74,7 @@ std::string TextOf(int number) { return number ? LoadStr(number) : std::string()
 struct TFormatRegistry : TFileFormatList {
   TFormatRegistry() {
     for (const auto& [extension, reader, common, individual] : formats)
-      if (reader.Class) AddFormat(extension, TextOf(common), TextOf(individual), reader);
+      AddFormat(extension, TextOf(common), TextOf(individual), reader);
   }
 };
 const TFormatRegistry registry;

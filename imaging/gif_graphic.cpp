@@ -35,7 +35,7 @@ std::string ReadBlocks(TStream& stream) {
 }  // namespace
 
 void TGIFGraphic::LoadFromStream(TStream& stream) {
-  Release();
+  StartLoading();
   SetPixelFormat(pf8bit);
   if (!SameText(stream.ReadBytes(6).substr(0, 3), "GIF")) RaisePictureFault(pfNoSuchFormat, "GIF");
   const auto screen = stream.ReadValue<TScreen>();
@@ -50,34 +50,28 @@ void TGIFGraphic::LoadFromStream(TStream& stream) {
   }
   const auto image = stream.ReadValue<TImage>();
   ReadPalette(stream, image.flags);
-  SetSizeFromFile(image.width ? image.width : screen.width, image.height ? image.height : screen.height, "GIF");
+  SetSizeFromFile(image.width ? image.width : screen.width, image.height ? image.height : screen.height,
+                  PixelsIn(BytesLeft(stream), exLZW, 8), "GIF");
   ReadPixels(stream, image.flags & kInterlaced);
 }
 
 void TGIFGraphic::ReadPalette(TStream& stream, std::uint8_t flags) {
   if (!(flags & kPalette)) return;
   const int count = 2 << (flags & 7);
-  const std::string colors = stream.ReadBytes(3 * count);
-  const TColorManager::TPlane plane(reinterpret_cast<const std::uint8_t*>(colors.data()), colors.size());
-  SetPalette(TColorManager().MakePalette({&plane, 1}, TColorManager::pfTriples8, count, false));
+  SetPalette(converter_.MakePalette(ReadExactly(stream, 3 * count), TColorManager::pfTriples8, count, false));
 }
 
 void TGIFGraphic::ReadPixels(TStream& stream, bool interlaced) {
   TGIFLZWDecoder decoder(stream.ReadValue<std::uint8_t>());
   const std::string packed = ReadBlocks(stream);
-  const auto width = static_cast<std::size_t>(Width());
-  std::vector<std::uint8_t> pixels(width * static_cast<std::size_t>(Height()));
   TDecoder::TSource source(reinterpret_cast<const std::uint8_t*>(packed.data()), packed.size());
-  TDecoder::TTarget target(pixels);
-  decoder.Decode(source, target);
 
   struct TPass {
     int first, step;
   };
   constexpr TPass all[] = {{0, 1}}, interlace[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
-  auto from = pixels.cbegin();
   for (const TPass& pass : interlaced ? std::span<const TPass>(interlace) : std::span<const TPass>(all))
-    for (int row = pass.first; row < Height(); row += pass.step, from += Width())
-      std::copy_n(from, width, ScanLine(row).begin());
+    for (int row = pass.first; row < Height(); row += pass.step)
+      decoder.DecodeNext(source, ScanLine(row).first(static_cast<std::size_t>(Width())));
   Changed();
 }

@@ -37,8 +37,10 @@ class TJPEGFile {
     jpeg_read_header(&file_, TRUE);
     return true;
   }
-  bool Start() {
+  bool Start(int reduction) {
     if (setjmp(faults_.back)) return false;
+    file_.scale_num = 1;
+    file_.scale_denom = static_cast<unsigned>(reduction);
     file_.out_color_space = Printed() ? JCS_CMYK : JCS_EXT_BGR;
     return jpeg_start_decompress(&file_);
   }
@@ -49,6 +51,8 @@ class TJPEGFile {
 
   int Width() const { return static_cast<int>(file_.image_width); }
   int Height() const { return static_cast<int>(file_.image_height); }
+  int ReducedWidth() const { return static_cast<int>(file_.output_width); }
+  int ReducedHeight() const { return static_cast<int>(file_.output_height); }
   bool Printed() const { return file_.jpeg_color_space == JCS_CMYK || file_.jpeg_color_space == JCS_YCCK; }
   bool InkIsDark() const { return !file_.saw_Adobe_marker; }
 
@@ -117,9 +121,20 @@ TBitmap FromRows(int width, int height, F fill) {
   return picture;
 }
 
+bool OnItsSide(int orientation) { return orientation >= 5 && orientation <= 8; }
+
+// By how much the library may divide the size, for a place that is measured upright.
+int ReductionFor(const TJPEGFile& file, int width, int height) {
+  if (width <= 0 && height <= 0) return 1;
+  if (OnItsSide(file.Orientation())) std::swap(width, height);
+  int reduction = 8;
+  while (reduction > 1 && (file.Width() / reduction < width || file.Height() / reduction < height)) reduction /= 2;
+  return reduction;
+}
+
 TBitmap Upright(const TBitmap& photo, int orientation) {
   if (orientation < 2 || orientation > 8) return photo;
-  const bool on_its_side = orientation >= 5;
+  const bool on_its_side = OnItsSide(orientation);
   const bool from_right = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
   const bool from_below = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
   const int last_column = photo.Width() - 1, last_row = photo.Height() - 1;
@@ -139,13 +154,14 @@ TBitmap Upright(const TBitmap& photo, int orientation) {
 }  // namespace
 
 void TJPEGGraphic::LoadFromStream(TStream& stream) {
-  const std::string bytes = stream.ReadRest();
+  const std::string bytes = stream.ReadBytes(BytesLeft(stream));
   TJPEGFile file(bytes);
-  if (!file.ReadHeader() || std::int64_t{file.Width()} * file.Height() > kMostPixels)
-    RaisePictureFault(pfNoSuchFormat, "JPEG");
-  if (!file.Start()) RaisePictureFault(pfCompression, "JPEG");
-  std::vector<std::uint8_t> inks(file.Printed() ? static_cast<std::size_t>(file.Width()) * 4 : 0);
-  const TBitmap photo = FromRows(file.Width(), file.Height(), [&](int, std::uint8_t* row) {
+  if (!file.ReadHeader()) RaisePictureFault(pfNoSuchFormat, "JPEG");
+  constexpr int pixels_in_a_bit = 8 * 8;  // a block takes one at the least
+  CheckPictureSize(file.Width(), file.Height(), std::ssize(bytes) * 8 * pixels_in_a_bit, "JPEG");
+  if (!file.Start(ReductionFor(file, least_width_, least_height_))) RaisePictureFault(pfCompression, "JPEG");
+  std::vector<std::uint8_t> inks(file.Printed() ? static_cast<std::size_t>(file.ReducedWidth()) * 4 : 0);
+  const TBitmap photo = FromRows(file.ReducedWidth(), file.ReducedHeight(), [&](int, std::uint8_t* row) {
     if (!file.ReadRow(inks.empty() ? row : inks.data())) RaisePictureFault(pfCompression, "JPEG");
     ToScreenColors(inks, row, file.InkIsDark());
   });

@@ -1,71 +1,119 @@
 #include "imaging/lzw_decoder.h"
 
 #include <algorithm>
-#include <numeric>
+#include <cstring>
 
 #include "platform/core/exceptions.h"
 
-void TLZWDecoder::Clear() {
-  code_bits_ = root_bits_ + 1;
-  free_ = (1 << root_bits_) + 2;  // behind the clear code and the end code
-  old_ = kNone;
+namespace {
+
+constexpr unsigned kMostCodeBits = 12;
+
+// The code of `bits` bits that begins at that bit of the source.
+template <bool kHighestBitFirst>
+unsigned CodeAt(TDecoder::TSource source, std::size_t bit, unsigned bits) {
+  std::uint32_t window = 0;
+  if (bit / 8 + 4 <= source.size())
+    std::memcpy(&window, source.data() + bit / 8, 4);
+  else
+    for (std::size_t i = bit / 8; i < source.size(); ++i) window |= std::uint32_t{source[i]} << 8 * (i - bit / 8);
+  if (kHighestBitFirst) return __builtin_bswap32(window) << bit % 8 >> (32 - bits);
+  return window >> bit % 8 & ((1U << bits) - 1);
 }
 
-// The string of a code, as far as there is room. Answers how much that was.
-std::size_t TLZWDecoder::Write(int code, TTarget target) const {
-  const std::size_t length = length_[static_cast<std::size_t>(code)];
-  for (std::size_t i = length; i-- > 0; code = prefix_[static_cast<std::size_t>(code)])
-    if (i < target.size()) target[i] = last_[static_cast<std::size_t>(code)];
-  return std::min(length, target.size());
+}  // namespace
+
+TLZWDecoder::TLZWDecoder(TKind kind, int root_bits) : kind_(kind), root_bits_(static_cast<unsigned>(root_bits)) {
+  if (root_bits_ >= kMostCodeBits) RaiseInvalidCode();  // no room in the table
+  for (unsigned root = 0; root < 1U << root_bits_; ++root)
+    strings_[root] = {root & 255, 0, 1, static_cast<std::uint8_t>(root)};
+  TLZWDecoder::Restart();
 }
 
-void TLZWDecoder::Decode(const TKind& kind, TSource source, TTarget target) {
-  if (kind.root_bits > 11) throw Exception(kind.error);  // no room in the table
-  root_bits_ = kind.root_bits;
-  const int clear_code = 1 << root_bits_, end_code = clear_code + 1;
-  const auto roots = static_cast<std::size_t>(clear_code);
-  std::iota(last_.begin(), last_.begin() + clear_code, std::uint8_t{0});
-  std::copy_n(last_.begin(), roots, first_.begin());
-  std::fill_n(length_.begin(), roots, std::uint16_t{1});
-  Clear();
+void TLZWDecoder::RaiseInvalidCode() const {
+  throw Exception(kind_ == lzGIF ? "GIF LZW: invalid opcode." : "TIF LZW: invalid opcode.");
+}
 
-  std::uint32_t waiting = 0;
-  int bits = 0;
-  for (const std::uint8_t byte : source) {
-    waiting = kind.highest_bit_first ? waiting << 8 | byte : waiting | std::uint32_t{byte} << bits;
-    bits += 8;
-    while (bits >= code_bits_) {
-      const std::uint32_t mask = (std::uint32_t{1} << code_bits_) - 1;
-      bits -= code_bits_;
-      const int code = static_cast<int>((kind.highest_bit_first ? waiting >> bits : waiting) & mask);
-      if (!kind.highest_bit_first) waiting >>= code_bits_;
+void TLZWDecoder::Restart() {
+  state_ = {};
+  Clear(state_);
+  piece_begin_ = piece_end_ = 0;
+}
 
-      if (code == end_code || target.empty()) return;
-      if (code == clear_code) {
-        Clear();
-        continue;
-      }
-      // The entry that this very code completes may be meant already. A full table stays as it is until it is cleared.
-      const bool completes = code == free_ && old_ != kNone;
-      if (code >= free_ && !completes) throw Exception(kind.error);
-      if (old_ != kNone && free_ < kEntries) {
-        const auto entry = static_cast<std::size_t>(free_), old = static_cast<std::size_t>(old_);
-        prefix_[entry] = static_cast<std::uint16_t>(old_);
-        length_[entry] = static_cast<std::uint16_t>(length_[old] + 1);
-        first_[entry] = first_[old];
-        last_[entry] = first_[completes ? old : static_cast<std::size_t>(code)];
-        if (++free_ + kind.grows_early >= 1 << code_bits_ && code_bits_ < 12) ++code_bits_;
-      }
-      old_ = code;
-      target = target.subspan(Write(code, target));
+void TLZWDecoder::Clear(TState& state) const {
+  state.code_bits = root_bits_ + 1;
+  state.free_code = (1U << root_bits_) + 2;  // behind the clear code and the end code
+  state.old_code = kNone;
+}
+
+inline void TLZWDecoder::Append(unsigned code, unsigned old_code, std::uint8_t byte) {
+  const TString& old = strings_[old_code];
+  const unsigned in_tail = old.length % 8;
+  strings_[code] = {(in_tail ? old.tail : 0) | std::uint64_t{byte} << 8 * in_tail,
+                    in_tail ? old.head : static_cast<std::uint16_t>(old_code),
+                    static_cast<std::uint16_t>(old.length + 1), old.first};
+}
+
+// Answers the string's length; up to seven bytes behind it are overwritten.
+inline std::size_t TLZWDecoder::Write(unsigned code, std::uint8_t* to) const {
+  const TString* string = &strings_[code];
+  const std::size_t length = string->length;
+  for (std::size_t at = (length - 1) / 8 * 8; at > 0; at -= 8, string = &strings_[string->head])
+    std::memcpy(to + at, &string->tail, 8);
+  std::memcpy(to, &string->tail, 8);
+  return length;
+}
+
+// Fills the piece with strings until it has `wanted` bytes or more, or the data end. Answers how many it has.
+template <TLZWDecoder::TKind kKind>
+std::size_t TLZWDecoder::Expand(TSource& source, std::size_t wanted) {
+  constexpr unsigned grows_early = kKind == lzTIFF;
+  const unsigned clear_code = 1U << root_bits_, end_code = clear_code + 1;
+  const TSource packed = source;
+  TState state = state_;  // a copy stays in registers while bytes are written
+  std::size_t size = 0;
+  while (size < wanted && state.bit + state.code_bits <= packed.size() * 8) {
+    const unsigned code = CodeAt<kKind == lzTIFF>(packed, state.bit, state.code_bits);
+    state.bit += state.code_bits;
+    if (code == end_code) {
+      state.ended = true;
+      break;
     }
+    if (code == clear_code) {
+      Clear(state);
+      continue;
+    }
+    // The entry that this very code completes may be meant already.
+    const bool completes = code == state.free_code && state.old_code != kNone;
+    if (code >= state.free_code && !completes) RaiseInvalidCode();
+    if (state.old_code != kNone && state.free_code < kEntries) {
+      Append(state.free_code, state.old_code, strings_[completes ? state.old_code : code].first);
+      if (++state.free_code + grows_early >= 1U << state.code_bits && state.code_bits < kMostCodeBits)
+        ++state.code_bits;
+    }
+    state.old_code = code;
+    size += Write(code, piece_.data() + size);
   }
+  source = packed.subspan(state.bit / 8);
+  state.bit %= 8;
+  state_ = state;
+  return size;
 }
 
-void TGIFLZWDecoder::Decode(TSource& source, TTarget& target) {
-  TLZWDecoder::Decode({min_code_size_, false, 0, "GIF LZW: invalid opcode."}, source, target);
-}
-
-void TTIFFLZWDecoder::Decode(TSource& source, TTarget& target) {
-  TLZWDecoder::Decode({8, true, 1, "TIF LZW: invalid opcode."}, source, target);
+std::size_t TLZWDecoder::DecodeNext(TSource& source, TTarget target) {
+  std::size_t done = 0;
+  while (done < target.size()) {
+    if (piece_begin_ == piece_end_) {
+      if (state_.ended) break;
+      const std::size_t wanted = std::min(target.size() - done, kPiece);
+      piece_end_ = kind_ == lzGIF ? Expand<lzGIF>(source, wanted) : Expand<lzTIFF>(source, wanted);
+      piece_begin_ = 0;
+      if (piece_end_ == 0) break;
+    }
+    const std::size_t count = std::min(target.size() - done, piece_end_ - piece_begin_);
+    std::memcpy(target.data() + done, piece_.data() + piece_begin_, count);
+    piece_begin_ += count;
+    done += count;
+  }
+  return done;
 }

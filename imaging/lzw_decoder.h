@@ -5,40 +5,56 @@
 #include "imaging/decoder.h"
 
 // What the two kinds of LZW share: a table of strings, each one byte longer than an earlier one. Decoding ends with the
-// source, at the end code or when the target is full, and begins anew with every call. Neither span moves.
-class TLZWDecoder : public TDecoder {
+// source, at the end code or when the target is full. A full table stays as it is until it is cleared.
+class TLZWDecoder : public TPiecewiseDecoder {
+ public:
+  void Restart() override;
+  std::size_t DecodeNext(TSource& source, TTarget target) override;
+
  protected:
-  struct TKind {
-    int root_bits;           // of the bytes that the data is made of
-    bool highest_bit_first;  // codes in a byte
-    int grows_early;         // entries before the table needs it that codes become wider
-    const char* error;
-  };
-  void Decode(const TKind& kind, TSource source, TTarget target);
+  enum TKind { lzGIF, lzTIFF };
+  TLZWDecoder(TKind kind, int root_bits);
 
  private:
-  static constexpr int kEntries = 4096, kNone = -1;
+  static constexpr unsigned kEntries = 4096, kNone = kEntries;
+  static constexpr std::size_t kPiece = 8192;
 
-  void Clear();
-  std::size_t Write(int code, TTarget target) const;
+  // A string is written eight bytes at a time, from its end.
+  struct TString {
+    std::uint64_t tail;    // the bytes behind the last multiple of eight
+    std::uint16_t head;    // the code of those before them
+    std::uint16_t length;  // of both
+    std::uint8_t first;
+  };
+  struct TState {
+    unsigned code_bits, free_code, old_code;
+    std::size_t bit;  // of the source
+    bool ended;
+  };
 
-  std::array<std::uint16_t, kEntries> prefix_, length_;
-  std::array<std::uint8_t, kEntries> first_, last_;
-  int root_bits_, code_bits_, free_, old_;
+  template <TKind kKind>
+  std::size_t Expand(TSource& source, std::size_t wanted);
+  void Clear(TState& state) const;
+  void Append(unsigned code, unsigned old_code, std::uint8_t byte);
+  std::size_t Write(unsigned code, std::uint8_t* to) const;
+  [[noreturn]] void RaiseInvalidCode() const;
+
+  TKind kind_;
+  unsigned root_bits_;
+  TState state_;
+  std::array<TString, kEntries> strings_;
+  std::array<std::uint8_t, kPiece + kEntries + 8> piece_;  // whole strings: the last may reach beyond what was wanted
+  std::size_t piece_begin_ = 0, piece_end_ = 0;            // not handed out yet
 };
 
 // The image data of a GIF, all of its blocks joined.
 class TGIFLZWDecoder : public TLZWDecoder {
  public:
-  explicit TGIFLZWDecoder(std::uint8_t min_code_size) : min_code_size_(min_code_size) {}
-  void Decode(TSource& source, TTarget& target) override;
-
- private:
-  std::uint8_t min_code_size_;
+  explicit TGIFLZWDecoder(std::uint8_t min_code_size) : TLZWDecoder(lzGIF, min_code_size) {}
 };
 
-// One strip of a TIFF.
+// One strip of a TIFF: the highest bit comes first, and codes grow one entry earlier.
 class TTIFFLZWDecoder : public TLZWDecoder {
  public:
-  void Decode(TSource& source, TTarget& target) override;
+  TTIFFLZWDecoder() : TLZWDecoder(lzTIFF, 8) {}
 };

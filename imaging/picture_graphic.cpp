@@ -1,5 +1,8 @@
 #include "imaging/picture_graphic.h"
 
+#include <cmath>
+#include <utility>
+
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
@@ -10,7 +13,7 @@ void RaisePictureFault(TPictureFault fault, std::string_view format) {
   throw EInvalidGraphic(Format(LoadStr(fault), format));
 }
 
-void RaiseNotSupported(int phrase, std::string_view format) {
+void RaiseNotSupported(TPicturePhrase phrase, std::string_view format) {
   throw EInvalidGraphic(Format(LoadStr(pfNotSupported), LoadStr(phrase), format));
 }
 
@@ -19,11 +22,43 @@ void TPictureGraphic::LoadFromResourceName(std::string_view name, std::string_vi
   LoadFromStream(stream);
 }
 
-void TPictureGraphic::SetSizeFromFile(std::int64_t width, std::int64_t height, std::string_view format) {
-  constexpr std::int64_t longest = 1 << 20;
-  if (width < 0 || height < 0 || width > longest || height > longest || width * height > kMostPixels)
-    RaisePictureFault(pfNoSuchFormat, format);
+void TPictureGraphic::StartLoading() {
+  TBitmap::operator=(TBitmap());
+  converter_ = {};
+}
+
+void TPictureGraphic::ExpectPixels(TPixelScheme scheme, int bits_per_sample) {
+  converter_.SetUpForBitmap(scheme, bits_per_sample);
+  SetPixelFormat(converter_.OutputPixelFormat().value());
+}
+
+void TPictureGraphic::CorrectGamma(double file_gamma) {
+  constexpr float screen = 2.2F;
+  if (std::abs(file_gamma * screen - 1) < 0.001) return;  // would change no sample
+  converter_.DefineGamma(static_cast<float>(file_gamma), screen);
+  converter_.OutputOptions += {poGamma};
+}
+
+void TPictureGraphic::SetSizeFromFile(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file,
+                                      std::string_view format) {
+  CheckPictureSize(width, height, pixels_in_file, format);
   SetSize(static_cast<int>(width), static_cast<int>(height));
+}
+
+void TPictureGraphic::UseAlphaIfAny() {
+  if (PixelFormat() != pf32bit) return;
+  for (int y = 0; y < Height(); ++y) {
+    const TByteSpan row = std::as_const(*this).ScanLine(y);
+    for (std::size_t alpha = 3; alpha < row.size(); alpha += 4)
+      if (row[alpha] != 0) return SetHasAlpha(true);
+  }
+}
+
+void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file, std::string_view format) {
+  constexpr std::int64_t longest = 1 << 20, few_pixels = 1 << 20;
+  if (width <= 0 || height <= 0 || width > longest || height > longest ||
+      width * height > std::clamp(pixels_in_file, few_pixels, kMostPixels))
+    RaisePictureFault(pfNoSuchFormat, format);
 }
 
 void ReverseWords(std::span<std::uint16_t> values) {

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "imaging/byte_reader.h"
 #include "imaging/color_manager.h"
 
 // What a reader can find wrong with a file: numbers of texts, each completed with the format's short name.
@@ -20,7 +21,9 @@ enum TPictureFault {
   pfCriticalChunk = 64833
 };
 [[noreturn]] void RaisePictureFault(TPictureFault fault, std::string_view format);  // as EInvalidGraphic
-[[noreturn]] void RaiseNotSupported(int phrase, std::string_view format);           // 64832, 64862: what is not
+
+enum TPicturePhrase { ppCompressionScheme = 64862, ppFileVersion = 64832 };  // what is not supported
+[[noreturn]] void RaiseNotSupported(TPicturePhrase phrase, std::string_view format);
 
 // The base of the picture formats that are read here: each derives from it, overrides LoadFromStream to fill the
 // bitmap, and has its lines in format_registry.cpp. A file that a reader cannot make sense of raises EInvalidGraphic or
@@ -32,13 +35,50 @@ class TPictureGraphic : public TBitmap {
   void LoadFromResourceName(std::string_view name, std::string_view type = "GIF");
 
  protected:
-  // The size that a file claims. Raises EInvalidGraphic for one that no picture has, before any memory is taken.
-  void SetSizeFromFile(std::int64_t width, std::int64_t height, std::string_view format);
+  // The first step of loading: nothing is left of the last file, neither in the bitmap nor in the converter.
+  void StartLoading();
+
+  // Sets the converter up for the file's pixels, and the bitmap's format to what comes out of it.
+  void ExpectPixels(TPixelScheme scheme, int bits_per_sample);
+
+  // The file's samples are made for a screen of gamma 1 / `file_gamma`; ours has 2.2. Before ExpectPixels.
+  void CorrectGamma(double file_gamma);
+
+  // The size that a file claims, if CheckPictureSize lets it pass. The bitmap is white.
+  void SetSizeFromFile(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file, std::string_view format);
+
+  // For formats in which a fourth sample may be opacity or unused: it counts unless nothing would be seen.
+  void UseAlphaIfAny();
 
   TColorManager converter_;
 };
 
 constexpr std::int64_t kMostPixels = std::int64_t{1} << 27;  // 134 million: a photo of 11585 x 11585
+
+// The most bytes that a byte of a file unpacks to. Unpacked pixels count as a sixteenth where a file that has been cut
+// off is still shown.
+enum TExpansion {
+  exNone = 1,
+  exCutOff = 16,
+  exRunLength = 128,
+  exFax = 256,
+  exDeflate = 1032,
+  exSharedRows = 2048,
+  exLZW = 2731
+};
+
+// The most pixels that so many bytes can hold.
+constexpr std::int64_t PixelsIn(std::int64_t bytes, TExpansion expansion, int bits_per_pixel) {
+  return bytes * expansion * 8 / bits_per_pixel;
+}
+
+// Raises EInvalidGraphic for a size that no picture has, and for one beyond a megapixel that the file is too short
+// for. Asked before any memory is taken, so that a few bytes cannot claim much of it.
+void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file, std::string_view format);
+
+constexpr std::size_t RowSize(std::int64_t width, int bits_per_pixel) {
+  return static_cast<std::size_t>((width * bits_per_pixel + 7) / 8);
+}
 
 // Numbers that a file stores with their high byte first.
 void ReverseWords(std::span<std::uint16_t> values);

@@ -1,0 +1,264 @@
+#include "imaging/png_graphic.h"
+
+#include <zlib.h>
+
+#include "imaging/deflate_decoder.h"
+#include "imaging/png_filters.h"
+#include "platform/core/published.h"
+
+PUBLISHED(TPNGGraphic) {}
+
+namespace {
+
+constexpr std::string_view kName = "PNG";
+
+enum TColorType { ctGrey = 0, ctRGB = 2, ctIndexed = 3, ctGreyAlpha = 4, ctRGBA = 6 };
+
+struct TPass {
+  int first_row, row_step, first_column, column_step;
+  std::uint8_t mask;  // its columns among eight
+};
+constexpr TPass kWhole[] = {{0, 1, 0, 1, 0xFF}};
+constexpr TPass kAdam7[] = {{0, 8, 0, 8, 0x80}, {0, 8, 4, 8, 0x08}, {4, 8, 0, 4, 0x88}, {0, 4, 2, 4, 0x22},
+                            {2, 4, 0, 2, 0xAA}, {0, 2, 1, 2, 0x55}, {1, 2, 0, 1, 0xFF}};
+
+// The chunks of a file, one at a time: after Start, either Load or Skip.
+class TChunks {
+ public:
+  explicit TChunks(TStream& stream) : stream_(stream), size_(stream.Size()) {}
+
+  void Start() {
+    length_ = ReverseLong(stream_.ReadValue<std::uint32_t>());
+    stream_.ReadBuffer(type_, sizeof type_);
+  }
+  bool Is(std::string_view type) const {
+    return std::equal(type.begin(), type.end(), type_,
+                      [](char a, Bytef b) { return (a | kLowerCase) == (b | kLowerCase); });
+  }
+  bool Critical() const { return !(type_[0] & kLowerCase); }
+  std::uint32_t Length() const { return length_; }
+
+  // Valid until the next one is loaded.
+  TByteSpan Load() {
+    const std::int64_t with_check = std::int64_t{length_} + 4;
+    if (with_check > size_) RaiseReadError();
+    if (with_check > std::ssize(data_)) {
+      data_ = TByteBuffer();  // never two at once
+      data_.resize(static_cast<std::size_t>(with_check));
+    }
+    stream_.ReadBuffer(data_.data(), with_check);
+    if (crc32(crc32(0, type_, sizeof type_), data_.data(), length_) !=
+        TByteReader(data_, boHighFirst).At(length_).Long())
+      RaisePictureFault(pfCRC, kName);
+    return {data_.data(), length_};
+  }
+  void Skip() { stream_.Seek(std::int64_t{length_} + 4, soCurrent); }
+
+ private:
+  static constexpr int kLowerCase = 0x20;
+
+  TStream& stream_;
+  std::int64_t size_;
+  std::uint32_t length_ = 0;
+  Bytef type_[4] = {};
+  TByteBuffer data_;
+};
+
+}  // namespace
+
+class TPNGGraphic::TLoader {
+ public:
+  TLoader(TPNGGraphic& picture, TStream& stream)
+      : picture_(picture), converter_(picture.converter_), stream_(stream), chunks_(stream) {}
+  void Load();
+
+ private:
+  void ReadHeader();
+  bool ReadSetting();
+  void ReadPalette();
+  void ReadGamma();
+  void ConfigureFormat();
+  void ApplyKeyColor();
+  void ReadImage();
+  bool ReadPass(const TPass& pass);
+  bool FetchRow(TDecoder::TTarget row);
+  void FillFrom(int first_row);
+  int BitsPerPixel() const {
+    return depth_ * (type_ == ctRGBA ? 4 : type_ == ctRGB ? 3 : type_ == ctGreyAlpha ? 2 : 1);
+  }
+
+  TPNGGraphic& picture_;
+  TColorManager& converter_;
+  TStream& stream_;
+  TChunks chunks_;
+  TLZ77Decoder inflater_{TLZ77Decoder::kPartialFlush};
+  TByteSpan input_;  // what the inflater has not used of the last IDAT chunk
+
+  std::uint32_t width_ = 0, height_ = 0;
+  int depth_ = 0, type_ = 0;
+  bool interlaced_ = false, has_palette_ = false;
+  TByteBuffer key_, background_;  // as the chunks have them
+};
+
+void TPNGGraphic::LoadFromStream(TStream& stream) {
+  StartLoading();
+  TLoader(*this, stream).Load();
+  Changed();
+}
+
+void TPNGGraphic::TLoader::Load() {
+  ReadHeader();
+  for (chunks_.Start(); !chunks_.Is("IEND"); chunks_.Start()) {
+    if (chunks_.Is("IDAT") && picture_.Empty()) {
+      ReadImage();
+      if (chunks_.Is("IEND")) break;
+    }
+    if (picture_.Empty() && ReadSetting()) continue;
+    if (chunks_.Critical()) RaisePictureFault(pfCriticalChunk, kName);
+    chunks_.Skip();
+  }
+  chunks_.Skip();
+  if (picture_.Empty()) RaisePictureFault(pfNoSuchFormat, kName);
+}
+
+void TPNGGraphic::TLoader::ReadHeader() {
+  if (stream_.ReadBytes(8) != "\x89PNG\r\n\x1A\n") RaisePictureFault(pfNoSuchFormat, kName);
+  chunks_.Start();
+  if (!chunks_.Is("IHDR") || chunks_.Length() < 13) RaisePictureFault(pfNoSuchFormat, kName);
+  TByteReader header(chunks_.Load(), boHighFirst);
+  width_ = header.Long();
+  height_ = header.Long();
+  depth_ = header.Byte();
+  type_ = header.Byte();
+  if (width_ == 0 || height_ == 0) RaisePictureFault(pfNoSuchFormat, kName);
+  if (header.Byte() != 0) RaiseNotSupported(ppCompressionScheme, kName);
+  header.Skip(1);  // the filter method
+  interlaced_ = header.Byte() == 1;
+  converter_.InputOptions = {poSwapBytes};
+}
+
+// False for a chunk that says nothing about how the pixels look.
+bool TPNGGraphic::TLoader::ReadSetting() {
+  const auto keep = [this](TByteBuffer& bytes) {
+    const TByteSpan data = chunks_.Load();
+    bytes.assign(data.begin(), data.end());
+  };
+  if (chunks_.Is("PLTE"))
+    ReadPalette();
+  else if (chunks_.Is("gAMA"))
+    ReadGamma();
+  else if (chunks_.Is("bKGD"))
+    keep(background_);
+  else if (chunks_.Is("tRNS"))
+    keep(key_);
+  else
+    return false;
+  return true;
+}
+
+void TPNGGraphic::TLoader::ReadPalette() {
+  if (chunks_.Length() % 3 != 0) RaisePictureFault(pfPalette, kName);
+  const TByteSpan colors = chunks_.Load();
+  if (type_ != ctIndexed) return;
+  ConfigureFormat();
+  picture_.SetPalette(
+      converter_.MakePalette(colors, TColorManager::pfTriples8, static_cast<int>(colors.size() / 3), false));
+  has_palette_ = !colors.empty();
+}
+
+void TPNGGraphic::TLoader::ReadGamma() {
+  TByteReader data(chunks_.Load(), boHighFirst);
+  const std::uint32_t gamma = data.Rest().size() < 4 ? 0 : data.Long();
+  if (gamma > 0) picture_.CorrectGamma(gamma / 100000.0);
+}
+
+void TPNGGraphic::TLoader::ConfigureFormat() {
+  const bool packed = depth_ == 1 || depth_ == 2 || depth_ == 4, bytes = depth_ == 8 || depth_ == 16;
+  if (type_ == ctGrey && (packed || bytes)) return picture_.ExpectPixels(psIndexed, depth_);
+  if (type_ == ctIndexed && (packed || depth_ == 8)) return picture_.ExpectPixels(psIndexed, depth_);
+  if (type_ == ctGreyAlpha && bytes) return picture_.ExpectPixels(psGreyAlpha, depth_);
+  if (type_ == ctRGB && bytes) return picture_.ExpectPixels(psRGB, depth_);
+  if (type_ == ctRGBA && bytes) return picture_.ExpectPixels(psRGBA, depth_);
+  RaisePictureFault(pfColorFormat, kName);
+}
+
+// The key goes the way of the pixels, so that it is the colour that they get.
+void TPNGGraphic::TLoader::ApplyKeyColor() {
+  const std::size_t samples = type_ == ctRGB ? 3 : 1;
+  if ((type_ != ctGrey && type_ != ctRGB) || key_.size() < 2 * samples) return;
+  TByteBuffer pixel;
+  for (std::size_t i = 0; i < samples; ++i) {
+    if (depth_ == 16) pixel.push_back(key_[2 * i]);
+    pixel.push_back(static_cast<std::uint8_t>(key_[2 * i + 1] << std::max(8 - depth_, 0)));
+  }
+  TBitmap sample = picture_.Part({0, 0, 1, 1});
+  converter_.ConvertPixels(pixel, sample.ScanLine(0), 1);
+  picture_.SetTransparentColor(sample.Pixel(0, 0));
+}
+
+// With the background colour, if the file has one for its colours.
+void TPNGGraphic::TLoader::FillFrom(int first_row) {
+  if ((type_ != ctRGB && type_ != ctRGBA) || background_.size() < 6) return;
+  TByteReader samples(background_, boHighFirst);
+  std::uint8_t pixel[4] = {0, 0, 0, 255};
+  for (int i : {2, 1, 0}) pixel[i] = static_cast<std::uint8_t>(samples.Word() / (depth_ == 16 ? 257 : 1));
+  const std::size_t size = type_ == ctRGBA ? 4 : 3;
+  for (int y = first_row; y < picture_.Height(); ++y) {
+    const auto row = picture_.ScanLine(y);
+    for (std::size_t x = 0; x < width_; ++x) std::copy_n(pixel, size, &row[x * size]);
+  }
+}
+
+// Ends with the chunk behind the run of IDAT chunks started.
+void TPNGGraphic::TLoader::ReadImage() {
+  ConfigureFormat();
+  if (type_ == ctIndexed && !has_palette_) RaisePictureFault(pfPalette, kName);
+  if (type_ == ctGrey || type_ == ctGreyAlpha) {
+    picture_.SetPalette(converter_.MakeGreyPalette(false));
+    converter_.OutputOptions -= {poGamma};  // the palette has it
+  }
+  picture_.SetHasAlpha(type_ == ctRGBA);
+  picture_.SetSizeFromFile(width_, height_, PixelsIn(BytesLeft(stream_), exDeflate, BitsPerPixel()), kName);
+  ApplyKeyColor();
+  if (interlaced_) FillFrom(0);
+
+  inflater_.StartDecoding();
+  for (const TPass& pass : interlaced_ ? std::span<const TPass>(kAdam7) : std::span<const TPass>(kWhole))
+    if (!ReadPass(pass)) break;
+  inflater_.FinishDecoding();
+  for (; chunks_.Is("IDAT"); chunks_.Start()) chunks_.Load();
+}
+
+// False when the data end before the pass does.
+bool TPNGGraphic::TLoader::ReadPass(const TPass& pass) {
+  const int width = picture_.Width();
+  if (pass.first_column >= width) return true;
+  const std::size_t size =
+      RowSize((width - pass.first_column + pass.column_step - 1) / pass.column_step, BitsPerPixel());
+  TByteBuffer row(1 + size + kUnfilterSlack), above(row.size());  // each behind the number of its filter
+  for (int y = pass.first_row; y < picture_.Height(); y += pass.row_step, row.swap(above)) {
+    if (!FetchRow({row.data(), 1 + size})) {
+      if (!interlaced_) FillFrom(y);
+      return false;
+    }
+    Unfilter(row[0], &row[1], &above[1], RowSize(1, BitsPerPixel()), size);
+    converter_.ConvertPixels(TByteSpan(&row[1], size), picture_.ScanLine(y), width, pass.mask);
+  }
+  return true;
+}
+
+bool TPNGGraphic::TLoader::FetchRow(TDecoder::TTarget row) {
+  for (;;) {
+    inflater_.Decode(input_, row);
+    const int result = inflater_.InflateResult();
+    if (result == TLZ77Decoder::kStreamEnd) {
+      if (!input_.empty() || !row.empty()) RaisePictureFault(pfExtraData, kName);
+    } else if (result != TLZ77Decoder::kProgress && !(result == TLZ77Decoder::kStarved && input_.empty())) {
+      RaisePictureFault(pfCompression, kName);
+    }
+    if (row.empty()) return true;
+    if (!chunks_.Is("IDAT")) return false;
+    input_ = chunks_.Load();
+    chunks_.Start();
+  }
+}

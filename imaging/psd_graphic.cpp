@@ -1,0 +1,119 @@
+#include "imaging/psd_graphic.h"
+
+#include "imaging/run_length_decoders.h"
+#include "platform/core/published.h"
+
+PUBLISHED(TPSDGraphic) {}
+
+namespace {
+
+constexpr std::string_view kName = "PSD or PDD";
+constexpr int kLargeDocument = 2;  // a version with other lengths throughout
+
+enum TColorMode { cmBitmap, cmGrey, cmIndexed, cmRGB, cmInks, cmMultichannel = 7, cmDuotone, cmLab };
+enum TCompression { coNone, coPackBits };
+
+// The rows of one channel, from the top.
+class TChannel {
+ public:
+  TChannel(TByteReader rows, std::optional<TByteReader> packed_sizes, std::size_t row_size)
+      : rows_(rows), packed_sizes_(packed_sizes), row_(row_size) {}
+
+  std::span<std::uint8_t> NextRow() {
+    if (!packed_sizes_) return std::ranges::copy(rows_.Take(row_.size()), row_.data()), row_;
+    TByteSpan packed = rows_.Take(packed_sizes_->Word());
+    return {row_.data(), TPackbitsRLEDecoder().DecodeNext(packed, row_)};
+  }
+
+ private:
+  TByteReader rows_;
+  std::optional<TByteReader> packed_sizes_;
+  TByteBuffer row_;
+};
+
+std::size_t SumOfWords(TByteReader words) {
+  std::size_t sum = 0;
+  while (!words.Rest().empty()) sum += words.Word();
+  return sum;
+}
+
+}  // namespace
+
+struct TPSDGraphic::THeader {
+  explicit THeader(TByteReader file) {
+    if (file.Text(4) != "8BPS" || file.Word() == kLargeDocument) RaisePictureFault(pfNoSuchFormat, kName);
+    file.Skip(6);
+    channels = file.Word();
+    height = file.Long();
+    width = file.Long();
+    depth = file.Word();
+    mode = file.Word();
+  }
+
+  TPixelScheme Scheme() const {
+    const bool bytes = depth == 8 || depth == 16;
+    if (channels >= 1 && ((mode == cmBitmap && depth == 1) || (mode == cmIndexed && depth == 8))) return psIndexed;
+    if (channels >= 1 && bytes && (mode == cmGrey || mode == cmDuotone)) return psIndexed;
+    if (channels >= 3 && bytes && (mode == cmRGB || mode == cmMultichannel)) return channels == 3 ? psRGB : psRGBA;
+    if (channels >= 3 && bytes && mode == cmLab) return psCIELab;
+    if (channels >= 4 && bytes && mode == cmInks) return psCMYK;
+    RaisePictureFault(pfColorFormat, kName);
+  }
+
+  std::uint32_t width, height;
+  int channels, depth, mode;
+};
+
+void TPSDGraphic::LoadFromStream(TStream& stream) {
+  StartLoading();
+  const TByteBuffer bytes = ReadToEnd(stream);
+  TByteReader file(bytes, boHighFirst);
+  const THeader header(file.Section(26));
+  converter_.InputOptions = {poSwapBytes, poLabScaledL, poLabOffsetAB};
+  ExpectPixels(header.Scheme(), header.depth);
+  ChoosePalette(header, file.Take(file.Long()));
+  file.Skip(file.Long());  // resources
+  file.Skip(file.Long());  // layers and masks
+
+  const int compression = file.Word();
+  if (compression != coNone && compression != coPackBits) RaiseNotSupported(ppCompressionScheme, kName);
+  const bool packed = compression == coPackBits;
+  const int bits = header.depth * converter_.InputSamplesPerPixel();
+  SetSizeFromFile(header.width, header.height, PixelsIn(std::ssize(file.Rest()), packed ? exRunLength : exNone, bits),
+                  kName);
+  ReadRows(header, file, packed);
+  UseAlphaIfAny();
+  Changed();
+}
+
+void TPSDGraphic::ChoosePalette(const THeader& header, TByteSpan color_data) {
+  if (PixelFormat() > pf8bit) return;
+  if (header.mode != cmIndexed) return SetPalette(converter_.MakeGreyPalette(header.mode == cmBitmap));
+  const std::size_t count = std::min<std::size_t>(color_data.size() / 3, 256);
+  if (count == 0) RaisePictureFault(pfPalette, kName);
+  TByteReader table(color_data);
+  const TByteSpan planes[] = {table.Take(count), table.Take(count), table.Take(count)};
+  SetPalette(converter_.MakePalette(planes, TColorManager::pfPlanes8, static_cast<int>(count), false));
+}
+
+// Channel follows channel; the sizes of all packed rows stand before the first.
+void TPSDGraphic::ReadRows(const THeader& header, TByteReader& file, bool packed) {
+  const std::size_t row_size = RowSize(header.width, header.depth), height = header.height;
+  TByteReader all_sizes = file.Section(packed ? 2 * height * static_cast<std::size_t>(header.channels) : 0);
+  std::vector<TChannel> channels;
+  for (int i = 0; i < converter_.InputSamplesPerPixel(); ++i) {
+    const auto sizes = packed ? std::optional(all_sizes.Section(2 * height)) : std::nullopt;
+    channels.emplace_back(file.Section(sizes ? SumOfWords(*sizes) : row_size * height), sizes, row_size);
+  }
+
+  std::vector<TByteSpan> planes(channels.size());
+  for (int y = 0; y < Height(); ++y) {
+    for (std::size_t i = 0; i < channels.size(); ++i) {
+      const auto row = channels[i].NextRow();
+      if (header.mode == cmInks)  // stored as the light that is left
+        for (std::uint8_t& byte : row) byte = static_cast<std::uint8_t>(~byte);
+      planes[i] = row;
+    }
+    converter_.ConvertPixels(planes, ScanLine(y), Width());
+  }
+}
