@@ -72,7 +72,10 @@ void TDataCursor::BuildKey(const TKeyInfo& info, const std::uint8_t* record, std
   std::memset(key, 0, info.Desc.KeySize);
   for (const TKeyField& field : info.Fields) {
     const std::uint8_t* at = record + field.Desc.Offset;
-    if (!field.Desc.IsAutoInc() && *at++ == 0) continue;
+    if (!field.Desc.IsAutoInc() && *at++ == 0) {
+      std::fill_n(key + field.At, field.Size, NullKeyByte(field.Descending, language_id_));
+      continue;
+    }
     key[field.At] = 1;
     EncodeFieldKey(field.Desc, at, key + field.At, info.Desc.CaseInsensitive, field.Descending, language_id_, sort_id_);
   }

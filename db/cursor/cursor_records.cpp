@@ -194,13 +194,14 @@ class TDataCursor::TRecordChange {
   TRecordChange(const TRecordChange&) = delete;
   TRecordChange& operator=(const TRecordChange&) = delete;
 
-  // Nobody else may be editing the record. It need not stay locked: whoever changes it has the table for himself.
+  // Nobody else may be editing the record. It stays locked only in a transaction, until that ends: otherwise whoever
+  // changes it has the table for himself.
   void CheckLock(int record_no) {
     TDataTable& table = *cursor_.table_;
     if (table.IsExclusive() || cursor_.locked_record_ == record_no) return;
     if (table.IsCursorLocked(record_no)) cursor_.Raise(ENGINE_RECLOCKFAILED);
     if (table.IsRecordLocked(record_no)) return;  // until the end of this transaction
-    if (table.Data().LockRecordByte(record_no)) {
+    if (!table.InTransaction() && table.Data().LockRecordByte(record_no)) {
       table.Data().UnlockRecordByte(record_no);
     } else {
       table.LockRecord(record_no);  // waits a while

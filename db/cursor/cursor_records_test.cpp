@@ -299,6 +299,24 @@ TEST_F(Rows, EditedElsewhereAreLeftAlone) {
   EXPECT_EQ(Edit(yours, 2).Int("Age"), 8);
 }
 
+TEST_F(Rows, DeletedInATransactionStayLockedUntilItEnds) {
+  const auto mine = Open();
+  AppendNote(*mine, 1, "Star");
+  TDataSession other_session;
+  other_session.Settings.LockRetryCount = 0;
+  TDataCursor yours(other_session.OpenDatabase("", folder.Path));
+  yours.SetTableName("Notes");
+  yours.OpenCursor();
+  TTestRow row(*mine);
+  database->StartTransaction();
+  mine->SetToBegin();
+  mine->GetNextRecord(row.Data());
+  mine->DeleteRecord(row.Data(), true);
+  EXPECT_EQ(CodeOf([&] { Edit(yours, 1); }), ENGINE_RECLOCKFAILED);
+  database->Rollback();
+  EXPECT_EQ(CodeOf([&] { Edit(yours, 1); }), 0);
+}
+
 TEST_F(Rows, EditedByTwoAreRefusedToTheSecond) {
   session.Settings.LockProtocol = lpOptimistic;
   const auto mine = Open(), yours = Open();

@@ -52,6 +52,7 @@ enum TDataLoss : std::uint8_t {
 // A table to be: created, or made of an old one.
 struct TTableDesign : TTableDefinition {
   bool AllowNoPrimaryKey = false;
+  bool KeepAllRecords = false;    // one that breaks the new checks raises, and nothing is changed
   std::int32_t LastAutoInc = -1;  // -1: as it is, in a new table 0
 
   // Of the full-text index. An empty set and a missing list stand for what the table has, or the usual ones.
@@ -175,6 +176,7 @@ class TDataCursor final : public TStorageCursor, public TDirectoryCursor, public
   int GetIndexCount() const { return table_->Index().GetIndexCount(); }  // secondary ones
   const TIndexDesc& GetIndexDesc(int index_no) const { return table_->Index().GetIndexDesc(index_no); }
   bool IndexExists(std::string_view name) const { return table_->Index().IndexExists(name); }
+  bool HasLostIndexes() const { return table_->Index().HasLostIndexes(); }  // see TIndexFile
   bool HasInternalPrimaryIndex() const { return table_->Index().HasInternalPrimaryIndex(); }
 
   // Keys, like bookmarks, have GetKeySize() bytes; buffers for them KeyBufferSize.

@@ -114,7 +114,7 @@ class TKeySearch {
         field_(info_.Fields.front()),
         descending_(info_.Desc.Descending || field_.Descending),
         total_(cursor.GetTableRecordCount()),
-        nulls_(WithPrefix({}, 1)) {
+        nulls_(WithPrefix({NullKeyByte(field_.Descending, cursor.LanguageID())}, 1)) {
     ordered_ = nulls_.From == 0 ? TStretch{nulls_.To, total_} : TStretch{0, nulls_.From};
     if (field_.Desc.Type != eftFloat && field_.Desc.Type != eftTimeStamp) return;
     // Behind infinity stand values that are no numbers and in order with nothing.
@@ -179,11 +179,15 @@ void TKeySearch::AddEqual(TKeyPlaces& places, const TExpToken& value, int compar
   places.Add(value.Value().IsNull ? nulls_ : EqualTo(value, compare_length));
 }
 
-// In the order of texts a NULL is an empty one. Other NULLs are in order with nothing.
+// In the order of texts a NULL is an empty one. Other NULLs are in order only with each other.
 void TKeySearch::AddOrdered(TKeyPlaces& places, TExpOperator op, const TExpToken& value) const {
   const TExpValue constant = value.Value();
   const bool text = field_.Desc.Type == eftString && constant.IsText();
-  if (constant.IsNull && !text) return;
+  if (constant.IsNull && !text) {
+    if (CompareExpValues(op, NullExpValue(field_.Desc.Type, field_.Desc.SubType), constant, cursor_.ExpressionContext()))
+      places.Add(nulls_);
+    return;
+  }
   const TStretch equal = EqualTo(value, 0);
   const bool less = op == opLess || op == opLessEqual, or_equal = op == opLessEqual || op == opGreaterEqual;
   places.Add(less != descending_ ? TStretch{ordered_.From, or_equal ? equal.To : equal.From}

@@ -20,7 +20,7 @@ bool SameDefinition(const TIndexDesc& a, const TIndexDesc& b) {
 
 std::shared_ptr<TSharedTable> TSharedTable::Of(TDataTable& table) {
   static std::mutex mutex;
-  static std::map<TDataTable*, std::weak_ptr<TSharedTable>> tables;
+  static auto& tables = *new std::map<TDataTable*, std::weak_ptr<TSharedTable>>;  // outlives the sessions
   const std::lock_guard lock(mutex);
   std::erase_if(tables, [](const auto& entry) { return entry.second.expired(); });
   std::weak_ptr<TSharedTable>& shared = tables[&table];

@@ -135,10 +135,7 @@ void TDataCursor::CreateTable(const TTableDesign& given, bool overwrite) {
   TTableDesign design = given;
   design.LastAutoInc = 0;
   CheckTableParams(design);
-  if (directory_->TableExists(table_name_, in_memory_)) {
-    if (!overwrite) Raise(ENGINE_TABLEEXISTS);
-    CheckPassword();
-  }
+  if (!overwrite && directory_->TableExists(table_name_, in_memory_)) Raise(ENGINE_TABLEEXISTS);
 
   const bool usual = !design.StopWords && design.SpaceChars.IsEmpty() && design.IncludeChars.IsEmpty();
   TDataDirectory::TComplete complete;

@@ -79,17 +79,19 @@ TEST_F(Definitions, AreCompletedAndStored) {
   EXPECT_FALSE(notes->GetTextIndexParams().SpaceChars.IsEmpty());
 }
 
-TEST_F(Definitions, TablesAreReplacedRenamedAndDeletedWithTheirPassword) {
+TEST_F(Definitions, TablesAreRenamedAndDeletedWithTheirPassword) {
   TTableDesign design = Design();
   design.Properties.Encrypted = true;
   design.Properties.Password = "Secret";
   session.AddPassword("Secret");
   Closed()->CreateTable(design, false);
+  session.RemovePassword("Secret");
+  Closed()->CreateTable(design, true);  // nothing of the old one is read
+  session.AddPassword("Secret");
   AppendNote(*Open("Notes"), 1, "One");
   EXPECT_EQ(CodeOf([&] { Closed()->CreateTable(design, false); }), ENGINE_TABLEEXISTS);
 
   session.RemovePassword("Secret");
-  EXPECT_EQ(CodeOf([&] { Closed()->CreateTable(Design(), true); }), ENGINE_NOTSUFFTABLERIGHTS);
   EXPECT_EQ(CodeOf([&] { Closed()->RenameTable("Other"); }), ENGINE_NOTSUFFTABLERIGHTS);
   EXPECT_EQ(CodeOf([&] { Closed()->DeleteTable(); }), ENGINE_NOTSUFFTABLERIGHTS);
 

@@ -81,9 +81,11 @@ class TTableCheck {
       table_.Blob().SetBlockSize(table_.Data().GetBlobBlockSize());
       table_.Blob().Open();
     }
+    for (int i = 0; i <= std::min(table_.Index().GetIndexCount(), MaxSecondaryIndexes); ++i)
+      as_found_.push_back(table_.Index().GetIndexDesc(i));
     const TDataTable::THeadersOK ok = table_.VerifyRepairHeaders(cursor_, !repair_);
     sound_ = ok.Data && ok.Index && ok.Blob;
-    indexes_valid_ = definitions_valid_ = ok.Index;
+    indexes_valid_ = ok.Index;
     cursor_.DefinitionsChanged();
     try {
       cursor_.LoadTextIndexParams();
@@ -323,12 +325,19 @@ class TTableCheck {
     if (tell) cursor_.DoRepairLog("Invalid indexes fixed");
   }
 
-  // In the secondary indexes where there are some. A primary key that is none is dropped. False: nothing was to do.
+  bool WasMended(const TIndexDesc& desc) const {
+    return std::none_of(as_found_.begin(), as_found_.end(), [&](const TIndexDesc& found) {
+      return found.FieldNumbers == desc.FieldNumbers && found.KeySize == desc.KeySize && found.Unique == desc.Unique;
+    });
+  }
+
+  // In the indexes whose fields or uniqueness had to be guessed. A primary key that is none is dropped. False: nothing
+  // was to do.
   bool AllowDuplicates(const std::vector<TDataCursor::TDuplicate>& duplicates) {
-    bool changed = false;
+    bool changed = false, lost = table_.Index().HasLostIndexes();
     for (const TDataCursor::TDuplicate& duplicate : duplicates) {
       TIndexDesc desc = cursor_.GetIndexDesc(duplicate.IndexNo);
-      if (duplicate.IndexNo == DeletedIndex || !desc.Unique) continue;
+      if (duplicate.IndexNo == DeletedIndex || !desc.Unique || !WasMended(desc)) continue;
       cursor_.DoRepairLog("Index " + desc.Name + " has duplicate keys, error fixed and " +
                           (duplicate.IndexNo == PrimaryIndex ? "index removed" : "duplicate keys allowed"));
       desc.Unique = false;
@@ -336,11 +345,13 @@ class TTableCheck {
       if (duplicate.IndexNo == PrimaryIndex) {
         table_.Index().DeleteIndex(PrimaryIndex, true);
         std::erase(indexes_, PrimaryIndex);
+        lost = true;
       } else {
         table_.Index().SetIndexDesc(duplicate.IndexNo, desc);
       }
       changed = true;
     }
+    table_.Index().SetLostIndexes(lost);
     if (changed) cursor_.DefinitionsChanged();
     return changed;
   }
@@ -357,7 +368,7 @@ class TTableCheck {
     };
     auto duplicates = build();
     // No record goes because of an index whose definition may be damaged.
-    if (!definitions_valid_ && AllowDuplicates(duplicates)) duplicates = build();
+    if (AllowDuplicates(duplicates)) duplicates = build();
     progress.EndStep();
     cursor_.RemoveDuplicates(duplicates, true, [&](int number, const std::string&) {
       sound_ = false;
@@ -384,9 +395,10 @@ class TTableCheck {
   const TDataCursor::TRepair how_;
   const bool repair_;
 
-  bool sound_ = true, indexes_valid_ = true, definitions_valid_ = true;
+  bool sound_ = true, indexes_valid_ = true;
   int count_ = 0, active_ = 0;
   std::int32_t last_identity_ = 0, highest_identity_ = 0;
+  std::vector<TIndexDesc> as_found_;   // the definitions before the header was mended
   std::vector<int> indexes_;           // those with a key of each record, by number
   std::vector<TKeySum> sums_;          // of the keys that they should have
   std::vector<int> without_identity_;  // records that have none, or that of a record before them

@@ -18,7 +18,9 @@ struct TAbandoned {};
 
 class TLosses {
  public:
-  explicit TLosses(TDataCursor& cursor) : cursor_(cursor) {}
+  TLosses(TDataCursor& cursor, const TTableDesign& design) : cursor_(cursor), keep_records_(design.KeepAllRecords) {}
+
+  bool KeepRecords() const { return keep_records_; }
 
   // Someone decides about each loss still.
   bool AreAsked() const { return cursor_.OnDataLost && !stop_asking_; }
@@ -38,6 +40,7 @@ class TLosses {
 
  private:
   TDataCursor& cursor_;
+  const bool keep_records_;
   bool stop_asking_ = false;
 };
 
@@ -202,7 +205,7 @@ class TTableCopy {
       const bool by_check = error.ErrorCode == ENGINE_MINVALERR || error.ErrorCode == ENGINE_MAXVALERR ||
                             error.ErrorCode == ENGINE_REQDERR;
       // A full disk is no reason to go on with fewer records, unless someone says so.
-      if (!by_check && !losses_.AreAsked()) throw;
+      if (losses_.KeepRecords() || (!by_check && !losses_.AreAsked())) throw;
       losses_.Accept(by_check ? dlValueCheck : dlOther, by_check ? error.FieldName : "");
       return false;
     }
@@ -442,7 +445,7 @@ void TDataCursor::RestructureByCopy(TTableDesign design, bool no_backup) {
     TWorkTable work(*this);
     work.Create(design);
     TDataTable& made = work.Cursor.Table();
-    TLosses losses(*this);
+    TLosses losses(*this, design);
     TTableCopy(*this, work.Cursor, numbers, losses).Run(design.LastAutoInc, progress);
     made.FlushBuffers({.DataHeader = true, .IndexHeader = true, .BlobHeader = true});
 
@@ -473,6 +476,7 @@ void TDataCursor::RestructureInPlace(const TTableDesign& design, bool no_backup)
 
   try {
     TWholeTableChange change(*table_);
+    bool records_lost = false;
     if (indexes_changed) {
       const std::vector<int> changed = RedefineIndexes(*this, design, text_changed);
       if (text_changed) {
@@ -482,12 +486,12 @@ void TDataCursor::RestructureInPlace(const TTableDesign& design, bool no_backup)
       if (GetPhysicalRecordCount() > 0 && indexes.GetRecordCount() > 0) {
         const auto tell = [&](int percent) { Tell(OnRestructureProgress, percent); };
         TProgress progress(directory_->Session(), tell, !changed.empty() && text_changed ? 2 : 1);
-        TLosses losses(*this);
+        TLosses losses(*this, design);
         if (!changed.empty()) {
           const auto duplicates = BuildIndexes(changed, [&](int percent) { progress.Done(percent, 100); });
           RemoveDuplicates(duplicates, text_changed, [&](int, const std::string& index_name) {
             losses.AcceptDuplicate(index_name);
-            return true;
+            return records_lost = true;
           });
           progress.EndStep();
         }
@@ -496,7 +500,8 @@ void TDataCursor::RestructureInPlace(const TTableDesign& design, bool no_backup)
       }
     }
     WriteHeaders(*this, design);
-    if (indexes_changed && !no_backup) CopyFilesAside({nullptr, &indexes, nullptr}, BackupExtensions);
+    if (indexes_changed && !no_backup)
+      CopyFilesAside(records_lost ? FilesOf(*table_) : TTableFiles{nullptr, &indexes, nullptr}, BackupExtensions);
     change.Commit();
   } catch (const TAbandoned&) {
   }

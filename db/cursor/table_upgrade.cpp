@@ -63,9 +63,8 @@ class TTableUpgrade {
 
   void Run() {
     data_.Open();
-    if (data_.ReadOnly) cursor_.Raise(ENGINE_OSEACCES);
     TTableWrites writes;  // an upgrade that was killed is taken back first
-    if (!data_.InMemory && writes.SetTable(cursor_.Directory()->GetPath(), name_)) writes.Recover();
+    if (!data_.InMemory && !data_.ReadOnly && writes.SetTable(cursor_.Directory()->GetPath(), name_)) writes.Recover();
 
     std::uint8_t stored[DataHeaderSize];
     data_.Read(0, stored, DataHeaderSize);
@@ -81,6 +80,7 @@ class TTableUpgrade {
       return Log(name_ + " is already at the highest table version of " + version + ", upgrade aborted");
     if (version_ > TableVersion)
       return Log(name_ + " is already at a higher table version then the current engine version, upgrade aborted");
+    if (data_.ReadOnly) cursor_.Raise(ENGINE_OSEACCES);
 
     const std::string title = "Upgrade of table " + name_ + " to version " + version;
     Log(title + " started at " + DateTimeToStr(Now()));

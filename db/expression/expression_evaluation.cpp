@@ -69,18 +69,17 @@ std::partial_ordering CompareNumbers(const TExpValue& a, const TExpValue& b) {
   return a.Integer <=> b.Integer;
 }
 
-// With a NULL, and not both texts in order. Two NULLs of columns are in order as two zeros would be; a NULL that was
-// written or given as a parameter is in order with nothing.
-bool CompareNulls(TExpOperator op, const TExpValue& a, const TExpValue& b, bool constant) {
+// With a NULL, and not both texts in order. Two NULLs are in order as two zeros would be; one that has no type is in
+// order with nothing.
+bool CompareNulls(TExpOperator op, const TExpValue& a, const TExpValue& b) {
   const bool both = a.IsNull && b.IsNull;
   if (IsEquality(op)) return both == (op == opEqual);
-  return both && !constant && a.Type != eftNone && b.Type != eftNone && (op == opGreaterEqual || op == opLessEqual);
+  return both && a.Type != eftNone && b.Type != eftNone && (op == opGreaterEqual || op == opLessEqual);
 }
 
-bool CompareValues(TExpOperator op, const TExpValue& a, const TExpValue& b, bool constant,
-                   const TExpressionContext& context) {
+bool CompareValues(TExpOperator op, const TExpValue& a, const TExpValue& b, const TExpressionContext& context) {
   const bool texts = a.IsText() && b.IsText();
-  if ((a.IsNull || b.IsNull) && (!texts || IsEquality(op))) return CompareNulls(op, a, b, constant);
+  if ((a.IsNull || b.IsNull) && (!texts || IsEquality(op))) return CompareNulls(op, a, b);
   if (!texts) return Holds(op, CompareNumbers(a, b));
   return Holds(op, CompareLocaleStrings(context.LanguageID, context.SortID, a.Text, false, 0, b.Text) <=> 0);
 }
@@ -96,8 +95,8 @@ class TEvaluation {
 
  private:
   TExpValue Argument(const TExpToken& node, std::size_t index) { return Evaluate(*node.Args[index]); }
-  bool Compare(TExpOperator op, const TExpValue& a, const TExpValue& b, bool constant) const {
-    return CompareValues(op, a, b, constant, context_);
+  bool Compare(TExpOperator op, const TExpValue& a, const TExpValue& b) const {
+    return CompareValues(op, a, b, context_);
   }
 
   TExpValue EvaluateColumn(const TExpToken& node);
@@ -138,8 +137,7 @@ TExpValue TEvaluation::Evaluate(const TExpToken& node) {
       if (node.Operator == opAnd || node.Operator == opOr) return EvaluateCondition(node);
       const TExpValue left = Evaluate(*node.Left), right = Evaluate(*node.Right);
       if (!IsComparison(node.Operator)) return Calculate(node.Operator, left, right);
-      const bool constant = node.Left->Kind == etConstant || node.Right->Kind == etConstant;
-      return Boolean(Compare(node.Operator, left, right, constant));
+      return Boolean(Compare(node.Operator, left, right));
     }
     default: return NullExpValue(node.DataType, node.SubType);
   }
@@ -190,7 +188,7 @@ TExpValue TEvaluation::EvaluateUnaryOperator(const TExpToken& node) {
 bool TEvaluation::EvaluatePartialCompare(const TExpToken& node) {
   const TExpValue left = Evaluate(*node.Left), right = Evaluate(*node.Right);
   if (left.IsNull || right.IsNull || !left.IsText() || !right.IsText())
-    return Compare(node.Operator, left, right, true);
+    return Compare(node.Operator, left, right);
   return Holds(node.Operator, CompareLocaleStrings(context_.LanguageID, context_.SortID, left.Text,
                                                    node.CaseInsensitive, node.CompareLength, right.Text) <=> 0);
 }
@@ -198,7 +196,7 @@ bool TEvaluation::EvaluatePartialCompare(const TExpToken& node) {
 bool TEvaluation::EvaluatePredicate(const TExpToken& node) {
   const TExpValue tested = Argument(node, 0);
   const auto compare = [&](TExpOperator op, const TExpToken& argument) {
-    return Compare(op, tested, Evaluate(argument), argument.Kind == etConstant);
+    return Compare(op, tested, Evaluate(argument));
   };
   switch (node.Operator) {
     case opLike:
@@ -503,5 +501,5 @@ TExpTokenPtr EvaluateExpression(const TExpToken& tree, const void* record, const
 }
 
 bool CompareExpValues(TExpOperator op, const TExpValue& a, const TExpValue& b, const TExpressionContext& context) {
-  return CompareValues(op, a, b, false, context);
+  return CompareValues(op, a, b, context);
 }

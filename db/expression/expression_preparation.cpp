@@ -126,7 +126,10 @@ TExpTokenPtr PrepareExpression(const TExpToken& root, const TExpressionContext& 
 TExpTokenPtr EvaluateConstantAs(const TExpToken& typed, const TExpToken& constant, const TExpressionContext& context) {
   TExpTokenPtr value = EvaluateExpression(constant, nullptr, context);
   if (value->IsNull || value->DataType == eftString || value->DataType == typed.DataType) return value;
-  if (const auto converted = ConvertNumericValue(value->Value(), typed)) value->SetValue(*converted);
+  const TExpValue source = value->Value();
+  const auto converted = ConvertNumericValue(source, typed);
+  if (converted && (!IsNumberType(source.Type) || CompareExpValues(opEqual, source, *converted, context)))
+    value->SetValue(*converted);
   return value;
 }
 

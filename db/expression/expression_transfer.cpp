@@ -194,7 +194,9 @@ TExpTokenPtr TTreeReader::ReadRecord(int depth) {
   const int fixed = type == eftBlob ? 0 : FixedDataSize(type);
   if (node->Kind == etConstant && !null && type != eftNone) {
     if (size < fixed) FailDamaged();
-    node->SetValue(LoadExpValue(type, subtype, scale, value.data(), size));
+    TExpValue loaded = LoadExpValue(type, subtype, scale, value.data(), size);
+    if (type == eftString && value.ends_with('\0')) loaded.Text = value.substr(0, value.size() - 1);  // zeros and all
+    node->SetValue(loaded);
   } else {
     node->SetValue(NullExpValue(type, subtype, scale));
     node->IsNull = null;

@@ -2,6 +2,7 @@
 
 #include "db/session/engine_session.h"
 #include "platform/core/files.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 
 PUBLISHED(TmeEngineTable) {
@@ -43,12 +44,19 @@ void TmeEngineTable::AutoCreateTable() {
 void TmeEngineTable::RestoreIndexes() {
   if (IndexDefs().Count() == 0) return;
   bool lost = false;
-  WithCursor(dbfTable,
-             [&](const TDataCursor& table) { lost = table.HasInternalPrimaryIndex() && table.GetIndexCount() == 0; });
+  WithCursor(dbfTable, [&](const TDataCursor& table) { lost = table.HasLostIndexes(); });
   if (!lost) return;
   RestructureFieldDefs().Update();
   RestructureIndexDefs().Clear();
   for (const TIndexDef& def : IndexDefs())
     RestructureIndexDefs().Add({.Name = def.Name, .Fields = def.Fields, .Options = def.Options});
-  AlterTable(Properties(), -1, true);
+  try {
+    AlterTable(Properties(), -1, true);
+  } catch (const EEngineError& error) {
+    if (error.ErrorCode != ENGINE_KEYVIOL) throw;
+    // As in a repair: of two records with one key the later one goes, and the files as they were are kept.
+    const TMeanwhile<decltype(OnDataLost)> accepting(
+        OnDataLost, OnDataLost ? OnDataLost : decltype(OnDataLost)([](auto&&...) {}));
+    AlterTable(Properties(), -1, false);
+  }
 }

@@ -74,7 +74,7 @@ void TEngineDataSet::InitFieldDefsFrom(const TDataCursor& cursor) {
   FieldDefs().Clear();
   for (int i = 1; i <= cursor.GetFieldCount(); ++i) {
     TFieldDef def = ToFieldDef(cursor.GetFieldDesc(i));
-    if (def.DataType == ftUnknown) continue;
+    if (def.DataType == ftUnknown || cursor.GetFieldDesc(i).Hidden) continue;
     const std::string name = def.Name;
     for (int same = 1; FieldDefs().IndexOf(def.Name) >= 0; ++same) def.Name = name + "_" + std::to_string(same);
     FieldDefs().Add(std::move(def));

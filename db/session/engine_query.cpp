@@ -87,10 +87,6 @@ void TEngineQuery::SetMaxRowCount(int value) {
   if (statement_) statement_->SetMaxRowCount(value);
 }
 
-bool TEngineQuery::ReadOnly() const {
-  return read_only_ || (Handle() && (!statement_->LiveResult || Handle()->IsReadOnly()));
-}
-
 void TEngineQuery::SetReadOnly(bool value) {
   if (value == read_only_) return;
   CheckInactive();
@@ -105,6 +101,7 @@ void TEngineQuery::Disconnect() {
 }
 
 void TEngineQuery::Prepare() {
+  CheckInactive();
   SetDBFlag(dbfPrepared, true);
   try {
     SetPrepared(true);
@@ -198,6 +195,7 @@ TDataCursor* TEngineQuery::ExecuteStatement() {
       OnQueryProgress(this, percent, abort);
     };
   TDataCursor* result = statement_->Execute(values);
+  if (result && (!statement_->LiveResult || result->IsReadOnly())) read_only_ = true;
   rows_affected_ = statement_->RowsAffected;
   execution_time_ = statement_->ExecutionTime;
   return result;

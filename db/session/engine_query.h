@@ -60,10 +60,10 @@ class TEngineQuery : public TEngineDBDataSet {
   TDataSource* DataSource() const { return link_.DataSource(); }
   void SetDataSource(TDataSource* source);
 
-  // Asks for the table itself, to be edited, where the query allows it. Any other result is ReadOnly while it is open.
+  // Asks for the table itself, to be edited, where the query allows it. Any other result sets ReadOnly, for good.
   bool RequestLive() const { return request_live_; }
   void SetRequestLive(bool value) { request_live_ = value; }
-  bool ReadOnly() const;
+  bool ReadOnly() const { return read_only_; }
   void SetReadOnly(bool value);
   int MaxRowCount() const { return max_row_count_; }  // -1: no limit
   void SetMaxRowCount(int value);

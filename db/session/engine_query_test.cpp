@@ -26,7 +26,95 @@ class TEngineQueryTest : public TSessionTest {
     query->SetSQL(sql);
     return query;
   }
+  // A statement without a result is run by opening it, which then has nothing to open.
+  static void Run(const std::string& sql) {
+    try {
+      Query(sql)->Open();
+    } catch (const EDatabaseError& error) {
+      if (error.Message() != "Error creating table handle.") throw;
+    }
+  }
 };
+
+TEST_F(TEngineQueryTest, APreparedQueryForgetsTheFiltersOfEarlierOpenings) {
+  const auto query = Query("SELECT Number FROM Horses");
+  query->Prepare();
+  query->SetFiltered(true);
+  for (int i = 0; i < 70; ++i) {
+    query->SetFilter("Number = " + std::to_string(1 + i % 3));
+    query->Open();
+    ASSERT_EQ(Numbers(*query), std::vector{1 + i % 3});
+    EXPECT_THROW(query->Prepare(), EDatabaseError);
+    query->Close();
+    ASSERT_TRUE(query->Prepared());
+  }
+}
+
+TEST_F(TEngineQueryTest, NumbersCompareByTheirValues) {
+  Run("CREATE TABLE N (Number INTEGER, Small SMALLINT, F FLOAT, Nothing INTEGER); CREATE INDEX S ON N (Small);"
+        "CREATE INDEX E ON N (Nothing); INSERT INTO N VALUES (2, 5, 2.9, NULL); INSERT INTO N VALUES (65541, 7, 3, 1)");
+  const std::pair<const char*, std::vector<int>> cases[] = {
+      {"N WHERE Number = 2.9", {}},
+      {"N WHERE Number = 2.0", {2}},
+      {"N WHERE Number < 2.9", {2}},
+      {"N WHERE Number IN (2.9, 4294967298)", {}},
+      {"N WHERE Small < 40000", {2, 65541}},
+      {"N WHERE Small BETWEEN 5.5 AND 40000", {65541}},
+      {"N, Horses WHERE Horses.Number = N.F", {65541}},
+      {"N, N Other WHERE N.Number = Other.Small", {}},
+      {"N, N Other WHERE N.Nothing >= Other.Nothing AND N.Number = 2", {2}},
+      {"N WHERE Nothing >= CAST(NULL AS INTEGER)", {2}}};
+  for (const auto& [from, numbers] : cases) {
+    const auto query = Query(std::string("SELECT N.Number FROM ") + from + " ORDER BY 1");
+    query->Open();
+    EXPECT_EQ(Numbers(*query), numbers) << from;
+  }
+}
+
+TEST_F(TEngineQueryTest, NoStatementDropsRowsUnasked) {
+  EXPECT_EQ(CodeOf([] { Run("ALTER TABLE Horses ADD Owner INTEGER NOT NULL"); }), ENGINE_REQDERR);
+  EXPECT_EQ(CodeOf([] { Run("ALTER TABLE Horses REDEFINE Number Number INTEGER MIN 2"); }), ENGINE_MINVALERR);
+  EXPECT_EQ(Numbers(*Open()), (std::vector{1, 2, 3}));
+  EXPECT_EQ(Open()->FindField("Owner"), nullptr);
+}
+
+TEST_F(TEngineQueryTest, TheCountsOfAveragesStayHidden) {
+  Run("SELECT Name, AVG(Fee) AS Fee, AVG(Born) AS Born INTO Means FROM Horses GROUP BY Name");
+  Run("INSERT INTO Means VALUES ('Dusty', 2.5, NULL)");
+  const auto all = Query("SELECT * FROM Means");
+  all->Open();
+  EXPECT_EQ(all->FieldCount(), 3);
+  EXPECT_EQ(all->RecordCount(), 4);
+  const auto table = NewTable("Means");
+  table->Open();
+  EXPECT_EQ(table->FieldCount(), 3);
+}
+
+TEST_F(TEngineQueryTest, ProgressEndsAtAHundredAndAUnionCountsAllItsParts) {
+  for (const char* sql : {"SELECT COUNT(*) FROM Horses", "SELECT Name FROM Horses TOP 0"}) {
+    const auto query = Query(sql);
+    int last = 0;
+    query->OnQueryProgress = [&](TObject*, int percent, bool&) { last = percent; };
+    query->Open();
+    EXPECT_EQ(last, 100) << sql;
+  }
+  const auto both = Query("SELECT Number FROM Horses UNION SELECT Number FROM Horses WHERE Number > 1");
+  both->Open();
+  EXPECT_EQ(both->RecordCount(), 3);
+  EXPECT_EQ(both->RowsAffected(), 5);
+}
+
+TEST_F(TEngineQueryTest, AProgramMayEndWithItsDatasetsOpen) {
+  const auto leave_open = [&] {
+    const auto table = Open();
+    table->Append();
+    table->FieldByName("Number").SetAsInteger(4);
+    const auto query = Query("SELECT Name FROM Horses ORDER BY Name DESC");
+    query->Open();
+    std::exit(0);
+  };
+  EXPECT_EXIT(leave_open(), testing::ExitedWithCode(0), "");
+}
 
 TEST_F(TEngineQueryTest, ParametersFindWhatEqualsThem) {
   struct TCase {
@@ -84,7 +172,8 @@ TEST_F(TEngineQueryTest, OnlyALiveResultCanBeEdited) {
   EXPECT_TRUE(query->ReadOnly());
   EXPECT_FALSE(query->CanModify());
   query->Close();
-  EXPECT_FALSE(query->ReadOnly());
+  EXPECT_TRUE(query->ReadOnly());
+  query->SetReadOnly(false);
   query->SetRequestLive(true);
   query->Open();
   EXPECT_TRUE(query->CanModify());
@@ -104,6 +193,7 @@ TEST_F(TEngineQueryTest, ResultsAreSearchedByTheirOwnColumns) {
   const auto query = Query("SELECT Name AS \"1st\", Born, Number AS Num, Number FROM Horses WHERE Number > 0");
   for (const bool live : {false, true}) {
     SCOPED_TRACE(live);
+    query->SetReadOnly(false);
     query->SetRequestLive(live);
     query->Open();
     EXPECT_EQ(query->ReadOnly(), !live);

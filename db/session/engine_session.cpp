@@ -177,7 +177,7 @@ void TEngineSession::Start() {
     session_ = own_session_.get();
   }
   session_->Settings = settings_;
-  if (!private_dir_.empty()) session_->SetPrivateDir(private_dir_);
+  session_->SetPrivateDir(private_dir_);
   if (session_type_ == stLocal) return;
   try {
     session_->Connect(remote_host_.empty() ? remote_address_ : remote_host_);

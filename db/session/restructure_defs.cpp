@@ -41,7 +41,7 @@ void TRestructureFieldDefs::Update() {
     for (int i = 1; i <= cursor.GetFieldCount(); ++i) {
       const TFieldDesc& desc = cursor.GetFieldDesc(i);
       const TFieldDef def = ToFieldDef(desc);
-      if (desc.Computed || def.DataType == ftUnknown) continue;
+      if (desc.Computed || desc.Hidden || def.DataType == ftUnknown) continue;
       items_.push_back({.Name = def.Name,
                         .FieldType = def.DataType,
                         .Size = def.Size,

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "platform/core/files.h"
 #include "db/session/auto_table.h"
 #include "db/session/session_testing.h"
 #include "db/storage/physical_file.h"
@@ -302,6 +303,84 @@ TEST_F(TAutoTableTest, ItsFolderIsCreatedToo) {
   lost->SetDatabaseName(folder.Path + "No\\Such");
   EXPECT_EQ(CodeOf([&] { lost->OpenUp(); }), ENGINE_OSENOENT);
   EXPECT_FALSE(std::filesystem::exists(folder.Native + "No"));
+}
+
+TEST_F(TAutoTableTest, ATableThatNeverHadIndexesIsOpenedAsItIs) {
+  const auto plain = NewTable("Users");
+  plain->FieldDefs().SetLines("Other=ftInteger\n");
+  plain->CreateTable();
+  plain->RepairTable();
+  const auto users = Auto();
+  users->OpenUp();
+  EXPECT_EQ(users->Fields().at(0)->FieldName(), "Other");
+  users->IndexDefs().Update();
+  EXPECT_EQ(users->IndexDefs().IndexOf("ByNum"), -1);
+}
+
+TEST_F(TAutoTableTest, TwoRecordsWithOneKeyDoNotKeepItClosed) {
+  enum { FileLost, FileLostAndRepaired, RootPageWrong };
+  for (const auto damage : {FileLost, FileLostAndRepaired, RootPageWrong}) {
+    auto users = Auto();
+    users->OpenUp();
+    for (const char* name : {"Anna", "Anne", "Bea"}) AppendUser(*users, name);
+    users->Close();
+    const std::string data = folder.Native + "Users.DAT", index = folder.Native + "Users.IDX";
+    WriteFile(data, ReplaceText(ReadFile(data), "Anne", "Anna"));
+    if (damage == RootPageWrong) {
+      TIndexHeader header;
+      std::string bytes = ReadFile(index);
+      header.ReadFrom(bytes.data());
+      header.Descs[1].RootPage = 9999;
+      header.WriteTo(bytes.data());
+      WriteFile(index, bytes);
+    } else {
+      DeleteFile(index);
+    }
+    if (damage != FileLost) NewTable("Users")->RepairTable();
+
+    users = Auto();
+    ASSERT_EQ(ErrorOf([&] { users->OpenUp(); }), "no error") << damage;
+    EXPECT_EQ(users->RecordCount(), 2);
+    EXPECT_EQ(users->FieldByName("UserNum").AsInteger(), 1) << "the earlier one stays";
+    EXPECT_EQ(CodeOf([&] { AppendUser(*users, "Bea"); }), ENGINE_KEYVIOL) << "it has its key";
+    EXPECT_TRUE(DeleteFile(folder.Native + "Users.DBK"));
+    users->Cancel();
+    users->Close();
+    users->DeleteTable();
+  }
+}
+
+TEST_F(TAutoTableTest, MakingLostIndexesMayBeCutOffAnywhere) {
+  auto users = Auto();
+  users->OpenUp();
+  for (const char* name : {"Anna", "Bea"}) AppendUser(*users, name);
+  users->Close();
+  for (int allowed = 0, left = -1; left < 0; ++allowed) {
+    DeleteFile(folder.Native + "Users.IDX");
+    left = allowed;
+    SetWriteHook([&](int count) { return --left >= 0 ? count : 0; });
+    ErrorOf([&] { Auto()->OpenUp(); });
+    SetWriteHook(nullptr);
+    users = Auto("ByNum");
+    ASSERT_EQ(ErrorOf([&] { users->OpenUp(); }), "no error") << allowed;
+    EXPECT_TRUE(users->FindKey({2})) << allowed;
+    users->Close();
+  }
+}
+
+TEST_F(TAutoTableTest, ARepairBringsKeyCountsBack) {
+  const auto users = Auto();
+  users->OpenUp();
+  for (int i = 0; i < 400; ++i) AppendUser(*users, std::to_string(1000 + i).c_str());
+  users->Close();
+  std::string bytes = ReadFile(folder.Native + "Users.IDX");
+  bytes[114] = 1;
+  WriteFile(folder.Native + "Users.IDX", bytes);
+  EXPECT_FALSE(users->RepairTable());
+  EXPECT_TRUE(users->RepairTable());
+  users->Open();
+  users->Last();
+  EXPECT_EQ(users->RecNo(), 400);
 }
 
 TEST_F(TAutoTableTest, LostIndexesComeBack) {

@@ -122,7 +122,8 @@ void TDataQuery::ResolveTargetColumns(bool expand) {
 
 void TDataQuery::ExpandTargetColumns(TSourceTable& table) {
   for (int i = 1; i <= table.Cursor->GetFieldCount(); ++i)
-    UpdateFields.emplace_back().ColumnName = table.Cursor->GetTableFieldDesc(i).Name;
+    if (const TFieldDesc& field = table.Cursor->GetTableFieldDesc(i); !field.Hidden)
+      UpdateFields.emplace_back().ColumnName = field.Name;
 }
 
 void TDataQuery::CheckTargetValues(bool with_parameters) {

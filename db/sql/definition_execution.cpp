@@ -200,6 +200,7 @@ void TDataQuery::ExecuteAlterTable() {
   ApplyPrimaryKeys(design, CreateIndexes);
   if (TextIndex) SetTextIndex(design, *TextIndex);
   design.LastAutoInc = LastAutoInc;
+  design.KeepAllRecords = true;  // a statement has nobody to ask
   ResultTable->CopyRestructureTable(design, NoBackup);
 }
 

@@ -153,7 +153,8 @@ void TDataQuery::ExecuteSelect() {
   } else {
     FillResult();
   }
-  RowsAffected = ResultCursor->GetRecordCount();
+  // Of a UNION the rows of all parts count, also those that are equal.
+  RowsAffected = HasUnion() ? RowsAffected + UnionQuery->RowsAffected : ResultCursor->GetRecordCount();
   if (SubQuery && Statement.MasterQuery().InsertQuery != this) ReadValues();  // before an UPDATE changes them
 }
 
@@ -170,11 +171,13 @@ void TDataQuery::FillResult() {
   for (;;) {
     StartReading();
     const TLocked locked(*this);
+    ResultCursor->DropFilter(nullptr);  // those of whoever read the last result
     ResultCursor->EmptyTable();
     result_size_ = 0;
     ApplyWhere();
     try {
       SingleGroup ? ProduceSingleGroup() : ProduceRows();
+      RowsAffected = ResultCursor->GetTableRecordCount();
       if (HasUnion()) AppendUnionParts();
       break;
     } catch (const TResultTooLarge&) {

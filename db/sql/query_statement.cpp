@@ -6,7 +6,6 @@
 #include "db/cursor/data_cursor.h"
 
 void TQueryStatement::SetMaxRowCount(int count) {
-  if (RequestLive && (count >= 0) != (max_row_count_ >= 0)) begins_anew_ = true;  // a live result has no limit
   max_row_count_ = count;
   if (!queries_.empty() && Kind == skSelect) MasterQuery().MaxRowCount = count;
 }

@@ -106,6 +106,7 @@ std::string TDataQuery::MakeColumnCaption(std::string_view base, std::string_vie
 // Inserts the table's columns behind the first `position` ones.
 void TDataQuery::ExpandTableColumns(TSourceTable& table, int& position) {
   for (int i = 1; i <= table.Cursor->GetFieldCount(); ++i) {
+    if (table.Cursor->GetTableFieldDesc(i).Hidden) continue;
     TResultField& field = *ResultFields.emplace(ResultFields.begin() + position++);
     const std::string& name = table.Cursor->GetTableFieldDesc(i).Name;
     field.Caption = MakeColumnCaption(name, name, field, akNone);

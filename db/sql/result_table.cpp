@@ -51,7 +51,7 @@ void TDataQuery::MatchOrderByIndex() {
 
 bool TDataQuery::CanReturnLiveResult() const {
   if (!RequestLive || HasInto() || HasJoins() || HasUnion()) return false;
-  if (Distinct || HasGroupBy || HasHaving() || TopCount >= 0 || MaxRowCount >= 0) return false;
+  if (Distinct || HasGroupBy || HasHaving() || TopCount >= 0) return false;
   if (HasBlobExpression || (HasOrderBy() && !OrderByIndex())) return false;
   if (IsMaster() ? Statement.Queries().size() > 1 : SubQuery && HasExpressions()) return false;
   return !ReadsInsertTarget();
@@ -152,6 +152,7 @@ void TDataQuery::CreateResultTable() {
     desc.Number = static_cast<int>(design.Fields.size());
     desc.Name = name + std::to_string(desc.Number);
     desc.Type = type;
+    desc.Hidden = true;
     return desc.Number;
   };
   for (TResultField& field : ResultFields) {

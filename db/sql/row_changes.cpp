@@ -126,24 +126,22 @@ void TDataQuery::InsertFromQuery() {
 
 // --- UPDATE and DELETE ---------------------------------------------------------------------------------------------
 
-// All new values come from the old record: SET A = B, B = A exchanges them.
+// The values are written one after the other: in SET A = B, C = A the second one is the new A.
 void TDataQuery::UpdateRows() {
   TSourceTable& table = FirstSourceTable();
   TDataCursor& target = *table.Cursor;
   target.SetSuppressAutoInc(NoAutoInc);
   TExpressionEvaluator evaluator(SourceRowsContext());
   TChangeTransaction transaction(*this);
-  std::vector<std::uint8_t> changed;
   int last_record = 0;
   WalkJoinedRows([&] {
     std::uint8_t* const record = table.RecordBuffer.data();
     target.CheckResult(target.GetCurrentRecord(record, true));
-    changed = table.RecordBuffer;
     try {
-      WriteTargetValues(evaluator, nullptr, changed.data());
-      target.ModifyRecord(changed.data(), true, false);
+      WriteTargetValues(evaluator, nullptr, record);
+      target.ModifyRecord(record, true, false);
     } catch (...) {
-      target.FreeRecordBlobs(changed.data());
+      target.FreeRecordBlobs(record);
       target.CancelRecord();
       throw;
     }

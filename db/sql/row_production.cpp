@@ -47,7 +47,7 @@ int TDataQuery::RowLimit() const {
 
 void TDataQuery::ProduceRows() {
   const int limit = RowLimit();
-  if (limit == 0) return;
+  if (limit == 0) return TQueryProgress(*this, 0).End();
   const bool sorts = Distinct || HasGroupBy, sorted_later = HasOrderBy() && !OrderBySatisfied;
   std::vector<std::uint8_t> record = RecordOf(*ResultTable);
   int count = 0;
@@ -80,6 +80,7 @@ void TDataQuery::ProduceSingleGroup() {
   if (CountStarOnly) {
     std::int32_t count = FirstSourceTable().Cursor->GetRecordCount();
     ResultTable->SetTableFieldValue(1, group.data(), &count);
+    TQueryProgress(*this, 0).End();
   } else {
     std::vector<std::uint8_t> row = group;
     bool any = false;

@@ -132,7 +132,8 @@ class TStatements {
       case 3:
       case 4: return "INSERT INTO " + TSql(table) + " VALUES (" + Row(++key_) + ")";
       default: {
-        TSql sql = "UPDATE " + TSql(table) + " SET A = " + Integer(2) + ", B = " + NotNull(2);
+        // One of the two: a second value would see the new first one here, and the old one there.
+        TSql sql = "UPDATE " + TSql(table) + (Up(2) ? " SET A = " + Integer(2) : " SET B = " + NotNull(2));
         if (Up(2)) sql += TSql(", S = ") + (Up(3) ? TSql(Quoted(Any(Words))) : TSql("NULL")) + ", F = F + 1";
         return sql + " WHERE " + Condition(2);
       }

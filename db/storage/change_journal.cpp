@@ -107,7 +107,7 @@ class TChangeJournal::TLock {
 
 std::shared_ptr<TChangeJournal> TChangeJournal::Of(const std::string& folder) {
   static std::mutex access;
-  static std::map<std::string, std::weak_ptr<TChangeJournal>> journals;
+  static auto& journals = *new std::map<std::string, std::weak_ptr<TChangeJournal>>;  // outlives the sessions
   std::lock_guard inside(access);
   const std::string path = FindOSPath(folder + "Changes.journal");
   auto& known = journals[path];

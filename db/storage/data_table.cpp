@@ -84,6 +84,15 @@ void TDataTable::Open() {
   ++change_count_;
 }
 
+// Without so much as a header: its making was cut off.
+static bool IsEmptyFile(const std::string& name, bool in_memory) {
+  TFileHandler file;
+  file.FileName = name;
+  file.InMemory = in_memory;
+  file.Open();
+  return file.GetSize() < IndexHeaderSize;
+}
+
 void TDataTable::OpenFiles() {
   // A reader's lock of its own: nobody writes the headers while they are read.
   TFileHandler reader;
@@ -107,15 +116,19 @@ void TDataTable::OpenFiles() {
   try {
     index_.Open();
   } catch (const EEngineError& error) {
-    if (error.ErrorCode != ENGINE_OSENOENT) throw;
+    if (error.ErrorCode != ENGINE_OSENOENT && !IsEmptyFile(index_.FileName, in_memory_)) throw;
+    reader.Close();
     index_.Writes = nullptr;
     index_.CreateFile();
+    index_.SetLostIndexes(true);
     index_.WriteHeader(true);
     index_.Close();
     index_.Writes = journaled_ ? &writes_ : nullptr;
     index_.Open();
-    index_recreated_ = true;
   }
+  // Also when it was made earlier, by a verification or a program that came no further.
+  index_recreated_ = index_.HasLostIndexes() && !index_.HasInternalPrimaryIndex() &&
+                     index_.GetIndexDesc(PrimaryIndex).FieldCount == 0;
   if (HasBlobs()) OpenBlobFile();
   // Whoever had the files until they were ours alone may have been killed since the first look.
   if (exclusive_ && writes_.Recover()) {

@@ -19,6 +19,7 @@ void TFieldDesc::ReadFrom(const void* stored) {
   Maximum = LoadShortString(at + 145, MaxFieldText);
   Default = LoadShortString(at + 196, MaxFieldText);
   Computed = at[247] != 0;
+  Hidden = at[252] != 0;
 }
 
 void TFieldDesc::WriteTo(void* stored) const {
@@ -39,6 +40,7 @@ void TFieldDesc::WriteTo(void* stored) const {
   StoreShortString(at + 145, Maximum, MaxFieldText);
   StoreShortString(at + 196, Default, MaxFieldText);
   at[247] = Computed;
+  at[252] = Hidden;
 }
 
 void SetFieldDataSize(TFieldDesc& desc) {

@@ -49,7 +49,6 @@ constexpr int MaxFieldSize = 250;  // of strings and bytes
 constexpr int MaxFieldName = 30;
 constexpr int MaxFieldText = 50;      // description, default, minimum, maximum
 constexpr int FieldDescSize = 768;    // in a table file
-constexpr int FieldDescStored = 248;  // of these, the bytes with a meaning
 constexpr int RecordHeaderSize = 9;
 constexpr int AutoIncOffset = 5;
 
@@ -68,6 +67,7 @@ struct TFieldDesc {
   ECharCase CharCase = eccAsEntered;
   std::string Minimum, Maximum, Default;
   bool Computed = false;  // by an expression; takes no space in a stored record
+  bool Hidden = false;    // the engine's own: "*" does not list it, and datasets have no field for it
 
   // Never stored. For cursors, result tables and the record sort.
   TExpToken* Expression = nullptr;  // of a computed field; not owned
@@ -81,7 +81,7 @@ struct TFieldDesc {
   bool IsBlob() const { return Type == eftBlob; }
   bool IsMemo() const { return Type == eftBlob && SubType == estMemo; }
 
-  // The 768 bytes of a table file. WriteTo leaves the reserved bytes from FieldDescStored on as they are.
+  // The 768 bytes of a table file. WriteTo leaves the reserved ones as they are.
   void ReadFrom(const void* stored);
   void WriteTo(void* stored) const;
 };

@@ -114,7 +114,7 @@ bool TFileList::FileExists(const std::string& name, bool in_memory) {
 }
 
 TFileList& EngineFileList() {
-  static TFileList list;
+  static TFileList& list = *new TFileList;  // never ends: sessions close their tables as the program does
   return list;
 }
 

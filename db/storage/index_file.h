@@ -85,7 +85,10 @@ class TIndexFile : public TFileHandler {
   void AddSecondaryIndex(const TIndexDesc& desc);  // 9487, 10010, 10022, 10027, 12292; becomes number GetIndexCount()
   void SetIndexDesc(int index_no, const TIndexDesc& desc);  // the definition; an empty root; other pages stay
   void SetIndexNameAndFields(int index_no, const std::string& name, const decltype(TIndexDesc::FieldNumbers)& fields);
-  void SetRebuildMark(int index_no, bool mark);
+  // The file has lost definitions of indexes, with itself or in a repair; whoever knows them may give them back. It
+  // remembers that, in the rebuild mark of "Sys Deleted", until an index is defined.
+  bool HasLostIndexes() const { return header_.Descs[DeletedIndex].Rebuild; }
+  void SetLostIndexes(bool lost);
   void DeleteIndex(int index_no, bool remove);  // its pages are the caller's to free before (FreeIndexPages)
   void DropTemporaryIndexes();
   int GetRootPageNo(int index_no) const { return GetIndexDesc(index_no).RootPage; }

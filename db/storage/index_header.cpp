@@ -94,6 +94,8 @@ class THeaderExam {
     const bool primary = number == PrimaryIndex;
     if (repair_) desc.Remove = false;
     if (desc.Compression > ecFull) Silently([&] { desc.Compression = ecNone; });
+    // Positions are found by the counts. Only a check that is asked for minds: some work is possible without them.
+    if (desc.NoKeyCounts && log_) Found("Missing key counts in index " + desc.Name, [&] { desc.NoKeyCounts = false; });
     if (!primary) {
       ExamineName(desc, number);
     } else if (!desc.Name.empty() || (!desc.Unique && !header_.InternalPrimaryIndex)) {
@@ -110,7 +112,7 @@ class THeaderExam {
           ", error fixed and index removed");
     } else if (primary && sum == 0) {
       if (!header_.InternalPrimaryIndex)
-        Found(FlagLine, [&] { header_.InternalPrimaryIndex = true, TakeDefinition(desc, {}); });
+        Found(FlagLine, [&] { header_.InternalPrimaryIndex = desc.Remove = true, TakeDefinition(desc, {}); });
       else if (repair_)
         TakeDefinition(desc, {});  // whatever is left there
     } else {
@@ -263,6 +265,7 @@ void TIndexFile::TakeHeader(TIndexHeader header) {
     } else {
       header = {};
       for (const int i : {DeletedIndex, TextIndex}) SetSystemDefinition(header.Descs[static_cast<std::size_t>(i)], i);
+      header.Descs[DeletedIndex].Rebuild = true;
     }
     header.Version = 0;  // for whoever verifies it
   }
@@ -321,8 +324,10 @@ bool TIndexFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
   const bool sound =
       THeaderExam(header_, table_, !verify_only, [&](const std::string& line) { cursor.DoRepairLog(line); }).Run();
   if (verify_only) return sound;
+  if (GetIndexDesc(PrimaryIndex).Remove) SetLostIndexes(true);
   for (int i = header_.IndexCount; i >= 0; --i)
     if (GetIndexDesc(i).Remove) DeleteIndex(i, true);
+  Desc(PrimaryIndex).Remove = false;
   for (const int i : {DeletedIndex, TextIndex}) SetSystemDefinition(Desc(i), i);
   header_.Changed = true;
   return sound;
@@ -381,6 +386,7 @@ void TIndexFile::AddSecondaryIndex(const TIndexDesc& desc) {
 
 void TIndexFile::SetIndexDesc(int index_no, const TIndexDesc& desc) {
   TakeDefinition(Desc(index_no), desc);
+  if (index_no < DeletedIndex && desc.FieldCount > 0) SetLostIndexes(false);
   if (index_no == DeletedIndex || index_no == TextIndex) SetSystemDefinition(Desc(index_no), index_no);
   header_.Changed = true;
 }
@@ -404,6 +410,6 @@ void TIndexFile::DeleteIndex(int index_no, bool remove) {
 
 void TIndexFile::SetIndexCount(int count) { Set(header_.IndexCount, count); }
 void TIndexFile::SetRecordCount(int count) { Set(header_.RecordCount, count); }
-void TIndexFile::SetRebuildMark(int index_no, bool mark) { Set(Desc(index_no).Rebuild, mark); }
+void TIndexFile::SetLostIndexes(bool lost) { Set(Desc(DeletedIndex).Rebuild, lost); }
 void TIndexFile::SetRootPageNo(int index_no, int page_no) { Set(Desc(index_no).RootPage, page_no); }
 void TIndexFile::SetDataRootPageNo(int index_no, int page_no) { Set(Desc(index_no).DataRootPage, page_no); }

@@ -22,6 +22,11 @@ inline int GetFieldKeySize(const TFieldDesc& desc) { return desc.Type == eftBCD 
 void EncodeFieldKey(const TFieldDesc& desc, const void* value, TBytes segment, bool case_insensitive, bool descending,
                     std::uint16_t language_id, std::uint16_t sort_id);
 
+// Every byte of a null segment.
+inline std::uint8_t NullKeyByte(bool descending, std::uint16_t language_id) {
+  return descending && language_id == 0 ? 0xFF : 0;
+}
+
 void EncodeInt16Key(TBytes at, std::int16_t value);
 void EncodeInt32Key(TBytes at, std::int32_t value);
 void EncodeInt64Key(TBytes at, std::int64_t value);
