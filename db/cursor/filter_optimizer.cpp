@@ -184,7 +184,8 @@ void TKeySearch::AddOrdered(TKeyPlaces& places, TExpOperator op, const TExpToken
   const TExpValue constant = value.Value();
   const bool text = field_.Desc.Type == eftString && constant.IsText();
   if (constant.IsNull && !text) {
-    if (CompareExpValues(op, NullExpValue(field_.Desc.Type, field_.Desc.SubType), constant, cursor_.ExpressionContext()))
+    if (CompareExpValues(op, NullExpValue(field_.Desc.Type, field_.Desc.SubType), constant,
+                         cursor_.ExpressionContext()))
       places.Add(nulls_);
     return;
   }

@@ -187,8 +187,7 @@ TExpValue TEvaluation::EvaluateUnaryOperator(const TExpToken& node) {
 
 bool TEvaluation::EvaluatePartialCompare(const TExpToken& node) {
   const TExpValue left = Evaluate(*node.Left), right = Evaluate(*node.Right);
-  if (left.IsNull || right.IsNull || !left.IsText() || !right.IsText())
-    return Compare(node.Operator, left, right);
+  if (left.IsNull || right.IsNull || !left.IsText() || !right.IsText()) return Compare(node.Operator, left, right);
   return Holds(node.Operator, CompareLocaleStrings(context_.LanguageID, context_.SortID, left.Text,
                                                    node.CaseInsensitive, node.CompareLength, right.Text) <=> 0);
 }

@@ -55,8 +55,8 @@ void TmeEngineTable::RestoreIndexes() {
   } catch (const EEngineError& error) {
     if (error.ErrorCode != ENGINE_KEYVIOL) throw;
     // As in a repair: of two records with one key the later one goes, and the files as they were are kept.
-    const TMeanwhile<decltype(OnDataLost)> accepting(
-        OnDataLost, OnDataLost ? OnDataLost : decltype(OnDataLost)([](auto&&...) {}));
+    const TMeanwhile<decltype(OnDataLost)> accepting(OnDataLost,
+                                                     OnDataLost ? OnDataLost : decltype(OnDataLost)([](auto&&...) {}));
     AlterTable(Properties(), -1, false);
   }
 }

@@ -52,7 +52,7 @@ TEST_F(TEngineQueryTest, APreparedQueryForgetsTheFiltersOfEarlierOpenings) {
 
 TEST_F(TEngineQueryTest, NumbersCompareByTheirValues) {
   Run("CREATE TABLE N (Number INTEGER, Small SMALLINT, F FLOAT, Nothing INTEGER); CREATE INDEX S ON N (Small);"
-        "CREATE INDEX E ON N (Nothing); INSERT INTO N VALUES (2, 5, 2.9, NULL); INSERT INTO N VALUES (65541, 7, 3, 1)");
+      "CREATE INDEX E ON N (Nothing); INSERT INTO N VALUES (2, 5, 2.9, NULL); INSERT INTO N VALUES (65541, 7, 3, 1)");
   const std::pair<const char*, std::vector<int>> cases[] = {
       {"N WHERE Number = 2.9", {}},
       {"N WHERE Number = 2.0", {2}},

@@ -3,10 +3,10 @@
 
 #include <filesystem>
 
-#include "platform/core/files.h"
 #include "db/session/auto_table.h"
 #include "db/session/session_testing.h"
 #include "db/storage/physical_file.h"
+#include "platform/core/files.h"
 
 namespace {
 

@@ -127,8 +127,8 @@ void TDataTable::OpenFiles() {
     index_.Open();
   }
   // Also when it was made earlier, by a verification or a program that came no further.
-  index_recreated_ = index_.HasLostIndexes() && !index_.HasInternalPrimaryIndex() &&
-                     index_.GetIndexDesc(PrimaryIndex).FieldCount == 0;
+  index_recreated_ =
+      index_.HasLostIndexes() && !index_.HasInternalPrimaryIndex() && index_.GetIndexDesc(PrimaryIndex).FieldCount == 0;
   if (HasBlobs()) OpenBlobFile();
   // Whoever had the files until they were ours alone may have been killed since the first look.
   if (exclusive_ && writes_.Recover()) {

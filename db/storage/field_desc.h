@@ -47,8 +47,8 @@ constexpr int MaxBlobFields = 128;
 constexpr int MaxRecordSize = 65535;
 constexpr int MaxFieldSize = 250;  // of strings and bytes
 constexpr int MaxFieldName = 30;
-constexpr int MaxFieldText = 50;      // description, default, minimum, maximum
-constexpr int FieldDescSize = 768;    // in a table file
+constexpr int MaxFieldText = 50;    // description, default, minimum, maximum
+constexpr int FieldDescSize = 768;  // in a table file
 constexpr int RecordHeaderSize = 9;
 constexpr int AutoIncOffset = 5;
 

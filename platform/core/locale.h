@@ -28,8 +28,9 @@ struct TLocale {
 // `Locale() = SystemLocale();`. Every function below also takes another one.
 TLocale& Locale();
 
-// The locale of a name such as "de_DE.UTF-8", from a table of our own. Another country of a known language keeps its
-// formats and gets its own money; unknown names get dates like 2004-02-29.
+// The locale of a name such as "de_DE.UTF-8", as ICU knows it, with years of four digits. What Windows-1252 cannot
+// write is replaced: a money sign by its code ("PLN"), months and days by the English ones. Unknown names get
+// 2004-02-29.
 TLocale LocaleOf(std::string_view name);
 
 // What the user's environment asks for: LC_ALL, else LC_NUMERIC, LC_MONETARY and LC_TIME, else LANG.

@@ -115,13 +115,17 @@ TEST(Locales, WriteAndReadTheirOwnFormats) {
   const struct {
     const char *name, *number, *money, *date, *long_date, *time;
   } cases[] = {
-      {"en_US.UTF-8", "-1,234,567.50", "($1,234,567.50)", "3/9/2004", "Tuesday, March 9, 2004", "6:05:30 PM"},
+      {"C", "-1,234,567.50", "($1,234,567.50)", "3/9/2004", "Tuesday, March 9, 2004", "6:05:30 PM"},
+      {"en_US.UTF-8", "-1,234,567.50", "-$1,234,567.50", "3/9/2004", "Tuesday, March 9, 2004", "6:05:30 PM"},
       {"en_GB", "-1,234,567.50",
        "-\xA3"
        "1,234,567.50",
-       "09/03/2004", "9 March 2004", "18:05:30"},
+       "09/03/2004", "Tuesday, 9 March 2004", "18:05:30"},
       {"de_DE@euro", "-1.234.567,50", "-1.234.567,50 \x80", "09.03.2004", "Dienstag, 9. M\xE4rz 2004", "18:05:30"},
-      {"de_CH", "-1.234.567,50", "-1.234.567,50 CHF", "09.03.2004", "Dienstag, 9. M\xE4rz 2004", "18:05:30"},
+      {"de_CH", "-1\222234\222567.50", "CHF-1\222234\222567.50", "09.03.2004", "Dienstag, 9. M\xE4rz 2004", "18:05:30"},
+      {"nl_NL", "-1.234.567,50", "\x80 -1.234.567,50", "09-03-2004", "dinsdag 9 maart 2004", "18:05:30"},
+      {"pl_PL", "-1\240234\240567,50", "-1\240234\240567,50 PLN", "9.03.2004", "9 March 2004", "18:05:30"},
+      {"es_ES", "-1.234.567,50", "-1.234.567,50 \x80", "9/3/2004", "martes, 9 de marzo de 2004", "18:05:30"},
       {"fr_FR",
        "-1\xA0"
        "234\xA0"
@@ -141,6 +145,20 @@ TEST(Locales, WriteAndReadTheirOwnFormats) {
     EXPECT_EQ(TimeToStr(day, locale), one.time);
     EXPECT_EQ(StrToDateTime(DateTimeToStr(day, locale), locale), day) << one.name;
     EXPECT_EQ(StrToFloat(FloatToStr(amount, locale), locale), amount) << one.name;
+  }
+}
+
+TEST(Locales, AllReadWhatTheyWrite) {
+  const TDateTime day = EncodeDate(2004, 3, 19) + EncodeTime(18, 5, 30);
+  for (const char* name : {"ar_EG", "bg_BG", "cs_CZ", "da_DK", "el_GR", "en_AU", "en_CA", "en_IN", "en_ZA",
+                           "es_MX", "fa_IR", "fi_FI", "fr_CA", "he_IL", "hr_HR", "hu_HU", "it_IT", "ja_JP",
+                           "ko_KR", "nb_NO", "pt_BR", "ru_RU", "sv_SE", "th_TH", "tr_TR", "zh_TW"}) {
+    const TLocale locale = LocaleOf(name);
+    EXPECT_NE(DateToStr(day, locale).find("2004"), std::string::npos) << name;
+    EXPECT_EQ(TryStrToDateTime(DateTimeToStr(day, locale), locale), day) << name << " " << DateTimeToStr(day, locale);
+    EXPECT_NE(locale.DecimalSeparator, locale.ThousandSeparator) << name;
+    EXPECT_NE(locale.CurrencyString, "") << name;
+    EXPECT_NE(FormatMoney(-5, 0, locale), FormatMoney(5, 0, locale)) << name;
   }
 }
 

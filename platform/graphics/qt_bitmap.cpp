@@ -395,6 +395,11 @@ TColor TBitmap::TransparentColor() const { return data_->transparent; }
 
 void TBitmap::SetTransparentColor(TColor color) {
   Own().transparent = color;
+  if (data_->fine) {
+    TBitmap fine = *data_->fine;
+    fine.SetTransparentColor(color);
+    SetFine(fine);
+  }
   Changed();
 }
 
@@ -531,18 +536,36 @@ struct TBitmapCanvas : private TSurface, TCanvas {  // a base, so that it outliv
 
 std::unique_ptr<TCanvas> TBitmap::Canvas() { return std::make_unique<TBitmapCanvas>(*this, Own()); }
 
+namespace {
+
+// Made once for each size. A photo is made smaller straight from its rows: no second one of its size is kept.
+const QImage& Scaled(const TBitmap::TData& data, QSize size) {
+  const bool opaque = data.format > pf8bit && !data.alpha && data.transparent == clNone;
+  if (!opaque || data.rows.paintingActive() || size.width() >= data.width || size.height() >= data.height) {
+    const QImage& image = data.Drawn();
+    if (data.scaled.size() != size) data.scaled = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+  } else if (data.scaled.size() != size) {
+    data.scaled =
+        data.rows.convertToFormat(QImage::Format_RGB32).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(data.scaled.bits()), data.scaled.sizeInBytes() / 4))
+      pixel |= 0xFF000000;  // the rows' fourth bytes may be anything
+  }
+  return data.scaled;
+}
+
+}  // namespace
+
 void TBitmap::Draw(TCanvas& canvas, const TRect& rect) const {
   if (Empty() || rect.Empty()) return;
   if (canvas.CopyMode != cmSrcCopy) return canvas.CopyRect(rect, *this, {0, 0, Width(), Height()});
   const TRect target = canvas.Placed(rect);
   TCanvas::TDevice& device = canvas.Use();
   const TData& best = data_->fine && device.scale > 1 ? data_->fine->Data() : *data_;
-  const QImage& image = best.Drawn();
   QPainter& painter = device.painter;
   const QTransform placed = painter.worldTransform();
   if (placed.type() > QTransform::TxScale || painter.device()->devType() != QInternal::Image) {  // turned, or printed
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    return painter.drawImage(ToQt(target), image);
+    return painter.drawImage(ToQt(target), best.Drawn());
   }
   // In the screen's own pixels: what has the right size is copied as it is, and neighbours leave no seam.
   const QPointF first = placed.map(QPointF(target.Left, target.Top)),
@@ -550,17 +573,17 @@ void TBitmap::Draw(TCanvas& canvas, const TRect& rect) const {
   const QPoint from(static_cast<int>(std::lround(first.x())), static_cast<int>(std::lround(first.y())));
   const QSize size(std::max(static_cast<int>(std::lround(last.x())) - from.x(), 1),
                    std::max(static_cast<int>(std::lround(last.y())) - from.y(), 1));
-  const bool much_smaller = size.width() * 2 <= image.width() || size.height() * 2 <= image.height();
-  const bool large = size.width() * size.height() > 256 * 256;
+  const bool much_smaller = size.width() * 2 <= best.width || size.height() * 2 <= best.height;
+  const std::int64_t pixels = std::int64_t{size.width()} * size.height();
+  const bool large = pixels > 256 * 256 && pixels <= 4096 * 4096;  // of a larger one only a part ever shows
   painter.resetTransform();
-  if (size == image.size()) {
-    painter.drawImage(from, image);
+  if (size == QSize(best.width, best.height)) {
+    painter.drawImage(from, best.Drawn());
   } else if (much_smaller || large) {  // worth keeping: a photo, a wallpaper
-    if (best.scaled.size() != size) best.scaled = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    painter.drawImage(from, best.scaled);
+    painter.drawImage(from, Scaled(best, size));
   } else {
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(QRect(from, size), image);
+    painter.drawImage(QRect(from, size), best.Drawn());
   }
   painter.setWorldTransform(placed);
 }

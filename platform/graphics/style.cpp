@@ -21,6 +21,8 @@ void Box(TCanvas& canvas, const TRect& rect, TColor inside, TColor line) {
   canvas.FrameRect(rect, line);
 }
 
+TColor BoxColor(TLooks looks) { return FieldColor(looks.Has(lkPressed) ? gold : TColor{clWindow}, looks); }
+
 TColor ArrowColor(TLooks looks) { return looks.Has(lkDisabled) ? TColor{clGrayText} : dark_leather; }
 
 // The face of the small buttons inside a field, with the line that parts them from the text.
@@ -104,7 +106,7 @@ void DrawSpeedButton(TCanvas& canvas, const TRect& rect, TLooks looks) {
 
 void DrawCheckBox(TCanvas& canvas, int x, int y, TLooks looks) {
   const bool disabled = looks.Has(lkDisabled);
-  Box(canvas, TRect::Of(x, y, 13, 13), FieldColor(clWindow, looks), disabled ? TColor{clBtnShadow} : leather);
+  Box(canvas, TRect::Of(x, y, 13, 13), BoxColor(looks), disabled ? TColor{clBtnShadow} : leather);
   const TColor color = disabled ? TColor{clGrayText} : pine;
   if (looks.Has(lkMixed)) return canvas.FillRect(TRect::Of(x + 3, y + 3, 7, 7), color);
   if (!looks.Has(lkChecked)) return;
@@ -118,7 +120,7 @@ void DrawCheckBox(TCanvas& canvas, int x, int y, TLooks looks) {
 void DrawRadioButton(TCanvas& canvas, int x, int y, TLooks looks) {
   const bool disabled = looks.Has(lkDisabled);
   canvas.Pen = {disabled ? TColor{clBtnShadow} : leather};
-  canvas.Brush = {FieldColor(clWindow, looks)};
+  canvas.Brush = {BoxColor(looks)};
   canvas.Ellipse(TRect::Of(x, y, 13, 13));
   if (!looks.Has(lkChecked)) return;
   canvas.Pen.Style = psClear;

@@ -1,6 +1,8 @@
+#include "platform/ui/context_menu.h"
 #include "platform/ui/hint.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/timer.h"
+#include "platform/ui/wide_hint.h"
 #include "platform/ui/window.h"
 
 #include "platform/core/published.h"
@@ -68,7 +70,7 @@ void TAttendant::Track(TControl* now, TPoint screen) {
   Cancel();
   control = now;
   hint = text;
-  Application().SetHint(GetLongHint(hint));
+  Application().SetHint(GetLongHint(from && UnpackHint(hint) ? from->Hint() : hint));  // packed ones come short
   if (GetShortHint(hint).empty()) return;
   if (Application().HintPause <= 0) return Show();
   timer->SetInterval(Application().HintPause);
@@ -117,7 +119,9 @@ bool TAttendant::ContextMenu(TControl* control, TPoint screen) {
     bool handled = false;
     if (around->OnContextPopup) around->OnContextPopup(around, around->ScreenToClient(screen), handled);
     if (handled) return true;
-    TPopupMenu* menu = around->PopupMenu();
+    auto* source = dynamic_cast<TContextMenuSource*>(around);
+    TPopupMenu* menu = source ? source->ContextMenuAt(around->ScreenToClient(screen)) : nullptr;
+    if (!menu) menu = around->PopupMenu();
     if (!menu) continue;
     if (!menu->AutoPopup() || !around->Enabled()) return false;
     menu->SetPopupComponent(around);

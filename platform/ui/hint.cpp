@@ -1,8 +1,18 @@
 #include "platform/ui/hint.h"
 
 #include "platform/core/published.h"
+#include "platform/core/text.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
+#include "platform/ui/wide_hint.h"
+
+namespace {
+
+constexpr TTextFlags kFlags{tfWordBreak, tfNoPrefix, tfExpandTabs};
+
+std::u16string WideText(const std::string& hint) { return UnpackHint(hint).value_or(ToWide(hint)); }
+
+}  // namespace
 
 PUBLISHED(THintWindow) {}
 
@@ -13,7 +23,7 @@ THintWindow::THintWindow(TComponent* owner) : TCustomControl(owner) {
 }
 
 TRect THintWindow::CalcHintRect(int max_width, const std::string& hint) {
-  const TSize text = CalcText(Font(), hint, std::max(max_width - 12, 1), {tfWordBreak, tfNoPrefix, tfExpandTabs});
+  const TSize text = CalcText(Font(), WideText(hint), std::max(max_width - 12, 1), kFlags);
   return {0, 0, text.Width + 12, text.Height + 6};
 }
 
@@ -35,9 +45,16 @@ void THintWindow::HideHint() {
 void THintWindow::Paint(TCanvas& canvas) {
   canvas.FillRect(ClientRect(), Color());
   canvas.FrameRect(ClientRect(), clWindowFrame);
-  DrawText(canvas, Caption(), {6, 3, ClientWidth() - 5, ClientHeight() - 2}, {tfWordBreak, tfNoPrefix, tfExpandTabs});
+  DrawText(canvas, WideText(Caption()), {6, 3, ClientWidth() - 5, ClientHeight() - 2}, kFlags);
 }
 
-std::string GetShortHint(const std::string& hint) { return hint.substr(0, hint.find('|')); }
+std::string GetShortHint(const std::string& hint) {
+  const std::string narrow = hint.substr(0, hint.find('|'));
+  const auto wide = UnpackHint(hint);
+  return wide ? PackHint(narrow, wide->substr(0, wide->find(u'|'))) : narrow;
+}
 
-std::string GetLongHint(const std::string& hint) { return hint.substr(hint.find('|') + 1); }
+std::string GetLongHint(const std::string& hint) {
+  const std::string narrow = hint.substr(0, hint.find('\0'));
+  return narrow.substr(narrow.find('|') + 1);
+}

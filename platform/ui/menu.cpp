@@ -4,6 +4,7 @@
 #include "platform/core/text.h"
 #include "platform/graphics/style.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/hint.h"
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 
@@ -342,6 +343,7 @@ class TMenuWindow : public TCustomControl {
     selected = row;
     Invalidate();
     if (row >= 0) TellItemChosen(row);
+    Application().SetHint(row >= 0 ? GetLongHint(Item()->Hint()) : "");
   }
   TMenuItem* Item() const { return selected < 0 ? nullptr : rows[static_cast<std::size_t>(selected)].item; }
   TRole Role() const override { return rlMenu; }
@@ -592,6 +594,7 @@ void TPopupMenu::Popup(int x, int y) {
     chosen = open.chosen;
   }
   shown_ = false;
+  Application().SetHint("");
   if (TMenuItem* item = chosen.Get()) Post(item, [item] { item->Click(); });
 }
 

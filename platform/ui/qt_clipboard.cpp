@@ -52,9 +52,11 @@ std::optional<std::string> ClipboardText() {
 
 std::u16string ClipboardWideText() { return Offered()->text().toStdU16String(); }
 
-void SetClipboardText(std::string_view text) {
+void SetClipboardText(std::string_view text) { SetClipboardWideText(ToWide(text)); }
+
+void SetClipboardWideText(const std::u16string& text) {
   auto data = std::make_unique<QMimeData>();
-  data->setText(QString::fromStdU16String(ToWide(text)));
+  data->setText(QString::fromStdU16String(text));
   Put(std::move(data));
 }
 

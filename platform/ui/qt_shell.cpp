@@ -77,10 +77,12 @@ bool OpenLink(const std::string& text) {
   return Open(QUrl(QString::fromStdU16String(ToWide(link)), QUrl::TolerantMode));
 }
 
-bool OpenDocument(const std::string& path) {
+bool OpenDocument(const std::string& path, const std::string& section) {
   if (!FileExists(path) && !DirectoryExists(path)) return false;
-  if (sink) return sink->Open(path);
-  return Open(QUrl::fromLocalFile(QString::fromLocal8Bit(NativeName(path).c_str())));
+  if (sink) return sink->Open(section.empty() ? path : path + "#" + section);
+  QUrl url = QUrl::fromLocalFile(QString::fromLocal8Bit(NativeName(path).c_str()));
+  if (!section.empty()) url.setFragment(QString::fromStdString(section));
+  return Open(url);
 }
 
 void PlaySound(std::string_view wave) {
@@ -93,8 +95,10 @@ std::vector<std::string> FontNames(bool scalable) {
   std::vector<std::string> names;
   for (const QString& family : QFontDatabase::families())
     if (!QFontDatabase::isPrivateFamily(family) && QFontDatabase::isSmoothlyScalable(family) == scalable)
-      if (auto name = ToNarrow(family.toStdU16String())) names.push_back(*name);
+      // A family that two makers bring comes once for each, as "Name [maker]".
+      if (auto name = ToNarrow(family.left(family.indexOf(u" [")).toStdU16String())) names.push_back(*name);
   std::sort(names.begin(), names.end(),
-            [](const std::string& a, const std::string& b) { return LowerCase(a) < LowerCase(b); });
+            [](const std::string& a, const std::string& b) { return CompareText(a, b) < 0; });
+  names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;
 }

@@ -3,6 +3,7 @@
 #include "platform/core/published.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/form.h"
+#include "platform/ui/refusal.h"
 
 PUBLISHED(TButton) {
   PROPERTY(Default, false);
@@ -20,6 +21,7 @@ PUBLISHED(TBitBtn) {
 
 PUBLISHED(TSpeedButton) {
   OBJECT(Glyph);
+  PROPERTY(GlyphPair, -1);
   PROPERTY(NumGlyphs, 1);
   PROPERTY(Layout, blGlyphLeft);
   PROPERTY(Spacing, 4);
@@ -66,7 +68,10 @@ void TButton::FocusChanged(TWinControl* focused) {
 
 void TButton::Click() {
   SetPressed(false);  // the handler may open a dialog
-  if (TCustomForm* form = ParentForm(this); form && modal_result_) form->SetModalResult(modal_result_);
+  TCustomForm* form = ParentForm(this);
+  const bool accepts = !cancel_ && (default_ || modal_result_ == mrOk || modal_result_ == mrYes);
+  if (form && accepts && ReturnToRefusal(*form)) return;
+  if (form && modal_result_) form->SetModalResult(modal_result_);
   inherited::Click();
 }
 
@@ -164,7 +169,8 @@ void TButtonFace::CountGlyphs() {
 }
 
 void TButtonFace::Draw(TCanvas& canvas, const TRect& rect, const std::string& caption, TButtonState state) const {
-  const TSize glyph = Glyph.Empty() ? TSize{} : TSize{Glyph.Width() / NumGlyphs, Glyph.Height()};
+  const TSize glyph =
+      Glyph.Empty() ? TSize{} : TSize{Pair >= 0 ? Glyph.Height() : Glyph.Width() / NumGlyphs, Glyph.Height()};
   const TSize text = caption.empty() ? TSize{} : CalcText(canvas.Font, caption, 0, {tfSingleLine});
   const bool both = glyph.Width && text.Width, across = Layout == blGlyphLeft || Layout == blGlyphRight;
   const int room = across ? rect.Width() : rect.Height();
@@ -184,7 +190,8 @@ void TButtonFace::Draw(TCanvas& canvas, const TRect& rect, const std::string& ca
   };
   if (glyph.Width) {
     const int wanted = static_cast<int>(state);
-    const int number = wanted < NumGlyphs ? wanted : state == bsExclusive && NumGlyphs > 2 ? 2 : 0;
+    int number = wanted < NumGlyphs ? wanted : state == bsExclusive && NumGlyphs > 2 ? 2 : 0;
+    if (Pair >= 0) number = 2 * Pair + (state == bsDisabled);
     TBitmap picture = Glyph.Part(TRect::Of(number * glyph.Width, 0, glyph.Width, glyph.Height));
     if (!picture.HasAlpha() && picture.TransparentColor() == clNone) picture.SetTransparentColor(clDefault);
     if (state == bsDisabled && number == 0) picture = picture.Disabled();

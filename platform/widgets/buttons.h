@@ -56,6 +56,7 @@ class TButtonFace {
   // Pictures beside each other: up, disabled, clicked, down. The bottom left pixel's colour is left out.
   TBitmap Glyph;
   int NumGlyphs = 1;
+  int Pair = -1;  // from 0: the glyph is a strip of square cells for many buttons, each up and disabled
   TButtonLayout Layout = blGlyphLeft;
   int Spacing = 4;  // between glyph and caption; -1: as much as around them
   int Margin = -1;  // from the edge; -1: in the middle
@@ -100,7 +101,9 @@ class TSpeedButton : public TGraphicControl {
 
   TBitmap& Glyph() { return face_.Glyph; }
   int NumGlyphs() const { return face_.NumGlyphs; }
-  void SetNumGlyphs(int count);  // 1 to 4
+  void SetNumGlyphs(int count);                 // 1 to 4
+  int GlyphPair() const { return face_.Pair; }  // Glyph=formatbar GlyphPair=2
+  void SetGlyphPair(int pair) { face_.Pair = pair, Invalidate(); }
   TButtonLayout Layout() const { return face_.Layout; }
   void SetLayout(TButtonLayout layout) { face_.Layout = layout, Invalidate(); }
   int Spacing() const { return face_.Spacing; }

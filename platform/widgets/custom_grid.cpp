@@ -62,7 +62,7 @@ struct TGridScroll {
 };
 
 TCustomGrid::TCustomGrid(TComponent* owner) : TScrollingWinControl(owner) {
-  SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csUsesSpace});
+  SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csTakesText, csUsesSpace});
   col_widths_.assign(5, default_width_);
   row_heights_.assign(5, default_height_);
   tab_stops_.assign(5, true);

@@ -17,21 +17,15 @@ PUBLISHED(TOpenDialog) {
   PROPERTY(MustExist, true);
 }
 PUBLISHED(TOpenPictureDialog) {}
-PUBLISHED(TSaveDialog) {}
+PUBLISHED(TSaveDialog) { PROPERTY(OverwritePrompt, true); }
 PUBLISHED(TColorDialog) {
   PROPERTY(Color, clBlack);
   OBJECT(CustomColors);
+  PROPERTY(Options, 0);
 }
-PUBLISHED(TFontDialog) { OBJECT(Font); }
-PUBLISHED(TFindDialog) {
-  PROPERTY(FindText, "");
-  PROPERTY(Options, TFindOptions{frDown}.Bits());
-  EVENT(OnFind);
-  EVENT(OnClose);
-}
-PUBLISHED(TReplaceDialog) {
-  PROPERTY(ReplaceText, "");
-  EVENT(OnReplace);
+PUBLISHED(TFontDialog) {
+  OBJECT(Font);
+  PROPERTY(Options, 0);
 }
 
 namespace {
@@ -212,7 +206,7 @@ bool TOpenPictureDialog::Execute() {
 }
 
 bool TSaveDialog::Execute() {
-  const auto chosen = ChooseFileToSave(dialog_);
+  const auto chosen = ChooseFileToSave(dialog_, &filter_);
   if (chosen) dialog_.FileName = *chosen;
   return chosen.has_value();
 }
@@ -221,100 +215,4 @@ bool TColorDialog::Execute() {
   const auto chosen = ChooseColor(color_, &custom_);
   if (chosen) color_ = *chosen;
   return chosen.has_value();
-}
-
-// --- Find and replace --------------------------------------------------------------------------------------
-
-class TFindForm : public TBox {
- public:
-  TFindForm(TFindDialog& dialog, bool replaces) : TBox(replaces ? "Replace" : "Find"), dialog_(dialog) {
-    constexpr int width = 360, left = 120;
-    int top = margin;
-    auto field = [&](const char* caption, const std::string& text, const char* label_name, const char* name) {
-      auto* label = AddLabel(caption, TRect::Of(margin, top + 4, left - margin - 4, 20), label_name);
-      TEdit* edit = AddEdit(text, TRect::Of(left, top, width - left - margin, 26), name);
-      label->SetShowAccelChar(true);
-      label->SetFocusControl(edit);
-      top += 34;
-      return edit;
-    };
-    find_ = field("Fi&nd what:", dialog.find_, "FindLabel", "FindText");
-    if (replaces) replace_ = field("Re&place with:", dialog.replace_, "ReplaceLabel", "ReplaceText");
-    auto check = [&](const char* caption, TFindOption option, const char* name) {
-      auto* box = new TCheckBox(this);
-      box->SetName(name);
-      box->SetCaption(caption);
-      box->SetTabStop(true);
-      box->Font().AssignNamed("text");
-      box->SetParent(this);
-      box->SetBounds(left, top, width - left - margin, 20);
-      box->SetChecked(dialog.options_.Has(option));
-      top += 24;
-      return box;
-    };
-    word_ = check("Match &whole word only", frWholeWord, "WholeWord");
-    case_ = check("Match &case", frMatchCase, "MatchCase");
-    if (!replaces) up_ = check("Search &up", frDown, "Up");
-    if (up_) up_->SetChecked(!dialog.options_.Has(frDown));
-
-    auto button = [&](const char* caption, const char* name, TFindOptions command) {
-      TButton* one = AddButton(caption, mrNone, name);
-      one->OnClick = [this, command](TObject*) { Run(command); };
-      return one;
-    };
-    button("&Find Next", "FindNextButton", {})->SetDefault(true);
-    if (replaces) {
-      button("&Replace", "ReplaceButton", {frReplace});
-      button("Replace &All", "ReplaceAllButton", {frReplaceAll});
-    }
-    TButton* cancel = AddButton("Cancel", mrNone, "CancelButton");
-    cancel->SetCancel(true);
-    cancel->OnClick = [this](TObject*) { Close(); };
-    SetActiveControl(find_);
-    Finish(std::max(width, ButtonsWidth() + 2 * margin), top + 12);
-    OnClose = [](TObject*, TCloseAction& action) { action = caFree; };
-  }
-
-  void BeforeDestruction() override {
-    TBox::BeforeDestruction();
-    if (!dialog_.Is(csDestroying)) dialog_.OnClose(&dialog_);
-  }
-
- private:
-  void Run(TFindOptions command) {
-    if (find_->Text().empty()) return Beep();
-    dialog_.find_ = find_->Text();
-    if (replace_) dialog_.replace_ = replace_->Text();
-    TFindOptions options = command;
-    if (!up_ || !up_->Checked()) options += {frDown};
-    if (word_->Checked()) options += {frWholeWord};
-    if (case_->Checked()) options += {frMatchCase};
-    dialog_.options_ = options;
-    auto* replacing = dynamic_cast<TReplaceDialog*>(&dialog_);
-    TBusy busy(&dialog_);
-    command.Empty() || !replacing ? dialog_.OnFind(&dialog_) : replacing->OnReplace(&dialog_);
-  }
-
-  TFindDialog& dialog_;
-  TEdit *find_ = nullptr, *replace_ = nullptr;
-  TCheckBox *word_ = nullptr, *case_ = nullptr, *up_ = nullptr;
-};
-
-bool TFindDialog::Execute() {
-  if (form_) return form_->Show(), true;
-  auto* form = new TFindForm(*this, Replaces());
-  form->SetPosition(poMainFormCenter);
-  form->SetFormStyle(fsStayOnTop);
-  form_ = form;
-  form->Show();
-  return true;
-}
-
-void TFindDialog::CloseDialog() {
-  if (form_) form_->Close();
-}
-
-void TFindDialog::BeforeDestruction() {
-  inherited::BeforeDestruction();
-  if (form_) form_->Free();
 }

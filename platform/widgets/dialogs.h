@@ -30,11 +30,12 @@ struct TFileDialog {
   std::string Filter;      // "Pictures (*.gif;*.jpg)|*.gif;*.jpg|All files|*.*"
   std::string DefaultExt;  // without its dot; added to a name without one
   bool MustExist = true;
+  bool OverwritePrompt = true;  // asks before a file that is there is chosen for saving
 };
 std::optional<std::string> ChooseFileToOpen(const TFileDialog& dialog);
-std::optional<std::string> ChooseFileToSave(const TFileDialog& dialog);       // asks before it overwrites
+std::optional<std::string> ChooseFileToSave(const TFileDialog& dialog, int* filter = nullptr);  // its number, from 1
 std::optional<TColor> ChooseColor(TColor color, TStrings* custom = nullptr);  // `custom`: see TColorDialog
-bool ChooseFont(TFont& font);                                                 // changes it only when confirmed
+bool ChooseFont(TFont& font, bool printable = false);                         // changes it only when confirmed
 
 // Answers the next of these dialogs in a test, as a path, a colour's or a font's name; nothing: cancelled. A test in
 // which one opens without an answer fails, and the dialog is cancelled.
@@ -83,7 +84,18 @@ class TSaveDialog : public TOpenDialog {
  public:
   using TOpenDialog::TOpenDialog;
   bool Execute() override;
+
+  bool OverwritePrompt() const { return dialog_.OverwritePrompt; }
+  void SetOverwritePrompt(bool value) { dialog_.OverwritePrompt = value; }
+  int FilterIndex() const { return filter_; }  // of the choice, from 1
+
+ private:
+  int filter_ = 1;
 };
+
+enum TColorDialogOption { cdFullOpen, cdPreventFullOpen, cdSolidColor, cdAnyColor };
+ENUM_NAMES(TColorDialogOption, cdFullOpen, cdPreventFullOpen, cdSolidColor, cdAnyColor)
+using TColorDialogOptions = TSet<TColorDialogOption>;
 
 class TColorDialog : public TCommonDialog {
   CLASS_OF(TColorDialog, TCommonDialog)
@@ -94,64 +106,28 @@ class TColorDialog : public TCommonDialog {
   TColor Color() const { return color_; }
   void SetColor(TColor color) { color_ = color; }
   TStrings& CustomColors() { return custom_; }  // "ColorA=BBGGRR" to "ColorP": shown, and written when confirmed
+  TColorDialogOptions Options() const { return options_; }  // stored only: the desktop's dialog has one form
+  void SetOptions(TColorDialogOptions options) { options_ = options; }
 
  private:
+  TColorDialogOptions options_;
   TColor color_ = clBlack;
   TStrings custom_;
 };
+
+enum TFontDialogOption { fdWysiwyg };  // only fonts that look on paper as they do on the screen
+ENUM_NAMES(TFontDialogOption, fdWysiwyg)
 
 class TFontDialog : public TCommonDialog {
   CLASS_OF(TFontDialog, TCommonDialog)
  public:
   using TCommonDialog::TCommonDialog;
-  bool Execute() override { return ChooseFont(font_); }
+  bool Execute() override { return ChooseFont(font_, options_.Has(fdWysiwyg)); }
   TFont& Font() { return font_; }
+  TSet<TFontDialogOption> Options() const { return options_; }
+  void SetOptions(TSet<TFontDialogOption> options) { options_ = options; }
 
  private:
   TFont font_;
-};
-
-// --- Find and replace ---------------------------------------------------------------------------------------------
-
-enum TFindOption { frDown, frMatchCase, frWholeWord, frReplace, frReplaceAll };
-ENUM_NAMES(TFindOption, frDown, frMatchCase, frWholeWord, frReplace, frReplaceAll)
-using TFindOptions = TSet<TFindOption>;
-
-// Stays open beside the text that is searched; each press of Find Next runs OnFind.
-class TFindDialog : public TCommonDialog {
-  CLASS_OF(TFindDialog, TCommonDialog)
- public:
-  explicit TFindDialog(TComponent* owner) : TCommonDialog(owner) {}
-  bool Execute() override;  // shows it and returns
-  void CloseDialog();
-  TCustomForm* Form() const { return form_.Get(); }  // null while closed
-
-  const std::string& FindText() const { return find_; }
-  void SetFindText(const std::string& text) { find_ = text; }
-  TFindOptions Options() const { return options_; }
-  void SetOptions(TFindOptions options) { options_ = options; }
-
-  TNotifyEvent OnFind, OnClose;
-
-  void BeforeDestruction() override;
-
- protected:
-  virtual bool Replaces() const { return false; }
-  friend class TFindForm;
-  std::string find_, replace_;
-  TFindOptions options_{frDown};
-  TRef<TCustomForm> form_;
-};
-
-// The same with a second text: OnReplace runs with frReplace or frReplaceAll among the options.
-class TReplaceDialog : public TFindDialog {
-  CLASS_OF(TReplaceDialog, TFindDialog)
- public:
-  using TFindDialog::TFindDialog;
-  const std::string& ReplaceText() const { return replace_; }
-  void SetReplaceText(const std::string& text) { replace_ = text; }
-  TNotifyEvent OnReplace;
-
- protected:
-  bool Replaces() const override { return true; }
+  TSet<TFontDialogOption> options_;
 };

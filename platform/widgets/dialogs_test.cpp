@@ -88,25 +88,4 @@ TEST(DesktopDialogs, AreAnsweredByTests) {
   EXPECT_EQ(font.Name(), "Courier New");
 }
 
-TEST(FindDialog, StaysOpenAndSearchesAgain) {
-  TOwned<TReplaceDialog> dialog(new TReplaceDialog(nullptr));
-  std::string log;
-  dialog->OnFind = [&](TObject*) { log += "find " + dialog->FindText() + ";"; };
-  dialog->OnReplace = [&](TObject*) {
-    log += dialog->ReplaceText() + (dialog->Options().Has(frReplaceAll) ? " all" : "") +
-           (dialog->Options().Has(frWholeWord) ? " words;" : ";");
-  };
-  dialog->OnClose = [&](TObject*) { log += "closed"; };
-  EXPECT_TRUE(dialog->Execute());
-  TypeText("Star");
-  TypeKey(VK_RETURN);
-  TypeKey(VK_RETURN);
-  Part<TEdit>(*dialog->Form(), "ReplaceText").SetText("Luna");
-  Click(Part<TCheckBox>(*dialog->Form(), "WholeWord"));
-  Click(Part<TButton>(*dialog->Form(), "ReplaceAllButton"));
-  TypeKey(VK_ESCAPE);
-  EXPECT_EQ(log, "find Star;find Star;Luna all words;closed");
-  EXPECT_EQ(dialog->Form(), nullptr);
-}
-
 }  // namespace

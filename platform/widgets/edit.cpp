@@ -7,6 +7,7 @@
 #include "platform/ui/clipboard.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/message.h"
+#include "platform/ui/refusal.h"
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 
@@ -230,7 +231,7 @@ void TCustomEdit::DoCut() {
 void TCustomEdit::DoPaste() {
   if (Locked()) return;
   auto pasted = ClipboardText();
-  if (!pasted) return Beep();
+  if (!pasted) return ClipboardWideText().empty() ? Beep() : RefuseForeignText(*this);
   std::string text;
   for (std::size_t i = 0; i < pasted->size(); ++i) {
     const char c = (*pasted)[i];

@@ -13,6 +13,8 @@ PUBLISHED(TCustomListBox) {
   PROPERTY(ItemHeight, 18);
   PROPERTY(IntegralHeight, false);
   PROPERTY(MultiSelect, false);
+  PROPERTY(ExtendedSelect, true);
+  PROPERTY(Columns, 0);
   UNSTORED(ItemIndex);
   EVENT(OnDrawItem);
 }
@@ -63,7 +65,23 @@ void TCustomListBox::SetIntegralHeight(bool value) {
 
 int TCustomListBox::Rows() const { return std::max(1, ClientHeight() / item_height_); }
 
+void TCustomListBox::SetColumns(int count) {
+  columns_ = std::max(count, 0);
+  SetVertScrollBar({});
+  SetHorzScrollBar({});
+  UpdateBar();
+  Invalidate();
+}
+
 void TCustomListBox::UpdateBar() {
+  if (columns_) {
+    const int rows = std::max(1, (Height() - 2 * ClientArea().Top) / item_height_);  // without the bar
+    if (Count() <= rows * columns_) return top_index_ = 0, SetHorzScrollBar({});
+    if (!HorzScrollBar().Always) SetHorzScrollBar({0, 1, 0, true});  // it takes its room first
+    const int last = (Count() - 1) / Rows(), first = std::clamp(top_index_ / Rows(), 0, last + 1 - columns_);
+    top_index_ = first * Rows();
+    return SetHorzScrollBar({last, columns_, first, true});
+  }
   top_index_ = std::clamp(top_index_, 0, std::max(0, Count() - Rows()));
   SetVertScrollBar({Count() - 1, Rows(), top_index_});
 }
@@ -95,8 +113,8 @@ void TCustomListBox::SetItemIndex(int index) {
 
 void TCustomListBox::SetCurrent(int index) {
   if (index < 0 || index >= Count()) index = -1;
-  if (index >= 0 && (index < top_index_ || index >= top_index_ + Rows()))
-    SetTopIndex(index < top_index_ ? index : index - Rows() + 1);
+  if (index >= 0 && (index < top_index_ || index >= top_index_ + Page()))
+    SetTopIndex(index < top_index_ ? index : index - Page() + (columns_ ? Rows() : 1));
   if (index == item_index_) return;
   InvalidateItem(std::exchange(item_index_, index));
   InvalidateItem(index);
@@ -112,11 +130,16 @@ void TCustomListBox::SetTopIndex(int index) {
 
 int TCustomListBox::ItemAtPos(TPoint point) const {
   if (!ClientRect().Contains(point)) return -1;
-  const int index = top_index_ + point.Y / item_height_;
+  if (columns_ && point.Y / item_height_ >= Rows()) return -1;
+  const int index = top_index_ + point.X / ColumnWidth() * Rows() + point.Y / item_height_;
   return index < Count() ? index : -1;
 }
 
 TRect TCustomListBox::ItemRect(int index) const {
+  if (columns_) {
+    const int column = index / Rows() - top_index_ / Rows();
+    return TRect::Of(column * ColumnWidth(), index % Rows() * item_height_, ColumnWidth(), item_height_);
+  }
   return TRect::Of(0, (index - top_index_) * item_height_, ClientWidth(), item_height_);
 }
 
@@ -178,10 +201,10 @@ bool TCustomListBox::Active() const { return !Parent() || Focused(); }
 
 void TCustomListBox::Paint(TCanvas& canvas) {
   const TRect clip = canvas.ClipRect();
-  const int first = top_index_ + std::max(0, clip.Top) / item_height_;
+  const int first = top_index_ + (columns_ ? 0 : std::max(0, clip.Top) / item_height_);
   for (int index = first; index < Count(); ++index) {
     const TRect rect = ItemRect(index);
-    if (rect.Top >= std::min(clip.Bottom, ClientHeight())) break;
+    if (columns_ ? rect.Left >= ClientWidth() : rect.Top >= std::min(clip.Bottom, ClientHeight())) break;
     const bool selected = Selected(index), full = selected && Active();
     TCanvas row(canvas, rect);
     row.Brush = {full ? TColor{clHighlight} : selected ? TColor{clBtnFace} : Color()};
@@ -213,11 +236,12 @@ void TCustomListBox::DrawItem(TCanvas& canvas, int index, const TRect& rect, boo
 // --- Mouse and keys ----------------------------------------------------------------------------------------
 
 void TCustomListBox::Scroll(bool, TScrollCode code, int position) {
-  SetTopIndex(code == scLineUp     ? top_index_ - 1
-              : code == scLineDown ? top_index_ + 1
-              : code == scPageUp   ? top_index_ - Rows()
-              : code == scPageDown ? top_index_ + Rows()
-                                   : position);
+  const int line = columns_ ? Rows() : 1;
+  SetTopIndex(code == scLineUp     ? top_index_ - line
+              : code == scLineDown ? top_index_ + line
+              : code == scPageUp   ? top_index_ - Page()
+              : code == scPageDown ? top_index_ + Page()
+                                   : position * line);
   Invalidate();
 }
 
@@ -226,15 +250,15 @@ void TCustomListBox::MouseDown(TMouseButton button, TShiftState shift, int x, in
   if (button == mbLeft && (TakeFocus() || floating)) {
     const int index = ItemAtPos({x, y});
     pressed_ = index >= 0;
-    Choose(index, shift);
+    Choose(index, extended_select_ ? shift : TShiftState{ssCtrl});
   }
   inherited::MouseDown(button, shift, x, y);
 }
 
 void TCustomListBox::MouseMove(TShiftState shift, int x, int y) {
-  if (pressed_ && shift.Has(ssLeft) && Count()) {
+  if (pressed_ && shift.Has(ssLeft) && Count() && (extended_select_ || !multi_select_)) {
     const int row = top_index_ + (y < 0 ? -1 : std::min(y, ClientHeight()) / item_height_);
-    const int index = std::clamp(row, 0, Count() - 1);
+    const int index = columns_ ? ItemAtPos({x, y}) : std::clamp(row, 0, Count() - 1);
     if (index != item_index_) Choose(index, multi_select_ ? TShiftState{ssShift} : TShiftState{});
   }
   inherited::MouseMove(shift, x, y);
@@ -252,15 +276,16 @@ bool TCustomListBox::ChildKey(int key, TShiftState shift) {
 
 void TCustomListBox::KeyAction(int key, TShiftState shift) {
   if (!Count()) return;
-  const int last = Count() - 1, page = std::max(1, Rows() - 1), at = item_index_;
+  const int last = Count() - 1, page = std::max(1, Page() - 1), at = item_index_;
+  const int step = columns_ && (key == VK_LEFT || key == VK_RIGHT) ? Rows() : 1;
   int to;
   switch (key) {
     case VK_UP:
-    case VK_LEFT: to = at < 0 ? 0 : at - 1; break;
+    case VK_LEFT: to = at < 0 ? 0 : at - step; break;
     case VK_DOWN:
-    case VK_RIGHT: to = at + 1; break;
+    case VK_RIGHT: to = at < 0 ? 0 : at + step; break;
     case VK_PRIOR: to = at <= top_index_ ? at - page : top_index_; break;
-    case VK_NEXT: to = at >= top_index_ + Rows() - 1 ? at + page : top_index_ + Rows() - 1; break;
+    case VK_NEXT: to = at >= top_index_ + Page() - 1 ? at + page : top_index_ + Page() - 1; break;
     case VK_HOME: to = 0; break;
     case VK_END: to = last; break;
     case VK_SPACE:
@@ -271,7 +296,7 @@ void TCustomListBox::KeyAction(int key, TShiftState shift) {
   }
   to = std::clamp(to, 0, last);
   if (to == at) return;
-  Choose(to, shift - TShiftState{ssCtrl});
+  extended_select_ ? Choose(to, shift - TShiftState{ssCtrl}) : SetItemIndex(to);
   Click();
 }
 

@@ -249,7 +249,7 @@ void TCustomMaskEdit::DoPaste() {
   if (!mask_) return inherited::DoPaste();
   if (!EditCanModify() || ReadOnly() || WindowReadOnly()) return;
   const auto text = ClipboardText();
-  if (!text) return Beep();
+  if (!text) return inherited::DoPaste();  // which says why not
   for (char c : *text)
     if (c == '\r' || c == '\n' || !PutChar(c)) return;
 }

@@ -133,14 +133,14 @@ TBevel::TBevel(TComponent* owner) : TGraphicControl(owner) { SetBounds(0, 0, 50,
 void TBevel::Paint(TCanvas& canvas) {
   const TRect all = ClientRect();
   const bool raised = style_ == bsRaised;
-  auto line = [&](TRect rect, TSide side) { DrawEdge(canvas, rect, raised ? edBump : edEtched, {side}); };
+  auto line = [&](TRect rect, TSide side) { DrawEdge(canvas, rect, raised ? edBump : edSunkenOuter, {side}); };
   switch (shape_) {
     case bsBox: DrawEdge(canvas, all, raised ? edRaisedInner : edSunkenOuter); return;
     case bsFrame: DrawEdge(canvas, all, raised ? edBump : edEtched); return;
     case bsTopLine: return line(all, siTop);
-    case bsBottomLine: return line(all, siBottom);
+    case bsBottomLine: return line({0, all.Bottom - 2, all.Right, all.Bottom}, siTop);
     case bsLeftLine: return line(all, siLeft);
-    case bsRightLine: return line(all, siRight);
+    case bsRightLine: return line({all.Right - 2, 0, all.Right, all.Bottom}, siLeft);
     case bsSpacer: return;
   }
 }

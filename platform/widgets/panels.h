@@ -114,7 +114,7 @@ class TCustomLabel : public TGraphicControl {
   void Notification(TComponent* component, TOperation operation) override;
 
  protected:
-  void AdjustBounds();
+  virtual void AdjustBounds();  // after every change of the text or of how it is laid out
   void Paint(TCanvas& canvas) override;
   void TextChanged() override;
   void FontChanged() override;

@@ -8,6 +8,7 @@
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/list_box.h"
 #include "platform/widgets/panels.h"
+#include "platform/widgets/rich_edit.h"
 
 namespace {
 
@@ -47,6 +48,17 @@ TEST_F(Readers, RowsOfAList) {
   list->Items().Delete(1);
   EXPECT_FALSE(row->isValid()) << "a reader may keep it longer than it lasts";
   EXPECT_EQ(Name(row), "");
+}
+
+TEST_F(Readers, TextAndCaretOfARichEdit) {
+  auto* edit = Add<TCustomRichEdit>(10, "");
+  edit->Load(RichTextOf(u"B\u0142\u0119kit\r\nStar"));
+  form->Show();
+  edit->SetSelection(7, 4);
+  QAccessibleTextInterface* text = AccessibleOf(edit)->textInterface();
+  ASSERT_NE(text, nullptr);
+  EXPECT_EQ(text->text(0, text->characterCount()).toStdString(), "B\u0142\u0119kit\nStar");
+  EXPECT_EQ(text->cursorPosition(), 11);
 }
 
 TEST_F(Readers, StatesAndTabs) {

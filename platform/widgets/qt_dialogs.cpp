@@ -36,11 +36,24 @@ bool Run(QDialog& dialog) {
   return dialog.exec() == QDialog::Accepted;
 }
 
-std::optional<std::string> ChooseFile(const TFileDialog& ask, QFileDialog::AcceptMode mode) {
+// The first filter that has files of this kind, from 1.
+int FilterOf(const TFileDialog& ask, const std::string& name) {
+  const auto parts = Split(ask.Filter, '|');
+  for (std::size_t i = 1; i < parts.size(); i += 2)
+    for (std::string_view mask : Split(parts[i], ';'))
+      if (SameText(ExtractFileExt(mask), ExtractFileExt(name))) return static_cast<int>(i / 2 + 1);
+  return 1;
+}
+
+std::optional<std::string> ChooseFile(const TFileDialog& ask, QFileDialog::AcceptMode mode, int* filter = nullptr) {
   std::optional<std::string> answer;
-  if (Answered("file dialog", answer)) return answer;
+  if (Answered("file dialog", answer)) {
+    if (filter && answer) *filter = FilterOf(ask, *answer);
+    return answer;
+  }
   QFileDialog dialog(nullptr, QString::fromStdU16String(ToWide(ask.Title)));
   dialog.setAcceptMode(mode);
+  dialog.setOption(QFileDialog::DontConfirmOverwrite, !ask.OverwritePrompt);
   dialog.setFileMode(ask.MustExist && mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
                                                                       : QFileDialog::AnyFile);
   if (!ask.InitialDir.empty()) dialog.setDirectory(QString::fromLocal8Bit(NativeName(ask.InitialDir).c_str()));
@@ -55,12 +68,20 @@ std::optional<std::string> ChooseFile(const TFileDialog& ask, QFileDialog::Accep
       const QString plain = mask.trimmed() == "*.*" ? "*" : mask.trimmed();
       masks += plain;
       if (plain.toUpper() != plain) masks += plain.toUpper();
+      if (plain.toLower() != plain) masks += plain.toLower();
     }
     filters += parts[i].section('(', 0, 0).trimmed() + " (" + masks.join(' ') + ")";
   }
   if (!filters.isEmpty()) dialog.setNameFilters(filters);
   if (filters.value(0).size() > 60) dialog.setOption(QFileDialog::HideNameFilterDetails);
+  // A name without an extension gets that of the chosen kind of file.
+  QObject::connect(&dialog, &QFileDialog::filterSelected, [&](const QString& chosen) {
+    const QString mask = parts.value(2 * filters.indexOf(chosen) + 1).section(';', 0, 0);
+    const QString extension = mask.section('.', 1).toLower();
+    if (!ask.DefaultExt.empty() && !extension.isEmpty() && extension != "*") dialog.setDefaultSuffix(extension);
+  });
   if (!Run(dialog)) return std::nullopt;
+  if (filter) *filter = std::max(static_cast<int>(filters.indexOf(dialog.selectedNameFilter())), 0) + 1;
   return dialog.selectedFiles().value(0).toLocal8Bit().toStdString();
 }
 
@@ -71,8 +92,8 @@ std::string CustomName(int index) { return std::string("Color") + static_cast<ch
 std::optional<std::string> ChooseFileToOpen(const TFileDialog& dialog) {
   return ChooseFile(dialog, QFileDialog::AcceptOpen);
 }
-std::optional<std::string> ChooseFileToSave(const TFileDialog& dialog) {
-  return ChooseFile(dialog, QFileDialog::AcceptSave);
+std::optional<std::string> ChooseFileToSave(const TFileDialog& dialog, int* filter) {
+  return ChooseFile(dialog, QFileDialog::AcceptSave, filter);
 }
 void AnswerDialog(std::optional<std::string> answer) { answers.push_back(std::move(answer)); }
 
@@ -96,17 +117,18 @@ std::optional<TColor> ChooseColor(TColor color, TStrings* custom) {
   return RGB(chosen.red(), chosen.green(), chosen.blue());
 }
 
-bool ChooseFont(TFont& font) {
+bool ChooseFont(TFont& font, bool printable) {
   std::optional<std::string> answer;
   if (Answered("font dialog", answer)) return answer ? (font.SetName(*answer), true) : false;
   const QFont& now = font.Face().Font();
   QFont shown(now.family());
-  shown.setPointSize(std::max(font.Size(), 1));
+  shown.setPointSize(std::max((std::abs(font.Height()) * 3 + 2) / 4, 1));  // 11 points are 14 pixels, and back
   shown.setBold(font.Style().Has(fsBold));
   shown.setItalic(font.Style().Has(fsItalic));
   shown.setUnderline(font.Style().Has(fsUnderline));
   shown.setStrikeOut(font.Style().Has(fsStrikeOut));
   QFontDialog dialog(shown);
+  dialog.setOption(QFontDialog::ScalableFonts, printable);
   if (!Run(dialog)) return false;
   const QFont chosen = dialog.selectedFont();
   if (chosen.family() != now.family())

@@ -1,46 +1,369 @@
-// A rich edit on Qt's text document: what it takes.
-#include <gtest/gtest.h>
-
-#include "platform/ui/testing.h"
 #include "platform/widgets/rich_edit.h"
 
-TEST(RichEdit, WrapsFormatsAndUndoes) {
-  TOwned<TForm> form(New<TForm>(nullptr));
-  form->SetBounds(0, 0, 320, 160);
-  auto* edit = new TCustomRichEdit(form.get());
-  edit->SetParent(form.get());
-  edit->SetAlign(alClient);
-  TCharFormat plain{"Liberation Sans", 225, {}, StringToColor("ink"), clNone}, bold = plain;
-  bold.Attributes = {caBold};
-  edit->Load({{{{{u"Rode Star in the rain today. ", plain, ""}, {u"Two clear rounds!", bold, ""}}, {}},
-               {{{u"She liked the apple.", plain, ""}}, {}}}});
-  form->Show();
-  edit->SetFocus();
-  EXPECT_FALSE(edit->CanUndo());
-  EXPECT_EQ(edit->LineCount(), 3);
-  Compose(u"\u00E9");
-  TypeText("a");
-  TypeKey(VK_RETURN);
-  EXPECT_EQ(edit->PlainText().substr(0, 6),
-            "\xE9"
-            "a\r\nRo");
-  TypeKey('Z', {ssCtrl});
-  EXPECT_EQ(edit->PlainText().substr(0, 3),
-            "\xE9"
-            "aR");
-  TypeKey(VK_DOWN, {ssShift});
-  EXPECT_GT(edit->SelLength(), 10);
+#include <gtest/gtest.h>
 
+#include "platform/graphics/rich_characters.h"
+#include "platform/graphics/rtf.h"
+#include "platform/graphics/rtf_testing.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/testing.h"
+
+namespace {
+
+// Every character is 10 pixels wide and 20 high; 20 fit into a line, and 5 lines into the window.
+class RichEdit : public testing::Test {
+ protected:
+  RichEdit() {
+    SetTextMeasurer(&measurer_);
+    edit_ = new TCustomRichEdit(form_.get());
+    form_->SetBounds(0, 0, 320, 260);
+    edit_->SetParent(form_.get());
+    edit_->SetBorderStyle(bsNone);
+    edit_->SetMargins(0, 0, 0, 0);
+    edit_->SetBounds(20, 60, 201, 100);
+    form_->Show();
+    edit_->SetFocus();
+  }
+  ~RichEdit() override { SetTextMeasurer(nullptr); }
+
+  void Load(const std::string& body) { edit_->Load(ReadRtf("{\\rtf1 " + body + "}")); }
+  void LoadLines(int count) {
+    std::string text;
+    for (int i = 0; i < count; ++i) text += "line\r\n";
+    edit_->SetText(text);
+  }
+  std::string Text() { return WideToUtf8(edit_->WideText()); }
+  std::string Selected() { return WideToUtf8(edit_->SelText()); }
+  TCharAttributes AttributesAt(int position) { return edit_->Document().RunAt(position).Format.Attributes; }
+  void Undo() { TypeKey('Z', {ssCtrl}); }
+
+  TTestClock clock_;
+  TFixedMeasurer measurer_{10, 20};
+  TOwned<TForm> form_{New<TForm>(nullptr)};
+  TCustomRichEdit* edit_;
+};
+
+const TCharFormat bold{"", 0, {caBold}};
+
+}  // namespace
+
+TEST_F(RichEdit, AnyCharacterIsTypedAndSaved) {
+  TypeText("a");
+  for (auto text : {u"\u00E9", u"\u0142", u"\u03A9\u99AC", u"\U0001F434"}) Compose(text);
+  TypeKey(VK_RETURN);
+  TypeKey(VK_RETURN, {ssShift});
+  edit_->Load(ReadRtf(WriteRtf(edit_->RichText())));
+  EXPECT_EQ(Text(), "a\u00E9\u0142\u03A9\u99AC\U0001F434\n\u2028");
+  EXPECT_EQ(edit_->Text(), "a\xE9????\r\n\r\n");
+  edit_->SetSelection(7, 0);
+  TypeKey(VK_BACK);
+  EXPECT_EQ(Text(), "a\u00E9\u0142\u03A9\u99AC\n\u2028");
+}
+
+TEST_F(RichEdit, UndoGoesByWords) {
+  TypeText("two clear rounds");
+  for (const char* left : {"two clear ", "two ", ""}) {
+    Undo();
+    EXPECT_EQ(Text(), left);
+  }
+  EXPECT_FALSE(edit_->CanUndo());
+  TypeKey('Y', {ssCtrl});
+  TypeKey('Y', {ssCtrl});
+  EXPECT_EQ(Text(), "two clear ");
+  EXPECT_EQ(edit_->CaretPos(), 10);
+  for (int i = 0; i < 8; ++i) TypeKey(VK_BACK);
+  EXPECT_FALSE(edit_->CanRedo());
+  Undo();
+  EXPECT_EQ(Text(), "two ");
+}
+
+TEST_F(RichEdit, UndoRestoresFormatsAndPictures) {
+  Load("\\qc\\b a{\\pict 00}b\\par\\pard\\fs40\\par\\qr\\plain cd");
+  const TRichText before = edit_->RichText();
+  EXPECT_FALSE(edit_->CanUndo() || edit_->Modified());
+  edit_->SetSelection(1, 5);
+  TypeText("x");
+  EXPECT_EQ(Text(), "axd");
+  EXPECT_TRUE(edit_->Modified());
+  Undo();
+  EXPECT_TRUE(edit_->RichText() == before);
+  EXPECT_EQ(edit_->SelLength(), 5);
+}
+
+TEST_F(RichEdit, WhateverIsDoneCanBeUndoneAndRedone) {
+  std::mt19937 random(3);
+  const int keys[] = {VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_END, VK_NEXT, VK_BACK, VK_DELETE, VK_RETURN, 'X', 'V', 'Z'};
+  for (const std::string& sample : RtfSamples()) {
+    edit_->Load(ReadRtf(sample));
+    for (int round = 0; round < 60; ++round) {
+      const int at = static_cast<int>(random() % (edit_->TextLength() + 1));
+      switch (random() % 8) {
+        case 0: edit_->SetSelection(at, static_cast<int>(random() % 60) - 30); break;
+        case 1: edit_->SetSelFormat(bold, {fpBold}); break;
+        case 2: edit_->SetSelParagraph({nuBullet, paRight}, {fpNumbering, fpAlignment}); break;
+        case 3: Compose(u"\U0001F434"); break;
+        default: TypeKey(keys[random() % std::size(keys)], TShiftState::FromBits(random() % 8) - TShiftState{ssAlt});
+      }
+    }
+    while (edit_->CanRedo()) edit_->Redo();
+    const TRichText last = edit_->RichText();
+    ASSERT_TRUE(ReadRtf(WriteRtf(last)) == last);
+    while (edit_->CanUndo()) edit_->Undo();
+    ASSERT_TRUE(edit_->RichText() == ReadRtf(sample));
+    while (edit_->CanRedo()) edit_->Redo();
+    ASSERT_TRUE(edit_->RichText() == last);
+  }
+}
+
+TEST_F(RichEdit, SeveralChangesAreOneStep) {
+  Load("a {\\b bb}b c");
+  int changes = 0;
+  edit_->OnChange = [&](TObject*) { ++changes; };
+  edit_->AsOneStep([&] {
+    edit_->SetSelection(2, 3);
+    edit_->ReplaceSelection(u"x");
+    edit_->SetSelection(0, 1);
+    edit_->ReplaceSelection(u"yy");
+  });
+  EXPECT_EQ(Text(), "yy x c");
+  EXPECT_EQ(AttributesAt(3), TCharAttributes{caBold});
+  EXPECT_EQ(changes, 1);
+  Undo();
+  EXPECT_EQ(Text(), "a bbb c");
+  edit_->Redo();
+  EXPECT_EQ(Text(), "yy x c");
+}
+
+TEST_F(RichEdit, OneAttributeLeavesTheOthers) {
+  Load("{\\i a}{\\fs40 b}c");
+  edit_->SetSelection(0, 2);
+  edit_->SetSelFormat(bold, {fpBold});
+  TFormatParts uniform;
+  EXPECT_EQ(edit_->SelFormat(&uniform).Attributes, (TCharAttributes{caBold, caItalic}));
+  EXPECT_EQ(kCharParts - uniform, (TFormatParts{fpItalic, fpSize}));
+  EXPECT_EQ(AttributesAt(1), TCharAttributes{caBold});
+  EXPECT_EQ(AttributesAt(2), TCharAttributes{});
+
+  edit_->SetSelection(3, 0);
+  edit_->SetSelFormat(bold, {fpBold});
+  TypeKey(VK_RETURN);
+  TypeText("d");
+  EXPECT_EQ(AttributesAt(4), TCharAttributes{caBold}) << "what was chosen without a selection";
+}
+
+TEST_F(RichEdit, ParagraphsKeepTheirFormats) {
+  Load("\\li300 a\\par\\li600 b\\par c");
+  auto format = [&](int index) { return edit_->Document().Paragraph(index).Format; };
+  edit_->SetSelection(0, 4);
+  edit_->SetSelParagraph({nuBullet}, {fpNumbering});
+  EXPECT_EQ(format(1), (TParaFormat{nuBullet, paLeft, 600}));
+  EXPECT_EQ(format(2).Numbering, nuNone);
+
+  edit_->SetSelection(3, 0);
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(format(2), format(1));
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(format(2), TParaFormat{}) << "Enter in an empty bullet ends the list";
+
+  edit_->SetSelection(0, 2);
+  TypeKey(VK_DELETE);
+  EXPECT_EQ(Text(), "b\n\nc");
+  EXPECT_EQ(format(0).StartIndent, 600);
+}
+
+TEST_F(RichEdit, KeysMoveTheCaret) {
+  Load("Star's day, at the show ground\\par ab\\par once more round");
+  const struct {
+    int key;
+    TShiftState shift;
+    int caret;
+  } steps[] = {{VK_RIGHT, {ssCtrl}, 7}, {VK_RIGHT, {ssCtrl}, 10}, {VK_RIGHT, {ssCtrl}, 12}, {VK_LEFT, {ssCtrl}, 10},
+               {VK_DOWN, {}, 29},       {VK_DOWN, {}, 33},        {VK_DOWN, {}, 44},        {VK_UP, {ssCtrl}, 34},
+               {VK_UP, {ssCtrl}, 31},   {VK_HOME, {ssCtrl}, 0},   {VK_END, {}, 19},         {VK_HOME, {}, 0},
+               {VK_END, {ssCtrl}, 49}};
+  for (const auto& step : steps) {
+    TypeKey(step.key, step.shift);
+    ASSERT_EQ(edit_->CaretPos(), step.caret) << "step " << &step - steps;
+  }
+  TypeKey(VK_LEFT, {ssCtrl, ssShift});
+  EXPECT_EQ(Selected(), "round");
+  TypeKey(VK_LEFT);
+  TypeKey(VK_BACK, {ssCtrl});
+  EXPECT_TRUE(Text().ends_with("once round"));
+}
+
+TEST_F(RichEdit, PagesAndBars) {
+  edit_->SetScrollBars(ssVertical);
+  LoadLines(30);
+  EXPECT_EQ(edit_->ClientWidth(), 201 - TMetrics::ScrollBar);
+  TypeKey(VK_DOWN);
+  TypeKey(VK_NEXT);
+  EXPECT_EQ(edit_->LineFromChar(edit_->CaretPos()), 5);
+  EXPECT_EQ(edit_->CharRect(edit_->CaretPos()).Top, 20);
+  TypeKey(VK_PRIOR);
+  EXPECT_EQ(edit_->FirstVisibleChar(), 0);
   TypeKey(VK_END, {ssCtrl});
-  for (int i = 0; i < 12; ++i) TypeKey(VK_RETURN);
-  EXPECT_GT(edit->VertScrollBar().Position, 0) << "the caret stays in view";
-  const int before = edit->VertScrollBar().Position;
-  MoveMouse(*edit, edit->ClientWidth() + 7, 7);  // the arrow at the top of the bar
+  EXPECT_EQ(edit_->CharRect(edit_->CaretPos()).Bottom, 100);
+
+  const int before = edit_->VertScrollBar().Position;
+  MoveMouse(*edit_, edit_->ClientWidth() + 7, 7);  // the arrow at the top of the bar
   ClickMouse();
-  EXPECT_EQ(edit->VertScrollBar().Position, before - 16);
-  MoveMouse(*edit, edit->ClientWidth() + 7, 130);
+  EXPECT_EQ(edit_->VertScrollBar().Position, before - 16);
+  MoveMouse(*edit_, edit_->ClientWidth() + 7, 78);
   PressMouse();
-  MoveMouse(*edit, edit->ClientWidth() + 7, 20);
+  MoveMouse(*edit_, edit_->ClientWidth() + 7, 5);
   ReleaseMouse();
-  EXPECT_EQ(edit->VertScrollBar().Position, 0);
+  EXPECT_EQ(edit_->VertScrollBar().Position, 0);
+  EXPECT_EQ(edit_->SelLength(), 0);
+  edit_->Clear();
+  EXPECT_EQ(edit_->ClientWidth(), 201);
+
+  edit_->SetWordWrap(false);
+  TypeText(std::string(30, 'x'));
+  EXPECT_TRUE(edit_->ClientRect().Contains(edit_->CharRect(30).TopLeft()));
+}
+
+TEST_F(RichEdit, ClicksSelectWordsAndParagraphs) {
+  Load("one Star's day\\par two");
+  MoveMouse(*edit_, 58, 10);
+  for (const char* selected : {"", "Star's", "one Star's day"}) {
+    ClickMouse();
+    EXPECT_EQ(Selected(), selected);
+  }
+  ClickMouse(mbRight);
+  EXPECT_EQ(Selected(), "one Star's day");
+
+  clock_.Advance(1000);
+  ClickMouse();
+  PressMouse();
+  MoveMouse(*edit_, 12, 10);
+  ReleaseMouse();
+  EXPECT_EQ(Selected(), "one Star's") << "dragging goes on by words";
+}
+
+TEST_F(RichEdit, DraggingPastTheEdgeScrolls) {
+  LoadLines(30);
+  MoveMouse(*edit_, 0, 10);
+  PressMouse();
+  MoveMouse(*edit_, 100, 130);
+  clock_.Advance(2000);
+  EXPECT_EQ(edit_->SelLength(), edit_->TextLength());
+  MoveMouse(*edit_, 100, -10);
+  clock_.Advance(200);
+  ReleaseMouse();
+  const int length = edit_->SelLength();
+  EXPECT_LT(length, edit_->TextLength());
+  clock_.Advance(500);
+  EXPECT_EQ(edit_->SelLength(), length);
+}
+
+TEST_F(RichEdit, TheClipboardCarriesFormats) {
+  Load("a{\\b \\u322?}\\par\\qc b\\par\\pard c");
+  edit_->SetSelection(1, 4);
+  TypeKey('X', {ssCtrl});
+  EXPECT_EQ(Text(), "ac");
+  EXPECT_EQ(WideToUtf8(ClipboardWideText()), "\u0142\nb\n");
+  TypeKey('V', {ssCtrl});
+  EXPECT_TRUE(edit_->RichText() == ReadRtf("{\\rtf1 a{\\b \\u322?}\\par\\qc b\\par\\pard c}"));
+
+  SetClipboardWideText(u"whole\fpage");
+  AddClipboardData("Rich Text Format", "{\\rtf1 who");
+  edit_->SetSelection(1, 1);
+  TypeKey(VK_INSERT, {ssShift});
+  EXPECT_EQ(Text(), "awhole\npage\nb\nc");
+  EXPECT_EQ(AttributesAt(8), TCharAttributes{caBold});
+
+  edit_->OnSaveClipboard = [](TObject*, int, int characters, bool& keep) { keep = characters != 3; };
+  edit_->SetSelection(0, 3);
+  edit_->CopyToClipboard();
+  edit_->Free();
+  EXPECT_FALSE(ClipboardHas("Rich Text Format"));
+}
+
+TEST_F(RichEdit, RefusesWhatMayNotChange) {
+  Load("a{\\protect bc}");
+  edit_->SetSelection(2, 0);
+  TypeText("x");
+  TypeKey(VK_DELETE);
+  EXPECT_EQ(Text(), "abc");
+  edit_->OnProtectChange = [](TObject*, int start, int end, bool& allow) { allow = start == 2 && end == 3; };
+  TypeKey(VK_DELETE);
+  TypeText("d");
+  EXPECT_EQ(Text(), "abd");
+  EXPECT_EQ(AttributesAt(2), TCharAttributes{});
+
+  edit_->SetReadOnly(true);
+  SetClipboardText("long");
+  TypeText("x");
+  Compose(u"\u0142");
+  for (int key : {'V', 'Z'}) TypeKey(key, {ssCtrl});
+  TypeKey(VK_BACK);
+  EXPECT_EQ(Text(), "abd");
+
+  edit_->SetReadOnly(false);
+  edit_->SetMaxLength(5);
+  TypeKey('V', {ssCtrl});
+  TypeKey(VK_END);
+  TypeText("efg");
+  EXPECT_EQ(Text(), "abdef");
+}
+
+TEST_F(RichEdit, EnterAndTabAreTakenOnlyWhenWanted) {
+  edit_->SetWantReturns(false);
+  TypeKey(VK_TAB);
+  TypeKey(VK_RETURN);
+  edit_->SetWantTabs(true);
+  TypeKey('I', {ssCtrl});
+  EXPECT_EQ(Text(), "");
+  TypeKey(VK_TAB);
+  TypeKey(VK_RETURN, {ssCtrl});
+  EXPECT_EQ(Text(), "\t\n");
+}
+
+TEST_F(RichEdit, FindsLinks) {
+  Load("(www.a.org). {\\field{\\*\\fldinst HYPERLINK \"http://b\"}{\\fldrslt c{\\b d}}}");
+  EXPECT_FALSE(edit_->LinkAt({25, 10}));
+  edit_->SetAutoURLDetect(true);
+  EXPECT_EQ(edit_->LinkAt({25, 10}).value().Target, "www.a.org");
+  EXPECT_EQ(edit_->LinkAt({145, 10}).value().Target, "http://b");
+  EXPECT_EQ(edit_->LinkAt({145, 10}).value().Range, (TTextRange{13, 2}));
+  EXPECT_FALSE(edit_->LinkAt({155, 10}));
+  TypeKey(VK_END);
+  TypeText("e");
+  EXPECT_FALSE(edit_->LinkAt({155, 10})) << "a link does not grow";
+}
+
+TEST_F(RichEdit, TheSelectionCanStayVisible) {
+  Load("a b");
+  edit_->SelectAll();
+  auto marked = [&] { return PictureOf(*edit_).Pixel(15, 1) == ColorToRGB(clHighlight); };
+  EXPECT_TRUE(marked());
+  auto* other = new TCustomRichEdit(form_.get());
+  other->SetParent(form_.get());
+  other->SetFocus();
+  EXPECT_FALSE(marked());
+  edit_->SetHideSelection(false);
+  EXPECT_TRUE(marked());
+}
+
+TEST_F(RichEdit, PlainTextFollowsTheFont) {
+  edit_->SetText("a");
+  edit_->Font().SetHeight(-20);
+  EXPECT_EQ(edit_->SelFormat().Size, 300);
+  EXPECT_FALSE(edit_->Modified());
+  Load("\\fs18 a");
+  edit_->Font().SetHeight(-30);
+  EXPECT_EQ(edit_->SelFormat().Size, 180);
+}
+
+TEST_F(RichEdit, AHandlerMayFreeIt) {
+  int height = 0;
+  edit_->OnResizeRequest = [&](TObject*, const TRect& bounds) { height = bounds.Height(); };
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(height, 40);
+  const TRef<TCustomRichEdit> watched = edit_;
+  edit_->OnChange = [&](TObject*) { edit_->Free(); };
+  edit_->AsOneStep([&] { edit_->ReplaceSelection(u"a"); });
+  clock_.Advance(1000);
+  EXPECT_FALSE(watched);
 }

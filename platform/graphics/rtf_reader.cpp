@@ -1,0 +1,439 @@
+#include <algorithm>
+#include <optional>
+#include <unordered_map>
+
+#include "platform/graphics/rich_characters.h"
+#include "platform/graphics/rtf.h"
+#include "platform/graphics/rtf_tables.h"
+
+namespace {
+
+constexpr std::size_t deepest_group = 1000;  // deeper ones share their formats
+constexpr std::size_t longest_link = 4096;
+constexpr int farthest = 2 * 31680;  // twips
+
+enum TTarget { tgText, tgListMark, tgInstruction };
+
+// As the words give it: numbers of the tables' entries.
+struct TCharState {
+  int font = -1;  // the default one
+  int size = 240, color = -1, back_color = 0;
+  TCharAttributes attributes;
+  bool hidden = false;
+  bool operator==(const TCharState&) const = default;
+};
+
+struct TParaState {
+  TParaFormat format;  // without indents and line spacing, which are put together from:
+  int left = 0, first = 0, spacing = 0;
+  bool multiple = false;
+  int list = 0, level = 0;
+  TTabKind next_tab = tkLeftTab;
+};
+
+// What a closing brace restores.
+struct TGroup {
+  TCharState character;
+  TParaState paragraph;
+  TTarget target = tgText;
+  int substitutes = 1;  // how many characters follow \u for those who cannot read it
+  int link = -1;
+};
+
+// The address in `HYPERLINK "address" \l "place"`; nothing for any other field.
+std::optional<std::string> LinkOf(std::u16string_view instruction) {
+  std::vector<std::u16string> words;
+  bool quoted = false, open = false;
+  for (std::size_t i = 0; i < instruction.size(); ++i) {
+    if (instruction[i] == ' ' && !quoted) {
+      open = false;
+      continue;
+    }
+    if (!std::exchange(open, true)) words.emplace_back();
+    if (quoted && instruction[i] == '\\' && i + 1 < instruction.size())
+      words.back() += instruction[++i];
+    else if (instruction[i] == '"')
+      quoted = !quoted;
+    else
+      words.back() += instruction[i];
+  }
+  if (words.empty() || words[0] != u"HYPERLINK") return std::nullopt;
+  std::u16string address, place;
+  for (std::size_t i = 1; i < words.size(); ++i) {
+    const bool has_value = (words[i] == u"\\l" || words[i] == u"\\o" || words[i] == u"\\t") && i + 1 < words.size();
+    if (has_value && words[i] == u"\\l") place = u'#' + words[i + 1];
+    if (has_value)
+      ++i;
+    else if (address.empty() && !(words[i].size() == 2 && words[i][0] == '\\'))
+      address = words[i];
+  }
+  return WideToUtf8((address + place).substr(0, longest_link));
+}
+
+bool LooksLikeBullet(std::u16string_view mark) {
+  const std::size_t first = mark.find_first_not_of(u" \t");
+  if (first == mark.npos || first != mark.find_last_not_of(u" \t")) return false;
+  return mark[first] == 'o' || KindAt(mark, first) == ckSign;
+}
+
+class TReader {
+ public:
+  explicit TReader(std::string_view bytes) : bytes_(bytes), lexer_(bytes), link_room_(8 * bytes.size()) {}
+
+  TRichText Read(TRtfResult& result) {
+    lexer_.Next();
+    for (TRtfToken token; depth_ > 0 && (token = lexer_.Next()).Kind != TRtfToken::End;) Take(token);
+    Decode();
+    if (!paragraph_.Runs.empty()) Finish(last_paragraph_);
+    if (text_.Paragraphs.empty()) Finish(Group().paragraph);
+    // Programs end their RTF with a line break and a NUL, and some with a brace too many.
+    const bool more = bytes_.find_first_not_of(std::string_view("} \t\r\n\x1A\0", 7), lexer_.Position()) != bytes_.npos;
+    result = depth_ > 0 || more ? rtfDamaged : rtfWhole;
+    return std::move(text_);
+  }
+
+ private:
+  using TAction = void (*)(TReader&, const TRtfToken&);
+  struct TWord {
+    TAction action;
+    bool starred = false;  // is understood behind \* too
+  };
+  using TWords = std::unordered_map<std::string_view, TWord>;
+  static const TWords& Words();
+  static void AddGroupWords(TWords& words);
+  static void AddCharacterWords(TWords& words);
+  static void AddParagraphWords(TWords& words);
+  static void AddSignWords(TWords& words);
+
+  TGroup& Group() { return groups_.back(); }
+  TCharState& Character() { return Group().character; }
+  TParaState& Paragraph() { return Group().paragraph; }
+
+  void Take(const TRtfToken& token) {
+    if (token.Kind == TRtfToken::Plain) return TakeBytes(token.Text);
+    if (const char byte = static_cast<char>(token.Number); token.Kind == TRtfToken::Byte) return TakeBytes({&byte, 1});
+    Decode();
+    const bool starred = std::exchange(starred_, false);
+    if (token.Kind == TRtfToken::Open) return Open();
+    if (token.Kind == TRtfToken::Close) return Close();
+    if (skip_ > 0) {
+      --skip_;
+    } else if (token.Kind == TRtfToken::Word) {
+      const auto word = Words().find(token.Text);
+      if (word != Words().end() && (!starred || word->second.starred))
+        word->second.action(*this, token);
+      else if (starred)
+        Skip();
+    }
+  }
+
+  // --- Groups ----------------------------------------------------------------------------------------------
+  void Open() {
+    skip_ = 0;
+    if (++depth_ <= deepest_group) groups_.push_back(Group());
+    if (std::exchange(skip_next_group_, false)) Skip();
+  }
+
+  void Close() {
+    skip_ = 0;
+    if (depth_-- <= deepest_group && groups_.size() > 1) groups_.pop_back();
+  }
+
+  // What is no group of its own would take the whole text along.
+  template <class F>
+  void TakeGroup(F read) {
+    if (depth_ > 1) read(), Close();
+  }
+  void Skip() {
+    TakeGroup([&] { lexer_.SkipGroup(); });
+  }
+
+  void Divert(TTarget target) {
+    if (depth_ >= deepest_group) return Skip();
+    if (depth_ > 1) Group().target = target;
+  }
+
+  void TakeObject(const TRtfToken& word) {
+    const std::size_t start = static_cast<std::size_t>(word.Text.data() - bytes_.data()) - 1;
+    if (depth_ == 1) return;
+    const bool whole = lexer_.SkipGroup();
+    Close();
+    if (!whole || Group().target != tgText || Character().hidden) return;
+    PutCellGaps();
+    paragraph_.Runs.push_back(
+        {{kObjectMark}, Format(), "{" + std::string(bytes_.substr(start, lexer_.Position() - start))});
+    last_paragraph_ = Paragraph();
+  }
+
+  void TakeNumbering() {
+    bool bullet = false;
+    TakeGroup([&] { lexer_.ReadGroup([&](const TRtfToken& token, std::size_t) { bullet |= token.Is("pnlvlblt"); }); });
+    Paragraph().format.Numbering = bullet ? nuBullet : nuNone;
+  }
+
+  void BeginFieldResult() {
+    const auto link = LinkOf(std::exchange(instruction_, {}));
+    if (!link) return;
+    Group().link = static_cast<int>(links_.size());
+    links_.push_back(*link);
+  }
+
+  // --- Characters ------------------------------------------------------------------------------------------
+  const TRtfTables::TFontEntry& Font() { return tables_.Font(Character().font < 0 ? default_font_ : Character().font); }
+
+  // Bytes wait for whatever ends them: a character may have two, and either may be escaped.
+  void TakeBytes(std::string_view bytes) {
+    const std::size_t skipped = std::min<std::size_t>(skip_, bytes.size());
+    skip_ -= static_cast<int>(skipped);
+    undecoded_ += bytes.substr(skipped);
+  }
+
+  void Decode() {
+    if (undecoded_.empty()) return;
+    const bool ascii = std::ranges::all_of(undecoded_, [](char c) { return static_cast<unsigned char>(c) < 128; });
+    std::u16string text = ascii ? std::u16string(undecoded_.begin(), undecoded_.end())
+                                : FromCodePage(undecoded_, Font().CodePage ? Font().CodePage : code_page_);
+    if (!ascii && Font().Charset == kSymbolCharset) std::ranges::replace(text, u'\u00B7', u'\u2022');
+    undecoded_.clear();
+    Put(std::move(text));
+  }
+
+  void TakeUnicode(int number) {
+    if (number > 0xFFFF && number <= 0x10FFFF)
+      Put({static_cast<char16_t>(0xD7C0 + (number >> 10)), static_cast<char16_t>(0xDC00 + (number & 0x3FF))});
+    else
+      Put({static_cast<char16_t>(number)});
+    skip_ = Group().substitutes;
+  }
+
+  void Put(std::u16string text) {
+    for (char16_t& c : text)
+      if (c == '\n' || c == '\v' || c == '\f' || c == 0x2029) c = kLineBreak;
+    std::erase_if(text, [](char16_t c) { return (IsControlCharacter(c) && c != '\t') || c == kObjectMark; });
+    if (Group().target == tgListMark) list_mark_ += text;
+    if (Group().target == tgInstruction) instruction_ += text;
+    if (Group().target != tgText || Character().hidden || text.empty()) return;
+    PutCellGaps();
+    Run().Text += text;
+  }
+
+  void PutCellGaps() {
+    if (cell_gaps_) Run().Text.append(std::exchange(cell_gaps_, 0), u'\t');
+  }
+
+  TTextRun& Run() {
+    std::vector<TTextRun>& runs = paragraph_.Runs;
+    if (runs.empty() || !runs.back().Object.empty() || run_state_ != Character() || run_link_ != Group().link) {
+      runs.push_back({u"", Format()});
+      run_state_ = Character(), run_link_ = Group().link;
+      last_paragraph_ = Paragraph();
+    }
+    return runs.back();
+  }
+
+  TCharFormat Format() {
+    const TCharState& state = Character();
+    TCharFormat format;
+    if (!Font().Face.empty()) format.Face = Font().Face;
+    format.Charset = Font().Charset, format.Pitch = Font().Pitch;
+    format.Size = state.size;
+    format.Attributes = state.attributes;
+    format.Color = tables_.Color(state.color, clWindowText);
+    format.BackColor = state.back_color ? tables_.Color(state.back_color, clNone) : clNone;
+    // Each run has its own copy of the address: countless runs in a long one must not eat the memory.
+    if (const int link = Group().link; link >= 0 && links_[link].size() <= link_room_) {
+      format.Attributes += {caLink};
+      format.Link = links_[link];
+      link_room_ -= format.Link.size();
+    }
+    return format;
+  }
+
+  void SetAttribute(TCharAttribute attribute, bool on) {
+    on ? Character().attributes += {attribute} : Character().attributes -= {attribute};
+  }
+
+  void SetScript(TCharAttributes script) {
+    Character().attributes = Character().attributes - TCharAttributes{caSubscript, caSuperscript} + script;
+  }
+
+  // --- Paragraphs ------------------------------------------------------------------------------------------
+  void AddTab(int place) {
+    TParaFormat& format = Paragraph().format;
+    const TTabKind kind = std::exchange(Paragraph().next_tab, tkLeftTab);
+    const auto behind = std::ranges::lower_bound(format.Tabs, place);
+    if (format.Tabs.size() == kMaxTabs || (behind != format.Tabs.end() && *behind == place)) return;
+    if (kind != tkLeftTab || !format.TabKinds.empty()) {
+      format.TabKinds.resize(format.Tabs.size(), tkLeftTab);
+      format.TabKinds.insert(format.TabKinds.begin() + (behind - format.Tabs.begin()), kind);
+    }
+    format.Tabs.insert(behind, place);
+  }
+
+  void EndParagraph(bool even_empty) {
+    if (Group().target != tgText || (!even_empty && paragraph_.Runs.empty())) return;
+    Finish(Paragraph());
+  }
+
+  void Finish(const TParaState& state) {
+    TParaFormat& format = paragraph_.Format = state.format;
+    format.StartIndent = state.left + state.first;
+    format.Offset = -state.first;
+    if (const int lines = (state.spacing + 6) / 12; state.multiple && lines > 0)
+      format.LineSpacingRule = lsMultiple, format.LineSpacing = lines;
+    else if (state.spacing)
+      format.LineSpacingRule = state.spacing < 0 ? lsExactly : lsAtLeast, format.LineSpacing = std::abs(state.spacing);
+    if (tables_.IsBulletList(state.list, state.level) || LooksLikeBullet(list_mark_)) format.Numbering = nuBullet;
+
+    std::vector<TTextRun>& runs = paragraph_.Runs;
+    if (runs.empty()) runs.push_back({u"", Format()});
+    if (format.Numbering == nuNone && !list_mark_.empty()) {
+      TTextRun number{list_mark_, runs[0].Format};
+      CopyParts({}, number.Format, kStyleParts + TFormatParts{fpLink, fpScript, fpBackColor});
+      runs.insert(runs.begin(), std::move(number));
+    }
+    Normalize(paragraph_);
+    for (TTextRun& run : runs) MendSurrogates(run.Text);
+    text_.Paragraphs.push_back(std::exchange(paragraph_, {}));
+    list_mark_.clear();
+    cell_gaps_ = 0;
+  }
+
+  std::string_view bytes_;
+  TRtfLexer lexer_;
+  TRtfTables tables_;
+  std::vector<TGroup> groups_{1};
+  std::size_t depth_ = 1;
+  int code_page_ = 1252, default_font_ = 0;
+  int skip_ = 0;  // substitutes that are still to come
+  bool starred_ = false, skip_next_group_ = false;
+
+  TRichText text_;
+  TParagraph paragraph_;
+  TParaState last_paragraph_;  // as it was at the last run: the text may end without \par
+  TCharState run_state_;
+  int run_link_ = -1;
+  std::size_t cell_gaps_ = 0;  // a row's cells are parted by tabs
+  std::string undecoded_;
+  std::u16string list_mark_, instruction_;
+  std::vector<std::string> links_;
+  std::size_t link_room_;
+};
+
+// --- What each word does ------------------------------------------------------------------------------------
+
+#define DOES(...)                                                                         \
+  {                                                                                       \
+    []([[maybe_unused]] TReader& r, [[maybe_unused]] const TRtfToken& t) { __VA_ARGS__; } \
+  }
+
+int Distance(const TRtfToken& token) { return std::clamp(token.Number, -farthest, farthest); }
+
+void TReader::AddGroupWords(TWords& words) {
+  for (const char* name :
+       {"stylesheet", "info",     "header",       "headerl",    "headerr", "headerf", "footer",  "footerl",
+        "footerr",    "footerf",  "footnote",     "nonshppict", "xe",      "tc",      "txe",     "revtbl",
+        "filetbl",    "template", "nonesttables", "annotation", "ftnsep",  "ftnsepc", "aftnsep", "aftnsepc"})
+    words[name] = DOES(r.Skip());
+  for (const char* name : {"pict", "object", "shp", "shpgrp"}) words[name] = DOES(r.TakeObject(t));
+  for (const char* name : {"listtext", "pntext"}) words[name] = DOES(r.list_mark_.clear(), r.Divert(tgListMark));
+  words["*"] = DOES(r.starred_ = true);
+  words["fonttbl"] = DOES(r.TakeGroup([&] { r.tables_.ReadFonts(r.lexer_, r.code_page_); }));
+  words["colortbl"] = DOES(r.TakeGroup([&] { r.tables_.ReadColors(r.lexer_); }));
+  words["listtable"] = DOES(r.TakeGroup([&] { r.tables_.ReadLists(r.lexer_); }));
+  words["listoverridetable"] = DOES(r.TakeGroup([&] { r.tables_.ReadListOverrides(r.lexer_); }));
+  words["pn"] = DOES(r.TakeNumbering());
+  words["fldinst"] = DOES(r.Divert(tgInstruction));
+  words["field"] = DOES(if (r.Group().target == tgText) r.instruction_.clear());
+  words["fldrslt"] = DOES(if (r.Group().target == tgText) r.BeginFieldResult());
+  words["upr"] = DOES(r.skip_next_group_ = true);  // the same comes again in \ud, with all its characters
+  words["ud"] = words["shppict"] = DOES();
+  for (const char* name : {"listtable", "listoverridetable", "pn", "fldinst", "fldrslt", "ud", "shppict"})
+    words[name].starred = true;
+
+  words["ansicpg"] = DOES(r.code_page_ = t.Number);
+  words["mac"] = DOES(r.code_page_ = 10000);
+  words["pc"] = DOES(r.code_page_ = 437);
+  words["pca"] = DOES(r.code_page_ = 850);
+  words["deff"] = DOES(r.default_font_ = t.Number);
+}
+
+void TReader::AddCharacterWords(TWords& words) {
+  words["plain"] = DOES(r.Character() = {});
+  words["f"] = DOES(r.Character().font = t.Number);
+  words["fs"] = DOES(r.Character().size = t.Number > 0 ? std::min(t.Number, 3276) * 10 : 240);
+  words["cf"] = DOES(r.Character().color = t.Number);
+  words["highlight"] = words["cb"] = words["chcbpat"] = DOES(r.Character().back_color = t.Number);
+  words["b"] = DOES(r.SetAttribute(caBold, t.On()));
+  words["i"] = DOES(r.SetAttribute(caItalic, t.On()));
+  for (const char* name : {"ul", "uld", "uldash", "uldashd", "uldashdd", "uldb", "ulhair", "ulhwave", "ulldash", "ulth",
+                           "ulthd", "ulthdash", "ulthdashd", "ulthdashdd", "ulthldash", "ululdbwave", "ulw", "ulwave"})
+    words[name] = DOES(r.SetAttribute(caUnderline, t.On()));
+  words["ulnone"] = DOES(r.SetAttribute(caUnderline, false));
+  words["strike"] = words["striked"] = DOES(r.SetAttribute(caStrikeOut, t.On()));
+  words["protect"] = DOES(r.SetAttribute(caProtected, t.On()));
+  words["sub"] = DOES(r.SetScript(t.On() ? TCharAttributes{caSubscript} : TCharAttributes{}));
+  words["super"] = DOES(r.SetScript(t.On() ? TCharAttributes{caSuperscript} : TCharAttributes{}));
+  words["nosupersub"] = DOES(r.SetScript({}));
+  words["v"] = words["deleted"] = DOES(r.Character().hidden = t.On());
+  words["uc"] = DOES(r.Group().substitutes = std::clamp(t.Number, 0, 8));
+  words["u"] = DOES(r.TakeUnicode(t.Number));
+}
+
+void TReader::AddParagraphWords(TWords& words) {
+  words["par"] = DOES(r.EndParagraph(true));
+  words["row"] = words["sect"] = words["page"] = words["column"] = DOES(r.EndParagraph(false));
+  words["cell"] = words["nestcell"] = DOES(r.cell_gaps_ += !r.paragraph_.Runs.empty());
+  words["pard"] = DOES(r.Paragraph() = {});
+  words["ql"] = DOES(r.Paragraph().format.Alignment = paLeft);
+  words["qr"] = DOES(r.Paragraph().format.Alignment = paRight);
+  words["qc"] = DOES(r.Paragraph().format.Alignment = paCenter);
+  words["qj"] = words["qd"] = DOES(r.Paragraph().format.Alignment = paJustify);
+  words["li"] = DOES(r.Paragraph().left = Distance(t));
+  words["fi"] = DOES(r.Paragraph().first = Distance(t));
+  words["ri"] = DOES(r.Paragraph().format.RightIndent = Distance(t));
+  words["sb"] = DOES(r.Paragraph().format.SpaceBefore = Distance(t));
+  words["sa"] = DOES(r.Paragraph().format.SpaceAfter = Distance(t));
+  words["sl"] = DOES(r.Paragraph().spacing = Distance(t));
+  words["slmult"] = DOES(r.Paragraph().multiple = t.On());
+  words["tx"] = DOES(r.AddTab(Distance(t)));
+  words["tqc"] = DOES(r.Paragraph().next_tab = tkCenterTab);
+  words["tqr"] = words["tqdec"] = DOES(r.Paragraph().next_tab = tkRightTab);
+  words["ls"] = DOES(r.Paragraph().list = t.Number);
+  words["ilvl"] = DOES(r.Paragraph().level = t.Number);
+}
+
+void TReader::AddSignWords(TWords& words) {
+  static const std::unordered_map<std::string_view, char16_t> signs{
+      {"tab", '\t'},       {"\t", '\t'},          {"line", kLineBreak},  {"emdash", 0x2014},  {"endash", 0x2013},
+      {"emspace", 0x2003}, {"enspace", 0x2002},   {"qmspace", 0x2005},   {"bullet", 0x2022},  {"lquote", 0x2018},
+      {"rquote", 0x2019},  {"ldblquote", 0x201C}, {"rdblquote", 0x201D}, {"~", 0xA0},         {"-", 0xAD},
+      {"_", 0x2011},       {"zwj", 0x200D},       {"zwnj", 0x200C},      {"ltrmark", 0x200E}, {"rtlmark", 0x200F},
+      {"zwbo", 0x200B}};
+  for (const auto& sign : signs) words[sign.first] = DOES(r.Put({signs.at(t.Text)}));
+}
+
+#undef DOES
+
+const TReader::TWords& TReader::Words() {
+  static const TWords all = [] {
+    TWords words;
+    AddGroupWords(words);
+    AddCharacterWords(words);
+    AddParagraphWords(words);
+    AddSignWords(words);
+    return words;
+  }();
+  return all;
+}
+
+}  // namespace
+
+bool IsRtf(std::string_view bytes) { return bytes.starts_with("{\\rtf"); }
+
+TRichText ReadRtf(std::string_view bytes, TRtfResult* result, const TCharFormat& plain) {
+  TRtfResult unasked;
+  TRtfResult& outcome = result ? *result : unasked;
+  outcome = rtfNotRtf;
+  return IsRtf(bytes) ? TReader(bytes).Read(outcome) : RichTextOf(bytes, plain);
+}

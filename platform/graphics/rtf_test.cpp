@@ -1,0 +1,209 @@
+#include "platform/graphics/rtf.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <sstream>
+
+#include "platform/core/files.h"
+#include "platform/core/text.h"
+#include "platform/graphics/rich_characters.h"
+#include "platform/graphics/rich_document.h"
+#include "platform/graphics/rtf_picture.h"
+#include "platform/graphics/rtf_testing.h"
+
+namespace {
+
+std::string Utf8Of(const TRichText& text) { return ReplaceText(WideToUtf8(WideTextOf(text)), "\r\n", "\n"); }
+TRichText Sample(const std::string& name) { return ReadRtf(ReadFile(kRtfSamples + name)); }
+
+std::vector<std::string> ObjectsOf(const TRichText& text) {
+  std::vector<std::string> objects;
+  for (const TParagraph& paragraph : text.Paragraphs)
+    for (const TTextRun& run : paragraph.Runs)
+      if (!run.Object.empty()) objects.push_back(run.Object);
+  return objects;
+}
+
+// The numbers of a list count as none.
+std::vector<std::string> WordsOf(const std::string& text) {
+  std::istringstream stream(text);
+  std::vector<std::string> words;
+  for (std::string word; stream >> word;)
+    if (word != "1." && word != "2.") words.push_back(word);
+  return words;
+}
+
+// Whether something that samples.tsv says of a word is so.
+bool Holds(std::string_view fact, const TCharFormat& c, const TParaFormat& p) {
+  auto hex = [](TColor color) {
+    char text[8];
+    std::snprintf(text, sizeof text, "%02X%02X%02X", color & 255, color >> 8 & 255, color >> 16 & 255);
+    return std::string(text);
+  };
+  const std::map<std::string_view, bool> flags{
+      {"bold", c.Attributes.Has(caBold)},           {"italic", c.Attributes.Has(caItalic)},
+      {"underline", c.Attributes.Has(caUnderline)}, {"strike", c.Attributes.Has(caStrikeOut)},
+      {"link", c.Attributes.Has(caLink)},           {"plain", c.Attributes.Empty()},
+      {"bullet", p.Numbering == nuBullet},          {"nobullet", p.Numbering == nuNone}};
+  const std::vector<std::string_view> sides = Split(fact, '=');
+  if (sides.size() == 1) return flags.at(fact);
+  std::string tabs;
+  for (int tab : p.Tabs) tabs += (tabs.empty() ? "" : "+") + std::to_string(tab);
+  const std::map<std::string_view, std::string> values{
+      {"size", std::to_string(c.Size / 20) + (c.Size % 20 ? ".5" : "")},
+      {"face", ReplaceText(c.Face, " ", "_")},
+      {"color", hex(c.Color)},
+      {"back", hex(c.BackColor)},
+      {"align", std::array{"left", "right", "center", "justify"}[p.Alignment]},
+      {"left", std::to_string(p.StartIndent + p.Offset)},
+      {"first", std::to_string(-p.Offset)},
+      {"right", std::to_string(p.RightIndent)},
+      {"before", std::to_string(p.SpaceBefore)},
+      {"after", std::to_string((p.SpaceAfter + 5) / 10 * 10)},  // one writer makes 239 of 240
+      {"tabs", tabs}};
+  return values.at(sides[0]) == sides[1];
+}
+
+void CheckFacts(const TRichText& text, std::string_view facts) {
+  const TRichDocument document(text);
+  for (std::string_view item : Split(facts, ';')) {
+    const std::vector<std::string_view> sides = Split(Trim(item), ':');
+    if (sides.size() == 1) {
+      EXPECT_EQ("objects=" + std::to_string(ObjectsOf(text).size()), sides[0]);
+      continue;
+    }
+    const auto at = document.Find(Utf8ToWide(sides[0]), {0, document.Length()}, {soMatchCase});
+    ASSERT_TRUE(at) << item;
+    for (std::string_view fact : Split(Trim(sides[1]), ' '))
+      EXPECT_TRUE(Holds(fact, document.RunAt(*at).Format, document.ParaFormat({*at, 0}))) << sides[0] << ": " << fact;
+  }
+}
+
+}  // namespace
+
+TEST(Rtf, ReadsTheFilesOfOtherPrograms) {
+  const std::string list = ReadFile(std::string(kRtfSamples) + "samples.tsv");
+  int files = 0;
+  for (std::string_view line : Split(list, '\n')) {
+    const std::vector<std::string_view> cells = Split(line, '\t');
+    if (line.empty() || line[0] == '#') continue;
+    SCOPED_TRACE(cells[0]);
+    TRtfResult result;
+    const TRichText text = ReadRtf(ReadFile(kRtfSamples + std::string(cells[0])), &result);
+    EXPECT_EQ(result, rtfWhole);
+    const std::string expected = ReadFile(kRtfSamples + std::string(cells[1]));
+    if (cells[2] == "lines")
+      EXPECT_EQ(Utf8Of(text) + "\n", expected);
+    else
+      EXPECT_EQ(WordsOf(Utf8Of(text)), WordsOf(expected));
+    CheckFacts(text, cells[4]);
+    EXPECT_TRUE(ReadRtf(WriteRtf(text)) == text);
+    ++files;
+  }
+  EXPECT_EQ(files, 10);
+  EXPECT_NE(Utf8Of(Sample("libreoffice-formats.rtf")).find("2.\tTrot"), std::string::npos);
+}
+
+TEST(Rtf, ReadsText) {
+  const std::pair<const char*, const char*> cases[] = {
+      {R"(a\emdash b\lquote c\rquote\~d\_e\-f)", "a\u2014b\u2018c\u2019\u00A0d\u2011e\u00ADf"},
+      {R"(\uc0\u937 x\uc2\u937\'4f\'6dy{\uc1\u937?}\u937 abz)", "\u03A9x\u03A9y\u03A9\u03A9z"},
+      {R"(\u55357?\u56372?\u-10179?!\u128052?)", "\U0001F434\uFFFD!\U0001F434"},
+      {R"({\u937}x)", "\u03A9x"},
+      {R"({\fonttbl{\f1\fcharset128 \'82\'6c\'82\'72;}}\f1\'94n\'83\\\'83\{\'b1)", "\u99AC\u30BD\u30DC\uFF71"},
+      {R"({\fonttbl\f0\fcharset134 A;\f1\fcharset161 B;}\f0\'c2\'ed\f1\'e1)", "\u9A6C\u03B1"},
+      {R"(\ansicpg1251\'ea\'ee\'ed\'fc)", "\u043A\u043E\u043D\u044C"},
+      {R"(\mac caf\'8e)", "caf\u00E9"},
+      {R"(a{\*\new {b}\bin2 }}}c{\info{\title d}}{\v e}\unheard9 f)", "acf"},
+      {R"({\upr{?}{\*\ud{\u937?}}})", "\u03A9"},
+      {R"(\trowd a\cell\cell b\cell\row c\cell\row d\page e)", "a\t\tb\nc\nd\ne"},
+      {"a\\\nb\r\nc\\'00\\'07d\\u0?e\\par\\par", "a\nbcde\n"},
+      {R"({\field{\*\fldinst PAGE}{\fldrslt 4}})", "4"},
+      {R"({\pntext 3.\tab}{\*\pn\pnlvlbody\pndec{\pntxta .}}x\par{\listtext o\tab}y)", "3.\tx\ny"}};
+  for (const auto& [body, text] : cases) {
+    TRtfResult result;
+    EXPECT_EQ(Utf8Of(ReadRtf("{\\rtf1 " + std::string(body) + "}", &result)), text) << body;
+    EXPECT_EQ(result, rtfWhole) << body;
+  }
+}
+
+TEST(Rtf, AListWithoutMarksHasItsBulletsInTheTable) {
+  const TRichText text = ReadRtf(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0}{\listlevel\levelnfc23}\listid7}})"
+                                 R"({\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a\par\ilvl1 b\par\pard c})");
+  ASSERT_EQ(text.Paragraphs.size(), 3u);
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(text.Paragraphs[i].Format.Numbering, i == 1 ? nuBullet : nuNone);
+}
+
+TEST(Rtf, SaysWhatItCouldNotReadWholly) {
+  const struct {
+    std::string bytes;
+    TRtfResult result;
+    const char* text;
+  } cases[] = {{"", rtfNotRtf, ""},
+               {"caf\xE9\r\n{b}", rtfNotRtf, "caf\u00E9\n{b}"},
+               {std::string("{\\rtf1 a}}\r\n\0", 13), rtfWhole, "a"},
+               {"{\\rtf1 a{\\b b", rtfDamaged, "ab"},
+               {"{\\rtf1 a} more}", rtfDamaged, "a"},
+               {"{\\rtf1 a{\\pict 00", rtfDamaged, "a"},
+               {"{\\rtf1 a{\\*\\open b}", rtfDamaged, "a"},
+               {"{\\rtf1 a\\bin999999999999 b}", rtfDamaged, "a"},
+               {"{\\rtf1 a" + std::string(100'000, '{') + "b" + std::string(100'000, '}') + "c}", rtfWhole, "abc"}};
+  for (const auto& one : cases) {
+    TRtfResult result;
+    const TRichText text = ReadRtf(one.bytes, &result);
+    EXPECT_EQ(Utf8Of(text), one.text) << one.bytes.substr(0, 30);
+    EXPECT_EQ(result, one.result) << one.bytes.substr(0, 30);
+    EXPECT_TRUE(ObjectsOf(text).empty());
+  }
+}
+
+TEST(Rtf, ReadsAgainAllThatItWrites) {
+  const TCharFormat loud{"Caf\xE9; {Sans}",
+                         170,
+                         {caBold, caItalic, caUnderline, caStrikeOut, caProtected, caSuperscript},
+                         RGB(1, 2, 3),
+                         clYellow,
+                         238,
+                         2};
+  const TCharFormat link{"Arial", 200, {caLink, caSubscript}, clBlack, clNone, 0, 1, "file:\\a \"b\" \u0142"};
+  const TParaFormat wide{
+      nuBullet, paJustify, 100, -40, 300, 20, 30, 260, lsExactly, {500, 900}, {tkRightTab, tkCenterTab}};
+  const TRichText text{
+      {{{{u" {a}\\\t\u00E9\u20AC\u0142\U0001F434\u2028 1", loud}, {u"x", link}, {u"9\u00E9", {}}}, wide},
+       {{{u"", loud}}, {nuNone, paCenter, 0, 0, 0, 0, 0, 30, lsMultiple}},
+       {{{u"", {}}}, {nuBullet, paRight, 0, 720, 0, 0, 0, 400, lsAtLeast}}}};
+  const std::string rtf = WriteRtf(text);
+  EXPECT_TRUE(rtf.starts_with("{\\rtf1\\ansi"));
+  EXPECT_TRUE(ReadRtf(rtf) == text) << rtf;
+}
+
+TEST(Rtf, KeepsPicturesByteForByteAndShowsThem) {
+  const std::string binary("{\\pict\\wbitmap0\\bin4 }\0\\{}", 26);
+  EXPECT_EQ(ObjectsOf(ReadRtf(WriteRtf(ReadRtf("{\\rtf1 " + binary + "}")))), std::vector{binary});
+  EXPECT_TRUE(RtfPicture(binary).Empty());
+
+  const std::string file = ReadFile(std::string(kRtfSamples) + "plain-picture-object.rtf");
+  for (const std::string& object : ObjectsOf(ReadRtf(WriteRtf(ReadRtf(file))))) {
+    EXPECT_NE(file.find(object), std::string::npos);
+    EXPECT_EQ(RtfPictureSize(object), (TSize{12, 8}));
+    EXPECT_EQ(RtfPicture(object).Pixel(0, 7), RGB(0x3D, 0x33, 0x4B));
+  }
+  const std::string png = ObjectsOf(Sample("libreoffice-mixed.rtf")).at(0);
+  EXPECT_EQ(RtfPicture(png).Width(), 37);
+  EXPECT_EQ(RtfPictureSize(png), (TSize{38, 23}));
+}
+
+TEST(Rtf, SurvivesDamage) {
+  std::mt19937 random(15);
+  for (const std::string& sample : RtfSamples())
+    for (int round = 0; round < 12; ++round) {
+      const std::string rtf = DamagedRtf(sample, random);
+      ASSERT_EQ(TryRtf(rtf, random), "") << rtf;
+    }
+}
+
+TEST(RichText, NoControlCharacterCostsAWord) {
+  const std::u16string pasted(u"one\0two\x0Cthree\x1A four\r\nfi\x02ve\vsix\xD83D\uFFFC", 33);
+  EXPECT_EQ(Utf8Of(ReadRtf(WriteRtf(RichTextOf(pasted)))), "one two\nthree four\nfi ve\nsix\uFFFD");
+}

@@ -1,0 +1,142 @@
+#include "platform/ui/refusal.h"
+
+#include "platform/core/meanwhile.h"
+#include "platform/ui/application.h"
+#include "platform/ui/hint.h"
+#include "platform/ui/timer.h"
+
+namespace {
+
+constexpr int reason_time = 4000;  // milliseconds
+
+struct TRefusal {
+  TRef<TWinControl> field;
+  std::string reason;
+  bool in_run = false;     // it came with a character, and nothing but characters has come since
+  bool stops_run = false;  // they are refused as well
+};
+
+bool IsCharacterKey(const TInput& input) {
+  const int key = input.Key;
+  if (input.Shift.Has(ssCtrl) || input.Shift.Has(ssAlt)) return false;
+  return key == VK_SHIFT || key == VK_SPACE || (key >= '0' && key <= 'Z') || (key >= VK_NUMPAD0 && key < VK_F1) ||
+         key >= 0xBA;
+}
+
+// With these one works on a field; the others leave it or its dialog.
+bool IsCorrectingKey(const TInput& input) {
+  const int key = input.Key;
+  if (input.Shift.Has(ssCtrl)) return key >= 'A' && key <= 'Z';
+  return key == VK_BACK || key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DELETE);
+}
+
+// What has not been dealt with yet. One reason shows at a time.
+class TRefusals : public TComponent, public TInputObserver {
+ public:
+  TRefusals() : TComponent(nullptr) {
+    timer_.SetEnabled(false);
+    timer_.SetInterval(reason_time);
+    timer_.OnTimer = [this](TObject*) { Hide(); };
+    AddInputObserver(this, orMenu);
+  }
+
+  void Note(TWinControl& field, const std::string& reason, bool stops_run) {
+    Beep();
+    if (reason.empty() || !field.Focused()) return;
+    Forget(field);
+    open_.push_back({&field, reason, typing_, typing_ && stops_run});
+    Show(field, reason);
+  }
+
+  void Type(TWinControl& field, const std::function<void()>& type) {
+    const auto last = std::find_if(open_.begin(), open_.end(), [&](auto& one) { return one.field.Get() == &field; });
+    if (last != open_.end() && last->stops_run) {
+      Beep();
+      return Show(field, last->reason + "\nPress Backspace or an arrow key to type on.");
+    }
+    if (last != open_.end() && !last->in_run) Forget(field);  // it is typed anew
+    const TMeanwhile typing(typing_, true);
+    type();
+  }
+
+  bool Return(TWinControl& dialog) {
+    const auto first = std::find_if(open_.begin(), open_.end(), [&](auto& one) {
+      return one.field && dialog.ContainsControl(one.field.Get()) && one.field->CanFocus();
+    });
+    if (first == open_.end()) return false;
+    const TRefusal refusal = *first;
+    open_.erase(first);
+    refusal.field->SetFocus();
+    if (refusal.field) Show(*refusal.field.Get(), refusal.reason);
+    return true;
+  }
+
+  void Forget(const TControl& control) {
+    const auto* around = dynamic_cast<const TWinControl*>(&control);
+    if (!around) return;
+    std::erase_if(open_, [&](auto& one) { return !one.field || around->ContainsControl(one.field.Get()); });
+    if (around->ContainsControl(shown_at_)) Hide();
+  }
+
+  bool Observe(const TInput& input) override {
+    if (input.Kind == ikMouseUp || input.Kind == ikKeyUp) return false;
+    const bool key = input.Kind == ikKeyDown;
+    const bool in_run = std::any_of(open_.begin(), open_.end(), [](auto& one) { return one.in_run; });
+    if (key && in_run && IsCharacterKey(input)) return false;
+    // A moving mouse is on its way to something that may lie below.
+    if (input.Kind != ikMouseMove || input.Screen != mouse_) Hide();
+    if (!key && input.Kind != ikMouseDown) return false;
+    for (TRefusal& one : open_) one.in_run = one.stops_run = false;
+    if (!key || IsCorrectingKey(input))
+      std::erase_if(open_, [&](auto& one) { return one.field.Get() == input.Target; });
+    return false;
+  }
+
+  void Notification(TComponent* component, TOperation operation) override {
+    TComponent::Notification(component, operation);
+    if (operation == opRemove && component == shown_at_) Hide();
+  }
+
+ private:
+  void Show(TWinControl& field, const std::string& reason) {
+    const TRect size = window_.CalcHintRect(std::min(Screen().Width() / 2, 400), reason);
+    window_.ActivateHint(size.Moved(field.ClientToScreen({0, field.Height() + 2})), reason);
+    shown_at_ = &field;
+    field.FreeNotification(this);
+    mouse_ = CursorPos();
+    timer_.SetEnabled(true);
+  }
+
+  void Hide() {
+    if (!std::exchange(shown_at_, nullptr)) return;
+    timer_.SetEnabled(false);
+    window_.HideHint();
+  }
+
+  std::vector<TRefusal> open_;
+  THintWindow window_{nullptr};
+  TWinControl* shown_at_ = nullptr;
+  TPoint mouse_;
+  TTimer timer_{nullptr};
+  bool typing_ = false;
+};
+
+TRefusals* refusals = nullptr;  // from the first character or refusal on
+
+TRefusals& Refusals() { return *(refusals ? refusals : refusals = new TRefusals); }
+
+}  // namespace
+
+void RefuseInput(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, true); }
+void NoteCorrection(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, false); }
+
+void RefuseForeignText(TWinControl& field) {
+  RefuseInput(field, "Only Western European letters and signs can be kept here.");
+}
+
+bool ReturnToRefusal(TWinControl& dialog) { return refusals && refusals->Return(dialog); }
+void TypeUnlessRefused(TWinControl& field, const std::function<void()>& type) { Refusals().Type(field, type); }
+
+void ForgetRefusals(const TControl& control) {
+  if (refusals) refusals->Forget(control);
+}

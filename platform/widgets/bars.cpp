@@ -1,0 +1,188 @@
+#include "platform/widgets/bars.h"
+
+#include "platform/core/format.h"
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+#include "platform/graphics/text.h"
+#include "platform/ui/application.h"
+
+PUBLISHED(TMainMenuBar) {}
+PUBLISHED(TStatusBar) {}
+
+// --- TMainMenuBar ------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr int entry_air = 9, first_entry = 2;
+
+// Lets a popup menu show what stands below an entry of another menu.
+struct TLentItems : TMenuItem {
+  TLentItems() : TMenuItem(nullptr) {}
+  std::vector<TMenuItem*> ShownItems() const override {
+    return entry ? entry->ShownItems() : std::vector<TMenuItem*>();
+  }
+  TRef<TMenuItem> entry;
+};
+
+}  // namespace
+
+TMainMenuBar::TMainMenuBar(TComponent* owner) : TCustomControl(owner), popup_(*new TPopupMenu(this)) {
+  popup_.SetRoot(new TLentItems);
+  Font().AssignNamed("tool");
+  Font().SetColor(clMenu);
+  SetColor(clActiveCaption);
+  SetControlStyle({});
+  SetHeight(24);
+}
+
+std::vector<TMenuItem*> TMainMenuBar::Entries() const {
+  const TCustomForm* form = ParentForm(this);
+  return form && form->Menu() ? form->Menu()->Items().ShownItems() : std::vector<TMenuItem*>();
+}
+
+TRect TMainMenuBar::EntryRect(int index) const {
+  const TFont& font = const_cast<TMainMenuBar*>(this)->Font();
+  TRect rect{0, 0, first_entry, Height()};
+  for (const TMenuItem* entry : Entries()) {
+    rect.Left = rect.Right;
+    rect.Right += CalcText(font, entry->Caption(), 0, {tfSingleLine}).Width + 2 * entry_air;
+    if (index-- == 0) return rect;
+  }
+  return {};
+}
+
+int TMainMenuBar::EntryAt(TPoint point) const {
+  for (int i = 0; i < AccessibleItemCount(); ++i)
+    if (EntryRect(i).Contains(point)) return i;
+  return -1;
+}
+
+TAccessibleItem TMainMenuBar::AccessibleItem(int index) const {
+  const std::string caption = StripHotkey(Entries().at(static_cast<std::size_t>(index))->Caption());
+  return {rlMenuItem, caption, EntryRect(index), 0, 0, index == open_, index == open_};
+}
+
+void TMainMenuBar::Paint(TCanvas& canvas) {
+  int index = 0;
+  for (const TMenuItem* entry : Entries()) {
+    const TRect rect = EntryRect(index);
+    const bool open = index++ == open_;
+    if (open) canvas.FillRect(rect, clHighlight);
+    canvas.Font.SetColor(!entry->Enabled() ? clGrayText : open ? clHighlightText : Font().Color());
+    DrawText(canvas, entry->Caption(), rect, {tfSingleLine, tfCenter, tfVCenter});
+  }
+}
+
+void TMainMenuBar::OpenMenu(int index) {
+  if (open_ >= 0) return;
+  TBusy busy(this);
+  for (next_ = index; next_ >= 0 && next_ < AccessibleItemCount() && !Is(csDestroying);) {
+    const int now = std::exchange(next_, -1);
+    TRef<TMenuItem> entry = Entries()[static_cast<std::size_t>(now)];
+    entry->Click();  // the place to set up what is below it
+    if (!entry || !entry->Enabled() || Is(csDestroying)) break;
+    static_cast<TLentItems&>(popup_.Items()).entry = entry;
+    open_ = now;
+    Invalidate();
+    // The newest observer is asked first, so this one has to come when the menu's own is there.
+    Post(this, [this] {
+      RemoveInputObserver(this);
+      if (open_ >= 0) AddInputObserver(this, orMenu);
+    });
+    const TPoint corner = ClientToScreen({EntryRect(now).Left, Height()});
+    popup_.Popup(corner.X, corner.Y);
+    RemoveInputObserver(this);
+    open_ = -1;
+    Invalidate();
+  }
+}
+
+void TMainMenuBar::OpenLater(int index) {
+  Post(this, [this, index] { OpenMenu(index); });
+}
+
+bool TMainMenuBar::Observe(const TInput& input) {
+  const int count = AccessibleItemCount();
+  int wanted = open_;
+  if (input.Kind == ikKeyDown && (input.Key == VK_LEFT || input.Key == VK_RIGHT) && count)
+    wanted = (open_ + (input.Key == VK_LEFT ? count - 1 : 1)) % count;
+  if (input.Kind == ikMouseMove) wanted = EntryAt(ScreenToClient(input.Screen));
+  if (wanted < 0 || wanted == open_) return false;
+  next_ = wanted;
+  popup_.CloseMenu();
+  return true;
+}
+
+void TMainMenuBar::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  inherited::MouseDown(button, shift, x, y);
+  if (button == mbLeft) OpenLater(EntryAt({x, y}));
+}
+
+bool TMainMenuBar::DialogChar(char character) {
+  if (!ShiftState().Has(ssAlt) || !Showing()) return false;
+  int index = 0;
+  for (const TMenuItem* entry : Entries()) {
+    if (IsAccel(character, entry->Caption())) return OpenLater(index), true;
+    ++index;
+  }
+  return false;
+}
+
+bool TMainMenuBar::DialogKey(int key, TShiftState shift) {
+  if (key != VK_F10 || !shift.Empty() || !Showing()) return false;
+  OpenLater(0);
+  return true;
+}
+
+// --- TStatusBar --------------------------------------------------------------------------------------------
+
+TStatusBar::TStatusBar(TComponent* owner) : TCustomControl(owner) {
+  Font().AssignNamed("tiny");
+  SetColor(clBtnFace);
+  SetHeight(22);
+}
+
+void TStatusBar::SetPanelText(int index, const std::string& text) {
+  if (std::exchange(panels_.at(static_cast<std::size_t>(index)).text, text) != text) Invalidate(PanelRect(index));
+}
+
+void TStatusBar::SetPanelWidth(int index, int width) {
+  if (index == PanelCount()) panels_.emplace_back();
+  panels_.at(static_cast<std::size_t>(index)).width = width;
+  Invalidate();
+}
+
+TRect TStatusBar::PanelRect(int index) const {
+  TRect rect{0, 0, 0, Height()};
+  for (int i = 0; i <= index; ++i) {
+    rect.Left = rect.Right;
+    rect.Right += panels_.at(static_cast<std::size_t>(i)).width;
+  }
+  return rect;
+}
+
+bool TStatusBar::ReadUnpublished(std::string_view name, const TValue& value) {
+  if (!SameText(name, "Panels")) return inherited::ReadUnpublished(name, value);
+  panels_.clear();
+  for (const TValue& width : value.AsList) SetPanelWidth(PanelCount(), StrToInt(width.AsText));
+  return true;
+}
+
+std::vector<std::pair<std::string, TValue>> TStatusBar::WriteUnpublished() const {
+  TValue widths;
+  widths.Kind = TValue::List;
+  for (const TStatusPanel& panel : panels_) widths.AsList.emplace_back(IntToStr(panel.width));
+  auto all = inherited::WriteUnpublished();
+  all.emplace_back("Panels", widths);
+  return all;
+}
+
+void TStatusBar::Paint(TCanvas& canvas) {
+  for (int i = 0; i < PanelCount(); ++i) {
+    TRect rect = PanelRect(i);
+    if (i > 0) canvas.FillRect({rect.Left, 4, rect.Left + 1, Height() - 4}, clBtnShadow);
+    rect.Left += i > 0 ? 1 : 6;
+    const TTextFlags line{tfSingleLine, tfVCenter, tfNoPrefix};
+    DrawText(canvas, Trim(PanelText(i)), rect, line + TTextFlags{i > 0 ? tfCenter : tfEndEllipsis});
+  }
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "platform/ui/menu.h"
+#include "platform/ui/win_control.h"
+
+// The bars at the top and the bottom of a plain window.
+
+// Shows the main menu of its form. A click, F10, or Alt with an entry's letter opens that entry's menu; the mouse and
+// the left and right arrows go on to its neighbours.
+class TMainMenuBar : public TCustomControl, TInputObserver {
+  CLASS_OF(TMainMenuBar, TCustomControl)
+ public:
+  explicit TMainMenuBar(TComponent* owner);
+
+  std::vector<TMenuItem*> Entries() const;  // those that show
+  TRect EntryRect(int index) const;
+  void OpenMenu(int index);  // returns when the menus have closed
+
+  TRole Role() const override { return rlMenu; }
+  int AccessibleItemCount() const override { return static_cast<int>(Entries().size()); }
+  TAccessibleItem AccessibleItem(int index) const override;
+  void ChooseAccessibleItem(int index) override { OpenLater(index); }
+
+ protected:
+  void Paint(TCanvas& canvas) override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  bool DialogChar(char character) override;
+  bool DialogKey(int key, TShiftState shift) override;
+
+ private:
+  bool Observe(const TInput& input) override;  // while a menu is open
+  int EntryAt(TPoint point) const;
+  void OpenLater(int index);
+
+  TPopupMenu& popup_;
+  int open_ = -1, next_ = -1;
+};
+
+// A row of texts. In a description: Panels=("520" "32"), their widths.
+class TStatusBar : public TCustomControl {
+  CLASS_OF(TStatusBar, TCustomControl)
+ public:
+  explicit TStatusBar(TComponent* owner);
+
+  int PanelCount() const { return static_cast<int>(panels_.size()); }
+  const std::string& PanelText(int index) const { return panels_.at(static_cast<std::size_t>(index)).text; }
+  void SetPanelText(int index, const std::string& text);
+  void SetPanelWidth(int index, int width);  // the panel after the last one is a new one
+  TRect PanelRect(int index) const;
+
+  bool ReadUnpublished(std::string_view name, const TValue& value) override;
+  std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
+  int AccessibleItemCount() const override { return PanelCount(); }
+  TAccessibleItem AccessibleItem(int index) const override { return {rlLabel, PanelText(index), PanelRect(index)}; }
+
+ protected:
+  void Paint(TCanvas& canvas) override;
+
+ private:
+  struct TStatusPanel {
+    std::string text;
+    int width = 0;
+  };
+  std::vector<TStatusPanel> panels_;
+};

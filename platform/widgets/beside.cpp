@@ -1,0 +1,35 @@
+#include "platform/widgets/beside.h"
+
+#include "platform/ui/application.h"
+
+namespace {
+
+constexpr int air = 12;           // to the screen's edge and to the line
+constexpr int title_height = 28;  // the desktop's frame above a dialog; no desktop says so before the window shows
+
+TRect OnScreen(const TControl& control, const TRect& rect) { return rect.Moved(control.ClientToScreen({0, 0})); }
+
+bool Covers(TRect dialog, const TRect& line) {
+  dialog.Top -= title_height;
+  return !(dialog * line).Empty();
+}
+
+}  // namespace
+
+void PlaceBeside(TCustomForm& dialog, const TControl& editor, const TRect& line) {
+  const TRect screen = Screen().WorkArea().Shrunk(air), around = OnScreen(editor, editor.ClientRect());
+  const TRect row = OnScreen(editor, {0, line.Top, editor.ClientWidth(), line.Bottom});
+  const int width = dialog.Width(), height = dialog.Height();
+  TRect place = dialog.BoundsRect();
+  if (!dialog.Visible()) {
+    const int left = std::max(std::min(around.Left + (around.Width() - width) / 2, screen.Right - width), screen.Left);
+    place = TRect::Of(left, std::min(around.Bottom + title_height, screen.Bottom - height), width, height);
+  }
+  if (Covers(place, row)) {
+    const int above = row.Top - air - height;
+    const bool fits_above = above - title_height >= Screen().WorkArea().Top;
+    place = TRect::Of(place.Left, fits_above ? above : row.Bottom + air + title_height, width, height);
+  }
+  dialog.SetPosition(poDesigned);
+  dialog.SetBounds(place.Left, place.Top, width, height);
+}

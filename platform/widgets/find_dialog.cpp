@@ -1,0 +1,121 @@
+#include "platform/widgets/find_dialog.h"
+
+#include "platform/core/published.h"
+#include "platform/ui/refusal.h"
+#include "platform/widgets/buttons.h"
+#include "platform/widgets/edit.h"
+
+// What the two windows have in common. Their dialog owns them.
+class TCustomFindForm : public TForm {
+  CLASS_OF(TCustomFindForm, TForm)
+ public:
+  using TForm::TForm;
+  void Fill();
+
+  TEdit *FindText = nullptr, *ReplaceText = nullptr;
+  TCheckBox *WholeWord = nullptr, *MatchCase = nullptr;
+  TButton *FindNextButton = nullptr, *ReplaceButton = nullptr, *ReplaceAllButton = nullptr;
+
+ private:
+  TFindDialog& Dialog() const { return static_cast<TFindDialog&>(*Owner()); }
+  TReplaceDialog* Replacing() const { return dynamic_cast<TReplaceDialog*>(Owner()); }
+  void Run(TFindOptions command);
+
+  void FindTextChange(TObject*);
+  void FindNextClick(TObject*) { Run({}); }
+  void ReplaceClick(TObject*) { Run({frReplace}); }
+  void ReplaceAllClick(TObject*) { Run({frReplaceAll}); }
+  void CancelClick(TObject*) { Close(); }
+  void FormClose(TObject*, TCloseAction& action);
+};
+
+class TFindForm : public TCustomFindForm {
+  CLASS_OF(TFindForm, TCustomFindForm)
+ public:
+  using TCustomFindForm::TCustomFindForm;
+};
+
+class TReplaceForm : public TCustomFindForm {
+  CLASS_OF(TReplaceForm, TCustomFindForm)
+ public:
+  using TCustomFindForm::TCustomFindForm;
+};
+
+PUBLISHED(TCustomFindForm) {
+  COMPONENT(FindText);
+  COMPONENT(ReplaceText);
+  COMPONENT(WholeWord);
+  COMPONENT(MatchCase);
+  COMPONENT(FindNextButton);
+  COMPONENT(ReplaceButton);
+  COMPONENT(ReplaceAllButton);
+  HANDLER(FindTextChange);
+  HANDLER(FindNextClick);
+  HANDLER(ReplaceClick);
+  HANDLER(ReplaceAllClick);
+  HANDLER(CancelClick);
+  HANDLER(FormClose);
+}
+PUBLISHED(TFindForm) {}
+PUBLISHED(TReplaceForm) {}
+
+PUBLISHED(TFindDialog) {
+  PROPERTY(FindText, "");
+  PROPERTY(Options, 0);
+  EVENT(OnShow);
+  EVENT(OnFind);
+  EVENT(OnClose);
+}
+PUBLISHED(TReplaceDialog) {
+  PROPERTY(ReplaceText, "");
+  EVENT(OnReplace);
+}
+
+void TCustomFindForm::Fill() {
+  FindText->SetText(Dialog().FindText());
+  FindText->SelectAll();
+  if (ReplaceText) ReplaceText->SetText(Replacing()->ReplaceText());
+  WholeWord->SetChecked(Dialog().Options().Has(frWholeWord));
+  MatchCase->SetChecked(Dialog().Options().Has(frMatchCase));
+  FindTextChange(nullptr);
+  SetActiveControl(FindText);
+}
+
+void TCustomFindForm::FindTextChange(TObject*) {
+  for (TButton* button : {FindNextButton, ReplaceButton, ReplaceAllButton})
+    if (button) button->SetEnabled(!FindText->Text().empty());
+}
+
+void TCustomFindForm::Run(TFindOptions command) {
+  if (ReturnToRefusal(*this)) return;  // a text that lacks a letter must not go into the document
+  TFindDialog& dialog = Dialog();
+  TFindOptions options = command;
+  if (WholeWord->Checked()) options += {frWholeWord};
+  if (MatchCase->Checked()) options += {frMatchCase};
+  dialog.SetOptions(options);
+  dialog.SetFindText(FindText->Text());
+  if (ReplaceText) Replacing()->SetReplaceText(ReplaceText->Text());
+  TBusy busy(&dialog);
+  (command.Empty() ? dialog.OnFind : Replacing()->OnReplace)(&dialog);
+}
+
+void TCustomFindForm::FormClose(TObject*, TCloseAction& action) {
+  action = caFree;
+  Dialog().OnClose(&Dialog());
+}
+
+TCustomForm* TFindDialog::CreateForm() { return New<TFindForm>(this); }
+TCustomForm* TReplaceDialog::CreateForm() { return New<TReplaceForm>(this); }
+
+bool TFindDialog::Execute() {
+  if (!form_) form_ = CreateForm();
+  static_cast<TCustomFindForm*>(form_.Get())->Fill();
+  TRef<TCustomForm> form = form_;
+  OnShow(this);
+  if (form) form->Show();
+  return true;
+}
+
+void TFindDialog::CloseDialog() {
+  if (form_) form_->Close();
+}

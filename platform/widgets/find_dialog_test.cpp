@@ -1,0 +1,54 @@
+#include "platform/widgets/find_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/ui/testing.h"
+#include "platform/widgets/beside.h"
+#include "platform/widgets/buttons.h"
+#include "platform/widgets/edit.h"
+
+namespace {
+
+template <class T>
+T& Part(TCustomForm& form, const char* name) {
+  return dynamic_cast<T&>(*form.FindComponent(name));
+}
+
+TEST(FindDialog, StaysOpenAndSearchesAgain) {
+  TOwned<TReplaceDialog> dialog(new TReplaceDialog(nullptr));
+  std::string log;
+  dialog->OnFind = [&](TObject*) { log += "find " + dialog->FindText() + ";"; };
+  dialog->OnReplace = [&](TObject*) {
+    log += dialog->ReplaceText() + (dialog->Options().Has(frReplaceAll) ? " all" : "") +
+           (dialog->Options().Has(frWholeWord) ? " words;" : ";");
+  };
+  dialog->OnClose = [&](TObject*) { log += "closed"; };
+  EXPECT_TRUE(dialog->Execute());
+  EXPECT_FALSE(Part<TButton>(*dialog->Form(), "ReplaceAllButton").Enabled());
+  TypeText("Star");
+  TypeKey(VK_RETURN);
+  TypeKey(VK_RETURN);
+  Part<TEdit>(*dialog->Form(), "ReplaceText").SetText("Luna");
+  Click(Part<TCheckBox>(*dialog->Form(), "WholeWord"));
+  Click(Part<TButton>(*dialog->Form(), "ReplaceAllButton"));
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(log, "find Star;find Star;Luna all words;closed");
+  EXPECT_EQ(dialog->Form(), nullptr);
+}
+
+TEST(PlaceBeside, MovesOnlyToUncoverTheLine) {
+  const TRect screen = Screen().WorkArea();
+  TOwned<TForm> editor(new TForm(nullptr)), dialog(new TForm(nullptr));
+  editor->SetBounds(100, screen.Bottom - 400, 400, 400);
+  dialog->SetBounds(0, 0, 200, 100);
+  PlaceBeside(*dialog, *editor, {0, 0, 5, 20});
+  EXPECT_EQ(dialog->BoundsRect(), TRect::Of(200, screen.Bottom - 112, 200, 100));
+  dialog->Show();
+  PlaceBeside(*dialog, *editor, {0, 350, 5, 370});
+  const TRect above = TRect::Of(200, editor->Top() + 350 - 112, 200, 100);
+  EXPECT_EQ(dialog->BoundsRect(), above);
+  PlaceBeside(*dialog, *editor, {0, 0, 5, 20});
+  EXPECT_EQ(dialog->BoundsRect(), above);
+}
+
+}  // namespace

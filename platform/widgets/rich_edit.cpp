@@ -1,0 +1,403 @@
+// The rich-edit window's text: changes, formats, undo and the clipboard.
+#include "platform/widgets/rich_edit.h"
+
+#include "platform/core/published.h"
+#include "platform/graphics/rtf.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/message.h"
+#include "platform/ui/refusal.h"
+#include "platform/ui/window.h"
+#include "platform/widgets/rich_edit_state.h"
+
+PUBLISHED(TCustomRichEdit) {
+  PROPERTY(Alignment, taLeftJustify);
+  PROPERTY(AutoURLDetect, false);
+  PROPERTY(BorderStyle, bsSingle);
+  PROPERTY(HideScrollBars, true);
+  PROPERTY(HideSelection, true);
+  PROPERTY(MaxLength, 0);
+  PROPERTY(ReadOnly, false);
+  PROPERTY(ScrollBars, ssNone);
+  PROPERTY(WantReturns, true);
+  PROPERTY(WantTabs, false);
+  PROPERTY(WordWrap, true);
+  EVENT(OnChange);
+  EVENT(OnProtectChange);
+  EVENT(OnResizeRequest);
+  EVENT(OnSaveClipboard);
+  EVENT(OnSelectionChange);
+}
+
+namespace {
+
+constexpr std::size_t undo_steps = 1000;
+constexpr int drag_interval = 50;  // milliseconds between steps while a selection is dragged outside
+const std::string rtf_format = "Rich Text Format";
+
+// Makes a change, and answers the one that takes it back.
+TRichStep::TSplice Make(TControl& edit, TRichLayout& layout, TTextRange range, const TRichText& text) {
+  const TRichDocument& document = layout.Document();
+  TRichStep::TSplice back{{range.Start, LengthOf(text)}, document.Extract(range.Start, range.Length)};
+  const std::u16string removed = document.Characters().substr(range.Start, range.Length);
+  layout.Splice(range.Start, range.Length, text);
+  TellTextReplaced(edit, range.Start, removed,
+                   std::u16string_view(document.Characters()).substr(range.Start, back.range.Length));
+  return back;
+}
+
+void SortTabs(TParaFormat& format) {
+  std::vector<int>& tabs = format.Tabs;
+  const std::vector<int> given = tabs;
+  std::ranges::sort(tabs);
+  tabs.erase(std::unique(tabs.begin(), tabs.end()), tabs.end());
+  tabs.resize(std::min<std::size_t>(tabs.size(), kMaxTabs));
+  if (tabs != given || format.TabKinds.size() != tabs.size()) format.TabKinds.clear();
+}
+
+void Command(TControl& control, TMessage::TKind kind) {
+  TMessage message{kind};
+  control.Perform(message);
+}
+
+}  // namespace
+
+TCustomRichEdit::TCustomRichEdit(TComponent* owner)
+    : TScrollingWinControl(owner), state_(std::make_unique<TState>()), default_format_(CharFormatOf(Font())) {
+  state_->blink.SetEnabled(false);
+  state_->blink.SetInterval(TMetrics::CaretBlinkTime);
+  state_->blink.OnTimer = [this](TObject*) {
+    state_->caret_on = !state_->caret_on;
+    Invalidate(CaretRect().Shrunk(-1) * ClientRect());
+  };
+  state_->drag.SetEnabled(false);
+  state_->drag.SetInterval(drag_interval);
+  state_->drag.OnTimer = [this](TObject*) { DragSelection(); };
+  Restyle();
+  SetControlStyle(ControlStyle() + TControlStyle{csTakesText, csOpaque} - TControlStyle{csAcceptsControls});
+  SetTabStop(true);
+  SetCursor(crIBeam);
+  SetColor(clWindow);
+  SetBorderStyle(bsSingle);
+  SetScrollBars(ssNone);
+  SetBounds(0, 0, 185, 89);
+}
+
+TCustomRichEdit::~TCustomRichEdit() = default;
+
+void TCustomRichEdit::BeforeDestruction() {
+  state_->blink.SetEnabled(false);
+  state_->drag.SetEnabled(false);
+  const auto copied = std::exchange(state_->copied, std::nullopt);
+  if (OnSaveClipboard && copied && copied->hash == std::hash<std::string>{}(ClipboardData(rtf_format))) {
+    bool keep = true;
+    Guarded([&] { OnSaveClipboard(this, copied->objects, copied->characters, keep); });
+    if (!keep) SetClipboardText({});
+  }
+  inherited::BeforeDestruction();
+}
+
+// --- Text ---------------------------------------------------------------------------------------------------
+
+const TRichDocument& TCustomRichEdit::Document() const { return state_->layout.Document(); }
+
+void TCustomRichEdit::Load(TRichText text) {
+  const bool plain = text.Paragraphs.empty();
+  Restart(std::move(text), plain);
+}
+
+void TCustomRichEdit::SetText(const std::string& text) { Restart(RichTextOf(text), true); }
+
+void TCustomRichEdit::Restart(TRichText text, bool plain) {
+  const std::u16string before = WideText();
+  state_->layout = TRichLayout(std::move(text), state_->layout.Width());
+  state_->layout.SetWordWrap(word_wrap_);
+  state_->plain = plain;
+  state_->selecting = false;
+  state_->next_format.reset();
+  ClearUndo();
+  modified_ = false;
+  SetEnds(0, 0, false);
+  if (plain) Restyle();
+  ScrollTo({});
+  TellTextReplaced(*this, 0, before, WideText());
+  Changed();
+}
+
+void TCustomRichEdit::Insert(const TRichText& text) { Replace(Selection(), text); }
+void TCustomRichEdit::ReplaceSelection(std::u16string_view text) { Replace(Selection(), PlainFragment(text)); }
+
+std::optional<int> TCustomRichEdit::FindText(std::u16string_view text, int start, int length,
+                                             TSet<TSearchOption> options) const {
+  return Document().Find(text, {start, length < 0 ? TextLength() : length}, options);
+}
+
+TCharFormat TCustomRichEdit::TypingFormat() const {
+  if (state_->next_format) return *state_->next_format;
+  TCharFormat format = Document().CharFormat(Selection());
+  if (SelLength()) return format;
+  // A link and protected text do not grow at their ends.
+  const bool inside =
+      caret_ > 0 && caret_ < TextLength() && WideText()[caret_ - 1] != '\n' && WideText()[caret_] != '\n';
+  const TFormatParts kept = inside ? EqualParts(format, Document().RunAt(caret_).Format) : TFormatParts{};
+  CopyParts({}, format, TFormatParts{fpLink, fpProtected} - kept);
+  return format;
+}
+
+TRichText TCustomRichEdit::PlainFragment(std::u16string_view plain) const {
+  TRichText text = RichTextOf(plain, TypingFormat());
+  for (TParagraph& paragraph : text.Paragraphs) paragraph.Format = SelParagraph();
+  return text;
+}
+
+// A paragraph of which something stays keeps its format; the others take those of the new text.
+TRichText TCustomRichEdit::Fitted(TRichText text, TTextRange range) const {
+  if (text.Paragraphs.empty()) text = PlainFragment({});
+  const TRichDocument& document = Document();
+  const int first = document.ParagraphAt(range.Start), last = document.ParagraphAt(range.End());
+  const bool head = range.Start > document.ParagraphRange(first).Start;
+  const bool tail = range.End() < document.ParagraphRange(last).End();
+  const TParaFormat &first_format = document.Paragraph(first).Format, &last_format = document.Paragraph(last).Format;
+  if (text.Paragraphs.size() == 1) {
+    // Some words put into an empty bullet do not take the bullet away.
+    const bool words_only = first == last && first_format != TParaFormat{} && range.Length < TextLength();
+    if (head || tail || words_only) text.Paragraphs[0].Format = !head && tail ? last_format : first_format;
+    return text;
+  }
+  if (head) text.Paragraphs.front().Format = first_format;
+  if (tail || !LengthOf(text.Paragraphs.back())) text.Paragraphs.back().Format = last_format;
+  return text;
+}
+
+bool TCustomRichEdit::MayChange(TTextRange range) {
+  if (!Document().IsProtected(range)) return true;
+  bool allow = false;
+  OnProtectChange(this, range.Start, range.End(), allow);
+  return allow && !Is(csDestroying) && range.End() <= TextLength();
+}
+
+void TCustomRichEdit::Replace(TTextRange range, TRichText text, TTyping typing) {
+  const TBusy busy(this);
+  const int end = range.Start + LengthOf(text);
+  if ((!range.Length && end == range.Start) || !MayChange(range)) return;
+  Apply(range, Fitted(std::move(text), range), end, end, typing);
+}
+
+void TCustomRichEdit::Apply(TTextRange range, const TRichText& text, int anchor, int caret, TTyping typing) {
+  TState& state = *state_;
+  const bool goes_on = typing != tyNone && (typing == state.typing || (typing == tyBlank && state.typing == tyWord));
+  if (!(goes_on || state.step_open) || state.undo.empty()) state.undo.push_back({{}, anchor_, caret_});
+  if (state.undo.size() > undo_steps) state.undo.pop_front();
+  state.redo.clear();
+  state.step_open = state.joined > 0;
+  const bool same_length = LengthOf(text) == range.Length && anchor == anchor_ && caret == caret_;
+  TRichStep& step = state.undo.back();
+  step.splices.push_back(Make(*this, state.layout, range, text));
+  step.other_anchor = anchor, step.other_caret = caret;
+  state.plain = false;
+  modified_ = true;
+  SetEnds(anchor, caret, same_length && state.at_line_end);
+  state.typing = typing;
+  Changed(!same_length || typing != tyNone);  // new formats leave the view where it is
+}
+
+void TCustomRichEdit::Changed(bool to_caret) {
+  state_->pages.reset();
+  state_->change_due = true;
+  state_->scroll_due |= to_caret;
+  Report();
+}
+
+// The handlers come last: they may do anything.
+void TCustomRichEdit::Report() {
+  TState& state = *state_;
+  if (state.joined) return;
+  const TBusy busy(this);
+  Arrange();
+  if (std::exchange(state.scroll_due, false)) ScrollToCaret();
+  Invalidate();
+  if (Focused()) RestartBlink(), TellTextState();
+  const bool moved = std::exchange(state.selection_due, false);
+  if (moved && Focused()) TellSelectionMoved(*this, anchor_, caret_);
+  if (std::exchange(state.change_due, false) && !Is(csDestroying)) Change();
+  if (moved && !Is(csDestroying)) SelectionChange();
+  if (!Is(csDestroying)) RequestSize();
+}
+
+void TCustomRichEdit::TellTextState() {
+  if (TWindow* window = Focused() ? TWindow::Of(*this) : nullptr) window->TextStateChanged();
+}
+
+// What the user types or pastes. It is made only after CanChange, which may load another text.
+void TCustomRichEdit::Input(const std::function<TRichText()>& make, TTyping typing) {
+  const TBusy busy(this);
+  if (!CanChange() || Is(csDestroying)) return Beep();
+  TRichText text = make();
+  if (!AcceptInput(text) || Is(csDestroying)) return;
+  const int more = LengthOf(text) - SelLength();
+  if (max_length_ > 0 && more > 0 && TextLength() + more > max_length_)
+    return RefuseInput(*this, "There is room for " + std::to_string(max_length_) + " characters here.");
+  Replace(Selection(), std::move(text), typing);
+}
+
+// --- Formats ------------------------------------------------------------------------------------------------
+
+TCharFormat TCustomRichEdit::SelFormat(TFormatParts* uniform) const {
+  const TCharFormat format = Document().CharFormat(Selection(), uniform);
+  return state_->next_format.value_or(format);
+}
+
+void TCustomRichEdit::SetSelFormat(const TCharFormat& format, TFormatParts parts) {
+  const TBusy busy(this);
+  const TTextRange range = Selection();
+  if (!range.Length) {
+    state_->next_format = TypingFormat();
+    return CopyParts(format, *state_->next_format, parts);
+  }
+  const TRichText before = Extract(range.Start, range.Length);
+  TRichText text = before;
+  for (TParagraph& paragraph : text.Paragraphs)
+    for (TTextRun& run : paragraph.Runs) CopyParts(format, run.Format, parts);
+  if (text != before && MayChange(range)) Apply(range, text, anchor_, caret_);
+}
+
+TParaFormat TCustomRichEdit::SelParagraph(TFormatParts* uniform) const {
+  return Document().ParaFormat(Selection(), uniform);
+}
+
+void TCustomRichEdit::SetSelParagraph(const TParaFormat& format, TFormatParts parts) {
+  const TBusy busy(this);
+  TTextRange range = Selection();
+  if (range.Length && WideText()[range.End() - 1] == '\n') --range.Length;  // does not reach the next paragraph
+  const TRichText before = Extract(range.Start, range.Length);
+  TRichText text = before;
+  for (TParagraph& paragraph : text.Paragraphs) CopyParts(format, paragraph.Format, parts), SortTabs(paragraph.Format);
+  if (text == before || !MayChange(range)) return;
+  Apply(range, text, anchor_, caret_);
+}
+
+void TCustomRichEdit::SetDefFormat(const TCharFormat& format, TFormatParts parts) {
+  CopyParts(format, default_format_, parts);
+  if (!state_->plain && TextLength()) return;
+  Restyle();
+  Arrange();
+  Invalidate();
+}
+
+void TCustomRichEdit::SetAlignment(TAlignment value) {
+  alignment_ = value;
+  SetDefFormat({}, {});
+}
+
+void TCustomRichEdit::FontChanged() {
+  inherited::FontChanged();
+  SetDefFormat(CharFormatOf(Font()), kStyleParts + TFormatParts{fpFace, fpSize, fpColor});
+}
+
+void TCustomRichEdit::Restyle() {
+  TRichText text = RichText();
+  for (TParagraph& paragraph : text.Paragraphs) {
+    for (TTextRun& run : paragraph.Runs) run.Format = default_format_;
+    if (state_->plain)
+      paragraph.Format.Alignment = alignment_ == taCenter ? paCenter : alignment_ == taRightJustify ? paRight : paLeft;
+  }
+  state_->layout.Splice(0, TextLength(), text);
+  state_->pages.reset();
+}
+
+void TCustomRichEdit::SetReadOnly(bool value) {
+  if (std::exchange(read_only_, value) != value) TellTextState();
+}
+
+// --- Undo ---------------------------------------------------------------------------------------------------
+
+bool TCustomRichEdit::CanUndo() const { return !state_->undo.empty(); }
+bool TCustomRichEdit::CanRedo() const { return !state_->redo.empty(); }
+void TCustomRichEdit::Undo() { Command(*this, TMessage::Undo); }
+void TCustomRichEdit::Redo() { TakeStep(true); }
+
+void TCustomRichEdit::ClearUndo() {
+  state_->undo.clear();
+  state_->redo.clear();
+}
+
+void TCustomRichEdit::TakeStep(bool redo) {
+  const TBusy busy(this);
+  std::deque<TRichStep>&from = redo ? state_->redo : state_->undo, &to = redo ? state_->undo : state_->redo;
+  if (from.empty() || !CanChange() || from.empty() || Is(csDestroying)) return;
+  const TRichStep step = std::move(from.back());
+  from.pop_back();
+  to.push_back({{}, step.other_anchor, step.other_caret, step.anchor, step.caret});
+  for (auto splice = step.splices.rbegin(); splice != step.splices.rend(); ++splice)
+    to.back().splices.push_back(Make(*this, state_->layout, splice->range, splice->text));
+  modified_ = true;
+  state_->step_open = false;
+  SetEnds(step.anchor, step.caret, false);
+  state_->selection_due = true;  // its formats may be others
+  Changed();
+}
+
+void TCustomRichEdit::AsOneStep(const std::function<void()>& changes) {
+  const TBusy busy(this);
+  auto end = [&] {
+    if (--state_->joined) return;
+    state_->step_open = false;
+    state_->typing = tyNone;
+    Report();
+  };
+  state_->typing = tyNone;
+  ++state_->joined;
+  try {
+    changes();
+  } catch (...) {
+    end();
+    throw;
+  }
+  end();
+}
+
+// --- Clipboard ----------------------------------------------------------------------------------------------
+
+void TCustomRichEdit::CutToClipboard() { Command(*this, TMessage::Cut); }
+void TCustomRichEdit::CopyToClipboard() { Command(*this, TMessage::Copy); }
+void TCustomRichEdit::PasteFromClipboard() { Command(*this, TMessage::Paste); }
+bool TCustomRichEdit::CanPaste() const { return ClipboardHas(rtf_format) || !ClipboardWideText().empty(); }
+
+void TCustomRichEdit::WndProc(TMessage& message) {
+  switch (message.Kind) {
+    case TMessage::Copy: return DoCopy();
+    case TMessage::Cut: return DoCut();
+    case TMessage::Paste: return DoPaste();
+    case TMessage::Undo: return TakeStep(false);
+    case TMessage::MouseUp: state_->selecting = false; break;
+    default: break;
+  }
+  inherited::WndProc(message);
+}
+
+void TCustomRichEdit::DoCopy() {
+  if (!SelLength()) return;
+  const TRichText text = Extract(SelStart(), SelLength());
+  std::u16string plain = WideTextOf(text);
+  std::erase(plain, u'\r');
+  const std::string rtf = WriteRtf(text);
+  SetClipboardWideText(plain);
+  AddClipboardData(rtf_format, rtf);
+  const int objects = static_cast<int>(std::ranges::count(SelText(), kObjectMark));
+  state_->copied = {std::hash<std::string>{}(rtf), objects, SelLength()};
+}
+
+void TCustomRichEdit::DoCut() {
+  const TBusy busy(this);
+  if (!SelLength() || !CanChange() || Is(csDestroying)) return;
+  DoCopy();
+  ClearSelection();
+}
+
+void TCustomRichEdit::DoPaste() {
+  TRtfResult result;
+  TRichText rich = ReadRtf(ClipboardData(rtf_format), &result);
+  const bool readable = result != rtfNotRtf && LengthOf(rich) > 0;
+  if (readable && result == rtfWhole) return Input([&] { return std::move(rich); }, tyNone);
+  const std::u16string plain = ClipboardWideText();
+  if (!plain.empty() || readable) Input([&] { return plain.empty() ? rich : PlainFragment(plain); }, tyNone);
+}

@@ -1,0 +1,253 @@
+// The rich-edit window's selection, and what keys and mouse do.
+#include "platform/core/clock.h"
+#include "platform/core/text.h"
+#include "platform/graphics/rich_characters.h"
+#include "platform/widgets/rich_edit_state.h"
+
+// --- Selection ----------------------------------------------------------------------------------------------
+
+std::u16string TCustomRichEdit::SelText() const { return WideText().substr(SelStart(), SelLength()); }
+
+void TCustomRichEdit::SetSelection(int start, int length) {
+  start = std::clamp(start, 0, TextLength());
+  Select(start, start + std::clamp(length, -start, TextLength() - start));
+}
+
+void TCustomRichEdit::SelectAll() {
+  SetEnds(0, TextLength(), false);
+  Report();
+}
+
+void TCustomRichEdit::SetEnds(int anchor, int caret, bool line_end) {
+  auto whole = [&](int position) {  // never between the halves of a pair
+    position = std::clamp(position, 0, TextLength());
+    return position - (position > 0 && IsLowSurrogate(WideText()[position]));
+  };
+  anchor = whole(anchor), caret = whole(caret);
+  if (anchor != anchor_ || caret != caret_) state_->selection_due = true, state_->next_format.reset();
+  anchor_ = anchor, caret_ = caret;
+  state_->at_line_end = line_end;
+  state_->typing = tyNone;
+  state_->column.reset();
+}
+
+void TCustomRichEdit::Select(int anchor, int caret, bool line_end) {
+  SetEnds(anchor, caret, line_end);
+  state_->scroll_due = true;
+  Report();
+}
+
+void TCustomRichEdit::MoveCaret(int caret, bool select, bool line_end) {
+  Select(select ? anchor_ : caret, caret, line_end);
+}
+
+void TCustomRichEdit::MoveToLine(int line, bool select) {
+  const TRichLayout& layout = state_->layout;
+  const int column = state_->column.value_or(CaretRect().Left - TextOrigin().X);
+  const int caret = line < 0 ? 0 : line >= LineCount() ? TextLength() : layout.PositionAt(line, column);
+  SetEnds(select ? anchor_ : caret, caret, caret > LineStart(line));
+  state_->column = column;
+  state_->scroll_due = true;
+  Report();
+}
+
+// The text moves, and the caret keeps its place in the window.
+void TCustomRichEdit::MovePage(int direction, bool select) {
+  const TRichLayout& layout = state_->layout;
+  const int line = CaretLine(), top = layout.LineTop(line), height = layout.LineTop(line + 1) - top;
+  int target = layout.LineAt(top + height / 2 + direction * std::max(ClientHeight() - height, 0));
+  if (target == line) target += direction;
+  ScrollTo({HorzScrollBar().Position, VertScrollBar().Position + layout.LineTop(target) - top});
+  MoveToLine(target, select);
+}
+
+void TCustomRichEdit::MoveParagraph(int direction, bool select) {
+  const TTextRange paragraph = Document().ParagraphRange(Document().ParagraphAt(caret_ - (direction < 0)));
+  MoveCaret(direction < 0 ? paragraph.Start : paragraph.End() + 1, select);
+}
+
+// --- Mouse --------------------------------------------------------------------------------------------------
+
+TTextRange TCustomRichEdit::UnitAt(TPoint point) const {
+  const int nearest = CharAt(point), under = state_->layout.CharAt(point - TextOrigin());
+  if (state_->unit == unWord) return Document().WordAt(under < 0 ? nearest : under);
+  if (state_->unit == unParagraph) return Document().ParagraphRange(Document().ParagraphAt(nearest));
+  return {nearest, 0};
+}
+
+std::optional<int> TCustomRichEdit::ObjectAt(TPoint point) const {
+  const int at = state_->layout.CharAt(point - TextOrigin());
+  return at >= 0 && WideText()[at] == kObjectMark ? std::optional(at) : std::nullopt;
+}
+
+void TCustomRichEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  if (TakeFocus() && !Is(csDestroying)) {
+    if (button == mbLeft) BeginSelection({x, y}, shift);
+    if (button == mbRight) SelectForMenu({x, y});
+  }
+  if (!Is(csDestroying)) inherited::MouseDown(button, shift, x, y);
+}
+
+void TCustomRichEdit::BeginSelection(TPoint point, TShiftState shift) {
+  TState& state = *state_;
+  const TPoint moved = point - state.pressed_at;
+  const bool third = state.double_click_time && TickCount() - *state.double_click_time <= TMetrics::DoubleClickTime &&
+                     std::abs(moved.X) <= 4 && std::abs(moved.Y) <= 4;
+  const bool extend = shift.Has(ssShift);
+  state.unit = extend ? unChar : shift.Has(ssDouble) ? unWord : third ? unParagraph : unChar;
+  state.double_click_time = state.unit == unWord ? std::optional(TickCount()) : std::nullopt;
+  state.pressed_at = point;
+  state.pressed = extend ? TTextRange{anchor_, 0} : UnitAt(point);
+  if (const auto object = ObjectAt(point); object && !extend && state.unit == unChar) state.pressed = {*object, 1};
+  state.selecting = true;
+  SelectTo(point);
+}
+
+// From the unit that was pressed to that at a point, both included.
+void TCustomRichEdit::SelectTo(TPoint point) {
+  const TTextRange pressed = state_->pressed, now = UnitAt(point);
+  const bool backward = now.Start < pressed.Start;
+  const int caret = backward ? now.Start : std::max(now.End(), pressed.End());
+  const int line = state_->layout.LineAt(point.Y - TextOrigin().Y);
+  SetEnds(backward ? pressed.End() : pressed.Start, caret, caret > LineStart(line));
+  Report();
+}
+
+// Past the edge the text scrolls, the faster the further the mouse is.
+void TCustomRichEdit::DragSelection() {
+  const TPoint at = ScreenToClient(CursorPos());
+  const TPoint inside{std::max(std::min(at.X, ClientWidth() - 1), 0), std::max(std::min(at.Y, ClientHeight() - 1), 0)};
+  const bool dragging = state_->selecting && Capture() == this;
+  if (!dragging || at == inside) state_->drag.SetEnabled(false);
+  if (!dragging) return;
+  ScrollTo(TPoint{HorzScrollBar().Position, VertScrollBar().Position} + (at - inside));
+  SelectTo(inside);
+}
+
+void TCustomRichEdit::MouseMove(TShiftState shift, int x, int y) {
+  if (Capture() != this || !shift.Has(ssLeft)) state_->selecting = false;
+  if (state_->selecting && ClientRect().Contains({x, y})) {
+    state_->drag.SetEnabled(false);
+    SelectTo({x, y});
+  } else if (state_->selecting) {
+    if (!state_->drag.Enabled()) state_->drag.SetEnabled(true);
+    SelectTo({x, std::max(std::min(y, ClientHeight() - 1), 0)});
+  }
+  if (!Is(csDestroying)) inherited::MouseMove(shift, x, y);
+}
+
+void TCustomRichEdit::SelectForMenu(TPoint point) {
+  const int at = CharAt(point);
+  if (SelLength() && at >= SelStart() && at <= SelStart() + SelLength()) return;
+  const auto object = ObjectAt(point);
+  object ? Select(*object, *object + 1) : Select(at, at);
+}
+
+// --- Keys ---------------------------------------------------------------------------------------------------
+
+bool TCustomRichEdit::ChildKey(int key, TShiftState shift) {
+  if (key >= VK_LEFT && key <= VK_DOWN && !shift.Has(ssAlt)) return false;
+  if (key == VK_RETURN && (want_returns_ || shift.Has(ssCtrl))) return false;
+  if (key == VK_TAB && want_tabs_ && !shift.Has(ssCtrl) && !shift.Has(ssShift)) return false;
+  return inherited::ChildKey(key, shift);
+}
+
+void TCustomRichEdit::KeyAction(int key, TShiftState shift) {
+  if (shift.Has(ssAlt)) return;
+  const TRichDocument& document = Document();
+  const bool select = shift.Has(ssShift), ctrl = shift.Has(ssCtrl), collapse = !select && !ctrl && SelLength();
+  switch (key) {
+    case VK_LEFT:
+      if (collapse) return MoveCaret(SelStart(), false);
+      return MoveCaret(ctrl ? document.PreviousWord(caret_) : document.PreviousChar(caret_), select);
+    case VK_RIGHT:
+      if (collapse) return MoveCaret(SelStart() + SelLength(), false);
+      return MoveCaret(ctrl ? document.NextWord(caret_) : document.NextChar(caret_), select);
+    case VK_UP: return ctrl ? MoveParagraph(-1, select) : MoveToLine(CaretLine() - 1, select);
+    case VK_DOWN: return ctrl ? MoveParagraph(1, select) : MoveToLine(CaretLine() + 1, select);
+    case VK_PRIOR: return MovePage(-1, select);
+    case VK_NEXT: return MovePage(1, select);
+    case VK_HOME: return MoveCaret(ctrl ? 0 : LineStart(CaretLine()), select);
+    case VK_END: return MoveCaret(ctrl ? TextLength() : state_->layout.LineEnd(CaretLine()), select, true);
+    case VK_INSERT:
+      if (select) return PasteFromClipboard();
+      if (ctrl) CopyToClipboard();
+      return;
+    case VK_DELETE: return select ? CutToClipboard() : Erase(true, ctrl);
+    default: return;
+  }
+}
+
+void TCustomRichEdit::CharAction(char character) {
+  constexpr char select_all = 1, copy = 3, paste = 22, cut = 24, redo = 25, undo = 26, word_back = 127;
+  const TShiftState shift = ShiftState();
+  // Ctrl with H, I, J and M gives the characters of Backspace, Tab and Enter.
+  if (shift.Has(ssCtrl) && character >= '\b' && character <= '\r' && KeyIsDown('A' + character - 1)) return;
+  switch (character) {
+    case select_all: return SelectAll();
+    case copy: return CopyToClipboard();
+    case paste: return PasteFromClipboard();
+    case cut: return CutToClipboard();
+    case undo: return shift.Has(ssShift) ? Redo() : Undo();
+    case redo: return Redo();
+    case '\b': return Erase(false, shift.Has(ssCtrl));
+    case word_back: return Erase(false, true);
+    case '\t': return want_tabs_ ? Type(u"\t") : void();
+    case '\n':
+    case '\r':
+      if (!want_returns_ && !shift.Has(ssCtrl)) return;
+      return shift.Has(ssShift) ? Type(std::u16string(1, kLineBreak)) : TypeReturn();
+    default:
+      if (static_cast<unsigned char>(character) >= ' ') Type(ToWide({&character, 1}));
+  }
+}
+
+void TCustomRichEdit::WideTextInput(std::u16string_view text) {
+  if (!text.empty() && !ShiftState().Has(ssAlt)) Type(text);  // with Alt it was meant for a menu
+}
+
+void TCustomRichEdit::Type(std::u16string_view text) {
+  const TCharacterKind kind = KindAt(text, text.size() - 1);
+  Input([&] { return PlainFragment(text); }, kind == ckBreak ? tyNone : kind == ckBlank ? tyBlank : tyWord);
+}
+
+// In an empty bullet it ends the list.
+void TCustomRichEdit::TypeReturn() {
+  const TBusy busy(this);
+  const bool empty = !SelLength() && !Document().ParagraphRange(Document().ParagraphAt(caret_)).Length;
+  if (!empty || SelParagraph().Numbering == nuNone) return Type(u"\n");
+  if (CanChange() && !Is(csDestroying)) SetSelParagraph({}, {fpNumbering, fpStartIndent, fpOffset});
+}
+
+void TCustomRichEdit::Erase(bool forward, bool word) {
+  const TBusy busy(this);
+  auto doomed = [&]() -> TTextRange {
+    const TRichDocument& document = Document();
+    if (SelLength()) return Selection();
+    if (forward) return {caret_, (word ? document.NextWord(caret_) : document.NextChar(caret_)) - caret_};
+    const int start = word ? document.PreviousWord(caret_) : document.PreviousChar(caret_);
+    return {start, caret_ - start};
+  };
+  if (!doomed().Length || !CanChange() || Is(csDestroying)) return;
+  const TTextRange range = doomed();
+  const TRichText nothing{{{{{u"", Document().CharFormat(range)}}, Document().ParaFormat(range)}}};
+  // A blank ends the step, so that undo brings back word after word.
+  const bool single = !SelLength() && !word;
+  if (single && KindAt(WideText(), range.Start) != ckWord) state_->typing = tyNone;
+  Replace(range, nothing, !single ? tyNone : forward ? tyDelete : tyBackspace);
+}
+
+// --- Input method and screen reader -------------------------------------------------------------------------
+
+bool TCustomRichEdit::TextState(TTextState& state) {
+  state.Caret = caret_;
+  state.Anchor = anchor_;
+  state.CaretRect = CaretRect();
+  state.ReadOnly = read_only_;
+  return true;
+}
+
+void TCustomRichEdit::Compose(std::u16string_view unfinished) {
+  state_->unfinished = unfinished;
+  Invalidate();
+}
