@@ -4,6 +4,7 @@
 #include "platform/graphics/style.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/form.h"
+#include "platform/ui/refusal.h"
 
 PUBLISHED(TmeFocusImage) {
   PROPERTY(Images, TValue(static_cast<TObject*>(nullptr)));
@@ -303,6 +304,8 @@ void TmeFocusImage::Click() {
     if (Is(csDestroying)) return;
     if (TopForm(this)->ActiveControl() != this) return refused();
   }
+  const bool accepts = !cancel_ && (default_ || modal_result_ == mrOk || modal_result_ == mrYes);
+  if (form && accepts && ReturnToRefusal(*form.Get())) return refused();
   struct TClicking {
     bool& flag;
     bool before = std::exchange(flag, true);

@@ -49,12 +49,9 @@ std::string Second(const std::string& line) {
 
 // --- TwwPopupListbox ----------------------------------------------------------------------------------------
 
-TwwPopupListbox::TwwPopupListbox(TwwDBCustomComboBox* combo) : TCustomListBox(combo), combo_(*combo) {
-  SetParentFont(false);
-  SetShowHint(false);
+TwwPopupListbox::TwwPopupListbox(TwwDBCustomComboBox* combo) : TDropDownList(combo), combo_(*combo) {
+  OnPick = [this] { combo_.CloseUp(true); };
 }
-
-void TwwPopupListbox::PaintBorder(TCanvas& canvas) { canvas.FrameRect({0, 0, Width(), Height()}, clWindowFrame); }
 
 void TwwPopupListbox::DrawItem(TCanvas& canvas, int index, const TRect& rect, bool selected) {
   if (combo_.OnDrawItem && combo_.IsOwnerDraw()) {
@@ -72,16 +69,6 @@ void TwwPopupListbox::DrawItem(TCanvas& canvas, int index, const TRect& rect, bo
   }
   if (index + 1 == combo_.HistoryList().GetMRUCount())
     canvas.FillRect({rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom}, clBtnShadow);
-}
-
-void TwwPopupListbox::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
-  pressed_ = button == mbLeft && ItemAtPos({x, y}) >= 0;
-  inherited::MouseDown(button, shift, x, y);
-}
-
-void TwwPopupListbox::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
-  inherited::MouseUp(button, shift, x, y);
-  if (button == mbLeft && std::exchange(pressed_, false) && ClientRect().Contains({x, y})) combo_.CloseUp(true);
 }
 
 // --- Items --------------------------------------------------------------------------------------------------

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "controls/edit/drop_down.h"
 #include "controls/edit/drop_down_edit.h"
 #include "controls/edit/history_list.h"
+#include "platform/widgets/drop_down.h"
 #include "platform/widgets/list_box.h"
 
 class TwwDBComboBox;
@@ -11,20 +11,16 @@ using TwwComboCloseUpEvent = TEvent<TwwDBComboBox*, bool>;  // whether something
 using TwwAddHistoryItemEvent = TEvent<TwwDBCustomComboBox*, const std::string&, bool&>;
 
 // The list of a combo box. The combo has the focus and hands keys on.
-class TwwPopupListbox : public TCustomListBox {
-  CLASS_OF(TwwPopupListbox, TCustomListBox)
+class TwwPopupListbox : public TDropDownList {
+  CLASS_OF(TwwPopupListbox, TDropDownList)
  public:
   explicit TwwPopupListbox(TwwDBCustomComboBox* combo);
 
  protected:
-  void PaintBorder(TCanvas& canvas) override;
   void DrawItem(TCanvas& canvas, int index, const TRect& rect, bool selected) override;
-  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
-  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
 
  private:
   TwwDBCustomComboBox& combo_;
-  bool pressed_ = false;  // on a row, not on the scroll bar
 };
 
 // An edit with a list of fixed texts. With MapList a line of Items is what people see, a tab, and what is stored:
@@ -141,7 +137,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   TStringList items_;
   TwwHistoryList history_{this};
   TwwPopupListbox& list_;
-  TwwDropDown drop_down_{*this, [this] { CloseUp(true); }};
+  TDropDown drop_down_{*this, [this] { CloseUp(true); }};
   std::string text_at_drop_down_;
   int item_index_ = -1;
   int drop_down_count_ = 8, drop_down_width_ = 0, item_height_ = 0, column1_width_ = 0;

@@ -1,5 +1,6 @@
 #include "controls/edit/combo_button.h"
 
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/ui/message.h"
 
@@ -85,6 +86,28 @@ void TwwFieldButton::Paint(TCanvas& canvas) {
     DrawSpeedButton(canvas, rect, looks);
   }
   Face().Draw(canvas, rect, Caption(), State());
+}
+
+void TwwFieldButton::Click() {
+  if (!releasing_) inherited::Click();
+}
+
+void TwwFieldButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  inherited::MouseDown(button, shift, x, y);
+  if (ClicksOnPress && button == mbLeft && Enabled()) Click();
+}
+
+void TwwFieldButton::MouseMove(TShiftState shift, int x, int y) {
+  inherited::MouseMove(shift, x, y);
+  if (ClicksOnPress && Capture() == this) OnDrag(false);
+}
+
+void TwwFieldButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  {
+    const TMeanwhile releasing(releasing_, ClicksOnPress);
+    inherited::MouseUp(button, shift, x, y);
+  }
+  if (ClicksOnPress && button == mbLeft && !ClientRect().Contains({x, y})) OnDrag(true);
 }
 
 void TwwFieldButton::MouseEnter() {

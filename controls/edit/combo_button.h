@@ -47,9 +47,19 @@ class TwwFieldButton : public TwwComboButton {
   // Paints it and sets the last argument to false, or leaves that to the button.
   TEvent<TCanvas&, const TRect&, TLooks, bool&> OnDraw;
 
+  // For a list that opens on the press, so that the same drag can choose in it: OnClick comes with the press, and
+  // OnDrag with every move and, with true, at the release. The mouse is at CursorPos.
+  bool ClicksOnPress = false;
+  TEvent<bool> OnDrag;
+
+  void Click() override;
+
  protected:
   virtual TLooks Looks() const;
   void Paint(TCanvas& canvas) override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseMove(TShiftState shift, int x, int y) override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
   void MouseEnter() override;
   void MouseLeave() override;
 
@@ -59,5 +69,6 @@ class TwwFieldButton : public TwwComboButton {
   TwwEditFrame& frame_;
   TwwButtonEffects effects_;
   int width_ = 0;
+  bool releasing_ = false;
   TwwComboButtonStyle style_ = cbsDownArrow;
 };

@@ -4,12 +4,12 @@
 
 #include "controls/edit/combo_button.h"
 #include "controls/edit/date_format.h"
-#include "controls/edit/drop_down.h"
 #include "controls/edit/month_calendar_control.h"
 #include "controls/edit/typing.h"
 #include "controls/services/cell_control.h"
 #include "controls/services/intl.h"
 #include "platform/data/field_data_link.h"
+#include "platform/widgets/drop_down.h"
 #include "platform/widgets/edit.h"
 
 class TwwDBCustomDateTimePicker;
@@ -256,7 +256,9 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   void StartEmpty(bool by_digit);
   void ShowTyped(const TDateSubField& field);
   void Refuse(const std::string& reason);
+  void RefuseOrder();
   void TypeDigit(char digit);
+  void TakeTyped(const TDateSubField& field, const TParts& parts);
   void TypeLetter(char letter);
   bool TypeName(const TDateSubField& field, char letter);
   void TypeSeparator(char typed);
@@ -283,7 +285,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   TwwCalendarOptions calendar_attributes_{this};
   TwwDTInterval interval_;
   TRef<TwwPopupCalendar> calendar_;
-  TwwDropDown drop_down_{*this, [this] { CloseUp(true); }};
+  TDropDown drop_down_{*this, [this] { CloseUp(true); }};
   TwwController* controller_ = nullptr;
   std::string display_format_;
   TState now_, at_entry_, at_drop_down_;
@@ -295,7 +297,8 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   int separators_ = 0;  // that may still be typed, though the next part is marked already
   TwwDTEditDataType unbound_type_ = wwDTEdtDateTime;
   TDTDateFormat date_format_ = dfShort;
-  bool day_typed_ = false;  // just now: the month and the year must have it
+  bool day_typed_ = false;  // just now: the year must have it, and a month that lacks it says so
+  bool all_typed_ = false;  // up to the end of the last part
   bool auto_fill_ = false, auto_size_ = true, disable_themes_ = false, show_button_ = true, filling_ = false,
        refused_ = false, modified_at_drop_down_ = false;
 };

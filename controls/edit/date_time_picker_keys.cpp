@@ -21,6 +21,10 @@ int NextLeapYear(int year) {
   return year;
 }
 
+std::string OnlyDays(int year, int month) {
+  return Format("%s %d has only %d days.", Locale().LongMonthNames[month - 1], year, DaysInMonth(year, month));
+}
+
 bool IsSeparator(char c) {
   return std::string_view(" /.:,-").find(c) != std::string_view::npos || c == Locale().DateSeparator ||
          c == Locale().TimeSeparator;
@@ -76,7 +80,7 @@ void TwwDBCustomDateTimePicker::StopTyping() {
   typed_.clear();
   letters_.clear();
   separators_ = 0;
-  day_typed_ = false;
+  day_typed_ = all_typed_ = false;
 }
 
 void TwwDBCustomDateTimePicker::Refuse(const std::string& reason) {
@@ -129,7 +133,7 @@ bool TwwDBCustomDateTimePicker::FitsIn(const TDateSubField& field, int number, T
       month = number;
       if (day_typed_ && day == 29 && month == 2 && !IsLeapYear(year) && StandsBefore('m', 'y'))
         year = NextLeapYear(year);
-      if (!day_typed_) day = std::min(day, DaysInMonth(year, month));
+      day = std::min(day, DaysInMonth(year, month));
       break;
     case 'y':
       if (number < 1 || number > 9999) return refuse("There is no such year.");
@@ -137,9 +141,7 @@ bool TwwDBCustomDateTimePicker::FitsIn(const TDateSubField& field, int number, T
       break;
     default: return refuse("No number fits here.");
   }
-  if (day > DaysInMonth(year, month))
-    return refuse(
-        Format("%s %d has only %d days.", Locale().LongMonthNames[month - 1], year, DaysInMonth(year, month)));
+  if (day > DaysInMonth(year, month)) return refuse(OnlyDays(year, month));
   if (InLimits(Encode(parts))) return true;
   const TDate nearest = DecodeDate(Clamped(Encode(parts)));
   if (field.Kind() == 'm' && !day_typed_ && nearest.Month == month && nearest.Year == year) {
@@ -148,6 +150,14 @@ bool TwwDBCustomDateTimePicker::FitsIn(const TDateSubField& field, int number, T
   }
   return refuse(Encode(parts) < EffectiveMin() ? Format("The first day here is %s.", DateToStr(EffectiveMin()))
                                                : Format("The last day here is %s.", DateToStr(EffectiveMax())));
+}
+
+void TwwDBCustomDateTimePicker::TakeTyped(const TDateSubField& field, const TParts& parts) {
+  const auto [year, month, day] = parts.date;
+  const bool day_cut = day_typed_ && field.Kind() == 'm' && day < DecodeDate(now_.value).Day;
+  day_typed_ = day_typed_ || field.Kind() == 'd';
+  ChangeTo({Encode(parts), false});
+  if (day_cut) NoteCorrection(*this, OnlyDays(year, month));
 }
 
 TDateTime TwwDBCustomDateTimePicker::TypedValue() const {
@@ -165,8 +175,7 @@ bool TwwDBCustomDateTimePicker::ApplyTypedText() {
   const bool fits = FitsIn(*field, TypedNumber(*field, typed_), parts, reason);
   typed_.clear();
   if (fits) {
-    day_typed_ = day_typed_ || field->Kind() == 'd';
-    ChangeTo({Encode(parts), false});
+    TakeTyped(*field, parts);
   } else {
     UpdateText();
     Refuse(reason);
@@ -191,6 +200,7 @@ void TwwDBCustomDateTimePicker::PassOn() {
   const std::vector<TDateSubField> fields = SubFields();
   const auto at = static_cast<std::size_t>(current_);
   separators_ = at < fields.size() ? std::max(fields[at].Start - fields[at - 1].End(), 1) : 0;
+  all_typed_ = at > 1 && at == AllSubFields().size();
   SelectSubField(current_ + (separators_ > 0));
 }
 
@@ -222,8 +232,7 @@ void TwwDBCustomDateTimePicker::TypeDigit(char digit) {
   std::string reason;
   if (!FitsIn(*field, TypedNumber(*field, digits), parts, reason)) return Refuse(reason);
   typed_.clear();
-  day_typed_ = day_typed_ || kind == 'd';
-  ChangeTo({Encode(parts), false});
+  TakeTyped(*field, parts);
   SetModifiedState(true);
   PassOn();
 }
@@ -299,8 +308,16 @@ void TwwDBCustomDateTimePicker::TypeLetter(char letter) {
   SelectSubField(static_cast<int>(half - fields.begin()) + 1);
 }
 
+// More is typed than the text has parts: "2025-05-18" where the month comes first.
+void TwwDBCustomDateTimePicker::RefuseOrder() {
+  const TDateTime example =
+      EncodeDate(DecodeDate(Today()).Year, 12, 31) + (ShowsDateOnly() ? 0 : EncodeTime(18, 30, 0, 0));
+  Refuse(Format("Please write it like %s.", FormatValue(example)));
+}
+
 void TwwDBCustomDateTimePicker::TypeSeparator(char typed) {
   if (!typed_.empty()) {
+    if (typed != ' ' && current_ == static_cast<int>(AllSubFields().size())) return RefuseOrder();
     if (!ApplyTypedText()) return;
     PassOn();
     if (separators_ > 0)
@@ -336,7 +353,10 @@ void TwwDBCustomDateTimePicker::TypeChar(char typed) {
 
   refused_ = false;
   if (!IsLetter(typed)) letters_.clear();
-  if (IsDigit(typed)) {
+  if (all_typed_ && IsDigit(typed)) {
+    all_typed_ = false;
+    RefuseOrder();
+  } else if (IsDigit(typed)) {
     separators_ = 0;
     TypeDigit(typed);
   } else if (IsLetter(typed)) {

@@ -125,12 +125,12 @@ TEST_F(DatePicker, PartsAreTestedAsTheyAreTyped) {
                {"mm/dd/yyyy", EncodeDate(2003, 2, 15), ">29", "02/29/2004"},
                {"mm/dd/yyyy", june, ">31|", "06/03/2004"},  // refused: the 3 alone is left
                {"mm/dd/yyyy", june, "13|", "01/15/2004"},
-               {"dd/mm/yyyy", june, "3106", "31/0/2004"},        // the 31st was typed: no June
+               {"dd/mm/yyyy", june, "3102", "29/02/2004"},       // as much as the month has
                {"dd/mm/yyyy", june, "29022003|", "29/02/2004"},  // and no such year
                {"dd/mm/yy", june, ">>49", "15/06/49"},
                {"mm/dd/yyyy", june, ">>1>", "06/15/2001"},
                {"mm/dd/yyyy", june, ">>199>", "06/15/2004"},
-               {"mm/dd/yyyy", june, "x5", "05/15/2004"}};
+               {"mm/dd/yyyy", june, "x5", "06/15/2004"}};
   for (const auto& one : cases) {
     Edits(one.format, one.before);
     Type(one.typed);
@@ -138,6 +138,31 @@ TEST_F(DatePicker, PartsAreTestedAsTheyAreTyped) {
     if (!picker.Focused()) continue;
     TypeKey(VK_ESCAPE);
     EXPECT_EQ(picker.Date(), one.before) << "Escape takes all of it back";
+  }
+}
+
+TEST_F(DatePicker, HoldsTheDialogForADateThatIsNotTheTypedOne) {
+  int accepted = 0;
+  button.SetDefault(true);
+  button.OnClick = [&](TObject*) { ++accepted; };
+  const struct {
+    const char *format, *typed, *reason;
+  } cases[] = {{"m/d/yyyy", "2/30/2025", "February 2004 has only 29 days."},
+               {"m/d/yyyy", "17/5/2025", "There is no such month."},
+               {"m/d/yyyy", "2025-05-18", "Please write it like 12/31/"},
+               {"m/d/yyyy", "25/5/2025", "Please write it like 12/31/"},
+               {"m/d/yyyy", "5/18/20255", "Please write it like 12/31/"},
+               {"dd/mm/yyyy", "31/04/2025", "April 2004 has only 30 days."},
+               {"dd/mm/yyyy", "31/07/2025", ""},
+               {"m/d/yyyy", "5/18/2025", ""}};
+  for (const auto& one : cases) {
+    Edits(one.format, EncodeDate(2004, 6, 15));
+    accepted = 0;
+    TypeText(one.typed);
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(accepted, *one.reason ? 0 : 1) << one.typed;
+    EXPECT_TRUE(ShownHint().starts_with(one.reason)) << one.typed << ": " << ShownHint();
+    EXPECT_EQ(picker.Text() == one.typed, !*one.reason) << picker.Text();
   }
 }
 

@@ -298,6 +298,7 @@ void TwwDBCustomEdit::LinkDataChange(TObject*) {
   }
   UpdateWindowReadOnly();
   SetModified(false);
+  other_sign_typed_ = false;
 }
 
 void TwwDBCustomEdit::LinkFocusControl(TObject*) {
@@ -420,6 +421,7 @@ void TwwDBCustomEdit::Change() {
 void TwwDBCustomEdit::UpdateData() {
   TField* field = Field();
   if (!field || !FieldTakesText()) return;
+  if (!SettleNumber()) throw EAbort("");  // it has said why
   if (!Picture().PictureMask().empty()) {
     if (!CheckPictureText(Text())) {
       const auto invalid = GetEventByName<TwwInvalidValueEvent>(field->DataSet(), "OnInvalidValue");
@@ -501,6 +503,7 @@ void TwwDBCustomEdit::DoEnter() {
 }
 
 void TwwDBCustomEdit::Exit() {
+  if (!SettleNumber() && CanFocus()) return SetFocus();
   try {
     UpdateDataRecord();
     inherited::Exit();
@@ -626,6 +629,7 @@ void TwwDBCustomEdit::PaintCopyText(TCanvas& canvas, const TPaintCopy& copy) {
 // Escape takes back what was typed; the next one is the dialog's.
 bool TwwDBCustomEdit::ChildKey(int key, TShiftState shift) {
   if (key == VK_ESCAPE && shift.Empty() && Modified()) return false;
+  if (key == VK_RETURN && !SettleNumber()) return true;
   if (key == VK_RETURN && shift.Has(ssCtrl)) return TWinControl::ChildKey(key, shift);
   return inherited::ChildKey(key, shift);
 }
@@ -679,6 +683,12 @@ void TwwDBCustomEdit::KeyPress(char& key) {
     ReplaceSelection(" ");
   }
 
+  if (TakesUnsettled({&key, 1})) {
+    TCustomMaskEdit::KeyPress(key);
+    if (key && !BeginEdit()) key = 0, Beep();
+    return;
+  }
+
   // First what the field cannot hold at all: a mask may let more pass.
   auto refused = [&] {
     const std::string reason = WhyNot(key);
@@ -712,6 +722,62 @@ void TwwDBCustomEdit::CharAction(char character) {
   inherited::CharAction(character);
 }
 
+// --- TwwDBCustomEdit: the other decimal sign ----------------------------------------------------------------
+
+namespace {
+
+char OtherDecimalSign() { return Locale().DecimalSeparator == '.' ? ',' : '.'; }
+
+constexpr std::string_view digits = "0123456789";
+
+}  // namespace
+
+bool TwwDBCustomEdit::TakesFractions() const {
+  return dynamic_cast<const TNumericField*>(Field()) && Field()->IsValidChar(Locale().DecimalSeparator);
+}
+
+bool TwwDBCustomEdit::IsOtherDecimalSign(char character) const {
+  return character == OtherDecimalSign() && TakesFractions() && !IsMasked() && IsTextEditable();
+}
+
+// While the other sign stands in the text, no mask can judge it: digits and signs are taken as they come.
+bool TwwDBCustomEdit::TakesUnsettled(std::string_view typed) {
+  const char other = OtherDecimalSign();
+  if (!IsOtherDecimalSign(other) || typed.find_first_not_of("0123456789.,") != typed.npos) return false;
+  std::string stays = EditText();
+  stays.erase(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()));
+  other_sign_typed_ = typed.find(other) != typed.npos || (other_sign_typed_ && stays.find(other) != stays.npos);
+  return other_sign_typed_;
+}
+
+std::optional<std::string> TwwDBCustomEdit::SettledText() const {
+  std::string text = Text();
+  const std::size_t sign = other_sign_typed_ ? text.find(OtherDecimalSign()) : text.npos;
+  if (sign == text.npos) return text;
+  const std::size_t places = text.size() - sign - 1;
+  text[sign] = Locale().DecimalSeparator;
+  if (places < 1 || places > 2 || text.find_first_not_of(digits, sign + 1) != text.npos || !TryStrToFloat(text))
+    return {};
+  return text;
+}
+
+bool TwwDBCustomEdit::SettleNumber() {
+  if (!Modified() || Text().empty()) return true;
+  const bool number = dynamic_cast<const TNumericField*>(Field()) && IsTextEditable();
+  if (number && Text().find_first_not_of("+-.,") == std::string::npos) {
+    RefuseInput(*this, "Only a number fits here.");
+    return false;
+  }
+  const std::optional<std::string> text = SettledText();
+  if (!text) {
+    RefuseInput(*this,
+                Format("This can be read in more than one way.\nPlease write it like %s.", FloatToFixed(1250.5, 2)));
+    return false;
+  }
+  if (*text != Text()) ReplaceText(*text);
+  return true;
+}
+
 // --- TwwDBCustomEdit: clipboard -----------------------------------------------------------------------------
 
 void TwwDBCustomEdit::DoCut() {
@@ -725,11 +791,12 @@ void TwwDBCustomEdit::DoUndo() {
 }
 
 std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) {
+  const bool unsettled = TakesUnsettled(pasted);
   for (const char c : pasted)
-    if (const std::string reason = WhyNot(c); !reason.empty()) return reason;
+    if (const std::string reason = WhyNot(c); !reason.empty() && !unsettled) return reason;
   if (MaxLength() > 0 && static_cast<int>(EditText().size() + pasted.size()) - SelLength() > MaxLength())
     return Format("No more than %d characters fit here.", MaxLength());
-  if (!HasPictureMask()) return "";
+  if (!HasPictureMask() || unsettled) return "";
   std::string whole = EditText();
   whole.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), pasted);
   return TwwPictureValidator(GetPicture().MaskInUse()).Picture(whole, false) == pmrError
@@ -740,8 +807,8 @@ std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) {
 // All of the text or nothing: a cut or garbled one would be stored unnoticed.
 void TwwDBCustomEdit::DoPaste() {
   if (!BeginEdit()) return Beep();
-  if (!IsMasked()) {
-    std::string text = ClipboardText().value_or("");
+  if (!IsMasked() && ClipboardText()) {
+    std::string text = *ClipboardText();
     if (!MultiLine()) text.resize(std::min(text.find_first_of("\r\n"), text.size()));
     if (const std::string reason = WhyNotPaste(text); !reason.empty()) return RefuseInput(*this, reason);
   }

@@ -161,6 +161,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
 
   virtual bool IsEditBlocked() const;  // the data source does not begin to edit by itself
   virtual bool IsMemoField() const;
+  virtual bool TakesFractions() const;  // it is for numbers with a decimal sign
   virtual void ReportInvalidValue(TField* field) { GlobalIntl().PictureValidationError(this, field); }
   virtual void DataChange();  // shows the field
   virtual void UpdateData();  // writes into it
@@ -172,6 +173,13 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   void UpdateWindowReadOnly();
   bool FieldTakesText() const;  // the field is in edit state, or there is none and the edit may be written in
   bool BeginEdit();             // before every change by the user; false: it must not happen
+
+  // "12,50" where one writes "12.50", and the other way round: the other sign may be typed, and becomes the decimal
+  // sign in the end if it can be nothing else. SettleNumber does that; false: the text is no number, and it has said
+  // so.
+  bool IsOtherDecimalSign(char character) const;
+  std::optional<std::string> SettledText() const;  // nothing when the sign may be another one
+  bool SettleNumber();
 
   void EditField() override;
   bool EditCanModify() override { return BeginEdit(); }
@@ -202,6 +210,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   void ResetFieldMaxLength();
   void WriteText(const std::string& text);
   bool AutoFillDateTime();
+  bool TakesUnsettled(std::string_view typed);
   std::string WhyNot(char typed);
   std::string WhyNotPaste(const std::string& pasted);
   TAlignment PaintedAlignment() const;
@@ -214,6 +223,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   TwwEditDataType unbound_type_ = wwDefault;
   TwwEditAlignment edit_alignment_ = eaLeftAlignEditing;
   bool auto_fill_date_ = true, disable_themes_ = false, filling_ = false, invalid_exit_ = false;
+  bool other_sign_typed_ = false;
 };
 
 class TwwDBEdit : public TwwDBCustomEdit {

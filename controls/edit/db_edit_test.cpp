@@ -115,16 +115,47 @@ struct InLocale : DbEdit, testing::WithParamInterface<const char*> {
 INSTANTIATE_TEST_SUITE_P(Locales, InLocale, testing::Values("en_US", "en_GB", "de_DE", "fr_FR"),
                          [](const auto& one) { return std::string(one.param); });
 
+TEST_P(InLocale, TheOtherDecimalSignIsOneWhereItCanBeNothingElse) {
+  TwwDBEdit& edit = Add("Money");
+  edit.Picture().SetPictureMask("*#[.[#][#]]");
+  form->Show();
+  const struct {
+    std::string text;  // as for a country with a point
+    double stored;     // 0: refused
+  } cases[] = {{"12,50", 12.5}, {"4,5", 4.5}, {",75", 0.75}, {"1,250", 0},
+               {"1,250.50", 0}, {"7,", 0},    {"1,2,3", 0},  {".", 0}};
+  for (auto [text, stored] : cases)
+    for (const bool pasted : {false, true}) {
+      std::string typed = text;
+      if (Locale().DecimalSeparator == ',')
+        for (char& c : typed) c = c == ',' ? '.' : c == '.' ? ',' : c;
+      SCOPED_TRACE(typed);
+      table.Edit();
+      table.FieldByName("Money").SetAsFloat(99);
+      edit.SetFocus();
+      edit.SelectAll();
+      SetClipboardText(typed);
+      pasted ? TypeKey('V', ctrl) : TypeText(typed);
+      TypeKey(VK_TAB);
+      EXPECT_EQ(table.FieldByName("Money").AsFloat(), stored ? stored : 99);
+      EXPECT_EQ(edit.Focused(), !stored);
+      EXPECT_EQ(ShownHint().empty(), stored != 0);
+      if (!stored) TypeKey(VK_ESCAPE);
+    }
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
 TEST_P(InLocale, MoneyWithItsMask) {
   TwwDBEdit& edit = Add("Money");
   edit.Picture().SetPictureMask("*#[.[#][#]]");
   form->Show();
-  const char separator = Locale().DecimalSeparator, other = separator == '.' ? ',' : '.';
+  const char separator = Locale().DecimalSeparator;
   edit.SetFocus();
   EXPECT_EQ(edit.Text(), std::string("12") + separator + "50");
-  TypeText(std::string("1234") + other);
+  TypeText("1234x");
   EXPECT_EQ(edit.Text(), "1234");
   EXPECT_EQ(ShownHint(), "Only a number fits here.");
+  TypeKey(VK_END);
   TypeText(std::string(1, separator) + "56");
   EXPECT_EQ(ShownHint(), "");
   TypeText("7");
@@ -213,8 +244,8 @@ TEST_F(DbEdit, RefusesWhatTheFieldCannotHold) {
     const char *field, *typed, *left, *reason;
   };
   for (const TCase& one : std::initializer_list<TCase>{{"Name", "Moonlight Bay", "Moonlight ", "10 characters"},
-                                                       {"Place", "1.5", "15", "whole number"},
-                                                       {"Weight", "1x5", "15", "Only a number"}}) {
+                                                       {"Place", "1.5", "1", "whole number"},
+                                                       {"Weight", "1x5", "1", "Only a number"}}) {
     TwwDBEdit& edit = Add(one.field);
     form->Show();
     edit.SetFocus();

@@ -43,7 +43,8 @@ void TwwEditFrame::Changed() {
 
 void TwwEditFrame::SetEnabled(bool value) {
   if (std::exchange(enabled_, value) == value || !control_) return;
-  if (value && control_->InheritsFrom("TCustomEdit")) SetBorderStyleProperty(*control_, false);
+  if (value && (control_->InheritsFrom("TCustomEdit") || control_->InheritsFrom("TCustomRichEdit")))
+    SetBorderStyleProperty(*control_, false);
   Changed();
 }
 

@@ -4,6 +4,8 @@
 
 #include "controls/edit/drop_down_edit.h"
 #include "platform/core/published.h"
+#include "platform/graphics/image_list.h"
+#include "platform/ui/action.h"
 #include "platform/ui/testing.h"
 
 namespace {
@@ -163,6 +165,21 @@ TEST_F(Frame, ButtonEffects) {
   EXPECT_TRUE(GetProperty(*button, "Flat").AsInteger) << "as long as it is transparent";
   combo.SetShowButton(false);
   EXPECT_TRUE(SameColor(At(face.X, face.Y), clWindow));
+}
+
+TEST_F(Frame, AButtonTakesTheImageOfItsAction) {
+  auto& images = *new TImageList(form.get());
+  images.Add(TBitmap(images.Width(), images.Height()));
+  auto& actions = *new TActionList(form.get());
+  actions.SetImages(&images);
+  auto& action = *new TAction(form.get());
+  action.SetParentComponent(&actions);
+  action.SetImageIndex(0);
+  auto &plain = *new TwwComboButton(form.get()), &pictured = *new TwwComboButton(form.get());
+  pictured.Glyph().Assign(TBitmap(3, 3));
+  for (TwwComboButton* one : {&plain, &pictured}) one->SetAction(&action);
+  EXPECT_EQ(plain.Glyph().Width(), images.Width());
+  EXPECT_EQ(pictured.Glyph().Width(), 3);
 }
 
 TEST_F(Frame, TheButtonOpensADialog) {

@@ -79,7 +79,10 @@ struct Edits : testing::TestWithParam<const char*> {
       const TDateTime whole = TextToDateTimeOrZero(shown);
       ASSERT_EQ(field.AsDateTime(), whole ? whole : TextToDateOrZero(shown)) << where;
     } else {
-      const double value = TextToNumber(shown).value_or(-1e9);
+      const char sign = Locale().DecimalSeparator, other = sign == '.' ? ',' : '.';
+      std::string meant = shown;
+      if (const std::size_t at = meant.find(other); at != meant.npos && meant.size() - at <= 3) meant[at] = sign;
+      const double value = TextToNumber(meant).value_or(-1e9);
       ASSERT_NEAR(field.AsFloat(), value, 1e-4 + std::abs(value) * 1e-15) << where;
     }
   }

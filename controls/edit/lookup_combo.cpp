@@ -47,6 +47,10 @@ TwwDBCustomLookupCombo::TwwDBCustomLookupCombo(TComponent* owner)
   search_timer_.SetEnabled(false);
   search_timer_.OnTimer = {this, &TwwDBCustomLookupCombo::SearchTimeOut};
   SetButtonStyle(cbsDownArrow);
+  Button().ClicksOnPress = true;
+  Button().OnDrag = [this](bool released) {
+    if (IsDroppedDown() && list_.ChooseAt(CursorPos()) && released) CloseUp(true);
+  };
 }
 
 void TwwDBCustomLookupCombo::Loaded() {

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "controls/edit/drop_down.h"
 #include "controls/edit/drop_down_edit.h"
 #include "controls/edit/lookup_list.h"
 #include "controls/services/locate.h"
 #include "platform/ui/timer.h"
+#include "platform/widgets/drop_down.h"
 #include "platform/widgets/list_box.h"
 
 class TwwTableServices;
@@ -187,7 +187,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
 
   TwwPopupGrid& list_;
   TTimer& search_timer_;
-  TwwDropDown drop_down_{*this, [this] { CloseUp(true); }};
+  TDropDown drop_down_{*this, [this] { CloseUp(true); }};
   TwwDropDownGridOptions grid_options_;
   TwwLookupRecord saved_;  // what a refused text and Escape bring back
   TBookmark place_;        // of the lookup table, before the user went through it

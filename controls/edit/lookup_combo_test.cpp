@@ -295,6 +295,15 @@ TEST_F(Lookup, TheMouseChooses) {
   Click(*form, 20, 300);
   EXPECT_FALSE(combo.IsDroppedDown()) << "elsewhere";
   EXPECT_EQ(Horse(), "13") << "takes the marked row";
+
+  // Pressed on the button, released in the list.
+  MoveMouse(combo, 220 - 10, 13);
+  PressMouse();
+  ASSERT_TRUE(combo.IsDroppedDown());
+  MoveMouse(List(), 20, 18 + 5);
+  ReleaseMouse();
+  EXPECT_FALSE(combo.IsDroppedDown());
+  EXPECT_EQ(Horse(), "12");
 }
 
 TEST_F(Lookup, TheListFitsItsRecords) {

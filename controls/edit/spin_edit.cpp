@@ -22,6 +22,7 @@ PUBLISHED(TwwDBSpinEdit) {
   PROPERTY(Value);
   PROPERTY(EditorEnabled, true);
   PROPERTY(LimitEditRect, false);
+  PROPERTY(ZeroIsEmpty, false);
   OBJECT(ButtonEffects);
   EVENT(BeforeUpClick);
   EVENT(AfterUpClick);
@@ -137,7 +138,7 @@ double TwwDBSpinEdit::CheckValue(double value) const {
 }
 
 double TwwDBSpinEdit::Value() const {
-  const std::string& text = Text();
+  const std::string text = SettledText().value_or("");
   if (text.empty()) return min_;
   if (!IsDateOrTime() || !GetDisplayFormat().empty()) {
     const auto plain = TryStrToFloat(text);
@@ -231,21 +232,14 @@ bool TwwDBSpinEdit::IsValidChar(char character) const {
   if (!editor_enabled_) return control && character != VK_BACK;
   if (control || IsDateOrTime() || character == 127) return true;
   return (character >= '0' && character <= '9') || character == '+' || character == '-' ||
-         character == Locale().DecimalSeparator;
+         character == Locale().DecimalSeparator || IsOtherDecimalSign(character);
 }
 
-std::string TwwDBSpinEdit::WhyNotValue(const std::string& text) const {
-  if (IsDateOrTime()) return "";
+bool TwwDBSpinEdit::MayBecomeNumber(const std::string& text) const {
+  if (IsDateOrTime()) return true;
   const std::size_t sign = text.find_first_of("+-", 1);
   const bool inside = sign != text.npos && UpperCase(text[sign - 1]) != 'E';  // 1E-5
-  if (inside || std::count(text.begin(), text.end(), Locale().DecimalSeparator) > 1) return "Only a number fits here.";
-  if ((min_ == 0 && max_ == 0) || min_ > max_) return "";
-  // More digits only lead away from zero.
-  const auto value = TryStrToFloat(text);
-  if (value && *value > 0 && *value > max_) return Format("No more than %s fits here.", FloatToStr(max_));
-  if (text.starts_with('-') && (min_ >= 0 || (value && *value < min_)))
-    return Format("No less than %s fits here.", FloatToStr(min_));
-  return "";
+  return !inside && std::count(text.begin(), text.end(), Locale().DecimalSeparator) <= 1;
 }
 
 void TwwDBSpinEdit::KeyPress(char& key) {
@@ -257,9 +251,9 @@ void TwwDBSpinEdit::KeyPress(char& key) {
     std::string text = EditText();
     text.erase(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()));
     text.insert(static_cast<std::size_t>(SelStart()), 1, key);
-    if (const std::string reason = WhyNotValue(text); !reason.empty()) {
+    if (!MayBecomeNumber(text)) {
       key = 0;
-      return RefuseInput(*this, reason);
+      return RefuseInput(*this, "Only a number fits here.");
     }
   }
   inherited::KeyPress(key);
@@ -274,8 +268,10 @@ void TwwDBSpinEdit::DoPaste() {
   std::string text = EditText(), pasted = ClipboardText().value_or("");
   pasted.resize(std::min(pasted.find_first_of("\r\n"), pasted.size()));
   text.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), pasted);
-  if (!IsDateOrTime() && !TextToNumber(text, GetDisplayFormat())) return RefuseInput(*this, "Only a number fits here.");
-  if (const std::string reason = WhyNotValue(text); !reason.empty()) return RefuseInput(*this, reason);
+  const bool plain = text.find_first_not_of("0123456789.,") == text.npos;  // its signs are looked at in the end
+  const bool number =
+      plain || TryStrToFloat(text) || (!GetDisplayFormat().empty() && TextToNumber(text, GetDisplayFormat()));
+  if (!IsDateOrTime() && !(number && MayBecomeNumber(text))) return RefuseInput(*this, "Only a number fits here.");
   inherited::DoPaste();
 }
 
@@ -292,29 +288,44 @@ void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {
   Beep();
 }
 
-// Rolling past on the way down a form changes nothing.
-bool TwwDBSpinEdit::MouseWheel(TShiftState shift, int notches, TPoint screen) {
-  if (inherited::MouseWheel(shift, notches, screen)) return true;
-  if (!Focused()) return false;
-  for (int i = 0; i < std::abs(notches); ++i) notches > 0 ? UpClick() : DownClick();
-  return true;
+bool TwwDBSpinEdit::ChildKey(int key, TShiftState shift) {
+  if (key == VK_RETURN) {  // the default button need not take the focus
+    if (!SettleNumber()) return true;
+    ApplyLimits();
+  }
+  return inherited::ChildKey(key, shift);
 }
 
 // --- Focus and places ---------------------------------------------------------------------------------------
 
-void TwwDBSpinEdit::Exit() {
-  if (Modified() && !Text().empty()) {
-    const bool readable = IsDateOrTime() || TextToNumber(Text(), GetDisplayFormat()).has_value();
-    const double value = Value(), limited = CheckValue(value);
-    if (limited != value || (!readable && !Field())) {
-      const std::string text = TextOf(limited);
-      ReplaceText(text);
-      SetModifiedFlag(true);
-      RefuseInput(*this, !IsDateOrTime()   ? Format("The smallest number here is %s.", FloatToStr(limited))
-                         : limited < value ? Format("No more than %s fits here.", text)
-                                           : Format("No less than %s fits here.", text));
-    }
+void TwwDBSpinEdit::ApplyLimits() {
+  if (Text().empty()) return;
+  const bool readable = IsDateOrTime() || TextToNumber(Text(), GetDisplayFormat()).has_value();
+  const double value = Value(), limited = CheckValue(value);
+  if (zero_is_empty_ && readable && value == 0) {
+    if (Modified()) ReplaceText("");
+    return;
   }
+  if (limited == value && (readable || Field() || !Modified())) return;
+  if (ReadOnly() || !BeginEdit()) return;
+  const std::string text = TextOf(limited);
+  ReplaceText(text);
+  SetModifiedFlag(true);
+  NoteCorrection(*this, IsDateOrTime() ? Format("No %s than %s fits here.", limited < value ? "more" : "less", text)
+                        : !readable    ? "Only a number fits here."
+                                       : Format("The %s number here is %s.", limited < value ? "largest" : "smallest",
+                                                FloatToStr(limited)));
+}
+
+void TwwDBSpinEdit::UpdateData() {
+  if (!SettleNumber()) throw EAbort("");  // it has said why
+  if (Modified()) ApplyLimits();
+  inherited::UpdateData();
+}
+
+void TwwDBSpinEdit::Exit() {
+  if (!SettleNumber() && CanFocus()) return SetFocus();
+  ApplyLimits();
   inherited::Exit();
 }
 

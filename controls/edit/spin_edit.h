@@ -51,11 +51,11 @@ class TwwSpinButton : public TwwFieldButton {
   TwwTimerSpeedButton &up_, &down_;
 };
 
-// An edit for a number, a date or a time, with two buttons that step it. Up, Down and the wheel do the same, the wheel
-// only while the edit has the focus. A number goes on by Increment; of a date or time the part under the caret moves.
+// An edit for a number, a date or a time, with two buttons that step it. Up and Down do the same. A number goes on by
+// Increment; of a date or time the part under the caret moves.
 //
-// Value stays between MinValue and MaxValue, unless both are 0. A digit that would go beyond is refused when it is
-// typed; a number that is too small when the edit is left becomes the smallest one, and the edit says so.
+// Value stays between MinValue and MaxValue, unless both are 0. What lies outside when the edit is left or Enter is
+// pressed becomes the nearest limit, and the edit says so.
 class TwwDBSpinEdit : public TwwDBCustomEdit {
   CLASS_OF(TwwDBSpinEdit, TwwDBCustomEdit)
  public:
@@ -74,6 +74,8 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void SetEditorEnabled(bool value) { editor_enabled_ = value; }
   bool LimitEditRect() const { return limit_edit_rect_; }  // stored; the text never runs under the buttons anyway
   void SetLimitEditRect(bool value) { limit_edit_rect_ = value; }
+  bool ZeroIsEmpty() const { return zero_is_empty_; }  // a 0 that is typed means none, whatever the limits are
+  void SetZeroIsEmpty(bool value) { zero_is_empty_ = value; }
   TwwButtonEffects& ButtonEffects() { return button_.Effects(); }
 
   virtual void UpClick();
@@ -87,10 +89,12 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void Loaded() override;
 
  protected:
+  bool TakesFractions() const override { return Field() ? inherited::TakesFractions() : !IsDateOrTime(); }
+  void UpdateData() override;
   void Exit() override;
   void DoCut() override;
   void DoPaste() override;
-  bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
+  bool ChildKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;
 
@@ -101,9 +105,10 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   bool StepDatePart(int direction);
   bool IsDateOrTime() const { return IsDateEdit() || IsTimeEdit() || IsDateTimeEdit(); }
   std::string TextOf(double value) const;
-  std::string WhyNotValue(const std::string& text) const;  // empty: it may become a value within the limits
+  bool MayBecomeNumber(const std::string& text) const;
+  void ApplyLimits();
 
   TwwSpinButton& button_;
   double min_ = 0, max_ = 0, increment_ = 1;
-  bool editor_enabled_ = true, limit_edit_rect_ = false;
+  bool editor_enabled_ = true, limit_edit_rect_ = false, zero_is_empty_ = false;
 };

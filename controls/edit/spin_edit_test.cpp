@@ -56,7 +56,7 @@ TEST_F(SpinEdit, LimitsAndTexts) {
   }
 }
 
-TEST_F(SpinEdit, ArrowsButtonsAndWheelStep) {
+TEST_F(SpinEdit, ArrowsAndButtonsStep) {
   for (const char* locale : {"en_US", "de_DE"}) {
     Locale() = LocaleOf(locale);
     Limits(0.5, 99.5, 0.5);
@@ -78,13 +78,6 @@ TEST_F(SpinEdit, ArrowsButtonsAndWheelStep) {
   EXPECT_EQ(edit.Value(), 4);
   Click(edit, edit.Width() - 9, 20);
   EXPECT_EQ(edit.Value(), 3);
-
-  MoveMouse(edit);
-  TurnWheel(1);
-  EXPECT_EQ(edit.Value(), 4);
-  button.SetFocus();
-  TurnWheel(1);
-  EXPECT_EQ(edit.Value(), 4) << "without the focus it scrolls whatever is around";
 }
 
 TEST_F(SpinEdit, AHeldButtonRepeats) {
@@ -112,32 +105,52 @@ TEST_F(SpinEdit, AHeldButtonRepeats) {
   ReleaseMouse();
 }
 
-TEST_F(SpinEdit, RefusesWhatCannotBecomeAValue) {
+TEST_F(SpinEdit, LimitsWhenItIsLeftAndSaysSo) {
   Limits(1, 99);
   struct {
-    const char *typed, *shown;
-  } cases[] = {{"150", "15"}, {"1x2", "12"}, {"-5", "5"}, {"0", "0"}, {"98", "98"}};
+    const char *typed, *shown, *reason;
+  } cases[] = {{"120", "99", "The largest number here is 99."},
+               {"-5", "1", "The smallest number here is 1."},
+               {"0", "1", "The smallest number here is 1."},
+               {"1x2", "1", ""},
+               {"4,5", "4.5", ""},
+               {"98", "98", ""}};
   for (const auto& one : cases) {
     edit.SetFocus();
     edit.SelectAll();
     TypeText(one.typed);
+    TypeKey(VK_TAB);
     EXPECT_EQ(edit.Text(), one.shown);
-    edit.SetText("7");
+    EXPECT_EQ(ShownHint(), one.reason);
   }
-  edit.SelectAll();
-  for (const char* text : {"100", "horse", "-3"}) {
-    SetClipboardText(text);
-    TypeKey('V', {ssCtrl});
-    EXPECT_EQ(edit.Text(), "7") << text;
-  }
-  TypeText("0");
-  button.SetFocus();
-  EXPECT_EQ(edit.Text(), "1") << "too small can only be seen at the end";
+  edit.SetFocus();
+  SetClipboardText("horse");
+  TypeKey('V', {ssCtrl});
+  EXPECT_EQ(edit.Text(), "98");
 
   edit.SetText("120");  // from an older record
-  edit.SetFocus();
   button.SetFocus();
-  EXPECT_EQ(edit.Text(), "120") << "going past changes nothing";
+  EXPECT_EQ(edit.Text(), "99");
+}
+
+TEST_F(SpinEdit, HoldsTheDialogOnceForWhatItHasLimited) {
+  Limits(1, 99);
+  std::string accepted;
+  button.SetDefault(true);
+  button.OnClick = [&](TObject*) { accepted += edit.Text() + " "; };
+  edit.SetFocus();
+  TypeText("120\r");
+  EXPECT_EQ(accepted, "");
+  EXPECT_EQ(ShownHint(), "The largest number here is 99.");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(accepted, "99 ");
+
+  edit.SelectAll();
+  TypeText("0\t");
+  Click(button);
+  EXPECT_TRUE(edit.Focused()) << "also when it was left in between";
+  TypeText("5x\b6\r");
+  EXPECT_EQ(accepted, "99 6 ") << "but not for what has been put right";
 }
 
 TEST_F(SpinEdit, MayBeNothingButItsButtons) {

@@ -11,6 +11,26 @@ bool ParentIs(const TControl& control, std::string_view class_name) {
   return control.Parent() && control.Parent()->InheritsFrom(class_name);
 }
 
+void QuickSort(std::string* texts, int low, int high, const TfcCompare& compare) {
+  while (low < high) {
+    const std::string pivot = texts[(low + high) / 2];
+    int left = low, right = high;
+    while (left <= right) {
+      while (left <= high && compare(texts[left], pivot) < 0) ++left;
+      while (right >= low && compare(texts[right], pivot) > 0) --right;
+      if (left <= right) std::swap(texts[left++], texts[right--]);
+    }
+    QuickSort(texts, low, right, compare);
+    low = left;
+  }
+}
+
+std::string_view WithoutQuotes(std::string_view token) {
+  token.remove_prefix(1);
+  if (token.ends_with('"') || token.ends_with('\'')) token.remove_suffix(1);
+  return token;
+}
+
 }  // namespace
 
 bool fcIsInGrid(const TControl& control) { return ParentIs(control, "TCustomGrid"); }
@@ -36,6 +56,18 @@ std::vector<std::string_view> fcGetBooleanPropNames(const TObject& object) {
   return names;
 }
 
+void fcAssignPublished(TObject& target, const TObject& source) {
+  for (const TProperty* property : target.ClassType().Properties()) {
+    if (property->Writable())
+      property->Set(target, property->Get(source));
+    else if (auto* settings = dynamic_cast<TPersistent*>(property->Get(target).AsObject))
+      settings->Assign(*property->Get(source).AsObject);
+  }
+}
+
+std::string fcListName(const TStrings& list, int index) { return index < 0 ? "" : list.Name(index); }
+int fcIndexOfListName(std::string_view name, const TStrings& list) { return list.IndexOfName(name); }
+
 std::string fcListValue(const TStrings& list, int index) {
   const std::string& line = list[index];
   return std::string(Trim(std::string_view(line).substr(line.find('=') + 1)));
@@ -52,9 +84,30 @@ int fcIndexOfListValue(std::string_view value, const TStrings& list) {
 void fcQuickSortList(TStrings& list, int low, int high, const TfcCompare& compare) {
   std::vector<std::string> texts;
   for (int i = low; i <= high; ++i) texts.push_back(list[i]);
-  std::stable_sort(texts.begin(), texts.end(), [&](auto& a, auto& b) { return compare(a, b) < 0; });
+  QuickSort(texts.data(), 0, high - low, compare);
   TStringsUpdate update(list);
   for (int i = low; i <= high; ++i) list.Put(i, texts[static_cast<std::size_t>(i - low)]);
+}
+
+std::string fcGetToken(std::string_view text, int& position, TSet<TfcTokenOption> options,
+                       std::string_view delimiters) {
+  if (position < 1 || position > std::ssize(text)) return "";
+  auto start = static_cast<std::size_t>(position - 1);
+  if (options.Has(fcSkipBlanks)) start = std::min(text.find_first_not_of(" \t", start), text.size());
+  if (options.Has(fcQuoted) && text.substr(start).starts_with('"')) {
+    const std::size_t end = std::min(text.find('"', start + 1), text.size() - 1) + 1;
+    const std::string_view token = text.substr(start, end - start);
+    position = static_cast<int>(end) + 1;
+    return std::string(options.Has(fcStripQuotes) ? WithoutQuotes(token) : token);
+  }
+  const unsigned char least = options.Has(fcTakeBlanks) ? ' ' : '!';
+  std::size_t end = start;
+  while (end < text.size() && static_cast<unsigned char>(text[end]) >= least &&
+         delimiters.find(text[end]) == std::string_view::npos)
+    ++end;
+  const std::string token(text.substr(start, std::max<std::size_t>(end - start, 1)));
+  position = static_cast<int>(end) + 1 + (token.size() < 2);
+  return token;
 }
 
 int fcMaxColorComponent(TColor color) {

@@ -10,6 +10,8 @@
 
 // What several controls of this folder need, and no other suite.
 
+constexpr std::string_view fcVersion = "4000.01";
+
 // --- Who hosts the control: suites know each other's classes by name --------------------------------------------
 
 bool fcIsInGrid(const TControl& control);           // "TCustomGrid"
@@ -21,15 +23,34 @@ bool fcIsDesigning(const TControl& control);        // its form is being designe
 // The published properties of type Boolean, in the order of their tables.
 std::vector<std::string_view> fcGetBooleanPropNames(const TObject& object);
 
+// Copies all that an object of settings publishes from another of its class.
+void fcAssignPublished(TObject& target, const TObject& source);
+
 // --- Lists of lines like "clRed=0000FF" -----------------------------------------------------------------------
 
+std::string fcListName(const TStrings& list, int index);   // before the first "="; empty for -1
 std::string fcListValue(const TStrings& list, int index);  // behind the first "=", or all of a line without one
 TColor fcListColor(const TStrings& list, int index);       // raises EConvertError for a value that is no hex number
 int fcIndexOfListValue(std::string_view value, const TStrings& list);  // letter for letter; -1: none
+int fcIndexOfListName(std::string_view name, const TStrings& list);    // in any letter case; -1: none
 
-// Sorts the texts of the lines `low` to `high`; the objects beside them stay where they are.
+// Sorts the texts of the lines `low` to `high`; the objects beside them stay where they are. Equal texts may change
+// their order, always in the same way.
 using TfcCompare = std::function<int(const std::string& a, const std::string& b)>;
 void fcQuickSortList(TStrings& list, int low, int high, const TfcCompare& compare);
+
+// --- Words ----------------------------------------------------------------------------------------------------
+
+enum TfcTokenOption {
+  fcSkipBlanks,   // before the token
+  fcQuoted,       // a text in double quotes is one token,
+  fcStripQuotes,  // without them
+  fcTakeBlanks    // only control characters and delimiters end a token
+};
+
+// The token at `position`, which counts from 1 and moves behind it; empty at the end. A blank or a delimiter is a token
+// of its own, except behind a word of one character, which swallows it.
+std::string fcGetToken(std::string_view text, int& position, TSet<TfcTokenOption> options, std::string_view delimiters);
 
 // --- Colours --------------------------------------------------------------------------------------------------
 

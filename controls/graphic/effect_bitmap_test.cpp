@@ -202,7 +202,7 @@ TEST(EffectBitmap, Draws) {
 TEST(EffectBitmap, IsPutAwayAndTellsOfChanges) {
   struct TWatcher : TfcBitmapNotifier {
     int Changes = 0;
-    void Change(TfcBitmap& bitmap) override {
+    void Change(TEffectBitmap& bitmap) override {
       if (++Changes == 4) bitmap.RemoveNotifier(*this);
     }
   } watcher;

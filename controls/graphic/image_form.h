@@ -8,25 +8,48 @@ enum TfcImageFormOption { ifUseWindowsDrag, ifNoPaletteDither };
 ENUM_NAMES(TfcImageFormOption, ifUseWindowsDrag, ifNoPaletteDither)
 using TfcImageFormOptions = TSet<TfcImageFormOption>;
 
+// A picture at its own size, in the control's top left corner.
+class TfcCustomImage : public TGraphicControl {
+  CLASS_OF(TfcCustomImage, TGraphicControl)
+ public:
+  explicit TfcCustomImage(TComponent* owner);
+
+  TPicture& GetPicture() { return picture_; }
+  bool AutoSize() const { return auto_size_; }  // takes the picture's size
+  void SetAutoSize(bool value);
+
+  // Draws into the picture; an empty one becomes a bitmap of the control's size. Raises EInvalidOperation for a picture
+  // that is no bitmap.
+  std::unique_ptr<TCanvas> GetCanvas();
+
+  TRole Role() const override { return rlPicture; }
+
+ protected:
+  void Paint(TCanvas& canvas) override;
+
+ private:
+  void PictureChanged(TObject*);
+  TPicture picture_;
+  bool auto_size_ = false;
+};
+
 // Turns the form that it stands on into a picture: the form loses its border, shows the picture, has its shape, and is
 // dragged wherever no control wants the press. A form inside another one is dragged within it.
-class TfcImageForm : public TGraphicControl, private TInputObserver {
-  CLASS_OF(TfcImageForm, TGraphicControl)
+class TfcCustomImageForm : public TfcCustomImage, private TInputObserver {
+  CLASS_OF(TfcCustomImageForm, TfcCustomImage)
  public:
-  explicit TfcImageForm(TComponent* owner);
+  explicit TfcCustomImageForm(TComponent* owner);
 
-  // What is put in here leaves the form's size and shape as they are; SetPicture gives it the picture's size.
-  TPicture& GetPicture() { return picture_; }
+  // Gives the form the picture's size; what is put into GetPicture leaves size and shape as they are.
   void SetPicture(const TPersistent& picture);
 
   // Cuts the form to the picture, without TransparentColor. Without a picture it has its rectangle back. A description
   // that gives a picture shapes the form by itself.
   void BuildRegion();
+  void ReleaseRegion();                // the form is a rectangle again, as it is when this control goes
+  void TransformRegion(int x, int y);  // moves the form's shape by so many pixels
   TColor TransparentColor() const { return transparent_; }  // clNone: that of the bottom left pixel
   void SetTransparentColor(TColor color) { transparent_ = color; }
-
-  bool AutoSize() const { return auto_size_; }  // the form keeps the picture's size
-  void SetAutoSize(bool value);
 
   // Kept for descriptions that say them: the whole window always moves, and screens have all colours.
   TfcImageFormOptions Options() const { return options_; }
@@ -37,26 +60,39 @@ class TfcImageForm : public TGraphicControl, private TInputObserver {
   TControl* CaptionBarControl() const { return caption_bar_; }  // when set, only this one drags the form
   void SetCaptionBarControl(TControl* control);
 
-  TRole Role() const override { return rlPicture; }
+  // For a press that the form got in another way than from the mouse: begins a drag as a real one would.
+  void HandleMouseMessage(const TMessage& message);
+
   void SetParent(TWinControl* parent) override;
-  void SetBounds(int left, int top, int width, int height) override;
+  void SetBounds(int left, int top, int width, int height) override;  // with AutoSize the form's too
   void Loaded() override;
+  void BeforeDestruction() override;
   void Notification(TComponent* component, TOperation operation) override;
 
- protected:
-  void Paint(TCanvas& canvas) override;
+  // "RegionData", the shape as bytes. All numbers have 4 bytes, the lowest first: how many bytes follow (0: take the
+  // shape from the picture); 32, 1, the number of rectangles, their bytes; left, top, right and bottom of all of them
+  // together, and then of each. A damaged one raises EReadError.
+  bool ReadUnpublished(std::string_view name, const TValue& value) override;
+  std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
 
  private:
-  void PictureChanged(TObject*);
+  TRegion PictureRegion() const;
+  void Shape(TRegion region);
   bool Observe(const TInput& input) override;
   bool StartsDrag(const TInput& input, TCustomForm& form) const;
   void SizeForm(int width, int height);
 
-  TPicture picture_;
   TControl* caption_bar_ = nullptr;
   TColor transparent_ = clNone;
   TPoint grabbed_, form_at_;  // when the drag began: the mouse on the screen, the form in its parent
+  TRegion stored_;            // between reading it and Loaded
   int drag_tolerance_ = 5;
   TfcImageFormOptions options_;
-  bool auto_size_ = false, held_ = false;
+  bool held_ = false, shaped_ = false;
+};
+
+class TfcImageForm : public TfcCustomImageForm {
+  CLASS_OF(TfcImageForm, TfcCustomImageForm)
+ public:
+  using TfcCustomImageForm::TfcCustomImageForm;
 };

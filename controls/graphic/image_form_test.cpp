@@ -121,4 +121,28 @@ TEST(ImageWindow, IsDraggedOnTheScreen) {
   EXPECT_EQ(form->BoundsRect(), TRect::Of(90, 90, 200, 100));
 }
 
+TEST_F(ImageForm, StoresItsShapeAndTakesItAlongWhenItGoes) {
+  const std::vector<TRect> shape = book->Region()->Rects();
+  std::string bytes = image->WriteUnpublished().back().second.AsText;
+  EXPECT_EQ(bytes.size(), 36 + 16 * shape.size());
+  TOwned<TForm> copy(new TForm(nullptr));
+  ReadDescription(*copy, WriteDescription(*book));
+  ASSERT_TRUE(copy->Region());
+  EXPECT_EQ(copy->Region()->Rects(), shape);
+
+  EXPECT_THROW(image->ReadUnpublished("RegionData", bytes.substr(0, 60)), EReadError);
+  bytes[36 + 15] = 0x7F;  // the first rectangle's bottom
+  EXPECT_THROW(image->ReadUnpublished("RegionData", bytes), EReadError);
+
+  const TRect bounds = book->Region()->Bounds();
+  image->TransformRegion(3, 4);
+  EXPECT_EQ(book->Region()->Bounds(), bounds.Moved(3, 4));
+  image->GetPicture().Clear();
+  image->GetCanvas()->FillRect({5, 5, 9, 9}, clRed);
+  image->BuildRegion();
+  EXPECT_EQ(book->Region()->Bounds(), (TRect{5, 5, 9, 9}));
+  image->Free();
+  EXPECT_FALSE(book->Region());
+}
+
 }  // namespace

@@ -15,7 +15,7 @@ class TfcLabel : public TGraphicControl {
   void SetAutoSize(bool value);
   bool Transparent() const { return !ControlStyle().Has(csOpaque); }  // without it, Color lies behind the text
   void SetTransparent(bool value);
-  TfcText& TextOptions() { return text_options_; }
+  TfcCaptionText& TextOptions() { return text_options_; }
   bool ShowAccelChar() const { return text_options_.Options().Has(toShowAccel); }  // as in TLabel
   void SetShowAccelChar(bool value) {
     const TfcTextOptions accel{toShowAccel}, others = text_options_.Options() - accel;
@@ -49,7 +49,7 @@ class TfcLabel : public TGraphicControl {
   std::string GetFieldText() const;
   std::string GetLabelText() const;
 
-  TfcText text_options_;
+  TfcCaptionText text_options_;
   TFieldDataLink link_{this};
   TWinControl* focus_control_ = nullptr;
   bool auto_size_ = true;

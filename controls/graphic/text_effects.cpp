@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "controls/graphic/common.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 
@@ -24,7 +25,9 @@ PUBLISHED(TfcDisabledColors) {
   PROPERTY(HighlightColor, clBtnHighlight);
   PROPERTY(ShadeColor, clBtnShadow);
 }
-PUBLISHED(TfcText) {
+PUBLISHED(TfcText) {}
+
+PUBLISHED(TfcCaptionText) {
   PROPERTY(Alignment, taLeftJustify);
   OBJECT(DisabledColors);
   PROPERTY(DoubleBuffered, false);
@@ -242,6 +245,12 @@ void TfcText::Draw(TCanvas& canvas, const std::string& text, TRect area) const {
   canvas.Font.SetColor(color);
 }
 
+void TfcText::DrawHighlighted(TCanvas& canvas, const std::string& text, const TRect& area) const {
+  const TPass pass{*this, canvas, text, CalcRect(text, area, false), canvas.Font.Color(), true};
+  pass.Write(TPoint{} - fcOrientationSteps[extrude_.Orientation()], highlight_);
+  pass.Write({}, pass.color);
+}
+
 // Leaves the text where the last and nearest copy stands.
 void TfcText::DrawExtrusion(TPass& pass) const {
   if (!extrude_.Enabled()) return;
@@ -300,31 +309,23 @@ void TfcText::DrawJustified(TCanvas& canvas, const std::string& text, TRect rect
   const int line_height = canvas.TextHeight(), most = rect.Height() / line_height + 3;
   const bool blank_lines = text.find("\n\n") != std::string::npos;
   const std::string marked = ReplaceText(text, blank_lines ? "\n\n" : "\r\n", std::string(1, '\0'));
-  for (std::string_view rest : Split(marked, '\0')) {
-    const auto next = [&rest] {  // a word, or what stands between words, one by one
-      const std::size_t word =
-          std::min(std::find_if(rest.begin(), rest.end(), [](char c) { return static_cast<unsigned char>(c) <= ' '; }) -
-                       rest.begin(),
-                   static_cast<std::ptrdiff_t>(rest.size()));
-      const std::string_view token = rest.substr(0, std::max<std::size_t>(word, 1));
-      rest.remove_prefix(token.size());
-      return token;
-    };
+  for (const std::string_view paragraph : Split(marked, '\0')) {
+    int at = 1;
     bool last = false;
     for (int lines = 0; lines < most && !last; ++lines) {
-      if (rest.empty()) {
+      std::string line, token = fcGetToken(paragraph, at, {}, " \t");
+      if (token.empty()) {
         Advance(rect, line_height);
         break;
       }
-      std::string line;
-      std::string_view token = next();
-      while (canvas.TextWidth(line) + canvas.TextWidth(token) < rect.Width()) {
-        line += token;
-        last = rest.empty();
-        if (last) break;
-        token = next();
+      int behind_line = at;
+      while (!last && canvas.TextWidth(line) + canvas.TextWidth(token) < rect.Width()) {
+        line += token.size() == 1 && token != " " ? token + " " : token;  // the blank that it has swallowed
+        behind_line = at;
+        token = fcGetToken(paragraph, at, {}, " \t");
+        last = token.empty();
       }
-      if (!last && !line.empty()) rest = {token.data(), token.size() + rest.size()};
+      at = behind_line;
       line = Trim(line);
       const bool spread = !last && line.find(' ') != std::string::npos;
       if (Turned()) canvas.Rotate(rect.TopLeft(), rotation_);

@@ -113,6 +113,9 @@ class TfcText : public TPersistent {
   // In the canvas's font colour. A turned text stands in the middle of the area, whatever the alignment.
   void Draw(TCanvas& canvas, const std::string& text, TRect area) const;
 
+  // In place of the style: over a copy in HighlightColor, one pixel towards the side of the extrusion.
+  void DrawHighlighted(TCanvas& canvas, const std::string& text, const TRect& area) const;
+
   // The place that the text and its effects take in the area, or, without clipping, would take.
   TRect CalcRect(const std::string& text, const TRect& area, bool no_clip) const;
 
@@ -191,4 +194,11 @@ class TfcText : public TPersistent {
   TfcTextStyle style_ = fclsDefault;
   TfcTextOptions options_{toShowAccel};
   bool word_wrap_ = false, double_buffered_ = false;
+};
+
+// The settings as a label publishes them.
+class TfcCaptionText : public TfcText {
+  CLASS_OF(TfcCaptionText, TfcText)
+ public:
+  using TfcText::TfcText;
 };

@@ -228,10 +228,6 @@ void TwwCustomDBGrid::SetOptions(TwwDBGridOptions options) {
   if (options.Has(dgAlwaysShowEditor)) base += {goAlwaysShowEditor};
   TCustomGrid::SetOptions(base);
 
-  // Where one types into the cells, a letter is text and not the accelerator of a button.
-  const TControlStyle text{csTakesText};
-  SetControlStyle(base.Has(goEditing) ? ControlStyle() + text : ControlStyle() - text);
-
   if ((changed - TwwDBGridOptions{dgTabs, dgConfirmDelete, dgCancelOnExit, dgTabExitsOnLastCol, dgShowCellHint,
                                   dgDblClickColSizing})
           .Empty())

@@ -7,6 +7,7 @@
 #include "controls/services/field_texts.h"
 #include "controls/services/painting_routines.h"
 #include "controls/services/properties_by_name.h"
+#include "platform/core/clock.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
@@ -387,6 +388,8 @@ void TwwDBGrid::CellClicked(TPoint cell, TMouseButton button, TShiftState, TPoin
     message.Shift = {ssLeft};
     control->Perform(message);
   }
+  // The second press of a double click will be the control's first.
+  if (cell_control_) SetProperty(*cell_control_.Get(), "GridClickTime", TickCount());
 }
 
 bool TwwDBGrid::ToggleCheckBoxCell(int data_col) {

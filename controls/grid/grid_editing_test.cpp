@@ -161,6 +161,8 @@ TEST_F(GridEditing, ListsAndReadOnlyGridsNeverChangeRecords) {
   button->SetDefault(true);
   button->OnClick = [&](TObject*) { ++pressed; };
   TypeText("n");
+  EXPECT_EQ(pressed, 0) << "a list keeps plain letters";
+  TypeKey('N', {ssAlt});
   Key(VK_RETURN);
   EXPECT_EQ(pressed, 2);
   Key(VK_TAB);

@@ -1,5 +1,6 @@
 #include "controls/grid/paint_options.h"
 
+#include "controls/grid/grid_bitmap.h"
 #include "platform/core/published.h"
 
 PUBLISHED(TwwGridPaintOptions) {
@@ -14,19 +15,12 @@ PUBLISHED(TwwGridPaintOptions) {
 
 namespace {
 
-// Shifts all pixels towards a colour: white leaves them nearly as they are, black darkens them by half.
 std::unique_ptr<TBitmap> Tinted(const TBitmap& picture, TColor color) {
-  auto tinted = std::make_unique<TBitmap>(picture);
-  tinted->SetPixelFormat(pf24bit);
-  const unsigned rgb = ColorToRGB(color);
-  const int shift[] = {static_cast<int>(rgb >> 16 & 255) / 2 - 128, static_cast<int>(rgb >> 8 & 255) / 2 - 128,
-                       static_cast<int>(rgb & 255) / 2 - 128};
-  for (int row = 0; row < tinted->Height(); ++row) {
-    const std::span<std::uint8_t> line = tinted->ScanLine(row);
-    for (std::size_t i = 0; i < static_cast<std::size_t>(tinted->Width()) * 3; ++i)
-      line[i] = static_cast<std::uint8_t>(std::clamp(line[i] + shift[i % 3], 0, 255));
-  }
-  return tinted;
+  TwwBitmap tinted;
+  tinted.LoadFromBitmap(picture);
+  const int rgb = static_cast<int>(ColorToRGB(color));
+  tinted.BlendColor(rgb & 255, rgb >> 8 & 255, rgb >> 16 & 255);
+  return std::make_unique<TBitmap>(tinted.Bitmap());
 }
 
 }  // namespace

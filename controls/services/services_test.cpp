@@ -215,7 +215,7 @@ TEST(RichText, AsPlainText) {
                {"{\\rtf1\\ansi{\\fonttbl{\\f0 Arial;}}\\f0 First\\par\r\nSecond\\tab x\\par}", "First\r\nSecond\tx"},
                {"{\\rtf1 caf\\'e9 \\{1\\} \\\\ \\u8364?\\u26085?}", "caf\xE9 {1} \\ \x80?"},
                {"{\\rtf1{\\*\\generator x;}{\\b bold}ly{\\pict\\bin3 }}}}", "boldly"},
-               {"{\\rtf1 cut \\'e", "cut \x0E"},
+               {"{\\rtf1 cut \\'e", "cut "},
                {"{\\rtf1 a}} b", "a"}};
   for (const auto& c : cases) EXPECT_EQ(RichTextToPlainText(c.rtf), c.plain) << c.rtf;
 }

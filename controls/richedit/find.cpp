@@ -1,0 +1,119 @@
+// Find and replace in a rich edit.
+#include "controls/richedit/custom_rich_edit.h"
+#include "platform/core/text.h"
+#include "platform/widgets/beside.h"
+
+// --- The dialogs -------------------------------------------------------------------------------------------
+
+void TwwCustomRichEdit::ExecuteFindDialog() { OpenFindDialog(*find_dialog_, *replace_dialog_); }
+void TwwCustomRichEdit::ExecuteReplaceDialog() { OpenFindDialog(*replace_dialog_, *find_dialog_); }
+
+void TwwCustomRichEdit::OpenFindDialog(TFindDialog& dialog, TFindDialog& other) {
+  other.CloseDialog();
+  const std::optional<std::string> selected = ToNarrow(SelText());
+  const bool usable = selected && !selected->empty() && selected->find('\n') == selected->npos;
+  dialog.SetFindText(usable ? *selected : last_search_);
+  BeginRound();
+  if (!hid_selection_) hid_selection_ = HideSelection();
+  SetHideSelection(false);
+  dialog.Execute();
+}
+
+void TwwCustomRichEdit::FindDialogClose(TObject*) {
+  if (hid_selection_) SetHideSelection(*std::exchange(hid_selection_, {}));
+}
+
+void TwwCustomRichEdit::KeepDialogsBeside() {
+  for (TCustomForm* form : {find_dialog_->Form(), replace_dialog_->Form()})
+    if (form) PlaceBeside(*form, *this, CharRect(SelStart()));
+}
+
+void TwwCustomRichEdit::FindDialogFind(TObject* sender) {
+  const auto& dialog = static_cast<TFindDialog&>(*sender);
+  last_search_ = dialog.FindText();
+  find_dialog_->SetOptions(dialog.Options());
+  FindNext();
+}
+
+void TwwCustomRichEdit::ReplaceDialogReplace(TObject*) {
+  last_search_ = replace_dialog_->FindText();
+  ReplaceNext();
+}
+
+void TwwCustomRichEdit::FindNext() {
+  if (HasFindText()) find_dialog_->SetFindText(last_search_);
+  FindAndReplace(*find_dialog_, false, "");
+}
+
+void TwwCustomRichEdit::ReplaceNext() { FindAndReplace(*replace_dialog_, true, replace_dialog_->ReplaceText()); }
+
+// --- A round -----------------------------------------------------------------------------------------------
+
+void TwwCustomRichEdit::BeginRound() { round_ = {SelStart(), false, {}, {}}; }
+
+std::optional<int> TwwCustomRichEdit::NextMatch(std::u16string_view text, int from, TSet<TSearchOption> options) {
+  std::optional<int> match = FindText(text, from, -1, options);
+  if (!match && !std::exchange(round_.wrapped, true)) match = FindText(text, 0, -1, options);
+  return match && round_.wrapped && *match >= round_.start ? std::nullopt : match;
+}
+
+// As the user's own change, with the caret behind it. False: refused, and she has been told.
+bool TwwCustomRichEdit::ReplaceMatch(std::u16string_view replacement) {
+  const TTextRange match{SelStart(), SelLength()};
+  const int before = TextLength();
+  TRichText text = RichTextOf(replacement);
+  const bool fits = !MaxLength() || before - match.Length + std::ssize(replacement) <= MaxLength();
+  if (!fits || !CanChange() || match != TTextRange{SelStart(), SelLength()}) return Beep(), false;
+  if (!AcceptInput(text)) return false;
+  ReplaceSelection(replacement);
+  const int grown = TextLength() - before;
+  if (round_.wrapped) round_.start += grown;
+  SetSelection(match.End() + grown, 0);  // also behind protected text that stayed
+  return true;
+}
+
+void TwwCustomRichEdit::FindAndReplace(TFindDialog& dialog, bool replace, const std::string& replace_with) {
+  const std::u16string text = ToWide(dialog.FindText()), replacement = ToWide(replace_with);
+  if (text.empty()) return;
+  TSet<TSearchOption> options;
+  if (dialog.Options().Has(frMatchCase)) options += {soMatchCase};
+  if (dialog.Options().Has(frWholeWord)) options += {soWholeWord};
+  const bool all = replace && dialog.Options().Has(frReplaceAll);
+  const int length = static_cast<int>(text.size());
+  if (all || text != round_.text || round_.selection != TTextRange{SelStart(), SelLength()}) BeginRound();
+
+  TBusy busy(this);
+  bool ended = false;
+  AsOneStep([&] {
+    do {
+      const bool on_match = SelLength() == length && FindText(text, SelStart(), -1, options) == SelStart();
+      if (on_match && replace && !ReplaceMatch(replacement)) return;
+      const std::optional<int> match = NextMatch(text, SelStart() + (on_match && !replace), options);
+      ended = !match;
+      if (match) SetSelection(*match, length);
+    } while (all && !ended && !Is(csDestroying));
+  });
+  if (Is(csDestroying)) return;
+  round_.text = text;
+  round_.selection = {SelStart(), SelLength()};
+  if (!ended) return KeepDialogsBeside();
+  BeginRound();
+  MessageDlg(GlobalIntl().UserMessages().LocateNoMoreMatches, mtInformation, {mrOk});
+}
+
+// --- For programs ------------------------------------------------------------------------------------------
+
+bool TwwCustomRichEdit::ReplaceText(const std::string& text, const std::string& replace_with,
+                                    TSet<TSearchOption> options) {
+  const std::optional<int> match = FindText(ToWide(text), SelStart(), -1, options);
+  if (!match) return false;
+  TBusy busy(this);
+  SetSelection(*match, static_cast<int>(text.size()));
+  ReplaceSelection(ToWide(replace_with));
+  return true;
+}
+
+int TwwCustomRichEdit::SearchText(const std::string& text, int start, int length, TSet<TSearchOption> options) {
+  options += {soBackward};
+  return FindText(ToWide(text), std::min(start, start + length), std::abs(length), options).value_or(-1);
+}
