@@ -1,0 +1,238 @@
+// The two forms in which a TElIniFile is kept.
+//
+// Text: "[key\below]" before the values of a key, "name=value" for each, "name[0]=line" for a list of lines. Nothing is
+// escaped, and the kind of a value is told from its text.
+//
+// Binary: byte 1 and the path begin a key; byte 0, name, kind, size of the rest and the value make a value. Numbers are
+// 4 bytes, little-endian; a text is its count and its bytes.
+
+#include "controls/themed/base/settings_store.h"
+
+#include "controls/themed/base/text_forms.h"
+#include "platform/core/files.h"
+#include "platform/core/format.h"
+#include "platform/core/text.h"
+
+using namespace themed;
+
+namespace {
+
+// Runs `after` however `work` ends.
+template <class Work, class After>
+void AndAfterwards(Work work, After after) {
+  try {
+    work();
+  } catch (...) {
+    after();
+    throw;
+  }
+  after();
+}
+
+TElIniValue ValueOfText(const std::string& text) {
+  if (SameText(text, "true") || SameText(text, "false")) return {ivkBoolean, SameText(text, "true")};
+  const int number = StrToIntDef(text, 0);
+  const std::string hex = IntToHex(static_cast<std::uint32_t>(number), 1);
+  if (text == IntToStr(number) || text == "0x" + hex || text == "$" + hex) return {ivkInteger, number};
+  if (const auto real = ValFloatPoint(text); real && FloatToStrPoint(*real) == text) return {ivkFloat, 0, *real};
+  if (auto bytes = HexTextToData(text)) return {.Kind = ivkBinary, .Bytes = std::move(*bytes)};
+  return {.Kind = ivkString, .Bytes = text};
+}
+
+std::string TextOfValue(const TElIniValue& value, bool simple) {
+  switch (value.Kind) {
+    case ivkBoolean: return simple ? IntToStr(value.Integer) : value.Integer ? "true" : "false";
+    case ivkInteger: return IntToStr(value.Integer);
+    case ivkBinary: return DataToHexText(value.Bytes);
+    case ivkFloat: return FloatToStrPoint(value.Float);
+    default: return value.Bytes;
+  }
+}
+
+void AddLine(std::string& text, const std::string& line) { text += line.ends_with("\r\n") ? line : line + "\r\n"; }
+
+void WriteCounted(TStream& stream, std::string_view bytes) {
+  stream.WriteValue(static_cast<std::int32_t>(bytes.size()));
+  stream.WriteAll(bytes);
+}
+
+std::string ReadCounted(TStream& stream) { return stream.ReadBytes(stream.ReadValue<std::int32_t>()); }
+
+std::string PayloadOf(const TElIniValue& value) {
+  TMemoryStream payload;
+  if (value.Kind == ivkBoolean) payload.WriteValue(static_cast<std::uint8_t>(value.Integer));
+  if (value.Kind == ivkInteger) payload.WriteValue<std::int32_t>(value.Integer);
+  if (value.Kind == ivkFloat) payload.WriteValue(value.Float);
+  if (value.Kind == ivkString || value.Kind == ivkBinary) WriteCounted(payload, value.Bytes);
+  for (const std::string& line : value.Lines) WriteCounted(payload, line);
+  return payload.Bytes();
+}
+
+TElIniValue ValueOfPayload(int kind, std::string bytes) {
+  if (kind < ivkBoolean || kind > ivkFloat) return {};
+  TMemoryStream payload(std::move(bytes));
+  TElIniValue value{static_cast<TElIniValueKind>(kind)};
+  if (kind == ivkBoolean) value.Integer = payload.ReadValue<std::uint8_t>() != 0;
+  if (kind == ivkInteger) value.Integer = payload.ReadValue<std::int32_t>();
+  if (kind == ivkFloat) value.Float = payload.ReadValue<double>();
+  if (kind == ivkString || kind == ivkBinary) value.Bytes = ReadCounted(payload);
+  while (kind == ivkMultiString && payload.Position() < payload.Size()) value.Lines.push_back(ReadCounted(payload));
+  return value;
+}
+
+// The value of that name in a key; without a name the key's own, of which the root has none.
+TElIniEntry* EntryIn(TElIniEntry* key, const std::string& name) {
+  if (!key || name.empty()) return key && key->Parent ? key : nullptr;
+  TElIniEntry* entry = key->FindChild(name);
+  return entry ? entry : &key->AddChild(name);
+}
+
+}  // namespace
+
+// --- Loading and saving ----------------------------------------------------------------------------------------------
+
+bool TElIniFile::Load() {
+  if (use_registry_) return false;
+  DoBeforeLoad();
+  AndAfterwards([&] { Empty(), ReadForm(ReadFile(path_)); }, [&] { DoAfterLoad(); });
+  return true;
+}
+
+bool TElIniFile::LoadFromStream(TStream& stream) {
+  if (use_registry_) return false;
+  DoBeforeLoad();
+  AndAfterwards([&] { Empty(), ReadForm(stream.ReadRest()); }, [&] { DoAfterLoad(); });
+  return true;
+}
+
+bool TElIniFile::Save() {
+  if (use_registry_) return false;
+  DoBeforeSave();
+  const bool named = !path_.empty();
+  AndAfterwards(
+      [&] {
+        if (named) WriteFile(path_, WrittenForm()), modified_ = false;
+      },
+      [&] { DoAfterSave(); });
+  return named;
+}
+
+void TElIniFile::SaveToStream(TStream& stream) {
+  if (use_registry_) return;
+  DoBeforeSave();
+  AndAfterwards([&] { stream.WriteAll(WrittenForm()); }, [&] { DoAfterSave(); });
+}
+
+void TElIniFile::ReadForm(const std::string& bytes) {
+  if (!binary_) return ParseText(bytes);
+  TMemoryStream stream(bytes);
+  try {
+    ReadBinaryForm(stream);
+  } catch (const EReadError& error) {
+    Empty();
+    modified_ = false;  // half of a file must not be saved over the whole
+    throw EElIniError(error.Message());
+  }
+}
+
+std::string TElIniFile::WrittenForm() const {
+  if (binary_) {
+    TMemoryStream stream;
+    WriteBinaryForm(stream, root_, {});
+    return stream.Bytes();
+  }
+  std::string text;
+  if (!warning_.empty()) AddLine(text, comment_ + warning_);
+  WriteTextForm(text, root_, {});
+  return text;
+}
+
+// --- Text ------------------------------------------------------------------------------------------------------------
+
+void TElIniFile::WriteTextForm(std::string& text, const TElIniEntry& key, const std::string& path) const {
+  if (!path.empty()) text += "\r\n[" + path + "]\r\n";
+  for (const auto& child : key.Children) {
+    const TElIniValue& value = child->Value;
+    for (std::size_t i = 0; i < value.Lines.size(); ++i)
+      AddLine(text, child->Name + "[" + std::to_string(i) + "]" + div_char_ + value.Lines[i]);
+    if (value.Kind == ivkNone || value.Kind == ivkMultiString) continue;
+    const bool bare = child->Name.empty() || child->Name.starts_with('#');
+    AddLine(text, (bare ? "" : child->Name + div_char_) + TextOfValue(value, simple_));
+  }
+  for (const auto& child : key.Children)
+    if (child->IsKey) WriteTextForm(text, *child, path.empty() ? child->Name : path + delimiter_ + child->Name);
+}
+
+void TElIniFile::ParseLine(std::string_view line, std::string& name, bool& has_divider, std::string& value) {
+  name.clear(), value.clear();
+  has_divider = false;
+  for (bool quoted = false; !line.empty(); line.remove_prefix(1)) {
+    if (line[0] == '"') quoted = !quoted;
+    if (!quoted && !comment_.empty() && line.starts_with(comment_)) break;
+    if (!quoted && !has_divider && line[0] == div_char_)
+      has_divider = true;
+    else
+      (has_divider ? value : name) += line[0];
+  }
+  if (trim_) name = std::string(Trim(name)), value = std::string(Trim(value));
+}
+
+void TElIniFile::ParseText(const std::string& text) {
+  TStringList lines;
+  lines.SetText(text);
+  TElIniEntry* section = &root_;  // null: one that cannot be opened, whose lines are skipped
+  for (int number = 1; number <= lines.Count(); ++number) {
+    std::string_view line = trim_ ? Trim(lines[number - 1]) : lines[number - 1];
+    if (line.empty() || (!comment_.empty() && line.starts_with(comment_))) continue;
+    if (line.starts_with('[')) {
+      if (const std::size_t remark = line.find(';'); remark != line.npos) line = Trim(line.substr(0, remark));
+      if (line.ends_with(']')) line.remove_suffix(1);
+      section = Find(delimiter_ + std::string(line.substr(1)), true);
+      continue;
+    }
+    std::string name, value;
+    bool has_divider = false, element = false;
+    ParseLine(line, name, has_divider, value);
+    if (!has_divider) value = std::exchange(name, "#" + IntToStr(number));
+    if (const std::size_t open = name.find('['); open != name.npos && name.ends_with(']')) {
+      element = StrToIntDef(name.substr(open + 1, name.find(']') - open - 1), -1) != -1;
+      name.resize(open);
+    }
+    TElIniEntry* entry = EntryIn(section, name);
+    if (!entry) continue;
+    if (!element || entry->Value.Kind != ivkMultiString)
+      entry->Value = element ? TElIniValue{ivkMultiString} : ValueOfText(value);
+    if (element) entry->Value.Lines.push_back(value);
+  }
+}
+
+// --- Binary ----------------------------------------------------------------------------------------------------------
+
+void TElIniFile::WriteBinaryForm(TStream& stream, const TElIniEntry& key, const std::string& path) const {
+  stream.WriteValue<std::uint8_t>(1);
+  WriteCounted(stream, path);
+  for (const auto& child : key.Children) {
+    if (child->Value.Kind == ivkNone) continue;
+    stream.WriteValue<std::uint8_t>(0);
+    WriteCounted(stream, child->Name);
+    stream.WriteValue(static_cast<std::uint8_t>(child->Value.Kind));
+    WriteCounted(stream, PayloadOf(child->Value));
+  }
+  for (const auto& child : key.Children)
+    if (child->IsKey) WriteBinaryForm(stream, *child, path.empty() ? child->Name : path + delimiter_ + child->Name);
+}
+
+void TElIniFile::ReadBinaryForm(TStream& stream) {
+  TElIniEntry* section = &root_;
+  while (stream.Position() < stream.Size()) {
+    const bool is_key = stream.ReadValue<std::uint8_t>();
+    const std::string name = ReadCounted(stream);
+    if (is_key) {
+      section = Find(name.starts_with(delimiter_) ? name : delimiter_ + name, true);
+      continue;
+    }
+    const int kind = stream.ReadValue<std::uint8_t>();
+    TElIniValue value = ValueOfPayload(kind, ReadCounted(stream));
+    if (TElIniEntry* entry = value.Kind == ivkNone ? nullptr : EntryIn(section, name)) entry->Value = std::move(value);
+  }
+}

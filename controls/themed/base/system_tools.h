@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/graphics/geometry.h"
+
+namespace themed {
+
+// Which generation of the desktop the suite behaves as on. Here it is always the latest; tests may say otherwise.
+inline bool IsWinNTPlatform = true, IsWin98OrLater = false, IsWin2000OrLater = true, IsWinXPOrLater = true;
+
+// value * times / by to the nearest, halves away from zero. -1 for a divisor of 0 or a result that does not fit.
+int MulDiv(int value, int times, int by);
+
+// The inner size in the middle of the outer one, from (0, 0) and never left of or above it. Right and bottom are the
+// last column and row inside, unlike those of other rectangles.
+TRect CenterRect(int inner_width, int outer_width, int inner_height, int outer_height);
+
+// Starts the wave file of that name and returns. False when it cannot be read.
+bool PlaySoundFile(const std::string& name);
+
+// For showing only, never for storing: "?" stands for what Windows-1252 lacks.
+std::string NarrowForShow(std::u16string_view text);
+
+}  // namespace themed

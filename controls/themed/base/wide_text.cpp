@@ -1,0 +1,193 @@
+#include "controls/themed/base/wide_text.h"
+
+#include <cstdint>
+
+namespace themed {
+
+namespace {
+
+constexpr std::size_t kNone = std::u16string::npos;
+constexpr std::u16string_view kDots = u"...";
+constexpr int kUnlimited = 32767;
+
+struct TLine {
+  std::u16string text;
+  std::size_t prefix = kNone;  // the underlined character
+};
+
+// Cuts a text into lines and shortens them. Widths are summed as the font measures, in 1/64 pixel.
+struct TLineMaker {
+  const TFont& font;
+  unsigned flags;
+  int width, tab_length;
+
+  bool Has(unsigned flag) const { return flags & flag; }
+  int Advance(char16_t character) const { return TextMeasurer().Advance(font.Face(), character); }
+  bool Fits(std::int64_t advances) const { return (advances + 32) / 64 <= width; }
+
+  std::size_t BlanksOfTab(std::u16string_view since_last) const {
+    const int room = TextWidth(font, u"o") * tab_length - TextWidth(font, since_last), blank = TextWidth(font, u" ");
+    return room > 0 && blank > 0 ? static_cast<std::size_t>(room / blank) : 0;
+  }
+
+  // Takes one line off the front of `rest`.
+  TLine Next(std::u16string_view& rest) const {
+    TLine line;
+    std::size_t last_tab = 0, break_at = 0;
+    std::u16string_view after_break;
+    std::int64_t advances = 0;
+    while (!rest.empty()) {
+      char16_t character = rest.front();
+      rest.remove_prefix(1);
+      if ((character == '\r' || character == '\n') && !Has(DT_SINGLELINE)) {
+        if (character == '\r' && rest.starts_with(u'\n')) rest.remove_prefix(1);
+        break;
+      }
+      if (character == '&' && !Has(DT_NOPREFIX) && !rest.empty()) {
+        if (!rest.starts_with(u'&')) {
+          line.prefix = line.text.size();
+          continue;
+        }
+        rest.remove_prefix(1);
+      }
+      const bool tab = character == '\t' && Has(DT_EXPANDTABS);
+      if (tab || character == ' ') break_at = line.text.size(), after_break = rest;
+      const std::size_t count = tab ? BlanksOfTab(std::u16string_view(line.text).substr(last_tab)) : 1;
+      if (tab) character = ' ', last_tab = line.text.size() + count;
+      line.text.append(count, character);
+      if (!Has(DT_WORDBREAK) || Has(DT_SINGLELINE)) continue;
+      if (Fits(advances += static_cast<std::int64_t>(count) * Advance(character))) continue;
+      if (break_at > 0) line.text.resize(break_at), rest = after_break;
+      break;
+    }
+    if (line.prefix >= line.text.size()) line.prefix = kNone;
+    return line;
+  }
+
+  // Keeps as much of the beginning as fits before the dots and `end`.
+  void Shorten(TLine& line, std::u16string end, bool at_words) const {
+    end.insert(0, kDots);
+    std::int64_t advances = 0;
+    for (char16_t character : end) advances += Advance(character);
+    std::size_t kept = 0;
+    const std::size_t most = line.text.size() - (end.size() - kDots.size());
+    while (kept < most && Fits(advances += Advance(line.text[kept]))) ++kept;
+    if (const std::size_t blank = line.text.rfind(u' ', kept); at_words && blank != kNone && blank > 0) kept = blank;
+    if (line.prefix >= kept) line.prefix = kNone;
+    line.text.replace(kept, kNone, end);
+  }
+
+  // False: the flags ask for no dots on this line.
+  bool PutEllipsis(TLine& line, bool last) const {
+    const bool single = Has(DT_SINGLELINE);
+    if (single && Has(DT_PATH_ELLIPSIS)) {
+      const std::size_t slash = line.text.find_last_of(u"\\/");
+      return Shorten(line, slash == kNone ? u"" : line.text.substr(slash), false), true;
+    }
+    if (!single && Has(DT_CALCRECT)) return false;
+    if (!Has(DT_WORD_ELLIPSIS) && !(Has(DT_END_ELLIPSIS) && (single || last))) return false;
+    return Shorten(line, {}, Has(DT_WORD_ELLIPSIS)), true;
+  }
+};
+
+void DrawLine(TCanvas& canvas, const TLine& line, TPoint at, const TRect& rect, unsigned flags) {
+  if (flags & DT_PREFIXONLY) {
+  } else if (flags & DT_NOCLIP) {
+    canvas.TextOut(at.X, at.Y, line.text);
+  } else {
+    const TRect clip = rect.Shrunk(-1);
+    TCanvas(canvas, clip).TextOut(at.X - clip.Left, at.Y - clip.Top, line.text);
+  }
+  if (line.prefix == kNone || flags & DT_HIDEPREFIX) return;
+  const auto x = [&](std::size_t count) { return at.X + TextWidth(canvas.Font, line.text.substr(0, count)); };
+  const int y = at.Y + FontMetrics(canvas.Font).Ascent + 1;
+  canvas.FillRect({x(line.prefix), y, x(line.prefix + 1), y + 1}, canvas.Font.Color());
+}
+
+// `shortened` gets the text with its dots.
+int LayOut(const TFont& font, TCanvas* canvas, std::u16string_view text, TRect& rect, unsigned flags,
+           TDrawTextParams* params, std::u16string* shortened) {
+  int tab_length = 8;
+  if (flags & DT_TABSTOP) tab_length = params ? std::clamp(params->TabLength, 0, 255) : flags >> 8 & 255;
+  if (flags & DT_TABSTOP && !params) flags &= ~0xFF00u;
+  if (params) params->LengthDrawn = 0;
+  if (text.empty()) return rect.Right = rect.Left, rect.Bottom = rect.Top, 0;
+
+  const bool measuring = flags & DT_CALCRECT;
+  if (measuring && rect.Right == 0) rect.Right = kUnlimited;
+  const TFontMetrics metrics = FontMetrics(font);
+  const int height = metrics.Height + (flags & DT_EXTERNALLEADING ? metrics.ExternalLeading : 0);
+  const TLineMaker maker{font, flags, rect.Width(), tab_length};
+  TPoint at = rect.TopLeft();
+  if (params && !(flags & (DT_CENTER | DT_RIGHT))) at.X += params->LeftMargin * metrics.AveCharWidth;
+  if (flags & DT_SINGLELINE && !measuring) {
+    if (flags & DT_BOTTOM) at.Y = rect.Bottom - height;
+    if (flags & DT_VCENTER) at.Y = rect.Top + rect.Height() / 2 - height / 2;
+  }
+
+  int widest = 0;
+  for (bool last = false; !last; at.Y += height) {
+    const std::u16string_view from = text;
+    TLine line = maker.Next(text);
+    last = text.empty() || (!(flags & (DT_CALCRECT | DT_NOCLIP)) && rect.Bottom - height < at.Y + height);
+    const bool cut = TextWidth(font, line.text) > rect.Width() && maker.PutEllipsis(line, last);
+    if (shortened) {
+      const std::u16string_view taken = from.substr(0, from.size() - text.size());
+      *shortened += cut ? line.text + std::u16string(taken.substr(taken.find_last_not_of(u"\r\n") + 1)) : taken;
+    }
+    const int width = TextWidth(font, line.text);
+    widest = std::max(widest, width);
+    if (width < rect.Left + rect.Right) {
+      if (flags & DT_RIGHT) at.X = std::max(rect.Left, rect.Right - width);
+      if (flags & DT_CENTER) at.X = std::max(rect.Left, (rect.Left + rect.Right - width) / 2);
+    }
+    if (!measuring) DrawLine(*canvas, line, at, rect, flags);
+    if (params) params->LengthDrawn += static_cast<int>(line.text.size());
+  }
+  if (shortened) *shortened += text;
+  if (measuring) {
+    rect.Right = rect.Left + widest + (params ? (params->LeftMargin + params->RightMargin) * metrics.AveCharWidth : 0);
+    rect.Bottom = at.Y;
+  }
+  return at.Y - rect.Top;
+}
+
+void DrawInColor(TCanvas& canvas, TRect rect, std::u16string_view text, unsigned flags, TColor color) {
+  const TColor before = canvas.Font.Color();
+  canvas.Font.SetColor(color);
+  ElDrawText(canvas, text, rect, flags);
+  canvas.Font.SetColor(before);
+}
+
+}  // namespace
+
+int ElDrawText(TCanvas& canvas, std::u16string_view text, TRect& rect, unsigned flags) {
+  return LayOut(canvas.Font, &canvas, text, rect, flags, nullptr, nullptr);
+}
+
+int ElDrawTextEx(TCanvas& canvas, TElFString& text, TRect& rect, unsigned flags, TDrawTextParams* params) {
+  TElFString shortened;
+  const int height = LayOut(canvas.Font, &canvas, text, rect, flags, params, &shortened);
+  if (flags & DT_MODIFYSTRING) text = std::move(shortened);
+  return height;
+}
+
+TSize MeasureText(const TFont& font, std::u16string_view text, unsigned flags, int width) {
+  TRect rect{0, 0, width, 0};
+  LayOut(font, nullptr, text, rect, (flags & ~DT_TABSTOP) | DT_CALCRECT, nullptr, nullptr);
+  return {rect.Right, rect.Bottom};
+}
+
+void DrawTextEffect(TCanvas& canvas, const TRect& rect, std::u16string_view text, TElTextDrawType type,
+                    unsigned flags) {
+  if (type == tdtShadowed) DrawInColor(canvas, rect.Moved(2, 2), text, flags, clBtnShadow);
+  if (type == tdtRaised) DrawInColor(canvas, rect.Moved(-1, -1), text, flags, clBtnHighlight);
+  DrawInColor(canvas, rect, text, flags, canvas.Font.Color());
+}
+
+void DrawDisabledText(TCanvas& canvas, const TRect& rect, std::u16string_view text, unsigned flags) {
+  DrawInColor(canvas, rect.Moved(1, 1), text, flags, clBtnHighlight);
+  DrawInColor(canvas, rect, text, flags, clBtnShadow);
+}
+
+}  // namespace themed

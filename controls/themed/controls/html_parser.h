@@ -1,0 +1,16 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "controls/themed/controls/html_render.h"
+
+// For the renderer only.
+
+constexpr int kLargestHTMLSize = 0xFFFF;  // of an item, in pixels
+
+// The items of a text, beginning with a break unless there are none. Only pictures and rules have their sizes yet.
+std::vector<TElHTMLItem> ParseHTML(std::u16string_view text, const TElHTMLData& looks, std::optional<int> wrap_at,
+                                   const std::function<TBitmap*(const TElFString& source)>& picture);
+
+int WidthOfItem(const TElHTMLData& looks, const TElHTMLItem& item);  // of a break without its line

@@ -1,0 +1,343 @@
+#include "controls/themed/controls/popup_button.h"
+
+#include <chrono>
+#include <thread>
+
+#include "platform/ui/application.h"
+#include "platform/ui/refusal.h"
+
+using namespace themed;
+
+PUBLISHED(TCustomElPopupButton) { PublishHTML(publisher); }
+
+PUBLISHED(TElPopupButton) {
+  const TValue none(static_cast<TObject*>(nullptr));
+  PROPERTY(Default, false);
+  PROPERTY(Cancel, false);
+  PROPERTY(ModalResult, 0);
+  PROPERTY(GroupIndex, 0);
+  PROPERTY(AllowAllUp, false);
+  PROPERTY(IsSwitch, false);
+  PROPERTY(Down, false);
+  PROPERTY(PullDownMenu, none);
+  PROPERTY(PopupPlace, ppDown);
+  PROPERTY(DisableAutoPopup, false);
+  PROPERTY(UseArrow, false);
+  EVENT(OnArrowClick);
+  OBJECT(Glyph);
+  PROPERTY(NumGlyphs, 1);
+  OBJECT(Icon);
+  PROPERTY(UseIcon, false);
+  PROPERTY(UseImageList, false);
+  PROPERTY(ImageIndex, -1);
+  PROPERTY(Images, none);
+  PROPERTY(HotImages, none);
+  PROPERTY(DownImages, none);
+  PROPERTY(DisabledImages, none);
+  PROPERTY(AlphaForImages, none);
+  PROPERTY(AlphaForHotImages, none);
+  PROPERTY(AlphaForDownImages, none);
+  PROPERTY(AlphaForDisabledImages, none);
+  PROPERTY(Layout, blGlyphLeft);
+  PROPERTY(Margin, -1);
+  PROPERTY(Spacing, 4);
+  PROPERTY(Alignment, taCenter);
+  PROPERTY(AdjustSpaceForGlyph, true);
+  PROPERTY(ShowGlyph, true);
+  PROPERTY(ShowText, true);
+  PROPERTY(ShowFocus, true);
+  OBJECT(Background);
+  OBJECT(DownBackground);
+  PROPERTY(BackgroundDrawBorder, false);
+  PROPERTY(ShowBorder, true);
+  PROPERTY(DrawDefaultFrame);
+  PROPERTY(DrawFocusFrame, false);
+  PROPERTY(Flat, false);
+  PROPERTY(ThinFrame, false);
+  PROPERTY(OldStyled, false);
+  PROPERTY(ShadowFollowsColor, true);
+  PROPERTY(ShadowsUseCustom, false);
+  PROPERTY(ShadowBtnHighlight);
+  PROPERTY(ShadowBtnShadow);
+  PROPERTY(ShadowBtnDkShadow);
+  PROPERTY(SoundMap, none);
+  PROPERTY(DownSound, "");
+  PROPERTY(UpSound, "");
+  PROPERTY(ClickSound, "");
+  PROPERTY(ArrowClickSound, "");
+}
+
+namespace {
+
+constexpr int kArrowWidth = 13;
+constexpr int kMenuRow = 24, kMenuEdge = 2;
+
+}  // namespace
+
+TCustomElPopupButton::TCustomElPopupButton(TComponent* owner) : inherited(owner) {
+  SetControlStyle(ControlStyle() - TControlStyle{csClickEvents});
+  SetBounds(0, 0, 75, 25);
+  glyph_.OnChange = background_.OnChange = down_background_.OnChange = [this](TObject*) { Invalidate(); };
+}
+
+void TCustomElPopupButton::Loaded() {
+  inherited::Loaded();
+  SetDown(std::exchange(down_, false));
+}
+
+void TCustomElPopupButton::Notification(TComponent* component, TOperation operation) {
+  inherited::Notification(component, operation);
+  if (operation != opRemove || Is(csLoading)) return;
+  if (has_menu_ && !menu_) SetPullDownMenu(nullptr);
+  if (!dynamic_cast<TImageList*>(component)) return;
+  if (!Images()) SetUseImageList(false);
+  Invalidate();
+}
+
+bool TCustomElPopupButton::Stores(std::string_view property) const {
+  if (property.starts_with("ShadowBtn")) return custom_shadows_ && !shadow_follows_;
+  return inherited::Stores(property);
+}
+
+bool TElPopupButton::ReadUnpublished(std::string_view name, const TValue& value) {
+  return SameText(name, "ImageIsAlphaBlended") || inherited::ReadUnpublished(name, value);  // of older forms
+}
+
+// --- Properties ------------------------------------------------------------------------------------------------------
+
+void TCustomElPopupButton::SetImages(TImageList* list) {
+  if (!Is(csLoading) && !list != !Images()) SetUseImageList(list);
+  WatchImages(lists_, kPlain, list);
+}
+
+void TCustomElPopupButton::SetPullDownMenu(TPopupMenu* menu) {
+  menu_ = menu;
+  has_menu_ = menu;
+  if (menu) menu->FreeNotification(this);
+  if (!Is(csLoading)) no_auto_popup_ = !menu;
+}
+
+void TCustomElPopupButton::SetFlat(bool value) {
+  if (Change(flat_, value) && value) old_styled_ = false;
+}
+
+void TCustomElPopupButton::SetThinFrame(bool value) {
+  if (Change(thin_, value) && value) old_styled_ = false;
+}
+
+void TCustomElPopupButton::ColorChanged() {
+  inherited::ColorChanged();
+  if (!custom_shadows_) shades_ = ShadesOf(ColorToRGB(Color()));
+}
+
+void TCustomElPopupButton::ActionChange(TAction& action) {
+  inherited::ActionChange(action);
+  SetImageIndex(action.ImageIndex());
+}
+
+void TCustomElPopupButton::CreateThemeHandle() {
+  inherited::CreateThemeHandle();
+  combo_theme_.Open(this, u"COMBOBOX");
+}
+
+void TCustomElPopupButton::FreeThemeHandle() {
+  inherited::FreeThemeHandle();
+  combo_theme_.Close();
+}
+
+int TCustomElPopupButton::GetArrowWidth() const {
+  if (!combo_theme_.Get()) return kArrowWidth;
+  TSize size;
+  GetThemePartSizeByClass(u"COMBOBOX", nullptr, CP_DROPDOWNBUTTON, PBS_NORMAL, nullptr, TS_TRUE, size);
+  if (size.Width <= 0) size.Width = ThemeService.GetThemeSysSize(combo_theme_.Get(), SM_CXVSCROLL);
+  return size.Width > 0 ? size.Width : kArrowWidth;
+}
+
+// --- States ----------------------------------------------------------------------------------------------------------
+
+TElButtonState TCustomElPopupButton::State() const {
+  if (!Usable()) return ebsDisabled;
+  if (held_ == ptArrow) return ebsArrowDown;
+  if (down_) return is_switch_ ? ebsDown : ebsExclusive;
+  return held_ == ptButton ? ebsDown : ebsUp;
+}
+
+void TCustomElPopupButton::Play(const TElSoundName& sound) {
+  if (sounds_) sounds_->Play(sound);
+}
+
+void TCustomElPopupButton::SetDown(bool value) {
+  if (Is(csLoading)) return void(down_ = value);
+  if (!group_ && !is_switch_) value = false;
+  if (down_ && group_ && !allow_all_up_ && !is_switch_) return;
+  if (!Change(down_, value)) return;
+  Play(value ? down_sound_ : up_sound_);
+  if (value) ReleaseGroup();
+}
+
+void TCustomElPopupButton::ReleaseGroup() {
+  if (!group_ || !Parent() || Is(csLoading)) return;
+  for (TControl* control : Parent()->Controls()) {
+    auto* other = dynamic_cast<TCustomElPopupButton*>(control);
+    if (!other || other == this || other->group_ != group_) continue;
+    if (down_ && other->Change(other->down_, false)) other->Play(other->up_sound_);
+    other->allow_all_up_ = allow_all_up_;
+  }
+}
+
+// Shows that part pressed, or none. A button that stays down is silent meanwhile.
+void TCustomElPopupButton::Hold(TPart part) {
+  if (Change(held_, part) && (!down_ || part == ptArrow)) Play(part == ptNone ? up_sound_ : down_sound_);
+}
+
+// The end of a press on the button itself.
+void TCustomElPopupButton::Release() {
+  if (!group_ && !is_switch_) return Hold(ptNone);
+  Change(held_, ptNone);
+  SetDown(!down_);
+}
+
+// --- Clicks ----------------------------------------------------------------------------------------------------------
+
+void TCustomElPopupButton::DoClick(bool arrow) {
+  TBusy busy(this);
+  if (TCustomForm* form = ParentForm(this)) {
+    const bool accepts = !arrow && !cancel_ && (default_ || modal_result_ == mrOk || modal_result_ == mrYes);
+    if (accepts && ReturnToRefusal(*form)) return;
+    form->SetModalResult(modal_result_);
+  }
+  Play(arrow ? arrow_sound_ : click_sound_);
+  arrow ? OnArrowClick(this) : inherited::Click();
+  if (menu_ && !no_auto_popup_ && (arrow || !use_arrow_) && !Is(csDestroying)) OpenMenu();
+}
+
+// The press that closes the menu reaches no control, so a second click on the arrow does not open it again.
+void TCustomElPopupButton::OpenMenu() {
+  const TPoint corner = ClientToScreen({}) - ClientArea().TopLeft();
+  const TPoint at = corner + (popup_place_ == ppDown    ? TPoint{-1, Height()}
+                              : popup_place_ == ppRight ? TPoint{Width(), -1}
+                                                        : TPoint{-1, -kMenuRow * menu_->Items().Count() - kMenuEdge});
+  menu_->SetPopupComponent(this);
+  menu_->SetAutoPopup(true);
+  Change(held_, use_arrow_ ? ptArrow : ptButton);
+  struct TRest {
+    TCustomElPopupButton& button;
+    ~TRest() { button.held_ = button.tracking_ = button.hot_ = ptNone, button.Invalidate(); }
+  } rest{*this};
+  menu_->Popup(at.X, at.Y);
+}
+
+void TCustomElPopupButton::SimulateClick() {
+  TBusy busy(this);
+  if (!down_) {
+    held_ = ptButton;
+    Refresh();
+    std::this_thread::sleep_for(std::chrono::milliseconds(25));
+    Change(held_, ptNone);
+  }
+  if (group_) SetDown(!down_);
+  Click();
+}
+
+// --- Mouse -----------------------------------------------------------------------------------------------------------
+
+TCustomElPopupButton::TPart TCustomElPopupButton::PartAt(int x, int y, int arrow_width) const {
+  if (x < 0 || x >= ClientWidth() || y < 0 || y > ClientHeight()) return ptNone;
+  return use_arrow_ && x >= ClientWidth() - arrow_width ? ptArrow : ptButton;
+}
+
+void TElPopupButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  if (TabStop() && CanFocus() && !TakeFocus()) return;
+  inherited::MouseDown(button, shift, x, y);
+}
+
+void TCustomElPopupButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  const bool presses = button == mbLeft && Usable();
+  if (presses && LinkAt({x, y})) return void(tracking_ = ptLink);
+  inherited::MouseDown(button, shift, x, y);
+  if (!presses || Is(csDestroying) || Capture() != this) return;
+  tracking_ = PartToPress(x, y);
+  Hover(tracking_);
+  Hold(tracking_);
+  if (tracking_ != ptArrow) return;
+  try {
+    DoClick(true);
+  } catch (...) {
+    tracking_ = ptNone, Change(held_, ptNone);
+    throw;
+  }
+  if (Capture() != this) tracking_ = ptNone, Change(held_, ptNone);  // a dialog has had the release
+}
+
+void TCustomElPopupButton::MouseMove(TShiftState shift, int x, int y) {
+  if (tracking_ != ptNone && Capture() != this) tracking_ = ptNone, Change(held_, ptNone);
+  Hover(PartAt(x, y, GetArrowWidth()));
+  if (tracking_ == ptButton || tracking_ == ptArrow) Hold(PartToPress(x, y));
+  inherited::MouseMove(shift, x, y);
+}
+
+void TCustomElPopupButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  const TPart pressed = button == mbLeft ? std::exchange(tracking_, ptNone) : ptNone, released = PartToPress(x, y);
+  if (pressed != ptNone && LinkAt({x, y})) return Change(held_, ptNone), void(ClickLink());
+  inherited::MouseUp(button, shift, x, y);
+  if (pressed == ptNone || pressed == ptLink || Is(csDestroying)) return;
+  pressed == ptButton&& released == ptButton ? Release() : Hold(ptNone);
+  const bool reported_at_press = pressed == ptArrow && released == ptArrow;
+  if (released != ptNone && !reported_at_press) DoClick(released == ptArrow);
+}
+
+void TCustomElPopupButton::MouseEnter() {
+  const TPoint at = ScreenToClient(CursorPos());
+  Hover(PartAt(at.X, at.Y, GetArrowWidth()));
+  inherited::MouseEnter();
+}
+
+void TCustomElPopupButton::MouseLeave() {
+  Hover(ptNone);
+  inherited::MouseLeave();
+}
+
+void TCustomElPopupButton::DblClick() {
+  if (down_) inherited::DblClick();
+}
+
+void TCustomElPopupButton::EnabledChanged() {
+  inherited::EnabledChanged();
+  held_ = tracking_ = ptNone;
+  space_held_ = false;
+  hot_ = Enabled() && FindControl(CursorPos()) == this ? ptButton : ptNone;
+}
+
+// --- Keys ------------------------------------------------------------------------------------------------------------
+
+bool TCustomElPopupButton::ChildKey(int key, TShiftState shift) {
+  return !(key == VK_RETURN && shift.Empty()) && inherited::ChildKey(key, shift);
+}
+
+void TCustomElPopupButton::KeyAction(int key, TShiftState shift) {
+  if (key == VK_DOWN && shift == TShiftState{ssAlt} && use_arrow_ && menu_ && menu_->AutoPopup()) return DoClick(true);
+  if (!shift.Empty()) return;
+  if (key == VK_SPACE) space_held_ = true, Hold(ptButton);
+  if (key == VK_RETURN) space_held_ = false, Release(), Click();
+}
+
+void TCustomElPopupButton::KeyUp(int& key, TShiftState shift) {
+  const bool ends_press = key == VK_SPACE && std::exchange(space_held_, false);
+  inherited::KeyUp(key, shift);
+  if (!ends_press || Is(csDestroying)) return;
+  key ? (Release(), Click()) : Hold(ptNone);
+}
+
+void TCustomElPopupButton::FocusLost() {
+  if (std::exchange(space_held_, false)) held_ = ptNone;
+  Invalidate();
+}
+
+bool TCustomElPopupButton::DialogKey(int key, TShiftState shift) {
+  const TWinControl* focused = Screen().ActiveControl();
+  const bool other_button = focused && focused != this && focused->Role() == rlButton;
+  const bool wanted = (key == VK_RETURN && default_ && !other_button) || (key == VK_ESCAPE && cancel_);
+  if (!wanted || !shift.Empty() || !CanFocus()) return inherited::DialogKey(key, shift);
+  Click();
+  return true;
+}
