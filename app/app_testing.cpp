@@ -28,6 +28,7 @@ void TProgramTest::Start() {
   SetCursorPos({700, 700});  // away from the menus, which open under it
   program = std::make_unique<TProgram>();
   ASSERT_TRUE(program->Ready());
+  if (!greeted) MainForm->ShowTips = false, MainForm->WizardRan = true;
   MainForm->Show();
   clock.Advance(1000);
   Settle();

@@ -21,6 +21,7 @@ struct TProgramTest : testing::Test {
   // A command of a drop-down menu, chosen with the mouse: Choose("Utility", "Repair Data"). Fails when it is disabled.
   void Choose(const std::string& menu, const std::string& item);
 
+  bool greeted = false;  // with the tip and the wizard, as the settings say
   TTestShell shell;
   TTestClock clock;
   std::string folder;  // with a separator at its end

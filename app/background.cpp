@@ -1,12 +1,12 @@
 #include "app/background.h"
 
 #include "app/common/message_box.h"
+#include "app/common/picture_files.h"
 #include "app/common/settings.h"
 #include "app/main_form.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/wallpaper.h"
 #include "controls/edit/radio_group.h"
-#include "platform/core/files.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/ui/application.h"
@@ -20,14 +20,8 @@ PUBLISHED(TGetBackgroundForm) {
 
 namespace {
 
-// In the settings: a user's picture stands under the user's name. A file in PictureDir has this in front of its name;
-// anything else is a whole path.
-constexpr char in_pictures = '\xFF';
+// In the settings: a user's picture stands under the user's name.
 constexpr std::string_view section = "TMainForm";
-
-std::string FileOf(const std::string& value) {
-  return value[0] == in_pictures ? PictureDir + ExtractFileName(value.substr(1)) : value;
-}
 
 // False: there is no memory for the picture, and the user knows it.
 template <class F>
@@ -46,7 +40,7 @@ bool HasMemoryFor(F load) {
 void TMainForm::LoadBackground(bool use_default) {
   const std::string value = use_default ? "" : SettingsFile->ReadString(section, CurrentUser, "");
   if (!value.empty()) {
-    const std::string file = FileOf(value);
+    const std::string file = PictureFileOf(value);
     if (file == background_file_) return;
     try {
       ShowPicture(file);
@@ -76,36 +70,16 @@ bool TMainForm::ShowPicture(const std::string& file) {
   return true;
 }
 
-std::string TMainForm::PickPicture() {
-  OpenPictureDialog1->SetInitialDir(PictureDir);
-  if (!OpenPictureDialog1->Execute()) return {};
-  const std::string chosen = OpenPictureDialog1->FileName(), target = PictureDir + ExtractFileName(chosen);
-  if (SameFile(chosen, target)) return target;
-  if (FileExists(target) && !Ask(txOverwritePicture)) return {};
-  try {
-    TBusyCursor busy;
-    ForceDirectories(PictureDir);
-    CopyFile(chosen, target);
-  } catch (const EFileError& error) {
-    Tell(error.what());
-    return {};
-  }
-  return target;
-}
-
 void TMainForm::ShowBackgroundDialog() {
   const TOwned<TGetBackgroundForm> form(New<TGetBackgroundForm>(nullptr));
   form->BackType->SetItemIndex(background_file_.empty() ? 0 : 1);
   if (form->ShowModal() != mrOk) return;
   if (form->BackType->ItemIndex() == 1) {
-    const std::string file = PickPicture();
+    const std::string file = PickPicture(*OpenPictureDialog1, MDIWallpaper1->Picture());
     if (file.empty()) return;
-    try {
-      if (!ShowPicture(file)) return;
-    } catch (const Exception& error) {
-      return Tell(error.what());
-    }
-    SettingsFile->WriteString(section, CurrentUser, in_pictures + ExtractFileName(file));
+    default_background_ = false;
+    background_file_ = file;
+    SettingsFile->WriteString(section, CurrentUser, StoredPictureName(file));
   } else {
     LoadBackground(true);
     SettingsFile->DeleteKey(section, CurrentUser);

@@ -86,6 +86,21 @@ TEST_F(Background, RefusesADamagedPicture) {
   EXPECT_EQ(Stored(), "");
 }
 
+TEST_F(Background, IsNotReplacedByADamagedPicture) {
+  const std::string file = MakePicture("horse.bmp", 77), good = ReadFile(file);
+  Pick(file);
+  MainForm->ShowBackgroundDialog();
+  for (const std::string& damaged : {file, folder + "Elsewhere/pony.bmp"}) {
+    WriteFile(damaged, "no picture at all");
+    Pick(damaged);
+    AnswerModal([](TCustomForm& form) { Click(*dynamic_cast<TMsgForm&>(form).OkBtn); });
+    MainForm->ShowBackgroundDialog();
+  }
+  EXPECT_EQ(Width(), 77);
+  EXPECT_EQ(ReadFile(PictureDir + "horse.bmp"), good);
+  EXPECT_FALSE(FileExists(PictureDir + "pony.bmp"));
+}
+
 TEST_F(Background, ForgetsAMissingPicture) {
   const int standard = Width();
   SettingsFile->WriteString("TMainForm", "Anna", "\xFFgone.bmp");

@@ -3,6 +3,7 @@
 #include "app/common/settings.h"
 #include "app/main_form.h"
 #include "platform/core/files.h"
+#include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/ui/shell.h"
 
@@ -10,19 +11,26 @@ namespace {
 
 void OpenPage(TTextNumber address, const std::string& page = "") {
   const std::string site = LoadStr(address);
-  if (site.empty()) return Tell(txPageNotThereYet);
+  if (site.empty()) return Tell(txNoSite);
   OpenLink(site + page);  // a desktop without a browser stays silent
+}
+
+void OpenHelp(const std::string& name, const std::string& section = "") {
+  if (!FileExists(AppDir + name)) return Tell(Format(LoadStr(txNoHelp), AppDir + name));
+  OpenDocument(AppDir + name, section);
 }
 
 }  // namespace
 
 void TMainForm::WebPageMenuClick(TObject*) { OpenPage(txSite, "/?Paddora"); }
-void TMainForm::TutorialMenuClick(TObject*) { OpenPage(txSite, "/Paddora/PaddoraTutorial.htm?Paddora"); }
 void TMainForm::EmailMenuClick(TObject*) { OpenPage(txSite, "/ContactUs.htm"); }
 void TMainForm::FacebookMenuClick(TObject*) { OpenPage(txSocialPage); }
 
+void TMainForm::TutorialMenuClick(TObject*) {
+  if (LoadStr(txSite).empty()) return OpenHelp("paddora.html", "tutorial");
+  OpenPage(txSite, "/Paddora/PaddoraTutorial.htm?Paddora");
+}
+
 void TMainForm::HelpMenuClick(TObject*) {
-  const std::string help = AppDir + "paddora.chm";
-  if (!FileExists(help)) return Tell(txNotThereYet);
-  OpenDocument(help);
+  OpenHelp(FileExists(AppDir + "paddora.chm") ? "paddora.chm" : "paddora.html");
 }

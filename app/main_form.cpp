@@ -1,17 +1,22 @@
 #include "app/main_form.h"
 
+#include "app/album/album.h"
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
+#include "app/journal/journal.h"
 #include "app/lists/list_editors.h"
 #include "app/shows/show_results.h"
 #include "app/welcome/about.h"
+#include "app/welcome/setup_wizard.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/menu_bar.h"
 #include "controls/chrome/popup_menu.h"
 #include "controls/chrome/special_items.h"
 #include "controls/chrome/wallpaper.h"
 #include "controls/graphic/label.h"
+#include "controls/themed/controls/daily_tip.h"
+#include "errorreport/failure_form.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
@@ -21,6 +26,7 @@
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/widgets/dialogs.h"
+#include "updater/upgrade.h"
 
 TMainForm* MainForm = nullptr;
 
@@ -45,6 +51,7 @@ PUBLISHED(TMainForm) {
   COMPONENT(MenuSeparator);
   COMPONENT(MDIWallpaper1);
   COMPONENT(OpenPictureDialog1);
+  COMPONENT(ElDailyTipDialog);
   HANDLER(FormCreate);
   HANDLER(FormShow);
   HANDLER(FormCloseQuery);
@@ -150,12 +157,17 @@ void TMainForm::FormShow(TObject*) {
 
 void TMainForm::WMStartUp() {
   if (AboutForm || !Showing() || std::exchange(started_, true)) return;
-  // The tip of the day and, the first time, the setup wizard greet the user here.
+  ReportEarlierCrash();
+  if (ShowTips) TipsMenuClick(this);
+  if (!WizardRan) WizardMenuClick(this);
   if (DataModule1 && DataModule1->UserTable->RecordCount() == 1 && CurrentUserItem && CurrentUser.empty())
     OpenUserClick(CurrentUserItem);
 }
 
-void TMainForm::FormCloseQuery(TObject*, bool&) { CloseChildWindows(false); }
+void TMainForm::FormCloseQuery(TObject*, bool& can_close) {
+  can_close = SettleChildWindows();
+  if (can_close) CloseChildWindows(false);
+}
 
 void TMainForm::FormDestroy(TObject*) {
   SaveSettingsOrTell();
@@ -306,29 +318,42 @@ void TMainForm::AskForChildWindow(TChildWindow window, bool clicked) {
     PromptForUser();
     return;
   }
+  if (clicked && !SettleChildWindows()) return;
   if (clicked) CloseChildWindows(false);
   OpenChildWindow(window);
 }
 
 void TMainForm::OpenChildWindow(TChildWindow window) {
   switch (window) {
-    case cwJournal:
-    case cwPhotos: return Tell(txNotThereYet);
+    case cwJournal: return ShowJournal();
+    case cwPhotos: return ShowPhotoAlbum();
     case cwShows: return TShowResultsForm::OpenShowResults();
   }
 }
 
 void TMainForm::OpenPendingWindows() {
   const TChildWindows pending = std::exchange(pending_, {});
+  if (pending != TChildWindows()) CloseChildWindows(false);
   for (TChildWindow window : {cwJournal, cwPhotos, cwShows})
     if (pending.Has(window)) OpenChildWindow(window);
 }
 
+bool TMainForm::SettleChildWindows() {
+  return (!JournalForm || JournalForm->CloseQuery()) && (!PhotoAlbumForm || PhotoAlbumForm->CloseQuery());
+}
+
 void TMainForm::CloseChildWindows(bool reopen) {
   closed_ = {};
-  if (!ShowResultsForm) return;
-  if (reopen) closed_ += TChildWindows{cwShows};
-  ShowResultsForm->Close();
+  const auto close = [&](TChildWindow which, TForm* window) {
+    if (!window) return;
+    if (reopen) closed_ += TChildWindows{which};
+    // Left open, it would show the next user's book.
+    if (auto* writing = dynamic_cast<TWritingForm*>(window); writing && !writing->CloseQuery()) writing->CancelRow();
+    window->Close();
+  };
+  close(cwJournal, JournalForm.Get());
+  close(cwPhotos, PhotoAlbumForm.Get());
+  close(cwShows, ShowResultsForm);
 }
 
 void TMainForm::ReopenChildWindows() {
@@ -353,10 +378,22 @@ void TMainForm::JudgesMenuClick(TObject*) { TJudgeForm::EditJudges(); }
 void TMainForm::PointsMenuClick(TObject*) { TPointSystemForm::EditPointSystems(); }
 void TMainForm::CostCategoriesMenuClick(TObject*) { TCostCategoriesForm::EditCostCategories(); }
 void TMainForm::BackgroundMenuClick(TObject*) { ShowBackgroundDialog(); }
-void TMainForm::UpgradeMenuClick(TObject*) { Tell(txNotThereYet); }
-void TMainForm::WizardMenuClick(TObject*) { Tell(txNotThereYet); }
-void TMainForm::TipsMenuClick(TObject*) { Tell(txNotThereYet); }
 void TMainForm::AboutMenuClick(TObject*) { TAboutForm::ShowAbout(false); }
+
+void TMainForm::UpgradeMenuClick(TObject*) {
+  ShowUpgradeDialog({VersionText, DataModule1->AllTablesInBrowseMode(), [](const std::string& text) { Tell(text); }});
+}
+
+void TMainForm::WizardMenuClick(TObject*) {
+  ShowSetupWizard({UsePasswords, WizardRan, [this] { AddUserMenuClick(this); }});
+}
+
+void TMainForm::TipsMenuClick(TObject*) {
+  ElDailyTipDialog->SetShowNextTime(ShowTips);
+  ElDailyTipDialog->Execute();
+  ShowTips = ElDailyTipDialog->ShowNextTime();
+  SettingsFile->WriteBool("Tips", "ShowTips", ShowTips);
+}
 
 void TMainForm::RepairMenuClick(TObject*) {
   if (!Ask(txRepairData)) return;

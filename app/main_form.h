@@ -9,6 +9,7 @@ class TCoolItem95;
 class TCoolItemSeparator2000;
 class TCoolWindowMain;
 class TCoolWindowPopup;
+class TElDailyTipDialog;
 class TfcLabel;
 class TMDIWallpaper;
 class TmeFocusImage;
@@ -34,6 +35,7 @@ class TMainForm : public TForm, public TMainWindow {
   bool UsePasswords = false;               // new users are asked for a password
   bool ShowTips = true, WizardRan = false;
   std::string Reader() const override { return CurrentUser; }
+  void ReaderGone() override;
 
   // --- Users menu ----------------------------------------------------------------------------------------------
   void ListUser() override { AddUserItem(); }
@@ -43,6 +45,8 @@ class TMainForm : public TForm, public TMainWindow {
   void PromptForUser();                          // leads to choosing a user, or to adding the first one
 
   // --- Windows inside ------------------------------------------------------------------------------------------
+  // Has what is being written in them saved or given up, as the user says. False: it is still being written.
+  bool SettleChildWindows();
   void CloseChildWindows(bool reopen) override;
   void ReopenChildWindows() override;
   TForm& ChildOwner() override { return *this; }
@@ -52,8 +56,7 @@ class TMainForm : public TForm, public TMainWindow {
 
   // --- Background ----------------------------------------------------------------------------------------------
   void LoadBackground(bool use_default);  // the current user's, or the program's own
-  void ClearBackground();                 // none
-  std::string PickPicture();              // a copy in PictureDir of what the user chose; empty: nothing, or it failed
+  void ClearBackground() override;        // none
   void ShowBackgroundDialog();
 
   // --- Components and their handlers ---------------------------------------------------------------------------
@@ -67,6 +70,7 @@ class TMainForm : public TForm, public TMainWindow {
   TCoolItemSeparator2000* MenuSeparator = nullptr;
   TMDIWallpaper* MDIWallpaper1 = nullptr;
   TOpenPictureDialog* OpenPictureDialog1 = nullptr;
+  TElDailyTipDialog* ElDailyTipDialog = nullptr;
 
   void FormCreate(TObject*);
   void FormShow(TObject*);

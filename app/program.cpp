@@ -3,11 +3,16 @@
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
 #include "app/welcome/about.h"
+#include "db/storage/engine_error.h"
+#include "errorreport/error_reporter.h"
+#include "errorreport/failure_form.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/picture.h"
 #include "platform/ui/application.h"
+#include "platform/ui/menu.h"
+#include "platform/widgets/custom_grid.h"
 
 namespace {
 
@@ -18,6 +23,18 @@ void CloseSplash() {
 
 void SplashGone(TObject*) {
   if (MainForm) Post(MainForm, [] { MainForm->WMStartUp(); });
+}
+
+template <class... Kinds>
+bool IsOneOf(const std::exception& error) {
+  return (dynamic_cast<const Kinds*>(&error) || ...);
+}
+
+// What is raised for the rider has words of its own. These speak of the program's insides.
+bool IsUnforeseen(const std::exception& error) {
+  return !IsOneOf<Exception>(error) ||
+         IsOneOf<EEngineError, EInvalidOperation, EComponentError, EReadError, EResNotFound, EStringListError,
+                 EInvalidGridOperation, EMenuError>(error);
 }
 
 }  // namespace
@@ -35,6 +52,8 @@ TProgram::TProgram() {
   }
   TAboutForm::ShowAbout(true);
   if (AboutForm) AboutForm->OnDestroy = SplashGone;
+  CurrentErrorReporterOptions().Version = "Paddora " + VersionText;
+  CurrentErrorReporterOptions().SetOutputPath(DataDir);
   window_.reset(New<TMainForm>(nullptr));
   Application().SetMainForm(window_.get());
   data_.reset(new TDataModule1(nullptr));
@@ -50,11 +69,13 @@ TProgram::TProgram() {
 }
 
 void TProgram::Report(const std::exception& error) {
-  Tell(TBook::NeedsRepair(error) ? Format(LoadStr(txTableDamaged), TBook::DamagedTable(error)) : error.what());
+  if (TBook::NeedsRepair(error)) return Tell(Format(LoadStr(txTableDamaged), TBook::DamagedTable(error)));
+  IsUnforeseen(error) ? ReportFailure(error) : Tell(error.what());
 }
 
 TProgram::~TProgram() {
   if (AboutForm) AboutForm->Free();
+  CurrentErrorReporterOptions().SetOutputPath("");
 }
 
 bool TProgram::OpenBook() {

@@ -13,6 +13,7 @@
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/popup_menu.h"
 #include "controls/graphic/label.h"
+#include "controls/richedit/db_rich_edit.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
@@ -167,6 +168,9 @@ TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
   ExpectMessage(Format(LoadStr(txBookReadOnly), folder + "Data/"));
   Start();
   EXPECT_EQ(MainForm->CurrentUser, "Anna");
+  AnswerModal([](TCustomForm&) { TypeText("Bob\r"); });
+  ExpectMessage(Format(LoadStr(65134), folder + "Data/"));
+  Choose("Users", "Add User");
   Finish();
   ASSERT_TRUE(!is_root || seteuid(0) == 0);
   EXPECT_EQ(ReadFile(folder + "Data/Users.DAT"), before);
@@ -240,7 +244,7 @@ TEST_F(Program, MenusFollowTheKeyboard) {
     TypeKey(VK_ESCAPE);
     EXPECT_EQ(Open(), "");
   }
-  ExpectMessage(txNotThereYet);
+  AnswerModal([](TCustomForm& tip) { Click(Find(tip, "OkBtn")); });
   TypeKey('H', {ssAlt});
   TypeKey('I');
   Settle();
@@ -338,10 +342,48 @@ TEST_F(Program, RepairsOnRequest) {
   DataModule1->UserTable->Cancel();
 }
 
+TEST_F(Program, UpgradeTellsTheVersion) {
+  Start();
+  ExpectMessage(Format(LoadStr(65180), "Version 2.5"));
+  Choose("Utility", "Upgrade");
+}
+
+TEST_F(Program, OnlyWhatNobodyForesawGetsIntoTheLog) {
+  Start();
+  const std::string log = folder + "Data/Failures.LOG";
+  ExpectMessage("Not today");
+  TProgram::Report(EDatabaseError("Not today"));
+  EXPECT_FALSE(FileExists(log));
+
+  AnswerModal([&](TCustomForm& form) {
+    EXPECT_EQ(Find<TwwDBRichEdit>(form, "CauseView").Text(), "a rider's secret");
+    EXPECT_EQ(Find(form, "LogEdit").Text(), log);
+    TypeKey(VK_ESCAPE);
+  });
+  TProgram::Report(std::logic_error("a rider's secret"));
+  EXPECT_THAT(ReadFile(log),
+              testing::AllOf(testing::HasSubstr("Paddora Version 2.5"), testing::Not(testing::HasSubstr("secret"))));
+
+  WriteFile(folder + "Data/Failures.NEW", "");  // as a crash leaves it
+  AnswerModal([](TCustomForm& form) { Click(Find(form, "OkBtn")); });
+  Restart();
+  Restart();  // and is told once
+}
+
 TEST_F(Program, OpensPagesThatHaveAnAddress) {
   Start();
-  ExpectMessage(txPageNotThereYet);
+  ExpectMessage(txNoSite);
   Choose("Help", "Web Page");
+  ExpectMessage("The help file is missing.\r\n" + folder + "paddora.html");
+  Choose("Help", "Help File");
+  WriteFile(folder + "paddora.html", "");
+  Choose("Help", "Help File");
+  Choose("Help", "Tutorials");
+  WriteFile(folder + "paddora.chm", "");
+  Choose("Help", "Help File");
+  EXPECT_THAT(std::exchange(shell.opened, {}),
+              ElementsAre(folder + "paddora.html", folder + "paddora.html#tutorial", folder + "paddora.chm"));
+
   static const TResource addresses[] = {
       {"STRINGS", "test links", "65140 www.example.org\n65141 social.example.org/p\n"}};
   AddResources(addresses);

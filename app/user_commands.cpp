@@ -5,6 +5,7 @@
 #include "app/lists/users.h"
 #include "app/main_form.h"
 #include "controls/chrome/special_items.h"
+#include "db/storage/engine_error.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
@@ -42,22 +43,46 @@ void SetCurrentUser(TMainForm& form, const std::string& name) {
     item->SetEnabled(!name.empty());
 }
 
+int CurrentUserNum() { return static_cast<int>(DataModule1->UserTableUserNum->AsInteger()); }
+
+// Another copy of the program may have taken the name since the dialog looked.
+void TellNotStored(const EDatabaseError& error) {
+  DataModule1->UserTable->Cancel();
+  const auto* engine = dynamic_cast<const EEngineError*>(&error);
+  Tell(engine && engine->ErrorCode == ENGINE_KEYVIOL ? LoadStr(txNameExists) : error.what());
+}
+
+// To the one whose book is open. When he is gone, whoever is the current row must not take over his windows.
+void ReturnToUser(TMainForm& form, int user_num) {
+  if (DataModule1->FindUser(user_num)) return;
+  form.CloseChildWindows(false);
+  form.ReaderGone();
+}
+
+// False: it has been said that he is gone.
+bool IsUserThere() {
+  try {
+    DataModule1->RereadUser();
+    return true;
+  } catch (const EBookGone& error) {
+    Tell(error.what());
+    return false;
+  }
+}
+
 }  // namespace
 
 // --- Commands of the main window -------------------------------------------------------------------------------------
 
 void TMainForm::OpenUserClick(TObject* sender) {
   auto& item = dynamic_cast<TCoolItem95&>(*sender);
+  if (StripHotkey(item.Caption()) != CurrentUser && !SettleChildWindows()) return;
   TmeEngineTable& users = *DataModule1->UserTable;
   {
     const TControlsDisabled quiet(users);  // nobody's book shows before he may read it
-    const std::string before = DataModule1->UserTableUser->AsString();
+    const int before = CurrentUserNum();
     if (!users.FindKey({StripHotkey(item.Caption())})) return Tell(txUserGone);
-    if (!CheckUserPassword()) {
-      if (users.FindKey({before})) return;
-      CloseChildWindows(false);
-      return SetCurrentUser(*this, "");
-    }
+    if (!CheckUserPassword()) return ReturnToUser(*this, before);
   }
   SetCurrentUser(*this, DataModule1->UserTableUser->AsString());
   LoadBackground(false);
@@ -68,24 +93,27 @@ void TMainForm::OpenUserClick(TObject* sender) {
 }
 
 void TMainForm::AddUserMenuClick(TObject*) {
+  if (!SettleChildWindows()) return;
   const std::string name = TEditUserNameForm::Execute("");
   if (name.empty()) return;
   TmeEngineTable& users = *DataModule1->UserTable;
   TCoolItem95* item = nullptr;
-  try {
+  {
     const TControlsDisabled quiet(users);
-    const std::string before = DataModule1->UserTableUser->AsString();
-    users.Insert();
-    DataModule1->UserTableUser->SetAsString(name);
-    DataModule1->UserTableWantPassword->SetAsBoolean(UsePasswords);
-    users.Post();
-    item = AddUserItem();
-    users.FindKey({before});
-  } catch (const EDatabaseError& error) {
-    users.Cancel();
-    return Tell(error.what());
+    const int before = CurrentUserNum();
+    try {
+      DataModule1->CheckCanWrite();
+      users.Insert();
+      DataModule1->UserTableUser->SetAsString(name);
+      DataModule1->UserTableWantPassword->SetAsBoolean(UsePasswords);
+      users.Post();
+      item = AddUserItem();
+    } catch (const EDatabaseError& error) {
+      TellNotStored(error);
+    }
+    ReturnToUser(*this, before);
   }
-  OpenUserClick(item);
+  if (item) OpenUserClick(item);
 }
 
 void TMainForm::ChangeUserMenuClick(TObject*) {
@@ -93,12 +121,13 @@ void TMainForm::ChangeUserMenuClick(TObject*) {
   if (name.empty()) return;
   TmeEngineTable& users = *DataModule1->UserTable;
   try {
+    DataModule1->CheckCanWrite();
+    DataModule1->RereadUser();
     users.Edit();
     DataModule1->UserTableUser->SetAsString(name);
     users.Post();
   } catch (const EDatabaseError& error) {
-    users.Cancel();
-    return Tell(error.what());
+    return TellNotStored(error);
   }
   RenameSettings(CurrentUser, name);
   SaveSettingsOrTell();
@@ -107,20 +136,30 @@ void TMainForm::ChangeUserMenuClick(TObject*) {
 }
 
 void TMainForm::DeleteUserMenuClick(TObject*) {
+  if (!SettleChildWindows()) return;
   const std::string name = CurrentUser;
   if (!Ask(Format(LoadStr(txDeleteUser), name))) return;
   try {
     const TBusyCursor busy;
     DataModule1->DeleteCurrentUser();
+  } catch (const EBookGone& error) {
+    return Tell(error.what());
   } catch (const std::exception& error) {
     return Tell(LoadStr(txDeleteFailed) + "\n" + error.what());
   }
   ForgetSettings(name);
   SaveSettingsOrTell();
+  ReaderGone();
+}
+
+void TMainForm::ReaderGone() {
+  if (CurrentUser.empty()) return;
+  RemoveUserItem(CurrentUser);
   LoadBackground(true);
   SetCurrentUser(*this, "");
-  RemoveUserItem(name);
   LayoutUsersMenu();
 }
 
-void TMainForm::PasswordMenuClick(TObject*) { TEnterNewPasswordForm::Execute(); }
+void TMainForm::PasswordMenuClick(TObject*) {
+  if (IsUserThere()) TEnterNewPasswordForm::Execute();
+}

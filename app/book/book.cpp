@@ -107,6 +107,7 @@ constexpr int Patience = 1500;
 constexpr int txBookBusyWith = 65130;  // %s: the names of the others
 constexpr int txBookBusy = 65131;
 constexpr int txNotWritten = 65134;  // %s: the folder
+constexpr int txRowChanged = 65136;
 
 void Limit(TmeEngineTable& table, const TVariants& start, const TVariants& end) {
   if (table.State() == dsBrowse) table.SetRange(start, end);
@@ -163,6 +164,7 @@ void TBook::OpenBook(const std::string& folder) {
   Database->Open();
   GetDefaultSession().SetPrivateDir(folder);
   readers_ = std::make_unique<TReaders>(folder);
+  RemoveWorkFiles();
   OpenAllTables();
   FillUsersMenu();
 }
@@ -179,6 +181,9 @@ void TBook::OpenAllTables() {
     for (TmeEngineTable* table : Tables()) OpenTable(*table);
     InsertDefaultRows();
     ApplyUpgradeFixes();
+    if (!fix_users_) return;
+    CloseAllTables();  // which empties the change journal: it has seen the passwords as they were
+    for (TmeEngineTable* table : Tables()) OpenTable(*table);
   });
 }
 
@@ -218,6 +223,10 @@ void TBook::UserTableAfterInsert(TDataSet*) { UserTableWantPassword->SetAsBoolea
 
 void TBook::UserDataSourceDataChange(TObject*, TField* field) {
   if (field || quiet_ > 0 || UserTable->State() != dsBrowse || UserNum() == user_num_) return;
+  if (user_num_ != 0 && UserTable->Lookup("UserNum", {user_num_}, "User").empty()) {
+    LoseUser();  // the table has slid to his neighbour, who must not take over his windows
+    return LimitToUser();
+  }
   CloseWindows(true);  // what is written in them belongs to the user before
   LimitToUser();
   ReopenWindows();
@@ -252,14 +261,14 @@ void TBook::LimitToVisit() {
 
 TBook::TPlace TBook::Place() const {
   TPlace place;
-  if (UserTable->Active()) place.User = UserTableUser->AsString();
+  if (UserTable->Active()) place.User = UserNum();
   if (UserShowTable->Active()) place.Visit = UserShowTableDate->AsDateTime();
   return place;
 }
 
 void TBook::GoTo(const TPlace& place) {
   // Where another copy of the program has deleted the user, the next one must not take over his windows.
-  if (!UserTable->FindKey({place.User}) && !place.User.empty()) CloseWindows(false);
+  if (place.User != 0 && !FindUser(place.User)) LoseUser();
   LimitToUser();
   UserShowTable->FindKey({user_num_, TVariant::OfDate(place.Visit)});
 }
@@ -291,7 +300,7 @@ void TBook::WithBookLocked(const std::function<void()>& work) {
 }
 
 void TBook::Change(const std::function<void()>& work) {
-  if (!CanWrite()) RaiseNotWritten();
+  CheckCanWrite();
   const TQuiet quiet(*this);
   const TPlace place = Place();
   if (readers_) readers_->SetName(Reader());
@@ -323,8 +332,16 @@ void TBook::Explain(const std::exception& error) const {
       [[fallthrough]];
     case ENGINE_WRITEERR:
     case ENGINE_FILENOACCESS: RaiseNotWritten();
+    case ENGINE_KEYORRECDELETED:
+    case ENGINE_NOCURRREC:
+    case ENGINE_BOF:
+    case ENGINE_EOF: throw EBookGone(LoadStr(txRowChanged));
     default: return;
   }
+}
+
+void TBook::CheckCanWrite() const {
+  if (!CanWrite()) RaiseNotWritten();
 }
 
 void TBook::RaiseNotWritten() const { DatabaseError(Format(LoadStr(txNotWritten), folder_)); }

@@ -22,6 +22,11 @@ struct EBookBusy : EDatabaseError {
   using EDatabaseError::EDatabaseError;
 };
 
+// What this copy of the program shows has been deleted or changed in another one. The tables show what is there now.
+struct EBookGone : EDatabaseError {
+  using EDatabaseError::EDatabaseError;
+};
+
 // The record book's tables and the rules that hold among them, for programs with and without windows.
 //
 // Moving Users limits Journal, Photos, UserShows, Results and UserCosts to that user; moving UserShows limits Results
@@ -63,6 +68,15 @@ class TBook : public TComponent {
   static std::string DamagedTable(const std::exception& error);  // which one
 
   bool CanWrite() const { return UserTable->CanModify(); }  // false: the folder or its files can only be read
+  void CheckCanWrite() const;                               // raises that in plain words
+
+  // --- What other copies of the program have done (rereading.cpp) ---------------------------------------------------
+  // Before a row is changed or deleted: each reads the row that shows as it is stored now, and raises EBookGone when it
+  // is no more. No neighbour takes its place. When the user is gone, his windows close and nobody's book is open.
+  void RereadUser();
+  void RereadVisit();                        // and its user
+  void RereadListRow(TmeEngineTable& list);  // one with another name counts as gone
+  bool FindUser(int user_num);               // makes him the current row of Users, whatever he is called by now
 
   // No table is being edited.
   bool AllTablesInBrowseMode() const;
@@ -100,7 +114,7 @@ class TBook : public TComponent {
   //   ... VisitResultsTable->Insert(), fields, Post() ...
   //   book.SaveVisit();           or  book.CancelVisit();
   void NewVisit(TDateTime date, int show_num);  // of the current user
-  void ChangeVisit();                           // the current one
+  void ChangeVisit();                           // the current one, on its current result
   bool EditingVisit() const { return editing_visit_; }
   bool HasVisit(TDateTime date);  // the current user has one on that day; nothing moves
 
@@ -193,18 +207,20 @@ class TBook : public TComponent {
   virtual void ListUser() {}                         // the current row of Users, in the users menu
   virtual void CloseWindows(bool /*reopen*/) {}      // that show a user's book; what is edited there is saved or not
   virtual void ReopenWindows() {}                    // those that were closed to be reopened
+  virtual void ReaderGone() {}                       // the current user is no more; his windows are closed
   virtual std::string Reader() const { return {}; }  // who sits here, for those who wait for him
 
  private:
   class TQuiet;
   struct TPlace {
-    std::string User;
+    int User = 0;
     TDateTime Visit = 0;
   };
 
   std::vector<TmeEngineTable*> Tables() const;  // in the order in which they open
 
   // Upgrade (table_upgrade.cpp).
+  void RemoveWorkFiles();
   void UpgradeTables();
   void UpgradeUsersTable();
   void UpgradeResultsTable();
@@ -222,6 +238,7 @@ class TBook : public TComponent {
   void LimitToVisit();
   TPlace Place() const;
   void GoTo(const TPlace& place);
+  void LoseUser();
 
   // Runs it alone in the book, and as one transaction. Datasets tell nobody meanwhile; afterwards they are limited to
   // the current user and visit again. What fails has changed nothing.

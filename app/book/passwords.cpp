@@ -10,6 +10,8 @@ bool TBook::PasswordIs(std::string_view password) const {
 }
 
 void TBook::SetPassword(std::string_view password, bool wanted) {
+  CheckCanWrite();
+  RereadUser();
   UserTable->Edit();
   UserTableWantPassword->SetAsBoolean(wanted);
   UserTablePassword->Clear();

@@ -1,4 +1,5 @@
 #include "app/book/quiet.h"
+#include "platform/core/files.h"
 #include "platform/core/password.h"
 #include "platform/core/text.h"
 
@@ -63,6 +64,23 @@ bool AddFields(TmeEngineTable& table, int version, const std::vector<TNewField>&
 }
 
 }  // namespace
+
+// The engine works in tables whose names are numbers. A copy of the program that was killed has left them here, and
+// those of an upgrade hold the old passwords.
+void TBook::RemoveWorkFiles() {
+  const std::string folder = IncludeTrailingSeparator(folder_);
+  try {
+    const std::vector<TFolderEntry> entries = ListFolder(folder);  // first: who comes later is not among them
+    if (!readers_->Others().empty()) return;
+    for (const TFolderEntry& entry : entries) {
+      const std::size_t dot = entry.Name.find_first_not_of("0123456789");
+      if (entry.Folder || dot == 0 || dot == std::string::npos) continue;
+      for (const char* extension : {".DAT", ".IDX", ".BLB", ".TMP"})
+        if (entry.Name.substr(dot) == extension) DeleteFile(folder + entry.Name);
+    }
+  } catch (const EFileError&) {  // a folder that can only be read
+  }
+}
 
 void TBook::UpgradeTables() {
   UpgradeUsersTable();

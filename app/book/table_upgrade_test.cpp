@@ -100,6 +100,13 @@ class TTableUpgradeTest : public ::testing::Test {
     EXPECT_TRUE(book.UserTablePassword->IsNull());
   }
 
+  void ExpectNothingLeft() {
+    for (const TFolderEntry& file : ListFolder(folder.Native)) {
+      EXPECT_FALSE(std::isdigit(file.Name[0])) << file.Name;
+      EXPECT_EQ(ReadFile(folder.Native + "/" + file.Name).find("SADDLE"), std::string::npos) << file.Name;
+    }
+  }
+
   const TVariant day = TVariant::OfDate(EncodeDate(2001, 5, 8));
   TTestFolder folder;
   TOwned<TComponent> owner{new TComponent(nullptr)};
@@ -159,6 +166,21 @@ TEST_F(TTableUpgradeTest, GoesOnWhereItWasKilled) {
   EXPECT_GT(kills, 3);
   TOwned<TTestBook> book(new TTestBook(folder.Native));
   Check(*book, 1);
+  ExpectNothingLeft();
+}
+
+TEST_F(TTableUpgradeTest, LeavesNoPasswordWhileTheBookIsOpen) {
+  MakeUsers(3);
+  database->Close();
+  WriteFile(folder.Native + "/59980.DAT", "SADDLE");  // of a copy that was killed
+  const TOwned<TTestBook> book(new TTestBook(folder.Native));
+  EXPECT_TRUE(book->PasswordIs("saddle"));
+  ExpectNothingLeft();
+
+  WriteFile(folder.Native + "/59980.DAT", "in use");
+  const TReaders other(folder.Native);
+  book->OpenBook(folder.Native);
+  EXPECT_TRUE(FileExists(folder.Native + "/59980.DAT")) << "it may be the other copy's";
 }
 
 }  // namespace

@@ -66,9 +66,10 @@ bool TBook::CanDeleteListRow(TDataSet& list) const {
 }
 
 void TBook::DeleteListRow(TmeEngineTable& list) {
+  if (list.State() == dsBrowse && !list.IsEmpty()) RereadListRow(list);
   if (!CanDeleteListRow(list)) DatabaseError(LoadStr(txBeingUsed));
   Change([&] {
-    list.Edit();  // reads the row as it is now
+    list.Edit();  // raises if it has been changed since
     if (list.FieldByName("UsedNum").AsInteger() > 0) DatabaseError(LoadStr(txBeingUsed));
     list.Cancel();
     list.Delete();

@@ -59,9 +59,12 @@ void TBook::NewVisit(TDateTime date, int show_num) {
 }
 
 void TBook::ChangeVisit() {
+  const TVariant result = ResultsTableAutoInc->Value();
+  RereadVisit();
   StartVisit(UserShowTable->FieldValues(FieldsOf(*UserShowTable)), false);
   CopyRows(*ResultsTable, *VisitResultsTable, results_before_);
   CopyRows(*UserCostsTable, *VisitCostsTable, costs_before_);
+  VisitResultsTable->Locate("StoredNum", {result});
 }
 
 void TBook::CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before) {
@@ -116,7 +119,7 @@ void TBook::SaveVisit() {
 
 void TBook::StoreVisit(TUseChanges& uses) {
   const TVariants key = VisitTable->FieldValues("UserNum;Date");
-  if (UserTable->Lookup("UserNum", {key[0]}, "User").empty()) DatabaseError(LoadStr(txUserGone));
+  if (UserTable->Lookup("UserNum", {key[0]}, "User").empty()) throw EBookGone(LoadStr(txUserGone));
   const bool there = UserShowTable->FindKey(key);
   if (there && new_visit_) DatabaseError(LoadStr(txShowOnDate));  // another copy of the program has been faster
   if (there) {
@@ -186,6 +189,7 @@ void TBook::DeleteRows(TmeEngineTable& table, TUseChanges* uses, int show_num) {
 }
 
 void TBook::DeleteCurrentVisit() {
+  RereadVisit();
   Change([&] {
     TUseChanges uses;
     const int show = static_cast<int>(UserShowTableShowNum->AsInteger());
@@ -198,6 +202,7 @@ void TBook::DeleteCurrentVisit() {
 }
 
 void TBook::DeleteCurrentUser() {
+  RereadUser();
   CloseWindows(false);
   Change([&] {
     TUseChanges uses;

@@ -49,4 +49,8 @@ void TDataModule1::ReopenWindows() {
   if (MainWindow) MainWindow->ReopenChildWindows();
 }
 
+void TDataModule1::ReaderGone() {
+  if (MainWindow) MainWindow->ReaderGone();
+}
+
 std::string TDataModule1::Reader() const { return MainWindow ? MainWindow->Reader() : ""; }

@@ -21,6 +21,7 @@ class TDataModule1 : public TBook {
   void ListUser() override;
   void CloseWindows(bool reopen) override;
   void ReopenWindows() override;
+  void ReaderGone() override;
   std::string Reader() const override;
 };
 

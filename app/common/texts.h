@@ -51,7 +51,7 @@ enum TTextNumber {
   txRepairComplete,
 
   txNotThereYet = 65111,
-  txPageNotThereYet,
+  txNoSite,
 
   txBookReadOnly = 65113,  // %s: the folder
   txTablesLost,            // %s: their names and the folder
@@ -61,4 +61,7 @@ enum TTextNumber {
 
   txSite = 65140,  // addresses, see links.txt
   txSocialPage,
+
+  txNoHelp = 65185,  // %s: the file
+  txPictureNameTooLong,
 };

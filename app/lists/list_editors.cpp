@@ -92,11 +92,15 @@ void TListEditorForm::FormCreate(TObject*) {
 
 void TListEditorForm::FormDestroy(TObject*) { Table().SetIndexName(index_before_); }
 
-void TListEditorForm::FormCloseQuery(TObject*, bool&) {
+void TListEditorForm::FormCloseQuery(TObject*, bool& can_close) {
   if (!DataSetPost1->Enabled()) return;
   const auto* typing = dynamic_cast<TwwDBCustomEdit*>(ActiveControl());  // its text is not in the row yet
   const bool modified = Table().Modified() || (typing && typing->Modified());
-  if (modified && Ask(txSaveChanges)) DataSetPost1Execute(this);
+  if (modified && Ask(txSaveChanges)) {
+    can_close = !ReturnToRefusal(*this);
+    if (!can_close) return;
+    DataSetPost1Execute(this);
+  }
   Table().Cancel();  // also what could not be saved: the table is for all windows
 }
 
@@ -157,8 +161,22 @@ void TListEditorForm::GridDblClick(TObject*) {
   DataSetEdit1->Execute();
 }
 
-void TListEditorForm::DataSetInsert1Execute(TObject*) { Table().Insert(); }
-void TListEditorForm::DataSetEdit1Execute(TObject*) { Table().Edit(); }
+void TListEditorForm::DataSetInsert1Execute(TObject*) {
+  DataModule1->CheckCanWrite();
+  Table().Insert();
+}
+
+void TListEditorForm::DataSetEdit1Execute(TObject*) {
+  DataModule1->CheckCanWrite();
+  try {
+    DataModule1->RereadListRow(Table());
+    Table().Edit();
+  } catch (const EBookGone& error) {
+    ShowRows();
+    Tell(error.what());
+  }
+}
+
 void TListEditorForm::DataSetCancel1Execute(TObject*) { Table().Cancel(); }
 
 bool TListEditorForm::HasName() const { return !Trim(NameEdit->Field()->AsString()).empty(); }
@@ -191,6 +209,9 @@ void TListEditorForm::DataSetDelete1Execute(TObject*) {
     const TBusyCursor busy;
     DataModule1->DeleteListRow(Table());
     ShowRows();
+  } catch (const EBookGone& error) {
+    ShowRows();
+    Tell(error.what());
   } catch (const EDatabaseError& error) {
     Tell(LoadStr(txDeleteFailed) + "\n" + error.what());
   }

@@ -88,6 +88,9 @@ void TEnterNewPasswordForm::OkBtnClick(TObject*) {
   try {
     DataModule1->SetPassword(PasswordEdit->Text(), NoPassword->Checked());
     SetModalResult(mrOk);
+  } catch (const EBookGone& error) {
+    Tell(error.what());
+    SetModalResult(mrCancel);
   } catch (const EDatabaseError& error) {
     DataModule1->UserTable->Cancel();
     Tell(error.what());
@@ -105,8 +108,9 @@ void TCheckPasswordForm::OkBtnClick(TObject*) {
 bool CheckUserPassword() {
   if (!DataModule1->UserTableWantPassword->AsBoolean()) return true;
   if (!DataModule1->HasPassword()) {
+    const int user = static_cast<int>(DataModule1->UserTableUserNum->AsInteger());
     TEnterNewPasswordForm::Execute();
-    return true;
+    return DataModule1->FindUser(user);  // he may have been deleted meanwhile
   }
   const TOwned<TCheckPasswordForm> form(New<TCheckPasswordForm>(nullptr));
   return form->ShowModal() == mrOk;

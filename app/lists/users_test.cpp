@@ -173,7 +173,12 @@ TEST_F(Users, HearWhyTheirNameIsNotStored) {
 
 TEST_F(Users, KeepTheirBookWithAPassword) {
   Add("Bob");
-  ExpectNewPassword("Whoa Nelly and more");
+  AnswerModal([](TCustomForm& form) {
+    TypeText("Whoa Nelly and more\r");
+    EXPECT_EQ(form.ModalResult(), mrNone);
+    EXPECT_EQ(ShownHint(), "No more than 10 characters fit here.");
+    TypeKey(VK_RETURN);
+  });
   Choose("Utility", "Password");
   Add("Anna");
   Click(*MainForm->ShowBtn);
@@ -230,6 +235,57 @@ TEST_F(Users, MayBeGoneFromAnotherCopy) {
   EXPECT_EQ(MainForm->CurrentUser, "") << "not Bob, whose password is missing";
   EXPECT_FALSE(ShowResultsForm);
   EXPECT_FALSE(CanChange());
+}
+
+TEST_F(Users, WhoAreGoneLeaveNobodyInTheirPlace) {
+  Add("Zoe");
+  for (const std::string command : {"Delete User", "Change User", "Password"}) {
+    SCOPED_TRACE(command);
+    Add("Anna");
+    Click(*MainForm->ShowBtn);
+    const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
+    other->UserTable->Open();
+    other->UserTable->Delete();
+    if (command == "Delete User") ExpectMessage(Format(LoadStr(txDeleteUser), "Anna"), mbYes);
+    if (command == "Change User") ExpectName("Annie");
+    ExpectMessage(txUserGone);
+    Choose(command == "Password" ? "Utility" : "Users", command);
+    EXPECT_EQ(MainForm->CurrentUser, "");
+    EXPECT_FALSE(ShowResultsForm);
+    EXPECT_FALSE(CanChange());
+    EXPECT_EQ(DataModule1->UserTable->RecordCount(), 1);
+  }
+}
+
+TEST_F(Users, WhoAreGoneHandTheirWindowsToNobody) {
+  for (const char* name : {"Zoe", "Anna"}) Add(name);
+  Click(*MainForm->ShowBtn);
+  const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
+  other->UserTable->Open();
+  other->UserTable->Delete();
+  DataModule1->UserTable->Refresh();
+  EXPECT_EQ(MainForm->CurrentUser, "");
+  EXPECT_FALSE(ShowResultsForm);
+}
+
+TEST_F(Users, AreTheSameUnderANameFromAnotherCopy) {
+  for (const char* name : {"Bob", "Anna"}) Add(name);
+  const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
+  other->UserTable->Open();
+  other->UserTable->Edit();
+  other->UserTable->FieldByName("User").SetAsString("Zoe");
+  other->UserTable->Post();
+  ExpectMessage(Format(LoadStr(txDeleteUser), "Anna"), mbYes);
+  Choose("Users", "Delete User");
+  EXPECT_EQ(Names(), "Bob ");
+}
+
+TEST_F(Users, NeedEverySignOfTheirPassword) {
+  Add("Anna");
+  ExpectNewPassword("pony$7");
+  Choose("Utility", "Password");
+  EXPECT_TRUE(DataModule1->PasswordIs("pony$7"));
+  EXPECT_FALSE(DataModule1->PasswordIs("$7"));
 }
 
 TEST_F(Users, ArePromptedForAPasswordOnlyIfTheyWantOne) {

@@ -25,6 +25,7 @@ PUBLISHED(TEditShowForm) {
   COMPONENT(PageControl1);
   COMPONENT(ResultGrid);
   COMPONENT(CostsGrid);
+  COMPONENT(AddClassBtn);
   COMPONENT(OkBtn);
   COMPONENT(CancelBtn);
   COMPONENT(InsertClass);
@@ -43,6 +44,7 @@ PUBLISHED(TEditShowForm) {
   COMPONENT(ResultDS);
   COMPONENT(CostsDS);
   HANDLER(FormCreate);
+  HANDLER(FormKeyDown);
   HANDLER(FormCloseQuery);
   HANDLER(OkBtnClick);
   HANDLER(CancelBtnClick);
@@ -103,6 +105,7 @@ bool TEditShowForm::EditShow(bool is_change) {
   } else {
     TDateTime date = 0;
     int show_num = 0;
+    DataModule1->RereadUser();
     if (!TGetShowDateForm::PickShowDate(date) || !TGetShowNameForm::PickShowName(show, show_num)) return false;
     DataModule1->NewVisit(date, show_num);
   }
@@ -114,6 +117,15 @@ bool TEditShowForm::EditShow(bool is_change) {
 void TEditShowForm::FormCreate(TObject*) {
   UpdateClassesPanel();
   UpdateCostsPanel();
+  SetActiveControl(ResultGrid->Visible() ? static_cast<TWinControl*>(ResultGrid) : AddClassBtn);
+}
+
+// Escape also closes lists and dialogs in here, so one too many must not cost the visit: it asks, as the close box
+// does.
+void TEditShowForm::FormKeyDown(TObject*, int& key, TShiftState shift) {
+  if (key != VK_ESCAPE || !shift.Empty()) return;
+  key = 0;
+  Close();
 }
 
 bool TEditShowForm::Save() {
@@ -121,7 +133,13 @@ bool TEditShowForm::Save() {
     Tell(txNeedClass);
     return false;
   }
-  ShowResultsForm->DataSetPost1Execute(this);
+  try {
+    ShowResultsForm->DataSetPost1Execute(this);
+  } catch (const EBookGone& error) {
+    Tell(error.what());
+    if (ShowResultsForm) return false;
+    DataModule1->CancelVisit();  // it has gone with its user
+  }
   return true;
 }
 
@@ -130,7 +148,7 @@ void TEditShowForm::OkBtnClick(TObject*) {
 }
 
 void TEditShowForm::CancelBtnClick(TObject*) {
-  ShowResultsForm->DataSetCancel1Execute(this);
+  DataModule1->CancelVisit();
   Close();
 }
 
@@ -139,7 +157,7 @@ void TEditShowForm::FormCloseQuery(TObject*, bool& can_close) {
   if (Ask(txSaveChanges))
     can_close = Save();
   else
-    ShowResultsForm->DataSetCancel1Execute(this);
+    DataModule1->CancelVisit();
 }
 
 // --- Classes ---------------------------------------------------------------------------------------------------------

@@ -34,7 +34,7 @@ class TEditShowForm : public TForm {
   TwwDBLookupCombo *JudgeEdit = nullptr, *PointSystemEdit = nullptr;  // hidden
   TPageControl* PageControl1 = nullptr;
   TwwDBGrid *ResultGrid = nullptr, *CostsGrid = nullptr;
-  TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
+  TmeFocusImage *AddClassBtn = nullptr, *OkBtn = nullptr, *CancelBtn = nullptr;
   TAction *InsertClass = nullptr, *EditClass = nullptr, *DeleteClass = nullptr, *PostClass = nullptr,
           *CancelClass = nullptr, *InsertCost = nullptr, *EditCost = nullptr, *DeleteCost = nullptr,
           *PostShowCost = nullptr, *CancelShowCost = nullptr, *NewJudgeAction = nullptr,
@@ -42,6 +42,7 @@ class TEditShowForm : public TForm {
   TDataSource *ShowDS = nullptr, *ResultDS = nullptr, *CostsDS = nullptr;  // the visit, its results, its costs
 
   void FormCreate(TObject*);
+  void FormKeyDown(TObject*, int& key, TShiftState shift);
   void FormCloseQuery(TObject*, bool& can_close);
   void OkBtnClick(TObject*);
   void CancelBtnClick(TObject*);

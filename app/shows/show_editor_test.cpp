@@ -132,7 +132,7 @@ TEST_F(ShowEditor, ChangesAreStoredTogetherOrNotAtAll) {
     bool stored;
   } cases[] = {
       {"Cancel", [](TEditShowForm& form) { Click(*form.CancelBtn); }, false},
-      {"Escape", [](TEditShowForm&) { TypeKey(VK_ESCAPE); }, false},
+      {"Escape, No", [](TEditShowForm&) { ExpectMessage(txSaveChanges, mbNo), TypeKey(VK_ESCAPE); }, false},
       {"close box, No", [](TEditShowForm& form) { ExpectMessage(txSaveChanges, mbNo), PressCloseBox(form); }, false},
       {"close box, Yes", [](TEditShowForm& form) { ExpectMessage(txSaveChanges, mbYes), PressCloseBox(form); }, true},
   };
@@ -255,6 +255,8 @@ TEST_F(ShowEditor, AsksForACost) {
     EXPECT_TRUE(form.CostEdit->Focused());
     TypeText("12.345x");
     EXPECT_EQ(form.CostEdit->Text(), "12.34");
+    TypeKey(VK_RETURN);
+    EXPECT_TRUE(form.CostEdit->Focused()) << "it is not what was typed";
     ExpectMessage(txFeesUnderClasses);
     TypeKey(VK_RETURN);
     Type(*form.CategoryEdit, "H");

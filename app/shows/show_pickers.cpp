@@ -55,8 +55,9 @@ void TGetShowDateForm::FormCreate(TObject*) { DateEdit->SetDate(Today()); }
 void TGetShowDateForm::OkBtnClick(TObject*) {
   const TDateTime date = DateEdit->Date();
   if (date == 0) return DateEdit->SetFocus();  // emptied
-  if (DataModule1->HasVisit(date)) return Tell(txShowOnDate);
-  SetModalResult(mrOk);
+  if (!DataModule1->HasVisit(date)) return SetModalResult(mrOk);
+  Tell(txShowOnDate);
+  DateEdit->SetFocus();
 }
 
 // --- Name ------------------------------------------------------------------------------------------------------------

@@ -5,6 +5,8 @@
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
+#include "app/common/places.h"
+#include "app/reports/print_chooser.h"
 #include "app/shows/show_editor.h"
 #include "app/shows/summaries.h"
 #include "controls/chrome/focus_image.h"
@@ -88,15 +90,6 @@ std::string NameOf(TmeEngineTable& list, const TField& number, const TField& nam
 
 std::string Money(const TField& amount) {
   return Locale().CurrencyString + FormatFloat("###,###.##", amount.AsFloat());
-}
-
-const char* PlaceSuffix(std::int64_t place) {
-  switch (place) {
-    case 1: return "st";
-    case 2: return "nd";
-    case 3: return "rd";
-    default: return place <= 10 ? "th" : "";
-  }
 }
 
 }  // namespace
@@ -195,7 +188,7 @@ std::string TShowResultsForm::Story() const {
   std::string story;
   const std::int64_t place = book.ResultsTablePlace->AsInteger(), riders = book.ResultsTableNumRiders->AsInteger();
   if (place >= 1)
-    story = "I came in " + Format("%d%s Place", place, PlaceSuffix(place));
+    story = "I came in " + PlaceText(place);
   else if (!book.ResultsTablePlace->IsNull())
     story = "I did not Place";
   if (const double points = book.ResultsTableClassPoints->AsFloat(); points > 0)
@@ -229,7 +222,11 @@ std::string TShowResultsForm::Judges() const {
 // --- Commands --------------------------------------------------------------------------------------------------------
 
 void TShowResultsForm::EditVisit(bool is_change) {
-  TEditShowForm::EditShow(is_change);
+  try {
+    TEditShowForm::EditShow(is_change);
+  } catch (const EBookGone& error) {
+    Tell(error.what());
+  }
   DataSetCancel1Execute(this);
 }
 
@@ -249,12 +246,14 @@ void TShowResultsForm::DataSetDelete1Execute(TObject*) {
   try {
     const TBusyCursor busy;
     DataModule1->DeleteCurrentVisit();
+  } catch (const EBookGone& error) {
+    Tell(error.what());
   } catch (const std::exception& error) {
     Tell(LoadStr(txDeleteFailed) + "\n" + error.what());
   }
 }
 
-void TShowResultsForm::PrintShowExecute(TObject*) { Tell(txNotThereYet); }
+void TShowResultsForm::PrintShowExecute(TObject*) { TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::kShows); }
 void TShowResultsForm::CalcPointsExecute(TObject*) { TCalcPointsForm::ShowPointsSummary(); }
 void TShowResultsForm::CalcMoneyExecute(TObject*) { TCalcMoneyForm::ShowMoneySummary(); }
 void TShowResultsForm::CalcFeesExecute(TObject*) { TCalcClassFeesForm::ShowClassFeesSummary(); }

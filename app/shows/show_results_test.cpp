@@ -210,7 +210,10 @@ TEST_F(ShowResults, CommandsWithTheKeyboard) {
   TypeKey('L', {ssAlt});
   Answer<TCalcShowCostsForm>(close);
   TypeKey('S', {ssAlt});
-  ExpectMessage(txNotThereYet);
+  AnswerModal([](TCustomForm& form) {
+    EXPECT_EQ(std::string(form.ClassName()), "TGetPrintDateForm");
+    PressCloseBox(form);
+  });
   TypeKey('P', {ssAlt});
   ShowResultsForm->ResultsGrid->SetFocus();
   TypeKey(VK_DOWN);

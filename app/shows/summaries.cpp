@@ -1,7 +1,7 @@
 #include "app/shows/summaries.h"
 
 #include "app/common/data_module.h"
-#include "app/common/message_box.h"
+#include "app/reports/summary_reports.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/image_form.h"
 #include "controls/graphic/label.h"
@@ -54,29 +54,42 @@ void TCalcClassFeesForm::ShowClassFeesSummary() { OpenSummary<TCalcClassFeesForm
 void TCalcShowCostsForm::ShowShowCostsSummary() { OpenSummary<TCalcShowCostsForm>(); }
 
 const TSummaryForm::TSummary& TCalcPointsForm::Summary() const {
-  static constexpr TSummary summary = {&TBook::OpenPointsQuery, &TBook::SumPoints, &TBook::ClosePointsQuery,
+  static constexpr TSummary summary = {&TBook::OpenPointsQuery,
+                                       &TBook::SumPoints,
+                                       &TBook::ClosePointsQuery,
                                        "Total Show Points",
-                                       [](const TBook& book) { return FloatToStr(book.PointsTotal); }};
+                                       [](const TBook& book) { return FloatToStr(book.PointsTotal); },
+                                       TPrintPointsForm::PrintPoints};
   return summary;
 }
 
 const TSummaryForm::TSummary& TCalcMoneyForm::Summary() const {
-  static constexpr TSummary summary = {&TBook::OpenMoneyQuery, &TBook::SumMoney, &TBook::CloseMoneyQuery,
-                                       "Total Show Money", [](const TBook& book) { return Money(book.MoneyTotal); }};
+  static constexpr TSummary summary = {&TBook::OpenMoneyQuery,
+                                       &TBook::SumMoney,
+                                       &TBook::CloseMoneyQuery,
+                                       "Total Show Money",
+                                       [](const TBook& book) { return Money(book.MoneyTotal); },
+                                       TPrintMoneyForm::PrintMoney};
   return summary;
 }
 
 const TSummaryForm::TSummary& TCalcClassFeesForm::Summary() const {
-  static constexpr TSummary summary = {&TBook::OpenClassFeeQuery, &TBook::SumClassFees, &TBook::CloseClassFeeQuery,
+  static constexpr TSummary summary = {&TBook::OpenClassFeeQuery,
+                                       &TBook::SumClassFees,
+                                       &TBook::CloseClassFeeQuery,
                                        "Total Show Class Fees",
-                                       [](const TBook& book) { return Money(book.ClassFeeTotal); }};
+                                       [](const TBook& book) { return Money(book.ClassFeeTotal); },
+                                       TPrintClassFeesForm::PrintClassFees};
   return summary;
 }
 
 const TSummaryForm::TSummary& TCalcShowCostsForm::Summary() const {
-  static constexpr TSummary summary = {&TBook::OpenShowCostsQuery, &TBook::SumShowCosts, &TBook::CloseShowCostsQuery,
+  static constexpr TSummary summary = {&TBook::OpenShowCostsQuery,
+                                       &TBook::SumShowCosts,
+                                       &TBook::CloseShowCostsQuery,
                                        "Total Show Costs",
-                                       [](const TBook& book) { return Money(book.ShowCostsTotal); }};
+                                       [](const TBook& book) { return Money(book.ShowCostsTotal); },
+                                       TPrintShowCostsForm::PrintShowCosts};
   return summary;
 }
 
@@ -104,4 +117,4 @@ void TSummaryForm::GridUpdateFooter(TObject*) {
 
 void TSummaryForm::GridCellChanged(TObject*) { Grid->Invalidate(); }
 void TSummaryForm::ExitBtnClick(TObject*) { Close(); }
-void TSummaryForm::PrintBtnClick(TObject*) { Tell(txNotThereYet); }
+void TSummaryForm::PrintBtnClick(TObject*) { Summary().Print(false); }

@@ -41,6 +41,7 @@ class TSummaryForm : public TForm {
     void (TBook::*Close)();
     const char* TotalLabel;
     std::string (*Total)(const TBook& book);
+    void (*Print)(bool open_query);
   };
   virtual const TSummary& Summary() const = 0;
 };

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "app/common/child_window.h"
+
+class TAction;
+class TField;
+class TOpenPictureDialog;
+class TfcImager;
+class TfcLabel;
+class TmeEngineTable;
+class TmeFocusImage;
+class TwwDBRichEdit;
+class TwwDBSpinEdit;
+
+void ShowPhotoAlbum();    // of the current user
+std::string PhotoPath();  // the file of the current row of Photos; empty: it has none
+
+// The album: one photo on the page, with its description below it.
+class TPhotoAlbumForm : public TWritingForm {
+  CLASS_OF(TPhotoAlbumForm, TWritingForm)
+ public:
+  using TWritingForm::TWritingForm;
+
+  TScrollBox* ScrollBox1 = nullptr;
+  TfcImager* fcImager1 = nullptr;
+  TwwDBRichEdit* wwDBRichEdit1 = nullptr;
+  TwwDBSpinEdit* PicNum = nullptr;
+  TfcLabel *NumLabel = nullptr, *NoDataLabel = nullptr;
+  TmeFocusImage *NewBtn = nullptr, *EditBtn = nullptr, *DelBtn = nullptr, *SaveBtn = nullptr, *CancelBtn = nullptr,
+                *PhotoBtn = nullptr, *ZoomBtn = nullptr, *ExitBtn = nullptr, *PrevBtn = nullptr, *NextBtn = nullptr;
+  TAction *DataSetInsert1 = nullptr, *DataSetEdit1 = nullptr, *DataSetDelete1 = nullptr, *DataSetPost1 = nullptr,
+          *DataSetCancel1 = nullptr, *NewPicture1 = nullptr;
+  TOpenPictureDialog* OpenPictureDialog1 = nullptr;
+  TmeEngineTable* AllPhotos = nullptr;  // a second look at Photos, with every user's rows
+
+  void FormCreate(TObject*);
+  void FormResize(TObject*);
+  void DataSource1StateChange(TObject*);
+  void DataSource1DataChange(TObject*, TField* field);
+  void PrevBtnClick(TObject* sender);
+  void NumLabelClick(TObject*);
+  void PicNumKeyDown(TObject*, int& key, TShiftState);
+  void HidePicNum(TObject*);
+  void ZoomBtnClick(TObject*);
+  void DataSetInsert1Execute(TObject*);
+  void DataSetEdit1Execute(TObject*);
+  void NewPicture1Execute(TObject*);
+  void DataSetPost1Execute(TObject*) { SaveRow(); }
+  void DataSetCancel1Execute(TObject*) { CancelRow(); }
+  void DataSetDelete1Execute(TObject*);
+  void CancelRow() override;
+
+ private:
+  friend void ShowPhotoAlbum();
+  void SaveRow() override;
+  void ShowPhoto(bool full_size);
+  void ShowOrHidePicture();
+  void FitPicture();
+  void UpdateNumLabel();
+  void UpdateNavButtons();
+  void UpdateZoomButton();
+  bool IsInUse(const std::string& file);
+  void DeleteUnwantedFiles();
+
+  std::string shown_;                  // the file in the view
+  std::vector<std::string> unwanted_;  // files that go once the row that named them is stored without them
+};
+
+extern TRef<TPhotoAlbumForm> PhotoAlbumForm;  // while it is open

@@ -1,0 +1,40 @@
+// Whatever a copy of the program changes or deletes is the row that it has shown.
+#include "app/book/book.h"
+#include "platform/core/resources.h"
+
+namespace {
+
+constexpr int txUserGone = 65133, txVisitGone = 65135, txRowChanged = 65136;
+
+}  // namespace
+
+bool TBook::FindUser(int user_num) { return UserTable->Locate("UserNum", {user_num}); }
+
+void TBook::LoseUser() {
+  CloseWindows(false);
+  ReaderGone();
+}
+
+void TBook::RereadUser() {
+  if (FindUser(UserNum())) return;
+  LoseUser();
+  throw EBookGone(LoadStr(txUserGone));
+}
+
+void TBook::RereadVisit() {
+  RereadUser();
+  const std::int64_t show = UserShowTableShowNum->AsInteger();
+  if (UserShowTable->FindKey(UserShowTable->FieldValues("UserNum;Date")) && UserShowTableShowNum->AsInteger() == show)
+    return;
+  UserShowTable->Refresh();
+  ResultsTable->Refresh();
+  throw EBookGone(LoadStr(txVisitGone));
+}
+
+void TBook::RereadListRow(TmeEngineTable& list) {
+  const TField &name = *list.Fields()[0], &number = *list.Fields()[1];
+  const std::string shown = name.AsString();
+  if (list.Locate(number.FieldName(), {number.Value()}) && name.AsString() == shown) return;
+  list.Refresh();
+  throw EBookGone(LoadStr(txRowChanged));
+}

@@ -1,0 +1,227 @@
+#include "app/journal/journal.h"
+
+#include "app/common/data_module.h"
+#include "app/common/main_window.h"
+#include "app/common/message_box.h"
+#include "app/reports/journal_report.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/edit/combo_box.h"
+#include "controls/edit/date_time_picker.h"
+#include "controls/edit/lookup_combo.h"
+#include "controls/graphic/color_combo.h"
+#include "controls/graphic/font_combo.h"
+#include "controls/graphic/label.h"
+#include "controls/richedit/db_rich_edit.h"
+#include "platform/core/clock.h"
+#include "platform/core/published.h"
+#include "platform/ui/action.h"
+#include "platform/widgets/buttons.h"
+#include "platform/widgets/panels.h"
+#include "spell/dictionary.h"
+#include "spell/spell_check.h"
+
+PUBLISHED(TJournalForm) {
+  COMPONENT(RichEdit);
+  COMPONENT(DateSelector);
+  COMPONENT(JournalLabel);
+  COMPONENT(NoDataLabel);
+  COMPONENT(NewBtn);
+  COMPONENT(EditBtn);
+  COMPONENT(SpellBtn);
+  COMPONENT(DelBtn);
+  COMPONENT(SaveBtn);
+  COMPONENT(CancelBtn);
+  COMPONENT(PrintBtn);
+  COMPONENT(ExitBtn);
+  COMPONENT(PrevBtn);
+  COMPONENT(NextBtn);
+  COMPONENT(DataSetInsert1);
+  COMPONENT(DataSetEdit1);
+  COMPONENT(DataSetDelete1);
+  COMPONENT(DataSetPost1);
+  COMPONENT(DataSetCancel1);
+  COMPONENT(SpellCheck);
+  COMPONENT(PrintJournal);
+  COMPONENT(SpellDlg);
+  COMPONENT(EditPanel);
+  COMPONENT(FontNameCombo1);
+  COMPONENT(FontSizeCombo);
+  COMPONENT(fcColorCombo1);
+  COMPONENT(BoldButton);
+  COMPONENT(ItalicButton);
+  COMPONENT(UnderlineButton);
+  COMPONENT(ColorButton);
+  COMPONENT(EditCut);
+  COMPONENT(EditCopy);
+  COMPONENT(EditPaste);
+  COMPONENT(EditUndo);
+  COMPONENT(EditRedo);
+  HANDLER(FormCreate);
+  HANDLER(DataSource1StateChange);
+  HANDLER(DataSource1DataChange);
+  HANDLER(DataSetInsert1Execute);
+  HANDLER(EditBtnClick);
+  HANDLER(DataSetPost1Execute);
+  HANDLER(DataSetCancel1Execute);
+  HANDLER(DataSetDelete1Execute);
+  HANDLER(PrevBtnClick);
+  HANDLER(RichEditKeyPress);
+  HANDLER(SpellCheckExecute);
+  HANDLER(PrintJournalExecute);
+  HANDLER(UpdateFormatButtons);
+  HANDLER(EditPasteUpdate);
+  HANDLER(StyleExecute);
+  HANDLER(ColorExecute);
+  HANDLER(ColorComboCloseUp);
+  HANDLER(FontNameComboCloseUp);
+  HANDLER(FontSizeComboCloseUp);
+  HANDLER(EditCutExecute);
+  HANDLER(EditCopyExecute);
+  HANDLER(EditPasteExecute);
+  HANDLER(EditUndoExecute);
+  HANDLER(EditRedoExecute);
+}
+
+PUBLISHED(TGetJournalDateForm) {
+  COMPONENT(DateEdit);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  HANDLER(OkBtnClick);
+}
+
+TRef<TJournalForm> JournalForm;
+
+namespace {
+
+TmeEngineTable& Journal() { return *DataModule1->JournalTable; }
+
+// Looks through a table of its own: the journal's stays where it is, and as it is.
+bool HasEntry(TDateTime date) {
+  const TOwned<TEngineTable> entries(new TEngineTable(nullptr));
+  entries->SetDatabaseName(Journal().DatabaseName());
+  entries->SetTableName(Journal().TableName());
+  entries->Open();
+  return entries->FindKey({DataModule1->UserTableUserNum->AsInteger(), TVariant::OfDate(date)});
+}
+
+}  // namespace
+
+void ShowJournal() {
+  Journal().First();
+  JournalForm = New<TJournalForm>(&MainWindow->ChildOwner());
+  JournalForm->Open();
+}
+
+// --- What shows ------------------------------------------------------------------------------------------------------
+
+void TJournalForm::FormCreate(TObject*) {
+  JournalLabel->SetCaption(DataModule1->UserTableUser->AsString() + "'s ");
+  DataSource1StateChange(this);
+}
+
+void TJournalForm::ShowOrHideEditor() {
+  const bool has_entry = Writing() || !Journal().IsEmpty();
+  RichEdit->SetVisible(has_entry);
+  NoDataLabel->SetVisible(!has_entry);
+}
+
+void TJournalForm::UpdateNavButtons() {
+  const bool browsing = Journal().State() == dsBrowse;
+  PrevBtn->SetEnabled(browsing && Journal().RecNo() > 1);
+  NextBtn->SetEnabled(browsing && Journal().RecNo() < Journal().RecordCount());
+}
+
+void TJournalForm::DataSource1StateChange(TObject*) {
+  const bool focused = ContainsFocus(), writing = Writing(), browsing = Journal().State() == dsBrowse;
+  ShowOrHideEditor();
+  EditPanel->SetVisible(writing);
+  RichEdit->SetWantTabs(writing);  // who only reads gets past the page with Tab
+  DataSetInsert1->SetEnabled(browsing);
+  for (TAction* action : {DataSetEdit1, DataSetDelete1, PrintJournal})
+    action->SetEnabled(browsing && !Journal().IsEmpty());
+  for (TAction* action : {SpellCheck, DataSetPost1, DataSetCancel1}) action->SetEnabled(writing);
+  ExitBtn->SetEnabled(browsing);
+  DateSelector->SetEnabled(browsing);
+  UpdateNavButtons();
+  UpdateFormatButtons();
+  KeepFocus(focused);
+}
+
+// Also when another copy of the program has added the first entry, or taken the last one.
+void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
+  if (!field) DataSource1StateChange(this);
+  if (!field || field == DataModule1->JournalTableDate)
+    DateSelector->SetText(DataModule1->JournalTableDate->DisplayText());
+}
+
+void TJournalForm::PrevBtnClick(TObject* sender) {
+  Journal().MoveBy(dynamic_cast<TComponent&>(*sender).Tag() == 1 ? 1 : -1);
+}
+
+// --- Commands --------------------------------------------------------------------------------------------------------
+
+void TJournalForm::DataSetInsert1Execute(TObject*) {
+  TDateTime date = 0;
+  if (!TGetJournalDateForm::Execute(date) || !NewRow()) return;
+  DataModule1->JournalTableDate->SetAsDateTime(date);
+  DataModule1->JournalTableUserNum->SetAsInteger(DataModule1->UserTableUserNum->AsInteger());
+  RichEdit->SetFocus();
+}
+
+void TJournalForm::EditBtnClick(TObject*) {
+  if (EditRow()) RichEdit->SetFocus();
+}
+
+void TJournalForm::RichEditKeyPress(TObject*, char& key) {
+  const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
+  if (Writing() || !writes) return;
+  Journal().IsEmpty() ? DataSetInsert1Execute(this) : EditBtnClick(this);
+  if (!Writing()) key = 0;
+}
+
+void TJournalForm::SaveRow() {
+  // Another copy of the program may have taken the date meanwhile. The text then gets another one.
+  if (TDateTime date = DataModule1->JournalTableDate->AsDateTime(); Journal().State() == dsInsert && HasEntry(date)) {
+    Tell(txDateInJournal);
+    if (!TGetJournalDateForm::Execute(date)) return RichEdit->SetFocus();
+    DataModule1->JournalTableDate->SetAsDateTime(date);
+  }
+  PostRow() ? NewBtn->SetFocus() : RichEdit->SetFocus();
+}
+
+void TJournalForm::CancelRow() {
+  Journal().Cancel();
+  NewBtn->SetFocus();
+}
+
+void TJournalForm::DataSetDelete1Execute(TObject*) {
+  if (Ask(txDelete)) DeleteRow();
+}
+
+void TJournalForm::SpellCheckExecute(TObject*) {
+  RichEdit->SetFocus();
+  try {
+    SpellDlg->CheckControl(*RichEdit);
+  } catch (const EDictionaryNotFound&) {
+    Tell(txNoDictionary);
+  }
+}
+
+void TJournalForm::PrintJournalExecute(TObject*) { ::PrintJournal(); }
+
+// --- The date of a new entry -----------------------------------------------------------------------------------------
+
+bool TGetJournalDateForm::Execute(TDateTime& date) {
+  const TOwned<TGetJournalDateForm> form(New<TGetJournalDateForm>(nullptr));
+  form->DateEdit->SetDate(Today());
+  if (form->ShowModal() != mrOk) return false;
+  date = form->DateEdit->Date();
+  return true;
+}
+
+void TGetJournalDateForm::OkBtnClick(TObject*) {
+  const TDateTime date = DateEdit->Date();
+  if (date != 0 && !HasEntry(date)) return SetModalResult(mrOk);
+  if (date != 0) Tell(txDateInJournal);
+  DateEdit->SetFocus();
+}

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "app/common/child_window.h"
+#include "platform/core/datetime.h"
+
+class TAction;
+class TField;
+class TPanel;
+class TSpeedButton;
+class TSpellDlg;
+class TfcColorCombo;
+class TfcFontCombo;
+class TfcLabel;
+class TmeFocusImage;
+class TwwDBComboBox;
+class TwwDBDateTimePicker;
+class TwwDBLookupCombo;
+class TwwDBRichEdit;
+
+void ShowJournal();  // of the current user, at her earliest entry
+
+// The diary: one entry for each date, one on the page. The format bar (format_bar.cpp) shows while one is written.
+class TJournalForm : public TWritingForm {
+  CLASS_OF(TJournalForm, TWritingForm)
+ public:
+  using TWritingForm::TWritingForm;
+
+  TwwDBRichEdit* RichEdit = nullptr;
+  TwwDBLookupCombo* DateSelector = nullptr;
+  TfcLabel *JournalLabel = nullptr, *NoDataLabel = nullptr;
+  TmeFocusImage *NewBtn = nullptr, *EditBtn = nullptr, *SpellBtn = nullptr, *DelBtn = nullptr, *SaveBtn = nullptr,
+                *CancelBtn = nullptr, *PrintBtn = nullptr, *ExitBtn = nullptr, *PrevBtn = nullptr, *NextBtn = nullptr;
+  TAction *DataSetInsert1 = nullptr, *DataSetEdit1 = nullptr, *DataSetDelete1 = nullptr, *DataSetPost1 = nullptr,
+          *DataSetCancel1 = nullptr, *SpellCheck = nullptr, *PrintJournal = nullptr;
+  TSpellDlg* SpellDlg = nullptr;
+
+  void FormCreate(TObject*);
+  void DataSource1StateChange(TObject*);
+  void DataSource1DataChange(TObject*, TField* field);
+  void DataSetInsert1Execute(TObject*);
+  void EditBtnClick(TObject*);
+  void DataSetPost1Execute(TObject*) { SaveRow(); }
+  void DataSetCancel1Execute(TObject*) { CancelRow(); }
+  void DataSetDelete1Execute(TObject*);
+  void PrevBtnClick(TObject* sender);
+  void RichEditKeyPress(TObject*, char& key);
+  void SpellCheckExecute(TObject*);
+  void PrintJournalExecute(TObject*);
+  void CancelRow() override;
+
+  // --- The format bar ------------------------------------------------------------------------------------------
+  TPanel* EditPanel = nullptr;
+  TfcFontCombo* FontNameCombo1 = nullptr;
+  TwwDBComboBox* FontSizeCombo = nullptr;
+  TfcColorCombo* fcColorCombo1 = nullptr;
+  TSpeedButton *BoldButton = nullptr, *ItalicButton = nullptr, *UnderlineButton = nullptr, *ColorButton = nullptr;
+  TAction *EditCut = nullptr, *EditCopy = nullptr, *EditPaste = nullptr, *EditUndo = nullptr, *EditRedo = nullptr;
+
+  void UpdateFormatButtons(TObject* = nullptr);
+  void EditPasteUpdate(TObject*);
+  void StyleExecute(TObject* action);  // its Tag is the TFontStyle
+  void ColorExecute(TObject*);
+  void ColorComboCloseUp(TObject*, bool select);
+  void FontNameComboCloseUp(TObject*, bool select);
+  void FontSizeComboCloseUp(TwwDBComboBox*, bool select);
+  void EditCutExecute(TObject*);
+  void EditCopyExecute(TObject*);
+  void EditPasteExecute(TObject*);
+  void EditUndoExecute(TObject*);
+  void EditRedoExecute(TObject*);
+
+ private:
+  friend void ShowJournal();
+  void SaveRow() override;
+  void ShowOrHideEditor();
+  void UpdateNavButtons();
+  void BackToText();
+};
+
+extern TRef<TJournalForm> JournalForm;  // while it is open
+
+// Asks for the date of a new entry: one that has none yet.
+class TGetJournalDateForm : public TForm {
+  CLASS_OF(TGetJournalDateForm, TForm)
+ public:
+  using TForm::TForm;
+  static bool Execute(TDateTime& date);
+
+  TwwDBDateTimePicker* DateEdit = nullptr;
+  TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
+
+  void OkBtnClick(TObject*);
+};

@@ -1,0 +1,254 @@
+#include "app/journal/journal.h"
+
+#include "app/album/album.h"
+#include "app/common/writing_testing.h"
+#include "controls/edit/combo_box.h"
+#include "controls/edit/date_time_picker.h"
+#include "controls/edit/lookup_combo.h"
+#include "controls/graphic/color_combo.h"
+#include "controls/graphic/font_combo.h"
+#include "controls/graphic/label.h"
+#include "controls/richedit/db_rich_edit.h"
+#include "platform/core/files.h"
+#include "platform/graphics/rtf.h"
+#include "platform/widgets/buttons.h"
+#include "platform/widgets/panels.h"
+
+namespace {
+
+struct Journal : TWritingTest {
+  void SetUp() override {
+    TWritingTest::SetUp();
+    Click(*MainForm->JournalBtn);
+    ASSERT_TRUE(JournalForm);
+  }
+
+  static TDateTime June(int day) { return EncodeDate(2025, 6, day); }
+  static void AnswerDate(int day) {
+    AnswerModal([day](TCustomForm& form) {
+      dynamic_cast<TGetJournalDateForm&>(form).DateEdit->SetDate(June(day));
+      TypeKey(VK_RETURN);
+    });
+  }
+  static void Begin(int day, const std::string& text) {
+    AnswerDate(day);
+    Click(*JournalForm->NewBtn);
+    TypeText(text);
+  }
+  static void Write(int day, const std::string& text) {
+    Begin(day, text);
+    Click(*JournalForm->SaveBtn);
+  }
+  static std::string Page() { return JournalForm->DateSelector->Text() + " " + JournalForm->RichEdit->Text(); }
+  static std::string Commands() {
+    const TJournalForm& form = *JournalForm.Get();
+    return Enabled({form.NewBtn, form.EditBtn, form.SpellBtn, form.DelBtn, form.SaveBtn, form.CancelBtn, form.PrintBtn,
+                    form.ExitBtn, form.PrevBtn, form.NextBtn});
+  }
+
+  // The table as another copy of the program sees it.
+  static TOwned<TEngineTable> Other() {
+    TOwned<TEngineTable> table(new TEngineTable(nullptr));
+    table->SetDatabaseName("DudidData");
+    table->SetTableName("Journal");
+    table->Open();
+    return table;
+  }
+  static std::string Stored() {  // "1 14 text": user, day and words of each entry
+    std::string rows;
+    for (const auto table = Other(); !table->Eof(); table->Next())
+      rows += table->FieldByName("UserNum").AsString() + " " +
+              std::to_string(DecodeDate(table->FieldByName("Date").AsDateTime()).Day) + " " +
+              PlainTextOf(ReadRtf(table->FieldByName("Memo").AsString())) + ";";
+    return rows;
+  }
+  static std::vector<TTextRun> StoredRuns() {
+    return ReadRtf(DataModule1->JournalTableMemo->AsString()).Paragraphs.at(0).Runs;
+  }
+};
+
+TEST_F(Journal, EntriesStandInTheOrderOfTheirDates) {
+  EXPECT_TRUE(JournalForm->NoDataLabel->Showing());
+  EXPECT_EQ(JournalForm->JournalLabel->Caption(), "Anna's ");
+  EXPECT_EQ(Commands(), "NewBtn ExitBtn");
+  Begin(14, "Dun & Dusted won!");
+  EXPECT_EQ(Commands(), "SpellBtn SaveBtn CancelBtn");
+  EXPECT_TRUE(JournalForm->EditPanel->Showing());
+  Click(*JournalForm->SaveBtn);
+  EXPECT_FALSE(JournalForm->EditPanel->Showing());
+  Write(20, "last");
+  Write(2, "first");
+  EXPECT_EQ(Page(), "6/2/2025 first");
+  EXPECT_EQ(Commands(), "NewBtn EditBtn DelBtn PrintBtn ExitBtn NextBtn");
+  Click(*JournalForm->NextBtn);
+  EXPECT_EQ(Page(), "6/14/2025 Dun & Dusted won!");
+
+  JournalForm->DateSelector->SetFocus();
+  TypeKey(VK_DOWN, {ssAlt});
+  TypeKey(VK_DOWN);
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Page(), "6/20/2025 last");
+  ExpectMessage(txDelete, mbNo);
+  Click(*JournalForm->DelBtn);
+  ExpectMessage(txDelete, mbYes);
+  Click(*JournalForm->DelBtn);
+  EXPECT_EQ(Page(), "6/14/2025 Dun & Dusted won!");
+  EXPECT_EQ(Commands(), "NewBtn EditBtn DelBtn PrintBtn ExitBtn PrevBtn");
+  Restart();
+  EXPECT_EQ(Stored(), "1 2 first;1 14 Dun & Dusted won!;");
+}
+
+TEST_F(Journal, ADateIsTakenOnce) {
+  Write(14, "one");
+  Write(15, "two");
+  AnswerModal([](TCustomForm& form) {
+    auto& dialog = dynamic_cast<TGetJournalDateForm&>(form);
+    dialog.DateEdit->SetDate(June(14));
+    ExpectMessage(txDateInJournal);
+    Click(*dialog.OkBtn);
+    EXPECT_TRUE(dialog.DateEdit->Focused());
+    TypeKey(VK_ESCAPE);
+  });
+  Click(*JournalForm->NewBtn);
+  EXPECT_EQ(Page(), "6/15/2025 two");
+
+  Begin(16, "mine");
+  const auto other = Other();
+  other->Insert();
+  other->SetFieldValues("UserNum;Date;Memo", {1, TVariant::OfDate(June(16)), "theirs"});
+  other->Post();
+  ExpectMessage(txDateInJournal);
+  AnswerDate(17);
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Stored(), "1 14 one;1 15 two;1 16 theirs;1 17 mine;");
+}
+
+TEST_F(Journal, TypingBeginsAChangeAndCancelTakesItBack) {
+  Write(14, "Star");
+  JournalForm->RichEdit->SetFocus();
+  TypeKey('C', {ssCtrl});
+  TypeKey('B', {ssCtrl});
+  EXPECT_FALSE(JournalForm->EditPanel->Showing());
+  TypeKey(VK_END);
+  TypeText("let");
+  EXPECT_EQ(Page(), "6/14/2025 Starlet");
+  Click(*JournalForm->CancelBtn);
+  EXPECT_EQ(Page(), "6/14/2025 Star");
+  Begin(15, "never");
+  Click(*JournalForm->CancelBtn);
+  EXPECT_EQ(Page(), "6/14/2025 Star");
+  EXPECT_EQ(Stored(), "1 14 Star;");
+}
+
+TEST_F(Journal, KeysAndButtonsSwitchStylesOnAndOff) {
+  Begin(14, "a ");
+  TypeKey('B', {ssCtrl});
+  EXPECT_TRUE(JournalForm->BoldButton->Down());
+  TypeText("blue");
+  TypeKey('B', {ssCtrl});
+  Click(*JournalForm->ItalicButton);
+  TypeKey('U', {ssCtrl});
+  TypeText(" one");
+  Click(*JournalForm->ItalicButton);
+  EXPECT_FALSE(JournalForm->ItalicButton->Down());
+  TypeText("!");
+  Click(*JournalForm->SaveBtn);
+  std::vector<std::pair<std::u16string, TCharAttributes>> runs;
+  for (const TTextRun& run : StoredRuns()) runs.emplace_back(run.Text, run.Format.Attributes);
+  EXPECT_EQ(runs, (decltype(runs){
+                      {u"a ", {}}, {u"blue", {caBold}}, {u" one", {caItalic, caUnderline}}, {u"!", {caUnderline}}}));
+}
+
+TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
+  Begin(14, "Star");
+  EXPECT_EQ(JournalForm->FontNameCombo1->Text(), "Liberation Sans");
+  EXPECT_EQ(JournalForm->FontSizeCombo->Text(), "11");
+  JournalForm->RichEdit->SelectAll();
+  const auto pick_next = [](TWinControl& combo) {
+    combo.SetFocus();
+    TypeKey(VK_DOWN, {ssAlt});
+    TypeKey(VK_DOWN);
+    TypeKey(VK_RETURN);
+    EXPECT_TRUE(JournalForm->RichEdit->Focused());
+  };
+  pick_next(*JournalForm->FontSizeCombo);
+  pick_next(*JournalForm->FontNameCombo1);
+  Click(*JournalForm->ColorButton);
+  TypeKey(VK_DOWN);
+  TypeKey(VK_DOWN);
+  TypeKey(VK_RETURN);
+  const TColor colour = JournalForm->fcColorCombo1->SelectedColor();
+  EXPECT_FALSE(JournalForm->fcColorCombo1->Visible());
+
+  JournalForm->RichEdit->SelectAll();
+  Click(Find(*JournalForm.Get(), "CutButton"));
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "");
+  TypeKey(VK_BACK, {ssAlt});
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
+  TypeKey(VK_BACK, {ssAlt, ssShift});
+  Settle();
+  Click(Find(*JournalForm.Get(), "PasteButton"));
+  Click(*JournalForm->SaveBtn);
+  const TTextRun run = StoredRuns().at(0);
+  EXPECT_EQ(run.Text, u"Star");
+  EXPECT_EQ(run.Format.Size, 12 * 20);
+  EXPECT_NE(run.Format.Face, "Liberation Sans");
+  EXPECT_EQ(ColorToRGB(run.Format.Color), ColorToRGB(colour));
+}
+
+TEST_F(Journal, AnEntryStaysWithItsRider) {
+  Begin(14, "Anna's");
+  ExpectMessage(txSaveChanges, mbYes);
+  Choose("Users", "Bob");
+  ASSERT_TRUE(JournalForm);
+  EXPECT_EQ(JournalForm->JournalLabel->Caption(), "Bob's ");
+  EXPECT_TRUE(JournalForm->NoDataLabel->Showing());
+  Begin(14, "dropped");
+  ExpectMessage(txSaveChanges, mbNo);
+  Click(*MainForm->PhotoBtn);
+  EXPECT_FALSE(JournalForm);
+  EXPECT_TRUE(PhotoAlbumForm);
+  EXPECT_EQ(Stored(), "1 14 Anna's;");
+}
+
+TEST_F(Journal, WhatCannotBeSavedStaysOnThePage) {
+  Begin(14, "not a word lost");
+  {
+    const TFullDisk full;
+    ExpectMessageLike("Paddora cannot write");
+    Click(*JournalForm->SaveBtn);
+    const std::function<void()> ways_out[] = {[&] { Choose("Users", "Bob"); }, [&] { Choose("Users", "Add User"); },
+                                              [] { Click(*MainForm->ShowBtn); }, [] { Click(*MainForm->ExitBtn); },
+                                              [] { PressCloseBox(*MainForm); }};
+    for (const auto& leave : ways_out) {
+      ExpectMessage(txSaveChanges, mbYes);
+      ExpectMessageLike("Paddora cannot write");
+      leave();
+      ASSERT_TRUE(JournalForm);
+      EXPECT_EQ(Page(), "6/14/2025 not a word lost");
+      EXPECT_EQ(MainForm->CurrentUser, "Anna");
+    }
+  }
+  AnswerModal(PressCloseBox);  // is no answer
+  Click(*MainForm->ShowBtn);
+  ExpectMessage(txSaveOrCancel);
+  Choose("Utility", "Upgrade");
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Stored(), "1 14 not a word lost;");
+}
+
+TEST_F(Journal, SpellingNeedsItsDictionary) {
+  Begin(14, "I braded it");
+  ExpectMessage(txNoDictionary);
+  Click(*JournalForm->SpellBtn);
+  CopyFile("resources/English.DCT", folder + "English.DCT");
+  AnswerModal([](TCustomForm& form) {
+    Find(form, "ChangeEdit").SetText("braided");
+    TypeKey(VK_RETURN);
+  });
+  Click(*JournalForm->SpellBtn);
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Stored(), "1 14 I braided it;");
+}
+
+}  // namespace

@@ -1,0 +1,24 @@
+#include "app/reports/journal_report.h"
+
+#include "app/common/data_module.h"
+#include "app/reports/print_chooser.h"
+#include "platform/core/locale.h"
+#include "platform/core/published.h"
+
+PUBLISHED(TPrintJournalForm) {
+  COMPONENT(JournalReport);
+  COMPONENT(TextEdit);
+  HANDLER(PageHeaderBand1BeforePrint);
+}
+
+void PrintJournal() { TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::kJournal); }
+
+void TPrintJournalForm::PrintJournalEntry() {
+  const TOwned<TPrintJournalForm> form(New<TPrintJournalForm>(nullptr));
+  form->TextEdit->SetText(DataModule1->JournalTableMemo->AsString());
+  form->JournalReport->Print("Journal " + FormatDateTime("yyyy-mm-dd", DataModule1->JournalTableDate->AsDateTime()));
+}
+
+void TPrintJournalForm::PageHeaderBand1BeforePrint(TObject*, bool&) {
+  FillHeader("'s Journal", DataModule1->JournalTableDate->AsString());
+}

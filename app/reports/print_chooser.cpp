@@ -1,0 +1,114 @@
+#include "app/reports/print_chooser.h"
+
+#include "app/common/data_module.h"
+#include "app/common/message_box.h"
+#include "app/reports/journal_report.h"
+#include "app/reports/show_report.h"
+#include "app/reports/summary_reports.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/edit/date_time_picker.h"
+#include "controls/edit/radio_group.h"
+#include "controls/graphic/label.h"
+#include "platform/core/clock.h"
+#include "platform/core/locale.h"
+#include "platform/core/published.h"
+#include "platform/report/print_run.h"
+#include "platform/ui/application.h"
+
+PUBLISHED(TGetPrintDateForm) {
+  COMPONENT(JournalPicker);
+  COMPONENT(ShowPicker);
+  COMPONENT(FromLabel);
+  COMPONENT(ToLabel);
+  COMPONENT(FromDateEdit);
+  COMPONENT(ToDateEdit);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  HANDLER(FormCreate);
+  HANDLER(JournalPickerClick);
+  HANDLER(OkBtnClick);
+}
+
+namespace {
+
+// The current user's rows from one day to another, of a table whose key is user and date.
+void ForEachDay(TmeEngineTable& table, TDateTime from, TDateTime to, const std::function<void()>& work) {
+  const std::int64_t user = DataModule1->UserTableUserNum->AsInteger();
+  const TField &row_user = table.FieldByName("UserNum"), &day = table.FieldByName("Date");
+  table.FindNearest({user, TVariant::OfDate(from)});
+  for (; !table.Eof() && row_user.AsInteger() == user && day.AsDateTime() >= from && day.AsDateTime() <= to;
+       table.Next())
+    work();
+}
+
+void PrintRange(const std::string& what, TmeEngineTable& table, TDateTime from, TDateTime to,
+                const std::function<void()>& print) {
+  const TKeptPlace place(table);
+  int reports = 0;
+  ForEachDay(table, from, to, [&] { ++reports; });
+  if (!reports) return;
+  const std::string title = what + FormatDateTime(" yyyy-mm-dd", from) + " to" + FormatDateTime(" yyyy-mm-dd", to);
+  TPrintRun::Run(title, reports, [&](TPrintRun&) { ForEachDay(table, from, to, print); });
+}
+
+}  // namespace
+
+void TGetPrintDateForm::ChoosePrint(TMode mode) {
+  const TOwned<TGetPrintDateForm> form(New<TGetPrintDateForm>(&Application(), mode));
+  form->ShowModal();
+}
+
+void TGetPrintDateForm::FormCreate(TObject*) {
+  JournalPicker->SetVisible(mode_ == kJournal);
+  ShowPicker->SetVisible(mode_ != kJournal);
+  FromDateEdit->SetDate(Today());
+  ToDateEdit->SetDate(Today());
+}
+
+TGetPrintDateForm::TChoice TGetPrintDateForm::Choice() const {
+  return static_cast<TChoice>((mode_ == kJournal ? JournalPicker : ShowPicker)->ItemIndex());
+}
+
+void TGetPrintDateForm::JournalPickerClick(TObject*) {
+  if (Is(csLoading)) return;
+  for (TControl* control : std::initializer_list<TControl*>{FromLabel, FromDateEdit, ToLabel, ToDateEdit})
+    control->SetEnabled(Choice() == kRange);
+}
+
+bool TGetPrintDateForm::CheckDates() {
+  for (TwwDBDateTimePicker* edit : {FromDateEdit, ToDateEdit})
+    if (edit->Date() == 0) return edit->SetFocus(), false;  // emptied
+  if (ToDateEdit->Date() >= FromDateEdit->Date()) return true;
+  Tell(txDatesSwapped);
+  FromDateEdit->SetFocus();
+  return false;
+}
+
+void TGetPrintDateForm::OkBtnClick(TObject*) {
+  if (Choice() == kRange && !CheckDates()) return;
+  mode_ == kJournal ? PrintEntries() : PrintShows();
+  SetModalResult(mrOk);
+}
+
+void TGetPrintDateForm::PrintEntries() {
+  if (Choice() == kJustThis) return TPrintJournalForm::PrintJournalEntry();
+  PrintRange("Journal", *DataModule1->JournalTable, FromDateEdit->Date(), ToDateEdit->Date(),
+             TPrintJournalForm::PrintJournalEntry);
+}
+
+void TGetPrintDateForm::PrintShows() {
+  switch (Choice()) {
+    case kJustThis: return TPrintShowsForm::PrintShowResults();
+    case kPoints: return TPrintPointsForm::PrintPoints(true);
+    case kMoney: return TPrintMoneyForm::PrintMoney(true);
+    case kClassFees: return TPrintClassFeesForm::PrintClassFees(true);
+    case kShowCosts: return TPrintShowCostsForm::PrintShowCosts(true);
+    case kRange: break;
+  }
+  // The result comes back last: its row is only there again once the visit is, and has set its ranges.
+  const TKeptPlace result(*DataModule1->ResultsTable);
+  PrintRange("Show Results", *DataModule1->UserShowTable, FromDateEdit->Date(), ToDateEdit->Date(), [] {
+    DataModule1->UserShowDataSourceDataChange(nullptr, nullptr);
+    TPrintShowsForm::PrintShowResults();
+  });
+}

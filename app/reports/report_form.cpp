@@ -1,0 +1,35 @@
+#include "app/reports/report_form.h"
+
+#include "app/common/data_module.h"
+#include "platform/core/locale.h"
+#include "platform/core/published.h"
+
+PUBLISHED(TReportForm) {
+  COMPONENT(UserLabel);
+  COMPONENT(ShowLabel);
+  COMPONENT(DateLabel);
+}
+
+void TReportForm::FillHeader(const std::string& behind_user, const std::string& date) {
+  UserLabel->SetCaption(DataModule1->UserTableUser->AsString() + behind_user);
+  if (ShowLabel) ShowLabel->SetCaption(VisitShowName());
+  DateLabel->SetCaption(date);
+}
+
+// By the visit's number: the list of shows stands wherever its editor has left it.
+std::string VisitShowName() {
+  const TVariants name =
+      DataModule1->ShowTable->Lookup("ShowNum", {DataModule1->UserShowTableShowNum->AsInteger()}, "Show");
+  return name.empty() ? "" : name[0].AsString();
+}
+
+std::string VisitYear() { return FormatDateTime("yyyy", DataModule1->UserShowTableDate->AsDateTime()); }
+std::string VisitTitle(const std::string& what) { return VisitShowName() + " " + what + " " + VisitYear(); }
+
+std::string PrintedPoints(double points) { return FormatFloat("0.##", points) + " Points"; }
+std::string PrintedMoney(double amount) { return Locale().CurrencyString + FloatToFixed(amount, 2, true); }
+
+TKeptPlace::~TKeptPlace() {
+  // Another copy of the program may have deleted the row meanwhile.
+  if (!row_.empty()) Quietly([&] { dataset_.GotoBookmark(row_); });
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <string>
+
+#include "platform/data/dataset.h"
+#include "platform/report/report.h"
+#include "platform/ui/form.h"
+
+// Holds one of the book's reports for the length of a print; it is never shown.
+class TReportForm : public TForm {
+  CLASS_OF(TReportForm, TForm)
+ public:
+  using TForm::TForm;
+
+  TReportLabel *UserLabel = nullptr, *ShowLabel = nullptr, *DateLabel = nullptr;  // the journal has no show
+
+ protected:
+  void FillHeader(const std::string& behind_user, const std::string& date);
+};
+
+std::string VisitShowName();  // of the current visit
+std::string VisitYear();
+std::string VisitTitle(const std::string& what);  // of a document: "Spring Fair Points 2025"
+
+std::string PrintedPoints(double points);  // "4.5 Points"
+std::string PrintedMoney(double amount);   // "$1,234.50"
+
+// While one lives, nobody hears of the dataset's moves. At its end the dataset is on the row that it was on.
+class TKeptPlace {
+ public:
+  explicit TKeptPlace(TDataSet& dataset) : quiet_(dataset), dataset_(dataset), row_(dataset.Bookmark()) {}
+  ~TKeptPlace();
+
+ private:
+  TControlsDisabled quiet_;
+  TDataSet& dataset_;
+  TBookmark row_;
+};

@@ -1,0 +1,254 @@
+// What a rider types is what the book keeps, and nothing else.
+#include "app/lists/list_editors.h"
+#include "app/shows/class_result.h"
+#include "app/shows/show_editor.h"
+#include "app/shows/shows_testing.h"
+#include "controls/edit/date_time_picker.h"
+#include "controls/edit/lookup_combo.h"
+#include "controls/edit/spin_edit.h"
+#include "controls/grid/data_grid.h"
+#include "platform/core/locale.h"
+#include "platform/core/resources.h"
+#include "platform/core/text.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/session_end.h"
+#include "platform/widgets/tabs.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+struct Typing : TShowsTest {
+  void SetUp() override {
+    TShowsTest::SetUp();
+    Write(Day(5, 1), 1, {Result(1), Result(2), Result(3)});
+    OpenShows();
+  }
+  void TearDown() override { ResumeAsking(); }
+
+  static TValues Result(int class_num) { return {{"ClassNum", class_num}, {"DudidNum", 1}, {"NumRiders", 9}}; }
+  static std::string Horses() { return Uses(*DataModule1->HorsesTable); }
+  static bool IsOpen(TCustomForm& form) { return form.ModalResult() == mrNone; }
+
+  static void InHorses(std::function<void(TDudidForm&)> work) {
+    Answer<TDudidForm>([work](TDudidForm& form) {
+      work(form);
+      TypeKey(VK_ESCAPE);
+    });
+    TDudidForm::EditHorses();
+  }
+  static void InVisit(std::function<void(TEditShowForm&)> work) {
+    Answer(std::move(work));
+    Click(*ShowResultsForm->EditBtn);
+  }
+  // Changes the first class and saves the visit.
+  static void InClass(std::function<void(TEditClassInShowForm&)> work) {
+    InVisit([work](TEditShowForm& form) {
+      Answer(work);
+      TypeKey('C', {ssAlt});
+      Click(*form.OkBtn);
+    });
+  }
+  static std::string Stored(const char* field) { return DataModule1->ResultsTable->FieldByName(field).AsString(); }
+
+  // The table as another copy of the program has it, on its first row.
+  TEngineTable& Other(const char* name) {
+    auto& table = *new TEngineTable(other.get());
+    table.SetDatabaseName("DudidData");
+    table.SetTableName(name);
+    table.Open();
+    return table;
+  }
+  TOwned<TComponent> other{new TComponent(nullptr)};
+};
+
+TEST_F(Typing, EveryCharacterArrivesInTheMiddleOfAName) {
+  InHorses([](TDudidForm& form) {
+    Click(*form.NewBtn);
+    for (int code = ' '; code < 256; ++code) {
+      const std::string character(1, static_cast<char>(code));
+      if (code == 127 || (ToWide(character)[0] >= 0x80 && ToWide(character)[0] < 0xA0)) continue;
+      form.NameEdit->SetText("Mary");
+      form.NameEdit->SetSelection(2, 2);
+      TypeText(character + "-");
+      EXPECT_EQ(form.NameEdit->Text(), "Ma" + character + "-ry");
+    }
+    form.NameEdit->SelectAll();
+    TypeText("Dun & Dusted [100%]\r");
+  });
+  EXPECT_EQ(Horses(), "Dun & Dusted [100%] 0, Fox 3, Star 0");
+}
+
+TEST_F(Typing, AListKeepsPlainLetters) {
+  Click(*ShowResultsForm->ResultsGrid, 10, 5);
+  TypeText("Derby Cox");
+  InHorses([](TDudidForm&) {
+    TypeKey(VK_DOWN);
+    TypeText("Dusty Casper");
+  });
+  EXPECT_TRUE(MainForm->Showing() && ShowResultsForm);
+  EXPECT_EQ(Horses(), "Fox 3, Star 0");
+  EXPECT_EQ(DataModule1->UserShowTable->RecordCount(), 1);
+}
+
+TEST_F(Typing, ALetterThatTheBookCannotHoldIsRefusedWithAWord) {
+  InHorses([](TDudidForm& form) {
+    Click(*form.NewBtn);
+    TypeText("Stanis");
+    Compose(u"\u0142");
+    TypeText("aw\r");
+    EXPECT_EQ(form.NameEdit->Text(), "Stanis");
+    EXPECT_TRUE(form.NameEdit->Focused());
+    EXPECT_THAT(ShownHint(), HasSubstr("Western European"));
+    SetClipboardWideText(u"K\u0159i\u017E\u00EDk");
+    TypeKey('V', {ssCtrl});
+    EXPECT_THAT(ShownHint(), HasSubstr("Western European"));
+    TypeKey(VK_END);
+    TypeText("law\r");
+  });
+  EXPECT_EQ(Horses(), "Fox 3, Stanislaw 0, Star 0");
+}
+
+TEST_F(Typing, NumbersAreStoredAsTheyAreMeant) {
+  for (const char* name : {"en_GB", "nl_NL", "pl_PL", "de_DE"})
+    for (const std::string sign : {".", ","}) {
+      Locale() = LocaleOf(name);
+      InClass([&](TEditClassInShowForm& form) {
+        Type(*form.PrizeMoneyEdit, "12" + sign + "50");
+        form.ClassPointEdit->SetFocus();
+        TypeText("4" + sign + "5\r");
+        EXPECT_FALSE(IsOpen(form));
+      });
+      Locale() = {};
+      EXPECT_EQ(Stored("PrizeMoney") + " " + Stored("ClassPoints") + " " + Stored("JudgePoints1"), "12.5 4.5 4.5")
+          << name;
+      InClass([](TEditClassInShowForm& form) {
+        Type(*form.PrizeMoneyEdit, "1");
+        Type(*form.ClassPointEdit, "0");
+        TypeKey(VK_RETURN);
+        Click(*form.OkBtn);
+      });
+      EXPECT_EQ(Stored("ClassPoints") + Stored("JudgePoints1"), "") << "0 is none";
+    }
+}
+
+TEST_F(Typing, AJudgeGivesHalfPoints) {
+  InVisit([](TEditShowForm& form) {
+    Click(Find(form, "OneJudgePerClassEdit"), 6, 12);
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      dialog.JudgePointsEdit->SetFocus();
+      TypeText("7.5\r");
+    });
+    TypeKey('C', {ssAlt});
+    Click(*form.OkBtn);
+  });
+  EXPECT_EQ(Stored("JudgePoints1"), "7.5");
+}
+
+TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
+  const struct {
+    const char *edit, *typed, *reason;
+  } cases[] = {{"PlaceEdit", "12", "The largest number here is 8."},
+               {"NumRidersEdit", "120", "No more than 2 characters"},
+               {"ClassPointEdit", "0.2", "The smallest number here is 0.5."},
+               {"ClassFeeEdit", ".", "Only a number fits here."},
+               {"ClassFeeEdit", "1 250", "Only a number fits here."},
+               {"ClassFeeEdit", "99999999999999999999", "No more than 12 characters"},
+               {"PrizeMoneyEdit", "1,250", "more than one way"},
+               {"DudidEdit", "Stxr", "list"}};
+  for (const auto& one : cases)
+    for (const bool clicked : {false, true})
+      InClass([&](TEditClassInShowForm& form) {
+        auto& edit = Find<TWinControl>(form, one.edit);
+        edit.SetFocus();
+        TypeText(one.typed);
+        if (auto* combo = dynamic_cast<TwwDBLookupCombo*>(&edit)) combo->CloseUp(true);
+        clicked ? Click(*form.OkBtn) : TypeKey(VK_RETURN);
+        EXPECT_TRUE(IsOpen(form) && edit.Focused()) << one.typed;
+        EXPECT_THAT(ShownHint(), HasSubstr(one.reason));
+        Click(*form.CancelBtn);
+      });
+  EXPECT_EQ(ShownHint(), "") << "it has gone with its dialog";
+}
+
+TEST_F(Typing, ADateCanBeTypedAgain) {
+  Answer<TGetShowDateForm>([](TGetShowDateForm& form) {
+    TypeText("2/30/2004\r");
+    EXPECT_TRUE(IsOpen(form));
+    ExpectMessage(txShowOnDate);
+    TypeText("5/1/2004\r");
+    TypeText("5/2/2004");
+    EXPECT_EQ(form.DateEdit->Text(), "5/2/2004");
+    Click(*form.CancelBtn);
+  });
+  Click(*ShowResultsForm->NewBtn);
+}
+
+TEST_F(Typing, TheVisitEditorOpensOnTheChosenClassAndEscapeAsks) {
+  DataModule1->ResultsTable->Last();
+  InVisit([](TEditShowForm& form) {
+    EXPECT_EQ(DataModule1->VisitResultsTable->FieldByName("ClassName").AsString(), "Trail");
+    EXPECT_TRUE(form.ResultGrid->Focused());
+    TypeKey(VK_UP);
+    ExpectMessage(txDelete, mbYes);
+    TypeKey('D', {ssAlt});
+    TypeKey(VK_TAB, {ssCtrl});
+    EXPECT_EQ(form.PageControl1->ActivePageIndex(), 1);
+    ExpectMessage(txSaveChanges, mbYes);
+    TypeKey(VK_ESCAPE);
+  });
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName"), "Barrels, Trail");
+}
+
+TEST_F(Typing, SaveTwiceSavesOnce) {
+  InVisit([](TEditShowForm& form) { DoubleClick(*form.OkBtn); });
+  InVisit([](TEditShowForm&) { TypeText("\r\r"); });
+  EXPECT_FALSE(DataModule1->EditingVisit());
+}
+
+TEST_F(Typing, WhatAnotherCopyHasTakenAwayIsSaidInPlainWords) {
+  Write(Day(6, 1), 2, {Result(1)});
+  Write(Day(7, 1), 2, {Result(2)});
+  DataModule1->UserShowTable->First();
+  TEngineTable& visits = Other("UserShows");
+  visits.Delete();
+  ExpectMessage(LoadStr(65135));
+  Click(*ShowResultsForm->EditBtn);
+  visits.Delete();
+  ExpectMessage(txDeleteShow, mbYes);
+  ExpectMessage(LoadStr(65135));
+  Click(*ShowResultsForm->DelBtn);
+  EXPECT_EQ(Rows(*DataModule1->UserShowTable, "Date"), "7/1/2004");
+
+  InHorses([&](TDudidForm& form) {
+    TypeKey(VK_HOME, {ssCtrl});
+    Other("Horses").Delete();
+    ExpectMessage(LoadStr(65136));
+    Click(*form.EditBtn);
+  });
+  EXPECT_EQ(Horses(), "Star 0");
+
+  InVisit([&](TEditShowForm& form) {
+    Other("Users").Delete();
+    ExpectMessage(txUserGone);
+    Click(*form.OkBtn);
+  });
+  EXPECT_FALSE(ShowResultsForm);
+  EXPECT_EQ(MainForm->CurrentUser, "");
+}
+
+TEST_F(Typing, TheEndOfTheSessionStoresNothingHalfWritten) {
+  InVisit([](TEditShowForm&) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      Type(*dialog.PrizeMoneyEdit, "500");
+      dialog.ClassFeeEdit->SetFocus();
+      TypeText("1,");
+      EndWithoutAsking();
+    });
+    TypeKey('C', {ssAlt});
+  });
+  EXPECT_FALSE(DataModule1->EditingVisit());
+  EXPECT_EQ(Stored("PrizeMoney"), "");
+}
+
+}  // namespace

@@ -1,0 +1,86 @@
+#include "app/welcome/setup_wizard.h"
+
+#include "app/common/message_box.h"
+#include "app/common/settings.h"
+#include "app/lists/list_editors.h"
+#include "controls/edit/combo_box.h"
+#include "controls/richedit/db_rich_edit.h"
+#include "platform/core/published.h"
+#include "platform/widgets/buttons.h"
+#include "platform/widgets/tabs.h"
+
+PUBLISHED(TSetupWizardForm) {
+  COMPONENT(MainView);
+  COMPONENT(PageControl1);
+  COMPONENT(PasswordBox);
+  COMPONENT(SoundBox);
+  COMPONENT(DoItBtn);
+  COMPONENT(BackBtn);
+  COMPONENT(NextBtn);
+  COMPONENT(CancelBtn);
+  COMPONENT(FinishBtn);
+  HANDLER(NextBtnClick);
+  HANDLER(BackBtnClick);
+  HANDLER(DoItBtnClick);
+  HANDLER(PasswordBoxChange);
+  HANDLER(CancelBtnClick);
+}
+
+namespace {
+
+enum TPage { WelcomePage, OptionsPage, NamePage, HorsesPage, ClassesPage, ShowsPage, JudgesPage, FinishedPage };
+
+}  // namespace
+
+void ShowSetupWizard(const TWizardHost& host) {
+  const TOwned<TSetupWizardForm> form(New<TSetupWizardForm>(nullptr));
+  form->PasswordBox->SetItemIndex(host.UsePasswords);
+  form->SoundBox->SetItemIndex(SoundOn);
+  form->host_ = &host;
+  form->ShowPage(WelcomePage);
+  form->ShowModal();
+  if (host.WizardRan) return;
+  SettingsFile->WriteBool("Wizard", "WizardRan", true);  // however it was left
+  SaveSettingsOrTell();
+}
+
+void TSetupWizardForm::ShowPage(int page) {
+  if (page < WelcomePage || page > FinishedPage) return;
+  page_ = page;
+  PageControl1->SetActivePageIndex(page);
+  CopyRichEditContents(dynamic_cast<TwwDBRichEdit&>(*FindComponent("TextView" + std::to_string(page))), *MainView);
+  PasswordBox->SetVisible(page == OptionsPage);
+  SoundBox->SetVisible(page == OptionsPage);
+  DoItBtn->SetVisible(PageControl1->ActivePage()->Tag() == 1);
+  BackBtn->SetVisible(page > WelcomePage);
+  NextBtn->SetVisible(page < FinishedPage);
+  CancelBtn->SetVisible(page < FinishedPage);
+  FinishBtn->SetVisible(page == FinishedPage);
+  if (page == OptionsPage) return SetActiveControl(PasswordBox);
+  if (page == FinishedPage) return SetActiveControl(FinishBtn);
+  if (ActiveControl() != BackBtn || page == WelcomePage) SetActiveControl(NextBtn);
+}
+
+void TSetupWizardForm::DoItBtnClick(TObject*) {
+  switch (page_) {
+    case NamePage: host_->AddUser(); break;
+    case HorsesPage: TDudidForm::EditHorses(); break;
+    case ClassesPage: TClassForm::EditClasses(); break;
+    case ShowsPage: TShowForm::EditShowNames(); break;
+    case JudgesPage: TJudgeForm::EditJudges(); break;
+  }
+  NextBtn->SetFocus();
+}
+
+void TSetupWizardForm::PasswordBoxChange(TObject*) {
+  if (host_) host_->UsePasswords = PasswordBox->ItemIndex() == 1;
+}
+
+void TSetupWizardForm::CancelBtnClick(TObject* sender) {
+  if (sender != FinishBtn) return;
+  host_->UsePasswords = PasswordBox->ItemIndex() == 1;
+  SoundOn = SoundBox->ItemIndex() == 1;
+  SettingsFile->WriteBool("Passwords", "Allowed", host_->UsePasswords);
+  SettingsFile->WriteBool("DudidSound", "Use", SoundOn);
+  if (host_->WizardRan) SaveSettingsOrTell();  // otherwise together with that
+}

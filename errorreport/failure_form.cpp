@@ -1,0 +1,49 @@
+#include "errorreport/failure_form.h"
+
+#include "controls/chrome/focus_image.h"
+#include "controls/graphic/label.h"
+#include "controls/richedit/db_rich_edit.h"
+#include "errorreport/error_reporter.h"
+#include "platform/core/meanwhile.h"
+#include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/core/text.h"
+#include "platform/graphics/image_list.h"
+#include "platform/widgets/edit.h"
+#include "platform/widgets/panels.h"
+
+PUBLISHED(TFailureForm) {
+  COMPONENT(Pictures);
+  COMPONENT(Picture);
+  COMPONENT(CauseView);
+  COMPONENT(LogLabel);
+  COMPONENT(LogEdit);
+  COMPONENT(OkBtn);
+  HANDLER(FormCreate);
+}
+
+namespace {
+
+constexpr int txNotLogged = 65181, txCrashed = 65182;
+
+void ShowFailure(const std::string& cause, bool logged) {
+  static bool showing = false;
+  if (showing) return;
+  const TMeanwhile<bool> once(showing, true);
+  const TOwned<TFailureForm> form(New<TFailureForm>(nullptr));
+  const std::string file = CurrentErrorReporterOptions().LogFile();
+  form->CauseView->SetText(cause);
+  form->LogEdit->SetText(FromUtf8(file).value_or(file));
+  if (!logged) form->LogLabel->SetCaption(LoadStr(txNotLogged));
+  form->ShowModal();
+}
+
+}  // namespace
+
+void TFailureForm::FormCreate(TObject*) { Picture->Picture().Assign(Pictures->GetBitmap(Picture->Tag())); }
+
+void ReportFailure(const std::exception& error) { ShowFailure(error.what(), LogFailure(error)); }
+
+void ReportEarlierCrash() {
+  if (TakeCrash()) ShowFailure(LoadStr(txCrashed), true);
+}

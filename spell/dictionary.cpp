@@ -1,0 +1,71 @@
+#include "spell/dictionary.h"
+
+#include <hunspell/hunspell.hxx>
+
+#include "platform/core/files.h"
+#include "platform/core/resources.h"
+#include "platform/core/text.h"
+
+namespace {
+
+constexpr int txNoDictionary = 65087;
+constexpr std::string_view CurlyApostrophe = "\x92";
+
+std::string WordsNamedBy(const std::string& file) {
+  if (!FileExists(file)) throw EDictionaryNotFound();
+  const std::string text = ReadFile(file);
+  for (std::string_view line : Split(text, '\n')) {
+    line = Trim(line);
+    if (line.empty() || line.starts_with('#')) continue;
+    return NativeName((line.starts_with('/') ? "" : ExtractFilePath(file)) + std::string(line));
+  }
+  throw EDictionaryNotFound();
+}
+
+}  // namespace
+
+EDictionaryNotFound::EDictionaryNotFound() : Exception(LoadStr(txNoDictionary)) {}
+
+TDictionary::TDictionary(const std::string& file, std::string user_file) : user_file_(std::move(user_file)) {
+  const std::string words = WordsNamedBy(file), rules = ChangeFileExt(words, ".aff");
+  if (!FileExists(words) || !FileExists(rules)) throw EDictionaryNotFound();
+  words_ = std::make_unique<Hunspell>(rules.c_str(), words.c_str());
+  utf8_ = words_->get_dict_encoding() == "UTF-8";
+  if (!FileExists(user_file_)) return;
+  const std::string learned = ReadFile(user_file_);
+  for (const std::string_view line : Split(learned, '\n'))
+    Add(FromUtf8(Trim(line)).value_or(std::string(Trim(line))));  // a list from another machine may be Windows-1252
+}
+
+TDictionary::~TDictionary() = default;
+
+std::string TDictionary::Encoded(std::string_view word) const {
+  const std::string plain = ReplaceText(word, CurlyApostrophe, "'");
+  return utf8_ ? ToUtf8(plain) : plain;
+}
+
+bool TDictionary::Knows(std::string_view word) const { return words_->spell(Encoded(word)); }
+
+std::vector<std::string> TDictionary::Suggest(std::string_view word, int most) const {
+  const bool curly = word.find(CurlyApostrophe) != word.npos;
+  std::vector<std::string> found;
+  for (const std::string& one : words_->suggest(Encoded(word))) {
+    if (std::ssize(found) >= most) break;
+    if (const auto ours = utf8_ ? FromUtf8(one) : one)
+      found.push_back(curly ? ReplaceText(*ours, "'", CurlyApostrophe) : *ours);
+  }
+  return found;
+}
+
+void TDictionary::Add(std::string_view word) {
+  if (word.empty()) return;
+  words_->add(Encoded(word));
+  words_->add(Encoded(word) + "'s");
+}
+
+void TDictionary::Learn(std::string_view word) {
+  std::string list = FileExists(user_file_) ? ReadFile(user_file_) : "";
+  if (!list.empty() && !list.ends_with('\n')) list += '\n';
+  WriteFile(user_file_, list + ToUtf8(word) + "\n");
+  Add(word);
+}

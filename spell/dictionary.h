@@ -1,0 +1,38 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/core/exceptions.h"
+
+class Hunspell;
+
+struct EDictionaryNotFound : Exception {
+  EDictionaryNotFound();
+};
+
+// The words of a language, and those that people have added. Texts are Windows-1252; both kinds of apostrophe are one.
+class TDictionary {
+ public:
+  // `file` (".DCT") is a text whose first line that is no remark (#) names a Hunspell ".dic", with its ".aff" beside
+  // it. Raises EDictionaryNotFound when one of the three is missing. `user_file` has a word a line, in UTF-8, and need
+  // not be there yet.
+  TDictionary(const std::string& file, std::string user_file);
+  ~TDictionary();
+
+  bool Knows(std::string_view word) const;
+  std::vector<std::string> Suggest(std::string_view word, int most) const;  // the likeliest first
+
+  // For good, with its possessive. What another copy of the program has learned meanwhile stays. Raises EFileError.
+  void Learn(std::string_view word);
+
+ private:
+  void Add(std::string_view word);
+  std::string Encoded(std::string_view word) const;
+
+  std::unique_ptr<Hunspell> words_;
+  std::string user_file_;
+  bool utf8_ = true;  // else the dictionary's letters are ours
+};

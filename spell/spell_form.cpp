@@ -1,0 +1,155 @@
+#include "spell/spell_form.h"
+
+#include "controls/chrome/focus_image.h"
+#include "controls/graphic/label.h"
+#include "controls/richedit/db_rich_edit.h"
+#include "platform/core/files.h"
+#include "platform/core/format.h"
+#include "platform/core/resources.h"
+#include "platform/core/text.h"
+#include "platform/widgets/beside.h"
+#include "platform/widgets/dialogs.h"
+#include "platform/widgets/edit.h"
+#include "platform/widgets/list_box.h"
+#include "spell/spell_check.h"
+
+PUBLISHED(TSpellForm) {
+  COMPONENT(SentenceView);
+  COMPONENT(ChangeEdit);
+  COMPONENT(SuggestionList);
+  COMPONENT(NoSuggestionsLabel);
+  COMPONENT(ChangeBtn);
+  COMPONENT(ChangeAllBtn);
+  COMPONENT(IgnoreBtn);
+  COMPONENT(IgnoreAllBtn);
+  COMPONENT(AddBtn);
+  COMPONENT(CancelBtn);
+  HANDLER(ChangeEditChange);
+  HANDLER(SuggestionListClick);
+  HANDLER(ChangeBtnClick);
+  HANDLER(ChangeAllBtnClick);
+  HANDLER(IgnoreBtnClick);
+  HANDLER(IgnoreAllBtnClick);
+  HANDLER(AddBtnClick);
+}
+
+PUBLISHED(TSpellAddForm) {
+  COMPONENT(MsgLabel);
+  COMPONENT(YesBtn);
+  COMPONENT(NoBtn);
+}
+
+namespace {
+
+constexpr int txNotLearned = 65184;  // %s: why
+
+// The beginning of the word in which, or behind which, the caret stands.
+int StartOfWordAt(std::u16string_view text, int caret) {
+  const std::size_t blank = text.substr(0, static_cast<std::size_t>(caret)).find_last_of(u" \t\r\n");
+  return blank == text.npos ? 0 : static_cast<int>(blank) + 1;
+}
+
+}  // namespace
+
+bool TSpellForm::Check(const TCustomSpellDlg& options, TDictionary& dictionary, TCheckedText& text) {
+  const TOwned<TSpellForm> form(New<TSpellForm>(nullptr));
+  form->options_ = &options;
+  form->dictionary_ = &dictionary;
+  form->text_ = &text;
+  if (!form->FindUnknownWord(options.SpellCheckMode() == cmFromStart ? 0 : StartOfWordAt(text.Text(), text.Caret())))
+    return true;
+  for (TComponent* component : form->Components())
+    if (auto* button = dynamic_cast<TmeFocusImage*>(component); button && !options.ShowGlyphs())
+      button->SetImages(nullptr);
+  if (!options.AutoShift()) form->SetPosition(poMainFormCenter);
+  form->ShowWord();
+  const bool complete = form->ShowModal() == mrOk;
+  text.Select(text.Caret(), 0);  // the next key is not to replace a word
+  return complete;
+}
+
+bool TSpellForm::FindUnknownWord(int from) {
+  while (const auto word = NextWord(text_->Text(), from, options_->SupportHTML())) {
+    word_ = *word;
+    from = word_.End();
+    if (const auto change = changes_.find(word_.Text); change != changes_.end())
+      from = Change(change->second);
+    else if (!ignored_.contains(word_.Text) && !dictionary_->Knows(word_.Text))
+      return true;
+  }
+  return false;
+}
+
+// Answers where the new word ends.
+int TSpellForm::Change(const std::string& to) {
+  text_->Select(word_.Start, word_.End() - word_.Start);
+  text_->ReplaceSelection(to);
+  return word_.Start + static_cast<int>(to.size());
+}
+
+void TSpellForm::ShowWord() {
+  text_->Select(word_.Start, word_.End() - word_.Start);
+  if (options_->AutoShift()) PlaceBeside(*this, text_->Control(), text_->SelectedLine());
+
+  const TSentence sentence = SentenceAround(text_->Text(), word_);
+  const TCharFormat plain = SentenceView->DefFormat();
+  TCharFormat marked = plain;
+  marked.Attributes += TCharAttributes{caBold};
+  marked.Color = StringToColor("red");
+  SentenceView->Load(RichTextOf(sentence.Before + ToWide(word_.Text) + sentence.After, plain));
+  SentenceView->SetSelection(static_cast<int>(sentence.Before.size()), word_.End() - word_.Start);
+  SentenceView->SetSelFormat(marked, {fpBold, fpColor});
+  SentenceView->SetSelection(0, 0);
+
+  SuggestionList->Items().Clear();
+  for (const std::string& one : dictionary_->Suggest(word_.Text, options_->AutoSuggest() ? options_->Suggestions() : 0))
+    SuggestionList->Items().Add(one);
+  const bool any = SuggestionList->Count() > 0;
+  SuggestionList->SetVisible(any);
+  NoSuggestionsLabel->SetVisible(!any);
+  SuggestionList->SetItemIndex(any ? 0 : -1);
+  ChangeEdit->SetText(any ? SuggestionList->Items().Get(0) : word_.Text);
+  ChangeEditChange(this);
+  any ? SetActiveControl(SuggestionList) : SetActiveControl(ChangeEdit);
+}
+
+void TSpellForm::GoOn(int from) { FindUnknownWord(from) ? ShowWord() : SetModalResult(mrOk); }
+
+void TSpellForm::ChangeEditChange(TObject*) {
+  const bool changed = ChangeEdit->Text() != word_.Text;
+  ChangeBtn->SetEnabled(changed);
+  ChangeAllBtn->SetEnabled(changed);
+  ChangeBtn->SetDefault(changed);
+  IgnoreBtn->SetDefault(!changed);
+}
+
+void TSpellForm::SuggestionListClick(TObject*) {
+  if (SuggestionList->ItemIndex() >= 0) ChangeEdit->SetText(SuggestionList->Items().Get(SuggestionList->ItemIndex()));
+}
+
+void TSpellForm::ChangeBtnClick(TObject*) { GoOn(Change(ChangeEdit->Text())); }
+void TSpellForm::IgnoreBtnClick(TObject*) { GoOn(word_.End()); }
+
+void TSpellForm::ChangeAllBtnClick(TObject* sender) {
+  changes_[word_.Text] = ChangeEdit->Text();
+  ChangeBtnClick(sender);
+}
+
+void TSpellForm::IgnoreAllBtnClick(TObject*) {
+  ignored_.insert(word_.Text);
+  GoOn(word_.End());
+}
+
+void TSpellForm::AddBtnClick(TObject*) {
+  if (options_->ConfirmAdd()) {
+    const TOwned<TSpellAddForm> question(New<TSpellAddForm>(this));
+    question->MsgLabel->SetCaption(Format(question->MsgLabel->Caption(), word_.Text));
+    if (question->ShowModal() != mrYes) return;
+  }
+  try {
+    dictionary_->Learn(word_.Text);
+  } catch (const EFileError& error) {
+    return ShowMessage(Format(LoadStr(txNotLearned), error.what()));
+  }
+  GoOn(word_.End());
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+
+#include "platform/ui/form.h"
+#include "spell/dictionary.h"
+#include "spell/words.h"
+
+class TCustomSpellDlg;
+class TEdit;
+class TListBox;
+class TfcLabel;
+class TmeFocusImage;
+class TwwDBRichEdit;
+
+// What the check needs of the edit whose text it goes through.
+class TCheckedText {
+ public:
+  virtual ~TCheckedText() = default;
+  virtual TWinControl& Control() = 0;
+  virtual std::u16string_view Text() = 0;  // good until the next call
+  virtual int Caret() = 0;
+  virtual void Select(int start, int length) = 0;
+  virtual void ReplaceSelection(const std::string& text) = 0;
+  virtual TRect SelectedLine() = 0;  // in the control's client area
+};
+
+// Asks about one unknown word after the other. It does not open for a text that has none.
+class TSpellForm : public TForm {
+  CLASS_OF(TSpellForm, TForm)
+ public:
+  using TForm::TForm;
+
+  static bool Check(const TCustomSpellDlg& options, TDictionary& dictionary, TCheckedText& text);  // false: cancelled
+
+  TwwDBRichEdit* SentenceView = nullptr;
+  TEdit* ChangeEdit = nullptr;
+  TListBox* SuggestionList = nullptr;
+  TfcLabel* NoSuggestionsLabel = nullptr;
+  TmeFocusImage *ChangeBtn = nullptr, *ChangeAllBtn = nullptr, *IgnoreBtn = nullptr, *IgnoreAllBtn = nullptr,
+                *AddBtn = nullptr, *CancelBtn = nullptr;
+
+  void ChangeEditChange(TObject*);
+  void SuggestionListClick(TObject*);
+  void ChangeBtnClick(TObject*);
+  void ChangeAllBtnClick(TObject*);
+  void IgnoreBtnClick(TObject*);
+  void IgnoreAllBtnClick(TObject*);
+  void AddBtnClick(TObject*);
+
+ private:
+  bool FindUnknownWord(int from);  // changes on its way what is to be changed everywhere
+  int Change(const std::string& to);
+  void ShowWord();
+  void GoOn(int from);
+
+  const TCustomSpellDlg* options_ = nullptr;
+  TDictionary* dictionary_ = nullptr;
+  TCheckedText* text_ = nullptr;
+  TWord word_;
+  std::set<std::string> ignored_;
+  std::map<std::string, std::string> changes_;
+};
+
+// The question before a word is learned.
+class TSpellAddForm : public TForm {
+  CLASS_OF(TSpellAddForm, TForm)
+ public:
+  using TForm::TForm;
+
+  TfcLabel* MsgLabel = nullptr;
+  TmeFocusImage *YesBtn = nullptr, *NoBtn = nullptr;
+};

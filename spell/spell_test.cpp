@@ -1,0 +1,142 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "controls/chrome/focus_image.h"
+#include "controls/graphic/label.h"
+#include "controls/richedit/db_rich_edit.h"
+#include "platform/core/files.h"
+#include "platform/core/text.h"
+#include "platform/graphics/rtf.h"
+#include "platform/ui/testing.h"
+#include "platform/widgets/edit.h"
+#include "platform/widgets/list_box.h"
+#include "spell/spell_check.h"
+#include "spell/spell_form.h"
+
+namespace {
+
+std::string WordsOf(std::u16string_view text, bool skip_tags = false) {
+  std::string words;
+  for (auto word = NextWord(text, 0, skip_tags); word; word = NextWord(text, word->End(), skip_tags)) {
+    EXPECT_EQ(text.substr(static_cast<std::size_t>(word->Start), word->Text.size()), ToWide(word->Text));
+    words += word->Text + "|";
+  }
+  return words;
+}
+
+TEST(Words, WhatIsChecked) {
+  EXPECT_EQ(WordsOf(u"'Star's' well-kept riders' don\u2019t"), "Star's|well|kept|riders|don\x92t|");
+  EXPECT_EQ(WordsOf(u"2nd at 10:30, class B12; caf\u00E9"), "at|class|caf\xE9|");
+  EXPECT_EQ(WordsOf(u"see (https://a.b/xyzzy) www.qq.de ann@qq.de qq.com. Done.Company"), "see|Done|Company|");
+  EXPECT_EQ(WordsOf(u"\u0141\u00F3d\u017A \U0001F434ok\uFFFCno\n"), "ok|no|");
+  EXPECT_EQ(WordsOf(u"<div klass>a</div> <b", true), "a|b|");
+}
+
+TEST(Words, TheirSentence) {
+  const auto around = [](std::u16string_view text) {
+    const TSentence sentence = SentenceAround(text, {static_cast<int>(text.find(u"xx")), "xx"}, 10);
+    return *ToNarrow(sentence.Before + u"_" + sentence.After);
+  };
+  EXPECT_EQ(around(u"One. I xx it! Three"), "I _ it!");
+  EXPECT_EQ(around(u"One\nxx\nThree"), "_");
+  EXPECT_EQ(around(u"aaaa bbbbb ccc xx ddd eeee fffff"), "...bbbbb ccc _ ddd eeee...");
+}
+
+struct SpellCheck : testing::Test {
+  SpellCheck() {
+    ForceDirectories(folder);
+    CopyFile("resources/English.DCT", folder + "English.DCT");
+    check->SetDictionaryPath(folder);
+    form->SetBounds(0, 0, 700, 300);
+    edit->SetParent(form.get());
+    edit->SetBounds(0, 0, 700, 300);
+    form->Show();
+  }
+  ~SpellCheck() override {
+    std::filesystem::remove_all(folder);
+    EXPECT_EQ(TakeErrors(), std::vector<std::string>());
+  }
+
+  bool Run(std::function<void(TSpellForm&)> steps) {
+    AnswerModal([steps](TCustomForm& dialog) { steps(dynamic_cast<TSpellForm&>(dialog)); });
+    return check->CheckControl(*edit);
+  }
+  std::string Asked() const { return *ToNarrow(edit->SelText()); }
+
+  const std::string folder = TempFileName() + "/";
+  TOwned<TForm> form{new TForm(nullptr)};
+  TwwDBRichEdit* edit = new TwwDBRichEdit(form.get());
+  TSpellDlg* check = new TSpellDlg(form.get());
+};
+
+TEST_F(SpellCheck, ACorrectionKeepsTheFormatAndCanBeUndone) {
+  const TRichText before = ReadRtf(R"({\rtf1 Done. I {\b braded} Star's mane.})");
+  edit->Load(before);
+  EXPECT_TRUE(Run([&](TSpellForm& dialog) {
+    EXPECT_EQ(Asked(), "braded");
+    EXPECT_EQ(dialog.SentenceView->Text(), "I braded Star's mane.");
+    EXPECT_TRUE(dialog.SuggestionList->Focused());
+    EXPECT_LE(dialog.SuggestionList->Count(), 10);
+    const TRect row = dialog.SuggestionList->ItemRect(dialog.SuggestionList->Items().IndexOf("braided"));
+    Click(*dialog.SuggestionList, 10, row.Top + 5);
+    EXPECT_EQ(dialog.ChangeEdit->Text(), "braided");
+    TypeKey(VK_RETURN);
+  }));
+  EXPECT_EQ(edit->RichText(), ReadRtf(R"({\rtf1 Done. I {\b braided} Star's mane.})"));
+  edit->Undo();
+  EXPECT_EQ(edit->RichText(), before);
+}
+
+TEST_F(SpellCheck, ChangeAllIgnoreAllAndCancel) {
+  edit->SetText("teh Zorbo qqqqxxxxzzzz teh Zorbo hrose teh");
+  EXPECT_FALSE(Run([&](TSpellForm& dialog) {
+    dialog.ChangeEdit->SetText("that");
+    Click(*dialog.ChangeAllBtn);
+    Click(*dialog.IgnoreAllBtn);
+    EXPECT_TRUE(dialog.NoSuggestionsLabel->Visible());
+    EXPECT_TRUE(dialog.ChangeEdit->Focused());
+    EXPECT_FALSE(dialog.ChangeBtn->Enabled());
+    TypeKey(VK_RETURN);  // ignores it
+    EXPECT_EQ(Asked(), "hrose");
+    TypeKey(VK_ESCAPE);
+  }));
+  EXPECT_EQ(edit->Text(), "that Zorbo qqqqxxxxzzzz that Zorbo hrose teh");
+  EXPECT_EQ(edit->SelLength(), 0);
+}
+
+TEST_F(SpellCheck, LearnsWordsForGood) {
+  WriteFile(folder + "USERDCT.TXT", "Fl\xFCgelchen");
+  edit->SetText("Zorb\xF6 and Fl\xFCgelchen, Zorb\xF6\x92s friend");
+  EXPECT_TRUE(Run([&](TSpellForm& dialog) {
+    for (const int key : {VK_ESCAPE, VK_RETURN}) {
+      EXPECT_EQ(Asked(), "Zorb\xF6");
+      AnswerModal([key](TCustomForm& question) {
+        EXPECT_EQ(dynamic_cast<TSpellAddForm&>(question).MsgLabel->Caption(),
+                  "Add \"Zorb\xF6\"\r\nto your Dictionary?");
+        TypeKey(key);
+      });
+      Click(*dialog.AddBtn);
+    }
+  }));
+  EXPECT_EQ(ReadFile(folder + "USERDCT.TXT"), "Fl\xFCgelchen\nZorb\xC3\xB6\n");
+  EXPECT_TRUE(check->CheckControl(*edit)) << "without any dialog";
+}
+
+TEST_F(SpellCheck, APlainEditFromItsCaret) {
+  auto* plain = new TEdit(form.get());
+  plain->SetParent(form.get());
+  plain->SetText("teh big hrose");
+  plain->SetSelection(10, 10);
+  check->SetSpellCheckMode(cmFromCursor);
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+  EXPECT_TRUE(check->CheckControl(*plain));
+  EXPECT_EQ(plain->Text(), "teh big horse");
+}
+
+TEST_F(SpellCheck, ADictionaryThatLeadsNowhere) {
+  WriteFile(folder + "English.DCT", "missing.dic\n");
+  EXPECT_THROW(check->CheckControl(*edit), EDictionaryNotFound);
+}
+
+}  // namespace
