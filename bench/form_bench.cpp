@@ -143,6 +143,7 @@ int main(int argc, char** argv) {
   const TTimes start = TTimes::Now();
   TProgram program;
   if (!program.Ready()) return 1;
+  MainForm->ShowTips = false, MainForm->WizardRan = true;
   MainForm->Show();
   PictureOf(*MainForm);
   Note("the program", start);

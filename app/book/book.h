@@ -81,7 +81,7 @@ class TBook : public TComponent {
   // No table is being edited.
   bool AllTablesInBrowseMode() const;
 
-  // --- Passwords of the current user (use_counters.cpp) ------------------------------------------------------------
+  // --- Passwords of the current user (passwords.cpp) ---------------------------------------------------------------
   // Only a hash is kept, in which letter case does not matter. An empty password is none.
   bool HasPassword() const;
   bool PasswordIs(std::string_view password) const;

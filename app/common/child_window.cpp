@@ -42,15 +42,16 @@ void TWritingForm::ExitBtnClick(TObject*) { Close(); }
 namespace {
 
 bool Attempt(TDataSource& source, void (TDataSet::*change)()) {
+  TDataSet& table = *source.DataSet();
   try {
     const TBusyCursor busy;
-    TDataSet& table = *source.DataSet();
     DataModule1->CheckCanWrite();
     if (table.State() == dsBrowse) DataModule1->RereadUser();
     (table.*change)();
     return true;
   } catch (const EDatabaseError& error) {
     Tell(error.what());
+    if (table.State() == dsBrowse) Quietly([&] { table.Refresh(); });  // to what another copy has made of it
     return false;
   }
 }

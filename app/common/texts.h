@@ -50,8 +50,7 @@ enum TTextNumber {
   txBookDamaged,              // %s: the table
   txRepairComplete,
 
-  txNotThereYet = 65111,
-  txNoSite,
+  txNoSite = 65112,
 
   txBookReadOnly = 65113,  // %s: the folder
   txTablesLost,            // %s: their names and the folder

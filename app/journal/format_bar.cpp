@@ -13,8 +13,9 @@ void TJournalForm::UpdateFormatButtons(TObject*) {
   BoldButton->SetDown(style.Has(fsBold));
   ItalicButton->SetDown(style.Has(fsItalic));
   UnderlineButton->SetDown(style.Has(fsUnderline));
-  FontNameCombo1->SetText(RichEdit->SelAttributes().Name());
-  FontSizeCombo->SetItemIndex(FontSizeCombo->Items().IndexOf(std::to_string(RichEdit->SelAttributes().Size())));
+  if (!FontNameCombo1->Focused()) FontNameCombo1->SetText(RichEdit->SelAttributes().Name());
+  if (!FontSizeCombo->Focused())
+    FontSizeCombo->SetItemIndex(FontSizeCombo->Items().IndexOf(std::to_string(RichEdit->SelAttributes().Size())));
   EditCut->SetEnabled(Writing() && RichEdit->HasSelection());
   EditCopy->SetEnabled(RichEdit->HasSelection());
   EditUndo->SetEnabled(Writing() && RichEdit->CanUndo());
@@ -47,6 +48,19 @@ void TJournalForm::ColorComboCloseUp(TObject*, bool select) {
   if (select) RichEdit->SelAttributes().SetColor(fcColorCombo1->SelectedColor());
   BackToText();
   fcColorCombo1->SetVisible(false);
+}
+
+// Keys choose in a closed combo too. What is passed on the way through an open list is not chosen yet.
+void TJournalForm::FontNameComboChange(TObject*) {
+  const std::string name = FontNameCombo1->GetSelectedFontName();
+  if (!FontNameCombo1->IsDroppedDown() && !name.empty() && name != RichEdit->SelAttributes().Name())
+    RichEdit->SelAttributes().SetName(name);
+}
+
+void TJournalForm::FontSizeComboChange(TObject*) {
+  const int size = StrToIntDef(FontSizeCombo->Text(), 0);
+  if (FontSizeCombo->Focused() && !FontSizeCombo->IsDroppedDown() && size > 0 && size != RichEdit->SelAttributes().Size())
+    RichEdit->SelAttributes().SetSize(size);
 }
 
 void TJournalForm::FontNameComboCloseUp(TObject*, bool select) {

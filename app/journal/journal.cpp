@@ -57,6 +57,7 @@ PUBLISHED(TJournalForm) {
   COMPONENT(EditUndo);
   COMPONENT(EditRedo);
   HANDLER(FormCreate);
+  HANDLER(UserSourceStateChange);
   HANDLER(DataSource1StateChange);
   HANDLER(DataSource1DataChange);
   HANDLER(DataSetInsert1Execute);
@@ -73,6 +74,8 @@ PUBLISHED(TJournalForm) {
   HANDLER(StyleExecute);
   HANDLER(ColorExecute);
   HANDLER(ColorComboCloseUp);
+  HANDLER(FontNameComboChange);
+  HANDLER(FontSizeComboChange);
   HANDLER(FontNameComboCloseUp);
   HANDLER(FontSizeComboCloseUp);
   HANDLER(EditCutExecute);
@@ -115,8 +118,14 @@ void ShowJournal() {
 // --- What shows ------------------------------------------------------------------------------------------------------
 
 void TJournalForm::FormCreate(TObject*) {
-  JournalLabel->SetCaption(DataModule1->UserTableUser->AsString() + "'s ");
+  UserSourceStateChange(this);
   DataSource1StateChange(this);
+  if (Journal().IsEmpty()) SetActiveControl(NewBtn);
+}
+
+// She may change her name meanwhile.
+void TJournalForm::UserSourceStateChange(TObject*) {
+  if (DataModule1->UserTable->State() == dsBrowse) JournalLabel->SetCaption(DataModule1->UserTableUser->AsString() + "'s ");
 }
 
 void TJournalForm::ShowOrHideEditor() {

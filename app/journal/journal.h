@@ -35,6 +35,7 @@ class TJournalForm : public TWritingForm {
   TSpellDlg* SpellDlg = nullptr;
 
   void FormCreate(TObject*);
+  void UserSourceStateChange(TObject*);
   void DataSource1StateChange(TObject*);
   void DataSource1DataChange(TObject*, TField* field);
   void DataSetInsert1Execute(TObject*);
@@ -61,6 +62,8 @@ class TJournalForm : public TWritingForm {
   void StyleExecute(TObject* action);  // its Tag is the TFontStyle
   void ColorExecute(TObject*);
   void ColorComboCloseUp(TObject*, bool select);
+  void FontNameComboChange(TObject*);
+  void FontSizeComboChange(TObject*);
   void FontNameComboCloseUp(TObject*, bool select);
   void FontSizeComboCloseUp(TwwDBComboBox*, bool select);
   void EditCutExecute(TObject*);

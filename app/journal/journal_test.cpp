@@ -10,7 +10,9 @@
 #include "controls/graphic/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/files.h"
+#include "platform/core/resources.h"
 #include "platform/graphics/rtf.h"
+#include "platform/ui/session_end.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/panels.h"
 
@@ -123,6 +125,28 @@ TEST_F(Journal, ADateIsTakenOnce) {
   EXPECT_EQ(Stored(), "1 14 one;1 15 two;1 16 theirs;1 17 mine;");
 }
 
+TEST_F(Journal, AnEntryThatAnotherCopyHasDeletedTakesNoOtherAlong) {
+  Write(14, "one");
+  Write(15, "two");
+  const auto other = Other();
+  other->Last();
+  other->Delete();
+  ExpectMessage(txDelete, mbYes);
+  ExpectMessage(LoadStr(65136));
+  Click(*JournalForm->DelBtn);
+  EXPECT_EQ(Page(), "6/14/2025 one");
+  EXPECT_EQ(Stored(), "1 14 one;");
+}
+
+TEST_F(Journal, KeepsItsEntryWhenTheRiderIsRenamed) {
+  Begin(14, "still here");
+  AnswerModal([](TCustomForm&) { TypeText("Annie"), TypeKey(VK_RETURN); });
+  Choose("Users", "Change User");
+  EXPECT_EQ(JournalForm->JournalLabel->Caption(), "Annie's ");
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Stored(), "1 14 still here;");
+}
+
 TEST_F(Journal, TypingBeginsAChangeAndCancelTakesItBack) {
   Write(14, "Star");
   JournalForm->RichEdit->SetFocus();
@@ -194,6 +218,35 @@ TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
   EXPECT_EQ(run.Format.Size, 12 * 20);
   EXPECT_NE(run.Format.Face, "Liberation Sans");
   EXPECT_EQ(ColorToRGB(run.Format.Color), ColorToRGB(colour));
+}
+
+TEST_F(Journal, AClosedComboChoosesByKeyAndEscapeChoosesNothing) {
+  Begin(14, "Star");
+  JournalForm->RichEdit->SelectAll();
+  const TCharFormat before = JournalForm->RichEdit->SelFormat();
+  for (TWinControl* combo : std::initializer_list<TWinControl*>{JournalForm->FontNameCombo1, JournalForm->FontSizeCombo}) {
+    combo->SetFocus();
+    TypeKey(VK_DOWN, {ssAlt});
+    TypeKey(VK_DOWN);
+    TypeKey(VK_ESCAPE);
+    EXPECT_EQ(JournalForm->RichEdit->SelFormat(), before) << combo->Name();
+  }
+  JournalForm->FontSizeCombo->SetFocus();
+  TypeKey(VK_DOWN);
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 12);
+  JournalForm->FontNameCombo1->SetFocus();
+  TypeText("Comic N");
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Name(), "Comic Neue");
+}
+
+TEST_F(Journal, AtTheEndOfTheSessionNothingHalfWrittenIsStored) {
+  Write(14, "whole");
+  Begin(15, "hal");
+  EndWithoutAsking();
+  Settle();
+  ResumeAsking();
+  EXPECT_FALSE(JournalForm);
+  EXPECT_EQ(Stored(), "1 14 whole;");
 }
 
 TEST_F(Journal, AnEntryStaysWithItsRider) {

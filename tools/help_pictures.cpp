@@ -1,0 +1,82 @@
+// Makes the pictures of the help file anew, from the program itself with a made-up rider's book in it.
+//
+//   help_pictures resources/help
+#include <cstdio>
+
+#include "app/album/album.h"
+#include "app/common/picture_files.h"
+#include "app/common/settings.h"
+#include "app/journal/journal.h"
+#include "app/shows/shows_testing.h"
+#include "controls/richedit/db_rich_edit.h"
+#include "platform/graphics/picture.h"
+
+namespace {
+
+constexpr const char* Entry =
+    R"({\rtf1{\fonttbl{\f0 Liberation Sans;}}{\colortbl;\red31\green95\blue168;}\fs22\sa120 )"
+    R"(Saturday was our first show of the year. {\b Star} was so good in the ring, and we came home with {\b\cf1 blue}! )"
+    R"(She only looked at the flower boxes once.\par Mom made ham sandwiches and Grandpa held the bucket. I braided )"
+    R"(Star's mane all by myself. It took forty minutes and two apples.\par Things to work on before the Autumn Cup:\par)"
+    R"(\pard\li540\fi-240{\*\pn\pnlvlblt}keep my heels down over the last fence\par breathe\par )"
+    R"(clean the bit {\i the day before}})";
+
+struct THelpPictures : TShowsTest {
+  std::string target;
+
+  void Take(TWinControl& window, const char* name) {
+    Settle();
+    TBitmap picture = PictureOf(window);
+    for (int y = 0; window.Region() && y < picture.Height(); ++y)  // around a book there is the help's paper
+      for (int x = 0; x < picture.Width(); ++x)
+        if (!window.Region()->Contains({x, y})) picture.SetPixel(x, y, StringToColor("parchment"));
+    picture.SaveToFile(target + "/" + name + ".png");
+  }
+
+  void TestBody() override {
+    SetUp();
+    const auto result = [](int kind, int place, int riders, double money, double points) -> TValues {
+      return {{"ClassNum", kind}, {"DudidNum", 2},  {"Place", place},        {"NumRiders", riders},
+              {"JudgeNum1", 1},   {"ClassFee", 15}, {"ClassPoints", points}, {"PrizeMoney", money}};
+    };
+    const TDateTime day = EncodeDate(2025, 6, 14);
+    Write(day, 2, {result(1, 1, 12, 50, 6), result(2, 3, 9, 20, 4), result(3, 2, 7, 30, 5)});
+    OpenShows();
+    DataModule1->ResultsTable->First();
+    Take(*ShowResultsForm, "show-results");
+    AnswerModal([&](TCustomForm& visit) {
+      Take(visit, "visit");
+      Click(Find(visit, "CancelBtn"));
+    });
+    Click(*ShowResultsForm->EditBtn);
+
+    Insert(*DataModule1->JournalTable, {{"UserNum", 1}, {"Date", TVariant::OfDate(day)}, {"Memo", Entry}});
+    Click(*MainForm->JournalBtn);
+    Click(*JournalForm->EditBtn);
+    MoveMouse(TPoint{5, 700});
+    Take(*JournalForm.Get(), "journal");
+    JournalForm->CancelRow();
+
+    TBitmap stable, photo(311, 230);
+    FindPicture("ABOUTPIC", stable);
+    photo.Canvas()->Draw(0, 0, stable);
+    photo.SaveToFile(PictureDir + "star.png");
+    Insert(*DataModule1->PhotoTable, {{"UserNum", 1}, {"Photo", StoredPictureName(PictureDir + "star.png")},
+                                      {"Desc", "Star on the morning of the Spring Fair, waiting for her apple"}});
+    Click(*MainForm->PhotoBtn);
+    Take(*PhotoAlbumForm.Get(), "photo-album");
+  }
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (argc != 2) return std::fprintf(stderr, "usage: help_pictures FOLDER\n"), 2;
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  setenv("LC_ALL", "C", 1);
+  TApplication application(argc, argv);
+  PrepareTests();
+  THelpPictures pictures;
+  pictures.target = argv[1];
+  pictures.TestBody();
+}
