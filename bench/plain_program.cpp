@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <iostream>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 
 namespace {
 
@@ -27,7 +27,7 @@ TTableDesign Horses() {
 
 int Run(const std::string& folder) {
   TDataSession session;
-  TDataCursor horses(session.OpenDatabase("", folder));
+  TLocalCursor horses(session.OpenDatabase("", folder));
   horses.SetTableName("Horses");
   horses.SetExclusive(true);
   horses.CreateTable(Horses(), false);

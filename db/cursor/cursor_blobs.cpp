@@ -2,57 +2,29 @@
 #include <cstring>
 #include <limits>
 
-#include "db/cursor/data_cursor.h"
-
-// A BLOB field holds, behind its null byte, the first block of the stored BLOB and the number of the BLOB's last
-// change. While the BLOB is open in a record buffer, the first of them is its handle instead.
-
-namespace {
-
-constexpr std::size_t MostHandles = 128;
-constexpr int BlobFieldSize = 9;
-
-std::int32_t BlobOf(const TFieldDesc& desc, const std::uint8_t* record) {
-  return Load<std::int32_t>(record + desc.Offset + 1);
-}
-std::int32_t ChangeOf(const TFieldDesc& desc, const std::uint8_t* record) {
-  return Load<std::int32_t>(record + desc.Offset + 5);
-}
-void PutBlobField(const TFieldDesc& desc, std::uint8_t* record, bool has_value, std::int32_t blob,
-                  std::int32_t change_no) {
-  std::uint8_t* at = record + desc.Offset;
-  at[0] = has_value;
-  Store<std::int32_t>(at + 1, blob);
-  Store<std::int32_t>(at + 5, change_no);
-}
-
-}  // namespace
+#include "db/cursor/blob_field.h"
+#include "db/cursor/local_cursor.h"
 
 // --- Handles -------------------------------------------------------------------------------------------------------
 
-const TFieldDesc* TDataCursor::GetBlobField(int field_no, bool table_fields) const {
-  const TFieldDesc& desc = table_fields ? GetTableFieldDesc(field_no) : GetFieldDesc(field_no);
-  return desc.IsBlob() && !desc.Computed ? &desc : nullptr;
-}
-
-TDataCursor::TBlobHandle* TDataCursor::FindHandle(std::int32_t handle) {
+TLocalCursor::TBlobHandle* TLocalCursor::FindHandle(std::int32_t handle) {
   if (handle >= 0) return nullptr;
   const auto found = std::find_if(blobs_.begin(), blobs_.end(), [&](const auto& h) { return h.Handle == handle; });
   return found == blobs_.end() ? nullptr : &*found;
 }
 
-TDataCursor::TBlobHandle* TDataCursor::FindHandle(const TFieldDesc& desc, const std::uint8_t* record) {
+TLocalCursor::TBlobHandle* TLocalCursor::FindHandle(const TFieldDesc& desc, const std::uint8_t* record) {
   return FindHandle(BlobOf(desc, record));
 }
 
-TBlobBuffer* TDataCursor::FindBlob(std::int32_t handle) const {
+TBlobBuffer* TLocalCursor::FindBlob(std::int32_t handle) {
   for (const TBlobHandle& blob : blobs_)
     if (blob.Handle == handle) return blob.Blob.get();
   return nullptr;
 }
 
 // Opens the BLOB that the record refers to, perhaps for new contents, and puts the handle into it.
-TDataCursor::TBlobHandle& TDataCursor::AddHandle(const TFieldDesc& desc, std::uint8_t* record, bool empty) {
+TLocalCursor::TBlobHandle& TLocalCursor::AddHandle(const TFieldDesc& desc, std::uint8_t* record, bool empty) {
   TBlobHandle handle;
   handle.Block = BlobOf(desc, record);
   handle.ChangeNo = ChangeOf(desc, record);
@@ -77,21 +49,17 @@ TDataCursor::TBlobHandle& TDataCursor::AddHandle(const TFieldDesc& desc, std::ui
   return blobs_.emplace_back(std::move(handle));
 }
 
-EngineErrorCode TDataCursor::OpenBlob(int field_no, std::uint8_t* record, const TBlobOpen& how, int& size) {
+EngineErrorCode TLocalCursor::OpenBlob(int field_no, std::uint8_t* record, const TBlobOpen& how, int& size) {
   const TFieldDesc* desc = GetBlobField(field_no, how.TableFields);
   if (!desc) return ENGINE_NOTABLOB;
   const TReading reading(*this);
   TBlobHandle* handle = FindHandle(*desc, record);
   if (handle) {
     if (how.Empty) TruncateBlob(field_no, record, 0, how.TableFields);
-    TBlobBuffer& blob = *handle->Blob;
-    if (!how.Write || blob.FreeWithRecord == how.FreeWithRecord)
-      ++blob.OpenCount;
-    else if ((blob.FreeWithRecord = how.FreeWithRecord))
-      ++blob.OpenCount;
+    OpenAgain(*handle->Blob, how);
   } else {
     if (BlobOf(*desc, record) < 0) return ENGINE_INVALIDBLOBOFFSET;
-    if (blobs_.size() >= MostHandles) return ENGINE_OPENBLOBLIMIT;
+    if (blobs_.size() >= MaxOpenBlobs) return ENGINE_OPENBLOBLIMIT;
     handle = &AddHandle(*desc, record, how.Empty);
     handle->Blob->FreeWithRecord = how.FreeWithRecord;
   }
@@ -99,12 +67,12 @@ EngineErrorCode TDataCursor::OpenBlob(int field_no, std::uint8_t* record, const 
   return ENGINE_NONE;
 }
 
-EngineErrorCode TDataCursor::FreeBlob(int field_no, std::uint8_t* record, bool table_fields) {
+EngineErrorCode TLocalCursor::FreeBlob(int field_no, std::uint8_t* record, bool table_fields) {
   const TFieldDesc* desc = GetBlobField(field_no, table_fields);
   return desc ? FreeHandle(*desc, record) : ENGINE_NOTABLOB;
 }
 
-EngineErrorCode TDataCursor::FreeHandle(const TFieldDesc& desc, std::uint8_t* record) {
+EngineErrorCode TLocalCursor::FreeHandle(const TFieldDesc& desc, std::uint8_t* record) {
   const TBlobHandle* handle = FindHandle(desc, record);
   if (!handle) return ENGINE_INVALIDBLOBHANDLE;
   if (--handle->Blob->OpenCount > 0) return ENGINE_NONE;
@@ -113,84 +81,25 @@ EngineErrorCode TDataCursor::FreeHandle(const TFieldDesc& desc, std::uint8_t* re
   return ENGINE_NONE;
 }
 
-EngineErrorCode TDataCursor::GetBlob(int field_no, std::uint8_t* record, int offset, int count, void* data, int& read,
-                                     bool table_fields) {
-  read = 0;
-  const TFieldDesc* desc = GetBlobField(field_no, table_fields);
-  if (!desc) return ENGINE_NOTABLOB;
-  const TBlobHandle* handle = FindHandle(*desc, record);
-  if (!handle) return ENGINE_INVALIDBLOBHANDLE;
-  if (offset < 0 || count < 0) return ENGINE_INVALIDBLOBOFFSET;
-  const std::string& contents = handle->Blob->Data;
-  const auto at = std::min(static_cast<std::size_t>(offset), contents.size());
-  read = static_cast<int>(contents.copy(static_cast<char*>(data), static_cast<std::size_t>(count), at));
-  return read < count ? ENGINE_ENDOFBLOB : ENGINE_NONE;
-}
-
-EngineErrorCode TDataCursor::PutBlob(int field_no, std::uint8_t* record, int offset, int count, const void* data,
-                                     bool table_fields) {
-  const TFieldDesc* desc = GetBlobField(field_no, table_fields);
-  if (!desc) return ENGINE_NOTABLOB;
-  const TBlobHandle* handle = FindHandle(*desc, record);
-  if (!handle) return ENGINE_INVALIDBLOBHANDLE;
-  if (offset < 0 || count < 0) return ENGINE_INVALIDBLOBOFFSET;
-  if (count > std::numeric_limits<int>::max() - offset) return ENGINE_INVALIDBLOBLEN;
-  TBlobBuffer& blob = *handle->Blob;
-  if (offset + count > blob.GetSize()) {
-    // Streams write piece by piece: room for more, so that a long BLOB is not copied again and again.
-    const auto size = static_cast<std::size_t>(offset) + static_cast<std::size_t>(count);
-    if (size > blob.Data.capacity()) blob.Data.reserve(std::max(size, blob.Data.capacity() * 2));
-    blob.SetSize(offset);
-    blob.Data.append(static_cast<const char*>(data), static_cast<std::size_t>(count));
-    blob.Modified = true;
-  } else if (count > 0) {
-    std::memcpy(&blob.Data[static_cast<std::size_t>(offset)], data, static_cast<std::size_t>(count));
-    blob.Modified = true;
-  }
-  record[desc->Offset] = blob.GetSize() > 0;
-  return ENGINE_NONE;
-}
-
-EngineErrorCode TDataCursor::TruncateBlob(int field_no, std::uint8_t* record, int length, bool table_fields) {
-  const TFieldDesc* desc = GetBlobField(field_no, table_fields);
-  if (!desc) return ENGINE_NOTABLOB;
-  const TBlobHandle* handle = FindHandle(*desc, record);
-  if (!handle) return ENGINE_INVALIDBLOBHANDLE;
-  if (length < 0) return ENGINE_INVALIDBLOBLEN;
-  handle->Blob->SetSize(length);
-  record[desc->Offset] = length > 0;
-  return ENGINE_NONE;
-}
-
-EngineErrorCode TDataCursor::GetBlobSize(int field_no, std::uint8_t* record, int& size, bool table_fields) {
-  size = 0;
-  const TFieldDesc* desc = GetBlobField(field_no, table_fields);
-  if (!desc) return ENGINE_NOTABLOB;
-  const TBlobHandle* handle = FindHandle(*desc, record);
-  if (!handle) return ENGINE_INVALIDBLOBHANDLE;
-  size = handle->Blob->GetSize();
-  return ENGINE_NONE;
-}
-
-void TDataCursor::FreeAllBlobs(bool all) {
+void TLocalCursor::FreeAllBlobs(bool all) {
   std::erase_if(blobs_, [&](const TBlobHandle& handle) { return all || handle.Blob->FreeWithRecord; });
 }
 
 // --- Records -------------------------------------------------------------------------------------------------------
 
 template <class TUse>
-void TDataCursor::ForEachBlobField(const TUse& use) const {
+void TLocalCursor::ForEachBlobField(const TUse& use) const {
   if (!table_->HasBlobs()) return;
   for (int i = 1; i <= table_->Data().GetFieldCount(); ++i)
     if (const TFieldDesc& desc = table_->Data().GetFieldDesc(i); desc.IsBlob()) use(desc);
 }
 
-void TDataCursor::FreeRecordBlobs(std::uint8_t* record) {
+void TLocalCursor::FreeRecordBlobs(std::uint8_t* record) {
   ForEachBlobField([&](const TFieldDesc& desc) { FreeHandle(desc, record); });
 }
 
-std::string_view TDataCursor::ReadBlobContents(const TFieldDesc& desc, const std::uint8_t* record,
-                                               std::pmr::memory_resource& memory) {
+std::string_view TLocalCursor::ReadBlobContents(const TFieldDesc& desc, const std::uint8_t* record,
+                                                std::pmr::memory_resource& memory) {
   if (const TBlobHandle* handle = FindHandle(desc, record)) return handle->Blob->Data;
   if (BlobOf(desc, record) == 0) return {};
   const TReading reading(*this);
@@ -202,7 +111,7 @@ std::string_view TDataCursor::ReadBlobContents(const TFieldDesc& desc, const std
   return {copy, blob.Data.copy(copy, blob.Data.size())};
 }
 
-void TDataCursor::ClearRecordBlobs(std::uint8_t* record) {
+void TLocalCursor::ClearRecordBlobs(std::uint8_t* record) {
   ForEachBlobField([&](const TFieldDesc& desc) {
     TBlobHandle* handle = FindHandle(desc, record);
     if (!handle) {
@@ -217,7 +126,7 @@ void TDataCursor::ClearRecordBlobs(std::uint8_t* record) {
 }
 
 // For a new record: BLOBs that belong to another one are copied.
-void TDataCursor::OwnBlobs(std::uint8_t* buffer) {
+void TLocalCursor::OwnBlobs(std::uint8_t* buffer) {
   ForEachBlobField([&](const TFieldDesc& desc) {
     if (BlobOf(desc, buffer) == 0) return;
     TBlobHandle* handle = FindHandle(desc, buffer);
@@ -232,7 +141,7 @@ void TDataCursor::OwnBlobs(std::uint8_t* buffer) {
 }
 
 // The current record's, into a buffer of a new one.
-void TDataCursor::CopyBlob(const TFieldDesc& desc, std::uint8_t* buffer) {
+void TLocalCursor::CopyBlob(const TFieldDesc& desc, std::uint8_t* buffer) {
   std::pmr::monotonic_buffer_resource memory;
   const std::string_view contents = ReadBlobContents(desc, record_.data(), memory);
   TBlobBuffer& copy = *AddHandle(desc, buffer).Blob;
@@ -242,7 +151,7 @@ void TDataCursor::CopyBlob(const TFieldDesc& desc, std::uint8_t* buffer) {
 }
 
 // For a changed record: BLOBs that are not open in it stay as they are stored, and those that were made null go.
-void TDataCursor::KeepBlobs(std::uint8_t* buffer, const std::uint8_t* stored) {
+void TLocalCursor::KeepBlobs(std::uint8_t* buffer, const std::uint8_t* stored) {
   ForEachBlobField([&](const TFieldDesc& desc) {
     const std::int32_t blob = BlobOf(desc, buffer);
     if (blob < 0) {
@@ -258,7 +167,7 @@ void TDataCursor::KeepBlobs(std::uint8_t* buffer, const std::uint8_t* stored) {
 
 // --- Saving --------------------------------------------------------------------------------------------------------
 
-void TDataCursor::StampModifiedBlobs(const std::uint8_t* record) {
+void TLocalCursor::StampModifiedBlobs(const std::uint8_t* record) {
   ForEachBlobField([&](const TFieldDesc& desc) {
     TBlobHandle* handle = FindHandle(desc, record);
     if (!handle || !handle->Blob->Modified) return;
@@ -269,7 +178,7 @@ void TDataCursor::StampModifiedBlobs(const std::uint8_t* record) {
 
 // Where nobody drops what a failed operation has written, what is replaced can be put back; or a new chain is written
 // beside the old one, which goes when nothing can fail any more.
-bool TDataCursor::SaveBlobs() {
+bool TLocalCursor::SaveBlobs() {
   bool any = false;
   for (TBlobHandle& handle : blobs_) {
     if (!handle.Saving) continue;
@@ -286,7 +195,7 @@ bool TDataCursor::SaveBlobs() {
   return any;
 }
 
-void TDataCursor::StoreBlobFieldValues(std::uint8_t* record) {
+void TLocalCursor::StoreBlobFieldValues(std::uint8_t* record) {
   ForEachBlobField([&](const TFieldDesc& desc) {
     TBlobHandle* handle = FindHandle(desc, record);
     if (!handle) return;
@@ -303,7 +212,7 @@ void TDataCursor::StoreBlobFieldValues(std::uint8_t* record) {
 }
 
 // `saved`: the file has what the handles say. Otherwise they are as before, and can be saved again.
-void TDataCursor::EndSavingBlobs(bool saved) {
+void TLocalCursor::EndSavingBlobs(bool saved) {
   const std::int64_t replaced = std::exchange(replaced_blobs_, -1);
   try {
     if (!saved && replaced >= 0) table_->Blob().PutBack(*this, replaced);
@@ -329,7 +238,7 @@ void TDataCursor::EndSavingBlobs(bool saved) {
 }
 
 // After a post. Handles that a stream still has stay in the buffer.
-void TDataCursor::ReleaseRecordBlobs(std::uint8_t* buffer) {
+void TLocalCursor::ReleaseRecordBlobs(std::uint8_t* buffer) {
   if (blobs_.empty()) return;
   ForEachBlobField([&](const TFieldDesc& desc) {
     const TBlobHandle* handle = FindHandle(desc, buffer);

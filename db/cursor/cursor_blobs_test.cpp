@@ -25,7 +25,7 @@ class Blobs : public TNotesTest {
     return std::memcmp(buffer->Data(), stored->Data(), static_cast<std::size_t>(notes->GetRecordBufferSize())) == 0;
   }
 
-  std::unique_ptr<TDataCursor> notes;
+  std::unique_ptr<TLocalCursor> notes;
   std::unique_ptr<TTestRow> buffer;
   std::optional<TTestRow> stored;
   int size = 0, read = 0;
@@ -159,7 +159,7 @@ TEST_F(Blobs, AreReadWithinAnotherReading) {
     return !table.Index().LockRange(rlExclusive, 0xFFFEFFFF, 65536);
   };
   {
-    const TDataCursor::TReading reading(*notes);
+    const TLocalCursor::TReading reading(*notes);
     EXPECT_TRUE(locked());
     EXPECT_EQ(Read(*notes, *buffer, "Text").size(), 100u);
     EXPECT_TRUE(locked());

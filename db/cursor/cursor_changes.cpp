@@ -1,12 +1,12 @@
 #include <cstring>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 
 // Bookmarks, locks, and how a cursor keeps its place while others change the table.
 
 // --- Reading -------------------------------------------------------------------------------------------------------
 
-void TDataCursor::BeginReading() {
+void TLocalCursor::BeginReading() {
   ++shared_->Readings;
   if (++readings_ > 1) return;
   try {
@@ -18,7 +18,7 @@ void TDataCursor::BeginReading() {
   }
 }
 
-void TDataCursor::EndReading() {
+void TLocalCursor::EndReading() {
   --readings_;
   if (--shared_->Readings > 0) return;
   try {
@@ -27,13 +27,13 @@ void TDataCursor::EndReading() {
   }
 }
 
-bool TDataCursor::ReadLock() {
+bool TLocalCursor::ReadLock() {
   if (!table_->ReadLock()) return false;
   if (attempts_ > 0) throw TTableChangedMeanwhile();
   return true;
 }
 
-void TDataCursor::FollowChanges() {
+void TLocalCursor::FollowChanges() {
   if (!TableChanged() || maintenance_ || following_) return;
   std::vector<int> records;
   const bool known = shared_->GetChangesSince(seen_changes_, records);
@@ -42,7 +42,7 @@ void TDataCursor::FollowChanges() {
 }
 
 // Bounds, filters and the place of the current record, after a change of these records, or of nobody knows what.
-void TDataCursor::Reposition(const std::vector<int>* changed_records) {
+void TLocalCursor::Reposition(const std::vector<int>* changed_records) {
   struct TFollowing {
     explicit TFollowing(bool& f) : flag(f) { flag = true; }
     ~TFollowing() { flag = false; }
@@ -79,7 +79,7 @@ void TDataCursor::Reposition(const std::vector<int>* changed_records) {
   seen_changes_ = changes;
 }
 
-void TDataCursor::Refresh() {
+void TLocalCursor::Refresh() {
   const TReading reading(*this);
   Attempt([&] { ReadLock(); });
   Reposition(nullptr);
@@ -87,7 +87,7 @@ void TDataCursor::Refresh() {
 
 // --- Writing -------------------------------------------------------------------------------------------------------
 
-TDataCursor::TWriting::TWriting(TDataCursor& cursor)
+TLocalCursor::TWriting::TWriting(TLocalCursor& cursor)
     : cursor_(cursor), index_no_(cursor.index_no_), outermost_(cursor.writings_ == 0) {
   before_ = cursor_.table_->GetChangeCount();
   ++cursor_.writings_;
@@ -105,7 +105,7 @@ TDataCursor::TWriting::TWriting(TDataCursor& cursor)
   cursor_.key_changes_.clear();
 }
 
-TDataCursor::TWriting::~TWriting() {
+TLocalCursor::TWriting::~TWriting() {
   --cursor_.writings_;
   try {
     if (outermost_) {
@@ -117,7 +117,7 @@ TDataCursor::TWriting::~TWriting() {
   cursor_.SelectIndex(index_no_);
 }
 
-void TDataCursor::TWriting::Flush(int record_no, const TDataTable::TFlush& what) {
+void TLocalCursor::TWriting::Flush(int record_no, const TDataTable::TFlush& what) {
   if (cursor_.table_->IsExclusive()) cursor_.key_changes_.clear();  // it keeps them, whatever happens to its files now
   cursor_.FlushBuffers(false, what);
   cursor_.key_changes_.clear();
@@ -126,7 +126,7 @@ void TDataCursor::TWriting::Flush(int record_no, const TDataTable::TFlush& what)
   before_ = after;
 }
 
-void TDataCursor::UndoKeyChanges() {
+void TLocalCursor::UndoKeyChanges() {
   noting_key_changes_ = false;
   while (!key_changes_.empty()) {
     const TKeyChange change = key_changes_.back();
@@ -137,7 +137,7 @@ void TDataCursor::UndoKeyChanges() {
   }
 }
 
-void TDataCursor::FlushBuffers(bool always, const TDataTable::TFlush& what) {
+void TLocalCursor::FlushBuffers(bool always, const TDataTable::TFlush& what) {
   if (always || !table_->IsExclusive())
     table_->FlushBuffers(what);
   else
@@ -147,7 +147,7 @@ void TDataCursor::FlushBuffers(bool always, const TDataTable::TFlush& what) {
 
 // --- Bookmarks -----------------------------------------------------------------------------------------------------
 
-void TDataCursor::GetBookmark(std::uint8_t* bookmark) {
+void TLocalCursor::GetBookmark(std::uint8_t* bookmark) {
   if (InRecordOrder())
     Store<std::int32_t>(bookmark, physical_record_);
   else if (const std::uint8_t* key = CurrentKey())
@@ -156,7 +156,7 @@ void TDataCursor::GetBookmark(std::uint8_t* bookmark) {
     std::memset(bookmark, 0, key_->Desc.KeySize);
 }
 
-bool TDataCursor::GoToBookmark(const std::uint8_t* bookmark) {
+bool TLocalCursor::GoToBookmark(const std::uint8_t* bookmark) {
   if (!InRecordOrder()) return FindPosition(bookmark, true, false);
   const auto record = Load<std::int32_t>(bookmark);
   PositionOnPhysicalRecord(record);
@@ -164,7 +164,7 @@ bool TDataCursor::GoToBookmark(const std::uint8_t* bookmark) {
   return physical_record_ == record;
 }
 
-bool TDataCursor::SetToBookmark(const std::uint8_t* bookmark) {
+bool TLocalCursor::SetToBookmark(const std::uint8_t* bookmark) {
   const TReading reading(*this);
   Attempt([&] { StandInGap(GoToBookmark(bookmark), false); });
   FetchCurrentRecord();
@@ -174,22 +174,16 @@ bool TDataCursor::SetToBookmark(const std::uint8_t* bookmark) {
   return CompareBookmarks(reached.data(), bookmark) == 0;
 }
 
-int TDataCursor::CompareBookmarks(const std::uint8_t* a, const std::uint8_t* b) const {
-  if (!InRecordOrder()) return CompareKeys(a, b, key_->Desc.KeySize);
-  const auto x = Load<std::int32_t>(a), y = Load<std::int32_t>(b);
-  return (x > y) - (x < y);
-}
-
 // --- Locks ---------------------------------------------------------------------------------------------------------
 
-void TDataCursor::QueryReadLock() {
+void TLocalCursor::QueryReadLock() {
   table_->QueryReadLock();
   FollowChanges();
 }
 
-void TDataCursor::QueryReadUnlock() { table_->QueryReadUnlock(); }
+void TLocalCursor::QueryReadUnlock() { table_->QueryReadUnlock(); }
 
-void TDataCursor::LockRecord(int record_no) {
+void TLocalCursor::LockRecord(int record_no) {
   if (table_->IsExclusive() || table_->IsReadOnlyAttr()) return;
   const TReading reading(*this);
   if (record_no == 0) record_no = GetPhysicalRecordNumber();
@@ -202,7 +196,7 @@ void TDataCursor::LockRecord(int record_no) {
   FollowChanges();
 }
 
-void TDataCursor::UnlockRecord() {
+void TLocalCursor::UnlockRecord() {
   const int record_no = std::exchange(locked_record_, 0);
   if (record_no == 0) return;
   table_->RemoveCursorLock(record_no);

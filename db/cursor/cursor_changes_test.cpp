@@ -12,11 +12,11 @@ class Changes : public TCursorTest {
     const auto horses = Open();
     for (int i = 10; i <= 50; i += 10) Append(*horses, i, "Star", i);
   }
-  static int Current(TDataCursor& cursor) {
+  static int Current(TLocalCursor& cursor) {
     TTestRow row(cursor);
     return cursor.GetCurrentRecord(row.Data(), false) == ENGINE_NONE ? row.Int("Number") : 0;
   }
-  static void Delete(TDataCursor& cursor, int number) {
+  static void Delete(TLocalCursor& cursor, int number) {
     TTestRow row(cursor);
     ASSERT_TRUE(cursor.FindRecord(row.Set("Number", number).Data(), {}, row.Data()));
     cursor.DeleteRecord(row.Data(), true);
@@ -28,7 +28,7 @@ TEST_F(Changes, OfOthersAreFollowed) {
   for (const bool another_program : {false, true}) {
     SCOPED_TRACE(another_program);
     TDataSession other_session;
-    TDataCursor other(another_program ? other_session.OpenDatabase("", folder.Path) : database);
+    TLocalCursor other(another_program ? other_session.OpenDatabase("", folder.Path) : database);
     other.SetTableName("Horses");
     other.OpenCursor();
 
@@ -80,7 +80,7 @@ TEST_F(Changes, DoNotMoveACursorOffItsEdge) {
 // own has gone.
 TEST_F(Changes, InTheMiddleOfAStepRepeatIt) {
   TDataSession other_session;
-  TDataCursor other(other_session.OpenDatabase("", folder.Path));
+  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
   other.SetTableName("Horses");
   other.OpenCursor();
   for (int i = 1000; i < 3000; ++i) Append(other, i, "Comet", i);
@@ -132,7 +132,7 @@ TEST_F(Changes, LeaveAGapThatHidesAndRepeatsNothing) {
     const std::string table = "Herd" + std::to_string(view);
     Create(Horses(), table);
     TDataSession other_session;
-    TDataCursor other(another_program ? other_session.OpenDatabase("", folder.Path) : database);
+    TLocalCursor other(another_program ? other_session.OpenDatabase("", folder.Path) : database);
     other.SetTableName(table);
     other.OpenCursor();
     for (int i = 1; i <= count; ++i) Append(other, i, "Star", i / 3);
@@ -190,10 +190,10 @@ TEST_F(Changes, OfItsOwnTakeACursorOutOfTheGap) {
 TEST_F(Changes, OfTwoProgramsMix) {
   TDataSession other_session;
   const auto other_database = other_session.OpenDatabase("", folder.Path);
-  std::vector<std::unique_ptr<TDataCursor>> cursors;
+  std::vector<std::unique_ptr<TLocalCursor>> cursors;
   for (const int index_no : {0, 1, 2, 255, 2}) {
     for (const auto& in : {database, other_database}) {
-      auto cursor = std::make_unique<TDataCursor>(in);
+      auto cursor = std::make_unique<TLocalCursor>(in);
       cursor->SetTableName("Horses");
       cursor->OpenCursor();
       cursor->SwitchToIndex(index_no);
@@ -205,7 +205,7 @@ TEST_F(Changes, OfTwoProgramsMix) {
   const auto upto = [&](int most) { return std::uniform_int_distribution<int>(0, most)(random); };
   for (int step = 0, next = 100; step < 1500; ++step) {
     SCOPED_TRACE(step);
-    TDataCursor& cursor = *cursors[static_cast<std::size_t>(upto(9))];
+    TLocalCursor& cursor = *cursors[static_cast<std::size_t>(upto(9))];
     TTestRow row(cursor);
     const int what = upto(9);
     if (what < 4) {
@@ -222,7 +222,7 @@ TEST_F(Changes, OfTwoProgramsMix) {
     } else {
       cursor.Refresh();
       TDataSession third;
-      TDataCursor fresh(third.OpenDatabase("", folder.Path));
+      TLocalCursor fresh(third.OpenDatabase("", folder.Path));
       fresh.SetTableName("Horses");
       fresh.OpenCursor();
       fresh.SwitchToIndex(cursor.GetIndexNo());
@@ -234,7 +234,7 @@ TEST_F(Changes, OfTwoProgramsMix) {
     }
   }
   cursors.clear();
-  TDataCursor horses(database);
+  TLocalCursor horses(database);
   horses.SetTableName("Horses");
   horses.SetExclusive(true);
   EXPECT_TRUE(horses.VerifyRepairTable(true, false, false));
@@ -245,7 +245,7 @@ TEST_F(Changes, WaitForTheOutermostReading) {
   session.Settings.StrictChangeDetection = true;
   LockPatience = 5;
   TDataSession other_session;
-  TDataCursor other(other_session.OpenDatabase("", folder.Path));
+  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
   other.SetTableName("Horses");
   other.OpenCursor();
   const auto horses = Open(), second = Open();
@@ -283,14 +283,14 @@ TEST_F(Changes, OfALockedRecordAreRefused) {
 TEST_F(Changes, OfKeysAreUndoneWithTheirOperation) {
   for (const bool exclusive : {false, true}) {
     SCOPED_TRACE(exclusive);
-    const auto horses = Open("Horses", [&](TDataCursor& c) { c.SetExclusive(exclusive); });
+    const auto horses = Open("Horses", [&](TLocalCursor& c) { c.SetExclusive(exclusive); });
     if (!exclusive) database->StartTransaction();
     TTestRow star(*horses), comet(*horses);
     ASSERT_EQ(horses->GetNextRecord(star.Data()), ENGINE_NONE);
     comet = star;
     comet.Set("Name", "Comet");
     {
-      TDataCursor::TWriting writing(*horses);
+      TLocalCursor::TWriting writing(*horses);
       std::array<std::uint8_t, KeyBufferSize> old_key, key;
       horses->SelectIndex(1);
       horses->BuildKey(star.Data(), old_key.data());

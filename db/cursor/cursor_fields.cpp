@@ -20,25 +20,34 @@ const TFieldDesc& TDataCursor::GetFieldDescByName(std::string_view name) const {
 }
 
 const TFieldDesc& TDataCursor::GetTableFieldDesc(int field_no) const {
-  if (field_no < 1 || field_no > table_->Data().GetFieldCount()) Raise(ENGINE_OUTOFRANGE, std::to_string(field_no));
-  return table_->Data().GetFieldDesc(field_no);
+  if (field_no < 1 || field_no > GetTableFieldCount()) Raise(ENGINE_OUTOFRANGE, std::to_string(field_no));
+  return (*layout_.Fields)[static_cast<std::size_t>(field_no - 1)];
 }
 
 const TFieldDesc* TDataCursor::FindTableFieldDesc(std::string_view name) const {
-  return table_->Data().FindFieldDescByName(name);
+  const int number = GetTableFieldNumber(name);
+  return number == 0 ? nullptr : &GetTableFieldDesc(number);
 }
 
-int TDataCursor::GetTableFieldNumber(std::string_view name) const { return table_->Data().GetFieldIndex(name); }
+const TFieldDesc* TDataCursor::FindTableFieldByNumber(int number) const {
+  return FindFieldByNumber(*layout_.Fields, number);
+}
+
+int TDataCursor::GetTableFieldNumber(std::string_view name) const {
+  for (const TFieldDesc& field : *layout_.Fields)
+    if (CompareLocaleStrings(language_id_, sort_id_, field.Name, true, 0, name) == 0) return field.Position;
+  return 0;
+}
 
 const TFieldDesc* TDataCursor::GetOriginFieldDesc(std::string_view name) const {
   const int number = GetFieldDescByName(name).OriginNumber;
-  return number == 0 ? nullptr : table_->Data().FindFieldDescByNumber(number);
+  return number == 0 ? nullptr : FindTableFieldByNumber(number);
 }
 
 void TDataCursor::SetFieldDefs(std::span<const TFieldDesc> definitions) {
   std::vector<TFieldDesc> fields(definitions.begin(), definitions.end());
   CheckFieldDefs(fields, true, false);
-  int size = table_->Data().GetRecordSize();
+  int size = layout_.Data->RecordSize;
   for (TFieldDesc& field : fields) {
     if (!field.Computed) continue;
     if (size + field.DataSize + 1 > MaxRecordSize) Raise(ENGINE_RECTOOBIG);

@@ -27,7 +27,7 @@ class Fields : public TCursorTest {
     return reinterpret_cast<const char*>(value.data());
   }
 
-  std::unique_ptr<TDataCursor> cursor;
+  std::unique_ptr<TLocalCursor> cursor;
   std::unique_ptr<TTestRow> row;
 };
 

@@ -1,10 +1,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "db/cursor/data_cursor.h"
-#include "db/expression/expression_preparation.h"
-#include "db/expression/expression_types.h"
-#include "platform/core/text.h"
+#include "db/cursor/local_cursor.h"
 
 // What a filtered cursor shows is a set of record numbers, one bit each: the live records, of them those in the range,
 // of these the ones that each filter lets pass. Moves only look at the bits, and a change of one record changes one bit
@@ -12,136 +9,52 @@
 
 namespace {
 
-constexpr std::size_t MaxFilters = 64;
-constexpr const char* FilterContext = "filter expression";
-
 struct TRefiltering {
   explicit TRefiltering(bool& f) : flag(f) { flag = true; }
   ~TRefiltering() { flag = false; }
   bool& flag;
 };
 
-// A comparison that stands alone, perhaps under NOTs, gets its column on the left, where an index can serve it.
-void NormalizeFilter(TExpToken& tree) {
-  TExpToken* node = &tree;
-  while (node->Kind == etUnary) node = node->Left.get();
-  if (node->Kind == etBinary && IsComparison(node->Operator) && !ContainsColumn(node->Left.get()) &&
-      ContainsColumn(node->Right.get()))
-    SwapOperands(*node);
-}
-
-// Column IS NULL: whoever asks no more does not want a long BLOB to be read.
-bool IsTestedForNull(const TExpToken& column) {
-  const TExpToken* test = column.Parent;
-  return test && test->Kind == etBinary && (test->Operator == opEqual || test->Operator == opNotEqual) &&
-         test->Right->Kind == etConstant && test->Right->IsNull;
-}
-
 }  // namespace
 
-// --- Expressions over the table ------------------------------------------------------------------------------------
+// --- The list of filters ---------------------------------------------------------------------------------------------
 
-TExpressionContext TDataCursor::ExpressionContext() {
-  return {.ColumnValue = [this](const TExpToken& column, const void* record,
-                                std::pmr::memory_resource& memory) { return GetColumnValue(column, record, memory); },
-          .Table = this,
-          .LanguageID = language_id_,
-          .SortID = sort_id_};
-}
-
-bool TDataCursor::ResolveColumn(TExpToken& column) {
-  const TFieldDesc* field = FindTableFieldDesc(column.ColumnName);
-  for (const TFieldDesc& shown : fields_)  // a query may have given it another name
-    if (!field && !shown.Computed && SameText(shown.Name, column.ColumnName)) field = GetOriginFieldDesc(shown.Name);
-  if (!field) return false;
-  column.FieldNo = static_cast<std::uint16_t>(field->Position);
-  column.DataType = field->Type;
-  column.SubType = field->SubType;
-  column.DataSize = field->DataSize;
-  column.Scale = field->Decimals;
-  column.TableName.clear();
-  return true;
-}
-
-TExpValue TDataCursor::GetColumnValue(const TExpToken& column, const void* record, std::pmr::memory_resource& memory) {
-  const TFieldDesc& field = GetTableFieldDesc(column.FieldNo);
-  const auto* const image = static_cast<const std::uint8_t*>(record);
-  const std::uint8_t* at = image + field.Offset;
-  if (!field.IsAutoInc() && *at++ == 0) return NullExpValue(field.Type, field.SubType, field.Decimals);
-  if (field.IsBlob()) {
-    TExpValue value{.Type = field.Type, .SubType = field.SubType};
-    if (!IsTestedForNull(column)) value.Text = ReadBlobContents(field, image, memory);
-    return value;
-  }
-  return LoadExpValue(field.Type, field.SubType, field.Decimals, at, field.DataSize);
-}
-
-TExpTokenPtr TDataCursor::PrepareFilter(std::string_view text, const TRecordFilterOptions& options) {
-  parser_.ErrorCode = ENGINE_INVALIDFILTER;
-  parser_.TableName = table_name_;
-  parser_.Context = FilterContext;
-  parser_.SetText(text);
-  parser_.NextToken();
-  const TExpTokenPtr tree = parser_.ParseExpression(pfExtendedPredicates);
-  parser_.ClearText();
-
-  TExpressionCheck check;
-  check.ErrorCode = ENGINE_INVALIDFILTER;
-  check.TableName = table_name_;
-  check.Context = FilterContext;
-  check.ResolveColumn = [this](TExpToken& column) { return ResolveColumn(column); };
-  check.WrapBooleans = check.ResolveStrings = true;
-  CheckExpressionTypes(*tree, check);
-  if (tree->DataType != eftBoolean)
-    Raise(ENGINE_INVALIDFILTER, {}, {}, "filter expression must be a boolean expression");
-  NormalizeFilter(*tree);
-  return PrepareExpression(*tree, ExpressionContext(),
-                           {.NoPartialCompare = options.NoPartialCompare, .CaseInsensitive = options.CaseInsensitive});
-}
-
-// --- The list of filters -------------------------------------------------------------------------------------------
-
-TFilter& TDataCursor::AddFilter(std::string_view text, const TRecordFilterOptions& options) {
-  if (filters_.size() >= MaxFilters) Raise(ENGINE_INTERNALLIMIT);
-  return AddFilter(text.empty() ? nullptr : PrepareFilter(text, options), options);
-}
-
-TFilter& TDataCursor::AddFilter(TExpTokenPtr prepared_tree, const TRecordFilterOptions& options) {
-  if (filters_.size() >= MaxFilters) Raise(ENGINE_INTERNALLIMIT);
+TLocalFilter& TLocalCursor::AddFilter(TExpTokenPtr prepared_tree, const TRecordFilterOptions& options) {
+  CheckFilterLimit();
   if (!prepared_tree) Raise(ENGINE_INVALIDFILTER, {}, {}, "filter expression is invalid");
-  return InsertFilter(std::make_unique<TFilter>(*this, std::move(prepared_tree), options));
+  return InsertFilter(std::make_unique<TLocalFilter>(*this, std::move(prepared_tree), options));
 }
 
-TFilter& TDataCursor::AddFilter(TFilterCallback callback, const TRecordFilterOptions& options) {
-  if (filters_.size() >= MaxFilters) Raise(ENGINE_INTERNALLIMIT);
+TLocalFilter& TLocalCursor::AddFilter(TFilterCallback callback, const TRecordFilterOptions& options) {
+  CheckFilterLimit();
   if (!callback) Raise(ENGINE_INVALIDFILTER, {}, {}, "filter expression is invalid");
-  return InsertFilter(std::make_unique<TFilter>(*this, std::move(callback), options));
+  return InsertFilter(std::make_unique<TLocalFilter>(*this, std::move(callback), options));
 }
 
-TFilter& TDataCursor::InsertFilter(std::unique_ptr<TFilter> filter) {
-  const auto at_end = [](const std::unique_ptr<TFilter>& other) { return other->options_.AtEnd; };
+TLocalFilter& TLocalCursor::InsertFilter(std::unique_ptr<TLocalFilter> filter) {
+  const auto at_end = [](const std::unique_ptr<TLocalFilter>& other) { return other->options_.AtEnd; };
   const auto place = filter->options_.AtEnd ? filters_.end() : std::find_if(filters_.begin(), filters_.end(), at_end);
   return **filters_.insert(place, std::move(filter));
 }
 
-std::size_t TDataCursor::FindFilter(const TFilter* filter) const {
-  const auto is_it = [&](const std::unique_ptr<TFilter>& other) { return other.get() == filter; };
+std::size_t TLocalCursor::FindFilter(const TFilter* filter) const {
+  const auto is_it = [&](const std::unique_ptr<TLocalFilter>& other) { return other.get() == filter; };
   const auto found = std::find_if(filters_.begin(), filters_.end(), is_it);
   if (found == filters_.end()) Raise(ENGINE_NOSUCHFILTER);
   return static_cast<std::size_t>(found - filters_.begin());
 }
 
 // Filters at the end have only asked about what this one let pass.
-void TDataCursor::FilterChangedAt(std::size_t place) {
+void TLocalCursor::FilterChangedAt(std::size_t place) {
   for (; place < filters_.size(); ++place)
     if (filters_[place]->options_.AtEnd) filters_[place]->built_ = false;
 }
 
 // A filter goes before anything is read: its routine may be what keeps the cursor from reading.
-void TDataCursor::DropFilter(TFilter* filter) {
+void TLocalCursor::DropFilter(TFilter* filter) {
   if (filter) {
     const std::size_t place = FindFilter(filter);
-    const bool was_active = filter->active_;
+    const bool was_active = filter->IsActive();
     filters_.erase(filters_.begin() + static_cast<std::ptrdiff_t>(place));
     if (was_active) FilterChangedAt(place);
   } else {
@@ -150,10 +63,10 @@ void TDataCursor::DropFilter(TFilter* filter) {
   ShowFiltered();
 }
 
-void TDataCursor::DeactivateFilter(TFilter* filter) {
+void TLocalCursor::DeactivateFilter(TFilter* filter) {
   if (filter) {
     const std::size_t place = FindFilter(filter);
-    if (std::exchange(filter->active_, false)) FilterChangedAt(place + 1);
+    if (std::exchange(filters_[place]->active_, false)) FilterChangedAt(place + 1);
   } else {
     for (const auto& each : filters_) each->active_ = false;
   }
@@ -161,10 +74,10 @@ void TDataCursor::DeactivateFilter(TFilter* filter) {
 }
 
 // One that cannot be computed stays inactive.
-void TDataCursor::ActivateFilter(TFilter* filter) {
+void TLocalCursor::ActivateFilter(TFilter* filter) {
   const TReading reading(*this);
   if (filter) FindFilter(filter);
-  std::vector<TFilter*> activated;
+  std::vector<TLocalFilter*> activated;
   for (const auto& each : filters_) {
     if (filter && each.get() != filter) continue;
     if (!std::exchange(each->active_, true)) activated.push_back(each.get());
@@ -173,15 +86,16 @@ void TDataCursor::ActivateFilter(TFilter* filter) {
   try {
     ShowFiltered();
   } catch (...) {
-    for (TFilter* each : activated) each->active_ = false;
+    for (TLocalFilter* each : activated) each->active_ = false;
     UpdateFilterState();
     throw;
   }
 }
 
-void TDataCursor::ReplaceFilterExpression(TFilter& filter, TExpTokenPtr prepared_tree) {
+void TLocalCursor::ReplaceFilterExpression(TFilter& given, TExpTokenPtr prepared_tree) {
   if (!prepared_tree) return;
-  const std::size_t place = FindFilter(&filter);
+  const std::size_t place = FindFilter(&given);
+  TLocalFilter& filter = *filters_[place];
   if (!filter.active_ || filter.IsCallback()) Raise(ENGINE_NOSUCHFILTER);
   filter.SetExpression(std::move(prepared_tree));
   filter.built_ = false;
@@ -190,7 +104,7 @@ void TDataCursor::ReplaceFilterExpression(TFilter& filter, TExpTokenPtr prepared
 }
 
 // What fails leaves the old sets, which are made anew at the next read.
-void TDataCursor::ShowFiltered() {
+void TLocalCursor::ShowFiltered() {
   UpdateFilterState();
   try {
     const TReading reading(*this);
@@ -207,20 +121,20 @@ void TDataCursor::ShowFiltered() {
 
 // --- The sets ------------------------------------------------------------------------------------------------------
 
-void TDataCursor::UpdateFilterState() {
-  const auto active = [](const std::unique_ptr<TFilter>& filter) { return filter->active_; };
+void TLocalCursor::UpdateFilterState() {
+  const auto active = [](const std::unique_ptr<TLocalFilter>& filter) { return filter->active_; };
   filtered_ = InRecordOrder() || std::any_of(filters_.begin(), filters_.end(), active);
   if (filtered_) return;
   for (TRecordsBitmap* set : {&visible_, &in_range_, &live_}) set->SetSize(0);
 }
 
-void TDataCursor::RefilterAll() {
+void TLocalCursor::RefilterAll() {
   if (refiltering_) return;
   for (const auto& filter : filters_) filter->built_ = false;
   BuildFilters();
 }
 
-void TDataCursor::BuildFilters() {
+void TLocalCursor::BuildFilters() {
   if (refiltering_ || !filtered_) return;
   UpdateRangeBounds();
   const TRefiltering refiltering(refiltering_);
@@ -239,7 +153,7 @@ void TDataCursor::BuildFilters() {
   }
 }
 
-void TDataCursor::CombineFilters() {
+void TLocalCursor::CombineFilters() {
   if (refiltering_ || !filtered_) return;
   visible_.Assign(live_);
   if (range_active_) visible_.AndWith(in_range_);
@@ -249,7 +163,7 @@ void TDataCursor::CombineFilters() {
   ++visible_version_;
 }
 
-void TDataCursor::FindLiveRecords() {
+void TLocalCursor::FindLiveRecords() {
   const std::uint32_t changes = table_->GetChangeCount();
   if (shared_->LiveChanges == changes && shared_->Live.Size() == GetPhysicalRecordCount() && writings_ == 0) {
     live_.Assign(shared_->Live);
@@ -271,7 +185,7 @@ void TDataCursor::FindLiveRecords() {
   shared_->LiveChanges = changes;
 }
 
-void TDataCursor::FindRecordsInRange() {
+void TLocalCursor::FindRecordsInRange() {
   TRecordsBitmap in_range;
   if (range_active_) {
     in_range.SetSize(live_.Size());
@@ -283,7 +197,7 @@ void TDataCursor::FindRecordsInRange() {
   in_range_ = std::move(in_range);
 }
 
-void TDataCursor::FilterRecordChanged(int record_no, const std::uint8_t* record) {
+void TLocalCursor::FilterRecordChanged(int record_no, const std::uint8_t* record) {
   if (!filtered_ || refiltering_) return;
   const TRefiltering refiltering(refiltering_);
   const int size = std::max(GetPhysicalRecordCount(), record_no);
@@ -317,7 +231,7 @@ void TDataCursor::FilterRecordChanged(int record_no, const std::uint8_t* record)
   ++visible_version_;
 }
 
-void TDataCursor::FilterRecordDeleted(int record_no) {
+void TLocalCursor::FilterRecordDeleted(int record_no) {
   if (!filtered_ || refiltering_) return;
   for (const auto& filter : filters_) filter->bitmap_->ClearBit(record_no);
   in_range_.ClearBit(record_no);

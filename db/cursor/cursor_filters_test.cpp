@@ -33,7 +33,7 @@ class Filters : public TNotesTest {
     return tree;
   }
 
-  std::unique_ptr<TDataCursor> horses;
+  std::unique_ptr<TLocalCursor> horses;
   int asked = 0;
 };
 
@@ -173,14 +173,14 @@ TEST_F(Filters, FollowEveryChange) {
     if (*view.Text) cursor->ActivateFilter(&cursor->AddFilter(view.Text, {}));
     return cursor;
   };
-  std::vector<std::unique_ptr<TDataCursor>> cursors;
+  std::vector<std::unique_ptr<TLocalCursor>> cursors;
   for (const TView& view : views) cursors.push_back(open(view));
 
   const unsigned seed = std::random_device()();
   std::mt19937 random(seed);
   const auto upto = [&](int most) { return std::uniform_int_distribution<int>(0, most)(random); };
   for (int step = 0, next = 10; step < 400; ++step) {
-    TDataCursor& writer = *cursors[static_cast<std::size_t>(upto(5))];
+    TLocalCursor& writer = *cursors[static_cast<std::size_t>(upto(5))];
     TTestRow row(writer);
     writer.SetToBegin();
     writer.MoveBy(upto(10) + 1);

@@ -2,22 +2,22 @@
 #include <exception>
 #include <memory>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/storage/index_builder.h"
 
 // --- Keys of one index ---------------------------------------------------------------------------------------------
 
-bool TDataCursor::KeyExists(const std::uint8_t* key, int record_no) {
+bool TLocalCursor::KeyExists(const std::uint8_t* key, int record_no) {
   return Attempt([&] { return table_->Index().KeyExists(*this, key, record_no); });
 }
 
-bool TDataCursor::IsDuplicateKey(const std::uint8_t* key) {
+bool TLocalCursor::IsDuplicateKey(const std::uint8_t* key) {
   return (key_->Desc.Unique || index_no_ == DeletedIndex || index_no_ == TextIndex) && KeyExists(key);
 }
 
-void TDataCursor::RaiseDuplicateKey() const { Raise(ENGINE_KEYVIOL, {}, GetIndexName()); }
+void TLocalCursor::RaiseDuplicateKey() const { Raise(ENGINE_KEYVIOL, {}, GetIndexName()); }
 
-void TDataCursor::NoteKeyChange(const std::uint8_t* key, int record_no, bool added) {
+void TLocalCursor::NoteKeyChange(const std::uint8_t* key, int record_no, bool added) {
   if (!NotesKeyChanges()) return;
   TKeyChange& change = key_changes_.emplace_back();
   change.IndexNo = index_no_;
@@ -26,12 +26,12 @@ void TDataCursor::NoteKeyChange(const std::uint8_t* key, int record_no, bool add
   std::copy_n(key, key_->Desc.KeySize, change.Key.begin());
 }
 
-void TDataCursor::AddKey(const std::uint8_t* key, int record_no) {
+void TLocalCursor::AddKey(const std::uint8_t* key, int record_no) {
   table_->Index().AddKey(*this, key, record_no);
   NoteKeyChange(key, record_no, true);
 }
 
-void TDataCursor::DeleteKey(const std::uint8_t* key) {
+void TLocalCursor::DeleteKey(const std::uint8_t* key) {
   int record_no = 0;
   if (NotesKeyChanges()) {
     const TLeafEntry at = FindLowerBound(key);
@@ -41,15 +41,15 @@ void TDataCursor::DeleteKey(const std::uint8_t* key) {
   NoteKeyChange(key, record_no, false);
 }
 
-void TDataCursor::ReplaceKey(const std::uint8_t* old_key, const std::uint8_t* new_key, int record_no) {
+void TLocalCursor::ReplaceKey(const std::uint8_t* old_key, const std::uint8_t* new_key, int record_no) {
   DeleteKey(old_key);
   AddKey(new_key, record_no);
 }
 
 // --- Whole indexes -------------------------------------------------------------------------------------------------
 
-std::vector<TDataCursor::TDuplicate> TDataCursor::BuildIndexes(std::span<const int> index_nos,
-                                                               const std::function<void(int)>& progress) {
+std::vector<TLocalCursor::TDuplicate> TLocalCursor::BuildIndexes(std::span<const int> index_nos,
+                                                                 const std::function<void(int)>& progress) {
   const TOtherIndex selected(*this);
   std::vector<std::unique_ptr<TIndexBuilder>> builders;
   for (const int index_no : index_nos) {
@@ -82,22 +82,8 @@ std::vector<TDataCursor::TDuplicate> TDataCursor::BuildIndexes(std::span<const i
   return duplicates;
 }
 
-void TDataCursor::AddIndex(TIndexDesc desc) {
-  if (!desc.Temporary) CheckExclusive();
-  if (!desc.Temporary) CheckWritable();
-  int size = 0;
-  desc.FieldCount = 0;
-  for (const int number : desc.FieldNumbers) {
-    if (number == 0) break;
-    const TFieldDesc* field = table_->Data().FindFieldDescByNumber(number);
-    if (!field) Raise(ENGINE_INVALIDIDXDESC, std::to_string(number), desc.Name);
-    size += GetFieldKeySize(*field) + 1;
-    ++desc.FieldCount;
-  }
-  if (size == 0 || size > MaxKeySize) Raise(ENGINE_INVALIDKEY, {}, desc.Name);
-  desc.KeySize = static_cast<std::uint16_t>(size + (desc.Unique ? 0 : 4));
-  desc.NoKeyCounts = false;  // positions are counted by them
-
+void TLocalCursor::AddIndex(TIndexDesc desc) {
+  CheckNewIndex(desc);
   table_->Index().AddSecondaryIndex(desc);
   const int index_no = GetIndexCount();
   try {
@@ -116,7 +102,7 @@ void TDataCursor::AddIndex(TIndexDesc desc) {
   SetToBegin();
 }
 
-void TDataCursor::DropPagesAndDefinition(int index_no, bool remove) {
+void TLocalCursor::DropPagesAndDefinition(int index_no, bool remove) {
   {
     const TOtherIndex dropped(*this, index_no);
     try {
@@ -129,14 +115,14 @@ void TDataCursor::DropPagesAndDefinition(int index_no, bool remove) {
   table_->Index().DeleteIndex(index_no, remove);
 }
 
-void TDataCursor::DropIndex(int index_no, bool remove) {
+void TLocalCursor::DropIndex(int index_no, bool remove) {
   CheckExclusive();
   CheckWritable();
   DropPagesAndDefinition(index_no, remove);
   DefinitionsChanged();
 }
 
-void TDataCursor::DeleteIndex(const std::string& name, bool remove) {
+void TLocalCursor::DeleteIndex(const std::string& name, bool remove) {
   CheckExclusive();
   CheckWritable();
   const int index_no = table_->Index().FindIndex(name);
@@ -149,7 +135,7 @@ void TDataCursor::DeleteIndex(const std::string& name, bool remove) {
 }
 
 // The index file was lost. What its secondary indexes were nobody here knows.
-void TDataCursor::RebuildSystemIndex() {
+void TLocalCursor::RebuildSystemIndex() {
   TWriting writing(*this);
   table_->Index().SetInternalPrimaryIndex(true);
   int active = 0;

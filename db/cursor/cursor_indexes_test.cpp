@@ -6,8 +6,8 @@ namespace {
 class Indexes : public TCursorTest {
  protected:
   void SetUp() override { Create(Horses()); }
-  std::unique_ptr<TDataCursor> OpenExclusively() {
-    return Open("Horses", [](TDataCursor& cursor) { cursor.SetExclusive(true); });
+  std::unique_ptr<TLocalCursor> OpenExclusively() {
+    return Open("Horses", [](TLocalCursor& cursor) { cursor.SetExclusive(true); });
   }
 };
 
@@ -56,7 +56,7 @@ TEST_F(Indexes, RefuseWhatTheyCannotHold) {
       {Index("Widest", {2, 3, 4}), 0},  // 522 bytes of fields and 4 of the identity
   };
   const auto open = [&](bool exclusive, bool read_only) {
-    return Open("Wide", [&](TDataCursor& cursor) { cursor.SetExclusive(exclusive), cursor.SetReadOnly(read_only); });
+    return Open("Wide", [&](TLocalCursor& cursor) { cursor.SetExclusive(exclusive), cursor.SetReadOnly(read_only); });
   };
   {
     const auto table = open(true, false);
@@ -130,7 +130,7 @@ TEST_F(Indexes, ThatAreTemporaryForgetWhatWasRefused) {
   horses->SetIndexName("ByAgeDown");
   EXPECT_EQ(Numbers(*horses), (std::vector<int>{5, 3, 2, 1}));
 
-  const TDataCursor::TReading reading(*horses);
+  const TLocalCursor::TReading reading(*horses);
   std::array<std::uint8_t, KeyBufferSize> first, last;
   horses->SetMinKey(first.data());
   horses->SetMaxKey(last.data());

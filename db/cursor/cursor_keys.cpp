@@ -1,39 +1,22 @@
 #include <algorithm>
 #include <cstring>
 
-#include "db/cursor/data_cursor.h"
-#include "db/storage/collation.h"
-#include "db/storage/text_helpers.h"
-#include "platform/core/text.h"
+#include "db/cursor/local_cursor.h"
 
 namespace {
 
 using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
 
-// Of a key in the full-text index.
-constexpr int WordAt = 3, WordEnd = 64;
-
-int Sign(int order) { return (order > 0) - (order < 0); }
-
 }  // namespace
 
 // --- The current index ---------------------------------------------------------------------------------------------
 
-bool TDataCursor::InRecordOrder() const {
-  return index_no_ == RecordOrder || (index_no_ == PrimaryIndex && HasInternalPrimaryIndex());
-}
-
-const std::string& TDataCursor::GetIndexName() const {
-  static const std::string none;
-  return key_ ? key_->Desc.Name : none;
-}
-
-void TDataCursor::SelectIndex(int index_no) {
+void TLocalCursor::SelectIndex(int index_no) {
   key_ = index_no == RecordOrder ? nullptr : &shared_->GetKeyInfo(index_no);
   index_no_ = index_no;
 }
 
-void TDataCursor::DefinitionsChanged() {
+void TLocalCursor::DefinitionsChanged() {
   language_id_ = static_cast<std::uint16_t>(table_->Data().GetLanguageID());
   sort_id_ = static_cast<std::uint16_t>(table_->Data().GetSortID());
   shared_->DefinitionsChanged();
@@ -41,17 +24,17 @@ void TDataCursor::DefinitionsChanged() {
                                                                                                     : PrimaryIndex);
 }
 
-void TDataCursor::SetIndexName(const std::string& name) {
+void TLocalCursor::SetIndexName(const std::string& name) {
   const int index_no = table_->Index().FindIndex(name);
   if (index_no < 0) Raise(ENGINE_INVALIDINDEXNAME, {}, name);
   SwitchToIndex(index_no);
 }
 
-void TDataCursor::SwitchToIndex(int index_no) {
+void TLocalCursor::SwitchToIndex(int index_no) {
   if (index_no != index_no_) UseIndex(index_no);
 }
 
-void TDataCursor::UseIndex(int index_no) {
+void TLocalCursor::UseIndex(int index_no) {
   const TReading reading(*this);
   const bool bitmaps_hold = filtered_ && !range_active_;  // they know no order
   ClearRange();
@@ -66,94 +49,19 @@ void TDataCursor::UseIndex(int index_no) {
 
 // --- Keys ----------------------------------------------------------------------------------------------------------
 
-void TDataCursor::BuildKey(const std::uint8_t* record, std::uint8_t* key) const { BuildKey(*key_, record, key); }
-
-void TDataCursor::BuildKey(const TKeyInfo& info, const std::uint8_t* record, std::uint8_t* key) const {
-  std::memset(key, 0, info.Desc.KeySize);
-  for (const TKeyField& field : info.Fields) {
-    const std::uint8_t* at = record + field.Desc.Offset;
-    if (!field.Desc.IsAutoInc() && *at++ == 0) {
-      std::fill_n(key + field.At, field.Size, NullKeyByte(field.Descending, language_id_));
-      continue;
-    }
-    key[field.At] = 1;
-    EncodeFieldKey(field.Desc, at, key + field.At, info.Desc.CaseInsensitive, field.Descending, language_id_, sort_id_);
-  }
-  if (!info.Desc.Unique && !info.Fields.empty()) EncodeInt32Key(key + info.FieldsSize, record::Identity(record));
-}
-
-void TDataCursor::BuildSystemKey(const std::uint8_t* record, std::uint8_t* key) {
+void TLocalCursor::BuildSystemKey(const std::uint8_t* record, std::uint8_t* key) {
   key[0] = record::Status(record);
   EncodeInt32Key(key + 1, record::Identity(record));
 }
 
-int TDataCursor::CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int size) const {
-  if (!key_ || key_->ByteOrder != 0) return CompareKeyBytes(a, b, size, key_ && key_->ByteOrder < 0);
-
-  const auto compare_texts = [&](int from, int length) {
-    const auto room = static_cast<std::size_t>(length);
-    return CompareLocaleStrings(language_id_, sort_id_, StoredText(a + from, room), false, 0,
-                                StoredText(b + from, room));
-  };
-  if (index_no_ == TextIndex) {
-    if (const int order = CompareKeyBytes(a, b, std::min(size, WordAt))) return order;
-    if (size <= WordAt) return 0;
-    if (const int order = compare_texts(WordAt, std::min(size, WordEnd) - WordAt)) return order;
-    return size <= WordEnd ? 0 : CompareKeyBytes(a + WordEnd, b + WordEnd, size - WordEnd);
-  }
-
-  for (const TKeyField& field : key_->Fields) {
-    const int length = std::min(field.Size, size - field.At);
-    if (length <= 0) return 0;
-    const bool descending = key_->Desc.Descending || field.Descending;
-    const bool text = field.Desc.Type == eftString && length > 1;
-    int order = CompareKeyBytes(a + field.At, b + field.At, text ? 1 : length);
-    if (order == 0 && text) order = compare_texts(field.At + 1, length - 1);
-    if (order != 0) return descending ? -order : Sign(order);
-  }
-  const int rest = size - key_->FieldsSize;
-  if (rest <= 0) return 0;
-  return CompareKeyBytes(a + key_->FieldsSize, b + key_->FieldsSize, rest, key_->Desc.Descending);
-}
-
-// The lowest or highest key that begins with the first `length` bytes. Where a language sorts texts, its own lowest and
-// highest characters do that, and a descending field of an ascending index has them the other way round.
-void TDataCursor::FillKey(std::uint8_t* key, int length, bool high) const {
-  const int size = key_->Desc.KeySize;
-  const auto fill = [&](int from, int to, std::uint8_t value) {
-    if (from = std::max(from, length); from < to) std::memset(key + from, value, static_cast<std::size_t>(to - from));
-  };
-  const auto byte_of = [](bool highest) { return static_cast<std::uint8_t>(highest ? 0xFF : 0); };
-  if (language_id_ == 0 || index_no_ == DeletedIndex) return fill(0, size, byte_of(high));
-
-  const TCharMap& map = GetLanguageCharMap(language_id_, sort_id_);
-  const auto char_of = [&](bool highest) { return highest ? map.back() : map.front(); };
-  if (index_no_ == TextIndex) {
-    fill(0, WordAt, byte_of(high));
-    fill(WordAt, WordEnd, char_of(high));
-    return fill(WordEnd, size, byte_of(high));
-  }
-  for (const TKeyField& field : key_->Fields) {
-    const bool highest = high != field.Descending;
-    fill(field.At, field.At + 1, byte_of(highest));
-    fill(field.At + 1, field.At + field.Size, field.Desc.Type == eftString ? char_of(highest) : byte_of(highest));
-  }
-  fill(key_->FieldsSize, size, byte_of(high));
-}
-
-void TDataCursor::SetMinKey(std::uint8_t* key) const { FillKey(key, 0, key_->Desc.Descending); }
-void TDataCursor::SetMaxKey(std::uint8_t* key) const { FillKey(key, 0, !key_->Desc.Descending); }
-void TDataCursor::FillKeyLow(std::uint8_t* key, int length) const { FillKey(key, length, false); }
-void TDataCursor::FillKeyHigh(std::uint8_t* key, int length) const { FillKey(key, length, true); }
-
-int TDataCursor::SegmentsSize(int field_count) const {
-  const auto count = std::min(static_cast<std::size_t>(std::max(field_count, 0)), key_->Fields.size());
-  return count == 0 ? 0 : key_->Fields[count - 1].At + key_->Fields[count - 1].Size;
-}
+void TLocalCursor::SetMinKey(std::uint8_t* key) const { FillKey(key, 0, key_->Desc.Descending); }
+void TLocalCursor::SetMaxKey(std::uint8_t* key) const { FillKey(key, 0, !key_->Desc.Descending); }
+void TLocalCursor::FillKeyLow(std::uint8_t* key, int length) const { FillKey(key, length, false); }
+void TLocalCursor::FillKeyHigh(std::uint8_t* key, int length) const { FillKey(key, length, true); }
 
 // --- Searches ------------------------------------------------------------------------------------------------------
 
-TLeafEntry TDataCursor::FindLowerBound(const std::uint8_t* key) {
+TLeafEntry TLocalCursor::FindLowerBound(const std::uint8_t* key) {
   TLeafEntry at = table_->Index().FindLeaf(*this, [&](const TPage& page, int& entry, int& position) {
     return page.SearchKey(*this, key, true, entry, position);
   });
@@ -162,7 +70,7 @@ TLeafEntry TDataCursor::FindLowerBound(const std::uint8_t* key) {
   return at;
 }
 
-TDataCursor::TKeyRange TDataCursor::FindKeyRange(const std::uint8_t* low, const std::uint8_t* high) {
+TLocalCursor::TKeyRange TLocalCursor::FindKeyRange(const std::uint8_t* low, const std::uint8_t* high) {
   return Attempt([&]() -> TKeyRange {
     const int size = key_->Desc.KeySize;
     if (CompareKeys(low, high, size) > 0) return {};
@@ -175,14 +83,14 @@ TDataCursor::TKeyRange TDataCursor::FindKeyRange(const std::uint8_t* low, const 
   });
 }
 
-TPagePin TDataCursor::ReadPage(int page_no) {
+TPagePin TLocalCursor::ReadPage(int page_no) {
   TPagePin page;
   while (!table_->Index().ReadPage(*this, page_no, page)) {
   }
   return page;
 }
 
-void TDataCursor::ScanKeyRange(const std::uint8_t* low, const std::uint8_t* high, TRecordsBitmap& bitmap) {
+void TLocalCursor::ScanKeyRange(const std::uint8_t* low, const std::uint8_t* high, TRecordsBitmap& bitmap) {
   Attempt([&] {
     if (CompareKeys(low, high, key_->Desc.KeySize) > 0) return;
     TLeafEntry at = table_->Index().FindLeaf(*this, [&](const TPage& page, int& entry, int& position) {
@@ -202,7 +110,7 @@ void TDataCursor::ScanKeyRange(const std::uint8_t* low, const std::uint8_t* high
 
 // The first shown record whose key is not below this one; failing that the last one, at the end. An exact search leaves
 // the position alone when it fails.
-bool TDataCursor::FindPosition(const std::uint8_t* key, bool nearest, bool keep_crack) {
+bool TLocalCursor::FindPosition(const std::uint8_t* key, bool nearest, bool keep_crack) {
   return Attempt([&] {
     if (GetRecordCount() == 0) {
       ClearPosition();
@@ -233,14 +141,7 @@ bool TDataCursor::FindPosition(const std::uint8_t* key, bool nearest, bool keep_
   });
 }
 
-bool TDataCursor::FindRecord(const std::uint8_t* values, const TSearch& search, std::uint8_t* found) {
-  if (InRecordOrder() || !values) return false;
-  TKeyBuffer key;
-  BuildKey(values, key.data());
-  return FindKey(key.data(), search, found);
-}
-
-bool TDataCursor::FindKey(const std::uint8_t* key, const TSearch& search, std::uint8_t* found) {
+bool TLocalCursor::FindKey(const std::uint8_t* key, const TSearch& search, std::uint8_t* found) {
   if (InRecordOrder() || !key) return false;
   const TReading reading(*this);
   const int all = static_cast<int>(key_->Fields.size());
@@ -268,14 +169,14 @@ bool TDataCursor::FindKey(const std::uint8_t* key, const TSearch& search, std::u
 
 // --- The range -----------------------------------------------------------------------------------------------------
 
-void TDataCursor::ClearRange() {
+void TLocalCursor::ClearRange() {
   range_active_ = false;
   range_start_.fill(0);
   range_end_.fill(0xFF);
 }
 
-void TDataCursor::SetRange(const std::uint8_t* start_key, int start_field_count, const std::uint8_t* end_key,
-                           int end_field_count) {
+void TLocalCursor::SetRange(const std::uint8_t* start_key, int start_field_count, const std::uint8_t* end_key,
+                            int end_field_count) {
   if (InRecordOrder()) return;
   const auto limit = [&](const std::uint8_t* key, int field_count, bool end) {
     const bool high = end != key_->Desc.Descending;
@@ -299,17 +200,7 @@ void TDataCursor::SetRange(const std::uint8_t* start_key, int start_field_count,
   Resync();
 }
 
-void TDataCursor::SetRangeToRecords(const std::uint8_t* start_values, int start_field_count,
-                                    const std::uint8_t* end_values, int end_field_count) {
-  if (InRecordOrder()) return;
-  TKeyBuffer start, end;
-  if (start_values) BuildKey(start_values, start.data());
-  if (end_values) BuildKey(end_values, end.data());
-  SetRange(start_values ? start.data() : nullptr, start_field_count, end_values ? end.data() : nullptr,
-           end_field_count);
-}
-
-void TDataCursor::ResetRange() {
+void TLocalCursor::ResetRange() {
   if (InRecordOrder()) return;
   const TReading reading(*this);
   ClearRange();
@@ -317,7 +208,7 @@ void TDataCursor::ResetRange() {
   Resync();
 }
 
-void TDataCursor::ComputeRangeBounds() {
+void TLocalCursor::ComputeRangeBounds() {
   if (refiltering_) return;
   const int count = GetTableRecordCount();
   TKeyRange range{count > 0 ? 1 : 0, count};

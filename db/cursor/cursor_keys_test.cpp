@@ -11,7 +11,7 @@ class Keys : public TCursorTest {
     bool operator==(const TFound&) const = default;
     friend void PrintTo(const TFound& f, std::ostream* out) { *out << (f.Found ? "found " : "not found ") << f.Number; }
   };
-  static TFound Find(TDataCursor& cursor, const std::string& name, const TDataCursor::TSearch& search) {
+  static TFound Find(TLocalCursor& cursor, const std::string& name, const TLocalCursor::TSearch& search) {
     TTestRow wanted(cursor), found(cursor);
     wanted.Set("Name", name);
     const bool is_it = cursor.FindRecord(wanted.Data(), search, found.Data());
@@ -33,7 +33,7 @@ TEST_F(Keys, AreFound) {
   struct TCase {
     const char* Index;
     const char* Name;
-    TDataCursor::TSearch Search;
+    TLocalCursor::TSearch Search;
     TFound Found;
   };
   const TCase cases[] = {

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 
 // A cursor that reads an index holds a copy of the leaf under its current key, which it shares with the cache, and the
 // key's place in the whole index, counted from 1. A range is two such places. So every move ends in MoveToShown: from
@@ -15,7 +15,7 @@ constexpr int KeysPerSearch = 100;  // that a walk passes while one record is re
 
 // --- Places in the index -------------------------------------------------------------------------------------------
 
-void TDataCursor::ClearPosition() {
+void TLocalCursor::ClearPosition() {
   place_.Page.Clear();
   place_.Entry = place_.PositionNo = 0;
   place_changes_ = table_->GetChangeCount();
@@ -24,7 +24,7 @@ void TDataCursor::ClearPosition() {
   before_record_ = false;
 }
 
-bool TDataCursor::Advance(TWalk& at, int direction) {
+bool TLocalCursor::Advance(TWalk& at, int direction) {
   at.Entry += direction;
   at.PositionNo += direction;
   if (at.Entry >= 1 && at.Entry <= at.Page->GetEntryCount()) return true;
@@ -38,7 +38,7 @@ bool TDataCursor::Advance(TWalk& at, int direction) {
   return true;
 }
 
-TDataCursor::TWalk TDataCursor::Seek(int position) {
+TLocalCursor::TWalk TLocalCursor::Seek(int position) {
   if (place_.Entry > 0 && place_changes_ == table_->GetChangeCount()) {
     const int entry = place_.Entry + position - place_.PositionNo;
     TWalk at{.Page = &place_.Page, .Pin = {}, .Entry = entry, .PositionNo = position};
@@ -56,7 +56,7 @@ TDataCursor::TWalk TDataCursor::Seek(int position) {
   return at;
 }
 
-void TDataCursor::Take(const TWalk& at) {
+void TLocalCursor::Take(const TWalk& at) {
   if (at.Page != &place_.Page) place_.Page.Assign(*at.Page);
   place_.Entry = at.Entry;
   place_.PositionNo = at.PositionNo;
@@ -64,7 +64,7 @@ void TDataCursor::Take(const TWalk& at) {
   at_begin_ = at_end_ = before_record_ = false;
 }
 
-const std::vector<int>* TDataCursor::VisiblePlaces() {
+const std::vector<int>* TLocalCursor::VisiblePlaces() {
   TVisiblePlaces& places = visible_places_;
   const std::uint32_t changes = table_->GetChangeCount();
   if (places.IndexNo != index_no_ || places.Changes != changes || places.Version != visible_version_) {
@@ -101,7 +101,7 @@ const std::vector<int>* TDataCursor::VisiblePlaces() {
 
 // Goes to the so many'th shown record from a place on, which counts itself; backward for a negative count. False: there
 // are not so many, and the cursor stays where it is.
-bool TDataCursor::MoveToShown(int from, int count) {
+bool TLocalCursor::MoveToShown(int from, int count) {
   UpdateRangeBounds();
   if (range_first_ == 0) return false;
   const int direction = count > 0 ? 1 : -1;
@@ -136,7 +136,7 @@ bool TDataCursor::MoveToShown(int from, int count) {
 }
 
 // The place of the current key. When it has gone, the place beside its gap that a step in that direction starts from.
-int TDataCursor::OwnPosition(int direction) {
+int TLocalCursor::OwnPosition(int direction) {
   if (place_.Entry == 0 || place_changes_ == table_->GetChangeCount()) return place_.PositionNo;
   const TLeafEntry at = FindLowerBound(CurrentKey());
   return at.Equal || direction < 0 ? at.Position : at.Position - 1;
@@ -145,7 +145,7 @@ int TDataCursor::OwnPosition(int direction) {
 // --- Moves ---------------------------------------------------------------------------------------------------------
 
 // The so many'th visible record behind or before this one, whose place among them is `position`.
-bool TDataCursor::MoveInRecordOrder(int record, int position, int count) {
+bool TLocalCursor::MoveInRecordOrder(int record, int position, int count) {
   const bool found =
       count > 0 ? visible_.StepForward(record, count, position) : visible_.StepBackward(record, -count, position);
   if (!found) return false;
@@ -155,7 +155,7 @@ bool TDataCursor::MoveInRecordOrder(int record, int position, int count) {
   return true;
 }
 
-void TDataCursor::MoveToFirst() {
+void TLocalCursor::MoveToFirst() {
   Attempt([&] {
     const bool found =
         GetRecordCount() > 0 && (InRecordOrder() ? MoveInRecordOrder(0, 0, 1) : MoveToShown(range_first_, 1));
@@ -163,7 +163,7 @@ void TDataCursor::MoveToFirst() {
   });
 }
 
-void TDataCursor::MoveToLast() {
+void TLocalCursor::MoveToLast() {
   Attempt([&] {
     const bool found =
         GetRecordCount() > 0 && (InRecordOrder() ? MoveInRecordOrder(visible_.Size() + 1, filtered_count_ + 1, -1)
@@ -172,7 +172,7 @@ void TDataCursor::MoveToLast() {
   });
 }
 
-void TDataCursor::Step(int count) {
+void TLocalCursor::Step(int count) {
   if (count == 0) return;
   Attempt([&] {
     if (GetRecordCount() == 0) return ClearPosition();
@@ -193,27 +193,27 @@ void TDataCursor::Step(int count) {
   });
 }
 
-void TDataCursor::MoveBy(int count) {
+void TLocalCursor::MoveBy(int count) {
   const TReading reading(*this);
   Step(count);
   FetchCurrentRecord(count > 0);
 }
 
-void TDataCursor::SetToBegin() {
+void TLocalCursor::SetToBegin() {
   const TReading reading(*this);
   MoveToFirst();
   at_begin_ = true;
   FetchCurrentRecord();
 }
 
-void TDataCursor::SetToEnd() {
+void TLocalCursor::SetToEnd() {
   const TReading reading(*this);
   MoveToLast();
   at_end_ = true;
   FetchCurrentRecord(false);
 }
 
-bool TDataCursor::SetToRecordNumber(int number) {
+bool TLocalCursor::SetToRecordNumber(int number) {
   const TReading reading(*this);
   Attempt([&] {
     MoveToFirst();
@@ -231,13 +231,14 @@ bool TDataCursor::SetToRecordNumber(int number) {
 }
 
 // The first visible record from this one on, or else the last one.
-void TDataCursor::PositionOnPhysicalRecord(int record) {
+void TLocalCursor::PositionOnPhysicalRecord(int record) {
   if (GetRecordCount() == 0) return ClearPosition();
   record = std::max(record, 1);
   if (!MoveInRecordOrder(record - 1, visible_.CountBitsBefore(record), 1)) MoveToLast();
 }
 
-EngineErrorCode TDataCursor::SetToCursor(TDataCursor& other) {
+EngineErrorCode TLocalCursor::SetToCursor(TDataCursor& given) {
+  auto& other = dynamic_cast<TLocalCursor&>(given);
   const TReading reading(*this);
   const int record = other.GetPhysicalRecordNumber();
   if (record == 0) return ENGINE_RECNOTFOUND;
@@ -257,14 +258,14 @@ EngineErrorCode TDataCursor::SetToCursor(TDataCursor& other) {
 
 // --- Reading -------------------------------------------------------------------------------------------------------
 
-TRecordPin TDataCursor::ReadRecord(int record_no, EReadAhead ahead) {
+TRecordPin TLocalCursor::ReadRecord(int record_no, EReadAhead ahead) {
   TRecordPin record;
   while (!(record = table_->Data().ReadRecord(*this, record_no, ahead))) {
   }
   return record;
 }
 
-void TDataCursor::FetchCurrentRecord(bool forward) {
+void TLocalCursor::FetchCurrentRecord(bool forward) {
   Attempt([&] {
     const int number = GetPhysicalRecordNumber();
     if (number == 0) {
@@ -279,7 +280,7 @@ void TDataCursor::FetchCurrentRecord(bool forward) {
   if (has_computed_fields_) CalcComputedFields(record_.data());
 }
 
-int TDataCursor::CountAdjacentRecords(bool forward, int most) {
+int TLocalCursor::CountAdjacentRecords(bool forward, int most) {
   if (GetPhysicalRecordNumber() == 0) return 1;
   if (!InRecordOrder()) return place_.Page.CountConsecutiveRecords(most, forward, place_.Entry);
   int count = 1;
@@ -287,7 +288,7 @@ int TDataCursor::CountAdjacentRecords(bool forward, int most) {
   return count;
 }
 
-EngineErrorCode TDataCursor::GetNextRecord(std::uint8_t* buffer) {
+EngineErrorCode TLocalCursor::GetNextRecord(std::uint8_t* buffer) {
   const TReading reading(*this);
   at_begin_ ? MoveToFirst() : Step(1);
   if (at_end_) {
@@ -299,7 +300,7 @@ EngineErrorCode TDataCursor::GetNextRecord(std::uint8_t* buffer) {
   return ENGINE_NONE;
 }
 
-EngineErrorCode TDataCursor::GetPriorRecord(std::uint8_t* buffer) {
+EngineErrorCode TLocalCursor::GetPriorRecord(std::uint8_t* buffer) {
   const TReading reading(*this);
   at_end_ ? MoveToLast() : Step(-1);
   if (at_begin_) {
@@ -311,7 +312,7 @@ EngineErrorCode TDataCursor::GetPriorRecord(std::uint8_t* buffer) {
   return ENGINE_NONE;
 }
 
-EngineErrorCode TDataCursor::ReadRecordBlock(int& count, std::uint8_t* buffers) {
+EngineErrorCode TLocalCursor::ReadRecordBlock(int& count, std::uint8_t* buffers) {
   const TReading reading(*this);
   for (int i = 0; i < count; ++i, buffers += record_size_) {
     const EngineErrorCode result = GetNextRecord(buffers);
@@ -324,19 +325,19 @@ EngineErrorCode TDataCursor::ReadRecordBlock(int& count, std::uint8_t* buffers) 
 
 // --- Numbers and counts --------------------------------------------------------------------------------------------
 
-int TDataCursor::GetRecordNumber() const {
+int TLocalCursor::GetRecordNumber() const {
   if (InRecordOrder()) return place_.PositionNo;
   return place_.PositionNo <= 0 ? 0 : place_.PositionNo - range_first_ + 1;
 }
 
-int TDataCursor::GetPhysicalRecordNumber() const {
+int TLocalCursor::GetPhysicalRecordNumber() const {
   if (InRecordOrder()) return physical_record_;
   return place_.Entry == 0 ? 0 : place_.Page.GetKeyPointer(place_.Entry);
 }
 
-int TDataCursor::GetTableRecordCount() { return table_->Index().GetRecordCount(); }
+int TLocalCursor::GetTableRecordCount() { return table_->Index().GetRecordCount(); }
 
-int TDataCursor::GetRecordCount() {
+int TLocalCursor::GetRecordCount() {
   if (filtered_) return filtered_count_;
   UpdateRangeBounds();
   return TKeyRange{range_first_, range_last_}.Count();
@@ -345,11 +346,11 @@ int TDataCursor::GetRecordCount() {
 // --- After changes -------------------------------------------------------------------------------------------------
 
 // Where the record that the cursor stood on has been: `found` if it is still there.
-void TDataCursor::StandInGap(bool found, bool was_before_record) {
+void TLocalCursor::StandInGap(bool found, bool was_before_record) {
   before_record_ = (!found || was_before_record) && !at_begin_ && !at_end_;
 }
 
-void TDataCursor::Resync() {
+void TLocalCursor::Resync() {
   const bool before_record = before_record_;
   Attempt([&] {
     if (InRecordOrder()) {
@@ -368,7 +369,7 @@ void TDataCursor::Resync() {
   FetchCurrentRecord();
 }
 
-void TDataCursor::RecalcBounds() {
+void TLocalCursor::RecalcBounds() {
   Attempt([&] {
     ComputeRangeBounds();
     if (!filtered_) return;
@@ -378,13 +379,13 @@ void TDataCursor::RecalcBounds() {
 }
 
 // The cursor is about to stand on that record, whatever edge it was at.
-void TDataCursor::RecalcBoundsAfterAppend(int record_no, const std::uint8_t* record) {
+void TLocalCursor::RecalcBoundsAfterAppend(int record_no, const std::uint8_t* record) {
   ComputeRangeBounds();
   if (filtered_) FilterRecordChanged(record_no, record);
   at_begin_ = at_end_ = before_record_ = false;
 }
 
-void TDataCursor::RecalcBoundsAfterDelete(int record_no) {
+void TLocalCursor::RecalcBoundsAfterDelete(int record_no) {
   ComputeRangeBounds();
   if (filtered_) FilterRecordDeleted(record_no);
 }

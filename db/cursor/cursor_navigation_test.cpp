@@ -66,7 +66,7 @@ TEST_F(Navigation, MovesAsOverAList) {
   const auto upto = [&](int most) { return std::uniform_int_distribution<int>(0, most)(random); };
   std::vector<int> ages(count + 1);
   {
-    const auto horses = Open("Horses", [](TDataCursor& c) { c.SetExclusive(true); });
+    const auto horses = Open("Horses", [](TLocalCursor& c) { c.SetExclusive(true); });
     for (int i = 1; i <= count; ++i) {
       ages[static_cast<std::size_t>(i)] = upto(40);
       Append(*horses, i, "Horse " + std::to_string(i), ages[static_cast<std::size_t>(i)], false);

@@ -1,107 +1,17 @@
 #include <algorithm>
 #include <cstring>
 
-#include "db/cursor/data_cursor.h"
-#include "db/storage/collation.h"
-#include "db/storage/text_helpers.h"
-#include "db/storage/value_text.h"
-#include "platform/core/format.h"
-#include "platform/core/text.h"
+#include "db/cursor/local_cursor.h"
 
 namespace {
 
 using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
 
-// The value that a default, minimum or maximum stands for. False: fields of this type have none.
-bool ReadValueText(const TFieldDesc& desc, const std::string& text, TValueBuffer& value) {
-  value.fill(0);
-  void* at = value.data();
-  switch (desc.Type) {
-    case eftString: text.copy(reinterpret_cast<char*>(at), value.size() - 1); return true;
-    case eftDate:
-      Store<std::int32_t>(at, SameText(text, "CURRENT_DATE") ? CurrentMoment().Day : SQLTextToDate(text));
-      return true;
-    case eftTime:
-      Store<std::int32_t>(at, SameText(text, "CURRENT_TIME") ? CurrentMoment().Milliseconds : SQLTextToTime(text));
-      return true;
-    case eftTimeStamp: {
-      TMoment moment = CurrentMoment();
-      if (SameText(text, "CURRENT_DATE"))
-        moment.Milliseconds = 0;
-      else if (SameText(text, "CURRENT_TIME"))
-        moment.Day = DayOf1899;
-      else if (!SameText(text, "CURRENT_TIMESTAMP"))
-        moment = SplitTimeStamp(SQLTextToDateTime(text));
-      Store<double>(at, moment.TimeStamp());
-      return true;
-    }
-    case eftBoolean: Store<std::uint16_t>(at, SQLTextToBoolean(text)); return true;
-    case eftInt16:
-    case eftWord: Store<std::uint16_t>(at, static_cast<std::uint16_t>(StrToInt(text))); return true;
-    case eftInt32: Store<std::int32_t>(at, StrToInt(text)); return true;
-    case eftInt64: Store<std::int64_t>(at, StrToInt64(text)); return true;
-    case eftFloat: Store<double>(at, SQLTextToFloat(text)); return true;
-    case eftBCD: CurrencyToBCD(desc.Decimals, at, SQLTextToCurrency(text)); return true;
-    default: return false;
-  }
-}
-
-// Below, at or above 0 as a value lies below, at or above a limit. There is none for booleans.
-int CompareWithLimit(const TFieldDesc& desc, const std::string& limit_text, const TValueBuffer& value,
-                     const TDataCursor& cursor) {
-  if (desc.Type == eftBCD) {  // the limit may have more decimals than the field
-    const std::int64_t units = BCDToCurrency(value.data()).Units(), edge = SQLTextToCurrency(limit_text).Units();
-    return (units > edge) - (units < edge);
-  }
-  TValueBuffer limit;
-  if (desc.Type == eftBoolean || !ReadValueText(desc, limit_text, limit)) return 0;
-  if (desc.Type == eftString)
-    return CompareLocaleStrings(cursor.LanguageID(), cursor.SortID(), StoredText(value.data(), desc.DataSize), false, 0,
-                                StoredText(limit.data(), limit.size()));
-  const auto load = [&](const TValueBuffer& stored) {
-    return LoadExpValue(desc.Type, desc.SubType, desc.Decimals, stored.data(), desc.DataSize);
-  };
-  const TExpValue a = load(value), b = load(limit);
-  const int order = (a.Integer > b.Integer) - (a.Integer < b.Integer);
-  return order != 0 ? order : (a.Float > b.Float) - (a.Float < b.Float);
-}
-
 }  // namespace
 
 // --- New records ---------------------------------------------------------------------------------------------------
 
-void TDataCursor::ClearRecordBuffer(std::uint8_t* buffer) const {
-  std::memset(buffer, 0, static_cast<std::size_t>(record_size_));
-}
-
-void TDataCursor::InitDefaults(std::uint8_t* buffer) {
-  ClearRecordBuffer(buffer);
-  if (!has_defaults_) return;
-  TValueBuffer value;
-  for (int i = 1; i <= table_->Data().GetFieldCount(); ++i) {
-    const TFieldDesc& desc = table_->Data().GetFieldDesc(i);
-    if (!desc.Default.empty() && ReadValueText(desc, desc.Default, value))
-      WriteFieldValue(desc, buffer, value.data(), false, false);
-  }
-}
-
-void TDataCursor::CheckRecordValues(const std::uint8_t* buffer) {
-  if (!has_value_checks_) return;
-  for (int i = 1; i <= table_->Data().GetFieldCount(); ++i) {
-    const TFieldDesc& desc = table_->Data().GetFieldDesc(i);
-    if (!desc.Required && desc.Minimum.empty() && desc.Maximum.empty()) continue;
-    TValueBuffer value{};
-    const bool has_value = ReadFieldValue(desc, buffer, value.data());
-    if (!has_value) value.fill(0);
-    if (desc.Required && !has_value) Raise(ENGINE_REQDERR, desc.Name);
-    if (!desc.Minimum.empty() && CompareWithLimit(desc, desc.Minimum, value, *this) < 0)
-      Raise(ENGINE_MINVALERR, desc.Name);
-    if (!desc.Maximum.empty() && CompareWithLimit(desc, desc.Maximum, value, *this) > 0)
-      Raise(ENGINE_MAXVALERR, desc.Name);
-  }
-}
-
-EngineErrorCode TDataCursor::CloneCurrentRecord(std::uint8_t* buffer) {
+EngineErrorCode TLocalCursor::CloneCurrentRecord(std::uint8_t* buffer) {
   const TReading reading(*this);
   if (at_begin_ && at_end_) return ENGINE_NOCURRREC;
   FetchCurrentRecord();
@@ -123,7 +33,7 @@ EngineErrorCode TDataCursor::CloneCurrentRecord(std::uint8_t* buffer) {
 // --- Editing -------------------------------------------------------------------------------------------------------
 
 // Whether a buffer holds what is stored, BLOBs open or not.
-bool TDataCursor::SameRecord(const std::uint8_t* buffer, const std::uint8_t* stored) {
+bool TLocalCursor::SameRecord(const std::uint8_t* buffer, const std::uint8_t* stored) {
   const auto size = static_cast<std::size_t>(table_->Data().GetRecordSize());
   if (std::memcmp(buffer, stored, size) == 0) return true;
   if (blobs_.empty()) return false;
@@ -132,7 +42,7 @@ bool TDataCursor::SameRecord(const std::uint8_t* buffer, const std::uint8_t* sto
   return std::memcmp(closed.data(), stored, size) == 0;
 }
 
-void TDataCursor::BeginEditing(const std::uint8_t* buffer) {
+void TLocalCursor::BeginEditing(const std::uint8_t* buffer) {
   const bool optimistic = directory_->Session().Settings.LockProtocol == lpOptimistic;
   const int locked = locked_record_;
   if (!optimistic) LockRecord();
@@ -143,7 +53,7 @@ void TDataCursor::BeginEditing(const std::uint8_t* buffer) {
   edited_ = record_;
 }
 
-EngineErrorCode TDataCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock) {
+EngineErrorCode TLocalCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock) {
   const TReading reading(*this);
   if (lock && !at_begin_ && !at_end_) BeginEditing(buffer);
   if (at_begin_ || at_end_) {
@@ -158,21 +68,21 @@ EngineErrorCode TDataCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock) {
   return ENGINE_NONE;
 }
 
-void TDataCursor::CancelRecord() {
+void TLocalCursor::CancelRecord() {
   edited_.clear();
   UnlockRecord();
 }
 
-bool TDataCursor::IsEdited(const std::uint8_t* buffer) const {
+bool TLocalCursor::IsEdited(const std::uint8_t* buffer) const {
   return !edited_.empty() && buffer && record::Link(buffer) == record::Link(edited_.data());
 }
 
 // --- Changes -------------------------------------------------------------------------------------------------------
 
 // Until it is finished, its end puts back whatever the operation has done to buffer, BLOBs, locks and table.
-class TDataCursor::TRecordChange {
+class TLocalCursor::TRecordChange {
  public:
-  explicit TRecordChange(TDataCursor& cursor, std::uint8_t* buffer = nullptr)
+  explicit TRecordChange(TLocalCursor& cursor, std::uint8_t* buffer = nullptr)
       : cursor_(cursor), writing_(cursor), buffer_(buffer) {
     if (buffer_) std::memcpy(header_, buffer_, RecordHeaderSize);
     if (!cursor_.save_failed_) return;
@@ -227,7 +137,7 @@ class TDataCursor::TRecordChange {
   }
 
  private:
-  TDataCursor& cursor_;
+  TLocalCursor& cursor_;
   TWriting writing_;
   std::uint8_t* const buffer_;
   std::uint8_t header_[RecordHeaderSize];
@@ -236,7 +146,7 @@ class TDataCursor::TRecordChange {
 };
 
 // The change is done: what fails now, perhaps a filter's own routine, comes up again at the next read.
-void TDataCursor::ShowChange(int record_no, bool deleted) {
+void TLocalCursor::ShowChange(int record_no, bool deleted) {
   try {
     deleted ? RecalcBoundsAfterDelete(record_no) : RecalcBoundsAfterAppend(record_no, record_.data());
     Resync();
@@ -246,7 +156,7 @@ void TDataCursor::ShowChange(int record_no, bool deleted) {
 }
 
 template <class TUse>
-void TDataCursor::ForEachKeyIndex(const TUse& use) {
+void TLocalCursor::ForEachKeyIndex(const TUse& use) {
   const TOtherIndex selected(*this);
   for (int i = HasInternalPrimaryIndex() ? 1 : 0; i <= GetIndexCount(); ++i) {
     SelectIndex(i);
@@ -254,7 +164,7 @@ void TDataCursor::ForEachKeyIndex(const TUse& use) {
   }
 }
 
-void TDataCursor::CheckNewKeys(const std::uint8_t* record, const std::uint8_t* old_record) {
+void TLocalCursor::CheckNewKeys(const std::uint8_t* record, const std::uint8_t* old_record) {
   if (query_result_ && !query_source_) return;
   TKeyBuffer key, old_key;
   const auto check = [&](const auto& build) {
@@ -273,7 +183,7 @@ void TDataCursor::CheckNewKeys(const std::uint8_t* record, const std::uint8_t* o
   check(BuildSystemKey);
 }
 
-bool TDataCursor::ChangeKeys(const std::uint8_t* record, const std::uint8_t* old_record) {
+bool TLocalCursor::ChangeKeys(const std::uint8_t* record, const std::uint8_t* old_record) {
   bool changed = false;
   TKeyBuffer key, old_key;
   ForEachKeyIndex([&] {
@@ -288,7 +198,7 @@ bool TDataCursor::ChangeKeys(const std::uint8_t* record, const std::uint8_t* old
 }
 
 // The next one. After the highest they begin anew, where some are still in use.
-std::int32_t TDataCursor::NewIdentity() {
+std::int32_t TLocalCursor::NewIdentity() {
   std::int32_t identity = table_->Data().PeekAutoInc();
   const TOtherIndex selected(*this, DeletedIndex);
   TKeyBuffer key{};
@@ -298,7 +208,7 @@ std::int32_t TDataCursor::NewIdentity() {
   }
 }
 
-void TDataCursor::AppendRecord(std::uint8_t* buffer, bool resync) {
+void TLocalCursor::AppendRecord(std::uint8_t* buffer, bool resync) {
   CheckWritable();
   CheckRecordValues(buffer);
   TRecordChange change(*this, buffer);
@@ -341,7 +251,7 @@ void TDataCursor::AppendRecord(std::uint8_t* buffer, bool resync) {
   if (resync) ShowChange(number, false);
 }
 
-void TDataCursor::ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync) {
+void TLocalCursor::ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync) {
   CheckWritable();
   CheckRecordValues(buffer);
   const bool edited = IsEdited(buffer);
@@ -393,18 +303,18 @@ void TDataCursor::ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync) {
   if (resync) ShowChange(number, false);
 }
 
-void TDataCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
+void TLocalCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
   CheckWritable();
   const bool edited = IsEdited(buffer);
 
   // BLOBs that are opened to be deleted do not outlast the attempt.
   struct TOpened {
-    explicit TOpened(TDataCursor& c) : cursor(c), count(c.blobs_.size()) {}
+    explicit TOpened(TLocalCursor& c) : cursor(c), count(c.blobs_.size()) {}
     ~TOpened() {
       if (cursor.blobs_.size() > count)
         cursor.blobs_.erase(cursor.blobs_.begin() + static_cast<std::ptrdiff_t>(count), cursor.blobs_.end());
     }
-    TDataCursor& cursor;
+    TLocalCursor& cursor;
     const std::size_t count;
   } const opened(*this);
 

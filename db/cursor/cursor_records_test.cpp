@@ -13,7 +13,7 @@ class Records : public TNotesTest, public ::testing::WithParamInterface<EMode> {
  protected:
   void SetUp() override {
     database->CreateTable("Notes", {.InMemory = GetParam() == InMemory}, Notes());
-    notes = Open("Notes", [&](TDataCursor& cursor) {
+    notes = Open("Notes", [&](TLocalCursor& cursor) {
       cursor.SetExclusive(GetParam() == Exclusive);
       cursor.SetInMemory(GetParam() == InMemory);
     });
@@ -71,13 +71,13 @@ class Records : public TNotesTest, public ::testing::WithParamInterface<EMode> {
 
   // A key that is missing stops an operation half way. Adds it, or takes it away.
   void ChangeKey(int index_no, int record_no, bool add) {
-    TDataCursor::TWriting writing(*notes);
+    TLocalCursor::TWriting writing(*notes);
     {
-      const TDataCursor::TOtherIndex selected(*notes, index_no);
+      const TLocalCursor::TOtherIndex selected(*notes, index_no);
       std::array<std::uint8_t, KeyBufferSize> key;
       const TRecordPin record = notes->ReadRecord(record_no);
       if (index_no == DeletedIndex)
-        TDataCursor::BuildSystemKey(record->Data(), key.data());
+        TLocalCursor::BuildSystemKey(record->Data(), key.data());
       else
         notes->BuildKey(record->Data(), key.data());
       add ? notes->AddKey(key.data(), record_no) : notes->DeleteKey(key.data());
@@ -85,7 +85,7 @@ class Records : public TNotesTest, public ::testing::WithParamInterface<EMode> {
     writing.Flush(0, {.DataHeader = true, .IndexHeader = true});
   }
 
-  std::unique_ptr<TDataCursor> notes;
+  std::unique_ptr<TLocalCursor> notes;
   std::string last;
 };
 INSTANTIATE_TEST_SUITE_P(Modes, Records, ::testing::Values(Shared, Transaction, Exclusive, InMemory));
@@ -183,14 +183,14 @@ TEST_P(Records, ThatFindNoRoomLeaveNoTrace) {
 class Rows : public TNotesTest {
  protected:
   void SetUp() override { Create(Notes(), "Notes"); }
-  std::unique_ptr<TDataCursor> Open() { return TCursorTest::Open("Notes"); }
+  std::unique_ptr<TLocalCursor> Open() { return TCursorTest::Open("Notes"); }
 };
 
 // An exclusive table writes now and then. When that fails it is not the fault of the record that was just appended.
 TEST_F(Rows, OfAnExclusiveTableWaitForRoom) {
   Create(Horses());
   TCursorTest::Append(*TCursorTest::Open(), 0, "Moon", 1);
-  auto horses = TCursorTest::Open("Horses", [](TDataCursor& cursor) { cursor.SetExclusive(true); });
+  auto horses = TCursorTest::Open("Horses", [](TLocalCursor& cursor) { cursor.SetExclusive(true); });
   SetWriteHook([](int) { return 0; });
   int appended = 0, code = 0;
   while (code == 0 && appended < 100'000) {
@@ -274,7 +274,7 @@ TEST_F(Rows, EditedElsewhereAreLeftAlone) {
   AppendNote(*mine, 1, "Star");
   AppendNote(*mine, 2, "Comet");
   TDataSession other_session;
-  TDataCursor yours(other_session.OpenDatabase("", folder.Path));
+  TLocalCursor yours(other_session.OpenDatabase("", folder.Path));
   yours.SetTableName("Notes");
   yours.OpenCursor();
   session.Settings.LockRetryCount = 0;
@@ -304,7 +304,7 @@ TEST_F(Rows, DeletedInATransactionStayLockedUntilItEnds) {
   AppendNote(*mine, 1, "Star");
   TDataSession other_session;
   other_session.Settings.LockRetryCount = 0;
-  TDataCursor yours(other_session.OpenDatabase("", folder.Path));
+  TLocalCursor yours(other_session.OpenDatabase("", folder.Path));
   yours.SetTableName("Notes");
   yours.OpenCursor();
   TTestRow row(*mine);

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/storage/table_testing.h"
 
 // Tables for tests of cursors: in a folder of their own, with definitions as short as can be.
@@ -59,7 +59,7 @@ inline TTableDefinition Define(std::vector<TFieldDesc> fields, TIndexDesc primar
 // A record buffer of a cursor, by the names of the table's fields.
 class TTestRow {
  public:
-  explicit TTestRow(const TDataCursor& cursor)
+  explicit TTestRow(const TLocalCursor& cursor)
       : cursor_(&cursor), data_(static_cast<std::size_t>(cursor.GetRecordBufferSize())) {}
 
   std::uint8_t* Data() { return data_.data(); }
@@ -89,7 +89,7 @@ class TTestRow {
     return &data_[Desc(field).Offset + 1u];
   }
 
-  const TDataCursor* cursor_;
+  const TLocalCursor* cursor_;
   std::vector<std::uint8_t> data_;
 };
 
@@ -105,28 +105,28 @@ class TCursorTest : public ::testing::Test {
     database->CreateTable(name, {}, definition);
   }
 
-  std::unique_ptr<TDataCursor> Open(const std::string& name = "Horses",
-                                    const std::function<void(TDataCursor&)>& set = {}) {
-    auto cursor = std::make_unique<TDataCursor>(database);
+  std::unique_ptr<TLocalCursor> Open(const std::string& name = "Horses",
+                                     const std::function<void(TLocalCursor&)>& set = {}) {
+    auto cursor = std::make_unique<TLocalCursor>(database);
     cursor->SetTableName(name);
     if (set) set(*cursor);
     cursor->OpenCursor();
     return cursor;
   }
 
-  static void Append(TDataCursor& cursor, int number, const std::string& name, int age, bool resync = true) {
+  static void Append(TLocalCursor& cursor, int number, const std::string& name, int age, bool resync = true) {
     TTestRow row(cursor);
     row.Set("Number", number).Set("Name", name).Set("Age", age);
     cursor.AppendRecord(row.Data(), resync);
   }
 
   // The Numbers that it shows, from where it stands or from the first one on.
-  static std::vector<int> Rest(TDataCursor& cursor) {
+  static std::vector<int> Rest(TLocalCursor& cursor) {
     std::vector<int> numbers;
     for (TTestRow row(cursor); cursor.GetNextRecord(row.Data()) == ENGINE_NONE;) numbers.push_back(row.Int("Number"));
     return numbers;
   }
-  static std::vector<int> Numbers(TDataCursor& cursor) {
+  static std::vector<int> Numbers(TLocalCursor& cursor) {
     cursor.SetToBegin();
     return Rest(cursor);
   }
@@ -142,5 +142,5 @@ class TCursorTest : public ::testing::Test {
 
   TTestFolder folder;
   TDataSession session;
-  std::shared_ptr<TDataDirectory> database = session.OpenDatabase("", folder.Path);
+  std::shared_ptr<TLocalDirectory> database = session.OpenDatabase("", folder.Path);
 };

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/storage/text_helpers.h"
 
 // The full-text index has one key for each word, field and record:
@@ -22,7 +22,7 @@ constexpr int MaxStopWord = 255;
 
 using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
 
-TKeyBuffer WordKey(int field_no, const std::string& word, const TDataCursor& cursor, const std::uint8_t* record) {
+TKeyBuffer WordKey(int field_no, const std::string& word, const TLocalCursor& cursor, const std::uint8_t* record) {
   TKeyBuffer key{};
   key[0] = 1;
   EncodeWordKey(&key[1], static_cast<std::uint16_t>(field_no));
@@ -43,25 +43,20 @@ std::string_view TextOf(const TFieldDesc& desc, const std::uint8_t* record) {
 
 // --- Parameters ----------------------------------------------------------------------------------------------------
 
-const TTextIndexParams& TDataCursor::GetTextIndexParams() {
-  LoadTextIndexParams();
-  return text_params_;
-}
-
-void TDataCursor::SetTextIndexParams(TTextIndexParams params) {
+void TLocalCursor::SetTextIndexParams(TTextIndexParams params) {
   text_params_ = std::move(params);
   text_params_loaded_ = text_params_changed_ = true;
   searched_text_.clear();
   searched_words_.Clear();
 }
 
-void TDataCursor::LoadTextIndexParams() {
+void TLocalCursor::LoadTextIndexParams() {
   if (text_params_loaded_) return;
   ReadTextIndexPages();
   text_params_loaded_ = true;
 }
 
-void TDataCursor::ReadTextIndexPages() {
+void TLocalCursor::ReadTextIndexPages() {
   const TReading reading(*this);
   const TOtherIndex selected(*this, TextIndex);
   text_params_ = Attempt([&] {
@@ -107,7 +102,7 @@ void TDataCursor::ReadTextIndexPages() {
 }
 
 // A page for data: that one if it is fit for it, or a new one.
-TPagePin TDataCursor::GetParamsPage(int page_no) {
+TPagePin TLocalCursor::GetParamsPage(int page_no) {
   if (page_no != 0) {
     try {
       if (TPagePin page = ReadPage(page_no); page->GetData()) return page;
@@ -120,7 +115,7 @@ TPagePin TDataCursor::GetParamsPage(int page_no) {
   return page;
 }
 
-void TDataCursor::WriteTextIndexParams() {
+void TLocalCursor::WriteTextIndexParams() {
   TWriting writing(*this);
   {
     const TOtherIndex selected(*this, TextIndex);
@@ -161,7 +156,7 @@ void TDataCursor::WriteTextIndexParams() {
 
 // --- Words ---------------------------------------------------------------------------------------------------------
 
-bool TDataCursor::IsTextIndexField(int field_no) const {
+bool TLocalCursor::IsTextIndexField(int field_no) const {
   for (const int number : GetIndexDesc(TextIndex).FieldNumbers) {
     if (number == 0) return false;
     if (number == field_no) return true;
@@ -170,33 +165,20 @@ bool TDataCursor::IsTextIndexField(int field_no) const {
 }
 
 template <class TUse>
-void TDataCursor::ForEachTextField(const TUse& use) const {
+void TLocalCursor::ForEachTextField(const TUse& use) const {
   for (const int number : GetIndexDesc(TextIndex).FieldNumbers) {
     if (number == 0) return;
     if (const TFieldDesc* desc = table_->Data().FindFieldDescByNumber(number)) use(*desc);
   }
 }
 
-TLanguageStringList TDataCursor::ExtractWords(std::string_view text, bool allow_wildcard) {
-  return ExtractTextWords(text, GetTextIndexParams(), allow_wildcard);
-}
-
-TLanguageStringList TDataCursor::IndexedWords(std::string_view text) {
-  const TLanguageStringList words = ExtractWords(text, false);
-  TLanguageStringList indexed(words.LanguageID(), words.SortID());
-  int place = 0;
-  for (int i = 0; i < words.Count(); ++i)
-    if (!text_params_.StopWords.Find(words[i], place)) indexed.Append(words[i], words.Number(i));
-  return indexed;
-}
-
-void TDataCursor::AddWords(int field_no, std::string_view text, const std::uint8_t* record) {
+void TLocalCursor::AddWords(int field_no, std::string_view text, const std::uint8_t* record) {
   ReplaceWords(field_no, text, record, {}, record);
 }
 
 // Words that stay keep their keys, unless the record has another identity now.
-bool TDataCursor::ReplaceWords(int field_no, std::string_view text, const std::uint8_t* record,
-                               std::string_view old_text, const std::uint8_t* old_record) {
+bool TLocalCursor::ReplaceWords(int field_no, std::string_view text, const std::uint8_t* record,
+                                std::string_view old_text, const std::uint8_t* old_record) {
   const bool same_identity = record::Identity(record) == record::Identity(old_record);
   if (same_identity && text == old_text) return false;
   const TLanguageStringList words = IndexedWords(text), old_words = IndexedWords(old_text);
@@ -218,7 +200,7 @@ bool TDataCursor::ReplaceWords(int field_no, std::string_view text, const std::u
 
 // --- Records -------------------------------------------------------------------------------------------------------
 
-void TDataCursor::AddRecordTextWords(const std::uint8_t* record) {
+void TLocalCursor::AddRecordTextWords(const std::uint8_t* record) {
   ForEachTextField([&](const TFieldDesc& desc) {
     if (!desc.IsBlob()) return AddWords(desc.Number, TextOf(desc, record), record);
     const TBlobHandle* handle = FindHandle(desc, record);
@@ -226,7 +208,7 @@ void TDataCursor::AddRecordTextWords(const std::uint8_t* record) {
   });
 }
 
-bool TDataCursor::UpdateRecordTextWords(const std::uint8_t* record, const std::uint8_t* old_record) {
+bool TLocalCursor::UpdateRecordTextWords(const std::uint8_t* record, const std::uint8_t* old_record) {
   bool changed = false;
   ForEachTextField([&](const TFieldDesc& desc) {
     if (!desc.IsBlob()) {
@@ -245,7 +227,7 @@ bool TDataCursor::UpdateRecordTextWords(const std::uint8_t* record, const std::u
   return changed;
 }
 
-void TDataCursor::DeleteRecordTextWords(const std::uint8_t* record) {
+void TLocalCursor::DeleteRecordTextWords(const std::uint8_t* record) {
   ForEachTextField([&](const TFieldDesc& desc) {
     if (!desc.IsBlob()) {
       ReplaceWords(desc.Number, {}, record, TextOf(desc, record), record);
@@ -255,14 +237,14 @@ void TDataCursor::DeleteRecordTextWords(const std::uint8_t* record) {
   });
 }
 
-void TDataCursor::AddRecordTextWordsFromFile(const std::uint8_t* record) {
+void TLocalCursor::AddRecordTextWordsFromFile(const std::uint8_t* record) {
   ForEachTextField([&](const TFieldDesc& desc) {
     std::pmr::monotonic_buffer_resource memory;
     AddWords(desc.Number, desc.IsBlob() ? ReadBlobContents(desc, record, memory) : TextOf(desc, record), record);
   });
 }
 
-bool TDataCursor::VerifyRecordTextWords(const std::uint8_t* record) {
+bool TLocalCursor::VerifyRecordTextWords(const std::uint8_t* record) {
   const TReading reading(*this);
   bool all = true;
   ForEachTextField([&](const TFieldDesc& desc) {
@@ -278,47 +260,3 @@ bool TDataCursor::VerifyRecordTextWords(const std::uint8_t* record) {
 }
 
 // --- Searches ------------------------------------------------------------------------------------------------------
-
-const TLanguageStringList& TDataCursor::SearchedWords(std::string_view words) {
-  if (words != searched_text_) {
-    std::string text(words);
-    searched_words_ = ExtractWords(words, true);
-    searched_text_ = std::move(text);
-  }
-  return searched_words_;
-}
-
-// Like the index, which has no stop words: words that are all stop words find nothing, and none stands for "the*".
-bool TDataCursor::TextSearch(std::string_view words, std::string_view text) {
-  const TLanguageStringList& wanted = SearchedWords(words);
-  if (wanted.Count() == 0) return true;
-  const TLanguageStringList found = IndexedWords(text);
-  int looked_for = 0, place = 0;
-  for (int i = 0; i < wanted.Count(); ++i) {
-    const std::string& word = wanted[i];
-    const bool prefix = word.ends_with('*');
-    if (!prefix && text_params_.StopWords.Find(word, place)) continue;
-    ++looked_for;
-    place = 0;
-    if (!(prefix ? found.FindPrefix(std::string_view(word).substr(0, word.size() - 1), place)
-                 : found.Find(word, place)))
-      return false;
-  }
-  return looked_for > 0;
-}
-
-int TDataCursor::TextOccurs(std::string_view words, std::string_view text) {
-  const TLanguageStringList& wanted = SearchedWords(words);
-  const TLanguageStringList found = ExtractWords(text, false);
-  int count = 0, place = 0;
-  for (int i = 0; i < wanted.Count(); ++i) {
-    const std::string& word = wanted[i];
-    if (!word.ends_with('*')) {
-      if (!text_params_.StopWords.Find(word, place) && found.Find(word, place)) count += found.Number(place);
-      continue;
-    }
-    const std::string_view prefix = std::string_view(word).substr(0, word.size() - 1);
-    for (place = 0; found.FindPrefix(prefix, place); ++place) count += found.Number(place);
-  }
-  return count;
-}

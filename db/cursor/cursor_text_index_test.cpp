@@ -7,9 +7,9 @@ class FullText : public TNotesTest {
   void SetUp() override { Create(Notes(), "Notes"); }
 
   // Those that the index has for a field, in capitals.
-  static std::vector<std::string> Words(TDataCursor& cursor, int field_no) {
-    const TDataCursor::TReading reading(cursor);
-    const TDataCursor::TOtherIndex selected(cursor, TextIndex);
+  static std::vector<std::string> Words(TLocalCursor& cursor, int field_no) {
+    const TLocalCursor::TReading reading(cursor);
+    const TLocalCursor::TOtherIndex selected(cursor, TextIndex);
     std::array<std::uint8_t, KeyBufferSize> low, high;
     cursor.SetMinKey(low.data());
     cursor.SetMaxKey(high.data());
@@ -48,13 +48,13 @@ TEST_F(FullText, FollowsTheRecords) {
 
   EXPECT_TRUE(notes->VerifyRecordTextWords(row.Data()));
   {
-    TDataCursor::TWriting writing(*notes);
+    TLocalCursor::TWriting writing(*notes);
     notes->DeleteRecordTextWords(row.Data());  // of the name; the text is not open
     writing.Flush(1, {});
   }
   EXPECT_FALSE(notes->VerifyRecordTextWords(row.Data()));
   {
-    TDataCursor::TWriting writing(*notes);
+    TLocalCursor::TWriting writing(*notes);
     notes->ClearRecordBlobs(row.Data());
     notes->Table().Index().SetRootPageNo(TextIndex, 0);
     notes->FreeAllBlobs(false);
@@ -109,9 +109,9 @@ TEST_F(FullText, RefusesDamagedParameters) {
   notes->CloseCursor();
   const auto damage = [&](int at, int value) {
     notes = Open("Notes");
-    TDataCursor::TWriting writing(*notes);
+    TLocalCursor::TWriting writing(*notes);
     {
-      const TDataCursor::TOtherIndex selected(*notes, TextIndex);
+      const TLocalCursor::TOtherIndex selected(*notes, TextIndex);
       TPagePin page;
       bool retry = false;
       ASSERT_TRUE(notes->Table().Index().GetDataRootPage(*notes, page, retry));

@@ -35,7 +35,7 @@ TEST_F(WrongBytes, InHeadersCostNothing) {
   definition.Properties.BlobBlockSize = 128;
   Create(definition, "Notes");
   {
-    const auto notes = Open("Notes", [](TDataCursor& cursor) { cursor.SetExclusive(true); });
+    const auto notes = Open("Notes", [](TLocalCursor& cursor) { cursor.SetExclusive(true); });
     for (int i = 1; i <= 8; ++i) AppendNote(*notes, i, "Note" + std::to_string(i), false);
   }
   const std::multiset<std::string> all = Texts();
@@ -65,7 +65,7 @@ TEST_F(WrongBytes, InHeadersCostNothing) {
       std::multiset<std::string> left;
       if (CodeOf([&] { left = Texts(); }) != ENGINE_NONE) {
         ++repaired;
-        TDataCursor cursor(database);
+        TLocalCursor cursor(database);
         cursor.SetTableName("Notes");
         cursor.SetExclusive(true);
         cursor.VerifyRepairTable(false, false, false);

@@ -40,7 +40,7 @@ class TMaker : public TNotesTest {
     session.AddPassword("Star");
     Create(DefinitionOf(Notes(), kind), "Notes");
     {
-      const auto notes = Open("Notes", [](TDataCursor& cursor) { cursor.SetExclusive(true); });
+      const auto notes = Open("Notes", [](TLocalCursor& cursor) { cursor.SetExclusive(true); });
       for (int i = 1; i <= NoteCount; ++i) AppendNote(*notes, i * 7 % 101, "Note" + std::to_string(i), false);
       for (const int gone : {7, 14, 70, 21}) {
         TTestRow row = Edit(*notes, gone);
@@ -160,14 +160,14 @@ class TProgram {
     return false;
   }
 
-  std::unique_ptr<TDataCursor> Cursor(bool exclusive) {
-    auto cursor = std::make_unique<TDataCursor>(database_);
+  std::unique_ptr<TLocalCursor> Cursor(bool exclusive) {
+    auto cursor = std::make_unique<TLocalCursor>(database_);
     cursor->SetTableName("Notes");
     cursor->SetExclusive(exclusive);
     return cursor;
   }
 
-  int Walk(TDataCursor& cursor, bool blobs) {
+  int Walk(TLocalCursor& cursor, bool blobs) {
     TTestRow row(cursor);
     cursor.SetToBegin();
     int count = 0;
@@ -184,7 +184,7 @@ class TProgram {
     return count;
   }
 
-  void Read(TDataCursor& cursor) {
+  void Read(TLocalCursor& cursor) {
     for (int index = 0; index <= cursor.GetIndexCount(); ++index) {
       Do("walk", [&] {
         cursor.SwitchToIndex(index);
@@ -220,7 +220,7 @@ class TProgram {
     Do("back to the primary index", [&] { cursor.SwitchToIndex(0); });
   }
 
-  static void Write(TDataCursor& cursor, TTestRow& row, const std::string& text) {
+  static void Write(TLocalCursor& cursor, TTestRow& row, const std::string& text) {
     const int field = cursor.GetTableFieldNumber("Text");
     int size = 0;
     if (cursor.OpenBlob(field, row.Data(), {.Write = true, .FreeWithRecord = true}, size) != ENGINE_NONE) return;
@@ -229,7 +229,7 @@ class TProgram {
   }
 
   // Damaged definitions may call the fields something else, or give them another type.
-  static bool HasNotesFields(const TDataCursor& cursor) {
+  static bool HasNotesFields(const TLocalCursor& cursor) {
     const auto is = [&](const char* name, EngineFieldType type) {
       const TFieldDesc* field = cursor.FindTableFieldDesc(name);
       return field && field->Type == type && (type != eftString || field->Size >= 20);
@@ -237,14 +237,14 @@ class TProgram {
     return is("Number", eftInt32) && is("Name", eftString) && is("Age", eftInt32) && is("Text", eftBlob);
   }
 
-  void Append(TDataCursor& cursor, int number) {
+  void Append(TLocalCursor& cursor, int number) {
     TTestRow row(cursor);
     row.Set("Number", number).Set("Name", "New" + std::to_string(number)).Set("Age", 5);
     Write(cursor, row, std::string(300, 'n'));
     cursor.AppendRecord(row.Data(), true);
   }
 
-  void Change(TDataCursor& cursor) {
+  void Change(TLocalCursor& cursor) {
     if (!Fault.empty() || !HasNotesFields(cursor)) return;
     for (int i = 0; i < 3; ++i) Do("append", [&] { Append(cursor, 1000 + i); });
     for (int i = 0; i < 3; ++i) {
@@ -316,7 +316,7 @@ class TProgram {
  private:
   const std::function<void(const std::string&)>& tell_;
   TDataSession session_;
-  std::shared_ptr<TDataDirectory> database_;
+  std::shared_ptr<TLocalDirectory> database_;
   std::string last_finding_;
 };
 

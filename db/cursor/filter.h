@@ -2,11 +2,9 @@
 
 #include <cstdint>
 #include <functional>
-#include <span>
+#include <utility>
 
 #include "db/expression/exp_token.h"
-#include "db/expression/expression_evaluation.h"
-#include "db/storage/records_bitmap.h"
 
 // One filter of a cursor: an expression over the table's columns, or a routine that looks at each record. The cursor
 // shows the records that lie in its range and pass all its active filters (TDataCursor::AddFilter).
@@ -24,11 +22,10 @@ struct TRecordFilterOptions {
   bool NoPartialCompare = false;  // Name = 'Sm*' looks for the star itself
 };
 
+constexpr std::size_t MaxFilters = 64;  // of a cursor
+
 class TFilter {
  public:
-  TFilter(TDataCursor& cursor, TExpTokenPtr prepared_tree, const TRecordFilterOptions& options);
-  TFilter(TDataCursor& cursor, TFilterCallback callback, const TRecordFilterOptions& options);
-
   bool IsActive() const { return active_; }
   bool IsCallback() const { return callback_ != nullptr; }
   const TExpToken* GetExpression() const { return expression_.get(); }
@@ -38,33 +35,14 @@ class TFilter {
   // 0: no index serves the expression, 1: one serves part of it, 2: all of it.
   int GetOptimizeLevel() const { return optimize_level_; }
 
- private:
-  friend class TDataCursor;
+ protected:
+  TFilter(TExpTokenPtr prepared_tree, TFilterCallback callback, const TRecordFilterOptions& options)
+      : options_(options), expression_(std::move(prepared_tree)), callback_(std::move(callback)) {}
+  ~TFilter() = default;
 
-  void SetExpression(TExpTokenPtr prepared_tree);
-  bool TestRecord(const std::uint8_t* record, int record_no);
-
-  // Narrows the candidates to the records that pass, which are its bitmap from then on.
-  void BuildBitmap(TPooledBitmap candidates);
-
-  // The optimiser (filter_optimizer.cpp): each leaves of the candidates in `bitmap` those for which the node is true.
-  void FilterExpression(TRecordsBitmap& bitmap, const TExpToken& node);
-  void FilterByAll(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions);
-  void FilterByAny(TRecordsBitmap& bitmap, const TExpToken& node);
-  void FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions);
-  void TextSearchScan(TRecordsBitmap& bitmap, const TExpToken& search);
-  bool UseIndex(std::int64_t key_bytes, const TRecordsBitmap& candidates) const;
-
-  TDataCursor& cursor_;
   const TRecordFilterOptions options_;
   TExpTokenPtr expression_;
   TFilterCallback callback_;
-  TExpressionEvaluator evaluator_;
-
-  // Of the records in the cursor's range those that pass. With AtEnd it only counts for records that pass the active
-  // filters before this one.
-  TPooledBitmap bitmap_ = NewRecordsBitmap();
   bool active_ = false;
-  bool built_ = false;  // false: the bitmap has to be made
   int optimize_level_ = 0;
 };

@@ -4,8 +4,8 @@
 #include <limits>
 #include <utility>
 
-#include "db/cursor/data_cursor.h"
 #include "db/cursor/key_places.h"
+#include "db/cursor/local_cursor.h"
 #include "db/expression/column_condition.h"
 
 // A condition on one column selects keys that stand side by side in an index on it: all of them are known by two
@@ -97,7 +97,7 @@ const TExpToken* IndexableColumn(const TExpToken& node, const TComparison& compa
 }
 
 // TEXTSEARCH(words IN column) = True. What else one may compare it with asks for records without the words.
-bool IsIndexedTextSearch(const TDataCursor& cursor, const TExpToken& node) {
+bool IsIndexedTextSearch(const TLocalCursor& cursor, const TExpToken& node) {
   if (!IsChain(node, opEqual) || !IsTextSearchFunction(node.Left.get()) || cursor.LanguageID() != 0) return false;
   const TExpToken &words = *node.Left->Args[0], &column = *node.Left->Args[1];
   return node.Right->Kind == etConstant && node.Right->Value().AsBoolean() && words.Kind == etConstant &&
@@ -108,7 +108,7 @@ bool IsIndexedTextSearch(const TDataCursor& cursor, const TExpToken& node) {
 
 class TKeySearch {
  public:
-  explicit TKeySearch(TDataCursor& cursor)
+  explicit TKeySearch(TLocalCursor& cursor)
       : cursor_(cursor),
         info_(cursor.KeyInfo()),
         field_(info_.Fields.front()),
@@ -135,7 +135,7 @@ class TKeySearch {
     op == opEqual ? AddEqual(places, value) : AddOrdered(places, op, value);
   }
 
-  TDataCursor& cursor_;
+  TLocalCursor& cursor_;
   const TKeyInfo& info_;
   const TKeyField& field_;
   const bool descending_;
@@ -236,12 +236,12 @@ TKeyPlaces TKeySearch::Find(const TExpToken& node, const std::vector<const TExpT
 
 // --- Places of keys ------------------------------------------------------------------------------------------------
 
-int TDataCursor::CountKeysBefore(const std::uint8_t* key, bool and_equal) {
+int TLocalCursor::CountKeysBefore(const std::uint8_t* key, bool and_equal) {
   const TLeafEntry at = FindLowerBound(key);
   return at ? at.Position - 1 + (at.Equal && and_equal) : 0;
 }
 
-void TDataCursor::AddRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap) {
+void TLocalCursor::AddRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap) {
   const TOtherIndex selected(*this, places.IndexNo());
   Attempt([&] {
     for (const TStretch& stretch : places.Stretches()) {
@@ -262,7 +262,7 @@ void TDataCursor::AddRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap)
 }
 
 // Reads those keys or all others, whichever are fewer.
-void TDataCursor::KeepRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap) {
+void TLocalCursor::KeepRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap) {
   const TPooledBitmap found = NewRecordsBitmap();
   found->SetSize(bitmap.Size());
   if (places.Count() <= places.CountOthers()) {
@@ -279,7 +279,7 @@ void TDataCursor::KeepRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap
 // --- Levels --------------------------------------------------------------------------------------------------------
 
 // The first index that begins with the field. Whatever its letter case, if `any_case` is set or the field is no text.
-bool TDataCursor::SelectIndexForField(int field_no, bool case_insensitive, bool any_case) {
+bool TLocalCursor::SelectIndexForField(int field_no, bool case_insensitive, bool any_case) {
   const TFieldDesc& field = GetTableFieldDesc(field_no);
   for (int i = HasInternalPrimaryIndex() ? 1 : PrimaryIndex; i <= GetIndexCount(); ++i) {
     const TIndexDesc& index = GetIndexDesc(i);
@@ -293,7 +293,7 @@ bool TDataCursor::SelectIndexForField(int field_no, bool case_insensitive, bool 
 
 namespace {
 
-bool SelectIndexFor(TDataCursor& cursor, const TExpToken& condition, const TComparison& comparison) {
+bool SelectIndexFor(TLocalCursor& cursor, const TExpToken& condition, const TComparison& comparison) {
   const TExpToken* column = IndexableColumn(condition, comparison, cursor.LanguageID());
   const auto is_null = [](const TExpToken* value) { return value->Value().IsNull; };
   return column && cursor.SelectIndexForField(column->FieldNo, condition.CaseInsensitive,
@@ -302,7 +302,7 @@ bool SelectIndexFor(TDataCursor& cursor, const TExpToken& condition, const TComp
 
 class TGrading {
  public:
-  TGrading(TDataCursor& cursor, bool estimate, bool threshold)
+  TGrading(TLocalCursor& cursor, bool estimate, bool threshold)
       : cursor_(cursor), estimate_(estimate), threshold_(threshold) {}
 
   void Grade(TExpToken& node) const;
@@ -311,7 +311,7 @@ class TGrading {
   void GradeCondition(TExpToken& node) const;
   void Combine(TExpToken& node) const;
 
-  TDataCursor& cursor_;
+  TLocalCursor& cursor_;
   const bool estimate_, threshold_;
 };
 
@@ -342,7 +342,7 @@ void TGrading::GradeCondition(TExpToken& node) const {
     return;
   }
   const TComparison comparison = ComparisonOf(node);
-  const TDataCursor::TOtherIndex selected(cursor_);
+  const TLocalCursor::TOtherIndex selected(cursor_);
   if (!SelectIndexFor(cursor_, node, comparison)) return;
   node.OptimizeLevel = 2;
   if (!estimate_) return;
@@ -374,7 +374,7 @@ void TGrading::Combine(TExpToken& node) const {
 
 }  // namespace
 
-int TDataCursor::GetOptimizeLevel(TExpToken& tree, bool estimate, bool threshold) {
+int TLocalCursor::GetOptimizeLevel(TExpToken& tree, bool estimate, bool threshold) {
   const TGrading grading(*this, estimate, threshold);
   if (!estimate) {
     grading.Grade(tree);
@@ -385,7 +385,7 @@ int TDataCursor::GetOptimizeLevel(TExpToken& tree, bool estimate, bool threshold
   return tree.OptimizeLevel;
 }
 
-std::optional<TKeyPlaces> TDataCursor::FindKeysFor(const TExpToken& condition) {
+std::optional<TKeyPlaces> TLocalCursor::FindKeysFor(const TExpToken& condition) {
   const TComparison comparison = ComparisonOf(condition);
   const TOtherIndex selected(*this);
   if (!SelectIndexFor(*this, condition, comparison)) return std::nullopt;
@@ -395,11 +395,11 @@ std::optional<TKeyPlaces> TDataCursor::FindKeysFor(const TExpToken& condition) {
 // --- Filtering -----------------------------------------------------------------------------------------------------
 
 // Whether it costs less to read so many bytes of keys than the records that are left.
-bool TFilter::UseIndex(std::int64_t key_bytes, const TRecordsBitmap& candidates) const {
+bool TLocalFilter::UseIndex(std::int64_t key_bytes, const TRecordsBitmap& candidates) const {
   return key_bytes <= std::int64_t{candidates.CountBits()} * cursor_.Table().Data().GetRecordSize();
 }
 
-void TFilter::FilterExpression(TRecordsBitmap& bitmap, const TExpToken& node) {
+void TLocalFilter::FilterExpression(TRecordsBitmap& bitmap, const TExpToken& node) {
   if (node.OptimizeLevel > 0 && IsNot(node)) {
     const TPooledBitmap without = NewRecordsBitmap();
     without->Assign(bitmap);
@@ -415,7 +415,7 @@ void TFilter::FilterExpression(TRecordsBitmap& bitmap, const TExpToken& node) {
 
 // The shortest stretches of keys first. What indexes do not answer, or not as fast, is asked of each record that is
 // left, all at once.
-void TFilter::FilterByAll(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions) {
+void TLocalFilter::FilterByAll(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions) {
   struct TServed {
     const TExpToken* Condition;
     TKeyPlaces Keys;
@@ -448,7 +448,7 @@ void TFilter::FilterByAll(TRecordsBitmap& bitmap, std::span<const TExpToken* con
 }
 
 // A chain of ORs that indexes serve wholly.
-void TFilter::FilterByAny(TRecordsBitmap& bitmap, const TExpToken& node) {
+void TLocalFilter::FilterByAny(TRecordsBitmap& bitmap, const TExpToken& node) {
   std::vector<TKeyPlaces> served;
   std::vector<const TExpToken*> others;
   std::int64_t cost = 0;
@@ -474,7 +474,7 @@ void TFilter::FilterByAny(TRecordsBitmap& bitmap, const TExpToken& node) {
   bitmap.AndWith(*found);
 }
 
-void TFilter::FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions) {
+void TLocalFilter::FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions) {
   std::vector<TColumnCondition> simple;
   std::vector<const TExpToken*> others;
   const TExpressionContext context = cursor_.ExpressionContext();
@@ -512,13 +512,13 @@ void TFilter::FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpToken*
   }
 }
 
-// As TDataCursor::TextSearch: stop words are passed over, but nothing else to look for finds nothing.
-void TFilter::TextSearchScan(TRecordsBitmap& bitmap, const TExpToken& search) {
+// As TLocalCursor::TextSearch: stop words are passed over, but nothing else to look for finds nothing.
+void TLocalFilter::TextSearchScan(TRecordsBitmap& bitmap, const TExpToken& search) {
   constexpr int word_at = 3, word_end = 64;
   const TLanguageStringList words = cursor_.ExtractWords(search.Args[0]->Value().Text, true);
   if (words.Count() == 0) return;
   const TLanguageStringList& stop_words = cursor_.GetTextIndexParams().StopWords;
-  const TDataCursor::TOtherIndex selected(cursor_, TextIndex);
+  const TLocalCursor::TOtherIndex selected(cursor_, TextIndex);
   const TPooledBitmap found = NewRecordsBitmap();
   bool any = false;
   for (int i = 0, place = 0; i < words.Count(); ++i) {

@@ -141,7 +141,7 @@ class FilterOptimizer : public TNotesTest {
   }
 
   // The same records everywhere, at the same places: some with empty values, some deleted.
-  static void Fill(TDataCursor& cursor, int count) {
+  static void Fill(TLocalCursor& cursor, int count) {
     TRandom random(11);
     for (int number = 1; number <= count; ++number) {
       TTestRow row(cursor);
@@ -168,7 +168,7 @@ class FilterOptimizer : public TNotesTest {
   }
 
   // The numbers of the records that the filter shows, or the error.
-  static std::string Shown(TDataCursor& cursor, const std::string& text, const TRecordFilterOptions& options) {
+  static std::string Shown(TLocalCursor& cursor, const std::string& text, const TRecordFilterOptions& options) {
     std::string shown;
     try {
       TFilter& filter = cursor.AddFilter(text, options);
@@ -200,18 +200,18 @@ TEST_F(FilterOptimizer, NeverChangesTheAnswer) {
   constexpr int records = 150;
   for (const std::uint16_t language_id : {0, 1031}) {
     const std::string language = std::to_string(language_id);
-    std::vector<std::unique_ptr<TDataCursor>> cursors;
-    const auto add = [&](const std::string& name, const std::function<void(TIndexDesc&)>& change) -> TDataCursor& {
+    std::vector<std::unique_ptr<TLocalCursor>> cursors;
+    const auto add = [&](const std::string& name, const std::function<void(TIndexDesc&)>& change) -> TLocalCursor& {
       Create(Definition(change, language_id), name);
-      cursors.push_back(Open(name, [](TDataCursor& cursor) { cursor.SetExclusive(true); }));
+      cursors.push_back(Open(name, [](TLocalCursor& cursor) { cursor.SetExclusive(true); }));
       Fill(*cursors.back(), records);
       return *cursors.back();
     };
     add("None" + language, {});
     for (const TKind& kind : kinds) add(kind.Name + language, kind.Change);
-    TDataCursor& later = add("Later" + language, {});
+    TLocalCursor& later = add("Later" + language, {});
     for (int i = 2; i < later.GetFieldCount(); ++i) later.AddIndex(Index(later.GetFieldDesc(i).Name.c_str(), {i}));
-    TDataCursor& restructured = add("Restructured" + language, {});
+    TLocalCursor& restructured = add("Restructured" + language, {});
     restructured.CloseCursor();
     TTableDesign design;
     static_cast<TTableDefinition&>(design) = Definition(kinds[0].Change, language_id);
@@ -246,7 +246,7 @@ TEST_F(FilterOptimizer, KnowsWhatAnIndexServes) {
   definition.Secondary.back().KeySize = definition.Secondary[0].KeySize + 4;
   definition.Secondary.erase(definition.Secondary.begin());
   Create(definition, "Notes");
-  const auto notes = Open("Notes", [](TDataCursor& cursor) { cursor.SetExclusive(true); });
+  const auto notes = Open("Notes", [](TLocalCursor& cursor) { cursor.SetExclusive(true); });
   for (int i = 1; i <= 100; ++i) AppendNote(*notes, i, "Note " + std::to_string(i), false);
   notes->Refresh();
 
@@ -295,7 +295,7 @@ TEST_F(FilterOptimizer, KnowsWhatAnIndexServes) {
 // Conditions by the thousand, one inside the other, and more than a key can hold.
 TEST_F(FilterOptimizer, TakesHostileExpressions) {
   Create(Horses());
-  const auto horses = Open("Horses", [](TDataCursor& cursor) { cursor.SetExclusive(true); });
+  const auto horses = Open("Horses", [](TLocalCursor& cursor) { cursor.SetExclusive(true); });
   for (int i = 1; i <= 50; ++i) Append(*horses, i, "Star", i % 10, false);
   horses->Refresh();
   std::string all = "Age >= 3", any = "Age = 3", nested = "Age = 3", list = "Age IN (3";

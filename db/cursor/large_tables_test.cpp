@@ -39,11 +39,11 @@ TEST_F(LargeTables, AreBuiltVerifiedAndRepairedQuickly) {
   Create(Horses());
   const double begin = Seconds();
   {
-    const auto horses = Open("Horses", [](TDataCursor& cursor) { cursor.SetExclusive(true); });
+    const auto horses = Open("Horses", [](TLocalCursor& cursor) { cursor.SetExclusive(true); });
     for (int i = 0; i < Records; ++i)
       Append(*horses, static_cast<int>(i * 7919LL % 1'000'003), "Star" + std::to_string(i % 5000), i % 30, false);
   }
-  TDataCursor check(database);
+  TLocalCursor check(database);
   check.SetTableName("Horses");
   check.SetExclusive(true);
   EXPECT_TRUE(check.VerifyRepairTable(true, false, false));

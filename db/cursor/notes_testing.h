@@ -17,7 +17,7 @@ class TNotesTest : public TCursorTest {
     return notes;
   }
 
-  static void Write(TDataCursor& cursor, TTestRow& row, const char* field, const std::string& contents) {
+  static void Write(TLocalCursor& cursor, TTestRow& row, const char* field, const std::string& contents) {
     int size = 0;
     const int number = cursor.GetTableFieldNumber(field);
     ASSERT_EQ(cursor.OpenBlob(number, row.Data(), {.Write = true, .FreeWithRecord = true}, size), ENGINE_NONE);
@@ -25,7 +25,7 @@ class TNotesTest : public TCursorTest {
     ASSERT_EQ(cursor.PutBlob(number, row.Data(), 0, static_cast<int>(contents.size()), contents.data()), ENGINE_NONE);
   }
 
-  static std::string Read(TDataCursor& cursor, TTestRow& row, const char* field) {
+  static std::string Read(TLocalCursor& cursor, TTestRow& row, const char* field) {
     const int number = cursor.GetTableFieldNumber(field);
     int size = 0, read = 0;
     EXPECT_EQ(cursor.OpenBlob(number, row.Data(), {}, size), ENGINE_NONE);
@@ -41,7 +41,7 @@ class TNotesTest : public TCursorTest {
     return text;
   }
 
-  static void AppendNote(TDataCursor& cursor, int number, const std::string& name, bool resync = true) {
+  static void AppendNote(TLocalCursor& cursor, int number, const std::string& name, bool resync = true) {
     TTestRow row(cursor);
     row.Set("Number", number).Set("Name", name).Set("Age", number % 10);
     Write(cursor, row, "Text", LongText(number));
@@ -50,7 +50,7 @@ class TNotesTest : public TCursorTest {
   }
 
   // Finds a record by its primary key, and reads it as for an edit.
-  static TTestRow Edit(TDataCursor& cursor, int number) {
+  static TTestRow Edit(TLocalCursor& cursor, int number) {
     TTestRow row(cursor);
     cursor.SetIndexName("");
     EXPECT_TRUE(cursor.FindRecord(row.Set("Number", number).Data(), {}, row.Data()));
@@ -59,7 +59,7 @@ class TNotesTest : public TCursorTest {
   }
 
   // All that the table holds, in the order of each index. Fails the test when its parts do not fit together.
-  static std::string Contents(TDataCursor& cursor) {
+  static std::string Contents(TLocalCursor& cursor) {
     std::string contents;
     for (const int index_no : {0, 1, 2}) {
       cursor.SwitchToIndex(index_no);
@@ -73,10 +73,10 @@ class TNotesTest : public TCursorTest {
       }
     }
     cursor.SwitchToIndex(0);
-    const TDataCursor::TReading reading(cursor);
+    const TLocalCursor::TReading reading(cursor);
     std::array<std::uint8_t, KeyBufferSize> low, high, key;
     for (const int index_no : {DeletedIndex, TextIndex}) {
-      const TDataCursor::TOtherIndex selected(cursor, index_no);
+      const TLocalCursor::TOtherIndex selected(cursor, index_no);
       cursor.SetMinKey(low.data());
       cursor.SetMaxKey(high.data());
       const int count = cursor.FindKeyRange(low.data(), high.data()).Count();
@@ -84,7 +84,7 @@ class TNotesTest : public TCursorTest {
       if (index_no == TextIndex) continue;
       EXPECT_EQ(count, cursor.GetPhysicalRecordCount());
       for (int number = 1; number <= cursor.GetPhysicalRecordCount(); ++number) {
-        TDataCursor::BuildSystemKey(cursor.ReadRecord(number)->Data(), key.data());
+        TLocalCursor::BuildSystemKey(cursor.ReadRecord(number)->Data(), key.data());
         EXPECT_TRUE(cursor.KeyExists(key.data(), number)) << number;
       }
     }

@@ -34,7 +34,7 @@ class Processes : public TNotesTest {
     own.Settings.LockRetryCount = 3000;
     own.Settings.LockWaitTime = 1;
     const auto data = own.OpenDatabase("", path);
-    TDataCursor notes(data);
+    TLocalCursor notes(data);
     notes.SetTableName("Notes");
     notes.OpenCursor();
     std::mt19937 random(static_cast<unsigned>(worker));
@@ -107,7 +107,7 @@ TEST_F(Processes, LoseNothingAndLeaveNoLocks) {
 
   const auto begin = TClock::now();
   {
-    TDataCursor check(database);
+    TLocalCursor check(database);
     check.SetTableName("Notes");
     check.SetExclusive(true);
     std::string findings;

@@ -34,33 +34,9 @@ const TKeyInfo& TSharedTable::GetKeyInfo(int index_no) {
   const TKeyInfo*& current = current_[static_cast<std::size_t>(index_no)];
   if (current && SameDefinition(current->Desc, desc)) return *current;
 
-  auto info = std::make_unique<TKeyInfo>();
-  info->IndexNo = index_no;
-  info->Desc = desc;
-  const bool of_records = index_no < DeletedIndex;
-  const bool by_language = table_.Data().GetLanguageID() != 0 && index_no != DeletedIndex;
-  int ascending = 0, descending = 0;  // segments that compare as bytes, and those that do so in the reverse order
-  for (int i = 0; of_records && i < desc.FieldCount; ++i) {
-    const auto at = static_cast<std::size_t>(i);
-    const TFieldDesc* field = table_.Data().FindFieldDescByNumber(desc.FieldNumbers[at]);
-    if (!field) table_.Index().RaiseCorrupt(index_no);
-    TKeyField part{.Desc = *field,
-                   .At = info->FieldsSize,
-                   .Size = GetFieldKeySize(*field) + 1,
-                   .Descending = desc.FieldDescending[at] && !desc.Descending};
-    info->FieldsSize += part.Size;
-    if (field->Type != eftString) ++(part.Descending || desc.Descending ? descending : ascending);
-    info->Fields.push_back(std::move(part));
-  }
-  const int identity = desc.Unique ? 0 : 4;
-  if (of_records && desc.FieldCount > 0 && info->FieldsSize + identity != desc.KeySize)
-    table_.Index().RaiseCorrupt(index_no);
-  if (!by_language)
-    info->ByteOrder = desc.Descending ? -1 : 1;
-  else if (of_records && ascending + descending == desc.FieldCount && (ascending == 0 || descending == 0))
-    info->ByteOrder = descending == 0 ? 1 : desc.Descending ? -1 : 0;
-
-  infos_.push_back(std::move(info));
+  auto info = MakeKeyInfo(index_no, desc, table_.Data().GetFieldDescs(), table_.Data().GetLanguageID());
+  if (!info) table_.Index().RaiseCorrupt(index_no);
+  infos_.push_back(std::make_unique<TKeyInfo>(std::move(*info)));
   return *(current = infos_.back().get());
 }
 

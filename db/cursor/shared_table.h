@@ -5,27 +5,13 @@
 #include <memory>
 #include <vector>
 
+#include "db/cursor/table_layout.h"
 #include "db/storage/data_table.h"
 #include "db/storage/index_desc.h"
 #include "db/storage/records_bitmap.h"
 
 // What the cursors of an open table share besides the table itself: how its keys are made, and which records they have
 // changed lately, so that each can follow the others without looking at the whole table.
-
-struct TKeyField {
-  TFieldDesc Desc;
-  int At = 0;               // of its segment in the key
-  int Size = 0;             // of it, the null byte included
-  bool Descending = false;  // in an index that is ascending as a whole
-};
-
-struct TKeyInfo {
-  int IndexNo = RecordOrder;
-  TIndexDesc Desc;  // as defined; its pages move, ask the index file for them
-  std::vector<TKeyField> Fields;
-  int FieldsSize = 0;  // of all segments; a key that is not unique has the record's identity behind them
-  int ByteOrder = 0;   // 1: keys stand in the order of their bytes, -1: in the reverse order, 0: a language decides
-};
 
 class TSharedTable {
  public:

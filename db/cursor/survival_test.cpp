@@ -82,7 +82,7 @@ TEST_F(Survival, OfACommitOverSeveralTables) {
     StopAndCompare(
         [&] {
           struct TRollback {
-            TDataDirectory& database;
+            TLocalDirectory& database;
             ~TRollback() {
               if (database.InTransaction()) database.Rollback();
             }
@@ -147,7 +147,7 @@ TEST_F(Survival, OfAKillAtAnyMoment) {
     TWorker worker([&] {
       TDataSession own;
       const auto data = own.OpenDatabase("", folder.Path);
-      TDataCursor notes(data), horses(data);
+      TLocalCursor notes(data), horses(data);
       notes.SetTableName("Notes");
       horses.SetTableName("Horses");
       notes.OpenCursor();

@@ -136,7 +136,7 @@ TEST_F(Definitions, ResultTablesAreSorted) {
   design.Secondary.clear();
   design.AllowNoPrimaryKey = true;
   for (const bool distinct : {false, true}) {
-    TDataCursor result(database);
+    TLocalCursor result(database);
     result.SetTableName("Result");
     result.SetExclusive(true);
     result.SetTemporary(true);

@@ -2,7 +2,7 @@
 #include <cstring>
 #include <optional>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/cursor/whole_table.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
@@ -17,7 +17,7 @@ namespace {
 // - The index file knows the number of active records, the data file the highest identity.
 class TTableCheck {
  public:
-  TTableCheck(TDataCursor& cursor, const std::string& name, const TDataCursor::TRepair& how)
+  TTableCheck(TLocalCursor& cursor, const std::string& name, const TLocalCursor::TRepair& how)
       : cursor_(cursor), table_(cursor.Table()), name_(name), how_(how), repair_(!how.VerifyOnly) {}
 
   bool Run() {
@@ -220,7 +220,7 @@ class TTableCheck {
       if (record.GetDeleted() && sum.IndexNo != DeletedIndex) continue;
       const TKeyInfo& info = cursor_.KeyInfo(sum.IndexNo);
       if (sum.IndexNo == DeletedIndex)
-        TDataCursor::BuildSystemKey(record.Data(), key_.data());
+        TLocalCursor::BuildSystemKey(record.Data(), key_.data());
       else
         cursor_.BuildKey(info, record.Data(), key_.data());
       sum.Add(key_.data(), info.Desc.KeySize, record.GetNumber());
@@ -257,7 +257,7 @@ class TTableCheck {
   // What is said of the tree in its description (db/storage/index_page.h), and that it holds those keys.
   class TTreeCheck {
    public:
-    TTreeCheck(TDataCursor& cursor, int index_no) : cursor_(cursor), found_{index_no} { cursor.SelectIndex(index_no); }
+    TTreeCheck(TLocalCursor& cursor, int index_no) : cursor_(cursor), found_{index_no} { cursor.SelectIndex(index_no); }
 
     bool Holds(const TKeySum& keys) {
       const int root = cursor_.Table().Index().GetRootPageNo(found_.IndexNo);
@@ -297,7 +297,7 @@ class TTableCheck {
       return true;
     }
 
-    TDataCursor& cursor_;
+    TLocalCursor& cursor_;
     TKeySum found_;
     int last_leaf_ = 0, next_leaf_ = 0;
     TKeyBuffer last_key_;
@@ -333,9 +333,9 @@ class TTableCheck {
 
   // In the indexes whose fields or uniqueness had to be guessed. A primary key that is none is dropped. False: nothing
   // was to do.
-  bool AllowDuplicates(const std::vector<TDataCursor::TDuplicate>& duplicates) {
+  bool AllowDuplicates(const std::vector<TLocalCursor::TDuplicate>& duplicates) {
     bool changed = false, lost = table_.Index().HasLostIndexes();
-    for (const TDataCursor::TDuplicate& duplicate : duplicates) {
+    for (const TLocalCursor::TDuplicate& duplicate : duplicates) {
       TIndexDesc desc = cursor_.GetIndexDesc(duplicate.IndexNo);
       if (duplicate.IndexNo == DeletedIndex || !desc.Unique || !WasMended(desc)) continue;
       cursor_.DoRepairLog("Index " + desc.Name + " has duplicate keys, error fixed and " +
@@ -389,10 +389,10 @@ class TTableCheck {
     progress.End();
   }
 
-  TDataCursor& cursor_;
+  TLocalCursor& cursor_;
   TDataTable& table_;
   const std::string name_;
-  const TDataCursor::TRepair how_;
+  const TLocalCursor::TRepair how_;
   const bool repair_;
 
   bool sound_ = true, indexes_valid_ = true;
@@ -408,13 +408,13 @@ class TTableCheck {
 
 }  // namespace
 
-bool TDataCursor::RepairOpenTable(const std::string& name, const TRepair& how) {
+bool TLocalCursor::RepairOpenTable(const std::string& name, const TRepair& how) {
   const TReading reading(*this);
   const TOtherIndex selected(*this);
   return TTableCheck(*this, name, how).Run();
 }
 
-bool TDataCursor::VerifyRepairTable(bool verify_only, bool accept_owner, bool force_index_rebuild) {
+bool TLocalCursor::VerifyRepairTable(bool verify_only, bool accept_owner, bool force_index_rebuild) {
   CheckClosed();
   CheckExclusive();
   if (!verify_only) CheckWritable();

@@ -25,14 +25,14 @@ class Repair : public TWholeTableTest {
   }
 
   // Changes a table behind the back of the operations that keep it in order.
-  void Damage(const std::function<void(TDataCursor&)>& change) {
+  void Damage(const std::function<void(TLocalCursor&)>& change) {
     const auto cursor = Closed();
     cursor->OpenForMaintenance();
     change(*cursor);
     cursor->CloseCursor(false);
   }
   void DamageRecord(int number, const std::function<void(TRecord&)>& change) {
-    Damage([&](TDataCursor& cursor) {
+    Damage([&](TLocalCursor& cursor) {
       const TRecordPin record = cursor.ReadRecord(number);
       change(*record);
       record->MarkDirty();
@@ -72,21 +72,21 @@ TEST_F(Repair, BuildsWrongIndexesAnew) {
   CreateNotes();
   const std::string before = ContentsNow();
   std::array<std::uint8_t, KeyBufferSize> key;
-  const std::vector<std::function<void(TDataCursor&)>> damages = {
-      [&](TDataCursor& cursor) {  // a key is missing
+  const std::vector<std::function<void(TLocalCursor&)>> damages = {
+      [&](TLocalCursor& cursor) {  // a key is missing
         cursor.SelectIndex(2);
         cursor.BuildKey(cursor.ReadRecord(3)->Data(), key.data());
         cursor.DeleteKey(key.data());
       },
-      [&](TDataCursor& cursor) {  // or stands there for nobody
+      [&](TLocalCursor& cursor) {  // or stands there for nobody
         cursor.SelectIndex(1);
         cursor.BuildKey(cursor.ReadRecord(3)->Data(), key.data());
         key[1] = 'X';
         cursor.AddKey(key.data(), 3);
       },
-      [&](TDataCursor& cursor) { cursor.Table().Index().SetRecordCount(3); },
-      [&](TDataCursor& cursor) { cursor.Table().Index().SetRootPageNo(TextIndex, 0); },
-      [&](TDataCursor& cursor) { cursor.Table().Index().SetRootPageNo(DeletedIndex, 0); },
+      [&](TLocalCursor& cursor) { cursor.Table().Index().SetRecordCount(3); },
+      [&](TLocalCursor& cursor) { cursor.Table().Index().SetRootPageNo(TextIndex, 0); },
+      [&](TLocalCursor& cursor) { cursor.Table().Index().SetRootPageNo(DeletedIndex, 0); },
   };
   for (std::size_t i = 0; i < damages.size(); ++i) {
     SCOPED_TRACE(i);
@@ -214,7 +214,7 @@ TEST_F(Repair, VerifiesWhatHasAWrongHeaderWithoutHarm) {
 TEST_F(Repair, LeavesTheOldOrTheMendedTableWhereverItIsStopped) {
   CreateNotes();
   const std::string sound = ContentsNow();
-  Damage([&](TDataCursor& cursor) { cursor.Table().Index().SetRootPageNo(2, 0); });
+  Damage([&](TLocalCursor& cursor) { cursor.Table().Index().SetRootPageNo(2, 0); });
   const std::string before = Bytes("Notes.DAT");
   int old_ones = 0, new_ones = 0;
   StopEverywhere([&] { Run(false); },
@@ -275,7 +275,7 @@ TEST_F(Repair, GetsIntoTablesThatDoNotOpen) {
 
 TEST_F(Repair, NeedsTheTableAlone) {
   CreateNotes();
-  TDataCursor shared(database);
+  TLocalCursor shared(database);
   shared.SetTableName("Notes");
   EXPECT_EQ(CodeOf([&] { shared.VerifyRepairTable(false, false, false); }), ENGINE_NEEDEXCLACCESS);
   const auto open = Open("Notes");

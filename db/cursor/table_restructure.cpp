@@ -2,7 +2,7 @@
 #include <cstring>
 #include <exception>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/cursor/whole_table.h"
 #include "db/storage/text_helpers.h"
 #include "platform/core/text.h"
@@ -18,7 +18,7 @@ struct TAbandoned {};
 
 class TLosses {
  public:
-  TLosses(TDataCursor& cursor, const TTableDesign& design) : cursor_(cursor), keep_records_(design.KeepAllRecords) {}
+  TLosses(TLocalCursor& cursor, const TTableDesign& design) : cursor_(cursor), keep_records_(design.KeepAllRecords) {}
 
   bool KeepRecords() const { return keep_records_; }
 
@@ -39,7 +39,7 @@ class TLosses {
   }
 
  private:
-  TDataCursor& cursor_;
+  TLocalCursor& cursor_;
   const bool keep_records_;
   bool stop_asking_ = false;
 };
@@ -65,13 +65,13 @@ bool TextIndexDefChanged(const TIndexDesc& stored, const TIndexDesc& wanted) {
   return stored.FieldNumbers != wanted.FieldNumbers;
 }
 
-std::vector<int> BuiltIndexes(const TDataCursor& cursor) {
+std::vector<int> BuiltIndexes(const TLocalCursor& cursor) {
   std::vector<int> numbers;
   for (int i = cursor.HasInternalPrimaryIndex() ? 1 : 0; i <= cursor.GetIndexCount(); ++i) numbers.push_back(i);
   return numbers;
 }
 
-void AddAllTextWords(TDataCursor& cursor, TProgress& progress) {
+void AddAllTextWords(TLocalCursor& cursor, TProgress& progress) {
   if (cursor.GetIndexDesc(TextIndex).FieldCount == 0) return;
   for (int number = 1, count = cursor.GetPhysicalRecordCount(); number <= count; ++number) {
     const TRecordPin record = cursor.ReadRecord(number, raNextInFile);
@@ -85,7 +85,7 @@ void AddAllTextWords(TDataCursor& cursor, TProgress& progress) {
 class TTableCopy {
  public:
   // `numbers`: of the old field, for each new one.
-  TTableCopy(TDataCursor& from, TDataCursor& to, const std::vector<int>& numbers, TLosses& losses)
+  TTableCopy(TLocalCursor& from, TLocalCursor& to, const std::vector<int>& numbers, TLosses& losses)
       : from_(from), to_(to), losses_(losses), empty_(static_cast<std::size_t>(to.GetRecordBufferSize())) {
     for (int i = 1; i <= from.GetFieldCount(); ++i) {
       const TFieldDesc& field = from.GetFieldDesc(i);
@@ -221,7 +221,7 @@ class TTableCopy {
     ::Store<std::int32_t>(at + 5, buffer.ChangeNo);
   }
 
-  TDataCursor &from_, &to_;
+  TLocalCursor &from_, &to_;
   TLosses& losses_;
   std::vector<TField> fields_;
   std::vector<std::uint8_t> empty_, record_;
@@ -268,7 +268,7 @@ std::vector<int> NumberByPlace(TTableDesign& design) {
 }
 
 // Nothing but names and properties.
-void WriteHeaders(TDataCursor& cursor, const TTableDesign& design) {
+void WriteHeaders(TLocalCursor& cursor, const TTableDesign& design) {
   TDataTable& table = cursor.Table();
   for (std::size_t i = 0; i < design.Fields.size(); ++i)
     table.Data().SetFieldDesc(static_cast<int>(i) + 1, design.Fields[i]);
@@ -288,7 +288,7 @@ void WriteHeaders(TDataCursor& cursor, const TTableDesign& design) {
 }
 
 // Stores the new definitions. Returns the indexes that have to be built, by number.
-std::vector<int> RedefineIndexes(TDataCursor& cursor, const TTableDesign& design, bool text_changed) {
+std::vector<int> RedefineIndexes(TLocalCursor& cursor, const TTableDesign& design, bool text_changed) {
   TIndexFile& indexes = cursor.Table().Index();
   const int wanted = static_cast<int>(design.Secondary.size());
   while (indexes.GetIndexCount() > wanted) cursor.DropIndex(indexes.GetIndexCount(), true);
@@ -318,7 +318,7 @@ std::vector<int> RedefineIndexes(TDataCursor& cursor, const TTableDesign& design
 
 // --- Duplicates ----------------------------------------------------------------------------------------------------
 
-void TDataCursor::RemoveDuplicateRecord(TRecord& record, std::span<const int> skipped_indexes) {
+void TLocalCursor::RemoveDuplicateRecord(TRecord& record, std::span<const int> skipped_indexes) {
   const auto has_keys = [&](int index_no) {
     return std::find(skipped_indexes.begin(), skipped_indexes.end(), index_no) == skipped_indexes.end();
   };
@@ -349,8 +349,8 @@ void TDataCursor::RemoveDuplicateRecord(TRecord& record, std::span<const int> sk
 }
 
 // The records before one of them may be gone, and with them the keys that it repeats.
-bool TDataCursor::RemoveDuplicates(std::vector<TDuplicate> duplicates, bool text_index_is_empty,
-                                   const TAcceptDuplicate& accept) {
+bool TLocalCursor::RemoveDuplicates(std::vector<TDuplicate> duplicates, bool text_index_is_empty,
+                                    const TAcceptDuplicate& accept) {
   std::sort(duplicates.begin(), duplicates.end(), [](const TDuplicate& a, const TDuplicate& b) {
     return a.RecordNo != b.RecordNo ? a.RecordNo < b.RecordNo : a.IndexNo < b.IndexNo;
   });
@@ -385,7 +385,7 @@ bool TDataCursor::RemoveDuplicates(std::vector<TDuplicate> duplicates, bool text
 
 // --- Restructuring -------------------------------------------------------------------------------------------------
 
-void TDataCursor::CopyRestructureTable(const TTableDesign& given, bool no_backup) {
+void TLocalCursor::CopyRestructureTable(const TTableDesign& given, bool no_backup) {
   CheckClosed();
   CheckExclusive();
   CheckWritable();
@@ -413,7 +413,7 @@ void TDataCursor::CopyRestructureTable(const TTableDesign& given, bool no_backup
 }
 
 // What the work is done for comes first, then the table is closed whatever has happened.
-void TDataCursor::CloseAfter(const std::function<void()>& work) {
+void TLocalCursor::CloseAfter(const std::function<void()>& work) {
   try {
     work();
   } catch (...) {
@@ -428,7 +428,7 @@ void TDataCursor::CloseAfter(const std::function<void()>& work) {
   CloseCursor(true);
 }
 
-void TDataCursor::RestructureByCopy(TTableDesign design, bool no_backup) {
+void TLocalCursor::RestructureByCopy(TTableDesign design, bool no_backup) {
   if (table_->InTransaction()) Raise(ENGINE_OSEACCES);
   const TTextIndexParams params = TextIndexParamsOf(design, text_params_);
   design.SpaceChars = params.SpaceChars;
@@ -462,7 +462,7 @@ void TDataCursor::RestructureByCopy(TTableDesign design, bool no_backup) {
   progress.End();
 }
 
-void TDataCursor::RestructureInPlace(const TTableDesign& design, bool no_backup) {
+void TLocalCursor::RestructureInPlace(const TTableDesign& design, bool no_backup) {
   TIndexFile& indexes = table_->Index();
   TTextIndexParams params = TextIndexParamsOf(design, text_params_);
   const bool text_changed = !SameStringLists(language_id_, sort_id_, &params.StopWords, &text_params_.StopWords) ||

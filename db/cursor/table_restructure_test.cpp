@@ -193,7 +193,7 @@ TEST_F(Restructure, TakesDuplicatesOutOnlyWhenSomeoneAgrees) {
     EXPECT_EQ(contents(), (std::vector<int>{1, 3}));
     EXPECT_TRUE(Closed("Horses")->VerifyRepairTable(true, false, false));
     EXPECT_TRUE(FileExists("Horses.IBK"));
-    EXPECT_EQ(FileExists("Horses.DBK"), by_copy);
+    EXPECT_TRUE(FileExists("Horses.DBK")) << "with the records that went";
     std::filesystem::remove(folder.Native + "Horses.IBK");
 
     Create(Horses());

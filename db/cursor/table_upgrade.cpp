@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/cursor/whole_table.h"
 #include "db/storage/collation.h"
 #include "db/storage/scrambled.h"
@@ -52,7 +52,7 @@ struct TOldField {
 
 class TTableUpgrade {
  public:
-  TTableUpgrade(TDataCursor& cursor) : cursor_(cursor), name_(cursor.GetTableName()), work_(cursor) {
+  TTableUpgrade(TLocalCursor& cursor) : cursor_(cursor), name_(cursor.GetTableName()), work_(cursor) {
     for (std::size_t i = 0; i < files_.size(); ++i) {
       TFileHandler& file = *files_[i];
       file.FileName = cursor.Directory()->GetPath() + name_ + TableExtensions[i];
@@ -363,7 +363,7 @@ class TTableUpgrade {
   // --- The indexes themselves. The old table stays as it is until the new one is complete.
 
   void BuildIndexes() {
-    TDataCursor& work = work_.Cursor;
+    TLocalCursor& work = work_.Cursor;
     work.OnRepairProgress = [this](TDataCursor&, const std::string& step, int percent) {
       cursor_.Tell(cursor_.OnUpgradeProgress, step, percent);
     };
@@ -372,7 +372,7 @@ class TTableUpgrade {
     work.RepairOpenTable(name_, {.AcceptOwner = true, .ForceIndexRebuild = true});
   }
 
-  TDataCursor& cursor_;
+  TLocalCursor& cursor_;
   const std::string name_;
   TFileHandler data_, index_, blob_;
   const TTableFiles files_ = {&blob_, &index_, &data_};
@@ -386,12 +386,12 @@ class TTableUpgrade {
 
 }  // namespace
 
-void TDataCursor::UpgradeTable() {
+void TLocalCursor::UpgradeTable() {
   CheckClosed();
   CheckExclusive();
   CheckWritable();
   struct TForgetEvents {
-    TDataCursor& cursor;
+    TLocalCursor& cursor;
     ~TForgetEvents() { cursor.OnUpgradeProgress = nullptr, cursor.OnUpgradeLog = nullptr; }
   } const forget{*this};
   TTableUpgrade(*this).Run();

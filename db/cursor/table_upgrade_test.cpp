@@ -25,7 +25,7 @@ class Upgrade : public TWholeTableTest {
     if (version > 2) notes.Text = text;
     Create(notes, "Notes");
     if (version > 2) {
-      const auto cursor = Open("Notes", [](TDataCursor& c) { c.SetExclusive(true); });
+      const auto cursor = Open("Notes", [](TLocalCursor& c) { c.SetExclusive(true); });
       TTextIndexParams params = cursor->GetTextIndexParams();
       for (int i = 0; i < 500; ++i) params.StopWords.Add("saddle" + std::to_string(i));  // more than a page
       params.SpaceChars.Add('~');

@@ -151,7 +151,7 @@ void ReplaceContents(const TStorageDirectory& directory, const std::string& tabl
 
 // --- Work tables ---------------------------------------------------------------------------------------------------
 
-TWorkTable::TWorkTable(const TDataCursor& model)
+TWorkTable::TWorkTable(const TLocalCursor& model)
     : Cursor(model.IsInMemory()
                  ? model.Directory()
                  : model.Directory()->Session().OpenDatabase("", model.Directory()->Session().GetPrivateDir())) {

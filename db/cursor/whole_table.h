@@ -4,7 +4,7 @@
 #include <functional>
 #include <string>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 
 // For work that changes all of a table: whatever fails or is killed, the table is as it was before, or as it is to be.
 
@@ -43,12 +43,12 @@ void ReplaceContents(const TStorageDirectory& directory, const std::string& tabl
 // A table among the session's temporary ones, or in memory where `model` is. It is gone at the end.
 class TWorkTable {
  public:
-  explicit TWorkTable(const TDataCursor& model);
+  explicit TWorkTable(const TLocalCursor& model);
   ~TWorkTable();
 
   void Create(const TTableDesign& design);  // and open it for maintenance
 
-  TDataCursor Cursor;
+  TLocalCursor Cursor;
 };
 
 // Tells how far a long operation has come, as often as the session's settings say. It may have several steps, which

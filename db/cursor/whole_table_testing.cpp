@@ -12,9 +12,9 @@ bool TWholeTableTest::NoWorkIsLeft() {
   return true;
 }
 
-int TWholeTableTest::CountWords(TDataCursor& cursor) {
-  const TDataCursor::TReading reading(cursor);
-  const TDataCursor::TOtherIndex selected(cursor, TextIndex);
+int TWholeTableTest::CountWords(TLocalCursor& cursor) {
+  const TLocalCursor::TReading reading(cursor);
+  const TLocalCursor::TOtherIndex selected(cursor, TextIndex);
   TIndexFile& index = cursor.Table().Index();
   TPagePin page = std::move(
       index.FindLeaf(cursor, [](const TPage& at, int& entry, int& position) { at.GetFirstEntryPos(entry, position); })

@@ -27,8 +27,8 @@ class TWholeTableTest : public TNotesTest {
     }
   }
 
-  std::unique_ptr<TDataCursor> Closed(const std::string& name = "Notes") {
-    auto cursor = std::make_unique<TDataCursor>(database);
+  std::unique_ptr<TLocalCursor> Closed(const std::string& name = "Notes") {
+    auto cursor = std::make_unique<TLocalCursor>(database);
     cursor->SetTableName(name);
     cursor->SetExclusive(true);
     return cursor;
@@ -69,7 +69,7 @@ class TWholeTableTest : public TNotesTest {
   }
 
   bool NoWorkIsLeft();  // in the session's private folder
-  static int CountWords(TDataCursor& cursor);
+  static int CountWords(TLocalCursor& cursor);
 
   // Runs an operation again and again on the tables as they are now: killed at each of its writes, refused each of
   // them, and refused all from some of them on: every `full_step`th. `check` sees what each leaves behind.

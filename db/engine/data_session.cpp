@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "db/engine/data_directory.h"
-#include "db/storage/engine_error.h"
+#include "db/engine/local_directory.h"
 #include "db/storage/engine_library.h"
 #include "db/storage/physical_file.h"
 #include "db/storage/text_helpers.h"
@@ -55,7 +54,7 @@ bool TDataSession::PasswordExists(std::string_view password) const {
   return std::find(passwords_.begin(), passwords_.end(), password) != passwords_.end();
 }
 
-std::shared_ptr<TDataDirectory> TDataSession::OpenDatabase(std::string_view name, const std::string& folder) {
+std::shared_ptr<TLocalDirectory> TDataSession::OpenDatabase(std::string_view name, const std::string& folder) {
   std::string path = FolderName(folder);
   if (path.empty() && !SameText(name, "Memory")) path = default_dir_;
   if (!path.empty()) path = FindFolder(path);
@@ -63,13 +62,7 @@ std::shared_ptr<TDataDirectory> TDataSession::OpenDatabase(std::string_view name
   std::erase_if(databases_, [](const auto& database) { return database.expired(); });
   for (const auto& database : databases_)
     if (auto open = database.lock(); IsSameFolder(open->GetPath(), path)) return open;
-  auto opened = std::make_shared<TDataDirectory>(*this, path);
+  auto opened = std::make_shared<TLocalDirectory>(*this, path);
   databases_.push_back(opened);
   return opened;
-}
-
-void TDataSession::Connect(const std::string& server) const {
-  TEngineErrorContext context;
-  context.ServerName = server;
-  RaiseEngineError(ENGINE_REMOTECONNECT, context);
 }

@@ -8,7 +8,7 @@
 
 #include "db/storage/storage_context.h"
 
-class TDataDirectory;
+class TLocalDirectory;
 
 // How a record is kept from two people who edit it: locked when the editing begins, or compared when it is posted.
 enum TLockProtocol : std::uint8_t { lpPessimistic, lpOptimistic };
@@ -23,11 +23,12 @@ struct TSessionSettings : TStorageSettings {
 class TDataSession {
  public:
   TDataSession();
-  ~TDataSession();
+  virtual ~TDataSession();
   TDataSession(const TDataSession&) = delete;
   TDataSession& operator=(const TDataSession&) = delete;
 
-  TSessionSettings Settings;  // the sizes of buffers count for tables that are opened from then on
+  TSessionSettings Settings;         // the sizes of buffers count for tables that are opened from then on
+  virtual void SettingsChanged() {}  // call it after a change: a server wants to know
   int GetProgressStepPercent() const { return Settings.ProgressSteps == 0 ? 100 : 100 / Settings.ProgressSteps; }
 
   // Of temporary tables and files: at first the system's. Empty: the folder in which the program was started.
@@ -35,21 +36,18 @@ class TDataSession {
   const std::string& GetPrivateDir() const { return private_dir_.empty() ? default_dir_ : private_dir_; }
 
   // They open scrambled tables. Letter case matters.
-  void AddPassword(const std::string& password);
-  void RemovePassword(const std::string& password);
-  void RemoveAllPasswords() { passwords_.clear(); }
+  virtual void AddPassword(const std::string& password);
+  virtual void RemovePassword(const std::string& password);
+  virtual void RemoveAllPasswords() { passwords_.clear(); }
   bool PasswordExists(std::string_view password) const;
 
   // The database in that folder; without one "Memory", in any letter case, is the database in memory, and every other
   // name the folder in which the program was started. A folder has one database in a session, whatever it is called:
   // it stays open as long as anyone holds it. Whether the folder exists shows when a table is opened.
-  std::shared_ptr<TDataDirectory> OpenDatabase(std::string_view name, const std::string& folder = {});
-
-  // To a database server. This program has no link to one: 11280.
-  [[noreturn]] void Connect(const std::string& server) const;
+  std::shared_ptr<TLocalDirectory> OpenDatabase(std::string_view name, const std::string& folder = {});
 
  private:
   std::string default_dir_, private_dir_;
   std::vector<std::string> passwords_;
-  std::vector<std::weak_ptr<TDataDirectory>> databases_;
+  std::vector<std::weak_ptr<TLocalDirectory>> databases_;
 };

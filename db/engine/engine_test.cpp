@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "db/engine/data_directory.h"
+#include "db/engine/local_directory.h"
 #include "db/storage/collation.h"
 #include "db/storage/engine_error.h"
 #include "db/storage/engine_library.h"
@@ -89,17 +89,6 @@ TEST(Sessions, KnowPasswordsInTheirLetterCase) {
   session.RemovePassword("gold");
   session.RemoveAllPasswords();
   EXPECT_FALSE(session.PasswordExists("silver"));
-}
-
-TEST(Sessions, CannotReachAServer) {
-  TDataSession session;
-  try {
-    session.Connect("stable");
-    FAIL();
-  } catch (const EEngineError& error) {
-    EXPECT_EQ(error.ErrorCode, ENGINE_REMOTECONNECT);
-    EXPECT_NE(error.Message().find("'stable' cannot be established"), std::string::npos) << error.Message();
-  }
 }
 
 TEST(Sessions, HaveOneDatabaseForAFolderWhateverItIsCalled) {

@@ -33,7 +33,7 @@ bool TEngineBlobStream::KeepsHandle() const {
 TEngineBlobStream::~TEngineBlobStream() {
   if (!IsOpen()) return;
   if (modified_) field_->SetModified(true);
-  if (!KeepsHandle()) dataset_->handle_->FreeBlob(field_no_, record_);
+  if (!KeepsHandle()) Quietly([&] { dataset_->handle_->FreeBlob(field_no_, record_); });  // a link may be down
   if (modified_) Reported([&] { dataset_->DataEvent(deFieldChange, field_.Get()); });
 }
 

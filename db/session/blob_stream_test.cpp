@@ -4,7 +4,7 @@
 
 namespace {
 
-class TBlobStreamTest : public TSessionTest {
+class TBlobStreamTest : public TAnySessionTest {
  protected:
   TBlobStreamTest() : table(Open()) { Append(*table, 1, "Apollo", "0123456789"); }
 
@@ -13,8 +13,9 @@ class TBlobStreamTest : public TSessionTest {
 
   TOwned<TEngineTable> table;
 };
+IN_EVERY_WAY(TBlobStreamTest);
 
-TEST_F(TBlobStreamTest, ReadingEndsWithTheContents) {
+TEST_P(TBlobStreamTest, ReadingEndsWithTheContents) {
   const auto stream = Stream(bmRead);
   char buffer[20];
   EXPECT_EQ(stream->Size(), 10);
@@ -27,7 +28,7 @@ TEST_F(TBlobStreamTest, ReadingEndsWithTheContents) {
   EXPECT_EQ(stream->ReadRest(), "0123456789");
 }
 
-TEST_F(TBlobStreamTest, WritingNeedsAnEdit) {
+TEST_P(TBlobStreamTest, WritingNeedsAnEdit) {
   EXPECT_EQ(ErrorOf([&] { Stream(bmWrite); }), "Table is not in edit or insert mode.");
   table->Edit();
   Notes().SetReadOnly(true);
@@ -37,7 +38,7 @@ TEST_F(TBlobStreamTest, WritingNeedsAnEdit) {
   EXPECT_EQ(Notes().AsString(), "0123456789");
 }
 
-TEST_F(TBlobStreamTest, StreamsOfAnEditWorkOnTheSameContents) {
+TEST_P(TBlobStreamTest, StreamsOfAnEditWorkOnTheSameContents) {
   int changes = 0;
   Notes().OnChange = [&](TField*) { ++changes; };
   table->Edit();
@@ -70,7 +71,7 @@ TEST_F(TBlobStreamTest, StreamsOfAnEditWorkOnTheSameContents) {
 }
 
 // Handles are few: 128 for a cursor.
-TEST_F(TBlobStreamTest, NothingStaysOpen) {
+TEST_P(TBlobStreamTest, NothingStaysOpen) {
   for (int i = 2; i < 300; ++i) {
     Append(*table, i, "Horse", "note " + std::to_string(i));
     EXPECT_EQ(Notes().AsString(), "note " + std::to_string(i));
@@ -82,7 +83,7 @@ TEST_F(TBlobStreamTest, NothingStaysOpen) {
   EXPECT_EQ(Notes().AsString(), "changed");
 }
 
-TEST_F(TBlobStreamTest, ARecordThatOthersHaveChangedIsReadAgain) {
+TEST_P(TBlobStreamTest, ARecordThatOthersHaveChangedIsReadAgain) {
   const auto other = Open();
   other->Edit();
   other->FieldByName("Notes").SetAsString("new");

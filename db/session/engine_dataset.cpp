@@ -48,6 +48,7 @@ void TEngineDataSet::InternalOpen() {
   ComputeLayout();
   for (TKeyBuffer& key : key_buffers_) key = {.Modified = false, .FieldCount = 0, .Record = NewRecord()};
   old_record_ = filter_record_ = NewRecord();
+  handle_->ReadAheadCount = read_ahead_;
   handle_->SetToBegin();
   PrepareCursor();
   expr_filter_ = AddExpressionFilter(Filter(), FilterOptions());
@@ -197,6 +198,24 @@ TGetResult TEngineDataSet::GetRecord(TRecordBuffer buffer, TGetMode mode, bool c
   GetCalcFields(buffer);
   return grOK;
 }
+
+void TEngineDataSet::SetReadAhead(int count) {
+  read_ahead_ = std::max(count, 1);
+  if (handle_) handle_->ReadAheadCount = read_ahead_;
+}
+
+// One round trip to a server fills all buffers.
+int TEngineDataSet::FillBuffers(bool forward) {
+  struct TRestored {
+    ~TRestored() { dataset.SetReadAhead(dataset.read_ahead_); }
+    TEngineDataSet& dataset;
+  } const restored{*this};
+  if (handle_) handle_->ReadAheadCount = std::max(BufferCount(), read_ahead_);
+  return forward ? inherited::GetNextRecords() : inherited::GetPriorRecords();
+}
+
+int TEngineDataSet::GetNextRecords() { return FillBuffers(true); }
+int TEngineDataSet::GetPriorRecords() { return FillBuffers(false); }
 
 bool TEngineDataSet::GetCurrentRecord(TRecordBuffer buffer) {
   if (!handle_ || !ActiveBuffer() || GetBookmarkFlag(ActiveBuffer()) != bfCurrent) return false;
@@ -445,7 +464,10 @@ void TEngineDataSet::InternalDelete() { handle_->DeleteRecord(Data(ActiveBuffer(
 
 void TEngineDataSet::InternalCancel() {
   if (State() == dsEdit) handle_->CancelRecord();
-  handle_->FreeAllBlobs(false);
+  if (handle_->GetServerVersion() >= 31100)
+    handle_->FreeRecordBlobs(Data(ActiveBuffer()));
+  else
+    handle_->FreeAllBlobs(false);
 }
 
 void TEngineDataSet::DoOnNewRecord() {

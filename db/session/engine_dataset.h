@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -27,6 +28,10 @@ class TEngineDataSet : public TDataSet {
   void SetAutoDisplayLabels(bool value);
   bool CopyOnAppend() const { return copy_on_append_; }  // a new record begins as a copy of the one it came from
   void SetCopyOnAppend(bool value) { copy_on_append_ = value; }
+
+  // Records that a server sends at once while one walks. Those that come ahead do not show what others do meanwhile.
+  int ReadAhead() const { return read_ahead_; }
+  void SetReadAhead(int count);
 
   // --- What TDataSet promises ----------------------------------------------------------------------------------------
   // Locate and Lookup use an index that begins with the key fields, if there is one, and look at all records otherwise.
@@ -72,6 +77,10 @@ class TEngineDataSet : public TDataSet {
 
   // Changes the order of an open dataset. The range goes. Follow it with Resync.
   void SwitchToIndex(const std::string& index_name);
+
+  // Puts a filter in the place of that in `slot`, or none for an empty `test`. It holds whatever Filtered says, and
+  // goes with the cursor. While `test` runs, the fields read the record in question. Follow it with Resync.
+  void ReplaceOwnFilter(TFilter*& slot, std::function<bool()> test);
 
   // --- Keys and ranges, by the fields of the current index -----------------------------------------------------------
   // They are written like a record, in state dsSetKey.
@@ -121,6 +130,8 @@ class TEngineDataSet : public TDataSet {
   std::string_view GetBookmarkData(TRecordBuffer buffer) override;
   void SetBookmarkData(TRecordBuffer buffer, std::string_view bookmark) override;
   TGetResult GetRecord(TRecordBuffer buffer, TGetMode mode, bool check) override;
+  int GetNextRecords() override;
+  int GetPriorRecords() override;
   int GetRecordCount() override;
   int GetRecNo() override;
   void InternalFirst() override;
@@ -146,6 +157,7 @@ class TEngineDataSet : public TDataSet {
   std::vector<std::uint8_t> NewRecord() const;  // all zeros
   std::uint8_t* StateBuffer();                  // the record that fields read and write now; null: none
   char* CalcSlot(const TField& field);
+  int FillBuffers(bool forward);
   void ComputeLayout();
   void ReadIndexInfo();
   EngineErrorCode OpenBlob(int field_no, TBlobStreamMode mode, std::uint8_t*& record, int& size);
@@ -158,6 +170,7 @@ class TEngineDataSet : public TDataSet {
   void ReplaceFilter(TFilter*& slot, TFilter* filter);
   void ActivateFilters(bool on);
   bool FilterRecordCallback(const std::uint8_t* record);
+  void LoadFilterRecord(const std::uint8_t* record);
 
   bool LocateRecord(std::string_view key_fields, const TVariants& values, TLocateOptions options, bool sync_cursor);
   bool IndexMatchesFields(const std::vector<TField*>& fields, bool case_insensitive) const;
@@ -184,5 +197,6 @@ class TEngineDataSet : public TDataSet {
   std::vector<std::uint8_t> block_;
   int block_capacity_ = 0, block_index_ = 0, block_count_ = 0;  // records
 
+  int read_ahead_ = 1;
   bool auto_display_labels_ = false, copy_on_append_ = false;
 };

@@ -103,9 +103,29 @@ TFilter* TEngineDataSet::AddCallbackFilter() {
 }
 
 // The handler may read BLOBs, which are opened in the record: so it gets one of its own.
-bool TEngineDataSet::FilterRecordCallback(const std::uint8_t* record) {
+void TEngineDataSet::LoadFilterRecord(const std::uint8_t* record) {
   std::copy_n(record, stored_size_, filter_record_.begin());
   if (stored_size_ < record_size_) handle_->CalcComputedFields(filter_record_.data());
+}
+
+void TEngineDataSet::ReplaceOwnFilter(TFilter*& slot, std::function<bool()> test) {
+  CursorPosChanged();
+  DestroyLookupCursor();
+  if (TFilter* old = std::exchange(slot, nullptr)) handle_->DropFilter(old);
+  if (!test) return;
+  TRecordFilterOptions how;
+  how.AtEnd = true;
+  const auto callback = [this, test = std::move(test)](TDataCursor&, const std::uint8_t* record, int) {
+    LoadFilterRecord(record);
+    const TTempState testing(*this, dsFilter);
+    return test();
+  };
+  slot = &handle_->AddFilter(callback, how);
+  handle_->ActivateFilter(slot);
+}
+
+bool TEngineDataSet::FilterRecordCallback(const std::uint8_t* record) {
+  LoadFilterRecord(record);
   TTempState testing(*this, dsFilter);
   bool accept = true;
   Reported([&] { OnFilterRecord()(this, accept); });

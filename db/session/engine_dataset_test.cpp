@@ -10,9 +10,10 @@
 
 namespace {
 
-using TEngineDataSetTest = TSessionTest;
+using TEngineDataSetTest = TAnySessionTest;
+IN_EVERY_WAY(TEngineDataSetTest);
 
-TEST_F(TEngineDataSetTest, EveryTypeComesBackAsItWasWritten) {
+TEST_P(TEngineDataSetTest, EveryTypeComesBackAsItWasWritten) {
   struct TCase {
     const char* field;
     TVariant value;
@@ -59,7 +60,7 @@ TEST_F(TEngineDataSetTest, EveryTypeComesBackAsItWasWritten) {
 }
 
 // Any sequence of operations shows what a plain list would, whatever links buffer.
-TEST_F(TEngineDataSetTest, ItFollowsAModelThroughRandomWork) {
+TEST_P(TEngineDataSetTest, ItFollowsAModelThroughRandomWork) {
   std::mt19937 random(7);
   const auto below = [&](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };
   const auto table = Open();
@@ -159,7 +160,7 @@ TEST_F(TEngineDataSetTest, ItFollowsAModelThroughRandomWork) {
   EXPECT_EQ(Numbers(*table).size(), model.size());
 }
 
-TEST_F(TEngineDataSetTest, TwoPeopleDoNotEditOneRecord) {
+TEST_P(TEngineDataSetTest, TwoPeopleDoNotEditOneRecord) {
   const auto mine = Open();
   Append(*mine, 1, "Apollo");
   Append(*mine, 2, "Bella");
@@ -187,7 +188,7 @@ TEST_F(TEngineDataSetTest, TwoPeopleDoNotEditOneRecord) {
   EXPECT_EQ(Number(*mine), 2);
 }
 
-TEST_F(TEngineDataSetTest, BookmarksFindTheirRecordAgain) {
+TEST_P(TEngineDataSetTest, BookmarksFindTheirRecordAgain) {
   const auto table = Open("ByName");
   for (int i = 1; i <= 9; ++i) Append(*table, i, std::string(1, static_cast<char>('Z' - i)));
   table->First();
@@ -213,7 +214,7 @@ TEST_F(TEngineDataSetTest, BookmarksFindTheirRecordAgain) {
   EXPECT_EQ(Number(*table), 2);
 }
 
-TEST_F(TEngineDataSetTest, WritingIsRefusedOutsideOfAnEdit) {
+TEST_P(TEngineDataSetTest, WritingIsRefusedOutsideOfAnEdit) {
   const auto table = Open();
   Append(*table, 1, "Apollo");
   TField& name = table->FieldByName("Name");
@@ -226,7 +227,7 @@ TEST_F(TEngineDataSetTest, WritingIsRefusedOutsideOfAnEdit) {
   EXPECT_EQ(name.AsString(), "Apollo");
 }
 
-TEST_F(TEngineDataSetTest, FiltersHideWhatTheyRefuse) {
+TEST_P(TEngineDataSetTest, FiltersHideWhatTheyRefuse) {
   const auto table = Open();
   for (int i = 1; i <= 10; ++i) Append(*table, i, i % 2 ? "Odd" : "Even", i == 4 ? "four" : "");
   table->SetFilter("Name = 'odd'");
@@ -275,7 +276,7 @@ TEST_F(TEngineDataSetTest, FiltersHideWhatTheyRefuse) {
 }
 
 // One person deletes records while another one, with or without a grid, walks over them.
-TEST_F(TEngineDataSetTest, DeletedRecordsTakeNoOthersAlong) {
+TEST_P(TEngineDataSetTest, DeletedRecordsTakeNoOthersAlong) {
   std::vector<int> all;
   for (int i = 1; i <= 30; ++i) all.push_back(i);
   const auto other = Open();
@@ -314,7 +315,7 @@ TEST_F(TEngineDataSetTest, DeletedRecordsTakeNoOthersAlong) {
 }
 
 // The same record is found with an index that begins with the fields and without any.
-TEST_F(TEngineDataSetTest, LocateNeedsNoIndex) {
+TEST_P(TEngineDataSetTest, LocateNeedsNoIndex) {
   const auto table = Open();
   for (int i = 1; i <= 300; ++i) {
     table->Append();
@@ -364,7 +365,7 @@ TEST_F(TEngineDataSetTest, LocateNeedsNoIndex) {
   EXPECT_EQ(ErrorOf([&] { table->Locate("Colour", {"red"}); }), "Field 'Colour' not found");
 }
 
-TEST_F(TEngineDataSetTest, BlocksReadWhatStepsRead) {
+TEST_P(TEngineDataSetTest, BlocksReadWhatStepsRead) {
   const auto table = Open();
   for (int i = 1; i <= 25; ++i) Append(*table, i, "Horse");
   for (int size : {1, 4, 5, 25, 26, std::numeric_limits<int>::max()}) {
@@ -396,7 +397,7 @@ TEST_F(TEngineDataSetTest, BlocksReadWhatStepsRead) {
   }
 }
 
-TEST_F(TEngineDataSetTest, ComputedFieldsHaveTheirPlaceInEachRecord) {
+TEST_P(TEngineDataSetTest, ComputedFieldsHaveTheirPlaceInEachRecord) {
   const auto breeds = Open();
   Append(*breeds, 1, "Arab");
   Append(*breeds, 2, "Pony");
@@ -436,7 +437,7 @@ TEST_F(TEngineDataSetTest, ComputedFieldsHaveTheirPlaceInEachRecord) {
   EXPECT_EQ(table->RecordCount(), 2);  // a filter sees none of them
 }
 
-TEST_F(TEngineDataSetTest, ACopyTakesEverythingAlong) {
+TEST_P(TEngineDataSetTest, ACopyTakesEverythingAlong) {
   const auto table = Open();
   Append(*table, 1, "Apollo", "a long story");
   Append(*table, 3, "Bella");
@@ -469,7 +470,7 @@ class TKeyEditor : public TEngineTable {
   bool IsKeySet() { return GetKeyBuffer(kiLookup).Modified; }
 };
 
-TEST_F(TEngineDataSetTest, AKeyIsWrittenLikeARecord) {
+TEST_P(TEngineDataSetTest, AKeyIsWrittenLikeARecord) {
   const TOwned<TKeyEditor> table(new TKeyEditor(nullptr));
   table->SetDatabaseName("Data");
   table->SetTableName("Horses");

@@ -1,5 +1,6 @@
 #include "db/session/engine_query.h"
 
+#include "db/remote/any_database.h"
 #include "db/session/field_types.h"
 #include "db/sql/query_statement.h"
 #include "platform/core/published.h"
@@ -130,7 +131,7 @@ void TEngineQuery::SetPrepared(bool value) {
     return;
   }
   if (sql_text_.size() < 2) DatabaseError("No SQL statement available");
-  auto statement = std::make_unique<TQueryStatement>(Directory());
+  auto statement = MakeStatement(Directory());
   statement->RequestLive = request_live_;
   statement->SetMaxRowCount(max_row_count_);
   statement->OnPassword = [this](TQueryStatement&) { return SessionPassword(); };

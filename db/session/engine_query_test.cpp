@@ -6,7 +6,7 @@
 
 namespace {
 
-class TEngineQueryTest : public TSessionTest {
+class TEngineQueryTest : public TAnySessionTest {
  protected:
   TEngineQueryTest() {
     const auto horses = Open();
@@ -35,8 +35,9 @@ class TEngineQueryTest : public TSessionTest {
     }
   }
 };
+IN_EVERY_WAY(TEngineQueryTest);
 
-TEST_F(TEngineQueryTest, APreparedQueryForgetsTheFiltersOfEarlierOpenings) {
+TEST_P(TEngineQueryTest, APreparedQueryForgetsTheFiltersOfEarlierOpenings) {
   const auto query = Query("SELECT Number FROM Horses");
   query->Prepare();
   query->SetFiltered(true);
@@ -50,7 +51,7 @@ TEST_F(TEngineQueryTest, APreparedQueryForgetsTheFiltersOfEarlierOpenings) {
   }
 }
 
-TEST_F(TEngineQueryTest, NumbersCompareByTheirValues) {
+TEST_P(TEngineQueryTest, NumbersCompareByTheirValues) {
   Run("CREATE TABLE N (Number INTEGER, Small SMALLINT, F FLOAT, Nothing INTEGER); CREATE INDEX S ON N (Small);"
       "CREATE INDEX E ON N (Nothing); INSERT INTO N VALUES (2, 5, 2.9, NULL); INSERT INTO N VALUES (65541, 7, 3, 1)");
   const std::pair<const char*, std::vector<int>> cases[] = {
@@ -71,14 +72,14 @@ TEST_F(TEngineQueryTest, NumbersCompareByTheirValues) {
   }
 }
 
-TEST_F(TEngineQueryTest, NoStatementDropsRowsUnasked) {
+TEST_P(TEngineQueryTest, NoStatementDropsRowsUnasked) {
   EXPECT_EQ(CodeOf([] { Run("ALTER TABLE Horses ADD Owner INTEGER NOT NULL"); }), ENGINE_REQDERR);
   EXPECT_EQ(CodeOf([] { Run("ALTER TABLE Horses REDEFINE Number Number INTEGER MIN 2"); }), ENGINE_MINVALERR);
   EXPECT_EQ(Numbers(*Open()), (std::vector{1, 2, 3}));
   EXPECT_EQ(Open()->FindField("Owner"), nullptr);
 }
 
-TEST_F(TEngineQueryTest, TheCountsOfAveragesStayHidden) {
+TEST_P(TEngineQueryTest, TheCountsOfAveragesStayHidden) {
   Run("SELECT Name, AVG(Fee) AS Fee, AVG(Born) AS Born INTO Means FROM Horses GROUP BY Name");
   Run("INSERT INTO Means VALUES ('Dusty', 2.5, NULL)");
   const auto all = Query("SELECT * FROM Means");
@@ -90,7 +91,7 @@ TEST_F(TEngineQueryTest, TheCountsOfAveragesStayHidden) {
   EXPECT_EQ(table->FieldCount(), 3);
 }
 
-TEST_F(TEngineQueryTest, ProgressEndsAtAHundredAndAUnionCountsAllItsParts) {
+TEST_P(TEngineQueryTest, ProgressEndsAtAHundredAndAUnionCountsAllItsParts) {
   for (const char* sql : {"SELECT COUNT(*) FROM Horses", "SELECT Name FROM Horses TOP 0"}) {
     const auto query = Query(sql);
     int last = 0;
@@ -104,19 +105,22 @@ TEST_F(TEngineQueryTest, ProgressEndsAtAHundredAndAUnionCountsAllItsParts) {
   EXPECT_EQ(both->RowsAffected(), 5);
 }
 
-TEST_F(TEngineQueryTest, AProgramMayEndWithItsDatasetsOpen) {
+TEST_F(TSessionTest, AProgramMayEndWithItsDatasetsOpen) {
   const auto leave_open = [&] {
     const auto table = Open();
+    Append(*table, 1, "Apollo");
     table->Append();
     table->FieldByName("Number").SetAsInteger(4);
-    const auto query = Query("SELECT Name FROM Horses ORDER BY Name DESC");
+    const TOwned<TEngineQuery> query(new TEngineQuery(nullptr));
+    query->SetDatabaseName("Data");
+    query->SetSQL("SELECT Name FROM Horses ORDER BY Name DESC");
     query->Open();
     std::exit(0);
   };
   EXPECT_EXIT(leave_open(), testing::ExitedWithCode(0), "");
 }
 
-TEST_F(TEngineQueryTest, ParametersFindWhatEqualsThem) {
+TEST_P(TEngineQueryTest, ParametersFindWhatEqualsThem) {
   struct TCase {
     const char* condition;
     TFieldType type;
@@ -152,7 +156,7 @@ TEST_F(TEngineQueryTest, ParametersFindWhatEqualsThem) {
     }
 }
 
-TEST_F(TEngineQueryTest, LongTextsAndBlanksAreStoredAsTablesDo) {
+TEST_P(TEngineQueryTest, LongTextsAndBlanksAreStoredAsTablesDo) {
   const std::string text = "  " + std::string(5000, 'n') + "\r\n'quoted'";
   const auto query = Query("UPDATE Horses SET Notes = :Notes, Name = :Name WHERE Number = 2");
   query->Params().SetValue("Notes", text);
@@ -166,7 +170,7 @@ TEST_F(TEngineQueryTest, LongTextsAndBlanksAreStoredAsTablesDo) {
   EXPECT_TRUE(horses->FieldByName("Name").IsNull());
 }
 
-TEST_F(TEngineQueryTest, OnlyALiveResultCanBeEdited) {
+TEST_P(TEngineQueryTest, OnlyALiveResultCanBeEdited) {
   const auto query = Query("SELECT * FROM Horses WHERE Number > 1");
   query->Open();
   EXPECT_TRUE(query->ReadOnly());
@@ -189,7 +193,7 @@ TEST_F(TEngineQueryTest, OnlyALiveResultCanBeEdited) {
 }
 
 // Whatever the query makes of the table's columns, searches and filters go by those that it shows.
-TEST_F(TEngineQueryTest, ResultsAreSearchedByTheirOwnColumns) {
+TEST_P(TEngineQueryTest, ResultsAreSearchedByTheirOwnColumns) {
   const auto query = Query("SELECT Name AS \"1st\", Born, Number AS Num, Number FROM Horses WHERE Number > 0");
   for (const bool live : {false, true}) {
     SCOPED_TRACE(live);
@@ -210,7 +214,7 @@ TEST_F(TEngineQueryTest, ResultsAreSearchedByTheirOwnColumns) {
   }
 }
 
-TEST_F(TEngineQueryTest, PreparedOnceItRunsAgain) {
+TEST_P(TEngineQueryTest, PreparedOnceItRunsAgain) {
   const auto query = Query("SELECT Number, Name FROM Horses WHERE Number >= :A AND Number <= :B ORDER BY Number");
   query->Prepare();
   EXPECT_EQ(ErrorOf([&] { query->Open(); }), "No value for parameter 'A'");
@@ -233,7 +237,7 @@ TEST_F(TEngineQueryTest, PreparedOnceItRunsAgain) {
 }
 
 // Also a filter: what one opening installs in a live result is gone at the next one.
-TEST_F(TEngineQueryTest, APreparedLiveResultBeginsAnew) {
+TEST_P(TEngineQueryTest, APreparedLiveResultBeginsAnew) {
   const auto query = Query("SELECT * FROM Horses WHERE Number > 1");
   query->SetRequestLive(true);
   query->Prepare();
@@ -250,7 +254,7 @@ TEST_F(TEngineQueryTest, APreparedLiveResultBeginsAnew) {
   }
 }
 
-TEST_F(TEngineQueryTest, AnotherTextKeepsTheValuesOfItsParameters) {
+TEST_P(TEngineQueryTest, AnotherTextKeepsTheValuesOfItsParameters) {
   const auto query = Query("SELECT * FROM Horses WHERE Number = :Num");
   query->Params().SetValue("Num", 2);
   query->Open();
@@ -275,7 +279,7 @@ TEST_F(TEngineQueryTest, AnotherTextKeepsTheValuesOfItsParameters) {
   EXPECT_EQ(wrong->Database(), nullptr);
 }
 
-TEST_F(TEngineQueryTest, ItFollowsAMasterRecord) {
+TEST_P(TEngineQueryTest, ItFollowsAMasterRecord) {
   const auto master = Open();
   const TOwned<TDataSource> source(new TDataSource(nullptr));
   source->SetDataSet(master.get());
@@ -297,7 +301,7 @@ TEST_F(TEngineQueryTest, ItFollowsAMasterRecord) {
   EXPECT_EQ(own, (std::vector{&query->FieldByName("Number")}));
 }
 
-TEST_F(TEngineQueryTest, LongRunsReportAndCanBeStopped) {
+TEST_P(TEngineQueryTest, LongRunsReportAndCanBeStopped) {
   const auto horses = Open();
   database->StartTransaction();
   for (int i = 4; i < 2000; ++i) Append(*horses, i, "Horse");
@@ -316,7 +320,7 @@ TEST_F(TEngineQueryTest, LongRunsReportAndCanBeStopped) {
   EXPECT_EQ(query->RecordCount(), 2);
 }
 
-TEST_F(TEngineQueryTest, DescriptionsHoldTextAndParameters) {
+TEST_P(TEngineQueryTest, DescriptionsHoldTextAndParameters) {
   constexpr auto parameters = "ParamData=(\"Num=ftInteger\" \"Name=ftString\")";
   constexpr auto block = "Data=\"\\x00\\x01\"";
   constexpr auto text = "SQL=(\"SELECT * FROM Horses\" \"WHERE Number = :Num OR Name = :Name\")";

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
-#include "db/engine/data_directory.h"
 #include "db/engine/engine.h"
+#include "db/engine/local_directory.h"
+#include "db/remote/remote_directory.h"
+#include "db/remote/remote_session.h"
 #include "db/session/engine_db_dataset.h"
 #include "db/storage/text_helpers.h"
 #include "platform/core/published.h"
@@ -168,21 +170,34 @@ void TEngineSession::Start() {
   if (Active()) return;
   OnStartup(this);
   if (session_name_.empty()) DatabaseError("Session name is missing.");
-  if (is_default_) {
-    StartEngine();
-    session_ = &GetEngineSession();
-  } else {
-    GetDefaultSession().Start();
+  is_default_ ? StartEngine() : GetDefaultSession().Start();
+  if (session_type_ == stRemote)
+    own_session_ = std::make_unique<TRemoteSession>(TRemoteSettings{.RemoteHost = remote_host_.substr(0, 255),
+                                                                    .RemoteAddress = remote_address_.substr(0, 255),
+                                                                    .RemoteService = remote_service_.substr(0, 255),
+                                                                    .RemotePort = remote_port_,
+                                                                    .RemoteUser = remote_user_,
+                                                                    .RemotePassword = remote_password_,
+                                                                    .Uncompressed = remote_type_ == rtLAN,
+                                                                    .RemoteTrace = remote_trace_});
+  else if (!is_default_)
     own_session_ = std::make_unique<TDataSession>();
-    session_ = own_session_.get();
-  }
+  session_ = own_session_ ? own_session_.get() : &GetEngineSession();
   session_->Settings = settings_;
   session_->SetPrivateDir(private_dir_);
-  if (session_type_ == stLocal) return;
+  if (Remote()) StartRemote();
+}
+
+TRemoteSession* TEngineSession::Remote() const { return dynamic_cast<TRemoteSession*>(session_); }
+
+void TEngineSession::StartRemote() {
+  TRemoteLink& link = Remote()->Link();
+  link.OnTrace = [this](const std::string& line) { OnRemoteTrace(this, line); };
+  link.OnLogin = [this](std::string& user, std::string& password) { return GetLogin(user, password); };
   try {
-    session_->Connect(remote_host_.empty() ? remote_address_ : remote_host_);
+    Remote()->Start();
   } catch (...) {
-    Stop();
+    Quietly([&] { Stop(); });
     throw;
   }
 }
@@ -193,10 +208,19 @@ void TEngineSession::Stop() {
   SetCurrentSession(*session_);
   for (TEngineDatabase* database : std::vector(databases_.rbegin(), databases_.rend()))
     database->IsTemporary() ? database->Free() : database->Close();
+  std::exception_ptr failure;  // it ends also when the server can't be told
+  try {
+    if (Remote()) Remote()->Link().Logout();
+  } catch (const EEngineError&) {
+    failure = std::current_exception();
+  }
   session_ = nullptr;
-  if (is_default_) return StopEngine();
   own_session_.reset();
-  if (GetDefaultSession().Active()) SetCurrentSession(*GetDefaultSession().session_);
+  if (is_default_)
+    StopEngine();
+  else if (GetDefaultSession().Active())
+    SetCurrentSession(*GetDefaultSession().session_);
+  if (failure) std::rethrow_exception(failure);
 }
 
 TEngineSession::TLock::TLock(TEngineSession& session) : guard_(Sessions().lock_) {
@@ -215,6 +239,11 @@ void TEngineSession::SetPrivateDir(const std::string& folder) {
   if (folder == private_dir_) return;
   private_dir_ = folder;
   if (Active()) session_->SetPrivateDir(folder);
+}
+
+void TEngineSession::SetRemoteTrace(bool value) {
+  remote_trace_ = value;
+  if (Remote()) Remote()->Link().Settings.RemoteTrace = value;
 }
 
 void TEngineSession::SetProgressSteps(int value) {
@@ -335,7 +364,10 @@ TEngineDatabase& TEngineSession::OpenDatabase(const std::string& name, TComponen
     made.reset(database = new TEngineDatabase(this));
     database->temporary_ = true;
     database->database_name_ = name;
-    if (!SameText(name, "Memory")) database->folder_ = name;
+    if (Remote())
+      database->SetRemoteDatabase(name);
+    else if (!SameText(name, "Memory"))
+      database->folder_ = name;
     database->keep_connection_ = keep_connections_;
   }
   if (!database->Connected()) database->DoOpen();  // also when its form is still being read
@@ -480,7 +512,10 @@ void TEngineDatabase::DoOpen() {
       directory_ = other->directory_;
       return;
     }
-  directory_ = session_->Session().OpenDatabase(IsPathQualified(database_name_) ? "" : database_name_, folder_);
+  if (TRemoteSession* remote = session_->Remote())
+    directory_ = remote->OpenRemoteDatabase(remote_database_);
+  else
+    directory_ = session_->Session().OpenDatabase(IsPathQualified(database_name_) ? "" : database_name_, folder_);
 }
 
 void TEngineDatabase::DoClose() {

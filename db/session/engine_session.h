@@ -14,6 +14,7 @@ class TDataDirectory;
 class TEngineDatabase;
 class TEngineDBDataSet;
 class TEngineSession;
+class TRemoteSession;
 
 // The sessions and databases of a program as components. A program that needs nothing special has one TEngineDatabase,
 // which names the folder of its tables, and datasets that name the database; the session is the default one.
@@ -118,8 +119,8 @@ class TEngineSession : public TComponent {
   void SetProgressSteps(int value);                       // 0 to 100; others change nothing
   void SetBufferSettings(const TStorageSettings& sizes);  // the five sizes and counts in it; for tables opened later
 
-  // Of a database server, while the session is inactive. This program has no link to one: starting a remote session
-  // raises 11280.
+  // Of a database server, while the session is inactive. Starting it connects (11280) and logs in; user and
+  // password travel in the clear (docs/remote_protocol.md).
   TSessionType SessionType() const { return session_type_; }
   void SetSessionType(TSessionType value) { SetRemote(session_type_, value); }
   TRemoteType RemoteType() const { return remote_type_; }
@@ -133,7 +134,7 @@ class TEngineSession : public TComponent {
   const std::string& RemoteService() const { return remote_service_; }
   void SetRemoteService(const std::string& value) { SetRemote(remote_service_, value); }
   bool RemoteTrace() const { return remote_trace_; }
-  void SetRemoteTrace(bool value) { remote_trace_ = value; }
+  void SetRemoteTrace(bool value);  // also while it is active
   const std::string& RemoteUser() const { return remote_user_; }
   void SetRemoteUser(const std::string& value) { SetRemote(remote_user_, value); }
   const std::string& RemotePassword() const { return remote_password_; }
@@ -186,7 +187,9 @@ class TEngineSession : public TComponent {
   template <class TStruct, class T, class TValue>
   void Change(T TStruct::*setting, TValue value) {
     settings_.*setting = static_cast<T>(value);
-    if (session_) session_->Settings.*setting = static_cast<T>(value);
+    if (!session_) return;
+    session_->Settings.*setting = static_cast<T>(value);
+    session_->SettingsChanged();
   }
   template <class T>
   void SetRemote(T& property, const T& value) {
@@ -195,13 +198,15 @@ class TEngineSession : public TComponent {
 
   void CheckInactive() const;
   void Start();
+  void StartRemote();
   void Stop();
+  TRemoteSession* Remote() const;  // null: it is local, or inactive
   void StoreSessionName(const std::string& name);
   void AssignAutoName();
   void NameOthers();
 
   TDataSession* session_ = nullptr;            // while active
-  std::unique_ptr<TDataSession> own_session_;  // the default session uses the engine's
+  std::unique_ptr<TDataSession> own_session_;  // a local default session uses the engine's
   std::vector<TEngineDatabase*> databases_;
   TSessionSettings settings_;
   std::string session_name_, private_dir_;

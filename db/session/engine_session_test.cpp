@@ -1,6 +1,6 @@
 #include "db/session/engine_session.h"
 
-#include "db/engine/data_directory.h"
+#include "db/engine/local_directory.h"
 #include "db/session/session_testing.h"
 #include "platform/core/description.h"
 #include "platform/core/text.h"
@@ -39,7 +39,7 @@ TEST_F(TSessionTest, SettingsReachTheEngine) {
   EXPECT_EQ(session->Session().Settings.LockProtocol, lpOptimistic);
   EXPECT_EQ(ErrorOf([&] { session->SetRemoteHost("server"); }), "Cannot perform this operation on an active session.");
   session->SetActive(false);
-  session->SetRemoteHost("server");
+  session->SetRemotePort(1);  // nobody listens there
   session->SetSessionType(stRemote);
   EXPECT_EQ(CodeOf([&] { session->SetActive(true); }), ENGINE_REMOTECONNECT);
   EXPECT_FALSE(session->Active());
@@ -126,7 +126,10 @@ TEST_F(TSessionTest, AFolderOrMemoryIsADatabaseForAsLongAsItIsUsed) {
   EXPECT_TRUE(NewTable("Numbers")->GetExists());
 }
 
-TEST_F(TSessionTest, TransactionsKeepAllOrNothing) {
+using TTransactionTest = TAnySessionTest;
+IN_EVERY_WAY(TTransactionTest);
+
+TEST_P(TTransactionTest, TransactionsKeepAllOrNothing) {
   database->Close();
   EXPECT_EQ(ErrorOf([&] { database->StartTransaction(); }), "Cannot perform this operation on a closed database.");
   const auto table = Open();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "db/remote/any_database.h"
 #include "db/session/field_types.h"
 #include "db/storage/text_helpers.h"
 #include "platform/core/published.h"
@@ -97,7 +98,7 @@ bool TEngineTable::GetExists() {
 
 std::unique_ptr<TDataCursor> TEngineTable::NewCursor(bool exclusive) {
   if (table_name_.empty()) DatabaseError("Missing table name.");
-  auto cursor = std::make_unique<TDataCursor>(Directory());
+  auto cursor = MakeCursor(Directory());
   cursor->SetTableName(table_name_);
   cursor->SetExclusive(exclusive);
   cursor->SetReadOnly(read_only_);
@@ -284,7 +285,7 @@ TDataCursor* TEngineTable::GetLookupCursor(std::string_view key_fields, bool cas
   DestroyLookupCursor();
   if (HasCursorRange()) return nullptr;
   if (const TIndexDef* index = FindIndexForFields(key_fields, case_insensitive)) {
-    auto cursor = cursor_->Clone();
+    auto cursor = cursor_->CloneCursor();
     cursor->SetIndexName(index->Name);
     lookup_cursor_ = std::move(cursor);
   }

@@ -32,7 +32,7 @@ class TEngineTable : public TEngineDBDataSet {
   // --- What it opens (engine_table.cpp) ------------------------------------------------------------------------------
   // While it is closed. A path as TableName sets DatabaseName too.
   const std::string& TableName() const { return table_name_; }
-  void SetTableName(const std::string& name);
+  virtual void SetTableName(const std::string& name);
   bool Exclusive() const { return exclusive_; }
   void SetExclusive(bool value);
   bool ReadOnly() const { return read_only_ || (cursor_ && cursor_->IsReadOnly()); }  // or its files are

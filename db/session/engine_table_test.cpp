@@ -9,7 +9,7 @@
 namespace {
 
 // Horses 1 to 5, and visits of three users.
-class TEngineTableTest : public TSessionTest {
+class TEngineTableTest : public TAnySessionTest {
  protected:
   TEngineTableTest() {
     const auto horses = Open();
@@ -42,8 +42,9 @@ class TEngineTableTest : public TSessionTest {
   }
   static std::string Name(const TDataSet& table) { return table.FieldByName("Name").AsString(); }
 };
+IN_EVERY_WAY(TEngineTableTest);
 
-TEST_F(TEngineTableTest, IndexesOrderAndKeepTheRecord) {
+TEST_P(TEngineTableTest, IndexesOrderAndKeepTheRecord) {
   const auto table = Open("ByName");
   EXPECT_EQ(Numbers(*table), (std::vector{5, 4, 3, 2, 1}));
   EXPECT_TRUE(table->FindKey({"CORA"}));
@@ -63,7 +64,7 @@ TEST_F(TEngineTableTest, IndexesOrderAndKeepTheRecord) {
   EXPECT_EQ(table->IndexDefs().Lines(), "=Number ixPrimary ixUnique\nByName=Name ixCaseInsensitive\nByBorn=Born\n");
 }
 
-TEST_F(TEngineTableTest, KeysAreFoundOrTheirNeighbours) {
+TEST_P(TEngineTableTest, KeysAreFoundOrTheirNeighbours) {
   const auto table = Open("ByName");
   table->Last();
   EXPECT_FALSE(table->FindKey({"Beo"}));
@@ -84,7 +85,7 @@ TEST_F(TEngineTableTest, KeysAreFoundOrTheirNeighbours) {
 }
 
 // Whatever the range and the index, it shows what a plain list would.
-TEST_F(TEngineTableTest, RangesShowWhatIsBetweenTheirEnds) {
+TEST_P(TEngineTableTest, RangesShowWhatIsBetweenTheirEnds) {
   const auto visits = OpenVisits();
   std::vector<std::pair<int, int>> all;
   for (int user = 1; user <= 5; ++user)
@@ -114,7 +115,7 @@ TEST_F(TEngineTableTest, RangesShowWhatIsBetweenTheirEnds) {
   }
 }
 
-TEST_F(TEngineTableTest, TheSameRangeMovesNothing) {
+TEST_P(TEngineTableTest, TheSameRangeMovesNothing) {
   const auto visits = OpenVisits();
   for (int day = 1; day <= 3; ++day) Visit(*visits, 1, day), Visit(*visits, 2, day);
   visits->SetRange({2}, {2});
@@ -132,7 +133,7 @@ TEST_F(TEngineTableTest, TheSameRangeMovesNothing) {
   EXPECT_EQ(visits->RecordCount(), 6);  // the range went with the order that it was in
 }
 
-TEST_F(TEngineTableTest, DetailsFollowTheirMaster) {
+TEST_P(TEngineTableTest, DetailsFollowTheirMaster) {
   const auto visits = OpenVisits();
   for (int user = 1; user <= 3; ++user) Visit(*visits, user, 10 * user), Visit(*visits, user, 10 * user + 1);
   visits->Close();
@@ -175,7 +176,7 @@ TEST_F(TEngineTableTest, DetailsFollowTheirMaster) {
   EXPECT_EQ(visits->RecordCount(), 7);
 }
 
-TEST_F(TEngineTableTest, LocateUsesAnyIndexThatServes) {
+TEST_P(TEngineTableTest, LocateUsesAnyIndexThatServes) {
   const auto visits = OpenVisits();
   Visit(*visits, 1, 5, "Kent");
   Visit(*visits, 2, 4, "Dover");
@@ -195,7 +196,7 @@ TEST_F(TEngineTableTest, LocateUsesAnyIndexThatServes) {
   EXPECT_TRUE(visits->Locate("Show", {"Leeds"}));
 }
 
-TEST_F(TEngineTableTest, ATableMayBeNamedWithItsFolder) {
+TEST_P(TEngineTableTest, ATableMayBeNamedWithItsFolder) {
   const TOwned<TEngineTable> table(new TEngineTable(nullptr));
   table->SetTableName(folder.Native + "horses.dat");
   EXPECT_EQ(table->DatabaseName(), folder.Path);
@@ -234,7 +235,7 @@ TEST_F(TEngineTableTest, ATableMayBeNamedWithItsFolder) {
   table->DeleteTable();
 }
 
-TEST_F(TEngineTableTest, ExclusiveAndReadOnlyHoldWhileItIsOpen) {
+TEST_P(TEngineTableTest, ExclusiveAndReadOnlyHoldWhileItIsOpen) {
   const auto table = NewTable("Horses");
   table->SetReadOnly(true);
   table->Open();
@@ -248,7 +249,7 @@ TEST_F(TEngineTableTest, ExclusiveAndReadOnlyHoldWhileItIsOpen) {
   EXPECT_EQ(ErrorOf([&] { table->SetExclusive(false); }), "Cannot perform this operation on an open dataset");
 }
 
-TEST_F(TEngineTableTest, DescriptionsHoldTheDefinitions) {
+TEST_P(TEngineTableTest, DescriptionsHoldTheDefinitions) {
   constexpr auto text =
       "TComponent Data\n"
       "  TDataSource Source DataSet=Horses\n"

@@ -7,14 +7,25 @@
 #include <string>
 #include <vector>
 
+#include "db/remote/loopback_testing.h"
 #include "db/session/engine_session.h"
 #include "db/session/engine_table.h"
 #include "db/storage/table_testing.h"
 
+// How the default session gets at its tables.
+struct TSessionWay {
+  const char* Name = "Local";
+  std::int64_t ServerVersion = 0;  // 0: there is no server
+  TRemoteType RemoteType = rtLAN;
+};
+inline void PrintTo(const TSessionWay& way, std::ostream* out) { *out << way.Name; }
+
 // A database in a folder of its own, with the table "Horses".
 class TSessionTest : public ::testing::Test {
  protected:
-  TSessionTest() : owner(new TComponent(nullptr)), database(new TEngineDatabase(owner.get())) {
+  explicit TSessionTest(const TSessionWay& way = {})
+      : owner(new TComponent(nullptr)), database(new TEngineDatabase(owner.get())) {
+    if (way.ServerVersion != 0) UseServer(way);
     SetExceptionHandler([](const std::exception& error) { ADD_FAILURE() << "reported: " << error.what(); });
     database->SetDatabaseName("Data");
     database->SetDirectory(folder.Path);
@@ -30,6 +41,18 @@ class TSessionTest : public ::testing::Test {
     owner.reset();
     Sessions().CloseAll();
     SetExceptionHandler(nullptr);
+  }
+
+  void UseServer(const TSessionWay& way) {
+    server = std::make_unique<TLoopbackServer>(way.ServerVersion);
+    TEngineSession& session = GetDefaultSession();
+    session.SetActive(false);
+    session.SetSessionType(stRemote);
+    session.SetRemoteType(way.RemoteType);
+    session.SetRemotePort(server->Port());
+    session.SetRemoteUser(TLoopbackServer::User);
+    session.SetRemotePassword(TLoopbackServer::Password);
+    database->SetRemoteDatabase(folder.Path);
   }
 
   TOwned<TEngineTable> NewTable(const std::string& name) {
@@ -79,6 +102,21 @@ class TSessionTest : public ::testing::Test {
   }
 
   TTestFolder folder;
+  std::unique_ptr<TLoopbackServer> server;
   TOwned<TComponent> owner;
   TEngineDatabase* database;
 };
+
+// For tests that give the same answers on the files and through a server: TEST_P, and IN_EVERY_WAY once for the suite.
+class TAnySessionTest : public ::testing::WithParamInterface<TSessionWay>, public TSessionTest {
+ protected:
+  TAnySessionTest() : TSessionTest(GetParam()) {}
+};
+
+// The old server keeps the contents of BLOBs to itself, and has a result only when the statement has run.
+#define IN_EVERY_WAY(suite)                                                                                   \
+  INSTANTIATE_TEST_SUITE_P(                                                                                   \
+      , suite,                                                                                                \
+      ::testing::Values(TSessionWay{}, TSessionWay{"LAN", ClientVersion},                                     \
+                        TSessionWay{"Internet", ClientVersion, rtInternet}, TSessionWay{"OldServer", 30800}), \
+      ::testing::PrintToStringParamName())

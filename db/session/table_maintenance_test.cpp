@@ -10,7 +10,15 @@
 
 namespace {
 
-class TTableMaintenanceTest : public TSessionTest {
+std::vector<std::string> Files(const TTestFolder& folder, const std::string& name) {
+  std::vector<std::string> files;
+  for (const auto& entry : std::filesystem::directory_iterator(folder.Native))
+    if (entry.path().stem() == name) files.push_back(entry.path().extension());
+  std::sort(files.begin(), files.end());
+  return files;
+}
+
+class TTableMaintenanceTest : public TAnySessionTest {
  protected:
   TOwned<TEngineTable> Defined(const std::vector<const char*>& fields, const std::vector<const char*>& indexes) {
     auto table = NewTable("Made");
@@ -24,16 +32,10 @@ class TTableMaintenanceTest : public TSessionTest {
     other->IndexDefs().Update();
     return other->FieldDefs().Lines() + other->IndexDefs().Lines();
   }
-  std::vector<std::string> Files(const std::string& name) const {
-    std::vector<std::string> files;
-    for (const auto& entry : std::filesystem::directory_iterator(folder.Native))
-      if (entry.path().stem() == name) files.push_back(entry.path().extension());
-    std::sort(files.begin(), files.end());
-    return files;
-  }
 };
+IN_EVERY_WAY(TTableMaintenanceTest);
 
-TEST_F(TTableMaintenanceTest, TablesAreMadeAsDefined) {
+TEST_P(TTableMaintenanceTest, TablesAreMadeAsDefined) {
   struct TCase {
     std::vector<const char*> indexes;
     const char* stored;
@@ -54,11 +56,11 @@ TEST_F(TTableMaintenanceTest, TablesAreMadeAsDefined) {
   }
   const auto wrong = Defined({"Number=ftInteger"}, {"=Nmber ixPrimary"});
   EXPECT_EQ(ErrorOf([&] { wrong->CreateTable(); }), "Field 'Nmber' not found");
-  EXPECT_EQ(Files("Made"), std::vector<std::string>());
+  EXPECT_EQ(Files(folder, "Made"), std::vector<std::string>());
   EXPECT_TRUE(wrong->DBFlags().Empty());
 }
 
-TEST_F(TTableMaintenanceTest, FieldsOfTheComponentServeAsDefinitions) {
+TEST_P(TTableMaintenanceTest, FieldsOfTheComponentServeAsDefinitions) {
   const auto horses = Open();
   const auto table = NewTable("Made");
   const TOwned<TStringField> name(new TStringField(nullptr)), shown(new TStringField(nullptr));
@@ -72,7 +74,7 @@ TEST_F(TTableMaintenanceTest, FieldsOfTheComponentServeAsDefinitions) {
   EXPECT_EQ(Stored(*table), "Name=ftString 12\n");
 }
 
-TEST_F(TTableMaintenanceTest, ValuesMoveWithTheirFields) {
+TEST_P(TTableMaintenanceTest, ValuesMoveWithTheirFields) {
   const auto table = Open();
   const auto notes = [](int i) { return std::string(600, static_cast<char>('a' + i)); };
   for (int i = 1; i <= 3; ++i) Append(*table, i, "Horse " + std::to_string(i), notes(i));
@@ -95,7 +97,7 @@ TEST_F(TTableMaintenanceTest, ValuesMoveWithTheirFields) {
   properties.UserMinorVersion = 4;
   properties.Description = "Of the stable";
   table->AlterTable(properties, 50);
-  EXPECT_EQ(Files("Horses"), (std::vector<std::string>{".BBK", ".BLB", ".DAT", ".DBK", ".IBK", ".IDX"}));
+  EXPECT_EQ(Files(folder, "Horses"), (std::vector<std::string>{".BBK", ".BLB", ".DAT", ".DBK", ".IBK", ".IDX"}));
   EXPECT_EQ(Stored(*table),
             "Number=ftInteger\nName=ftString 30\nBorn=ftDate\nPrice=ftCurrency\nNotes=ftMemo\nColour=ftInteger\n"
             "=Number ixPrimary ixUnique\nByName=Name ixCaseInsensitive\nByColour=Colour;Number\n");
@@ -123,7 +125,7 @@ TEST_F(TTableMaintenanceTest, ValuesMoveWithTheirFields) {
   EXPECT_TRUE(table->Eof());
 }
 
-TEST_F(TTableMaintenanceTest, PropertiesAloneKeepTheStructure) {
+TEST_P(TTableMaintenanceTest, PropertiesAloneKeepTheStructure) {
   const auto table = Open();
   Append(*table, 1, "Apollo");
   table->Close();
@@ -135,7 +137,7 @@ TEST_F(TTableMaintenanceTest, PropertiesAloneKeepTheStructure) {
   EXPECT_EQ(Number(*table), 1);
 }
 
-TEST_F(TTableMaintenanceTest, LossesAreAskedFor) {
+TEST_P(TTableMaintenanceTest, LossesAreAskedFor) {
   const auto table = Open();
   Append(*table, 1, "Apollo");
   Append(*table, 2, "Apollo");
@@ -162,7 +164,7 @@ TEST_F(TTableMaintenanceTest, LossesAreAskedFor) {
   EXPECT_EQ(table->RecordCount(), 1);
 }
 
-TEST_F(TTableMaintenanceTest, DefinitionsAreChecked) {
+TEST_P(TTableMaintenanceTest, DefinitionsAreChecked) {
   const auto table = NewTable("Horses");
   auto& fields = table->RestructureFieldDefs();
   fields.Update();
@@ -191,7 +193,7 @@ TEST_F(TTableMaintenanceTest, DefinitionsAreChecked) {
   EXPECT_EQ(ErrorOf([&] { table->RestructureIndexDefs().Add({.Name = "byname"}); }), "Duplicate index name 'byname'");
 }
 
-TEST_F(TTableMaintenanceTest, RepairsSayWhatTheyFind) {
+TEST_P(TTableMaintenanceTest, RepairsSayWhatTheyFind) {
   const auto table = Open();
   for (int i = 0; i < 500; ++i) Append(*table, i, "Horse");
   EXPECT_EQ(ErrorOf([&] { table->RepairTable(); }), "Cannot perform this operation on an open dataset");
@@ -223,7 +225,7 @@ TEST_F(TTableMaintenanceTest, RepairsSayWhatTheyFind) {
 
 // --- Tables that make themselves -------------------------------------------------------------------------------------
 
-class TAutoTableTest : public TTableMaintenanceTest {
+class TAutoTableTest : public TSessionTest {
  protected:
   TOwned<TmeEngineTable> Auto(const std::string& index = "") {
     TOwned<TmeEngineTable> table(new TmeEngineTable(nullptr));
@@ -253,7 +255,7 @@ TEST_F(TAutoTableTest, AMissingTableIsCreatedOnce) {
   EXPECT_EQ(table->BlobBlockSize(), 128);
   AppendUser(*table, "Zoe");
   AppendUser(*table, "Anna");
-  EXPECT_EQ(Files("Users"), (std::vector<std::string>{".DAT", ".IDX"}));
+  EXPECT_EQ(Files(folder, "Users"), (std::vector<std::string>{".DAT", ".IDX"}));
   table->Close();
 
   // One with other definitions stays as it is.

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/expression/expression_types.h"
 #include "db/sql/conditions.h"
 #include "db/sql/data_query.h"

@@ -1,6 +1,6 @@
 #include <utility>
 
-#include "db/sql/query_statement.h"
+#include "db/sql/local_statement.h"
 #include "db/sql/statement_words.h"
 #include "platform/core/text.h"
 

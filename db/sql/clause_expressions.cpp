@@ -2,7 +2,7 @@
 #include <utility>
 
 #include "db/expression/expression_types.h"
-#include "db/sql/query_statement.h"
+#include "db/sql/local_statement.h"
 #include "db/sql/statement_words.h"
 #include "db/storage/engine_error.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "db/cursor/data_cursor.h"
-#include "db/sql/query_statement.h"
+#include "db/cursor/local_cursor.h"
+#include "db/sql/local_statement.h"
 #include "db/storage/data_file.h"
 #include "db/storage/text_helpers.h"
 #include "platform/core/os_file.h"
@@ -24,7 +24,7 @@ void TTableReference::SetTableName(std::string_view written) {
 namespace {
 
 // A link in a database's folder must not lead a statement to the files of another one: those only a path names.
-void CheckLinks(const TDataDirectory& database, const std::string& table) {
+void CheckLinks(const TLocalDirectory& database, const std::string& table) {
   namespace fs = std::filesystem;
   fs::path file = FindOSPath(database.GetPath() + table + ".DAT");
   for (const char* extension : {".DAT", ".IDX", ".BLB"}) {
@@ -39,7 +39,7 @@ void CheckLinks(const TDataDirectory& database, const std::string& table) {
 
 }  // namespace
 
-std::shared_ptr<TDataDirectory> TTableReference::OpenDatabase(const TQueryStatement& statement) const {
+std::shared_ptr<TLocalDirectory> TTableReference::OpenDatabase(const TLocalStatement& statement) const {
   if (InMemory) return statement.Session().OpenDatabase("Memory");
   auto database = Folder.empty() ? statement.Database() : statement.Session().OpenDatabase("", Folder);
   if (!database->GetPath().empty()) CheckLinks(*database, TableName);
@@ -95,7 +95,7 @@ std::int32_t TSourceTable::GetLastAutoInc() { return Cursor ? Cursor->GetLastAut
 
 // --- Queries -------------------------------------------------------------------------------------------------------
 
-TDataQuery::TDataQuery(TQueryStatement& statement) : Statement(statement) {}
+TDataQuery::TDataQuery(TLocalStatement& statement) : Statement(statement) {}
 TDataQuery::~TDataQuery() { CloseResult(); }
 
 bool TDataQuery::HasAggregate(TAggregateKind kind) const {

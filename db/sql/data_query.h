@@ -13,41 +13,25 @@
 #include "db/expression/exp_token.h"
 #include "db/expression/expression_evaluation.h"
 #include "db/expression/expression_parser.h"
+#include "db/sql/query_statement.h"
 #include "db/storage/field_desc.h"
 #include "db/storage/index_desc.h"
 #include "db/storage/word_extraction.h"
 
 // One SQL query from its text to its rows. The parser fills a TDataQuery, Prepare opens its tables and plans how to
-// walk through them, and Execute runs it, again and again with other parameters. A statement (query_statement.h) owns
+// walk through them, and Execute runs it, again and again with other parameters. A statement (local_statement.h) owns
 // the queries that it consists of: the master query first, then UNION parts, sub-selects and the SELECT of an INSERT.
 //
 // Whatever is wrong with a statement raises 11949 with a message, and with no names in its context.
 
-class TDataCursor;
-class TDataDirectory;
+class TLocalCursor;
+class TLocalDirectory;
 class TDataQuery;
 class TFilter;
-class TQueryStatement;
+class TLocalStatement;
 class TSourceTable;
 struct TRecordSort;
 struct TTableProperties;
-
-// Database servers send these numbers.
-enum SQLStatementKind : std::uint8_t {
-  skNone = 0,
-  skSelect = 1,
-  skInsert = 2,
-  skUpdate = 3,
-  skDelete = 4,
-  skCreateTable = 5,
-  skAlterTable = 6,
-  skDropTable = 7,
-  skCreateIndex = 8,
-  skDropIndex = 9,
-  skStartTransaction = 10,
-  skRollback = 11,
-  skCommit = 12
-};
 
 // --- What the clauses say (data_query.cpp) ---------------------------------------------------------------------------
 
@@ -61,7 +45,7 @@ struct TTableReference {
   // and a path that is not absolute begins in the folder in which the program was started. Nor do links: 11013.
   void SetTableName(std::string_view written);
 
-  std::shared_ptr<TDataDirectory> OpenDatabase(const TQueryStatement& statement) const;
+  std::shared_ptr<TLocalDirectory> OpenDatabase(const TLocalStatement& statement) const;
 };
 
 // Type and size of a column's values, as TExpToken has them: sizes of texts count their final zero.
@@ -225,8 +209,8 @@ class TSourceTable final : public TTableReference, public TExpressionTable {
   int JoinLevel = 0;            // in the order of visiting, from 1: the driving table
   bool Optional = false;        // below an outer join: there may be rows without one of this table
 
-  std::unique_ptr<TDataCursor> Cursor;  // null until Open
-  TColumnValueProc ColumnValue;         // of the cursor's records
+  std::unique_ptr<TLocalCursor> Cursor;  // null until Open
+  TColumnValueProc ColumnValue;          // of the cursor's records
   std::vector<std::uint8_t> RecordBuffer;
   std::vector<TJoin> Joins;  // inner ones and links before outer ones
   bool AtEnd = false;        // no current row: its columns are NULL, and RecordBuffer is all zeros
@@ -260,12 +244,12 @@ class TSourceTable final : public TTableReference, public TExpressionTable {
 
 class TDataQuery final : public TSubSelect {
  public:
-  explicit TDataQuery(TQueryStatement& statement);
+  explicit TDataQuery(TLocalStatement& statement);
   ~TDataQuery();
   TDataQuery(const TDataQuery&) = delete;
   TDataQuery& operator=(const TDataQuery&) = delete;
 
-  TQueryStatement& Statement;
+  TLocalStatement& Statement;
 
   // --- As parsed -----------------------------------------------------------------------------------------------------
   SQLStatementKind Kind = skNone;
@@ -327,11 +311,11 @@ class TDataQuery final : public TSubSelect {
   TSourceTable& FirstSourceTable() const { return *SourceTables.front(); }
 
   // --- As prepared and executed --------------------------------------------------------------------------------------
-  std::uint16_t LanguageID = 0, SortID = 0;  // of all comparisons: as given, else those of the first table
-  bool LiveResult = false;                   // ResultCursor is that of the only source table
-  TDataCursor* ResultCursor = nullptr;       // of a SELECT
-  std::unique_ptr<TDataCursor> ResultTable;  // it, unless the result is live
-  int OrderIndexNumber = RecordOrder;        // the index that gives a live result its order
+  std::uint16_t LanguageID = 0, SortID = 0;   // of all comparisons: as given, else those of the first table
+  bool LiveResult = false;                    // ResultCursor is that of the only source table
+  TLocalCursor* ResultCursor = nullptr;       // of a SELECT
+  std::unique_ptr<TLocalCursor> ResultTable;  // it, unless the result is live
+  int OrderIndexNumber = RecordOrder;         // the index that gives a live result its order
   bool OrderByIndex() const { return OrderIndexNumber != RecordOrder; }
   bool OrderBySatisfied = false;   // the sort for GROUP BY or DISTINCT does it
   bool CountStarOnly = false;      // COUNT(*) of one table
@@ -357,8 +341,8 @@ class TDataQuery final : public TSubSelect {
   void ParseDropIndex();
 
   // --- Running (query_execution.cpp) ---------------------------------------------------------------------------------
-  void Prepare();          // once
-  TDataCursor* Execute();  // any number of times. ResultCursor of a SELECT, otherwise null
+  void Prepare();           // once
+  TLocalCursor* Execute();  // any number of times. ResultCursor of a SELECT, otherwise null
   void LockSourceTables();
   void UnlockSourceTables();
   void ReportProgress(int percent, bool& abort);

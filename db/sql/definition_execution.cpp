@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "db/cursor/data_cursor.h"
-#include "db/sql/query_statement.h"
+#include "db/cursor/local_cursor.h"
+#include "db/sql/local_statement.h"
 #include "platform/core/text.h"
 
 namespace {
@@ -81,13 +81,13 @@ void SetTextIndex(TTableDesign& design, const TTextIndexClause& clause) {
   design.IncludeChars = clause.IncludeChars;
 }
 
-TFields FieldsOf(const TDataCursor& cursor) {
+TFields FieldsOf(const TLocalCursor& cursor) {
   TFields fields;
   for (int i = 1; i <= cursor.GetFieldCount(); ++i) fields.push_back(cursor.GetTableFieldDesc(i));
   return fields;
 }
 
-TTableDesign DesignOf(TDataCursor& cursor) {
+TTableDesign DesignOf(TLocalCursor& cursor) {
   TTableDesign design;
   design.AllowNoPrimaryKey = true;
   const TDataHeader header = cursor.GetDataHeader();
@@ -162,7 +162,7 @@ void TDataQuery::WithTable(const TUse& use) {
       } catch (const std::exception&) {  // the failure that led here is the one to tell
       }
     }
-    TDataCursor& cursor;
+    TLocalCursor& cursor;
   } const opened(*this);
   use(opened.cursor);
   opened.cursor.CloseCursor();
@@ -183,7 +183,7 @@ void TDataQuery::ExecuteCreateTable() {
 }
 
 void TDataQuery::ExecuteCreateIndex() {
-  WithTable([&](TDataCursor& table) {
+  WithTable([&](TLocalCursor& table) {
     TFields fields = FieldsOf(table);
     const TIndexDesc index = MakeIndexDesc(CreateIndexes.front(), fields);
     if (!IfNotExists || !table.IndexExists(index.Name)) table.AddIndex(index);
@@ -192,7 +192,7 @@ void TDataQuery::ExecuteCreateIndex() {
 
 void TDataQuery::ExecuteAlterTable() {
   TTableDesign design;
-  WithTable([&](TDataCursor& table) { design = DesignOf(table); });
+  WithTable([&](TLocalCursor& table) { design = DesignOf(table); });
   Options.ApplyTo(design.Properties);
   int last_number = 0;
   for (const TFieldDesc& field : design.Fields) last_number = std::max(last_number, field.Number);
@@ -211,7 +211,7 @@ void TDataQuery::ExecuteDropTable() {
 }
 
 void TDataQuery::ExecuteDropIndex() {
-  WithTable([&](TDataCursor& table) {
+  WithTable([&](TLocalCursor& table) {
     const bool primary = SameText(IndexName, "PRIMARY");
     if (IfExists && (primary ? table.HasInternalPrimaryIndex() : !table.IndexExists(IndexName))) return;
     table.DeleteIndex(primary ? "" : IndexName);

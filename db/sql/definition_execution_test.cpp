@@ -4,7 +4,7 @@ namespace {
 
 class TDefinitionExecutionTest : public TExecutionTest {
  protected:
-  static std::string IndexText(const TDataCursor& cursor, int index_no) {
+  static std::string IndexText(const TLocalCursor& cursor, int index_no) {
     const TIndexDesc& index = cursor.GetIndexDesc(index_no);
     std::string text = index.Name;
     for (std::size_t i = 0; i < index.FieldCount; ++i) text += " " + std::to_string(index.FieldNumbers[i]);

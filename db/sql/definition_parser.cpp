@@ -2,7 +2,7 @@
 #include <iterator>
 #include <limits>
 
-#include "db/sql/query_statement.h"
+#include "db/sql/local_statement.h"
 #include "db/sql/statement_words.h"
 #include "db/storage/text_helpers.h"
 

@@ -7,7 +7,7 @@
 
 #include "db/cursor/cursor_testing.h"
 #include "db/expression/expression_testing.h"
-#include "db/sql/query_statement.h"
+#include "db/sql/local_statement.h"
 
 // Runs statements on tables of a folder of its own.
 class TExecutionTest : public TCursorTest {
@@ -15,14 +15,14 @@ class TExecutionTest : public TCursorTest {
   using TRows = std::vector<std::string>;
   using TValues = std::vector<TExpValue>;
 
-  TQueryStatement statement{database};
+  TLocalStatement statement{database};
 
   static TExpValue Int(int value) { return {.Type = eftInt32, .Integer = value}; }
   static TExpValue Text(std::string_view value) { return {.Type = eftString, .Text = value}; }
 
   // The number of rows that the script has changed.
   int Run(std::string_view sql, const TValues& parameters = {}) {
-    TQueryStatement changes(database);
+    TLocalStatement changes(database);
     changes.Prepare(sql);
     changes.Execute(parameters);
     return changes.RowsAffected;
@@ -32,7 +32,7 @@ class TExecutionTest : public TCursorTest {
   }
 
   // "1|Smith|NULL", a text for each row from the first one on.
-  static TRows RowsOf(TDataCursor& cursor) {
+  static TRows RowsOf(TLocalCursor& cursor) {
     TRows rows;
     std::vector<std::uint8_t> record(static_cast<std::size_t>(cursor.GetRecordBufferSize()));
     cursor.SetToBegin();
@@ -51,7 +51,7 @@ class TExecutionTest : public TCursorTest {
   }
   TRows Again(const TValues& parameters = {}) { return RowsOf(*statement.Execute(parameters)); }
 
-  static TRows Captions(const TDataCursor& cursor) {
+  static TRows Captions(const TLocalCursor& cursor) {
     TRows names;
     for (int i = 1; i <= cursor.GetFieldCount(); ++i) names.push_back(cursor.GetFieldDesc(i).Name);
     return names;
@@ -62,7 +62,7 @@ class TExecutionTest : public TCursorTest {
   }
 
  private:
-  static std::string ShowField(TDataCursor& cursor, int field_no, std::uint8_t* record) {
+  static std::string ShowField(TLocalCursor& cursor, int field_no, std::uint8_t* record) {
     const TFieldDesc& field = cursor.GetFieldDesc(field_no);
     TValueBuffer value{};
     if (!cursor.GetFieldValue(field_no, record, value.data())) return "NULL";

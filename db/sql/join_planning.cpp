@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/sql/conditions.h"
 #include "db/sql/data_query.h"
 #include "db/storage/engine_error.h"
@@ -279,7 +279,7 @@ void TJoinPlanning::Finish() {
 
 void TDataQuery::OpenSourceTables() {
   for (const auto& table : SourceTables) table->Open(RequestLive);
-  TDataCursor& first = *FirstSourceTable().Cursor;
+  TLocalCursor& first = *FirstSourceTable().Cursor;
   LanguageID = Options.LanguageID.value_or(static_cast<std::uint16_t>(first.GetLanguageID()));
   const auto usual_sort = Options.LanguageID ? 0 : first.GetSortID();
   SortID = Options.SortID.value_or(static_cast<std::uint16_t>(usual_sort));
@@ -317,7 +317,7 @@ namespace {
 constexpr int FewSearches = 10;  // that may read a whole table each
 
 bool BeginsAnIndex(const TExpToken& column) {
-  const TDataCursor& cursor = *TSourceTable::Of(column)->Cursor;
+  const TLocalCursor& cursor = *TSourceTable::Of(column)->Cursor;
   const int field_no = cursor.GetTableFieldDesc(column.FieldNo).Number;
   for (int i = PrimaryIndex; i <= cursor.GetIndexCount(); ++i) {
     const TIndexDesc& index = cursor.GetIndexDesc(i);

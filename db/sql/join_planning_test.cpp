@@ -16,7 +16,7 @@ class TJoinPlanningTest : public TPlanningTest {
   }
 
   std::string PlanOf(const std::string& rest) { return ShowPlan(Plan("SELECT 1 FROM " + rest)); }
-  static void SetParameter(const TQueryStatement& statement, int value) {
+  static void SetParameter(const TLocalStatement& statement, int value) {
     statement.ParamTokens()[0]->SetValue({.Type = eftInt32, .Integer = value});
   }
 };

@@ -7,12 +7,12 @@
 
 #include "db/cursor/cursor_testing.h"
 #include "db/expression/expression_testing.h"
-#include "db/sql/query_statement.h"
+#include "db/sql/local_statement.h"
 
 // Prepares queries up to their plan and walks through the joined rows, without a result table.
 class TPlanningTest : public TCursorTest {
  protected:
-  TQueryStatement statement{database};
+  TLocalStatement statement{database};
 
   // A table with an int32 Key, which is its primary key, other int32 fields and a text field Name of 20 characters.
   // 0 in a row stands for NULL.

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "db/cursor/data_cursor.h"
-#include "db/sql/query_statement.h"
+#include "db/cursor/local_cursor.h"
+#include "db/sql/local_statement.h"
 #include "platform/core/clock.h"
 
 namespace {
@@ -74,9 +74,9 @@ void TDataQuery::PrepareLiveResult() {
 
 // --- Executing -----------------------------------------------------------------------------------------------------
 
-TDataCursor* TDataQuery::Execute() {
+TLocalCursor* TDataQuery::Execute() {
   const std::int64_t start = TickCount();
-  const std::shared_ptr<TDataDirectory>& database = Statement.Database();
+  const std::shared_ptr<TLocalDirectory>& database = Statement.Database();
   const auto check_transaction = [&](bool wanted) {
     if (database->InTransaction() == wanted) return;
     RaiseTableError(ENGINE_SQLPARSE, {}, database->GetName(), {}, {},

@@ -1,20 +1,34 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
-#include <memory>
 #include <span>
-#include <string>
 #include <string_view>
-#include <vector>
 
-#include "db/expression/expression_parser.h"
-#include "db/sql/data_query.h"
+#include "db/expression/exp_token.h"
 
-class TDataSession;
+class TDataCursor;
+
+// Database servers send these numbers.
+enum SQLStatementKind : std::uint8_t {
+  skNone = 0,
+  skSelect = 1,
+  skInsert = 2,
+  skUpdate = 3,
+  skDelete = 4,
+  skCreateTable = 5,
+  skAlterTable = 6,
+  skDropTable = 7,
+  skCreateIndex = 8,
+  skDropIndex = 9,
+  skStartTransaction = 10,
+  skRollback = 11,
+  skCommit = 12
+};
 
 // An SQL text for one open database: a statement, or a script of them with ";" between.
 //
-//   TQueryStatement statement(database);
+//   TLocalStatement statement(database);
 //   statement.Prepare("SELECT Name FROM Horses WHERE Born > ?");
 //   TDataCursor* horses = statement.Execute(std::vector<TExpValue>{{.Type = eftInt32, .Integer = 1990}});
 //
@@ -23,27 +37,22 @@ class TDataSession;
 //
 // What is wrong with the text raises 11949. Parameters, and names in quotes or brackets, are data: nothing in them is
 // ever read as SQL.
-class TQueryStatement final : public TParserOwner {
+class TQueryStatement {
  public:
-  explicit TQueryStatement(std::shared_ptr<TDataDirectory> database);
-  ~TQueryStatement();
-  TQueryStatement(const TQueryStatement&) = delete;
-  TQueryStatement& operator=(const TQueryStatement&) = delete;
-
-  // --- Running (query_statement.cpp) ---------------------------------------------------------------------------------
+  virtual ~TQueryStatement() = default;
 
   // A SELECT may give the table itself, to be edited through the cursor, where the query allows it.
-  bool RequestLive = false;        // before Prepare
-  void SetMaxRowCount(int count);  // of the result of a SELECT; -1: no limit
+  bool RequestLive = false;                    // before Prepare
+  virtual void SetMaxRowCount(int count) = 0;  // of the result of a SELECT; -1: no limit
 
   std::function<bool(TQueryStatement& sender)> OnPassword;  // add it to the session and return true, or give up
   std::function<void(TQueryStatement& sender, int percent, bool& abort)> OnProgress;
 
-  void Prepare(std::string_view sql);
+  virtual void Prepare(std::string_view sql) = 0;
 
   // One value for each "?" in the order of the text. They count for the first statement of a script. The cursor is that
   // of the last statement, null when it was no SELECT. It stays the statement's, and lasts until the next call.
-  TDataCursor* Execute(std::span<const TExpValue> parameters = {});
+  virtual TDataCursor* Execute(std::span<const TExpValue> parameters = {}) = 0;
 
   // Of the statement that was prepared or run last.
   SQLStatementKind Kind = skNone;
@@ -52,41 +61,4 @@ class TQueryStatement final : public TParserOwner {
   // Of the last run: sums over a script.
   int RowsAffected = 0;
   double ExecutionTime = 0;  // seconds
-
-  // --- For its queries -----------------------------------------------------------------------------------------------
-
-  const std::shared_ptr<TDataDirectory>& Database() const { return database_; }
-  TDataSession& Session() const;
-  TExpressionParser& Parser() { return parser_; }
-  TDataQuery& MasterQuery() const { return *queries_.front(); }
-  const std::vector<std::unique_ptr<TDataQuery>>& Queries() const { return queries_; }
-  TDataQuery& AddQuery();
-
-  // --- Parsing (statement_parser.cpp) --------------------------------------------------------------------------------
-
-  void SetText(std::string_view sql);  // and reads its first token
-  bool AtEnd() const { return parser_.TokenIs(lkEnd); }
-
-  // Drops the queries that are there and parses the next statement of the text with its ";".
-  void ParseStatement();
-
-  // The "?" of that statement, in order. Give them their values in place: type, value and null in one with SetValue.
-  // Copies of a tree that are made before an execution would keep the values of the last one.
-  const std::vector<TExpToken*>& ParamTokens() const { return param_tokens_; }
-
-  void AddParameter(TExpToken& parameter) override { param_tokens_.push_back(&parameter); }
-  TSubSelect* ParseSubSelect() override;
-
- private:
-  const std::shared_ptr<TDataDirectory> database_;
-  TExpressionParser parser_{this};
-  std::vector<std::unique_ptr<TDataQuery>> queries_;  // the master query first
-  std::vector<TExpToken*> param_tokens_;
-
-  // Of the running.
-  void PrepareNext();         // parses the next statement and prepares its queries
-  TDataCursor* RunQueries();  // the master's result
-  std::string text_;
-  bool begins_anew_ = true;  // the queries are not those of the first statement
-  int max_row_count_ = -1;
 };

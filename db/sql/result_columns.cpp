@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/expression/expression_types.h"
-#include "db/sql/query_statement.h"
+#include "db/sql/local_statement.h"
 #include "platform/core/text.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "db/cursor/data_cursor.h"
-#include "db/sql/query_statement.h"
+#include "db/cursor/local_cursor.h"
+#include "db/sql/local_statement.h"
 #include "db/sql/stored_values.h"
 #include "db/storage/file_list.h"
 #include "db/storage/text_helpers.h"
@@ -17,7 +17,7 @@
 void TDataQuery::MatchOrderByIndex() {
   OrderIndexNumber = RecordOrder;
   if (!HasOrderBy() || HasJoins() || OrderByFields.size() > MaxKeyFields) return;
-  const TDataCursor& cursor = *FirstSourceTable().Cursor;
+  const TLocalCursor& cursor = *FirstSourceTable().Cursor;
   if (LanguageID != cursor.LanguageID() || SortID != cursor.SortID()) return;
 
   std::vector<const TFieldDesc*> fields;
@@ -118,7 +118,7 @@ TFieldDesc TDataQuery::MakeResultFieldDesc(const TResultField& field) const {
 void TDataQuery::PrepareResultLocation() {
   const bool named = !Target.TableName.empty();
   const bool in_memory = named || HasInto() ? Target.InMemory : !result_on_disk_;
-  std::shared_ptr<TDataDirectory> database;
+  std::shared_ptr<TLocalDirectory> database;
   if (named)
     database = Target.OpenDatabase(Statement);
   else if (in_memory)
@@ -126,7 +126,7 @@ void TDataQuery::PrepareResultLocation() {
   else
     database = Statement.Session().OpenDatabase("", Statement.Session().GetPrivateDir());
   const std::string name = named ? Target.TableName : database->GetTempTableName(in_memory);
-  ResultTable = std::make_unique<TDataCursor>(std::move(database));
+  ResultTable = std::make_unique<TLocalCursor>(std::move(database));
   ResultTable->SetTableName(name);
   ResultTable->SetInMemory(in_memory);
   ResultTable->SetExclusive(true);
@@ -206,7 +206,7 @@ void TDataQuery::OpenResultTable() {
     desc.Name = field.Caption.substr(0, MaxFieldName);
     desc.OriginNumber = desc.Number;
     if (field.IsExpression || field.Aggregate != akNone) continue;
-    const TDataCursor& source = *field.SourceTable->Cursor;
+    const TLocalCursor& source = *field.SourceTable->Cursor;
     const TFieldDesc& origin = source.GetTableFieldDesc(field.SourceFieldNo);
     desc.OriginName = (source.GetTableName() + "." + origin.Name).substr(0, 100);
     desc.OriginDatabase = source.GetDatabaseName().substr(0, 100);
@@ -219,7 +219,7 @@ void TDataQuery::CloseResult() {
   ForgetValues();
   ResultCursor = nullptr;
   if (!ResultTable) return;
-  const std::unique_ptr<TDataCursor> result = std::move(ResultTable);
+  const std::unique_ptr<TLocalCursor> result = std::move(ResultTable);
   const bool goes = result->IsInMemory() && result->IsTemporary();  // files on the disk go by themselves
   try {
     result->CloseCursor();

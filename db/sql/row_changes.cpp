@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <exception>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
+#include "db/sql/local_statement.h"
 #include "db/sql/query_progress.h"
-#include "db/sql/query_statement.h"
 #include "db/sql/stored_values.h"
 
 namespace {
@@ -52,8 +52,8 @@ class TChangeTransaction {
   }
 
   TDataQuery& query_;
-  TDataCursor& target_;
-  TDataDirectory& database_;
+  TLocalCursor& target_;
+  TLocalDirectory& database_;
   int interval_ = 0;  // 0: never
   bool open_ = false;
 };
@@ -64,7 +64,7 @@ class TChangeTransaction {
 
 // Computes them from `source` and puts them into a record of the target.
 void TDataQuery::WriteTargetValues(TExpressionEvaluator& evaluator, const void* source, std::uint8_t* record) {
-  TDataCursor& target = *FirstSourceTable().Cursor;
+  TLocalCursor& target = *FirstSourceTable().Cursor;
   for (std::size_t i = 0; i < UpdateFields.size(); ++i) {
     const TUpdateField& field = UpdateFields[i];
     const TExpValue value = evaluator.Evaluate(*UpdateValues[i].Expression, source);
@@ -89,7 +89,7 @@ void TDataQuery::WriteTargetValues(TExpressionEvaluator& evaluator, const void* 
 
 void TDataQuery::InsertRecord(TExpressionEvaluator& evaluator, const void* source) {
   TSourceTable& table = FirstSourceTable();
-  TDataCursor& target = *table.Cursor;
+  TLocalCursor& target = *table.Cursor;
   std::uint8_t* const record = table.RecordBuffer.data();
   target.InitDefaults(record);
   try {
@@ -109,7 +109,7 @@ void TDataQuery::InsertValues() {
 }
 
 void TDataQuery::InsertFromQuery() {
-  TDataCursor& source = *InsertQuery->ResultCursor;
+  TLocalCursor& source = *InsertQuery->ResultCursor;
   FirstSourceTable().Cursor->SetSuppressAutoInc(NoAutoInc);
   TExpressionEvaluator evaluator(source.ExpressionContext());
   std::vector<std::uint8_t> row(static_cast<std::size_t>(source.GetRecordBufferSize()));
@@ -129,7 +129,7 @@ void TDataQuery::InsertFromQuery() {
 // The values are written one after the other: in SET A = B, C = A the second one is the new A.
 void TDataQuery::UpdateRows() {
   TSourceTable& table = FirstSourceTable();
-  TDataCursor& target = *table.Cursor;
+  TLocalCursor& target = *table.Cursor;
   target.SetSuppressAutoInc(NoAutoInc);
   TExpressionEvaluator evaluator(SourceRowsContext());
   TChangeTransaction transaction(*this);

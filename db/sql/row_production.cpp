@@ -1,8 +1,8 @@
 #include <cmath>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
+#include "db/sql/local_statement.h"
 #include "db/sql/query_progress.h"
-#include "db/sql/query_statement.h"
 #include "db/sql/stored_values.h"
 #include "db/storage/value_text.h"
 
@@ -15,7 +15,7 @@ constexpr std::int64_t MostInMemory = 64 << 20;
 
 int Lower(int limit, int other) { return limit < 0 || (other >= 0 && other < limit) ? other : limit; }
 
-std::vector<std::uint8_t> RecordOf(const TDataCursor& cursor) {
+std::vector<std::uint8_t> RecordOf(const TLocalCursor& cursor) {
   return std::vector<std::uint8_t>(static_cast<std::size_t>(cursor.GetRecordBufferSize()));
 }
 
@@ -24,7 +24,7 @@ std::vector<std::uint8_t> RecordOf(const TDataCursor& cursor) {
 // --- Rows ----------------------------------------------------------------------------------------------------------
 
 void TDataQuery::WalkJoinedRows(const std::function<TWalk()>& use) {
-  const TDataCursor& driver = *FirstSourceTable().Cursor;
+  const TLocalCursor& driver = *FirstSourceTable().Cursor;
   TQueryProgress progress(*this, FirstSourceTable().Cursor->GetRecordCount());
   int last_record = 0;
   for (bool found = FirstJoinedRow(); found;) {
@@ -235,7 +235,7 @@ void TDataQuery::SortForOrderBy() {
 
 // The rows of the next part, which has those of its own next parts already.
 void TDataQuery::AppendUnionParts() {
-  TDataCursor& part = *UnionQuery->ResultCursor;
+  TLocalCursor& part = *UnionQuery->ResultCursor;
   std::vector<std::uint8_t> row = RecordOf(part), record = RecordOf(*ResultTable);
   const bool limited = UnionAll && !HasOrderBy() && MaxRowCount >= 0;
   part.SetToBegin();
@@ -257,7 +257,7 @@ void TDataQuery::AppendUnionParts() {
 }
 
 void TDataQuery::CopyUnionBlob(int field_no, std::uint8_t* row, std::uint8_t* record) {
-  TDataCursor& part = *UnionQuery->ResultCursor;
+  TLocalCursor& part = *UnionQuery->ResultCursor;
   const std::string& name = part.GetFieldDesc(field_no).Name;
   int size = 0, read = 0;
   part.CheckFieldResult(part.OpenBlob(field_no, row, {}, size), name);

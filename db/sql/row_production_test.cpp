@@ -127,7 +127,7 @@ TEST_F(TRowProductionTest, KeepsLargeResultsOnDisk) {
   const std::string note(1 << 20, 'n');
   for (int i = 0; i < 9; ++i) Run("INSERT INTO Texts VALUES (?, ?)", {Int(i), Text(note)});
   statement.Prepare("SELECT a.Number, b.Notes FROM Texts a, Texts b WHERE a.Number < ? ORDER BY a.Number DESC");
-  TDataCursor* result = statement.Execute(TValues{Int(1)});
+  TLocalCursor* result = statement.Execute(TValues{Int(1)});
   EXPECT_TRUE(result->IsInMemory());
   EXPECT_EQ(result->GetRecordCount(), 9);
   result = statement.Execute(TValues{Int(8)});

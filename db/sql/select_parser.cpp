@@ -1,7 +1,7 @@
 #include <iterator>
 #include <utility>
 
-#include "db/sql/query_statement.h"
+#include "db/sql/local_statement.h"
 #include "db/sql/statement_words.h"
 
 namespace {

@@ -2,10 +2,10 @@
 #include <memory_resource>
 #include <utility>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/expression/expression_preparation.h"
 #include "db/sql/conditions.h"
-#include "db/sql/query_statement.h"
+#include "db/sql/local_statement.h"
 
 // The nested loop: each table is searched anew for every combination of rows of the tables above it, by a filter that
 // has their values as constants, so that indexes serve it.
@@ -37,7 +37,7 @@ TExpTokenPtr TJoin::BuildBoundCondition() const {
 
 void TJoin::ApplyFilter() {
   TExpTokenPtr bound = BuildBoundCondition();
-  TDataCursor& cursor = *Target->Cursor;
+  TLocalCursor& cursor = *Target->Cursor;
   if (!Filter) {
     Filter = &cursor.AddFilter(std::move(bound), TRecordFilterOptions());
     cursor.ActivateFilter(Filter);
@@ -61,8 +61,8 @@ bool TJoin::Next() {
 // --- Tables --------------------------------------------------------------------------------------------------------
 
 void TSourceTable::Open(bool writable) {
-  TQueryStatement& statement = Query.Statement;
-  auto cursor = std::make_unique<TDataCursor>(OpenDatabase(statement));
+  TLocalStatement& statement = Query.Statement;
+  auto cursor = std::make_unique<TLocalCursor>(OpenDatabase(statement));
   cursor->SetTableName(TableName);
   cursor->SetReadOnly(!writable);
   cursor->SetInMemory(InMemory);

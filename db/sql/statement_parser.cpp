@@ -3,9 +3,9 @@
 #include <iterator>
 #include <utility>
 
-#include "db/engine/data_directory.h"
 #include "db/engine/engine.h"
-#include "db/sql/query_statement.h"
+#include "db/engine/local_directory.h"
+#include "db/sql/local_statement.h"
 #include "db/sql/statement_words.h"
 #include "db/storage/engine_error.h"
 #include "db/storage/text_helpers.h"
@@ -46,23 +46,23 @@ int WantInteger(TExpressionParser& parser, std::string_view expected, int most) 
 
 // --- The statement -------------------------------------------------------------------------------------------------
 
-TQueryStatement::TQueryStatement(std::shared_ptr<TDataDirectory> database) : database_(std::move(database)) {
+TLocalStatement::TLocalStatement(std::shared_ptr<TLocalDirectory> database) : database_(std::move(database)) {
   parser_.ErrorCode = ENGINE_SQLPARSE;
   parser_.Context = "SQL statement";
 }
 
-TQueryStatement::~TQueryStatement() = default;
+TLocalStatement::~TLocalStatement() = default;
 
-TDataSession& TQueryStatement::Session() const { return database_->Session(); }
+TDataSession& TLocalStatement::Session() const { return database_->Session(); }
 
-TDataQuery& TQueryStatement::AddQuery() { return *queries_.emplace_back(std::make_unique<TDataQuery>(*this)); }
+TDataQuery& TLocalStatement::AddQuery() { return *queries_.emplace_back(std::make_unique<TDataQuery>(*this)); }
 
-void TQueryStatement::SetText(std::string_view sql) {
+void TLocalStatement::SetText(std::string_view sql) {
   parser_.SetText(sql);
   parser_.NextToken();
 }
 
-void TQueryStatement::ParseStatement() {
+void TLocalStatement::ParseStatement() {
   const auto clear = [this] {
     param_tokens_.clear();
     queries_.clear();
@@ -76,7 +76,7 @@ void TQueryStatement::ParseStatement() {
   }
 }
 
-TSubSelect* TQueryStatement::ParseSubSelect() {
+TSubSelect* TLocalStatement::ParseSubSelect() {
   const TClause clause(parser_, "SQL statement");
   TDataQuery& query = AddQuery();
   query.SubQuery = query.RequestLive = true;

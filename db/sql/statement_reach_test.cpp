@@ -17,7 +17,7 @@ class TStatementReachTest : public TExecutionTest {
     RunAll(
         {"CREATE TABLE T (K INTEGER, S CHAR(60), M MEMO, PRIMARY KEY (K))", "INSERT INTO T VALUES (1, 'mine', 'm')"});
     others = session.OpenDatabase("", folder.Path + "Others");
-    TQueryStatement theirs(others);
+    TLocalStatement theirs(others);
     theirs.Prepare("CREATE TABLE Secret (K INTEGER, M MEMO); INSERT INTO Secret VALUES (7, 'secret')");
     theirs.Execute();
   }
@@ -25,7 +25,7 @@ class TStatementReachTest : public TExecutionTest {
     std::filesystem::create_symlink(folder.Native + file, folder.Native + name);
   }
 
-  std::shared_ptr<TDataDirectory> others;
+  std::shared_ptr<TLocalDirectory> others;
 };
 
 TEST_F(TStatementReachTest, ANameStaysInItsDatabase) {
@@ -95,7 +95,7 @@ TEST_F(TStatementReachTest, ValuesAndNamesAreNeverRead) {
   Run("CREATE TABLE [U; DROP TABLE T] ([a' OR 1 = 1 --] INTEGER, \"b; SELECT 1\" INTEGER)");
   Run("INSERT INTO \"U; DROP TABLE T\" ([b; SELECT 1]) VALUES (5)");
   statement.Prepare("SELECT [a' OR 1 = 1 --], \"b; SELECT 1\" AS \"AS x\", 1 AS \"*\" FROM [U; DROP TABLE T]");
-  const TDataCursor& result = *statement.Execute();
+  const TLocalCursor& result = *statement.Execute();
   EXPECT_EQ(Captions(result), (TRows{"a' OR 1 = 1 --", "AS x", "*"}));
   EXPECT_EQ(Again(), (TRows{"NULL|5|1"}));
   EXPECT_TRUE(database->TableExists("T", false));
@@ -147,12 +147,12 @@ TEST_F(TStatementReachTest, BearsAnyText) {
       Run("CREATE TABLE IF NOT EXISTS T (K INTEGER, S CHAR(60), M MEMO, PRIMARY KEY (K)); "
           "CREATE TABLE IF NOT EXISTS U (K INTEGER, S CHAR(9), D DATE); CREATE INDEX IF NOT EXISTS ByK ON U (K); "
           "DELETE FROM U; INSERT INTO U VALUES (2, 'b', '2004-05-08')");
-      TQueryStatement any(database);
+      TLocalStatement any(database);
       any.RequestLive = i % 2;
       any.Prepare(sql);
       const TValues parameters = {up(2) ? Int(1) : Text("x")};
       for (int run = 0; run < 2; ++run)
-        if (TDataCursor* const result = any.Execute(parameters)) RowsOf(*result);
+        if (TLocalCursor* const result = any.Execute(parameters)) RowsOf(*result);
       ++succeeded;
     } catch (const EEngineError&) {
     }

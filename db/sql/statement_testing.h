@@ -5,15 +5,15 @@
 #include <string>
 #include <string_view>
 
-#include "db/engine/data_directory.h"
+#include "db/engine/local_directory.h"
 #include "db/expression/expression_testing.h"
-#include "db/sql/query_statement.h"
+#include "db/sql/local_statement.h"
 
 // Statements for tests of the parsers: no table is ever opened.
 class TParserTest : public testing::Test {
  protected:
   TDataSession session;
-  TQueryStatement statement{session.OpenDatabase("Memory")};
+  TLocalStatement statement{session.OpenDatabase("Memory")};
 
   TDataQuery& Parse(std::string_view sql) {
     statement.SetText(sql);

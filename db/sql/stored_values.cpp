@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 
 bool StoreValueAs(const TColumnType& type, const TExpValue& value, TValueBuffer& stored) {
   stored.fill(0);
@@ -26,10 +26,10 @@ bool StoreValueAs(const TColumnType& type, const TExpValue& value, TValueBuffer&
   return !narrow || LoadExpValue(type.Type, type.SubType, 0, stored.data(), type.Size).Integer == number;
 }
 
-void WriteBlob(TDataCursor& cursor, int field_no, std::uint8_t* record, std::string_view contents) {
+void WriteBlob(TLocalCursor& cursor, int field_no, std::uint8_t* record, std::string_view contents) {
   const std::string& name = cursor.GetTableFieldDesc(field_no).Name;
   int size = 0;
-  const TDataCursor::TBlobOpen how = {.Write = true, .TableFields = true, .FreeWithRecord = true, .Empty = true};
+  const TLocalCursor::TBlobOpen how = {.Write = true, .TableFields = true, .FreeWithRecord = true, .Empty = true};
   cursor.CheckFieldResult(cursor.OpenBlob(field_no, record, how, size), name);
   cursor.CheckFieldResult(cursor.PutBlob(field_no, record, 0, static_cast<int>(contents.size()), contents.data(), true),
                           name);

@@ -5,7 +5,7 @@
 #include "db/sql/data_query.h"
 #include "db/storage/value_conversion.h"
 
-class TDataCursor;
+class TLocalCursor;
 
 // From the values of expressions to those of records.
 
@@ -13,4 +13,4 @@ class TDataCursor;
 bool StoreValueAs(const TColumnType& type, const TExpValue& value, TValueBuffer& stored);
 
 // Gives a BLOB field of the table new contents. They are saved with the record, or go with FreeRecordBlobs.
-void WriteBlob(TDataCursor& cursor, int field_no, std::uint8_t* record, std::string_view contents);
+void WriteBlob(TLocalCursor& cursor, int field_no, std::uint8_t* record, std::string_view contents);

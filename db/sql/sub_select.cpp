@@ -2,7 +2,7 @@
 #include <cstring>
 #include <utility>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/sql/data_query.h"
 #include "db/storage/engine_error.h"
 

@@ -1,15 +1,15 @@
 #include "db/cursor/cursor_testing.h"
-#include "db/sql/query_statement.h"
+#include "db/sql/local_statement.h"
 
 namespace {
 
 class TSubSelectTest : public TCursorTest {
  protected:
-  TQueryStatement statement{database};
+  TLocalStatement statement{database};
   TDataQuery query{statement};
 
   // As after SELECT `field_no` FROM Horses.
-  void SetResult(TDataCursor& cursor, int field_no) {
+  void SetResult(TLocalCursor& cursor, int field_no) {
     query.ResultFields.resize(1);
     query.ResultFields[0].ResultFieldNo = field_no;
     query.ResultFields[0].Result = TColumnType::Of(cursor.GetFieldDesc(field_no));

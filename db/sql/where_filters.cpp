@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 #include "db/expression/expression_preparation.h"
 #include "db/sql/conditions.h"
 #include "db/sql/data_query.h"
@@ -54,7 +54,7 @@ std::vector<TDataQuery::TTableCondition> TDataQuery::SplitWhereForTables() {
 
 void TDataQuery::ApplyWhereFilters(bool final_pass) {
   const auto add_filter = [](TTableCondition& part) {
-    TDataCursor& cursor = *part.Table->Cursor;
+    TLocalCursor& cursor = *part.Table->Cursor;
     cursor.ActivateFilter(&cursor.AddFilter(std::move(part.Condition), TRecordFilterOptions()));
   };
   if (!final_pass || LiveResult) {

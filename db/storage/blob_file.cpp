@@ -370,7 +370,7 @@ bool TBlobFile::WriteUnlockRange() { return UnlockRange(WriteLockStart, WriteLoc
 
 // --- The contents of one BLOB --------------------------------------------------------------------------------
 
-void TBlobBuffer::SetSize(int size) {
+void TBlobContents::SetSize(int size) {
   if (size == GetSize()) return;
   Data.resize(static_cast<std::size_t>(size));
   Modified = true;

@@ -212,7 +212,18 @@ class TBlobFile : public TFileHandler {
 };
 
 // The whole contents of one BLOB that a cursor has open.
-class TBlobBuffer {
+struct TBlobContents {
+  std::string Data;
+  bool Modified = false;
+  int OpenCount = 0;
+  bool FreeWithRecord = false;
+
+  int GetSize() const { return static_cast<int>(Data.size()); }
+  void SetSize(int size);  // new bytes are zero
+};
+
+// Those of a BLOB in a file.
+class TBlobBuffer : public TBlobContents {
  public:
   TBlobBuffer(TBlobFile& file, TStorageCursor& cursor) : file_(file), cursor_(cursor) {}
 
@@ -220,18 +231,9 @@ class TBlobBuffer {
   std::int32_t RecordNo = 0;
   int FieldNo = 0;
   std::int32_t FirstBlock = 0;  // 0: it has none
-  bool Modified = false;
-
-  std::string Data;
-  std::string OldData;  // as opened; only where the full-text index asks for it
-
-  // The state of the cursor's handle.
   int Mode = 0;
-  int OpenCount = 0;
-  bool FreeWithRecord = false;
 
-  int GetSize() const { return static_cast<int>(Data.size()); }
-  void SetSize(int size);  // new bytes are zero
+  std::string OldData;  // as opened; only where the full-text index asks for it
   void SaveOldData() { OldData = Data; }
 
   // Loads the chain. 8708: it has another owner, another user has written it; 8711: it is shorter than it says.

@@ -146,6 +146,7 @@ class TDataFile : public TFileHandler {
   std::int32_t NextBlobChangeNo();
 
   // Positions run from 1 to GetFieldCount(). Position is set in what the searches return; null: there is none.
+  const std::vector<TFieldDesc>& GetFieldDescs() const { return fields_; }
   const TFieldDesc& GetFieldDesc(int position) const { return fields_[static_cast<std::size_t>(position - 1)]; }
   const TFieldDesc* FindFieldDescByNumber(int number) const;
   const TFieldDesc* FindFieldDescByName(std::string_view name) const;

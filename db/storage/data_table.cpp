@@ -51,7 +51,7 @@ void TDataTable::SetFileNames() {
   data_.FileName = PathOf(name_, ".DAT");
   index_.FileName = PathOf(name_, ".IDX");
   blob_.FileName = PathOf(name_, ".BLB");
-  journaled_ = !in_memory_ && !temporary_ && writes_.SetTable(directory_.GetPath(), name_);
+  journaled_ = IsLasting() && needs_journal_ && writes_.SetTable(directory_.GetPath(), name_);
   for (TFileHandler* file : Files()) {
     file->InMemory = in_memory_;
     file->Exclusive = exclusive_;

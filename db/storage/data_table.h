@@ -44,6 +44,7 @@ class TDataTable final : public TTableOfFiles {
   void SetExclusive(bool on) { exclusive_ = on; }
   void SetInMemory(bool on) { in_memory_ = on; }
   void SetTemporary(bool on) { temporary_ = on; }
+  void KeepFiles() { needs_journal_ = !temporary_, temporary_ = false; }  // of a temporary one, past its next close
   // To be verified or repaired: opens with headers that keep it closed otherwise, and without its BLOB file.
   void SetRepairing(bool on) { repairing_ = on; }
 
@@ -203,7 +204,7 @@ class TDataTable final : public TTableOfFiles {
 
   TStorageDirectory& directory_;
   std::string name_;
-  bool exclusive_ = false, in_memory_ = false, temporary_ = false;
+  bool exclusive_ = false, in_memory_ = false, temporary_ = false, needs_journal_ = true;
   bool repairing_ = false, forgiving_ = false;
   bool blob_made_ = false;  // for a repair, in place of the one that is missing
   bool opened_ = false, read_only_ = false, read_only_attr_ = false;

@@ -57,6 +57,7 @@ class TIndexFile : public TFileHandler {
   void CreateFile() override;  // the header is written by the first WriteHeader
 
   // The header.
+  const TIndexHeader& GetHeader() const { return header_; }
   void ReadHeader();
   bool ReReadHeader();           // takes the file's header if another process has changed it; true: it has
   bool WriteHeader(bool force);  // if changed, or `force`; true: written

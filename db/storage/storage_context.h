@@ -53,7 +53,7 @@ class TSearchPath {
   std::array<std::int32_t, MaxLevels> pages_{};
 };
 
-// A cursor, as pages, records and blocks see it. TDataCursor is one; tests make small ones.
+// A cursor, as pages, records and blocks see it. TLocalCursor is one; tests make small ones.
 class TStorageCursor {
  public:
   virtual ~TStorageCursor() = default;

@@ -1,4 +1,4 @@
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 
 #include "db/cursor/cursor_testing.h"
 
@@ -32,7 +32,7 @@ TEST_F(Cursors, KeepTheirSettingsWhileOpen) {
 }
 
 TEST_F(Cursors, AreCloned) {
-  const auto horses = Open("Horses", [](TDataCursor& cursor) { cursor.SetExclusive(true); });
+  const auto horses = Open("Horses", [](TLocalCursor& cursor) { cursor.SetExclusive(true); });
   EXPECT_EQ(CodeOf([&] { Open(); }), ENGINE_OSEACCES);
   horses->SetIndexName("ByAge");
   TTestRow from(*horses);
@@ -61,7 +61,7 @@ TEST_F(Cursors, AskForThePasswordOfAScrambledTable) {
   definition.Properties.Description = "What they eat";
   Create(definition, "Secret");
 
-  TDataCursor secret(database);
+  TLocalCursor secret(database);
   secret.SetTableName("Secret");
   EXPECT_EQ(CodeOf([&] { secret.OpenCursor(); }), ENGINE_NOTSUFFTABLERIGHTS);
   EXPECT_FALSE(secret.IsOpen());
@@ -87,7 +87,7 @@ TEST_F(Cursors, OpenTablesThatNobodyMayWriteForReading) {
 }
 
 TEST_F(Cursors, AreClosedWhateverFails) {
-  const auto horses = Open("Horses", [](TDataCursor& cursor) { cursor.SetExclusive(true); });
+  const auto horses = Open("Horses", [](TLocalCursor& cursor) { cursor.SetExclusive(true); });
   Append(*horses, 20, "Comet", 5);
   SetWriteHook([](int) { return 0; });  // the disk is full
   EXPECT_EQ(CodeOf([&] { horses->CloseCursor(); }), ENGINE_WRITEERR);
@@ -99,10 +99,10 @@ TEST_F(Cursors, AreClosedWhateverFails) {
 
 // A session may end before its cursors.
 TEST_F(Cursors, CloseWithTheirSession) {
-  std::unique_ptr<TDataCursor> horses;
+  std::unique_ptr<TLocalCursor> horses;
   {
     TDataSession other;
-    horses = std::make_unique<TDataCursor>(other.OpenDatabase("", folder.Path));
+    horses = std::make_unique<TLocalCursor>(other.OpenDatabase("", folder.Path));
     horses->SetTableName("Horses");
     horses->OpenCursor();
   }

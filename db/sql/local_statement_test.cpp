@@ -2,7 +2,7 @@
 
 namespace {
 
-class TQueryStatementTest : public TExecutionTest {
+class TLocalStatementTest : public TExecutionTest {
  protected:
   void SetUp() override {
     RunAll({"CREATE TABLE T (K INTEGER, A CHAR(10), PRIMARY KEY (K))", "CREATE INDEX ByA ON T (A)",
@@ -10,7 +10,7 @@ class TQueryStatementTest : public TExecutionTest {
   }
 };
 
-TEST_F(TQueryStatementTest, RunsScriptsAgainFromTheirBeginning) {
+TEST_F(TLocalStatementTest, RunsScriptsAgainFromTheirBeginning) {
   statement.Prepare(
       "INSERT INTO T (K) VALUES (?);\nINSERT INTO T (K) SELECT K + 100 FROM T WHERE K < 3;\n"
       "SELECT K FROM T;");
@@ -22,7 +22,7 @@ TEST_F(TQueryStatementTest, RunsScriptsAgainFromTheirBeginning) {
   EXPECT_EQ(Query("SELECT COUNT(*) FROM T"), (TRows{"7"}));
 }
 
-TEST_F(TQueryStatementTest, CountsRowsOfTransactions) {
+TEST_F(TLocalStatementTest, CountsRowsOfTransactions) {
   const std::pair<const char*, int> cases[] = {
       {"UPDATE T SET A = 'x' WHERE K = 1; START TRANSACTION; UPDATE T SET A = 'y'; ROLLBACK", 1},
       {"UPDATE T SET A = 'x' WHERE K = 1; START TRANSACTION; UPDATE T SET A = 'y'; COMMIT", 4},
@@ -30,7 +30,7 @@ TEST_F(TQueryStatementTest, CountsRowsOfTransactions) {
   for (const auto& [sql, rows] : cases) EXPECT_EQ(Run(sql), rows) << sql;
 }
 
-TEST_F(TQueryStatementTest, RefusesMisplacedTransactionStatements) {
+TEST_F(TLocalStatementTest, RefusesMisplacedTransactionStatements) {
   const std::string name = " in progress for database '" + database->GetName() + "'";
   EXPECT_EQ(MessageOfRun("COMMIT"), "Transaction not" + name);
   EXPECT_EQ(MessageOfRun("ROLLBACK"), "Transaction not" + name);
@@ -39,7 +39,7 @@ TEST_F(TQueryStatementTest, RefusesMisplacedTransactionStatements) {
   database->Rollback();
 }
 
-TEST_F(TQueryStatementTest, GivesLiveResultsWhereItCan) {
+TEST_F(TLocalStatementTest, GivesLiveResultsWhereItCan) {
   statement.RequestLive = true;
   const std::pair<const char*, bool> cases[] = {
       {"SELECT * FROM T", true},
@@ -64,7 +64,7 @@ TEST_F(TQueryStatementTest, GivesLiveResultsWhereItCan) {
 
   // It is the table, as far as WHERE lets it be seen.
   statement.Prepare("SELECT A, K FROM T WHERE K > ?");
-  TDataCursor* live = statement.Execute(TValues{Int(1)});
+  TLocalCursor* live = statement.Execute(TValues{Int(1)});
   TTestRow row(*live);
   row.Set("K", 9).Set("A", "z");
   live->AppendRecord(row.Data(), true);
@@ -75,7 +75,7 @@ TEST_F(TQueryStatementTest, GivesLiveResultsWhereItCan) {
   EXPECT_EQ(Again({Int(1)}), (TRows{"a|2", "c|3", "z|9"}));
 }
 
-TEST_F(TQueryStatementTest, KeepsResultsThatHaveAName) {
+TEST_F(TLocalStatementTest, KeepsResultsThatHaveAName) {
   EXPECT_EQ(Query("SELECT K, A INTO Archive FROM T WHERE K > 1"), (TRows{"2|a", "3|c"}));
   EXPECT_EQ(Query("SELECT * FROM Archive"), (TRows{"2|a", "3|c"}));
   EXPECT_EQ(CodeOf([&] { Run("SELECT K INTO Archive FROM T"); }), ENGINE_TABLEEXISTS);
@@ -92,9 +92,9 @@ TEST_F(TQueryStatementTest, KeepsResultsThatHaveAName) {
   EXPECT_FALSE(memory->TableExists(name, true));
 }
 
-TEST_F(TQueryStatementTest, NamesColumns) {
+TEST_F(TLocalStatementTest, NamesColumns) {
   statement.Prepare("SELECT K, AVG(K), COUNT(*), K + 1 FROM T GROUP BY K");
-  const TDataCursor& result = *statement.Execute();
+  const TLocalCursor& result = *statement.Execute();
   EXPECT_EQ(Captions(result), (TRows{"K", "Average Of K", "Count Of *", "Expression"}));
   EXPECT_EQ(result.GetFieldDesc(1).OriginName, "T.K");
   EXPECT_EQ(result.GetFieldDesc(2).OriginName, "");
@@ -102,7 +102,7 @@ TEST_F(TQueryStatementTest, NamesColumns) {
 }
 
 // A column may have any name, also where the result is a table of its own: only tables that stay are strict.
-TEST_F(TQueryStatementTest, AnAliasMayBeginWithADigit) {
+TEST_F(TLocalStatementTest, AnAliasMayBeginWithADigit) {
   for (const char* sql : {"SELECT K AS \"1st\", A AS ' 2nd ', K * 2 \"100%\", A '2nd' FROM T WHERE K = 1",
                           "SELECT K \"1st\", A '2nd', K * 2 AS \"100%\", A AS [2nd] FROM T WHERE K = 1 TOP 1",
                           "SELECT K \"1st\", A '2nd', SUM(K * 2) AS \"100%\", A AS [2nd] FROM T GROUP BY \"1st\" "
@@ -110,7 +110,7 @@ TEST_F(TQueryStatementTest, AnAliasMayBeginWithADigit) {
     for (const bool live : {false, true}) {
       statement.RequestLive = live;
       EXPECT_EQ(Query(sql), (TRows{"1|b|2|b"})) << sql;
-      TDataCursor& result = *statement.MasterQuery().ResultCursor;
+      TLocalCursor& result = *statement.MasterQuery().ResultCursor;
       EXPECT_EQ(Captions(result), (TRows{"1st", "2nd_1", "100%", "2nd"})) << sql;
       if (statement.LiveResult) continue;
       result.ActivateFilter(&result.AddFilter("[2nd] = 'x'", {}));
@@ -121,7 +121,7 @@ TEST_F(TQueryStatementTest, AnAliasMayBeginWithADigit) {
 }
 
 // Each execution may bring other types.
-TEST_F(TQueryStatementTest, TakesParametersOfAnyFittingType) {
+TEST_F(TLocalStatementTest, TakesParametersOfAnyFittingType) {
   RunAll({"CREATE TABLE D (Day DATE, F FLOAT)", "INSERT INTO D VALUES ('2004-05-08', 2)"});
   statement.Prepare("SELECT F FROM D WHERE Day = ? AND F = ?");
   EXPECT_EQ(Again({Text("2004-05-08"), Int(2)}), (TRows{"2"}));
@@ -131,31 +131,31 @@ TEST_F(TQueryStatementTest, TakesParametersOfAnyFittingType) {
   EXPECT_EQ(Again({Text("2004-05-08"), FloatValue(2)}), (TRows{"2"}));
 }
 
-TEST_F(TQueryStatementTest, MayOutliveItsSession) {
+TEST_F(TLocalStatementTest, MayOutliveItsSession) {
   auto other = std::make_unique<TDataSession>();
-  TQueryStatement late(other->OpenDatabase("", folder.Path));
+  TLocalStatement late(other->OpenDatabase("", folder.Path));
   late.Prepare("SELECT K FROM T");
   late.Execute();
   other.reset();
 }
 
 // A result does not keep the table's demands on values, and rolling back does not empty it.
-TEST_F(TQueryStatementTest, ResultsAreTheirOwn) {
+TEST_F(TLocalStatementTest, ResultsAreTheirOwn) {
   RunAll({"CREATE TABLE R (N AUTOINC, A INTEGER NOT NULL MINIMUM 5, B INTEGER)", "INSERT INTO R (A) VALUES (6)"});
   EXPECT_EQ(Query("SELECT R.N, R.A, B.A FROM T LEFT OUTER JOIN R ON T.K = R.A + 5 LEFT OUTER JOIN R B ON B.N = T.K"),
             (TRows{"NULL|NULL|6", "NULL|NULL|NULL", "NULL|NULL|NULL"}));
   database->StartTransaction();
   statement.Prepare("SELECT K FROM T");
-  TDataCursor* result = statement.Execute();
+  TLocalCursor* result = statement.Execute();
   database->Rollback();
   EXPECT_EQ(RowsOf(*result), (TRows{"1", "2", "3"}));
 }
 
-TEST_F(TQueryStatementTest, AFailedTextLeavesNothingBehind) {
+TEST_F(TLocalStatementTest, AFailedTextLeavesNothingBehind) {
   EXPECT_NE(MessageOf([&] { statement.Prepare("SELECT Nothing FROM T"); }), "no error");
   EXPECT_NE(MessageOf([&] { statement.Execute(); }), "no error");
   EXPECT_EQ(Query("SELECT K FROM T WHERE K = 1"), (TRows{"1"}));
-  EXPECT_EQ(CodeOf([&] { Open("T", [](TDataCursor& cursor) { cursor.SetExclusive(true); }); }), ENGINE_OSEACCES);
+  EXPECT_EQ(CodeOf([&] { Open("T", [](TLocalCursor& cursor) { cursor.SetExclusive(true); }); }), ENGINE_OSEACCES);
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "db/engine/data_directory.h"
+#include "db/engine/local_directory.h"
 
 #include <algorithm>
 #include <exception>
@@ -9,11 +9,11 @@
 #include "db/storage/text_helpers.h"
 #include "platform/core/text.h"
 
-TDataDirectory::TDataDirectory(TDataSession& session, std::string path) : session_(session), path_(std::move(path)) {}
+TLocalDirectory::TLocalDirectory(TDataSession& session, std::string path) : session_(session), path_(std::move(path)) {}
 
-TDataDirectory::~TDataDirectory() { Close(); }
+TLocalDirectory::~TLocalDirectory() { Close(); }
 
-void TDataDirectory::Close() {
+void TLocalDirectory::Close() {
   for (const auto cursors = cursors_; TDirectoryCursor * cursor : cursors) {
     try {
       cursor->CloseCursor(true);
@@ -26,14 +26,14 @@ void TDataDirectory::Close() {
 
 // --- Tables --------------------------------------------------------------------------------------------------------
 
-TDataTable* TDataDirectory::Find(const std::string& name, bool in_memory) const {
+TDataTable* TLocalDirectory::Find(const std::string& name, bool in_memory) const {
   const std::string bare = RemoveFileExt(name, ".DAT");
   for (const auto& table : tables_)
     if (table->IsInMemory() == in_memory && SameText(table->GetTableName(), bare)) return table.get();
   return nullptr;
 }
 
-std::unique_ptr<TDataTable> TDataDirectory::MakeTable(const std::string& name, const TTableUse& use) {
+std::unique_ptr<TDataTable> TLocalDirectory::MakeTable(const std::string& name, const TTableUse& use) {
   auto table = std::make_unique<TDataTable>(*this);
   table->SetTableName(name);
   table->SetInMemory(use.InMemory);
@@ -43,13 +43,13 @@ std::unique_ptr<TDataTable> TDataDirectory::MakeTable(const std::string& name, c
   return table;
 }
 
-void TDataDirectory::CheckUnused(const std::string& name, bool in_memory) const {
+void TLocalDirectory::CheckUnused(const std::string& name, bool in_memory) const {
   if (!Find(name, in_memory)) return;
   SetOSLastError(0);
   RaiseTableError(ENGINE_OSEACCES, RemoveFileExt(name, ".DAT"), GetName());
 }
 
-TDataTable& TDataDirectory::OpenTable(const std::string& name, const TTableUse& use) {
+TDataTable& TLocalDirectory::OpenTable(const std::string& name, const TTableUse& use) {
   if (TDataTable* table = Find(name, use.InMemory)) {
     // What only the transaction holds may be had again, on the terms on which it was opened.
     const bool exclusive = table->IsExclusive() || use.Exclusive;
@@ -64,7 +64,7 @@ TDataTable& TDataDirectory::OpenTable(const std::string& name, const TTableUse& 
   return *tables_.back();
 }
 
-void TDataDirectory::CloseTable(TDataTable& table, bool discard) {
+void TLocalDirectory::CloseTable(TDataTable& table, bool discard) {
   const auto found = std::find_if(tables_.begin(), tables_.end(), [&](const auto& t) { return t.get() == &table; });
   if (found == tables_.end()) RaiseTableError(ENGINE_OSENOENT, {}, GetName());
   if (table.OpenCount() > 1 || table.InTransaction()) return table.Close(discard);
@@ -73,15 +73,15 @@ void TDataDirectory::CloseTable(TDataTable& table, bool discard) {
   last->Close(discard);
 }
 
-void TDataDirectory::CreateTable(const std::string& name, const TTableUse& use, const TTableDefinition& definition,
-                                 const TComplete& complete) {
+void TLocalDirectory::CreateTable(const std::string& name, const TTableUse& use, const TTableDefinition& definition,
+                                  const TComplete& complete) {
   CheckUnused(name, use.InMemory);
   if (use.Temporary && TableExists(name, use.InMemory))
     RaiseTableError(ENGINE_TABLEEXISTS, RemoveFileExt(name, ".DAT"), GetName());
   const auto table = MakeTable(name, {.InMemory = use.InMemory, .Temporary = use.Temporary, .Exclusive = true});
   table->CreateTable(definition);
   if (!complete) return;
-  table->SetTemporary(false);  // or its files would go now
+  table->KeepFiles();
   try {
     table->Open();
     complete(*table);
@@ -100,47 +100,48 @@ void TDataDirectory::CreateTable(const std::string& name, const TTableUse& use, 
   }
 }
 
-void TDataDirectory::RenameTable(const std::string& name, const std::string& new_name, bool as_backup, bool in_memory) {
+void TLocalDirectory::RenameTable(const std::string& name, const std::string& new_name, bool as_backup,
+                                  bool in_memory) {
   CheckUnused(name, in_memory);
   MakeTable(name, {.InMemory = in_memory})->RenameTable(new_name, as_backup);
 }
 
-void TDataDirectory::DeleteTable(const std::string& name, bool in_memory) {
+void TLocalDirectory::DeleteTable(const std::string& name, bool in_memory) {
   CheckUnused(name, in_memory);
   MakeTable(name, {.InMemory = in_memory})->DeleteTable();
 }
 
-bool TDataDirectory::TableExists(const std::string& name, bool in_memory) const {
+bool TLocalDirectory::TableExists(const std::string& name, bool in_memory) const {
   return Find(name, in_memory) || EngineFileExists(path_ + ForceFileExt(name, ".DAT", ".DAT"), in_memory);
 }
 
-std::string TDataDirectory::GetTempTableName(bool in_memory) const {
+std::string TLocalDirectory::GetTempTableName(bool in_memory) const {
   return ExtractBareFileName(MakeUniqueFileName(path_, ".DAT", in_memory), ".DAT");
 }
 
 // --- Transactions --------------------------------------------------------------------------------------------------
 
-std::vector<TDataTable*> TDataDirectory::TablesOfTransactions() const {
+std::vector<TDataTable*> TLocalDirectory::TablesOfTransactions() const {
   std::vector<TDataTable*> tables;
   for (const auto& table : tables_)
     if (!table->IsTemporary()) tables.push_back(table.get());
   return tables;
 }
 
-void TDataDirectory::StartTransaction() {
+void TLocalDirectory::StartTransaction() {
   if (in_transaction_) return;
   StartTransactions(TablesOfTransactions());
   in_transaction_ = true;
 }
 
-void TDataDirectory::Commit(bool end_transaction, bool force_flush) {
+void TLocalDirectory::Commit(bool end_transaction, bool force_flush) {
   CommitTables(TablesOfTransactions(), end_transaction, force_flush);
   if (!end_transaction) return;
   in_transaction_ = false;
   CloseUnused();
 }
 
-void TDataDirectory::Rollback() {
+void TLocalDirectory::Rollback() {
   in_transaction_ = false;
   std::exception_ptr failure;
   for (TDataTable* table : TablesOfTransactions()) {
@@ -155,6 +156,6 @@ void TDataDirectory::Rollback() {
 }
 
 // The transaction alone has held them open.
-void TDataDirectory::CloseUnused() {
+void TLocalDirectory::CloseUnused() {
   std::erase_if(tables_, [](const auto& table) { return table->OpenCount() == 0; });
 }

@@ -1,4 +1,4 @@
-#include "db/engine/data_directory.h"
+#include "db/engine/local_directory.h"
 
 #include <gtest/gtest.h>
 
@@ -13,7 +13,7 @@
 
 namespace {
 
-using TUse = TDataDirectory::TTableUse;
+using TUse = TLocalDirectory::TTableUse;
 
 int CodeOf(const std::function<void()>& action) {
   try {
@@ -56,7 +56,7 @@ class Databases : public ::testing::Test {
 
   TTestFolder folder;
   TDataSession session;
-  std::shared_ptr<TDataDirectory> database = session.OpenDatabase("", folder.Path);
+  std::shared_ptr<TLocalDirectory> database = session.OpenDatabase("", folder.Path);
 };
 
 // --- Tables --------------------------------------------------------------------------------------------------------
@@ -120,7 +120,7 @@ TEST_F(Databases, KeepTablesInMemoryApart) {
 }
 
 TEST_F(Databases, CompleteANewTableOrDropIt) {
-  const auto create = [&](const TDataDirectory::TComplete& complete) {
+  const auto create = [&](const TLocalDirectory::TComplete& complete) {
     database->CreateTable("Shows", {}, TNotes::Definition(), complete);
   };
   EXPECT_EQ(CodeOf([&] { create([](TDataTable&) { RaiseEngineError(ENGINE_TABLEFULL); }); }), ENGINE_TABLEFULL);
@@ -272,7 +272,7 @@ TEST_F(Transactions, EndWithTheLastUserOfTheDatabase) {
 // --- Cursors -------------------------------------------------------------------------------------------------------
 
 struct TTestCursor final : TDirectoryCursor {
-  explicit TTestCursor(std::shared_ptr<TDataDirectory> opened) : Directory(std::move(opened)) {
+  explicit TTestCursor(std::shared_ptr<TLocalDirectory> opened) : Directory(std::move(opened)) {
     Directory->AddCursor(*this);
     Table = &Directory->OpenTable("Users", {});
   }
@@ -284,7 +284,7 @@ struct TTestCursor final : TDirectoryCursor {
     if (Table) Directory->CloseTable(*std::exchange(Table, nullptr), discard);
   }
 
-  std::shared_ptr<TDataDirectory> Directory;
+  std::shared_ptr<TLocalDirectory> Directory;
   TDataTable* Table;
 };
 

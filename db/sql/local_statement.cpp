@@ -1,16 +1,16 @@
-#include "db/sql/query_statement.h"
+#include "db/sql/local_statement.h"
 
 #include <algorithm>
 #include <utility>
 
-#include "db/cursor/data_cursor.h"
+#include "db/cursor/local_cursor.h"
 
-void TQueryStatement::SetMaxRowCount(int count) {
+void TLocalStatement::SetMaxRowCount(int count) {
   max_row_count_ = count;
   if (!queries_.empty() && Kind == skSelect) MasterQuery().MaxRowCount = count;
 }
 
-void TQueryStatement::Prepare(std::string_view sql) {
+void TLocalStatement::Prepare(std::string_view sql) {
   text_ = std::string(sql);
   begins_anew_ = true;
   SetText(text_);
@@ -18,7 +18,7 @@ void TQueryStatement::Prepare(std::string_view sql) {
   begins_anew_ = false;
 }
 
-void TQueryStatement::PrepareNext() {
+void TLocalStatement::PrepareNext() {
   ParseStatement();
   try {
     TDataQuery& master = MasterQuery();
@@ -38,8 +38,8 @@ void TQueryStatement::PrepareNext() {
   }
 }
 
-TDataCursor* TQueryStatement::RunQueries() {
-  TDataCursor* result = nullptr;
+TLocalCursor* TLocalStatement::RunQueries() {
+  TLocalCursor* result = nullptr;
   for (std::size_t i = queries_.size(); i-- > 0;) {
     result = queries_[i]->Execute();
     ExecutionTime += queries_[i]->ExecutionTime;
@@ -47,14 +47,14 @@ TDataCursor* TQueryStatement::RunQueries() {
   return result;
 }
 
-TDataCursor* TQueryStatement::Execute(std::span<const TExpValue> parameters) {
+TLocalCursor* TLocalStatement::Execute(std::span<const TExpValue> parameters) {
   if (begins_anew_) Prepare(text_);
   for (std::size_t i = 0; i < std::min(parameters.size(), param_tokens_.size()); ++i)
     param_tokens_[i]->SetValue(parameters[i]);
 
   RowsAffected = 0;
   ExecutionTime = 0;
-  TDataCursor* result = RunQueries();
+  TLocalCursor* result = RunQueries();
   RowsAffected = MasterQuery().RowsAffected;
   for (int kept_rows = RowsAffected; !AtEnd();) {
     begins_anew_ = true;

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+#include "db/storage/field_desc.h"
+
+// A BLOB field holds, behind its null byte, the first block of the stored BLOB and the number of the BLOB's last
+// change. While the BLOB is open in a record buffer, the first of them is its handle instead.
+
+constexpr int BlobFieldSize = 9;
+
+inline std::int32_t BlobOf(const TFieldDesc& desc, const std::uint8_t* record) {
+  return Load<std::int32_t>(record + desc.Offset + 1);
+}
+inline std::int32_t ChangeOf(const TFieldDesc& desc, const std::uint8_t* record) {
+  return Load<std::int32_t>(record + desc.Offset + 5);
+}
+inline void PutBlobField(const TFieldDesc& desc, std::uint8_t* record, bool has_value, std::int32_t blob,
+                         std::int32_t change_no) {
+  std::uint8_t* at = record + desc.Offset;
+  at[0] = has_value;
+  Store<std::int32_t>(at + 1, blob);
+  Store<std::int32_t>(at + 5, change_no);
+}

@@ -1,0 +1,161 @@
+#include "db/cursor/local_cursor.h"
+
+#include <exception>
+
+TLocalCursor::TLocalCursor(std::shared_ptr<TLocalDirectory> directory)
+    : TDataCursor(*directory), directory_(std::move(directory)) {
+  directory_->AddCursor(*this);
+}
+
+TLocalCursor::~TLocalCursor() {
+  try {
+    CloseCursor(true);
+  } catch (const std::exception&) {  // whoever wants to know closes it before
+  }
+  directory_->RemoveCursor(*this);
+}
+
+// --- The header ----------------------------------------------------------------------------------------------------
+
+TDataHeader TLocalCursor::GetDataHeader() {
+  if (IsOpen()) return table_->Data().GetHeader();
+  TFileHandler file;
+  file.FileName = directory_->GetPath() + table_name_ + ".DAT";
+  file.InMemory = in_memory_;
+  file.Open();
+  TTableWrites writes;  // a change that was killed is put back before anything is read
+  if (!in_memory_ && writes.SetTable(directory_->GetPath(), table_name_)) writes.Recover();
+  std::uint8_t stored[DataHeaderSize];
+  file.Read(0, stored, DataHeaderSize);
+  file.Close();
+
+  TDataHeader header;
+  header.ReadFrom(stored);
+  if (header.Version != TableVersion) {
+    TDataHeader other;
+    other.Version = header.Version;
+    return other;
+  }
+  if (header.Encrypted) AskForPassword(PasswordOf(header));
+  return header;
+}
+
+void TLocalCursor::AskForPassword(const std::string& password) {
+  while (!directory_->Session().PasswordExists(password))
+    if (!RequestPassword()) Raise(ENGINE_NOTSUFFTABLERIGHTS);
+}
+
+// --- Opening -------------------------------------------------------------------------------------------------------
+
+TTableLayout TLocalCursor::LayoutOf(TDataTable& table) {
+  return {&table.Data().GetHeader(), &table.Data().GetFieldDescs(), &table.Index().GetHeader()};
+}
+
+void TLocalCursor::OpenCursor() { Open(false); }
+
+void TLocalCursor::OpenForMaintenance(bool repair) { Open(true, repair); }
+
+void TLocalCursor::Open(bool for_maintenance, bool repair) {
+  if (IsOpen()) return;
+  table_ = &directory_->OpenTable(table_name_, {.InMemory = in_memory_,
+                                                .Temporary = temporary_,
+                                                .Exclusive = exclusive_,
+                                                .Repair = repair,
+                                                .IsClone = exclusive_clone_});
+  layout_ = LayoutOf(*table_);
+  try {
+    shared_ = TSharedTable::Of(*table_);
+    maintenance_ = for_maintenance;
+    read_only_ = read_only_ || table_->IsReadOnly() || table_->IsReadOnlyAttr();
+    // A transaction may have kept it open.
+    const bool ahead_of_files = table_->InTransaction() && table_->WrittenSinceOpened();
+    if (!maintenance_ && table_->OpenCount() == 1 && !ahead_of_files) table_->CheckHeaders();
+    if (table_->IsEncrypted()) AskForPassword(table_->Data().GetPassword());
+
+    language_id_ = static_cast<std::uint16_t>(table_->Data().GetLanguageID());
+    sort_id_ = static_cast<std::uint16_t>(table_->Data().GetSortID());
+    LoadTableFieldDefs();
+    StoreChangeCounts();
+    ClearRange();
+    SelectIndex(RecordOrder);
+    if (maintenance_) return;
+
+    const bool no_keys = table_->Index().GetRootPageNo(DeletedIndex) == 0;
+    if (table_->IndexRecreated() && no_keys && GetPhysicalRecordCount() > 0) RebuildSystemIndex();
+    const TReading reading(*this);
+    SelectIndex(query_source_ ? RecordOrder : PrimaryIndex);
+    UpdateFilterState();
+    RecalcBounds();
+    SetToBegin();
+  } catch (...) {
+    const std::exception_ptr failure = std::current_exception();
+    try {
+      CloseCursor(true);
+    } catch (const std::exception&) {  // the first failure is the one to tell
+    }
+    std::rethrow_exception(failure);
+  }
+}
+
+std::unique_ptr<TLocalCursor> TLocalCursor::Clone() {
+  const TReading reading(*this);
+  auto clone = std::make_unique<TLocalCursor>(directory_);
+  CopySettingsTo(*clone);
+  clone->exclusive_clone_ = exclusive_;
+  clone->OpenCursor();
+
+  CopyFieldDefsTo(*clone);
+  clone->SelectIndex(index_no_);
+  clone->range_active_ = range_active_;
+  clone->range_start_ = range_start_;
+  clone->range_end_ = range_end_;
+  for (const auto& filter : filters_) {
+    TLocalFilter& copy = filter->IsCallback()
+                             ? clone->AddFilter(filter->GetCallback(), filter->Options())
+                             : clone->AddFilter(CopyExpression(filter->GetExpression()), filter->Options());
+    copy.active_ = filter->IsActive();
+  }
+  clone->UpdateFilterState();
+  clone->RecalcBounds();
+  if (clone->SetToCursor(*this) == ENGINE_NONE) {
+    clone->at_begin_ = at_begin_;
+    clone->at_end_ = at_end_;
+    clone->before_record_ = before_record_;
+  } else {
+    clone->SetToBegin();
+  }
+  return clone;
+}
+
+// --- Closing -------------------------------------------------------------------------------------------------------
+
+void TLocalCursor::CloseCursor(bool discard) {
+  if (!IsOpen()) return;
+  std::exception_ptr failure;
+  const auto finish = [&](const auto& step) {
+    try {
+      step();
+    } catch (...) {
+      if (!failure) failure = std::current_exception();
+    }
+  };
+  finish([&] {
+    if (text_params_changed_ && !read_only_) WriteTextIndexParams();
+  });
+  finish([&] { UnlockRecord(); });
+  blobs_.clear();
+  filters_.clear();
+  visible_ = in_range_ = live_ = {};
+  visible_places_ = {};
+  place_.Page.Assign(TPage());
+  place_.Entry = place_.PositionNo = 0;
+  finish([&] { directory_->CloseTable(*table_, discard); });
+
+  table_ = nullptr;
+  shared_.reset();
+  edited_.clear();
+  physical_record_ = filtered_count_ = range_first_ = range_last_ = 0;
+  filtered_ = before_record_ = save_failed_ = maintenance_ = text_params_changed_ = false;
+  ForgetTable();
+  if (failure) std::rethrow_exception(failure);
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <functional>
+#include <list>
+#include <mutex>
+#include <string>
+#include <thread>
+
+#include "db/remote/message.h"
+#include "platform/core/socket.h"
+
+// The server's end of one connection.
+class TPeer {
+ public:
+  struct TGone {};  // thrown when the client is; a script throws it to hang up
+
+  explicit TPeer(TSocket socket) : Socket(std::move(socket)) {}
+
+  std::string ReceiveBytes(std::size_t count);
+  std::string ReceiveFrame();  // a message as it has travelled
+  TRemoteMessage Receive();
+  void SendBytes(std::string_view bytes);
+  void Send(const TRemoteMessage& message) { SendBytes(message.Frame(Compressed)); }
+
+  TSocket Socket;
+  bool Compressed = false;
+};
+
+// Listens on 127.0.0.1 and runs a script for each connection, in a thread of its own. They are numbered from 0.
+class TScriptedServer {
+ public:
+  using TScript = std::function<void(TPeer& peer, int connection)>;
+  explicit TScriptedServer(TScript script);
+  ~TScriptedServer();
+
+  int Port() const { return port_; }
+  void HangUp();  // on all connections that there are
+
+ private:
+  const TScript script_;
+  TSocket listener_;
+  const int port_;
+  std::mutex mutex_;
+  std::list<TPeer> peers_;
+  std::list<std::thread> threads_;
+  std::thread accepting_;
+};

@@ -1,0 +1,282 @@
+#include "db/remote/remote_link.h"
+
+#include <algorithm>
+#include <exception>
+
+#include "db/storage/buffer_codec.h"
+#include "db/storage/engine_error.h"
+#include "db/storage/engine_library.h"
+#include "platform/core/clock.h"
+#include "platform/core/component.h"
+#include "platform/core/meanwhile.h"
+
+namespace {
+
+constexpr std::size_t PieceSize = 65536;
+constexpr std::int64_t OldestServerVersion = 30300;  // it does not tell its own
+constexpr int MostLogins = 3, MostDepth = 16;
+
+std::string Since(std::int64_t start) { return std::to_string(TickCount() - start) + " msecs"; }
+
+}  // namespace
+
+const std::string& TRemoteLink::GetServerName() const {
+  return Settings.RemoteHost.empty() ? Settings.RemoteAddress : Settings.RemoteHost;
+}
+
+void TRemoteLink::Raise(std::uint16_t code, const std::string& user) const {
+  TEngineErrorContext context;
+  context.ServerName = GetServerName();
+  context.UserName = user;
+  RaiseEngineError(code, context);
+}
+
+// A handler that fails must not come between a request and its reply.
+void TRemoteLink::DoTrace(const std::string& line) const {
+  if (OnTrace) Reported([&] { OnTrace(line); });
+}
+
+int TRemoteLink::TimeoutMilliseconds() const { return std::clamp(Settings.Timeout, 1, 2'000'000) * 1000; }
+
+// --- Connecting ----------------------------------------------------------------------------------------------------
+
+void TRemoteLink::OpenSocket(const char* what) {
+  const std::int64_t start = TickCount();
+  const bool by_name = !Settings.RemoteService.empty();
+  const std::string service = by_name ? Settings.RemoteService : std::to_string(Settings.RemotePort);
+  if (!by_name && (Settings.RemotePort < 1 || Settings.RemotePort > 65535)) Raise(ENGINE_REMOTECONNECT);
+  if (!socket_.Connect(GetServerName(), service, TimeoutMilliseconds())) {
+    SetSocketLastError(socket_.LastError());
+    Raise(ENGINE_REMOTECONNECT);
+  }
+  ++connections_;
+  if (Settings.RemoteTrace)
+    DoTrace(what + std::string(by_name ? " to service " : " to port ") + service + " at host " + GetServerName() +
+            " completed in " + Since(start));
+}
+
+// The first request of a connection, which is never compressed.
+TRemoteMessage TRemoteLink::Greet(TRemoteMessage request) {
+  request.PutFlag(Settings.Uncompressed).PutText(GetOSComputerName() + std::to_string(GetOSProcessId()));
+  TRemoteMessage reply = Exchange(request.Put<std::int32_t>(GetOSThreadId()), false);
+  if (reply.Code() == ENGINE_NONE) return reply;
+  Disconnect();
+  Raise(reply.Code());
+}
+
+void TRemoteLink::Connect() {
+  if (Connected()) return;
+  session_id_ = 0;
+  OpenSocket("Connection");
+  try {
+    TRemoteMessage reply = Greet(TRemoteMessage(REQUEST_CONNECTPARAMS).Put<std::int64_t>(ClientVersion));
+    session_id_ = reply.Get<std::int32_t>();
+    server_version_ = reply.Remaining() >= 4 ? reply.Get<std::int64_t>() : OldestServerVersion;
+  } catch (...) {
+    Disconnect();
+    throw;
+  }
+  begun_ = true;
+}
+
+void TRemoteLink::Reconnect() {
+  if (!begun_) Raise(ENGINE_REMOTECOMMLOST);
+  OpenSocket("Re-connection");
+  Greet(TRemoteMessage(REQUEST_RECONNECT).Put<std::int64_t>(ClientVersion).Put<std::int32_t>(session_id_));
+}
+
+// A server says nothing unasked: what is there to be read is the end of the connection. Found now, it costs no request
+// its certainty.
+void TRemoteLink::CheckConnection() {
+  if (Connected() && socket_.WaitForData(0)) Disconnect();
+  if (!Connected()) Reconnect();
+}
+
+void TRemoteLink::End() {
+  Disconnect();
+  begun_ = logged_in_ = false;
+}
+
+// --- Logging in and out --------------------------------------------------------------------------------------------
+
+bool TRemoteLink::GetLoginInfo() {
+  if (!Settings.RemoteUser.empty() && !Settings.RemotePassword.empty()) return true;
+  return OnLogin && OnLogin(Settings.RemoteUser, Settings.RemotePassword);
+}
+
+void TRemoteLink::Login() {
+  for (int attempt = 0; attempt < MostLogins; ++attempt) {
+    if (!GetLoginInfo()) {
+      End();
+      Abort();
+    }
+    TRemoteMessage request(REQUEST_LOGIN);
+    request.PutText(Settings.RemoteUser.substr(0, 255)).PutText(Settings.RemotePassword.substr(0, 255));
+    const std::uint16_t code = Exchange(request, !Settings.Uncompressed).Code();
+    if ((logged_in_ = code == ENGINE_NONE)) return;
+    if (code != ENGINE_REMOTEINVLOGIN) {
+      End();
+      Raise(code, Settings.RemoteUser);
+    }
+    Settings.RemoteUser.clear();
+    Settings.RemotePassword.clear();
+  }
+  End();
+  Raise(ENGINE_REMOTEINVLOGIN);
+}
+
+void TRemoteLink::Logout() {
+  if (!Connected()) return;
+  for (bool retried = false;; retried = true) {
+    try {
+      SendRequest(TRemoteMessage(REQUEST_LOGOUT), !Settings.Uncompressed);
+      return End();
+    } catch (const TLinkLost&) {
+      if (retried) Raise(ENGINE_REMOTECOMMLOST);
+    }
+    Reconnect();
+  }
+}
+
+// --- Messages ------------------------------------------------------------------------------------------------------
+
+void TRemoteLink::Lose() {
+  SetSocketLastError(socket_.LastError());
+  Disconnect();
+  throw TLinkLost();
+}
+
+void TRemoteLink::SendRequest(const TRemoteMessage& request, bool compressed) {
+  const std::string frame = request.Frame(compressed);
+  const std::int64_t start = TickCount();
+  for (std::size_t sent = 0; sent < frame.size();) {
+    const std::size_t count =
+        socket_.Write(&frame[sent], std::min(frame.size() - sent, PieceSize), TimeoutMilliseconds());
+    if (count == 0) Lose();
+    sent += count;
+  }
+  if (Settings.RemoteTrace)
+    DoTrace("Send request - Code: " + std::string(RequestCodeName(request.Code())) +
+            " Size: " + std::to_string(frame.size()) + " Total Time: " + Since(start));
+}
+
+void TRemoteLink::ReadExactly(char* data, std::size_t size) {
+  for (std::size_t read = 0; read < size;) {
+    const std::size_t count = socket_.Read(data + read, size - read, TimeoutMilliseconds());
+    if (count == 0) Lose();
+    read += count;
+  }
+}
+
+TRemoteMessage TRemoteLink::ReceiveReply(bool compressed) {
+  const std::int64_t start = TickCount();
+  while (!socket_.WaitForData(TimeoutMilliseconds())) {
+  }
+  char stored[RemoteMessageHeader::Size];
+  ReadExactly(stored, sizeof stored);
+  RemoteMessageHeader header;
+  header.ReadFrom(stored);
+  const auto size = static_cast<std::size_t>(header.PayloadLength);
+  if (std::int64_t{header.PayloadLength} + RemoteMessageHeader::Size != header.TotalLength ||
+      size > Settings.MostReplySize)
+    Lose();
+
+  std::string payload;  // grows with what comes, not with what is promised
+  while (payload.size() < size) {
+    const std::size_t at = payload.size(), count = std::min(size - at, PieceSize);
+    payload.resize(at + count);
+    ReadExactly(&payload[at], count);
+  }
+  const std::string time = Since(start);
+  if (compressed) {
+    try {
+      const std::vector<std::uint8_t> plain = DecompressBuffer(payload.data(), size, Settings.MostReplySize);
+      payload.assign(plain.begin(), plain.end());
+    } catch (const EEngineError&) {
+      Lose();
+    }
+  }
+  if (Settings.RemoteTrace)
+    DoTrace("Receive reply - Code: " + std::string(header.Code == 0 ? "ENGINE_NONE" : ErrorCodeName(header.Code)) +
+            " Size: " + std::to_string(payload.size() + RemoteMessageHeader::Size) + " Total Time: " + time);
+  return TRemoteMessage(header.Code, std::move(payload));
+}
+
+TRemoteMessage TRemoteLink::Exchange(const TRemoteMessage& request, bool compressed) {
+  try {
+    SendRequest(request, compressed);
+    return ReceiveReply(compressed);
+  } catch (const TLinkLost&) {
+    Raise(ENGINE_REMOTECOMMLOST);
+  }
+}
+
+// --- Requests ------------------------------------------------------------------------------------------------------
+
+void TRemoteLink::CheckReplyError(TRemoteMessage& reply) const {
+  if (reply.Code() == ENGINE_NONE) return;
+  TEngineErrorContext context;
+  context.ServerName = GetServerName();
+  for (std::string* text : {&context.UserName, &context.DatabaseName, &context.TableName, &context.FieldName,
+                            &context.IndexName, &context.MessageText})
+    *text = reply.GetText();
+  RaiseEngineError(reply.Code(), context);
+}
+
+TRemoteMessage TRemoteLink::ServeUntilReply(const TServe& serve, std::exception_ptr& failure) {
+  const bool compressed = !Settings.Uncompressed;
+  const std::uint32_t connection = connections_;
+  for (int callbacks = 0;; ++callbacks) {
+    TRemoteMessage reply = ReceiveReply(compressed);
+    if (reply.Code() != ENGINE_REMOTECALLBACK) return reply;
+    if (!serve || callbacks >= Settings.MostCallbacks) {
+      Disconnect();
+      Raise(ENGINE_REMOTECALLBACKERR);
+    }
+    TAnswer answer;
+    bool has_code = false;
+    try {
+      const auto code = static_cast<RemoteCallbackCode>(reply.Get<std::uint16_t>());
+      has_code = true;
+      serve(code, reply, answer);
+    } catch (...) {
+      if (!has_code) {  // nobody knows whether the server waits for an answer
+        Disconnect();
+        throw;
+      }
+      if (!failure) failure = std::current_exception();
+    }
+    // The link broke under a request of the handler: on the new one nobody waits for this answer.
+    if (connection != connections_) throw TLinkLost();
+    if (answer) SendRequest(*answer, compressed);
+  }
+}
+
+TRemoteMessage TRemoteLink::PerformRequest(const TRemoteMessage& request, const TServe& serve) {
+  return PerformRequest(request, serve, IsRepeatable(static_cast<RemoteRequestCode>(request.Code())));
+}
+
+TRemoteMessage TRemoteLink::PerformRequest(const TRemoteMessage& request, const TServe& serve, bool repeatable) {
+  if (depth_ >= MostDepth) {
+    Disconnect();
+    Raise(ENGINE_REMOTECALLBACKERR);
+  }
+  const TMeanwhile<int> nested(depth_, depth_ + 1);
+  if (!repeatable) ++change_count_;
+  for (bool retried = false;; retried = true) {
+    CheckConnection();
+    bool sent = false;
+    std::exception_ptr failure;
+    try {
+      SendRequest(request, !Settings.Uncompressed);
+      sent = true;
+      TRemoteMessage reply = ServeUntilReply(serve, failure);
+      if (failure) std::rethrow_exception(failure);
+      CheckReplyError(reply);
+      return reply;
+    } catch (const TLinkLost&) {
+      if (failure) std::rethrow_exception(failure);
+      if (retried || (sent && !repeatable)) Raise(ENGINE_REMOTECOMMLOST);
+    }
+  }
+}

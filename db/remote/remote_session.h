@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "db/engine/data_session.h"
+#include "db/remote/remote_link.h"
+
+class TRemoteDatabases;
+class TRemoteDirectory;
+
+// A session whose databases, and whose table passwords, are with a database server.
+//
+//   TRemoteSession session(settings);
+//   session.Start();
+//   auto horses = MakeCursor(session.OpenRemoteDatabase("Stable"));
+//
+// What is opened in it may outlive it, and raises 11276 from then on.
+class TRemoteSession final : public TDataSession {
+ public:
+  explicit TRemoteSession(TRemoteSettings settings);
+  ~TRemoteSession() override { link_->End(); }  // without logging out
+
+  TRemoteLink& Link() const { return *link_; }
+  void Start();  // connects, logs in and sends the settings
+
+  void SettingsChanged() override;
+  void AddPassword(const std::string& password) override;
+  void RemovePassword(const std::string& password) override;
+  void RemoveAllPasswords() override;
+
+  // One for each name, in any letter case, as long as anyone holds it.
+  std::shared_ptr<TRemoteDirectory> OpenRemoteDatabase(const std::string& name);
+
+ private:
+  void SendSessionParams();
+
+  const std::shared_ptr<TRemoteDatabases> databases_;
+  TRemoteLink* const link_;
+  std::string sent_params_;
+};
