@@ -4,6 +4,7 @@
 #include "platform/core/description_reader.h"
 #include "platform/core/stream.h"
 #include "platform/core/text.h"
+#include "platform/core/utf8.h"
 
 namespace {
 
@@ -102,9 +103,10 @@ TValue ReadValueOf(TStream& stream, std::uint8_t type, int depth) {
     case stBytes:
     case stText: return ReadLongString(stream);
     case stUtf8: {
-      const auto text = FromUtf8(ReadLongString(stream));
-      if (!text) throw EReadError("Stream read error");
-      return *text;
+      std::u16string wide;
+      if (DecodeUTF8(ReadLongString(stream), wide) != urConverted) throw EReadError("Stream read error");
+      const auto narrow = ToNarrow(wide);
+      return narrow ? TValue(*narrow) : TValue(wide);
     }
     case stWideText: {
       const std::string bytes = stream.ReadBytes(std::int64_t{stream.ReadValue<std::int32_t>()} * 2);
@@ -143,17 +145,24 @@ void WriteOne(TStream& stream, const TComponent& root, const TComponent& compone
   WriteShortString(stream, "");
 }
 
-// Answers false at the end of the components that stand together.
-bool ReadOne(TStream& stream, TDescriptionReader& reader, TComponent* parent, int depth) {
-  const std::string type = ReadShortString(stream);
-  if (type.empty()) return false;
+// Without a class at the end of the components that stand together.
+TStoredComponent ReadOne(TStream& stream, int depth) {
+  TStoredComponent one;
+  one.Class = ReadShortString(stream);
+  if (one.Class.empty()) return one;
   if (depth > kDeepest) throw EReadError("Stream read error");
-  TComponent* component = reader.Begin(type, ReadShortString(stream), parent);
+  one.Name = ReadShortString(stream);
   for (std::string name; !(name = ReadShortString(stream)).empty();)
-    reader.SetProperty(*component, name, ReadStreamValue(stream));
-  while (ReadOne(stream, reader, component, depth + 1)) {
-  }
-  return true;
+    one.Properties.emplace_back(name, ReadStreamValue(stream));
+  for (TStoredComponent child; !(child = ReadOne(stream, depth + 1)).Class.empty();)
+    one.Children.push_back(std::move(child));
+  return one;
+}
+
+void Build(TDescriptionReader& reader, const TStoredComponent& stored, TComponent* parent) {
+  TComponent* component = reader.Begin(stored.Class, stored.Name, parent);
+  for (const auto& [name, value] : stored.Properties) reader.SetProperty(*component, name, value);
+  for (const TStoredComponent& child : stored.Children) Build(reader, child, component);
 }
 
 }  // namespace
@@ -198,10 +207,15 @@ void WriteComponent(TStream& stream, const TComponent& root) {
   WriteOne(stream, root, root);
 }
 
-void ReadComponent(TStream& stream, TComponent& root, TReadError on_error) {
+TStoredComponent ReadStoredComponent(TStream& stream) {
   if (stream.ReadBytes(std::min<std::int64_t>(4, stream.Size() - stream.Position())) != kSignature)
     throw EReadError("Invalid stream format");
+  return ReadOne(stream, 0);
+}
+
+void ReadComponent(TStream& stream, TComponent& root, TReadError on_error) {
+  const TStoredComponent stored = ReadStoredComponent(stream);
   TDescriptionReader reader(root, on_error);
-  ReadOne(stream, reader, nullptr, 0);
+  if (!stored.Class.empty()) Build(reader, stored, nullptr);
   reader.Finish();
 }

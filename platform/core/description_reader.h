@@ -8,7 +8,8 @@
 
 #include "platform/core/description.h"
 
-// What the two forms of descriptions, text and binary, have in common. A helper of this folder's own sources.
+// What the two forms of descriptions, text and binary, have in common. Also for whoever builds from a stream
+// in a way of his own.
 
 // Builds what a description says, one component and one property after the other.
 class TDescriptionReader {
@@ -30,3 +31,11 @@ class TDescriptionReader {
 // What a component stores, in the kinds of values that descriptions have.
 using TStoredProperties = std::vector<std::pair<std::string, TValue>>;
 TStoredProperties StoredProperties(const TComponent& root, const TComponent& component);
+
+// What WriteComponent wrote, to be looked at before anything is created. Raises EReadError for a damaged stream.
+struct TStoredComponent {
+  std::string Class, Name;
+  TStoredProperties Properties;
+  std::vector<TStoredComponent> Children;
+};
+TStoredComponent ReadStoredComponent(TStream& stream);

@@ -14,6 +14,7 @@
 #include <functional>
 #include <utility>
 
+#include "platform/core/file_in_pieces.h"
 #include "platform/core/random.h"
 #include "platform/core/text.h"
 
@@ -118,6 +119,27 @@ void WriteTo(int file, std::string_view bytes, const std::string& path) {
     bytes.remove_prefix(static_cast<std::size_t>(written));
   }
 }
+
+// Writes into a file that another one has opened and will close.
+class TDescriptorWriter : public TStream {
+ public:
+  TDescriptorWriter(int file, std::string path) : file_(file), path_(std::move(path)) {}
+  int Read(void*, int) override { return 0; }
+  int Write(const void* buffer, int count) override {
+    if (count <= 0) return 0;
+    WriteTo(file_, {static_cast<const char*>(buffer), static_cast<std::size_t>(count)}, path_);
+    return count;
+  }
+  std::int64_t Seek(std::int64_t offset, TSeekOrigin origin) override {
+    const off_t place = lseek(file_, offset, origin == soBeginning ? SEEK_SET : origin == soEnd ? SEEK_END : SEEK_CUR);
+    if (place < 0) Fail(path_);
+    return place;
+  }
+
+ private:
+  int file_;
+  std::string path_;
+};
 
 void CopyBytes(const std::string& from, const std::string& to) {
   TDescriptor source(open(from.c_str(), O_RDONLY | O_CLOEXEC));
@@ -294,6 +316,15 @@ std::string ReadFile(const std::string& name) { return TFileStream(name, fmOpenR
 void WriteFile(const std::string& name, std::string_view bytes) {
   const std::string path = NativeName(name);
   Replace(path, [&](int file) { WriteTo(file, bytes, path); });
+}
+
+void WriteFileInPieces(const std::string& name, const std::function<void(TStream&)>& write) {
+  const std::string path = NativeName(name);
+  if (DirectoryExists(path)) Fail(path, EISDIR);
+  Replace(path, [&](int file) {
+    TDescriptorWriter stream(file, path);
+    write(stream);
+  });
 }
 
 std::string TempFileName(const std::string& folder) {

@@ -5,6 +5,7 @@
 #include "platform/graphics/style.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/hint.h"
+#include "platform/ui/owner_drawn_item.h"
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 
@@ -343,8 +344,10 @@ class TMenuWindow : public TCustomControl {
     selected = row;
     Invalidate();
     if (row >= 0) TellItemChosen(row);
-    Application().SetHint(row >= 0 ? GetLongHint(Item()->Hint()) : "");
+    const auto* own = TOwnerDrawnItem::Of(Item());
+    Application().SetHint(own ? own->StatusHint() : row >= 0 ? GetLongHint(Item()->Hint()) : "");
   }
+  TOwnerDrawnItem* Suite() const { return rows.empty() ? nullptr : TOwnerDrawnItem::Of(rows[0].item); }
   TMenuItem* Item() const { return selected < 0 ? nullptr : rows[static_cast<std::size_t>(selected)].item; }
   TRole Role() const override { return rlMenu; }
   int AccessibleItemCount() const override { return static_cast<int>(rows.size()); }
@@ -359,8 +362,10 @@ class TMenuWindow : public TCustomControl {
     canvas.FrameRect(ClientRect(), clMenuText);
     for (std::size_t i = 0; i < rows.size(); ++i) {
       TCanvas part(canvas, rows[i].rect);
-      rows[i].item->DrawItem(part, {0, 0, rows[i].rect.Width(), rows[i].rect.Height()},
-                             static_cast<int>(i) == selected);
+      const TRect all{0, 0, rows[i].rect.Width(), rows[i].rect.Height()};
+      const bool lit = static_cast<int>(i) == selected;
+      auto* own = TOwnerDrawnItem::Of(rows[i].item);
+      own ? own->DrawEntry(part, all, lit ? mesSelected : mesNormal) : rows[i].item->DrawItem(part, all, lit);
     }
   }
 };
@@ -395,6 +400,7 @@ struct TSession : TInputObserver {
     Close();
   }
   void Key(int key);
+  void Letter(char letter, const TOwnerDrawnItem& suite);
   void Mouse(const TInput& input);
 
   TPopupMenu& menu;
@@ -429,8 +435,9 @@ TMenuWindow::TMenuWindow(TSession&, TMenuItem& parent) : TCustomControl(nullptr)
     column = 0;
   };
   for (TMenuItem* item : parent.ShownItems()) {
-    int width = 0, height = 0;
-    item->MeasureItem(*canvas, width, height);
+    auto* own = TOwnerDrawnItem::Of(item);
+    auto [width, height] = own ? own->MeasureEntry(*canvas) : TSize{};
+    if (!own) item->MeasureItem(*canvas, width, height);
     if (!rows.empty() && (item->Break() != mbNone || top + height > most)) {
       finish();
       top = 3;
@@ -450,10 +457,12 @@ void TSession::Open(TMenuItem& parent, TPoint at, const TRect* beside) {
   if (window->rows.empty()) return;
   const TRect area = Screen().WorkArea();
   const int width = window->Width(), height = window->Height();
+  const bool leftwards = window->Suite() && window->Suite()->RunsRightToLeft();
   if (!beside) {
-    if (menu.Alignment() != taLeftJustify) at.X -= menu.Alignment() == taRightJustify ? width : width / 2;
+    if (menu.Alignment() == taCenter) at.X -= width / 2;
+    if (menu.Alignment() == (leftwards ? taLeftJustify : taRightJustify)) at.X -= width;
     if (at.Y + height > area.Bottom && at.Y - height >= area.Top) at.Y -= height;
-  } else if (at.X + width > area.Right) {
+  } else if (at.X + width > area.Right || (leftwards && beside->Left - width >= area.Left)) {
     at.X = beside->Left - width;
   }
   at.X = std::max(std::min(at.X, area.Right - width), area.Left);
@@ -468,6 +477,7 @@ void TSession::OpenBelow(std::size_t level, bool select) {
   TMenuItem* item = above.Item();
   if (!item || !item->Enabled() || item->Count() == 0) return;
   item->Click();  // the place to set up what is below it
+  if (closed) return;
   const TRect row = above.rows[static_cast<std::size_t>(above.selected)].rect;
   const TPoint corner = above.ClientToScreen({0, 0});
   const TRect beside = TRect::Of(corner.X, corner.Y, above.Width(), above.Height());
@@ -508,8 +518,14 @@ void TSession::Key(int key) {
       return;
     case VK_MENU:
     case VK_F10: return Close();
+    case VK_F1:
+      if (auto* own = TOwnerDrawnItem::Of(item); own && own->HelpContext())
+        Application().HelpContext(own->HelpContext());
+      return;
     default: break;
   }
+  if (key >= VK_NUMPAD0 && key <= VK_F12) return;  // their numbers are those of the small letters
+  if (window.Suite() && key < 256) return Letter(static_cast<char>(key), *window.Suite());
   std::vector<int> matching;  // from the one behind the selected one on
   for (int i = 1; i <= count; ++i) {
     const int row = (window.selected + i + count) % count;
@@ -520,6 +536,16 @@ void TSession::Key(int key) {
   if (matching.empty()) return;
   window.Select(matching[0]);
   if (matching.size() == 1) Key(VK_RETURN);
+}
+
+void TSession::Letter(char letter, const TOwnerDrawnItem& suite) {
+  TMenuWindow& window = *levels.back();
+  std::vector<TMenuItem*> entries;
+  for (const auto& row : window.rows) entries.push_back(row.item);
+  const TMenuLetter found = suite.FindLetter(letter, entries, window.selected);
+  if (found.Kind == TMenuLetter::Close) Close();
+  if (found.Row >= 0) window.Select(found.Row);
+  if (found.Kind == TMenuLetter::Choose && !closed) Key(VK_RETURN);
 }
 
 void TSession::Mouse(const TInput& input) {
@@ -546,6 +572,7 @@ void TSession::Mouse(const TInput& input) {
     if (row >= 0 && window.Item()->Count()) waiting->SetEnabled(true);
   }
   TMenuItem* item = row < 0 ? nullptr : window.rows[static_cast<std::size_t>(row)].item;
+  if (input.Kind != ikMouseMove && window.Suite() && !window.Suite()->IsChosenWith(input.Button)) return;
   if (input.Kind == ikMouseDown) {
     pressed = true;
     if (item && item->Count() && levels.size() == level) OpenBelow(level - 1, false);

@@ -5,6 +5,7 @@
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
+#include "platform/ui/owner_drawn_item.h"
 
 PUBLISHED(TMainMenuBar) {}
 PUBLISHED(TStatusBar) {}
@@ -23,6 +24,9 @@ struct TLentItems : TMenuItem {
   }
   TRef<TMenuItem> entry;
 };
+
+// Entries that measure and draw themselves call handlers, which may end them.
+std::vector<TRef<TMenuItem>> Watched(const std::vector<TMenuItem*>& items) { return {items.begin(), items.end()}; }
 
 }  // namespace
 
@@ -43,12 +47,23 @@ std::vector<TMenuItem*> TMainMenuBar::Entries() const {
 TRect TMainMenuBar::EntryRect(int index) const {
   const TFont& font = const_cast<TMainMenuBar*>(this)->Font();
   TRect rect{0, 0, first_entry, Height()};
-  for (const TMenuItem* entry : Entries()) {
+  for (const TRef<TMenuItem>& watched : Watched(Entries())) {
+    TMenuItem* entry = watched.Get();
+    if (!entry) break;
     rect.Left = rect.Right;
-    rect.Right += CalcText(font, entry->Caption(), 0, {tfSingleLine}).Width + 2 * entry_air;
-    if (index-- == 0) return rect;
+    if (auto* own = TOwnerDrawnItem::Of(entry))
+      rect.Right += own->MeasureEntry(*TBitmap(1, 1).Canvas()).Width;
+    else
+      rect.Right += CalcText(font, entry->Caption(), 0, {tfSingleLine}).Width + 2 * entry_air;
+    if (index-- == 0) return RunsRightToLeft() ? rect.Moved(Width() - rect.Left - rect.Right, 0) : rect;
   }
   return {};
+}
+
+bool TMainMenuBar::RunsRightToLeft() const {
+  const std::vector<TMenuItem*> entries = Entries();
+  const auto* own = entries.empty() ? nullptr : TOwnerDrawnItem::Of(entries[0]);
+  return own && own->RunsRightToLeft();
 }
 
 int TMainMenuBar::EntryAt(TPoint point) const {
@@ -64,9 +79,16 @@ TAccessibleItem TMainMenuBar::AccessibleItem(int index) const {
 
 void TMainMenuBar::Paint(TCanvas& canvas) {
   int index = 0;
-  for (const TMenuItem* entry : Entries()) {
+  for (const TRef<TMenuItem>& watched : Watched(Entries())) {
     const TRect rect = EntryRect(index);
-    const bool open = index++ == open_;
+    TMenuItem* entry = watched.Get();
+    if (!entry) break;
+    const bool first = index == 0, hot = index == hot_ && open_ < 0, open = index++ == open_;
+    if (auto* own = TOwnerDrawnItem::Of(entry)) {
+      if (first) canvas.FillRect(ClientRect(), own->BarColor());
+      own->DrawEntry(canvas, rect, open ? mesSelected : hot ? mesHot : mesNormal);
+      continue;
+    }
     if (open) canvas.FillRect(rect, clHighlight);
     canvas.Font.SetColor(!entry->Enabled() ? clGrayText : open ? clHighlightText : Font().Color());
     DrawText(canvas, entry->Caption(), rect, {tfSingleLine, tfCenter, tfVCenter});
@@ -82,14 +104,15 @@ void TMainMenuBar::OpenMenu(int index) {
     entry->Click();  // the place to set up what is below it
     if (!entry || !entry->Enabled() || Is(csDestroying)) break;
     static_cast<TLentItems&>(popup_.Items()).entry = entry;
-    open_ = now;
+    open_ = now, hot_ = -1;
+    if (auto* own = TOwnerDrawnItem::Of(entry.Get())) Application().SetHint(own->StatusHint());
     Invalidate();
     // The newest observer is asked first, so this one has to come when the menu's own is there.
     Post(this, [this] {
       RemoveInputObserver(this);
       if (open_ >= 0) AddInputObserver(this, orMenu);
     });
-    const TPoint corner = ClientToScreen({EntryRect(now).Left, Height()});
+    const TPoint corner = ClientToScreen({RunsRightToLeft() ? EntryRect(now).Right : EntryRect(now).Left, Height()});
     popup_.Popup(corner.X, corner.Y);
     RemoveInputObserver(this);
     open_ = -1;
@@ -105,7 +128,7 @@ bool TMainMenuBar::Observe(const TInput& input) {
   const int count = AccessibleItemCount();
   int wanted = open_;
   if (input.Kind == ikKeyDown && (input.Key == VK_LEFT || input.Key == VK_RIGHT) && count)
-    wanted = (open_ + (input.Key == VK_LEFT ? count - 1 : 1)) % count;
+    wanted = (open_ + ((input.Key == VK_LEFT) != RunsRightToLeft() ? count - 1 : 1)) % count;
   if (input.Kind == ikMouseMove) wanted = EntryAt(ScreenToClient(input.Screen));
   if (wanted < 0 || wanted == open_) return false;
   next_ = wanted;
@@ -116,6 +139,20 @@ bool TMainMenuBar::Observe(const TInput& input) {
 void TMainMenuBar::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   inherited::MouseDown(button, shift, x, y);
   if (button == mbLeft) OpenLater(EntryAt({x, y}));
+}
+
+void TMainMenuBar::MouseMove(TShiftState shift, int x, int y) {
+  inherited::MouseMove(shift, x, y);
+  SetHot(EntryAt({x, y}));
+}
+
+void TMainMenuBar::MouseLeave() {
+  inherited::MouseLeave();
+  SetHot(-1);
+}
+
+void TMainMenuBar::SetHot(int index) {
+  if (std::exchange(hot_, index) != index) Invalidate();
 }
 
 bool TMainMenuBar::DialogChar(char character) {

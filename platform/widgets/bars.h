@@ -24,6 +24,8 @@ class TMainMenuBar : public TCustomControl, TInputObserver {
  protected:
   void Paint(TCanvas& canvas) override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseMove(TShiftState shift, int x, int y) override;
+  void MouseLeave() override;
   bool DialogChar(char character) override;
   bool DialogKey(int key, TShiftState shift) override;
 
@@ -31,9 +33,11 @@ class TMainMenuBar : public TCustomControl, TInputObserver {
   bool Observe(const TInput& input) override;  // while a menu is open
   int EntryAt(TPoint point) const;
   void OpenLater(int index);
+  void SetHot(int index);
+  bool RunsRightToLeft() const;
 
   TPopupMenu& popup_;
-  int open_ = -1, next_ = -1;
+  int open_ = -1, next_ = -1, hot_ = -1;
 };
 
 // A row of texts. In a description: Panels=("520" "32"), their widths.

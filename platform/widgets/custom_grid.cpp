@@ -75,7 +75,13 @@ TCustomGrid::TCustomGrid(TComponent* owner) : TScrollingWinControl(owner) {
 
 // --- Size and place ----------------------------------------------------------------------------------------
 
+void TCustomGrid::Rearranged() {
+  ++rearrangements_;
+  EndDragging();
+}
+
 void TCustomGrid::SizesChanged() {
+  const TBusy busy(this);
   Invalidate();
   UpdateScrollBars();
   MoveTopLeft(top_left_.X, top_left_.Y);  // what is visible may have come to its end
@@ -94,6 +100,8 @@ void TCustomGrid::SetCount(bool horizontal, int count) {
     int& at = horizontal ? place->X : place->Y;
     at = std::clamp(at, fixed, count - 1);
   }
+  if (horizontal) Rearranged();
+  if (GridState == gsRowSizing || GridState == gsRowMoving) EndDragging();
   SizesChanged();
 }
 
@@ -120,18 +128,22 @@ void TCustomGrid::SetFixedRows(int count) {
 }
 
 void TCustomGrid::SetColWidth(int col, int width) {
-  if (std::exchange(col_widths_[static_cast<std::size_t>(col)], width) == width) return;
+  if (col < 0 || col >= ColCount() || std::exchange(col_widths_[static_cast<std::size_t>(col)], width) == width) return;
+  const TUndisturbed still(this, rearrangements_);
   SizesChanged();
-  ColWidthsChanged();
+  if (still) ColWidthsChanged();
 }
 
 void TCustomGrid::SetRowHeight(int row, int height) {
+  if (row < 0 || row >= RowCount()) return;
   if (std::exchange(row_heights_[static_cast<std::size_t>(row)], height) == height) return;
+  const TBusy busy(this);
   SizesChanged();
   RowHeightsChanged();
 }
 
 void TCustomGrid::SetDefaultColWidth(int width) {
+  const TBusy busy(this);
   default_width_ = width;
   col_widths_.assign(col_widths_.size(), width);
   SizesChanged();
@@ -139,6 +151,7 @@ void TCustomGrid::SetDefaultColWidth(int width) {
 }
 
 void TCustomGrid::SetDefaultRowHeight(int height) {
+  const TBusy busy(this);
   default_height_ = height;
   row_heights_.assign(row_heights_.size(), height);
   SizesChanged();
@@ -250,11 +263,12 @@ void TCustomGrid::MoveTopLeft(int col, int row) {
   const TPoint most{fixed_cols_ + Overflow(true, ClientWidth()), fixed_rows_ + Overflow(false, ClientHeight())};
   const TPoint to{std::clamp(col, fixed_cols_, most.X), std::clamp(row, fixed_rows_, most.Y)};
   if (to == top_left_) return;
+  const TUndisturbed still(this);
   top_left_ = to;
   Invalidate();
   UpdateScrollBars();
   UpdateEditor();
-  TopLeftChanged();
+  if (still) TopLeftChanged();
 }
 
 void TCustomGrid::ScrollIntoView(int col, int row) {
@@ -331,10 +345,13 @@ void TCustomGrid::MoveColRow(int col, int row, bool move_anchor, bool show) {
     throw EInvalidGridOperation("Grid index out of range");
   const TRect before = Selection();
   const bool moved = current_ != TPoint{col, row};
+  const TUndisturbed still(this, rearrangements_);
   if (moved) CloseEditor(true);
+  if (!still || row >= RowCount()) return;
   current_ = {col, row};
   if (move_anchor || !Options.Has(goRangeSelect)) anchor_ = current_;
   if (show) ScrollIntoView(col, row);
+  if (!still) return;
   if (before != Selection() || moved) {
     InvalidateCells(before);
     InvalidateCells(Selection());
@@ -344,17 +361,20 @@ void TCustomGrid::MoveColRow(int col, int row, bool move_anchor, bool show) {
 }
 
 void TCustomGrid::MoveColumn(int from, int to) {
-  if (from == to) return;
+  if (from == to || std::min(from, to) < 0 || std::max(from, to) >= ColCount()) return;
+  Rearranged();
+  const TUndisturbed still(this, rearrangements_);
   MoveElement(col_widths_, from, to);
   MoveElement(tab_stops_, from, to);
   current_.X = Moved(current_.X, from, to);
   anchor_.X = Moved(anchor_.X, from, to);
   SizesChanged();
-  ColumnMoved(from, to);
+  if (still) ColumnMoved(from, to);
 }
 
 void TCustomGrid::MoveRow(int from, int to) {
-  if (from == to) return;
+  if (from == to || std::min(from, to) < 0 || std::max(from, to) >= RowCount()) return;
+  const TBusy busy(this);
   MoveElement(row_heights_, from, to);
   current_.Y = Moved(current_.Y, from, to);
   anchor_.Y = Moved(anchor_.Y, from, to);
@@ -421,6 +441,7 @@ void TCustomGrid::InvalidateCells(const TRect& cells) {
   CalcDrawInfo(info);
   auto visible = [](const TGridAxisDrawInfo& axis, int from, int to) {  // the scrolled ones of them
     from = std::max(from, from < axis.FixedCellCount ? 0 : axis.FirstGridCell);
+    to = std::min(to, static_cast<int>(axis.Extents->size()));
     const int start = Span(axis, from).first;
     int end = start;
     for (int cell = from; cell < to; ++cell) {
@@ -470,8 +491,10 @@ void TCustomGrid::Paint(TCanvas& whole) {
     return cells;
   };
   const auto cols = shown(info.Horz, clip.Left, clip.Right), rows = shown(info.Vert, clip.Top, clip.Bottom);
+  const TUndisturbed still(this, rearrangements_);
   for (const auto& [row, v] : rows) {
     for (const auto& [col, h] : cols) {
+      if (!still || row >= RowCount()) return;
       const TRect rect{h.first, v.first, h.second, v.second};
       const bool fixed = col < fixed_cols_ || row < fixed_rows_;
       TGridDrawState state;
@@ -552,7 +575,8 @@ void TCustomGrid::InvalidateSizingLine() {
 
 void TCustomGrid::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   const bool focused = ContainsFocus();
-  if (!TakeFocus() && CanFocus()) return;  // whoever has the focus keeps it
+  const bool editing = focused && Options.Has(goAlwaysShowEditor);  // the editor would take the focus back
+  if (!editing && !TakeFocus() && CanFocus()) return;               // whoever has the focus keeps it
   if (button != mbLeft) return inherited::MouseDown(button, shift, x, y);
   CalcSizingState(x, y, GridState, SizingIndex, SizingPos, SizingOfs);
   const TPoint cell = MouseCoord(x, y);
@@ -581,7 +605,8 @@ void TCustomGrid::SelectTo(int x, int y) {
   };
   const TPoint at = Mirrored(TPoint{inside(info.Horz, Mirrored(TPoint{x, y}).X), inside(info.Vert, y)});
   const TPoint cell = MouseCoord(at.X, at.Y);
-  if (cell.X < 0 || cell == current_ || !SelectCell(cell.X, cell.Y)) return;
+  const TUndisturbed still(this, rearrangements_);
+  if (cell.X < 0 || cell == current_ || !SelectCell(cell.X, cell.Y) || !still) return;
   MoveColRow(cell.X, cell.Y, !Options.Has(goRangeSelect), false);
 }
 
@@ -623,7 +648,10 @@ void TCustomGrid::MouseUp(TMouseButton button, TShiftState shift, int x, int y) 
 
 void TCustomGrid::CancelMode(TControl* sender) {
   inherited::CancelMode(sender);
-  if (sender && ContainsControl(sender)) return;
+  if (!sender || !ContainsControl(sender)) EndDragging();
+}
+
+void TCustomGrid::EndDragging() {
   InvalidateSizingLine();
   GridState = gsNormal;
   SizingIndex = moving_from_ = moving_to_ = -1;
@@ -637,7 +665,8 @@ void TCustomGrid::Go(int col, int row, TShiftState shift) {
   row = std::clamp(row, fixed_rows_, RowCount() - 1);
   const bool extend = shift.Has(ssShift) && Options.Has(goRangeSelect) && !Options.Has(goEditing);
   if (current_ == TPoint{col, row} && (extend || anchor_ == current_)) return;
-  if (SelectCell(col, row)) MoveColRow(col, row, !extend, true);
+  const TUndisturbed still(this, rearrangements_);
+  if (SelectCell(col, row) && still) MoveColRow(col, row, !extend, true);
 }
 
 void TCustomGrid::GoTab(bool back) {
@@ -705,7 +734,9 @@ void TCustomGrid::UpdateEditor() {
     editor_->SetVisible(false);
     editor_->SetParent(this);
   }
+  const TUndisturbed still(this, rearrangements_);
   if (!editor_->Visible()) editor_->UpdateContents();
+  if (!still) return;
   const TRect cell = CellRect(Col(), Row());
   if (cell.Empty())
     editor_->Move({-10, -10, -9, -9});  // scrolled away it keeps its text and the focus
@@ -714,6 +745,7 @@ void TCustomGrid::UpdateEditor() {
 }
 
 void TCustomGrid::CloseEditor(bool keep_focus) {
+  const TBusy busy(this);
   const bool mode = std::exchange(editor_mode_, false) && Options.Has(goAlwaysShowEditor);
   if (editor_ && editor_->Visible()) {
     // With the mode still on, the editor would take the focus back.
@@ -748,6 +780,7 @@ void TCustomGrid::ShowEditorChar(char character) {
 }
 
 void TCustomGrid::InvalidateEditor() {
+  const TBusy busy(this);
   if (editor_ && editor_->Visible()) editor_->UpdateContents();
   InvalidateCell(Col(), Row());
 }
@@ -755,6 +788,7 @@ void TCustomGrid::InvalidateEditor() {
 void TCustomGrid::FocusGained() {
   InvalidateCells(Selection());
   if (editor_ && editor_->Visible() && editor_mode_ && Focused()) editor_->SetFocus();
+  if (Options.Has(goAlwaysShowEditor) && editor_mode_ && Focused()) UpdateEditor();  // it was closed on leaving
 }
 
 void TCustomGrid::FocusLost() { InvalidateCells(Selection()); }
@@ -822,7 +856,7 @@ void TInplaceEdit::Move(const TRect& cell) {
 void TInplaceEdit::Show(const TRect& cell) {
   Move(cell);
   SetVisible(true);
-  if (grid_->Focused()) SetFocus();
+  if (grid_->Focused() && CanFocus()) SetFocus();
 }
 
 void TInplaceEdit::Hide() { SetVisible(false); }
@@ -849,14 +883,18 @@ bool TInplaceEdit::ChildKey(int key, TShiftState shift) { return grid_->ChildKey
 bool TInplaceEdit::MouseWheel(TShiftState, int, TPoint) { return false; }  // the grid scrolls
 
 // Keys that leave the cell are the grid's: all that go up and down, and to the sides once the text has no use for them.
-void TInplaceEdit::KeyDown(int& key, TShiftState shift) {
+bool TInplaceEdit::IsGridKey(int key, TShiftState shift) {
   const bool all = SelLength() == static_cast<int>(EditText().size()) && !shift.Has(ssShift);
   const bool at_start = SelStart() == 0 && SelLength() == 0,
              at_end = CaretPos() == static_cast<int>(EditText().size()) && SelLength() == 0;
   const bool vertical = key == VK_UP || key == VK_DOWN || key == VK_PRIOR || key == VK_NEXT || key == VK_TAB;
   const bool sideways = (key == VK_LEFT && (all || at_start)) || (key == VK_RIGHT && (all || at_end)) ||
                         ((key == VK_HOME || key == VK_END) && all);
-  if ((vertical && !MultiLine()) || key == VK_TAB || (sideways && !shift.Has(ssShift))) {
+  return (vertical && !MultiLine()) || key == VK_TAB || (sideways && !shift.Has(ssShift));
+}
+
+void TInplaceEdit::KeyDown(int& key, TShiftState shift) {
+  if (IsGridKey(key, shift)) {
     TMessage message{TMessage::KeyDown};
     message.Key = key;
     message.Shift = shift;

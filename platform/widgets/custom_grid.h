@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/undisturbed.h"
 #include "platform/graphics/style.h"
 #include "platform/ui/scroll.h"
 #include "platform/widgets/mask_edit.h"
@@ -111,6 +112,11 @@ class TCustomGrid : public TScrollingWinControl {
   void MoveColumn(int from, int to);  // widths, tab stops and the choice; then ColumnMoved
   void MoveRow(int from, int to);
 
+  // For TUndisturbed: counts each time that columns have come, gone or moved. Widths, heights and moves of cells that
+  // do not exist (any more) are ignored.
+  const unsigned& Rearrangements() const { return rearrangements_; }
+  virtual void Rearranged();  // counts one; what the mouse is dragging is let go
+
   // --- Cells in pixels -------------------------------------------------------------------------------------------
   TRect CellRect(int col, int row) const;  // the visible part; empty when off screen
   void CalcDrawInfo(TGridDrawInfo& info) const;
@@ -191,6 +197,7 @@ class TCustomGrid : public TScrollingWinControl {
   int Overflow(bool horizontal, int room) const;  // how many cells have to scroll away to show the last one
   void SetBar(bool horizontal, int room);
   void SetCount(bool horizontal, int count);
+  void EndDragging();
   void SizesChanged();
   void InvalidateCells(const TRect& cells);
   void InvalidateSizingLine();
@@ -207,6 +214,7 @@ class TCustomGrid : public TScrollingWinControl {
   TPoint current_, anchor_, top_left_;
   int default_width_ = 64, default_height_ = 24, fixed_cols_ = 1, fixed_rows_ = 1;
   int moving_from_ = -1, moving_to_ = -1;
+  unsigned rearrangements_ = 0;
   bool editor_mode_ = false, leaving_ = false;
 };
 
@@ -226,6 +234,7 @@ class TInplaceEdit : public TCustomMaskEdit {
 
  protected:
   bool EditCanModify() override;
+  virtual bool IsGridKey(int key, TShiftState shift);  // it leaves the cell
   void Change() override;
   void DoCut() override;
   void DoPaste() override;

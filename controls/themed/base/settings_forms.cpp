@@ -8,6 +8,7 @@
 
 #include "controls/themed/base/settings_store.h"
 
+#include "controls/themed/base/stream_tools.h"
 #include "controls/themed/base/text_forms.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
@@ -49,22 +50,19 @@ std::string TextOfValue(const TElIniValue& value, bool simple) {
   }
 }
 
-void AddLine(std::string& text, const std::string& line) { text += line.ends_with("\r\n") ? line : line + "\r\n"; }
-
-void WriteCounted(TStream& stream, std::string_view bytes) {
-  stream.WriteValue(static_cast<std::int32_t>(bytes.size()));
-  stream.WriteAll(bytes);
+std::string ReadCounted(TStream& stream) {
+  std::string bytes;
+  if (!ReadStringFromStream(stream, bytes)) throw EReadError(kInvalidStringHeader);
+  return bytes;
 }
-
-std::string ReadCounted(TStream& stream) { return stream.ReadBytes(stream.ReadValue<std::int32_t>()); }
 
 std::string PayloadOf(const TElIniValue& value) {
   TMemoryStream payload;
   if (value.Kind == ivkBoolean) payload.WriteValue(static_cast<std::uint8_t>(value.Integer));
   if (value.Kind == ivkInteger) payload.WriteValue<std::int32_t>(value.Integer);
   if (value.Kind == ivkFloat) payload.WriteValue(value.Float);
-  if (value.Kind == ivkString || value.Kind == ivkBinary) WriteCounted(payload, value.Bytes);
-  for (const std::string& line : value.Lines) WriteCounted(payload, line);
+  if (value.Kind == ivkString || value.Kind == ivkBinary) WriteStringToStream(payload, value.Bytes);
+  for (const std::string& line : value.Lines) WriteStringToStream(payload, line);
   return payload.Bytes();
 }
 
@@ -92,16 +90,26 @@ TElIniEntry* EntryIn(TElIniEntry* key, const std::string& name) {
 // --- Loading and saving ----------------------------------------------------------------------------------------------
 
 bool TElIniFile::Load() {
-  if (use_registry_) return false;
-  DoBeforeLoad();
-  AndAfterwards([&] { Empty(), ReadForm(ReadFile(path_)); }, [&] { DoAfterLoad(); });
-  return true;
+  return LoadWith([&] { return ReadFile(path_); });
 }
 
 bool TElIniFile::LoadFromStream(TStream& stream) {
+  return LoadWith([&] { return stream.ReadRest(); });
+}
+
+bool TElIniFile::LoadWith(const std::function<std::string()>& read) {
   if (use_registry_) return false;
   DoBeforeLoad();
-  AndAfterwards([&] { Empty(), ReadForm(stream.ReadRest()); }, [&] { DoAfterLoad(); });
+  try {
+    Empty();
+    ReadForm(read());
+  } catch (...) {
+    Empty();
+    modified_ = false;  // what could not be read must not be saved over
+    DoAfterLoad();
+    throw;
+  }
+  DoAfterLoad();
   return true;
 }
 
@@ -129,38 +137,31 @@ void TElIniFile::ReadForm(const std::string& bytes) {
   try {
     ReadBinaryForm(stream);
   } catch (const EReadError& error) {
-    Empty();
-    modified_ = false;  // half of a file must not be saved over the whole
     throw EElIniError(error.Message());
   }
 }
 
 std::string TElIniFile::WrittenForm() const {
-  if (binary_) {
-    TMemoryStream stream;
-    WriteBinaryForm(stream, root_, {});
-    return stream.Bytes();
-  }
-  std::string text;
-  if (!warning_.empty()) AddLine(text, comment_ + warning_);
-  WriteTextForm(text, root_, {});
-  return text;
+  TMemoryStream stream;
+  if (!binary_ && !warning_.empty()) WriteTextLine(stream, comment_ + warning_);
+  binary_ ? WriteBinaryForm(stream, root_, {}) : WriteTextForm(stream, root_, {});
+  return stream.Bytes();
 }
 
 // --- Text ------------------------------------------------------------------------------------------------------------
 
-void TElIniFile::WriteTextForm(std::string& text, const TElIniEntry& key, const std::string& path) const {
-  if (!path.empty()) text += "\r\n[" + path + "]\r\n";
+void TElIniFile::WriteTextForm(TStream& stream, const TElIniEntry& key, const std::string& path) const {
+  if (!path.empty()) WriteTextLine(stream, "\r\n[" + path + "]");
   for (const auto& child : key.Children) {
     const TElIniValue& value = child->Value;
     for (std::size_t i = 0; i < value.Lines.size(); ++i)
-      AddLine(text, child->Name + "[" + std::to_string(i) + "]" + div_char_ + value.Lines[i]);
+      WriteTextLine(stream, child->Name + "[" + std::to_string(i) + "]" + div_char_ + value.Lines[i]);
     if (value.Kind == ivkNone || value.Kind == ivkMultiString) continue;
     const bool bare = child->Name.empty() || child->Name.starts_with('#');
-    AddLine(text, (bare ? "" : child->Name + div_char_) + TextOfValue(value, simple_));
+    WriteTextLine(stream, (bare ? "" : child->Name + div_char_) + TextOfValue(value, simple_));
   }
   for (const auto& child : key.Children)
-    if (child->IsKey) WriteTextForm(text, *child, path.empty() ? child->Name : path + delimiter_ + child->Name);
+    if (child->IsKey) WriteTextForm(stream, *child, path.empty() ? child->Name : path + delimiter_ + child->Name);
 }
 
 void TElIniFile::ParseLine(std::string_view line, std::string& name, bool& has_divider, std::string& value) {
@@ -210,13 +211,13 @@ void TElIniFile::ParseText(const std::string& text) {
 
 void TElIniFile::WriteBinaryForm(TStream& stream, const TElIniEntry& key, const std::string& path) const {
   stream.WriteValue<std::uint8_t>(1);
-  WriteCounted(stream, path);
+  WriteStringToStream(stream, path);
   for (const auto& child : key.Children) {
     if (child->Value.Kind == ivkNone) continue;
     stream.WriteValue<std::uint8_t>(0);
-    WriteCounted(stream, child->Name);
+    WriteStringToStream(stream, child->Name);
     stream.WriteValue(static_cast<std::uint8_t>(child->Value.Kind));
-    WriteCounted(stream, PayloadOf(child->Value));
+    WriteStringToStream(stream, PayloadOf(child->Value));
   }
   for (const auto& child : key.Children)
     if (child->IsKey) WriteBinaryForm(stream, *child, path.empty() ? child->Name : path + delimiter_ + child->Name);

@@ -64,6 +64,16 @@ TElIniEntry& TElIniEntry::AddChild(std::string_view name) {
   return *Children.emplace_back(new TElIniEntry{.Name = std::string(name), .Parent = this});
 }
 
+void TElIniEntry::SetParent(TElIniEntry& parent) {
+  for (const TElIniEntry* above = &parent; above; above = above->Parent)
+    if (above == this || !Parent) return;
+  auto& brothers = std::exchange(Parent, &parent)->Children;
+  const auto place = std::ranges::find(brothers, this, &std::unique_ptr<TElIniEntry>::get);
+  std::unique_ptr<TElIniEntry> self = std::move(*place);
+  brothers.erase(place);
+  parent.Children.push_back(std::move(self));
+}
+
 TElIniFile::TElIniFile(TComponent* owner) : TComponent(owner) {}
 
 TElIniFile::~TElIniFile() {
@@ -92,23 +102,25 @@ void TElIniFile::SetPath(const std::string& path) {
 void TElIniFile::SetUseRegistry(bool value) {
   use_registry_ = value;
   if (!value) return;
-  delimiter_ = '\\';
+  std::ranges::replace(current_key_, std::exchange(delimiter_, '\\'), '\\');
   SetPath(path_.empty() ? "\\SOFTWARE" : std::string(path_));
 }
 
 void TElIniFile::SetDelimiter(char delimiter) {
   if (delimiter == delimiter_) return;
   RefuseInRegistry("Changing delimiter is not available when using registry.");
-  std::replace(current_key_.begin(), current_key_.end(), delimiter_, delimiter);
+  std::replace(current_key_.begin(), simple_ ? current_key_.begin() + 1 : current_key_.end(), delimiter_, delimiter);
   delimiter_ = delimiter;
   if (!lazy_) Save();
 }
 
 void TElIniFile::SetSimple(bool value) {
   if (value == simple_) return;
-  const std::string form = WrittenForm();
+  TMemoryStream form;
+  SaveToStream(form);
   simple_ = value;
-  if (!use_registry_) Empty(), ReadForm(form);
+  form.SetPosition(0);
+  LoadFromStream(form);
 }
 
 // --- Keys ------------------------------------------------------------------------------------------------------------
@@ -146,6 +158,7 @@ bool TElIniFile::OpenInRegistry(TRegistry& registry, Str key, bool can_create) c
 }
 
 bool TElIniFile::OpenKey(Str key, bool can_create) {
+  if (key.empty()) return true;
   TRegistry registry;
   if (use_registry_ ? !OpenInRegistry(registry, key, can_create) : !Find(key, can_create)) return false;
   current_key_ = Absolute(key);
@@ -153,6 +166,7 @@ bool TElIniFile::OpenKey(Str key, bool can_create) {
 }
 
 bool TElIniFile::KeyExists(Str key) {
+  if (key.empty()) return true;
   TRegistry registry;
   return use_registry_ ? OpenInRegistry(registry, key, false) : Find(key, false) != nullptr;
 }
@@ -183,13 +197,13 @@ int TElIniFile::SubKeyCount(Str key) {
 bool TElIniFile::Delete(Str key, Str name) {
   if (use_registry_) {
     TRegistry registry;
-    if (!name.empty()) return OpenInRegistry(registry, key, false) && registry.DeleteValue(name);
+    if (!name.empty()) return OpenInRegistry(registry, key, false) && ChangedInRegistry(registry.DeleteValue(name));
     const std::string path = Absolute(key);
     const std::size_t last = path.rfind('\\');
     if (path.size() == 1 || !OpenInRegistry(registry, path.substr(0, std::max<std::size_t>(last, 1)), false))
       return false;
     registry.DeleteValue(path.substr(last + 1));
-    return registry.DeleteKey(path.substr(last + 1));
+    return ChangedInRegistry(registry.DeleteKey(path.substr(last + 1)));
   }
   TElIniEntry* entry = GetValueEntry(key, name);
   if (!entry) return false;
@@ -204,7 +218,7 @@ bool TElIniFile::ClearKey(Str key) {
     if (!OpenInRegistry(registry, key, false)) return false;
     for (const std::string& name : registry.GetKeyNames()) registry.DeleteKey(name);
     for (const std::string& name : registry.GetValueNames()) registry.DeleteValue(name);
-    return true;
+    return ChangedInRegistry(true);
   }
   TElIniEntry* entry = GetValueEntry(key, {});
   if (!entry) return false;
@@ -232,7 +246,7 @@ bool TElIniFile::RenameKey(Str key, Str new_name) {
 bool TElIniFile::RenameValue(Str key, Str name, Str new_name) {
   if (use_registry_) {
     TRegistry registry;
-    return OpenInRegistry(registry, key, false) && (registry.RenameValue(name, new_name), true);
+    return OpenInRegistry(registry, key, false) && (registry.RenameValue(name, new_name), ChangedInRegistry(true));
   }
   TElIniEntry *entry = GetValueEntry(key, name), *current = Find({}, false);
   if (!entry || new_name.empty() || new_name.find(delimiter_) != new_name.npos || entry->Parent->FindChild(new_name))
@@ -256,6 +270,7 @@ TElIniEntry* TElIniFile::CreateValue(Str key, Str name) {
   TElIniEntry* parent = Find(key, true);
   if (!parent) return nullptr;
   TElIniEntry* entry = GetValueEntry(key, name);
+  if (!entry) entry = parent->FindChild(name);  // the root has no value of its own
   if (!entry) entry = &parent->AddChild(name);
   entry->ClearValue();
   modified_ = true;
@@ -274,6 +289,11 @@ void TElIniFile::Changed() {
   if (!lazy_) Save();
 }
 
+bool TElIniFile::ChangedInRegistry(bool done) const {
+  if (done && !lazy_) TRegIniFile(path_).UpdateFile();
+  return done;
+}
+
 TElIniValue TElIniFile::Read(Str key, Str name) {
   TRegistry registry;
   if (use_registry_) return OpenInRegistry(registry, key, false) ? ReadFromRegistry(registry, name) : TElIniValue{};
@@ -284,7 +304,7 @@ TElIniValue TElIniFile::Read(Str key, Str name) {
 bool TElIniFile::Write(Str key, Str name, TElIniValue value) {
   if (use_registry_) {
     TRegistry registry;
-    return OpenInRegistry(registry, key, true) && (WriteToRegistry(registry, name, value), true);
+    return OpenInRegistry(registry, key, true) && (WriteToRegistry(registry, name, value), ChangedInRegistry(true));
   }
   if (simple_ && (value.Kind == ivkBoolean || value.Kind == ivkBinary || value.Kind == ivkMultiString)) return false;
   TElIniEntry* entry = CreateValue(key, name);

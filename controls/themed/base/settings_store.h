@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -35,6 +36,7 @@ struct TElIniEntry {
   TElIniEntry* FindChild(std::string_view name) const;  // in any letter case, blanks around it left out
   TElIniEntry& AddChild(std::string_view name);
   void ClearValue() { Value = {}; }
+  void SetParent(TElIniEntry& parent);  // as its last child; the root stays, and no key moves below itself
 };
 
 enum TRegRootType {
@@ -58,8 +60,7 @@ class TElIniFile : public TComponent {
   explicit TElIniFile(TComponent* owner);
   ~TElIniFile() override;  // saves what has changed, if it can
 
-  // --- Keys
-  // ------------------------------------------------------------------------------------------------------------
+  // --- Keys ---
   bool OpenKey(Str key, bool can_create);  // a failure leaves the current key as it was
   const std::string& CurrentKey() const { return current_key_; }
   bool KeyExists(Str key);
@@ -77,10 +78,9 @@ class TElIniFile : public TComponent {
   TElIniEntry* CreateValue(Str key, Str name);
   virtual void SetValueType(Str key, Str name, TElIniValueKind kind);
 
-  // --- Values
-  // ---------------------------------------------------------------------------------------------------------- Writing
-  // creates the key. Reading answers false, and gives `otherwise`, for what is missing or of a kind that does not fit.
-  // A number that is read out of a string is given, and the answer is false all the same.
+  // --- Values ---
+  // Writing creates the key. Reading answers false, and gives `otherwise`, for what is missing or of a kind that does
+  // not fit. A number that is read out of a string is given, and the answer is false all the same.
   TElIniValueKind GetValueType(Str key, Str name) { return Read(key, name).Kind; }
   bool CopyValue(Str source_key, Str name, Str dest_key);  // a relative `dest_key` counts from the source
 
@@ -98,8 +98,8 @@ class TElIniFile : public TComponent {
   bool ReadBinary(Str key, Str name, std::string& bytes);
   bool ReadMultiString(Str key, Str name, TStrings& lines);
 
-  // --- Files and streams (settings_forms.cpp)
-  // -------------------------------------------------------------------------- Nothing and false in the registry. A
+  // --- Files and streams (settings_forms.cpp) ---
+  // Nothing and false in the registry. A
   // damaged binary form raises EElIniError. Save replaces the file at Path whole.
   bool Load();
   bool Save();
@@ -108,8 +108,7 @@ class TElIniFile : public TComponent {
   bool Modified() const { return modified_; }
   TNotifyEvent OnBeforeLoad, OnAfterLoad, OnBeforeSave, OnAfterSave;
 
-  // --- Settings
-  // --------------------------------------------------------------------------------------------------------
+  // --- Settings ---
   const std::string& Path() const { return path_; }  // the file, or the key below RegRoot
   void SetPath(const std::string& path);
   bool BinaryMode() const { return binary_; }
@@ -152,14 +151,16 @@ class TElIniFile : public TComponent {
   TElIniValue Read(Str key, Str name);
   bool Write(Str key, Str name, TElIniValue value);
   void Changed();
+  bool ChangedInRegistry(bool done) const;
   void RefuseInRegistry(const char* message) const;
   void Empty();
 
+  bool LoadWith(const std::function<std::string()>& read);
   void ReadForm(const std::string& bytes);
   void ParseText(const std::string& text);
   void ReadBinaryForm(TStream& stream);
   std::string WrittenForm() const;
-  void WriteTextForm(std::string& text, const TElIniEntry& key, const std::string& path) const;
+  void WriteTextForm(TStream& stream, const TElIniEntry& key, const std::string& path) const;
   void WriteBinaryForm(TStream& stream, const TElIniEntry& key, const std::string& path) const;
 
   TElIniEntry root_{.Name = {}, .IsKey = true};

@@ -1,5 +1,7 @@
 #include "controls/themed/base/system_tools.h"
 
+#include <zlib.h>
+
 #include <cstdint>
 #include <cstdlib>
 #include <limits>
@@ -7,9 +9,23 @@
 #include "platform/core/exceptions.h"
 #include "platform/core/files.h"
 #include "platform/core/text.h"
+#include "platform/ui/application.h"
 #include "platform/ui/shell.h"
 
+void TElMessagePump::ProcessMessages(TObject*) { Application().ProcessMessages(); }
+
 namespace themed {
+
+static TElMessagePump pump;
+TNotifyEvent OnProcessMessages{&pump, &TElMessagePump::ProcessMessages};
+
+std::span<const std::uint32_t, 256> CRC32Table() { return std::span<const std::uint32_t, 256>(get_crc_table(), 256); }
+
+TShiftState GetShiftState() {
+  return TShiftState::FromBits(ShiftState().Bits() & TShiftState{ssShift, ssAlt, ssCtrl}.Bits());
+}
+
+std::string GetGUIDTempFileName(const std::string& folder) { return TempFileName(folder); }
 
 int MulDiv(int value, int times, int by) {
   if (by == 0) return -1;

@@ -1,14 +1,34 @@
 #pragma once
 
+#include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
 #include "platform/graphics/geometry.h"
+#include "platform/ui/input.h"
+
+// Lets long work deal with the events that wait, without its knowing the application.
+struct TElMessagePump {
+  void ProcessMessages(TObject*);
+};
 
 namespace themed {
 
 // Which generation of the desktop the suite behaves as on. Here it is always the latest; tests may say otherwise.
 inline bool IsWinNTPlatform = true, IsWin98OrLater = false, IsWin2000OrLater = true, IsWinXPOrLater = true;
+
+extern TNotifyEvent OnProcessMessages;  // that of the one pump
+
+constexpr int Sign(int value) { return (value > 0) - (value < 0); }
+constexpr bool InRange(int low, int high, int value) { return low <= value && value <= high; }
+constexpr std::uint32_t SwapBytes32(std::uint32_t value) { return __builtin_bswap32(value); }
+std::span<const std::uint32_t, 256> CRC32Table();
+
+TShiftState GetShiftState();  // Shift, Alt and Ctrl, without the buttons of the mouse
+
+// A name that nobody can guess, in the folder or else in the temporary one. Open it with fmCreateNew.
+std::string GetGUIDTempFileName(const std::string& folder = {});
 
 // value * times / by to the nearest, halves away from zero. -1 for a divisor of 0 or a result that does not fit.
 int MulDiv(int value, int times, int by);

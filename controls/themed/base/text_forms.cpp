@@ -1,8 +1,9 @@
 #include "controls/themed/base/text_forms.h"
 
-#include <charconv>
 #include <cstdint>
 
+#include "controls/themed/base/string_tools.h"
+#include "platform/core/exceptions.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/text.h"
@@ -13,18 +14,37 @@ namespace {
 
 constexpr std::string_view kSignature = "454C";
 
-std::optional<std::uint32_t> HexNumber(std::string_view token) {
+// Leaves `text` as what an error speaks of.
+std::optional<std::uint32_t> HexNumber(std::string_view& text) {
+  if (text.starts_with('$')) text.remove_prefix(1);
+  text = Trim(text);
+  const bool negative = text.starts_with('-');
+  if (negative || text.starts_with('+')) text.remove_prefix(1);
+  if (text.empty()) return std::nullopt;
   std::uint32_t number = 0;
-  const auto [end, error] = std::from_chars(token.data(), token.data() + token.size(), number, 16);
-  return error == std::errc() && end == token.data() + token.size() ? std::optional(number) : std::nullopt;
+  for (char c : text) {
+    const std::size_t digit = std::string_view("0123456789ABCDEF").find(UpperCase(c));
+    if (digit == text.npos) return std::nullopt;
+    number = number * 16 + static_cast<std::uint32_t>(digit);
+  }
+  return negative ? 0 - number : number;
 }
 
-std::string ReplaceFirst(std::string text, char from, char to) {
-  if (const std::size_t at = text.find(from); at != text.npos) text[at] = to;
+std::string WithSeparator(std::string text, char from, char to) {
+  ReplaceFirst(text, {&from, 1}, {&to, 1});
   return text;
 }
 
 }  // namespace
+
+int HexToInt(std::string_view text) {
+  if (const auto number = HexNumber(text)) return static_cast<int>(*number);
+  throw EConvertError(Format("'%s' is not a valid integer value", text));
+}
+
+int HexToIntDef(std::string_view text, int otherwise) {
+  return static_cast<int>(HexNumber(text).value_or(static_cast<std::uint32_t>(otherwise)));
+}
 
 std::string DataToHexText(std::string_view bytes) {
   std::string text = std::string(kSignature) + ' ' + IntToHex(bytes.size(), 1) + ' ';
@@ -34,7 +54,7 @@ std::string DataToHexText(std::string_view bytes) {
 
 std::optional<std::string> HexTextToData(std::string_view text) {
   if (!text.starts_with(kSignature) || text.size() <= kSignature.size()) return std::nullopt;
-  const std::vector<std::string_view> tokens = Split(text.substr(kSignature.size() + 1), ' ');
+  std::vector<std::string_view> tokens = Split(text.substr(kSignature.size() + 1), ' ');
   const auto count = HexNumber(tokens[0]);
   if (!count || *count >= tokens.size()) return std::nullopt;
   std::string bytes;
@@ -46,10 +66,10 @@ std::optional<std::string> HexTextToData(std::string_view text) {
   return bytes;
 }
 
-std::string FloatToStrPoint(double value) { return ReplaceFirst(FloatToStr(value), Locale().DecimalSeparator, '.'); }
+std::string FloatToStrPoint(double value) { return WithSeparator(FloatToStr(value), Locale().DecimalSeparator, '.'); }
 
 std::optional<double> ValFloatPoint(std::string_view text) {
-  return TryStrToFloat(ReplaceFirst(std::string(text), '.', Locale().DecimalSeparator));
+  return TryStrToFloat(WithSeparator(std::string(text), '.', Locale().DecimalSeparator));
 }
 
 }  // namespace themed

@@ -1,0 +1,227 @@
+#include "controls/themed/base/settings_store.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "controls/themed/base/sound_map.h"
+#include "platform/core/description.h"
+#include "platform/core/files.h"
+#include "platform/ui/testing.h"
+
+using namespace std::string_literals;
+
+namespace {
+
+void Load(TElIniFile& store, const std::string& bytes) {
+  TMemoryStream stream(bytes);
+  store.LoadFromStream(stream);
+}
+
+std::string Saved(TElIniFile& store) {
+  TMemoryStream stream;
+  store.SaveToStream(stream);
+  return stream.Bytes();
+}
+
+struct SettingsStore : testing::Test {
+  TElIniFile store{nullptr};
+  const std::string file = TempFileName();
+  TStringList lines;
+  std::string text;
+  int number = 0;
+  double real = 0;
+  bool flag = false;
+
+  SettingsStore() { SetRegistryFile(""); }
+  ~SettingsStore() override { store.SetPath(""), DeleteFile(file), SetRegistryFile(""); }
+
+  void WriteEveryKind() {
+    lines.SetCommaText("p,q");
+    store.WriteInteger("", "x", 5);
+    store.WriteBool("\\a", "y", true);
+    store.WriteMultiString("\\a\\b", "m", lines);
+    store.WriteFloat("\\a", "f", 2.5);
+    store.WriteBinary("c", "d", "\0\xFF"s);
+    store.WriteString("c", "s", "17 hands");
+  }
+  std::string Keys(const std::string& key) { return store.EnumSubKeys(key, lines) ? lines.CommaText() : "failed"; }
+};
+
+TEST_F(SettingsStore, OnlyOpenKeyMovesTheCurrentKey) {
+  WriteEveryKind();
+  EXPECT_EQ(store.CurrentKey(), "\\");
+  EXPECT_TRUE(store.OpenKey("\\ A ", false) && store.OpenKey("b\\", false) && store.KeyExists("\\c"));
+  EXPECT_FALSE(store.OpenKey("\\a\\\\b", true) || store.OpenKey("m", false) || store.KeyExists("c"));
+  EXPECT_TRUE(store.CopyValue("\\a", "f", "new") && store.GetValueType("\\a\\new", "f") == ivkFloat);
+  EXPECT_FALSE(store.RenameKey("\\a\\b", "NEW") || store.RenameKey("\\a\\b", "x\\y") || store.RenameKey("\\", "x"));
+  EXPECT_TRUE(store.RenameKey("\\a", "z") && store.RenameValue("", "m", "n"));
+  EXPECT_EQ(store.CurrentKey(), "\\z\\b");
+  EXPECT_TRUE(store.EnumValues("", lines) && lines.CommaText() == "n");
+  EXPECT_TRUE(store.Delete("", "") && store.CurrentKey() == "\\z" && store.OpenKey("new", false));
+  store.GetValueEntry("\\c", "")->SetParent(*store.GetValueEntry("\\z", ""));
+  store.GetValueEntry("\\z", "")->SetParent(*store.GetValueEntry("\\z\\c", ""));
+  EXPECT_EQ(Keys("\\z"), "new,c");
+  EXPECT_TRUE(store.Delete("\\z", "") && store.CurrentKey() == "\\" && !store.Delete("", ""));
+}
+
+TEST_F(SettingsStore, ReadsAcrossKinds) {
+  WriteEveryKind();
+  store.WriteString("", "n", "$11");
+  const std::tuple<const char*, const char*, const char*> texts[] = {
+      {"", "x", "5"}, {"a", "y", "true"}, {"a\\b", "m", "p\r\nq\r\n"}, {"c", "d", "454C 2 00 FF "}, {"a", "f", "none"}};
+  for (const auto& [key, name, expected] : texts) {
+    EXPECT_EQ(store.ReadString(key, name, "none", text), expected != "none"s);
+    EXPECT_EQ(text, expected);
+  }
+  EXPECT_TRUE(store.ReadInteger("a", "f", 9, number) && number == 2) << "halves go to the even number";
+  EXPECT_TRUE(!store.ReadInteger("", "n", 9, number) && number == 17);
+  EXPECT_TRUE(!store.ReadInteger("c", "s", 9, number) && number == 9);
+  EXPECT_TRUE(!store.ReadBool("", "n", true, flag) && flag && store.ReadFloat("", "x", 0, real) && real == 5);
+  EXPECT_TRUE(!store.ReadBinary("c", "s", text) && store.ReadMultiString("c", "s", lines) && lines[0] == "17 hands");
+  EXPECT_FALSE(store.ReadString("nowhere", "x", "", text) || store.KeyExists("nowhere"));
+}
+
+TEST_F(SettingsStore, BothFormsByteForByte) {
+  store.SetBinaryMode(true);
+  store.WriteInteger("", "n", 1);
+  EXPECT_EQ(Saved(store), "\1\0\0\0\0\0\1\0\0\0n\2\4\0\0\0\1\0\0\0"s);
+  store.Clear();
+  WriteEveryKind();
+  Load(store, Saved(store));
+  store.SetBinaryMode(false);
+  Load(store, Saved(store));
+  EXPECT_EQ(Saved(store),
+            ";Automatically generated file. DO NOT MODIFY!!!\r\nx=5\r\n\r\n[a]\r\ny=true\r\nf=2.5\r\n\r\n[a\\b]\r\n"
+            "m[0]=p\r\nm[1]=q\r\n\r\n[c]\r\nd=454C 2 00 FF \r\ns=17 hands\r\n");
+}
+
+TEST_F(SettingsStore, TellsAKindFromItsText) {
+  const std::pair<const char*, TElIniValueKind> values[] = {{"42", ivkInteger},        {"-3", ivkInteger},
+                                                            {"$FF", ivkInteger},       {"0x1F", ivkInteger},
+                                                            {"$FFFFFFFF", ivkInteger}, {"007", ivkString},
+                                                            {"+5", ivkString},         {"0x1f", ivkString},
+                                                            {"1.50", ivkString},       {"1.5", ivkFloat},
+                                                            {"", ivkString},           {"False", ivkBoolean},
+                                                            {"454C 1 00", ivkBinary},  {"454C 7FFFFFFF 00", ivkString}};
+  for (const auto& [value, kind] : values) {
+    Load(store, "v="s + value);
+    EXPECT_EQ(store.GetValueType("", "v"), kind) << value;
+  }
+}
+
+TEST_F(SettingsStore, ReadsTextThatPeopleWrote) {
+  store.SetWarningMessage("");
+  store.SetTrimSpaces(true);
+  Load(store, "; note\n[ab\nhello\r q = \"a;b\"=c ;cut\nm[7]=x\nm[no]=y\n[a\\\\b]\nlost=1\n[] ; root\nr=1\n=2");
+  EXPECT_EQ(store.GetValueType("ab", "#3"), ivkString);
+  EXPECT_EQ(Saved(store), "r=1\r\n\r\n[ab]\r\nhello\r\nq=\"a;b\"=c\r\nm=y\r\n\r\n[a]\r\n");
+}
+
+TEST_F(SettingsStore, SimpleHasOneLevel) {
+  WriteEveryKind();
+  store.SetSimple(true);
+  EXPECT_EQ(Keys("\\"), "a,a\\b,c");
+  EXPECT_TRUE(!store.WriteBool("a", "b", true) && store.OpenKey("a\\b", false));
+  store.SetDelimiter('/');
+  EXPECT_EQ(store.GetValueType("", "m"), ivkMultiString);
+  store.SetDelimiter('\\');
+  store.SetSimple(false);
+  EXPECT_EQ(Keys("\\") + " " + Keys("a"), "a,c b");
+}
+
+TEST_F(SettingsStore, SavesAtOnceOrAtItsEnd) {
+  std::string log;
+  store.OnBeforeSave = [&](TObject*) { log += '<'; };
+  store.OnAfterSave = store.OnAfterLoad = [&](TObject*) { log += '>'; };
+  store.SetPath(file);
+  EXPECT_THROW(store.Load(), EFileError);
+  store.SetLazyWrite(false);
+  store.WriteInteger("", "x", 1);
+  EXPECT_TRUE(log == "><>" && !store.Modified() && ReadFile(file).ends_with("x=1\r\n"));
+  {
+    TElIniFile lazy(nullptr);
+    ReadDescription(lazy, "TElIniFile Store Path=\"" + file + "\"");
+    lazy.WriteInteger("", "y", 2);
+    EXPECT_TRUE(ReadFile(file).ends_with("x=1\r\n"));
+  }
+  EXPECT_TRUE(ReadFile(file).ends_with("x=1\r\ny=2\r\n"));
+}
+
+TEST_F(SettingsStore, NeverSavesOverWhatItCouldNotRead) {
+  store.SetBinaryMode(true);
+  WriteEveryKind();
+  const std::string damaged = Saved(store) + "\1\xFF\xFF\xFF\x7F";
+  WriteFile(file, damaged);
+  {
+    TElIniFile other(nullptr);
+    other.SetBinaryMode(true), other.SetPath(file);
+    EXPECT_THROW(other.Load(), EElIniError);
+  }
+  EXPECT_EQ(ReadFile(file), damaged);
+}
+
+TEST_F(SettingsStore, LivesInTheRegistry) {
+  SetRegistryFile(file);
+  store.SetUseRegistry(true);
+  store.SetPath("Stable\\");
+  store.SetLazyWrite(false);
+  WriteEveryKind();
+  EXPECT_NE(ReadFile(file).find("17 hands"), std::string::npos);
+  TRegistry registry;
+  EXPECT_TRUE(registry.OpenKey("\\Stable\\a", false) && registry.ReadInteger("y") == 1);
+  EXPECT_TRUE(store.OpenKey("a", false) && store.ReadFloat("", "f", 0, real) && real == 2.5);
+  EXPECT_TRUE(store.ReadMultiString("b", "m", lines) && lines.CommaText() == "p,q");
+  EXPECT_TRUE(store.WriteInteger("", "b", 1) && store.EnumValues("", lines) && lines.IndexOf("b") < 0);
+  EXPECT_TRUE(store.Delete("b", "") && store.SubKeyCount("") == 0 && !registry.ValueExists("b"));
+  EXPECT_TRUE(store.ClearKey("\\c") && store.GetValueType("\\c", "s") == ivkNone && !store.Load());
+  EXPECT_THROW(store.Clear(), EElIniError);
+  EXPECT_THROW(store.SetDelimiter('/'), EElIniError);
+  EXPECT_THROW(store.RenameKey("\\c", "d"), EElIniError);
+}
+
+TEST_F(SettingsStore, HoldsTheSchemeOfASoundMap) {
+  TTestShell shell;
+  TElSoundMap map(nullptr);
+  map.SetApplicationKey("MyApp");
+  EXPECT_THROW(map.SetScheme("a?"), Exception);
+  EXPECT_THROW(map.SetApplicationKey("\xE9"), Exception);
+  WriteFile(file, "wave");
+  store.SetUseRegistry(true);
+  store.SetPath("\\AppEvents\\Schemes\\Apps\\MyApp");
+  store.WriteString("Click\\.current", "", " " + file);
+  map.Play("Click"), map.Play("Other");
+  map.SetMute(true), map.Play("Click"), map.SetMute(false);
+  store.WriteBool("Click", "Disabled", true), map.Play("Click");
+  EXPECT_EQ(shell.played, std::vector{"wave"s});
+  map.SetApplicationName("Mine");
+  EXPECT_TRUE(store.ReadString("", "", "", text) && text == "Mine");
+}
+
+// Every --gtest_repeat tries other damage.
+TEST_F(SettingsStore, DamagedFormsEndInItsOwnError) {
+  static std::mt19937 random(18);
+  const std::string pieces[] = {"[",    "]", "\\", "=", "\"", ";", "\n", "\0"s, "\1", "#", "454C ", "\xFF\xFF\xFF\x7F",
+                                "1e999"};
+  for (int round = 0; round < 600; ++round) {
+    store.Clear(), store.SetSimple(false), store.SetBinaryMode(round % 2), store.SetTrimSpaces(round % 3 == 0);
+    WriteEveryKind();
+    std::string bytes = Saved(store);
+    for (auto left = 1 + random() % 6; left > 0; --left)
+      bytes.replace(random() % (bytes.size() + 1), random() % 5,
+                    random() % 2 ? pieces[random() % std::size(pieces)] : std::string(1, static_cast<char>(random())));
+    store.SetSimple(round % 5 == 0);
+    try {
+      Load(store, bytes);
+    } catch (const EElIniError&) {
+      ASSERT_TRUE(store.BinaryMode() && store.SubKeyCount("") == 0);
+    }
+    ASSERT_NO_THROW(Load(store, Saved(store)));
+  }
+  store.SetBinaryMode(false), store.SetSimple(false);
+  for (text = "["; text.size() < 100000;) text += "a\\";
+  Load(store, text + "]\nx=1");
+  EXPECT_EQ(store.SubKeyCount(""), 0) << "too deep to be walked";
+}
+
+}  // namespace

@@ -1,0 +1,82 @@
+// The controls in a visual style, all the way from its file.
+
+#include "controls/themed/controls/check_items.h"
+#include "controls/themed/controls/controls_testing.h"
+#include "controls/themed/controls/popup_button.h"
+#include "controls/themed/styles/activation.h"
+#include "controls/themed/styles/style_testing.h"
+#include "platform/core/text.h"
+
+using namespace themed;
+
+namespace {
+
+struct Styled : TThemedTest {
+  std::unique_ptr<TTestStyle> style = TTestStyle::Sample();
+  TThemeManager* manager = NewThemeManager(style->File());
+
+  Styled() {
+    Show(
+        "  TElPopupButton Button 10 10 100 30 Caption=Ride TabStop=no\n"
+        "  TElCheckBox Box 10 50 120 21 Caption=Hay AutoSize=no TabStop=no\n"
+        "  TElBiProgressBar Bar 10 80 106 20 LightValue=40\n");
+    form->SetColor(clBtnFace);
+  }
+  ~Styled() override {
+    ReleaseThemeManager(manager);
+    ThemeService = {};
+  }
+  TControl& Named(const char* name) { return Get<TControl>(name); }
+};
+
+TEST_F(Styled, ControlsAreDrawnFromItsPicturesUntilItIsDeactivated) {
+  const TBitmap classic = PictureOf(*form);
+  ASSERT_EQ(ActivateTheme(manager, u"Tan"), S_OK);
+  EXPECT_EQ(PictureOf(*form).Pixel(300, 200), TTestStyle::kTanFace);
+
+  TControl& button = Named("Button");
+  EXPECT_EQ(PixelOf(button, 0, 0), TTestStyle::kTanFace);  // magenta in the picture
+  EXPECT_EQ(PixelOf(button, 50, 0), TTestStyle::kRim);
+  EXPECT_EQ(PixelOf(button, 99, 15), TTestStyle::kRim);
+  EXPECT_EQ(PixelOf(button, 8, 15), TTestStyle::ButtonFace(PBS_NORMAL));
+  EXPECT_GT(CountPixels(Picture(button), TTestStyle::kText, 20), 10);
+  MoveMouse(button);
+  EXPECT_EQ(PixelOf(button, 8, 15), TTestStyle::ButtonFace(PBS_HOT));
+  PressMouse();
+  EXPECT_EQ(PixelOf(button, 8, 15), TTestStyle::ButtonFace(PBS_PRESSED));
+  ReleaseMouse();
+  button.SetEnabled(false);
+  EXPECT_EQ(PixelOf(button, 8, 15), TTestStyle::ButtonFace(PBS_DISABLED));
+  EXPECT_GT(CountPixels(Picture(button), TTestStyle::kDisabledText, 10), 10);
+  button.SetEnabled(true);
+
+  auto& box = Get<TElCheckBox>("Box");
+  EXPECT_EQ(CountPixels(Picture(box), TTestStyle::BoxFace(1)), 15 * 15);
+  box.SetChecked(true);
+  EXPECT_EQ(CountPixels(Picture(box), TTestStyle::BoxFace(5)), 15 * 15 - 9 * 9);
+  EXPECT_EQ(CountPixels(Picture(box), TTestStyle::kChunk), 9 * 9);
+  box.SetChecked(false);
+
+  const TBitmap bar = Picture(Named("Bar"));
+  EXPECT_EQ(bar.Pixel(50, 0), TTestStyle::kRim);
+  EXPECT_EQ(bar.Pixel(80, 10), TTestStyle::kTrack);
+  std::string row;
+  for (int x = 0; x < 60; ++x) row += bar.Pixel(x, 10) == TTestStyle::kChunk ? '#' : ' ';
+  EXPECT_EQ(Trim(row), "######  ######  ######  ######  ######");
+
+  MoveMouse(*form, 399, 299);
+  DeactivateTheme();
+  EXPECT_FALSE(ThemesAvailable);
+  EXPECT_EQ(Differences(PictureOf(*form), classic), 0);
+}
+
+TEST_F(Styled, AHiddenWindowGetsTheNewSchemeToo) {
+  ASSERT_EQ(ActivateTheme(manager, u"Tan"), S_OK);
+  form->SetVisible(false);
+  ASSERT_EQ(ActivateTheme(manager, u"Pine"), S_OK);
+  form->Show();
+  EXPECT_EQ(PixelOf(Named("Button"), 8, 15), TTestStyle::kChunk);
+  EXPECT_EQ(PictureOf(*form).Pixel(300, 200), TTestStyle::kPineFace);
+}
+
+}  // namespace
