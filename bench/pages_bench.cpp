@@ -66,7 +66,8 @@ struct TPages : TProgramTest {
     WritePhoto(PictureDir + "0.jpg");
     book.Database->StartTransaction();
     for (int i = 0; i < entries; ++i)
-      add(*book.JournalTable, "UserNum;Date;Memo", {1, TVariant::OfDate(30'000 + i), WriteRtf(RichTextOf(std::to_string(i) + words))});
+      add(*book.JournalTable, "UserNum;Date;Memo",
+          {1, TVariant::OfDate(30'000 + i), WriteRtf(RichTextOf(std::to_string(i) + words))});
     for (int i = 0; i < photos; ++i) {
       const std::string file = PictureDir + std::to_string(i) + ".jpg";
       CopyFile(PictureDir + "0.jpg", file);

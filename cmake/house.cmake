@@ -49,7 +49,7 @@ function(room name folder)
     add_library(${name} OBJECT ${sources})
     target_link_libraries(${name} PUBLIC ${arg_USES} PRIVATE ${arg_NEEDS})
     # Under the sanitizers only what works through much data is worth the optimizer's time.
-    if(SANITIZE AND NOT folder MATCHES "^(platform/core|db/|imaging)")
+    if(SANITIZE AND NOT folder MATCHES "^(platform/core|db/(storage|expression|cursor)|imaging)")
       target_compile_options(${name} PRIVATE -O0)
       precompile(${name} plain_room ${COMMON_HEADERS})
     else()
@@ -93,12 +93,13 @@ function(program name)
   endforeach()
 endfunction()
 
-# The code of tests is much and runs once: compiling it takes longer than an optimizer could save.
+# The code of tests is much and runs once: compiling it takes longer than an optimizer could save. What it does
+# with memory is watched like all else, its arithmetic is not.
 function(test_code target room)
   get_target_property(needs ${room} room_tests_need)
   add_library(${target} OBJECT ${ARGN})
   target_link_libraries(${target} PUBLIC GTest::gmock PRIVATE ${needs})
-  target_compile_options(${target} PRIVATE -O0)
+  target_compile_options(${target} PRIVATE -O0 -fno-sanitize=undefined)
   precompile(${target} test ${COMMON_HEADERS} <filesystem> <fstream> <random> <gmock/gmock.h> <gtest/gtest.h>)
 endfunction()
 

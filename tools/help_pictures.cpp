@@ -61,7 +61,8 @@ struct THelpPictures : TShowsTest {
     FindPicture("ABOUTPIC", stable);
     photo.Canvas()->Draw(0, 0, stable);
     photo.SaveToFile(PictureDir + "star.png");
-    Insert(*DataModule1->PhotoTable, {{"UserNum", 1}, {"Photo", StoredPictureName(PictureDir + "star.png")},
+    Insert(*DataModule1->PhotoTable, {{"UserNum", 1},
+                                      {"Photo", StoredPictureName(PictureDir + "star.png")},
                                       {"Desc", "Star on the morning of the Spring Fair, waiting for her apple"}});
     Click(*MainForm->PhotoBtn);
     Take(*PhotoAlbumForm.Get(), "photo-album");

@@ -38,7 +38,8 @@ void TJournalForm::StyleExecute(TObject* action) {
 }
 
 void TJournalForm::ColorExecute(TObject*) {
-  fcColorCombo1->SetSelectedColor(RichEdit->SelAttributes().Color());
+  const TColor color = RichEdit->SelAttributes().Color();
+  fcColorCombo1->SetSelectedColor(color == clWindowText ? clBlack : color);  // the nearest that has a name
   fcColorCombo1->SetVisible(true);
   fcColorCombo1->SetFocus();
   fcColorCombo1->DropDown();
@@ -59,7 +60,8 @@ void TJournalForm::FontNameComboChange(TObject*) {
 
 void TJournalForm::FontSizeComboChange(TObject*) {
   const int size = StrToIntDef(FontSizeCombo->Text(), 0);
-  if (FontSizeCombo->Focused() && !FontSizeCombo->IsDroppedDown() && size > 0 && size != RichEdit->SelAttributes().Size())
+  if (FontSizeCombo->Focused() && !FontSizeCombo->IsDroppedDown() && size > 0 &&
+      size != RichEdit->SelAttributes().Size())
     RichEdit->SelAttributes().SetSize(size);
 }
 

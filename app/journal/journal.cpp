@@ -125,7 +125,8 @@ void TJournalForm::FormCreate(TObject*) {
 
 // She may change her name meanwhile.
 void TJournalForm::UserSourceStateChange(TObject*) {
-  if (DataModule1->UserTable->State() == dsBrowse) JournalLabel->SetCaption(DataModule1->UserTableUser->AsString() + "'s ");
+  if (DataModule1->UserTable->State() == dsBrowse)
+    JournalLabel->SetCaption(DataModule1->UserTableUser->AsString() + "'s ");
 }
 
 void TJournalForm::ShowOrHideEditor() {
@@ -182,6 +183,7 @@ void TJournalForm::EditBtnClick(TObject*) {
 }
 
 void TJournalForm::RichEditKeyPress(TObject*, char& key) {
+  if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear the page
   const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
   if (Writing() || !writes) return;
   Journal().IsEmpty() ? DataSetInsert1Execute(this) : EditBtnClick(this);

@@ -155,6 +155,7 @@ TEST_F(Journal, TypingBeginsAChangeAndCancelTakesItBack) {
   EXPECT_FALSE(JournalForm->EditPanel->Showing());
   TypeKey(VK_END);
   TypeText("let");
+  TypeKey(VK_ESCAPE);
   EXPECT_EQ(Page(), "6/14/2025 Starlet");
   Click(*JournalForm->CancelBtn);
   EXPECT_EQ(Page(), "6/14/2025 Star");
@@ -198,6 +199,7 @@ TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
   pick_next(*JournalForm->FontSizeCombo);
   pick_next(*JournalForm->FontNameCombo1);
   Click(*JournalForm->ColorButton);
+  EXPECT_EQ(JournalForm->fcColorCombo1->Text(), "Black");
   TypeKey(VK_DOWN);
   TypeKey(VK_DOWN);
   TypeKey(VK_RETURN);
@@ -224,7 +226,8 @@ TEST_F(Journal, AClosedComboChoosesByKeyAndEscapeChoosesNothing) {
   Begin(14, "Star");
   JournalForm->RichEdit->SelectAll();
   const TCharFormat before = JournalForm->RichEdit->SelFormat();
-  for (TWinControl* combo : std::initializer_list<TWinControl*>{JournalForm->FontNameCombo1, JournalForm->FontSizeCombo}) {
+  for (TWinControl* combo :
+       std::initializer_list<TWinControl*>{JournalForm->FontNameCombo1, JournalForm->FontSizeCombo}) {
     combo->SetFocus();
     TypeKey(VK_DOWN, {ssAlt});
     TypeKey(VK_DOWN);
@@ -300,6 +303,9 @@ TEST_F(Journal, SpellingNeedsItsDictionary) {
     TypeKey(VK_RETURN);
   });
   Click(*JournalForm->SpellBtn);
+  TypeKey('Z', {ssCtrl});
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "I braded it");
+  TypeKey('Y', {ssCtrl});
   Click(*JournalForm->SaveBtn);
   EXPECT_EQ(Stored(), "1 14 I braided it;");
 }

@@ -59,6 +59,8 @@ PUBLISHED(TEditShowForm) {
   HANDLER(ResultDSStateChange);
   HANDLER(ResultGridDblClick);
   HANDLER(ResultGridDrawTitleCell);
+  HANDLER(GridTitleAttributes);
+  HANDLER(GridBeforePaint);
   HANDLER(InsertCostExecute);
   HANDLER(InsertCostUpdate);
   HANDLER(EditCostExecute);
@@ -204,6 +206,20 @@ void TEditShowForm::ResultGridDblClick(TObject*) {
 
 void TEditShowForm::ResultGridDrawTitleCell(TObject*, TCanvas& canvas, TField*, const TRect& rect, bool&) {
   canvas.FillRect(rect, clBtnFace);
+}
+
+// Numbers stand at the right, and so do their titles.
+void TEditShowForm::GridTitleAttributes(TObject* grid, const std::string& field_name, TFont&, TBrush&,
+                                        TAlignment& alignment) {
+  alignment = static_cast<TwwDBGrid*>(grid)->GetFieldAlignment(field_name);
+}
+
+// The scroll bar's place stays free.
+void TEditShowForm::GridBeforePaint(TObject* sender) {
+  auto& grid = static_cast<TwwDBGrid&>(*sender);
+  const TRect last = grid.GetCellRectFull(grid.ColCount() - 1, 0);
+  if (!last.Empty())
+    grid.GetDrawCanvas()->FillRect({last.Right, 0, grid.ClientWidth(), grid.ClientHeight()}, clBtnFace);
 }
 
 // --- Costs -----------------------------------------------------------------------------------------------------------

@@ -58,6 +58,8 @@ class TEditShowForm : public TForm {
   void ResultDSStateChange(TObject*);
   void ResultGridDblClick(TObject*);
   void ResultGridDrawTitleCell(TObject*, TCanvas& canvas, TField*, const TRect& rect, bool& default_drawing);
+  void GridTitleAttributes(TObject* grid, const std::string& field_name, TFont&, TBrush&, TAlignment& alignment);
+  void GridBeforePaint(TObject* sender);
 
   void InsertCostExecute(TObject*);
   void InsertCostUpdate(TObject*);

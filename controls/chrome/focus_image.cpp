@@ -131,7 +131,7 @@ TSize TmeFocusImage::PictureSize() const {
 
 // Caption and picture share their room, unless one stands beside or below the other.
 TSize TmeFocusImage::ContentSize(const TFont& font, bool with_caption) const {
-  const TSize text{TextWidth(font, StripHotkey(Caption())) + 2, FontMetrics(font).Height + 2};
+  const TSize text{TextWidth(font, Caption()) + 2, FontMetrics(font).Height + 2};  // a "&" counts
   if (glyph_.Empty() && (!images_ || index_[gbUp] == -1)) return text;
   TSize size = PictureSize();
   if (!with_caption) return size;

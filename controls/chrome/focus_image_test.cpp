@@ -105,7 +105,7 @@ TEST_F(FocusImage, Strips) {
 }
 
 TEST_F(FocusImage, HasTheSizeOfItsContent) {
-  const int text = TextWidth(ok->Font(), "    Ok") + 2;
+  const int text = TextWidth(ok->Font(), "    &Ok") + 2;
   EXPECT_EQ(ok->Width(), std::max(text, 32));
   EXPECT_EQ(ok->Height(), 32);
   ok->SetCaptionAlign(taRightJustify);

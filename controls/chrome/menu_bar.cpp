@@ -1,8 +1,12 @@
 #include "controls/chrome/menu_bar.h"
 
+#include "controls/chrome/customizer.h"
+#include "controls/chrome/menu_layout.h"
+#include "controls/chrome/menu_usage.h"
 #include "controls/chrome/popup_menu.h"
 #include "controls/chrome/special_items.h"
 #include "platform/core/published.h"
+#include "platform/ui/application.h"
 #include "platform/ui/message.h"
 
 PUBLISHED(TCoolWindowMain) {
@@ -10,6 +14,8 @@ PUBLISHED(TCoolWindowMain) {
   PROPERTY(EdgeInner, esRaised);
   PROPERTY(EdgeOuter, esNone);
   PROPERTY(Transparent, false);
+  PROPERTY(AutoSaveState, true);
+  EVENT(OnCanResize);
 }
 
 PUBLISHED(TCoolCaptionButton) { PROPERTY(CaptionBtnType, cbtClose); }
@@ -173,6 +179,8 @@ bool TCoolWindowMain::ClickAccelerator(int key) {
 }
 
 bool TCoolWindowMain::HandleInput(const TInput& input) {
+  TBusy busy(this);
+  if (input.Kind == ikActivated && !std::exchange(activated_, true)) AppActivate();
   const bool closing = shown_ && THookList::All().ClosesMenus(input);
   if (closing) {
     CloseMenu();
@@ -227,6 +235,39 @@ void TCoolWindowMain::Navigate(int key, TShiftState shift) {
     case VK_ESCAPE: return CloseMenu();
     default: ClickAccelerators(key);
   }
+}
+
+// --- The user's own arrangement --------------------------------------------------------------------------------
+
+void TCoolWindowMain::AppActivate() {
+  if (auto_save_state_) LoadState();
+  if (TCustomForm* main = Application().MainForm()) main->OnActivate(main);
+}
+
+void TCoolWindowMain::SaveState() {
+  for (const auto& menu : ApplicationPopups())
+    if (menu->GetOwningMenuBar() == this) SaveWindowLayout(*menu.Get(), MenuRegistryKey(), menu->Name());
+}
+
+void TCoolWindowMain::LoadState() {
+  TBusy busy(this);
+  for (const auto& menu : ApplicationPopups()) {
+    if (!menu || !menu->CoolItem() || menu->CoolItem()->Parent() != this) continue;
+    try {
+      LoadWindowLayout(*menu.Get(), MenuRegistryKey(), menu->Name());
+    } catch (const Exception& error) {
+      Application().HandleException(error);
+    }
+  }
+}
+
+bool TCoolWindowMain::Execute() {
+  if (THookList::All().CustomizerActive) return false;
+  TBusy busy(this);
+  const TOwned<TCustomizerForm> dialog(New<TCustomizerForm>(nullptr));
+  if (!dialog->Execute(*this)) return false;
+  if (auto_save_state_) SaveState();
+  return true;
 }
 
 // --- Windows inside the form -----------------------------------------------------------------------------------

@@ -59,6 +59,16 @@ class TCoolWindowMain : public TCoolWindow {
   bool Transparent() const { return transparent_; }  // the parent shows through
   void SetTransparent(bool value);
 
+  // --- The user's own arrangement, of those drop-downs that the application owns (menu_layout.h)
+  // ----------------------
+  bool AutoSaveState() const {
+    return auto_save_state_;
+  }  // loads when the program first comes to the front, saves after Execute
+  void SetAutoSaveState(bool value) { auto_save_state_ = value; }
+  void SaveState();  // its drop-downs and their sub-menus
+  void LoadState();  // its drop-downs. What one of them raises goes to the application's handler
+  bool Execute();    // the customize dialog; true: it was answered with OK
+
   bool Vertical() const;  // at the left or right side of its parent
   void ReorderItems() override;
   void FitItems() override;
@@ -85,6 +95,7 @@ class TCoolWindowMain : public TCoolWindow {
 
  private:
   bool ClickAccelerator(int key);
+  void AppActivate();
   void EdgeChanged();
   void ShowCaptionButtons();  // while the form's active inner window is maximized
   void PlaceCaptionButtons();
@@ -94,5 +105,6 @@ class TCoolWindowMain : public TCoolWindow {
   TEdgeBorders edge_borders_{ebLeft, ebTop, ebRight, ebBottom};
   TEdgeStyle edge_inner_ = esRaised, edge_outer_ = esNone;
   bool transparent_ = false, keyboard_mode_ = false, just_closed_ = false;
+  bool auto_save_state_ = true, activated_ = false;
   bool alt_alone_ = false;  // pressed, and nothing else since
 };

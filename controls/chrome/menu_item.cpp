@@ -1,13 +1,18 @@
 #include "controls/chrome/menu_item.h"
 
+#include "controls/chrome/customizer.h"
 #include "controls/chrome/menu_bar.h"
+#include "controls/chrome/menu_layout.h"
+#include "controls/chrome/menu_usage.h"
 #include "controls/chrome/popup_menu.h"
-#include "platform/core/clock.h"
 #include "platform/core/published.h"
+#include "platform/core/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/hint.h"
+#include "platform/ui/message.h"
 
 PUBLISHED(TCoolItem) {
+  UNSTORED(About);
   UNSTORED(CoolWindowPopupName);
   PROPERTY(AutoAdjust, true);
   PROPERTY(ParentAutoAdjust, true);
@@ -47,11 +52,6 @@ PUBLISHED(TCoolItem2000) {
 
 PUBLISHED(TCoolItemHidden2000) {}
 
-std::int64_t MenuRunTime() {
-  static const std::int64_t start = TickCount();
-  return TickCount() - start;
-}
-
 TCoolItem::TCoolItem(TComponent* owner) : TGraphicControl(owner), last_used_(MenuRunTime()) {
   selected_font_.OnChange = {this, &TCoolItem::SelectedFontChanged};
   CopyFont();
@@ -63,6 +63,7 @@ TCoolItem::TCoolItem(TComponent* owner) : TGraphicControl(owner), last_used_(Men
 TCoolWindow* TCoolItem::GetCoolWindow() const { return dynamic_cast<TCoolWindow*>(Parent()); }
 TCoolWindowPopup* TCoolItem::GetPopupWindow() const { return dynamic_cast<TCoolWindowPopup*>(Parent()); }
 TCoolWindowMain* TCoolItem::GetMainWindow() const { return dynamic_cast<TCoolWindowMain*>(Parent()); }
+TCoolWindowCustomizer* TCoolItem::GetCustomizerWindow() const { return dynamic_cast<TCoolWindowCustomizer*>(Parent()); }
 
 int TCoolItem::GetControlIndex() const {
   if (!Parent()) return -1;
@@ -94,8 +95,37 @@ void TCoolItem::SetName(const std::string& name) {
   inherited::SetName(free);
 }
 
+// A drop-down is a window of its own: it counts as a part of its owner.
+std::string TCoolItem::GetItemPath(char separator) const {
+  std::string path = Name();
+  for (const TComponent* around = Parent(); around && around != &Application();
+       around = dynamic_cast<const TCoolWindowPopup*>(around) ? around->Owner() : around->ParentComponent())
+    path = around->Name() + separator + path;
+  return path;
+}
+
+std::string TCoolItem::Origin() const {
+  if (!origin_.empty()) return origin_;
+  return (Owner() ? Owner()->Name() : "") + "." + (Name().empty() ? '"' + Caption() + '"' : Name());
+}
+
+bool TCoolItem::ReadUnpublished(std::string_view name, const TValue& value) {
+  if (SameText(name, "BindedMethods")) return ReadBindedMethods(*this, value), true;
+  if (SameText(name, "Origin")) return origin_ = value.AsText, true;
+  return inherited::ReadUnpublished(name, value);
+}
+
+std::vector<std::pair<std::string, TValue>> TCoolItem::WriteUnpublished() const {
+  auto all = inherited::WriteUnpublished();
+  if (TValue methods = WriteBindedMethods(*this); !methods.AsList.empty()) all.emplace_back("BindedMethods", methods);
+  if (!origin_.empty() || Name().empty() || Owner() != Parent()) all.emplace_back("Origin", Origin());
+  return all;
+}
+
 void TCoolItem::Loaded() {
   inherited::Loaded();
+  if (hide_unused_) UseHideUnused();
+  if (HideUnusedInUse()) last_used_ = LoadLastUsed(GetItemPath());
   UpdateDimensions();
 }
 
@@ -154,6 +184,25 @@ void TCoolItem::Hovered() {
   SetSelected(SelectedByMouse());
 }
 
+// In a list of the customize dialog the mouse gets past whatever the item's kind does with it.
+void TCoolItem::WndProc(TMessage& message) {
+  TCoolWindowCustomizer* list = GetCustomizerWindow();
+  if (!list) return inherited::WndProc(message);
+  switch (message.Kind) {
+    case TMessage::MouseDown:
+      if (message.Button != mbLeft) return;
+      list->Choose(this);
+      if (DragMode() == dmAutomatic) BeginDrag();
+      return;
+    case TMessage::MouseWheel:  // is for the scroll box
+    case TMessage::MouseEnter:
+    case TMessage::MouseLeave:
+    case TMessage::MouseMove:
+    case TMessage::MouseUp: return;
+    default: inherited::WndProc(message);
+  }
+}
+
 void TCoolItem::MouseEnter() {
   under_mouse_ = true;
   Hovered();
@@ -171,7 +220,7 @@ void TCoolItem::MouseLeave() {
       SetSelected(false);
   }
   inherited::MouseLeave();
-  if (ShiftState().Has(ssLeft) && DragMode() == dmAutomatic && GetPopupWindow()) BeginDrag(true);
+  if (ShiftState().Has(ssLeft) && DragMode() == dmAutomatic && GetCoolWindow()) BeginDrag(true);
   OnMouseLeave(this, ShiftState());
   if (GetPopupWindow()) THookList::All().MouseLeft();
 }
@@ -194,8 +243,10 @@ void TCoolItem::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
 }
 
 void TCoolItem::Click() {
+  if (TCoolWindowCustomizer* list = GetCustomizerWindow()) return list->Choose(this);
   TBusy busy(this);
-  last_used_ = MenuRunTime();
+  last_used_ = MenuRunTime();  // first: the handler may free the item
+  if (hide_unused_) SaveLastUsed(GetItemPath(), last_used_);
   inherited::Click();
 }
 
@@ -215,7 +266,7 @@ void TCoolItem::DragDrop(TControl* source, int x, int y) {
   drop_here_ = false;
   Invalidate();
   auto* item = dynamic_cast<TCoolItem*>(source);
-  if (item && item->GetCoolWindow() && GetPopupWindow()) {
+  if (item && item->GetCoolWindow() && (GetPopupWindow() || GetCustomizerWindow())) {
     if (item->Parent() == Parent())
       GetCoolWindow()->MoveItem(item->GetItemIndex(), GetItemIndex());
     else

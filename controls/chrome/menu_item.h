@@ -5,6 +5,7 @@
 #include "platform/ui/win_control.h"
 
 class TCoolWindow;
+class TCoolWindowCustomizer;
 class TCoolWindowMain;
 class TCoolWindowPopup;
 
@@ -23,11 +24,14 @@ using TMeasureEvent = TEvent<TObject*, TItemDimensions&>;
 using TPaintEvent = TEvent<TObject*, TCanvas&>;
 using TMouseThroughEvent = TEvent<TObject*, TShiftState>;  // with the keys that are held
 
+// What items and menu windows answer for About, whatever a description says.
+inline constexpr const char* kMenusAbout = "Skinned menus";
+
 // An entry of a menu window. This class has what all kinds share; each kind publishes what applies to it.
 //
 // An item under the mouse, or reached with the arrow keys, is selected. A click on an item of an open menu closes all
-// menus first and then runs OnClick or the action. With DragMode dmAutomatic an item of a drop-down can be dragged to
-// another place in it, or into another menu.
+// menus first and then runs OnClick or the action. With DragMode dmAutomatic an item can be dragged to any place in a
+// drop-down. In a list of the customize dialog it is only selected and dragged, and does nothing else.
 class TCoolItem : public TGraphicControl {
   CLASS_OF(TCoolItem, TGraphicControl)
  public:
@@ -36,6 +40,7 @@ class TCoolItem : public TGraphicControl {
   TCoolWindow* GetCoolWindow() const;
   TCoolWindowPopup* GetPopupWindow() const;  // null when it is in no drop-down
   TCoolWindowMain* GetMainWindow() const;
+  TCoolWindowCustomizer* GetCustomizerWindow() const;
   int GetControlIndex() const;  // among everything in the window; -1 without one
   int GetItemIndex() const;     // among its items
 
@@ -66,6 +71,8 @@ class TCoolItem : public TGraphicControl {
   void SetShortCut(TShortCut short_cut) { Remeasure(short_cut_, short_cut); }
   const std::u16string& Id() const { return id_; }  // for whatever the program likes
   void SetId(const std::u16string& id) { id_ = id; }
+  std::string About() const { return kMenusAbout; }
+  void SetAbout(const std::string&) {}
 
   // Checking a radio item releases the checked ones of its group in the same window.
   bool Checked() const { return checked_; }
@@ -91,6 +98,13 @@ class TCoolItem : public TGraphicControl {
   int HideDelay() const { return hide_delay_; }  // milliseconds in which the program ran
   void SetHideDelay(int milliseconds) { hide_delay_ = milliseconds; }
   virtual bool IsHiddenNow() const;
+  double LastUsed() const { return last_used_; }  // by MenuRunTime (menu_usage.h)
+
+  // The names of what is around it, the outermost first, and its own: "MainForm_UserDropDown_AddUserMenu".
+  std::string GetItemPath(char separator = '_') const;
+
+  // Who made it and under which name. By this a saved layout knows it in whatever menu the user has put it.
+  std::string Origin() const;
 
   // --- Measuring -------------------------------------------------------------------------------------------------
   const TItemDimensions& Dimensions() const { return dimensions_; }  // its own
@@ -117,6 +131,9 @@ class TCoolItem : public TGraphicControl {
   TRole Role() const override { return rlMenuItem; }
   void Loaded() override;
   bool Stores(std::string_view property) const override;
+  bool ReadUnpublished(std::string_view name, const TValue& value) override;  // "BindedMethods", "Origin"
+  std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
+  void WndProc(TMessage& message) override;
 
  protected:
   virtual void Measure(TItemDimensions& dimensions);  // fires OnMeasure at its end
@@ -182,7 +199,8 @@ class TCoolItem : public TGraphicControl {
   TItemDimensions dimensions_;
   TFont selected_font_;
   std::u16string id_;
-  std::int64_t last_used_;
+  std::string origin_;  // of one that a saved layout made
+  double last_used_;
   TColor selected_color_ = clHighlight, selected_text_ = clHighlightText;
   TColor selected_frame_color_ = RGB(112, 112, 153);
   int image_index_ = -1, group_index_ = 0, hide_delay_ = 259'200'000;
@@ -192,9 +210,6 @@ class TCoolItem : public TGraphicControl {
   bool auto_adjust_ = true, parent_auto_adjust_ = true, parent_enabled_ = true, copying_font_ = false;
   bool drop_here_ = false, drop_after_ = false;  // what is dragged over it will stand above or below
 };
-
-// The milliseconds for which the program has run, which items that hide count.
-std::int64_t MenuRunTime();
 
 // An entry with text only; a checked one has its sign before the text. Opens its menu when the mouse rests on it. The
 // one on which the mouse button is let go is chosen, wherever it was pressed.

@@ -1,11 +1,14 @@
 #include "controls/chrome/menu_window.h"
 
 #include "controls/chrome/menu_bar.h"
+#include "controls/chrome/menu_layout.h"
 #include "controls/chrome/popup_menu.h"
+#include "controls/chrome/special_items.h"
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
 
 PUBLISHED(TCoolWindow) {
+  UNSTORED(About);
   PROPERTY(Color, clMenu);
   PROPERTY(AutoAdjust, true);
   PROPERTY(AutoSize, false);
@@ -13,6 +16,7 @@ PUBLISHED(TCoolWindow) {
   PROPERTY(ForcedActiveX, false);
   EVENT(OnPaint);
   EVENT(OnKeyHandled);
+  EVENT(OnConstrainedResize);
 }
 
 TCoolWindow::TCoolWindow(TComponent* owner) : TCustomControl(owner) {
@@ -63,11 +67,62 @@ void TCoolWindow::TransferItem(TCoolWindow& source, TCoolWindow& target, int ite
 
 void TCoolWindow::ItemChanged() {
   if (!Arranges()) return;
+  TBusy busy(this);
   arranging_ = true;
   if (auto_adjust_) ReorderItems();
   if (auto_size_) FitItems();
   Arranged();
   arranging_ = false;
+}
+
+int TCoolWindow::CombineDimensions() {
+  TItemDimensions& all = dimensions_;
+  all = {};
+  for (const TCoolItem* item : Items()) {
+    if (!item->Visible()) continue;
+    const TItemDimensions& one = item->Dimensions();
+    for (auto field : {&TItemDimensions::GlyphWidth, &TItemDimensions::GlyphHeight, &TItemDimensions::TextWidth,
+                       &TItemDimensions::TextHeight, &TItemDimensions::ShortCutWidth, &TItemDimensions::GlyphSpace,
+                       &TItemDimensions::TextSpace, &TItemDimensions::ShortCutSpace, &TItemDimensions::VertSpace,
+                       &TItemDimensions::ItemWidth, &TItemDimensions::ItemHeight})
+      all.*field = std::max(all.*field, one.*field);
+  }
+  int width = std::max(all.TextWidth + all.ShortCutWidth + all.GlyphWidth, all.ItemWidth);
+  if (all.TextWidth) width += 2 * all.TextSpace;
+  if (all.ShortCutWidth) width += all.ShortCutSpace;
+  if (all.GlyphWidth) width += 2 * all.GlyphSpace;
+  return width;
+}
+
+void TCoolWindow::StackItems(int top, int width) {
+  int y = top;
+  for (TCoolItem* item : Items()) {
+    if (!item->Visible()) continue;
+    if (!item->AutoAdjust()) {
+      y += std::abs(item->Top() + item->Height() - y);
+      continue;
+    }
+    const int height = item->Dimensions().ItemHeight ? item->Dimensions().ItemHeight : item->Height();
+    auto* scroller = dynamic_cast<TCoolItemScroller*>(item);
+    item->SetBounds(item->Left(), scroller && scroller->ScrollingType() == stUp ? 0 : y, width, height);
+    if (!scroller) y += height;
+  }
+  Invalidate();
+}
+
+void TCoolWindow::SetBounds(int left, int top, int width, int height) {
+  if ((width == Width() && height == Height()) || Is(csLoading) || Is(csDestroying))
+    return inherited::SetBounds(left, top, width, height);
+  TBusy busy(this);
+  bool resize = true;
+  OnCanResize(this, width, height, resize);
+  if (!resize) return;
+  TConstraints limits = Constraints();
+  OnConstrainedResize(this, limits.MinWidth, limits.MinHeight, limits.MaxWidth, limits.MaxHeight);
+  if (Is(csDestroying)) return;
+  auto within = [](int size, int least, int most) { return std::max(most > 0 ? std::min(size, most) : size, least); };
+  inherited::SetBounds(left, top, within(width, limits.MinWidth, limits.MaxWidth),
+                       within(height, limits.MinHeight, limits.MaxHeight));
 }
 
 void TCoolWindow::FitItems() {
@@ -284,6 +339,7 @@ bool THookList::ClosesMenus(const TInput& input) const {
 
 bool THookList::Observe(const TInput& input) {
   if (input.Kind == ikActivated || input.Kind == ikDeactivated) away_ = input.Kind == ikDeactivated;
+  if (CustomizerActive) return false;
   // A menu that a key opens under the resting mouse belongs to the keys until the mouse moves.
   if (input.Kind == ikMouseMove && !open_.empty() && key_last_ && input.Screen == mouse_) return true;
   if (input.Kind == ikMouseMove || input.Kind == ikKeyDown)
@@ -295,6 +351,7 @@ bool THookList::Observe(const TInput& input) {
   if (!open_.empty() && form_.Get() != Screen().ActiveForm()) CloseAll();
   for (auto& window : InOrder())
     if (window && window->HandleInput(input)) return true;
+  if (input.Kind == ikActivated) LinkPendingItemRefs();  // the bars have loaded their layouts
   return false;
 }
 

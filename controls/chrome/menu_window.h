@@ -7,8 +7,8 @@
 
 using TKeyEventEx = TEvent<TObject*, int&, TShiftState, bool&>;  // handled
 
-// What holds menu items: drop-downs and menu bars. Every menu window of the program sees the user's input before it is
-// delivered, so menus need neither the focus nor the mouse for themselves.
+// What holds menu items: drop-downs, menu bars and the lists of the customize dialog. Every menu window of the program
+// sees the user's input before it is delivered, so menus need neither the focus nor the mouse for themselves.
 class TCoolWindow : public TCustomControl {
   CLASS_OF(TCoolWindow, TCustomControl)
  public:
@@ -38,6 +38,8 @@ class TCoolWindow : public TCustomControl {
   TBitmap& Wallpaper() { return wallpaper_; }              // tiled behind the items
   bool ForcedActiveX() const { return forced_active_x_; }  // kept for descriptions: items always feel the mouse
   void SetForcedActiveX(bool value) { forced_active_x_ = value; }
+  std::string About() const { return kMenusAbout; }
+  void SetAbout(const std::string&) {}
 
   const TItemDimensions& Dimensions() const { return dimensions_; }  // the largest of all visible items
   virtual void ReorderItems() = 0;                                   // places them
@@ -45,6 +47,11 @@ class TCoolWindow : public TCustomControl {
 
   TPaintEvent OnPaint;
   TKeyEventEx OnKeyHandled;  // a key that the menu has seen; may be handed on or kept
+
+  // Before it gets another size, in this order. The limits begin as its Constraints; 0: none.
+  TEvent<TObject*, int&, int&, bool&> OnCanResize;               // the new width and height; may it?
+  TEvent<TObject*, int&, int&, int&, int&> OnConstrainedResize;  // least width and height, then the most
+  void SetBounds(int left, int top, int width, int height) override;
 
   // All items, whoever owns them, and what the window owns besides when it is written by itself.
   std::vector<TComponent*> GetChildren(const TComponent& root) const override;
@@ -62,6 +69,8 @@ class TCoolWindow : public TCustomControl {
 
   void ItemChanged();         // one of them has another size
   virtual void Arranged() {}  // items and window have their size
+  int CombineDimensions();    // of items that stand below each other; answers the width that they need
+  void StackItems(int top, int width);
   void UpdateActionLinks();
   bool PassToItem(int key, TShiftState shift);  // the selected item's own handler took it
   void ClickAccelerators(int key);              // of items that can be used
@@ -110,7 +119,8 @@ class THookList : private TInputObserver {
   // Calls the item's Waited when the mouse has rested on it that long. There is one such item at a time.
   void Wait(TCoolItem* item, int milliseconds);
 
-  bool ShowHiddenItems = false;  // drop-downs show what they hide as a rule
+  bool ShowHiddenItems = false;   // drop-downs show what they hide as a rule
+  bool CustomizerActive = false;  // the customize dialog runs: no menu sees any input
 
  private:
   THookList();

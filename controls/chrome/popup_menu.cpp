@@ -1,6 +1,7 @@
 #include "controls/chrome/popup_menu.h"
 
 #include "controls/chrome/menu_bar.h"
+#include "controls/chrome/menu_layout.h"
 #include "controls/chrome/special_items.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
@@ -84,7 +85,19 @@ void TCoolWindowPopup::Notification(TComponent* component, TOperation operation)
   if (operation == opRemove && component == item_) item_ = nullptr;
 }
 
-TCoolWindowMain* TCoolWindowPopup::OwningBar() const {
+bool TCoolWindowPopup::ReadUnpublished(std::string_view name, const TValue& value) {
+  if (!SameText(name, "CoolItemRef")) return inherited::ReadUnpublished(name, value);
+  AddPendingItemRef(*this, value.AsText);
+  return true;
+}
+
+std::vector<std::pair<std::string, TValue>> TCoolWindowPopup::WriteUnpublished() const {
+  auto all = inherited::WriteUnpublished();
+  if (item_) all.emplace_back("CoolItemRef", item_->GetItemPath('.'));
+  return all;
+}
+
+TCoolWindowMain* TCoolWindowPopup::GetOwningMenuBar() const {
   const TCoolItem* item = item_;
   while (item && item->GetPopupWindow()) item = item->GetPopupWindow()->item_;
   return item ? item->GetMainWindow() : nullptr;
@@ -178,38 +191,7 @@ void TCoolWindowPopup::SetTransparency2kIntense(int opacity) {
 
 // --- Layout ----------------------------------------------------------------------------------------------------
 
-void TCoolWindowPopup::ReorderItems() {
-  TItemDimensions& all = dimensions_;
-  all = {};
-  const auto items = Items();
-  for (const TCoolItem* item : items) {
-    if (!item->Visible()) continue;
-    const TItemDimensions& one = item->Dimensions();
-    for (auto field : {&TItemDimensions::GlyphWidth, &TItemDimensions::GlyphHeight, &TItemDimensions::TextWidth,
-                       &TItemDimensions::TextHeight, &TItemDimensions::ShortCutWidth, &TItemDimensions::GlyphSpace,
-                       &TItemDimensions::TextSpace, &TItemDimensions::ShortCutSpace, &TItemDimensions::VertSpace,
-                       &TItemDimensions::ItemWidth, &TItemDimensions::ItemHeight})
-      all.*field = std::max(all.*field, one.*field);
-  }
-  int width = std::max(all.TextWidth + all.ShortCutWidth + all.GlyphWidth, all.ItemWidth);
-  if (all.TextWidth) width += 2 * all.TextSpace;
-  if (all.ShortCutWidth) width += all.ShortCutSpace;
-  if (all.GlyphWidth) width += 2 * all.GlyphSpace;
-
-  int y = 0;
-  for (TCoolItem* item : items) {
-    if (!item->Visible()) continue;
-    if (!item->AutoAdjust()) {
-      y += std::abs(item->Top() + item->Height() - y);
-      continue;
-    }
-    const int height = item->Dimensions().ItemHeight ? item->Dimensions().ItemHeight : item->Height();
-    auto* scroller = dynamic_cast<TCoolItemScroller*>(item);
-    item->SetBounds(item->Left(), scroller && scroller->ScrollingType() == stUp ? 0 : y, width, height);
-    if (!scroller) y += height;
-  }
-  Invalidate();
-}
+void TCoolWindowPopup::ReorderItems() { StackItems(0, CombineDimensions()); }
 
 void TCoolWindowPopup::AlignControls(TControl* changed, TRect& rest) {
   inherited::AlignControls(changed, rest);
@@ -289,7 +271,7 @@ void TCoolWindowPopup::Popup(int x, int y) {
   FollowReading();
   opener_ = THookList::All().UnderMouse();
   opener_pressed_ = false;
-  const TCoolWindowMain* bar = OwningBar();
+  const TCoolWindowMain* bar = GetOwningMenuBar();
   if (!bar || !bar->Shown()) {
     UpdateHiddenItems();
     x = std::max(std::min(x, Screen().Width() - Width()), 0);
@@ -333,7 +315,7 @@ void TCoolWindowPopup::CloseSubmenus() {
 
 void TCoolWindowPopup::CloseMenu() {
   if (!shown_) return;
-  TCoolWindowMain* bar = OwningBar();
+  TCoolWindowMain* bar = GetOwningMenuBar();
   ClosePopup();
   if (bar) bar->SelectAll(false);
 }
@@ -386,7 +368,7 @@ bool TCoolWindowPopup::StaysFor(const TInput& input) {
 bool TCoolWindowPopup::ListensToKeys(const TInput& input) const {
   if (!shown_) return false;
   if (Parent()) return TopForm(this) == Screen().ActiveForm();
-  const TCoolWindowMain* bar = OwningBar();
+  const TCoolWindowMain* bar = GetOwningMenuBar();
   const bool writing = input.Target && input.Target->ControlStyle().Has(csTakesText);
   return !writing || input.Key == VK_ESCAPE || (bar && bar->Shown());
 }
@@ -408,7 +390,7 @@ bool TCoolWindowPopup::HandleInput(const TInput& input) {
 void TCoolWindowPopup::KeyAction(int key, TShiftState shift) {
   if (PassToItem(key, shift)) return;
   TCoolItem* item = GetSelectedItem();
-  TCoolWindowMain* bar = OwningBar();
+  TCoolWindowMain* bar = GetOwningMenuBar();
   switch (LeftToRight(key)) {
     case VK_RETURN:
       if (!item || !item->Enabled()) return;

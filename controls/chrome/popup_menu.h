@@ -26,7 +26,7 @@ class TCoolWindowPopup : public TCoolWindow {
   // The item whose menu this is.
   TCoolItem* CoolItem() const { return item_; }
   void SetCoolItem(TCoolItem* item);
-  TCoolWindowMain* OwningBar() const;  // the bar from which one gets here; null for a menu that stands alone
+  TCoolWindowMain* GetOwningMenuBar() const;  // the bar from which one gets here; null for a menu that stands alone
 
   // Pictures for checked items and checked radio items, in place of the usual signs.
   TBitmap& CheckedGlyph() { return checked_glyph_.Bitmap(); }
@@ -64,6 +64,8 @@ class TCoolWindowPopup : public TCoolWindow {
   bool CanDock(TWinControl* site) const override;
   TRect ClientArea() const override;
   TRole Role() const override { return rlMenu; }
+  bool ReadUnpublished(std::string_view name, const TValue& value) override;  // "CoolItemRef"
+  std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
   void BeforeDestruction() override;
   void Notification(TComponent* component, TOperation operation) override;
 

@@ -218,6 +218,7 @@ void TCoolItemSeparator2000::PaintItem(TCanvas& canvas) {
   const int inset = style_ == ssStandard ? 0 : 16, middle = rect.Height() / 2;
   canvas.FillRect({inset, middle, rect.Right - inset, middle + 1}, clBtnShadow);
   canvas.FillRect({inset, middle + 1, rect.Right - inset, middle + 2}, clBtnHighlight);
+  if (Selected()) canvas.FrameRect(rect, SelectedColor());  // in the customize dialog
   if (Caption().empty()) return;
   const int width = CalcText(canvas.Font, Caption(), 0, {tfSingleLine}).Width + 12;
   const TRect behind = TRect::Of((rect.Width() - width) / 2, 0, width, rect.Height());

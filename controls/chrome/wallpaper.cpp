@@ -6,7 +6,10 @@
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/graphics/picture.h"
+#include "platform/graphics/style.h"
 #include "platform/ui/form.h"
+#include "platform/widgets/list_box.h"
+#include "platform/widgets/tree_window.h"
 
 PUBLISHED(TMDIWallpaper) {
   PROPERTY(AutoSizeTile, false);
@@ -67,7 +70,13 @@ TBitmap InGreys(const TBitmap& picture) {
   return mapped;
 }
 
-// Where a form with windows inside has them: what its bars leave free.
+const TCustomForm* AsMDIForm(const TWinControl& client) {
+  const auto* form = dynamic_cast<const TCustomForm*>(&client);
+  return form && form->FormStyle() == fsMDIForm ? form : nullptr;
+}
+
+// Where a form with windows inside has them: what its bars leave free. Scroll bars count as room, so that the picture
+// stays where it is when they come and go.
 TRect RoomForWindows(const TCustomForm& form) {
   TRect room = form.ClientRect();
   for (const TControl* bar : form.Controls()) {
@@ -78,20 +87,35 @@ TRect RoomForWindows(const TCustomForm& form) {
     if (bar->Align() == alLeft) room.Left = std::max(room.Left, at.Right);
     if (bar->Align() == alRight) room.Right = std::min(room.Right, at.Left);
   }
+  auto shows = [](const TScrollRange& range) { return range.Always || range.Max >= range.Page; };
+  if (shows(form.VertScrollBar())) room.Right += TMetrics::ScrollBar;
+  if (shows(form.HorzScrollBar())) room.Bottom += TMetrics::ScrollBar;
   return room;
+}
+
+// How far the tiles of a form with windows inside have moved: its scroll bars count in steps of 8 pixels.
+TPoint ScrollDelta(const TCustomForm& form) {
+  return {-8 * form.HorzScrollBar().Position, -8 * form.VertScrollBar().Position};
+}
+
+// The pixels of one step of the vertical scroll bar.
+int RowHeight(const TWinControl& client) {
+  if (auto* list = dynamic_cast<const TCustomListBox*>(&client)) return list->ItemHeight();
+  if (auto* tree = dynamic_cast<const TCustomTreeWindow*>(&client)) return tree->ItemHeight();
+  return 1;
 }
 
 // The client area with everything that can be scrolled into it.
 TRect ScrolledClientRect(const TWinControl& client) {
-  const auto* form = dynamic_cast<const TCustomForm*>(&client);
-  if (form && form->FormStyle() == fsMDIForm) return RoomForWindows(*form);
+  if (const TCustomForm* form = AsMDIForm(client)) return RoomForWindows(*form);
   TRect rect = client.ClientRect();
   auto* scrolling = dynamic_cast<const TScrollingWinControl*>(&client);
   if (!scrolling) return rect;
   const TScrollRange &across = scrolling->HorzScrollBar(), &down = scrolling->VertScrollBar();
   rect.Right = std::max(rect.Right, across.Max + 1);
-  rect.Bottom = std::max(rect.Bottom, down.Max + 1);
-  return rect.Moved(-across.Position, -down.Position);
+  const int row = RowHeight(client);
+  rect.Bottom = std::max(rect.Bottom, (down.Max + 1) * row);
+  return rect.Moved(-across.Position, -down.Position * row);
 }
 
 }  // namespace
@@ -231,8 +255,9 @@ bool TMDIWallpaper::PaintBackground(TWinControl& client, TCanvas& canvas) {
   const TGraphic& picture = Prepared();
   canvas.FillRect(client.ClientRect(), client.Color());
   const TRect area = ScrolledClientRect(client);
+  const TCustomForm* frame = AsMDIForm(client);
   if (mode_ == wpTile)
-    PaintTiles(canvas, client.ClientRect(), area.TopLeft(), picture);
+    PaintTiles(canvas, client.ClientRect(), area.TopLeft() + (frame ? ScrollDelta(*frame) : TPoint{}), picture);
   else
     canvas.StretchDraw(PlaceOf(area, picture), picture);
   return true;

@@ -6,6 +6,7 @@
 #include "platform/core/description.h"
 #include "platform/graphics/picture.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/list_box.h"
 #include "platform/widgets/panels.h"
 
 namespace {
@@ -45,6 +46,25 @@ TEST_F(Wallpaper, LiesBehindTheWindowsInside) {
   EXPECT_EQ(Painted(), (TRect{55, 45, 75, 55}));
   dynamic_cast<TControl&>(*form->FindComponent("Side")).SetVisible(false);
   EXPECT_EQ(Painted(), (TRect{40, 45, 60, 55}));
+}
+
+TEST_F(Wallpaper, FollowsTheRowsOfAList) {
+  ReadDescription(
+      *form,
+      "TForm Main\n  TListBox List 0 0 100 80 BorderStyle=bsNone ItemHeight=23\n  TMDIWallpaper Behind Client=List\n");
+  auto& list = dynamic_cast<TListBox&>(*form->FindComponent("List"));
+  dynamic_cast<TMDIWallpaper&>(*form->FindComponent("Behind")).SetPicture(&picture);
+  for (int i = 0; i < 6; ++i) list.Items().Add("");
+  list.SetTopIndex(3);
+  EXPECT_EQ(PictureOf(list).Pixel(0, 70), clBlue) << "below the last row; the tiles have moved by 69";
+}
+
+TEST_F(Wallpaper, ScrollBarsOfTheFormAroundWindows) {
+  form->SetFormStyle(fsMDIForm);
+  form->SetVertScrollBar({20, 5, 1});
+  EXPECT_EQ(PictureOf(*form).Pixel(0, 1), clBlue) << "tiles move by 8 pixels a step";
+  wallpaper->SetMode(wpCenter);
+  EXPECT_EQ(PictureOf(*form).Pixel(40, 44), clBlue) << "a picture stays where it is without bars";
 }
 
 TEST_F(Wallpaper, Modes) {

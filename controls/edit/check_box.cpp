@@ -132,7 +132,7 @@ void TwwCustomCheckBox::PaintBackground(TCanvas& canvas) {
 }
 
 void TwwCustomCheckBox::Paint(TCanvas& canvas) {
-  const bool in_cell = !PaintingCopy() && PaintCurrentCell(*this, GetField(), canvas, ClientRect());
+  const bool in_cell = !PaintingCopy() && PaintCurrentCell(*this, GetField(), canvas, ClientRect(), true);
   if (!IsCheckHidden()) DrawCheck(canvas);
   if (show_text_) DrawCaption(canvas, in_cell);
   if (!PaintingCopy() && !in_cell) frame_.PaintEdge(canvas);

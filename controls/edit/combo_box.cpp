@@ -17,6 +17,7 @@ PUBLISHED(TwwDBCustomComboBox) {
   PROPERTY(AllowClearKey);
   PROPERTY(AutoDropDown, false);
   PROPERTY(ShowMatchText, false);
+  PROPERTY(TypeAhead, false);
   PROPERTY(Column1Width, 0);
   PROPERTY(DisableDropDownList, false);
   PROPERTY(DropDownCount);
@@ -391,16 +392,10 @@ void TwwDBCustomComboBox::KeyPress(char& key) {
   const bool text = IsTextCharacter(key);
   if (!text && key != VK_BACK) return inherited::KeyPress(key);
 
-  if (!IsTextEditable()) {  // typing goes to the item that begins so
+  if (!IsTextEditable()) {
     TWinControl::KeyPress(key);
     const char typed = std::exchange(key, '\0');
-    if (static_cast<unsigned char>(typed) < ' ' || IsEditBlocked() || ReadOnly()) return;
-    const int before = ItemIndex();
-    if (!IsDroppedDown()) list_.SetItemIndex(before);
-    list_.OnClick = nullptr;
-    list_.HandleChar(typed);
-    list_.OnClick = {this, &TwwDBCustomComboBox::ListClick};
-    if (list_.ItemIndex() != before) SelectComboItem(list_.ItemIndex());
+    if (IsTextCharacter(typed) && !IsEditBlocked() && !ReadOnly()) GoToTyped(typed);
     return;
   }
   if (key == VK_BACK && style_ == csDropDownList) {  // the text stays an item's: only its open rest grows
@@ -410,6 +405,18 @@ void TwwDBCustomComboBox::KeyPress(char& key) {
   }
   inherited::KeyPress(key);
   if (key && text && Completes()) CompleteText(key);
+}
+
+void TwwDBCustomComboBox::GoToTyped(char typed) {
+  const int before = ItemIndex();
+  if (!IsDroppedDown()) list_.SetItemIndex(before);
+  if (type_ahead_ || (IsOwnerDraw() && IsDroppedDown())) {
+    const TMeanwhile unreported(list_.OnClick, TNotifyEvent());
+    list_.HandleChar(typed);
+  } else if (list_.SelectString(before, {&typed, 1}) < 0) {
+    return;
+  }
+  if (list_.ItemIndex() != before) SelectComboItem(list_.ItemIndex());
 }
 
 // Adds the rest of the first item that begins so, selected, so that typing goes on over it.

@@ -29,8 +29,8 @@ class TwwPopupListbox : public TDropDownList {
 //   combo->Items().Add("Yes\tTrue");
 //   combo->SetMapList(true);
 //
-// Styles: csDropDown takes any text, or, with MapList, the list's; csDropDownList only the list's, and typing goes to
-// the item that begins so; csSimple has no list; the two owner-drawn ones show pictures through OnDrawItem.
+// Styles: csDropDown takes any text, or, with MapList, the list's; csDropDownList only the list's, and a letter goes to
+// the next item that begins with it; csSimple has no list; the two owner-drawn ones show pictures through OnDrawItem.
 class TwwDBCustomComboBox : public TwwDBCustomCombo {
   CLASS_OF(TwwDBCustomComboBox, TwwDBCustomCombo)
  public:
@@ -58,6 +58,8 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   void SetAutoDropDown(bool value) { auto_drop_down_ = value; }
   bool ShowMatchText() const { return show_match_text_; }  // completes what is typed from the list
   void SetShowMatchText(bool value) { show_match_text_ = value; }
+  bool TypeAhead() const { return type_ahead_; }  // letters typed quickly into a list-only combo make one word
+  void SetTypeAhead(bool value) { type_ahead_ = value; }
   bool TwoColumnDisplay() const { return two_columns_; }  // both parts of a line show
   void SetTwoColumnDisplay(bool value) { two_columns_ = value, ItemsChanged(nullptr); }
   int Column1Width() const { return column1_width_; }  // 0: half the list
@@ -100,6 +102,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   bool IsOwnerDraw() const override { return style_ == csOwnerDrawFixed || style_ == csOwnerDrawVariable; }
   bool IsTextEditable() const override { return !IsOwnerDraw() && (style_ != csDropDownList || show_match_text_); }
   bool CanTypeText() const override { return !IsOwnerDraw() && style_ != csDropDownList; }
+  bool IsTextTheValue() const override { return true; }
   std::string GetFieldText() override;
   void DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text) override;
   void DataChange() override;
@@ -132,6 +135,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   void ListClick(TObject*);
   void RememberText();
   void CompleteText(char& key);
+  void GoToTyped(char typed);
   void CheckText() const;  // raises for one that a mapped list does not have
 
   TStringList items_;
@@ -143,7 +147,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   int drop_down_count_ = 8, drop_down_width_ = 0, item_height_ = 0, column1_width_ = 0;
   TComboBoxStyle style_ = csDropDown;
   bool map_list_ = false, two_columns_ = false, allow_clear_key_ = false, auto_drop_down_ = false,
-       show_match_text_ = false, disable_list_ = false;
+       show_match_text_ = false, disable_list_ = false, type_ahead_ = false;
   bool items_changed_ = true, closing_ = false, typed_ = false, modified_at_drop_down_ = false;
 };
 

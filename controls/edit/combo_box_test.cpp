@@ -253,6 +253,11 @@ TEST_F(Combo, ListOnly) {
   clock.Advance(2000);
   TypeText("s");
   EXPECT_EQ(combo.Text(), "Stella") << "the next one";
+  TypeText("cb");
+  EXPECT_EQ(combo.Text(), "Biscuit") << "each letter by itself, round the end";
+  combo.SetTypeAhead(true);
+  TypeText("ste");
+  EXPECT_EQ(combo.Text(), "Stella");
   clock.Advance(2000);
   TypeText("star");
   EXPECT_EQ(combo.Text(), "Star") << "a whole word";

@@ -1,8 +1,10 @@
 // A date picker's value, field, look and calendar. Its keys are in date_time_picker_keys.cpp.
 #include "controls/edit/date_time_picker.h"
 
+#include "controls/edit/typing.h"
 #include "controls/services/component_places.h"
 #include "controls/services/date_text.h"
+#include "controls/services/field_texts.h"
 #include "controls/services/painting_routines.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
@@ -49,6 +51,8 @@ PUBLISHED(TwwDBCustomDateTimePicker) {
   PROPERTY(Epoch);
   OBJECT(Frame);
   PROPERTY(DevoVirev, false);
+  PROPERTY(ImeMode, "");
+  PROPERTY(ImeName, "");
   OBJECT(Interval);
   PROPERTY(MaxDate, 0.0);
   PROPERTY(MinDate, 0.0);
@@ -217,7 +221,7 @@ void TwwDBCustomDateTimePicker::SetDateTime(TDateTime value) {
   undo_.clear();
   Put({value, !value && !IsTimeOnly()});
   if (!Modified()) at_entry_ = now_;  // what Escape comes back to
-  if (link_.Editing()) SetModifiedState(true);
+  if (TakesTypingNow(link_)) SetModifiedState(true);
   CheckLimits(value);
 }
 
@@ -275,7 +279,7 @@ void TwwDBCustomDateTimePicker::Change() {
     StopTyping();
     if (const auto read = ReadText(Text())) now_ = *read;
     UpdateText();
-    if (link_.Editing()) SetModifiedState(true);
+    if (TakesTypingNow(link_)) SetModifiedState(true);
   }
   inherited::Change();
 }
@@ -320,11 +324,16 @@ void TwwDBCustomDateTimePicker::FocusControl(TObject*) {
 bool TwwDBCustomDateTimePicker::EditCanModify() const {
   if (ReadOnly() || IsFieldMissing()) return false;
   if (!Field()) return true;
-  const TDataSetState state = DataSource()->State();
-  return link_.CanModify() && (DataSource()->AutoEdit() || state == dsEdit || state == dsInsert);
+  return DataSource()->AutoEdit() ? CanTypeInto(link_) : TakesTypingNow(link_);
 }
 
-bool TwwDBCustomDateTimePicker::BeginEdit() { return EditCanModify() && (!Field() || link_.Edit()); }
+bool TwwDBCustomDateTimePicker::CanEdit() const {
+  if (!DataSource()) return true;
+  const TDataSetState state = DataSource()->State();
+  return state == dsEdit || state == dsInsert || (Field() && IsCalculatedOrLookupField(*Field()) && CanTypeInto(link_));
+}
+
+bool TwwDBCustomDateTimePicker::BeginEdit() { return EditCanModify() && (!Field() || BeginTyping(link_)); }
 
 void TwwDBCustomDateTimePicker::SetModifiedState(bool value) {
   if (value && Field()) link_.Modified();
@@ -353,7 +362,7 @@ void TwwDBCustomDateTimePicker::DataChange(TObject*) {
 
 void TwwDBCustomDateTimePicker::UpdateData(TObject*) {
   TField* field = Field();
-  if (!field || !Modified() || !link_.Editing()) return;
+  if (!field || !Modified() || !TakesTypingNow(link_)) return;
   if (!ApplyTypedText()) throw EAbort("");  // it has said why
   const TState state = now_;
   const TDateTime before = field->IsNull() ? 0 : field->AsDateTime();

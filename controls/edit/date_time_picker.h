@@ -112,6 +112,12 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   bool ReadOnly() const { return link_.ReadOnly(); }
   void SetReadOnly(bool value);
   bool EditCanModify() const;
+  virtual bool CanEdit() const;  // its record is being edited, or its field is a computed one that may be typed into
+
+  const std::string& ImeMode() const { return ime_mode_; }  // both stored only: the desktop chooses the input method
+  void SetImeMode(const std::string& mode) { ime_mode_ = mode; }
+  const std::string& ImeName() const { return ime_name_; }
+  void SetImeName(const std::string& name) { ime_name_ = name; }
 
   // --- Text -------------------------------------------------------------------------------------------------
   TwwDTEditDataType UnboundDataType() const { return unbound_type_; }  // what it edits without a field
@@ -280,6 +286,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   TDateTime WeekStart(TDateTime day) const;
 
   TFieldDataLink link_{this};
+  std::string ime_mode_, ime_name_;
   TwwEditFrame frame_{this};
   TwwFieldButton& button_;
   TwwCalendarOptions calendar_attributes_{this};

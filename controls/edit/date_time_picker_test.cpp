@@ -62,6 +62,34 @@ struct DatePicker : testing::Test {
   }
 };
 
+TEST_F(DatePicker, ACalculatedFieldCanBeTypedInto) {
+  table.FieldDefs().Add({"Days", ftInteger});
+  table.AddRecord({3});
+  TField &days = *new TIntegerField(&table), &end = *new TDateField(&table);
+  days.SetFieldName("Days");
+  end.SetFieldName("End");
+  end.SetFieldKind(fkCalculated);
+  for (TField* field : {&days, &end}) field->SetDataSet(&table);
+  table.OnCalcFields = [&](TDataSet*) { end.SetAsDateTime(EncodeDate(2004, 7, days.AsInteger())); };
+  table.Open();
+  source.SetDataSet(&table);
+  picker.SetDataSource(&source);
+  picker.SetDataField("End");
+  EXPECT_TRUE(picker.CanEdit());
+  picker.SetFocus();
+  Type("7/9/2004");
+  EXPECT_EQ(table.State(), dsEdit);
+  button.SetFocus();
+  EXPECT_EQ(end.AsDateTime(), EncodeDate(2004, 7, 9));
+  table.Cancel();
+
+  end.SetReadOnly(true);
+  EXPECT_FALSE(picker.CanEdit());
+  picker.SetFocus();
+  Type("8");
+  EXPECT_EQ(table.State(), dsBrowse);
+}
+
 // --- Typing -------------------------------------------------------------------------------------------------
 
 TEST_F(DatePicker, DatesAreTypedAsPeopleWriteThem) {

@@ -35,6 +35,8 @@ PUBLISHED(TwwCustomMaskEdit) {
   PROPERTY(MaskStoreLiteralTemplate, false);
   PROPERTY(AutoSize, true);
   PROPERTY(Controller, TValue(static_cast<TObject*>(nullptr)));
+  PROPERTY(ImeMode, "");
+  PROPERTY(ImeName, "");
   EVENT(OnCheckValue);
 }
 
@@ -81,12 +83,13 @@ void TwwDBPicture::SetPictureMask(const std::string& mask) {
     return;
   }
   mask_ = mask;
-  TDataSet* dataset = MaskedDataSet();
-  if (!dataset) return;
-  const std::string& field = static_cast<TwwDBCustomEdit*>(edit_)->DataField();
-  TFieldPictureMask line = GetFieldPictureMask(dataset, field);
-  line.Mask = mask;
-  SetFieldPictureMask(dataset, field, line);
+  if (TDataSet* dataset = MaskedDataSet()) {
+    const std::string& field = static_cast<TwwDBCustomEdit*>(edit_)->DataField();
+    TFieldPictureMask line = GetFieldPictureMask(dataset, field);
+    line.Mask = mask;
+    SetFieldPictureMask(dataset, field, line);
+  }
+  if (auto* edit = dynamic_cast<TwwCustomMaskEdit*>(edit_)) edit->PictureChanged();
 }
 
 bool TwwDBPicture::AutoFill() const {
@@ -184,6 +187,10 @@ void TwwCustomMaskEdit::MouseEnter() {
 
 void TwwCustomMaskEdit::MouseLeave() {
   if (frame_.LeaveMouse()) Quietly([this] { inherited::MouseLeave(); });
+}
+
+void TwwCustomMaskEdit::PictureChanged() {
+  if (HasPictureMask()) SetEditMask("");
 }
 
 bool TwwCustomMaskEdit::CheckPictureText(const std::string& text) {
@@ -359,25 +366,14 @@ std::string TwwDBCustomEdit::GetDisplayFormat() const {
   return number ? number->DisplayFormat() : "";
 }
 
-// Computed fields can be typed into; what becomes of the text is up to the dataset's events.
-bool TwwDBCustomEdit::CanTypeIntoComputed() const {
-  const TField* field = Field();
-  return field && IsCalculatedOrLookupField(*field) && !ReadOnly() && !field->ReadOnly() &&
-         DataSource()->DataSet()->CanModify();
-}
-
-bool TwwDBCustomEdit::FieldTakesText() const {
-  if (!DataSource()) return !ReadOnly();
-  const TDataSetState state = DataSource()->State();
-  return link_.Editing() || (CanTypeIntoComputed() && (state == dsEdit || state == dsInsert));
-}
+bool TwwDBCustomEdit::FieldTakesText() const { return DataSource() ? TakesTypingNow(link_) : !ReadOnly(); }
 
 void TwwDBCustomEdit::UpdateWindowReadOnly() { SetWindowReadOnly(!FieldTakesText()); }
 
 bool TwwDBCustomEdit::BeginEdit() {
   if (FieldTakesText()) return true;
   if (!DataSource() || IsEditBlocked()) return false;
-  if (!link_.Edit() && CanTypeIntoComputed()) DataSource()->DataSet()->Edit();
+  BeginTyping(link_);
   UpdateWindowReadOnly();
   return FieldTakesText();
 }
@@ -397,9 +393,15 @@ void TwwDBCustomEdit::DataChange() {
   SetEditMask(HasPictureMask() ? "" : field->EditMask());
   if ((field->DataType() == ftString || field->DataType() == ftWideString) && !MaxLength()) SetMaxLength(field->Size());
   if (IsMemoField()) return SetText(field->AsString());
-  const bool typing = Frame().Focused() && (link_.CanModify() || CanTypeIntoComputed());
+  const bool typing = Frame().Focused() && CanTypeInto(link_);
   if (typing || (IsMasked() && !field->IsNull())) return SetText(field->Text());
   SetEditText(field->DisplayText());
+}
+
+void TwwDBCustomEdit::PictureChanged() {
+  if (!Field()) return inherited::PictureChanged();
+  if (!Modified()) return link_.Reset();
+  SetEditMask(HasPictureMask() ? "" : Field()->EditMask());  // what was typed stays
 }
 
 void TwwDBCustomEdit::SetModifiedFlag(bool value) {
@@ -413,7 +415,7 @@ void TwwDBCustomEdit::Change() {
   if (!filling_ && !Is(csLoading)) {
     // Without a field, a text that the program sets is what Escape comes back to.
     if (!Field() && !Modified()) saved_text_ = Text();
-    if (Field() && FieldTakesText()) SetModifiedFlag(true);
+    if (Field() ? FieldTakesText() : IsTextTheValue()) SetModifiedFlag(true);
   }
   inherited::Change();
 }
@@ -628,7 +630,8 @@ void TwwDBCustomEdit::PaintCopyText(TCanvas& canvas, const TPaintCopy& copy) {
 
 // Escape takes back what was typed; the next one is the dialog's.
 bool TwwDBCustomEdit::ChildKey(int key, TShiftState shift) {
-  if (key == VK_ESCAPE && shift.Empty() && Modified()) return false;
+  const bool typed = Modified() && (Field() || !IsTextTheValue() || Text() != saved_text_);
+  if (key == VK_ESCAPE && shift.Empty() && typed) return false;
   if (key == VK_RETURN && !SettleNumber()) return true;
   if (key == VK_RETURN && shift.Has(ssCtrl)) return TWinControl::ChildKey(key, shift);
   return inherited::ChildKey(key, shift);

@@ -60,13 +60,17 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
   const TwwDBPicture& GetPicture() const { return picture_; }
   void SetPicture(const TwwDBPicture& picture) { picture_.Assign(picture); }
   bool UsePictureMask() const { return use_picture_mask_; }  // while one types
-  void SetUsePictureMask(bool value) { use_picture_mask_ = value; }
+  void SetUsePictureMask(bool value) { use_picture_mask_ = value, PictureChanged(); }
   bool MaskStoreLiteralTemplate() const { return store_template_; }  // an edit mask with nothing filled in is a text
   void SetMaskStoreLiteralTemplate(bool value) { store_template_ = value; }
   bool AutoSize() const { return auto_size_; }  // one line without a border is as high as its font needs
   void SetAutoSize(bool value);
   TwwController* Controller() const { return controller_; }  // many controls' frame; must outlast or free-notify
   void SetController(TwwController* controller) { frame_.SetController(controller_, controller); }
+  const std::string& ImeMode() const { return ime_mode_; }  // both stored only: the desktop chooses the input method
+  void SetImeMode(const std::string& mode) { ime_mode_ = mode; }
+  const std::string& ImeName() const { return ime_name_; }
+  void SetImeName(const std::string& name) { ime_name_ = name; }
 
   TwwValidateEvent OnCheckValue;  // after every check of the text
 
@@ -82,7 +86,8 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
   virtual bool IsOwnerDraw() const { return false; }
   virtual void SetEditRect();  // places the text; after every change of size, font and frame
   virtual void DoCheckValue(bool passes) { OnCheckValue(this, passes); }
-  virtual void EditField() {}  // asks for edit state
+  virtual void EditField() {}     // asks for edit state
+  virtual void PictureChanged();  // a picture mask takes the place of the edit mask
 
   void ReplaceText(const std::string& text);  // as typing does: one step to undo, and only where they differ
 
@@ -99,11 +104,13 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
   bool PictureKeyHandled = false;  // the mask placed the last character
 
  private:
+  friend class TwwDBPicture;
   void TypeWithPicture(char& key);
 
   TwwEditFrame frame_{this};
   TwwDBPicture picture_{this};
   TwwController* controller_ = nullptr;
+  std::string ime_mode_, ime_name_;
   bool use_picture_mask_ = true, store_template_ = false, auto_size_ = true;
 };
 
@@ -156,6 +163,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   // --- What drop-down edits answer differently --------------------------------------------------------------
   virtual bool IsTextEditable() const { return true; }   // false: one only chooses from a list
   virtual std::string GetFieldText() { return Text(); }  // what is stored for the text
+  virtual bool IsTextTheValue() const { return true; }   // then one that the program sets counts as Modified
   virtual TAlignment GetEffectiveAlignment() const;      // without the focus
   virtual void DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text);  // without the focus
 
@@ -182,6 +190,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   bool SettleNumber();
 
   void EditField() override;
+  void PictureChanged() override;
   bool EditCanModify() override { return BeginEdit(); }
   void Change() override;
   void DoCut() override;
@@ -205,7 +214,6 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   void LinkEditingChange(TObject*) { UpdateWindowReadOnly(); }
   void LinkUpdateData(TObject*) { UpdateData(); }
   void LinkFocusControl(TObject*);
-  bool CanTypeIntoComputed() const;
   void SetFocusedState(bool value);
   void ResetFieldMaxLength();
   void WriteText(const std::string& text);

@@ -270,6 +270,47 @@ TEST_F(DbEdit, RefusesWhatTheFieldCannotHold) {
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
+TEST_F(DbEdit, APictureMaskTakesThePlaceOfTheFieldsEditMask) {
+  table.FieldByName("Name").SetEditMask("LL-LL;0;_");
+  TwwDBEdit& edit = Add("Name");
+  form->Show();
+  EXPECT_EQ(edit.EditText(), "St-ar");
+  edit.Picture().SetPictureMask("*&");
+  EXPECT_EQ(edit.EditMask(), "");
+  EXPECT_EQ(edit.EditText(), "Star");
+  edit.SetUsePictureMask(false);
+  EXPECT_EQ(edit.EditText(), "St-ar");
+  EXPECT_EQ(table.State(), dsBrowse);
+}
+
+TEST_F(DbEdit, ATextThatTheProgramSetsIsAChangeButNothingToTakeBack) {
+  TwwDBEdit& edit = Add("");
+  int cancelled = 0;
+  button.SetCancel(true);
+  button.OnClick = [&](TObject*) { ++cancelled; };
+  form->Show();
+  edit.SetFocus();
+  edit.SetText("Star");
+  EXPECT_TRUE(edit.Modified());
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(cancelled, 1);
+  edit.SetFocus();
+  TypeText("x");
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(edit.Text(), "Star");
+  EXPECT_EQ(cancelled, 1);
+}
+
+TEST_F(DbEdit, DescriptionsMayNameAnInputMethod) {
+  for (const std::string type : {"TwwDBEdit", "TwwDBComboBox", "TwwDBDateTimePicker", "TwwDBLookupCombo",
+                                 "TwwDBSpinEdit", "TwwIncrementalSearch"}) {
+    TOwned<TForm> described(new TForm(nullptr));
+    ReadDescription(*described,
+                    "TForm Main 0 0 300 200\n  " + type + " One 0 0 99 26 ImeMode=imOpen ImeName=\"Kana\"\n");
+    EXPECT_THAT(WriteDescription(*described), testing::AllOf(HasSubstr("imOpen"), HasSubstr("Kana"))) << type;
+  }
+}
+
 // Texts that only show their fault when they are whole: a message, and nothing is lost.
 TEST_F(DbEdit, KeepsTheFocusWithARefusedText) {
   struct TCase {

@@ -31,7 +31,8 @@ class TwwDBCustomCombo : public TwwDBCustomEdit {
   bool Stores(std::string_view property) const override;
 
  protected:
-  virtual bool CanTypeText() const { return true; }  // false: a click on the text opens the list
+  virtual bool CanTypeText() const { return true; }       // false: a click on the text opens the list
+  bool IsTextTheValue() const override { return false; }  // it may only name what is chosen
   virtual void DrawButton(TCanvas&, const TRect&, TLooks, bool& /*default_draw*/) {}
   TwwFieldButton& Button() { return button_; }
   const TwwFieldButton& Button() const { return button_; }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "controls/edit/check_box.h"
 #include "controls/edit/combo_box.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/edit/radio_group.h"
@@ -8,6 +9,20 @@
 #include "platform/ui/testing.h"
 
 namespace {
+
+TEST(EditsInCells, ACheckBoxTakesTheColourOfTheActiveRecord) {
+  TOwned<TForm> form(new TForm(nullptr));
+  auto& grid = *new TwwDBGrid(form.get());
+  auto& box = *new TwwCheckBox(form.get());
+  grid.SetParent(form.get());
+  box.SetParent(&grid);
+  box.SetBounds(20, 30, 80, 20);
+  form->Show();
+  grid.SetFocus();
+  EXPECT_GT(CountPixels(PictureOf(box), clHighlight), 800);
+  grid.PaintOptions().SetActiveRecordColor(clYellow);
+  EXPECT_GT(CountPixels(PictureOf(box), clYellow), 800);
+}
 
 // The same controls over the cells of a grid, which takes the keys that leave a cell.
 TEST(EditsInCells, WriteTheRecordsOfAGrid) {
@@ -54,6 +69,7 @@ TEST(EditsInCells, WriteTheRecordsOfAGrid) {
   EXPECT_FALSE(edit.Frame().IsFrameEffective());
   key(VK_LEFT);
   EXPECT_TRUE(edit.Focused()) << "within the text";
+  edit.SelectAll();  // only then do Up and Down leave it
   key(VK_DOWN);
   EXPECT_EQ(table.FieldByName("Name").AsString(), "Moon");
   table.Prior();
@@ -116,8 +132,8 @@ TEST(EditsInCells, PaintTextsWhereTheGridDoes) {
     grid->SetOptions(grid->Options() - TwwDBGridOptions{dgRowLines, dgRowLinesDisableFixed} + lines);
     for (const char* field : {"Name", "Place", "Horse"})
       grid->ControlType().Add(std::string(field) + ";CustomEdit;" + field + "Edit;" + everywhere);
-    grid->OnCalcTitleAttributes = [&](TObject*, const std::string& field, TFont&, TBrush&, TAlignment& alignment) {
-      if (field == "Horse") title = alignment;
+    grid->OnCalcTitleAttributes = [&](TObject*, const std::string& field, TFont&, TBrush&, TAlignment&) {
+      if (field == "Horse") title = grid->GetFieldAlignment(field);
     };
     grid->SetDataSource(&source);
     const TBitmap shown = PictureOf(*grid);

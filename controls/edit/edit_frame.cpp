@@ -211,11 +211,12 @@ void TwwEditFrame::PaintEdge(TCanvas& canvas) const {
   DrawEdge(canvas, rect, edges[style], TSides::FromBits(borders.Bits()), style == efsFrameSingle);
 }
 
-bool PaintCurrentCell(TWinControl& control, TField* field, TCanvas& canvas, const TRect& rect) {
+bool PaintCurrentCell(TWinControl& control, TField* field, TCanvas& canvas, const TRect& rect, bool as_record) {
   TWinControl* grid = control.Parent();
   if (!grid || !grid->InheritsFrom("TwwDBGrid") || !grid->Focused()) return false;
   canvas.Font.SetColor(clHighlightText);
-  canvas.Brush = {clHighlight};
+  const auto record = static_cast<TColor>(GetOrdPropertyByName(grid, "PaintOptions.ActiveRecordColor", clNone));
+  canvas.Brush = {as_record && record != clNone ? record : TColor{clHighlight}};
   const auto colors = GetEventByName<TCalcCellColorsEvent>(grid, "OnCalcCellColors");
   if (field) colors(grid, field, {}, true, canvas.Font, canvas.Brush);
   canvas.FillRect(rect);

@@ -147,5 +147,6 @@ class TwwButtonEffects : public TPersistent {
 };
 
 // For a control over the current cell of a grid that has the focus: fills `rect` in the cell's colours, leaves these in
-// the canvas, and answers true. Does nothing anywhere else.
-bool PaintCurrentCell(TWinControl& control, TField* field, TCanvas& canvas, const TRect& rect);
+// the canvas, and answers true. Does nothing anywhere else. `as_record`: in the grid's ActiveRecordColor, if it has
+// one.
+bool PaintCurrentCell(TWinControl& control, TField* field, TCanvas& canvas, const TRect& rect, bool as_record = false);

@@ -178,6 +178,7 @@ TEST_P(Edits, FieldsHoldWhatTheControlsShow) {
   }
   EXPECT_GT(refused, 10);
   EXPECT_GT(written, 50);
+  TakeErrors();  // the refusals are no news for the next test
 }
 
 }  // namespace

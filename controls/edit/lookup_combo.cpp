@@ -16,17 +16,23 @@ PUBLISHED(TwwDBCustomLookupCombo) {
   PROPERTY(LookupField, "");
   OBJECT(Selected);
   PROPERTY(UseTFields, true);
-  OBJECT(ControlType);
   PROPERTY(ControlInfoInDataset, true);
   PROPERTY(ButtonStyle, cbsDownArrow);
   PROPERTY(Style, csDropDown);
   PROPERTY(AllowClearKey, false);
   PROPERTY(AutoDropDown, false);
   PROPERTY(ShowMatchText, false);
-  PROPERTY(Navigator, false);
   PROPERTY(SearchDelay, 0);
   PROPERTY(SeqSearchOptions, TwwSeqSearchOptions{ssoEnabled}.Bits());
   PROPERTY(OrderByDisplay, true);
+  EVENT(OnDropDown);
+  EVENT(OnCloseUp);
+  EVENT(OnPerformCustomSearch);
+}
+
+PUBLISHED(TwwDBLookupCombo) {
+  OBJECT(ControlType);
+  PROPERTY(Navigator, false);
   PROPERTY(PreciseEditRegion, false);
   PROPERTY(DropDownCount, 8);
   PROPERTY(DropDownWidth, 0);
@@ -34,13 +40,8 @@ PUBLISHED(TwwDBCustomLookupCombo) {
   PROPERTY(Options, 0);
   PROPERTY(ImageList, TValue(static_cast<TObject*>(nullptr)));
   EVENT(OnBeforeDropDown);
-  EVENT(OnDropDown);
-  EVENT(OnCloseUp);
   EVENT(OnNotInList);
-  EVENT(OnPerformCustomSearch);
 }
-
-PUBLISHED(TwwDBLookupCombo) {}
 
 TwwDBCustomLookupCombo::TwwDBCustomLookupCombo(TComponent* owner)
     : TwwDBCustomCombo(owner), list_(*new TwwPopupGrid(this)), search_timer_(*new TTimer(this)) {
@@ -83,7 +84,7 @@ void TwwDBCustomLookupCombo::SetLookupField(const std::string& names) {
 
 // Or another table, or other fields of it: what was found there holds no more.
 void TwwDBCustomLookupCombo::LookupTableOpened() {
-  if (searching_ || Is(csLoading)) return;
+  if (searching_ || (opening_ && typed_) || Is(csLoading)) return;
   if (!list_.IsDataSetActive()) return CloseUp(false);
   if (!DataSource()) return LookupRecordChanged();
   saved_ = {};
@@ -182,7 +183,7 @@ void TwwDBCustomLookupCombo::RefreshDisplay() {
 
 // The lookup table has moved, or its records have changed: another name for ours shows at once.
 void TwwDBCustomLookupCombo::LookupRecordChanged() {
-  if (typed_ || placing_ || writing_ || searching_ || IsDroppedDown() || Is(csDestroying)) return;
+  if (typed_ || placing_ || writing_ || searching_ || in_dialog_ || IsDroppedDown() || Is(csDestroying)) return;
   if (!list_.IsDataSetActive() || LookupTable()->State() != dsBrowse) return;
   if (navigator_) {
     ShowRecord(list_.ActiveRecord());
@@ -220,6 +221,10 @@ const TField* TwwDBCustomLookupCombo::GetMappedField() const {
 // What stands in the cells of a grid. The lookup table stays where it is.
 bool TwwDBCustomLookupCombo::GetMappedDisplayText(const std::string& value, std::string& text) {
   const TField *key = list_.KeyField(), *display = GetMappedField();
+  if (!key && LookupTable() && !SameText(DisplayFieldName(), Split(LookupField(), ';')[0])) {
+    text = value;  // names may be typed while the table is closed: a handler may open it
+    return true;
+  }
   if (!display) return false;
   text = value == saved_.Keys[0] ? saved_.Display : std::string();
   if (value.empty() || !text.empty() || LookupTable()->State() != dsBrowse) return true;

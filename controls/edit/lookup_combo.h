@@ -18,7 +18,8 @@ using TwwSeqSearchOptions = TSet<TwwSeqSearchOption>;
 // The lookup table, the field and text to search, whether it is a stored key (and not typed), and whether the table
 // stands at such a record now.
 using TwwPerformSearchEvent = TEvent<TObject*, TDataSet*, const std::string&, const std::string&, bool, bool&>;
-// The lookup table, the dataset written to, and whether another record was chosen.
+// The lookup table, the dataset written to, and whether another record was chosen; without a data source,
+// whether the list was accepted.
 using TNotifyCloseUpEvent = TEvent<TObject*, TDataSet*, TDataSet*, bool>;
 // The lookup table, the text, and whether to keep it.
 using TNotInListEvent = TEvent<TObject*, TDataSet*, const std::string&, bool&>;
@@ -56,7 +57,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   TStrings& ControlType() { return list_.ControlType(); }
 
   // --- Value -----------------------------------------------------------------------------------------------
-  std::string GetDisplayValue() const { return Text(); }
+  std::string GetDisplayValue() const { return IsTextEditable() ? Text() : GetLookupValue(); }
   const std::string& GetLookupValue() const { return list_.Chosen().Keys[0]; }
   const std::string& GetLookupValue2() const { return list_.Chosen().Keys[1]; }
   const std::string& GetLookupValue3() const { return list_.Chosen().Keys[2]; }
@@ -110,7 +111,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   TNotifyEvent OnBeforeDropDown;  // may still choose or open the lookup table
   TNotifyEvent OnDropDown;
   TNotifyCloseUpEvent OnCloseUp;
-  TNotInListEvent OnNotInList;                  // may add the record that was typed
+  TNotInListEvent OnNotInList;                  // may add a record, or go to one: that is taken then
   TwwPerformSearchEvent OnPerformCustomSearch;  // in place of searching the lookup table
 
   bool GetMappedDisplayText(const std::string& value, std::string& text) override;
@@ -147,6 +148,11 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
                                  bool stored_key);
   virtual void SearchTypedText();  // marks the record that was typed
 
+  // In place of the list, with an open lookup table. `dialog` gets what has been typed, and answers whether the
+  // table's active record is to be taken.
+  void ChooseInDialog(const std::function<bool(const std::string& typed)>& dialog);
+  TwwDBLookupList& List() { return list_; }
+
  private:
   friend class TwwPopupGrid;
 
@@ -167,6 +173,8 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   // Typing
   void TextTyped();
   void ForgetTyping();
+  std::string DisplayFieldName() const;
+  bool AskNotInList(const std::string& text);
   bool FindTyped(const std::string& text, TwwLookupRecord& record);
   void SettleText();
   void Restore();
@@ -179,6 +187,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void ShowAllRecords();
 
   // List
+  void PrepareTable();
   void GoOn(int key);
   void ListClick();
   void RememberPlace();
@@ -201,7 +210,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   bool searched_ = false;  // for it, since the last change
   bool found_ = false;     // and found one
   bool erasing_ = false, placing_ = false, writing_ = false, opening_ = false, closing_ = false, leaving_ = false,
-       searching_ = false, dragging_ = false;
+       searching_ = false, dragging_ = false, in_dialog_ = false;
 };
 
 class TwwDBLookupCombo : public TwwDBCustomLookupCombo {

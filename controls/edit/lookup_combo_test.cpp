@@ -54,6 +54,7 @@ struct Lookup : testing::Test {
     combo.SetUseTFields(false);
     combo.SetStyle(csDropDownList);
     combo.SetAutoDropDown(true);
+    combo.SetOptions({loSearchOnBackspace});
   }
   void SetUp() override { TakeErrors(); }
   void TearDown() override { EXPECT_THAT(TakeErrors(), IsEmpty()); }
@@ -231,12 +232,8 @@ TEST_F(Lookup, KeysGoThroughTheList) {
   EXPECT_EQ(Horse(), "16");
 
   TypeKey(VK_UP);
-  EXPECT_EQ(combo.Text(), "Star") << "also while it is closed";
-  TypeKey(VK_ESCAPE);
-  EXPECT_EQ(combo.Text(), "Starlight");
-  TypeKey(VK_UP);
-  TypeKey('Z', ctrl);
-  EXPECT_EQ(combo.Text(), "Starlight");
+  EXPECT_EQ(combo.Text(), "Starlight") << "not while it is closed";
+  TypeKey(VK_F4);
   TypeKey(VK_UP);
   Click(button);
   EXPECT_EQ(Horse(), "15");
@@ -250,6 +247,9 @@ TEST_F(Lookup, KeysGoThroughTheList) {
   combo.SetAllowClearKey(true);
   TypeKey(VK_DELETE);
   EXPECT_EQ(combo.Text(), "");
+  TypeKey('Z', ctrl);
+  EXPECT_EQ(combo.Text(), "Star");
+  TypeKey(VK_DELETE);
   TypeKey(VK_ESCAPE);
   EXPECT_EQ(combo.Text(), "Star");
   TypeKey(VK_BACK);
@@ -388,7 +388,7 @@ TEST_F(Lookup, WithoutDataSourceItMovesTheTable) {
   TypeKey(VK_ESCAPE);
   EXPECT_EQ(diary.RecNo(), 3) << "where it was";
   EXPECT_EQ(combo.Text(), date());
-  TypeKey(VK_DOWN);
+  for (const int key : {VK_F4, VK_DOWN, VK_RETURN}) TypeKey(key);
   EXPECT_EQ(diary.RecNo(), 4);
   EXPECT_EQ(combo.Text(), date());
 
@@ -513,6 +513,92 @@ TEST_F(Lookup, OthersMaySearch) {
   TypeKey(VK_RETURN);
   EXPECT_EQ(Horse(), "13");
   EXPECT_THAT(asked, testing::Contains("Horse~d"));
+}
+
+TEST_F(Lookup, TakesTheRecordThatAHandlerAdds) {
+  bool add = false;
+  combo.OnNotInList = [&](TObject*, TDataSet* table, const std::string&, bool&) {
+    if (!add) return;
+    table->Append();
+    table->SetFieldValues("HorseNum;Horse", {77, "Zed Smith"});
+    table->Post();
+  };
+  Show();
+  TypeText("Zed");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Horse(), "12") << "not where the table happens to stand";
+  add = true;
+  TypeText("Zed");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(combo.Text(), "Zed Smith");
+  EXPECT_EQ(Horse(), "77");
+}
+
+TEST_F(Lookup, HandlersMayOpenOrFillTheTable) {
+  Show();
+  horses.Close();
+  combo.OnDropDown = [&](TObject*) { horses.Open(); };
+  TypeText("d");
+  ASSERT_TRUE(combo.IsDroppedDown());
+  EXPECT_EQ(combo.Text(), "d");
+  EXPECT_EQ(Marked(), "Domino");
+  TypeKey(VK_RETURN);
+
+  while (!horses.IsEmpty()) horses.Delete();
+  combo.OnDropDown = [&](TObject*) { horses.AddRecord({20, "Comet"}), horses.Refresh(); };
+  for (const int key : {VK_F4, VK_DOWN, VK_RETURN}) TypeKey(key);
+  EXPECT_EQ(Horse(), "20");
+
+  combo.OnDropDown = nullptr;
+  horses.AddRecord({21, "Carl"});
+  horses.Close();
+  combo.OnPerformCustomSearch = [&](TObject*, TDataSet* table, const std::string& field, const std::string& value, bool,
+                                    bool& found) {
+    table->Open();
+    found = table->Locate(field, {value}, {loPartialKey});
+  };
+  TypeText("Ca");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Horse(), "21");
+}
+
+TEST_F(Lookup, SearchesNoMoreThanItMust) {
+  int searches = 0;
+  combo.OnPerformCustomSearch = [&](TObject*, TDataSet* table, const std::string& field, const std::string& value,
+                                    bool stored_key, bool& found) {
+    searches += !stored_key;
+    found = table->Locate(field, {value}, {loPartialKey});
+  };
+  Show();
+  TypeText("D");
+  TypeText("omino");
+  clock.Advance(300);
+  EXPECT_EQ(searches, 1) << "the table stands at it already";
+  TypeKey(VK_ESCAPE);
+
+  for (const bool follows : {true, false}) {
+    combo.SetOptions(follows ? TwwDBLookupListOptions{loSearchOnBackspace} : TwwDBLookupListOptions{});
+    TypeText("Starl");
+    clock.Advance(300);
+    TypeKey(VK_BACK);
+    clock.Advance(300);
+    EXPECT_EQ(Marked(), follows ? "Star" : "Starlight");
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(Horse(), follows ? "15" : "16");
+  }
+}
+
+TEST_F(Lookup, WhatItTellsTheProgram) {
+  Show();
+  EXPECT_EQ(combo.GetDisplayValue(), "Clover");
+  combo.SetAutoDropDown(false);
+  EXPECT_EQ(combo.GetDisplayValue(), "12") << "where nothing can be typed";
+  std::vector<bool> closed;
+  combo.OnCloseUp = [&](TObject*, TDataSet*, TDataSet*, bool modified) { closed.push_back(modified); };
+  for (const int key : {VK_F4, VK_RETURN}) TypeKey(key);
+  combo.SetDataSource(nullptr);
+  for (const int key : {VK_F4, VK_RETURN, VK_F4, VK_ESCAPE}) TypeKey(key);
+  EXPECT_THAT(closed, ElementsAre(false, true, false));
 }
 
 TEST_F(Lookup, ALookupFieldStoresAllItsKeys) {

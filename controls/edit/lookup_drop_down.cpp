@@ -1,6 +1,7 @@
 // How the list of a lookup combo opens and closes.
 #include "controls/edit/lookup_combo.h"
 #include "controls/services/field_settings.h"
+#include "controls/services/field_texts.h"
 #include "platform/core/meanwhile.h"
 #include "platform/ui/application.h"
 #include "platform/widgets/dialogs.h"
@@ -9,30 +10,25 @@
 
 void TwwDBCustomLookupCombo::DropDown() {
   if (IsDroppedDown() || opening_) return;
+  const TBusy busy(this);
   TMeanwhile opening(opening_, true);
   OnBeforeDropDown(this);
+  if (Is(csDestroying)) return;
   TDataSet* table = LookupTable();
   if (!table) {
     MessageDlg("No lookup table specified!", mtWarning, {mrOk});
     return;
   }
-  if (!list_.KeyField() || table->IsEmpty()) return;
-
-  RememberPlace();
   if (table->InheritsFrom("TwwQuery") && table->GetDataSource()) EditField();  // that may make it ask anew
-  if (typed_)
-    SearchTypedText();
-  else if (!list_.LocateLookupRecord() && DataSource())
-    table->First();
-  ShowInOrder();
-  if (UseTFields() && Selected().Count() > 0) {
-    try {
-      ApplySelectedToFields(*table, Selected());
-    } catch (const EConvertError&) {  // a width that is no number: the fields stay as they are
-    }
-  }
+  PrepareTable();
+  const auto has_records = [this] { return LookupTable() && !LookupTable()->IsEmpty(); };
+  const bool had_records = has_records();
   OnDropDown(this);
-  if (!list_.KeyField()) return;
+  if (Is(csDestroying) || !list_.KeyField()) return;
+  if (!had_records && has_records()) {  // the handler has opened or filled it
+    searched_ = false;
+    PrepareTable();
+  }
 
   list_.Font() = Font();
   list_.SetColor(grid_options_.Color());
@@ -46,6 +42,22 @@ void TwwDBCustomLookupCombo::DropDown() {
   SetCaretVisible(true);
   if (!typed_) SelectAll();
   Invalidate();
+}
+
+// Its record, its order and its columns. A search of the program's may open it.
+void TwwDBCustomLookupCombo::PrepareTable() {
+  RememberPlace();
+  if (typed_)
+    SearchTypedText();
+  else if (!list_.LocateLookupRecord() && DataSource() && list_.IsDataSetActive())
+    LookupTable()->First();
+  if (!list_.KeyField()) return;
+  ShowInOrder();
+  if (!UseTFields() || Selected().Count() == 0) return;
+  try {
+    ApplySelectedToFields(*LookupTable(), Selected());
+  } catch (const EConvertError&) {  // a width that is no number: the fields stay as they are
+  }
 }
 
 // Where Escape takes a lookup table back to that people look at besides.
@@ -89,7 +101,35 @@ void TwwDBCustomLookupCombo::CloseUp(bool accept) {
   }
   if (!leaving_ || !DataSource()) SetModified(false);
   if (Focused()) SelectAll();
-  OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, changed);
+  OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, DataSource() ? changed : accept);
+}
+
+void TwwDBCustomLookupCombo::ChooseInDialog(const std::function<bool(const std::string&)>& dialog) {
+  if (in_dialog_) return;
+  const TBusy busy(this);
+  const TMeanwhile in_dialog(in_dialog_, true);
+  const bool by_typing = typed_ && auto_drop_down_;
+  RememberPlace();
+  list_.LocateLookupRecord();
+  ShowInOrder();
+  const bool accept = dialog(by_typing ? Text() : std::string()) && list_.KeyField() && !LookupTable()->IsEmpty();
+  if (Is(csDestroying)) return;
+  ShowAllRecords();
+
+  const TwwLookupRecord chosen = list_.ActiveRecord();
+  const bool changed = accept && chosen.Keys != saved_.Keys && Take(chosen);
+  if (accept && !DataSource()) saved_ = chosen;
+  if (changed) {
+    UpdateDataRecord();
+    SetModified(false);
+  } else if (accept || (by_typing && style_ == csDropDownList)) {
+    if (accept && chosen.Keys == saved_.Keys) saved_ = chosen;  // it may have got another name there
+    Restore();
+  }
+  accept ? place_.clear() : ReturnToPlace();
+  if (Focused() && IsTextEditable()) SelectAll();
+  const bool linked = Field() && IsCalculatedOrLookupField(*Field());
+  OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, linked ? changed : accept);
 }
 
 // The user has gone on to another row.

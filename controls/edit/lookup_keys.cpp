@@ -75,12 +75,13 @@ bool TwwDBCustomLookupCombo::SearchLookupTable(const std::string& value, const s
   TDataSet* table = LookupTable();
   if (searching_ || !table || value.empty()) return false;
   TMeanwhile searching(searching_, true);
+  const TField* searched = table->Active() ? table->FindField(field) : nullptr;
+  if (searched && !IndexedTable() && !table->IsEmpty() && searched->AsString() == value) return true;
   if (OnPerformCustomSearch) {
     bool found = false;
     OnPerformCustomSearch(this, table, field, value, stored_key, found);
-    return found && table->Active();
+    return found && list_.IsDataSetActive();
   }
-  const TField* searched = table->Active() ? table->FindField(field) : nullptr;
   if (!searched || !IsValidSearchTextForField(searched, value)) return false;
   TwwTableServices* indexed = IndexedTable();
   if (indexed && (stored_key || order_by_display_) && indexed->SelectIndexForField(field))
@@ -90,9 +91,14 @@ bool TwwDBCustomLookupCombo::SearchLookupTable(const std::string& value, const s
   return LocateFieldValue(true, *table, field, value, match, case_sensitive, quick);
 }
 
+// Also of a table that is still closed.
+std::string TwwDBCustomLookupCombo::DisplayFieldName() const {
+  if (const TField* display = list_.DisplayField()) return display->FieldName();
+  return std::string(list_.Selected().Count() > 0 ? Split(list_.Selected()[0], '\t')[0] : Split(LookupField(), ';')[0]);
+}
+
 // The record of that name, or where it may be unfinished, the first one that begins so.
 bool TwwDBCustomLookupCombo::FindTyped(const std::string& text, TwwLookupRecord& record) {
-  const TField* display = list_.DisplayField();
   if (text.empty() || (!search_options_.Has(ssoEnabled) && !OnPerformCustomSearch)) return false;
   if (SameText(text, saved_.Display)) {  // others may have the same name
     record = saved_;
@@ -100,12 +106,12 @@ bool TwwDBCustomLookupCombo::FindTyped(const std::string& text, TwwLookupRecord&
     list_.LocateLookupRecord();
     return true;
   }
-  const std::string name = display ? display->FieldName() : std::string();
   const bool unfinished = IsDroppedDown() || opening_ || auto_drop_down_ || show_match_text_;
+  const std::string name = DisplayFieldName();
   if (!SearchLookupTable(text, name, unfinished ? mtPartialMatchStart : mtExactMatch, false)) return false;
   record = list_.ActiveRecord();
-  // In the order of the names a whole one comes before those that only begin so.
-  if (unfinished && !SameText(record.Display, text) && !IsInOrderOf(name) &&
+  // "Star" means Star, also where Starlight stands before her. In the order of the names she is the first anyway.
+  if (unfinished && !OnPerformCustomSearch && !SameText(record.Display, text) && !IsInOrderOf(name) &&
       SearchLookupTable(text, name, mtExactMatch, false))
     record = list_.ActiveRecord();
   return true;
@@ -141,8 +147,10 @@ void TwwDBCustomLookupCombo::Change() {
 
 void TwwDBCustomLookupCombo::TextTyped() {
   RememberPlace();
+  const bool stays = IsDroppedDown() && erasing_ && !Text().empty() && !Options().Has(loSearchOnBackspace);
+  searched_ = stays && searched_ && found_ && !TakesAnyText();  // the marked record still begins with what is left
   typed_ = true;
-  searched_ = false;
+  if (stays) return;
   if (IsDroppedDown()) {  // the list follows when the typing pauses
     search_timer_.SetInterval(search_delay_ ? search_delay_ : usual_delay);
     search_timer_.SetEnabled(true);
@@ -159,6 +167,26 @@ void TwwDBCustomLookupCombo::ForgetTyping() {
   typed_ = searched_ = false;
 }
 
+// True: there is a choice now. A record on which the table only happened to stand is none.
+bool TwwDBCustomLookupCombo::AskNotInList(const std::string& text) {
+  const TwwLookupRecord before = list_.ActiveRecord();
+  bool accept = true;
+  {
+    const TMeanwhile asking(in_dialog_, true);
+    OnNotInList(this, LookupTable(), text, accept);
+  }
+  if (!accept) return false;
+  const bool added = list_.DisplayField() && SearchLookupTable(text, DisplayFieldName(), mtExactMatch, false);
+  const TwwLookupRecord now = list_.ActiveRecord();
+  if (added || (!TakesAnyText() && now != before && !now.Keys[0].empty()))
+    list_.SetChosen(now);
+  else if (TakesAnyText() || !DataSource())
+    list_.SetChosen(TakesAnyText() ? TwwLookupRecord{{text}, text} : TwwLookupRecord{{}, text});
+  else
+    return false;
+  return true;
+}
+
 // What was typed becomes the record that it names, or it is gone.
 void TwwDBCustomLookupCombo::SettleText() {
   if (!typed_) return;
@@ -168,17 +196,7 @@ void TwwDBCustomLookupCombo::SettleText() {
   ForgetTyping();
   if (text.empty() ? MayBeEmpty() : found || (TakesAnyText() && !OnNotInList)) return PutText(list_.Chosen().Display);
 
-  bool accept = !text.empty() && OnNotInList;
-  if (accept) OnNotInList(this, LookupTable(), text, accept);
-  if (accept && list_.DisplayField() &&
-      SearchLookupTable(text, list_.DisplayField()->FieldName(), mtExactMatch, false)) {  // it has been added
-    list_.SetChosen(list_.ActiveRecord());
-    return PutText(list_.Chosen().Display);
-  }
-  if (accept && (TakesAnyText() || !DataSource())) {
-    list_.SetChosen(TakesAnyText() ? TwwLookupRecord{{text}, text} : TwwLookupRecord{{}, text});
-    return PutText(text);
-  }
+  if (!text.empty() && OnNotInList && AskNotInList(text)) return PutText(list_.Chosen().Display);
   Restore();
   if (!text.empty() && !OnNotInList && Showing()) RefuseInput(*this, Format("'%s' is not in the list.", text));
 }
@@ -207,11 +225,8 @@ void TwwDBCustomLookupCombo::KeyDown(int& key, TShiftState shift) {
     if (!Text().empty() && !ReadOnly()) Take({});
     return;
   }
-  const bool up_down = key == VK_UP || key == VK_DOWN;
-  if (!plain || !(up_down || key == VK_PRIOR || key == VK_NEXT)) return;
-  const bool steps = up_down && list_only && !IsInGrid(*this) && CanChoose();
-  if (!IsDroppedDown() && !steps) return;
-  GoOn(std::exchange(key, 0));
+  const bool moves = key == VK_UP || key == VK_DOWN || key == VK_PRIOR || key == VK_NEXT;
+  if (plain && moves && IsDroppedDown()) GoOn(std::exchange(key, 0));
 }
 
 // From the record that is marked or was typed last.
@@ -222,6 +237,7 @@ void TwwDBCustomLookupCombo::GoOn(int key) {
 }
 
 void TwwDBCustomLookupCombo::KeyPress(char& key) {
+  if (IsTextCharacter(key)) erasing_ = false;
   if (!IsTextCharacter(key) || (IsTextEditable() && (DataSource() || !ReadOnly()))) return inherited::KeyPress(key);
   // A combo that only chooses: a letter may open its list, but is no text.
   TWinControl::KeyPress(key);

@@ -50,6 +50,8 @@ TwwDBLookupList::TwwDBLookupList(TComponent* owner) : TwwCustomDBGrid(owner), ta
   StoreColumnWidths = false;
   TwwCustomDBGrid::SetOptions(plain_options);
   SetPadColumnStyle(pcsPlain);
+  LineColors().SetDataColor(clBtnFace);
+  LineColors().SetFixedColor(clBtnShadow);
   TwwCustomDBGrid::SetDataSource(&table_);
 }
 
@@ -299,6 +301,11 @@ TwwPopupGrid::TwwPopupGrid(TwwDBCustomLookupCombo* combo) : TwwDBLookupList(comb
   SetParentFont(false);
   SetShowHint(false);
   FocusOnUse = false;
+  TitleFont().AssignNamed("column");
+  TitleFont().SetColor(clBtnText);
+  OnCalcTitleAttributes = [this](TObject*, const std::string& field_name, TFont&, TBrush&, TAlignment& alignment) {
+    if (alignment == taLeftJustify) alignment = GetFieldAlignment(field_name);  // above numbers at the right
+  };
 }
 
 bool TwwPopupGrid::CanEdit() { return combo_.CanChoose(); }
@@ -342,7 +349,8 @@ void TwwPopupGrid::UpdateColumnList() {
 
 // The names stand below the text of the combo.
 void TwwPopupGrid::DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state) {
-  if (col > 0 || !Options().Empty()) return inherited::DrawCell(canvas, col, row, rect, state);
+  constexpr TwwDBLookupListOptions lined{loColLines, loRowLines, loTitles};
+  if (col > 0 || !(Options() * lined).Empty()) return inherited::DrawCell(canvas, col, row, rect, state);
   const int text = rect.Left + text_margin;
   if (IsHighlightCell(col, row, state))
     canvas.FillRect({rect.Left, rect.Top, text, rect.Bottom}, GetActiveRecordColor());

@@ -12,7 +12,7 @@ enum TwwDBLookupListOption {
   loRowLines,
   loTitles,
   loFixedDropDownHeight,  // an open list keeps its height when there are fewer records
-  loSearchOnBackspace     // stored only: a combo searches after every change of its text
+  loSearchOnBackspace     // an open list follows the text also while it is erased
 };
 ENUM_NAMES(TwwDBLookupListOption, loColLines, loRowLines, loTitles, loFixedDropDownHeight, loSearchOnBackspace)
 using TwwDBLookupListOptions = TSet<TwwDBLookupListOption>;

@@ -1,7 +1,6 @@
 // People at a form of lookup combos: by keys, with the mouse, at random, and with very long lists.
 #include <gtest/gtest.h>
 
-#include <ctime>
 #include <random>
 
 #include "controls/edit/lookup_combo.h"
@@ -10,12 +9,6 @@
 #include "platform/ui/testing.h"
 
 namespace {
-
-#ifdef __SANITIZE_ADDRESS__
-constexpr int at_once = 1000;
-#else
-constexpr int at_once = 100;  // milliseconds
-#endif
 
 struct LookupPeople : testing::Test {
   TTestClock clock;
@@ -45,6 +38,7 @@ struct LookupPeople : testing::Test {
     combo.Frame().SetEnabled(true);
     combo.SetStyle(csDropDownList);
     combo.SetAutoDropDown(true);
+    combo.SetOptions({loSearchOnBackspace});
     combo.SetUseTFields(false);
     combo.Selected().Add("Name\t20\tName");
     combo.SetLookupTable(&names);
@@ -184,33 +178,35 @@ TEST_F(LookupPeople, FieldsHoldWhatTheCombosShow) {
   EXPECT_TRUE(Application().ShowHint);
 }
 
+// What that takes is measured in bench/window_bench.cpp.
 TEST_F(LookupPeople, LongListsOpenAtOnce) {
-  for (int i = 0; i < 200'000; ++i) {
+  for (int i = 0; i < 20'000; ++i) {
     std::string name = "Name ";
     for (int rest = i; name.size() < 9; rest /= 26) name.insert(5, 1, static_cast<char>('a' + rest % 26));
     names.AddRecord({i + 1, name});
   }
   names.Open();
-  visits.AddRecord({199'990, 1, 1, 1});
+  visits.AddRecord({19'990, 1, 1, 1});
   visits.Open();
   TwwDBLookupCombo& combo = Add("Horse");
   form->Show();
   combo.SetFocus();
-  auto timed = [&](const char* what, auto act) {
-    const std::clock_t start = std::clock();
+  auto reads_little = [&](const char* what, auto act) {
+    const int before = names.ReadCount();
     act();
     PictureOf(*form);
     if (combo.IsDroppedDown()) PictureOf(List(combo));
-    EXPECT_LT(1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC, at_once) << what;
+    EXPECT_LT(names.ReadCount() - before, 100) << what;
   };
-  timed("open", [&] { TypeKey(VK_F4); });
-  timed("type", [&] { TypeText("name lv"), clock.Advance(300); });
-  timed("nothing found", [&] { TypeText("?"), clock.Advance(300); });
-  timed("down", [&] { TypeKey(VK_DOWN); });
-  timed("close", [&] { TypeKey(VK_RETURN); });
-  timed("first key", [&] { TypeText("n"); });
-  timed("leave", [&] { Click(button); });
-  timed("next record", [&] { visits.Post(); });
+  reads_little("open", [&] { TypeKey(VK_F4); });
+  reads_little("type", [&] { TypeText("name baz"), clock.Advance(300); });
+  EXPECT_EQ(List(combo).Chosen().Display, "Name baza");
+  reads_little("nothing found", [&] { TypeText("?"), clock.Advance(300); });
+  reads_little("down", [&] { TypeKey(VK_DOWN); });
+  reads_little("close", [&] { TypeKey(VK_RETURN); });
+  reads_little("first key", [&] { TypeText("n"); });
+  reads_little("leave", [&] { Click(button); });
+  reads_little("next record", [&] { visits.Post(); });
 }
 
 }  // namespace

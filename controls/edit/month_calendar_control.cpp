@@ -129,11 +129,6 @@ void TwwMonthCalendar::FontChanged() {
   SetBounds(Left(), Top(), Width(), Height());
 }
 
-void TwwMonthCalendar::Resize() {
-  inherited::Resize();
-  Invalidate();
-}
-
 // --- Limits and value ---------------------------------------------------------------------------------------
 
 void TwwMonthCalendar::SetMaxDate(TDateTime day) {
@@ -221,7 +216,8 @@ void TwwMonthCalendar::SelChanged() {
 
 void TwwMonthCalendar::StepMonth(int months) {
   const TDate shown = ShownMonth();
-  const int month = shown.Year * 12 + shown.Month - 1 + months;
+  const int edge = months > 0 ? MonthDelta() - 1 : 0;  // from the last month on, from the first one back
+  const int month = shown.Year * 12 + shown.Month - 1 + edge + months;
   if (month / 12 > last_year || month / 12 < first_year) return Beep();
   MoveTo(InMonth(month / 12, month % 12 + 1));
   Change();
@@ -282,7 +278,8 @@ void TwwMonthCalendar::ShowMonthMenu(const TCalendarHit& hit, TPoint at) {
   for (int month = 1; month <= 12; ++month) {
     TMenuItem& item = *month_menu_.Items().Add(Locale().LongMonthNames[month - 1], [this, hit, month](TObject*) {
       if (month == hit.Month) return;
-      SetDate(Clamped(InMonth(hit.Year, month)));
+      ScrollMonths(month - hit.Month);  // it comes to stand under the title that was clicked
+      SetCurrentDate(InMonth(hit.Year, month) + TimeOf(value_));
       Change();
     });
     item.SetChecked(month == hit.Month);
@@ -303,7 +300,8 @@ void TwwMonthCalendar::ShowYearMenu(const TCalendarHit& hit, TPoint at) {
   }
   const int end = std::min(start + column * year_options_.NumberColumns(), last_year + 1);
   for (int year = std::max(start, first_year); year < end; ++year) {
-    TMenuItem& item = *year_menu_.Items().Add(IntToStr(year), [this, year](TObject*) { ChooseYear(year); });
+    TMenuItem& item =
+        *year_menu_.Items().Add(IntToStr(year), [this, year, hit](TObject*) { ChooseYear(year, hit.Year); });
     item.SetChecked(year == hit.Year);
     item.SetEnabled(InLimits(InMonth(year, DecodeDate(value_).Month)));
     const int place = year - start;
@@ -313,9 +311,10 @@ void TwwMonthCalendar::ShowYearMenu(const TCalendarHit& hit, TPoint at) {
   year_menu_.Popup(point.X, point.Y);
 }
 
-void TwwMonthCalendar::ChooseYear(int year) {
-  if (year == ShownMonth().Year) return;
-  SetDate(Clamped(InMonth(year, DecodeDate(value_).Month)));
+void TwwMonthCalendar::ChooseYear(int year, int shown) {
+  if (year == shown) return;
+  ScrollMonths(12 * (year - shown));
+  SetCurrentDate(InMonth(year, DecodeDate(value_).Month) + TimeOf(value_));
   Change();
 }
 
@@ -341,7 +340,7 @@ void TwwMonthCalendar::AskYear(int shown) {
     if (max_ && year > highest) answer = IntToStr(highest);
     if (min_ && year < lowest) answer = IntToStr(lowest);
     if (!InputQuery(caption, prompt, answer)) return;
-    if (fits(StrToIntDef(answer, 0))) return ChooseYear(StrToIntDef(answer, 0));
+    if (fits(StrToIntDef(answer, 0))) return ChooseYear(StrToIntDef(answer, 0), shown);
     Beep();
     if (min_ || max_) prompt = "Enter New Year:";
   }

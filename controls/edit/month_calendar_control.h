@@ -77,8 +77,8 @@ using TCalcBoldDayEvent = TEvent<TObject*, TDateTime, int /*month*/, int /*day*/
 using TmcMouseUPDownEvent = TEvent<TObject*, TMouseButton, TShiftState, int, int, int, int, int>;
 using TmcMouseMoveEvent = TEvent<TObject*, TShiftState, int, int, int, int, int>;
 
-// A month in which one picks a day, by mouse, arrows and page keys, between MinDate and MaxDate (0: no limit). What
-// would leave them ends at the limit, with a beep. The month and the year of its title open menus.
+// As many months as fit, in which one picks a day, by mouse, arrows and page keys, between MinDate and MaxDate (0: no
+// limit). What would leave them ends at the limit, with a beep. The month and the year of its title open menus.
 class TwwMonthCalendar : public TCustomMonthCalendar {
   CLASS_OF(TwwMonthCalendar, TCustomMonthCalendar)
  public:
@@ -135,7 +135,6 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
   void SelChanged() override;
   std::uint32_t BoldDays(int year, int month) override;
   void FontChanged() override;
-  void Resize() override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
   void MouseMove(TShiftState shift, int x, int y) override;
   void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
@@ -152,7 +151,7 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
   void ExtendSelection(int days);
   void ShowMonthMenu(const TCalendarHit& hit, TPoint at);
   void ShowYearMenu(const TCalendarHit& hit, TPoint at);
-  void ChooseYear(int year);
+  void ChooseYear(int year, int shown);
   void AskYear(int shown);
   TDateTime InMonth(int year, int month) const;  // the present day there, or that month's last one
   TPoint MenuPoint(TCalendarPart part, TPoint at, int step) const;

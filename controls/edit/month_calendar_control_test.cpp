@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "controls/services/intl.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
@@ -44,6 +46,40 @@ struct MonthCalendar : testing::Test {
   }
   std::string Shown() const { return FormatDateTime("yyyy-mm-dd", calendar.Date()); }
 };
+
+TEST_F(MonthCalendar, ShowsAsManyMonthsAsFit) {
+  auto first = [&] { return calendar.ShownMonth().Year * 100 + calendar.ShownMonth().Month; };
+  form->SetBounds(0, 0, 720, 420);
+  calendar.SetBounds(10, 10, 690, 0);
+  ClickOn(cpDay, 20, 4);
+  EXPECT_EQ(Shown(), "2004-04-20");
+  EXPECT_EQ(first(), 200402) << "it was in view";
+  const TPoint march = calendar.Find(cpDay, 1, 3);
+  EXPECT_GT(march.X, 230) << "not also behind the end of February";
+  ClickOn(cpNext);
+  EXPECT_EQ(first(), 200405);
+  EXPECT_EQ(Shown(), "2004-07-20");
+  ClickOn(cpPrevious);
+  EXPECT_EQ(first(), 200402);
+  EXPECT_EQ(Shown(), "2004-02-20");
+
+  ChooseFromMenu("August");
+  ClickOn(cpTitleMonth, 0, 3);
+  Settle();
+  EXPECT_EQ(first(), 200407) << "August stands where March stood";
+  EXPECT_EQ(Shown(), "2004-08-20");
+
+  std::set<int> asked;
+  calendar.OnCalcBoldDay = [&](TObject*, TDateTime, int month, int, int, bool&) { asked.insert(month); };
+  calendar.SetBounds(10, 10, 460, 380);
+  EXPECT_EQ(asked, (std::set{6, 7, 8, 9, 10, 11})) << "two rows of two, and those beside them";
+  EXPECT_GT(calendar.Find(cpDay, 15, 10).Y, 200);
+  calendar.SetDate(EncodeDate(9999, 12, 31));
+  calendar.SetBounds(10, 10, 690, 380);
+  EXPECT_EQ(first(), 999907);
+  calendar.SetBounds(10, 10, 0, 0);
+  EXPECT_EQ(first(), 999912) << "the chosen day stays in view";
+}
 
 TEST_F(MonthCalendar, KeysMoveWithinTheLimits) {
   calendar.SetFocus();

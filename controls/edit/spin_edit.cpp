@@ -119,6 +119,7 @@ TwwDBSpinEdit::TwwDBSpinEdit(TComponent* owner) : TwwDBCustomEdit(owner), button
   button_.OnUpClick = {this, &TwwDBSpinEdit::ButtonUp};
   button_.OnDownClick = {this, &TwwDBSpinEdit::ButtonDown};
   SetText("0");
+  SetModified(false);
   SetButton(button_);
 }
 
@@ -130,6 +131,7 @@ void TwwDBSpinEdit::Loaded() {
     SetText("");
   else if (!Text().empty())
     SetText(TextOf(CheckValue(Value())));
+  SetModified(false);
 }
 
 double TwwDBSpinEdit::CheckValue(double value) const {
@@ -286,6 +288,14 @@ void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {
   if (key != VK_DELETE || editor_enabled_) return;
   key = 0;
   Beep();
+}
+
+// Rolling past on the way down a form changes nothing.
+bool TwwDBSpinEdit::MouseWheel(TShiftState shift, int notches, TPoint screen) {
+  if (inherited::MouseWheel(shift, notches, screen)) return true;
+  if (!Focused()) return false;
+  for (int i = 0; i < std::abs(notches) && !Is(csDestroying); ++i) notches > 0 ? UpClick() : DownClick();
+  return true;
 }
 
 bool TwwDBSpinEdit::ChildKey(int key, TShiftState shift) {

@@ -51,8 +51,8 @@ class TwwSpinButton : public TwwFieldButton {
   TwwTimerSpeedButton &up_, &down_;
 };
 
-// An edit for a number, a date or a time, with two buttons that step it. Up and Down do the same. A number goes on by
-// Increment; of a date or time the part under the caret moves.
+// An edit for a number, a date or a time, with two buttons that step it. Up, Down and the wheel do the same, the wheel
+// only while the edit has the focus. A number goes on by Increment; of a date or time the part under the caret moves.
 //
 // Value stays between MinValue and MaxValue, unless both are 0. What lies outside when the edit is left or Enter is
 // pressed becomes the nearest limit, and the edit says so.
@@ -94,6 +94,7 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void Exit() override;
   void DoCut() override;
   void DoPaste() override;
+  bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
   bool ChildKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;

@@ -56,7 +56,7 @@ TEST_F(SpinEdit, LimitsAndTexts) {
   }
 }
 
-TEST_F(SpinEdit, ArrowsAndButtonsStep) {
+TEST_F(SpinEdit, ArrowsButtonsAndWheelStep) {
   for (const char* locale : {"en_US", "de_DE"}) {
     Locale() = LocaleOf(locale);
     Limits(0.5, 99.5, 0.5);
@@ -78,6 +78,14 @@ TEST_F(SpinEdit, ArrowsAndButtonsStep) {
   EXPECT_EQ(edit.Value(), 4);
   Click(edit, edit.Width() - 9, 20);
   EXPECT_EQ(edit.Value(), 3);
+
+  MoveMouse(edit);
+  TurnWheel(2);
+  TurnWheel(-1);
+  EXPECT_EQ(edit.Value(), 4);
+  button.SetFocus();
+  TurnWheel(1);
+  EXPECT_EQ(edit.Value(), 4) << "without the focus it scrolls whatever is around";
 }
 
 TEST_F(SpinEdit, AHeldButtonRepeats) {

@@ -157,6 +157,7 @@ TEST_F(TableServices, AnOpenListStandsInTheOrderOfItsNames) {
 
 TEST_F(TableServices, ASearchMayNarrowTheList) {
   horses.SetNarrowSearch(true);
+  combo.SetOptions({loSearchOnBackspace});
   results.AddRecord({1, 3, {}});
   Bind("Num");
   TypeKey(VK_F4);

@@ -27,8 +27,15 @@ TEST(Modal, CloseBoxGivesCancel) {
   TOwned<THorseForm> form(New<THorseForm>(nullptr));
   AnswerModal([](TCustomForm& open) {
     open.SetModalResult(mrOk);
-    PressCloseBox(open);  // whatever a handler had set
+    open.Close();  // whatever a handler had set
   });
+  EXPECT_EQ(form->ShowModal(), mrCancel);
+  AnswerModal([](TCustomForm& open) {
+    open.SetModalResult(mrOk);
+    PressCloseBox(open);
+  });
+  EXPECT_EQ(form->ShowModal(), mrOk) << "a form that has its answer takes no more input";
+  AnswerModal(PressCloseBox);
   EXPECT_EQ(form->ShowModal(), mrCancel);
 
   int asked = 0;

@@ -20,6 +20,7 @@ struct TwwCustomDBGrid::TColumnDrag {
 // The hint that shows a cell's whole text.
 struct TwwCustomDBGrid::TCellHint {
   TPoint cell;
+  int ticks = 0;
   TOwned<TwwGridHintWindow> window;  // null: the cell needs none
   TOwned<TTimer> timer{new TTimer(nullptr)};
 };

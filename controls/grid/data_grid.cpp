@@ -1,8 +1,9 @@
 #include "controls/grid/data_grid.h"
 
 #include "controls/grid/column_drag.h"
-#include "controls/grid/grid_keys.h"
 #include "platform/core/published.h"
+#include "platform/ui/application.h"
+#include "platform/ui/message.h"
 
 namespace {
 
@@ -12,10 +13,10 @@ constexpr TwwDBGridOptions standard_options{dgEditing,  dgTitles, dgIndicator,  
 }  // namespace
 
 PUBLISHED(TwwGridLineColors) {
-  PROPERTY(DataColor, clBtnFace);
+  PROPERTY(DataColor, clSilver);
   PROPERTY(HighlightColor, clBtnHighlight);
   PROPERTY(ShadowColor, clBtnShadow);
-  PROPERTY(FixedColor, clBtnShadow);
+  PROPERTY(FixedColor, clBlack);
 }
 
 PUBLISHED(TwwDittoAttributes) {
@@ -72,6 +73,11 @@ PUBLISHED(TwwDBGrid) {
   PROPERTY(FooterHeight, 0);
   PROPERTY(DragVertOffset, 15);
   OBJECT(DittoAttributes);
+  PROPERTY(MultiSelectOptions, 0);
+  OBJECT(IniAttributes);
+  PROPERTY(DisableThemes, false);
+  PROPERTY(DisableThemesInTitle, false);
+  OBJECT(ExportOptions);
   EVENT(OnColEnter);
   EVENT(OnColExit);
   EVENT(OnRowChanged);
@@ -100,6 +106,10 @@ PUBLISHED(TwwDBGrid) {
   EVENT(OnMemoOpen);
   EVENT(OnMemoClose);
   EVENT(OnCreateDateTimePicker);
+  EVENT(OnMultiSelectRecord);
+  EVENT(OnMultiSelectAllRecords);
+  EVENT(OnExportField);
+  EVENT(OnExportSYLKFormat);
 }
 
 // --- The vertical scroll bar -------------------------------------------------------------------------------
@@ -130,7 +140,7 @@ void TwwCustomDBGrid::PlaceBar() {
   if (!bar_) return;
   const TRect area = inherited::ClientRect();
   const int top = TitleOffset() ? RowHeight(0) + HasFixedRowLines() : 0;
-  const int bottom = std::max(area.Bottom - FooterBandHeight(), top);
+  const int bottom = std::max(area.Bottom - GetFooterBandHeight(), top);
   const TRect place = Mirrored(TRect{area.Right - TMetrics::ScrollBar, top, area.Right, bottom});
   bar_->SetVisible(show_vert_bar_);
   bar_->SetBounds(place.Left, place.Top, place.Width(), place.Height());
@@ -139,17 +149,17 @@ void TwwCustomDBGrid::PlaceBar() {
 TRect TwwCustomDBGrid::ClientRect() const {
   TRect area = inherited::ClientRect();
   if (bar_ && show_vert_bar_) area.Right = std::max(area.Right - TMetrics::ScrollBar, 0);
-  area.Bottom = std::max(area.Bottom - FooterBandHeight(), 0);
+  area.Bottom = std::max(area.Bottom - GetFooterBandHeight(), 0);
   return Mirrored(area);
 }
 
 // --- Beginning and end -------------------------------------------------------------------------------------
 
 TwwCustomDBGrid::TwwCustomDBGrid(TComponent* owner) : TCustomGrid(owner) {
-  title_font_.AssignNamed("column");
-  title_font_.SetColor(clBtnText);
+  title_font_ = Font();
   title_font_.OnChange = {this, &TwwCustomDBGrid::TitleFontChanged};
   selected_.OnChange = {this, &TwwCustomDBGrid::SelectedEdited};
+  control_type_.OnChange = {this, &TwwCustomDBGrid::FollowControlTypes};
   TCustomGrid::DefaultDrawing = false;
   SetScrollBars(ssHorizontal);
   SetRowCount(2);
@@ -164,7 +174,6 @@ TwwCustomDBGrid::TwwCustomDBGrid(TComponent* owner) : TCustomGrid(owner) {
 TwwCustomDBGrid::~TwwCustomDBGrid() = default;
 
 void TwwCustomDBGrid::BeforeDestruction() {
-  TwwGridKeys::Leave(*this);
   HideCellHint();
   CancelDrag();
   inherited::BeforeDestruction();
@@ -176,10 +185,19 @@ void TwwCustomDBGrid::Loaded() {
 }
 
 void TwwCustomDBGrid::CreateWnd() {
+  const TUndisturbed still(this);
   inherited::CreateWnd();
   LayoutChanged();
   UpdateScrollBar();
-  CheckRecordChanged();
+  if (still) CheckRecordChanged();
+}
+
+// The dataset's ControlType lines do not say when they change.
+void TwwCustomDBGrid::WndProc(TMessage& message) {
+  if (message.Kind == TMessage::KeyDown || message.Kind == TMessage::MouseDown) FollowControlTypes();
+  if (message.Kind == TMessage::Paint && GetControlTypeList().Text() != control_types_)
+    Post(this, [this] { FollowControlTypes(); });
+  inherited::WndProc(message);
 }
 
 void TwwCustomDBGrid::Notification(TComponent* component, TOperation operation) {
@@ -195,8 +213,9 @@ void TwwCustomDBGrid::Notification(TComponent* component, TOperation operation) 
 
 void TwwCustomDBGrid::SetDataSource(TDataSource* source) {
   if (source == DataSource()) return;
-  link_.SetDataSource(source);
+  const TBusy busy(this);
   if (source) source->FreeNotification(this);
+  link_.SetDataSource(source);
   DataLinkActiveChanged(link_.Active());
 }
 
@@ -214,7 +233,10 @@ void TwwCustomDBGrid::SetImages(TImageList*& member, TImageList* list) {
 void TwwCustomDBGrid::SetOptions(TwwDBGridOptions options) {
   if (options == options_) return;
   const TwwDBGridOptions changed = (options - options_) + (options_ - options);
+  const TBusy busy(this);
+  CloseExpandButtons();
   options_ = options;
+  if (changed.Has(dgIndicator) || changed.Has(dgProportionalColResize)) ForgetProportions();
 
   TGridOptions base;
   if (options.Has(dgColLines)) base += {goFixedVertLine, goVertLine};
@@ -238,12 +260,16 @@ void TwwCustomDBGrid::SetOptions(TwwDBGridOptions options) {
 
 void TwwCustomDBGrid::SetEditControlOptions(TwwEditControlOptions options) {
   if (options == control_options_) return;
+  const TBusy busy(this);
   HideCustomControl();
   control_options_ = options;
   LayoutChanged();
 }
 
-void TwwCustomDBGrid::SetUseTFields(bool value) { Relayout(use_fields_, value); }
+void TwwCustomDBGrid::SetUseTFields(bool value) {
+  if (value != use_fields_) ForgetProportions();
+  Relayout(use_fields_, value);
+}
 
 void TwwCustomDBGrid::SetDefaultDrawing(bool value) { Repaint(default_drawing_, value); }
 
@@ -260,13 +286,16 @@ void TwwCustomDBGrid::SetRowHeightPercent(int percent) {
   Relayout(row_height_percent_, percent);
 }
 
+void TwwCustomDBGrid::RestoreRowHeightPercent() { Relayout(row_height_percent_, least_row_height_percent_); }
+
 void TwwCustomDBGrid::SetShowHorzScrollBar(bool value) {
   show_horz_bar_ = value;
-  SetScrollBars(value ? ssHorizontal : ssNone);
+  SetScrollBars(value && !UseProportionalColResize() ? ssHorizontal : ssNone);
 }
 
 void TwwCustomDBGrid::SetShowVertScrollBar(bool value) {
   if (value == show_vert_bar_) return;
+  const TBusy busy(this);
   show_vert_bar_ = value;
   PlaceBar();
   Resize();
@@ -282,6 +311,30 @@ void TwwCustomDBGrid::SetIndicatorButton(TwwIButton* button) {
 
 void TwwCustomDBGrid::FontChanged() {
   inherited::FontChanged();
+  FollowParentFont();
+  LayoutChanged();
+}
+
+// ParentFont is off for the moment in which the parent's font is taken, so the fonts themselves are compared.
+void TwwCustomDBGrid::FollowParentFont() {
+  if (own_title_font_ || !Parent() || !(Font() == Parent()->Font())) return;
+  const TNotifyEvent changed = std::exchange(title_font_.OnChange, nullptr);
+  title_font_ = Font();
+  title_font_.OnChange = changed;
+}
+
+void TwwCustomDBGrid::SetParentFont(bool value) {
+  const TBusy busy(this);
+  if (value) own_title_font_ = false;
+  inherited::SetParentFont(value);
+  if (!value) return;
+  FollowParentFont();
+  LayoutChanged();
+}
+
+void TwwCustomDBGrid::TitleFontChanged(TObject*) {
+  own_title_font_ = true;
+  if (!Is(csLoading)) inherited::SetParentFont(false);
   LayoutChanged();
 }
 

@@ -4,13 +4,16 @@
 #include <string>
 #include <vector>
 
+#include "controls/grid/export_options.h"
 #include "controls/grid/grid_column.h"
 #include "controls/grid/grid_types.h"
+#include "controls/grid/ini_attributes.h"
 #include "controls/grid/paint_options.h"
 #include "platform/data/data_link.h"
 #include "platform/graphics/image_list.h"
 #include "platform/widgets/buttons.h"
 
+class TwwCellExpander;
 class TwwCustomDBGrid;
 class TwwIButton;
 class TwwMemoDialog;
@@ -59,7 +62,8 @@ class TwwGridDataLink : public TDataLink {
 // all grids of the dataset show; without it the lines are this grid's own. A TwwDBGrid leaves the fields of a dataset
 // that has calculated ones as they are when it opens: give such a grid its own lines.
 //
-// The grid lays itself out when it gets its window, and again with every change of fields or settings.
+// The grid lays itself out when it gets its window, and again with every change of fields or settings. Any handler may
+// close the dataset, change the columns or free the grid: what was under way ends there (undisturbed.h).
 class TwwCustomDBGrid : public TCustomGrid {
   CLASS_OF(TwwCustomDBGrid, TCustomGrid)
  public:
@@ -77,6 +81,12 @@ class TwwCustomDBGrid : public TCustomGrid {
   TField* Fields(int data_col) const { return link_.GetMappedField(data_col); }  // null outside
   TField* GetCurrentField() const { return Fields(GetCurrentDataCol()); }
   int GetCurrentDataCol() const { return Col() - IndicatorOffset(); }
+  void SetCurrentDataCol(int data_col);  // also a fixed one
+
+  // Where the active record stands among the data rows; at once, also while the dataset's controls are disabled.
+  int GetDataRow() const { return link_.ActiveRecord() - record_offset_; }
+  void SetDataRow(int data_row);     // the record in that row becomes the active one; the dataset's events do not fire
+  void ShowOnDataRow(int data_row);  // scrolls until the active record stands there, as far as there are records
 
   // What the neighbouring buffered record has in that field; false: there is none.
   bool GetPriorRecordValue(const std::string& field, std::string& value) { return Neighbour(field, -1, value); }
@@ -96,7 +106,10 @@ class TwwCustomDBGrid : public TCustomGrid {
   const TStrings& GetControlTypeList() const;
   bool ControlInfoInDataset() const { return control_info_in_dataset_; }
   void SetControlInfoInDataset(bool value) { control_info_in_dataset_ = value; }
+  virtual void GetFieldControlType(const std::string& field_name, std::string& kind, std::string& parameters) const;
   bool GetCheckBoxValues(int data_col, std::string& checked, std::string& unchecked) const;
+  bool IsSelectedCheckBoxColumn(int data_col) const;  // a calculated field "Selected": shows and changes the selection
+  TWinControl* FindCellControl(const std::string& name) const;  // as ControlType lines name it
 
   TStrings& PictureMasks() { return picture_masks_; }
   bool PictureMaskFromDataSet() const { return mask_from_dataset_; }
@@ -106,6 +119,32 @@ class TwwCustomDBGrid : public TCustomGrid {
   void AutoSizeColumn(int data_col);  // as wide as what it shows, up to half the grid
   void MoveToDataCol(int data_col);   // makes it current
   bool SelectColumnOfField(const TField& field);
+  void NeedColumns() {  // a grid that was never shown has none otherwise
+    if (!HandleAllocated() && layout_lock_ == 0) LayOut();
+  }
+
+  // The common title above a column (of the grid, as are `first` and `last`, its group's ends). Without a group both
+  // are that column. The rectangle is empty then, and for a column out of view.
+  TRect GetGroupHeaderRect(int col, int& first, int& last, bool visible_only) const;
+
+  // --- Several records, with dgMultiSelect: a TwwDBGrid keeps them -------------------------------------------
+  virtual void SelectRecord() {}  // the active one
+  virtual void UnselectRecord() {}
+  virtual void UnselectAll() {}
+  virtual bool IsSelectedRecord() { return false; }  // none is while the dataset is being edited
+  virtual bool IsSelectedRow(int /*data_row*/) { return false; }
+  TwwMultiSelectOptions MultiSelectOptions() const { return select_options_; }
+  void SetMultiSelectOptions(TwwMultiSelectOptions options) { select_options_ = options; }
+
+  // --- A detail below the record (cell_expander.h) -----------------------------------------------------------
+  virtual TwwCellExpander* GetExpandButton() const { return nullptr; }  // over the current cell
+  bool IsExpandButtonOpen() const;
+  bool ExpandedControlFocused() const;
+  void CloseExpandButtons();
+  int RecordOffset() const { return record_offset_; }  // buffered records above the first row, to make room below
+  void SetRecordOffset(int offset);
+  bool ShrinkHeightToRows();  // false: there is no room to spare
+  using TCustomGrid::SetRowHeight;
 
   // --- Keeping up with the dataset: mostly the grid's own business -----------------------------------------
   void UpdateRowCount();  // as many rows as records fit
@@ -133,13 +172,19 @@ class TwwCustomDBGrid : public TCustomGrid {
   // While the grid paints, what it paints on; else null. Texts are measured with TextWidth(grid->Font(), ...).
   TCanvas* GetDrawCanvas() const { return canvas_; }
 
-  // The text a data cell shows for the record that the fields read now.
+  // The text a data cell shows for the record that the fields read now; all of it, where the cell has only room for
+  // some.
   virtual std::string GetCellDisplayText(int data_col);
-  TAlignment GetCellAlignment(int data_col);  // also of the column's title and footer
+  TAlignment GetCellAlignment(int data_col);  // also of the column's footer
   virtual void DoCalcCellColors(TField* field, TGridDrawState state, bool highlight, TFont& font, TBrush& brush) {
     OnCalcCellColors(this, field, state, highlight, font, brush);
   }
   TColor GetActiveRecordColor() const;
+  virtual void DoCalcTitleAttributes(const std::string& field_name, TFont& font, TBrush& brush, TAlignment& alignment) {
+    OnCalcTitleAttributes(this, field_name, font, brush, alignment);
+  }
+  TAlignment GetFieldAlignment(const std::string& field_name);  // for a title that is to stand as its column does
+  virtual void SplitURLLink(const std::string& value, std::string& text, std::string& link) const;  // "text#link"
 
   // --- Settings (grid_types.h) -----------------------------------------------------------------------------
   TwwDBGridOptions Options() const { return options_; }
@@ -152,17 +197,18 @@ class TwwCustomDBGrid : public TCustomGrid {
   void SetReadOnly(bool value) { read_only_ = value; }
   bool EditCalculated() const { return edit_calculated_; }
   void SetEditCalculated(bool value) { edit_calculated_ = value; }
-  bool DefaultDrawing() const { return default_drawing_; }  // false: OnDrawDataCell paints the data cells
+  bool DefaultDrawing() const { return default_drawing_; }  // false: OnDrawDataCell paints the cells' texts
   void SetDefaultDrawing(bool value);
   bool ShowHorzScrollBar() const { return show_horz_bar_; }
   void SetShowHorzScrollBar(bool value);
   bool ShowVertScrollBar() const { return show_vert_bar_; }
   void SetShowVertScrollBar(bool value);
 
-  TFont& TitleFont() { return title_font_; }  // the look's own type for titles, unless set
+  TFont& TitleFont() { return title_font_; }  // with ParentFont the parent's, too; setting it ends that
+  void SetParentFont(bool value);
   TColor TitleColor() const { return title_color_; }
   void SetTitleColor(TColor color) { Relayout(title_color_, color); }
-  TAlignment TitleAlignment() const { return title_alignment_; }  // taLeftJustify: each as its column
+  TAlignment TitleAlignment() const { return title_alignment_; }
   void SetTitleAlignment(TAlignment alignment) { Relayout(title_alignment_, alignment); }
   int TitleLines() const { return title_lines_; }
   void SetTitleLines(int lines);
@@ -170,6 +216,10 @@ class TwwCustomDBGrid : public TCustomGrid {
   void SetTitleButtons(bool value) { Repaint(title_buttons_, value); }
   int RowHeightPercent() const { return row_height_percent_; }  // of the height that the font needs
   void SetRowHeightPercent(int percent);
+  void RestoreRowHeightPercent();   // what was last set, after the user has dragged a row higher
+  int GetFooterBandHeight() const;  // 0 without dgShowFooter
+  bool DisableThemesInTitle() const { return plain_titles_; }  // stored only
+  void SetDisableThemesInTitle(bool value) { plain_titles_ = value; }
 
   TwwGridLineStyle LineStyle() const { return line_style_; }
   void SetLineStyle(TwwGridLineStyle style) { Repaint(line_style_, style); }
@@ -240,6 +290,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   void BeforeDestruction() override;
   void Notification(TComponent* component, TOperation operation) override;
   TCursor CursorAt(TPoint point) const override;
+  void WndProc(TMessage& message) override;
 
  protected:
   // --- To override: following the dataset ------------------------------------------------------------------
@@ -257,18 +308,21 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual void UpdateRowHeights();
   virtual int FixedDataCols() const { return 0; }  // that stay when the others scroll
   virtual void SelectedChanged();
-  virtual void GetFieldControlType(const std::string& field_name, std::string& kind, std::string& parameters) const;
+  virtual bool UseProportionalColResize() const { return options_.Has(dgProportionalColResize) && !use_fields_; }
+  virtual void ResizeColumnsProportionally();  // they fill the grid; whole characters, which go into Selected
 
   // --- To override: cells ----------------------------------------------------------------------------------
   virtual bool IsHighlightCell(int data_col, int data_row, TGridDrawState state);
-  virtual bool IsSelectedRow(int /*data_row*/) { return false; }
+  virtual void CacheRowSelection() {}  // before each frame
   virtual bool IsMemoCell(int data_col) const;
   bool IsRichTextColumn(int data_col) const;
   virtual bool UsesCellControl(int /*col*/, int /*row*/) const { return false; }  // a control edits it, or nothing does
   virtual void HideCustomControl() {}
   virtual bool CustomControlVisible() const { return false; }
   virtual void DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& cell);
-  virtual bool DrawControlInCell(TCanvas&, TwwColumn&, const TRect&, const std::string& /*text*/) { return false; }
+  virtual bool DrawControlInCell(TCanvas&, const TwwCustomDrawGridCellInfo&, const std::string& /*text*/) {
+    return false;
+  }
   void DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state) override;
 
   virtual void DoColEnter();
@@ -277,7 +331,23 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual void DoRowChanged();
   virtual void DoTopRowChanged();
   virtual void DoURLOpen(std::string& link, TField* field, bool& standard) { OnURLOpen(this, link, field, standard); }
-  virtual void SplitURLLink(const std::string& value, std::string& text, std::string& link) const;  // "text#link"
+  virtual void DoCalcTitleImage(TField* field, TwwTitleImageAttributes& image) { OnCalcTitleImage(this, field, image); }
+  virtual void DoDrawTitleCell(TCanvas& canvas, TField* field, const TRect& rect, bool& standard) {
+    OnDrawTitleCell(this, canvas, field, rect, standard);
+  }
+  virtual void DoDrawGroupHeaderCell(TCanvas& canvas, const std::string& group, const TRect& rect, bool& standard) {
+    OnDrawGroupHeaderCell(this, canvas, group, rect, standard);
+  }
+  virtual void DoDrawDataCell(const TRect& rect, TField* field, TGridDrawState state) {
+    OnDrawDataCell(this, rect, field, state);
+  }
+  virtual void DoTitleButtonClick(const std::string& field_name) { OnTitleButtonClick(this, field_name); }
+  virtual void DoFieldChanged(TField* field) { OnFieldChanged(this, field); }
+  virtual void DoUpdateFooter() { OnUpdateFooter(this); }
+  virtual void DoCreateHintWindow(TwwGridHintWindow* window, TField* field, const TRect& rect, bool& word_wrap,
+                                  int& most_width, int& most_height, bool& standard) {
+    OnCreateHintWindow(this, window, field, rect, word_wrap, most_width, most_height, standard);
+  }
   virtual bool DittoField(TField* field, TwwDittoDirection direction);
   virtual bool CanEditGrid() const { return options_.Has(dgEditing) && !read_only_; }  // the user may change records
   virtual bool CanCancelInsertOnExit() { return true; }
@@ -289,6 +359,13 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool AcquireFocus();                          // false: the control before does not let it go
   void MoveToNextRecord(), MoveToPriorRecord();
   void WriteText(TField& field, const std::string& text);  // as if typed there
+  void ForgetProportions() { saved_widths_.clear(); }      // the next layout takes them from Selected
+  bool Abridging() const { return abridging_; }            // the display text is asked for a cell or a hint
+  void HandOn(TWinControl& editor, TMessage& key);         // a key of which the grid's handlers have heard
+
+  // Between rows of the grid and the link's buffered records; below 0 for the titles.
+  int RecordAt(int row) const { return row < TitleOffset() ? -1 : row - TitleOffset() + record_offset_; }
+  int RowOf(int record) const { return record + TitleOffset() - record_offset_; }
 
   // --- Layer -----------------------------------------------------------------------------------------------
   void Paint(TCanvas& canvas) override;
@@ -313,6 +390,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   void TimedScroll(TSides directions) override;
   void UpdateScrollBars() override;
   void TopLeftChanged() override;
+  void Rearranged() override;
   void ColWidthsChanged() override;
   void ColumnMoved(int from, int to) override;
   void CalcSizingState(int x, int y, TGridState& state, int& index, int& position, int& offset) const override;
@@ -347,7 +425,9 @@ class TwwCustomDBGrid : public TCustomGrid {
     Invalidate();
   }
   void SetImages(TImageList*& member, TImageList* list);
-  void TitleFontChanged(TObject*) { LayoutChanged(); }
+  void TitleFontChanged(TObject*);
+  void FollowParentFont();
+  void FollowControlTypes(TObject* = nullptr);
   void SelectedEdited(TObject*);
   void PlaceBar();
 
@@ -361,15 +441,25 @@ class TwwCustomDBGrid : public TCustomGrid {
   std::string GroupOf(int data_col) const;
   void StoreWidths();
   int DataColumns() const;
+  void LayOut();
+  int LeastColWidth();
+  void FollowWidth();
+  void ResizeGroup();
+  void SetProportionalWidth(int col, int width);
 
   // Records
   void SyncCurrentRow();
   void OneRecord(int direction);
   bool UntouchedInsert() const;
   void UpdateFooter();
+  void GoToThumb(int number);
 
   // Painting
   void DrawCells(TCanvas& canvas);
+  void DrawBelowCell(TCanvas& canvas, const TRect& rect, bool fixed);
+  void DrawContents(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool highlight);
+  std::string ShownText(int data_col);
+  TAlignment ShownAlignment(int data_col);
   void DrawTitle(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell);
   void DrawTitlePart(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, const TRect& rect,
                      const std::string& group);
@@ -388,7 +478,6 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool IsAlternateRow(int data_row, TwwAlternatingRowRegion region) const;
   TRect OuterRect(const TRect& cell) const;                    // with the lines after it
   TRect InnerRect() const { return inherited::ClientRect(); }  // with scroll bar and footer
-  int FooterBandHeight() const;
   TRect FooterRect() const;
   TRect GetGroupHeaderRect(int data_col) const;
   TRect GetTitleTextRect(int data_col) const;
@@ -413,12 +502,19 @@ class TwwCustomDBGrid : public TCustomGrid {
   void DrawDragged(TCanvas& canvas);
   void TrackLink(TPoint cell);
   void TrackHint(TPoint cell);
+  void ShowCellHint(const std::string& text, const TFont& font, TAlignment alignment);
+  void HintTimerTick();
+  bool MouseOnHintCell() const;
   void HideCellHint();
   virtual void CellClicked(TPoint /*cell*/, TMouseButton, TShiftState, TPoint /*at*/, bool /*moved*/) {}
+  virtual void SelectByClick(int /*data_col*/, TMouseButton, TShiftState) {}
 
   TwwGridDataLink link_{*this};
   TStrings selected_, control_type_, picture_masks_;
-  std::vector<std::unique_ptr<TwwColumn>> columns_;  // by data column
+  std::vector<std::unique_ptr<TwwColumn>> columns_;          // by data column
+  std::vector<std::unique_ptr<TwwColumn>> resting_columns_;  // with their footers, while the dataset is closed
+  std::vector<int> saved_widths_;                            // the proportions, by column
+  std::string control_types_;                                // the lines that the columns know
   TwwColumn empty_column_{*this, {}};
   TWinControl* bar_ = nullptr;  // the vertical one: beside the rows only
   TCanvas* canvas_ = nullptr;
@@ -439,6 +535,7 @@ class TwwCustomDBGrid : public TCustomGrid {
 
   TwwDBGridOptions options_;
   TwwDBGridKeyOptions key_options_{dgAllowDelete, dgAllowInsert};
+  TwwMultiSelectOptions select_options_;
   TwwEditControlOptions control_options_{ecoSearchOwnerForm};
   TColor title_color_ = clBtnFace, footer_color_ = clBtnFace, footer_cell_color_ = clBtnFace;
   TColor indicator_color_ = clBlack;
@@ -448,15 +545,19 @@ class TwwCustomDBGrid : public TCustomGrid {
   int title_lines_ = 1, row_height_percent_ = 100, least_row_height_percent_ = 100, footer_height_ = 0;
   int indicator_width_ = 11, drag_offset_ = 15;
   int layout_lock_ = 0, last_entered_col_ = -1, told_row_ = -1, footer_records_ = -1;
-  int pressed_title_ = -1;  // a data column; see pressed_group_
-  int parity_ = 0;          // which rows have the alternate colour
+  int pressed_title_ = -1;                     // a data column; see pressed_group_
+  int parity_ = 0;                             // which rows have the alternate colour
+  int sized_col_ = -1, size_start_width_ = 0;  // whose border was dragged, while the others make room
+  int record_offset_ = 0;
+  unsigned openings_ = 0;  // and closings of the dataset
   TPoint link_cell_{-1, -1};
   bool read_only_ = false, edit_calculated_ = false, default_drawing_ = true, use_fields_ = true;
   bool control_info_in_dataset_ = true, mask_from_dataset_ = true;
   bool show_horz_bar_ = true, show_vert_bar_ = true, title_buttons_ = false, hide_lines_ = false;
   bool has_focus_ = false, footer_dirty_ = false, updating_footer_ = false, enter_pending_ = false;
   bool pressed_group_ = false, counting_rows_ = false, quiet_cells_ = false, wrapping_ = false;
-  bool leaving_col_ = false, editing_selected_ = false;
+  bool leaving_col_ = false, editing_selected_ = false, layout_again_ = false, abridging_ = false;
+  bool own_title_font_ = false, plain_titles_ = false, handing_on_ = false, top_row_told_ = false;
 };
 
 // The grid that forms place: it also keeps columns in place at the left, shows memos, and puts the controls named by
@@ -480,21 +581,60 @@ class TwwDBGrid : public TwwCustomDBGrid {
   TwwMemoAttributes MemoAttributes() const { return memo_attributes_; }
   void SetMemoAttributes(TwwMemoAttributes attributes);
   void ShowMemoDialog();                             // for the current cell
-  bool LoadAllRTF() const { return load_all_rtf_; }  // cells and hints have whole memos, not just their beginnings
+  bool LoadAllRTF() const { return load_all_rtf_; }  // display texts have all of a rich text, not just its beginning
   void SetLoadAllRTF(bool value) { load_all_rtf_ = value; }
 
   // The control over the current cell; null: the grid edits it itself, or nothing does.
   TWinControl* CurrentCellControl() const { return cell_control_.Get(); }
+  void PlaceCellControl();  // shows it, also while the user is elsewhere
+  TwwCellExpander* GetExpandButton() const override;
+
+  bool DisableThemes() const { return disable_themes_; }  // stored only
+  void SetDisableThemes(bool value) { disable_themes_ = value; }
+
+  // --- Several records ---------------------------------------------------------------------------------------
+  // In the order in which they were selected. A record leaves it when it is deleted or filtered out, and all do when
+  // the dataset closes or is another. Copy the list before moving through it.
+  const std::vector<TBookmark>& SelectedBookmarks();
+  void SortSelectedList();  // as the records stand
+  void SelectRecord() override;
+  void UnselectRecord() override;
+  void UnselectAll() override;
+  virtual void SelectRecordRange(TBookmark from, TBookmark to);    // either way; ends at `from`, on the current row
+  virtual void UnselectRecordRange(TBookmark from, TBookmark to);  // `from` is the earlier one
+  bool IsSelectedRecord() override;
+  bool IsSelectedRow(int data_row) override;
+  bool IsCurrentRecordSelected();
+  const TBookmark* FindSelectedBookmark();  // the active record's entry; null: none
+
+  TEvent<TwwDBGrid*, bool /*selecting*/, bool& /*accept*/> OnMultiSelectRecord, OnMultiSelectAllRecords;
+
+  // --- The user's layout -------------------------------------------------------------------------------------
+  // Settings that are missing and damaged entries are told in a message; the columns stay as they are then.
+  TwwIniAttributes& IniAttributes() { return ini_; }
+  virtual void SaveToIniFile();
+  virtual void LoadFromIniFile();
+
+  // --- Export ------------------------------------------------------------------------------------------------
+  TwwExportOptions& ExportOptions() { return export_options_; }
+  virtual void DoExportField(TField* field, bool& accept) { OnExportField(this, field, accept); }
+  virtual void DoExportSYLKFormat(TField* field, std::string& format) { OnExportSYLKFormat(this, field, format); }
+  TEvent<TwwDBGrid*, TField*, bool& /*accept*/> OnExportField;
+  TEvent<TwwDBGrid*, TField*, std::string& /*number format, written as it is*/> OnExportSYLKFormat;
 
   TEvent<TwwDBGrid*, TwwMemoDialog*> OnMemoOpen;
   TEvent<TwwDBGrid*, bool /*cancelled*/> OnMemoClose;
   TEvent<TObject*, TWinControl*> OnCreateDateTimePicker;
 
   std::string GetCellDisplayText(int data_col) override;
+  void GetFieldControlType(const std::string& field_name, std::string& kind, std::string& parameters) const override;
   void LayoutChanged() override;
   void Loaded() override;
+  void BeforeDestruction() override;
 
  protected:
+  void CreateWnd() override;
+  void CacheRowSelection() override;
   void DataLinkActiveChanged(bool active) override;
   void DataChanged() override;
   void Scroll(int distance) override;
@@ -502,11 +642,10 @@ class TwwDBGrid : public TwwCustomDBGrid {
   void UpdateColumnWidths() override;
   void SelectedChanged() override;
   int FixedDataCols() const override { return user_fixed_cols_; }
-  void GetFieldControlType(const std::string& field_name, std::string& kind, std::string& parameters) const override;
   bool UsesCellControl(int col, int row) const override;
   void HideCustomControl() override;
   bool CustomControlVisible() const override { return cell_control_ && cell_control_->Visible(); }
-  bool DrawControlInCell(TCanvas& canvas, TwwColumn& column, const TRect& rect, const std::string& text) override;
+  bool DrawControlInCell(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, const std::string& text) override;
   void DoColEnter() override;
   void DoColExit() override;
   void TopLeftChanged() override;
@@ -519,9 +658,10 @@ class TwwDBGrid : public TwwCustomDBGrid {
   virtual TWinControl* CreateDateTimePicker();  // null: the program has none
 
  private:
+  using TStoredColumn = std::vector<std::string>;  // by TSelectedPart
+
   void InitLayout();
   void SyncSelectedFromFields();
-  TWinControl* FindCellControl(const std::string& name) const;
   TWinControl* GetCellControl(int data_col);
   bool IsPickerCell(int data_col) const;
   bool CellControlsActive();
@@ -532,11 +672,26 @@ class TwwDBGrid : public TwwCustomDBGrid {
   bool ToggleCheckBoxCell(int data_col);
   void OpenRichText(int data_col);
   void CellClicked(TPoint cell, TMouseButton button, TShiftState shift, TPoint at, bool moved) override;
+  void ShowMemoOf(int data_col);
+  void SelectByClick(int data_col, TMouseButton button, TShiftState shift) override;
+  void ToggleSelection();
+  bool MaySelect(bool selecting);
+  void ForgetLostRecords();
+  void NoteFieldLayout();
+  std::vector<TStoredColumn> ColumnsToStore();
 
+  std::vector<TBookmark> selection_;
+  std::vector<bool> selected_rows_;  // by buffered record
+  TBookmark anchor_;                 // where a range begins
+  TRef<TDataSet> selection_of_;
+  TwwIniAttributes ini_{*this};
+  std::vector<TStoredColumn> field_layout_;
   TRef<TWinControl> cell_control_, picker_;
+  TwwExportOptions export_options_{*this};
   TwwMemoAttributes memo_attributes_{mSizeable, mWordWrap};
   int user_fixed_cols_ = 0;
   bool initializing_ = false, hiding_control_ = false, opening_ = false, load_all_rtf_ = false;
+  bool disable_themes_ = false, shown_once_ = false;
 };
 
 // The button in the corner of a grid with indicators.

@@ -64,6 +64,7 @@ TBitmap LoadPicture(const TField& field) {
 void TwwCustomDBGrid::DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state) {
   TwwCustomDrawGridCellInfo cell{rect, Fields(col - IndicatorOffset()), state, col - IndicatorOffset(),
                                  row - TitleOffset()};
+  const TUndisturbed still(this, Rearrangements());
   const bool fixed = state.Has(gdFixed);
   canvas.Font = cell.DataRow < 0 ? title_font_ : Font();
   if (!Enabled()) canvas.Font.SetColor(clGrayText);
@@ -80,7 +81,8 @@ void TwwCustomDBGrid::DrawCell(TCanvas& canvas, int col, int row, const TRect& r
       if (GetPriorRecordValue(group_field_, other) && other == value) cell.DrawContents = cell.DrawTopHighlight = false;
     }
   }
-  if (OnBeforeDrawCell) OnBeforeDrawCell(this, cell);
+  OnBeforeDrawCell(this, cell);
+  if (!still) return;
 
   if (cell.DataRow < 0) {
     DrawTitle(canvas, cell);
@@ -95,7 +97,7 @@ void TwwCustomDBGrid::DrawCell(TCanvas& canvas, int col, int row, const TRect& r
           {rect.Left, rect.Bottom - !HasFixedRowLines(), OuterRect(rect).Right, rect.Bottom + HasFixedRowLines()},
           line_colors_.ShadowColor());
   }
-  OnAfterDrawCell(this, cell);
+  if (still) OnAfterDrawCell(this, cell);
 }
 
 // --- Titles ------------------------------------------------------------------------------------------------
@@ -108,15 +110,23 @@ TRect TwwCustomDBGrid::GetTitleTextRect(int data_col) const {
 
 // Above all neighbours of the same group, also those that are scrolled away.
 TRect TwwCustomDBGrid::GetGroupHeaderRect(int data_col) const {
-  TRect rect = GetCellRectFull(IndicatorOffset() + data_col, 0);
-  const std::string group = GroupOf(data_col);
-  if (group.empty() || rect.Empty()) return {};
-  const int line = options_.Has(dgColLines);
-  for (int i = data_col - 1; i >= 0 && GroupOf(i) == group; --i) rect.Left -= ColWidth(IndicatorOffset() + i) + line;
-  for (int i = data_col + 1; i < DataColumns() && GroupOf(i) == group; ++i)
-    rect.Right += ColWidth(IndicatorOffset() + i) + line;
+  int first = 0, last = 0;
+  return GetGroupHeaderRect(IndicatorOffset() + data_col, first, last, false);
+}
+
+TRect TwwCustomDBGrid::GetGroupHeaderRect(int col, int& first, int& last, bool visible_only) const {
+  first = last = col;
+  const int offset = IndicatorOffset(), line = options_.Has(dgColLines);
+  const std::string group = GroupOf(col - offset);
+  if (group.empty()) return {};
+  const int lowest = visible_only ? LeftCol() : offset;
+  const int highest = std::min(visible_only ? LeftCol() + VisibleColCount() : ColCount(), ColCount() - 1);
+  TRect rect = GetCellRectFull(col, 0);
+  const bool shows = !rect.Empty();
+  while (first > lowest && GroupOf(first - 1 - offset) == group) rect.Left -= ColWidth(--first) + line;
+  while (last < highest && GroupOf(last + 1 - offset) == group) rect.Right += ColWidth(++last) + line;
   rect.Bottom = rect.Top + rect.Height() / 2;
-  return rect;
+  return shows ? rect : TRect{};
 }
 
 void TwwCustomDBGrid::DrawTitle(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell) {
@@ -126,6 +136,7 @@ void TwwCustomDBGrid::DrawTitle(TCanvas& canvas, const TwwCustomDrawGridCellInfo
   }
   const std::string group = GroupOf(cell.DataCol);
   if (group.empty()) return DrawTitlePart(canvas, cell, cell.Rect, group);
+  const TUndisturbed still(this, Rearrangements());
   const int middle = cell.Rect.Top + cell.Rect.Height() / 2;
   {
     const TRect own{cell.Rect.Left, cell.Rect.Top, OuterRect(cell.Rect).Right, middle},
@@ -137,6 +148,7 @@ void TwwCustomDBGrid::DrawTitle(TCanvas& canvas, const TwwCustomDrawGridCellInfo
     part.Brush = {title_color_};
     DrawTitlePart(part, cell, band.Moved(-own.Left, -own.Top), group);
   }
+  if (!still) return;
   canvas.Font = title_font_;
   canvas.Brush = {title_color_};
   DrawTitlePart(canvas, cell, {cell.Rect.Left, middle, cell.Rect.Right, cell.Rect.Bottom}, {});
@@ -146,11 +158,10 @@ void TwwCustomDBGrid::DrawTitle(TCanvas& canvas, const TwwCustomDrawGridCellInfo
 void TwwCustomDBGrid::DrawTitlePart(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, const TRect& rect,
                                     const std::string& group) {
   const bool pressed = title_buttons_ && pressed_title_ == cell.DataCol && pressed_group_ == !group.empty() && !drag_;
-  // Numbers stand at the right, and so do their titles.
-  TAlignment alignment = !group.empty()                      ? taCenter
-                         : title_alignment_ == taLeftJustify ? GetCellAlignment(cell.DataCol)
-                                                             : title_alignment_;
-  OnCalcTitleAttributes(this, group.empty() ? ColumnField(cell.DataCol) : group, canvas.Font, canvas.Brush, alignment);
+  const TUndisturbed still(this, Rearrangements());
+  TAlignment alignment = group.empty() ? title_alignment_ : taCenter;
+  DoCalcTitleAttributes(group.empty() ? ColumnField(cell.DataCol) : group, canvas.Font, canvas.Brush, alignment);
+  if (!still) return;
   if (!Enabled()) canvas.Font.SetColor(clGrayText);
   if (cell.DrawBackground) FillFixed(canvas, OuterRect(rect), -1, canvas.Brush.Color);
   DrawRaisedCell(canvas, rect, pressed);
@@ -158,7 +169,8 @@ void TwwCustomDBGrid::DrawTitlePart(TCanvas& canvas, const TwwCustomDrawGridCell
 
   TRect inside = rect.Moved(pressed, pressed);
   TwwTitleImageAttributes image;
-  if (Fields(cell.DataCol) && group.empty()) OnCalcTitleImage(this, Fields(cell.DataCol), image);
+  if (Fields(cell.DataCol) && group.empty()) DoCalcTitleImage(Fields(cell.DataCol), image);
+  if (!still) return;
   const bool has_image = image.ImageIndex >= 0 && title_image_list_ && cell.DrawBackground;
   if (has_image) {
     const int width = title_image_list_->Width(), y = (inside.Top + inside.Bottom - title_image_list_->Height()) / 2;
@@ -172,22 +184,31 @@ void TwwCustomDBGrid::DrawTitlePart(TCanvas& canvas, const TwwCustomDrawGridCell
 
   bool standard = true;
   if (group.empty())
-    OnDrawTitleCell(this, canvas, Fields(cell.DataCol), rect, standard);
+    DoDrawTitleCell(canvas, Fields(cell.DataCol), rect, standard);
   else
-    OnDrawGroupHeaderCell(this, canvas, group, rect, standard);
-  if (!standard || (has_image && image.Alignment == taCenter)) return;
+    DoDrawGroupHeaderCell(canvas, group, rect, standard);
+  if (!still || !standard || (has_image && image.Alignment == taCenter)) return;
   const std::string text = ReplaceText(group.empty() ? ColumnTitle(cell.DataCol) : group, "~", "\r");
   const int lines = 1 + static_cast<int>(std::count(text.begin(), text.end(), '\r'));
   const int top = std::max((inside.Height() - canvas.TextHeight() * lines) / 2, 0);
-  DrawAlignedText(canvas, inside, 2, top, text, alignment, {ctEllipsis, ctTransparent});
+  TCellTextOptions options{ctEllipsis, ctTransparent};
+  if (!use_fields_) options += {ctHotkey};
+  DrawAlignedText(canvas, inside, 2, top, text, alignment, options);
 }
 
 // --- Indicators --------------------------------------------------------------------------------------------
 
 void TwwCustomDBGrid::DrawIndicator(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell) {
-  if (cell.DataRow != Row() - TitleOffset()) return;
+  const bool selected = options_.Has(dgMultiSelect) && IsSelectedRow(cell.DataRow);
   const TColor color = indicator_color_ == clBlack ? TColor{clBtnText} : indicator_color_;
   const int x = (cell.Rect.Left + cell.Rect.Right) / 2, y = cell.Rect.Top + DefaultRowHeight() / 2;
+  const bool current = cell.DataRow == Row() - TitleOffset();
+  if (selected) {  // a dot, before the arrow where there is one
+    const int left = current ? x - 4 : x - 2, size = current ? 3 : 5, top = y - size / 2;
+    canvas.FillRect(TRect::Of(left + 1, top, size - 2, size), color);
+    canvas.FillRect(TRect::Of(left, top + 1, size, size - 2), color);
+  }
+  if (!current) return;
   switch (link_.DataSet()->State()) {
     case dsEdit:  // a caret
       canvas.FillRect({x - 2, y - 4, x + 3, y - 3}, color);
@@ -198,16 +219,17 @@ void TwwCustomDBGrid::DrawIndicator(TCanvas& canvas, const TwwCustomDrawGridCell
       canvas.FillRect({x - 3, y, x + 4, y + 1}, color);
       for (int i : {-2, -1, 1, 2}) canvas.SetPixel(x + i, y + i, color), canvas.SetPixel(x + i, y - i, color);
       return;
-    default: return DrawArrow(canvas, TRect::Of(x - 3, y - 4, 7, 9), arRight, color);
+    default: return DrawArrow(canvas, TRect::Of(selected ? x - 1 : x - 3, y - 4, 7, 9), arRight, color);
   }
 }
 
 // --- Data cells --------------------------------------------------------------------------------------------
 
 bool TwwCustomDBGrid::IsHighlightCell(int, int data_row, TGridDrawState state) {
+  if (options_.Has(dgMultiSelect) && !state.Has(gdFixed)) return Enabled() && IsSelectedRow(data_row);
   const bool active =
       state.Has(gdSelected) || (data_row == Row() - TitleOffset() && paint_options_.ActiveRecordColor() != clNone);
-  return active && Enabled() && (options_.Has(dgAlwaysShowSelection) || has_focus_);
+  return active && Enabled() && (options_.Has(dgAlwaysShowSelection) || (has_focus_ && !ExpandedControlFocused()));
 }
 
 bool TwwCustomDBGrid::IsRichTextColumn(int data_col) const {
@@ -238,16 +260,33 @@ TAlignment TwwCustomDBGrid::GetCellAlignment(int data_col) {
   return (mapped ? mapped : field)->Alignment();
 }
 
+TAlignment TwwCustomDBGrid::GetFieldAlignment(const std::string& field_name) {
+  for (int i = 0; i < FieldCount(); ++i)
+    if (SameText(ColumnField(i), field_name)) return GetCellAlignment(i);
+  return taLeftJustify;
+}
+
+std::string TwwCustomDBGrid::ShownText(int data_col) {
+  TMeanwhile abridging(abridging_, true);
+  return GetCellDisplayText(data_col);
+}
+
+// A word that stands for a number stands where words do.
+TAlignment TwwCustomDBGrid::ShownAlignment(int data_col) {
+  const TAlignment alignment = GetCellAlignment(data_col);
+  auto* edit = dynamic_cast<TwwCellControl*>(dynamic_cast<TCustomEdit*>(GetColumn(data_col).Control()));
+  if (alignment == taLeftJustify || !edit || edit->GetMappedField()) return alignment;
+  std::string text;
+  return edit->GetMappedDisplayText(Fields(data_col)->AsString(), text) ? taLeftJustify : alignment;
+}
+
 void TwwCustomDBGrid::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& cell) {
+  const TUndisturbed still(this, Rearrangements());
   const TRect& rect = cell.Rect;
-  TwwColumn& column = GetColumn(cell.DataCol);
-  const std::string kind = column.ControlKind(), parameters = column.ControlParameters();
-  const TAlignment alignment = GetCellAlignment(cell.DataCol);
-  const std::string text = GetCellDisplayText(cell.DataCol);
   const bool highlight = IsHighlightCell(cell.DataCol, cell.DataRow, cell.State);
   const bool fixed = cell.State.Has(gdFixed);
 
-  if (kind == "URL-Link") {
+  if (GetColumn(cell.DataCol).ControlKind() == "URL-Link") {
     const bool hot = link_cell_ == TPoint{cell.DataCol + IndicatorOffset(), cell.DataRow + TitleOffset()};
     canvas.Font.SetStyle(canvas.Font.Style() + TFontStyles{fsUnderline});
     if (Enabled()) canvas.Font.SetColor(hot ? hot_link_color : link_color);
@@ -259,8 +298,8 @@ void TwwCustomDBGrid::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& c
   }
   const TColor before = canvas.Brush.Color;
   DoCalcCellColors(cell.Field, cell.State, highlight, canvas.Font, canvas.Brush);
+  if (!still) return;
   const bool colored = highlight || canvas.Brush.Color != before;
-  cell.Field = Fields(cell.DataCol);  // the handler may have closed the dataset
 
   if (cell.DrawBackground) {
     if (colored)
@@ -279,26 +318,41 @@ void TwwCustomDBGrid::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& c
   else
     DrawLines(canvas, cell, line_style_ == glsSingle || (line_style_ == glsDynamic && white), highlight);
 
-  if (cell.DrawContents && cell.Field && default_drawing_) {
-    std::string checked, unchecked;
-    if (GetCheckBoxValues(cell.DataCol, checked, unchecked)) {
-      DrawCheckBoxCell(canvas, rect, SameText(text, checked), column.ReadOnly());
-    } else if (kind == "Bitmap") {
-      DrawBitmapCell(canvas, rect, *cell.Field, parameters);
-      if (highlight) canvas.FrameRect(rect, clHighlight);  // the picture may cover the rest
-    } else if (kind == "ImageIndex") {
-      DrawImageIndexCell(canvas, rect, *cell.Field, parameters);
-    } else if (!DrawControlInCell(canvas, column, rect, text)) {
-      TCellTextOptions options{ctTransparent};
-      if (options_.Has(dgWordWrap)) options += {ctWordWrap};
-      if (options_.Has(dgTrailingEllipsis) && (!options_.Has(dgWordWrap) || IsOneLineTall(canvas.Font, rect)))
-        options += {ctEllipsis};
-      DrawAlignedText(canvas, rect, 2, HasFixedRowLines() ? 2 : 1, text, alignment, options);
-    }
-  }
+  if (cell.DrawContents && cell.Field) DrawContents(canvas, cell, highlight);
+  if (!still) return;
   if (own_cell && cell.State.Has(gdFocused) && !options_.Has(dgAlwaysShowEditor) && !CustomControlVisible())
     DrawFocusRect(canvas, rect, highlight ? TColor{clHighlightText} : TColor{clBtnText});
-  if (OnDrawDataCell && link_.Active()) OnDrawDataCell(this, rect, Fields(cell.DataCol), cell.State);
+  try {
+    DoDrawDataCell(rect, cell.Field, cell.State);
+  } catch (const Exception&) {
+    // The cell has its picture without the handler's part; a message would come again with every frame.
+  }
+}
+
+void TwwCustomDBGrid::DrawContents(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool highlight) {
+  const TUndisturbed still(this, Rearrangements());
+  const TRect& rect = cell.Rect;
+  const std::string kind = GetColumn(cell.DataCol).ControlKind(),
+                    parameters = GetColumn(cell.DataCol).ControlParameters();
+  if (kind == "Bitmap") {
+    DrawBitmapCell(canvas, rect, *cell.Field, parameters);
+    if (highlight) canvas.FrameRect(rect, clHighlight);  // the picture may cover the rest
+    return;
+  }
+  if (kind == "ImageIndex") return DrawImageIndexCell(canvas, rect, *cell.Field, parameters);
+  const std::string text = ShownText(cell.DataCol);
+  if (!still) return;
+  if (kind == "CheckBox") {
+    const bool checked =
+        IsSelectedCheckBoxColumn(cell.DataCol) ? IsSelectedRecord() : SameText(text, Split(parameters, ';')[0]);
+    return DrawCheckBoxCell(canvas, rect, checked, GetColumn(cell.DataCol).ReadOnly());
+  }
+  if (DrawControlInCell(canvas, cell, text) || !default_drawing_) return;
+  TCellTextOptions options{ctTransparent};
+  if (options_.Has(dgWordWrap)) options += {ctWordWrap};
+  if (options_.Has(dgTrailingEllipsis) && (!options_.Has(dgWordWrap) || IsOneLineTall(canvas.Font, rect)))
+    options += {ctEllipsis};
+  DrawAlignedText(canvas, rect, 2, HasFixedRowLines() ? 2 : 1, text, ShownAlignment(cell.DataCol), options);
 }
 
 void TwwCustomDBGrid::DrawCheckBoxCell(TCanvas& canvas, const TRect& rect, bool checked, bool read_only) {
@@ -310,6 +364,8 @@ void TwwCustomDBGrid::DrawCheckBoxCell(TCanvas& canvas, const TRect& rect, bool 
   const bool cross = GlobalIntl().CheckBoxInGridStyle() == cbStyleXmark;
   if (checked && !cross) looks += {lkChecked};
   ::DrawCheckBox(box, x, y, looks);
+  if (GlobalIntl().CheckBoxInGridStyle() == cbStyleCheckmarkFlat)
+    box.FrameRect(TRect::Of(x, y, tick_size, tick_size), line_colors_.DataColor());
   if (!checked || !cross) return;
   const TColor color = looks.Has(lkDisabled) ? TColor{clGrayText} : link_color;
   for (int i = 3; i < tick_size - 3; ++i) {
@@ -365,17 +421,19 @@ bool TwwCustomDBGrid::Neighbour(const std::string& field_name, int step, std::st
 
 std::string TwwCustomDBGrid::AccessibleText(int col, int row) const {
   auto& self = const_cast<TwwCustomDBGrid&>(*this);
-  const int data_col = col - IndicatorOffset(), data_row = row - TitleOffset();
+  const int data_col = col - IndicatorOffset(), record = RecordAt(row);
   if (data_col < 0) return {};
-  if (data_row < 0) return ReplaceText(ColumnTitle(data_col), "~", " ");
-  if (!link_.Active() || data_row >= link_.RecordCount()) return {};
-  TActiveRow active(self.link_, data_row);
+  if (record < 0) return ReplaceText(ColumnTitle(data_col), "~", " ");
+  if (!link_.Active() || record >= link_.RecordCount()) return {};
+  TActiveRow active(self.link_, record);
   return self.GetCellDisplayText(data_col);
 }
 
 void TwwCustomDBGrid::ChooseAccessibleItem(int index) {
   const TPoint cell{index % ColCount(), index / ColCount()};
-  if (!link_.Active() || cell.Y < TitleOffset() || cell.Y - TitleOffset() >= link_.RecordCount()) return;
+  if (!link_.Active() || cell.Y < TitleOffset() || RecordAt(cell.Y) >= link_.RecordCount()) return;
+  const TUndisturbed still(this, Rearrangements());
+  const int distance = cell.Y - Row();
   if (!options_.Has(dgRowSelect) && cell.X >= IndicatorOffset()) MoveToDataCol(cell.X - IndicatorOffset());
-  link_.MoveBy(cell.Y - Row());
+  if (still) link_.MoveBy(distance);
 }

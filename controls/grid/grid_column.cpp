@@ -66,6 +66,7 @@ void TwwColumn::SetDisplayWidth(int width) {
   grid_.editing_selected_ = true;
   if (const int line = Line(); line >= 0) SetSelectedWidth(grid_.selected_, line, width);
   grid_.editing_selected_ = false;
+  grid_.ForgetProportions();
   TDataSet* dataset = grid_.link_.DataSet();
   if (TField* field = dataset && grid_.use_fields_ ? dataset->FindField(field_name_) : nullptr)
     field->SetDisplayWidth(width);  // tells all grids of the dataset

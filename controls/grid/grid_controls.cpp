@@ -1,10 +1,12 @@
 // What TwwDBGrid adds: its own layout, controls over cells, memos and check boxes.
+#include "controls/grid/cell_expander.h"
 #include "controls/grid/data_grid.h"
 #include "controls/grid/memo_dialog.h"
 #include "controls/services/cell_control.h"
 #include "controls/services/component_places.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/field_texts.h"
+#include "controls/services/lookup_fields.h"
 #include "controls/services/painting_routines.h"
 #include "controls/services/properties_by_name.h"
 #include "platform/core/clock.h"
@@ -32,20 +34,26 @@ std::string MemoBeginning(const TField& field) {
 // --- Layout ------------------------------------------------------------------------------------------------
 
 void TwwDBGrid::Loaded() {
+  const TBusy busy(this);
+  if (const TCustomForm* form = ParentForm(this)) ini_.FormName = form->Name();
   inherited::Loaded();
   InitLayout();
 }
 
 void TwwDBGrid::DataLinkActiveChanged(bool active) {
   TMeanwhile opening(opening_, true);
+  ForgetLostRecords();
   inherited::DataLinkActiveChanged(active);
   if (active) InitLayout();
 }
 
 void TwwDBGrid::InitLayout() {
   TDataSet* dataset = DataLink()->DataSet();
-  if (initializing_ || Is(csLoading) || !DataLink()->Active()) return;
+  if (initializing_ || Is(csLoading) || Is(csDestroying)) return;
+  if (!HandleAllocated()) AttachCellControls();  // those of a grid that is still hidden, too
+  if (!DataLink()->Active()) return;
   TMeanwhile initializing(initializing_, true);
+  if (ControlInfoInDataset()) PruneLookupLists(*dataset);
   const auto& fields = dataset->Fields();
   const bool calculates = std::any_of(fields.begin(), fields.end(), [](auto* field) { return field->Calculated(); });
   if (Selected().Count() > 0 && !calculates) SelectedChanged();
@@ -61,14 +69,14 @@ void TwwDBGrid::SelectedChanged() {
       // A width that is no number: the fields stay as they are.
     }
   }
-  LayoutChanged();
+  inherited::SelectedChanged();
 }
 
 // The lines follow what has become of the fields, so that columns are the same when the dataset opens again.
 void TwwDBGrid::SyncSelectedFromFields() {
   if (!UseTFields() || opening_ || initializing_ || !DataLink()->Active() || Selected().Count() == 0) return;
   TStrings lines;
-  for (int i = 0; i < FieldCount(); ++i) {
+  for (int i = 0; i < FieldCount() && Fields(i); ++i) {
     const TField& field = *Fields(i);
     std::string line = field.FieldName() + '\t' + std::to_string(field.DisplayWidth()) + '\t' + field.DisplayLabel();
     if (const int old = FindSelectedField(&Selected(), field.FieldName()); old >= 0)
@@ -92,6 +100,7 @@ void TwwDBGrid::SetMemoAttributes(TwwMemoAttributes attributes) {
 }
 
 void TwwDBGrid::LayoutChanged() {
+  const TBusy busy(this);
   inherited::LayoutChanged();
   ShowCustomControl();
 }
@@ -111,9 +120,11 @@ void TwwDBGrid::UpdateColumnWidths() {
       if (!control) column.kind_.clear();
     }
     const TField* field = Fields(i);
-    const bool special = column.Control() || column.kind_ == "Bitmap" || column.kind_ == "ImageIndex";
+    const bool special =
+        column.Control() || column.kind_ == "Bitmap" || column.kind_ == "ImageIndex" || IsSelectedCheckBoxColumn(i);
     if (field && field->Calculated() && special) SetTabStops(IndicatorOffset() + i, true);
   }
+  NoteFieldLayout();
 }
 
 void TwwDBGrid::GetFieldControlType(const std::string& field_name, std::string& kind, std::string& parameters) const {
@@ -131,8 +142,9 @@ std::string TwwDBGrid::GetCellDisplayText(int data_col) {
     if (field->DataSet()->IsEmpty() && field->DataSet()->State() != dsInsert) return {};
     if (!rich && !memo_attributes_.Has(mGridShow)) return "(Memo)";
     try {
-      std::string text = RichTextToPlainText(load_all_rtf_ ? field->AsString() : MemoBeginning(*field));
-      if (!load_all_rtf_ && text.size() > memo_shown) text.resize(memo_shown);
+      const bool whole = load_all_rtf_ || (!rich && !Abridging());
+      std::string text = RichTextToPlainText(whole ? field->AsString() : MemoBeginning(*field));
+      if (!whole && text.size() > memo_shown) text.resize(memo_shown);
       return text;
     } catch (const Exception&) {
       return "(Memo)";
@@ -153,8 +165,8 @@ std::string TwwDBGrid::GetCellDisplayText(int data_col) {
 
 // --- Controls over cells -----------------------------------------------------------------------------------
 
-TWinControl* TwwDBGrid::FindCellControl(const std::string& name) const {
-  auto* self = const_cast<TwwDBGrid*>(this);
+TWinControl* TwwCustomDBGrid::FindCellControl(const std::string& name) const {
+  auto* self = const_cast<TwwCustomDBGrid*>(this);
   TComponent* root = EditControlOptions().Has(ecoSearchOwnerForm) ? GetOwnerFormOrFrame(self) : ParentForm(this);
   if (!root || name.empty()) return nullptr;
   const std::size_t dot = name.find('.');
@@ -186,7 +198,9 @@ TWinControl* TwwDBGrid::GetCellControl(int data_col) {
     if (!picker) return nullptr;
     picker->SetVisible(false);
     picker_ = picker;
+    const TUndisturbed still(this, Rearrangements());
     OnCreateDateTimePicker(this, picker);
+    if (!still || !picker_) return nullptr;
   }
   const TField* field = Fields(data_col);
   SetProperty(*picker_.Get(), "ReadOnly", field->ReadOnly() || GetColumn(data_col).ReadOnly());
@@ -202,16 +216,24 @@ bool TwwDBGrid::UsesCellControl(int col, int) const {
 }
 
 bool TwwDBGrid::CellControlsActive() {
-  return !Options().Has(dgRowSelect) && (CanEditGrid() || GetColumn(GetCurrentDataCol()).AlwaysShow());
+  const TwwColumn& column = GetColumn(GetCurrentDataCol());
+  return !Options().Has(dgRowSelect) &&
+         (CanEditGrid() || column.AlwaysShow() || dynamic_cast<TwwCellExpander*>(column.Control()));
+}
+
+TwwCellExpander* TwwDBGrid::GetExpandButton() const {
+  return cell_control_ && cell_control_->Parent() == this ? dynamic_cast<TwwCellExpander*>(cell_control_.Get())
+                                                          : nullptr;
 }
 
 // Takes the controls off the form, also those that no column needs now. What another grid has stays there until it is
 // needed here.
 void TwwDBGrid::AttachCellControls() {
   if (!DataLink()->DataSet() || EditControlOptions().Has(ecoDisableCustomControls)) return;
-  const TStrings& types = GetControlTypeList();
-  for (int i = 0; i < types.Count(); ++i) {
-    const auto parts = Split(types[i], ';');
+  const TUndisturbed still(this, Rearrangements());
+  for (int i = 0; still && i < GetControlTypeList().Count(); ++i) {
+    const std::string line = GetControlTypeList()[i];
+    const auto parts = Split(line, ';');
     if (parts.size() < 3 || !IsEditControlTypeName(parts[1])) continue;
     TWinControl* control = FindCellControl(std::string(parts[2]));
     if (control && !IsInGrid(*control)) PrepareControl(*control, std::string(parts[0]));
@@ -219,6 +241,7 @@ void TwwDBGrid::AttachCellControls() {
 }
 
 void TwwDBGrid::PrepareControl(TWinControl& control, const std::string& field_name) {
+  const TBusy busy(&control);
   if (control.Parent() != this) {
     control.SetVisible(false);
     control.SetParent(this);
@@ -233,25 +256,34 @@ void TwwDBGrid::PrepareControl(TWinControl& control, const std::string& field_na
 
 // Over the current cell, as long as the user is in the grid.
 void TwwDBGrid::ShowCustomControl() {
-  if (hiding_control_ || !HandleAllocated() || Is(csDestroying) || !DataLink()->Active() || !ContainsFocus()) return;
+  if (ContainsFocus()) PlaceCellControl();
+}
+
+void TwwDBGrid::PlaceCellControl() {
+  if (hiding_control_ || !HandleAllocated() || Is(csDestroying) || !DataLink()->Active()) return;
+  const TUndisturbed still(this, Rearrangements());
   const int data_col = GetCurrentDataCol();
-  const TField* field = Fields(data_col);
-  TWinControl* control = field && CellControlsActive() ? GetCellControl(data_col) : nullptr;
-  if (control != cell_control_.Get()) HideCustomControl();
+  const TRef<TWinControl> control = Fields(data_col) && CellControlsActive() ? GetCellControl(data_col) : nullptr;
+  if (still && control.Get() != cell_control_.Get()) HideCustomControl();
+  if (!still || data_col != GetCurrentDataCol()) return;
   cell_control_ = control;
   const TRect rect = Mirrored(GetCellRectFull(Col(), Row()));
   const bool has_row = DataLink()->RecordCount() > 0 || DataLink()->DataSet()->CanModify();
   if (!control || rect.Empty() || !has_row) return HideCustomControl();
-  PrepareControl(*control, field->FieldName());
+  PrepareControl(*control.Get(), std::string(Fields(data_col)->FieldName()));
+  if (!still || !control) return;
   if (control->BoundsRect() != rect) control->SetBounds(rect.Left, rect.Top, rect.Width(), rect.Height());
   control->SetVisible(true);
   HideEditor();
-  if (Options().Has(dgAlwaysShowEditor) && Focused() && control->CanFocus()) control->SetFocus();
+  if (Options().Has(dgAlwaysShowEditor) && Focused() && control && control->CanFocus()) control->SetFocus();
 }
 
 // Gives the focus back to the grid first; a control that refuses to let it go stays, and the command under way ends.
 void TwwDBGrid::HideCustomControl() {
-  if (hiding_control_ || !CustomControlVisible() || cell_control_->Parent() != this) return;
+  if (hiding_control_ || Is(csDestroying) || (GetExpandButton() && GetExpandButton()->Toggling())) return;
+  const TBusy busy(this);
+  CloseExpandButtons();
+  if (!CustomControlVisible() || cell_control_->Parent() != this) return;
   TMeanwhile hiding(hiding_control_, true);
   if (cell_control_->ContainsFocus()) {
     SetFocus();
@@ -266,7 +298,8 @@ bool TwwDBGrid::FocusCellControl() {
   return cell_control_ && cell_control_->ContainsFocus();
 }
 
-bool TwwDBGrid::DrawControlInCell(TCanvas& canvas, TwwColumn& column, const TRect& rect, const std::string& text) {
+bool TwwDBGrid::DrawControlInCell(TCanvas& canvas, const TwwCustomDrawGridCellInfo& info, const std::string& text) {
+  const TwwColumn& column = GetColumn(info.DataCol);
   TWinControl* control = column.Control();
   if (!control) return false;
   const auto* cell = dynamic_cast<const TwwCellControl*>(control);
@@ -274,13 +307,17 @@ bool TwwDBGrid::DrawControlInCell(TCanvas& canvas, TwwColumn& column, const TRec
   const bool combo = SameText(column.ControlKind(), "Combo") || SameText(column.ControlKind(), "LookupCombo");
   if (!everywhere || combo) return false;  // a combo's rows show its text
   const bool own_text = dynamic_cast<const TCustomEdit*>(control) != nullptr;
-  control->PaintCopy(canvas, rect, {own_text ? &text : nullptr, rect.Height()});
+  const TBusy busy(control);
+  if (auto* expander = dynamic_cast<TwwCellExpander*>(control))
+    expander->PaintingOpenCopy = info.DataRow == Row() - TitleOffset() && expander->OpenDetail();
+  control->PaintCopy(canvas, info.Rect, {own_text ? &text : nullptr, info.Rect.Height()});
   return true;
 }
 
 // --- Following ---------------------------------------------------------------------------------------------
 
 void TwwDBGrid::DataChanged() {
+  ForgetLostRecords();
   inherited::DataChanged();
   ShowCustomControl();
 }
@@ -298,7 +335,7 @@ void TwwDBGrid::TopLeftChanged() {
 
 void TwwDBGrid::DoColEnter() {
   ShowCustomControl();
-  inherited::DoColEnter();
+  if (!Is(csDestroying)) inherited::DoColEnter();
 }
 
 void TwwDBGrid::DoColExit() {
@@ -315,7 +352,7 @@ void TwwDBGrid::Exit() {
   inherited::Exit();
   if (HasFocus()) return;  // what was typed could not be written
   Post(this, [this] {      // once the focus has gone
-    if (CustomControlVisible() && !ContainsFocus()) cell_control_->SetVisible(false);
+    if (CustomControlVisible() && !ContainsFocus() && !IsExpandButtonOpen()) cell_control_->SetVisible(false);
   });
 }
 
@@ -324,9 +361,15 @@ void TwwDBGrid::Exit() {
 void TwwDBGrid::KeyAction(int key, TShiftState shift) {
   if (key == VK_DOWN && shift.Has(ssAlt) && FocusCellControl())
     return PostKeyWithModifier(*cell_control_.Get(), VK_DOWN, VK_MENU);
+  const TUndisturbed still(this, Rearrangements());
   inherited::KeyAction(key, shift);
-  if (!DataLink()->Active() || shift.Has(ssCtrl) || shift.Has(ssAlt) || Options().Has(dgRowSelect)) return;
+  if (!still || !DataLink()->Active() || shift.Has(ssCtrl) || shift.Has(ssAlt)) return;
   const int data_col = GetCurrentDataCol();
+  if (Options().Has(dgRowSelect)) {
+    if (key == VK_SPACE && Options().Has(dgMultiSelect)) ToggleSelection();
+    if (key == VK_F2 && IsMemoCell(data_col) && !GetColumn(data_col).Control()) ShowMemoDialog();
+    return;
+  }
   if (key == VK_SPACE && ToggleCheckBoxCell(data_col)) return;
   if (key == VK_SPACE && !dynamic_cast<TCustomEdit*>(cell_control_.Get()) && FocusCellControl()) {
     TMessage message{TMessage::KeyDown};  // a button is pressed now, and released with the key
@@ -341,7 +384,7 @@ void TwwDBGrid::KeyAction(int key, TShiftState shift) {
   if (!editor || !editor->Visible()) return;
   TMessage message{TMessage::KeyDown};
   message.Key = key;
-  editor->Perform(message);
+  HandOn(*editor, message);
 }
 
 void TwwDBGrid::CharAction(char character) {
@@ -357,10 +400,10 @@ void TwwDBGrid::DblClick() {
   inherited::DblClick();
   if (!DataLink()->Active()) return;
   const TPoint at = ScreenToClient(CursorPos()), cell = MouseCoord(at.X, at.Y);
-  if (cell != TPoint{Col(), Row()} || Options().Has(dgRowSelect)) return;
-  const int data_col = GetCurrentDataCol();
+  if (Is(csDestroying) || cell.Y != Row() || (cell.X != Col() && !Options().Has(dgRowSelect))) return;
+  const int data_col = cell.X - IndicatorOffset();
   if (!EditControlOptions().Has(ecoCheckboxSingleClick) && ToggleCheckBoxCell(data_col)) return;
-  if (IsMemoCell(data_col) && !GetColumn(data_col).Control()) return ShowMemoDialog();
+  if (IsMemoCell(data_col) && !GetColumn(data_col).Control()) return ShowMemoOf(data_col);
   if (IsRichTextColumn(data_col) && FocusCellControl()) OpenRichText(data_col);
 }
 
@@ -374,9 +417,14 @@ void TwwDBGrid::OpenRichText(int data_col) {
 }
 
 void TwwDBGrid::CellClicked(TPoint cell, TMouseButton button, TShiftState, TPoint at, bool moved) {
-  if (button != mbLeft || Options().Has(dgRowSelect)) return;
+  if (button != mbLeft) return;
   if (EditControlOptions().Has(ecoCheckboxSingleClick) && ToggleCheckBoxCell(cell.X - IndicatorOffset())) return;
+  if (Options().Has(dgRowSelect)) return;
   // The click that came to a cell also presses what is there now: a button of a group, a check box.
+  if (!CustomControlVisible() && dynamic_cast<TwwCellExpander*>(GetColumn(GetCurrentDataCol()).Control())) {
+    ShowCustomControl();  // the click that brought the focus
+    moved = true;
+  }
   TWinControl* control = cell_control_.Get();
   if (!moved || !CustomControlVisible() || dynamic_cast<TCustomEdit*>(control)) return;
   if (!control->BoundsRect().Contains(at)) return;
@@ -395,7 +443,12 @@ void TwwDBGrid::CellClicked(TPoint cell, TMouseButton button, TShiftState, TPoin
 bool TwwDBGrid::ToggleCheckBoxCell(int data_col) {
   std::string checked, unchecked;
   TField* field = Fields(data_col);
-  if (!field || !GetCheckBoxValues(data_col, checked, unchecked) || !CanEditGrid()) return false;
+  if (!field || !GetCheckBoxValues(data_col, checked, unchecked)) return false;
+  if (IsSelectedCheckBoxColumn(data_col)) {
+    if (!field->ReadOnly() && !GetColumn(data_col).ReadOnly()) ToggleSelection();
+    return true;
+  }
+  if (!CanEditGrid() || Options().Has(dgRowSelect)) return false;
   if (data_col != GetCurrentDataCol() || !CanEditModify()) return true;
   const std::string now = GetCellDisplayText(data_col);
   DataLink()->SetModified(false);  // written here, not typed
@@ -404,12 +457,15 @@ bool TwwDBGrid::ToggleCheckBoxCell(int data_col) {
   return true;
 }
 
-void TwwDBGrid::ShowMemoDialog() {
-  TField* field = GetCurrentField();
+void TwwDBGrid::ShowMemoDialog() { ShowMemoOf(GetCurrentDataCol()); }
+
+void TwwDBGrid::ShowMemoOf(int data_col) {
+  const TUndisturbed still(this, Rearrangements()), alive(this);
+  TField* field = Fields(data_col);
   if (!field || memo_attributes_.Has(mDisableDialog)) return;
   TOwned<TwwMemoDialog> dialog(new TwwMemoDialog(nullptr));
   TwwMemoAttributes attributes = memo_attributes_;
-  if (!CanEditGrid() || field->ReadOnly() || GetColumn(GetCurrentDataCol()).ReadOnly()) attributes += {mViewOnly};
+  if (!CanEditGrid() || field->ReadOnly() || GetColumn(data_col).ReadOnly()) attributes += {mViewOnly};
   dialog->SetDataSource(DataSource());
   dialog->SetDataField(field->FieldName());
   dialog->SetMemoAttributes(attributes);
@@ -417,7 +473,8 @@ void TwwDBGrid::ShowMemoDialog() {
   dialog->Font() = Font();
   dialog->SetDlgLeft(-1);
   OnMemoOpen(this, dialog.get());
-  const bool confirmed = dialog->Execute();
+  const bool confirmed = still && dialog->Execute();
+  if (!alive) return;
   OnMemoClose(this, !confirmed);
   InvalidateCurrentRow();
   HideEditor();

@@ -24,6 +24,8 @@ TInplaceEdit* TwwCustomDBGrid::CreateEditor() { return new TwwInplaceEdit(*this)
 
 bool TwwCustomDBGrid::CanEditShow() const {
   const TField* field = GetCurrentField();  // a BLOB is no text that fits into a cell
+  auto& self = const_cast<TwwCustomDBGrid&>(*this);
+  if (control_options_.Has(ecoDisableEditorIfReadOnly) && self.GetColumn(GetCurrentDataCol()).ReadOnly()) return false;
   return inherited::CanEditShow() && link_.Active() && field && !dynamic_cast<const TBlobField*>(field) &&
          !UsesCellControl(Col(), Row());
 }
@@ -64,7 +66,8 @@ bool TwwCustomDBGrid::CanEditModify() {
   if (!key_options_.Has(dgAllowInsert) && dataset.IsEmpty() && dataset.State() == dsBrowse) return false;
   const bool computed = edit_calculated_ && IsCalculatedOrLookupField(*field) && !field->ReadOnly();
   if ((!field->CanModify() && !computed) || GetColumn(GetCurrentDataCol()).ReadOnly()) return false;
-  if (!link_.Edit()) return false;
+  const TUndisturbed still(this, Rearrangements());
+  if (!link_.Edit() || !still) return false;
   typed_field_ = field;
   link_.SetModified(true);
   return true;
@@ -84,6 +87,7 @@ void TwwCustomDBGrid::UpdateFieldFromEditor() {
   if (!field) return;
   auto* editor = dynamic_cast<TwwInplaceEdit*>(InplaceEditor());
   if (editor && editor->Visible()) editor->ValidateEdit();
+  if (!typed_field_) return;
   if (editor && editor->UsesPictureMask() && !IsValidPictureText(editor->Picture().Mask, edit_text_)) {
     return TellInvalid(*field);
   }

@@ -1,10 +1,12 @@
 // What keys do in a grid, and in the controls over its cells.
 #include "controls/grid/grid_keys.h"
 
+#include "controls/grid/cell_expander.h"
 #include "controls/grid/data_grid.h"
 #include "controls/services/cell_control.h"
 #include "controls/services/painting_routines.h"
 #include "platform/core/meanwhile.h"
+#include "platform/data/field_data_link.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
 #include "platform/widgets/dialogs.h"
@@ -19,7 +21,9 @@ void TwwCustomDBGrid::SetCurrentCol(int col) {
 }
 
 void TwwCustomDBGrid::MoveToDataCol(int data_col) {
+  const TUndisturbed still(this, Rearrangements());
   UpdateData();
+  if (!still) return;
   const int offset = IndicatorOffset(), first = options_.Has(dgFixedEditable) ? 0 : TCustomGrid::FixedCols() - offset;
   data_col = std::max(std::clamp(data_col, 0, std::max(FieldCount() - 1, 0)), first);
   if (data_col == GetCurrentDataCol() || data_col + offset >= ColCount()) return;
@@ -27,12 +31,25 @@ void TwwCustomDBGrid::MoveToDataCol(int data_col) {
     TMeanwhile leaving(leaving_col_, true);
     const int before = Col();
     DoColExit();
-    if (Col() != before) return;  // the handler has moved on
+    if (!still || Col() != before) return;  // the handler has moved on
   }
   HideCustomControl();
   HideEditor();
-  SetCurrentCol(data_col + offset);
-  if (options_.Has(dgAlwaysShowEditor) && !wrapping_) ShowCellEditor();
+  if (still) SetCurrentCol(data_col + offset);
+  if (still && options_.Has(dgAlwaysShowEditor) && !wrapping_) ShowCellEditor();
+  if (!still) return;
+  last_entered_col_ = Col();
+  DoColEnter();
+}
+
+void TwwCustomDBGrid::SetCurrentDataCol(int data_col) {
+  const int col = IndicatorOffset() + data_col;
+  if (data_col < 0 || col >= TCustomGrid::FixedCols()) return MoveToDataCol(data_col);
+  const TUndisturbed still(this, Rearrangements());
+  UpdateData();
+  HideCustomControl();
+  if (still) MoveColRow(col, Row(), true, false);
+  if (!still) return;
   last_entered_col_ = Col();
   DoColEnter();
 }
@@ -51,6 +68,7 @@ void TwwCustomDBGrid::TabMove(bool forward) {
   const int offset = IndicatorOffset(), last = FieldCount() - 1, start = GetCurrentDataCol();
   const int first = options_.Has(dgFixedEditable) ? 0 : TCustomGrid::FixedCols() - offset;
   if (last < first) return;
+  const TUndisturbed still(this, Rearrangements());
   for (int col = start, tried = first; tried <= last; ++tried) {
     col += forward ? 1 : -1;
     if (col > last || col < first) {
@@ -62,14 +80,14 @@ void TwwCustomDBGrid::TabMove(bool forward) {
       TMeanwhile wrapping(wrapping_, true);
       forward ? MoveToNextRecord() : MoveToPriorRecord();
       col = forward ? first : last;
-      if (!link_.Active()) return;
+      if (!still) return;
     }
     if (col == start) return;
     if (!TabStops(offset + col)) continue;
     const bool fixed_too = options_.Has(dgFixedEditable) && TCustomGrid::FixedCols() > offset;
     if (fixed_too && forward && offset + col == TCustomGrid::FixedCols()) col = LeftCol() - offset;  // what one sees
     MoveToDataCol(col);
-    if (fixed_too && Col() < TCustomGrid::FixedCols()) SetLeftCol(TCustomGrid::FixedCols());
+    if (still && fixed_too && Col() < TCustomGrid::FixedCols()) SetLeftCol(TCustomGrid::FixedCols());
     return;
   }
 }
@@ -89,11 +107,12 @@ bool TwwCustomDBGrid::ChildKey(int key, TShiftState shift) {
 }
 
 void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
-  if (!link_.Active() || !CanGridAcceptKey(key, shift)) return;
+  if (!link_.Active() || Is(csDestroying) || ExpandedControlFocused() || !CanGridAcceptKey(key, shift)) return;
+  const TUndisturbed still(this, openings_);
   TDataSet& dataset = *link_.DataSet();
   const bool whole_row = options_.Has(dgRowSelect), lines = whole_row || FieldCount() == 1;
   const int page = std::max(RowsThatFit(), 1);
-  if ((key == VK_PRIOR || key == VK_NEXT || key == VK_UP || key == VK_DOWN) && !AcquireFocus()) return;
+  if ((key == VK_PRIOR || key == VK_NEXT || key == VK_UP || key == VK_DOWN) && (!AcquireFocus() || !still)) return;
 
   if (!shift.Has(ssCtrl) && UseRightToLeftAlignment())
     key = key == VK_LEFT ? VK_RIGHT : key == VK_RIGHT ? VK_LEFT : key;
@@ -105,15 +124,21 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
       case VK_DOWN: return void(dataset.MoveBy(link_.RecordCount() - link_.ActiveRecord() - 1));
       case VK_HOME: return dataset.First();
       case VK_END: return dataset.Last();
-      case VK_LEFT: return whole_row ? void() : MoveToDataCol(0);
-      case VK_RIGHT: return whole_row ? void() : MoveToDataCol(FieldCount() - 1);
+      case VK_LEFT:
+        if (auto* outer = dynamic_cast<TwwCustomDBGrid*>(Parent())) return outer->CloseExpandButtons();
+        if (GetExpandButton()) return CloseExpandButtons();
+        MoveToDataCol(0);
+        return whole_row ? SetLeftCol(0) : void();
+      case VK_RIGHT:
+        if (GetExpandButton() && !IsExpandButtonOpen()) return GetExpandButton()->SetExpanded(true);
+        MoveToDataCol(FieldCount() - 1);
+        return whole_row ? SetLeftCol(ColCount()) : void();
       case VK_DELETE:
         if (!key_options_.Has(dgAllowDelete) || !CanEditGrid() || !dataset.CanModify() || dataset.IsEmpty()) return;
         if (options_.Has(dgConfirmDelete) && MessageDlg("Delete record?", mtConfirmation, {mrOk, mrCancel}) != mrOk)
           return;
-        if (!link_.Active()) return;
         HideEditor();
-        return link_.DataSet()->Delete();
+        return still ? dataset.Delete() : void();
       default: return;
     }
   }
@@ -150,7 +175,13 @@ void TwwCustomDBGrid::CharAction(char character) {
     if (key_options_.Has(dgEnterToTab)) return;
     if (!options_.Has(dgAlwaysShowEditor)) UpdateData();
   }
+  TMeanwhile handing(handing_on_, true);
   inherited::CharAction(character);
+}
+
+void TwwCustomDBGrid::HandOn(TWinControl& editor, TMessage& key) {
+  TMeanwhile handing(handing_on_, true);
+  editor.Perform(key);
 }
 
 // --- Ditto -------------------------------------------------------------------------------------------------
@@ -166,10 +197,11 @@ bool TwwCustomDBGrid::DittoField(TField* field, TwwDittoDirection direction) {
   if (!(direction != wwDittoNext && GetPriorRecordValue(name, value)) &&
       !(direction != wwDittoPrior && GetNextRecordValue(name, value)))
     return false;
+  const TUndisturbed still(this, Rearrangements());
   bool allow = true;
   OnDitto(this, link_.DataSet(), field, value, allow);
   const bool typed = link_.Modified();
-  if (!allow || !CanEditModify()) return false;
+  if (!allow || !still || !CanEditModify()) return false;
   link_.SetModified(typed);  // the editor's text has no part in this
   field->SetAsString(value);
   return true;
@@ -179,10 +211,12 @@ bool TwwCustomDBGrid::HandleDittoKey(int key, TShiftState shift) {
   const TShortCut pressed = ShortCut(key, shift);
   if (pressed == scNone || !link_.Active() || !CanEditGrid()) return false;
   if (pressed == ditto_.ShortCutDittoRecord()) {
+    const TUndisturbed still(this, Rearrangements());
     if (ditto_.Options().Has(wwdoSkipHiddenFields)) {
-      for (int i = 0; i < FieldCount(); ++i) DittoField(Fields(i), ditto_.DittoDirection());
+      for (int i = 0; still && i < FieldCount(); ++i) DittoField(Fields(i), ditto_.DittoDirection());
     } else {
-      for (TField* field : std::vector(link_.DataSet()->Fields())) DittoField(field, ditto_.DittoDirection());
+      for (const TRef<TField>& field : RefsTo(link_.DataSet()->Fields()))
+        if (still) DittoField(field.Get(), ditto_.DittoDirection());
     }
     return true;
   }
@@ -199,7 +233,7 @@ void TwwCustomDBGrid::Enter() {
   inherited::Enter();
   has_focus_ = true;
   InvalidateCurrentRow();
-  TwwGridKeys::Enter(*this);
+  TwwGridKeys::Watch();
 }
 
 void TwwCustomDBGrid::Exit() {
@@ -210,14 +244,13 @@ void TwwCustomDBGrid::Exit() {
       else
         UpdateData();
     } catch (const Exception&) {
-      return SetFocus();  // the user stays with what could not be written
+      return CanFocus() ? SetFocus() : void();  // the user stays with what could not be written
     }
   }
   inherited::Exit();
   has_focus_ = false;
   HideCellHint();
   InvalidateCurrentRow();
-  TwwGridKeys::Leave(*this);
 }
 
 // --- Keys in the controls over cells -----------------------------------------------------------------------
@@ -232,29 +265,83 @@ bool LeavesText(const TCustomEdit& edit, int key) {
     case VK_LEFT: return start == 0 && (end == 0 || end == length);
     case VK_RIGHT: return end == length && (start == 0 || start == end);
     case VK_UP:
-    case VK_DOWN: return !edit.MultiLine() || (start == 0 && end == length);
+    case VK_DOWN: return start == 0 && end == length;
     default: return true;
   }
 }
 
-}  // namespace
+void Send(TWinControl& control, TMessage::TKind kind, int key, TShiftState shift) {
+  TMessage message{kind};
+  message.Key = key;
+  message.Character = static_cast<char>(key);
+  message.Shift = shift;
+  control.Perform(message);
+}
+
+bool HoldsTypedText(TWinControl& control) {
+  if (const auto* edit = dynamic_cast<TCustomEdit*>(&control)) return edit->Modified();
+  const auto* link = dynamic_cast<TFieldDataLink*>(control.DataLink());
+  return link && link->IsModified();
+}
+
+// Escape takes back what was typed into the cell, and only the next one the record. False: nothing was taken back.
+bool TakeBackCell(TWinControl& control) {
+  if (!HoldsTypedText(control)) return false;
+  const TUndisturbed still(&control);
+  Send(control, TMessage::KeyDown, VK_ESCAPE, {});
+  if (still) Send(control, TMessage::KeyPress, VK_ESCAPE, {});
+  if (!still || !HoldsTypedText(control)) return true;
+  auto* link = dynamic_cast<TFieldDataLink*>(control.DataLink());  // of a control that does not know the key
+  if (link) link->Reset();
+  return link;
+}
+
+bool HasTabStopBeyond(const TWinControl& from, bool forward) {
+  return std::ranges::any_of(from.Parent()->Controls(), [&](const TControl* brother) {
+    const auto* other = dynamic_cast<const TWinControl*>(brother);
+    return other && other->TabStop() && other->CanFocus() &&
+           (forward ? other->TabOrder() > from.TabOrder() : other->TabOrder() < from.TabOrder());
+  });
+}
+
+// In a detail that is no grid: Ctrl+Left closes it, and Tab stays on its panel.
+bool TakeInDetail(TwwCustomDBGrid& grid, const TWinControl& focused, int key, TShiftState shift) {
+  if (key == VK_LEFT && shift.Has(ssCtrl)) return grid.CloseExpandButtons(), true;
+  return key == VK_TAB && focused.Parent()->Parent() == &grid && !HasTabStopBeyond(focused, !shift.Has(ssShift));
+}
 
 struct TGridKeyObserver : TInputObserver {
-  TRef<TwwCustomDBGrid> grid;
-
-  static TGridKeyObserver& Get() {
-    static TGridKeyObserver& observer = *new TGridKeyObserver;
-    return observer;
-  }
+  TGridKeyObserver() { AddInputObserver(this, orForm); }
 
   bool Observe(const TInput& input) override {
-    if (input.Kind != ikKeyDown || !grid || !input.Target || !grid->ContainsControl(input.Target)) return false;
-    return TwwGridKeys::Take(*grid.Get(), *input.Target, input.Key, input.Shift);
+    if (input.Kind != ikKeyDown) return false;
+    for (TWinControl* control = input.Target; control; control = control->Parent())
+      if (auto* grid = dynamic_cast<TwwCustomDBGrid*>(control))
+        return TwwGridKeys::Take(*grid, *input.Target, input.Key, input.Shift);
+    return false;
   }
 };
 
+}  // namespace
+
+void TwwGridKeys::Watch() { [[maybe_unused]] static TGridKeyObserver& observer = *new TGridKeyObserver; }
+
+bool TwwGridKeys::LeavesCell(TwwCustomDBGrid& grid, const TWinControl& focused, int key, TShiftState shift) {
+  const bool ctrl = shift.Has(ssCtrl), moves = key >= VK_PRIOR && key <= VK_DOWN;
+  if (shift.Has(ssAlt)) return false;
+  if (key == VK_TAB) return !ctrl && grid.Options().Has(dgTabs);
+  if (key == VK_RETURN) return !ctrl && grid.KeyOptions().Has(dgEnterToTab);
+  if (ctrl) return moves || key == VK_DELETE;
+  if (shift.Has(ssShift) || key == VK_END || !(moves || key == VK_INSERT)) return false;
+  const auto* edit = dynamic_cast<const TCustomEdit*>(&focused);
+  return !edit || LeavesText(*edit, key);
+}
+
 bool TwwGridKeys::Take(TwwCustomDBGrid& grid, TWinControl& focused, int key, TShiftState shift) {
-  if (!shift.Has(ssAlt) && grid.HandleDittoKey(key, shift)) return true;
+  const TUndisturbed still(&grid, grid.Rearrangements());
+  const TBusy busy(&focused);
+  if (grid.ExpandedControlFocused()) return TakeInDetail(grid, focused, key, shift);
+  if (grid.HandleDittoKey(key, shift) || !still) return true;
   if (&focused == &grid || &focused == grid.InplaceEditor() || shift.Has(ssAlt)) return false;
 
   // A control over a cell: the nearest one to the grid, for the focus may be deep inside.
@@ -264,38 +351,8 @@ bool TwwGridKeys::Take(TwwCustomDBGrid& grid, TWinControl& focused, int key, TSh
   if (cell && (cell->IsDroppedDown() || cell->KeepsKey(key, shift))) return false;
   if (HasChildOutsideClientRect(*control)) return false;
 
-  const bool ctrl = shift.Has(ssCtrl), moves = key >= VK_PRIOR && key <= VK_DOWN;
-  bool leaves = false;
-  if (key == VK_TAB)
-    leaves = !ctrl && grid.Options().Has(dgTabs);
-  else if (key == VK_RETURN)
-    leaves = !ctrl && grid.KeyOptions().Has(dgEnterToTab);
-  else if (key == VK_ESCAPE)
-    leaves = grid.DataLink()->Editing();
-  else if (ctrl)
-    leaves = moves || key == VK_DELETE;
-  else if ((moves && key != VK_END) || key == VK_INSERT)
-    leaves = !shift.Has(ssShift) &&
-             (!dynamic_cast<TCustomEdit*>(&focused) || LeavesText(*dynamic_cast<TCustomEdit*>(&focused), key));
-  if (!leaves) return false;
-  Post(&grid, [&grid, key, shift] {
-    TMessage message{TMessage::KeyDown};
-    message.Key = key;
-    message.Shift = shift;
-    grid.Perform(message);
-  });
+  if (key == VK_ESCAPE && TakeBackCell(*control)) return true;
+  if (key == VK_ESCAPE ? !grid.DataLink()->Editing() : !LeavesCell(grid, focused, key, shift)) return false;
+  Post(&grid, [&grid, key, shift] { Send(grid, TMessage::KeyDown, key, shift); });
   return true;
-}
-
-void TwwGridKeys::Enter(TwwCustomDBGrid& grid) {
-  TGridKeyObserver& observer = TGridKeyObserver::Get();
-  if (!observer.grid) AddInputObserver(&observer, orForm);
-  observer.grid = &grid;
-}
-
-void TwwGridKeys::Leave(TwwCustomDBGrid& grid) {
-  TGridKeyObserver& observer = TGridKeyObserver::Get();
-  if (observer.grid.Get() != &grid) return;
-  observer.grid = nullptr;
-  RemoveInputObserver(&observer);
 }

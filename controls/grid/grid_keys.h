@@ -7,7 +7,9 @@ class TwwCustomDBGrid;
 // Watches the keys while the focus is in a grid or in a control over one of its cells, and gives the grid those that
 // leave the cell.
 struct TwwGridKeys {
-  static void Enter(TwwCustomDBGrid& grid);
-  static void Leave(TwwCustomDBGrid& grid);
+  static void Watch();  // from now on
   static bool Take(TwwCustomDBGrid& grid, TWinControl& focused, int key, TShiftState shift);
+
+  // The one rule, for the grid's own editor and for any other control.
+  static bool LeavesCell(TwwCustomDBGrid& grid, const TWinControl& focused, int key, TShiftState shift);
 };

@@ -10,6 +10,7 @@ namespace {
 constexpr int cell_margin = 4;   // beside the text of a cell, both sides together
 constexpr int title_margin = 6;  // above and below titles
 constexpr int most_columns = 16380;
+constexpr int most_layouts = 3;         // one after the other, when handlers change the columns in the middle of each
 constexpr int most_characters = 10000;  // in a column's width, which may have been edited by hand
 
 }  // namespace
@@ -20,34 +21,55 @@ int TwwCustomDBGrid::DataColumns() const { return use_fields_ || FieldCount() > 
 
 void TwwCustomDBGrid::LayoutChanged() {
   if (Is(csLoading) || Is(csDestroying) || !HandleAllocated() || layout_lock_ > 0) return;
-  {
-    TMeanwhile locked(layout_lock_, layout_lock_ + 1);
-    UpdateRowHeights();
-    link_.ClearFieldMap();
-    if (link_.Active()) UpdateColumnList();
-    const int offset = IndicatorOffset();
-    SetColCount(offset + std::max(DataColumns(), 1));
-    const int fixed = offset + FixedDataCols();
-    SetFixedCols(fixed < ColCount() ? fixed : offset);
-    if (offset) {
-      SetColWidth(0, indicator_width_);
-      SetTabStops(0, false);
-      if (Col() == 0) MoveColRow(1, Row(), true, false);
-    }
-    HideCustomControl();
-    PlaceBar();
-    UpdateRowCount();
-    const int visible = RowsThatFit();
-    UpdateColumnWidths();
-    if (RowsThatFit() != visible) UpdateRowCount();  // the horizontal scroll bar came or went
-    UpdateFooterIfChanged();
-  }
+  const TUndisturbed still(this);
+  const int fixed = TCustomGrid::FixedCols();
+  for (int pass = 0; still && pass < most_layouts && (pass == 0 || layout_again_); ++pass) LayOut();
+  if (!still) return;
   SyncCurrentRow();
   link_cell_ = {-1, -1};
   Invalidate();
+  if (options_.Has(dgFixedEditable) && FixedDataCols() > 0 && TCustomGrid::FixedCols() != fixed) SetCurrentDataCol(0);
+}
+
+void TwwCustomDBGrid::LayOut() {
+  TMeanwhile locked(layout_lock_, layout_lock_ + 1);
+  SetShowHorzScrollBar(show_horz_bar_);
+  UpdateRowHeights();
+  layout_again_ = false;
+  link_.ClearFieldMap();
+  if (link_.Active()) UpdateColumnList();
+  const int offset = IndicatorOffset();
+  SetColCount(offset + std::max(DataColumns(), 1));
+  const int fixed = offset + FixedDataCols();
+  SetFixedCols(fixed < ColCount() ? fixed : offset);
+  if (offset) {
+    SetColWidth(0, indicator_width_);
+    SetTabStops(0, false);
+    if (Col() == 0) MoveColRow(1, Row(), true, false);
+  }
+  HideCustomControl();
+  PlaceBar();
+  UpdateRowCount();
+  if (Is(csDestroying)) return;
+  const int visible = RowsThatFit();
+  UpdateColumnWidths();
+  if (RowsThatFit() != visible) UpdateRowCount();  // the horizontal scroll bar came or went
+  UpdateFooterIfChanged();
+}
+
+void TwwCustomDBGrid::Rearranged() {
+  inherited::Rearranged();
+  CancelDrag();
+}
+
+void TwwCustomDBGrid::FollowControlTypes(TObject*) {
+  if (!HandleAllocated() || Is(csDestroying) || GetControlTypeList().Text() == control_types_) return;
+  layout_again_ = true;
+  LayoutChanged();
 }
 
 void TwwCustomDBGrid::UpdateRowHeights() {
+  CloseExpandButtons();
   const int line = HasFixedRowLines();
   SetDefaultRowHeight((FontMetrics(Font()).Height + 2 + line) * row_height_percent_ / 100);
   int title = DefaultRowHeight();
@@ -80,18 +102,23 @@ void TwwCustomDBGrid::UpdateColumnList() {
 
 // Every column keeps its object, with the footer text, for as long as its field shows.
 void TwwCustomDBGrid::UpdateColumnControls() {
-  std::vector<std::unique_ptr<TwwColumn>> columns;
+  bool same = DataColumns() == static_cast<int>(columns_.size());
+  for (int i = 0; same && i < DataColumns(); ++i) same = SameText(GetColumn(i).FieldName(), ColumnField(i));
+  if (!same) Rearranged();
+  std::ranges::move(columns_, std::back_inserter(resting_columns_));
+  columns_.clear();
   for (int i = 0; i < DataColumns(); ++i) {
     const std::string name = ColumnField(i);
-    auto found = std::find_if(columns_.begin(), columns_.end(),
-                              [&](auto& column) { return column && SameText(column->FieldName(), name); });
-    columns.push_back(found != columns_.end() ? std::move(*found) : std::make_unique<TwwColumn>(*this, name));
-    TwwColumn& column = *columns.back();
+    auto found =
+        std::ranges::find_if(resting_columns_, [&](auto& one) { return one && SameText(one->FieldName(), name); });
+    columns_.push_back(found != resting_columns_.end() ? std::move(*found) : std::make_unique<TwwColumn>(*this, name));
+    TwwColumn& column = *columns_.back();
     GetFieldControlType(name, column.kind_, column.parameters_);
     column.control_ = nullptr;
     column.always_show_ = false;
   }
-  columns_ = std::move(columns);
+  std::erase_if(resting_columns_, [&](auto& one) { return !one || FieldCount() > 0; });
+  control_types_ = GetControlTypeList().Text();
 }
 
 std::string TwwCustomDBGrid::ColumnField(int data_col) const {
@@ -115,7 +142,7 @@ int TwwCustomDBGrid::ColumnWidth(int data_col) {
   const TwwColumn& column = GetColumn(data_col);
   if (column.Empty()) return DefaultColWidth();
   int width = std::min(column.DisplayWidth(), most_characters) * TextWidth(Font(), "0") + cell_margin;
-  if (!options_.Has(dgTitles) || options_.Has(dgNoLimitColSize)) return width;
+  if (!options_.Has(dgTitles) || options_.Has(dgNoLimitColSize) || UseProportionalColResize()) return width;
   const std::string title = column.DisplayLabel();
   for (const std::string_view line : Split(title, '~'))
     width = std::max(width, TextWidth(title_font_, line) + cell_margin);
@@ -126,12 +153,21 @@ void TwwCustomDBGrid::UpdateColumnWidths() {
   TMeanwhile locked(layout_lock_, layout_lock_ + 1);
   UpdateColumnControls();
   const int offset = IndicatorOffset(), count = DataColumns();
+  const TUndisturbed still(this, Rearrangements());
+  if (UseProportionalColResize()) {  // at first the proportions are those of Selected, later those that show
+    const bool first = static_cast<int>(saved_widths_.size()) != ColCount();
+    saved_widths_.clear();
+    for (int col = 0; col < ColCount(); ++col)
+      saved_widths_.push_back(first ? ColumnWidth(col - offset) : ColWidth(col));
+  }
   for (int i = 0; i < count && offset + i < ColCount(); ++i) {
     SetColWidth(offset + i, ColumnWidth(i));
+    if (!still) return;
     const TField* field = Fields(i);
     SetTabStops(offset + i,
                 field && !field->ReadOnly() && !GetColumn(i).ReadOnly() && (edit_calculated_ || !field->Calculated()));
   }
+  if (UseProportionalColResize()) return ResizeColumnsProportionally();
   // A list of one column fills its grid.
   if (count != 1) return;
   TGridDrawInfo info;
@@ -142,8 +178,9 @@ void TwwCustomDBGrid::UpdateColumnWidths() {
 // --- Columns -----------------------------------------------------------------------------------------------
 
 TwwColumn* TwwCustomDBGrid::FindColumn(std::string_view field_name) {
-  for (const auto& column : columns_)
-    if (SameText(column->FieldName(), field_name)) return column.get();
+  for (const auto* list : {&columns_, &resting_columns_})
+    for (const auto& column : *list)
+      if (SameText(column->FieldName(), field_name)) return column.get();
   return nullptr;
 }
 
@@ -231,14 +268,20 @@ void TwwCustomDBGrid::ColumnMoved(int from, int to) {
   }
   LayoutChanged();
   InvalidateFooter();
-  OnColumnMoved(this, from, to);
+  if (!Is(csDestroying)) OnColumnMoved(this, from, to);
 }
 
 void TwwCustomDBGrid::SelectedEdited(TObject*) {
-  if (!editing_selected_ && !Is(csLoading)) SelectedChanged();
+  if (editing_selected_ || Is(csLoading)) return;
+  const TBusy busy(this);
+  layout_again_ = true;
+  SelectedChanged();
 }
 
-void TwwCustomDBGrid::SelectedChanged() { LayoutChanged(); }
+void TwwCustomDBGrid::SelectedChanged() {
+  ForgetProportions();
+  LayoutChanged();
+}
 
 void TwwCustomDBGrid::WriteSelected(const TStrings& lines) {
   TMeanwhile editing(editing_selected_, true);

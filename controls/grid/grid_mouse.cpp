@@ -7,12 +7,14 @@
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
+#include "platform/ui/message.h"
 #include "platform/ui/shell.h"
 
 namespace {
 
 constexpr int edge = 10;              // pixels at the sides where a dragged title scrolls the columns
 constexpr int scroll_interval = 100;  // milliseconds
+constexpr int hint_interval = 250, least_hint_ticks = 16;
 
 }  // namespace
 
@@ -25,7 +27,7 @@ void TwwCustomDBGrid::DblClick() {
   const bool other_col = !options_.Has(dgRowSelect) && cell.X >= IndicatorOffset() && cell.X != Col();
   if (cell.Y >= TitleOffset() && (cell.Y != Row() || other_col) && link_.Active() && link_.RecordCount() > 0)
     ClickCell(cell, mbLeft, {}, at);
-  inherited::DblClick();
+  if (!Is(csDestroying)) inherited::DblClick();
 }
 
 void TwwCustomDBGrid::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
@@ -35,17 +37,19 @@ void TwwCustomDBGrid::MouseDown(TMouseButton button, TShiftState shift, int x, i
     UpdateData();
     return inherited::MouseDown(button, shift, x, y);
   }
-  if (!AcquireFocus()) return;
+  if (!AcquireFocus() || Is(csDestroying)) return;
   const TPoint at{x, y}, cell = MouseCoord(x, y);
+  const bool has_row = link_.RecordCount() > 0 || (CanEditGrid() && !options_.Has(dgRowSelect));
   if (cell.Y >= 0 && cell.Y < TitleOffset()) {
     if (button == mbLeft && cell.X >= IndicatorOffset()) PressTitle(cell, at);
-  } else if (cell.Y >= 0 && link_.Active() && link_.RecordCount() > 0) {
+  } else if (cell.Y >= 0 && link_.Active() && has_row) {
     ClickCell(cell, button, shift, at);
   }
-  TWinControl::MouseDown(button, shift, x, y);
+  if (!Is(csDestroying)) TWinControl::MouseDown(button, shift, x, y);
 }
 
 void TwwCustomDBGrid::ClickCell(TPoint cell, TMouseButton button, TShiftState shift, TPoint at) {
+  const TUndisturbed still(this, Rearrangements());
   const TPoint before{Col(), Row()};
   const bool same = cell == before, moved = !same && cell.X >= IndicatorOffset();
   if (same && button == mbLeft && CanEditGrid() && !UsesCellControl(cell.X, cell.Y)) ShowCellEditor();
@@ -55,22 +59,28 @@ void TwwCustomDBGrid::ClickCell(TPoint cell, TMouseButton button, TShiftState sh
     const bool fixed = cell.X < TCustomGrid::FixedCols();
     if (!options_.Has(dgRowSelect) && cell.X >= IndicatorOffset() && (!fixed || options_.Has(dgFixedEditable)))
       MoveToDataCol(cell.X - IndicatorOffset());
-    if (cell.Y != before.Y && link_.Active()) link_.MoveBy(cell.Y - before.Y);
+    if (cell.Y != before.Y && still) link_.MoveBy(cell.Y - before.Y);
   }
   if (moved || cell.Y != before.Y) DoCellChanged();
-  if (!link_.Active() || cell.X < IndicatorOffset()) return;
   const int data_col = cell.X - IndicatorOffset();
+  if (still) SelectByClick(data_col, button, shift);
+  if (!still || data_col < 0) return;
   if (button == mbLeft && GetColumn(data_col).ControlKind() == "URL-Link") OpenLinkCell(data_col);
-  CellClicked(cell, button, shift, at, !same);
+  if (still) CellClicked(cell, button, shift, at, !same);
 }
 
 void TwwCustomDBGrid::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
   const TGridState state = GridState;
   const int sized = SizingIndex;
-  inherited::MouseUp(button, shift, x, y);
-  if (button != mbLeft) return;
+  const TUndisturbed still(this, Rearrangements());
+  {
+    const bool column = state == gsColSizing && button == mbLeft;
+    TMeanwhile border(sized_col_, column ? sized : -1), width(size_start_width_, column ? ColWidth(sized) : 0);
+    inherited::MouseUp(button, shift, x, y);
+  }
+  if (button != mbLeft || !still) return;
   if (state == gsColSizing) OnColWidthChanged(this, sized);
-  if (state == gsRowSizing) RowSized(sized);
+  if (state == gsRowSizing && sized < RowCount()) RowSized(sized);
   if (drag_ && drag_->moving) return DropColumn();
   drag_ = nullptr;
   ReleaseTitle({x, y});
@@ -90,7 +100,8 @@ void TwwCustomDBGrid::CalcSizingState(int x, int y, TGridState& state, int& inde
   const bool fixed = index < TCustomGrid::FixedCols();
   const std::string group = GroupOf(data_col);
   const bool inside_group = !group.empty() && GroupOf(data_col + 1) == group && y < RowHeight(0) / 2;
-  if (data_col < 0 || (fixed && !options_.Has(dgFixedResizable)) || inside_group) state = gsNormal;
+  const bool fills = UseProportionalColResize() && index == ColCount() - 1;
+  if (data_col < 0 || fills || (fixed && !options_.Has(dgFixedResizable)) || inside_group) state = gsNormal;
 }
 
 // One row was dragged to another height; all take it, as a percentage that stays with other fonts.
@@ -131,7 +142,7 @@ void TwwCustomDBGrid::ReleaseTitle(TPoint at) {
   const TPoint cell = MouseCoord(at.X, at.Y);
   const bool on_group = GetGroupHeaderRect(pressed).Contains(Mirrored(at));
   if (cell.Y != 0 || cell.X != pressed + IndicatorOffset() || group != on_group) return;
-  if (Fields(pressed)) OnTitleButtonClick(this, group ? GroupOf(pressed) : Fields(pressed)->FieldName());
+  if (Fields(pressed)) DoTitleButtonClick(group ? GroupOf(pressed) : Fields(pressed)->FieldName());
 }
 
 void TwwCustomDBGrid::DragColumn(TPoint at) {
@@ -194,10 +205,11 @@ void TwwCustomDBGrid::DropColumn() {
   int first = from, last = from;
   while (GroupOf(first - 1) == group) --first;
   while (GroupOf(last + 1) == group) ++last;
-  if (target > last)
-    for (int i = last; i >= first; --i) MoveColumn(offset + first, offset + target);
-  if (target < first)
-    for (int i = first; i <= last; ++i) MoveColumn(offset + last, offset + target);
+  if (target >= first && target <= last) return;
+  const TUndisturbed same_fields(this, openings_);
+  const int count = ColCount(), moved = target > last ? first : last;
+  for (int i = first; i <= last && same_fields && ColCount() == count && GroupOf(moved) == group; ++i)
+    MoveColumn(offset + moved, offset + target);
 }
 
 void TwwCustomDBGrid::CancelDrag() {
@@ -211,7 +223,9 @@ void TwwCustomDBGrid::CancelDrag() {
 // The title below the mouse, and arrows where it would go.
 void TwwCustomDBGrid::DrawDragged(TCanvas& canvas) {
   if (!drag_ || !drag_->moving) return;
-  const TRect& title = drag_->title;
+  const TUndisturbed still(this, Rearrangements());
+  const TRect title = drag_->title;
+  const int from = drag_->from;
   const TRect rect = title.Moved(drag_->at.X - drag_->start.X, drag_offset_);
   const int offset = IndicatorOffset();
   {
@@ -220,20 +234,22 @@ void TwwCustomDBGrid::DrawDragged(TCanvas& canvas) {
     const auto draw = [&](int data_col, const TRect& at, const std::string& name) {
       part.Font = title_font_;
       part.Brush = {title_color_};
-      DrawTitlePart(part, {at, Fields(data_col), {gdFixed}, data_col, -1}, at, name);
+      if (still) DrawTitlePart(part, {at, Fields(data_col), {gdFixed}, data_col, -1}, at, name);
     };
     if (!drag_->group) {
-      draw(drag_->from, {0, 0, rect.Width(), rect.Height()}, {});
+      draw(from, {0, 0, rect.Width(), rect.Height()}, {});
     } else {
-      draw(drag_->from, {0, 0, rect.Width(), rect.Height() / 2}, group);
-      int first = drag_->from, left = 0;
+      draw(from, {0, 0, rect.Width(), rect.Height() / 2}, group);
+      int first = from, left = 0;
       while (GroupOf(first - 1) == group) --first;
-      for (int i = first; GroupOf(i) == group && left < rect.Width(); ++i) {
-        draw(i, {left, rect.Height() / 2, left + ColWidth(offset + i), rect.Height()}, {});
-        left += ColWidth(offset + i) + options_.Has(dgColLines);
+      for (int i = first; still && GroupOf(i) == group && left < rect.Width(); ++i) {
+        const int width = ColWidth(offset + i);
+        draw(i, {left, rect.Height() / 2, left + width, rect.Height()}, {});
+        left += width + options_.Has(dgColLines);
       }
     }
   }
+  if (!still || !drag_) return;
   canvas.FrameRect(rect, clWindowFrame);
   const int target = DropTarget();
   if (target < 0) return;
@@ -270,7 +286,7 @@ void TwwCustomDBGrid::OpenLinkCell(int data_col) {
 
 void TwwCustomDBGrid::TrackLink(TPoint cell) {
   const bool link = cell.Y >= TitleOffset() && cell.X >= IndicatorOffset() && link_.Active() &&
-                    cell.Y - TitleOffset() < link_.RecordCount() &&
+                    RecordAt(cell.Y) < link_.RecordCount() &&
                     GetColumn(cell.X - IndicatorOffset()).ControlKind() == "URL-Link";
   const TPoint now = link ? cell : TPoint{-1, -1};
   if (now == link_cell_) return;
@@ -295,20 +311,20 @@ void TwwCustomDBGrid::MouseMove(TShiftState shift, int x, int y) {
 void TwwCustomDBGrid::MouseLeave() {
   inherited::MouseLeave();
   TrackLink({-1, -1});
-  HideCellHint();
+  if (!MouseOnHintCell()) HideCellHint();  // or it has only come onto the hint
 }
 
 // --- Hints -------------------------------------------------------------------------------------------------
 
 void TwwCustomDBGrid::HideCellHint() { hint_ = nullptr; }
 
-// A text that does not fit shows in full below its cell.
+// A text that does not fit shows in full over its cell.
 void TwwCustomDBGrid::TrackHint(TPoint cell) {
   if (hint_ && hint_->cell == cell) return;
   HideCellHint();
-  const int data_row = cell.Y - TitleOffset(), data_col = cell.X - IndicatorOffset();
-  if (!options_.Has(dgShowCellHint) || !link_.Active() || cell.Y < 0 || data_row < 0 || data_col < 0 ||
-      data_row >= link_.RecordCount() || !Fields(data_col))
+  const int record = RecordAt(cell.Y), data_col = cell.X - IndicatorOffset();
+  if (!options_.Has(dgShowCellHint) || Is(csDestroying) || record < 0 || record >= link_.RecordCount() ||
+      !Fields(data_col))
     return;
   hint_ = std::make_unique<TCellHint>();
   hint_->cell = cell;
@@ -316,42 +332,77 @@ void TwwCustomDBGrid::TrackHint(TPoint cell) {
   if (edited && cell == TPoint{Col(), Row()}) return;
   if (dynamic_cast<TBlobField*>(Fields(data_col)) && !IsMemoCell(data_col)) return;
 
+  const TUndisturbed still(this, Rearrangements()), same_records(this, openings_);
+  const int active = link_.ActiveRecord();
   std::string text;
   TFont font = Font();
   TBrush brush{clInfoBk};
+  TAlignment alignment;
   {
-    TActiveRow active(link_, data_row);
-    text = GetCellDisplayText(data_col);
+    const TActiveRow reading(link_, record);
+    text = ShownText(data_col);
+    alignment = ShownAlignment(data_col);
     DoCalcCellColors(Fields(data_col), {}, false, font, brush);
   }
-  TField* field = Fields(data_col);
-  const TRect rect = Mirrored(GetCellRectFull(cell.X, cell.Y));
+  if (!same_records && link_.Active() && active >= link_.RecordCount()) link_.SetActiveRecord(0);
+  if (!still) return Is(csDestroying) ? void() : SyncCurrentRow();
+  const TRect rect = GetCellRectFull(cell.X, cell.Y);
   TTextFlags flags{tfNoPrefix, tfExpandTabs};
-  const TSize needed =
-      CalcText(font, text, rect.Width() - 4, options_.Has(dgWordWrap) ? flags + TTextFlags{tfWordBreak} : flags);
-  if (text.empty() || !field || !hint_ || (needed.Height <= rect.Height() && needed.Width <= rect.Width() - 4)) return;
+  if (options_.Has(dgWordWrap)) flags += {tfWordBreak};
+  const TSize needed = CalcText(font, text, rect.Width() - 4, flags);
+  if (!text.empty() && hint_ && (needed.Height > rect.Height() || needed.Width > rect.Width() - 4))
+    ShowCellHint(text, font, SideOf(alignment));
+}
 
+void TwwCustomDBGrid::ShowCellHint(const std::string& text, const TFont& font, TAlignment alignment) {
+  const TUndisturbed still(this, Rearrangements());
+  const TRect rect = Mirrored(GetCellRectFull(hint_->cell.X, hint_->cell.Y));
   hint_->window.reset(new TwwGridHintWindow(nullptr));
   TwwGridHintWindow& window = *hint_->window;
+  const TUndisturbed wanted(&window);
   window.Font() = font;
   window.Font().SetColor(clInfoText);
-  window.Field = field;
-  window.Alignment = SideOf(GetCellAlignment(data_col));
+  window.Field = Fields(hint_->cell.X - IndicatorOffset());
+  window.Alignment = alignment;
+  window.Grid = this;
   bool standard = true;
-  int most_width = Screen().Width(), most_height = Screen().Height() / 2;
-  OnCreateHintWindow(this, &window, field, rect, window.WordWrap, most_width, most_height, standard);
-  if (!standard || !hint_) return;
+  int most_width = Screen().Width(), most_height = rect.Height() - 2;
+  DoCreateHintWindow(&window, window.Field, rect, window.WordWrap, most_width, most_height, standard);
+  if (!standard || !still || !wanted) return;
+  TTextFlags flags{tfNoPrefix, tfExpandTabs};
   if (window.WordWrap) flags += {tfWordBreak};
-  const TSize size = CalcText(window.Font(), text, std::max(most_width, rect.Width()) - 8, flags);
-  const int width = size.Width + 8;
-  const TPoint corner = ClientToScreen({UseRightToLeftAlignment() ? rect.Right - width : rect.Left, rect.Bottom + 1});
-  window.ActivateHint(TRect::Of(corner.X, corner.Y, width, std::min(size.Height, most_height) + 4), text);
-  hint_->timer->SetInterval(Application().HintHidePause);
-  hint_->timer->OnTimer = [this](TObject*) {
-    hint_->timer->SetEnabled(false);
-    hint_->window->HideHint();
-  };
+  most_width = std::max(most_width, rect.Width() - 4);
+  const TSize size = CalcText(window.Font(), text, most_width, flags);
+  const int width = std::min(size.Width, most_width) + 8;
+  const int height = std::max(std::min(size.Height, most_height), rect.Height() - 2) + 4;
+  const TPoint corner =
+      ClientToScreen({window.Alignment == taLeftJustify ? rect.Left : rect.Right - width, rect.Top - 1});
+  window.ActivateHint(TRect::Of(corner.X, corner.Y, width, height), text);
+  if (!wanted) return;
+  hint_->timer->SetInterval(hint_interval);
+  hint_->timer->OnTimer = [this](TObject*) { HintTimerTick(); };
   hint_->timer->Restart();
+}
+
+bool TwwCustomDBGrid::MouseOnHintCell() const {
+  return hint_ && hint_->window && CellRect(hint_->cell.X, hint_->cell.Y).Contains(ScreenToClient(CursorPos()));
+}
+
+void TwwCustomDBGrid::HintTimerTick() {
+  if (!MouseOnHintCell()) return HideCellHint();
+  if (++hint_->ticks <= std::max(Application().HintHidePause / hint_interval, least_hint_ticks)) return;
+  hint_->timer->SetEnabled(false);  // no other hint until the mouse has been elsewhere
+  hint_->window->HideHint();
+}
+
+void TwwGridHintWindow::WndProc(TMessage& message) {
+  const bool mouse = message.Kind == TMessage::MouseDown || message.Kind == TMessage::MouseMove ||
+                     message.Kind == TMessage::MouseUp || message.Kind == TMessage::MouseWheel;
+  if (!mouse || !Grid) return inherited::WndProc(message);
+  const TPoint at = Grid->ScreenToClient(CursorPos());
+  message.X = at.X;
+  message.Y = at.Y;
+  Grid->Perform(message);
 }
 
 void TwwGridHintWindow::Paint(TCanvas& canvas) {

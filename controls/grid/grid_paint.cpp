@@ -35,14 +35,16 @@ void TwwCustomDBGrid::Paint(TCanvas& whole) {
   TMeanwhile painting(canvas_, &canvas);
   paint_options_.BuildBlendImages(RowHeight(0), title_color_);
   FillData(canvas, InnerRect(), -1);
+  const TUndisturbed still(this, Rearrangements());  // whatever disturbs a frame asks for the next one
+  CacheRowSelection();
   OnBeforePaint(this);
-  {
+  if (still) {
     TCanvas cells(canvas, Mirrored(ClientRect()));
     DrawCells(cells);
   }
-  DrawPad(canvas);
-  DrawFooter(canvas);
-  DrawDragged(canvas);
+  if (still) DrawPad(canvas);
+  if (still) DrawFooter(canvas);
+  if (still) DrawDragged(canvas);
   if (GridState == gsColSizing) canvas.FillRect({SizingPos - 1, 0, SizingPos + 1, ClientHeight()}, clHighlight);
   if (GridState == gsRowSizing) canvas.FillRect({0, SizingPos - 1, ClientWidth(), SizingPos + 1}, clHighlight);
 }
@@ -55,29 +57,45 @@ void TwwCustomDBGrid::DrawCells(TCanvas& canvas) {
   // Without any record there is a row to type the first one into.
   const bool first = link_.Active() && CanEditGrid() && !options_.Has(dgRowSelect);
   const int rows = link_.Active() ? std::max(link_.RecordCount(), int{first}) : 0, active = link_.ActiveRecord();
+  const TUndisturbed still(this, Rearrangements()), same_records(this, openings_);
+  const int current_row = Row();
   std::exception_ptr error;
   for (const TSpan& row : CellsBetween(info.Vert, clip.Top, clip.Bottom)) {
-    if (row.cell - TitleOffset() >= rows) break;
+    if (RecordAt(row.cell) >= rows) break;
     for (const TSpan& col : CellsBetween(info.Horz, clip.Left, clip.Right)) {
+      if (!still) break;
       const bool fixed = col.cell < TCustomGrid::FixedCols() || row.cell < TitleOffset();
       const TPoint cell{col.cell, row.cell};
       TGridDrawState state;
       if (fixed) state += {gdFixed};
       if (selection.Contains(cell) && row.cell >= TitleOffset() && col.cell >= IndicatorOffset()) state += {gdSelected};
       if (cell == TPoint{Col(), Row()} && ContainsFocus()) state += {gdFocused};
+      TRect rect{col.from, row.from, col.to, row.to};
       if (row.cell >= TitleOffset()) {
-        if (!link_.Active()) break;  // a handler has closed the dataset
-        link_.SetActiveRecord(row.cell - TitleOffset());
+        link_.SetActiveRecord(RecordAt(row.cell));
+        rect.Bottom = std::min(rect.Bottom, rect.Top + DefaultRowHeight());
+        if (rect.Bottom < row.to) DrawBelowCell(canvas, {rect.Left, rect.Bottom, rect.Right, row.to}, fixed);
       }
       try {
-        DrawCell(canvas, col.cell, row.cell, {col.from, row.from, col.to, row.to}, state);
+        DrawCell(canvas, col.cell, row.cell, rect, state);
       } catch (...) {
         if (!error) error = std::current_exception();  // the other cells keep their picture
       }
     }
   }
-  link_.SetActiveRecord(active);
+  if (same_records || Is(csDestroying)) link_.SetActiveRecord(std::min(active, std::max(link_.RecordCount() - 1, 0)));
+  if (same_records && Row() != current_row) SyncCurrentRow();  // a layout in between saw the record being painted
   if (error) std::rethrow_exception(error);
+}
+
+// The room that a row has for an open detail.
+void TwwCustomDBGrid::DrawBelowCell(TCanvas& canvas, const TRect& rect, bool fixed) {
+  if (fixed) {
+    FillFixed(canvas, OuterRect(rect), -1, title_color_);
+    DrawRaisedCell(canvas, rect, false, false);
+  } else if (options_.Has(dgRowLines)) {
+    canvas.FillRect({rect.Left, rect.Bottom, OuterRect(rect).Right, rect.Bottom + 1}, line_colors_.DataColor());
+  }
 }
 
 TRect TwwCustomDBGrid::OuterRect(const TRect& cell) const {
@@ -86,7 +104,9 @@ TRect TwwCustomDBGrid::OuterRect(const TRect& cell) const {
 
 TRect TwwCustomDBGrid::GetCellRectFull(int col, int row) const {
   TRect rect = Mirrored(CellRect(col, row));
-  if (!rect.Empty()) rect.Right = rect.Left + ColWidth(col);
+  if (rect.Empty()) return rect;
+  rect.Right = rect.Left + ColWidth(col);
+  if (row >= TitleOffset()) rect.Bottom = std::min(rect.Bottom, rect.Top + DefaultRowHeight());
   return rect;
 }
 
@@ -127,7 +147,7 @@ void TwwCustomDBGrid::FillFixed(TCanvas& canvas, const TRect& rect, int data_row
   if (image) CopyPicture(canvas, rect, *image);
 }
 
-// What is right of the last column and below the last record. A grid without lines is one sheet down to its end.
+// What is right of the last column and below the last record.
 void TwwCustomDBGrid::DrawPad(TCanvas& canvas) {
   TGridDrawInfo info;
   CalcDrawInfo(info);
@@ -137,16 +157,15 @@ void TwwCustomDBGrid::DrawPad(TCanvas& canvas) {
     FillFixed(canvas, {left, 0, inner.Right, title}, -1, title_color_);
     if (!hide_lines_) canvas.FillRect({left, title - 1, inner.Right, title}, line_colors_.FixedColor());
   }
-  if (title && pad_style_ == pcsPadHeaderAndData && left < client.Right)
+  if (pad_style_ == pcsPadHeaderAndData && left < client.Right)
     FillFixed(canvas, {left, title, client.Right, client.Bottom}, -1, title_color_);
-  if (hide_lines_) return;
   if (!link_.Active())
     return FillFixed(canvas, {0, title, std::min(info.Horz.FixedBoundary, client.Right), client.Bottom}, -1,
                      title_color_);
   const int below = info.Vert.GridBoundary;
   if (pad_style_ != pcsPadHeaderAndData || below >= client.Bottom) return;
   FillFixed(canvas, {0, below, client.Right, client.Bottom}, -1, title_color_);
-  canvas.FillRect({0, below, std::min(left, client.Right), below + 1}, line_colors_.HighlightColor());
+  if (!hide_lines_) canvas.FillRect({0, below, std::min(left, client.Right), below + 1}, line_colors_.HighlightColor());
 }
 
 // --- Lines -------------------------------------------------------------------------------------------------
@@ -186,7 +205,7 @@ void TwwCustomDBGrid::DrawRaisedCell(TCanvas& canvas, const TRect& rect, bool pr
 
 // --- Footer ------------------------------------------------------------------------------------------------
 
-int TwwCustomDBGrid::FooterBandHeight() const {
+int TwwCustomDBGrid::GetFooterBandHeight() const {
   if (!options_.Has(dgShowFooter)) return 0;
   return (footer_height_ ? footer_height_ : FontMetrics(const_cast<TwwCustomDBGrid*>(this)->Font()).Height + 6) +
          (options_.Has(dgFooter3DCells) ? 2 : 0);
@@ -194,7 +213,7 @@ int TwwCustomDBGrid::FooterBandHeight() const {
 
 TRect TwwCustomDBGrid::FooterRect() const {
   const TRect inner = InnerRect();
-  return {0, std::max(inner.Bottom - FooterBandHeight(), 0), inner.Right, inner.Bottom};
+  return {0, std::max(inner.Bottom - GetFooterBandHeight(), 0), inner.Right, inner.Bottom};
 }
 
 void TwwCustomDBGrid::DrawFooter(TCanvas& canvas) {
@@ -207,8 +226,9 @@ void TwwCustomDBGrid::DrawFooter(TCanvas& canvas) {
   canvas.FillRect({band.Left, band.Top, band.Right, band.Top + 1}, line_colors_.ShadowColor());
   canvas.FillRect({band.Left, band.Bottom - 1, band.Right, band.Bottom}, line_colors_.ShadowColor());
   if (!link_.Active()) return;
+  const TUndisturbed still(this, Rearrangements());
   for (const TSpan& col : CellsBetween(info.Horz, 0, ClientWidth())) {
-    if (col.cell < IndicatorOffset()) continue;
+    if (col.cell < IndicatorOffset() || !still) continue;
     const TRect rect{col.from, band.Top + 1, std::min(col.to, band.Right), band.Bottom - 1};
     DrawFooterCell(canvas, col.cell - IndicatorOffset(), rect);
   }

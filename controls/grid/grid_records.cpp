@@ -1,4 +1,5 @@
 // How a grid keeps up with its dataset: rows, the current one, the scroll bar, and who hears of changes.
+#include "controls/grid/cell_expander.h"
 #include "controls/grid/data_grid.h"
 #include "controls/services/intl.h"
 #include "platform/core/meanwhile.h"
@@ -8,7 +9,11 @@
 // --- What the link hears -----------------------------------------------------------------------------------
 
 void TwwGridDataLink::ActiveChanged() {
+  const TBusy busy(&grid_);
   modified_ = false;
+  ++grid_.openings_;
+  grid_.layout_again_ = true;
+  grid_.Rearranged();
   grid_.DataLinkActiveChanged(Active());
 }
 
@@ -26,14 +31,15 @@ void TwwGridDataLink::EditingChanged() {
 }
 
 void TwwGridDataLink::RecordChanged(TField* field) {
+  const TUndisturbed still(&grid_, grid_.Rearrangements());
   if (!field || !updating_) {
     grid_.RecordChanged(field);
     if (!field || field == grid_.GetCurrentField()) modified_ = false;  // a text under way survives other fields
   } else {
     grid_.InvalidateCurrentRow();
   }
-  if (field && Active() && (DataSet()->State() == dsEdit || DataSet()->State() == dsInsert))
-    grid_.OnFieldChanged(&grid_, field);
+  if (field && still && Active() && (DataSet()->State() == dsEdit || DataSet()->State() == dsInsert))
+    grid_.DoFieldChanged(field);
 }
 
 void TwwGridDataLink::UpdateData() {
@@ -62,6 +68,7 @@ void TwwGridDataLink::CancelEdits() {
 
 void TwwCustomDBGrid::UpdateRowCount() {
   if (counting_rows_) return;
+  const TUndisturbed still(this);
   TMeanwhile counting(counting_rows_, true);
   const int titles = TitleOffset();
   if (RowCount() <= titles) SetRowCount(titles + 1);
@@ -72,24 +79,52 @@ void TwwCustomDBGrid::UpdateRowCount() {
     const int room = std::max(RowsThatFit(), 1), before = link_.BufferCount();
     const bool cut = room < before && Row() >= titles + room;
     link_.SetBufferCount(room);
-    if (link_.Active()) rows = link_.RecordCount();
+    if (link_.Active()) rows = link_.RecordCount() - record_offset_;
     top_row_changed = cut;
   }
   SetRowCount(titles + std::max(rows, 1));
   SyncCurrentRow();
-  if (top_row_changed) DoTopRowChanged();
+  if (top_row_changed && still) DoTopRowChanged();
 }
 
 void TwwCustomDBGrid::SyncCurrentRow() {
   if (!link_.Active()) return;
-  const int row = std::clamp(link_.ActiveRecord() + TitleOffset(), TitleOffset(), RowCount() - 1);
+  const int row = std::min(std::max(RowOf(link_.ActiveRecord()), TitleOffset()), RowCount() - 1);
   if (row != Row()) {
     if (!options_.Has(dgAlwaysShowEditor)) HideEditor();
-    MoveColRow(Col(), row, true, false);
+    if (row < RowCount()) MoveColRow(Col(), row, true, false);
   }
   const TField* field = GetCurrentField();
   if (field && InplaceEditor() && InplaceEditor()->Visible() && !link_.Modified() && field->EditText() != edit_text_)
     InvalidateEditor();
+}
+
+void TwwCustomDBGrid::SetDataRow(int data_row) {
+  if (data_row < 0 || data_row + record_offset_ >= link_.RecordCount()) return;
+  const TBusy busy(this);
+  link_.SetActiveRecord(data_row + record_offset_);
+  SyncCurrentRow();
+  Invalidate();
+}
+
+// The rows move no further than they must: so to the record that is to be the first, to the last one, and back.
+void TwwCustomDBGrid::ShowOnDataRow(int data_row) {
+  const int record = std::clamp(data_row + record_offset_, 0, link_.BufferCount() - 1);
+  if (!link_.Active() || record == link_.ActiveRecord()) return;
+  const TUndisturbed still(this, openings_);
+  const TControlsDisabled quiet(*link_.DataSet());
+  int away = link_.MoveBy(-record);
+  if (still) away += link_.MoveBy(link_.BufferCount() - 1);
+  if (still) link_.MoveBy(-away);
+}
+
+bool TwwCustomDBGrid::ShrinkHeightToRows() {
+  const int line = HasFixedRowLines();
+  int height = Height() - ClientHeight();
+  for (int row = 0; row < RowCount(); ++row) height += RowHeight(row) + line;
+  if (height >= Height()) return false;
+  SetHeight(height);
+  return true;
 }
 
 void TwwCustomDBGrid::UpdateScrollBar() {
@@ -109,15 +144,42 @@ void TwwCustomDBGrid::UpdateScrollBar() {
   bar->SetVertScrollBar({count + page - 2, page, position, true});
 }
 
+// --- A detail below the record -----------------------------------------------------------------------------
+
+void TwwCustomDBGrid::SetRecordOffset(int offset) {
+  const TBusy busy(this);
+  parity_ ^= (offset - record_offset_) & 1;  // each record keeps its colour
+  record_offset_ = offset;
+  UpdateRowCount();
+  Invalidate();
+}
+
+bool TwwCustomDBGrid::IsExpandButtonOpen() const { return GetExpandButton() && GetExpandButton()->OpenDetail(); }
+
+bool TwwCustomDBGrid::ExpandedControlFocused() const {
+  return IsExpandButtonOpen() && GetExpandButton()->OpenDetail()->ContainsFocus();
+}
+
+void TwwCustomDBGrid::CloseExpandButtons() {
+  if (!IsExpandButtonOpen() || GetExpandButton()->Toggling() || Is(csDestroying)) return;
+  try {
+    GetExpandButton()->SetExpanded(false);
+  } catch (const Exception&) {
+    // A handler wants it open; that does not stop what the grid is doing.
+  }
+}
+
 // --- Changes -----------------------------------------------------------------------------------------------
 
 void TwwCustomDBGrid::DataLinkActiveChanged(bool active) {
   if (Is(csDestroying)) return;
+  const TUndisturbed still(this, openings_);
   if (!active) {
     HideEditor();
     HideCustomControl();
   }
   LayoutChanged();
+  if (!still) return;
   UpdateScrollBar();
   shown_record_.clear();
   master_record_.clear();
@@ -138,7 +200,7 @@ void TwwCustomDBGrid::DataLinkActiveChanged(bool active) {
 void TwwCustomDBGrid::DataChanged() {
   if (!HandleAllocated() || IgnoreDataChanges) return;
   UpdateFooterIfChanged();
-  if (!link_.Active()) return;
+  if (!link_.Active() || Is(csDestroying)) return;
   const TDataSetState state = link_.DataSet()->State();
   if (state == dsBrowse || (state == dsInsert && !link_.DataSet()->IsEmpty())) HideCustomControl();
   UpdateRowCount();
@@ -150,8 +212,9 @@ void TwwCustomDBGrid::DataChanged() {
 
 void TwwCustomDBGrid::Scroll(int distance) {
   if (!HandleAllocated() || !link_.Active()) return;
+  CloseExpandButtons();
   InvalidateCurrentRow();
-  if (RowCount() != TitleOffset() + std::max(link_.RecordCount(), 1)) UpdateRowCount();
+  if (RowCount() != TitleOffset() + std::max(link_.RecordCount() - record_offset_, 1)) UpdateRowCount();
   UpdateScrollBar();
   SyncCurrentRow();
   InvalidateCurrentRow();
@@ -177,6 +240,8 @@ void TwwCustomDBGrid::RecordChanged(TField* field) {
 }
 
 void TwwCustomDBGrid::CheckRecordChanged() {
+  const TUndisturbed still(this);
+  if (!still) return;
   {
     TMeanwhile quiet(quiet_cells_, quiet_cells_);
     if (link_.Active() && (OnRowChanged || OnCellChanged || OnUpdateFooter || told_row_ != Row())) {
@@ -192,7 +257,7 @@ void TwwCustomDBGrid::CheckRecordChanged() {
         quiet_cells_ = true;
       }
     }
-    if (std::exchange(enter_pending_, false)) {
+    if (std::exchange(enter_pending_, false) && still) {
       DoColEnter();
       UpdateFooter();
     }
@@ -206,13 +271,14 @@ void TwwCustomDBGrid::DoRowChanged() {
 }
 
 void TwwCustomDBGrid::DoCellChanged() {
-  if (quiet_cells_) return;
+  if (quiet_cells_ || Is(csDestroying)) return;
   told_row_ = Row();
   OnCellChanged(this);
 }
 
 void TwwCustomDBGrid::DoTopRowChanged() {
   if (!group_field_.empty()) Invalidate();
+  top_row_told_ = true;
   OnTopRowChanged(this);
 }
 
@@ -224,19 +290,22 @@ void TwwCustomDBGrid::DoColEnter() {
 // --- Footer ------------------------------------------------------------------------------------------------
 
 void TwwCustomDBGrid::UpdateFooter() {
-  if (!link_.Active()) return;
+  if (!link_.Active() || Is(csDestroying)) return;
+  const TBusy busy(this);
   footer_dirty_ = false;
   footer_records_ = link_.DataSet()->RecordCount();
   TMeanwhile updating(updating_footer_, true);  // a handler may walk through the records
   try {
-    OnUpdateFooter(this);
+    DoUpdateFooter();
   } catch (const std::exception& error) {
     Application().HandleException(error);  // the records show, also when their total cannot be told
   }
 }
 
 void TwwCustomDBGrid::UpdateFooterIfChanged() {
-  if (!OnUpdateFooter || updating_footer_ || !HandleAllocated() || enter_pending_ || !link_.Active()) return;
+  if (!OnUpdateFooter || updating_footer_ || Is(csDestroying) || !HandleAllocated() || enter_pending_ ||
+      !link_.Active())
+    return;
   TDataSet& dataset = *link_.DataSet();
   if (dataset.State() != dsBrowse) return;
   if (const TDataSource* source = dataset.GetDataSource(); source && source->DataSet() && source->DataSet()->Active()) {
@@ -269,7 +338,7 @@ void TwwCustomDBGrid::OneRecord(int direction) {
     dataset.UpdateCursorPos();
     dataset.Resync({});
   }
-  if (link_.Active()) dataset.MoveBy(direction);
+  link_.MoveBy(direction);
 }
 
 void TwwCustomDBGrid::MoveToNextRecord() {
@@ -279,11 +348,11 @@ void TwwCustomDBGrid::MoveToNextRecord() {
     if (!dataset.Eof()) dataset.Cancel();  // the empty record at the end stays
     return;
   }
+  const TUndisturbed still(this, openings_);
   OneRecord(1);
-  if (!link_.Active() || !dataset.Eof() || !CanEditGrid() || !key_options_.Has(dgAllowInsert) || !dataset.CanModify())
-    return;
+  if (!still || !dataset.Eof() || !CanEditGrid() || !key_options_.Has(dgAllowInsert) || !dataset.CanModify()) return;
   HideCustomControl();
-  dataset.Append();
+  if (still) dataset.Append();
 }
 
 void TwwCustomDBGrid::MoveToPriorRecord() {
@@ -320,11 +389,18 @@ void TwwCustomDBGrid::Scroll(bool vertical, TScrollCode code, int position) {
            : position == 3 ? void(link_.MoveBy(page))
            : position == 4 ? dataset.Last()
                            : void();
-  const int number = position + 1;
-  if (number <= 1) return dataset.First();
-  if (number >= dataset.RecordCount()) return dataset.Last();
+  GoToThumb(position + 1);
+}
+
+void TwwCustomDBGrid::GoToThumb(int number) {
+  const TUndisturbed still(this, openings_);
+  TDataSet& dataset = *link_.DataSet();
   dataset.CheckBrowseMode();
-  dataset.SetRecNo(number);
+  if (!still) return;
+  const int before = dataset.RecNo();
+  top_row_told_ = false;
+  number <= 1 ? dataset.First() : number >= dataset.RecordCount() ? dataset.Last() : dataset.SetRecNo(number);
+  if (still && !top_row_told_ && dataset.RecNo() != before) DoTopRowChanged();
 }
 
 bool TwwCustomDBGrid::MouseWheel(TShiftState shift, int notches, TPoint screen) {
@@ -344,13 +420,16 @@ void TwwCustomDBGrid::TimedScroll(TSides directions) {
 }
 
 void TwwCustomDBGrid::Resize() {
+  const TBusy busy(this);
+  CloseExpandButtons();
+  FollowWidth();
   inherited::Resize();
   PlaceBar();
   if (indicator_button_) indicator_button_->SetLeft(0);  // in a right-to-left grid it follows the right edge
   if (layout_lock_ > 0 || !HandleAllocated() || Is(csDestroying)) return;
   HideCustomControl();
   if (!link_.Modified()) HideEditor();  // a text under way stays
-  if (DataColumns() == 1) UpdateColumnWidths();
+  if (DataColumns() == 1 && !UseProportionalColResize()) UpdateColumnWidths();
   UpdateRowCount();
   UpdateScrollBar();
   Invalidate();
@@ -360,7 +439,8 @@ void TwwCustomDBGrid::UpdateScrollBars() { UpdateHorzBar(); }  // the vertical o
 
 void TwwCustomDBGrid::TopLeftChanged() {
   HideCellHint();
+  CloseExpandButtons();
   inherited::TopLeftChanged();
-  OnLeftColChanged(this, LeftCol());
+  if (!Is(csDestroying)) OnLeftColChanged(this, LeftCol());
   Invalidate();
 }

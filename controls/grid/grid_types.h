@@ -55,6 +55,14 @@ enum TwwDBGridKeyOption {
 ENUM_NAMES(TwwDBGridKeyOption, dgEnterToTab, dgAllowDelete, dgAllowInsert)
 using TwwDBGridKeyOptions = TSet<TwwDBGridKeyOption>;
 
+// With dgMultiSelect a click with Ctrl or Shift selects a record, or takes that back.
+enum TwwMultiSelectOption {
+  msoAutoUnselect,  // a plain click selects its record alone
+  msoShiftSelect    // a click with Shift selects all from the record clicked before
+};
+ENUM_NAMES(TwwMultiSelectOption, msoAutoUnselect, msoShiftSelect)
+using TwwMultiSelectOptions = TSet<TwwMultiSelectOption>;
+
 // Which controls edit the cells.
 enum TwwEditControlOption {
   ecoCheckboxSingleClick,  // one click changes a check box, not two
@@ -116,7 +124,7 @@ class TwwGridLineColors : public TPersistent {
     grid_.Invalidate();
   }
   TControl& grid_;
-  TColor data_ = clBtnFace, highlight_ = clBtnHighlight, shadow_ = clBtnShadow, fixed_ = clBtnShadow;
+  TColor data_ = clSilver, highlight_ = clBtnHighlight, shadow_ = clBtnShadow, fixed_ = clBlack;
 };
 
 // Keys that copy what the neighbouring record has.
@@ -166,6 +174,9 @@ class TwwGridHintWindow : public THintWindow {
   TField* Field = nullptr;
   bool WordWrap = true;
   TAlignment Alignment = taLeftJustify;
+  TRef<TWinControl> Grid;  // gets what the mouse does on the hint, which covers its cell
+
+  void WndProc(TMessage& message) override;
 
  protected:
   void Paint(TCanvas& canvas) override;

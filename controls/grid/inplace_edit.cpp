@@ -1,6 +1,7 @@
 #include "controls/grid/inplace_edit.h"
-#include "controls/services/field_settings.h"
 
+#include "controls/grid/grid_keys.h"
+#include "controls/services/field_settings.h"
 #include "controls/services/picture_mask.h"
 #include "platform/core/published.h"
 #include "platform/ui/message.h"
@@ -16,7 +17,7 @@ void TwwInplaceEdit::UpdateContents() {
   const TField* field = grid_.GetCurrentField();
   const bool one_line = grid_.GetColumn(grid_.GetCurrentDataCol()).ControlKind() == "URL-Link";
   SetWordWrap(grid_.Options().Has(dgWordWrap) && !one_line && !IsMasked() &&
-              Height() >= 2 * FontMetrics(Font()).Height);
+              grid_.DefaultRowHeight() >= 2 * FontMetrics(Font()).Height);
   picture_ = field ? GetFieldPictureMask(GetPictureMaskSource(grid_, field->DataSet()), field->FieldName())
                    : TFieldPictureMask();
   if (grid_.OnCheckValue) CheckPicture(EditText());
@@ -36,18 +37,18 @@ bool TwwInplaceEdit::CheckPicture(const std::string& text) {
   return fits;
 }
 
+// Escape takes back the text, and the record the next time.
+bool TwwInplaceEdit::IsGridKey(int key, TShiftState shift) {
+  return key == VK_ESCAPE || TwwGridKeys::LeavesCell(grid_, *this, key, shift);
+}
+
 void TwwInplaceEdit::KeyDown(int& key, TShiftState shift) {
-  const bool sideways =
-      (key == VK_LEFT || key == VK_RIGHT) && UseRightToLeftAlignment() && grid_.Options().Has(dgAlwaysShowEditor);
-  const bool escape = key == VK_ESCAPE;  // takes back the text, and the record the next time
-  const bool grids = escape || (key == VK_RETURN && grid_.KeyOptions().Has(dgEnterToTab)) ||
-                     (shift.Has(ssCtrl) && (key == VK_DELETE || sideways));
-  if (!grids) return inherited::KeyDown(key, shift);
-  TMessage message{TMessage::KeyDown};
-  message.Key = std::exchange(key, 0);
-  message.Shift = shift;
-  if (!escape) grid_.SetFocus();  // which would first check the text
-  grid_.Perform(message);
+  if (!IsGridKey(key, shift) && !grid_.handing_on_) {
+    const TUndisturbed still(&grid_, grid_.Rearrangements());
+    grid_.OnKeyDown(&grid_, key, shift);
+    if (!still) key = 0;
+  }
+  if (key) inherited::KeyDown(key, shift);
 }
 
 void TwwInplaceEdit::KeyUp(int& key, TShiftState shift) {
@@ -56,13 +57,17 @@ void TwwInplaceEdit::KeyUp(int& key, TShiftState shift) {
 }
 
 void TwwInplaceEdit::KeyPress(char& key) {
+  const TUndisturbed still(&grid_, grid_.Rearrangements());
+  if (!grid_.handing_on_) grid_.OnKeyPress(&grid_, key);
   const bool float_field = dynamic_cast<const TFloatField*>(grid_.GetCurrentField()) != nullptr;
   if (key == '\n' && float_field) key = 0;
   if (key == VK_RETURN && !grid_.Options().Has(dgAlwaysShowEditor)) grid_.UpdateData();  // before the editor closes
+  if (!still) key = 0;
+  if (!key) return;
   const char typed = key;
   const int start = SelStart(), length = SelLength();
   const std::string before = EditText();
-  if (!UsesPictureMask() || static_cast<unsigned char>(typed) < ' ') {
+  if (!UsesPictureMask() || static_cast<unsigned char>(typed) < ' ' || !grid_.CanEditAcceptKey(typed)) {
     inherited::KeyPress(key);
     if (typed == VK_BACK && key && grid_.OnCheckValue && UsesPictureMask()) {
       std::string text = before;

@@ -18,6 +18,7 @@ class TwwInplaceEdit : public TInplaceEdit {
   void BoundsChanged() override;
 
  protected:
+  bool IsGridKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;
   void KeyUp(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;

@@ -22,6 +22,8 @@ PUBLISHED(TwwCustomRichEdit) {
   PROPERTY(TextMargin, 0);
   PROPERTY(AutoSelect, false);
   PROPERTY(PlainText, false);
+  PROPERTY(ImeMode, "");
+  PROPERTY(ImeName, "");
   PROPERTY(MSVersion, 3);
   PROPERTY(HighlightColor, clYellow);
   PROPERTY(PopupOptions, kDefaultPopupOptions.Bits());

@@ -69,6 +69,11 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   virtual void StartEdit() {}  // may end the command under way with EAbort
   virtual void UpdateFieldData() {}
 
+  const std::string& ImeMode() const { return ime_mode_; }  // both stored only: the desktop chooses the input method
+  void SetImeMode(const std::string& mode) { ime_mode_ = mode; }
+  const std::string& ImeName() const { return ime_name_; }
+  void SetImeName(const std::string& name) { ime_name_ = name; }
+
   // --- Looks -----------------------------------------------------------------------------------------------
   TwwEditFrame& Frame() { return frame_; }
   virtual bool IsTransparent() const { return frame_.IsTransparentFrameActive(); }
@@ -297,6 +302,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   TwwRichEditStrings lines_{*this};
   TwwEditFrame frame_{this};
   std::optional<std::string> described_data_;
+  std::string ime_mode_, ime_name_;
   int gutter_ = 3, text_margin_ = 0, padding_ = 0, version_ = 2, ms_version_ = 3, narrow_size_ = 0;
   bool plain_text_ = false, auto_select_ = false;
 

@@ -2,6 +2,7 @@
 
 #include "controls/services/date_text.h"
 #include "controls/services/field_texts.h"
+#include "controls/services/index_search.h"
 #include "controls/services/intl.h"
 #include "platform/core/locale.h"
 #include "platform/core/text.h"
@@ -44,6 +45,16 @@ bool CanLocate(const TField& field, const std::string& value, TwwLocateMatchType
   return match == mtExactMatch || field.DataType() == ftString;
 }
 
+bool Locate(TField& field, const std::string& value, TwwLocateMatchType match, bool case_sensitive) {
+  if (!IsValidTextForField(field, value)) return false;
+  // A search by key would cut it, and find what only begins so.
+  if (field.DataType() == ftString && static_cast<int>(value.size()) > field.Size()) return false;
+  TLocateOptions options;
+  if (!case_sensitive) options += {loCaseInsensitive};
+  if (match == mtPartialMatchStart) options += {loPartialKey};
+  return field.DataSet()->Locate(field.FieldName(), {value}, options);
+}
+
 // Back to where the search began, unless it found something.
 class TReturn {
  public:
@@ -81,6 +92,22 @@ bool Scan(TDataSet& dataset, bool from_first, const TFieldTest& test) {
   return found;
 }
 
+// In the order of the field, the records that begin with a text stand together: the next one is the record behind
+// one of them, or the first of them.
+bool NextInOrder(TField& field, const std::string& value, bool case_sensitive) {
+  TDataSet& dataset = *field.DataSet();
+  const TFieldTest test(field, value, mtPartialMatchStart, case_sensitive);
+  const TControlsDisabled quiet(dataset);
+  const TBookmark before = dataset.Bookmark();
+  TReturn start(dataset);
+  const bool found = test.Matches() ? dataset.MoveBy(1) == 1 && test.Matches()
+                                    : Locate(field, value, mtPartialMatchStart, case_sensitive) &&
+                                          dataset.CompareBookmarks(dataset.Bookmark(), before) > 0;
+  if (found) start.Stay();
+  start.Go();
+  return found;
+}
+
 }  // namespace
 
 bool LocateFieldValue(bool from_first, TDataSet& dataset, const std::string& field_name, const std::string& value,
@@ -95,12 +122,12 @@ bool LocateFieldValue(bool from_first, TDataSet& dataset, const std::string& fie
   if (dataset.IsEmpty()) return false;
   if (!use_locate && GlobalIntl().ADO().UseLocateWhenFindingValue())
     use_locate = dataset.InheritsFrom("TCustomADODataSet");
-  if (from_first && use_locate && CanLocate(*field, value, match)) {
-    if (!IsValidTextForField(*field, value)) return false;
-    TLocateOptions options;
-    if (!case_sensitive) options += {loCaseInsensitive};
-    if (match == mtPartialMatchStart) options += {loPartialKey};
-    return dataset.Locate(field_name, {value}, options);
+  if (CanLocate(*field, value, match)) {
+    const bool by_key = field->DataType() != ftBoolean && FieldsMapToIndex(dataset, field_name, case_sensitive);
+    if (from_first && (use_locate || by_key)) return Locate(*field, value, match, case_sensitive);
+    if (by_key && match == mtPartialMatchStart) return NextInOrder(*field, value, case_sensitive);
+    if (by_key && !TFieldTest(*field, value, match, case_sensitive).Matches())
+      return Locate(*field, value, match, case_sensitive);
   }
   return Scan(dataset, from_first, TFieldTest(*field, value, match, case_sensitive));
 }

@@ -19,6 +19,8 @@ enum TwwLocateMatchType {
 // their value ("1.50" finds 1.5). An empty value finds empty fields with mtExactMatch, nothing otherwise.
 //
 // `use_locate` lets the dataset's own Locate search where that gives the same result; it may know a quick way.
+// A dataset in the order of that field is searched by key anyway; there a whole value that the active record does not
+// have is found wherever it stands.
 bool LocateFieldValue(bool from_first, TDataSet& dataset, const std::string& field_name, const std::string& value,
                       TwwLocateMatchType match, bool case_sensitive, bool use_locate = false);
 

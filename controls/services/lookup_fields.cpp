@@ -7,52 +7,86 @@ namespace {
 
 constexpr std::size_t most_links = 6;
 
-// The parts of the two lines for a calculated field; none when there are no whole ones.
-struct TLines {
-  std::vector<std::string> Table, Links;
-};
-
-std::vector<std::string> Names(const std::string& text) {
-  const auto names = Split(text, ';');
-  return {names.begin(), names.end()};
+std::vector<std::string> Parts(const std::string& text) {
+  const auto parts = Split(text, ';');
+  return {parts.begin(), parts.end()};
 }
 
-TLines FindLines(const TField& field) {
-  const auto* fields = GetObjectPropertyByName<TStrings>(field.DataSet(), "LookupFields");
-  const auto* links = GetObjectPropertyByName<TStrings>(field.DataSet(), "LookupLinks");
-  for (int i = 0; fields && links && i < std::min(fields->Count(), links->Count()); ++i) {
-    TLines lines{Names(fields->Get(i)), Names(links->Get(i))};
-    if (!SameText(lines.Table[0], field.FieldName())) continue;
-    const std::size_t count = lines.Links.size();
-    return lines.Table.size() < 5 || count < 2 || count % 2 || count > 2 * most_links ? TLines() : lines;
-  }
+// Of a calculated field; nothing when its lines are not whole.
+std::optional<TwwLookupLine> FindLine(const TField& field) {
+  if (!field.DataSet()) return {};
+  for (const TwwLookupLine& line : GetLookupLines(*field.DataSet()))
+    if (SameText(line.Field, field.FieldName()))
+      return line.Whole && AreLinkPairs(line.Links) ? std::optional(line) : std::nullopt;
   return {};
-}
-
-bool IsTableOf(const TDataSet& table, const std::vector<std::string>& line) {
-  const bool short_name = line.size() >= 6 && line.back() == "N";
-  const std::string name = GetStrPropertyByName(&table, "TableName");
-  return GetStrPropertyByName(&table, "DatabaseName") == line[1] &&
-         (short_name ? Split(name, '.')[0] == Split(line[2], '.')[0] : name == line[2]);
 }
 
 }  // namespace
 
+TwwLookupLine::TwwLookupLine(const std::string& field_line, const std::string& link_line) {
+  std::vector<std::string> parts = Parts(field_line);
+  Whole = parts.size() >= 5;
+  if (!Whole) parts.resize(5);
+  ShortName = parts.size() >= 6 && parts.back() == "N";
+  Field = parts[0];
+  DatabaseName = parts[1];
+  TableName = ShortName ? TableNameWithoutExtension(parts[2]) : parts[2];
+  ResultField = parts[3];
+  for (std::size_t i = 5; i + 1 < parts.size(); ++i) IndexFields += (i == 5 ? "" : ";") + parts[i];
+  if (parts.size() < 6) IndexName = parts[4];
+  if (!link_line.empty()) Links = Parts(link_line);
+}
+
+bool TwwLookupLine::Names(const TDataSet& table) const {
+  const std::string name = GetStrPropertyByName(&table, "TableName");
+  return GetStrPropertyByName(&table, "DatabaseName") == DatabaseName &&
+         (ShortName ? TableNameWithoutExtension(name) : name) == TableName;
+}
+
+std::vector<TwwLookupLine> GetLookupLines(const TDataSet& dataset) {
+  const auto* fields = GetObjectPropertyByName<TStrings>(&dataset, "LookupFields");
+  const auto* links = GetObjectPropertyByName<TStrings>(&dataset, "LookupLinks");
+  std::vector<TwwLookupLine> lines;
+  for (int i = 0; fields && links && i < fields->Count(); ++i)
+    lines.emplace_back(fields->Get(i), i < links->Count() ? links->Get(i) : std::string());
+  return lines;
+}
+
+bool AreLinkPairs(const std::vector<std::string>& links) {
+  return !links.empty() && links.size() % 2 == 0 && links.size() <= 2 * most_links;
+}
+
+std::string TableNameWithoutExtension(std::string_view name) { return std::string(name.substr(0, name.find('.'))); }
+
+void PruneLookupLists(TDataSet& dataset) {
+  const auto prune = [&](TStrings* lines, TStrings* in_step) {
+    for (int i = lines ? lines->Count() - 1 : -1; i >= 0; --i) {
+      if (i >= lines->Count() || dataset.FindField(Split(lines->Get(i), ';')[0])) continue;
+      lines->Delete(i);
+      if (in_step && i < in_step->Count()) in_step->Delete(i);
+    }
+  };
+  prune(GetObjectPropertyByName<TStrings>(&dataset, "LookupFields"),
+        GetObjectPropertyByName<TStrings>(&dataset, "LookupLinks"));
+  prune(GetControlTypeProperty(&dataset), nullptr);
+}
+
 TwwLookupLinks GetLookupLinksForField(const TField& field) {
-  if (field.Lookup()) return {Names(field.KeyFields()), Names(field.LookupKeyFields()), field.LookupResultField()};
-  const TLines lines = FindLines(field);
+  if (field.Lookup()) return {Parts(field.KeyFields()), Parts(field.LookupKeyFields()), field.LookupResultField()};
+  const std::optional<TwwLookupLine> line = FindLine(field);
+  if (!line) return {};
   TwwLookupLinks links;
-  for (std::size_t i = 0; i < lines.Links.size(); i += 2) {
-    links.Fields.push_back(lines.Links[i]);
-    links.Keys.push_back(lines.Links[i + 1]);
+  for (std::size_t i = 0; i < line->Links.size(); i += 2) {
+    links.Fields.push_back(line->Links[i]);
+    links.Keys.push_back(line->Links[i + 1]);
   }
-  if (!lines.Table.empty()) links.ResultField = lines.Table[3];
+  links.ResultField = line->ResultField;
   return links;
 }
 
 TVariant FindLookupFieldValue(const TField& field) {
-  const TLines lines = FindLines(field);
-  if (lines.Table.empty()) return {};
+  const std::optional<TwwLookupLine> line = FindLine(field);
+  if (!line) return {};
   TDataSet* dataset = field.DataSet();
   const TwwLookupLinks links = GetLookupLinksForField(field);
   std::string keys;
@@ -65,7 +99,7 @@ TVariant FindLookupFieldValue(const TField& field) {
   }
   for (TComponent* component : dataset->Components()) {
     auto* table = dynamic_cast<TDataSet*>(component);
-    if (!table || table->State() != dsBrowse || !IsTableOf(*table, lines.Table)) continue;
+    if (!table || table->State() != dsBrowse || !line->Names(*table)) continue;
     const TVariants found = table->Lookup(keys, values, links.ResultField);
     return found.empty() ? TVariant() : found[0];
   }

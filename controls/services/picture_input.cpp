@@ -29,8 +29,10 @@ void ValidateDataSetPictureMasks(TDataSet& dataset, const std::function<void(TFi
   for (TField* field : dataset.Fields()) {
     const std::string mask = GetFieldPictureMask(&dataset, field->FieldName()).Mask;
     if (mask.empty() || field->ReadOnly() || IsValidPictureText(mask, field->AsString())) continue;
+    const std::string message = GlobalIntl().UserMessages().PictureValidateError + field->DisplayName();
+    const TRef<TField> invalid(field);  // a handler may close the dataset
     field->FocusControl();
-    if (report) report(*field);
-    DatabaseError(GlobalIntl().UserMessages().PictureValidateError + field->DisplayName());
+    if (report && invalid) report(*field);
+    DatabaseError(message);
   }
 }

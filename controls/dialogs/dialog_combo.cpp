@@ -1,0 +1,61 @@
+#include "controls/dialogs/dialog_combo.h"
+
+#include "platform/core/format.h"
+#include "platform/core/published.h"
+#include "platform/widgets/dialogs.h"
+
+PUBLISHED(TwwDBLookupComboDlg) {
+  PROPERTY(ButtonStyle, cbsEllipsis);
+  PROPERTY(Caption);
+  PROPERTY(Options, TwwDBLookupDlgOptions{opShowOKCancel, opShowSearchBy}.Bits());
+  PROPERTY(GridOptions);
+  PROPERTY(GridColor);
+  PROPERTY(GridTitleAlignment);
+  PROPERTY(MaxWidth);
+  PROPERTY(MaxHeight);
+  PROPERTY(UserButton1Caption, "");
+  PROPERTY(UserButton2Caption, "");
+  OBJECT(ControlType);
+  OBJECT(PictureMasks);
+  PROPERTY(PictureMaskFromDataset, true);
+  PROPERTY(PictureMaskFromField, false);
+  EVENT(OnUserButton1Click);
+  EVENT(OnUserButton2Click);
+  EVENT(OnInitDialog);
+  EVENT(OnCloseDialog);
+  EVENT(OnSortChange);
+}
+
+TwwDBLookupComboDlg::TwwDBLookupComboDlg(TComponent* owner) : TwwDBCustomLookupCombo(owner) {
+  SetButtonStyle(cbsEllipsis);
+  Button().ClicksOnPress = false;  // the release would go to the dialog
+  List().IgnoreDataChanges = true;
+}
+
+void TwwDBLookupComboDlg::DropDown() {
+  if (ReadOnly()) return;
+  const TBusy busy(this);
+  OnDropDown(this);
+  if (Is(csDestroying)) return;
+  if (LookupTable() && LookupTable()->Active())
+    ChooseInDialog([this](const std::string& typed) { return RunDialog(typed); });
+  else
+    MessageDlg("No lookup table specified!", mtWarning, {mrOk});
+}
+
+bool TwwDBLookupComboDlg::RunDialog(const std::string& typed) {
+  TStrings columns;
+  columns.Assign(Selected());
+  if (const TField* field = List().DisplayField(); field && columns.Count() == 0)
+    columns.Add(Format("%s\t%d\t%s", field->FieldName(), field->DisplayWidth(), field->DisplayLabel()));
+  TwwLookupDlgSettings settings = dialog_;
+  settings.CharCase = CharCase();
+  settings.UseTFields = UseTFields();
+  settings.SearchText = typed;
+  settings.OnUserButton1Click = OnUserButton1Click;
+  settings.OnUserButton2Click = OnUserButton2Click;
+  settings.OnInitDialog = OnInitDialog;
+  settings.OnCloseDialog = OnCloseDialog;
+  settings.OnSortChange = OnSortChange;
+  return List().IsDataSetActive() && ExecuteLookupDlg(*this, columns, *LookupTable(), settings);
+}

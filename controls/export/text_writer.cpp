@@ -1,0 +1,58 @@
+// Plain text: a line for the titles and one for each record, the values with a delimiter between them or padded to
+// columns of fixed width.
+#include "controls/export/export_writer.h"
+#include "platform/core/text.h"
+
+namespace {
+
+constexpr int number_width = 8;
+
+std::string Padded(const std::string& text, int width, TAlignment alignment) {
+  const std::string blanks(static_cast<std::size_t>(std::max(width - static_cast<int>(text.size()), 0)), ' ');
+  return alignment == taLeftJustify ? text + blanks : blanks + text;
+}
+
+class TTextWriter : public TwwExportWriter {
+ public:
+  explicit TTextWriter(const TwwExportTable& table) : table_(table), delimiter_(table.Settings().Delimiter()) {}
+
+  std::string Header() override {
+    if (!table_.Has(esoShowHeader)) return {};
+    std::string line = NumberCell(FixedWidth() ? "#" : Quoted("#"));
+    for (const TwwExportColumn& column : table_.Columns()) line += Cell(column, ReplaceText(column.Label, "~", " "));
+    return line + "\r\n";
+  }
+
+  std::string Record(int number) override {
+    std::string line = NumberCell(Quoted(std::to_string(number)));
+    for (const TwwExportColumn& column : table_.Columns()) line += Cell(column, table_.TextOf(column));
+    return line + "\r\n";
+  }
+
+ private:
+  bool FixedWidth() const { return delimiter_.empty(); }
+  std::string Quoted(const std::string& text) const { return table_.Settings().QuoteField(text); }
+
+  std::string NumberCell(const std::string& text) const {
+    if (!table_.Has(esoShowRecordNo)) return {};
+    return FixedWidth() ? Padded(text, number_width, taRightJustify) + ' ' : text + delimiter_;
+  }
+
+  // Only the grid's last column has nothing behind it, also when that one is not exported.
+  std::string Cell(const TwwExportColumn& column, const std::string& text) const {
+    const bool last = column.Place == table_.AllColumns().back().Place;
+    if (!FixedWidth()) return last ? Quoted(text) : Quoted(text) + delimiter_;
+    const int quotes = table_.Has(esoDblQuoteFields) ? 2 : 0;
+    const int width = std::max(column.DisplayWidth, static_cast<int>(column.Label.size())) + quotes;
+    return Padded(Quoted(text), width, column.Alignment) + (last ? "" : " ");
+  }
+
+  const TwwExportTable& table_;
+  const std::string delimiter_;
+};
+
+}  // namespace
+
+std::unique_ptr<TwwExportWriter> NewTextExportWriter(const TwwExportTable& table) {
+  return std::make_unique<TTextWriter>(table);
+}

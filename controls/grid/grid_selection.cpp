@@ -1,0 +1,180 @@
+// Several records chosen at once, with dgMultiSelect.
+#include <algorithm>
+
+#include "controls/grid/data_grid.h"
+#include "platform/core/text.h"
+
+namespace {
+
+bool Before(TDataSet& dataset, const TBookmark& a, const TBookmark& b) { return dataset.CompareBookmarks(a, b) == -1; }
+
+bool Same(TDataSet& dataset, const TBookmark& a, const TBookmark& b) {
+  const int order = dataset.CompareBookmarks(a, b);
+  return order == 0 || order == 2;
+}
+
+}  // namespace
+
+// --- The list ----------------------------------------------------------------------------------------------
+
+// A new record may get the place of a deleted one, and would be selected with it.
+void TwwDBGrid::ForgetLostRecords() {
+  TDataSet* dataset = DataLink()->Active() ? DataLink()->DataSet() : nullptr;
+  if (!dataset || dataset != selection_of_.Get()) {
+    selection_.clear();
+    anchor_.clear();
+    selection_of_ = dataset;
+  } else if (dataset->State() == dsBrowse) {
+    std::erase_if(selection_, [&](const TBookmark& one) { return !dataset->BookmarkValid(one); });
+    if (!anchor_.empty() && !dataset->BookmarkValid(anchor_)) anchor_.clear();
+  }
+}
+
+const std::vector<TBookmark>& TwwDBGrid::SelectedBookmarks() {
+  ForgetLostRecords();
+  return selection_;
+}
+
+void TwwDBGrid::SortSelectedList() {
+  ForgetLostRecords();
+  std::stable_sort(selection_.begin(), selection_.end(),
+                   [&](const TBookmark& a, const TBookmark& b) { return Before(*DataLink()->DataSet(), a, b); });
+}
+
+const TBookmark* TwwDBGrid::FindSelectedBookmark() {
+  if (selection_.empty() || !DataLink()->Active()) return nullptr;
+  TDataSet& dataset = *DataLink()->DataSet();
+  const TBookmark current = dataset.Bookmark();
+  if (current.empty()) return nullptr;
+  const auto found = std::ranges::find_if(selection_, [&](auto& one) { return Same(dataset, one, current); });
+  return found == selection_.end() ? nullptr : &*found;
+}
+
+bool TwwDBGrid::IsCurrentRecordSelected() {
+  return DataLink()->Active() && DataLink()->DataSet()->State() == dsBrowse && FindSelectedBookmark();
+}
+
+void TwwDBGrid::CacheRowSelection() {
+  selected_rows_.assign(static_cast<std::size_t>(DataLink()->RecordCount()), false);
+  for (std::size_t record = 0; record < selected_rows_.size() && !selection_.empty(); ++record) {
+    const TActiveRow reading(*DataLink(), static_cast<int>(record));
+    selected_rows_[record] = IsCurrentRecordSelected();
+  }
+}
+
+bool TwwDBGrid::IsSelectedRow(int data_row) {
+  if (!GetDrawCanvas()) CacheRowSelection();  // a frame has just done so
+  const auto record = static_cast<std::size_t>(data_row + RecordOffset());
+  return data_row >= 0 && record < selected_rows_.size() && selected_rows_[record];
+}
+
+bool TwwDBGrid::IsSelectedRecord() {
+  return GetDrawCanvas() ? IsSelectedRow(DataLink()->ActiveRecord() - RecordOffset()) : IsCurrentRecordSelected();
+}
+
+// --- Choosing ----------------------------------------------------------------------------------------------
+
+bool TwwDBGrid::MaySelect(bool selecting) {
+  const TUndisturbed still(this, Rearrangements());
+  bool accept = true;
+  OnMultiSelectRecord(this, selecting, accept);
+  return accept && still;
+}
+
+void TwwDBGrid::SelectRecord() {
+  if (!DataLink()->Active()) return;
+  const TUndisturbed still(this, Rearrangements());
+  DataLink()->DataSet()->CheckBrowseMode();
+  if (!still) return;
+  const TBookmark current = DataLink()->DataSet()->Bookmark();
+  if (!anchor_.empty()) anchor_ = current;
+  if (current.empty() || IsCurrentRecordSelected() || !MaySelect(true)) return;
+  if (std::ranges::find(selection_, current) == selection_.end()) selection_.push_back(current);  // or the handler has
+  InvalidateCurrentRow();
+}
+
+void TwwDBGrid::UnselectRecord() {
+  if (!IsCurrentRecordSelected()) return;
+  const TBusy busy(this);
+  const TBookmark entry = *FindSelectedBookmark();
+  if (!MaySelect(false)) return;
+  std::erase(selection_, entry);
+  InvalidateCurrentRow();
+}
+
+void TwwDBGrid::UnselectAll() {
+  const TBusy busy(this);
+  bool accept = true;
+  OnMultiSelectAllRecords(this, false, accept);
+  if (!accept) return;
+  selection_.clear();
+  Invalidate();
+}
+
+void TwwDBGrid::UnselectRecordRange(TBookmark from, TBookmark to) {
+  if (!DataLink()->Active() || from.empty() || to.empty()) return;
+  const TUndisturbed still(this, Rearrangements());
+  TDataSet& dataset = *DataLink()->DataSet();
+  std::vector<TBookmark> gone;
+  for (const TBookmark& entry : std::vector(selection_)) {
+    if (Before(dataset, to, entry) || Before(dataset, entry, from)) continue;
+    if (MaySelect(false)) gone.push_back(entry);
+    if (!still) break;
+  }
+  std::ranges::sort(gone);
+  std::erase_if(selection_, [&](const TBookmark& one) { return std::ranges::binary_search(gone, one); });
+  Invalidate();
+}
+
+void TwwDBGrid::SelectRecordRange(TBookmark from, TBookmark to) {
+  if (!DataLink()->Active() || from.empty() || to.empty()) return;
+  const TUndisturbed still(this, Rearrangements());
+  TDataSet& dataset = *DataLink()->DataSet();
+  const TControlsDisabled quiet(dataset);
+  const int data_row = GetDataRow();
+  const bool forward = Before(dataset, from, to);
+  const TBookmark first = forward ? from : to, last = forward ? to : from;
+  UnselectRecordRange(first, last);
+  if (!still) return;
+  std::vector<TBookmark> kept = selection_;  // among them those that a handler would not let go
+  std::ranges::sort(kept);
+  for (dataset.GotoBookmark(first); still; dataset.Next()) {
+    const TBookmark current = dataset.Bookmark();
+    if (dataset.Eof() || Before(dataset, last, current)) break;
+    if (!std::ranges::binary_search(kept, current) && MaySelect(true)) selection_.push_back(current);
+    if (!still || !Same(dataset, dataset.Bookmark(), current)) return;  // the handler has gone elsewhere
+    if (!Before(dataset, current, last)) break;
+  }
+  if (still) dataset.GotoBookmark(from);
+  if (still) ShowOnDataRow(data_row);
+}
+
+// --- What the user does ------------------------------------------------------------------------------------
+
+void TwwDBGrid::ToggleSelection() { IsSelectedRecord() ? UnselectRecord() : SelectRecord(); }
+
+void TwwDBGrid::SelectByClick(int data_col, TMouseButton button, TShiftState shift) {
+  if (!Options().Has(dgMultiSelect) || IsSelectedCheckBoxColumn(data_col)) return;
+  const TUndisturbed still(this, Rearrangements());
+  const TBookmark anchor = anchor_;
+  const bool toggles = shift.Has(ssCtrl) || shift.Has(ssShift), alone = MultiSelectOptions().Has(msoAutoUnselect);
+  if (toggles) {
+    ToggleSelection();
+  } else if (alone && button == mbLeft) {
+    UnselectAll();
+    if (still) SelectRecord();
+  }
+  if (!still || !(toggles || alone) || !MultiSelectOptions().Has(msoShiftSelect)) return;
+  DataLink()->DataSet()->CheckBrowseMode();
+  if (!still) return;
+  anchor_ = DataLink()->DataSet()->Bookmark();
+  if (shift.Has(ssShift) && !anchor.empty() && DataLink()->DataSet()->BookmarkValid(anchor))
+    SelectRecordRange(anchor_, anchor);
+}
+
+bool TwwCustomDBGrid::IsSelectedCheckBoxColumn(int data_col) const {
+  const TField* field = Fields(data_col);
+  std::string checked, unchecked;
+  return field && field->Calculated() && SameText(field->FieldName(), "selected") &&
+         GetCheckBoxValues(data_col, checked, unchecked);
+}

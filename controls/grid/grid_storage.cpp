@@ -1,0 +1,149 @@
+// The columns as the user left them, from one run of the program to the next.
+#include "controls/grid/data_grid.h"
+#include "controls/services/field_settings.h"
+#include "controls/services/intl.h"
+#include "platform/core/files.h"
+#include "platform/core/published.h"
+#include "platform/core/registry.h"
+#include "platform/core/text.h"
+#include "platform/ui/application.h"
+#include "platform/widgets/dialogs.h"
+
+PUBLISHED(TwwIniAttributes) {
+  PROPERTY(Enabled, false);
+  PROPERTY(SaveToRegistry, false);
+  PROPERTY(FileName, "");
+  PROPERTY(SectionName, "");
+  PROPERTY(Delimiter, ";;");
+  PROPERTY(CheckNewFields, false);
+}
+
+void TwwIniAttributes::Assign(const TObject& source) {
+  auto* other = dynamic_cast<const TwwIniAttributes*>(&source);
+  if (!other) return inherited::Assign(source);
+  file_name_ = other->file_name_;
+  section_name_ = other->section_name_;
+  delimiter_ = other->delimiter_;
+  enabled_ = other->enabled_;
+  registry_ = other->registry_;
+  check_new_fields_ = other->check_new_fields_;
+}
+
+std::string TwwIniAttributes::EffectiveFileName() const {
+  if (!file_name_.empty() || !GlobalIntl().Connected()) return file_name_;
+  if (!GlobalIntl().IniFileName().empty() || registry_ || grid_.Is(csDesigning)) return GlobalIntl().IniFileName();
+  const std::string program = ExtractFileName(ProgramFile());
+  return program.substr(0, program.find('.')) + ".ini";
+}
+
+std::string TwwIniAttributes::EffectiveSectionName() const {
+  return !section_name_.empty() || grid_.Is(csDesigning) ? section_name_ : FormName + grid_.Name();
+}
+
+namespace {
+
+constexpr const char *no_key = "FileName required when saving to registry", *no_folder = "Directory does not exist",
+                     *no_delimiter = "Key delimiter required";
+
+void Warn(const std::string& text) { MessageDlg(text, mtWarning, {mrOk}); }
+
+bool LacksKey(const TwwIniAttributes& ini) { return ini.SaveToRegistry() && ini.EffectiveFileName().empty(); }
+
+bool LacksFolder(const TwwIniAttributes& ini) {
+  const std::string folder = ExtractFilePath(ini.EffectiveFileName());
+  return !ini.SaveToRegistry() && !folder.empty() && !DirectoryExists(folder);
+}
+
+std::unique_ptr<TCustomIniFile> OpenStore(const TwwIniAttributes& ini, bool to_write) {
+  const std::string name = ini.EffectiveFileName();
+  if (ini.SaveToRegistry()) return std::make_unique<TRegIniFile>(name);
+  if (name.empty() || !ExtractFilePath(name).empty()) return std::make_unique<TMemIniFile>(name);
+  if (to_write) ForceDirectories(ConfigFolder());
+  return std::make_unique<TMemIniFile>(ConfigFolder() + name);
+}
+
+}  // namespace
+
+// With UseTFields the fields say it; and they may be gone before the grid is.
+void TwwDBGrid::NoteFieldLayout() {
+  if (!UseTFields() || !DataLink()->Active() || !Fields(FieldCount() - 1)) return;
+  field_layout_.clear();
+  for (int i = 0; i < FieldCount(); ++i)
+    if (const TField* field = Fields(i))
+      field_layout_.push_back({field->FieldName(), std::to_string(field->DisplayWidth()), field->DisplayLabel(),
+                               field->ReadOnly() || GetColumn(i).ReadOnly() ? "T" : "F"});
+}
+
+std::vector<TwwDBGrid::TStoredColumn> TwwDBGrid::ColumnsToStore() {
+  NoteFieldLayout();
+  if (UseTFields()) return field_layout_;
+  std::vector<TStoredColumn> columns;
+  for (int i = 0; i < Selected().Count(); ++i) {
+    const auto part = [&](TSelectedPart which) { return GetSelectedPart(Selected(), i, which); };
+    const TwwColumn column(*this, part(spFieldName));  // knows the field's width and title, where the line has none
+    columns.push_back({column.FieldName(), std::to_string(column.DisplayWidth()), column.DisplayLabel(),
+                       part(spReadOnly).empty() ? "F" : part(spReadOnly)});
+    if (!part(spGroup).empty()) columns.back().push_back(part(spGroup));
+  }
+  return columns;
+}
+
+void TwwDBGrid::SaveToIniFile() {
+  if (Is(csDesigning)) return;
+  if (LacksKey(ini_)) return Is(csDestroying) ? void() : Warn(no_key);
+  if (LacksFolder(ini_)) return Is(csDestroying) ? void() : Warn(no_folder);
+  if (ini_.Delimiter().empty()) return Warn(no_delimiter);
+  const std::vector<TStoredColumn> columns = ColumnsToStore();
+  if (columns.empty()) return;
+  const auto store = OpenStore(ini_, true);
+  const std::string section = ini_.EffectiveSectionName();
+  store->EraseSection(section);
+  for (const TStoredColumn& parts : columns) {
+    std::string value = parts[spWidth];
+    for (std::size_t i = spTitle; i < parts.size(); ++i) value += ini_.Delimiter() + parts[i];
+    store->WriteString(section, parts[spFieldName], value);
+  }
+  store->UpdateFile();
+}
+
+void TwwDBGrid::LoadFromIniFile() {
+  if (Is(csDesigning)) return;
+  if (LacksKey(ini_)) return Warn(no_key);
+  if (ini_.Delimiter().empty()) return Warn(no_delimiter);
+  if (LacksFolder(ini_)) return Warn(no_folder);
+  TStrings lines;
+  for (const auto& [field_name, value] : OpenStore(ini_, false)->ReadSectionValues(ini_.EffectiveSectionName())) {
+    lines.Add(field_name + '\t' + ReplaceText(value, ini_.Delimiter(), "\t"));
+    if (value.find(ini_.Delimiter()) != std::string::npos && GetSelectedWidth(lines, lines.Count() - 1, -1) >= 0)
+      continue;
+    if (UseTFields()) WriteSelected(TStrings());
+    return Warn("Key Delimiter Not Found");
+  }
+  if (lines.Count() == 0) return;
+  for (int i = 0; ini_.CheckNewFields() && i < Selected().Count(); ++i)
+    if (FindSelectedField(&lines, GetSelectedPart(Selected(), i, spFieldName)) < 0) lines.Add(Selected()[i]);
+  WriteSelected(lines);
+  SelectedChanged();
+}
+
+void TwwDBGrid::CreateWnd() {
+  const TUndisturbed still(this);
+  inherited::CreateWnd();
+  if (!still || std::exchange(shown_once_, true)) return;
+  if (const TCustomForm* form = ParentForm(this); form && ini_.FormName.empty()) ini_.FormName = form->Name();
+  try {
+    if (ini_.Enabled()) LoadFromIniFile();
+  } catch (const EFileError& error) {
+    Application().HandleException(error);  // the window opens all the same
+  }
+}
+
+void TwwDBGrid::BeforeDestruction() {
+  try {
+    // A grid that never showed has not read the stored layout, which is the user's last one.
+    if (ini_.Enabled() && shown_once_) SaveToIniFile();
+  } catch (const Exception&) {
+    // Column widths are no reason to keep a window open.
+  }
+  inherited::BeforeDestruction();
+}
