@@ -5,6 +5,8 @@
 
 #include "db/session/engine_dataset.h"
 
+using TProgressEvent = TEvent<TObject*, int>;  // percent
+
 class TEngineDatabase;
 
 // What a dataset needs its database for. It stays open as long as there is a reason.

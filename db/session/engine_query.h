@@ -13,7 +13,6 @@
 class TEngineQuery;
 class TQueryStatement;
 
-using TProgressEvent = TEvent<TObject*, int>;              // percent
 using TQueryProgressEvent = TEvent<TObject*, int, bool&>;  // percent, abort
 
 // Runs a query again whenever the master record changes.

@@ -12,7 +12,6 @@
 
 using TSteppedProgressEvent = TEvent<TObject*, const std::string&, int>;  // the step, percent of it
 using TLogEvent = TEvent<TObject*, const std::string&>;
-using TProgressEvent = TEvent<TObject*, int>;
 using TDataLossCause = TDataLoss;
 using TDataLostEvent = TEvent<TObject*, TDataLossCause, const std::string&, bool&, bool&>;  // see TDataCursor
 
