@@ -33,7 +33,8 @@ bool HasMenuTheme() {
 TElFString UnderlinedInHTML(TElFString caption) {
   const std::size_t mark = caption.find(u'&');
   if (mark == caption.npos || mark + 1 == caption.size()) return caption;
-  return caption.replace(mark, 2, TElFString(u"<u>") + caption[mark + 1] + u"</u>");
+  const char16_t underlined[] = {u'<', u'u', u'>', caption[mark + 1], u'<', u'/', u'u', u'>'};
+  return caption.replace(mark, 2, underlined, std::size(underlined));
 }
 
 // An item with all that its looks depend on.
