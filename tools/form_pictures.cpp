@@ -68,7 +68,7 @@ int main(int argc, char** argv) {
     const TClass* type = FindClass(at);
     auto* root = type ? dynamic_cast<TComponent*>(type->Create(nullptr)) : nullptr;
     if (!root) {
-      std::fprintf(stderr, "%s: not in this program\n", at.c_str());
+      std::fprintf(stderr, "%s: cannot be made without what it works on\n", at.c_str());
       continue;
     }
     roots.emplace_back(root);
