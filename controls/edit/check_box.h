@@ -60,7 +60,7 @@ class TwwCustomCheckBox : public TwwFramedButton<TCustomCheckBox>, public TwwCel
   virtual TTextFlags GetTextFormat() const { return {tfSingleLine}; }
   virtual bool ShouldFillBackground() const { return true; }
   virtual TRect GetCheckRect() const;  // both from left to right; Sided (framed_button.h) says where they stand
-  TRect GetTextRect() const;
+  virtual TRect GetTextRect() const;
   bool BoxedImage = false;  // images stand on white, in a black line
   void SetModified(bool value) { modified_ = value; }
 

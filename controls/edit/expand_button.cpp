@@ -102,6 +102,14 @@ TAlignment TwwExpandButton::GetAlignment() const {  // of the text, as with any 
   return button_alignment_ == taCenter ? taCenter : button_alignment_ == taLeftJustify ? taRightJustify : taLeftJustify;
 }
 
+// A text that is too long for its room keeps its beginning.
+TRect TwwExpandButton::GetTextRect() const {
+  const TRect rect = inherited::GetTextRect();
+  if (text_alignment_ == taLeftJustify) return rect;
+  const int end = (button_alignment_ == taRightJustify ? GetCheckRect().Left : ClientWidth()) - 4;
+  return rect.Moved(std::max(end - rect.Right, 0), 0);
+}
+
 // Its cell shows through, with the colour of the row.
 bool TwwExpandButton::ShouldFillBackground() const { return !Checked() && (!IsInGrid(*this) || Focused()); }
 

@@ -46,10 +46,10 @@ class TwwExpandButton : public TwwDBCustomCheckBox, public TwwCellExpander {
   void SetAutoHideExpand(bool value) { auto_hide_ = value, Invalidate(); }
   TAlignment ButtonAlignment() const { return button_alignment_; }
   void SetButtonAlignment(TAlignment alignment) { button_alignment_ = alignment, Invalidate(); }
-
-  // Stored only: the text stands beside the button, which has one look.
   TLeftRight TextAlignment() const { return text_alignment_; }
-  void SetTextAlignment(TLeftRight alignment) { text_alignment_ = alignment; }
+  void SetTextAlignment(TLeftRight alignment) { text_alignment_ = alignment, Invalidate(); }
+
+  // Stored only: the button has one look.
   bool ShowAsButton() const { return show_as_button_; }
   void SetShowAsButton(bool value) { show_as_button_ = value; }
 
@@ -79,6 +79,7 @@ class TwwExpandButton : public TwwDBCustomCheckBox, public TwwCellExpander {
   bool IsCheckHidden() const override;
   TImageList* GetImages() const override { return Images() ? Images() : signs_; }
   TAlignment GetAlignment() const override;
+  TRect GetTextRect() const override;
   TTextFlags GetTextFormat() const override { return {tfSingleLine, tfNoPrefix}; }
   bool ShouldFillBackground() const override;
 

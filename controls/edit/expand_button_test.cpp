@@ -96,6 +96,25 @@ TEST_F(ExpandButton, AClickOpensTheDetailBelowItsRecordAlsoInAReadOnlyGrid) {
   EXPECT_EQ(shows.data->State(), dsBrowse);
 }
 
+TEST_F(ExpandButton, ATextAtTheRightEndsBeforeTheEdgeOrTheSign) {
+  struct TProbe : TwwExpandButton {
+    using TwwExpandButton::GetCheckRect, TwwExpandButton::GetTextRect, TwwExpandButton::TwwExpandButton;
+  };
+  auto* button = new TProbe(form.get());
+  button->SetParent(form.get());
+  button->SetBounds(0, 300, 200, 24);
+  button->SetDataSource(shows.source);
+  button->SetDataField("Name");
+  const int start = button->GetTextRect().Left;
+  button->SetTextAlignment(taRightJustify);
+  EXPECT_EQ(button->GetTextRect().Right, 196);
+  button->SetWidth(30);
+  EXPECT_EQ(button->GetTextRect().Left, start) << "too long";
+  button->SetWidth(200);
+  button->SetButtonAlignment(taRightJustify);
+  EXPECT_EQ(button->GetTextRect().Right, button->GetCheckRect().Left - 4);
+}
+
 TEST_F(ExpandButton, TheRowsMakeRoomAtTheEnd) {
   Key(VK_END, {ssCtrl});
   const int row = shows.grid->Row();
