@@ -1,5 +1,6 @@
 #include "controls/edit/drop_down_edit.h"
 
+#include "controls/edit/typing.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 
@@ -63,16 +64,7 @@ bool TwwDBCustomCombo::ChildKey(int key, TShiftState shift) {
   return inherited::ChildKey(key, shift);
 }
 
-void TwwDBCustomCombo::HandleDropDownKeys(int& key, TShiftState shift) {
-  const bool alt = shift.Has(ssAlt);
-  if (alt ? key == VK_UP || key == VK_DOWN : key == VK_F4)
-    IsDroppedDown() ? CloseUp(true) : DropDown();
-  else if (!alt && IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE))
-    CloseUp(key == VK_RETURN);
-  else
-    return;
-  key = 0;
-}
+void TwwDBCustomCombo::HandleDropDownKeys(int& key, TShiftState shift) { OpenOrCloseByKey(*this, key, shift); }
 
 void TwwDBCustomCombo::KeyDown(int& key, TShiftState shift) {
   HandleDropDownKeys(key, shift);

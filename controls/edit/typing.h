@@ -19,3 +19,16 @@ bool BeginsWith(std::string_view text, std::string_view start);  // in any lette
 bool CanTypeInto(const TFieldDataLink& link);
 bool TakesTypingNow(const TFieldDataLink& link);  // and its record is being edited
 bool BeginTyping(TFieldDataLink& link);           // asks the source for edit state; answers TakesTypingNow
+
+// F4, Alt+Up and Alt+Down open and close a combo; Enter and Escape close it. A key that did so becomes 0.
+template <class TCombo>
+void OpenOrCloseByKey(TCombo& combo, int& key, TShiftState shift) {
+  const bool alt = shift.Has(ssAlt);
+  if (alt ? key == VK_UP || key == VK_DOWN : key == VK_F4)
+    combo.IsDroppedDown() ? combo.CloseUp(true) : combo.DropDown();
+  else if (!alt && combo.IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE))
+    combo.CloseUp(key == VK_RETURN);
+  else
+    return;
+  key = 0;
+}

@@ -429,16 +429,7 @@ bool TfcCustomCombo::ChildKey(int key, TShiftState shift) {
   return inherited::ChildKey(key, shift);
 }
 
-void TfcCustomCombo::HandleDropDownKeys(int& key, TShiftState shift) {
-  const bool alt = shift.Has(ssAlt);
-  if (alt ? key == VK_UP || key == VK_DOWN : key == VK_F4)
-    IsDroppedDown() ? CloseUp(true) : DropDown();
-  else if (!alt && IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE))
-    CloseUp(key == VK_RETURN);
-  else
-    return;
-  key = 0;
-}
+void TfcCustomCombo::HandleDropDownKeys(int& key, TShiftState shift) { OpenOrCloseByKey(*this, key, shift); }
 
 // The combo decides itself which keys leave its cell, so that its handlers hear of them.
 bool TfcCustomCombo::KeepsKey(int key, TShiftState) const { return key != VK_TAB && key != VK_RETURN; }
