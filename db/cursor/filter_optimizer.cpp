@@ -2,11 +2,13 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <ranges>
 #include <utility>
 
 #include "db/cursor/key_places.h"
 #include "db/cursor/local_cursor.h"
 #include "db/expression/column_condition.h"
+#include "db/storage/text_helpers.h"
 
 // A condition on one column selects keys that stand side by side in an index on it: all of them are known by two
 // searches, and their number before any is read. The other way to answer a condition is to read the records that are
@@ -84,11 +86,14 @@ bool FitsKey(const TExpToken& column, const TExpToken& value, std::uint16_t lang
   }
 }
 
-// The column whose index can serve the condition; null: there is none. Languages other than 0 have letters that are
-// alike in any case and have no other case, and beginnings of words that do not stand side by side.
-const TExpToken* IndexableColumn(const TExpToken& node, const TComparison& comparison, std::uint16_t language_id) {
+// The column whose index can serve the condition; null: there is none.
+const TExpToken* IndexableColumn(const TExpToken& node, const TComparison& comparison, const TLocalCursor& cursor) {
+  const std::uint16_t language_id = cursor.LanguageID();
   const TExpToken* column = comparison.Tested;
-  if (!column || (node.Kind == etPartial && language_id != 0)) return nullptr;
+  if (!column) return nullptr;
+  // Keys in capitals stand for their texts only where capitals are in the same order.
+  if (node.Kind == etPartial && node.CaseInsensitive && !OrdersLetterByLetter(language_id, cursor.SortID()))
+    return nullptr;
   if (node.CaseInsensitive && IsCaseFunctionOfColumn(column) && (node.Kind == etPartial || IsUpperFunction(column)))
     column = column->Args[0].get();
   if (column->Kind != etColumn || column->DataType == eftBlob) return nullptr;
@@ -130,6 +135,7 @@ class TKeySearch {
   TStretch WithValue(const void* value, int length) const;
   TStretch EqualTo(const TExpToken& value, int compare_length) const;
   void AddEqual(TKeyPlaces& places, const TExpToken& value, int compare_length = 0) const;
+  void AddBeginningWith(TKeyPlaces& places, const TExpToken& node, std::string_view text) const;
   void AddOrdered(TKeyPlaces& places, TExpOperator op, const TExpToken& value) const;
   void Add(TKeyPlaces& places, TExpOperator op, const TExpToken& value) const {
     op == opEqual ? AddEqual(places, value) : AddOrdered(places, op, value);
@@ -179,6 +185,41 @@ void TKeySearch::AddEqual(TKeyPlaces& places, const TExpToken& value, int compar
   places.Add(value.Value().IsNull ? nulls_ : EqualTo(value, compare_length));
 }
 
+// For a language other than 0: the stretch in which such keys may stand is searched, and each key of it is asked.
+void TKeySearch::AddBeginningWith(TKeyPlaces& places, const TExpToken& node, std::string_view text) const {
+  const std::uint16_t language = cursor_.LanguageID(), sort = cursor_.SortID();
+  if (node.CompareLength > 0) text = text.substr(0, static_cast<std::size_t>(node.CompareLength));
+  const auto text_of = [&](const TPage& page, int entry) {
+    return StoredText(page.GetKey(entry) + 1, static_cast<std::size_t>(field_.Size - 1));
+  };
+  const auto first_behind = [&](int side) {
+    const auto numbers = std::views::iota(ordered_.From, ordered_.To);
+    return ordered_.From +
+           static_cast<int>(std::ranges::partition_point(
+                                numbers,
+                                [&](int place) {
+                                  int order = 0;
+                                  cursor_.ForKeysAt({place, place + 1}, [&](const TPage& page, int entry, int) {
+                                    order = PlaceBesideBeginning(language, sort, text_of(page, entry), text);
+                                  });
+                                  return (descending_ ? -order : order) <= side;
+                                }) -
+                            numbers.begin());
+  };
+  const TStretch near{first_behind(-1), first_behind(0)};
+  int place = near.From, from = near.From;
+  cursor_.ForKeysAt(near, [&](const TPage& page, int first, int last) {
+    for (int entry = first; entry <= last; ++entry, ++place) {
+      if (CompareLocaleStrings(language, sort, text_of(page, entry), node.CaseInsensitive, node.CompareLength, text) ==
+          0)
+        continue;
+      places.Add({from, place});
+      from = place + 1;
+    }
+  });
+  places.Add({from, place});
+}
+
 // In the order of texts a NULL is an empty one. Other NULLs are in order only with each other.
 void TKeySearch::AddOrdered(TKeyPlaces& places, TExpOperator op, const TExpToken& value) const {
   const TExpValue constant = value.Value();
@@ -221,11 +262,14 @@ TKeyPlaces TKeySearch::Find(const TExpToken& node, const std::vector<const TExpT
       others = node.Operator == opBetween;
       break;
     }
+    case opEqual:
     case opNotEqual:
-      AddEqual(places, *values[0], node.CompareLength);
-      others = true;
+      if (node.Kind == etPartial && cursor_.LanguageID() != 0 && !values[0]->Value().IsNull)
+        AddBeginningWith(places, node, values[0]->Value().Text);
+      else
+        AddEqual(places, *values[0], node.CompareLength);
+      others = node.Operator == opNotEqual;
       break;
-    case opEqual: AddEqual(places, *values[0], node.CompareLength); break;
     default: AddOrdered(places, node.Operator, *values[0]);
   }
   others ? places.Invert() : places.Arrange();
@@ -241,23 +285,28 @@ int TLocalCursor::CountKeysBefore(const std::uint8_t* key, bool and_equal) {
   return at ? at.Position - 1 + (at.Equal && and_equal) : 0;
 }
 
+void TLocalCursor::ForKeysAt(TKeyPlaces::TStretch stretch, const TLeafVisit& visit) {
+  if (stretch.From >= stretch.To) return;
+  TLeafEntry at = table_->Index().FindLeaf(*this, [&](const TPage& page, int& entry, int& position) {
+    page.FindPosition(stretch.From + 1, entry, position);
+  });
+  if (!at || at.Position != stretch.From + 1) table_->Index().RaiseCorrupt(index_no_);
+  for (int left = stretch.To - stretch.From;; at.Page = ReadPage(at.Page->GetNextPage()), at.Entry = 1) {
+    const int last = std::min(at.Page->GetEntryCount(), at.Entry + left - 1);
+    if (last < at.Entry || !at.Page->IsLeaf()) table_->Index().RaiseCorrupt(index_no_);
+    visit(*at.Page, at.Entry, last);
+    if ((left -= last - at.Entry + 1) == 0) return;
+  }
+}
+
 void TLocalCursor::AddRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap) {
   const TOtherIndex selected(*this, places.IndexNo());
+  const TLeafVisit add = [&](const TPage& page, int first, int last) {
+    for (int entry = first; entry <= last; ++entry)
+      if (!bitmap.SetBit(page.GetKeyPointer(entry))) table_->Index().RaiseCorrupt(index_no_);
+  };
   Attempt([&] {
-    for (const TStretch& stretch : places.Stretches()) {
-      TLeafEntry at = table_->Index().FindLeaf(*this, [&](const TPage& page, int& entry, int& position) {
-        page.FindPosition(stretch.From + 1, entry, position);
-      });
-      if (!at || at.Position != stretch.From + 1) table_->Index().RaiseCorrupt(index_no_);
-      for (int left = stretch.To - stretch.From;; at.Page = ReadPage(at.Page->GetNextPage()), at.Entry = 1) {
-        const int last = std::min(at.Page->GetEntryCount(), at.Entry + left - 1);
-        left -= last - at.Entry + 1;
-        for (int entry = at.Entry; entry <= last; ++entry)
-          if (!bitmap.SetBit(at.Page->GetKeyPointer(entry))) table_->Index().RaiseCorrupt(index_no_);
-        if (left == 0) break;
-        if (last < at.Entry || !at.Page->IsLeaf()) table_->Index().RaiseCorrupt(index_no_);
-      }
-    }
+    for (const TStretch& stretch : places.Stretches()) ForKeysAt(stretch, add);
   });
 }
 
@@ -294,7 +343,7 @@ bool TLocalCursor::SelectIndexForField(int field_no, bool case_insensitive, bool
 namespace {
 
 bool SelectIndexFor(TLocalCursor& cursor, const TExpToken& condition, const TComparison& comparison) {
-  const TExpToken* column = IndexableColumn(condition, comparison, cursor.LanguageID());
+  const TExpToken* column = IndexableColumn(condition, comparison, cursor);
   const auto is_null = [](const TExpToken* value) { return value->Value().IsNull; };
   return column && cursor.SelectIndexForField(column->FieldNo, condition.CaseInsensitive,
                                               std::all_of(comparison.Values.begin(), comparison.Values.end(), is_null));

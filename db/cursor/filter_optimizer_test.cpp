@@ -292,6 +292,47 @@ TEST_F(FilterOptimizer, KnowsWhatAnIndexServes) {
   }
 }
 
+// Such keys do not stand side by side: capitals come between small letters, and some languages join letters.
+TEST_F(FilterOptimizer, ServesBeginningsInEveryLanguage) {
+  const std::vector<std::string> names = {"Ha",    "hb",   "Hc",    "H",   "\x01Hd", "Gus",    "Ida",
+                                          "ida",   "Cora", "Chip",  "cH",  "Aa",     "\xC5se", "Abe",
+                                          "\xC6t", "Aet",  "s\xDF", "sss", "",       "L\xB7l"};
+  for (const std::uint16_t language_id : {1033, 1029, 1030, 1055}) {  // English, Czech, Danish, Turkish
+    std::vector<std::unique_ptr<TLocalCursor>> cursors;
+    for (const int kind : {0, 1, 2, 3}) {
+      std::vector<TIndexDesc> indexes;
+      if (kind > 0) {
+        indexes = {Index("ByName", {2})};
+        indexes[0].Descending = kind == 2;
+        indexes[0].CaseInsensitive = kind == 3;
+      }
+      TTableDefinition definition = Define({Field("Number", eftInt32), Field("Name", eftString, 8)}, {}, indexes);
+      definition.Properties.LanguageID = language_id;
+      const std::string name = "Names" + std::to_string(language_id) + std::to_string(kind);
+      Create(definition, name);
+      TLocalCursor& cursor = *cursors.emplace_back(Open(name, [](TLocalCursor& each) { each.SetExclusive(true); }));
+      for (int number = 0; number < 400; ++number) {  // more than a page holds
+        TTestRow row(cursor);
+        row.Set("Number", number);
+        if (const std::string& text = names[number % names.size()]; !text.empty()) row.Set("Name", text);
+        cursor.AppendRecord(row.Data(), true);
+      }
+      cursor.SwitchToIndex(RecordOrder);
+    }
+    EXPECT_EQ(cursors[1]->AddFilter("Name LIKE 'H%'", {}).GetOptimizeLevel(), 2) << language_id;
+    EXPECT_EQ(OrdersLetterByLetter(language_id, 0), language_id == 1033);
+    for (const char* beginning : {"H", "h", "C", "Ch", "c", "A", "Ae", "\xC6", "ss", "I", "i", "L", "Z", "!"})
+      for (const std::string form : {"Name LIKE '?%'", "Name NOT LIKE '?%'", "Name = '?*'", "Name = '?'"})
+        for (const bool any_case : {false, true}) {
+          const std::string text = std::string(form).replace(form.find('?'), 1, beginning);
+          const std::string expected = Shown(*cursors[0], text, {.CaseInsensitive = any_case});
+          for (const auto& cursor : cursors)
+            ASSERT_EQ(Shown(*cursor, text, {.CaseInsensitive = any_case}), expected)
+                << text << " in " << cursor->GetTableName() << ", any case " << any_case;
+        }
+  }
+}
+
 // Conditions by the thousand, one inside the other, and more than a key can hold.
 TEST_F(FilterOptimizer, TakesHostileExpressions) {
   Create(Horses());

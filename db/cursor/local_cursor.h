@@ -267,6 +267,8 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   bool SelectIndexForField(int field_no, bool case_insensitive, bool any_case);
   std::optional<TKeyPlaces> FindKeysFor(const TExpToken& condition);  // of one column; nothing: no index serves it
   int CountKeysBefore(const std::uint8_t* key, bool and_equal);       // in the selected index
+  using TLeafVisit = std::function<void(const TPage& leaf, int first_entry, int last_entry)>;
+  void ForKeysAt(TKeyPlaces::TStretch stretch, const TLeafVisit& visit);  // likewise
   void AddRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap);
   void KeepRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap);  // no others
 

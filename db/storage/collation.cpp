@@ -10,8 +10,11 @@
 #include <unicode/dcfmtsym.h>
 #include <unicode/dtfmtsym.h>
 #include <unicode/smpdtfmt.h>
+#include <unicode/tblcoll.h>
 #include <unicode/uloc.h>
+#include <unicode/uniset.h>
 #include <unicode/ures.h>
+#include <unicode/usetiter.h>
 
 #include "platform/core/locale.h"
 #include "platform/core/text.h"
@@ -39,10 +42,26 @@ struct TLocaleOrder {
   std::unique_ptr<icu::Collator> exact, any_case;
   TCharMap map;
   std::array<std::uint8_t, 256> rank;  // the same for characters that compare equal
+  bool letter_by_letter;
 
   explicit TLocaleOrder(std::uint32_t locale_id);
-  int Compare(bool ignore_case, std::string_view a, std::string_view b) const;
+  int Compare(bool ignore_case, std::u16string_view a, std::u16string_view b) const;
+  int Compare(bool ignore_case, std::string_view a, std::string_view b) const {
+    return Compare(ignore_case, ToWide(a), ToWide(b));
+  }
 };
+
+// Whether some of our characters count as one letter when they stand together.
+bool JoinsLetters(icu::Collator& collator) {
+  icu::UnicodeSet joined;
+  UErrorCode status = U_ZERO_ERROR;
+  ucol_getContractionsAndExpansions(collator.toUCollator(), joined.toUSet(), nullptr, false, &status);
+  for (icu::UnicodeSetIterator each(joined); each.next();)
+    if (const icu::UnicodeString& text = each.getString();
+        ToNarrow({text.getBuffer(), static_cast<std::size_t>(text.length())}))
+      return true;
+  return U_FAILURE(status);
+}
 
 icu::Locale IcuLocale(std::uint32_t locale_id) {
   char name[ULOC_FULLNAME_CAPACITY] = "";
@@ -72,13 +91,16 @@ TLocaleOrder::TLocaleOrder(std::uint32_t locale_id) {
     if (i > 0 && compare(map[i - 1], map[i]) != 0) ++place;
     rank[map[i]] = place;
   }
+  letter_by_letter = !JoinsLetters(*exact) && std::ranges::all_of(map, [&](std::uint8_t c) {
+    const char texts[] = {static_cast<char>(c), static_cast<char>(collation::UpperCase[c])};
+    return Compare(true, {texts, 1}, {texts + 1, 1}) == 0;
+  });
 }
 
-int TLocaleOrder::Compare(bool ignore_case, std::string_view a, std::string_view b) const {
-  const std::u16string wide_a = ToWide(a), wide_b = ToWide(b);
+int TLocaleOrder::Compare(bool ignore_case, std::u16string_view a, std::u16string_view b) const {
   UErrorCode status = U_ZERO_ERROR;
   return (ignore_case ? any_case : exact)
-      ->compare(wide_a.data(), static_cast<int>(wide_a.size()), wide_b.data(), static_cast<int>(wide_b.size()), status);
+      ->compare(a.data(), static_cast<int>(a.size()), b.data(), static_cast<int>(b.size()), status);
 }
 
 // Made at the first use and never given back, since tables may still close when the program ends.
@@ -156,6 +178,20 @@ int CompareLocaleStrings(std::uint16_t language_id, std::uint16_t sort_id, std::
     if (order != 0) return Sign(order);
   }
   return (a.size() > b.size()) - (a.size() < b.size());
+}
+
+bool OrdersLetterByLetter(std::uint16_t language_id, std::uint16_t sort_id) {
+  return language_id == 0 || OrderOf(language_id, sort_id).letter_by_letter;
+}
+
+int PlaceBesideBeginning(std::uint16_t language_id, std::uint16_t sort_id, std::string_view text,
+                         std::string_view beginning) {
+  if (language_id == 0) return Sign(text.substr(0, beginning.size()).compare(beginning));
+  const TLocaleOrder& order = OrderOf(language_id, sort_id);
+  if (!order.letter_by_letter) return 0;
+  const std::u16string wide = ToWide(text), first = ToWide(beginning);
+  if (order.Compare(true, wide, first) < 0) return -1;
+  return order.Compare(true, wide, first + u'\uFFFF') > 0;  // which follows every letter
 }
 
 void LocaleUpperCase(std::uint16_t, std::uint16_t, std::span<char> text) {
