@@ -32,6 +32,21 @@ class TKeyHead {
   int unused_bits_;
 };
 
+// The first `size` bytes of each slot, one behind the other. Most are so short that two moves do, without a call.
+void CopyEntries(std::uint8_t* out, const std::uint8_t* slot, int count, int size, int slot_size) {
+  for (; count > 0; --count, out += size, slot += slot_size) {
+    if (size < 8 || size > 32) {
+      std::memcpy(out, slot, static_cast<std::size_t>(size));
+    } else if (size > 16) {
+      std::memcpy(out, slot, 16);
+      std::memcpy(out + size - 16, slot + size - 16, 16);
+    } else {
+      std::memcpy(out, slot, 8);
+      std::memcpy(out + size - 8, slot + size - 8, 8);
+    }
+  }
+}
+
 }  // namespace
 
 void TPage::RaiseCorrupt() const { file_->RaiseCorrupt(index_no_); }
@@ -256,6 +271,8 @@ TPage::TPlace TPage::LocateBytes(const std::uint8_t* key, bool ascending) const 
     if (share > 0 && share < 1) {
       middle = static_cast<int>(share * (count_ - 1));
       beside = 4;
+    } else if (share >= 1) {  // new records mostly come behind all others
+      middle = count_ - 1;
     }
   }
   while (low < high) {
@@ -431,6 +448,7 @@ void TPage::CalcCompression() {
 
 void TPage::CompressKeys(std::uint8_t* out) const {
   if (IsOverflow()) RaiseCorrupt();
+  if (!IsCompressed()) return CopyEntries(out, Slot(1), count_, key_size_ + (KeepsCounts() ? 8 : 4), SlotSize());
   const auto copy = [&out](const std::uint8_t* from, int size) {
     std::memcpy(out, from, static_cast<std::size_t>(size));
     out += size;
@@ -438,10 +456,6 @@ void TPage::CompressKeys(std::uint8_t* out) const {
   for (int entry = 1; entry <= count_; ++entry) {
     const std::uint8_t* key = Slot(entry);
     const std::uint8_t* more = key + key_size_;
-    if (!IsCompressed()) {
-      copy(key, key_size_ + (KeepsCounts() ? 8 : 4));
-      continue;
-    }
     const int prefix = more[PrefixOffset], zeros = more[ZerosOffset];
     if (compression_ != ecTrailByte) *out++ = static_cast<std::uint8_t>(prefix);
     if (compression_ != ecDupByte) *out++ = static_cast<std::uint8_t>(zeros);
