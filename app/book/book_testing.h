@@ -10,6 +10,7 @@
 
 #include "app/book/book.h"
 #include "db/storage/engine_error.h"
+#include "db/storage/errors_testing.h"
 #include "db/storage/table_testing.h"
 #include "platform/core/description.h"
 
@@ -63,6 +64,14 @@ class TTestBook : public TBook {
   std::string Reader() const override { return Name; }
 };
 
+// Everything that the open book counts, as "Horses 1 0; Classes 2 0 0; ...", and the same counted from the rows that
+// refer to it.
+std::string Counters();
+std::string References();
+
+// The stored rows that name a user, a visit or a row of a list which is not there: "Results.DudidNum 7; ".
+std::string Orphans();
+
 // Anna and Bob with the lists that their visits need; Anna's book is open.
 class TBookTest : public ::testing::Test {
  protected:
@@ -100,19 +109,7 @@ class TBookTest : public ::testing::Test {
     book->SaveVisit();
   }
 
-  // Everything that is counted, as "horses 1 0 classes 2 0 0 ...", and the same counted from the rows that refer to it.
-  std::string Counters();
-  std::string References();
   int Rows(const char* table);
-
-  static std::string ErrorOf(const std::function<void()>& action) {
-    try {
-      action();
-    } catch (const std::exception& error) {
-      return error.what();
-    }
-    return "no error";
-  }
 
   TTestFolder folder;
   TOwned<TTestBook> book;

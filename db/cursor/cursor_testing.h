@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "db/cursor/local_cursor.h"
+#include "db/storage/errors_testing.h"
 #include "db/storage/table_testing.h"
 
 // Tables for tests of cursors: in a folder of their own, with definitions as short as can be.
@@ -129,15 +130,6 @@ class TCursorTest : public ::testing::Test {
   static std::vector<int> Numbers(TLocalCursor& cursor) {
     cursor.SetToBegin();
     return Rest(cursor);
-  }
-
-  static int CodeOf(const std::function<void()>& action) {
-    try {
-      action();
-    } catch (const EEngineError& error) {
-      return error.ErrorCode;
-    }
-    return 0;
   }
 
   TTestFolder folder;

@@ -77,6 +77,18 @@ void TDataCursor::SetSuppressAutoInc(bool on, bool force) {
 
 // --- The header ------------------------------------------------------------------------------------------------------
 
+TTableProperties TDataCursor::GetTableProperties() {
+  const TDataHeader header = GetDataHeader();
+  return {.LanguageID = header.LanguageID,
+          .SortID = header.SortID,
+          .UserMajorVersion = header.UserMajorVersion,
+          .UserMinorVersion = header.UserMinorVersion,
+          .Encrypted = header.Encrypted,
+          .Password = PasswordOf(header),
+          .Description = Unscrambled(header.Description, header),
+          .BlobBlockSize = static_cast<std::uint16_t>(header.BlobBlockSize)};
+}
+
 std::string TDataCursor::GetTableDescription() {
   const TDataHeader header = GetDataHeader();
   return Unscrambled(header.Description, header);

@@ -105,6 +105,7 @@ class TDataCursor : public TExpressionTable {
 
   // Also of a closed table. Of one of another version only Version is set.
   virtual TDataHeader GetDataHeader() = 0;
+  TTableProperties GetTableProperties();
   std::string GetTableDescription();
   std::string GetTablePassword() { return PasswordOf(GetDataHeader()); }
   bool IsEncrypted() { return GetDataHeader().Encrypted; }

@@ -37,16 +37,8 @@ class TWholeTableTest : public TNotesTest {
   // What the table is now, as its design for another one.
   TTableDesign DesignOf(const std::string& name = "Notes") {
     const auto cursor = Open(name);
-    const TDataHeader& header = cursor->Table().Data().GetHeader();
     TTableDesign design;
-    design.Properties = {.LanguageID = header.LanguageID,
-                         .SortID = header.SortID,
-                         .UserMajorVersion = header.UserMajorVersion,
-                         .UserMinorVersion = header.UserMinorVersion,
-                         .Encrypted = header.Encrypted,
-                         .Password = cursor->GetTablePassword(),
-                         .Description = cursor->GetTableDescription(),
-                         .BlobBlockSize = static_cast<std::uint16_t>(header.BlobBlockSize)};
+    design.Properties = cursor->GetTableProperties();
     for (int i = 1; i <= cursor->GetFieldCount(); ++i) design.Fields.push_back(cursor->GetTableFieldDesc(i));
     design.AllowNoPrimaryKey = true;
     design.Primary = cursor->GetIndexDesc(PrimaryIndex);

@@ -8,21 +8,13 @@
 #include <utility>
 
 #include "db/storage/engine_error.h"
+#include "db/storage/errors_testing.h"
 #include "db/storage/physical_file.h"
 #include "db/storage/table_testing.h"
 
 namespace {
 
 using TUse = TLocalDirectory::TTableUse;
-
-int CodeOf(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const EEngineError& error) {
-    return error.ErrorCode;
-  }
-  return 0;
-}
 
 // One more change of the table; Count tells how many it has seen.
 void Change(TDataTable& table) {

@@ -7,25 +7,6 @@
 #include "db/storage/value_text.h"
 #include "platform/core/text.h"
 
-int FixedDataSize(EngineFieldType type) {
-  switch (type) {
-    case eftBoolean:
-    case eftInt16:
-    case eftWord: return 2;
-    case eftDate:
-    case eftInt32:
-    case eftTime:
-    case eftRaw4: return 4;
-    case eftBlob:
-    case eftFloat:
-    case eftTimeStamp:
-    case eftInt64: return 8;
-    case eftRaw10: return 10;
-    case eftBCD: return 34;
-    default: return 0;
-  }
-}
-
 TExpValue LoadExpValue(EngineFieldType type, EngineFieldSubType subtype, int scale, const void* stored, int size) {
   TExpValue value{.Type = type, .SubType = subtype, .Scale = static_cast<std::uint8_t>(scale)};
   const auto length = static_cast<std::size_t>(std::max(size, 0));

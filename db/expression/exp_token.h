@@ -117,9 +117,6 @@ TExpValue LoadExpValue(EngineFieldType type, EngineFieldSubType subtype, int sca
 int StoreExpValue(const TExpValue& value, void* stored);
 TExpValue NullExpValue(EngineFieldType type, EngineFieldSubType subtype = estNone, int scale = 0);
 
-// The bytes that a value of this type takes in a record; 0 for texts and bytes, which have their own.
-int FixedDataSize(EngineFieldType type);
-
 // What a column is read from, and whose last auto-increment value LASTAUTOINC gives: a cursor, or a table of a query.
 class TExpressionTable {
  public:

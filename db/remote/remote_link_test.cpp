@@ -8,19 +8,11 @@
 #include "db/remote/remote_session.h"
 #include "db/storage/engine_error.h"
 #include "db/storage/engine_library.h"
+#include "db/storage/errors_testing.h"
 
 namespace {
 
 using namespace std::string_literals;
-
-int CodeOf(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const EEngineError& error) {
-    return error.ErrorCode;
-  }
-  return 0;
-}
 
 TRemoteSettings At(const TScriptedServer& server, bool compressed = false) {
   TRemoteSettings settings;

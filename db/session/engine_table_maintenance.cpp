@@ -155,18 +155,9 @@ void TEngineTable::UpgradeTable() {
 
 TTableProperties TEngineTable::Properties() {
   const TDatabaseUse use(*this, dbfTable);
-  const auto closed = cursor_ ? nullptr : NewCursor(false);
-  TDataCursor& cursor = cursor_ ? *cursor_ : *closed;
-  const TDataHeader header = cursor.GetDataHeader();
-  const auto block_size = static_cast<std::uint16_t>(header.BlobBlockSize);
-  return {.LanguageID = header.LanguageID,
-          .SortID = header.SortID,
-          .UserMajorVersion = header.UserMajorVersion,
-          .UserMinorVersion = header.UserMinorVersion,
-          .Encrypted = header.Encrypted,
-          .Password = cursor.GetTablePassword(),
-          .Description = cursor.GetTableDescription(),
-          .BlobBlockSize = block_size == 0 ? NewTableProperties().BlobBlockSize : block_size};
+  TTableProperties properties = (cursor_ ? *cursor_ : *NewCursor(false)).GetTableProperties();
+  if (properties.BlobBlockSize == 0) properties.BlobBlockSize = NewTableProperties().BlobBlockSize;
+  return properties;
 }
 
 int TEngineTable::LastAutoIncValue() {

@@ -10,6 +10,7 @@
 #include "db/remote/loopback_testing.h"
 #include "db/session/engine_session.h"
 #include "db/session/engine_table.h"
+#include "db/storage/errors_testing.h"
 #include "db/storage/table_testing.h"
 
 // How the default session gets at its tables.
@@ -81,24 +82,6 @@ class TSessionTest : public ::testing::Test {
     std::vector<int> numbers;
     for (table.First(); !table.Eof(); table.Next()) numbers.push_back(Number(table));
     return numbers;
-  }
-
-  // The message, or that nothing was raised.
-  static std::string ErrorOf(const std::function<void()>& action) {
-    try {
-      action();
-    } catch (const std::exception& error) {
-      return error.what();
-    }
-    return "no error";
-  }
-  static int CodeOf(const std::function<void()>& action) {
-    try {
-      action();
-    } catch (const EEngineError& error) {
-      return error.ErrorCode;
-    }
-    return 0;
   }
 
   TTestFolder folder;

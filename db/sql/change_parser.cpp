@@ -113,12 +113,7 @@ void TDataQuery::ParseDelete() {
   constexpr std::string_view words_behind[] = {"LEFT", "RIGHT", "INNER", "JOIN", "WHERE", "COMMIT", "NOJOINOPTIMIZE"};
   TExpressionParser& parser = Parser();
   RequestLive = true;
-  WantKeyword(parser, "FROM", "FROM keyword expected");
-  do {
-    const int parentheses = ParseJoinParentheses();
-    NameSourceTable(ParseSourceTable("Table name expected after FROM keyword"), words_behind);
-    ParseJoins(parentheses);
-  } while (parser.Take(','));
+  ParseSourceTables(words_behind);
   ParseWhere();
   ParseCommit();
   NoJoinOptimize = parser.TakeKeyword("NOJOINOPTIMIZE");

@@ -473,6 +473,7 @@ class TDataQuery final : public TSubSelect {
   std::string ParseCorrelationName(TWords words_behind);  // empty: there is none
   void NameSourceTable(TSourceTable& table, TWords words_behind);
   void CheckDuplicateCorrelation(const TSourceTable& table) const;
+  void ParseSourceTables(TWords words_behind);  // FROM and what it lists
   int ParseJoinParentheses();
   void ParseJoins(int parentheses);
   void ParseWhere();

@@ -90,15 +90,7 @@ TFields FieldsOf(const TLocalCursor& cursor) {
 TTableDesign DesignOf(TLocalCursor& cursor) {
   TTableDesign design;
   design.AllowNoPrimaryKey = true;
-  const TDataHeader header = cursor.GetDataHeader();
-  design.Properties = {.LanguageID = header.LanguageID,
-                       .SortID = header.SortID,
-                       .UserMajorVersion = header.UserMajorVersion,
-                       .UserMinorVersion = header.UserMinorVersion,
-                       .Encrypted = header.Encrypted,
-                       .Password = cursor.GetTablePassword(),
-                       .Description = cursor.GetTableDescription(),
-                       .BlobBlockSize = static_cast<std::uint16_t>(header.BlobBlockSize)};
+  design.Properties = cursor.GetTableProperties();
   design.Fields = FieldsOf(cursor);
   if (!cursor.HasInternalPrimaryIndex()) design.Primary = cursor.GetIndexDesc(PrimaryIndex);
   for (int i = 1; i <= cursor.GetIndexCount(); ++i) design.Secondary.push_back(cursor.GetIndexDesc(i));

@@ -99,16 +99,19 @@ void TDataQuery::ParseInto() {
   if (parser.TokenIsName()) Target.SetTableName(parser.TakeText());
 }
 
-void TDataQuery::ParseFrom() {
+void TDataQuery::ParseSourceTables(TWords words_behind) {
   TExpressionParser& parser = Parser();
-  const bool inserts = Statement.MasterQuery().InsertQuery != nullptr;
-  const TWords words_behind(words_behind_table, std::size(words_behind_table) - (inserts ? 0 : 2));
   WantKeyword(parser, "FROM", "FROM keyword expected");
   do {
     const int parentheses = ParseJoinParentheses();
     NameSourceTable(ParseSourceTable("Table name expected after FROM keyword"), words_behind);
     ParseJoins(parentheses);
   } while (parser.Take(','));
+}
+
+void TDataQuery::ParseFrom() {
+  const bool inserts = Statement.MasterQuery().InsertQuery != nullptr;
+  ParseSourceTables(TWords(words_behind_table, std::size(words_behind_table) - (inserts ? 0 : 2)));
 }
 
 void TDataQuery::ParseGroupBy() {

@@ -14,21 +14,13 @@
 #include <random>
 #include <thread>
 
+#include "db/storage/errors_testing.h"
 #include "db/storage/physical_file.h"
 #include "db/storage/table_testing.h"
 
 namespace {
 
 using TContents = std::map<int, int>;
-
-int CodeOf(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const EEngineError& error) {
-    return error.ErrorCode;
-  }
-  return 0;
-}
 
 class Tables : public ::testing::Test {
  protected:

@@ -43,27 +43,28 @@ void TFieldDesc::WriteTo(void* stored) const {
   at[252] = Hidden;
 }
 
+int FixedDataSize(EngineFieldType type) {
+  switch (type) {
+    case eftBoolean:
+    case eftInt16:
+    case eftWord: return 2;
+    case eftDate:
+    case eftInt32:
+    case eftTime:
+    case eftRaw4: return 4;
+    case eftBlob:
+    case eftFloat:
+    case eftTimeStamp:
+    case eftInt64: return 8;
+    case eftRaw10: return 10;
+    case eftBCD: return 34;
+    default: return 0;
+  }
+}
+
 void SetFieldDataSize(TFieldDesc& desc) {
-  const auto size = [&]() -> int {
-    switch (desc.Type) {
-      case eftString: return desc.Size + 1;
-      case eftDate:
-      case eftInt32:
-      case eftTime:
-      case eftRaw4: return 4;
-      case eftBlob:
-      case eftFloat:
-      case eftTimeStamp:
-      case eftInt64: return 8;
-      case eftBoolean:
-      case eftInt16:
-      case eftWord: return 2;
-      case eftBCD: return 34;
-      case eftRaw10: return 10;
-      default: return desc.Size;
-    }
-  };
-  desc.DataSize = static_cast<std::uint8_t>(size());
+  const int fixed = FixedDataSize(desc.Type);
+  desc.DataSize = static_cast<std::uint8_t>(fixed > 0 ? fixed : desc.Size + (desc.Type == eftString));
 }
 
 void SetFieldDataDecimals(TFieldDesc& desc) { desc.DataDecimals = desc.Decimals; }

@@ -86,6 +86,9 @@ struct TFieldDesc {
   void WriteTo(void* stored) const;
 };
 
+// The bytes that a value of this type takes in a record; 0 for texts and bytes, which have their own.
+int FixedDataSize(EngineFieldType type);
+
 void SetFieldDataSize(TFieldDesc& desc);      // DataSize from Type and Size
 void SetFieldDataDecimals(TFieldDesc& desc);  // DataDecimals from Decimals
 

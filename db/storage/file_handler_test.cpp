@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "db/storage/engine_error.h"
+#include "db/storage/errors_testing.h"
 #include "db/storage/file_list.h"
 #include "db/storage/physical_file.h"
 #include "db/storage/table_testing.h"
@@ -22,15 +23,6 @@ class Files : public ::testing::Test {
 
   void Name(TFileHandler& file, const std::string& name) { file.FileName = folder.Path + name; }
   std::string Native(const std::string& name) { return folder.Native + name; }
-
-  int CodeOf(const std::function<void()>& action) {
-    try {
-      action();
-    } catch (const EEngineError& error) {
-      return error.ErrorCode;
-    }
-    return 0;
-  }
 
   // What another process answers.
   static bool Elsewhere(const std::function<bool()>& ask) {

@@ -11,21 +11,12 @@
 
 #include "db/storage/data_file.h"
 #include "db/storage/engine_error.h"
+#include "db/storage/errors_testing.h"
 #include "db/storage/index_testing.h"
 #include "db/storage/records_bitmap.h"
 #include "db/storage/scrambled.h"
 
 namespace {
-
-template <class TAction>
-int ErrorOf(const TAction& action) {
-  try {
-    action();
-  } catch (const EEngineError& error) {
-    return error.ErrorCode;
-  }
-  return 0;
-}
 
 TIndexDesc MakeDesc(const std::string& name, std::initializer_list<std::uint16_t> fields, int key_size) {
   TIndexDesc desc;
@@ -133,18 +124,18 @@ TEST_F(IndexFile, OfAScrambledTableShowsNothing) {
 // --- Definitions ---------------------------------------------------------------------------------------------------
 
 TEST_F(IndexFile, RefusesDefinitions) {
-  EXPECT_EQ(ErrorOf([&] { File.SetPrimaryIndex(MakeDesc("", {2}, 12)); }), ENGINE_PRIMARYKEYREDEFINE);
+  EXPECT_EQ(CodeOf([&] { File.SetPrimaryIndex(MakeDesc("", {2}, 12)); }), ENGINE_PRIMARYKEYREDEFINE);
   File.AddSecondaryIndex(MakeDesc("ByName", {2}, 16));
   const std::pair<TIndexDesc, int> cases[] = {{MakeDesc("", {2}, 16), ENGINE_INDEXNAMEREQUIRED},
                                               {MakeDesc("2nd", {2}, 16), ENGINE_INVALIDINDEXNAME},
                                               {MakeDesc("BYNAME ", {2}, 16), ENGINE_INDEXEXISTS},
                                               {MakeDesc("Notes", {3}, 16), ENGINE_SEARCHCOLREQD}};
-  for (const auto& [desc, code] : cases) EXPECT_EQ(ErrorOf([&] { File.AddSecondaryIndex(desc); }), code) << desc.Name;
+  for (const auto& [desc, code] : cases) EXPECT_EQ(CodeOf([&] { File.AddSecondaryIndex(desc); }), code) << desc.Name;
   TIndexDesc wide = MakeDesc("Wide", {2}, 16);
   wide.FieldCount = 17;
-  EXPECT_EQ(ErrorOf([&] { File.AddSecondaryIndex(wide); }), ENGINE_INDEXLIMIT);
+  EXPECT_EQ(CodeOf([&] { File.AddSecondaryIndex(wide); }), ENGINE_INDEXLIMIT);
   for (int i = 2; i <= 30; ++i) File.AddSecondaryIndex(MakeDesc("I" + std::to_string(i), {2}, 16));
-  EXPECT_EQ(ErrorOf([&] { File.AddSecondaryIndex(MakeDesc("More", {2}, 16)); }), ENGINE_INDEXLIMIT);
+  EXPECT_EQ(CodeOf([&] { File.AddSecondaryIndex(MakeDesc("More", {2}, 16)); }), ENGINE_INDEXLIMIT);
   EXPECT_EQ(File.GetIndexCount(), 30);
   File.CheckHeader();
 }
@@ -246,12 +237,12 @@ TEST_F(IndexFile, VerifiesAndRepairsTheHeader) {
       EXPECT_FALSE(File.VerifyRepairHeader(Index.Cursor, verify_only)) << c.Line;
       return Index.Cursor.Log.empty() ? std::string() : Index.Cursor.Log[0];
     };
-    EXPECT_EQ(ErrorOf([&] { File.CheckHeader(); }), ENGINE_HEADERCORRUPT) << c.Line;
+    EXPECT_EQ(CodeOf([&] { File.CheckHeader(); }), ENGINE_HEADERCORRUPT) << c.Line;
     EXPECT_EQ(lines(true), c.Line);
-    EXPECT_EQ(ErrorOf([&] { File.CheckHeader(); }), ENGINE_HEADERCORRUPT) << c.Line;
+    EXPECT_EQ(CodeOf([&] { File.CheckHeader(); }), ENGINE_HEADERCORRUPT) << c.Line;
     EXPECT_EQ(lines(false), c.Line + c.Fixed);
     File.EmptyFile();  // as the repair goes on: all indexes are built anew
-    EXPECT_EQ(ErrorOf([&] { File.CheckHeader(); }), 0) << c.Line;
+    EXPECT_EQ(CodeOf([&] { File.CheckHeader(); }), 0) << c.Line;
     sound.WriteTo(stored);
     File.Write(0, stored, IndexHeaderSize);
   }
@@ -271,7 +262,7 @@ TEST_F(IndexFile, RefusesToOpenWhatItCannotRead) {
     raw.Read(at, &old, 1);
     raw.Write(at, &damaged, 1);
     raw.Close();
-    EXPECT_EQ(ErrorOf([&] { File.Open(); }), code);
+    EXPECT_EQ(CodeOf([&] { File.Open(); }), code);
     EXPECT_FALSE(File.IsOpen());
     raw.Open();
     raw.Write(at, &old, 1);
@@ -343,7 +334,7 @@ TEST_F(IndexFile, WhatCouldNotBeWrittenIsStillToBeWritten) {
   const rlimit full{8192, old.rlim_max};
   const auto handler = std::signal(SIGXFSZ, SIG_IGN);
   setrlimit(RLIMIT_FSIZE, &full);
-  const int error = ErrorOf([&] { file.WriteDirtyPages(false); });
+  const int error = CodeOf([&] { file.WriteDirtyPages(false); });
   setrlimit(RLIMIT_FSIZE, &old);
   std::signal(SIGXFSZ, handler);
   EXPECT_EQ(error, ENGINE_WRITEERR);
@@ -378,7 +369,7 @@ TEST_F(IndexFile, OnlyAllocatingMakesTheFileLonger) {
   AddKeys(1, 3);
   TPagePin page;
   for (const int number : {-1, 0, 2, 3, 1 << 30})
-    EXPECT_EQ(ErrorOf([&] { File.ReadPage(Index.Cursor, number, page); }), ENGINE_INDEXCORRUPT);
+    EXPECT_EQ(CodeOf([&] { File.ReadPage(Index.Cursor, number, page); }), ENGINE_INDEXCORRUPT);
   EXPECT_EQ(File.GetPageCount(), 1);
 }
 
@@ -442,7 +433,7 @@ TEST_F(IndexFile, DamageRaisesErrorsAndNothingElse) {
       index.File.SetSize(0);
       index.File.Write(0, bytes.data(), static_cast<int>(bytes.size()));
       index.File.DropPages(false);
-      const auto attempt = [&](const auto& action) { errors += ErrorOf(action) != 0; };
+      const auto attempt = [&](const auto& action) { errors += CodeOf(action) != 0; };
       attempt([&] { index.File.ReadHeader(); });
       attempt([&] { index.File.CheckHeader(); });
       attempt([&] { index.File.VerifyRepairHeader(index.Cursor, true); });

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "db/storage/engine_error.h"
+#include "db/storage/errors_testing.h"
 #include "db/storage/file_list.h"
 #include "db/storage/storage_context.h"
 
@@ -44,13 +45,3 @@ struct TTestCursor : TStorageCursor {
   std::function<bool()> on_read_lock;
   std::vector<std::string> log;
 };
-
-// The code that the action raises; 0 when it raises nothing.
-inline int CodeOf(const std::function<void()>& action) {
-  try {
-    action();
-    return 0;
-  } catch (const EEngineError& error) {
-    return error.ErrorCode;
-  }
-}
