@@ -108,24 +108,6 @@ void Collect(TComponent& root, const TObject& object, const std::string& prefix,
   }
 }
 
-// What the class does not publish, the component may know: the whole path first, then the element missing.
-void Offer(TComponent& component, const std::string& path, std::string_view element, const TValue& value) {
-  if (component.ReadUnpublished(path, value)) return;
-  if (element != path && component.ReadUnpublished(element, value)) return;
-  throw EReadError("Property does not exist");
-}
-
-template <class F>
-void Reported(TComponent& component, const std::string& path, TReadError on_error, F read) {
-  try {
-    read();
-  } catch (const Exception& error) {
-    const std::string name = component.Name().empty() ? std::string(component.ClassName()) : component.Name();
-    const std::string message = "Error reading " + name + "." + path + ": " + error.Message();
-    if (!on_error || !on_error(component, message)) throw EReadError(message);
-  }
-}
-
 }  // namespace
 
 TStoredProperties StoredProperties(const TComponent& root, const TComponent& component) {
@@ -156,22 +138,49 @@ TComponent* TDescriptionReader::Begin(std::string_view type, const std::string& 
   return component;
 }
 
+// What the class does not publish, the component may know: the whole path first, then up to the element missing, which
+// ends at `end`. It answers for its settings objects too, so a name keeps their path in front.
+void TDescriptionReader::Offer(TComponent& component, const std::string& path, std::size_t end, const TValue& value) {
+  can_handle_exceptions_ = false;
+  if (end < path.size()) {
+    const std::string element = std::exchange(prop_name_, path);
+    if (component.ReadUnpublished(path, value)) return;
+    prop_name_ = element;
+  }
+  if (component.ReadUnpublished(path.substr(0, end), value)) return;
+  can_handle_exceptions_ = true;
+  throw EReadError("Property does not exist");
+}
+
+template <class F>
+void TDescriptionReader::Reported(TComponent& component, F read) {
+  can_handle_exceptions_ = true;
+  try {
+    read();
+  } catch (const Exception& error) {
+    const std::string name = component.Name().empty() ? std::string(component.ClassName()) : component.Name();
+    const std::string message = "Error reading " + name + "." + prop_name_ + ": " + error.Message();
+    if (!can_handle_exceptions_ || !on_error_ || !on_error_(component, message)) throw EReadError(message);
+  }
+}
+
 void TDescriptionReader::SetProperty(TComponent& component, const std::string& path, const TValue& value) {
-  Reported(component, path, on_error_, [&] { Set(component, path, value); });
+  Reported(component, [&] { Set(component, path, value); });
 }
 
 void TDescriptionReader::Set(TComponent& component, const std::string& path, const TValue& value) {
   TObject* object = &component;
   std::string_view rest = path;
   for (std::size_t dot; (dot = rest.find('.')) != rest.npos; rest.remove_prefix(dot + 1)) {
-    const std::string_view element = rest.substr(0, dot);
-    const TProperty* property = FindProperty(*object, element);
-    if (!property) return Offer(component, path, element, value);
+    prop_name_ = rest.substr(0, dot);
+    const TProperty* property = FindProperty(*object, prop_name_);
+    if (!property) return Offer(component, path, path.size() - rest.size() + dot, value);
     object = property->Type->Kind == pkObject ? property->Get(*object).AsObject : nullptr;
     if (!dynamic_cast<TPersistent*>(object)) throw EReadError("Invalid property path");
   }
+  prop_name_ = rest;
   const TProperty* property = FindProperty(*object, rest);
-  if (!property) return Offer(component, path, rest, value);
+  if (!property) return Offer(component, path, path.size(), value);
   if (value.Kind == TValue::Word && property->Type->Kind == pkEvent) {
     const TAnyEvent handler = FindHandler(root_, value.AsText);
     if (!handler) throw EReadError("no handler " + value.AsText);
@@ -192,9 +201,8 @@ void TDescriptionReader::Finish() {
       continue;
     }
     pending.erase(pending.begin() + static_cast<std::ptrdiff_t>(i));
-    if (found)
-      Reported(*one.component.Get(), one.path, on_error_,
-               [&] { ::SetProperty(*one.component.Get(), one.path, TValue(found)); });
+    prop_name_ = one.path.substr(one.path.rfind('.') + 1);
+    if (found) Reported(*one.component.Get(), [&] { ::SetProperty(*one.component.Get(), one.path, TValue(found)); });
   }
   for (TComponent* component : all_)
     if (component != &root_) component->Loaded();

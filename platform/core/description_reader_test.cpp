@@ -16,11 +16,15 @@ class TRenovated : public TComponent {
   TRenovated() : TComponent(nullptr) { SetName("Old"); }
   bool ReadUnpublished(std::string_view name, const TValue&) override {
     (log += name) += ' ';
+    if (name == "Data" || name == "Frame.Data" || name == "Rim") throw EConvertError("bad");
     return name == "Frame.Width" || name == "Shadow";
   }
+  TPersistent& Door() { return door; }
+
+  TPersistent door;
   std::string log;
 };
-PUBLISHED(TRenovated) {}
+PUBLISHED(TRenovated) { OBJECT(Door); }
 
 bool Ignore(TComponent& component, const std::string& message) {
   static_cast<TRenovated&>(component).log += message;
@@ -33,6 +37,35 @@ TEST(TolerantReading, OffersTheWholePathAndThenTheMissingElement) {
   EXPECT_EQ(old.log, "Frame.Width Shadow.Depth Shadow ");
   EXPECT_EQ(old.Tag(), 7);
   EXPECT_THROW(ReadDescription(old, "TRenovated Old Roof.Color=1"), EReadError);
+}
+
+TEST(TolerantReading, WhatASettingsObjectLacksIsNotTakenForTheComponents) {
+  TRenovated old;
+  EXPECT_THROW(ReadDescription(old, "TRenovated Old Door.Shadow=1"), EReadError);
+  EXPECT_THROW(ReadDescription(old, "TRenovated Old Door.Shadow.Depth=1"), EReadError);
+  EXPECT_EQ(old.log, "Door.Shadow Door.Shadow.Depth Door.Shadow ");
+}
+
+TEST(TolerantReading, AnErrorInTheComponentsOwnDataCannotBeIgnored) {
+  const struct {
+    std::string path, message;
+    bool ignored;
+  } cases[] = {{"Data", "Error reading Old.Data: bad", false},
+               {"Frame.Data", "Error reading Old.Frame.Data: bad", false},
+               {"Rim.Width", "Error reading Old.Rim: bad", false},
+               {"Roof.Color", "Error reading Old.Roof: Property does not exist", true},
+               {"Door.Color", "Error reading Old.Color: Property does not exist", true}};
+  for (const auto& one : cases) {
+    TRenovated old;
+    try {
+      ReadDescription(old, "TRenovated Old Shadow=1 " + one.path + "=1 Tag=7", Ignore);
+      EXPECT_TRUE(old.log.ends_with(one.message)) << old.log;
+    } catch (const EReadError& error) {
+      EXPECT_EQ(error.Message(), one.message);
+      EXPECT_EQ(old.log.find("Error"), std::string::npos);
+    }
+    EXPECT_EQ(old.Tag() == 7, one.ignored) << one.path;
+  }
 }
 
 TEST(TolerantReading, GoesOnBehindEveryKindOfValue) {
@@ -59,7 +92,7 @@ TEST(TolerantReading, GoesOnBehindEveryKindOfValue) {
     TRenovated old;
     TMemoryStream stream("PDC1\x0ATRenovated\3Old\5Tag.X" + value + "\3Tag\2\7\0\0"s);
     ReadComponent(stream, old, Ignore);
-    EXPECT_EQ(old.log, "Error reading Old.Tag.X: Invalid property path") << int{value[0]};
+    EXPECT_EQ(old.log, "Error reading Old.Tag: Invalid property path") << int{value[0]};
     EXPECT_EQ(old.Tag(), 7) << int{value[0]};
   }
 }

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/core/object.h"
 #include "platform/core/variant.h"
 #include "platform/data/database.h"
 
@@ -43,8 +44,13 @@ class TParam {
 };
 
 // The parameters of an SQL text, one for each place in the order of the text: a name used twice is there twice.
-class TParams {
+class TParams : public TObject {
+  CLASS_OF(TParams, TObject)
  public:
+  TParams() = default;
+  TParams(const TParams& other) : TObject(), params_(other.params_) {}
+  TParams& operator=(const TParams& other) { return params_ = other.params_, *this; }
+
   // Answers the text with "?" in each place. `create` makes the parameters anew. Quoted texts, quoted names and
   // comments are left alone.
   std::string ParseSQL(std::string_view text, bool create);
@@ -63,7 +69,7 @@ class TParams {
 
   std::string Lines() const;  // "ShowNum=ftInteger" for each, for form descriptions
   void SetLines(std::string_view lines);
-  bool operator==(const TParams&) const = default;
+  bool operator==(const TParams& other) const { return params_ == other.params_; }
 
  private:
   std::vector<TParam> params_;

@@ -1,5 +1,7 @@
 #include "platform/graphics/picture.h"
 
+#include <functional>
+
 #include "platform/core/files.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
@@ -44,6 +46,7 @@ void TBitmap::Assign(const TObject& source) {
   }
   auto* graphic = dynamic_cast<const TGraphic*>(&source);
   if (!graphic) return inherited::Assign(source);
+  if (std::invoke(&TBitmap::AssignTo, *graphic, *this)) return;  // it knows a better way
   TBitmap drawn(graphic->Width(), graphic->Height());
   drawn.Canvas()->Draw(0, 0, *graphic);
   *this = drawn;
@@ -126,7 +129,10 @@ std::string GraphicFilter() {
     if (one.graphic.Class == &TMetafile::Class()) continue;
     const std::string mask = "*." + one.extension;
     if (all.find(mask + ";") == std::string::npos) all += mask + ";";
-    each += "|" + one.description + " (" + mask + ")|" + mask;
+    const auto same = [&](const TFormat& later) {
+      return &later > &one && later.extension == one.extension && later.description == one.description;
+    };
+    if (std::ranges::none_of(Formats(), same)) each += "|" + one.description + " (" + mask + ")|" + mask;
   }
   if (!all.empty()) all.pop_back();
   return "All (" + all + ")|" + all + each;

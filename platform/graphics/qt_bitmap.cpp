@@ -10,6 +10,7 @@
 #include "platform/core/text.h"
 #include "platform/graphics/picture.h"
 #include "platform/graphics/qt_canvas.h"
+#include "platform/graphics/windows_bitmap.h"
 
 PUBLISHED(TBitmap) {}
 PUBLISHED(TJPEGImage) {}
@@ -151,23 +152,26 @@ void Put32(std::string& bytes, std::uint32_t value) {
   Put16(bytes, value >> 16);
 }
 
-QImage Decode(TStream& stream, const char* format, bool upright) {
-  const std::int64_t start = stream.Position();
-  const std::string bytes = stream.ReadRest();
+// A few bytes must not claim much memory: beyond a megapixel, only what the file's best packing could hold.
+QImage Decode(std::string_view bytes, const char* format, bool upright) {
   QByteArray view = QByteArray::fromRawData(bytes.data(), static_cast<qsizetype>(bytes.size()));
   QBuffer buffer(&view);
   buffer.open(QIODevice::ReadOnly);
   QImageReader reader(&buffer, format);
   reader.setAutoTransform(upright);
-  QImage image = reader.read();
-  if (image.isNull()) throw EInvalidGraphic("Cannot read the picture: " + reader.errorString().toStdString());
-  if (bytes.starts_with("BM") && bytes.size() > 6) {  // knows its length, so something else may follow
-    std::uint32_t size = 0;
-    std::memcpy(&size, bytes.data() + 2, 4);
-    if (size > 54 && size <= bytes.size()) stream.Seek(start + size, soBeginning);
+  const bool windows = bytes.starts_with("BM");
+  const QSize size = reader.size();
+  const std::int64_t most = std::clamp<std::int64_t>(std::ssize(bytes) * (windows ? 128 : 1024), 1 << 20, 1 << 27);
+  if (std::int64_t{size.width()} * size.height() > most)
+    throw EInvalidGraphic("Cannot read the picture: it is too large for its file");
+
+  QImage image;
+  if (windows && !size.isEmpty()) {  // the library leaves pixels that the file lacks as it finds them
+    image = QImage(size, reader.imageFormat());
+    image.fill(image.depth() > 8 ? 0xFFFFFFFF : 0);
   }
-  while (format && QByteArray(format) == "ico" && reader.jumpToNextImage())
-    if (const QImage next = reader.read(); next.width() > image.width()) image = next;
+  if (!reader.read(&image) || image.isNull())
+    throw EInvalidGraphic("Cannot read the picture: " + reader.errorString().toStdString());
   return image;
 }
 
@@ -592,16 +596,14 @@ void TBitmap::Draw(TCanvas& canvas, const TRect& rect) const {
 
 void TBitmap::LoadFromStream(TStream& stream) {
   const std::int64_t start = stream.Position();
-  const QImage image = Decode(stream, nullptr, false);
-  const std::int64_t behind = stream.Position();
-  std::uint8_t head[30] = {};
-  stream.Seek(start, soBeginning);
-  stream.Read(head, sizeof head);
-  stream.Seek(behind, soBeginning);
-  const bool windows = head[0] == 'B' && head[1] == 'M';
-  *this = FromQt(image);
-  if (windows && head[28] == 4) SetPixelFormat(pf4bit);
-  if (windows && head[28] == 24) SetPixelFormat(pf24bit);
+  std::string bytes = stream.ReadRest();
+  const auto length = static_cast<std::int64_t>(bytes.starts_with("BM") ? LowFirstAt(bytes, 2, 4) : 0);
+  if (length > 54 && length <= std::ssize(bytes)) stream.Seek(start + length, soBeginning);  // more may follow
+  if (IsBareBitmap(bytes)) bytes = BitmapFile(bytes);
+  *this = FromQt(Decode(bytes, nullptr, false));
+  const std::uint64_t bits = bytes.starts_with("BM") ? BitsOfBareBitmap(std::string_view(bytes).substr(14)) : 0;
+  if (bits == 4) SetPixelFormat(pf4bit);
+  if (bits == 24) SetPixelFormat(pf24bit);
 }
 
 void TBitmap::SaveToStream(TStream& stream) const {
@@ -636,10 +638,15 @@ void TBitmap::SaveToFile(const std::string& path) const {
   if (!data_->Drawn().save(QString::fromLocal8Bit(path.c_str()), "PNG")) throw EInvalidGraphic("Cannot write " + path);
 }
 
-void TJPEGImage::LoadFromStream(TStream& stream) { TBitmap::operator=(FromQt(Decode(stream, "jpeg", true))); }
+void TJPEGImage::LoadFromStream(TStream& stream) {
+  TBitmap::operator=(FromQt(Decode(stream.ReadRest(), "jpeg", true)));
+}
 
 void TJPEGImage::SaveToStream(TStream& stream) const { Encode(Data().Image(), stream, "JPEG", CompressionQuality); }
 
-void TIcon::LoadFromStream(TStream& stream) { TBitmap::operator=(FromQt(Decode(stream, "ico", false))); }
+void TIcon::LoadFromStream(TStream& stream) {
+  const std::string best = BestOfIcon(stream.ReadRest());
+  TBitmap::operator=(FromQt(Decode(best, best.starts_with("\x89PNG") ? "png" : "ico", false)));
+}
 
 void TMetafile::LoadFromStream(TStream&) { throw EInvalidGraphic("Metafiles cannot be shown here"); }

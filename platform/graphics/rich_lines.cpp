@@ -156,6 +156,7 @@ void TLineBreaker::Measure(const TTextRun& run, std::u16string_view text, const 
     const TRichCell cell{&run, 0, PictureSize(run, format).Width * kFine, TRichCell::Object, false};
     return void(cells.insert(cells.end(), text.size(), cell));
   }
+  if (!run.Hidden.empty()) return void(cells.insert(cells.end(), text.size(), {&run, 0, 0, TRichCell::Unseen, false}));
   TRichFace& face = FaceOf(run.Format);
   for (std::size_t at = 0; at < text.size(); ++at) {
     const char16_t c = text[at];

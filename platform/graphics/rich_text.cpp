@@ -141,7 +141,7 @@ std::u16string WideTextOf(const TRichText& text) {
   for (const TParagraph& paragraph : text.Paragraphs) {
     if (&paragraph != &text.Paragraphs.front()) plain += u"\r\n";
     for (const TTextRun& run : paragraph.Runs) {
-      if (!run.Object.empty()) continue;
+      if (run.IsMark()) continue;
       for (char16_t c : run.Text) c == kLineBreak ? plain += u"\r\n" : plain += c;
     }
   }
@@ -175,7 +175,7 @@ void Normalize(TParagraph& paragraph) {
   for (TTextRun& run : runs) {
     if (run.Text.empty()) continue;
     TTextRun* last = kept ? &runs[kept - 1] : nullptr;
-    if (last && last->Object.empty() && run.Object.empty() && last->Format == run.Format)
+    if (last && !last->IsMark() && !run.IsMark() && last->Format == run.Format)
       last->Text += run.Text;
     else if (TTextRun& place = runs[kept++]; &place != &run)
       place = std::move(run);
@@ -183,6 +183,7 @@ void Normalize(TParagraph& paragraph) {
   runs.resize(std::max<std::size_t>(kept, 1));
   if (kept) return;
   runs[0].Object.clear();
+  runs[0].Hidden.clear();
   CopyParts({}, runs[0].Format, {fpLink});
 }
 

@@ -15,6 +15,7 @@ constexpr int kTwipsPerPixel = 1440 / TMetrics::PixelsPerInch;
 constexpr int kMaxTabs = 32;
 constexpr char16_t kLineBreak = 0x2028;   // a new line inside a paragraph
 constexpr char16_t kObjectMark = 0xFFFC;  // stands for a picture or an object
+constexpr char16_t kHiddenMark = 0x200C;  // stands for hidden words; to the caret a part of the character before it
 
 enum TCharAttribute { caBold, caItalic, caUnderline, caStrikeOut, caProtected, caLink, caSubscript, caSuperscript };
 using TCharAttributes = TSet<TCharAttribute>;
@@ -53,7 +54,9 @@ struct TParaFormat {
 struct TTextRun {
   std::u16string Text{};
   TCharFormat Format{};
-  std::string Object{};  // a picture's or object's RTF group, kept byte for byte; Text is then one kObjectMark
+  std::string Object{};     // a picture's or object's RTF group, kept byte for byte; Text is then one kObjectMark
+  std::u16string Hidden{};  // words that are kept, but neither shown nor found; Text is then one kHiddenMark
+  bool IsMark() const { return !Object.empty() || !Hidden.empty(); }
   bool operator==(const TTextRun&) const = default;
 };
 struct TParagraph {
@@ -113,7 +116,7 @@ TCharAttributes AttributesOf(TFontStyles styles);
 TRichText RichTextOf(std::u16string_view plain, const TCharFormat& format = {});
 TRichText RichTextOf(std::string_view plain, const TCharFormat& format = {});  // from Windows-1252
 
-// With CR LF between paragraphs and lines, and without objects.
+// With CR LF between paragraphs and lines, and without objects and hidden words.
 std::u16string WideTextOf(const TRichText& text);
 std::string PlainTextOf(const TRichText& text);  // what has no place in Windows-1252 as "?": for display only
 

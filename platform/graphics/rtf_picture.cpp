@@ -5,6 +5,7 @@
 
 #include "platform/graphics/rich_text.h"
 #include "platform/graphics/rtf_tokens.h"
+#include "platform/graphics/windows_bitmap.h"
 
 namespace {
 
@@ -47,48 +48,28 @@ TPictureGroup ReadPictureGroup(std::string_view group, bool with_data) {
   return picture;
 }
 
-// Little-endian; 0 behind the end.
-std::uint64_t NumberAt(std::string_view bytes, std::uint64_t at, int size) {
-  std::uint64_t number = 0;
-  for (int i = size - 1; i >= 0 && at + size <= bytes.size(); --i)
-    number = number << 8 | static_cast<unsigned char>(bytes[at + i]);
-  return number;
-}
-
 std::string_view Piece(std::string_view bytes, std::uint64_t at, std::uint64_t size = std::string_view::npos) {
   return bytes.substr(std::min<std::uint64_t>(at, bytes.size()), size);
 }
 
-// A bitmap as it stands in memory, with the 14 bytes before it that make it a file.
-std::string BitmapFile(std::string_view dib) {
-  constexpr int file_header = 14, core_header = 12, info_header = 40, with_masks = 3;
-  const std::uint64_t header = NumberAt(dib, 0, 4), bits = NumberAt(dib, header == core_header ? 10 : 14, 2);
-  std::uint64_t colors = header == core_header ? 0 : NumberAt(dib, 32, 4);
-  if (!colors && bits <= 8) colors = std::uint64_t{1} << bits;
-  const std::uint64_t masks = header == info_header && NumberAt(dib, 16, 4) == with_masks ? 12 : 0;
-  const std::uint64_t pixels = file_header + header + masks + colors * (header == core_header ? 3 : 4);
-  std::string file = "BM";
-  for (std::uint64_t number : {std::uint64_t{dib.size() + file_header}, std::uint64_t{0}, pixels})
-    for (int i = 0; i < 4; ++i) file += static_cast<char>(number >> 8 * i);
-  return file += dib;
-}
-
 std::string BitmapInMetafile(std::string_view bytes) {
   static constexpr std::pair<std::uint64_t, int> parameters_before[] = {{0x0F43, 22}, {0x0B41, 20}, {0x0940, 16}};
-  const bool placeable = NumberAt(bytes, 0, 4) == 0x9AC6CDD7;
-  for (std::uint64_t at = placeable ? 40 : 18, size; (size = 2 * NumberAt(bytes, at, 4)) >= 6; at += size)
+  const bool placeable = LowFirstAt(bytes, 0, 4) == 0x9AC6CDD7;
+  for (std::uint64_t at = placeable ? 40 : 18, size; (size = 2 * LowFirstAt(bytes, at, 4)) >= 6; at += size)
     for (const auto& [function, parameters] : parameters_before)
-      if (NumberAt(bytes, at + 4, 2) == function && size > 64)
+      if (LowFirstAt(bytes, at + 4, 2) == function && size > 64)
         return BitmapFile(Piece(Piece(bytes, at, size), 6 + parameters));
   return {};
 }
 
 std::string BitmapInEnhancedMetafile(std::string_view bytes) {
   constexpr int stretch_bits = 81;
-  for (std::uint64_t at = 0, size; (size = NumberAt(bytes, at + 4, 4)) >= 8; at += size) {
-    if (NumberAt(bytes, at, 4) != stretch_bits) continue;
+  for (std::uint64_t at = 0, size; (size = LowFirstAt(bytes, at + 4, 4)) >= 8; at += size) {
+    if (LowFirstAt(bytes, at, 4) != stretch_bits) continue;
     const std::string_view record = Piece(bytes, at, size);
-    auto part = [&](int field) { return Piece(record, NumberAt(record, field, 4), NumberAt(record, field + 4, 4)); };
+    auto part = [&](int field) {
+      return Piece(record, LowFirstAt(record, field, 4), LowFirstAt(record, field + 4, 4));
+    };
     return BitmapFile(std::string(part(48)).append(part(56)));
   }
   return {};

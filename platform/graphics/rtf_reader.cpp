@@ -19,7 +19,7 @@ struct TCharState {
   int font = -1;  // the default one
   int size = 240, color = -1, back_color = 0;
   TCharAttributes attributes;
-  bool hidden = false;
+  bool hidden = false, deleted = false;
   bool operator==(const TCharState&) const = default;
 };
 
@@ -136,6 +136,7 @@ class TReader {
 
   void Close() {
     skip_ = 0;
+    hidden_open_ = false;
     if (depth_-- <= deepest_group && groups_.size() > 1) groups_.pop_back();
   }
 
@@ -158,7 +159,7 @@ class TReader {
     if (depth_ == 1) return;
     const bool whole = lexer_.SkipGroup();
     Close();
-    if (!whole || Group().target != tgText || Character().hidden) return;
+    if (!whole || Group().target != tgText || Character().hidden || Character().deleted) return;
     PutCellGaps();
     paragraph_.Runs.push_back(
         {{kObjectMark}, Format(), "{" + std::string(bytes_.substr(start, lexer_.Position() - start))});
@@ -212,9 +213,20 @@ class TReader {
     std::erase_if(text, [](char16_t c) { return (IsControlCharacter(c) && c != '\t') || c == kObjectMark; });
     if (Group().target == tgListMark) list_mark_ += text;
     if (Group().target == tgInstruction) instruction_ += text;
-    if (Group().target != tgText || Character().hidden || text.empty()) return;
+    if (Group().target != tgText || Character().deleted || text.empty()) return;
+    if (Character().hidden) return PutHidden(text);
     PutCellGaps();
     Run().Text += text;
+  }
+
+  // What is hidden in one go gets one mark.
+  void PutHidden(std::u16string_view text) {
+    std::vector<TTextRun>& runs = paragraph_.Runs;
+    if (!std::exchange(hidden_open_, true) || runs.empty() || runs.back().Hidden.empty()) {
+      runs.push_back({{kHiddenMark}, Format()});
+      last_paragraph_ = Paragraph();
+    }
+    runs.back().Hidden += text;
   }
 
   void PutCellGaps() {
@@ -223,7 +235,7 @@ class TReader {
 
   TTextRun& Run() {
     std::vector<TTextRun>& runs = paragraph_.Runs;
-    if (runs.empty() || !runs.back().Object.empty() || run_state_ != Character() || run_link_ != Group().link) {
+    if (runs.empty() || runs.back().IsMark() || run_state_ != Character() || run_link_ != Group().link) {
       runs.push_back({u"", Format()});
       run_state_ = Character(), run_link_ = Group().link;
       last_paragraph_ = Paragraph();
@@ -293,7 +305,7 @@ class TReader {
       runs.insert(runs.begin(), std::move(number));
     }
     Normalize(paragraph_);
-    for (TTextRun& run : runs) MendSurrogates(run.Text);
+    for (TTextRun& run : runs) MendSurrogates(run.Text), MendSurrogates(run.Hidden);
     text_.Paragraphs.push_back(std::exchange(paragraph_, {}));
     list_mark_.clear();
     cell_gaps_ = 0;
@@ -306,7 +318,7 @@ class TReader {
   std::size_t depth_ = 1;
   int code_page_ = 1252, default_font_ = 0;
   int skip_ = 0;  // substitutes that are still to come
-  bool starred_ = false, skip_next_group_ = false;
+  bool starred_ = false, skip_next_group_ = false, hidden_open_ = false;
 
   TRichText text_;
   TParagraph paragraph_;
@@ -375,7 +387,8 @@ void TReader::AddCharacterWords(TWords& words) {
   words["sub"] = DOES(r.SetScript(t.On() ? TCharAttributes{caSubscript} : TCharAttributes{}));
   words["super"] = DOES(r.SetScript(t.On() ? TCharAttributes{caSuperscript} : TCharAttributes{}));
   words["nosupersub"] = DOES(r.SetScript({}));
-  words["v"] = words["deleted"] = DOES(r.Character().hidden = t.On());
+  words["v"] = DOES(r.Character().hidden = t.On());
+  words["deleted"] = DOES(r.Character().deleted = t.On());
   words["uc"] = DOES(r.Group().substitutes = std::clamp(t.Number, 0, 8));
   words["u"] = DOES(r.TakeUnicode(t.Number));
 }

@@ -178,6 +178,22 @@ TEST(Rtf, ReadsAgainAllThatItWrites) {
   EXPECT_TRUE(ReadRtf(rtf) == text) << rtf;
 }
 
+TEST(Rtf, KeepsHiddenWordsButNotDeletedOnes) {
+  const TRichText text = ReadRtf(R"({\rtf1 a\v caf\'e9 \u322?\v0 b{\v c}{\v d}{\deleted\v0 e}})");
+  std::vector<std::u16string> hidden;
+  for (const TTextRun& run : text.Paragraphs.at(0).Runs) hidden.push_back(run.Hidden);
+  EXPECT_EQ(hidden, (std::vector<std::u16string>{u"", u"caf\u00E9 \u0142", u"", u"c", u"d"}));
+  EXPECT_EQ(Utf8Of(text), "ab");
+  EXPECT_TRUE(ReadRtf(WriteRtf(text)) == text);
+}
+
+TEST(Rtf, ANegativeSpacingDoesNotComeBackAsAnotherRule) {
+  for (const int rule : {lsAtLeast, lsExactly, lsMultiple}) {
+    const TRichText text{{{{{u"a"}}, {.LineSpacing = -20, .LineSpacingRule = rule}}}};
+    EXPECT_EQ(ReadRtf(WriteRtf(text)).Paragraphs.at(0).Format, TParaFormat{}) << rule;
+  }
+}
+
 TEST(Rtf, KeepsPicturesByteForByteAndShowsThem) {
   const std::string binary("{\\pict\\wbitmap0\\bin4 }\0\\{}", 26);
   EXPECT_EQ(ObjectsOf(ReadRtf(WriteRtf(ReadRtf("{\\rtf1 " + binary + "}")))), std::vector{binary});

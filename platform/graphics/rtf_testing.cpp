@@ -41,6 +41,7 @@ std::string DamagedRtf(std::string rtf, std::mt19937& random) {
                                                "\\u769?",
                                                "\\u8205?",
                                                "\\super ",
+                                               "\\v ",
                                                "\\fcharset128 ",
                                                "\\ansicpg65001 ",
                                                "\\slmult1",

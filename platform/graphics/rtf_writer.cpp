@@ -97,15 +97,14 @@ class TWriter {
   }
 
   void PutLineSpacing(const TParaFormat& format) {
-    auto put = [&](int spacing, bool multiple) {
-      PutWord(body_, "\\sl", spacing), PutWord(body_, "\\slmult", multiple);
-    };
+    auto put = [&](int twips, bool multiple) { PutWord(body_, "\\sl", twips), PutWord(body_, "\\slmult", multiple); };
+    const int spacing = std::max(format.LineSpacing, 0);  // in RTF the sign tells the rule
     switch (format.LineSpacingRule) {
       case lsOneAndAHalf: return put(360, true);
       case lsDouble: return put(480, true);
-      case lsAtLeast: return put(format.LineSpacing, false);
-      case lsExactly: return put(-format.LineSpacing, false);
-      case lsMultiple: return put(format.LineSpacing * 12, true);
+      case lsAtLeast: return put(spacing, false);
+      case lsExactly: return put(-spacing, false);
+      case lsMultiple: return put(spacing * 12, true);
     }
   }
 
@@ -117,10 +116,15 @@ class TWriter {
       body_ += "\"}{\\fldrslt{";
     }
     PutFormat(run.Format);
-    if (run.Object.empty())
-      PutText(body_, run.Text, run.Format.Charset);
-    else
+    if (!run.Hidden.empty()) {
+      body_ += "{\\v ";
+      PutText(body_, run.Hidden, run.Format.Charset);
+      body_ += '}';
+    } else if (!run.Object.empty()) {
       body_ += run.Object;
+    } else {
+      PutText(body_, run.Text, run.Format.Charset);
+    }
     if (link) body_ += "}}}";
   }
 

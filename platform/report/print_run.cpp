@@ -7,6 +7,7 @@
 #include "platform/graphics/text.h"
 #include "platform/report/printer_form.h"
 #include "platform/ui/application.h"
+#include "platform/ui/session_end.h"
 
 PUBLISHED(TReportProgressForm) {
   COMPONENT(Picture);
@@ -89,7 +90,7 @@ void TPrintRun::Progress(double done) {
   done_ = done;
   form_->ShowProgress(printer_.PageNumber(), (reports_done_ + done) / reports_);
   Application().ProcessMessages();
-  if (form_->ModalResult() != mrNone) Abort();
+  if (form_->ModalResult() != mrNone || NobodyToAsk()) Abort();
 }
 
 void TPrintRun::ReportDone() {

@@ -6,6 +6,7 @@
 #include "platform/data/memory_dataset.h"
 #include "platform/report/print_run.h"
 #include "platform/report/printer_testing.h"
+#include "platform/ui/session_end.h"
 #include "platform/ui/testing.h"
 
 namespace {
@@ -142,6 +143,20 @@ TEST_F(Report, CancelStopsAndLeavesNoFile) {
   EXPECT_FALSE(report.Print("Test"));
   EXPECT_EQ(rows, 50);
   EXPECT_FALSE(FileExists(file));
+}
+
+TEST_F(Report, TheEndOfTheSessionStopsItToo) {
+  TReport& report = List(100);
+  int rows = 0;
+  Part<TBand>("Row").BeforePrint = [&](TObject*, bool&) {
+    if (++rows == 50) EndWithoutAsking();
+  };
+  AnswerPrintRun(1);
+  EXPECT_FALSE(report.Print("Test"));
+  Settle();
+  ResumeAsking();
+  EXPECT_EQ(rows, 50);
+  EXPECT_TRUE(system.jobs.empty());
 }
 
 TEST_F(Report, AFailureReachesTheCallerAndPrintsNothing) {

@@ -2,6 +2,7 @@
 
 #include "platform/core/published.h"
 #include "platform/core/text.h"
+#include "platform/core/undisturbed.h"
 #include "platform/graphics/style.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/hint.h"
@@ -60,23 +61,27 @@ TBitmap& TMenuItem::Bitmap() {
 
 void TMenuItem::ReleaseBrothers() {
   if (!parent_ || !checked_ || !radio_) return;
-  for (TMenuItem* brother : parent_->items_)
-    if (brother != this && brother->radio_ && brother->group_ == group_) brother->SetChecked(false);
+  for (const TRef<TMenuItem>& brother : RefsTo(parent_->items_))
+    if (brother && brother.Get() != this && brother->radio_ && brother->group_ == group_) brother->SetChecked(false);
 }
 
 void TMenuItem::SetChecked(bool value) {
+  const TBusy busy(this);
   Set(checked_, value);
   ReleaseBrothers();
 }
 
 void TMenuItem::SetRadioItem(bool value) {
+  const TBusy busy(this);
   Set(radio_, value);
   ReleaseBrothers();
 }
 
 void TMenuItem::SetDefault(bool value) {
+  const TBusy busy(this);
   if (value && parent_)
-    for (TMenuItem* brother : parent_->items_) brother->default_ = false;
+    for (const TRef<TMenuItem>& brother : RefsTo(parent_->items_))
+      if (brother && brother.Get() != this) brother->SetDefault(false);
   Set(default_, value);
 }
 
@@ -332,6 +337,7 @@ class TMenuWindow : public TCustomControl {
     TRect rect;
   };
   std::vector<TRow> rows;
+  std::vector<int> dividers;  // where a line stands between two columns
   int selected = -1;
 
   int RowAt(TPoint point) const {
@@ -360,6 +366,7 @@ class TMenuWindow : public TCustomControl {
   void Paint(TCanvas& canvas) override {
     canvas.FillRect(ClientRect(), clMenu);
     canvas.FrameRect(ClientRect(), clMenuText);
+    for (int x : dividers) canvas.FillRect({x, 3, x + 1, ClientHeight() - 3}, clBtnShadow);
     for (std::size_t i = 0; i < rows.size(); ++i) {
       TCanvas part(canvas, rows[i].rect);
       const TRect all{0, 0, rows[i].rect.Width(), rows[i].rect.Height()};
@@ -408,7 +415,7 @@ struct TSession : TInputObserver {
   TOwned<TTimer> waiting;  // until the entries below the one under the mouse show
   TRef<TMenuItem> chosen;
   TPoint opened_at;
-  bool closed = false, pressed = false;
+  bool closed = false, pressed = false, pulled_down = false;
 };
 TSession* session = nullptr;
 
@@ -441,6 +448,7 @@ TMenuWindow::TMenuWindow(TSession&, TMenuItem& parent) : TCustomControl(nullptr)
     if (!rows.empty() && (item->Break() != mbNone || top + height > most)) {
       finish();
       top = 3;
+      if (item->Break() == mbBarBreak) dividers.push_back(left + 1), left += 3;
     }
     rows.push_back({item, TRect::Of(left, top, width, height)});
     column = std::max(column, width);
@@ -459,8 +467,8 @@ void TSession::Open(TMenuItem& parent, TPoint at, const TRect* beside) {
   const int width = window->Width(), height = window->Height();
   const bool leftwards = window->Suite() && window->Suite()->RunsRightToLeft();
   if (!beside) {
-    if (menu.Alignment() == taCenter) at.X -= width / 2;
-    if (menu.Alignment() == (leftwards ? taLeftJustify : taRightJustify)) at.X -= width;
+    if (!pulled_down && menu.Alignment() == taCenter) at.X -= width / 2;
+    if (!pulled_down && menu.Alignment() == (leftwards ? taLeftJustify : taRightJustify)) at.X -= width;
     if (at.Y + height > area.Bottom && at.Y - height >= area.Top) at.Y -= height;
   } else if (at.X + width > area.Right || (leftwards && beside->Left - width >= area.Left)) {
     at.X = beside->Left - width;
@@ -572,7 +580,9 @@ void TSession::Mouse(const TInput& input) {
     if (row >= 0 && window.Item()->Count()) waiting->SetEnabled(true);
   }
   TMenuItem* item = row < 0 ? nullptr : window.rows[static_cast<std::size_t>(row)].item;
-  if (input.Kind != ikMouseMove && window.Suite() && !window.Suite()->IsChosenWith(input.Button)) return;
+  const bool chooses = pulled_down ? input.Button == mbLeft || input.Button == mbRight
+                                   : !window.Suite() || window.Suite()->IsChosenWith(input.Button);
+  if (input.Kind != ikMouseMove && !chooses) return;
   if (input.Kind == ikMouseDown) {
     pressed = true;
     if (item && item->Count() && levels.size() == level) OpenBelow(level - 1, false);
@@ -586,8 +596,8 @@ bool TSession::Observe(const TInput& input) {
     case ikKeyDown: Key(input.Key); return true;
     case ikKeyUp: return true;
     case ikMouseWheel: return true;
-    case ikFrame:
     case ikActivated: return false;
+    case ikFrame:
     case ikDeactivated: Close(); return false;
     default: Mouse(input); return true;
   }
@@ -595,12 +605,12 @@ bool TSession::Observe(const TInput& input) {
 
 }  // namespace
 
-void TPopupMenu::Popup(int x, int y) {
+void TPopupMenu::Show(TPoint point, bool pulled_down) {
   if (shown_) return;
   if (session) session->Close();  // there is only one open menu
   TBusy busy(this);
   TRef<TPopupMenu> alive(this);
-  point_ = {x, y};
+  point_ = point;
   DoPopup();
   if (!alive) return;
   SetCapture(nullptr);
@@ -609,6 +619,7 @@ void TPopupMenu::Popup(int x, int y) {
   TRef<TMenuItem> chosen;
   {
     TSession open(*this);
+    open.pulled_down = pulled_down;
     open.Open(Items(), point_, nullptr);
     if (open.levels.empty()) return;
     TSession* before = std::exchange(session, &open);

@@ -77,6 +77,18 @@ TEST_F(PopupMenu, OutsidePressClosesAndGoesNoFurther) {
   EXPECT_EQ(presses, 1);
 }
 
+TEST_F(PopupMenu, GoesWithTheDialogThatIsClosedUnderIt) {
+  TOwned<TForm> dialog{New<TForm>(nullptr)};
+  AnswerModal([&](TCustomForm&) {
+    Popup([&](TPopupMenu& open) {
+      PressCloseBox(*dialog);
+      ChooseItem(open, "Bold");  // too late
+    });
+  });
+  EXPECT_EQ(dialog->ShowModal(), mrCancel);
+  EXPECT_THAT(log, ElementsAre("popup", "returned"));
+}
+
 TEST_F(PopupMenu, RightClickAndMenuKey) {
   log.clear();
   ChooseFromMenu("Cut");

@@ -19,6 +19,12 @@ QStringList PublicNames(const std::string& format) {
   return {};
 }
 
+// Programs have several names for them, also with parameters behind.
+bool IsMetafile(const QString& name) {
+  const QString type = name.section(';', 0, 0);
+  return type.endsWith("emf") || type.endsWith("wmf") || type.endsWith("metafile");
+}
+
 QString OwnName(const std::string& format) { return own_name + QString::fromLatin1(format.c_str()); }
 
 // "HTML Format" begins with lines that say where the page begins and ends; other programs want just the page.
@@ -65,6 +71,7 @@ bool ClipboardHas(const std::string& format) {
   if (SameText(format, "Text")) return data->hasText();
   if (SameText(format, "Bitmap")) return data->hasImage();
   if (data->hasFormat(OwnName(format))) return true;
+  if (SameText(format, "Metafile")) return std::ranges::any_of(data->formats(), IsMetafile);
   const QStringList names = PublicNames(format);
   return std::any_of(names.begin(), names.end(), [&](const QString& name) { return data->hasFormat(name); });
 }
@@ -98,8 +105,8 @@ std::vector<std::string> ClipboardFormats() {
       if (std::string own = name.mid(own_name.size()).toStdString();
           std::find(all.begin(), all.end(), own) == all.end())
         all.push_back(std::move(own));
-  for (const char* plain : {"Text", "Bitmap"})
-    if (ClipboardHas(plain)) all.emplace_back(plain);
+  for (const char* plain : {"Text", "Metafile", "Bitmap"})
+    if (ClipboardHas(plain) && std::ranges::find(all, plain) == all.end()) all.emplace_back(plain);
   return all;
 }
 

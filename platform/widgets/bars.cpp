@@ -3,8 +3,10 @@
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
+#include "platform/core/undisturbed.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
+#include "platform/ui/message.h"
 #include "platform/ui/owner_drawn_item.h"
 
 PUBLISHED(TMainMenuBar) {}
@@ -14,7 +16,7 @@ PUBLISHED(TStatusBar) {}
 
 namespace {
 
-constexpr int entry_air = 9, first_entry = 2;
+constexpr int entry_air = 9, first_entry = 2, row_height = 24;
 
 // Lets a popup menu show what stands below an entry of another menu.
 struct TLentItems : TMenuItem {
@@ -25,8 +27,14 @@ struct TLentItems : TMenuItem {
   TRef<TMenuItem> entry;
 };
 
-// Entries that measure and draw themselves call handlers, which may end them.
-std::vector<TRef<TMenuItem>> Watched(const std::vector<TMenuItem*>& items) { return {items.begin(), items.end()}; }
+// Offers an accelerator to the controls beside the bar, and answers whether one took it.
+bool BrotherTakes(const TControl& bar, char character) {
+  TMessage message{TMessage::DialogChar};
+  message.Character = character;
+  for (const TRef<TControl>& brother : RefsTo(bar.Parent()->Controls()))
+    if (brother && !message.Handled && !dynamic_cast<TMainMenuBar*>(brother.Get())) brother->Perform(message);
+  return message.Handled;
+}
 
 }  // namespace
 
@@ -36,7 +44,24 @@ TMainMenuBar::TMainMenuBar(TComponent* owner) : TCustomControl(owner), popup_(*n
   Font().SetColor(clMenu);
   SetColor(clActiveCaption);
   SetControlStyle({});
-  SetHeight(24);
+  SetHeight(row_height);
+}
+
+void TMainMenuBar::Loaded() {
+  inherited::Loaded();
+  MenuChanged();
+}
+
+void TMainMenuBar::MenuChanged() {
+  Invalidate();
+  if (const int rows = RowCount(); std::exchange(rows_, rows) != rows) SetHeight(rows * row_height);
+}
+
+int TMainMenuBar::RowCount() const {
+  const std::vector<TMenuItem*> entries = Entries();
+  int rows = 1;
+  for (std::size_t i = 1; i < entries.size(); ++i) rows += entries[i]->Break() != mbNone;
+  return rows;
 }
 
 std::vector<TMenuItem*> TMainMenuBar::Entries() const {
@@ -46,10 +71,13 @@ std::vector<TMenuItem*> TMainMenuBar::Entries() const {
 
 TRect TMainMenuBar::EntryRect(int index) const {
   const TFont& font = const_cast<TMainMenuBar*>(this)->Font();
-  TRect rect{0, 0, first_entry, Height()};
-  for (const TRef<TMenuItem>& watched : Watched(Entries())) {
+  TRect rect{0, 0, first_entry, Height() / rows_};
+  bool first = true;
+  for (const TRef<TMenuItem>& watched : RefsTo(Entries())) {
     TMenuItem* entry = watched.Get();
     if (!entry) break;
+    if (!std::exchange(first, false) && entry->Break() != mbNone)
+      rect = rect.Moved(first_entry - rect.Right, rect.Height());
     rect.Left = rect.Right;
     if (auto* own = TOwnerDrawnItem::Of(entry))
       rect.Right += own->MeasureEntry(*TBitmap(1, 1).Canvas()).Width;
@@ -78,8 +106,9 @@ TAccessibleItem TMainMenuBar::AccessibleItem(int index) const {
 }
 
 void TMainMenuBar::Paint(TCanvas& canvas) {
+  if (RowCount() != rows_) Post(this, [this] { MenuChanged(); });  // a plain menu does not tell its bar
   int index = 0;
-  for (const TRef<TMenuItem>& watched : Watched(Entries())) {
+  for (const TRef<TMenuItem>& watched : RefsTo(Entries())) {
     const TRect rect = EntryRect(index);
     TMenuItem* entry = watched.Get();
     if (!entry) break;
@@ -112,7 +141,8 @@ void TMainMenuBar::OpenMenu(int index) {
       RemoveInputObserver(this);
       if (open_ >= 0) AddInputObserver(this, orMenu);
     });
-    const TPoint corner = ClientToScreen({RunsRightToLeft() ? EntryRect(now).Right : EntryRect(now).Left, Height()});
+    const TRect rect = EntryRect(now);
+    const TPoint corner = ClientToScreen({RunsRightToLeft() ? rect.Right : rect.Left, rect.Bottom});
     popup_.Popup(corner.X, corner.Y);
     RemoveInputObserver(this);
     open_ = -1;
@@ -157,8 +187,16 @@ void TMainMenuBar::SetHot(int index) {
 
 bool TMainMenuBar::DialogChar(char character) {
   if (!ShiftState().Has(ssAlt) || !Showing()) return false;
+  const std::vector<TMenuItem*> entries = Entries();
+  if (const auto* own = entries.empty() ? nullptr : TOwnerDrawnItem::Of(entries[0])) {
+    const TMenuLetter found = own->FindLetter(character, entries, by_letter_);
+    if (found.Row < 0) return false;
+    const bool marked = IsAccel(character, entries[static_cast<std::size_t>(found.Row)]->Caption());
+    if (marked || !BrotherTakes(*this, character)) OpenLater(by_letter_ = found.Row);
+    return true;
+  }
   int index = 0;
-  for (const TMenuItem* entry : Entries()) {
+  for (const TMenuItem* entry : entries) {
     if (IsAccel(character, entry->Caption())) return OpenLater(index), true;
     ++index;
   }

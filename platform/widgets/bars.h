@@ -6,7 +6,7 @@
 // The bars at the top and the bottom of a plain window.
 
 // Shows the main menu of its form. A click, F10, or Alt with an entry's letter opens that entry's menu; the mouse and
-// the left and right arrows go on to its neighbours.
+// the left and right arrows go on to its neighbours. An entry with a Break begins a new row, and the bar grows by it.
 class TMainMenuBar : public TCustomControl, TInputObserver {
   CLASS_OF(TMainMenuBar, TCustomControl)
  public:
@@ -15,6 +15,8 @@ class TMainMenuBar : public TCustomControl, TInputObserver {
   std::vector<TMenuItem*> Entries() const;  // those that show
   TRect EntryRect(int index) const;
   void OpenMenu(int index);  // returns when the menus have closed
+  void MenuChanged();        // takes the height of its rows, and paints them anew
+  void Loaded() override;
 
   TRole Role() const override { return rlMenu; }
   int AccessibleItemCount() const override { return static_cast<int>(Entries().size()); }
@@ -35,9 +37,12 @@ class TMainMenuBar : public TCustomControl, TInputObserver {
   void OpenLater(int index);
   void SetHot(int index);
   bool RunsRightToLeft() const;
+  int RowCount() const;
 
   TPopupMenu& popup_;
   int open_ = -1, next_ = -1, hot_ = -1;
+  int rows_ = 1;        // that its height is made for
+  int by_letter_ = -1;  // the entry that a letter opened last: those that share one take turns
 };
 
 // A row of texts. In a description: Panels=("520" "32"), their widths.

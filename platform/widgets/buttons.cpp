@@ -2,6 +2,7 @@
 
 #include "platform/core/published.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/action.h"
 #include "platform/ui/form.h"
 #include "platform/ui/refusal.h"
 
@@ -276,8 +277,9 @@ void TSpeedButton::SetDown(bool value) {
   if (value == down_ || (down_ && !allow_all_up_ && group_)) return;
   down_ = value;
   if (down_) {
-    ForGroup([](TSpeedButton& other) {
-      other.down_ = false;
+    ForGroup([this](TSpeedButton& other) {
+      const bool released = std::exchange(other.down_, false);
+      if (released && other.Action() && other.Action() != Action()) other.Action()->SetChecked(false);
       other.Invalidate();
     });
   }
@@ -308,7 +310,7 @@ void TSpeedButton::Paint(TCanvas& canvas) {
   if (pressed) looks += {lkPressed};
   if (hot_) looks += {lkHot};
   if (!transparent_) canvas.FillRect(ClientRect(), Color());
-  if (flat_ || !face_.Glyph.Empty())
+  if (flat_)
     DrawSpeedButton(canvas, ClientRect(), looks);
   else
     DrawPushButton(canvas, ClientRect(), looks);

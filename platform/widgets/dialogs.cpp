@@ -127,9 +127,9 @@ constexpr TButtonText button_texts[] = {
 
 // --- Messages ----------------------------------------------------------------------------------------------
 
-int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButtons& buttons) {
+int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButtons& buttons, const char* title) {
   constexpr const char* titles[] = {"Warning", "Error", "Information", "Confirm"};
-  TOwned<TBox> box(new TBox(titles[type]));
+  TOwned<TBox> box(new TBox(title ? title : titles[type]));
   for (const TButtonText& text : button_texts)
     if (std::find(buttons.begin(), buttons.end(), text.result) != buttons.end())
       box->AddButton(text.caption, text.result, text.name);

@@ -15,7 +15,9 @@ enum TMsgDlgType { mtWarning, mtError, mtInformation, mtConfirmation };
 using TMsgDlgButtons = std::vector<TModalResult>;
 
 // Answers the chosen button; without one (Escape, the close box) mrCancel, or the only button there is.
-int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButtons& buttons);
+// Without a title the box has the one of its type.
+int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButtons& buttons,
+               const char* title = nullptr);
 void ShowMessage(const std::string& message);
 
 // False: cancelled, and the value stays as it was. InputBox answers `standard` then.

@@ -16,11 +16,9 @@ std::deque<std::optional<std::string>> answers;
 
 // In a test, its answer in place of the dialog.
 bool Answered(const char* dialog, std::optional<std::string>& answer) {
-  if (answers.empty()) {
-    if (!NobodyAnswers) return false;
-    NobodyAnswers(dialog);
-    return answer = std::nullopt, true;
-  }
+  if (answers.empty() && !NobodyAnswers) return false;
+  if (answers.empty()) NobodyAnswers(dialog);  // which may still give one
+  if (answers.empty()) return answer = std::nullopt, true;
   answer = answers.front();
   answers.pop_front();
   return true;

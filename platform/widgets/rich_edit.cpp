@@ -18,6 +18,7 @@ PUBLISHED(TCustomRichEdit) {
   PROPERTY(MaxLength, 0);
   PROPERTY(ReadOnly, false);
   PROPERTY(ScrollBars, ssNone);
+  PROPERTY(TabStop, true);
   PROPERTY(WantReturns, true);
   PROPERTY(WantTabs, false);
   PROPERTY(WordWrap, true);
@@ -201,7 +202,6 @@ void TCustomRichEdit::Apply(TTextRange range, const TRichText& text, int anchor,
 }
 
 void TCustomRichEdit::Changed(bool to_caret) {
-  state_->pages.reset();
   state_->change_due = true;
   state_->scroll_due |= to_caret;
   Report();
@@ -301,7 +301,6 @@ void TCustomRichEdit::Restyle() {
       paragraph.Format.Alignment = alignment_ == taCenter ? paCenter : alignment_ == taRightJustify ? paRight : paLeft;
   }
   state_->layout.Splice(0, TextLength(), text);
-  state_->pages.reset();
 }
 
 void TCustomRichEdit::SetReadOnly(bool value) {

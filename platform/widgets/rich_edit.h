@@ -31,7 +31,7 @@ class TCustomRichEdit : public TScrollingWinControl, public TWideInput {
   int TextLength() const { return Document().Length(); }
   std::string Text() const { return PlainTextOf(RichText()); }  // with CR LF, and "?" outside Windows-1252
 
-  // One unit for each position: LF ends a paragraph; kLineBreak and kObjectMark are in it.
+  // One unit for each position: LF ends a paragraph; kLineBreak and the marks of rich_text.h are in it.
   const std::u16string& WideText() const override { return Document().Characters(); }
 
   // In place of the selection, the caret behind it. Plain text takes the format of the selection's first character.
@@ -75,16 +75,12 @@ class TCustomRichEdit : public TScrollingWinControl, public TWideInput {
   TRect CharRect(int position) const;  // ClientToScreen leads on to the screen
   int CharAt(TPoint point) const;      // the nearest position
 
-  // Text with caLink and, with AutoURLDetect, an address in the plain text. The mouse is a hand over it.
+  // Text with caLink and, with AutoURLDetect, an address in the plain text. With that the mouse is a hand over both.
   struct TLink {
     TTextRange Range;
     std::string Target;  // UTF-8, as it stands in the text: not fit for the shell unchecked
   };
   std::optional<TLink> LinkAt(TPoint point) const;
-
-  // Lays the text out at the width of `area`, and draws unless only measuring as many whole lines as fit (at least
-  // one), from the line of `start` on. Answers where the next page starts; behind the last, more than TextLength.
-  int FormatRange(TCanvas& canvas, const TRect& area, int start, bool draw);
 
   // --- Undo and clipboard ----------------------------------------------------------------------------------
   // Each but Redo arrives as an event (TMessage::Cut, Copy, Paste, Undo) that a descendant may refuse or precede in
@@ -158,7 +154,7 @@ class TCustomRichEdit : public TScrollingWinControl, public TWideInput {
   void Scroll(bool vertical, TScrollCode code, int position) override;
   void FocusGained() override;
   void FocusLost() override;
-  // A right press outside the selection moves the caret there, and selects an object.
+  // A right press selects an object; anywhere else it leaves caret and selection for the menu to work on.
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
   void MouseMove(TShiftState shift, int x, int y) override;
   bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
@@ -203,7 +199,6 @@ class TCustomRichEdit : public TScrollingWinControl, public TWideInput {
   void BeginSelection(TPoint point, TShiftState shift);
   void SelectTo(TPoint point);
   void DragSelection();
-  void SelectForMenu(TPoint point);
 
   int CaretLine() const;
   TRect CaretRect() const;

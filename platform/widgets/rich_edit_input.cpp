@@ -83,7 +83,7 @@ std::optional<int> TCustomRichEdit::ObjectAt(TPoint point) const {
 void TCustomRichEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   if (TakeFocus() && !Is(csDestroying)) {
     if (button == mbLeft) BeginSelection({x, y}, shift);
-    if (button == mbRight) SelectForMenu({x, y});
+    if (const auto object = button == mbRight ? ObjectAt({x, y}) : std::nullopt) Select(*object, *object + 1);
   }
   if (!Is(csDestroying)) inherited::MouseDown(button, shift, x, y);
 }
@@ -134,13 +134,6 @@ void TCustomRichEdit::MouseMove(TShiftState shift, int x, int y) {
     SelectTo({x, std::max(std::min(y, ClientHeight() - 1), 0)});
   }
   if (!Is(csDestroying)) inherited::MouseMove(shift, x, y);
-}
-
-void TCustomRichEdit::SelectForMenu(TPoint point) {
-  const int at = CharAt(point);
-  if (SelLength() && at >= SelStart() && at <= SelStart() + SelLength()) return;
-  const auto object = ObjectAt(point);
-  object ? Select(*object, *object + 1) : Select(at, at);
 }
 
 // --- Keys ---------------------------------------------------------------------------------------------------

@@ -43,8 +43,6 @@ struct TCustomRichEdit::TState {
   bool arranging = false, arrange_again = false;
   int reported_height = 0;
 
-  std::optional<TRichLayout> pages;  // of FormatRange, until the text changes
-
   struct TCopied {
     std::size_t hash;  // of the RTF
     int objects, characters;

@@ -241,6 +241,28 @@ TEST_F(RichEdit, ClicksSelectWordsAndParagraphs) {
   EXPECT_EQ(Selected(), "one Star's") << "dragging goes on by words";
 }
 
+TEST_F(RichEdit, ARightClickSelectsAnObjectAndElseNothing) {
+  Load("one two{\\pict\\picwgoal300\\pichgoal150 00}");
+  edit_->SetSelection(0, 3);
+  MoveMouse(*edit_, 55, 10);
+  ClickMouse(mbRight);
+  EXPECT_EQ(Selected(), "one");
+  MoveMouse(*edit_, 80, 10);
+  ClickMouse(mbRight);
+  EXPECT_EQ(Selected(), "\uFFFC");
+}
+
+TEST_F(RichEdit, HiddenWordsTakeNoRoomAndOutlastEditing) {
+  Load("a{\\v secret}b");
+  EXPECT_EQ(edit_->CharRect(2).Left, 10);
+  EXPECT_FALSE(edit_->FindText(u"secret", 0, -1, {}));
+  TypeKey(VK_RIGHT);
+  TypeText("x");
+  TypeKey(VK_DELETE);
+  EXPECT_EQ(edit_->Text(), "ax");
+  EXPECT_TRUE(ReadRtf(WriteRtf(edit_->RichText())) == ReadRtf("{\\rtf1 a{\\v secret}x}"));
+}
+
 TEST_F(RichEdit, DraggingPastTheEdgeScrolls) {
   LoadLines(30);
   MoveMouse(*edit_, 0, 10);
@@ -323,7 +345,9 @@ TEST_F(RichEdit, EnterAndTabAreTakenOnlyWhenWanted) {
 TEST_F(RichEdit, FindsLinks) {
   Load("(www.a.org). {\\field{\\*\\fldinst HYPERLINK \"http://b\"}{\\fldrslt c{\\b d}}}");
   EXPECT_FALSE(edit_->LinkAt({25, 10}));
+  EXPECT_EQ(edit_->CursorAt({145, 10}), crIBeam) << "a click would open nothing";
   edit_->SetAutoURLDetect(true);
+  EXPECT_EQ(edit_->CursorAt({145, 10}), crHandPoint);
   EXPECT_EQ(edit_->LinkAt({25, 10}).value().Target, "www.a.org");
   EXPECT_EQ(edit_->LinkAt({145, 10}).value().Target, "http://b");
   EXPECT_EQ(edit_->LinkAt({145, 10}).value().Range, (TTextRange{13, 2}));

@@ -65,15 +65,8 @@ std::optional<TCustomRichEdit::TLink> TCustomRichEdit::LinkAt(TPoint point) cons
 }
 
 TCursor TCustomRichEdit::CursorAt(TPoint point) const {
-  return ClientRect().Contains(point) && !state_->selecting && LinkAt(point) ? crHandPoint : inherited::CursorAt(point);
-}
-
-int TCustomRichEdit::FormatRange(TCanvas& canvas, const TRect& area, int start, bool draw) {
-  std::optional<TRichLayout>& pages = state_->pages;
-  if (!pages) pages.emplace(RichText());
-  pages->SetWidth(area.Width());
-  pages->SetMaxPictureHeight(area.Height());
-  return pages->FormatRange(draw ? &canvas : nullptr, area, start);
+  const bool clickable = detect_addresses_ && ClientRect().Contains(point) && !state_->selecting;
+  return clickable && LinkAt(point) ? crHandPoint : inherited::CursorAt(point);
 }
 
 // --- Properties ---------------------------------------------------------------------------------------------

@@ -1,0 +1,82 @@
+#include "platform/graphics/windows_bitmap.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::uint64_t file_header = 14, core_header = 12, info_header = 40;  // sizes
+constexpr std::uint64_t icon_header = 6, icon_entry = 16;
+
+std::string LowFirstLong(std::uint64_t number) {
+  std::string bytes;
+  for (int i = 0; i < 4; ++i) bytes += static_cast<char>(number >> 8 * i);
+  return bytes;
+}
+
+// Behind the header, the masks of the colours and the palette.
+std::uint64_t StartOfPixels(std::string_view bare) {
+  constexpr int with_masks = 3;
+  const std::uint64_t header = LowFirstAt(bare, 0, 4), bits = BitsOfBareBitmap(bare);
+  std::uint64_t colors = header == core_header ? 0 : LowFirstAt(bare, 32, 4);
+  if (!colors && bits <= 8) colors = std::uint64_t{1} << bits;
+  const std::uint64_t masks = header == info_header && LowFirstAt(bare, 16, 4) == with_masks ? 12 : 0;
+  return header + masks + colors * (header == core_header ? 3 : 4);
+}
+
+// An icon of 32 bits whose fourth bytes nobody filled has its shape in the mask that follows them, where the desktop's
+// library does not look for it.
+void FillUnusedAlpha(std::string& bare) {
+  constexpr std::uint64_t largest = 256;
+  const std::uint64_t width = LowFirstAt(bare, 4, 4), height = LowFirstAt(bare, 8, 4) / 2;  // it counts the mask's rows
+  if (BitsOfBareBitmap(bare) != 32 || width > largest || height > largest) return;
+  const std::uint64_t pixels = StartOfPixels(bare), mask = pixels + 4 * width * height,
+                      mask_row = (width + 31) / 32 * 4;
+  if (mask > bare.size()) return;
+  for (std::uint64_t at = pixels + 3; at < mask; at += 4)
+    if (bare[at] != 0) return;
+  for (std::uint64_t y = 0; y < height; ++y)
+    for (std::uint64_t x = 0; x < width; ++x)
+      if (!(LowFirstAt(bare, mask + y * mask_row + x / 8, 1) & 0x80 >> x % 8))
+        bare[pixels + 4 * (y * width + x) + 3] = '\xFF';
+}
+
+}  // namespace
+
+std::uint64_t LowFirstAt(std::string_view bytes, std::uint64_t at, int size) {
+  std::uint64_t number = 0;
+  for (int i = size - 1; i >= 0 && at + size <= bytes.size(); --i)
+    number = number << 8 | static_cast<unsigned char>(bytes[at + i]);
+  return number;
+}
+
+bool IsBareBitmap(std::string_view bytes) {
+  constexpr std::uint64_t headers[] = {core_header, info_header, 52, 56, 64, 108, 124};
+  return std::ranges::count(headers, LowFirstAt(bytes, 0, 4)) > 0;
+}
+
+std::uint64_t BitsOfBareBitmap(std::string_view bare) {
+  return LowFirstAt(bare, LowFirstAt(bare, 0, 4) == core_header ? 10 : 14, 2);
+}
+
+std::string BitmapFile(std::string_view bare) {
+  std::string file = "BM" + LowFirstLong(file_header + bare.size()) + LowFirstLong(0);
+  return file.append(LowFirstLong(file_header + StartOfPixels(bare))).append(bare);
+}
+
+std::string BestOfIcon(std::string_view file) {
+  std::string_view best_entry, best;
+  std::pair<std::uint64_t, std::uint64_t> best_rank;
+  const std::uint64_t end = std::min<std::uint64_t>(icon_header + LowFirstAt(file, 4, 2) * icon_entry, file.size());
+  for (std::uint64_t at = icon_header; at + icon_entry <= end; at += icon_entry) {
+    const std::string_view entry = file.substr(at, icon_entry);
+    const std::string_view picture = file.substr(std::min<std::uint64_t>(LowFirstAt(entry, 12, 4), file.size()));
+    const std::uint64_t width = entry[0] ? LowFirstAt(entry, 0, 1) : 256;
+    const std::pair rank(width, IsBareBitmap(picture) ? BitsOfBareBitmap(picture) : 32);
+    if (!picture.empty() && rank > best_rank) best_entry = entry, best = picture, best_rank = rank;
+  }
+  std::string picture(best);
+  if (!IsBareBitmap(picture)) return picture.starts_with("\x89PNG") ? picture : std::string();
+  FillUnusedAlpha(picture);
+  std::string icon(file.substr(0, 4));
+  return icon.append("\1\0", 2).append(best_entry.substr(0, 12)) + LowFirstLong(icon_header + icon_entry) + picture;
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// The outer layers of Windows bitmaps and icons, with which the desktop's library needs help.
+
+// A number with its low byte first; 0 behind the end.
+std::uint64_t LowFirstAt(std::string_view bytes, std::uint64_t at, int size);
+
+// A bitmap as it stands in memory and in a ".dib": it begins with the header that describes its pixels.
+bool IsBareBitmap(std::string_view bytes);
+std::uint64_t BitsOfBareBitmap(std::string_view bare);  // a pixel
+std::string BitmapFile(std::string_view bare);          // with the 14 bytes before it that make it a ".bmp"
+
+// Of an icon file the largest picture, and of those the one with the most colours: a PNG file, or an icon file with
+// nothing else in it. Empty when it has none.
+std::string BestOfIcon(std::string_view file);
