@@ -98,13 +98,13 @@ void DoWork(TSide& side, const std::function<void(const TMeasured&)>& report) {
           [&] { return in_transactions_of(100, Texts, [&](int i) { side.AppendText(i + 1, RichText(i, 1)); }); });
   measure("   change them",
           [&] { return in_transactions_of(100, Texts, [&](int i) { side.ChangeText(i + 1, RichText(i, 2)); }); });
-  measure("   change them as typing does",  // one digit more moves all that follows by a character
-          [&] { return in_transactions_of(100, Texts, [&](int i) { side.ChangeText(i + 1, RichText(i, 10)); }); });
   measure("   read them", [&] {
     double size = 0;
     for (int i = 0; i < Texts; ++i) size += static_cast<double>(side.ReadText(i * 7 % Texts + 1));
     return size;
   });
+  measure("   change them as typing does",  // one digit more moves all that follows by a character
+          [&] { return in_transactions_of(100, Texts, [&](int i) { side.ChangeText(i + 1, RichText(i, 10)); }); });
   measure("8. 50 filters on a text without an index", [&] {
     double sum = 0;
     for (int i = 0; i < 50; ++i) sum += side.FilterByRemark(RemarkNo(i * 9));

@@ -204,6 +204,8 @@ class TTableCopy {
     } catch (const EEngineError& error) {
       const bool by_check = error.ErrorCode == ENGINE_MINVALERR || error.ErrorCode == ENGINE_MAXVALERR ||
                             error.ErrorCode == ENGINE_REQDERR;
+      if (by_check && losses_.KeepRecords())  // in the name of the table that people know
+        from_.Raise(static_cast<EngineErrorCode>(error.ErrorCode), error.FieldName);
       // A full disk is no reason to go on with fewer records, unless someone says so.
       if (losses_.KeepRecords() || (!by_check && !losses_.AreAsked())) throw;
       losses_.Accept(by_check ? dlValueCheck : dlOther, by_check ? error.FieldName : "");

@@ -26,8 +26,6 @@ class TWholeTableChange {
 
 // The files of a table: BLOBs, indexes, data. Those that are null or not open are not there.
 using TTableFiles = std::array<TFileHandler*, 3>;
-using TExtensions = std::array<const char*, 3>;
-constexpr TExtensions TableExtensions = {".BLB", ".IDX", ".DAT"}, BackupExtensions = {".BBK", ".IBK", ".DBK"};
 
 TTableFiles FilesOf(TDataTable& table);
 

@@ -1,5 +1,7 @@
 #include "db/session/auto_table.h"
 
+#include <utility>
+
 #include "db/session/engine_session.h"
 #include "platform/core/files.h"
 #include "platform/core/meanwhile.h"
@@ -16,6 +18,17 @@ PUBLISHED(TmeEngineTable) {
   PROPERTY(NewEncrypted, false);
   PROPERTY(NewPassword, "");
   PROPERTY(NewDescription, "");
+}
+
+void TmeEngineTable::SetAutoCreate(bool value) {
+  if (value == std::exchange(auto_create_, value)) return;
+  if (!Is(csDesigning) || Is(csLoading) || lock_structure_ || (value && !GetExists())) return;
+  FieldDefs().Clear();
+  IndexDefs().Clear();
+  DataEvent(dePropertyChange);
+  if (!value) return;
+  IndexDefs().Update();  // and with them the fields
+  new_ = Properties();
 }
 
 void TmeEngineTable::OpenUp() {

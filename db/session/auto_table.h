@@ -16,9 +16,11 @@ class TmeEngineTable : public TEngineTable {
   void OpenUp();
   void AutoCreateTable();
 
+  // While a form is designed, switching AutoCreate on takes the definitions and the New... values from the table, and
+  // switching it off clears the definitions. With LockStructure they stay as they are.
   bool AutoCreate() const { return auto_create_; }
-  void SetAutoCreate(bool value) { auto_create_ = value; }
-  bool LockStructure() const { return lock_structure_; }  // for form designers: AutoCreate leaves the definitions alone
+  void SetAutoCreate(bool value);
+  bool LockStructure() const { return lock_structure_; }
   void SetLockStructure(bool value) { lock_structure_ = value; }
 
   int NewLanguageID() const { return new_.LanguageID; }

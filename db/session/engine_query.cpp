@@ -13,6 +13,7 @@ PUBLISHED(TEngineQuery) {
   PROPERTY(RequestLive, false);
   PROPERTY(MaxRowCount);
   OBJECT(SQL);
+  publisher.ReadOnly<&TEngineQuery::Params>("Params");  // descriptions hold them as ParamData
   PROPERTY(ReadOnly, false);
   EVENT(OnQueryProgress);
   EVENT(OnSaveProgress);
@@ -72,7 +73,7 @@ void TEngineQuery::SQLChanged(TObject*) {
     Disconnect();
     stored_data_.clear();
   }
-  if (param_check_) {
+  if (param_check_ || (Is(csDesigning) && !loading)) {
     TParams params;
     sql_text_ = params.ParseSQL(sql_.Text(), true);
     params.AssignValues(params_);

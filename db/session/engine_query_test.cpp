@@ -73,7 +73,13 @@ TEST_P(TEngineQueryTest, NumbersCompareByTheirValues) {
 }
 
 TEST_P(TEngineQueryTest, NoStatementDropsRowsUnasked) {
-  EXPECT_EQ(CodeOf([] { Run("ALTER TABLE Horses ADD Owner INTEGER NOT NULL"); }), ENGINE_REQDERR);
+  try {
+    Run("ALTER TABLE Horses ADD Owner INTEGER NOT NULL");
+    ADD_FAILURE() << "altered";
+  } catch (const EEngineError& error) {
+    EXPECT_EQ(error.ErrorCode, ENGINE_REQDERR);
+    EXPECT_EQ(error.TableName + "." + error.FieldName, "Horses.Owner");  // not the name of the copy under way
+  }
   EXPECT_EQ(CodeOf([] { Run("ALTER TABLE Horses REDEFINE Number Number INTEGER MIN 2"); }), ENGINE_MINVALERR);
   EXPECT_EQ(Numbers(*Open()), (std::vector{1, 2, 3}));
   EXPECT_EQ(Open()->FindField("Owner"), nullptr);

@@ -117,6 +117,12 @@ void ForEachOf(const TComponent* owner, F call) {
     if (auto* one = dynamic_cast<T*>(component)) call(*one);
 }
 
+// A form that is being designed has to load, whatever can't be opened in it.
+template <class F>
+void AfterLoading(const TComponent& component, F call) {
+  component.Is(csDesigning) ? Reported(call) : call();
+}
+
 TComponent* CheckOwner(TComponent* owner) {
   ForEachOf<TEngineSession>(owner, [](const TEngineSession& session) {
     if (session.AutoSessionName()) DatabaseError("This auto-session already exists.");
@@ -161,8 +167,10 @@ void TEngineSession::SetActive(bool value) {
 
 void TEngineSession::Loaded() {
   inherited::Loaded();
-  if (auto_session_name_) NameOthers();
-  if (std::exchange(start_when_loaded_, false)) Start();
+  AfterLoading(*this, [&] {
+    if (auto_session_name_) NameOthers();
+    if (std::exchange(start_when_loaded_, false)) Start();
+  });
 }
 
 void TEngineSession::Start() {
@@ -493,10 +501,7 @@ void TEngineDatabase::SetConnected(bool value) {
 
 void TEngineDatabase::Loaded() {
   inherited::Loaded();
-  if (std::exchange(connect_when_loaded_, false))
-    Open();
-  else
-    BindSession(false);
+  AfterLoading(*this, [&] { std::exchange(connect_when_loaded_, false) ? Open() : BindSession(false); });
 }
 
 void TEngineDatabase::DoOpen() {

@@ -1,6 +1,7 @@
 #include "db/session/engine_table.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "db/remote/any_database.h"
 #include "db/session/field_types.h"
@@ -12,6 +13,7 @@
 PUBLISHED(TEngineTable) {
   PROPERTY(EngineVersion, "3.27");
   PROPERTY(Exclusive, false);
+  publisher.ReadOnly<static_cast<TFieldDefs& (TDataSet::*)()>(&TDataSet::FieldDefs)>("FieldDefs");
   OBJECT(IndexDefs);
   PROPERTY(IndexFieldNames, "");
   PROPERTY(IndexName, "");
@@ -107,8 +109,14 @@ std::unique_ptr<TDataCursor> TEngineTable::NewCursor(bool exclusive) {
   return cursor;
 }
 
+// While a form is designed no program runs that could make a table in memory: it lives for as long as it is open.
 TDataCursor* TEngineTable::CreateHandle() {
   auto cursor = NewCursor(exclusive_);
+  if (Is(csDesigning) && InMemory()) {
+    if (FieldDefs().Count() == 0)
+      throw Exception("You must define at least one field before you can open an in-memory table at design-time");
+    if (!GetExists()) Quietly([&] { CreateTable(); });
+  }
   cursor->OpenCursor();
   cursor_ = std::move(cursor);
   index_defs_.SetUpdated(false);
@@ -121,7 +129,9 @@ void TEngineTable::PrepareCursor() { CheckMasterRange(); }
 
 void TEngineTable::DestroyHandle() {
   DestroyLookupCursor();
-  if (const auto cursor = std::move(cursor_)) cursor->CloseCursor();
+  if (!cursor_) return;
+  std::exchange(cursor_, nullptr)->CloseCursor();
+  if (Is(csDesigning) && InMemory()) Quietly([&] { DeleteTable(); });
 }
 
 void TEngineTable::InternalRefresh() {

@@ -15,9 +15,7 @@ namespace {
 constexpr int MaxWaitingChanges = 20'000, MaxWaitingInSmallTable = 50'000;
 constexpr std::int64_t MaxWaitingSize = 32 << 20, SmallTable = 128 << 20;
 
-using TExtensions = const char* const[3];  // in the order of TDataTable::Files
-constexpr TExtensions TableExtensions = {".BLB", ".IDX", ".DAT"}, NewExtensions = {".BNW", ".INW", ".DNW"},
-                      BackupExtensions = {".BBK", ".IBK", ".DBK"};
+constexpr TExtensions NewExtensions = {".BNW", ".INW", ".DNW"};
 
 }  // namespace
 

@@ -10,6 +10,7 @@
 #include "db/storage/data_file.h"
 #include "db/storage/index_file.h"
 #include "db/storage/storage_context.h"
+#include "db/storage/table_extensions.h"
 #include "db/storage/table_writes.h"
 
 // What a new table is made of.
@@ -176,7 +177,7 @@ class TDataTable final : public TTableOfFiles {
   std::string PathOf(const std::string& name, const char* extension) const;
   std::vector<TFileHandler*> Files();  // in the order in which they may appear and vanish: ".DAT" makes a table
   void SetFileNames();
-  void MoveFiles(const std::string& name, const char* const (&extensions)[3]);
+  void MoveFiles(const std::string& name, const TExtensions& extensions);
   bool IsLasting() const { return !in_memory_ && !temporary_; }
   void OpenFiles();
   void OpenBlobFile();
