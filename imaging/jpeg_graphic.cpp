@@ -6,6 +6,7 @@
 #include <jpeglib.h>
 
 #include "imaging/picture_graphic.h"
+#include "imaging/tiff_directory.h"
 #include "platform/core/published.h"
 #include "platform/graphics/canvas.h"
 
@@ -80,21 +81,13 @@ int TJPEGFile::Orientation() const {
   constexpr std::size_t head = 6;  // "Exif", then a small TIFF file
   for (auto marker = file_.marker_list; marker; marker = marker->next) {
     const std::string_view data(reinterpret_cast<const char*>(marker->data), marker->data_length);
-    if (marker->marker != JPEG_APP0 + 1 || !data.starts_with("Exif") || data.size() < head + 8) continue;
-    const std::string_view tiff = data.substr(head);
-    const bool high_first = tiff[0] == 'M';
-    const auto number = [&](std::size_t at, std::size_t bytes) {
-      std::size_t value = 0;
-      for (std::size_t i = 0; i < bytes; ++i) {
-        const std::size_t from = at + (high_first ? i : bytes - 1 - i);
-        value = value << 8 | (from < tiff.size() ? static_cast<std::uint8_t>(tiff[from]) : 0U);
-      }
-      return value;
-    };
-    const std::size_t directory = number(4, 4);
-    for (std::size_t i = 0, count = number(directory, 2); i < count; ++i)
-      if (const std::size_t entry = directory + 2 + i * 12; number(entry, 2) == 0x112)
-        return static_cast<int>(number(entry + 8, 2));
+    if (marker->marker != JPEG_APP0 + 1 || !data.starts_with("Exif") || data.size() < head) continue;
+    TMemoryStream tiff{std::string(data.substr(head))};
+    try {
+      return static_cast<int>(TTIFFDirectory(tiff).TagValue(tagOrientation, 1));
+    } catch (const Exception&) {
+      // The photo is worth showing without its notes.
+    }
   }
   return 1;
 }

@@ -21,6 +21,11 @@ TByteSpan TakeTrailingPalette(TByteSpan& data) {
   return colors;
 }
 
+// A picture may begin left of the screen or above it.
+int Extent(std::uint16_t first, std::uint16_t last) {
+  return last - (first > last ? static_cast<std::int16_t>(first) : int{first}) + 1;
+}
+
 // Each plane has one bit of a pixel's four, the first the lowest.
 void JoinBitPlanes(std::span<const TByteSpan> planes, std::span<std::uint8_t> row, std::size_t width) {
   for (std::size_t x = 0; x < width; ++x) {
@@ -54,7 +59,7 @@ void TPCXGraphic::LoadFromStream(TStream& stream) {
   TByteSpan data = bytes;
   if (PixelFormat() <= pf8bit) ChoosePalette(header, PixelFormat() == pf8bit ? TakeTrailingPalette(data) : TByteSpan());
 
-  const int width = header.right - header.left + 1, height = header.bottom - header.top + 1;
+  const int width = Extent(header.left, header.right), height = Extent(header.top, header.bottom);
   if (width <= 0 || header.plane_size < RowSize(width, header.bits)) RaisePictureFault(pfNoSuchFormat, "PCX or SCR");
   if (data.empty()) RaiseReadError();
   const bool packed = header.encoding == 1;

@@ -58,6 +58,9 @@ void MixNeighbours(const TBitmap& source, TBitmap& target) {
 
 }  // namespace
 
+TColor PixelToColor(TPackedPixel pixel) { return static_cast<TColor>(__builtin_bswap32(pixel) >> 8); }
+TPackedPixel ColorToPixel(TColor color) { return __builtin_bswap32(ColorToRGB(color)) >> 8; }
+
 // All rows at once, good until the bitmap is drawn, copied or given another size.
 struct TEffectBitmap::TPixels {
   std::vector<std::uint8_t*> rows;
@@ -145,9 +148,29 @@ void TEffectBitmap::Assign(const TObject& source) {
     Transparent = bitmap->TransparentColor() != clNone;
     return LoadFromBitmap(*bitmap);
   }
-  TBitmap drawn;
-  drawn.Assign(*graphic);
+  LoadFromAssigned(*graphic);
+}
+
+bool TEffectBitmap::AssignTo(TObject& target) const {
+  auto* bitmap = dynamic_cast<TBitmap*>(&target);
+  if (!bitmap) return inherited::AssignTo(target);
+  TBitmap copy;
+  SaveToBitmap(copy);
+  if (Transparent) copy.SetTransparentColor(KeyColor());
+  *bitmap = copy;
+  return true;
+}
+
+void TEffectBitmap::LoadFromGraphic(const TGraphic& source) {
+  TBitmap drawn(source.Width(), source.Height(), pf24bit);
+  drawn.Canvas()->Draw(0, 0, source);
   LoadFromBitmap(drawn);
+}
+
+void TEffectBitmap::LoadFromAssigned(const TObject& source) {
+  TBitmap assigned;
+  assigned.Assign(source);
+  LoadFromBitmap(assigned);
 }
 
 void TEffectBitmap::LoadFromBits(std::span<const std::uint8_t> rows, TSize size) {
@@ -167,7 +190,7 @@ void TEffectBitmap::SaveData() {
 }
 
 void TEffectBitmap::RestoreData() {
-  if (!saved_) return;
+  if (!HasSavedData()) return;
   pixels_ = *saved_;
   saved_.reset();
   Changed();

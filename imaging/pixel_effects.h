@@ -8,6 +8,10 @@
 
 class TEffectBitmap;
 
+using TPackedPixel = std::uint32_t;  // 0xRRGGBB, where a TColor has red lowest
+TColor PixelToColor(TPackedPixel pixel);
+TPackedPixel ColorToPixel(TColor color);
+
 // Hears of every change of the bitmaps that it was added to.
 class TBitmapNotifier {
  public:
@@ -28,6 +32,9 @@ class TEffectBitmap : public TGraphic {
   // this.
   void Assign(const TObject& source) override;
   void LoadFromBitmap(const TBitmap& source);
+  void LoadFromGraphic(const TGraphic& source);                // as it looks on white
+  void LoadFromAssigned(const TObject& source);                // whatever a TBitmap takes
+  TPixelFormat PixelFormat() const { return source_format_; }  // of what came in
   void SaveToBitmap(TBitmap& target) const;  // in the format and, as far as it can, the palette that came in
   void LoadFromBits(std::span<const std::uint8_t> rows, TSize size);  // as Row has them; what is missing is white
   void LoadFromStream(TStream& stream) override;
@@ -38,7 +45,8 @@ class TEffectBitmap : public TGraphic {
   void SetSize(int width, int height) override;  // white
   void SetDimensions(int width, int height);     // the same, but only when the size differs
   void Resize(int width, int height);            // the picture stretched to the new size
-  void Clear() { SetSize(0, 0); }
+  void FreeImage() { SetSize(0, 0); }
+  void Clear() { FreeImage(); }
 
   // Puts the picture away, and gets it back: between the two the bitmap is empty, and may be another one.
   void SaveData();
@@ -95,13 +103,17 @@ class TEffectBitmap : public TGraphic {
     WaveRows(x_divisor, y_divisor, ratio, wrap, Height());
   }
   void MakeMask(TColor color);  // this colour black, all others white
+  void MakeMask(TPackedPixel pixel) { MakeMask(PixelToColor(pixel)); }
   void ReplaceColor(TColor with, TColor color);
+  void ReplaceColor(TPackedPixel with, TPackedPixel pixel) { ReplaceColor(PixelToColor(with), PixelToColor(pixel)); }
 
   // Mixes another picture in: 0 nothing of it, 256 nothing but it. A transparent one leaves out the colour of its top
   // left pixel. Raises EInvalidOperation for one of another size, unless it may be stretched.
   void AlphaBlend(const TEffectBitmap& blend, int amount, bool stretch);
 
  protected:
+  bool AssignTo(TObject& target) const override;  // a TBitmap gets SaveToBitmap and the colour that is left out
+
   // The last `flat_rows` rows are held against one pixel of the last, all others against the one right and below.
   void EmbossRows(int flat_rows);
   // With `wrap`, a column that would begin below the picture begins at the rest of a division by `period`.

@@ -355,6 +355,7 @@ TEST(Formats, OfTheProgram) {
   for (const char* line : {"|Windows bitmaps (*.bmp)|", "|JPG images (*.jpg)|", "|JPEG images (*.jpeg)|",
                            "|Run length encoded Windows bitmaps (*.rle)|", "|CompuServe images (*.gif)|"})
     EXPECT_THAT(filter, testing::HasSubstr(line));
+  EXPECT_EQ(filter.find("(*.png)"), filter.rfind("(*.png)"));
   EXPECT_EQ(FindGraphicClass("Photo.JPG")->Class, &TJPEGGraphic::Class());
   EXPECT_EQ(FindGraphicClass("a.gif")->Class, &TGIFGraphic::Class());
   EXPECT_EQ(FindGraphicClass("a.emf")->Class->Name(), "TMetafile");

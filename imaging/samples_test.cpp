@@ -121,6 +121,8 @@ TEST(Samples, FewBytesGetLittleMemory) {
       changed("psp-v4-rgb-deflate.psp", 50, low + zeros + low + zeros),
       changed("sgi-rgb-rle.rgb", 6, high + high),
       changed("rla-rgb.rla", 8, zeros + high + zeros + high),
+      changed("bmp-24.bmp", 18, LowFirst(5000, 4) + LowFirst(5000, 4)),
+      changed("bmp-8-rle.rle", 18, LowFirst(5000, 4) + LowFirst(5000, 4)),
       changed("cut-grey.cut", 0, low + low),
       changed("autodesk.cel", 2, low + low),
       {"a.pcx", changed("pcx-rgb.pcx", 8, low + low).second.replace(66, 2, LowFirst(11002, 2))},

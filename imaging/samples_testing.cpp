@@ -110,9 +110,7 @@ bool SurvivesDamage(const TPictureSample& sample, std::uint32_t seed) {
   }
   const std::size_t memory =
       picture->Empty() ? 0 : picture->ScanLine(0).size() * static_cast<std::size_t>(picture->Height());
-  // Bitmaps and icons are read by the desktop's library, which has one limit for all files.
-  const bool ours = !sample.Name.starts_with("bmp") && !sample.Name.starts_with("ico");
-  if (memory > (ours ? (8 << 20) + 6000 * file.size() : 128 << 20))
+  if (memory > (8 << 20) + 6000 * file.size())
     throw std::logic_error(sample.Name + " with seed " + std::to_string(seed) + " takes " + std::to_string(memory) +
                            " bytes");
   return true;

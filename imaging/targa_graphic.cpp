@@ -26,6 +26,7 @@ std::optional<TPixelFormat> FormatOf(int type, int depth) {
 
 TColor ReadMapEntry(TByteReader& file, int bits) {
   const auto value = static_cast<int>(file.Number(RowSize(1, bits)) & 0xFFFFFF);
+  if (bits == 8) return RGB(value, value, value);
   if (bits > 16) return RGB(value >> 16, value >> 8 & 255, value & 255);
   return RGB((value & 0x7C00) >> 7, (value & 0x3E0) >> 2, (value & 0x1F) << 3);
 }
@@ -80,7 +81,7 @@ void TTargaGraphic::ReadColorMap(TByteReader& file, const THeader& header) {
     SetPalette(converter_.MakeGreyPalette(false));
   }
   if (header.Type() != itMapped) return;
-  if (map.Rest().empty() || !FormatOf(itTrueColor, bits)) RaisePictureFault(pfPalette, kName);
+  if (map.Rest().empty() || (bits != 8 && !FormatOf(itTrueColor, bits))) RaisePictureFault(pfPalette, kName);
   std::vector<TColor> palette(256, clBlack);
   for (std::size_t i = header.first_index; i < palette.size() && !map.Rest().empty(); ++i)
     palette[i] = ReadMapEntry(map, bits);

@@ -14,6 +14,7 @@ enum TTIFFTag : std::uint16_t {
   tagPhotometric = 262,
   tagFillOrder = 266,
   tagStripOffsets = 273,
+  tagOrientation = 274,
   tagSamplesPerPixel = 277,
   tagRowsPerStrip = 278,
   tagStripByteCounts = 279,

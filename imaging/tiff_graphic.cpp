@@ -75,6 +75,19 @@ void DivideByAlpha(TRow row) {
         color = static_cast<std::uint8_t>(std::min((color * 255 + alpha / 2) / alpha, 255));
 }
 
+// The first sample of each pixel by its second.
+void DivideGreysByAlpha(TRow row, std::size_t samples, std::size_t bytes, TByteOrder order) {
+  const std::uint32_t most = bytes == 2 ? 0xFFFF : 0xFF;
+  for (std::size_t at = 0; at + 2 * bytes <= row.size(); at += samples * bytes) {
+    TByteReader pixel(row.subspan(at), order);
+    const std::uint32_t grey = pixel.Number(bytes), alpha = pixel.Number(bytes);
+    if (alpha == 0) continue;
+    const std::uint32_t level = std::min((grey * most + alpha / 2) / alpha, most);
+    for (std::size_t i = 0; i < bytes; ++i)
+      row[at + (order == boLowFirst ? i : bytes - 1 - i)] = static_cast<std::uint8_t>(level >> 8 * i);
+  }
+}
+
 }  // namespace
 
 class TTIFFGraphic::TLoader {
@@ -185,7 +198,8 @@ void TTIFFGraphic::TLoader::ChooseColors() {
   if (tags_.ByteOrder() == boHighFirst) converter_.InputOptions += {poSwapBytes};
   picture_.ExpectPixels(scheme, bits_);
   if (scheme == psIndexed) ChoosePalette();
-  multiplied_ = scheme == psRGBA && tags_.TagValue(tagExtraSamples, 0) == kMultipliedAlpha;
+  const bool alpha = scheme == psRGBA || (photometric_ == phBlackIsZero && samples_ > 1);
+  multiplied_ = alpha && tags_.TagValue(tagExtraSamples, 0) == kMultipliedAlpha;
   if (scheme == psYCbCr && bits_ == 8) references_ = tags_.ReadTagValues(tagReferenceBlackWhite);
   if (references_.size() != 6 || references_ == TValues{0, 255, 128, 255, 128, 255}) references_.clear();
 }
@@ -264,9 +278,10 @@ void TTIFFGraphic::TLoader::StoreRow(TRow row, int y) {
   if (row.empty()) return;
   if (predicted_) UndoPredictor(row);
   const auto used = static_cast<std::size_t>(converter_.InputSamplesPerPixel()), bytes = RowSize(1, bits_);
+  if (multiplied_ && used == 1) DivideGreysByAlpha(row, samples_, bytes, tags_.ByteOrder());
   if (samples_ > used) row = Narrowed(row, samples_ * bytes, used * bytes);
   if (!references_.empty()) StretchYCbCr(row, references_);
   const TRow line = picture_.ScanLine(y);
   converter_.ConvertPixels(TByteSpan(row), line, picture_.Width());
-  if (multiplied_) DivideByAlpha(line);
+  if (multiplied_ && used > 1) DivideByAlpha(line);
 }

@@ -127,6 +127,11 @@ TEST(Tiff, RareVariants) {
                                  "\x33\0\0\x33\0\0\xFF\xFF"s)),
               ElementsAre(clRed, clBlue))
       << "colours multiplied by alpha";
+  EXPECT_THAT(Colors("tif", Tiff({{tagSamplesPerPixel, {2}}, {tagExtraSamples, {1}}}, "\x11\x33\x20\xFF")),
+              ElementsAre(Grey(85), Grey(32)));
+  EXPECT_THAT(Colors("tif", Tiff({{tagSamplesPerPixel, {2}}, {tagExtraSamples, {1}}, {tagBitsPerSample, {16}}},
+                                 "\x10\0\x20\0\0\0\0\0"s)),
+              ElementsAre(Grey(127), clBlack));
   EXPECT_THAT(Colors("tif", Tiff({{tagPhotometric, {5}}, {tagSamplesPerPixel, {5}}}, "\0\xFF\xFF\0a\xFF\xFF\0\0a"s)),
               ElementsAre(clRed, clBlue));
   EXPECT_THAT(Colors("tif", Tiff({{tagPhotometric, {6}},
@@ -203,9 +208,49 @@ TEST(Targa, DirectionsAndFaults) {
   };
   EXPECT_THAT(Colors("tga", file(2, 24, 0x10, "\1\2\3\4\5\6")), ElementsAre(RGB(6, 5, 4), RGB(3, 2, 1)));
   EXPECT_EQ(ReadPicture("tga", file(2, 32, 0, "abc\0def\0"s))->Opacity(0, 0), 255) << "fourth bytes that nobody filled";
+  EXPECT_THAT(Colors("tga", file(1, 8, 0, "\x10\x20\1\0"s).replace(1, 7, "\1\1\0\0\2\0\x08"s)),
+              ElementsAre(Grey(32), Grey(16)))
+      << "a colour map of greys";
   EXPECT_EQ(FaultOf("tga", file(2, 24, 0, "abcde")), "Cannot load image. Invalid or unexpected Targa image format.");
   EXPECT_EQ(FaultOf("tga", file(32, 24, 0, "abcdef")), "Cannot load image. Invalid or unexpected Targa image format.");
   EXPECT_EQ(FaultOf("tga", file(3, 1, 0, "a")), "Invalid color format in Targa file.");
+}
+
+// --- Windows bitmaps and icons -----------------------------------------------------------------------------
+
+std::string BareBitmap(std::uint32_t width, std::uint32_t height, std::uint32_t bits, const std::string& rest) {
+  return LowFirst(40, 4) + LowFirst(width, 4) + LowFirst(height, 4) + LowFirst(1, 2) + LowFirst(bits, 26) + rest;
+}
+
+TEST(WindowsBitmap, WithoutItsFileHeaderOrCutOff) {
+  for (const char* name : {"bmp-24.bmp", "bmp-32.bmp", "bmp-8-rle.rle"})
+    EXPECT_EQ(Colors("dib", SampleBytes(name).substr(14)), Colors(name, SampleBytes(name))) << name;
+  EXPECT_THAT(Colors("dib", BareBitmap(1, 3, 24, "\1\2\3\0"s)), ElementsAre(clWhite, clWhite, RGB(3, 2, 1)));
+}
+
+TEST(Icon, TheLargestPictureWithTheMostColors) {
+  const auto icon = [](const std::vector<std::pair<char, std::string>>& pictures) {
+    std::string head = "\0\0\1\0"s + LowFirst(static_cast<std::uint32_t>(pictures.size()), 2), data;
+    for (const auto& [width, picture] : pictures) {
+      head += width + "\1\0\0\1\0\0\0"s + LowFirst(static_cast<std::uint32_t>(picture.size()), 4) +
+              LowFirst(static_cast<std::uint32_t>(6 + 16 * pictures.size() + data.size()), 4);
+      data += picture;
+    }
+    return head + data;
+  };
+  const std::string mask = LowFirst(0x40, 4);  // leaves out the second pixel
+  const std::string small = BareBitmap(1, 2, 32, "abc\xFF" + mask), few = BareBitmap(2, 2, 1, LowFirst(0, 12) + mask);
+  const std::string without_alpha = BareBitmap(2, 2, 32, "\1\2\3\0\4\5\6\0"s + mask);
+  const auto picture = ReadPicture("ico", icon({{1, small}, {2, few}, {2, without_alpha}, {2, few}}));
+  EXPECT_EQ(picture->Pixel(0, 0), RGB(3, 2, 1));
+  EXPECT_EQ(picture->Opacity(0, 0), 255);
+  EXPECT_EQ(picture->Opacity(1, 0), 0);
+
+  const std::string& png = SampleBytes("png-rgba8.png");
+  EXPECT_EQ(Colors("ico", icon({{2, few}, {0, png}})), Colors("png", png));
+  const std::string huge = PNGChunk("IHDR", HighFirst(5000, 4) + HighFirst(5000, 4) + "\x08\x06\0\0\0"s);
+  EXPECT_THAT(FaultOf("ico", icon({{0, std::string(png).replace(8, huge.size(), huge)}})), HasSubstr("too large"));
+  EXPECT_NE(FaultOf("ico", icon({})), "none");
 }
 
 // --- The others --------------------------------------------------------------------------------------------
@@ -219,6 +264,8 @@ TEST(Pcx, WhereThePaletteComesFrom) {
   EXPECT_THAT(Colors("scr", file(5, 8, "\x10\x20")), ElementsAre(Grey(16), Grey(32)));
   EXPECT_THAT(Colors("scr", file(5, 2, "\x10?")), ElementsAre(RGB(1, 2, 3), RGB(4, 5, 6)));
   EXPECT_THAT(Colors("scr", file(3, 4, "\x19?")), ElementsAre(clMaroon, clRed));
+  EXPECT_THAT(Colors("scr", file(5, 8, "\x10\x20").replace(4, 6, "\xFF\xFF\0\0\0\0"s)), ElementsAre(Grey(16), Grey(32)))
+      << "from column -1 to column 0";
   EXPECT_EQ(FaultOf("pcx", "other"), "Cannot load image. Invalid or unexpected PCX or SCR image format.");
 }
 

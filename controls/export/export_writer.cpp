@@ -8,9 +8,9 @@
 
 void TwwExportWriter::ToClipboard(const std::string& output) const { SetClipboardText(output); }
 
-void TwwExportWriter::ToClipboardAs(const std::string& format, const std::string& output) {
+void TwwExportWriter::ToClipboardAs(const std::string& format, const std::string& output, const std::string& text) {
   try {
-    SetClipboardText(output);
+    SetClipboardText(text);
     AddClipboardData(format, output);
   } catch (const std::bad_alloc&) {
     SetClipboardText("");

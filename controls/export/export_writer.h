@@ -18,8 +18,8 @@ class TwwExportWriter {
   virtual void ToClipboard(const std::string& output) const;
 
  protected:
-  // As text, and under the format's own name.
-  static void ToClipboardAs(const std::string& format, const std::string& output);
+  // The output under the format's own name, and beside it as text.
+  static void ToClipboardAs(const std::string& format, const std::string& output, const std::string& text);
 };
 
 std::unique_ptr<TwwExportWriter> NewTextExportWriter(const TwwExportTable& table);  // delimited, or of fixed width

@@ -336,6 +336,27 @@ TEST_F(SYLKExport, ATextStaysInItsCell) {
             (TTexts{"\"a\";;E1+1\"", "\"a b C;;E1 d\"", '"' + long_text + ";;\"", "\"\""}));
 }
 
+TEST_F(SYLKExport, AccentsAreThoseOfTheDesktop) {
+  Show({"Horse=ftString 9"}, {{"Caf\xE9 \x80"}}, "Horse|6|Horse");
+  EXPECT_EQ(Values({esoDblQuoteFields}), (TTexts{"\"Caf\xC3\xA9 \xE2\x82\xAC\""}));
+  options.SetOptions({esoDblQuoteFields, esoClipboard});
+  options.Save();
+  EXPECT_EQ(ClipboardData("SYLK"), ReadFile(file));
+  EXPECT_THAT(ClipboardText().value_or(""), HasSubstr("Caf\xE9 \x80"));
+}
+
+TEST_F(SYLKExport, AWholeNumberIsItselfOrAText) {
+  TLocale german;
+  german.DecimalSeparator = ',', german.ThousandSeparator = '.';
+  const TMeanwhile locale(Locale(), german);
+  Show({"Points=ftInteger"}, {{1234}, {-5}}, "Points|6|Points");
+  auto& points = dynamic_cast<TNumericField&>(*grid->Fields(0));
+  points.SetDisplayFormat("#,##0.0");
+  EXPECT_EQ(Values({esoDblQuoteFields}), (TTexts{"1234", "-5"}));
+  points.SetDisplayFormat("\"No \"0");
+  EXPECT_EQ(Values({esoDblQuoteFields})[0], "\"No 1234\"");
+}
+
 TEST_F(SYLKExport, NumbersThatControlsShow) {
   ShowChoices();
   EXPECT_EQ(Values({esoDblQuoteFields}), (TTexts{"2", "1", "2", "5", "1", "1", "1", "1", "4", "0"}));

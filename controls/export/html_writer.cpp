@@ -6,6 +6,7 @@
 #include "controls/edit/radio_group.h"
 #include "controls/export/export_writer.h"
 #include "controls/services/string_routines.h"
+#include "imaging/pixel_effects.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
 
@@ -56,10 +57,7 @@ std::string Styled(std::string html, const TFont& font) {
 
 // --- Attributes --------------------------------------------------------------------------------------------
 
-std::string Hex(TColor color) {
-  const std::uint32_t rgb = ColorToRGB(color);
-  return IntToHex((rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF), 6);
-}
+std::string Hex(TColor color) { return IntToHex(ColorToPixel(color), 6); }
 
 std::string ColorAttribute(TColor color) { return "BGCOLOR=#" + Hex(color); }
 
@@ -319,7 +317,8 @@ void THTMLWriter::ToClipboard(const std::string& output) const {
   const std::string start = "<!--StartFragment-->", end = "<!--EndFragment-->";
   const std::string body = start + "\r\n" + output + end;
   const std::size_t page = ClipboardHeader(0, 0, 0, 0).size(), page_end = page + body.size();
-  ToClipboardAs("HTML Format", ClipboardHeader(page, page_end, page + start.size(), page_end - end.size()) + body);
+  const std::string block = ClipboardHeader(page, page_end, page + start.size(), page_end - end.size()) + body;
+  ToClipboardAs("HTML Format", block, block);
 }
 
 }  // namespace

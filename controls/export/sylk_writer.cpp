@@ -9,7 +9,8 @@
 //   C;K2.5                        that cell's value
 //   E
 //
-// Fonts and rows are known only at the end, so everything is kept until Trailer.
+// Fonts and rows are known only at the end, so everything is kept until Trailer. The format names no character set, and
+// a spreadsheet takes it for that of the desktop: UTF-8.
 #include <cmath>
 
 #include "controls/edit/check_box.h"
@@ -91,7 +92,9 @@ class TSYLKWriter : public TwwExportWriter {
   std::string Header() override;
   std::string Record(int number) override;
   std::string Trailer(int records) override;
-  void ToClipboard(const std::string& output) const override { ToClipboardAs("SYLK", output); }
+  void ToClipboard(const std::string& output) const override {
+    ToClipboardAs("SYLK", output, FromUtf8(output).value_or(output));
+  }
 
  private:
   int SYLKFontIndex(const TFont& font);
@@ -233,7 +236,9 @@ std::string TSYLKWriter::IntegerValue(const TwwExportColumn& column) const {
     return as_shown ? Quoted(value == 1 ? box->DisplayValueChecked() : box->DisplayValueUnchecked())
                     : std::to_string(value);
   if (dynamic_cast<TwwRadioGroup*>(control)) return as_shown ? Quoted(text) : std::to_string(value);
-  return Escaped(text);
+  // A spreadsheet would read "1.234" as a fraction and "1st" as some other number.
+  const auto shown = TryStrToFloat(ReplaceText(text, std::string(1, Locale().ThousandSeparator), ""));
+  return shown == static_cast<double>(value) ? std::to_string(value) : Quoted(text);
 }
 
 std::string TSYLKWriter::Quoted(const std::string& text) const {
@@ -249,7 +254,7 @@ std::string TSYLKWriter::Trailer(int records) {
   head += 'B' + CellPlace(records + table_.Has(esoShowHeader), table_.ColumnCount());
   cells_.insert(0, head);
   cells_ += 'E';
-  return std::move(cells_);
+  return ToUtf8(cells_);
 }
 
 }  // namespace
