@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "controls/themed/base/system_tools.h"
+#include "platform/graphics/mixing.h"
 #include "platform/ui/form.h"
 
 namespace themed {
@@ -80,19 +81,31 @@ void GradientFillRect(TCanvas& canvas, const TRect& rect, TColor start, TColor e
   GradientFillClipped(canvas, rect, rect, {}, start, end, steps, vertical);
 }
 
+namespace {
+
+TColor BandColor(TColor start, TColor end, int band, int count) {
+  const auto channel = [&](int (*of)(TColor)) {
+    return of(start) + (count > 1 ? MulDiv(band, of(end) - of(start), count - 1) : 0);
+  };
+  return MakeRGB(channel(GetRValue), channel(GetGValue), channel(GetBValue));
+}
+
+// The last band that begins at or before a pixel. A file may ask for far more bands than there are pixels.
+int BandAt(int pixel, int extent, int count) {
+  return static_cast<int>(((pixel + std::int64_t{1}) * count - count / 2 - 1) / extent);
+}
+
+}  // namespace
+
 void GradientFillClipped(TCanvas& canvas, const TRect& clip, const TRect& area, TPoint offset, TColor start, TColor end,
                          int steps, bool vertical) {
   if (start == end) return canvas.FillRect(area, start);
-  steps = std::min(steps, 0x10000);  // more bands than pixels only cost time
   const int extent = vertical ? area.Height() : area.Width();
-  for (int i = 0; i < steps; ++i) {
-    const int from = MulDiv(i, extent, steps), to = MulDiv(i + 1, extent, steps);
-    const TRect band = vertical ? TRect{area.Left, area.Top + from, area.Right, area.Top + to}
-                                : TRect{area.Left + from, area.Top, area.Left + to, area.Bottom};
-    const auto mixed = [&](int (*channel)(TColor)) {
-      return channel(start) + (steps > 1 ? MulDiv(i, channel(end) - channel(start), steps - 1) : 0);
-    };
-    canvas.FillRect(band.Moved(-offset.X, -offset.Y) * clip, RGB(mixed(GetRValue), mixed(GetGValue), mixed(GetBValue)));
+  for (int to = 0; steps > 0 && to < extent;) {
+    const int band = BandAt(to, extent, steps), from = std::exchange(to, MulDiv(band + 1, extent, steps));
+    const TRect place = vertical ? TRect{area.Left, area.Top + from, area.Right, area.Top + to}
+                                 : TRect{area.Left + from, area.Top, area.Left + to, area.Bottom};
+    canvas.FillRect(place.Moved(-offset.X, -offset.Y) * clip, BandColor(start, end, band, steps));
   }
 }
 
@@ -117,13 +130,27 @@ namespace {
 // The bits of the four sides stand in the order of TSide.
 TSides SidesOf(unsigned flags) { return TSides::FromBits(flags & BF_RECT); }
 
-void DrawDiagonal(TCanvas& canvas, const TRect& r, TSides sides, TColor color) {
-  const TPen before = std::exchange(canvas.Pen, {color});
-  if (sides.Has(siTop) == sides.Has(siRight))
-    canvas.Line(r.Left, r.Bottom - 1, r.Right, r.Top - 1);
-  else
-    canvas.Line(r.Left, r.Top, r.Right, r.Bottom);
-  canvas.Pen = before;
+// The two colours of a ring: for its left and top, and for its right and bottom.
+struct TRing {
+  TColor Lit, Shaded;
+};
+
+// Going up it stands for a left side, going down for a right one. Answers the rectangle less that side's rings.
+TRect DrawDiagonal(TCanvas& canvas, TRect rect, TSides sides, std::span<const TRing> rings, bool fill) {
+  const bool up = sides.Has(siTop), rises = up == sides.Has(siRight);
+  const int inwards = up ? 1 : -1, count = static_cast<int>(rings.size());
+  TCanvas inside(canvas, rect);
+  const int width = rect.Width(), height = rect.Height();
+  for (int y = 0; y < height; ++y) {
+    const int step = rises ? height - 1 - y : y, left = static_cast<int>(std::int64_t{step} * width / height);
+    const int right = std::max(left + 1, static_cast<int>(std::int64_t{step + 1} * width / height));
+    const TRect piece{left, y, right, y + 1};
+    if (fill) inside.FillRect({up ? left : 0, y, up ? width : right, y + 1}, clBtnFace);
+    for (int i = 0; i < count; ++i)
+      inside.FillRect(piece.Moved(i * inwards * piece.Width(), 0), up ? rings[i].Lit : rings[i].Shaded);
+  }
+  (up ? rect.Left : rect.Right) += inwards * count;
+  return rect;
 }
 
 // The lines that some borders lay in and around their edge. `r` is what the edge has left inside.
@@ -173,17 +200,18 @@ void DrawEdgeEx(TCanvas& canvas, TRect& rect, unsigned edge, unsigned flags) {
     highlight = shadow = clBtnFace;
   }
   const TSides sides = SidesOf(flags);
-  if (flags & BF_DIAGONAL) return DrawDiagonal(canvas, rect, sides, edge & BDR_SUNKENOUTER ? shadow : dark);
+  std::vector<TRing> rings;
+  if (edge & (BDR_SUNKENOUTER | BDR_RAISEDOUTER))
+    rings.push_back(edge & BDR_SUNKENOUTER ? TRing{shadow, highlight} : TRing{light, dark});
+  if (edge & (BDR_SUNKENINNER | BDR_RAISEDINNER))
+    rings.push_back(edge & BDR_SUNKENINNER ? TRing{dark, light} : TRing{highlight, shadow});
   TRect inside = rect;
-  if (edge & BDR_SUNKENOUTER)
-    inside = DrawEdgeLines(canvas, inside, shadow, highlight, sides);
-  else if (edge & BDR_RAISEDOUTER)
-    inside = DrawEdgeLines(canvas, inside, light, dark, sides);
-  if (edge & BDR_SUNKENINNER)
-    inside = DrawEdgeLines(canvas, inside, dark, light, sides);
-  else if (edge & BDR_RAISEDINNER)
-    inside = DrawEdgeLines(canvas, inside, highlight, shadow, sides);
-  if (flags & BF_MIDDLE) canvas.FillRect(inside, clBtnFace);
+  if (flags & BF_DIAGONAL) {
+    inside = DrawDiagonal(canvas, rect, sides, rings, flags & BF_MIDDLE);
+  } else {
+    for (const TRing& ring : rings) inside = DrawEdgeLines(canvas, inside, ring.Lit, ring.Shaded, sides);
+    if (flags & BF_MIDDLE) canvas.FillRect(inside, clBtnFace);
+  }
   if (flags & BF_ADJUST) rect = inside;
 }
 
@@ -277,19 +305,21 @@ void DrawTransparentBitmapEx(TCanvas& canvas, const TBitmap& bitmap, int x, int 
 
 void AlphaCopyRect(TCanvas& canvas, const TRect& target, const TBitmap& source, const TRect& part, int alpha,
                    bool constant_alpha) {
-  canvas.StretchDraw(target, WithOpacity(source, part, [&](int, int, std::span<std::uint8_t> pixel) {
-                       if (constant_alpha) pixel[3] = static_cast<std::uint8_t>(alpha);
-                     }));
+  const TBitmap soft = WithOpacity(source, part, [&](int, int, std::span<std::uint8_t> pixel) {
+    if (constant_alpha) pixel[3] = static_cast<std::uint8_t>(alpha);
+  });
+  DrawMixed(canvas, target, soft, [](int over, int under, int a) { return (over * a + under * (256 - a)) >> 8; });
 }
 
 void AlphaCopyRectMasked(TCanvas& canvas, const TRect& target, const TBitmap& source, const TRect& part,
                          const TBitmap& mask, int opacity) {
   const int weight = (opacity & 255) + 1;
-  canvas.StretchDraw(target, WithOpacity(source, part, [&](int x, int y, std::span<std::uint8_t> pixel) {
-                       const TColor through = mask.Pixel(part.Left + x, part.Top + y);
-                       pixel[3] = static_cast<std::uint8_t>(through == clNone ? 0 : GetBValue(through));
-                       for (std::uint8_t& channel : pixel) channel = static_cast<std::uint8_t>(channel * weight >> 8);
-                     }));
+  const TBitmap soft = WithOpacity(source, part, [&](int x, int y, std::span<std::uint8_t> pixel) {
+    const TColor through = mask.Pixel(part.Left + x, part.Top + y);
+    pixel[3] = static_cast<std::uint8_t>(through == clNone ? 0 : GetBValue(through));
+    for (std::uint8_t& channel : pixel) channel = static_cast<std::uint8_t>(channel * weight >> 8);
+  });
+  DrawMixed(canvas, target, soft, [](int over, int under, int a) { return (over * a + under * (255 - a)) / 255; });
 }
 
 bool IsOpaqueBitmap(const TBitmap& bitmap) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -56,7 +57,8 @@ constexpr unsigned BF_LEFT = 1, BF_TOP = 2, BF_RIGHT = 4, BF_BOTTOM = 8, BF_RECT
                    BF_MIDDLE = 0x800, BF_SOFT = 0x1000, BF_ADJUST = 0x2000, BF_FLAT = 0x4000, BF_MONO = 0x8000;
 
 // Up to two rings in the system's colours. BF_ADJUST leaves `rect` as what is inside them, BF_MIDDLE fills that.
-// BF_DIAGONAL draws a line to the corner that the sides name in their place.
+// With BF_DIAGONAL they are lines across the rectangle, to the corner that the sides name; what is inside lies at the
+// right hand of that way.
 void DrawEdgeEx(TCanvas& canvas, TRect& rect, unsigned edge, unsigned flags);
 
 struct TBevelShades {
@@ -103,7 +105,7 @@ void DrawTransparentBitmapEx(TCanvas& canvas, const TBitmap& bitmap, int x, int 
                              TColor transparent);
 
 // Blends a part of the source over `target`, stretched where the sizes differ: all of it with `alpha`, or each pixel
-// with its own fourth byte.
+// with its own fourth byte. That counts in 256ths, so even 255 lets a trace of the canvas through.
 void AlphaCopyRect(TCanvas& canvas, const TRect& target, const TBitmap& source, const TRect& part, int alpha,
                    bool constant_alpha);
 
@@ -112,6 +114,9 @@ void AlphaCopyRectMasked(TCanvas& canvas, const TRect& target, const TBitmap& so
                          const TBitmap& mask, int opacity);
 
 bool IsOpaqueBitmap(const TBitmap& bitmap);  // no pixel says anything about its opacity
+
+// The variable is empty before the bitmap ends.
+inline void FreeAndNilBitmap(std::unique_ptr<TBitmap>& bitmap) { bitmap.reset(); }
 
 // --- Components ------------------------------------------------------------------------------------------------------
 

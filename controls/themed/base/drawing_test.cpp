@@ -41,7 +41,6 @@ TEST(Drawing, Colours) {
   EXPECT_EQ(LightenColor(RGB(0, 100, 255), 50), RGB(128, 178, 255));
   EXPECT_EQ(DarkenColor(RGB(0, 101, 255), 50), RGB(0, 51, 128));
   EXPECT_EQ(DarkenColor(clWhite, -5), clBlack);
-  EXPECT_EQ(CenterRect(10, 30, 4, 4), (TRect{10, 0, 19, 3}));
 }
 
 TEST(Drawing, GradientBandsBelongToTheWholeArea) {
@@ -73,6 +72,22 @@ TEST(Drawing, Edges) {
   TRect rect{0, 0, 9, 9};
   DrawEdgeEx(*paper.Canvas(), rect, 5, BF_TOP | BF_RIGHT | BF_ADJUST);
   EXPECT_EQ(rect, (TRect{0, 2, 7, 9}));
+}
+
+TEST(Drawing, DiagonalEdges) {
+  const auto edge = [](int width, unsigned kind, unsigned flags) {
+    return Drawn(width, 4, [=](TCanvas& c, TRect r) { DrawEdgeEx(c, r, kind, flags | BF_DIAGONAL); });
+  };
+  EXPECT_EQ(edge(4, 10, BF_TOP | BF_RIGHT), "...s|..sd|.sd.|sd..|");
+  EXPECT_EQ(edge(4, 10, BF_TOP | BF_LEFT | BF_MIDDLE), "sdff|.sdf|..sd|...s|");
+  EXPECT_EQ(edge(4, 5, BF_BOTTOM | BF_LEFT | BF_MIDDLE), "ffsd|fsd.|sd..|d...|");
+  EXPECT_EQ(edge(4, BDR_RAISEDINNER, BF_BOTTOM | BF_RIGHT), "s...|.s..|..s.|...s|");
+  EXPECT_EQ(edge(8, 10, BF_TOP | BF_LEFT), "ssdd....|..ssdd..|....ssdd|......ss|");
+  EXPECT_EQ(edge(2, BDR_SUNKENOUTER, BF_TOP | BF_LEFT), "s.|s.|.s|.s|");
+  TBitmap paper(9, 9);
+  TRect rect{0, 0, 9, 9};
+  DrawEdgeEx(*paper.Canvas(), rect, 5, BF_DIAGONAL | BF_BOTTOM | BF_LEFT | BF_ADJUST);
+  EXPECT_EQ(rect, (TRect{0, 0, 7, 9}));
 }
 
 TEST(Drawing, BevelsAndBorders) {
@@ -135,15 +150,43 @@ TEST(Drawing, Copies) {
             "..r|");
   EXPECT_EQ(Drawn(3, 1, [&](TCanvas& c, TRect r) { AlphaCopyRectMasked(c, r, source, all, mask, 255); }), ".br|");
 
-  TBitmap target(6, 2);
-  AlphaCopyRect(*target.Canvas(), {0, 0, 6, 2}, source, {0, 0, 1, 1}, 128, true);
-  EXPECT_EQ(CountPixels(target, RGB(255, 127, 127), 1), 12);
-
   TBitmap soft = TBitmap::Clear(2, 2);
   EXPECT_TRUE(IsOpaqueBitmap(soft) && IsOpaqueBitmap(source) && IsOpaqueBitmap(TBitmap()));
   soft.ScanLine(1)[7] = 255;
   EXPECT_FALSE(IsOpaqueBitmap(soft));
   EXPECT_EQ(Drawn(2, 2, [&](TCanvas& c, TRect r) { AlphaCopyRect(c, r, soft, r, 0, false); }), "..|.?|");
+}
+
+TEST(Drawing, BlendsCountIn256ths) {
+  const TBitmap white(1, 1);
+  const TRect all{0, 0, 1, 1};
+  TBitmap mask(1, 1);
+  mask.SetPixel(0, 0, RGB(0, 0, 100));
+  const auto blended = [&](const std::function<void(TCanvas&, TRect)>& draw) {
+    TBitmap paper(6, 3);
+    paper.Canvas()->FillRect({0, 0, 6, 3}, RGB(0, 99, 255));
+    {
+      const auto whole = paper.Canvas();
+      TCanvas part(*whole, {2, 1, 5, 3});
+      draw(part, {-9, 0, 9, 1});
+    }
+    EXPECT_EQ(paper.Pixel(1, 1), RGB(0, 99, 255)) << "outside the canvas";
+    EXPECT_EQ(paper.Pixel(2, 1), paper.Pixel(4, 1));
+    return paper.Pixel(2, 1);
+  };
+  for (const auto& [alpha, color] :
+       {std::pair{0, RGB(0, 99, 255)}, {128, RGB(127, 177, 255)}, {255, RGB(254, 254, 255)}})
+    EXPECT_EQ(blended([&, a = alpha](TCanvas& c, TRect r) { AlphaCopyRect(c, r, white, all, a, true); }), color);
+  EXPECT_EQ(blended([&](TCanvas& c, TRect r) { AlphaCopyRectMasked(c, r, white, all, mask, 127); }), RGB(24, 104, 229));
+
+  TBitmap clear = TBitmap::Clear(1, 1);
+  AlphaCopyRect(*clear.Canvas(), all, white, all, 128, true);
+  EXPECT_EQ(clear.Opacity(0, 0), 128);
+}
+
+TEST(Drawing, OnlyAltIsInTheKeyData) {
+  EXPECT_EQ(KeyDataForShiftState({ssAlt, ssShift}), 0x20000000u);
+  EXPECT_EQ(KeyDataForShiftState({ssCtrl, ssShift}), 0u);
 }
 
 TEST(Drawing, Owners) {

@@ -35,4 +35,8 @@ struct TBackgroundArea : TMessage {
 // From a check box or radio button, the Sender, to itself and then to its parent: its state has changed.
 constexpr TMessage::TKind CM_CHANGED = SuiteMessage(5);
 
+// "El - Cancel pulldown menu", to a popup button: whatever was pressed or hot is at rest again. The button sends it to
+// itself when its menu has closed.
+constexpr TMessage::TKind kCancelPullDownMenu = SuiteMessage(6);
+
 }  // namespace themed

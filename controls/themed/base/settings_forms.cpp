@@ -78,13 +78,6 @@ TElIniValue ValueOfPayload(int kind, std::string bytes) {
   return value;
 }
 
-// The value of that name in a key; without a name the key's own, of which the root has none.
-TElIniEntry* EntryIn(TElIniEntry* key, const std::string& name) {
-  if (!key || name.empty()) return key && key->Parent ? key : nullptr;
-  TElIniEntry* entry = key->FindChild(name);
-  return entry ? entry : &key->AddChild(name);
-}
-
 }  // namespace
 
 // --- Loading and saving ----------------------------------------------------------------------------------------------
@@ -199,11 +192,10 @@ void TElIniFile::ParseText(const std::string& text) {
       element = StrToIntDef(name.substr(open + 1, name.find(']') - open - 1), -1) != -1;
       name.resize(open);
     }
-    TElIniEntry* entry = EntryIn(section, name);
-    if (!entry) continue;
-    if (!element || entry->Value.Kind != ivkMultiString)
-      entry->Value = element ? TElIniValue{ivkMultiString} : ValueOfText(value);
-    if (element) entry->Value.Lines.push_back(value);
+    if (!section || (name.empty() && section == &root_)) continue;
+    TElIniValue& kept = section->ValueNamed(name).Value;
+    if (!element || kept.Kind != ivkMultiString) kept = element ? TElIniValue{ivkMultiString} : ValueOfText(value);
+    if (element) kept.Lines.push_back(value);
   }
 }
 
@@ -234,6 +226,6 @@ void TElIniFile::ReadBinaryForm(TStream& stream) {
     }
     const int kind = stream.ReadValue<std::uint8_t>();
     TElIniValue value = ValueOfPayload(kind, ReadCounted(stream));
-    if (TElIniEntry* entry = value.Kind == ivkNone ? nullptr : EntryIn(section, name)) entry->Value = std::move(value);
+    if (section && value.Kind != ivkNone) section->ValueNamed(name).Value = std::move(value);
   }
 }

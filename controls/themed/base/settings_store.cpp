@@ -51,34 +51,34 @@ void WriteToRegistry(TRegistry& registry, const std::string& name, const TElIniV
   }
 }
 
+TRegistryRoot RootKeyOf(TRegRootType root) {
+  constexpr TRegistryRoot roots[] = {HKEY_CURRENT_USER,  HKEY_CLASSES_ROOT, HKEY_CURRENT_USER,
+                                     HKEY_LOCAL_MACHINE, HKEY_USERS,        HKEY_CURRENT_CONFIG};
+  return roots[root];
+}
+
+std::string RegistryPath(std::string path) {
+  if (path.ends_with('\\')) path.pop_back();
+  return path.starts_with('\\') ? path : '\\' + path;
+}
+
 }  // namespace
 
-TElIniEntry* TElIniEntry::FindChild(std::string_view name) const {
-  name = Trim(name);
-  for (const auto& child : Children)
-    if (SameText(Trim(child->Name), name)) return child.get();
-  return nullptr;
+TElIniFile::TElIniFile(TComponent* owner) : TComponent(owner) { root_.IsKey = true; }
+
+void TElIniFile::SaveWhatIsLeft() {
+  if (lazy_ && modified_) Quietly([&] { Save(); });
 }
 
-TElIniEntry& TElIniEntry::AddChild(std::string_view name) {
-  return *Children.emplace_back(new TElIniEntry{.Name = std::string(name), .Parent = this});
+void TElIniFile::BeforeDestruction() {
+  SaveWhatIsLeft();
+  inherited::BeforeDestruction();
 }
 
-void TElIniEntry::SetParent(TElIniEntry& parent) {
-  for (const TElIniEntry* above = &parent; above; above = above->Parent)
-    if (above == this || !Parent) return;
-  auto& brothers = std::exchange(Parent, &parent)->Children;
-  const auto place = std::ranges::find(brothers, this, &std::unique_ptr<TElIniEntry>::get);
-  std::unique_ptr<TElIniEntry> self = std::move(*place);
-  brothers.erase(place);
-  parent.Children.push_back(std::move(self));
-}
-
-TElIniFile::TElIniFile(TComponent* owner) : TComponent(owner) {}
-
+// For a store that is not ended by Free, and for what others wrote while they ended with it.
 TElIniFile::~TElIniFile() {
   OnBeforeSave = OnAfterSave = nullptr;  // their form may be gone
-  if (lazy_ && modified_) Quietly([&] { Save(); });
+  SaveWhatIsLeft();
 }
 
 void TElIniFile::Loaded() {
@@ -93,17 +93,19 @@ void TElIniFile::RefuseInRegistry(const char* message) const {
 }
 
 void TElIniFile::SetPath(const std::string& path) {
-  path_ = path;
-  if (!use_registry_) return;
-  if (path_.ends_with('\\')) path_.pop_back();
-  if (!path_.starts_with('\\')) path_.insert(0, 1, '\\');
+  if (!use_registry_)
+    path_ = path;
+  else if (TRegistry(RootKeyOf(reg_root_)).OpenKey(RegistryPath(path), true))
+    path_ = RegistryPath(path);
 }
 
 void TElIniFile::SetUseRegistry(bool value) {
-  use_registry_ = value;
-  if (!value) return;
+  if (std::exchange(use_registry_, value) == value) return;
+  if (!value) return KeepCurrentKeyInTree();
   std::ranges::replace(current_key_, std::exchange(delimiter_, '\\'), '\\');
-  SetPath(path_.empty() ? "\\SOFTWARE" : std::string(path_));
+  path_ = RegistryPath(path_.empty() ? "\\SOFTWARE" : path_);
+  TRegistry registry;
+  OpenInRegistry(registry, {}, true);
 }
 
 void TElIniFile::SetDelimiter(char delimiter) {
@@ -111,7 +113,7 @@ void TElIniFile::SetDelimiter(char delimiter) {
   RefuseInRegistry("Changing delimiter is not available when using registry.");
   std::replace(current_key_.begin(), simple_ ? current_key_.begin() + 1 : current_key_.end(), delimiter_, delimiter);
   delimiter_ = delimiter;
-  if (!lazy_) Save();
+  if (!lazy_ && !Is(csLoading)) Save();  // until Loaded, the file is not yet read
 }
 
 void TElIniFile::SetSimple(bool value) {
@@ -127,31 +129,45 @@ void TElIniFile::SetSimple(bool value) {
 
 std::string TElIniFile::Absolute(Str key) const {
   if (key.empty()) return current_key_;
-  const bool from_root = (simple_ && !use_registry_) || current_key_.size() == 1;
+  const bool flat = simple_ && !use_registry_, from_root = flat || current_key_.size() == 1;
   std::string path = key[0] == delimiter_ ? key : from_root ? delimiter_ + key : current_key_ + delimiter_ + key;
-  if (path.size() > 1 && path.back() == delimiter_) path.pop_back();
+  if (!flat && path.size() > 1 && path.back() == delimiter_) path.pop_back();
   return path;
 }
 
-TElIniEntry* TElIniFile::Find(Str key, bool can_create) {
+TElIniFile::TWalk TElIniFile::Walk(Str key, bool can_create) {
   const std::string path = Absolute(key).substr(1);
   TElIniEntry* at = &root_;
-  if (path.empty()) return at;
+  if (path.empty()) return {at, true};
   const auto names = simple_ ? std::vector<std::string_view>{path} : Split(path, delimiter_);
-  if (names.size() > kDeepest) return nullptr;
+  if (names.size() > kDeepest) return {at, false};
   for (std::string_view name : names) {
     TElIniEntry* next = at->FindChild(name);
-    if (name.empty() || (!can_create && !(next && next->IsKey))) return nullptr;
+    if (name.empty() || (!can_create && !(next && next->IsKey))) return {at, false};
     at = next ? next : &at->AddChild(name);
     if (!std::exchange(at->IsKey, true)) modified_ = true;
   }
-  return at;
+  return {at, true};
+}
+
+TElIniEntry* TElIniFile::Find(Str key, bool can_create) {
+  const TWalk walk = Walk(key, can_create);
+  return walk.Arrived ? walk.Reached : nullptr;
+}
+
+void TElIniFile::MoveTo(const TElIniEntry& key) {
+  current_key_.clear();
+  for (const TElIniEntry* at = &key; at->Parent; at = at->Parent) current_key_.insert(0, delimiter_ + at->Name);
+  if (current_key_.empty()) current_key_ += delimiter_;
+}
+
+// Where the current key is gone, the nearest one above it takes its place.
+void TElIniFile::KeepCurrentKeyInTree() {
+  if (const TWalk walk = Walk({}, false); !walk.Arrived) MoveTo(*walk.Reached);
 }
 
 bool TElIniFile::OpenInRegistry(TRegistry& registry, Str key, bool can_create) const {
-  constexpr TRegistryRoot roots[] = {HKEY_CURRENT_USER,  HKEY_CLASSES_ROOT, HKEY_CURRENT_USER,
-                                     HKEY_LOCAL_MACHINE, HKEY_USERS,        HKEY_CURRENT_CONFIG};
-  registry.SetRootKey(roots[reg_root_]);
+  registry.SetRootKey(RootKeyOf(reg_root_));
   const std::string below = Absolute(key);
   if (below.size() == 1) return registry.OpenKey(path_, can_create);
   return registry.OpenKey(path_.size() == 1 ? below : path_ + below, can_create);
@@ -159,8 +175,11 @@ bool TElIniFile::OpenInRegistry(TRegistry& registry, Str key, bool can_create) c
 
 bool TElIniFile::OpenKey(Str key, bool can_create) {
   if (key.empty()) return true;
-  TRegistry registry;
-  if (use_registry_ ? !OpenInRegistry(registry, key, can_create) : !Find(key, can_create)) return false;
+  if (use_registry_) {
+    if (TRegistry registry; !OpenInRegistry(registry, key, can_create)) return false;
+  } else if (const TWalk walk = Walk(key, can_create); !walk.Arrived) {
+    return MoveTo(*walk.Reached), false;
+  }
   current_key_ = Absolute(key);
   return true;
 }
@@ -207,9 +226,9 @@ bool TElIniFile::Delete(Str key, Str name) {
   }
   TElIniEntry* entry = GetValueEntry(key, name);
   if (!entry) return false;
-  std::erase_if(entry->Parent->Children, [&](const auto& child) { return child.get() == entry; });
-  while (!Find({}, false)) current_key_.resize(simple_ ? 1 : std::max<std::size_t>(current_key_.rfind(delimiter_), 1));
-  return modified_ = true;
+  entry->Leave();
+  KeepCurrentKeyInTree();
+  return Changed(), true;
 }
 
 bool TElIniFile::ClearKey(Str key) {
@@ -222,20 +241,20 @@ bool TElIniFile::ClearKey(Str key) {
   }
   TElIniEntry* entry = GetValueEntry(key, {});
   if (!entry) return false;
-  entry->Children.clear();
-  if (!Find({}, false)) current_key_ = Absolute(key);
+  entry->ClearChildren();
+  KeepCurrentKeyInTree();
   return Changed(), true;
 }
 
 void TElIniFile::Empty() {
-  root_.Children.clear();
+  root_.ClearChildren();
   current_key_.assign(1, delimiter_);
 }
 
 void TElIniFile::Clear() {
   RefuseInRegistry("Clearing the whole registry is not allowed. Use ClearKey instead.");
   Empty();
-  modified_ = true;
+  Changed();
 }
 
 bool TElIniFile::RenameKey(Str key, Str new_name) {
@@ -248,14 +267,12 @@ bool TElIniFile::RenameValue(Str key, Str name, Str new_name) {
     TRegistry registry;
     return OpenInRegistry(registry, key, false) && (registry.RenameValue(name, new_name), ChangedInRegistry(true));
   }
-  TElIniEntry *entry = GetValueEntry(key, name), *current = Find({}, false);
+  TElIniEntry *entry = GetValueEntry(key, name), *current = Walk({}, false).Reached;
   if (!entry || new_name.empty() || new_name.find(delimiter_) != new_name.npos || entry->Parent->FindChild(new_name))
     return false;
-  entry->Name = new_name;
-  current_key_.clear();
-  for (; current && current->Parent; current = current->Parent) current_key_.insert(0, delimiter_ + current->Name);
-  if (current_key_.empty()) current_key_ += delimiter_;
-  return modified_ = true;
+  entry->Rename(new_name);
+  MoveTo(*current);
+  return Changed(), true;
 }
 
 TElIniEntry* TElIniFile::GetValueEntry(Str key, Str name) {
@@ -269,12 +286,10 @@ TElIniEntry* TElIniFile::CreateValue(Str key, Str name) {
   RefuseInRegistry("CreateValue method is not available when using registry.");
   TElIniEntry* parent = Find(key, true);
   if (!parent) return nullptr;
-  TElIniEntry* entry = GetValueEntry(key, name);
-  if (!entry) entry = parent->FindChild(name);  // the root has no value of its own
-  if (!entry) entry = &parent->AddChild(name);
-  entry->ClearValue();
+  TElIniEntry& entry = parent->ValueNamed(name);
+  entry.ClearValue();
   modified_ = true;
-  return entry;
+  return &entry;
 }
 
 void TElIniFile::SetValueType(Str key, Str name, TElIniValueKind kind) {
@@ -315,9 +330,8 @@ bool TElIniFile::Write(Str key, Str name, TElIniValue value) {
 
 bool TElIniFile::CopyValue(Str source_key, Str name, Str dest_key) {
   const std::string before = current_key_;
-  if (!OpenKey(source_key, true)) return false;
+  TElIniValue value = OpenKey(source_key, true) ? Read({}, name) : TElIniValue{};
   const std::string target = Absolute(dest_key);
-  TElIniValue value = Read({}, name);
   current_key_ = before;
   return value.Kind != ivkNone && Write(target, name, std::move(value));
 }
@@ -386,6 +400,14 @@ bool TElIniFile::ReadFloat(Str key, Str name, double otherwise, double& value) {
 bool TElIniFile::ReadBinary(Str key, Str name, std::string& bytes) {
   TElIniValue found = Read(key, name);
   return found.Kind == ivkBinary && (bytes = std::move(found.Bytes), true);
+}
+
+bool TElIniFile::ReadBinary(Str key, Str name, int& size, void* buffer) {
+  std::string bytes;
+  if (!ReadBinary(key, name, bytes)) return false;
+  if (std::exchange(size, static_cast<int>(bytes.size())) < std::ssize(bytes)) return false;
+  std::ranges::copy(bytes, static_cast<char*>(buffer));
+  return true;
 }
 
 bool TElIniFile::ReadMultiString(Str key, Str name, TStrings& lines) {

@@ -1,42 +1,15 @@
 #pragma once
 
 #include <functional>
-#include <memory>
-#include <optional>
 #include <string>
-#include <vector>
 
+#include "controls/themed/base/settings_entry.h"
 #include "platform/core/registry.h"
 #include "platform/core/stream.h"
 #include "platform/core/strings.h"
 
 struct EElIniError : Exception {
   using Exception::Exception;
-};
-
-enum TElIniValueKind { ivkNone, ivkBoolean, ivkInteger, ivkString, ivkMultiString, ivkBinary, ivkFloat };
-
-struct TElIniValue {
-  TElIniValueKind Kind = ivkNone;
-  int Integer = 0;  // also a Boolean
-  double Float = 0;
-  std::string Bytes{};  // a string or a block
-  std::vector<std::string> Lines{};
-  bool operator==(const TElIniValue&) const = default;
-};
-
-// A key, a value, or both under one name.
-struct TElIniEntry {
-  std::string Name;
-  bool IsKey = false;
-  TElIniEntry* Parent = nullptr;
-  TElIniValue Value{};
-  std::vector<std::unique_ptr<TElIniEntry>> Children{};
-
-  TElIniEntry* FindChild(std::string_view name) const;  // in any letter case, blanks around it left out
-  TElIniEntry& AddChild(std::string_view name);
-  void ClearValue() { Value = {}; }
-  void SetParent(TElIniEntry& parent);  // as its last child; the root stays, and no key moves below itself
 };
 
 enum TRegRootType {
@@ -58,10 +31,10 @@ class TElIniFile : public TComponent {
  public:
   using Str = const std::string&;
   explicit TElIniFile(TComponent* owner);
-  ~TElIniFile() override;  // saves what has changed, if it can
+  ~TElIniFile() override;  // with LazyWrite it saves what has changed, if it can
 
   // --- Keys ---
-  bool OpenKey(Str key, bool can_create);  // a failure leaves the current key as it was
+  bool OpenKey(Str key, bool can_create);  // a failure ends at the last key on the way; in the registry, where it was
   const std::string& CurrentKey() const { return current_key_; }
   bool KeyExists(Str key);
   bool EnumSubKeys(Str key, TStrings& names);  // these three create the key
@@ -96,11 +69,12 @@ class TElIniFile : public TComponent {
   bool ReadFloat(Str key, Str name, double otherwise, double& value);
   bool ReadBool(Str key, Str name, bool otherwise, bool& value);
   bool ReadBinary(Str key, Str name, std::string& bytes);
+  // `size` is the room in the buffer, and becomes that of the value. With too little nothing is copied: false.
+  bool ReadBinary(Str key, Str name, int& size, void* buffer);
   bool ReadMultiString(Str key, Str name, TStrings& lines);
 
   // --- Files and streams (settings_forms.cpp) ---
-  // Nothing and false in the registry. A
-  // damaged binary form raises EElIniError. Save replaces the file at Path whole.
+  // Nothing and false in the registry. A damaged binary form raises EElIniError. Save replaces the file at Path whole.
   bool Load();
   bool Save();
   bool LoadFromStream(TStream& stream);
@@ -109,7 +83,7 @@ class TElIniFile : public TComponent {
   TNotifyEvent OnBeforeLoad, OnAfterLoad, OnBeforeSave, OnAfterSave;
 
   // --- Settings ---
-  const std::string& Path() const { return path_; }  // the file, or the key below RegRoot
+  const std::string& Path() const { return path_; }  // the file, or the key below RegRoot, which is created
   void SetPath(const std::string& path);
   bool BinaryMode() const { return binary_; }
   void SetBinaryMode(bool value) { binary_ = value; }
@@ -135,6 +109,7 @@ class TElIniFile : public TComponent {
   void SetTrimSpaces(bool value) { trim_ = value; }
 
   void Loaded() override;
+  void BeforeDestruction() override;
 
  protected:
   virtual void ParseLine(std::string_view line, std::string& name, bool& has_divider, std::string& value);
@@ -145,12 +120,20 @@ class TElIniFile : public TComponent {
 
  private:
   std::string Absolute(Str key) const;
+  struct TWalk {
+    TElIniEntry* Reached;
+    bool Arrived;
+  };
+  TWalk Walk(Str key, bool can_create);
   TElIniEntry* Find(Str key, bool can_create);
+  void MoveTo(const TElIniEntry& key);
+  void KeepCurrentKeyInTree();
   bool OpenInRegistry(TRegistry& registry, Str key, bool can_create) const;
   bool Enumerate(Str key, bool keys, TStrings& names);
   TElIniValue Read(Str key, Str name);
   bool Write(Str key, Str name, TElIniValue value);
   void Changed();
+  void SaveWhatIsLeft();
   bool ChangedInRegistry(bool done) const;
   void RefuseInRegistry(const char* message) const;
   void Empty();
@@ -163,7 +146,7 @@ class TElIniFile : public TComponent {
   void WriteTextForm(TStream& stream, const TElIniEntry& key, const std::string& path) const;
   void WriteBinaryForm(TStream& stream, const TElIniEntry& key, const std::string& path) const;
 
-  TElIniEntry root_{.Name = {}, .IsKey = true};
+  TElIniEntry root_;
   std::string current_key_ = "\\", path_, comment_ = ";", warning_ = "Automatically generated file. DO NOT MODIFY!!!";
   TRegRootType reg_root_ = rrtHKEY_CURRENT_USER;
   char delimiter_ = '\\', div_char_ = '=';

@@ -52,7 +52,7 @@ TEST_F(SettingsStore, OnlyOpenKeyMovesTheCurrentKey) {
   WriteEveryKind();
   EXPECT_EQ(store.CurrentKey(), "\\");
   EXPECT_TRUE(store.OpenKey("\\ A ", false) && store.OpenKey("b\\", false) && store.KeyExists("\\c"));
-  EXPECT_FALSE(store.OpenKey("\\a\\\\b", true) || store.OpenKey("m", false) || store.KeyExists("c"));
+  EXPECT_FALSE(store.OpenKey("m", false) || store.KeyExists("c") || store.KeyExists("\\a\\none"));
   EXPECT_TRUE(store.CopyValue("\\a", "f", "new") && store.GetValueType("\\a\\new", "f") == ivkFloat);
   EXPECT_FALSE(store.RenameKey("\\a\\b", "NEW") || store.RenameKey("\\a\\b", "x\\y") || store.RenameKey("\\", "x"));
   EXPECT_TRUE(store.RenameKey("\\a", "z") && store.RenameValue("", "m", "n"));
@@ -63,6 +63,25 @@ TEST_F(SettingsStore, OnlyOpenKeyMovesTheCurrentKey) {
   store.GetValueEntry("\\z", "")->SetParent(*store.GetValueEntry("\\z\\c", ""));
   EXPECT_EQ(Keys("\\z"), "new,c");
   EXPECT_TRUE(store.Delete("\\z", "") && store.CurrentKey() == "\\" && !store.Delete("", ""));
+}
+
+TEST_F(SettingsStore, AWalkThatFailsEndsWhereItCameTo) {
+  WriteEveryKind();
+  EXPECT_TRUE(!store.OpenKey("\\a\\b\\none\\more", false) && store.CurrentKey() == "\\a\\b");
+  EXPECT_TRUE(!store.OpenKey("\\c\\\\d", true) && store.CurrentKey() == "\\c");
+  EXPECT_TRUE(!store.CopyValue("\\a\\\\b", "m", "x") && store.CurrentKey() == "\\c");
+  store.SetSimple(true);
+  EXPECT_TRUE(store.OpenKey("c", false) && !store.OpenKey("c\\", false) && store.CurrentKey() == "\\");
+}
+
+TEST_F(SettingsStore, OfTwoWithOneNameTheFirstIsFound) {
+  store.WriteInteger("a", "x", 1), store.WriteInteger("b", " X", 2), store.WriteInteger("c", "x", 3);
+  for (const char* key : {"b", "c"}) store.GetValueEntry(key, "x")->SetParent(*store.GetValueEntry("a", ""));
+  const auto found = [&](const char* key, const char* name) { return store.ReadInteger(key, name, 0, number), number; };
+  EXPECT_TRUE(found("a", "x") == 1 && found("b", "x") == 0);
+  EXPECT_TRUE(store.RenameValue("a", "x", "y") && found("a", "x") == 2 && found("a", "Y") == 1);
+  EXPECT_TRUE(store.Delete("a", "x") && found("a", "x") == 3);
+  EXPECT_TRUE(store.ClearKey("a") && found("a", "x") == 0);
 }
 
 TEST_F(SettingsStore, ReadsAcrossKinds) {
@@ -86,6 +105,10 @@ TEST_F(SettingsStore, BothFormsByteForByte) {
   store.SetBinaryMode(true);
   store.WriteInteger("", "n", 1);
   EXPECT_EQ(Saved(store), "\1\0\0\0\0\0\1\0\0\0n\2\4\0\0\0\1\0\0\0"s);
+  store.WriteString("", "", "nameless");
+  const std::string with_nameless = Saved(store);
+  Load(store, with_nameless);
+  EXPECT_EQ(Saved(store), with_nameless);
   store.Clear();
   WriteEveryKind();
   Load(store, Saved(store));
@@ -148,6 +171,43 @@ TEST_F(SettingsStore, SavesAtOnceOrAtItsEnd) {
   EXPECT_TRUE(ReadFile(file).ends_with("x=1\r\ny=2\r\n"));
 }
 
+TEST_F(SettingsStore, WithoutLazyWriteNoChangeWaits) {
+  WriteFile(file, "x=1\r\ny=2\r\n");
+  ReadDescription(store, "TElIniFile Store WarningMessage=\"\" LazyWrite=no Path=\"" + file + "\" Delimiter=47");
+  EXPECT_EQ(store.Delimiter(), '/');
+  EXPECT_TRUE(store.Delete("", "x"));
+  EXPECT_EQ(ReadFile(file), "y=2\r\n");
+  EXPECT_TRUE(store.RenameValue("", "y", "z"));
+  EXPECT_EQ(ReadFile(file), "z=2\r\n");
+  EXPECT_TRUE(store.Load() && store.GetValueType("", "z") == ivkInteger) << "loading empties the store, not the file";
+  store.Clear();
+  EXPECT_EQ(ReadFile(file), "");
+}
+
+TEST_F(SettingsStore, ABlockIsReadOnlyWhereItHasRoom) {
+  for (const bool in_registry : {false, true}) {
+    store.SetUseRegistry(in_registry);
+    store.WriteBinary("k", "block", "abc"), store.WriteInteger("k", "number", 1);
+    std::string buffer = ".....";
+    int size = 0;
+    EXPECT_TRUE(!store.ReadBinary("k", "block", size, nullptr) && size == 3);
+    EXPECT_TRUE(!store.ReadBinary("k", "block", size = 2, buffer.data()) && size == 3 && buffer == ".....");
+    EXPECT_TRUE(!store.ReadBinary("k", "number", size = 5, buffer.data()) && size == 5);
+    EXPECT_TRUE(store.ReadBinary("k", "block", size, buffer.data()) && size == 3 && buffer == "abc..");
+  }
+}
+
+TEST_F(SettingsStore, TheLastSaveIsToldToo) {
+  auto* owner = new TComponent(nullptr);
+  auto* lazy = new TElIniFile(owner);
+  lazy->SetPath(file);
+  lazy->WriteInteger("", "x", 1);
+  lazy->OnBeforeSave = [&](TObject*) { lazy->WriteInteger("", "last", 2); };
+  lazy->OnAfterSave = [&](TObject*) { ++number; };
+  owner->Free();
+  EXPECT_TRUE(number == 1 && ReadFile(file).ends_with("x=1\r\nlast=2\r\n"));
+}
+
 TEST_F(SettingsStore, NeverSavesOverWhatItCouldNotRead) {
   store.SetBinaryMode(true);
   WriteEveryKind();
@@ -164,7 +224,9 @@ TEST_F(SettingsStore, NeverSavesOverWhatItCouldNotRead) {
 TEST_F(SettingsStore, LivesInTheRegistry) {
   SetRegistryFile(file);
   store.SetUseRegistry(true);
-  store.SetPath("Stable\\");
+  EXPECT_TRUE(store.Path() == "\\SOFTWARE" && store.KeyExists("\\"));
+  store.SetPath("Stable\\"), store.SetPath("No\\\\key");
+  EXPECT_TRUE(store.Path() == "\\Stable" && store.KeyExists("\\"));
   store.SetLazyWrite(false);
   WriteEveryKind();
   EXPECT_NE(ReadFile(file).find("17 hands"), std::string::npos);

@@ -20,8 +20,8 @@ bool IsValidRegistryName(std::string_view name) {
 }
 
 TElSoundMap::TElSoundMap(TComponent* owner) : TComponent(owner) {
-  own_.SetUseRegistry(true);
   own_.SetPath("\\AppEvents");
+  own_.SetUseRegistry(true);
 }
 
 std::string TElSoundMap::KeyOf(const std::string& below) {

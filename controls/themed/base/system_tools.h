@@ -27,6 +27,9 @@ std::span<const std::uint32_t, 256> CRC32Table();
 
 TShiftState GetShiftState();  // Shift, Alt and Ctrl, without the buttons of the mouse
 
+// The state as the key data of a keyboard message have it: they know only of Alt.
+inline std::uint32_t KeyDataForShiftState(TShiftState shift) { return shift.Has(ssAlt) ? 0x20000000 : 0; }
+
 // A name that nobody can guess, in the folder or else in the temporary one. Open it with fmCreateNew.
 std::string GetGUIDTempFileName(const std::string& folder = {});
 

@@ -242,11 +242,11 @@ TValue TElWideStrings::WriteData() const {
 // --- Sorting ---------------------------------------------------------------------------------------------------------
 
 void TElSortableWideStrings::Changing() {
-  if (!Updating()) OnChanging(this);
+  if (!Updating()) TriggerChanging();
 }
 
 void TElSortableWideStrings::Changed() {
-  if (!Updating()) OnChange(this);
+  if (!Updating()) TriggerChange();
 }
 
 void TElSortableWideStrings::CheckIndex(int index, int end) {

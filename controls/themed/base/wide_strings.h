@@ -105,6 +105,8 @@ class TElSortableWideStrings : public TElWideStrings {
   virtual void ExchangeItems(int a, int b) = 0;  // without events
   virtual void Changing();
   virtual void Changed();
+  virtual void TriggerChanging() { OnChanging(this); }  // also within an update
+  virtual void TriggerChange() { OnChange(this); }
   void SetUpdateState(bool updating) override { updating ? Changing() : Changed(); }
   void SortBy(const std::function<int(int, int)>& compare);
   void RefuseWhenSorted() const;

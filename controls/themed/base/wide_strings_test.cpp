@@ -20,6 +20,23 @@ struct WideStrings : testing::Test {
 using TBothLists = testing::Types<TElWideStringList, TElWideStringArray>;
 TYPED_TEST_SUITE(WideStrings, TBothLists);
 
+TEST(WideStringArray, ADescendantCanFireTheEventsWithinAnUpdate) {
+  struct TTelling : TElWideStringArray {
+    void TriggerChanging() override { log += '(', TElWideStringArray::TriggerChanging(); }
+    void TriggerChange() override { TElWideStringArray::TriggerChange(), log += ')'; }
+    std::string log;
+  } array;
+  array.OnChanging =
+      array.OnChange = [&](TObject* sender) { array.log += sender == &array ? std::to_string(array.Count()) : "?"; };
+  array.Add(u"a");
+  EXPECT_EQ(std::exchange(array.log, {}), "(01)");
+  array.BeginUpdate();
+  array.log.clear();
+  array.Add(u"b"), array.TriggerChanging(), array.TriggerChange();
+  EXPECT_EQ(array.log, "(22)");
+  array.EndUpdate();
+}
+
 TYPED_TEST(WideStrings, TextsKeepTheirObjects) {
   auto& list = this->list;
   list.SetTextStr(u"A=0\r\n\ra=1=2\n\rb\r\n");

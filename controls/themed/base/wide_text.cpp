@@ -1,6 +1,10 @@
 #include "controls/themed/base/wide_text.h"
 
 #include <cstdint>
+#include <memory_resource>
+
+#include "controls/themed/base/text_line.h"
+#include "platform/graphics/rich_characters.h"
 
 namespace themed {
 
@@ -10,8 +14,14 @@ constexpr std::size_t kNone = std::u16string::npos;
 constexpr std::u16string_view kDots = u"...";
 constexpr int kUnlimited = 32767;
 
+// Serves one line after the other. Only a very long one takes memory from the heap.
 struct TLine {
-  std::u16string text;
+  static constexpr std::size_t kRoom = 8192;
+  TLine() { text.reserve(kRoom - 1); }
+
+  char16_t room[kRoom];
+  std::pmr::monotonic_buffer_resource memory{room, sizeof room};
+  std::pmr::u16string text{&memory};
   std::size_t prefix = kNone;  // the underlined character
 };
 
@@ -31,8 +41,8 @@ struct TLineMaker {
   }
 
   // Takes one line off the front of `rest`.
-  TLine Next(std::u16string_view& rest) const {
-    TLine line;
+  void Next(std::u16string_view& rest, TLine& line) const {
+    line.text.clear(), line.prefix = kNone;
     std::size_t last_tab = 0, break_at = 0;
     std::u16string_view after_break;
     std::int64_t advances = 0;
@@ -55,13 +65,13 @@ struct TLineMaker {
       const std::size_t count = tab ? BlanksOfTab(std::u16string_view(line.text).substr(last_tab)) : 1;
       if (tab) character = ' ', last_tab = line.text.size() + count;
       line.text.append(count, character);
-      if (!Has(DT_WORDBREAK) || Has(DT_SINGLELINE)) continue;
-      if (Fits(advances += static_cast<std::int64_t>(count) * Advance(character))) continue;
+      if (!Has(DT_WORDBREAK)) continue;
+      if (Fits(advances += static_cast<std::int64_t>(count) * Advance(character)) || IsHighSurrogate(character))
+        continue;
       if (break_at > 0) line.text.resize(break_at), rest = after_break;
       break;
     }
     if (line.prefix >= line.text.size()) line.prefix = kNone;
-    return line;
   }
 
   // Keeps as much of the beginning as fits before the dots and `end`.
@@ -72,6 +82,7 @@ struct TLineMaker {
     std::size_t kept = 0;
     const std::size_t most = line.text.size() - (end.size() - kDots.size());
     while (kept < most && Fits(advances += Advance(line.text[kept]))) ++kept;
+    if (kept > 0 && IsHighSurrogate(line.text[kept - 1])) --kept;
     if (const std::size_t blank = line.text.rfind(u' ', kept); at_words && blank != kNone && blank > 0) kept = blank;
     if (line.prefix >= kept) line.prefix = kNone;
     line.text.replace(kept, kNone, end);
@@ -82,7 +93,7 @@ struct TLineMaker {
     const bool single = Has(DT_SINGLELINE);
     if (single && Has(DT_PATH_ELLIPSIS)) {
       const std::size_t slash = line.text.find_last_of(u"\\/");
-      return Shorten(line, slash == kNone ? u"" : line.text.substr(slash), false), true;
+      return Shorten(line, slash == kNone ? u"" : line.text.c_str() + slash, false), true;
     }
     if (!single && Has(DT_CALCRECT)) return false;
     if (!Has(DT_WORD_ELLIPSIS) && !(Has(DT_END_ELLIPSIS) && (single || last))) return false;
@@ -91,17 +102,19 @@ struct TLineMaker {
 };
 
 void DrawLine(TCanvas& canvas, const TLine& line, TPoint at, const TRect& rect, unsigned flags) {
+  const bool from_right = flags & DT_RTLREADING;
   if (flags & DT_PREFIXONLY) {
   } else if (flags & DT_NOCLIP) {
-    canvas.TextOut(at.X, at.Y, line.text);
+    DrawTextLine(canvas, at, line.text, from_right);
   } else {
     const TRect clip = rect.Shrunk(-1);
-    TCanvas(canvas, clip).TextOut(at.X - clip.Left, at.Y - clip.Top, line.text);
+    TCanvas inside(canvas, clip);
+    DrawTextLine(inside, {at.X - clip.Left, at.Y - clip.Top}, line.text, from_right);
   }
   if (line.prefix == kNone || flags & DT_HIDEPREFIX) return;
-  const auto x = [&](std::size_t count) { return at.X + TextWidth(canvas.Font, line.text.substr(0, count)); };
+  const auto [left, right] = PlaceInLine(canvas.Font, line.text, line.prefix, from_right);
   const int y = at.Y + FontMetrics(canvas.Font).Ascent + 1;
-  canvas.FillRect({x(line.prefix), y, x(line.prefix + 1), y + 1}, canvas.Font.Color());
+  canvas.FillRect({at.X + left, y, at.X + right, y + 1}, canvas.Font.Color());
 }
 
 // `shortened` gets the text with its dots.
@@ -126,18 +139,22 @@ int LayOut(const TFont& font, TCanvas* canvas, std::u16string_view text, TRect& 
   }
 
   int widest = 0;
+  TLine line;
   for (bool last = false; !last; at.Y += height) {
     const std::u16string_view from = text;
-    TLine line = maker.Next(text);
+    maker.Next(text, line);
     last = text.empty() || (!(flags & (DT_CALCRECT | DT_NOCLIP)) && rect.Bottom - height < at.Y + height);
-    const bool cut = TextWidth(font, line.text) > rect.Width() && maker.PutEllipsis(line, last);
+    const bool cut = LineWidth(font, line.text) > rect.Width() && maker.PutEllipsis(line, last);
     if (shortened) {
       const std::u16string_view taken = from.substr(0, from.size() - text.size());
-      *shortened += cut ? line.text + std::u16string(taken.substr(taken.find_last_not_of(u"\r\n") + 1)) : taken;
+      if (cut) *shortened += line.text;
+      *shortened += cut ? taken.substr(taken.find_last_not_of(u"\r\n") + 1) : taken;
     }
-    const int width = TextWidth(font, line.text);
+    const int width = LineWidth(font, line.text);
     widest = std::max(widest, width);
-    if (width < rect.Left + rect.Right) {
+    if (cut && flags & (DT_CENTER | DT_RIGHT)) {
+      at.X = rect.Left;  // as any line that is too long
+    } else if (width < rect.Left + rect.Right) {
       if (flags & DT_RIGHT) at.X = std::max(rect.Left, rect.Right - width);
       if (flags & DT_CENTER) at.X = std::max(rect.Left, (rect.Left + rect.Right - width) / 2);
     }
@@ -166,9 +183,10 @@ int ElDrawText(TCanvas& canvas, std::u16string_view text, TRect& rect, unsigned 
 }
 
 int ElDrawTextEx(TCanvas& canvas, TElFString& text, TRect& rect, unsigned flags, TDrawTextParams* params) {
+  if (!(flags & DT_MODIFYSTRING)) return LayOut(canvas.Font, &canvas, text, rect, flags, params, nullptr);
   TElFString shortened;
   const int height = LayOut(canvas.Font, &canvas, text, rect, flags, params, &shortened);
-  if (flags & DT_MODIFYSTRING) text = std::move(shortened);
+  text = std::move(shortened);
   return height;
 }
 

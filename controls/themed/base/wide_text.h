@@ -16,12 +16,14 @@ namespace themed {
 
 constexpr unsigned DT_LEFT = 0, DT_CENTER = 0x1, DT_RIGHT = 0x2;
 constexpr unsigned DT_VCENTER = 0x4, DT_BOTTOM = 0x8;  // with DT_SINGLELINE
-constexpr unsigned DT_WORDBREAK = 0x10, DT_SINGLELINE = 0x20, DT_EXPANDTABS = 0x40;
+constexpr unsigned DT_WORDBREAK = 0x10, DT_EXPANDTABS = 0x40;
+constexpr unsigned DT_SINGLELINE = 0x20;  // CR and LF end no line; DT_WORDBREAK still does
 constexpr unsigned DT_TABSTOP = 0x80;  // the tab length is the parameters', or without them bits 8 to 15 of the flags
 constexpr unsigned DT_NOCLIP = 0x100, DT_EXTERNALLEADING = 0x200;
 constexpr unsigned DT_CALCRECT = 0x400;  // draws nothing; right and bottom become those of the text
 constexpr unsigned DT_NOPREFIX = 0x800, DT_HIDEPREFIX = 0x100000, DT_PREFIXONLY = 0x200000;  // what "&" does
 constexpr unsigned DT_PATH_ELLIPSIS = 0x4000, DT_END_ELLIPSIS = 0x8000, DT_WORD_ELLIPSIS = 0x40000;
+constexpr unsigned DT_RTLREADING = 0x20000;    // lines are read from the right; where they stand is not its concern
 constexpr unsigned DT_MODIFYSTRING = 0x10000;  // ElDrawTextEx puts the shortened line into the caller's text
 
 // Tab length and margins count in average characters.

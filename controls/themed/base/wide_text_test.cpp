@@ -35,6 +35,7 @@ TEST_F(WideText, Measures) {
                {u"&File", DT_NOPREFIX, 0, {50, 16}},
                {u"abcd efgh", DT_WORDBREAK, 50, {40, 32}},
                {u"abcd efgh", DT_WORDBREAK, 40, {40, 32}},
+               {u"ab\nd efgh", DT_WORDBREAK | DT_SINGLELINE, 50, {40, 32}},
                {u"abcdefgh", DT_WORDBREAK, 35, {40, 32}},
                {u"a\r\nb\n\nc\r\n", 0, 0, {10, 64}},
                {u"a\r\nb", DT_SINGLELINE, 0, {40, 16}},
@@ -60,6 +61,38 @@ TEST_F(WideText, Places) {
   TDrawTextParams params{.TabLength = 2, .LeftMargin = 1};
   EXPECT_EQ(Underline(u"\t&a", rect, DT_EXPANDTABS | DT_TABSTOP, &params).Left, 50);
   EXPECT_EQ(params.LengthDrawn, 3);
+}
+
+TEST_F(WideText, ALineWithDotsBeginsAtTheLeft) {
+  for (const unsigned side : {DT_CENTER, DT_RIGHT})
+    EXPECT_EQ(Underline(u"&ab cdefghijkl", {20, 0, 120, 20}, side | DT_SINGLELINE | DT_WORD_ELLIPSIS).Left, 20);
+}
+
+TEST_F(WideText, ReadFromTheRightTheLastSignsStandFirst) {
+  const TRect rect{0, 0, 200, 20};
+  EXPECT_EQ(Underline(u"&Open...", rect, 0).Left, 0);
+  EXPECT_EQ(Underline(u"&Open...", rect, DT_RTLREADING).Left, 30);
+  EXPECT_EQ(Underline(u"Open&...", rect, DT_RTLREADING).Left, 20);
+  EXPECT_GT(Underline(u"&\u05D0\u05D1", rect, 0).Left, Underline(u"\u05D0&\u05D1", rect, 0).Left) << "Hebrew always is";
+}
+
+TEST_F(WideText, NoCharacterIsCutInHalf) { EXPECT_EQ(MeasureText(TFont(), u"\U0001F40E", DT_WORDBREAK, 5).Height, 16); }
+
+TEST(WideTextWithRealFonts, SignsAreDrawnWhereTheyAreRead) {
+  const auto drawn = [](std::u16string_view text, unsigned flags) {
+    TBitmap picture(120, 20);
+    TRect rect{2, 0, 120, 20};
+    ElDrawText(*picture.Canvas(), text, rect, flags);
+    return picture;
+  };
+  const auto heavier_at_the_right = [](const TBitmap& picture) {
+    const TRect all = RegionOf(picture, clWhite).Bounds();
+    const int half = all.Width() / 2;
+    return CountPixels(picture, {all.Right - half, 0, all.Right, 20}, clWhite, 40) <
+           CountPixels(picture, {all.Left, 0, all.Left + half, 20}, clWhite, 40);
+  };
+  EXPECT_FALSE(heavier_at_the_right(drawn(u"MM......", 0)));
+  EXPECT_TRUE(heavier_at_the_right(drawn(u"MM......", DT_RTLREADING)));
 }
 
 TEST_F(WideText, Dots) {

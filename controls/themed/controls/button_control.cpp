@@ -1,13 +1,6 @@
 #include "controls/themed/controls/button_control.h"
 
-#include "controls/themed/base/messages.h"
 #include "platform/graphics/text.h"
-
-PUBLISHED(TElFaceControl) {
-  PublishTexts(publisher);
-  PROPERTY(Transparent, false);
-  PROPERTY(ImageForm, TValue(static_cast<TObject*>(nullptr)));
-}
 
 PUBLISHED(TElButtonControl) {
   PROPERTY(Action, TValue(static_cast<TObject*>(nullptr)));
@@ -19,45 +12,30 @@ PUBLISHED(TElButtonControl) {
   PROPERTY(MoneyFlatDownColor);
 }
 
-// --- TElFaceControl --------------------------------------------------------------------------------------------------
+namespace {
 
-TElFaceControl::TElFaceControl(TComponent* owner) : inherited(owner) {
-  SetControlStyle(ControlStyle() + TControlStyle{csOpaque} - TControlStyle{csAcceptsControls});
-  image_form_.OnChange = [this](TObject*) { Invalidate(); };
+// Has ClicksDisabled on for as long as it lives.
+struct TWithoutClicks {
+  explicit TWithoutClicks(bool& flag) : disabled(flag), before(std::exchange(flag, true)) {}
+  ~TWithoutClicks() { disabled = before; }
+  bool& disabled;
+  const bool before;
+};
+
+}  // namespace
+
+TElButtonActionLink::TElButtonActionLink(TElButtonControl& client) : TElActionLink(client), button_(client) {}
+
+bool TElButtonActionLink::IsLinked(std::string_view property) const {
+  if (!Action()) return false;
+  if (property == "Checked") return button_.Checked() == Action()->Checked();
+  return property == "ImageIndex" || TElActionLink::IsLinked(property);
 }
 
-void TElFaceControl::SetTransparent(bool value) {
-  if (!Change(transparent_, value)) return;
-  SetControlStyle(value ? ControlStyle() - TControlStyle{csOpaque} : ControlStyle() + TControlStyle{csOpaque});
+void TElButtonActionLink::Give(std::string_view property, const TValue& value) {
+  const TWithoutClicks quiet(button_.ClicksDisabled);
+  property == "Checked" ? button_.SetChecked(value.AsInteger != 0) : TElActionLink::Give(property, value);
 }
-
-void TElFaceControl::SetImageForm(TCustomElImageForm* form) {
-  image_form_.Join(form);
-  Invalidate();
-}
-
-bool TElFaceControl::PaintImageForm(TCanvas& canvas) {
-  TWinControl* behind = ImageForm() ? ImageForm()->GetRealControl() : nullptr;
-  if (!behind || behind == this) return false;
-  ImageForm()->PaintBkgnd(canvas, ClientRect(), behind->ScreenToClient(ClientToScreen({})));
-  return true;
-}
-
-void TElFaceControl::WndProc(TMessage& message) {
-  if (message.Kind != themed::kImageFormChanged) return inherited::WndProc(message);
-  if (ImageForm()) Invalidate();
-  TellImageFormChanged(*this);
-}
-
-void TElFaceControl::WatchImages(std::span<TRef<TImageList>> lists, std::size_t role, TImageList* list) {
-  if (lists[role]) lists[role]->Unwatch(this);
-  lists[role] = list;
-  for (const TRef<TImageList>& one : lists)
-    if (one) one->Unwatch(this), one->Watch(this, [this](TObject*) { Invalidate(); });
-  Invalidate();
-}
-
-// --- TElButtonControl ------------------------------------------------------------------------------------------------
 
 TElButtonControl::TElButtonControl(TComponent* owner) : TElFaceControl(owner) {
   SetControlStyle(ControlStyle() + TControlStyle{csUsesSpace});
@@ -68,18 +46,28 @@ TElButtonControl::TElButtonControl(TComponent* owner) : TElFaceControl(owner) {
 }
 
 void TElButtonControl::SetAction(TAction* action) {
-  ClicksDisabled = true;
-  struct TEnd {
-    bool& disabled;
-    ~TEnd() { disabled = false; }
-  } end{ClicksDisabled};
+  const TBusy busy(this);
+  const TWithoutClicks quiet(ClicksDisabled);
   inherited::SetAction(action);
-  if (action && !Is(csLoading)) ActionChange(*action);
+  if (Action() && !Is(csLoading)) ActionChange(*Action(), false);
 }
 
-void TElButtonControl::ActionChange(TAction& action) {
+void TElButtonControl::FollowAction(const TProperty& property, const TValue& value, bool linked) {
+  const TWithoutClicks quiet(ClicksDisabled);
+  if (linked || property.Name == "ImageIndex") property.Set(*this, value);
+}
+
+void TElButtonControl::Loaded() {
+  if (Action()) ActionChange(*Action(), true);
+  inherited::Loaded();
+}
+
+// What was still at its default, the action has given when it was linked.
+void TElButtonControl::ActionChange(TAction& action, bool check_defaults) {
+  const TBusy busy(&action);
+  if (!check_defaults || Caption() == ToWide(Name())) SetCaption(ToWide(action.Caption()));
+  if (check_defaults) return;
   SetChecked(action.Checked());
-  SetCaption(ToWide(action.Caption()));
   SetHint(ToWide(action.Hint()));
   SetEnabled(action.Enabled());
   SetVisible(action.Visible());
@@ -87,7 +75,7 @@ void TElButtonControl::ActionChange(TAction& action) {
 }
 
 bool TElButtonControl::Stores(std::string_view property) const {
-  if (property == "Caption" && Action()) return Caption() != ToWide(Action()->Caption());
+  if (property == "Caption" && Action()) return !link_.IsCaptionLinked();
   return (money_flat_ || !property.starts_with("MoneyFlat")) && inherited::Stores(property);
 }
 

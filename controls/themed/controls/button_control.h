@@ -1,37 +1,26 @@
 #pragma once
 
-#include "controls/themed/controls/captions.h"
-#include "controls/themed/controls/image_form.h"
-#include "controls/themed/controls/themed_control.h"
+#include "controls/themed/controls/action_link.h"
+#include "controls/themed/controls/face_control.h"
+#include "platform/ui/action_client.h"
 
-// A themed control with wide texts that may let its parent show through, or share the background of an image form. It
-// paints all of its background itself, in Paint.
-class TElFaceControl : public TWithWideTexts<TElXPThemedControl> {
-  CLASS_OF(TElFaceControl, TWithWideTexts<TElXPThemedControl>)
+class TElButtonControl;
+
+// An ImageIndex is always linked. Checked is Down for a push button, and setting it reports no click.
+class TElButtonActionLink : public TElActionLink {
  public:
-  explicit TElFaceControl(TComponent* owner);
-
-  bool Transparent() const { return transparent_; }
-  virtual void SetTransparent(bool value);
-  TCustomElImageForm* ImageForm() const { return image_form_.Sender; }
-  virtual void SetImageForm(TCustomElImageForm* form);
-
-  void WndProc(TMessage& message) override;
+  explicit TElButtonActionLink(TElButtonControl& client);
+  bool IsLinked(std::string_view property) const override;
 
  protected:
-  bool PaintImageForm(TCanvas& canvas);  // false: there is none, or it is this control's own
-  void PaintBackground(TCanvas&) override {}
-
-  // Puts a list into one of the control's `lists` and has all of them repaint it.
-  void WatchImages(std::span<TRef<TImageList>> lists, std::size_t role, TImageList* list);
+  void Give(std::string_view property, const TValue& value) override;
 
  private:
-  TImgFormChangeLink image_form_;
-  bool transparent_ = false;
+  TElButtonControl& button_;
 };
 
 // What push buttons, check boxes and radio buttons share. The letter behind "&" clicks them.
-class TElButtonControl : public TElFaceControl {
+class TElButtonControl : public TElFaceControl, public TActionClient {
   CLASS_OF(TElButtonControl, TElFaceControl)
  public:
   explicit TElButtonControl(TComponent* owner);
@@ -52,14 +41,22 @@ class TElButtonControl : public TElFaceControl {
   TColor MoneyFlatDownColor() const { return down_color_; }
   void SetMoneyFlatDownColor(TColor color) { Change(down_color_, color); }
 
-  // Takes over the action's texts and states. In a description only what the control has not set itself.
-  void SetAction(TAction* action);
+  // Whether the focus rectangle and the line under the accelerator show. No setting of the desktop hides them.
+  bool ShowFocusCue() const { return true; }
+  bool ShowAccelCue() const { return true; }
 
+  // Takes over the action's texts and states. In a description only what the control has not set itself. An ImageIndex
+  // is always the action's.
+  void SetAction(TAction* action);
+  TElButtonActionLink& ActionLink() { return link_; }
+  void FollowAction(const TProperty& property, const TValue& value, bool linked) override;
+
+  void Loaded() override;
   bool Stores(std::string_view property) const override;
 
  protected:
   bool ClicksDisabled = false;  // while an action gives its state: nothing is reported
-  virtual void ActionChange(TAction& action);
+  virtual void ActionChange(TAction& action, bool check_defaults);  // true: what the control has set itself stays
 
   TColor MoneyFlatColor(bool down, bool active) const {
     return down ? down_color_ : active ? active_color_ : inactive_color_;
@@ -72,6 +69,9 @@ class TElButtonControl : public TElFaceControl {
   bool DialogChar(char character) override;
 
  private:
+  friend class TElButtonActionLink;
+
+  TElButtonActionLink link_{*this};
   TElTextDrawType text_draw_type_ = tdtNormal;
   TColor active_color_ = clBlack, inactive_color_ = clBlack, down_color_ = clBlack;
   bool money_flat_ = false;

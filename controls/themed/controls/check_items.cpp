@@ -94,6 +94,7 @@ void TElCheckItem::AdjustBounds() {
             CalcLineHeight(true) + Height() - ClientHeight());
 }
 
+void TElCheckItem::SetUseXPThemes(bool value) { inherited::SetUseXPThemes(value), AdjustBounds(); }
 void TElCheckItem::CreateThemeHandle() { inherited::CreateThemeHandle(), AdjustBounds(); }
 void TElCheckItem::CreateWnd() { inherited::CreateWnd(), AdjustBounds(); }
 void TElCheckItem::TextChanged() { inherited::TextChanged(), AdjustBounds(); }
@@ -102,7 +103,7 @@ void TElCheckItem::FontChanged() { inherited::FontChanged(), AdjustBounds(); }
 // --- Painting --------------------------------------------------------------------------------------------------------
 
 int TElCheckItem::ThemeState() const {
-  return 4 * ShownState() + (!Usable() ? PBS_DISABLED : pressed_ && hot_ ? PBS_PRESSED : hot_ ? PBS_HOT : PBS_NORMAL);
+  return 4 * ShownState() + (!Usable() ? PBS_DISABLED : pressed_ ? PBS_PRESSED : hot_ ? PBS_HOT : PBS_NORMAL);
 }
 
 void TElCheckItem::Paint(TCanvas& canvas) {
@@ -115,7 +116,7 @@ void TElCheckItem::Paint(TCanvas& canvas) {
 
   const int taken = size.Width + kGap;
   const int width = PaintText(canvas, box_right ? 0 : taken, ClientWidth() - (box_right ? taken : 0));
-  if (!Focused() || Caption().empty()) return;
+  if (!Focused() || Caption().empty() || !ShowFocusCue()) return;
   TRect focus = TRect::Of(text_rect_.Left, text_rect_.Top, std::min(width, text_rect_.Width()), text_rect_.Height());
   focus = focus.Shrunk(-1).Moved(0, TextDrawType() == tdtShadowed ? 1 : TextDrawType() == tdtRaised ? -1 : 0);
   focus.Left += box_right;
@@ -164,7 +165,7 @@ int TElCheckItem::PaintText(TCanvas& canvas, int left, int right) {
     size = TextSize(true);
   }
   text_rect_ = TRect::Of(left, (ClientHeight() - size.Height) / 2, right - left, size.Height);
-  const unsigned flags = DT_VCENTER | (end_ellipsis_ ? DT_END_ELLIPSIS : 0);
+  const unsigned flags = DT_VCENTER | (end_ellipsis_ ? DT_END_ELLIPSIS : 0) | (ShowAccelCue() ? 0 : DT_HIDEPREFIX);
   if (IsHTML())
     Renderer().Draw(canvas, {}, text_rect_);
   else if (themed_text)
@@ -211,9 +212,11 @@ void TElCheckItem::MouseDown(TMouseButton button, TShiftState shift, int x, int 
   inherited::MouseDown(button, shift, x, y);
 }
 
-void TElCheckItem::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
-  if (button == mbLeft && Change(pressed_, false) && ClientRect().Contains({x, y})) PlayCheckSound();
-  inherited::MouseUp(button, shift, x, y);
+// The press is over before the click, whose handler may ask a question or raise.
+void TElCheckItem::WndProc(TMessage& message) {
+  const bool release = message.Kind == TMessage::MouseUp && message.Button == mbLeft;
+  if (release && Change(pressed_, false) && ClientRect().Contains({message.X, message.Y})) PlayCheckSound();
+  inherited::WndProc(message);
 }
 
 void TElCheckItem::MouseEnter() {

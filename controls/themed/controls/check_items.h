@@ -20,9 +20,7 @@ class TElCheckItem : public TWithHTML<TElButtonControl> {
   void SetFlat(bool value) { Change(flat_, value); }
   bool FlatAlways() const { return flat_always_; }  // then too
   void SetFlatAlways(bool value) { Change(flat_always_, value); }
-  bool HandleDialogKeys() const {
-    return dialog_keys_;
-  }  // Enter and Escape come to OnKeyDown, not to the form's buttons
+  bool HandleDialogKeys() const { return dialog_keys_; }  // Enter and Escape come to OnKeyDown, not to the form
   void SetHandleDialogKeys(bool value) { dialog_keys_ = value; }
 
   // Pictures in place of the box, the strip before the list. Six of them: unchecked, checked and grayed, each followed
@@ -42,7 +40,9 @@ class TElCheckItem : public TWithHTML<TElButtonControl> {
   const TElSoundName& CheckSound() const { return sound_; }
   void SetCheckSound(const TElSoundName& name) { sound_ = name; }
 
+  void SetUseXPThemes(bool value) override;
   void Click() override;
+  void WndProc(TMessage& message) override;
   void Loaded() override;
   void Notification(TComponent* component, TOperation operation) override;
   bool ReadUnpublished(std::string_view name, const TValue& value) override;
@@ -66,7 +66,6 @@ class TElCheckItem : public TWithHTML<TElButtonControl> {
   void FontChanged() override;
 
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
-  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
   void MouseEnter() override;
   void MouseLeave() override;
   bool ChildKey(int key, TShiftState shift) override;

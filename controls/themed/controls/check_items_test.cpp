@@ -32,6 +32,28 @@ TEST_F(CheckItems, ClicksGoRoundTheStates) {
   EXPECT_EQ(box.State(), cbUnchecked);
 }
 
+TEST_F(CheckItems, IsNotLeftPressedByAClickThatRaises) {
+  auto& box = Box("Flat=yes FlatAlways=yes");
+  box.OnClick = [](TObject*) { throw Exception("no"); };
+  Click(box);
+  EXPECT_EQ(TakeErrors().size(), 1u);
+  EXPECT_EQ(PixelOf(box, 1, 5), ColorToRGB(clWindow));
+}
+
+TEST_F(CheckItems, AnActionChecksARadioButtonWithoutANotice) {
+  Show("  TElRadioButton A 0 0 60 17 Action=Act TabStop=no\n  TAction Act");
+  auto& radio = Get<TElRadioButton>("A");
+  radio.SetWindowProc([&](TMessage& message) {
+    if (message.Kind == themed::CM_CHANGED) log += "changed ";
+    radio.WndProc(message);
+  });
+  Get<TAction>("Act").SetChecked(true);
+  EXPECT_TRUE(radio.Checked());
+  EXPECT_EQ(TakeLog(), "");
+  radio.SetChecked(false), radio.SetChecked(true);
+  EXPECT_EQ(TakeLog(), "changed ");
+}
+
 TEST_F(CheckItems, LinksAndDialogKeys) {
   auto& box = Box(R"("a<a href=x>b</a>" IsHTML=yes)");
   box.OnLinkClick = [&](TObject*, const TElFString&) { log += "link "; };
@@ -125,7 +147,11 @@ TEST_F(CheckItems, AsksTheStyleForItsPartsAndStates) {
   EXPECT_EQ(asked(box), "BUTTON 3 6, text abc 3 6");
   PressMouse();
   EXPECT_EQ(asked(box), "BUTTON 3 7, text abc 3 7");
-  ReleaseMouse(), box.SetState(cbGrayed), box.SetEnabled(false);
+  MoveMouse(box, 5, 60);
+  EXPECT_EQ(asked(box), "BUTTON 3 7, text abc 3 7");
+  ReleaseMouse(), box.SetUseXPThemes(false);
+  EXPECT_EQ(box.Width(), 52);
+  box.SetUseXPThemes(true), box.SetState(cbGrayed), box.SetEnabled(false);
   EXPECT_EQ(asked(box), "BUTTON 3 12, text abc 3 12 grayed");
   box.SetCaption(u"<u> </u>"), box.SetIsHTML(true);
   EXPECT_EQ(CountPixels(Picture(box), clFuchsia), 10);

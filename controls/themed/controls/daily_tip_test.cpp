@@ -15,12 +15,12 @@ namespace {
 struct DailyTip : testing::Test {
   TOwned<TElDailyTipDialog> dialog{new TElDailyTipDialog(nullptr)};
 
-  // The window is closed with Enter unless `use` has closed it.
+  // The window is closed with Alt+C unless `use` has closed it.
   void Run(std::function<void(TElDailyTipForm&)> use) {
     AnswerModal([&](TCustomForm& form) {
       use(dynamic_cast<TElDailyTipForm&>(form));
       if (!form.ModalResult()) TypeKey('C', {ssAlt});
-      if (!form.ModalResult()) form.Close();
+      if (!form.ModalResult()) ADD_FAILURE() << "the window stays open", form.Close();
     });
     dialog->Execute();
   }

@@ -145,6 +145,14 @@ void TElButtonGlyph::SetNumGlyphs(int count) {
   OnChange(this);
 }
 
+void TElButtonGlyph::SetList(TRef<TImageList>& list, TImageList* value) {
+  if (std::exchange(list, value).Get() != value) OnChange(this);
+}
+
+void TElButtonGlyph::SetImageIndex(int index) {
+  if (std::exchange(image_index_, index) != index) OnChange(this);
+}
+
 int TElButtonGlyph::CreateButtonGlyph(TElButtonState state) {
   if (state == ebsDown && count_ < 3) state = ebsUp;
   const int width = glyph_.Width() / count_, height = glyph_.Height();
@@ -158,9 +166,9 @@ int TElButtonGlyph::CreateButtonGlyph(TElButtonState state) {
 }
 
 TSize TElButtonGlyph::FitPicture(TSize room) {
-  const TSize natural = UseImageList && Images ? TSize{Images->Width(), Images->Height()}
-                        : UseIcon              ? TSize{icon_.Width(), icon_.Height()}
-                                               : TSize{glyph_.Width() / count_, glyph_.Height()};
+  const TSize natural = UseImageList && images_ ? TSize{images_->Width(), images_->Height()}
+                        : UseIcon               ? TSize{icon_.Width(), icon_.Height()}
+                                                : TSize{glyph_.Width() / count_, glyph_.Height()};
   TSize size = natural;
   if (size.Width <= 0 || size.Height <= 0) return {};
   if (size.Height > room.Height) size = {size.Width * (room.Height - 2) / size.Height, room.Height - 2};
@@ -170,11 +178,12 @@ TSize TElButtonGlyph::FitPicture(TSize room) {
 }
 
 void TElButtonGlyph::DrawPicture(TCanvas& canvas, const TRect& place, const TElGlyphFace& face) {
-  if (UseImageList && Images) {
-    if (ImageIndex < 0 || ImageIndex >= Images->Count()) return;
-    if (face.GlyphState == ebsDisabled) return canvas.StretchDraw(place, DisabledLook(Images->GetBitmap(ImageIndex)));
+  if (UseImageList && images_) {
+    if (image_index_ < 0 || image_index_ >= images_->Count()) return;
+    if (face.GlyphState == ebsDisabled)
+      return canvas.StretchDraw(place, DisabledLook(images_->GetBitmap(image_index_)));
     if (face.GlyphState != ebsExclusive) canvas.FillRect(place, face.Color);
-    DrawListImage(canvas, place, *Images.Get(), AlphaImages.Get(), ImageIndex);
+    DrawListImage(canvas, place, *images_.Get(), masks_.Get(), image_index_);
   } else if (UseIcon) {
     canvas.StretchDraw(place, icon_);
   } else if (const int index = CreateButtonGlyph(face.GlyphState); index >= 0) {

@@ -67,10 +67,14 @@ class TElButtonGlyph : public TObject {
   bool UseIcon = false;  // goes off when the icon is emptied
 
   bool UseImageList = false;
-  TRef<TImageList> Images, AlphaImages;  // the second has masks for the first, white being solid
-  int ImageIndex = -1;
+  TImageList* Images() const { return images_.Get(); }
+  void SetImages(TImageList* list) { SetList(images_, list); }
+  TImageList* AlphaImages() const { return masks_.Get(); }  // masks for the Images, white being solid
+  void SetAlphaImages(TImageList* list) { SetList(masks_, list); }
+  int ImageIndex() const { return image_index_; }
+  void SetImageIndex(int index);
 
-  TNotifyEvent OnChange;  // of the strip or the icon
+  TNotifyEvent OnChange;  // of the strip, the icon, a list or the index
 
   // In the canvas's font. Answers where the caption stands.
   TRect Draw(TCanvas& canvas, const TElGlyphFace& face);
@@ -83,14 +87,16 @@ class TElButtonGlyph : public TObject {
 
  private:
   void GlyphChanged(TObject*);
+  void SetList(TRef<TImageList>& list, TImageList* value);
   TSize FitPicture(TSize room);
   void DrawPicture(TCanvas& canvas, const TRect& place, const TElGlyphFace& face);
 
   TBitmap glyph_;
   TIcon icon_;
+  TRef<TImageList> images_, masks_;
   std::shared_ptr<TElGlyphList> list_;
   std::array<int, 5> indexes_{-1, -1, -1, -1, -1};
-  int count_ = 1;
+  int count_ = 1, image_index_ = -1;
   bool scaled_ = false;
 };
 

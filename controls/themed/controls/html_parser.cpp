@@ -5,7 +5,9 @@
 #include <set>
 
 #include "controls/themed/base/system_tools.h"
+#include "controls/themed/base/text_line.h"
 #include "platform/core/text.h"
+#include "platform/graphics/rich_characters.h"
 
 using namespace themed;
 
@@ -160,11 +162,13 @@ class THTMLParser {
   void Append(char16_t character) {
     if (!character || (character == ' ' && run_.ends_with(u' '))) return;
     run_ += character;
-    if (!wrap_at_ || line_width_ + TextWidth(looks_.FontOf(format_), run_) + 1 <= *wrap_at_) return;
+    if (!wrap_at_ || IsHighSurrogate(character)) return;
+    if (line_width_ + LineWidth(looks_.FontOf(format_), run_) + 1 <= *wrap_at_) return;
+    const std::size_t last = run_.size() - (run_.size() > 1 && IsHighSurrogate(run_[run_.size() - 2]) ? 2 : 1);
     const std::size_t blank = run_.rfind(u' ');
     const bool alone = blank == kNone && items_.back().IsBreak();
-    if (alone && run_.size() == 1) return;
-    const std::size_t stays = alone ? run_.size() - 1 : blank + 1;
+    if (alone && last == 0) return;
+    const std::size_t stays = alone ? last : blank + 1;
     TElFString moves = run_.substr(stays);
     run_.resize(stays);
     Flush();
@@ -285,7 +289,7 @@ std::vector<TElHTMLItem> ParseHTML(std::u16string_view text, const TElHTMLData& 
 
 int WidthOfItem(const TElHTMLData& looks, const TElHTMLItem& item) {
   switch (item.ItemType) {
-    case hitText: return std::clamp(TextWidth(looks.FontOf(item), item.Text) + 1, 0, kLargestHTMLSize);
+    case hitText: return std::clamp(LineWidth(looks.FontOf(item), item.Text) + 1, 0, kLargestHTMLSize);
     case hitImage:
     case hitRule: return item.Width;
     case hitListItem: return FontMetrics(looks.FontOf(item)).AveCharWidth;

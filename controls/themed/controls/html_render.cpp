@@ -3,6 +3,7 @@
 #include <span>
 
 #include "controls/themed/base/drawing.h"
+#include "controls/themed/base/text_line.h"
 #include "controls/themed/controls/html_parser.h"
 
 using namespace themed;
@@ -67,7 +68,7 @@ void DrawRun(TCanvas& canvas, const TElHTMLData& data, const TElHTMLItem& run, i
                    : run.IsSuperscript ? -font.Height / 2
                                        : 0);
   canvas.FillRect(TRect::Of(x, top, run.Width - 1, font.Height), run.BgColor);
-  canvas.TextOut(x, top, run.Text);
+  DrawTextLine(canvas, {x, top}, run.Text, false);
 }
 
 void DrawPicture(TCanvas& canvas, const TBitmap& picture, const TElHTMLItem& item, TPoint at) {

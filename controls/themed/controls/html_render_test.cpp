@@ -43,11 +43,30 @@ TEST_F(HTML, ReadsWhatItCanAndLeavesOutTheRest) {
   for (const auto& [text, expected] : cases) EXPECT_EQ(Items(text), expected);
 }
 
+TEST_F(HTML, OtherScriptsAreShaped) {
+  SetTextMeasurer(nullptr);
+  render.Data().FontHeight = -24, render.Data().Color = clBlack;
+  const auto ink = [&](const TElFString& text) { return RegionOf(Drawn(text), clWhite).Bounds(); };
+  const TElFString wide = u"\u05E9", small_and_high = u"\u05D9";
+  const TBitmap word = Drawn(wide + small_and_high);
+  const TRect all = RegionOf(word, clWhite).Bounds();
+  const TRect foot = RegionOf(word.Part({0, ink(small_and_high).Bottom + 1, 100, 60}), clWhite).Bounds();
+  EXPECT_TRUE(!foot.Empty() && foot.Left > all.Left + 3) << "the first letter of a Hebrew word stands at the right";
+
+  const TRect plain = ink(u"e");
+  const int width = render.Data().TextWidth;
+  const TRect accented = ink(u"e\u0301");
+  EXPECT_TRUE(accented.Top < plain.Top && accented.Right <= plain.Right + 1) << "an accent stands on its letter";
+  EXPECT_NEAR(render.Data().TextWidth, width, 1);
+}
+
 TEST_F(HTML, WrapsAtBlanksBeforeRunsAndInLongWords) {
   EXPECT_EQ(Items(u"abc def ghi", 75), "P|abc def |W|ghi|");
   EXPECT_EQ(Items(u"abc<b>defg</b>", 55), "P|abc|W|defg|");
   EXPECT_EQ(Items(u"abcdefg", 35), "P|abc|W|def|W|g|");
   EXPECT_EQ(Items(u"ab", 1), "P|a|W|b|");
+  render.Prepare(u"a\U0001F434b", 1, true);
+  EXPECT_EQ(items.at(3).Text, u"\U0001F434");
   EXPECT_EQ(Items(u"<p align=CENTER indent=20>abc def", 75), "P|abc |W|def|");
   EXPECT_EQ(items[2].Align, taCenter);
   EXPECT_EQ(items[2].Width, 20 + 31);

@@ -18,8 +18,7 @@ class TCustomElImageForm : public TComponent, public TChangeLinks<TCustomElImage
   void SetControl(TWinControl* control);
   TWinControl* GetRealControl() const;  // Control, else the owner; null when that has no window
 
-  // --- Background
-  // ------------------------------------------------------------------------------------------------------
+  // --- Background ----------------------------------------------------------------------------------------------------
   TElBkGndType BackgroundType() const { return type_; }
   void SetBackgroundType(TElBkGndType type);
   TBitmap& Background() { return background_; }
@@ -33,9 +32,8 @@ class TCustomElImageForm : public TComponent, public TChangeLinks<TCustomElImage
   // Fills `rect` with what lies at `rect` + `origin` in the real control's client area.
   void PaintBkgnd(TCanvas& canvas, const TRect& rect, TPoint origin);
 
-  // --- Shape
-  // ----------------------------------------------------------------------------------------------------------- The
-  // window leaves out what has the colour of the bottom left pixel of FormImage. A new TransparentColor or Control
+  // --- Shape ---------------------------------------------------------------------------------------------------------
+  // The window leaves out what has the colour of the bottom left pixel of FormImage. A new TransparentColor or Control
   // shapes it whatever ChangeFormRegion says.
   bool ChangeFormRegion() const { return change_region_; }
   void SetChangeFormRegion(bool value);
@@ -44,8 +42,7 @@ class TCustomElImageForm : public TComponent, public TChangeLinks<TCustomElImage
   TColor TransparentColor() const { return transparent_; }
   void SetTransparentColor(TColor color);
 
-  // --- Moving
-  // ----------------------------------------------------------------------------------------------------------
+  // --- Moving --------------------------------------------------------------------------------------------------------
   bool MoveForm() const { return move_form_; }  // by the CaptionControl, or without one wherever no control stands
   void SetMoveForm(bool value) { move_form_ = value; }
   TGraphicControl* CaptionControl() const { return caption_.Get(); }

@@ -19,13 +19,15 @@ PUBLISHED(TElHTMLLabel) {
 // --- Plain text ------------------------------------------------------------------------------------------------------
 
 unsigned TCustomElLabel::LineFlags() const {
-  return DT_EXPANDTABS | (WordWrap() ? DT_WORDBREAK : 0) | (ShowAccelChar() ? 0 : DT_NOPREFIX);
+  return DT_EXPANDTABS | (WordWrap() ? DT_WORDBREAK : 0) | (ShowAccelChar() ? 0 : DT_NOPREFIX) |
+         (UseRightToLeftReading() ? DT_RTLREADING : 0);
 }
 
 void TCustomElLabel::AdjustBounds() {
   Invalidate();
   if (!AutoSize() || Is(csLoading)) return;
-  const TSize size = MeasureText(Font(), Caption().empty() ? u" " : Caption(), LineFlags(), WordWrap() ? Width() : 0);
+  const bool blank = Caption().empty() || (ShowAccelChar() && Caption() == u"&");
+  const TSize size = MeasureText(Font(), blank ? Caption() + u' ' : Caption(), LineFlags(), WordWrap() ? Width() : 0);
   const int width = WordWrap() ? Width() : size.Width;
   SetBounds(SideOf(Alignment()) == taRightJustify ? Left() + Width() - width : Left(), Top(), width, size.Height);
 }

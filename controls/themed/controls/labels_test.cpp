@@ -12,6 +12,8 @@ TEST_F(Label, TakesTheSizeOfItsTextUnlessItWraps) {
   EXPECT_EQ(label.BoundsRect(), TRect::Of(10, 10, 62, 16));
   label.SetIsHTML(false);
   EXPECT_EQ(label.Width(), 130);
+  label.SetCaption(u"&");
+  EXPECT_EQ(label.BoundsRect(), TRect::Of(10, 10, 10, 16));
   label.SetCaption(u"\u03A9\r\n\u03A9&\u03A9");
   EXPECT_EQ(label.BoundsRect(), TRect::Of(10, 10, 20, 32));
 
@@ -64,6 +66,14 @@ TEST_F(Label, ShowsItsWideHint) {
   label.TControl::SetHint("narrow");
   MoveMouse(label), clock.Advance(600);
   EXPECT_EQ(ShownHint(), "");
+}
+
+TEST_F(Label, ReadsFromTheRightWhenTheControlDoes) {
+  Show(R"(  TElHTMLLabel L 0 0 40 16 "&a..." Font.Color=clRed)");
+  auto& label = Get<TElHTMLLabel>("L");
+  EXPECT_EQ(PixelOf(label, 5, 13), clRed) << "the line under the letter";
+  label.SetBiDiMode(bdRightToLeftReadingOnly);
+  EXPECT_TRUE(PixelOf(label, 5, 13) != clRed && PixelOf(label, 35, 13) == clRed);
 }
 
 TEST_F(Label, PlainTextIsEmbossedWhenDisabled) {

@@ -282,6 +282,7 @@ void DrawHTML(TElHTMLRender& renderer, TCanvas& canvas, const TElFString& text, 
 void TElMenuItem::DoDrawText(TCanvas& canvas, TElFString caption, unsigned flags, bool selected, TRect& rect) {
   const TEntry entry(*this);
   const bool measuring = flags & DT_CALCRECT, classic = entry.looks.DrawStyle == tdsNormal;
+  if (entry.mirrored) flags |= DT_RTLREADING;
   if (entry.mirrored && !entry.bar) flags = (flags & ~DT_CENTER) | DT_RIGHT;
   if (measuring && (caption.empty() || caption == u"&")) caption += u' ';
   if (caption == u"-") {

@@ -7,6 +7,7 @@
 #include "controls/themed/controls/menus.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
+#include "platform/core/undisturbed.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/wide_hint.h"
@@ -101,9 +102,8 @@ void TElMenuItem::SetList(TRef<TImageList>& list, TImageList* value) {
 }
 
 bool TElMenuItem::Stores(std::string_view property) const {
-  if (!Action() || std::ranges::find(kOfAction, property) == std::end(kOfAction)) return true;
-  const TValue own = GetProperty(*this, property), given = GetProperty(*Action(), property);
-  return !(own == (own.Kind == TValue::WideText ? TValue(ToWide(given.AsText)) : given));
+  const bool of_action = property == "OnClick" || std::ranges::find(kOfAction, property) != std::end(kOfAction);
+  return !of_action || !link_.IsLinked(property);
 }
 
 bool TElMenuItem::ReadUnpublished(std::string_view name, const TValue& value) {
@@ -114,12 +114,30 @@ bool TElMenuItem::ReadUnpublished(std::string_view name, const TValue& value) {
 
 // --- Actions ---------------------------------------------------------------------------------------------------------
 
-void TElMenuItem::SetAction(TAction* action) {
-  inherited::SetAction(action);
-  if (action && !action->Is(csLoading) && !Is(csLoading)) ActionChange(*action);
+TMenuActionLink::TMenuActionLink(TElMenuItem& client) : TElActionLink(client), item_(client) {}
+
+bool TMenuActionLink::IsLinked(std::string_view property) const {
+  if (property != "OnClick") return TElActionLink::IsLinked(property);
+  return Action() && (!item_.OnClick || item_.OnClick == Action()->OnExecute);
 }
 
-void TElMenuItem::ActionChange(const TAction& action) {
+void TMenuActionLink::SetOnExecute(const TNotifyEvent& handler) {
+  if (IsOnExecuteLinked()) item_.OnClick = handler;
+}
+
+void TElMenuItem::SetAction(TAction* action) {
+  TBusy busy(this);
+  inherited::SetAction(action);
+  if (Action() && !action->Is(csLoading) && !Is(csLoading)) ActionChange(*action);
+}
+
+void TElMenuItem::Loaded() {
+  inherited::Loaded();
+  if (link_.IsOnExecuteLinked()) OnClick = nullptr;  // as if the action had given it
+}
+
+void TElMenuItem::ActionChange(TAction& action) {
+  TBusy busy(&action);
   OnClick = nullptr;  // the action's handler counts, whichever that is at the time
   for (std::string_view name : kOfAction) SetProperty(*this, name, GetProperty(action, name));
 }
@@ -133,7 +151,7 @@ bool TElMenuItem::AssignTo(TObject& target) const {
   action->SetImageIndex(ImageIndex());
   action->SetCaption(inherited::Caption());
   action->SetVisible(Visible());
-  action->OnExecute = OnClick || !Action() ? OnClick : Action()->OnExecute;
+  action->OnExecute = link_.IsOnExecuteLinked() ? Action()->OnExecute : OnClick;
   return true;
 }
 
@@ -141,8 +159,7 @@ void TElMenuItem::Click() {
   if (!Enabled()) return;
   TBusy busy(this);
   if (AutoCheck()) SetChecked(!Checked());
-  const bool own_handler = OnClick && !(Action() && OnClick == Action()->OnExecute);
-  if (own_handler || !Action() || Is(csDesigning)) return OnClick(this);
+  if (!link_.IsOnExecuteLinked() || Is(csDesigning)) return OnClick(this);
   Action()->Execute();
 }
 
@@ -157,6 +174,7 @@ void TElMenuItem::CheckGroups(int position, int group) {
 }
 
 void TElMenuItem::SetGroupIndex(int group) {
+  TBusy busy(this);
   group = std::clamp(group, 0, 255);
   if (auto* parent = dynamic_cast<TElMenuItem*>(Parent())) parent->CheckGroups(MenuIndex(), group);
   inherited::SetGroupIndex(group);
@@ -184,8 +202,9 @@ void TElMenuItem::SetMenuIndex(int index) {
   if (!parent) return;
   index = std::clamp(index, 0, parent->Count() - 1);
   if (index == MenuIndex()) return;
+  const TUndisturbed item_stays(this), parent_stays(parent);
   parent->Remove(this);
-  parent->Insert(index, this);
+  if (item_stays && parent_stays && !Parent()) parent->Insert(std::min(index, parent->Count()), this);
 }
 
 TElMenuItem* TElMenuItem::Above() const {
@@ -223,6 +242,10 @@ std::vector<TMenuItem*> TElMenuItem::ShownItems() const {
 void TElMenuItem::MenuChanged(bool rebuild) {
   if (Is(csDestroying)) return;
   TBusy busy(this);
+  if (std::exchange(was_enabled_, Enabled()) != Enabled()) {  // one entry is greyed where it stands
+    const auto* parent = dynamic_cast<TElMenuItem*>(Parent());
+    rebuild = Count() > 0 || (parent && parent->merged_with_);
+  }
   const bool root = !Parent() && Menu();
   OnChange(this, root ? nullptr : this, rebuild);
   if (merged_with_) merged_with_->MenuChanged(rebuild);

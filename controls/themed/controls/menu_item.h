@@ -1,11 +1,25 @@
 #pragma once
 
 #include "controls/themed/base/wide_text.h"
+#include "controls/themed/controls/action_link.h"
 #include "platform/ui/owner_drawn_item.h"
 
 class TElMenuItem;
 class TElMenuLooks;
 using TMenuChangeEvent = TEvent<TObject*, TElMenuItem*, bool>;  // the item, null for a root; its entries are new
+
+// Also knows "OnClick", which is linked while the item has none or the same as the action's OnExecute.
+class TMenuActionLink : public TElActionLink {
+ public:
+  explicit TMenuActionLink(TElMenuItem& client);
+
+  bool IsLinked(std::string_view property) const override;
+  bool IsOnExecuteLinked() const { return IsLinked("OnClick"); }
+  void SetOnExecute(const TNotifyEvent& handler);
+
+ private:
+  TElMenuItem& item_;
+};
 
 // An entry of a TElMainMenu or TElPopupMenu: wide caption and hint, pictures of its own for the entries below it, and
 // groups. Errors are EMenuError.
@@ -24,6 +38,7 @@ class TElMenuItem : public TMenuItem, public TOwnerDrawnItem {
 
   // The item shows what the action has, in place of its own; only in a description do its own settings stay.
   void SetAction(TAction* action);
+  TMenuActionLink& ActionLink() { return link_; }
 
   // For the entries below it, in place of the menu's lists. The second has their masks, white being solid.
   TImageList* SubMenuImages() const { return images_.Get(); }
@@ -66,6 +81,7 @@ class TElMenuItem : public TMenuItem, public TOwnerDrawnItem {
   bool IsChosenWith(TMouseButton button) const override;
   TColor BarColor() const override;
 
+  void Loaded() override;
   bool Stores(std::string_view property) const override;
   bool ReadUnpublished(std::string_view name, const TValue& value) override;  // ShortCutText="Ctrl+S"
   void BeforeDestruction() override;  // what fails on the way is shown in a message box
@@ -74,15 +90,17 @@ class TElMenuItem : public TMenuItem, public TOwnerDrawnItem {
   bool AssignTo(TObject& target) const override;  // an action
 
  private:
-  void ActionChange(const TAction& action);
+  void ActionChange(TAction& action);
   void CheckGroups(int position, int group);
   void SetList(TRef<TImageList>& list, TImageList* value);
   TElMenuItem* Above() const;  // its parent, or the item that it is merged into
 
+  TMenuActionLink link_{*this};
   TElFString caption_;
   TRef<TImageList> images_, masks_;
   TRef<TElMenuItem> merged_, merged_with_;
   int command_, help_context_ = 0;
+  bool was_enabled_ = true;  // at the last change
 };
 
 namespace themed {

@@ -5,6 +5,7 @@
 #include "controls/themed/base/drawing.h"
 #include "controls/themed/styles/theme_service.h"
 #include "platform/core/published.h"
+#include "platform/core/undisturbed.h"
 #include "platform/ui/application.h"
 #include "platform/widgets/bars.h"
 
@@ -42,10 +43,13 @@ bool ClickOnTheWay(TMenuItem& item) {
   return true;
 }
 
+// A bar that grows moves other controls, whose handlers may do anything.
 void RedrawBars(TWinControl& parent) {
-  for (TControl* control : parent.Controls()) {
-    if (dynamic_cast<TMainMenuBar*>(control)) control->Invalidate();
-    if (auto* inner = dynamic_cast<TWinControl*>(control)) RedrawBars(*inner);
+  for (const TRef<TControl>& control : RefsTo(parent.Controls())) {
+    if (auto* bar = dynamic_cast<TMainMenuBar*>(control.Get()))
+      bar->MenuChanged();
+    else if (auto* inner = dynamic_cast<TWinControl*>(control.Get()))
+      RedrawBars(*inner);
   }
 }
 
@@ -139,6 +143,7 @@ void TElMenu<Base>::SetBiDiMode(TBiDiMode mode) {
 
 template <class Base>
 void TElMenu<Base>::MenuChanged() {
+  TBusy busy(this);
   Redraw();
   if (!this->Is(csLoading) && !this->Is(csDestroying)) this->OnChange(this);
 }

@@ -5,6 +5,7 @@
 #include "platform/core/published.h"
 #include "platform/ui/wide_hint.h"
 #include "platform/widgets/bars.h"
+#include "platform/widgets/buttons.h"
 
 namespace {
 
@@ -105,6 +106,158 @@ TEST_F(ThemedMenus, ItemsFollowTheirAction) {
   EXPECT_TRUE(print.Caption() == "&Save" && print.HelpContext() == 12);
 }
 
+TEST_F(ThemedMenus, EachPropertyIsLinkedUntilTheItemHasItsOwn) {
+  const std::tuple<const char*, TValue, TValue> cases[] = {{"Caption", "first", "own"},
+                                                           {"Hint", "first", "own"},
+                                                           {"ImageIndex", 1, 2},
+                                                           {"HelpContext", 1, 2},
+                                                           {"ShortCut", 65, 66}};
+  TAction& print = Get<TAction>("Print");
+  TElMenuItem& item = Add(u"");
+  item.SetAction(&print);
+  for (const auto& [name, first, own] : cases) {
+    const TValue at_first = GetProperty(print, name), shown = GetProperty(item, name);
+    SetProperty(print, name, first);
+    EXPECT_FALSE(item.Stores(name) || GetProperty(item, name) == shown) << name;
+    SetProperty(item, name, own);
+    const TValue kept = GetProperty(item, name);
+    SetProperty(print, name, at_first);
+    EXPECT_TRUE(item.Stores(name) && GetProperty(item, name) == kept) << name;
+  }
+}
+
+TEST_F(ThemedMenus, TheLinkTellsAndGivesWhatIsLinked) {
+  using L = TMenuActionLink;
+  const std::tuple<const char*, bool (L::*)() const, void (*)(L&)> cases[] = {
+      {"Caption", &L::IsCaptionLinked, [](L& link) { link.SetCaption("new"); }},
+      {"Hint", &L::IsHintLinked, [](L& link) { link.SetHint("new"); }},
+      {"Checked", &L::IsCheckedLinked, [](L& link) { link.SetChecked(false); }},
+      {"Enabled", &L::IsEnabledLinked, [](L& link) { link.SetEnabled(false); }},
+      {"Visible", &L::IsVisibleLinked, [](L& link) { link.SetVisible(false); }},
+      {"ImageIndex", &L::IsImageIndexLinked, [](L& link) { link.SetImageIndex(4); }},
+      {"ShortCut", &L::IsShortCutLinked, [](L& link) { link.SetShortCut(TextToShortCut("F2")); }},
+      {"OnClick", &L::IsOnExecuteLinked, [](L& link) { link.SetOnExecute([](TObject*) {}); }}};
+  for (const auto& [name, linked, give] : cases) {
+    TElMenuItem& item = Add(u"");
+    EXPECT_FALSE((item.ActionLink().*linked)()) << name;
+    item.SetAction(&Get<TAction>("Print"));
+    EXPECT_TRUE((item.ActionLink().*linked)() && !item.Stores(name)) << name;
+    give(item.ActionLink());
+    EXPECT_TRUE(!(item.ActionLink().*linked)() && item.Stores(name)) << name;
+  }
+  Item("Paper").ActionLink().SetCaption("new");
+  EXPECT_EQ(Item("Paper").Caption(), u"Own");
+}
+
+class TFormWithHandlers : public TForm {
+  CLASS_OF(TFormWithHandlers, TForm)
+ public:
+  TFormWithHandlers() : TForm(nullptr) {}
+  void Shared(TObject* sender) { log += "shared:" + static_cast<TComponent*>(sender)->Name() + " "; }
+  void Other(TObject*) { log += "other "; }
+  std::string log;
+};
+PUBLISHED(TFormWithHandlers) {
+  HANDLER(Shared);
+  HANDLER(Other);
+}
+
+TEST_F(ThemedMenus, ADescribedHandlerThatIsTheActionsCountsAsLinked) {
+  TFormWithHandlers own;
+  ReadDescription(own, R"(TFormWithHandlers Own
+  TElPopupMenu Menu
+    TElMenuItem Same Action=Act OnClick=Shared
+    TElMenuItem Differs Action=Act OnClick=Other
+  TAction Act OnExecute=Shared
+)");
+  const TElMenuItem& root = dynamic_cast<TElPopupMenu&>(*own.FindComponent("Menu")).Items();
+  root[0]->Click(), root[1]->Click();
+  EXPECT_EQ(std::exchange(own.log, {}), "shared:Act other ");
+  const std::string text = WriteDescription(own);
+  EXPECT_TRUE(text.find("OnClick=Shared") == text.npos && text.find("OnClick=Other") != text.npos) << text;
+  root[0]->Action()->OnExecute = Note("later");
+  root[0]->Click(), root[1]->Click();
+  EXPECT_EQ(TakeLog() + own.log, "later other ");
+}
+
+TEST_F(ThemedMenus, ABreakBeginsANewRowInTheBar) {
+  auto& bar = Get<TMainMenuBar>("Bar");
+  Item("File").SetBreak(mbBreak);
+  EXPECT_EQ(bar.Height(), 24) << "the first entry has no row to leave";
+  Item("Edit").SetBreak(mbBarBreak);
+  Item("Edit").Add(u"below");
+  Get<TElMainMenu>("Main").Items().Add(u"Help");
+  EXPECT_EQ(bar.Height(), 48);
+  EXPECT_EQ(bar.EntryRect(0), (TRect{2, 0, 60, 24}));
+  EXPECT_EQ(bar.EntryRect(1), (TRect{2, 24, 60, 48}));
+  EXPECT_EQ(bar.EntryRect(2), (TRect{60, 24, 118, 48}));
+  for (const int y : {24, 48}) {
+    AnswerMenu([&](TPopupMenu& open) {
+      EXPECT_EQ(open.PopupPoint(), bar.ClientToScreen({2, y}));
+      log += open.Items().ShownItems()[0]->Caption() + " ", open.CloseMenu();
+    });
+    Click(bar, 10, y - 10), Settle();
+  }
+  EXPECT_EQ(TakeLog(), "&Save below ");
+
+  TForm copy(nullptr);
+  ReadDescription(copy, WriteDescription(*form));
+  EXPECT_EQ(dynamic_cast<TMainMenuBar&>(*copy.FindComponent("Bar")).EntryRect(1).Bottom, 48);
+  Get<TElMainMenu>("Main").SetRightToLeft(true);
+  EXPECT_EQ(bar.EntryRect(1), (TRect{340, 24, 398, 48}));
+  Item("Edit").SetVisible(false);
+  EXPECT_EQ(bar.Height(), 24);
+}
+
+TEST_F(ThemedMenus, TheBarOfAPlainMenuHasRowsToo) {
+  auto* plain = new TMainMenu(form.get());
+  plain->Items().Add("a"), plain->Items().Add("b")->SetBreak(mbBreak);
+  form->SetMenu(plain);
+  Get<TMainMenuBar>("Bar").Invalidate();
+  PictureOf(*form), Settle();
+  EXPECT_EQ(Get<TMainMenuBar>("Bar").EntryRect(1).TopLeft(), (TPoint{2, 24}));
+  EXPECT_EQ(Get<TMainMenuBar>("Bar").Height(), 48);
+}
+
+TEST_F(ThemedMenus, FromRightToLeftTheDotsStandBeforeTheWord) {
+  TElMenuItem& item = Add(u"&Open...");
+  const auto underline = [&] {
+    TBitmap picture(200, 20);
+    TRect rect{0, 0, 200, 20};
+    item.DoDrawText(*picture.Canvas(), item.Caption(), themed::DT_PREFIXONLY, false, rect);
+    return RegionOf(picture, clWhite).Bounds().Left;
+  };
+  EXPECT_EQ(underline(), 0);
+  popup->SetRightToLeft(true);
+  EXPECT_EQ(underline(), 200 - 40);
+}
+
+TEST_F(ThemedMenus, ItemsTellTheirChanges) {
+  TElMenuItem &a = Add(u"a"), &b = Add(u"b");
+  a.SetDefault(true);
+  a.OnChange = [&](TObject*, TElMenuItem*, bool rebuild) { log += rebuild ? "rebuild " : "redraw "; };
+  a.SetDefault(true), a.SetEnabled(false), b.SetDefault(true);
+  EXPECT_EQ(TakeLog(), "redraw rebuild ");
+  a.Add(u"below"), log.clear(), a.SetEnabled(true);
+  EXPECT_EQ(TakeLog(), "rebuild ");
+}
+
+TEST_F(ThemedMenus, AChangeMayEndAllItems) {
+  TAction& print = Get<TAction>("Print");
+  const std::function<void(TElMenuItem&)> changes[] = {
+      [](auto& item) { item.SetChecked(false); }, [](auto& item) { item.SetRadioItem(true); },
+      [](auto& item) { item.SetDefault(true); },  [](auto& item) { item.SetGroupIndex(2); },
+      [](auto& item) { item.SetMenuIndex(1); },   [&](auto&) { print.SetCaption("New"); }};
+  for (const auto& change : changes) {
+    TElMenuItem& first = Add(u"a");
+    first.SetAction(&print), Add(u"b").SetAction(&print);
+    popup->OnChange = [&](TObject*) { popup->OnChange = nullptr, popup->Items().Clear(); };
+    change(first);
+    EXPECT_LE(popup->Items().Count(), 1);
+    popup->Items().Clear();
+  }
+}
+
 TEST_F(ThemedMenus, EndingTellsWhatFailedAndGoesOn) {
   static std::string box;
   const auto before = std::exchange(TApplication::ErrorBox, [](const std::string& text) { box = text; });
@@ -147,6 +300,29 @@ TEST_F(ThemedMenus, LettersChooseSelectOrClose) {
       for (int key : keys) TypeKey(key);
     });
     EXPECT_EQ(TakeLog(), chosen);
+  }
+}
+
+TEST_F(ThemedMenus, TheBarFindsLettersAsAMenuDoes) {
+  TElMenuItem& root = Get<TElMainMenu>("Main").Items();
+  for (const TElFString caption : {u"&Exit", u"&Find", u"Window", u"Tools"})
+    root.Add(caption, Note(std::string(caption.begin(), caption.end())));
+  Item("Edit").OnClick = Note("&Edit"), Item("File").SetEnabled(false);
+  auto* button = new TButton(form.get());
+  button->SetCaption("&Try"), button->OnClick = Note("button"), button->SetTop(100), button->SetParent(form.get());
+  for (char letter : {'F', 'E', 'E', 'E', 'W', 'T'}) TypeKey(letter, {ssAlt}), Settle();
+  EXPECT_EQ(TakeLog(), "&Find &Edit &Exit &Edit Window button ");
+}
+
+TEST_F(ThemedMenus, ABarBreakDrawsALineBetweenTheColumns) {
+  Add(u"a");
+  TElMenuItem& second = Add(u"b");
+  for (auto [kind, line] : {std::pair{mbBreak, 0}, {mbBarBreak, 24}}) {
+    second.SetBreak(kind);
+    Popup([&, line = line] {
+      EXPECT_EQ(Pixels(PictureOf(dynamic_cast<TWinControl&>(*FindControl({205, 205}))), clBtnShadow), line);
+      popup->CloseMenu();
+    });
   }
 }
 

@@ -77,11 +77,21 @@ constexpr int kMenuRow = 24, kMenuEdge = 2;
 TCustomElPopupButton::TCustomElPopupButton(TComponent* owner) : inherited(owner) {
   SetControlStyle(ControlStyle() - TControlStyle{csClickEvents});
   SetBounds(0, 0, 75, 25);
-  glyph_.OnChange = background_.OnChange = down_background_.OnChange = [this](TObject*) { Invalidate(); };
+  background_.OnChange = down_background_.OnChange = [this](TObject*) { Invalidate(); };
+  glyph_.OnChange = [this](TObject*) {
+    if (!UseImageList() || !Images()) Invalidate();  // the lists are exchanged while it is painted
+  };
+}
+
+void TCustomElPopupButton::WndProc(TMessage& message) {
+  if (message.Kind == kCancelPullDownMenu) return LetGo(), Hover(ptNone);
+  if (message.Kind == TMessage::SystemColorsChanged) glyph_.Invalidate();  // the disabled look is made of them
+  inherited::WndProc(message);
 }
 
 void TCustomElPopupButton::Loaded() {
   inherited::Loaded();
+  glyph_.SetNumGlyphs(std::exchange(described_glyphs_, 0));
   SetDown(std::exchange(down_, false));
 }
 
@@ -105,8 +115,13 @@ bool TElPopupButton::ReadUnpublished(std::string_view name, const TValue& value)
 
 // --- Properties ------------------------------------------------------------------------------------------------------
 
+void TCustomElPopupButton::SetNumGlyphs(int count) {
+  if (Is(csLoading)) described_glyphs_ = count;
+  glyph_.SetNumGlyphs(count);
+}
+
 void TCustomElPopupButton::SetImages(TImageList* list) {
-  if (!Is(csLoading) && !list != !Images()) SetUseImageList(list);
+  if (!list != !Images()) SetUseImageList(list);
   WatchImages(lists_, kPlain, list);
 }
 
@@ -130,9 +145,10 @@ void TCustomElPopupButton::ColorChanged() {
   if (!custom_shadows_) shades_ = ShadesOf(ColorToRGB(Color()));
 }
 
-void TCustomElPopupButton::ActionChange(TAction& action) {
-  inherited::ActionChange(action);
+void TCustomElPopupButton::ActionChange(TAction& action, bool check_defaults) {
   SetImageIndex(action.ImageIndex());
+  SetDown(action.Checked());
+  inherited::ActionChange(action, check_defaults);
 }
 
 void TCustomElPopupButton::CreateThemeHandle() {
@@ -197,6 +213,12 @@ void TCustomElPopupButton::Release() {
   SetDown(!down_);
 }
 
+// Ends a press without a sound or a click.
+void TCustomElPopupButton::LetGo() {
+  tracking_ = ptNone;
+  Change(held_, ptNone);
+}
+
 // --- Clicks ----------------------------------------------------------------------------------------------------------
 
 void TCustomElPopupButton::DoClick(bool arrow) {
@@ -220,11 +242,14 @@ void TCustomElPopupButton::OpenMenu() {
   menu_->SetPopupComponent(this);
   menu_->SetAutoPopup(true);
   Change(held_, use_arrow_ ? ptArrow : ptButton);
-  struct TRest {
-    TCustomElPopupButton& button;
-    ~TRest() { button.held_ = button.tracking_ = button.hot_ = ptNone, button.Invalidate(); }
-  } rest{*this};
-  menu_->Popup(at.X, at.Y);
+  try {
+    menu_->PullDown(at.X, at.Y);
+  } catch (...) {
+    LetGo();
+    throw;
+  }
+  TMessage cancel(kCancelPullDownMenu);
+  if (!Is(csDestroying)) Perform(cancel);
 }
 
 void TCustomElPopupButton::SimulateClick() {
@@ -263,14 +288,14 @@ void TCustomElPopupButton::MouseDown(TMouseButton button, TShiftState shift, int
   try {
     DoClick(true);
   } catch (...) {
-    tracking_ = ptNone, Change(held_, ptNone);
+    LetGo();
     throw;
   }
-  if (Capture() != this) tracking_ = ptNone, Change(held_, ptNone);  // a dialog has had the release
+  if (Capture() != this) LetGo();  // a dialog has had the release
 }
 
 void TCustomElPopupButton::MouseMove(TShiftState shift, int x, int y) {
-  if (tracking_ != ptNone && Capture() != this) tracking_ = ptNone, Change(held_, ptNone);
+  if (tracking_ != ptNone && Capture() != this) LetGo();
   Hover(PartAt(x, y, GetArrowWidth()));
   if (tracking_ == ptButton || tracking_ == ptArrow) Hold(PartToPress(x, y));
   inherited::MouseMove(shift, x, y);
@@ -281,7 +306,10 @@ void TCustomElPopupButton::MouseUp(TMouseButton button, TShiftState shift, int x
   if (pressed != ptNone && LinkAt({x, y})) return Change(held_, ptNone), void(ClickLink());
   inherited::MouseUp(button, shift, x, y);
   if (pressed == ptNone || pressed == ptLink || Is(csDestroying)) return;
-  pressed == ptButton&& released == ptButton ? Release() : Hold(ptNone);
+  if (pressed == ptButton && released == ptButton)
+    Release();
+  else
+    Hold(ptNone);
   const bool reported_at_press = pressed == ptArrow && released == ptArrow;
   if (released != ptNone && !reported_at_press) DoClick(released == ptArrow);
 }
@@ -314,18 +342,26 @@ bool TCustomElPopupButton::ChildKey(int key, TShiftState shift) {
   return !(key == VK_RETURN && shift.Empty()) && inherited::ChildKey(key, shift);
 }
 
+// A key turns a switch over, but latches no member of a group.
+void TCustomElPopupButton::ClickByKey() {
+  space_held_ = false;
+  Change(held_, ptNone);
+  is_switch_ ? SetDown(!down_) : Play(up_sound_);
+  Click();
+}
+
 void TCustomElPopupButton::KeyAction(int key, TShiftState shift) {
   if (key == VK_DOWN && shift == TShiftState{ssAlt} && use_arrow_ && menu_ && menu_->AutoPopup()) return DoClick(true);
   if (!shift.Empty()) return;
   if (key == VK_SPACE) space_held_ = true, Hold(ptButton);
-  if (key == VK_RETURN) space_held_ = false, Release(), Click();
+  if (key == VK_RETURN) ClickByKey();
 }
 
 void TCustomElPopupButton::KeyUp(int& key, TShiftState shift) {
   const bool ends_press = key == VK_SPACE && std::exchange(space_held_, false);
   inherited::KeyUp(key, shift);
   if (!ends_press || Is(csDestroying)) return;
-  key ? (Release(), Click()) : Hold(ptNone);
+  key&& shift.Empty() ? ClickByKey() : Hold(ptNone);
 }
 
 void TCustomElPopupButton::FocusLost() {

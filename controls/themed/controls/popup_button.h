@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/themed/base/drawing.h"
+#include "controls/themed/base/messages.h"
 #include "controls/themed/base/sound_map.h"
 #include "controls/themed/controls/button_control.h"
 #include "controls/themed/controls/glyph.h"
@@ -16,8 +17,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
  public:
   explicit TCustomElPopupButton(TComponent* owner);
 
-  // --- Clicks
-  // ----------------------------------------------------------------------------------------------------------
+  // --- Clicks --------------------------------------------------------------------------------------------------------
   void Click() override { DoClick(false); }
   virtual void DoClick(bool arrow);  // the form's result, the sound, the event, then the menu
   virtual void SimulateClick();      // and shows itself pressed for a moment
@@ -29,9 +29,8 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   int ModalResult() const { return modal_result_; }
   void SetModalResult(int result) { modal_result_ = result; }
 
-  // --- Staying down
-  // ---------------------------------------------------------------------------------------------------- Only a switch
-  // or a member of a group does. Buttons of one parent with the same GroupIndex release each other.
+  // --- Staying down --------------------------------------------------------------------------------------------------
+  // Only a switch or a member of a group does. Buttons of one parent with the same GroupIndex release each other.
   bool Down() const { return down_; }
   void SetDown(bool value);
   bool Checked() const override { return down_; }
@@ -44,8 +43,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   void SetIsSwitch(bool value) { Change(is_switch_, value); }
   TElButtonState State() const;
 
-  // --- Menu
-  // ------------------------------------------------------------------------------------------------------------
+  // --- Menu ----------------------------------------------------------------------------------------------------------
   TPopupMenu* PullDownMenu() const { return menu_.Get(); }
   void SetPullDownMenu(TPopupMenu* menu);
   TPopupPlace PopupPlace() const { return popup_place_; }
@@ -57,18 +55,17 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   virtual int GetArrowWidth() const;
   TNotifyEvent OnArrowClick;
 
-  // --- Picture
-  // ---------------------------------------------------------------------------------------------------------
+  // --- Picture -------------------------------------------------------------------------------------------------------
   TBitmap& Glyph() { return glyph_.Glyph(); }
   int NumGlyphs() const { return glyph_.NumGlyphs(); }
-  void SetNumGlyphs(int count) { glyph_.SetNumGlyphs(count); }
+  void SetNumGlyphs(int count);
   TIcon& Icon() { return glyph_.Icon(); }
   bool UseIcon() const { return glyph_.UseIcon; }
   void SetUseIcon(bool value) { Change(glyph_.UseIcon, value); }
   bool UseImageList() const { return glyph_.UseImageList; }  // follows whether there are Images
   void SetUseImageList(bool value) { Change(glyph_.UseImageList, value); }
-  int ImageIndex() const { return glyph_.ImageIndex; }
-  void SetImageIndex(int index) { Change(glyph_.ImageIndex, index); }
+  int ImageIndex() const { return glyph_.ImageIndex(); }
+  void SetImageIndex(int index) { glyph_.SetImageIndex(index), Invalidate(); }
 
   // A list for each look, Images standing in for those that are missing, and a list of masks for each of them.
   TImageList* Images() const { return lists_[kPlain].Get(); }
@@ -88,8 +85,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   TImageList* AlphaForDisabledImages() const { return lists_[kMasks + kDisabled].Get(); }
   void SetAlphaForDisabledImages(TImageList* list) { WatchImages(lists_, kMasks + kDisabled, list); }
 
-  // --- Layout
-  // ----------------------------------------------------------------------------------------------------------
+  // --- Layout --------------------------------------------------------------------------------------------------------
   TButtonLayout Layout() const { return face_.Layout; }
   void SetLayout(TButtonLayout layout) { Change(face_.Layout, layout); }
   int Margin() const { return face_.Margin; }  // -1: in the middle; less is ignored
@@ -107,8 +103,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   bool ShowFocus() const { return show_focus_; }
   void SetShowFocus(bool value) { Change(show_focus_, value); }
 
-  // --- Face and frame
-  // --------------------------------------------------------------------------------------------------
+  // --- Face and frame ------------------------------------------------------------------------------------------------
   TBitmap& Background() { return background_; }
   TBitmap& DownBackground() { return down_background_; }
   bool BackgroundDrawBorder() const { return border_on_background_; }
@@ -137,8 +132,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   TColor ShadowBtnDkShadow() const { return shades_.Dark; }
   void SetShadowBtnDkShadow(TColor color) { Change(shades_.Dark, color); }
 
-  // --- Sounds
-  // ----------------------------------------------------------------------------------------------------------
+  // --- Sounds --------------------------------------------------------------------------------------------------------
   TElSoundMap* SoundMap() const { return sounds_.Get(); }
   void SetSoundMap(TElSoundMap* map) { sounds_ = map; }
   const TElSoundName& DownSound() const { return down_sound_; }
@@ -151,6 +145,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   void SetArrowClickSound(const TElSoundName& name) { arrow_sound_ = name; }
 
   TRole Role() const override { return rlButton; }
+  void WndProc(TMessage& message) override;
   void Loaded() override;
   void Notification(TComponent* component, TOperation operation) override;
   bool Stores(std::string_view property) const override;
@@ -160,7 +155,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   TRect TextRect() const override { return text_rect_; }
   void CreateThemeHandle() override;
   void FreeThemeHandle() override;
-  void ActionChange(TAction& action) override;
+  void ActionChange(TAction& action, bool check_defaults) override;
 
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
   void MouseMove(TShiftState shift, int x, int y) override;
@@ -186,6 +181,8 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   void OpenMenu();
   void Hold(TPart part);
   void Release();
+  void ClickByKey();
+  void LetGo();
   void Hover(TPart part) { Change(hot_, part); }
   TPart PartAt(int x, int y, int arrow_width) const;
   TPart PartToPress(int x, int y) const { return PartAt(x, y, flat_ ? 11 : 15); }
@@ -214,6 +211,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   TRect text_rect_;
   TPopupPlace popup_place_ = ppDown;
   int modal_result_ = 0, group_ = 0;
+  int described_glyphs_ = 0;  // a description's NumGlyphs holds over the shape of its Glyph, whichever comes first
   TPart hot_ = ptNone, held_ = ptNone;  // under the mouse; shown pressed
   TPart tracking_ = ptNone;             // where the left button went down, while it is held
   bool space_held_ = false, has_menu_ = false;

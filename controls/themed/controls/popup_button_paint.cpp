@@ -97,8 +97,8 @@ void TCustomElPopupButton::PaintBevels(TCanvas& canvas, TRect button, TRect arro
 void TCustomElPopupButton::PaintContent(TCanvas& canvas, TRect area, int arrow_width) {
   const std::size_t wanted = !Usable() ? kDisabled : LooksPressed() && DownImages() ? kDown : Hot() ? kHot : kPlain;
   const std::size_t look = lists_[wanted] ? wanted : kPlain;
-  glyph_.Images = lists_[look];
-  glyph_.AlphaImages = lists_[kMasks + look];
+  glyph_.SetImages(lists_[look].Get());
+  glyph_.SetAlphaImages(lists_[kMasks + look].Get());
 
   TElGlyphFace face = face_;
   face.Client = area;

@@ -1,6 +1,7 @@
 #include "controls/themed/controls/popup_button.h"
 
 #include "controls/themed/controls/controls_testing.h"
+#include "controls/themed/controls/menus.h"
 #include "controls/themed/styles/theme_testing.h"
 
 namespace {
@@ -82,6 +83,26 @@ TEST_F(PopupButton, Keys) {
   EXPECT_EQ(TakeLog(), "click ");
 }
 
+TEST_F(PopupButton, AKeySoundsItsReleaseAndLatchesNoGroup) {
+  TTestSounds sounds;
+  auto& button = One(R"(GroupIndex=1 DownSound="down" UpSound="up")");
+  button.SetSoundMap(&sounds.map), button.SetFocus();
+  TypeKey(VK_RETURN), TypeKey(VK_SPACE);
+  EXPECT_EQ(TakeLog() + sounds.Heard(), "click click up down up ");
+  PressKey(VK_SPACE), ReleaseKey(VK_SPACE, {ssShift}), ReleaseKey(VK_SHIFT);
+  EXPECT_TRUE(TakeLog().empty() && button.State() == ebsUp);
+}
+
+TEST_F(PopupButton, TheCancelMessageEndsAPress) {
+  auto& button = One("");
+  MoveMouse(button), PressMouse();
+  TMessage cancel(themed::kCancelPullDownMenu);
+  button.Perform(cancel);
+  EXPECT_EQ(button.State(), ebsUp);
+  ReleaseMouse();
+  EXPECT_EQ(TakeLog(), "");
+}
+
 TEST_F(PopupButton, DropsItsMenu) {
   auto& button = One("PullDownMenu=Menu", menu);
   const TPoint corner = button.ClientToScreen({});
@@ -100,6 +121,38 @@ TEST_F(PopupButton, DropsItsMenu) {
   Get<TPopupMenu>("Menu").Free();
   EXPECT_TRUE(button.DisableAutoPopup());
   Click(button);
+}
+
+TEST_F(PopupButton, ItsMenuStandsAndIsChosenAlikeWhateverItsSettings) {
+  auto& button =
+      One("PullDownMenu=Menu", "  TElPopupMenu Menu TrackButton=tbLeftButton\n    TElMenuItem One Caption=\"One\"");
+  auto& own = Get<TElPopupMenu>("Menu");
+  Get<TElMenuItem>("One").OnClick = Note("one");
+  form->SetLeft(300);
+  const TPoint corner = button.ClientToScreen({-1, 30});
+  for (auto [alignment, mode] :
+       {std::pair{taCenter, bdLeftToRight}, {taRightJustify, bdLeftToRight}, {taLeftJustify, bdRightToLeft}}) {
+    own.SetAlignment(alignment), own.SetBiDiMode(mode);
+    AnswerMenu([&](TPopupMenu&) {
+      const TControl* window = FindControl(corner + TPoint{10, 10});
+      EXPECT_TRUE(window && window->ClientToScreen({}) == corner);
+      MoveMouse(corner + TPoint{10, 10}), ClickMouse(mbRight), own.CloseMenu();
+    });
+    Click(button), Settle();
+    EXPECT_EQ(TakeLog(), "click one ");
+    EXPECT_EQ(own.Alignment(), alignment);
+  }
+}
+
+TEST_F(PopupButton, ItsLinkGivesOnlyWhatIsStillTheActions) {
+  auto& button = One(R"("Own" IsSwitch=yes Action=Act)", R"(  TAction Act Caption="Go" Hint="Far" ImageIndex=2)");
+  TElButtonActionLink& link = button.ActionLink();
+  button.SetImageIndex(7);
+  EXPECT_TRUE(link.IsCheckedLinked() && link.IsImageIndexLinked() && link.IsHintLinked() && !link.IsCaptionLinked());
+  link.SetChecked(true), link.SetImageIndex(3), link.SetHint("Near"), link.SetCaption("Stop");
+  EXPECT_TRUE(button.Down() && button.ImageIndex() == 3 && button.Hint() == u"Near" && button.Caption() == u"Own");
+  link.SetChecked(false);
+  EXPECT_TRUE(button.Down() && TakeLog().empty());
 }
 
 TEST_F(PopupButton, WithAnArrowOnlyThatOpensTheMenu) {
@@ -145,6 +198,20 @@ TEST_F(PopupButton, FollowsItsAction) {
   EXPECT_EQ(UnpackHint(ShownHint()), u"Keep (Ctrl+S)");
   Click(button);
   EXPECT_EQ(TakeLog(), "execute ");
+}
+
+TEST_F(PopupButton, AlwaysShowsThePictureOfItsAction) {
+  auto& button =
+      One(R"("A" ImageIndex=7 IsSwitch=yes Down=yes Action=Act)", R"(  TAction Act Caption="Go" ImageIndex=2)");
+  EXPECT_TRUE(button.Caption() == u"Go" && button.ImageIndex() == 2 && !button.Down());
+  button.SetImageIndex(7), button.SetCaption(u"Own");
+  Get<TAction>("Act").SetImageIndex(3), Get<TAction>("Act").SetCaption("Stop");
+  EXPECT_TRUE(button.Caption() == u"Own" && button.ImageIndex() == 3);
+}
+
+TEST_F(PopupButton, ADescriptionsPicturesCount) {
+  auto& button = One("NumGlyphs=2 Glyph=tip Images=List", "  TImageList List");
+  EXPECT_TRUE(button.NumGlyphs() == 2 && button.UseImageList());
 }
 
 TEST_F(PopupButton, StoresOnlyWhatCounts) {
@@ -227,6 +294,14 @@ TEST_F(PopupButton, EachLookHasItsImageList) {
   EXPECT_FALSE(button.UseImageList());
   button.Icon().Assign(Strip(8, {clFuchsia})), button.SetUseIcon(true);
   EXPECT_EQ(Where(clFuchsia), TRect::Of(36, 11, 8, 8));
+}
+
+TEST_F(PopupButton, AGlyphTellsEveryNewSource) {
+  TElButtonGlyph glyph;
+  glyph.OnChange = Note("new");
+  TImageList* list = List({clRed});
+  for (int i = 0; i < 2; ++i) glyph.SetImages(list), glyph.SetAlphaImages(list), glyph.SetImageIndex(0);
+  EXPECT_EQ(TakeLog(), "new new new ");
 }
 
 TEST_F(PopupButton, PictureAndCaptionShareTheRoom) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "controls/themed/controls/button_control.h"
+#include "controls/themed/controls/face_control.h"
 
 enum TProgrShowMode { psmAllFull, psmLightHalf, psmDarkHalf, psmAllHalf };  // which bars take half the height
 ENUM_NAMES(TProgrShowMode, psmAllFull, psmLightHalf, psmDarkHalf, psmAllHalf)

@@ -70,6 +70,17 @@ TEST_F(Styled, ControlsAreDrawnFromItsPicturesUntilItIsDeactivated) {
   EXPECT_EQ(Differences(PictureOf(*form), classic), 0);
 }
 
+TEST_F(Styled, ADisabledGlyphIsMadeAnewOfItsColours) {
+  auto& button = Get<TElPopupButton>("Button");
+  button.SetCaption(u""), button.SetEnabled(false), button.SetUseXPThemes(false);
+  button.Glyph() = Strip(16, {clRed});
+  EXPECT_EQ(PixelOf(button, 50, 15), ColorToRGB(clBtnShadow));
+  TTestStyle other("[SysMetrics]\nBtnShadow = 1 2 3\n");
+  ReleaseThemeManager(std::exchange(manager, NewThemeManager(other.File())));
+  ASSERT_EQ(ActivateTheme(manager, u"Tan"), S_OK);
+  EXPECT_EQ(PixelOf(button, 50, 15), RGB(1, 2, 3));
+}
+
 TEST_F(Styled, AHiddenWindowGetsTheNewSchemeToo) {
   ASSERT_EQ(ActivateTheme(manager, u"Tan"), S_OK);
   form->SetVisible(false);

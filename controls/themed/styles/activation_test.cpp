@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "controls/themed/base/messages.h"
 #include "controls/themed/styles/emulation.h"
 #include "controls/themed/styles/style_testing.h"
@@ -169,6 +171,25 @@ TEST(Patching, ASlotGetsItsRoutineBack) {
   EXPECT_EQ((RestorePatch(&slot, second), slot(5)), 10);
   EXPECT_EQ((RestorePatch(&slot, first), slot(5)), 5);
   EXPECT_TRUE(!first && !second);
+}
+
+TEST(Patching, TheLockKeepsThreadsApartWhileItIsOpen) {
+  EnterPatchLock();  // not open: nothing is held
+  OpenPatchLock();
+  int count = 0;
+  const auto work = [&] {
+    for (int i = 0; i < 50; ++i) {
+      EnterPatchLock(), EnterPatchLock();
+      const int before = count;
+      std::this_thread::sleep_for(std::chrono::microseconds(20));
+      count = before + 1;
+      LeavePatchLock(), LeavePatchLock();
+    }
+  };
+  std::thread other(work);
+  work(), other.join();
+  ClosePatchLock();
+  EXPECT_EQ(count, 100);
 }
 
 TEST(Patching, JumpsAndStubsInAnImage) {

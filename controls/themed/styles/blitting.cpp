@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "controls/themed/base/drawing.h"
+
 namespace themed {
 
 namespace {
@@ -65,6 +67,7 @@ void Blit(TCanvas& canvas, const TRect& target, const TBitmap& source, const TRe
     if (const TOrigin row = down.OriginOf(y - target.Top, way.Tiled); row.At >= 0)
       CopyRow(work.ScanLine(y - shown.Top), std::as_const(wide_source).ScanLine(row.At), columns,
               way.BorderOnly && row.InMiddle, way);
+  if (way.Blended) return AlphaCopyRect(canvas, shown, work, {0, 0, work.Width(), work.Height()}, 0, false);
   TCanvas(canvas, shown).Draw(0, 0, work);
 }
 

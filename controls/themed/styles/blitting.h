@@ -17,8 +17,8 @@ void StretchBlitWithMargins(TCanvas& canvas, const TRect& target, const TBitmap&
 void TileBlitWithMargins(TCanvas& canvas, const TRect& target, const TBitmap& source, const TRect& part,
                          const TThemeMargins& margins, TColor transparent, bool border_only);
 
-// The fourth byte of each pixel is its opacity; colours are not multiplied by it. The canvas does the mixing, at the
-// screen's own fineness. Where the sizes are equal, margins and `border_only` do not count.
+// The fourth byte of each pixel is its opacity; colours are not multiplied by it. They mix as in AlphaCopyRect.
+// Where the sizes are equal, margins and `border_only` do not count.
 void AlphaBlendBlit(TCanvas& canvas, TPoint at, const TBitmap& source, const TRect& part);
 void AlphaBlendStretchBlit(TCanvas& canvas, const TRect& target, const TBitmap& source, const TRect& part,
                            const TThemeMargins& margins, bool border_only);

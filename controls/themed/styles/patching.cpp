@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <cstring>
+#include <mutex>
+#include <optional>
 
 namespace themed {
 
 namespace {
+
+std::optional<std::recursive_mutex> patch_lock;
 
 constexpr std::uint8_t kJump = 0xE9;
 constexpr std::uint32_t kJumpSize = 5, kStubSize = 8;
@@ -20,6 +24,20 @@ std::uint32_t AddressAt(std::span<const std::uint8_t> code, std::uint32_t addres
 }
 
 }  // namespace
+
+void OpenPatchLock() {
+  if (!patch_lock) patch_lock.emplace();
+}
+
+void ClosePatchLock() { patch_lock.reset(); }
+
+void EnterPatchLock() {
+  if (patch_lock) patch_lock->lock();
+}
+
+void LeavePatchLock() {
+  if (patch_lock) patch_lock->unlock();
+}
 
 std::uint32_t ResolveImportStub(std::span<const std::uint8_t> code, std::uint32_t address) {
   if (!Holds(code, address, kStubSize)) return address;

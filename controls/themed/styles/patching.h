@@ -40,6 +40,13 @@ void RestorePatch(RoutineSlot<Signature>* routine, Signature*& saved) {
   if (routine && saved) routine->Exchange(std::exchange(saved, nullptr));
 }
 
+// A lock for threads that patch, which one of them may enter again. Patching does not take it by itself. While it is
+// not open, entering and leaving do nothing.
+void OpenPatchLock();
+void ClosePatchLock();
+void EnterPatchLock();
+void LeavePatchLock();
+
 // --- The same in an image of 32-bit machine code. Addresses count from its beginning; 0 is none. ---------------------
 
 using TCodeImage = std::span<std::uint8_t>;

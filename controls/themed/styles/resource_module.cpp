@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "controls/themed/base/stream_tools.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
@@ -28,9 +29,7 @@ bool IsNamed(std::string_view tree, std::uint32_t entry_name, std::string_view n
   if (!(entry_name & kIndirect)) return name == "#" + IntToStr(entry_name);
   const std::size_t at = entry_name & ~kIndirect;
   if (NumberAt<std::uint16_t>(tree, at) != name.size()) return false;
-  std::u16string wide(name.size(), 0);
-  std::memcpy(wide.data(), Piece(tree, at + 2, 2 * wide.size()).data(), 2 * wide.size());
-  const std::optional<std::string> narrow = ToNarrow(wide);
+  const std::optional<std::string> narrow = ToNarrow(themed::WideOfBytes(Piece(tree, at + 2, 2 * name.size())));
   return narrow && SameText(*narrow, name);
 }
 

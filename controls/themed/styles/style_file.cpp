@@ -1,5 +1,6 @@
 #include "controls/themed/styles/style_file.h"
 
+#include "controls/themed/base/stream_tools.h"
 #include "controls/themed/base/system_tools.h"
 #include "controls/themed/styles/style_classes.h"
 #include "platform/core/format.h"
@@ -11,10 +12,7 @@ using namespace themed;
 
 std::u16string TWindowsXPThemeManager::ReadText(std::string_view type, std::string_view name) const {
   if (!module_) throw EResNotFound(Format("Resource %s not found", name));
-  const std::string_view bytes = module_->LoadResource(type, name);
-  std::u16string text(bytes.size() / 2, 0);
-  bytes.copy(reinterpret_cast<char*>(text.data()), 2 * text.size());
-  return text;
+  return WideOfBytes(module_->LoadResource(type, name));
 }
 
 TThemeManager::TNames TWindowsXPThemeManager::ReadNames(std::string_view type) const {

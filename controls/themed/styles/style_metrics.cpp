@@ -74,5 +74,5 @@ void TWindowsXPThemeMetrics::GetFont(int id, TFont& font) const {
 
 std::optional<TBrush> TWindowsXPThemeMetrics::GetColorBrush(int id) const {
   if (!colors_.contains(id)) return {};
-  return TBrush{GetColor(id)};
+  return brushes_.try_emplace(id, TBrush{GetColor(id)}).first->second;
 }

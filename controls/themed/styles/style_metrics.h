@@ -24,10 +24,12 @@ class TWindowsXPThemeMetrics {
   int GetSize(int id) const;
 
   std::optional<TBrush> GetColorBrush(int id) const;  // none in place of the error
+  void FreeBrushes() { brushes_.clear(); }            // each is made again when it is asked for
 
  private:
   std::map<int, bool> bools_;
   std::map<int, TColor> colors_;
+  mutable std::map<int, TBrush> brushes_;
   std::map<int, themed::ThemeFontSpec> fonts_;
   std::map<int, int> ints_, sizes_;
   std::map<int, std::string> strings_;

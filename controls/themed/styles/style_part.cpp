@@ -30,10 +30,8 @@ TSize SizeOf(const TThemeMargins& margins) {
 
 }  // namespace
 
-TRect TThemeImage::Frame(int index) const {
-  const int width = Bitmap.Width() / (Vertical ? 1 : FrameCount),
-            height = Bitmap.Height() / (Vertical ? FrameCount : 1);
-  return TRect::Of(Vertical ? 0 : index * width, Vertical ? index * height : 0, width, height);
+TRect TThemeFrames::operator[](int index) const {
+  return TRect::Of(Vertical ? 0 : index * Size.Width, Vertical ? index * Size.Height : 0, Size.Width, Size.Height);
 }
 
 // --- Reading ---------------------------------------------------------------------------------------------------------
@@ -81,10 +79,14 @@ void TWindowsXPThemePart::LoadImages(TResourceModule& module) {
 }
 
 void TWindowsXPThemePart::BuildImageFrames() {
-  for (auto& [id, image] : images_) {
-    image.FrameCount = std::max(ValueOr(TMT_IMAGECOUNT, 1), 0);
-    image.Vertical = ValueOr(TMT_IMAGELAYOUT, TImageLayout::Horizontal) == TImageLayout::Vertical;
-  }
+  for (auto& [id, image] : images_) SplitImageFrames(image.Bitmap, ValueOr(TMT_IMAGECOUNT, 1), image.Frames);
+}
+
+void TWindowsXPThemePart::SplitImageFrames(const TBitmap& image, int count, TThemeFrames& frames) const {
+  frames = {};
+  if (count < 1) return;
+  const bool vertical = ValueOr(TMT_IMAGELAYOUT, TImageLayout::Horizontal) == TImageLayout::Vertical;
+  frames = {count, {image.Width() / (vertical ? 1 : count), image.Height() / (vertical ? count : 1)}, vertical};
 }
 
 // --- Properties ------------------------------------------------------------------------------------------------------
@@ -214,7 +216,7 @@ void TWindowsXPThemePart::GetThemeTextExtent(TCanvas& canvas, int, Text text, un
 }
 
 TSize TWindowsXPThemePart::FrameSize(const TThemeImage* image, int state) const {
-  if (!image || StateToImageIndex(state) >= image->FrameCount) return {};
+  if (!image || StateToImageIndex(state) >= image->Frames.Count) return {};
   const TRect frame = FrameFor(*image, state);
   return {frame.Width(), frame.Height()};
 }

@@ -7,14 +7,20 @@
 
 class TResourceModule;
 
-// A picture of a style, cut into equal frames: one for each state. What is left over at its end belongs to none.
+// Equal rectangles side by side, or one below the other. They are worked out, not kept: a file may name any count.
+struct TThemeFrames {
+  int Count = 0;
+  TSize Size;
+  bool Vertical = false;
+
+  TRect operator[](int index) const;
+};
+
+// A picture of a style, with a frame for each state.
 struct TThemeImage {
   TBitmap Bitmap;
   bool Opaque = true;
-  int FrameCount = 0;
-  bool Vertical = false;
-
-  TRect Frame(int index) const;
+  TThemeFrames Frames{};
 };
 
 // One section of a colour scheme: a class ("Edit"), a part of one ("Button.PushButton") or a state of that
@@ -50,6 +56,9 @@ class TWindowsXPThemePart : public TThemePart {
 
   // --- Pictures ------------------------------------------------------------------------------------------------------
   virtual int StateToImageIndex(int /*state*/) const { return 0; }
+
+  // Cuts a picture as the part's ImageLayout says. What is left over at its end belongs to no frame.
+  void SplitImageFrames(const TBitmap& image, int count, TThemeFrames& frames) const;
 
   // The last of ImageFile1 to ImageFile5 that the resolution or the size is enough for, and for all before it. Null
   // when there is none, or when it could not be loaded.

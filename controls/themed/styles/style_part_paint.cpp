@@ -3,7 +3,6 @@
 #include <limits>
 
 #include "controls/themed/base/drawing.h"
-#include "controls/themed/base/system_tools.h"
 #include "controls/themed/base/wide_text.h"
 #include "controls/themed/styles/blitting.h"
 #include "platform/graphics/image_list.h"
@@ -11,18 +10,6 @@
 using namespace themed;
 
 namespace {
-
-TColor BandColor(TColor start, TColor end, int band, int count) {
-  const auto channel = [&](int (*of)(TColor)) {
-    return of(start) + (count > 1 ? MulDiv(band, of(end) - of(start), count - 1) : 0);
-  };
-  return MakeRGB(channel(GetRValue), channel(GetGValue), channel(GetBValue));
-}
-
-// The last band that begins at or before a pixel. A file may ask for far more bands than there are pixels.
-int BandAt(int pixel, int extent, int count) {
-  return static_cast<int>(((pixel + std::int64_t{1}) * count - count / 2 - 1) / extent);
-}
 
 // `side` is 0 for the beginning, 1 for the middle, 2 for the end.
 int Aligned(int start, int room, int size, int side) { return size < room ? start + (room - size) * side / 2 : start; }
@@ -86,28 +73,20 @@ void TWindowsXPThemePart::DrawSolidFill(TCanvas& whole, int, const TRect& rect) 
 
 void TWindowsXPThemePart::DrawGradient(TCanvas& canvas, int, bool vertical, const TRect& rect) {
   if (!IsDefined(TMT_GRADIENTCOLOR1) || !IsDefined(TMT_GRADIENTCOLOR2)) return;
-  const TColor start = GetColor(TMT_GRADIENTCOLOR1), end = GetColor(TMT_GRADIENTCOLOR2);
-  if (start == end) return canvas.FillRect(rect, start);
-
-  const int extent = vertical ? rect.Height() : rect.Width();
-  int count = extent;
+  int count = vertical ? rect.Height() : rect.Width();
   if (IsDefined(TMT_GRADIENTRATIO1) && IsDefined(TMT_GRADIENTRATIO2)) {
     const std::int64_t apart = std::abs(std::int64_t{GetInt(TMT_GRADIENTRATIO1)} - GetInt(TMT_GRADIENTRATIO2));
     count = static_cast<int>(std::min<std::int64_t>(apart, std::numeric_limits<int>::max()));
   }
-  for (int at = 0; count > 0 && at < extent;) {
-    const int band = BandAt(at, extent, count), from = std::exchange(at, MulDiv(band + 1, extent, count));
-    canvas.FillRect(vertical ? TRect{rect.Left, rect.Top + from, rect.Right, rect.Top + at}
-                             : TRect{rect.Left + from, rect.Top, rect.Left + at, rect.Bottom},
-                    BandColor(start, end, band, count));
-  }
+  GradientFillClipped(canvas, rect, rect, {}, GetColor(TMT_GRADIENTCOLOR1), GetColor(TMT_GRADIENTCOLOR2), count,
+                      vertical);
 }
 
 // --- Pictures --------------------------------------------------------------------------------------------------------
 
 TRect TWindowsXPThemePart::FrameFor(const TThemeImage& image, int state) const {
   const int index = StateToImageIndex(state);
-  return image.Frame(index < image.FrameCount ? index : 0);
+  return image.Frames[index < image.Frames.Count ? index : 0];
 }
 
 TColor TWindowsXPThemePart::KeyColor(int switch_id) const {
@@ -116,7 +95,7 @@ TColor TWindowsXPThemePart::KeyColor(int switch_id) const {
 
 void TWindowsXPThemePart::DrawImageBackground(TCanvas& canvas, int state, const TRect& rect) {
   const TThemeImage* image = ImageFor(TMT_IMAGEFILE, rect);
-  if (!image || image->FrameCount == 0) return;
+  if (!image || image->Frames.Count == 0) return;
   const TRect frame = FrameFor(*image, state);
   const TColor transparent = KeyColor(TMT_TRANSPARENT);
   const TSizingType sizing = ValueOr(TMT_SIZINGTYPE, TSizingType::Stretch);
@@ -129,7 +108,7 @@ void TWindowsXPThemePart::DrawImageGlyph(TCanvas& canvas, int state, const TRect
   const TRect room =
       IsDefined(TMT_GLYPHIMAGEFILE) ? rect : Inset(rect, ValueOr(TMT_CONTENTMARGINS, TThemeMargins{}), 1);
   const TThemeImage* image = ImageFor(TMT_GLYPHIMAGEFILE, room);
-  if (!image || image->FrameCount == 0) return;
+  if (!image || image->Frames.Count == 0) return;
   DrawTrueSize(canvas, room, KeyColor(TMT_GLYPHTRANSPARENT), FrameFor(*image, state), *image);
 }
 

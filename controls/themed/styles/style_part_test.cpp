@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "controls/themed/base/settings_store.h"
 #include "controls/themed/styles/blitting.h"
 #include "controls/themed/styles/style_testing.h"
 #include "platform/core/format.h"
@@ -39,6 +40,31 @@ struct StylePart : testing::Test {
     return paper;
   }
 };
+
+TEST_F(StylePart, APictureIsCutIntoEqualFrames) {
+  const TBitmap picture(11, 7);
+  TThemeFrames frames;
+  TTheme& theme = Theme("Progress", "[Progress]|ImageLayout=vertical|[Across]|ImageCount=9");
+  TWindowsXPThemePart upright(&theme, "Progress", nullptr), across(&theme, "Across", nullptr);
+  TWindowsXPThemePart(&theme, "Across", &upright).SplitImageFrames(picture, 3, frames);
+  EXPECT_TRUE(frames.Count == 3 && frames[2] == (TRect{0, 4, 11, 6}));
+  across.SplitImageFrames(picture, 3, frames);
+  EXPECT_TRUE(frames.Count == 3 && frames[2] == (TRect{6, 0, 9, 7}));
+  across.SplitImageFrames(picture, -1, frames);
+  EXPECT_EQ(frames.Count, 0);
+}
+
+TEST(StyleMetrics, NoBrushOutlivesItsScheme) {
+  TElIniFile scheme(nullptr);
+  TWindowsXPThemeMetrics metrics;
+  for (const auto& [text, color] : {std::pair{"255 0 0", clRed}, {"0 0 255", clBlue}}) {
+    scheme.WriteString("SysMetrics", "BtnFace", text);
+    metrics.LoadFromIni(scheme);
+    EXPECT_EQ(metrics.GetColorBrush(1616).value().Color, color);
+  }
+  metrics.FreeBrushes();
+  EXPECT_EQ(metrics.GetColorBrush(1616).value().Color, clBlue);
+}
 
 TEST_F(StylePart, BackgroundsAndGlyphs) {
   const std::string fill = "BgType=borderfill|", red_on_blue = fill + "BorderColor=255 0 0|FillColor=0 0 255|";
@@ -109,8 +135,9 @@ TEST(Blitting, BlendsByOpacityAndShowsTheSameThroughAnyClip) {
   soft.SetPixelFormat(pf32bit), soft.SetHasAlpha(true);
   soft.ScanLine(0)[3] = 0, soft.ScanLine(0)[7] = 64;
   AlphaBlendStretchBlit(*paper.Canvas(), {0, 0, 3, 1}, soft, {0, 0, 3, 1}, {1, 1, 0, 0}, true);
-  EXPECT_EQ(RowsOf(paper), TRows{"b?r"});
-  EXPECT_TRUE(SameColor(paper.Pixel(1, 0), RGB(63, 0, 191), 1));
+  EXPECT_EQ(paper.Pixel(0, 0), clBlue);
+  EXPECT_EQ(paper.Pixel(1, 0), RGB(63, 0, 191));
+  EXPECT_EQ(paper.Pixel(2, 0), RGB(254, 0, 0));
 
   paper = Sketch({"....."});
   TileBlitWithMargins(*paper.Canvas(), {-1'000'000, -9, 4, 1'000'000}, Sketch({"krgby"}), {0, 0, 5, 1}, {1, 1, 0, 0},

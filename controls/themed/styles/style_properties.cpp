@@ -151,17 +151,17 @@ TColor ParseColor(std::string_view text, TColor otherwise) {
 
 TThemeMargins ParseMargins(std::string_view text, const TThemeMargins& otherwise) {
   int sides[] = {otherwise.Left, otherwise.Right, otherwise.Top, otherwise.Bottom};
-  return ParseNumbers(text, ',', sides) ? TThemeMargins{sides[0], sides[1], sides[2], sides[3]} : otherwise;
+  return ParseNumbers(text, ',', sides) ? MakeMargins(sides[0], sides[1], sides[2], sides[3]) : otherwise;
 }
 
 TPoint ParsePosition(std::string_view text, TPoint otherwise) {
   int pair[] = {otherwise.X, otherwise.Y};
-  return ParseNumbers(text, ',', pair) ? TPoint{pair[0], pair[1]} : otherwise;
+  return ParseNumbers(text, ',', pair) ? MakePair(pair[0], pair[1]) : otherwise;
 }
 
 TSize ParseSize(std::string_view text, TSize otherwise) {
   const TPoint pair = ParsePosition(text, {otherwise.Width, otherwise.Height});
-  return {pair.X, pair.Y};
+  return MakePair<TSize>(pair.X, pair.Y);
 }
 
 bool ParseFont(std::string_view text, ThemeFontSpec& font) {

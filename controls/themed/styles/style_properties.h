@@ -88,6 +88,12 @@ inline THAlign ParseContentAlignment(std::string_view text, THAlign otherwise = 
 bool ParseBool(std::string_view text, bool otherwise);       // "true", "false"
 TColor ParseColor(std::string_view text, TColor otherwise);  // "236 233 216": red, green, blue, cut to 8 bits
 
+constexpr TThemeMargins MakeMargins(int left, int right, int top, int bottom) { return {left, right, top, bottom}; }
+template <class PointOrSize = TPoint>
+constexpr PointOrSize MakePair(int across, int down) {
+  return {across, down};
+}
+
 // "1, 2, 3, 4": left, right, top, bottom; "1, 2". With a value missing all are `otherwise`'s, else those that are no
 // numbers.
 TThemeMargins ParseMargins(std::string_view text, const TThemeMargins& otherwise);

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <random>
 
+#include "controls/themed/base/stream_tools.h"
 #include "controls/themed/styles/style_file.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
@@ -27,10 +28,7 @@ std::size_t Append(std::string& bytes, const std::string& more) {
   return at;
 }
 
-std::string WideBytes(std::string_view text) {
-  const std::u16string wide = ToWide(text);
-  return {reinterpret_cast<const char*>(wide.data()), 2 * wide.size()};
-}
+std::string WideBytes(std::string_view text) { return std::string(BytesOfWide(ToWide(text))); }
 
 // Appends a directory, entries with names before those with numbers, and by `below` what each stands for.
 template <class T, class Below>
@@ -91,6 +89,11 @@ BgType = ImageFile
 [Progress.Bar]
 ImageFile = Tan\track.bmp
 SizingMargins = 1, 1, 1, 1
+Transparent = True
+
+[Progress.BarVert]
+ImageFile = Tan\soft.bmp
+SizingMargins = 1, 1, 1, 1
 
 [Progress.Chunk]
 ImageFile = Tan\chunk.bmp
@@ -132,7 +135,8 @@ std::unique_ptr<TTestStyle> TTestStyle::Sample() {
   TBitmap track = TBitmap::Clear(5, 5);  // its corners have no opacity
   for (const TRect& rim : {TRect{1, 0, 4, 5}, TRect{0, 1, 5, 4}}) track.Canvas()->FillRect(rim, kRim);
   track.Canvas()->FillRect({1, 1, 4, 4}, kTrack);
-  style->SetPicture("TAN_TRACK_BMP", track);
+  style->SetPicture("TAN_SOFT_BMP", track);
+  style->SetPicture("TAN_TRACK_BMP", Frames(1, 5, [](int) { return kTrack; }));
 
   TBitmap chunk(8, 4, pf24bit);
   chunk.Canvas()->FillRect({0, 0, 8, 4}, clFuchsia);
@@ -268,7 +272,7 @@ std::string WildSection(const std::string& name, TDice& dice) {
   some(IntProperties, numbers(1, ""));
   some(MarginsProperties, numbers(4, ","));
   some(SizeProperties, numbers(2, ","));
-  some(FilenameProperties, words({"tan_button_bmp", "tan_box_bmp", "tan_track_bmp", "tan_chunk_bmp", "none"}));
+  some(FilenameProperties, words({"tan_button_bmp", "tan_box_bmp", "tan_soft_bmp", "tan_chunk_bmp", "none"}));
   const auto choose = [&](const char* property, std::vector<const char*> list) {
     some(std::array{TThemeProperty{property, 0}}, words(list));
   };
@@ -337,6 +341,6 @@ bool StyleSurvivesDamage(std::uint32_t seed) {
   if (!Succeeds([&] { manager.LoadTheme(style.Write(file)), manager.Activate({}); })) return false;
   Succeeds([&] { manager.GetDisplayName(); });
   for (const auto* name : {u"Button", u"Progress", u"Status"})
-    for (const int part : {1, 3}) AskEverything(*manager.GetTheme(name), part, dice);
+    for (const int part : {1, 2, 3}) AskEverything(*manager.GetTheme(name), part, dice);
   return true;
 }

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// What the tree of a TElIniFile (settings_store.h) is made of.
+
+enum TElIniValueKind { ivkNone, ivkBoolean, ivkInteger, ivkString, ivkMultiString, ivkBinary, ivkFloat };
+
+struct TElIniValue {
+  TElIniValueKind Kind = ivkNone;
+  int Integer = 0;  // also a Boolean
+  double Float = 0;
+  std::string Bytes{};  // a string or a block
+  std::vector<std::string> Lines{};
+  bool operator==(const TElIniValue&) const = default;
+};
+
+// A key, a value, or both under one name. Name, Parent and Children are changed by the routines here only.
+class TElIniEntry {
+ public:
+  std::string Name;
+  bool IsKey = false;
+  TElIniEntry* Parent = nullptr;
+  TElIniValue Value;
+  std::vector<std::unique_ptr<TElIniEntry>> Children;
+
+  TElIniEntry* FindChild(std::string_view name) const;  // the first in any letter case, blanks around it left out
+  TElIniEntry& AddChild(std::string_view name);
+  TElIniEntry& ValueNamed(std::string_view name);  // added when it is missing; without a name the key's own
+  void ClearChildren();
+  void ClearValue() { Value = {}; }
+
+  // None of these for the root.
+  void Rename(std::string_view name);
+  void SetParent(TElIniEntry& parent);   // as its last child; no key moves below itself
+  std::unique_ptr<TElIniEntry> Leave();  // out of its parent, with all that is below it
+
+ private:
+  TElIniEntry& Adopt(std::unique_ptr<TElIniEntry> child);
+  void IndexAgain(std::string_view name);
+
+  std::map<std::string, TElIniEntry*> by_name_;
+};
