@@ -41,6 +41,8 @@ bool IsArrow(const TCoolItem* item) {
   return dynamic_cast<const TCoolItemTrigger*>(item) || dynamic_cast<const TCoolItemScroller*>(item);
 }
 
+bool ActionEnabled(const TCoolItem& item) { return !item.Action() || item.Action()->Enabled(); }
+
 void Append(TCoolWindow& window, TCoolItem& item) {
   item.SetSelected(false);
   window.AddItem(&item);
@@ -217,8 +219,8 @@ void TCustomizerForm::RestorePopups() {
 // --- Between menus and lists -----------------------------------------------------------------------------------
 
 void TCustomizerForm::Lend(TCoolItem& item, TCoolWindowCustomizer& list) {
-  lent_.push_back(
-      {&item, item.DragMode(), item.Enabled(), item.AutoAdjust(), item.ParentAutoAdjust(), item.BoundsRect()});
+  lent_.push_back({&item, item.DragMode(), item.Enabled(), ActionEnabled(item), item.AutoAdjust(),
+                   item.ParentAutoAdjust(), item.BoundsRect()});
   item.SetSelected(false);
   item.SetDragMode(dmAutomatic);
   item.SetEnabled(true);
@@ -233,7 +235,8 @@ void TCustomizerForm::GiveBack(TCoolItem& item) {
   const TCoolItemDragMode was = *found;
   lent_.erase(found);
   item.SetDragMode(was.DragMode);
-  item.SetEnabled(was.Enabled);
+  // An action tells its items of a change only once.
+  item.SetEnabled(ActionEnabled(item) == was.ActionEnabled ? was.Enabled : ActionEnabled(item));
   item.SetAutoAdjust(was.AutoAdjust);
   item.SetParentAutoAdjust(was.ParentAutoAdjust);
   item.SetBounds(was.Bounds.Left, was.Bounds.Top, was.Bounds.Width(), was.Bounds.Height());

@@ -63,7 +63,7 @@ class TCustomizerForm : public TForm {
   struct TCoolItemDragMode {
     TRef<TCoolItem> Item;
     TDragMode DragMode;
-    bool Enabled, AutoAdjust, ParentAutoAdjust;
+    bool Enabled, ActionEnabled, AutoAdjust, ParentAutoAdjust;
     TRect Bounds;
   };
   struct TSubmenuCoolItem {

@@ -1,5 +1,7 @@
 #include "controls/chrome/hls_color.h"
 
+#include "platform/ui/out_of_resources.h"
+
 namespace {
 
 constexpr int sixth = HLSMAX / 6;
@@ -50,7 +52,7 @@ TColor HLSToRGB(int hue, int luminance, int saturation) {
 
 void SetDIBColors(TBitmap& bitmap, std::span<const TColor> colors, int start) {
   std::vector<TColor> palette(bitmap.Palette().begin(), bitmap.Palette().end());
-  if (palette.empty()) throw EInvalidOperation("The bitmap has no palette");
+  if (palette.empty()) throw EOutOfResources("Out of system resources");
   for (std::size_t i = 0, to = static_cast<std::size_t>(start); i < colors.size() && to < palette.size(); ++i, ++to)
     palette[to] = ColorToRGB(colors[i]);
   bitmap.SetPalette(palette);

@@ -20,6 +20,6 @@ TColor HLSToRGB(int hue, int luminance, int saturation);
 // One channel, from 0 to HLSMAX, between its smallest and largest value. Any hue will do: -10 is 230.
 int HueToRGB(int smallest, int largest, int hue);
 
-// Writes colours into the bitmap's palette from that entry on; what does not fit is left out. Raises EInvalidOperation
+// Writes colours into the bitmap's palette from that entry on; what does not fit is left out. Raises EOutOfResources
 // for a bitmap without a palette.
 void SetDIBColors(TBitmap& bitmap, std::span<const TColor> colors, int start = 0);

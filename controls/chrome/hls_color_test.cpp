@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/ui/out_of_resources.h"
+
 namespace {
 
 TEST(HLSColor, KnownColors) {
@@ -38,7 +40,7 @@ TEST(HLSColor, Palette) {
   EXPECT_EQ(bitmap.Palette()[15], ColorToRGB(clHighlight));
   EXPECT_EQ(bitmap.Palette()[0], clBlack);
   TBitmap plain(4, 4);
-  EXPECT_THROW(SetDIBColors(plain, colors), EInvalidOperation);
+  EXPECT_THROW(SetDIBColors(plain, colors), EOutOfResources);
 }
 
 }  // namespace

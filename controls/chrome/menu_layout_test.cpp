@@ -380,6 +380,17 @@ TEST_F(SavedMenus, DraggingWithinAndBetweenLists) {
   EXPECT_EQ(Names(*file), "Recent Open");
 }
 
+TEST_F(SavedMenus, ItemFollowsAnActionThatChangesMeanwhile) {
+  auto& action = *new TAction(host.get());
+  action.OnExecute = [](TObject*) {};
+  TCoolItem& item = ItemOf(*file, "Open");
+  item.SetAction(&action);
+  for (const bool enabled : {false, true}) {
+    Customize([&](TCustomizerForm&) { action.SetEnabled(enabled); });
+    EXPECT_EQ(item.Enabled(), enabled);
+  }
+}
+
 TEST_F(SavedMenus, CancelLeavesAllAsItWas) {
   Customize([](TCustomizerForm& dialog) { Remove(dialog, "Open"); });
   const std::string before = WriteDescription(*file) + WriteDescription(*view) + WriteDescription(*recent);

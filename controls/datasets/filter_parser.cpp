@@ -1,5 +1,6 @@
 // From the text of a condition to its bytes.
 #include "controls/datasets/filter_expression.h"
+#include "controls/services/string_routines.h"
 #include "db/storage/bytes.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
@@ -125,7 +126,7 @@ class TParser {
     return token;
   }
   std::string_view Peek() {
-    rest_.remove_prefix(std::min(rest_.find_first_not_of(" \t"), rest_.size()));
+    rest_ = TrimLeftChars(rest_, " \t");
     return rest_.substr(0, TokenLength());
   }
   char At(std::size_t place) const { return place < rest_.size() ? rest_[place] : '\0'; }

@@ -107,8 +107,10 @@ class TwwTable : public TwwDataSet<TEngineTable, TwwTable>, public TwwTableServi
   bool SelectIndexFor(std::string_view fields);
   TVariants MasterValues() const;
   bool IsCurrentKey(const std::vector<std::string>& values);
-  void Narrow(TVariants key, const TField& field);
-  void GoNear(const TVariants& key);
+  void Narrow(const TVariants& key, const TField& field);
+  void GoNear(const TVariants& key, const TField& field);
+  bool RunsBackwards() const;
+  TVariants HighestKey(TVariants key, const TField& field);
   char UpperChar();
 
   TStrings query_, filter_lines_;

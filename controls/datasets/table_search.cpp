@@ -150,15 +150,16 @@ bool TwwTable::SearchIndex(const std::string& text, int key_field_no) {
   if (narrow_search_)
     Narrow(key, GetIndexField(key_field_no));
   else
-    GoNear(key);
+    GoNear(key, GetIndexField(key_field_no));
   if (IsEmpty()) return false;
   for (int i = 0; i < key_field_no; ++i)  // the nearest record may be the first of the next group
     if (GetIndexField(i).Value().Compare(key[static_cast<std::size_t>(i)], true) != 0) return false;
   return Matches(GetIndexField(key_field_no), text, *value);
 }
 
-void TwwTable::GoNear(const TVariants& key) {
-  if (!GlobalIntl().UseLocateMethodForSearch()) return FindNearest(key);
+void TwwTable::GoNear(const TVariants& key, const TField& field) {
+  if (!GlobalIntl().UseLocateMethodForSearch())  // backwards, "Star" comes before "St"
+    return FindNearest(HoldsText(field) && RunsBackwards() ? HighestKey(key, field) : key);
   if (key.back().AsString().empty()) return First();
   if (std::any_of(key.begin(), key.end(), [](const TVariant& value) { return value.IsNull(); })) return;
   const std::vector<std::string> order = IndexFields();
@@ -169,19 +170,23 @@ void TwwTable::GoNear(const TVariants& key) {
   Locate(names, key, options);
 }
 
-void TwwTable::Narrow(TVariants key, const TField& field) {
+void TwwTable::Narrow(const TVariants& key, const TField& field) {
   const TBusyCursor hourglass;
   const TControlsDisabled quiet(*this);
-  const std::string text = key.back().AsString();
-  if (text.empty()) return CancelSearchRange();
-  TVariants end = key;
-  if (!HoldsText(field)) {
-    end.pop_back();
-    return end.empty() ? SetRangeFromKeys(key) : SetRange(key, end);
-  }
-  end.back() = text + std::string(std::max(field.Size() - std::ssize(text), std::ptrdiff_t{0}), UpperChar());
-  const bool descending = Handle()->GetIndexDesc(Handle()->GetIndexNo()).Descending;
-  descending ? SetRange(end, key) : SetRange(key, end);
+  if (key.back().AsString().empty()) return CancelSearchRange();
+  if (!HoldsText(field)) return key.size() == 1 ? SetRangeFromKeys(key) : SetRange(key, {key.begin(), key.end() - 1});
+  const TVariants highest = HighestKey(key, field);
+  RunsBackwards() ? SetRange(highest, key) : SetRange(key, highest);
+}
+
+bool TwwTable::RunsBackwards() const { return Handle()->GetIndexDesc(Handle()->GetIndexNo()).Descending; }
+
+// Of all keys whose last value, a text of that field, begins as this one's does.
+TVariants TwwTable::HighestKey(TVariants key, const TField& field) {
+  std::string text = key.back().AsString();
+  text.resize(std::max(text.size(), static_cast<std::size_t>(field.Size())), UpperChar());
+  key.back() = text;
+  return key;
 }
 
 // Code 255 is a letter: in a language's order it stands beside "y", and its capital is far below it.

@@ -5,6 +5,7 @@
 #include "controls/datasets/queries.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/services/intl.h"
+#include "controls/services/properties_by_name.h"
 #include "platform/core/description.h"
 #include "platform/core/locale.h"
 
@@ -262,6 +263,38 @@ TEST_F(Datasets, SearchesByIndex) {
   EXPECT_EQ(horses.RecordCount(), 6);
 }
 
+TEST_F(Datasets, AnIndexThatRunsBackwardsFindsBeginnings) {
+  TwwTable& horses = Closed("Backwards");
+  for (const char* field : {"Number=ftInteger", "Name=ftString 10"}) horses.FieldDefs().Add(TFieldDef::Parse(field));
+  for (const char* index : {"=Number ixPrimary ixUnique", "Down=Name ixDescending ixCaseInsensitive"})
+    horses.IndexDefs().Add(TIndexDef::Parse(index));
+  horses.CreateTable();
+  horses.SetIndexName("Down");
+  horses.Open();
+  for (const char* name : {"Starlight", "Clover", "biscuit", "Star", "Zed"})
+    Append(horses, horses.RecordCount() + 1, name);
+  const bool usual = GlobalIntl().UseLocateMethodForSearch();
+  for (const bool locate : {!usual, usual}) {
+    GlobalIntl().SetUseLocateMethodForSearch(locate);
+    for (const auto& [text, number] : {std::pair("sta", 1), {"b", 3}, {"clover", 2}}) {
+      EXPECT_TRUE(horses.SearchIndex(text, 0)) << text;
+      EXPECT_EQ(Number(horses), number) << text;
+    }
+  }
+  horses.SetNarrowSearch(true);
+  EXPECT_TRUE(horses.SearchIndex("sta", 0));
+  EXPECT_THAT(Numbers(horses), ElementsAre(1, 4));
+}
+
+TEST_F(Datasets, ALookupLineOfSixPartsNamesTheFieldOfItsIndex) {
+  Append(Horses(), 6, "Trail", "Found by name");
+  TwwTable& rides = Rides();
+  rides.LookupFields().SetText("HorseNotes;Data;Horses.dat;Notes;Name;N");
+  rides.LookupLinks().SetText("Name;Name");
+  rides.Open();
+  EXPECT_EQ(rides.FieldByName("HorseNotes").AsString(), "Found by name");
+}
+
 TEST_F(Datasets, ADetailStaysWithItsMaster) {
   TwwTable &horses = Horses(), &rides = Rides();
   auto& source = *new TDataSource(owner.get());
@@ -302,6 +335,20 @@ TEST_F(Datasets, TheFieldOfTheOrderIsSearchedByKey) {
   EXPECT_TRUE(horses.SearchFieldValue("STAR", "Name", mtExactMatch, false));
   EXPECT_EQ(Number(horses), 4);
   EXPECT_LT(scrolls, 15);
+}
+
+TEST_F(Datasets, ParametersAreFoundByName) {
+  auto &first = *new TwwQuery(owner.get()), &second = *new TwwQuery(owner.get());
+  for (TwwQuery* query : {&first, &second}) {
+    query->SetDatabaseName("Data");
+    query->SetSQL("SELECT * FROM Horses WHERE Number = :Num");
+  }
+  first.Params().SetValue("Num", 2);
+  ASSERT_TRUE(AssignParamsProperty(second, *GetParamsProperty(&first)));
+  first.Params().SetValue("Num", 3);
+  second.Open();
+  EXPECT_EQ(second.FieldByName("Name").AsString(), "Clover");
+  EXPECT_FALSE(AssignParamsProperty(Horses(), first.Params()));
 }
 
 TEST_F(Datasets, AQueryInPlaceOfTheTable) {

@@ -38,9 +38,9 @@ void TwwDBLookupComboDlg::DropDown() {
   OnDropDown(this);
   if (Is(csDestroying)) return;
   if (LookupTable() && LookupTable()->Active())
-    ChooseInDialog([this](const std::string& typed) { return RunDialog(typed); });
-  else
-    MessageDlg("No lookup table specified!", mtWarning, {mrOk});
+    return ChooseInDialog([this](const std::string& typed) { return RunDialog(typed); });
+  MessageDlg("No lookup table specified!", mtWarning, {mrOk});
+  if (!Is(csDestroying) && IsTextEditable()) SelectAll();
 }
 
 bool TwwDBLookupComboDlg::RunDialog(const std::string& typed) {

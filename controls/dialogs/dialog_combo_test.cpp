@@ -66,6 +66,37 @@ TEST_F(DialogCombo, TypingGoesOnInTheDialog) {
   EXPECT_THAT(closed, ElementsAre(true, false));
 }
 
+TEST_F(DialogCombo, TheTextThatOpenedItIsSearchedForOnce) {
+  Answer([&](TwwLookupDlg& dialog) {
+    const TRect above = dialog.Grid->CellRect(1, dialog.Grid->Row() - 1);
+    Click(*dialog.Grid, above.Left + 5, above.Top + 5);
+    TypeKey(VK_UP);
+    Click(*dialog.OKBtn);
+  });
+  TypeText("s");
+  EXPECT_EQ(combo.Text(), "biscuit") << "not Star once more";
+
+  horses.SetNarrowSearch(true);
+  Answer([&](TwwLookupDlg&) {
+    EXPECT_EQ(horses.RecordCount(), 0);
+    TypeKey(VK_BACK);
+    clock.Advance(300);
+    EXPECT_EQ(horses.RecordCount(), 5);
+    TypeKey(VK_ESCAPE);
+  });
+  TypeText("x");
+}
+
+TEST_F(DialogCombo, AFailureEndsItLikeCancel) {
+  horses.SetNarrowSearch(true);
+  combo.OnCloseDialog = [](TwwLookupDlg*) { throw Exception("No"); };
+  Answer([](TwwLookupDlg&) { TypeKey(VK_RETURN); });
+  TypeText("s");
+  EXPECT_THAT(TakeErrors(), ElementsAre("No"));
+  EXPECT_EQ(combo.Text(), "Clover");
+  EXPECT_EQ(horses.RecordCount(), 5);
+}
+
 TEST_F(DialogCombo, OpensAtTheRecordOfTheField) {
   horses.Last();
   Answer([&](TwwLookupDlg& dialog) {

@@ -42,6 +42,7 @@ void CopyLines(const TStrings* source, TStrings& target) {
 
 bool ExecuteLookupDlg(TComponent& control, const TStrings& selected, TDataSet& table,
                       const TwwLookupDlgSettings& settings) {
+  if (!table.Active()) return false;
   const TOwned<TwwLookupDlg> form(New<TwwLookupDlg>(nullptr));
   form->settings_ = settings;
   form->DataSource->SetDataSet(&table);
@@ -81,8 +82,8 @@ void TwwLookupDlg::SetUpGrid(const TComponent& control, const TStrings& selected
   Grid->SetOptions(options);
   Grid->SetColor(settings_.GridColor);
   Grid->SetTitleAlignment(settings_.GridTitleAlignment);
-  Grid->SetControlInfoInDataset(GetOrdPropertyByName(&control, "ControlInfoInDataset", true));
-  Grid->SetPictureMaskFromDataSet(GetOrdPropertyByName(&control, "PictureMaskFromDataset", true));
+  Grid->SetControlInfoInDataset(GetControlInfoInDataSetProperty(&control));
+  Grid->SetPictureMaskFromDataSet(GetPictureMaskFromDataSetProperty(&control));
   CopyLines(GetControlTypeProperty(&control), Grid->ControlType());
   CopyLines(GetPictureMasksProperty(&control), Grid->PictureMasks());
   Grid->SetUseTFields(settings_.UseTFields);
@@ -173,7 +174,7 @@ void TwwLookupDlg::FormShow(TObject*) {
   SearchEdit->SetText(settings_.SearchText);
   const int end = static_cast<int>(settings_.SearchText.size());
   SearchEdit->SetSelection(end, end);
-  SearchEdit->SearchDataSet();
+  SearchEdit->FlushSearch();  // so that it is not searched for again, over what the user chooses next
 }
 
 void TwwLookupDlg::FormKeyDown(TObject*, int& key, TShiftState shift) {

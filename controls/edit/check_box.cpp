@@ -2,6 +2,7 @@
 
 #include "controls/grid/grid_types.h"
 #include "controls/services/component_places.h"
+#include "controls/services/painting_routines.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 
@@ -193,6 +194,8 @@ TCheckBoxState TwwDBCustomCheckBox::GetDisplayState() const {
          : IsOneOf(text, ValueUnchecked()) ? cbUnchecked
                                            : NullAndBlankState();
 }
+
+bool TwwDBCustomCheckBox::UseRightToLeftAlignment() const { return DBUseRightToLeftAlignment(*this, Field()); }
 
 void TwwDBCustomCheckBox::DataChange() {
   if (Is(csDestroying)) return;

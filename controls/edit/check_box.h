@@ -94,6 +94,7 @@ class TwwDBCustomCheckBox : public TwwCustomCheckBox {
   void SetReadOnly(bool value) { link_.SetReadOnly(value); }
 
   TCheckBoxState GetDisplayState() const override;
+  bool UseRightToLeftAlignment() const override;  // not for a number, date or time
 
  protected:
   void Toggle() override;

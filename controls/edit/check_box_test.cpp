@@ -38,6 +38,17 @@ struct CheckBox : testing::Test {
   }
 };
 
+TEST_F(CheckBox, ForANumberItKeepsItsSide) {
+  table.Close();
+  table.FieldDefs().Add({"Number", ftInteger});
+  table.Open();
+  box.SetBiDiMode(bdRightToLeft);
+  Bind("Flag");
+  EXPECT_TRUE(box.UseRightToLeftAlignment());
+  Bind("Number");
+  EXPECT_FALSE(box.UseRightToLeftAlignment());
+}
+
 TEST_F(CheckBox, MapsTexts) {
   box.SetValueChecked("Yes; Y");
   box.SetValueUnchecked("No;N");

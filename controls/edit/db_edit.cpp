@@ -426,7 +426,7 @@ void TwwDBCustomEdit::UpdateData() {
   if (!SettleNumber()) throw EAbort("");  // it has said why
   if (!Picture().PictureMask().empty()) {
     if (!CheckPictureText(Text())) {
-      const auto invalid = GetEventByName<TwwInvalidValueEvent>(field->DataSet(), "OnInvalidValue");
+      const auto invalid = GetOnInvalidValueEvent(field->DataSet());
       invalid ? invalid(field->DataSet(), field) : ReportInvalidValue(field);
     }
   } else if (!IsEmptyMaskTemplate()) {
@@ -601,6 +601,7 @@ void TwwDBCustomEdit::DrawEditText(TCanvas& canvas, const TRect& rect, const std
   TTextFlags flags{tfNoPrefix};
   flags += {WordWrap() ? tfWordBreak : tfSingleLine};
   if (alignment == taRightJustify) flags += {tfRight};
+  if (alignment == taRightJustify && !WordWrap()) flags += {tfEndEllipsis};  // an amount keeps its first digits
   if (alignment == taCenter) flags += {tfCenter};
   const int caret = alignment == taRightJustify;  // its room, so that the text stands still when the focus comes
   DrawText(canvas, text, {rect.Left, rect.Top, rect.Right - caret, rect.Bottom}, flags);
@@ -790,7 +791,9 @@ void TwwDBCustomEdit::DoCut() {
 }
 
 void TwwDBCustomEdit::DoUndo() {
-  if (CanUndo() && BeginEdit()) inherited::DoUndo();
+  if (!CanUndo() || !BeginEdit()) return;
+  inherited::DoUndo();
+  other_sign_typed_ = IsOtherDecimalSign(OtherDecimalSign()) && Text().find(OtherDecimalSign()) != std::string::npos;
 }
 
 std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) {

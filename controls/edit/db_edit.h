@@ -4,6 +4,7 @@
 #include "controls/edit/typing.h"
 #include "controls/services/cell_control.h"
 #include "controls/services/intl.h"
+#include "controls/services/properties_by_name.h"
 #include "platform/data/field_data_link.h"
 #include "platform/widgets/mask_edit.h"
 
@@ -15,8 +16,7 @@ ENUM_NAMES(TwwEditDataType, wwDefault, wwEdtDate, wwEdtTime, wwEdtDateTime)
 enum TwwEditAlignment { eaLeftAlignEditing, eaRightAlignEditing };
 ENUM_NAMES(TwwEditAlignment, eaLeftAlignEditing, eaRightAlignEditing)
 
-using TwwValidateEvent = TEvent<TObject*, bool>;          // whether the text passes its picture mask
-using TwwInvalidValueEvent = TEvent<TDataSet*, TField*>;  // a dataset's OnInvalidValue
+using TwwValidateEvent = TEvent<TObject*, bool>;  // whether the text passes its picture mask
 
 // The picture mask (picture_mask.h) of an edit. Where the dataset keeps masks for its fields, the field's own holds.
 class TwwDBPicture : public TPersistent {

@@ -143,7 +143,7 @@ TPoint TwwEditFrame::CellTextOrigin(const TControl& control) {
 
 void TwwEditFrame::AdjustHeight() {
   if (!control_) return;
-  const bool border = GetOrdPropertyByName(control_, "BorderStyle", bsNone) == bsSingle;
+  const bool border = GetBorderStyleProperty(control_);
   const int around = border ? 8 * TMetrics::Border : std::max(6, 2 * TextRect(bsNone).Top);
   control_->SetHeight(FontMetrics(control_->Font()).Height + around + (enabled_ ? height_adjust_ : 0));
 }
@@ -217,7 +217,7 @@ bool PaintCurrentCell(TWinControl& control, TField* field, TCanvas& canvas, cons
   canvas.Font.SetColor(clHighlightText);
   const auto record = static_cast<TColor>(GetOrdPropertyByName(grid, "PaintOptions.ActiveRecordColor", clNone));
   canvas.Brush = {as_record && record != clNone ? record : TColor{clHighlight}};
-  const auto colors = GetEventByName<TCalcCellColorsEvent>(grid, "OnCalcCellColors");
+  const auto colors = GetOnCalcCellColorsEvent(grid);
   if (field) colors(grid, field, {}, true, canvas.Font, canvas.Brush);
   canvas.FillRect(rect);
   DrawFocusRect(canvas, rect, canvas.Font.Color());

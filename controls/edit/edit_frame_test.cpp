@@ -29,6 +29,7 @@ struct Frame : testing::Test {
       one->Frame().SetEnabled(true);
       one->Frame().SetNonFocusBorders(all);
     }
+    combo.SetButtonWidth(20);
   }
   TColor At(int x, int y) { return PictureOf(*form).Pixel(x, y); }
 };

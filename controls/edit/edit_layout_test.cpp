@@ -63,6 +63,13 @@ INSTANTIATE_TEST_SUITE_P(Controls, FromRightToLeft,
                                          TKind{"TwwRadioGroup", "ShowBorder=no Items=(\"Star\")", false}),
                          [](auto& one) { return Format("%s%d", one.param.class_name, static_cast<int>(one.index)); });
 
+TEST_F(EditLayout, TheFormsWidenTheButton) {
+  for (const auto& [settings, width] : {std::pair{"+field", 15}, {"+combo", 20}}) {
+    form.reset(new TForm(nullptr));
+    EXPECT_EQ(Add("TwwDBComboBox", settings).Controls().at(0)->Width(), width) << settings;
+  }
+}
+
 TEST_F(EditLayout, AClickFindsTheMirroredBox) {
   TWinControl& field = Add("TwwRadioGroup", "ShowBorder=no Items=(\"Left\" \"Right\") Columns=2");
   auto& group = dynamic_cast<TwwRadioGroup&>(field);

@@ -91,7 +91,7 @@ void TwwKeyCombo::SetDataSource(TDataSource* source) {
 bool TwwKeyCombo::IsVirtualDataSet(TDataSet* dataset) const {
   constexpr int client_side = 1;
   if (dataset->InheritsFrom("TClientDataSet")) return true;
-  return GetOrdPropertyByName(dataset, "CursorLocation") == client_side &&
+  return GetCursorLocationProperty(dataset) == client_side &&
          (dataset->InheritsFrom("TADOTable") || dataset->InheritsFrom("TADODataSet"));
 }
 
@@ -144,7 +144,7 @@ std::vector<std::string> TwwKeyCombo::Entries(TDataSet& dataset, const TStrings*
     for (const TField* field : dataset.Fields())
       if (IsSearchableFieldType(field->DataType()) && !IsCalculatedOrLookupField(*field) && (show_all_ || shows(field)))
         add(LabelOf(field));
-  } else if (defs && !GetObjectPropertyByName<TDataSource>(&dataset, "MasterSource")) {
+  } else if (defs && !GetMasterSourceProperty(&dataset)) {
     defs->Update();
     for (const TIndexDef& index : *defs)
       if (show_all_)

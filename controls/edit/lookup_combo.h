@@ -3,6 +3,7 @@
 #include "controls/edit/drop_down_edit.h"
 #include "controls/edit/lookup_list.h"
 #include "controls/services/locate.h"
+#include "controls/services/properties_by_name.h"
 #include "platform/ui/timer.h"
 #include "platform/widgets/drop_down.h"
 #include "platform/widgets/list_box.h"
@@ -15,9 +16,6 @@ enum TwwSeqSearchOption { ssoEnabled, ssoCaseSensitive };
 ENUM_NAMES(TwwSeqSearchOption, ssoEnabled, ssoCaseSensitive)
 using TwwSeqSearchOptions = TSet<TwwSeqSearchOption>;
 
-// The lookup table, the field and text to search, whether it is a stored key (and not typed), and whether the table
-// stands at such a record now.
-using TwwPerformSearchEvent = TEvent<TObject*, TDataSet*, const std::string&, const std::string&, bool, bool&>;
 // The lookup table, the dataset written to, and whether another record was chosen; without a data source,
 // whether the list was accepted.
 using TNotifyCloseUpEvent = TEvent<TObject*, TDataSet*, TDataSet*, bool>;
@@ -97,10 +95,9 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   TImageList* ImageList() const { return list_.ImageList(); }
   void SetImageList(TImageList* images) { list_.SetImageList(images); }
 
-  // Stored only.
-  bool PreciseEditRegion() const { return precise_edit_region_; }
+  bool PreciseEditRegion() const { return precise_edit_region_; }  // stored only: text never runs under the button
   void SetPreciseEditRegion(bool value) { precise_edit_region_ = value; }
-  bool ControlInfoInDataset() const { return control_info_in_dataset_; }
+  bool ControlInfoInDataset() const { return control_info_in_dataset_; }  // for the grid of a lookup dialog
   void SetControlInfoInDataset(bool value) { control_info_in_dataset_ = value; }
 
   // --- The list --------------------------------------------------------------------------------------------
@@ -147,6 +144,9 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   virtual bool SearchLookupTable(const std::string& value, const std::string& field, TwwLocateMatchType match,
                                  bool stored_key);
   virtual void SearchTypedText();  // marks the record that was typed
+  virtual void DoPerformCustomSearch(const std::string& field, const std::string& value, bool stored_key, bool& found) {
+    OnPerformCustomSearch(this, LookupTable(), field, value, stored_key, found);
+  }
 
   // In place of the list, with an open lookup table. `dialog` gets what has been typed, and answers whether the
   // table's active record is to be taken.
@@ -190,6 +190,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void PrepareTable();
   void GoOn(int key);
   void ListClick();
+  void EndDialog(bool accept, bool by_typing);
   void RememberPlace();
   void ReturnToPlace();
   void SearchTimeOut(TObject*) { SearchTypedText(); }

@@ -1,4 +1,6 @@
 // How the list of a lookup combo opens and closes.
+#include <exception>
+
 #include "controls/edit/lookup_combo.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/field_texts.h"
@@ -112,8 +114,18 @@ void TwwDBCustomLookupCombo::ChooseInDialog(const std::function<bool(const std::
   RememberPlace();
   list_.LocateLookupRecord();
   ShowInOrder();
-  const bool accept = dialog(by_typing ? Text() : std::string()) && list_.KeyField() && !LookupTable()->IsEmpty();
-  if (Is(csDestroying)) return;
+  bool accept = false;
+  std::exception_ptr failure;  // of a handler of the dialog, which then ends like a cancelled one
+  try {
+    accept = dialog(by_typing ? Text() : std::string()) && list_.KeyField() && !LookupTable()->IsEmpty();
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (!Is(csDestroying)) EndDialog(accept, by_typing);
+  if (failure) std::rethrow_exception(failure);
+}
+
+void TwwDBCustomLookupCombo::EndDialog(bool accept, bool by_typing) {
   ShowAllRecords();
 
   const TwwLookupRecord chosen = list_.ActiveRecord();

@@ -79,7 +79,7 @@ bool TwwDBCustomLookupCombo::SearchLookupTable(const std::string& value, const s
   if (searched && !IndexedTable() && !table->IsEmpty() && searched->AsString() == value) return true;
   if (OnPerformCustomSearch) {
     bool found = false;
-    OnPerformCustomSearch(this, table, field, value, stored_key, found);
+    DoPerformCustomSearch(field, value, stored_key, found);
     return found && list_.IsDataSetActive();
   }
   if (!searched || !IsValidSearchTextForField(searched, value)) return false;

@@ -1,6 +1,7 @@
 #include "controls/graphic/bitmap_options.h"
 
 #include "controls/graphic/common.h"
+#include "controls/graphic/drawing.h"
 #include "platform/core/published.h"
 
 PUBLISHED(TfcEffectSettings) {}
@@ -61,13 +62,13 @@ std::vector<std::function<void(TfcBitmap&)>> TfcBitmapOptions::Effects() {
   const auto when = [&](bool on, auto effect, auto... arguments) {
     if (on) effects.push_back([=](TfcBitmap& bitmap) { (bitmap.*effect)(arguments...); });
   };
-  const int color = static_cast<int>(ColorToRGB(color_)), tint = static_cast<int>(ColorToRGB(tint_));
+  const TfcColorBytes color = fcSplitColor(color_), tint = fcSplitColor(tint_);
   when(gray_, &TfcBitmap::GrayScale);
   when(lightness_ != 0, &TfcBitmap::Lightness, lightness_);
   when(blend_.Amount() && !blend_.Bitmap().Empty(), &TfcBitmap::AlphaBlend, std::cref(blend_.Bitmap()), blend_.Amount(),
        true);
-  when(color_ != clNone, &TfcBitmap::Colorize, color & 255, color >> 8 & 255, color >> 16 & 255);
-  when(tint_ != clNone, &TfcBitmap::AddColor, (tint & 255) / 2, (tint >> 8 & 255) / 2, (tint >> 16 & 255) / 2);
+  when(color_ != clNone, &TfcBitmap::Colorize, color.Red, color.Green, color.Blue);
+  when(tint_ != clNone, &TfcBitmap::AddColor, tint.Red / 2, tint.Green / 2, tint.Blue / 2);
   when(sponge_ != 0, &TfcBitmap::Sponge, sponge_);
   when(saturation_ != -1, &TfcBitmap::Saturation, saturation_);
   when(blur_ != 0, &TfcBitmap::GaussianBlur, blur_);

@@ -30,7 +30,7 @@ class TfcAlphaBlend : public TfcEffectSettings {
  public:
   explicit TfcAlphaBlend(TfcBitmapOptions& options) : TfcEffectSettings(options) {}
   int Amount() const { return amount_; }  // 0 to 255
-  void SetAmount(int amount) { Change(amount_, std::clamp(amount, 0, 255)); }
+  void SetAmount(int amount) { Change(amount_, fcClampByte(amount)); }
   TfcBitmap& Bitmap() { return bitmap_; }  // counts from the next change of a setting on
   bool Transparent() const { return bitmap_.Transparent; }
   void SetTransparent(bool value) { Change(bitmap_.Transparent, value); }

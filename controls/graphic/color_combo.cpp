@@ -2,6 +2,7 @@
 
 #include "controls/edit/typing.h"
 #include "controls/graphic/common.h"
+#include "controls/graphic/text_pieces.h"
 #include "platform/core/format.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
@@ -73,7 +74,7 @@ TfcCustomColorCombo::TfcCustomColorCombo(TComponent* owner) : TfcCustomCombo(own
   list_.SetVisible(false);
   list_.OnAddNewColor = {this, &TfcCustomColorCombo::DoAddNewColor};
   list_.OnFilterColor = {this, &TfcCustomColorCombo::DoFilterColor};
-  custom_.OnChange = [this](TObject*) { list_.SetCustomColors(custom_); };
+  custom_.OnChange = [this](TObject*) { CustomColorsChanged(); };
   SetStyle(csDropDownList);
   PassOptionsOn();
   SetEditRect();
@@ -95,6 +96,13 @@ void TfcCustomColorCombo::Loaded() {
 void TfcCustomColorCombo::CreateWnd() {
   inherited::CreateWnd();
   if (OnFilterColor) list_.FilterColors();
+}
+
+// The selected colour keeps an entry, also when its own has gone.
+void TfcCustomColorCombo::CustomColorsChanged() {
+  const TBusy busy(this);
+  list_.SetCustomColors(custom_);
+  if (!Is(csLoading)) list_.SetSelectedColor(selected_);
 }
 
 void TfcCustomColorCombo::RefreshColorList() { list_.FillColors(); }
@@ -123,6 +131,11 @@ void TfcCustomColorCombo::Show(TChoice choice) {
   const TBusy busy(this);
   const TMeanwhile showing(showing_, true);
   SetText(choice.text);
+}
+
+// The entry of clNone may have no name.
+int TfcCustomColorCombo::ItemIndex() const {
+  return Text().empty() && selected_ != clNone ? -1 : list_.IndexOfName(Text());
 }
 
 void TfcCustomColorCombo::SetItemIndex(int index) {
@@ -197,7 +210,7 @@ void TfcCustomColorCombo::DropDown() {
   at_drop_down_ = {selected_, Text()};
   if (ButtonStyle() == cbsEllipsis) {
     DoDropDown();
-    if (!Is(csDestroying)) ExecuteColorDialog();
+    AskDialog();
   } else {
     PassOptionsOn();
     list_.FilterColors();
@@ -267,12 +280,18 @@ bool TfcCustomColorCombo::ExecuteColorDialog() {
   return confirmed;
 }
 
+// The filter says under which name the dialog's colour will show.
+void TfcCustomColorCombo::AskDialog() {
+  if (!Is(csDestroying)) list_.FilterColors();
+  if (!Is(csDestroying)) ExecuteColorDialog();
+}
+
 void TfcCustomColorCombo::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   if (button != mbLeft || !shift.Has(ssDouble) || !dialog_options_.Has(cdoEnabled))
     return inherited::MouseDown(button, shift, x, y);
   SetCapture(nullptr);
   if (IsDroppedDown()) CloseUp(false);  // the first click has opened it
-  if (!Is(csDestroying)) ExecuteColorDialog();
+  AskDialog();
 }
 
 // --- Field --------------------------------------------------------------------------------------------------
@@ -323,12 +342,12 @@ bool TfcCustomColorCombo::MovesInList(int key) const {
   return key >= VK_PRIOR && key <= VK_DOWN;
 }
 
-// Backspace and Delete where one only chooses: everything, or one letter less of what was matched.
+// Backspace and Delete where no text is written: everything, or one letter less of what was matched.
 void TfcCustomColorCombo::EraseKey(int& key) {
   const int length = static_cast<int>(Text().size());
   const bool clears = !show_match_text_ || (AllowClearKey() && (key == VK_DELETE || SelLength() == length));
   key = 0;
-  if (clears && length)
+  if (clears && (length || selected_ != clNullColor))
     Choose(-1);
   else if (SelStart() > 0)
     SetSelection(length, SelStart() - 1);
@@ -345,7 +364,7 @@ void TfcCustomColorCombo::KeyDown(int& key, TShiftState shift) {
   if (key == VK_RETURN && IsDroppedDown()) list_.SelectItem(list_.ItemIndex());  // also one that the mouse is on
   inherited::KeyDown(key, shift);
   if (Is(csDestroying)) return;
-  if ((key == VK_BACK || key == VK_DELETE) && Style() == csDropDownList) return EraseKey(key);
+  if ((key == VK_BACK || key == VK_DELETE) && (Style() == csDropDownList || !show_match_text_)) return EraseKey(key);
   if (!MovesInList(key) || shift.Has(ssShift) || IsReadOnly()) return;
   list_.HandleKey(std::exchange(key, 0), {});
   FollowList();

@@ -73,7 +73,7 @@ class TfcCustomColorCombo : public TfcCustomCombo {
   // clNullColor: none. A colour that is not listed gets an "RGB:" entry.
   TColor SelectedColor() const { return selected_; }
   void SetSelectedColor(TColor color);
-  int ItemIndex() const { return list_.IndexOfName(Text()); }  // among the entries that show; -1: none
+  int ItemIndex() const;  // among the entries that show; -1: none
   void SetItemIndex(int index);
   virtual TColor GetColorFromText(int index);  // of that entry; for -1 of an "RGB:" text, else the selected one
   virtual std::string ColorToName(TColor color);
@@ -149,6 +149,8 @@ class TfcCustomColorCombo : public TfcCustomCombo {
   void Show(TChoice choice);
   bool Choose(int index);  // by the user; false: the field does not let her
   void FollowList();
+  void CustomColorsChanged();
+  void AskDialog();
   void UpdateSelectedColor();
   void PassOptionsOn();
   TColor ColorOfName(const std::string& name);

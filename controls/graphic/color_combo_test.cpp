@@ -166,6 +166,39 @@ TEST_F(ColorCombo, CompletesTypedNames) {
   EXPECT_EQ(combo->SelectedColor(), clGray);
 }
 
+TEST_F(ColorCombo, KeysReachAndClearAnEntryWithoutAName) {
+  combo->SetSelectedColor(clNullColor);
+  combo->ColorListOptions().SetNoneString("");
+  combo->ColorListOptions().SetOptions({ccoShowColorNone, ccoShowStandardColors});
+  EXPECT_EQ(combo->ItemIndex(), -1);
+  TypeKey(VK_DOWN);
+  EXPECT_EQ(combo->SelectedColor(), clNone);
+  combo->SetAllowClearKey(true);
+  TypeKey(VK_DELETE);
+  EXPECT_EQ(combo->SelectedColor(), clNullColor);
+}
+
+TEST_F(ColorCombo, GoingByFirstLettersBackspaceClearsItInEitherStyle) {
+  combo->SetShowMatchText(false);
+  for (const TfcComboStyle style : {csDropDownList, csDropDown}) {
+    combo->SetStyle(style);
+    TypeText("t");
+    EXPECT_EQ(combo->SelectedColor(), clTeal);
+    TypeKey(VK_BACK);
+    EXPECT_EQ(combo->SelectedColor(), clNullColor);
+    EXPECT_EQ(combo->Text(), "");
+  }
+}
+
+TEST_F(ColorCombo, ItsColourKeepsAnEntryWhenTheCustomOneGoes) {
+  combo->ColorListOptions().SetOptions({ccoShowCustomColors, ccoShowColorNames});
+  combo->CustomColors().Add("Bay=030201");
+  combo->SetSelectedColor(RGB(1, 2, 3));
+  EXPECT_EQ(combo->Text(), "Bay");
+  combo->CustomColors().Clear();
+  EXPECT_EQ(List().ItemName(List().ItemIndex()), "RGB: 1, 2, 3");
+}
+
 TEST(RGBText, IsThreeNumbersUpTo255) {
   const std::pair<const char*, TColor> texts[] = {{"RGB: 255, 128, 0", RGB(255, 128, 0)},
                                                   {"RGB:r1,g2,b3", RGB(1, 2, 3)},

@@ -5,6 +5,7 @@
 #include "controls/edit/typing.h"
 #include "controls/graphic/combo_base.h"
 #include "controls/graphic/common.h"
+#include "controls/graphic/text_pieces.h"
 #include "platform/core/format.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
@@ -19,6 +20,8 @@ PUBLISHED(TfcCustomColorList) {
   PROPERTY(ColorWidth);
   OBJECT(CustomColors);
   PROPERTY(GreyScaleIncrement, 15);
+  PROPERTY(ImeMode, "");
+  PROPERTY(ImeName, "");
   PROPERTY(ItemHeight);
   PROPERTY(NoneString);
   PROPERTY(Options);
@@ -69,7 +72,7 @@ int HueClass(int red, int green, int blue) {
 // The group, and the place in it. Hues go from dark to light and back in turn, so that neighbours are alike.
 std::pair<int, int> SortKey(TColor color, TfcSortByOption order, bool system_last) {
   if (color == clNone) return {0, 0};
-  const int rgb = static_cast<int>(ColorToRGB(color)), red = rgb & 255, green = rgb >> 8 & 255, blue = rgb >> 16 & 255;
+  const auto [high, blue, green, red] = fcGetColorBytes(color);
   const int intensity = (red + green + blue) / 3, hue = HueClass(red, green, blue);
   const int behind = system_last && IsSystemColor(color) ? 16 : 0;
   if (order == csoByName) return {behind + 1, 0};
@@ -102,11 +105,6 @@ void TfcCustomColorList::CreateWnd() {
 
 bool TfcCustomColorList::Stores(std::string_view property) const {
   return property != "Items" && property != "Sorted" && inherited::Stores(property);
-}
-
-// The input method is the desktop's choice.
-bool TfcCustomColorList::ReadUnpublished(std::string_view name, const TValue& value) {
-  return SameText(name, "ImeMode") || SameText(name, "ImeName") || inherited::ReadUnpublished(name, value);
 }
 
 // --- Which colours ------------------------------------------------------------------------------------------

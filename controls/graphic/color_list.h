@@ -81,10 +81,14 @@ class TfcCustomColorList : public TCustomListBox {
   void SetColorWidth(int pixels) { color_width_ = pixels, Invalidate(); }
   TColor HighlightColor = clNone, HighlightTextColor = clNone;  // clNone: the usual ones
 
+  const std::string& ImeMode() const { return ime_mode_; }  // both stored only: the desktop chooses the input method
+  void SetImeMode(const std::string& mode) { ime_mode_ = mode; }
+  const std::string& ImeName() const { return ime_name_; }
+  void SetImeName(const std::string& name) { ime_name_ = name; }
+
   void Click() override;
   void Loaded() override;
   bool Stores(std::string_view property) const override;
-  bool ReadUnpublished(std::string_view name, const TValue& value) override;
   TAccessibleItem AccessibleItem(int index) const override;
 
  protected:
@@ -111,7 +115,7 @@ class TfcCustomColorList : public TCustomListBox {
   std::pair<TRect, TRect> SwatchAndText(const TRect& rect, TSize swatch, int text_width) const;
 
   TStringList all_, custom_, added_;
-  std::string none_;
+  std::string none_, ime_mode_, ime_name_;
   TfcColorListBoxOptions options_{ccoShowStandardColors, ccoShowColorNames};
   TfcSortByOption sort_by_ = csoNone;
   TLeftRight alignment_ = taLeftJustify, color_alignment_ = taLeftJustify;

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "controls/graphic/common.h"
 #include "platform/ui/testing.h"
 
 namespace {
@@ -129,19 +128,6 @@ TEST_F(ColorList, StandsInColumns) {
   TypeKey(VK_END);
   EXPECT_EQ(list.SelCount(), 2);
   EXPECT_TRUE(list.Selected(0) && list.Selected(2));
-}
-
-TEST(Token, IsAWordOrWhatStandsBetween) {
-  const auto tokens = [](std::string_view text, TSet<TfcTokenOption> options, std::string_view delimiters) {
-    std::string all;
-    for (int at = 1; at <= std::ssize(text);) all += fcGetToken(text, at, options, delimiters) + "|";
-    return all;
-  };
-  EXPECT_EQ(tokens("a bc de", {}, " \t"), "a|bc| |de|");
-  EXPECT_EQ(tokens("  ab \"c d\" \"open", {fcSkipBlanks, fcQuoted}, ""), "ab|\"c d\"|\"open|");
-  EXPECT_EQ(tokens("\"c d\"\"", {fcQuoted, fcStripQuotes}, ""), "c d||");
-  EXPECT_EQ(tokens("ab cd,ef", {fcTakeBlanks}, ","), "ab cd|,|ef|");
-  EXPECT_EQ(tokens("ab  ", {fcSkipBlanks}, ""), "ab||");
 }
 
 }  // namespace

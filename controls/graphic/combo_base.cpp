@@ -74,7 +74,7 @@ void TfcCustomCombo::Notification(TComponent* component, TOperation operation) {
 }
 
 bool TfcCustomCombo::Stores(std::string_view property) const {
-  if (property == "ButtonGlyph") return ButtonStyle() == cbsCustom;
+  if (property == "ButtonGlyph") return IsButtonGlyphStored();
   return property != "DevoVirev" && inherited::Stores(property);
 }
 
@@ -88,16 +88,21 @@ void TfcCustomCombo::AdjustSize() {
   if (auto_size_ && BorderStyle() == bsNone && HandleAllocated() && !fcIsInGrid(*this)) frame_.AdjustHeight();
 }
 
+int TfcCustomCombo::GetTopOffset() {
+  if (vertical_ == fcavCenter) return (ClientHeight() - FontMetrics(Font()).Height) / 2;
+  return frame_.TextRect(BorderStyle()).Top;
+}
+
 TRect TfcCustomCombo::GetEditRect() {
-  TRect rect = frame_.TextRect(BorderStyle(), button_.Area());
-  if (vertical_ == fcavCenter) rect.Top = (ClientHeight() - FontMetrics(Font()).Height) / 2;
+  TRect rect = frame_.TextRect(BorderStyle(), GetButtonAreaWidth());
+  rect.Top = GetTopOffset();
   if (const int indent = GetLeftIndent()) rect.Left += indent - (BorderStyle() != bsNone);  // a picture needs less air
   return rect;
 }
 
 TRect TfcCustomCombo::GetPaintRect() {
   TRect rect = ClientRect();
-  if (!PaintingCopy()) rect.Right -= button_.Area();
+  if (!PaintingCopy()) rect.Right -= GetButtonAreaWidth();
   return rect;
 }
 
@@ -407,11 +412,11 @@ bool TfcCustomCombo::MouseWheel(TShiftState shift, int notches, TPoint screen) {
 }
 
 void TfcCustomCombo::MouseEnter() {
-  if (frame_.EnterMouse()) Quietly([this] { inherited::MouseEnter(); });
+  if (frame_.EnterMouse()) Quietly([this] { DoMouseEnter(); });
 }
 
 void TfcCustomCombo::MouseLeave() {
-  if (frame_.LeaveMouse()) Quietly([this] { inherited::MouseLeave(); });
+  if (frame_.LeaveMouse()) Quietly([this] { DoMouseLeave(); });
 }
 
 // --- Keys ---------------------------------------------------------------------------------------------------

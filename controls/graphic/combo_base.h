@@ -33,7 +33,7 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   bool IsTransparentEffective() const;
   bool AutoSize() const { return auto_size_; }  // without a border it is as high as its font needs
   void SetAutoSize(bool value);
-  TfcAlignVertical AlignmentVertical() const { return vertical_; }  // of the text, where there is no border
+  TfcAlignVertical AlignmentVertical() const { return vertical_; }  // of the text; with a border, the middle
   void SetAlignmentVertical(TfcAlignVertical alignment);
   bool ShowButton() const { return button_.Visible(); }
   void SetShowButton(bool value);
@@ -109,11 +109,11 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   // --- Places -------------------------------------------------------------------------------------------------
   virtual int GetLeftIndent() { return 0; }  // room for a picture before the text
   virtual TRect GetEditRect();
-  virtual TRect GetPaintRect();  // the client area up to the button
-  virtual int GetTopOffset() { return GetEditRect().Top; }
+  virtual TRect GetPaintRect();                                  // the client area up to the button
+  virtual int GetTopOffset();                                    // of the text
   virtual TRect GetTextRect(const TRect& rect, bool grid_cell);  // of PaintCaption: one line high
-  int GetButtonAreaWidth() const { return button_.Area(); }
-  int GetButtonAreaLeft() const { return button_.Left() - 1; }
+  virtual int GetButtonAreaWidth() const { return button_.Area(); }
+  virtual int GetButtonAreaLeft() const { return button_.Left() - 1; }
   virtual void UpdateButtonPosition() { button_.Place(); }
   virtual void DrawButton(TCanvas&, const TRect&, TLooks, bool& /*default_paint*/) {}
   virtual void DrawFrame(TCanvas& canvas) { frame_.PaintEdge(canvas); }  // Paint does this last
@@ -135,6 +135,9 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   virtual void DoDropDown() { OnDropDown(this); }
   virtual void DoAfterDropDown() { OnAfterDropDown(this); }
   virtual void DoCloseUp(bool accept) { OnCloseUp(this, accept); }
+  virtual void DoMouseEnter() { inherited::MouseEnter(); }  // the button belongs to it; what they raise is dropped
+  virtual void DoMouseLeave() { inherited::MouseLeave(); }
+  virtual bool IsButtonGlyphStored() const { return ButtonStyle() == cbsCustom; }
   virtual void ButtonMouseDown(TObject* sender, TMouseButton button, TShiftState shift, int x, int y);
 
   // The key is 0 when they took it.

@@ -4,8 +4,7 @@
 
 #include <cmath>
 
-#include "controls/graphic/common.h"
-#include "platform/core/published.h"
+#include "controls/graphic/drawing.h"
 #include "platform/ui/testing.h"
 
 namespace {
@@ -197,8 +196,6 @@ TEST(EffectBitmap, Draws) {
   EXPECT_EQ(CountPixels(drawn({0, 0, 8, 8}), clWhite), 64);
 }
 
-// --- What the controls share ---------------------------------------------------------------------------------------
-
 TEST(EffectBitmap, IsPutAwayAndTellsOfChanges) {
   struct TWatcher : TfcBitmapNotifier {
     int Changes = 0;
@@ -228,53 +225,13 @@ TEST(EffectBitmap, IsPutAwayAndTellsOfChanges) {
   EXPECT_EQ(bitmap.Pixel(0, 1), before.Pixel(0, 1));
 }
 
-TEST(GraphicCommon, PicturesKeepTheirProportions) {
-  const TRect room{10, 10, 110, 60};
-  EXPECT_EQ(fcProportionalRect(room, 400, 100), TRect::Of(10, 10, 100, 25));
-  EXPECT_EQ(fcProportionalCenterRect(room, 400, 100), TRect::Of(10, 22, 100, 25));
-  EXPECT_EQ(fcProportionalCenterRect(room, 100, 100), TRect::Of(35, 10, 50, 50));
-  for (const TRect& empty : {fcProportionalCenterRect({10, 10, 110, 10}, 4, 1), fcProportionalRect(room, 0, 5)})
-    EXPECT_TRUE(empty.Empty());
-}
-
-// A grid of another suite, known by its name alone.
-struct TwwDBGrid : TCustomControl {
-  CLASS_OF(TwwDBGrid, TCustomControl)
-  using TCustomControl::TCustomControl;
-  int Options() const { return 0x105; }
-  void SetOptions(int) {}
-};
-PUBLISHED(TwwDBGrid) { UNSTORED(Options); }
-
-TEST(GraphicCommon, KnowsItsHost) {
-  const TOwned<TForm> form(new TForm(nullptr));
-  auto* grid = new TwwDBGrid(form.get());
-  auto* cell = new TCustomControl(form.get());
-  EXPECT_FALSE(fcIsInGrid(*cell));
-  EXPECT_FALSE(fcIsDesigning(*cell));
-  cell->SetParent(form.get());
-  EXPECT_EQ(fcGetDBGridOptions(*cell), 0);
-  cell->SetParent(grid);
-  EXPECT_EQ(fcGetDBGridOptions(*cell), 5);
-}
-
-TEST(GraphicCommon, ListsAndColors) {
-  TStringList list;
-  TFont object;
-  list.Add("Sky = 00ff8000 ", &object);
-  list.Add("plain");
-  list.Add("Bay=12");
-  EXPECT_EQ(fcListValue(list, 0), "00ff8000");
-  EXPECT_EQ(fcListValue(list, 1), "plain");
-  EXPECT_EQ(fcListColor(list, 0), 0xff8000);
-  EXPECT_THROW(fcListColor(list, 1), EConvertError);
-  EXPECT_EQ(fcIndexOfListValue("12", list), 2);
-  fcQuickSortList(list, 0, 2, [](const std::string& a, const std::string& b) { return a.compare(b); });
-  EXPECT_EQ(list.CommaText(), "Bay=12,\"Sky = 00ff8000 \",plain");
-  EXPECT_EQ(list.Object(0), &object) << "only the texts move";
-  EXPECT_EQ(fcColorToRGBText(clRed), "RGB: 255, 0, 0");
-  EXPECT_EQ(fcBytesToHex(10, 0, 255), "0a00ff");
-  EXPECT_EQ(fcMaxColorComponent(RGB(1, 9, 3)), 9);
+TEST(EffectBitmap, ItsMaskIsWhiteWhereThePictureShows) {
+  const TfcBitmap bitmap = Of(3, {clLime, clRed, clRed});
+  EXPECT_EQ(bitmap.GetMask().Pixel(0, 0), clBlack);
+  TBitmap paper(5, 1);
+  fcDrawMaskedBitmap(*paper.Canvas(), {1, 0, 3, 1}, bitmap.Bitmap(), bitmap.GetMask());
+  EXPECT_EQ(CountPixels(paper, clWhite), 4);
+  EXPECT_EQ(paper.Pixel(2, 0), clRed);
 }
 
 }  // namespace

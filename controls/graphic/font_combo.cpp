@@ -213,7 +213,23 @@ void TfcCustomFontCombo::CloseUp(bool accept) {
   const bool was_open = IsDroppedDown();
   HideFontHint();
   inherited::CloseUp(accept);
-  if (Is(csDestroying) || !was_open || !accept || max_recent_ == -1 || !TreeView().Selected()) return;
+  if (was_open && accept) NoteChoice();
+}
+
+// Keys pass over many fonts while the list is closed: only the one at which they have stopped is noted.
+void TfcCustomFontCombo::DoSelectionChange() {
+  if (!IsDroppedDown()) chosen_by_key_ = true;
+  inherited::DoSelectionChange();
+}
+
+void TfcCustomFontCombo::Exit() {
+  inherited::Exit();
+  if (chosen_by_key_) NoteChoice();
+}
+
+void TfcCustomFontCombo::NoteChoice() {
+  chosen_by_key_ = false;
+  if (Is(csDestroying) || max_recent_ == -1 || !TreeView().Selected()) return;
   AddRecentFont(GetSelectedFontName());
   TreeView().SetSelected(TreeView().Items().FindNode(GetSelectedFontName()));
   SetChosenNode(TreeView().Selected());

@@ -47,7 +47,8 @@ class TfcToolTip : public TfcSeeThroughHint {
 };
 
 // The installed font families, below those that were chosen last. They are read at the first drop-down or key.
-// OnCloseUp tells of a choice in the list, OnSelectionChange also of one by key while it is closed.
+// OnCloseUp tells of a choice in the list, OnSelectionChange also of one by key while it is closed; that one becomes a
+// recent font when the combo is left.
 class TfcCustomFontCombo : public TfcCustomTreeCombo {
   CLASS_OF(TfcCustomFontCombo, TfcCustomTreeCombo)
  public:
@@ -101,12 +102,15 @@ class TfcCustomFontCombo : public TfcCustomTreeCombo {
 
   TfcTreeNode* GetFirstSearchNode() override;
   int ImageIndexOf(const std::string& text) override;
+  void DoSelectionChange() override;
   void CreateWnd() override;
+  void Exit() override;
   void KeyDown(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;
 
  private:
   void LoadOnDemand();
+  void NoteChoice();
   void HideFontHint();
   void HintTimer(TObject*);
 
@@ -117,7 +121,7 @@ class TfcCustomFontCombo : public TfcCustomTreeCombo {
   TfcFontType selections_ = fcScreenFonts;
   int max_recent_ = 6;
   bool preload_ = false, show_font_hint_ = true, immediate_hints_ = false;
-  bool hints_allowed_ = true, hint_due_ = false;
+  bool hints_allowed_ = true, hint_due_ = false, chosen_by_key_ = false;
 };
 
 class TfcFontCombo : public TfcCustomFontCombo {

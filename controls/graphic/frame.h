@@ -21,6 +21,9 @@ class TfcEditFrame : public TwwEditFrame {
 
   // From a frame of either suite. Of one that is not enabled only FocusStyle, Enabled and Transparent.
   void Assign(const TObject& source) override;
+
+  // Around any control's client area, as it is with or without the focus. PaintEdge draws it as it is just now.
+  static void DrawFrameEdge(const TControl& control, const TwwEditFrame& frame, TCanvas& canvas, bool focused);
 };
 
 // A speed button, 22 x 23 at first.

@@ -44,7 +44,7 @@ std::unique_ptr<TCanvas> TfcCustomImage::GetCanvas() {
 }
 
 void TfcCustomImage::Paint(TCanvas& canvas) {
-  if (!picture_.Empty()) canvas.Draw(0, 0, *picture_.Graphic());
+  if (!picture_.Empty()) canvas.StretchDraw(DestRect(), *picture_.Graphic());
 }
 
 // --- TfcCustomImageForm --------------------------------------------------------------------------------------------
@@ -205,7 +205,7 @@ bool TfcCustomImageForm::StartsDrag(const TInput& input, TCustomForm& form) cons
   const TWinControl* bar_window = caption_bar_ ? caption_bar_->Parent() : nullptr;
   const TWinControl& around = bar_window ? *bar_window : form;
   const TControl* at = around.ControlAtPos(around.ScreenToClient(input.Screen), true);
-  const bool clickable = at && (at->OnClick || at->OnMouseDown);
+  const bool clickable = at && (at->OnClick || at->Action() || at->OnMouseDown);
   if (!caption_bar_) return input.Target == &form && !clickable;
   if (input.Target == caption_bar_) return true;
   const TPoint on_bar = caption_bar_->ScreenToClient(input.Screen);

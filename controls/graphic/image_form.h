@@ -15,6 +15,7 @@ class TfcCustomImage : public TGraphicControl {
   explicit TfcCustomImage(TComponent* owner);
 
   TPicture& GetPicture() { return picture_; }
+  TRect DestRect() const { return {0, 0, picture_.Width(), picture_.Height()}; }
   bool AutoSize() const { return auto_size_; }  // takes the picture's size
   void SetAutoSize(bool value);
 

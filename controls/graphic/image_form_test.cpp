@@ -4,6 +4,7 @@
 
 #include "controls/graphic/label.h"
 #include "platform/core/published.h"
+#include "platform/ui/action.h"
 #include "platform/ui/testing.h"
 #include "platform/widgets/edit.h"
 
@@ -89,6 +90,14 @@ TEST_F(ImageForm, IsDraggedWhereNothingWantsThePress) {
   ReleaseMouse();
   MoveMouse(*book, 500, 350);
   EXPECT_EQ(book->Left(), before.X + 6);
+}
+
+TEST_F(ImageForm, AControlWithAnActionKeepsItsClick) {
+  auto* action = new TAction(book);
+  action->OnExecute = [&](TObject*) { clicked += "action "; };
+  title->SetAction(action);
+  Click(*title);
+  EXPECT_EQ(clicked, "action ");
 }
 
 TEST_F(ImageForm, IsDraggedByItsBarOnly) {

@@ -1,6 +1,7 @@
 #include "controls/graphic/imager.h"
 
 #include "controls/graphic/common.h"
+#include "controls/graphic/drawing.h"
 #include "platform/core/published.h"
 #include "platform/ui/clipboard.h"
 

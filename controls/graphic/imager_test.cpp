@@ -149,7 +149,10 @@ TEST_F(Imager, TakesKeysOnlyWhenItMayHaveTheFocus) {
 TEST(WindowedImager, IsReadFromADescriptionAndWrittenBack) {
   TOwned<TForm> form(new TForm(nullptr)), again(new TForm(nullptr));
   ReadDescription(*form, R"(TForm Form 0 0 100 60 "" Color=clLime
-  TfcDBCustomImager View 0 0 100 60 "" DrawStyle=dsNormal BitmapOptions.Inverted=yes BitmapOptions.Wave.Ratio=2)");
+  TfcDBCustomImager View 0 0 100 60 "" DrawStyle=dsNormal BitmapOptions.Inverted=yes BitmapOptions.Wave.Ratio=2
+    BitmapOptions.AlphaBlend.Bitmap=openbook)");
+  EXPECT_FALSE(
+      dynamic_cast<TfcDBCustomImager&>(*form->FindComponent("View")).BitmapOptions().AlphaBlend().Bitmap().Empty());
   ReadDescription(*again, WriteDescription(*form));
   auto& view = dynamic_cast<TfcDBCustomImager&>(*again->FindComponent("View"));
   view.SetPicture(Halves(40, 10));

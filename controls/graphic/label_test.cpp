@@ -4,6 +4,7 @@
 
 #include "platform/core/published.h"
 #include "platform/data/memory_dataset.h"
+#include "platform/ui/action.h"
 #include "platform/ui/testing.h"
 #include "platform/widgets/edit.h"
 
@@ -97,6 +98,50 @@ TEST_F(Label, LeadsToItsControl) {
   edit->Free();
   EXPECT_EQ(label->FocusControl(), nullptr);
   TypeKey('J', {ssAlt});
+}
+
+struct FieldLabel : Label {
+  TMemoryDataSet* places = new TMemoryDataSet(form.get());
+  TDataSource* source = new TDataSource(form.get());
+  void SetUp() override {
+    Label::SetUp();
+    places->FieldDefs().Add({"Horse", ftString, 10});
+    places->FieldDefs().Add({"Place", ftInteger});
+    places->FieldDefs().Add({"Day", ftDate});
+    places->AddRecord({"Star", 1, "6/14/2025"});
+    places->AddRecord({"Moon", 2, "6/15/2025"});
+    places->Open();
+    source->SetDataSet(places);
+  }
+};
+
+TEST_F(FieldLabel, OnlyWordsChangeSides) {
+  form->SetBiDiMode(bdRightToLeft);
+  label->SetAutoSize(false);
+  label->SetBounds(0, 0, 300, 20);
+  label->SetTransparent(true);
+  label->SetDataSource(source);
+  for (const auto& [field, left] : {std::pair{"Horse", false}, {"Place", true}, {"Day", true}}) {
+    label->SetDataField(field);
+    EXPECT_EQ(CountPixels(PictureOf(*form).Part({0, 0, 150, 20}), form->Color()) < 150 * 20, left) << field;
+  }
+}
+
+TEST_F(FieldLabel, TakesTheCommandsForItsDataSet) {
+  auto& next = *new TDataSetAction(form.get());
+  next.SetCommand(dcNext);
+  EXPECT_FALSE(label->UpdateAction(next) || label->ExecuteAction(next));
+  label->SetDataSource(source);
+  label->SetDataField("Horse");
+  EXPECT_TRUE(label->UpdateAction(next) && label->ExecuteAction(next));
+  EXPECT_EQ(label->Caption(), "Moon");
+  places->Next();
+  EXPECT_TRUE(label->UpdateAction(next));
+  EXPECT_FALSE(next.Enabled() || label->ExecuteAction(next));
+
+  next.SetDataSource(new TDataSource(form.get()));
+  EXPECT_FALSE(label->UpdateAction(next)) << "it is for another dataset";
+  EXPECT_FALSE(label->ExecuteAction(*new TAction(form.get())));
 }
 
 TEST_F(Label, ShowsItsField) {

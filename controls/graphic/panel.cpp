@@ -26,6 +26,12 @@ void TfcCustomPanel::SetTransparent(bool value) {
   Invalidate();
 }
 
+bool TfcCustomPanel::FocusColorsDiffer() {
+  if (!frame_.Enabled()) return false;
+  if (frame_.NonFocusColor() != clNone) return frame_.NonFocusColor() != Color();
+  return frame_.NonFocusFontColor() != clNone && frame_.NonFocusFontColor() != Font().Color();
+}
+
 void TfcCustomPanel::Enter() {
   frame_.SetFocused(true);
   inherited::Enter();
@@ -75,8 +81,8 @@ void TfcCustomPanel::PaintFrame(TCanvas& canvas) { canvas.FrameRect({0, 0, Width
 
 void TfcCustomPanel::PaintBackground(TCanvas& canvas) {
   if (IsTransparent()) return;
-  if (!frame_.IsFrameEffective() || frame_.Focused() || frame_.NonFocusColor() == clNone)
-    return inherited::PaintBackground(canvas);
+  const bool other = frame_.IsFrameEffective() && !frame_.Focused() && FocusColorsDiffer();
+  if (!other || frame_.NonFocusColor() == clNone) return inherited::PaintBackground(canvas);
   canvas.FillRect(ClientRect(), frame_.NonFocusColor());
 }
 

@@ -14,6 +14,7 @@ class TfcCustomPanel : public TCustomPanel {
   bool Transparent() const { return transparent_; }
   virtual void SetTransparent(bool value);
   virtual bool IsTransparent() const { return transparent_ && !Is(csDesigning); }
+  virtual bool FocusColorsDiffer();  // the frame gives it or its caption another colour without the focus
   TBorderStyle BorderStyle() const { return border_; }  // a thin line; a panel that is no more than one keeps its Color
   void SetBorderStyle(TBorderStyle style);
   bool AutoSize() const { return auto_size_; }  // as large as its controls need

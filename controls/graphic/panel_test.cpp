@@ -6,6 +6,7 @@
 #include "controls/graphic/color_combo.h"
 #include "controls/services/intl.h"
 #include "platform/core/description.h"
+#include "platform/ui/action.h"
 #include "platform/ui/testing.h"
 
 namespace {
@@ -59,6 +60,34 @@ TEST(Frame, TakesItsSettingsFromEitherSuite) {
   EXPECT_EQ(combo->BorderStyle(), bsNone);
   second.reset();
   EXPECT_EQ(combo->Controller(), nullptr);
+}
+
+TEST(Frame, IsDrawnForTheStateThatIsAskedFor) {
+  const TOwned<TfcPanel> panel(new TfcPanel(nullptr));
+  panel->SetBounds(0, 0, 20, 10);
+  panel->Frame().SetFocusStyle(efsFrameSingle);
+  panel->Frame().SetNonFocusStyle(efsFrameSingle);
+  panel->Frame().SetTransparent(true);
+  const auto covered = [&](bool focused) {
+    TBitmap paper(30, 30);
+    TfcEditFrame::DrawFrameEdge(*panel, panel->Frame(), *paper.Canvas(), focused);
+    return RegionOf(paper, clWhite).Bounds();
+  };
+  EXPECT_EQ(covered(true), (TRect{0, 0, 20, 10}));
+  EXPECT_EQ(covered(false), (TRect{0, 9, 18, 10})) << "transparent and open at the right, it is shorter";
+}
+
+TEST(ComboButton, ThatItsGroupReleasesUnchecksItsAction) {
+  const TOwned<TForm> form(new TForm(nullptr));
+  ReadDescription(*form, R"(TForm Form 0 0 100 50 ""
+  TAction Walk Checked=yes
+  TfcComboButton First 0 0 22 23 "" GroupIndex=1 Action=Walk
+  TfcComboButton Second 30 0 22 23 "" GroupIndex=1)");
+  form->Show();
+  auto& first = dynamic_cast<TfcComboButton&>(*form->FindComponent("First"));
+  ASSERT_TRUE(first.Down());
+  Click(dynamic_cast<TControl&>(*form->FindComponent("Second")));
+  EXPECT_FALSE(first.Down() || first.Action()->Checked());
 }
 
 TEST(TreeCanvas, DotsEveryOtherPixel) {

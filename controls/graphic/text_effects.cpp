@@ -2,7 +2,8 @@
 
 #include <cmath>
 
-#include "controls/graphic/common.h"
+#include "controls/graphic/drawing.h"
+#include "controls/graphic/text_pieces.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 
@@ -50,18 +51,6 @@ namespace {
 constexpr TPoint fcOrientationSteps[] = {{1, 1}, {-1, 1}, {1, -1}, {-1, -1}, {0, 1}, {-1, 0}, {1, 0}, {0, -1}};
 
 int fcRoundDown(double value) { return static_cast<int>(std::lrint(value - 0.4999)); }
-
-std::vector<std::string_view> LinesOf(std::string_view text) {
-  std::vector<std::string_view> lines;
-  while (!text.empty()) {
-    const std::size_t end = std::min(text.find_first_of("\r\n"), text.size());
-    lines.push_back(text.substr(0, end));
-    if (end == text.size()) return lines;
-    text.remove_prefix(end + (text.substr(end).starts_with("\r\n") ? 2 : 1));
-    if (text.empty()) lines.push_back(text);  // the text ends with an empty line
-  }
-  return lines;
-}
 
 }  // namespace
 
@@ -171,14 +160,7 @@ TSize TfcText::TextSize(const std::string& text, const TRect& area) const {
   const bool marks = options_.Has(toShowAccel);
   const std::string shown = marks ? StripHotkey(text) : text;
   const int wrap = word_wrap_ ? std::max(area.Width() - std::max(ShadowOffset().X, Depth()), 1) : 0;
-  TSize size;
-  const auto lines = LinesOf(shown);
-  for (std::string_view line : lines) {
-    const TSize one = CalcText(font_, line, wrap, Flags() + TTextFlags{tfNoPrefix});
-    size.Width = std::max(size.Width, one.Width);
-    size.Height += one.Height;
-  }
-  if (!lines.empty()) size.Height += line_spacing_ * static_cast<int>(lines.size() - 1);
+  const TSize size = fcGetMultiLineSize(font_, shown, line_spacing_, Flags() + TTextFlags{tfNoPrefix}, wrap);
   return {size.Width + 1, size.Height};
 }
 
@@ -296,7 +278,7 @@ void TfcText::Advance(TRect& rect, int distance) const {
 
 void TfcText::DrawTextAt(TCanvas& canvas, const std::string& text, TRect rect) const {
   if (word_wrap_ && options_.Has(toFullJustify)) return DrawJustified(canvas, text, rect);
-  for (std::string_view line : LinesOf(text)) {
+  for (std::string_view line : fcTextLines(text)) {
     if (Turned()) canvas.Rotate(rect.TopLeft(), rotation_);
     const int height = DrawText(canvas, line, rect, Flags());
     if (Turned()) canvas.Rotate({}, 0);

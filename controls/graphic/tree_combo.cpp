@@ -1,6 +1,7 @@
 #include "controls/graphic/tree_combo.h"
 
 #include "controls/edit/typing.h"
+#include "controls/graphic/drawing.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
@@ -247,8 +248,8 @@ void TfcCustomTreeCombo::PaintText(TCanvas& canvas, const TRect& rect, bool high
   const TImageList* images = tree_.Images();
   if (!images) return;
   const TRect line = GetTextRect(rect, grid_cell);
-  images->Draw(canvas, line.Left - images->Width() - image_air, line.Top + (line.Height() - images->Height()) / 2,
-               ImageIndexOf(text), Enabled());
+  fcDrawImageListImage(*images, ImageIndexOf(text), canvas, line.Left - images->Width() - image_air,
+                       line.Top + (line.Height() - images->Height()) / 2, dsNormal, Enabled());
 }
 
 void TfcCustomTreeCombo::PaintGridCell(TCanvas& canvas, const TRect& rect, bool highlight) {

@@ -235,6 +235,17 @@ TEST_F(FontCombo, ChoicesGoToTheTop) {
   EXPECT_EQ(Lines(), "Arial Serif Apple Arial Fixed Line Serif");
 }
 
+TEST_F(FontCombo, AChoiceInTheClosedListIsNotedWhenItIsLeft) {
+  Keys({VK_DOWN, VK_DOWN, VK_DOWN});
+  EXPECT_EQ(combo.RecentFonts().Count(), 0);
+  other.SetFocus();
+  EXPECT_EQ(combo.RecentFonts().CommaText(), "Fixed");
+  combo.SetFocus();
+  combo.SetText("Serif");
+  Keys({VK_F4, VK_UP, VK_ESCAPE, VK_TAB});
+  EXPECT_EQ(combo.RecentFonts().CommaText(), "Fixed") << "she has chosen nothing";
+}
+
 TEST_F(FontCombo, ShowsTheSignsWithoutTheirBackground) {
   Choose("s");
   TypeKey(VK_F4);

@@ -26,6 +26,7 @@ TPlace PlaceAt(const TCustomTreeWindow& tree, TTreeItem* relative, TfcNodeAttach
 // --- What a node holds ----------------------------------------------------------------------------------------
 
 TfcCustomTreeView& TfcTreeNode::TreeView() const { return owner_.Owner(); }
+std::string TfcTreeNode::GetTreeText() const { return TreeView().Text(); }
 
 void TfcTreeNode::SortIn() {
   if (!InTree() || Deleting() || owner_.reading_) return;

@@ -28,6 +28,7 @@ class TfcTreeNode : public TTreeItem {
 
   TfcTreeNodes& Owner() const { return owner_; }
   TfcCustomTreeView& TreeView() const;
+  virtual std::string GetTreeText() const;  // the control's own Text
 
   // --- What it holds ------------------------------------------------------------------------------------------
   const std::string& Text() const { return text_; }

@@ -75,7 +75,8 @@ void TfcCustomTreeView::Paint(TCanvas& whole) {
 
 void TfcCustomTreeView::PaintItem(TCanvas&, TTreeItem* item) {
   TfcTreeNode* node = TfcTreeNode::Of(item);
-  if (images_) node->Selected() ? GetSelectedIndex(node) : GetImageIndex(node);
+  if (images_) GetImageIndex(node);  // of a selected node too, which may have no other
+  if (images_ && node->Selected()) GetSelectedIndex(node);
   if (!node->IsVisible()) return;
   TfcItemStates state;
   if (node->Selected()) state += {isSelected};

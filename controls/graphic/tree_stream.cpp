@@ -55,7 +55,7 @@ void TfcTreeNode::WriteData(TStream& stream) const {
   if (!filler) return;
   const auto flags = fcGetBooleanPropNames(*this);
   WriteInteger(stream, std::ssize(flags));
-  for (std::string_view name : flags) stream.WriteValue(static_cast<std::uint8_t>(GetProperty(*this, name).AsInteger));
+  for (std::string_view name : flags) stream.WriteValue(static_cast<std::uint8_t>(fcGetOrdProp(*this, name)));
 }
 
 void TfcTreeNode::ReadFlags(TStream& stream) {
@@ -63,7 +63,7 @@ void TfcTreeNode::ReadFlags(TStream& stream) {
   const std::string flags = stream.ReadBytes(ReadInteger(stream));
   if (flags.size() > names.size())
     throw EStringListError("List index out of bounds (" + std::to_string(names.size()) + ")");
-  for (std::size_t i = 0; i < flags.size(); ++i) SetProperty(*this, names[i], flags[i] != 0);
+  for (std::size_t i = 0; i < flags.size(); ++i) fcSetOrdProp(*this, names[i], flags[i] != 0);
 }
 
 void TfcTreeNode::ReadData(TStream& stream) {

@@ -156,6 +156,12 @@ void TfcCustomTreeView::Loaded() {
   if (Is(csDesigning)) FullExpand();
 }
 
+// OnDeletion is where a caller frees what Data stands for. A form that ends hears nothing more.
+void TfcCustomTreeView::BeforeDestruction() {
+  if (HandleAllocated() && !(Owner() && Owner()->Is(csDestroying))) items_.Clear();
+  inherited::BeforeDestruction();
+}
+
 bool TfcCustomTreeView::ReadUnpublished(std::string_view name, const TValue& value) {
   if (SameText(name, "Items.StreamVersion")) return stream_version_ = static_cast<int>(value.AsInteger), true;
   if (!SameText(name, "Items.Data")) return inherited::ReadUnpublished(name, value);

@@ -179,6 +179,7 @@ class TfcCustomTreeView : public TCustomTreeWindow {
   bool ReadUnpublished(std::string_view name, const TValue& value) override;
   std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
   void Loaded() override;
+  void BeforeDestruction() override;
   void Notification(TComponent* component, TOperation operation) override;
 
  protected:
@@ -196,7 +197,8 @@ class TfcCustomTreeView : public TCustomTreeWindow {
   virtual void DoToggleCheckbox(TfcTreeNode* node) { OnToggleCheckbox(this, node); }
   virtual int Compare(TfcTreeNode* first, TfcTreeNode* second, int data);
   virtual void SetNodeMultiSelected(TfcTreeNode* node, bool value, bool redraw);
-  virtual void TrackExpandButton(int x, int y);  // from the press to the release
+  virtual bool QueryFlag() const { return false; }  // for descendants: the tree itself never asks
+  virtual void TrackExpandButton(int x, int y);     // from the press to the release
 
   // --- To override: painting (tree_painting.cpp); `rect` is the text's ------------------------------------------
   virtual void PaintBegin();

@@ -410,6 +410,23 @@ TEST_F(TreeView, HandlersThatDeleteAndMoveAtRandomDoNoHarm) {
   tree->Free();
 }
 
+TEST_F(TreeView, ASelectedNodeIsAskedForBothImages) {
+  tree->SetSelected(&Node("Shows"));
+  tree->OnGetImageIndex = [](TfcCustomTreeView*, TfcTreeNode* node) { node->SetImageIndex(1); };
+  tree->OnGetSelectedIndex = [](TfcCustomTreeView*, TfcTreeNode* node) { node->SetSelectedIndex(-1); };
+  With({tvoRowSelect});
+  tree->SetImages(Pictures({clRed, clLime}));
+  EXPECT_EQ(Pixels("Shows", clLime, true), 256);
+}
+
+TEST_F(TreeView, TellsOfItsNodesWhenItIsFreed) {
+  tree->Items().Clear();
+  Plant(tree->Items(), "Horses( Star )");
+  tree->OnDeletion = Note("");
+  tree->Free();
+  EXPECT_EQ(log, "Star Horses ");
+}
+
 TEST_F(TreeView, AHandlerMayFreeTheTree) {
   tree->SetAutoExpand(true);
   tree->MultiSelectAttributes().SetEnabled(true);

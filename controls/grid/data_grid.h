@@ -593,8 +593,9 @@ class TwwDBGrid : public TwwCustomDBGrid {
   void SetDisableThemes(bool value) { disable_themes_ = value; }
 
   // --- Several records ---------------------------------------------------------------------------------------
-  // In the order in which they were selected. A record leaves it when it is deleted or filtered out, and all do when
-  // the dataset closes or is another. Copy the list before moving through it.
+  // In the order in which they were selected. A record leaves it when its bookmark no longer holds: it is deleted or
+  // filtered out, or in a table of the engine gets another key or order. All do when the dataset closes or is another.
+  // Copy the list before moving through it.
   const std::vector<TBookmark>& SelectedBookmarks();
   void SortSelectedList();  // as the records stand
   void SelectRecord() override;
@@ -677,6 +678,7 @@ class TwwDBGrid : public TwwCustomDBGrid {
   void ToggleSelection();
   bool MaySelect(bool selecting);
   void ForgetLostRecords();
+  void CheckSelection();
   void NoteFieldLayout();
   std::vector<TStoredColumn> ColumnsToStore();
 
@@ -690,6 +692,7 @@ class TwwDBGrid : public TwwCustomDBGrid {
   TwwExportOptions export_options_{*this};
   TwwMemoAttributes memo_attributes_{mSizeable, mWordWrap};
   int user_fixed_cols_ = 0;
+  int checked_records_ = -1;  // that the dataset had when the selection was last checked
   bool initializing_ = false, hiding_control_ = false, opening_ = false, load_all_rtf_ = false;
   bool disable_themes_ = false, shown_once_ = false;
 };

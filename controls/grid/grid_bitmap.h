@@ -29,6 +29,7 @@ class TwwBitmap : public TEffectBitmap {
   void Emboss() { EmbossRows(0); }
   void Grayscale() { GrayScale(); }
   void MaskColor(TColor color) { MakeMask(color); }
+  void MaskColor(TPackedPixel pixel) { MakeMask(pixel); }
   void Scatter(int amount) { Sponge(amount); }
   void Wave(bool wrap, double amplitude, double row_period, double column_period) {
     WaveRows(column_period, row_period, amplitude, wrap, Height() - 1);

@@ -30,6 +30,43 @@ TEST(GridBitmap, IsTintedButForItsTransparentColour) {
   EXPECT_EQ(bitmap.Pixel(2, 0), RGB(7, 7, 7));
 }
 
+TEST(GridBitmap, PixelNumbersHaveRedHighest) {
+  TwwBitmap bitmap = Greys(2, {0, 7});
+  bitmap.ReplaceColor(0xFF0000, 0x070707);
+  EXPECT_EQ(bitmap.Pixel(1, 0), clRed);
+  EXPECT_EQ(ColorToPixel(clRed), 0xFF0000U);
+  bitmap.MaskColor(0xFF0000);
+  EXPECT_EQ(GreysOf(bitmap.Bitmap()), (std::vector{255, 0}));
+}
+
+TEST(GridBitmap, APlainBitmapGetsItsFormatAndItsTransparentColour) {
+  TBitmap plain(2, 1, pf4bit), back;
+  plain.SetPixel(1, 0, clRed);
+  TwwBitmap bitmap;
+  bitmap.Assign(plain);
+  bitmap.Transparent = true;
+  bitmap.TransparentColor = clRed;
+  back.Assign(bitmap);
+  EXPECT_EQ(back.PixelFormat(), pf4bit);
+  EXPECT_EQ(back.Pixel(1, 0), clRed);
+  EXPECT_EQ(back.Opacity(1, 0), 0);
+  bitmap.LoadFromGraphic(back);
+  EXPECT_EQ(bitmap.Pixel(1, 0), clWhite);
+}
+
+TEST(GridBitmap, PutsItsImageAway) {
+  TwwBitmap bitmap;
+  bitmap.SaveImage();
+  bitmap.LoadFromAssigned(Greys(2, {1, 2}));
+  bitmap.RestoreImage();
+  EXPECT_EQ(bitmap.Width(), 2) << "there was nothing to put away";
+  bitmap.SaveImage();
+  EXPECT_TRUE(bitmap.Empty() && bitmap.HasSavedImage());
+  bitmap.RestoreImage();
+  EXPECT_EQ(GreysOf(bitmap.Bitmap()), (std::vector{1, 2}));
+  EXPECT_FALSE(bitmap.HasSavedImage());
+}
+
 TEST(GridBitmap, EmbossesAndWavesUpToItsEdges) {
   TwwBitmap bitmap = Greys(2, {0, 100, 201, 255});
   bitmap.Emboss();

@@ -249,9 +249,8 @@ void TwwDBGrid::PrepareControl(TWinControl& control, const std::string& field_na
     control.SetTabStop(false);  // the grid decides where Tab goes
     if (!SetBorderStyleProperty(control, false)) SetProperty(control, "ScrollBars", ssNone);
   }
-  if (GetDataSourceProperty(&control) != DataSource())
-    SetProperty(control, "DataSource", static_cast<TObject*>(DataSource()));
-  if (!SameText(GetStrPropertyByName(&control, "DataField"), field_name)) SetProperty(control, "DataField", field_name);
+  if (GetDataSourceProperty(&control) != DataSource()) SetDataSourceProperty(control, DataSource());
+  if (!SameText(GetDataFieldProperty(&control), field_name)) SetDataFieldProperty(control, field_name);
 }
 
 // Over the current cell, as long as the user is in the grid.
@@ -317,7 +316,7 @@ bool TwwDBGrid::DrawControlInCell(TCanvas& canvas, const TwwCustomDrawGridCellIn
 // --- Following ---------------------------------------------------------------------------------------------
 
 void TwwDBGrid::DataChanged() {
-  ForgetLostRecords();
+  CheckSelection();
   inherited::DataChanged();
   ShowCustomControl();
 }

@@ -13,10 +13,8 @@
 
 namespace {
 
-using TInvalidValueEvent = TEvent<TDataSet*, TField*>;
-
 // Inlined, GCC 12 takes the event's counted reference for one that is gone.
-[[gnu::noinline]] void Fire(const TInvalidValueEvent& event, TField& field) { event(field.DataSet(), &field); }
+[[gnu::noinline]] void Fire(const TwwInvalidValueEvent& event, TField& field) { event(field.DataSet(), &field); }
 
 }  // namespace
 
@@ -78,7 +76,7 @@ bool TwwCustomDBGrid::CanEditModify() {
 void TwwCustomDBGrid::ReportInvalidValue(TField* field) { GlobalIntl().PictureValidationError(this, field); }
 
 void TwwCustomDBGrid::TellInvalid(TField& field) {
-  const auto invalid = GetEventByName<TInvalidValueEvent>(field.DataSet(), "OnInvalidValue");
+  const auto invalid = GetOnInvalidValueEvent(field.DataSet());
   invalid ? Fire(invalid, field) : ReportInvalidValue(&field);
 }
 

@@ -353,6 +353,18 @@ TEST_F(GridEditing, WhatTheProgramPutsIntoAMemoIsNoChange) {
   EXPECT_FALSE(dialog->Execute());
 }
 
+TEST_F(GridEditing, AMemoOpensAboveAFormThatStaysOnTop) {
+  const TOwned<TwwMemoDialog> dialog(new TwwMemoDialog(nullptr));
+  for (const TFormStyle style : {fsNormal, fsStayOnTop}) {
+    form->SetFormStyle(style);
+    AnswerModal([style](TCustomForm& box) {
+      EXPECT_EQ(box.FormStyle(), style);
+      TypeKey(VK_ESCAPE);
+    });
+    dialog->Execute();
+  }
+}
+
 TEST_F(GridEditing, LinksOpenPagesAndNothingElse) {
   TTestShell shell;
   const auto open = [&](const char* link) {

@@ -18,7 +18,7 @@ int TwwCustomDBGrid::LeastColWidth() { return 2 * TextWidth(Font(), "0") + cell_
 void TwwCustomDBGrid::ResizeGroup() {
   int first = 0, last = 0;
   GetGroupHeaderRect(sized_col_, first, last, false);
-  if (first == last || sized_col_ != last || size_start_width_ == 0) return;
+  if (GroupOf(sized_col_ - IndicatorOffset()).empty() || sized_col_ != last || size_start_width_ == 0) return;
   const std::vector<int> saved = saved_widths_;
   const int line = options_.Has(dgColLines), least = LeastColWidth();
   int delta = ColWidth(last) - size_start_width_, sum = size_start_width_ + line;

@@ -19,6 +19,7 @@ bool Same(TDataSet& dataset, const TBookmark& a, const TBookmark& b) {
 
 // A new record may get the place of a deleted one, and would be selected with it.
 void TwwDBGrid::ForgetLostRecords() {
+  if (selection_.empty()) checked_records_ = -1;
   TDataSet* dataset = DataLink()->Active() ? DataLink()->DataSet() : nullptr;
   if (!dataset || dataset != selection_of_.Get()) {
     selection_.clear();
@@ -28,6 +29,18 @@ void TwwDBGrid::ForgetLostRecords() {
     std::erase_if(selection_, [&](const TBookmark& one) { return !dataset->BookmarkValid(one); });
     if (!anchor_.empty() && !dataset->BookmarkValid(anchor_)) anchor_.clear();
   }
+}
+
+// Asking for each record takes long, and most changes only go to another one. Records that come or go show in their
+// number; another order or master record takes the first one away with the others.
+void TwwDBGrid::CheckSelection() {
+  TDataSet* dataset = DataLink()->Active() ? DataLink()->DataSet() : nullptr;
+  if (!dataset || dataset != selection_of_.Get() || selection_.empty()) return ForgetLostRecords();
+  if (dataset->State() != dsBrowse) return;
+  const int records = dataset->RecordCount();
+  if (records == checked_records_ && dataset->BookmarkValid(selection_[0])) return;
+  ForgetLostRecords();
+  checked_records_ = records;
 }
 
 const std::vector<TBookmark>& TwwDBGrid::SelectedBookmarks() {

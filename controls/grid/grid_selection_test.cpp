@@ -101,6 +101,31 @@ TEST_F(GridSelection, ForgetsDeletedRecordsAndThoseOfAnotherDataset) {
   EXPECT_THAT(grid->SelectedBookmarks(), IsEmpty());
 }
 
+TEST_F(GridSelection, GoingThroughItDoesNotAskForAllRecordsEachTime) {
+  struct TCounting : TMemoryDataSet {
+    using TMemoryDataSet::TMemoryDataSet;
+    bool BookmarkValid(const TBookmark& bookmark) override { return ++asked, TMemoryDataSet::BookmarkValid(bookmark); }
+    int asked = 0;
+  };
+  constexpr int records = 200;
+  TOwned<TCounting> many(new TCounting(nullptr));
+  many->FieldDefs().Add({"Class", ftString, 20});
+  for (int i = 0; i < records; ++i) many->AddRecord({"Hack"});
+  many->Open();
+  source->SetDataSet(many.get());
+  const TBookmark first = many->Bookmark();
+  many->Last();
+  grid->SelectRecordRange(many->Bookmark(), first);
+  for (const TBookmark& record : std::vector(grid->SelectedBookmarks())) many->GotoBookmark(record);
+  EXPECT_LT(many->asked, 20 * records) << "and not its square";
+  many->Delete();
+  many->Append();
+  many->FieldByName("Class").SetAsString("New");
+  many->Post();
+  EXPECT_FALSE(grid->IsSelectedRecord());
+  EXPECT_EQ(grid->SelectedBookmarks().size(), records - 1u);
+}
+
 TEST_F(GridSelection, ACalculatedColumnTicksRecordsAlsoInAListThatIsReadOnly) {
   data->Close();
   for (const char* name : {"Class", "Selected"}) {

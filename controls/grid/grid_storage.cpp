@@ -2,6 +2,7 @@
 #include "controls/grid/data_grid.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/intl.h"
+#include "controls/services/string_routines.h"
 #include "platform/core/files.h"
 #include "platform/core/published.h"
 #include "platform/core/registry.h"
@@ -32,8 +33,7 @@ void TwwIniAttributes::Assign(const TObject& source) {
 std::string TwwIniAttributes::EffectiveFileName() const {
   if (!file_name_.empty() || !GlobalIntl().Connected()) return file_name_;
   if (!GlobalIntl().IniFileName().empty() || registry_ || grid_.Is(csDesigning)) return GlobalIntl().IniFileName();
-  const std::string program = ExtractFileName(ProgramFile());
-  return program.substr(0, program.find('.')) + ".ini";
+  return ExtractFileBaseName(ProgramFile()) + ".ini";
 }
 
 std::string TwwIniAttributes::EffectiveSectionName() const {
@@ -120,8 +120,11 @@ void TwwDBGrid::LoadFromIniFile() {
     return Warn("Key Delimiter Not Found");
   }
   if (lines.Count() == 0) return;
-  for (int i = 0; ini_.CheckNewFields() && i < Selected().Count(); ++i)
-    if (FindSelectedField(&lines, GetSelectedPart(Selected(), i, spFieldName)) < 0) lines.Add(Selected()[i]);
+  TStrings before;
+  before.Assign(Selected());
+  if (before.Count() == 0 && UseTFields() && DataLink()->Active()) FieldsToSelected(*DataLink()->DataSet(), before);
+  for (int i = 0; ini_.CheckNewFields() && i < before.Count(); ++i)
+    if (FindSelectedField(&lines, GetSelectedPart(before, i, spFieldName)) < 0) lines.Add(before[i]);
   WriteSelected(lines);
   SelectedChanged();
 }

@@ -69,6 +69,17 @@ TEST_F(GridStorage, TheFieldsAreStoredAlsoWhenTheDatasetClosesFirst) {
   EXPECT_EQ(TMemIniFile(file).ReadString("FG", "Horse", ""), "17;;Horse;;F");
 }
 
+TEST_F(GridStorage, NewFieldsShowAlsoInAGridWithoutLines) {
+  Store("Place", "7;;Rank;;F");
+  TwwDBGrid& list = Open([](TwwDBGrid& one) {
+    one.Selected().Clear();
+    one.SetUseTFields(true);
+    one.IniAttributes().SetCheckNewFields(true);
+  });
+  EXPECT_EQ(list.Fields(0)->DisplayLabel(), "Rank");
+  EXPECT_EQ(list.FieldCount(), data->FieldCount());
+}
+
 TEST_F(GridStorage, WhatIsDamagedOrMissingIsToldAndChangesNothing) {
   for (const char* damaged : {"7", "wide;;Rank;;F"}) {
     Store("Place", damaged);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "controls/services/properties_by_name.h"
 #include "platform/data/field.h"
 #include "platform/ui/action.h"
 #include "platform/ui/hint.h"
@@ -184,6 +185,9 @@ class TwwGridHintWindow : public THintWindow {
 
 // Handlers that paint do so on the canvas they get, or on the grid's GetDrawCanvas().
 using TCalcCellColorsEvent = TEvent<TObject*, TField*, TGridDrawState, bool /*highlight*/, TFont&, TBrush&>;
+inline TCalcCellColorsEvent GetOnCalcCellColorsEvent(const TObject* grid) {  // unassigned for anything else
+  return GetEventByName<TCalcCellColorsEvent>(grid, "OnCalcCellColors");
+}
 using TwwDrawDataCellEvent = TEvent<TObject*, const TRect&, TField*, TGridDrawState>;
 using TwwCalcTitleAttributesEvent = TEvent<TObject*, const std::string& /*field*/, TFont&, TBrush&, TAlignment&>;
 using TwwDrawTitleCellEvent = TEvent<TObject*, TCanvas&, TField*, const TRect&, bool& /*default drawing*/>;

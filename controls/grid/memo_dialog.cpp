@@ -3,6 +3,7 @@
 #include "controls/services/intl.h"
 #include "platform/core/published.h"
 #include "platform/data/dataset.h"
+#include "platform/ui/application.h"
 #include "platform/widgets/dialogs.h"
 
 PUBLISHED(TwwMemoDialog) {
@@ -48,13 +49,15 @@ bool TwwMemoDialog::Execute() {
   const bool editable = !attributes_.Has(mViewOnly) && (!field || field->CanModify());
 
   TOwned<TwwMemoDlg> form(new TwwMemoDlg(*this, editable));
+  const TCustomForm* below = Screen().ActiveForm();
+  if (below && below->FormStyle() == fsStayOnTop) form->SetFormStyle(fsStayOnTop);  // or it would open behind it
   form->Memo->SetText(field ? field->AsString() : lines_.Text());
   form->OKBtn->SetEnabled(!editable);
-  OnInitDialog(form.get());
+  DoInitDialog(form.get());
   form->Memo->SetModified(false);  // what the program has put in is no change of the user's
   if (editable) form->Memo->OnChange = [&](TObject*) { form->OKBtn->SetEnabled(true); };
   const bool confirmed = form->ShowModal() == mrOk;
-  OnCloseDialog(form.get());
+  DoCloseDialog(form.get());
   if (!confirmed || !editable) return confirmed;
   if (!dataset) {
     lines_.SetText(form->Memo->Text());

@@ -51,6 +51,10 @@ class TwwMemoDialog : public TComponent {
 
   void Notification(TComponent* component, TOperation operation) override;
 
+ protected:
+  virtual void DoInitDialog(TwwMemoDlg* window) { OnInitDialog(window); }
+  virtual void DoCloseDialog(TwwMemoDlg* window) { OnCloseDialog(window); }
+
  private:
   TDataSource* source_ = nullptr;
   TStrings lines_;

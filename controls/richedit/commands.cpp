@@ -8,6 +8,7 @@
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/text.h"
+#include "platform/ui/clipboard.h"
 
 namespace {
 
@@ -83,8 +84,7 @@ void TwwCustomRichEdit::ExecuteFontDialog() {
 // --- Paragraphs --------------------------------------------------------------------------------------------
 
 void TwwCustomRichEdit::SetSelBullet(bool value) {
-  if (!value && SelParagraph().Numbering == nuNone) return SetParagraphFormat({rpoBullet}, "");
-  SetParagraphFormat({rpoBullet, rpoOffset}, "", value, value ? bullet_offset : 0);
+  value ? SetParagraphFormat({rpoBullet, rpoOffset}, "", true, bullet_offset) : SetParagraphFormat({rpoBullet}, "");
 }
 
 void TwwCustomRichEdit::GetParagraphIndents(int& offset, int& right_indent, int& start_indent) const {
@@ -179,6 +179,13 @@ int TwwCustomRichEdit::UnitsToTwips(double value) const { return Truncated(value
 
 double TwwCustomRichEdit::TwipsToMeasurement(int twips) const {
   return std::nearbyint(100.0 * twips * UnitsPerInch() / kTwipsPerInch) / 100;
+}
+
+// --- Clipboard ---------------------------------------------------------------------------------------------
+
+// Beside a copied picture stands at most its address. Copied cells of a sheet come with both kinds of picture.
+bool TwwCustomRichEdit::CanPaste() const {
+  return inherited::CanPaste() && (!ClipboardHasBitmap() || ClipboardHas("Metafile"));
 }
 
 // --- The popup menu ----------------------------------------------------------------------------------------

@@ -74,6 +74,14 @@ bool HasObjects(const TRichText& text) {
   });
 }
 
+// A link may lead to a page with any letters in its name; the shell takes Windows-1252.
+std::string PercentEncoded(std::string_view utf8) {
+  std::string link;
+  for (const unsigned char byte : utf8)
+    link += byte < 0x80 ? std::string(1, static_cast<char>(byte)) : "%" + IntToHex(byte, 2);
+  return link;
+}
+
 std::string TooLong(int size) { return Format("No more than %d characters fit here.", size); }
 constexpr const char* no_pictures = "Pictures cannot be kept here.";
 
@@ -203,6 +211,12 @@ void TwwCustomRichEdit::CreateWnd() {
   UpdateFormattingRect();
 }
 
+void TwwCustomRichEdit::Scroll(bool vertical, TScrollCode code, int position) {
+  TBusy busy(this);
+  if (vertical && IsTransparent() && CanFocus()) SetFocus();
+  if (!Is(csDestroying)) inherited::Scroll(vertical, code, position);
+}
+
 // --- Painting ----------------------------------------------------------------------------------------------
 
 void TwwCustomRichEdit::PaintBackground(TCanvas& canvas) {
@@ -241,6 +255,8 @@ void TwwCustomRichEdit::MouseLeave() {
 
 void TwwCustomRichEdit::KeyDown(int& key, TShiftState shift) {
   inherited::KeyDown(key, shift);
+  const bool pastes = (key == VK_INSERT && shift.Has(ssShift)) || (key == 'V' && shift == TShiftState{ssCtrl});
+  if (pastes && !CanPaste()) key = 0;
   if (key != VK_F2 || !popup_options_.Has(rpoPopupEdit)) return;
   key = 0;
   ExecuteEditor();
@@ -308,5 +324,5 @@ void TwwCustomRichEdit::OpenLinkAt(TPoint point) {
   bool use_default = true;
   DoURLOpen(link->Target, use_default);
   TBusyCursor busy;
-  if (use_default && !OpenLink(link->Target)) Beep();
+  if (use_default && !OpenLink(PercentEncoded(link->Target))) Beep();
 }

@@ -18,7 +18,7 @@ class TwwRichEditForm;
 
 using TwwOnRichEditDlgEvent = TEvent<TForm*>;
 using TwwRichURLOpenEvent =
-    TEvent<TObject*, const std::string&, bool&>;                      // the link; open it with the desktop's program?
+    TEvent<TObject*, const std::string&, bool&>;  // the link, in UTF-8; open it with the desktop's program?
 using TwwRTFNotifyEvent = TEvent<TForm*, TwwCustomRichEdit*, bool&>;  // the editor and its text; do the usual?
 
 // The looks of the selection, as a font has them: edit.SelAttributes().SetColor(clRed). Of mixed text, its start's.
@@ -89,7 +89,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   void SetAutoSelect(bool value) { auto_select_ = value; }
   int RichEditVersion() const { return version_; }  // 1: without highlights and the spacing of paragraphs
   void SetRichEditVersion(int version) { version_ = version; }
-  int MSVersion() const { return ms_version_; }  // stored only
+  int MSVersion() const { return ms_version_; }  // stored only: there is one kind of window
   void SetMSVersion(int version) { ms_version_ = version; }
 
   // --- Formats and the popup menu (commands.cpp) -----------------------------------------------------------
@@ -104,7 +104,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   void SetSelBackColor(TColor color);  // or kNoHighlight; drops the selection, so that it shows
   virtual void CleanHighlight();
 
-  void SetSelBullet(bool value);
+  void SetSelBullet(bool value);  // a bullet brings a hanging indent, which stays when it goes
   void GetParagraphIndents(int& offset, int& right_indent, int& start_indent) const;
   void GetParagraphFormat(TParaFormat& format) const { format = SelParagraph(); }
 
@@ -115,6 +115,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
                           int line_spacing_rule = lsSingle);
 
   bool HasSelection() const { return SelLength() > 0; }
+  bool CanPaste() const;  // as the window says; but the text beside a bitmap counts only when a metafile comes with it
 
   // The control's own menu is its PopupMenu until it is given another.
   TwwRichEditPopupOptions PopupOptions() const { return popup_options_; }
@@ -257,6 +258,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   void Paint(TCanvas& canvas) override;
   void Resize() override;
   void CreateWnd() override;
+  void Scroll(bool vertical, TScrollCode code, int position) override;
   void Enter() override;
   void Exit() override;
   void MouseEnter() override;

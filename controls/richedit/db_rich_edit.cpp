@@ -29,6 +29,8 @@ constexpr const char* damaged_question =
     "Some of this text cannot be read. If you change it, only what you see here will be kept.\r\n\r\n"
     "Change it anyway?";
 
+constexpr const char* closed_dataset = "Cannot perform this operation on a closed dataset";
+
 // A picture or a file, say. A text may end with a zero, but has none inside.
 bool IsBinary(std::string_view bytes) { return bytes.find('\0') < bytes.find_last_not_of('\0'); }
 
@@ -242,7 +244,12 @@ void TwwDBRichEdit::Change() {
   if (Field() && loaded_ && !loading_ && !GetReadOnly()) {
     SetModified(true);                                             // also after a load by the program
     if (IsEditBlocked() || !MayOverwrite()) return link_.Reset();  // what will not be stored is not shown
-    StartEdit();
+    try {
+      StartEdit();
+    } catch (const Exception&) {
+      link_.Reset();
+      throw;
+    }
     if (link_.Editing()) link_.Modified();
   }
   inherited::Change();
@@ -265,12 +272,13 @@ void TwwDBRichEdit::UpdateFieldData() {
 }
 
 void TwwDBRichEdit::TakeEditedText(TwwCustomRichEdit& edited) {
-  if (!Field()) return inherited::TakeEditedText(edited);
+  if (DataField().empty()) return inherited::TakeEditedText(edited);
+  if (!Field()) DatabaseError(closed_dataset);
   const std::string content = !BlobField()  ? NarrowText(edited.RichText())
                               : PlainText() ? (edited.SetPlainText(true), edited.StreamBytes())
                                             : WriteRtf(edited.RichText());
   StartEdit();
-  if (!Field()) DatabaseError("Cannot perform this operation on a closed dataset");
+  if (!Field()) DatabaseError(closed_dataset);
   Field()->SetAsString(content);
 }
 

@@ -72,6 +72,15 @@ TEST_F(RichField, ChangesByCodeAreStoredToo) {
   EXPECT_EQ(StoredText(), "loaded");
 }
 
+TEST_F(RichField, AChangeThatALockedRecordRefusesIsNotShown) {
+  Bind("Memo");
+  table.BeforeEdit = [](TDataSet*) { DatabaseError("Locked"); };
+  TypeText("x");
+  EXPECT_THAT(TakeErrors(), ElementsAre("Locked"));
+  EXPECT_THROW(edit.ReplaceSelection(u"by code"), EDatabaseError);
+  EXPECT_EQ(edit.Text(), "Dear diary");
+}
+
 TEST_F(RichField, EscapeTakesBackAndUndoBringsItAgain) {
   Bind("Memo");
   const TRichText stored = edit.RichText();
@@ -247,6 +256,18 @@ TEST_F(RichField, ATransparentFrameShowsTheParentWithoutTheFocus) {
   EXPECT_EQ(PictureOf(*form).Pixel(200, 100), clAqua);
 }
 
+TEST_F(RichField, ScrollingATransparentTextEntersIt) {
+  edit.SetText(std::string(99, '\n'));
+  edit.SetScrollBars(ssVertical);
+  edit.Frame().SetEnabled(true);
+  for (const bool transparent : {false, true}) {
+    button.SetFocus();
+    edit.Frame().SetTransparent(transparent);
+    Click(edit, edit.ClientWidth() + 7, 150);
+    EXPECT_EQ(edit.Focused(), transparent);
+  }
+}
+
 // --- Lines, streams and descriptions -----------------------------------------------------------------------
 
 using RichText = RichEditForm;
@@ -264,6 +285,24 @@ TEST_F(RichText, Lines) {
   edit.SetText("last");
   lines.Insert(1, "behind");
   EXPECT_EQ(edit.Text(), "last\r\nbehind");
+}
+
+TEST_F(RichText, WhoKnowsOnlyStringsKeepsTheFormatsToo) {
+  edit.Load(ReadRtf(kFirst));
+  const TRichText written = edit.RichText();
+  TStrings& lines = edit.Lines();
+  TMemoryStream stream;
+  lines.SaveToStream(stream);
+  lines.Clear();
+  stream.SetPosition(0);
+  lines.LoadFromStream(stream);
+  EXPECT_EQ(edit.RichText(), written);
+
+  TStrings more;
+  more.SetText("one\r\ntwo");
+  edit.OnSelectionChange = [](TObject*) { ADD_FAILURE(); };
+  lines.AddStrings(more);
+  EXPECT_EQ(edit.Text(), "Dear diary\r\none\r\ntwo");
 }
 
 TEST_F(RichText, PlainFilesKeepEveryCharacter) {
@@ -301,10 +340,12 @@ TEST_F(RichText, TheBeginningEndsAtAGroupOfItsLastChunk) {
 TEST_F(RichText, DescriptionsHoldIt) {
   TOwned<TForm> first(new TForm(nullptr)), second(new TForm(nullptr));
   ReadDescription(*first, R"(TForm Form
-  TwwDBRichEdit View 0 0 40 99 Lines=("{\\rtf1 A {\\b bold}" " step\\par}") PopupOptions=[rpoPopupCopy] PrintMargins.Left=2)");
+  TwwDBRichEdit View 0 0 40 99 Lines=("{\\rtf1 A {\\b bold}" " step\\par}") PopupOptions=[rpoPopupCopy] PrintMargins.Left=2
+      TabStop=no)");
   ReadDescription(*second, WriteDescription(*first));
   auto& view = Part<TwwDBRichEdit>(*second, "View");
   EXPECT_EQ(view.PrintMargins().Left(), 2);
+  EXPECT_FALSE(view.TabStop());
   EXPECT_EQ(view.PopupOptions(), TwwRichEditPopupOptions{rpoPopupCopy});
   CopyRichEditContents(view, edit);
   EXPECT_EQ(edit.Text(), "A bold step");
@@ -362,6 +403,28 @@ TEST_F(RichCommands, FormatsChangeOnlyTheirPart) {
   EXPECT_EQ(std::tuple(runs[0].Format.Color, runs[0].Format.BackColor), std::tuple(clRed, clNone));
   EXPECT_EQ(std::tuple(runs[1].Format.Color, runs[1].Format.BackColor), std::tuple(clWindowText, clYellow));
   EXPECT_EQ(std::tuple(runs[1].Format.Face, runs[1].Format.Size), std::tuple("Comic Neue", 240));
+}
+
+TEST_F(RichCommands, ABulletGoesAndLeavesTheIndents) {
+  edit.SetSelBullet(true);
+  edit.SetParagraphFormat({rpoOffset}, "", false, 300);
+  edit.SetSelBullet(false);
+  EXPECT_EQ(edit.SelParagraph(), (TParaFormat{.Offset = 300}));
+}
+
+TEST_F(RichCommands, WhatStandsBesideABitmapIsPastedOnlyWithAMetafile) {
+  SetClipboardBitmap(TBitmap(4, 4));
+  EXPECT_FALSE(edit.CanPaste());
+  AddClipboardData("Rich Text Format", "{\\rtf1 cell}");
+  EXPECT_FALSE(edit.CanPaste());
+  TypeKey('V', ctrl);
+  TypeKey(VK_INSERT, {ssShift});
+  EXPECT_EQ(edit.Text(), "");
+  AddClipboardData("Metafile", "lines");
+  EXPECT_TRUE(edit.CanPaste());
+  TypeKey('V', ctrl);
+  TypeKey(VK_INSERT, {ssShift});
+  EXPECT_EQ(edit.Text(), "cellcell");
 }
 
 TEST_F(RichCommands, Measurements) {
@@ -425,8 +488,8 @@ TEST_F(RichCommands, LinksOpenOnlyPagesAndLetters) {
   TTestShell shell;
   TTestClock clock;
   edit.SetAutoURLDetect(true);
-  edit.Load(
-      ReadRtf(R"({\rtf1 see https://example.org/a {\field{\*\fldinst HYPERLINK "file:///bin/sh"}{\fldrslt here}}})"));
+  edit.Load(ReadRtf(
+      R"({\rtf1 see https://example.org/\u324? {\field{\*\fldinst HYPERLINK "file:///bin/sh"}{\fldrslt here}}})"));
   const auto at = [&](int position) { return edit.CharRect(position).TopLeft() + TPoint{2, 5}; };
   const auto click = [&](int position) { clock.Advance(1000), Click(edit, at(position).X, at(position).Y); };
   int asked = 0;
@@ -434,7 +497,7 @@ TEST_F(RichCommands, LinksOpenOnlyPagesAndLetters) {
   DragMouse(edit, at(1), at(8));
   for (const int position : {8, 27, 8}) click(position);
   EXPECT_EQ(asked, 3);
-  EXPECT_THAT(shell.opened, ElementsAre("https://example.org/a"));
+  EXPECT_THAT(shell.opened, ElementsAre("https://example.org/%C5%84"));
 }
 
 // --- Objects -----------------------------------------------------------------------------------------------
@@ -444,8 +507,14 @@ struct TDrawings : TObjectServer {
     std::string UserType() const override { return "Drawing"; }
     std::vector<TObjectVerb> Verbs() const override { return {{"Edit", 0}, {"Play", 7}, {"Hide", -3}, {"Late", 9}}; }
     void DoVerb(int number) override { log += std::to_string(number) + " "; }
-    bool ShowProperties(const std::string& caption, const std::string&) override { return log += caption, true; }
+    TObjectLink* Link() override { return link; }
+    bool ShowProperties(const std::string& caption, const std::string&, TwwOleUILinkInfo* info) override {
+      if (info) in_dialog(*info);
+      return log += caption, true;
+    }
     std::string log;
+    TObjectLink* link = nullptr;
+    std::function<void(TwwOleUILinkInfo&)> in_dialog;
   };
   TDrawings() { SetObjectServer(this); }
   ~TDrawings() override { SetObjectServer(nullptr); }
@@ -475,6 +544,35 @@ TEST_F(RichCommands, ObjectsNeedAServer) {
   edit.SetOleOptions({reoAdjustPopupMenu, reoDisableOLE});
   EXPECT_FALSE(edit.InsertObject());
   EXPECT_EQ(Popup(), "Copy ");
+}
+
+TEST_F(RichCommands, WhatFailsWithALinkDoesNotEndItsDialog) {
+  struct TLostFile : TObjectLink {
+    std::string Source() const override { return source; }
+    void SetSource(const std::string& name) override { source = name; }
+    bool Automatic() const override { return automatic; }
+    void SetAutomatic(bool value) override { automatic = value; }
+    void Update() override { throw EOleError(source + " is gone"); }
+    std::string source = "old";
+    bool automatic = false;
+  } file;
+  TDrawings server;
+  server.drawing->link = &file;
+  server.drawing->in_dialog = [&](TwwOleUILinkInfo& link) {
+    AnswerBox("OkButton");
+    EXPECT_FALSE(link.SetLinkSource("bad", false));
+    EXPECT_EQ(link.GetLinkSource(), "old");
+    EXPECT_TRUE(link.SetLinkSource("new", true));
+    AnswerBox("OkButton");
+    link.CancelLink();
+    link.SetLinkUpdateOptions(true);
+  };
+  edit.Load(ReadRtf("{\\rtf1{\\object\\objlink}}"));
+  edit.SelectAll();
+  EXPECT_TRUE(edit.ObjectProperties());
+  EXPECT_THAT(messages, ElementsAre("Cannot link to an invalid source.", "Break link operation is not supported."));
+  EXPECT_THAT(TakeErrors(), ElementsAre("new is gone"));
+  EXPECT_TRUE(file.automatic && edit.Modified());
 }
 
 // --- Printing ----------------------------------------------------------------------------------------------

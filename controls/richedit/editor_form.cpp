@@ -181,9 +181,10 @@ void TwwRichEditForm::FormCreate(TObject*) {
 void TwwRichEditForm::Attach(TwwCustomRichEdit& source, TwwCustomRichEdit& edit) {
   SourceEdit = &source;
   Ruler->RichEdit = RichEdit1 = &edit;
+  edit.SetTextMargin(Ruler->ScaleRect().Left - edit.ClientArea().Left);  // the text begins where the scale does
+  Arrange();  // first, or the text would scroll to show its caret in a window that is too small
   CopyRichEditContents(source, edit);
   edit.SetSelection(source.SelStart(), 0);
-  edit.SetTextMargin(Ruler->ScaleRect().Left - edit.ClientArea().Left);  // the text begins where the scale does
   edit.OnSelectionChange = edit.OnChange = {this, &TwwRichEditForm::RichEdit1SelectionChange};
   SetActiveControl(&edit);
 }
@@ -228,10 +229,11 @@ void TwwRichEditForm::SetupColorMenu() {
 // The control's own font may be one that another stands in for. Fonts of fixed sizes exist only on the screen.
 void TwwRichEditForm::FillFontNames() {
   TStringsUpdate update(FontNameCombo->Items());
-  FontNameCombo->Items().Add(RichEdit1->Font().Name());
   for (const std::string& name : FontNames()) FontNameCombo->Items().Add(name);
-  if (RichEdit1->UsePrinterWidth()) return;
-  for (const std::string& name : FontNames(false)) FontNameCombo->Items().Add(name);
+  if (!RichEdit1->UsePrinterWidth())
+    for (const std::string& name : FontNames(false)) FontNameCombo->Items().Add(name);
+  const std::string own = RichEdit1->Font().Name();
+  if (FontNameCombo->Items().IndexOf(own) < 0) FontNameCombo->Items().Add(own);
 }
 
 void TwwRichEditForm::HideExcluded() {

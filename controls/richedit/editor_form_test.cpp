@@ -95,6 +95,7 @@ TEST_F(RichDialogs, PageSetup) {
   setup.RichEdit = &edit;
   Answer<TwwPageSetupForm>([](auto& dialog) {
     EXPECT_FALSE(dialog.PaperCombo->Enabled());
+    EXPECT_EQ(dialog.Top(), (Screen().WorkArea().Height() - dialog.Height()) / 3);
     Enter(dialog.LeftEdit, "2");
     TypeKey(VK_ESCAPE);
   });
@@ -172,6 +173,19 @@ TEST_F(RichEditor, StaysOpenWhileTheTextCannotBeTaken) {
   EXPECT_EQ(table.FieldByName("Desc").AsString(), "My Star");
 }
 
+TEST_F(RichEditor, StaysOpenWhenTheTableWasClosedMeanwhile) {
+  Bind("Memo");
+  EXPECT_TRUE(Edit([&](auto& editor) {
+    TypeText("My ");
+    table.Close();
+    editor.SetModalResult(mrOk);
+    EXPECT_FALSE(editor.CloseQuery());
+    EXPECT_THAT(TakeErrors(), SizeIs(1));
+    table.Open();
+  }));
+  EXPECT_EQ(StoredText(), "My Dear diary");
+}
+
 TEST_F(RichEditor, ReadersGetOnlyTheText) {
   edit.SetText("Star");
   edit.SetReadOnly(true);
@@ -184,6 +198,29 @@ TEST_F(RichEditor, ReadersGetOnlyTheText) {
     EXPECT_FALSE(editor.RichEdit1->Modified());
     TypeKey(VK_ESCAPE);
   }));
+}
+
+TEST_F(RichEditor, OpensAtTheLeftEdgeOfAPageAndListsEachFontOnce) {
+  edit.SetEditWidth(rewPrinterSize);
+  edit.Load(ReadRtf("{\\rtf1\\qc Star}"));
+  Edit([&](auto& editor) {
+    EXPECT_EQ(editor.RichEdit1->HorzScrollBar().Position, 0);
+    const TStrings& fonts = editor.FontNameCombo->Items();
+    for (int i = 0; i < fonts.Count(); ++i) EXPECT_EQ(fonts.IndexOf(std::string(fonts[i])), i);
+    EXPECT_GE(fonts.IndexOf(edit.Font().Name()), 0);
+    editor.Close();
+  });
+}
+
+TEST_F(RichEditor, ButtonsHaveAFaceUnlessTheyAreFlat) {
+  for (const bool flat : {true, false}) {
+    if (!flat) edit.SetEditorOptions(edit.EditorOptions() - TwwRichEditOptions{reoFlatButtons});
+    Edit([&](auto& editor) {
+      const TBitmap bar = PictureOf(*editor.Toolbar);
+      EXPECT_EQ(bar.Pixel(editor.NewButton->Left(), 12) == bar.Pixel(1, 12), flat);
+      editor.Close();
+    });
+  }
 }
 
 TEST_F(RichEditor, FormatsByKeysAndButtons) {

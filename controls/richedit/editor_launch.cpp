@@ -65,9 +65,9 @@ bool TwwCustomRichEdit::ExecuteEditor() {
   TOwned<TwwRichEditForm> form(New<TwwRichEditForm>(nullptr));
   TwwCustomRichEdit& edit = CreateEditorEdit(*form);
   SetProperty(edit, "ReadOnly", read_only);  // the one of its class
-  form->Attach(*this, edit);
   form->SetCaption(editor_caption_);
   PlaceEditor(*form);
+  form->Attach(*this, edit);
   DoCreateDialog(form.get());
   const bool confirmed = form->ShowModal() == mrOk && !Is(csDestroying);
   if (Is(csDestroying)) return false;

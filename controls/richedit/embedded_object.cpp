@@ -4,6 +4,7 @@
 #include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
+#include "platform/ui/window.h"
 
 namespace {
 
@@ -16,10 +17,44 @@ std::vector<TObjectVerb> MenuVerbs(const TEmbeddedObject& object) {
   return verbs;
 }
 
+void TellLinkError(const std::string& message) { MessageDlg(message, mtError, {mrOk}, "Link Properties"); }
+
 }  // namespace
 
 TObjectServer* ObjectServer() { return object_server; }
 void SetObjectServer(TObjectServer* server) { object_server = server; }
+
+// --- Links -------------------------------------------------------------------------------------------------
+
+bool TwwOleUILinkInfo::SetLinkSource(const std::string& name, bool valid) {
+  if (!valid) return TellLinkError("Cannot link to an invalid source."), false;
+  try {
+    object_.Link()->SetSource(name);
+  } catch (const Exception&) {
+    return false;
+  }
+  UpdateLink();
+  return true;
+}
+
+void TwwOleUILinkInfo::SetLinkUpdateOptions(bool automatic) {
+  Guarded([&] {
+    object_.Link()->SetAutomatic(automatic);
+    edit_.SetModified(true);
+  });
+}
+
+void TwwOleUILinkInfo::OpenLinkSource() {
+  Guarded([this] { object_.DoVerb(kShowVerb); });
+}
+
+void TwwOleUILinkInfo::UpdateLink() {
+  Guarded([this] { object_.Link()->Update(); });
+}
+
+void TwwOleUILinkInfo::CancelLink() { TellLinkError("Break link operation is not supported."); }
+
+// --- In a rich edit ----------------------------------------------------------------------------------------
 
 // Whether the selection is one object that the server knows.
 bool TwwCustomRichEdit::SelectObject() {
@@ -64,9 +99,12 @@ bool TwwCustomRichEdit::InsertObject() {
 bool TwwCustomRichEdit::ObjectProperties() {
   if (!SelectObject()) return false;
   const std::shared_ptr<TEmbeddedObject> object = selected_object_;
+  TBusy busy(this);
+  TwwOleUILinkInfo link(*this, *object);
   const std::string& program = Application().Title();
   return object->ShowProperties(Format("%s Properties", object->UserType()),
-                                Trim(title_).empty() ? program : Format("%s - %s", title_, program));
+                                Trim(title_).empty() ? program : Format("%s - %s", title_, program),
+                                object->Link() ? &link : nullptr);
 }
 
 void TwwCustomRichEdit::DoObjectVerb(int verb) {

@@ -4,6 +4,7 @@
 
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
+#include "platform/ui/application.h"
 #include "platform/ui/refusal.h"
 
 PUBLISHED(TwwPageSetupDialog) {}
@@ -38,6 +39,7 @@ bool TwwPageSetupDialog::Execute() {
   TBusy busy(RichEdit.Get());
   TOwned<TwwPageSetupForm> form(New<TwwPageSetupForm>(nullptr, *RichEdit.Get()));
   form->ReadSetup();
+  form->PlaceDialog();
   if (form->ShowModal() != mrOk || !RichEdit) return false;
   form->ApplyPrinterSetup();
   return true;
@@ -60,6 +62,12 @@ void TwwPageSetupForm::ReadSetup() {
   TopEdit->SetText(FloatToStr(ToThousandths(margins.Top())));
   BottomEdit->SetText(FloatToStr(ToThousandths(margins.Bottom())));
   PageChange(this);
+}
+
+void TwwPageSetupForm::PlaceDialog() {
+  const TRect area = Screen().WorkArea();
+  SetPosition(poDesigned);
+  SetBounds(area.Left + (area.Width() - Width()) / 2, area.Top + (area.Height() - Height()) / 3, Width(), Height());
 }
 
 void TwwPageSetupForm::ApplyPrinterSetup() {

@@ -23,6 +23,7 @@ class TwwPageSetupForm : public TForm {
   TwwPageSetupForm(TComponent* owner, TwwCustomRichEdit& edit) : TForm(owner), edit_(edit) {}
 
   void ReadSetup();
+  void PlaceDialog();  // in the middle of the screen's width, with a third of the room above it
   void ApplyPrinterSetup();
 
   TComboBox *PrinterCombo = nullptr, *PaperCombo = nullptr;

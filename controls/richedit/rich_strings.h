@@ -23,17 +23,17 @@ class TwwRichEditStrings : public TStrings {
   void Delete(int index) override;
   void Clear() override;
 
-  void SetText(std::string_view text) override;  // plain
-  void AddStrings(const TStrings& other);        // without OnSelectionChange
-  void Assign(const TObject& source) override;   // the lines of a rich edit with their formats
+  void SetText(std::string_view text) override;     // plain
+  void AddStrings(const TStrings& other) override;  // without OnSelectionChange
+  void Assign(const TObject& source) override;      // the lines of a rich edit with their formats
 
   // RTF, or with the edit's PlainText only the characters: in Windows-1252 where all have a place there, else in UTF-8
   // behind its mark. What is no RTF is loaded as plain text, and a file may be UTF-8 without the mark. A file that
   // cannot be written stays as it was.
-  void LoadFromStream(TStream& stream);
-  void SaveToStream(TStream& stream) const;
-  void LoadFromFile(const std::string& name);
-  void SaveToFile(const std::string& name) const;
+  void LoadFromStream(TStream& stream) override;
+  void SaveToStream(TStream& stream) const override;
+  void LoadFromFile(const std::string& name) override;
+  void SaveToFile(const std::string& name) const override;
 
   // What a description gave while the edit was being read; it waits here until its font is known.
   std::string TakeDescribed();

@@ -22,6 +22,11 @@ TComponent* GetOwnerFormOrFrame(TComponent* component) {
   return component;
 }
 
+std::vector<TComponent*>* GetControlListProperty(TComponent* controller) {
+  auto* own = dynamic_cast<TwwController*>(controller);
+  return own ? &own->ControlList() : nullptr;
+}
+
 void AssignController(TwwController*& field, TwwController* controller, TComponent& component) {
   if (field == controller) return;
   if (field) std::erase(field->ControlList(), &component);

@@ -11,6 +11,8 @@ bool IsInDataInspector(const TControl& control);
 TCustomForm* GetOwnerForm(TComponent* component);        // the first among itself and its owners
 TComponent* GetOwnerFormOrFrame(TComponent* component);  // or the frame that comes before it
 
+std::vector<TComponent*>* GetControlListProperty(TComponent* controller);  // null for anything that is no controller
+
 // For a control's SetController: leaves the old controller's list and joins the new one's. Null: none. The control
 // clears `field` in its Notification when the controller goes.
 void AssignController(TwwController*& field, TwwController* controller, TComponent& component);

@@ -32,13 +32,13 @@ TDataSet* DataSetOf(const TObject& control) {
 
 TComponent* GetPictureMaskSource(TComponent& control, TDataSet* dataset) {
   if (!dataset) dataset = DataSetOf(control);
-  const bool ask = GetOrdPropertyByName(&control, "PictureMaskFromDataSet", true);
+  const bool ask = GetPictureMaskFromDataSetProperty(&control);
   return ask && GetPictureMasksProperty(dataset) ? dataset : &control;
 }
 
 TComponent* GetControlTypeSource(TComponent& control, TDataSet* dataset) {
   if (!dataset) dataset = DataSetOf(control);
-  const bool ask = GetOrdPropertyByName(&control, "ControlInfoInDataSet", true);
+  const bool ask = GetControlInfoInDataSetProperty(&control);
   return ask && GetControlTypeProperty(dataset) ? dataset : &control;
 }
 

@@ -24,8 +24,8 @@ class TFieldTest {
   }
 
   bool Matches() const {
-    if (by_number_) return number_ && !field_.IsNull() && field_.AsFloat() == *number_;
     std::string text = field_.AsString();
+    if (by_number_) return number_ && TryStrToFloat(text) == number_;  // as it reads: 0.1 + 0.2 is 0.3 there
     if (dynamic_cast<TBlobField*>(&field_)) text = RichTextToPlainText(text);
     return MatchFieldText(text, value_, match_, case_sensitive_);
   }

@@ -51,6 +51,12 @@ TEST_F(Locating, FirstRecordThatMatches) {
   }
 }
 
+TEST_F(Locating, ASumIsFoundAsItReads) {
+  visits_->Append();
+  visits_->FieldByName("Cost").SetAsFloat(0.1 + 0.2);
+  EXPECT_EQ(Find(true, "Cost", "0.30", mtExactMatch), 5);
+}
+
 TEST_F(Locating, NextRecordThatMatches) {
   EXPECT_EQ(Find(false, "Horse", "bella", mtExactMatch), 4);
   EXPECT_EQ(Find(false, "Horse", "bella", mtExactMatch), 0);

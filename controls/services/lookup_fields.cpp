@@ -33,19 +33,19 @@ TwwLookupLine::TwwLookupLine(const std::string& field_line, const std::string& l
   TableName = ShortName ? TableNameWithoutExtension(parts[2]) : parts[2];
   ResultField = parts[3];
   for (std::size_t i = 5; i + 1 < parts.size(); ++i) IndexFields += (i == 5 ? "" : ";") + parts[i];
-  if (parts.size() < 6) IndexName = parts[4];
+  if (parts.size() <= 6) (parts.size() == 6 ? IndexFields : IndexName) = parts[4];
   if (!link_line.empty()) Links = Parts(link_line);
 }
 
 bool TwwLookupLine::Names(const TDataSet& table) const {
-  const std::string name = GetStrPropertyByName(&table, "TableName");
-  return GetStrPropertyByName(&table, "DatabaseName") == DatabaseName &&
+  const std::string name = GetTableNameProperty(&table);
+  return GetDatabaseNameProperty(&table) == DatabaseName &&
          (ShortName ? TableNameWithoutExtension(name) : name) == TableName;
 }
 
 std::vector<TwwLookupLine> GetLookupLines(const TDataSet& dataset) {
-  const auto* fields = GetObjectPropertyByName<TStrings>(&dataset, "LookupFields");
-  const auto* links = GetObjectPropertyByName<TStrings>(&dataset, "LookupLinks");
+  const auto* fields = GetLookupFieldsProperty(&dataset);
+  const auto* links = GetLookupLinksProperty(&dataset);
   std::vector<TwwLookupLine> lines;
   for (int i = 0; fields && links && i < fields->Count(); ++i)
     lines.emplace_back(fields->Get(i), i < links->Count() ? links->Get(i) : std::string());
@@ -66,8 +66,7 @@ void PruneLookupLists(TDataSet& dataset) {
       if (in_step && i < in_step->Count()) in_step->Delete(i);
     }
   };
-  prune(GetObjectPropertyByName<TStrings>(&dataset, "LookupFields"),
-        GetObjectPropertyByName<TStrings>(&dataset, "LookupLinks"));
+  prune(GetLookupFieldsProperty(&dataset), GetLookupLinksProperty(&dataset));
   prune(GetControlTypeProperty(&dataset), nullptr);
 }
 

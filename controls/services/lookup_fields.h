@@ -9,7 +9,7 @@
 //   LookupLinks    own field;field of the table;...                         "HorseNum;Num"
 //
 // Instead of the index, its fields may follow from the sixth part on; then the line ends with a part that is N when the
-// table's name counts only up to its first dot.
+// table's name counts only up to its first dot. Where that part is the sixth, the fifth is the index's field.
 
 // The two lines of one field, taken apart.
 struct TwwLookupLine {

@@ -1,5 +1,6 @@
 #include "controls/services/painting_routines.h"
 
+#include "platform/data/field.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
@@ -10,7 +11,7 @@ void DrawAlignedText(TCanvas& canvas, const TRect& rect, int left_margin, int to
 
   TRect inside = {rect.Left, rect.Top + top_margin, rect.Right, rect.Bottom - 1};
   TTextFlags flags{tfExpandTabs};
-  if (alignment == taLeftJustify) inside.Left += left_margin;
+  if (alignment != taCenter) inside.Left += left_margin;
   if (alignment == taRightJustify) {
     inside.Right -= 2;
     flags += {tfRight};
@@ -50,6 +51,11 @@ bool HasChildOutsideClientRect(const TWinControl& control) {
     return dynamic_cast<const TWinControl*>(child) && child->Showing() &&
            !client.Contains({child->Left(), child->Top()});
   });
+}
+
+bool DBUseRightToLeftAlignment(const TControl& control, const TField* field) {
+  const bool digits = dynamic_cast<const TNumericField*>(field) || dynamic_cast<const TDateTimeField*>(field);
+  return control.BiDiMode() == bdRightToLeft && !digits;
 }
 
 bool IsTextEditKey(int key) {

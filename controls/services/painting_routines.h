@@ -5,8 +5,10 @@
 #include "platform/core/alignment.h"
 #include "platform/widgets/buttons.h"
 
-// What grid cells and edits paint besides the parts that the style painter has (platform/ui/style.h: edges, combo
-// arrows, spin buttons, ticks, focus lines).
+class TField;
+
+// What grid cells and edits paint besides the parts that the style painter has (platform/graphics/style.h: edges,
+// combo arrows, spin buttons, ticks, focus lines).
 
 enum TCellTextOption {
   ctHotkey,       // "&" underlines the next character
@@ -17,8 +19,8 @@ enum TCellTextOption {
 };
 using TCellTextOptions = TSet<TCellTextOption>;
 
-// Fills the cell with the canvas's brush and draws the text in its font. The left margin is that of texts at the left;
-// those at the right keep 2 pixels, centred ones 2 when the margin is above 3.
+// Fills the cell with the canvas's brush and draws the text in its font. A text at the right keeps 2 pixels there.
+// A centred one has 2 in place of a left margin above 3, else none.
 void DrawAlignedText(TCanvas& canvas, const TRect& rect, int left_margin, int top_margin, std::string_view text,
                      TAlignment alignment, TCellTextOptions options = {});
 
@@ -30,6 +32,10 @@ void DrawEllipsisButton(TCanvas& canvas, const TRect& rect, TButtonState state, 
 
 // A visible child control has its corner outside the control's client area.
 bool HasChildOutsideClientRect(const TWinControl& control);
+
+// For a control that shows a field (null: none): it is laid out from right to left. Numbers, dates and times are read
+// from left to right in every script, so their controls stay as they are.
+bool DBUseRightToLeftAlignment(const TControl& control, const TField* field);
 
 // The key changes a text: it writes or erases.
 bool IsTextEditKey(int key);

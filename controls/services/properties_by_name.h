@@ -8,7 +8,11 @@
 #include "platform/core/strings.h"
 
 class TControl;
+class TDataSet;
 class TDataSource;
+class TField;
+class TParams;
+class TWinControl;
 
 // How data controls, their grids and their datasets deal with each other without knowing each other's classes: by the
 // names of published properties.
@@ -28,14 +32,56 @@ Event GetEventByName(const TObject* object, std::string_view name) {
   return object ? Event(GetProperty(*object, name).AsEvent) : Event();
 }
 
-inline TStrings* GetPictureMasksProperty(const TObject* object) {
-  return GetObjectPropertyByName<TStrings>(object, "PictureMasks");
-}
-inline TStrings* GetControlTypeProperty(const TObject* object) {
-  return GetObjectPropertyByName<TStrings>(object, "ControlType");
-}
+// --- The properties that the suite asks for -------------------------------------------------------------------
+// Without the property: null, empty, 0 or false, unless a comment says otherwise. A setter answers false then, and also
+// for a property of another kind.
+
+using TwwInvalidValueEvent = TEvent<TDataSet*, TField*>;
+// The lookup table, the field and text to search, whether it is a stored key (and not typed), and whether the table
+// stands at such a record now.
+using TwwPerformSearchEvent = TEvent<TObject*, TDataSet*, const std::string&, const std::string&, bool, bool&>;
+
+// Of a dataset or a control.
+TStrings* GetPictureMasksProperty(const TObject* object);
+TStrings* GetControlTypeProperty(const TObject* object);
 TDataSource* GetDataSourceProperty(const TObject* object);
-bool SetBorderStyleProperty(TControl& control, bool single);  // bsSingle or bsNone; false: it has none
+TDataSet* GetDataSetProperty(const TObject* object);
+
+// Of a control.
+bool GetControlInfoInDataSetProperty(const TObject* control);    // true without it
+bool GetPictureMaskFromDataSetProperty(const TObject* control);  // true without it
+TwwPerformSearchEvent GetOnPerformCustomSearchEvent(const TObject* control);
+bool GetWantReturnsProperty(const TObject* control);
+bool GetEditCalculatedProperty(const TObject* control);
+bool GetBorderStyleProperty(const TObject* control);          // it has one
+bool SetBorderStyleProperty(TControl& control, bool single);  // bsSingle or bsNone
+bool SetDataSourceProperty(TWinControl& control, TDataSource* source);
+std::string GetDataFieldProperty(const TWinControl* control);
+bool SetDataFieldProperty(TWinControl& control, const std::string& name);
+
+// Of a dataset.
+TwwInvalidValueEvent GetOnInvalidValueEvent(const TObject* dataset);
+TStrings* GetLookupFieldsProperty(const TObject* dataset);
+TStrings* GetLookupLinksProperty(const TObject* dataset);
+TDataSource* GetMasterSourceProperty(const TObject* dataset);
+TParams* GetParamsProperty(const TObject* dataset);
+bool AssignParamsProperty(TObject& dataset, const TParams& params);
+std::string GetTableNameProperty(const TObject* dataset);
+std::string GetDatabaseNameProperty(const TObject* dataset);
+bool SetDatabaseNameProperty(TObject& dataset, const std::string& name);
+std::string GetSessionNameProperty(const TObject* dataset);
+bool SetSessionNameProperty(TObject& dataset, const std::string& name);
+
+// Of the datasets of other engines.
+TObject* GetDataBaseProperty(const TObject* dataset);
+bool SetDatabaseProperty(TObject& dataset, TObject* database);
+TObject* GetConnectionProperty(const TObject* dataset);
+bool SetConnectionProperty(TObject& dataset, TObject* connection);
+std::string GetConnectionStringProperty(const TObject* dataset);
+bool SetConnectionStringProperty(TObject& dataset, const std::string& text);  // narrow or wide
+int GetCursorLocationProperty(const TObject* dataset);
+bool SetCursorLocationProperty(TObject& dataset, int location);
+bool SetMaxRecordsProperty(TObject& dataset, int count);
 
 // Gives a dataset lines of text (SQL, Lines). True: it keeps them as lines. A property that is one text gets them with
 // line ends between; that, and a missing property, is false.

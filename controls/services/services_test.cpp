@@ -59,6 +59,29 @@ PUBLISHED(TLinedEdit) {
   PROPERTY(DataSource);
 }
 
+// The dataset of another engine, where a session is known by its number.
+class TConnectedDataSet : public TMemoryDataSet {
+  CLASS_OF(TConnectedDataSet, TMemoryDataSet)
+ public:
+  using TMemoryDataSet::TMemoryDataSet;
+  TComponent* Connection() const { return connection_; }
+  void SetConnection(TComponent* connection) { connection_ = connection; }
+  const std::u16string& ConnectionString() const { return connection_string_; }
+  void SetConnectionString(const std::u16string& text) { connection_string_ = text; }
+  int SessionName() const { return session_; }
+  void SetSessionName(int number) { session_ = number; }
+
+ private:
+  TComponent* connection_ = nullptr;
+  std::u16string connection_string_;
+  int session_ = 1;
+};
+PUBLISHED(TConnectedDataSet) {
+  PROPERTY(Connection);
+  PROPERTY(ConnectionString);
+  PROPERTY(SessionName);
+}
+
 class FieldSettings : public testing::Test {
  protected:
   FieldSettings() {
@@ -107,6 +130,20 @@ TEST_F(FieldSettings, DatasetOrControl) {
   edit->SetPictureMaskFromDataSet(false);
   EXPECT_EQ(GetPictureMaskSource(*edit), edit.get());
   EXPECT_EQ(GetOrdPropertyByName(edit.get(), "TabOrdre", 7), 7);
+}
+
+TEST_F(FieldSettings, OnlyAPropertyOfTheRightKindIsSet) {
+  const TOwned<TConnectedDataSet> other(new TConnectedDataSet(nullptr));
+  EXPECT_TRUE(SetConnectionProperty(*other, visits_.get()));
+  EXPECT_EQ(GetConnectionProperty(other.get()), visits_.get());
+  EXPECT_TRUE(SetConnectionStringProperty(*other, "Host=barn"));
+  EXPECT_EQ(GetConnectionStringProperty(other.get()), "Host=barn");
+  EXPECT_FALSE(SetSessionNameProperty(*other, "7"));
+  EXPECT_EQ(other->SessionName(), 1);
+
+  EXPECT_FALSE(SetConnectionProperty(*visits_, other.get()) || SetMaxRecordsProperty(*visits_, 5));
+  EXPECT_EQ(GetConnectionProperty(visits_.get()), nullptr);
+  EXPECT_FALSE(GetOnInvalidValueEvent(nullptr));
 }
 
 TEST_F(FieldSettings, LinesByName) {
@@ -365,6 +402,7 @@ TEST(CellPainting, AlignedText) {
   EXPECT_GT(draw(taLeftJustify, {ctWordWrap}, words).Height(), 20);
   EXPECT_LT(draw(taLeftJustify, {ctWordWrap, ctEllipsis}, words).Height(), 20);
   EXPECT_LE(draw(taLeftJustify, {}, words).Right, 55);
+  EXPECT_GE(draw(taRightJustify, {}, words, 10).Left, 15);
 }
 
 TEST(CellPainting, EllipsisDots) {

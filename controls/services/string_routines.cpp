@@ -1,5 +1,7 @@
 #include "controls/services/string_routines.h"
 
+#include <algorithm>
+
 #include "platform/core/files.h"
 #include "platform/core/text.h"
 
@@ -91,9 +93,27 @@ std::string StringsToPChar(const TStrings& lines, bool space_separated) {
   return text;
 }
 
+std::string_view TrimLeftChars(std::string_view text, std::string_view characters) {
+  return text.substr(std::min(text.find_first_not_of(characters), text.size()));
+}
+
 std::string_view TrimRightChars(std::string_view text, std::string_view characters) {
   return text.substr(0, text.find_last_not_of(characters) + 1);
 }
+
+std::string_view TrimSpacesAndTabs(std::string_view text) { return TrimLeftChars(TrimRightChars(text, " \t"), " \t"); }
+
+std::string_view TextBeforeChar(std::string_view text, char character) {
+  const std::size_t place = text.find(character);
+  return place == text.npos ? std::string_view() : text.substr(0, place);
+}
+
+std::string_view TextAfterChar(std::string_view text, char character) {
+  const std::size_t place = text.find(character);
+  return place == text.npos ? std::string_view() : text.substr(place + 1);
+}
+
+int CountChar(std::string_view text, char character) { return static_cast<int>(std::ranges::count(text, character)); }
 
 std::string ExtractFileBaseName(std::string_view file_name) {
   const std::string name = ExtractFileName(file_name);

@@ -8,7 +8,8 @@
 #include "platform/core/strings.h"
 
 // Cutting up the short lines in which data controls keep their settings: "Name<TAB>30<TAB>Horse", "UserNum;Date".
-// Most of it is done with Split, SameText, Trim and ReplaceText of platform/core/text.h; here is what they lack.
+// Splitting, comparing without letter case, and replacing or removing characters are done by Split, SameText and
+// ReplaceText of platform/core/text.h; here is what they lack.
 // Positions count from 0.
 
 // The part of the text from `pos` to the next separator, and moves `pos` behind that; -1 after the last part.
@@ -57,8 +58,15 @@ class TStack {
 using TStackStr = TStack<std::string>;
 using TStackPtr = TStack<TObject*>;  // which it does not own
 
-// Without the characters of that set at the end.
+// Without the characters of that set at the beginning, or at the end.
+std::string_view TrimLeftChars(std::string_view text, std::string_view characters);
 std::string_view TrimRightChars(std::string_view text, std::string_view characters);
+std::string_view TrimSpacesAndTabs(std::string_view text);  // at both ends; line ends stay
+
+// What stands before and behind the first such character. Both are empty when there is none.
+std::string_view TextBeforeChar(std::string_view text, char character);
+std::string_view TextAfterChar(std::string_view text, char character);
+int CountChar(std::string_view text, char character);
 
 // The name of a file without its folder, up to its first dot: "/opt/app.setup.exe" is "app", "/opt/app" too.
 std::string ExtractFileBaseName(std::string_view file_name);

@@ -77,8 +77,18 @@ TEST(StringRoutines, StacksGiveBackTheLastFirst) {
 TEST(StringRoutines, BaseNameOfAFile) {
   EXPECT_EQ(ExtractFileBaseName("C:\\rider\\app.setup.exe"), "app");
   EXPECT_EQ(ExtractFileBaseName("/opt/rider.d/paddora"), "paddora");
+}
+
+TEST(StringRoutines, EndsAndSidesOfAText) {
   EXPECT_EQ(TrimRightChars("12.00", "0"), "12.");
   EXPECT_EQ(TrimRightChars("000", "0"), "");
+  EXPECT_EQ(TrimLeftChars("000", "0"), "");
+  EXPECT_EQ(TrimSpacesAndTabs("\t a b\n \t"), "a b\n");
+  EXPECT_EQ(TextBeforeChar("a=b=c", '='), "a");
+  EXPECT_EQ(TextAfterChar("a=b=c", '='), "b=c");
+  EXPECT_EQ(TextBeforeChar("abc", '='), "");
+  EXPECT_EQ(TextAfterChar("abc", '='), "");
+  EXPECT_EQ(CountChar("a=b=c", '='), 2);
 }
 
 }  // namespace
