@@ -58,6 +58,13 @@ TEST_F(Background, IsCopiedAndKept) {
   EXPECT_EQ(Stored(), "");
 }
 
+TEST_F(Background, IsChosenWithTheArrows) {
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RIGHT), TypeKey(VK_RETURN); });
+  AnswerDialog(MakePicture("horse.bmp", 77));
+  MainForm->ShowBackgroundDialog();
+  EXPECT_EQ(Width(), 77);
+}
+
 TEST_F(Background, AsksBeforeItOverwrites) {
   Pick(MakePicture("horse.bmp", 77));
   MainForm->ShowBackgroundDialog();
@@ -78,9 +85,13 @@ TEST_F(Background, AsksBeforeItOverwrites) {
 TEST_F(Background, RefusesADamagedPicture) {
   const int standard = Width();
   const std::string file = MakePicture("horse.png", 77);
-  WriteFile(file, "no picture at all");
+  WriteFile(file, ReadFile(file).substr(0, 40));
   Pick(file);
-  AnswerModal([](TCustomForm& form) { Click(*dynamic_cast<TMsgForm&>(form).OkBtn); });
+  AnswerModal([](TCustomForm& form) {
+    auto& box = dynamic_cast<TMsgForm&>(form);
+    EXPECT_TRUE(box.MsgLabel->Caption().starts_with("This file cannot be shown.")) << box.MsgLabel->Caption();
+    Click(*box.OkBtn);
+  });
   MainForm->ShowBackgroundDialog();
   EXPECT_EQ(Width(), standard);
   EXPECT_EQ(Stored(), "");

@@ -139,6 +139,9 @@ void MigrateNormalPos() {
 void TMainForm::FormCreate(TObject*) {
   ForceFourDigitYear();
   Application().HintPause = 0;
+  // For when it is not maximized: on a small screen its title bar would be out of reach.
+  if (const TRect area = Screen().WorkArea(); Width() > area.Width() || Height() > area.Height())
+    SetBounds(0, 0, std::min(Width(), area.Width()), std::min(Height(), area.Height() * 9 / 10));
   UsePasswords = SettingsFile->ReadBool("Passwords", "Allowed", false);
   ShowTips = SettingsFile->ReadBool("Tips", "ShowTips", true);
   WizardRan = SettingsFile->ReadBool("Wizard", "WizardRan", false);
@@ -178,6 +181,8 @@ void TMainForm::FormResize(TObject*) {
   if (!TitleLabel) return;
   TitleLabel->SetLeft((ClientWidth() - TitleLabel->Width()) / 2);
   TitleLabel->SetTop((ClientHeight() - TitleLabel->Height() / 2) / 2);
+  for (TControl* child : std::vector(Controls()))
+    if (auto* window = dynamic_cast<TForm*>(child)) PlaceChildWindow(*window);
 }
 
 void TMainForm::ExitBtnClick(TObject*) { Close(); }
@@ -252,9 +257,14 @@ TCoolItem95* TMainForm::AddUserItem() {
   return CurrentUserItem = item;
 }
 
+TCoolItem* TMainForm::FindUserItem(const std::string& name) const {
+  for (TCoolItem* item : UserDropDown->Items())
+    if (item->RadioItem() && item->Visible() && StripHotkey(item->Caption()) == name) return item;
+  return nullptr;
+}
+
 void TMainForm::RemoveUserItem(const std::string& name) {
-  for (TCoolItem* item : UserDropDown->Items()) {
-    if (!item->RadioItem() || !item->Visible() || StripHotkey(item->Caption()) != name) continue;
+  while (TCoolItem* item = FindUserItem(name)) {
     item->SetChecked(false);
     item->SetVisible(false);
   }

@@ -5,6 +5,7 @@
 #include "app/common/main_window.h"
 #include "platform/ui/form.h"
 
+class TCoolItem;
 class TCoolItem95;
 class TCoolItemSeparator2000;
 class TCoolWindowMain;
@@ -39,10 +40,11 @@ class TMainForm : public TForm, public TMainWindow {
 
   // --- Users menu ----------------------------------------------------------------------------------------------
   void ListUser() override { AddUserItem(); }
-  TCoolItem95* AddUserItem();                    // for the current row of Users
-  void RemoveUserItem(const std::string& name);  // hides it
-  void LayoutUsersMenu();                        // in columns that end where the screen does, of 30 entries at most
-  void PromptForUser();                          // leads to choosing a user, or to adding the first one
+  TCoolItem95* AddUserItem();                              // for the current row of Users
+  TCoolItem* FindUserItem(const std::string& name) const;  // null: the menu does not show him
+  void RemoveUserItem(const std::string& name);            // hides it
+  void LayoutUsersMenu();  // in columns that end where the screen does, of 30 entries at most
+  void PromptForUser();    // leads to choosing a user, or to adding the first one
 
   // --- Windows inside ------------------------------------------------------------------------------------------
   // Has what is being written in them saved or given up, as the user says. False: it is still being written.

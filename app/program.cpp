@@ -3,6 +3,7 @@
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
 #include "app/welcome/about.h"
+#include "controls/services/intl.h"
 #include "db/storage/engine_error.h"
 #include "errorreport/error_reporter.h"
 #include "errorreport/failure_form.h"
@@ -12,6 +13,7 @@
 #include "platform/graphics/picture.h"
 #include "platform/ui/application.h"
 #include "platform/ui/menu.h"
+#include "platform/ui/refusal.h"
 #include "platform/widgets/custom_grid.h"
 
 namespace {
@@ -37,12 +39,19 @@ bool IsUnforeseen(const std::exception& error) {
                  EInvalidGridOperation, EMenuError>(error);
 }
 
+// The book's only masks are those of amounts. They let through what is changed in the middle, like "12.550".
+void RefuseAmount(TObject* edit, TField*, std::string&, bool&) {
+  RefuseInput(dynamic_cast<TWinControl&>(*edit), Format(LoadStr(txNoAmount), FloatToFixed(1250.5, 2)));
+  throw EAbort("");
+}
+
 }  // namespace
 
 TProgram::TProgram() {
   Locale() = SystemLocale();
   Application().SetTitle("Paddora");
   if (TBitmap icon; FindPicture("PADDORA-256", icon)) Application().SetIcon(icon);
+  GlobalIntl().OnValidationErrorUsingMask = RefuseAmount;
   FindFolders();
   std::string trouble;
   try {

@@ -2,6 +2,7 @@
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
+#include "app/journal/unsaved_entry.h"
 #include "app/lists/users.h"
 #include "app/main_form.h"
 #include "controls/chrome/special_items.h"
@@ -59,6 +60,15 @@ void ReturnToUser(TMainForm& form, int user_num) {
   form.ReaderGone();
 }
 
+// Those whom another copy of the program has added or renamed. Moves the table.
+void ListMissingUsers(TMainForm& form) {
+  TCoolItem95* const current = form.CurrentUserItem;
+  TmeEngineTable& users = *DataModule1->UserTable;
+  for (users.First(); !users.Eof(); users.Next())
+    if (!form.FindUserItem(DataModule1->UserTableUser->AsString())) form.AddUserItem();
+  form.CurrentUserItem = current;
+}
+
 // False: it has been said that he is gone.
 bool IsUserThere() {
   try {
@@ -81,7 +91,12 @@ void TMainForm::OpenUserClick(TObject* sender) {
   {
     const TControlsDisabled quiet(users);  // nobody's book shows before he may read it
     const int before = CurrentUserNum();
-    if (!users.FindKey({StripHotkey(item.Caption())})) return Tell(txUserGone);
+    if (const std::string name = StripHotkey(item.Caption()); !users.FindKey({name})) {
+      RemoveUserItem(name);
+      ListMissingUsers(*this);  // he may only have another name now
+      ReturnToUser(*this, before);
+      return Tell(txUserGone);
+    }
     if (!CheckUserPassword()) return ReturnToUser(*this, before);
   }
   SetCurrentUser(*this, DataModule1->UserTableUser->AsString());
@@ -139,6 +154,7 @@ void TMainForm::DeleteUserMenuClick(TObject*) {
   if (!SettleChildWindows()) return;
   const std::string name = CurrentUser;
   if (!Ask(Format(LoadStr(txDeleteUser), name))) return;
+  const int user_num = CurrentUserNum();
   try {
     const TBusyCursor busy;
     DataModule1->DeleteCurrentUser();
@@ -147,6 +163,7 @@ void TMainForm::DeleteUserMenuClick(TObject*) {
   } catch (const std::exception& error) {
     return Tell(LoadStr(txDeleteFailed) + "\n" + error.what());
   }
+  Quietly([&] { DeleteUnsavedEntries(user_num); });
   ForgetSettings(name);
   SaveSettingsOrTell();
   ReaderGone();

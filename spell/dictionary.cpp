@@ -5,11 +5,17 @@
 #include "platform/core/files.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
+#include "platform/graphics/rich_characters.h"
 
 namespace {
 
 constexpr int txNoDictionary = 65087;
 constexpr std::string_view CurlyApostrophe = "\x92";
+
+// A list from another machine may be in Windows-1252.
+std::string Utf8OfLine(std::string_view line) {
+  return WideToUtf8(Utf8ToWide(line)) == line ? std::string(line) : ToUtf8(line);
+}
 
 std::string WordsNamedBy(const std::string& file) {
   if (!FileExists(file)) throw EDictionaryNotFound();
@@ -33,23 +39,22 @@ TDictionary::TDictionary(const std::string& file, std::string user_file) : user_
   utf8_ = words_->get_dict_encoding() == "UTF-8";
   if (!FileExists(user_file_)) return;
   const std::string learned = ReadFile(user_file_);
-  for (const std::string_view line : Split(learned, '\n'))
-    Add(FromUtf8(Trim(line)).value_or(std::string(Trim(line))));  // a list from another machine may be Windows-1252
+  for (const std::string_view line : Split(learned, '\n')) Add(Utf8OfLine(Trim(line)));
 }
 
 TDictionary::~TDictionary() = default;
 
-std::string TDictionary::Encoded(std::string_view word) const {
-  const std::string plain = ReplaceText(word, CurlyApostrophe, "'");
-  return utf8_ ? ToUtf8(plain) : plain;
+std::string TDictionary::Encoded(const std::string& utf8) const {
+  const std::string plain = ReplaceText(utf8, ToUtf8(CurlyApostrophe), "'");
+  return utf8_ ? plain : FromUtf8(plain).value_or(plain);
 }
 
-bool TDictionary::Knows(std::string_view word) const { return words_->spell(Encoded(word)); }
+bool TDictionary::Knows(std::u16string_view word) const { return words_->spell(Encoded(WideToUtf8(word))); }
 
-std::vector<std::string> TDictionary::Suggest(std::string_view word, int most) const {
-  const bool curly = word.find(CurlyApostrophe) != word.npos;
+std::vector<std::string> TDictionary::Suggest(std::u16string_view word, int most) const {
+  const bool curly = word.find(ToWide(CurlyApostrophe)) != word.npos;
   std::vector<std::string> found;
-  for (const std::string& one : words_->suggest(Encoded(word))) {
+  for (const std::string& one : words_->suggest(Encoded(WideToUtf8(word)))) {
     if (std::ssize(found) >= most) break;
     if (const auto ours = utf8_ ? FromUtf8(one) : one)
       found.push_back(curly ? ReplaceText(*ours, "'", CurlyApostrophe) : *ours);
@@ -57,15 +62,15 @@ std::vector<std::string> TDictionary::Suggest(std::string_view word, int most) c
   return found;
 }
 
-void TDictionary::Add(std::string_view word) {
-  if (word.empty()) return;
-  words_->add(Encoded(word));
-  words_->add(Encoded(word) + "'s");
+void TDictionary::Add(const std::string& utf8) {
+  if (utf8.empty()) return;
+  words_->add(Encoded(utf8));
+  words_->add(Encoded(utf8) + "'s");
 }
 
-void TDictionary::Learn(std::string_view word) {
+void TDictionary::Learn(std::u16string_view word) {
   std::string list = FileExists(user_file_) ? ReadFile(user_file_) : "";
   if (!list.empty() && !list.ends_with('\n')) list += '\n';
-  WriteFile(user_file_, list + ToUtf8(word) + "\n");
-  Add(word);
+  WriteFile(user_file_, list + WideToUtf8(word) + "\n");
+  Add(WideToUtf8(word));
 }

@@ -13,7 +13,7 @@ struct EDictionaryNotFound : Exception {
   EDictionaryNotFound();
 };
 
-// The words of a language, and those that people have added. Texts are Windows-1252; both kinds of apostrophe are one.
+// The words of a language, and those that people have added. Both kinds of apostrophe are one.
 class TDictionary {
  public:
   // `file` (".DCT") is a text whose first line that is no remark (#) names a Hunspell ".dic", with its ".aff" beside
@@ -22,15 +22,15 @@ class TDictionary {
   TDictionary(const std::string& file, std::string user_file);
   ~TDictionary();
 
-  bool Knows(std::string_view word) const;
-  std::vector<std::string> Suggest(std::string_view word, int most) const;  // the likeliest first
+  bool Knows(std::u16string_view word) const;
+  std::vector<std::string> Suggest(std::u16string_view word, int most) const;  // in Windows-1252, the likeliest first
 
   // For good, with its possessive. What another copy of the program has learned meanwhile stays. Raises EFileError.
-  void Learn(std::string_view word);
+  void Learn(std::u16string_view word);
 
  private:
-  void Add(std::string_view word);
-  std::string Encoded(std::string_view word) const;
+  void Add(const std::string& utf8);
+  std::string Encoded(const std::string& utf8) const;
 
   std::unique_ptr<Hunspell> words_;
   std::string user_file_;

@@ -24,9 +24,7 @@ class TCustomSpellDlg : public TComponent {
 
   const std::string& DictionaryName() const { return dictionary_name_; }  // of the ".DCT"
   void SetDictionaryName(const std::string& value) { dictionary_name_ = value; }
-  const std::string& DictionaryPath() const {
-    return dictionary_path_;
-  }  // its folder; this word stands for the program's
+  const std::string& DictionaryPath() const { return dictionary_path_; }  // "APPLICATIONPATH": the program's folder
   void SetDictionaryPath(const std::string& value) { dictionary_path_ = value; }
   const std::string& UserDictionary() const { return user_dictionary_; }  // the learned words, in the same folder
   void SetUserDictionary(const std::string& value) { user_dictionary_ = value; }

@@ -42,6 +42,7 @@ PUBLISHED(TSpellAddForm) {
 namespace {
 
 constexpr int txNotLearned = 65184;  // %s: why
+constexpr int txAddThisWord = 65188;
 
 // The beginning of the word in which, or behind which, the caret stands.
 int StartOfWordAt(std::u16string_view text, int caret) {
@@ -80,12 +81,15 @@ bool TSpellForm::FindUnknownWord(int from) {
   return false;
 }
 
-// Answers where the new word ends.
+// Answers where the new word ends, or the old one if the edit has refused: its text may be protected.
 int TSpellForm::Change(const std::string& to) {
+  const auto behind = std::ssize(text_->Text()) - word_.End();
   text_->Select(word_.Start, word_.End() - word_.Start);
   text_->ReplaceSelection(to);
-  return word_.Start + static_cast<int>(to.size());
+  return static_cast<int>(std::ssize(text_->Text()) - behind);
 }
+
+std::string TSpellForm::EditableWord() const { return ToNarrow(word_.Text).value_or(""); }
 
 void TSpellForm::ShowWord() {
   text_->Select(word_.Start, word_.End() - word_.Start);
@@ -96,7 +100,7 @@ void TSpellForm::ShowWord() {
   TCharFormat marked = plain;
   marked.Attributes += TCharAttributes{caBold};
   marked.Color = StringToColor("red");
-  SentenceView->Load(RichTextOf(sentence.Before + ToWide(word_.Text) + sentence.After, plain));
+  SentenceView->Load(RichTextOf(sentence.Before + word_.Text + sentence.After, plain));
   SentenceView->SetSelection(static_cast<int>(sentence.Before.size()), word_.End() - word_.Start);
   SentenceView->SetSelFormat(marked, {fpBold, fpColor});
   SentenceView->SetSelection(0, 0);
@@ -108,7 +112,7 @@ void TSpellForm::ShowWord() {
   SuggestionList->SetVisible(any);
   NoSuggestionsLabel->SetVisible(!any);
   SuggestionList->SetItemIndex(any ? 0 : -1);
-  ChangeEdit->SetText(any ? SuggestionList->Items().Get(0) : word_.Text);
+  ChangeEdit->SetText(any ? SuggestionList->Items().Get(0) : EditableWord());
   ChangeEditChange(this);
   any ? SetActiveControl(SuggestionList) : SetActiveControl(ChangeEdit);
 }
@@ -116,7 +120,7 @@ void TSpellForm::ShowWord() {
 void TSpellForm::GoOn(int from) { FindUnknownWord(from) ? ShowWord() : SetModalResult(mrOk); }
 
 void TSpellForm::ChangeEditChange(TObject*) {
-  const bool changed = ChangeEdit->Text() != word_.Text;
+  const bool changed = ChangeEdit->Text() != EditableWord();
   ChangeBtn->SetEnabled(changed);
   ChangeAllBtn->SetEnabled(changed);
   ChangeBtn->SetDefault(changed);
@@ -143,7 +147,8 @@ void TSpellForm::IgnoreAllBtnClick(TObject*) {
 void TSpellForm::AddBtnClick(TObject*) {
   if (options_->ConfirmAdd()) {
     const TOwned<TSpellAddForm> question(New<TSpellAddForm>(this));
-    question->MsgLabel->SetCaption(Format(question->MsgLabel->Caption(), word_.Text));
+    const std::string word = EditableWord();
+    question->MsgLabel->SetCaption(word.empty() ? LoadStr(txAddThisWord) : Format(question->MsgLabel->Caption(), word));
     if (question->ShowModal() != mrYes) return;
   }
   try {

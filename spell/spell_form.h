@@ -55,13 +55,14 @@ class TSpellForm : public TForm {
   int Change(const std::string& to);
   void ShowWord();
   void GoOn(int from);
+  std::string EditableWord() const;  // empty where it has letters that ChangeEdit cannot hold
 
   const TCustomSpellDlg* options_ = nullptr;
   TDictionary* dictionary_ = nullptr;
   TCheckedText* text_ = nullptr;
   TWord word_;
-  std::set<std::string> ignored_;
-  std::map<std::string, std::string> changes_;
+  std::set<std::u16string> ignored_;
+  std::map<std::u16string, std::string> changes_;
 };
 
 // The question before a word is learned.

@@ -16,26 +16,27 @@
 
 namespace {
 
-std::string WordsOf(std::u16string_view text, bool skip_tags = false) {
-  std::string words;
+std::u16string WordsOf(std::u16string_view text, bool skip_tags = false) {
+  std::u16string words;
   for (auto word = NextWord(text, 0, skip_tags); word; word = NextWord(text, word->End(), skip_tags)) {
-    EXPECT_EQ(text.substr(static_cast<std::size_t>(word->Start), word->Text.size()), ToWide(word->Text));
-    words += word->Text + "|";
+    EXPECT_EQ(text.substr(static_cast<std::size_t>(word->Start), word->Text.size()), word->Text);
+    words += word->Text + u"|";
   }
   return words;
 }
 
 TEST(Words, WhatIsChecked) {
-  EXPECT_EQ(WordsOf(u"'Star's' well-kept riders' don\u2019t"), "Star's|well|kept|riders|don\x92t|");
-  EXPECT_EQ(WordsOf(u"2nd at 10:30, class B12; caf\u00E9"), "at|class|caf\xE9|");
-  EXPECT_EQ(WordsOf(u"see (https://a.b/xyzzy) www.qq.de ann@qq.de qq.com. Done.Company"), "see|Done|Company|");
-  EXPECT_EQ(WordsOf(u"\u0141\u00F3d\u017A \U0001F434ok\uFFFCno\n"), "ok|no|");
-  EXPECT_EQ(WordsOf(u"<div klass>a</div> <b", true), "a|b|");
+  EXPECT_EQ(WordsOf(u"'Star's' well-kept riders' don\u2019t"), u"Star's|well|kept|riders|don\u2019t|");
+  EXPECT_EQ(WordsOf(u"2nd at 10:30, class B12; caf\u00E9"), u"at|class|caf\u00E9|");
+  EXPECT_EQ(WordsOf(u"see (https://a.b/xyzzy) www.qq.de ann@qq.de qq.com. Done.Company"), u"see|Done|Company|");
+  EXPECT_EQ(WordsOf(u"\u0141\u00F3d\u017A \u043A\u043E\u043D\u044C \U0001F434ok\uFFFCno\n"),
+            u"\u0141\u00F3d\u017A|ok|no|");
+  EXPECT_EQ(WordsOf(u"<div klass>a</div> <b", true), u"a|b|");
 }
 
 TEST(Words, TheirSentence) {
   const auto around = [](std::u16string_view text) {
-    const TSentence sentence = SentenceAround(text, {static_cast<int>(text.find(u"xx")), "xx"}, 10);
+    const TSentence sentence = SentenceAround(text, {static_cast<int>(text.find(u"xx")), u"xx"}, 10);
     return *ToNarrow(sentence.Before + u"_" + sentence.After);
   };
   EXPECT_EQ(around(u"One. I xx it! Three"), "I _ it!");
@@ -121,6 +122,36 @@ TEST_F(SpellCheck, LearnsWordsForGood) {
   }));
   EXPECT_EQ(ReadFile(folder + "USERDCT.TXT"), "Fl\xFCgelchen\nZorb\xC3\xB6\n");
   EXPECT_TRUE(check->CheckControl(*edit)) << "without any dialog";
+}
+
+TEST_F(SpellCheck, WordsWithLettersBeyondWindows1252) {
+  edit->ReplaceSelection(u"my hors\u0119 \u0141\u0105\u017C\u0119\u0107\u0144\u015B\u017Aqq");
+  EXPECT_TRUE(Run([&](TSpellForm& dialog) {
+    EXPECT_EQ(edit->SelText(), u"hors\u0119");
+    ASSERT_GE(dialog.SuggestionList->Items().IndexOf("horse"), 0);
+    dialog.ChangeEdit->SetText("horse");
+    TypeKey(VK_RETURN);
+    EXPECT_FALSE(dialog.ChangeBtn->Enabled()) << "Enter is not to change the word to nothing";
+    AnswerModal([](TCustomForm& question) {
+      EXPECT_THAT(dynamic_cast<TSpellAddForm&>(question).MsgLabel->Caption(), testing::StartsWith("Add this word"));
+      TypeKey(VK_RETURN);
+    });
+    Click(*dialog.AddBtn);
+  }));
+  EXPECT_EQ(edit->WideText(), u"my horse \u0141\u0105\u017C\u0119\u0107\u0144\u015B\u017Aqq");
+  EXPECT_TRUE(check->CheckControl(*edit)) << "learned, so without any dialog";
+}
+
+TEST_F(SpellCheck, GoesOnBehindAWordThatCannotBeChanged) {
+  const TRichText before = ReadRtf(R"({\rtf1 {\protect a hrose b} teh})");
+  edit->Load(before);
+  EXPECT_FALSE(Run([&](TSpellForm& dialog) {
+    dialog.ChangeEdit->SetText("");
+    Click(*dialog.ChangeAllBtn);
+    EXPECT_EQ(Asked(), "teh");
+    TypeKey(VK_ESCAPE);
+  }));
+  EXPECT_EQ(edit->RichText(), before);
 }
 
 TEST_F(SpellCheck, APlainEditFromItsCaret) {

@@ -1,16 +1,17 @@
 #include "spell/words.h"
 
 #include <unicode/uchar.h>
+#include <unicode/uscript.h>
 
 #include <algorithm>
-
-#include "platform/core/text.h"
 
 namespace {
 
 bool IsBlank(char16_t c) { return u_isUWhiteSpace(c); }
 bool IsLineEnd(char16_t c) { return c == '\r' || c == '\n' || c == '\v' || c == u'\u2028' || c == u'\u2029'; }
 bool IsWordPart(char16_t c) { return u_isalnum(c) || (U_GET_GC_MASK(c) & U_GC_M_MASK); }
+
+bool IsLatin(char16_t c) { return uscript_hasScript(c, USCRIPT_LATIN); }
 
 bool BelongsToWord(std::u16string_view text, std::size_t at) {
   if (IsWordPart(text[at])) return true;
@@ -57,8 +58,8 @@ std::optional<TWord> NextWord(std::u16string_view text, int from, bool skip_tags
       continue;
     }
     const std::u16string_view word = text.substr(start, at - start);
-    if (std::any_of(word.begin(), word.end(), u_isdigit)) continue;
-    if (auto narrow = ToNarrow(word)) return TWord{static_cast<int>(start), std::move(*narrow)};
+    if (std::ranges::none_of(word, u_isdigit) && std::ranges::any_of(word, IsLatin))
+      return TWord{static_cast<int>(start), std::u16string(word)};
   }
   return {};
 }

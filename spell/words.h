@@ -7,12 +7,12 @@
 // A word of a text whose spelling can be checked.
 struct TWord {
   int Start = 0;
-  std::string Text;
+  std::u16string Text;
   int End() const { return Start + static_cast<int>(Text.size()); }
 };
 
 // The first one from `from` on. An apostrophe between letters belongs to the word. Passed over are links, mail
-// addresses, whatever has a digit in it, words with letters that Windows-1252 lacks, and with `skip_tags` <tags>.
+// addresses, whatever has a digit in it, words without any Latin letter, and with `skip_tags` <tags>.
 std::optional<TWord> NextWord(std::u16string_view text, int from, bool skip_tags = false);
 
 // The word's sentence, cut to whole words within `reach` characters on either side, with "..." where it is cut.

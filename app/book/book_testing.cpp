@@ -1,6 +1,7 @@
 #include "app/book/book_testing.h"
 
 #include <map>
+#include <set>
 
 namespace {
 
@@ -37,30 +38,62 @@ std::string Written(const std::function<int(const char* list, int number, int us
   return text;
 }
 
+void ForEachReference(const std::function<void(const std::string& from, const char* list, int number)>& visit) {
+  const auto walk = [&](const char* name, std::initializer_list<std::pair<const char*, const char*>> fields) {
+    for (const auto table = Look(name); !table->Eof(); table->Next())
+      for (const auto& [field, list] : fields)
+        visit(std::string(name) + "." + field, list, static_cast<int>(table->FieldByName(field).AsInteger()));
+  };
+  walk("Results", {{"DudidNum", "Horses"},
+                   {"ClassNum", "Classes"},
+                   {"JudgeNum1", "Judges"},
+                   {"JudgeNum2", "Judges"},
+                   {"JudgeNum3", "Judges"},
+                   {"JudgeNum4", "Judges"},
+                   {"JudgeNum5", "Judges"},
+                   {"JudgeNum6", "Judges"}});
+  walk("UserShows", {{"ShowNum", "Shows"}, {"JudgeNum", "Judges"}, {"PointSystemNum", "PointSystems"}});
+  walk("UserCosts", {{"CostNum", "CostCategories"}});
+}
+
+std::set<std::string> KeysOf(const char* name, const char* fields) {
+  std::set<std::string> keys;
+  for (const auto table = Look(name); !table->Eof(); table->Next()) {
+    std::string key;
+    for (const TField* field : table->GetFieldList(fields)) key += " " + field->AsString();
+    keys.insert(key);
+  }
+  return keys;
+}
+
 }  // namespace
 
-std::string TBookTest::Counters() {
+std::string Counters() {
   return Written([](const char*, int, int used) { return used; });
 }
 
-std::string TBookTest::References() {
+std::string References() {
   std::map<std::pair<std::string, int>, int> uses;
-  const auto count = [&](const char* name, std::initializer_list<std::pair<const char*, const char*>> fields) {
-    const auto table = Look(name);
-    for (; !table->Eof(); table->Next())
-      for (const auto& [field, list] : fields) ++uses[{list, static_cast<int>(table->FieldByName(field).AsInteger())}];
-  };
-  count("Results", {{"DudidNum", "Horses"},
-                    {"ClassNum", "Classes"},
-                    {"JudgeNum1", "Judges"},
-                    {"JudgeNum2", "Judges"},
-                    {"JudgeNum3", "Judges"},
-                    {"JudgeNum4", "Judges"},
-                    {"JudgeNum5", "Judges"},
-                    {"JudgeNum6", "Judges"}});
-  count("UserShows", {{"ShowNum", "Shows"}, {"JudgeNum", "Judges"}, {"PointSystemNum", "PointSystems"}});
-  count("UserCosts", {{"CostNum", "CostCategories"}});
+  ForEachReference([&](const std::string&, const char* list, int number) { ++uses[{list, number}]; });
   return Written([&](const char* list, int number, int) { return uses[{list, number}]; });
+}
+
+std::string Orphans() {
+  std::set<std::pair<std::string, int>> rows;
+  Written([&](const char* list, int number, int) { return rows.insert({list, number}), 0; });
+  std::string text;
+  ForEachReference([&](const std::string& from, const char* list, int number) {
+    if (number != 0 && !rows.contains({list, number})) text += from + " " + std::to_string(number) + "; ";
+  });
+  const auto belong = [&](const char* owner, const char* fields, std::initializer_list<const char*> names) {
+    const auto keys = KeysOf(owner, fields);
+    for (const char* name : names)
+      for (const std::string& key : KeysOf(name, fields))
+        if (!keys.contains(key)) text += std::string(name) + key + "; ";
+  };
+  belong("Users", "UserNum", {"Journal", "Photos", "UserShows"});
+  belong("UserShows", "UserNum;Date;ShowNum", {"Results", "UserCosts"});
+  return text;
 }
 
 int TBookTest::Rows(const char* table) { return Look(table)->RecordCount(); }

@@ -3,10 +3,27 @@
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
 #include "platform/core/files.h"
+#include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/picture.h"
 #include "platform/ui/application.h"
 #include "platform/widgets/dialogs.h"
+
+namespace {
+
+// What a reader of pictures says, "Stream read error", does not tell a rider what is the matter.
+void ReadPicture(TPicture& picture, const std::string& file) {
+  const TBusyCursor busy;
+  try {
+    picture.LoadFromFile(file);
+  } catch (const EFileError&) {
+    throw;
+  } catch (const Exception& error) {
+    throw Exception(Format(LoadStr(txNoPicture), error.what()));
+  }
+}
+
+}  // namespace
 
 std::string PickPicture(TOpenPictureDialog& dialog, TPicture& picture) {
   dialog.SetInitialDir(PictureDir);
@@ -14,10 +31,7 @@ std::string PickPicture(TOpenPictureDialog& dialog, TPicture& picture) {
   const std::string chosen = dialog.FileName(), target = PictureDir + ExtractFileName(chosen);
   try {
     TPicture read;
-    {
-      const TBusyCursor busy;
-      read.LoadFromFile(chosen);
-    }
+    ReadPicture(read, chosen);
     if (!SameFile(chosen, target)) {
       if (FileExists(target) && !Ask(txOverwritePicture)) return {};
       const TBusyCursor busy;

@@ -55,6 +55,8 @@ enum TTextNumber {
   txBookReadOnly = 65113,  // %s: the folder
   txTablesLost,            // %s: their names and the folder
   txTableDamaged,          // %s: the table
+  txNoPicture,             // %s: why
+  txNoAmount,              // %s: an example
 
   txUserGone = 65133,  // deleted in another copy of the program
 
@@ -63,4 +65,5 @@ enum TTextNumber {
 
   txNoHelp = 65185,  // %s: the file
   txPictureNameTooLong,
+  txEntryUnsaved,
 };

@@ -3,6 +3,7 @@
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
+#include "app/journal/unsaved_entry.h"
 #include "app/reports/journal_report.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/combo_box.h"
@@ -13,8 +14,11 @@
 #include "controls/graphic/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/clock.h"
+#include "platform/core/files.h"
 #include "platform/core/published.h"
 #include "platform/ui/action.h"
+#include "platform/ui/application.h"
+#include "platform/ui/session_end.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/panels.h"
 #include "spell/dictionary.h"
@@ -97,14 +101,24 @@ TRef<TJournalForm> JournalForm;
 namespace {
 
 TmeEngineTable& Journal() { return *DataModule1->JournalTable; }
+std::int64_t UserNum() { return DataModule1->UserTableUserNum->AsInteger(); }
+TVariants KeyOf(TDateTime date) { return {UserNum(), TVariant::OfDate(date)}; }
 
 // Looks through a table of its own: the journal's stays where it is, and as it is.
-bool HasEntry(TDateTime date) {
+std::optional<std::string> StoredText(TDateTime date) {
   const TOwned<TEngineTable> entries(new TEngineTable(nullptr));
   entries->SetDatabaseName(Journal().DatabaseName());
   entries->SetTableName(Journal().TableName());
   entries->Open();
-  return entries->FindKey({DataModule1->UserTableUserNum->AsInteger(), TVariant::OfDate(date)});
+  if (!entries->FindKey(KeyOf(date))) return {};
+  return entries->FieldByName("Memo").AsString();
+}
+
+bool HasEntry(TDateTime date) { return StoredText(date).has_value(); }
+
+void NameNewRow(TDateTime date) {
+  DataModule1->JournalTableDate->SetAsDateTime(date);
+  DataModule1->JournalTableUserNum->SetAsInteger(UserNum());
 }
 
 }  // namespace
@@ -113,6 +127,7 @@ void ShowJournal() {
   Journal().First();
   JournalForm = New<TJournalForm>(&MainWindow->ChildOwner());
   JournalForm->Open();
+  Post(JournalForm.Get(), [form = JournalForm.Get()] { form->TakeUpUnsaved(); });  // riders may be changing just now
 }
 
 // --- What shows ------------------------------------------------------------------------------------------------------
@@ -173,8 +188,7 @@ void TJournalForm::PrevBtnClick(TObject* sender) {
 void TJournalForm::DataSetInsert1Execute(TObject*) {
   TDateTime date = 0;
   if (!TGetJournalDateForm::Execute(date) || !NewRow()) return;
-  DataModule1->JournalTableDate->SetAsDateTime(date);
-  DataModule1->JournalTableUserNum->SetAsInteger(DataModule1->UserTableUserNum->AsInteger());
+  NameNewRow(date);
   RichEdit->SetFocus();
 }
 
@@ -197,16 +211,19 @@ void TJournalForm::SaveRow() {
     if (!TGetJournalDateForm::Execute(date)) return RichEdit->SetFocus();
     DataModule1->JournalTableDate->SetAsDateTime(date);
   }
-  PostRow() ? NewBtn->SetFocus() : RichEdit->SetFocus();
+  if (!PostRow()) return RichEdit->SetFocus();
+  ForgetUnsaved();
+  NewBtn->SetFocus();
 }
 
 void TJournalForm::CancelRow() {
+  NobodyToAsk() ? Quietly([this] { PutAside(); }) : ForgetUnsaved();
   Journal().Cancel();
   NewBtn->SetFocus();
 }
 
 void TJournalForm::DataSetDelete1Execute(TObject*) {
-  if (Ask(txDelete)) DeleteRow();
+  if (Ask(txDelete) && DeleteRow() && Journal().IsEmpty()) NewBtn->SetFocus();
 }
 
 void TJournalForm::SpellCheckExecute(TObject*) {
@@ -219,6 +236,39 @@ void TJournalForm::SpellCheckExecute(TObject*) {
 }
 
 void TJournalForm::PrintJournalExecute(TObject*) { ::PrintJournal(); }
+
+// --- When the program has to end in the middle of an entry -----------------------------------------------------------
+
+void TJournalForm::PutAside() {
+  if (!Writing() || RichEdit->TextLength() == 0) return;
+  const std::string text = RichEdit->Modified() ? RichEdit->StreamBytes() : DataModule1->JournalTableMemo->AsString();
+  TUnsavedEntry entry{DataModule1->JournalTableDate->AsDateTime(), 0, text, unsaved_file_};
+  if (const auto stored = Journal().State() == dsEdit ? StoredText(entry.Date) : std::nullopt) {
+    if (*stored == text) return;
+    entry.Base = FingerprintOf(*stored);
+  }
+  KeepUnsavedEntry(DataModule1->JournalTableUserNum->AsInteger(), entry);
+}
+
+// It replaces no text but the one that it was made from. Otherwise it is a new entry, and Save asks for another date.
+void TJournalForm::TakeUpUnsaved() {
+  const TBusy busy(this);
+  const std::optional<TUnsavedEntry> entry = Writing() ? std::nullopt : FindUnsavedEntry(UserNum());
+  if (!entry) return;
+  const std::optional<std::string> stored = StoredText(entry->Date);
+  const bool change = stored && FingerprintOf(*stored) == entry->Base && Journal().FindKey(KeyOf(entry->Date));
+  if (!(change ? EditRow() : NewRow())) return;
+  if (!change) NameNewRow(entry->Date);
+  DataModule1->JournalTableMemo->SetAsString(entry->Text);
+  unsaved_file_ = entry->File;
+  RichEdit->SetFocus();
+  RichEdit->SetSelection(RichEdit->TextLength(), 0);
+  Tell(txEntryUnsaved);
+}
+
+void TJournalForm::ForgetUnsaved() {
+  if (!unsaved_file_.empty()) Quietly([this] { DeleteFile(std::exchange(unsaved_file_, {})); });
+}
 
 // --- The date of a new entry -----------------------------------------------------------------------------------------
 

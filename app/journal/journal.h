@@ -17,7 +17,8 @@ class TwwDBDateTimePicker;
 class TwwDBLookupCombo;
 class TwwDBRichEdit;
 
-void ShowJournal();  // of the current user, at her earliest entry
+// Of the current user, at her earliest entry; or at one that the program's end has kept her from saving.
+void ShowJournal();
 
 // The diary: one entry for each date, one on the page. The format bar (format_bar.cpp) shows while one is written.
 class TJournalForm : public TWritingForm {
@@ -78,6 +79,11 @@ class TJournalForm : public TWritingForm {
   void ShowOrHideEditor();
   void UpdateNavButtons();
   void BackToText();
+  void PutAside();
+  void TakeUpUnsaved();
+  void ForgetUnsaved();
+
+  std::string unsaved_file_;  // of what is on the page, if that was taken up from an earlier run
 };
 
 extern TRef<TJournalForm> JournalForm;  // while it is open

@@ -2,6 +2,7 @@
 
 #include "app/album/album.h"
 #include "app/common/writing_testing.h"
+#include "app/journal/unsaved_entry.h"
 #include "controls/edit/combo_box.h"
 #include "controls/edit/date_time_picker.h"
 #include "controls/edit/lookup_combo.h"
@@ -10,6 +11,7 @@
 #include "controls/graphic/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/files.h"
+#include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/rtf.h"
 #include "platform/ui/session_end.h"
@@ -46,6 +48,21 @@ struct Journal : TWritingTest {
     const TJournalForm& form = *JournalForm.Get();
     return Enabled({form.NewBtn, form.EditBtn, form.SpellBtn, form.DelBtn, form.SaveBtn, form.CancelBtn, form.PrintBtn,
                     form.ExitBtn, form.PrevBtn, form.NextBtn});
+  }
+
+  void EndSession() {
+    EndWithoutAsking();
+    Settle();
+    EXPECT_FALSE(JournalForm);
+    program.reset();
+    ResumeAsking();
+    Start();
+  }
+  void ComeBack() {
+    Choose("Users", "Anna");
+    ExpectMessage(txEntryUnsaved);
+    Click(*MainForm->JournalBtn);
+    Settle();
   }
 
   // The table as another copy of the program sees it.
@@ -165,6 +182,19 @@ TEST_F(Journal, TypingBeginsAChangeAndCancelTakesItBack) {
   EXPECT_EQ(Stored(), "1 14 Star;");
 }
 
+TEST_F(Journal, TheOnlyEntryLeavesNothingBehind) {
+  Begin(14, "cancelled");
+  TypeKey('A', {ssAlt});  // while the page, which is about to hide, has the focus
+  EXPECT_THAT(TakeErrors(), testing::IsEmpty());
+  Write(15, "deleted");
+  EXPECT_EQ(Stored(), "1 15 deleted;");
+  ExpectMessage(txDelete, mbYes);
+  TypeKey('D', {ssAlt});
+  EXPECT_TRUE(JournalForm->NewBtn->Focused());
+  Write(16, "kept");
+  EXPECT_EQ(Stored(), "1 16 kept;");
+}
+
 TEST_F(Journal, KeysAndButtonsSwitchStylesOnAndOff) {
   Begin(14, "a ");
   TypeKey('B', {ssCtrl});
@@ -187,7 +217,7 @@ TEST_F(Journal, KeysAndButtonsSwitchStylesOnAndOff) {
 TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
   Begin(14, "Star");
   EXPECT_EQ(JournalForm->FontNameCombo1->Text(), "Liberation Sans");
-  EXPECT_EQ(JournalForm->FontSizeCombo->Text(), "11");
+  EXPECT_EQ(JournalForm->FontSizeCombo->Text(), "12");
   JournalForm->RichEdit->SelectAll();
   const auto pick_next = [](TWinControl& combo) {
     combo.SetFocus();
@@ -217,7 +247,7 @@ TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
   Click(*JournalForm->SaveBtn);
   const TTextRun run = StoredRuns().at(0);
   EXPECT_EQ(run.Text, u"Star");
-  EXPECT_EQ(run.Format.Size, 12 * 20);
+  EXPECT_EQ(run.Format.Size, 14 * 20);
   EXPECT_NE(run.Format.Face, "Liberation Sans");
   EXPECT_EQ(ColorToRGB(run.Format.Color), ColorToRGB(colour));
 }
@@ -236,20 +266,83 @@ TEST_F(Journal, AClosedComboChoosesByKeyAndEscapeChoosesNothing) {
   }
   JournalForm->FontSizeCombo->SetFocus();
   TypeKey(VK_DOWN);
-  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 12);
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 14);
   JournalForm->FontNameCombo1->SetFocus();
   TypeText("Comic N");
   EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Name(), "Comic Neue");
 }
 
-TEST_F(Journal, AtTheEndOfTheSessionNothingHalfWrittenIsStored) {
+TEST_F(Journal, WhatIsHalfWrittenAtTheEndOfTheSessionIsNotStoredButWaitsForItsRider) {
   Write(14, "whole");
   Begin(15, "hal");
-  EndWithoutAsking();
-  Settle();
-  ResumeAsking();
-  EXPECT_FALSE(JournalForm);
+  TypeKey('B', {ssCtrl});
+  TypeText("f");
+  EndSession();
   EXPECT_EQ(Stored(), "1 14 whole;");
+  Choose("Users", "Bob");
+  Click(*MainForm->JournalBtn);
+  EXPECT_EQ(Commands(), "NewBtn ExitBtn");
+  ExpectMessage(txEntryUnsaved);
+  Choose("Users", "Anna");
+  Settle();
+  EXPECT_EQ(Page(), "6/15/2025 half");
+  TypeText(" more");
+
+  EndSession();
+  ComeBack();
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Stored(), "1 14 whole;1 15 half more;");
+  EXPECT_EQ(StoredRuns().at(1).Format.Attributes, TCharAttributes{caBold});
+  EXPECT_FALSE(FindUnsavedEntry(1));
+}
+
+TEST_F(Journal, AnUnsavedChangeReplacesOnlyTheTextThatItWasMadeFrom) {
+  Write(13, "other");
+  Write(14, "Star");
+  Click(*JournalForm->EditBtn);
+  EndSession();
+  EXPECT_FALSE(FindUnsavedEntry(1)) << "nothing was changed";
+  Choose("Users", "Anna");
+  Click(*MainForm->JournalBtn);
+  Click(*JournalForm->NextBtn);
+  const auto interrupt = [this](const char* text) {
+    Click(*JournalForm->EditBtn);
+    TypeKey(VK_END);
+    TypeText(text);
+    EndSession();
+  };
+  interrupt("ry");
+  ComeBack();
+  Click(*JournalForm->CancelBtn);
+  EXPECT_FALSE(FindUnsavedEntry(1));
+  interrupt("let");
+  ComeBack();
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Stored(), "1 13 other;1 14 Starlet;");
+
+  interrupt("s");
+  {
+    const auto other = Other();
+    other->Last();
+    other->Edit();
+    other->FieldByName("Memo").SetAsString("theirs");
+    other->Post();
+  }
+  ComeBack();
+  ExpectMessage(txDateInJournal);
+  AnswerDate(15);
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Stored(), "1 13 other;1 14 theirs;1 15 Starlets;");
+}
+
+TEST_F(Journal, AnUnsavedEntryIsDeletedWithItsRider) {
+  Begin(14, "secret");
+  EndSession();
+  ASSERT_TRUE(FindUnsavedEntry(1));
+  Choose("Users", "Anna");
+  ExpectMessage(Format(LoadStr(txDeleteUser), "Anna"), mbYes);
+  Choose("Users", "Delete User");
+  EXPECT_FALSE(FindUnsavedEntry(1));
 }
 
 TEST_F(Journal, AnEntryStaysWithItsRider) {

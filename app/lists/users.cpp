@@ -46,11 +46,17 @@ std::string TEditUserNameForm::Execute(const std::string& old_name) {
   form->UserTable->Open();
   form->old_name_ = old_name;
   form->UserName->SetText(old_name);
-  return form->ShowModal() == mrOk ? form->UserName->Text() : "";
+  return form->ShowModal() == mrOk ? form->EnteredName() : "";
+}
+
+// As the table will keep it, without blanks at its end: by this text the menu finds its user.
+std::string TEditUserNameForm::EnteredName() const {
+  const std::string& text = UserName->Text();
+  return text.substr(0, text.find_last_not_of(' ') + 1);
 }
 
 void TEditUserNameForm::OkBtnClick(TObject*) {
-  const std::string name = UserName->Text();
+  const std::string name = EnteredName();
   const auto refuse = [&](TTextNumber why) {
     Tell(why);
     UserName->SetFocus();

@@ -25,6 +25,7 @@ class TEditUserNameForm : public TForm {
   void OkBtnClick(TObject*);
 
  private:
+  std::string EnteredName() const;
   std::string old_name_;
 };
 

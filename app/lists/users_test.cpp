@@ -152,6 +152,18 @@ TEST_F(Users, MayHaveAnAmpersandInTheirName) {
   EXPECT_EQ(Names(), "Anna ");
 }
 
+TEST_F(Users, LeaveTheMenuAlsoAfterABlankBehindTheirNewName) {
+  Add("Anna");
+  TCoolItem95& item = *MainForm->CurrentUserItem;
+  ExpectName("Zoe ");
+  Choose("Users", "Change User");
+  EXPECT_EQ(MainForm->Caption(), "Zoe's Paddora");
+  item.Click();
+  ExpectMessage("Delete Zoe's Journal, Photos and Shows?", mbYes);
+  Choose("Users", "Delete User");
+  EXPECT_FALSE(item.Visible());
+}
+
 TEST_F(Users, HearWhyTheirNameIsNotStored) {
   Add("Anna");
   struct TRefusing {
@@ -235,6 +247,24 @@ TEST_F(Users, MayBeGoneFromAnotherCopy) {
   EXPECT_EQ(MainForm->CurrentUser, "") << "not Bob, whose password is missing";
   EXPECT_FALSE(ShowResultsForm);
   EXPECT_FALSE(CanChange());
+}
+
+TEST_F(Users, RenamedInAnotherCopyAreListedAnew) {
+  for (const char* name : {"Bob", "Anna"}) Add(name);
+  Click(*MainForm->ShowBtn);
+  const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
+  other->UserTable->Open();
+  other->UserTable->Last();
+  other->UserTable->Edit();
+  other->UserTable->FieldByName("User").SetAsString("Robert");
+  other->UserTable->Post();
+  ExpectMessage(txUserGone);
+  Choose("Users", "Bob");
+  EXPECT_FALSE(MainForm->FindUserItem("Bob"));
+  EXPECT_EQ(MainForm->CurrentUserItem, MainForm->FindUserItem("Anna"));
+  EXPECT_EQ(ShowResultsForm->ShowResultsLabel->Caption(), "Anna's ");
+  Choose("Users", "Robert");
+  EXPECT_EQ(MainForm->CurrentUser, "Robert");
 }
 
 TEST_F(Users, WhoAreGoneLeaveNobodyInTheirPlace) {

@@ -15,7 +15,6 @@
 #include "controls/graphic/label.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/format.h"
-#include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/ui/action.h"
@@ -86,10 +85,6 @@ constexpr int RowsInGrid = 11;
 std::string NameOf(TmeEngineTable& list, const TField& number, const TField& name) {
   const TVariants row = list.Lookup(list.Fields()[1]->FieldName(), {number.Value()}, name.FieldName());
   return row.empty() ? "" : row[0].AsString();
-}
-
-std::string Money(const TField& amount) {
-  return Locale().CurrencyString + FormatFloat("###,###.##", amount.AsFloat());
 }
 
 }  // namespace
@@ -199,8 +194,9 @@ std::string TShowResultsForm::Story() const {
   if (riders > 0) story += "\r\r" + Format("There were %d Riders in the Class", riders);
   story += Judges();
   if (book.ResultsTablePrizeMoney->AsFloat() > 0)
-    story += "\r\rI won " + Money(*book.ResultsTablePrizeMoney) + " in Prize Money";
-  if (book.ResultsTableClassFee->AsFloat() > 0) story += "\r\rThe Class Fee was " + Money(*book.ResultsTableClassFee);
+    story += "\r\rI won " + MoneyText(book.ResultsTablePrizeMoney->AsFloat()) + " in Prize Money";
+  if (book.ResultsTableClassFee->AsFloat() > 0)
+    story += "\r\rThe Class Fee was " + MoneyText(book.ResultsTableClassFee->AsFloat());
   return story;
 }
 

@@ -26,6 +26,15 @@ struct ShowResults : TShowsTest {
   static std::string DateShown() { return ShowResultsForm->DateSelector->Text(); }
 };
 
+TEST_F(ShowResults, StayInReachWhenTheMainWindowShrinks) {
+  MainForm->SetWindowState(wsNormal);
+  MainForm->SetBounds(0, 0, 1800, 1000);
+  OpenShows();
+  MainForm->SetBounds(0, 0, 760, 520);
+  EXPECT_LE(ShowResultsForm->BoundsRect().Right, MainForm->ClientWidth());
+  EXPECT_LE(ShowResultsForm->BoundsRect().Bottom, MainForm->ClientHeight());
+}
+
 TEST_F(ShowResults, EmptyBook) {
   OpenShows();
   const TShowResultsForm& form = *ShowResultsForm;

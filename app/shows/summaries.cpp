@@ -13,6 +13,7 @@
 PUBLISHED(TSummaryForm) {
   COMPONENT(fcImageForm1);
   COMPONENT(ShowTitleLabel);
+  COMPONENT(NameLabel);
   COMPONENT(NoDataLabel);
   COMPONENT(PrintBtn);
   COMPONENT(ExitBtn);
@@ -37,6 +38,7 @@ SUMMARY(TCalcShowCostsForm, "CalcShowCostsGrid")
 namespace {
 
 constexpr int RowsInGrid = 13;  // beyond them it has a scroll bar
+constexpr int DateColumn = 0, NameColumn = 1, ValueColumn = 2;
 
 template <class T>
 void OpenSummary() {
@@ -44,9 +46,9 @@ void OpenSummary() {
   form->ShowModal();
 }
 
-std::string Money(TCurrency amount) { return Locale().CurrencyString + FormatFloat("###,###.##", amount.AsFloat()); }
-
 }  // namespace
+
+std::string MoneyText(double amount) { return Locale().CurrencyString + FormatFloat("###,###.##", amount); }
 
 void TCalcPointsForm::ShowPointsSummary() { OpenSummary<TCalcPointsForm>(); }
 void TCalcMoneyForm::ShowMoneySummary() { OpenSummary<TCalcMoneyForm>(); }
@@ -68,7 +70,7 @@ const TSummaryForm::TSummary& TCalcMoneyForm::Summary() const {
                                        &TBook::SumMoney,
                                        &TBook::CloseMoneyQuery,
                                        "Total Show Money",
-                                       [](const TBook& book) { return Money(book.MoneyTotal); },
+                                       [](const TBook& book) { return MoneyText(book.MoneyTotal.AsFloat()); },
                                        TPrintMoneyForm::PrintMoney};
   return summary;
 }
@@ -78,7 +80,7 @@ const TSummaryForm::TSummary& TCalcClassFeesForm::Summary() const {
                                        &TBook::SumClassFees,
                                        &TBook::CloseClassFeeQuery,
                                        "Total Show Class Fees",
-                                       [](const TBook& book) { return Money(book.ClassFeeTotal); },
+                                       [](const TBook& book) { return MoneyText(book.ClassFeeTotal.AsFloat()); },
                                        TPrintClassFeesForm::PrintClassFees};
   return summary;
 }
@@ -88,7 +90,7 @@ const TSummaryForm::TSummary& TCalcShowCostsForm::Summary() const {
                                        &TBook::SumShowCosts,
                                        &TBook::CloseShowCostsQuery,
                                        "Total Show Costs",
-                                       [](const TBook& book) { return Money(book.ShowCostsTotal); },
+                                       [](const TBook& book) { return MoneyText(book.ShowCostsTotal.AsFloat()); },
                                        TPrintShowCostsForm::PrintShowCosts};
   return summary;
 }
@@ -104,15 +106,34 @@ void TSummaryForm::FormCreate(TObject*) {
   const int rows = Grid->DataSource()->DataSet()->RecordCount();
   Grid->SetShowVertScrollBar(rows > RowsInGrid);
   Grid->SetVisible(rows > 0);
+  if (rows > 0) FitColumns();
   NoDataLabel->SetVisible(rows == 0);
   PrintBtn->SetEnabled(rows > 0);
+}
+
+// Dates and amounts are longer in some countries. They show whole, at the cost of the names.
+void TSummaryForm::FitColumns() {
+  TDataSet& rows = *Grid->DataSource()->DataSet();
+  TStrings& columns = Grid->Selected();
+  const TControlsDisabled quiet(rows);
+  const int digit = TextWidth(Grid->Font(), "0");
+  for (const int column : {DateColumn, ValueColumn}) {
+    const TField& field = rows.FieldByName(GetSelectedPart(columns, column, spFieldName));
+    int width = column == ValueColumn ? TextWidth(Grid->Font(), Summary().Total(*DataModule1)) : 0;
+    for (rows.First(); !rows.Eof(); rows.Next()) width = std::max(width, TextWidth(Grid->Font(), field.DisplayText()));
+    const int digits = GetSelectedWidth(columns, column, 0), more = std::max((width + digit - 1) / digit - digits, 0);
+    SetSelectedWidth(columns, column, digits + more);
+    SetSelectedWidth(columns, NameColumn, GetSelectedWidth(columns, NameColumn, 0) - more);
+    if (column == DateColumn) NameLabel->SetLeft(NameLabel->Left() + more * digit);
+  }
+  rows.First();
 }
 
 void TSummaryForm::FormDestroy(TObject*) { (DataModule1->*Summary().Close)(); }
 
 void TSummaryForm::GridUpdateFooter(TObject*) {
-  Grid->GetColumn(1).SetFooterValue(Summary().TotalLabel);
-  Grid->GetColumn(2).SetFooterValue(Summary().Total(*DataModule1));
+  Grid->GetColumn(NameColumn).SetFooterValue(Summary().TotalLabel);
+  Grid->GetColumn(ValueColumn).SetFooterValue(Summary().Total(*DataModule1));
 }
 
 void TSummaryForm::GridCellChanged(TObject*) { Grid->Invalidate(); }

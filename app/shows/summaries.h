@@ -12,6 +12,8 @@ class TfcLabel;
 class TmeFocusImage;
 class TwwDBGrid;
 
+std::string MoneyText(double amount);  // in a sentence or as a total: "$1,234.5"
+
 // What the current user earned and paid at the current visit's show in that year: one row a class or cost, and the
 // total below. Each opens with the function of its class, which returns when the window is closed.
 //
@@ -23,7 +25,7 @@ class TSummaryForm : public TForm {
   using TForm::TForm;
 
   TfcImageForm* fcImageForm1 = nullptr;
-  TfcLabel *ShowTitleLabel = nullptr, *NoDataLabel = nullptr;
+  TfcLabel *ShowTitleLabel = nullptr, *NameLabel = nullptr, *NoDataLabel = nullptr;
   TwwDBGrid* Grid = nullptr;
   TmeFocusImage *PrintBtn = nullptr, *ExitBtn = nullptr;
 
@@ -44,6 +46,9 @@ class TSummaryForm : public TForm {
     void (*Print)(bool open_query);
   };
   virtual const TSummary& Summary() const = 0;
+
+ private:
+  void FitColumns();
 };
 
 class TCalcPointsForm : public TSummaryForm {

@@ -79,6 +79,64 @@ TEST_F(Typing, EveryCharacterArrivesInTheMiddleOfAName) {
   EXPECT_EQ(Horses(), "Dun & Dusted [100%] 0, Fox 3, Star 0");
 }
 
+TEST_F(Typing, UndoBringsBackACommaThatStillCounts) {
+  InClass([](TEditClassInShowForm& form) {
+    Type(*form.ClassPointEdit, "12,5");
+    form.ClassPointEdit->SetFocus();
+    TypeText("7,5");
+    TypeKey(VK_UP);
+    TypeKey('Z', {ssCtrl});
+    EXPECT_EQ(form.ClassPointEdit->Text(), "7,5");
+    Click(*form.OkBtn);
+  });
+  EXPECT_EQ(Stored("ClassPoints"), "7.5");
+}
+
+TEST_F(Typing, WhatIsNoNumberIsRefusedInPlainWords) {
+  InClass([](TEditClassInShowForm& form) {
+    for (TwwDBCustomEdit* edit :
+         std::vector<TwwDBCustomEdit*>{form.ClassPointEdit, form.NumRidersEdit, form.ClassFeeEdit})
+      for (const char* text : {"1-", "1+2", "--1", "1.2.", "1..", "1e", "1,2,", ".-"}) {
+        edit->SetFocus();
+        edit->SelectAll();
+        TypeText(text);
+        TypeKey(VK_TAB);
+        EXPECT_EQ(TakeErrors(), std::vector<std::string>()) << edit->Name() << " " << text;
+        edit->SetFocus();
+        edit->SelectAll();
+        TypeText("9\t");
+      }
+    Click(*form.OkBtn);
+  });
+}
+
+TEST_F(Typing, AnAmountTooLongForItsFieldShowsItsFirstDigits) {
+  InClass([](TEditClassInShowForm& form) {
+    Type(*form.ClassFeeEdit, "100000000000");
+    const TBitmap one = PictureOf(*form.ClassFeeEdit);
+    Type(*form.ClassFeeEdit, "200000000000");
+    EXPECT_GT(Differences(one, PictureOf(*form.ClassFeeEdit)), 0);
+    Click(*form.OkBtn);
+  });
+}
+
+TEST_F(Typing, AnAmountSpoiltInItsMiddleIsRefusedInPlainWords) {
+  InClass([](TEditClassInShowForm& form) {
+    form.ClassFeeEdit->SetFocus();
+    TypeText("12.50");
+    TypeKey(VK_LEFT);
+    TypeText("5");
+    ASSERT_EQ(form.ClassFeeEdit->Text(), "12.550");
+    for (int i = 0; i < 2; ++i) Click(*form.OkBtn), TypeKey(VK_RETURN);
+    EXPECT_TRUE(IsOpen(form) && form.ClassFeeEdit->Focused());
+    EXPECT_EQ(ShownHint(), "Please write the amount like 1250.50.");
+    Click(*form.CancelBtn);
+    EXPECT_FALSE(IsOpen(form));
+    form.SetModalResult(mrCancel);
+  });
+  EXPECT_EQ(Stored("ClassFee"), "");
+}
+
 TEST_F(Typing, AListKeepsPlainLetters) {
   Click(*ShowResultsForm->ResultsGrid, 10, 5);
   TypeText("Derby Cox");

@@ -6,6 +6,7 @@
 #include "controls/edit/combo_box.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/published.h"
+#include "platform/ui/session_end.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/tabs.h"
 
@@ -39,8 +40,8 @@ void ShowSetupWizard(const TWizardHost& host) {
   form->host_ = &host;
   form->ShowPage(WelcomePage);
   form->ShowModal();
-  if (host.WizardRan) return;
-  SettingsFile->WriteBool("Wizard", "WizardRan", true);  // however it was left
+  if (host.WizardRan || NobodyToAsk()) return;           // cut off by the end of the session, it greets her again
+  SettingsFile->WriteBool("Wizard", "WizardRan", true);  // however she left it
   SaveSettingsOrTell();
 }
 

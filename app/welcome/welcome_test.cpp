@@ -5,6 +5,7 @@
 #include "app/welcome/setup_wizard.h"
 #include "controls/edit/combo_box.h"
 #include "controls/richedit/db_rich_edit.h"
+#include "platform/ui/session_end.h"
 #include "platform/widgets/buttons.h"
 
 using testing::StartsWith;
@@ -66,6 +67,19 @@ TEST_F(Welcome, AFirstStartEndsWithARiderAtHerBook) {
   EXPECT_EQ(MainForm->CurrentUser, "Anna") << "without tip and wizard";
   EXPECT_TRUE(MainForm->UsePasswords);
   EXPECT_EQ(shell.played.size(), 1u);
+}
+
+TEST_F(Welcome, AWizardThatNobodyHasSeenIsStillToCome) {
+  AnswerModal([](TCustomForm&) { EndWithoutAsking(); });  // at the tip
+  Start();
+  Settle();
+  program.reset();
+  ResumeAsking();
+  ExpectTip(true);
+  bool greeted_again = false;
+  InWizard([&](TSetupWizardForm&) { greeted_again = true, TypeKey(VK_ESCAPE); });
+  Start();
+  EXPECT_TRUE(greeted_again);
 }
 
 TEST_F(Welcome, CancelStoresNoOptionButIsRemembered) {
