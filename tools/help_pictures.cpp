@@ -1,20 +1,25 @@
 // Makes the pictures of the help file anew, from the program itself with a made-up rider's book in it.
 //
 //   help_pictures resources/help
+//
+// The printed page is a real PDF, turned into a picture by pdftoppm (poppler-utils).
 #include <cstdio>
 
 #include "app/album/album.h"
 #include "app/common/picture_files.h"
 #include "app/common/settings.h"
 #include "app/journal/journal.h"
+#include "app/reports/summary_reports.h"
 #include "app/shows/shows_testing.h"
 #include "controls/richedit/db_rich_edit.h"
+#include "platform/core/files.h"
 #include "platform/graphics/picture.h"
+#include "platform/report/printer_testing.h"
 
 namespace {
 
 constexpr const char* Entry =
-    R"({\rtf1{\fonttbl{\f0 Liberation Sans;}}{\colortbl;\red31\green95\blue168;}\fs22\sa120 )"
+    R"({\rtf1{\fonttbl{\f0 Liberation Sans;}}{\colortbl;\red31\green95\blue168;}\fs24\sa120 )"
     R"(Saturday was our first show of the year. {\b Star} was so good in the ring, and we came home with {\b\cf1 blue}! )"
     R"(She only looked at the flower boxes once.\par Mom made ham sandwiches and Grandpa held the bucket. I braided )"
     R"(Star's mane all by myself. It took forty minutes and two apples.\par Things to work on before the Autumn Cup:\par)"
@@ -31,6 +36,28 @@ struct THelpPictures : TShowsTest {
       for (int x = 0; x < picture.Width(); ++x)
         if (!window.Region()->Contains({x, y})) picture.SetPixel(x, y, StringToColor("parchment"));
     picture.SaveToFile(target + "/" + name + ".png");
+  }
+
+  // A season at one show, as the report of its points prints it: the upper part of the sheet, 700 pixels wide.
+  void TakePrintedPage() {
+    for (const char* name : {"Short Stirrup Equitation", "Walk Trot Pleasure", "Working Hunter Over Fences"})
+      Insert(*DataModule1->ClassTable, {{"Class", name}, {"UsedNum", 0}});
+    Insert(*DataModule1->ShowTable, {{"Show", "Willow Creek Summer Series"}, {"UsedNum", 0}});
+    const auto placed = [](int kind, int place) -> TValues {
+      return {{"ClassNum", kind}, {"DudidNum", 2}, {"Place", place}, {"NumRiders", 11}, {"ClassPoints", 7 - place}};
+    };
+    Write(EncodeDate(2025, 5, 17), 3, {placed(4, 4), placed(5, 2)});
+    Write(EncodeDate(2025, 6, 21), 3, {placed(4, 3), placed(5, 1), placed(6, 5)});
+    Write(EncodeDate(2025, 7, 19), 3, {placed(4, 2), placed(5, 3), placed(6, 3)});
+    Write(EncodeDate(2025, 8, 16), 3, {placed(4, 1), placed(5, 1), placed(6, 2)});
+
+    const TTestPrinters printers;
+    AnswerPrintRun(folder + "page.pdf");
+    TPrintPointsForm::PrintPoints(true);
+    const std::string convert =
+        "cd '" + folder + "' && pdftoppm -png -singlefile -scale-to-x 700 -scale-to-y -1 -H 560 page.pdf page";
+    if (std::system(convert.c_str()) != 0) throw Exception("pdftoppm has failed.");
+    CopyFile(folder + "page.png", target + "/printed-page.png");
   }
 
   void TestBody() override {
@@ -66,6 +93,8 @@ struct THelpPictures : TShowsTest {
                                       {"Desc", "Star on the morning of the Spring Fair, waiting for her apple"}});
     Click(*MainForm->PhotoBtn);
     Take(*PhotoAlbumForm.Get(), "photo-album");
+
+    TakePrintedPage();
   }
 };
 

@@ -1,0 +1,369 @@
+// Works the whole program with random clicks and keys, without a display, and then looks whether the book is sound:
+// every table verifies, every use counter is right, no row has lost what it names. Best built with the sanitizers.
+//
+//   random_input SEED COUNT           that many gestures in a new folder, which is removed when all was well
+//   random_input SEED COUNT FOLDER    in a book that stays, also several at once; it is checked when COUNT is 0
+//
+// Run it from the project's folder. The same seed does the same again, on the same day. With TRACE=1 it tells every
+// gesture. Desktop, printers and file dialogs are stand-ins: nothing is started, nothing is written outside the folder.
+#include <deque>
+#include <filesystem>
+#include <iostream>
+#include <random>
+
+#include "app/app_testing.h"
+#include "app/book/book_testing.h"
+#include "app/common/settings.h"
+#include "controls/graphic/label.h"
+#include "controls/richedit/db_rich_edit.h"
+#include "errorreport/failure_form.h"
+#include "platform/core/files.h"
+#include "platform/core/text.h"
+#include "platform/report/printer_form.h"
+#include "platform/report/printer_testing.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/hint.h"
+#include "platform/ui/session_end.h"
+#include "platform/ui/window.h"
+#include "platform/widgets/dialogs.h"
+
+namespace {
+
+using TWords = std::vector<std::string>;
+const TWords Names = {"Star",
+                      "Dun & Dusted",
+                      "O'Hara",
+                      "Zo\xEB",
+                      "b",
+                      "s",
+                      "f",
+                      "&",
+                      " ",
+                      "100% %s %d",
+                      "[a]=b;",
+                      "../x",
+                      "hrose ",
+                      "{\\rtf1 ",
+                      "pony",
+                      "Anna",
+                      "anna",
+                      "\xFF\xDF\x80",
+                      "www.x.org ",
+                      "we wonn the clas. ",
+                      "The longest name that any horse has ever had"};
+const TWords Numbers = {"1", "2",  "3",     "8",    "12",   "0",         "7.5",       "12,50",
+                        "-", "-3", "99999", "1e99", "0.01", "6/14/2025", "2/30/2025", "999999999999999"};
+const TWords Pictures = {"small.png", "large.bmp", "other/small.png", "Zo\xC3\xAB & me.png", "damaged.png"};
+
+struct TKey {
+  int Key;
+  TShiftState Shift = {};
+};
+const std::vector<TKey> Keys = {{VK_TAB},
+                                {VK_TAB},
+                                {VK_TAB},
+                                {VK_TAB, {ssShift}},
+                                {VK_RETURN},
+                                {VK_RETURN},
+                                {VK_RETURN},
+                                {VK_ESCAPE},
+                                {VK_SPACE},
+                                {VK_BACK},
+                                {VK_DELETE},
+                                {VK_INSERT},
+                                {VK_UP},
+                                {VK_DOWN},
+                                {VK_DOWN},
+                                {VK_LEFT},
+                                {VK_RIGHT},
+                                {VK_HOME},
+                                {VK_END},
+                                {VK_PRIOR},
+                                {VK_NEXT},
+                                {VK_APPS},
+                                {VK_MENU},
+                                {VK_F1},
+                                {VK_F2},
+                                {VK_F4},
+                                {VK_DOWN, {ssAlt}},
+                                {VK_BACK, {ssAlt}},
+                                {VK_BACK, {ssAlt, ssShift}},
+                                {VK_LEFT, {ssShift, ssCtrl}},
+                                {VK_HOME, {ssShift, ssCtrl}},
+                                {VK_UP, {ssShift}},
+                                {VK_DELETE, {ssCtrl}},
+                                {VK_TAB, {ssCtrl}},
+                                {'A', {ssCtrl}},
+                                {'B', {ssCtrl}},
+                                {'C', {ssCtrl}},
+                                {'F', {ssCtrl}},
+                                {'H', {ssCtrl}},
+                                {'I', {ssCtrl}},
+                                {'V', {ssCtrl}},
+                                {'X', {ssCtrl}},
+                                {'Y', {ssCtrl}},
+                                {'Z', {ssCtrl}}};
+
+// Events come one by one from the program's own loop, so they go on in every dialog and menu that one of them opens.
+class TRandomRider : public TComponent {
+ public:
+  TRandomRider(unsigned seed, int count, std::string folder)
+      : TComponent(nullptr), random_(seed), left_(count), folder_(std::move(folder)) {
+    MenuOpened = nullptr;
+    ModalOpened = [this](TCustomForm& form) { Opened(form); };
+    NobodyAnswers = [this](const std::string& dialog) { AnswerDialog(AnswerTo(dialog)); };
+    Application().OnException = [](TObject*, const std::exception& error) { TProgram::Report(error); };
+    Post(this, [this] { Step(); });
+  }
+
+  std::map<std::string, int> Places, Messages;  // gestures by window; what the rider was told
+  TWords Faults;
+
+ private:
+  int Below(int limit) { return static_cast<int>(random_() % std::max(limit, 1)); }
+  bool OneIn(int cases) { return Below(cases) == 0; }
+  template <class T>
+  const T& OneOf(const std::vector<T>& all) {
+    return all[Below(static_cast<int>(all.size()))];
+  }
+
+  void Opened(TCustomForm& form) {
+    if (auto* box = dynamic_cast<TMsgForm*>(&form)) {
+      ++Messages[box->MsgLabel->Caption()];
+      Trace("  told: " + ToUtf8(box->MsgLabel->Caption()));
+    }
+    if (dynamic_cast<TFailureForm*>(&form))
+      Faults.push_back(Find<TwwDBRichEdit>(form, "CauseView").Text() + " after " + last_);
+  }
+
+  std::optional<std::string> AnswerTo(const std::string& dialog) {
+    if (OneIn(8)) return std::nullopt;
+    if (dialog == "colour dialog") return "clRed";
+    if (dialog == "font dialog") return "Liberation Serif";
+    return folder_ + (dynamic_cast<TPrinterForm*>(Screen().ActiveForm()) ? "printed.pdf" : OneOf(Pictures));
+  }
+
+  void Step() {
+    if (NobodyToAsk()) return;
+    Post(this, [this] { Step(); });
+    if (events_.empty()) return left_-- > 0 ? Plan() : EndWithoutAsking();
+    const auto event = std::move(events_.front());
+    events_.pop_front();
+    event();
+  }
+
+  void Then(std::function<void()> event) { events_.push_back(std::move(event)); }
+  void Tell(const std::string& gesture) { Trace(last_ = gesture); }
+  void Trace(const std::string& line) const {
+    if (std::getenv("TRACE")) std::cout << left_ << ": " << line << std::endl;
+  }
+
+  void Plan() {
+    TWinControl* focused = Screen().ActiveControl();
+    if (!focused) return Faults.push_back("No window has the keys after " + last_), EndWithoutAsking();
+    const bool stays = std::exchange(form_, Screen().ActiveForm()).Get() == Screen().ActiveForm();
+    stay_ = stays && form_.Get() != MainForm ? stay_ + 1 : 0;
+    if (stay_ > 1000) return Faults.push_back("No way out after " + last_), EndWithoutAsking();
+    const int dice = Below(100);
+    dice < 55 ? PlanMouse() : dice < 75 ? PlanText(*focused) : PlanKey(*focused);
+    if (OneIn(10)) return;  // the next one is quicker than the program
+    for (int i = 0; i < 2; ++i) Then(RunIdle);
+    Then([this] { clock_.Advance(OneIn(4) ? 700 : 40); });
+    Then([] {
+      for (TWindow* window : std::vector(TWindow::Stack())) window->PaintNow();
+    });
+  }
+
+  // --- Keyboard ------------------------------------------------------------------------------------------------------
+  std::string Note(const TControl& control) {
+    const TControl* form = &control;
+    while (!dynamic_cast<const TCustomForm*>(form) && form->Parent()) form = form->Parent();
+    ++Places[std::string(form->ClassName())];
+    return std::string(form->ClassName()) + "." + control.Name();
+  }
+
+  void PlanKey(TWinControl& focused) {
+    const TKey key = OneIn(6) ? TKey{'A' + Below(26), {ssAlt}} : OneOf(Keys);
+    Tell("key " + std::to_string(key.Key) + (key.Shift.Has(ssAlt) ? " Alt" : "") +
+         (key.Shift.Has(ssCtrl) ? " Ctrl" : "") + (key.Shift.Has(ssShift) ? " Shift" : "") + " in " + Note(focused));
+    if (key.Key == 'V' && OneIn(2))
+      SetClipboardWideText(OneIn(2) ? u"\u0141\u00f3d\u017a \U0001F434\r\n\tx" : u"12\n13");
+    Then([key] { PressKey(key.Key, key.Shift); });
+    Then([key] { ReleaseKey(key.Key, key.Shift); });
+  }
+
+  void PlanText(TWinControl& focused) {
+    TTextState state;
+    if (!focused.TextState(state) && !OneIn(4)) return PlanMouse();
+    const bool numeric = std::string_view(focused.ClassName()).find("Spin") != std::string_view::npos ||
+                         state.Text.find_first_of("0123456789") < 2;
+    std::string text = OneOf(OneIn(5) == numeric ? Names : Numbers);
+    if (state.Password && !OneIn(10)) text = "pony";
+    if (focused.Role() == rlComboBox && !numeric && !OneIn(3)) text = OneIn(2) ? "a\t" : "b\t";
+    Tell("type \"" + ToUtf8(text) + "\" in " + Note(focused));
+    for (const char character : text) Then([character] { TypeText({&character, 1}); });
+    if (state.Password || OneIn(4)) Then([] { TypeKey(VK_RETURN); });
+  }
+
+  // --- Mouse ---------------------------------------------------------------------------------------------------------
+  // What leads further in is likelier than what leads out, until one has been in a dialog for long.
+  int Weight(TControl& control) const {
+    const std::string& name = control.Name();
+    if (!control.Enabled()) return 1;
+    if (name == "SaveBtn") return 4;
+    if (name == "CancelBtn" || name == "ExitBtn") return 2 + stay_ / 2;
+    if (name.find("User") != name.npos || name == "HelpBtn") return 1;
+    if (name.find("Del") == 0) return 3;
+    if (control.Owner() == MainForm && control.Role() == rlButton) return name == liked_ ? 6 : 1;
+    if (name == "RichEdit" || name == "SpellBtn") return 30;
+    if (name == "OkBtn" || name == "NewBtn" || name.find("Add") == 0) return 20;
+    switch (control.Role()) {
+      case rlButton: return name.find("New") == 0 ? 2 : 10;
+      case rlEdit:
+      case rlComboBox:
+      case rlTabList: return 10;
+      case rlPane:
+      case rlLabel: return 1;
+      default: return 4;
+    }
+  }
+
+  void Gather(TControl& control, std::vector<TControl*>& lots) const {
+    if (!control.Visible()) return;
+    lots.insert(lots.end(), Weight(control), &control);
+    if (auto* parent = dynamic_cast<TWinControl*>(&control))
+      for (TControl* child : parent->Controls()) Gather(*child, lots);
+  }
+
+  TControl& Target() {
+    std::vector<TControl*> lots;
+    for (TWindow* window : TWindow::Stack())
+      if (window->Floating() && !dynamic_cast<THintWindow*>(&window->Root())) Gather(window->Root(), lots);
+    if (OneIn(6)) lots.clear();
+    if (lots.empty()) Gather(MainForm && OneIn(40) ? *MainForm : *Screen().ActiveForm(), lots);
+    return *OneOf(lots);
+  }
+
+  // Mostly one of its tabs or rows, where it has any.
+  TRect SpotIn(TControl& control) {
+    auto* list = dynamic_cast<TWinControl*>(&control);
+    const int items = list && !OneIn(4) ? list->AccessibleItemCount() : 0;
+    const TRect item = items > 0 ? list->AccessibleItem(Below(items)).Rect : TRect{};
+    return item.Empty() ? control.ClientRect() : item;
+  }
+
+  void PlanMouse() {
+    TControl& target = Target();
+    if (target.Name().ends_with("UserMenu") && !OneIn(8)) return PlanMouse();  // or no book would ever fill
+    const TRect spot = SpotIn(target);
+    const TPoint at = target.ClientToScreen(spot.TopLeft() + TPoint{Below(spot.Width()), Below(spot.Height())});
+    const TPoint beside = at + TPoint{Below(300) - 150, Below(200) - 100};
+    const int dice = Below(100);
+    const auto tell = [&](const std::string& what) {
+      Tell(what + " " + Note(target) + " at " + std::to_string(at.X) + "," + std::to_string(at.Y));
+    };
+    Then([at] { MoveMouse(at); });
+    if (dice < 2) return tell("close box of"), Then([] { PressCloseBox(*Screen().ActiveForm()); });
+    if (dice < 6) return tell("wheel on"), Then([notches = Below(7) - 3] { TurnWheel(notches); });
+    const bool drag = dice < 11, twice = !drag && dice < 18, right = dice >= (target.PopupMenu() ? 70 : 95);
+    tell(drag ? "drag" : twice ? "double click" : right ? "right click" : "click");
+    for (int i = 0; i <= twice; ++i) {
+      Then([right] { PressMouse(right ? mbRight : mbLeft); });
+      if (drag) Then([beside] { MoveMouse(beside); });
+      Then([right] { ReleaseMouse(right ? mbRight : mbLeft); });
+    }
+  }
+
+  std::mt19937 random_;
+  const std::string liked_ = OneOf(TWords{"ShowBtn", "JournalBtn", "PhotoBtn", "ShowBtn", "JournalBtn", "UtilityBtn"});
+  int left_;
+  TRef<TCustomForm> form_;
+  int stay_ = 0;  // gestures in that dialog
+  std::string folder_, last_;
+  std::deque<std::function<void()>> events_;
+  TTestClock clock_;
+  TTestShell shell_;
+  TTestPrinters printers_{{"Office"}};
+};
+
+void MakeFiles(const std::string& folder) {
+  ForceDirectories(folder + "other");
+  CopyFile("resources/English.DCT", folder + "English.DCT");
+  for (const std::string& name : Pictures)
+    (name == "large.bmp" ? TBitmap(1200, 900) : TBitmap(40, 30)).SaveToFile(folder + name);
+  WriteFile(folder + "damaged.png", ReadFile(folder + "small.png").substr(0, 40));
+}
+
+// With something to choose from, chance comes further.
+void MakeBook(const std::string& data) {
+  const TOwned<TTestBook> book(new TTestBook(data));
+  const TDateTime day = EncodeDate(2025, 6, 14);
+  for (const char* name : {"Anna", "Bob & Bea"}) {
+    book->Insert(*book->UserTable, {{"User", name}, {"WantPassword", false}});
+    for (TmeEngineTable* list :
+         {book->HorsesTable, book->ClassTable, book->JudgesTable, book->ShowTable, book->CostCategoriesTable})
+      book->Add(*list, name);
+    book->Insert(*book->JournalTable, {{"UserNum", book->UserTableUserNum->Value()},
+                                       {"Date", TVariant::OfDate(day)},
+                                       {"Memo", "Oats and hayy for my hrose"}});
+    book->NewVisit(day, 1);
+    book->Insert(*book->VisitResultsTable,
+                 {{"ClassNum", 1}, {"DudidNum", 1}, {"JudgeNum1", 1}, {"PrizeMoney", 5}, {"ClassPoints", 2}});
+    book->Insert(*book->VisitCostsTable, {{"CostNum", 2}, {"Cost", 9}});
+    book->SaveVisit();
+  }
+}
+
+void CheckBook(const std::string& data, TWords& faults) {
+  const TOwned<TTestBook> book(new TTestBook(data));
+  if (Counters() != References()) faults.push_back("Counted " + Counters() + "but used " + References());
+  if (!Orphans().empty()) faults.push_back("Without their rows: " + Orphans());
+  book->CloseAllTables();
+  for (TComponent* component : book->Components()) {
+    auto* table = dynamic_cast<TEngineTable*>(component);
+    if (!table) continue;
+    if (!table->RepairTable()) faults.push_back(table->TableName() + " does not verify");
+    table->Open();
+    std::cout << "rows\t" << table->RecordCount() << "\t" << table->TableName() << "\n";
+    table->Close();
+  }
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (argc < 3) return std::cerr << "usage: random_input SEED COUNT [FOLDER]\n", 2;
+  const unsigned seed = std::atoi(argv[1]);
+  const int count = std::atoi(argv[2]);
+  const bool kept = argc > 3;
+  const std::string folder = IncludeTrailingSeparator(kept ? argv[3] : TempFileName());
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  TApplication application(argc, argv);
+  PrepareTests();
+  SetProgramFile(folder + "paddora");
+  if (!DirectoryExists(folder + "Data")) {
+    MakeFiles(folder);
+    if (seed % 5 != 0) MakeBook(folder + "Data/");  // the others are first days
+  }
+  std::cout << "Seed " << seed << " in " << folder << std::endl;
+
+  const TOwned<TRandomRider> rider(new TRandomRider(seed, count, folder));
+  if (const TProgram program; program.Ready()) {
+    MainForm->OnCloseQuery = [ask = MainForm->OnCloseQuery](TObject* sender, bool& can_close) {
+      ask(sender, can_close);
+      can_close = NobodyToAsk();
+    };
+    application.Run();
+  }
+  for (const auto& [window, gestures] : rider->Places) std::cout << "in\t" << gestures << "\t" << window << "\n";
+  for (const auto& [text, times] : rider->Messages)
+    std::cout << "told\t" << times << "\t" << ReplaceText(ReplaceText(ToUtf8(text), "\r", " "), "\n", " ") << "\n";
+  try {
+    if (!kept || count == 0) CheckBook(folder + "Data/", rider->Faults);
+  } catch (const std::exception& error) {
+    rider->Faults.push_back(std::string("The book could not be checked: ") + error.what());
+  }
+  for (const std::string& fault : rider->Faults) std::cout << "FAULT\t" << ToUtf8(fault) << "\n";
+  if (rider->Faults.empty() && !kept) std::filesystem::remove_all(folder);
+  return !rider->Faults.empty();
+}
