@@ -6,6 +6,7 @@
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/db_edit.h"
+#include "controls/services/string_routines.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
@@ -50,10 +51,7 @@ std::string TEditUserNameForm::Execute(const std::string& old_name) {
 }
 
 // As the table will keep it, without blanks at its end: by this text the menu finds its user.
-std::string TEditUserNameForm::EnteredName() const {
-  const std::string& text = UserName->Text();
-  return text.substr(0, text.find_last_not_of(' ') + 1);
-}
+std::string TEditUserNameForm::EnteredName() const { return std::string(TrimRightChars(UserName->Text(), " ")); }
 
 void TEditUserNameForm::OkBtnClick(TObject*) {
   const std::string name = EnteredName();

@@ -1,5 +1,7 @@
 #include "controls/graphic/drawing.h"
 
+#include "imaging/pixel_effects.h"
+
 // --- Texts ----------------------------------------------------------------------------------------------------
 
 std::vector<std::string_view> fcTextLines(std::string_view text) {
@@ -32,7 +34,7 @@ TSize fcGetMultiLineSize(const TFont& font, std::string_view text, int line_spac
 // --- Pictures -------------------------------------------------------------------------------------------------
 
 void fcSwapRedBlue(std::span<std::uint32_t> pixels) {
-  for (std::uint32_t& pixel : pixels) pixel = (pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF);
+  for (std::uint32_t& pixel : pixels) pixel = PixelToColor(pixel);
 }
 
 std::shared_ptr<TRegion> fcCreateRegionFromBitmap(const TBitmap& bitmap, TColor transparent) {

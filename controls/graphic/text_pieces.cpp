@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "controls/services/string_routines.h"
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
 
@@ -31,9 +32,9 @@ std::string_view WithoutQuotes(std::string_view token) {
 
 }  // namespace
 
-void fcTrimLeftBlanks(std::string& text) { text.erase(0, text.find_first_not_of(blanks)); }
-void fcTrimRightBlanks(std::string& text) { text.erase(text.find_last_not_of(blanks) + 1); }
-void fcTrimBlanks(std::string& text) { fcTrimRightBlanks(text), fcTrimLeftBlanks(text); }
+void fcTrimLeftBlanks(std::string& text) { text = std::string(TrimLeftChars(text, blanks)); }
+void fcTrimRightBlanks(std::string& text) { text = std::string(TrimRightChars(text, blanks)); }
+void fcTrimBlanks(std::string& text) { text = std::string(TrimSpacesAndTabs(text)); }
 
 std::string fcReplaceAll(std::string_view text, std::string_view from, std::string_view to) {
   return ReplaceText(text, from, to);

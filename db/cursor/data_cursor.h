@@ -371,6 +371,8 @@ class TDataCursor : public TExpressionTable {
   void ForgetTable();
 
   // Definitions of tables (table_design.cpp): they complete what they check (sizes, offsets, key sizes).
+  TTableDesign DesignToApply(TTableDesign design);   // also raises unless the cursor is closed, exclusive and may write
+  TTableDesign DesignToCreate(TTableDesign design);  // the same, without a last identity
   void CheckTableParams(TTableDesign& design);
   void CheckFieldDefs(std::span<TFieldDesc> fields, bool allow_computed, bool assign_offsets);
   void CheckIndexDefs(TTableDesign& design);

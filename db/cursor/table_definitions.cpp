@@ -12,12 +12,7 @@ void TLocalCursor::CheckPassword() {
 }
 
 void TLocalCursor::CreateTable(const TTableDesign& given, bool overwrite) {
-  CheckClosed();
-  CheckExclusive();
-  CheckWritable();
-  TTableDesign design = given;
-  design.LastAutoInc = 0;
-  CheckTableParams(design);
+  const TTableDesign design = DesignToCreate(given);
   if (!overwrite && directory_->TableExists(table_name_, in_memory_)) Raise(ENGINE_TABLEEXISTS);
 
   const bool usual = !design.StopWords && design.SpaceChars.IsEmpty() && design.IncludeChars.IsEmpty();

@@ -23,6 +23,19 @@ std::string TrimmedName(const std::string& name) {
 
 // --- What a definition must be -------------------------------------------------------------------------------------
 
+TTableDesign TDataCursor::DesignToApply(TTableDesign design) {
+  CheckClosed();
+  CheckExclusive();
+  CheckWritable();
+  CheckTableParams(design);
+  return design;
+}
+
+TTableDesign TDataCursor::DesignToCreate(TTableDesign design) {
+  design.LastAutoInc = 0;
+  return DesignToApply(std::move(design));
+}
+
 void TDataCursor::CheckTableParams(TTableDesign& design) {
   TTableProperties& properties = design.Properties;
   const std::size_t password = Trim(properties.Password).size();

@@ -388,11 +388,7 @@ bool TLocalCursor::RemoveDuplicates(std::vector<TDuplicate> duplicates, bool tex
 // --- Restructuring -------------------------------------------------------------------------------------------------
 
 void TLocalCursor::CopyRestructureTable(const TTableDesign& given, bool no_backup) {
-  CheckClosed();
-  CheckExclusive();
-  CheckWritable();
-  TTableDesign design = given;
-  CheckTableParams(design);
+  TTableDesign design = DesignToApply(given);
   OpenCursor();
   CloseAfter([&] {
     CheckWritable();

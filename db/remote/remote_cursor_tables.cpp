@@ -64,23 +64,14 @@ void TRemoteCursor::PutDesign(TRemoteMessage& request, const TTableDesign& desig
 }
 
 void TRemoteCursor::CreateTable(const TTableDesign& given, bool overwrite) {
-  CheckClosed();
-  CheckExclusive();
-  CheckWritable();
-  TTableDesign design = given;
-  design.LastAutoInc = 0;
-  CheckTableParams(design);
+  const TTableDesign design = DesignToCreate(given);
   TRemoteMessage request = RequestForTable(REQUEST_CREATETABLE);
   PutDesign(request.PutFlag(temporary_), design);
   SendRequest(request.PutFlag(overwrite));
 }
 
 void TRemoteCursor::CopyRestructureTable(const TTableDesign& given, bool no_backup) {
-  CheckClosed();
-  CheckExclusive();
-  CheckWritable();
-  TTableDesign design = given;
-  CheckTableParams(design);
+  const TTableDesign design = DesignToApply(given);
   TRemoteMessage request = RequestForTable(REQUEST_RESTRUCTURETABLE);
   PutDesign(request, design);
   request.Put<std::int32_t>(design.LastAutoInc).PutFlag(no_backup);

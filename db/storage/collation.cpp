@@ -186,7 +186,6 @@ bool OrdersLetterByLetter(std::uint16_t language_id, std::uint16_t sort_id) {
 
 int PlaceBesideBeginning(std::uint16_t language_id, std::uint16_t sort_id, std::string_view text,
                          std::string_view beginning) {
-  if (language_id == 0) return Sign(text.substr(0, beginning.size()).compare(beginning));
   const TLocaleOrder& order = OrderOf(language_id, sort_id);
   if (!order.letter_by_letter) return 0;
   const std::u16string wide = ToWide(text), first = ToWide(beginning);

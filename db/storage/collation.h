@@ -33,8 +33,8 @@ int CompareLocaleStrings(std::uint16_t language_id, std::uint16_t sort_id, std::
 // letter, or "I" is not the capital of "i".
 bool OrdersLetterByLetter(std::uint16_t language_id, std::uint16_t sort_id);
 
-// In a language other than 0 the texts with one beginning need not stand side by side: "Ha", "hb", "Hc". This tells
-// whether a text stands before all of them (-1), behind them (1), or may be among them.
+// Only for a language other than 0, where the texts with one beginning need not stand side by side: "Ha", "hb", "Hc".
+// This tells whether a text stands before all of them (-1), behind them (1), or may be among them.
 int PlaceBesideBeginning(std::uint16_t language_id, std::uint16_t sort_id, std::string_view text,
                          std::string_view beginning);
 
