@@ -1,5 +1,6 @@
 #include "controls/themed/controls/button_control.h"
 
+#include "platform/core/meanwhile.h"
 #include "platform/graphics/text.h"
 
 PUBLISHED(TElButtonControl) {
@@ -12,18 +13,6 @@ PUBLISHED(TElButtonControl) {
   PROPERTY(MoneyFlatDownColor);
 }
 
-namespace {
-
-// Has ClicksDisabled on for as long as it lives.
-struct TWithoutClicks {
-  explicit TWithoutClicks(bool& flag) : disabled(flag), before(std::exchange(flag, true)) {}
-  ~TWithoutClicks() { disabled = before; }
-  bool& disabled;
-  const bool before;
-};
-
-}  // namespace
-
 TElButtonActionLink::TElButtonActionLink(TElButtonControl& client) : TElActionLink(client), button_(client) {}
 
 bool TElButtonActionLink::IsLinked(std::string_view property) const {
@@ -33,7 +22,7 @@ bool TElButtonActionLink::IsLinked(std::string_view property) const {
 }
 
 void TElButtonActionLink::Give(std::string_view property, const TValue& value) {
-  const TWithoutClicks quiet(button_.ClicksDisabled);
+  const TMeanwhile quiet(button_.ClicksDisabled, true);
   property == "Checked" ? button_.SetChecked(value.AsInteger != 0) : TElActionLink::Give(property, value);
 }
 
@@ -47,13 +36,13 @@ TElButtonControl::TElButtonControl(TComponent* owner) : TElFaceControl(owner) {
 
 void TElButtonControl::SetAction(TAction* action) {
   const TBusy busy(this);
-  const TWithoutClicks quiet(ClicksDisabled);
+  const TMeanwhile quiet(ClicksDisabled, true);
   inherited::SetAction(action);
   if (Action() && !Is(csLoading)) ActionChange(*Action(), false);
 }
 
 void TElButtonControl::FollowAction(const TProperty& property, const TValue& value, bool linked) {
-  const TWithoutClicks quiet(ClicksDisabled);
+  const TMeanwhile quiet(ClicksDisabled, true);
   if (linked || property.Name == "ImageIndex") property.Set(*this, value);
 }
 
