@@ -76,6 +76,10 @@ void TwwTable::DestroyHandle() {
   inherited::DestroyHandle();
 }
 
+bool TwwTable::GetCanModify() {
+  return inherited::GetCanModify() && (!HasQuery() || (result_ && result_->CanModify()));
+}
+
 void TwwTable::InitFieldDefs() { HasQuery() ? TDataSet::InitFieldDefs() : inherited::InitFieldDefs(); }
 
 void TwwTable::UpdateIndexDefs() { HasQuery() ? IndexDefs().Clear() : inherited::UpdateIndexDefs(); }

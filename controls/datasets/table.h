@@ -24,7 +24,8 @@ class TwwTable : public TwwDataSet<TEngineTable, TwwTable>, public TwwTableServi
   // --- What it shows (table.cpp) -------------------------------------------------------------------------------------
 
   // An SQL text. A change closes the table; with lines here it has no name, order by fields or master, and a
-  // TableName empties it. A query by example, whose first word is "query", cannot be opened.
+  // TableName empties it. Its result can be changed only where the query allows that. A query by example, whose first
+  // word is "query", cannot be opened.
   TStrings& Query() { return query_; }
   void SetQuery(const TStrings& lines) { query_.Assign(lines); }
   bool HasQuery() const { return query_.Count() > 0; }
@@ -96,6 +97,7 @@ class TwwTable : public TwwDataSet<TEngineTable, TwwTable>, public TwwTableServi
   void DestroyHandle() override;
   void PrepareCursor() override;
   TDataCursor* GetLookupCursor(std::string_view key_fields, bool case_insensitive) override;
+  bool GetCanModify() override;
 
  private:
   void QueryChanged(TObject*);

@@ -337,6 +337,17 @@ TEST_F(Datasets, TheFieldOfTheOrderIsSearchedByKey) {
   EXPECT_LT(scrolls, 15);
 }
 
+TEST_F(Datasets, ABlankBetweenTwoWordsIsSearchedFor) {
+  TwwTable& horses = Horses("ByName");
+  Append(horses, 10, "Mary Ann");
+  Append(horses, 11, "Maryann");
+  for (const char* text : {"Mary", "Mary ", "Mary A"}) {
+    horses.First();
+    EXPECT_TRUE(horses.SearchIndex(text, 0)) << text;
+    EXPECT_EQ(Number(horses), 10) << text;
+  }
+}
+
 TEST_F(Datasets, ParametersAreFoundByName) {
   auto &first = *new TwwQuery(owner.get()), &second = *new TwwQuery(owner.get());
   for (TwwQuery* query : {&first, &second}) {
@@ -363,6 +374,8 @@ TEST_F(Datasets, AQueryInPlaceOfTheTable) {
   EXPECT_THAT(Numbers(horses), ElementsAre(4, 3, 2));
   EXPECT_FALSE(horses.SelectIndexForField("Name"));
   EXPECT_TRUE(horses.Locate("Name", {"Clover"}));
+  EXPECT_FALSE(horses.CanModify());  // it is a copy, and changes would go with it
+  EXPECT_EQ(ErrorOf([&] { horses.Edit(); }), "Cannot modify a read-only dataset");
   database->Close();
   EXPECT_FALSE(horses.Active());
 

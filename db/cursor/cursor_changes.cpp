@@ -10,7 +10,7 @@ void TLocalCursor::BeginReading() {
   ++shared_->Readings;
   if (++readings_ > 1) return;
   try {
-    if (directory_->Settings().StrictChangeDetection) table_->ReadLock();
+    if (directory_->Settings().StrictChangeDetection || table_->IsUnsure()) table_->ReadLock();
     FollowChanges();
   } catch (...) {
     EndReading();
@@ -35,10 +35,50 @@ bool TLocalCursor::ReadLock() {
 
 void TLocalCursor::FollowChanges() {
   if (!TableChanged() || maintenance_ || following_) return;
+  RefreshTemporaryIndexes();
   std::vector<int> records;
   const bool known = shared_->GetChangesSince(seen_changes_, records);
-  if (!known) SelectIndex(index_no_);  // it may be defined anew
+  if (!known && !FindIndexAgain()) return SetToBegin();
   Reposition(known ? &records : nullptr);
+}
+
+// The current index may be defined anew, or have another number. False: it has gone.
+bool TLocalCursor::FindIndexAgain() {
+  const bool has_name = !InRecordOrder() && index_no_ <= MaxSecondaryIndexes;
+  const int index_no = has_name ? table_->Index().FindIndex(key_->Desc.Name) : index_no_;
+  if (index_no < 0) {
+    ClearRange();
+    SelectIndex(PrimaryIndex);
+    ClearPosition();
+    StoreChangeCounts();
+    UpdateFilterState();
+    RecalcBounds();
+    return false;
+  }
+  SelectIndex(index_no);
+  return true;
+}
+
+// Other sessions know nothing of them.
+void TLocalCursor::RefreshTemporaryIndexes() {
+  const std::uint32_t changes = table_->GetOthersChanges();
+  if (shared_->TemporaryIndexesAt == changes) return;
+  for (int index_no = 1; index_no <= GetIndexCount(); ++index_no) {
+    TIndexDesc desc = GetIndexDesc(index_no);
+    if (!desc.Temporary) continue;
+    const bool is_right = Attempt([&] {
+      FreePages(index_no);
+      return BuildIndexes({&index_no, 1}).empty();
+    });
+    if (is_right) continue;
+    // Others may store what this index would not have allowed.
+    desc.Unique = false;
+    desc.KeySize = static_cast<std::uint16_t>(desc.KeySize + 4);
+    FreePages(index_no);
+    table_->Index().SetIndexDesc(index_no--, desc);
+    shared_->DefinitionsChanged();
+  }
+  shared_->TemporaryIndexesAt = changes;
 }
 
 // Bounds, filters and the place of the current record, after a change of these records, or of nobody knows what.

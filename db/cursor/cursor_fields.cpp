@@ -33,7 +33,11 @@ const TFieldDesc* TDataCursor::FindTableFieldByNumber(int number) const {
   return FindFieldByNumber(*layout_.Fields, number);
 }
 
+// The field of that name, in any letter case. Failing that, one whose name the table's language takes for the same.
 int TDataCursor::GetTableFieldNumber(std::string_view name) const {
+  for (const TFieldDesc& field : *layout_.Fields)
+    if (SameText(field.Name, name)) return field.Position;
+  if (language_id_ == 0) return 0;
   for (const TFieldDesc& field : *layout_.Fields)
     if (CompareLocaleStrings(language_id_, sort_id_, field.Name, true, 0, name) == 0) return field.Position;
   return 0;
@@ -113,8 +117,7 @@ void TDataCursor::WriteFieldValue(const TFieldDesc& desc, std::uint8_t* record, 
   has_value = 1;
   switch (desc.Type) {
     case eftString: {
-      std::string text(StrTrimCharRight(StoredText(value, desc.DataSize), ' '));
-      text.resize(std::min<std::size_t>(text.size(), desc.DataSize - 1u));
+      std::string text(StrTrimCharRight(StoredText(value, desc.DataSize).substr(0, desc.DataSize - 1u), ' '));
       if (desc.CharCase == eccLowerCase) LocaleLowerCase(language_id_, sort_id_, text);
       if (desc.CharCase == eccUpperCase) LocaleUpperCase(language_id_, sort_id_, text);
       has_value = !text.empty();

@@ -35,6 +35,7 @@ TEST_F(Fields, StoreTextsTrimmedInTheirCase) {
   EXPECT_EQ(Written(2, "Star  "), "Star");
   EXPECT_EQ(Written(2, "  Star"), "  Star");
   EXPECT_EQ(Written(2, "Starlight"), "Starli");
+  EXPECT_EQ(Written(2, "Star  5"), "Star") << "no blank is left at the cut";
   EXPECT_EQ(Written(2, "   "), "null");
   EXPECT_EQ(Written(3, "Bl\xFCte"), "BL\xDCTE");
   EXPECT_EQ(Written(4, "STAR"), "star");
@@ -79,6 +80,23 @@ TEST_F(Fields, AreFoundByNumberAndName) {
     EXPECT_EQ(CodeOf([&] { cursor->GetTableFieldDesc(number); }), ENGINE_OUTOFRANGE);
   }
   EXPECT_EQ(CodeOf([&] { cursor->GetFieldDescByName("Hidden"); }), ENGINE_OUTOFRANGE);
+}
+
+// The language takes the two for one; their names are two all the same.
+TEST_F(Fields, AreFoundByTheirLettersFirst) {
+  TTableDefinition streets = Define({Field("Stra\xDF"
+                                           "e",
+                                           eftInt32),
+                                     Field("Strasse", eftInt32)},
+                                    {});
+  streets.Properties.LanguageID = 1031;
+  Create(streets, "Streets");
+  const auto cursor = Open("Streets");
+  EXPECT_EQ(cursor->GetTableFieldNumber("STRASSE"), 2);
+  EXPECT_EQ(cursor->Table().Data().GetFieldIndex("strasse"), 2);
+  streets.Fields.pop_back();
+  Create(streets, "Street");
+  EXPECT_EQ(Open("Street")->GetTableFieldNumber("STRASSE"), 1);
 }
 
 TEST_F(Fields, MayBeComputed) {

@@ -102,16 +102,18 @@ void TLocalCursor::AddIndex(TIndexDesc desc) {
   SetToBegin();
 }
 
-void TLocalCursor::DropPagesAndDefinition(int index_no, bool remove) {
-  {
-    const TOtherIndex dropped(*this, index_no);
-    try {
-      table_->Index().FreeIndexPages(*this);
-    } catch (const EEngineError& error) {
-      if (error.ErrorCode != ENGINE_INDEXCORRUPT) throw;
-      table_->Index().SetRootPageNo(index_no, 0);  // its pages stay unused: better than an index that cannot be dropped
-    }
+void TLocalCursor::FreePages(int index_no) {
+  const TOtherIndex selected(*this, index_no);
+  try {
+    table_->Index().FreeIndexPages(*this);
+  } catch (const EEngineError& error) {
+    if (error.ErrorCode != ENGINE_INDEXCORRUPT) throw;
+    table_->Index().SetRootPageNo(index_no, 0);  // its pages stay unused: better than an index that cannot be dropped
   }
+}
+
+void TLocalCursor::DropPagesAndDefinition(int index_no, bool remove) {
+  FreePages(index_no);
   table_->Index().DeleteIndex(index_no, remove);
 }
 

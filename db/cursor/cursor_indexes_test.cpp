@@ -137,4 +137,41 @@ TEST_F(Indexes, ThatAreTemporaryForgetWhatWasRefused) {
   EXPECT_EQ(horses->FindKeyRange(first.data(), last.data()).Count(), 4);
 }
 
+// Others do not know them.
+TEST_F(Indexes, ThatAreTemporaryFollowOthersChanges) {
+  const auto horses = Open();
+  for (int i = 1; i <= 5; ++i) Append(*horses, i, "Star", 10 - i);
+  TIndexDesc by_age = Index("Ages", {3}, true);
+  by_age.Temporary = true;
+  horses->AddIndex(by_age);
+  horses->SetIndexName("Ages");
+  EXPECT_EQ(Numbers(*horses), (std::vector<int>{5, 4, 3, 2, 1}));
+  TDataSession other_session;
+  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
+  other.SetTableName("Horses");
+  other.OpenCursor();
+  Append(other, 7, "Moon", 1);
+  TTestRow row(other);
+  ASSERT_TRUE(other.FindRecord(row.Set("Number", 1).Data(), {}, row.Data()));
+  other.DeleteRecord(row.Data(), true);
+  Append(*horses, 8, "Comet", 20);
+  EXPECT_EQ(Numbers(*horses), (std::vector<int>{7, 5, 4, 3, 2, 8}));
+  Append(other, 9, "Sun", 20);  // the same age: the index can't be unique any more
+  horses->Refresh();
+  EXPECT_EQ(Numbers(*horses), (std::vector<int>{7, 5, 4, 3, 2, 8, 9}));
+}
+
+TEST_F(Indexes, ThatAreDeletedLeaveTheOthersToAClone) {
+  const auto horses = OpenExclusively();
+  for (int i = 1; i <= 3; ++i) Append(*horses, i, "Star", 10 - i);
+  const auto by_age = horses->Clone(), by_name = horses->Clone();
+  by_age->SetIndexName("ByAge");
+  by_name->SetIndexName("ByName");
+  horses->DeleteIndex("ByName");
+  EXPECT_EQ(Numbers(*by_age), (std::vector<int>{3, 2, 1}));
+  EXPECT_EQ(by_age->GetIndexName(), "ByAge");
+  EXPECT_EQ(Numbers(*by_name), (std::vector<int>{1, 2, 3}));
+  EXPECT_EQ(by_name->GetIndexNo(), PrimaryIndex);
+}
+
 }  // namespace

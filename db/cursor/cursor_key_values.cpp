@@ -31,7 +31,7 @@ void TDataCursor::BuildKey(const TKeyInfo& info, const std::uint8_t* record, std
   for (const TKeyField& field : info.Fields) {
     const std::uint8_t* at = record + field.Desc.Offset;
     if (!field.Desc.IsAutoInc() && *at++ == 0) {
-      std::fill_n(key + field.At, field.Size, NullKeyByte(field.Descending, language_id_));
+      EncodeNullKey(field.Desc, key + field.At, field.Descending, language_id_);
       continue;
     }
     key[field.At] = 1;

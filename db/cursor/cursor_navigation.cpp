@@ -174,6 +174,7 @@ void TLocalCursor::MoveToLast() {
 
 void TLocalCursor::Step(int count) {
   if (count == 0) return;
+  count = std::max(count, -INT32_MAX);
   Attempt([&] {
     if (GetRecordCount() == 0) return ClearPosition();
     bool moved = false;
@@ -222,7 +223,10 @@ bool TLocalCursor::SetToRecordNumber(int number) {
       at_begin_ = true;
       return;
     }
-    if (InRecordOrder() ? MoveInRecordOrder(0, 0, number) : MoveToShown(range_first_ + number - 1, 1)) return;
+    const std::int64_t place = std::int64_t{range_first_} + number - 1;
+    if (InRecordOrder() ? MoveInRecordOrder(0, 0, number)
+                        : place <= range_last_ && MoveToShown(static_cast<int>(place), 1))
+      return;
     MoveToLast();
     at_end_ = true;
   });

@@ -173,6 +173,26 @@ TEST_F(Navigation, StandsBeforeTheFirstAndBehindTheLastRecord) {
   EXPECT_TRUE(horses->IsEOF());
 }
 
+TEST_F(Navigation, GoesNoFurtherThanTheEnds) {
+  Create(Horses());
+  const auto horses = Open();
+  for (int i = 1; i <= 4; ++i) Append(*horses, i, "Star", i);
+  TTestRow from(*horses);
+  from.Set("Number", 3);
+  horses->SetRangeToRecords(from.Data(), 1, nullptr, 0);
+  EXPECT_FALSE(horses->SetToRecordNumber(INT32_MAX));
+  EXPECT_TRUE(horses->IsEOF());
+  EXPECT_EQ(horses->GetRecordNumber(), 2);
+  for (const int index_no : {0, RecordOrder}) {
+    horses->SwitchToIndex(index_no);
+    for (const int count : {INT32_MIN, INT32_MAX}) {
+      horses->MoveBy(count);
+      EXPECT_EQ(horses->IsBOF(), count < 0);
+      EXPECT_EQ(horses->IsEOF(), count > 0);
+    }
+  }
+}
+
 TEST_F(Navigation, ReadsBlocks) {
   Create(Horses());
   const auto horses = Open();

@@ -57,6 +57,8 @@ EngineErrorCode TLocalCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock) 
   const TReading reading(*this);
   if (lock && !at_begin_ && !at_end_) BeginEditing(buffer);
   if (at_begin_ || at_end_) {
+    // A rollback has taken the record that is to be edited.
+    if (lock && buffer && record::Link(buffer) > GetPhysicalRecordCount()) Raise(ENGINE_KEYORRECDELETED);
     if (buffer) ClearRecordBuffer(buffer);
     return at_begin_ && at_end_ ? ENGINE_NOCURRREC : at_begin_ ? ENGINE_BOF : ENGINE_EOF;
   }
@@ -104,8 +106,8 @@ class TLocalCursor::TRecordChange {
   TRecordChange(const TRecordChange&) = delete;
   TRecordChange& operator=(const TRecordChange&) = delete;
 
-  // Nobody else may be editing the record. It stays locked only in a transaction, until that ends: otherwise whoever
-  // changes it has the table for himself.
+  // Nobody else may be editing the record. He is not waited for: he needs the table, which is ours meanwhile. It stays
+  // locked only in a transaction, until that ends: otherwise whoever changes it has the table for himself.
   void CheckLock(int record_no) {
     TDataTable& table = *cursor_.table_;
     if (table.IsExclusive() || cursor_.locked_record_ == record_no) return;
@@ -114,7 +116,7 @@ class TLocalCursor::TRecordChange {
     if (!table.InTransaction() && table.Data().LockRecordByte(record_no)) {
       table.Data().UnlockRecordByte(record_no);
     } else {
-      table.LockRecord(record_no);  // waits a while
+      table.LockRecord(record_no, false);
       table.UnlockRecord(record_no);
     }
   }
@@ -208,6 +210,18 @@ std::int32_t TLocalCursor::NewIdentity() {
   }
 }
 
+// The key of a record in the selected "Sys Deleted" once it is deleted. An identity that was given by hand may be that
+// of another deleted one: the record then gets one that is free.
+void TLocalCursor::AddDeletedKey(std::uint8_t* record, int record_no) {
+  TKeyBuffer key;
+  record::SetStatus(record, record::Deleted);
+  for (std::int32_t other = table_->Data().PeekAutoInc();; other = other == INT32_MAX ? 1 : other + 1) {
+    BuildSystemKey(record, key.data());
+    if (table_->Index().AddNewKey(*this, key.data(), record_no)) return NoteKeyChange(key.data(), record_no, true);
+    record::SetIdentity(record, other);
+  }
+}
+
 void TLocalCursor::AppendRecord(std::uint8_t* buffer, bool resync) {
   CheckWritable();
   CheckRecordValues(buffer);
@@ -217,7 +231,7 @@ void TLocalCursor::AppendRecord(std::uint8_t* buffer, bool resync) {
   const int number = data.GetNewRecordNo(*this, reuse);
   record::SetStatus(buffer, record::Active);
   record::SetLink(buffer, number);
-  if (!suppress_auto_inc_) record::SetIdentity(buffer, NewIdentity());
+  if (!suppress_auto_inc_ || record::Identity(buffer) == 0) record::SetIdentity(buffer, NewIdentity());
   CheckNewKeys(buffer, nullptr);
 
   OwnBlobs(buffer);
@@ -260,13 +274,14 @@ void TLocalCursor::ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync) 
   TRecordChange change(*this, buffer);
   const int number = edited ? record::Link(buffer) : GetPhysicalRecordNumber();
   if (number == 0) Raise(ENGINE_NOCURRREC);
+  if (number > GetPhysicalRecordCount()) Raise(ENGINE_KEYORRECDELETED);  // its transaction was rolled back
   change.CheckLock(number);
   TRecordPin record = ReadRecord(number);
   if (record->GetDeleted() || !record->SameData(before.data())) Raise(ENGINE_KEYORRECDELETED);
 
   record::SetStatus(buffer, record::Active);
   record::SetLink(buffer, number);
-  if (!suppress_auto_inc_) record::SetIdentity(buffer, record->GetAutoInc());
+  if (!suppress_auto_inc_ || record::Identity(buffer) == 0) record::SetIdentity(buffer, record->GetAutoInc());
   CheckNewKeys(buffer, record->Data());
 
   KeepBlobs(buffer, record->Data());
@@ -321,6 +336,7 @@ void TLocalCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
   TRecordChange change(*this);
   const int number = edited ? record::Link(buffer) : GetPhysicalRecordNumber();
   if (number == 0) Raise(ENGINE_NOCURRREC);
+  if (number > GetPhysicalRecordCount()) Raise(ENGINE_KEYORRECDELETED);
   change.CheckLock(number);
   TRecordPin record = ReadRecord(number);
   const std::uint8_t* before = edited ? edited_.data() : table_->IsExclusive() ? nullptr : buffer;
@@ -334,16 +350,16 @@ void TLocalCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
   ChangeKeys(nullptr, record->Data());
   {
     const TOtherIndex selected(*this, DeletedIndex);
-    TKeyBuffer key, old_key;
-    BuildSystemKey(image.data(), old_key.data());
-    record::SetStatus(image.data(), record::Deleted);
+    TKeyBuffer key;
     BuildSystemKey(image.data(), key.data());
-    ReplaceKey(old_key.data(), key.data(), number);
+    DeleteKey(key.data());
+    AddDeletedKey(image.data(), number);
   }
 
   // Nothing may fail from here on.
   if (has_blobs) StoreBlobFieldValues(image.data());
   record->SetFieldData(image.data());
+  record->SetAutoInc(record::Identity(image.data()));
   table_->Data().FreeRecord(*record, !HasInternalPrimaryIndex());
   table_->Index().DecRecordCount();
   record.Release();

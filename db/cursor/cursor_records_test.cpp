@@ -277,7 +277,7 @@ TEST_F(Rows, EditedElsewhereAreLeftAlone) {
   TLocalCursor yours(other_session.OpenDatabase("", folder.Path));
   yours.SetTableName("Notes");
   yours.OpenCursor();
-  session.Settings.LockRetryCount = 0;
+  session.Settings.LockWaitTime = 600'000;  // who edits needs the table that is held meanwhile: nobody waits for him
   for (const bool in_transaction : {false, true}) {
     TTestRow your_row = Edit(yours, 2);
     if (in_transaction) database->StartTransaction();
@@ -356,6 +356,94 @@ TEST_F(Rows, KeepTheIdentityThatTheyBring) {
   for (const int identity : {2, 3, 4, 6}) {
     EXPECT_EQ(append(0, identity * 10), 0);
     EXPECT_EQ(row.Identity(), identity);
+  }
+}
+
+// Whatever identities they are given by hand, the table stays sound.
+TEST_F(Rows, HaveAnIdentityOfTheirOwnAlsoWhenTheyAreDeleted) {
+  const auto notes = Open();
+  notes->SetSuppressAutoInc(true);
+  const auto append = [&](int identity, int number) {
+    TTestRow row(*notes);
+    record::SetIdentity(row.Set("Number", number).Set("Name", std::to_string(number)).Data(), identity);
+    notes->AppendRecord(row.Data(), true);
+    return row.Identity();
+  };
+  EXPECT_EQ(append(0, 1), 1);
+  EXPECT_EQ(append(0, 2), 2);
+  TTestRow row = Edit(*notes, 2);
+  record::SetIdentity(row.Data(), 0);
+  notes->ModifyRecord(row.Data(), true, true);
+  EXPECT_EQ(Edit(*notes, 2).Identity(), 2);
+  notes->CancelRecord();
+  append(7, 3);
+  append(8, 4);
+  for (const int gone : {3, 4}) notes->DeleteRecord(Edit(*notes, gone).Data(), true);
+  append(7, 5);  // in the place of the last one: then two deleted ones have had it
+  notes->DeleteRecord(Edit(*notes, 5).Data(), true);
+  notes->CloseCursor();
+  TLocalCursor check(database);
+  check.SetTableName("Notes");
+  check.SetExclusive(true);
+  std::string findings;
+  check.OnRepairLog = [&](TDataCursor&, const std::string& line) { findings += line + "\n"; };
+  EXPECT_TRUE(check.VerifyRepairTable(true, false, false)) << findings;
+
+  database->StartTransaction();
+  notes->OpenCursor();
+  AppendNote(*notes, 9, "Nine");
+  notes->CloseCursor();
+  EXPECT_EQ(CodeOf([&] { check.VerifyRepairTable(true, false, false); }), ENGINE_OSEACCES) << "it is half in the files";
+  database->Rollback();
+}
+
+TEST_F(Rows, ThatARollbackTakesAreSaidToBeGone) {
+  const auto notes = Open();
+  AppendNote(*notes, 1, "Star");
+  database->StartTransaction();
+  AppendNote(*notes, 2, "Comet");
+  TTestRow row = Edit(*notes, 2);
+  database->Rollback();
+  EXPECT_EQ(CodeOf([&] { notes->ModifyRecord(row.Data(), true, true); }), ENGINE_KEYORRECDELETED);
+  EXPECT_EQ(CodeOf([&] { notes->DeleteRecord(row.Data(), true); }), ENGINE_KEYORRECDELETED);
+  notes->CancelRecord();
+  notes->SetToEnd();
+  EXPECT_EQ(CodeOf([&] { notes->GetCurrentRecord(row.Data(), true); }), ENGINE_KEYORRECDELETED);
+}
+
+// The disk refuses all writes from some of them on, also those that would put the old bytes back. Then it recovers.
+TEST_F(Rows, AreThereAgainWhenTheDiskIs) {
+  for (const bool with_key : {true, false}) {
+    TTableDefinition definition = Notes();
+    if (!with_key) definition.Primary = {};
+    for (const EOperation operation : {opAppend, opDelete}) {
+      for (int stop = 1;; ++stop) {
+        Create(definition, "Notes");
+        const auto notes = Open(), other = Open();
+        AppendNote(*notes, 1, "Star");
+        notes->SetToBegin();
+        int writes = 0;
+        SetWriteHook([&](int count) { return ++writes < stop ? count : 0; });
+        const int code = CodeOf([&] {
+          if (operation == opAppend) return AppendNote(*notes, 2, "Comet");
+          TTestRow row(*notes);
+          notes->GetNextRecord(row.Data());
+          notes->DeleteRecord(row.Data(), true);
+        });
+        for (TLocalCursor* cursor : {notes.get(), other.get()}) {
+          std::vector<int> seen;
+          if (code != 0 && CodeOf([&] { seen = Numbers(*cursor); }) == 0) {
+            EXPECT_EQ(seen, std::vector<int>{1}) << stop;
+          }
+        }
+        SetWriteHook({});
+        if (code == 0) break;
+        for (TLocalCursor* cursor : {notes.get(), other.get()}) {
+          EXPECT_EQ(Numbers(*cursor), std::vector<int>{1}) << stop;
+          EXPECT_EQ(cursor->GetRecordCount(), 1) << stop;
+        }
+      }
+    }
   }
 }
 

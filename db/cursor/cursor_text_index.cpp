@@ -244,7 +244,7 @@ void TLocalCursor::AddRecordTextWordsFromFile(const std::uint8_t* record) {
   });
 }
 
-bool TLocalCursor::VerifyRecordTextWords(const std::uint8_t* record) {
+bool TLocalCursor::VerifyRecordTextWords(const std::uint8_t* record, int* count) {
   const TReading reading(*this);
   bool all = true;
   ForEachTextField([&](const TFieldDesc& desc) {
@@ -252,6 +252,7 @@ bool TLocalCursor::VerifyRecordTextWords(const std::uint8_t* record) {
     std::pmr::monotonic_buffer_resource memory;
     const TLanguageStringList words =
         IndexedWords(desc.IsBlob() ? ReadBlobContents(desc, record, memory) : TextOf(desc, record));
+    if (count) *count += words.Count();
     const TOtherIndex selected(*this, TextIndex);
     for (int i = 0; all && i < words.Count(); ++i)
       all = KeyExists(WordKey(desc.Number, words[i], *this, record).data(), record::Link(record));

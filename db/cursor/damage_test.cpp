@@ -4,7 +4,7 @@
 #include "db/cursor/damage_testing.h"
 #include "db/cursor/notes_testing.h"
 
-// bench/fuzz_tables.cpp does the same without end, and shows what a seed does.
+// tools/fuzz_tables.cpp does the same without end, and shows what a seed does.
 TEST(DamagedTables, AreRefusedOrRepaired) {
   const TTableDamage damage;
   EXPECT_EQ(TryDamage(damage, 1, 400), "");

@@ -8,7 +8,7 @@
 // Damages the files of a table, and works with what is left of it as programs do. Whatever the files hold, the engine
 // answers with errors of its own or repairs the table: it never crashes, hangs or takes all the memory.
 //
-// The same seed does the same damage. bench/fuzz_tables.cpp tries one seed after the other.
+// The same seed does the same damage. tools/fuzz_tables.cpp tries one seed after the other.
 class TTableDamage {
  public:
   using TFiles = std::array<std::string, 3>;  // contents of ".DAT", ".IDX" and ".BLB"

@@ -335,8 +335,9 @@ class TDataCursor : public TExpressionTable {
   virtual void RenameTable(const std::string& new_name) = 0;
   virtual void EmptyTable() = 0;
 
-  // Whether everything was right. What it finds goes to OnRepairLog. A repair that finds something keeps copies of the
-  // files as they were: ".DBK", ".IBK" and ".BBK".
+  // Whether everything was right. What it finds goes to OnRepairLog, and what could not be kept: see repair_losses.h. A
+  // repair that finds something keeps the files as they were: "Horses~1.DBK", "~1.IBK" and "~1.BBK", the next one "~2".
+  // 11013: the table takes part in a transaction.
   virtual bool VerifyRepairTable(bool verify_only, bool accept_owner, bool force_index_rebuild) = 0;
 
   virtual void UpgradeTable() = 0;  // to the current version

@@ -120,7 +120,7 @@ class TKeySearch {
         descending_(info_.Desc.Descending || field_.Descending),
         total_(cursor.GetTableRecordCount()),
         nulls_(WithPrefix({NullKeyByte(field_.Descending, cursor.LanguageID())}, 1)) {
-    ordered_ = nulls_.From == 0 ? TStretch{nulls_.To, total_} : TStretch{0, nulls_.From};
+    ordered_ = descending_ ? TStretch{0, nulls_.From} : TStretch{nulls_.To, total_};
     if (field_.Desc.Type != eftFloat && field_.Desc.Type != eftTimeStamp) return;
     // Behind infinity stand values that are no numbers and in order with nothing.
     constexpr double infinity = std::numeric_limits<double>::infinity();

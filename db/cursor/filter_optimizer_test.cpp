@@ -183,6 +183,24 @@ class FilterOptimizer : public TNotesTest {
   }
 };
 
+// Their keys begin with NULLs and end with them, whatever the order is.
+TEST_F(FilterOptimizer, FindsNothingWhereAllValuesAreMissing) {
+  for (const int descending : {0, 1, 2}) {
+    TTableDefinition definition = Horses();
+    definition.Secondary[1].Descending = descending == 1;
+    definition.Secondary[1].FieldDescending[0] = descending == 2;
+    Create(definition);
+    const auto horses = Open();
+    for (int i = 1; i <= 3; ++i) {
+      TTestRow row(*horses);
+      horses->AppendRecord(row.Set("Number", i).Set("Name", "H").Data(), true);
+    }
+    for (const char* filter : {"Age < 4", "Age <= 4", "Age > 4", "Age >= 4", "Age = 4", "Number < 3 AND Age < 4"})
+      EXPECT_EQ(Shown(*horses, filter, {}), "") << filter << descending;
+    EXPECT_EQ(Shown(*horses, "NOT (Age < 4)", {}), "1 2 3 ") << descending;
+  }
+}
+
 TEST_F(FilterOptimizer, NeverChangesTheAnswer) {
   struct TKind {
     const char* Name;

@@ -218,6 +218,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   [[noreturn]] void RaiseDuplicateKey() const;  // 9729
   void AddKey(const std::uint8_t* key, int record_no);
   void DeleteKey(const std::uint8_t* key);  // 8965: it is not there
+  void AddDeletedKey(std::uint8_t* record, int record_no);
   void ReplaceKey(const std::uint8_t* old_key, const std::uint8_t* new_key, int record_no);
   void DropIndex(int index_no, bool remove);  // of a restructuring: no search for it, no move
 
@@ -295,7 +296,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   bool UpdateRecordTextWords(const std::uint8_t* record, const std::uint8_t* old_record);
   void DeleteRecordTextWords(const std::uint8_t* record);
   void AddRecordTextWordsFromFile(const std::uint8_t* record);
-  bool VerifyRecordTextWords(const std::uint8_t* record);
+  bool VerifyRecordTextWords(const std::uint8_t* record, int* count = nullptr);  // adds the number of its words
 
   // Definitions of tables.
   using TDataCursor::CheckTableParams, TDataCursor::CheckFieldDefs, TDataCursor::CheckIndexDefs;
@@ -344,11 +345,14 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
 
   void BeginReading();
   void EndReading();
+  bool FindIndexAgain();
+  void RefreshTemporaryIndexes();
   void Reposition(const std::vector<int>* changed_records);
   void UndoKeyChanges();
   void NoteKeyChange(const std::uint8_t* key, int record_no, bool added);
   // The table drops what a shared one has not flushed: all but the keys of temporary indexes.
   bool NotesKeyChanges() const { return noting_key_changes_ || key_->Desc.Temporary; }
+  void FreePages(int index_no);
   void DropPagesAndDefinition(int index_no, bool remove);
   bool GoToBookmark(const std::uint8_t* bookmark);
   void StandInGap(bool found, bool was_before_record);
@@ -415,6 +419,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   TPagePin GetParamsPage(int page_no);
 
   // Whole tables.
+  void ReplaceTable(const TTableDesign& design);
   void WriteNewTextIndexParams(TDataTable& table, const TTableDesign& design);
   void ShowAnew();
   void CloseAfter(const std::function<void()>& work);  // also when it fails

@@ -107,6 +107,7 @@ TEST_F(Cursors, CloseWithTheirSession) {
     horses->OpenCursor();
   }
   EXPECT_FALSE(horses->IsOpen());
+  EXPECT_EQ(CodeOf([&] { horses->OpenCursor(); }), ENGINE_OSENOENT);
 }
 
 }  // namespace

@@ -30,6 +30,8 @@ class TSharedTable {
 
   int Readings = 0;  // reading operations under way, one within the other
 
+  std::uint32_t TemporaryIndexesAt = 0;  // what others had changed when the temporary indexes were right
+
   // The records that are not deleted, as some cursor has found them when the table had that change count.
   std::uint32_t LiveChanges = 0;
   TRecordsBitmap Live;

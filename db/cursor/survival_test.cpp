@@ -140,7 +140,9 @@ TEST_F(Survival, OfAKillAtAnyMoment) {
     return numbers;
   };
   const TSharedMemory<std::atomic<int>> done;
-  std::mt19937 random(std::random_device{}());
+  const unsigned seed = std::random_device()();
+  SCOPED_TRACE("seed " + std::to_string(seed));
+  std::mt19937 random(seed);
   int killed_at_work = 0;
   for (int round = 0; round < 30; ++round) {
     const int before = *done;

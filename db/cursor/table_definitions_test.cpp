@@ -107,6 +107,58 @@ TEST_F(Definitions, TablesAreRenamedAndDeletedWithTheirPassword) {
   EXPECT_FALSE(database->TableExists("Notes", false));
 }
 
+TEST_F(Definitions, ARenamingIsDoneOrNotWhereverItIsStopped) {
+  CreateNotes();
+  const std::string before = ContentsNow();
+  int old_ones = 0, new_ones = 0;
+  StopEverywhere([&] { Closed()->RenameTable("Other"); },
+                 [&](const std::string& where) {
+                   const bool is_old = database->TableExists("Notes", false);
+                   ++(is_old ? old_ones : new_ones);
+                   EXPECT_NE(is_old, database->TableExists("Other", false)) << where;
+                   EXPECT_EQ(ContentsNow(is_old ? "Notes" : "Other"), before) << where;
+                   if (is_old) Closed()->RenameTable("Other");
+                   EXPECT_EQ(ContentsNow("Other"), before) << where;
+                 });
+  EXPECT_GT(old_ones, 3);
+  EXPECT_GT(new_ones, 3);
+
+  // Earlier versions moved the files one by one.
+  std::filesystem::rename(folder.Native + "Notes.BLB", folder.Native + "Other.BLB");
+  Closed()->RenameTable("Other");
+  EXPECT_EQ(ContentsNow("Other"), before);
+}
+
+TEST_F(Definitions, ATableIsReplacedOrNotWhereverThatIsStopped) {
+  CreateNotes();
+  const std::string before = ContentsNow();
+  for (const bool with_blobs : {true, false}) {
+    TTableDesign design = Design();
+    design.LastAutoInc = 77;
+    design.StopWords = {"horse"};
+    if (!with_blobs) design.Fields.resize(4), design.Text.FieldNumbers = {3};
+    int old_ones = 0, new_ones = 0;
+    StopEverywhere([&] { Closed()->CreateTable(design, true); },
+                   [&](const std::string& where) {
+                     const auto notes = Open("Notes");
+                     ++(notes->GetRecordCount() > 0 ? old_ones : new_ones);
+                     const bool is_old = notes->GetRecordCount() > 0;
+                     notes->CloseCursor();
+                     if (is_old) {
+                       EXPECT_EQ(ContentsNow(), before) << where;
+                       return;
+                     }
+                     notes->OpenCursor();
+                     EXPECT_EQ(notes->GetLastAutoInc(), 77) << where;
+                     EXPECT_EQ(notes->GetTextIndexParams().StopWords.Count(), 1) << where;
+                     EXPECT_EQ(notes->GetFieldCount(), with_blobs ? 6 : 4) << where;
+                   },
+                   5);
+    EXPECT_GT(old_ones, 5);
+    EXPECT_GT(new_ones, 3);
+  }
+}
+
 TEST_F(Definitions, EmptyingKeepsThemAll) {
   TTableDesign design = Design();
   design.StopWords = {"horse"};

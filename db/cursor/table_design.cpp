@@ -32,8 +32,9 @@ TTableDesign TDataCursor::DesignToApply(TTableDesign design) {
 }
 
 TTableDesign TDataCursor::DesignToCreate(TTableDesign design) {
+  design = DesignToApply(std::move(design));
   design.LastAutoInc = 0;
-  return DesignToApply(std::move(design));
+  return design;
 }
 
 void TDataCursor::CheckTableParams(TTableDesign& design) {
@@ -42,11 +43,17 @@ void TDataCursor::CheckTableParams(TTableDesign& design) {
   if (properties.Encrypted && (password == 0 || properties.Password.size() > MaxPassword))
     Raise(ENGINE_INVALIDPASSWORD);
   if (!IsLocaleInstalled(MakeLocaleId(properties.LanguageID, properties.SortID))) Raise(ENGINE_CANNOTLOADLDDRV);
-  if (design.Fields.size() > MaxFields || design.LastAutoInc < -1) Raise(ENGINE_FLDLIMIT);
+  if (design.Fields.empty() || design.Fields.size() > MaxFields || design.LastAutoInc < -1) Raise(ENGINE_FLDLIMIT);
   if (design.Secondary.size() > MaxSecondaryIndexes) Raise(ENGINE_INDEXLIMIT);
   if (properties.BlobBlockSize == 0) properties.BlobBlockSize = DefaultBlobBlockSize;
   if (properties.BlobBlockSize < LeastBlockSize) Raise(ENGINE_BLOBLIMIT);
   CheckFieldDefs(design.Fields, false, true);
+  // Columns are found by their names in the table's language. Two that are one there would share their values.
+  for (std::size_t i = 0; properties.LanguageID != 0 && i < design.Fields.size(); ++i)
+    for (std::size_t before = 0; before < i; ++before)
+      if (CompareLocaleStrings(properties.LanguageID, properties.SortID, design.Fields[before].Name, true, 0,
+                               design.Fields[i].Name) == 0)
+        Raise(ENGINE_INVALIDFIELDNAME, design.Fields[i].Name);
   CheckIndexDefs(design);
 }
 

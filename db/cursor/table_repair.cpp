@@ -1,9 +1,15 @@
 #include <algorithm>
 #include <cstring>
+#include <map>
 #include <optional>
+#include <set>
+#include <tuple>
 
 #include "db/cursor/local_cursor.h"
+#include "db/cursor/repair_losses.h"
+#include "db/cursor/tree_walk.h"
 #include "db/cursor/whole_table.h"
+#include "db/storage/scrambled.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
 
@@ -13,8 +19,11 @@ namespace {
 //
 // - Each record, deleted ones too, has an identity of its own, and its key in "Sys Deleted".
 // - Each active record has its key in every other index, and its words in the full-text index. Nothing else has.
-// - The BLOBs of active records are sound, those of deleted ones gone.
+// - The BLOBs of active records are sound, those of deleted ones gone. No two records have the same one.
 // - The index file knows the number of active records, the data file the highest identity.
+//
+// Where records and indexes differ, the old indexes are asked before they are built anew: they have the status, the
+// identity and the keys of each record once more.
 class TTableCheck {
  public:
   TTableCheck(TLocalCursor& cursor, const std::string& name, const TLocalCursor::TRepair& how)
@@ -30,6 +39,8 @@ class TTableCheck {
     if (!RecordsFit()) {
       sound_ = false;
     } else {
+      ListIndexes();
+      if (repair_) AskForHeaders();
       NoteRecords();
       CheckRecords();
       CheckIndexes();
@@ -38,7 +49,9 @@ class TTableCheck {
         Report("Invalid next available record ID (auto-increment)");
     }
     if (change) {
-      if (!sound_ && how_.CopyAside) CopyFilesAside(FilesOf(table_), BackupExtensions);
+      lost_.Blobs += table_.HasBlobs() ? table_.Blob().GetLosses() : 0;
+      if (lost_) cursor_.DoRepairLog(lost_.ToLine());
+      if (!sound_ && how_.CopyAside) KeepFilesAside(FilesOf(table_));
       change->Commit();
     }
     cursor_.DoRepairLog(title + "completed at " + DateTimeToStr(Now()));
@@ -81,6 +94,7 @@ class TTableCheck {
       table_.Blob().SetBlockSize(table_.Data().GetBlobBlockSize());
       table_.Blob().Open();
     }
+    next_as_found_ = table_.Data().GetHeader().NextRecordNo;
     for (int i = 0; i <= std::min(table_.Index().GetIndexCount(), MaxSecondaryIndexes); ++i)
       as_found_.push_back(table_.Index().GetIndexDesc(i));
     const TDataTable::THeadersOK ok = table_.VerifyRepairHeaders(cursor_, !repair_);
@@ -122,24 +136,180 @@ class TTableCheck {
     return fields;
   }
 
+  void ListIndexes() {
+    for (int i = cursor_.HasInternalPrimaryIndex() ? 1 : 0; i <= cursor_.GetIndexCount(); ++i) indexes_.push_back(i);
+    indexes_.push_back(DeletedIndex);
+  }
+
+  // --- What the old indexes know
+
+  struct TKnownHeader {
+    std::int32_t Identity = 0;  // 0: nothing is known
+    bool Deleted = false;
+  };
+
+  void AskForHeaders() {
+    known_.resize(static_cast<std::size_t>(count_) + 1);
+    int cut_off = 0;
+    bool twice = false;
+    const auto note = [&](const std::uint8_t* key, int number) {
+      const auto identity = static_cast<std::int32_t>(__builtin_bswap32(Load<std::uint32_t>(key + 1)) ^ 0x8000'0000);
+      highest_known_ = std::max(highest_known_, identity);
+      if (number > count_) {
+        cut_off += key[0] == record::Active;
+      } else if (TKnownHeader& known = known_[static_cast<std::size_t>(std::max(number, 0))]; known.Identity == 0) {
+        known = {identity, key[0] != record::Active};
+      } else {
+        twice = true;
+      }
+    };
+    if (TTreeWalk(cursor_, DeletedIndex, note).Run() && !twice && highest_known_ != 0)
+      lost_.Records += cut_off;
+    else
+      known_.clear();
+  }
+
+  // The record's own number as the file has it: that of a deleted one is another.
+  std::int32_t StoredLink(int number) {
+    TDataFile& data = table_.Data();
+    std::uint8_t header[RecordHeaderSize] = {};
+    data.Read(data.GetDataStart() + std::int64_t{number - 1} * data.GetRecordSize(), header, RecordHeaderSize, true);
+    if (table_.IsEncrypted()) ScrambleData(header, RecordHeaderSize);
+    return record::Link(header);
+  }
+
+  void MendHeader(TRecord& record) {
+    const int number = record.GetNumber();
+    const TKnownHeader known = known_.empty() ? TKnownHeader() : known_[static_cast<std::size_t>(number)];
+    if (IsBlank(record)) {  // zeros in the place of records
+      ReportRecord("No data", number);
+      lost_.Records += known.Identity != 0 ? !known.Deleted : known_.empty() && number < next_as_found_;
+      record::SetStatus(record.Data(), record::Deleted);
+      record.SetAutoInc(known.Identity);
+      return;
+    }
+    if (known.Identity == 0) return;
+
+    const bool deleted = record.GetDeleted();
+    if (known.Deleted != deleted) {
+      const bool names_itself = StoredLink(number) == number;
+      if (deleted ? names_itself || record::Status(record.Data()) != record::Deleted : !names_itself) {
+        ReportRecord("Invalid status", number);
+        record::SetStatus(record.Data(), deleted ? record::Active : record::Deleted);
+        record::SetLink(record.Data(), number);
+        record.MarkDirty();
+        mended_.insert(number);
+      }
+    }
+    // Either file may be older than the other, and the record another one than the index speaks of.
+    const std::int32_t identity = record.GetAutoInc(), last = table_.Data().GetLastAutoInc();
+    const bool index_is_newer = known.Identity > last, record_is_newer = identity > highest_known_ && identity <= last;
+    if (identity == known.Identity || index_is_newer || record_is_newer) return;
+    ReportIdentity(number);
+    record.SetAutoInc(known.Identity);
+    mended_.insert(number);
+  }
+
+  bool IsBlank(const TRecord& record) {
+    const std::uint8_t* data = record.Data();
+    return !record.GetDeleted() && record.GetAutoInc() == 0 &&
+           std::all_of(data + RecordHeaderSize, data + record.GetSize(), [](int byte) { return byte == 0; }) &&
+           StoredLink(record.GetNumber()) == 0;
+  }
+
+  // A record that has the key of another one by damage gets its own back, and then those of the other indexes too.
+  void RestoreKeys() {
+    if (std::exchange(keys_restored_, true)) return;
+    for (const bool unique : {true, false}) {
+      for (const int index_no : indexes_) {
+        const TIndexDesc& desc = cursor_.GetIndexDesc(index_no);
+        if (index_no == DeletedIndex || desc.Unique != unique || (!unique && mended_.empty()) || WasMended(desc))
+          continue;
+        try {
+          RestoreKeys(cursor_.KeyInfo(index_no));
+        } catch (const EEngineError&) {  // it knows nothing, or the record can't be read
+        }
+      }
+    }
+  }
+
+  void RestoreKeys(const TKeyInfo& info) {
+    const auto size = static_cast<std::size_t>(info.Desc.KeySize);
+    std::map<int, std::vector<std::uint8_t>> changed;  // the old keys, by record
+    const auto compare = [&](const std::uint8_t* key, int number) {
+      if (number < 1 || number > count_ || (!info.Desc.Unique && !mended_.count(number))) return;
+      const TRecordPin record = cursor_.ReadRecord(number);
+      if (record->GetDeleted()) return;
+      cursor_.BuildKey(info, record->Data(), key_.data());
+      if (std::memcmp(key_.data(), key, size) != 0) changed.try_emplace(number, key, key + size);
+    };
+    if (!TTreeWalk(cursor_, info.IndexNo, compare).Run()) return;
+
+    const TLocalCursor::TOtherIndex selected(cursor_, info.IndexNo);
+    for (const auto& [number, old_key] : changed) {
+      const TRecordPin record = cursor_.ReadRecord(number);
+      if (!mended_.count(number)) {
+        cursor_.BuildKey(info, record->Data(), key_.data());
+        const TLeafEntry at = table_.Index().FindLeaf(cursor_, [&](const TPage& page, int& entry, int& position) {
+          return page.FindKey(cursor_, key_.data(), entry, position);
+        });
+        const int owner = at.Equal ? at.Page->GetKeyPointer(at.Entry) : 0;
+        if (owner < 1 || owner > count_ || changed.count(owner) || cursor_.ReadRecord(owner)->GetDeleted()) continue;
+      }
+      if (!RestoreKey(*record, info, old_key)) continue;
+      ReportRecord("Invalid key", number);
+      mended_.insert(number);
+    }
+  }
+
+  bool RestoreKey(TRecord& record, const TKeyInfo& info, const std::vector<std::uint8_t>& key) {
+    const std::vector<std::uint8_t> before(record.Data(), record.Data() + record.GetSize());
+    cursor_.BuildKey(info, before.data(), key_.data());
+    for (const TKeyField& field : info.Fields) {
+      const auto *stored = &key_[static_cast<std::size_t>(field.At)],
+                 *wanted = &key[static_cast<std::size_t>(field.At)];
+      if (field.Desc.IsAutoInc() || std::memcmp(stored, wanted, static_cast<std::size_t>(field.Size)) == 0) continue;
+      std::uint8_t* at = record.Data() + field.Desc.Offset;
+      at[0] =
+          DecodeFieldKey(field.Desc, wanted, field.Descending, cursor_.LanguageID(), info.Desc.CaseInsensitive, at + 1);
+      if (at[0] == 0) std::fill_n(at + 1, field.Desc.DataSize, std::uint8_t{0});
+    }
+    cursor_.BuildKey(info, record.Data(), key_.data());
+    const bool restored = std::equal(key.begin(), key.end(), key_.begin());
+    if (!restored) std::copy(before.begin(), before.end(), record.Data());
+    record.MarkDirty();
+    return restored;
+  }
+
   // --- Records
+
+  // A BLOB as a record names it.
+  struct TClaim {
+    TBlobPlace Blob;
+    int RecordNo;
+    const TFieldDesc* Field;
+  };
 
   // What can only be judged when all of them are known: whose a BLOB is, and whose an identity.
   void NoteRecords() {
     blob_fields_ = BlobFields();
     std::vector<std::pair<std::int64_t, int>> identities;
     identities.reserve(static_cast<std::size_t>(count_));
+    std::vector<TClaim> claims, of_null_fields;
     for (int number = 1; number <= count_; ++number) {
       try {
         const TRecordPin record = cursor_.ReadRecord(number, raNextInFile);
+        if (repair_) MendHeader(*record);
         const bool deleted = record->GetDeleted();
         identities.emplace_back(std::int64_t{deleted} << 32 | static_cast<std::uint32_t>(record->GetAutoInc()), number);
         if (deleted) continue;
         highest_identity_ = std::max(highest_identity_, record->GetAutoInc());
-        if (!repair_) continue;
         for (const TFieldDesc* field : blob_fields_) {
           const std::uint8_t* at = record->Data() + field->Offset;
-          if (at[0] != 0) table_.Blob().NoteChain(cursor_, Load<std::int32_t>(at + 1), Load<std::int32_t>(at + 5));
+          const TClaim claim{{Load<std::int32_t>(at + 1), Load<std::int32_t>(at + 5)}, number, field};
+          if (claim.Blob.FirstBlock <= 0) continue;
+          (at[0] == 0 ? of_null_fields : claims).push_back(claim);
+          if (repair_ && at[0] != 0) table_.Blob().NoteChain(cursor_, claim.Blob.FirstBlock, claim.Blob.ChangeNo);
         }
       } catch (const EEngineError&) {  // comes up again when the record is checked
       }
@@ -154,11 +324,86 @@ class TTableCheck {
     last_identity_ = table_.Data().GetLastAutoInc();
     if (repair_ && last_identity_ < highest_identity_ && highest_identity_ != INT32_MAX)
       table_.Data().SetLastAutoInc(highest_identity_);
+    for (const TClaim& claim : of_null_fields)
+      if (repair_ && table_.Blob().IsLeftAlone(cursor_, claim.Blob.FirstBlock)) GiveBlob(claim, claim.Blob);
+    PartSharedBlobs(claims);
+  }
+
+  // The later ones of those that name the same BLOB, records that were mended last.
+  std::vector<TClaim> FindSecondClaims(std::vector<TClaim>& claims) const {
+    const auto place = [&](const TClaim& claim) {
+      return std::tuple(claim.Blob.FirstBlock, how_.AcceptOwner ? 0 : claim.Blob.ChangeNo,
+                        mended_.count(claim.RecordNo) > 0, claim.RecordNo);
+    };
+    const auto before = [&](const TClaim& a, const TClaim& b) { return place(a) < place(b); };
+    if (!std::is_sorted(claims.begin(), claims.end(), before)) std::sort(claims.begin(), claims.end(), before);
+    std::vector<TClaim> second;
+    for (std::size_t i = 1; i < claims.size(); ++i) {
+      const TBlobPlace &blob = claims[i].Blob, &other = claims[i - 1].Blob;
+      if (blob.FirstBlock == other.FirstBlock && (blob.ChangeNo == other.ChangeNo || how_.AcceptOwner))
+        second.push_back(claims[i]);
+    }
+    return second;
+  }
+
+  // Whichever of two records with one BLOB goes would take it from the other. When the BLOB that one of them has lost
+  // is still there, it gets it back; otherwise it gets a copy, unless it is known to be the damaged one.
+  void PartSharedBlobs(std::vector<TClaim>& claims) {
+    std::vector<TClaim> second = FindSecondClaims(claims);
+    if (second.empty()) return;
+    if (repair_) {
+      RestoreKeys();
+      second = FindSecondClaims(claims);
+    }
+    for (const TClaim& claim : second) ReportRecord("Invalid BLOB offset into BLOB file", claim.RecordNo);
+    if (!repair_) return;
+
+    const std::vector<TBlobPlace> left = table_.Blob().FindLeftAlone(cursor_);
+    if (second.size() == 1 && left.size() == 1) {
+      // Nothing tells which of two sound records it belongs to but the order in which they came.
+      const TClaim& claim = second.front();
+      const TClaim& other = *std::find_if(claims.begin(), claims.end(),
+                                          [&](const TClaim& c) { return c.Blob.FirstBlock == claim.Blob.FirstBlock; });
+      const bool in_order = (other.RecordNo < claim.RecordNo) == (claim.Blob.ChangeNo < left.front().ChangeNo);
+      return GiveBlob(in_order || mended_.count(claim.RecordNo) ? claim : other, left.front());
+    }
+    for (const TClaim& claim : second) {
+      GiveBlob(claim, mended_.count(claim.RecordNo) ? TBlobPlace() : CopyOf(claim));
+      ++lost_.Blobs;  // its own one is nowhere
+    }
+  }
+
+  TBlobPlace CopyOf(const TClaim& claim) {
+    try {
+      const TRecordPin record = cursor_.ReadRecord(claim.RecordNo);
+      std::pmr::monotonic_buffer_resource memory;
+      TBlobBuffer copy(table_.Blob(), cursor_);
+      copy.Data = cursor_.ReadBlobContents(*claim.Field, record->Data(), memory);
+      copy.ChangeNo = table_.Data().NextBlobChangeNo();
+      copy.WriteData();
+      return {copy.FirstBlock, copy.ChangeNo};
+    } catch (const EEngineError&) {
+      return {};
+    }
+  }
+
+  void GiveBlob(const TClaim& claim, const TBlobPlace& blob) {
+    const TRecordPin record = cursor_.ReadRecord(claim.RecordNo);
+    std::uint8_t* at = record->Data() + claim.Field->Offset;
+    if (at[0] == 0) ReportRecord("Invalid BLOB offset into BLOB file", claim.RecordNo);
+    at[0] = blob.FirstBlock != 0;
+    Store<std::int32_t>(at + 1, blob.FirstBlock);
+    Store<std::int32_t>(at + 5, blob.FirstBlock == 0 ? 0 : blob.ChangeNo);
+    record->MarkDirty();
+    if (blob.FirstBlock != 0) table_.Blob().NoteChain(cursor_, blob.FirstBlock, blob.ChangeNo);
+    BlobChanged(*claim.Field);
+  }
+
+  void BlobChanged(const TFieldDesc& field) {
+    if (repair_ && cursor_.IsTextIndexField(field.Number)) indexes_valid_ = false;  // it has the old words
   }
 
   void CheckRecords() {
-    for (int i = cursor_.HasInternalPrimaryIndex() ? 1 : 0; i <= cursor_.GetIndexCount(); ++i) indexes_.push_back(i);
-    indexes_.push_back(DeletedIndex);
     try {
       for (const int index_no : indexes_) sums_.push_back({cursor_.KeyInfo(index_no).IndexNo});
     } catch (const EEngineError&) {
@@ -189,10 +434,10 @@ class TTableCheck {
       if (repair_) record.SetAutoInc(table_.Data().NextAutoInc());
     }
     const bool deleted = record.GetDeleted();
+    if (deleted && repair_) table_.Data().FreeRecord(record, !cursor_.HasInternalPrimaryIndex());
     if (!deleted) ++active_;
     if (indexes_valid_) AddKeys(record);
     for (const TFieldDesc* field : blob_fields_) CheckBlob(record, *field);
-    if (deleted && repair_) table_.Data().FreeRecord(record, !cursor_.HasInternalPrimaryIndex());
     if (!deleted && indexes_valid_) indexes_valid_ = WordsAreRight(record);
   }
 
@@ -229,7 +474,7 @@ class TTableCheck {
 
   bool WordsAreRight(TRecord& record) {
     try {
-      return cursor_.VerifyRecordTextWords(record.Data());
+      return cursor_.VerifyRecordTextWords(record.Data(), &words_);
     } catch (const std::exception&) {
       return false;
     }
@@ -242,10 +487,13 @@ class TTableCheck {
     const bool expected = at[0] != 0 && !record.GetDeleted();
     if (!expected || first < 0 || first > table_.Blob().GetLastBlockNo()) {
       ReportRecord("Invalid BLOB offset into BLOB file", record.GetNumber());
+      lost_.Blobs += expected;
       first = 0;
+      BlobChanged(field);
     } else if (!table_.Blob().VerifyRepairBlobs(cursor_, !repair_, how_.AcceptOwner, record.GetNumber(),
                                                 Load<std::int32_t>(at + 5), first)) {
       sound_ = false;
+      BlobChanged(field);
     }
     if (!repair_ || first == Load<std::int32_t>(at + 1)) return;
     std::fill_n(at, field.DataSize + 1, std::uint8_t{0});
@@ -254,60 +502,33 @@ class TTableCheck {
 
   // --- Indexes
 
-  // What is said of the tree in its description (db/storage/index_page.h), and that it holds those keys.
-  class TTreeCheck {
-   public:
-    TTreeCheck(TLocalCursor& cursor, int index_no) : cursor_(cursor), found_{index_no} { cursor.SelectIndex(index_no); }
+  bool HoldsKeys(const TKeySum& keys) {
+    TKeySum found{keys.IndexNo};
+    const int size = cursor_.KeyInfo(keys.IndexNo).Desc.KeySize;
+    const auto add = [&](const std::uint8_t* key, int number) { found.Add(key, size, number); };
+    return TTreeWalk(cursor_, keys.IndexNo, add).Run() && found.Count == keys.Count && found.Sum == keys.Sum;
+  }
 
-    bool Holds(const TKeySum& keys) {
-      const int root = cursor_.Table().Index().GetRootPageNo(found_.IndexNo);
-      return (root == 0 || (IsRight(root, 1, nullptr) && next_leaf_ == 0)) && found_.Count == keys.Count &&
-             found_.Sum == keys.Sum;
+  // Whether "Sys Text" has the words of the records, which were all found there, and no others.
+  bool HoldsWords() {
+    const TLocalCursor::TOtherIndex selected(cursor_, TextIndex);
+    TIndexFile& index = table_.Index();
+    const auto first = [](const TPage& page, int& entry, int& position) { page.GetFirstEntryPos(entry, position); };
+    TPagePin page = std::move(index.FindLeaf(cursor_, first).Page);
+    int count = 0;
+    for (int pages = index.GetPageCount(); page && pages > 0; --pages) {
+      count += page->GetEntryCount();
+      TPagePin next;
+      if (page->GetNextPage() != 0 && !index.ReadPage(cursor_, page->GetNextPage(), next)) return false;
+      page = std::move(next);
     }
-
-   private:
-    bool IsRight(int page_no, int level, const std::uint8_t* first_key) {
-      TPagePin page;
-      while (!cursor_.Table().Index().ReadPage(cursor_, page_no, page)) {
-      }
-      const int size = page->GetKeySize();
-      if (level > TSearchPath::MaxLevels || page->IsFree() || page->GetEntryCount() == 0 || page->GetData() ||
-          (first_key && std::memcmp(page->GetKey(1), first_key, static_cast<std::size_t>(size)) != 0))
-        return false;
-      if (page->IsLeaf()) return IsRightLeaf(*page);
-      for (int entry = 1; entry <= page->GetEntryCount(); ++entry) {
-        const int before = found_.Count;
-        if (!IsRight(page->GetKeyPointer(entry), level + 1, page->GetKey(entry)) ||
-            found_.Count - before != page->GetKeySubtreeCount(entry))
-          return false;
-      }
-      return true;
-    }
-
-    bool IsRightLeaf(const TPage& leaf) {
-      if (found_.Count > 0 && (leaf.GetPrevPage() != last_leaf_ || next_leaf_ != leaf.GetPageNo())) return false;
-      last_leaf_ = leaf.GetPageNo();
-      next_leaf_ = leaf.GetNextPage();
-      for (int entry = 1; entry <= leaf.GetEntryCount(); ++entry) {
-        const std::uint8_t* key = leaf.GetKey(entry);
-        if (found_.Count > 0 && cursor_.CompareKeys(last_key_.data(), key, leaf.GetKeySize()) >= 0) return false;
-        std::copy_n(key, leaf.GetKeySize(), last_key_.data());
-        found_.Add(key, leaf.GetKeySize(), leaf.GetKeyPointer(entry));
-      }
-      return true;
-    }
-
-    TLocalCursor& cursor_;
-    TKeySum found_;
-    int last_leaf_ = 0, next_leaf_ = 0;
-    TKeyBuffer last_key_;
-  };
+    return count == words_;
+  }
 
   bool IndexesAreRight() {
     try {
-      return table_.Index().GetRecordCount() == active_ &&
-             std::all_of(sums_.begin(), sums_.end(),
-                         [&](const TKeySum& keys) { return TTreeCheck(cursor_, keys.IndexNo).Holds(keys); });
+      return table_.Index().GetRecordCount() == active_ && HoldsWords() &&
+             std::all_of(sums_.begin(), sums_.end(), [&](const TKeySum& keys) { return HoldsKeys(keys); });
     } catch (const EEngineError&) {
       return false;
     }
@@ -321,6 +542,7 @@ class TTableCheck {
     const std::string finding = "Indexes do not match record data and are invalid";
     if (tell) cursor_.DoRepairLog(finding + (repair_ ? ", starting to fix indexes" : ""));
     if (!repair_) return;
+    if (!indexes_valid_) RestoreKeys();
     RebuildIndexes();
     if (tell) cursor_.DoRepairLog("Invalid indexes fixed");
   }
@@ -372,6 +594,7 @@ class TTableCheck {
     progress.EndStep();
     cursor_.RemoveDuplicates(duplicates, true, [&](int number, const std::string&) {
       sound_ = false;
+      ++lost_.Records;
       cursor_.DoRepairLog("Error rebuilding index keys for physical record # " + std::to_string(number) +
                           ", error fixed but physical record deleted");
       return true;
@@ -395,8 +618,13 @@ class TTableCheck {
   const TLocalCursor::TRepair how_;
   const bool repair_;
 
-  bool sound_ = true, indexes_valid_ = true;
-  int count_ = 0, active_ = 0;
+  bool sound_ = true, indexes_valid_ = true, keys_restored_ = false;
+  int count_ = 0, active_ = 0, words_ = 0;
+  std::int32_t next_as_found_ = 0;   // the number behind the last record, as the header had it
+  std::vector<TKnownHeader> known_;  // by record number; empty: "Sys Deleted" is damaged
+  std::int32_t highest_known_ = 0;
+  std::set<int> mended_;  // records that were damaged for certain
+  TRepairLosses lost_;
   std::int32_t last_identity_ = 0, highest_identity_ = 0;
   std::vector<TIndexDesc> as_found_;   // the definitions before the header was mended
   std::vector<int> indexes_;           // those with a key of each record, by number
@@ -422,6 +650,7 @@ bool TLocalCursor::VerifyRepairTable(bool verify_only, bool accept_owner, bool f
   OpenForMaintenance(true);
   CloseAfter([&] {
     if (!verify_only) CheckWritable();
+    if (table_->InTransaction()) Raise(ENGINE_OSEACCES);  // half of its changes are not in the files
     sound = RepairOpenTable(table_name_, {.VerifyOnly = verify_only,
                                           .AcceptOwner = accept_owner,
                                           .ForceIndexRebuild = force_index_rebuild,

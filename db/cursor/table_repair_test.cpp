@@ -1,5 +1,6 @@
 #include <fstream>
 
+#include "db/cursor/repair_losses.h"
 #include "db/cursor/whole_table_testing.h"
 
 namespace {
@@ -10,7 +11,11 @@ class Repair : public TWholeTableTest {
     const auto cursor = Closed(name);
     log.clear();
     steps.clear();
-    cursor->OnRepairLog = [this](TDataCursor&, const std::string& line) { log.push_back(line); };
+    lost = {};
+    cursor->OnRepairLog = [this](TDataCursor&, const std::string& line) {
+      log.push_back(line);
+      lost.ReadLine(line);
+    };
     cursor->OnRepairProgress = [this](TDataCursor&, const std::string& step, int percent) {
       if (percent == 100) steps.push_back(step);
     };
@@ -43,10 +48,11 @@ class Repair : public TWholeTableTest {
     std::ifstream in(folder.Native + file, std::ios::binary);
     return {std::istreambuf_iterator<char>(in), {}};
   }
-  bool HasCopies() { return std::filesystem::exists(folder.Native + "Notes.DBK"); }
+  bool HasCopies() { return std::filesystem::exists(folder.Native + "Notes~1.DBK"); }
 
   using TLog = std::vector<std::string>;
   TLog log, steps;
+  TRepairLosses lost;
 };
 
 TEST_F(Repair, FindsNothingInASoundTable) {
@@ -72,6 +78,7 @@ TEST_F(Repair, BuildsWrongIndexesAnew) {
   CreateNotes();
   const std::string before = ContentsNow();
   std::array<std::uint8_t, KeyBufferSize> key;
+  std::vector<std::string> kept;
   const std::vector<std::function<void(TLocalCursor&)>> damages = {
       [&](TLocalCursor& cursor) {  // a key is missing
         cursor.SelectIndex(2);
@@ -98,17 +105,127 @@ TEST_F(Repair, BuildsWrongIndexesAnew) {
     EXPECT_FALSE(Run(false));
     EXPECT_EQ(log, (TLog{"Indexes do not match record data and are invalid, starting to fix indexes",
                          "Invalid indexes fixed"}));
-    EXPECT_EQ(Bytes("Notes.IBK"), files) << "what there was is kept";
+    kept.push_back(files);
+    for (std::size_t copy = 0; copy < kept.size(); ++copy)  // of this repair and of those before it
+      EXPECT_TRUE(Bytes(("Notes~" + std::to_string(copy + 1) + ".IBK").c_str()) == kept[copy]) << copy;
+    EXPECT_FALSE(lost);
     EXPECT_EQ(ContentsNow(), before);
   }
+}
+
+// A record that was damaged may look like another one. The indexes still know which of them it is.
+TEST_F(Repair, KeepsBothRecordsThatLookTheSame) {
+  CreateNotes();
+  const std::string before = ContentsNow();
+  const auto copy = [](TRecord& to, const TRecord& from, int at, int count) {
+    std::copy_n(from.Data() + at, count, to.Data() + at);
+    to.MarkDirty();
+  };
+  TFieldDesc name, text;
+  {
+    const auto notes = Open("Notes");
+    name = notes->GetTableFieldDesc(3);
+    text = notes->GetTableFieldDesc(5);
+  }
+  struct TDamage {
+    const char* What;
+    int At, Count;  // bytes that come from the other record
+  };
+  const TDamage damages[] = {{"identity", AutoIncOffset, 4},
+                             {"primary key", RecordHeaderSize, 5},
+                             {"unique name", name.Offset, name.DataSize + 1},
+                             {"text", text.Offset, 9},
+                             {"all but a BLOB", AutoIncOffset, text.Offset + 9 - AutoIncOffset}};
+  for (const TDamage& damage : damages) {
+    for (const auto& [damaged, other] : {std::pair(3, 9), {9, 3}}) {
+      SCOPED_TRACE(std::string(damage.What) + " of record " + std::to_string(damaged));
+      Damage([&](TLocalCursor& cursor) {
+        copy(*cursor.ReadRecord(damaged), *cursor.ReadRecord(other), damage.At, damage.Count);
+      });
+      EXPECT_FALSE(Run(false));
+      EXPECT_FALSE(lost);
+      EXPECT_EQ(ContentsNow(), before);
+    }
+  }
+
+  // And whether it was deleted.
+  for (const int status : {1, 64}) {
+    DamageRecord(5, [&](TRecord& record) { record::SetStatus(record.Data(), static_cast<std::uint8_t>(status)); });
+    EXPECT_FALSE(Run(false));
+    EXPECT_FALSE(lost);
+    EXPECT_EQ(ContentsNow(), before);
+  }
+}
+
+// The indexes do not tell where the BLOB of the damaged record is, and another one has gone too.
+TEST_F(Repair, LeavesNoBlobToTwoRecords) {
+  CreateNotes();
+  const TFieldDesc text = Open("Notes")->GetTableFieldDesc(5);
+  Damage([&](TLocalCursor& cursor) {
+    for (const int damaged : {6, 8})
+      std::copy_n(cursor.ReadRecord(2)->Data() + text.Offset, 9, cursor.ReadRecord(damaged)->Data() + text.Offset);
+    for (const int damaged : {6, 8}) cursor.ReadRecord(damaged)->MarkDirty();
+  });
+  EXPECT_FALSE(Run(true));
+  EXPECT_EQ(log[0], "Invalid BLOB offset into BLOB file for physical record # 6");
+  EXPECT_FALSE(Run(false));
+  EXPECT_EQ(lost.Records, 0);
+  EXPECT_EQ(lost.Blobs, 2);
+  EXPECT_TRUE(Run(true));
+  const auto notes = Open("Notes");
+  for (const int gone : {6, 8}) {
+    TTestRow row = Edit(*notes, gone);
+    notes->DeleteRecord(row.Data(), true);
+  }
+  TTestRow row = Edit(*notes, 2);
+  EXPECT_EQ(Read(*notes, row, "Text"), LongText(2)) << "nobody has taken it along";
+}
+
+TEST_F(Repair, FindsWordsThatNoRecordHas) {
+  CreateNotes();
+  const TFieldDesc text = Open("Notes")->GetTableFieldDesc(5);
+  DamageRecord(1, [&](TRecord& record) { Store<std::int32_t>(record.Data() + text.Offset + 1, 99999); });
+  EXPECT_FALSE(Run(false));
+  EXPECT_EQ(lost.Blobs, 1);
+  const auto notes = Open("Notes");
+  notes->ActivateFilter(&notes->AddFilter("TEXTSEARCH('word101' IN Text)", {}));
+  EXPECT_EQ(Numbers(*notes), std::vector<int>());
+  notes->CloseCursor();
+
+  Damage([&](TLocalCursor& cursor) {
+    cursor.SelectIndex(TextIndex);
+    std::array<std::uint8_t, KeyBufferSize> key{1, 0, 5, 'X'};
+    cursor.AddKey(key.data(), 2);
+  });
+  EXPECT_FALSE(Run(true));
+}
+
+// Zeros in the place of records are none.
+TEST_F(Repair, MakesNoRecordsOfNothing) {
+  TTableDefinition definition = Notes();
+  definition.Primary = {};
+  Create(definition, "Notes");
+  for (int i = 1; i <= 8; ++i) AppendNote(*Open("Notes"), i, "Note" + std::to_string(i));
+  const std::size_t start = 127 + 6 * 768,
+                    size = static_cast<std::size_t>(Open("Notes")->Table().Data().GetRecordSize());
+  std::string bytes = Bytes("Notes.DAT");
+  std::fill_n(bytes.begin() + static_cast<std::ptrdiff_t>(start + 2 * size), 3 * size, '\0');
+  std::ofstream(folder.Native + "Notes.DAT", std::ios::binary) << bytes << std::string(2 * size, '\0');
+  EXPECT_FALSE(Run(false));
+  EXPECT_EQ(lost.Records, 3);
+  EXPECT_TRUE(Run(true));
+  EXPECT_EQ(Numbers(*Open("Notes")), (std::vector<int>{1, 2, 6, 7, 8}));
 }
 
 TEST_F(Repair, GivesUpTheLaterOfTwoRecordsWithOneKey) {
   CreateNotes();
   DamageRecord(9, [](TRecord& record) { Store<std::int32_t>(record.Data() + RecordHeaderSize + 1, 2); });
+  Damage([&](TLocalCursor& cursor) { cursor.Table().Index().SetRootPageNo(PrimaryIndex, 0); });
   EXPECT_FALSE(Run(false));
-  ASSERT_EQ(log.size(), 3u);
+  ASSERT_EQ(log.size(), 4u);
   EXPECT_EQ(log[1], "Error rebuilding index keys for physical record # 9, error fixed but physical record deleted");
+  EXPECT_EQ(lost.Records, 1);
+  EXPECT_EQ(lost.Blobs, 0);
   EXPECT_TRUE(Run(true));
   const auto notes = Open("Notes");
   EXPECT_EQ(Numbers(*notes), (std::vector<int>{1, 2, 3, 5, 6, 8, 10, 11, 12}));
@@ -123,6 +240,7 @@ TEST_F(Repair, GivesNewIdentitiesOnlyWhereTheyAreWrong) {
   DamageRecord(2, [](TRecord& record) { record.SetAutoInc(0); });
   DamageRecord(6, [](TRecord& record) { record.SetAutoInc(5); });
   DamageRecord(12, [](TRecord& record) { record.SetAutoInc(40); });
+  Damage([&](TLocalCursor& cursor) { cursor.Table().Index().SetRootPageNo(DeletedIndex, 0); });
   EXPECT_FALSE(Run(false));
   EXPECT_EQ(log.front(), "Logical record ID for physical record # 2 is invalid, error fixed");
   EXPECT_EQ(log.back(), "Invalid next available record ID (auto-increment), error fixed");
@@ -271,6 +389,17 @@ TEST_F(Repair, GetsIntoTablesThatDoNotOpen) {
     EXPECT_TRUE(Run(true));
     EXPECT_EQ(Open("Notes")->GetTableRecordCount(), 20);
   }
+}
+
+// A table without BLOBs whose header says that it has some.
+TEST_F(Repair, MissesNoBlobFileThatNobodyNeeds) {
+  Create(Horses());
+  Append(*Open(), 1, "Star", 5);
+  std::fstream(folder.Native + "Horses.DAT", std::ios::in | std::ios::out | std::ios::binary).seekp(25).write("\1", 1);
+  EXPECT_FALSE(Run(false, false, "Horses"));
+  EXPECT_TRUE(Run(true, false, "Horses"));
+  EXPECT_EQ(Numbers(*Open()), std::vector<int>{1});
+  EXPECT_FALSE(std::filesystem::exists(folder.Native + "Horses.BLB"));
 }
 
 TEST_F(Repair, NeedsTheTableAlone) {

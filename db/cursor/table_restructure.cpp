@@ -4,7 +4,9 @@
 
 #include "db/cursor/local_cursor.h"
 #include "db/cursor/whole_table.h"
+#include "db/expression/expression_types.h"
 #include "db/storage/text_helpers.h"
+#include "db/storage/value_text.h"
 #include "platform/core/text.h"
 
 // A table gets new definitions in one of three ways. Other fields, or another way to store them: all records go into a
@@ -78,6 +80,55 @@ void AddAllTextWords(TLocalCursor& cursor, TProgress& progress) {
     if (!record->GetDeleted()) cursor.AddRecordTextWordsFromFile(record->Data());
     progress.Done(number, count);
   }
+}
+
+// --- Values in a new type ------------------------------------------------------------------------------------------
+
+bool IsSized(EngineFieldType type) { return type == eftString || type == eftBytes || type == eftVarBytes; }
+
+// Turns a text into the number that it writes, in a type that can hold it.
+EngineFieldType ReadNumber(TValueBuffer& text, int size, char separator) {
+  const std::string written = NumberToSQLText(StoredText(text.data(), static_cast<std::size_t>(size)), separator);
+  const EngineFieldType type = IsLargeIntText(written) ? eftInt64 : eftFloat;
+  text.fill(0);
+  written.copy(reinterpret_cast<char*>(text.data()), ValueBufferSize - 1);
+  ConvertFieldValue(eftString, ValueBufferSize, text, type, FixedDataSize(type), 0);
+  return type;
+}
+
+// Whether `value` is the old one still when it is converted back. Of floats count the digits that people see.
+bool IsSameValue(EngineFieldType type, int decimals, const TValueBuffer& old, const TFieldDesc& to,
+                 TValueBuffer value) {
+  const int size = FixedDataSize(type);
+  if (!ConvertFieldValue(to.Type, to.DataSize, value, type, size, decimals)) return true;  // booleans as numbers
+  if (type == eftFloat) return FloatToSQLText(Load<double>(old.data())) == FloatToSQLText(Load<double>(value.data()));
+  if (type == eftBCD) return BCDToCurrency(old.data()).Units() == BCDToCurrency(value.data()).Units();
+  return std::equal(old.begin(), old.begin() + size, value.begin());
+}
+
+// Makes a value one of the field `to`. False: not all of it has a place there, and only the rest is left.
+bool ConvertWhole(EngineFieldType from, int size, int decimals, TValueBuffer& value, const TFieldDesc& to) {
+  TValueBuffer old = value;
+  if (from == eftBCD && to.Type == eftBCD) {
+    const TCurrency amount = BCDToCurrency(value.data()), rounded = RoundCurrencyTo(to.DataDecimals, amount);
+    CurrencyToBCD(to.DataDecimals, value.data(), rounded);
+    return rounded.Units() == amount.Units();
+  }
+  if (!ConvertFieldValue(from, size, value, to.Type, to.DataSize, to.DataDecimals)) return false;
+  if (IsSized(to.Type) || from == eftBytes || from == eftVarBytes) {
+    if (IsSized(to.Type)) ConvertFieldValue(from, size, old, to.Type, ValueBufferSize, 0);
+    const char filler = to.Type == eftString ? ' ' : '\0';
+    return std::all_of(old.begin() + (IsSized(to.Type) ? to.Size : to.DataSize), old.end(),
+                       [&](std::uint8_t byte) { return byte == 0 || byte == filler; });
+  }
+  if (from == eftString) {
+    if (!IsNumberType(to.Type)) return true;
+    from = ReadNumber(old, size, to.Type == eftBCD ? Locale().DecimalSeparator : '.');
+  } else if (IsIntegerType(from)) {  // WORD and SMALLINT would become each other and back again
+    ConvertFieldValue(from, size, old, eftInt64, FixedDataSize(eftInt64), 0);
+    from = eftInt64;
+  }
+  return IsSameValue(from, decimals, old, to, value);
 }
 
 // --- Records in a new form -----------------------------------------------------------------------------------------
@@ -172,7 +223,7 @@ class TTableCopy {
       std::memcpy(copy, text.data(), text.size());
       return KeepBlob(to, {copy, text.size()});
     }
-    if (to.IsBlob() || !ConvertFieldValue(from.Type, from.DataSize, value, to.Type, to.DataSize, to.DataDecimals))
+    if (to.IsBlob() || !ConvertWhole(from.Type, from.DataSize, from.DataDecimals, value, to))
       losses_.Accept(dlConversion, from.Name);
     to_.WriteFieldValue(to, record_.data(), to.IsBlob() ? nullptr : value.data(), false, false);
   }
@@ -182,8 +233,15 @@ class TTableCopy {
       if (!field.NeedsValue) to_.WriteFieldValue(*field.To, record_.data(), nullptr, false, false);
       return;
     }
-    if (!field.To->IsBlob()) return losses_.Accept(dlConversion, field.From->Name);
-    KeepBlob(*field.To, from_.ReadBlobContents(*field.From, record, memory_));
+    const std::string_view contents = from_.ReadBlobContents(*field.From, record, memory_);
+    if (field.To->IsBlob()) return KeepBlob(*field.To, contents);
+    const bool is_text = field.From->IsMemo() && field.To->Type == eftString;
+    if (!is_text || contents.size() > field.To->Size || contents.find('\0') != contents.npos)
+      losses_.Accept(dlConversion, field.From->Name);
+    if (!is_text) return;
+    TValueBuffer text{};
+    contents.copy(reinterpret_cast<char*>(text.data()), field.To->Size);
+    to_.WriteFieldValue(*field.To, record_.data(), text.data(), false, false);
   }
 
   void KeepBlob(const TFieldDesc& to, std::string_view contents) {
@@ -345,8 +403,7 @@ void TLocalCursor::RemoveDuplicateRecord(TRecord& record, std::span<const int> s
   if (has_keys(DeletedIndex)) DeleteKey(key.data());
   record.SetFieldData(image.data());
   table_->Data().FreeRecord(record, !HasInternalPrimaryIndex());
-  BuildSystemKey(record.Data(), key.data());
-  AddKey(key.data(), record.GetNumber());
+  AddDeletedKey(record.Data(), record.GetNumber());
   table_->Index().DecRecordCount();
 }
 

@@ -119,21 +119,27 @@ TEST_F(Restructure, ConvertsValuesAndTellsWhatIsLost) {
   design.Fields[1].Number = 2;
   design.Fields[2] = Field("Years", eftString, 1);
   design.Fields[2].Number = 3;
-  design.Fields[3] = Field("Text", eftString, 10);
+  design.Fields[3] = Field("Text", eftString, 4);
   design.Fields[3].Number = 4;
   asks = true;
   Run(design, true, "Horses");
-  EXPECT_EQ(losses, (std::vector<TLoss>{{dlConversion, "Text"}, {dlConversion, "Name"}, {dlConversion, "Text"}}));
+  EXPECT_EQ(losses, (std::vector<TLoss>{{dlConversion, "Age"},
+                                        {dlConversion, "Name"},
+                                        {dlConversion, "Age"},
+                                        {dlConversion, "Text"},
+                                        {dlConversion, "Age"}}));
   EXPECT_FALSE(FileExists("Horses.BLB")) << "no BLOBs any more";
   const auto horses = Open();
   TTestRow row(*horses);
   std::vector<int> names;
+  std::vector<std::string> texts;
   while (horses->GetNextRecord(row.Data()) == ENGINE_NONE) {
     names.push_back(row.IsNull("Name") ? -1 : row.Int("Name"));
     EXPECT_EQ(row.Text("Years"), "7");
-    EXPECT_TRUE(row.IsNull("Text"));
+    texts.push_back(row.Text("Text"));
   }
   EXPECT_EQ(names, (std::vector<int>{12, 0, -1}));
+  EXPECT_EQ(texts, (std::vector<std::string>{"12", "Bell", ""}));
 }
 
 TEST_F(Restructure, TextsBecomeMemos) {

@@ -36,7 +36,7 @@ void TWholeTableChange::Commit() {
 
 namespace {
 
-std::string WithExtension(const TFileHandler& file, const char* extension) {
+std::string WithExtension(const TFileHandler& file, const std::string& extension) {
   return file.FileName.substr(0, file.FileName.rfind('.')) + extension;
 }
 
@@ -73,9 +73,8 @@ void RefillWithoutJournal(std::span<const TRefilledFile> files, const std::strin
   };
   for (const auto& [file, contents] : files) {
     TSaved& copy = saved.emplace_back();
-    copy.FileName = MakeUniqueFileName(folder, ".TMP", in_memory);
     copy.InMemory = in_memory;
-    copy.CreateFile();
+    copy.CreateWorkFile(folder, ".TMP");
     must(CopyContents(*file, *copy.File()));
   }
   try {
@@ -96,22 +95,40 @@ void RefillWithoutJournal(std::span<const TRefilledFile> files, const std::strin
 
 TTableFiles FilesOf(TDataTable& table) { return {&table.Blob(), &table.Index(), &table.Data()}; }
 
+static void CopyFile(const TFileHandler& file, const std::string& name) {
+  TFileHandler copy;
+  copy.FileName = name;
+  copy.InMemory = file.InMemory;
+  copy.MustBeNew = true;
+  copy.CreateFile();
+  if (CopyContents(*file.File(), *copy.File()) && copy.File()->Flush()) return;
+  const int error = GetOSLastError();
+  copy.Close();
+  EngineFileList().DeleteFile(copy.FileName, copy.InMemory);
+  SetOSLastError(error);
+  RaiseTableError(ENGINE_WRITEERR, copy.FileName, {});
+}
+
 void CopyFilesAside(const TTableFiles& files, const TExtensions& extensions) {
   for (std::size_t i = files.size(); i-- > 0;)
     if (files[i]) DeleteIfThere(WithExtension(*files[i], extensions[i]), files[i]->InMemory);
-  for (std::size_t i = 0; i < files.size(); ++i) {
-    if (!files[i] || !files[i]->IsOpen()) continue;
-    TFileHandler copy;
-    copy.FileName = WithExtension(*files[i], extensions[i]);
-    copy.InMemory = files[i]->InMemory;
-    copy.CreateFile();
-    if (CopyContents(*files[i]->File(), *copy.File()) && copy.File()->Flush()) continue;
-    const int error = GetOSLastError();
-    copy.Close();
-    EngineFileList().DeleteFile(copy.FileName, copy.InMemory);
-    SetOSLastError(error);
-    RaiseTableError(ENGINE_WRITEERR, copy.FileName, {});
-  }
+  for (std::size_t i = 0; i < files.size(); ++i)
+    if (files[i] && files[i]->IsOpen()) CopyFile(*files[i], WithExtension(*files[i], extensions[i]));
+}
+
+void KeepFilesAside(const TTableFiles& files) {
+  const auto name = [&](std::size_t i, int number) {
+    return WithExtension(*files[i], "~" + std::to_string(number) + BackupExtensions[i]);
+  };
+  int number = 1;
+  const auto is_taken = [&] {
+    for (std::size_t i = 0; i < files.size(); ++i)
+      if (EngineFileExists(name(i, number), files[i]->InMemory)) return true;
+    return false;
+  };
+  while (is_taken()) ++number;
+  for (std::size_t i = 0; i < files.size(); ++i)
+    if (files[i]->IsOpen()) CopyFile(*files[i], name(i, number));
 }
 
 void ReplaceContents(const TStorageDirectory& directory, const std::string& table_name, const TTableFiles& files,
@@ -127,6 +144,7 @@ void ReplaceContents(const TStorageDirectory& directory, const std::string& tabl
         file = &made.emplace_back();
         file->FileName = WithExtension(*files.back(), TableExtensions[i]);
         file->InMemory = in_memory;
+        DeleteIfThere(file->FileName, in_memory);  // it may be another table's, whose renaming was cut off
         file->CreateFile();
         if (!in_memory) FlushOSFolder(FindOSPath(file->FileName));  // the data file will count on it
       }
@@ -171,6 +189,11 @@ TWorkTable::~TWorkTable() {
 }
 
 void TWorkTable::Create(const TTableDesign& design) {
+  Make(design);
+  Cursor.OpenForMaintenance();
+}
+
+void TWorkTable::Make(const TTableDesign& design) {
   for (int attempts = 0;; ++attempts) {
     try {
       Cursor.CreateTable(design, false);
@@ -180,5 +203,4 @@ void TWorkTable::Create(const TTableDesign& design) {
     }
     Cursor.SetTableName(Cursor.Directory()->GetTempTableName(Cursor.IsInMemory()));
   }
-  Cursor.OpenForMaintenance();
 }

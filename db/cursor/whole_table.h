@@ -29,8 +29,12 @@ using TTableFiles = std::array<TFileHandler*, 3>;
 
 TTableFiles FilesOf(TDataTable& table);
 
-// Copies beside them, in place of older ones, of what is stored: changes that wait in a cache are not in them.
+// Copies beside them of what is stored: changes that wait in a cache are not in them. They take the place of older
+// ones.
 void CopyFilesAside(const TTableFiles& files, const TExtensions& extensions);
+
+// The same as a backup that nothing is ever written over: "Horses~1.DBK", or the next number that is free.
+void KeepFilesAside(const TTableFiles& files);
 
 // Gives the files of a table, which nobody else has open, the contents of another one's: all of them, or none. The
 // journal beside the table holds its old contents meanwhile. A BLOB file that is missing is made; one that the other
@@ -44,6 +48,7 @@ class TWorkTable {
   explicit TWorkTable(const TLocalCursor& model);
   ~TWorkTable();
 
+  void Make(const TTableDesign& design);
   void Create(const TTableDesign& design);  // and open it for maintenance
 
   TLocalCursor Cursor;

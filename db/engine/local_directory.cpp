@@ -9,7 +9,8 @@
 #include "db/storage/text_helpers.h"
 #include "platform/core/text.h"
 
-TLocalDirectory::TLocalDirectory(TDataSession& session, std::string path) : session_(session), path_(std::move(path)) {}
+TLocalDirectory::TLocalDirectory(TDataSession& session, std::string path)
+    : session_(&session), path_(std::move(path)) {}
 
 TLocalDirectory::~TLocalDirectory() { Close(); }
 
@@ -22,6 +23,12 @@ void TLocalDirectory::Close() {
   }
   tables_.clear();  // their destructors roll back
   in_transaction_ = false;
+  session_ = nullptr;
+}
+
+TDataSession& TLocalDirectory::Session() const {
+  if (!session_) RaiseTableError(ENGINE_OSENOENT, {}, GetName());
+  return *session_;
 }
 
 // --- Tables --------------------------------------------------------------------------------------------------------
@@ -34,6 +41,7 @@ TDataTable* TLocalDirectory::Find(const std::string& name, bool in_memory) const
 }
 
 std::unique_ptr<TDataTable> TLocalDirectory::MakeTable(const std::string& name, const TTableUse& use) {
+  Session();
   auto table = std::make_unique<TDataTable>(*this);
   table->SetTableName(name);
   table->SetInMemory(use.InMemory);

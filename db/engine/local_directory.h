@@ -29,11 +29,11 @@ class TLocalDirectory final : public TDataDirectory, public TStorageDirectory {
   TLocalDirectory(TDataSession& session, std::string path);
   ~TLocalDirectory() override;  // an open transaction is rolled back
 
-  TDataSession& Session() const { return session_; }
+  TDataSession& Session() const;  // 11010: it has ended
   const std::string& GetPath() const override { return path_; }
   const std::string& GetName() const override { return path_; }
-  const TStorageSettings& Settings() const override { return session_.Settings; }
-  std::string GetPrivateDir() const override { return session_.GetPrivateDir(); }
+  const TStorageSettings& Settings() const override { return session_->Settings; }
+  std::string GetPrivateDir() const override { return session_->GetPrivateDir(); }
 
   // Of a cursor's beginning and end, not of its opening and closing.
   void AddCursor(TDirectoryCursor& cursor) { cursors_.push_back(&cursor); }
@@ -53,7 +53,8 @@ class TLocalDirectory final : public TDataDirectory, public TStorageDirectory {
   void CloseTable(TDataTable& table, bool discard);
 
   // Makes an empty table in place of any other one of that name. `complete` may write more into it before anyone else
-  // gets it; when that fails the table is deleted again. A temporary table replaces nothing: 13060.
+  // gets it; when that fails the table is deleted again. A temporary table replaces nothing: 13060. Who is killed
+  // meanwhile may leave neither table: TLocalCursor::CreateTable replaces those that people have.
   using TComplete = std::function<void(TDataTable&)>;
   void CreateTable(const std::string& name, const TTableUse& use, const TTableDefinition& definition,
                    const TComplete& complete = {});
@@ -62,6 +63,7 @@ class TLocalDirectory final : public TDataDirectory, public TStorageDirectory {
   void RenameTable(const std::string& name, const std::string& new_name, bool as_backup, bool in_memory);
   void DeleteTable(const std::string& name, bool in_memory);
   bool TableExists(const std::string& name, bool in_memory) const override;
+  void CheckUnused(const std::string& name, bool in_memory) const;  // 11013: it is open here, or in the transaction
 
   // A name for a temporary table, without ".DAT". Another program may be faster: when creating the table fails with
   // 13060, ask again.
@@ -71,17 +73,16 @@ class TLocalDirectory final : public TDataDirectory, public TStorageDirectory {
   void Commit(bool end_transaction, bool force_flush) override;
   void Rollback() override;
 
-  // Closes all cursors and tables, for a session that ends.
+  // Closes all cursors and tables, for a session that ends. Nothing can be opened afterwards.
   void Close();
 
  private:
   TDataTable* Find(const std::string& name, bool in_memory) const;
   std::unique_ptr<TDataTable> MakeTable(const std::string& name, const TTableUse& use);
-  void CheckUnused(const std::string& name, bool in_memory) const;
   std::vector<TDataTable*> TablesOfTransactions() const;
   void CloseUnused();
 
-  TDataSession& session_;
+  TDataSession* session_;  // null: it has ended
   std::string path_;
   std::vector<std::unique_ptr<TDataTable>> tables_;  // each has cursors or is in the transaction
   std::vector<TDirectoryCursor*> cursors_;

@@ -64,7 +64,6 @@ void TExpToken::Assign(const TExpToken& source) {
   SavedSize = source.SavedSize, SavedScale = source.SavedScale;
   OptimizeLevel = source.OptimizeLevel, OverThreshold = source.OverThreshold;
   KeyCount = source.KeyCount, KeyCost = source.KeyCost;
-  SqlFlagA = source.SqlFlagA, SqlFlagB = source.SqlFlagB;
   data_ = source.data_, height_ = source.height_;
 }
 

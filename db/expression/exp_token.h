@@ -184,9 +184,6 @@ class TExpToken {
   bool OverThreshold = false;
   int KeyCount = -1, KeyCost = -1;  // estimates; -1: unknown
 
-  // Of the SQL engine's join planning.
-  std::uint8_t SqlFlagA = 0, SqlFlagB = 0;
-
   TExpToken* Parent = nullptr;
   TExpTokenPtr Left, Right;
   TExpTokenPtr Third;  // only for the oldest servers (expression_transfer.h)

@@ -36,10 +36,18 @@ bool Holds(TExpOperator op, std::partial_ordering order) {
 
 bool IsEquality(TExpOperator op) { return op == opEqual || op == opNotEqual; }
 
-// Ten-thousandths, which BCD values are counted in. What no BCD value reaches compares as the greatest one.
-double Units(const TExpValue& value) {
-  if (value.Type == eftBCD) return static_cast<double>(value.Integer);
-  return value.Type == eftFloat ? std::nearbyint(value.Float * 10000) : static_cast<double>(value.Integer) * 10000;
+// By their exact values: a large int64 has no double of its own.
+std::partial_ordering CompareWithFloat(std::int64_t integer, double value) {
+  if (!(std::fabs(value) < 0x1p63)) return 0 <=> value;
+  const double whole = std::trunc(value);
+  const auto order = integer <=> static_cast<std::int64_t>(whole);
+  return order != 0 ? order : whole <=> value;
+}
+
+// BCD values are counted in ten-thousandths, and so is whatever they are compared with.
+std::partial_ordering CompareWithBCD(std::int64_t units, const TExpValue& value) {
+  if (value.Type == eftFloat) return CompareWithFloat(units, std::nearbyint(value.Float * 10000));
+  return static_cast<__int128>(units) <=> static_cast<__int128>(value.Integer) * (value.Type == eftBCD ? 1 : 10000);
 }
 
 double AsDouble(const TExpValue& value) {
@@ -62,9 +70,11 @@ std::partial_ordering CompareBytes(std::string_view a, std::string_view b) {
 
 std::partial_ordering CompareNumbers(const TExpValue& a, const TExpValue& b) {
   if (a.Type == eftTimeStamp || b.Type == eftTimeStamp) return AsTimeStamp(a) <=> AsTimeStamp(b);
-  if (a.Type == eftBCD && b.Type == eftBCD) return a.Integer <=> b.Integer;
-  if (a.Type == eftBCD || b.Type == eftBCD) return Units(a) <=> Units(b);
-  if (a.Type == eftFloat || b.Type == eftFloat) return AsDouble(a) <=> AsDouble(b);
+  if (a.Type == eftBCD) return CompareWithBCD(a.Integer, b);
+  if (b.Type == eftBCD) return 0 <=> CompareWithBCD(b.Integer, a);
+  if (a.Type == eftFloat && b.Type == eftFloat) return a.Float <=> b.Float;
+  if (b.Type == eftFloat) return CompareWithFloat(a.Integer, b.Float);
+  if (a.Type == eftFloat) return 0 <=> CompareWithFloat(b.Integer, a.Float);
   if (a.Type == eftBytes || b.Type == eftBytes) return CompareBytes(a.Text, b.Text);
   return a.Integer <=> b.Integer;
 }
@@ -287,6 +297,7 @@ TExpValue TEvaluation::Calculate(TExpOperator op, const TExpValue& a, const TExp
     result = Int32(CalculateInteger(op, a.Integer, b.Integer));
   else
     result = {.Type = type, .Integer = CalculateInteger(op, a.Integer, b.Integer)};
+  if (!std::isfinite(result.Float)) return NullExpValue(type, subtype);  // too large
   result.SubType = subtype;
   return result;
 }

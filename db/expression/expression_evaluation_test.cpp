@@ -149,6 +149,8 @@ TEST(ExpressionEvaluation, HasFunctions) {
                 {"ABS(Small)", "300"},
                 {"ABS(-2147483647 - 1)", "-2147483648"},
                 {"ABS(-Cost)", "1.25"},
+                {"Price * 1e300 * 1e300", "NULL"},
+                {"9007199254740993 = 9007199254740992.0", "False"},
                 {"ROUND(Price)", "3"},
                 {"ROUND(Cost TO 1)", "1.3"},
                 {"CAST('2004-02-29' AS DATE) + 1", "2004-03-01"},

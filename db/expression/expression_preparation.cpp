@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <string>
 
 #include "db/expression/expression_types.h"
@@ -17,7 +18,7 @@ class TPreparation {
 
  private:
   TExpTokenPtr PrepareNode(const TExpToken& node) const;  // without what hangs from its Left
-  TExpTokenPtr PrepareAs(const TExpToken& typed, const TExpToken& operand) const;
+  TExpTokenPtr PrepareAs(const TExpToken& typed, const TExpToken& operand, TExpOperator comparison = opNone) const;
   void PrepareComparison(const TExpToken& node, TExpToken& copy) const;
   void PreparePredicate(const TExpToken& node, TExpToken& copy) const;
 
@@ -41,6 +42,18 @@ void CutWildcards(TExpToken& node, char wildcard) {
 }
 
 bool IsTextConstant(const TExpToken& node) { return node.Kind == etConstant && node.DataType == eftString; }
+
+// Between two midnights lies no date, so that the day before or behind it divides dates as the moment itself does. An
+// index on dates can look for a day.
+void PutMomentOnDay(TExpToken& moment, const TExpToken& date, TExpOperator comparison) {
+  constexpr std::int32_t no_day = std::numeric_limits<std::int32_t>::min();
+  const double day = std::floor(moment.Value().Float / DayMilliseconds);
+  if (!(std::fabs(day) < std::numeric_limits<std::int32_t>::max())) return;
+  const bool next = comparison == opLess || comparison == opGreaterEqual;
+  const bool equality = comparison == opEqual || comparison == opNotEqual;
+  moment.SetValue(
+      {.Type = eftDate, .SubType = date.SubType, .Integer = equality ? no_day : static_cast<std::int32_t>(day) + next});
+}
 
 TExpTokenPtr TPreparation::Prepare(const TExpToken& root) const {
   TExpTokenPtr copy = PrepareNode(root);
@@ -71,13 +84,18 @@ TExpTokenPtr TPreparation::PrepareNode(const TExpToken& node) const {
   return copy;
 }
 
-TExpTokenPtr TPreparation::PrepareAs(const TExpToken& typed, const TExpToken& operand) const {
-  return ContainsColumn(&operand) ? Prepare(operand) : EvaluateConstantAs(typed, operand, context_);
+// What `typed` is compared with.
+TExpTokenPtr TPreparation::PrepareAs(const TExpToken& typed, const TExpToken& operand, TExpOperator comparison) const {
+  if (ContainsColumn(&operand)) return Prepare(operand);
+  TExpTokenPtr value = EvaluateConstantAs(typed, operand, context_);
+  if (comparison != opNone && typed.DataType == eftDate && value->DataType == eftTimeStamp && !value->IsNull)
+    PutMomentOnDay(*value, typed, comparison);
+  return value;
 }
 
 void TPreparation::PrepareComparison(const TExpToken& node, TExpToken& copy) const {
   if (IgnoresCase(node.Left.get(), node.Right.get())) copy.CaseInsensitive = true;
-  copy.Right = PrepareAs(*node.Left, *node.Right);
+  copy.Right = PrepareAs(*node.Left, *node.Right, node.Operator);
   if (!IsTextConstant(*copy.Right) || (node.Operator != opEqual && node.Operator != opNotEqual)) return;
   if (!options_.CaseInsensitive && !IsPrefixPattern(copy.Right->Value().Text, '*')) return;
   copy.Kind = etPartial;
@@ -98,7 +116,9 @@ void TPreparation::PreparePredicate(const TExpToken& node, TExpToken& copy) cons
   copy.CaseInsensitive = IsCaseFunctionOfColumn(&tested) &&
                          std::all_of(node.Args.begin() + 1, node.Args.end(),
                                      [&](const TExpTokenPtr& value) { return IgnoresCase(&tested, value.get()); });
-  for (std::size_t i = 1; i < node.Args.size(); ++i) copy.Args.push_back(PrepareAs(tested, *node.Args[i]));
+  const bool between = node.Operator == opBetween || node.Operator == opNotBetween;
+  for (std::size_t i = 1; i < node.Args.size(); ++i)
+    copy.Args.push_back(PrepareAs(tested, *node.Args[i], !between ? opEqual : i == 1 ? opGreaterEqual : opLessEqual));
   if (node.Operator != opLike && node.Operator != opNotLike) return;
 
   const TExpToken& pattern = *copy.Args[1];
@@ -127,9 +147,9 @@ TExpTokenPtr EvaluateConstantAs(const TExpToken& typed, const TExpToken& constan
   TExpTokenPtr value = EvaluateExpression(constant, nullptr, context);
   if (value->IsNull || value->DataType == eftString || value->DataType == typed.DataType) return value;
   const TExpValue source = value->Value();
+  if (source.Type == eftBCD && typed.DataType == eftFloat) return value;  // it equals more than one float
   const auto converted = ConvertNumericValue(source, typed);
-  if (converted && (!IsNumberType(source.Type) || CompareExpValues(opEqual, source, *converted, context)))
-    value->SetValue(*converted);
+  if (converted && CompareExpValues(opEqual, source, *converted, context)) value->SetValue(*converted);
   return value;
 }
 

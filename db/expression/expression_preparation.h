@@ -15,13 +15,12 @@ struct TPrepareOptions {
 
 // A copy in which
 // - what holds no column is computed, and has the type of the column that it is compared with, unless that would
-//   change a number: for an integer column 2.0 is 2, and 2.9 stays 2.9;
+//   change the answer: for an integer column 2.0 is 2, and 2.9 stays 2.9. Day < 5 May, 10:00 becomes Day < 6 May;
 // - Name = 'Sm*' and Name LIKE 'Sm%' compare the beginning of the name (etPartial);
 // - comparisons of UPPER(column) with UPPER(...) are marked as CaseInsensitive.
 TExpTokenPtr PrepareExpression(const TExpToken& root, const TExpressionContext& context, TPrepareOptions options = {});
 
-// The value of `constant`, as `typed` has its values where there is a conversion of dates, or one of numbers that
-// keeps the value.
+// The value of `constant`, as `typed` has its values where there is a conversion of dates or numbers that keeps it.
 TExpTokenPtr EvaluateConstantAs(const TExpToken& typed, const TExpToken& constant, const TExpressionContext& context);
 
 // That conversion. Fractions are cut, and what does not fit loses its high bits. Nothing: there is none.

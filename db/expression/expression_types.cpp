@@ -212,11 +212,27 @@ std::string UpperCaseText(std::string text) {
   return text;
 }
 
+// Whether a text in quotes stands where a column does: alone, or compared with what reads no column itself.
+bool MayNameColumn(const TExpToken& text) {
+  const TExpToken* const above = text.Parent;
+  if (!above) return true;
+  const auto reads_no_column = [&](const TExpTokenPtr& side) {
+    return side.get() == &text || !ContainsColumn(side.get());
+  };
+  if (above->Kind == etBinary)
+    return IsComparison(above->Operator) && reads_no_column(above->Left) && reads_no_column(above->Right);
+  if (above->Kind == etPredicate)
+    return above->Args[0].get() == &text && std::all_of(above->Args.begin(), above->Args.end(), reads_no_column);
+  const bool searches =
+      above->Operator == opTextSearch || above->Operator == opTextOccurs;  // in the column named there
+  return above->Kind == etFunction && searches && above->Args[1].get() == &text;
+}
+
 class TTypeChecker {
  public:
   explicit TTypeChecker(const TExpressionCheck& check) : check_(check) {}
 
-  void Check(TExpToken& node, TExpToken* parent, bool resolve_strings);
+  void Check(TExpToken& node, TExpToken* parent);
   void CheckTypeArguments(TExpToken& node);
 
  private:
@@ -226,20 +242,20 @@ class TTypeChecker {
   }
   [[noreturn]] void FailColumn(const TExpToken& node) const;
 
-  void CheckNode(TExpToken& node, bool resolve_strings);
+  void CheckNode(TExpToken& node);
   void ResolveString(TExpToken& node);
-  void CheckUnary(TExpToken& node, bool resolve_strings);
+  void CheckUnary(TExpToken& node);
   void CheckBinary(TExpToken& node);
   void CheckColumn(TExpToken& node);
   void CheckSubSelect(TExpToken& node);
   void CheckAggregate(TExpToken& node, const TExpToken& argument);
-  void CheckFunction(TExpToken& node, bool resolve_strings);
+  void CheckFunction(TExpToken& node);
   void CheckExtract(TExpToken& node, TExpToken& argument);
   void CheckRound(TExpToken& node, const TExpToken& value);
-  void CheckTextSearch(TExpToken& node, const std::string& name, bool resolve_strings);
+  void CheckTextSearch(TExpToken& node, const std::string& name);
   void CheckFunctionTable(TExpToken& node, const std::string& name);
   void CheckValueListArguments(TExpToken& node, const std::string& name, std::size_t first);
-  void CheckPredicate(TExpToken& node, bool resolve_strings);
+  void CheckPredicate(TExpToken& node);
   void ConvertMomentText(const TExpToken& moment, TExpToken& text);
   void WrapBoolean(TExpToken& node);
 
@@ -256,7 +272,7 @@ void TTypeChecker::FailColumn(const TExpToken& node) const {
        " specified in " + check_.Context);
 }
 
-void TTypeChecker::Check(TExpToken& node, TExpToken* parent, bool resolve_strings) {
+void TTypeChecker::Check(TExpToken& node, TExpToken* parent) {
   std::vector<TExpToken*> chain;
   TExpToken* lowest = &node;
   for (; lowest->Kind == etBinary; lowest = lowest->Left.get()) {
@@ -264,21 +280,21 @@ void TTypeChecker::Check(TExpToken& node, TExpToken* parent, bool resolve_string
     chain.push_back(lowest);
   }
   lowest->Parent = parent;
-  CheckNode(*lowest, resolve_strings);
+  CheckNode(*lowest);
   for (; !chain.empty(); chain.pop_back()) {
-    Check(*chain.back()->Right, chain.back(), resolve_strings);
+    Check(*chain.back()->Right, chain.back());
     CheckBinary(*chain.back());
   }
 }
 
-void TTypeChecker::CheckNode(TExpToken& node, bool resolve_strings) {
-  if (resolve_strings && IsTextConstant(node) && !node.IsParam) ResolveString(node);
+void TTypeChecker::CheckNode(TExpToken& node) {
+  if (check_.ResolveStrings && IsTextConstant(node) && !node.IsParam && MayNameColumn(node)) ResolveString(node);
   switch (node.Kind) {
-    case etUnary: return CheckUnary(node, resolve_strings);
+    case etUnary: return CheckUnary(node);
     case etColumn: return CheckColumn(node);
     case etSubSelect: return CheckSubSelect(node);
-    case etFunction: return CheckFunction(node, resolve_strings);
-    case etPredicate: return CheckPredicate(node, resolve_strings);
+    case etFunction: return CheckFunction(node);
+    case etPredicate: return CheckPredicate(node);
     default: return;
   }
 }
@@ -295,8 +311,8 @@ void TTypeChecker::ResolveString(TExpToken& node) {
     node.ColumnName.clear();
 }
 
-void TTypeChecker::CheckUnary(TExpToken& node, bool resolve_strings) {
-  Check(*node.Left, &node, resolve_strings);
+void TTypeChecker::CheckUnary(TExpToken& node) {
+  Check(*node.Left, &node);
   const TExpToken& operand = *node.Left;
   Require(UnaryOperandCompatible(node.Operator, operand.DataType),
           "Type mismatch between " + Quoted(node.Text) + " operator and " + Quoted(operand.Text) + " in ");
@@ -313,23 +329,6 @@ void TTypeChecker::ConvertMomentText(const TExpToken& moment, TExpToken& text) {
 
 void TTypeChecker::CheckBinary(TExpToken& node) {
   TExpToken &left = *node.Left, &right = *node.Right;
-
-  // Two texts in quotes that both name a column: one of them was meant as a text.
-  const auto holds_column = [](TExpToken& side) {
-    return side.Kind == etColumn || side.Kind == etFunction ? FindColumnToken(&side) : nullptr;
-  };
-  if ((IsComparison(node.Operator) || node.Operator == opAdd) && node.SqlFlagB == 0) {
-    TExpToken *left_column = holds_column(left), *right_column = holds_column(right);
-    if (left_column && right_column) {
-      TExpToken* text = right_column->WasConstant ? right_column : left_column->WasConstant ? left_column : nullptr;
-      if (text) {
-        text->Kind = etConstant;
-        text->ColumnName.clear();
-        SetType(*text, text->SavedType, text->SavedSubType, text->SavedSize, text->SavedScale);
-      }
-    }
-  }
-
   if (left.Kind == etConstant || right.Kind == etConstant) {
     if (IsMomentType(left.DataType) && right.DataType == eftString)
       ConvertMomentText(left, right);
@@ -377,9 +376,9 @@ void TTypeChecker::CheckAggregate(TExpToken& node, const TExpToken& argument) {
   }
 }
 
-void TTypeChecker::CheckFunction(TExpToken& node, bool resolve_strings) {
-  const auto check = [&](std::size_t index, bool strings) -> TExpToken& {
-    Check(*node.Args[index], &node, strings);
+void TTypeChecker::CheckFunction(TExpToken& node) {
+  const auto check = [&](std::size_t index) -> TExpToken& {
+    Check(*node.Args[index], &node);
     return *node.Args[index];
   };
   switch (node.Operator) {
@@ -388,32 +387,30 @@ void TTypeChecker::CheckFunction(TExpToken& node, bool resolve_strings) {
     case opCount:
     case opMin:
     case opMax:
-    case opAvg: return CheckAggregate(node, check(0, resolve_strings));
+    case opAvg: return CheckAggregate(node, check(0));
     case opUpper:
     case opLower: {
-      const TExpToken& text = check(0, resolve_strings);
+      const TExpToken& text = check(0);
       Require(IsText(text), std::string("Type mismatch between ") + (node.Operator == opUpper ? "UPPER" : "LOWER") +
                                 " function and function argument in ");
       return SetTextTypeOf(node, text);
     }
     case opLength:
-      Require(IsText(check(0, resolve_strings)), "Type mismatch between LENGTH function and function argument in ");
+      Require(IsText(check(0)), "Type mismatch between LENGTH function and function argument in ");
       return SetFixedType(node, eftInt32);
     case opSubstring: {
-      const TExpToken& text = check(0, resolve_strings);
+      const TExpToken& text = check(0);
       Require(IsText(text), "Expression argument of SUBSTRING function must be a string or memo in ");
-      Require(check(1, false).DataType == eftInt32, "FROM argument of SUBSTRING function must be an integer value in ");
+      Require(check(1).DataType == eftInt32, "FROM argument of SUBSTRING function must be an integer value in ");
       if (node.Args.size() > 2)
-        Require(check(2, false).DataType == eftInt32,
-                "FOR argument of SUBSTRING function must be an integer value in ");
+        Require(check(2).DataType == eftInt32, "FOR argument of SUBSTRING function must be an integer value in ");
       return SetTextTypeOf(node, text);
     }
     case opReplace: {
-      const TExpToken& text = check(2, resolve_strings);
+      const TExpToken& text = check(2);
       Require(IsText(text), "IN argument of REPLACE function must be a string or memo in ");
-      Require(check(0, false).DataType == eftString,
-              "Type mismatch between REPLACE function and search string argument in ");
-      Require(check(1, false).DataType == eftString,
+      Require(check(0).DataType == eftString, "Type mismatch between REPLACE function and search string argument in ");
+      Require(check(1).DataType == eftString,
               "Type mismatch between REPLACE function and replacement string argument in ");
       return SetTextTypeOf(node, text);
     }
@@ -421,21 +418,21 @@ void TTypeChecker::CheckFunction(TExpToken& node, bool resolve_strings) {
     case opOccurs: {
       const std::string start =
           std::string("Type mismatch between ") + (node.Operator == opPos ? "POS" : "OCCURS") + " function and ";
-      Require(IsText(check(1, resolve_strings)), start + "IN argument in ");
-      Require(check(0, false).DataType == eftString, start + "search string argument in ");
+      Require(IsText(check(1)), start + "IN argument in ");
+      Require(check(0).DataType == eftString, start + "search string argument in ");
       return SetFixedType(node, eftInt32);
     }
     case opTrimLeading:
     case opTrimTrailing:
     case opTrimBoth: {
-      const TExpToken& text = check(1, resolve_strings);
+      const TExpToken& text = check(1);
       Require(IsText(text), "FROM argument of TRIM function must be a string or memo in ");
       Require(IsTextConstant(*node.Args[0]) && node.Args[0]->DataSize == 2,
               "Trim character argument of TRIM function must be a single character constant in ");
       return SetTextTypeOf(node, text);
     }
     case opCast: {
-      const TExpToken& value = check(0, resolve_strings);
+      const TExpToken& value = check(0);
       Require(
           (value.Kind == etConstant && value.IsNull) || CastTypeCompatible(node.DataType, value.DataType),
           std::string("Type mismatch between ") + KindWord(value) + ' ' + Quoted(value.Text) + " and AS argument in ");
@@ -443,33 +440,31 @@ void TTypeChecker::CheckFunction(TExpToken& node, bool resolve_strings) {
       return WrapBoolean(node);
     }
     case opIf:
-      Require(check(0, resolve_strings).DataType == eftBoolean,
-              "First expression argument of IF function must be a boolean type in ");
-      check(1, true);
-      check(2, true);
+      Require(check(0).DataType == eftBoolean, "First expression argument of IF function must be a boolean type in ");
+      check(1);
+      check(2);
       return CheckValueListArguments(node, "IF", 1);
     case opIfNull:
-      check(0, resolve_strings);
-      check(1, true);
-      check(2, true);
+      check(0);
+      check(1);
+      check(2);
       return CheckValueListArguments(node, "IFNULL", 1);
     case opCoalesce:
-      for (std::size_t i = 0; i < node.Args.size(); ++i) check(i, false);
+      for (std::size_t i = 0; i < node.Args.size(); ++i) check(i);
       return CheckValueListArguments(node, "COALESCE", 0);
     case opAbs: {
-      const TExpToken& value = check(0, resolve_strings);
+      const TExpToken& value = check(0);
       Require(IsNumberType(value.DataType),
               "Expression argument of ABS function must be an integer, floating-point, or BCD type in ");
       return SetTypeOf(node, value);
     }
-    case opRound: return CheckRound(node, check(0, resolve_strings));
-    case opTextSearch: return CheckTextSearch(node, "TEXTSEARCH", resolve_strings);
-    case opTextOccurs: return CheckTextSearch(node, "TEXTOCCURS", resolve_strings);
+    case opRound: return CheckRound(node, check(0));
+    case opTextSearch: return CheckTextSearch(node, "TEXTSEARCH");
+    case opTextOccurs: return CheckTextSearch(node, "TEXTOCCURS");
     case opLastAutoInc: return CheckFunctionTable(node, "LASTAUTOINC");
     case opIdentCurrent: return CheckFunctionTable(node, "IDENT_CURRENT");
     default:
-      if (node.Operator >= opExtractYear && node.Operator <= opExtractSecond)
-        CheckExtract(node, check(0, resolve_strings));
+      if (node.Operator >= opExtractYear && node.Operator <= opExtractSecond) CheckExtract(node, check(0));
   }
 }
 
@@ -493,12 +488,12 @@ void TTypeChecker::CheckRound(TExpToken& node, const TExpToken& value) {
   SetTypeOf(node, value);
 }
 
-void TTypeChecker::CheckTextSearch(TExpToken& node, const std::string& name, bool resolve_strings) {
+void TTypeChecker::CheckTextSearch(TExpToken& node, const std::string& name) {
   TExpToken &words = *node.Args[0], &column = *node.Args[1];
-  Check(words, &node, false);
+  Check(words, &node);
   Require(IsText(words), "Type mismatch between " + name + " function and search text function argument in ");
   Require(words.Kind == etConstant, name + " search text function argument must be a string constant in ");
-  Check(column, &node, resolve_strings);
+  Check(column, &node);
   Require(column.Kind == etColumn, name + " function column argument must be a valid column name in ");
   Require(IsText(column), "Type mismatch between " + name + " function and column function argument in ");
   SetFixedType(node, node.Operator == opTextSearch ? eftBoolean : eftInt32);
@@ -507,7 +502,7 @@ void TTypeChecker::CheckTextSearch(TExpToken& node, const std::string& name, boo
 
 void TTypeChecker::CheckFunctionTable(TExpToken& node, const std::string& name) {
   TExpToken& table = *node.Args[0];
-  Check(table, &node, false);
+  Check(table, &node);
   Require(table.DataType == eftString,
           "Type mismatch between " + name + " function and table name function argument in ");
   Require(table.Kind == etConstant && !table.IsParam,
@@ -571,9 +566,9 @@ void TTypeChecker::CheckTypeArguments(TExpToken& node) {
 
 // --- Predicates --------------------------------------------------------------------------------------------
 
-void TTypeChecker::CheckPredicate(TExpToken& node, bool resolve_strings) {
+void TTypeChecker::CheckPredicate(TExpToken& node) {
   TExpToken& tested = *node.Args[0];
-  Check(tested, &node, resolve_strings);
+  Check(tested, &node);
   const auto mismatch = [](const std::string& name, const TExpToken& argument) {
     return "Type mismatch between " + name + " operator and expression " + Quoted(argument.Text) + " in ";
   };
@@ -583,14 +578,14 @@ void TTypeChecker::CheckPredicate(TExpToken& node, bool resolve_strings) {
       const std::string name = node.Operator == opLike ? "LIKE" : "NOT LIKE";
       TExpToken& pattern = *node.Args[1];
       Require(IsText(tested), mismatch(name, tested));
-      Check(pattern, &node, false);
+      Check(pattern, &node);
       Require(pattern.DataType == eftString, mismatch(name, pattern));
       break;
     }
     case opInSelect:
     case opNotInSelect: {
       const TExpToken& query = *node.Args[1];
-      Check(*node.Args[1], &node, resolve_strings);
+      Check(*node.Args[1], &node);
       Require(OperandTypesCompatible(opEqual, tested.DataType, tested.SubType, query.DataType, query.SubType),
               mismatch(node.Operator == opInSelect ? "IN" : "NOT IN", query));
       break;
@@ -602,7 +597,7 @@ void TTypeChecker::CheckPredicate(TExpToken& node, bool resolve_strings) {
                                                             : "NOT BETWEEN";
       for (std::size_t i = 1; i < node.Args.size(); ++i) {
         TExpToken& value = *node.Args[i];
-        Check(value, &node, false);
+        Check(value, &node);
         if (IsMomentType(tested.DataType) && IsTextConstant(value)) ConvertMomentText(tested, value);
         Require(OperandTypesCompatible(opEqual, tested.DataType, tested.SubType, value.DataType, value.SubType),
                 mismatch(name, value));
@@ -614,9 +609,7 @@ void TTypeChecker::CheckPredicate(TExpToken& node, bool resolve_strings) {
 
 }  // namespace
 
-void CheckExpressionTypes(TExpToken& root, const TExpressionCheck& check) {
-  TTypeChecker(check).Check(root, nullptr, check.ResolveStrings);
-}
+void CheckExpressionTypes(TExpToken& root, const TExpressionCheck& check) { TTypeChecker(check).Check(root, nullptr); }
 
 void CheckTypeArguments(TExpToken& type, const TExpressionCheck& check) {
   TTypeChecker(check).CheckTypeArguments(type);

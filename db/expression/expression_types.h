@@ -26,7 +26,8 @@ struct TExpressionCheck {
   // True, which an index can serve.
   bool WrapBooleans = false;
 
-  // A text in quotes that is the name of a column is that column.
+  // A text in quotes that is the name of a column is that column where it stands alone, or as one side of a comparison
+  // whose other side reads no column. Below a function or an operator it is a text.
   bool ResolveStrings = false;
 };
 

@@ -323,10 +323,13 @@ class TLoopbackServer::TServedSession {
       case REQUEST_SETTOEND: cursor.SetToEnd(); break;
       case REQUEST_EMPTYTABLE: cursor.EmptyTable(); break;
       case REQUEST_SETTORECNO: cursor.SetToRecordNumber(request.Get<int32_t>()); break;
-      case REQUEST_SETTOBOOKMARK:
-        reply.PutFlag(cursor.SetToBookmark(TakeBytes(request, cursor.GetKeySize()).data()));
-        request.GetFlag(), request.GetFlag();
+      case REQUEST_SETTOBOOKMARK: {
+        const bool found = cursor.SetToBookmark(TakeBytes(request, cursor.GetKeySize()).data());
+        const bool resync = request.GetFlag();  // whoever asks for that wants to stand somewhere
+        request.GetFlag();
+        reply.PutFlag(found || resync);
         break;
+      }
       case REQUEST_CANCELRECORD: return cursor.CancelRecord();
       case REQUEST_SUPPRESSAUTOINC: return cursor.SetSuppressAutoInc(request.GetFlag(), true);
       case REQUEST_FLUSHBUFFERS: {
@@ -357,7 +360,13 @@ class TLoopbackServer::TServedSession {
       reply.PutBytes(record.data(), record.size());
       return result == ENGINE_NONE;
     };
-    const auto take_filter = [&] { return served.Filters.at(request.Get<int32_t>()); };
+    const auto take_filter = [&](bool drop) {
+      const auto found = served.Filters.find(request.Get<int32_t>());
+      if (found == served.Filters.end()) RaiseEngineError(ENGINE_NOSUCHFILTER);
+      TFilter* const filter = found->second;
+      if (drop && filter) served.Filters.erase(found);
+      return filter;
+    };
     served.Filters[0] = nullptr;  // all of them
     switch (request.Code()) {
       case REQUEST_CLONECURSOR: return PutOpened(reply, AddCursor(reply, cursor.Clone(), served.Database));
@@ -440,9 +449,9 @@ class TLoopbackServer::TServedSession {
         reply.Put<uint8_t>(cursor.GetIndexNo());
         break;
       }
-      case REQUEST_DROPFILTER: cursor.DropFilter(take_filter()); break;
-      case REQUEST_ACTIVATEFILTER: cursor.ActivateFilter(take_filter()); break;
-      case REQUEST_DEACTIVATEFILTER: cursor.DeactivateFilter(take_filter()); break;
+      case REQUEST_DROPFILTER: cursor.DropFilter(take_filter(true)); break;
+      case REQUEST_ACTIVATEFILTER: cursor.ActivateFilter(take_filter(false)); break;
+      case REQUEST_DEACTIVATEFILTER: cursor.DeactivateFilter(take_filter(false)); break;
       default: RaiseEngineError(ENGINE_REMOTEINVREQUEST);
     }
     PutState(reply, cursor);

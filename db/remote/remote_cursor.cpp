@@ -26,7 +26,7 @@ TRemoteCursor::TRemoteCursor(std::shared_ptr<TRemoteDirectory> directory, bool s
 
 TRemoteCursor::~TRemoteCursor() {
   CloseCursor();
-  if (!query_result_) Quietly([&] { SendRequest(Request(REQUEST_FREECURSOR)); });
+  if (!query_result_) Link().Release(Request(REQUEST_FREECURSOR));
 }
 
 // --- Requests ------------------------------------------------------------------------------------------------------
@@ -222,7 +222,7 @@ std::unique_ptr<TDataCursor> TRemoteCursor::CloneCursor() {
 
 void TRemoteCursor::CloseCursor(bool) {
   if (!table_) return;
-  if (!query_result_) Quietly([&] { SendRequest(Request(REQUEST_CLOSECURSOR)); });
+  if (!query_result_) Link().Release(Request(REQUEST_CLOSECURSOR));
   ForgetTable();
 }
 
@@ -231,6 +231,7 @@ void TRemoteCursor::ForgetTable() {
   table_.reset();
   saved_reply_ = TRemoteMessage();
   blobs_.clear();
+  replaced_.clear();
   filters_.clear();
   expressions_.clear();
   position_no_ = physical_record_ = record_count_ = 0;
@@ -251,6 +252,7 @@ TDataHeader TRemoteCursor::GetDataHeader() {
 // --- Indexes, keys and ranges --------------------------------------------------------------------------------------
 
 void TRemoteCursor::SetIndexName(const std::string& name) {
+  if (const int given = FindIndex(name); given >= 0 && given == index_no_) return;
   TRemoteMessage reply = SendRequest(RequestAt(REQUEST_SETINDEXNAME).PutText(name));
   const int before = index_no_;
   SelectIndex(reply.Get<std::uint8_t>());
@@ -298,7 +300,8 @@ void TRemoteCursor::Refresh() { SendAndReadState(RequestAt(REQUEST_REFRESH)); }
 
 // There is no request for it. At an end the cursor holds the record there, and the first step only comes back to that.
 void TRemoteCursor::MoveBy(int count) {
-  const bool forward = count > 0 || (count == 0 && at_begin_);
+  if (count == 0) return;
+  const bool forward = count > 0;
   int steps = std::abs(count) + (forward ? at_begin_ : at_end_);
   const TMeanwhile<int> at_once(ReadAheadCount, std::min(steps, 1024));
   while (steps-- > 0 && (forward ? GetNextRecord(nullptr) : GetPriorRecord(nullptr)) == ENGINE_NONE) {
@@ -307,7 +310,7 @@ void TRemoteCursor::MoveBy(int count) {
 
 bool TRemoteCursor::SetToRecordNumber(int number) {
   SendAndReadState(Request(REQUEST_SETTORECNO).Put<std::int32_t>(number));
-  return position_no_ == number;
+  return number > 0 && position_no_ == number;
 }
 
 EngineErrorCode TRemoteCursor::SetToCursor(TDataCursor& given) {
@@ -362,7 +365,8 @@ void TRemoteCursor::GetBookmark(std::uint8_t* bookmark) {
 bool TRemoteCursor::SetToBookmark(const std::uint8_t* bookmark) {
   TRemoteMessage request = Request(REQUEST_SETTOBOOKMARK);
   request.PutBytes(bookmark, static_cast<std::size_t>(GetKeySize()));
-  TRemoteMessage reply = SendRequest(request.PutFlag(true).PutFlag(false));  // resync; the table is not locked yet
+  // Without resync the answer tells whether the record is still there; the table is not locked yet.
+  TRemoteMessage reply = SendRequest(request.PutFlag(false).PutFlag(false));
   const bool found = reply.GetFlag();
   ReadCursorState(reply);
   return found;
@@ -382,12 +386,25 @@ EngineErrorCode TRemoteCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock)
   return result;
 }
 
+// After a lost reply nobody knows whether the server has the record. Where it has, it no longer knows the BLOBs of a
+// second try: no other answer than the first one then.
+TRemoteMessage TRemoteCursor::SendPost(const TRemoteMessage& request) {
+  const bool again = std::exchange(post_lost_, false);
+  try {
+    return SendRequest(request);
+  } catch (const EEngineError& error) {
+    post_lost_ = error.ErrorCode == ENGINE_REMOTECOMMLOST || (again && error.ErrorCode == ENGINE_INVALIDBLOBHANDLE);
+    if (post_lost_ && error.ErrorCode != ENGINE_REMOTECOMMLOST) Raise(ENGINE_REMOTECOMMLOST);
+    throw;
+  }
+}
+
 void TRemoteCursor::AppendRecord(std::uint8_t* buffer, bool resync) {
   CheckWritable();
   TRemoteMessage request = RequestAt(REQUEST_APPENDRECORD);
   PutRecord(request, buffer);
   SaveBlobs(request.PutFlag(resync), buffer);
-  TRemoteMessage reply = SendRequest(request);
+  TRemoteMessage reply = SendPost(request);
   EndSavingBlobs(buffer);
   ReadCursorState(reply);
 }
@@ -397,7 +414,7 @@ void TRemoteCursor::ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync)
   TRemoteMessage request = RequestAt(REQUEST_MODIFYRECORD);
   PutRecord(request, buffer);
   SaveBlobs(request.PutFlag(unlock).PutFlag(resync), buffer);
-  TRemoteMessage reply = SendRequest(request);
+  TRemoteMessage reply = SendPost(request);
   EndSavingBlobs(buffer);
   if (unlock) locked_record_ = 0;
   ReadCursorState(reply);
@@ -415,14 +432,15 @@ void TRemoteCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
 }
 
 void TRemoteCursor::CancelRecord() {
+  post_lost_ = false;
   if (GetServerVersion() < 30900) return UnlockRecord();
-  SendRequest(Request(REQUEST_CANCELRECORD));
+  Link().Release(Request(REQUEST_CANCELRECORD));
   locked_record_ = 0;
 }
 
 void TRemoteCursor::UnlockRecord() {
   if (locked_record_ == 0) return;
-  SendRequest(RequestAt(REQUEST_WRITEUNLOCKRECORD).Put<std::int32_t>(locked_record_));
+  Link().Release(RequestAt(REQUEST_WRITEUNLOCKRECORD).Put<std::int32_t>(locked_record_));
   locked_record_ = 0;
 }
 

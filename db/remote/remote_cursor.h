@@ -101,6 +101,7 @@ class TRemoteCursor final : public TDataCursor {
   void PutPosition(TRemoteMessage& request) const;
   void PutRecord(TRemoteMessage& request, const std::uint8_t* record) const;  // null: zeros
   TRemoteMessage SendRequest(const TRemoteMessage& request);
+  TRemoteMessage SendPost(const TRemoteMessage& request);
   void SendAndReadState(const TRemoteMessage& request);
   void ServeCallback(RemoteCallbackCode code, TRemoteMessage& arguments, TRemoteLink::TAnswer& answer);
   static EngineErrorCode ReadResult(TRemoteMessage& reply);
@@ -125,6 +126,8 @@ class TRemoteCursor final : public TDataCursor {
   TRemoteMessage BlobRequest(RemoteRequestCode code, int field_no, const std::uint8_t* record) const;
   EngineErrorCode ReadBlobResult(TRemoteMessage& reply, std::uint8_t* record) const;
   EngineErrorCode OpenBlobOnServer(int field_no, std::uint8_t* record, const TBlobOpen& how, int& size);
+  EngineErrorCode FreeBlobOnServer(const TFieldDesc& desc, std::uint8_t* record, const TRemoteMessage& request);
+  bool CanTravel(std::int64_t size) const;
   EngineErrorCode FetchBlob(int field_no, std::uint8_t* record, const TBlobOpen& how);
   TRemoteBlob& ReadBlob(TRemoteMessage& reply, const TFieldDesc& desc, std::uint8_t* record);
   void SaveBlobs(TRemoteMessage& request, const std::uint8_t* record);
@@ -149,7 +152,10 @@ class TRemoteCursor final : public TDataCursor {
   RemoteRequestCode saved_code_ = REQUEST_GETNEXTRECORD;
   std::uint32_t saved_changes_ = 0;
 
+  bool post_lost_ = false;  // the reply to the last post
+
   std::vector<std::shared_ptr<TRemoteFilter>> filters_;
-  std::map<std::int32_t, TRemoteBlob> blobs_;            // by the server's handles, which the records hold
-  std::vector<std::shared_ptr<TExpToken>> expressions_;  // of computed fields
+  std::map<std::int32_t, TRemoteBlob> blobs_;  // by the server's handles, which the records hold
+  std::map<std::int32_t, std::pair<std::int32_t, std::int32_t>> replaced_;  // by handles that an old server keeps
+  std::vector<std::shared_ptr<TExpToken>> expressions_;                     // of computed fields
 };

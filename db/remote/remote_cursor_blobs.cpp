@@ -70,8 +70,11 @@ EngineErrorCode TRemoteCursor::OpenBlobOnServer(int field_no, std::uint8_t* reco
   TRemoteMessage request = RequestAt(REQUEST_OPENBLOB);
   PutRecord(request.Put<std::int16_t>(field_no), record);
   request.Put<std::uint8_t>(how.Write ? WriteMode : ReadMode).PutFlag(how.TableFields).PutFlag(how.FreeWithRecord);
+  const TFieldDesc desc = *GetBlobField(field_no, how.TableFields);
+  const std::int32_t block = BlobOf(desc, record), change_no = ChangeOf(desc, record);
   TRemoteMessage reply = SendRequest(request);
   const EngineErrorCode result = ReadBlobResult(reply, record);
+  if (block >= 0 && result == ENGINE_NONE) replaced_[BlobOf(desc, record)] = {block, change_no};
   size = reply.Get<std::int32_t>();
   if (static_cast<std::size_t>(size) > Link().Settings.MostReplySize) RaiseDamagedReply();
   saved_reply_ = TRemoteMessage();
@@ -98,23 +101,37 @@ EngineErrorCode TRemoteCursor::OpenBlob(int field_no, std::uint8_t* record, cons
   return TruncateBlob(field_no, record, 0, how.TableFields);
 }
 
+// The reply has the record without the handle. Where it does not come, the field gets back here what it had.
+EngineErrorCode TRemoteCursor::FreeBlobOnServer(const TFieldDesc& desc, std::uint8_t* record,
+                                                const TRemoteMessage& request) {
+  const auto replaced = replaced_.extract(BlobOf(desc, record));
+  try {
+    const TRemoteLink::TLettingGo letting_go(&Link());
+    TRemoteMessage reply = SendRequest(request);
+    return ReadBlobResult(reply, record);
+  } catch (const EEngineError& error) {
+    if (!IsLinkError(error)) throw;
+    Link().Release(request);
+    if (replaced)
+      PutBlobField(desc, record, replaced.mapped().first != 0, replaced.mapped().first, replaced.mapped().second);
+    return ENGINE_NONE;
+  }
+}
+
 EngineErrorCode TRemoteCursor::FreeBlob(int field_no, std::uint8_t* record, bool table_fields) {
   const TFieldDesc* desc = GetBlobField(field_no, table_fields);
   if (!desc) return ENGINE_NOTABLOB;
   if (BlobOf(*desc, record) >= 0) return ENGINE_INVALIDBLOBHANDLE;
   const TRemoteMessage request = BlobRequest(REQUEST_FREEBLOB, field_no, record).PutFlag(table_fields).PutFlag(true);
-  if (ServerKeepsBlobs()) {
-    TRemoteMessage reply = SendRequest(request);
-    return ReadBlobResult(reply, record);
-  }
+  if (ServerKeepsBlobs()) return FreeBlobOnServer(*desc, record, request);
   const auto found = blobs_.find(BlobOf(*desc, record));
   if (found == blobs_.end()) return ENGINE_INVALIDBLOBHANDLE;
   TRemoteBlob& blob = found->second;
   if (--blob.OpenCount > 0) return ENGINE_NONE;
   PutBlobField(*desc, record, blob.FirstBlock != 0, blob.FirstBlock, blob.ChangeNo);
   blobs_.erase(found);
-  TRemoteMessage reply = SendRequest(request);
-  return ReadResult(reply);
+  Link().Release(request);
+  return ENGINE_NONE;
 }
 
 // What was opened for the record goes with it, however many streams have opened it.
@@ -128,15 +145,21 @@ void TRemoteCursor::FreeRecordBlobs(std::uint8_t* record) {
 }
 
 void TRemoteCursor::ForgetBlobs(bool all) {
+  replaced_.clear();
   std::erase_if(blobs_, [&](const auto& entry) { return all || entry.second.FreeWithRecord; });
 }
 
 void TRemoteCursor::FreeAllBlobs(bool all) {
   ForgetBlobs(all);
-  SendRequest(Request(REQUEST_FREEALLBLOBS).PutFlag(all));
+  Link().Release(Request(REQUEST_FREEALLBLOBS).PutFlag(all));
 }
 
 // --- Contents ------------------------------------------------------------------------------------------------------
+
+// What no reply can bring back is not stored either. Around the contents there are a record and a few numbers.
+bool TRemoteCursor::CanTravel(std::int64_t size) const {
+  return size + std::ssize(record_) + 1024 <= static_cast<std::int64_t>(Link().Settings.MostReplySize);
+}
 
 EngineErrorCode TRemoteCursor::GetBlob(int field_no, std::uint8_t* record, int offset, int count, void* data, int& read,
                                        bool table_fields) {
@@ -155,8 +178,9 @@ EngineErrorCode TRemoteCursor::GetBlob(int field_no, std::uint8_t* record, int o
 
 EngineErrorCode TRemoteCursor::PutBlob(int field_no, std::uint8_t* record, int offset, int count, const void* data,
                                        bool table_fields) {
-  if (!ServerKeepsBlobs()) return TDataCursor::PutBlob(field_no, record, offset, count, data, table_fields);
   if (offset < 0 || count < 0) return ENGINE_INVALIDBLOBOFFSET;
+  if (!CanTravel(std::int64_t{offset} + count)) return ENGINE_INVALIDBLOBLEN;
+  if (!ServerKeepsBlobs()) return TDataCursor::PutBlob(field_no, record, offset, count, data, table_fields);
   TRemoteMessage request = BlobRequest(REQUEST_PUTBLOB, field_no, record);
   request.Put<std::int32_t>(offset).Put<std::int32_t>(count).PutBytes(data, static_cast<std::size_t>(count));
   TRemoteMessage reply = SendRequest(request.PutFlag(table_fields));
@@ -164,6 +188,7 @@ EngineErrorCode TRemoteCursor::PutBlob(int field_no, std::uint8_t* record, int o
 }
 
 EngineErrorCode TRemoteCursor::TruncateBlob(int field_no, std::uint8_t* record, int length, bool table_fields) {
+  if (!CanTravel(length)) return ENGINE_INVALIDBLOBLEN;
   if (!ServerKeepsBlobs()) return TDataCursor::TruncateBlob(field_no, record, length, table_fields);
   TRemoteMessage reply =
       SendRequest(BlobRequest(REQUEST_TRUNCATEBLOB, field_no, record).Put<std::int32_t>(length).PutFlag(table_fields));

@@ -46,12 +46,18 @@ TRemoteMessage TRemoteCursor::FilterRequest(RemoteRequestCode code, const TFilte
   return RequestAt(code).Put<std::int32_t>(filter ? (*found)->RemoteHandle : 0);
 }
 
-// Its caller forgets it whatever happens.
+// Its caller forgets it whatever happens. So does the server: one that stayed there would go on hiding records.
 void TRemoteCursor::DropFilter(TFilter* filter) {
   const TRemoteMessage request = FilterRequest(REQUEST_DROPFILTER, filter);
   const bool had_a_say = filter && filter->IsActive() && filter->IsCallback();
   std::erase_if(filters_, [&](const auto& each) { return !filter || each.get() == filter; });
-  SendAndReadState(request);
+  try {
+    SendAndReadState(request);
+  } catch (const EEngineError& error) {
+    if (error.ErrorCode == ENGINE_NOSUCHFILTER) return Refresh();  // the reply to the first request was lost
+    if (IsLinkError(error)) Link().Release(request);
+    throw;
+  }
   if (had_a_say) AskRoutinesAnew();
 }
 

@@ -65,6 +65,29 @@ TEST_P(TRemoteCursorTest, RecordsComeAheadUntilItMovesOtherwise) {
   EXPECT_EQ(Next(), 1);
 }
 
+TEST_P(TRemoteCursorTest, ItStandsWhereALocalOneWould) {
+  horses->ReadAheadCount = 10;
+  horses->SetToBegin();
+  EXPECT_EQ(Next(), 1);
+  horses->SetIndexName("");  // that of now; the server has got further
+  EXPECT_EQ(Next(), 2);
+  EXPECT_EQ(Next(), 3);
+  std::array<std::uint8_t, KeyBufferSize> bookmark{};
+  horses->GetBookmark(bookmark.data());
+  EXPECT_TRUE(horses->SetToBookmark(bookmark.data()));
+  horses->DeleteRecord(nullptr, true);
+  EXPECT_FALSE(horses->SetToBookmark(bookmark.data()));
+
+  horses->SetToEnd();
+  horses->MoveBy(0);
+  EXPECT_TRUE(horses->IsEOF());
+  horses->SetToBegin();
+  horses->MoveBy(0);
+  EXPECT_TRUE(horses->IsBOF());
+  horses->EmptyTable();
+  EXPECT_FALSE(horses->SetToRecordNumber(0));
+}
+
 TEST_P(TRemoteCursorTest, IndexesComeAndGo) {
   TIndexDesc index = Index("Newest", {2});
   index.Descending = true;

@@ -18,7 +18,7 @@ TRemoteDirectory::TRemoteDirectory(std::shared_ptr<TRemoteDatabases> databases, 
     : databases_(std::move(databases)), name_(std::move(name)) {}
 
 TRemoteDirectory::~TRemoteDirectory() {
-  if (handle_) Quietly([&] { Link().PerformRequest(Request(REQUEST_CLOSEDATADIR)); });
+  if (handle_) Link().Release(Request(REQUEST_CLOSEDATADIR));
 }
 
 const std::string& TRemoteDirectory::GetPath() const {

@@ -15,10 +15,16 @@ namespace {
 constexpr std::size_t PieceSize = 65536;
 constexpr std::int64_t OldestServerVersion = 30300;  // it does not tell its own
 constexpr int MostLogins = 3, MostDepth = 16;
+constexpr std::size_t MostDebts = 10'000;
 
 std::string Since(std::int64_t start) { return std::to_string(TickCount() - start) + " msecs"; }
 
 }  // namespace
+
+bool IsLinkError(const EEngineError& error) {
+  return error.ErrorCode == ENGINE_REMOTECOMMLOST || error.ErrorCode == ENGINE_REMOTECONNECT ||
+         error.ErrorCode == ENGINE_REMOTECALLBACKERR;
+}
 
 const std::string& TRemoteLink::GetServerName() const {
   return Settings.RemoteHost.empty() ? Settings.RemoteAddress : Settings.RemoteHost;
@@ -31,12 +37,16 @@ void TRemoteLink::Raise(std::uint16_t code, const std::string& user) const {
   RaiseEngineError(code, context);
 }
 
-// A handler that fails must not come between a request and its reply.
-void TRemoteLink::DoTrace(const std::string& line) const {
+// A handler that fails must not come between a request and its reply, nor must one that asks the server something.
+void TRemoteLink::DoTrace(const std::string& line) {
+  const TMeanwhile<bool> closed(closed_, true);
   if (OnTrace) Reported([&] { OnTrace(line); });
 }
 
 int TRemoteLink::TimeoutMilliseconds() const { return std::clamp(Settings.Timeout, 1, 2'000'000) * 1000; }
+int TRemoteLink::ReleaseMilliseconds() const {
+  return std::min(TimeoutMilliseconds(), std::clamp(Settings.ReleaseTimeout, 1, 2'000'000) * 1000);
+}
 
 // --- Connecting ----------------------------------------------------------------------------------------------------
 
@@ -58,7 +68,7 @@ void TRemoteLink::OpenSocket(const char* what) {
 // The first request of a connection, which is never compressed.
 TRemoteMessage TRemoteLink::Greet(TRemoteMessage request) {
   request.PutFlag(Settings.Uncompressed).PutText(GetOSComputerName() + std::to_string(GetOSProcessId()));
-  TRemoteMessage reply = Exchange(request.Put<std::int32_t>(GetOSThreadId()), false);
+  TRemoteMessage reply = Exchange(request.Put<std::int32_t>(GetOSThreadId()), false, TimeoutMilliseconds());
   if (reply.Code() == ENGINE_NONE) return reply;
   Disconnect();
   Raise(reply.Code());
@@ -85,16 +95,58 @@ void TRemoteLink::Reconnect() {
   Greet(TRemoteMessage(REQUEST_RECONNECT).Put<std::int64_t>(ClientVersion).Put<std::int32_t>(session_id_));
 }
 
-// A server says nothing unasked: what is there to be read is the end of the connection. Found now, it costs no request
-// its certainty.
-void TRemoteLink::CheckConnection() {
+// A server says nothing unasked, and no request begins while it may still be sending (closed_): what is there to be
+// read is the end of the connection. Found now, it costs no request its certainty.
+bool TRemoteLink::Stands() {
   if (Connected() && socket_.WaitForData(0)) Disconnect();
-  if (!Connected()) Reconnect();
+  return Connected();
+}
+
+void TRemoteLink::CheckConnection() {
+  if (closed_) Raise(ENGINE_REMOTECALLBACKERR);
+  if (Stands()) return;
+  if (letting_go_ > 0) Raise(ENGINE_REMOTECONNECT);
+  Reconnect();
 }
 
 void TRemoteLink::End() {
   Disconnect();
   begun_ = logged_in_ = false;
+  debts_.clear();
+}
+
+// --- Letting go ----------------------------------------------------------------------------------------------------
+
+void TRemoteLink::Release(const TRemoteMessage& request) {
+  if (!begun_) return;
+  if (!closed_ && Stands()) {
+    try {
+      return Tell(request);
+    } catch (const TLinkLost&) {
+    }
+  }
+  if (debts_.size() < MostDebts) debts_.push_back(request);
+}
+
+// What the server makes of it is no concern of anybody's. Where it wants to know something, the answer is no.
+void TRemoteLink::Tell(const TRemoteMessage& request) {
+  const bool compressed = !Settings.Uncompressed;
+  SendRequest(request, compressed);
+  for (int callbacks = 0;; ++callbacks) {
+    TRemoteMessage reply = ReceiveReply(compressed, ReleaseMilliseconds());
+    if (reply.Code() != ENGINE_REMOTECALLBACK) return;
+    if (callbacks >= Settings.MostCallbacks || reply.Remaining() == 0) Lose();
+    if (WaitsForAnswer(static_cast<RemoteCallbackCode>(reply.Get<std::uint16_t>())))
+      SendRequest(TRemoteMessage(REQUEST_CALLBACKRESPONSE).PutFlag(false), compressed);
+  }
+}
+
+void TRemoteLink::PayDebts() {
+  while (!debts_.empty()) {
+    const TRemoteMessage debt = std::move(debts_.front());
+    debts_.erase(debts_.begin());  // no server gets it for ever
+    Tell(debt);
+  }
 }
 
 // --- Logging in and out --------------------------------------------------------------------------------------------
@@ -112,7 +164,7 @@ void TRemoteLink::Login() {
     }
     TRemoteMessage request(REQUEST_LOGIN);
     request.PutText(Settings.RemoteUser.substr(0, 255)).PutText(Settings.RemotePassword.substr(0, 255));
-    const std::uint16_t code = Exchange(request, !Settings.Uncompressed).Code();
+    const std::uint16_t code = Exchange(request, !Settings.Uncompressed, TimeoutMilliseconds()).Code();
     if ((logged_in_ = code == ENGINE_NONE)) return;
     if (code != ENGINE_REMOTEINVLOGIN) {
       End();
@@ -126,16 +178,11 @@ void TRemoteLink::Login() {
 }
 
 void TRemoteLink::Logout() {
-  if (!Connected()) return;
-  for (bool retried = false;; retried = true) {
-    try {
-      SendRequest(TRemoteMessage(REQUEST_LOGOUT), !Settings.Uncompressed);
-      return End();
-    } catch (const TLinkLost&) {
-      if (retried) Raise(ENGINE_REMOTECOMMLOST);
-    }
-    Reconnect();
+  try {
+    if (!closed_ && Stands()) SendRequest(TRemoteMessage(REQUEST_LOGOUT), !Settings.Uncompressed);
+  } catch (const TLinkLost&) {
   }
+  End();
 }
 
 // --- Messages ------------------------------------------------------------------------------------------------------
@@ -168,10 +215,10 @@ void TRemoteLink::ReadExactly(char* data, std::size_t size) {
   }
 }
 
-TRemoteMessage TRemoteLink::ReceiveReply(bool compressed) {
+TRemoteMessage TRemoteLink::ReceiveReply(bool compressed, int most_wait) {
   const std::int64_t start = TickCount();
-  while (!socket_.WaitForData(TimeoutMilliseconds())) {
-  }
+  while (!socket_.WaitForData(most_wait > 0 ? most_wait : TimeoutMilliseconds()))
+    if (most_wait > 0) Lose();
   char stored[RemoteMessageHeader::Size];
   ReadExactly(stored, sizeof stored);
   RemoteMessageHeader header;
@@ -202,10 +249,10 @@ TRemoteMessage TRemoteLink::ReceiveReply(bool compressed) {
   return TRemoteMessage(header.Code, std::move(payload));
 }
 
-TRemoteMessage TRemoteLink::Exchange(const TRemoteMessage& request, bool compressed) {
+TRemoteMessage TRemoteLink::Exchange(const TRemoteMessage& request, bool compressed, int most_wait) {
   try {
     SendRequest(request, compressed);
-    return ReceiveReply(compressed);
+    return ReceiveReply(compressed, most_wait);
   } catch (const TLinkLost&) {
     Raise(ENGINE_REMOTECOMMLOST);
   }
@@ -223,29 +270,42 @@ void TRemoteLink::CheckReplyError(TRemoteMessage& reply) const {
   RaiseEngineError(reply.Code(), context);
 }
 
+bool TRemoteLink::WaitsForAnswer(RemoteCallbackCode code) {
+  return code == rcPassword || code == rcFilter || code == rcDataLost || code == rcQueryPassword ||
+         code == rcQueryProgress;
+}
+
 TRemoteMessage TRemoteLink::ServeUntilReply(const TServe& serve, std::exception_ptr& failure) {
   const bool compressed = !Settings.Uncompressed;
   const std::uint32_t connection = connections_;
-  for (int callbacks = 0;; ++callbacks) {
-    TRemoteMessage reply = ReceiveReply(compressed);
+  int callbacks = 0, filter_callbacks = 0;
+  bool refused = false;
+  const auto give_up = [&] {
+    Disconnect();
+    Raise(ENGINE_REMOTECALLBACKERR);
+  };
+  for (;;) {
+    TRemoteMessage reply = ReceiveReply(compressed, letting_go_ > 0 ? ReleaseMilliseconds() : 0);
     if (reply.Code() != ENGINE_REMOTECALLBACK) return reply;
-    if (!serve || callbacks >= Settings.MostCallbacks) {
-      Disconnect();
-      Raise(ENGINE_REMOTECALLBACKERR);
-    }
+    if (!serve) give_up();
     TAnswer answer;
-    bool has_code = false;
+    std::optional<RemoteCallbackCode> code;
     try {
-      const auto code = static_cast<RemoteCallbackCode>(reply.Get<std::uint16_t>());
-      has_code = true;
-      serve(code, reply, answer);
+      code = static_cast<RemoteCallbackCode>(reply.Get<std::uint16_t>());
+      const bool filters = code == rcFilter;
+      if (filters ? filter_callbacks++ >= Settings.MostFilterCallbacks : callbacks++ >= Settings.MostCallbacks)
+        give_up();
+      if (refused && (code == rcPassword || code == rcQueryPassword)) give_up();  // "no" is an answer
+      const TMeanwhile<bool> closed(closed_, !WaitsForAnswer(*code));
+      serve(*code, reply, answer);
     } catch (...) {
-      if (!has_code) {  // nobody knows whether the server waits for an answer
+      if (!code || !Connected()) {  // nobody knows whether the server waits for an answer, or it has gone
         Disconnect();
         throw;
       }
       if (!failure) failure = std::current_exception();
     }
+    if (code == rcPassword || code == rcQueryPassword) refused = answer && !TRemoteMessage(*answer).GetFlag();
     // The link broke under a request of the handler: on the new one nobody waits for this answer.
     if (connection != connections_) throw TLinkLost();
     if (answer) SendRequest(*answer, compressed);
@@ -268,6 +328,7 @@ TRemoteMessage TRemoteLink::PerformRequest(const TRemoteMessage& request, const 
     bool sent = false;
     std::exception_ptr failure;
     try {
+      if (depth_ == 1) PayDebts();
       SendRequest(request, !Settings.Uncompressed);
       sent = true;
       TRemoteMessage reply = ServeUntilReply(serve, failure);

@@ -4,13 +4,18 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "db/remote/message.h"
 #include "db/remote/request_codes.h"
+#include "db/storage/engine_error.h"
 #include "platform/core/socket.h"
 
 // Versions count times 10000: 30400 is 3.04.
 constexpr std::int64_t ClientVersion = 32700;
+
+// The server could not be asked, or has not been heard again.
+bool IsLinkError(const EEngineError& error);
 
 // Where a server is, and how one talks to it.
 struct TRemoteSettings {
@@ -21,13 +26,15 @@ struct TRemoteSettings {
   bool Uncompressed = true;
   bool RemoteTrace = false;
 
-  // Seconds: for connecting, and for a message that has begun. The beginning of a reply is waited for as long as the
-  // connection stands, since the server may have long work.
+  // Seconds: for connecting, for the answers to a greeting and a login, and for a message that has begun. The beginning
+  // of any other reply is waited for as long as the connection stands, since the server may have long work.
   int Timeout = 300;
+  int ReleaseTimeout = 5;  // for the reply to a request that only lets something go; and no longer than Timeout
 
-  // No server gets more than this: bytes of a reply, also when inflated, and callbacks of one request.
+  // No server gets more than this: bytes of a reply, also when inflated, and callbacks of one request. Only filters may
+  // ask as often as there are records.
   std::size_t MostReplySize = 256 << 20;
-  int MostCallbacks = 200'000'000;
+  int MostCallbacks = 1'000'000, MostFilterCallbacks = 200'000'000;
 };
 
 // The connection of a session to its database server (docs/remote_protocol.md). One thread at a time uses it.
@@ -50,8 +57,8 @@ class TRemoteLink {
   std::int64_t ServerVersion() const { return server_version_; }
 
   void Connect();
-  void Login();  // three tries, then 11287; EAbort when OnLogin gives up
-  void Logout();
+  void Login();   // three tries, then 11287; EAbort when OnLogin gives up
+  void Logout();  // if the connection stands; never raises
   void Disconnect() { socket_.Close(); }
   void End();  // no request connects it again
 
@@ -61,9 +68,30 @@ class TRemoteLink {
   using TServe = std::function<void(RemoteCallbackCode code, TRemoteMessage& arguments, TAnswer& answer)>;
 
   // The reply; an error reply is raised. What `serve` raises is no broken link: the server gets its answer, and the
-  // exception passes on when the request has ended. `serve` may send requests of its own.
+  // exception passes on when the request has ended. `serve` may send requests of its own where the server waits for an
+  // answer. Where it does not, and while OnTrace runs, they raise 11285: their replies would be mixed up.
   TRemoteMessage PerformRequest(const TRemoteMessage& request, const TServe& serve = {});
   TRemoteMessage PerformRequest(const TRemoteMessage& request, const TServe& serve, bool repeatable);
+
+  // Closes, cancels or frees something on the server. It never raises, connects anew for it, or waits for a server that
+  // does not answer: what the server has not heard of it hears first of all when the connection is made again.
+  void Release(const TRemoteMessage& request);
+
+  // Within it no request connects anew (11280), and none waits longer than ReleaseTimeout: for what comes with letting
+  // go, such as reading a record again after its edit was given up.
+  class TLettingGo {
+   public:
+    explicit TLettingGo(TRemoteLink* link) : link_(link) {  // null: nothing happens
+      if (link_) ++link_->letting_go_;
+    }
+    ~TLettingGo() {
+      if (link_) --link_->letting_go_;
+    }
+    TLettingGo(const TLettingGo&) = delete;
+
+   private:
+    TRemoteLink* const link_;
+  };
 
   // Raised by each request that may have changed something: what was read ahead before is out of date.
   std::uint32_t GetChangeCount() const { return change_count_; }
@@ -71,29 +99,37 @@ class TRemoteLink {
  private:
   struct TLinkLost {};
 
+  static bool WaitsForAnswer(RemoteCallbackCode code);
   void CheckConnection();
+  bool Stands();
   void Reconnect();
+  void Tell(const TRemoteMessage& request);
+  void PayDebts();
   void OpenSocket(const char* what);
   TRemoteMessage Greet(TRemoteMessage request);
   bool GetLoginInfo();
 
   // They disconnect and throw TLinkLost.
   void SendRequest(const TRemoteMessage& request, bool compressed);
-  TRemoteMessage ReceiveReply(bool compressed);
+  TRemoteMessage ReceiveReply(bool compressed, int most_wait = 0);  // milliseconds for its beginning; 0: no limit
   void ReadExactly(char* data, std::size_t size);
   [[noreturn]] void Lose();
 
-  TRemoteMessage Exchange(const TRemoteMessage& request, bool compressed);  // once, without callbacks
+  TRemoteMessage Exchange(const TRemoteMessage& request, bool compressed, int most_wait);  // once, without callbacks
   TRemoteMessage ServeUntilReply(const TServe& serve, std::exception_ptr& failure);
   void CheckReplyError(TRemoteMessage& reply) const;
   [[noreturn]] void Raise(std::uint16_t code, const std::string& user = {}) const;
-  void DoTrace(const std::string& line) const;
+  void DoTrace(const std::string& line);
   int TimeoutMilliseconds() const;
+  int ReleaseMilliseconds() const;
 
   TSocket socket_;
   std::int32_t session_id_ = 0;
   std::int64_t server_version_ = 0;
   bool begun_ = false, logged_in_ = false;  // begun: the server has a session to come back to
   std::uint32_t connections_ = 0, change_count_ = 0;
-  int depth_ = 0;  // requests under way, one within the other
+  int depth_ = 0;                      // requests under way, one within the other
+  int letting_go_ = 0;                 // blocks
+  bool closed_ = false;                // to requests: the server may be sending
+  std::vector<TRemoteMessage> debts_;  // what it has not heard of, in order
 };

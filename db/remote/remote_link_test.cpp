@@ -9,6 +9,7 @@
 #include "db/storage/engine_error.h"
 #include "db/storage/engine_library.h"
 #include "db/storage/errors_testing.h"
+#include "platform/core/clock.h"
 
 namespace {
 
@@ -227,6 +228,63 @@ TEST(RemoteLink, CallbacksComeToAnEnd) {
   // One within the other: each request of the handler is answered with the next.
   const TRemoteLink::TServe again = [&](auto&&...) { link.PerformRequest(TRemoteMessage(REQUEST_ADDPASSWORD), again); };
   EXPECT_EQ(CodeOf([&] { link.PerformRequest(TRemoteMessage(REQUEST_ADDPASSWORD), again); }), ENGINE_REMOTECALLBACKERR);
+}
+
+TEST(RemoteLink, NobodyIsAskedForAPasswordForEver) {
+  const TScriptedServer server([](TPeer& peer, int connection) {
+    Welcome(peer, connection);
+    peer.Receive();
+    for (;;) {
+      peer.Send(Callback(rcPassword));
+      peer.Receive();
+    }
+  });
+  TRemoteLink link(At(server));
+  link.Connect();
+  int asked = 0;
+  EXPECT_EQ(CodeOf([&] {
+              link.PerformRequest(TRemoteMessage(REQUEST_OPENCURSOR), [&](auto, auto&, auto& answer) {
+                answer.emplace(REQUEST_CALLBACKRESPONSE).PutFlag(++asked < 3);
+              });
+            }),
+            ENGINE_REMOTECALLBACKERR);
+  EXPECT_EQ(asked, 3);
+}
+
+TEST(RemoteLink, ASilentServerIsNotWaitedForAtTheBeginningAndTheEnd) {
+  const TScriptedServer server([](TPeer& peer, int connection) {
+    if (connection == 0) Welcome(peer, connection);
+    for (;;) peer.Receive();
+  });
+  TRemoteLink link(At(server));
+  link.Settings.Timeout = 1;
+  link.Connect();
+  const std::int64_t start = TickCount();
+  for (int i = 0; i < 100; ++i) link.Release(TRemoteMessage(REQUEST_CLOSECURSOR));  // one of them waits
+  EXPECT_EQ(CodeOf([&] { link.PerformRequest(TRemoteMessage(REQUEST_REFRESH)); }), ENGINE_REMOTECOMMLOST);
+  link.Logout();
+  EXPECT_LT(TickCount() - start, 20'000);
+}
+
+TEST(RemoteLink, WhatAServerHasNotHeardItHearsOverTheNextConnection) {
+  std::vector<std::uint16_t> heard;
+  TScriptedServer server([&](TPeer& peer, int connection) {
+    Welcome(peer, connection);
+    for (;;) {
+      const std::uint16_t code = peer.Receive().Code();
+      if (connection == 0) return;
+      heard.push_back(code);
+      peer.Send(TRemoteMessage(code == REQUEST_FREECURSOR ? ENGINE_REMOTEINVREQUEST : ENGINE_NONE));
+    }
+  });
+  TRemoteLink link(At(server));
+  link.Connect();
+  link.Release(TRemoteMessage(REQUEST_CANCELRECORD));
+  link.Release(TRemoteMessage(REQUEST_FREECURSOR));
+  link.PerformRequest(TRemoteMessage(REQUEST_REFRESH));
+  link.PerformRequest(TRemoteMessage(REQUEST_REFRESH));
+  EXPECT_EQ(heard,
+            (std::vector<std::uint16_t>{REQUEST_CANCELRECORD, REQUEST_FREECURSOR, REQUEST_REFRESH, REQUEST_REFRESH}));
 }
 
 }  // namespace

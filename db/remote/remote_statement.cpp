@@ -53,9 +53,7 @@ TRemoteStatement::TRemoteStatement(std::shared_ptr<TRemoteDirectory> database) :
   server_handle_ = PerformRequest(database_->Request(REQUEST_CREATESTMT), true).Get<std::int32_t>();
 }
 
-TRemoteStatement::~TRemoteStatement() {
-  Quietly([&] { PerformRequest(Request(REQUEST_FREESTMT), true); });
-}
+TRemoteStatement::~TRemoteStatement() { database_->Link().Release(Request(REQUEST_FREESTMT)); }
 
 TRemoteMessage TRemoteStatement::PerformRequest(const TRemoteMessage& request, bool repeatable) {
   return database_->Link().PerformRequest(

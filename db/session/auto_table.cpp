@@ -47,8 +47,13 @@ void TmeEngineTable::AutoCreateTable() {
   const TDatabaseUse use(*this, dbfTable);
   if (const std::string& folder = Database()->Directory(); !folder.empty() && !DirectoryExists(folder)) {
     const std::string parent = ExtractFilePath(folder.substr(0, folder.find_last_not_of('\\') + 1));
-    if (!parent.empty() && !DirectoryExists(parent)) RaiseTableError(ENGINE_OSENOENT, TableName(), folder);
-    ForceDirectories(folder);
+    bool made = parent.empty() || DirectoryExists(parent);
+    try {
+      if (made) ForceDirectories(folder);
+    } catch (const Exception&) {  // not there either
+      made = false;
+    }
+    if (!made) RaiseTableError(ENGINE_OSENOENT, TableName(), folder);
   }
   CreateTable(new_);
 }

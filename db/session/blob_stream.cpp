@@ -6,7 +6,7 @@
 #include "db/session/engine_dataset.h"
 
 TEngineBlobStream::TEngineBlobStream(TEngineDataSet& dataset, TBlobField& field, TBlobStreamMode mode)
-    : dataset_(&dataset), field_(&field), field_no_(field.FieldNo()) {
+    : dataset_(&dataset), field_(&field), opening_(dataset.opening_), edit_(dataset.edit_), field_no_(field.FieldNo()) {
   if (!dataset.handle_) return;
   record_ = dataset.StateBuffer();
   if (!record_) return;
@@ -14,14 +14,26 @@ TEngineBlobStream::TEngineBlobStream(TEngineDataSet& dataset, TBlobField& field,
     if (field.ReadOnly()) DatabaseErrorFmt("Field %s cannot be modified.", field.DisplayName());
     if (dataset.State() != dsEdit && dataset.State() != dsInsert) DatabaseError("Table is not in edit or insert mode.");
   }
+  if (mode == bmRead && !KeepsHandle() && !dataset.HasOpenBlob(field_no_, record_)) {
+    OpenToRead();
+    return;
+  }
   if (!KeepsHandle()) {
     int size = 0;
-    const EngineErrorCode code = dataset.OpenBlob(field_no_, mode, record_, size);
-    if (!record_) return;  // read anew, there was none any more
-    CheckResult(code);
+    CheckResult(dataset.OpenBlob(field_no_, mode, record_, size));
   }
   opened_ = true;
   if (mode == bmWrite) Truncate();
+}
+
+void TEngineBlobStream::OpenToRead() {
+  int size = 0;
+  const EngineErrorCode code = dataset_->OpenBlobToRead(field_no_, copy_, size);
+  if (copy_.empty()) return;
+  CheckResult(code);
+  record_ = copy_.data();
+  if (dataset_->State() == dsBrowse) bookmark_ = dataset_->GetBookmarkData(dataset_->ActiveBuffer());
+  opened_ = true;
 }
 
 // The field has been written to: its contents are open until the record is posted or cancelled.
@@ -31,14 +43,25 @@ bool TEngineBlobStream::KeepsHandle() const {
 }
 
 TEngineBlobStream::~TEngineBlobStream() {
+  const auto free = [&] { dataset_->handle_->FreeBlob(field_no_, record_); };
+  if (!copy_.empty()) {
+    if (opened_ && HasCursor()) Quietly(free);  // a link may be down
+    return;
+  }
   if (!IsOpen()) return;
   if (modified_) field_->SetModified(true);
-  if (!KeepsHandle()) Quietly([&] { dataset_->handle_->FreeBlob(field_no_, record_); });  // a link may be down
+  if (!KeepsHandle()) Quietly(free);
   if (modified_) Reported([&] { dataset_->DataEvent(deFieldChange, field_.Get()); });
 }
 
-// Not any more when the dataset has been closed meanwhile.
-bool TEngineBlobStream::IsOpen() const { return opened_ && dataset_ && field_ && dataset_->handle_; }
+// The one that knows the handle.
+bool TEngineBlobStream::HasCursor() const { return dataset_ && dataset_->handle_ && opening_ == dataset_->opening_; }
+
+bool TEngineBlobStream::IsOpen() const {
+  if (!opened_ || !field_ || !HasCursor() || edit_ != dataset_->edit_) return false;
+  const TRecordBuffer active = bookmark_.empty() ? nullptr : dataset_->ActiveBuffer();
+  return bookmark_.empty() || (active && dataset_->GetBookmarkData(active) == bookmark_);
+}
 
 void TEngineBlobStream::CheckResult(std::uint16_t code) const {
   dataset_->handle_->CheckFieldResult(static_cast<EngineErrorCode>(code), field_->FieldName());
@@ -57,7 +80,7 @@ int TEngineBlobStream::Write(const void* buffer, int count) {
   if (!IsOpen()) return 0;
   CheckResult(dataset_->handle_->PutBlob(field_no_, record_, position_, count, buffer));
   position_ += count;
-  modified_ = true;
+  SetModified();
   return count;
 }
 
@@ -75,7 +98,13 @@ void TEngineBlobStream::SetSize(std::int64_t size) {
 void TEngineBlobStream::Truncate() {
   if (!IsOpen()) return;
   CheckResult(dataset_->handle_->TruncateBlob(field_no_, record_, position_));
+  SetModified();
+}
+
+// The dataset too: what it does next must not take the edit for one that can be cancelled.
+void TEngineBlobStream::SetModified() {
   modified_ = true;
+  dataset_->SetModified(true);
 }
 
 int TEngineBlobStream::GetBlobSize() {

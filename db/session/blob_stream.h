@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
 #include "platform/core/component.h"
 #include "platform/core/stream.h"
@@ -13,6 +15,9 @@ class TEngineDataSet;
 // What is written is stored with the record. Streams of a field that follow each other in one edit work on the same
 // contents; one opened with bmWrite empties them first. When a writing stream ends, the dataset says that the field has
 // changed.
+//
+// The stream closes when its record is no longer the active one, when the edit ends in which it was opened, and with
+// the dataset. Nothing is read or written then.
 class TEngineBlobStream : public TStream {
  public:
   // Writing raises when the dataset is not being edited or the field is read-only. Without a record the stream is
@@ -27,14 +32,20 @@ class TEngineBlobStream : public TStream {
   void Truncate();  // at the position
 
  private:
+  void OpenToRead();
+  bool HasCursor() const;
   bool IsOpen() const;
   bool KeepsHandle() const;
   int GetBlobSize();
+  void SetModified();
   void CheckResult(std::uint16_t code) const;
 
   TRef<TEngineDataSet> dataset_;
   TRef<TBlobField> field_;
   std::uint8_t* record_ = nullptr;  // it holds the handle
+  std::vector<std::uint8_t> copy_;  // of the record, where the stream only reads
+  std::string bookmark_;            // of that record
+  std::uint32_t opening_, edit_;    // of the dataset
   int field_no_;
   int position_ = 0;
   bool opened_ = false, modified_ = false;

@@ -94,4 +94,82 @@ TEST_P(TBlobStreamTest, ARecordThatOthersHaveChangedIsReadAgain) {
   EXPECT_EQ(contents.substr(0, 3), "new");
 }
 
+// A row that a control paints is the active one meanwhile.
+TEST_P(TBlobStreamTest, ReadingMovesNobody) {
+  for (int i = 2; i <= 6; ++i) Append(*table, i, "Horse " + std::to_string(i), "note " + std::to_string(i));
+  table->FindKey({3});
+  const auto other = Open();
+  other->FindKey({3});
+  other->Delete();
+  int scrolled = 0;
+  table->AfterScroll = [&](TDataSet*) { ++scrolled; };
+  EXPECT_EQ(Notes().AsString(), "");  // not that of the next one
+  std::string contents;
+  EXPECT_EQ(table->GetBlobFieldData(Notes().FieldNo(), contents), 0);
+  EXPECT_EQ(Number(*table), 3);
+  EXPECT_EQ(scrolled, 0);
+  EXPECT_EQ(CodeOf([&] { table->Edit(); }), ENGINE_KEYORRECDELETED);
+  table->Next();
+  EXPECT_EQ(Number(*table), 4);
+  EXPECT_EQ(Notes().AsString(), "note 4");
+}
+
+// Whatever takes the record away under a stream.
+TEST_P(TBlobStreamTest, AStreamClosesWithItsRecord) {
+  Append(*table, 2, "Berta", "other");
+  const std::vector<std::function<void()>> ways = {
+      [&] { table->SetIndexName("ByName"); },
+      [&] { table->SetIndexName(""); },
+      [&] { table->Next(); },
+      [&] { table->Last(); },
+      [&] { table->Close(), table->Open(); },
+      [&] { table->Edit(), table->FieldByName("Fee").SetAsInteger(3), table->Post(); },
+      [&] { table->Delete(); },
+  };
+  for (std::size_t way = 0; way < ways.size(); ++way) {
+    SCOPED_TRACE(way);
+    table->First();
+    if (way == 1) table->FindKey({"Apollo"});
+    auto stream = Stream(bmRead);
+    char byte;
+    EXPECT_EQ(stream->Read(&byte, 1), 1);
+    ways[way]();
+    EXPECT_EQ(stream->Read(&byte, 1), 0);
+    EXPECT_EQ(stream->Size(), 0);
+    stream.reset();
+    EXPECT_EQ(Notes().AsString(), way == 2 || way == 3 || way == 6 ? "other" : "0123456789");
+  }
+}
+
+TEST_P(TBlobStreamTest, AWritingStreamEndsWithTheEdit) {
+  for (const bool post : {true, false}) {
+    table->Edit();
+    auto stream = Stream(bmWrite);
+    stream->WriteAll("new");
+    post ? table->First() : table->Cancel();  // a move posts it
+    EXPECT_EQ(stream->Write("x", 1), 0);
+    stream.reset();
+    EXPECT_FALSE(table->Modified() || Notes().Modified());
+    EXPECT_EQ(Notes().AsString(), "new");
+  }
+  // A row that the table gets anew while somebody reads it keeps its text for him.
+  const auto reading = Stream(bmRead);
+  table->Refresh();
+  EXPECT_EQ(reading->ReadRest(), "new");
+}
+
+TEST_P(TBlobStreamTest, OldValuesOutliveThePost) {
+  table->Edit();
+  Notes().SetAsString("new");
+  table->FieldByName("Name").SetAsString("Berta");
+  std::string seen;
+  table->AfterPost = [&](TDataSet*) {
+    seen = table->FieldByName("Name").OldValue().AsString() + ", " + Notes().OldValue().AsString();
+  };
+  table->Post();
+  EXPECT_EQ(seen, "Apollo, 0123456789");
+  table->Edit();
+  EXPECT_EQ(Notes().OldValue(), "new");
+}
+
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "db/cursor/blob_field.h"
 #include "db/session/blob_stream.h"
 #include "db/session/field_types.h"
 #include "platform/core/published.h"
@@ -24,6 +25,7 @@ constexpr int MostBlockBytes = 65536;
 // --- Opening ---------------------------------------------------------------------------------------------------------
 
 void TEngineDataSet::OpenCursor(bool info_query) {
+  ++opening_;
   handle_ = CreateHandle();
   if (!handle_) DatabaseError("Error creating table handle.");
   inherited::OpenCursor(info_query);
@@ -62,6 +64,7 @@ void TEngineDataSet::InternalClose() {
   key_buffer_ = nullptr;
   old_record_.clear();
   filter_record_.clear();
+  old_blobs_.clear();
   block_ = {};
   BindFields(false);
   if (DefaultFields()) DestroyFields();
@@ -105,6 +108,7 @@ void TEngineDataSet::ReadIndexInfo() {
 
 void TEngineDataSet::SwitchToIndex(const std::string& index_name) {
   UpdateCursorPos();
+  ++edit_;  // no stream may read on
   handle_->SetIndexName(index_name);
   InitKeyBuffer(kiCurRangeStart);
   InitKeyBuffer(kiCurRangeEnd);
@@ -286,7 +290,12 @@ void TEngineDataSet::SetBlockReadSize(int size) {
   if (size == BlockReadSize() || !Active()) return;
   if (size < 1) {
     // The cursor is behind the block, the user perhaps still in it.
-    if (!Eof()) handle_->MoveBy(block_index_ + 1 - block_count_);
+    try {
+      if (!Eof()) handle_->MoveBy(block_index_ + 1 - block_count_);
+    } catch (...) {  // the reading of blocks ends all the same
+      Quietly([&] { inherited::SetBlockReadSize(0); });
+      throw;
+    }
     inherited::SetBlockReadSize(0);
     block_ = {};
     return;
@@ -403,42 +412,65 @@ bool TEngineDataSet::GetIsIndexField(const TField& field) {
 // --- BLOBs -----------------------------------------------------------------------------------------------------------
 
 std::unique_ptr<TStream> TEngineDataSet::CreateBlobStream(TBlobField& field, TBlobStreamMode mode) {
+  const auto old = State() == dsOldValue ? old_blobs_.find(field.FieldNo()) : old_blobs_.end();
+  if (old != old_blobs_.end()) return std::make_unique<TMemoryStream>(old->second);
   return std::make_unique<TEngineBlobStream>(*this, field, mode);
 }
 
-// Opens it in the record of the state. A record that others have changed since it was read is read again, once.
-EngineErrorCode TEngineDataSet::OpenBlob(int field_no, TBlobStreamMode mode, std::uint8_t*& record, int& size) {
+EngineErrorCode TEngineDataSet::OpenBlob(int field_no, TBlobStreamMode mode, std::uint8_t* record, int& size) {
   const bool write = mode != bmRead;
-  const auto open = [&] {
-    record = StateBuffer();
-    if (!record) return ENGINE_NOCURRREC;
-    try {
-      const TDataCursor::TBlobOpen how = {.Write = write, .FreeWithRecord = write, .Empty = mode == bmWrite};
-      return handle_->OpenBlob(field_no, record, how, size);
-    } catch (const EEngineError& error) {
-      if (error.ErrorCode != ENGINE_KEYORRECDELETED) throw;
-      return ENGINE_KEYORRECDELETED;
-    }
-  };
-  const EngineErrorCode code = open();
-  if (code != ENGINE_KEYORRECDELETED || write || State() != dsBrowse) return code;
-  Refresh();
-  return open();
+  try {
+    return handle_->OpenBlob(field_no, record, {.Write = write, .FreeWithRecord = write, .Empty = mode == bmWrite},
+                             size);
+  } catch (const EEngineError& error) {
+    if (error.ErrorCode != ENGINE_KEYORRECDELETED) throw;
+    return ENGINE_KEYORRECDELETED;
+  }
+}
+
+// Opens it in a copy of the state's record, so that the record may go while somebody reads. No copy: there is no record
+// any more.
+EngineErrorCode TEngineDataSet::OpenBlobToRead(int field_no, std::vector<std::uint8_t>& record, int& size) {
+  record.clear();
+  const std::uint8_t* from = StateBuffer();
+  if (!from) return ENGINE_NOCURRREC;
+  record.assign(from, from + record_size_);
+  const EngineErrorCode code = OpenBlob(field_no, bmRead, record.data(), size);
+  if (code != ENGINE_KEYORRECDELETED || State() != dsBrowse) return code;
+  record.clear();
+  if (!ReadRecordAgain()) return ENGINE_NOCURRREC;
+  record.assign(from, from + record_size_);
+  return OpenBlob(field_no, bmRead, record.data(), size);
+}
+
+bool TEngineDataSet::HasOpenBlob(int field_no, const std::uint8_t* record) const {
+  const TFieldDesc& desc = handle_->GetFieldDesc(field_no);
+  return desc.IsBlob() && !desc.Computed && BlobOf(desc, record) < 0;
+}
+
+// The active record as others have changed it, and no other one: whoever only reads moves nobody. False: it is gone.
+bool TEngineDataSet::ReadRecordAgain() {
+  const TRecordBuffer active = ActiveBuffer();
+  CursorPosChanged();
+  if (!handle_->SetToBookmark(Data(active) + info_offset_ + InfoSize)) return false;
+  if (GetRecord(TempBuffer(), gmCurrent, false) != grOK) return false;
+  std::copy_n(TempBuffer(), buffer_size_, active);
+  return true;
 }
 
 int TEngineDataSet::GetBlobFieldData(int field_no, std::string& contents) {
-  std::uint8_t* record = nullptr;
+  std::vector<std::uint8_t> record;
   const auto check = [&](EngineErrorCode code) {
     if (BlockReadSize() == 0) handle_->CheckFieldResult(code, handle_->GetFieldDesc(field_no).Name);
     return code == ENGINE_NONE;
   };
   int size = 0;
-  const EngineErrorCode opened = OpenBlob(field_no, bmRead, record, size);
-  if (!record || !check(opened)) return 0;
+  const EngineErrorCode opened = OpenBlobToRead(field_no, record, size);
+  if (record.empty() || !check(opened)) return 0;
   if (static_cast<int>(contents.size()) < size) contents.resize(static_cast<std::size_t>(size + size / 4));
   int read = 0;
-  const EngineErrorCode code = handle_->GetBlob(field_no, record, 0, size, contents.data(), read);
-  handle_->FreeBlob(field_no, record);
+  const EngineErrorCode code = handle_->GetBlob(field_no, record.data(), 0, size, contents.data(), read);
+  handle_->FreeBlob(field_no, record.data());
   return check(code) ? read : 0;
 }
 
@@ -449,20 +481,38 @@ void TEngineDataSet::CloseBlob(TBlobField& field) {
 // --- Editing ---------------------------------------------------------------------------------------------------------
 
 void TEngineDataSet::InternalEdit() {
+  old_blobs_.clear();
   handle_->CheckResult(handle_->GetCurrentRecord(Data(ActiveBuffer()), true));
   std::copy_n(Data(ActiveBuffer()), record_size_, old_record_.begin());
 }
 
-void TEngineDataSet::InternalPost() {
-  if (State() == dsEdit)
-    handle_->ModifyRecord(Data(ActiveBuffer()), true, true);
-  else
-    handle_->AppendRecord(Data(ActiveBuffer()), true);
+// The contents that the fields had are gone from the table with the post.
+void TEngineDataSet::KeepOldBlobs() {
+  for (TField* field : Fields())
+    if (field->DataType() >= ftBlob && field->DataType() <= ftTypedBinary && field->FieldNo() > 0)
+      if (const auto* blob = dynamic_cast<TBlobField*>(field); blob && blob->Modified())
+        Quietly([&] { old_blobs_.emplace(field->FieldNo(), blob->OldValue().AsString()); });
 }
 
-void TEngineDataSet::InternalDelete() { handle_->DeleteRecord(Data(ActiveBuffer()), true); }
+void TEngineDataSet::InternalPost() {
+  if (State() == dsEdit) {
+    KeepOldBlobs();
+    handle_->ModifyRecord(Data(ActiveBuffer()), true, true);
+  } else {
+    InternalAddRecord(ActiveBuffer(), Eof());
+  }
+  ++edit_;
+}
+
+void TEngineDataSet::InternalAddRecord(TRecordBuffer buffer, bool) { handle_->AppendRecord(Data(buffer), true); }
+
+void TEngineDataSet::InternalDelete() {
+  handle_->DeleteRecord(Data(ActiveBuffer()), true);
+  ++edit_;
+}
 
 void TEngineDataSet::InternalCancel() {
+  ++edit_;
   if (State() == dsEdit) handle_->CancelRecord();
   if (handle_->GetServerVersion() >= 31100)
     handle_->FreeRecordBlobs(Data(ActiveBuffer()));
@@ -470,7 +520,13 @@ void TEngineDataSet::InternalCancel() {
     handle_->FreeAllBlobs(false);
 }
 
+bool TEngineDataSet::InternalRestore(TRecordBuffer buffer) {
+  std::copy(old_record_.begin(), old_record_.end(), Data(buffer));
+  return true;
+}
+
 void TEngineDataSet::DoOnNewRecord() {
+  old_blobs_.clear();
   std::fill(old_record_.begin(), old_record_.end(), std::uint8_t{0});
   if (copy_on_append_ && !IsEmpty()) {
     UpdateCursorPos();

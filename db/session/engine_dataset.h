@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -100,6 +101,7 @@ class TEngineDataSet : public TDataSet {
   TKeyBuffer& GetKeyBuffer(TKeyIndex index) { return key_buffers_[index]; }
   TKeyBuffer& InitKeyBuffer(TKeyIndex index);
   void SetKeyFields(TKeyIndex index, const TVariants& values);
+  bool CanHoldKey(const TVariants& values);                      // no: a field with whole numbers would round its value
   void SetLinkRange(const std::vector<TField*>& master_fields);  // start and end
   void PostKeyBuffer(bool commit);                               // ends state dsSetKey
 
@@ -141,8 +143,10 @@ class TEngineDataSet : public TDataSet {
   void InternalRefresh() override;
   void InternalEdit() override;
   void InternalPost() override;
+  void InternalAddRecord(TRecordBuffer buffer, bool append) override;  // its place follows from the index
   void InternalDelete() override;
   void InternalCancel() override;
+  bool InternalRestore(TRecordBuffer buffer) override;
   bool GetCanModify() override { return cursor_writable_; }
   void CloseBlob(TBlobField& field) override;
   void DoOnNewRecord() override;
@@ -160,7 +164,11 @@ class TEngineDataSet : public TDataSet {
   int FillBuffers(bool forward);
   void ComputeLayout();
   void ReadIndexInfo();
-  EngineErrorCode OpenBlob(int field_no, TBlobStreamMode mode, std::uint8_t*& record, int& size);
+  EngineErrorCode OpenBlob(int field_no, TBlobStreamMode mode, std::uint8_t* record, int& size);
+  EngineErrorCode OpenBlobToRead(int field_no, std::vector<std::uint8_t>& record, int& size);
+  bool HasOpenBlob(int field_no, const std::uint8_t* record) const;
+  bool ReadRecordAgain();
+  void KeepOldBlobs();
   void UpdateDisplayLabels();
   void UpdateFieldOrigins();
 
@@ -174,6 +182,7 @@ class TEngineDataSet : public TDataSet {
 
   bool LocateRecord(std::string_view key_fields, const TVariants& values, TLocateOptions options, bool sync_cursor);
   bool IndexMatchesFields(const std::vector<TField*>& fields, bool case_insensitive) const;
+  bool IndexServesPartialKey(const std::vector<TField*>& fields, const TVariants& values, bool case_insensitive) const;
   bool LocateByIndex(TDataCursor& cursor, const std::vector<TField*>& fields, const TVariants& values,
                      TLocateOptions options);
   bool LocateByFilter(const std::vector<TField*>& fields, const TVariants& values, TLocateOptions options);
@@ -187,6 +196,7 @@ class TEngineDataSet : public TDataSet {
   int record_size_ = 0, bookmark_size_ = 0, info_offset_ = 0, buffer_size_ = 0;
   int stored_size_ = 0;  // of the cursor's record without the columns that a query computes
   std::vector<std::uint8_t> old_record_, filter_record_;  // before the edit under way; under test by OnFilterRecord
+  std::map<int, std::string> old_blobs_;                  // those that the last post has replaced
   std::array<TKeyBuffer, 6> key_buffers_;
   TKeyBuffer* key_buffer_ = nullptr;  // in state dsSetKey
 
@@ -196,6 +206,8 @@ class TEngineDataSet : public TDataSet {
 
   std::vector<std::uint8_t> block_;
   int block_capacity_ = 0, block_index_ = 0, block_count_ = 0;  // records
+
+  std::uint32_t opening_ = 0, edit_ = 0;  // counted, by which BLOB streams know whether they still hold
 
   int read_ahead_ = 1;
   bool auto_display_labels_ = false, copy_on_append_ = false;

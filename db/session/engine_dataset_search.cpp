@@ -1,10 +1,25 @@
 #include <algorithm>
+#include <cmath>
 
 #include "db/session/engine_dataset.h"
 #include "db/session/field_types.h"
 #include "platform/data/stored_value.h"
 
 // Keys and ranges, filters, and searches by values.
+
+namespace {
+
+bool IsInteger(TFieldType type) {
+  return type == ftSmallint || type == ftInteger || type == ftWord || type == ftAutoInc || type == ftLargeint;
+}
+
+// No field with whole numbers has it.
+bool IsFraction(TFieldType type, const TVariant& value) {
+  return IsInteger(type) && (value.Kind() == TVariant::Float || value.Kind() == TVariant::Money) &&
+         value.AsFloat() != std::floor(value.AsFloat());
+}
+
+}  // namespace
 
 // --- Keys ------------------------------------------------------------------------------------------------------------
 
@@ -24,13 +39,26 @@ TEngineDataSet::TKeyBuffer& TEngineDataSet::InitKeyBuffer(TKeyIndex index) {
   return key;
 }
 
+// A fraction for whole numbers stands for all records on its inner side: from 2.9 means from 3, whatever the fields
+// behind it say.
 void TEngineDataSet::SetKeyFields(TKeyIndex index, const TVariants& values) {
   if (index_field_count_ == 0) DatabaseError("No fields defined for the current index.");
   TTempState writing(*this, dsSetKey);
   key_buffer_ = &InitKeyBuffer(index);
-  for (int i = 0; i < static_cast<int>(values.size()); ++i)
-    GetIndexField(i).SetValue(values[static_cast<std::size_t>(i)]);
-  key_buffer_->FieldCount = static_cast<int>(values.size());
+  int count = 0;
+  for (bool whole = true; whole && count < static_cast<int>(values.size()); ++count) {
+    TField& field = GetIndexField(count);
+    const TVariant& value = values[static_cast<std::size_t>(count)];
+    whole = !IsFraction(field.DataType(), value);
+    if (whole) {
+      field.SetValue(value);
+      continue;
+    }
+    const TIndexDesc& desc = handle_->GetIndexDesc(handle_->GetIndexNo());
+    const bool up = (index == kiRangeEnd) == desc.FieldDescending[static_cast<std::size_t>(count)];
+    field.SetValue(up ? std::ceil(value.AsFloat()) : std::floor(value.AsFloat()));
+  }
+  key_buffer_->FieldCount = count;
   key_buffer_->Modified = Modified();
 }
 
@@ -145,8 +173,17 @@ void TEngineDataSet::ReplaceFilter(TFilter*& slot, TFilter* filter) {
     CursorPosChanged();
     DestroyLookupCursor();
   }
-  if (TFilter* old = std::exchange(slot, filter)) handle_->DropFilter(old);
-  if (Filtered() && filter) handle_->ActivateFilter(filter);
+  TFilter* const old = slot;
+  if (old && Filtered()) handle_->DeactivateFilter(old);
+  try {
+    if (Filtered() && filter) handle_->ActivateFilter(filter);
+  } catch (...) {  // the old one stays in force
+    Quietly([&] { handle_->DropFilter(filter); });
+    if (old) Quietly([&] { handle_->ActivateFilter(old); });
+    throw;
+  }
+  slot = filter;
+  if (old) handle_->DropFilter(old);
 }
 
 void TEngineDataSet::SetFilterData(const std::string& text, TFilterOptions options) {
@@ -188,8 +225,18 @@ bool TEngineDataSet::FindRecord(bool restart, bool forward) {
   DoBeforeScroll();
   UpdateCursorPos();
   CursorPosChanged();
+  TBookmark before;
+  const auto place = [&] {
+    TBookmark here(static_cast<std::size_t>(bookmark_size_), '\0');
+    handle_->GetBookmark(reinterpret_cast<std::uint8_t*>(here.data()));
+    return here;
+  };
   const auto find = [&] {
     if (restart) forward ? handle_->SetToBegin() : handle_->SetToEnd();
+    // The filters have hidden the record, and the next one has taken its place. A server that is asked twice for the
+    // one behind would pass over it.
+    if (!restart && forward && !before.empty() && before != place())
+      return !handle_->IsEOF() && handle_->GetCurrentRecord(nullptr, false) == ENGINE_NONE;
     return (forward ? handle_->GetNextRecord(nullptr) : handle_->GetPriorRecord(nullptr)) == ENGINE_NONE;
   };
   bool found = false;
@@ -197,6 +244,7 @@ bool TEngineDataSet::FindRecord(bool restart, bool forward) {
     found = find();
   } else {
     try {
+      if (handle_->GetServerVersion() > 0) before = place();
       ActivateFilters(true);
       found = find();
     } catch (...) {
@@ -238,8 +286,9 @@ bool TEngineDataSet::LocateRecord(std::string_view key_fields, const TVariants& 
   const std::vector<TField*> fields = GetFieldList(key_fields);
   const bool case_insensitive = options.Has(loCaseInsensitive);
   CursorPosChanged();
-  TDataCursor* cursor =
-      IndexMatchesFields(fields, case_insensitive) ? handle_ : GetLookupCursor(key_fields, case_insensitive);
+  TDataCursor* cursor = nullptr;
+  if (!options.Has(loPartialKey) || IndexServesPartialKey(fields, values, case_insensitive))
+    cursor = IndexMatchesFields(fields, case_insensitive) ? handle_ : GetLookupCursor(key_fields, case_insensitive);
   if (!cursor) return LocateByFilter(fields, values, options);
   if (!LocateByIndex(*cursor, fields, values, options)) return false;
   if (sync_cursor && cursor != handle_) handle_->CheckResult(handle_->SetToCursor(*cursor));
@@ -260,6 +309,7 @@ namespace {
 // The value as a record holds it. False: no field of that type can have it.
 bool StoreKeyValue(const TField& field, const TVariant& value, TValueBuffer& stored) {
   stored.fill(0);
+  if (IsFraction(field.DataType(), value)) return false;
   try {
     StoreValue(field.DataType(), field.Size(), value, stored.data());
     return true;
@@ -273,6 +323,21 @@ TVariant KeyValue(const TVariants& values, std::size_t index) {
 }
 
 }  // namespace
+
+bool TEngineDataSet::CanHoldKey(const TVariants& values) {
+  for (int i = 0; i < std::min(static_cast<int>(values.size()), index_field_count_); ++i)
+    if (IsFraction(GetIndexField(i).DataType(), values[static_cast<std::size_t>(i)])) return false;
+  return true;
+}
+
+// Not for a text that ends in a blank, which keys do not keep. And in a language's order texts in other letter cases
+// stand among those that begin with the same letters: an index has them together only when it ignores case.
+bool TEngineDataSet::IndexServesPartialKey(const std::vector<TField*>& fields, const TVariants& values,
+                                           bool case_insensitive) const {
+  if (fields.empty() || !HasCharacters(fields.back()->DataType())) return true;
+  return !KeyValue(values, fields.size() - 1).AsString().ends_with(' ') &&
+         (case_insensitive || handle_->LanguageID() == 0);
+}
 
 bool TEngineDataSet::LocateByIndex(TDataCursor& cursor, const std::vector<TField*>& fields, const TVariants& values,
                                    TLocateOptions options) {
@@ -328,6 +393,8 @@ TExpTokenPtr TEngineDataSet::BuildLocateFilter(const std::vector<TField*>& field
       if (options.Has(loPartialKey) && i + 1 == fields.size()) {
         if (text.size() > 1 && text.back() == '*') text.pop_back();
         equal->CompareLength = text == "*" ? 0 : static_cast<int>(text.size());
+      } else if (column->DataType == eftString) {
+        text.erase(text.find_last_not_of(' ') + 1);  // as fields hold it
       }
       if (text.empty())
         constant->SetValue(NullExpValue(column->DataType, column->SubType));

@@ -341,6 +341,12 @@ TEST_P(TEngineDataSetTest, LocateNeedsNoIndex) {
                          {"Name", {"Horse 299x"}, {loPartialKey}, 0},
                          {"Name", {TVariant()}, {}, 301},
                          {"Name", {""}, {}, 301},
+                         {"Number", {2.9}, {}, 0},
+                         {"Name", {"Horse 20 "}, {}, 20},
+                         {"Name", {"horse 20 "}, {loCaseInsensitive}, 20},
+                         {"Name", {"Horse "}, {loPartialKey}, 1},
+                         {"Name", {"horse "}, {loCaseInsensitive, loPartialKey}, 1},
+                         {"Name", {"Hors "}, {loPartialKey}, 0},
                          {"Born", {TVariant::OfDate(40123)}, {}, 123},
                          {"Fee", {TCurrency(5)}, {}, 20},
                          {"Fee;Name", {5, "Horse 22"}, {}, 22},
@@ -489,6 +495,38 @@ TEST_P(TEngineDataSetTest, AKeyIsWrittenLikeARecord) {
   table->Cancel();
   EXPECT_EQ(table->State(), dsBrowse);
   EXPECT_EQ(table->RecordCount(), 1);
+}
+
+// In the order of a language "star" stands between "S" and "Starlight".
+TEST_P(TEngineDataSetTest, ALanguageHidesNoBeginning) {
+  const auto table = NewTable("Names");
+  table->FieldDefs().Add(TFieldDef::Parse("Number=ftInteger"));
+  table->FieldDefs().Add(TFieldDef::Parse("Name=ftString 20"));
+  table->IndexDefs().Add(TIndexDef::Parse("ByName=Name"));
+  table->CreateTable({.LanguageID = 1033, .Password = "", .Description = ""});
+  table->SetIndexName("ByName");
+  table->Open();
+  int number = 0;
+  for (const char* name : {"bay", "Bob", "Clover", "star", "Starlight"}) Append(*table, ++number, name);
+  for (const auto& [text, found] : {std::pair{"S", 5}, {"B", 2}, {"s", 4}, {"St", 5}, {"x", 0}}) {
+    EXPECT_EQ(table->Locate("Name", {text}, {loPartialKey}), found != 0) << text;
+    if (found) {
+      EXPECT_EQ(Number(*table), found) << text;
+    }
+  }
+}
+
+TEST_P(TEngineDataSetTest, AFractionIsNoWholeNumber) {
+  const auto table = Open();
+  for (int i = 1; i <= 6; ++i) Append(*table, i, "Horse");
+  EXPECT_FALSE(table->FindKey({3.5}));
+  EXPECT_TRUE(table->FindKey({3.0}));
+  EXPECT_TRUE(table->GotoKey());
+  EXPECT_EQ(Number(*table), 3);
+  table->FindNearest({3.2});
+  EXPECT_EQ(Number(*table), 4);
+  table->SetRange({1.9}, {4.9});
+  EXPECT_EQ(Numbers(*table), (std::vector{2, 3, 4}));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "db/session/engine_db_dataset.h"
 
+#include "db/remote/remote_session.h"
 #include "db/session/engine_session.h"
 #include "db/storage/text_helpers.h"
 #include "platform/core/published.h"
@@ -40,7 +41,43 @@ bool TEngineDBDataSet::InMemory() const { return SameText(database_name_, "Memor
 
 const std::shared_ptr<TDataDirectory>& TEngineDBDataSet::Directory() const { return database_->Handle(); }
 
-bool TEngineDBDataSet::SessionPassword() { return database_ && database_->Session()->GetPassword(); }
+bool TEngineDBDataSet::SessionPassword() {
+  return database_ && AtWork([&] { return database_->Session()->GetPassword(); });
+}
+
+// --- Handlers --------------------------------------------------------------------------------------------------------
+
+void TEngineDBDataSet::TAtWork::Count(int change) {
+  dataset_.at_work_ += change;
+  TEngineDatabase* database = dataset_.database_;
+  if (!database) return;
+  database->at_work_ += change;
+  if (database->Session()) database->Session()->at_work_ += change;
+}
+
+void TEngineDBDataSet::CheckNotAtWork() const {
+  const TEngineSession* session = database_ ? database_->Session() : nullptr;
+  if (at_work_ > 0 || (session && session->in_link_ > 0))
+    DatabaseError("Cannot perform this operation while the database is at work");
+}
+
+void TEngineDBDataSet::DoBeforeClose() {
+  CheckNotAtWork();
+  if (State() == dsBlockRead) LetGo([&] { Quietly([&] { SetBlockReadSize(0); }); });
+  inherited::DoBeforeClose();
+}
+
+void TEngineDBDataSet::BeforeDestruction() {
+  CheckNotAtWork();
+  inherited::BeforeDestruction();
+}
+
+// An edit is given up also when the server has gone, and nobody waits for it.
+void TEngineDBDataSet::LetGo(const std::function<void()>& work) {
+  const TRemoteSession* remote = database_ && database_->Session() ? database_->Session()->Remote() : nullptr;
+  const TRemoteLink::TLettingGo letting_go(remote ? &remote->Link() : nullptr);
+  work();
+}
 
 // --- Reasons to have the database open -------------------------------------------------------------------------------
 
@@ -79,11 +116,13 @@ void TEngineDBDataSet::ForgetDatabase() {
 }
 
 void TEngineDBDataSet::OpenCursor(bool info_query) {
+  CheckNotAtWork();
   SetDBFlag(dbfOpened, true);
   inherited::OpenCursor(info_query);
 }
 
 void TEngineDBDataSet::CloseCursor() {
+  if (at_work_ > 0) return;  // what is open belongs to that work
   try {
     inherited::CloseCursor();
   } catch (...) {

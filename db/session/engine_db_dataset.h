@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -38,8 +39,17 @@ class TEngineDBDataSet : public TEngineDataSet {
 
   virtual void Disconnect() { Close(); }  // gives the database up
   virtual void SetDBFlag(TDBFlag flag, bool value);
+  void BeforeDestruction() override;
 
  protected:
+  // Runs a handler of work that is under way. It can end neither the dataset nor its database and session.
+  template <class F>
+  auto AtWork(F handler) {
+    const TAtWork at_work(*this);
+    return handler();
+  }
+  void CheckNotAtWork() const;  // for whatever would end that work, or begin it again
+
   // Has the database open for the length of a block.
   class TDatabaseUse {
    public:
@@ -64,9 +74,21 @@ class TEngineDBDataSet : public TEngineDataSet {
 
   void OpenCursor(bool info_query) override;
   void CloseCursor() override;
+  void DoBeforeClose() override;
+  void LetGo(const std::function<void()>& work) override;
 
  private:
   friend class TEngineDatabase;
+  class TAtWork {
+   public:
+    explicit TAtWork(TEngineDBDataSet& dataset) : dataset_(dataset) { Count(1); }
+    ~TAtWork() { Count(-1); }
+    TAtWork(const TAtWork&) = delete;
+
+   private:
+    void Count(int change);
+    TEngineDBDataSet& dataset_;
+  };
   void AttachDatabase();
   void DetachDatabase();
   void ForgetDatabase();  // it ends
@@ -74,4 +96,5 @@ class TEngineDBDataSet : public TEngineDataSet {
   std::string database_name_, session_name_;
   TDBFlags flags_;
   TEngineDatabase* database_ = nullptr;
+  int at_work_ = 0;
 };

@@ -3,6 +3,7 @@
 #include "db/remote/any_database.h"
 #include "db/session/field_types.h"
 #include "db/sql/query_statement.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/data/stored_value.h"
 
@@ -68,11 +69,19 @@ void TEngineQuery::SetSQL(const std::string& text) {
 }
 
 void TEngineQuery::SQLChanged(TObject*) {
+  if (refusing_) return;
   const bool loading = Is(csLoading);
   if (!loading) {
-    Disconnect();
+    try {
+      Disconnect();
+    } catch (...) {  // it stays open, and so does its text
+      const TMeanwhile<bool> refusing(refusing_, true);
+      sql_.SetText(shown_text_);
+      throw;
+    }
     stored_data_.clear();
   }
+  shown_text_ = sql_.Text();
   if (param_check_ || (Is(csDesigning) && !loading)) {
     TParams params;
     sql_text_ = params.ParseSQL(sql_.Text(), true);
@@ -127,6 +136,7 @@ void TEngineQuery::SetDBFlag(TDBFlag flag, bool value) {
 void TEngineQuery::SetPrepared(bool value) {
   if (Handle()) DatabaseError("Cannot perform this operation on an open dataset");
   if (value == Prepared()) return;
+  CheckNotAtWork();
   if (!value) {
     statement_.reset();
     return;
@@ -194,7 +204,7 @@ TDataCursor* TEngineQuery::ExecuteStatement() {
   statement_->OnProgress = nullptr;
   if (OnQueryProgress)
     statement_->OnProgress = [this](TQueryStatement&, int percent, bool& abort) {
-      OnQueryProgress(this, percent, abort);
+      AtWork([&] { OnQueryProgress(this, percent, abort); });
     };
   TDataCursor* result = statement_->Execute(values);
   if (result && (!statement_->LiveResult || result->IsReadOnly())) read_only_ = true;

@@ -100,6 +100,7 @@ class TEngineQuery : public TEngineDBDataSet {
   TDataCursor* ExecuteStatement();
 
   TStrings sql_;
+  std::string shown_text_;   // of sql_, as it was last taken
   std::string sql_text_;     // with "?" for each parameter
   std::string stored_data_;  // bytes that descriptions keep with the text
   TParams params_;
@@ -107,5 +108,5 @@ class TEngineQuery : public TEngineDBDataSet {
   std::unique_ptr<TQueryStatement> statement_;
   int max_row_count_ = -1, rows_affected_ = 0;
   double execution_time_ = 0;
-  bool param_check_ = true, request_live_ = false, read_only_ = false;
+  bool param_check_ = true, request_live_ = false, read_only_ = false, refusing_ = false;
 };

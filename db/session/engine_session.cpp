@@ -8,6 +8,7 @@
 #include "db/remote/remote_session.h"
 #include "db/session/engine_db_dataset.h"
 #include "db/storage/text_helpers.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 
@@ -47,7 +48,7 @@ PUBLISHED(TEngineDatabase) {
   PROPERTY(RemoteDatabase, "");
   PROPERTY(HandleShared, false);
   PROPERTY(KeepConnection, true);
-  PROPERTY(SessionName, "");
+  PROPERTY(SessionName);
   EVENT(BeforeConnect);
 }
 
@@ -100,15 +101,32 @@ TEngineSession& TEngineSessionList::GetSession(const std::string& name) {
 }
 
 void TEngineSessionList::CloseAll() {
-  const std::lock_guard guard(lock_);
+  const TMeanwhile<bool> changing(changing_, true);
+  const auto last = [&] {
+    const std::lock_guard guard(lock_);
+    return sessions_.empty() ? nullptr : sessions_.back();
+  };
+  while (TEngineSession* session = last()) session->Free();
+}
+
+// Somebody has called exit, perhaps in the middle of an edit or of a statement. Where work is under way everything
+// stays as if the program had been killed.
+TEngineSessionList::~TEngineSessionList() {
   changing_ = true;
-  while (!sessions_.empty()) sessions_.back()->Free();
-  changing_ = false;
+  for (TEngineSession* session : std::vector(sessions_.rbegin(), sessions_.rend())) {
+    for (TEngineDatabase* database : std::vector(session->databases_))
+      for (TEngineDBDataSet* dataset : std::vector(database->datasets_)) Quietly([&] { dataset->Abandon(); });
+    Quietly([&] { session->Free(); });
+  }
 }
 
 // --- A session -------------------------------------------------------------------------------------------------------
 
 namespace {
+
+void CheckNotAtWork(bool at_work) {
+  if (at_work) DatabaseError("Cannot perform this operation while the database is at work");
+}
 
 template <class T, class F>
 void ForEachOf(const TComponent* owner, F call) {
@@ -147,12 +165,15 @@ TEngineSession::TEngineSession(TComponent* owner) : TComponent(CheckOwner(owner)
 }
 
 void TEngineSession::BeforeDestruction() {
-  const std::lock_guard guard(Sessions().lock_);
+  CheckIdle();
   Reported([&] { Stop(); });
+  const std::lock_guard guard(Sessions().lock_);
   for (TEngineDatabase* database : std::vector(databases_)) database->LeaveSession();
   Sessions().RemoveSession(*this);
   inherited::BeforeDestruction();
 }
+
+void TEngineSession::CheckIdle() const { CheckNotAtWork(at_work_ > 0); }
 
 void TEngineSession::CheckInactive() const {
   if (Active()) DatabaseError("Cannot perform this operation on an active session.");
@@ -173,26 +194,37 @@ void TEngineSession::Loaded() {
   });
 }
 
+// Another session may start the default one: it then waits for neither its handler nor its server.
 void TEngineSession::Start() {
-  const std::lock_guard guard(Sessions().lock_);
-  if (Active()) return;
+  {
+    const std::lock_guard guard(Sessions().lock_);
+    if (Active() || std::exchange(starting_, true)) return;
+  }
+  struct TStarted {
+    ~TStarted() { starting = false; }
+    bool& starting;
+  } const started{starting_};
   OnStartup(this);
   if (session_name_.empty()) DatabaseError("Session name is missing.");
-  is_default_ ? StartEngine() : GetDefaultSession().Start();
-  if (session_type_ == stRemote)
-    own_session_ = std::make_unique<TRemoteSession>(TRemoteSettings{.RemoteHost = remote_host_.substr(0, 255),
-                                                                    .RemoteAddress = remote_address_.substr(0, 255),
-                                                                    .RemoteService = remote_service_.substr(0, 255),
-                                                                    .RemotePort = remote_port_,
-                                                                    .RemoteUser = remote_user_,
-                                                                    .RemotePassword = remote_password_,
-                                                                    .Uncompressed = remote_type_ == rtLAN,
-                                                                    .RemoteTrace = remote_trace_});
-  else if (!is_default_)
-    own_session_ = std::make_unique<TDataSession>();
-  session_ = own_session_ ? own_session_.get() : &GetEngineSession();
-  session_->Settings = settings_;
-  session_->SetPrivateDir(private_dir_);
+  if (!is_default_) GetDefaultSession().Start();
+  {
+    const std::lock_guard guard(Sessions().lock_);
+    if (is_default_) StartEngine();
+    if (session_type_ == stRemote)
+      own_session_ = std::make_unique<TRemoteSession>(TRemoteSettings{.RemoteHost = remote_host_.substr(0, 255),
+                                                                      .RemoteAddress = remote_address_.substr(0, 255),
+                                                                      .RemoteService = remote_service_.substr(0, 255),
+                                                                      .RemotePort = remote_port_,
+                                                                      .RemoteUser = remote_user_,
+                                                                      .RemotePassword = remote_password_,
+                                                                      .Uncompressed = remote_type_ == rtLAN,
+                                                                      .RemoteTrace = remote_trace_});
+    else if (!is_default_)
+      own_session_ = std::make_unique<TDataSession>();
+    session_ = own_session_ ? own_session_.get() : &GetEngineSession();
+    session_->Settings = settings_;
+    session_->SetPrivateDir(private_dir_);
+  }
   if (Remote()) StartRemote();
 }
 
@@ -200,8 +232,14 @@ TRemoteSession* TEngineSession::Remote() const { return dynamic_cast<TRemoteSess
 
 void TEngineSession::StartRemote() {
   TRemoteLink& link = Remote()->Link();
-  link.OnTrace = [this](const std::string& line) { OnRemoteTrace(this, line); };
-  link.OnLogin = [this](std::string& user, std::string& password) { return GetLogin(user, password); };
+  link.OnTrace = [this](const std::string& line) {
+    const TMeanwhile<int> at_work(at_work_, at_work_ + 1), in_link(in_link_, in_link_ + 1);
+    OnRemoteTrace(this, line);
+  };
+  link.OnLogin = [this](std::string& user, std::string& password) {
+    const TMeanwhile<int> at_work(at_work_, at_work_ + 1), in_link(in_link_, in_link_ + 1);
+    return GetLogin(user, password);
+  };
   try {
     Remote()->Start();
   } catch (...) {
@@ -211,33 +249,37 @@ void TEngineSession::StartRemote() {
 }
 
 void TEngineSession::Stop() {
-  const std::lock_guard guard(Sessions().lock_);
   if (!Active()) return;
-  SetCurrentSession(*session_);
-  for (TEngineDatabase* database : std::vector(databases_.rbegin(), databases_.rend()))
-    database->IsTemporary() ? database->Free() : database->Close();
-  std::exception_ptr failure;  // it ends also when the server can't be told
-  try {
-    if (Remote()) Remote()->Link().Logout();
-  } catch (const EEngineError&) {
-    failure = std::current_exception();
+  CheckIdle();
+  std::vector<TEngineDatabase*> databases;
+  {
+    const std::lock_guard guard(Sessions().lock_);
+    SetCurrentSession(*session_);
+    databases.assign(databases_.rbegin(), databases_.rend());
   }
+  const auto is_here = [&](const TEngineDatabase* database) {
+    const std::lock_guard guard(Sessions().lock_);
+    return std::find(databases_.begin(), databases_.end(), database) != databases_.end();
+  };
+  for (TEngineDatabase* database : databases)
+    if (is_here(database)) database->IsTemporary() ? database->Free() : database->Close();
+  if (Remote()) Remote()->Link().Logout();
+  const std::lock_guard guard(Sessions().lock_);
   session_ = nullptr;
   own_session_.reset();
   if (is_default_)
     StopEngine();
-  else if (GetDefaultSession().Active())
-    SetCurrentSession(*GetDefaultSession().session_);
-  if (failure) std::rethrow_exception(failure);
+  else if (const TEngineSession* standard = Sessions().FindSession(""); standard && standard->Active())
+    SetCurrentSession(*standard->session_);
 }
 
-TEngineSession::TLock::TLock(TEngineSession& session) : guard_(Sessions().lock_) {
-  session.Start();
-  SetCurrentSession(*session.session_);
+TEngineSession::TLock::TLock(TEngineSession& session) : guard_((session.Start(), Sessions().lock_)) {
+  SetCurrentSession(session.Session());
 }
 
 TDataSession& TEngineSession::Session() {
   Start();
+  if (!session_) DatabaseError("Cannot perform this operation on an inactive session.");  // OnStartup is running
   return *session_;
 }
 
@@ -273,6 +315,7 @@ void TEngineSession::SetSessionName(const std::string& name) {
 
 void TEngineSession::StoreSessionName(const std::string& name) {
   CheckInactive();
+  const std::lock_guard guard(Sessions().lock_);
   const TEngineSession* other = name.empty() ? nullptr : Sessions().FindSession(name);
   if (other && other != this) DatabaseErrorFmt("Session name %s already exists.", name);
   session_name_ = name;
@@ -320,19 +363,25 @@ bool TEngineSession::Stores(std::string_view property) const {
 
 // --- Passwords -------------------------------------------------------------------------------------------------------
 
-void TEngineSession::AddPassword(const std::string& password) {
+// Those of a remote session are with its server.
+template <class F>
+void TEngineSession::WithPasswords(F work) {
+  Session();
+  if (Remote()) return work();
   const TLock lock(*this);
-  session_->AddPassword(password.substr(0, 255));
+  work();
+}
+
+void TEngineSession::AddPassword(const std::string& password) {
+  WithPasswords([&] { session_->AddPassword(password.substr(0, 255)); });
 }
 
 void TEngineSession::RemovePassword(const std::string& password) {
-  const TLock lock(*this);
-  session_->RemovePassword(password.substr(0, 255));
+  WithPasswords([&] { session_->RemovePassword(password.substr(0, 255)); });
 }
 
 void TEngineSession::RemoveAllPasswords() {
-  const TLock lock(*this);
-  session_->RemoveAllPasswords();
+  WithPasswords([&] { session_->RemoveAllPasswords(); });
 }
 
 bool TEngineSession::GetPassword() {
@@ -352,12 +401,14 @@ bool TEngineSession::GetLogin(std::string& user, std::string& password) {
 // --- Its databases ---------------------------------------------------------------------------------------------------
 
 TEngineDatabase* TEngineSession::FindDatabase(std::string_view name) const {
+  const std::lock_guard guard(Sessions().lock_);
   for (TEngineDatabase* database : databases_)
     if ((!name.empty() || database->IsTemporary()) && SameText(database->DatabaseName(), name)) return database;
   return nullptr;
 }
 
 TEngineDatabase* TEngineSession::FindOwnedDatabase(std::string_view name, const TComponent* owner) const {
+  const std::lock_guard guard(Sessions().lock_);
   for (TEngineDatabase* database : databases_)
     if (owner && database->Owner() == owner && database->HandleShared() && SameText(database->DatabaseName(), name))
       return database;
@@ -365,11 +416,12 @@ TEngineDatabase* TEngineSession::FindOwnedDatabase(std::string_view name, const 
 }
 
 TEngineDatabase& TEngineSession::OpenDatabase(const std::string& name, TComponent* owner) {
-  const TLock lock(*this);
+  Start();
   TEngineDatabase* database = FindOwnedDatabase(name, owner);
   TOwned<TEngineDatabase> made;
   if (!database) {
     made.reset(database = new TEngineDatabase(this));
+    const std::lock_guard guard(Sessions().lock_);
     database->temporary_ = true;
     database->database_name_ = name;
     if (Remote())
@@ -400,6 +452,7 @@ TEngineDatabase::TEngineDatabase(TComponent* owner) : TComponent(owner) {
 }
 
 void TEngineDatabase::BeforeDestruction() {
+  CheckIdle();
   const auto detach = [&](TEngineDBDataSet* dataset) {
     Reported([&] { dataset->Disconnect(); });
     if (dataset->Active()) Reported([&] { dataset->Cancel(), dataset->Disconnect(); });  // it could not be posted
@@ -416,6 +469,8 @@ void TEngineDatabase::CheckInactive() const {
   if (Connected()) DatabaseError("Cannot perform this operation on an open database.");
 }
 
+void TEngineDatabase::CheckIdle() const { CheckNotAtWork(at_work_ > 0 || (session_ && session_->in_link_ > 0)); }
+
 void TEngineDatabase::CheckActive() const {
   if (!Connected()) DatabaseError("Cannot perform this operation on a closed database.");
 }
@@ -427,6 +482,7 @@ void TEngineDatabase::SetDatabaseName(const std::string& given) {
     if (!name.empty() && !temporary_ && IsPathQualified(name)) DatabaseErrorFmt("Database name %s is not valid.", name);
     CheckDuplicateName(name);
   }
+  const std::lock_guard guard(Sessions().lock_);
   database_name_ = name;
 }
 
@@ -458,6 +514,7 @@ void TEngineDatabase::SetKeepConnection(bool value) {
 // Databases that share may have the same name. A temporary one that nobody uses makes place.
 void TEngineDatabase::CheckDuplicateName(const std::string& name) {
   if (name.empty() || !session_) return;
+  const std::lock_guard guard(Sessions().lock_);
   for (TEngineDatabase* other : std::vector(session_->Databases())) {
     if (other == this || !SameText(other->DatabaseName(), name)) continue;
     if (handle_shared_ && other->handle_shared_) continue;
@@ -468,6 +525,7 @@ void TEngineDatabase::CheckDuplicateName(const std::string& name) {
 
 void TEngineDatabase::EnterSession(TEngineSession* session) {
   if (session == session_) return;
+  const std::lock_guard guard(Sessions().lock_);
   if (session_) std::erase(session_->databases_, this);
   session_ = session;
   if (session_) session_->databases_.push_back(this);
@@ -510,20 +568,24 @@ void TEngineDatabase::DoOpen() {
   if (Connected()) return;
   if (database_name_.empty() && !temporary_) DatabaseError("Database name is missing.");
   BindSession(true);
-  const TEngineSession::TLock lock(*session_);
-  for (const TEngineDatabase* other : session_->Databases())
-    if (handle_shared_ && other->handle_shared_ && other->Connected() &&
-        SameText(other->database_name_, database_name_)) {
-      directory_ = other->directory_;
+  {
+    const TEngineSession::TLock lock(*session_);
+    for (const TEngineDatabase* other : session_->Databases())
+      if (handle_shared_ && other->handle_shared_ && other->Connected() &&
+          SameText(other->database_name_, database_name_)) {
+        directory_ = other->directory_;
+        return;
+      }
+    if (!session_->Remote()) {
+      directory_ = session_->Session().OpenDatabase(IsPathQualified(database_name_) ? "" : database_name_, folder_);
       return;
     }
-  if (TRemoteSession* remote = session_->Remote())
-    directory_ = remote->OpenRemoteDatabase(remote_database_);
-  else
-    directory_ = session_->Session().OpenDatabase(IsPathQualified(database_name_) ? "" : database_name_, folder_);
+  }
+  directory_ = session_->Remote()->OpenRemoteDatabase(remote_database_);
 }
 
 void TEngineDatabase::DoClose() {
+  CheckIdle();
   const TBusy busy(this);  // the last dataset may end it
   for (TEngineDBDataSet* dataset : std::vector(datasets_.rbegin(), datasets_.rend()))
     if (std::find(datasets_.begin(), datasets_.end(), dataset) != datasets_.end()) dataset->Disconnect();

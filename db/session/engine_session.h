@@ -48,7 +48,7 @@ inline bool (*ShowLoginDialog)(std::string& user, std::string& password) = nullp
 class TEngineSessionList {
  public:
   TEngineSessionList() = default;
-  ~TEngineSessionList() { CloseAll(); }
+  ~TEngineSessionList();  // the program ends: what was not posted is not stored
   TEngineSessionList(const TEngineSessionList&) = delete;
 
   // In any letter case; an empty name is that of the default session. GetSession raises "Session name %s is not valid."
@@ -60,6 +60,7 @@ class TEngineSessionList {
   void CloseAll();
 
  private:
+  friend class TEngineDatabase;
   friend class TEngineSession;
   friend TEngineSessionList& Sessions();
 
@@ -67,7 +68,9 @@ class TEngineSessionList {
   void RemoveSession(TEngineSession& session);
   int TakeNumber();  // the first free one, for an automatic name
 
-  std::recursive_mutex lock_;  // of the list, and of whatever a session does in the engine
+  // Of the list, of the databases that each session has and their names, and of whatever a session does in the engine.
+  // Nobody holds it while a handler runs or a server is asked: one session's waiting holds up no other.
+  std::recursive_mutex lock_;
   std::vector<TEngineSession*> sessions_;
   std::vector<bool> numbers_;
   bool changing_ = false;  // the default session is on its way
@@ -79,6 +82,10 @@ TEngineSession* AutoSessionOf(const TComponent* owner);  // among its components
 
 // One session of the engine with its settings and table passwords. Settings may be changed while it is active; they
 // hold at once. All that is opened in a session belongs to one thread.
+//
+// While a statement, a password question or work on a whole table runs, its handlers can end neither it nor its
+// database or session: closing and freeing them raises. While OnRemoteTrace and OnRemoteLogin run, nothing in the
+// session closes.
 class TEngineSession : public TComponent {
   CLASS_OF(TEngineSession, TComponent)
  public:
@@ -159,7 +166,7 @@ class TEngineSession : public TComponent {
   const std::vector<TEngineDatabase*>& Databases() const { return databases_; }
 
   // Makes it the engine's current session, and keeps other threads out of the engine's sessions, for the length of a
-  // block. Starts the session.
+  // block. Starts the session. Not for what asks a server.
   class TLock {
    public:
     explicit TLock(TEngineSession& session);
@@ -182,7 +189,12 @@ class TEngineSession : public TComponent {
 
  private:
   friend class TEngineDatabase;
+  friend class TEngineDBDataSet;
   friend class TEngineSessionList;
+
+  template <class F>
+  void WithPasswords(F work);
+  void CheckIdle() const;  // raises while one of its handlers runs
 
   template <class TStruct, class T, class TValue>
   void Change(T TStruct::*setting, TValue value) {
@@ -211,7 +223,10 @@ class TEngineSession : public TComponent {
   TSessionSettings settings_;
   std::string session_name_, private_dir_;
   int auto_number_ = -1;
+  int at_work_ = 0;  // handlers that run within work of the session
+  int in_link_ = 0;  // those of them that run within a request of the link
   bool is_default_ = false, keep_connections_ = true, auto_session_name_ = false, start_when_loaded_ = false;
+  bool starting_ = false;
 
   TSessionType session_type_ = stLocal;
   TRemoteType remote_type_ = rtLAN;
@@ -271,9 +286,11 @@ class TEngineDatabase : public TComponent {
  private:
   friend class TEngineDBDataSet;
   friend class TEngineSession;
+  friend class TEngineSessionList;
 
   void CheckInactive() const;
   void CheckActive() const;
+  void CheckIdle() const;
   void CheckTransaction() const;
   void CheckDuplicateName(const std::string& name);
   void BindSession(bool search);
@@ -286,6 +303,7 @@ class TEngineDatabase : public TComponent {
   std::shared_ptr<TDataDirectory> directory_;
   std::vector<TEngineDBDataSet*> datasets_;
   std::string database_name_, folder_, remote_database_, session_name_;
-  int users_ = 0;  // that opened it through the session
+  int users_ = 0;    // that opened it through the session
+  int at_work_ = 0;  // handlers that run within work in it
   bool keep_connection_ = true, temporary_ = false, handle_shared_ = false, connect_when_loaded_ = false;
 };

@@ -209,6 +209,12 @@ bool TEngineTable::FindKey(const TVariants& values) {
   const TBusy busy(this);
   CheckBrowseMode();
   SetKeyFields(kiLookup, values);
+  return CanHoldKey(values) && GotoKey();
+}
+
+bool TEngineTable::GotoKey() {
+  const TBusy busy(this);
+  CheckBrowseMode();
   DoBeforeScroll();
   if (!FindCursorKey(false)) return false;
   Resync({rmExact, rmCenter});
@@ -220,6 +226,12 @@ void TEngineTable::FindNearest(const TVariants& values) {
   const TBusy busy(this);
   CheckBrowseMode();
   SetKeyFields(kiLookup, values);
+  GotoNearest();
+}
+
+void TEngineTable::GotoNearest() {
+  const TBusy busy(this);
+  CheckBrowseMode();
   FindCursorKey(true);
   Resync({rmCenter});
   DoAfterScroll();
@@ -295,9 +307,14 @@ TDataCursor* TEngineTable::GetLookupCursor(std::string_view key_fields, bool cas
   DestroyLookupCursor();
   if (HasCursorRange()) return nullptr;
   if (const TIndexDef* index = FindIndexForFields(key_fields, case_insensitive)) {
-    auto cursor = cursor_->CloneCursor();
-    cursor->SetIndexName(index->Name);
-    lookup_cursor_ = std::move(cursor);
+    try {
+      auto cursor = cursor_->CloneCursor();
+      cursor->SetIndexName(index->Name);
+      lookup_cursor_ = std::move(cursor);
+    } catch (const EEngineError& error) {
+      if (error.ErrorCode != ENGINE_REMOTECOMMLOST) throw;
+      return nullptr;  // the link broke, and the server may have made one: this search does without
+    }
   }
   lookup_key_fields_ = key_fields;
   lookup_case_insensitive_ = case_insensitive;

@@ -54,6 +54,8 @@ class TEngineTable : public TEngineDBDataSet {
   // FindNearest goes to the next record then, or to the last one.
   bool FindKey(const TVariants& values);
   void FindNearest(const TVariants& values);
+  bool GotoKey();  // the same again, with the values given last
+  void GotoNearest();
 
   // Shows the records from one key to another, both included. Goes to the first one, unless that range is in force.
   void SetRange(const TVariants& start, const TVariants& end);

@@ -41,6 +41,7 @@ void SetIndexes(TTableDesign& design, const TDefs& defs, const TToDesc& to_desc)
 
 void TEngineTable::WithClosedTable(const std::function<void(TDataCursor&)>& work) {
   const TBusy busy(this);
+  CheckNotAtWork();
   CheckInactive();
   const TDatabaseUse use(*this, dbfTable);
   work(*NewCursor(true));
@@ -85,6 +86,7 @@ void TEngineTable::DeleteTable() {
 // --- Another structure -----------------------------------------------------------------------------------------------
 
 void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_inc_value, bool delete_old_table) {
+  const TBusy busy(this);
   WithClosedTable([&](TDataCursor& cursor) {
     // No fields: nobody has said anything about the structure.
     if (restructure_field_defs_.Count() == 0) {
@@ -111,10 +113,14 @@ void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_
                [&](const TRestructureIndexDef& def) { return ToIndexDesc(def, number_of); });
 
     if (OnRestructureProgress)
-      cursor.OnRestructureProgress = [&](TDataCursor&, int percent) { OnRestructureProgress(this, percent); };
+      cursor.OnRestructureProgress = [&](TDataCursor&, int percent) {
+        AtWork([&] { OnRestructureProgress(this, percent); });
+      };
     if (OnDataLost)
       cursor.OnDataLost = [&](TDataCursor&, TDataLoss cause, const std::string& context, bool& go_on,
-                              bool& stop_asking) { OnDataLost(this, cause, context, go_on, stop_asking); };
+                              bool& stop_asking) {
+        AtWork([&] { OnDataLost(this, cause, context, go_on, stop_asking); });
+      };
     cursor.SetReadOnly(false);
     cursor.CopyRestructureTable(design, delete_old_table);
   });
@@ -132,9 +138,10 @@ bool TEngineTable::RepairTable(bool rebuild_indexes) {
   WithClosedTable([&](TDataCursor& cursor) {
     if (OnRepairProgress)
       cursor.OnRepairProgress = [&](TDataCursor&, const std::string& step, int percent) {
-        OnRepairProgress(this, step, percent);
+        AtWork([&] { OnRepairProgress(this, step, percent); });
       };
-    if (OnRepairLog) cursor.OnRepairLog = [&](TDataCursor&, const std::string& line) { OnRepairLog(this, line); };
+    if (OnRepairLog)
+      cursor.OnRepairLog = [&](TDataCursor&, const std::string& line) { AtWork([&] { OnRepairLog(this, line); }); };
     was_right = cursor.VerifyRepairTable(false, false, rebuild_indexes);
   });
   return was_right;
@@ -144,9 +151,10 @@ void TEngineTable::UpgradeTable() {
   WithClosedTable([&](TDataCursor& cursor) {
     if (OnUpgradeProgress)
       cursor.OnUpgradeProgress = [&](TDataCursor&, const std::string& step, int percent) {
-        OnUpgradeProgress(this, step, percent);
+        AtWork([&] { OnUpgradeProgress(this, step, percent); });
       };
-    if (OnUpgradeLog) cursor.OnUpgradeLog = [&](TDataCursor&, const std::string& line) { OnUpgradeLog(this, line); };
+    if (OnUpgradeLog)
+      cursor.OnUpgradeLog = [&](TDataCursor&, const std::string& line) { AtWork([&] { OnUpgradeLog(this, line); }); };
     cursor.UpgradeTable();
   });
 }

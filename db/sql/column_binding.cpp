@@ -27,7 +27,6 @@ void CheckCondition(TExpToken& condition, TExpressionCheck check) {
   check.WrapBooleans = check.ResolveStrings = true;
   CheckExpressionTypes(condition, check);
   if (condition.DataType != eftBoolean) Fail("WHERE or JOIN clause must be a boolean expression");
-  PutColumnsLeft(condition);
 }
 
 }  // namespace

@@ -37,7 +37,7 @@ struct TTableProperties;
 
 // A table as a statement names it.
 struct TTableReference {
-  bool InMemory = false;
+  bool InMemory = false;  // the word MEMORY was there. In the database "Memory" all tables are, also without it
   std::string Folder;     // only of a name written with a path: where it leads. Empty: the statement's database
   std::string TableName;  // without folder and ".DAT"
 
@@ -182,7 +182,8 @@ struct TJoin {
   TJoinKind Kind = jkLink;
   TSourceTable* Target = nullptr;
   TExpTokenPtr Condition;     // reads the target and tables that are visited before it
-  TExpTokenPtr Test;          // of an outer join: for the rows of all tables below together. Mostly null
+  TExpTokenPtr Test;          // for the rows of all tables below together: of outer joins, and of texts that
+                              // the target's language would compare otherwise than the query's. Mostly null
   TFilter* Filter = nullptr;  // on the target's cursor; null before the first use
 
   void MergeCondition(TJoinKind kind, TExpTokenPtr condition);  // ANDs it
@@ -311,7 +312,7 @@ class TDataQuery final : public TSubSelect {
   TSourceTable& FirstSourceTable() const { return *SourceTables.front(); }
 
   // --- As prepared and executed --------------------------------------------------------------------------------------
-  std::uint16_t LanguageID = 0, SortID = 0;   // of all comparisons: as given, else those of the first table
+  std::uint16_t LanguageID = 0, SortID = 0;   // of comparisons between tables: as given, else those of the first table
   bool LiveResult = false;                    // ResultCursor is that of the only source table
   TLocalCursor* ResultCursor = nullptr;       // of a SELECT
   std::unique_ptr<TLocalCursor> ResultTable;  // it, unless the result is live
@@ -382,7 +383,7 @@ class TDataQuery final : public TSubSelect {
   bool ContinueJoinedRow() { return FirstSourceTable().ContinueMatch(); }
   bool TestJoinedRow(const TExpToken& condition);
   bool EvaluateRowCondition() { return TestJoinedRow(*RowCondition); }
-  bool EvaluateJoinedRowCondition() { return TestJoinedRow(*JoinCondition); }
+  bool EvaluateJoinedRowCondition();
 
   // --- Columns in expressions (column_binding.cpp) -------------------------------------------------------------------
   void CheckWhereCondition();
@@ -549,7 +550,15 @@ class TDataQuery final : public TSubSelect {
   };
   std::vector<TTableCondition> SplitWhereForTables();
   void AddJoinedRowCondition(TExpTokenPtr condition);
-  std::vector<TTableCondition> unserved_;  // by indexes: the final pass places them
+  bool HasOtherLanguage(const TSourceTable& table) const;
+  void AddRowTest(TTableCondition part);
+  void TestTextsOfJoins();
+  struct TLanguageTest {
+    TExpTokenPtr Condition;
+    std::unique_ptr<TExpressionEvaluator> Evaluator;
+  };
+  std::vector<TLanguageTest> language_tests_;  // on joined rows, each in the language of its table
+  std::vector<TTableCondition> unserved_;      // by indexes: the final pass places them
   std::unique_ptr<TExpressionEvaluator> row_tests_, having_test_;
 
   // query_execution.cpp

@@ -122,6 +122,13 @@ void ApplyColumn(TFields& fields, const TCreateField& column, int& last_number) 
   insert(std::move(desc));
 }
 
+// Only what the statement says goes: the values of the columns that it drops.
+void RefuseLosses(TDataCursor& table, TDataLoss cause, const std::string& context, bool&, bool&) {
+  if (cause == dlDuplicateKey)
+    RaiseTableError(ENGINE_KEYVIOL, table.GetTableName(), table.GetDatabaseName(), {}, context);
+  if (cause != dlFieldDropped) Fail("Column " + context + " has values that do not fit its new type");
+}
+
 void ApplyPrimaryKeys(TTableDesign& design, const std::vector<TCreateIndex>& keys) {
   for (const TCreateIndex& key : keys) {
     if (key.Action == taDrop) {
@@ -161,7 +168,7 @@ void TDataQuery::WithTable(const TUse& use) {
 }
 
 void TDataQuery::ExecuteCreateTable() {
-  if (IfNotExists && ResultTable->Directory()->TableExists(Target.TableName, Target.InMemory)) return;
+  if (IfNotExists && ResultTable->Directory()->TableExists(Target.TableName, ResultTable->IsInMemory())) return;
   TTableDesign design;
   design.AllowNoPrimaryKey = true;
   design.Properties = NewTableProperties();
@@ -193,11 +200,12 @@ void TDataQuery::ExecuteAlterTable() {
   if (TextIndex) SetTextIndex(design, *TextIndex);
   design.LastAutoInc = LastAutoInc;
   design.KeepAllRecords = true;  // a statement has nobody to ask
+  ResultTable->OnDataLost = RefuseLosses;
   ResultTable->CopyRestructureTable(design, NoBackup);
 }
 
 void TDataQuery::ExecuteDropTable() {
-  if (IfExists && !ResultTable->Directory()->TableExists(Target.TableName, Target.InMemory)) return;
+  if (IfExists && !ResultTable->Directory()->TableExists(Target.TableName, ResultTable->IsInMemory())) return;
   ResultTable->OnPassword = [this](TDataCursor&) { return Statement.OnPassword && Statement.OnPassword(Statement); };
   ResultTable->DeleteTable();
 }

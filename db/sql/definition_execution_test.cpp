@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "db/sql/execution_testing.h"
 
 namespace {
@@ -57,6 +59,77 @@ TEST_F(TDefinitionExecutionTest, AltersTables) {
   EXPECT_EQ(Query("SELECT A, Bee FROM T"), (TRows{"1|one", "2|two"}));
 }
 
+// Nobody is there to accept a loss.
+TEST_F(TDefinitionExecutionTest, AltersNoValue) {
+  const struct {
+    const char *Type, *Value, *NewType, *NewValue;  // null: it does not fit
+  } cases[] = {
+      {"INTEGER", "70000", "SMALLINT", nullptr},
+      {"INTEGER", "-7", "SMALLINT", "-7"},
+      {"LARGEINT", "5000000000", "INTEGER", nullptr},
+      {"LARGEINT", "9007199254740993", "FLOAT", nullptr},
+      {"WORD", "65000", "SMALLINT", nullptr},
+      {"SMALLINT", "-1", "WORD", nullptr},
+      {"FLOAT", "1e12", "INTEGER", nullptr},
+      {"FLOAT", "2.5", "INTEGER", nullptr},
+      {"FLOAT", "2", "INTEGER", "2"},
+      {"FLOAT", "0.1 + 0.2", "NUMERIC(10,2)", "0.3"},
+      {"FLOAT", "0.125", "NUMERIC(10,2)", nullptr},
+      {"NUMERIC(10,4)", "7.25", "NUMERIC(10,2)", "7.25"},
+      {"NUMERIC(10,4)", "7.125", "NUMERIC(10,2)", nullptr},
+      {"NUMERIC(10,2)", "7.25", "FLOAT", "7.25"},
+      {"NUMERIC(10,2)", "7.25", "LARGEINT", nullptr},
+      {"CHAR(20)", "'1.75'", "INTEGER", nullptr},
+      {"CHAR(20)", "'1.75'", "FLOAT", "1.75"},
+      {"CHAR(20)", "'1.756'", "NUMERIC(10,2)", nullptr},
+      {"CHAR(20)", "'0070'", "SMALLINT", "70"},
+      {"CHAR(20)", "'70000'", "SMALLINT", nullptr},
+      {"CHAR(20)", "'Star of'", "CHAR(7)", "Star of"},
+      {"CHAR(20)", "'Star of'", "CHAR(6)", nullptr},
+      {"INTEGER", "1234", "CHAR(4)", "1234"},
+      {"INTEGER", "1234", "CHAR(3)", nullptr},
+      {"MEMO", "'a text'", "CHAR(6)", "a text"},
+      {"MEMO", "'a text'", "CHAR(5)", nullptr},
+      {"MEMO", "'12'", "INTEGER", nullptr},
+      {"CHAR(20)", "'a text'", "MEMO", "a text"},
+      {"DATE", "'2001-01-05'", "TIMESTAMP", "2001-01-05 00:00"},
+      {"TIMESTAMP", "'2001-01-05'", "DATE", "2001-01-05"},
+      {"TIMESTAMP", "'2001-01-05 12:00'", "DATE", nullptr},
+      {"TIMESTAMP", "'2001-01-05 12:00'", "CHAR(16)", "2001-01-05 12:00"},
+      {"BOOLEAN", "TRUE", "INTEGER", "1"},
+      {"SMALLINT", "1", "BOOLEAN", "True"},
+      {"SMALLINT", "5", "BOOLEAN", nullptr},
+  };
+  for (const auto& [type, value, new_type, new_value] : cases) {
+    SCOPED_TRACE(std::string(type) + " " + value + " to " + new_type);
+    RunAll({"DROP TABLE IF EXISTS T"});
+    Run("CREATE TABLE T (K INTEGER, V " + std::string(type) + ", PRIMARY KEY (K))");
+    Run("INSERT INTO T VALUES (1, " + std::string(value) + ")");
+    Run("INSERT INTO T (K) VALUES (2)");
+    const TRows before = Query("SELECT * FROM T");
+    statement.Prepare("COMMIT");  // lets go of the table
+    const std::string message = MessageOfRun("ALTER TABLE T REDEFINE V " + std::string(new_type) + " NOBACKUP");
+    EXPECT_EQ(message, new_value ? "no error" : "Column V has values that do not fit its new type");
+    EXPECT_EQ(Query("SELECT * FROM T"), new_value ? (TRows{"1|" + std::string(new_value), "2|NULL"}) : before);
+    statement.Prepare("COMMIT");
+  }
+}
+
+// A table can't have both names, but a result can.
+TEST_F(TDefinitionExecutionTest, NamesMayDifferInAnAccentOnlyInResults) {
+  Run("CREATE TABLE T (A INTEGER, B INTEGER LANGUAGE 'French (Standard)' SORT 'Default Order')");
+  Run("INSERT INTO T VALUES (1, 2)");
+  const std::string names =
+      "SELECT A AS Peche, B AS P\xE9"
+      "che ";
+  EXPECT_EQ(Query(names + "FROM T ORDER BY 1"), (TRows{"1|2"}));
+  EXPECT_EQ(Captions(*statement.Execute()), (TRows{"Peche",
+                                                   "P\xE9"
+                                                   "che"}));
+  EXPECT_EQ(CodeOf([&] { Run(names + "INTO U FROM T"); }), ENGINE_INVALIDFIELDNAME);
+  EXPECT_FALSE(database->TableExists("U", false));
+}
+
 TEST_F(TDefinitionExecutionTest, DropsTablesAndIndexes) {
   RunAll({"CREATE TABLE T (A INTEGER, B CHAR(5), PRIMARY KEY (A))", "CREATE UNIQUE INDEX ByB ON T (B)",
           "CREATE INDEX IF NOT EXISTS ByB ON T (A)"});
@@ -78,6 +151,36 @@ TEST_F(TDefinitionExecutionTest, WorksInMemory) {
   statement.Prepare("COMMIT");
   Run("DROP TABLE MEMORY M");
   EXPECT_FALSE(session.OpenDatabase("Memory")->TableExists("M", true));
+}
+
+// Also without the word MEMORY, when the statement runs there.
+TEST_F(TDefinitionExecutionTest, StaysInTheDatabaseInMemory) {
+  const auto files = [] {
+    const std::filesystem::directory_iterator here(std::filesystem::current_path()), end;
+    return std::distance(here, end);
+  };
+  const auto before = files();
+  TLocalStatement inside(session.OpenDatabase("Memory"));
+  const auto run = [&](const char* sql) {
+    inside.Prepare(sql);
+    TLocalCursor* const result = inside.Execute();
+    return result ? RowsOf(*result) : TRows();
+  };
+  run("CREATE TABLE Numbers (A INTEGER, PRIMARY KEY (A)); INSERT INTO Numbers VALUES (1); INSERT INTO Numbers VALUES "
+      "(2)");
+  run("CREATE TABLE IF NOT EXISTS Numbers (B INTEGER)");
+  EXPECT_EQ(run("SELECT * FROM Numbers"), (TRows{"1", "2"}));
+  run("ALTER TABLE Numbers ADD B INTEGER DEFAULT 5");
+  run("CREATE INDEX ByB ON Numbers (B)");
+  run("INSERT INTO Numbers SELECT A + 2, B FROM Numbers");
+  run("SELECT A INTO Copy FROM Numbers WHERE A > 1");
+  EXPECT_EQ(run("SELECT * FROM Copy"), (TRows{"2", "3", "4"}));
+  EXPECT_EQ(Query("SELECT COUNT(*) FROM MEMORY Copy"), (TRows{"3"}));
+  statement.Prepare("COMMIT");
+  EXPECT_FALSE(database->TableExists("Copy", false));
+  run("DROP TABLE IF EXISTS Copy; DROP TABLE Numbers");
+  EXPECT_FALSE(session.OpenDatabase("Memory")->TableExists("Numbers", true));
+  EXPECT_EQ(files(), before);
 }
 
 TEST_F(TDefinitionExecutionTest, AsksForPasswords) {
@@ -104,6 +207,17 @@ TEST_F(TDefinitionExecutionTest, RefusesWhatIsNotThere) {
       {"ALTER TABLE T ADD PRIMARY KEY (B)", "Cannot REDEFINE the primary key using the ADD keyword"},
   };
   for (const auto& [sql, message] : cases) EXPECT_EQ(MessageOfRun(sql), message) << sql;
+  const std::string french = " LANGUAGE 'French (Standard)' SORT 'Default Order')";
+  const std::pair<std::string, EngineErrorCode> codes[] = {
+      {"CREATE TABLE U ()", ENGINE_FLDLIMIT},
+      {"ALTER TABLE T DROP PRIMARY KEY, DROP A, DROP B", ENGINE_FLDLIMIT},
+      {"CREATE TABLE U (A INTEGER LAST AUTOINC -5)", ENGINE_FLDLIMIT},
+      {"CREATE TABLE U (Peche INTEGER, P\xE9"
+       "che INTEGER" +
+           french,
+       ENGINE_INVALIDFIELDNAME},  // one column there
+  };
+  for (const auto& [sql, code] : codes) EXPECT_EQ(CodeOf([&] { Run(sql); }), code) << sql;
   EXPECT_FALSE(database->TableExists("U", false));
   EXPECT_EQ(Captions(*Open("T")), (TRows{"A", "B"}));
 }

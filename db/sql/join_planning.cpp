@@ -62,7 +62,8 @@ void TJoinTree::MakeRoot(TSourceTable& table) const {
     MakeRoot(*source);
     const auto is_it = [&](const TJoin& join) { return join.Target == &table; };
     const auto join = std::find_if(source->Joins.begin(), source->Joins.end(), is_it);
-    table.Joins.push_back({join->Kind, source, std::move(join->Condition), nullptr});
+    table.Joins.push_back(
+        {join->Kind, source, AndConditions(std::move(join->Condition), std::move(join->Test)), nullptr});
     source->Joins.erase(join);
   }
   Arrange(table);

@@ -83,7 +83,7 @@ class TPlanningTest : public TCursorTest {
     std::vector<std::string> rows;
     for (bool found = query.FirstJoinedRow(); found; found = query.NextJoinedRow()) {
       if (query.RowCondition && !query.EvaluateRowCondition()) continue;
-      if (query.JoinCondition && !query.EvaluateJoinedRowCondition()) continue;
+      if (!query.EvaluateJoinedRowCondition()) continue;
       std::string& row = rows.emplace_back();
       for (const TResultField& field : query.ResultFields) {
         const TExpValue value = evaluator.Evaluate(*field.Expression, nullptr);

@@ -143,6 +143,7 @@ void TDataQuery::ApplyWhere() {
   if (HasWhere()) ApplyWhereFilters(false);
   if (SmallerDriverExists()) ChooseDrivingTable();
   if (HasWhere()) ApplyWhereFilters(true);
+  if (HasJoins()) TestTextsOfJoins();
 }
 
 void TDataQuery::ExecuteSelect() {

@@ -4,6 +4,7 @@
 #include "db/cursor/local_cursor.h"
 #include "db/sql/local_statement.h"
 #include "db/sql/stored_values.h"
+#include "db/storage/collation.h"
 #include "db/storage/file_list.h"
 #include "db/storage/text_helpers.h"
 #include "platform/core/text.h"
@@ -62,7 +63,7 @@ bool TDataQuery::ReadsInsertTarget() const {
   const TDataQuery& master = Statement.MasterQuery();
   if (!master.InsertQuery) return false;
   const TSourceTable &source = FirstSourceTable(), &target = master.FirstSourceTable();
-  return source.InMemory == target.InMemory && SameText(source.TableName, target.TableName) &&
+  return SameText(source.TableName, target.TableName) &&
          source.OpenDatabase(Statement) == target.OpenDatabase(Statement);
 }
 
@@ -117,14 +118,14 @@ TFieldDesc TDataQuery::MakeResultFieldDesc(const TResultField& field) const {
 // The table of the statement, or one with a name of its own for the result.
 void TDataQuery::PrepareResultLocation() {
   const bool named = !Target.TableName.empty();
-  const bool in_memory = named || HasInto() ? Target.InMemory : !result_on_disk_;
   std::shared_ptr<TLocalDirectory> database;
   if (named)
     database = Target.OpenDatabase(Statement);
-  else if (in_memory)
+  else if (HasInto() || !result_on_disk_)
     database = Statement.Session().OpenDatabase("Memory");
   else
     database = Statement.Session().OpenDatabase("", Statement.Session().GetPrivateDir());
+  const bool in_memory = database->GetPath().empty();
   const std::string name = named ? Target.TableName : database->GetTempTableName(in_memory);
   ResultTable = std::make_unique<TLocalCursor>(std::move(database));
   ResultTable->SetTableName(name);
@@ -162,10 +163,16 @@ void TDataQuery::CreateResultTable() {
       field.AverageSumField = add_hidden("Sys__Avg__Sum", eftInt64);
   }
 
-  // Names of columns may begin with anything, those of fields only with letters.
+  // Names of columns may begin with anything and differ in an accent alone, those of fields may not.
   const bool named = !Target.TableName.empty();
+  const auto is_taken = [&](const TFieldDesc& desc) {
+    return std::any_of(std::as_const(design.Fields).data(), &desc, [&](const TFieldDesc& before) {
+      return CompareLocaleStrings(LanguageID, SortID, before.Name, true, 0, desc.Name) == 0;
+    });
+  };
   for (TFieldDesc& desc : design.Fields)
-    if (!named && !IsIdentStartChar(desc.Name[0])) desc.Name = "Sys__Column" + std::to_string(desc.Number);
+    if (!named && (!IsIdentStartChar(desc.Name[0]) || (LanguageID != 0 && is_taken(desc))))
+      desc.Name = "Sys__Column" + std::to_string(desc.Number);
 
   ResultTable->SetTemporary(!named);
   ResultTable->SetQueryResult(true);

@@ -32,7 +32,7 @@ void TDataQuery::WalkJoinedRows(const std::function<TWalk()>& use) {
     if (record != last_record && !progress.Next()) break;
     last_record = record;
     TWalk step = wkNext;
-    if ((!RowCondition || EvaluateRowCondition()) && (!JoinCondition || EvaluateJoinedRowCondition())) step = use();
+    if ((!RowCondition || EvaluateRowCondition()) && EvaluateJoinedRowCondition()) step = use();
     if (step == wkStop) break;
     found = step == wkDeleted ? ContinueJoinedRow() : NextJoinedRow();
   }

@@ -7,6 +7,7 @@
 
 // Thousands of random statements, run here and by SQLite on tables with the same rows, must give the same. They keep to
 // what the dialect and standard SQL mean alike: docs/sql.md tells where they part. --gtest_random_seed=n makes others.
+// Each query also runs on the same tables without any index, and with the tables of its joins turned round.
 
 namespace {
 
@@ -74,14 +75,15 @@ struct TSql {
 };
 TSql operator+(TSql a, const TSql& b) { return a += b; }
 
-enum TKind { Number, Word, Real, Date };
+enum TKind { Number, Word, Real, Date, Moment };
 struct TColumn {
   const char* Name;
   TKind Kind;
   bool Nullable;
 };
-constexpr TColumn Columns[] = {{"K", Number, false}, {"A", Number, true}, {"B", Number, false}, {"S", Word, true},
-                               {"W", Word, false},   {"F", Real, true},   {"D", Date, false}};
+constexpr TColumn Columns[] = {{"K", Number, false}, {"A", Number, true}, {"B", Number, false},
+                               {"S", Word, true},    {"W", Word, false},  {"F", Real, true},
+                               {"D", Date, false},   {"P", Moment, true}, {"E", Number, true}};  // E has no values
 constexpr const char* Words[] = {"ant", "bee", "Bee", "cat", "catfish", "dog"};
 constexpr const char* Tables[] = {"T0", "T1", "T2"};
 
@@ -91,6 +93,9 @@ class TStatements {
 
   bool Ordered = false;   // the rows of the last statement have only one order
   bool OneGroup = false;  // it gives one row, and SQLite none when there is nothing to sum up
+
+  // Its joins, and the same with the tables in another order.
+  std::vector<std::pair<std::string, std::string>> Turned;
 
   int Up(int count) { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
   template <class T, std::size_t n>
@@ -127,7 +132,7 @@ class TStatements {
       }
       case 1:
         return "INSERT INTO " + TSql(table) + " SELECT K + " + std::to_string(next_key_ += 10000) +
-               ", A, B, S, W, F, D FROM " + Any(Tables) + " WHERE K < 10000 AND K > " + std::to_string(Up(10000));
+               ", A, B, S, W, F, D, P, E FROM " + Any(Tables) + " WHERE K < 10000 AND K > " + std::to_string(Up(10000));
       case 2:
       case 3:
       case 4: return "INSERT INTO " + TSql(table) + " VALUES (" + Row(++key_) + ")";
@@ -142,8 +147,9 @@ class TStatements {
 
   std::string Row(int key) {
     return std::to_string(key) + ", " + OrNull(std::to_string(Up(10))) + ", " + std::to_string(Up(6) - 2) + ", " +
-           OrNull(Quoted(Any(Words))) + ", " + Quoted(Any(Words)) + ", " + OrNull(std::to_string(Up(9)) + ".25") +
-           ", '200" + std::to_string(Up(4)) + "-0" + std::to_string(Up(9) + 1) + "-15'";
+           OrNull(Quoted(Any(Words))) + ", " + Quoted(Any(Words)) + ", " +
+           OrNull(std::to_string(Up(9)) + Any({".25", ".0"})) + ", " + Quoted(Day()) + ", " +
+           OrNull(Quoted(Day() + Any({" 00:00", " 12:30"}))) + ", NULL";
   }
   int NextKey() { return ++key_; }
 
@@ -155,10 +161,12 @@ class TStatements {
 
   void Begin() {
     tables_.clear();
+    Turned.clear();
     Ordered = OneGroup = false;
   }
   std::string OrNull(const std::string& value) { return Up(5) ? value : "NULL"; }
   static std::string Quoted(const std::string& text) { return "'" + text + "'"; }
+  std::string Day() { return "200" + std::to_string(Up(4)) + "-0" + std::to_string(Up(9) + 1) + "-15"; }
 
   // --- Values
   TSql Column(TKind kind, bool may_be_null = true) {
@@ -182,6 +190,17 @@ class TStatements {
     }
     const int number = Up(12) - 2;
     return Up(3) ? TSql(std::to_string(number)) : Parameter({.Type = eftInt32, .Integer = number});
+  }
+  // A date, which counts as its midnight, or a moment.
+  TSql Instant(bool may_be_null = true) {
+    const TKind kind = Any({Date, Moment});
+    TSql sql = Column(may_be_null ? kind : Date, may_be_null);
+    if (sql.Ours.back() == 'D') sql.Theirs = "(" + sql.Theirs + " || ' 00:00')";
+    return sql;
+  }
+  TSql InstantConstant() {
+    const std::string text = Quoted(Day() + Any({" 00:00", " 12:30"}));
+    return {"CAST(" + text + " AS TIMESTAMP)", text};
   }
   static TSql Parameter(const TExpValue& value) {
     TSql sql = "?";
@@ -239,9 +258,9 @@ class TStatements {
 
   // --- Conditions. A NULL makes every comparison false here and unknown there: the same, but for "<>" and below NOT.
   TSql Condition(int depth) {
-    const int form = Up(depth > 0 ? 13 : 9);
-    if (form >= 11) return "(" + Condition(depth - 1) + " OR " + Condition(depth - 1) + ")";
-    if (form >= 9) return "(" + Condition(depth - 1) + " AND " + Condition(depth - 1) + ")";
+    const int form = Up(depth > 0 ? 16 : 12);
+    if (form >= 14) return "(" + Condition(depth - 1) + " OR " + Condition(depth - 1) + ")";
+    if (form >= 12) return "(" + Condition(depth - 1) + " AND " + Condition(depth - 1) + ")";
     TSql test = Test(form);
     return test.Nullable || Up(4) ? test : "NOT (" + test + ")";
   }
@@ -262,6 +281,11 @@ class TStatements {
         return Comparison(Column(kind), Constant(kind), false);
       }
       case 7: return Comparison(Integer(1), Constant(Number), false);
+      case 8: return Comparison(Instant(), Up(2) ? InstantConstant() : Instant(false), false);
+      case 9:
+        if (Up(2)) return Instant() + " BETWEEN " + InstantConstant() + " AND " + InstantConstant();
+        return Instant() + " IN (" + InstantConstant() + ", " + InstantConstant() + ")";
+      case 10: return Comparison(Column(Real), Column(Number, false), false);
       default: return Comparison(Column(Number), Column(Number, false), false);
     }
   }
@@ -271,22 +295,50 @@ class TStatements {
   }
 
   // --- Queries
+  // What a join compares. The table that is there already gives no NULL: docs/sql.md.
+  struct TJoinSides {
+    TSql Old, New;
+  };
+  TJoinSides Sides(const std::string& name) {
+    switch (Up(4)) {
+      case 0: return {Column(Word, false), name + ".W"};
+      case 1: {
+        const bool moment = Up(2);
+        return {Instant(false), {name + (moment ? ".P" : ".D"), moment ? name + ".P" : "(" + name + ".D || ' 00:00')"}};
+      }
+      default: return {Column(Number, false), name + Any({".K", ".B", ".F"})};
+    }
+  }
   TSql From() {
+    struct TJoin {
+      const char *Kind, *Mirrored;
+      std::string Table, Condition;
+    };
     tables_ = {{"a", false}};
-    TSql sql = " FROM " + TSql(Any(Tables)) + " a";
-    for (const char* name : {"b", "c"}) {
+    const std::string first = std::string(Any(Tables)) + " a";
+    std::vector<TJoin> joins;
+    TSql sql = " FROM " + TSql(first);
+    for (const std::string name : {"b", "c"}) {
       if (Up(2)) break;
+      constexpr const char *left = " LEFT OUTER JOIN ", *right = " RIGHT OUTER JOIN ", *inner = " INNER JOIN ";
       const int kind = Up(5);
-      constexpr const char* kinds[] = {" LEFT OUTER JOIN ", " LEFT OUTER JOIN ", " RIGHT OUTER JOIN ", " INNER JOIN "};
       if (std::all_of(tables_.begin(), tables_.end(), [](const TTable& table) { return table.Optional; })) break;
-      const TSql left = Column(Up(2) ? Number : Word, false);
-      const bool numbers = left.Ours.back() != 'W';
+      const TJoinSides sides = Sides(name);
+      const TSql condition = " ON " + sides.Old + " = " + sides.New;
       if (kind == 2)
         for (TTable& table : tables_) table.Optional = true;
       tables_.push_back({name, kind < 2});
-      sql += TSql(kinds[std::min(kind, 3)]) + Any(Tables) + " " + name;
-      sql += " ON " + left + " = " + name + (numbers ? Any({".K", ".B"}) : ".W");
+      joins.push_back({kind < 2    ? left
+                       : kind == 2 ? right
+                                   : inner,
+                       kind < 2    ? right
+                       : kind == 2 ? left
+                                   : inner,
+                       std::string(Any(Tables)) + " " + name, condition.Ours});
+      sql += TSql(joins.back().Kind) + joins.back().Table + condition;
     }
+    if (joins.size() == 1)
+      Turned.push_back({sql.Ours, " FROM " + joins[0].Table + joins[0].Mirrored + first + joins[0].Condition});
     return sql;
   }
   TSql Where() { return Up(4) ? " WHERE " + Condition(3) : TSql(""); }
@@ -374,18 +426,35 @@ class TSecondOpinionTest : public TExecutionTest {
   void SetUp() override {
     for (const char* table : Tables) {
       const std::string name = table;
-      Run("CREATE TABLE " + name +
-          " (K INTEGER, A INTEGER, B INTEGER, S CHAR(10), W CHAR(10), F FLOAT, D DATE, "
-          "PRIMARY KEY (K))");
-      other.Run("CREATE TABLE " + name + " (K INTEGER, A INTEGER, B INTEGER, S TEXT, W TEXT, F REAL, D TEXT)");
+      const std::string columns =
+          " (K INTEGER, A INTEGER, B INTEGER, S CHAR(10), W CHAR(10), F FLOAT, D DATE, P TIMESTAMP, E INTEGER";
+      Run("CREATE TABLE " + name + columns + ", PRIMARY KEY (K))");
+      Run("CREATE TABLE " + WithoutIndexes(name) + columns + ")");
+      other.Run("CREATE TABLE " + name +
+                " (K INTEGER, A INTEGER, B INTEGER, S TEXT, W TEXT, F REAL, D TEXT, P TEXT, E INTEGER)");
       for (int i = 0; i < 25; ++i) {
         const std::string insert = "INSERT INTO " + name + " VALUES (" + statements.Row(statements.NextKey()) + ")";
         Run(insert);
+        Run(WithoutIndexes(insert));
         other.Run(insert);
       }
     }
-    RunAll({"CREATE INDEX ByB ON T0 (B)", "CREATE INDEX ByA ON T0 (A)", "CREATE INDEX ByW ON T1 (W)",
-            "CREATE INDEX ByD ON T1 (D, B)"});
+    RunAll({"CREATE INDEX ByB ON T0 (B)", "CREATE INDEX ByA ON T0 (A)", "CREATE DESC INDEX ByE ON T0 (E)",
+            "CREATE DESC INDEX ByP ON T0 (P)", "CREATE INDEX ByW ON T1 (W)", "CREATE INDEX ByD ON T1 (D, B)",
+            "CREATE DESC INDEX ByA ON T1 (A)", "CREATE DESC INDEX ByS ON T1 (S, E)", "CREATE INDEX ByP ON T2 (P)",
+            "CREATE DESC INDEX ByD ON T2 (D)", "CREATE INDEX ByE ON T2 (E)", "CREATE DESC INDEX ByF ON T2 (F)"});
+  }
+
+  // T0 has a twin N0 with the same rows.
+  static std::string WithoutIndexes(std::string sql) {
+    for (std::size_t i = 0; i + 1 < sql.size(); ++i)
+      if (sql[i] == 'T' && sql[i + 1] >= '0' && sql[i + 1] <= '2') sql[i] = 'N';
+    return sql;
+  }
+  std::string TurnedRound(std::string sql) const {
+    for (const auto& [from, turned] : statements.Turned)
+      if (const std::size_t place = sql.find(from); place != sql.npos) sql.replace(place, from.size(), turned);
+    return sql;
   }
 
   void Compare() {
@@ -402,18 +471,25 @@ class TSecondOpinionTest : public TExecutionTest {
       ASSERT_NO_THROW(statement.Prepare(sql.Ours));
       for (int run = 1; run <= 2; ++run) EXPECT_EQ(in_order(Again(sql.Parameters)), theirs) << run << live;
     }
+    const std::string turned = TurnedRound(sql.Ours);
+    for (const std::string& again : {WithoutIndexes(sql.Ours), turned, WithoutIndexes(turned)})
+      EXPECT_EQ(in_order(Query(again, sql.Parameters)), theirs) << again;
   }
 
   void Change() {
     const TSql sql = statements.Change();
     other.Run(sql.Theirs, sql.Parameters);
-    EXPECT_EQ(Run(sql.Ours, sql.Parameters), other.ChangedRows()) << sql.Ours;
+    for (const std::string& ours : {sql.Ours, WithoutIndexes(sql.Ours)})
+      EXPECT_EQ(Run(ours, sql.Parameters), other.ChangedRows()) << ours;
     for (const char* table : Tables) {
       const std::string all = "SELECT * FROM " + std::string(table);
-      TRows ours = Query(all), theirs = other.Run(all);
+      TRows theirs = other.Run(all);
       std::sort(theirs.begin(), theirs.end());
-      std::sort(ours.begin(), ours.end());
-      ASSERT_EQ(ours, theirs) << sql.Ours;
+      for (const std::string& query : {all, WithoutIndexes(all)}) {
+        TRows ours = Query(query);
+        std::sort(ours.begin(), ours.end());
+        ASSERT_EQ(ours, theirs) << sql.Ours;
+      }
     }
   }
 

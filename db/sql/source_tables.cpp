@@ -65,7 +65,7 @@ void TSourceTable::Open(bool writable) {
   auto cursor = std::make_unique<TLocalCursor>(OpenDatabase(statement));
   cursor->SetTableName(TableName);
   cursor->SetReadOnly(!writable);
-  cursor->SetInMemory(InMemory);
+  cursor->SetInMemory(cursor->Directory()->GetPath().empty());
   cursor->SetQuerySource(true);
   cursor->OnPassword = [&statement](TDataCursor&) { return statement.OnPassword && statement.OnPassword(statement); };
   cursor->OpenCursor();

@@ -8,10 +8,16 @@
 
 // What WHERE says about one table becomes a filter of its cursor if indexes serve it: the loop then never sees the
 // other records, and their number tells which table had better drive. The rest is tested on the joined rows, each
-// once, where a filter would have to read the whole table first.
+// once, where a filter would have to read the whole table first. Both compare texts in the language of that table;
+// texts of two tables are compared in the language of the query.
+
+bool TDataQuery::HasOtherLanguage(const TSourceTable& table) const {
+  return table.Cursor->GetLanguageID() != LanguageID || table.Cursor->GetSortID() != SortID;
+}
 
 void TDataQuery::ResetSourceFilters() {
   JoinCondition.reset();
+  language_tests_.clear();
   unserved_.clear();
   for (const auto& table : SourceTables) {
     table->Cursor->DropFilter(nullptr);
@@ -37,7 +43,9 @@ void TDataQuery::RefreshAutoIncTables() {
 std::vector<TDataQuery::TTableCondition> TDataQuery::SplitWhereForTables() {
   std::vector<TTableCondition> conditions;
   for (const TExpToken* part : PartsOf(*WhereCondition)) {
-    TExpTokenPtr prepared = PrepareExpression(*part, ConstantContext(), {.NoPartialCompare = true});
+    const TExpTokenPtr copy = CopyExpression(part);  // the next check is of the condition as it was written
+    PutColumnsLeft(*copy);
+    TExpTokenPtr prepared = PrepareExpression(*copy, ConstantContext(), {.NoPartialCompare = true});
     const std::vector<TSourceTable*> tables = GetReferencedTables(*part);
     if (tables.size() > 1) {
       AddJoinedRowCondition(std::move(prepared));
@@ -62,7 +70,7 @@ void TDataQuery::ApplyWhereFilters(bool final_pass) {
       if (LiveResult || CountStarOnly)
         add_filter(part);
       else if (part.Table->Optional)
-        AddJoinedRowCondition(std::move(part.Condition));  // rows without one of its records count too
+        AddRowTest(std::move(part));  // rows without one of its records count too
       else if (part.Table->Cursor->GetOptimizeLevel(*part.Condition, true, true) > 0)
         add_filter(part);
       else
@@ -74,8 +82,34 @@ void TDataQuery::ApplyWhereFilters(bool final_pass) {
     const auto is_linked = [&](const TJoin& join) { return join.Target == part.Table && join.Kind == jkLink; };
     const std::vector<TJoin>& joins = FirstSourceTable().Joins;
     const bool whole = part.Table == &FirstSourceTable() || std::any_of(joins.begin(), joins.end(), is_linked);
-    whole&& HasJoins() ? add_filter(part) : AddJoinedRowCondition(std::move(part.Condition));
+    whole&& HasJoins() ? add_filter(part) : AddRowTest(std::move(part));
   }
+}
+
+void TDataQuery::AddRowTest(TTableCondition part) {
+  if (!HasOtherLanguage(*part.Table)) return AddJoinedRowCondition(std::move(part.Condition));
+  TExpressionContext context = SourceRowsContext();
+  context.LanguageID = part.Table->Cursor->LanguageID();
+  context.SortID = part.Table->Cursor->SortID();
+  language_tests_.push_back({std::move(part.Condition), std::make_unique<TExpressionEvaluator>(std::move(context))});
+}
+
+// A join searches with a filter of its target, which would compare in the language of that table.
+void TDataQuery::TestTextsOfJoins() {
+  const auto has_text = [](const TExpToken& condition) {
+    bool found = false;
+    ForEachNode(condition,
+                [&](const TExpToken& node) { found = found || node.DataType == eftString || node.SubType == estMemo; });
+    return found;
+  };
+  for (const auto& table : SourceTables)
+    for (TJoin& join : table->Joins) {
+      if (!join.Condition || !HasOtherLanguage(*join.Target)) continue;
+      for (TExpTokenPtr& part : SplitCondition(std::move(join.Condition))) {
+        TExpTokenPtr& place = GetReferencedTables(*part).size() > 1 && has_text(*part) ? join.Test : join.Condition;
+        place = AndConditions(std::move(place), std::move(part));
+      }
+    }
 }
 
 void TDataQuery::AddJoinedRowCondition(TExpTokenPtr condition) {
@@ -85,4 +119,10 @@ void TDataQuery::AddJoinedRowCondition(TExpTokenPtr condition) {
 bool TDataQuery::TestJoinedRow(const TExpToken& condition) {
   if (!row_tests_) row_tests_ = std::make_unique<TExpressionEvaluator>(SourceRowsContext());
   return row_tests_->Test(condition, nullptr);
+}
+
+bool TDataQuery::EvaluateJoinedRowCondition() {
+  return (!JoinCondition || TestJoinedRow(*JoinCondition)) &&
+         std::all_of(language_tests_.begin(), language_tests_.end(),
+                     [](const TLanguageTest& test) { return test.Evaluator->Test(*test.Condition, nullptr); });
 }

@@ -64,6 +64,7 @@ class TAbstractFile {
   std::string Name;
   int Openers = 0;
   bool Exclusive = false, Temporary = false;
+  bool MustBeNew = false;  // CreateFile takes no file that is there, and follows no link
   bool ReadOnly = false, ReadOnlyAttr = false;
 
  protected:

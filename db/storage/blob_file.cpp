@@ -1,6 +1,7 @@
 #include "db/storage/blob_file.h"
 
 #include <algorithm>
+#include <array>
 #include <random>
 
 #include "db/storage/data_file.h"
@@ -25,7 +26,16 @@ constexpr std::int64_t WriteLockLength = 65536;  // covers every reader's byte
 
 void TBlock::WriteData(const void* data, int count) {
   std::memcpy(&bytes_[BlockHeaderSize], data, static_cast<std::size_t>(count));
+  std::fill(bytes_.begin() + BlockHeaderSize + count, bytes_.end(), std::uint8_t{0});
   Store<std::uint16_t>(&bytes_[8], static_cast<std::uint16_t>(count));
+  MarkDirty();
+}
+
+void TBlock::Forget() {
+  SetOwner(0);
+  const auto data = bytes_.begin() + BlockHeaderSize;
+  if (std::all_of(data, bytes_.end(), [](int byte) { return byte == 0; })) return;
+  std::fill(data, bytes_.end(), std::uint8_t{0});
   MarkDirty();
 }
 
@@ -243,6 +253,10 @@ void TBlobFile::Replace(TBlock& block, const std::uint8_t* header, const void* d
   };
   replace(0, header, BlockHeaderSize);
   replace(BlockHeaderSize, static_cast<const std::uint8_t*>(data), count);
+  if (const int rest = block.GetDataSize() - count; rest > 0) {
+    static constexpr std::array<std::uint8_t, 0xFFFF> zeros{};
+    replace(BlockHeaderSize + count, zeros.data(), rest);
+  }
   block.MarkDirty();
   block.replaced_at_ = first;
 }
@@ -341,11 +355,11 @@ std::vector<std::int32_t> TBlobFile::FollowChain(TStorageCursor& cursor, std::in
 }
 
 // The last block given back becomes the first free one. They have no owner: whoever still holds the deleted record is
-// told so.
+// told so. And they have no contents: who gives his files away does not give away what he has deleted.
 void TBlobFile::FreeBlocks(TStorageCursor& cursor, std::span<const std::int32_t> blocks) {
   for (const std::int32_t number : blocks) {
     const TBlockPin block = MustRead(cursor, number);
-    block->SetOwner(0);
+    block->Forget();
     block->SetNextBlock(header_.FirstFreeBlock);
     SetFirstFreeBlock(number);
   }

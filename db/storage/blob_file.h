@@ -50,7 +50,8 @@ class TBlock : public TCacheEntry<TBlock> {
 
   int GetDataSize() const { return static_cast<int>(bytes_.size()) - BlockHeaderSize; }
   const std::uint8_t* Data() const { return &bytes_[BlockHeaderSize]; }
-  void WriteData(const void* data, int count);  // from the start; they are its used bytes then
+  void WriteData(const void* data, int count);  // all of it; they are its used bytes then
+  void Forget();                                // owner and data, of a free block
   void Clear();
 
   void MarkDirty() {
@@ -134,6 +135,10 @@ class TBlobFile : public TFileHandler {
   //    over a chain that belongs to another one. Without this step none does.
   void NoteChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no);
 
+  //    Then these are those that no record has, and that have not been deleted: all of them, or whether one is.
+  std::vector<TBlobPlace> FindLeftAlone(TStorageCursor& cursor);
+  bool IsLeftAlone(TStorageCursor& cursor, std::int32_t first_block);
+
   // 3. Each of these BLOBs; whether it was sound. A repair may set `first_block` to 0: the record has lost it. A chain
   //    with another owner is taken over when `accept_owner` is set, or when it is complete and nobody else's.
   bool VerifyRepairBlobs(TStorageCursor& cursor, bool verify_only, bool accept_owner, std::int32_t record_no,
@@ -141,6 +146,8 @@ class TBlobFile : public TFileHandler {
 
   // 4. Repairs only: the blocks of no BLOB become the list of free ones. Without this step they stay unused.
   void RebuildFreeBlocks(TStorageCursor& cursor);
+
+  int GetLosses() const { return losses_; }  // the BLOBs that the repair has taken from their records, or cut off
 
   // --- Locks: readers share the range, a writer has it alone. Both wait for LockPatience. ----------------------
   bool ReadLockByte(int& slot);
@@ -207,6 +214,7 @@ class TBlobFile : public TFileHandler {
   // Of a repair.
   std::vector<bool> in_use_;    // by block number: the chains of records
   std::vector<bool> was_free_;  // what the list of free blocks held
+  int losses_ = 0;
   bool chains_noted_ = false;
   bool all_checked_ = true;  // no check has failed: in_use_ is complete
 };

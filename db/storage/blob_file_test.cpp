@@ -51,6 +51,14 @@ struct TBlobFileTest : testing::Test {
     return std::string(static_cast<std::size_t>(blocks * BlockData), letter);
   }
 
+  // Whether the file holds this text anywhere.
+  bool Holds(const std::string& text) {
+    Reopen();
+    std::string bytes(static_cast<std::size_t>(file.GetSize()), ' ');
+    file.Read(0, bytes.data(), static_cast<int>(bytes.size()));
+    return bytes.find(text) != bytes.npos;
+  }
+
   void Reopen() {
     file.WriteDirtyBlocks();
     file.WriteHeader(true);
@@ -112,6 +120,22 @@ TEST_F(TBlobFileTest, ChainsShrinkAndGrowWithTheFreeList) {
   EXPECT_EQ(blob.First, 0);
   EXPECT_EQ(Text(blob), "");
   EXPECT_EQ(New("x").First, 4);
+}
+
+TEST_F(TBlobFileTest, ForgetsWhatWasDeleted) {
+  TBlob diary = New(Letters('a', 3) + "My secret"), other = New("Another text with a long secret at its end");
+  EXPECT_TRUE(Holds("My secret"));
+  file.FreeChain(cursor, diary.First, false, diary.ChangeNo);
+  EXPECT_FALSE(Holds("My secret") || Holds("aaa"));
+
+  Save(other, "Another text");
+  EXPECT_FALSE(Holds("secret"));
+  TBlobBuffer buffer(file, cursor);
+  buffer.FirstBlock = other.First;
+  buffer.ChangeNo = ++change_no;
+  buffer.Data = "Another";
+  EXPECT_TRUE(buffer.ReplaceData(other.ChangeNo));
+  EXPECT_FALSE(Holds(" text"));
 }
 
 TEST_F(TBlobFileTest, PutsBackWhatWasReplaced) {

@@ -84,6 +84,7 @@ bool TBlobFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
 
   in_use_.assign(static_cast<std::size_t>(count) + 1, false);
   was_free_ = in_use_;
+  losses_ = 0;
   chains_noted_ = false;
   all_checked_ = true;
   for (std::int32_t free = header_.FirstFreeBlock; free > 0 && free <= count && !was_free_[Index(free)];) {
@@ -120,6 +121,7 @@ std::vector<std::int32_t> TBlobFile::CompleteChain(TStorageCursor& cursor, std::
 void TBlobFile::NoteChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no) {
   chains_noted_ = true;
   if (first_block < 1 || first_block > GetLastBlockNo()) return;
+  for (auto* blocks : {&in_use_, &was_free_}) blocks->resize(Index(GetLastBlockNo()) + 1);  // some may be new
   try {
     if (MustRead(cursor, first_block, usual_blocks_)->GetOwner() != change_no) return;
     in_use_[Index(first_block)] = true;
@@ -130,15 +132,32 @@ void TBlobFile::NoteChain(TStorageCursor& cursor, std::int32_t first_block, std:
   }
 }
 
+// A whole BLOB that no record has, and that was not deleted.
+bool TBlobFile::IsLeftAlone(TStorageCursor& cursor, std::int32_t first_block) {
+  if (!chains_noted_ || !all_checked_ || first_block < 1 || first_block > GetLastBlockNo()) return false;
+  const std::vector<std::int32_t> chain = CompleteChain(cursor, first_block);
+  return !chain.empty() && std::none_of(chain.begin(), chain.end(), [&](std::int32_t number) {
+    return in_use_[Index(number)] || was_free_[Index(number)];
+  });
+}
+
+std::vector<TBlobPlace> TBlobFile::FindLeftAlone(TStorageCursor& cursor) {
+  std::vector<TBlobPlace> found;
+  for (std::int32_t number = 1; number <= GetLastBlockNo(); ++number) {
+    if (in_use_[Index(number)] || was_free_[Index(number)]) continue;
+    const TBlockPin block = MustRead(cursor, number, 32);
+    if (block->GetPrevBlock() == 0 && block->GetOwner() != 0 && IsLeftAlone(cursor, number))
+      found.push_back({number, block->GetOwner()});
+  }
+  return found;
+}
+
 // After a save that was cut off, a record may name its new change number while the old text still stands in its blocks,
 // whole. A block that was free holds what has been deleted, which nobody gets back.
 bool TBlobFile::AdoptChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no) {
-  if (!chains_noted_ || !all_checked_) return false;
-  const std::vector<std::int32_t> chain = CompleteChain(cursor, first_block);
-  for (const std::int32_t number : chain)
-    if (in_use_[Index(number)] || was_free_[Index(number)]) return false;
-  for (const std::int32_t number : chain) MustRead(cursor, number)->SetOwner(change_no);
-  return !chain.empty();
+  if (!IsLeftAlone(cursor, first_block)) return false;
+  for (const std::int32_t number : CompleteChain(cursor, first_block)) MustRead(cursor, number)->SetOwner(change_no);
+  return true;
 }
 
 bool TBlobFile::VerifyRepairBlobs(TStorageCursor& cursor, bool verify_only, bool accept_owner, std::int32_t record_no,
@@ -160,7 +179,7 @@ bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_
     return false;
   };
   const auto lose = [&](const char* finding) {
-    if (!verify_only) first_block = 0;
+    if (!verify_only) first_block = 0, ++losses_;
     return report(finding);
   };
   constexpr const char* InvalidOffset = "Invalid BLOB offset";
@@ -216,6 +235,7 @@ bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_
   };
   TBlockPin block(first.Get());
   int used = used_bytes(*block);
+  bool cut_off = false;
   for (;;) {
     const std::int32_t next = block->GetNextBlock();
     const char* finding = nullptr;
@@ -223,6 +243,7 @@ bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_
     if (next == 0) {
       if (verify_only || sum + used >= total) break;
       next_block = find_next(*block);
+      cut_off = !next_block && has_size && used == block_data;  // a text ends in a block that is not full
       if (!next_block) break;
       finding = SizeMismatch;
     } else if (used != std::min<std::int64_t>(block_data, total - sum)) {
@@ -241,6 +262,7 @@ bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_
       if (verify_only) break;
       if (next != 0) next_block = find_next(*block);
       if (!next_block) {
+        cut_off = true;
         block->SetNextBlock(0);
         break;
       }
@@ -257,6 +279,7 @@ bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_
     block = std::move(next_block);
     used = used_bytes(*block);
   }
+  if (cut_off && sum + used < total && !verify_only) ++losses_;
   if (sum + used != total) {
     if (sum + used == 0 && (verify_only || total > block_data)) return lose(SizeMismatch);
     if (has_size) sound = report(SizeMismatch);
@@ -281,6 +304,7 @@ void TBlobFile::RebuildFreeBlocks(TStorageCursor& cursor) {
   for (std::int32_t number = 1; number <= GetLastBlockNo() && Index(number) < in_use_.size(); ++number) {
     if (in_use_[Index(number)]) continue;
     TBlockPin block = MustRead(cursor, number, 32);
+    block->Forget();
     if (last)
       last->SetNextBlock(number);
     else

@@ -216,11 +216,13 @@ TLocale GetLocaleFormatSettings(std::uint16_t language_id, std::uint16_t sort_id
     settings.CurrencyString.clear();
     settings.DateSeparator = '-';
     settings.ShortDateFormat = "yyyy-mm-dd";
+    settings.LongDateFormat = "dddd, mmmm dd, yyyy";
     settings.ShortTimeFormat = "hh:nn";
     settings.LongTimeFormat = "hh:nn:ss";
     return settings;
   }
   const icu::Locale locale = IcuLocale(MakeLocaleId(language_id, sort_id));
+  settings = LocaleOf(locale.getName());  // money, long dates and names; the rest as the country writes it itself
   UErrorCode status = U_ZERO_ERROR;
   const auto take = [](const std::string& text, char& sign) {
     if (text.size() == 1) sign = text[0];

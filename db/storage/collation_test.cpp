@@ -96,6 +96,10 @@ TEST(Collation, GivesTheFormatsOfACountry) {
   EXPECT_EQ(german.TimeSeparator, ':');
   EXPECT_EQ(german.ShortDateFormat[0], 'd');
   EXPECT_EQ(GetLocaleFormatSettings(English, 0).ShortDateFormat[0], 'm');
+  const TDateTime day = *TryStrToDate("5/3/2025");
+  EXPECT_EQ(FormatDateTime("dddddd", day, binary), "Saturday, May 03, 2025");
+  EXPECT_EQ(FormatDateTime("dddddd", day, german), "Samstag, 3. Mai 2025");
+  EXPECT_EQ(german.CurrencyString, "\x80");
 }
 
 TEST(LanguageStringList, KeepsItsWordsInOrder) {

@@ -1,6 +1,7 @@
 #include "db/storage/data_file.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "db/storage/collation.h"
@@ -8,6 +9,7 @@
 #include "db/storage/scrambled.h"
 #include "db/storage/text_helpers.h"
 #include "db/storage/value_text.h"
+#include "platform/core/text.h"
 
 namespace {
 
@@ -92,6 +94,7 @@ void TDataFile::Open() {
     table_.ForgivesHeaders() ? FitHeaderToFile() : CheckVersion();
     if (header_.FieldCount > MaxFields) Fail(ENGINE_HEADERCORRUPT);
     ReadDescriptors();
+    if (table_.ForgivesHeaders()) MendBlobFieldCount();
     ResetCache();
   } catch (...) {
     Close();
@@ -180,6 +183,8 @@ bool TDataFile::WriteHeader(bool force) {
   header.EngineVersion = EngineVersion;
   const TMoment now = CurrentMoment();
   header.LastUpdated = now.Day - DayOf1899 + static_cast<double>(now.Milliseconds) / DayMilliseconds - DayOf1899;
+  // Never the same twice: by it the change journal knows a copy that was made in between.
+  if (header.LastUpdated == header_.LastUpdated) header.LastUpdated = std::nextafter(header.LastUpdated, 0.0);
   std::uint8_t stored[DataHeaderSize];
   header.WriteTo(stored, header_changed_);
   Write(0, stored, DataHeaderSize);
@@ -270,6 +275,8 @@ const TFieldDesc* TDataFile::FindFieldDescByName(std::string_view name) const {
 }
 
 int TDataFile::GetFieldIndex(std::string_view name) const {
+  for (const TFieldDesc& field : fields_)
+    if (SameText(field.Name, name)) return field.Position;
   for (const TFieldDesc& field : fields_)
     if (CompareLocaleStrings(header_.LanguageID, header_.SortID, field.Name, true, 0, name) == 0) return field.Position;
   return 0;

@@ -113,7 +113,8 @@ class TDataFile : public TFileHandler {
   // Whether header, descriptors and file size agree; every finding goes to the cursor's repair log. A repair mends them
   // here, cuts half a record off the end of the file and forgets the list of free records: free every deleted record
   // anew. It raises 8961 and changes nothing when the stored record size fits the file and the descriptors do not,
-  // since they would take the records apart in wrong places. The caller has copied the files aside.
+  // since they would take the records apart in wrong places; nor can it do without them. The caller has copied the
+  // files aside.
   bool VerifyRepairHeader(TStorageCursor& cursor, bool verify_only);
 
   // For a repair: where the first records have their BLOBs, and the block size that fits these.
@@ -223,6 +224,7 @@ class TDataFile : public TFileHandler {
   void TakeHeader(const std::uint8_t* stored);
   bool DescriptorsFit(std::int64_t count, bool encrypted);
   void FitHeaderToFile();
+  void MendBlobFieldCount();
   std::int64_t RecordPosition(std::int32_t number) const;
   int CacheCapacity() const;
   void ResetCache();

@@ -345,6 +345,7 @@ INSTANTIATE_TEST_SUITE_P(
         TDamage{"LongName", Third + 2, std::string("\x1F") + std::string(31, 'x'),
                 "Invalid field name (too long) for field xxxxxxxxxxxxxxxxxxxxxxxxxxxxxx in table header"},
         TDamage{"SizeOfNumber", Second + 86, "\7", "Invalid field length for field Points in table header"},
+        TDamage{"SizeOfText", Third + 86, "\5", "Invalid field length for field Name in table header"},
         TDamage{"Default", Second + 196, "\1x", "Invalid default value for field Points in table header"},
         TDamage{"Minimum", Second + 94, "\1x", "Invalid minimum value for field Points in table header"},
         TDamage{"Decimals", Second + 87, "\2", "Invalid field decimals for field Points in table header"},

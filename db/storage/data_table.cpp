@@ -232,7 +232,14 @@ void TDataTable::CreateTable(const TTableDefinition& definition) {
     CloseFiles();
     for (const std::string& file : made) EngineFileList().DeleteFile(file, in_memory_);
     SetOSLastError(error);
-    throw;
+    try {
+      throw;
+    } catch (const EEngineError& failure) {
+      // Nobody knows the names that the files have until they are complete.
+      const auto is_of = [&](const char* extension) { return failure.TableName.ends_with(extension); };
+      if (std::none_of(NewExtensions.begin(), NewExtensions.end(), is_of)) throw;
+      RaiseTableError(static_cast<std::uint16_t>(failure.ErrorCode), PathOf(name_, ".DAT"), GetDatabaseName());
+    }
   }
 }
 
@@ -255,15 +262,21 @@ void TDataTable::RenameTable(const std::string& new_name, bool as_backup) {
   MoveFiles(name, as_backup ? BackupExtensions : TableExtensions);
 }
 
-// Gives the closed files new names, ".DAT" last, over whatever has them: all of them, or none.
+// Gives the closed files new names. ".DAT" makes a table and gets its name in one step; until then the others have both
+// names. So whoever is stopped anywhere leaves the whole table, under the old name or under the new one.
 void TDataTable::MoveFiles(const std::string& name, const TExtensions& extensions) {
   const auto files = Files();
-  for (std::size_t i = files.size(); i-- > 0;) {
-    const std::string target = PathOf(name, extensions[i]);
-    if (!EngineFileExists(target, in_memory_)) continue;
-    if (const int result = EngineFileList().DeleteFile(target, in_memory_); result < 0) Raise(-result);
-  }
-  std::vector<std::pair<TFileHandler*, std::string>> moved;  // with their old names
+  const auto target = [&](std::size_t i) { return PathOf(name, extensions[i]); };
+  const auto must = [&](int result) {
+    if (result < 0) Raise(-result);
+  };
+  // What has a new name goes, ".DAT" first. But where this table misses a file, the one there may be its own: earlier
+  // versions moved the files one by one.
+  for (std::size_t i = files.size(); i-- > 0;)
+    if (files[i]->Exists() && EngineFileExists(target(i), in_memory_))
+      must(EngineFileList().DeleteFile(target(i), in_memory_));
+
+  std::vector<std::size_t> moved;
   try {
     for (std::size_t i = 0; i < files.size(); ++i) {
       if (!files[i]->Exists()) continue;
@@ -273,19 +286,24 @@ void TDataTable::MoveFiles(const std::string& name, const TExtensions& extension
         file.Open();
         file.Flush();
       }
-      std::string old_name = files[i]->FileName;
-      files[i]->RenameFile(PathOf(name, extensions[i]));
-      moved.emplace_back(files[i], std::move(old_name));
+      must(files[i] != &data_ && !in_memory_ ? EngineFileList().GiveFileName(files[i]->FileName, target(i))
+                                             : EngineFileList().RenameFile(files[i]->FileName, in_memory_, target(i)));
+      moved.push_back(i);
     }
-    if (IsLasting()) FlushOSFolder(FindOSPath(data_.FileName));
   } catch (...) {
     const int error = GetOSLastError();
-    for (auto at = moved.rbegin(); at != moved.rend(); ++at) {
-      EngineFileList().RenameFile(at->first->FileName, in_memory_, at->second);
-      at->first->FileName = at->second;
+    for (; !moved.empty(); moved.pop_back()) {
+      const std::size_t i = moved.back();
+      in_memory_ ? EngineFileList().RenameFile(target(i), true, files[i]->FileName)
+                 : EngineFileList().DeleteFile(target(i), false);
     }
     SetOSLastError(error);
     throw;
+  }
+  if (IsLasting()) FlushOSFolder(FindOSPath(target(files.size() - 1)));
+  for (const std::size_t i : moved) {
+    if (files[i] != &data_ && !in_memory_) EngineFileList().DeleteFile(files[i]->FileName, false);
+    files[i]->FileName = target(i);
   }
 }
 
@@ -434,6 +452,7 @@ void TDataTable::DiscardBuffers(bool trim, bool reread) {
 
 bool TDataTable::CheckForChanges() {
   if (!data_.RefreshHeader()) return false;
+  ++others_changes_;
   index_.ReadHeader();
   if (HasBlobs()) blob_.ReadHeader();
   DiscardBuffers(false, false);

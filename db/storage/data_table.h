@@ -118,9 +118,14 @@ class TDataTable final : public TTableOfFiles {
   // Another number than before: the table may not be what a cursor remembers. Others' changes, own ones and rollbacks
   // raise it; it never falls.
   std::uint32_t GetChangeCount() const { return change_count_; }
+  std::uint32_t GetOthersChanges() const { return others_changes_; }  // a number for those of other sessions alone
 
   // With a lock held. True: another process has changed the table; the caches are dropped.
   bool CheckForChanges();
+
+  // A save has failed, and the disk may not have let its traces be removed: the headers are not to be believed before
+  // the next lock, which sees to that.
+  bool IsUnsure() const { return unsure_; }
 
   // Unlocking never raises.
   //
@@ -135,9 +140,9 @@ class TDataTable final : public TTableOfFiles {
   bool WriteLock();
   void WriteUnlock();
 
-  // 10258: another user, session or cursor holds it. True: as CheckForChanges. In a transaction the release waits for
-  // its end.
-  bool LockRecord(std::int32_t record);
+  // 10258: another user, session or cursor holds it, perhaps after a while of waiting. True: as CheckForChanges. In a
+  // transaction the release waits for its end.
+  bool LockRecord(std::int32_t record, bool wait = true);
   void UnlockRecord(std::int32_t record);  // 10242: it is not locked
   void UnlockAllRecords(bool deferred_only);
   bool IsRecordLocked(std::int32_t record) const { return locked_records_.count(record) > 0; }
@@ -211,7 +216,7 @@ class TDataTable final : public TTableOfFiles {
   bool opened_ = false, read_only_ = false, read_only_attr_ = false;
   bool index_recreated_ = false, written_ = false;
   int open_count_ = 0, use_count_ = 0;
-  std::uint32_t change_count_ = 1;
+  std::uint32_t change_count_ = 1, others_changes_ = 0;
 
   bool journaled_ = false;  // not in memory and not temporary: a failed or killed change must leave no trace
   TTableWrites writes_;

@@ -58,6 +58,14 @@ TEST_F(Tables, AreCreatedCompleteOrNotAtAll) {
   }
   EXPECT_EQ(Open()->Read(), TContents());
 
+  try {
+    Create("none\\Copy");
+    ADD_FAILURE() << "there is no such folder";
+  } catch (const EEngineError& error) {
+    EXPECT_EQ(error.ErrorCode, ENGINE_OSENOENT);
+    EXPECT_TRUE(error.TableName.ends_with("none\\Copy.DAT")) << error.TableName;
+  }
+
   // Over an older one, which stays when the new one can't be made.
   Open()->Append(1);
   TTableDefinition impossible = TNotes::Definition();
@@ -332,6 +340,58 @@ class Stopped : public Tables, public ::testing::WithParamInterface<TChange> {
     return after;
   }
 
+  // Another program that has the tables open until `end` is closed.
+  int OpenElsewhere(int (&end)[2]) {
+    int ready[2];
+    EXPECT_EQ(pipe(ready) + pipe(end), 0);
+    char byte = 0;
+    const int other = fork();
+    if (other == 0) {
+      close(end[1]);
+      auto tables = OpenAll();
+      const bool done = write(ready[1], &byte, 1) == 1 && read(end[0], &byte, 1) == 0;
+      tables.clear();
+      _exit(!done);
+    }
+    EXPECT_EQ(read(ready[0], &byte, 1), 1);
+    for (const int pipe_end : {ready[0], ready[1], end[0]}) close(pipe_end);
+    return other;
+  }
+
+  void KillAnywhere(bool watched) {
+    bool seen_before = false;
+    for (int stop = 1;; ++stop) {
+      int end[2], status = 0;
+      const int other = watched ? OpenElsewhere(end) : 0;
+      const int child = fork();
+      if (child == 0) {
+        auto tables = OpenAll();
+        int writes = 0;
+        SetWriteHook([&](int count) {
+          if (++writes == stop) raise(SIGKILL);
+          return writes == stop - 1 && count > 8 ? count / 2 : count;
+        });
+        Change(tables);
+        _exit(0);
+      }
+      waitpid(child, &status, 0);
+      const bool at_end = WIFEXITED(status);
+      if (watched) {
+        close(end[1]);
+        waitpid(other, &status, 0);
+        ASSERT_EQ(status, 0);
+      }
+      const TAll now = ReadAll();
+      if (now == before && !at_end) {
+        seen_before = true;
+        continue;
+      }
+      ASSERT_EQ(now, After()) << "killed at write " << stop;
+      break;
+    }
+    EXPECT_TRUE(seen_before);
+  }
+
   static constexpr int Next = 301;  // its text is as long as they get
   TAll before;
 };
@@ -409,36 +469,10 @@ TEST_F(Tables, CommitAtTheSecondTryWhatTheFirstCouldNot) {
   }
 }
 
-TEST_P(Stopped, ByItsEndLeavesAllOrNothing) {
-  bool seen_before = false;
-  for (int stop = 1;; ++stop) {
-    const int child = fork();
-    if (child == 0) {
-      auto tables = OpenAll();
-      int writes = 0;
-      SetWriteHook([&](int count) {
-        if (++writes == stop) raise(SIGKILL);
-        return writes == stop - 1 && count > 8 ? count / 2 : count;
-      });
-      Change(tables);
-      _exit(0);
-    }
-    int status = 0;
-    waitpid(child, &status, 0);
-    const TAll now = ReadAll();
-    if (WIFEXITED(status)) {
-      ASSERT_EQ(now, After());
-      break;
-    }
-    if (now == before) {
-      seen_before = true;
-      continue;
-    }
-    ASSERT_EQ(now, After()) << "killed at write " << stop;
-    break;
-  }
-  EXPECT_TRUE(seen_before);
-}
+TEST_P(Stopped, ByItsEndLeavesAllOrNothing) { KillAnywhere(false); }
+
+// Who closes them last looks after what the other one has left.
+TEST_P(Stopped, ByItsEndWhileAnotherProgramHasThemLeavesAllOrNothing) { KillAnywhere(true); }
 
 INSTANTIATE_TEST_SUITE_P(All, Stopped,
                          ::testing::Values(TChange{"Post", {"Notes"}, false}, TChange{"FlushedPost", {"Notes"}, true},

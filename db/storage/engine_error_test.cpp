@@ -31,13 +31,16 @@ TEST(EngineError, MessagesNameWhatTheyAreAbout) {
 }
 
 TEST(EngineError, TextsAreCut) {
+  bool raised = false;
   try {
     RaiseTableError(ENGINE_SQLPARSE, "", "", "", "", std::string(400, 'x'));
   } catch (const EEngineError& error) {
+    raised = true;
     EXPECT_EQ(error.MessageText.size(), 255U);
     EXPECT_EQ(std::string_view(error.what()).size(), std::string_view("Database Engine Error # 11949 ").size() + 254);
     EXPECT_EQ(ExceptionErrorCode(error), ENGINE_SQLPARSE);
   }
+  EXPECT_TRUE(raised);
   EXPECT_EQ(ExceptionErrorCode(std::runtime_error("")), ENGINE_OSUNKNOWN);
 }
 

@@ -1,6 +1,7 @@
 #include "db/storage/file_handler.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <vector>
 
 #include "db/storage/engine_error.h"
@@ -21,12 +22,28 @@ void TFileHandler::Open() {
   ReadOnlyAttr = file->ReadOnlyAttr;
 }
 
-void TFileHandler::CreateFile() {
+int TFileHandler::Create() {
   TFileHandler::Close();
   TAbstractFile* file = nullptr;
-  if (const int result = EngineFileList().CreateFile(FileName, InMemory, Temporary, file); result < 0) Raise(-result);
+  const int result = EngineFileList().CreateFile(FileName, InMemory, Temporary, MustBeNew || Temporary, file);
+  if (result < 0) return result;
   file_ = file;
   ReadOnly = ReadOnlyAttr = false;
+  return 0;
+}
+
+void TFileHandler::CreateFile() {
+  if (const int result = Create(); result < 0) Raise(-result);
+}
+
+void TFileHandler::CreateWorkFile(const std::string& folder, const std::string& extension) {
+  MustBeNew = true;
+  for (int attempts = 0;; ++attempts) {
+    FileName = MakeUniqueFileName(folder, extension, InMemory);
+    const int result = Create();
+    if (result >= 0) return;
+    if (GetOSLastError() != EEXIST || attempts == 100) Raise(-result);  // another program may have been faster
+  }
 }
 
 void TFileHandler::Close() {
@@ -67,6 +84,7 @@ void CopyContents(TFileHandler& from, TFileHandler& to, int step, const TFileHan
 }  // namespace
 
 void TFileHandler::CopyTo(const std::string& destination, int step, const TCopyProgress& progress) {
+  if (!IsOpen()) return;
   TFileHandler target;
   target.FileName = destination;
   target.InMemory = InMemory;

@@ -23,6 +23,7 @@ class TFileHandler {
   bool InMemory = false;
   bool Exclusive = false;
   bool Temporary = false;  // leaves the disk at the last close after the one that ended its creation
+  bool MustBeNew = false;  // CreateFile takes no file that is there, and follows no link; nor does it when Temporary
 
   // Answers of Open.
   bool ReadOnly = false;      // for reading only, whatever the reason
@@ -31,6 +32,8 @@ class TFileHandler {
   virtual void Open();        // nothing when open; 11010: missing, 11013: in use or not allowed
   virtual void Close();       // nothing when closed; never raises
   virtual void CreateFile();  // empty, whatever was there, and open
+  // A work file, empty and open: it gets a name that nobody has in this folder, which has a backslash at its end.
+  void CreateWorkFile(const std::string& folder, const std::string& extension);
   bool IsOpen() const { return file_ != nullptr; }
 
   // Of a closed file. Renaming never replaces another file.
@@ -38,8 +41,8 @@ class TFileHandler {
   void RenameFile(const std::string& new_name);
   bool Exists() const;
 
-  // The whole file to or from another one, in memory when this one is; `progress` gets a percentage at every further
-  // `step`. A copy that fails is removed.
+  // The whole file, if it is open, to or from another one, in memory when this one is; `progress` gets a percentage at
+  // every further `step`. A copy that fails is removed.
   using TCopyProgress = std::function<void(int percent)>;
   void CopyTo(const std::string& destination, int step = 100, const TCopyProgress& progress = {});
   void CopyFrom(const std::string& source, int step = 100, const TCopyProgress& progress = {});
@@ -67,6 +70,7 @@ class TFileHandler {
 
  private:
   [[noreturn]] void Raise(int code) const;
+  int Create();
 
   TAbstractFile* file_ = nullptr;
 };

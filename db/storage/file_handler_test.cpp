@@ -87,7 +87,7 @@ TEST_F(Files, OfAnotherProcessAreNeitherEmptiedNorRemoved) {
   EXPECT_FALSE(Elsewhere([&] {
     TFileList others;
     TAbstractFile* made = nullptr;
-    return others.CreateFile(folder.Path + "a.dat", false, false, made) == 0 ||
+    return others.CreateFile(folder.Path + "a.dat", false, false, false, made) == 0 ||
            others.DeleteFile(folder.Path + "A.DAT", false) == 0 ||
            others.RenameFile(folder.Path + "A.DAT", false, folder.Path + "B.DAT") == 0;
   }));
@@ -138,6 +138,25 @@ TEST_F(Files, TemporaryOnesVanishAndFollowNoLink) {
   file.Open();
   file.Close();
   EXPECT_FALSE(file.Exists());
+}
+
+// Somebody has guessed the name of the next one, and put a link there that leads nowhere yet.
+TEST_F(Files, WorkFilesAreNewOrNotMade) {
+  const std::string next = MakeUniqueFileName(folder.Path, ".TMP", false);
+  std::filesystem::create_symlink(Native("Victim"), Native(next.substr(next.rfind('\\') + 1)));
+  TFileHandler first, second;
+  first.CreateWorkFile(folder.Path, ".TMP");
+  second.CreateWorkFile(folder.Path, ".TMP");
+  first.Write(0, "rows", 4);
+  EXPECT_NE(first.FileName, next);
+  EXPECT_NE(first.FileName, second.FileName);
+  EXPECT_FALSE(std::filesystem::exists(Native("Victim")));
+
+  first.FileName = next;
+  EXPECT_NE(CodeOf([&] { first.CreateFile(); }), 0);
+  TFileHandler closed;
+  closed.CopyTo(folder.Path + "Copy.DAT");
+  EXPECT_FALSE(std::filesystem::exists(Native("Copy.DAT")));
 }
 
 TEST_F(Files, InMemoryKeepTheirContents) {

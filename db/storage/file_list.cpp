@@ -1,6 +1,7 @@
 #include "db/storage/file_list.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "db/storage/engine_error.h"
 #include "db/storage/memory_file.h"
@@ -55,7 +56,8 @@ int TFileList::OpenFile(const std::string& name, bool in_memory, bool exclusive,
   return 0;
 }
 
-int TFileList::CreateFile(const std::string& name, bool in_memory, bool temporary, TAbstractFile*& file) {
+int TFileList::CreateFile(const std::string& name, bool in_memory, bool temporary, bool must_be_new,
+                          TAbstractFile*& file) {
   std::lock_guard access(access_);
   const std::string key = KeyOf(name, in_memory);
   if (key.empty()) return -OSErrorToEngineError();
@@ -67,6 +69,7 @@ int TFileList::CreateFile(const std::string& name, bool in_memory, bool temporar
   TAbstractFile& created = listed ? *listed : *made;
   created.Exclusive = true;
   created.Temporary = temporary;
+  created.MustBeNew = must_be_new;
   if (const int result = created.CreateFile(); result < 0) return result;
   created.Openers = 1;
   file = &created;
@@ -94,6 +97,14 @@ int TFileList::RenameFile(const std::string& name, bool in_memory, const std::st
   return listed ? listed->Rename(new_key) : -ENGINE_OSENOENT;
 }
 
+int TFileList::GiveFileName(const std::string& name, const std::string& new_name) {
+  std::lock_guard access(access_);
+  const std::string key = KeyOf(name, false), new_key = KeyOf(new_name, false);
+  if (key.empty() || new_key.empty()) return -OSErrorToEngineError();
+  const TAbstractFile* listed = Find(key, false);
+  return listed && listed->Openers > 0 ? -ENGINE_OSEACCES : TPhysicalFile(key).GiveName(new_key);
+}
+
 int TFileList::DeleteFile(const std::string& name, bool in_memory) {
   std::lock_guard access(access_);
   const std::string key = KeyOf(name, in_memory);
@@ -118,11 +129,17 @@ TFileList& EngineFileList() {
   return list;
 }
 
+// Also one that leads nowhere yet: somebody may have put it there.
+static bool IsLink(const std::string& name) {
+  std::error_code error;
+  return std::filesystem::is_symlink(FindOSPath(name), error);
+}
+
 std::string MakeUniqueFileName(const std::string& folder, const std::string& extension, bool in_memory) {
   const std::string digits = std::to_string(GetOSThreadId()).substr(0, 5);
   for (int number = 0; number <= 0xFFFF; ++number) {
     const std::string name = folder + digits + std::to_string(number) + extension;
-    if (!EngineFileExists(name, in_memory)) return name;
+    if (!EngineFileExists(name, in_memory) && !IsLink(name)) return name;
   }
   RaiseTableError(ENGINE_OSEMFILE, folder, {});
 }

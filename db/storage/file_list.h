@@ -14,12 +14,15 @@
 class TFileList {
  public:
   int OpenFile(const std::string& name, bool in_memory, bool exclusive, bool temporary, TAbstractFile*& file);
-  int CreateFile(const std::string& name, bool in_memory, bool temporary, TAbstractFile*& file);
+  int CreateFile(const std::string& name, bool in_memory, bool temporary, bool must_be_new, TAbstractFile*& file);
   int CloseFile(TAbstractFile* file);
 
   // Of files that nobody has open. A disk file is never renamed over another one.
   int RenameFile(const std::string& name, bool in_memory, const std::string& new_name);
   int DeleteFile(const std::string& name, bool in_memory);
+
+  // A second name for a file of the disk, which is complete under both.
+  int GiveFileName(const std::string& name, const std::string& new_name);
 
   bool FileExists(const std::string& name, bool in_memory);
 

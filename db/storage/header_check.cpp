@@ -91,6 +91,7 @@ class THeaderCheck {
 
     CheckName(i, in_header);
     MendType(field, in_header);
+    MendSize(i, in_header);
 
     const bool has_size = field.Type == eftString || field.Type == eftBytes || field.Type == eftVarBytes;
     if (field.Type == eftNone) Report("Invalid field data type (Unknown)" + in_header, false);
@@ -132,6 +133,22 @@ class THeaderCheck {
     if (!repair_) return;
     field.Type = was_auto_inc ? eftInt32 : eftBlob;
     if (was_auto_inc) field.SubType = estAutoInc;
+  }
+
+  // The descriptor says once more how many bytes a text takes, and the field behind it where they end.
+  void MendSize(std::size_t i, const std::string& in_header) {
+    TFieldDesc& field = Fields[i];
+    const bool differs = field.Type == eftString && field.Size != 0 && field.DataSize != field.Size + 1;
+    if (!differs || field.DataSize < 2 || field.DataSize > MaxFieldSize + 1 || !EndsBeforeNext(i)) return;
+    Report("Invalid field length" + in_header);
+    if (repair_) field.Size = static_cast<std::uint8_t>(field.DataSize - 1);
+  }
+
+  bool EndsBeforeNext(std::size_t i) const {
+    const int end = Fields[i].Offset + Fields[i].DataSize + 1;
+    const auto next = std::find_if(Fields.begin() + static_cast<std::ptrdiff_t>(i) + 1, Fields.end(),
+                                   [](const TFieldDesc& field) { return !field.IsAutoInc(); });
+    return end == (next == Fields.end() ? Header.RecordSize : next->Offset);
   }
 
   void CheckName(std::size_t i, const std::string& in_header) {
@@ -222,6 +239,16 @@ void TDataFile::FitHeaderToFile() {
   }
 }
 
+// Whether there is a BLOB file hangs on it.
+void TDataFile::MendBlobFieldCount() {
+  bool readable = true;
+  const auto note = [&](const std::string&, bool can_be_fixed) { readable = readable && can_be_fixed; };
+  THeaderCheck check(header_, fields_, stored_fields_, GetSize(), true, note);
+  if (!check.Run() || !readable || check.Header.BlobFieldCount == header_.BlobFieldCount) return;
+  header_.BlobFieldCount = check.Header.BlobFieldCount;
+  mended_at_opening_.push_back("Invalid BLOB field count in table header");
+}
+
 std::vector<TBlobPlace> TDataFile::GetFirstBlobs() {
   constexpr int MostRecords = 1000;
   constexpr std::size_t Enough = 64;
@@ -258,7 +285,7 @@ bool TDataFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
   THeaderCheck check(header_, fields_, stored_fields_, GetSize(), !verify_only, report);
   const bool can_go_on = check.Run();
   if (verify_only) return sound;
-  if (!can_go_on) Fail(ENGINE_HEADERCORRUPT);
+  if (!can_go_on || GetSize() < GetDataStart()) Fail(ENGINE_HEADERCORRUPT);
 
   if (check.PartialRecord > 0) {
     SetSize(GetSize() - check.PartialRecord);

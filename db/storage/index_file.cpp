@@ -85,9 +85,8 @@ void TIndexFile::EmptyFile() {
 
 void TIndexFile::CreateTemporaryFile() {
   auto file = std::make_unique<TFileHandler>();
-  file->FileName = MakeUniqueFileName(table_.Directory().GetPrivateDir(), ".IDX", false);
   file->Exclusive = true;
-  file->CreateFile();
+  file->CreateWorkFile(table_.Directory().GetPrivateDir(), ".IDX");
   file->Temporary = true;  // gone after its next close
   file->Close();
   file->Open();

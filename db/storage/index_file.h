@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -72,7 +73,7 @@ class TIndexFile : public TFileHandler {
   void IncRecordCount() { SetRecordCount(header_.RecordCount + 1); }
   void DecRecordCount() { SetRecordCount(header_.RecordCount - 1); }
   int GetChangeCount() const { return header_.ChangeCount; }
-  int GetPageCount() const { return header_.NextPageNo - 1; }
+  int GetPageCount() const { return std::max(header_.NextPageNo, 1) - 1; }
 
   // Definitions. Numbers of indexes are 0 to 32.
   int GetIndexCount() const { return header_.IndexCount; }
@@ -144,6 +145,7 @@ class TIndexFile : public TFileHandler {
   // Keys of the cursor's index, KeySize bytes each. Whoever changes them holds the table's write lock. AddKey does not
   // look for duplicates: the caller has asked KeyExists before it changed anything.
   void AddKey(TStorageCursor& cursor, const std::uint8_t* key, int record_no);
+  bool AddNewKey(TStorageCursor& cursor, const std::uint8_t* key, int record_no);  // false: it is there already
   void RemoveKey(TStorageCursor& cursor, const std::uint8_t* key);  // 8965: it is not there, and nothing has changed
   bool KeyExists(TStorageCursor& cursor, const std::uint8_t* key, int record_no = 0);  // not 0: and belongs to it
   void FreeIndexPages(TStorageCursor& cursor);                                         // the index is then empty
@@ -189,6 +191,7 @@ class TIndexFile : public TFileHandler {
   TPagePin TakeFreePage(int index_no);
 
   TPagePin FindPath(TStorageCursor& cursor, const std::uint8_t* key);
+  void InsertKey(TStorageCursor& cursor, TPagePin leaf, const std::uint8_t* key, int record_no);
   void ChangeCountsOnPath(TStorageCursor& cursor, const TPage& leaf, int change);
   void FreePagesFrom(TStorageCursor& cursor, int page_no, int level);
 

@@ -4,7 +4,6 @@
 #include <sys/resource.h>
 
 #include <algorithm>
-#include <chrono>
 #include <csignal>
 #include <filesystem>
 #include <random>
@@ -400,8 +399,7 @@ TEST_F(IndexFile, DamageRaisesErrorsAndNothingElse) {
     bool Unique;
   };
   std::mt19937 random(20);
-  int errors = 0, rounds = 0;
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(8);
+  int errors = 0;
   for (const TKind& kind : {TKind{9, ecNone, false},
                             {60, ecDupByte, true},
                             {60, ecTrailByte, false},
@@ -422,7 +420,7 @@ TEST_F(IndexFile, DamageRaisesErrorsAndNothingElse) {
     index.File.WriteHeader(true);
     const auto sound = index.Bytes();
 
-    for (int round = 0; round < 600 && std::chrono::steady_clock::now() < end; ++round, ++rounds) {
+    for (int round = 0; round < 600; ++round) {
       auto bytes = sound;
       for (int i = static_cast<int>(random() % 4); i >= 0; --i) {
         // Headers of pages and the beginning of the file are hit more often than keys.
@@ -461,7 +459,6 @@ TEST_F(IndexFile, DamageRaisesErrorsAndNothingElse) {
     }
   }
   EXPECT_GT(errors, 500);
-  EXPECT_GT(rounds, 100);
 }
 
 }  // namespace

@@ -221,7 +221,19 @@ void TIndexFile::ChangeCountsOnPath(TStorageCursor& cursor, const TPage& leaf, i
 }
 
 void TIndexFile::AddKey(TStorageCursor& cursor, const std::uint8_t* key, int record_no) {
-  if (TPagePin leaf = FindPath(cursor, key)) {
+  InsertKey(cursor, FindPath(cursor, key), key, record_no);
+}
+
+bool TIndexFile::AddNewKey(TStorageCursor& cursor, const std::uint8_t* key, int record_no) {
+  TPagePin leaf = FindPath(cursor, key);
+  const int entry = leaf ? cursor.Path.Entry() : 0;
+  if (entry > 0 && cursor.CompareKeys(leaf->GetKey(entry), key, leaf->GetKeySize()) == 0) return false;
+  InsertKey(cursor, std::move(leaf), key, record_no);
+  return true;
+}
+
+void TIndexFile::InsertKey(TStorageCursor& cursor, TPagePin leaf, const std::uint8_t* key, int record_no) {
+  if (leaf) {
     ChangeCountsOnPath(cursor, *leaf, 1);
     leaf->InsertKey(cursor, key, 0, record_no);
     return;

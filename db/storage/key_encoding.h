@@ -22,10 +22,22 @@ inline int GetFieldKeySize(const TFieldDesc& desc) { return desc.Type == eftBCD 
 void EncodeFieldKey(const TFieldDesc& desc, const void* value, TBytes segment, bool case_insensitive, bool descending,
                     std::uint16_t language_id, std::uint16_t sort_id);
 
-// Every byte of a null segment.
+// The null byte of a null segment.
 inline std::uint8_t NullKeyByte(bool descending, std::uint16_t language_id) {
   return descending && language_id == 0 ? 0xFF : 0;
 }
+
+// The whole of it.
+inline void EncodeNullKey(const TFieldDesc& desc, TBytes segment, bool descending, std::uint16_t language_id) {
+  const int size = GetFieldKeySize(desc) + 1;
+  std::memset(segment, NullKeyByte(descending, language_id), static_cast<std::size_t>(size));
+  if (desc.Type == eftString) segment[size - 1] = 0;  // as behind a value
+}
+
+// The value that a segment was made of, as it lies in a record, and whether there is one. A text that the index has in
+// capitals gets small letters behind others, as `value`, which it is written over, had them.
+bool DecodeFieldKey(const TFieldDesc& desc, TConstBytes segment, bool descending, std::uint16_t language_id,
+                    bool case_insensitive, void* value);
 
 void EncodeInt16Key(TBytes at, std::int16_t value);
 void EncodeInt32Key(TBytes at, std::int32_t value);

@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <filesystem>
+#include <vector>
 
 #include "db/storage/engine_error.h"
 
@@ -73,12 +74,12 @@ int TPhysicalFile::CreateFile() {
   ReadOnly = ReadOnlyAttr = delete_on_close_ = false;
   int result = 0;
   do {
-    if (!file_.Create(Name, Temporary)) return -OSErrorToEngineError();
+    if (!file_.Create(Name, MustBeNew)) return -OSErrorToEngineError();
     result = TakeAlone(file_);
   } while (result == 0 && file_.IsDeleted());
   if (result == 0 && !file_.SetSize(0)) result = -OSErrorToEngineError();
   if (result < 0) {
-    if (Temporary) DeleteOSFile(Name);  // it was new, so it is ours
+    if (MustBeNew) DeleteOSFile(Name);  // so it is ours
     file_.Close();
   }
   return result;
@@ -97,6 +98,27 @@ int TPhysicalFile::Rename(const std::string& new_name) {
   if (!RenameOSFile(Name, new_name)) return -OSErrorToEngineError();
   Name = new_name;
   return 0;
+}
+
+int TPhysicalFile::GiveName(const std::string& new_name) const {
+  TOSFile file;
+  if (!file.Open(Name, true)) return -OSErrorToEngineError();
+  if (const int result = TakeAlone(file)) return result;
+  std::error_code error;
+  std::filesystem::create_hard_link(Name, new_name, error);
+  if (!error) return 0;
+  if (error == std::errc::file_exists) return Refused(EEXIST);
+
+  TOSFile copy;
+  if (!copy.Create(new_name, true)) return -OSErrorToEngineError();
+  std::vector<std::uint8_t> buffer(1 << 20);
+  int count = 0;
+  for (std::int64_t at = 0; (count = file.Read(at, buffer.data(), 1 << 20)) > 0; at += count)
+    if (!copy.Write(at, buffer.data(), count)) break;
+  if (count == 0 && copy.Flush()) return 0;
+  const int code = GetOSLastError();
+  DeleteOSFile(new_name);
+  return Refused(code);
 }
 
 int TPhysicalFile::Delete() {

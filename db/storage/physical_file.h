@@ -25,6 +25,7 @@ class TPhysicalFile : public TAbstractFile {
   int CreateFile() override;
   void Close() override;
   int Rename(const std::string& new_name) override;
+  int GiveName(const std::string& new_name) const;  // beside the old one; on some disks a copy has it
   int Delete() override;
 
   int Read(std::int64_t position, void* buffer, int count) override { return file_.Read(position, buffer, count); }

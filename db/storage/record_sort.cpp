@@ -165,8 +165,7 @@ class TRecordSorter {
     TRunFile file;
     file.InMemory = file_.InMemory;
     file.Exclusive = true;
-    file.FileName = MakeUniqueFileName(file_.table_.Directory().GetPrivateDir(), ".TMP", file.InMemory);
-    file.CreateFile();
+    file.CreateWorkFile(file_.table_.Directory().GetPrivateDir(), ".TMP");
 
     std::vector<TSortedRun> runs;
     std::int64_t end = 0;

@@ -22,6 +22,7 @@ constexpr std::int64_t WriteRange = 0xFFFEFFFF, WriteRangeSize = 65536;
 // With a lock held. What a killed program has left is put back before anything is read.
 bool TDataTable::LookForChanges() {
   if (!writes_.Recover() && !unsure_) return CheckForChanges();
+  ++others_changes_;
   DiscardBuffers(false, true);
   unsure_ = false;
   return true;
@@ -136,7 +137,7 @@ void TDataTable::WriteUnlock() {
 
 // --- Records -------------------------------------------------------------------------------------------------------
 
-bool TDataTable::LockRecord(std::int32_t record) {
+bool TDataTable::LockRecord(std::int32_t record, bool wait) {
   if (NeedsNoLocks()) return false;
   if (record == 0) Raise(ENGINE_RECLOCKFAILED);
   if (transaction_lock_) {
@@ -149,7 +150,7 @@ bool TDataTable::LockRecord(std::int32_t record) {
   bool changed = !settings.StrictChangeDetection && ReadLock();
   for (int failures = 0; !data_.LockRecordByte(record);) {
     ReadUnlock();
-    if (++failures > settings.LockRetryCount) Raise(ENGINE_RECLOCKFAILED);
+    if (!wait || ++failures > settings.LockRetryCount) Raise(ENGINE_RECLOCKFAILED);
     std::this_thread::sleep_for(std::chrono::milliseconds(settings.LockWaitTime));
     if (!changed) changed = ReadLock();
   }

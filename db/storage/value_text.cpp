@@ -320,25 +320,38 @@ TCurrency LegacyBCDToCurrency(std::int64_t value) {
 
 namespace {
 
-std::string LegacyMoment(std::string_view text, EngineFieldType type, const TLocale& locale) {
+// "1.234,5": the signs between thousands go where they stand in their places.
+std::string WithoutThousands(std::string_view text, const TLocale& locale) {
+  std::string plain;
+  const std::size_t end = std::min(text.find(locale.DecimalSeparator), text.size());
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const bool in_place = i > 0 && i < end && (end - i) % 4 == 0 && text[i] == locale.ThousandSeparator;
+    if (!in_place) plain += text[i];
+  }
+  return plain;
+}
+
+std::string LegacyMoment(std::string_view given, EngineFieldType type, const TLocale& locale) {
+  std::string_view text = given;
   const auto is = [&](const char* word) { return SameText(text, word); };
   if (type == eftTimeStamp && is("NOW")) return "CURRENT_TIMESTAMP";
   if (type != eftTime && is("DATE")) return "CURRENT_DATE";
   if (type != eftDate && is("TIME")) return "CURRENT_TIME";
+  if (text.ends_with(locale.DateSeparator)) text.remove_suffix(1);  // "2004.12.31."
   if (type != eftTime)
     if (const auto date = TryStrToDate(text, locale)) return DateToSQLText(ToMoment(*date).Day);
   if (type != eftDate)
     if (const auto time = TryStrToTime(text, locale)) return TimeToSQLText(true, ToMoment(*time).Milliseconds);
   if (type == eftTimeStamp)
     if (const auto both = TryStrToDateTime(text, locale)) return DateTimeToSQLText(true, ToMoment(*both).TimeStamp());
-  return std::string(text);
+  return std::string(given);
 }
 
 }  // namespace
 
 std::string ConvertLegacyValueText(std::string_view text, EngineFieldType type, const TLocale& written_in) {
   if (text.empty()) return {};
-  const auto number = [&] { return NumberToSQLText(text, written_in.DecimalSeparator); };
+  const auto number = [&] { return NumberToSQLText(WithoutThousands(text, written_in), written_in.DecimalSeparator); };
   switch (type) {
     case eftDate:
     case eftTime:

@@ -210,7 +210,8 @@ TEST(ValueText, BCD) {
 }
 
 TEST(ValueText, TextsOfOldTables) {
-  const TLocale german = GetLocaleFormatSettings(0x407, 0), english = GetLocaleFormatSettings(0x409, 0);
+  const TLocale german = GetLocaleFormatSettings(0x407, 0), english = GetLocaleFormatSettings(0x409, 0),
+                hungarian = GetLocaleFormatSettings(0x40E, 0);
   const struct {
     const char* text;
     EngineFieldType type;
@@ -228,10 +229,15 @@ TEST(ValueText, TextsOfOldTables) {
                {"14:05", eftTimeStamp, german, "14:05"},
                {"1,5", eftFloat, german, "1.5"},
                {"1,5", eftBCD, german, "1.5"},
+               {"-1.234.567,5", eftFloat, german, "-1234567.5"},
+               {"1,234", eftBCD, english, "1234"},
+               {"2004.12.31.", eftDate, hungarian, "2004-12-31"},
                {"1,5", eftString, german, "1,5"},
                {"", eftFloat, german, ""}};
   for (const auto& c : cases) EXPECT_EQ(ConvertLegacyValueText(c.text, c.type, c.locale), c.now) << c.text;
   EXPECT_THROW(ConvertLegacyValueText("1.5", eftFloat, german), EConvertError);
+  const TLocale french = GetLocaleFormatSettings(0x40C, 0);
+  EXPECT_NE(french.DecimalSeparator, french.ThousandSeparator);
 }
 
 }  // namespace

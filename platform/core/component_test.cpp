@@ -188,6 +188,14 @@ TEST(Description, TextAndBinaryReadBackWhatTheyWrite) {
   ExpectStable(*third);
 }
 
+TEST(Description, AComponentNeedsNoName) {
+  TOwned<TStable> stable(new TStable(nullptr)), copy(new TStable(nullptr));
+  Add(stable.get(), "", nullptr)->SetHeight(1.5);
+  ReadDescription(*copy, WriteDescription(*stable));
+  ASSERT_EQ(copy->Components().size(), 1u);
+  EXPECT_EQ(static_cast<THorse*>(copy->Components()[0])->Height(), 1.5);
+}
+
 TEST(Description, ALayoutKeepsHandlersAndPartsOfOtherForms) {
   TOwned<TStable> form(new TStable(nullptr));
   ReadDescription(*form, "TStable MainForm\n  THorse Ace\n");

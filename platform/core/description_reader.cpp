@@ -72,7 +72,7 @@ TValue Described(TComponent& root, const TPropertyType& type, const TValue& valu
     }
     case pkInteger:
     case pkEnumeration:
-      if (type.Ordinal.Format) return TValue::OfWord(type.Ordinal.Format(value.AsInteger));
+      if (type.Ordinal.Format) return WordOrNothing(type.Ordinal.Format(value.AsInteger));
       if (type.Ordinal.Members.empty()) return value;
       return WordOrNothing(std::string(Member(type.Ordinal.Members, value.AsInteger)));
     case pkFloat:
@@ -102,8 +102,11 @@ void Collect(TComponent& root, const TObject& object, const std::string& prefix,
       list.Kind = TValue::List;
       for (int i = 0; i < lines->Count(); ++i) list.AsList.emplace_back(lines->Get(i));
       if (!list.AsList.empty()) all.emplace_back(path, std::move(list));
-    } else if (value.AsObject) {
-      Collect(root, *value.AsObject, path + ".", all);
+    } else if (auto* settings = dynamic_cast<const TPersistent*>(value.AsObject)) {
+      if (auto data = settings->Described(); !data)
+        Collect(root, *settings, path + ".", all);
+      else if (!data->empty())
+        all.emplace_back(path, std::move(*data));
     }
   }
 }

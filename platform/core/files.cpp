@@ -12,6 +12,7 @@
 #include <cstring>
 #include <ctime>
 #include <functional>
+#include <memory>
 #include <utility>
 
 #include "platform/core/file_in_pieces.h"
@@ -86,14 +87,19 @@ void FlushFolderOf(const std::string& path) {
   if (opened.File >= 0) fsync(opened.File);
 }
 
+// Without links; empty when there is no such file.
+std::string RealPath(const std::string& path) {
+  const std::unique_ptr<char, decltype(&std::free)> real(realpath(path.c_str(), nullptr), std::free);
+  return real ? real.get() : "";
+}
+
 // Lets `write` fill a new file beside `path`, which then takes its place.
 void Replace(std::string path, const std::function<void(int)>& write) {
-  if (char* real = realpath(path.c_str(), nullptr)) {  // a link stays a link
-    path = real;
-    std::free(real);
-  }
+  // A link stays a link, but for those in the program's own folder that may lead anywhere.
+  if (!path.starts_with(ProgramFolder()) || !LeadsOutside(path))
+    if (const std::string real = RealPath(path); !real.empty()) path = real;
   struct stat before;
-  const bool exists = stat(path.c_str(), &before) == 0;
+  const bool exists = lstat(path.c_str(), &before) == 0 && !S_ISLNK(before.st_mode);
   if (exists && access(path.c_str(), W_OK) != 0) Fail(path);  // a rename would not ask
   const mode_t mode = exists ? before.st_mode & 0777 : kFileMode;
   const std::string beside = path + "." + NewGuid().substr(1, 8) + ".new";
@@ -234,6 +240,13 @@ bool SameFile(const std::string& a, const std::string& b) {
          one.st_dev == other.st_dev && one.st_ino == other.st_ino;
 }
 
+bool LeadsOutside(const std::string& name) {
+  const std::string path = NativeName(name), folder = ExtractFilePath(path);
+  struct stat info;
+  if (lstat(path.c_str(), &info) != 0 || !S_ISLNK(info.st_mode)) return false;
+  return !RealPath(path).starts_with(IncludeTrailingSeparator(RealPath(folder.empty() ? "." : folder)));
+}
+
 std::int64_t FileSize(const std::string& name) {
   struct stat info;
   if (stat(NativeName(name).c_str(), &info) != 0) Fail(name);
@@ -309,6 +322,18 @@ std::vector<TFolderEntry> ListFolder(const std::string& folder) {
   });
   std::sort(entries.begin(), entries.end(), [](auto& a, auto& b) { return CompareStr(a.Name, b.Name) < 0; });
   return entries;
+}
+
+std::vector<std::string> FindTwins(const std::string& folder) {
+  std::vector<std::string> twins;
+  if (!DirectoryExists(folder)) return twins;
+  const std::vector<TFolderEntry> entries = ListFolder(folder);  // where they stand side by side
+  for (std::size_t i = 0; i < entries.size(); ++i) {
+    const bool before = i > 0 && SameName(entries[i - 1].Name, entries[i].Name);
+    const bool behind = i + 1 < entries.size() && SameName(entries[i + 1].Name, entries[i].Name);
+    if (before || behind) twins.push_back(entries[i].Name);
+  }
+  return twins;
 }
 
 std::string ReadFile(const std::string& name) { return TFileStream(name, fmOpenRead).ReadRest(); }

@@ -47,6 +47,11 @@ std::string ConfigFolder();  // the user's settings: XDG_CONFIG_HOME or ~/.confi
 bool FileExists(const std::string& name);  // a file, not a folder
 bool DirectoryExists(const std::string& name);
 bool SameFile(const std::string& a, const std::string& b);  // one file, however it is written
+
+// A link to a file that is not in its folder or below, or is missing. A folder that came from somebody else may hold
+// links to anything, so the program's own files are never written through one: it gives way to a new file.
+bool LeadsOutside(const std::string& name);
+
 std::int64_t FileSize(const std::string& name);
 TDateTime FileTime(const std::string& name);  // of the last change, local
 
@@ -64,6 +69,10 @@ struct TFolderEntry {
   bool Folder;
 };
 std::vector<TFolderEntry> ListFolder(const std::string& folder);  // by name; without "." and ".."
+
+// Names in the folder that differ only in their letter case, one behind the other. On the machine that they came from
+// they were one, and here it is chance which of them is opened.
+std::vector<std::string> FindTwins(const std::string& folder);
 
 std::string ReadFile(const std::string& name);
 

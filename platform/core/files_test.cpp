@@ -79,6 +79,33 @@ TEST_F(Files, WritingKeepsTheOldFileUntilTheNewOneIsWhole) {
   EXPECT_EQ(Names(), (Strings{"a", "link"}));  // nothing half written stays behind
 }
 
+// In the program's own folder, which may have come from anybody.
+TEST_F(Files, NothingIsWrittenThroughLinksToElsewhere) {
+  ForceDirectories(folder + "program");
+  ForceDirectories(folder + "program/below");
+  WriteFile(folder + "theirs", "old");
+  WriteFile(folder + "program/below/mine", "old");
+  const std::string out = folder + "program/out", in = folder + "program/in", nowhere = folder + "program/nowhere";
+  ASSERT_EQ(symlink((folder + "theirs").c_str(), out.c_str()), 0);
+  ASSERT_EQ(symlink("below/mine", in.c_str()), 0);
+  ASSERT_EQ(symlink((folder + "none").c_str(), nowhere.c_str()), 0);
+  EXPECT_TRUE(LeadsOutside(out) && LeadsOutside(nowhere));
+  EXPECT_FALSE(LeadsOutside(in) || LeadsOutside(folder + "theirs") || LeadsOutside(folder + "missing"));
+  SetProgramFile(folder + "program/paddora");
+  for (const std::string& file : {out, in, nowhere}) WriteFile(file, "new");
+  SetProgramFile("");
+  EXPECT_EQ(ReadFile(folder + "theirs") + ReadFile(out) + ReadFile(folder + "program/below/mine"), "oldnewnew");
+  EXPECT_FALSE(FileExists(folder + "none"));
+}
+
+TEST_F(Files, TwinsDifferOnlyInTheirLetterCase) {
+  for (const char* name : {"Users.DAT", "Users.IDX", "users.dat", "USERS.DAT", "Users", "B", "b2"})
+    std::ofstream(folder + name) << name;
+  std::vector<std::string> twins = FindTwins(folder);
+  std::sort(twins.begin(), twins.end());
+  EXPECT_EQ(twins, (Strings{"USERS.DAT", "Users.DAT", "users.dat"}));
+}
+
 TEST_F(Files, RenamingNeverReplaces) {
   WriteFile(folder + "a", "1");
   WriteFile(folder + "b", "2");

@@ -231,7 +231,10 @@ int TRegistry::GetDataSize(std::string_view name) const {
 bool TRegistry::DeleteKey(std::string_view key) {
   const std::string full = Full(key);
   if (full == kRoots[root_] || !HasKey(full)) return false;
+  const std::string above = full.substr(0, full.rfind('\\'));
   EraseKey(full);
+  if (!HasKey(above))
+    Store().Change([above](TMemIniFile& file) { file.AddSection(above); });  // it was there through it
   return true;
 }
 

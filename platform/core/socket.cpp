@@ -18,6 +18,15 @@ void SendAtOnce(int handle) {
   setsockopt(handle, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
 }
 
+// A peer that has vanished without a word is noticed within a minute and a half.
+void NoticeItsEnd(int handle) {
+  const int on = 1, idle = 30, interval = 10, count = 6;
+  setsockopt(handle, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
+  setsockopt(handle, IPPROTO_TCP, TCP_KEEPIDLE, &idle, sizeof idle);
+  setsockopt(handle, IPPROTO_TCP, TCP_KEEPINTVL, &interval, sizeof interval);
+  setsockopt(handle, IPPROTO_TCP, TCP_KEEPCNT, &count, sizeof count);
+}
+
 }  // namespace
 
 bool TSocket::Connect(const std::string& host, const std::string& service, int timeout_ms) {
@@ -34,8 +43,7 @@ bool TSocket::Connect(const std::string& host, const std::string& service, int t
     if (error_ == EINPROGRESS && Wait(POLLOUT, timeout_ms)) getsockopt(handle_, SOL_SOCKET, SO_ERROR, &error_, &size);
     if (error_ == 0) {
       SendAtOnce(handle_);
-      const int on = 1;  // a peer that has vanished without a word is noticed in the end
-      setsockopt(handle_, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
+      NoticeItsEnd(handle_);
       return true;
     }
     Close();

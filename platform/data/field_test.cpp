@@ -255,10 +255,18 @@ TEST(Params, OneForEachPlace) {
   params[2].GetData(&stored);
   EXPECT_EQ(stored, 5);
   EXPECT_THROW(params.SetValue("Show", 1), EDatabaseError);
-  EXPECT_EQ(params.Lines(), "User=ftInteger\nYear=ftUnknown\nuser=ftInteger\n");
+
+  params[0].SetAsString("a=b\\n\r\nc");
+  params[1].SetAsDateTime(45000.125);
+  TParams read;
+  read.SetLines(params.Lines() + "Fee=ftCurrency\n");
+  ASSERT_EQ(read.Count(), 4);
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(read[i], params[i]) << i;
+  EXPECT_TRUE(read[3].DataType == ftCurrency && !read[3].Bound);
 
   TParams next;
   next.ParseSQL(":Year :user :x", true);
+  params.SetValue("User", 5);
   next.AssignValues(params);
   EXPECT_EQ(next[1].Value(), TVariant(5));
   EXPECT_TRUE(next[2].IsNull());

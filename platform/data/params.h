@@ -67,7 +67,7 @@ class TParams : public TObject {
   // Takes the values of the parameters that have the same name here: the first from the first, and so on.
   void AssignValues(const TParams& source);
 
-  std::string Lines() const;  // "ShowNum=ftInteger" for each, for form descriptions
+  std::string Lines() const;  // "ShowNum=ftInteger" for each, and its value, for form descriptions
   void SetLines(std::string_view lines);
   bool operator==(const TParams& other) const { return params_ == other.params_; }
 

@@ -1,0 +1,347 @@
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <chrono>
+#include <future>
+#include <thread>
+
+#include "db/session/engine_query.h"
+#include "db/session/session_testing.h"
+
+// What handlers do in the middle of the engine's work, and what happens when a program or a server ends there.
+
+namespace {
+
+using ::testing::ElementsAre;
+
+constexpr auto AtWork = "Cannot perform this operation while the database is at work";
+
+class THandlerTest : public TAnySessionTest {
+ protected:
+  THandlerTest() {
+    const auto horses = Open();
+    for (int i = 1; i <= 30; ++i) Append(*horses, i, "Horse " + std::to_string(i), "Notes " + std::to_string(i));
+  }
+
+  // Each of the ways to end what is at work; they must all be refused.
+  void TryToEnd(const std::vector<std::function<void()>>& own) {
+    ++calls;
+    for (const auto& end : own) EXPECT_EQ(ErrorOf(end), AtWork);
+    EXPECT_EQ(ErrorOf([&] { database->Close(); }), AtWork);
+    EXPECT_EQ(ErrorOf([&] { database->Free(); }), AtWork);
+    EXPECT_EQ(ErrorOf([&] { GetDefaultSession().SetActive(false); }), AtWork);
+    EXPECT_EQ(ErrorOf([&] { GetDefaultSession().Free(); }), AtWork);
+  }
+
+  int calls = 0;
+};
+IN_EVERY_WAY(THandlerTest);
+
+TEST_P(THandlerTest, AStatementOutlivesItsHandler) {
+  const TOwned<TEngineQuery> query(new TEngineQuery(nullptr));
+  query->SetDatabaseName("Data");
+  query->SetSQL("SELECT A.Number FROM Horses A, Horses B");
+  query->OnQueryProgress = [&](TObject*, int, bool&) {
+    TryToEnd({[&] { query->SetSQL("SELECT * FROM Horses"); }, [&] { query->SQL().SetText("SELECT * FROM Horses"); },
+              [&] { query->UnPrepare(); }, [&] { query->InitFieldDefs(); }, [&] { query->Free(); }});
+    EXPECT_EQ(ErrorOf([&] { query->Open(); }), "Cannot open a dataset that is being opened");
+    const auto other = Open();  // the rest of the database serves as always
+    EXPECT_EQ(Number(*other), 1);
+  };
+  query->Open();
+  EXPECT_GT(calls, 0);
+  EXPECT_EQ(query->RecordCount(), 900);
+  query->Close();
+  query->Open();
+  EXPECT_EQ(query->RecordCount(), 900);  // the text is the one that ran
+}
+
+TEST_P(THandlerTest, WorkOnAWholeTableOutlivesItsHandlers) {
+  auto table = NewTable("Horses");
+  const auto try_it = [&] { TryToEnd({[&] { table->Free(); }, [&] { table->Open(); }}); };
+  table->OnRepairProgress = [&](TObject*, const std::string&, int) { try_it(); };
+  table->OnRestructureProgress = [&](TObject*, int) { try_it(); };
+  table->OnDataLost = [&](TObject*, TDataLossCause, const std::string&, bool&, bool&) { try_it(); };
+  EXPECT_TRUE(table->RepairTable());
+  EXPECT_GT(std::exchange(calls, 0), 0);
+  table->RestructureFieldDefs().Update();
+  table->AlterTable(table->Properties());
+  EXPECT_GT(calls, 0);
+  EXPECT_EQ(Numbers(*Open()).size(), 30u);
+}
+
+TEST_P(THandlerTest, AQuestionForAPasswordOutlivesItsHandler) {
+  auto table = NewTable("Secrets");
+  table->FieldDefs().Add(TFieldDef::Parse("Number=ftInteger"));
+  table->CreateTable({.Encrypted = true, .Password = "carrot", .Description = ""});
+  TEngineSession& session = GetDefaultSession();
+  session.RemoveAllPasswords();
+  session.OnPassword = [&](TObject*, bool& again) {
+    TryToEnd({[&] { table->Free(); }});
+    session.AddPassword("carrot");
+    again = true;
+  };
+  table->Open();
+  EXPECT_EQ(calls, 1);
+}
+
+// --- Only with a server ----------------------------------------------------------------------------------------------
+
+class TServerHandlerTest : public TSessionTest {
+ protected:
+  explicit TServerHandlerTest(std::int64_t version = ClientVersion) : TSessionTest({"Remote", version}) {
+    const auto horses = Open();
+    for (int i = 1; i <= 6; ++i) Append(*horses, i, "Horse " + std::to_string(i), "Notes " + std::to_string(i));
+  }
+};
+
+TEST_F(TServerHandlerTest, ATraceMovesAndEndsNothing) {
+  const auto horses = Open(), other = Open();
+  TEngineSession& session = GetDefaultSession();
+  int lines = 0;
+  session.OnRemoteTrace = [&](TObject*, const std::string&) {
+    ++lines;
+    for (const std::function<void()>& end :
+         std::vector<std::function<void()>>{[&] { horses->Close(); }, [&] { horses->Free(); },
+                                            [&] { database->Close(); }, [&] { session.SetActive(false); }})
+      EXPECT_EQ(ErrorOf(end), AtWork);
+    EXPECT_EQ(CodeOf([&] { other->Refresh(); }), ENGINE_REMOTECALLBACKERR);
+  };
+  session.SetRemoteTrace(true);
+  EXPECT_THAT(Numbers(*horses), ElementsAre(1, 2, 3, 4, 5, 6));
+  EXPECT_GT(lines, 0);
+  session.SetRemoteTrace(false);
+  EXPECT_THAT(Numbers(*other), ElementsAre(1, 2, 3, 4, 5, 6));
+}
+
+// The server goes on sending while such a handler runs.
+TEST_F(TServerHandlerTest, AHandlerThatReadsTakesNobodysReply) {
+  auto rides = NewTable("Rides");
+  rides->FieldDefs().Add(TFieldDef::Parse("Number=ftInteger"));
+  rides->CreateTable();
+  {
+    rides->Open();
+    for (int i = 0; i < 50; ++i) rides->Append(), rides->FieldByName("Number").SetAsInteger(7), rides->Post();
+    rides->Close();
+  }
+  const auto horses = Open();
+  for (int i = 0; i < 5; ++i) {
+    rides->RestructureFieldDefs().Update();
+    rides->RestructureIndexDefs().Clear();
+    rides->RestructureIndexDefs().Add({.Name = "Once", .Fields = "Number", .Options = {ixUnique}});
+    int refused = 0;
+    rides->OnRestructureProgress = [&](TObject*, int) {
+      refused += CodeOf([&] { horses->Refresh(); }) == ENGINE_REMOTECALLBACKERR;
+    };
+    EXPECT_EQ(CodeOf([&] { rides->AlterTable(rides->Properties()); }), ENGINE_KEYVIOL);
+    EXPECT_GT(refused, 0);
+    EXPECT_THAT(Numbers(*horses), ElementsAre(1, 2, 3, 4, 5, 6));
+  }
+}
+
+TEST_F(TServerHandlerTest, AnEditCanBeGivenUpWhenTheServerHasGone) {
+  const auto horses = Open(), added = Open();
+  horses->FindKey({3});
+  horses->Edit();
+  horses->FieldByName("Name").SetAsString("Changed");
+  added->Append();
+  added->FieldByName("Notes").SetAsString("Much");
+  server.reset();
+  EXPECT_EQ(CodeOf([&] { horses->Post(); }), ENGINE_REMOTECONNECT);
+  horses->Cancel();
+  EXPECT_EQ(horses->State(), dsBrowse);
+  EXPECT_EQ(horses->FieldByName("Name").AsString(), "Horse 3");
+  added->Cancel();
+  EXPECT_EQ(added->State(), dsBrowse);
+  EXPECT_EQ(CodeOf([&] { horses->Edit(); }), ENGINE_REMOTECONNECT);
+}
+
+TEST_F(TServerHandlerTest, AnEditThatWasOnlyBegunKeepsNothingOpen) {
+  const auto horses = Open(), reading = Open();
+  horses->Edit();
+  reading->SetBlockReadSize(2);
+  server.reset();
+  database->Close();
+  EXPECT_FALSE(horses->Active() || reading->Active());
+  GetDefaultSession().SetActive(false);
+  GetDefaultSession().SetRemotePort(12005);
+}
+
+// What a server has not heard of it hears when the link stands again: nobody is locked out.
+TEST_F(TServerHandlerTest, ALockIsGivenBackOverTheNextConnection) {
+  const auto horses = Open();
+  horses->Edit();
+  server->HangUp();
+  horses->Cancel();
+  EXPECT_EQ(Number(*horses), 1);
+  horses->Refresh();
+  const TOwned<TEngineSession> local(new TEngineSession(nullptr));
+  local->SetSessionName("Local");
+  const TOwned<TEngineTable> other(new TEngineTable(nullptr));
+  other->SetSessionName("Local");
+  other->SetDatabaseName(folder.Path);
+  other->SetTableName("Horses");
+  other->Open();
+  other->Edit();
+  other->FieldByName("Name").SetAsString("Free");
+  other->Post();
+}
+
+// --- Links that break ------------------------------------------------------------------------------------------------
+
+class TBrokenLinkTest : public ::testing::WithParamInterface<int>, public TServerHandlerTest {
+ protected:
+  TBrokenLinkTest() : TServerHandlerTest(GetParam()) {}
+
+  // Has the link break at each request of the work in turn, before and after the server has done it.
+  void AtEachRequest(const std::function<void()>& work) {
+    for (const auto how :
+         {TLoopbackServer::bkBeforeWork, TLoopbackServer::bkAfterWork, TLoopbackServer::bkWithinReply}) {
+      for (int skip = 0; skip < 200; ++skip) {
+        SCOPED_TRACE("request " + std::to_string(skip) + ", break " + std::to_string(how));
+        server->BreakAt(skip, how);
+        work();
+        if (!server->HasBroken() || HasFailure()) break;
+      }
+      server->BreakAt(-1, how);
+    }
+  }
+};
+INSTANTIATE_TEST_SUITE_P(, TBrokenLinkTest, ::testing::Values(32700, 30800));
+
+TEST_P(TBrokenLinkTest, NoFilterStaysBehind) {
+  const auto horses = Open();
+  AtEachRequest([&] {
+    EXPECT_TRUE(horses->Locate("Number;Name", {2, "Horse 2"}));
+    EXPECT_TRUE(horses->Locate("Name", {"Horse 3"}, {loCaseInsensitive}));
+    EXPECT_EQ(Number(*horses), 3);
+    horses->SetFilter("Number > 3");
+    horses->SetFiltered(true);
+    horses->SetFilter("Number < 3");
+    EXPECT_THAT(Numbers(*horses), ElementsAre(1, 2));
+    horses->SetFiltered(false);
+    EXPECT_THAT(Numbers(*horses), ElementsAre(1, 2, 3, 4, 5, 6));
+  });
+}
+
+TEST_P(TBrokenLinkTest, ASearchPassesOverNoRecord) {
+  const auto horses = Open();
+  horses->SetFilter("Number > 3");
+  AtEachRequest([&] {
+    horses->First();
+    for (const int number : {4, 5, 6}) {
+      EXPECT_TRUE(horses->FindNext());
+      EXPECT_EQ(Number(*horses), number);
+    }
+    EXPECT_FALSE(horses->FindNext());
+    EXPECT_TRUE(horses->FindPrior());
+    EXPECT_EQ(Number(*horses), 5);
+  });
+}
+
+TEST_P(TBrokenLinkTest, AMemoIsTheOldOrTheNewOne) {
+  const auto horses = Open();
+  int turn = 0;
+  std::string stored = "Notes 1";
+  AtEachRequest([&] {
+    horses->First();
+    const std::string text(100, static_cast<char>('a' + turn++ % 26));
+    bool posted = false;
+    try {
+      horses->Edit();
+      horses->FieldByName("Notes").SetAsString(text);
+      EXPECT_EQ(horses->FieldByName("Notes").AsString(), text);
+      horses->Post();
+      posted = true;
+    } catch (const EEngineError& error) {
+      EXPECT_EQ(error.ErrorCode, ENGINE_REMOTECOMMLOST);
+      horses->Cancel();
+    }
+    const std::string now = horses->FieldByName("Notes").AsString();
+    EXPECT_TRUE(now == text || (!posted && now == stored)) << now;
+    stored = now;
+  });
+}
+
+// --- Others ----------------------------------------------------------------------------------------------------------
+
+// A server that takes a connection and says nothing.
+TEST_F(TSessionTest, OneSessionsWaitingHoldsUpNoOther) {
+  std::promise<void> connected;
+  const TScriptedServer silent([&](TPeer& peer, int) {
+    connected.set_value();
+    peer.Receive();
+    peer.Receive();
+  });
+  auto waiting = std::async(std::launch::async, [&] {
+    const TOwned<TEngineSession> session(new TEngineSession(nullptr));
+    session->SetSessionName("Waiting");
+    session->SetSessionType(stRemote);
+    session->SetRemotePort(silent.Port());
+    return CodeOf([&] { session->SetActive(true); });
+  });
+  connected.get_future().wait();
+  auto working = std::async(std::launch::async, [&] {
+    const TOwned<TEngineSession> session(new TEngineSession(nullptr));
+    session->SetSessionName("Working");
+    TOwned<TEngineTable> table(new TEngineTable(nullptr));
+    table->SetSessionName("Working");
+    table->SetDatabaseName(folder.Path);
+    table->SetTableName("Horses");
+    table->Open();
+    table->Close();
+  });
+  EXPECT_EQ(working.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+  const_cast<TScriptedServer&>(silent).HangUp();
+  EXPECT_EQ(waiting.get(), ENGINE_REMOTECOMMLOST);
+}
+
+TEST_F(TSessionTest, ThreadsMakeTheirDatabasesAtTheSameTime) {
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i)
+    threads.emplace_back([i] {
+      const TOwned<TEngineSession> session(new TEngineSession(nullptr));
+      session->SetSessionName("Thread " + std::to_string(i));
+      for (int made = 0; made < 3000; ++made) {
+        const TOwned<TEngineDatabase> database(new TEngineDatabase(nullptr));
+        database->SetDatabaseName("A database with a long name " + std::to_string(i));
+        database->SetSessionName(session->SessionName());
+      }
+    });
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_THAT(GetDefaultSession().Databases(), ElementsAre(database));
+}
+
+// The toolkit does so when it loses its screen.
+TEST_F(TSessionTest, AnEndInTheMiddleStoresNothing) {
+  {
+    const auto horses = Open();
+    Append(*horses, 1, "Clover", "A long story");
+  }
+  database->Close();
+  const pid_t child = fork();
+  if (child == 0) {
+    TEngineTable& edited = *Open().release();
+    edited.Edit();
+    edited.FieldByName("Name").SetAsString("oops");
+    edited.FieldByName("Notes").SetAsString("oops");
+    TEngineTable& added = *Open().release();
+    added.Append();
+    added.FieldByName("Number").SetAsInteger(2);
+    TEngineTable& stored = *Open().release();
+    Append(stored, 3, "Posted");
+    std::exit(1);
+  }
+  int status = 0;
+  ASSERT_EQ(waitpid(child, &status, 0), child);
+  EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 1);
+  const auto horses = Open();
+  EXPECT_THAT(Numbers(*horses), ElementsAre(1, 3));
+  horses->First();
+  EXPECT_EQ(horses->FieldByName("Name").AsString(), "Clover");
+  EXPECT_EQ(horses->FieldByName("Notes").AsString(), "A long story");
+}
+
+}  // namespace
