@@ -36,6 +36,8 @@ const struct {
     {"emf", GraphicClass<TMetafile>(), 64891, 64892},
     {"jpg", GraphicClass<TJPEGGraphic>(), 64893},
     {"jpeg", GraphicClass<TJPEGGraphic>(), 0, 64894},
+    {"jpe", GraphicClass<TJPEGGraphic>(), 0, 64894},
+    {"jfif", GraphicClass<TJPEGGraphic>(), 0, 64894},
     {"rle", GraphicClass<TBitmap>(), 64887, 64888},
     {"dib", GraphicClass<TBitmap>(), 0, 64889},
     {"win", GraphicClass<TTargaGraphic>(), 64895},

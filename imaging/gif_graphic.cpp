@@ -9,6 +9,7 @@ PUBLISHED(TGIFGraphic) {}
 namespace {
 
 constexpr std::uint8_t kPalette = 0x80, kInterlaced = 0x40;  // flags of the screen and of a picture
+constexpr std::uint8_t kControl = 0xF9;                      // the extension that says which colour is clear
 
 #pragma pack(push, 1)
 struct TScreen {
@@ -41,18 +42,28 @@ void TGIFGraphic::LoadFromStream(TStream& stream) {
   const auto screen = stream.ReadValue<TScreen>();
   ReadPalette(stream, screen.flags);
 
+  std::optional<std::uint8_t> clear_color;
   std::uint8_t block = 0;
   while ((block = stream.ReadValue<std::uint8_t>()) != ',') {
     if (block == ';') return;
     if (block != '!') continue;
-    stream.ReadValue<std::uint8_t>();  // what kind of extension
-    ReadBlocks(stream);
+    const bool control = stream.ReadValue<std::uint8_t>() == kControl;
+    const std::string data = ReadBlocks(stream);
+    if (control && data.size() >= 4 && data[0] & 1) clear_color = static_cast<std::uint8_t>(data[3]);
   }
   const auto image = stream.ReadValue<TImage>();
   ReadPalette(stream, image.flags);
   SetSizeFromFile(image.width ? image.width : screen.width, image.height ? image.height : screen.height,
                   PixelsIn(BytesLeft(stream), exLZW, 8), "GIF");
   ReadPixels(stream, image.flags & kInterlaced);
+  if (clear_color) {
+    std::vector<TColor> levels(256, clWhite);
+    levels[*clear_color] = clBlack;
+    TBitmap opacity(*this);
+    opacity.SetPalette(levels);
+    UseOpacity(opacity);
+  }
+  Changed();
 }
 
 void TGIFGraphic::ReadPalette(TStream& stream, std::uint8_t flags) {
@@ -73,5 +84,4 @@ void TGIFGraphic::ReadPixels(TStream& stream, bool interlaced) {
   for (const TPass& pass : interlaced ? std::span<const TPass>(interlace) : std::span<const TPass>(all))
     for (int row = pass.first; row < Height(); row += pass.step)
       decoder.DecodeNext(source, ScanLine(row).first(static_cast<std::size_t>(Width())));
-  Changed();
 }

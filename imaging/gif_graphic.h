@@ -2,7 +2,8 @@
 
 #include "imaging/picture_graphic.h"
 
-// The first picture of a GIF file, with its palette. Movement, place and transparency are not read.
+// The first picture of a GIF file, with its palette, or with alpha where parts of it are clear. Movement and place are
+// not read.
 class TGIFGraphic : public TPictureGraphic {
   CLASS_OF(TGIFGraphic, TPictureGraphic)
  public:

@@ -2,13 +2,14 @@
 
 #include <csetjmp>
 #include <cstdio>
+#include <cstdlib>
 
 #include <jpeglib.h>
 
+#include "imaging/color_profile.h"
 #include "imaging/picture_graphic.h"
-#include "imaging/tiff_directory.h"
+#include "imaging/upright.h"
 #include "platform/core/published.h"
-#include "platform/graphics/canvas.h"
 
 PUBLISHED(TJPEGGraphic) {}
 
@@ -34,7 +35,7 @@ class TJPEGFile {
     progress_.progress_monitor = &StopAtTooManyScans;
     file_.progress = &progress_;
     jpeg_mem_src(&file_, reinterpret_cast<const unsigned char*>(bytes_.data()), bytes_.size());
-    jpeg_save_markers(&file_, JPEG_APP0 + 1, 0xFFFF);
+    for (const int notes : {1, 2}) jpeg_save_markers(&file_, JPEG_APP0 + notes, 0xFFFF);
     jpeg_read_header(&file_, TRUE);
     return true;
   }
@@ -55,16 +56,21 @@ class TJPEGFile {
   int ReducedWidth() const { return static_cast<int>(file_.output_width); }
   int ReducedHeight() const { return static_cast<int>(file_.output_height); }
   bool Printed() const { return file_.jpeg_color_space == JCS_CMYK || file_.jpeg_color_space == JCS_YCCK; }
-  bool InkIsDark() const { return !file_.saw_Adobe_marker; }
+  bool HasManyScans() { return jpeg_has_multiple_scans(&file_); }
 
-  // What the camera noted: 1 upright, 2 to 8 mirrored or turned.
   int Orientation() const;
+  TColorProfile Profile();  // before Start
 
  private:
   struct TFaults {
     jpeg_error_mgr manager;
     std::jmp_buf back;
   };
+
+  bool ReadProfile(JOCTET*& bytes, unsigned& size) {
+    if (setjmp(faults_.back)) return false;
+    return jpeg_read_icc_profile(&file_, &bytes, &size);
+  }
 
   // Each scan of a progressive file passes over the whole picture; a made-up file can hold thousands.
   static void StopAtTooManyScans(j_common_ptr file) {
@@ -78,70 +84,38 @@ class TJPEGFile {
 };
 
 int TJPEGFile::Orientation() const {
-  constexpr std::size_t head = 6;  // "Exif", then a small TIFF file
+  constexpr std::string_view head("Exif\0\0", 6);
   for (auto marker = file_.marker_list; marker; marker = marker->next) {
     const std::string_view data(reinterpret_cast<const char*>(marker->data), marker->data_length);
-    if (marker->marker != JPEG_APP0 + 1 || !data.starts_with("Exif") || data.size() < head) continue;
-    TMemoryStream tiff{std::string(data.substr(head))};
-    try {
-      return static_cast<int>(TTIFFDirectory(tiff).TagValue(tagOrientation, 1));
-    } catch (const Exception&) {
-      // The photo is worth showing without its notes.
-    }
+    if (marker->marker == JPEG_APP0 + 1 && data.starts_with("Exif") && data.size() >= head.size())
+      return OrientationIn(data.substr(head.size()));
   }
   return 1;
 }
 
-void ToScreenColors(std::span<const std::uint8_t> inks, std::uint8_t* row, bool dark) {
-  for (std::size_t i = 0; i + 4 <= inks.size(); i += 4) {
-    const auto light = [&](std::size_t ink) { return dark ? 255 - inks[i + ink] : inks[i + ink]; };
-    for (std::size_t c : {2, 1, 0}) *row++ = static_cast<std::uint8_t>(light(c) * light(3) / 255);
-  }
+TColorProfile TJPEGFile::Profile() {
+  JOCTET* bytes = nullptr;
+  unsigned size = 0;
+  if (Printed() || !ReadProfile(bytes, size)) return {};
+  const std::unique_ptr<JOCTET, decltype(&std::free)> owner(bytes, &std::free);
+  return {{bytes, size}, {.BlueFirst = true}};
 }
 
-// A picture as the screen takes it, painted in strips: a photo is in memory once.
-template <class F>
-TBitmap FromRows(int width, int height, F fill) {
-  constexpr int strip_height = 64;
-  TBitmap picture(width, height), strip(width, strip_height, pf24bit);
-  auto canvas = picture.Canvas();
-  for (int y = 0; y < height; ++y) {
-    const int in_strip = y % strip_height;
-    fill(y, strip.ScanLine(in_strip).data());
-    if (in_strip == strip_height - 1 || y == height - 1) canvas->Draw(0, y - in_strip, strip);
-  }
-  canvas.reset();
-  return picture;
+// All programs store the light that each ink leaves.
+void ToScreenColors(std::span<const std::uint8_t> inks, std::uint8_t* row) {
+  for (std::size_t i = 0; i + 4 <= inks.size(); i += 4)
+    for (std::size_t c : {2, 1, 0}) *row++ = static_cast<std::uint8_t>(inks[i + c] * inks[i + 3] / 255);
 }
 
-bool OnItsSide(int orientation) { return orientation >= 5 && orientation <= 8; }
-
-// By how much the library may divide the size, for a place that is measured upright.
+// By how much the library may divide the size, for a place that is measured upright. 0, 0: by no more than it must.
 int ReductionFor(const TJPEGFile& file, int width, int height) {
-  if (width <= 0 && height <= 0) return 1;
+  const std::int64_t pixels = std::int64_t{file.Width()} * file.Height();
+  int least = 1, reduction = 8;
+  while (pixels / (least * least) > kMostPixels) least *= 2;
+  if (width <= 0 && height <= 0) return least;
   if (OnItsSide(file.Orientation())) std::swap(width, height);
-  int reduction = 8;
-  while (reduction > 1 && (file.Width() / reduction < width || file.Height() / reduction < height)) reduction /= 2;
+  while (reduction > least && (file.Width() / reduction < width || file.Height() / reduction < height)) reduction /= 2;
   return reduction;
-}
-
-TBitmap Upright(const TBitmap& photo, int orientation) {
-  if (orientation < 2 || orientation > 8) return photo;
-  const bool on_its_side = OnItsSide(orientation);
-  const bool from_right = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
-  const bool from_below = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
-  const int last_column = photo.Width() - 1, last_row = photo.Height() - 1;
-  std::vector<const std::uint8_t*> rows;
-  for (int y = 0; y <= last_row; ++y) rows.push_back(photo.ScanLine(y).data());
-
-  const int width = on_its_side ? photo.Height() : photo.Width();
-  return FromRows(width, on_its_side ? photo.Width() : photo.Height(), [&](int y, std::uint8_t* to) {
-    for (int x = 0; x < width; ++x, to += 3) {
-      const int along = on_its_side ? y : x, down = on_its_side ? x : y;
-      const int column = from_right ? last_column - along : along, row = from_below ? last_row - down : down;
-      std::copy_n(rows[static_cast<std::size_t>(row)] + 4 * column, 3, to);
-    }
-  });
 }
 
 }  // namespace
@@ -151,12 +125,17 @@ void TJPEGGraphic::LoadFromStream(TStream& stream) {
   TJPEGFile file(bytes);
   if (!file.ReadHeader()) RaisePictureFault(pfNoSuchFormat, "JPEG");
   constexpr int pixels_in_a_bit = 8 * 8;  // a block takes one at the least
-  CheckPictureSize(file.Width(), file.Height(), std::ssize(bytes) * 8 * pixels_in_a_bit, "JPEG");
+  // What is too large is shown at a part of its size. But all of it is kept from scan to scan where there are many.
+  CheckPictureSize(file.Width(), file.Height(), std::ssize(bytes) * 8 * pixels_in_a_bit, "JPEG",
+                   file.HasManyScans() ? 2 * kMostPixels : 8 * kMostPixels);
+  const TColorProfile profile = file.Profile();
   if (!file.Start(ReductionFor(file, least_width_, least_height_))) RaisePictureFault(pfCompression, "JPEG");
   std::vector<std::uint8_t> inks(file.Printed() ? static_cast<std::size_t>(file.ReducedWidth()) * 4 : 0);
+  const std::size_t row_size = static_cast<std::size_t>(file.ReducedWidth()) * 3;
   const TBitmap photo = FromRows(file.ReducedWidth(), file.ReducedHeight(), [&](int, std::uint8_t* row) {
     if (!file.ReadRow(inks.empty() ? row : inks.data())) RaisePictureFault(pfCompression, "JPEG");
-    ToScreenColors(inks, row, file.InkIsDark());
+    ToScreenColors(inks, row);
+    profile.Convert({row, row_size});
   });
   TBitmap::operator=(Upright(photo, file.Orientation()));
 }

@@ -3,16 +3,10 @@
 #include "imaging/jpeg_graphic.h"
 
 TBitmap LoadPhoto(const std::string& file, int width, int height) {
-  const TGraphicClass* reader = FindGraphicClass(file);
-  if (reader && *reader == GraphicClass<TJPEGGraphic>()) {
-    TJPEGGraphic photo;
-    photo.ReduceFor(width, height);
-    photo.LoadFromFile(file);
-    return photo;
-  }
-  TPicture picture;
-  picture.LoadFromFile(file);
+  const auto picture = LoadGraphic(file, [&](TGraphic& reader) {
+    if (auto* photo = dynamic_cast<TJPEGGraphic*>(&reader)) photo->ReduceFor(width, height);
+  });
   TBitmap bitmap;
-  bitmap.Assign(picture);
+  bitmap.Assign(*picture);
   return bitmap;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "imaging/upright.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
@@ -54,10 +55,42 @@ void TPictureGraphic::UseAlphaIfAny() {
   }
 }
 
-void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file, std::string_view format) {
+TBitmap TPictureGraphic::NewOpacity() const {
+  std::vector<TColor> greys;
+  for (int level = 0; level < 256; ++level) greys.push_back(RGB(level, level, level));
+  TBitmap opacity;
+  opacity.SetPixelFormat(pf8bit);
+  opacity.SetPalette(greys);
+  opacity.SetSize(Width(), Height());
+  return opacity;
+}
+
+void TPictureGraphic::UseOpacity(TBitmap opacity) {
+  opacity.SetPixelFormat(pf8bit);
+  const auto level_at = [levels = opacity.Palette()](std::uint8_t index) {
+    return static_cast<std::uint8_t>(levels[index] & 0xFF);
+  };
+  const auto row = [&](int y) {
+    return std::as_const(opacity).ScanLine(y).first(static_cast<std::size_t>(opacity.Width()));
+  };
+  int y = 0;
+  while (y < Height() && std::ranges::all_of(row(y), [&](std::uint8_t index) { return level_at(index) == 255; })) ++y;
+  if (y == Height()) return;
+  SetPixelFormat(pf32bit);
+  SetHasAlpha(true);
+  for (y = 0; y < Height(); ++y) {
+    std::uint8_t* alpha = &ScanLine(y)[3];
+    for (const std::uint8_t index : row(y)) *alpha = level_at(index), alpha += 4;
+  }
+}
+
+void TPictureGraphic::TurnUpright(int orientation) { TBitmap::operator=(Upright(*this, orientation)); }
+
+void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file, std::string_view format,
+                      std::int64_t most) {
   constexpr std::int64_t longest = 1 << 20, few_pixels = 1 << 20;
   if (width <= 0 || height <= 0 || width > longest || height > longest ||
-      width * height > std::clamp(pixels_in_file, few_pixels, kMostPixels))
+      width * height > std::clamp(pixels_in_file, few_pixels, most))
     RaisePictureFault(pfNoSuchFormat, format);
 }
 

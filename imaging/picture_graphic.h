@@ -50,6 +50,13 @@ class TPictureGraphic : public TBitmap {
   // For formats in which a fourth sample may be opacity or unused: it counts unless nothing would be seen.
   void UseAlphaIfAny();
 
+  // For greys and palettes: a picture of the same size that shows in greys how solid each pixel is. White is wholly, as
+  // a new one says of all. If any pixel is not, the bitmap gets 32 bits with alpha.
+  TBitmap NewOpacity() const;
+  void UseOpacity(TBitmap opacity);
+
+  void TurnUpright(int orientation);  // upright.h
+
   TColorManager converter_;
 };
 
@@ -74,7 +81,8 @@ constexpr std::int64_t PixelsIn(std::int64_t bytes, TExpansion expansion, int bi
 
 // Raises EInvalidGraphic for a size that no picture has, and for one beyond a megapixel that the file is too short
 // for. Asked before any memory is taken, so that a few bytes cannot claim much of it.
-void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file, std::string_view format);
+void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file, std::string_view format,
+                      std::int64_t most = kMostPixels);
 
 constexpr std::size_t RowSize(std::int64_t width, int bits_per_pixel) {
   return static_cast<std::size_t>((width * bits_per_pixel + 7) / 8);

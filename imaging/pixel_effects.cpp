@@ -114,6 +114,19 @@ void TEffectBitmap::LoadFromBitmap(const TBitmap& source) {
   Changed();
 }
 
+namespace {
+
+bool SamePixels(const TBitmap& exact, TBitmap other) {
+  other.SetPixelFormat(pf24bit);
+  const TBitmap& same = other;
+  for (int row = 0; row < exact.Height(); ++row)
+    if (!std::ranges::equal(exact.ScanLine(row), same.ScanLine(row))) return false;
+  return true;
+}
+
+}  // namespace
+
+// In the format of the source, unless an effect has made colours that its palette lacks.
 void TEffectBitmap::SaveToBitmap(TBitmap& target) const {
   TBitmap copy(pixels_);
   if (source_format_ > pf8bit) {
@@ -122,6 +135,7 @@ void TEffectBitmap::SaveToBitmap(TBitmap& target) const {
     copy = TBitmap(Width(), Height(), source_format_);
     copy.SetPalette(palette_);
     if (!Empty()) copy.Canvas()->Draw(0, 0, pixels_);
+    if (!SamePixels(pixels_, copy)) copy = pixels_;
   }
   target = copy;
 }
@@ -239,6 +253,7 @@ void TEffectBitmap::DrawStretched(TCanvas& canvas, const TRect& target, bool smo
   TEffectBitmap stretched;
   stretched.pixels_ = Stretched(target.Width(), target.Height(), smooth);
   stretched.Transparent = Transparent;
+  stretched.TransparentColor = TransparentColor;
   stretched.Draw(canvas, target);
 }
 

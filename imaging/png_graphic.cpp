@@ -2,8 +2,10 @@
 
 #include <zlib.h>
 
+#include "imaging/color_profile.h"
 #include "imaging/deflate_decoder.h"
 #include "imaging/png_filters.h"
+#include "imaging/upright.h"
 #include "platform/core/published.h"
 
 PUBLISHED(TPNGGraphic) {}
@@ -22,12 +24,34 @@ constexpr TPass kWhole[] = {{0, 1, 0, 1, 0xFF}};
 constexpr TPass kAdam7[] = {{0, 8, 0, 8, 0x80}, {0, 8, 4, 8, 0x08}, {4, 8, 0, 4, 0x88}, {0, 4, 2, 4, 0x22},
                             {2, 4, 0, 2, 0xAA}, {0, 2, 1, 2, 0x55}, {1, 2, 0, 1, 0xFF}};
 
-// The chunks of a file, one at a time: after Start, either Load or Skip.
+// Behind a text that ends with a zero and a compression method. Its first number is its size.
+TByteBuffer UnpackedProfile(TByteSpan chunk) {
+  constexpr std::uint32_t largest = 1 << 23;
+  const auto name_end = std::ranges::find(chunk, 0);
+  if (chunk.end() - name_end < 2) return {};
+  const TByteSpan packed(name_end + 2, chunk.end());
+  const auto unpack = [packed](std::uint32_t size) {
+    TByteBuffer bytes(size);
+    uLongf room = size;
+    uncompress(bytes.data(), &room, packed.data(), packed.size());
+    return bytes;
+  };
+  return unpack(std::min(TByteReader(unpack(4), boHighFirst).Long(), largest));
+}
+
+// The chunks of a file, one at a time: after Start, either Load or Skip. A file that is cut off behind its pixels ends
+// as if nothing were missing.
 class TChunks {
  public:
   explicit TChunks(TStream& stream) : stream_(stream), size_(stream.Size()) {}
 
   void Start() {
+    pixels_seen_ |= Is("IDAT");
+    if (pixels_seen_ && BytesLeft(stream_) < 8) {
+      length_ = 0;
+      std::copy_n("IEND", 4, type_);
+      return;
+    }
     length_ = ReverseLong(stream_.ReadValue<std::uint32_t>());
     stream_.ReadBuffer(type_, sizeof type_);
   }
@@ -40,6 +64,20 @@ class TChunks {
 
   // Valid until the next one is loaded.
   TByteSpan Load() {
+    if (!Read()) RaisePictureFault(pfCRC, kName);
+    return {data_.data(), length_};
+  }
+  TByteSpan LoadNotes() {  // damage is no reason to refuse the picture
+    if (std::int64_t{length_} + 4 > BytesLeft(stream_)) return Skip(), TByteSpan();
+    const bool sound = Read();
+    return {data_.data(), sound ? length_ : 0};
+  }
+  void Skip() { stream_.Seek(std::int64_t{length_} + 4, soCurrent); }
+
+ private:
+  static constexpr int kLowerCase = 0x20;
+
+  bool Read() {
     const std::int64_t with_check = std::int64_t{length_} + 4;
     if (with_check > size_) RaiseReadError();
     if (with_check > std::ssize(data_)) {
@@ -47,20 +85,15 @@ class TChunks {
       data_.resize(static_cast<std::size_t>(with_check));
     }
     stream_.ReadBuffer(data_.data(), with_check);
-    if (crc32(crc32(0, type_, sizeof type_), data_.data(), length_) !=
-        TByteReader(data_, boHighFirst).At(length_).Long())
-      RaisePictureFault(pfCRC, kName);
-    return {data_.data(), length_};
+    return crc32(crc32(0, type_, sizeof type_), data_.data(), length_) ==
+           TByteReader(data_, boHighFirst).At(length_).Long();
   }
-  void Skip() { stream_.Seek(std::int64_t{length_} + 4, soCurrent); }
-
- private:
-  static constexpr int kLowerCase = 0x20;
 
   TStream& stream_;
   std::int64_t size_;
   std::uint32_t length_ = 0;
   Bytef type_[4] = {};
+  bool pixels_seen_ = false;
   TByteBuffer data_;
 };
 
@@ -77,11 +110,14 @@ class TPNGGraphic::TLoader {
   bool ReadSetting();
   void ReadPalette();
   void ReadGamma();
+  void ReadProfile();
   void ConfigureFormat();
   void ApplyKeyColor();
   void ReadImage();
   bool ReadPass(const TPass& pass);
   bool FetchRow(TDecoder::TTarget row);
+  void StoreRow(TByteSpan row, std::span<std::uint8_t> target, int width, std::uint8_t mask);
+  void ApplyOpacity();
   void FillFrom(int first_row);
   int BitsPerPixel() const {
     return depth_ * (type_ == ctRGBA ? 4 : type_ == ctRGB ? 3 : type_ == ctGreyAlpha ? 2 : 1);
@@ -98,6 +134,10 @@ class TPNGGraphic::TLoader {
   int depth_ = 0, type_ = 0;
   bool interlaced_ = false, has_palette_ = false;
   TByteBuffer key_, background_;  // as the chunks have them
+  TColorProfile profile_;
+  TByteBuffer converted_;  // a row in the screen's colours
+  TBitmap opacity_;        // of greys, as greys
+  int orientation_ = 1;
 };
 
 void TPNGGraphic::LoadFromStream(TStream& stream) {
@@ -113,12 +153,18 @@ void TPNGGraphic::TLoader::Load() {
       ReadImage();
       if (chunks_.Is("IEND")) break;
     }
+    if (chunks_.Is("eXIf")) {
+      const TByteSpan notes = chunks_.LoadNotes();
+      orientation_ = OrientationIn({reinterpret_cast<const char*>(notes.data()), notes.size()});
+      continue;
+    }
     if (picture_.Empty() && ReadSetting()) continue;
     if (chunks_.Critical()) RaisePictureFault(pfCriticalChunk, kName);
     chunks_.Skip();
   }
   chunks_.Skip();
   if (picture_.Empty()) RaisePictureFault(pfNoSuchFormat, kName);
+  picture_.TurnUpright(orientation_);
 }
 
 void TPNGGraphic::TLoader::ReadHeader() {
@@ -147,6 +193,8 @@ bool TPNGGraphic::TLoader::ReadSetting() {
     ReadPalette();
   else if (chunks_.Is("gAMA"))
     ReadGamma();
+  else if (chunks_.Is("iCCP"))
+    ReadProfile();
   else if (chunks_.Is("bKGD"))
     keep(background_);
   else if (chunks_.Is("tRNS"))
@@ -158,8 +206,10 @@ bool TPNGGraphic::TLoader::ReadSetting() {
 
 void TPNGGraphic::TLoader::ReadPalette() {
   if (chunks_.Length() % 3 != 0) RaisePictureFault(pfPalette, kName);
-  const TByteSpan colors = chunks_.Load();
+  const TByteSpan data = chunks_.Load();
   if (type_ != ctIndexed) return;
+  TByteBuffer colors(data.begin(), data.end());
+  profile_.Convert(colors);
   ConfigureFormat();
   picture_.SetPalette(
       converter_.MakePalette(colors, TColorManager::pfTriples8, static_cast<int>(colors.size() / 3), false));
@@ -169,7 +219,15 @@ void TPNGGraphic::TLoader::ReadPalette() {
 void TPNGGraphic::TLoader::ReadGamma() {
   TByteReader data(chunks_.Load(), boHighFirst);
   const std::uint32_t gamma = data.Rest().size() < 4 ? 0 : data.Long();
-  if (gamma > 0) picture_.CorrectGamma(gamma / 100000.0);
+  if (gamma > 0 && !profile_.Converts()) picture_.CorrectGamma(gamma / 100000.0);
+}
+
+// Says more than the gamma, which may stand before or behind it.
+void TPNGGraphic::TLoader::ReadProfile() {
+  const TByteBuffer profile = UnpackedProfile(chunks_.LoadNotes());
+  if (type_ != ctRGB && type_ != ctRGBA && type_ != ctIndexed) return;
+  profile_ = {profile, {.Alpha = type_ == ctRGBA, .Bits = type_ == ctIndexed ? 8 : depth_}};
+  if (profile_.Converts()) converter_.OutputOptions -= {poGamma};
 }
 
 void TPNGGraphic::TLoader::ConfigureFormat() {
@@ -192,7 +250,7 @@ void TPNGGraphic::TLoader::ApplyKeyColor() {
     pixel.push_back(static_cast<std::uint8_t>(key_[2 * i + 1] << std::max(8 - depth_, 0)));
   }
   TBitmap sample = picture_.Part({0, 0, 1, 1});
-  converter_.ConvertPixels(pixel, sample.ScanLine(0), 1);
+  StoreRow(pixel, sample.ScanLine(0), 1, 0xFF);
   picture_.SetTransparentColor(sample.Pixel(0, 0));
 }
 
@@ -213,13 +271,12 @@ void TPNGGraphic::TLoader::FillFrom(int first_row) {
 void TPNGGraphic::TLoader::ReadImage() {
   ConfigureFormat();
   if (type_ == ctIndexed && !has_palette_) RaisePictureFault(pfPalette, kName);
-  if (type_ == ctGrey || type_ == ctGreyAlpha) {
-    picture_.SetPalette(converter_.MakeGreyPalette(false));
-    converter_.OutputOptions -= {poGamma};  // the palette has it
-  }
+  if (type_ == ctGrey || type_ == ctGreyAlpha) picture_.SetPalette(converter_.MakeGreyPalette(false));
+  if (picture_.PixelFormat() <= pf8bit) converter_.OutputOptions -= {poGamma};  // the palette has it
   picture_.SetHasAlpha(type_ == ctRGBA);
   picture_.SetSizeFromFile(width_, height_, PixelsIn(BytesLeft(stream_), exDeflate, BitsPerPixel()), kName);
   ApplyKeyColor();
+  if (type_ == ctGreyAlpha) opacity_ = picture_.NewOpacity();
   if (interlaced_) FillFrom(0);
 
   inflater_.StartDecoding();
@@ -227,6 +284,17 @@ void TPNGGraphic::TLoader::ReadImage() {
     if (!ReadPass(pass)) break;
   inflater_.FinishDecoding();
   for (; chunks_.Is("IDAT"); chunks_.Start()) chunks_.Load();
+  ApplyOpacity();
+}
+
+void TPNGGraphic::TLoader::ApplyOpacity() {
+  if (type_ == ctIndexed && !key_.empty()) {
+    TByteBuffer levels(3 * 256, 255);
+    for (std::size_t i = 0; i < std::min<std::size_t>(key_.size(), 256); ++i) std::fill_n(&levels[3 * i], 3, key_[i]);
+    opacity_ = picture_;
+    opacity_.SetPalette(converter_.MakePalette(levels, TColorManager::pfTriples8, 256, false));
+  }
+  if (!opacity_.Empty()) picture_.UseOpacity(opacity_);
 }
 
 // False when the data end before the pass does.
@@ -242,9 +310,22 @@ bool TPNGGraphic::TLoader::ReadPass(const TPass& pass) {
       return false;
     }
     Unfilter(row[0], &row[1], &above[1], RowSize(1, BitsPerPixel()), size);
-    converter_.ConvertPixels(TByteSpan(&row[1], size), picture_.ScanLine(y), width, pass.mask);
+    const TByteSpan pixels(&row[1], size);
+    StoreRow(pixels, picture_.ScanLine(y), width, pass.mask);
+    if (type_ == ctGreyAlpha)
+      converter_.ConvertPixels(pixels.subspan(RowSize(1, depth_)), opacity_.ScanLine(y), width, pass.mask);
   }
   return true;
+}
+
+// The row itself stays as it is, for the filter of the next one.
+void TPNGGraphic::TLoader::StoreRow(TByteSpan row, std::span<std::uint8_t> target, int width, std::uint8_t mask) {
+  if (profile_.Converts() && type_ != ctIndexed) {
+    converted_.resize(row.size());
+    profile_.Convert(row, converted_);
+    row = converted_;
+  }
+  converter_.ConvertPixels(row, target, width, mask);
 }
 
 bool TPNGGraphic::TLoader::FetchRow(TDecoder::TTarget row) {
@@ -252,7 +333,7 @@ bool TPNGGraphic::TLoader::FetchRow(TDecoder::TTarget row) {
     inflater_.Decode(input_, row);
     const int result = inflater_.InflateResult();
     if (result == TLZ77Decoder::kStreamEnd) {
-      if (!input_.empty() || !row.empty()) RaisePictureFault(pfExtraData, kName);
+      if (!row.empty()) RaisePictureFault(pfExtraData, kName);  // behind the last row they do no harm
     } else if (result != TLZ77Decoder::kProgress && !(result == TLZ77Decoder::kStarved && input_.empty())) {
       RaisePictureFault(pfCompression, kName);
     }

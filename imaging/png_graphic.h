@@ -2,8 +2,8 @@
 
 #include "imaging/picture_graphic.h"
 
-// A PNG file. Colours with alpha keep their soft edges, and a key colour is transparent; the alpha of greys and of
-// palette entries is not read. Where the pixels end early, the rest has the background colour.
+// A PNG file, upright and in the screen's colours. Soft edges and clear parts stay what they are, and a key colour is
+// transparent. Where the pixels end early, the rest has the background colour.
 class TPNGGraphic : public TPictureGraphic {
   CLASS_OF(TPNGGraphic, TPictureGraphic)
  public:

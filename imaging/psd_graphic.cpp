@@ -1,5 +1,6 @@
 #include "imaging/psd_graphic.h"
 
+#include "imaging/color_profile.h"
 #include "imaging/run_length_decoders.h"
 #include "platform/core/published.h"
 
@@ -8,7 +9,8 @@ PUBLISHED(TPSDGraphic) {}
 namespace {
 
 constexpr std::string_view kName = "PSD or PDD";
-constexpr int kLargeDocument = 2;  // a version with other lengths throughout
+constexpr int kLargeDocument = 2;    // a version with other lengths throughout
+constexpr int kColorProfile = 1039;  // an image resource
 
 enum TColorMode { cmBitmap, cmGrey, cmIndexed, cmRGB, cmInks, cmMultichannel = 7, cmDuotone, cmLab };
 enum TCompression { coNone, coPackBits };
@@ -35,6 +37,30 @@ std::size_t SumOfWords(TByteReader words) {
   std::size_t sum = 0;
   while (!words.Rest().empty()) sum += words.Word();
   return sum;
+}
+
+// The bytes of an image resource; none when it is not there or the section is damaged.
+TByteSpan FindResource(TByteReader section, int wanted) {
+  try {
+    while (section.Text(4) == "8BIM") {
+      const int id = section.Word();
+      const std::size_t name = section.Byte();
+      section.Skip(name | 1);  // an even number with its length
+      const std::size_t size = section.Long();
+      const TByteSpan data = section.Take(size);
+      if (id == wanted) return data;
+      section.Skip(size % 2);
+    }
+  } catch (const EReadError&) {
+  }
+  return {};
+}
+
+// Whether the fourth channel of the merged picture is opacity, and not a selection that somebody saved: then the number
+// of layers is negative.
+bool HasOpacity(TByteSpan section) {
+  TByteReader layers(section, boHighFirst);
+  return section.size() >= 6 && layers.Long() > 0 && layers.Word() & 0x8000;
 }
 
 }  // namespace
@@ -72,8 +98,8 @@ void TPSDGraphic::LoadFromStream(TStream& stream) {
   converter_.InputOptions = {poSwapBytes, poLabScaledL, poLabOffsetAB};
   ExpectPixels(header.Scheme(), header.depth);
   ChoosePalette(header, file.Take(file.Long()));
-  file.Skip(file.Long());  // resources
-  file.Skip(file.Long());  // layers and masks
+  const TByteReader resources = file.Section(file.Long());
+  const bool alpha = HasOpacity(file.Take(file.Long()));
 
   const int compression = file.Word();
   if (compression != coNone && compression != coPackBits) RaiseNotSupported(ppCompressionScheme, kName);
@@ -81,8 +107,15 @@ void TPSDGraphic::LoadFromStream(TStream& stream) {
   const int bits = header.depth * converter_.InputSamplesPerPixel();
   SetSizeFromFile(header.width, header.height, PixelsIn(std::ssize(file.Rest()), packed ? exRunLength : exNone, bits),
                   kName);
-  ReadRows(header, file, packed);
-  UseAlphaIfAny();
+  TBitmap opacity = alpha && PixelFormat() == pf8bit && header.channels > 1 ? NewOpacity() : TBitmap();
+  ReadRows(header, file, packed, opacity);
+  if (alpha) UseAlphaIfAny();
+  if (!opacity.Empty()) UseOpacity(opacity);
+
+  const TPixelScheme scheme = converter_.InputScheme();
+  if (scheme != psRGB && scheme != psRGBA) return Changed();
+  const TColorProfile profile(FindResource(resources, kColorProfile), {.BlueFirst = true, .Alpha = scheme == psRGBA});
+  for (int y = 0; y < Height() && profile.Converts(); ++y) profile.Convert(ScanLine(y));
   Changed();
 }
 
@@ -97,11 +130,12 @@ void TPSDGraphic::ChoosePalette(const THeader& header, TByteSpan color_data) {
 }
 
 // Channel follows channel; the sizes of all packed rows stand before the first.
-void TPSDGraphic::ReadRows(const THeader& header, TByteReader& file, bool packed) {
+void TPSDGraphic::ReadRows(const THeader& header, TByteReader& file, bool packed, TBitmap& opacity) {
   const std::size_t row_size = RowSize(header.width, header.depth), height = header.height;
   TByteReader all_sizes = file.Section(packed ? 2 * height * static_cast<std::size_t>(header.channels) : 0);
   std::vector<TChannel> channels;
-  for (int i = 0; i < converter_.InputSamplesPerPixel(); ++i) {
+  const int samples = converter_.InputSamplesPerPixel(), count = opacity.Empty() ? samples : samples + 1;
+  for (int i = 0; i < count; ++i) {
     const auto sizes = packed ? std::optional(all_sizes.Section(2 * height)) : std::nullopt;
     channels.emplace_back(file.Section(sizes ? SumOfWords(*sizes) : row_size * height), sizes, row_size);
   }
@@ -114,6 +148,7 @@ void TPSDGraphic::ReadRows(const THeader& header, TByteReader& file, bool packed
         for (std::uint8_t& byte : row) byte = static_cast<std::uint8_t>(~byte);
       planes[i] = row;
     }
-    converter_.ConvertPixels(planes, ScanLine(y), Width());
+    converter_.ConvertPixels(std::span(planes).first(static_cast<std::size_t>(samples)), ScanLine(y), Width());
+    if (!opacity.Empty()) converter_.ConvertPixels(planes.back(), opacity.ScanLine(y), Width());
   }
 }

@@ -2,7 +2,7 @@
 
 #include "imaging/picture_graphic.h"
 
-// The merged picture of a Photoshop file; layers are passed over.
+// The merged picture of a Photoshop file; layers and saved selections are passed over.
 class TPSDGraphic : public TPictureGraphic {
   CLASS_OF(TPSDGraphic, TPictureGraphic)
  public:
@@ -11,5 +11,5 @@ class TPSDGraphic : public TPictureGraphic {
  private:
   struct THeader;
   void ChoosePalette(const THeader& header, TByteSpan color_data);
-  void ReadRows(const THeader& header, TByteReader& file, bool packed);
+  void ReadRows(const THeader& header, TByteReader& file, bool packed, TBitmap& opacity);
 };

@@ -159,6 +159,18 @@ TEST(Gif, HeadersPalettesAndExtensions) {
   }
 }
 
+TEST(Gif, ClearPartsStayClear) {
+  TGif file;
+  file.global = kColors;
+  file.before = "!\xF9" + Blocks(std::string("\1\0\0\3", 4));
+  file.pixels = std::string(19, '\2') + '\3';
+  const auto picture = Load<TGIFGraphic>(file.Bytes());
+  EXPECT_TRUE(picture.HasAlpha());
+  EXPECT_EQ(picture.Opacity(3, 4), 0);
+  EXPECT_EQ(picture.Opacity(2, 4), 255);
+  EXPECT_EQ(picture.Pixel(2, 4), clBlue);
+}
+
 TEST(Gif, InterlacedRowsAndPicturesCutOff) {
   TGif file;
   file.global = kColors + std::string(12, '\x77');
@@ -356,6 +368,7 @@ TEST(Formats, OfTheProgram) {
                            "|Run length encoded Windows bitmaps (*.rle)|", "|CompuServe images (*.gif)|"})
     EXPECT_THAT(filter, testing::HasSubstr(line));
   EXPECT_EQ(filter.find("(*.png)"), filter.rfind("(*.png)"));
+  EXPECT_TRUE(filter.ends_with("|All files (*.*)|*.*"));
   EXPECT_EQ(FindGraphicClass("Photo.JPG")->Class, &TJPEGGraphic::Class());
   EXPECT_EQ(FindGraphicClass("a.gif")->Class, &TGIFGraphic::Class());
   EXPECT_EQ(FindGraphicClass("a.emf")->Class->Name(), "TMetafile");

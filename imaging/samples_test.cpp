@@ -62,7 +62,7 @@ TEST(Samples, NothingIsLeftOfTheLastFile) {
 
 TEST(Samples, FormatsOfTheirBitmaps) {
   const std::pair<const char*, TPixelFormat> cases[] = {
-      {"png-grey2.png", pf4bit},        {"png-grey-alpha16-adam7.png", pf8bit},
+      {"png-grey2.png", pf4bit},        {"png-grey-alpha16-adam7.png", pf32bit},
       {"png-rgb16-adam7.png", pf24bit}, {"png-rgba16.png", pf32bit},
       {"tiff-group3.fax", pf1bit},      {"tiff-cmyk.tif", pf24bit},
       {"tiff-rgba-lzw.tif", pf32bit},   {"tga-16.tga", pf15bit},
@@ -77,7 +77,6 @@ TEST(Samples, FormatsOfTheirBitmaps) {
   }
 }
 
-// A picture that fails here has alpha with greys or a palette: save it as RGBA.
 TEST(Samples, TheProgramsOwnPicturesKeepTheirSoftEdges) {
   int soft = 0;
   for (const TResource* resource : ResourcesOfType("PNG")) {

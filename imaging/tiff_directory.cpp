@@ -4,13 +4,24 @@
 
 namespace {
 
-enum TFieldType { ftByte = 1, ftAscii, ftShort, ftLong, ftRational, ftSignedByte, ftSignedShort = 8, ftSignedLong };
+enum TFieldType {
+  ftByte = 1,
+  ftAscii,
+  ftShort,
+  ftLong,
+  ftRational,
+  ftSignedByte,
+  ftUndefined,
+  ftSignedShort,
+  ftSignedLong
+};
 
 std::size_t SizeOf(int field_type) {
   switch (field_type) {
     case ftByte:
     case ftAscii:
-    case ftSignedByte: return 1;
+    case ftSignedByte:
+    case ftUndefined: return 1;
     case ftShort:
     case ftSignedShort: return 2;
     case ftLong:
@@ -69,6 +80,7 @@ std::vector<std::uint32_t> TTIFFDirectory::ReadTagValues(TTIFFTag tag) const {
   const TByteBuffer bytes = ReadTagBytes(tag);
   if (bytes.empty()) return {};
   const int type = entries_.at(tag).field_type;
+  if (type == ftUndefined) return {};
   std::vector<std::uint32_t> values;
   for (TByteReader reader(bytes, order_); !reader.Rest().empty();)
     values.push_back(type == ftRational ? ReadFraction(reader) : reader.Number(SizeOf(type)));

@@ -27,7 +27,8 @@ enum TTIFFTag : std::uint16_t {
   tagExtraSamples = 338,
   tagSampleFormat = 339,
   tagYCbCrSubSampling = 530,
-  tagReferenceBlackWhite = 532
+  tagReferenceBlackWhite = 532,
+  tagColorProfile = 34675
 };
 
 // The tags of the first picture of the TIFF data that begin at a stream's position. Raises EInvalidGraphic for what is

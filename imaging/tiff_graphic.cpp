@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "imaging/color_profile.h"
 #include "imaging/fax_decoder.h"
 #include "imaging/lzw_decoder.h"
 #include "imaging/run_length_decoders.h"
@@ -17,7 +18,7 @@ using TValues = std::vector<std::uint32_t>;
 
 enum TPhotometric { phWhiteIsZero, phBlackIsZero, phRGB, phPalette, phInks = 5, phYCbCr, phLab = 8 };
 enum TCompression { coNone = 1, coHuffman, coGroup3, coLZW = 5, coPackBits = 32773 };
-constexpr std::uint32_t kMultipliedAlpha = 1;  // of tagExtraSamples
+enum TExtraSample { esUnspecified, esMultipliedAlpha, esAlpha };
 constexpr std::uint32_t kMostSamples = 16;
 
 // --- Rows --------------------------------------------------------------------------------------------------
@@ -50,10 +51,10 @@ void AddLeftWords(TRow row, std::size_t samples, TByteOrder order) {
   }
 }
 
-// Keeps the first `kept` bytes of each pixel.
-TRow Narrowed(TRow row, std::size_t pixel_size, std::size_t kept) {
+// Keeps `kept` bytes of each pixel, from `first` on.
+TRow Narrowed(TRow row, std::size_t pixel_size, std::size_t kept, std::size_t first = 0) {
   const std::size_t pixels = row.size() / pixel_size;
-  for (std::size_t x = 1; x < pixels; ++x) std::memmove(&row[x * kept], &row[x * pixel_size], kept);
+  for (std::size_t x = 0; x < pixels; ++x) std::memmove(&row[x * kept], &row[x * pixel_size + first], kept);
   return row.first(pixels * kept);
 }
 
@@ -100,6 +101,7 @@ class TTIFFGraphic::TLoader {
   TPixelScheme ChooseScheme();
   void ChooseColors();
   void ChoosePalette();
+  void ReadProfile();
   TExpansion ChooseDecoder(int width);
   void ReadStrips();
   void ReadPackedStrip(std::int64_t offset, std::int64_t size, int first_row, int rows);
@@ -118,7 +120,10 @@ class TTIFFGraphic::TLoader {
   std::uint32_t photometric_ = 0;
   int bits_ = 1;
   std::size_t samples_ = 1;
-  bool predicted_ = false, reversed_bits_ = false, multiplied_ = false;
+  bool predicted_ = false, reversed_bits_ = false;
+  bool alpha_ = false, multiplied_ = false;  // the sample behind the colours is opacity; they are multiplied by it
+  TBitmap opacity_;                          // of greys and palettes, as greys
+  TColorProfile profile_;
   TValues references_;  // of YCbCr, where they are not the whole range
 };
 
@@ -136,8 +141,12 @@ void TTIFFGraphic::TLoader::Load() {
   ChooseColors();
   picture_.SetSizeFromFile(width, height, PixelsIn(tags_.Size(), expansion, bits_ * static_cast<int>(samples_)),
                            kTIFFName);
+  ReadProfile();
+  if (alpha_ && converter_.OutputScheme() == psIndexed) opacity_ = picture_.NewOpacity();
   ReadStrips();
-  picture_.UseAlphaIfAny();
+  if (alpha_) picture_.UseAlphaIfAny();
+  if (!opacity_.Empty()) picture_.UseOpacity(opacity_);
+  picture_.TurnUpright(static_cast<int>(tags_.TagValue(tagOrientation, 1)));
 }
 
 // --- What kind of picture ----------------------------------------------------------------------------------
@@ -198,20 +207,40 @@ void TTIFFGraphic::TLoader::ChooseColors() {
   if (tags_.ByteOrder() == boHighFirst) converter_.InputOptions += {poSwapBytes};
   picture_.ExpectPixels(scheme, bits_);
   if (scheme == psIndexed) ChoosePalette();
-  const bool alpha = scheme == psRGBA || (photometric_ == phBlackIsZero && samples_ > 1);
-  multiplied_ = alpha && tags_.TagValue(tagExtraSamples, 0) == kMultipliedAlpha;
+  const std::uint32_t extra = tags_.TagValue(tagExtraSamples, esUnspecified);
+  alpha_ =
+      (scheme == psRGBA || (scheme == psIndexed && samples_ > 1)) && (extra == esAlpha || extra == esMultipliedAlpha);
+  multiplied_ = alpha_ && extra == esMultipliedAlpha && (scheme == psRGBA || photometric_ == phBlackIsZero);
   if (scheme == psYCbCr && bits_ == 8) references_ = tags_.ReadTagValues(tagReferenceBlackWhite);
   if (references_.size() != 6 || references_ == TValues{0, 255, 128, 255, 128, 255}) references_.clear();
 }
 
 void TTIFFGraphic::TLoader::ChoosePalette() {
   if (photometric_ != phPalette) return picture_.SetPalette(converter_.MakeGreyPalette(photometric_ == phWhiteIsZero));
-  const TByteBuffer map = tags_.ReadTagBytes(tagColorMap);
-  const std::size_t plane = map.size() / 6 * 2;
-  if (plane < std::size_t{2} << bits_) RaisePictureFault(pfPalette, kTIFFName);
-  TByteReader reader(map);
-  const TByteSpan planes[] = {reader.Take(plane), reader.Take(plane), reader.Take(plane)};
-  picture_.SetPalette(converter_.MakePalette(planes, TColorManager::pfPlanes16, 1 << bits_, false));
+  const TValues map = tags_.ReadTagValues(tagColorMap);
+  const std::size_t count = map.size() / 3;
+  if (count < std::size_t{1} << bits_) RaisePictureFault(pfPalette, kTIFFName);
+  // Some programs wrote 8 bits where 16 belong.
+  const std::uint32_t scale = std::ranges::all_of(map, [](std::uint32_t level) { return level < 256; }) ? 1 : 257;
+  TByteBuffer levels;
+  for (const std::uint32_t level : map) levels.push_back(static_cast<std::uint8_t>(level / scale));
+  TByteReader reader(levels);
+  const TByteSpan planes[] = {reader.Take(count), reader.Take(count), reader.Take(count)};
+  picture_.SetPalette(converter_.MakePalette(planes, TColorManager::pfPlanes8, 1 << bits_, false));
+}
+
+// Converts the file's own samples: 16 bits tell dark colours apart that are one with 8. Colours that are multiplied by
+// alpha wait until they are divided.
+void TTIFFGraphic::TLoader::ReadProfile() {
+  const TPixelScheme scheme = converter_.InputScheme();
+  if (!tags_.Has(tagColorProfile) || (scheme != psRGB && scheme != psRGBA)) return;
+  TRowLayout layout{.Alpha = scheme == psRGBA, .Bits = bits_, .Order = tags_.ByteOrder()};
+  if (multiplied_) layout = {.BlueFirst = true, .Alpha = true};
+  try {
+    profile_ = {tags_.ReadTagBytes(tagColorProfile), layout};
+  } catch (const EReadError&) {
+    // The picture is worth showing without it.
+  }
 }
 
 // --- Its pixels --------------------------------------------------------------------------------------------
@@ -279,9 +308,16 @@ void TTIFFGraphic::TLoader::StoreRow(TRow row, int y) {
   if (predicted_) UndoPredictor(row);
   const auto used = static_cast<std::size_t>(converter_.InputSamplesPerPixel()), bytes = RowSize(1, bits_);
   if (multiplied_ && used == 1) DivideGreysByAlpha(row, samples_, bytes, tags_.ByteOrder());
+  if (!opacity_.Empty()) {
+    TByteBuffer alpha(row.begin(), row.end());
+    converter_.ConvertPixels(Narrowed(alpha, samples_ * bytes, bytes, bytes), opacity_.ScanLine(y), picture_.Width());
+  }
   if (samples_ > used) row = Narrowed(row, samples_ * bytes, used * bytes);
   if (!references_.empty()) StretchYCbCr(row, references_);
+  if (!multiplied_) profile_.Convert(row);
   const TRow line = picture_.ScanLine(y);
   converter_.ConvertPixels(TByteSpan(row), line, picture_.Width());
-  if (multiplied_ && used > 1) DivideByAlpha(line);
+  if (!multiplied_ || used == 1) return;
+  DivideByAlpha(line);
+  profile_.Convert(line);
 }

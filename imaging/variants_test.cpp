@@ -82,10 +82,36 @@ TEST(Png, Faults) {
       {Png(8, 3, pixels), "Cannot load image. Palette in PNG file is invalid."},
       {Png(8, 3, PNGChunk("PLTE", "abc").replace(8, 1, "b")), "Cannot load image. CRC error found in PNG file."},
       {Png(8, 0, PNGChunk("IDAT", "nonsense")), "Cannot load image. Compression error found in PNG file."},
-      {Png(8, 0, PNGChunk("IDAT", Deflated("\0ab"s) + "c")),
-       "Cannot load image. Extra compressed data found in PNG file."},
+      {Png(8, 0, Pixels("a")), "Cannot load image. Extra compressed data found in PNG file."},
       {Png(8, 0, pixels + PNGChunk("Must", "")), "Cannot load PNG image. Unexpected but critical chunk detected."}};
   for (const auto& [file, fault] : cases) EXPECT_EQ(FaultOf("png", file), fault);
+}
+
+TEST(Png, AllPixelsAreEnough) {
+  const std::string file = Png(8, 0, PNGChunk("IDAT", Deflated("\0\x80\x40"s) + "surplus"));
+  EXPECT_THAT(Colors("png", file), ElementsAre(Grey(128), Grey(64)));
+  EXPECT_THAT(Colors("png", file.substr(0, file.size() - 12)), ElementsAre(Grey(128), Grey(64)));
+}
+
+TEST(Png, ClearGreysAndPaletteColors) {
+  const std::string palette = PNGChunk("PLTE", "abcdefghi");
+  const struct {
+    std::string file;
+    int opacity[2];
+    TColor color;
+  } cases[] = {{Png(8, 4, Pixels("\x80\xFF\x40\x20")), {255, 32}, Grey(64)},
+               {Png(16, 4, Pixels("\x80\0\0\0\x40\x40\xFF\xFF"s)), {0, 255}, Grey(64)},
+               {Png(8, 3, palette + PNGChunk("tRNS", "\0\x80"s) + Pixels("\0\1"s)), {0, 128}, RGB('d', 'e', 'f')},
+               {Png(2, 3, palette + PNGChunk("tRNS", "\x10\xFF\x30") + Pixels("\x20")), {16, 48}, RGB('g', 'h', 'i')}};
+  for (const auto& [file, opacity, color] : cases) {
+    const auto picture = ReadPicture("png", file);
+    EXPECT_EQ(picture->PixelFormat(), pf32bit);
+    EXPECT_EQ(picture->Pixel(1, 0), color);
+    for (int x : {0, 1}) EXPECT_EQ(picture->Opacity(x, 0), opacity[x]);
+  }
+  for (const std::string& solid :
+       {Png(8, 4, Pixels("\x80\xFF\x40\xFF")), Png(8, 3, palette + PNGChunk("tRNS", "\0"s) + Pixels("\2\1"))})
+    EXPECT_EQ(ReadPicture("png", solid)->PixelFormat(), pf8bit);
 }
 
 // --- TIFF --------------------------------------------------------------------------------------------------
@@ -115,6 +141,7 @@ std::string Tiff(TTags tags, const std::string& pixels = "\x10\x20") {
 
 TEST(Tiff, RareVariants) {
   EXPECT_THAT(Colors("tif", Tiff({{tagFillOrder, {2}}})), ElementsAre(Grey(8), Grey(4)));
+  EXPECT_THAT(Colors("tif", Tiff({{tagOrientation, {8}}})), ElementsAre(Grey(32), Grey(16)));
   EXPECT_THAT(Colors("tif", Tiff({{tagBitsPerSample, {16}}, {tagPredictor, {2}}}, "\x10\xF0\x10\xF0")),
               ElementsAre(Grey(16), Grey(33)));
   EXPECT_THAT(
@@ -140,6 +167,26 @@ TEST(Tiff, RareVariants) {
                                   {tagReferenceBlackWhite, {16, 235, 128, 240, 128, 240}}},
                                  "\x10\x80\x80\xEB\x80\x80")),
               ElementsAre(clBlack, clWhite));
+}
+
+TEST(Tiff, OnlyWhatTheFileCallsOpacityIsIt) {
+  for (const std::uint32_t extra : {0, 1, 2}) {
+    const TTags greys{{tagSamplesPerPixel, {2}}, {tagExtraSamples, {extra}}},
+        colors{{tagPhotometric, {2}}, {tagSamplesPerPixel, {4}}, {tagExtraSamples, {extra}}};
+    for (const auto& picture : {ReadPicture("tif", Tiff(greys, "\x10\xFF\0\0"s)),
+                                ReadPicture("tif", Tiff(colors, "\x10\x10\x10\xFF\0\0\0\0"s))}) {
+      EXPECT_EQ(picture->Pixel(0, 0), Grey(16));
+      EXPECT_EQ(picture->Opacity(0, 0), 255);
+      EXPECT_EQ(picture->Opacity(1, 0), extra ? 0 : 255) << extra;
+    }
+  }
+}
+
+TEST(Tiff, ColorMapsWithNumbersOfEightBits) {
+  TTags tags{{tagPhotometric, {3}}, {tagColorMap, std::vector<std::uint32_t>(3 * 256)}};
+  tags[tagColorMap][0x10] = 255;
+  tags[tagColorMap][512 + 0x20] = 128;
+  EXPECT_THAT(Colors("tif", Tiff(tags)), ElementsAre(clRed, RGB(0, 0, 128)));
 }
 
 TEST(Tiff, AStripOfMoreThanAMegabyte) {
@@ -228,6 +275,13 @@ TEST(WindowsBitmap, WithoutItsFileHeaderOrCutOff) {
   EXPECT_THAT(Colors("dib", BareBitmap(1, 3, 24, "\1\2\3\0"s)), ElementsAre(clWhite, clWhite, RGB(3, 2, 1)));
 }
 
+TEST(WindowsBitmap, WhiteOfSixteenBits) {
+  const std::string masks = LowFirst(0xF800, 4) + LowFirst(0x7E0, 4) + LowFirst(0x1F, 4);
+  EXPECT_THAT(Colors("dib", BareBitmap(2, 1, 16, LowFirst(0x021F7FFF, 4))), ElementsAre(clWhite, RGB(0, 132, 255)));
+  EXPECT_THAT(Colors("dib", BareBitmap(2, 1, 16, masks + LowFirst(0x041FFFFF, 4)).replace(16, 1, "\3")),
+              ElementsAre(clWhite, RGB(0, 130, 255)));
+}
+
 TEST(Icon, TheLargestPictureWithTheMostColors) {
   const auto icon = [](const std::vector<std::pair<char, std::string>>& pictures) {
     std::string head = "\0\0\1\0"s + LowFirst(static_cast<std::uint32_t>(pictures.size()), 2), data;
@@ -245,6 +299,10 @@ TEST(Icon, TheLargestPictureWithTheMostColors) {
   EXPECT_EQ(picture->Pixel(0, 0), RGB(3, 2, 1));
   EXPECT_EQ(picture->Opacity(0, 0), 255);
   EXPECT_EQ(picture->Opacity(1, 0), 0);
+
+  std::string with_rows_of_mask = icon({{2, without_alpha}});
+  with_rows_of_mask[7] = 2;
+  EXPECT_EQ(ReadPicture("ico", with_rows_of_mask)->Height(), 1);
 
   const std::string& png = SampleBytes("png-rgba8.png");
   EXPECT_EQ(Colors("ico", icon({{2, few}, {0, png}})), Colors("png", png));
@@ -279,6 +337,21 @@ TEST(Photoshop, Modes) {
   EXPECT_THAT(Colors("psd", file(16, 1, "\0\1\0\4\xFF\x10\xFF\x20"s)), ElementsAre(Grey(16), Grey(32)));
   EXPECT_EQ(FaultOf("psd", file(32, 1, "\0\0abcdefgh"s)), "Invalid color format in PSD or PDD file.");
   EXPECT_THAT(FaultOf("psd", file(8, 1, "\0\2ab"s)), HasSubstr("compression scheme"));
+}
+
+TEST(Photoshop, ASavedSelectionHidesNothing) {
+  for (const bool selection : {true, false})
+    for (const int colors : {1, 3}) {
+      const std::string layers = HighFirst(2, 4) + (selection ? "\0\1"s : "\xFF\xFF"s);
+      std::string file = "8BPS\0\1\0\0\0\0\0\0\0"s + static_cast<char>(colors + 1) + HighFirst(1, 4) + HighFirst(2, 4) +
+                         HighFirst(8, 2) + HighFirst(static_cast<std::uint32_t>(colors), 2) + std::string(8, '\0') +
+                         HighFirst(6, 4) + layers + "\0\0"s;
+      for (int i = 0; i < colors; ++i) file += "\x10\x20";
+      const auto picture = ReadPicture("psd", file + "\xFF\0"s);
+      EXPECT_EQ(picture->Pixel(1, 0), Grey(32));
+      EXPECT_EQ(picture->Opacity(0, 0), 255);
+      EXPECT_EQ(picture->Opacity(1, 0), selection ? 255 : 0) << colors;
+    }
 }
 
 TEST(PaintShop, LayersAndVersions) {

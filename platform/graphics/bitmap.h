@@ -39,6 +39,9 @@ class TGraphic : public TPersistent {
 
   virtual void Changed() { OnChange(this); }
   TNotifyEvent OnChange;
+
+  std::optional<std::string> Described() const override;  // a Windows bitmap, then what such a file cannot say
+  void AssignDescribed(std::string_view data) override;   // that, or any picture file
 };
 
 enum TPixelFormat { pf1bit, pf4bit, pf8bit, pf15bit, pf16bit, pf24bit, pf32bit };
@@ -105,8 +108,11 @@ class TBitmap : public TGraphic {
 
   // Whatever the desktop's library knows by its contents: Windows bitmaps, PNG, JPEG, GIF. TPicture reads the rest too.
   void LoadFromStream(TStream& stream) override;
-  void SaveToStream(TStream& stream) const override;        // as a Windows bitmap
-  void SaveToFile(const std::string& path) const override;  // ".png" keeps soft edges; everything else is a ".bmp"
+  void SaveToStream(TStream& stream) const override;  // as a Windows bitmap
+
+  // ".png" keeps soft edges; everything else is a ".bmp". A name with the extension of another reader raises
+  // EInvalidOperation.
+  void SaveToFile(const std::string& path) const override;
 
   // The same picture for finer screens: `twice` as many pixels each way. Drawn where it fits the screen better.
   void SetFine(const TBitmap& twice);
@@ -130,6 +136,8 @@ class TPicture : public TPersistent {
   TPicture() = default;
   void Assign(const TObject& source) override;          // a graphic, or another picture; copied
   bool AssignNamed(std::string_view picture) override;  // a picture of the program: Picture=aboutpic
+  std::optional<std::string> Described() const override;
+  void AssignDescribed(std::string_view data) override;
   void Clear();
   bool Empty() const { return !graphic_ || graphic_->Empty(); }
   TGraphic* Graphic() const { return graphic_.get(); }
@@ -137,8 +145,8 @@ class TPicture : public TPersistent {
   int Width() const { return graphic_ ? graphic_->Width() : 0; }
   int Height() const { return graphic_ ? graphic_->Height() : 0; }
 
-  // By the class that is registered for the name's extension; raises EInvalidGraphic for an unknown one. A failure
-  // leaves the picture as it was.
+  // By the class that is registered for the name's extension, or by what the file's first bytes say (LoadGraphic in
+  // picture.h). A failure leaves the picture as it was.
   void LoadFromFile(const std::string& path);
   void SaveToFile(const std::string& path) const;
 
@@ -171,5 +179,5 @@ void UnregisterGraphicClass(const TGraphicClass& graphic);  // and all derived f
 // Null when nobody reads such files. `path` may be a bare extension.
 const TGraphicClass* FindGraphicClass(const std::string& path);
 
-// For the open dialog: "All (*.gif;*.jpg)|*.gif;*.jpg|JPG images (*.jpg)|*.jpg|...".
+// For the open dialog: "All (*.gif;*.jpg)|*.gif;*.jpg|JPG images (*.jpg)|*.jpg|...|All files (*.*)|*.*".
 std::string GraphicFilter();

@@ -11,13 +11,18 @@
 PUBLISHED(TGraphic) {}
 PUBLISHED(TPicture) {}
 
+EForeignPicture::EForeignPicture(const std::string& format)
+    : EInvalidGraphic(format + " pictures cannot be shown here. Please save this one as JPEG first.") {}
+
 // --- Any graphic -------------------------------------------------------------------------------------------
 
 void TGraphic::SetSize(int, int) { throw EInvalidOperation("The size of this picture cannot change"); }
 
-void TGraphic::SaveToStream(TStream&) const {
-  throw EInvalidOperation("A " + std::string(ClassName()) + " cannot be saved");
+void RaiseCannotSave(const TGraphic& graphic) {
+  throw EInvalidOperation("A " + std::string(graphic.ClassName()) + " cannot be saved");
 }
+
+void TGraphic::SaveToStream(TStream&) const { RaiseCannotSave(*this); }
 
 void TGraphic::LoadFromFile(const std::string& path) {
   TFileStream stream(path, fmOpenRead);
@@ -27,6 +32,7 @@ void TGraphic::LoadFromFile(const std::string& path) {
 void TGraphic::SaveToFile(const std::string& path) const {
   TMemoryStream stream;
   SaveToStream(stream);
+  if (stream.Size() == 0) RaiseCannotSave(*this);
   WriteFile(path, stream.Bytes());
 }
 
@@ -135,7 +141,60 @@ std::string GraphicFilter() {
     if (std::ranges::none_of(Formats(), same)) each += "|" + one.description + " (" + mask + ")|" + mask;
   }
   if (!all.empty()) all.pop_back();
-  return "All (" + all + ")|" + all + each;
+  return "All (" + all + ")|" + all + each + "|All files (*.*)|*.*";
+}
+
+// --- Files -------------------------------------------------------------------------------------------------
+
+namespace {
+
+using namespace std::string_view_literals;
+
+// What a file begins with, and the extension of those that read it; or the name of a format that nobody reads here.
+constexpr struct TSignature {
+  std::size_t at;
+  std::string_view bytes;
+  const char *extension, *foreign = nullptr;
+} signatures[] = {{0, "\xFF\xD8\xFF", "jpg"}, {0, "\x89PNG\r\n", "png"},   {0, "GIF8", "gif"},
+                  {0, "II*\0"sv, "tif"},      {0, "MM\0*"sv, "tif"},       {0, "8BPS", "psd"},
+                  {0, "BM", "bmp"},           {8, "WEBPVP8", "", "WebP"},  {4, "ftypavi", "", "AVIF"},
+                  {4, "ftyphe", "", "HEIC"},  {4, "ftypmif1", "", "HEIC"}, {4, "ftypmsf1", "", "HEIC"}};
+
+const TSignature* SignatureOf(const std::string& path) {
+  char start[16];
+  TFileStream file(path, fmOpenRead);
+  const std::string_view bytes(start, static_cast<std::size_t>(std::max(file.Read(start, sizeof start), 0)));
+  const auto found = std::ranges::find_if(signatures, [&](const TSignature& one) {
+    return bytes.size() > one.at && bytes.substr(one.at).starts_with(one.bytes);
+  });
+  return found == std::end(signatures) ? nullptr : found;
+}
+
+}  // namespace
+
+std::unique_ptr<TGraphic> LoadGraphic(const std::string& path, const std::function<void(TGraphic&)>& prepare) {
+  const TSignature* signature = SignatureOf(path);
+  const TGraphicClass *reader = FindGraphicClass(path),
+                      *meant = signature ? FindGraphicClass(signature->extension) : nullptr;
+  // A plain bitmap reads other formats too, but not as well as their own readers.
+  if (!reader || (meant && *reader == GraphicClass<TBitmap>())) reader = meant;
+  const auto load = [&] {
+    auto graphic = reader->Create();
+    if (prepare) prepare(*graphic);
+    graphic->LoadFromFile(path);
+    return graphic;
+  };
+  try {
+    if (reader) return load();
+  } catch (const EFileError&) {
+    throw;
+  } catch (const Exception&) {
+    if (!signature || (meant && *meant == *reader)) throw;
+  }
+  if (signature && signature->foreign) throw EForeignPicture(signature->foreign);
+  if (!meant) throw EInvalidGraphic("Unknown picture file extension (" + path.substr(path.find_last_of('.') + 1) + ")");
+  reader = meant;
+  return load();
 }
 
 // --- Picture -----------------------------------------------------------------------------------------------
@@ -159,17 +218,19 @@ void TPicture::Assign(const TObject& source) {
   Take(std::move(bitmap));
 }
 
+std::optional<std::string> TPicture::Described() const { return graphic_ ? graphic_->Described() : ""; }
+
+void TPicture::AssignDescribed(std::string_view data) {
+  TBitmap bitmap;
+  bitmap.AssignDescribed(data);
+  bitmap.Empty() ? Clear() : Assign(bitmap);
+}
+
 void TPicture::Clear() {
   if (graphic_) Take(nullptr);
 }
 
-void TPicture::LoadFromFile(const std::string& path) {
-  const TGraphicClass* found = FindGraphicClass(path);
-  if (!found) throw EInvalidGraphic("Unknown picture file extension (" + path.substr(path.find_last_of('.') + 1) + ")");
-  auto graphic = found->Create();
-  graphic->LoadFromFile(path);
-  Take(std::move(graphic));
-}
+void TPicture::LoadFromFile(const std::string& path) { Take(LoadGraphic(path)); }
 
 void TPicture::SaveToFile(const std::string& path) const {
   if (graphic_) graphic_->SaveToFile(path);

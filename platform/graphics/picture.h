@@ -1,10 +1,24 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/graphics/bitmap.h"
 
 // A picture that is compiled into the program, by its name without extension, together with its twin for finer screens
 // ("images" and "images@2x"). The reader is that of its type (PNG, GIF, BMP, JPG). False: there is none.
 bool FindPicture(std::string_view name, TBitmap& bitmap);
+
+// What a picture file holds. The reader that is registered for its ending has the first go; a file that this one does
+// not know is read as what its first bytes say it is. `prepare` sees a reader before it loads. A file that cannot be
+// opened raises EFileError; a picture that cannot be read, an Exception.
+std::unique_ptr<TGraphic> LoadGraphic(const std::string& path, const std::function<void(TGraphic&)>& prepare = {});
+
+// A sound picture of a format that nobody reads here (HEIC, WebP). Its text tells the user what to do.
+struct EForeignPicture : EInvalidGraphic {
+  explicit EForeignPicture(const std::string& format);
+};
+
+[[noreturn]] void RaiseCannotSave(const TGraphic& graphic);  // as EInvalidOperation
 
 // The picture formats that the desktop's library reads. Once loaded they are bitmaps like any other.
 

@@ -6,6 +6,7 @@
 #include <map>
 #include <unordered_map>
 
+#include "platform/core/files.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/graphics/picture.h"
@@ -173,6 +174,14 @@ QImage Decode(std::string_view bytes, const char* format, bool upright) {
   if (!reader.read(&image) || image.isNull())
     throw EInvalidGraphic("Cannot read the picture: " + reader.errorString().toStdString());
   return image;
+}
+
+// The library leaves the low bits of narrow samples empty, so that white comes out grey.
+void FillLowBits(QImage& image, int green_bits) {
+  const QRgb green = green_bits == 6 ? 0x300 : 0x700;
+  for (int y = 0; y < image.height() && image.depth() == 32; ++y)
+    for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(image.scanLine(y)), static_cast<std::size_t>(image.width())))
+      pixel |= (pixel >> 5 & 0x070007) | (pixel >> green_bits & green);
 }
 
 void Encode(const QImage& image, TStream& stream, const char* format, int quality) {
@@ -600,8 +609,11 @@ void TBitmap::LoadFromStream(TStream& stream) {
   const auto length = static_cast<std::int64_t>(bytes.starts_with("BM") ? LowFirstAt(bytes, 2, 4) : 0);
   if (length > 54 && length <= std::ssize(bytes)) stream.Seek(start + length, soBeginning);  // more may follow
   if (IsBareBitmap(bytes)) bytes = BitmapFile(bytes);
-  *this = FromQt(Decode(bytes, nullptr, false));
-  const std::uint64_t bits = bytes.starts_with("BM") ? BitsOfBareBitmap(std::string_view(bytes).substr(14)) : 0;
+  QImage image = Decode(bytes, nullptr, false);
+  const std::string_view bare = std::string_view(bytes).substr(bytes.starts_with("BM") ? 14 : bytes.size());
+  const std::uint64_t bits = BitsOfBareBitmap(bare);
+  if (bits == 16) FillLowBits(image, LowFirstAt(bare, 16, 4) == 3 && LowFirstAt(bare, 44, 4) == 0x7E0 ? 6 : 5);
+  *this = FromQt(image);
   if (bits == 4) SetPixelFormat(pf4bit);
   if (bits == 24) SetPixelFormat(pf24bit);
 }
@@ -633,9 +645,42 @@ void TBitmap::SaveToStream(TStream& stream) const {
   stream.WriteAll(bytes);
 }
 
+// Behind the bitmap the colour left out, 4 bytes, and the twin for finer screens if there is one.
+std::optional<std::string> TGraphic::Described() const {
+  TBitmap bitmap;
+  bitmap.Assign(*this);
+  if (bitmap.Empty()) return "";
+  TMemoryStream stream;
+  bitmap.SaveToStream(stream);
+  stream.WriteValue(static_cast<std::uint32_t>(bitmap.TransparentColor()));
+  if (const auto& fine = bitmap.Data().fine) fine->SaveToStream(stream);
+  return stream.Bytes();
+}
+
+void TGraphic::AssignDescribed(std::string_view data) {
+  TBitmap bitmap;
+  TMemoryStream stream{std::string(data)};
+  const auto more = [&] { return stream.Position() < stream.Size(); };
+  if (more()) bitmap.LoadFromStream(stream);
+  if (more()) bitmap.SetTransparentColor(static_cast<TColor>(stream.ReadValue<std::uint32_t>()));
+  if (more()) {
+    TBitmap fine;
+    fine.LoadFromStream(stream);
+    fine.SetTransparentColor(bitmap.TransparentColor());
+    bitmap.SetFine(fine);
+  }
+  Assign(bitmap);
+}
+
 void TBitmap::SaveToFile(const std::string& path) const {
-  if (!LowerCase(path).ends_with(".png")) return inherited::SaveToFile(path);
-  if (!data_->Drawn().save(QString::fromLocal8Bit(path.c_str()), "PNG")) throw EInvalidGraphic("Cannot write " + path);
+  if (LowerCase(path).ends_with(".png")) {
+    TMemoryStream stream;
+    Encode(data_->Drawn(), stream, "PNG", -1);
+    return WriteFile(path, stream.Bytes());
+  }
+  const TGraphicClass* reader = FindGraphicClass(path);
+  if (reader && !(*reader == GraphicClass<TBitmap>())) RaiseCannotSave(*this);  // it would not read a bitmap
+  inherited::SaveToFile(path);
 }
 
 void TJPEGImage::LoadFromStream(TStream& stream) {

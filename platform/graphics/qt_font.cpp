@@ -9,11 +9,11 @@
 #include "platform/graphics/qt_canvas.h"
 
 PUBLISHED(TFont) {
-  PROPERTY(Name, "Liberation Sans");
-  PROPERTY(Height, -14);
+  PROPERTY(Name);  // all of a font is stored: what a control begins with is its own affair
+  PROPERTY(Height);
   UNSTORED(Size);
-  PROPERTY(Style, 0);
-  PROPERTY(Color, clWindowText);
+  PROPERTY(Style);
+  PROPERTY(Color);
 }
 
 namespace {

@@ -19,6 +19,10 @@ struct TCharState {
   int font = -1;  // the default one
   int size = 240, color = -1, back_color = 0;
   TCharAttributes attributes;
+  // Words that are written from the right have a size, bold and italic of their own (\afs, \ab, \ai).
+  bool from_right = false;
+  int right_size = 0;
+  TCharAttributes right_attributes;
   bool hidden = false, deleted = false;
   bool operator==(const TCharState&) const = default;
 };
@@ -248,8 +252,8 @@ class TReader {
     TCharFormat format;
     if (!Font().Face.empty()) format.Face = Font().Face;
     format.Charset = Font().Charset, format.Pitch = Font().Pitch;
-    format.Size = state.size;
-    format.Attributes = state.attributes;
+    format.Size = state.from_right && state.right_size ? state.right_size : state.size;
+    format.Attributes = state.from_right ? state.attributes + state.right_attributes : state.attributes;
     format.Color = tables_.Color(state.color, clWindowText);
     format.BackColor = state.back_color ? tables_.Color(state.back_color, clNone) : clNone;
     // Each run has its own copy of the address: countless runs in a long one must not eat the memory.
@@ -261,9 +265,10 @@ class TReader {
     return format;
   }
 
-  void SetAttribute(TCharAttribute attribute, bool on) {
-    on ? Character().attributes += {attribute} : Character().attributes -= {attribute};
+  static void Set(TCharAttributes& attributes, TCharAttribute attribute, bool on) {
+    on ? attributes += {attribute} : attributes -= {attribute};
   }
+  void SetAttribute(TCharAttribute attribute, bool on) { Set(Character().attributes, attribute, on); }
 
   void SetScript(TCharAttributes script) {
     Character().attributes = Character().attributes - TCharAttributes{caSubscript, caSuperscript} + script;
@@ -340,6 +345,7 @@ class TReader {
   }
 
 int Distance(const TRtfToken& token) { return std::clamp(token.Number, -farthest, farthest); }
+int SizeOf(const TRtfToken& token) { return token.Number > 0 ? std::min(token.Number, 3276) * 10 : 240; }
 
 void TReader::AddGroupWords(TWords& words) {
   for (const char* name :
@@ -373,11 +379,16 @@ void TReader::AddGroupWords(TWords& words) {
 void TReader::AddCharacterWords(TWords& words) {
   words["plain"] = DOES(r.Character() = {});
   words["f"] = DOES(r.Character().font = t.Number);
-  words["fs"] = DOES(r.Character().size = t.Number > 0 ? std::min(t.Number, 3276) * 10 : 240);
+  words["fs"] = DOES(r.Character().size = SizeOf(t));
   words["cf"] = DOES(r.Character().color = t.Number);
   words["highlight"] = words["cb"] = words["chcbpat"] = DOES(r.Character().back_color = t.Number);
   words["b"] = DOES(r.SetAttribute(caBold, t.On()));
   words["i"] = DOES(r.SetAttribute(caItalic, t.On()));
+  words["ltrch"] = DOES(r.Character().from_right = false);
+  words["rtlch"] = DOES(r.Character().from_right = true);
+  words["afs"] = DOES(r.Character().right_size = SizeOf(t));
+  words["ab"] = DOES(Set(r.Character().right_attributes, caBold, t.On()));
+  words["ai"] = DOES(Set(r.Character().right_attributes, caItalic, t.On()));
   for (const char* name : {"ul", "uld", "uldash", "uldashd", "uldashdd", "uldb", "ulhair", "ulhwave", "ulldash", "ulth",
                            "ulthd", "ulthdash", "ulthdashd", "ulthdashdd", "ulthldash", "ululdbwave", "ulw", "ulwave"})
     words[name] = DOES(r.SetAttribute(caUnderline, t.On()));
@@ -395,8 +406,9 @@ void TReader::AddCharacterWords(TWords& words) {
 
 void TReader::AddParagraphWords(TWords& words) {
   words["par"] = DOES(r.EndParagraph(true));
-  words["row"] = words["sect"] = words["page"] = words["column"] = DOES(r.EndParagraph(false));
-  words["cell"] = words["nestcell"] = DOES(r.cell_gaps_ += !r.paragraph_.Runs.empty());
+  words["sect"] = words["page"] = words["column"] = DOES(r.EndParagraph(false));
+  words["row"] = DOES(r.EndParagraph(false), r.cell_gaps_ = 0);
+  words["cell"] = words["nestcell"] = DOES(++r.cell_gaps_);
   words["pard"] = DOES(r.Paragraph() = {});
   words["ql"] = DOES(r.Paragraph().format.Alignment = paLeft);
   words["qr"] = DOES(r.Paragraph().format.Alignment = paRight);

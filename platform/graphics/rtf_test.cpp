@@ -11,6 +11,7 @@
 #include "platform/graphics/rich_document.h"
 #include "platform/graphics/rtf_picture.h"
 #include "platform/graphics/rtf_testing.h"
+#include "platform/graphics/rtf_tokens.h"
 
 namespace {
 
@@ -118,6 +119,7 @@ TEST(Rtf, ReadsText) {
       {R"(a{\*\new {b}\bin2 }}}c{\info{\title d}}{\v e}\unheard9 f)", "acf"},
       {R"({\upr{?}{\*\ud{\u937?}}})", "\u03A9"},
       {R"(\trowd a\cell\cell b\cell\row c\cell\row d\page e)", "a\t\tb\nc\nd\ne"},
+      {R"(\trowd\cell a\cell\row\trowd\cell\cell\row\trowd b\cell\cell\row c)", "\ta\nb\nc"},
       {"a\\\nb\r\nc\\'00\\'07d\\u0?e\\par\\par", "a\nbcde\n"},
       {R"({\field{\*\fldinst PAGE}{\fldrslt 4}})", "4"},
       {R"({\pntext 3.\tab}{\*\pn\pnlvlbody\pndec{\pntxta .}}x\par{\listtext o\tab}y)", "3.\tx\ny"}};
@@ -178,6 +180,28 @@ TEST(Rtf, ReadsAgainAllThatItWrites) {
   EXPECT_TRUE(ReadRtf(rtf) == text) << rtf;
 }
 
+// Others lose the words behind raised letters up to the end of a group, those of a link whose address is in no group,
+// the letter behind a plain "?", and the width of two blanks.
+TEST(Rtf, WritesSoThatOthersReadIt) {
+  const TCharFormat plain{"Arial"}, raised{"Arial", 240, {caSuperscript}};
+  const TCharFormat link{.Face = "Arial", .Attributes = {caLink}, .Link = "http://a"};
+  const TRichText text{{{{{u"2", plain}, {u"nd", raised}, {u" try.  It", plain}}},
+                        {{{u"", raised}}},
+                        {{{u"B\u0142\u0119kit", plain}, {u"page", link}}}}};
+  const std::string rtf = WriteRtf(text);
+  for (const char* part : {R"(2{\plain\f0\fs24\super nd}\plain)", R"({\plain\f0\fs24\super \par})", R"(. \u32\'3fIt)",
+                           R"(B\u322\'3f\u281\'3fkit)", R"({\*\fldinst{HYPERLINK "http://a"}})"})
+    EXPECT_NE(rtf.find(part), rtf.npos) << part << " in " << rtf;
+  EXPECT_TRUE(ReadRtf(rtf) == text);
+}
+
+TEST(Rtf, WordsFromTheRightHaveFormatsOfTheirOwn) {
+  const TRichText text = ReadRtf(R"({\rtf1 {\ltrch\fs20 \rtlch\ab\ai\afs30 \u1513?}{\rtlch\ab\afs30 \ltrch\fs20 a}})");
+  ASSERT_EQ(text.Paragraphs.at(0).Runs.size(), 2u);
+  EXPECT_EQ(text.Paragraphs[0].Runs[0].Format, (TCharFormat{.Size = 300, .Attributes = {caBold, caItalic}}));
+  EXPECT_EQ(text.Paragraphs[0].Runs[1].Format, (TCharFormat{.Size = 200}));
+}
+
 TEST(Rtf, KeepsHiddenWordsButNotDeletedOnes) {
   const TRichText text = ReadRtf(R"({\rtf1 a\v caf\'e9 \u322?\v0 b{\v c}{\v d}{\deleted\v0 e}})");
   std::vector<std::u16string> hidden;
@@ -208,6 +232,15 @@ TEST(Rtf, KeepsPicturesByteForByteAndShowsThem) {
   const std::string png = ObjectsOf(Sample("libreoffice-mixed.rtf")).at(0);
   EXPECT_EQ(RtfPicture(png).Width(), 37);
   EXPECT_EQ(RtfPictureSize(png), (TSize{38, 23}));
+}
+
+// It is asked for at each repaint.
+TEST(Rtf, TheSizeOfAPictureComesBeforeItsData) {
+  const std::string picture = "{\\pict\\jpegblip\\picwgoal1500\\pichgoal750 " + std::string(1 << 20, 'f') + "}";
+  TRtfLexer lexer(picture);
+  while (lexer.Next().Kind != TRtfToken::Plain) continue;
+  EXPECT_LT(lexer.Position(), 10'000u);
+  EXPECT_EQ(RtfPictureSize(picture), (TSize{100, 50}));
 }
 
 TEST(Rtf, SurvivesDamage) {

@@ -5,6 +5,9 @@
 
 namespace {
 
+// A picture may be one line of many megabytes, and whoever only asks for its size shall not wait for that.
+constexpr std::size_t kLongestPlain = 4096;
+
 bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool EndsPlain(char c) { return c == '\\' || c == '{' || c == '}' || c == '\r' || c == '\n'; }
@@ -23,7 +26,8 @@ TRtfToken TRtfLexer::Next() {
   if (bytes_[start] == '{') return {TRtfToken::Open};
   if (bytes_[start] == '}') return {TRtfToken::Close};
   if (bytes_[start] == '\\') return Control();
-  while (at_ < bytes_.size() && !EndsPlain(bytes_[at_])) ++at_;
+  const std::size_t end = std::min(bytes_.size(), start + kLongestPlain);
+  while (at_ < end && !EndsPlain(bytes_[at_])) ++at_;
   return {TRtfToken::Plain, bytes_.substr(start, at_ - start)};
 }
 

@@ -10,7 +10,7 @@ struct TRtfToken {
     Open,
     Close,
     Word,    // Text is its name; a control symbol is a name of one sign
-    Plain,   // Text is bytes as they stand
+    Plain,   // Text is bytes as they stand; long ones come in pieces
     Byte,    // Number is one that was escaped: \'e9, \{
     Binary,  // Text is what \bin brings
   };

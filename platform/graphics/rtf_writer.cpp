@@ -16,9 +16,11 @@ void PutByte(std::string& out, int byte) {
 
 // Only a font of character set 0 is sure to be read in the code page that the head names.
 void PutText(std::string& out, std::u16string_view text, int charset) {
-  for (char16_t c : text) {
+  for (char16_t before = 0; char16_t c : text) {
     if (c == '\\' || c == '{' || c == '}') {
       out += {'\\', static_cast<char>(c)};
+    } else if (c == ' ' && before == ' ') {
+      out += "\\u32\\'3f";  // some readers take two plain ones for blanks of another width
     } else if (c >= ' ' && c < 0x7F) {
       out += static_cast<char>(c);
     } else if (c == '\t') {
@@ -31,8 +33,9 @@ void PutText(std::string& out, std::u16string_view text, int charset) {
       PutByte(out, c);
     } else {
       PutWord(out, "\\u", static_cast<std::int16_t>(c));
-      out += '?';
+      PutByte(out, '?');  // some readers take a plain one for a letter of the word
     }
+    before = c;
   }
 }
 
@@ -70,8 +73,9 @@ class TWriter {
 
   void PutParagraph(const TParagraph& paragraph) {
     PutFormat(paragraph.Format);
-    for (const TTextRun& run : paragraph.Runs) PutRun(run);
-    body_ += "\\par\r\n";
+    const bool empty = paragraph.Runs.size() == 1 && paragraph.Runs[0].Text.empty();
+    for (const TTextRun& run : paragraph.Runs) PutRun(run, empty ? "\\par" : "");  // which has the format of its run
+    body_ += empty ? "\r\n" : "\\par\r\n";
   }
 
   void PutFormat(const TParaFormat& format) {
@@ -108,14 +112,17 @@ class TWriter {
     }
   }
 
-  void PutRun(const TTextRun& run) {
+  // Raised letters are a group of their own: some readers lose what follows them up to the end of one.
+  void PutRun(const TTextRun& run, std::string_view end) {
     const bool link = run.Format.Attributes.Has(caLink) && !run.Text.empty();
+    const bool raised = run.Format.Attributes.Has(caSuperscript);
     if (link) {
-      body_ += "{\\field{\\*\\fldinst HYPERLINK \"";
+      body_ += "{\\field{\\*\\fldinst{HYPERLINK \"";
       PutText(body_, Utf8ToWide(ReplaceText(ReplaceText(run.Format.Link, "\\", "\\\\"), "\"", "\\\"")), -1);
-      body_ += "\"}{\\fldrslt{";
+      body_ += "\"}}{\\fldrslt{";
     }
-    PutFormat(run.Format);
+    if (raised) body_ += '{';
+    PutFormat(run.Format, run.Text);
     if (!run.Hidden.empty()) {
       body_ += "{\\v ";
       PutText(body_, run.Hidden, run.Format.Charset);
@@ -125,20 +132,29 @@ class TWriter {
     } else {
       PutText(body_, run.Text, run.Format.Charset);
     }
+    body_ += end;
+    if (raised) body_ += '}';
     if (link) body_ += "}}}";
   }
 
-  void PutFormat(const TCharFormat& format) {
+  void PutFormat(const TCharFormat& format, std::u16string_view text) {
     static constexpr std::pair<TCharAttribute, const char*> attributes[] = {
         {caBold, "\\b"},           {caItalic, "\\i"},          {caUnderline, "\\ul"},
         {caStrikeOut, "\\strike"}, {caProtected, "\\protect"}, {caSubscript, "\\sub"},
         {caSuperscript, "\\super"}};
+    const int half_points = std::max((format.Size + 5) / 10, 1);
     PutWord(body_, "\\plain\\f", FontNumber(format));
-    PutWord(body_, "\\fs", std::max((format.Size + 5) / 10, 1));
+    PutWord(body_, "\\fs", half_points);
     for (const auto& [attribute, word] : attributes)
       if (format.Attributes.Has(attribute)) body_ += word;
     if (format.Color != clWindowText) PutWord(body_, "\\cf", ColorNumber(format.Color));
     if (format.BackColor != clNone) PutWord(body_, "\\highlight", ColorNumber(format.BackColor));
+    if (std::ranges::any_of(text, IsRightToLeftLetter)) {  // Hebrew and Arabic letters have these of their own
+      PutWord(body_, "\\rtlch\\afs", half_points);
+      if (format.Attributes.Has(caBold)) body_ += "\\ab";
+      if (format.Attributes.Has(caItalic)) body_ += "\\ai";
+      body_ += "\\ltrch";
+    }
     body_ += ' ';
   }
 

@@ -77,6 +77,11 @@ std::string BestOfIcon(std::string_view file) {
   std::string picture(best);
   if (!IsBareBitmap(picture)) return picture.starts_with("\x89PNG") ? picture : std::string();
   FillUnusedAlpha(picture);
+  // Some programs count the mask's rows in the directory too; the picture itself always does.
+  std::string size;
+  if (LowFirstAt(picture, 0, 4) != core_header)
+    size = {static_cast<char>(LowFirstAt(picture, 4, 4)), static_cast<char>(LowFirstAt(picture, 8, 4) / 2)};
   std::string icon(file.substr(0, 4));
-  return icon.append("\1\0", 2).append(best_entry.substr(0, 12)) + LowFirstLong(icon_header + icon_entry) + picture;
+  return icon.append("\1\0", 2).append(size).append(best_entry.substr(size.size(), 12 - size.size())) +
+         LowFirstLong(icon_header + icon_entry) + picture;
 }
