@@ -47,6 +47,20 @@ std::string PdfFolder() {
   return DirectoryExists(folder + "Documents") ? folder + "Documents" : folder;
 }
 
+// A name without the ending gets it, so that nothing but a PDF is ever written over. If there is one of that name, one
+// is asked about it again.
+std::optional<std::string> ChoosePdf(const std::string& title) {
+  std::string folder = PdfFolder(), suggested = FileNameOf(title);
+  for (;;) {
+    auto name = ChooseFileToSave({"Save as PDF", folder, suggested, "PDF files (*.pdf)|*.pdf", "pdf"});
+    if (!name || SameText(ExtractFileExt(*name), ".pdf")) return name;
+    *name += ".pdf";
+    if (!FileExists(*name)) return name;
+    folder = ExtractFilePath(*name);
+    suggested = ExtractFileName(*name);
+  }
+}
+
 }  // namespace
 
 TBitmap PrinterPicture(bool file) {
@@ -96,8 +110,7 @@ void TPrinterForm::PrinterListDblClick(TObject*) { PrintButton->Click(); }
 
 void TPrinterForm::PrintButtonClick(TObject*) {
   if (PrinterList->ItemIndex() == TPrinter::kPdfFile) {
-    const auto name =
-        ChooseFileToSave({"Save as PDF", PdfFolder(), FileNameOf(title_), "PDF files (*.pdf)|*.pdf", "pdf"});
+    const auto name = ChoosePdf(title_);
     if (!name) return;
     printer_.SetFileName(*name);
     last_folder = ExtractFilePath(*name);

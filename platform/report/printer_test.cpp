@@ -114,4 +114,23 @@ TEST(PrinterForm, StaysOpenWhenNoFileIsNamed) {
   EXPECT_EQ(Printer().FileName(), "/somewhere/notes.pdf");
 }
 
+// Who says yes to "replace Users.DAT?" has not lost it.
+TEST(PrinterForm, AFileIsAlwaysAPdf) {
+  const TTestPrinters system;
+  const std::string folder = TempFileName() + "/", table = folder + "Users.DAT";
+  ForceDirectories(folder);
+  const auto choose = [&](const std::vector<std::string>& answers) {
+    for (const std::string& answer : answers) AnswerDialog(answer);
+    AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+    EXPECT_TRUE(ChoosePrinter(Printer(), "Notes"));
+    return Printer().FileName();
+  };
+  EXPECT_EQ(choose({table}), table + ".pdf");
+  EXPECT_EQ(choose({folder + "Notes.PDF"}), folder + "Notes.PDF");
+  WriteFile(table + ".pdf", "older");
+  EXPECT_EQ(choose({table, folder + "other.pdf"}), folder + "other.pdf") << "asked again";
+  DeleteFile(table + ".pdf");
+  RemoveDirectory(folder);
+}
+
 }  // namespace

@@ -52,6 +52,7 @@ void TReport::PrintPages(TPrintRun& run) {
   if (!DataSet()) print_row();
   const double rows = DataSet() ? std::max(DataSet()->RecordCount(), 1) : 1;
   for (int done = 1; DataSet() && !DataSet()->Eof(); ++done) {
+    if (done == rows) page.KeepLastRow();
     print_row();
     if (DataSet()) DataSet()->Next();
     run.Progress(done / rows);
@@ -82,6 +83,16 @@ void TReportPage::NewPage() {
 void TReportPage::PrintBands(TBandType type) {
   for (const TRef<TBand>& band : PartsOf<TBand>(report_))
     if (band && band->BandType() == type) PrintBand(*band.Get());
+}
+
+void TReportPage::KeepLastRow() {
+  double height = 0;
+  bool has_summary = false;
+  for (const TRef<TBand>& band : PartsOf<TBand>(report_)) {
+    if (band->BandType() != btPageHeader) height += band->Height();
+    if (band->BandType() == btSummary) has_summary = true;
+  }
+  if (has_summary && top_ + height > Bottom() && top_ > body_top_) NewPage();
 }
 
 void TReportPage::PrintBand(TBand& band) {

@@ -16,6 +16,7 @@ class TReportPage {
 
   void NewPage();  // with its header
   void PrintBands(TBandType type);
+  void KeepLastRow();  // on one page with the summary, which then never stands there alone
 
   TRect RectOf(const TReportItem& item) const;  // in the band that is being printed; pixels of the canvas
   double Top() const { return top_; }           // of that band; behind NewPage, of the room below the header

@@ -70,7 +70,7 @@ void TAttendant::Track(TControl* now, TPoint screen) {
   Cancel();
   control = now;
   hint = text;
-  Application().SetHint(GetLongHint(from && UnpackHint(hint) ? from->Hint() : hint));  // packed ones come short
+  Application().SetHint(GetLongHint(from && UnpackHint(from->Hint()) ? from->Hint() : hint));  // packed ones come short
   if (GetShortHint(hint).empty()) return;
   if (Application().HintPause <= 0) return Show();
   timer->SetInterval(Application().HintPause);
@@ -89,7 +89,7 @@ void TAttendant::Show() {
   if (!window) return;
   const TRect size = window->CalcHintRect(std::min(Screen().Width() / 2, 400), text);
   const int below = at.Y + 20;
-  const bool fits = below + size.Height() <= Screen().WorkArea().Bottom;
+  const bool fits = below + size.Height() <= Screen().AreaAt(at).Bottom;
   window->ActivateHint(size.Moved(at.X, fits ? below : at.Y - size.Height() - 4), text);
   timer->SetInterval(std::max(Application().HintHidePause, 1));
   timer->SetEnabled(true);

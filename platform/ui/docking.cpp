@@ -102,6 +102,7 @@ void TDrag::Begin() {
   SetCapture(nullptr);  // the control gets no release, so there is no click
   TMessage cancel{TMessage::CancelMode};
   source->Perform(cancel);
+  if (!GoesOn()) return;
   cursor = Screen().Cursor();
   const TPoint corner = source->ClientToScreen({0, 0}) - source->ClientArea().TopLeft();
   grabbed = start - corner;

@@ -14,7 +14,10 @@ std::u16string WideText(const std::string& hint) { return UnpackHint(hint).value
 
 }  // namespace
 
-PUBLISHED(THintWindow) {}
+PUBLISHED(THintWindow) {
+  PROPERTY(ParentFont, false);
+  PROPERTY(ParentColor, false);
+}
 
 THintWindow::THintWindow(TComponent* owner) : TCustomControl(owner) {
   Font().AssignNamed("small");
@@ -29,7 +32,7 @@ TRect THintWindow::CalcHintRect(int max_width, const std::string& hint) {
 
 void THintWindow::ActivateHint(const TRect& screen, const std::string& hint) {
   SetCaption(hint);
-  const TRect area = Screen().WorkArea();
+  const TRect area = Screen().AreaAt(screen.TopLeft());
   const int left = std::max(std::min(screen.Left, area.Right - screen.Width()), area.Left),
             top = std::max(std::min(screen.Top, area.Bottom - screen.Height()), area.Top);
   SetBounds(left, top, screen.Width(), screen.Height());

@@ -397,8 +397,14 @@ struct TSession : TInputObserver {
   void CloseFrom(std::size_t level) {
     while (levels.size() > level) levels.pop_back();
   }
+  // The windows go at once: a dialog that comes up before the loop has looked again must not lie below them.
   void Close() {
     closed = true;
+    for (auto& level : levels) {
+      level->rows.clear();
+      level->selected = -1;
+      level->HideFloating();
+    }
     WakePosts();  // the loop that waits looks again
   }
   void Choose(TMenuItem& item) {
@@ -423,10 +429,7 @@ void CloseMenuWith(const TMenuItem& item) {
   if (!session || session->closed) return;
   for (auto& level : session->levels)
     for (auto& row : level->rows)
-      if (row.item == &item) {
-        for (auto& other : session->levels) other->rows.clear();
-        return session->Close();
-      }
+      if (row.item == &item) return session->Close();
 }
 
 TMenuWindow::TMenuWindow(TSession&, TMenuItem& parent) : TCustomControl(nullptr) {
@@ -463,7 +466,7 @@ void TSession::Open(TMenuItem& parent, TPoint at, const TRect* beside) {
   for (TMenuItem* item : parent.ShownItems()) item->InitiateAction();
   TOwned<TMenuWindow> window(new TMenuWindow(*this, parent));
   if (window->rows.empty()) return;
-  const TRect area = Screen().WorkArea();
+  const TRect area = Screen().AreaAt(beside ? beside->TopLeft() : at);
   const int width = window->Width(), height = window->Height();
   const bool leftwards = window->Suite() && window->Suite()->RunsRightToLeft();
   if (!beside) {
@@ -551,7 +554,7 @@ void TSession::Letter(char letter, const TOwnerDrawnItem& suite) {
   std::vector<TMenuItem*> entries;
   for (const auto& row : window.rows) entries.push_back(row.item);
   const TMenuLetter found = suite.FindLetter(letter, entries, window.selected);
-  if (found.Kind == TMenuLetter::Close) Close();
+  if (found.Kind == TMenuLetter::Close) return Close();
   if (found.Row >= 0) window.Select(found.Row);
   if (found.Kind == TMenuLetter::Choose && !closed) Key(VK_RETURN);
 }
@@ -642,6 +645,8 @@ void TPopupMenu::Choose(TMenuItem& item) {
     if (!above->Enabled() || !above->Visible()) return;
   session->Choose(item);
 }
+
+bool TPopupMenu::IsOpen() const { return shown_ && session && &session->menu == this && !session->closed; }
 
 void TPopupMenu::CloseMenu() {
   if (shown_ && session && &session->menu == this) session->Close();

@@ -14,6 +14,7 @@ struct TRefusal {
   std::string reason;
   bool in_run = false;     // it came with a character, and nothing but characters has come since
   bool stops_run = false;  // they are refused as well
+  bool cut_short = false;  // they were
 };
 
 bool IsCharacterKey(const TInput& input) {
@@ -30,6 +31,26 @@ bool IsCorrectingKey(const TInput& input) {
   return key == VK_BACK || key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DELETE);
 }
 
+bool CoversButton(const TRect& screen, const TControl& around) {
+  if (!around.Visible()) return false;
+  const TRect place = TRect::Of(0, 0, around.Width(), around.Height());
+  if (around.Role() == rlButton && !(place.Moved(around.ClientToScreen({0, 0})) * screen).Empty()) return true;
+  const auto* window = dynamic_cast<const TWinControl*>(&around);
+  return window && std::any_of(window->Controls().begin(), window->Controls().end(),
+                               [&](auto* child) { return CoversButton(screen, *child); });
+}
+
+// Below the line that is typed, or above the field where a button stands there: it may be what the user looks for next.
+TRect PlaceOf(const TRect& reason, TWinControl& field) {
+  TTextState state;
+  const bool lines = field.TextState(state) && field.Height() > 3 * state.CaretRect.Height();
+  const int below = (lines ? state.CaretRect.Bottom : field.Height()) + 2, above = -reason.Height() - 2;
+  const TRect usual = reason.Moved(field.ClientToScreen({0, below})),
+              other = reason.Moved(field.ClientToScreen({0, above}));
+  const TControl* form = TopForm(&field);
+  return form && CoversButton(usual, *form) && !CoversButton(other, *form) ? other : usual;
+}
+
 // What has not been dealt with yet. One reason shows at a time.
 class TRefusals : public TComponent, public TInputObserver {
  public:
@@ -44,7 +65,7 @@ class TRefusals : public TComponent, public TInputObserver {
     Beep();
     if (reason.empty() || !field.Focused()) return;
     Forget(field);
-    open_.push_back({&field, reason, typing_, typing_ && stops_run});
+    open_.push_back({&field, reason, typing_, typing_ && stops_run, typing_ && stops_run});
     Show(field, reason);
   }
 
@@ -71,6 +92,11 @@ class TRefusals : public TComponent, public TInputObserver {
     return true;
   }
 
+  bool IsCutShort(const TWinControl& field) const {
+    return std::any_of(open_.begin(), open_.end(),
+                       [&](auto& one) { return one.field.Get() == &field && one.cut_short; });
+  }
+
   void Forget(const TControl& control) {
     const auto* around = dynamic_cast<const TWinControl*>(&control);
     if (!around) return;
@@ -83,8 +109,9 @@ class TRefusals : public TComponent, public TInputObserver {
     const bool key = input.Kind == ikKeyDown;
     const bool in_run = std::any_of(open_.begin(), open_.end(), [](auto& one) { return one.in_run; });
     if (key && in_run && IsCharacterKey(input)) return false;
-    // A moving mouse is on its way to something that may lie below.
-    if (input.Kind != ikMouseMove || input.Screen != mouse_) Hide();
+    // A moving mouse is on its way to something that may lie below; a hand that trembles is not.
+    const TPoint moved = input.Screen - mouse_;
+    if (input.Kind != ikMouseMove || std::abs(moved.X) > 10 || std::abs(moved.Y) > 10) Hide();
     if (!key && input.Kind != ikMouseDown) return false;
     for (TRefusal& one : open_) one.in_run = one.stops_run = false;
     if (!key || IsCorrectingKey(input))
@@ -100,7 +127,7 @@ class TRefusals : public TComponent, public TInputObserver {
  private:
   void Show(TWinControl& field, const std::string& reason) {
     const TRect size = window_.CalcHintRect(std::min(Screen().Width() / 2, 400), reason);
-    window_.ActivateHint(size.Moved(field.ClientToScreen({0, field.Height() + 2})), reason);
+    window_.ActivateHint(PlaceOf(size, field), reason);
     shown_at_ = &field;
     field.FreeNotification(this);
     mouse_ = CursorPos();
@@ -131,8 +158,11 @@ void RefuseInput(TWinControl& field, const std::string& reason) { Refusals().Not
 void NoteCorrection(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, false); }
 
 void RefuseForeignText(TWinControl& field) {
-  RefuseInput(field, "Only Western European letters and signs can be kept here.");
+  const auto* value = dynamic_cast<const TValueField*>(&field);
+  Refusals().Note(field, "Only Western European letters and signs can be kept here.", value && value->HoldsValue());
 }
+
+bool IsCutShort(const TWinControl& field) { return refusals && refusals->IsCutShort(field); }
 
 bool ReturnToRefusal(TWinControl& dialog) { return refusals && refusals->Return(dialog); }
 void TypeUnlessRefused(TWinControl& field, const std::function<void()>& type) { Refusals().Type(field, type); }

@@ -18,13 +18,28 @@ void RefuseInput(TWinControl& field, const std::string& reason);
 // The field holds something else than was typed: a limit, the month's last day. Typing goes on.
 void NoteCorrection(TWinControl& field, const std::string& reason);
 
-// For a character outside Windows-1252, typed or pasted.
+// For a character outside Windows-1252, typed or pasted. In a text it stops only itself.
 void RefuseForeignText(TWinControl& field);
 
-// For what accepts a dialog. True, once for each refusal: the dialog has to stay open, and the field has the focus and
-// shows its reason again.
+// A field that holds one value, a number or a date, derives from this besides.
+class TValueField {
+ public:
+  virtual bool HoldsValue() const = 0;
+
+ protected:
+  ~TValueField() = default;
+};
+
+// Whether a typed character was refused there, with all that followed it, and the user has not gone back to it: what
+// is left of a value is none that anybody has typed. The field takes its old one again when it is left.
+bool IsCutShort(const TWinControl& field);
+
+// The program has put something else into the field, or everything in the control goes.
+void ForgetRefusals(const TControl& control);
+
+// For what accepts a dialog, or goes on from some of its fields (`dialog` may be one of them). True, once for each
+// refusal: everything has to stay as it is, and the field has the focus and shows its reason again.
 bool ReturnToRefusal(TWinControl& dialog);
 
 // --- For the layer only ------------------------------------------------------------------------------------
 void TypeUnlessRefused(TWinControl& field, const std::function<void()>& type);  // around every character of a text
-void ForgetRefusals(const TControl& control);                                   // of it and all that is in it

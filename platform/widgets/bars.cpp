@@ -9,8 +9,14 @@
 #include "platform/ui/message.h"
 #include "platform/ui/owner_drawn_item.h"
 
-PUBLISHED(TMainMenuBar) {}
-PUBLISHED(TStatusBar) {}
+PUBLISHED(TMainMenuBar) {
+  PROPERTY(ParentFont, false);
+  PROPERTY(ParentColor, false);
+}
+PUBLISHED(TStatusBar) {
+  PROPERTY(ParentFont, false);
+  PROPERTY(ParentColor, false);
+}
 
 // --- TMainMenuBar ------------------------------------------------------------------------------------------
 
@@ -155,6 +161,7 @@ void TMainMenuBar::OpenLater(int index) {
 }
 
 bool TMainMenuBar::Observe(const TInput& input) {
+  if (!popup_.IsOpen()) return false;  // its window has gone already, so the mouse is over the bar again
   const int count = AccessibleItemCount();
   int wanted = open_;
   if (input.Kind == ikKeyDown && (input.Key == VK_LEFT || input.Key == VK_RIGHT) && count)

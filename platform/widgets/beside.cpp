@@ -17,7 +17,8 @@ bool Covers(TRect dialog, const TRect& line) {
 }  // namespace
 
 void PlaceBeside(TCustomForm& dialog, const TControl& editor, const TRect& line) {
-  const TRect screen = Screen().WorkArea().Shrunk(air), around = OnScreen(editor, editor.ClientRect());
+  const TRect around = OnScreen(editor, editor.ClientRect());
+  const TRect area = Screen().AreaAt(around.TopLeft()), screen = area.Shrunk(air);
   const TRect row = OnScreen(editor, {0, line.Top, editor.ClientWidth(), line.Bottom});
   const int width = dialog.Width(), height = dialog.Height();
   TRect place = dialog.BoundsRect();
@@ -27,7 +28,7 @@ void PlaceBeside(TCustomForm& dialog, const TControl& editor, const TRect& line)
   }
   if (Covers(place, row)) {
     const int above = row.Top - air - height;
-    const bool fits_above = above - title_height >= Screen().WorkArea().Top;
+    const bool fits_above = above - title_height >= area.Top;
     place = TRect::Of(place.Left, fits_above ? above : row.Bottom + air + title_height, width, height);
   }
   dialog.SetPosition(poDesigned);

@@ -7,6 +7,7 @@
 #include "platform/ui/refusal.h"
 
 PUBLISHED(TButton) {
+  PROPERTY(TabStop, true);
   PROPERTY(Default, false);
   PROPERTY(Cancel, false);
   PROPERTY(ModalResult, 0);
@@ -14,16 +15,17 @@ PUBLISHED(TButton) {
 
 PUBLISHED(TBitBtn) {
   OBJECT(Glyph);
-  PROPERTY(NumGlyphs, 1);
+  PROPERTY(NumGlyphs);
   PROPERTY(Layout, blGlyphLeft);
   PROPERTY(Spacing, 4);
   PROPERTY(Margin, -1);
 }
 
 PUBLISHED(TSpeedButton) {
+  PROPERTY(ParentColor, false);
   OBJECT(Glyph);
   PROPERTY(GlyphPair, -1);
-  PROPERTY(NumGlyphs, 1);
+  PROPERTY(NumGlyphs);
   PROPERTY(Layout, blGlyphLeft);
   PROPERTY(Spacing, 4);
   PROPERTY(Margin, -1);
@@ -36,6 +38,7 @@ PUBLISHED(TSpeedButton) {
 }
 
 PUBLISHED(TCustomCheckBox) {
+  PROPERTY(TabStop, true);
   PROPERTY(AllowGrayed, false);
   PROPERTY(State, cbUnchecked);
   UNSTORED(Checked);
@@ -43,13 +46,12 @@ PUBLISHED(TCustomCheckBox) {
 }
 
 PUBLISHED(TCheckBox) {}
-PUBLISHED(TRadioButton) {}
+PUBLISHED(TRadioButton) { PROPERTY(TabStop, false); }
 
 // --- TButton -----------------------------------------------------------------------------------------------
 
 TButton::TButton(TComponent* owner) : TWinControl(owner) {
-  SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csUsesSpace} -
-                  TControlStyle{csAcceptsControls, csDoubleClicks});
+  SetControlStyle(ControlStyle() + TControlStyle{csOpaque} - TControlStyle{csAcceptsControls, csDoubleClicks});
   SetTabStop(true);
   SetBounds(0, 0, 75, 25);
 }
@@ -117,7 +119,11 @@ void TButton::SetPressed(bool value) {
 
 void TButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   if (button == mbLeft) {
-    TakeFocus();
+    try {
+      TakeFocus();
+    } catch (const std::exception&) {
+      if (!cancel_) throw;  // what is wrong in the field before goes with the form
+    }
     SetPressed(Capture() == this);
   }
   inherited::MouseDown(button, shift, x, y);
@@ -371,8 +377,7 @@ void TSpeedButton::EnabledChanged() {
 // --- TCustomCheckBox ---------------------------------------------------------------------------------------
 
 TCustomCheckBox::TCustomCheckBox(TComponent* owner) : TWinControl(owner) {
-  SetControlStyle(ControlStyle() + TControlStyle{csUsesSpace} -
-                  TControlStyle{csAcceptsControls, csClickEvents, csDoubleClicks});
+  SetControlStyle(ControlStyle() - TControlStyle{csAcceptsControls, csClickEvents, csDoubleClicks});
   SetTabStop(true);
   SetBounds(0, 0, 97, 17);
 }

@@ -53,7 +53,7 @@ TEST_F(Buttons, PressedByKeysAndMouse) {
   PressKey(VK_SPACE);
   EXPECT_EQ(log, "") << "at the release";
   ReleaseKey(VK_SPACE);
-  TypeText("t");  // no control needs it as text
+  TypeKey('T', {ssAlt});
   MoveMouse(*one);
   PressMouse();
   MoveMouse(*form, 200, 200);

@@ -6,7 +6,11 @@
 #include "platform/ui/window.h"
 
 PUBLISHED(TCustomGrid) { PROPERTY(BorderStyle, bsSingle); }
-PUBLISHED(TInplaceEdit) {}
+PUBLISHED(TInplaceEdit) {
+  PROPERTY(TabStop, false);
+  PROPERTY(Visible, false);
+  PROPERTY(BorderStyle, bsNone);
+}
 
 namespace {
 
@@ -62,7 +66,7 @@ struct TGridScroll {
 };
 
 TCustomGrid::TCustomGrid(TComponent* owner) : TScrollingWinControl(owner) {
-  SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csTakesText, csUsesSpace});
+  SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csTakesText});
   col_widths_.assign(5, default_width_);
   row_heights_.assign(5, default_height_);
   tab_stops_.assign(5, true);

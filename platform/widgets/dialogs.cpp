@@ -130,6 +130,7 @@ constexpr TButtonText button_texts[] = {
 int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButtons& buttons, const char* title) {
   constexpr const char* titles[] = {"Warning", "Error", "Information", "Confirm"};
   TOwned<TBox> box(new TBox(title ? title : titles[type]));
+  box->SetLettersPressButtons(true);
   for (const TButtonText& text : button_texts)
     if (std::find(buttons.begin(), buttons.end(), text.result) != buttons.end())
       box->AddButton(text.caption, text.result, text.name);
@@ -200,6 +201,7 @@ bool TOpenDialog::Execute() {
 bool TOpenPictureDialog::Execute() {
   const std::string own = dialog_.Filter;
   if (own.empty()) dialog_.Filter = GraphicFilter();
+  dialog_.Pictures = true;
   const bool chosen = inherited::Execute();
   dialog_.Filter = own;
   return chosen;

@@ -25,14 +25,18 @@ bool InputQuery(const std::string& caption, const std::string& prompt, std::stri
 std::string InputBox(const std::string& caption, const std::string& prompt, const std::string& standard);
 
 // --- The desktop's dialogs --------------------------------------------------------------------------------------
-// Nothing when the user cancels. File names are native bytes. Execute of the components below shows the same ones.
+// Nothing when the user cancels. File names are native bytes. The file dialogs choose and do nothing else: no file can
+// be deleted or renamed in them. Execute of the components below shows the same ones.
 
 struct TFileDialog {
-  std::string Title, InitialDir, FileName;
+  std::string Title;
+  std::string InitialDir;  // empty: the folder where the user keeps pictures or documents
+  std::string FileName;
   std::string Filter;      // "Pictures (*.gif;*.jpg)|*.gif;*.jpg|All files|*.*"
   std::string DefaultExt;  // without its dot; added to a name without one
   bool MustExist = true;
   bool OverwritePrompt = true;  // asks before a file that is there is chosen for saving
+  bool Pictures = false;        // and not documents
 };
 std::optional<std::string> ChooseFileToOpen(const TFileDialog& dialog);
 std::optional<std::string> ChooseFileToSave(const TFileDialog& dialog, int* filter = nullptr);  // its number, from 1

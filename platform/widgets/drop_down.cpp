@@ -3,12 +3,15 @@
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
 
-PUBLISHED(TDropDownList) {}
+PUBLISHED(TDropDownList) {
+  PROPERTY(ParentFont, false);
+  PROPERTY(ParentShowHint, false);
+}
 
 void TDropDown::Show(TWinControl& popup) {
   Hide();
-  const TRect area = Screen().WorkArea();
   const TPoint corner = field_.ClientToScreen({0, 0}) - field_.ClientArea().TopLeft();
+  const TRect area = Screen().AreaAt(corner);
   const int below = corner.Y + field_.Height(), above = corner.Y - popup.Height();
   const bool fits = below + popup.Height() <= area.Bottom || above < area.Top;
   int left = corner.X;

@@ -10,8 +10,12 @@
 #include "platform/ui/refusal.h"
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
+#include "platform/widgets/drag.h"
 
 PUBLISHED(TCustomEdit) {
+  PROPERTY(TabStop, true);
+  PROPERTY(ParentColor, false);
+  PROPERTY(Cursor, crIBeam);
   UNSTORED(Text);  // it is the caption
   PROPERTY(BorderStyle, bsSingle);
   PROPERTY(MaxLength, 0);
@@ -228,10 +232,30 @@ void TCustomEdit::DoCut() {
   ReplaceSelection("");
 }
 
+std::optional<std::string> TCustomEdit::PastedText() const {
+  std::u16string wide = ClipboardWideText();
+  // Web pages and other programs part words and thousands with blanks of their own.
+  std::replace_if(
+      wide.begin(), wide.end(), [](char16_t c) { return (c >= 0x2000 && c <= 0x200A) || c == 0x202F || c == 0x3000; },
+      u' ');
+  std::optional<std::string> text = ToNarrow(wide);
+  if (!text || MultiLine() || password_char_) return text;
+
+  const auto blank = [](char c) { return static_cast<unsigned char>(c) <= ' ' || c == '\xA0'; };
+  text->erase(text->begin(), std::find_if(text->begin(), text->end(), [](char c) { return !EndsLine(c); }));
+  text->erase(std::find_if(text->begin(), text->end(), EndsLine), text->end());
+  std::replace_if(text->begin(), text->end(), blank, ' ');
+  const auto length = static_cast<int>(TControl::Text().size());
+  if (SelStart() == 0) text->erase(0, std::min(text->find_first_not_of(' '), text->size()));
+  if (SelStart() + SelLength() == length) text->resize(text->find_last_not_of(' ') + 1);
+  return text;
+}
+
 void TCustomEdit::DoPaste() {
   if (Locked()) return;
-  auto pasted = ClipboardText();
-  if (!pasted) return ClipboardWideText().empty() ? Beep() : RefuseForeignText(*this);
+  const std::optional<std::string> pasted = PastedText();
+  if (!pasted) return RefuseForeignText(*this);
+  if (pasted->empty()) return Beep();
   std::string text;
   for (std::size_t i = 0; i < pasted->size(); ++i) {
     const char c = (*pasted)[i];
@@ -239,7 +263,7 @@ void TCustomEdit::DoPaste() {
       text += char_case_ == ecLowerCase ? LowerCase(c) : char_case_ == ecUpperCase ? UpperCase(c) : c;
       continue;
     }
-    if (!MultiLine()) break;  // the first line
+    if (!MultiLine()) break;  // a password's first line
     if (c == '\r' && i + 1 < pasted->size() && (*pasted)[i + 1] == '\n') ++i;
     text += "\r\n";
   }
@@ -386,7 +410,8 @@ TPoint TCustomEdit::CharPos(int position) const {
 int TCustomEdit::CharAt(int x, int y) const {
   const int below = y - edit_rect_.Top, height = LineHeight();
   const int number =
-      MultiLine() ? std::clamp(top_line_ + (below < 0 ? below / height - 1 : below / height), 0, LineCount() - 1) : 0;
+      MultiLine() ? std::clamp(top_line_ + (below < 0 ? (below + 1) / height - 1 : below / height), 0, LineCount() - 1)
+                  : 0;
   const TLine& line = Lines()[static_cast<std::size_t>(number)];
   const std::vector<int> stops = Stops(line);
   const int left = LineLeft(stops);
@@ -541,9 +566,16 @@ void TCustomEdit::MouseLeave() {
 }
 
 void TCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  const bool entered = !Focused();
   if (TakeFocus() && button == mbLeft) {
     const int at = CharAt(x, y);
-    if (shift.Has(ssDouble))
+    const bool all = entered && !shift.Has(ssDouble) && ClickMarksAll();
+    press_ = CursorPos();
+    drag_from_ = all ? at : -1;
+    drags_ = false;
+    if (all)
+      SelectAll();
+    else if (shift.Has(ssDouble))
       SetSelection(WordEdge(at + 1, -1), WordEdge(at, 1));
     else
       MoveCaret(at, shift.Has(ssShift));
@@ -553,8 +585,12 @@ void TCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y
 
 void TCustomEdit::MouseMove(TShiftState shift, int x, int y) {
   if (shift.Has(ssLeft) && Capture() == this && Focused()) {
-    DragSelection();
-    Blink().Drag(edit_rect_.Contains({x, y}) ? nullptr : this);
+    if (!drags_ && DragBegins(press_, CursorPos())) {
+      drags_ = true;
+      if (drag_from_ >= 0) SetSelection(drag_from_, drag_from_);
+    }
+    if (drags_) DragSelection();
+    Blink().Drag(!drags_ || edit_rect_.Contains({x, y}) ? nullptr : this);
   }
   inherited::MouseMove(shift, x, y);
 }

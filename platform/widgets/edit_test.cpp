@@ -209,6 +209,42 @@ TEST_F(Line, TextFromCodeStartsAfresh) {
   EXPECT_EQ(edit->SelLength(), 0);
 }
 
+// The letter that is typed next would take the place of what a trembling hand has marked.
+TEST_F(Line, MarkingBeginsWhereTheDesktopLetsADragBegin) {
+  edit->SetText("Star and Clover");
+  MoveMouse(*edit, 40, 13);
+  PressMouse();
+  MoveMouse(*edit, 43, 17);
+  EXPECT_EQ(edit->SelLength(), 0);
+  MoveMouse(*edit, 80, 13);
+  EXPECT_GT(edit->SelLength(), 3);
+  MoveMouse(*edit, 48, 13);
+  EXPECT_EQ(edit->SelLength(), 1) << "and then follows every step";
+  ReleaseMouse();
+}
+
+// Cells of a table and pieces of web pages bring more along than one sees.
+TEST_F(Line, PastesWhatOneSees) {
+  const struct {
+    const char *text, *pasted;
+  } cases[] = {{"Comet\t", "Comet"},
+               {"\xA0 Comet\xA0\r\n", "Comet"},
+               {"\r\nComet\r\nDuke", "Comet"},
+               {"Duke\tbay", "Duke bay"},
+               {"Zo\xEB", "Zo\xEB"}};
+  for (const auto& [text, pasted] : cases) {
+    edit->SetText("");
+    SetClipboardText(text);
+    edit->PasteFromClipboard();
+    EXPECT_EQ(edit->Text(), pasted);
+  }
+  edit->SetText("GreenBending");
+  edit->SetSelection(5, 5);
+  SetClipboardText(" Pole ");
+  edit->PasteFromClipboard();
+  EXPECT_EQ(edit->Text(), "Green Pole Bending") << "blanks between words stay";
+}
+
 TEST_F(Line, UndoTakesBackWords) {
   TypeText("Egg and Spoon");
   TypeKey('Z', ctrl);

@@ -1,9 +1,28 @@
 #include "platform/widgets/find_dialog.h"
 
 #include "platform/core/published.h"
-#include "platform/ui/refusal.h"
+#include "platform/graphics/rich_characters.h"
 #include "platform/widgets/buttons.h"
-#include "platform/widgets/edit.h"
+#include "platform/widgets/rich_edit.h"
+
+// One line of any characters, without formats.
+class TFindEdit : public TCustomRichEdit {
+  CLASS_OF(TFindEdit, TCustomRichEdit)
+ public:
+  explicit TFindEdit(TComponent* owner) : TCustomRichEdit(owner) {
+    SetWordWrap(false);
+    SetWantReturns(false);
+  }
+  void SetWideText(const std::u16string& text) { Load(RichTextOf(text, DefFormat())); }
+
+ protected:
+  bool AcceptInput(TRichText& text) override {
+    const std::u16string words = WideTextOf(text);
+    const std::u16string line = words.substr(0, words.find_first_of(u"\r\n\v\u2028\uFFFC"));
+    text = RichTextOf(line, DefFormat());
+    return !line.empty();
+  }
+};
 
 // What the two windows have in common. Their dialog owns them.
 class TCustomFindForm : public TForm {
@@ -12,7 +31,7 @@ class TCustomFindForm : public TForm {
   using TForm::TForm;
   void Fill();
 
-  TEdit *FindText = nullptr, *ReplaceText = nullptr;
+  TFindEdit *FindText = nullptr, *ReplaceText = nullptr;
   TCheckBox *WholeWord = nullptr, *MatchCase = nullptr;
   TButton *FindNextButton = nullptr, *ReplaceButton = nullptr, *ReplaceAllButton = nullptr;
 
@@ -41,6 +60,10 @@ class TReplaceForm : public TCustomFindForm {
   using TCustomFindForm::TCustomFindForm;
 };
 
+PUBLISHED(TFindEdit) {
+  PROPERTY(WantReturns, false);
+  PROPERTY(WordWrap, false);
+}
 PUBLISHED(TCustomFindForm) {
   COMPONENT(FindText);
   COMPONENT(ReplaceText);
@@ -72,9 +95,9 @@ PUBLISHED(TReplaceDialog) {
 }
 
 void TCustomFindForm::Fill() {
-  FindText->SetText(Dialog().FindText());
+  FindText->SetWideText(Dialog().WideFindText());
   FindText->SelectAll();
-  if (ReplaceText) ReplaceText->SetText(Replacing()->ReplaceText());
+  if (ReplaceText) ReplaceText->SetWideText(Replacing()->WideReplaceText());
   WholeWord->SetChecked(Dialog().Options().Has(frWholeWord));
   MatchCase->SetChecked(Dialog().Options().Has(frMatchCase));
   FindTextChange(nullptr);
@@ -83,18 +106,17 @@ void TCustomFindForm::Fill() {
 
 void TCustomFindForm::FindTextChange(TObject*) {
   for (TButton* button : {FindNextButton, ReplaceButton, ReplaceAllButton})
-    if (button) button->SetEnabled(!FindText->Text().empty());
+    if (button) button->SetEnabled(FindText->TextLength() > 0);
 }
 
 void TCustomFindForm::Run(TFindOptions command) {
-  if (ReturnToRefusal(*this)) return;  // a text that lacks a letter must not go into the document
   TFindDialog& dialog = Dialog();
   TFindOptions options = command;
   if (WholeWord->Checked()) options += {frWholeWord};
   if (MatchCase->Checked()) options += {frMatchCase};
   dialog.SetOptions(options);
-  dialog.SetFindText(FindText->Text());
-  if (ReplaceText) Replacing()->SetReplaceText(ReplaceText->Text());
+  dialog.SetWideFindText(FindText->WideText());
+  if (ReplaceText) Replacing()->SetWideReplaceText(ReplaceText->WideText());
   TBusy busy(&dialog);
   (command.Empty() ? dialog.OnFind : Replacing()->OnReplace)(&dialog);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/text.h"
 #include "platform/widgets/dialogs.h"
 
 enum TFindOption { frMatchCase, frWholeWord, frReplace, frReplaceAll };
@@ -16,8 +17,10 @@ class TFindDialog : public TCommonDialog {
   void CloseDialog();
   TCustomForm* Form() const { return form_.Get(); }  // null while closed
 
-  const std::string& FindText() const { return find_; }
-  void SetFindText(const std::string& text) { find_ = text; }
+  const std::u16string& WideFindText() const { return find_; }  // any characters, since the text has any
+  void SetWideFindText(const std::u16string& text) { find_ = text; }
+  std::string FindText() const { return Narrow(find_); }  // empty where Windows-1252 cannot hold it
+  void SetFindText(const std::string& text) { find_ = ToWide(text); }
   TFindOptions Options() const { return options_; }
   void SetOptions(TFindOptions options) { options_ = options; }
 
@@ -26,9 +29,10 @@ class TFindDialog : public TCommonDialog {
 
  protected:
   virtual TCustomForm* CreateForm();
+  static std::string Narrow(const std::u16string& text) { return ToNarrow(text).value_or(""); }
 
  private:
-  std::string find_;
+  std::u16string find_;
   TFindOptions options_;
   TRef<TCustomForm> form_;
 };
@@ -38,13 +42,15 @@ class TReplaceDialog : public TFindDialog {
   CLASS_OF(TReplaceDialog, TFindDialog)
  public:
   using TFindDialog::TFindDialog;
-  const std::string& ReplaceText() const { return replace_; }
-  void SetReplaceText(const std::string& text) { replace_ = text; }
+  const std::u16string& WideReplaceText() const { return replace_; }
+  void SetWideReplaceText(const std::u16string& text) { replace_ = text; }
+  std::string ReplaceText() const { return Narrow(replace_); }
+  void SetReplaceText(const std::string& text) { replace_ = ToWide(text); }
   TNotifyEvent OnReplace;
 
  protected:
   TCustomForm* CreateForm() override;
 
  private:
-  std::string replace_;
+  std::u16string replace_;
 };

@@ -5,7 +5,7 @@
 #include "platform/ui/testing.h"
 #include "platform/widgets/beside.h"
 #include "platform/widgets/buttons.h"
-#include "platform/widgets/edit.h"
+#include "platform/widgets/rich_edit.h"
 
 namespace {
 
@@ -28,7 +28,7 @@ TEST(FindDialog, StaysOpenAndSearchesAgain) {
   TypeText("Star");
   TypeKey(VK_RETURN);
   TypeKey(VK_RETURN);
-  Part<TEdit>(*dialog->Form(), "ReplaceText").SetText("Luna");
+  Part<TCustomRichEdit>(*dialog->Form(), "ReplaceText").SetText("Luna");
   Click(Part<TCheckBox>(*dialog->Form(), "WholeWord"));
   Click(Part<TButton>(*dialog->Form(), "ReplaceAllButton"));
   TypeKey(VK_ESCAPE);

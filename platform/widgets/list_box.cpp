@@ -7,6 +7,8 @@
 #include "platform/graphics/text.h"
 
 PUBLISHED(TCustomListBox) {
+  PROPERTY(TabStop, true);
+  PROPERTY(ParentColor, false);
   PROPERTY(BorderStyle, bsSingle);
   OBJECT(Items);
   PROPERTY(Sorted, false);
@@ -28,7 +30,7 @@ constexpr int search_pause = 1500;  // milliseconds after which typing starts a 
 }  // namespace
 
 TCustomListBox::TCustomListBox(TComponent* owner) : TScrollingWinControl(owner) {
-  SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csTakesText, csUsesSpace} -
+  SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csTakesText} -
                   TControlStyle{csAcceptsControls, csClickEvents});
   items_.SetDuplicates(dupAccept);
   items_.OnChange = {this, &TCustomListBox::ItemsSet};

@@ -8,7 +8,7 @@
 #include "platform/graphics/style.h"
 #include "platform/graphics/text.h"
 
-PUBLISHED(TCustomMonthCalendar) {}
+PUBLISHED(TCustomMonthCalendar) { PROPERTY(ParentColor, false); }
 
 namespace {
 
@@ -196,6 +196,9 @@ bool TCustomMonthCalendar::SetCurSel(TDateTime day) {
   first_ = last_ = anchor_ = day;
   ShowMonthOf(day);
   Invalidate();
+  int chosen = 0;
+  while (chosen < AccessibleItemCount() && !AccessibleItem(chosen).Selected) ++chosen;
+  if (chosen < AccessibleItemCount()) TellItemChosen(chosen);
   return true;
 }
 
@@ -315,7 +318,8 @@ void TCustomMonthCalendar::PaintSheet(TCanvas& canvas, int sheet) {
   canvas.Font.SetHeight(Font().Height() * 6 / 7);
   canvas.Font.SetColor(clWindowFrame);
   for (int i = 0; i < 7; ++i) {
-    const std::string name = Locale().LongDayNames[(first_day_ + i + 1) % 7].substr(0, 3);
+    std::string name = Locale().ShortDayNames[(first_day_ + i + 1) % 7];
+    if (name.ends_with('.')) name.pop_back();
     DrawText(canvas, name, TRect::Of(p.days.Left + i * p.column, p.names, p.column, p.row), centred);
   }
   canvas.FillRect({p.days.Left, p.days.Top - 2, p.days.Right, p.days.Top - 1}, clBtnShadow);

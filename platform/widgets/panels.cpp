@@ -6,6 +6,7 @@
 #include "platform/ui/message.h"
 
 PUBLISHED(TCustomPanel) {
+  PROPERTY(ParentColor, false);
   PROPERTY(Alignment, taCenter);
   PROPERTY(BevelInner, bvNone);
   PROPERTY(BevelOuter, bvNone);

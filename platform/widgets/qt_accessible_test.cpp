@@ -6,8 +6,10 @@
 #include "platform/ui/qt_window.h"
 #include "platform/ui/testing.h"
 #include "platform/widgets/buttons.h"
+#include "platform/widgets/edit.h"
 #include "platform/widgets/list_box.h"
 #include "platform/widgets/panels.h"
+#include "platform/widgets/plain_combo.h"
 #include "platform/widgets/rich_edit.h"
 
 namespace {
@@ -102,6 +104,57 @@ TEST_F(Readers, AWindowEndsOnce) {
   QAccessibleEvent late(window, QAccessible::NameChanged);
   QAccessible::updateAccessibility(&late);
   Settle();  // the window goes
+}
+
+TEST_F(Readers, FieldsAndWindowsAreCalledByWhatStandsBesideThem) {
+  auto* title = Add<TLabel>(0, "Horses");
+  title->Font().SetSize(20);
+  auto* above = Add<TLabel>(100, "Enter Horse Name");
+  auto* edit = Add<TEdit>(120, "Star");
+  auto* words = Add<TLabel>(200, "1 Judge per Class");
+  auto* box = Add<TCheckBox>(200, "");
+  above->SetHeight(18), edit->SetHeight(20), words->SetHeight(20), box->SetHeight(20);
+  box->SetLeft(120);
+  form->SetCaption("");
+  form->Show();
+  EXPECT_EQ(Name(AccessibleOf(form.get())), "Horses");
+  EXPECT_EQ(Name(AccessibleOf(edit)), "Enter Horse Name");
+  EXPECT_EQ(Name(AccessibleOf(box)), "1 Judge per Class");
+}
+
+TEST_F(Readers, AComboSaysWhatItShows) {
+  auto* combo = Add<TComboBox>(10, "");
+  combo->Items().Add("Dun & Dusted");
+  combo->SetItemIndex(0);
+  form->Show();
+  combo->SetFocus();
+  QAccessibleTextInterface* text = AccessibleOf(combo)->textInterface();
+  ASSERT_NE(text, nullptr);
+  EXPECT_EQ(text->text(0, text->characterCount()).toStdString(), "Dun & Dusted");
+}
+
+TEST_F(Readers, NothingBehindADialogCanBePressed) {
+  auto* button = Add<TButton>(10, "Change");
+  auto* box = Add<TCheckBox>(100, "Password");
+  int pressed = 0;
+  button->OnClick = [&](TObject*) { ++pressed; };
+  form->Show();
+  const auto press = [&] {
+    for (TControl* control : {static_cast<TControl*>(button), static_cast<TControl*>(box)})
+      AccessibleOf(control)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    Settle();
+  };
+  const TOwned<TForm> dialog{New<TForm>(nullptr)};
+  AnswerModal([&](TCustomForm& front) {
+    press();
+    front.SetModalResult(mrCancel);
+  });
+  dialog->ShowModal();
+  EXPECT_EQ(pressed, 0);
+  EXPECT_FALSE(box->Checked());
+  press();
+  EXPECT_EQ(pressed, 1);
+  EXPECT_TRUE(box->Checked());
 }
 
 }  // namespace

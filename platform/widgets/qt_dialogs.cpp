@@ -1,6 +1,10 @@
+#include <QtCore/QStandardPaths>
 #include <QtWidgets/QColorDialog>
+#include <QtWidgets/QDialogButtonBox>
 #include <QtWidgets/QFileDialog>
 #include <QtWidgets/QFontDialog>
+#include <QtWidgets/QLineEdit>
+#include <QtWidgets/QPushButton>
 
 #include <deque>
 
@@ -43,18 +47,51 @@ int FilterOf(const TFileDialog& ask, const std::string& name) {
   return 1;
 }
 
+// Not every account has these folders.
+QString OwnFolder(bool pictures) {
+  const auto kind = pictures ? QStandardPaths::PicturesLocation : QStandardPaths::DocumentsLocation;
+  const QString folder = QStandardPaths::writableLocation(kind);
+  return QFileInfo(folder).isDir() ? folder : QDir::homePath();
+}
+
+// Chooses and does nothing else. The dialogs of some desktops would delete and rename files all the same.
+class TChooser : public QFileDialog {
+ public:
+  explicit TChooser(const std::string& title) : QFileDialog(nullptr, QString::fromStdU16String(ToWide(title))) {
+    setOption(DontUseNativeDialog);
+    setOption(ReadOnly);
+    if (auto* line = findChild<QLineEdit*>("fileNameEdit"))
+      connect(line, &QLineEdit::textChanged, this, [this](const QString& typed) { TakeQuoted(typed); });
+  }
+
+  QString Chosen() const { return quoted_.isEmpty() ? selectedFiles().value(0) : quoted_; }
+
+  void accept() override { quoted_.isEmpty() ? QFileDialog::accept() : QDialog::accept(); }
+
+ private:
+  // A typed name may have quotation marks, which the dialog takes for the ends of several names.
+  void TakeQuoted(const QString& typed) {
+    const QFileInfo file(directory(), typed);
+    quoted_ = acceptMode() == AcceptOpen && typed.contains('"') && file.isFile() ? file.absoluteFilePath() : "";
+    if (!quoted_.isEmpty()) findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->setEnabled(true);
+  }
+
+  QString quoted_;
+};
+
 std::optional<std::string> ChooseFile(const TFileDialog& ask, QFileDialog::AcceptMode mode, int* filter = nullptr) {
   std::optional<std::string> answer;
   if (Answered("file dialog", answer)) {
     if (filter && answer) *filter = FilterOf(ask, *answer);
     return answer;
   }
-  QFileDialog dialog(nullptr, QString::fromStdU16String(ToWide(ask.Title)));
+  TChooser dialog(ask.Title);
   dialog.setAcceptMode(mode);
   dialog.setOption(QFileDialog::DontConfirmOverwrite, !ask.OverwritePrompt);
   dialog.setFileMode(ask.MustExist && mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
                                                                       : QFileDialog::AnyFile);
-  if (!ask.InitialDir.empty()) dialog.setDirectory(QString::fromLocal8Bit(NativeName(ask.InitialDir).c_str()));
+  dialog.setDirectory(ask.InitialDir.empty() ? OwnFolder(ask.Pictures)
+                                             : QString::fromLocal8Bit(NativeName(ask.InitialDir).c_str()));
   if (!ask.FileName.empty()) dialog.selectFile(QString::fromLocal8Bit(NativeName(ask.FileName).c_str()));
   if (!ask.DefaultExt.empty()) dialog.setDefaultSuffix(QString::fromLocal8Bit(ask.DefaultExt.c_str()));
   QStringList filters;
@@ -80,7 +117,7 @@ std::optional<std::string> ChooseFile(const TFileDialog& ask, QFileDialog::Accep
   });
   if (!Run(dialog)) return std::nullopt;
   if (filter) *filter = std::max(static_cast<int>(filters.indexOf(dialog.selectedNameFilter())), 0) + 1;
-  return dialog.selectedFiles().value(0).toLocal8Bit().toStdString();
+  return dialog.Chosen().toLocal8Bit().toStdString();
 }
 
 std::string CustomName(int index) { return std::string("Color") + static_cast<char>('A' + index); }

@@ -10,6 +10,8 @@
 #include "platform/widgets/rich_edit_state.h"
 
 PUBLISHED(TCustomRichEdit) {
+  PROPERTY(ParentColor, false);
+  PROPERTY(Cursor, crIBeam);
   PROPERTY(Alignment, taLeftJustify);
   PROPERTY(AutoURLDetect, false);
   PROPERTY(BorderStyle, bsSingle);
@@ -53,6 +55,11 @@ void SortTabs(TParaFormat& format) {
   tabs.erase(std::unique(tabs.begin(), tabs.end()), tabs.end());
   tabs.resize(std::min<std::size_t>(tabs.size(), kMaxTabs));
   if (tabs != given || format.TabKinds.size() != tabs.size()) format.TabKinds.clear();
+}
+
+void SetFormat(TRichText& text, const TCharFormat& format, TFormatParts parts) {
+  for (TParagraph& paragraph : text.Paragraphs)
+    for (TTextRun& run : paragraph.Runs) CopyParts(format, run.Format, parts);
 }
 
 void Command(TControl& control, TMessage::TKind kind) {
@@ -136,11 +143,15 @@ TCharFormat TCustomRichEdit::TypingFormat() const {
   if (state_->next_format) return *state_->next_format;
   TCharFormat format = Document().CharFormat(Selection());
   if (SelLength()) return format;
-  // A link and protected text do not grow at their ends.
+  // A link and protected text do not grow at their ends, nor do raised letters and a highlight, unless they are just
+  // being typed: who goes on behind a pasted "2nd" writes as before.
+  const bool typing = state_->typing == tyWord || state_->typing == tyBlank;
+  const TFormatParts ending =
+      typing ? TFormatParts{fpLink, fpProtected} : TFormatParts{fpLink, fpProtected, fpScript, fpBackColor};
   const bool inside =
       caret_ > 0 && caret_ < TextLength() && WideText()[caret_ - 1] != '\n' && WideText()[caret_] != '\n';
   const TFormatParts kept = inside ? EqualParts(format, Document().RunAt(caret_).Format) : TFormatParts{};
-  CopyParts({}, format, TFormatParts{fpLink, fpProtected} - kept);
+  CopyParts({}, format, ending - kept);
   return format;
 }
 
@@ -176,11 +187,18 @@ bool TCustomRichEdit::MayChange(TTextRange range) {
   return allow && !Is(csDestroying) && range.End() <= TextLength();
 }
 
-void TCustomRichEdit::Replace(TTextRange range, TRichText text, TTyping typing) {
+bool TCustomRichEdit::Replace(TTextRange range, TRichText text, TTyping typing) {
   const TBusy busy(this);
   const int end = range.Start + LengthOf(text);
-  if ((!range.Length && end == range.Start) || !MayChange(range)) return;
+  if (!range.Length && end == range.Start) return true;
+  if (!MayChange(range)) return false;
   Apply(range, Fitted(std::move(text), range), end, end, typing);
+  return true;
+}
+
+void TCustomRichEdit::ReplaceForUser(TTextRange range, TRichText text, TTyping typing) {
+  if (!Replace(range, std::move(text), typing) && !Is(csDestroying))
+    RefuseInput(*this, "Some of this text is protected and cannot be changed.");
 }
 
 void TCustomRichEdit::Apply(TTextRange range, const TRichText& text, int anchor, int caret, TTyping typing) {
@@ -236,7 +254,7 @@ void TCustomRichEdit::Input(const std::function<TRichText()>& make, TTyping typi
   const int more = LengthOf(text) - SelLength();
   if (max_length_ > 0 && more > 0 && TextLength() + more > max_length_)
     return RefuseInput(*this, "There is room for " + std::to_string(max_length_) + " characters here.");
-  Replace(Selection(), std::move(text), typing);
+  ReplaceForUser(Selection(), std::move(text), typing);
 }
 
 // --- Formats ------------------------------------------------------------------------------------------------
@@ -255,8 +273,7 @@ void TCustomRichEdit::SetSelFormat(const TCharFormat& format, TFormatParts parts
   }
   const TRichText before = Extract(range.Start, range.Length);
   TRichText text = before;
-  for (TParagraph& paragraph : text.Paragraphs)
-    for (TTextRun& run : paragraph.Runs) CopyParts(format, run.Format, parts);
+  SetFormat(text, format, parts);
   if (text != before && MayChange(range)) Apply(range, text, anchor_, caret_);
 }
 
@@ -389,12 +406,13 @@ void TCustomRichEdit::DoCut() {
   const TBusy busy(this);
   if (!SelLength() || !CanChange() || Is(csDestroying)) return;
   DoCopy();
-  ClearSelection();
+  ReplaceForUser(Selection(), PlainFragment({}), tyNone);
 }
 
 void TCustomRichEdit::DoPaste() {
   TRtfResult result;
   TRichText rich = ReadRtf(ClipboardData(rtf_format), &result);
+  if (!OnProtectChange) SetFormat(rich, {}, {fpProtected});  // or nobody could ever change it
   const bool readable = result != rtfNotRtf && LengthOf(rich) > 0;
   if (readable && result == rtfWhole) return Input([&] { return std::move(rich); }, tyNone);
   const std::u16string plain = ClipboardWideText();

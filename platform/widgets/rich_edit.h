@@ -173,7 +173,8 @@ class TCustomRichEdit : public TScrollingWinControl, public TWideInput {
   TRichText Fitted(TRichText text, TTextRange range) const;
   bool MayChange(TTextRange range);
   void Apply(TTextRange range, const TRichText& text, int anchor, int caret, TTyping typing = tyNone);
-  void Replace(TTextRange range, TRichText text, TTyping typing = tyNone);
+  bool Replace(TTextRange range, TRichText text, TTyping typing = tyNone);  // False: some of it is protected
+  void ReplaceForUser(TTextRange range, TRichText text, TTyping typing);    // and says so
   void Input(const std::function<TRichText()>& make, TTyping typing);
   void Type(std::u16string_view text);
   void TypeReturn();

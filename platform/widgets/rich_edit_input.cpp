@@ -2,6 +2,7 @@
 #include "platform/core/clock.h"
 #include "platform/core/text.h"
 #include "platform/graphics/rich_characters.h"
+#include "platform/widgets/drag.h"
 #include "platform/widgets/rich_edit_state.h"
 
 // --- Selection ----------------------------------------------------------------------------------------------
@@ -97,6 +98,7 @@ void TCustomRichEdit::BeginSelection(TPoint point, TShiftState shift) {
   state.unit = extend ? unChar : shift.Has(ssDouble) ? unWord : third ? unParagraph : unChar;
   state.double_click_time = state.unit == unWord ? std::optional(TickCount()) : std::nullopt;
   state.pressed_at = point;
+  state.dragged = false;
   state.pressed = extend ? TTextRange{anchor_, 0} : UnitAt(point);
   if (const auto object = ObjectAt(point); object && !extend && state.unit == unChar) state.pressed = {*object, 1};
   state.selecting = true;
@@ -126,7 +128,9 @@ void TCustomRichEdit::DragSelection() {
 
 void TCustomRichEdit::MouseMove(TShiftState shift, int x, int y) {
   if (Capture() != this || !shift.Has(ssLeft)) state_->selecting = false;
-  if (state_->selecting && ClientRect().Contains({x, y})) {
+  if (state_->selecting && !state_->dragged) state_->dragged = DragBegins(state_->pressed_at, {x, y});
+  if (!state_->dragged) {  // a hand that trembles marks nothing
+  } else if (state_->selecting && ClientRect().Contains({x, y})) {
     state_->drag.SetEnabled(false);
     SelectTo({x, y});
   } else if (state_->selecting) {
@@ -227,7 +231,7 @@ void TCustomRichEdit::Erase(bool forward, bool word) {
   // A blank ends the step, so that undo brings back word after word.
   const bool single = !SelLength() && !word;
   if (single && KindAt(WideText(), range.Start) != ckWord) state_->typing = tyNone;
-  Replace(range, nothing, !single ? tyNone : forward ? tyDelete : tyBackspace);
+  ReplaceForUser(range, nothing, !single ? tyNone : forward ? tyDelete : tyBackspace);
 }
 
 // --- Input method and screen reader -------------------------------------------------------------------------

@@ -36,6 +36,7 @@ struct TCustomRichEdit::TState {
   TUnit unit = unChar;
   TTextRange pressed;  // the unit where it began
   TPoint pressed_at;
+  bool dragged = false;  // the mouse has gone far enough since to mark
   std::optional<std::int64_t> double_click_time;
 
   TTimer blink{nullptr}, drag{nullptr};

@@ -302,10 +302,25 @@ TEST_F(RichEdit, TheClipboardCarriesFormats) {
   EXPECT_FALSE(ClipboardHas("Rich Text Format"));
 }
 
+TEST_F(RichEdit, PastedFormatsEndWithWhatWasPasted) {
+  AddClipboardData("Rich Text Format",
+                   "{\\rtf1{\\colortbl;\\red255\\green255\\blue0;}{\\protect We came }2{\\super\\highlight1 nd}}");
+  TypeKey('V', {ssCtrl});
+  TypeText(" with");
+  TypeKey(VK_RETURN);
+  TypeText("Star");
+  EXPECT_EQ(AttributesAt(10), TCharAttributes{caSuperscript});
+  for (const int place : {12, 18}) EXPECT_EQ(edit_->Document().RunAt(place).Format, edit_->Document().RunAt(8).Format);
+  TypeKey('A', {ssCtrl});
+  TypeText("new");
+  EXPECT_EQ(Text(), "new");
+}
+
 TEST_F(RichEdit, RefusesWhatMayNotChange) {
   Load("a{\\protect bc}");
   edit_->SetSelection(2, 0);
   TypeText("x");
+  EXPECT_NE(ShownHint(), "");
   TypeKey(VK_DELETE);
   EXPECT_EQ(Text(), "abc");
   edit_->OnProtectChange = [](TObject*, int start, int end, bool& allow) { allow = start == 2 && end == 3; };

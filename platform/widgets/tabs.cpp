@@ -6,6 +6,7 @@
 #include "platform/ui/message.h"
 
 PUBLISHED(TPageControl) {
+  PROPERTY(TabStop, true);
   PROPERTY(ActivePage, TValue(static_cast<TObject*>(nullptr)));
   EVENT(OnChange);
   EVENT(OnChanging);

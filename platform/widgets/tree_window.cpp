@@ -44,7 +44,7 @@ bool TTreeItem::IsVisible() const {
 }
 
 TCustomTreeWindow::TCustomTreeWindow(TComponent* owner) : TScrollingWinControl(owner), edit_timer_(*new TTimer(this)) {
-  SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csTakesText, csUsesSpace} -
+  SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csTakesText} -
                   TControlStyle{csAcceptsControls, csCaptureMouse});
   edit_timer_.SetEnabled(false);
   edit_timer_.SetInterval(TMetrics::DoubleClickTime);

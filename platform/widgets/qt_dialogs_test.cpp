@@ -1,0 +1,73 @@
+// The file dialogs as they really open; everywhere else a test answers in their place.
+#include <gtest/gtest.h>
+
+#include <QtCore/QTimer>
+#include <QtGui/QAction>
+#include <QtGui/QKeyEvent>
+#include <QtWidgets/QApplication>
+#include <QtWidgets/QDialogButtonBox>
+#include <QtWidgets/QFileDialog>
+#include <QtWidgets/QLineEdit>
+#include <QtWidgets/QListView>
+#include <QtWidgets/QPushButton>
+
+#include "platform/core/files.h"
+#include "platform/ui/testing.h"
+#include "platform/ui/window.h"
+#include "platform/widgets/dialogs.h"
+
+namespace {
+
+struct FileDialogs : testing::Test {
+  FileDialogs() : asked(std::exchange(NobodyAnswers, nullptr)) { ForceDirectories(folder); }
+  ~FileDialogs() override {
+    NobodyAnswers = asked;
+    for (const TFolderEntry& file : ListFolder(folder)) DeleteFile(folder + file.Name);
+    RemoveDirectory(folder);
+  }
+
+  // What a person does in the dialog, once it is open.
+  static void In(std::function<void(QFileDialog&)> act) {
+    QTimer::singleShot(50, [act] {
+      auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+      ASSERT_TRUE(dialog);
+      act(*dialog);
+    });
+  }
+
+  std::function<void(const char*)> asked;
+  const std::string folder = TempFileName() + "/";
+};
+
+TEST_F(FileDialogs, ChooseAndDeleteNothing) {
+  WriteFile(folder + "star.jpg", "Star");
+  In([](QFileDialog& dialog) {
+    auto* list = dialog.findChild<QListView*>("listView");
+    while (list->model()->rowCount(list->rootIndex()) == 0) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    list->setCurrentIndex(list->model()->index(0, 0, list->rootIndex()));
+    for (const char* name : {"qt_delete_action", "qt_rename_action"})
+      EXPECT_FALSE(dialog.findChild<QAction*>(name)->isEnabled()) << name;
+    EXPECT_FALSE(dialog.findChild<QWidget*>("newFolderButton")->isEnabled());
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_Delete, Qt::NoModifier);
+    QApplication::sendEvent(list, &press);
+    dialog.reject();
+  });
+  TFileDialog dialog;
+  dialog.InitialDir = folder;
+  EXPECT_FALSE(ChooseFileToOpen(dialog));
+  EXPECT_TRUE(FileExists(folder + "star.jpg"));
+}
+
+TEST_F(FileDialogs, TakeATypedNameWithAQuotationMark) {
+  WriteFile(folder + "a\"b.jpg", "Star");
+  In([](QFileDialog& dialog) {
+    dialog.findChild<QLineEdit*>("fileNameEdit")->setText("a\"b.jpg");
+    dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->click();
+    if (dialog.isVisible()) dialog.reject();
+  });
+  TFileDialog dialog;
+  dialog.InitialDir = folder;
+  EXPECT_EQ(ChooseFileToOpen(dialog), folder + "a\"b.jpg");
+}
+
+}  // namespace
