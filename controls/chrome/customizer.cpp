@@ -9,6 +9,7 @@
 #include "platform/widgets/plain_combo.h"
 
 PUBLISHED(TCoolWindowCustomizer) {
+  PROPERTY(Align, alClient);
   PROPERTY(AutoSize, true);
   PROPERTY(TabStop, true);
 }
@@ -185,7 +186,7 @@ void TCustomizerForm::LoadAvailItems(TCoolWindowMain& menu_bar) {
   for (TCoolItem* item : ItemsSetAside())
     if (!IsArrow(item)) CoolWindowAvail->AddItem(item);
   for (TCoolItem* item : CoolWindowAvail->Items()) {
-    if (item->IsHiddenNow()) item->SetVisible(true);
+    item->PutAway(false);
     item->SetLeft(0);  // where it will stand in a menu
     Lend(*item, *CoolWindowAvail);
   }

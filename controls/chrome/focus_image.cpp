@@ -7,6 +7,7 @@
 #include "platform/ui/refusal.h"
 
 PUBLISHED(TmeFocusImage) {
+  PROPERTY(ParentShowHint, false);
   PROPERTY(Images, TValue(static_cast<TObject*>(nullptr)));
   PROPERTY(ImageIndexUp, -1);
   PROPERTY(ImageIndexDisable, -1);
@@ -279,10 +280,11 @@ bool TmeFocusImage::DialogKey(int key, TShiftState shift) {
 }
 
 bool TmeFocusImage::DialogChar(char character) {
-  const bool mine = IsAccel(character, Caption()) || (character == ' ' && Active());
-  if (mine && CanFocus()) return Click(), true;
+  if (IsAccel(character, Caption()) && CanFocus()) return Click(), true;
   return inherited::DialogChar(character);
 }
+
+void TmeFocusImage::CharAction(char character) { character == ' ' ? Click() : inherited::CharAction(character); }
 
 void TmeFocusImage::Click() {
   TBusy busy(this);

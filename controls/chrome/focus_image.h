@@ -91,6 +91,7 @@ class TmeFocusImage : public TCustomControl {
   void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
   bool DialogKey(int key, TShiftState shift) override;
   bool DialogChar(char character) override;
+  void CharAction(char character) override;
   void DoEnter() override;
   void DoExit() override;
   void FocusGained() override { Invalidate(); }

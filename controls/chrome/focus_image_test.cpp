@@ -161,7 +161,7 @@ TEST_F(FocusImage, Keys) {
   TypeKey(VK_ESCAPE);
   edit->SetFocus();
   TypeKey('O', {ssAlt});
-  EXPECT_THAT(log, ElementsAre("Ok", "Cancel", "Ok"));
+  EXPECT_THAT(log, ElementsAre("Cancel", "Ok")) << "letters need Alt";
   log.clear();
   ok->SetEnabled(false);
   TypeKey('O', {ssAlt});

@@ -179,7 +179,6 @@ bool TCoolWindowMain::ClickAccelerator(int key) {
 }
 
 bool TCoolWindowMain::HandleInput(const TInput& input) {
-  TBusy busy(this);
   if (input.Kind == ikActivated && !std::exchange(activated_, true)) AppActivate();
   const bool closing = shown_ && THookList::All().ClosesMenus(input);
   if (closing) {
@@ -209,6 +208,7 @@ bool TCoolWindowMain::HandleInput(const TInput& input) {
   if (input.Shift.Has(ssAlt) && ClickAccelerator(input.Key)) return true;
   if (!shown_) return discard;
   KeyAction(input.Key, input.Shift);
+  if (Is(csDestroying)) return true;
   int key = input.Key;
   bool handled = true;
   OnKeyHandled(this, key, input.Shift, handled);
@@ -230,7 +230,7 @@ void TCoolWindowMain::Navigate(int key, TShiftState shift) {
         return item->Click();
       }
       keyboard_mode_ = false;
-      item->OnClick(item);
+      item->TControl::Click();  // only its command: the menu opens in any case
       return item->OpenMenu();
     case VK_ESCAPE: return CloseMenu();
     default: ClickAccelerators(key);

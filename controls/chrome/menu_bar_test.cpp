@@ -105,6 +105,16 @@ TEST_F(MenuBar, KeysFromAltOn) {
   EXPECT_EQ(edit->Text(), "x") << "the keys are the text's again";
 }
 
+TEST_F(MenuBar, AKeyRunsTheActionToo) {
+  auto* action = new TAction(form.get());
+  action->OnExecute = [this](TObject*) { log.push_back("action"); };
+  items[0]->SetAction(action);
+  TapAlt();
+  TypeKey(VK_DOWN);
+  EXPECT_THAT(log, ElementsAre("action"));
+  EXPECT_TRUE(menus[0]->Shown());
+}
+
 TEST_F(MenuBar, WhatEndsMenuMode) {
   TapAlt();
   TypeKey(VK_ESCAPE);
@@ -194,6 +204,24 @@ TEST_F(MenuBar, ToolButtons) {
   Click(*button);
   EXPECT_EQ(clicks, 1) << "released beside it, and a line is no button";
   EXPECT_EQ(button->BoundsRect(), TRect::Of(300, 0, 22, 22));
+}
+
+TEST_F(MenuBar, ToolButtonsPlaceTheirPicture) {
+  auto* button = new TCoolToolButton(form.get());
+  bar->AddItem(button);
+  button->SetBounds(200, 0, 80, 60);
+  button->SetCaption("Go");
+  TBitmap red(10, 10);
+  red.Canvas()->FillRect({0, 0, 10, 10}, clRed);
+  red.SetTransparentColor(clWhite);
+  button->Glyph() = red;
+  const std::pair<TButtonLayout, TPoint> places[] = {
+      {blGlyphLeft, {9, 30}}, {blGlyphRight, {70, 30}}, {blGlyphTop, {40, 9}}, {blGlyphBottom, {40, 50}}};
+  for (const auto& [layout, at] : places) {
+    button->SetLayout(layout);
+    const TPoint corner = button->ClientToScreen({0, 0}) - form->ClientToScreen({0, 0});
+    EXPECT_EQ(PictureOf(*form).Pixel(corner.X + at.X, corner.Y + at.Y), clRed) << layout;
+  }
 }
 
 TEST_F(MenuBar, ToolButtonsByKeys) {

@@ -14,6 +14,7 @@
 PUBLISHED(TCoolItem) {
   UNSTORED(About);
   UNSTORED(CoolWindowPopupName);
+  publisher.Property<&Self::Available, &Self::SetVisible>("Visible", true);
   PROPERTY(AutoAdjust, true);
   PROPERTY(ParentAutoAdjust, true);
   PROPERTY(ParentEnabled, true);
@@ -80,6 +81,7 @@ int TCoolItem::GetItemIndex() const {
 void TCoolItem::SetParent(TWinControl* parent) {
   TCoolWindow* before = GetCoolWindow();
   if (parent == Parent()) return;
+  if (popup_ && popup_->Holds(parent)) popup_->SetCoolItem(nullptr);
   inherited::SetParent(parent);
   if (before) before->ItemChanged();
   if (!parent) return;
@@ -144,7 +146,7 @@ bool TCoolItem::AssignTo(TObject& target) const {
   action->SetCaption(Caption());
   action->SetHint(Hint());
   action->SetEnabled(Enabled());
-  action->SetVisible(Visible());
+  action->SetVisible(available_);
   action->SetChecked(checked_);
   action->SetImageIndex(image_index_);
   action->SetShortCut(short_cut_);
@@ -256,6 +258,7 @@ void TCoolItem::DragOver(TControl* source, int x, int y, TDragState state, bool&
   inherited::DragOver(source, x, y, state, accept);
   accept = accept || DragMode() == dmAutomatic;
   const auto* item = dynamic_cast<TCoolItem*>(source);
+  if (item && item->popup_ && item->popup_->Holds(Parent())) accept = false;  // its own menu
   drop_here_ = accept && item && item != this && state != dsDragLeave;
   drop_after_ = drop_here_ && item->Parent() == Parent() && item->GetItemIndex() < GetItemIndex();
   if (drop_here_) SetSelected(false);
@@ -334,6 +337,16 @@ void TCoolItem::TurnSiblingsOff() {
       other->SetChecked(false);
 }
 
+void TCoolItem::SetVisible(bool value) {
+  available_ = value;
+  inherited::SetVisible(available_ && !put_away_);
+}
+
+void TCoolItem::PutAway(bool value) {
+  put_away_ = value;
+  inherited::SetVisible(available_ && !put_away_);
+}
+
 void TCoolItem::SetAutoAdjust(bool value) {
   if (value == auto_adjust_) return;
   auto_adjust_ = value;
@@ -365,7 +378,7 @@ void TCoolItem::UpdateDimensions() {
   TItemDimensions measured;
   Measure(measured);
   dimensions_ = measured;
-  GetCoolWindow()->ItemChanged();
+  if (TCoolWindow* window = GetCoolWindow()) window->ItemChanged();  // OnMeasure may have ended it
 }
 
 void TCoolItem::Measure(TItemDimensions& dimensions) { OnMeasure(this, dimensions); }
@@ -410,16 +423,19 @@ void TCoolItem::VisibleChanged() {
 TPoint TCoolItem::GetPopupPoint() const {
   TPoint at = Parent()->ClientToScreen({Left() + Width(), Top() - 3});
   const int left = at.X - popup_->Width() - Parent()->ClientWidth();
-  if (UseRightToLeftAlignment() ? left >= 0 : at.X + popup_->Width() > Screen().Width()) at.X = std::max(left, 0);
-  if (at.Y + popup_->Height() > Screen().Height()) at.Y = std::max(at.Y - popup_->Height() + Height() + 3, 0);
+  const TRect screen = Screen().MonitorAt(Parent()->ClientToScreen({0, 0}));
+  if (UseRightToLeftAlignment() ? left >= screen.Left : at.X + popup_->Width() > screen.Right)
+    at.X = std::max(left, screen.Left);
+  if (at.Y + popup_->Height() > screen.Bottom) at.Y = std::max(at.Y - popup_->Height() + Height() + 3, screen.Top);
   return at;
 }
 
 void TCoolItem::OpenMenu() {
-  if (!popup_ || popup_->Shown()) return;
+  if (!popup_ || popup_->Shown() || !GetCoolWindow()) return;
   if (TCoolItem* other = GetCoolWindow()->GetSelectedItem(); other && other != this) other->SetSelected(false);
   SetSelected(true);
   popup_->UpdateHiddenItems();
+  if (!popup_ || !Parent()) return;  // a handler has taken it away
   const TPoint at = GetPopupPoint();
   popup_->Popup(at.X, at.Y);
 }

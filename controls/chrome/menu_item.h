@@ -91,6 +91,11 @@ class TCoolItem : public TGraphicControl {
   void SetParentEnabled(bool value);
 
   // --- Items that hide -------------------------------------------------------------------------------------------
+  // Visible() says whether it shows just now. An item that hides comes and goes with its menu, but one that the program
+  // has made invisible stays so.
+  bool Available() const { return available_; }  // what the program has said, and what a description keeps as Visible
+  void SetVisible(bool value);
+  void PutAway(bool value);  // for want of use
   bool Hidden() const { return hidden_; }
   void SetHidden(bool value) { Remeasure(hidden_, value); }
   bool HideUnused() const { return hide_unused_; }  // hidden when HideDelay has passed since the last click
@@ -208,6 +213,7 @@ class TCoolItem : public TGraphicControl {
   bool selected_ = false, under_mouse_ = false, hidden_ = false, hide_unused_ = false;
   bool checked_ = false, radio_item_ = false, transparent_ = false, xp_effect_ = false, fonts_match_ = true;
   bool auto_adjust_ = true, parent_auto_adjust_ = true, parent_enabled_ = true, copying_font_ = false;
+  bool available_ = true, put_away_ = false;
   bool drop_here_ = false, drop_after_ = false;  // what is dragged over it will stand above or below
 };
 

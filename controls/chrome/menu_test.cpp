@@ -174,10 +174,12 @@ TEST_F(Menu, MarkedLetters) {
   EXPECT_THAT(Log(), ElementsAre("hide", "Password", "Print"));
 }
 
-// A menu that came up under a resting mouse must not take what is being written for commands.
+// A menu that came up while the mouse passed must not take what is being written for commands.
 TEST_F(Menu, WritingGoesOn) {
+  button->OnMouseEnter = [this](TObject*) { menu->PopupAtControl(*button, 0, 20); };
   edit->SetFocus();
-  menu->Popup(300, 200);
+  MoveMouse(*button);
+  ASSERT_TRUE(menu->Shown());
   TypeText("happy");
   TypeKey(VK_LEFT);
   TypeText("!");
@@ -354,6 +356,45 @@ TEST_F(Menu, ItemsAreDraggedToAnotherPlace) {
   EXPECT_THAT(Log(), ElementsAre()) << "nothing was chosen";
 }
 
+TEST_F(Menu, NeverHangsBelowItself) {
+  TCoolWindowPopup* below = AddBelow(Item(0));
+  TCoolItem* inside = Add(*below, "Inside");
+  TCoolWindowPopup* deep = AddBelow(inside);
+  Add(*deep, "Deep");
+  for (TCoolWindow* window : {static_cast<TCoolWindow*>(menu), static_cast<TCoolWindow*>(below)})
+    for (TCoolItem* item : window->Items()) item->SetDragMode(dmAutomatic);
+  menu->Popup(300, 200);
+  Item(0)->OpenMenu();
+  MoveMouse(*Item(0));
+  PressMouse();
+  MoveMouse(*inside);
+  MoveMouse(*inside);
+  ReleaseMouse();
+  EXPECT_EQ(Item(0)->Parent(), menu) << "dragged into its own menu";
+  TypeKey(VK_ESCAPE);
+
+  TCoolItem* first = Item(0);
+  first->SetParent(deep);
+  EXPECT_EQ(below->CoolItem(), nullptr);
+  menu->SetCoolItem(inside);
+  below->SetCoolItem(Item(0));
+  EXPECT_EQ(below->CoolItem(), nullptr) << "it is above that menu";
+  EXPECT_EQ(deep->GetOwningMenuBar(), nullptr);
+}
+
+TEST_F(Menu, BelowAnItemThatIsPutAside) {
+  TCoolWindowPopup* below = AddBelow(Item(0));
+  Add(*below, "Seldom")->SetHidden(true);
+  auto* trigger = new TCoolItemTrigger(main.get());
+  below->AddItem(trigger);
+  Item(0)->SetParent(nullptr);
+  below->Popup(300, 200);
+  Click(*trigger);
+  EXPECT_TRUE(below->Shown() && below->Items()[0]->Visible());
+  EXPECT_EQ(below->BoundsRect().TopLeft(), (TPoint{300, 200}));
+  below->ClosePopup();
+}
+
 TEST_F(Menu, IsTornOff) {
   menu->SetDockable(true);
   menu->Popup(300, 200);
@@ -373,6 +414,13 @@ TEST_F(Menu, IsTornOff) {
   menu->Popup(300, 200);
   Click(*Item(1));
   EXPECT_THAT(Log(), ElementsAre("hide", "Password")) << "a drop-down again";
+
+  menu->Popup(300, 200);
+  DragMouse(*menu, {50, -2}, {150, 98});
+  ASSERT_TRUE(IsFloating(*menu));
+  main->Hide();
+  MoveMouse(*menu);
+  EXPECT_FALSE(menu->Shown() || menu->Parent()) << "it goes with its form";
 }
 
 // A run of hidden items looks like one sunken block: only its first and last item have an edge.
@@ -497,6 +545,33 @@ TEST_F(Menu, HiddenItems) {
   menu->Popup(300, 200);
   EXPECT_TRUE(Item(1)->Visible()) << "used again";
   EXPECT_FALSE(Item(0)->Visible()) << "a new menu begins short";
+}
+
+// What the program has made invisible and what the menu hides for a while are two things.
+TEST_F(Menu, HiddenItemsComeBackAndInvisibleOnesStayAway) {
+  menu->AddItem(new TCoolItemTrigger(main.get()));
+  auto* line = new TCoolItemSeparator2000(main.get());
+  menu->AddItem(line);
+  const auto shown = [&](bool expanded = false) {
+    THookList::All().ShowHiddenItems = expanded;
+    menu->Popup(300, 200);
+    std::string all;
+    for (TCoolItem* item : menu->Items()) all += item->Visible() ? '+' : '-';
+    menu->ClosePopup();
+    return all;
+  };
+  Item(0)->SetHidden(true);
+  line->SetSeparatorStyle(ss2000Hidden);
+  EXPECT_EQ(shown(), "-+++-");
+  Item(0)->SetVisible(false);
+  EXPECT_EQ(shown(true), "-++-+") << "no command that the program has taken away";
+  line->SetSeparatorStyle(ss2000);
+  EXPECT_EQ(shown(), "-++-+") << "nothing is left to expand";
+  Item(0)->SetVisible(true);
+  EXPECT_EQ(shown(), "-++++");
+  EXPECT_EQ(GetProperty(*Item(0), "Visible"), TValue(true)) << "so it is written";
+  Item(0)->SetHidden(false);
+  EXPECT_EQ(shown(), "+++-+");
 }
 
 TEST_F(Menu, KeysGoOnIntoHiddenItems) {

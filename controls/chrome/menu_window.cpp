@@ -8,6 +8,8 @@
 #include "platform/ui/application.h"
 
 PUBLISHED(TCoolWindow) {
+  PROPERTY(ParentFont, false);
+  PROPERTY(ParentColor, false);
   UNSTORED(About);
   PROPERTY(Color, clMenu);
   PROPERTY(AutoAdjust, true);
@@ -215,10 +217,7 @@ void TCoolWindow::UpdateActionLinks() {
 
 bool TCoolWindow::PassToItem(int key, TShiftState shift) {
   bool handled = false;
-  if (TCoolItem* item = GetSelectedItem()) {
-    TBusy busy(item);
-    item->ItemKeyHandler(this, key, handled, shift);
-  }
+  if (TCoolItem* item = GetSelectedItem()) item->ItemKeyHandler(this, key, handled, shift);
   return handled;
 }
 
@@ -231,10 +230,8 @@ void TCoolWindow::ClickAccelerators(int key) {
   if (marked.empty()) return;
   if (TCoolItem* selected = GetSelectedItem()) selected->SetSelected(false);
   for (auto& item : marked) {
-    if (!item) continue;
-    TBusy busy(item.Get());
-    if (!item->CoolWindowPopupName()) THookList::All().CloseAll();
-    item->Click();
+    if (item && !item->CoolWindowPopupName()) THookList::All().CloseAll();
+    if (item) item->Click();
   }
 }
 
@@ -278,10 +275,7 @@ THookList::THookList() : timer_(new TTimer(nullptr)) {
   timer_->SetEnabled(false);
   timer_->OnTimer = [this](TObject*) {
     timer_->SetEnabled(false);
-    if (TCoolItem* item = waiting_.Get(); item && item->UnderMouse()) {
-      TBusy busy(item);
-      item->Waited();
-    }
+    if (TCoolItem* item = waiting_.Get(); item && item->UnderMouse()) item->Waited();
   };
 }
 

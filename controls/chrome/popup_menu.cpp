@@ -67,6 +67,7 @@ void TCoolWindowPopup::BeforeDestruction() {
 // --- The item above it -----------------------------------------------------------------------------------------
 
 void TCoolWindowPopup::SetCoolItem(TCoolItem* item) {
+  if (item && Holds(item->Parent())) item = nullptr;
   if (item == item_) return;
   if (item_) {
     item_->popup_ = nullptr;
@@ -95,6 +96,12 @@ std::vector<std::pair<std::string, TValue>> TCoolWindowPopup::WriteUnpublished()
   auto all = inherited::WriteUnpublished();
   if (item_) all.emplace_back("CoolItemRef", item_->GetItemPath('.'));
   return all;
+}
+
+bool TCoolWindowPopup::Holds(const TWinControl* window) const {
+  const auto* menu = dynamic_cast<const TCoolWindowPopup*>(window);
+  while (menu && menu != this) menu = menu->item_ ? menu->item_->GetPopupWindow() : nullptr;
+  return menu;
 }
 
 TCoolWindowMain* TCoolWindowPopup::GetOwningMenuBar() const {
@@ -147,6 +154,8 @@ void TCoolWindowPopup::SetParent(TWinControl* parent) {
   if (parent == Parent()) return;
   // Not when the drag begins: a window that vanishes under the pressed button loses the mouse.
   if (shown_) THookList::All().CloseAll();
+  const auto* owner = dynamic_cast<const TCustomForm*>(Owner());
+  owner_showed_ = owner && owner->Showing();
   inherited::SetParent(parent);
   shown_ = parent != nullptr;
   if (!Is(csDestroying)) ItemChanged();
@@ -235,14 +244,18 @@ void TCoolWindowPopup::UpdateHiddenItems() {
   OnShowHideBegin(this);
   const bool show = THookList::All().ShowHiddenItems;
   bool any = false;
+  std::vector<TCoolItem*> triggers;
   for (TCoolItem* item : Items()) {
-    if (!item->IsHiddenNow()) continue;
-    any = true;
-    item->SetVisible(show);
+    if (dynamic_cast<TCoolItemTrigger*>(item)) {
+      triggers.push_back(item);
+      continue;
+    }
+    const bool hidden = item->IsHiddenNow();
+    any = any || (hidden && item->Available());
+    item->PutAway(hidden && !show);
   }
-  for (TCoolItem* item : Items())
-    if (dynamic_cast<TCoolItemTrigger*>(item)) item->SetVisible(any && !show);
-  OnShowHideEnd(this);
+  for (TCoolItem* item : triggers) item->PutAway(!any || show);
+  if (!Is(csDestroying)) OnShowHideEnd(this);
 }
 
 // --- Opening and closing ---------------------------------------------------------------------------------------
@@ -264,21 +277,25 @@ void TCoolWindowPopup::Popup(int x, int y) {
   TBusy busy(this);
   if (Parent()) {  // torn off
     UpdateHiddenItems();
-    return TopForm(this)->Show();
+    if (TCustomForm* around = TopForm(this)) around->Show();
+    return;
   }
   OnShow(this);
   if (Is(csDestroying)) return;
   FollowReading();
   opener_ = THookList::All().UnderMouse();
   opener_pressed_ = false;
+  asked_for_ = !MousePasses();
   const TCoolWindowMain* bar = GetOwningMenuBar();
   if (!bar || !bar->Shown()) {
     UpdateHiddenItems();
-    x = std::max(std::min(x, Screen().Width() - Width()), 0);
-    y = std::max(std::min(y, Screen().Height() - Height()), 0);
+    const TRect screen = Screen().MonitorAt({x, y});
+    x = std::max(std::min(x, screen.Right - Width()), screen.Left);
+    y = std::max(std::min(y, screen.Bottom - Height()), screen.Top);
   }
   SelectAll(false);
   UpdateActionLinks();
+  if (Is(csDestroying)) return;
   SetVisible(true);
   ShowFloating({x, y});
   shown_ = true;
@@ -331,7 +348,8 @@ void TCoolWindowPopup::Execute(TObject*) {
        menu = menu == this || !menu->item_ ? nullptr : menu->item_->GetPopupWindow())
     inside = IsCursorInWindow(*menu);
   if (inside) {
-    if (TCoolItem* other = item_->GetCoolWindow()->GetSelectedItem(); other && other != item_)
+    if (TCoolItem* other = item_->GetCoolWindow() ? item_->GetCoolWindow()->GetSelectedItem() : nullptr;
+        other && other != item_)
       other->SetSelected(false);
     return item_->SetSelected(true);
   }
@@ -345,10 +363,7 @@ bool TCoolWindowPopup::IsShortCut(int key, TShiftState shift) {
   const TShortCut pressed = ::ShortCut(key, shift);
   if (pressed == scNone) return false;
   for (TCoolItem* item : Items())
-    if (item->ShortCut() == pressed && item->Enabled() && item->Visible()) {
-      TBusy busy(item);
-      return item->Click(), true;
-    }
+    if (item->ShortCut() == pressed && item->Enabled() && item->Visible()) return item->Click(), true;
   return false;
 }
 
@@ -364,16 +379,28 @@ bool TCoolWindowPopup::StaysFor(const TInput& input) {
   return false;
 }
 
-// A menu opens by itself when the mouse passes over its button. It must not swallow what somebody is writing.
+// A menu opens by itself when the mouse passes over its button. Until somebody has asked for it, nothing that is typed
+// is meant for it.
 bool TCoolWindowPopup::ListensToKeys(const TInput& input) const {
   if (!shown_) return false;
   if (Parent()) return TopForm(this) == Screen().ActiveForm();
   const TCoolWindowMain* bar = GetOwningMenuBar();
-  const bool writing = input.Target && input.Target->ControlStyle().Has(csTakesText);
-  return !writing || input.Key == VK_ESCAPE || (bar && bar->Shown());
+  if (input.Key == VK_ESCAPE || (bar && bar->Shown())) return true;
+  const TCoolWindowPopup* first = this;
+  while (first->item_ && first->item_->GetPopupWindow()) first = first->item_->GetPopupWindow();
+  return first->asked_for_;
+}
+
+bool TCoolWindowPopup::LostItsForm() const {
+  return Parent() && owner_showed_ && !static_cast<const TCustomForm*>(Owner())->Showing();
 }
 
 bool TCoolWindowPopup::HandleInput(const TInput& input) {
+  if (LostItsForm()) {
+    if (TCustomForm* around = TopForm(this)) around->Hide();
+    return false;
+  }
+  if (shown_ && input.Kind == ikMouseDown && input.Target == this) asked_for_ = true;
   if (shown_ && StaysFor(input)) return false;
   if (shown_ && THookList::All().ClosesMenus(input)) return CloseMenu(), false;  // the press still arrives
   if (input.Kind != ikKeyDown) return false;
@@ -382,6 +409,7 @@ bool TCoolWindowPopup::HandleInput(const TInput& input) {
   if (IsShortCut(input.Key, input.Shift)) return true;
   bool handled = ListensToKeys(input);
   if (handled) KeyAction(input.Key, input.Shift);
+  if (Is(csDestroying)) return handled;
   int key = input.Key;
   OnKeyHandled(this, key, input.Shift, handled);
   return handled;
@@ -401,7 +429,7 @@ void TCoolWindowPopup::KeyAction(int key, TShiftState shift) {
       return item->Click();
     case VK_ESCAPE:
       ClosePopup();
-      if (item_ && item_->GetMainWindow()) bar->SetMode(bar->Shown(), true);
+      if (item_ && item_->GetMainWindow()) item_->GetMainWindow()->SetMode(item_->GetMainWindow()->Shown(), true);
       return;
     case VK_DOWN:
     case VK_UP: return SelectNextItem(key, key == VK_DOWN);
@@ -416,7 +444,7 @@ void TCoolWindowPopup::KeyAction(int key, TShiftState shift) {
     case VK_LEFT:
       if (!item_) return;
       ClosePopup();
-      if (item_ && item_->GetMainWindow()) bar->Navigate(key, shift);
+      if (item_ && item_->GetMainWindow()) item_->GetMainWindow()->Navigate(key, shift);
       return;
     default: ClickAccelerators(key);
   }

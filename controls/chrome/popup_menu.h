@@ -10,7 +10,7 @@
 // other keys are text.
 //
 // A Dockable menu has a band at its top by which it can be torn off: then it stays open in a window of its own until
-// that is closed.
+// that is closed, or the form that owns it.
 //
 // Items may stand inside the menu in a form's description. A menu that is a class with a description of its own is
 // created with New, as forms are.
@@ -23,10 +23,12 @@ class TCoolWindowPopup : public TCoolWindow {
   void PopupAtControl(const TControl& control, int x, int y);  // at a point of the control
   void ClosePopup();  // nothing when it is not shown. OnHide comes while it still is
 
-  // The item whose menu this is.
+  // The item whose menu this is. A menu never hangs below itself: with an item that stands in it, at any depth, it has
+  // none.
   TCoolItem* CoolItem() const { return item_; }
   void SetCoolItem(TCoolItem* item);
-  TCoolWindowMain* GetOwningMenuBar() const;  // the bar from which one gets here; null for a menu that stands alone
+  bool Holds(const TWinControl* window) const;  // the window is this menu or opens from it, at any depth
+  TCoolWindowMain* GetOwningMenuBar() const;    // the bar from which one gets here; null for a menu that stands alone
 
   // Pictures for checked items and checked radio items, in place of the usual signs.
   TBitmap& CheckedGlyph() { return checked_glyph_.Bitmap(); }
@@ -89,6 +91,7 @@ class TCoolWindowPopup : public TCoolWindow {
   bool ListensToKeys(const TInput& input) const;
   bool IsShortCut(int key, TShiftState shift);
   bool StaysFor(const TInput& input);
+  bool LostItsForm() const;  // a torn-off menu
   void CloseSubmenus();
   void CloseSoon();  // unless the mouse comes back
   void Execute(TObject*);
@@ -100,7 +103,9 @@ class TCoolWindowPopup : public TCoolWindow {
   TOwned<TTimer> timer_;
   int opacity_ = 128;
   TBorderStyle border_ = bsSingle;
-  TRef<TWinControl> opener_;  // was under the mouse when the menu opened
+  TRef<TWinControl> opener_;   // was under the mouse when the menu opened
+  bool owner_showed_ = false;  // when it was torn off
+  bool asked_for_ = false;     // opened by a click or a key, or used since; not by a mouse that passed
   bool transparent_ = false, closing_ = false, opener_pressed_ = false, dockable_ = false;
 };
 

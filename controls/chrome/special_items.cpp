@@ -94,22 +94,31 @@ bool TCoolBarItem::StaysSelected() const {
   return bar && bar->Shown() && !(bar->KeyboardMode() && IsCursorInWindow(*bar));
 }
 
-void TCoolBarItem::PaintContent(TCanvas& canvas, const TRect& rect, int margin) {
-  TItemContent content;
-  content.Caption = Caption();
-  content.Picture = GetItemGlyph();
-  content.PictureWidth = content.Picture.Width();
-  content.Enabled = Enabled();
-  content.Margin = content.Spacing = margin;
-  content.Rect = rect;
-  if (!GetMainWindow() || !GetMainWindow()->Vertical()) return DrawItemContent(canvas, content);
+void TCoolBarItem::PaintContent(TCanvas& canvas, const TRect& rect, int margin, TButtonLayout layout) {
+  const auto draw = [&](TCanvas& to, const TRect& place) {
+    if (layout != blGlyphLeft) {
+      TButtonFace face;
+      face.Glyph = GetItemGlyph();
+      face.Layout = layout;
+      face.Margin = face.Spacing = margin;
+      return face.Draw(to, place, Caption(), bsUp);
+    }
+    TItemContent content;
+    content.Caption = Caption();
+    content.Picture = GetItemGlyph();
+    content.PictureWidth = content.Picture.Width();
+    content.Enabled = Enabled();
+    content.Margin = content.Spacing = margin;
+    content.Rect = place;
+    DrawItemContent(to, content);
+  };
+  if (!GetMainWindow() || !GetMainWindow()->Vertical()) return draw(canvas, rect);
   TBitmap upright = TBitmap::Clear(rect.Height(), rect.Width());
   {
     const auto part = upright.Canvas();
     part->SetMirrored(canvas.Mirrored());
     part->Font = canvas.Font;
-    content.Rect = {0, 0, rect.Height(), rect.Width()};
-    DrawItemContent(*part, content);
+    draw(*part, {0, 0, rect.Height(), rect.Width()});
   }
   canvas.Draw(rect.Left, rect.Top, RotateBitmap(upright, 0));
 }
@@ -132,11 +141,11 @@ TPoint TCoolItemMain2000::GetPopupPoint() const {
   const bool vertical = GetMainWindow() && GetMainWindow()->Vertical();
   TPoint at = ClientToScreen(vertical ? TPoint{Width(), 0} : TPoint{0, Height()});
   if (UseRightToLeftAlignment() && !vertical) at.X += Width() - menu.Width();
-  if (at.X + menu.Width() > Screen().Width())
-    at.X = vertical ? at.X - menu.Width() - Width() : Screen().Width() - menu.Width();
-  if (at.Y + menu.Height() > Screen().Height())
-    at.Y = vertical ? Screen().Height() - menu.Height() : at.Y - menu.Height() - Height();
-  return {std::max(at.X, 0), std::max(at.Y, 0)};
+  const TRect screen = Screen().MonitorAt(ClientToScreen({0, 0}));
+  if (at.X + menu.Width() > screen.Right) at.X = vertical ? at.X - menu.Width() - Width() : screen.Right - menu.Width();
+  if (at.Y + menu.Height() > screen.Bottom)
+    at.Y = vertical ? screen.Bottom - menu.Height() : at.Y - menu.Height() - Height();
+  return {std::max(at.X, screen.Left), std::max(at.Y, screen.Top)};
 }
 
 void TCoolItemMain2000::Click() {
@@ -258,7 +267,8 @@ void TCoolItemTrigger::Click() {
   if (menu && menu->Shown() && Visible()) {
     THookList::All().ShowHiddenItems = true;
     menu->UpdateHiddenItems();
-    const TPoint at = menu->CoolItem() ? menu->CoolItem()->GetPopupPoint() : menu->BoundsRect().TopLeft();
+    const TCoolItem* above = menu->CoolItem();  // which the user may have put aside
+    const TPoint at = above && above->Parent() ? above->GetPopupPoint() : menu->BoundsRect().TopLeft();
     menu->Popup(at.X, at.Y);
   }
   inherited::Click();
@@ -382,5 +392,5 @@ void TCoolToolButton::PaintItem(TCanvas& canvas) {
     else
       DrawEdge(canvas, rect, down || Checked() ? edSunkenOuter : edRaisedInner);
   }
-  PaintContent(canvas, rect.Moved(down, down), margin_);
+  PaintContent(canvas, rect.Moved(down, down), margin_, layout_);
 }

@@ -32,8 +32,9 @@ class TCoolBarItem : public TCoolItem {
  protected:
   TGlyph* OwnGlyph() override { return &glyph_; }
   void Measure(TItemDimensions& dimensions) override;
-  bool StaysSelected() const override;                                // in menu mode
-  void PaintContent(TCanvas& canvas, const TRect& rect, int margin);  // upright on a vertical bar
+  bool StaysSelected() const override;  // in menu mode
+  // Upright on a vertical bar.
+  void PaintContent(TCanvas& canvas, const TRect& rect, int margin, TButtonLayout layout = blGlyphLeft);
 
  private:
   TGlyph glyph_;
@@ -138,7 +139,7 @@ class TCoolToolButton : public TCoolBarItem {
 
   bool Flat() const { return flat_; }
   void SetFlat(bool value) { Repaint(flat_, value); }
-  TButtonLayout Layout() const { return layout_; }  // kept for descriptions: the picture always comes first
+  TButtonLayout Layout() const { return layout_; }  // where the picture stands
   void SetLayout(TButtonLayout layout) { Repaint(layout_, layout); }
   int Margin() const { return margin_; }
   void SetMargin(int margin) { Repaint(margin_, margin); }

@@ -7,6 +7,7 @@
 #include "platform/core/text.h"
 
 PUBLISHED(TwwCustomCheckBox) {
+  PROPERTY(TabStop, true);
   PROPERTY(Controller, TValue(static_cast<TObject*>(nullptr)));
   PROPERTY(DisableThemes, false);
   PROPERTY(AlwaysTransparent, false);

@@ -51,7 +51,7 @@ std::string Second(const std::string& line) {
 // --- TwwPopupListbox ----------------------------------------------------------------------------------------
 
 TwwPopupListbox::TwwPopupListbox(TwwDBCustomComboBox* combo) : TDropDownList(combo), combo_(*combo) {
-  OnPick = [this] { combo_.CloseUp(true); };
+  OnPick = [this] { combo_.PickRow(); };
 }
 
 void TwwPopupListbox::DrawItem(TCanvas& canvas, int index, const TRect& rect, bool selected) {
@@ -267,7 +267,13 @@ void TwwDBCustomComboBox::DropDown() {
   Invalidate();
 }
 
+void TwwDBCustomComboBox::PickRow() {
+  picked_ = true;
+  CloseUp(true);
+}
+
 void TwwDBCustomComboBox::CloseUp(bool accept) {
+  const bool picked = std::exchange(picked_, false) && accept;
   if (!IsDroppedDown()) return;
   if (Capture() == &list_) SetCapture(nullptr);
   const int chosen = list_.ItemIndex();
@@ -277,9 +283,10 @@ void TwwDBCustomComboBox::CloseUp(bool accept) {
     PutText(text_at_drop_down_);
     SetModified(modified_at_drop_down_);
   }
-  // A text of one's own stays, whatever line it led to.
-  const bool own_text = typed_ && CanTypeText();
+  // A text of one's own stays, whatever line it led to, unless that is picked.
+  const bool own_text = typed_ && CanTypeText() && !picked;
   if (accept && chosen >= 0 && !own_text && list_.Items()[chosen] != Text() && !ReadOnly()) SelectComboItem(chosen);
+  by_choice_ = picked || (accept && Text() != text_at_drop_down_);
   if (accept && Text() != text_at_drop_down_) RememberText();
   if (Focused()) SelectAll();
   if (auto* combo = dynamic_cast<TwwDBComboBox*>(this)) OnCloseUp(combo, accept);
@@ -365,6 +372,10 @@ bool TwwDBCustomComboBox::ChildKey(int key, TShiftState shift) {
 
 void TwwDBCustomComboBox::KeyDown(int& key, TShiftState shift) {
   const bool plain = (shift * TShiftState{ssAlt, ssCtrl}).Empty();
+  if (key == VK_RETURN && !shift.Has(ssAlt)) {
+    if (IsDroppedDown()) return key = 0, PickRow();
+    by_choice_ = true;
+  }
   if (auto_drop_down_ && !IsDroppedDown() && plain && IsTextEditKey(key) && key != VK_BACK && key != VK_DELETE &&
       !ReadOnly())
     DropDown();
@@ -448,7 +459,10 @@ void TwwDBCustomComboBox::CharAction(char character) {
 }
 
 void TwwDBCustomComboBox::DoCut() {
-  if (style_ != csDropDownList && !IsOwnerDraw()) inherited::DoCut();
+  if (style_ != csDropDownList && !IsOwnerDraw()) return inherited::DoCut();
+  if (!allow_clear_key_ || Text().empty()) return;
+  CopyToClipboard();
+  SelectComboItem(-1);
 }
 
 void TwwDBCustomComboBox::DoPaste() {

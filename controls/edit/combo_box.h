@@ -86,6 +86,11 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   void CloseUp(bool accept) override;  // without accept the text is again what it was when the list opened
   bool IsDroppedDown() const override { return drop_down_.Shown(); }
 
+  // Of the list that closes or has closed last: whether a row was picked with the mouse or Enter, or the text is
+  // another one than at the opening. OnCloseUp also says True when somebody has only looked and gone on with Tab. Enter
+  // chooses what stands in the closed combo, too.
+  bool ClosedByChoice() const { return by_choice_; }
+
   bool GetMappedDisplayText(const std::string& value, std::string& text) override;
 
   TNotifyEvent OnDropDown;
@@ -133,6 +138,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   int FindStart(std::string_view text);   // the first line behind the newest entries that begins so
   void PutText(const std::string& text);  // as if it were typed
   void ListClick(TObject*);
+  void PickRow();
   void RememberText();
   void CompleteText(char& key);
   void GoToTyped(char typed);
@@ -148,7 +154,8 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   TComboBoxStyle style_ = csDropDown;
   bool map_list_ = false, two_columns_ = false, allow_clear_key_ = false, auto_drop_down_ = false,
        show_match_text_ = false, disable_list_ = false, type_ahead_ = false;
-  bool items_changed_ = true, closing_ = false, typed_ = false, modified_at_drop_down_ = false;
+  bool items_changed_ = true, closing_ = false, typed_ = false, modified_at_drop_down_ = false, picked_ = false,
+       by_choice_ = false;
 };
 
 class TwwDBComboBox : public TwwDBCustomComboBox {

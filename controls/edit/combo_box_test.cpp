@@ -156,6 +156,51 @@ TEST_F(Combo, ATypedTextStaysWhateverTheListHas) {
   EXPECT_EQ(combo.ItemIndex(), -1);
 }
 
+TEST_F(Combo, EnterTakesTheMarkedLine) {
+  form->Show();
+  combo.SetFocus();
+  TypeKey(VK_F4);
+  TypeText("St");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(combo.Text(), "Star");
+}
+
+// What OnCloseUp alone does not tell: whether somebody has chosen, or only looked.
+TEST_F(Combo, TellsAChoiceFromALook) {
+  bool chosen = false;
+  combo.OnCloseUp = [&](TwwDBComboBox* box, bool) { chosen = box->ClosedByChoice(); };
+  form->Show();
+  const struct {
+    std::vector<int> keys;
+    bool choice;
+  } cases[] = {{{VK_F4}, false},          {{VK_TAB}, false},        {{VK_ESCAPE}, false},         {{VK_RETURN}, true},
+               {{VK_DOWN, VK_TAB}, true}, {{VK_DOWN, VK_F4}, true}, {{VK_DOWN, VK_ESCAPE}, false}};
+  for (const auto& [keys, choice] : cases) {
+    combo.SetText("Clover");
+    combo.SetFocus();
+    TypeKey(VK_F4);
+    for (const int key : keys) TypeKey(key);
+    EXPECT_EQ(chosen, choice) << keys.front() << "..." << keys.back();
+  }
+  for (const bool row : {true, false}) {
+    combo.SetText("Clover");
+    combo.SetFocus();
+    TypeKey(VK_F4);
+    row ? Click(List(combo), 20, 18 + 5) : Click(*form, 250, 250);
+    EXPECT_EQ(chosen, row) << "the same value again, but clicked";
+  }
+}
+
+TEST_F(Combo, OfTwoLinesWithOneTextTheChosenOneCounts) {
+  combo.Items().Insert(1, "Star");
+  form->Show();
+  combo.SetFocus();
+  TypeKey(VK_F4);
+  Click(List(combo), 20, 18 * 3 + 5);
+  EXPECT_EQ(combo.Text(), "Star");
+  EXPECT_EQ(combo.ItemIndex(), 3);
+}
+
 TEST_F(Combo, ItemIndexFollowsTheText) {
   form->Show();
   combo.SetFocus();

@@ -255,6 +255,24 @@ void TwwDBCustomDateTimePicker::PutText(const std::string& text) {
   Invalidate();
 }
 
+namespace {
+
+// "2026-05-17", as spreadsheets write it in every country.
+std::optional<TDateTime> ScanStandardDate(std::string_view text, int& pos) {
+  int parts[3];
+  for (std::size_t i = 0, at = 0; i < 3; ++i, ++at) {
+    const std::size_t end = std::min(text.find_first_not_of("0123456789", at), text.size());
+    if (i == 0 ? end != 4 : end == at || end > at + 2) return {};
+    parts[i] = StrToIntDef(text.substr(at, end - at), 0);
+    pos = static_cast<int>(end);
+    if (i < 2 && (end == text.size() || text[at = end] != '-')) return {};
+  }
+  if (!IsDate(parts[0], parts[1], parts[2])) return {};
+  return EncodeDate(parts[0], parts[1], parts[2]);
+}
+
+}  // namespace
+
 std::optional<TwwDBCustomDateTimePicker::TState> TwwDBCustomDateTimePicker::ReadText(const std::string& text) const {
   const std::string_view trimmed = Trim(text);
   if (trimmed.empty()) return TState{};
@@ -266,7 +284,8 @@ std::optional<TwwDBCustomDateTimePicker::TState> TwwDBCustomDateTimePicker::Read
     return TState{Join(now_.value, *time), false};
   }
   if (trimmed == Copied().text && DateOf(Copied().value)) return TState{Copied().value, false};
-  const auto date = ScanDate(trimmed, pos, epoch_);
+  auto date = ScanStandardDate(trimmed, pos);
+  if (!date) date = ScanDate(trimmed, pos = 0, epoch_);
   if (!date || !DateOf(*date)) return {};
   const auto time = at_end() ? 0 : ScanTime(trimmed, pos);
   if (!time || !at_end()) return {};
@@ -363,7 +382,8 @@ void TwwDBCustomDateTimePicker::DataChange(TObject*) {
 void TwwDBCustomDateTimePicker::UpdateData(TObject*) {
   TField* field = Field();
   if (!field || !Modified() || !TakesTypingNow(link_)) return;
-  if (!ApplyTypedText()) throw EAbort("");  // it has said why
+  if (!SettleDate()) throw EAbort("");  // it has said why
+  if (!Modified()) return;
   const TState state = now_;
   const TDateTime before = field->IsNull() ? 0 : field->AsDateTime();
   if (IsTimeOnly() && IsDateTime()) {
@@ -391,7 +411,7 @@ void TwwDBCustomDateTimePicker::Enter() {
 }
 
 void TwwDBCustomDateTimePicker::Exit() {
-  if (!ApplyTypedText() && CanFocus()) return SetFocus();
+  if (!SettleDate() && CanFocus()) return SetFocus();
   const bool modified = Modified();
   try {
     link_.UpdateRecord();
@@ -475,8 +495,7 @@ void TwwDBCustomDateTimePicker::DoCut() {
 
 void TwwDBCustomDateTimePicker::DoPaste() {
   if (!BeginEdit()) return Beep();
-  const std::string text = ClipboardText().value_or("");
-  const auto read = ReadText(text.substr(0, text.find_first_of("\r\n")));
+  const auto read = ReadText(PastedText().value_or(""));
   if (!read || read->blank) return RefuseInput(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
   if (!IsTimeOnly() && !InLimits(read->value)) return RefuseInput(*this, "That date is not allowed here.");
   StopTyping();
@@ -614,10 +633,12 @@ void TwwDBCustomDateTimePicker::DropDown() {
   calendar.SetCurrentDate(now_.value);
   drop_down_.Show(calendar);
   if (const TwwDTCalAlignment alignment = calendar_attributes_.Alignment(); alignment != wwdtaLeft) {
-    const int left = ClientToScreen({0, 0}).X - ClientArea().Left;
+    const TPoint corner = ClientToScreen({0, 0});
+    const int left = corner.X - ClientArea().Left;
     const int room = Width() - button_.Area() - calendar.Width();
-    const int most = Screen().WorkArea().Right - calendar.Width();
-    calendar.SetLeft(std::max(0, std::min(left + (alignment == wwdtaRight ? room : room / 2), most)));
+    const TRect screen = Screen().AreaAt(corner);
+    const int most = screen.Right - calendar.Width();
+    calendar.SetLeft(std::max(screen.Left, std::min(left + (alignment == wwdtaRight ? room : room / 2), most)));
   }
   SelectWholeText();
   Invalidate();
@@ -642,7 +663,11 @@ void TwwDBCustomDateTimePicker::CloseUp(bool accept) {
 }
 
 void TwwDBCustomDateTimePicker::WriteFromCalendar(TDateTime day) {
-  if (!IsDroppedDown() || !BeginEdit()) return;
+  if (!BeginEdit()) return;
+  if (!IsDroppedDown()) {  // the question for a year has closed it
+    ChangeTo({Join(day, now_.value), false});
+    return SelectWholeText();
+  }
   now_ = {Join(day, now_.value), false};
   UpdateText();
   SetModifiedState(true);

@@ -79,7 +79,7 @@ class TwwDTInterval : public TPersistent {
 // digits and letters go there as they are typed, separators and the arrows go on to the next one, Up, Down, + and -
 // step it. So "6/14/2025" and "14.6.25" can be typed as they are written. What the part cannot be is refused at the
 // character. The button, F4 and Alt+Down open a calendar.
-class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
+class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, public TValueField {
   CLASS_OF(TwwDBCustomDateTimePicker, TCustomEdit)
  public:
   explicit TwwDBCustomDateTimePicker(TComponent* owner);
@@ -112,6 +112,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   bool ReadOnly() const { return link_.ReadOnly(); }
   void SetReadOnly(bool value);
   bool EditCanModify() const;
+  bool HoldsValue() const override { return true; }
   virtual bool CanEdit() const;  // its record is being edited, or its field is a computed one that may be typed into
 
   const std::string& ImeMode() const { return ime_mode_; }  // both stored only: the desktop chooses the input method
@@ -271,8 +272,10 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl {
   void StopTyping();
   int TypedNumber(const TDateSubField& field, const std::string& digits) const;
   bool FitsIn(const TDateSubField& field, int number, TParts& parts, std::string& reason) const;
+  std::optional<TDate> NearestAllowed(const TDate& date, bool free_day, bool free_month, bool free_year) const;
   TDateTime TypedValue() const;
   bool ApplyTypedText();  // false: refused, and the value from before shows
+  bool SettleDate();      // when it is left or posted: also what is left of one that was refused half way
   TDateTime Encode(const TParts& parts) const;
   static TParts Decode(TDateTime value) { return {DecodeDate(value), DecodeTime(value)}; }
   static TDateTime Join(TDateTime day, TDateTime time);

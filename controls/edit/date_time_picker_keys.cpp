@@ -11,7 +11,6 @@
 
 namespace {
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsLetter(char c) { return UpperCase(c) != LowerCase(c); }
 bool IsLeapYear(int year) { return DaysInMonth(year, 2) == 29; }
 
@@ -102,7 +101,29 @@ int TwwDBCustomDateTimePicker::TypedNumber(const TDateSubField& field, const std
   return field.Kind() == 'y' && digits.size() < 3 ? ExpandTwoDigitYear(number, epoch_) : number;
 }
 
-// Puts the number into its part. What has been typed just before holds; the rest of the date may follow.
+// The allowed day nearest to this one that has other parts only where they are free.
+std::optional<TDate> TwwDBCustomDateTimePicker::NearestAllowed(const TDate& date, bool free_day, bool free_month,
+                                                               bool free_year) const {
+  const TDateTime min = EffectiveMin(), max = EffectiveMax(), wanted = EncodeDate(date.Year, date.Month, 1) + date.Day;
+  const int first_year = DecodeDate(min).Year, last_year = DecodeDate(max).Year;
+  const int middle = std::clamp(date.Year, first_year, last_year), span = free_year ? 8 : 0;  // with a leap year
+  std::optional<TDateTime> nearest;
+  for (int year = std::max(middle - span, first_year); year <= std::min(middle + span, last_year); ++year)
+    for (int month = free_month ? 1 : date.Month; month <= (free_month ? 12 : date.Month); ++month) {
+      if (!free_year && year != date.Year) continue;
+      const int days = DaysInMonth(year, month);
+      const TDateTime start = EncodeDate(year, month, 1);
+      const TDateTime low = std::max(min, start), high = std::min(max, start + days - 1);
+      TDateTime day = start + std::min(date.Day, days) - 1;
+      if (free_day) day = std::max(low, std::min(day, high));
+      if (low > high || day < low || day > high || (!free_day && date.Day > days)) continue;
+      if (!nearest || std::abs(day - wanted) < std::abs(*nearest - wanted)) nearest = day;
+    }
+  return nearest ? std::optional(DecodeDate(*nearest)) : std::nullopt;
+}
+
+// Puts the number into its part. What has been typed just before holds; the rest of the date may follow, so only what
+// no rest can save is refused.
 bool TwwDBCustomDateTimePicker::FitsIn(const TDateSubField& field, int number, TParts& parts,
                                        std::string& reason) const {
   auto& [year, month, day] = parts.date;
@@ -141,11 +162,13 @@ bool TwwDBCustomDateTimePicker::FitsIn(const TDateSubField& field, int number, T
       break;
     default: return refuse("No number fits here.");
   }
-  if (day > DaysInMonth(year, month)) return refuse(OnlyDays(year, month));
+  const bool within = year >= DecodeDate(EffectiveMin()).Year && year <= DecodeDate(EffectiveMax()).Year;
+  if (day > DaysInMonth(year, month) && within) return refuse(OnlyDays(year, month));
   if (InLimits(Encode(parts))) return true;
-  const TDate nearest = DecodeDate(Clamped(Encode(parts)));
-  if (field.Kind() == 'm' && !day_typed_ && nearest.Month == month && nearest.Year == year) {
-    day = nearest.Day;
+  const auto follows = [&](char kind) { return StandsBefore(field.Kind(), kind); };
+  const bool free_day = follows('d') || (field.Kind() == 'm' && !day_typed_);
+  if (const auto allowed = NearestAllowed(parts.date, free_day, follows('m'), follows('y'))) {
+    parts.date = *allowed;
     return true;
   }
   return refuse(Encode(parts) < EffectiveMin() ? Format("The first day here is %s.", DateToStr(EffectiveMin()))
@@ -182,6 +205,12 @@ bool TwwDBCustomDateTimePicker::ApplyTypedText() {
   }
   SelectSubField(current_);
   return fits;
+}
+
+bool TwwDBCustomDateTimePicker::SettleDate() {
+  if (!IsCutShort(*this)) return ApplyTypedText();
+  TakeBack();
+  return true;
 }
 
 // The digits so far stand in place of the part, with the caret behind them.
@@ -525,7 +554,7 @@ bool TwwDBCustomDateTimePicker::ChildKey(int key, TShiftState shift) {
   if (!alt && IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE)) return false;
   if (key == VK_ESCAPE && shift.Empty() && Modified()) return false;  // takes back; the next one is the dialog's
   if (key == VK_TAB) CloseUp(true);
-  if (key == VK_RETURN && !ApplyTypedText()) return true;
+  if (key == VK_RETURN && !SettleDate()) return true;
   return inherited::ChildKey(key, shift);
 }
 
@@ -578,7 +607,7 @@ void TwwDBCustomDateTimePicker::KeyPress(char& key) {
     if (IsInGrid(*this) && Parent()->CanFocus()) Parent()->SetFocus();
     return;
   }
-  if (typed == VK_RETURN) return void(ApplyTypedText());
+  if (typed == VK_RETURN) return void(SettleDate());
   if (typed == VK_TAB) return;
   if (!BeginEdit()) return Beep();
   if (!erases) return TypeChar(typed);

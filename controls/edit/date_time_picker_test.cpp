@@ -62,6 +62,22 @@ struct DatePicker : testing::Test {
   }
 };
 
+struct TSeen : TwwPopupCalendar {  // only to reach HitAt
+  static TPoint Year(TwwPopupCalendar& calendar) {
+    for (int x = 0; x < calendar.ClientWidth(); ++x)
+      if ((calendar.*&TSeen::HitAt)({x, 12}).Part == cpTitleYear) return {x, 12};
+    return {};
+  }
+  static TPoint Day(TwwPopupCalendar& calendar, int day) {
+    for (int y = 50; y < calendar.ClientHeight(); y += 4)
+      for (int x = 0; x < calendar.ClientWidth(); x += 4)
+        if (const TCalendarHit hit = (calendar.*&TSeen::HitAt)({x, y});
+            hit.Part == cpDay && hit.Day == day && hit.Month == DecodeDate(calendar.Date()).Month)
+          return {x, y};
+    return {};
+  }
+};
+
 TEST_F(DatePicker, ACalculatedFieldCanBeTypedInto) {
   table.FieldDefs().Add({"Days", ftInteger});
   table.AddRecord({3});
@@ -151,10 +167,10 @@ TEST_F(DatePicker, PartsAreTestedAsTheyAreTyped) {
                {"dd/mm/yyyy", june, "4", "04/06/2004"},
                {"mm/dd/yyyy", EncodeDate(2004, 1, 31), "02", "02/29/2004"},
                {"mm/dd/yyyy", EncodeDate(2003, 2, 15), ">29", "02/29/2004"},
-               {"mm/dd/yyyy", june, ">31|", "06/03/2004"},  // refused: the 3 alone is left
-               {"mm/dd/yyyy", june, "13|", "01/15/2004"},
+               {"mm/dd/yyyy", june, ">31|", "06/15/2004"},  // refused: the 3 alone is no day that anybody typed
+               {"mm/dd/yyyy", june, "13|", "06/15/2004"},
                {"dd/mm/yyyy", june, "3102", "29/02/2004"},       // as much as the month has
-               {"dd/mm/yyyy", june, "29022003|", "29/02/2004"},  // and no such year
+               {"dd/mm/yyyy", june, "29022003|", "15/06/2004"},  // and no such year
                {"dd/mm/yy", june, ">>49", "15/06/49"},
                {"mm/dd/yyyy", june, ">>1>", "06/15/2001"},
                {"mm/dd/yyyy", june, ">>199>", "06/15/2004"},
@@ -192,6 +208,71 @@ TEST_F(DatePicker, HoldsTheDialogForADateThatIsNotTheTypedOne) {
     EXPECT_TRUE(ShownHint().starts_with(one.reason)) << one.typed << ": " << ShownHint();
     EXPECT_EQ(picker.Text() == one.typed, !*one.reason) << picker.Text();
   }
+}
+
+// Nor where no Ok leads back to it.
+TEST_F(DatePicker, StoresNoOtherDateThanTheTypedOne) {
+  const TDateTime day = EncodeDate(2004, 6, 15);
+  Bind("Day", day);
+  const TField& field = table.FieldByName("Day");
+  for (const char* typed : {"2/30/2025", "17/5/2025", "2025-05-18", "2 ponies came"}) {
+    picker.SetFocus();
+    TypeText(typed);
+    EXPECT_NE(ShownHint(), "") << typed;
+    TypeKey(VK_TAB);
+    EXPECT_EQ(field.AsDateTime(), day) << typed;
+    picker.SetFocus();
+    TypeText(typed);
+    table.Post();
+    EXPECT_EQ(field.AsDateTime(), day) << typed << ", posted";
+    EXPECT_EQ(picker.Text(), "6/15/2004");
+  }
+  TypeText("2/30");
+  TypeKey(VK_LEFT);  // who goes back means what stands there then
+  TypeText("3/30/2025");
+  button.SetFocus();
+  EXPECT_EQ(field.AsDateTime(), EncodeDate(2025, 3, 30));
+}
+
+TEST_F(DatePicker, LimitsRefuseOnlyWhatNoRestCanSave) {
+  struct {
+    const char *format, *min, *max, *before, *typed, *shown;
+  } cases[] = {{"m/d/yyyy", "", "6/11/2025", "", "12/25/2024", "12/25/2024"},
+               {"d/m/yyyy", "6/15/2025", "", "6/20/2025", "5/7/2025", "5/7/2025"},
+               {"m/d/yyyy", "", "", "3/4/1850", "5/7/2020", "5/7/2020"},
+               {"m/d/yyyy", "6/15/2025", "6/20/2025", "6/16/2025", "6/18/2025", "6/18/2025"},
+               {"m/d/yyyy", "6/15/2025", "6/20/2025", "6/16/2025", "7", "6/16/2025"}};
+  for (const auto& one : cases) {
+    const auto date = [](const char* text) { return *text ? StrToDate(text) : 0; };
+    picker.SetMinDate(0);
+    picker.SetMaxDate(date(one.max));
+    picker.SetMinDate(date(one.min));
+    picker.SetUnboundDataType(wwDTEdtDate);
+    picker.SetDisplayFormat(one.format);
+    try {
+      picker.SetDateTime(date(one.before));
+    } catch (const EDateTimeError&) {  // shown all the same
+    }
+    picker.SetFocus();
+    TypeText(one.typed);
+    button.SetFocus();
+    EXPECT_EQ(picker.Text(), one.shown) << one.typed;
+  }
+}
+
+TEST_F(DatePicker, TakesTheYearThatItsCalendarAsksFor) {
+  Edits("", EncodeDate(2004, 2, 29));
+  picker.CalendarAttributes().PopupYearOptions().SetShowEditYear(true);
+  TypeKey(VK_F4);
+  const TPoint year = TSeen::Year(*picker.Calendar());
+  AnswerMenu([](TPopupMenu& menu) {
+    EXPECT_EQ(menu.Items()[menu.Items().Count() - 1]->Caption(), "2009");
+    ChooseItem(menu, menu.Items()[0]->Caption());
+  });
+  AnswerModal([](TCustomForm&) { TypeText("2010\r"); });
+  Click(*picker.Calendar(), year.X, year.Y);
+  Settle();
+  EXPECT_EQ(picker.Text(), "2/28/2010");
 }
 
 TEST_F(DatePicker, SaysWhyItRefuses) {
@@ -311,6 +392,10 @@ TEST_F(DatePicker, ClearsCutsPastesAndUndoes) {
     TypeKey('V', ctrl);
     EXPECT_EQ(picker.Date(), day) << text;
   }
+  SetClipboardText("\t2026-05-17 \r\n");
+  TypeKey('V', ctrl);
+  EXPECT_EQ(picker.Date(), EncodeDate(2026, 5, 17)) << "from a spreadsheet";
+  TypeKey('Z', ctrl);
   SetClipboardText("Jan 2, 03");
   TypeKey('C', ctrl);
   EXPECT_EQ(ClipboardText(), "7/4/2004") << "also while one part is marked";
@@ -425,17 +510,6 @@ TEST_F(DatePicker, ARefusedRecordKeepsTheFocus) {
 }
 
 // --- Mouse and calendar -------------------------------------------------------------------------------------
-
-struct TSeen : TwwPopupCalendar {  // only to reach HitAt
-  static TPoint Day(TwwPopupCalendar& calendar, int day) {
-    for (int y = 50; y < calendar.ClientHeight(); y += 4)
-      for (int x = 0; x < calendar.ClientWidth(); x += 4)
-        if (const TCalendarHit hit = (calendar.*&TSeen::HitAt)({x, y});
-            hit.Part == cpDay && hit.Day == day && hit.Month == DecodeDate(calendar.Date()).Month)
-          return {x, y};
-    return {};
-  }
-};
 
 TEST_F(DatePicker, AClickMarksThePartUnderIt) {
   Edits("mm/dd/yyyy", EncodeDate(2004, 7, 4));

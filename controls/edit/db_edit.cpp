@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "controls/edit/amount.h"
 #include "controls/edit/combo_button.h"
 #include "controls/services/component_places.h"
 #include "controls/services/date_text.h"
@@ -305,7 +306,7 @@ void TwwDBCustomEdit::LinkDataChange(TObject*) {
   }
   UpdateWindowReadOnly();
   SetModified(false);
-  other_sign_typed_ = false;
+  unsettled_ = false;
 }
 
 void TwwDBCustomEdit::LinkFocusControl(TObject*) {
@@ -354,10 +355,16 @@ bool TwwDBCustomEdit::IsMemoField() const {
   return blob && (blob->DataType() == ftMemo || blob->DataType() == ftOraBlob || blob->DataType() == ftOraClob);
 }
 
-bool TwwDBCustomEdit::IsDateEdit() const { return dynamic_cast<TDateField*>(Field()) || unbound_type_ == wwEdtDate; }
-bool TwwDBCustomEdit::IsTimeEdit() const { return dynamic_cast<TTimeField*>(Field()) || unbound_type_ == wwEdtTime; }
+bool TwwDBCustomEdit::IsDateEdit() const {
+  return Field() ? dynamic_cast<TDateField*>(Field()) != nullptr : unbound_type_ == wwEdtDate;
+}
+
+bool TwwDBCustomEdit::IsTimeEdit() const {
+  return Field() ? dynamic_cast<TTimeField*>(Field()) != nullptr : unbound_type_ == wwEdtTime;
+}
+
 bool TwwDBCustomEdit::IsDateTimeEdit() const {
-  return dynamic_cast<TDateTimeField*>(Field()) || unbound_type_ == wwEdtDateTime;
+  return Field() ? dynamic_cast<TDateTimeField*>(Field()) != nullptr : unbound_type_ == wwEdtDateTime;
 }
 
 std::string TwwDBCustomEdit::GetDisplayFormat() const {
@@ -414,7 +421,10 @@ void TwwDBCustomEdit::SetModifiedFlag(bool value) {
 void TwwDBCustomEdit::Change() {
   if (!filling_ && !Is(csLoading)) {
     // Without a field, a text that the program sets is what Escape comes back to.
-    if (!Field() && !Modified()) saved_text_ = Text();
+    if (!Field() && !Modified()) {
+      saved_text_ = Text();
+      if (!Focused()) ForgetRefusals(*this);
+    }
     if (Field() ? FieldTakesText() : IsTextTheValue()) SetModifiedFlag(true);
   }
   inherited::Change();
@@ -721,64 +731,69 @@ void TwwDBCustomEdit::KeyPress(char& key) {
 
 void TwwDBCustomEdit::CharAction(char character) {
   const bool full = MaxLength() > 0 && static_cast<int>(EditText().size()) - SelLength() >= MaxLength();
-  if (IsTextCharacter(character) && full && !WindowReadOnly())
-    return RefuseInput(*this, Format("No more than %d characters fit here.", MaxLength()));
-  inherited::CharAction(character);
+  if (!IsTextCharacter(character) || !full || WindowReadOnly()) return inherited::CharAction(character);
+  if (!unsettled_) return RefuseInput(*this, Format("No more than %d characters fit here.", MaxLength()));
+  ReplaceSelection({character});  // the signs of an amount do not count
 }
 
-// --- TwwDBCustomEdit: the other decimal sign ----------------------------------------------------------------
+// --- TwwDBCustomEdit: amounts -------------------------------------------------------------------------------
 
-namespace {
-
-char OtherDecimalSign() { return Locale().DecimalSeparator == '.' ? ',' : '.'; }
-
-constexpr std::string_view digits = "0123456789";
-
-}  // namespace
+bool TwwDBCustomEdit::IsNumber() const {
+  std::string mapped;
+  if (!IsTextEditable() || const_cast<TwwDBCustomEdit*>(this)->GetMappedDisplayText("", mapped)) return false;
+  return Field() ? dynamic_cast<const TNumericField*>(Field()) != nullptr : !GetDisplayFormat().empty();
+}
 
 bool TwwDBCustomEdit::TakesFractions() const {
-  return dynamic_cast<const TNumericField*>(Field()) && Field()->IsValidChar(Locale().DecimalSeparator);
+  return Field() && IsNumber() && Field()->IsValidChar(Locale().DecimalSeparator);
 }
 
-bool TwwDBCustomEdit::IsOtherDecimalSign(char character) const {
-  return character == OtherDecimalSign() && TakesFractions() && !IsMasked() && IsTextEditable();
+// Behind the decimal sign, as the mask, the format or money has it.
+int TwwDBCustomEdit::Decimals() const {
+  constexpr int any = 15;
+  if (HasPictureMask()) {
+    const TwwPictureValidator validator(GetPicture().MaskInUse());
+    int fit = 0;
+    for (std::string number = std::string("1") + Locale().DecimalSeparator + '1'; fit < any; number += '1', ++fit)
+      if (std::string tried = number; validator.Picture(tried, false) == pmrError) break;
+    return fit;
+  }
+  const std::string format = GetDisplayFormat(), positive = format.substr(0, format.find(';'));
+  if (format.empty()) return Field() && Field()->DataType() == ftCurrency ? 2 : any;
+  const std::size_t point = std::min(positive.find('.'), positive.size() - 1);
+  return static_cast<int>(std::min(positive.find_first_not_of("0#", point + 1), positive.size()) - point) - 1;
 }
 
-// While the other sign stands in the text, no mask can judge it: digits and signs are taken as they come.
+// No mask can judge an amount before it is whole: its signs and digits are taken as they come.
 bool TwwDBCustomEdit::TakesUnsettled(std::string_view typed) {
-  const char other = OtherDecimalSign();
-  if (!IsOtherDecimalSign(other) || typed.find_first_not_of("0123456789.,") != typed.npos) return false;
+  const auto fits = [](char c) { return IsDigit(c) || c == Locale().DecimalSeparator || IsAmountSign(c); };
+  if (IsMasked() || !TakesFractions() || !std::all_of(typed.begin(), typed.end(), fits)) return false;
   std::string stays = EditText();
   stays.erase(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()));
-  other_sign_typed_ = typed.find(other) != typed.npos || (other_sign_typed_ && stays.find(other) != stays.npos);
-  return other_sign_typed_;
+  unsettled_ = std::any_of(typed.begin(), typed.end(), IsAmountSign) ||
+               (unsettled_ && std::any_of(stays.begin(), stays.end(), IsAmountSign));
+  return unsettled_;
 }
 
 std::optional<std::string> TwwDBCustomEdit::SettledText() const {
-  std::string text = Text();
-  const std::size_t sign = other_sign_typed_ ? text.find(OtherDecimalSign()) : text.npos;
-  if (sign == text.npos) return text;
-  const std::size_t places = text.size() - sign - 1;
-  text[sign] = Locale().DecimalSeparator;
-  if (places < 1 || places > 2 || text.find_first_not_of(digits, sign + 1) != text.npos || !TryStrToFloat(text))
-    return {};
-  return text;
+  const std::string& text = Text();
+  const bool signs = unsettled_ && std::any_of(text.begin(), text.end(), IsAmountSign);
+  return signs ? PlainAmount(text, Decimals()) : text;
 }
 
 bool TwwDBCustomEdit::SettleNumber() {
+  if (HoldsValue() && IsCutShort(*this)) Reset();
   if (!Modified() || Text().empty()) return true;
-  const bool number = dynamic_cast<const TNumericField*>(Field()) && IsTextEditable();
-  if (number && Text().find_first_not_of("+-.,") == std::string::npos) {
-    RefuseInput(*this, "Only a number fits here.");
-    return false;
-  }
+  const auto refuse = [this](const std::string& reason) { return RefuseInput(*this, reason), false; };
+  if (IsNumber() && Text().find_first_not_of("+-.,") == std::string::npos) return refuse("Only a number fits here.");
   const std::optional<std::string> text = SettledText();
-  if (!text) {
-    RefuseInput(*this,
-                Format("This can be read in more than one way.\nPlease write it like %s.", FloatToFixed(1250.5, 2)));
-    return false;
-  }
-  if (*text != Text()) ReplaceText(*text);
+  if (!text && std::none_of(Text().begin(), Text().end(), IsDigit)) return refuse("Only a number fits here.");
+  if (!text)
+    return refuse(Format("This can be read in more than one way.\nPlease write it like %s.", FloatToFixed(1250.5, 2)));
+  if (*text == Text()) return true;
+  if (const std::string reason = WhyNotAll(*text); !reason.empty()) return refuse(reason);
+  ReplaceText(*text);
+  unsettled_ = false;
   return true;
 }
 
@@ -793,33 +808,36 @@ void TwwDBCustomEdit::DoCut() {
 void TwwDBCustomEdit::DoUndo() {
   if (!CanUndo() || !BeginEdit()) return;
   inherited::DoUndo();
-  other_sign_typed_ = IsOtherDecimalSign(OtherDecimalSign()) && Text().find(OtherDecimalSign()) != std::string::npos;
+  unsettled_ = TakesFractions() && std::any_of(Text().begin(), Text().end(), IsAmountSign);
+}
+
+// Why the field cannot have this text; empty: it can.
+std::string TwwDBCustomEdit::WhyNotAll(std::string text) const {
+  if (MaxLength() > 0 && static_cast<int>(text.size()) > MaxLength())
+    return Format("No more than %d characters fit here.", MaxLength());
+  if (!HasPictureMask() || TwwPictureValidator(GetPicture().MaskInUse()).Picture(text, false) != pmrError) return "";
+  return "That text does not fit here.";
 }
 
 std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) {
-  const bool unsettled = TakesUnsettled(pasted);
+  if (TakesUnsettled(pasted)) return "";
   for (const char c : pasted)
-    if (const std::string reason = WhyNot(c); !reason.empty() && !unsettled) return reason;
-  if (MaxLength() > 0 && static_cast<int>(EditText().size() + pasted.size()) - SelLength() > MaxLength())
-    return Format("No more than %d characters fit here.", MaxLength());
-  if (!HasPictureMask() || unsettled) return "";
+    if (const std::string reason = WhyNot(c); !reason.empty()) return reason;
   std::string whole = EditText();
-  whole.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), pasted);
-  return TwwPictureValidator(GetPicture().MaskInUse()).Picture(whole, false) == pmrError
-             ? "That text does not fit here."
-             : "";
+  return WhyNotAll(whole.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), pasted));
 }
 
 // All of the text or nothing: a cut or garbled one would be stored unnoticed.
 void TwwDBCustomEdit::DoPaste() {
   if (!BeginEdit()) return Beep();
-  if (!IsMasked() && ClipboardText()) {
-    std::string text = *ClipboardText();
-    if (!MultiLine()) text.resize(std::min(text.find_first_of("\r\n"), text.size()));
-    if (const std::string reason = WhyNotPaste(text); !reason.empty()) return RefuseInput(*this, reason);
-  }
-  inherited::DoPaste();
-  if (HasPictureMask()) ApplyPictureToText();
+  const std::optional<std::string> text = IsMasked() ? std::nullopt : PastedText();
+  if (text)
+    if (const std::string reason = WhyNotPaste(*text); !reason.empty()) return RefuseInput(*this, reason);
+  if (text && !text->empty() && unsettled_)
+    ReplaceSelection(*text);
+  else
+    inherited::DoPaste();
+  if (HasPictureMask() && !unsettled_) ApplyPictureToText();
   if (OnCheckValue) CheckPictureText(Text());
 }
 

@@ -117,7 +117,7 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
 // An edit for a field of a dataset, or for itself without one. It shows the field as people read it ("$12.50"), and
 // with the focus as they type it ("12.50"). Typing puts the dataset into edit state; leaving writes exactly what the
 // edit shows, and raises, keeping the focus, for what the field cannot hold. Escape takes back.
-class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
+class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public TValueField {
   CLASS_OF(TwwDBCustomEdit, TwwCustomMaskEdit)
  public:
   explicit TwwDBCustomEdit(TComponent* owner);
@@ -149,7 +149,10 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
 
   bool IsDateEdit() const;
   bool IsTimeEdit() const;
-  bool IsDateTimeEdit() const;  // dates and times are, too
+  bool IsDateTimeEdit() const;
+  bool IsDateOrTime() const { return IsDateEdit() || IsTimeEdit() || IsDateTimeEdit(); }
+
+  bool HoldsValue() const override { return IsNumber() || IsDateOrTime(); }
 
   void UpdateDataRecord();  // writes what was typed; a refused text stays, selected and with the focus, and raises
   void Reset() override;    // the field's value, or the text as it was at entering
@@ -182,12 +185,13 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   bool FieldTakesText() const;  // the field is in edit state, or there is none and the edit may be written in
   bool BeginEdit();             // before every change by the user; false: it must not happen
 
-  // "12,50" where one writes "12.50", and the other way round: the other sign may be typed, and becomes the decimal
-  // sign in the end if it can be nothing else. SettleNumber does that; false: the text is no number, and it has said
-  // so.
-  bool IsOtherDecimalSign(char character) const;
-  std::optional<std::string> SettledText() const;  // nothing when the sign may be another one
+  // An amount may be typed and pasted in every form of amount.h. It becomes a plain number in the end, when no mask and
+  // no limit of length minds its signs any more. SettleNumber does that; false: the text is no number, or may be two,
+  // and it has said so. What is left of a value that was refused half way gives place to the old one.
+  std::optional<std::string> SettledText() const;
   bool SettleNumber();
+  virtual bool IsNumber() const;  // people read and type one here, no date, and no name for it
+  bool ClickMarksAll() override { return IsNumber(); }
 
   void EditField() override;
   void PictureChanged() override;
@@ -218,8 +222,10 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   void ResetFieldMaxLength();
   void WriteText(const std::string& text);
   bool AutoFillDateTime();
+  int Decimals() const;
   bool TakesUnsettled(std::string_view typed);
   std::string WhyNot(char typed);
+  std::string WhyNotAll(std::string text) const;
   std::string WhyNotPaste(const std::string& pasted);
   TAlignment PaintedAlignment() const;
   void PaintCopyText(TCanvas& canvas, const TPaintCopy& copy);
@@ -231,7 +237,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl {
   TwwEditDataType unbound_type_ = wwDefault;
   TwwEditAlignment edit_alignment_ = eaLeftAlignEditing;
   bool auto_fill_date_ = true, disable_themes_ = false, filling_ = false, invalid_exit_ = false;
-  bool other_sign_typed_ = false;
+  bool unsettled_ = false;  // signs of an amount were typed that are not a plain number's
 };
 
 class TwwDBEdit : public TwwDBCustomEdit {

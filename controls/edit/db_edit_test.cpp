@@ -6,7 +6,9 @@
 #include "platform/core/published.h"
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/hint.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/window.h"
 #include "platform/widgets/buttons.h"
 
 namespace {
@@ -112,37 +114,78 @@ struct InLocale : DbEdit, testing::WithParamInterface<const char*> {
   InLocale() { Locale() = LocaleOf(GetParam()); }
   ~InLocale() override { Locale() = TLocale(); }
 };
-INSTANTIATE_TEST_SUITE_P(Locales, InLocale, testing::Values("en_US", "en_GB", "de_DE", "fr_FR"),
+INSTANTIATE_TEST_SUITE_P(Locales, InLocale,
+                         testing::Values("en_US", "en_GB", "de_DE", "fr_FR", "pl_PL", "sv_SE", "de_CH", "nl_NL"),
                          [](const auto& one) { return std::string(one.param); });
 
-TEST_P(InLocale, TheOtherDecimalSignIsOneWhereItCanBeNothingElse) {
-  TwwDBEdit& edit = Add("Money");
-  edit.Picture().SetPictureMask("*#[.[#][#]]");
+// Amounts in every form in which the program shows them, and with the other country's signs where they can be nothing
+// else.
+TEST_P(InLocale, AmountsAsTheyAreShown) {
+  TwwDBEdit& money = Add("Money");
+  money.Picture().SetPictureMask("*#[.[#][#]]");
+  money.SetMaxLength(12);
+  TwwDBEdit& weight = Add("Weight");
   form->Show();
-  const struct {
+  struct TCase {
     std::string text;  // as for a country with a point
     double stored;     // 0: refused
-  } cases[] = {{"12,50", 12.5}, {"4,5", 4.5}, {",75", 0.75}, {"1,250", 0},
-               {"1,250.50", 0}, {"7,", 0},    {"1,2,3", 0},  {".", 0}};
-  for (auto [text, stored] : cases)
-    for (const bool pasted : {false, true}) {
-      std::string typed = text;
-      if (Locale().DecimalSeparator == ',')
-        for (char& c : typed) c = c == ',' ? '.' : c == '.' ? ',' : c;
-      SCOPED_TRACE(typed);
-      table.Edit();
-      table.FieldByName("Money").SetAsFloat(99);
-      edit.SetFocus();
-      edit.SelectAll();
-      SetClipboardText(typed);
-      pasted ? TypeKey('V', ctrl) : TypeText(typed);
-      TypeKey(VK_TAB);
-      EXPECT_EQ(table.FieldByName("Money").AsFloat(), stored ? stored : 99);
-      EXPECT_EQ(edit.Focused(), !stored);
-      EXPECT_EQ(ShownHint().empty(), stored != 0);
-      if (!stored) TypeKey(VK_ESCAPE);
-    }
+    double as_weight;  // any number of decimals
+  };
+  std::vector<TCase> cases = {{"12,50", 12.5, 12.5},
+                              {"4,5", 4.5, 4.5},
+                              {",75", 0.75, 0.75},
+                              {"1,250", 1250, 0},
+                              {"1,250.50", 1250.5, 1250.5},
+                              {"1 250,50", 1250.5, 1250.5},
+                              {"1 250", 1250, 1250},
+                              {"1,250,000", 1250000, 1250000},
+                              {"0,250", 0, 0.25},
+                              {"7,", 0, 0},
+                              {"1,2,3", 0, 0},
+                              {"12 50", 0, 0},
+                              {".", 0, 0},
+                              {"$", 0, 0},
+                              {"$25", 25, 25}};
+  if (Locale().DecimalSeparator == ',')
+    for (TCase& one : cases)
+      for (char& c : one.text) c = c == ',' ? '.' : c == '.' ? ',' : c;
+  for (TCase& one : cases) one.text = ReplaceText(one.text, "$", Locale().CurrencyString);
+  for (const double amount : {0.25, 12.5, 1250.5, 12250.0, 1234567.89})
+    for (const std::string& shown : {FormatMoney(TCurrency(amount)), FloatToFixed(amount, 2, true)})
+      cases.push_back({shown, amount, amount});
+  for (auto [text, stored, as_weight] : cases)
+    for (TwwDBEdit* edit : {&money, &weight})
+      for (const bool pasted : {false, true}) {
+        SCOPED_TRACE(text + (pasted ? " pasted into " : " typed into ") + edit->DataField());
+        const double expected = edit == &money ? stored : as_weight;
+        table.Edit();
+        edit->Field()->SetAsFloat(99);
+        edit->SetFocus();
+        edit->SelectAll();
+        SetClipboardText(text + "\t");
+        pasted ? TypeKey('V', ctrl) : TypeText(text);
+        TypeKey(VK_TAB);
+        EXPECT_DOUBLE_EQ(edit->Field()->AsFloat(), expected ? expected : 99);
+        EXPECT_EQ(edit->Focused(), !expected);
+        EXPECT_EQ(ShownHint().empty(), expected != 0);
+        if (!expected) TypeKey(VK_ESCAPE);
+      }
   EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+// "3" after a click into a 1 is 3, not 31.
+TEST_F(DbEdit, TheClickThatBringsTheFocusMarksANumber) {
+  TwwDBEdit &money = Add("Money"), &name = Add("Name");
+  form->Show();
+  for (const int x : {3, money.Width() - 4}) {
+    Click(button);
+    Click(money, x, 10);
+    EXPECT_EQ(money.SelText(), "12.50");
+    Click(money, x, 10);
+    EXPECT_EQ(money.SelText(), "") << "the second click sets the caret";
+  }
+  Click(name, 3, 10);
+  EXPECT_EQ(name.SelText(), "") << "a text goes on where the click was";
 }
 
 TEST_P(InLocale, MoneyWithItsMask) {
@@ -160,6 +203,7 @@ TEST_P(InLocale, MoneyWithItsMask) {
   EXPECT_EQ(ShownHint(), "");
   TypeText("7");
   EXPECT_EQ(edit.Text(), std::string("1234") + separator + "56") << "no third place";
+  TypeKey(VK_END);  // she has seen it
   Click(button);
   EXPECT_EQ(table.FieldByName("Money").AsFloat(), 1234.56);
   EXPECT_EQ(edit.Text(), FormatMoney(table.FieldByName("Money").AsCurrency()));
@@ -268,6 +312,85 @@ TEST_F(DbEdit, RefusesWhatTheFieldCannotHold) {
     EXPECT_EQ(ShownHint(), "");
   }
   EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+// What is left of a refused number is none that anybody typed, also where no Ok leads back to it.
+TEST_F(DbEdit, ARefusedNumberIsNotStoredInPart) {
+  for (const auto& [name, typed] : {std::pair("Place", "1.5"), {"Weight", "1x5"}}) {
+    TwwDBEdit& edit = Add(name);
+    form->Show();
+    const std::string before = edit.Field()->AsString();
+    edit.SetFocus();
+    TypeText(typed);
+    TypeKey(VK_TAB);
+    EXPECT_EQ(edit.Field()->AsString(), before);
+    edit.SetFocus();
+    TypeText(typed);
+    table.Post();
+    EXPECT_EQ(edit.Field()->AsString(), before);
+    TypeText("1x");
+    TypeKey(VK_BACK);
+    TypeText("2");
+    Click(button);
+    EXPECT_EQ(edit.Field()->AsString(), "2") << "put right";
+  }
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(DbEdit, AForeignSignStopsOnlyItselfInAText) {
+  TwwDBEdit &name = Add("Name"), &place = Add("Place");
+  int accepted = 0;
+  button.SetDefault(true);
+  button.OnClick = [&](TObject*) { ++accepted; };
+  form->Show();
+  for (TwwDBEdit* edit : {&name, &place}) {
+    edit->SetFocus();
+    TypeText("1");
+    Compose(u"\u2665");
+    EXPECT_THAT(ShownHint(), HasSubstr("Western"));
+    TypeText("2");
+  }
+  EXPECT_EQ(name.Text(), "12");
+  EXPECT_EQ(place.Text(), "1") << "12 would be another number";
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(accepted, 0) << "each is shown once";
+  TypeKey(VK_RETURN);
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(accepted, 1);
+}
+
+// As a password does when none is wanted any more.
+TEST_F(DbEdit, ATextThatTheProgramTakesAwayIsNothingToGoBackTo) {
+  TwwDBEdit& edit = Add("");
+  edit.SetMaxLength(4);
+  int accepted = 0;
+  button.SetDefault(true);
+  button.OnClick = [&](TObject*) { ++accepted; };
+  form->Show();
+  edit.SetFocus();
+  TypeText("saddle");
+  EXPECT_NE(ShownHint(), "");
+  TypeKey(VK_TAB);
+  edit.SetText("");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(accepted, 1);
+}
+
+// A button may be what she looks for next.
+TEST_F(DbEdit, TheReasonLiesOverNoButton) {
+  TwwDBEdit& edit = Add("Place");
+  form->SetBounds(200, 200, 300, 300);
+  form->Show();
+  for (const bool below : {false, true}) {
+    button.SetBounds(edit.Left() + 20, edit.Top() + (below ? 30 : 150), 100, 25);
+    edit.SetFocus();
+    TypeText("x");
+    TRect reason;
+    for (TWindow* window : TWindow::Stack())
+      if (dynamic_cast<THintWindow*>(&window->Root())) reason = window->Root().BoundsRect();
+    EXPECT_EQ(reason.Top < edit.ClientToScreen({0, 0}).Y, below);
+    TypeKey(VK_ESCAPE);
+  }
 }
 
 TEST_F(DbEdit, APictureMaskTakesThePlaceOfTheFieldsEditMask) {

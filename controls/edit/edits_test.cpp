@@ -159,7 +159,8 @@ TEST_P(Edits, FieldsHoldWhatTheControlsShow) {
     auto* edit = dynamic_cast<TwwDBCustomEdit*>(form->ActiveControl());
     if (auto* combo = dynamic_cast<TwwDBComboBox*>(edit)) combo->CloseUp(true);
     const std::string shown = edit ? edit->EditText() : "";
-    const bool typed = edit && edit->Modified();
+    const bool typed = edit && edit->Modified(), cut = edit && edit->HoldsValue() && IsCutShort(*edit);
+    const std::string stored = edit ? edit->Field()->AsString() : "";
     Click(button);
     if (!button.Focused()) {
       ASSERT_TRUE(typed) << "step " << step << " " << edit->DataField() << " '" << shown << "'";
@@ -167,6 +168,8 @@ TEST_P(Edits, FieldsHoldWhatTheControlsShow) {
       TypeKey(VK_ESCAPE);
       Click(button);
       ++refused;
+    } else if (cut) {
+      ASSERT_EQ(edit->Field()->AsString(), stored) << "what is left of '" << shown << "' is nobody's";
     } else if (typed) {
       ASSERT_NO_FATAL_FAILURE(CheckWritten(*edit, shown)) << "step " << step;
       ++written;

@@ -123,6 +123,15 @@ std::vector<TField*> TwwDBCustomLookupCombo::StoredFields() const {
   return fields;
 }
 
+// The link tells of the first field only: the program may have changed another one since.
+const std::string& TwwDBCustomLookupCombo::FurtherKey(std::size_t number) const {
+  const std::vector<TField*> stored = StoredFields();
+  const TField* field = !Modified() && number < stored.size() ? stored[number] : nullptr;
+  if (field && field->AsString() != list_.Chosen().Keys[number])
+    const_cast<TwwDBCustomLookupCombo*>(this)->Link().Reset();
+  return list_.Chosen().Keys[number];
+}
+
 TwwLookupRecord TwwDBCustomLookupCombo::FindRecord(const TwwLookupRecord::TKeys& keys) {
   if (keys == saved_.Keys && !saved_.Display.empty() && !IsDetailLookupTable()) return saved_;
   if (keys[0].empty()) return {};
@@ -159,7 +168,8 @@ void TwwDBCustomLookupCombo::DataChange() {
   for (std::size_t i = 0; i < stored.size(); ++i)
     if (stored[i]) keys[i] = stored[i]->AsString();
   TwwLookupRecord record = FindRecord(keys);
-  if (IsCalculatedOrLookupField(*field)) record.Display = field->DisplayText();
+  field = Field();  // handlers of the search may have closed the dataset
+  if (field && IsCalculatedOrLookupField(*field)) record.Display = field->DisplayText();
   ShowRecord(record);
 }
 

@@ -57,8 +57,8 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   // --- Value -----------------------------------------------------------------------------------------------
   std::string GetDisplayValue() const { return IsTextEditable() ? Text() : GetLookupValue(); }
   const std::string& GetLookupValue() const { return list_.Chosen().Keys[0]; }
-  const std::string& GetLookupValue2() const { return list_.Chosen().Keys[1]; }
-  const std::string& GetLookupValue3() const { return list_.Chosen().Keys[2]; }
+  const std::string& GetLookupValue2() const { return FurtherKey(1); }
+  const std::string& GetLookupValue3() const { return FurtherKey(2); }
 
   // Shows the record with that key. While the list of a combo without a data source is open, the list decides.
   void SetLookupValue(const std::string& value);
@@ -163,6 +163,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   bool TakesAnyText() const { return style_ == csDropDown && ReadsKey(); }
   bool MayBeEmpty() const { return allow_clear_key_ || TakesAnyText(); }
   std::vector<TField*> StoredFields() const;
+  const std::string& FurtherKey(std::size_t number) const;
   TwwLookupRecord FindRecord(const TwwLookupRecord::TKeys& keys);
   void ShowRecord(const TwwLookupRecord& record);
   void PutText(const std::string& text);

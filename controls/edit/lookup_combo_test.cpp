@@ -225,8 +225,7 @@ TEST_F(Lookup, KeysGoThroughTheList) {
   }
   TypeKey(VK_F4);
   TypeKey(VK_NEXT);
-  MoveMouse(combo);
-  TurnWheel(1);
+  TypeKey(VK_UP);
   EXPECT_EQ(Marked(), "Starlight");
   TypeKey(VK_RETURN);
   EXPECT_EQ(Horse(), "16");
@@ -426,6 +425,7 @@ TEST_F(Lookup, ATypedKeyIsStored) {
   EXPECT_EQ(combo.Text(), "12");
   TypeText("77x");
   EXPECT_EQ(combo.Text(), "77") << "as the field takes it";
+  TypeKey(VK_END);  // she has seen it
   Click(button);
   EXPECT_EQ(Horse(), "77");
   EXPECT_EQ(combo.Text(), "77");
@@ -647,6 +647,9 @@ TEST_F(Lookup, ALookupFieldStoresAllItsKeys) {
   EXPECT_EQ(rides.FieldByName("Number").AsInteger(), 1);
   rides.Post();
   EXPECT_EQ(combo.Text(), "Jumper");
+  rides.Edit();
+  rides.FieldByName("Number").SetAsInteger(2);
+  EXPECT_EQ(combo.GetLookupValue2(), "2") << "as the program has it now";
 }
 
 TEST_F(Lookup, Refusals) {
@@ -708,6 +711,64 @@ TEST_F(Lookup, FollowsItsTableAsNavigator) {
   EXPECT_EQ(combo.Text(), "Biscuit") << "an open table, as from a form's description";
 }
 
+// The window behind it turns along while one looks through the list: what it shows is what its buttons act on.
+TEST_F(Lookup, ANavigatorStaysAtTheRecordInView) {
+  combo.SetDataSource(nullptr);
+  combo.SetNavigator(true);
+  combo.SetDropDownCount(3);
+  Show();
+  horses.First();
+  for (const bool escape : {false, true}) {
+    TypeKey(VK_F4);
+    MoveMouse(List());
+    TurnWheel(-1);
+    const std::string in_view = horses.FieldByName("Horse").AsString();
+    EXPECT_NE(in_view, "Biscuit");
+    escape ? TypeKey(VK_ESCAPE) : Click(button);
+    EXPECT_EQ(horses.FieldByName("Horse").AsString(), escape ? "Biscuit" : in_view);
+    EXPECT_EQ(combo.Text(), horses.FieldByName("Horse").AsString());
+    combo.SetFocus();
+    horses.First();
+  }
+}
+
+TEST_F(Lookup, TheWheelOnlyScrolls) {
+  combo.SetDropDownCount(3);
+  Show();
+  TypeKey(VK_F4);
+  TurnWheel(-1);
+  Click(button);
+  EXPECT_EQ(combo.Text(), "Clover");
+  EXPECT_EQ(Horse(), "12");
+}
+
+TEST_F(Lookup, ARecordThatSomebodyHoldsKeepsItsValue) {
+  Show();
+  results.BeforeEdit = [](TDataSet*) { throw EDatabaseError("held"); };
+  TypeKey(VK_F4);
+  TypeKey(VK_DOWN);
+  TypeKey(VK_RETURN);
+  EXPECT_THAT(TakeErrors(), testing::Each(HasSubstr("held")));
+  if (combo.IsDroppedDown()) TypeKey(VK_ESCAPE);
+  TakeErrors();
+  EXPECT_EQ(combo.GetLookupValue(), "12");
+  results.BeforeEdit = nullptr;
+  TypeKey(VK_F4);
+  TypeKey(VK_RETURN);
+  Click(button);
+  EXPECT_EQ(Horse(), "12") << "nothing was chosen since";
+}
+
+TEST_F(Lookup, APastedNameOpensTheListAsATypedOneDoes) {
+  Show();
+  SetClipboardText("Moonlight\t\r\n");
+  TypeKey('V', ctrl);
+  EXPECT_TRUE(combo.IsDroppedDown());
+  TypeKey(VK_TAB);
+  EXPECT_EQ(combo.Text(), "Moonlight");
+  EXPECT_EQ(Horse(), "14");
+}
+
 TEST_F(Lookup, ListAlone) {
   auto& list = *new TwwDBLookupList(form.get());
   list.SetParent(form.get());
@@ -725,7 +786,7 @@ TEST_F(Lookup, ListAlone) {
   EXPECT_TRUE(list.Focused());
   const std::string first = list.GetLookupValue();
   TypeKey(VK_DOWN);
-  EXPECT_EQ(heard, "Domino ") << "Clover was chosen before";
+  EXPECT_EQ(heard, "Clover Domino ") << "also for the row that was chosen already";
   EXPECT_NE(list.GetLookupValue(), first);
   const std::string chosen = list.GetLookupValue();
   Click(button);

@@ -6,6 +6,7 @@
 #include "controls/services/field_texts.h"
 #include "platform/core/meanwhile.h"
 #include "platform/ui/application.h"
+#include "platform/ui/message.h"
 #include "platform/widgets/dialogs.h"
 
 // --- Opening ------------------------------------------------------------------------------------------------
@@ -85,14 +86,21 @@ void TwwDBCustomLookupCombo::CloseUp(bool accept) {
   Invalidate();
   ShowAllRecords();
 
+  if (accept && navigator_ && !typed_ && list_.IsDataSetActive())
+    list_.SetChosen(list_.ActiveRecord());  // what is in view
   if (accept) SettleText();
   const TwwLookupRecord chosen = list_.Chosen();
   bool changed = accept && chosen != saved_;
-  if (changed && Take(chosen)) {
+  try {
+    changed = changed && Take(chosen);
+  } catch (...) {  // somebody else may hold the record
+    Restore();
+    throw;
+  }
+  if (changed) {
     if (!DataSource()) saved_ = chosen;
     if (!leaving_) UpdateDataRecord();
   } else {
-    changed = false;
     Restore();
   }
   if (accept) {
@@ -175,6 +183,9 @@ void TwwDBCustomLookupCombo::MouseUp(TMouseButton button, TShiftState shift, int
 
 bool TwwDBCustomLookupCombo::MouseWheel(TShiftState shift, int notches, TPoint screen) {
   if (!IsDroppedDown()) return inherited::MouseWheel(shift, notches, screen);
-  for (int i = 0; i < std::abs(notches); ++i) GoOn(notches > 0 ? VK_UP : VK_DOWN);
+  TMessage message{TMessage::MouseWheel};
+  message.Key = notches;
+  message.Shift = shift;
+  list_.Perform(message);  // what is chosen stays
   return true;
 }

@@ -253,7 +253,7 @@ void TwwDBCustomLookupCombo::DoCut() {
 }
 
 void TwwDBCustomLookupCombo::DoPaste() {
-  if (style_ != csDropDownList || IsDroppedDown()) inherited::DoPaste();
+  if (IsTextEditable()) inherited::DoPaste();  // which may open the list, as a letter does
 }
 
 // Half-typed texts are no steps of a combo that only chooses.

@@ -200,10 +200,10 @@ bool TwwDBLookupList::CanEdit() { return !DataSource() || field_link_.Edit(); }
 
 void TwwDBLookupList::SelectCurrent() {
   if (!CanEdit() || !DisplayField() || DataLink()->RecordCount() == 0) return;
-  const TwwLookupRecord before = chosen_;
+  selected_ = true;
   SetChosen(ActiveRecord());
   field_link_.Modified();
-  if (chosen_ != before) inherited::Click();
+  inherited::Click();
 }
 
 // --- TwwDBLookupList: looks ---------------------------------------------------------------------------------
@@ -244,7 +244,9 @@ void TwwDBLookupList::KeyAction(int key, TShiftState shift) {
     const int page = std::max(RowsThatFit(), 1);
     return ScrollLines(key == VK_UP ? -1 : key == VK_DOWN ? 1 : key == VK_PRIOR ? -page : key == VK_NEXT ? page : 0);
   }
-  if (LocateLookupRecord() || key == VK_END)
+  const bool here = LocateLookupRecord() || key == VK_END;
+  if (!IsDataSetActive()) return;  // a handler has closed it
+  if (here)
     inherited::KeyAction(key, shift);
   else
     LookupTable()->First();
@@ -269,8 +271,9 @@ bool TwwDBLookupList::SelectCell(int, int row) {
 
 void TwwDBLookupList::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   const int row = MouseCoord(x, y).Y, before = Row();
+  selected_ = false;
   TCustomGrid::MouseDown(button, shift, x, y);
-  if (GridState == gsSelecting && row == before) SelectCurrent();
+  if (GridState == gsSelecting && row == before && !selected_) SelectCurrent();
 }
 
 void TwwDBLookupList::TimedScroll(TSides directions) {

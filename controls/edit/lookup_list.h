@@ -128,7 +128,7 @@ class TwwDBLookupList : public TwwCustomDBGrid {
   std::vector<std::string> key_names_;
   TwwLookupRecord chosen_;
   TwwDBLookupListOptions list_options_;
-  bool active_chosen_ = false;
+  bool selected_ = false, active_chosen_ = false;
 };
 
 // The open list of a lookup combo, which keeps the focus and hands keys on.

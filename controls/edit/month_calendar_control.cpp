@@ -24,6 +24,7 @@ PUBLISHED(TwwPopupYearOptions) {
 }
 
 PUBLISHED(TwwMonthCalendar) {
+  PROPERTY(TabStop, true);
   PROPERTY(BorderStyle, bsNone);
   OBJECT(CalColors);
   PROPERTY(Date);
@@ -188,7 +189,7 @@ void TwwMonthCalendar::SetSelEnd(TDateTime day) {
 std::uint32_t TwwMonthCalendar::BoldDays(int year, int month) {
   std::uint32_t days = 0;
   if (!options_.Has(mdoDayState) || !OnCalcBoldDay || year < first_year || year > last_year) return days;
-  for (int day = 1; day <= DaysInMonth(year, month); ++day) {
+  for (int day = 1; day <= DaysInMonth(year, month) && !Is(csDestroying); ++day) {
     bool bold = false;
     OnCalcBoldDay(this, EncodeDate(year, month, day), month, day, year, bold);
     if (bold) days |= std::uint32_t{1} << (day - 1);
@@ -208,7 +209,7 @@ void TwwMonthCalendar::MoveTo(TDateTime day) {
 
 // A day or today's line was picked in the window below.
 void TwwMonthCalendar::SelChanged() {
-  range_changed_ = options_.Has(mdoMultiSelect);
+  range_changed_ = options_.Has(mdoMultiSelect) && std::pair(SelFirst(), SelLast()) != range_before_;
   if (SelFirst() != SelLast() || SelFirst() == DateOf(value_)) return;
   SetDate(SelFirst());
   if (!range_changed_) Change();
@@ -233,6 +234,8 @@ void TwwMonthCalendar::MouseDown(TMouseButton button, TShiftState shift, int x, 
   } catch (const std::exception&) {  // it has refused the press
     return;
   }
+  if (Is(csDestroying)) return;
+  range_before_ = {SelFirst(), SelLast()};
   switch (hit.Part) {
     case cpPrevious: return StepMonth(-MonthDelta());
     case cpNext: return StepMonth(MonthDelta());
@@ -289,16 +292,25 @@ void TwwMonthCalendar::ShowMonthMenu(const TCalendarHit& hit, TPoint at) {
   month_menu_.Popup(point.X, point.Y);
 }
 
+// By whole columns nearer to the shown year, where that would not be among those of the menu.
+int TwwMonthCalendar::FirstMenuYear(int shown, int column, int count) const {
+  int first = year_options_.StartYear();
+  while (shown < first) first -= column;
+  while (count > 0 && shown >= first + count) first += column;
+  return first;
+}
+
 void TwwMonthCalendar::ShowYearMenu(const TCalendarHit& hit, TPoint at) {
   year_menu_.Items().Clear();
   const bool asks = year_options_.ShowEditYear();
-  const int column = std::max(year_options_.YearsPerColumn(), 1), start = year_options_.StartYear();
+  const int column = std::max(year_options_.YearsPerColumn(), 1), count = column * year_options_.NumberColumns();
+  const int start = FirstMenuYear(hit.Year, column, count);
   if (asks) {
     const std::string& label = GlobalIntl().MonthCalendar().PopupYearLabel;
     year_menu_.Items().Add(label, [this, hit](TObject*) { AskYear(hit.Year); });
     year_menu_.Items().Add("-");
   }
-  const int end = std::min(start + column * year_options_.NumberColumns(), last_year + 1);
+  const int end = std::min(start + count, last_year + 1);
   for (int year = std::max(start, first_year); year < end; ++year) {
     TMenuItem& item =
         *year_menu_.Items().Add(IntToStr(year), [this, year, hit](TObject*) { ChooseYear(year, hit.Year); });

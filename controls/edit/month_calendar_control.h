@@ -151,6 +151,7 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
   void ExtendSelection(int days);
   void ShowMonthMenu(const TCalendarHit& hit, TPoint at);
   void ShowYearMenu(const TCalendarHit& hit, TPoint at);
+  int FirstMenuYear(int shown, int column, int count) const;
   void ChooseYear(int year, int shown);
   void AskYear(int shown);
   TDateTime InMonth(int year, int month) const;  // the present day there, or that month's last one
@@ -164,4 +165,5 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
   TPopupMenu &month_menu_, &year_menu_;
   int max_select_ = 31;
   bool range_changed_ = false;
+  std::pair<TDateTime, TDateTime> range_before_;  // the press
 };

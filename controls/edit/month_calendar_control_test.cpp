@@ -158,6 +158,19 @@ TEST_F(MonthCalendar, TheTitleOpensMenus) {
   EXPECT_EQ(changes, 2);
 }
 
+TEST_F(MonthCalendar, ItsYearIsAlwaysInTheMenu) {
+  for (const auto& [year, first] : {std::pair(2026, "2010"), {2010, "2000"}, {1985, "1980"}}) {
+    calendar.SetDate(EncodeDate(year, 2, 3));
+    AnswerMenu([year = year, first = first](TPopupMenu& menu) {
+      EXPECT_EQ(menu.Items().Count(), 20);
+      EXPECT_EQ(menu.Items()[0]->Caption(), first);
+      ChooseItem(menu, std::to_string(year));
+    });
+    ClickOn(cpTitleYear);
+    Settle();
+  }
+}
+
 TEST_F(MonthCalendar, AsksForAYearUntilItFitsOrIsCancelled) {
   calendar.SetDate(EncodeDate(2004, 2, 29));
   calendar.SetMinDate(EncodeDate(2000, 1, 1));

@@ -3,6 +3,7 @@
 #include "platform/core/published.h"
 
 PUBLISHED(TwwCustomRadioButton) {
+  PROPERTY(TabStop, false);
   OBJECT(Frame);
   OBJECT(Indents);
   PROPERTY(AlwaysTransparent, false);

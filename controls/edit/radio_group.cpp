@@ -18,6 +18,7 @@ PUBLISHED(TwwRGWinButtonIndents) {}
 PUBLISHED(TGroupButton) {}
 
 PUBLISHED(TwwCustomRadioGroup) {
+  PROPERTY(TabStop, true);
   OBJECT(Indents);
   OBJECT(Frame);
   OBJECT(ButtonFrame);
@@ -106,7 +107,8 @@ void TGroupButton::SetState(TCheckBoxState state) {
 
 void TGroupButton::Toggle() {
   if (Checked()) return;
-  group_.CanModify() ? inherited::Toggle() : Beep();
+  if (!group_.CanModify()) return Beep();
+  if (!Is(csDestroying)) inherited::Toggle();  // the dataset's handlers may have changed the items
 }
 
 bool TGroupButton::InToggleArea(int x, int y) const {
@@ -263,6 +265,7 @@ void TwwCustomRadioGroup::ArrangeButtons() {
     button.SetShowFocusRect(show_focus_rect_);
     button.Indents().Assign(indents_);
     DoCreateRadioButton(&button);
+    if (static_cast<int>(buttons_.size()) != count) return;  // its handler has changed the items, and arranged them
 
     const int left = i / rows * column + 9 + (!border && own_frames) - (own_frames ? 4 : 0) - (border ? 0 : 4);
     const bool last_column = no_spacing_ && i >= (columns_ - 1) * rows, last_row = no_spacing_ && i % rows == rows - 1;
@@ -400,13 +403,11 @@ bool TwwRadioGroup::GetMappedDisplayText(const std::string& value, std::string& 
 }
 
 void TwwRadioGroup::SetFieldValue(const std::string& value) {
-  if (value == field_value_) return;
   {
     const TMeanwhile setting(in_set_value_, true);
     SetItemIndex(FindValue(value));
   }
-  field_value_ = value;
-  OnChange(this);
+  if (std::exchange(field_value_, value) != value) OnChange(this);
 }
 
 void TwwRadioGroup::DataChange(TObject*) {
@@ -431,12 +432,14 @@ bool TwwRadioGroup::CanModify() {
 
 void TwwRadioGroup::Click() {
   if (in_set_value_) return;
-  inherited::Click();
   if (link_.Editing()) {
     link_.Modified();
     changed_ = true;
   }
-  if (ItemIndex() >= 0) SetFieldValue(GetButtonValue(ItemIndex()));
+  const std::string chosen = ItemIndex() < 0 ? field_value_ : GetButtonValue(ItemIndex());
+  const bool other = std::exchange(field_value_, chosen) != chosen;  // a handler of OnClick may post it
+  inherited::Click();
+  if (other && field_value_ == chosen && !Is(csDestroying)) OnChange(this);
 }
 
 void TwwRadioGroup::Loaded() {

@@ -157,6 +157,34 @@ TEST_F(RadioGroup, AsksBeforeItChanges) {
   EXPECT_TRUE(after.Focused());
 }
 
+TEST_F(RadioGroup, AHandlerMayPostTheChoice) {
+  Bind("Left");
+  group.OnClick = [this](TObject*) { table.Post(); };
+  Click(Button(2));
+  EXPECT_EQ(table.FieldByName("Side").AsString(), "Right");
+  EXPECT_EQ(group.ItemIndex(), 2);
+  group.SetItemIndex(-1);
+  table.Refresh();
+  EXPECT_EQ(group.ItemIndex(), 2) << "what is stored shows";
+}
+
+// What the dataset's handlers leave of the group is all that is looked at again.
+TEST_F(RadioGroup, BearsItemsThatChangeUnderAClick) {
+  Bind("Left");
+  const auto clear = [this] { group.Items().Clear(); };
+  table.BeforeEdit = [&](TDataSet*) { clear(); };
+  Click(Button(2));
+  EXPECT_EQ(group.ItemIndex(), -1);
+  table.Cancel();
+  table.BeforeEdit = nullptr;
+  int made = 0;
+  group.OnCreateRadioButton = [&](TwwCustomRadioGroup*, TwwRadioButton*) {
+    if (++made == 2) group.Items().Delete(0);
+  };
+  group.Items().SetCommaText("One,Two,Three");
+  EXPECT_EQ(group.Buttons().size(), 2u);
+}
+
 TEST_F(RadioGroup, DrawsABorderOnlyAroundACaption) {
   auto edge = [&] { return SameColor(PictureOf(group).Pixel(0, 60), clBtnShadow); };
   EXPECT_FALSE(edge());

@@ -334,7 +334,11 @@ TEST_P(RecordForm, RandomKeysAndClicksNeverPartFieldAndControl) {
     TWinControl* active = form->ActiveControl();
     auto* group = active ? dynamic_cast<TwwRadioGroup*>(active->Parent()) : nullptr;
     TWinControl* field = group ? group : active;
-    const std::string before = field ? Shown(*field) : "", meant = field && field != &button ? Meant(*field) : "";
+    const auto* value = dynamic_cast<TValueField*>(field);
+    const bool cut = value && value->HoldsValue() && IsCutShort(*field);  // the old value comes back
+    const std::string before = field ? Shown(*field) : "", meant = !field || field == &button ? ""
+                                                                   : cut                      ? Expected(*field)
+                                                                                              : Meant(*field);
     Click(button);
     if (!button.Focused()) {
       ++refused;

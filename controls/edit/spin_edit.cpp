@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "controls/edit/amount.h"
 #include "controls/services/component_places.h"
 #include "controls/services/date_text.h"
 #include "platform/core/clock.h"
@@ -10,7 +11,6 @@
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
-#include "platform/ui/clipboard.h"
 
 PUBLISHED(TwwTimerSpeedButton) {}
 PUBLISHED(TwwSpinButton) {}
@@ -61,15 +61,25 @@ void TwwTimerSpeedButton::Paint(TCanvas& canvas) {
 
 void TwwTimerSpeedButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   inherited::MouseDown(button, shift, x, y);
-  if (State() != bsDown || !AllowTimer) return;
+  held_ = State() == bsDown;
+  if (!held_ || !AllowTimer) return;
   timer_.SetInterval(first_repeat);
   timer_.SetEnabled(true);
   timer_.Restart();
 }
 
+int TwwTimerSpeedButton::Held(int y) const {
+  const int top = pair_.Top() - Top();
+  return held_ && y >= top && y < top + pair_.Height() ? std::clamp(y, 0, Height() - 1) : y;
+}
+
+void TwwTimerSpeedButton::MouseMove(TShiftState shift, int x, int y) { inherited::MouseMove(shift, x, Held(y)); }
+
 void TwwTimerSpeedButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
   if (button == mbLeft) timer_.SetEnabled(false);
-  inherited::MouseUp(button, shift, x, y);
+  const int held = Held(y);
+  held_ = false;
+  inherited::MouseUp(button, shift, x, held);
 }
 
 // A step that raises is the last one.
@@ -183,6 +193,7 @@ void TwwDBSpinEdit::DownClick() { Step(-1, BeforeDownClick, AfterDownClick); }
 void TwwDBSpinEdit::Step(int direction, const TNotifyEvent& before, const TNotifyEvent& after) {
   if (!Visible() || !TakeFocus()) return;
   before(this);
+  if (Is(csDestroying)) return;
   if (ReadOnly() || !BeginEdit()) {
     Beep();
   } else if (IsDateOrTime() && GetDisplayFormat().empty()) {
@@ -196,7 +207,8 @@ void TwwDBSpinEdit::Step(int direction, const TNotifyEvent& before, const TNotif
       ReplaceText(text);
       SetModifiedFlag(true);
     }
-    SetSelection(static_cast<int>(text.size()), static_cast<int>(text.size()));
+    const int end = static_cast<int>(text.size());
+    IsInGrid(*this) ? SetSelection(end, end) : SelectAll();  // a grid would take the next arrow; digits go on anew
   }
   after(this);
 }
@@ -233,8 +245,9 @@ bool TwwDBSpinEdit::IsValidChar(char character) const {
   const bool control = static_cast<unsigned char>(character) < ' ';
   if (!editor_enabled_) return control && character != VK_BACK;
   if (control || IsDateOrTime() || character == 127) return true;
-  return (character >= '0' && character <= '9') || character == '+' || character == '-' ||
-         character == Locale().DecimalSeparator || IsOtherDecimalSign(character);
+  if (IsDigit(character) || character == '+' || character == '-' || character == Locale().DecimalSeparator) return true;
+  const bool letter = UpperCase(character) != LowerCase(character);
+  return TakesFractions() && !letter && IsAmountSign(character);
 }
 
 bool TwwDBSpinEdit::MayBecomeNumber(const std::string& text) const {
@@ -267,10 +280,11 @@ void TwwDBSpinEdit::DoCut() {
 
 void TwwDBSpinEdit::DoPaste() {
   if (!editor_enabled_ || ReadOnly()) return Beep();
-  std::string text = EditText(), pasted = ClipboardText().value_or("");
-  pasted.resize(std::min(pasted.find_first_of("\r\n"), pasted.size()));
-  text.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), pasted);
-  const bool plain = text.find_first_not_of("0123456789.,") == text.npos;  // its signs are looked at in the end
+  std::string text = EditText();
+  text.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), PastedText().value_or(""));
+  // The signs of an amount are looked at in the end.
+  const bool plain =
+      std::all_of(text.begin(), text.end(), [this](char c) { return c != '+' && c != '-' && IsValidChar(c); });
   const bool number =
       plain || TryStrToFloat(text) || (!GetDisplayFormat().empty() && TextToNumber(text, GetDisplayFormat()));
   if (!IsDateOrTime() && !(number && MayBecomeNumber(text))) return RefuseInput(*this, "Only a number fits here.");
@@ -288,14 +302,6 @@ void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {
   if (key != VK_DELETE || editor_enabled_) return;
   key = 0;
   Beep();
-}
-
-// Rolling past on the way down a form changes nothing.
-bool TwwDBSpinEdit::MouseWheel(TShiftState shift, int notches, TPoint screen) {
-  if (inherited::MouseWheel(shift, notches, screen)) return true;
-  if (!Focused()) return false;
-  for (int i = 0; i < std::abs(notches) && !Is(csDestroying); ++i) notches > 0 ? UpClick() : DownClick();
-  return true;
 }
 
 bool TwwDBSpinEdit::ChildKey(int key, TShiftState shift) {

@@ -18,12 +18,15 @@ class TwwTimerSpeedButton : public TwwSpinControlButton {
  protected:
   void Paint(TCanvas& canvas) override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseMove(TShiftState shift, int x, int y) override;
   void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
   void MouseEnter() override;
   void MouseLeave() override;
 
  private:
   void Repeat(TObject*);
+  int Held(int y) const;  // a hand that has slipped to the other button still holds this one
+  bool held_ = false;
   TwwSpinButton& pair_;
   TTimer& timer_;
 };
@@ -51,8 +54,8 @@ class TwwSpinButton : public TwwFieldButton {
   TwwTimerSpeedButton &up_, &down_;
 };
 
-// An edit for a number, a date or a time, with two buttons that step it. Up, Down and the wheel do the same, the wheel
-// only while the edit has the focus. A number goes on by Increment; of a date or time the part under the caret moves.
+// An edit for a number, a date or a time, with two buttons that step it. Up and Down do the same; the wheel changes
+// nothing in passing. A number goes on by Increment; of a date or time the part under the caret moves.
 //
 // Value stays between MinValue and MaxValue, unless both are 0. What lies outside when the edit is left or Enter is
 // pressed becomes the nearest limit, and the edit says so.
@@ -90,11 +93,11 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
 
  protected:
   bool TakesFractions() const override { return Field() ? inherited::TakesFractions() : !IsDateOrTime(); }
+  bool IsNumber() const override { return Field() ? inherited::IsNumber() : !IsDateOrTime(); }
   void UpdateData() override;
   void Exit() override;
   void DoCut() override;
   void DoPaste() override;
-  bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
   bool ChildKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;
@@ -104,7 +107,6 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void ButtonDown(TObject*) { DownClick(); }
   void Step(int direction, const TNotifyEvent& before, const TNotifyEvent& after);
   bool StepDatePart(int direction);
-  bool IsDateOrTime() const { return IsDateEdit() || IsTimeEdit() || IsDateTimeEdit(); }
   std::string TextOf(double value) const;
   bool MayBecomeNumber(const std::string& text) const;
   void ApplyLimits();

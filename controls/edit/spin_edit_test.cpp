@@ -56,7 +56,7 @@ TEST_F(SpinEdit, LimitsAndTexts) {
   }
 }
 
-TEST_F(SpinEdit, ArrowsButtonsAndWheelStep) {
+TEST_F(SpinEdit, ArrowsAndButtonsStep) {
   for (const char* locale : {"en_US", "de_DE"}) {
     Locale() = LocaleOf(locale);
     Limits(0.5, 99.5, 0.5);
@@ -79,13 +79,26 @@ TEST_F(SpinEdit, ArrowsButtonsAndWheelStep) {
   Click(edit, edit.Width() - 9, 20);
   EXPECT_EQ(edit.Value(), 3);
 
+  MoveMouse(edit, edit.Width() - 9, 6);
+  PressMouse();
+  MoveMouse(edit, edit.Width() - 9, 20);
+  ReleaseMouse();
+  EXPECT_EQ(edit.Value(), 4) << "a hand that slips to the other arrow";
+  TypeText("7");
+  EXPECT_EQ(edit.Value(), 7) << "digits after a step begin anew";
+
   MoveMouse(edit);
   TurnWheel(2);
-  TurnWheel(-1);
-  EXPECT_EQ(edit.Value(), 4);
-  button.SetFocus();
-  TurnWheel(1);
-  EXPECT_EQ(edit.Value(), 4) << "without the focus it scrolls whatever is around";
+  EXPECT_EQ(edit.Value(), 7) << "the wheel changes nothing in passing";
+}
+
+TEST_F(SpinEdit, AClickAndADigitAreThatDigit) {
+  Limits(0, 8);
+  edit.SetEditAlignment(eaRightAlignEditing);
+  edit.SetValue(1);
+  Click(edit, 5, 13);  // the empty part
+  TypeText("3");
+  EXPECT_EQ(edit.Value(), 3);
 }
 
 TEST_F(SpinEdit, AHeldButtonRepeats) {

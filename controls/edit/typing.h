@@ -13,6 +13,8 @@ class TFieldDataLink;
 // The character stands in a text; the others are commands.
 inline bool IsTextCharacter(char character) { return static_cast<unsigned char>(character) >= ' ' && character != 127; }
 
+inline bool IsDigit(char character) { return character >= '0' && character <= '9'; }
+
 bool BeginsWith(std::string_view text, std::string_view start);  // in any letter case
 
 // Calculated and lookup fields can be typed into, too; what becomes of the text is up to the dataset's events.

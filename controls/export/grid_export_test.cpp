@@ -23,7 +23,7 @@ TEST_F(TextExport, PythonReadsBackWhatTheGridShows) {
     shown += std::to_string(i + 1) + '|' + texts[i] + "|$1,234.50|2/29/2004/";
 
   WriteFile(folder + "/read.py", R"(import csv, sys
-rows = csv.reader(open('out', encoding='cp1252', newline=''), delimiter=sys.argv[1], strict=True)
+rows = csv.reader(open('out', newline=''), delimiter=sys.argv[1], strict=True)
 open('read', 'wb').write(''.join('|'.join(row) + '/' for row in rows).encode('cp1252'))
 )");
   for (const std::string delimiter : {",", ";", "\t"}) {

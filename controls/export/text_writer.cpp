@@ -1,5 +1,5 @@
 // Plain text: a line for the titles and one for each record, the values with a delimiter between them or padded to
-// columns of fixed width.
+// columns of fixed width. Files are UTF-8, as everybody who reads them takes them to be.
 #include "controls/export/export_writer.h"
 #include "platform/core/text.h"
 
@@ -20,16 +20,19 @@ class TTextWriter : public TwwExportWriter {
     if (!table_.Has(esoShowHeader)) return {};
     std::string line = NumberCell(FixedWidth() ? "#" : Quoted("#"));
     for (const TwwExportColumn& column : table_.Columns()) line += Cell(column, ReplaceText(column.Label, "~", " "));
-    return line + "\r\n";
+    return Line(line);
   }
 
   std::string Record(int number) override {
     std::string line = NumberCell(Quoted(std::to_string(number)));
     for (const TwwExportColumn& column : table_.Columns()) line += Cell(column, table_.TextOf(column));
-    return line + "\r\n";
+    return Line(line);
   }
 
  private:
+  std::string Line(const std::string& text) const {
+    return (table_.Has(esoClipboard) ? text : ToUtf8(text)) + "\r\n";  // the clipboard converts by itself
+  }
   bool FixedWidth() const { return delimiter_.empty(); }
   std::string Quoted(const std::string& text) const { return table_.Settings().QuoteField(text); }
 

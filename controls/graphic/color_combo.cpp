@@ -232,12 +232,13 @@ void TfcCustomColorCombo::CloseUp(bool accept) {
   const TColor color = list_.SelectedColor();
   const int index = list_.GetItemColor(list_.ItemIndex()) == color ? list_.ItemIndex() : list_.IndexOfColor(color);
   const bool typed = Style() == csDropDown && Text() != at_drop_down_.text;  // what the list does not have
-  if (!accept || (index < 0 ? !typed : color == at_drop_down_.color) || !CanEdit())
+  const bool taken = accept && (index < 0 ? typed : color != at_drop_down_.color) && CanEdit();
+  if (!taken)
     Show(at_drop_down_);
   else
     index < 0 ? SetModified(true) : void(Choose(index));
   if (Is(csDestroying)) return;
-  DoCloseUp(accept);
+  EndChoice(accept, taken);
   SelectAll();
 }
 

@@ -90,6 +90,25 @@ TEST_F(ColorCombo, OpensAndClosesByKey) {
   EXPECT_EQ(Log(), "cancel ");
 }
 
+TEST_F(ColorCombo, TellsAChoiceFromALook) {
+  const struct {
+    std::vector<int> keys;
+    bool choice;
+  } cases[] = {{{VK_F4}, false},    {{VK_TAB}, false},         {{VK_ESCAPE}, false},
+               {{VK_RETURN}, true}, {{VK_DOWN, VK_TAB}, true}, {{VK_DOWN, VK_ESCAPE}, false}};
+  for (const auto& [keys, choice] : cases) {
+    combo->SetSelectedColor(clNavy);
+    combo->SetFocus();
+    TypeKey(VK_F4);
+    for (const int key : keys) TypeKey(key);
+    EXPECT_EQ(combo->ClosedByChoice(), choice) << keys.front() << "..." << keys.back();
+  }
+  combo->SetSelectedColor(clMaroon);
+  ClickButton();
+  ClickAt(List(), 40, 16 + 8);
+  EXPECT_TRUE(combo->ClosedByChoice()) << combo->Text();
+}
+
 TEST_F(ColorCombo, OpensAndClosesByMouse) {
   ClickButton();
   MoveMouse(List(), 40, 20);

@@ -19,7 +19,7 @@ PUBLISHED(TfcCustomColorList) {
   PROPERTY(ColorMargin, 2);
   PROPERTY(ColorWidth);
   OBJECT(CustomColors);
-  PROPERTY(GreyScaleIncrement, 15);
+  PROPERTY(GreyScaleIncrement);
   PROPERTY(ImeMode, "");
   PROPERTY(ImeName, "");
   PROPERTY(ItemHeight);
@@ -277,7 +277,8 @@ void TfcCustomColorList::MouseUp(TMouseButton button, TShiftState shift, int x, 
   if (inside && ItemIndex() >= 0) SelectItem(ItemIndex());
   inherited::MouseUp(button, shift, x, y);
   if (Is(csDestroying) || !Combo() || (!before && !inside)) return;
-  if (!inside) SelectItem(IndexOfColor(*before));
+  if (inside) return Combo()->PickRow();
+  SelectItem(IndexOfColor(*before));
   Combo()->CloseUp(true);
 }
 

@@ -202,6 +202,7 @@ bool TfcCustomCombo::PaintCaption(TCanvas& whole, const TRect& rect, bool highli
 void TfcCustomCombo::DropDown() {
   if (drop_down_.Shown()) return;
   const TBusy busy(this);
+  picked_ = false;
   DoDropDown();
   if (Is(csDestroying) || !Showing()) return;
   constexpr int border = 2 * TMetrics::Border;
@@ -217,6 +218,17 @@ void TfcCustomCombo::DropDown() {
   EnableEdit();
   Invalidate();
   DoAfterDropDown();
+}
+
+void TfcCustomCombo::PickRow() {
+  picked_ = true;
+  CloseUp(true);
+}
+
+void TfcCustomCombo::EndChoice(bool accept, bool changed) {
+  const bool picked = std::exchange(picked_, false);
+  by_choice_ = accept && (picked || changed);
+  DoCloseUp(accept);
 }
 
 void TfcCustomCombo::CloseUp(bool) {
@@ -434,7 +446,10 @@ bool TfcCustomCombo::ChildKey(int key, TShiftState shift) {
   return inherited::ChildKey(key, shift);
 }
 
-void TfcCustomCombo::HandleDropDownKeys(int& key, TShiftState shift) { OpenOrCloseByKey(*this, key, shift); }
+void TfcCustomCombo::HandleDropDownKeys(int& key, TShiftState shift) {
+  if (key == VK_RETURN && IsDroppedDown() && !shift.Has(ssAlt)) return key = 0, PickRow();
+  OpenOrCloseByKey(*this, key, shift);
+}
 
 // The combo decides itself which keys leave its cell, so that its handlers hear of them.
 bool TfcCustomCombo::KeepsKey(int key, TShiftState) const { return key != VK_TAB && key != VK_RETURN; }

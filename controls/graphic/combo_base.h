@@ -19,7 +19,7 @@ using TfcComboCloseUpEvent = TEvent<TObject*, bool>;  // whether the choice was 
 //
 //   const bool was_open = IsDroppedDown();
 //   inherited::CloseUp(accept);
-//   if (was_open) { ...take or drop the choice...; DoCloseUp(accept); }   // the handler may hide or free the combo
+//   if (was_open) { ...take or drop the choice...; EndChoice(accept, changed); }   // may hide or free the combo
 class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   CLASS_OF(TfcCustomCombo, TCustomEdit)
  public:
@@ -67,7 +67,12 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   virtual void DropDown();
   virtual void CloseUp(bool accept);
   bool IsDroppedDown() const override { return drop_down_.Shown(); }
+  void PickRow();                        // a row was clicked, or Enter pressed in the open list
   virtual void CloseUpIfMouseOutside();  // of list and combo: without taking the choice
+
+  // Of the list that closes or has closed last: whether a row was picked, or the value is another one than at the
+  // opening. OnCloseUp also says True when somebody has only looked and gone on with Tab.
+  bool ClosedByChoice() const { return by_choice_; }
 
   TNotifyEvent OnDropDown, OnAfterDropDown;  // before the list is measured, and when it shows
   TfcComboCloseUpEvent OnCloseUp;
@@ -135,6 +140,7 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   virtual void DoDropDown() { OnDropDown(this); }
   virtual void DoAfterDropDown() { OnAfterDropDown(this); }
   virtual void DoCloseUp(bool accept) { OnCloseUp(this, accept); }
+  void EndChoice(bool accept, bool changed);                // sets ClosedByChoice and tells the handler
   virtual void DoMouseEnter() { inherited::MouseEnter(); }  // the button belongs to it; what they raise is dropped
   virtual void DoMouseLeave() { inherited::MouseLeave(); }
   virtual bool IsButtonGlyphStored() const { return ButtonStyle() == cbsCustom; }
@@ -186,5 +192,6 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   int drop_down_count_ = 8;
   TfcComboStyle style_ = csDropDown;
   TfcAlignVertical vertical_ = fcavTop;
-  bool auto_size_ = true, allow_clear_key_ = false, disable_themes_ = false, edit_painted_ = false;
+  bool auto_size_ = true, allow_clear_key_ = false, disable_themes_ = false, edit_painted_ = false, picked_ = false,
+       by_choice_ = false;
 };

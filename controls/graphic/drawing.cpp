@@ -62,8 +62,8 @@ TRect fcProportionalRect(const TRect& rect, int width, int height) {
   if (rect.Empty() || width <= 0 || height <= 0) return TRect::Of(rect.Left, rect.Top, 0, 0);
   const std::int64_t room_wide = rect.Width(), room_high = rect.Height();
   if (height * room_wide < width * room_high)
-    return TRect::Of(rect.Left, rect.Top, rect.Width(), static_cast<int>(room_wide * height / width));
-  return TRect::Of(rect.Left, rect.Top, static_cast<int>(room_high * width / height), rect.Height());
+    return TRect::Of(rect.Left, rect.Top, rect.Width(), std::max(static_cast<int>(room_wide * height / width), 1));
+  return TRect::Of(rect.Left, rect.Top, std::max(static_cast<int>(room_high * width / height), 1), rect.Height());
 }
 
 TRect fcProportionalCenterRect(const TRect& rect, int width, int height) {

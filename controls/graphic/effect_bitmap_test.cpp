@@ -156,6 +156,12 @@ TEST(EffectBitmap, ComesAndGoesInItsFormat) {
   EXPECT_EQ(back.Palette()[2], two);
   EXPECT_EQ(Differences(source, back), 0);
 
+  const TColor other = RGB(1, 2, 3);  // an effect makes colours that the palette lacks
+  bitmap.Canvas()->FillRect({0, 0, 1, 1}, other);
+  bitmap.SaveToBitmap(back);
+  EXPECT_EQ(back.Pixel(0, 0), other);
+  bitmap.Assign(source);
+
   TMemoryStream stream;
   bitmap.SaveToStream(stream);
   stream.SetPosition(0);

@@ -8,7 +8,10 @@
 
 PUBLISHED(TfcFontPopupNode) {}
 PUBLISHED(TfcFontPopupTreeView) {}
-PUBLISHED(TFontImageList) {}
+PUBLISHED(TFontImageList) {
+  PROPERTY(Width, 12);
+  PROPERTY(Height, 12);
+}
 PUBLISHED(TfcToolTip) {}
 PUBLISHED(TfcCustomFontCombo) {}
 
@@ -21,7 +24,7 @@ PUBLISHED(TfcFontCombo) {
   PROPERTY(Sorted, true);
   PROPERTY(Style, csDropDownList);
   PROPERTY(DropDownCount, 8);
-  PROPERTY(TreeOptions, TfcPopupTreeView::kPopupOptions.Bits());
+  PROPERTY(TreeOptions);
   PROPERTY(FontSelections, fcScreenFonts);
   EVENT(OnAddFont);
   EVENT(OnGenerateFontHint);

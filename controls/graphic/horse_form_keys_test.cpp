@@ -71,8 +71,11 @@ TEST_F(Keys, DialogKeysAndAccelerators) {
   TypeText("ok");
   EXPECT_EQ(form->NameEdit->Text(), "ok") << "plain letters are text here";
   form->CancelButton->SetFocus();
+  TypeKey('O', {ssAlt});
+  EXPECT_EQ(form->ModalResult(), mrOk);
+  form->SetModalResult(mrNone);
   TypeText("o");
-  EXPECT_EQ(form->ModalResult(), mrOk) << "and an accelerator where none can be typed";
+  EXPECT_EQ(form->ModalResult(), mrNone) << "and press nothing elsewhere";
 }
 
 TEST_F(Keys, ComposedCharacterIsOneByte) {

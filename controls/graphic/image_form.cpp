@@ -201,7 +201,7 @@ std::vector<std::pair<std::string, TValue>> TfcCustomImageForm::WriteUnpublished
 // --- Dragging ------------------------------------------------------------------------------------------------------
 
 bool TfcCustomImageForm::StartsDrag(const TInput& input, TCustomForm& form) const {
-  if (input.Kind != ikMouseDown || input.Button != mbLeft || !input.Target) return false;
+  if (input.Kind != ikMouseDown || input.Button != mbLeft || !input.Target || input.Shift.Has(ssDouble)) return false;
   const TWinControl* bar_window = caption_bar_ ? caption_bar_->Parent() : nullptr;
   const TWinControl& around = bar_window ? *bar_window : form;
   const TControl* at = around.ControlAtPos(around.ScreenToClient(input.Screen), true);
@@ -223,6 +223,7 @@ bool TfcCustomImageForm::Observe(const TInput& input) {
   if (!form || Is(csDestroying)) return false;
   if (StartsDrag(input, *form)) {
     held_ = true;
+    dragged_ = false;
     grabbed_ = input.Screen;
     form_at_ = form->BoundsRect().TopLeft();
     form->BringToFront();
@@ -232,10 +233,12 @@ bool TfcCustomImageForm::Observe(const TInput& input) {
   const bool moves = input.Kind == ikMouseMove && input.Shift.Has(ssLeft);
   if (!moves) {
     held_ = input.Kind == ikKeyDown || input.Kind == ikKeyUp || input.Kind == ikFrame;
-    return input.Kind == ikMouseUp;
+    return input.Kind == ikMouseUp && dragged_;
   }
   const TPoint moved = input.Screen - grabbed_;
-  if (std::abs(moved.X) > drag_tolerance_ || std::abs(moved.Y) > drag_tolerance_)
+  if (std::abs(moved.X) > drag_tolerance_ || std::abs(moved.Y) > drag_tolerance_) {
+    dragged_ = true;
     form->SetBounds(form_at_.X + moved.X, form_at_.Y + moved.Y, form->Width(), form->Height());
+  }
   return true;
 }

@@ -89,7 +89,7 @@ class TfcCustomImageForm : public TfcCustomImage, private TInputObserver {
   TRegion stored_;            // between reading it and Loaded
   int drag_tolerance_ = 5;
   TfcImageFormOptions options_;
-  bool held_ = false, shaped_ = false;
+  bool held_ = false, dragged_ = false, shaped_ = false;
 };
 
 class TfcImageForm : public TfcCustomImageForm {

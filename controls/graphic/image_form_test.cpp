@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "controls/graphic/color_combo.h"
 #include "controls/graphic/label.h"
 #include "platform/core/published.h"
 #include "platform/ui/action.h"
@@ -70,6 +71,36 @@ TEST_F(ImageForm, HasTheShapeOfItsPicture) {
   image->GetPicture().Assign(TBitmap(300, 200));
   EXPECT_EQ(book->BoundsRect(), TRect::Of(100, 50, 300, 200));
   EXPECT_EQ(image->BoundsRect(), (TRect{0, 0, 300, 200}));
+}
+
+TEST_F(ImageForm, HearsOfTheMouseAllTheSame) {
+  std::string heard;
+  const auto listen = [&](TControl& control, const std::string& name) {
+    control.OnDblClick = [&, name](TObject*) { heard += name + " twice "; };
+    control.OnMouseUp = [&](auto&&...) { heard += "up "; };
+  };
+  listen(*image, "picture");
+  listen(*title, "title");
+  Click(*book, 400, 350);
+  EXPECT_EQ(std::exchange(heard, ""), "up ");
+  DoubleClick(*title);
+  EXPECT_EQ(std::exchange(heard, ""), "up title twice up ");
+  Dragged(*title, 5, 5);
+  EXPECT_EQ(heard, "") << "the release ends the drag";
+}
+
+// A press on the picture closes a list like any other press, and the drag leaves none behind.
+TEST_F(ImageForm, APressClosesAnOpenList) {
+  auto* combo = new TfcColorCombo(book);
+  combo->SetParent(book);
+  combo->SetBounds(60, 200, 120, 24);
+  for (const int distance : {0, 40}) {
+    combo->SetFocus();
+    combo->DropDown();
+    ASSERT_TRUE(combo->IsDroppedDown());
+    DragMouse(*book, {400, 350}, {400 + distance, 350});
+    EXPECT_FALSE(combo->IsDroppedDown()) << distance;
+  }
 }
 
 TEST_F(ImageForm, IsDraggedWhereNothingWantsThePress) {

@@ -65,7 +65,10 @@ PUBLISHED(TfcCustomImager) {
 
 PUBLISHED(TfcImager) {}
 PUBLISHED(TfcImagerWinControl) {}
-PUBLISHED(TfcDBCustomImager) { PublishView(publisher); }
+PUBLISHED(TfcDBCustomImager) {
+  PublishView(publisher);
+  PROPERTY(ParentColor, false);
+}
 
 // --- Settings -----------------------------------------------------------------------------------------------
 

@@ -1,6 +1,7 @@
 #include "controls/graphic/label.h"
 
 #include "controls/services/painting_routines.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/ui/win_control.h"
 
@@ -67,9 +68,16 @@ void TfcCustomLabel::FontChanged() {
 
 void TfcCustomLabel::AdjustBounds() {
   if (!auto_size_ || Is(csLoading)) return;
-  const TRect taken = text_options_.CalcRect(Caption(), ClientRect(), true);
+  const TRect room = TRect::Of(0, 0, text_options_.WordWrap() && room_ > 0 ? room_ : Width(), Height());
+  const TRect taken = text_options_.CalcRect(Caption(), room, true);
   const int left = SideOf(text_options_.Alignment()) == taRightJustify ? BoundsRect().Right - taken.Width() : Left();
+  const TMeanwhile adjusting(adjusting_, true);
   SetBounds(left, Top(), taken.Width(), taken.Height());
+}
+
+void TfcCustomLabel::SetBounds(int left, int top, int width, int height) {
+  if (!adjusting_ && width != Width()) room_ = width;
+  inherited::SetBounds(left, top, width, height);
 }
 
 void TfcCustomLabel::Paint(TCanvas& canvas) {

@@ -28,6 +28,7 @@ class TfcCustomLabel : public TGraphicControl {
   TRole Role() const override { return rlLabel; }
   void Loaded() override;
   void Notification(TComponent* component, TOperation operation) override;
+  void SetBounds(int left, int top, int width, int height) override;
 
  protected:
   virtual std::string GetLabelText() const { return Caption(); }  // what is painted
@@ -47,7 +48,8 @@ class TfcCustomLabel : public TGraphicControl {
  private:
   TfcCaptionText text_options_;
   TWinControl* focus_control_ = nullptr;
-  bool auto_size_ = true;
+  int room_ = 0;  // the width that it was given, in which its words wrap
+  bool auto_size_ = true, adjusting_ = false;
 };
 
 // With a field, the caption is the field's text.

@@ -38,6 +38,19 @@ TEST_F(Label, HasTheSizeOfItsText) {
   EXPECT_GT(label->Width(), size.Width);
 }
 
+TEST_F(Label, WrapsInTheWidthThatItWasGiven) {
+  label->SetBounds(20, 20, 160, 17);
+  label->TextOptions().SetWordWrap(true);
+  const std::string sentence = "The grey mare won her class in the rain, and nobody was there to see it.";
+  label->SetCaption(sentence);
+  const TRect at_once = label->BoundsRect();
+  EXPECT_GT(at_once.Width(), 100);
+  label->SetCaption("Hi");
+  EXPECT_LT(label->Width(), 40);
+  label->SetCaption(sentence);
+  EXPECT_EQ(label->BoundsRect(), at_once);
+}
+
 TEST_F(Label, StandsAtTheOtherSideFromRightToLeft) {
   label->SetAutoSize(false);
   label->SetBounds(0, 0, 300, 20);

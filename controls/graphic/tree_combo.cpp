@@ -7,7 +7,10 @@
 #include "platform/core/text.h"
 
 PUBLISHED(TfcTreeComboTreeNode) { PROPERTY(Selectable, true); }
-PUBLISHED(TfcPopupPanel) {}
+PUBLISHED(TfcPopupPanel) {
+  PROPERTY(Visible, false);
+  PROPERTY(EdgeColor, clWindowFrame);
+}
 PUBLISHED(TfcPopupTreeView) {}
 
 PUBLISHED(TfcCustomTreeCombo) {
@@ -129,7 +132,7 @@ void TfcPopupTreeView::AutoScroll(TObject*) {
   const TBusy busy(this);
   if (!ShiftState().Has(ssLeft)) {
     combo_.SetChosenNode(Selected());
-    return combo_.CloseUp(true);
+    return combo_.PickRow();
   }
   if (const int y = Mouse().Y; Selected() && (y < 0 || y >= Height())) Navigate(Selected(), y < 0 ? VK_UP : VK_DOWN);
 }
@@ -145,7 +148,7 @@ void TfcPopupTreeView::MouseUp(TMouseButton button, TShiftState, int, int) {
   if (node && !combo_.IsReadOnly()) SetSelected(node.Get());  // the mouse may not have moved since the list opened
   if (Is(csDestroying)) return;
   combo_.SetChosenNode(Selected());
-  combo_.CloseUp(true);
+  combo_.PickRow();
 }
 
 // --- TfcCustomTreeCombo ---------------------------------------------------------------------------------------
@@ -343,8 +346,9 @@ void TfcCustomTreeCombo::CloseUp(bool accept) {
     const TfcNodeRef node = chosen_;
     const std::string typed = Text();
     const bool changed = node.Get() != drop_down_node_.Get() || typed != drop_down_text_;
-    accept&& changed&& CanEdit() ? TakeChoice(node, typed) : DropChoice();
-    if (!Is(csDestroying)) DoCloseUp(accept);
+    const bool taken = accept && changed && CanEdit();
+    taken ? TakeChoice(node, typed) : DropChoice();
+    if (!Is(csDestroying)) EndChoice(accept, taken);
   }
   if (!Is(csDestroying) && CanTypeText()) SelectAll();
 }

@@ -235,6 +235,15 @@ TEST_F(FontCombo, ChoicesGoToTheTop) {
   EXPECT_EQ(Lines(), "Arial Serif Apple Arial Fixed Line Serif");
 }
 
+TEST_F(FontCombo, TellsAChoiceFromALook) {
+  for (const auto& [key, choice] : {std::pair(VK_F4, false), {VK_TAB, false}, {VK_ESCAPE, false}, {VK_RETURN, true}}) {
+    combo.SetText("Serif");
+    combo.SetFocus();
+    Keys({VK_F4, key});
+    EXPECT_EQ(combo.ClosedByChoice(), choice) << key;
+  }
+}
+
 TEST_F(FontCombo, AChoiceInTheClosedListIsNotedWhenItIsLeft) {
   Keys({VK_DOWN, VK_DOWN, VK_DOWN});
   EXPECT_EQ(combo.RecentFonts().Count(), 0);

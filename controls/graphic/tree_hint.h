@@ -3,7 +3,7 @@
 #include "controls/graphic/tree_nodes.h"
 #include "platform/ui/hint.h"
 
-// A hint that lies over a control and leaves the mouse to it.
+// A hint that lies over a control and stays while one clicks there.
 class TfcSeeThroughHint : public THintWindow, TInputObserver {
   CLASS_OF(TfcSeeThroughHint, THintWindow)
  public:
@@ -12,7 +12,6 @@ class TfcSeeThroughHint : public THintWindow, TInputObserver {
 
  private:
   bool Observe(const TInput& input) override;
-  TWinControl& below_;
 };
 
 // The whole text of a node that the tree's edge cuts off, in the node's own place.

@@ -30,6 +30,9 @@ PUBLISHED(TwwGridHintWindow) {}
 PUBLISHED(TwwIButton) {}
 
 PUBLISHED(TwwCustomDBGrid) {
+  PROPERTY(TabStop, true);
+  PROPERTY(ScrollBars, ssHorizontal);
+  PROPERTY(ParentColor, false);
   OBJECT(ControlType);
   OBJECT(PictureMasks);
   PROPERTY(ControlInfoInDataset, true);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -194,7 +195,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   TwwEditControlOptions EditControlOptions() const { return control_options_; }
   void SetEditControlOptions(TwwEditControlOptions options);
   bool ReadOnly() const { return read_only_; }
-  void SetReadOnly(bool value) { read_only_ = value; }
+  void SetReadOnly(bool value) { Relayout(read_only_, value); }
   bool EditCalculated() const { return edit_calculated_; }
   void SetEditCalculated(bool value) { edit_calculated_ = value; }
   bool DefaultDrawing() const { return default_drawing_; }  // false: OnDrawDataCell paints the cells' texts
@@ -312,6 +313,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual void ResizeColumnsProportionally();  // they fill the grid; whole characters, which go into Selected
 
   // --- To override: cells ----------------------------------------------------------------------------------
+  virtual TColor GetColumnColor(int /*data_col*/) { return Color(); }  // behind its cells
   virtual bool IsHighlightCell(int data_col, int data_row, TGridDrawState state);
   virtual void CacheRowSelection() {}  // before each frame
   virtual bool IsMemoCell(int data_col) const;
@@ -363,6 +365,9 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool Abridging() const { return abridging_; }            // the display text is asked for a cell or a hint
   void HandOn(TWinControl& editor, TMessage& key);         // a key of which the grid's handlers have heard
 
+  static bool SameRecord(TDataSet& dataset, const TBookmark& a, const TBookmark& b);
+  TPoint ClickedCell(TPoint at) const;  // the cell there; after a press there the one that it has chosen
+
   // Between rows of the grid and the link's buffered records; below 0 for the titles.
   int RecordAt(int row) const { return row < TitleOffset() ? -1 : row - TitleOffset() + record_offset_; }
   int RowOf(int record) const { return record + TitleOffset() - record_offset_; }
@@ -397,6 +402,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   TInplaceEdit* CreateEditor() override;
   bool CanEditShow() const override;
   bool CanEditModify() override;
+  bool BeginEdit(int data_col);  // false: the column cannot be changed, or not now
   bool CanEditAcceptKey(char key) override;
   std::string GetEditText(int col, int row) override;
   void SetEditText(int col, int row, const std::string& text) override;
@@ -434,6 +440,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   // Layout
   bool Neighbour(const std::string& field_name, int step, std::string& value);
   TwwColumn* FindColumn(std::string_view field_name);
+  TwwColumn& ShownColumn(int data_col);
   void UpdateColumnControls();
   int ColumnWidth(int data_col);
   std::string ColumnField(int data_col) const;
@@ -449,6 +456,10 @@ class TwwCustomDBGrid : public TCustomGrid {
 
   // Records
   void SyncCurrentRow();
+  TBookmark RecordInRow(int row);
+  std::optional<int> RowOfRecord(const TBookmark& record, int row);
+  bool GoToRecord(const TBookmark& record, int row);
+  TBookmark RecordBelow();
   void OneRecord(int direction);
   bool UntouchedInsert() const;
   void UpdateFooter();
@@ -467,6 +478,8 @@ class TwwCustomDBGrid : public TCustomGrid {
   void DrawLines(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool single, bool highlight);
   void DrawRaisedCell(TCanvas& canvas, const TRect& rect, bool pressed, bool top = true, bool bottom = true);
   void DrawPad(TCanvas& canvas);
+  void DrawRowFocus(TCanvas& canvas);
+  bool HasRowToType() const;
   void DrawFooter(TCanvas& canvas);
   void DrawFooterCell(TCanvas& canvas, int data_col, const TRect& rect);
   void DrawCheckBoxCell(TCanvas& canvas, const TRect& rect, bool checked, bool read_only);
@@ -488,7 +501,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool HandleDittoKey(int key, TShiftState shift);
   void UpdateFieldFromEditor();
   void TellInvalid(TField& field);
-  void ClickCell(TPoint cell, TMouseButton button, TShiftState shift, TPoint at);
+  void ClickCell(TPoint cell, const TBookmark& record, TMouseButton button, TShiftState shift, TPoint at);
   void OpenLinkCell(int data_col);
   bool SizeColumnOnDoubleClick(TPoint at);
   void PressTitle(TPoint cell, TPoint at);
@@ -549,6 +562,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   int parity_ = 0;                             // which rows have the alternate colour
   int sized_col_ = -1, size_start_width_ = 0;  // whose border was dragged, while the others make room
   int record_offset_ = 0;
+  int rows_slipped_ = 0;   // by which the record that was clicked has moved below the mouse
   unsigned openings_ = 0;  // and closings of the dataset
   TPoint link_cell_{-1, -1};
   bool read_only_ = false, edit_calculated_ = false, default_drawing_ = true, use_fields_ = true;
@@ -668,6 +682,7 @@ class TwwDBGrid : public TwwCustomDBGrid {
   bool CellControlsActive();
   void AttachCellControls();
   void PrepareControl(TWinControl& control, const std::string& field_name);
+  void LockControl(TWinControl& control, bool lock);
   void ShowCustomControl();
   bool FocusCellControl();
   bool ToggleCheckBoxCell(int data_col);
@@ -679,22 +694,26 @@ class TwwDBGrid : public TwwCustomDBGrid {
   bool MaySelect(bool selecting);
   void ForgetLostRecords();
   void CheckSelection();
+  const std::vector<TBookmark>& OrderedSelection();
   void NoteFieldLayout();
   std::vector<TStoredColumn> ColumnsToStore();
 
   std::vector<TBookmark> selection_;
+  std::vector<TBookmark> ordered_;   // the same as the records stand, as far as order_known_
   std::vector<bool> selected_rows_;  // by buffered record
   TBookmark anchor_;                 // where a range begins
   TRef<TDataSet> selection_of_;
   TwwIniAttributes ini_{*this};
   std::vector<TStoredColumn> field_layout_;
   TRef<TWinControl> cell_control_, picker_;
+  std::vector<TRef<TWinControl>> locked_controls_;  // that are read-only only because of what they stand over
   TwwExportOptions export_options_{*this};
   TwwMemoAttributes memo_attributes_{mSizeable, mWordWrap};
   int user_fixed_cols_ = 0;
   int checked_records_ = -1;  // that the dataset had when the selection was last checked
+  std::size_t checked_next_ = 0;
   bool initializing_ = false, hiding_control_ = false, opening_ = false, load_all_rtf_ = false;
-  bool disable_themes_ = false, shown_once_ = false;
+  bool disable_themes_ = false, shown_once_ = false, order_known_ = false;
 };
 
 // The button in the corner of a grid with indicators.

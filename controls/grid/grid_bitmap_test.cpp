@@ -81,6 +81,18 @@ TEST(GridBitmap, EmbossesAndWavesUpToItsEdges) {
   EXPECT_EQ(GreysOf(bitmap.Bitmap()), (std::vector{1, 4, 3, 6, 5, 255}));
 }
 
+TEST(GridBitmap, LeavesOutTheSameColourAtAnySize) {
+  TwwBitmap bitmap = Greys(2, {0, 100});
+  bitmap.Transparent = true;
+  bitmap.TransparentColor = RGB(100, 100, 100);
+  for (const int size : {1, 2}) {
+    TBitmap paper(2 * size, size);
+    bitmap.Draw(*paper.Canvas(), {0, 0, 2 * size, size});
+    EXPECT_EQ(paper.Pixel(0, 0), clBlack);
+    EXPECT_EQ(paper.Pixel(2 * size - 1, size - 1), clWhite);
+  }
+}
+
 TEST(GridBitmap, StretchesSmoothlyAndTilesInsideItsRectangle) {
   const TwwBitmap bitmap = Greys(2, {0, 100, 200, 255});
   TBitmap paper(4, 4);

@@ -68,7 +68,7 @@ void TwwCustomDBGrid::DrawCell(TCanvas& canvas, int col, int row, const TRect& r
   const bool fixed = state.Has(gdFixed);
   canvas.Font = cell.DataRow < 0 ? title_font_ : Font();
   if (!Enabled()) canvas.Font.SetColor(clGrayText);
-  canvas.Brush = {fixed ? title_color_ : Color()};
+  canvas.Brush = {fixed ? title_color_ : GetColumnColor(cell.DataCol)};
 
   // A run of equal values in the group's column shows the first one only; a line parts it from the next.
   bool group_ends = false;
@@ -183,10 +183,9 @@ void TwwCustomDBGrid::DrawTitlePart(TCanvas& canvas, const TwwCustomDrawGridCell
   }
 
   bool standard = true;
-  if (group.empty())
-    DoDrawTitleCell(canvas, Fields(cell.DataCol), rect, standard);
-  else
-    DoDrawGroupHeaderCell(canvas, group, rect, standard);
+  if (TField* field = Fields(cell.DataCol))  // none while the dataset is closed
+    group.empty() ? DoDrawTitleCell(canvas, field, rect, standard)
+                  : DoDrawGroupHeaderCell(canvas, group, rect, standard);
   if (!still || !standard || (has_image && image.Alignment == taCenter)) return;
   const std::string text = ReplaceText(group.empty() ? ColumnTitle(cell.DataCol) : group, "~", "\r");
   const int lines = 1 + static_cast<int>(std::count(text.begin(), text.end(), '\r'));
@@ -296,13 +295,18 @@ void TwwCustomDBGrid::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& c
     canvas.Brush.Color = own_cell ? TColor{clHighlight} : GetActiveRecordColor();
     canvas.Font.SetColor(clHighlightText);
   }
-  const TColor before = canvas.Brush.Color;
+  const TColor before = highlight ? canvas.Brush.Color : fixed ? title_color_ : Color();
   DoCalcCellColors(cell.Field, cell.State, highlight, canvas.Font, canvas.Brush);
   if (!still) return;
   const bool colored = highlight || canvas.Brush.Color != before;
 
   if (cell.DrawBackground) {
-    if (colored)
+    const TBitmap* image = highlight && !own_cell && canvas.Brush.Color == GetActiveRecordColor()
+                               ? paint_options_.ActiveRecordImage()
+                               : nullptr;
+    if (image)
+      CopyPicture(canvas, rect, *image);
+    else if (colored)
       canvas.FillRect(rect, canvas.Brush.Color);
     else if (fixed)
       FillFixed(canvas, OuterRect(rect), cell.DataRow, title_color_);
@@ -399,12 +403,12 @@ void TwwCustomDBGrid::DrawImageIndexCell(TCanvas& canvas, const TRect& rect, con
   if (value < 0 || value >= image_list_->Count()) return;
   const int index = static_cast<int>(value), wide = image_list_->Width(), high = image_list_->Height();
   TCanvas part(canvas, rect);
+  const int x = std::max((rect.Width() - wide) / 2, 0), y = std::max((rect.Height() - high) / 2, 0);
   if (Split(parameters, ';')[0] == "Shrink To Fit" && (wide > rect.Width() || high > rect.Height()))
-    part.StretchDraw({0, 0, std::min(wide, rect.Width()), std::min(high, rect.Height())},
+    part.StretchDraw(TRect::Of(x, y, std::min(wide, rect.Width()), std::min(high, rect.Height())),
                      image_list_->GetBitmap(index));
   else
-    image_list_->Draw(part, std::max((rect.Width() - wide) / 2, 0), std::max((rect.Height() - high) / 2, 0), index,
-                      Enabled());
+    image_list_->Draw(part, x, y, index, Enabled());
 }
 
 bool TwwCustomDBGrid::Neighbour(const std::string& field_name, int step, std::string& value) {
@@ -433,7 +437,7 @@ void TwwCustomDBGrid::ChooseAccessibleItem(int index) {
   const TPoint cell{index % ColCount(), index / ColCount()};
   if (!link_.Active() || cell.Y < TitleOffset() || RecordAt(cell.Y) >= link_.RecordCount()) return;
   const TUndisturbed still(this, Rearrangements());
-  const int distance = cell.Y - Row();
+  const TBookmark record = RecordInRow(cell.Y);
   if (!options_.Has(dgRowSelect) && cell.X >= IndicatorOffset()) MoveToDataCol(cell.X - IndicatorOffset());
-  if (still) link_.MoveBy(distance);
+  if (still) GoToRecord(record, cell.Y);
 }

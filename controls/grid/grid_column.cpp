@@ -51,7 +51,12 @@ void SetSelectedWidth(TStrings& selected, int line, int width) {
 
 // --- TwwColumn ---------------------------------------------------------------------------------------------
 
-int TwwColumn::Line() const { return Empty() ? -1 : FindSelectedField(&grid_.selected_, field_name_); }
+int TwwColumn::Line() const {
+  if (Empty()) return -1;
+  const TStrings& lines = grid_.selected_;
+  if (line_ < lines.Count() && SameText(GetSelectedPart(lines, line_, spFieldName), field_name_)) return line_;
+  return FindSelectedField(&lines, field_name_);
+}
 
 int TwwColumn::DisplayWidth() const {
   if (Empty()) return 0;

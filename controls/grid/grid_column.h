@@ -63,6 +63,7 @@ class TwwColumn {
 
   TwwCustomDBGrid& grid_;
   std::string field_name_, footer_, kind_, parameters_;
+  int line_ = 0;  // where its line was: a field may have several
   TRef<TWinControl> control_;
   bool always_show_ = false;
 };

@@ -87,6 +87,47 @@ TEST_F(GridColumns, EmptyColumnTakesAnything) {
   EXPECT_EQ(&grid->GetColumn(-1), &none);
 }
 
+TEST_F(GridColumns, FootersCanBeSetWhileTheDatasetIsClosed) {
+  grid->GetColumn(0).SetFooterValue("Total");
+  for (const bool of_fields : {true, false}) {
+    grid->SetUseTFields(of_fields);
+    data->Close();
+    grid->GetColumn(0).SetFooterValue(of_fields ? "New total" : "Newer total");
+    EXPECT_TRUE(grid->GetColumn(8).Empty());
+    data->Open();
+    EXPECT_EQ(grid->GetColumn(0).FooterValue(), of_fields ? "New total" : "Newer total");
+  }
+  TwwDBGrid unseen(nullptr);
+  unseen.Selected().SetText("Horse\t5\r\nPlace\t5");
+  unseen.GetColumn(1).SetFooterValue("3");
+  EXPECT_EQ(unseen.GetColumnByFieldName("Place").FooterValue(), "3");
+}
+
+TEST_F(GridColumns, AFieldCanHaveTwoColumns) {
+  Own("Class\t12\tShort\r\nClass\t25\tLong\tT");
+  const int zero = TextWidth(grid->Font(), "0");
+  EXPECT_EQ(grid->ColWidth(1), 12 * zero + 4);
+  EXPECT_EQ(grid->ColWidth(2), 25 * zero + 4);
+  EXPECT_EQ(grid->GetColumn(1).DisplayLabel(), "Long");
+  EXPECT_FALSE(grid->GetColumn(0).ReadOnly());
+  EXPECT_TRUE(grid->GetColumn(1).ReadOnly());
+}
+
+TEST_F(GridColumns, TitlesArePaintedByHandlersOnlyWhereThereAreFields) {
+  Own("Class\t12\tClass\tF\tA\r\nHorse\t8\tHorse\tF\tA\r\nPlace\t5\tPlace");
+  int groups = 0, titles = 0;
+  grid->OnDrawGroupHeaderCell = [&](TObject*, TCanvas&, const std::string&, const TRect&, bool&) { ++groups; };
+  grid->OnDrawTitleCell = [&](TObject*, TCanvas&, TField* field, const TRect&, bool&) {
+    titles += field->FieldName().empty() ? 0 : 1;
+  };
+  PictureOf(*grid);
+  EXPECT_EQ(std::pair(groups, titles), std::pair(2, 3));
+  data->Close();
+  groups = titles = 0;
+  PictureOf(*grid);
+  EXPECT_EQ(std::pair(groups, titles), std::pair(0, 0));
+}
+
 TEST_F(GridColumns, DraggingABorderSizesAndIsKept) {
   Own("Class\t12\tClass\r\nPlace\t5\tPlace\tF\tG");
   int sized = -1;
@@ -173,6 +214,9 @@ TEST_F(GridColumns, RowsSizeTogether) {
   const int next = grid->CellRect(0, 1).Bottom;
   DragMouse(*grid, {5, next}, {5, next - 2 * high + 5});
   EXPECT_EQ(grid->DefaultRowHeight(), high) << "never less than the form says";
+  const int title = grid->CellRect(0, 0).Bottom;
+  DragMouse(*grid, {5, title}, {5, title + 20});
+  EXPECT_EQ(grid->DefaultRowHeight(), high) << "the titles' border sizes no records";
 }
 
 // As the program's windows come about: read from a description, filled, then shown.
@@ -241,6 +285,103 @@ TEST_F(GridLooks, SelectionShowsWithTheFocus) {
   EXPECT_EQ(Count(row, clHighlight), 0);
   grid->SetOptions(grid->Options() + TwwDBGridOptions{dgAlwaysShowSelection});
   EXPECT_GT(Count(row, clHighlight), 100);
+}
+
+TEST_F(GridLooks, AFrameTellsWhereTheFocusIs) {
+  grid->SetOptions(grid->Options() + TwwDBGridOptions{dgAlwaysShowSelection});
+  for (const TwwDBGridOptions more : {TwwDBGridOptions{}, {dgMultiSelect}, {dgIndicator, dgColLines, dgRowLines}}) {
+    grid->SetOptions(grid->Options() + more);
+    grid->SetFocus();
+    data->First();
+    Settle();
+    const TBitmap with = PictureOf(*grid);
+    other->SetFocus();
+    Settle();
+    const TBitmap without = PictureOf(*grid);
+    const TRect row =
+        (grid->CellRect(grid->IndicatorOffset(), 1) + grid->CellRect(grid->ColCount() - 1, 1)).Moved(1, 1);
+    EXPECT_GT(Differences(with, without), row.Width() * 3 / 4);
+    EXPECT_EQ(Differences(with.Part(row.Shrunk(1)), without.Part(row.Shrunk(1))), 0) << "around the row";
+    EXPECT_EQ(Differences(with.Part({0, row.Bottom, 600, 200}), without.Part({0, row.Bottom, 600, 200})), 0);
+  }
+}
+
+TEST_F(GridLooks, ColumnsMayHaveTheirOwnColour) {
+  struct TColoured : TwwDBGrid {
+    using TwwDBGrid::TwwDBGrid;
+    TColor GetColumnColor(int data_col) override { return data_col == 1 ? TColor{clYellow} : Color(); }
+  };
+  auto* coloured = new TColoured(form.get());
+  coloured->SetParent(form.get());
+  coloured->SetBounds(0, 0, 300, 200);
+  coloured->SetUseTFields(false);
+  coloured->Selected().SetText("Class\t12\r\nPlace\t5");
+  coloured->SetDataSource(source.get());
+  const TBitmap picture = PictureOf(*coloured);
+  EXPECT_EQ(CountPixels(picture, coloured->CellRect(1, 2), clYellow), 0);
+  EXPECT_GT(CountPixels(picture, coloured->CellRect(2, 2), clYellow), 200);
+}
+
+TEST_F(GridLooks, TheActiveRecordMayShowTheGridsPictureTinted) {
+  TBitmap grey(700, 300);
+  grey.Canvas()->FillRect({0, 0, 700, 300}, clSilver);
+  TPicture picture;
+  picture.Assign(grey);
+  grid->PaintOptions().SetBackgroundBitmap(picture);
+  grid->PaintOptions().SetActiveRecordColor(clRed);
+  EXPECT_GT(Count(grid->CellRect(0, 1), clRed), 500);
+  grid->PaintOptions().SetBackgroundOptions({coFillDataCells, coBlendActiveRecord});
+  EXPECT_EQ(Count(grid->CellRect(0, 1), clRed), 0);
+  EXPECT_GT(Count(grid->CellRect(0, 1), RGB(191, 64, 64)), 500);
+  EXPECT_EQ(Count(grid->CellRect(0, 2), RGB(191, 64, 64)), 0);
+}
+
+TEST_F(GridLooks, LongFootersBreakWhereThereIsRoom) {
+  Own("Class\t12\tClass Name\r\nPlace\t9\tPlace");
+  grid->GetColumn(1).SetFooterValue("Total points of all shows");
+  const auto lines = [&](int height) {
+    grid->SetFooterHeight(height);
+    const TBitmap picture = PictureOf(*grid);
+    int found = 0;
+    bool ink = false;
+    for (int y = grid->ClientHeight() + 3; y < grid->ClientHeight() + height - 1; ++y) {
+      const TRect cell = grid->CellRect(1, 0);
+      const bool now = CountPixels(picture, {cell.Left + 5, y, cell.Right, y + 1}, grid->Font().Color(), 100) > 0;
+      found += now && !std::exchange(ink, now);
+      ink = now;
+    }
+    return found;
+  };
+  EXPECT_EQ(lines(20), 1);
+  EXPECT_GE(lines(60), 3);
+}
+
+TEST_F(GridLooks, AnEmptyListIsEmptyFromItsTitlesDown) {
+  grid->SetTitleColor(clYellow);
+  grid->SetOptions({dgTitles, dgRowSelect, dgIndicator});
+  while (data->RecordCount() > 0) data->Delete();
+  const TRect below{0, grid->RowHeight(0) + 3, grid->ClientWidth() - 1, grid->ClientHeight()};
+  EXPECT_EQ(Count(below, clYellow), below.Width() * below.Height());
+}
+
+TEST_F(GridLooks, AnImageThatIsTooHighStaysInTheMiddle) {
+  TImageList images(nullptr);
+  images.SetWidth(20);
+  images.SetHeight(32);
+  TBitmap red(20, 32);
+  red.Canvas()->FillRect({0, 0, 20, 32}, clRed);
+  images.Add(red);
+  grid->SetImageList(&images);
+  Own("Class\t20\r\nPlace\t12");
+  grid->ControlType().SetText("Place;ImageIndex;Shrink To Fit");
+  data->MoveBy(6);  // place 0
+  data->Next();
+  const int row = grid->Row() - 1;
+  const TRect cell = grid->CellRect(1, row);
+  const int middle = (cell.Left + cell.Right) / 2;
+  EXPECT_EQ(Count({cell.Left, cell.Top, middle - 10, cell.Bottom}, clRed), 0);
+  EXPECT_GE(Count({middle - 10, cell.Top, middle + 10, cell.Bottom}, clRed), 20 * (cell.Height() - 1));
+  grid->SetImageList(nullptr);
 }
 
 TEST_F(GridLooks, AGroupShowsItsValueOnce) {

@@ -202,8 +202,6 @@ TWinControl* TwwDBGrid::GetCellControl(int data_col) {
     OnCreateDateTimePicker(this, picker);
     if (!still || !picker_) return nullptr;
   }
-  const TField* field = Fields(data_col);
-  SetProperty(*picker_.Get(), "ReadOnly", field->ReadOnly() || GetColumn(data_col).ReadOnly());
   return picker_.Get();
 }
 
@@ -243,6 +241,7 @@ void TwwDBGrid::AttachCellControls() {
 void TwwDBGrid::PrepareControl(TWinControl& control, const std::string& field_name) {
   const TBusy busy(&control);
   if (control.Parent() != this) {
+    if (auto* other = dynamic_cast<TwwDBGrid*>(control.Parent())) other->LockControl(control, false);
     control.SetVisible(false);
     control.SetParent(this);
     control.Font() = Font();
@@ -251,6 +250,21 @@ void TwwDBGrid::PrepareControl(TWinControl& control, const std::string& field_na
   }
   if (GetDataSourceProperty(&control) != DataSource()) SetDataSourceProperty(control, DataSource());
   if (!SameText(GetDataFieldProperty(&control), field_name)) SetDataFieldProperty(control, field_name);
+  const TField* field = DataLink()->Active() ? DataLink()->DataSet()->FindField(field_name) : nullptr;
+  const bool lock = !CanEditGrid() || (field && field->ReadOnly()) || GetColumnByFieldName(field_name).ReadOnly();
+  LockControl(control, lock && !dynamic_cast<TwwCellExpander*>(&control));
+}
+
+// What cannot be changed in the grid cannot be changed through a control either. Its own setting comes back.
+void TwwDBGrid::LockControl(TWinControl& control, bool lock) {
+  const auto is_this = [&](const auto& other) { return other.Get() == &control; };
+  const bool locked = std::ranges::any_of(locked_controls_, is_this);
+  if (lock == locked || (lock && GetOrdPropertyByName(&control, "ReadOnly", true))) return;
+  SetProperty(control, "ReadOnly", lock);
+  if (lock)
+    locked_controls_.emplace_back(&control);
+  else
+    std::erase_if(locked_controls_, is_this);
 }
 
 // Over the current cell, as long as the user is in the grid.
@@ -307,6 +321,8 @@ bool TwwDBGrid::DrawControlInCell(TCanvas& canvas, const TwwCustomDrawGridCellIn
   if (!everywhere || combo) return false;  // a combo's rows show its text
   const bool own_text = dynamic_cast<const TCustomEdit*>(control) != nullptr;
   const TBusy busy(control);
+  // One that was never shown here still has its parts where the form needed them.
+  if (!control->Visible()) control->SetBounds(control->Left(), control->Top(), info.Rect.Width(), info.Rect.Height());
   if (auto* expander = dynamic_cast<TwwCellExpander*>(control))
     expander->PaintingOpenCopy = info.DataRow == Row() - TitleOffset() && expander->OpenDetail();
   control->PaintCopy(canvas, info.Rect, {own_text ? &text : nullptr, info.Rect.Height()});
@@ -365,7 +381,7 @@ void TwwDBGrid::KeyAction(int key, TShiftState shift) {
   if (!still || !DataLink()->Active() || shift.Has(ssCtrl) || shift.Has(ssAlt)) return;
   const int data_col = GetCurrentDataCol();
   if (Options().Has(dgRowSelect)) {
-    if (key == VK_SPACE && Options().Has(dgMultiSelect)) ToggleSelection();
+    if (key == VK_SPACE) Options().Has(dgMultiSelect) ? ToggleSelection() : void(ToggleCheckBoxCell(data_col));
     if (key == VK_F2 && IsMemoCell(data_col) && !GetColumn(data_col).Control()) ShowMemoDialog();
     return;
   }
@@ -398,7 +414,7 @@ void TwwDBGrid::CharAction(char character) {
 void TwwDBGrid::DblClick() {
   inherited::DblClick();
   if (!DataLink()->Active()) return;
-  const TPoint at = ScreenToClient(CursorPos()), cell = MouseCoord(at.X, at.Y);
+  const TPoint cell = ClickedCell(ScreenToClient(CursorPos()));
   if (Is(csDestroying) || cell.Y != Row() || (cell.X != Col() && !Options().Has(dgRowSelect))) return;
   const int data_col = cell.X - IndicatorOffset();
   if (!EditControlOptions().Has(ecoCheckboxSingleClick) && ToggleCheckBoxCell(data_col)) return;
@@ -447,12 +463,13 @@ bool TwwDBGrid::ToggleCheckBoxCell(int data_col) {
     if (!field->ReadOnly() && !GetColumn(data_col).ReadOnly()) ToggleSelection();
     return true;
   }
-  if (!CanEditGrid() || Options().Has(dgRowSelect)) return false;
-  if (data_col != GetCurrentDataCol() || !CanEditModify()) return true;
+  if (!CanEditGrid()) return false;
+  const bool here = Options().Has(dgRowSelect) ? IndicatorOffset() + data_col >= TCustomGrid::FixedCols()
+                                               : data_col == GetCurrentDataCol();
+  if (!here || !BeginEdit(data_col)) return true;
   const std::string now = GetCellDisplayText(data_col);
-  DataLink()->SetModified(false);  // written here, not typed
   Fields(data_col)->SetEditText(SameText(now, checked) ? unchecked : checked);
-  InvalidateCell(Col(), Row());
+  InvalidateCurrentRow();
   return true;
 }
 

@@ -57,16 +57,20 @@ std::string TwwCustomDBGrid::GetEditText(int col, int) {
 
 void TwwCustomDBGrid::SetEditText(int, int, const std::string& text) { edit_text_ = text; }
 
-bool TwwCustomDBGrid::CanEditModify() {
-  TField* field = GetCurrentField();
+bool TwwCustomDBGrid::BeginEdit(int data_col) {
+  TField* field = Fields(data_col);
   if (read_only_ || !link_.Active() || link_.ReadOnly() || !field) return false;
   const TDataSet& dataset = *link_.DataSet();
   if (!key_options_.Has(dgAllowInsert) && dataset.IsEmpty() && dataset.State() == dsBrowse) return false;
   const bool computed = edit_calculated_ && IsCalculatedOrLookupField(*field) && !field->ReadOnly();
-  if ((!field->CanModify() && !computed) || GetColumn(GetCurrentDataCol()).ReadOnly()) return false;
+  if ((!field->CanModify() && !computed) || GetColumn(data_col).ReadOnly()) return false;
   const TUndisturbed still(this, Rearrangements());
-  if (!link_.Edit() || !still) return false;
-  typed_field_ = field;
+  return link_.Edit() && still;
+}
+
+bool TwwCustomDBGrid::CanEditModify() {
+  if (!BeginEdit(GetCurrentDataCol())) return false;
+  typed_field_ = GetCurrentField();
   link_.SetModified(true);
   return true;
 }

@@ -128,6 +128,69 @@ TEST_F(GridEditing, DeletesAfterAQuestion) {
   EXPECT_EQ(data->State(), dsInsert);
 }
 
+// A click first ends the record under way, which may take away, add or move rows.
+TEST_F(GridEditing, WhatWasClickedBecomesCurrentWhateverEndsWithTheClick) {
+  const auto click = [&](int data_col, int data_row, bool twice = false) {
+    const std::string clicked = Cell(0, data_row);
+    ClickCell(data_col, data_row, twice);
+    EXPECT_EQ(Current("Class"), clicked) << data_row;
+    EXPECT_EQ(Cell(0, grid->GetDataRow()), clicked);
+    EXPECT_EQ(data->State() == dsBrowse, !twice);
+  };
+  const int last = grid->RowsThatFit() - 1;
+  for (const int row : {0, 4, last}) {
+    for (const bool typed : {false, true}) {
+      data->First();
+      data->MoveBy(20);
+      Key(VK_INSERT);
+      if (typed) data->FieldByName("Class").SetAsString("New");
+      if (row != grid->GetDataRow()) click(3, row);
+      Key(VK_END, {ssCtrl});
+      Key(VK_DOWN);
+      if (typed) data->FieldByName("Class").SetAsString("New");
+      if (row != grid->GetDataRow()) click(2, row);
+    }
+  }
+  Key(VK_END, {ssCtrl});
+  Key(VK_DOWN);
+  click(5, 5, true);  // its box, and both presses of the double click
+  data->Cancel();
+
+  data->SetIndexFieldNames("Class");
+  data->First();
+  data->MoveBy(20);
+  data->Edit();
+  data->FieldByName("Class").SetAsString("Zebra");
+  click(2, 4);
+  EXPECT_EQ(grid->GetDataRow(), 4) << "and stays below the mouse";
+  Key(VK_INSERT);
+  grid->ChooseAccessibleItem(7 * grid->ColCount() + 1);
+  EXPECT_EQ(grid->Row(), 6);
+}
+
+TEST_F(GridEditing, RecordsThatLeaveTheListWhenTheyAreTickedTakeNoOthersAlong) {
+  data->SetOnFilterRecord([&](TDataSet*, bool& accept) { accept = Current("Paid") == "No"; });
+  data->SetFiltered(true);
+  grid->SetEditControlOptions(grid->EditControlOptions() + TwwEditControlOptions{ecoCheckboxSingleClick});
+  ClickCell(5, 1);
+  ClickCell(5, 4);
+  data->Post();
+  EXPECT_EQ(Cell(0, 1) + Cell(0, 2) + Cell(0, 3), "Class 6Class 8Class 12");
+  data->First();
+  grid->MoveToDataCol(5);
+  std::string seen;
+  for (int i = 0; i < 14; ++i) {  // down, beyond the rows that show
+    seen += Current("Class").substr(6) + " ";
+    Key(VK_SPACE);
+    Key(VK_DOWN);
+  }
+  EXPECT_EQ(seen, "2 6 8 12 14 16 18 20 22 24 26 28 30 32 ");
+  Key(VK_UP);
+  Key(VK_SPACE);
+  Key(VK_UP);
+  EXPECT_TRUE(data->Bof());
+}
+
 // A list: the keys go up and down, and to the form's buttons.
 TEST_F(GridEditing, ListsAndReadOnlyGridsNeverChangeRecords) {
   const int before = Records();
@@ -223,6 +286,26 @@ TEST_F(GridEditing, CheckBoxes) {
   EXPECT_EQ(data->State(), dsBrowse);
 }
 
+TEST_F(GridEditing, AListOfWholeRowsCanBeTickedOff) {
+  grid->SetOptions({dgEditing, dgTitles, dgRowSelect});
+  grid->SetEditControlOptions(grid->EditControlOptions() + TwwEditControlOptions{ecoCheckboxSingleClick});
+  for (const int row : {0, 3}) {
+    const std::string before = Cell(5, row);
+    ClickCell(5, row);
+    EXPECT_NE(Cell(5, row), before);
+  }
+  data->CheckBrowseMode();
+  ClickCell(0, 1);
+  EXPECT_EQ(data->State(), dsBrowse);
+  grid->MoveToDataCol(5);
+  Key(VK_SPACE);
+  EXPECT_EQ(Cell(5, 1), "Yes");
+  data->CheckBrowseMode();
+  grid->SetFixedCols(6);
+  ClickCell(5, 2);
+  EXPECT_EQ(data->State(), dsBrowse) << "fixed columns are not edited";
+}
+
 TEST_F(GridEditing, AControlEditsItsColumn) {
   EXPECT_EQ(Cell(1, 2), "Bella") << "all rows show what it shows";
   Key(VK_RIGHT);
@@ -253,6 +336,71 @@ TEST_F(GridEditing, AControlEditsItsColumn) {
   other->SetFocus();
   Settle();
   EXPECT_FALSE(horse->Visible());
+}
+
+TEST_F(GridEditing, AControlWritesNothingWhereTheGridWouldNot) {
+  const auto type = [&](const char* text) {
+    grid->SetFocus();
+    ClickCell(0, 0);
+    ClickCell(1, 0);
+    EXPECT_TRUE(horse->Visible());
+    ClickCell(1, 0);
+    horse->SelectAll();
+    TypeText(text);
+    Key(VK_TAB);
+    data->CheckBrowseMode();
+    return Current("Horse");
+  };
+  grid->ControlType().SetText("Horse;CustomEdit;HorseEdit;T");
+  grid->SetReadOnly(true);
+  EXPECT_EQ(type("No"), "Star");
+  grid->SetReadOnly(false);
+  grid->SetOptions(grid->Options() - TwwDBGridOptions{dgEditing});
+  EXPECT_EQ(type("No"), "Star");
+  grid->SetOptions(grid->Options() + TwwDBGridOptions{dgEditing});
+  data->FieldByName("Horse").SetReadOnly(true);
+  EXPECT_EQ(type("No"), "Star");
+  data->FieldByName("Horse").SetReadOnly(false);
+  grid->SetUseTFields(false);
+  grid->Selected().SetText("Class\t12\r\nHorse\t8\tHorse\tT\r\nPlace\t5");
+  EXPECT_EQ(type("No"), "Star");
+  grid->Selected().SetText("Class\t12\r\nHorse\t8\r\nPlace\t5");
+  EXPECT_EQ(type("Moon"), "Moon");
+  horse->SetReadOnly(true);  // its own setting
+  grid->SetReadOnly(true);
+  grid->SetReadOnly(false);
+  EXPECT_EQ(type("No"), "Moon");
+}
+
+// As a group of buttons: its parts are arranged for the size that it has.
+class TArranged : public TCustomControl, public TwwCellControl {
+  CLASS_OF(TArranged, TCustomControl)
+ public:
+  using TCustomControl::TCustomControl;
+  bool ShowsInEveryRow() const override { return true; }
+
+ protected:
+  void Resize() override { part_ = {Width() / 2, Height() / 2, Width(), Height()}; }
+  void Paint(TCanvas& canvas) override { canvas.FillRect(part_, clRed); }
+
+ private:
+  TRect part_;
+};
+PUBLISHED(TArranged) {}
+
+TEST_F(GridEditing, AControlShowsInItsColumnBeforeTheUserHasBeenThere) {
+  auto* group = new TArranged(form.get());
+  group->SetName("Group");
+  group->SetParent(form.get());
+  group->SetBounds(0, 0, 300, 200);
+  grid->ControlType().SetText("Horse;CustomEdit;Group");
+  grid->LayoutChanged();
+  const auto reds = [&] { return CountPixels(PictureOf(*grid), grid->CellRect(2, 3).Moved(1, 1), clRed); };
+  const int at_first = reds();
+  EXPECT_GT(at_first, 100);
+  ClickCell(1, 0);
+  ClickCell(0, 0);
+  EXPECT_EQ(reds(), at_first);
 }
 
 TEST_F(GridEditing, SpacePressesTheButtonOverACell) {
@@ -329,6 +477,24 @@ TEST_F(GridEditing, MemosOpenAWindow) {
   grid->SetMemoAttributes({mDisableDialog});
   Key(VK_F2);
   EXPECT_EQ(Cell(6, 0), "(Memo)");
+}
+
+TEST_F(GridEditing, TheMemoWindowHasItsOwnSizeUnlessOneIsGiven) {
+  const TOwned<TwwMemoDialog> dialog(new TwwMemoDialog(nullptr));
+  const auto size = [&] {
+    TSize shown;
+    AnswerModal([&](TCustomForm& box) {
+      shown = {box.Width(), box.Height()};
+      TypeKey(VK_ESCAPE);
+    });
+    dialog->Execute();
+    return std::pair(shown.Width, shown.Height);
+  };
+  EXPECT_EQ(size(), std::pair(561, 396));
+  dialog->SetDlgWidth(400);
+  EXPECT_EQ(size(), std::pair(400, 396));
+  dialog->SetDlgLeft(-1);
+  EXPECT_EQ(size(), std::pair(561, 395));
 }
 
 TEST_F(GridEditing, NobodyWritesAMemoThatCannotBeKept) {

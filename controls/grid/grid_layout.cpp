@@ -113,6 +113,7 @@ void TwwCustomDBGrid::UpdateColumnControls() {
         std::ranges::find_if(resting_columns_, [&](auto& one) { return one && SameText(one->FieldName(), name); });
     columns_.push_back(found != resting_columns_.end() ? std::move(*found) : std::make_unique<TwwColumn>(*this, name));
     TwwColumn& column = *columns_.back();
+    column.line_ = i;
     GetFieldControlType(name, column.kind_, column.parameters_);
     column.control_ = nullptr;
     column.always_show_ = false;
@@ -129,13 +130,13 @@ std::string TwwCustomDBGrid::ColumnField(int data_col) const {
 }
 
 std::string TwwCustomDBGrid::ColumnTitle(int data_col) const {
-  if (const TwwColumn& column = const_cast<TwwCustomDBGrid*>(this)->GetColumn(data_col); !column.Empty())
+  if (const TwwColumn& column = const_cast<TwwCustomDBGrid*>(this)->ShownColumn(data_col); !column.Empty())
     return column.DisplayLabel();
   return {};
 }
 
 std::string TwwCustomDBGrid::GroupOf(int data_col) const {
-  return const_cast<TwwCustomDBGrid*>(this)->GetColumn(data_col).GroupName();
+  return const_cast<TwwCustomDBGrid*>(this)->ShownColumn(data_col).GroupName();
 }
 
 int TwwCustomDBGrid::ColumnWidth(int data_col) {
@@ -184,7 +185,16 @@ TwwColumn* TwwCustomDBGrid::FindColumn(std::string_view field_name) {
   return nullptr;
 }
 
+// While there are no fields to show, the lines say which columns there will be.
 TwwColumn& TwwCustomDBGrid::GetColumn(int data_col) {
+  if (!columns_.empty() || FieldCount() > 0 || data_col < 0 || data_col >= selected_.Count())
+    return ShownColumn(data_col);
+  const std::string name = GetSelectedPart(selected_, data_col, spFieldName);
+  if (TwwColumn* column = FindColumn(name)) return *column;
+  return *resting_columns_.emplace_back(std::make_unique<TwwColumn>(*this, name));
+}
+
+TwwColumn& TwwCustomDBGrid::ShownColumn(int data_col) {
   return data_col >= 0 && data_col < static_cast<int>(columns_.size()) ? *columns_[static_cast<std::size_t>(data_col)]
                                                                        : empty_column_;
 }

@@ -20,13 +20,19 @@ constexpr int hint_interval = 250, least_hint_ticks = 16;
 
 // --- Pressing ----------------------------------------------------------------------------------------------
 
+TPoint TwwCustomDBGrid::ClickedCell(TPoint at) const {
+  const TPoint cell = MouseCoord(at.X, at.Y);
+  return cell.Y < TitleOffset() ? cell : cell + TPoint{0, rows_slipped_};
+}
+
 void TwwCustomDBGrid::DblClick() {
-  const TPoint at = ScreenToClient(CursorPos()), cell = MouseCoord(at.X, at.Y);
+  const TPoint at = ScreenToClient(CursorPos()), cell = ClickedCell(at);
+  const TBookmark record = RecordInRow(cell.Y);
   if (!AcquireFocus() || SizeColumnOnDoubleClick(at)) return;
   // Keys may have led away since the first click.
   const bool other_col = !options_.Has(dgRowSelect) && cell.X >= IndicatorOffset() && cell.X != Col();
   if (cell.Y >= TitleOffset() && (cell.Y != Row() || other_col) && link_.Active() && link_.RecordCount() > 0)
-    ClickCell(cell, mbLeft, {}, at);
+    ClickCell(cell, record, mbLeft, {}, at);
   if (!Is(csDestroying)) inherited::DblClick();
 }
 
@@ -37,31 +43,44 @@ void TwwCustomDBGrid::MouseDown(TMouseButton button, TShiftState shift, int x, i
     UpdateData();
     return inherited::MouseDown(button, shift, x, y);
   }
+  const TBookmark record = RecordInRow(MouseCoord(x, y).Y);  // what ends elsewhere with the focus may move the rows
   if (!AcquireFocus() || Is(csDestroying)) return;
   const TPoint at{x, y}, cell = MouseCoord(x, y);
   const bool has_row = link_.RecordCount() > 0 || (CanEditGrid() && !options_.Has(dgRowSelect));
   if (cell.Y >= 0 && cell.Y < TitleOffset()) {
     if (button == mbLeft && cell.X >= IndicatorOffset()) PressTitle(cell, at);
   } else if (cell.Y >= 0 && link_.Active() && has_row) {
-    ClickCell(cell, button, shift, at);
+    ClickCell(cell, record, button, shift, at);
   }
   if (!Is(csDestroying)) TWinControl::MouseDown(button, shift, x, y);
 }
 
-void TwwCustomDBGrid::ClickCell(TPoint cell, TMouseButton button, TShiftState shift, TPoint at) {
+// What was clicked becomes current, whatever ends with the click and moves the rows.
+void TwwCustomDBGrid::ClickCell(TPoint cell, const TBookmark& record, TMouseButton button, TShiftState shift,
+                                TPoint at) {
   const TUndisturbed still(this, Rearrangements());
   const TPoint before{Col(), Row()};
-  const bool same = cell == before, moved = !same && cell.X >= IndicatorOffset();
+  const int clicked_row = cell.Y;
+  cell.Y = RowOfRecord(record, clicked_row).value_or(-1);
+  const bool same = cell == before, other_row = cell.Y != before.Y, moved = !same && cell.X >= IndicatorOffset();
   if (same && button == mbLeft && CanEditGrid() && !UsesCellControl(cell.X, cell.Y)) ShowCellEditor();
+  bool arrived = true;
   {
     TMeanwhile quiet(quiet_cells_, true);
-    TMeanwhile wrapping(wrapping_, cell.Y != before.Y);
+    TMeanwhile wrapping(wrapping_, other_row);
     const bool fixed = cell.X < TCustomGrid::FixedCols();
     if (!options_.Has(dgRowSelect) && cell.X >= IndicatorOffset() && (!fixed || options_.Has(dgFixedEditable)))
       MoveToDataCol(cell.X - IndicatorOffset());
-    if (cell.Y != before.Y && still) link_.MoveBy(cell.Y - before.Y);
+    if (other_row && still) arrived = GoToRecord(record, clicked_row);
   }
-  if (moved || cell.Y != before.Y) DoCellChanged();
+  if (still) {
+    const int row_of_mouse = MouseCoord(at.X, at.Y).Y;
+    rows_slipped_ = Row() - row_of_mouse;
+    at.Y += CellRect(cell.X, Row()).Top - CellRect(cell.X, row_of_mouse).Top;
+    cell.Y = Row();
+  }
+  if (moved || other_row) DoCellChanged();
+  if (!arrived) return;
   const int data_col = cell.X - IndicatorOffset();
   if (still) SelectByClick(data_col, button, shift);
   if (!still || data_col < 0) return;
@@ -95,6 +114,7 @@ void TwwCustomDBGrid::CancelMode(TControl* sender) {
 
 void TwwCustomDBGrid::CalcSizingState(int x, int y, TGridState& state, int& index, int& position, int& offset) const {
   inherited::CalcSizingState(x, y, state, index, position, offset);
+  if (state == gsRowSizing && index < TitleOffset()) state = gsNormal;  // what is sized there would be the records
   if (state != gsColSizing) return;
   const int data_col = index - IndicatorOffset();
   const bool fixed = index < TCustomGrid::FixedCols();

@@ -43,20 +43,22 @@ void TwwCustomDBGrid::Paint(TCanvas& whole) {
     DrawCells(cells);
   }
   if (still) DrawPad(canvas);
+  if (still) DrawRowFocus(canvas);
   if (still) DrawFooter(canvas);
   if (still) DrawDragged(canvas);
   if (GridState == gsColSizing) canvas.FillRect({SizingPos - 1, 0, SizingPos + 1, ClientHeight()}, clHighlight);
   if (GridState == gsRowSizing) canvas.FillRect({0, SizingPos - 1, ClientWidth(), SizingPos + 1}, clHighlight);
 }
 
+// Without any record: for the first one.
+bool TwwCustomDBGrid::HasRowToType() const { return link_.Active() && CanEditGrid() && !options_.Has(dgRowSelect); }
+
 void TwwCustomDBGrid::DrawCells(TCanvas& canvas) {
   TMeanwhile painting(canvas_, &canvas);
   TGridDrawInfo info;
   CalcDrawInfo(info);
   const TRect selection = Selection(), clip = canvas.ClipRect();
-  // Without any record there is a row to type the first one into.
-  const bool first = link_.Active() && CanEditGrid() && !options_.Has(dgRowSelect);
-  const int rows = link_.Active() ? std::max(link_.RecordCount(), int{first}) : 0, active = link_.ActiveRecord();
+  const int rows = std::max(link_.RecordCount(), int{HasRowToType()}), active = link_.ActiveRecord();
   const TUndisturbed still(this, Rearrangements()), same_records(this, openings_);
   const int current_row = Row();
   std::exception_ptr error;
@@ -162,10 +164,22 @@ void TwwCustomDBGrid::DrawPad(TCanvas& canvas) {
   if (!link_.Active())
     return FillFixed(canvas, {0, title, std::min(info.Horz.FixedBoundary, client.Right), client.Bottom}, -1,
                      title_color_);
-  const int below = info.Vert.GridBoundary;
+  const int below = link_.RecordCount() > 0 || HasRowToType() ? info.Vert.GridBoundary : title;
   if (pad_style_ != pcsPadHeaderAndData || below >= client.Bottom) return;
   FillFixed(canvas, {0, below, client.Right, client.Bottom}, -1, title_color_);
   if (!hide_lines_) canvas.FillRect({0, below, std::min(left, client.Right), below + 1}, line_colors_.HighlightColor());
+}
+
+// A row that is chosen as a whole looks the same with the focus and without it; the frame tells.
+void TwwCustomDBGrid::DrawRowFocus(TCanvas& canvas) {
+  if (!options_.Has(dgRowSelect) || !Focused() || link_.RecordCount() == 0) return;
+  TGridDrawInfo info;
+  CalcDrawInfo(info);
+  const TRect cell = Mirrored(CellRect(LeftCol(), Row()));
+  const int left = IndicatorOffset() ? indicator_width_ + options_.Has(dgColLines) : 0;
+  const TRect row{left, cell.Top, std::min(info.Horz.GridBoundary, ClientWidth()), cell.Bottom};
+  const bool marked = IsHighlightCell(0, Row() - TitleOffset(), {gdSelected});
+  DrawFocusRect(canvas, row, marked ? clHighlightText : clBtnText);
 }
 
 // --- Lines -------------------------------------------------------------------------------------------------
@@ -246,8 +260,11 @@ void TwwCustomDBGrid::DrawFooterCell(TCanvas& canvas, int data_col, const TRect&
   if (!standard || text.empty()) return;
   if (ColorToRGB(canvas.Brush.Color) != ColorToRGB(footer_color_)) canvas.FillRect(rect, canvas.Brush.Color);
   if (options_.Has(dgFooter3DCells)) DrawEdge(canvas, rect.Shrunk(1), edSunkenOuter);
-  TTextFlags flags{tfNoPrefix, tfExpandTabs, tfSingleLine, tfVCenter};
+  TTextFlags flags{tfNoPrefix, tfExpandTabs};
+  flags += {rect.Height() < 2 * FontMetrics(canvas.Font).Height ? tfSingleLine : tfWordBreak};
   if (alignment == taRightJustify) flags += {tfRight};
   if (alignment == taCenter) flags += {tfCenter};
-  DrawText(canvas, text, {rect.Left + footer_margin, rect.Top, rect.Right - 2, rect.Bottom}, flags);
+  TRect place{rect.Left + footer_margin, rect.Top, rect.Right - 2, rect.Bottom};
+  place.Top += std::max((rect.Height() - CalcText(canvas.Font, text, place.Width(), flags).Height) / 2, 0);
+  DrawText(canvas, text, place, flags);
 }

@@ -248,10 +248,7 @@ void TwwCustomDBGrid::CheckRecordChanged() {
       TDataSet& dataset = *link_.DataSet();
       const TBookmark now = dataset.Bookmark(), before = std::exchange(shown_record_, now);
       bool changed = before.empty() || (now.empty() && dataset.State() == dsInsert);
-      if (!changed && !now.empty()) {
-        const int order = dataset.BookmarkValid(before) ? dataset.CompareBookmarks(now, before) : 1;
-        changed = order != 0 && order != 2;
-      }
+      if (!changed && !now.empty()) changed = !dataset.BookmarkValid(before) || !SameRecord(dataset, now, before);
       if (changed) {
         DoRowChanged();
         quiet_cells_ = true;
@@ -310,11 +307,11 @@ void TwwCustomDBGrid::UpdateFooterIfChanged() {
   if (dataset.State() != dsBrowse) return;
   if (const TDataSource* source = dataset.GetDataSource(); source && source->DataSet() && source->DataSet()->Active()) {
     const TBookmark master = source->DataSet()->Bookmark();
-    const int order = source->DataSet()->CompareBookmarks(master, master_record_);
-    if (!master.empty() && order != 0 && order != 2) footer_dirty_ = true;
+    if (!master.empty() && !SameRecord(*source->DataSet(), master, master_record_)) footer_dirty_ = true;
     if (!master.empty()) master_record_ = master;
   }
-  if (dataset.RecordCount() != footer_records_) footer_dirty_ = true;
+  if (dataset.RecordCount() != footer_records_ || (!shown_record_.empty() && !dataset.BookmarkValid(shown_record_)))
+    footer_dirty_ = true;  // others show, also when they are as many as before
   if (footer_dirty_) UpdateFooter();
 }
 
@@ -328,11 +325,66 @@ bool TwwCustomDBGrid::UntouchedInsert() const {
   return link_.DataSet()->State() == dsInsert && !link_.DataSet()->Modified() && !link_.Modified();
 }
 
+bool TwwCustomDBGrid::SameRecord(TDataSet& dataset, const TBookmark& a, const TBookmark& b) {
+  const int order = dataset.CompareBookmarks(a, b);
+  return order == 0 || order == 2;
+}
+
+// Empty for a new record, and where there is none.
+TBookmark TwwCustomDBGrid::RecordInRow(int row) {
+  const int record = RecordAt(row);
+  if (!link_.Active() || record < 0 || record >= link_.RecordCount()) return {};
+  const TActiveRow reading(link_, record);
+  return link_.DataSet()->Bookmark();
+}
+
+// Where a record that was in `row` is now; none: out of view, or gone.
+std::optional<int> TwwCustomDBGrid::RowOfRecord(const TBookmark& record, int row) {
+  const auto shows = [&](int other) {
+    const TBookmark found = RecordInRow(other);
+    return !found.empty() && SameRecord(*link_.DataSet(), found, record);
+  };
+  if (record.empty() || shows(row)) return row;
+  for (int i = TitleOffset(); i < RowOf(link_.RecordCount()); ++i)
+    if (shows(i)) return i;
+  return {};
+}
+
+// Ends what is under way first: that may take away, add or move a record, and the rows with it. False: another record
+// is active now, for this one has gone, or a handler went elsewhere.
+bool TwwCustomDBGrid::GoToRecord(const TBookmark& record, int row) {
+  const TUndisturbed still(this, openings_);
+  TDataSet& dataset = *link_.DataSet();
+  if (!record.empty()) dataset.CheckBrowseMode();
+  if (!still) return false;
+  if (const std::optional<int> now = RowOfRecord(record, row)) {
+    link_.MoveBy(*now - RowOf(link_.ActiveRecord()));
+  } else if (dataset.BookmarkValid(record)) {
+    dataset.GotoBookmark(record);
+    if (still) ShowOnDataRow(row - TitleOffset());
+  }
+  return still && (record.empty() || SameRecord(dataset, dataset.Bookmark(), record));
+}
+
+// The next record, also when it is out of view.
+TBookmark TwwCustomDBGrid::RecordBelow() {
+  const int rows = link_.BufferCount(), row = link_.ActiveRecord() + 1;
+  if (row < link_.RecordCount()) return RecordInRow(RowOf(row));
+  link_.SetBufferCount(rows + 1);
+  const TBookmark record = RecordInRow(RowOf(link_.ActiveRecord() + 1));
+  link_.SetBufferCount(rows);
+  return record;
+}
+
 // One record on. A list that shares the dataset may have chosen a row without moving there; then the dataset has to see
 // again where it stands.
 void TwwCustomDBGrid::OneRecord(int direction) {
   TDataSet& dataset = *link_.DataSet();
   const int row = link_.ActiveRecord() + direction;
+  if (dataset.State() == dsEdit || dataset.State() == dsInsert) {
+    const TBookmark next = direction > 0 ? RecordBelow() : RecordInRow(RowOf(row));
+    if (!next.empty()) return void(GoToRecord(next, RowOf(row)));
+  }
   const bool at_end = direction > 0 ? dataset.Eof() : dataset.Bof();
   if (at_end && dataset.State() == dsBrowse && row >= 0 && row < link_.RecordCount()) {
     dataset.UpdateCursorPos();

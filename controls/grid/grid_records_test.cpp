@@ -181,6 +181,18 @@ TEST_F(GridRecords, FooterIsSetWhenTheRecordsChange) {
   EXPECT_EQ(grid->GetColumnByFieldName("Money").FooterValue(), "3042");
 }
 
+TEST_F(GridRecords, TheFooterFollowsAnotherFilterThatShowsAsManyRecords) {
+  std::string paid = "Yes";
+  data->SetOnFilterRecord([&](TDataSet*, bool& accept) { accept = Current("Paid") == paid; });
+  grid->OnUpdateFooter = [&](TObject*) { grid->GetColumn(5).SetFooterValue(Current("Paid")); };
+  for (const char* next : {"Yes", "No", "Yes"}) {
+    paid = next;
+    data->SetFiltered(true);
+    EXPECT_EQ(data->RecordCount(), 20);
+    EXPECT_EQ(grid->GetColumn(5).FooterValue(), next);
+  }
+}
+
 TEST_F(GridRecords, OnlyWhatShowsIsRead) {
   for (int i = 0; i < 5000; ++i) data->AddRecord({"More"});
   data->Refresh();

@@ -6,12 +6,9 @@
 
 namespace {
 
-bool Before(TDataSet& dataset, const TBookmark& a, const TBookmark& b) { return dataset.CompareBookmarks(a, b) == -1; }
+constexpr int checked_each_time = 8;
 
-bool Same(TDataSet& dataset, const TBookmark& a, const TBookmark& b) {
-  const int order = dataset.CompareBookmarks(a, b);
-  return order == 0 || order == 2;
-}
+bool Before(TDataSet& dataset, const TBookmark& a, const TBookmark& b) { return dataset.CompareBookmarks(a, b) == -1; }
 
 }  // namespace
 
@@ -32,13 +29,18 @@ void TwwDBGrid::ForgetLostRecords() {
 }
 
 // Asking for each record takes long, and most changes only go to another one. Records that come or go show in their
-// number; another order or master record takes the first one away with the others.
+// number; another order or master record takes the first one away with the others. Where others have deleted as many
+// as they have added, it shows when the turn comes to a record that is gone.
 void TwwDBGrid::CheckSelection() {
   TDataSet* dataset = DataLink()->Active() ? DataLink()->DataSet() : nullptr;
   if (!dataset || dataset != selection_of_.Get() || selection_.empty()) return ForgetLostRecords();
+  order_known_ = false;
   if (dataset->State() != dsBrowse) return;
   const int records = dataset->RecordCount();
-  if (records == checked_records_ && dataset->BookmarkValid(selection_[0])) return;
+  bool same = records == checked_records_ && dataset->BookmarkValid(selection_[0]);
+  for (int i = 0; same && i < checked_each_time; ++i)
+    same = dataset->BookmarkValid(selection_[++checked_next_ % selection_.size()]);
+  if (same) return;
   ForgetLostRecords();
   checked_records_ = records;
 }
@@ -54,13 +56,23 @@ void TwwDBGrid::SortSelectedList() {
                    [&](const TBookmark& a, const TBookmark& b) { return Before(*DataLink()->DataSet(), a, b); });
 }
 
+// To find one record among thousands.
+const std::vector<TBookmark>& TwwDBGrid::OrderedSelection() {
+  const auto before = [&](const TBookmark& a, const TBookmark& b) { return Before(*DataLink()->DataSet(), a, b); };
+  if (ordered_.size() != selection_.size()) ordered_ = selection_, order_known_ = false;
+  if (!std::exchange(order_known_, true) && !std::ranges::is_sorted(ordered_, before))
+    std::stable_sort(ordered_.begin(), ordered_.end(), before);
+  return ordered_;
+}
+
 const TBookmark* TwwDBGrid::FindSelectedBookmark() {
-  if (selection_.empty() || !DataLink()->Active()) return nullptr;
+  if (!DataLink()->Active()) return nullptr;
   TDataSet& dataset = *DataLink()->DataSet();
   const TBookmark current = dataset.Bookmark();
   if (current.empty()) return nullptr;
-  const auto found = std::ranges::find_if(selection_, [&](auto& one) { return Same(dataset, one, current); });
-  return found == selection_.end() ? nullptr : &*found;
+  const std::vector<TBookmark>& all = OrderedSelection();
+  const auto found = std::ranges::partition_point(all, [&](auto& one) { return Before(dataset, one, current); });
+  return found != all.end() && SameRecord(dataset, *found, current) ? &*found : nullptr;
 }
 
 bool TwwDBGrid::IsCurrentRecordSelected() {
@@ -102,7 +114,10 @@ void TwwDBGrid::SelectRecord() {
   const TBookmark current = DataLink()->DataSet()->Bookmark();
   if (!anchor_.empty()) anchor_ = current;
   if (current.empty() || IsCurrentRecordSelected() || !MaySelect(true)) return;
-  if (std::ranges::find(selection_, current) == selection_.end()) selection_.push_back(current);  // or the handler has
+  if (std::ranges::find(selection_, current) != selection_.end()) return;  // the handler has
+  selection_.push_back(current);
+  const auto before = [&](auto& one) { return Before(*DataLink()->DataSet(), one, current); };
+  ordered_.insert(std::ranges::partition_point(ordered_, before), current);
   InvalidateCurrentRow();
 }
 
@@ -112,6 +127,7 @@ void TwwDBGrid::UnselectRecord() {
   const TBookmark entry = *FindSelectedBookmark();
   if (!MaySelect(false)) return;
   std::erase(selection_, entry);
+  std::erase(ordered_, entry);
   InvalidateCurrentRow();
 }
 
@@ -136,6 +152,7 @@ void TwwDBGrid::UnselectRecordRange(TBookmark from, TBookmark to) {
   }
   std::ranges::sort(gone);
   std::erase_if(selection_, [&](const TBookmark& one) { return std::ranges::binary_search(gone, one); });
+  ordered_.clear();
   Invalidate();
 }
 
@@ -155,7 +172,7 @@ void TwwDBGrid::SelectRecordRange(TBookmark from, TBookmark to) {
     const TBookmark current = dataset.Bookmark();
     if (dataset.Eof() || Before(dataset, last, current)) break;
     if (!std::ranges::binary_search(kept, current) && MaySelect(true)) selection_.push_back(current);
-    if (!still || !Same(dataset, dataset.Bookmark(), current)) return;  // the handler has gone elsewhere
+    if (!still || !SameRecord(dataset, dataset.Bookmark(), current)) return;  // the handler has gone elsewhere
     if (!Before(dataset, current, last)) break;
   }
   if (still) dataset.GotoBookmark(from);

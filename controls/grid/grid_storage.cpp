@@ -116,7 +116,6 @@ void TwwDBGrid::LoadFromIniFile() {
     lines.Add(field_name + '\t' + ReplaceText(value, ini_.Delimiter(), "\t"));
     if (value.find(ini_.Delimiter()) != std::string::npos && GetSelectedWidth(lines, lines.Count() - 1, -1) >= 0)
       continue;
-    if (UseTFields()) WriteSelected(TStrings());
     return Warn("Key Delimiter Not Found");
   }
   if (lines.Count() == 0) return;

@@ -87,10 +87,17 @@ TEST_F(GridStorage, WhatIsDamagedOrMissingIsToldAndChangesNothing) {
     EXPECT_EQ(Open().Selected().Text(), designed);
     window = nullptr;
   }
+  data->Close();
+  Store("Place", "7");
+  ExpectWarning();
+  TwwDBGrid& late = Open([](TwwDBGrid& one) { one.SetUseTFields(true); });
+  data->Open();
+  EXPECT_EQ(late.FieldCount(), 3);
+  window = nullptr;
   ExpectWarning();
   Open([](TwwDBGrid& list) { list.IniAttributes().SetFileName("/no/such/folder/grid.ini"); });
   window = nullptr;  // without a word
-  EXPECT_EQ(warnings, 3);
+  EXPECT_EQ(warnings, 4);
 }
 
 class GridProportions : public ResultGrid {

@@ -30,6 +30,7 @@ PUBLISHED(TwwMemoDlg) {}
 namespace {
 
 constexpr int margin = 6, below = 53;  // around the memo; below it is the room for the buttons
+constexpr int own_width = 561, own_height = 395;
 
 }  // namespace
 
@@ -74,7 +75,8 @@ TwwMemoDlg::TwwMemoDlg(TwwMemoDialog& dialog, bool editable) : TForm(nullptr), d
   Font().SetStyle(GlobalIntl().DialogFontStyle());
   SetCaption(dialog.Caption());
   SetBorderStyle(attributes.Has(mSizeable) ? bsSizeable : bsDialog);
-  const bool placed = dialog.DlgLeft() > 0 || dialog.DlgTop() > 0;
+  const int left = dialog.DlgLeft(), top = dialog.DlgTop();
+  const bool placed = left > 0 || top > 0, sized = placed || (left == 0 && top == 0);
   SetPosition(placed ? poDesigned : poScreenCenter);
   OnCloseQuery = {this, &TwwMemoDlg::AskToClose};
 
@@ -111,7 +113,8 @@ TwwMemoDlg::TwwMemoDlg(TwwMemoDialog& dialog, bool editable) : TForm(nullptr), d
   UserButtonPanel->SetBounds(margin - 1, 0, right + 10, 41);
   UserButtonPanel->SetVisible(right > 0);
   ready_ = true;
-  SetBounds(dialog.DlgLeft(), dialog.DlgTop(), std::max(dialog.DlgWidth(), 200), std::max(dialog.DlgHeight(), 120));
+  SetBounds(left, top, sized ? std::max(dialog.DlgWidth(), 200) : own_width,
+            sized ? std::max(dialog.DlgHeight(), 120) : own_height);
   SetActiveControl(Memo);
 }
 

@@ -67,18 +67,24 @@ void TwwCustomRichEdit::SetSelBackColor(TColor color) {
 
 void TwwCustomRichEdit::CleanHighlight() { SetSelFormat({.BackColor = clNone}, {fpBackColor}); }
 
+// Of mixed text only what was changed in the dialog becomes the same. There is no other way to lower raised letters.
 void TwwCustomRichEdit::ExecuteFontDialog() {
   TBusy busy(this);
-  const TCharFormat before = SelFormat();
+  const TFont before = FontOf(SelFormat());
   TFont& font = font_dialog_->Font();
-  font = FontOf(before);
-  const int height = font.Height();
+  font = before;
   font_dialog_->SetOptions(UsePrinterWidth() ? TSet<TFontDialogOption>{fdWysiwyg} : TSet<TFontDialogOption>());
   if (!font_dialog_->Execute() || Is(csDestroying)) return;
   StartEdit();
-  // A font has whole pixels: a size that nobody touched stays exact, and so do the colours of mixed text.
-  const double points = font.Height() == height ? before.Size / 20.0 : std::round(std::abs(font.Height()) * 0.75);
-  SetSelFont(font.Name(), points, font.Color() == before.Color ? clNone : font.Color(), font.Style());
+  TFormatParts changed{fpScript};
+  if (font.Name() != before.Name()) changed += {fpFace};
+  if (font.Height() != before.Height()) changed += {fpSize};
+  if (font.Color() != before.Color()) changed += {fpColor};
+  for (const TFontStyle style : {fsBold, fsItalic, fsUnderline, fsStrikeOut})
+    if (font.Style().Has(style) != before.Style().Has(style)) changed += {PartOf(style)};
+  const int size = TwipsOfPoints(std::round(std::abs(font.Height()) * 0.75));
+  SetSelFormat({font.Name(), size, AttributesOf(font.Style()), font.Color(), clNone, GetCharsetOfFont(font.Name())},
+               changed);
 }
 
 // --- Paragraphs --------------------------------------------------------------------------------------------

@@ -9,6 +9,7 @@
 #include "platform/data/field.h"
 #include "platform/graphics/rich_characters.h"
 #include "platform/ui/application.h"
+#include "platform/ui/clipboard.h"
 #include "platform/ui/message.h"
 #include "platform/ui/refusal.h"
 #include "platform/ui/shell.h"
@@ -256,7 +257,10 @@ void TwwCustomRichEdit::MouseLeave() {
 void TwwCustomRichEdit::KeyDown(int& key, TShiftState shift) {
   inherited::KeyDown(key, shift);
   const bool pastes = (key == VK_INSERT && shift.Has(ssShift)) || (key == 'V' && shift == TShiftState{ssCtrl});
-  if (pastes && !CanPaste()) key = 0;
+  if (pastes && !CanPaste()) {
+    key = 0;
+    if (ClipboardHasBitmap() && !GetReadOnly()) RefuseInput(*this, "Pictures cannot be pasted here.");
+  }
   if (key != VK_F2 || !popup_options_.Has(rpoPopupEdit)) return;
   key = 0;
   ExecuteEditor();

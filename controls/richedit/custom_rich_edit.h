@@ -148,7 +148,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   virtual void ExecuteReplaceDialog();
   virtual void FindNext();
   virtual void ReplaceNext();
-  void FindAndReplace(TFindDialog& dialog, bool replace, const std::string& replace_with);
+  void FindAndReplace(TFindDialog& dialog, bool replace, const std::u16string& replacement);
   bool HasFindText() const { return !last_search_.empty(); }
   TFindDialog& FindDialog() const { return *find_dialog_; }
   TReplaceDialog& ReplaceDialog() const { return *replace_dialog_; }
@@ -317,7 +317,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
 
   TFindDialog* find_dialog_ = nullptr;
   TReplaceDialog* replace_dialog_ = nullptr;
-  std::string last_search_;
+  std::u16string last_search_;
   struct TRound {
     int start = 0;
     bool wrapped = false;

@@ -282,8 +282,12 @@ TEST_F(RichText, Lines) {
   lines.Put(0, "ONE");
   lines.Delete(2);
   EXPECT_EQ(lines.Text(), "ONE\r\ntwo\r\n");
-  edit.SetText("last");
+  int changes = 0;
+  edit.OnChange = [&](TObject*) { ++changes; };
+  lines.SetText("last");
+  EXPECT_EQ(changes, 0);
   lines.Insert(1, "behind");
+  EXPECT_EQ(changes, 1);
   EXPECT_EQ(edit.Text(), "last\r\nbehind");
 }
 
@@ -418,6 +422,7 @@ TEST_F(RichCommands, WhatStandsBesideABitmapIsPastedOnlyWithAMetafile) {
   AddClipboardData("Rich Text Format", "{\\rtf1 cell}");
   EXPECT_FALSE(edit.CanPaste());
   TypeKey('V', ctrl);
+  EXPECT_THAT(ShownHint(), HasSubstr("Pictures"));
   TypeKey(VK_INSERT, {ssShift});
   EXPECT_EQ(edit.Text(), "");
   AddClipboardData("Metafile", "lines");
@@ -474,14 +479,38 @@ TEST_F(RichCommands, ReplaceAllMeetsEveryMatchOnce) {
     edit.SetSelection(one.caret, 0);
     edit.ExecuteReplaceDialog();
     TCustomForm& dialog = *edit.ReplaceDialog().Form();
-    Part<TEdit>(dialog, "FindText").SetText(one.from);
-    Part<TEdit>(dialog, "ReplaceText").SetText(one.to);
+    Part<TCustomRichEdit>(dialog, "FindText").SetText(one.from);
+    Part<TCustomRichEdit>(dialog, "ReplaceText").SetText(one.to);
     AnswerBox("OkButton");
     Click(Part<TButton>(dialog, "ReplaceAllButton"));
     EXPECT_EQ(edit.Text(), one.result);
     edit.Undo();
     EXPECT_EQ(edit.Text(), one.text);
   }
+}
+
+TEST_F(RichCommands, AnyLettersAreFoundAndReplaced) {
+  edit.ReplaceSelection(u"\u017Arebi\u0119 Luna, \u017Arebi\u0119");
+  edit.SetSelection(0, 6);
+  edit.ExecuteReplaceDialog();
+  TypeKey(VK_TAB);
+  Compose(u"\u03A9");
+  TypeText("mega");
+  AnswerBox("OkButton");
+  Click(Part<TButton>(*edit.ReplaceDialog().Form(), "ReplaceAllButton"));
+  EXPECT_EQ(edit.WideText(), u"\u03A9mega Luna, \u03A9mega");
+}
+
+TEST_F(RichCommands, TheFontDialogChangesOnlyWhatWasChangedInIt) {
+  edit.Load(ReadRtf("{\\rtf1 {\\fs24 small}{\\b\\fs40 HEADING}{\\i\\fs24\\super leaning}}"));
+  edit.SelectAll();
+  AnswerDialog("Comic Neue");
+  edit.ExecuteFontDialog();
+  const auto& runs = edit.RichText().Paragraphs[0].Runs;
+  ASSERT_THAT(runs, SizeIs(3));
+  for (const TTextRun& run : runs) EXPECT_EQ(run.Format.Face, "Comic Neue");
+  EXPECT_EQ(std::pair(runs[1].Format.Size, runs[1].Format.Attributes), std::pair(400, TCharAttributes{caBold}));
+  EXPECT_EQ(runs[2].Format.Attributes, TCharAttributes{caItalic});
 }
 
 TEST_F(RichCommands, LinksOpenOnlyPagesAndLetters) {

@@ -1,8 +1,11 @@
 // What the full-window editor's menus, buttons and keys do, and when they can be used.
+#include <cmath>
+
 #include "controls/richedit/editor_form.h"
 #include "controls/richedit/page_setup_dialog.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
+#include "platform/core/locale.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 #include "platform/report/printer_form.h"
@@ -50,7 +53,7 @@ void TwwRichEditForm::ShowFormats() {
   const std::string name = text.Name();
   FontNameCombo->SetText(name);
   FontNameCombo->Font().SetColor(FontNameCombo->Items().IndexOf(name) < 0 ? clRed : clWindowText);
-  FontSizeCombo->SetText(IntToStr(text.Size()));
+  FontSizeCombo->SetText(FloatToStr(RichEdit1->SelFormat().Size / 20.0));
 
   const TParaFormat paragraph = RichEdit1->SelParagraph();
   BulletButton->SetDown(paragraph.Numbering == nuBullet);
@@ -162,16 +165,17 @@ void TwwRichEditForm::SetSelFontName(const std::string& name) {
   RichEdit1->SetSelFormat({.Face = name, .Charset = RichEdit1->GetCharsetOfFont(name)}, {fpFace});
 }
 
-void TwwRichEditForm::FontNameComboCloseUp(TwwDBComboBox*, bool select) {
-  if (!select) return;
+void TwwRichEditForm::FontNameComboCloseUp(TwwDBComboBox* combo, bool) {
+  if (!combo->ClosedByChoice()) return;
   SetSelFontName(std::string(FontNameCombo->Text()));
   RichEdit1->SetFocus();
   UpdateToolState();
 }
 
-void TwwRichEditForm::FontSizeComboCloseUp(TwwDBComboBox*, bool select) {
-  if (!select || FontSizeCombo->Text().empty()) return;
-  RichEdit1->SelAttributes().SetSize(StrToInt(FontSizeCombo->Text()));
+void TwwRichEditForm::FontSizeComboCloseUp(TwwDBComboBox* combo, bool) {
+  if (!combo->ClosedByChoice() || FontSizeCombo->Text().empty()) return;
+  const double half_points = std::clamp(StrToFloat(FontSizeCombo->Text()), 1.0, 1638.0) * 2;
+  RichEdit1->SetSelFormat({.Size = static_cast<int>(std::lround(half_points)) * 10}, {fpSize});
   RichEdit1->SetFocus();
   UpdateToolState();
 }

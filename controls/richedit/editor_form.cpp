@@ -447,7 +447,8 @@ void TwwRichEditForm::Arrange() {
 
 void TwwRichEditForm::FormCloseQuery(TObject*, bool& can_close) {
   int answer = ModalResult() == mrOk || Options().Has(reoNoConfirmation) ? mrYes : mrNo;
-  if (answer == mrNo && RichEdit1->Modified() && !RichEdit1->GetReadOnly())
+  const bool same = SourceEdit && SourceEdit->RichText() == RichEdit1->RichText();  // all has been undone
+  if (answer == mrNo && RichEdit1->Modified() && !same && !RichEdit1->GetReadOnly())
     answer = MessageDlg(GlobalIntl().UserMessages().RichEditExitWarning, mtConfirmation, {mrYes, mrNo, mrCancel});
   can_close = answer == mrNo || (answer == mrYes && HandOverText());
   if (can_close) SetModalResult(answer == mrYes ? mrOk : mrCancel);

@@ -255,6 +255,25 @@ TEST_F(RichEditor, FormatsByKeysAndButtons) {
   EXPECT_EQ(edit.SelParagraph(), (TParaFormat{.Numbering = nuBullet, .Alignment = paCenter, .Offset = 720}));
 }
 
+TEST_F(RichEditor, HalfPointsStayAndWhatIsUndoneNeedsNoAnswer) {
+  edit.Load({{{{{u"Star", {"Arial", 210}}}}}});
+  Edit([](auto& editor) {
+    TypeKey('A', ctrl);
+    EXPECT_EQ(editor.FontSizeCombo->Text(), "10.5");
+    editor.FontSizeCombo->SetFocus();
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(editor.RichEdit1->SelFormat().Size, 210);
+    Enter(editor.FontSizeCombo, "12.5");
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(editor.RichEdit1->SelFormat().Size, 250);
+    TypeText("Luna");
+    while (editor.RichEdit1->CanUndo()) TypeKey('Z', ctrl);
+    EXPECT_TRUE(editor.RichEdit1->Modified());
+    TypeKey(VK_ESCAPE);
+  });
+  EXPECT_THAT(messages, testing::IsEmpty());
+}
+
 TEST_F(RichEditor, MenusBarsAndTheFindDialog) {
   edit.SetText("one two one");
   auto& own = *new TSpeedButton(form.get());

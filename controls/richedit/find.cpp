@@ -10,9 +10,9 @@ void TwwCustomRichEdit::ExecuteReplaceDialog() { OpenFindDialog(*replace_dialog_
 
 void TwwCustomRichEdit::OpenFindDialog(TFindDialog& dialog, TFindDialog& other) {
   other.CloseDialog();
-  const std::optional<std::string> selected = ToNarrow(SelText());
-  const bool usable = selected && !selected->empty() && selected->find('\n') == selected->npos;
-  dialog.SetFindText(usable ? *selected : last_search_);
+  const std::u16string selected = SelText();
+  const bool usable = !selected.empty() && selected.find_first_of(u"\n\u2028\uFFFC") == selected.npos;
+  dialog.SetWideFindText(usable ? selected : last_search_);
   BeginRound();
   if (!hid_selection_) hid_selection_ = HideSelection();
   SetHideSelection(false);
@@ -30,22 +30,22 @@ void TwwCustomRichEdit::KeepDialogsBeside() {
 
 void TwwCustomRichEdit::FindDialogFind(TObject* sender) {
   const auto& dialog = static_cast<TFindDialog&>(*sender);
-  last_search_ = dialog.FindText();
+  last_search_ = dialog.WideFindText();
   find_dialog_->SetOptions(dialog.Options());
   FindNext();
 }
 
 void TwwCustomRichEdit::ReplaceDialogReplace(TObject*) {
-  last_search_ = replace_dialog_->FindText();
+  last_search_ = replace_dialog_->WideFindText();
   ReplaceNext();
 }
 
 void TwwCustomRichEdit::FindNext() {
-  if (HasFindText()) find_dialog_->SetFindText(last_search_);
-  FindAndReplace(*find_dialog_, false, "");
+  if (HasFindText()) find_dialog_->SetWideFindText(last_search_);
+  FindAndReplace(*find_dialog_, false, u"");
 }
 
-void TwwCustomRichEdit::ReplaceNext() { FindAndReplace(*replace_dialog_, true, replace_dialog_->ReplaceText()); }
+void TwwCustomRichEdit::ReplaceNext() { FindAndReplace(*replace_dialog_, true, replace_dialog_->WideReplaceText()); }
 
 // --- A round -----------------------------------------------------------------------------------------------
 
@@ -72,8 +72,8 @@ bool TwwCustomRichEdit::ReplaceMatch(std::u16string_view replacement) {
   return true;
 }
 
-void TwwCustomRichEdit::FindAndReplace(TFindDialog& dialog, bool replace, const std::string& replace_with) {
-  const std::u16string text = ToWide(dialog.FindText()), replacement = ToWide(replace_with);
+void TwwCustomRichEdit::FindAndReplace(TFindDialog& dialog, bool replace, const std::u16string& replacement) {
+  const std::u16string text = dialog.WideFindText();
   if (text.empty()) return;
   TSet<TSearchOption> options;
   if (dialog.Options().Has(frMatchCase)) options += {soMatchCase};

@@ -64,7 +64,10 @@ void TwwRichEditStrings::Delete(int index) {
 void TwwRichEditStrings::Clear() { Describing() ? inherited::Clear() : edit_.Clear(); }
 
 void TwwRichEditStrings::SetText(std::string_view text) {
-  Describing() ? inherited::SetText(text) : edit_.SetText(std::string(text));
+  if (Describing()) return inherited::SetText(text);
+  TBusy busy(&edit_);
+  const TMeanwhile quiet(edit_.OnChange, TNotifyEvent());
+  edit_.SetText(std::string(text));
 }
 
 void TwwRichEditStrings::AddStrings(const TStrings& other) {

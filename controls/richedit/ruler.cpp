@@ -12,7 +12,7 @@ PUBLISHED(TwwTrackIcon) {
   EVENT(OnEndDrag);
 }
 
-PUBLISHED(TwwRulerPanel) {}
+PUBLISHED(TwwRulerPanel) { PROPERTY(ParentFont, false); }
 
 // --- TwwTrackIcon ------------------------------------------------------------------------------------------
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "controls/services/intl.h"
+#include "controls/services/properties_by_name.h"
 
 bool IsInGrid(const TControl& control) { return control.Parent() && control.Parent()->InheritsFrom("TCustomGrid"); }
 
@@ -34,4 +35,6 @@ void AssignController(TwwController*& field, TwwController* controller, TCompone
   if (!controller) return;
   controller->FreeNotification(&component);
   controller->ControlList().push_back(&component);
+  if (auto* effects = GetObjectPropertyByName<TPersistent>(&component, "ButtonEffects"))
+    effects->Assign(controller->ButtonEffects());
 }

@@ -11,6 +11,9 @@ bool IsInDataInspector(const TControl& control);
 TCustomForm* GetOwnerForm(TComponent* component);        // the first among itself and its owners
 TComponent* GetOwnerFormOrFrame(TComponent* component);  // or the frame that comes before it
 
+// A length that was drawn for 96 pixels an inch.
+constexpr int ScaleByPixelsPerInch(int value, int pixels_per_inch) { return value * pixels_per_inch / 96; }
+
 std::vector<TComponent*>* GetControlListProperty(TComponent* controller);  // null for anything that is no controller
 
 // For a control's SetController: leaves the old controller's list and joins the new one's. Null: none. The control

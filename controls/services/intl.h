@@ -486,7 +486,7 @@ class TwwFormPosition : public TPersistent {
 };
 
 // One frame and one set of button effects for many controls, which name it as their Controller. They join and leave
-// with AssignController (component_routines.h) and take over the settings themselves:
+// with AssignController (component_places.h), which gives them the effects. The frame they take over themselves:
 // Frame.Assign(controller->Frame()).
 class TwwController : public TComponent {
   CLASS_OF(TwwController, TComponent)

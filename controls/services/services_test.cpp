@@ -308,6 +308,42 @@ TEST(Intl, AConnectedComponentGivesItsTexts) {
   EXPECT_FALSE(global.Connected());
 }
 
+// Stands in for the effects of the edits, which build on these services.
+class TwwButtonEffects : public TPersistent {
+  CLASS_OF(TwwButtonEffects, TPersistent)
+ public:
+  TwwButtonEffects() = default;
+  explicit TwwButtonEffects(TComponent*) {}
+  void Assign(const TObject& source) override { flat = dynamic_cast<const TwwButtonEffects&>(source).flat; }
+  bool flat = false;
+};
+PUBLISHED(TwwButtonEffects) {}
+
+class TEffectEdit : public TEdit {
+  CLASS_OF(TEffectEdit, TEdit)
+ public:
+  using TEdit::TEdit;
+  TwwButtonEffects& ButtonEffects() { return effects_; }
+
+ private:
+  TwwButtonEffects effects_;
+};
+PUBLISHED(TEffectEdit) { OBJECT(ButtonEffects); }
+
+TEST(Intl, ControllersShareTheirButtonEffects) {
+  TOwned<TwwController> controller(new TwwController(nullptr));
+  dynamic_cast<TwwButtonEffects&>(controller->ButtonEffects()).flat = true;
+  TOwned<TEffectEdit> edit(new TEffectEdit(nullptr));
+  TwwController* field = nullptr;
+  AssignController(field, controller.get(), *edit);
+  EXPECT_TRUE(edit->ButtonEffects().flat);
+}
+
+TEST(Places, LengthsAreScaledInWholePixels) {
+  EXPECT_EQ(ScaleByPixelsPerInch(10, 120), 12);
+  EXPECT_EQ(ScaleByPixelsPerInch(10, 96), 10);
+}
+
 TEST(Intl, ControllersKnowTheirControls) {
   TOwned<TwwController> first(new TwwController(nullptr)), second(new TwwController(nullptr));
   TOwned<TEdit> edit(new TEdit(nullptr)), other(new TEdit(nullptr));

@@ -13,13 +13,14 @@ std::string Folded(std::string_view name) { return LowerCase(Trim(name)); }
 
 TElIniEntry* TElIniEntry::FindChild(std::string_view name) const {
   const auto found = by_name_.find(Folded(name));
-  return found == by_name_.end() ? nullptr : found->second;
+  return found == by_name_.end() ? nullptr : found->second.front();
 }
 
 TElIniEntry& TElIniEntry::Adopt(std::unique_ptr<TElIniEntry> child) {
   TElIniEntry& adopted = *Children.emplace_back(std::move(child));
   adopted.Parent = this;
-  by_name_.try_emplace(Folded(adopted.Name), &adopted);
+  adopted.place_ = std::prev(Children.end());
+  by_name_[Folded(adopted.Name)].push_back(&adopted);
   return adopted;
 }
 
@@ -40,26 +41,30 @@ void TElIniEntry::ClearChildren() {
   Children.clear();
 }
 
-// SetParent may have brought several of one name together.
-void TElIniEntry::IndexAgain(std::string_view name) {
-  by_name_.erase(Folded(name));
-  for (const auto& child : Children)
-    if (SameText(Trim(child->Name), Trim(name))) by_name_.try_emplace(Folded(name), child.get());
+void TElIniEntry::Forget(TElIniEntry& child) {
+  const auto same = by_name_.find(Folded(child.Name));
+  std::erase(same->second, &child);
+  if (same->second.empty()) by_name_.erase(same);
 }
 
 void TElIniEntry::Rename(std::string_view name) {
   if (!Parent) return;
-  Parent->IndexAgain(std::exchange(Name, std::string(name)));
-  Parent->IndexAgain(Name);
+  Parent->Forget(*this);
+  Name = name;
+  auto& same = Parent->by_name_[Folded(name)];
+  same.push_back(this);
+  if (same.size() == 1) return;
+  same.clear();  // in the order of the children, the first being the one that is found
+  for (const auto& child : Parent->Children)
+    if (Folded(child->Name) == Folded(name)) same.push_back(child.get());
 }
 
 std::unique_ptr<TElIniEntry> TElIniEntry::Leave() {
   TElIniEntry* const parent = std::exchange(Parent, nullptr);
   if (!parent) return nullptr;
-  const auto place = std::ranges::find(parent->Children, this, &std::unique_ptr<TElIniEntry>::get);
-  std::unique_ptr<TElIniEntry> self = std::move(*place);
-  parent->Children.erase(place);
-  parent->IndexAgain(Name);
+  parent->Forget(*this);
+  std::unique_ptr<TElIniEntry> self = std::move(*place_);
+  parent->Children.erase(place_);
   return self;
 }
 

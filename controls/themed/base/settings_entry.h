@@ -1,5 +1,6 @@
 #pragma once
 
+#include <list>
 #include <map>
 #include <memory>
 #include <string>
@@ -16,7 +17,12 @@ struct TElIniValue {
   double Float = 0;
   std::string Bytes{};  // a string or a block
   std::vector<std::string> Lines{};
+  std::string Text{};  // what a text form had, where a number, a Boolean or a block was told from it
   bool operator==(const TElIniValue&) const = default;
+
+  // The kind is told from the text, and the text stays what it was until the value is another one (settings_forms.cpp).
+  static TElIniValue OfText(const std::string& text);
+  std::string AsText() const;
 };
 
 // A key, a value, or both under one name. Name, Parent and Children are changed by the routines here only.
@@ -26,7 +32,8 @@ class TElIniEntry {
   bool IsKey = false;
   TElIniEntry* Parent = nullptr;
   TElIniValue Value;
-  std::vector<std::unique_ptr<TElIniEntry>> Children;
+  using TChildren = std::list<std::unique_ptr<TElIniEntry>>;
+  TChildren Children;
 
   TElIniEntry* FindChild(std::string_view name) const;  // the first in any letter case, blanks around it left out
   TElIniEntry& AddChild(std::string_view name);
@@ -41,7 +48,8 @@ class TElIniEntry {
 
  private:
   TElIniEntry& Adopt(std::unique_ptr<TElIniEntry> child);
-  void IndexAgain(std::string_view name);
+  void Forget(TElIniEntry& child);
 
-  std::map<std::string, TElIniEntry*> by_name_;
+  std::map<std::string, std::vector<TElIniEntry*>> by_name_;  // SetParent brings several of one name together
+  TChildren::iterator place_;                                 // among the parent's
 };

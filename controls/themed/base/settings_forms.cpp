@@ -30,26 +30,6 @@ void AndAfterwards(Work work, After after) {
   after();
 }
 
-TElIniValue ValueOfText(const std::string& text) {
-  if (SameText(text, "true") || SameText(text, "false")) return {ivkBoolean, SameText(text, "true")};
-  const int number = StrToIntDef(text, 0);
-  const std::string hex = IntToHex(static_cast<std::uint32_t>(number), 1);
-  if (text == IntToStr(number) || text == "0x" + hex || text == "$" + hex) return {ivkInteger, number};
-  if (const auto real = ValFloatPoint(text); real && FloatToStrPoint(*real) == text) return {ivkFloat, 0, *real};
-  if (auto bytes = HexTextToData(text)) return {.Kind = ivkBinary, .Bytes = std::move(*bytes)};
-  return {.Kind = ivkString, .Bytes = text};
-}
-
-std::string TextOfValue(const TElIniValue& value, bool simple) {
-  switch (value.Kind) {
-    case ivkBoolean: return simple ? IntToStr(value.Integer) : value.Integer ? "true" : "false";
-    case ivkInteger: return IntToStr(value.Integer);
-    case ivkBinary: return DataToHexText(value.Bytes);
-    case ivkFloat: return FloatToStrPoint(value.Float);
-    default: return value.Bytes;
-  }
-}
-
 std::string ReadCounted(TStream& stream) {
   std::string bytes;
   if (!ReadStringFromStream(stream, bytes)) throw EReadError(kInvalidStringHeader);
@@ -80,10 +60,45 @@ TElIniValue ValueOfPayload(int kind, std::string bytes) {
 
 }  // namespace
 
+// --- Values as texts -------------------------------------------------------------------------------------------------
+
+TElIniValue TElIniValue::OfText(const std::string& text) {
+  const int number = StrToIntDef(text, 0);
+  const std::string hex = IntToHex(static_cast<std::uint32_t>(number), 1);
+  if (SameText(text, "true") || SameText(text, "false"))
+    return {.Kind = ivkBoolean, .Integer = SameText(text, "true"), .Text = text};
+  if (text == IntToStr(number) || text == "0x" + hex || text == "$" + hex)
+    return {.Kind = ivkInteger, .Integer = number, .Text = text};
+  for (const auto real : {ValFloatPoint(text), std::optional(HUGE_VAL), std::optional(-HUGE_VAL)})
+    if (real && FloatToStrPoint(*real) == text) return {.Kind = ivkFloat, .Float = *real, .Text = text};
+  if (auto bytes = HexTextToData(text)) return {.Kind = ivkBinary, .Bytes = std::move(*bytes), .Text = text};
+  return {.Kind = ivkString, .Bytes = text};
+}
+
+std::string TElIniValue::AsText() const {
+  if (!Text.empty() && OfText(Text) == *this) return Text;
+  switch (Kind) {
+    case ivkBoolean: return Integer ? "true" : "false";
+    case ivkInteger: return IntToStr(Integer);
+    case ivkBinary: return DataToHexText(Bytes);
+    case ivkFloat: return FloatToStrPoint(Float);
+    case ivkMultiString: {
+      std::string all;
+      for (const std::string& line : Lines) (all += line) += "\r\n";
+      return all;
+    }
+    default: return Bytes;
+  }
+}
+
 // --- Loading and saving ----------------------------------------------------------------------------------------------
 
 bool TElIniFile::Load() {
-  return LoadWith([&] { return ReadFile(path_); });
+  unread_ = FileExists(path_) ? path_ : "";
+  if (!LoadWith([&] { return ReadFile(path_); })) return false;
+  unread_.clear();
+  modified_ = false;  // what is here is what the file holds
+  return true;
 }
 
 bool TElIniFile::LoadFromStream(TStream& stream) {
@@ -106,13 +121,28 @@ bool TElIniFile::LoadWith(const std::function<std::string()>& read) {
   return true;
 }
 
+void TElIniFile::ReplaceFile() {
+  const std::string form = WrittenForm();
+  if (unread_ != path_) return WriteFile(path_, form);
+  std::string kept = path_ + ".damaged";
+  for (int number = 2; FileExists(kept); ++number) kept = path_ + ".damaged" + IntToStr(number);
+  RenameFile(path_, kept);
+  try {
+    WriteFile(path_, form);
+  } catch (...) {
+    Quietly([&] { RenameFile(kept, path_); });
+    throw;
+  }
+  unread_.clear();
+}
+
 bool TElIniFile::Save() {
   if (use_registry_) return false;
   DoBeforeSave();
   const bool named = !path_.empty();
   AndAfterwards(
       [&] {
-        if (named) WriteFile(path_, WrittenForm()), modified_ = false;
+        if (named) ReplaceFile(), modified_ = false;
       },
       [&] { DoAfterSave(); });
   return named;
@@ -136,7 +166,7 @@ void TElIniFile::ReadForm(const std::string& bytes) {
 
 std::string TElIniFile::WrittenForm() const {
   TMemoryStream stream;
-  if (!binary_ && !warning_.empty()) WriteTextLine(stream, comment_ + warning_);
+  if (!binary_ && !warning_.empty() && !comment_.empty()) WriteTextLine(stream, comment_ + warning_);
   binary_ ? WriteBinaryForm(stream, root_, {}) : WriteTextForm(stream, root_, {});
   return stream.Bytes();
 }
@@ -151,7 +181,8 @@ void TElIniFile::WriteTextForm(TStream& stream, const TElIniEntry& key, const st
       WriteTextLine(stream, child->Name + "[" + std::to_string(i) + "]" + div_char_ + value.Lines[i]);
     if (value.Kind == ivkNone || value.Kind == ivkMultiString) continue;
     const bool bare = child->Name.empty() || child->Name.starts_with('#');
-    WriteTextLine(stream, (bare ? "" : child->Name + div_char_) + TextOfValue(value, simple_));
+    const bool bit = simple_ && value.Kind == ivkBoolean && value.Text.empty();
+    WriteTextLine(stream, (bare ? "" : child->Name + div_char_) + (bit ? IntToStr(value.Integer) : value.AsText()));
   }
   for (const auto& child : key.Children)
     if (child->IsKey) WriteTextForm(stream, *child, path.empty() ? child->Name : path + delimiter_ + child->Name);
@@ -194,7 +225,8 @@ void TElIniFile::ParseText(const std::string& text) {
     }
     if (!section || (name.empty() && section == &root_)) continue;
     TElIniValue& kept = section->ValueNamed(name).Value;
-    if (!element || kept.Kind != ivkMultiString) kept = element ? TElIniValue{ivkMultiString} : ValueOfText(value);
+    if (!element || kept.Kind != ivkMultiString)
+      kept = element ? TElIniValue{ivkMultiString} : TElIniValue::OfText(value);
     if (element) kept.Lines.push_back(value);
   }
 }

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <limits>
 
 #include "controls/themed/base/text_forms.h"
 #include "platform/core/format.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 
@@ -67,7 +69,7 @@ std::string RegistryPath(std::string path) {
 TElIniFile::TElIniFile(TComponent* owner) : TComponent(owner) { root_.IsKey = true; }
 
 void TElIniFile::SaveWhatIsLeft() {
-  if (lazy_ && modified_) Quietly([&] { Save(); });
+  if (modified_) Quietly([&] { Save(); });
 }
 
 void TElIniFile::BeforeDestruction() {
@@ -82,6 +84,7 @@ TElIniFile::~TElIniFile() {
 }
 
 void TElIniFile::Loaded() {
+  if (!Is(csLoading)) return;  // who needs it sooner has called this
   inherited::Loaded();
   if (!path_.empty()) Quietly([&] { Load(); });
 }
@@ -116,13 +119,34 @@ void TElIniFile::SetDelimiter(char delimiter) {
   if (!lazy_ && !Is(csLoading)) Save();  // until Loaded, the file is not yet read
 }
 
+struct TElIniFile::TSection {
+  std::string Path;
+  std::vector<std::pair<std::string, TElIniValue>> Values;
+};
+
+void TElIniFile::TakeSections(const TElIniEntry& key, const std::string& path, std::vector<TSection>& all) const {
+  TSection section{path, {}};
+  for (const auto& child : key.Children)
+    if (child->Value.Kind != ivkNone) section.Values.emplace_back(child->Name, child->Value);
+  all.push_back(std::move(section));
+  for (const auto& child : key.Children)
+    if (child->IsKey) TakeSections(*child, path + delimiter_ + child->Name, all);
+}
+
+// The same keys with the same values, on one level or on many.
 void TElIniFile::SetSimple(bool value) {
   if (value == simple_) return;
-  TMemoryStream form;
-  SaveToStream(form);
+  std::vector<TSection> all;
+  TakeSections(root_, {}, all);
   simple_ = value;
-  form.SetPosition(0);
-  LoadFromStream(form);
+  if (use_registry_) return;
+  const TMeanwhile unchanged(modified_, modified_);
+  Empty();
+  for (TSection& section : all) {
+    TElIniEntry* key = section.Path.empty() ? &root_ : Find(section.Path, true);
+    if (!key) continue;
+    for (auto& [name, kept] : section.Values) key->ValueNamed(name).Value = std::move(kept);
+  }
 }
 
 // --- Keys ------------------------------------------------------------------------------------------------------------
@@ -192,6 +216,7 @@ bool TElIniFile::KeyExists(Str key) {
 
 bool TElIniFile::Enumerate(Str key, bool keys, TStrings& names) {
   TRegistry registry;
+  const TMeanwhile reading(modified_, modified_);  // a key that this creates is not worth a file
   const TElIniEntry* entry = use_registry_ ? nullptr : Find(key, true);
   if (use_registry_ ? !OpenInRegistry(registry, key, true) : !entry) return false;
   names.Clear();
@@ -265,7 +290,9 @@ bool TElIniFile::RenameKey(Str key, Str new_name) {
 bool TElIniFile::RenameValue(Str key, Str name, Str new_name) {
   if (use_registry_) {
     TRegistry registry;
-    return OpenInRegistry(registry, key, false) && (registry.RenameValue(name, new_name), ChangedInRegistry(true));
+    if (!OpenInRegistry(registry, key, false) || !registry.ValueExists(name) || registry.ValueExists(new_name))
+      return false;
+    return registry.RenameValue(name, new_name), ChangedInRegistry(true);
   }
   TElIniEntry *entry = GetValueEntry(key, name), *current = Walk({}, false).Reached;
   if (!entry || new_name.empty() || new_name.find(delimiter_) != new_name.npos || entry->Parent->FindChild(new_name))
@@ -294,7 +321,7 @@ TElIniEntry* TElIniFile::CreateValue(Str key, Str name) {
 
 void TElIniFile::SetValueType(Str key, Str name, TElIniValueKind kind) {
   RefuseInRegistry("SetValueType method is not available when using registry.");
-  if (TElIniEntry* entry = CreateValue(key, name)) entry->Value.Kind = kind;
+  if (TElIniEntry* entry = CreateValue(key, name)) entry->Value.Kind = kind, Changed();
 }
 
 // --- Values ----------------------------------------------------------------------------------------------------------
@@ -312,7 +339,8 @@ bool TElIniFile::ChangedInRegistry(bool done) const {
 TElIniValue TElIniFile::Read(Str key, Str name) {
   TRegistry registry;
   if (use_registry_) return OpenInRegistry(registry, key, false) ? ReadFromRegistry(registry, name) : TElIniValue{};
-  const TElIniEntry* entry = GetValueEntry(key, name);
+  const TElIniEntry* entry = Find(key, false);
+  if (entry && (!name.empty() || entry == &root_)) entry = entry->FindChild(name);
   return entry ? entry->Value : TElIniValue{};
 }
 
@@ -330,7 +358,8 @@ bool TElIniFile::Write(Str key, Str name, TElIniValue value) {
 
 bool TElIniFile::CopyValue(Str source_key, Str name, Str dest_key) {
   const std::string before = current_key_;
-  TElIniValue value = OpenKey(source_key, true) ? Read({}, name) : TElIniValue{};
+  TElIniValue value;
+  if (const TMeanwhile reading(modified_, modified_); OpenKey(source_key, true)) value = Read({}, name);
   const std::string target = Absolute(dest_key);
   current_key_ = before;
   return value.Kind != ivkNone && Write(target, name, std::move(value));
@@ -356,24 +385,16 @@ bool TElIniFile::WriteMultiString(Str key, Str name, const TStrings& lines) {
 
 bool TElIniFile::ReadString(Str key, Str name, const std::string& otherwise, std::string& value) {
   const TElIniValue found = Read(key, name);
-  switch (found.Kind) {
-    case ivkString: return value = found.Bytes, true;
-    case ivkInteger: return value = IntToStr(found.Integer), true;
-    case ivkBoolean: return value = found.Integer ? "true" : "false", true;
-    case ivkBinary: return value = themed::DataToHexText(found.Bytes), true;
-    case ivkMultiString:
-      value.clear();
-      for (const std::string& line : found.Lines) value += line + "\r\n";
-      return true;
-    default: return value = otherwise, false;
-  }
+  value = found.Kind == ivkNone ? otherwise : found.AsText();
+  return found.Kind != ivkNone;
 }
 
 bool TElIniFile::ReadInteger(Str key, Str name, int otherwise, int& value) {
   const TElIniValue found = Read(key, name);
   if (found.Kind == ivkInteger || found.Kind == ivkBoolean) return value = found.Integer, true;
-  if (found.Kind == ivkFloat && std::abs(found.Float) < 2147483647.0)
-    return value = static_cast<int>(std::nearbyint(found.Float)), true;
+  const double whole = std::nearbyint(found.Float);
+  if (found.Kind == ivkFloat && whole >= std::numeric_limits<int>::min() && whole <= std::numeric_limits<int>::max())
+    return value = static_cast<int>(whole), true;
   value = found.Kind == ivkString && !use_registry_ ? StrToIntDef(found.Bytes, otherwise) : otherwise;
   return false;
 }

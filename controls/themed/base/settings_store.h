@@ -31,7 +31,7 @@ class TElIniFile : public TComponent {
  public:
   using Str = const std::string&;
   explicit TElIniFile(TComponent* owner);
-  ~TElIniFile() override;  // with LazyWrite it saves what has changed, if it can
+  ~TElIniFile() override;  // saves what has changed, if it can
 
   // --- Keys ---
   bool OpenKey(Str key, bool can_create);  // a failure ends at the last key on the way; in the registry, where it was
@@ -64,7 +64,7 @@ class TElIniFile : public TComponent {
   bool WriteBinary(Str key, Str name, const std::string& bytes);
   bool WriteMultiString(Str key, Str name, const TStrings& lines);
 
-  bool ReadString(Str key, Str name, const std::string& otherwise, std::string& value);  // any kind but a float
+  bool ReadString(Str key, Str name, const std::string& otherwise, std::string& value);  // of any kind
   bool ReadInteger(Str key, Str name, int otherwise, int& value);
   bool ReadFloat(Str key, Str name, double otherwise, double& value);
   bool ReadBool(Str key, Str name, bool otherwise, bool& value);
@@ -74,7 +74,8 @@ class TElIniFile : public TComponent {
   bool ReadMultiString(Str key, Str name, TStrings& lines);
 
   // --- Files and streams (settings_forms.cpp) ---
-  // Nothing and false in the registry. A damaged binary form raises EElIniError. Save replaces the file at Path whole.
+  // Nothing and false in the registry. A damaged binary form raises EElIniError. Save replaces the file at Path whole;
+  // one that Load could not read is kept as Path + ".damaged", the next ones with a number behind it.
   bool Load();
   bool Save();
   bool LoadFromStream(TStream& stream);
@@ -137,7 +138,10 @@ class TElIniFile : public TComponent {
   bool ChangedInRegistry(bool done) const;
   void RefuseInRegistry(const char* message) const;
   void Empty();
+  struct TSection;
+  void TakeSections(const TElIniEntry& key, const std::string& path, std::vector<TSection>& all) const;
 
+  void ReplaceFile();
   bool LoadWith(const std::function<std::string()>& read);
   void ReadForm(const std::string& bytes);
   void ParseText(const std::string& text);
@@ -147,6 +151,7 @@ class TElIniFile : public TComponent {
   void WriteBinaryForm(TStream& stream, const TElIniEntry& key, const std::string& path) const;
 
   TElIniEntry root_;
+  std::string unread_;  // the file that Load could not read
   std::string current_key_ = "\\", path_, comment_ = ";", warning_ = "Automatically generated file. DO NOT MODIFY!!!";
   TRegRootType reg_root_ = rrtHKEY_CURRENT_USER;
   char delimiter_ = '\\', div_char_ = '=';

@@ -7,6 +7,7 @@
 #include "controls/themed/base/sound_map.h"
 #include "platform/core/description.h"
 #include "platform/core/files.h"
+#include "platform/core/format.h"
 #include "platform/ui/testing.h"
 
 using namespace std::string_literals;
@@ -88,12 +89,17 @@ TEST_F(SettingsStore, ReadsAcrossKinds) {
   WriteEveryKind();
   store.WriteString("", "n", "$11");
   const std::tuple<const char*, const char*, const char*> texts[] = {
-      {"", "x", "5"}, {"a", "y", "true"}, {"a\\b", "m", "p\r\nq\r\n"}, {"c", "d", "454C 2 00 FF "}, {"a", "f", "none"}};
-  for (const auto& [key, name, expected] : texts) {
-    EXPECT_EQ(store.ReadString(key, name, "none", text), expected != "none"s);
-    EXPECT_EQ(text, expected);
-  }
+      {"", "x", "5"}, {"a", "y", "true"}, {"a\\b", "m", "p\r\nq\r\n"}, {"c", "d", "454C 2 00 FF "}, {"a", "f", "2.5"}};
+  for (const auto& [key, name, expected] : texts)
+    EXPECT_TRUE(store.ReadString(key, name, "none", text) && text == expected) << name;
   EXPECT_TRUE(store.ReadInteger("a", "f", 9, number) && number == 2) << "halves go to the even number";
+  for (const auto& [value, fits] : {std::pair{-2147483648.0, true}, {2147483647.4, true}, {2147483648.0, false}}) {
+    store.WriteFloat("", "far", value);
+    EXPECT_TRUE(store.ReadInteger("", "far", 9, number) == fits && number == (fits ? std::nearbyint(value) : 9))
+        << value;
+  }
+  store.WriteString("", "", "nameless");
+  EXPECT_TRUE(store.ReadString("", "", "none", text) && text == "nameless");
   EXPECT_TRUE(!store.ReadInteger("", "n", 9, number) && number == 17);
   EXPECT_TRUE(!store.ReadInteger("c", "s", 9, number) && number == 9);
   EXPECT_TRUE(!store.ReadBool("", "n", true, flag) && flag && store.ReadFloat("", "x", 0, real) && real == 5);
@@ -117,6 +123,28 @@ TEST_F(SettingsStore, BothFormsByteForByte) {
   EXPECT_EQ(Saved(store),
             ";Automatically generated file. DO NOT MODIFY!!!\r\nx=5\r\n\r\n[a]\r\ny=true\r\nf=2.5\r\n\r\n[a\\b]\r\n"
             "m[0]=p\r\nm[1]=q\r\n\r\n[c]\r\nd=454C 2 00 FF \r\ns=17 hands\r\n");
+}
+
+TEST_F(SettingsStore, ATextStaysTheTextThatItWas) {
+  const std::string texts[] = {"2.5",  "$20",       "0x1F", "True", "FALSE",         "12", "2147483648", "INF",
+                               "-INF", "454C 1 00", "007",  "",     "hay \"; oats\""};
+  const auto expect_all = [&](const char* when) {
+    for (const std::string& one : texts)
+      EXPECT_TRUE(store.ReadString("k\\l", "v" + one, "none", text) && text == one)
+          << when << ": " << one << ", " << text;
+  };
+  for (const std::string& one : texts) store.WriteString("k\\l", "v" + one, one);
+  for (int round = 0; round < 2; ++round) Load(store, Saved(store)), expect_all("loaded");
+  store.SetSimple(true), store.SetSimple(false);
+  expect_all("with one level of keys and back");
+  store.GetValueEntry("k\\l", "v12")->Value.Integer = 13;
+  EXPECT_TRUE(store.ReadString("k\\l", "v12", "none", text) && text == "13") << "a new value has a new text";
+
+  store.WriteString("", "note", "hay; oats"), store.SetSimple(true);
+  EXPECT_TRUE(store.ReadString("", "note", "none", text) && text == "hay; oats");
+  store.SetComment("");
+  for (int round = 0; round < 2; ++round) Load(store, Saved(store));
+  EXPECT_EQ(Saved(store).find("Automatically"), std::string::npos) << "without a sign for remarks it would be a value";
 }
 
 TEST_F(SettingsStore, TellsAKindFromItsText) {
@@ -171,6 +199,19 @@ TEST_F(SettingsStore, SavesAtOnceOrAtItsEnd) {
   EXPECT_TRUE(ReadFile(file).ends_with("x=1\r\ny=2\r\n"));
 }
 
+TEST_F(SettingsStore, ReadingChangesNoFile) {
+  WriteFile(file, "; my remark\r\n[horse]\r\nname=Ace\r\nfee=$20\r\n");
+  {
+    TElIniFile reader(nullptr);
+    reader.SetPath(file), reader.Load();
+    EXPECT_TRUE(reader.ReadString("horse", "name", "", text) && text == "Ace");
+    EXPECT_TRUE(reader.SubKeyCount("none") == 0 && !reader.CopyValue("nobody", "x", "horse"));
+    reader.SetSimple(true);
+    WriteFile(file, "; another's\r\n");
+  }
+  EXPECT_EQ(ReadFile(file), "; another's\r\n");
+}
+
 TEST_F(SettingsStore, WithoutLazyWriteNoChangeWaits) {
   WriteFile(file, "x=1\r\ny=2\r\n");
   ReadDescription(store, "TElIniFile Store WarningMessage=\"\" LazyWrite=no Path=\"" + file + "\" Delimiter=47");
@@ -180,8 +221,16 @@ TEST_F(SettingsStore, WithoutLazyWriteNoChangeWaits) {
   EXPECT_TRUE(store.RenameValue("", "y", "z"));
   EXPECT_EQ(ReadFile(file), "z=2\r\n");
   EXPECT_TRUE(store.Load() && store.GetValueType("", "z") == ivkInteger) << "loading empties the store, not the file";
+  store.SetValueType("", "z", ivkString);
+  EXPECT_EQ(ReadFile(file), "z=\r\n");
   store.Clear();
   EXPECT_EQ(ReadFile(file), "");
+  {
+    TElIniFile other(nullptr);
+    other.SetWarningMessage(""), other.SetPath(file), other.SetLazyWrite(false);
+    other.CreateValue("new", "y")->Value = {ivkInteger, 5};
+  }
+  EXPECT_EQ(ReadFile(file), "\r\n[new]\r\ny=5\r\n") << "what was made by hand is saved at the end";
 }
 
 TEST_F(SettingsStore, ABlockIsReadOnlyWhereItHasRoom) {
@@ -219,6 +268,25 @@ TEST_F(SettingsStore, NeverSavesOverWhatItCouldNotRead) {
     EXPECT_THROW(other.Load(), EElIniError);
   }
   EXPECT_EQ(ReadFile(file), damaged);
+  for (const std::string& kept : {file + ".damaged", file + ".damaged2"}) {
+    WriteFile(file, damaged);
+    {
+      TElIniFile other(nullptr);
+      ReadDescription(other, "TElIniFile Store BinaryMode=yes Path=\"" + file + "\"");
+      other.WriteInteger("", "n", 1), other.Save(), other.WriteInteger("", "n", 2);
+    }
+    EXPECT_EQ(ReadFile(kept), damaged) << "the first save keeps it beside the new file";
+    EXPECT_EQ(ReadFile(file).size(), 20u);
+  }
+  DeleteFile(file + ".damaged"), DeleteFile(file + ".damaged2");
+}
+
+TEST_F(SettingsStore, ManyValuesGoAsFastAsTheyCame) {
+  constexpr int kMany = 100000;
+  for (int i = 0; i < kMany; ++i) store.WriteInteger("", IntToStr(i), i);
+  for (int i = kMany; i-- > 0;)
+    ASSERT_TRUE(store.Delete("", IntToStr(i)));  // minutes, were all that are left looked at
+  EXPECT_TRUE(store.EnumValues("", lines) && lines.Count() == 0);
 }
 
 TEST_F(SettingsStore, LivesInTheRegistry) {
@@ -235,7 +303,11 @@ TEST_F(SettingsStore, LivesInTheRegistry) {
   EXPECT_TRUE(store.OpenKey("a", false) && store.ReadFloat("", "f", 0, real) && real == 2.5);
   EXPECT_TRUE(store.ReadMultiString("b", "m", lines) && lines.CommaText() == "p,q");
   EXPECT_TRUE(store.WriteInteger("", "b", 1) && store.EnumValues("", lines) && lines.IndexOf("b") < 0);
+  EXPECT_TRUE(store.WriteInteger("", "one", 1) && store.WriteInteger("", "two", 2));
+  EXPECT_FALSE(store.RenameValue("", "one", "two") || store.RenameValue("", "none", "three"));
   EXPECT_TRUE(store.Delete("b", "") && store.SubKeyCount("") == 0 && !registry.ValueExists("b"));
+  EXPECT_TRUE(store.WriteInteger("\\above\\below", "x", 1) && store.Delete("\\above\\below", ""));
+  EXPECT_TRUE(store.KeyExists("\\above")) << "it does not go with what was in it";
   EXPECT_TRUE(store.ClearKey("\\c") && store.GetValueType("\\c", "s") == ivkNone && !store.Load());
   EXPECT_THROW(store.Clear(), EElIniError);
   EXPECT_THROW(store.SetDelimiter('/'), EElIniError);
@@ -258,6 +330,22 @@ TEST_F(SettingsStore, HoldsTheSchemeOfASoundMap) {
   EXPECT_EQ(shell.played, std::vector{"wave"s});
   map.SetApplicationName("Mine");
   EXPECT_TRUE(store.ReadString("", "", "", text) && text == "Mine");
+}
+
+TEST_F(SettingsStore, ASoundMapTellsItsNameToAStoreThatComesLater) {
+  WriteFile(file, "x=1\r\n");
+  TOwned<TForm> form(new TForm(nullptr));
+  ReadDescription(
+      *form,
+      "TForm Form\n"
+      "  TElSoundMap Map ApplicationKey=\"App\" ApplicationName=\"Mine\" StoragePath=\"\\\\Sounds\" Storage=Ini\n"
+      "  TElIniFile Ini Path=\"" +
+          file + "\"");
+  auto& ini = dynamic_cast<TElIniFile&>(*form->FindComponent("Ini"));
+  EXPECT_TRUE(ini.ReadString("\\Sounds\\Schemes\\Apps\\App", "", "", text) && text == "Mine");
+  EXPECT_TRUE(ini.ReadInteger("", "x", 0, number) && number == 1);
+  TRegistry registry;
+  EXPECT_FALSE(registry.KeyExists("\\AppEvents\\Schemes\\Apps\\App"));
 }
 
 // Every --gtest_repeat tries other damage.

@@ -47,7 +47,7 @@ void TElSoundMap::Play(const TElSoundName& event) {
 }
 
 void TElSoundMap::SetApplicationName(const std::string& name) {
-  if (std::exchange(application_name_, name) != name) Store().WriteString(KeyOf({}), {}, name);
+  if (std::exchange(application_name_, name) != name && !Is(csLoading)) Store().WriteString(KeyOf({}), {}, name);
 }
 
 void TElSoundMap::SetApplicationKey(const std::string& key) {
@@ -68,4 +68,9 @@ void TElSoundMap::SetStorage(TElIniFile* storage) {
 void TElSoundMap::Loaded() {
   inherited::Loaded();
   if (!storage_) storage_path_.clear();
+  if (application_name_.empty()) return;
+  if (storage_) storage_->Loaded();  // it may stand behind this one in the form, and its file comes first
+  std::string known;
+  if (!Store().ReadString(KeyOf({}), {}, {}, known) || known != application_name_)
+    Store().WriteString(KeyOf({}), {}, application_name_);
 }

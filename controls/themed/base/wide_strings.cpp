@@ -129,8 +129,8 @@ void TElWideStrings::Assign(const TObject& source) {
   auto* narrow = dynamic_cast<const TStrings*>(&source);
   if (!narrow) return inherited::Assign(source);
   InOneUpdate([&] {
-    SetTextStr(ToWide(narrow->Text()));
-    for (int i = 0; i < std::min(narrow->Count(), Count()); ++i) PutObject(i, narrow->Object(i));
+    Clear();
+    for (int i = 0; i < narrow->Count(); ++i) AddObject(ToWide(narrow->Get(i)), narrow->Object(i));
   });
 }
 
@@ -139,8 +139,8 @@ bool TElWideStrings::AssignTo(TObject& target) const {
   const auto narrow = ToNarrow(GetTextStr());
   if (!lines || !narrow) return false;  // what Windows-1252 lacks is refused, never changed
   TStringsUpdate update(*lines);
-  lines->SetText(*narrow);
-  for (int i = 0; i < std::min(lines->Count(), Count()); ++i) lines->PutObject(i, GetObject(i));
+  lines->Clear();
+  for (int i = 0; i < Count(); ++i) lines->Add(*ToNarrow(Get(i)), GetObject(i));
   return true;
 }
 
@@ -206,7 +206,9 @@ void TElWideStrings::LoadFromStream(TStream& stream) {
 
 void TElWideStrings::SaveToStream(TStream& stream) const {
   const std::u16string text = GetTextStr();
-  if (const auto narrow = ToNarrow(text); narrow && !SaveUnicode) return stream.WriteAll(*narrow);
+  const auto narrow = ToNarrow(text);
+  const bool plain = narrow && !narrow->starts_with(kLittleEndian) && !narrow->starts_with(kBigEndian);
+  if (plain && !SaveUnicode) return stream.WriteAll(*narrow);
   stream.WriteAll(kLittleEndian);
   stream.WriteAll(BytesOfWide(text));
 }

@@ -52,6 +52,10 @@ TYPED_TEST(WideStrings, TextsKeepTheirObjects) {
   TypeParam back;
   back.Assign(narrow);
   EXPECT_TRUE(back.Equals(list) && back.GetObject(1) == &list);
+  TStringList unsorted;
+  unsorted.Add("b", &narrow), unsorted.Add("a", &unsorted);
+  back.SetSorted(true), back.Assign(unsorted);
+  EXPECT_TRUE(back[0] == u"a" && back.GetObject(0) == &unsorted && back.GetObject(1) == &narrow);
   list.Add(u"\u03A9");
   EXPECT_THROW(narrow.Assign(list), EConvertError);
   EXPECT_THROW(list.Get(-1), EStringListError);
@@ -97,6 +101,13 @@ TYPED_TEST(WideStrings, StreamsLoseNoCharacter) {
     list.LoadFromStream(saved);
     EXPECT_EQ(list.GetTextStr(), text);
   }
+  for (const std::u16string text : {u"\u00FF\u00FEa\r\n", u"\u00FE\u00FFa\r\n"}) {
+    TMemoryStream saved;
+    list.SetTextStr(text), list.SaveToStream(saved);
+    saved.SetPosition(0), list.LoadFromStream(saved);
+    EXPECT_EQ(list.GetTextStr(), text) << "letters that would be taken for the mark of a wide file";
+  }
+  list.Clear();
   list.SaveUnicode = true;
   TMemoryStream stream;
   list.SaveToStream(stream);

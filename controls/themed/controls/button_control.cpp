@@ -4,6 +4,7 @@
 #include "platform/graphics/text.h"
 
 PUBLISHED(TElButtonControl) {
+  PROPERTY(ParentColor, false);
   PROPERTY(Action, TValue(static_cast<TObject*>(nullptr)));
   PROPERTY(TabStop, true);
   PROPERTY(TextDrawType, tdtNormal);
@@ -27,7 +28,6 @@ void TElButtonActionLink::Give(std::string_view property, const TValue& value) {
 }
 
 TElButtonControl::TElButtonControl(TComponent* owner) : TElFaceControl(owner) {
-  SetControlStyle(ControlStyle() + TControlStyle{csUsesSpace});
   SetTabStop(true);
   SetColor(clBtnFace);
   Font().SetColor(clBtnText);

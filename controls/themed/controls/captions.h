@@ -19,6 +19,9 @@ constexpr TCursor crURLCursor = crHandPoint;  // over links
 // control's own any more.
 std::string WideHintToShow(const TControl& control, const std::string& proposed, TShortCut short_cut);
 
+// Every entity as the characters that it stands for, with an "&" doubled: it underlines no letter.
+TElFString HTMLWithoutEntities(const TElFString& text);
+
 // A control with a wide Caption and Hint. The narrow Text follows the caption, for accelerators and screen readers; the
 // narrow hint holds the wide one packed.
 template <class Control>
@@ -30,8 +33,7 @@ class TWithWideTexts : public Control {
   void SetCaption(const TElFString& caption) {
     if (caption == caption_) return;
     caption_ = caption;
-    const std::string narrow = themed::NarrowForShow(caption);
-    if (narrow != this->Text()) return Control::SetText(narrow);
+    if (PassCaptionOn()) return;
     TMessage changed(TMessage::TextChanged);
     this->Perform(changed);
   }
@@ -45,6 +47,13 @@ class TWithWideTexts : public Control {
     using Self = TWithWideTexts;
     PROPERTY(Caption, TElFString());
     PROPERTY(Hint, TElFString());
+  }
+
+  // What the narrow text says of the caption.
+  virtual TElFString PlainCaption() const { return caption_; }
+  bool PassCaptionOn() {
+    const std::string narrow = themed::NarrowForShow(PlainCaption());
+    return narrow != this->Text() && (Control::SetText(narrow), true);
   }
 
   virtual TShortCut ShortCutInHint() const { return scNone; }
@@ -68,7 +77,9 @@ class TWithHTML : public Control, public TContextMenuSource {
   }
 
   bool IsHTML() const { return is_html_; }
-  void SetIsHTML(bool value) { Set(is_html_, value); }
+  void SetIsHTML(bool value) {
+    if (std::exchange(is_html_, value) != value) this->PassCaptionOn(), HTMLChanged();
+  }
   TColor LinkColor() const { return link_color_; }
   void SetLinkColor(TColor color) { Set(link_color_, color); }
   TFontStyles LinkStyle() const { return link_style_; }
@@ -108,6 +119,9 @@ class TWithHTML : public Control, public TContextMenuSource {
     EVENT(OnImageNeeded);
   }
 
+  TElFString PlainCaption() const override {
+    return is_html_ ? HTMLWithoutEntities(Control::PlainCaption()) : Control::PlainCaption();
+  }
   virtual TRect TextRect() const = 0;  // where the renderer draws
   virtual void HTMLChanged() { this->Invalidate(); }
   virtual void TriggerLinkClickEvent(const TElFString& href) { OnLinkClick(this, href); }

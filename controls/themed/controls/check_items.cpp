@@ -243,7 +243,12 @@ void TElCheckItem::KeyAction(int key, TShiftState shift) {
 // --- TElCheckBox -----------------------------------------------------------------------------------------------------
 
 void TElCheckBox::SetState(TCheckBoxState state) {
-  if (state != cbGrayed || allow_grayed_) Change(state_, state);
+  if (state != cbGrayed || allow_grayed_ || Is(csLoading)) Change(state_, state);
+}
+
+void TElCheckBox::Loaded() {
+  inherited::Loaded();
+  SetAllowGrayed(allow_grayed_);
 }
 
 void TElCheckBox::SetAllowGrayed(bool value) {

@@ -108,6 +108,7 @@ class TElCheckBox : public TElCheckItem {
   bool AllowGrayed() const { return allow_grayed_; }
   void SetAllowGrayed(bool value);
   void Toggle() override;  // unchecked, grayed where allowed, checked
+  void Loaded() override;
 
   TRole Role() const override { return rlCheckBox; }
   TCheckMark CheckMark() const override { return state_ == cbGrayed ? cmMixed : Checked() ? cmOn : cmOff; }

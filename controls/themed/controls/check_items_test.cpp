@@ -32,6 +32,23 @@ TEST_F(CheckItems, ClicksGoRoundTheStates) {
   EXPECT_EQ(box.State(), cbUnchecked);
 }
 
+TEST_F(CheckItems, AHeldBlankIsOneClick) {
+  auto& box = Box(R"("Show tips")");
+  box.SetFocus();
+  PressKey(VK_SPACE);
+  for (int i = 0; i < 4; ++i) RepeatKey(VK_SPACE);
+  ReleaseKey(VK_SPACE);
+  EXPECT_EQ(TakeLog(), "click ");
+  EXPECT_TRUE(box.Checked());
+}
+
+TEST_F(CheckItems, ADescriptionMayNameTheStateFirst) {
+  EXPECT_EQ(Box("State=cbGrayed AllowGrayed=yes").State(), cbGrayed);
+  TForm other(nullptr);
+  ReadDescription(other, "TForm Other\n  TElCheckBox A State=cbGrayed");
+  EXPECT_EQ(dynamic_cast<TElCheckBox&>(*other.FindComponent("A")).State(), cbUnchecked);
+}
+
 TEST_F(CheckItems, IsNotLeftPressedByAClickThatRaises) {
   auto& box = Box("Flat=yes FlatAlways=yes");
   box.OnClick = [](TObject*) { throw Exception("no"); };

@@ -194,8 +194,11 @@ void TElButtonGlyph::DrawPicture(TCanvas& canvas, const TRect& place, const TElG
 TRect TElButtonGlyph::Draw(TCanvas& canvas, const TElGlyphFace& face) {
   const TSize room{face.Client.Width() - face.ArrowWidth, face.Client.Height()};
   scaled_ = false;
-  const TSize picture = face.ShowGlyph ? FitPicture(room) : TSize{}, text = CaptionSize(canvas, face, room.Width);
+  const TSize picture = face.ShowGlyph ? FitPicture(room) : TSize{};
+  TSize text = CaptionSize(canvas, face, room.Width);
   const bool beside = face.Layout == blGlyphLeft || face.Layout == blGlyphRight;
+  const int taken = beside && picture.Width > 0 ? picture.Width + std::max(face.Spacing, 0) : 0;
+  text.Width = std::clamp(room.Width - taken - std::max(beside ? face.Margin : 0, 0), 0, text.Width);
   const auto [picture_at, text_at] = beside ? Along(face, room.Width, picture.Width, text.Width)
                                             : Along(face, room.Height, picture.Height, text.Height);
   const auto place = [&](int at, TSize size) {

@@ -60,6 +60,7 @@ class TElButtonGlyph : public TObject {
 
   // Pictures side by side: up, disabled, pressed, latched. One that is up to 4 times as wide as high says how many.
   TBitmap& Glyph() { return glyph_; }
+  bool HasGlyph() const { return !glyph_.Empty(); }
   int NumGlyphs() const { return count_; }
   void SetNumGlyphs(int count);
 

@@ -55,11 +55,14 @@ TColor ColorOf(const std::string& text, TColor otherwise) {
 }
 
 // 0 for an unknown one.
-char16_t Entity(const std::string& name) {
+char32_t Entity(const std::string& name) {
   static const std::map<std::string, char16_t> known = {
       {"nbsp", ' '},  {"amp", '&'},  {"quot", '"'},  {"gt", '>'},    {"lt", '<'},      {"euro", 0x20AC},
       {"sect", 0xA7}, {"reg", 0xAE}, {"copy", 0xA9}, {"para", 0xB6}, {"trade", 0x2122}};
-  if (name.starts_with('#')) return static_cast<char16_t>(Number(name.substr(1)).value_or(' '));
+  if (name.starts_with('#')) {
+    const int code = Number(name.substr(1)).value_or(' ');
+    return code > 0 && code < 0x110000 && (code < 0xD800 || code > 0xDFFF) ? static_cast<char32_t>(code) : 0;
+  }
   const auto found = known.find(name);
   return found == known.end() ? 0 : found->second;
 }
@@ -113,8 +116,8 @@ class THTMLParser {
         ReadTag(rest);
       else if (character == '\r')
         rest.remove_prefix(rest.starts_with(u'\n'));
-      else if (character == '&' && !rest.starts_with(u' '))
-        Append(Entity(Word(TakeUntil(rest, u";"))));
+      else if (character == '&')
+        AppendEntity(rest);
       else
         Append(character);
     }
@@ -159,10 +162,18 @@ class THTMLParser {
     while (!items_[--line_].IsBreak()) continue;
   }
 
+  void AppendEntity(std::u16string_view& rest) {
+    const TEntity entity = EntityAt(rest);
+    rest.remove_prefix(entity.Length);
+    if (entity.Character < 0x10000) return Append(static_cast<char16_t>(entity.Character));
+    Append(static_cast<char16_t>(0xD800 + ((entity.Character - 0x10000) >> 10)));
+    Append(static_cast<char16_t>(0xDC00 + (entity.Character & 0x3FF)));
+  }
+
   void Append(char16_t character) {
     if (!character || (character == ' ' && run_.ends_with(u' '))) return;
     run_ += character;
-    if (!wrap_at_ || IsHighSurrogate(character)) return;
+    if (!wrap_at_ || IsHighSurrogate(character) || JoinsPrevious(character)) return;
     if (line_width_ + LineWidth(looks_.FontOf(format_), run_) + 1 <= *wrap_at_) return;
     const std::size_t last = run_.size() - (run_.size() > 1 && IsHighSurrogate(run_[run_.size() - 2]) ? 2 : 1);
     const std::size_t blank = run_.rfind(u' ');
@@ -285,6 +296,18 @@ class THTMLParser {
 std::vector<TElHTMLItem> ParseHTML(std::u16string_view text, const TElHTMLData& looks, std::optional<int> wrap_at,
                                    const std::function<TBitmap*(const TElFString&)>& picture) {
   return THTMLParser(looks, wrap_at, picture).Parse(text);
+}
+
+TEntity EntityAt(std::u16string_view rest) {
+  constexpr auto in_name = [](char16_t c) {
+    return c == '#' || (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+  };
+  const auto length = static_cast<std::size_t>(std::ranges::find_if_not(rest, in_name) - rest.begin());
+  if (length == 0) return {'&', 0};
+  const char32_t character = Entity(Word(rest.substr(0, length)));
+  if (length < rest.size() && rest[length] == ';') return {character, length + 1};
+  if (character && length == rest.size()) return {character, length};
+  return {'&', 0};
 }
 
 int WidthOfItem(const TElHTMLData& looks, const TElHTMLItem& item) {

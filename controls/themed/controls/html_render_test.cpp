@@ -33,6 +33,8 @@ TEST_F(HTML, ReadsWhatItCanAndLeavesOutTheRest) {
   const std::pair<TElFString, std::string> cases[] = {{u"", ""},
                                                       {u"a&nbsp;&NBSP;b   c", "P|a b c|"},
                                                       {u"&#65;&#x41;&what;& &lt;&euro;&amp", "P|A & <\x80&|"},
+                                                      {u"Tom&Jerry won", "P|Tom&Jerry won|"},
+                                                      {u"AT&T; &copy &", "P|AT &copy &|"},
                                                       {u"a\r\nb<!-- <b> -->c<!-- open", "P|abc|"},
                                                       {u"<B>a</b> b<blink>c</font>d<i", "P|a| bc|d|"},
                                                       {u"a<a href='x", "P|a|"},
@@ -41,6 +43,11 @@ TEST_F(HTML, ReadsWhatItCanAndLeavesOutTheRest) {
                                                       {u"a<br>kept<ul>", "P|a|B|kept|U|"},
                                                       {u"<img><img src=''><img src=x>", "P|I|"}};
   for (const auto& [text, expected] : cases) EXPECT_EQ(Items(text), expected);
+}
+
+TEST_F(HTML, EntitiesNameEveryCharacter) {
+  Items(u"&#128052;&#55357;&#1114112;");
+  EXPECT_EQ(items.at(1).Text, u"\U0001F434") << "half a pair and what is beyond the last character are none";
 }
 
 TEST_F(HTML, OtherScriptsAreShaped) {
@@ -67,6 +74,8 @@ TEST_F(HTML, WrapsAtBlanksBeforeRunsAndInLongWords) {
   EXPECT_EQ(Items(u"ab", 1), "P|a|W|b|");
   render.Prepare(u"a\U0001F434b", 1, true);
   EXPECT_EQ(items.at(3).Text, u"\U0001F434");
+  render.Prepare(u"a" + TElFString(2000, u'\u0301') + u"b", 1, true);
+  EXPECT_EQ(items.size(), 4u) << "a letter and its accents stay together";
   EXPECT_EQ(Items(u"<p align=CENTER indent=20>abc def", 75), "P|abc |W|def|");
   EXPECT_EQ(items[2].Align, taCenter);
   EXPECT_EQ(items[2].Width, 20 + 31);

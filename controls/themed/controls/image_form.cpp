@@ -183,7 +183,7 @@ void TCustomElImageForm::PictureChanged(TObject* sender) {
   former_picture_change_(sender);
   if (Is(csLoading)) return;
   ClearFormRegion();
-  SetTransparentColor(FormImageTransparentColor());
+  transparent_ = FormImageTransparentColor();
   if (change_region_) CreateFormRegion();
   NotifyLinks();
 }

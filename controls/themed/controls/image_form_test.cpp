@@ -90,6 +90,8 @@ TEST_F(ImageForm, ShapesTheWindowAfterItsPicture) {
   EXPECT_EQ(back.TransparentColor(), clOlive);
   back.SetChangeFormRegion(false);
   EXPECT_EQ(form->Region(), nullptr);
+  image.Picture().Assign(Strip(16, {clBlue, clRed}));
+  EXPECT_EQ(form->Region(), nullptr) << "also with another picture";
   back.SetChangeFormRegion(true), image.Free();
   EXPECT_EQ(form->Region(), nullptr);
 

@@ -1,6 +1,7 @@
 #include "controls/themed/controls/labels.h"
 
 #include "controls/themed/controls/controls_testing.h"
+#include "controls/themed/controls/popup_button.h"
 
 namespace {
 
@@ -52,6 +53,18 @@ TEST_F(Label, LinksHaveTheirOwnClickCursorAndMenu) {
   Get<TPopupMenu>("Links").Free();
   menu_at(110);
   EXPECT_EQ(TakeLog(), "Links Plain Plain ");
+}
+
+TEST_F(Label, TheLettersOfAnEntityAreNoAccelerators) {
+  Show(R"(  TElPopupButton B 0 0 200 30 "Salt &amp; &pepper" IsHTML=yes)");
+  Get<TElPopupButton>("B").OnClick = Note("click");
+  TypeKey('A', {ssAlt});
+  EXPECT_EQ(TakeLog(), "");
+  TypeKey('P', {ssAlt});
+  EXPECT_EQ(TakeLog(), "click ");
+  Get<TElPopupButton>("B").SetIsHTML(false);
+  TypeKey('A', {ssAlt});
+  EXPECT_EQ(TakeLog(), "click ");
 }
 
 TEST_F(Label, ShowsItsWideHint) {

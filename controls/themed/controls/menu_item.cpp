@@ -58,7 +58,7 @@ TMenuLetter FindAmong(std::span<TMenuItem* const> entries, int selected, bool di
       continue;
     }
     found.Kind = found.Row < 0 ? TMenuLetter::Choose : TMenuLetter::Select;
-    if (found.Row < 0 || behind_selected) found.Row = row;
+    if (found.Row < 0 || std::exchange(behind_selected, false)) found.Row = row;
     if (row == selected) behind_selected = true;
   }
   return found;
@@ -181,8 +181,7 @@ void TElMenuItem::SetGroupIndex(int group) {
 }
 
 void TElMenuItem::Insert(int index, TMenuItem* item) {
-  for (const TElMenuItem* above = this; above; above = above->Above())
-    if (above == item || item->Parent()) throw EMenuError("Menu Reinserted");
+  if (IsWithin(item) || item->Parent()) throw EMenuError("Menu Reinserted");
   if (index < 0 || index > Count()) throw EMenuError("Index Error");
   if (index > 0) item->SetGroupIndex(std::max(item->GroupIndex(), (*this)[index - 1]->GroupIndex()));
   CheckGroups(index, item->GroupIndex());
@@ -211,10 +210,15 @@ TElMenuItem* TElMenuItem::Above() const {
   return merged_with_ ? merged_with_.Get() : dynamic_cast<TElMenuItem*>(Parent());
 }
 
+// A merged item stands in two places: below its parent, and where it is merged into.
+bool TElMenuItem::IsWithin(const TMenuItem* item) const {
+  const auto* parent = dynamic_cast<const TElMenuItem*>(Parent());
+  return this == item || (merged_with_ && merged_with_->IsWithin(item)) || (parent && parent->IsWithin(item));
+}
+
 void TElMenuItem::MergeWith(TElMenuItem* other) {
   if (other == merged_.Get()) return;
-  for (const TElMenuItem* above = this; above; above = above->Above())
-    if (above == other) throw EMenuError("Menu Reinserted");
+  if (IsWithin(other)) throw EMenuError("Menu Reinserted");
   if (other && other->merged_with_) other->merged_with_->MergeWith(nullptr);
   if (merged_) merged_->merged_with_ = nullptr;
   merged_ = other;

@@ -94,6 +94,7 @@ class TElMenuItem : public TMenuItem, public TOwnerDrawnItem {
   void CheckGroups(int position, int group);
   void SetList(TRef<TImageList>& list, TImageList* value);
   TElMenuItem* Above() const;  // its parent, or the item that it is merged into
+  bool IsWithin(const TMenuItem* item) const;
 
   TMenuActionLink link_{*this};
   TElFString caption_;

@@ -81,6 +81,13 @@ TEST_F(ThemedMenus, AMergedGroupReplacesItsTwin) {
   EXPECT_EQ(popup->FindItem(other->Item(0)->Command(), fkCommand), other->Item(0));
   EXPECT_THROW(other->MergeWith(&popup->Items()), EMenuError);
   other.reset();
+
+  TElMenuItem &root = popup->Items(), &entry = *dynamic_cast<TElMenuItem*>(root[0]), &deep = *entry.Add(u"deep");
+  TOwned<TElMenuItem> host(new TElMenuItem(nullptr));
+  host->MergeWith(&entry);
+  EXPECT_THROW(entry.Add(&root), EMenuError) << "a merged item still stands below its parent";
+  EXPECT_THROW(deep.MergeWith(&root), EMenuError);
+  host.reset(), deep.Free();
   EXPECT_EQ(Shown(popup->Items()), "a0b1c3");
 }
 
@@ -288,9 +295,12 @@ TEST_F(ThemedMenus, AShortCutClicksItsWayDown) {
 
 TEST_F(ThemedMenus, LettersChooseSelectOrClose) {
   Add(u"&Fa"), Add(u"&Fb"), Add(u"&Gone").SetEnabled(false), Add(u"Plain"), Add(u"&Ha").SetEnabled(false), Add(u"&Hb");
+  Add(u"&Ta"), Add(u"&Tb"), Add(u"&Tc");
   const std::pair<std::vector<int>, const char*> cases[] = {{{'F', VK_RETURN}, "&Fa "},
                                                             {{'F', 'F', VK_RETURN}, "&Fb "},
                                                             {{'F', 'F', 'F', VK_RETURN}, "&Fa "},
+                                                            {{'T', 'T', VK_RETURN}, "&Tb "},
+                                                            {{'T', 'T', 'T', 'T', VK_RETURN}, "&Ta "},
                                                             {{'G'}, ""},
                                                             {{'Q', 'P'}, "Plain "},
                                                             {{'H'}, "&Hb "},

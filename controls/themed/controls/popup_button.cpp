@@ -25,10 +25,10 @@ PUBLISHED(TElPopupButton) {
   PROPERTY(UseArrow, false);
   EVENT(OnArrowClick);
   OBJECT(Glyph);
-  PROPERTY(NumGlyphs, 1);
+  PROPERTY(NumGlyphs);
   OBJECT(Icon);
   PROPERTY(UseIcon, false);
-  PROPERTY(UseImageList, false);
+  PROPERTY(UseImageList);
   PROPERTY(ImageIndex, -1);
   PROPERTY(Images, none);
   PROPERTY(HotImages, none);
@@ -92,6 +92,7 @@ void TCustomElPopupButton::WndProc(TMessage& message) {
 void TCustomElPopupButton::Loaded() {
   inherited::Loaded();
   glyph_.SetNumGlyphs(std::exchange(described_glyphs_, 0));
+  described_use_ = false;
   SetDown(std::exchange(down_, false));
 }
 
@@ -106,6 +107,8 @@ void TCustomElPopupButton::Notification(TComponent* component, TOperation operat
 
 bool TCustomElPopupButton::Stores(std::string_view property) const {
   if (property.starts_with("ShadowBtn")) return custom_shadows_ && !shadow_follows_;
+  if (property == "UseImageList") return UseImageList() || Images();
+  if (property == "NumGlyphs") return NumGlyphs() != 1 || glyph_.HasGlyph();
   return inherited::Stores(property);
 }
 
@@ -120,8 +123,13 @@ void TCustomElPopupButton::SetNumGlyphs(int count) {
   glyph_.SetNumGlyphs(count);
 }
 
+void TCustomElPopupButton::SetUseImageList(bool value) {
+  described_use_ = Is(csLoading);
+  Change(glyph_.UseImageList, value);
+}
+
 void TCustomElPopupButton::SetImages(TImageList* list) {
-  if (!list != !Images()) SetUseImageList(list);
+  if (!list != !Images() && !described_use_) SetUseImageList(list);
   WatchImages(lists_, kPlain, list);
 }
 
@@ -189,6 +197,10 @@ void TCustomElPopupButton::SetDown(bool value) {
   if (!Change(down_, value)) return;
   Play(value ? down_sound_ : up_sound_);
   if (value) ReleaseGroup();
+}
+
+void TCustomElPopupButton::KeepDownOnlyWhatMay() {
+  if (!group_ && !is_switch_ && !Is(csLoading)) Change(down_, false);
 }
 
 void TCustomElPopupButton::ReleaseGroup() {
@@ -280,7 +292,7 @@ void TCustomElPopupButton::MouseDown(TMouseButton button, TShiftState shift, int
   const bool presses = button == mbLeft && Usable();
   if (presses && LinkAt({x, y})) return void(tracking_ = ptLink);
   inherited::MouseDown(button, shift, x, y);
-  if (!presses || Is(csDestroying) || Capture() != this) return;
+  if (!presses || !Usable() || Is(csDestroying) || Capture() != this) return;
   tracking_ = PartToPress(x, y);
   Hover(tracking_);
   Hold(tracking_);

@@ -36,11 +36,11 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   bool Checked() const override { return down_; }
   void SetChecked(bool value) override { SetDown(value); }
   int GroupIndex() const { return group_; }
-  void SetGroupIndex(int group) { group_ = group, ReleaseGroup(); }
+  void SetGroupIndex(int group) { group_ = group, KeepDownOnlyWhatMay(), ReleaseGroup(); }
   bool AllowAllUp() const { return allow_all_up_; }
   void SetAllowAllUp(bool value) { allow_all_up_ = value, ReleaseGroup(); }
   bool IsSwitch() const { return is_switch_; }
-  void SetIsSwitch(bool value) { Change(is_switch_, value); }
+  void SetIsSwitch(bool value) { Change(is_switch_, value), KeepDownOnlyWhatMay(); }
   TElButtonState State() const;
 
   // --- Menu ----------------------------------------------------------------------------------------------------------
@@ -63,7 +63,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   bool UseIcon() const { return glyph_.UseIcon; }
   void SetUseIcon(bool value) { Change(glyph_.UseIcon, value); }
   bool UseImageList() const { return glyph_.UseImageList; }  // follows whether there are Images
-  void SetUseImageList(bool value) { Change(glyph_.UseImageList, value); }
+  void SetUseImageList(bool value);
   int ImageIndex() const { return glyph_.ImageIndex(); }
   void SetImageIndex(int index) { glyph_.SetImageIndex(index), Invalidate(); }
 
@@ -177,6 +177,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   enum TPart { ptNone, ptButton, ptArrow, ptLink };
 
   void Play(const TElSoundName& sound);
+  void KeepDownOnlyWhatMay();
   void ReleaseGroup();
   void OpenMenu();
   void Hold(TPart part);
@@ -211,7 +212,10 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   TRect text_rect_;
   TPopupPlace popup_place_ = ppDown;
   int modal_result_ = 0, group_ = 0;
-  int described_glyphs_ = 0;  // a description's NumGlyphs holds over the shape of its Glyph, whichever comes first
+  // What a description says of NumGlyphs holds over the shape of its Glyph, and of UseImageList over its Images,
+  // whichever comes first.
+  int described_glyphs_ = 0;
+  bool described_use_ = false;
   TPart hot_ = ptNone, held_ = ptNone;  // under the mouse; shown pressed
   TPart tracking_ = ptNone;             // where the left button went down, while it is held
   bool space_held_ = false, has_menu_ = false;

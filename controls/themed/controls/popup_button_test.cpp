@@ -212,6 +212,37 @@ TEST_F(PopupButton, AlwaysShowsThePictureOfItsAction) {
 TEST_F(PopupButton, ADescriptionsPicturesCount) {
   auto& button = One("NumGlyphs=2 Glyph=tip Images=List", "  TImageList List");
   EXPECT_TRUE(button.NumGlyphs() == 2 && button.UseImageList());
+  button.SetUseImageList(false), button.Glyph() = Strip(8, {clRed, clLime, clBlue}), button.SetNumGlyphs(1);
+  TForm copy(nullptr);
+  ReadDescription(copy, WriteDescription(*form));
+  auto& read = dynamic_cast<TElPopupButton&>(*copy.FindComponent("A"));
+  EXPECT_TRUE(read.Images() && !read.UseImageList() && read.NumGlyphs() == 1);
+  EXPECT_EQ(Differences(read.Glyph(), button.Glyph()), 0);
+}
+
+TEST_F(PopupButton, StaysDownOnlyAsASwitchOrInAGroup) {
+  auto& button = One("IsSwitch=yes Down=yes");
+  button.SetIsSwitch(false);
+  EXPECT_EQ(button.State(), ebsUp);
+  button.SetGroupIndex(1), button.SetDown(true), button.SetGroupIndex(0);
+  EXPECT_EQ(button.State(), ebsUp);
+}
+
+TEST_F(PopupButton, IsNotPressedOnceItsHandlerHasDisabledIt) {
+  auto& button = One("");
+  button.OnMouseDown = [&](TObject*, TMouseButton, TShiftState, int, int) { button.SetEnabled(false); };
+  Click(button);
+  EXPECT_EQ(TakeLog(), "");
+}
+
+TEST_F(PopupButton, ALongCaptionEndsInDotsBeforeTheArrow) {
+  auto& button = One("UseArrow=yes Font.Color=clRed");
+  const TRect arrow{80 - 13, 0, 80, 30}, text{2, 0, 66, 30};
+  const TBitmap empty = Picture(button);
+  button.SetCaption(u"MMMMMMMMMMMMMMMMMMMMM");
+  EXPECT_EQ(Differences(Picture(button).Part(arrow), empty.Part(arrow)), 0);
+  button.SetCaption(u"M                    ");
+  EXPECT_GT(CountPixels(Picture(button), text, clRed, 100), 0) << "its beginning shows, not its middle";
 }
 
 TEST_F(PopupButton, StoresOnlyWhatCounts) {

@@ -25,7 +25,7 @@ TValue SetOfText(std::string_view text) {
 
 void SetFromText(TObject& target, const TProperty& property, const std::string& text) {
   const TPropertyKind kind = property.Type->Kind;
-  if (kind == pkString || kind == pkWideString) property.Set(target, text);
+  if (kind == pkString || kind == pkWideString) return property.Set(target, text);
   if (kind == pkSet) property.Set(target, SetOfText(text));
   if (kind != pkInteger) return;
   const bool decimal = text.find_first_not_of("-0123456789") == text.npos;
@@ -44,11 +44,22 @@ void SetObject(TObject* object, const TElIniValue& value) {
   static_cast<TPersistent*>(object)->Assign(lines);
 }
 
+bool HoldsText(const TPropertyType& type) { return type.Kind == pkString || type.Kind == pkWideString; }
+
+// Texts have one type here, whatever a style calls it.
+bool IsNamed(const TPropertyType& type, std::string_view name) {
+  constexpr std::string_view texts[] = {"String",    "AnsiString", "WideString",  "TCaption",
+                                        "TFontName", "TFileName",  "THintString", "TElFString"};
+  return SameText(name, type.Name) ||
+         (HoldsText(type) && std::ranges::any_of(texts, [&](auto text) { return SameText(name, text); }));
+}
+
 void SetValue(TObject& target, const TProperty& property, const TElIniValue& value) {
   const TPropertyType& type = *property.Type;
   const bool ordinal = value.Kind == ivkBoolean || value.Kind == ivkInteger;
   if (type.Kind == pkObject) return SetObject(property.Get(target).AsObject, value);
-  if (value.Kind == ivkString) return SetFromText(target, property, value.Bytes);
+  const bool was_text = !value.Text.empty() && HoldsText(type);  // a caption "12" that a text form had
+  if (value.Kind == ivkString || was_text) return SetFromText(target, property, value.AsText());
   if (value.Kind == ivkFloat && type.Kind == pkFloat) property.Set(target, value.Float);
   if (value.Kind == ivkInteger && type.Kind == pkInteger) property.Set(target, value.Integer);
   if (ordinal && type.Kind == pkEnumeration && value.Integer >= 0 &&
@@ -66,7 +77,7 @@ void SetNamed(TObject& control, std::string_view path, const TElIniValue& value)
   }
   const std::size_t bar = path.find('|');
   const TProperty* property = FindProperty(*target, path.substr(0, bar));
-  if (property && (bar == path.npos || SameText(path.substr(bar + 1), property->Type->Name)))
+  if (property && (bar == path.npos || IsNamed(*property->Type, path.substr(bar + 1))))
     SetValue(*target, *property, value);
 }
 
@@ -147,13 +158,27 @@ void TElStyleManager::Apply(TObject& control, const TValues& values) {
 
 // --- Keeping ---------------------------------------------------------------------------------------------------------
 
+namespace {
+
+struct TInMode {
+  TInMode(TElIniFile& store, bool binary) : store(store), before(store.BinaryMode()) { store.SetBinaryMode(binary); }
+  ~TInMode() { store.SetBinaryMode(before); }
+  TElIniFile& store;
+  bool before;
+};
+
+}  // namespace
+
+// In binary: the text form cannot say every caption.
 std::string TElStyleManager::Saved() const {
+  const TInMode binary(store_, true);
   TMemoryStream stream;
   store_.SaveToStream(stream);
   return stream.Bytes();
 }
 
 void TElStyleManager::Restore(const std::string& saved) {
+  const TInMode as_saved(store_, saved.starts_with('\1'));  // what begins the root's key
   TMemoryStream stream(saved);
   BeginUpdate();
   try {

@@ -54,6 +54,30 @@ TEST_F(StyleManager, SetsWhatFitsAndSkipsTheRest) {
   EXPECT_EQ(pool.Items().Get(1), u"two");
 }
 
+TEST_F(StyleManager, KnowsTheTypesOfSetsAndTexts) {
+  Load(
+      "[(Default)]\nFont.Style|TFontStyles=[fsBold]\nBevelEdges|TBevelEdges=[beLeft]\n"
+      "Font.Name|TFontName=Courier New\nLinkStyle|TBevelEdges=[fsItalic]");
+  auto& button = Styled("");
+  EXPECT_TRUE(button.Font().Style() == TFontStyles{fsBold} && button.Font().Name() == "Courier New");
+  EXPECT_TRUE(button.BevelEdges() == TBevelEdges{beLeft} && button.LinkStyle() == TFontStyles{fsUnderline});
+}
+
+TEST_F(StyleManager, KeepsEveryCaptionThroughADescription) {
+  form->SetName("Form"), styles->SetName("Styles");
+  for (const bool binary : {false, true}) {
+    styles->Store().SetBinaryMode(binary);
+    for (const std::string caption : {"12", "2.5", "True", "$20", "two\r\nlines", "hay; oats"}) {
+      styles->Store().WriteString("\\(Default)", "Caption", caption);
+      TForm copy(nullptr);
+      ReadDescription(copy, WriteDescription(*form) + "  TElHTMLLabel Label StyleManager=Styles\n");
+      EXPECT_EQ(dynamic_cast<TElHTMLLabel&>(*copy.FindComponent("Label")).Caption(), ToWide(caption));
+    }
+  }
+  Load("[(Default)]\nCaption=$20");
+  EXPECT_EQ(Styled("").Caption(), u"$20");
+}
+
 TEST_F(StyleManager, TravelsWithItsFormAndTellsItsControls) {
   form->SetName("Form"), styles->SetName("Styles");
   styles->Store().WriteString("\\(Default)", "Font.Color", "clNavy");

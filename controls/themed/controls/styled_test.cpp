@@ -81,6 +81,16 @@ TEST_F(Styled, ADisabledGlyphIsMadeAnewOfItsColours) {
   EXPECT_EQ(PixelOf(button, 50, 15), RGB(1, 2, 3));
 }
 
+TEST_F(Styled, AClassWithoutAFrameGetsThePlainOne) {
+  ASSERT_EQ(ActivateTheme(manager, u"Tan"), S_OK);
+  auto& box = Get<TElCheckBox>("Box");
+  box.SetBevelKind(bkTile), box.SetBorderWidth(2);
+  const TColor corner = PixelOf(box, 0, 0);
+  EXPECT_NE(corner, TTestStyle::kTanFace);
+  box.SetUseXPThemes(false);
+  EXPECT_EQ(PixelOf(box, 0, 0), corner);
+}
+
 TEST_F(Styled, AHiddenWindowGetsTheNewSchemeToo) {
   ASSERT_EQ(ActivateTheme(manager, u"Tan"), S_OK);
   form->SetVisible(false);

@@ -93,12 +93,15 @@ void TElXPThemedControl::PaintFrame(TCanvas& whole) {
                          (bevel_kind_ == bkSoft   ? BF_SOFT
                           : bevel_kind_ == bkFlat ? BF_FLAT
                                                   : 0);
-  if (!IsThemeApplied()) {
-    canvas.FillRect(rect, Color());
-    if (bevel_kind_ != bkNone) DrawEdgeEx(canvas, rect, inner | outer, flags);
-    return;
-  }
-  TRect content = rect;
-  if (bevel_kind_ != bkNone) ThemeService.DrawThemeEdge(Theme(), canvas, 0, 0, rect, inner | outer, flags, &content);
-  ThemeService.DrawThemeBackground(Theme(), canvas, 0, 0, content, nullptr);
+  const auto draw_themed = [&] {
+    TRect content = rect;
+    const auto edge = [&] {
+      return ThemeService.DrawThemeEdge(Theme(), canvas, 0, 0, rect, inner | outer, flags, &content);
+    };
+    return (bevel_kind_ == bkNone || !Failed(edge())) &&
+           !Failed(ThemeService.DrawThemeBackground(Theme(), canvas, 0, 0, content, nullptr));
+  };
+  if (IsThemeApplied() && draw_themed()) return;  // not every class of a style has a frame
+  canvas.FillRect(rect, Color());
+  if (bevel_kind_ != bkNone) DrawEdgeEx(canvas, rect, inner | outer, flags);
 }

@@ -170,7 +170,7 @@ void DeactivateTheme() {
 
 // --- The desktop's own style -----------------------------------------------------------------------------------------
 
-bool FollowingSystemTheme() { return following; }
+bool FollowingSystemTheme() { return following && ActiveThemeManager(); }
 
 void FollowSystemTheme() {
   if (following || !ThemeService.IsThemeActive || !ThemeService.IsThemeActive()) return;
@@ -217,6 +217,11 @@ TElThemeWatcher::~TElThemeWatcher() {
 }
 
 void TElThemeWatcher::ThemeChanged() {
-  if (following) StopFollowingSystemTheme(), FollowSystemTheme();
+  if (following) {
+    StopFollowingSystemTheme();
+    following = false;  // where its last style could not be activated, or was put away, nothing was to be stopped
+    FollowSystemTheme();
+    following = true;
+  }
   BroadcastChange();
 }

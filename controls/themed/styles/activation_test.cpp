@@ -10,6 +10,7 @@
 #include "controls/themed/styles/system_colors.h"
 #include "controls/themed/styles/theme_model.h"
 #include "controls/themed/styles/theme_testing.h"
+#include "platform/core/files.h"
 #include "platform/ui/testing.h"
 
 using namespace themed;
@@ -151,6 +152,19 @@ TEST_F(Activation, FollowsTheStyleThatALibraryNames) {
     EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::kPineFace);
   }
   EXPECT_TRUE(!ActiveThemeManager() && !ThemesAvailable && ColorToRGB(clBtnFace) == plain_face);
+
+  {
+    TElThemeWatcher watcher;
+    DeactivateTheme();
+    EXPECT_FALSE(FollowingSystemTheme());
+    watcher.ThemeChanged();
+    EXPECT_TRUE(FollowingSystemTheme()) << "the desktop's next change is followed again";
+    const std::string whole = ReadFile(style->File());
+    WriteFile(style->File(), "damaged"), watcher.ThemeChanged();
+    EXPECT_TRUE(!FollowingSystemTheme() && !ActiveThemeManager());
+    WriteFile(style->File(), whole), watcher.ThemeChanged();
+    EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::kPineFace);
+  }
 
   desktop->Deactivate();
   EXPECT_EQ((TElThemeWatcher(), ActiveThemeManager()), nullptr);

@@ -140,8 +140,8 @@ struct TWindowsXPThemeTrackBarTics : TWindowsXPThemePart {
   using TWindowsXPThemePart::TWindowsXPThemePart;
   void DrawThemeBackground(TCanvas& canvas, int state, const TRect& rect, const TRect* clip) override {
     if (!IsDefinedHere(TMT_COLOR)) return TWindowsXPThemePart::DrawThemeBackground(canvas, state, rect, clip);
-    canvas.FillRect(rect.Height() < rect.Width() ? TRect::Of(rect.Left, rect.Bottom, rect.Width(), 1)
-                                                 : TRect::Of(rect.Right, rect.Top, 1, rect.Height()),
+    canvas.FillRect(rect.Height() < rect.Width() ? TRect::Of(rect.Left, rect.Bottom - 1, rect.Width(), 1)
+                                                 : TRect::Of(rect.Right - 1, rect.Top, 1, rect.Height()),
                     GetColor(TMT_COLOR));
   }
 };

@@ -260,7 +260,7 @@ TEST_F(StylePart, ClassesWithWaysOfTheirOwn) {
   TBitmap paper(4, 4);
   track.DrawThemeBackground(*paper.Canvas(), 9, 0, {0, 2, 2, 3}, nullptr);
   track.DrawThemeBackground(*paper.Canvas(), 9, 0, {2, 0, 3, 2}, nullptr);
-  EXPECT_EQ(RowsOf(paper), (TRows{"...k", "...k", "....", "kk.."}));
+  EXPECT_EQ(RowsOf(paper), (TRows{"..k.", "..k.", "kk..", "...."}));
 }
 
 }  // namespace

@@ -1,0 +1,92 @@
+#include "controls/edit/amount.h"
+
+#include <algorithm>
+
+#include "controls/edit/typing.h"
+#include "platform/core/locale.h"
+#include "platform/core/text.h"
+
+namespace {
+
+bool IsBlank(char c) { return c == ' ' || c == '\xA0'; }
+char OtherDecimalSign() { return Locale().DecimalSeparator == '.' ? ',' : '.'; }
+bool AreDigits(std::string_view text) { return std::all_of(text.begin(), text.end(), IsDigit); }
+
+// Digits alone, or in groups of three with one sign between them.
+std::optional<std::string> WholePart(std::string_view text) {
+  if (AreDigits(text)) return std::string(text);
+  const auto first = static_cast<std::size_t>(std::find_if_not(text.begin(), text.end(), IsDigit) - text.begin());
+  const char sign = IsBlank(text[first]) ? ' ' : text[first];
+  if (first < 1 || first > 3 || text[0] == '0') return {};
+  std::string whole(text.substr(0, first));
+  for (std::size_t at = first; at < text.size(); at += 4) {
+    const std::string_view group = text.substr(at + 1, 3);
+    if ((IsBlank(text[at]) ? ' ' : text[at]) != sign || group.size() < 3 || !AreDigits(group)) return {};
+    whole += group;
+  }
+  return whole;
+}
+
+std::optional<std::string> ReadWith(char decimal_sign, std::string_view text, int decimals) {
+  const std::size_t sign = text.find(decimal_sign);
+  std::optional<std::string> number = WholePart(text.substr(0, sign));
+  if (!number || sign == text.npos) return number;
+  const std::string_view fraction = text.substr(sign + 1);
+  if (fraction.empty() || fraction.size() > static_cast<std::size_t>(decimals) || !AreDigits(fraction)) return {};
+  return *number + Locale().DecimalSeparator + std::string(fraction);
+}
+
+// What stands around the digits: blanks, the money sign, a minus or what stands for it.
+class TSurroundings {
+ public:
+  explicit TSurroundings(std::string_view text) : rest_(text) {
+    bool money = false, sign = false;
+    const std::string& currency = Locale().CurrencyString;
+    do {
+      while (!rest_.empty() && IsBlank(rest_.front())) rest_.remove_prefix(1);
+      while (!rest_.empty() && IsBlank(rest_.back())) rest_.remove_suffix(1);
+    } while ((!money && (money = !currency.empty() && Take(currency))) || (!sign && (sign = TakeSign())));
+  }
+  std::string_view Inside() const { return rest_; }
+  bool Negative() const { return negative_; }
+
+ private:
+  bool Take(std::string_view part) {
+    if (rest_.size() < part.size()) return false;
+    if (SameText(rest_.substr(0, part.size()), part)) return rest_.remove_prefix(part.size()), true;
+    if (SameText(rest_.substr(rest_.size() - part.size()), part)) return rest_.remove_suffix(part.size()), true;
+    return false;
+  }
+  bool TakeSign() {
+    if (rest_.size() < 2) return false;
+    const bool brackets = rest_.front() == '(' && rest_.back() == ')';
+    if (brackets) rest_.remove_suffix(1);
+    negative_ = brackets || rest_.front() == '-' || rest_.back() == '-';
+    if (!brackets && rest_.back() == '-') return rest_.remove_suffix(1), true;
+    if (!negative_ && rest_.front() != '+') return false;
+    return rest_.remove_prefix(1), true;
+  }
+  std::string_view rest_;
+  bool negative_ = false;
+};
+
+}  // namespace
+
+std::optional<std::string> PlainAmount(std::string_view text, int decimals) {
+  const TSurroundings around(text);
+  const std::string_view inside = around.Inside();
+  if (std::none_of(inside.begin(), inside.end(), IsDigit)) return {};
+  const char own_sign = Locale().DecimalSeparator;
+  std::optional<std::string> own = ReadWith(own_sign, inside, decimals);
+  const std::optional<std::string> other = ReadWith(OtherDecimalSign(), inside, decimals);
+  if (!own) own = other;
+  if (!own || (other && *own != *other && inside.find(own_sign) == inside.npos)) return {};
+  return (around.Negative() ? "-" : "") + *own;
+}
+
+bool IsAmountSign(char character) {
+  const TLocale& locale = Locale();
+  if (character == locale.DecimalSeparator || IsDigit(character)) return false;
+  return IsBlank(character) || character == OtherDecimalSign() || character == locale.ThousandSeparator ||
+         LowerCase(locale.CurrencyString).find(LowerCase(character)) != std::string::npos;
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// An amount as people write it, and as the program shows it: "$1,250.50", "1 250,50 PLN", "(12.00)"; also with the
+// decimal sign of another country, "12,50" for "12.50". The signs are those of Locale().
+
+// Only digits, the decimal sign and a minus: "1250.50". Nothing for what is no number, and for what may be two: "1,250"
+// where three decimals fit.
+std::optional<std::string> PlainAmount(std::string_view text, int decimals);
+
+// Whether the character may stand in an amount without being a part of the plain one.
+bool IsAmountSign(char character);
