@@ -1,5 +1,6 @@
 #include "app/background.h"
 
+#include "app/album/album.h"
 #include "app/common/message_box.h"
 #include "app/common/picture_files.h"
 #include "app/common/settings.h"
@@ -38,6 +39,7 @@ bool HasMemoryFor(F load) {
 }  // namespace
 
 void TMainForm::LoadBackground(bool use_default) {
+  if (PhotoAlbumForm) return ClearBackground();  // photos want a plain ground
   const std::string value = use_default ? "" : SettingsFile->ReadString(section, CurrentUser, "");
   if (!value.empty()) {
     const std::string file = PictureFileOf(value);
@@ -72,17 +74,22 @@ bool TMainForm::ShowPicture(const std::string& file) {
 
 void TMainForm::ShowBackgroundDialog() {
   const TOwned<TGetBackgroundForm> form(New<TGetBackgroundForm>(nullptr));
-  form->BackType->SetItemIndex(background_file_.empty() ? 0 : 1);
+  form->BackType->SetItemIndex(SettingsFile->ReadString(section, CurrentUser, "").empty() ? 0 : 1);
   if (form->ShowModal() != mrOk) return;
   if (form->BackType->ItemIndex() == 1) {
-    const std::string file = PickPicture(*OpenPictureDialog1, MDIWallpaper1->Picture());
-    if (file.empty()) return;
-    default_background_ = false;
-    background_file_ = file;
-    SettingsFile->WriteString(section, CurrentUser, StoredPictureName(file));
+    TPicture picture;
+    const TPickedPicture picked = PickPicture(*OpenPictureDialog1, &picture);
+    if (picked.File.empty()) return;
+    SettingsFile->WriteString(section, CurrentUser, StoredPictureName(picked.File));
+    KeepPicture(picked);
+    if (!PhotoAlbumForm) {
+      MDIWallpaper1->Picture().Assign(picture);
+      default_background_ = false;
+      background_file_ = picked.File;
+    }
   } else {
-    LoadBackground(true);
     SettingsFile->DeleteKey(section, CurrentUser);
+    LoadBackground(true);
   }
   SaveSettingsOrTell();
 }

@@ -12,12 +12,12 @@ namespace {
 void OpenPage(TTextNumber address, const std::string& page = "") {
   const std::string site = LoadStr(address);
   if (site.empty()) return Tell(txNoSite);
-  OpenLink(site + page);  // a desktop without a browser stays silent
+  if (!OpenLink(site + page)) Tell(Format(LoadStr(txNoBrowser), site + page));
 }
 
 void OpenHelp(const std::string& name, const std::string& section = "") {
   if (!FileExists(AppDir + name)) return Tell(Format(LoadStr(txNoHelp), AppDir + name));
-  OpenDocument(AppDir + name, section);
+  if (!OpenDocument(AppDir + name, section)) Tell(Format(LoadStr(txNoBrowser), AppDir + name));
 }
 
 }  // namespace

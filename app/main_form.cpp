@@ -1,6 +1,7 @@
 #include "app/main_form.h"
 
 #include "app/album/album.h"
+#include "app/book_cover.h"
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
@@ -98,7 +99,23 @@ PUBLISHED(TMainForm) {
   HANDLER(FacebookMenuClick);
 }
 
-TMainForm::TMainForm(TComponent* owner) : TForm(owner) { MainWindow = MainForm = this; }
+namespace {
+
+void CloseUnlessEntered(TCoolWindowPopup& menu) {
+  if (menu.Shown() && !IsCursorInWindow(menu)) menu.ClosePopup();
+}
+
+}  // namespace
+
+TMainForm::TMainForm(TComponent* owner) : TForm(owner) {
+  MainWindow = MainForm = this;
+  left_.SetEnabled(false);
+  left_.SetInterval(60);
+  left_.OnTimer = [this](TObject*) {
+    left_.SetEnabled(false);
+    for (TCoolWindowPopup* menu : {UserDropDown, UtilityDropDown, HelpDropDown}) CloseUnlessEntered(*menu);
+  };
+}
 TMainForm::~TMainForm() { MainWindow = MainForm = nullptr; }
 
 // --- Beginning and end -------------------------------------------------------------------------------------------
@@ -137,11 +154,18 @@ void MigrateNormalPos() {
 }  // namespace
 
 void TMainForm::FormCreate(TObject*) {
+  for (TCoolWindowPopup* menu : {UserDropDown, UtilityDropDown, HelpDropDown})
+    menu->OnKeyHandled = {this, &TMainForm::DropDownKey};
   ForceFourDigitYear();
   Application().HintPause = 0;
   // For when it is not maximized: on a small screen its title bar would be out of reach.
-  if (const TRect area = Screen().WorkArea(); Width() > area.Width() || Height() > area.Height())
+  if (const TRect area = Screen().WorkArea(); Width() > area.Width() || Height() > area.Height()) {
+    TConstraints least = Constraints();
+    least.MinWidth = std::min(least.MinWidth, area.Width());
+    least.MinHeight = std::min(least.MinHeight, area.Height() * 9 / 10);
+    SetConstraints(least);
     SetBounds(0, 0, std::min(Width(), area.Width()), std::min(Height(), area.Height() * 9 / 10));
+  }
   UsePasswords = SettingsFile->ReadBool("Passwords", "Allowed", false);
   ShowTips = SettingsFile->ReadBool("Tips", "ShowTips", true);
   WizardRan = SettingsFile->ReadBool("Wizard", "WizardRan", false);
@@ -161,6 +185,10 @@ void TMainForm::FormShow(TObject*) {
 void TMainForm::WMStartUp() {
   if (AboutForm || !Showing() || std::exchange(started_, true)) return;
   ReportEarlierCrash();
+  TakeOffForgottenPassword();
+  // A book with riders that has come without its settings: nobody has to be shown how to begin one.
+  if (!WizardRan && SettingsFile->ReadSections().empty() && DataModule1 && DataModule1->UserTable->RecordCount() > 0)
+    SettingsFile->WriteBool("Wizard", "WizardRan", WizardRan = true);
   if (ShowTips) TipsMenuClick(this);
   if (!WizardRan) WizardMenuClick(this);
   if (DataModule1 && DataModule1->UserTable->RecordCount() == 1 && CurrentUserItem && CurrentUser.empty())
@@ -185,7 +213,10 @@ void TMainForm::FormResize(TObject*) {
     if (auto* window = dynamic_cast<TForm*>(child)) PlaceChildWindow(*window);
 }
 
-void TMainForm::ExitBtnClick(TObject*) { Close(); }
+void TMainForm::ExitBtnClick(TObject*) {
+  Close();
+  ReturnToBook();  // she goes on
+}
 
 // --- Drop-down menus ---------------------------------------------------------------------------------------------
 // They open under the mouse and close when it goes elsewhere.
@@ -199,11 +230,38 @@ void TMainForm::DropDown(TCoolWindowPopup& menu, TmeFocusImage& button) {
 
 void TMainForm::DropDownHide(TObject*) {
   for (TmeFocusImage* button : {UserBtn, UtilityBtn, HelpBtn}) button->Font().SetColor(JournalBtn->Font().Color());
+  ReturnToBook();
+}
+
+// Who writes on must find the caret where it was, not a button that takes the next blank for a press.
+void TMainForm::ReturnToBook() {
+  const TWinControl* focused = ActiveControl();
+  if (Is(csDestroying) || !CanFocus() || !focused || !CoolWindowMain1->ContainsControl(focused)) return;
+  for (auto child = Controls().rbegin(); child != Controls().rend(); ++child)
+    if (auto* book = dynamic_cast<TForm*>(*child); book && book->CanFocus()) return book->SetFocus();
+  SetFocus();
 }
 
 void TMainForm::UserBtnClick(TObject*) { DropDown(*UserDropDown, *UserBtn); }
 void TMainForm::UtilityBtnClick(TObject*) { DropDown(*UtilityDropDown, *UtilityBtn); }
 void TMainForm::HelpBtnClick(TObject*) { DropDown(*HelpDropDown, *HelpBtn); }
+
+void TMainForm::DropDownKey(TObject* menu, int& key, TShiftState, bool& handled) {
+  const std::pair<TCoolWindowPopup*, TmeFocusImage*> all[] = {
+      {UserDropDown, UserBtn}, {UtilityDropDown, UtilityBtn}, {HelpDropDown, HelpBtn}};
+  const int step = key == VK_RIGHT ? 1 : key == VK_LEFT ? 2 : 0;
+  if (!handled || step == 0) return;
+  for (int i = 0; i < 3; ++i) {
+    if (all[i].first != menu) continue;
+    all[i].first->ClosePopup();
+    return DropDown(*all[(i + step) % 3].first, *all[(i + step) % 3].second);
+  }
+}
+
+bool TMainForm::DialogKey(int key, TShiftState shift) {
+  if (key != VK_F10 || !shift.Empty()) return inherited::DialogKey(key, shift);
+  return DropDown(*UserDropDown, *UserBtn), true;
+}
 
 void TMainForm::UserBtnMouseEnter(TObject*) {
   UtilityBtnMouseLeave(nullptr);
@@ -223,17 +281,18 @@ void TMainForm::HelpBtnMouseEnter(TObject*) {
   if (!HelpDropDown->Shown()) HelpBtnClick(nullptr);
 }
 
-namespace {
+// Some desktops tell only a moment later that the mouse has gone into the menu.
+void TMainForm::CloseLeftMenusSoon() { left_.SetEnabled(true); }
 
-void CloseUnlessEntered(TCoolWindowPopup& menu) {
-  if (menu.Shown() && !IsCursorInWindow(menu)) menu.ClosePopup();
+void TMainForm::UserBtnMouseLeave(TObject* sender) {
+  sender ? CloseLeftMenusSoon() : CloseUnlessEntered(*UserDropDown);
 }
-
-}  // namespace
-
-void TMainForm::UserBtnMouseLeave(TObject*) { CloseUnlessEntered(*UserDropDown); }
-void TMainForm::UtilityBtnMouseLeave(TObject*) { CloseUnlessEntered(*UtilityDropDown); }
-void TMainForm::HelpBtnMouseLeave(TObject*) { CloseUnlessEntered(*HelpDropDown); }
+void TMainForm::UtilityBtnMouseLeave(TObject* sender) {
+  sender ? CloseLeftMenusSoon() : CloseUnlessEntered(*UtilityDropDown);
+}
+void TMainForm::HelpBtnMouseLeave(TObject* sender) {
+  sender ? CloseLeftMenusSoon() : CloseUnlessEntered(*HelpDropDown);
+}
 
 void TMainForm::JournalBtnMouseEnter(TObject*) {
   UserBtnMouseLeave(nullptr);
@@ -280,7 +339,8 @@ void TMainForm::LayoutUsersMenu() {
     items.push_back(item);
   }
   UserDropDown->ReorderItems();
-  const int room = Screen().WorkArea().Bottom - UserBtn->ClientToScreen({0, UserBtn->Height()}).Y;
+  const TPoint below = UserBtn->ClientToScreen({0, UserBtn->Height()});
+  const int room = Screen().AreaAt(below).Bottom - below.Y;
   std::size_t rows = 0;
   while (rows < std::min(items.size(), most) && items[rows]->BoundsRect().Bottom <= room) ++rows;
   if (rows == items.size() || rows <= 4) return UserDropDown->FitItems();
@@ -328,7 +388,7 @@ void TMainForm::AskForChildWindow(TChildWindow window, bool clicked) {
     PromptForUser();
     return;
   }
-  if (clicked && !SettleChildWindows()) return;
+  if (clicked && !SettleChildWindows()) return ReturnToBook();
   if (clicked) CloseChildWindows(false);
   OpenChildWindow(window);
 }
@@ -375,8 +435,20 @@ void TMainForm::ReopenChildWindows() {
 void TMainForm::PlaceChildWindow(TForm& window) {
   const int top = CoolWindowMain1->Height();
   window.SetParent(this);
+  FitBook(window, ClientHeight() - top);
   window.SetLeft(std::max((ClientWidth() - window.Width()) / 2, 0));
   window.SetTop(std::max((ClientHeight() + top - window.Height()) / 2, top));
+}
+
+// The tool bar stays free, wherever a book is dragged.
+void TMainForm::AlignControls(TControl* changed, TRect& rest) {
+  inherited::AlignControls(changed, rest);
+  if (dynamic_cast<TForm*>(changed) && CoolWindowMain1)
+    changed->SetTop(std::max(changed->Top(), CoolWindowMain1->Height()));
+}
+
+bool TMainForm::RealignsFor(const TControl& child) const {
+  return dynamic_cast<const TForm*>(&child) || inherited::RealignsFor(child);
 }
 
 // --- Commands ----------------------------------------------------------------------------------------------------
@@ -409,6 +481,5 @@ void TMainForm::RepairMenuClick(TObject*) {
   if (!Ask(txRepairData)) return;
   if (!DataModule1->AllTablesInBrowseMode()) return Tell(txSaveOrCancel);
   CloseChildWindows(false);
-  DataModule1->Repair();
-  Tell(txRepairComplete);
+  if (DataModule1->Repair()) Tell(txRepairComplete);
 }

@@ -4,6 +4,7 @@
 
 #include "app/common/main_window.h"
 #include "platform/ui/form.h"
+#include "platform/ui/timer.h"
 
 class TCoolItem;
 class TCoolItem95;
@@ -44,7 +45,9 @@ class TMainForm : public TForm, public TMainWindow {
   TCoolItem* FindUserItem(const std::string& name) const;  // null: the menu does not show him
   void RemoveUserItem(const std::string& name);            // hides it
   void LayoutUsersMenu();  // in columns that end where the screen does, of 30 entries at most
-  void PromptForUser();    // leads to choosing a user, or to adding the first one
+  // Of the rider whom a line in the settings names: "Forgotten=Anna" under [Passwords]. The line goes, too.
+  void TakeOffForgottenPassword();
+  void PromptForUser();  // leads to choosing a user, or to adding the first one
 
   // --- Windows inside ------------------------------------------------------------------------------------------
   // Has what is being written in them saved or given up, as the user says. False: it is still being written.
@@ -96,6 +99,7 @@ class TMainForm : public TForm, public TMainWindow {
   void HelpBtnMouseEnter(TObject*);
   void HelpBtnMouseLeave(TObject*);
   void DropDownHide(TObject*);
+  void DropDownKey(TObject* menu, int& key, TShiftState, bool& handled);  // Left and Right lead to the next menu
   void ExitBtnClick(TObject*);
 
   void OpenUserClick(TObject* item);
@@ -123,6 +127,11 @@ class TMainForm : public TForm, public TMainWindow {
   void AboutMenuClick(TObject*);
   void FacebookMenuClick(TObject*);
 
+ protected:
+  void AlignControls(TControl* changed, TRect& rest) override;
+  bool RealignsFor(const TControl& child) const override;
+  bool DialogKey(int key, TShiftState shift) override;  // F10 opens the first menu
+
  private:
   enum TChildWindow { cwJournal, cwPhotos, cwShows };
   using TChildWindows = TSet<TChildWindow>;
@@ -130,8 +139,11 @@ class TMainForm : public TForm, public TMainWindow {
   void OpenChildWindow(TChildWindow window);
   void AskForChildWindow(TChildWindow window, bool clicked);
   void DropDown(TCoolWindowPopup& menu, TmeFocusImage& button);
+  void CloseLeftMenusSoon();
+  void ReturnToBook();  // the focus, when a button of the tool bar has done its work
   bool ShowPicture(const std::string& file);
 
+  TTimer& left_{*new TTimer(this)};  // the mouse has just left a button of the tool bar
   TChildWindows requested_;          // asked for while no user was open
   TChildWindows pending_;            // the same, once the users menu has closed
   TChildWindows closed_;             // to be opened again

@@ -91,6 +91,10 @@ bool TProgram::OpenBook() {
   try {
     try {
       DataModule1->OpenBook();
+      if (const std::string lost = DataModule1->RepairLosses(); !lost.empty()) {
+        CloseSplash();
+        Tell(lost);
+      }
       return true;
     } catch (const std::exception& error) {
       if (!TDataModule1::NeedsRepair(error)) throw;

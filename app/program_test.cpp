@@ -148,6 +148,11 @@ TEST_F(Program, OffersToRepairADamagedTable) {
   program.reset();
   EXPECT_EQ(ReadFile(table), damaged);
   answer(mbYes);
+  AnswerModal([](TCustomForm& form) {
+    EXPECT_THAT(Find(form, "MsgLabel").Caption(),
+                AllOf(testing::HasSubstr("Something in \"Users\""), testing::HasSubstr("Users~1.DBK")));
+    TypeKey(VK_RETURN);
+  });
   Start();
   EXPECT_EQ(DataModule1->UserTable->RecordCount(), 1);
   EXPECT_EQ(DataModule1->UserTableUser->AsString(), "Anna");
@@ -340,6 +345,45 @@ TEST_F(Program, RepairsOnRequest) {
   ExpectMessage(txSaveOrCancel);
   Choose("Utility", "Repair Data");
   DataModule1->UserTable->Cancel();
+}
+
+// Both books stay as they are until she has said which is hers.
+TEST_F(Program, OpensNothingWhereThereAreTwoBooks) {
+  Start();
+  AddUser("Anna");
+  Finish();
+  for (const std::string twin : {"DATA/", "Data/USERS.DAT/", "BITMAPS/"}) {
+    std::filesystem::create_directory(folder + twin);
+    AnswerModal([&](TCustomForm& form) {
+      EXPECT_THAT(Find(form, "MsgLabel").Caption(), testing::HasSubstr("differ only in small and capital letters"));
+      TypeKey(VK_RETURN);
+    });
+    program = std::make_unique<TProgram>();
+    EXPECT_FALSE(program->Ready()) << twin;
+    program.reset();
+    std::filesystem::remove_all(folder + twin);
+  }
+  Start();
+  EXPECT_EQ(MainForm->CurrentUser, "Anna");
+}
+
+TEST_F(Program, AForgottenPasswordGoesWithALineInTheSettings) {
+  Start();
+  AddUser("Zo\xEB");
+  DataModule1->SetPassword("secret", true);
+  Finish();
+  const std::string file = folder + "Data/Paddora.INI";
+  WriteFile(file, "[Passwords]\nForgotten=zo\xC3\xAB\n");  // from an editor of today
+  Start();
+  EXPECT_EQ(MainForm->CurrentUser, "Zo\xEB") << "nobody has asked for it";
+  EXPECT_EQ(ReadFile(file).find("Forgotten"), std::string::npos);
+  DataModule1->SetPassword("secret", true);
+  Finish();
+  WriteFile(file, ReadFile(file) + "[Passwords]\nForgotten=Joe\n");
+  ExpectMessage(Format(LoadStr(txNobodyOfThatName), "Joe"));
+  AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
+  Start();
+  EXPECT_EQ(MainForm->CurrentUser, "");
 }
 
 TEST_F(Program, UpgradeTellsTheVersion) {

@@ -326,9 +326,9 @@ TEST_F(RiderYear, FromAnEmptyBook) {
   EXPECT_EQ(MainForm->CurrentUser, "");
   Choose("Users", "Anna");
   OpenShows();
-  EXPECT_EQ(ShowResultsForm->DateSelector->Text(), "4/12/2004");
+  EXPECT_EQ(ShowResultsForm->DateSelector->Text(), "6/14/2004");
   EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Spring Fair");
-  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName"), "Barrels, Keyhole, Poles, Trail");
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName"), "Barrels");
   check_year();
 
   // --- Anna leaves ---

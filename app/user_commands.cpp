@@ -1,6 +1,7 @@
 // The main window's commands about users and their passwords.
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
+#include "app/common/picture_files.h"
 #include "app/common/settings.h"
 #include "app/journal/unsaved_entry.h"
 #include "app/lists/users.h"
@@ -153,10 +154,12 @@ void TMainForm::ChangeUserMenuClick(TObject*) {
 void TMainForm::DeleteUserMenuClick(TObject*) {
   if (!SettleChildWindows()) return;
   const std::string name = CurrentUser;
-  if (!Ask(Format(LoadStr(txDeleteUser), name))) return;
+  if (!AskTwice(Format(LoadStr(txDeleteUser), name))) return;
   const int user_num = CurrentUserNum();
+  std::vector<std::string> pictures;
   try {
     const TBusyCursor busy;
+    pictures = PicturesOfReader();
     DataModule1->DeleteCurrentUser();
   } catch (const EBookGone& error) {
     return Tell(error.what());
@@ -166,6 +169,7 @@ void TMainForm::DeleteUserMenuClick(TObject*) {
   Quietly([&] { DeleteUnsavedEntries(user_num); });
   ForgetSettings(name);
   SaveSettingsOrTell();
+  DeleteUnusedPictures(pictures);
   ReaderGone();
 }
 
@@ -177,6 +181,21 @@ void TMainForm::ReaderGone() {
   LayoutUsersMenu();
 }
 
+// Whoever sits here while her book is open must not lock her out of it.
 void TMainForm::PasswordMenuClick(TObject*) {
-  if (IsUserThere()) TEnterNewPasswordForm::Execute();
+  if (!IsUserThere() || (DataModule1->HasPassword() && !CheckUserPassword())) return;
+  TEnterNewPasswordForm::Execute();
+}
+
+void TMainForm::TakeOffForgottenPassword() {
+  const std::string name = SettingsFile->ReadString("Passwords", "Forgotten", "");
+  if (name.empty()) return;
+  try {
+    // The line was written in an editor of today: its letters are not the book's.
+    if (!DataModule1->TakeOffPassword(FromUtf8(name).value_or(name))) Tell(Format(LoadStr(txNobodyOfThatName), name));
+    SettingsFile->DeleteKey("Passwords", "Forgotten");
+  } catch (const EDatabaseError& error) {
+    Tell(error.what());
+  }
+  SaveSettingsOrTell();
 }

@@ -18,10 +18,19 @@ install_missing() {
   "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends "${missing[@]}"
 }
 
+# become_caller COMMAND...: with sudo, the rest is done by the user who called it, who starts the script anew.
+# A program of root's would keep a book of its own.
+become_caller() {
+  if [ "$(id -u)" != 0 ] || [ "${SUDO_UID:-0}" = 0 ]; then return; fi
+  if [ -e build ]; then chown -R "$SUDO_UID:$SUDO_GID" build; fi
+  exec sudo -H -u "#$SUDO_UID" --preserve-env=DISPLAY,WAYLAND_DISPLAY,XAUTHORITY,QT_QPA_PLATFORM \
+    XDG_RUNTIME_DIR="/run/user/$SUDO_UID" "$@"
+}
+
 # build PRESET [ninja arguments]: quiet unless something is wrong.
 build() {
   local preset=$1; shift
+  mkdir -p build
   cmake --preset "$preset" >build/configure.log 2>&1 || { cat build/configure.log >&2; exit 1; }
   cmake --build --preset "$preset" -- "$@"
 }
-mkdir -p build

@@ -44,6 +44,8 @@ void TErrorReporterOptions::SetOutputPath(const std::string& folder) {
   folder_ = IncludeTrailingSeparator(folder);
   NoteThrows(!folder.empty());
   if (folder.empty()) return StopLoggingCrashes();
+  for (const std::string& file : {LogFile(), CrashMarker()})
+    if (LeadsOutside(file)) Quietly([&] { DeleteFile(file); });  // the link: a crash would write through it
   LogCrashes({NativeName(LogFile()), std::string(Head), EntryHead(), NativeName(CrashMarker())});
 }
 

@@ -17,6 +17,7 @@ PUBLISHED(TFailureForm) {
   COMPONENT(Picture);
   COMPONENT(CauseView);
   COMPONENT(LogLabel);
+  COMPONENT(SavedLabel);
   COMPONENT(LogEdit);
   COMPONENT(OkBtn);
   HANDLER(FormCreate);
@@ -24,9 +25,9 @@ PUBLISHED(TFailureForm) {
 
 namespace {
 
-constexpr int txNotLogged = 65181, txCrashed = 65182;
+constexpr int txNotLogged = 65181, txCrashed = 65182, txUnsavedIsGone = 65191;
 
-void ShowFailure(const std::string& cause, bool logged) {
+void ShowFailure(const std::string& cause, bool logged, const std::string& saved = {}) {
   static bool showing = false;
   if (showing) return;
   const TMeanwhile<bool> once(showing, true);
@@ -35,6 +36,7 @@ void ShowFailure(const std::string& cause, bool logged) {
   form->CauseView->SetText(cause);
   form->LogEdit->SetText(FromUtf8(file).value_or(file));
   if (!logged) form->LogLabel->SetCaption(LoadStr(txNotLogged));
+  if (!saved.empty()) form->SavedLabel->SetCaption(saved);
   form->ShowModal();
 }
 
@@ -45,5 +47,5 @@ void TFailureForm::FormCreate(TObject*) { Picture->Picture().Assign(Pictures->Ge
 void ReportFailure(const std::exception& error) { ShowFailure(error.what(), LogFailure(error)); }
 
 void ReportEarlierCrash() {
-  if (TakeCrash()) ShowFailure(LoadStr(txCrashed), true);
+  if (TakeCrash()) ShowFailure(LoadStr(txCrashed), true, LoadStr(txUnsavedIsGone));
 }

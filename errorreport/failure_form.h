@@ -25,7 +25,7 @@ class TFailureForm : public TForm {
   TImageList* Pictures = nullptr;
   TImage* Picture = nullptr;  // its Tag says which of them
   TwwDBRichEdit* CauseView = nullptr;
-  TfcLabel* LogLabel = nullptr;
+  TfcLabel *LogLabel = nullptr, *SavedLabel = nullptr;
   TEdit* LogEdit = nullptr;
   TmeFocusImage* OkBtn = nullptr;
 

@@ -38,10 +38,11 @@ class TCheckedRichEdit : public TCheckedText {
 
   TWinControl& Control() override { return edit_; }
   std::u16string_view Text() override { return edit_.WideText(); }
-  int Caret() override { return edit_.SelStart(); }
+  int Caret() override { return edit_.CaretPos(); }
   void Select(int start, int length) override { edit_.SetSelection(start, length); }
   void ReplaceSelection(const std::string& text) override { edit_.ReplaceSelection(ToWide(text)); }
   TRect SelectedLine() override { return edit_.CharRect(edit_.SelStart()); }
+  void AsOneStep(const std::function<void()>& changes) override { edit_.AsOneStep(changes); }
 
  private:
   TCustomRichEdit& edit_;
@@ -57,9 +58,11 @@ class TCheckedEdit : public TCheckedText {
 
   TWinControl& Control() override { return edit_; }
   std::u16string_view Text() override { return text_ = ToWide(edit_.Text()); }
-  int Caret() override { return edit_.SelStart(); }
+  int Caret() override { return edit_.CaretPos(); }
   void Select(int start, int length) override { edit_.SetSelection(start, start + length), edit_.ScrollToCaret(); }
-  void ReplaceSelection(const std::string& text) override { edit_.ReplaceSelection(text); }
+  void ReplaceSelection(const std::string& text) override {
+    if (!edit_.ReadOnly()) edit_.ReplaceSelection(text);
+  }
   TRect SelectedLine() override {
     TTextState state;
     edit_.TextState(state);

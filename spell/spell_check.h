@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 
 #include "platform/core/component.h"
@@ -21,6 +22,10 @@ class TCustomSpellDlg : public TComponent {
 
   // Of an edit or a rich edit. True: checked to its end. Raises EDictionaryNotFound (dictionary.h).
   virtual bool CheckControl(TWinControl& control);
+
+  // What Ignore All was said to. It holds as long as this component, not for one check only.
+  bool Ignores(const std::u16string& word) const { return ignored_.contains(word); }
+  void Ignore(const std::u16string& word) { ignored_.insert(word); }
 
   const std::string& DictionaryName() const { return dictionary_name_; }  // of the ".DCT"
   void SetDictionaryName(const std::string& value) { dictionary_name_ = value; }
@@ -63,6 +68,7 @@ class TCustomSpellDlg : public TComponent {
   bool support_rtf2_ = true;
   TSpellCheckMode spell_check_mode_ = cmFromStart;
   TLabelLanguage label_language_ = llEnglish;
+  std::set<std::u16string> ignored_;
 };
 
 class TSpellDlg : public TCustomSpellDlg {

@@ -52,12 +52,13 @@ int StartOfWordAt(std::u16string_view text, int caret) {
 
 }  // namespace
 
-bool TSpellForm::Check(const TCustomSpellDlg& options, TDictionary& dictionary, TCheckedText& text) {
+bool TSpellForm::Check(TCustomSpellDlg& options, TDictionary& dictionary, TCheckedText& text) {
   const TOwned<TSpellForm> form(New<TSpellForm>(nullptr));
   form->options_ = &options;
   form->dictionary_ = &dictionary;
   form->text_ = &text;
-  if (!form->FindUnknownWord(options.SpellCheckMode() == cmFromStart ? 0 : StartOfWordAt(text.Text(), text.Caret())))
+  form->caret_ = text.Caret();
+  if (!form->FindUnknownWord(options.SpellCheckMode() == cmFromStart ? 0 : StartOfWordAt(text.Text(), form->caret_)))
     return true;
   for (TComponent* component : form->Components())
     if (auto* button = dynamic_cast<TmeFocusImage*>(component); button && !options.ShowGlyphs())
@@ -65,7 +66,7 @@ bool TSpellForm::Check(const TCustomSpellDlg& options, TDictionary& dictionary, 
   if (!options.AutoShift()) form->SetPosition(poMainFormCenter);
   form->ShowWord();
   const bool complete = form->ShowModal() == mrOk;
-  text.Select(text.Caret(), 0);  // the next key is not to replace a word
+  text.Select(form->caret_, 0);
   return complete;
 }
 
@@ -73,10 +74,7 @@ bool TSpellForm::FindUnknownWord(int from) {
   while (const auto word = NextWord(text_->Text(), from, options_->SupportHTML())) {
     word_ = *word;
     from = word_.End();
-    if (const auto change = changes_.find(word_.Text); change != changes_.end())
-      from = Change(change->second);
-    else if (!ignored_.contains(word_.Text) && !dictionary_->Knows(word_.Text))
-      return true;
+    if (!options_->Ignores(word_.Text) && !dictionary_->Knows(word_.Text)) return true;
   }
   return false;
 }
@@ -86,7 +84,25 @@ int TSpellForm::Change(const std::string& to) {
   const auto behind = std::ssize(text_->Text()) - word_.End();
   text_->Select(word_.Start, word_.End() - word_.Start);
   text_->ReplaceSelection(to);
-  return static_cast<int>(std::ssize(text_->Text()) - behind);
+  const int end = static_cast<int>(std::ssize(text_->Text()) - behind);
+  if (caret_ >= word_.End())
+    caret_ += end - word_.End();
+  else if (caret_ > word_.Start)
+    caret_ = end;
+  return end;
+}
+
+int TSpellForm::ChangeAll(const std::string& to) {
+  const TWord first = word_;
+  int next = 0;
+  text_->AsOneStep([&] {
+    int from = next = Change(to);
+    while (const auto word = NextWord(text_->Text(), from, options_->SupportHTML())) {
+      word_ = *word;
+      from = word_.Text == first.Text ? Change(to) : word_.End();
+    }
+  });
+  return next;
 }
 
 std::string TSpellForm::EditableWord() const { return ToNarrow(word_.Text).value_or(""); }
@@ -134,13 +150,10 @@ void TSpellForm::SuggestionListClick(TObject*) {
 void TSpellForm::ChangeBtnClick(TObject*) { GoOn(Change(ChangeEdit->Text())); }
 void TSpellForm::IgnoreBtnClick(TObject*) { GoOn(word_.End()); }
 
-void TSpellForm::ChangeAllBtnClick(TObject* sender) {
-  changes_[word_.Text] = ChangeEdit->Text();
-  ChangeBtnClick(sender);
-}
+void TSpellForm::ChangeAllBtnClick(TObject*) { GoOn(ChangeAll(ChangeEdit->Text())); }
 
 void TSpellForm::IgnoreAllBtnClick(TObject*) {
-  ignored_.insert(word_.Text);
+  options_->Ignore(word_.Text);
   GoOn(word_.End());
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <map>
-#include <set>
+#include <functional>
 #include <string>
 
 #include "platform/ui/form.h"
@@ -23,8 +22,9 @@ class TCheckedText {
   virtual std::u16string_view Text() = 0;  // good until the next call
   virtual int Caret() = 0;
   virtual void Select(int start, int length) = 0;
-  virtual void ReplaceSelection(const std::string& text) = 0;
-  virtual TRect SelectedLine() = 0;  // in the control's client area
+  virtual void ReplaceSelection(const std::string& text) = 0;                  // may refuse
+  virtual TRect SelectedLine() = 0;                                            // in the control's client area
+  virtual void AsOneStep(const std::function<void()>& changes) { changes(); }  // to undo
 };
 
 // Asks about one unknown word after the other. It does not open for a text that has none.
@@ -33,7 +33,8 @@ class TSpellForm : public TForm {
  public:
   using TForm::TForm;
 
-  static bool Check(const TCustomSpellDlg& options, TDictionary& dictionary, TCheckedText& text);  // false: cancelled
+  // False: cancelled. The caret stands where it was, so that she writes on there.
+  static bool Check(TCustomSpellDlg& options, TDictionary& dictionary, TCheckedText& text);
 
   TwwDBRichEdit* SentenceView = nullptr;
   TEdit* ChangeEdit = nullptr;
@@ -51,18 +52,18 @@ class TSpellForm : public TForm {
   void AddBtnClick(TObject*);
 
  private:
-  bool FindUnknownWord(int from);  // changes on its way what is to be changed everywhere
+  bool FindUnknownWord(int from);
   int Change(const std::string& to);
+  int ChangeAll(const std::string& to);  // from the word on
   void ShowWord();
   void GoOn(int from);
   std::string EditableWord() const;  // empty where it has letters that ChangeEdit cannot hold
 
-  const TCustomSpellDlg* options_ = nullptr;
+  TCustomSpellDlg* options_ = nullptr;
   TDictionary* dictionary_ = nullptr;
   TCheckedText* text_ = nullptr;
   TWord word_;
-  std::set<std::u16string> ignored_;
-  std::map<std::u16string, std::string> changes_;
+  int caret_ = 0;  // of the user
 };
 
 // The question before a word is learned.

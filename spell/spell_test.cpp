@@ -91,6 +91,7 @@ TEST_F(SpellCheck, ACorrectionKeepsTheFormatAndCanBeUndone) {
 
 TEST_F(SpellCheck, ChangeAllIgnoreAllAndCancel) {
   edit->SetText("teh Zorbo qqqqxxxxzzzz teh Zorbo hrose teh");
+  edit->SetSelection(edit->TextLength(), 0);
   EXPECT_FALSE(Run([&](TSpellForm& dialog) {
     dialog.ChangeEdit->SetText("that");
     Click(*dialog.ChangeAllBtn);
@@ -102,8 +103,18 @@ TEST_F(SpellCheck, ChangeAllIgnoreAllAndCancel) {
     EXPECT_EQ(Asked(), "hrose");
     TypeKey(VK_ESCAPE);
   }));
-  EXPECT_EQ(edit->Text(), "that Zorbo qqqqxxxxzzzz that Zorbo hrose teh");
-  EXPECT_EQ(edit->SelLength(), 0);
+  TypeText(" on");
+  EXPECT_EQ(edit->Text(), "that Zorbo qqqqxxxxzzzz that Zorbo hrose that on");
+  EXPECT_FALSE(Run([&](TSpellForm&) {
+    EXPECT_EQ(Asked(), "qqqqxxxxzzzz") << "Zorbo is still ignored";
+    TypeKey(VK_ESCAPE);
+  }));
+  for (const char* step : {"\"on\"", "the blank", "Change All"}) {
+    SCOPED_TRACE(step);
+    EXPECT_NE(edit->Text(), "teh Zorbo qqqqxxxxzzzz teh Zorbo hrose teh");
+    edit->Undo();
+  }
+  EXPECT_EQ(edit->Text(), "teh Zorbo qqqqxxxxzzzz teh Zorbo hrose teh");
 }
 
 TEST_F(SpellCheck, LearnsWordsForGood) {

@@ -1,5 +1,7 @@
 // Works the whole program with random clicks and keys, without a display, and then looks whether the book is sound:
-// every table verifies, every use counter is right, no row has lost what it names. Best built with the sanitizers.
+// every table verifies, every use counter is right, no row has lost what it names. No row may go but after its Delete
+// was pressed and the question answered by a press of its own: not by what one writes, by a held key or by the second
+// half of a double click. Best built with the sanitizers.
 //
 //   random_input SEED COUNT           that many gestures in a new folder, which is removed when all was well
 //   random_input SEED COUNT FOLDER    in a book that stays, also several at once; it is checked when COUNT is 0
@@ -13,11 +15,14 @@
 
 #include "app/app_testing.h"
 #include "app/book/book_testing.h"
+#include "app/common/data_module.h"
 #include "app/common/settings.h"
+#include "controls/chrome/popup_menu.h"
 #include "controls/graphic/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "errorreport/failure_form.h"
 #include "platform/core/files.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 #include "platform/report/printer_form.h"
 #include "platform/report/printer_testing.h"
@@ -54,6 +59,13 @@ const TWords Names = {"Star",
 const TWords Numbers = {"1", "2",  "3",     "8",    "12",   "0",         "7.5",       "12,50",
                         "-", "-3", "99999", "1e99", "0.01", "6/14/2025", "2/30/2025", "999999999999999"};
 const TWords Pictures = {"small.png", "large.bmp", "other/small.png", "Zo\xC3\xAB & me.png", "damaged.png"};
+
+// What riders write, and each word of it was a command once, wherever the keys happened to go.
+const TWords Sentences = {"Daddy took a picture of my pony yesterday. ", "Daisy et Pia qui gagne\r", "yes\r\r ",
+                          "Each new day begins at the stable\r\rpony up "};
+const std::vector<int> HeldKeys = {VK_RETURN, VK_RETURN, VK_SPACE, VK_SPACE, VK_ESCAPE, VK_TAB, VK_DELETE, 'D', 'Y'};
+const TWords Kept = {"Users",   "Journal", "Photos", "UserShows",     "Horses",
+                     "Classes", "Judges",  "Shows",  "CostCategories"};
 
 struct TKey {
   int Key;
@@ -129,6 +141,7 @@ class TRandomRider : public TComponent {
 
   void Opened(TCustomForm& form) {
     if (auto* box = dynamic_cast<TMsgForm*>(&form)) {
+      if (box->MsgLabel->Caption().find("Delete") != std::string::npos) Asked(*box);
       ++Messages[box->MsgLabel->Caption()];
       Trace("  told: " + ToUtf8(box->MsgLabel->Caption()));
     }
@@ -143,16 +156,74 @@ class TRandomRider : public TComponent {
     return folder_ + (dynamic_cast<TPrinterForm*>(Screen().ActiveForm()) ? "printed.pdf" : OneOf(Pictures));
   }
 
+  // --- No row goes by a slip -----------------------------------------------------------------------------------------
+  // What an event is. Of the others, only a press can call up or answer a question.
+  enum TEventKind { ekOther, ekWriting, ekHeld, ekSecondClick, ekPress };
+
+  // A command that deletes is called up by its button or its letter.
+  void Asked(TMsgForm& box) {
+    question_ = &box;
+    if (!commands_) Slip("has called up \"" + box.MsgLabel->Caption() + "\"");
+  }
+
+  void Slip(const std::string& what) { Faults.push_back("What was no press " + what + " after " + last_); }
+
+  static bool MenuShown() {
+    return MainForm && (MainForm->UserDropDown->Shown() || MainForm->UtilityDropDown->Shown());
+  }
+
+  void Do(TEventKind kind, const std::function<void()>& event) {
+    const TRef<TMsgForm> open = question_;
+    const bool menu = MenuShown();
+    {
+      const TMeanwhile commands(commands_, kind == ekPress || menu_wanted_);
+      event();
+    }
+    if (!MenuShown())
+      menu_wanted_ = false;
+    else if (kind == ekPress)
+      menu_wanted_ = true;
+    else if (!menu)
+      menu_wanted_ = false;
+    if (!open || open->ModalResult() != mrYes) return;
+    answered_ = true;
+    question_ = {};
+    if (kind == ekHeld || kind == ekSecondClick || kind == ekOther) Slip("has said Yes to it");
+  }
+
+  // Of everybody, as it is stored.
+  static std::map<std::string, int> RowCounts() {
+    std::map<std::string, int> counts;
+    for (const std::string& name : Kept) {
+      const TOwned<TEngineTable> table(new TEngineTable(nullptr));
+      table->SetDatabaseName("DudidData");
+      table->SetTableName(name);
+      table->Open();
+      counts[name] = table->RecordCount();
+    }
+    return counts;
+  }
+
+  void WatchRows() {
+    if (const TCustomForm* form = Screen().ActiveForm(); form && form->ModalResult() != mrNone)
+      return;                                                       // its work begins
+    if (!DataModule1 || !DataModule1->UserTable->Active()) return;  // the program begins, or repairs its book
+    const auto before = std::exchange(rows_, RowCounts());
+    for (const auto& [name, count] : before)
+      if (count > rows_[name] && !answered_) Faults.push_back("A row of " + name + " has gone after " + last_);
+    if (!question_) answered_ = false;
+  }
+
   void Step() {
     if (NobodyToAsk()) return;
     Post(this, [this] { Step(); });
     if (events_.empty()) return left_-- > 0 ? Plan() : EndWithoutAsking();
-    const auto event = std::move(events_.front());
+    const auto [kind, event] = std::move(events_.front());
     events_.pop_front();
-    event();
+    Do(kind, event);
   }
 
-  void Then(std::function<void()> event) { events_.push_back(std::move(event)); }
+  void Then(std::function<void()> event, TEventKind kind = ekOther) { events_.emplace_back(kind, std::move(event)); }
   void Tell(const std::string& gesture) { Trace(last_ = gesture); }
   void Trace(const std::string& line) const {
     if (std::getenv("TRACE")) std::cout << left_ << ": " << line << std::endl;
@@ -164,8 +235,11 @@ class TRandomRider : public TComponent {
     const bool stays = std::exchange(form_, Screen().ActiveForm()).Get() == Screen().ActiveForm();
     stay_ = stays && form_.Get() != MainForm ? stay_ + 1 : 0;
     if (stay_ > 1000) return Faults.push_back("No way out after " + last_), EndWithoutAsking();
+    WatchRows();
     const int dice = Below(100);
-    dice < 55 ? PlanMouse() : dice < 75 ? PlanText(*focused) : PlanKey(*focused);
+    if (dice < 5) return PlanSentence(*focused);
+    if (dice < 8) return PlanHeldKey(*focused);
+    dice < 57 ? PlanMouse() : dice < 77 ? PlanText(*focused) : PlanKey(*focused);
     if (OneIn(10)) return;  // the next one is quicker than the program
     for (int i = 0; i < 2; ++i) Then(RunIdle);
     Then([this] { clock_.Advance(OneIn(4) ? 700 : 40); });
@@ -188,8 +262,23 @@ class TRandomRider : public TComponent {
          (key.Shift.Has(ssCtrl) ? " Ctrl" : "") + (key.Shift.Has(ssShift) ? " Shift" : "") + " in " + Note(focused));
     if (key.Key == 'V' && OneIn(2))
       SetClipboardWideText(OneIn(2) ? u"\u0141\u00f3d\u017a \U0001F434\r\n\tx" : u"12\n13");
-    Then([key] { PressKey(key.Key, key.Shift); });
-    Then([key] { ReleaseKey(key.Key, key.Shift); });
+    Then([key] { PressKey(key.Key, key.Shift); }, ekPress);
+    Then([key] { ReleaseKey(key.Key, key.Shift); }, ekPress);
+  }
+
+  void PlanSentence(TWinControl& focused) {
+    const std::string& text = OneOf(Sentences);
+    Tell("write \"" + text + "\" in " + Note(focused));
+    for (const char character : text) Then([character] { TypeText({&character, 1}); }, ekWriting);
+  }
+
+  void PlanHeldKey(TWinControl& focused) {
+    const int key = OneOf(HeldKeys);
+    const TShiftState shift = key >= 'A' && OneIn(2) ? TShiftState{ssAlt} : TShiftState{};
+    Tell("hold key " + std::to_string(key) + " in " + Note(focused));
+    Then([=] { PressKey(key, shift); }, ekPress);
+    for (int i = 0; i < 25; ++i) Then([=] { RepeatKey(key, shift); }, ekHeld);
+    Then([=] { ReleaseKey(key, shift); });
   }
 
   void PlanText(TWinControl& focused) {
@@ -201,8 +290,8 @@ class TRandomRider : public TComponent {
     if (state.Password && !OneIn(10)) text = "pony";
     if (focused.Role() == rlComboBox && !numeric && !OneIn(3)) text = OneIn(2) ? "a\t" : "b\t";
     Tell("type \"" + ToUtf8(text) + "\" in " + Note(focused));
-    for (const char character : text) Then([character] { TypeText({&character, 1}); });
-    if (state.Password || OneIn(4)) Then([] { TypeKey(VK_RETURN); });
+    for (const char character : text) Then([character] { TypeText({&character, 1}); }, ekWriting);
+    if (state.Password || OneIn(4)) Then([] { TypeKey(VK_RETURN); }, ekWriting);
   }
 
   // --- Mouse ---------------------------------------------------------------------------------------------------------
@@ -268,9 +357,10 @@ class TRandomRider : public TComponent {
     const bool drag = dice < 11, twice = !drag && dice < 18, right = dice >= (target.PopupMenu() ? 70 : 95);
     tell(drag ? "drag" : twice ? "double click" : right ? "right click" : "click");
     for (int i = 0; i <= twice; ++i) {
-      Then([right] { PressMouse(right ? mbRight : mbLeft); });
+      const TEventKind kind = i == 0 ? ekPress : ekSecondClick;
+      Then([right] { PressMouse(right ? mbRight : mbLeft); }, kind);
       if (drag) Then([beside] { MoveMouse(beside); });
-      Then([right] { ReleaseMouse(right ? mbRight : mbLeft); });
+      Then([right] { ReleaseMouse(right ? mbRight : mbLeft); }, kind);
     }
   }
 
@@ -280,7 +370,12 @@ class TRandomRider : public TComponent {
   TRef<TCustomForm> form_;
   int stay_ = 0;  // gestures in that dialog
   std::string folder_, last_;
-  std::deque<std::function<void()>> events_;
+  std::deque<std::pair<TEventKind, std::function<void()>>> events_;
+  bool commands_ = false;     // the event under way: a press, or a letter for a menu that was asked for
+  bool menu_wanted_ = false;  // the open menu was asked for; one that the mouse has opened in passing was not
+  bool answered_ = false;     // a question about a deletion, with Yes
+  TRef<TMsgForm> question_;
+  std::map<std::string, int> rows_;
   TTestClock clock_;
   TTestShell shell_;
   TTestPrinters printers_{{"Office"}};

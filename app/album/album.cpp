@@ -3,8 +3,6 @@
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
-#include "app/common/picture_files.h"
-#include "app/common/settings.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/spin_edit.h"
 #include "controls/graphic/imager.h"
@@ -15,8 +13,10 @@
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
+#include "platform/core/text.h"
 #include "platform/ui/action.h"
 #include "platform/ui/application.h"
+#include "platform/ui/refusal.h"
 #include "platform/widgets/dialogs.h"
 
 PUBLISHED(TPhotoAlbumForm) {
@@ -26,6 +26,7 @@ PUBLISHED(TPhotoAlbumForm) {
   COMPONENT(PicNum);
   COMPONENT(NumLabel);
   COMPONENT(NoDataLabel);
+  COMPONENT(MissingLabel);
   COMPONENT(NewBtn);
   COMPONENT(EditBtn);
   COMPONENT(DelBtn);
@@ -43,9 +44,9 @@ PUBLISHED(TPhotoAlbumForm) {
   COMPONENT(DataSetCancel1);
   COMPONENT(NewPicture1);
   COMPONENT(OpenPictureDialog1);
-  COMPONENT(AllPhotos);
   HANDLER(FormCreate);
   HANDLER(FormResize);
+  HANDLER(FormClose);
   HANDLER(DataSource1StateChange);
   HANDLER(DataSource1DataChange);
   HANDLER(PrevBtnClick);
@@ -53,6 +54,7 @@ PUBLISHED(TPhotoAlbumForm) {
   HANDLER(PicNumKeyDown);
   HANDLER(HidePicNum);
   HANDLER(ZoomBtnClick);
+  HANDLER(DescKeyPress);
   HANDLER(DataSetInsert1Execute);
   HANDLER(DataSetEdit1Execute);
   HANDLER(NewPicture1Execute);
@@ -67,7 +69,6 @@ namespace {
 
 TmeEngineTable& Photos() { return *DataModule1->PhotoTable; }
 bool Browsing() { return Photos().State() == dsBrowse; }
-bool PhotoIsOurCopy() { return IsInPictureDir(DataModule1->PhotoTablePhoto->AsString()); }
 
 }  // namespace
 
@@ -81,10 +82,19 @@ std::string PhotoPath() { return PictureFileOf(DataModule1->PhotoTablePhoto->AsS
 
 // --- What shows ------------------------------------------------------------------------------------------------------
 
-void TPhotoAlbumForm::FormCreate(TObject*) { DataSource1DataChange(this, nullptr); }
+// The focus begins at the photo, where nothing that is typed does anything.
+void TPhotoAlbumForm::FormCreate(TObject*) {
+  DataSource1DataChange(this, nullptr);
+  SetActiveControl(Photos().IsEmpty() ? static_cast<TWinControl*>(NewBtn) : ScrollBox1);
+}
 void TPhotoAlbumForm::FormResize(TObject*) { FitPicture(); }
 
-// A file that is missing or cannot be read leaves the view empty.
+void TPhotoAlbumForm::FormClose(TObject* sender, TCloseAction& action) {
+  PhotoAlbumForm = nullptr;  // the main window may show her background again
+  inherited::FormClose(sender, action);
+}
+
+// A file that is missing or cannot be read leaves the view empty, but for its name.
 void TPhotoAlbumForm::ShowPhoto(bool full_size) {
   shown_ = PhotoPath();
   const int fineness = full_size ? 0 : 2;  // no more of a large photo is read than a fine screen shows
@@ -103,6 +113,9 @@ void TPhotoAlbumForm::ShowOrHidePicture() {
   const bool has_photo = Browsing() ? !Photos().IsEmpty() : !shown_.empty() || Photos().RecordCount() > 0;
   fcImager1->SetVisible(has_photo);
   NoDataLabel->SetVisible(!has_photo);
+  const std::string name = ExtractFileName(shown_);
+  MissingLabel->SetCaption(Format(LoadStr(txPhotoMissing), FromUtf8(name).value_or(name)));
+  MissingLabel->SetVisible(has_photo && !shown_.empty() && fcImager1->Picture().Width() == 0);
 }
 
 void TPhotoAlbumForm::FitPicture() {
@@ -112,10 +125,13 @@ void TPhotoAlbumForm::FitPicture() {
   fcImager1->SetDrawStyle(larger ? dsProportionalCenter : dsCenter);
 }
 
+// A new photo comes behind all others.
 void TPhotoAlbumForm::UpdateNumLabel() {
-  if (!Browsing()) return;
-  const int count = Photos().RecordCount();
-  NumLabel->SetCaption(count > 0 ? Format(LoadStr(txPictureOf), Photos().RecNo(), count) : LoadStr(txNoPictures));
+  const int added = Photos().State() == dsInsert ? 1 : 0;
+  count_ = Photos().RecordCount();
+  const int number = added ? count_ + 1 : Photos().RecNo();
+  NumLabel->SetCaption(count_ + added > 0 ? Format(LoadStr(txPictureOf), number, count_ + added)
+                                          : LoadStr(txNoPictures));
 }
 
 void TPhotoAlbumForm::UpdateNavButtons() {
@@ -138,7 +154,7 @@ void TPhotoAlbumForm::DataSource1StateChange(TObject*) {
   UpdateNumLabel();
   UpdateNavButtons();
   UpdateZoomButton();
-  KeepFocus(focused);
+  if (focused && !ContainsFocus()) ScrollBox1->SetFocus();  // it was on a command that has gone grey
 }
 
 void TPhotoAlbumForm::DataSource1DataChange(TObject*, TField* field) {
@@ -154,13 +170,38 @@ void TPhotoAlbumForm::ZoomBtnClick(TObject*) {
 
 // --- Turning the pages -----------------------------------------------------------------------------------------------
 
+// Another copy of the program may have added or deleted some: the numbers are others then.
 void TPhotoAlbumForm::PrevBtnClick(TObject* sender) {
   const TBusyCursor busy;
-  Photos().MoveBy(dynamic_cast<TComponent&>(*sender).Tag() == 1 ? 1 : -1);
+  const int count = count_;
+  const int moved = Photos().MoveBy(dynamic_cast<TComponent&>(*sender).Tag() == 1 ? 1 : -1);
+  if (moved == 0 || Photos().RecordCount() != count) Photos().Refresh();
+}
+
+bool TPhotoAlbumForm::DialogKey(int key, TShiftState shift) {
+  const bool moves = fcImager1->AutoSize() && !wwDBRichEdit1->Focused() && !PicNum->Focused() && shift == TShiftState();
+  if (!moves || key < VK_PRIOR || key > VK_DOWN) return inherited::DialogKey(key, shift);
+  constexpr int step = 40;
+  const TScrollRange &h = ScrollBox1->HorzScrollBar(), &v = ScrollBox1->VertScrollBar();
+  int left = h.Position, top = v.Position;
+  switch (key) {
+    case VK_LEFT: left -= step; break;
+    case VK_RIGHT: left += step; break;
+    case VK_UP: top -= step; break;
+    case VK_DOWN: top += step; break;
+    case VK_PRIOR: top -= v.Page; break;
+    case VK_NEXT: top += v.Page; break;
+    case VK_HOME: left = top = 0; break;
+    case VK_END: left = h.Max, top = v.Max; break;
+  }
+  ScrollBox1->ScrollTo(left, top);
+  return true;
 }
 
 void TPhotoAlbumForm::NumLabelClick(TObject*) {
-  if (!Browsing() || Photos().RecordCount() < 2) return;
+  if (!Browsing()) return;
+  Photos().Refresh();  // another copy may have deleted some
+  if (Photos().RecordCount() < 2) return;
   PicNum->SetMaxValue(Photos().RecordCount());
   PicNum->SetValue(Photos().RecNo());
   NumLabel->SetVisible(false);
@@ -172,7 +213,7 @@ void TPhotoAlbumForm::NumLabelClick(TObject*) {
 void TPhotoAlbumForm::PicNumKeyDown(TObject*, int& key, TShiftState) {
   if (key != VK_RETURN && key != VK_ESCAPE) return;
   const int number = std::clamp(static_cast<int>(PicNum->Value()), 1, std::max(Photos().RecordCount(), 1));
-  const bool jump = std::exchange(key, 0) == VK_RETURN;
+  const bool jump = std::exchange(key, 0) == VK_RETURN && !PicNum->Text().empty();
   PicNum->SetValue(number);
   HidePicNum(this);
   if (jump) Photos().SetRecNo(number);
@@ -182,7 +223,7 @@ void TPhotoAlbumForm::HidePicNum(TObject*) {
   const bool focused = PicNum->Focused();
   PicNum->SetVisible(false);
   NumLabel->SetVisible(true);
-  KeepFocus(focused);
+  if (focused && !ContainsFocus()) ScrollBox1->SetFocus();
 }
 
 // --- Commands --------------------------------------------------------------------------------------------------------
@@ -194,63 +235,59 @@ void TPhotoAlbumForm::DataSetInsert1Execute(TObject*) {
 }
 
 void TPhotoAlbumForm::DataSetEdit1Execute(TObject*) {
-  if (EditRow()) wwDBRichEdit1->SetFocus();
+  if (EditRow()) WriteDescription();
+}
+
+// With nothing marked, or the next letter would replace it all.
+void TPhotoAlbumForm::WriteDescription() {
+  wwDBRichEdit1->SetFocus();
+  wwDBRichEdit1->SetSelection(wwDBRichEdit1->TextLength(), 0);
+}
+
+// Who writes on after Save, or clicks into the description first, changes it.
+void TPhotoAlbumForm::DescKeyPress(TObject*, char& key) {
+  if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear it
+  const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
+  if (!writes || Writing()) return;
+  if (Photos().IsEmpty() || !EditRow()) key = 0;
 }
 
 void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
-  const std::string file = PickPicture(*OpenPictureDialog1);
-  if (file.empty()) return;
+  const TPickedPicture picked = PickPicture(*OpenPictureDialog1);
+  if (picked.File.empty()) return;
   TField& photo = *DataModule1->PhotoTablePhoto;
-  if (std::ssize(StoredPictureName(file)) > photo.Size()) return Tell(txPictureNameTooLong);
-  std::erase_if(unwanted_, [&](const std::string& one) { return SameFile(one, file); });
-  if (PhotoIsOurCopy() && !SameFile(PhotoPath(), file) && Ask(txDeleteOldPicture)) unwanted_.push_back(PhotoPath());
-  photo.SetAsString(StoredPictureName(file));
+  photo.SetAsString(StoredPictureName(picked.File));
+  if (!SameFile(picked.File, picked_.File)) GiveBackPicture(std::exchange(picked_, picked));
+  const std::string before = Photos().State() == dsEdit ? photo.OldValue().AsString() : "";
+  const bool replaces = IsInPictureDir(before) && !SameFile(PictureFileOf(before), picked.File);
+  unwanted_ = replaces && Ask(txDeleteOldPicture) ? PictureFileOf(before) : "";
   ShowPhoto(false);
   ShowOrHidePicture();
+  WriteDescription();
+}
+
+// The focus stays in the description, so that who types on goes on with it.
+void TPhotoAlbumForm::SaveRow() {
+  if (ReturnToRefusal(*this)) return;
+  if (PhotoPath().empty()) return Tell(txNoPictureToSave);
+  if (!PostRow()) return;
+  KeepPicture(std::exchange(picked_, {}));
+  if (!unwanted_.empty()) DeleteUnusedPictures({std::exchange(unwanted_, {})});
   wwDBRichEdit1->SetFocus();
 }
 
-void TPhotoAlbumForm::SaveRow() {
-  if (PhotoPath().empty()) return Tell(txNoPictureToSave);
-  if (!PostRow()) return;
-  DeleteUnwantedFiles();
-  NewBtn->SetFocus();
-}
-
 void TPhotoAlbumForm::CancelRow() {
-  unwanted_.clear();
   Photos().Cancel();
-  NewBtn->SetFocus();
+  GiveBackPicture(std::exchange(picked_, {}));
+  unwanted_.clear();
+  ScrollBox1->SetFocus();
 }
 
+// Whatever the answer, the focus goes to the photo: there no letter, blank or Enter deletes another one.
 void TPhotoAlbumForm::DataSetDelete1Execute(TObject*) {
-  const bool our_copy = PhotoIsOurCopy();
-  const std::string file = PhotoPath();
-  if (!Ask(our_copy ? txDeletePicture : txDelete) || !DeleteRow()) return;
-  if (our_copy) unwanted_.push_back(file);
-  DeleteUnwantedFiles();
-}
-
-// --- Files -----------------------------------------------------------------------------------------------------------
-
-// All riders share the folder of pictures, for their albums and their backgrounds.
-bool TPhotoAlbumForm::IsInUse(const std::string& file) {
-  SaveSettings();  // takes over what another copy of the program has chosen
-  for (const auto& [user, background] : SettingsFile->ReadSectionValues("TMainForm"))
-    if (SameFile(PictureFileOf(background), file)) return true;
-  AllPhotos->Open();
-  AllPhotos->First();
-  while (!AllPhotos->Eof() && !SameFile(PictureFileOf(AllPhotos->FieldByName("Photo").AsString()), file))
-    AllPhotos->Next();
-  const bool found = !AllPhotos->Eof();
-  AllPhotos->Close();
-  return found;
-}
-
-// In doubt a file stays.
-void TPhotoAlbumForm::DeleteUnwantedFiles() {
-  for (const std::string& file : std::exchange(unwanted_, {}))
-    Quietly([&] {
-      if (!IsInUse(file)) DeleteFile(file);
-    });
+  const std::string stored = DataModule1->PhotoTablePhoto->AsString();
+  const bool our_copy = IsInPictureDir(stored);
+  if (Ask(our_copy ? txDeletePicture : txDelete) && DeleteRow() && our_copy)
+    DeleteUnusedPictures({PictureFileOf(stored)});
+  if (PhotoAlbumForm) ScrollBox1->SetFocus();
 }

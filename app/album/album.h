@@ -1,16 +1,15 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 #include "app/common/child_window.h"
+#include "app/common/picture_files.h"
 
 class TAction;
 class TField;
 class TOpenPictureDialog;
 class TfcImager;
 class TfcLabel;
-class TmeEngineTable;
 class TmeFocusImage;
 class TwwDBRichEdit;
 class TwwDBSpinEdit;
@@ -28,16 +27,16 @@ class TPhotoAlbumForm : public TWritingForm {
   TfcImager* fcImager1 = nullptr;
   TwwDBRichEdit* wwDBRichEdit1 = nullptr;
   TwwDBSpinEdit* PicNum = nullptr;
-  TfcLabel *NumLabel = nullptr, *NoDataLabel = nullptr;
+  TfcLabel *NumLabel = nullptr, *NoDataLabel = nullptr, *MissingLabel = nullptr;
   TmeFocusImage *NewBtn = nullptr, *EditBtn = nullptr, *DelBtn = nullptr, *SaveBtn = nullptr, *CancelBtn = nullptr,
                 *PhotoBtn = nullptr, *ZoomBtn = nullptr, *ExitBtn = nullptr, *PrevBtn = nullptr, *NextBtn = nullptr;
   TAction *DataSetInsert1 = nullptr, *DataSetEdit1 = nullptr, *DataSetDelete1 = nullptr, *DataSetPost1 = nullptr,
           *DataSetCancel1 = nullptr, *NewPicture1 = nullptr;
   TOpenPictureDialog* OpenPictureDialog1 = nullptr;
-  TmeEngineTable* AllPhotos = nullptr;  // a second look at Photos, with every user's rows
 
   void FormCreate(TObject*);
   void FormResize(TObject*);
+  void FormClose(TObject* sender, TCloseAction& action);
   void DataSource1StateChange(TObject*);
   void DataSource1DataChange(TObject*, TField* field);
   void PrevBtnClick(TObject* sender);
@@ -45,6 +44,7 @@ class TPhotoAlbumForm : public TWritingForm {
   void PicNumKeyDown(TObject*, int& key, TShiftState);
   void HidePicNum(TObject*);
   void ZoomBtnClick(TObject*);
+  void DescKeyPress(TObject*, char& key);
   void DataSetInsert1Execute(TObject*);
   void DataSetEdit1Execute(TObject*);
   void NewPicture1Execute(TObject*);
@@ -52,6 +52,9 @@ class TPhotoAlbumForm : public TWritingForm {
   void DataSetCancel1Execute(TObject*) { CancelRow(); }
   void DataSetDelete1Execute(TObject*);
   void CancelRow() override;
+
+ protected:
+  bool DialogKey(int key, TShiftState shift) override;  // moves a photo that shows in full size
 
  private:
   friend void ShowPhotoAlbum();
@@ -62,11 +65,12 @@ class TPhotoAlbumForm : public TWritingForm {
   void UpdateNumLabel();
   void UpdateNavButtons();
   void UpdateZoomButton();
-  bool IsInUse(const std::string& file);
-  void DeleteUnwantedFiles();
+  void WriteDescription();
 
-  std::string shown_;                  // the file in the view
-  std::vector<std::string> unwanted_;  // files that go once the row that named them is stored without them
+  std::string shown_;      // the file in the view
+  int count_ = 0;          // of photos, when their number was shown
+  TPickedPicture picked_;  // for the row that is being written
+  std::string unwanted_;   // the picture that it had before: goes when the row is stored without it
 };
 
 extern TRef<TPhotoAlbumForm> PhotoAlbumForm;  // while it is open

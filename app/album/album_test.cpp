@@ -1,13 +1,18 @@
 #include "app/album/album.h"
 
+#include "app/background.h"
 #include "app/common/picture_files.h"
 #include "app/common/settings.h"
 #include "app/common/writing_testing.h"
+#include "controls/chrome/wallpaper.h"
+#include "controls/edit/radio_group.h"
 #include "controls/edit/spin_edit.h"
 #include "controls/graphic/imager.h"
 #include "controls/graphic/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/files.h"
+#include "platform/core/text.h"
+#include "platform/ui/clipboard.h"
 #include "platform/widgets/dialogs.h"
 
 namespace {
@@ -25,7 +30,9 @@ struct Album : TWritingTest {
     ForceDirectories(folder + "camera");
     TBitmap picture(width, width * 2 / 3);
     picture.Canvas()->FillRect({0, 0, width, width}, colour);
-    picture.SaveToFile(folder + "camera/" + name);
+    picture.SaveToFile(folder + "camera/new.bmp");
+    DeleteFile(folder + "camera/" + name);
+    RenameFile(folder + "camera/new.bmp", folder + "camera/" + name);
     AnswerDialog(folder + "camera/" + name);
     Click(*Form().PhotoBtn);
   }
@@ -46,6 +53,19 @@ struct Album : TWritingTest {
                     Form().ZoomBtn, Form().ExitBtn, Form().PrevBtn, Form().NextBtn});
   }
   static bool Kept(const std::string& name) { return FileExists(PictureDir + name); }
+
+  // All pages of all riders, and all picture files with what is in them.
+  static std::string Stored() {
+    std::string all;
+    const TOwned<TEngineTable> photos(new TEngineTable(nullptr));
+    photos->SetDatabaseName(DataModule1->PhotoTable->DatabaseName());
+    photos->SetTableName("Photos");
+    for (photos->Open(); !photos->Eof(); photos->Next())
+      all += photos->FieldByName("Photo").AsString() + ": " + photos->FieldByName("Desc").AsString() + "\n";
+    for (const TFolderEntry& file : ListFolder(PictureDir))
+      all += file.Name + " " + std::to_string(std::hash<std::string>()(ReadFile(PictureDir + file.Name))) + "\n";
+    return all;
+  }
 };
 
 TEST_F(Album, PagesAreAddedTurnedAndDeleted) {
@@ -97,6 +117,14 @@ TEST_F(Album, ALargePhotoShrinksAndCanBeZoomed) {
   Click(*Form().PrevBtn);
   EXPECT_EQ(Shown(clBlue), 60 * 40);
   EXPECT_FALSE(Form().ZoomBtn->Enabled());
+
+  TBitmap thread(3, 4000);
+  thread.Canvas()->FillRect({0, 0, 3, 4000}, clRed);
+  thread.SaveToFile(folder + "camera/thread.bmp");
+  Click(*Form().NewBtn);
+  AnswerDialog(folder + "camera/thread.bmp");
+  Click(*Form().PhotoBtn);
+  EXPECT_GT(Shown(clRed), 300) << "no side shrinks to nothing";
 }
 
 TEST_F(Album, AReplacedFileGoesOnlyWhenTheRowIsStored) {
@@ -113,15 +141,190 @@ TEST_F(Album, AReplacedFileGoesOnlyWhenTheRowIsStored) {
     EXPECT_TRUE(Kept("old.bmp"));
     Click(*end);
     EXPECT_EQ(Kept("old.bmp"), end == Form().CancelBtn);
+    EXPECT_EQ(Kept(end->Name() + ".bmp"), end == Form().SaveBtn);
     EXPECT_GT(Shown(end == Form().CancelBtn ? clRed : clBlue), 0);
   }
+}
 
-  Click(*Form().EditBtn);
-  ExpectMessage(txOverwritePicture, mbYes);
-  Pick("SaveBtn.bmp", clGreen);
-  Click(*Form().SaveBtn);
-  EXPECT_TRUE(Kept("SaveBtn.bmp")) << "the same name is no replaced file";
+// Every camera begins with IMG_0001.
+TEST_F(Album, PicturesOfOneNameLiveSideBySide) {
+  Add("IMG_1.bmp", "Star", clRed);
+  const std::string before = Stored();
+  Click(*Form().NewBtn);
+  Pick("IMG_1.bmp", clBlue);
+  Pick("IMG_1.bmp", clGreen);
   EXPECT_GT(Shown(clGreen), 0);
+  Click(*Form().CancelBtn);
+  EXPECT_GT(Shown(clRed), 0);
+  EXPECT_EQ(Stored(), before);
+
+  Choose("Users", "Bob");
+  Add("img_1.bmp", "Bob's", clBlue);
+  Choose("Users", "Anna");
+  EXPECT_GT(Shown(clRed), 0);
+
+  // Nobody uses this one. It is there again when the choice is given up.
+  WriteFile(PictureDir + "free.bmp", "an old one");
+  for (TmeFocusImage* end : {Form().CancelBtn, Form().SaveBtn}) {
+    const std::string now = Stored();
+    Click(*Form().NewBtn);
+    ExpectMessage(txOverwritePicture, mbYes);
+    Pick("free.bmp", clGreen);
+    EXPECT_GT(Shown(clGreen), 0);
+    Click(*end);
+    EXPECT_EQ(Stored() == now, end == Form().CancelBtn);
+  }
+  EXPECT_EQ(ListFolder(PictureDir).size(), 3u);
+  EXPECT_EQ(DataModule1->PhotoTablePhoto->AsString(),
+            "\xFF"
+            "free.bmp");
+  EXPECT_GT(Shown(clGreen), 0);
+}
+
+TEST_F(Album, LongNamesAreCutBetweenLetters) {
+  std::string name;
+  while (name.size() < 250) name += "\xC3\xA4";
+  Add("x" + name + ".bmp", "Star");
+  Add("x" + name + ".bmp", "Star");
+  EXPECT_EQ(Page(), "2 of 2 Star");
+  EXPECT_GT(Shown(clRed), 0);
+  for (const TFolderEntry& file : ListFolder(PictureDir)) EXPECT_TRUE(FromUtf8(file.Name)) << file.Name;
+}
+
+TEST_F(Album, GoesWithItsRider) {
+  Add("anna.bmp");
+  Add("both.bmp");
+  Add("wall.bmp");
+  SettingsFile->WriteString("TMainForm", "Anna", StoredPictureName(PictureDir + "anna.bmp"));
+  SettingsFile->WriteString("TMainForm", "Bob", StoredPictureName(PictureDir + "wall.bmp"));
+  Choose("Users", "Bob");
+  Click(*Form().NewBtn);
+  AnswerDialog(PictureDir + "both.bmp");
+  Click(*Form().PhotoBtn);
+  Click(*Form().SaveBtn);
+  Choose("Users", "Anna");
+  ExpectMessage("Delete Anna's Journal, Photos and Shows?", mbYes);
+  Choose("Users", "Delete User");
+  EXPECT_FALSE(Kept("anna.bmp"));
+  EXPECT_TRUE(Kept("both.bmp") && Kept("wall.bmp"));
+}
+
+// Nobody looks at the keys and the screen at once.
+TEST_F(Album, ASentenceChangesNothingButItsText) {
+  for (const char* name : {"a.bmp", "b.bmp", "c.bmp"}) Add(name, "Star", clRed, 1500);
+  const auto close_menu = [] { TypeKey('U', {ssAlt}), TypeKey(VK_ESCAPE); };
+  const std::pair<const char*, std::function<void()>> states[] = {
+      {"opened", [&] { Click(*Form().ExitBtn), Click(*MainForm->PhotoBtn); }},
+      {"saved", [&] { Click(*Form().EditBtn), TypeText("!"), Click(*Form().SaveBtn); }},
+      {"cancelled", [&] { Click(*Form().EditBtn), TypeText("!"), Click(*Form().CancelBtn); }},
+      {"deleted", [&] { Delete(); }},
+      {"not deleted", [&] { ExpectMessage(txDeletePicture, mbNo), Click(*Form().DelBtn); }},
+      {"turned", [&] { Click(*Form().PrevBtn); }},
+      {"jumped", [&] { Click(*Form().NumLabel), TypeText("1"), TypeKey(VK_RETURN); }},
+      {"zoomed", [&] { Click(*Form().ZoomBtn); }},
+      {"a menu closed", close_menu},
+      {"the mouse on a menu", [&] { MoveMouse(*MainForm->UserBtn); }},
+      {"the mouse on Delete", [&] { MoveMouse(*Form().DelBtn); }},
+  };
+  for (const auto& [state, reach] : states) {
+    SCOPED_TRACE(state);
+    reach();
+    const std::string before = Stored(), text = Form().wwDBRichEdit1->Text();
+    TypeText("Daddy says I may tidy up");
+    TypeKey(VK_RETURN);
+    TypeText("yes");
+    ASSERT_TRUE(PhotoAlbumForm) << state;
+    EXPECT_TRUE(std::string_view(state) != "saved" ||
+                Form().wwDBRichEdit1->Text() == text + "Daddy says I may tidy up\r\nyes");
+    if (Form().CancelBtn->Enabled()) Click(*Form().CancelBtn);
+    EXPECT_EQ(Stored(), before) << state;
+    EXPECT_EQ(MainForm->CurrentUser, "Anna") << state;
+  }
+}
+
+TEST_F(Album, IsUsedWithTheKeyboard) {
+  Add("a.bmp", "one", clRed, 1500);
+  Add("b.bmp", "two", clBlue);
+  TypeKey('O', {ssAlt});
+  TypeText("1");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Page(), "1 of 2 one");
+  TypeKey('Z', {ssAlt});
+  TypeKey(VK_RIGHT);
+  TypeKey(VK_NEXT);
+  EXPECT_GT(Form().ScrollBox1->HorzScrollBar().Position, 0);
+  EXPECT_GT(Form().ScrollBox1->VertScrollBar().Position, 100);
+  TypeKey('C', {ssAlt});
+  TypeText(" more");
+  TypeKey('S', {ssCtrl});
+  EXPECT_EQ(Page(), "1 of 2 one more");
+  EXPECT_EQ(DataModule1->PhotoTable->State(), dsBrowse);
+
+  // An emptied number leads nowhere; a double click opens the number once.
+  Click(*Form().NextBtn);
+  DoubleClick(*Form().NumLabel);
+  TypeKey(VK_DELETE);
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Page(), "2 of 2 two");
+  DoubleClick(*Form().NumLabel);
+  TypeText("1");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Page(), "1 of 2 one more");
+}
+
+TEST_F(Album, SaveLeadsBackToARefusedLetter) {
+  Click(*Form().NewBtn);
+  Pick("a.bmp");
+  TypeText("me ");
+  SetClipboardWideText(u"\u2665");
+  TypeKey('V', {ssCtrl});
+  Click(*Form().SaveBtn);
+  EXPECT_EQ(DataModule1->PhotoTable->State(), dsInsert);
+  Click(*Form().SaveBtn);
+  EXPECT_EQ(DataModule1->PhotoTable->State(), dsBrowse);
+}
+
+// Another copy of the program takes the first two of five.
+TEST_F(Album, TheArrowsFollowWhatAnotherCopyDeletes) {
+  for (const char* name : {"a.bmp", "b.bmp", "c.bmp", "d.bmp", "e.bmp"}) Add(name, name);
+  Click(*Form().PrevBtn);
+  Click(*Form().PrevBtn);
+  EXPECT_EQ(Page(), "3 of 5 c.bmp");
+  {
+    const TOwned<TEngineTable> other(new TEngineTable(nullptr));
+    other->SetDatabaseName(DataModule1->PhotoTable->DatabaseName());
+    other->SetTableName("Photos");
+    other->Open();
+    other->Delete();
+    other->Delete();
+  }
+  Click(*Form().PrevBtn);
+  EXPECT_EQ(Page(), "1 of 3 c.bmp");
+  Click(*Form().NextBtn);
+  Click(*Form().NextBtn);
+  EXPECT_EQ(Page(), "3 of 3 e.bmp");
+}
+
+TEST_F(Album, LeavesTheBackgroundAlone) {
+  const auto background = [this](int type) {
+    AnswerModal([type](TCustomForm& form) {
+      auto& dialog = dynamic_cast<TGetBackgroundForm&>(form);
+      EXPECT_EQ(dialog.BackType->ItemIndex(), type);
+      Click(*dialog.OkBtn);
+    });
+    Choose("Utility", "Background");
+  };
+  Add("wall.bmp", "", clRed, 77);
+  SettingsFile->WriteString("TMainForm", "Anna", StoredPictureName(PictureDir + "wall.bmp"));
+  const auto wallpaper = [] { return MainForm->MDIWallpaper1->Picture().Width(); };
+  AnswerDialog(std::nullopt);
+  background(1);
+  EXPECT_EQ(SettingsFile->ReadString("TMainForm", "Anna", ""), "\xFFwall.bmp");
+  Choose("Users", "Bob");
+  Choose("Users", "Anna");
+  EXPECT_EQ(wallpaper(), 0);
+  Click(*Form().ExitBtn);
+  EXPECT_EQ(wallpaper(), 77);
 }
 
 TEST_F(Album, AFileStaysWhileAnybodyHasIt) {
@@ -150,17 +353,24 @@ TEST_F(Album, ADescriptionOutlivesItsPhoto) {
   DeleteFile(PictureDir + "gone.bmp");
   Click(*MainForm->PhotoBtn);
   EXPECT_EQ(Shown(clRed), 0);
+  EXPECT_TRUE(Form().MissingLabel->Showing());
+  EXPECT_EQ(Form().MissingLabel->Caption(), "The picture\r\ngone.bmp\r\nis missing or damaged.");
   Click(*Form().EditBtn);
   TypeKey(VK_END);
   TypeText(std::string(260, '!'));
-  ExpectMessage(txSaveChanges, mbYes);
-  Click(*MainForm->JournalBtn);
+  for (int i = 0; i < 2; ++i) {  // it stays once, for what did not fit
+    EXPECT_TRUE(PhotoAlbumForm);
+    ExpectMessage(txSaveChanges, mbYes);
+    Click(*MainForm->JournalBtn);
+  }
   EXPECT_FALSE(PhotoAlbumForm);
   EXPECT_EQ(DataModule1->PhotoTableDesc->AsString(), "Star" + std::string(246, '!'));
 }
 
 TEST_F(Album, ARowWithoutAPictureKeepsTheWindowOpen) {
   Click(*Form().NewBtn);
+  Click(*Form().wwDBRichEdit1);
+  TypeText("Star");
   ExpectMessage(txSaveChanges, mbYes);
   ExpectMessage(txNoPictureToSave);
   Choose("Users", "Bob");

@@ -177,11 +177,15 @@ void TBook::DatabaseBeforeConnect(TObject*) {
 void TBook::OpenAllTables() {
   const TQuiet quiet(*this);
   WithBookLocked([&] {
+    CheckLinks();
+    restore_rows_ |= SomeTablesAreMissing();
     UpgradeTables();
     for (TmeEngineTable* table : Tables()) OpenTable(*table);
     InsertDefaultRows();
+    if (restore_rows_ && CanWrite()) RestoreLostRows();
+    restore_rows_ = false;
     ApplyUpgradeFixes();
-    if (!fix_users_) return;
+    if (!old_versions_.contains(UserTable)) return;
     CloseAllTables();  // which empties the change journal: it has seen the passwords as they were
     for (TmeEngineTable* table : Tables()) OpenTable(*table);
   });
@@ -206,6 +210,8 @@ void TBook::CloseAllTables() {
 
 void TBook::FillUsersMenu() {
   const TQuiet quiet(*this);
+  for (UserTable->First(); !UserTable->Eof(); UserTable->Next()) {
+  }  // a damaged table raises here, before anybody is listed
   for (UserTable->First(); !UserTable->Eof(); UserTable->Next()) ListUser();
   UserTable->First();
 }

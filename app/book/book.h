@@ -60,9 +60,16 @@ class TBook : public TComponent {
   // user and visit as before. Nobody else may have the book open.
   //
   // A table that has lost its beginning gets a new one, and keeps its rows. Where none can be read any more it begins
-  // anew. Its file is kept beside it, with ".damaged" and a number behind its name.
+  // anew. Its file is kept beside it, with ".damaged" and a number behind its name; files in which the engine mends
+  // something with "~" and a number. No such copy is ever written over, and none is removed.
+  //
+  // What was lost in a list, but is still referred to, gets a row with its number as its name ("Horse 7"). So do riders
+  // ("Rider 1"), and a visit that has results. Counters are counted anew. A table that is a link to another folder
+  // stays one if there is nothing to repair; else the book goes on with a copy, and the other folder stays as it is.
   bool RepairAllTables();
   const std::vector<std::string>& LostTables() const { return lost_tables_; }  // that began anew in the last repair
+  const std::vector<std::string>& CutTables() const { return cut_tables_; }    // that have lost rows or texts in it
+  std::string RepairLosses() const;  // all that in words for the user, with the copies; empty: nothing was lost
 
   static bool NeedsRepair(const std::exception& error);          // it says that a table is damaged
   static std::string DamagedTable(const std::exception& error);  // which one
@@ -78,6 +85,11 @@ class TBook : public TComponent {
   void RereadListRow(TmeEngineTable& list);  // one with another name counts as gone
   bool FindUser(int user_num);               // makes him the current row of Users, whatever he is called by now
 
+  // Stores the row that is being written in Journal or Photos, which belongs to the current user. Nobody can delete him
+  // meanwhile. When another copy of the program has done so before, it raises EBookGone; the row is still being written
+  // then, and its window stays, so that the text can be copied.
+  void PostUserRow(TDataSet& table);
+
   // No table is being edited.
   bool AllTablesInBrowseMode() const;
 
@@ -86,6 +98,7 @@ class TBook : public TComponent {
   bool HasPassword() const;
   bool PasswordIs(std::string_view password) const;
   void SetPassword(std::string_view password, bool wanted);  // posts the row
+  bool TakeOffPassword(const std::string& user);             // of anybody; false: nobody is called so
 
   // --- The shared lists (use_counters.cpp) -------------------------------------------------------------------------
 
@@ -118,9 +131,11 @@ class TBook : public TComponent {
   bool EditingVisit() const { return editing_visit_; }
   bool HasVisit(TDateTime date);  // the current user has one on that day; nothing moves
 
-  // Posts what is still being edited in the three, and stores it all in one transaction, use counters included. The
-  // visit is then the current one. Raises what went wrong: nothing is stored then, and the visit is still being
-  // written. What another copy of the program has added to the visit meanwhile stays.
+  // Posts what is still being edited in the three, and stores what was changed in one transaction, use counters
+  // included. The visit is then the current one, on the result that was current here. Raises what went wrong: nothing
+  // is stored then, and the visit is still being written. What another copy of the program has added to the visit or
+  // changed in it meanwhile stays. When the visit has been deleted there, or is one of another show by now, that raises
+  // EBookGone; saved once more, it is a new one.
   void SaveVisit();
   void CancelVisit();  // forgets it; nothing when no visit is being written
 
@@ -222,16 +237,28 @@ class TBook : public TComponent {
   // Upgrade (table_upgrade.cpp).
   void RemoveWorkFiles();
   void UpgradeTables();
+  void MakeWritable() const;
   void UpgradeUsersTable();
   void UpgradeResultsTable();
   void UpgradeUserShowsTable();
+  bool IsOlder(const TmeEngineTable& table, int version) const;  // it came from a version before that one
   void InsertDefaultRows();
+  void DeleteLeftovers();
   void ApplyUpgradeFixes();
 
   void OpenTable(TmeEngineTable& table);
+  void CheckLinks() const;
   void RepairTable(TmeEngineTable& table);
+  bool RepairFiles(TmeEngineTable& table);                                       // true: there was nothing to repair
+  std::vector<std::string> FilesOf(const TmeEngineTable& table) const;           // with rows, indexes and texts
   std::vector<std::string> FilesWithoutData(const TmeEngineTable& table) const;  // what is left of a lost table
   bool RestoreBeginning(TmeEngineTable& table, const std::string& file);         // true: it never had rows
+
+  // Rows for what has none any more (lost_rows.cpp).
+  bool SomeTablesAreMissing() const;
+  void RestoreLostRows();
+  void RestoreVisits();
+  void RestoreUsers();
 
   int UserNum() const { return static_cast<int>(UserTableUserNum->AsInteger()); }
   void LimitToUser();
@@ -253,19 +280,22 @@ class TBook : public TComponent {
   using TRows = std::map<int, TVariants>;  // stored rows by their AutoInc
   void StartVisit(const TVariants& values, bool is_new);
   void CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before);
-  void StoreVisit(TUseChanges& uses);
-  void StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& before, bool all, TUseChanges& uses);
+  int StoreVisit(TUseChanges& uses);  // answers the number of its current result
+  int StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& before, TUseChanges& uses);
+  void StoreChanges(TmeEngineTable& stored, const TVariants& before, const TVariants& after, TUseChanges& uses);
   void DeleteRows(TmeEngineTable& table, TUseChanges* uses, int show_num = 0);
 
   void OpenQuery(TEngineQuery& query, int show_num, TDateTime date);
   void CloseQuery(TEngineQuery& query);
 
   std::string folder_;
-  std::vector<std::string> lost_tables_;
+  std::vector<std::string> lost_tables_, cut_tables_, kept_files_;  // of the last repair
+  bool restore_rows_ = false, restored_rows_ = false;               // lost ones: to be done, and whether there were any
   std::unique_ptr<TReaders> readers_;
-  int user_num_ = 0;  // whom the tables are limited to
-  int quiet_ = 0;     // rows move by themselves: nobody changes the user or the visit
-  bool fix_users_ = false, fix_results_ = false, fix_user_shows_ = false;  // after an upgrade
+  int user_num_ = 0;                                   // whom the tables are limited to
+  int quiet_ = 0;                                      // rows move by themselves: nobody changes the user or the visit
+  std::map<const TmeEngineTable*, int> old_versions_;  // of tables that are being upgraded
   bool editing_visit_ = false, new_visit_ = false;
-  TRows results_before_, costs_before_;  // of the visit being written
+  TVariants visit_before_;  // the stored rows of the visit being written, as they were
+  TRows results_before_, costs_before_;
 };

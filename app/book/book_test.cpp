@@ -1,7 +1,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
+
 #include "app/book/book_testing.h"
+#include "db/cursor/processes_testing.h"
+#include "db/storage/index_page.h"
 #include "db/storage/physical_file.h"
 #include "platform/core/clock.h"
 #include "platform/core/files.h"
@@ -105,21 +109,21 @@ TEST_F(TBookTest, RepairComesBackToTheSameUserAndVisit) {
 }
 
 TEST_F(TBookTest, TellsWhoIsInTheWay) {
-  int to_child[2], to_parent[2];
-  ASSERT_EQ(pipe(to_child) + pipe(to_parent), 0);
+  const TSharedMemory<std::atomic<int>> step;
+  const auto wait_for = [&](int value) {
+    while (*step < value) usleep(1000);
+  };
   book.reset();
   Sessions().CloseAll();
-  const int child = fork();
-  char byte = 0;
-  if (child == 0) {
+  TWorker worker([&] {
     TOwned<TTestBook> other(new TTestBook(folder.Native));
     other->Name = "Bob";
     other->HorsesTable->FindKey({1});
     other->HorsesTable->Edit();
-    [[maybe_unused]] auto done = write(to_parent[1], "x", 1) + read(to_child[0], &byte, 1);
-    _exit(0);
-  }
-  ASSERT_EQ(read(to_parent[0], &byte, 1), 1);
+    *step = 1;
+    wait_for(2);
+  });
+  wait_for(1);
   Open();
   GoTo("Anna");
   const auto start = TickCount();
@@ -137,8 +141,8 @@ TEST_F(TBookTest, TellsWhoIsInTheWay) {
             }),
             "Bob is writing in this book just now.\r\nPlease try again in a moment.");
   EXPECT_TRUE(book->EditingVisit());
-  ASSERT_EQ(write(to_child[1], "x", 1), 1);
-  waitpid(child, nullptr, 0);
+  *step = 2;
+  EXPECT_TRUE(worker.Wait());
   EXPECT_EQ(save(), "no error");
   EXPECT_EQ(Counters(), References());
 }
@@ -239,6 +243,189 @@ TEST_F(TBookTest, TablesThatLostTheirBeginningKeepTheirRows) {
   EXPECT_EQ(book->LostTables(), std::vector<std::string>{"Journal"});
   EXPECT_EQ(ReadFile(folder.Native + "Journal.BLB.damaged"), texts);
   EXPECT_EQ(book->UserTable->RecordCount(), 2);
+}
+
+// --- What a repair could not bring back ------------------------------------------------------------------------------
+
+class TLossTest : public TBookTest {
+ protected:
+  TLossTest() {
+    Write(Day(5, 8), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"JudgeNum1", 2}}, {{"ClassNum", 3}, {"DudidNum", 2}}},
+          {{{"CostNum", 3}, {"Cost", 5}}});
+    AddPage("diary of Anna");
+    GoTo("Bob");
+    Write(Day(6, 1), 2, {{{"ClassNum", 2}, {"DudidNum", 2}}});
+    AddPage("diary of Bob");
+  }
+  void AddPage(const std::string& text, int day = 8) {
+    book->Insert(*book->JournalTable,
+                 {{"UserNum", book->UserTableUserNum->Value()}, {"Date", Day(5, day)}, {"Memo", text}});
+  }
+  // The book is closed, the files change, and it is opened again; repaired if it says so.
+  void After(const std::function<void(const std::string& files)>& damage) {
+    losses.clear();
+    book.reset();
+    Sessions().CloseAll();
+    damage(folder.Native);
+    book.reset(new TTestBook);
+    try {
+      book->OpenBook(folder.Native);
+    } catch (const std::exception& error) {
+      ASSERT_TRUE(TBook::NeedsRepair(error)) << error.what();
+      book->RepairAllTables();
+      losses = book->RepairLosses();
+      book->OpenBook(folder.Native);
+    }
+  }
+  std::string losses;  // told after the repair
+};
+
+// Whatever becomes of a list, nobody else's results, visits or diary get its next name.
+TEST_F(TLossTest, WhatIsStillInUseKeepsItsNumber) {
+  const std::function<void(const std::string&)> damages[] = {
+      [](const std::string& file) { WriteFile(file + ".DAT", std::string(3000, 'x')); },
+      [](const std::string& file) { WriteFile(file + ".DAT", ""); },
+      [](const std::string& file) { DeleteFile(file + ".DAT"); },
+      [](const std::string& file) {
+        for (const char* extension : {".DAT", ".IDX", ".BLB"}) DeleteFile(file + extension);
+      }};
+  book.reset();
+  Sessions().CloseAll();
+  const std::string backup = folder.Native + "whole";
+  std::filesystem::create_directory(backup);
+  for (const auto& file : std::filesystem::directory_iterator(folder.Native))
+    if (file.is_regular_file()) std::filesystem::copy(file, backup);
+  for (const char* name :
+       {"Horses", "Classes", "Judges", "Shows", "PointSystems", "CostCategories", "Users", "UserShows"}) {
+    for (const auto& damage : damages) {
+      SCOPED_TRACE(name);
+      After([&](const std::string& files) {
+        std::filesystem::copy(backup, files, std::filesystem::copy_options::overwrite_existing);
+        damage(files + name);
+      });
+      EXPECT_EQ(Orphans(), "");
+      EXPECT_EQ(Counters(), References());
+      EXPECT_EQ(Rows("UserShows") * 10 + Rows("Users"), 22);
+      EXPECT_EQ(book->PointSystemsTable->RecordCount(), 3);
+    }
+  }
+}
+
+TEST_F(TLossTest, LostNamesAreNumbersThatCanBeChanged) {
+  After([](const std::string& files) {
+    WriteFile(files + "Users.DAT", "rubbish");
+    WriteFile(files + "Horses.DAT", "rubbish");
+    WriteFile(files + "Unsaved-5-1", "a page of somebody who had no other");
+  });
+  EXPECT_EQ(book->Listed, (std::vector<std::string>{"Rider 1", "Rider 2", "Rider 5"}));
+  EXPECT_EQ(
+      losses,
+      "Nothing in \"Users, Horses\" could be read any more, so it begins anew.\r\n"
+      "Some names were lost. They are numbers now, such as \"Rider 1\" or \"Horse 1\". Please give them their names "
+      "again.\r\nThe files as they were before are kept in\r\n" +
+          folder.Native +
+          "\r\nHorses.DAT.damaged, Horses~1.DBK, Horses~1.IBK, Users.DAT.damaged, Users~1.DBK, Users~1.IBK");
+  GoTo("Rider 1");
+  EXPECT_FALSE(book->HasPassword() || book->UserTableWantPassword->AsBoolean());
+  EXPECT_EQ(book->JournalTableMemo->AsString(), "diary of Anna");
+  EXPECT_EQ(book->ResultsTableDudidName->AsString(), "Horse 1");
+  book->AddUser("Carl");
+  EXPECT_EQ(book->UserTableUserNum->AsInteger(), 6);
+  EXPECT_EQ(book->JournalTable->RecordCount(), 0);
+  EXPECT_EQ(book->Add(*book->HorsesTable, "Newcomer"), 3);
+}
+
+TEST_F(TLossTest, CutTextsAreToldWithTheirCopies) {
+  const std::string page(4000, 'a');
+  for (int day = 9; day < 12; ++day) AddPage(page, day);
+  std::string first;
+  After([&](const std::string& files) {
+    const std::string texts = ReadFile(files + "Journal.BLB");
+    first = texts.substr(0, texts.size() / 2);
+    WriteFile(files + "Journal.BLB", first);
+  });
+  const std::string cut = "Something in \"Journal\" could not be read any more and is lost.\r\n";
+  EXPECT_TRUE(losses.starts_with(cut) && losses.find("Journal~1.BBK") != losses.npos) << losses;
+  book->RepairAllTables();
+  EXPECT_EQ(book->RepairLosses(), "") << "nothing new";
+
+  After([&](const std::string& files) {
+    std::string texts = ReadFile(files + "Journal.BLB");
+    std::fill(texts.begin() + 1000, texts.begin() + 4000, '\xFF');
+    WriteFile(files + "Journal.BLB", texts);
+  });
+  book->RepairAllTables();
+  losses = book->RepairLosses();
+  EXPECT_TRUE(losses.starts_with(cut) && losses.find("Journal~2.BBK") != losses.npos) << losses;
+  EXPECT_EQ(ReadFile(folder.Native + "Journal~1.BBK"), first) << "the first copies stay";
+}
+
+// The index of so many riders has several pages, and the menu is half filled when a damaged one comes.
+TEST_F(TLossTest, EachRiderIsListedOnce) {
+  for (int i = 0; i < 300; ++i) book->AddUser("Rider" + std::to_string(1000 + i));
+  book.reset();
+  Sessions().CloseAll();
+  const std::string whole = ReadFile(folder.Native + "Users.IDX");
+  for (std::size_t page = 2 * PageSize; page < whole.size(); page += PageSize) {
+    After([&](const std::string& files) {
+      WriteFile(files + "Users.IDX", std::string(whole).replace(page, PageSize, PageSize, '\x5A'));
+    });
+    EXPECT_EQ(book->Listed.size(), 302u) << page;
+  }
+}
+
+// A table that has lost its beginning is written anew: not while somebody reads in it.
+TEST_F(TLossTest, NothingIsWrittenAnewUnderAnotherCopy) {
+  std::string damaged;
+  book.reset();
+  Sessions().CloseAll();
+  damaged = ReadFile(folder.Native + "Journal.DAT").replace(0, 127, 127, '\0');
+  WriteFile(folder.Native + "Journal.DAT", damaged);
+  TReaders other(folder.Native);
+  other.SetName("Zoe");
+  book.reset(new TTestBook);
+  EXPECT_NE(ErrorOf([&] { book->OpenBook(folder.Native); }), "no error");
+  EXPECT_EQ(ErrorOf([&] { book->RepairAllTables(); }),
+            "Zoe is writing in this book just now.\r\nPlease try again in a moment.");
+  EXPECT_TRUE(ReadFile(folder.Native + "Journal.DAT") == damaged);
+}
+
+// A book from a friend may hold links to anything.
+TEST_F(TLossTest, WhatLinksLeadToStaysAsItIs) {
+  const TTestFolder elsewhere;
+  const std::string& other = elsewhere.Native;
+  const std::string text(3000, 'x');
+  for (const char* name : {"Judges.DAT", "Judges.IDX", "Journal.BLB", "Journal.IDX", "Readers.TXT"}) {
+    SCOPED_TRACE(name);
+    for (const std::size_t size : {3000u, 5u}) {
+      After([&](const std::string& files) {
+        WriteFile(other + "text", text.substr(0, size));
+        DeleteFile(files + name);
+        std::filesystem::create_symlink(other + "text", files + name);
+      });
+      EXPECT_TRUE(ReadFile(other + "text") == text.substr(0, size));
+      EXPECT_FALSE(std::filesystem::is_symlink(folder.Native + name));
+      EXPECT_EQ(Orphans(), "");
+    }
+  }
+
+  // Tables that lie on another disk.
+  After([&](const std::string& files) {
+    for (const char* name : {"Horses.DAT", "Horses.IDX", "Journal.DAT", "Journal.IDX", "Journal.BLB"}) {
+      std::filesystem::rename(files + name, other + name);
+      std::filesystem::create_symlink(other + name, files + name);
+    }
+  });
+  book->Add(*book->HorsesTable, "Ace");
+  book->RepairAllTables();
+  EXPECT_TRUE(std::filesystem::is_symlink(folder.Native + "Horses.DAT"));
+  EXPECT_NE(ReadFile(other + "Horses.DAT").find("Ace"), std::string::npos);
+  book.reset();
+  Sessions().CloseAll();
+  std::filesystem::rename(other + "Horses.DAT", other + "away");
+  book.reset(new TTestBook);
+  EXPECT_EQ(ErrorOf([&] { book->OpenBook(folder.Native); }),
+            folder.Native + "Horses.DAT is a link to a file that is not there.");
 }
 
 // Nothing of a visit is stored when the disk is full, and nothing of it is lost.

@@ -1,5 +1,5 @@
 // The password of the current row of Users: kept as a salted hash; its letter case does not matter.
-#include "app/book/book.h"
+#include "app/book/quiet.h"
 #include "platform/core/password.h"
 #include "platform/core/text.h"
 
@@ -20,4 +20,13 @@ void TBook::SetPassword(std::string_view password, bool wanted) {
   else
     UserTablePasswordHash->Clear();
   UserTable->Post();
+}
+
+bool TBook::TakeOffPassword(const std::string& user) {
+  const TQuiet quiet(*this);
+  const TPlace place = Place();
+  const bool found = UserTable->FindKey({user});
+  if (found) SetPassword("", false);
+  GoTo(place);
+  return found;
 }

@@ -10,6 +10,7 @@ namespace {
 constexpr int LineSize = 64, MaxLines = 64, BookLock = 1 << 20;
 
 std::unique_ptr<TFileStream> OpenFile(const std::string& name) {
+  if (LeadsOutside(name)) DeleteFile(name);  // the link, not what it leads to
   if (!FileExists(name)) {
     try {
       return std::make_unique<TFileStream>(name, fmCreateNew);

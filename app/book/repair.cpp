@@ -1,11 +1,26 @@
+#include <algorithm>
+#include <iterator>
+#include <list>
+#include <map>
+#include <set>
+
 #include "app/book/quiet.h"
+#include "db/cursor/repair_losses.h"
 #include "db/storage/blob_file.h"
 #include "db/storage/data_file.h"
 #include "db/storage/engine_error.h"
 #include "db/storage/index_page.h"
 #include "platform/core/files.h"
+#include "platform/core/format.h"
+#include "platform/core/meanwhile.h"
+#include "platform/core/resources.h"
 
 namespace {
+
+constexpr int txTablesLost = 65114, txTablesCut = 65118;  // %s: their names
+constexpr int txNamesLost = 65119;
+constexpr int txFilesKept = 65120;         // %s: the folder, %s: the files
+constexpr int txLinkLeadsNowhere = 65138;  // %s: the file
 
 // The engine would repair a table without fields, too.
 bool HasFields(const std::string& file) {
@@ -35,6 +50,71 @@ std::string NewTable(TmeEngineTable& table, const std::string& folder) {
   const std::string bytes = ReadFile(folder + table.TableName() + ".DAT");
   table.DeleteTable();
   return bytes;
+}
+
+enum TOutcome { roSound, roMended, roCut };  // cut: rows or texts are gone now
+
+TOutcome Repair(TmeEngineTable& table) {
+  TRepairLosses lost;
+  const TMeanwhile<TLogEvent> listening(table.OnRepairLog,
+                                        [&](TObject*, const std::string& line) { lost.ReadLine(line); });
+  const bool sound = table.RepairTable();
+  return lost ? roCut : sound ? roSound : roMended;
+}
+
+// The copies that repairs have left in the folder.
+std::set<std::string> KeptFiles(const std::string& folder) {
+  std::set<std::string> names;
+  for (const TFolderEntry& entry : ListFolder(folder))
+    if (!entry.Folder && (entry.Name.find('~') != entry.Name.npos || entry.Name.find(".damaged") != entry.Name.npos))
+      names.insert(entry.Name);
+  return names;
+}
+
+std::string Listed(const std::vector<std::string>& names) {
+  std::string text;
+  for (const std::string& name : names) text += (text.empty() ? "" : ", ") + name;
+  return text;
+}
+
+// While it is repaired, a file that is a link to elsewhere is a copy of what is there.
+class TUnlinked {
+ public:
+  explicit TUnlinked(const std::string& file) : file_(file), link_(file + ".link") {
+    DeleteFile(link_);
+    RenameFile(file_, link_);
+    CopyFile(link_, file_);
+  }
+  void LinkAgain() {
+    DeleteFile(file_);
+    RenameFile(link_, file_);
+  }
+  void ForgetLink() { DeleteFile(link_); }
+
+ private:
+  std::string file_, link_;
+};
+
+// Older versions kept the riders' passwords in plain letters. A copy of their table is all that may be left of them,
+// but those need not stay. `whole`: a new such table, which has a field for hashes behind the old ones.
+void BlankPasswords(const std::string& file, const std::string& whole) {
+  const auto* stored = reinterpret_cast<const std::uint8_t*>(whole.data());
+  TDataHeader header;
+  header.ReadFrom(stored);
+  std::map<std::string, TFieldDesc> fields;
+  for (std::size_t i = 0; i < header.FieldCount; ++i) {
+    TFieldDesc field;
+    field.ReadFrom(stored + DataHeaderSize + i * FieldDescSize);
+    fields[field.Name] = field;
+  }
+  const std::size_t begin = whole.size() - FieldDescSize, size = fields["Password"].DataSize + 1u;
+  const std::size_t row = header.RecordSize - fields["PasswordHash"].DataSize - 1u;
+  std::string bytes = ReadFile(file);
+  const std::string_view head = std::string_view(bytes).substr(0, whole.size());
+  if (head.find("WantPassword") == head.npos || head.find("PasswordHash") != head.npos) return;
+  for (std::size_t at = begin + fields["Password"].Offset; at + size <= bytes.size(); at += row)
+    std::fill_n(bytes.begin() + static_cast<std::ptrdiff_t>(at), size, '\0');
+  WriteFile(file, bytes);
 }
 
 }  // namespace
@@ -75,7 +155,13 @@ bool TBook::RepairAllTables() {
     }
   };
   lost_tables_.clear();
+  cut_tables_.clear();
+  restored_rows_ = false;
   CloseAllTables();
+  const std::set<std::string> before = KeptFiles(folder_);
+  std::string new_users;
+  attempt([&] { new_users = NewTable(*UserTable, IncludeTrailingSeparator(folder_)); });
+  restore_rows_ = true;
   attempt([&] {
     WithBookLocked([&] {
       for (TmeEngineTable* table : Tables()) attempt([&] { InPlainWords([&] { RepairTable(*table); }); });
@@ -85,8 +171,32 @@ bool TBook::RepairAllTables() {
     OpenAllTables();
     GoTo(place);
   });
+  kept_files_.clear();
+  std::ranges::set_difference(KeptFiles(folder_), before, std::back_inserter(kept_files_));
+  for (const std::string& name : new_users.empty() ? std::vector<std::string>() : kept_files_)
+    if (name.starts_with(UserTable->TableName() + ".DAT") || name.starts_with(UserTable->TableName() + "~"))
+      attempt([&] { BlankPasswords(IncludeTrailingSeparator(folder_) + name, new_users); });
   if (failure) std::rethrow_exception(failure);
   return true;
+}
+
+std::string TBook::RepairLosses() const {
+  std::string text;
+  const auto add = [&](int number, const std::vector<std::string>& names) {
+    if (!names.empty()) text += Format(LoadStr(number), Listed(names)) + "\r\n";
+  };
+  add(txTablesLost, lost_tables_);
+  add(txTablesCut, cut_tables_);
+  if (restored_rows_) text += LoadStr(txNamesLost) + "\r\n";
+  if (!text.empty() && !kept_files_.empty()) text += Format(LoadStr(txFilesKept), folder_, Listed(kept_files_));
+  return text;
+}
+
+std::vector<std::string> TBook::FilesOf(const TmeEngineTable& table) const {
+  std::vector<std::string> files;
+  for (const char* extension : {".DAT", ".IDX", ".BLB"})
+    files.push_back(IncludeTrailingSeparator(folder_) + table.TableName() + extension);
+  return files;
 }
 
 std::vector<std::string> TBook::FilesWithoutData(const TmeEngineTable& table) const {
@@ -95,11 +205,34 @@ std::vector<std::string> TBook::FilesWithoutData(const TmeEngineTable& table) co
   if (FileExists(name + ".DAT")) return files;
   // Without rows they are this small: the table was being made when the program was killed.
   for (const auto& [extension, empty] : {std::pair{".IDX", 2 * PageSize}, {".BLB", BlobHeaderSize}})
-    if (FileExists(name + extension) && FileSize(name + extension) > empty) files.push_back(name + extension);
+    if (FileExists(name + extension) && (FileSize(name + extension) > empty || LeadsOutside(name + extension)))
+      files.push_back(name + extension);
   return files;
 }
 
+// Where indexes are missing the engine makes new ones, whatever file that may be.
+void TBook::CheckLinks() const {
+  for (const TmeEngineTable* table : Tables()) {
+    for (const std::string& file : FilesOf(*table)) {
+      if (!LeadsOutside(file)) continue;
+      if (!FileExists(file)) DatabaseError(Format(LoadStr(txLinkLeadsNowhere), file));
+      std::string begin(2 * PageSize, '\0');
+      TFileStream(file, fmOpenRead).Read(begin.data(), 2 * PageSize);
+      if (file.ends_with(".IDX") && begin.find("Sys Deleted") == begin.npos)
+        RaiseTableError(ENGINE_INDEXCORRUPT, table->TableName(), folder_);
+    }
+  }
+}
+
 void TBook::RepairTable(TmeEngineTable& table) {
+  std::list<TUnlinked> unlinked;
+  for (const std::string& file : FilesOf(table))
+    if (LeadsOutside(file)) unlinked.emplace_back(file);
+  const bool sound = RepairFiles(table);
+  for (TUnlinked& file : unlinked) sound ? file.LinkAgain() : file.ForgetLink();
+}
+
+bool TBook::RepairFiles(TmeEngineTable& table) {
   const std::string file = IncludeTrailingSeparator(folder_) + table.TableName() + ".DAT";
   const std::vector<std::string> left = FilesWithoutData(table);
   for (const std::string& other : left) {
@@ -107,20 +240,23 @@ void TBook::RepairTable(TmeEngineTable& table) {
     DeleteFile(other);
   }
   if (!left.empty()) lost_tables_.push_back(table.TableName());
-  if (!FileExists(file)) return;  // it is made anew when it is opened
+  if (!FileExists(file)) return false;  // it is made anew when it is opened
   if (HasFields(file)) {
     try {
-      table.RepairTable();
-      return;
+      const TOutcome outcome = Repair(table);
+      if (outcome == roCut) cut_tables_.push_back(table.TableName());
+      return outcome == roSound;
     } catch (const EEngineError& error) {
       if (!NeedsRepair(error)) throw;
     }
   }
   const bool was_empty = RestoreBeginning(table, file);
-  table.RepairTable();
+  const bool cut = Repair(table) == roCut;
   table.Open();
-  if (table.RecordCount() == 0 && !was_empty) lost_tables_.push_back(table.TableName());
+  const bool lost = table.RecordCount() == 0 && !was_empty;
+  if (lost || cut) (lost ? lost_tables_ : cut_tables_).push_back(table.TableName());
   table.Close();
+  return false;
 }
 
 // What a data file begins with, its header and the descriptors of its fields, is the same in every table of the kind.

@@ -21,6 +21,17 @@ void TBook::RereadUser() {
   throw EBookGone(LoadStr(txUserGone));
 }
 
+void TBook::PostUserRow(TDataSet& table) {
+  const TControlsDisabled quiet(*UserTable);
+  if (!FindUser(UserNum())) throw EBookGone(LoadStr(txUserGone));
+  UserTable->Edit();  // which keeps his row as it is in all copies
+  struct TCancel {
+    TDataSet& Users;
+    ~TCancel() { Users.Cancel(); }
+  } const cancel{*UserTable};
+  table.Post();
+}
+
 void TBook::RereadVisit() {
   RereadUser();
   const std::int64_t show = UserShowTableShowNum->AsInteger();

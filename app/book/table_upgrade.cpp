@@ -1,4 +1,8 @@
+#include <algorithm>
+#include <filesystem>
+
 #include "app/book/quiet.h"
+#include "app/book/use_counters.h"
 #include "platform/core/files.h"
 #include "platform/core/password.h"
 #include "platform/core/text.h"
@@ -6,12 +10,15 @@
 // Tables of older versions of the program. Their header says which one: 3.0 for all, and a second number that counts
 // what has been added to Users, Results and UserShows since.
 //
+// Each version below is the one that needs its fields and fixes: a table that has it is left alone by them, whatever
+// the next version adds. Which one is written today stands in the tables' descriptions, as NewUserMinorVersion.
+//
 // First a table gets its new fields, then the rows that need it are computed, and only then does the table say that it
 // is up to date. So whatever is cut off is done again at the next start, and doing it twice changes nothing.
 
 namespace {
 
-constexpr int UsersVersion = 1, ResultsVersion = 4, UserShowsVersion = 2;
+constexpr int UsersWithHashes = 1, ResultsWithPoints = 4, VisitsWithJudges = 2;
 
 // Also leaves behind what deleted and changed rows have held.
 void Rewrite(TmeEngineTable& table, int version) {
@@ -37,15 +44,13 @@ void RebuildTable(TmeEngineTable& table) {
   Rewrite(table, 0);
 }
 
-// Adds the fields that the table does not have yet. True: its rows are to be computed.
+// Adds the fields that the table does not have yet.
 struct TNewField {
   std::string Name;
   TFieldType Type;
   int Size = 0;
 };
-bool AddFields(TmeEngineTable& table, int version, const std::vector<TNewField>& fields) {
-  RebuildTable(table);
-  if (!table.GetExists() || table.UserMinorVersion() >= version) return false;
+void AddFields(TmeEngineTable& table, const std::vector<TNewField>& fields) {
   LoadDefinitions(table);
   TRestructureFieldDefs& defs = table.RestructureFieldDefs();
   const int old_count = defs.Count();
@@ -60,7 +65,6 @@ bool AddFields(TmeEngineTable& table, int version, const std::vector<TNewField>&
     defs.Add(def);
   }
   if (defs.Count() > old_count) Rewrite(table, table.UserMinorVersion());
-  return true;
 }
 
 }  // namespace
@@ -83,17 +87,41 @@ void TBook::RemoveWorkFiles() {
 }
 
 void TBook::UpgradeTables() {
-  UpgradeUsersTable();
-  RebuildTable(*JournalTable);
-  RebuildTable(*PhotoTable);
-  UpgradeResultsTable();
-  RebuildTable(*ShowTable);
-  RebuildTable(*ClassTable);
-  UpgradeUserShowsTable();
-  RebuildTable(*HorsesTable);
+  old_versions_.clear();
+  const auto is_old = [](TmeEngineTable* table) {
+    return table->GetExists() &&
+           (table->UserMajorVersion() < 3 || table->UserMinorVersion() < table->NewUserMinorVersion());
+  };
+  if (std::ranges::any_of(Tables(), is_old)) MakeWritable();
+  for (TmeEngineTable* table :
+       {UserTable, JournalTable, PhotoTable, ResultsTable, ShowTable, ClassTable, UserShowTable, HorsesTable}) {
+    RebuildTable(*table);
+    if (table->GetExists() && table->UserMinorVersion() < table->NewUserMinorVersion())
+      old_versions_[table] = table->UserMinorVersion();
+  }
+  if (IsOlder(*UserTable, UsersWithHashes)) UpgradeUsersTable();
+  if (IsOlder(*ResultsTable, ResultsWithPoints)) UpgradeResultsTable();
+  if (IsOlder(*UserShowTable, VisitsWithJudges)) UpgradeUserShowsTable();
 }
 
-void TBook::UpgradeUsersTable() { fix_users_ = AddFields(*UserTable, UsersVersion, {{"PasswordHash", ftString, 128}}); }
+// Files from a CD or a backup can only be read, but they are the rider's own now.
+void TBook::MakeWritable() const {
+  for (const TmeEngineTable* table : Tables()) {
+    for (const std::string& file : FilesOf(*table)) {
+      std::error_code error;  // where that fails, the upgrade says so
+      if (FileExists(file) && !LeadsOutside(file))
+        std::filesystem::permissions(NativeName(file), std::filesystem::perms::owner_write,
+                                     std::filesystem::perm_options::add, error);
+    }
+  }
+}
+
+bool TBook::IsOlder(const TmeEngineTable& table, int version) const {
+  const auto found = old_versions_.find(&table);
+  return found != old_versions_.end() && found->second < version;
+}
+
+void TBook::UpgradeUsersTable() { AddFields(*UserTable, {{"PasswordHash", ftString, 128}}); }
 
 void TBook::UpgradeResultsTable() {
   std::vector<TNewField> fields = {
@@ -105,13 +133,11 @@ void TBook::UpgradeResultsTable() {
   add("JudgePlace", ftInteger, 1);
   add("JudgePoints", ftFloat, 1);
   fields.push_back({"ClassPoints", ftFloat});
-  fix_results_ = AddFields(*ResultsTable, ResultsVersion, fields);
+  AddFields(*ResultsTable, fields);
 }
 
 void TBook::UpgradeUserShowsTable() {
-  fix_user_shows_ =
-      AddFields(*UserShowTable, UserShowsVersion,
-                {{"JudgeNum", ftInteger}, {"PointSystemNum", ftInteger}, {"OneJudgePerClass", ftBoolean}});
+  AddFields(*UserShowTable, {{"JudgeNum", ftInteger}, {"PointSystemNum", ftInteger}, {"OneJudgePerClass", ftBoolean}});
 }
 
 // --- Rows ------------------------------------------------------------------------------------------------------------
@@ -144,23 +170,43 @@ void TBook::InsertDefaultRows() {
   });
 }
 
+// Older versions kept the costs of a visit or a user that was deleted, and sometimes results. No window shows them, but
+// the year's sums do, and the next visit on that day would have them.
+void TBook::DeleteLeftovers() {
+  TUseChanges uses;
+  UserShowTable->CancelRange();
+  for (TmeEngineTable* table : {UserCostsTable, ResultsTable}) {
+    std::vector<TBookmark> rows;
+    table->CancelRange();
+    for (table->First(); !table->Eof(); table->Next()) {
+      const bool has_visit = UserShowTable->FindKey(table->FieldValues("UserNum;Date"));
+      const bool shows =
+          table == ResultsTable || UserShowTableShowNum->Value() == table->FieldByName("ShowNum").Value();
+      if (!has_visit || !shows) rows.push_back(table->Bookmark());
+    }
+    for (const TBookmark& row : rows) {
+      table->GotoBookmark(row);
+      uses.AddRow(*table, -1);
+      table->Delete();
+    }
+  }
+  uses.Write(*this);
+}
+
 void TBook::ApplyUpgradeFixes() {
-  const auto fix = [&](bool pending, TmeEngineTable& table, int version, const std::function<void()>& fix_row) {
-    if (!pending) return;
+  const auto fix = [&](TmeEngineTable& table, int version, const std::function<void()>& fix_row) {
+    if (!IsOlder(table, version)) return;
     Change([&] {
       table.CancelRange();
       for (table.First(); !table.Eof(); table.Next()) fix_row();
     });
-    table.Close();
-    LoadDefinitions(table);
-    Rewrite(table, version);
-    table.Open();
   };
-  fix(fix_users_, *UserTable, UsersVersion, [&] {
+  if (IsOlder(*UserTable, UsersWithHashes)) Change([&] { DeleteLeftovers(); });
+  fix(*UserTable, UsersWithHashes, [&] {
     const std::string password = UserTablePassword->AsString();
     if (!password.empty()) SetPassword(password, UserTableWantPassword->AsBoolean());
   });
-  fix(fix_results_, *ResultsTable, ResultsVersion, [&] {
+  fix(*ResultsTable, ResultsWithPoints, [&] {
     const int place = static_cast<int>(ResultsTablePlace->AsInteger());
     if (ResultsTablePointSystemNum->AsInteger() <= 1 || place <= 0) return;
     if (!PointSystemsTable->FindKey({ResultsTablePointSystemNum->AsInteger()})) return;
@@ -170,9 +216,16 @@ void TBook::ApplyUpgradeFixes() {
     ResultsTableJudgePoints(1)->SetAsInteger(PointsForPlace(place));
     ResultsTable->Post();
   });
-  fix(fix_user_shows_, *UserShowTable, UserShowsVersion, [&] {
+  fix(*UserShowTable, VisitsWithJudges, [&] {
     UserShowTable->Edit();
     UserShowTableOneJudgePerClass->SetAsBoolean(true);
     UserShowTable->Post();
   });
+  for (TmeEngineTable* table : Tables()) {
+    if (!old_versions_.contains(table)) continue;
+    table->Close();
+    LoadDefinitions(*table);
+    Rewrite(*table, table->NewUserMinorVersion());
+    table->Open();
+  }
 }

@@ -139,6 +139,79 @@ TEST_F(TTableUpgradeTest, BringsEveryVersionUpToDate) {
   }
 }
 
+// The copy that a repair keeps is all that is left of the riders.
+TEST_F(TTableUpgradeTest, DamagedCopiesKeepNoPassword) {
+  MakeUsers(3);
+  database->Close();
+  Sessions().CloseAll();
+  const std::string file = folder.Native + "/Users.DAT";
+  WriteFile(file, ReadFile(file).replace(0, 127, 127, '\0'));
+  const TOwned<TTestBook> book(new TTestBook);
+  EXPECT_NE(ErrorOf([&] { book->OpenBook(folder.Native); }), "no error");
+  book->RepairAllTables();
+  ExpectNothingLeft();
+  EXPECT_NE(ReadFile(file + ".damaged").find("Anna"), std::string::npos);
+  EXPECT_NE(ReadFile(file + ".damaged").find("Bob"), std::string::npos);
+}
+
+TEST_F(TTableUpgradeTest, FilesFromACdAreMadeWritable) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  MakeVisits();
+  database->Close();
+  for (const auto& file : std::filesystem::directory_iterator(folder.Native))
+    std::filesystem::permissions(file, std::filesystem::perms::owner_read);
+  const TOwned<TTestBook> book(new TTestBook(folder.Native));
+  EXPECT_TRUE(book->CanWrite());
+  Check(*book, 1);
+}
+
+// What a rider has typed since is not computed again.
+TEST_F(TTableUpgradeTest, TheNextVersionDoesNotRepeatTheOldFixes) {
+  MakeUsers(3);
+  MakeResults(3, 3);
+  MakeVisits();
+  database->Close();
+  TOwned<TTestBook> book(new TTestBook(folder.Native));
+  book->ResultsTable->Edit();
+  book->ResultsTableClassPoints->SetAsFloat(3.5);
+  book->ResultsTable->Post();
+  book->UserShowTable->Edit();
+  book->UserShowTableOneJudgePerClass->SetAsBoolean(false);
+  book->UserShowTable->Post();
+  book.reset();
+  Sessions().CloseAll();
+  book.reset(new TTestBook);
+  for (TmeEngineTable* table : {book->ResultsTable, book->UserShowTable}) table->SetNewUserMinorVersion(7);
+  book->OpenBook(folder.Native);
+  EXPECT_EQ(book->ResultsTable->UserMinorVersion() + book->UserShowTable->UserMinorVersion(), 14);
+  EXPECT_EQ(book->ResultsTableClassPoints->AsFloat(), 3.5);
+  EXPECT_FALSE(book->UserShowTableOneJudgePerClass->AsBoolean());
+}
+
+// Older versions kept them when a visit or its rider was deleted.
+TEST_F(TTableUpgradeTest, CostsWithoutAVisitGo) {
+  MakeUsers(3);
+  MakeVisits();
+  Make("CostCategories", 3, 0,
+       {"Category=ftString 30", "CategoryNum=ftAutoInc", "UsedNum=ftInteger", "CanDelete=ftBoolean"},
+       {"=Category ixPrimary ixUnique", "CategoryNum=CategoryNum"},
+       {{{"Category", "Class Fees"}}, {{"Category", "Fuel"}, {"UsedNum", 4}}});
+  const auto cost = [&](int user, const TVariant& date, int show) {
+    return TTestBook::TValues{{"UserNum", user}, {"Date", date}, {"ShowNum", show}, {"CostNum", 2}, {"Cost", 7}};
+  };
+  Make("UserCosts", 3, 0,
+       {"UserNum=ftInteger", "Date=ftDate", "AutoInc=ftAutoInc", "ShowNum=ftInteger", "CostNum=ftInteger",
+        "Cost=ftCurrency"},
+       {"=UserNum;Date;AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"},
+       {cost(1, day, 1), cost(1, day, 2), cost(1, TVariant::OfDate(EncodeDate(2001, 5, 1)), 1), cost(7, day, 1)});
+  database->Close();
+  const TOwned<TTestBook> book(new TTestBook(folder.Native));
+  book->UserCostsTable->CancelRange();
+  EXPECT_EQ(book->UserCostsTable->RecordCount(), 1);
+  EXPECT_EQ(book->Used(*book->CostCategoriesTable, 2), 1);
+}
+
 // The program is killed while it upgrades; the next start does what is left.
 TEST_F(TTableUpgradeTest, GoesOnWhereItWasKilled) {
   MakeUsers(3);

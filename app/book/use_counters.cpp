@@ -32,12 +32,15 @@ void TUseChanges::AddRow(const TDataSet& row, int delta) {
     if (const auto number = static_cast<int>(row.FieldByName(field).AsInteger()); number > 0)
       changes_[{list, number}] += delta;
   };
-  if (row.FindField("CostNum"))
-    add("CostNum", CostCategories);
-  else if (row.FindField("DudidNum"))
+  if (row.FindField("CostNum")) return add("CostNum", CostCategories);
+  if (row.FindField("DudidNum")) {
     for (const auto& [field, list] : references) add(field, list);
-  else
+    // Its points came from there once. That keeps nobody from deleting the system, but the number is taken.
+    delta = 0;
+    add("PointSystemNum", PointSystems);
+  } else {
     for (const auto& [field, list] : visit_references) add(field, list);
+  }
 }
 
 void TUseChanges::Write(TBook& book) const {
@@ -57,6 +60,36 @@ void TUseChanges::Write(TBook& book) const {
     else if (delta > 0 && row.second <= table->LastAutoIncValue())  // there was one
       DatabaseError(LoadStr(txRowGone));
   }
+}
+
+bool TUseChanges::Restore(TBook& book) const {
+  const std::pair<TmeEngineTable*, const char*> lists[] = {{book.HorsesTable, "Horse"},
+                                                           {book.ClassTable, "Class"},
+                                                           {book.JudgesTable, "Judge"},
+                                                           {book.ShowTable, "Show"},
+                                                           {book.PointSystemsTable, "Point System"},
+                                                           {book.CostCategoriesTable, "Cost"}};
+  book.ShowTable->CancelRange();
+  auto missing = changes_;
+  for (int list = Horses; list <= CostCategories; ++list) {
+    TmeEngineTable& table = *lists[list].first;
+    for (table.First(); !table.Eof(); table.Next()) {
+      const std::pair row(static_cast<TList>(list), static_cast<int>(table.Fields()[1]->AsInteger()));
+      const auto used = changes_.find(row);
+      const int count = used == changes_.end() ? 0 : used->second;
+      missing.erase(row);
+      if (table.FieldByName("UsedNum").AsInteger() != count)
+        Adjust(table, count - static_cast<int>(table.FieldByName("UsedNum").AsInteger()));
+    }
+  }
+  for (const auto& [row, count] : missing) {
+    TmeEngineTable& table = *lists[row.first].first;
+    InsertNumbered(table, row.second, lists[row.first].second, [&] {
+      table.FieldByName("UsedNum").SetAsInteger(count);
+      if (TField* own = table.FindField("CanDelete")) own->SetAsBoolean(true);
+    });
+  }
+  return !missing.empty();
 }
 
 bool TBook::CanDeleteListRow(TDataSet& list) const {

@@ -5,6 +5,10 @@
 
 #include "app/book/book.h"
 
+// Puts a row with that number into a list or Users. Its name is the kind and the number; `fill` writes the other
+// fields.
+void InsertNumbered(TmeEngineTable& list, int number, const std::string& kind, const std::function<void()>& fill);
+
 // What a change does to the use counters: one sum for each row of the shared lists, so that a hundred results on one
 // horse are one write. Results count their horse, class and judges; visits their show, judge and point system; costs
 // their category.
@@ -15,6 +19,10 @@ class TUseChanges {
   // In a transaction. A number that names no row changes nothing, but where there was one that has been deleted since,
   // using it more often raises.
   void Write(TBook& book) const;
+
+  // After a repair, in a transaction: these are all uses that there are. Every counter is set, and a number that has no
+  // row any more gets one, "Horse 7". Answers whether there was such a number.
+  bool Restore(TBook& book) const;
 
  private:
   enum TList { Horses, Classes, Judges, Shows, PointSystems, CostCategories };

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int txShowOnDate = 65097, txUserGone = 65133;
+constexpr int txShowOnDate = 65097, txUserGone = 65133, txVisitGoneButWritten = 65137;
 
 // What a visit's rows consist of, besides the number that the table gives them: "UserNum;Date;ShowNum".
 std::string FieldsOf(const TDataSet& stored) {
@@ -50,6 +50,7 @@ void TBook::StartVisit(const TVariants& values, bool is_new) {
   VisitTable->SetFieldValues(FieldsOf(*UserShowTable), values);
   VisitTable->Post();
   VisitTable->Edit();
+  visit_before_ = values;
   new_visit_ = is_new;
   editing_visit_ = true;
 }
@@ -71,7 +72,7 @@ void TBook::CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before
   const std::string fields = FieldsOf(stored);
   const TControlsDisabled quiet(stored), quiet_rows(rows);
   stored.Refresh();
-  const TBookmark place = stored.Bookmark();
+  const TVariant place = stored.FieldByName("AutoInc").Value();
   for (stored.First(); !stored.Eof(); stored.Next()) {
     const int number = NumberOf(stored, "AutoInc");
     rows.Append();
@@ -80,7 +81,7 @@ void TBook::CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before
     rows.Post();
   }
   rows.First();
-  if (!place.empty()) stored.GotoBookmark(place);
+  stored.Locate("AutoInc", {place});  // unless another copy of the program has just deleted it
 }
 
 void TBook::VisitRowNew(TDataSet* table) {
@@ -104,10 +105,11 @@ void TBook::CancelVisit() {
 
 void TBook::SaveVisit() {
   for (TMemoryDataSet* table : {VisitResultsTable, VisitCostsTable, VisitTable}) table->CheckBrowseMode();
+  int result = 0;
   try {
     Change([&] {
       TUseChanges uses;
-      StoreVisit(uses);
+      result = StoreVisit(uses);
       uses.Write(*this);
     });
   } catch (...) {
@@ -115,37 +117,61 @@ void TBook::SaveVisit() {
     throw;
   }
   CancelVisit();
+  ResultsTable->Locate("AutoInc", {result});
 }
 
-void TBook::StoreVisit(TUseChanges& uses) {
-  const TVariants key = VisitTable->FieldValues("UserNum;Date");
+int TBook::StoreVisit(TUseChanges& uses) {
+  const std::string fields = FieldsOf(*UserShowTable);
+  const TVariants key = VisitTable->FieldValues("UserNum;Date"), visit = VisitTable->FieldValues(fields);
   if (UserTable->Lookup("UserNum", {key[0]}, "User").empty()) throw EBookGone(LoadStr(txUserGone));
   const bool there = UserShowTable->FindKey(key);
-  if (there && new_visit_) DatabaseError(LoadStr(txShowOnDate));  // another copy of the program has been faster
-  if (there) {
-    UserShowTable->Edit();
-    uses.AddRow(*UserShowTable, -1);
-  } else {
+  if (new_visit_) {
+    if (there) DatabaseError(LoadStr(txShowOnDate));  // another copy of the program has been faster
     UserShowTable->Insert();
+    UserShowTable->SetFieldValues(fields, visit);
+    uses.AddRow(*UserShowTable, 1);
+    UserShowTable->Post();
+  } else {
+    if (!there || UserShowTableShowNum->Value() != VisitTable->FieldByName("ShowNum").Value()) {
+      new_visit_ = true;  // if she saves it again
+      throw EBookGone(LoadStr(txVisitGoneButWritten));
+    }
+    StoreChanges(*UserShowTable, visit_before_, visit, uses);
   }
-  const std::string fields = FieldsOf(*UserShowTable);
-  UserShowTable->SetFieldValues(fields, VisitTable->FieldValues(fields));
-  uses.AddRow(*UserShowTable, 1);
-  UserShowTable->Post();
-
-  StoreRows(*VisitResultsTable, *ResultsTable, results_before_, !there, uses);
-  StoreRows(*VisitCostsTable, *UserCostsTable, costs_before_, !there, uses);
+  const int result = StoreRows(*VisitResultsTable, *ResultsTable, results_before_, uses);
+  StoreRows(*VisitCostsTable, *UserCostsTable, costs_before_, uses);
+  return result;
 }
 
-// Stores what differs from `before`. Rows that another copy of the program has added or changed meanwhile stay as they
-// are; one that was deleted there comes back when it has been changed here, or when `all` are missing.
-void TBook::StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& before, bool all, TUseChanges& uses) {
+// Writes what differs between the two into the current row. All else there may be another copy's.
+void TBook::StoreChanges(TmeEngineTable& stored, const TVariants& before, const TVariants& after, TUseChanges& uses) {
+  if (after == before) return;
+  const std::vector<TField*> fields = stored.GetFieldList(FieldsOf(stored));
+  stored.Edit();
+  uses.AddRow(stored, -1);
+  for (std::size_t i = 0; i < fields.size(); ++i)
+    if (after[i] != before[i]) fields[i]->SetValue(after[i]);
+  uses.AddRow(stored, 1);
+  stored.Post();
+}
+
+// Stores what differs from `before`. Rows that another copy of the program has added or changed meanwhile stay, also
+// when they were deleted here; one that was deleted there comes back when it has been changed here. Answers the number
+// of the row that is the current one in `rows`.
+int TBook::StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& before, TUseChanges& uses) {
   const std::string fields = FieldsOf(stored);
+  const TBookmark current = rows.Bookmark();
+  int current_number = 0;
   TRows mine;
-  std::vector<TVariants> added;
+  std::vector<std::pair<TVariants, bool>> added;  // whether it is the current one
   ForEachRow(rows, [&] {
     const int number = NumberOf(rows, "StoredNum");
-    (number == 0 ? added.emplace_back() : mine[number]) = rows.FieldValues(fields);
+    const bool is_current = rows.Bookmark() == current;
+    if (is_current) current_number = number;
+    if (number == 0)
+      added.emplace_back(rows.FieldValues(fields), is_current);
+    else
+      mine[number] = rows.FieldValues(fields);
   });
 
   const TVariants visit = VisitTable->FieldValues("UserNum;Date");
@@ -154,27 +180,22 @@ void TBook::StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows&
     const int number = NumberOf(stored, "AutoInc");
     const auto old = before.find(number);
     if (old == before.end()) return;
-    const auto row = mine.extract(number);
-    if (row && row.mapped() == old->second) return;
-    if (!row) {
-      uses.AddRow(stored, -1);
-      return stored.Delete();
-    }
-    stored.Edit();
+    if (const auto row = mine.extract(number)) return StoreChanges(stored, old->second, row.mapped(), uses);
+    if (stored.FieldValues(fields) != old->second) return;
     uses.AddRow(stored, -1);
-    stored.SetFieldValues(fields, row.mapped());
-    uses.AddRow(stored, 1);
-    stored.Post();
+    stored.Delete();
   });
   for (const auto& [number, row] : mine)
-    if (all || row != before.at(number)) added.push_back(row);
+    if (new_visit_ || row != before.at(number)) added.emplace_back(row, number == current_number);
 
-  for (const TVariants& row : added) {
+  for (const auto& [row, is_current] : added) {
     stored.Append();
     stored.SetFieldValues(fields, row);
     uses.AddRow(stored, 1);
     stored.Post();
+    if (is_current) current_number = NumberOf(stored, "AutoInc");
   }
+  return current_number;
 }
 
 // --- Deleting --------------------------------------------------------------------------------------------------------

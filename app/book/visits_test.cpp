@@ -2,10 +2,16 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
+
 #include "app/book/book_testing.h"
+#include "db/cursor/processes_testing.h"
 #include "db/storage/physical_file.h"
+#include "platform/core/resources.h"
 
 namespace {
+
+using TValues = TTestBook::TValues;
 
 class TVisitsTest : public TBookTest {
  protected:
@@ -23,17 +29,13 @@ class TVisitsTest : public TBookTest {
   bool Pick(TDataSet& rows, const char* field, const TVariant& value) { return rows.Locate(field, {value}); }
   // What another copy of the program does with Anna's book.
   void Meanwhile(const std::function<void(TTestBook&)>& work) {
-    const int child = fork();
-    if (child == 0) {
+    TWorker worker([&] {
       Sessions().CloseAll();
       TTestBook& other = *new TTestBook(folder.Native);
       other.UserTable->FindKey({"Anna"});
       work(other);
-      _exit(0);
-    }
-    int status = 0;
-    waitpid(child, &status, 0);
-    EXPECT_EQ(status, 0);
+    });
+    EXPECT_TRUE(worker.Wait());
   }
 };
 
@@ -167,37 +169,99 @@ TEST_F(TVisitsTest, WhatIsWrittenElsewhereGoesOn) {
 // Another copy of the program works on the same book while Anna writes.
 TEST_F(TVisitsTest, OthersChangesMeanwhileStay) {
   WriteSpringFair();
+  const auto change = [&](TTestBook& who, int class_num, const TValues& values) {
+    ASSERT_TRUE(Pick(*who.VisitResultsTable, "ClassNum", class_num));
+    who.VisitResultsTable->Edit();
+    who.Set(*who.VisitResultsTable, values);
+    who.VisitResultsTable->Post();
+  };
+  const auto erase = [&](TTestBook& who, int class_num) {
+    ASSERT_TRUE(Pick(*who.VisitResultsTable, "ClassNum", class_num));
+    who.VisitResultsTable->Delete();
+  };
   book->ChangeVisit();
-  ASSERT_TRUE(Pick(*book->VisitResultsTable, "ClassNum", 1));
-  book->VisitResultsTable->Edit();
-  book->Set(*book->VisitResultsTable, {{"Place", 0}});
-  book->VisitResultsTable->Post();
-  Meanwhile([](TTestBook& other) {
+  change(*book, 1, {{"Place", 2}, {"NumRiders", 9}});
+  Meanwhile([&](TTestBook& other) {
     other.ChangeVisit();
+    change(other, 1, {{"PrizeMoney", 500}, {"JudgeNum6", 3}});
+    change(other, 2, {{"PrizeMoney", 20}});
+    other.Set(*other.VisitTable, {{"OneJudgePerClass", false}});
     other.Insert(*other.VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 2}});
     other.SaveVisit();
   });
   book->SaveVisit();
   EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
+  EXPECT_EQ(book->ResultsTableClassName->AsString(), "Barrels") << "the one that she has changed";
+  EXPECT_EQ(book->ResultsTable->FieldValues("Place;NumRiders;JudgeNum6;PrizeMoney"),
+            (TVariants{2, 9, 3, TCurrency(500)}));
+  EXPECT_FALSE(book->UserShowTableOneJudgePerClass->AsBoolean());
+  ASSERT_TRUE(Pick(*book->ResultsTable, "ClassNum", 2));
+  EXPECT_EQ(book->ResultsTablePrizeMoney->AsCurrency(), TCurrency(20));
   EXPECT_EQ(Counters(), References());
 
-  // The horse that Anna has chosen goes, and then the whole visit.
-  book->Add(*book->HorsesTable, "Ace");
+  // What one changes and the other deletes stays. What one deletes and nobody changes goes.
   book->ChangeVisit();
-  book->Insert(*book->VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 3}});
+  change(*book, 1, {{"Place", 3}});
+  erase(*book, 2);
+  Meanwhile([&](TTestBook& other) {
+    other.ChangeVisit();
+    erase(other, 1);
+    change(other, 2, {{"Place", 4}});
+    erase(other, 3);
+    other.SaveVisit();
+  });
+  book->SaveVisit();
+  EXPECT_EQ(book->ResultsTable->RecordCount(), 2);
+  EXPECT_EQ(book->ResultsTable->FieldValues("ClassNum;Place"), (TVariants{1, 3}));
+  ASSERT_TRUE(Pick(*book->ResultsTable, "ClassNum", 2));
+  EXPECT_EQ(book->ResultsTablePlace->AsInteger(), 4);
+  EXPECT_EQ(Counters(), References());
+}
+
+TEST_F(TVisitsTest, AVisitThatIsGoneOrAnotherOneIsNotMixedWithIt) {
+  const auto error = [&] { return ErrorOf([&] { book->SaveVisit(); }); };
+  const std::string gone = LoadStr(65137);
+  WriteSpringFair();
+  book->ChangeVisit();
+  book->Insert(*book->VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 2}});
+  Meanwhile([](TTestBook& other) {
+    other.DeleteCurrentVisit();
+    other.NewVisit(EncodeDate(2004, 5, 8), 2);
+    other.Insert(*other.VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 1}});
+    other.SaveVisit();
+  });
+  std::string before = Stored();
+  EXPECT_EQ(error(), gone);
+  EXPECT_EQ(error(), "you already have a show on this date");
+  EXPECT_EQ(Stored() + Orphans(), before);
+  EXPECT_EQ(book->VisitResultsTable->RecordCount(), 3) << "all that was written is still there";
+
+  // The other one goes, and so does the horse that Anna has chosen.
+  book->Add(*book->HorsesTable, "Ace");
+  book->VisitResultsTable->Edit();
+  book->Set(*book->VisitResultsTable, {{"DudidNum", 3}});
   Meanwhile([](TTestBook& other) {
     other.HorsesTable->FindKey({3});
     other.DeleteListRow(*other.HorsesTable);
     other.DeleteCurrentVisit();
   });
-  const std::string before = Stored();
-  EXPECT_NE(ErrorOf([&] { book->SaveVisit(); }).find("was deleted in another copy"), std::string::npos);
+  before = Stored();
+  EXPECT_NE(error().find("was deleted in another copy"), std::string::npos);
   EXPECT_EQ(Stored(), before);
   ASSERT_TRUE(Pick(*book->VisitResultsTable, "DudidNum", 3));
   book->VisitResultsTable->Delete();
   book->SaveVisit();
-  EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
+  EXPECT_EQ(book->ResultsTable->RecordCount() * 10 + book->UserCostsTable->RecordCount(), 22);
+  EXPECT_EQ(book->ShowTableShow->AsString(), "Spring Fair");
   EXPECT_EQ(Counters(), References());
+  EXPECT_EQ(Orphans(), "");
+
+  // And the rider herself.
+  book->ChangeVisit();
+  Meanwhile([](TTestBook& other) { other.DeleteCurrentUser(); });
+  EXPECT_EQ(error(), "This user was deleted in another copy of Paddora meanwhile.");
+  EXPECT_TRUE(book->EditingVisit());
+  EXPECT_EQ(Orphans(), "");
 }
 
 // Who is asked to delete what is no longer there deletes nothing else.
@@ -216,6 +280,54 @@ TEST_F(TVisitsTest, WhatIsGoneTakesNothingWithIt) {
   before = Stored();
   EXPECT_NE(ErrorOf([&] { book->DeleteCurrentUser(); }), "no error");
   EXPECT_EQ(Stored(), before);
+}
+
+// Nobody could open such a page, and no deletion would remove it.
+TEST_F(TVisitsTest, NobodyWritesForARiderWhoIsGone) {
+  struct TShared {
+    std::atomic<int> Asked, Answered, Refused;
+  };
+  const TSharedMemory<TShared> shared;
+  book.reset();
+  Sessions().CloseAll();
+  TWorker worker([&] {
+    TTestBook& other = *new TTestBook(folder.Native);
+    other.UserTable->FindKey({"Anna"});
+    for (;;) {
+      while (shared->Answered == shared->Asked) usleep(1000);
+      const std::string error = ErrorOf([&] { other.DeleteCurrentUser(); });
+      shared->Refused += error == "Anna is writing in this book just now.\r\nPlease try again in a moment.";
+      ++shared->Answered;
+    }
+  });
+  const auto let_her_be_deleted = [&] {
+    ++shared->Asked;
+    while (shared->Answered != shared->Asked) usleep(1000);
+  };
+  Open();
+  GoTo("Anna");
+  TmeEngineTable& journal = *book->JournalTable;
+  const auto write = [&](int day, const char* text) {
+    journal.Insert();
+    book->Set(journal, {{"UserNum", 1}, {"Date", Day(5, day)}, {"Memo", text}});
+  };
+  write(8, "rain");
+  journal.BeforePost = [&](TDataSet*) { let_her_be_deleted(); };
+  book->PostUserRow(journal);
+  journal.BeforePost = nullptr;
+  EXPECT_EQ(shared->Refused, 1);
+  EXPECT_EQ(Rows("Users") * 10 + Rows("Journal"), 21);
+
+  write(9, "sun");
+  let_her_be_deleted();
+  EXPECT_EQ(shared->Refused, 1);
+  book->Windows.clear();
+  EXPECT_EQ(ErrorOf([&] { book->PostUserRow(journal); }), LoadStr(65133));
+  EXPECT_EQ(journal.State(), dsInsert);
+  EXPECT_EQ(book->JournalTableMemo->AsString(), "sun");
+  EXPECT_EQ(book->Windows, "");
+  journal.Cancel();
+  EXPECT_EQ(Rows("Users") * 10 + Rows("Journal"), 10);
 }
 
 // A program that is killed while it writes leaves all of a change or nothing.

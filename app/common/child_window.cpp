@@ -24,12 +24,26 @@ void TWritingForm::Open() {
 
 bool TWritingForm::Writing() const { return DataSource1->State() == dsEdit || DataSource1->State() == dsInsert; }
 
-void TWritingForm::FormCloseQuery(TObject*, bool& can_close) {
-  if (!Writing()) return;
-  const int answer = NobodyToAsk() ? mrNo : TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo});
+// The user's number is in every new row.
+bool TWritingForm::Changed() {
+  TDataSet& table = *DataSource1->DataSet();
+  try {
+    table.DataEvent(deUpdateRecord);
+  } catch (const Exception&) {
+    return true;  // something was typed that does not fit
+  }
+  return std::ranges::any_of(table.Fields(), [](const TField* field) {
+    return field->FieldName() != "UserNum" && field->Value() != field->OldValue();
+  });
+}
+
+bool TWritingForm::Settle() {
+  if (!Writing()) return true;
+  const int answer = NobodyToAsk() || !Changed() ? mrNo : AskToSave();
   if (answer == mrYes) SaveRow();
   if (answer == mrNo) CancelRow();
-  can_close = !Writing();
+  if (Writing()) WriteOn();
+  return !Writing();
 }
 
 void TWritingForm::FormClose(TObject*, TCloseAction& action) {
@@ -41,13 +55,14 @@ void TWritingForm::ExitBtnClick(TObject*) { Close(); }
 
 namespace {
 
-bool Attempt(TDataSource& source, void (TDataSet::*change)()) {
+template <class F>
+bool Attempt(TDataSource& source, F change) {
   TDataSet& table = *source.DataSet();
   try {
     const TBusyCursor busy;
     DataModule1->CheckCanWrite();
     if (table.State() == dsBrowse) DataModule1->RereadUser();
-    (table.*change)();
+    change(table);
     return true;
   } catch (const EDatabaseError& error) {
     Tell(error.what());
@@ -58,10 +73,18 @@ bool Attempt(TDataSource& source, void (TDataSet::*change)()) {
 
 }  // namespace
 
-bool TWritingForm::NewRow() { return Attempt(*DataSource1, &TDataSet::Insert); }
-bool TWritingForm::EditRow() { return Attempt(*DataSource1, &TDataSet::Edit); }
-bool TWritingForm::DeleteRow() { return Attempt(*DataSource1, &TDataSet::Delete); }
-bool TWritingForm::PostRow() { return Attempt(*DataSource1, &TDataSet::Post); }
+bool TWritingForm::NewRow() {
+  return Attempt(*DataSource1, [](TDataSet& table) { table.Insert(); });
+}
+bool TWritingForm::EditRow() {
+  return Attempt(*DataSource1, [](TDataSet& table) { table.Edit(); });
+}
+bool TWritingForm::DeleteRow() {
+  return Attempt(*DataSource1, [](TDataSet& table) { table.Delete(); });
+}
+bool TWritingForm::PostRow() {
+  return Attempt(*DataSource1, [](TDataSet& table) { DataModule1->PostUserRow(table); });
+}
 
 void TWritingForm::KeepFocus(bool had_it) {
   if (had_it && !ContainsFocus()) SetFocus();

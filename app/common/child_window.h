@@ -12,8 +12,7 @@ class TWritingForm : public TForm {
 
   TDataSource* DataSource1 = nullptr;
 
-  // Asks about what is being written. The window stays, with all of it, when it is to be saved and cannot be.
-  void FormCloseQuery(TObject*, bool& can_close);
+  void FormCloseQuery(TObject*, bool& can_close) { can_close = Settle(); }
   void FormClose(TObject*, TCloseAction& action);
   void ExitBtnClick(TObject*);
 
@@ -23,14 +22,20 @@ class TWritingForm : public TForm {
  protected:
   void Open();  // in its place, with the focus
   bool Writing() const;
+  virtual bool Changed();      // what is being written differs from what is stored: only then it needs a question
   virtual void SaveRow() = 0;  // says what keeps it from that
+  virtual void WriteOn() {}    // the focus goes back to what is being written, away from the button that asked
+
+  // Asks whether to save what is being written. False: it is still being written, with every word of it, since she goes
+  // on or it cannot be saved.
+  bool Settle();
 
   // False: it failed, and the rider has been told why. Another copy of the program may have deleted her: then the
   // window is gone too.
   bool NewRow();
   bool EditRow();
   bool DeleteRow();
-  bool PostRow();
+  bool PostRow();  // the text stays open then, so that it can be copied
 
   // After commands have been enabled and disabled: the focus may have been on one that has gone grey.
   void KeepFocus(bool had_it);

@@ -3,9 +3,11 @@
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
+#include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
+#include "platform/core/text.h"
 #include "platform/ui/application.h"
 
 PUBLISHED(TDataModule1) {
@@ -25,16 +27,36 @@ TDataModule1::~TDataModule1() {
   if (DataModule1 == this) DataModule1 = nullptr;
 }
 
-void TDataModule1::OpenBook() { TBook::OpenBook(DataDir); }
+namespace {
 
-void TDataModule1::Repair() {
+// An old book that was copied beside or into a new one, from a machine where letter case does not count.
+void CheckForTwoBooks() {
+  const auto check = [](const std::string& folder, std::vector<std::string> twins) {
+    std::string names;
+    for (const std::string& name : twins) names += (names.empty() ? "" : ", ") + name;
+    if (!names.empty()) DatabaseError(Format(LoadStr(txTwoBooks), folder, names));
+  };
+  std::vector<std::string> folders = FindTwins(AppDir);
+  std::erase_if(folders, [](const std::string& name) { return !SameText(name, "Data") && !SameText(name, "BitMaps"); });
+  check(AppDir, folders);
+  check(DataDir, FindTwins(DataDir));
+}
+
+}  // namespace
+
+void TDataModule1::OpenBook() {
+  CheckForTwoBooks();
+  TBook::OpenBook(DataDir);
+}
+
+bool TDataModule1::Repair() {
   {
     const TBusyCursor busy;
     RepairAllTables();
   }
-  std::string names;
-  for (const std::string& name : LostTables()) names += (names.empty() ? "" : ", ") + name;
-  if (!names.empty()) Tell(Format(LoadStr(txTablesLost), names, DataDir));
+  const std::string losses = RepairLosses();
+  if (!losses.empty()) Tell(losses);
+  return losses.empty();
 }
 
 void TDataModule1::ListUser() {

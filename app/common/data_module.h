@@ -12,8 +12,8 @@ class TDataModule1 : public TBook {
   explicit TDataModule1(TComponent* owner);  // reads the description; nothing is opened yet
   ~TDataModule1() override;
 
-  void OpenBook();  // that in DataDir
-  void Repair();    // RepairAllTables, for one who waits; says what could not be saved
+  void OpenBook();  // that in DataDir. Raises when there seem to be two: nothing is opened then
+  bool Repair();    // RepairAllTables, for one who waits. False: it has been said what is lost
 
   TImageList *ImageList1 = nullptr, *Ribbons = nullptr;  // buttons and menus; the ribbons of places 1 to 8
 

@@ -22,6 +22,10 @@ PUBLISHED(TMsgForm) {
 
 bool Ask(const std::string& question) { return TMsgForm::ShowMsg(question, {mbYes, mbNo}) == mrYes; }
 bool Ask(TTextNumber question) { return Ask(LoadStr(question)); }
+bool AskTwice(const std::string& question) {
+  return TMsgForm::ShowMsg(question, {mbYes, mbNo}, TMsgForm::mbNoFirst) == mrYes;
+}
+int AskToSave() { return TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo}, TMsgForm::mbGoesOn); }
 void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }
 void Tell(TTextNumber notice) { Tell(LoadStr(notice)); }
 
@@ -33,12 +37,22 @@ void SaveSettingsOrTell() {
   }
 }
 
-int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons) {
+int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons, TCaution caution) {
   const TOwned<TMsgForm> form(New<TMsgForm>(nullptr));
   form->buttons_ = buttons;
+  form->SetLettersPressButtons(true);
   form->ShowText(text);
   form->ShowButtons();
+  form->NoBtn->SetCancel(caution != mbGoesOn);
+  if (caution == mbNoFirst) form->SetActiveControl(form->NoBtn);
   return form->ShowModal();
+}
+
+// Without a button for it, Escape is the close box.
+bool TMsgForm::DialogKey(int key, TShiftState shift) {
+  if (inherited::DialogKey(key, shift)) return true;
+  if (key != VK_ESCAPE) return false;
+  return Close(), true;
 }
 
 // A long text, such as the database's own, gets a higher box.

@@ -16,6 +16,10 @@ using TMsgButtons = TSet<TMsgButton>;
 //   if (Ask(txDelete)) ...          Tell(txNameRequired);          Tell(error.what());
 bool Ask(const std::string& question);  // Yes and No; the close box and Escape are No
 bool Ask(TTextNumber question);
+bool AskTwice(const std::string& question);  // of what nobody means by a slip: No has the focus
+
+// "Do you want to save your changes?" mrYes, mrNo, or mrCancel: Escape and the close box mean "go on", nothing is lost.
+int AskToSave();
 void Tell(const std::string& notice);  // Ok
 void Tell(TTextNumber notice);
 
@@ -28,7 +32,7 @@ class TMsgForm : public TForm {
 
   // Answers mrYes, mrNo, mrOk, mrCancel or mrAbort; the close box answers mrCancel. At most two buttons show: Yes or
   // Ok, and No, Cancel or Abort, the first of each that is asked for.
-  static int ShowMsg(const std::string& text, TMsgButtons buttons);
+  static int ShowMsg(const std::string& text, TMsgButtons buttons) { return ShowMsg(text, buttons, mbEscapes); }
 
   TfcLabel* MsgLabel = nullptr;
   TmeFocusImage *OkBtn = nullptr, *YesBtn = nullptr, *CancelBtn = nullptr, *NoBtn = nullptr, *AbortBtn = nullptr;
@@ -36,7 +40,14 @@ class TMsgForm : public TForm {
   void OkBtnClick(TObject*);      // of Ok and Yes
   void CancelBtnClick(TObject*);  // of Cancel, No and Abort
 
+ protected:
+  bool DialogKey(int key, TShiftState shift) override;
+
  private:
+  friend bool AskTwice(const std::string& question);
+  friend int AskToSave();
+  enum TCaution { mbEscapes, mbNoFirst, mbGoesOn };  // Escape presses the negative button; No has the focus; neither
+  static int ShowMsg(const std::string& text, TMsgButtons buttons, TCaution caution);
   void ShowText(const std::string& text);
   void ShowButtons();
   TMsgButtons buttons_;

@@ -1,9 +1,14 @@
 #include "app/common/picture_files.h"
 
+#include <algorithm>
+
+#include "app/common/data_module.h"
+#include "app/common/main_window.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
+#include "errorreport/error_reporter.h"
+#include "imaging/photo.h"
 #include "platform/core/files.h"
-#include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/picture.h"
 #include "platform/ui/application.h"
@@ -11,35 +16,106 @@
 
 namespace {
 
+// --- Who uses what ---------------------------------------------------------------------------------------------------
+
+constexpr std::string_view Backgrounds = "TMainForm";  // in the settings, by the riders' names
+
+// Looks through a table of its own: the album's stays where it is.
+template <class F>
+void ForEachPhoto(F see) {
+  const TOwned<TEngineTable> photos(new TEngineTable(nullptr));
+  photos->SetDatabaseName(DataModule1->PhotoTable->DatabaseName());
+  photos->SetTableName(DataModule1->PhotoTable->TableName());
+  for (photos->Open(); !photos->Eof(); photos->Next())
+    see(photos->FieldByName("UserNum").AsInteger(), photos->FieldByName("Photo").AsString());
+}
+
+// Of all riders, and of the page that is being written.
+std::vector<std::string> UsedPictures() {
+  std::vector<std::string> files{PictureFileOf(DataModule1->PhotoTablePhoto->AsString())};
+  SaveSettings();  // takes over what another copy of the program has chosen
+  for (const auto& [user, background] : SettingsFile->ReadSectionValues(Backgrounds))
+    files.push_back(PictureFileOf(background));
+  ForEachPhoto([&](std::int64_t, const std::string& photo) { files.push_back(PictureFileOf(photo)); });
+  return files;
+}
+
+bool IsAmong(const std::vector<std::string>& files, const std::string& file) {
+  return std::ranges::any_of(files, [&](const std::string& one) { return SameFile(one, file); });
+}
+
+// In doubt it is.
+bool IsUsed(const std::string& file) {
+  try {
+    return IsAmong(UsedPictures(), file);
+  } catch (const Exception&) {
+    return true;
+  }
+}
+
+// --- Names -----------------------------------------------------------------------------------------------------------
+
+// With `mark` before its extension, and not longer than a page can name it and the disk can copy it.
+std::string FittingName(const std::string& name, const std::string& mark) {
+  constexpr std::size_t longest = 240, longest_extension = 20;
+  std::string extension = ExtractFileExt(name);
+  if (extension.size() > longest_extension) extension.clear();
+  std::size_t end = name.size() - extension.size();
+  if (const std::size_t room = longest - extension.size() - mark.size(); end > room)
+    for (end = room; end > 0 && (name[end] & 0xC0) == 0x80;) --end;  // no letter is cut in two
+  return name.substr(0, end) + mark + extension;
+}
+
+std::string FreeFile(const std::string& name) {
+  std::string file = PictureDir + FittingName(name, "");
+  for (int i = 2; FileExists(file) || DirectoryExists(file); ++i)
+    file = PictureDir + FittingName(name, " (" + std::to_string(i) + ")");
+  return file;
+}
+
+// --- Choosing --------------------------------------------------------------------------------------------------------
+
 // What a reader of pictures says, "Stream read error", does not tell a rider what is the matter.
-void ReadPicture(TPicture& picture, const std::string& file) {
+void ReadPicture(const std::string& file, TPicture* picture) {
   const TBusyCursor busy;
   try {
-    picture.LoadFromFile(file);
+    picture ? picture->LoadFromFile(file) : static_cast<void>(LoadPhoto(file, 1, 1));
   } catch (const EFileError&) {
     throw;
+  } catch (const EForeignPicture&) {
+    throw;  // it says what to do
   } catch (const Exception& error) {
-    throw Exception(Format(LoadStr(txNoPicture), error.what()));
+    LogFailure(error);
+    throw Exception(LoadStr(txNoPicture));
   }
+}
+
+TPickedPicture CopyOf(const std::string& chosen) {
+  const std::string name = ExtractFileName(chosen), wanted = PictureDir + FittingName(name, "");
+  if (SameFile(chosen, wanted)) return {wanted, false, {}};
+  const bool overwrite = FileExists(wanted) && !IsUsed(wanted);
+  if (overwrite && !Ask(txOverwritePicture)) return {};
+  const TBusyCursor busy;
+  ForceDirectories(PictureDir);
+  TPickedPicture picked{FreeFile(name), true, {}};
+  CopyFile(chosen, picked.File);
+  if (!overwrite) return picked;
+  picked.Replaced = FreeFile(name);
+  RenameFile(wanted, picked.Replaced);
+  RenameFile(std::exchange(picked.File, wanted), wanted);
+  return picked;
 }
 
 }  // namespace
 
-std::string PickPicture(TOpenPictureDialog& dialog, TPicture& picture) {
-  dialog.SetInitialDir(PictureDir);
+TPickedPicture PickPicture(TOpenPictureDialog& dialog, TPicture* picture) {
   if (!dialog.Execute()) return {};
-  const std::string chosen = dialog.FileName(), target = PictureDir + ExtractFileName(chosen);
   try {
     TPicture read;
-    ReadPicture(read, chosen);
-    if (!SameFile(chosen, target)) {
-      if (FileExists(target) && !Ask(txOverwritePicture)) return {};
-      const TBusyCursor busy;
-      ForceDirectories(PictureDir);
-      CopyFile(chosen, target);
-    }
-    picture.Assign(read);
-    return target;
+    ReadPicture(dialog.FileName(), picture ? &read : nullptr);
+    const TPickedPicture picked = CopyOf(dialog.FileName());
+    if (picture && !picked.File.empty()) picture->Assign(read);
+    return picked;
   } catch (const std::bad_alloc&) {
     ShowMessage(LoadStr(txLowMemory));
   } catch (const Exception& error) {
@@ -48,9 +124,36 @@ std::string PickPicture(TOpenPictureDialog& dialog, TPicture& picture) {
   return {};
 }
 
-std::string PickPicture(TOpenPictureDialog& dialog) {
-  TPicture picture;
-  return PickPicture(dialog, picture);
+void KeepPicture(const TPickedPicture& picked) {
+  if (!picked.Replaced.empty()) DeleteUnusedPictures({picked.Replaced});
+}
+
+void GiveBackPicture(const TPickedPicture& picked) {
+  if (picked.Copied) DeleteUnusedPictures({picked.File});
+  if (!picked.Replaced.empty() && !FileExists(picked.File)) Quietly([&] { RenameFile(picked.Replaced, picked.File); });
+}
+
+std::vector<std::string> PicturesOfReader() {
+  std::vector<std::string> files;
+  const auto add = [&](const std::string& stored) {
+    if (IsInPictureDir(stored)) files.push_back(PictureFileOf(stored));
+  };
+  add(SettingsFile->ReadString(Backgrounds, MainWindow->Reader(), ""));
+  const std::int64_t reader = DataModule1->UserTableUserNum->AsInteger();
+  ForEachPhoto([&](std::int64_t user, const std::string& photo) {
+    if (user == reader) add(photo);
+  });
+  return files;
+}
+
+void DeleteUnusedPictures(const std::vector<std::string>& files) {
+  if (files.empty()) return;
+  Quietly([&] {
+    const TBusyCursor busy;
+    const std::vector<std::string> used = UsedPictures();
+    for (const std::string& file : files)
+      if (!IsAmong(used, file)) Quietly([&] { DeleteFile(file); });
+  });
 }
 
 std::string StoredPictureName(const std::string& file) { return '\xFF' + ExtractFileName(file); }

@@ -1,15 +1,31 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 class TOpenPictureDialog;
 class TPicture;
 
-// Lets the user choose a picture, reads it into `picture` and keeps a copy in PictureDir, whose whole name is the
-// answer. Another picture of that name is only replaced after a question, and never by a file that cannot be read.
-// Empty: nothing was chosen, or the user has been told why it failed; `picture` and the folder are as they were.
-std::string PickPicture(TOpenPictureDialog& dialog, TPicture& picture);
-std::string PickPicture(TOpenPictureDialog& dialog);
+// What a rider has chosen for a page of her album or as her background. Other riders' pictures are in the same folder,
+// and cameras give the same names again and again: a picture that anybody uses is never written over.
+struct TPickedPicture {
+  std::string File;      // in PictureDir; empty: nothing was chosen
+  bool Copied = false;   // it was not there before
+  std::string Replaced;  // nobody uses it, and its name was wanted: it waits here until the choice is stored
+};
+
+// Lets the user choose a picture that can be read, and keeps a copy in PictureDir. Nothing is chosen when the copy
+// fails: then the user has been told why, and the folder is as it was. With `picture` it is read there, too.
+TPickedPicture PickPicture(TOpenPictureDialog& dialog, TPicture* picture = nullptr);
+
+// The choice is stored, or given up: then PictureDir is again as it was before.
+void KeepPicture(const TPickedPicture& picked);
+void GiveBackPicture(const TPickedPicture& picked);
+
+std::vector<std::string> PicturesOfReader();  // her pages' and her background, as far as they are in PictureDir
+
+// Those that no page and no background uses; in doubt a file stays.
+void DeleteUnusedPictures(const std::vector<std::string>& files);
 
 // In settings and tables a file in PictureDir is its name behind the character 255; anything else is a whole path.
 std::string StoredPictureName(const std::string& file);  // of one in PictureDir

@@ -30,6 +30,24 @@ void Repeat(const TCustomIniFile& before, const TCustomIniFile& after, TCustomIn
         target.WriteString(section, key, value);
 }
 
+std::string FileName() { return DataDir + "Paddora.INI"; }
+
+bool CanRead(const std::string& file) {
+  if (LeadsOutside(file)) return false;  // settings that somebody else has put there
+  try {
+    // A file that was cut off by a crash may hold nothing but zeros. Settings have none.
+    return !FileExists(file) || ReadFile(file).find('\0') == std::string::npos;
+  } catch (const EStreamError&) {
+    return false;
+  }
+}
+
+void PutAside(const std::string& file) {
+  std::string free = file + ".damaged";
+  for (int i = 2; FileExists(free); ++i) free = file + ".damaged" + std::to_string(i);
+  RenameFile(file, free);
+}
+
 }  // namespace
 
 void FindFolders() {
@@ -39,24 +57,21 @@ void FindFolders() {
 }
 
 void CreateSettingsFile() {
-  const std::string name = DataDir + "Paddora.INI";
   SettingsFile = std::make_unique<TMemIniFile>("");
   agreed.clear();
   SoundOn = true;
-  // A file that was cut off by a crash may hold nothing but zeros. Settings have none.
-  if (FileExists(name) && ReadFile(name).find('\0') != std::string::npos) throw EStreamError(name + ": damaged");
-  SettingsFile = std::make_unique<TMemIniFile>(name);
+  if (!CanRead(FileName())) throw EStreamError(FileName() + ": damaged");
+  SettingsFile = std::make_unique<TMemIniFile>(FileName());
   agreed = SettingsFile->Text();
   SoundOn = SettingsFile->ReadBool("DudidSound", "Use", true);
 }
 
 void SaveSettings() {
-  if (!SettingsFile || SettingsFile->FileName().empty()) return;
-  const std::string mine = SettingsFile->Text();
-  if (mine == agreed) return;
-  auto both = std::make_unique<TMemIniFile>(SettingsFile->FileName());
+  if (!SettingsFile || SettingsFile->Text() == agreed) return;
+  if (!CanRead(FileName())) PutAside(FileName());
+  auto both = std::make_unique<TMemIniFile>(FileName());
   Repeat(FromText(agreed), *SettingsFile, *both);
   both->UpdateFile();
   agreed = both->Text();
-  SettingsFile->SetText(agreed);
+  SettingsFile = std::move(both);
 }

@@ -19,8 +19,9 @@ extern std::unique_ptr<TMemIniFile> SettingsFile;
 
 void FindFolders();  // sets the three folders; nothing is created
 
-// Reads the settings. A missing file has every default. One that is damaged or cannot be read raises EStreamError; the
-// settings are then kept in memory only, and the file stays as it is.
+// Reads the settings. A missing file has every default. One that is damaged, cannot be read or is a link to elsewhere
+// raises EStreamError, and every setting has its default. The file is put aside when settings are saved, as
+// "Paddora.INI.damaged".
 void CreateSettingsFile();
 
 // Writes what has changed to the disk, and takes over what another copy of the program has changed there meanwhile.

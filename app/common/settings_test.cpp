@@ -35,14 +35,43 @@ TEST_F(Settings, MissingFileHasDefaults) {
 }
 
 // After a crash a file may have its length, but not its bytes.
-TEST_F(Settings, DamagedFileStaysAsItIs) {
-  const std::string zeros(300, '\0');
-  WriteFile(file, zeros);
+TEST_F(Settings, ADamagedFileIsPutAside) {
+  for (const char* aside : {".damaged", ".damaged2"}) {
+    const std::string zeros(300, '\0');
+    WriteFile(file, zeros);
+    EXPECT_THROW(CreateSettingsFile(), EStreamError);
+    SaveSettings();
+    EXPECT_EQ(ReadFile(file), zeros) << "nothing has changed";
+    SettingsFile->WriteBool("Tips", "ShowTips", false);
+    SaveSettings();
+    EXPECT_EQ(ReadFile(file + aside), zeros);
+    CreateSettingsFile();
+    EXPECT_FALSE(SettingsFile->ReadBool("Tips", "ShowTips", true));
+  }
+}
+
+// A folder from a friend may hold a link to anything.
+TEST_F(Settings, NothingIsWrittenThroughALink) {
+  const std::string other = folder + "notes.txt";
+  WriteFile(other, "[Tips]\r\nShowTips=0\r\n");
+  std::filesystem::create_symlink(other, file);
   EXPECT_THROW(CreateSettingsFile(), EStreamError);
-  SettingsFile->WriteBool("Tips", "ShowTips", false);
+  SettingsFile->WriteBool("Wizard", "WizardRan", true);
   SaveSettings();
-  EXPECT_EQ(ReadFile(file), zeros);
-  EXPECT_FALSE(SettingsFile->ReadBool("Tips", "ShowTips", true)) << "kept for this time";
+  EXPECT_EQ(ReadFile(other), "[Tips]\r\nShowTips=0\r\n");
+  EXPECT_EQ(ReadFile(file), "[Wizard]\r\nWizardRan=1\r\n\r\n");
+}
+
+// The folder itself may lie elsewhere.
+TEST_F(Settings, AreKeptInALinkedFolder) {
+  std::filesystem::rename(folder + "Data", folder + "Elsewhere");
+  std::filesystem::create_directory_symlink(folder + "Elsewhere", folder + "Data");
+  CreateSettingsFile();
+  SettingsFile->WriteBool("Wizard", "WizardRan", true);
+  SaveSettings();
+  EXPECT_TRUE(FileExists(folder + "Elsewhere/Paddora.INI"));
+  CreateSettingsFile();
+  EXPECT_TRUE(SettingsFile->ReadBool("Wizard", "WizardRan", false));
 }
 
 // Two copies of the program on one book: what each changes is there afterwards.

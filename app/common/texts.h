@@ -53,17 +53,21 @@ enum TTextNumber {
   txNoSite = 65112,
 
   txBookReadOnly = 65113,  // %s: the folder
-  txTablesLost,            // %s: their names and the folder
-  txTableDamaged,          // %s: the table
-  txNoPicture,             // %s: why
-  txNoAmount,              // %s: an example
+  txTableDamaged = 65115,  // %s: the table
+  txNoPicture,
+  txNoAmount,          // %s: an example
+  txTwoBooks = 65121,  // %s: the folder, %s: names in it
 
   txUserGone = 65133,  // deleted in another copy of the program
 
-  txSite = 65140,  // addresses, see links.txt
+  txNobodyOfThatName = 65139,  // %s: the name
+  txSite = 65140,              // addresses, see links.txt
   txSocialPage,
 
   txNoHelp = 65185,  // %s: the file
-  txPictureNameTooLong,
+  txPhotoMissing,    // %s: the file
   txEntryUnsaved,
+  txVisitUnsaved = 65189,
+
+  txNoBrowser = 65195,  // %s: the page
 };

@@ -38,6 +38,7 @@ void TJournalForm::StyleExecute(TObject* action) {
 }
 
 void TJournalForm::ColorExecute(TObject*) {
+  if (!Writing()) return;
   const TColor color = RichEdit->SelAttributes().Color();
   fcColorCombo1->SetSelectedColor(color == clWindowText ? clBlack : color);  // the nearest that has a name
   fcColorCombo1->SetVisible(true);
@@ -45,8 +46,8 @@ void TJournalForm::ColorExecute(TObject*) {
   fcColorCombo1->DropDown();
 }
 
-void TJournalForm::ColorComboCloseUp(TObject*, bool select) {
-  if (select) RichEdit->SelAttributes().SetColor(fcColorCombo1->SelectedColor());
+void TJournalForm::ColorComboCloseUp(TObject*, bool) {
+  if (fcColorCombo1->ClosedByChoice()) RichEdit->SelAttributes().SetColor(fcColorCombo1->SelectedColor());
   BackToText();
   fcColorCombo1->SetVisible(false);
 }
@@ -65,15 +66,15 @@ void TJournalForm::FontSizeComboChange(TObject*) {
     RichEdit->SelAttributes().SetSize(size);
 }
 
-void TJournalForm::FontNameComboCloseUp(TObject*, bool select) {
+void TJournalForm::FontNameComboCloseUp(TObject*, bool) {
   const std::string name = FontNameCombo1->GetSelectedFontName();
-  if (select && !name.empty()) RichEdit->SelAttributes().SetName(name);
+  if (FontNameCombo1->ClosedByChoice() && !name.empty()) RichEdit->SelAttributes().SetName(name);
   BackToText();
 }
 
-void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool select) {
+void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool) {
   const int size = StrToIntDef(FontSizeCombo->Text(), 0);
-  if (select && size > 0) RichEdit->SelAttributes().SetSize(size);
+  if (FontSizeCombo->ClosedByChoice() && size > 0) RichEdit->SelAttributes().SetSize(size);
   BackToText();
 }
 

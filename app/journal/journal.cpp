@@ -16,6 +16,7 @@
 #include "platform/core/clock.h"
 #include "platform/core/files.h"
 #include "platform/core/published.h"
+#include "platform/report/paper.h"
 #include "platform/ui/action.h"
 #include "platform/ui/application.h"
 #include "platform/ui/session_end.h"
@@ -70,7 +71,10 @@ PUBLISHED(TJournalForm) {
   HANDLER(DataSetCancel1Execute);
   HANDLER(DataSetDelete1Execute);
   HANDLER(PrevBtnClick);
+  HANDLER(RichEditKeyDown);
   HANDLER(RichEditKeyPress);
+  HANDLER(FindExecute);
+  HANDLER(FindNextExecute);
   HANDLER(SpellCheckExecute);
   HANDLER(PrintJournalExecute);
   HANDLER(UpdateFormatButtons);
@@ -124,7 +128,7 @@ void NameNewRow(TDateTime date) {
 }  // namespace
 
 void ShowJournal() {
-  Journal().First();
+  Journal().Last();
   JournalForm = New<TJournalForm>(&MainWindow->ChildOwner());
   JournalForm->Open();
   Post(JournalForm.Get(), [form = JournalForm.Get()] { form->TakeUpUnsaved(); });  // riders may be changing just now
@@ -133,6 +137,11 @@ void ShowJournal() {
 // --- What shows ------------------------------------------------------------------------------------------------------
 
 void TJournalForm::FormCreate(TObject*) {
+  // When the desktop has gone, the toolkit ends the program on the spot. This runs before the book closes.
+  [[maybe_unused]] static const int kept = std::atexit([] {
+    if (JournalForm) Quietly([] { JournalForm->PutAside(); });
+  });
+  if (CountryPaper().Code == DMPAPER_A4) RichEdit->SetMeasurementUnits(muCentimeters);
   UserSourceStateChange(this);
   DataSource1StateChange(this);
   if (Journal().IsEmpty()) SetActiveControl(NewBtn);
@@ -153,11 +162,18 @@ void TJournalForm::ShowOrHideEditor() {
 void TJournalForm::UpdateNavButtons() {
   const bool browsing = Journal().State() == dsBrowse;
   PrevBtn->SetEnabled(browsing && Journal().RecNo() > 1);
-  NextBtn->SetEnabled(browsing && Journal().RecNo() < Journal().RecordCount());
+  entries_ = Journal().RecordCount();
+  NextBtn->SetEnabled(browsing && Journal().RecNo() < entries_);
+}
+
+void TJournalForm::NoteWhatIsStored() {
+  if (!Writing()) return stored_.reset();
+  if (!stored_) stored_ = Journal().State() == dsInsert ? 0 : FingerprintOf(DataModule1->JournalTableMemo->AsString());
 }
 
 void TJournalForm::DataSource1StateChange(TObject*) {
   const bool focused = ContainsFocus(), writing = Writing(), browsing = Journal().State() == dsBrowse;
+  NoteWhatIsStored();
   ShowOrHideEditor();
   EditPanel->SetVisible(writing);
   RichEdit->SetWantTabs(writing);  // who only reads gets past the page with Tab
@@ -179,8 +195,10 @@ void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
     DateSelector->SetText(DataModule1->JournalTableDate->DisplayText());
 }
 
+// Another copy of the program may have added or deleted entries: then the numbers of those that were read are old.
 void TJournalForm::PrevBtnClick(TObject* sender) {
-  Journal().MoveBy(dynamic_cast<TComponent&>(*sender).Tag() == 1 ? 1 : -1);
+  const int moved = Journal().MoveBy(dynamic_cast<TComponent&>(*sender).Tag() == 1 ? 1 : -1);
+  if (moved == 0 || Journal().RecordCount() != entries_) Journal().Refresh();
 }
 
 // --- Commands --------------------------------------------------------------------------------------------------------
@@ -189,18 +207,34 @@ void TJournalForm::DataSetInsert1Execute(TObject*) {
   TDateTime date = 0;
   if (!TGetJournalDateForm::Execute(date) || !NewRow()) return;
   NameNewRow(date);
-  RichEdit->SetFocus();
+  BackToText();
 }
 
 void TJournalForm::EditBtnClick(TObject*) {
-  if (EditRow()) RichEdit->SetFocus();
+  if (!EditRow()) return;
+  RichEdit->SetSelection(RichEdit->TextLength(), 0);
+  BackToText();
+}
+
+// By a key in the text: it goes on where she has clicked, unless another copy of the program has changed the text.
+void TJournalForm::BeginChange() {
+  const int caret = RichEdit->CaretPos();
+  if (EditRow() && RichEdit->CaretPos() != caret) RichEdit->SetSelection(RichEdit->TextLength(), 0);
+}
+
+void TJournalForm::RichEditKeyDown(TObject*, int& key, TShiftState shift) {
+  const bool ctrl = shift == TShiftState{ssCtrl}, erases = key == VK_DELETE || (ctrl && key == 'X');
+  const bool pastes = (ctrl && key == 'V') || (shift.Has(ssShift) && key == VK_INSERT);
+  if (Writing() || !(erases || (pastes && RichEdit->CanPaste()))) return;
+  BeginChange();
+  if (!Writing()) key = 0;
 }
 
 void TJournalForm::RichEditKeyPress(TObject*, char& key) {
   if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear the page
   const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
   if (Writing() || !writes) return;
-  Journal().IsEmpty() ? DataSetInsert1Execute(this) : EditBtnClick(this);
+  Journal().IsEmpty() ? DataSetInsert1Execute(this) : BeginChange();
   if (!Writing()) key = 0;
 }
 
@@ -213,7 +247,8 @@ void TJournalForm::SaveRow() {
   }
   if (!PostRow()) return RichEdit->SetFocus();
   ForgetUnsaved();
-  NewBtn->SetFocus();
+  RichEdit->SetSelection(RichEdit->SelStart() + RichEdit->SelLength(), 0);  // who types on replaces nothing
+  RichEdit->SetFocus();
 }
 
 void TJournalForm::CancelRow() {
@@ -223,7 +258,16 @@ void TJournalForm::CancelRow() {
 }
 
 void TJournalForm::DataSetDelete1Execute(TObject*) {
-  if (Ask(txDelete) && DeleteRow() && Journal().IsEmpty()) NewBtn->SetFocus();
+  // Who types on must meet neither Delete nor the entry that has taken the place of the deleted one.
+  Ask(txDelete) && DeleteRow() ? NewBtn->SetFocus() : BackToText();
+}
+
+void TJournalForm::FindExecute(TObject*) {
+  if (RichEdit->Visible()) RichEdit->ExecuteFindDialog();
+}
+
+void TJournalForm::FindNextExecute(TObject* sender) {
+  RichEdit->HasFindText() && RichEdit->Visible() ? RichEdit->FindNext() : FindExecute(sender);
 }
 
 void TJournalForm::SpellCheckExecute(TObject*) {
@@ -235,19 +279,26 @@ void TJournalForm::SpellCheckExecute(TObject*) {
   }
 }
 
-void TJournalForm::PrintJournalExecute(TObject*) { ::PrintJournal(); }
+void TJournalForm::PrintJournalExecute(TObject*) {
+  ::PrintJournal();
+  BackToText();
+}
 
 // --- When the program has to end in the middle of an entry -----------------------------------------------------------
 
+std::string TJournalForm::PageText() const {
+  return RichEdit->Modified() ? RichEdit->StreamBytes() : DataModule1->JournalTableMemo->AsString();
+}
+
+bool TJournalForm::Changed() {
+  return stored_.value_or(0) ? FingerprintOf(PageText()) != *stored_ : RichEdit->TextLength() > 0;
+}
+
+// Asks the tables nothing: they may be at work.
 void TJournalForm::PutAside() {
-  if (!Writing() || RichEdit->TextLength() == 0) return;
-  const std::string text = RichEdit->Modified() ? RichEdit->StreamBytes() : DataModule1->JournalTableMemo->AsString();
-  TUnsavedEntry entry{DataModule1->JournalTableDate->AsDateTime(), 0, text, unsaved_file_};
-  if (const auto stored = Journal().State() == dsEdit ? StoredText(entry.Date) : std::nullopt) {
-    if (*stored == text) return;
-    entry.Base = FingerprintOf(*stored);
-  }
-  KeepUnsavedEntry(DataModule1->JournalTableUserNum->AsInteger(), entry);
+  if (!Writing() || RichEdit->TextLength() == 0 || !Changed()) return;
+  KeepUnsavedEntry(DataModule1->JournalTableUserNum->AsInteger(),
+                   {DataModule1->JournalTableDate->AsDateTime(), stored_.value_or(0), PageText(), unsaved_file_});
 }
 
 // It replaces no text but the one that it was made from. Otherwise it is a new entry, and Save asks for another date.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "app/common/child_window.h"
 #include "platform/core/datetime.h"
 
@@ -17,7 +19,7 @@ class TwwDBDateTimePicker;
 class TwwDBLookupCombo;
 class TwwDBRichEdit;
 
-// Of the current user, at her earliest entry; or at one that the program's end has kept her from saving.
+// Of the current user, at her newest entry; or at one that the program's end has kept her from saving.
 void ShowJournal();
 
 // The diary: one entry for each date, one on the page. The format bar (format_bar.cpp) shows while one is written.
@@ -40,12 +42,15 @@ class TJournalForm : public TWritingForm {
   void DataSource1StateChange(TObject*);
   void DataSource1DataChange(TObject*, TField* field);
   void DataSetInsert1Execute(TObject*);
-  void EditBtnClick(TObject*);
+  void EditBtnClick(TObject*);  // she writes on at the end
   void DataSetPost1Execute(TObject*) { SaveRow(); }
-  void DataSetCancel1Execute(TObject*) { CancelRow(); }
+  void DataSetCancel1Execute(TObject*) { Settle(); }
   void DataSetDelete1Execute(TObject*);
   void PrevBtnClick(TObject* sender);
+  void RichEditKeyDown(TObject*, int& key, TShiftState shift);
   void RichEditKeyPress(TObject*, char& key);
+  void FindExecute(TObject*);
+  void FindNextExecute(TObject*);
   void SpellCheckExecute(TObject*);
   void PrintJournalExecute(TObject*);
   void CancelRow() override;
@@ -75,7 +80,12 @@ class TJournalForm : public TWritingForm {
 
  private:
   friend void ShowJournal();
+  bool Changed() override;
   void SaveRow() override;
+  void WriteOn() override { BackToText(); }
+  std::string PageText() const;
+  void NoteWhatIsStored();
+  void BeginChange();
   void ShowOrHideEditor();
   void UpdateNavButtons();
   void BackToText();
@@ -83,6 +93,9 @@ class TJournalForm : public TWritingForm {
   void TakeUpUnsaved();
   void ForgetUnsaved();
 
+  // FingerprintOf the stored text that is being changed; 0: a new entry. Nothing while none is written.
+  std::optional<std::uint64_t> stored_;
+  int entries_ = 0;           // when they were last counted
   std::string unsaved_file_;  // of what is on the page, if that was taken up from an earlier run
 };
 

@@ -174,17 +174,155 @@ TEST_F(Journal, TypingBeginsAChangeAndCancelTakesItBack) {
   TypeText("let");
   TypeKey(VK_ESCAPE);
   EXPECT_EQ(Page(), "6/14/2025 Starlet");
+  ExpectMessage(txSaveChanges, mbNo);
   Click(*JournalForm->CancelBtn);
   EXPECT_EQ(Page(), "6/14/2025 Star");
   Begin(15, "never");
-  Click(*JournalForm->CancelBtn);
+  for (const int key : std::initializer_list<int>{VK_ESCAPE, 'N'}) {
+    EXPECT_EQ(Page(), "6/15/2025 never");
+    AnswerModal([key](TCustomForm&) { TypeKey(key); });
+    TypeKey('L', {ssAlt});
+  }
   EXPECT_EQ(Page(), "6/14/2025 Star");
   EXPECT_EQ(Stored(), "1 14 Star;");
 }
 
+// Whatever the hands did just before: the words reach the page in view, and no button or menu takes any of them.
+TEST_F(Journal, ASentenceChangesOnlyThePageThatItWasMeantFor) {
+  Write(13, "old");
+  Write(14, "");
+  const struct {
+    const char *name, *mark;  // what is typed before
+    std::function<void()> before;
+  } states[] = {
+      {"reading", "", [] { Click(*JournalForm->RichEdit); }},
+      {"saved by mouse", "!", [] { TypeText("!"), Click(*JournalForm->SaveBtn); }},
+      {"all marked, and saved by key", "!", [] { TypeText("!"), TypeKey('A', {ssCtrl}), TypeKey('S', {ssCtrl}); }},
+      {"Change", "", [] { TypeKey('A', {ssCtrl}), TypeKey('C', {ssAlt}); }},
+      {"not deleted", "", [] { ExpectMessage(txDelete, mbNo), Click(*JournalForm->DelBtn); }},
+      {"not cancelled", "!",
+       [] {
+         TypeText("!");
+         AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
+         TypeKey('L', {ssAlt});
+       }},
+      {"a menu closed", "", [] { TypeKey('U', {ssAlt}), TypeKey(VK_ESCAPE); }},
+      {"a dialog closed", "",
+       [this] { AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); }), Choose("Utility", "Horses"); }},
+      {"the mouse rests on a menu", "", [] { MoveMouse(*MainForm->UserBtn), Settle(); }},
+  };
+  std::string written = JournalForm->RichEdit->Text();
+  for (const auto& state : states) {
+    SCOPED_TRACE(state.name);
+    state.before();
+    written += state.mark;
+    TypeText("Daddy took 2 pictures of my pony, yes. ");
+    TypeKey(VK_RETURN);
+    TypeText("And Ella too");
+    written += "Daddy took 2 pictures of my pony, yes. \r\nAnd Ella too";
+    ASSERT_TRUE(JournalForm);
+    EXPECT_EQ(Page(), "6/14/2025 " + written);
+    TypeKey('S', {ssCtrl});
+  }
+  MoveMouse(*JournalForm->RichEdit);
+  EXPECT_EQ(PlainTextOf(ReadRtf(DataModule1->JournalTableMemo->AsString())), written);
+  EXPECT_THAT(Stored(), testing::StartsWith("1 13 old;1 14 "));
+  EXPECT_EQ(DataModule1->UserTable->RecordCount(), 2);
+
+  ExpectMessage(txDelete, mbYes);
+  Click(*JournalForm->DelBtn);
+  TypeText("Daddy");
+  AnswerModal([](TCustomForm&) { TypeText("took a picture"), TypeKey(VK_ESCAPE); });
+  TypeText(" ");
+  EXPECT_EQ(Stored(), "1 13 old;");
+}
+
+TEST_F(Journal, WhereNothingWasChangedNoQuestionComes) {
+  Write(14, "Star");
+  Click(*JournalForm->EditBtn);
+  Click(*JournalForm->CancelBtn);
+  Begin(15, "");
+  Click(*MainForm->ShowBtn);
+  EXPECT_FALSE(JournalForm);
+  EXPECT_EQ(Stored(), "1 14 Star;");
+}
+
+TEST_F(Journal, TheArrowsFindTheirWayWhenAnotherCopyHasDeletedEntries) {
+  for (const int day : {11, 12, 13, 14, 15}) Write(day, "x");
+  for (const int day : {14, 13}) {
+    Click(*JournalForm->PrevBtn);
+    EXPECT_EQ(Page(), "6/" + std::to_string(day) + "/2025 x");
+  }
+  const auto other = Other();
+  other->Delete();
+  other->Delete();
+  Click(*JournalForm->PrevBtn);
+  EXPECT_EQ(Page(), "6/13/2025 x");
+  EXPECT_EQ(Commands(), "NewBtn EditBtn DelBtn PrintBtn ExitBtn NextBtn");
+  Click(*JournalForm->NextBtn);
+  Click(*JournalForm->NextBtn);
+  EXPECT_EQ(Commands(), "NewBtn EditBtn DelBtn PrintBtn ExitBtn PrevBtn");
+}
+
+TEST_F(Journal, ErasingBeginsWithTheTextThatAnotherCopyHasWritten) {
+  Write(14, "Star");
+  const auto other = Other();
+  other->Edit();
+  other->FieldByName("Memo").SetAsString("Luna");
+  other->Post();
+  JournalForm->RichEdit->SetFocus();
+  JournalForm->RichEdit->SetSelection(0, 0);
+  ExpectMessage(LoadStr(65136));
+  TypeKey(VK_DELETE);
+  EXPECT_EQ(Page(), "6/14/2025 Luna");
+  TypeKey(VK_DELETE);
+  EXPECT_EQ(Page(), "6/14/2025 una");
+}
+
+TEST_F(Journal, APageOfARiderWhoWasDeletedElsewhereStaysOpen) {
+  Begin(14, "Dear diary");
+  {
+    const TOwned<TEngineTable> users(new TEngineTable(nullptr));
+    users->SetDatabaseName("DudidData");
+    users->SetTableName("Users");
+    users->Open();
+    users->Delete();
+  }
+  ExpectMessage(LoadStr(65133));
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Page(), "6/14/2025 Dear diary");
+  EXPECT_EQ(Stored(), "");
+  ExpectMessage(txSaveChanges, mbNo);
+  Click(*JournalForm->CancelBtn);
+}
+
+TEST_F(Journal, FindSearchesThePageAndChangesNothing) {
+  Write(14, "navicular or navicular");
+  TypeKey('F', {ssCtrl});
+  TypeText("navi");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(JournalForm->RichEdit->SelStart(), 0);
+  TypeKey(VK_ESCAPE);
+  TypeKey(VK_F1 + 2);
+  EXPECT_EQ(JournalForm->RichEdit->SelStart(), 13);
+  TypeKey('C', {ssCtrl, ssShift});  // the colour of nothing that is being written
+  EXPECT_FALSE(JournalForm->EditPanel->Showing());
+}
+
+TEST_F(Journal, WhenTheDesktopGoesThePageWaitsForItsRider) {
+  Write(14, "whole");
+  Begin(15, "half");
+  EXPECT_EXIT(std::exit(1), testing::ExitedWithCode(1), "");
+  const auto entry = FindUnsavedEntry(1);
+  ASSERT_TRUE(entry);
+  EXPECT_EQ(PlainTextOf(ReadRtf(entry->Text)), "half");
+  EXPECT_EQ(Stored(), "1 14 whole;");
+}
+
 TEST_F(Journal, TheOnlyEntryLeavesNothingBehind) {
   Begin(14, "cancelled");
-  TypeKey('A', {ssAlt});  // while the page, which is about to hide, has the focus
+  ExpectMessage(txSaveChanges, mbNo);
+  TypeKey('L', {ssAlt});  // while the page, which is about to hide, has the focus
   EXPECT_THAT(TakeErrors(), testing::IsEmpty());
   Write(15, "deleted");
   EXPECT_EQ(Stored(), "1 15 deleted;");
@@ -245,6 +383,10 @@ TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
   Settle();
   Click(Find(*JournalForm.Get(), "PasteButton"));
   Click(*JournalForm->SaveBtn);
+  Begin(15, "");
+  EXPECT_EQ(JournalForm->FontNameCombo1->Text(), "Liberation Sans");
+  EXPECT_EQ(JournalForm->FontSizeCombo->Text(), "12");
+  Click(*JournalForm->CancelBtn);
   const TTextRun run = StoredRuns().at(0);
   EXPECT_EQ(run.Text, u"Star");
   EXPECT_EQ(run.Format.Size, 14 * 20);
@@ -304,7 +446,7 @@ TEST_F(Journal, AnUnsavedChangeReplacesOnlyTheTextThatItWasMadeFrom) {
   EXPECT_FALSE(FindUnsavedEntry(1)) << "nothing was changed";
   Choose("Users", "Anna");
   Click(*MainForm->JournalBtn);
-  Click(*JournalForm->NextBtn);
+  EXPECT_EQ(Page(), "6/14/2025 Star");
   const auto interrupt = [this](const char* text) {
     Click(*JournalForm->EditBtn);
     TypeKey(VK_END);
@@ -313,6 +455,7 @@ TEST_F(Journal, AnUnsavedChangeReplacesOnlyTheTextThatItWasMadeFrom) {
   };
   interrupt("ry");
   ComeBack();
+  ExpectMessage(txSaveChanges, mbNo);
   Click(*JournalForm->CancelBtn);
   EXPECT_FALSE(FindUnsavedEntry(1));
   interrupt("let");

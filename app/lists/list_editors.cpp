@@ -3,6 +3,7 @@
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
 #include "controls/chrome/focus_image.h"
+#include "controls/edit/lookup_combo.h"
 #include "controls/edit/spin_edit.h"
 #include "controls/graphic/image_form.h"
 #include "controls/graphic/label.h"
@@ -119,7 +120,9 @@ void TListEditorForm::ShowRows() {
 }
 
 void TListEditorForm::FocusList() {
-  if (Grid->CanFocus()) Grid->SetFocus();
+  if (Grid->CanFocus()) return Grid->SetFocus();
+  DataSetInsert1->Update();  // it was off while a row was being written
+  if (NewBtn->CanFocus()) NewBtn->SetFocus();
 }
 
 void TListEditorForm::DataSource1StateChange(TObject*) {
@@ -204,7 +207,8 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
 
 void TListEditorForm::DataSetDelete1Execute(TObject*) {
   if (Table().FieldByName("UsedNum").AsInteger() > 0 || IsFixed()) return Tell(txBeingUsed);
-  if (DataModule1->EditingVisit() || !Ask(txDelete)) return;
+  if (DataModule1->EditingVisit()) return;
+  if (!Ask(txDelete)) return FocusList();  // who types on must not meet Delete again
   try {
     const TBusyCursor busy;
     DataModule1->DeleteListRow(Table());
@@ -240,4 +244,29 @@ void TPointSystemForm::ShowEditing(bool editing) {
     PlaceEdit(place).SetVisible(editing);
     dynamic_cast<TControl&>(*FindComponent("Place" + std::to_string(place) + "PointLabel")).SetVisible(!editing);
   }
+}
+
+// --- For dialogs that choose a name ----------------------------------------------------------------------------------
+
+namespace {
+
+// Numbers are given in order, and a closed editor leaves its list in the order of numbers.
+std::int64_t NewestNumber(const TwwDBLookupCombo& combo) {
+  TDataSet& list = *combo.LookupTable();
+  const TControlsDisabled quiet(list);
+  const TBookmark place = list.Bookmark();
+  list.Last();
+  const std::int64_t number = list.FieldByName(combo.LookupField()).AsInteger();
+  if (!place.empty()) list.GotoBookmark(place);
+  return number;
+}
+
+}  // namespace
+
+void ChooseNewName(void (*edit_list)(), TwwDBLookupCombo& combo) {
+  const std::int64_t newest = NewestNumber(combo);
+  edit_list();
+  if (const std::int64_t number = NewestNumber(combo); number > newest)
+    combo.DataSource()->DataSet()->FieldByName(combo.DataField()).SetAsInteger(number);
+  combo.SetFocus();
 }

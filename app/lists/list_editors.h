@@ -12,6 +12,7 @@ class TmeEngineTable;
 class TmeFocusImage;
 class TwwDBEdit;
 class TwwDBGrid;
+class TwwDBLookupCombo;
 class TwwDBSpinEdit;
 
 // The editors of the lists that all users share. A name can be deleted while nothing refers to it. Each opens with the
@@ -116,3 +117,6 @@ class TPointSystemForm : public TListEditorForm {
   bool CheckRow() override;
   void ShowEditing(bool editing) override;
 };
+
+// Opens the editor of the list that a combo chooses from, and comes back to the combo. A name that was added is chosen.
+void ChooseNewName(void (*edit_list)(), TwwDBLookupCombo& combo);

@@ -124,6 +124,18 @@ TEST_F(ListEditors, RefuseNamesThatAreMissingOrThere) {
   EXPECT_EQ(Names(Horses()), "Garnet,");
 }
 
+TEST_F(ListEditors, AnEmptyListHasTheFocusOnNew) {
+  InHorses([&](TDudidForm& form) {
+    Add(form, "Ruby");
+    ExpectMessage(txDelete, mbYes);
+    Click(*form.DelBtn);
+    EXPECT_TRUE(form.NewBtn->Focused());
+    Click(*form.NewBtn);
+    TypeKey(VK_ESCAPE);
+    EXPECT_TRUE(form.NewBtn->Focused());
+  });
+}
+
 TEST_F(ListEditors, KeepWhatIsUsed) {
   InHorses([&](TDudidForm& form) {
     Add(form, "Ruby");

@@ -339,6 +339,10 @@ TEST_F(Users, ArePromptedForAPasswordOnlyIfTheyWantOne) {
   Choose("Users", "Anna");
   ExpectPassword("SECRET");
   Choose("Users", "Anna");
+  AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
+  Choose("Utility", "Password");
+  EXPECT_TRUE(DataModule1->HasPassword()) << "nobody changes it who does not know it";
+  ExpectPassword("SECRET");
   AnswerModal([](TCustomForm& form) {
     Click(*dynamic_cast<TEnterNewPasswordForm&>(form).NoPassword);
     TypeKey(VK_RETURN);

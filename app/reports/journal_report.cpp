@@ -16,7 +16,8 @@ void PrintJournal() { TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::kJournal
 void TPrintJournalForm::PrintJournalEntry() {
   const TOwned<TPrintJournalForm> form(New<TPrintJournalForm>(nullptr));
   form->TextEdit->SetText(DataModule1->JournalTableMemo->AsString());
-  form->JournalReport->Print("Journal " + FormatDateTime("yyyy-mm-dd", DataModule1->JournalTableDate->AsDateTime()));
+  const TDateTime day = DataModule1->JournalTableDate->AsDateTime();
+  form->JournalReport->Print(RiderTitle("Journal " + FormatDateTime("yyyy-mm-dd", day)));
 }
 
 void TPrintJournalForm::PageHeaderBand1BeforePrint(TObject*, bool&) {

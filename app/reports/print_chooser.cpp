@@ -47,7 +47,8 @@ void PrintRange(const std::string& what, TmeEngineTable& table, TDateTime from, 
   int reports = 0;
   ForEachDay(table, from, to, [&] { ++reports; });
   if (!reports) return;
-  const std::string title = what + FormatDateTime(" yyyy-mm-dd", from) + " to" + FormatDateTime(" yyyy-mm-dd", to);
+  const std::string title =
+      RiderTitle(what + FormatDateTime(" yyyy-mm-dd", from) + " to" + FormatDateTime(" yyyy-mm-dd", to));
   TPrintRun::Run(title, reports, [&](TPrintRun&) { ForEachDay(table, from, to, print); });
 }
 

@@ -24,10 +24,15 @@ std::string VisitShowName() {
 }
 
 std::string VisitYear() { return FormatDateTime("yyyy", DataModule1->UserShowTableDate->AsDateTime()); }
-std::string VisitTitle(const std::string& what) { return VisitShowName() + " " + what + " " + VisitYear(); }
+std::string RiderTitle(const std::string& what) { return DataModule1->UserTableUser->AsString() + " " + what; }
+
+std::string VisitTitle(const std::string& what, const char* date) {
+  return RiderTitle(VisitShowName() + " " + what + " " +
+                    FormatDateTime(date, DataModule1->UserShowTableDate->AsDateTime()));
+}
 
 std::string PrintedPoints(double points) { return FormatFloat("0.##", points) + " Points"; }
-std::string PrintedMoney(double amount) { return Locale().CurrencyString + FloatToFixed(amount, 2, true); }
+std::string PrintedMoney(double amount) { return FormatMoney(amount); }
 
 TKeptPlace::~TKeptPlace() {
   // Another copy of the program may have deleted the row meanwhile.

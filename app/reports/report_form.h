@@ -20,7 +20,10 @@ class TReportForm : public TForm {
 
 std::string VisitShowName();  // of the current visit
 std::string VisitYear();
-std::string VisitTitle(const std::string& what);  // of a document: "Spring Fair Points 2025"
+
+// Of documents, which become the names of their files: no two riders, shows or days have the same.
+std::string RiderTitle(const std::string& what);                             // "Anna Journal 2025-06-14"
+std::string VisitTitle(const std::string& what, const char* date = "yyyy");  // "Anna Spring Fair Points 2025"
 
 std::string PrintedPoints(double points);  // "4.5 Points"
 std::string PrintedMoney(double amount);   // "$1,234.50"

@@ -18,7 +18,7 @@ PUBLISHED(TPrintShowsForm) {
 void TPrintShowsForm::PrintShowResults() {
   const TOwned<TPrintShowsForm> form(New<TPrintShowsForm>(nullptr));
   const TKeptPlace place(*DataModule1->ResultsTable);
-  form->ShowReport->Print(VisitTitle("Results"));
+  form->ShowReport->Print(VisitTitle("Results", "yyyy-mm-dd"));
 }
 
 void TPrintShowsForm::PageHeaderBand1BeforePrint(TObject*, bool&) {
@@ -32,6 +32,8 @@ void TPrintShowsForm::DetailBand1BeforePrint(TObject*, bool&) {
   const double points = book.ResultsTableClassPoints->AsFloat();
   PlaceLabel->SetCaption(PlaceText(book.ResultsTablePlace->AsInteger()));
   DudidLabel->SetCaption(horse.empty() ? "" : Format("Riding on %s", horse));
-  RidersInClassLabel->SetCaption(riders > 0 ? Format("%d Riders in the Class", riders) : "");
+  RidersInClassLabel->SetCaption(riders == 1  ? "1 Rider in the Class"
+                                 : riders > 1 ? Format("%d Riders in the Class", riders)
+                                              : "");
   PointsLabel->SetCaption(points > 0 ? PrintedPoints(points) : "");
 }

@@ -9,6 +9,7 @@
 #include "controls/graphic/label.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
+#include "platform/ui/refusal.h"
 
 PUBLISHED(TEditClassInShowForm) {
   COMPONENT(ClassEdit);
@@ -41,6 +42,7 @@ PUBLISHED(TEditClassInShowForm) {
   HANDLER(JudgeSpinEditChange);
   HANDLER(PlaceEditChange);
   HANDLER(ClassPointEditChange);
+  HANDLER(DataSource1DataChange);
 }
 
 bool TEditClassInShowForm::EditClassResult() {
@@ -55,7 +57,9 @@ void TEditClassInShowForm::FormCreate(TObject*) {
   JudgePlaceEdit->SetEnabled(several);
   JudgePointsEdit->SetEnabled(several);
   if (!several) JudgeLabel->SetFocusControl(JudgeEdit);
-  JudgeSpinEditChange(this);
+  // A digit that is typed then is the next judge's, and not a second one.
+  JudgeSpinEdit->AfterUpClick = JudgeSpinEdit->AfterDownClick = [this](TObject*) { JudgeSpinEdit->SelectAll(); };
+  place_ = DataModule1->VisitResultsTable->FieldByName("Place").AsInteger();
   CopyToJudge();
 }
 
@@ -76,21 +80,9 @@ void TEditClassInShowForm::OkBtnClick(TObject*) {
   }
 }
 
-// From a list one comes back to where its names are chosen.
-void TEditClassInShowForm::NewClassBtnClick(TObject*) {
-  TClassForm::EditClasses();
-  ClassEdit->SetFocus();
-}
-
-void TEditClassInShowForm::NewDudidBtnClick(TObject*) {
-  TDudidForm::EditHorses();
-  DudidEdit->SetFocus();
-}
-
-void TEditClassInShowForm::NewJudgeBtnClick(TObject*) {
-  TJudgeForm::EditJudges();
-  JudgeEdit->SetFocus();
-}
+void TEditClassInShowForm::NewClassBtnClick(TObject*) { ChooseNewName(TClassForm::EditClasses, *ClassEdit); }
+void TEditClassInShowForm::NewDudidBtnClick(TObject*) { ChooseNewName(TDudidForm::EditHorses, *DudidEdit); }
+void TEditClassInShowForm::NewJudgeBtnClick(TObject*) { ChooseNewName(TJudgeForm::EditJudges, *JudgeEdit); }
 
 void TEditClassInShowForm::NewPointBtnClick(TObject*) { TPointSystemForm::EditPointSystems(); }
 
@@ -105,8 +97,15 @@ void TEditClassInShowForm::CopyToJudge() {
   result.FieldByName("JudgePoints1").Assign(result.FieldByName("ClassPoints"));
 }
 
+// What the fields of a judge did not take would be forgotten with the next judge's first key.
+bool TEditClassInShowForm::ReturnToJudge() {
+  return ReturnToRefusal(*JudgeEdit) || ReturnToRefusal(*JudgePlaceEdit) || ReturnToRefusal(*JudgePointsEdit);
+}
+
 void TEditClassInShowForm::JudgeSpinEditChange(TObject*) {
-  const std::string slot = IntToStr(static_cast<int>(JudgeSpinEdit->Value()));
+  const std::string slot = IntToStr(static_cast<int>(JudgeSpinEdit->CheckValue(JudgeSpinEdit->Value())));
+  if (slot == JudgeNumLabel->Caption()) return;
+  if (ReturnToJudge()) return JudgeSpinEdit->SetValue(StrToInt(JudgeNumLabel->Caption()));
   JudgeNumLabel->SetCaption(slot);
   JudgeEdit->SetDataField("JudgeNum" + slot);
   JudgePlaceEdit->SetDataField("JudgePlace" + slot);
@@ -120,4 +119,20 @@ void TEditClassInShowForm::PlaceEditChange(TObject*) {
 
 void TEditClassInShowForm::ClassPointEditChange(TObject*) {
   if (HasOneJudge()) JudgePointsEdit->SetText(ClassPointEdit->Text());
+}
+
+// --- Points ----------------------------------------------------------------------------------------------------------
+
+double TEditClassInShowForm::SystemPoints(std::int64_t place) const {
+  const TVariant system = DataModule1->VisitResultsTable->FieldByName("PointSystemNum").Value();
+  if (system.IsNull() || !DataModule1->PointSystemsTable->FindKey({system})) return 0;
+  return DataModule1->PointsForPlace(static_cast<int>(place));
+}
+
+// Points that the point system has given follow the place; others are the rider's own.
+void TEditClassInShowForm::DataSource1DataChange(TObject*, TField* field) {
+  if (!field || field->FieldName() != "Place" || field->AsInteger() == place_) return;
+  const double before = SystemPoints(std::exchange(place_, field->AsInteger())), now = SystemPoints(place_);
+  TField& points = field->DataSet()->FieldByName("ClassPoints");
+  if (before != now && points.AsFloat() == before) points.SetValue(now > 0 ? TVariant(now) : TVariant());
 }

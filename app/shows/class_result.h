@@ -3,6 +3,7 @@
 #include "platform/ui/form.h"
 
 class TDataSource;
+class TField;
 class TfcLabel;
 class TmeFocusImage;
 class TwwDBEdit;
@@ -38,8 +39,13 @@ class TEditClassInShowForm : public TForm {
   void JudgeSpinEditChange(TObject*);
   void PlaceEditChange(TObject*);
   void ClassPointEditChange(TObject*);
+  void DataSource1DataChange(TObject*, TField* field);
 
  private:
   bool HasOneJudge() const;
   void CopyToJudge();  // the place and points of the class
+  bool ReturnToJudge();
+  double SystemPoints(std::int64_t place) const;  // under the result's point system; 0 where it has none
+
+  std::int64_t place_ = 0;  // of the class, as it was last
 };

@@ -117,13 +117,73 @@ TEST_F(ClassResult, NewNamesCanBeChosen) {
       Click(*list.ExitBtn);
     });
     Click(*form.NewClassBtn);
-    EXPECT_EQ(form.ClassEdit->Text(), "Barrels");
-    EXPECT_TRUE(form.ClassEdit->Focused());
-    TypeText("Key");
-    TypeKey(VK_TAB);
     EXPECT_EQ(form.ClassEdit->Text(), "Keyhole");
+    EXPECT_TRUE(form.ClassEdit->Focused());
+    Answer<TClassForm>([](TClassForm& list) { Click(*list.ExitBtn); });
+    Click(*form.NewClassBtn);
+    EXPECT_EQ(form.ClassEdit->Text(), "Keyhole") << "nothing was added";
     TypeKey(VK_ESCAPE);
   }));
+}
+
+// The next judge's first key would forget what this one's fields have refused.
+TEST_F(ClassResult, ARefusedValueHoldsTheNextJudgeBack) {
+  EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+    const auto next_judge = [&] { TypeKey('J', {ssAlt}), TypeKey(VK_UP); };
+    Type(*form.ClassEdit, "B");
+    Type(*form.DudidEdit, "S");
+    Type(*form.JudgeEdit, "Fxy");
+    next_judge();
+    EXPECT_TRUE(form.JudgeEdit->Focused());
+    Type(*form.JudgeEdit, "F");
+    Type(*form.JudgePlaceEdit, "12");
+    next_judge();
+    EXPECT_EQ(form.JudgeNumLabel->Caption() + form.JudgeEdit->Text(), "1Fay");
+    EXPECT_TRUE(form.JudgePlaceEdit->Focused());
+    EXPECT_EQ(ShownHint(), "The largest number here is 8.");
+    TypeText("2");
+    next_judge();
+    EXPECT_EQ(form.JudgeNumLabel->Caption() + form.JudgeEdit->Text(), "2");
+    TypeText("4");
+    EXPECT_EQ(form.JudgeNumLabel->Caption(), "4");
+    TypeKey(VK_RETURN);
+  }));
+  EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgeNum2"), "1 2  ");
+}
+
+TEST_F(ClassResult, TabLeadsPastTheNewButtons) {
+  EXPECT_TRUE(Edit(true, [](TEditClassInShowForm& form) {
+    TypeText("B\t");
+    EXPECT_TRUE(form.DudidEdit->Focused());
+    TypeText("S\t");
+    EXPECT_TRUE(form.PlaceEdit->Focused());
+    form.JudgeEdit->SetFocus();
+    TypeText("F\t\r");
+  }));
+  EXPECT_EQ(Result("ClassName;DudidName;JudgeNum1"), "Barrels Star 1 ");
+}
+
+TEST_F(ClassResult, PointsOfAPointSystemFollowThePlace) {
+  const auto place = [](const char* text) {
+    EXPECT_TRUE(Edit(true, [=](TEditClassInShowForm& form) {
+      Type(*form.ClassEdit, "B");
+      Type(*form.DudidEdit, "S");
+      Type(*form.NumRidersEdit, "9");
+      Type(*form.PlaceEdit, text);
+      Click(*form.OkBtn);
+    }));
+    return Result("ClassPoints;JudgePoints1");
+  };
+  DataModule1->NewVisit(Day(5, 1), 1);
+  DataModule1->VisitResultsTable->Insert();
+  EXPECT_EQ(place("2"), "  ") << "without a system";
+  ASSERT_TRUE(DataModule1->PointSystemsTable->Locate("PointSystem", {"First Place gets 6 Points"}));
+  DataModule1->VisitResultsTable->FieldByName("PointSystemNum").Assign(*DataModule1->PointSystemsTablePointSystemNum);
+  DataModule1->VisitResultsTable->FieldByName("ClassPoints").SetAsFloat(5);  // as the upgrade has computed them
+  EXPECT_EQ(place("1"), "6 6 ");
+  EXPECT_EQ(place("2"), "5 5 ");
+  DataModule1->VisitResultsTable->FieldByName("ClassPoints").SetAsFloat(7.5);
+  EXPECT_EQ(place("3"), "7.5 7.5 ") << "her own";
 }
 
 }  // namespace

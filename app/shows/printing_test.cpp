@@ -22,7 +22,7 @@ TEST_F(Printing, TheShowResultsPrintTheirVisit) {
   AnswerPrintRun(1);
   Click(*ShowResultsForm->PrintBtn);
   EXPECT_EQ(LastPage().at(2), "6/14/2004");
-  EXPECT_EQ(printers.jobs[0].Title, "Spring Fair Results 2004");
+  EXPECT_EQ(printers.jobs[0].Title, "Anna Spring Fair Results 2004-06-14");
 }
 
 TEST_F(Printing, EachSummaryPrintsItselfAndKeepsItsRow) {

@@ -3,6 +3,7 @@
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
 #include "app/lists/list_editors.h"
+#include "app/reports/report_form.h"
 #include "app/shows/class_result.h"
 #include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
@@ -10,8 +11,10 @@
 #include "controls/edit/lookup_combo.h"
 #include "controls/graphic/label.h"
 #include "controls/grid/data_grid.h"
+#include "platform/core/files.h"
 #include "platform/core/published.h"
 #include "platform/ui/action.h"
+#include "platform/ui/session_end.h"
 #include "platform/widgets/tabs.h"
 
 PUBLISHED(TEditShowForm) {
@@ -26,6 +29,7 @@ PUBLISHED(TEditShowForm) {
   COMPONENT(ResultGrid);
   COMPONENT(CostsGrid);
   COMPONENT(AddClassBtn);
+  COMPONENT(AddCostBtn);
   COMPONENT(OkBtn);
   COMPONENT(CancelBtn);
   COMPONENT(InsertClass);
@@ -96,24 +100,80 @@ void ShowRows(TDataSet& rows, TwwDBGrid& grid, TfcLabel& no_data) {
   no_data.SetVisible(rows.IsEmpty());
 }
 
+// The dialog that has just closed had disabled them.
+void GoTo(TWinControl& control, TAction& add) {
+  add.Update();
+  if (control.CanFocus()) control.SetFocus();
+}
+
+std::int64_t UserNum() { return DataModule1->UserTableUserNum->AsInteger(); }
+
 }  // namespace
 
 // --- Opening and closing ---------------------------------------------------------------------------------------------
 
 bool TEditShowForm::EditShow(bool is_change) {
-  std::string show = DataModule1->ShowTableShow->AsString();
+  TUnsavedVisit visit;
   if (is_change) {
+    visit.Show = VisitShowName();
     DataModule1->ChangeVisit();
   } else {
-    TDateTime date = 0;
-    int show_num = 0;
     DataModule1->RereadUser();
-    if (!TGetShowDateForm::PickShowDate(date) || !TGetShowNameForm::PickShowName(show, show_num)) return false;
-    DataModule1->NewVisit(date, show_num);
+    if (!TGetShowDateForm::PickShowDate(visit.Date) || !TGetShowNameForm::PickShowName(visit.Show, visit.ShowNum))
+      return false;
+    DataModule1->NewVisit(visit.Date, visit.ShowNum);
   }
+  return Edit(visit, !is_change);
+}
+
+// A visit that is no more, or is one of another show by now, is written anew.
+void TEditShowForm::ResumeShow() {
+  std::optional<TUnsavedVisit> visit = FindUnsavedVisit(UserNum());
+  if (!visit) return;
+  TmeEngineTable& visits = *DataModule1->UserShowTable;
+  const bool is_new = !visits.Locate("Date", {TVariant::OfDate(visit->Date)}) ||
+                      visits.FieldByName("ShowNum").AsInteger() != visit->ShowNum;
+  if (is_new) {
+    if (DataModule1->HasVisit(visit->Date)) Tell(txShowOnDate);
+    if (DataModule1->HasVisit(visit->Date) && !TGetShowDateForm::PickShowDate(visit->Date)) return;
+    DataModule1->NewVisit(visit->Date, visit->ShowNum);
+  } else {
+    DataModule1->ChangeVisit();
+  }
+  Edit(*visit, is_new);
+}
+
+bool TEditShowForm::Edit(TUnsavedVisit visit, bool is_new) {
+  const TVisitRows opened = WrittenRows();
+  if (!visit.File.empty()) RepeatChanges(visit, is_new);
   const TOwned<TEditShowForm> form(New<TEditShowForm>(nullptr));
-  form->ShowTitle->SetCaption(show);
-  return form->ShowModal() == mrOk;
+  form->visit_ = std::move(visit);
+  form->visit_.Before = opened;
+  form->ShowTitle->SetCaption(form->visit_.Show);
+  if (!form->visit_.File.empty()) Tell(txVisitUnsaved);
+  const bool ok = form->ShowModal() == mrOk;
+  if (DataModule1->EditingVisit()) form->PutAside();
+  return ok;
+}
+
+// What was just ticked is not in its row yet.
+TVisitRows TEditShowForm::Rows() {
+  if (OneJudgePerClassEdit->Modified())
+    DataModule1->VisitTable->FieldByName("OneJudgePerClass").SetAsBoolean(OneJudgePerClassEdit->Checked());
+  return WrittenRows();
+}
+
+// Only when nobody could be asked is it still being written after the window has closed.
+void TEditShowForm::PutAside() {
+  visit_.After = Rows();
+  if (visit_.After == visit_.Before) return;
+  visit_.Date = DataModule1->VisitTable->FieldByName("Date").AsDateTime();
+  visit_.ShowNum = static_cast<int>(DataModule1->VisitTable->FieldByName("ShowNum").AsInteger());
+  Quietly([this] { KeepUnsavedVisit(DataModule1->VisitTable->FieldByName("UserNum").AsInteger(), visit_); });
+}
+
+void TEditShowForm::ForgetUnsaved() {
+  if (!visit_.File.empty()) Quietly([this] { DeleteFile(std::exchange(visit_.File, {})); });
 }
 
 void TEditShowForm::FormCreate(TObject*) {
@@ -136,13 +196,19 @@ bool TEditShowForm::Save() {
     return false;
   }
   try {
-    ShowResultsForm->DataSetPost1Execute(this);
+    DataModule1->SaveVisit();
   } catch (const EBookGone& error) {
     Tell(error.what());
-    if (ShowResultsForm) return false;
-    DataModule1->CancelVisit();  // it has gone with its user
+    return false;  // all that was written is still here
   }
+  ForgetUnsaved();
+  if (ShowResultsForm) ShowResultsForm->NewBtn->SetFocus();
   return true;
+}
+
+void TEditShowForm::GiveUp() {
+  DataModule1->CancelVisit();
+  ForgetUnsaved();
 }
 
 void TEditShowForm::OkBtnClick(TObject*) {
@@ -150,36 +216,45 @@ void TEditShowForm::OkBtnClick(TObject*) {
 }
 
 void TEditShowForm::CancelBtnClick(TObject*) {
-  DataModule1->CancelVisit();
+  GiveUp();
   Close();
 }
 
 void TEditShowForm::FormCloseQuery(TObject*, bool& can_close) {
-  if (!DataModule1->EditingVisit()) return;
-  if (Ask(txSaveChanges))
-    can_close = Save();
-  else
-    DataModule1->CancelVisit();
+  if (!DataModule1->EditingVisit() || NobodyToAsk()) return;
+  const int answer = Rows() == visit_.Before ? static_cast<int>(mrNo) : AskToSave();
+  if (answer == mrNo) return GiveUp();
+  can_close = answer == mrYes && Save();
 }
 
 // --- Classes ---------------------------------------------------------------------------------------------------------
 
 void TEditShowForm::UpdateClassesPanel() { ShowRows(Results(), *ResultGrid, *NoClassDataLabel); }
 
+// A class that was complete when the program had to end is put aside with the others.
+void TEditShowForm::EndClass(bool accepted) {
+  const bool complete = !Results().FieldByName("ClassNum").IsNull() && !Results().FieldByName("DudidNum").IsNull();
+  accepted || (NobodyToAsk() && complete) ? PostClassExecute(this) : CancelClassExecute(this);
+}
+
+// One Enter too many opens the next class, and does not save the visit.
 void TEditShowForm::InsertClassExecute(TObject*) {
   Results().Insert();
-  TEditClassInShowForm::EditClassResult() ? PostClassExecute(this) : CancelClassExecute(this);
+  EndClass(TEditClassInShowForm::EditClassResult());
+  GoTo(*AddClassBtn, *InsertClass);
 }
 
 void TEditShowForm::EditClassExecute(TObject*) {
   Results().Edit();
-  TEditClassInShowForm::EditClassResult() ? PostClassExecute(this) : CancelClassExecute(this);
+  EndClass(TEditClassInShowForm::EditClassResult());
+  GoTo(*ResultGrid, *InsertClass);
 }
 
 void TEditShowForm::DeleteClassExecute(TObject*) {
-  if (!Ask(txDelete)) return;
+  if (!Ask(txDelete)) return GoTo(*ResultGrid, *InsertClass);  // who types on must not meet Delete again
   Results().Delete();
   UpdateClassesPanel();
+  GoTo(*AddClassBtn, *InsertClass);
 }
 
 void TEditShowForm::PostClassExecute(TObject*) {
@@ -229,17 +304,20 @@ void TEditShowForm::UpdateCostsPanel() { ShowRows(Costs(), *CostsGrid, *NoCostsD
 void TEditShowForm::InsertCostExecute(TObject*) {
   Costs().Insert();
   TEditCategoryInShowForm::EditShowCost() ? PostShowCostExecute(this) : CancelShowCostExecute(this);
+  GoTo(*AddCostBtn, *InsertCost);
 }
 
 void TEditShowForm::EditCostExecute(TObject*) {
   Costs().Edit();
   TEditCategoryInShowForm::EditShowCost() ? PostShowCostExecute(this) : CancelShowCostExecute(this);
+  GoTo(*CostsGrid, *InsertCost);
 }
 
 void TEditShowForm::DeleteCostExecute(TObject*) {
-  if (!Ask(txDelete)) return;
+  if (!Ask(txDelete)) return GoTo(*CostsGrid, *InsertCost);
   Costs().Delete();
   UpdateCostsPanel();
+  GoTo(*AddCostBtn, *InsertCost);
 }
 
 void TEditShowForm::PostShowCostExecute(TObject*) {

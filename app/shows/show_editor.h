@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/shows/unsaved_visit.h"
 #include "platform/core/datetime.h"
 #include "platform/ui/form.h"
 
@@ -26,15 +27,17 @@ class TEditShowForm : public TForm {
   using TForm::TForm;
 
   // A new visit, whose date and show are asked for first, or the current one. Everything is saved or forgotten when
-  // this returns; the answer is false also after Save. The show results must be open: theirs are the steps that end it.
+  // this returns; the answer is false also after Save. What is being written when the program has to end without a
+  // question waits for ResumeShow, which opens it again; it does nothing when none is waiting.
   static bool EditShow(bool is_change);
+  static void ResumeShow();
 
   TfcLabel *ShowTitle = nullptr, *DateLabel = nullptr, *NoClassDataLabel = nullptr, *NoCostsDataLabel = nullptr;
   TwwCheckBox* OneJudgePerClassEdit = nullptr;
   TwwDBLookupCombo *JudgeEdit = nullptr, *PointSystemEdit = nullptr;  // hidden
   TPageControl* PageControl1 = nullptr;
   TwwDBGrid *ResultGrid = nullptr, *CostsGrid = nullptr;
-  TmeFocusImage *AddClassBtn = nullptr, *OkBtn = nullptr, *CancelBtn = nullptr;
+  TmeFocusImage *AddClassBtn = nullptr, *AddCostBtn = nullptr, *OkBtn = nullptr, *CancelBtn = nullptr;
   TAction *InsertClass = nullptr, *EditClass = nullptr, *DeleteClass = nullptr, *PostClass = nullptr,
           *CancelClass = nullptr, *InsertCost = nullptr, *EditCost = nullptr, *DeleteCost = nullptr,
           *PostShowCost = nullptr, *CancelShowCost = nullptr, *NewJudgeAction = nullptr,
@@ -75,9 +78,17 @@ class TEditShowForm : public TForm {
   void NewPointSystemActionExecute(TObject*);
 
  private:
+  static bool Edit(TUnsavedVisit visit, bool is_new);
   bool Save();  // false: the user has been told why not
+  void GiveUp();
+  TVisitRows Rows();  // as they are now
+  void PutAside();
+  void ForgetUnsaved();
+  void EndClass(bool accepted);
   void UpdateClassesPanel();
   void UpdateCostsPanel();
+
+  TUnsavedVisit visit_;  // as it was when the window opened
 };
 
 class TGetShowDateForm : public TForm {

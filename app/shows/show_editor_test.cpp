@@ -184,9 +184,11 @@ TEST_F(ShowEditor, ShowsNamesThatChangeMeanwhile) {
 TEST_F(ShowEditor, StaysOpenWhenItCannotSave) {
   Pick("5/1/2004", 0);
   Answer<TEditShowForm>([](TEditShowForm& form) {
+    Click(*form.OneJudgePerClassEdit);
     ExpectMessage(txSaveChanges, mbYes);
     ExpectMessage(txNeedClass);
     EXPECT_FALSE(form.CloseQuery());
+    Click(*form.OneJudgePerClassEdit);
     AddClass(form, "B", "S");
     DataModule1->UserShowTable->BeforePost = [](TDataSet*) { DatabaseError("The disk is full"); };
     Click(*form.OkBtn);
@@ -256,7 +258,9 @@ TEST_F(ShowEditor, AsksForACost) {
     TypeText("12.345x");
     EXPECT_EQ(form.CostEdit->Text(), "12.34");
     TypeKey(VK_RETURN);
-    EXPECT_TRUE(form.CostEdit->Focused()) << "it is not what was typed";
+    EXPECT_TRUE(form.CostEdit->Focused());
+    EXPECT_EQ(form.CostEdit->Text(), "") << "12.34 is not what was typed";
+    TypeText("12.34");
     ExpectMessage(txFeesUnderClasses);
     TypeKey(VK_RETURN);
     Type(*form.CategoryEdit, "H");

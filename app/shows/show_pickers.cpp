@@ -86,7 +86,8 @@ void TGetShowNameForm::FormDestroy(TObject*) {
 }
 
 void TGetShowNameForm::OkBtnClick(TObject*) {
-  if (!DataModule1->ShowTableShow->AsString().empty()) SetModalResult(mrOk);
+  if (!DataModule1->ShowTableShow->AsString().empty()) return SetModalResult(mrOk);
+  NewBtn->SetFocus();  // the list is empty
 }
 
 void TGetShowNameForm::NewBtnClick(TObject*) {
@@ -117,6 +118,5 @@ void TEditCategoryInShowForm::OkBtnClick(TObject*) {
 }
 
 void TEditCategoryInShowForm::NewCategoryBtnClick(TObject*) {
-  TCostCategoriesForm::EditCostCategories();
-  CategoryEdit->SetFocus();
+  ChooseNewName(TCostCategoriesForm::EditCostCategories, *CategoryEdit);
 }

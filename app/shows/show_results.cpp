@@ -7,6 +7,7 @@
 #include "app/common/message_box.h"
 #include "app/common/places.h"
 #include "app/reports/print_chooser.h"
+#include "app/reports/report_form.h"
 #include "app/shows/show_editor.h"
 #include "app/shows/summaries.h"
 #include "controls/chrome/focus_image.h"
@@ -93,10 +94,11 @@ std::string NameOf(TmeEngineTable& list, const TField& number, const TField& nam
 
 void TShowResultsForm::OpenShowResults() {
   ShowResultsForm = New<TShowResultsForm>(&MainWindow->ChildOwner());
-  DataModule1->UserShowTable->First();
+  DataModule1->UserShowTable->Last();
   MainWindow->PlaceChildWindow(*ShowResultsForm);
   ShowResultsForm->Show();
   ShowResultsForm->SetFocus();
+  Post(ShowResultsForm, [] { ShowResultsForm->EditVisit(TEditShowForm::ResumeShow); });  // riders may be changing now
 }
 
 TShowResultsForm::~TShowResultsForm() {
@@ -139,8 +141,9 @@ void TShowResultsForm::UpdateCommands() {
   CalcPoints->SetEnabled(has_results);
   CalcMoney->SetEnabled(has_results);
   PrintShow->SetEnabled(has_results);
+  count_ = visits.RecordCount();
   PrevBtn->SetEnabled(browsing && visits.RecNo() > 1);
-  NextBtn->SetEnabled(browsing && visits.RecNo() < visits.RecordCount());
+  NextBtn->SetEnabled(browsing && visits.RecNo() < count_);
   if (focused && !ContainsFocus()) SetFocus();  // it was on a button that has gone grey
 }
 
@@ -152,7 +155,10 @@ void TShowResultsForm::DataSource1StateChange(TObject*) { UpdateCommands(); }
 
 void TShowResultsForm::PrevBtnClick(TObject* sender) {
   const auto* button = dynamic_cast<TComponent*>(sender);
-  DataModule1->UserShowTable->MoveBy(button && button->Tag() == 1 ? 1 : -1);
+  TmeEngineTable& visits = *DataModule1->UserShowTable;
+  // Another copy of the program may have added or deleted some: the buttons then go by what is there now.
+  const int count = count_;
+  if (visits.MoveBy(button && button->Tag() == 1 ? 1 : -1) == 0 || visits.RecordCount() != count) visits.Refresh();
 }
 
 void TShowResultsForm::ListStateChange(TObject* source) {
@@ -191,7 +197,9 @@ std::string TShowResultsForm::Story() const {
   if (const std::string horse = NameOf(*book.HorsesTable, *book.ResultsTableDudidNum, *book.HorsesTableDudid);
       !horse.empty())
     story += "\r\rI was Riding " + horse;
-  if (riders > 0) story += "\r\r" + Format("There were %d Riders in the Class", riders);
+  if (riders > 0)
+    story +=
+        "\r\r" + (riders == 1 ? "There was 1 Rider in the Class" : Format("There were %d Riders in the Class", riders));
   story += Judges();
   if (book.ResultsTablePrizeMoney->AsFloat() > 0)
     story += "\r\rI won " + MoneyText(book.ResultsTablePrizeMoney->AsFloat()) + " in Prize Money";
@@ -217,18 +225,26 @@ std::string TShowResultsForm::Judges() const {
 
 // --- Commands --------------------------------------------------------------------------------------------------------
 
-void TShowResultsForm::EditVisit(bool is_change) {
+void TShowResultsForm::EditVisit(void (*edit)()) {
   try {
-    TEditShowForm::EditShow(is_change);
+    edit();
   } catch (const EBookGone& error) {
     Tell(error.what());
   }
   DataSetCancel1Execute(this);
 }
 
-void TShowResultsForm::DataSetInsert1Execute(TObject*) { EditVisit(false); }
-void TShowResultsForm::DataSetEdit1Execute(TObject*) { EditVisit(true); }
-void TShowResultsForm::ResultsGridDblClick(TObject*) { EditVisit(!DataModule1->ResultsTable->IsEmpty()); }
+void TShowResultsForm::DataSetInsert1Execute(TObject*) {
+  EditVisit([] { TEditShowForm::EditShow(false); });
+}
+
+void TShowResultsForm::DataSetEdit1Execute(TObject*) {
+  EditVisit([] { TEditShowForm::EditShow(true); });
+}
+
+void TShowResultsForm::ResultsGridDblClick(TObject*) {
+  DataModule1->ResultsTable->IsEmpty() ? DataSetInsert1Execute(this) : DataSetEdit1Execute(this);
+}
 
 void TShowResultsForm::DataSetPost1Execute(TObject*) {
   DataModule1->SaveVisit();
@@ -237,11 +253,18 @@ void TShowResultsForm::DataSetPost1Execute(TObject*) {
 
 void TShowResultsForm::DataSetCancel1Execute(TObject*) { DataModule1->CancelVisit(); }
 
+// There a blank or an Enter too many does nothing.
+void TShowResultsForm::FocusClasses() {
+  (ResultsGrid->CanFocus() ? static_cast<TWinControl*>(ResultsGrid) : NewBtn)->SetFocus();
+}
+
 void TShowResultsForm::DataSetDelete1Execute(TObject*) {
-  if (!Ask(txDeleteShow)) return;
+  if (!Ask(LoadStr(txDeleteShow) + "\n" + VisitShowName() + ", " + DataModule1->UserShowTableDate->AsString()))
+    return FocusClasses();
   try {
     const TBusyCursor busy;
     DataModule1->DeleteCurrentVisit();
+    FocusClasses();
   } catch (const EBookGone& error) {
     Tell(error.what());
   } catch (const std::exception& error) {

@@ -22,7 +22,7 @@ class TShowResultsForm : public TForm {
   using TForm::TForm;
   ~TShowResultsForm() override;
 
-  static void OpenShowResults();  // on the earliest visit
+  static void OpenShowResults();  // on the latest visit
 
   TfcImageForm* fcImageForm1 = nullptr;
   TfcLabel *ShowTitleLabel = nullptr, *ShowResultsLabel = nullptr, *GridLabel = nullptr, *NoDataLabel = nullptr,
@@ -62,11 +62,14 @@ class TShowResultsForm : public TForm {
   void DataSetCancel1Execute(TObject*);
 
  private:
-  void EditVisit(bool is_change);
+  void EditVisit(void (*edit)());
+  void FocusClasses();
   void ShowVisit();
   void UpdateCommands();
   std::string Story() const;   // of the current result
   std::string Judges() const;  // their part of it
+
+  int count_ = 0;  // of the visits, when the buttons were set
 };
 
 extern TShowResultsForm* ShowResultsForm;  // null while the window is not open

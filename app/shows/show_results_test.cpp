@@ -7,6 +7,7 @@
 #include "controls/grid/data_grid.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
+#include "platform/core/resources.h"
 #include "platform/widgets/panels.h"
 
 namespace {
@@ -23,6 +24,9 @@ struct ShowResults : TShowsTest {
     return names;
   }
   static std::string Shown() { return ShowResultsForm->ShowTitleLabel->Caption() + " " + DateShown(); }
+  static std::string Question() {
+    return LoadStr(txDeleteShow) + "\n" + ShowResultsForm->ShowTitleLabel->Caption() + ", " + DateShown();
+  }
   static std::string DateShown() { return ShowResultsForm->DateSelector->Text(); }
 };
 
@@ -73,10 +77,10 @@ TEST_F(ShowResults, TellsTheStoryOfAClass) {
        true,
        "I came in 1st Place\r\rI got 6 Points\r\rI was Riding Star\r\rThere were 12 Riders in the Class\r\r"
        "The Judge for this Class was\rFay\r\rI won $25 in Prize Money\r\rThe Class Fee was $10"},
-      {{{"Place", 0}, {"NumRiders", 3}, {"ClassPoints", 1}, {"PrizeMoney", 1234.5}, {"ClassFee", 0.5}},
+      {{{"Place", 0}, {"NumRiders", 1}, {"ClassPoints", 1}, {"PrizeMoney", 1234.5}, {"ClassFee", 0.5}},
        true,
        false,
-       "I did not Place\r\rI got 1 Point\r\rThere were 3 Riders in the Class\r\rI won $1,234.5 in Prize Money\r\r"
+       "I did not Place\r\rI got 1 Point\r\rThere was 1 Rider in the Class\r\rI won $1,234.5 in Prize Money\r\r"
        "The Class Fee was $.5"},
       {{{"Place", 2}, {"NumRiders", 0}, {"JudgeNum1", 3}, {"JudgeNum3", 2}},
        false,
@@ -92,6 +96,7 @@ TEST_F(ShowResults, TellsTheStoryOfAClass) {
   int day = 0;
   for (const auto& one : cases) Write(Day(5, ++day), 1, {one.row}, {}, one.one_judge);
   OpenShows();
+  DataModule1->UserShowTable->First();
   for (const auto& one : cases) {
     EXPECT_EQ(ShowResultsForm->ResultsLabel->Caption(), one.story);
     EXPECT_EQ(ShowResultsForm->RibbonImage->Visible(), one.ribbon) << one.story;
@@ -106,6 +111,9 @@ TEST_F(ShowResults, GoesFromVisitToVisit) {
   OpenShows();
   const TShowResultsForm& form = *ShowResultsForm;
   const std::string others = "NewBtn EditBtn DelBtn PrintBtn PointBtn FeesBtn MoneyBtn CostsBtn ExitBtn ";
+  EXPECT_EQ(Shown(), "Autumn Cup 9/3/2004") << "the newest one";
+  EXPECT_EQ(Buttons(), "PrevBtn " + others);
+  for (int i = 0; i < 2; ++i) Click(*form.PrevBtn);
   EXPECT_EQ(Shown(), "Autumn Cup 5/1/2004");
   EXPECT_EQ(Buttons(), "NextBtn " + others);
   Click(*form.NextBtn);
@@ -140,9 +148,9 @@ TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
   classes.push_back(classes[0]);
   Write(Day(5, 2), 1, classes);
   OpenShows();
-  EXPECT_FALSE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
-  Click(*ShowResultsForm->NextBtn);
   EXPECT_TRUE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
+  Click(*ShowResultsForm->PrevBtn);
+  EXPECT_FALSE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
 }
 
 TEST_F(ShowResults, DeletesAVisitWithAllThatBelongsToIt) {
@@ -153,21 +161,20 @@ TEST_F(ShowResults, DeletesAVisitWithAllThatBelongsToIt) {
          {{"ClassNum", 2}, {"DudidNum", 2}, {"JudgeNum1", 1}}},
         {{{"CostNum", 2}, {"Cost", 50}}, {{"CostNum", 2}, {"Cost", 50}}}, false);
   OpenShows();
-  Click(*ShowResultsForm->NextBtn);
-  ExpectMessage(txDeleteShow, mbNo);
+  ExpectMessage(LoadStr(txDeleteShow) + "\nSpring Fair, 6/1/2004", mbNo);
   Click(*ShowResultsForm->DelBtn);
   EXPECT_EQ(Shown(), "Spring Fair 6/1/2004");
 
   // When it fails, all is as before.
   DataModule1->UserShowTable->BeforeDelete = [](TDataSet*) { DatabaseError("The disk is full"); };
-  ExpectMessage(txDeleteShow, mbYes);
+  ExpectMessage(Question(), mbYes);
   ExpectMessage("Delete Failed\nThe disk is full");
   Click(*ShowResultsForm->DelBtn);
   DataModule1->UserShowTable->BeforeDelete = {};
   EXPECT_EQ(Shown(), "Spring Fair 6/1/2004");
   EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName"), "Barrels, Poles");
 
-  ExpectMessage(txDeleteShow, mbYes);
+  ExpectMessage(Question(), mbYes);
   Click(*ShowResultsForm->DelBtn);
   EXPECT_EQ(Shown(), "Autumn Cup 5/1/2004");
   EXPECT_EQ(Buttons(), "NewBtn EditBtn DelBtn PrintBtn PointBtn FeesBtn MoneyBtn CostsBtn ExitBtn ");
@@ -175,7 +182,7 @@ TEST_F(ShowResults, DeletesAVisitWithAllThatBelongsToIt) {
   DataModule1->UserCostsTable->CancelRange();
   EXPECT_EQ(DataModule1->UserCostsTable->RecordCount(), 0);
 
-  ExpectMessage(txDeleteShow, mbYes);
+  ExpectMessage(Question(), mbYes);
   Click(*ShowResultsForm->DelBtn);
   EXPECT_TRUE(ShowResultsForm->NoDataLabel->Visible());
   EXPECT_EQ(Buttons(), "NewBtn FeesBtn CostsBtn ExitBtn ");

@@ -12,6 +12,7 @@
 #include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/label.h"
+#include "platform/ui/session_end.h"
 
 // Anna at her show results, with horses, classes, judges, shows and cost categories to choose from.
 struct TShowsTest : TProgramTest {
@@ -88,8 +89,10 @@ struct TShowsTest : TProgramTest {
   template <class T>
   static void Answer(std::function<void(T&)> work) {
     AnswerModal([work](TCustomForm& form) {
-      if (auto* expected = dynamic_cast<T*>(&form)) return work(*expected);
-      ADD_FAILURE() << form.ClassName() << " has opened";
+      auto* expected = dynamic_cast<T*>(&form);
+      if (expected) work(*expected);
+      if (expected && (form.ModalResult() != mrNone || NobodyToAsk())) return;
+      ADD_FAILURE() << form.ClassName() << (expected ? " is still open" : " has opened");
       form.SetModalResult(mrCancel);
     });
   }

@@ -1,6 +1,7 @@
 #include "app/shows/summaries.h"
 
 #include "app/common/data_module.h"
+#include "app/reports/report_form.h"
 #include "app/reports/summary_reports.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/image_form.h"
@@ -48,7 +49,12 @@ void OpenSummary() {
 
 }  // namespace
 
-std::string MoneyText(double amount) { return Locale().CurrencyString + FormatFloat("###,###.##", amount); }
+std::string MoneyText(double amount) {
+  std::string text;
+  for (const char c : Locale().MoneyFormat)  // where the country puts the sign
+    text += c == '$' ? Locale().CurrencyString : c == '1' ? FormatFloat("###,###.##", amount) : std::string(1, c);
+  return text;
+}
 
 void TCalcPointsForm::ShowPointsSummary() { OpenSummary<TCalcPointsForm>(); }
 void TCalcMoneyForm::ShowMoneySummary() { OpenSummary<TCalcMoneyForm>(); }
@@ -132,6 +138,7 @@ void TSummaryForm::FitColumns() {
 void TSummaryForm::FormDestroy(TObject*) { (DataModule1->*Summary().Close)(); }
 
 void TSummaryForm::GridUpdateFooter(TObject*) {
+  Grid->GetColumn(DateColumn).SetFooterValue(VisitYear());
   Grid->GetColumn(NameColumn).SetFooterValue(Summary().TotalLabel);
   Grid->GetColumn(ValueColumn).SetFooterValue(Summary().Total(*DataModule1));
 }

@@ -155,14 +155,15 @@ TEST_F(Typing, ALetterThatTheBookCannotHoldIsRefusedWithAWord) {
     TypeText("Stanis");
     Compose(u"\u0142");
     TypeText("aw\r");
-    EXPECT_EQ(form.NameEdit->Text(), "Stanis");
+    EXPECT_EQ(form.NameEdit->Text(), "Stanisaw") << "only the letter itself";
     EXPECT_TRUE(form.NameEdit->Focused());
     EXPECT_THAT(ShownHint(), HasSubstr("Western European"));
     SetClipboardWideText(u"K\u0159i\u017E\u00EDk");
     TypeKey('V', {ssCtrl});
     EXPECT_THAT(ShownHint(), HasSubstr("Western European"));
-    TypeKey(VK_END);
-    TypeText("law\r");
+    form.NameEdit->SelectAll();
+    TypeKey(VK_DELETE);
+    TypeText("Stanislaw\r");
   });
   EXPECT_EQ(Horses(), "Fox 3, Stanislaw 0, Star 0");
 }
@@ -210,9 +211,9 @@ TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
                {"NumRidersEdit", "120", "No more than 2 characters"},
                {"ClassPointEdit", "0.2", "The smallest number here is 0.5."},
                {"ClassFeeEdit", ".", "Only a number fits here."},
-               {"ClassFeeEdit", "1 250", "Only a number fits here."},
+               {"ClassFeeEdit", "12 50", "more than one way"},
                {"ClassFeeEdit", "99999999999999999999", "No more than 12 characters"},
-               {"PrizeMoneyEdit", "1,250", "more than one way"},
+               {"PrizeMoneyEdit", "1,2,3", "more than one way"},
                {"DudidEdit", "Stxr", "list"}};
   for (const auto& one : cases)
     for (const bool clicked : {false, true})
@@ -273,7 +274,7 @@ TEST_F(Typing, WhatAnotherCopyHasTakenAwayIsSaidInPlainWords) {
   ExpectMessage(LoadStr(65135));
   Click(*ShowResultsForm->EditBtn);
   visits.Delete();
-  ExpectMessage(txDeleteShow, mbYes);
+  ExpectMessage(LoadStr(txDeleteShow) + "\nSpring Fair, 6/1/2004", mbYes);
   ExpectMessage(LoadStr(65135));
   Click(*ShowResultsForm->DelBtn);
   EXPECT_EQ(Rows(*DataModule1->UserShowTable, "Date"), "7/1/2004");
@@ -290,6 +291,8 @@ TEST_F(Typing, WhatAnotherCopyHasTakenAwayIsSaidInPlainWords) {
     Other("Users").Delete();
     ExpectMessage(txUserGone);
     Click(*form.OkBtn);
+    EXPECT_TRUE(IsOpen(form)) << "she can still read what she has written";
+    Click(*form.CancelBtn);
   });
   EXPECT_FALSE(ShowResultsForm);
   EXPECT_EQ(MainForm->CurrentUser, "");

@@ -1,10 +1,12 @@
 #include <gmock/gmock.h>
 
 #include "app/app_testing.h"
+#include "app/common/data_module.h"
 #include "app/common/settings.h"
 #include "app/welcome/setup_wizard.h"
 #include "controls/edit/combo_box.h"
 #include "controls/richedit/db_rich_edit.h"
+#include "platform/core/files.h"
 #include "platform/ui/session_end.h"
 #include "platform/widgets/buttons.h"
 
@@ -80,6 +82,23 @@ TEST_F(Welcome, AWizardThatNobodyHasSeenIsStillToCome) {
   InWizard([&](TSetupWizardForm&) { greeted_again = true, TypeKey(VK_ESCAPE); });
   Start();
   EXPECT_TRUE(greeted_again);
+}
+
+// It has come from another computer.
+TEST_F(Welcome, ABookWithRidersNeedsNoWizard) {
+  greeted = false;
+  Start();
+  DataModule1->UserTable->Insert();
+  DataModule1->UserTable->SetFieldValues("User;WantPassword", {"Anna", false});
+  DataModule1->UserTable->Post();
+  Finish();
+  DeleteFile(folder + "Data/Paddora.INI");
+  greeted = true;
+  ExpectTip(true);
+  Start();
+  EXPECT_EQ(MainForm->CurrentUser, "Anna");
+  ExpectTip(true);
+  Restart();
 }
 
 TEST_F(Welcome, CancelStoresNoOptionButIsRemembered) {

@@ -1,0 +1,147 @@
+// What a component writes about itself reads back the same, whatever its class and whichever setting has changed.
+#include "platform/core/description.h"
+
+#include <gtest/gtest.h>
+
+#include "controls/chrome/menu_bar.h"
+#include "platform/core/published.h"
+#include "platform/core/resources.h"
+#include "platform/core/strings.h"
+#include "platform/graphics/bitmap.h"
+
+namespace {
+
+// Two components are compared by this. Nothing for what refers to another one.
+std::optional<std::string> Said(const TValue& value) {
+  if (value.Kind == TValue::Integer) return std::to_string(value.AsInteger);
+  if (value.Kind == TValue::Float) return std::to_string(value.AsFloat);
+  if (value.Kind == TValue::Text) return value.AsText;
+  if (value.Kind == TValue::WideText)
+    return std::string(reinterpret_cast<const char*>(value.AsWideText.data()), value.AsWideText.size() * 2);
+  if (auto* lines = dynamic_cast<const TStrings*>(value.AsObject)) return lines->Text();
+  auto* settings = dynamic_cast<const TPersistent*>(value.AsObject);
+  return settings ? settings->Described() : std::nullopt;
+}
+
+// Other values that the setting may have, that of its table among them.
+std::vector<TValue> Others(const TProperty& property, const TValue& now) {
+  const TOrdinalNames& names = property.Type->Ordinal;
+  std::vector<TValue> others;
+  if (property.Default.Kind != TValue::None) others.push_back(property.Default);
+  switch (property.Type->Kind) {
+    case pkInteger:
+    case pkEnumeration:
+      if (names.Members.empty()) others.emplace_back(names.Format ? 66 : now.AsInteger + 1);  // a colour, or "B"
+      for (int i = 0; !names.Members.empty() && i <= std::ranges::count(names.Members, ','); ++i)
+        others.emplace_back(i);
+      break;
+    case pkSet: others.emplace_back(now.AsInteger ^ 1), others.emplace_back(0); break;
+    case pkFloat: others.emplace_back(now.AsFloat + 1); break;
+    case pkString: others.emplace_back("a\"b\\ 1"), others.emplace_back(""); break;
+    case pkWideString: others.emplace_back(u"a\u0144 1"), others.emplace_back(u""); break;
+    default: break;
+  }
+  std::erase(others, now);
+  return others;
+}
+
+struct TSetting {
+  std::string Path;
+  std::vector<TValue> Others;  // none: a picture or a list of lines
+};
+
+void AddSettings(const TObject& object, const std::string& prefix, std::vector<TSetting>& all) {
+  for (const TProperty* property : object.ClassType().Properties()) {
+    if (!property->Stored || property->Type->Kind == pkEvent) continue;
+    const std::string path = prefix + std::string(property->Name);
+    const TValue value = property->Get(object);
+    if (property->Writable())
+      all.push_back({path, Others(*property, value)});
+    else if (Said(value))
+      all.push_back({path, {}});
+    else if (value.AsObject)
+      AddSettings(*value.AsObject, path + ".", all);
+  }
+}
+
+// Null for a class that cannot be a part of a form.
+TComponent* AddPart(const TClass& type, TForm& form) {
+  bool component = false, window = false;
+  for (const TClass* above = &type; above; above = above->Parent()) {
+    component |= above == &TComponent::Class();
+    window |= above == &TCustomForm::Class();
+  }
+  if (!component || window || FindResource("FORM", type.Name())) return nullptr;
+  auto* part = dynamic_cast<TComponent*>(type.Create(&form));
+  if (!part) return nullptr;
+  part->SetName("Part");
+  try {
+    part->SetParentComponent(&form);
+  } catch (const Exception&) {  // an entry of a menu bar
+    auto* bar = new TCoolWindowMain(&form);
+    bar->SetName("Bar"), bar->SetParent(&form), part->SetParentComponent(bar);
+  }
+  return part;
+}
+
+void ChangeObject(TObject* object) {
+  static const std::string picture = *[] {
+    TBitmap stripes(4, 2, pf24bit);
+    stripes.SetPixel(1, 1, clRed), stripes.SetTransparentColor(clWhite);
+    return stripes.Described();
+  }();
+  if (auto* lines = dynamic_cast<TStrings*>(object))
+    lines->Add("one=\"1\"");
+  else if (auto* settings = dynamic_cast<TPersistent*>(object))
+    settings->AssignDescribed(picture);
+}
+
+// What the settings of the part that was read follow by themselves.
+bool Follows(const TComponent& part, const std::string& path) {
+  for (const char* place : {"Left", "Top", "Width", "Height"})
+    if (path == place && (part.Owner()->FindComponent("Bar") || part.InheritsFrom("TfcCustomLabel") ||
+                          GetProperty(part, "AutoSize").AsInteger))
+      return true;
+  // The text of these is that of a value.
+  return path == "Caption" && (part.InheritsFrom("TwwDBSpinEdit") || part.InheritsFrom("TfcCustomColorCombo"));
+}
+
+// One setting changed: what the copy says of it.
+void ExpectReadBack(const TClass& type, const TSetting& setting, const TValue* value) {
+  TOwned<TForm> form(new TForm(nullptr)), copy(new TForm(nullptr));
+  TComponent* part = AddPart(type, *form);
+  try {
+    value ? void(SetProperty(*part, setting.Path, *value)) : ChangeObject(GetProperty(*part, setting.Path).AsObject);
+  } catch (const Exception&) {
+    return;  // the class refuses it
+  }
+  if (!part->Stores(setting.Path.substr(0, setting.Path.find('.'))) || Follows(*part, setting.Path)) return;
+  const auto said = Said(GetProperty(*part, setting.Path));
+  const std::string text = WriteDescription(*form);
+  form.reset();  // some names are there only once
+  ASSERT_NO_THROW(ReadDescription(*copy, text)) << type.Name() << "." << setting.Path << "\n" << text;
+  EXPECT_EQ(Said(GetProperty(*copy->FindComponent("Part"), setting.Path)), said)
+      << type.Name() << "." << setting.Path << "\n"
+      << text;
+}
+
+TEST(Descriptions, EveryClassReadsBackEverySetting) {
+  int classes = 0;
+  for (const TClass* type : RegisteredClasses()) {
+    std::vector<TSetting> settings;
+    {
+      TOwned<TForm> form(new TForm(nullptr));
+      const TComponent* part = AddPart(*type, *form);
+      if (!part) continue;
+      AddSettings(*part, "", settings);
+    }
+    ++classes;
+    for (const TSetting& setting : settings) {
+      for (const TValue& value : setting.Others) ExpectReadBack(*type, setting, &value);
+      if (setting.Others.empty()) ExpectReadBack(*type, setting, nullptr);
+    }
+  }
+  EXPECT_GT(classes, 150);
+}
+
+}  // namespace

@@ -1,0 +1,246 @@
+// Slips of the hand: typing goes on after a window has closed, one Enter too many, Escape for "go on".
+#include "app/lists/list_editors.h"
+#include "app/shows/class_result.h"
+#include "app/shows/show_editor.h"
+#include "app/shows/shows_testing.h"
+#include "app/shows/unsaved_visit.h"
+#include "controls/edit/check_box.h"
+#include "controls/edit/lookup_combo.h"
+#include "controls/edit/spin_edit.h"
+#include "controls/grid/data_grid.h"
+#include "platform/core/resources.h"
+#include "platform/ui/session_end.h"
+#include "platform/widgets/tabs.h"
+
+namespace {
+
+constexpr const char* Sentence = "Daddy took a nice picture of my pony, yes!\rThen Ella and I went to the class. \r";
+
+struct Slips : TShowsTest {
+  void SetUp() override {
+    TShowsTest::SetUp();
+    Write(Day(5, 1), 1, {Result(1), Result(2), Result(3)}, {{{"CostNum", 2}, {"Cost", 10}}});
+    Write(Day(6, 1), 2, {Result(2)});
+    OpenShows();
+  }
+  void TearDown() override { ResumeAsking(); }
+
+  static TValues Result(int class_num) { return {{"ClassNum", class_num}, {"DudidNum", 1}, {"NumRiders", 9}}; }
+  static void InVisit(std::function<void(TEditShowForm&)> work) {
+    Answer(std::move(work));
+    Click(*ShowResultsForm->EditBtn);
+  }
+  static std::string Classes() { return Rows(*DataModule1->VisitResultsTable, "ClassName;DudidName;Place"); }
+
+  // All that is stored, of everybody.
+  static std::string Book() {
+    std::string book;
+    for (const char* name : {"Users", "UserShows", "Results", "UserCosts", "Horses", "Classes", "Judges", "Shows"}) {
+      const TOwned<TEngineTable> table(new TEngineTable(nullptr));
+      table->SetDatabaseName("DudidData");
+      table->SetTableName(name);
+      table->Open();
+      for (; !table->Eof(); table->Next())
+        for (const TField* field : table->Fields()) book += field->AsString() + "|";
+    }
+    return book;
+  }
+
+  void EndSession() {
+    EndWithoutAsking();
+    Settle();
+    program.reset();
+    ResumeAsking();
+    Start();
+    Choose("Users", "Anna");
+  }
+};
+
+// Reading, just deleted, just saved, a list just closed; the mouse rests on the tool bar.
+TEST_F(Slips, WhoTypesOnChangesNoVisit) {
+  const std::string before = Book();
+  const auto type_on = [] { TypeText(Sentence), Settle(); };
+  type_on();
+  ShowResultsForm->ResultsGrid->SetFocus();
+  type_on();
+  ExpectMessage(LoadStr(txDeleteShow) + "\nSpring Fair, 6/1/2004", mbNo);
+  Click(*ShowResultsForm->DelBtn);
+  ShowResultsForm->DateSelector->SetFocus();
+  TypeKey(VK_DOWN, {ssAlt});
+  TypeKey(VK_ESCAPE);
+  type_on();
+  Answer<TDudidForm>([&](TDudidForm&) {
+    type_on();
+    TypeKey(VK_ESCAPE);
+  });
+  Choose("Utility", "Horses");
+  MoveMouse(*MainForm->UserBtn);
+  type_on();
+
+  // After Save the focus stands on New: a blank asks for the date of a new visit, and what follows goes there.
+  InVisit([](TEditShowForm& form) { Click(*form.OkBtn); });
+  Answer<TGetShowDateForm>([](TGetShowDateForm&) {
+    TypeText("took a picture of my pony, yes!\r");
+    TypeKey(VK_ESCAPE);
+  });
+  TypeText("Daddy ");
+  EXPECT_EQ(Book(), before);
+
+  ExpectMessage(LoadStr(txDeleteShow) + "\nSpring Fair, 6/1/2004", mbYes);
+  Click(*ShowResultsForm->DelBtn);
+  const std::string rest = Book();
+  type_on();
+  EXPECT_EQ(Book(), rest);
+}
+
+TEST_F(Slips, WhoTypesOnInAVisitLosesNothing) {
+  DataModule1->UserShowTable->First();
+  const std::string before = Book();
+  InVisit([](TEditShowForm& form) {
+    const auto in_class = [](std::function<void(TEditClassInShowForm&)> work) { Answer(std::move(work)); };
+    TypeText("Egg and Spoon, Barrels");
+    in_class([](TEditClassInShowForm& dialog) { Click(*dialog.OkBtn); });
+    TypeKey('C', {ssAlt});
+    EXPECT_TRUE(form.ResultGrid->Focused());
+    TypeText("Egg and Spoon, Barrels");
+    TypeKey(VK_DOWN);
+    EXPECT_EQ(DataModule1->VisitResultsTable->FieldByName("ClassName").AsString(), "Poles");
+
+    // One Enter too many opens the next class. When one was held back, the next Alt+A does not throw it away.
+    in_class([](TEditClassInShowForm& dialog) {
+      Type(*dialog.ClassEdit, "T");
+      Type(*dialog.DudidEdit, "S");
+      Type(*dialog.PlaceEdit, "12");
+      TypeKey(VK_RETURN);
+      EXPECT_TRUE(dialog.PlaceEdit->Focused());
+      TypeKey('A', {ssAlt});
+      EXPECT_EQ(dialog.ModalResult(), mrNone);
+      TypeText("1\r");
+    });
+    TypeKey('A', {ssAlt});
+    EXPECT_TRUE(form.AddClassBtn->Focused());
+    in_class([](TEditClassInShowForm&) { TypeKey(VK_ESCAPE); });
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(form.ModalResult(), mrNone);
+    EXPECT_EQ(Classes(), "Barrels Fox 1, Poles Fox 1, Trail Fox 1, Trail Star 1");
+
+    while (!DataModule1->VisitResultsTable->IsEmpty()) {
+      ExpectMessage(txDelete, mbYes);
+      TypeKey('D', {ssAlt});
+      EXPECT_TRUE(form.AddClassBtn->Focused());
+    }
+    Click(*form.CancelBtn);
+  });
+  EXPECT_EQ(Book(), before);
+}
+
+TEST_F(Slips, EscapeOnTheQuestionGoesOnAndWithoutAChangeThereIsNone) {
+  const std::string before = Book();
+  InVisit([](TEditShowForm&) { TypeKey(VK_ESCAPE); });
+  InVisit([](TEditShowForm& form) { PressCloseBox(form); });
+  InVisit([](TEditShowForm& form) {
+    Click(*form.OneJudgePerClassEdit, 20, 12);  // its words
+    AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
+    EXPECT_FALSE(form.CloseQuery());
+    EXPECT_TRUE(DataModule1->EditingVisit());
+    EXPECT_FALSE(form.OneJudgePerClassEdit->Checked());
+    form.ResultGrid->SetFocus();
+    ExpectMessage(txSaveChanges, mbNo);
+    TypeKey(VK_ESCAPE);
+  });
+  EXPECT_EQ(Book(), before);
+}
+
+// --- When the program has to end in the middle of a visit ------------------------------------------------------------
+
+TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
+  DataModule1->UserShowTable->First();
+  const std::string before = Book();
+  InVisit([](TEditShowForm& form) {
+    ExpectMessage(txDelete, mbYes);
+    TypeKey('D', {ssAlt});
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      Type(*dialog.PlaceEdit, "2");
+      Type(*dialog.PrizeMoneyEdit, "12.5");
+      Click(*dialog.OkBtn);
+    });
+    Click(Find(form, "EditClassBtn"));
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      Type(*dialog.ClassEdit, "B");
+      Type(*dialog.DudidEdit, "S");
+      EndWithoutAsking();
+    });
+    TypeKey('A', {ssAlt});
+  });
+  EndSession();
+  EXPECT_EQ(Book(), before) << "nothing is stored that was not saved";
+
+  const auto come_back = [](std::function<void(TEditShowForm&)> work) {
+    ExpectMessage(txVisitUnsaved);
+    Answer<TEditShowForm>([work](TEditShowForm& form) {
+      EXPECT_EQ(form.ShowTitle->Caption() + " " + form.DateLabel->Caption(), "Autumn Cup 5/1/2004");
+      EXPECT_EQ(Rows(*DataModule1->VisitResultsTable, "ClassName;DudidName;Place;PrizeMoney"),
+                "Poles Fox 2 12.5, Trail Fox 1 , Barrels Star 1 ");
+      work(form);
+    });
+    Click(*MainForm->ShowBtn);
+    Settle();
+    EXPECT_THAT(TakeErrors(), testing::IsEmpty());
+  };
+  come_back([](TEditShowForm&) { EndWithoutAsking(); });
+  EndSession();
+  come_back([](TEditShowForm& form) { Click(*form.OkBtn); });
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;DudidName;Place;PrizeMoney"),
+            "Poles Fox 2 12.5, Trail Fox 1 , Barrels Star 1 ");
+  EXPECT_EQ(Rows(*DataModule1->UserCostsTable, "Cost"), "10");
+  EXPECT_FALSE(FindUnsavedVisit(1));
+}
+
+TEST_F(Slips, ANewVisitThatWaitedGetsAnotherDateWhereItsOwnIsTaken) {
+  Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("7/1/2004\r"); });
+  Answer<TGetShowNameForm>([](TGetShowNameForm&) { TypeText("\r"); });
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    Click(*form.OneJudgePerClassEdit);
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      Type(*dialog.ClassEdit, "B");
+      Type(*dialog.DudidEdit, "S");
+      Click(*dialog.OkBtn);
+    });
+    TypeKey('A', {ssAlt});
+    EndWithoutAsking();
+  });
+  Click(*ShowResultsForm->NewBtn);
+  EndSession();
+  Write(Day(7, 1), 1, {Result(3)});
+  ExpectMessage(txShowOnDate);
+  Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("7/2/2004\r"); });
+  ExpectMessage(txVisitUnsaved);
+  Answer<TEditShowForm>([](TEditShowForm& form) { Click(*form.OkBtn); });
+  Click(*MainForm->ShowBtn);
+  Settle();
+  EXPECT_THAT(TakeErrors(), testing::IsEmpty());
+  EXPECT_EQ(Rows(*DataModule1->UserShowTable, "Date;ShowNum;OneJudgePerClass"),
+            "5/1/2004 1 True, 6/1/2004 2 True, 7/1/2004 1 True, 7/2/2004 2 False");
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;DudidName"), "Barrels Star");
+}
+
+// --- Two copies of the program ---------------------------------------------------------------------------------------
+
+TEST_F(Slips, TheArrowsReachEveryVisitWhateverAnotherCopyDeletes) {
+  for (int day = 2; day <= 4; ++day) Write(Day(6, day), 1, {Result(1)});
+  DataModule1->UserShowTable->First();
+  for (int i = 0; i < 2; ++i) Click(*ShowResultsForm->NextBtn);
+  const TOwned<TEngineTable> other(new TEngineTable(nullptr));
+  other->SetDatabaseName("DudidData");
+  other->SetTableName("UserShows");
+  other->Open();
+  for (int i = 0; i < 2; ++i) other->Delete();
+  Click(*ShowResultsForm->PrevBtn);
+  EXPECT_EQ(ShowResultsForm->DateSelector->Text(), "6/2/2004");
+  EXPECT_FALSE(ShowResultsForm->PrevBtn->Enabled());
+  for (int i = 0; i < 2; ++i) Click(*ShowResultsForm->NextBtn);
+  EXPECT_EQ(ShowResultsForm->DateSelector->Text(), "6/4/2004");
+  EXPECT_FALSE(ShowResultsForm->NextBtn->Enabled());
+}
+
+}  // namespace

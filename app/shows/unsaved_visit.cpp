@@ -1,0 +1,138 @@
+#include "app/shows/unsaved_visit.h"
+
+#include <charconv>
+#include <sstream>
+
+#include "app/common/data_module.h"
+#include "app/common/settings.h"
+#include "app/reports/report_form.h"
+#include "platform/core/files.h"
+
+namespace {
+
+std::string PrefixOf(std::int64_t user_num) { return "Unsaved-" + std::to_string(user_num) + "-"; }
+
+TMemoryDataSet& TableOf(char table) {
+  return *(table == 'R'   ? DataModule1->VisitResultsTable
+           : table == 'C' ? DataModule1->VisitCostsTable
+                          : DataModule1->VisitTable);
+}
+
+// User, date and show are those of the visit in any case.
+bool IsWritten(const TField& field) {
+  const std::string& name = field.FieldName();
+  return field.FieldKind() == fkData && name != "UserNum" && name != "Date" && name != "ShowNum" && name != "AutoInc" &&
+         name != "StoredNum";
+}
+
+TVisitRow CurrentRow(char table) {
+  const TDataSet& rows = TableOf(table);
+  TVisitRow row{table, 0, {}};
+  if (table != 'V') row.Number = static_cast<int>(rows.FieldByName("StoredNum").AsInteger());
+  for (const TField* field : rows.Fields())
+    if (IsWritten(*field) && !field->IsNull()) row.Values[field->FieldName()] = field->AsFloat();
+  return row;
+}
+
+// --- The file --------------------------------------------------------------------------------------------------------
+
+void Write(std::string& text, char when, const TVisitRows& rows) {
+  for (const TVisitRow& row : rows) {
+    text += std::string{when, ' ', row.Table, ' '} + std::to_string(row.Number);
+    for (const auto& [field, value] : row.Values) {
+      char digits[32];
+      text += " " + field + " " + std::string(digits, std::to_chars(digits, std::end(digits), value).ptr);
+    }
+    text += "\n";
+  }
+}
+
+std::optional<TUnsavedVisit> Read(const std::string& file) {
+  std::istringstream text(ReadFile(file));
+  text.imbue(std::locale::classic());
+  TUnsavedVisit visit;
+  visit.File = file;
+  std::string word, line;
+  int day = 0;
+  if (!(text >> word >> day >> visit.ShowNum) || word != "Show") return {};
+  text.get();
+  std::getline(text, visit.Show);
+  visit.Date = day;
+  while (std::getline(text, line)) {
+    std::istringstream words(line);
+    words.imbue(std::locale::classic());
+    char when = 0;
+    TVisitRow row;
+    if (!(words >> when >> row.Table >> row.Number)) return {};
+    for (double value = 0; words >> word >> value;) row.Values[word] = value;
+    (when == 'B' ? visit.Before : visit.After).push_back(row);
+  }
+  return visit;
+}
+
+// --- The changes -----------------------------------------------------------------------------------------------------
+
+const TVisitRow* Find(const TVisitRows& rows, char table, int number) {
+  for (const TVisitRow& row : rows)
+    if (row.Table == table && row.Number == number) return &row;
+  return nullptr;
+}
+
+void SetChanges(TDataSet& rows, const TVisitRow& before, const TVisitRow& after) {
+  const auto value = [](const TVisitRow& row, const std::string& field) {
+    const auto found = row.Values.find(field);
+    return found == row.Values.end() ? TVariant() : TVariant(found->second);
+  };
+  for (TField* field : rows.Fields())
+    if (const TVariant now = value(after, field->FieldName());
+        IsWritten(*field) && now != value(before, field->FieldName()))
+      field->SetValue(now);
+}
+
+}  // namespace
+
+TVisitRows WrittenRows() {
+  TVisitRows all = {CurrentRow('V')};
+  for (const char table : {'R', 'C'}) {
+    TDataSet& rows = TableOf(table);
+    const TKeptPlace place(rows);
+    for (rows.First(); !rows.Eof(); rows.Next()) all.push_back(CurrentRow(table));
+  }
+  return all;
+}
+
+void KeepUnsavedVisit(std::int64_t user_num, const TUnsavedVisit& visit) {
+  std::string text = "Show " + std::to_string(static_cast<int>(visit.Date)) + " " + std::to_string(visit.ShowNum) +
+                     " " + visit.Show + "\n";
+  Write(text, 'B', visit.Before);
+  Write(text, 'A', visit.After);
+  WriteFile(visit.File.empty() ? DataDir + PrefixOf(user_num) + ExtractFileName(TempFileName()) : visit.File, text);
+}
+
+std::optional<TUnsavedVisit> FindUnsavedVisit(std::int64_t user_num) {
+  for (const TFolderEntry& entry : ListFolder(DataDir))
+    if (!entry.Folder && entry.Name.starts_with(PrefixOf(user_num)))
+      if (const auto visit = Read(DataDir + entry.Name)) return visit;
+  return {};
+}
+
+void RepeatChanges(const TUnsavedVisit& visit, bool is_new) {
+  const auto before = [&](const TVisitRow& row) {
+    return is_new || (row.Table != 'V' && row.Number == 0) ? nullptr : Find(visit.Before, row.Table, row.Number);
+  };
+  if (!is_new)
+    for (const TVisitRow& row : visit.Before)
+      if (row.Number > 0 && !Find(visit.After, row.Table, row.Number) &&
+          TableOf(row.Table).Locate("StoredNum", {row.Number}))
+        TableOf(row.Table).Delete();
+
+  for (const TVisitRow& row : visit.After) {
+    TDataSet& rows = TableOf(row.Table);
+    const TVisitRow* old = before(row);
+    if (old && *old == row) continue;
+    const bool found = row.Table == 'V' || (old && rows.Locate("StoredNum", {row.Number}));
+    if (row.Table != 'V') found ? rows.Edit() : rows.Append();
+    SetChanges(rows, found && old ? *old : CurrentRow(row.Table), row);
+    if (row.Table != 'V') rows.Post();  // the visit's own row stays in edit state
+  }
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/core/datetime.h"
+
+// A row of the visit that is being written: of the visit itself ('V'), of its results ('R') or of its costs ('C').
+struct TVisitRow {
+  char Table = 'V';
+  int Number = 0;                        // of the stored row; 0: a new one
+  std::map<std::string, double> Values;  // by field; those without a value are missing
+  bool operator==(const TVisitRow&) const = default;
+};
+using TVisitRows = std::vector<TVisitRow>;
+
+TVisitRows WrittenRows();  // as they are now
+
+// A visit that was being written when the program had to end and nobody could be asked. Only its rider may store it in
+// the book, so it waits in a file of DataDir until she opens her show results. The file is named as that of a journal
+// entry ("Unsaved-", her number, "-" and a unique name), and is deleted with her like that one. Its first line is
+// "Show", day, number and name of the show; each other line is a row, Before ('B') or After ('A').
+struct TUnsavedVisit {
+  TDateTime Date = 0;
+  int ShowNum = 0;
+  std::string Show;
+  TVisitRows Before, After;  // as it was opened, and as it was left
+  std::string File;
+};
+
+// All of these raise EFileError.
+void KeepUnsavedVisit(std::int64_t user_num, const TUnsavedVisit& visit);  // in its File; without one in a new file
+std::optional<TUnsavedVisit> FindUnsavedVisit(std::int64_t user_num);      // one of hers; its file stays
+
+// Writes into the visit that is being written now what had been changed; what another copy of the program has changed
+// in it meanwhile stays. Into a new visit it writes all.
+void RepeatChanges(const TUnsavedVisit& visit, bool is_new);
