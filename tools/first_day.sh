@@ -27,12 +27,12 @@ done
 within "the wizard goes on" typing $wizard; keys alt+n alt+n; picture finished; keys Return
 within "her book is open" named "Anna's Paddora"
 
-keys alt+s; picture "no shows"; keys alt+n
+keys alt+r; picture "no shows"; keys alt+n
 window "the date of a visit" 269x178; write 6/14/2025; keys Return
 window "its show" 340x372; keys Return
 for points in 6 4.5; do
   within "the visit" typing $visit; keys alt+a
-  within "a class" typing 500x412; write "Open"$'\t\t'"Dun"$'\t\t1\t8\t25\t12.50\t'$points; picture class; keys Return
+  within "a class" typing 500x412; write "Open"$'\t'"Dun"$'\t1\t8\t25\t12.50\t'$points; picture class; keys Return
 done
 window "the visit" $visit; keys alt+s
 window "it is in the book" $main; keys alt+o
@@ -71,7 +71,7 @@ print_from() {  # the window's current page, into that file
   within "it is printed" test -s "$home/$1"
   within "the main window" typing $main
 }
-rm "$home/points.pdf"; keys alt+s; print_from points.pdf "Down Down"
+rm "$home/points.pdf"; keys alt+r; print_from points.pdf "Down Down"
 within "the points are all there" printed
 keys alt+j; print_from journal.pdf ""
 within "and so are the words" grep -q "home with blue! I washed my horse." <(pdftotext "$home/journal.pdf" -)
