@@ -18,8 +18,9 @@ struct TSpan {
 std::vector<TSpan> CellsBetween(const TGridAxisDrawInfo& axis, int from, int to) {
   std::vector<TSpan> cells;
   int at = 0;
-  for (int cell = 0; cell < static_cast<int>(axis.Extents->size()) && at < std::min(to, axis.GridExtent); ++cell) {
+  for (int cell = 0; at < std::min(to, axis.GridExtent); ++cell) {
     if (cell == axis.FixedCellCount) cell = axis.FirstGridCell;
+    if (cell >= static_cast<int>(axis.Extents->size())) break;  // the first one, too, when rows have just gone
     const int extent = std::max(axis.GetExtent(cell), 0), end = at + extent + (extent ? axis.EffectiveLineWidth : 0);
     if (extent && end > from) cells.push_back({cell, at, at + extent});
     at = end;
