@@ -4,7 +4,7 @@
 #include "app/common/settings.h"
 #include "app/welcome/about.h"
 #include "controls/services/intl.h"
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 #include "errorreport/error_reporter.h"
 #include "errorreport/failure_form.h"
 #include "platform/core/format.h"

@@ -7,7 +7,7 @@
 #include "app/lists/users.h"
 #include "app/main_form.h"
 #include "controls/chrome/special_items.h"
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"

@@ -1,6 +1,6 @@
 # One library a room of the house, its tests in a binary of their own beside it.
 #
-#   room(storage db/storage USES core NEEDS z)
+#   room(storage db/storage USES values NEEDS z)
 #
 # takes every source in the folder. *_test.cpp go into storage_test, with the rooms of TESTS_USE and the libraries of
 # TESTS_NEED. *_testing.cpp help these tests and those of every room that uses this one. test_main.cpp starts the tests
@@ -52,7 +52,7 @@ function(room name folder)
     set_target_properties(${name} PROPERTIES DEFINE_SYMBOL "" PREFIX room_)
     target_link_libraries(${name} PUBLIC ${arg_USES} PRIVATE ${arg_NEEDS})
     # Under the sanitizers only what works through much data is worth the optimizer's time.
-    if(SANITIZE AND NOT folder MATCHES "^(platform/core|db/(storage|expression|cursor)|imaging)")
+    if(SANITIZE AND NOT folder MATCHES "^(platform/core|db/(values|storage|expression|cursor)|imaging)")
       target_compile_options(${name} PRIVATE -O0)
       precompile(${name} plain_room ${COMMON_HEADERS})
     else()

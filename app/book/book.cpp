@@ -2,7 +2,7 @@
 
 #include "app/book/quiet.h"
 #include "db/storage/abstract_file.h"
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"

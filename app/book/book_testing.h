@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "app/book/book.h"
-#include "db/storage/engine_error.h"
-#include "db/storage/errors_testing.h"
 #include "db/storage/table_testing.h"
+#include "db/values/engine_error.h"
+#include "db/values/errors_testing.h"
 #include "platform/core/description.h"
 
 // A book whose windows only say what they were told.

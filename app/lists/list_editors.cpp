@@ -8,7 +8,7 @@
 #include "controls/graphic/image_form.h"
 #include "controls/graphic/label.h"
 #include "controls/grid/data_grid.h"
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"

@@ -1,6 +1,6 @@
 // From the bytes of a condition to a test of records.
 #include "controls/datasets/filter_expression.h"
-#include "db/storage/bytes.h"
+#include "db/values/bytes.h"
 #include "platform/data/stored_value.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // From the text of a condition to its bytes.
 #include "controls/datasets/filter_expression.h"
 #include "controls/services/string_routines.h"
-#include "db/storage/bytes.h"
+#include "db/values/bytes.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/meanwhile.h"

@@ -4,7 +4,7 @@
 #include "controls/services/field_texts.h"
 #include "controls/services/index_search.h"
 #include "controls/services/intl.h"
-#include "db/storage/collation.h"
+#include "db/values/collation.h"
 #include "platform/data/data_source.h"
 #include "platform/data/stored_value.h"
 #include "platform/widgets/dialogs.h"

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "db/storage/field_desc.h"
+#include "db/values/field_desc.h"
 
 // A BLOB field holds, behind its null byte, the first block of the stored BLOB and the number of the BLOB's last
 // change. While the BLOB is open in a record buffer, the first of them is its handle instead.

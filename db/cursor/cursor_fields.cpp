@@ -2,8 +2,8 @@
 #include <cstring>
 
 #include "db/cursor/data_cursor.h"
-#include "db/storage/collation.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/collation.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/text.h"
 
 // --- Definitions ---------------------------------------------------------------------------------------------------

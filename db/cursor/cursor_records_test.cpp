@@ -1,6 +1,6 @@
 #include "db/cursor/notes_testing.h"
 #include "db/storage/physical_file.h"
-#include "db/storage/value_text.h"
+#include "db/values/value_text.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "db/cursor/local_cursor.h"
-#include "db/storage/errors_testing.h"
 #include "db/storage/table_testing.h"
+#include "db/values/errors_testing.h"
 
 // Tables for tests of cursors: in a folder of their own, with definitions as short as can be.
 

@@ -2,7 +2,7 @@
 #include <cstring>
 
 #include "db/cursor/local_cursor.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 
 // The full-text index has one key for each word, field and record:
 //

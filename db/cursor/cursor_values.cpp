@@ -1,9 +1,9 @@
 #include <cstring>
 
 #include "db/cursor/data_cursor.h"
-#include "db/storage/collation.h"
-#include "db/storage/text_helpers.h"
-#include "db/storage/value_text.h"
+#include "db/values/collation.h"
+#include "db/values/text_helpers.h"
+#include "db/values/value_text.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
 

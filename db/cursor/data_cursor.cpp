@@ -1,7 +1,7 @@
 #include "db/cursor/data_cursor.h"
 
 #include "db/storage/scrambled.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 
 namespace {
 

@@ -19,10 +19,10 @@
 #include "db/expression/expression_evaluation.h"
 #include "db/expression/expression_parser.h"
 #include "db/storage/data_table.h"
-#include "db/storage/engine_error.h"
-#include "db/storage/key_encoding.h"
-#include "db/storage/value_conversion.h"
-#include "db/storage/word_extraction.h"
+#include "db/values/engine_error.h"
+#include "db/values/key_encoding.h"
+#include "db/values/value_conversion.h"
+#include "db/values/word_extraction.h"
 
 // One open view of one table: an index, a range, filters, a position and a copy of the current record. Datasets and the
 // SQL engine work with tables through it. Any number of cursors may view a table; they follow each other's changes, and

@@ -8,7 +8,7 @@
 #include "db/cursor/key_places.h"
 #include "db/cursor/local_cursor.h"
 #include "db/expression/column_condition.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 
 // A condition on one column selects keys that stand side by side in an index on it: all of them are known by two
 // searches, and their number before any is read. The other way to answer a condition is to read the records that are

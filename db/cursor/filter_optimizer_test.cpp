@@ -2,7 +2,7 @@
 #include <random>
 
 #include "db/cursor/notes_testing.h"
-#include "db/storage/value_conversion.h"
+#include "db/values/value_conversion.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <map>
 #include <mutex>
 
-#include "db/storage/engine_error.h"
-#include "db/storage/key_encoding.h"
+#include "db/values/engine_error.h"
+#include "db/values/key_encoding.h"
 
 namespace {
 

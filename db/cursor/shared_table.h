@@ -7,8 +7,8 @@
 
 #include "db/cursor/table_layout.h"
 #include "db/storage/data_table.h"
-#include "db/storage/index_desc.h"
 #include "db/storage/records_bitmap.h"
+#include "db/values/index_desc.h"
 
 // What the cursors of an open table share besides the table itself: how its keys are made, and which records they have
 // changed lately, so that each can follow the others without looking at the whole table.

@@ -1,6 +1,6 @@
 #include "db/cursor/local_cursor.h"
 #include "db/cursor/whole_table.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 
 // --- Tables --------------------------------------------------------------------------------------------------------
 

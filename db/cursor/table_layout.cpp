@@ -1,6 +1,6 @@
 #include "db/cursor/table_layout.h"
 
-#include "db/storage/key_encoding.h"
+#include "db/values/key_encoding.h"
 
 const TFieldDesc* FindFieldByNumber(std::span<const TFieldDesc> fields, int number) {
   for (const TFieldDesc& field : fields)

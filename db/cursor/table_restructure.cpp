@@ -5,8 +5,8 @@
 #include "db/cursor/local_cursor.h"
 #include "db/cursor/whole_table.h"
 #include "db/expression/expression_types.h"
-#include "db/storage/text_helpers.h"
-#include "db/storage/value_text.h"
+#include "db/values/text_helpers.h"
+#include "db/values/value_text.h"
 #include "platform/core/text.h"
 
 // A table gets new definitions in one of three ways. Other fields, or another way to store them: all records go into a

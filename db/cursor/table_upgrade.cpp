@@ -3,9 +3,9 @@
 
 #include "db/cursor/local_cursor.h"
 #include "db/cursor/whole_table.h"
-#include "db/storage/collation.h"
 #include "db/storage/scrambled.h"
-#include "db/storage/value_text.h"
+#include "db/values/collation.h"
+#include "db/values/value_text.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
 

@@ -2,7 +2,7 @@
 
 #include "db/cursor/whole_table_testing.h"
 #include "db/storage/scrambled.h"
-#include "db/storage/value_text.h"
+#include "db/values/value_text.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include <span>
 #include <vector>
 
-#include "db/storage/engine_error.h"
 #include "db/storage/file_list.h"
 #include "db/storage/physical_file.h"
+#include "db/values/engine_error.h"
 
 TWholeTableChange::TWholeTableChange(TDataTable& table) : table_(table) {
   if (table.InTransaction()) {

@@ -6,7 +6,7 @@
 #include "db/engine/local_directory.h"
 #include "db/storage/engine_library.h"
 #include "db/storage/physical_file.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/text.h"
 
 namespace {

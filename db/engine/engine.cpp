@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "db/engine/data_session.h"
-#include "db/storage/collation.h"
-#include "db/storage/engine_error.h"
+#include "db/values/collation.h"
+#include "db/values/engine_error.h"
 #include "platform/core/text.h"
 
 namespace {

@@ -16,7 +16,7 @@ TDataSession& GetEngineSession();
 void SetCurrentSession(TDataSession& session);
 
 // --- Languages and sort orders of tables ---------------------------------------------------------------------------
-// Tables store them as numbers (db/storage/collation.h); SQL and people use names, in any letter case.
+// Tables store them as numbers (db/values/collation.h); SQL and people use names, in any letter case.
 
 struct TLanguage {
   std::string_view Name;

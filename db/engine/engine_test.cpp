@@ -5,10 +5,10 @@
 #include <filesystem>
 
 #include "db/engine/local_directory.h"
-#include "db/storage/collation.h"
-#include "db/storage/engine_error.h"
 #include "db/storage/engine_library.h"
 #include "db/storage/table_testing.h"
+#include "db/values/collation.h"
+#include "db/values/engine_error.h"
 
 namespace {
 

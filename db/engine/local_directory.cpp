@@ -4,9 +4,9 @@
 #include <exception>
 #include <utility>
 
-#include "db/storage/engine_error.h"
 #include "db/storage/file_list.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/engine_error.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/text.h"
 
 TLocalDirectory::TLocalDirectory(TDataSession& session, std::string path)

@@ -1,7 +1,7 @@
 #include "db/expression/column_condition.h"
 
-#include "db/storage/collation.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/collation.h"
+#include "db/values/text_helpers.h"
 
 namespace {
 

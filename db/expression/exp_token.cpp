@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "db/storage/text_helpers.h"
-#include "db/storage/value_text.h"
+#include "db/values/text_helpers.h"
+#include "db/values/value_text.h"
 #include "platform/core/text.h"
 
 TExpValue LoadExpValue(EngineFieldType type, EngineFieldSubType subtype, int scale, const void* stored, int size) {

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "db/storage/field_desc.h"
-#include "db/storage/value_conversion.h"
+#include "db/values/field_desc.h"
+#include "db/values/value_conversion.h"
 
 // The expressions of filters and SQL statements as trees. The parser (expression_parser.h) builds them, the type check
 // (expression_types.h) binds their columns, preparation (expression_preparation.h) makes the copy that is evaluated

@@ -6,11 +6,11 @@
 #include <cstring>
 
 #include "db/expression/expression_types.h"
-#include "db/storage/collation.h"
-#include "db/storage/engine_error.h"
-#include "db/storage/text_helpers.h"
-#include "db/storage/value_conversion.h"
-#include "db/storage/value_text.h"
+#include "db/values/collation.h"
+#include "db/values/engine_error.h"
+#include "db/values/text_helpers.h"
+#include "db/values/value_conversion.h"
+#include "db/values/value_text.h"
 
 namespace {
 

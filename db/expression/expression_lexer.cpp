@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "db/expression/expression_parser.h"
-#include "db/storage/engine_error.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/engine_error.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/text.h"
 
 void TExpressionParser::SetText(std::string_view text) {

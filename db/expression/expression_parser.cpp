@@ -4,8 +4,8 @@
 #include <string>
 #include <utility>
 
-#include "db/storage/text_helpers.h"
-#include "db/storage/value_text.h"
+#include "db/values/text_helpers.h"
+#include "db/values/value_text.h"
 #include "platform/core/text.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "db/expression/expression_types.h"
-#include "db/storage/value_text.h"
+#include "db/values/value_text.h"
 
 namespace {
 

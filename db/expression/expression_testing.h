@@ -7,8 +7,8 @@
 #include "db/expression/expression_evaluation.h"
 #include "db/expression/expression_parser.h"
 #include "db/expression/expression_types.h"
-#include "db/storage/engine_error.h"
-#include "db/storage/value_text.h"
+#include "db/values/engine_error.h"
+#include "db/values/value_text.h"
 #include "platform/core/text.h"
 
 // A table of one record, for tests of expressions.

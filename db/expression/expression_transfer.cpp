@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "db/storage/bytes.h"
-#include "db/storage/engine_error.h"
+#include "db/values/bytes.h"
+#include "db/values/engine_error.h"
 
 namespace {
 

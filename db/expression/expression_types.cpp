@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "db/storage/engine_error.h"
-#include "db/storage/value_conversion.h"
+#include "db/values/engine_error.h"
+#include "db/values/value_conversion.h"
 #include "platform/core/text.h"
 
 // --- Tables ------------------------------------------------------------------------------------------------

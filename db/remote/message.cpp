@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "db/storage/buffer_codec.h"
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <type_traits>
 
-#include "db/storage/bytes.h"
+#include "db/values/bytes.h"
 
 // What every request and reply begins with.
 struct RemoteMessageHeader {

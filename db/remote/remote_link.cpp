@@ -4,8 +4,8 @@
 #include <exception>
 
 #include "db/storage/buffer_codec.h"
-#include "db/storage/engine_error.h"
 #include "db/storage/engine_library.h"
+#include "db/values/engine_error.h"
 #include "platform/core/clock.h"
 #include "platform/core/component.h"
 #include "platform/core/meanwhile.h"

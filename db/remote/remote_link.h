@@ -8,7 +8,7 @@
 
 #include "db/remote/message.h"
 #include "db/remote/request_codes.h"
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 #include "platform/core/socket.h"
 
 // Versions count times 10000: 30400 is 3.04.

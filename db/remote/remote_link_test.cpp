@@ -6,9 +6,9 @@
 
 #include "db/remote/peer_testing.h"
 #include "db/remote/remote_session.h"
-#include "db/storage/engine_error.h"
 #include "db/storage/engine_library.h"
-#include "db/storage/errors_testing.h"
+#include "db/values/engine_error.h"
+#include "db/values/errors_testing.h"
 #include "platform/core/clock.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "db/remote/remote_session.h"
 #include "db/session/engine_session.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 

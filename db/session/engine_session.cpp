@@ -7,7 +7,7 @@
 #include "db/remote/remote_directory.h"
 #include "db/remote/remote_session.h"
 #include "db/session/engine_db_dataset.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"

@@ -5,7 +5,7 @@
 
 #include "db/remote/any_database.h"
 #include "db/session/field_types.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/published.h"
 
 // Opening, definitions, keys, ranges and master records. What concerns whole tables is in engine_table_maintenance.cpp.

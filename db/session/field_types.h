@@ -1,6 +1,6 @@
 #pragma once
 
-#include "db/storage/field_desc.h"
+#include "db/values/field_desc.h"
 #include "platform/data/defs.h"
 
 // The types of the engine's fields and those of datasets.

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "db/storage/index_desc.h"
+#include "db/values/index_desc.h"
 #include "platform/data/defs.h"
 
 class TEngineTable;

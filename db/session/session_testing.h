@@ -10,8 +10,8 @@
 #include "db/remote/loopback_testing.h"
 #include "db/session/engine_session.h"
 #include "db/session/engine_table.h"
-#include "db/storage/errors_testing.h"
 #include "db/storage/table_testing.h"
+#include "db/values/errors_testing.h"
 
 // How the default session gets at its tables.
 struct TSessionWay {

@@ -1,5 +1,5 @@
 #include "db/sql/planning_testing.h"
-#include "db/storage/value_text.h"
+#include "db/values/value_text.h"
 
 namespace {
 

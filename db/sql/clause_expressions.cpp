@@ -4,7 +4,7 @@
 #include "db/expression/expression_types.h"
 #include "db/sql/local_statement.h"
 #include "db/sql/statement_words.h"
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "db/expression/expression_types.h"
 #include "db/sql/conditions.h"
 #include "db/sql/data_query.h"
-#include "db/storage/value_conversion.h"
+#include "db/values/value_conversion.h"
 
 namespace {
 

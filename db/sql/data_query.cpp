@@ -6,7 +6,7 @@
 #include "db/cursor/local_cursor.h"
 #include "db/sql/local_statement.h"
 #include "db/storage/data_file.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/os_file.h"
 
 // --- Clauses -------------------------------------------------------------------------------------------------------

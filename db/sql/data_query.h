@@ -14,9 +14,9 @@
 #include "db/expression/expression_evaluation.h"
 #include "db/expression/expression_parser.h"
 #include "db/sql/query_statement.h"
-#include "db/storage/field_desc.h"
-#include "db/storage/index_desc.h"
-#include "db/storage/word_extraction.h"
+#include "db/values/field_desc.h"
+#include "db/values/index_desc.h"
+#include "db/values/word_extraction.h"
 
 // One SQL query from its text to its rows. The parser fills a TDataQuery, Prepare opens its tables and plans how to
 // walk through them, and Execute runs it, again and again with other parameters. A statement (local_statement.h) owns

@@ -4,7 +4,7 @@
 
 #include "db/sql/local_statement.h"
 #include "db/sql/statement_words.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "db/cursor/local_cursor.h"
 #include "db/sql/conditions.h"
 #include "db/sql/data_query.h"
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 #include "platform/core/text.h"
 
 // The source tables become a tree of joins. An inner join reads only the two tables that it joins, so it can be turned

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "db/sql/data_query.h"
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 
 // ORDER BY and GROUP BY name columns of the result, which the sorts then know by their numbers.
 

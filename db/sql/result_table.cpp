@@ -4,9 +4,9 @@
 #include "db/cursor/local_cursor.h"
 #include "db/sql/local_statement.h"
 #include "db/sql/stored_values.h"
-#include "db/storage/collation.h"
 #include "db/storage/file_list.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/collation.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/text.h"
 
 // A SELECT gives either the cursor of its table, with WHERE as its filter, or a table of its own that every execution

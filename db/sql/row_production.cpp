@@ -4,7 +4,7 @@
 #include "db/sql/local_statement.h"
 #include "db/sql/query_progress.h"
 #include "db/sql/stored_values.h"
-#include "db/storage/value_text.h"
+#include "db/values/value_text.h"
 
 // The joined rows become records of the result table, and what DISTINCT, GROUP BY, ORDER BY and TOP want is left to its
 // sort: records of one group are merged into the first of them.

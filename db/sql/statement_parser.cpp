@@ -7,8 +7,8 @@
 #include "db/engine/local_directory.h"
 #include "db/sql/local_statement.h"
 #include "db/sql/statement_words.h"
-#include "db/storage/engine_error.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/engine_error.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/text.h"
 
 // --- Words ---------------------------------------------------------------------------------------------------------

@@ -2,7 +2,7 @@
 #include <random>
 
 #include "db/sql/execution_testing.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/os_file.h"
 
 // What a text can't do, whatever stands in it.

@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "db/sql/data_query.h"
-#include "db/storage/value_conversion.h"
+#include "db/values/value_conversion.h"
 
 class TLocalCursor;
 

@@ -4,7 +4,7 @@
 
 #include "db/cursor/local_cursor.h"
 #include "db/sql/data_query.h"
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 
 namespace {
 

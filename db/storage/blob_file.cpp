@@ -6,8 +6,8 @@
 
 #include "db/storage/data_file.h"
 #include "db/storage/differences.h"
-#include "db/storage/engine_error.h"
 #include "db/storage/scrambled.h"
+#include "db/values/engine_error.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "db/storage/bytes.h"
 #include "db/storage/cache_list.h"
 #include "db/storage/file_handler.h"
 #include "db/storage/storage_context.h"
+#include "db/values/bytes.h"
 
 // The ".BLB" file of a table with BLOB fields: a header of 512 bytes, then blocks of one size. A BLOB is a chain of
 // blocks, all full but the last. Its record holds the number of the first block and the BLOB's change number, which is

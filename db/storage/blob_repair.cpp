@@ -4,8 +4,8 @@
 
 #include "db/storage/blob_file.h"
 #include "db/storage/data_file.h"
-#include "db/storage/engine_error.h"
 #include "db/storage/scrambled.h"
+#include "db/values/engine_error.h"
 
 namespace {
 std::size_t Index(std::int32_t number) { return static_cast<std::size_t>(number); }

@@ -5,7 +5,7 @@
 
 #include <zlib.h>
 
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 
 std::vector<std::uint8_t> CompressBuffer(const void* data, std::size_t size) {
   uLongf packed = compressBound(size);

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 
 namespace {
 

@@ -9,10 +9,10 @@
 #include <filesystem>
 
 #include "db/storage/abstract_file.h"
-#include "db/storage/bytes.h"
 #include "db/storage/differences.h"
-#include "db/storage/engine_error.h"
 #include "db/storage/physical_file.h"
+#include "db/values/bytes.h"
+#include "db/values/engine_error.h"
 #include "platform/core/text.h"
 
 std::uint64_t JournalChecksum(const std::uint8_t* data, std::size_t size, std::uint64_t seed) {

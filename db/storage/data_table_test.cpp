@@ -14,9 +14,9 @@
 #include <random>
 #include <thread>
 
-#include "db/storage/errors_testing.h"
 #include "db/storage/physical_file.h"
 #include "db/storage/table_testing.h"
+#include "db/values/errors_testing.h"
 
 namespace {
 

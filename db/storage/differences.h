@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "db/storage/bytes.h"
+#include "db/values/bytes.h"
 
 // Calls use(from, to) for the parts in which the two differ; the first `whole` bytes count as different. A short gap
 // between two parts belongs to them.

@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 
 std::string GetOSCurrentDirectory() {
   std::error_code error;

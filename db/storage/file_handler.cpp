@@ -4,9 +4,9 @@
 #include <cerrno>
 #include <vector>
 
-#include "db/storage/engine_error.h"
 #include "db/storage/file_list.h"
 #include "db/storage/table_writes.h"
+#include "db/values/engine_error.h"
 
 TFileHandler::~TFileHandler() { TFileHandler::Close(); }
 

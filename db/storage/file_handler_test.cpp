@@ -9,11 +9,11 @@
 #include <fstream>
 #include <vector>
 
-#include "db/storage/engine_error.h"
-#include "db/storage/errors_testing.h"
 #include "db/storage/file_list.h"
 #include "db/storage/physical_file.h"
 #include "db/storage/table_testing.h"
+#include "db/values/engine_error.h"
+#include "db/values/errors_testing.h"
 
 namespace {
 

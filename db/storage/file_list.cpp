@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "db/storage/engine_error.h"
 #include "db/storage/memory_file.h"
 #include "db/storage/physical_file.h"
+#include "db/values/engine_error.h"
 #include "platform/core/text.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include <algorithm>
 
 #include "db/storage/blob_file.h"
-#include "db/storage/collation.h"
 #include "db/storage/data_file.h"
-#include "db/storage/engine_error.h"
 #include "db/storage/scrambled.h"
-#include "db/storage/text_helpers.h"
-#include "db/storage/value_text.h"
+#include "db/values/collation.h"
+#include "db/values/engine_error.h"
+#include "db/values/text_helpers.h"
+#include "db/values/value_text.h"
 #include "platform/core/text.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "db/storage/bytes.h"
+#include "db/values/bytes.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <random>
 
-#include "db/storage/bytes.h"
 #include "db/storage/data_file.h"
-#include "db/storage/engine_error.h"
 #include "db/storage/file_list.h"
 #include "db/storage/scrambled.h"
+#include "db/values/bytes.h"
+#include "db/values/engine_error.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "db/storage/file_handler.h"
-#include "db/storage/index_desc.h"
 #include "db/storage/index_page.h"
 #include "db/storage/storage_context.h"
+#include "db/values/index_desc.h"
 
 // The ".IDX" file of a table: a header of 4096 bytes, then pages of 4096 bytes, numbered from 1. The header holds the
 // definitions of all indexes, their roots and lists of free pages, and the number of active records.

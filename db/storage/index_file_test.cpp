@@ -9,11 +9,11 @@
 #include <random>
 
 #include "db/storage/data_file.h"
-#include "db/storage/engine_error.h"
-#include "db/storage/errors_testing.h"
 #include "db/storage/index_testing.h"
 #include "db/storage/records_bitmap.h"
 #include "db/storage/scrambled.h"
+#include "db/values/engine_error.h"
+#include "db/values/errors_testing.h"
 
 namespace {
 

@@ -2,13 +2,13 @@
 #include <functional>
 #include <string>
 
-#include "db/storage/bytes.h"
 #include "db/storage/data_file.h"
-#include "db/storage/engine_error.h"
 #include "db/storage/index_file.h"
-#include "db/storage/key_encoding.h"
 #include "db/storage/scrambled.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/bytes.h"
+#include "db/values/engine_error.h"
+#include "db/values/key_encoding.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/text.h"
 
 // The header of an index file:

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <limits>
 
-#include "db/storage/bytes.h"
 #include "db/storage/index_file.h"
-#include "db/storage/key_encoding.h"
 #include "db/storage/records_bitmap.h"
+#include "db/values/bytes.h"
+#include "db/values/key_encoding.h"
 
 namespace {
 

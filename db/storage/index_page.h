@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "db/storage/cache_list.h"
-#include "db/storage/index_desc.h"
 #include "db/storage/storage_context.h"
+#include "db/values/index_desc.h"
 
 // The pages of an index: a B+-tree whose leaves hold every key with its record number, and whose branches hold the
 // first key of each page below, the number of that page and how many keys are under it. The pages of a level are

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "db/storage/index_file.h"
-#include "db/storage/key_encoding.h"
 #include "db/storage/storage_context.h"
+#include "db/values/key_encoding.h"
 
 // An index file in memory, with a table and a cursor that have only what pages ask of them.
 

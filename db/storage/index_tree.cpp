@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <limits>
 
-#include "db/storage/engine_error.h"
 #include "db/storage/index_file.h"
 #include "db/storage/index_page.h"
+#include "db/values/engine_error.h"
 
 // How the tree of an index changes. What is asked of every operation:
 //

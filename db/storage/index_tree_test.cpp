@@ -5,10 +5,10 @@
 #include <random>
 #include <set>
 
-#include "db/storage/engine_error.h"
 #include "db/storage/index_builder.h"
 #include "db/storage/index_testing.h"
 #include "db/storage/records_bitmap.h"
+#include "db/values/engine_error.h"
 
 namespace {
 

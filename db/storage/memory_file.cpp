@@ -5,7 +5,7 @@
 #include <cstring>
 #include <new>
 
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 
 int TMemoryFile::CreateFile() {
   std::lock_guard access(access_);

@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <vector>
 
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <memory>
 #include <utility>
 
-#include "db/storage/bytes.h"
 #include "db/storage/cache_list.h"
-#include "db/storage/field_desc.h"
+#include "db/values/bytes.h"
+#include "db/values/field_desc.h"
 
 // Records that stand side by side in the file, as the cache of a data file keeps them. They take no more memory than in
 // the file, and a walk finds the next one where the processor already looks for it.

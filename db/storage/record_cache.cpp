@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "db/storage/data_file.h"
-#include "db/storage/engine_error.h"
 #include "db/storage/scrambled.h"
+#include "db/values/engine_error.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include <algorithm>
 
-#include "db/storage/collation.h"
 #include "db/storage/data_file.h"
-#include "db/storage/engine_error.h"
 #include "db/storage/file_list.h"
-#include "db/storage/key_encoding.h"
 #include "db/storage/scrambled.h"
+#include "db/values/collation.h"
+#include "db/values/engine_error.h"
+#include "db/values/key_encoding.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <string>
 
-#include "db/storage/field_desc.h"
-#include "db/storage/index_desc.h"
+#include "db/values/field_desc.h"
+#include "db/values/index_desc.h"
 
 // What the storage engine knows of those above it, and what the three files of a table know of the table.
 

@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
-#include "db/storage/engine_error.h"
-#include "db/storage/errors_testing.h"
 #include "db/storage/file_list.h"
 #include "db/storage/storage_context.h"
+#include "db/values/engine_error.h"
+#include "db/values/errors_testing.h"
 
 // A table and a cursor as the files of a table see them, for tests of one file at a time.
 

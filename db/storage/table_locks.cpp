@@ -2,7 +2,7 @@
 #include <thread>
 
 #include "db/storage/data_table.h"
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 
 // Who may do what with a table that several processes have open, by locks on bytes far behind the end of its files:
 //

@@ -8,10 +8,10 @@
 #include <map>
 #include <string>
 
-#include "db/storage/bytes.h"
 #include "db/storage/data_table.h"
-#include "db/storage/engine_error.h"
-#include "db/storage/key_encoding.h"
+#include "db/values/bytes.h"
+#include "db/values/engine_error.h"
+#include "db/values/key_encoding.h"
 
 // A folder of its own for tables, gone at the end. In memory, where a flush costs nothing, if there is such a place.
 struct TTestFolder : TStorageDirectory {

@@ -7,7 +7,7 @@
 #include "db/storage/abstract_file.h"
 #include "db/storage/change_journal.h"
 #include "db/storage/physical_file.h"
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "db/storage/word_extraction.h"
+#include "db/values/word_extraction.h"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,7 @@
 #include <functional>
 #include <string>
 
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 
 // The code that the action raises; 0 when it raises nothing.
 inline int CodeOf(const std::function<void()>& action) {

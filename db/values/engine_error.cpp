@@ -1,4 +1,4 @@
-#include "db/storage/engine_error.h"
+#include "db/values/engine_error.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 
 #include <gtest/gtest.h>
 

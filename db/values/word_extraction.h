@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "db/storage/collation.h"
+#include "db/values/collation.h"
 
 // How texts fall into the words of a full-text index.
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "db/storage/field_desc.h"
+#include "db/values/field_desc.h"
 
 // Any value but a BLOB, as a record stores it, with zeros behind it.
 constexpr int ValueBufferSize = 251;

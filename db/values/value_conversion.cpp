@@ -1,11 +1,11 @@
-#include "db/storage/value_conversion.h"
+#include "db/values/value_conversion.h"
 
 #include <algorithm>
 #include <cmath>
 #include <optional>
 
-#include "db/storage/text_helpers.h"
-#include "db/storage/value_text.h"
+#include "db/values/text_helpers.h"
+#include "db/values/value_text.h"
 #include "platform/core/exceptions.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "db/storage/field_desc.h"
+#include "db/values/field_desc.h"
 #include "platform/core/locale.h"
 #include "platform/core/variant.h"
 

@@ -1,11 +1,11 @@
-#include "db/storage/value_text.h"
+#include "db/values/value_text.h"
 
 #include <charconv>
 #include <chrono>
 #include <cmath>
 #include <optional>
 
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/clock.h"
 #include "platform/core/exceptions.h"
 #include "platform/core/text.h"

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "db/storage/bytes.h"
+#include "db/values/bytes.h"
 
 // --- Texts in values ---------------------------------------------------------------------------------------
 

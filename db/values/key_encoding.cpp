@@ -1,11 +1,11 @@
-#include "db/storage/key_encoding.h"
+#include "db/values/key_encoding.h"
 
 #include <bit>
 #include <vector>
 
-#include "db/storage/collation.h"
-#include "db/storage/text_helpers.h"
-#include "db/storage/value_text.h"
+#include "db/values/collation.h"
+#include "db/values/text_helpers.h"
+#include "db/values/value_text.h"
 
 namespace {
 

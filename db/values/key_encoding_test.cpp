@@ -1,4 +1,4 @@
-#include "db/storage/key_encoding.h"
+#include "db/values/key_encoding.h"
 
 #include <cmath>
 #include <limits>
@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-#include "db/storage/value_text.h"
+#include "db/values/value_text.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "db/storage/collation.h"
+#include "db/values/collation.h"
 
 #include <algorithm>
 #include <thread>

@@ -1,12 +1,12 @@
-#include "db/storage/value_conversion.h"
+#include "db/values/value_conversion.h"
 
 #include <climits>
 #include <cmath>
 
 #include <gtest/gtest.h>
 
-#include "db/storage/text_helpers.h"
-#include "db/storage/value_text.h"
+#include "db/values/text_helpers.h"
+#include "db/values/value_text.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "db/storage/value_text.h"
+#include "db/values/value_text.h"
 
 #include <climits>
 
 #include <gtest/gtest.h>
 
-#include "db/storage/collation.h"
+#include "db/values/collation.h"
 #include "platform/core/exceptions.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <cstring>
 
-#include "db/storage/bytes.h"
-#include "db/storage/field_desc.h"
+#include "db/values/bytes.h"
+#include "db/values/field_desc.h"
 
 // Keys of indexes, sorts and searches. A key has one segment a field: a byte that is 1 for a value and 0 for null, then
 // the value in GetFieldKeySize bytes, all 0 for null. In a table of language 0 the order of the keys is that of their

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-#include "db/storage/bytes.h"
+#include "db/values/bytes.h"
 
 // The definition of one index, 120 bytes in the header of the index file.
 

@@ -1,4 +1,4 @@
-#include "db/storage/index_desc.h"
+#include "db/values/index_desc.h"
 
 void TIndexDesc::ReadFrom(const void* stored) {
   const auto* at = static_cast<TConstBytes>(stored);

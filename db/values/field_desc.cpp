@@ -1,4 +1,4 @@
-#include "db/storage/field_desc.h"
+#include "db/values/field_desc.h"
 
 void TFieldDesc::ReadFrom(const void* stored) {
   const auto* at = static_cast<TConstBytes>(stored);

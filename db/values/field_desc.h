@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "db/storage/bytes.h"
+#include "db/values/bytes.h"
 
 // Fields and records of a table, the same for storage, cursors, SQL and datasets.
 

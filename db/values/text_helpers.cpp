@@ -1,6 +1,6 @@
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 
-#include "db/storage/collation.h"
+#include "db/values/collation.h"
 #include "platform/core/text.h"
 
 namespace {

@@ -1,9 +1,9 @@
-#include "db/storage/word_extraction.h"
+#include "db/values/word_extraction.h"
 
 #include <algorithm>
 #include <unordered_map>
 
-#include "db/storage/text_helpers.h"
+#include "db/values/text_helpers.h"
 
 namespace {
 
