@@ -21,6 +21,7 @@ void Fill(TEngineDatabase& database, TEngineTable& table, int rows) {
                             "Money=ftCurrency", "Date=ftDate", "Paid=ftBoolean", "Judge=ftString 30"})
     table.FieldDefs().Add(TFieldDef::Parse(field));
   table.IndexDefs().Add(TIndexDef::Parse("=Number ixPrimary ixUnique"));
+  if (table.GetExists()) table.DeleteTable();  // of the last time
   table.CreateTable();
   table.Open();
   database.StartTransaction();

@@ -176,7 +176,9 @@ void TwwTable::Narrow(const TVariants& key, const TField& field) {
   if (key.back().AsString().empty()) return CancelSearchRange();
   if (!HoldsText(field)) return key.size() == 1 ? SetRangeFromKeys(key) : SetRange(key, {key.begin(), key.end() - 1});
   const TVariants highest = HighestKey(key, field);
-  RunsBackwards() ? SetRange(highest, key) : SetRange(key, highest);
+  TVariants lowest = key;
+  if (const std::string text = key.back().AsString(); text.back() == ' ') lowest.back() = text + '\1';  // or it is cut
+  RunsBackwards() ? SetRange(highest, lowest) : SetRange(lowest, highest);
 }
 
 bool TwwTable::RunsBackwards() const { return Handle()->GetIndexDesc(Handle()->GetIndexNo()).Descending; }

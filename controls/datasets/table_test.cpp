@@ -341,10 +341,19 @@ TEST_F(Datasets, ABlankBetweenTwoWordsIsSearchedFor) {
   TwwTable& horses = Horses("ByName");
   Append(horses, 10, "Mary Ann");
   Append(horses, 11, "Maryann");
-  for (const char* text : {"Mary", "Mary ", "Mary A"}) {
-    horses.First();
-    EXPECT_TRUE(horses.SearchIndex(text, 0)) << text;
-    EXPECT_EQ(Number(horses), 10) << text;
+  for (const bool narrow : {false, true}) {
+    horses.SetNarrowSearch(narrow);
+    for (const char* text : {"Mary", "Mary ", "Mary A"}) {
+      horses.First();
+      EXPECT_TRUE(horses.SearchIndex(text, 0)) << text;
+      EXPECT_EQ(Number(horses), 10) << text;
+    }
+    Append(horses, 12 + narrow, "Mary");  // does not begin with what is typed next
+    EXPECT_TRUE(horses.SearchIndex("mary ", 0)) << narrow;
+    EXPECT_EQ(Number(horses), 10) << narrow;
+    horses.CancelSearchRange();
+    horses.FindKey({"Mary"});
+    horses.Delete();
   }
 }
 

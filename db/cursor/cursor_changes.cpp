@@ -44,9 +44,10 @@ void TLocalCursor::FollowChanges() {
 
 // The current index may be defined anew, or have another number. False: it has gone.
 bool TLocalCursor::FindIndexAgain() {
+  const bool has_lost_key = index_no_ == PrimaryIndex && !key_->Fields.empty() && HasInternalPrimaryIndex();
   const bool has_name = !InRecordOrder() && index_no_ <= MaxSecondaryIndexes;
   const int index_no = has_name ? table_->Index().FindIndex(key_->Desc.Name) : index_no_;
-  if (index_no < 0) {
+  if (index_no < 0 || has_lost_key) {
     ClearRange();
     SelectIndex(PrimaryIndex);
     ClearPosition();

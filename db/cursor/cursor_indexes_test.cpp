@@ -156,9 +156,15 @@ TEST_F(Indexes, ThatAreTemporaryFollowOthersChanges) {
   other.DeleteRecord(row.Data(), true);
   Append(*horses, 8, "Comet", 20);
   EXPECT_EQ(Numbers(*horses), (std::vector<int>{7, 5, 4, 3, 2, 8}));
+
+  Append(other, 10, "Mars", 2);
+  database->StartTransaction();
+  Append(*horses, 11, "Venus", 3);
+  database->Rollback();
+  EXPECT_EQ(Numbers(*horses), (std::vector<int>{7, 10, 5, 4, 3, 2, 8}));
   Append(other, 9, "Sun", 20);  // the same age: the index can't be unique any more
   horses->Refresh();
-  EXPECT_EQ(Numbers(*horses), (std::vector<int>{7, 5, 4, 3, 2, 8, 9}));
+  EXPECT_EQ(Numbers(*horses), (std::vector<int>{7, 10, 5, 4, 3, 2, 8, 9}));
 }
 
 TEST_F(Indexes, ThatAreDeletedLeaveTheOthersToAClone) {
@@ -172,6 +178,9 @@ TEST_F(Indexes, ThatAreDeletedLeaveTheOthersToAClone) {
   EXPECT_EQ(by_age->GetIndexName(), "ByAge");
   EXPECT_EQ(Numbers(*by_name), (std::vector<int>{1, 2, 3}));
   EXPECT_EQ(by_name->GetIndexNo(), PrimaryIndex);
+
+  horses->DeleteIndex("");
+  EXPECT_EQ(Numbers(*by_name), (std::vector<int>{1, 2, 3})) << "as they stand in the file";
 }
 
 }  // namespace

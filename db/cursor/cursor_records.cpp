@@ -358,6 +358,7 @@ void TLocalCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
 
   // Nothing may fail from here on.
   if (has_blobs) StoreBlobFieldValues(image.data());
+  std::fill(image.begin() + RecordHeaderSize, image.end(), std::uint8_t{0});  // nobody is to read in the file what went
   record->SetFieldData(image.data());
   record->SetAutoInc(record::Identity(image.data()));
   table_->Data().FreeRecord(*record, !HasInternalPrimaryIndex());

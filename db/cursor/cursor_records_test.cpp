@@ -382,18 +382,13 @@ TEST_F(Rows, HaveAnIdentityOfTheirOwnAlsoWhenTheyAreDeleted) {
   append(7, 5);  // in the place of the last one: then two deleted ones have had it
   notes->DeleteRecord(Edit(*notes, 5).Data(), true);
   notes->CloseCursor();
-  TLocalCursor check(database);
-  check.SetTableName("Notes");
-  check.SetExclusive(true);
-  std::string findings;
-  check.OnRepairLog = [&](TDataCursor&, const std::string& line) { findings += line + "\n"; };
-  EXPECT_TRUE(check.VerifyRepairTable(true, false, false)) << findings;
+  Verify("Notes");
 
   database->StartTransaction();
   notes->OpenCursor();
   AppendNote(*notes, 9, "Nine");
   notes->CloseCursor();
-  EXPECT_EQ(CodeOf([&] { check.VerifyRepairTable(true, false, false); }), ENGINE_OSEACCES) << "it is half in the files";
+  EXPECT_EQ(CodeOf([&] { Verify("Notes"); }), ENGINE_OSEACCES) << "it is half in the files";
   database->Rollback();
 }
 

@@ -132,6 +132,16 @@ class TCursorTest : public ::testing::Test {
     return Rest(cursor);
   }
 
+  // Looks through a whole table, which nobody has open. What it finds fails the test.
+  void Verify(const std::string& name) {
+    TLocalCursor check(database);
+    check.SetTableName(name);
+    check.SetExclusive(true);
+    std::string findings;
+    check.OnRepairLog = [&](TDataCursor&, const std::string& line) { findings += line + "\n"; };
+    EXPECT_TRUE(check.VerifyRepairTable(true, false, false)) << findings;
+  }
+
   TTestFolder folder;
   TDataSession session;
   std::shared_ptr<TLocalDirectory> database = session.OpenDatabase("", folder.Path);

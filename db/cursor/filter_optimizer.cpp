@@ -68,7 +68,7 @@ bool FitsKey(const TExpToken& column, const TExpToken& value, std::uint16_t lang
   if (value.Kind != etConstant) return false;
   const TExpValue constant = value.Value();
   if (constant.IsNull) return true;
-  if (constant.Type != column.DataType) return false;
+  if (constant.Type != column.DataType) return constant.Type == eftBCD && column.DataType == eftFloat;
   switch (constant.Type) {
     case eftString: return language_id == 0 || static_cast<int>(constant.Text.size()) < column.DataSize;
     case eftBytes: return static_cast<int>(constant.Text.size()) <= column.DataSize;
@@ -134,6 +134,7 @@ class TKeySearch {
   TStretch WithPrefix(const TKeyBuffer& key, int length) const;
   TStretch WithValue(const void* value, int length) const;
   TStretch EqualTo(const TExpToken& value, int compare_length) const;
+  TStretch RoundedTo(const TExpValue& amount) const;
   void AddEqual(TKeyPlaces& places, const TExpToken& value, int compare_length = 0) const;
   void AddBeginningWith(TKeyPlaces& places, const TExpToken& node, std::string_view text) const;
   void AddOrdered(TKeyPlaces& places, TExpOperator op, const TExpToken& value) const;
@@ -166,8 +167,25 @@ TStretch TKeySearch::WithValue(const void* value, int length) const {
   return WithPrefix(key, length);
 }
 
+// Of floats: those that equal a BCD value, since they are it when they are rounded to ten-thousandths.
+TStretch TKeySearch::RoundedTo(const TExpValue& amount) const {
+  constexpr double infinity = std::numeric_limits<double>::infinity();
+  const auto holds = [&](double value, TExpOperator op) {
+    return CompareExpValues(op, {.Type = eftFloat, .Float = value}, amount, cursor_.ExpressionContext());
+  };
+  const auto units = static_cast<double>(amount.Integer);
+  double first = (units - 0.5) / 10000, last = (units + 0.5) / 10000;  // but for the last bits
+  while (holds(first, opGreaterEqual)) first = std::nextafter(first, -infinity);
+  while (holds(first, opLess)) first = std::nextafter(first, infinity);
+  while (holds(last, opLessEqual)) last = std::nextafter(last, infinity);
+  while (holds(last, opGreater)) last = std::nextafter(last, -infinity);
+  if (descending_) std::swap(first, last);
+  return {WithValue(&first, field_.Size).From, WithValue(&last, field_.Size).To};
+}
+
 // The keys with that value, or with a text that begins with it. Without any the empty stretch where it belongs.
 TStretch TKeySearch::EqualTo(const TExpToken& value, int compare_length) const {
+  if (value.DataType != field_.Desc.Type && value.DataType == eftBCD) return RoundedTo(value.Value());
   TValueBuffer stored = value.StoredValue();
   if (field_.Desc.Type != eftString) return WithValue(stored.data(), field_.Size);
   const auto size = static_cast<int>(value.Value().Text.size()), room = field_.Desc.DataSize - 1;
@@ -264,7 +282,8 @@ TKeyPlaces TKeySearch::Find(const TExpToken& node, const std::vector<const TExpT
     }
     case opEqual:
     case opNotEqual:
-      if (node.Kind == etPartial && cursor_.LanguageID() != 0 && !values[0]->Value().IsNull)
+      if (node.Kind == etPartial && field_.Desc.Type == eftString && cursor_.LanguageID() != 0 &&
+          !values[0]->Value().IsNull)
         AddBeginningWith(places, node, values[0]->Value().Text);
       else
         AddEqual(places, *values[0], node.CompareLength);

@@ -36,7 +36,11 @@ const std::vector<TColumn>& Columns() {
       {"Small", eftInt16, 0, {"-300", "0", "2", "32767"}, {"70000", "-1"}},
       {"Units", eftWord, 0, {"0", "9", "40000"}, {"1", "-1"}},
       {"Big", eftInt64, 0, {"-5000000000", "0", "12", "5000000000"}, {"3", "1.5"}},
-      {"Price", eftFloat, 0, {"-2.5", "0", "0.1", "2.5", "10000000000"}, {"1", "3.25"}},
+      {"Price",
+       eftFloat,
+       0,
+       {"-2.5", "0", "0.1", "0.10004", "0.10006", "2.5", "10000000000"},
+       {"1", "3.25", "CAST(0.1 AS NUMERIC(9, 2))", "CAST(0 AS NUMERIC(9, 2))", "CAST(2.5 AS NUMERIC(9, 2))"}},
       {"Cost", eftBCD, 0, {"-0.01", "0", "12.5", "99.99"}, {"12.499", "100"}},
       {"Born", eftDate, 0, {"1999-12-31", "2004-02-29", "2004-05-09", "2011-01-01"}, {"2004-03-01"}},
       {"Start", eftTime, 0, {"00:00:00", "10:30:15", "23:59:59"}, {"12:00:00"}},
@@ -252,6 +256,31 @@ TEST_F(FilterOptimizer, NeverChangesTheAnswer) {
         ASSERT_EQ(Shown(*cursor, text, options), expected)
             << text << "\nin " << cursor->GetTableName() << ", seed " << seed + i << ", any case "
             << options.CaseInsensitive << ", no partial compare " << options.NoPartialCompare;
+    }
+  }
+}
+
+// A NUMERIC equals every float that rounds to it.
+TEST_F(FilterOptimizer, FindsFloatsOfAnAmount) {
+  for (const bool descending : {false, true}) {
+    TTableDefinition prices =
+        Define({Field("Number", eftInt32), Field("Price", eftFloat)}, Index("", {1}), {Index("ByPrice", {2})});
+    prices.Secondary[0].Descending = descending;
+    Create(prices, "Prices");
+    const auto cursor = Open("Prices");
+    int number = 0;
+    for (const double price : {0.10006, 0.10004, 0.1, 0.09996, 0.09994}) {
+      TTestRow row(*cursor);
+      row.Set("Number", ++number).Set("Price", 1);
+      Store<double>(row.Data() + cursor->GetFieldDesc(2).Offset + 1, price);
+      cursor->AppendRecord(row.Data(), true);
+    }
+    for (const auto& [filter, shown] : {std::pair("Price = CAST(0.1 AS NUMERIC(9, 2))", "2 3 4 "),
+                                        {"Price < CAST(0.1 AS NUMERIC(9, 2))", "5 "},
+                                        {"Price >= CAST(0.1 AS NUMERIC(9, 2))", "1 2 3 4 "}}) {
+      EXPECT_EQ(Shown(*cursor, filter, {}), shown) << filter;
+      EXPECT_EQ(cursor->AddFilter(filter, {}).GetOptimizeLevel(), 2) << filter;
+      cursor->DropFilter(nullptr);
     }
   }
 }

@@ -106,14 +106,7 @@ TEST_F(Processes, LoseNothingAndLeaveNoLocks) {
   }
 
   const auto begin = TClock::now();
-  {
-    TLocalCursor check(database);
-    check.SetTableName("Notes");
-    check.SetExclusive(true);
-    std::string findings;
-    check.OnRepairLog = [&](TDataCursor&, const std::string& line) { findings += line + "\n"; };
-    EXPECT_TRUE(check.VerifyRepairTable(true, false, false)) << findings;
-  }
+  Verify("Notes");
   const auto notes = Open("Notes");
   int expected = 1, changes = 0;
   for (int worker = 0; worker < Workers; ++worker) {

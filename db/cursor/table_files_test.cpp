@@ -116,7 +116,8 @@ TEST_F(TableFiles, AreExactToTheByte) {
     data.Number(at + 27, 4, change);
   };
   record(1, 0, 1, 1, 5, "Ann", 1, 1);
-  record(2, 1, 0, 2, 2, "Bo", 0, 0);
+  data.Number(records + record_size, 1, 1);  // deleted: only its identity is left
+  data.Number(records + record_size + 5, 4, 2);
   record(3, 0, 3, 3, -1, "Anna", 3, 2);
   data.Compare(Bytes("Visits.DAT"), ".DAT");
 

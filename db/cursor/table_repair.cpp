@@ -181,7 +181,7 @@ class TTableCheck {
   void MendHeader(TRecord& record) {
     const int number = record.GetNumber();
     const TKnownHeader known = known_.empty() ? TKnownHeader() : known_[static_cast<std::size_t>(number)];
-    if (IsBlank(record)) {  // zeros in the place of records
+    if (IsBlank(record) || IsBehindEnd(record, known)) {
       ReportRecord("No data", number);
       lost_.Records += known.Identity != 0 ? !known.Deleted : known_.empty() && number < next_as_found_;
       record::SetStatus(record.Data(), record::Deleted);
@@ -210,11 +210,18 @@ class TTableCheck {
     mended_.insert(number);
   }
 
+  // Zeros in the place of a record.
   bool IsBlank(const TRecord& record) {
     const std::uint8_t* data = record.Data();
     return !record.GetDeleted() && record.GetAutoInc() == 0 &&
            std::all_of(data + RecordHeaderSize, data + record.GetSize(), [](int byte) { return byte == 0; }) &&
            StoredLink(record.GetNumber()) == 0;
+  }
+
+  // Anything behind the last record, where neither header nor index knows of one.
+  bool IsBehindEnd(const TRecord& record, const TKnownHeader& known) {
+    const int number = record.GetNumber();
+    return number >= next_as_found_ && known.Identity == 0 && !record.GetDeleted() && StoredLink(number) != number;
   }
 
   // A record that has the key of another one by damage gets its own back, and then those of the other indexes too.
@@ -293,15 +300,14 @@ class TTableCheck {
   // What can only be judged when all of them are known: whose a BLOB is, and whose an identity.
   void NoteRecords() {
     blob_fields_ = BlobFields();
-    std::vector<std::pair<std::int64_t, int>> identities;
-    identities.reserve(static_cast<std::size_t>(count_));
+    identities_.reserve(static_cast<std::size_t>(count_));
     std::vector<TClaim> claims, of_null_fields;
     for (int number = 1; number <= count_; ++number) {
       try {
         const TRecordPin record = cursor_.ReadRecord(number, raNextInFile);
         if (repair_) MendHeader(*record);
         const bool deleted = record->GetDeleted();
-        identities.emplace_back(std::int64_t{deleted} << 32 | static_cast<std::uint32_t>(record->GetAutoInc()), number);
+        identities_.emplace_back(IdentityKey(*record), number);
         if (deleted) continue;
         highest_identity_ = std::max(highest_identity_, record->GetAutoInc());
         for (const TFieldDesc* field : blob_fields_) {
@@ -314,11 +320,11 @@ class TTableCheck {
       } catch (const EEngineError&) {  // comes up again when the record is checked
       }
     }
-    if (!std::is_sorted(identities.begin(), identities.end())) std::sort(identities.begin(), identities.end());
-    for (std::size_t i = 0; i < identities.size(); ++i)
-      if (static_cast<std::int32_t>(identities[i].first) == 0 ||
-          (i > 0 && identities[i].first == identities[i - 1].first))
-        without_identity_.push_back(identities[i].second);
+    if (!std::is_sorted(identities_.begin(), identities_.end())) std::sort(identities_.begin(), identities_.end());
+    for (std::size_t i = 0; i < identities_.size(); ++i)
+      if (static_cast<std::int32_t>(identities_[i].first) == 0 ||
+          (i > 0 && identities_[i].first == identities_[i - 1].first))
+        without_identity_.push_back(identities_[i].second);
     std::sort(without_identity_.begin(), without_identity_.end());
 
     last_identity_ = table_.Data().GetLastAutoInc();
@@ -327,6 +333,17 @@ class TTableCheck {
     for (const TClaim& claim : of_null_fields)
       if (repair_ && table_.Blob().IsLeftAlone(cursor_, claim.Blob.FirstBlock)) GiveBlob(claim, claim.Blob);
     PartSharedBlobs(claims);
+  }
+
+  // Deleted records have identities of their own.
+  static std::int64_t IdentityKey(const TRecord& record) {
+    return std::int64_t{record.GetDeleted()} << 32 | static_cast<std::uint32_t>(record.GetAutoInc());
+  }
+
+  bool HasOthersIdentity(const TRecord& record) const {
+    const std::pair key(IdentityKey(record), 0);
+    const auto found = std::lower_bound(identities_.begin(), identities_.end(), key);
+    return found != identities_.end() && found->first == key.first;
   }
 
   // The later ones of those that name the same BLOB, records that were mended last.
@@ -431,7 +448,8 @@ class TTableCheck {
     if (std::binary_search(without_identity_.begin(), without_identity_.end(), number)) {
       ReportIdentity(number);
       indexes_valid_ = false;
-      if (repair_) record.SetAutoInc(table_.Data().NextAutoInc());
+      for (bool taken = repair_; taken; taken = HasOthersIdentity(record))
+        record.SetAutoInc(table_.Data().NextAutoInc());
     }
     const bool deleted = record.GetDeleted();
     if (deleted && repair_) table_.Data().FreeRecord(record, !cursor_.HasInternalPrimaryIndex());
@@ -632,6 +650,9 @@ class TTableCheck {
   std::vector<int> without_identity_;  // records that have none, or that of a record before them
   std::vector<const TFieldDesc*> blob_fields_;
   TKeyBuffer key_;
+
+  // All identities, with the numbers of their records, in order.
+  std::vector<std::pair<std::int64_t, int>> identities_;
 };
 
 }  // namespace

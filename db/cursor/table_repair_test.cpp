@@ -200,7 +200,7 @@ TEST_F(Repair, FindsWordsThatNoRecordHas) {
   EXPECT_FALSE(Run(true));
 }
 
-// Zeros in the place of records are none.
+// Zeros in the place of records are none, and neither is what stands behind the last one.
 TEST_F(Repair, MakesNoRecordsOfNothing) {
   TTableDefinition definition = Notes();
   definition.Primary = {};
@@ -210,7 +210,8 @@ TEST_F(Repair, MakesNoRecordsOfNothing) {
                     size = static_cast<std::size_t>(Open("Notes")->Table().Data().GetRecordSize());
   std::string bytes = Bytes("Notes.DAT");
   std::fill_n(bytes.begin() + static_cast<std::ptrdiff_t>(start + 2 * size), 3 * size, '\0');
-  std::ofstream(folder.Native + "Notes.DAT", std::ios::binary) << bytes << std::string(2 * size, '\0');
+  std::ofstream(folder.Native + "Notes.DAT", std::ios::binary)
+      << bytes << std::string(2 * size, '\0') << std::string(1, '\0') << std::string(size - 1, 'x');
   EXPECT_FALSE(Run(false));
   EXPECT_EQ(lost.Records, 3);
   EXPECT_TRUE(Run(true));

@@ -158,7 +158,7 @@ class TTableCopy {
       const TRecordPin record = from_.ReadRecord(number, raNextInFile);
       if (!record->GetDeleted()) {
         Convert(record->Data());
-        records += Append();
+        records += Append(record->Data());
         highest = std::max(highest, record::Identity(record_.data()));
       }
       progress.Done(number, count);
@@ -223,7 +223,9 @@ class TTableCopy {
       std::memcpy(copy, text.data(), text.size());
       return KeepBlob(to, {copy, text.size()});
     }
-    if (to.IsBlob() || !ConvertWhole(from.Type, from.DataSize, from.DataDecimals, value, to))
+    // 0 is no identity: the record gets another number.
+    if (to.IsBlob() || !ConvertWhole(from.Type, from.DataSize, from.DataDecimals, value, to) ||
+        (to.IsAutoInc() && Load<std::int32_t>(value.data()) == 0))
       losses_.Accept(dlConversion, from.Name);
     to_.WriteFieldValue(to, record_.data(), to.IsBlob() ? nullptr : value.data(), false, false);
   }
@@ -250,10 +252,30 @@ class TTableCopy {
     record_[to.Offset] = 1;
   }
 
-  // False: the record is lost.
-  bool Append() {
+  // One that has broken the same check before is no loss of this change: it stays as it is.
+  void CheckValues(const std::uint8_t* old_record) {
     try {
       to_.CheckRecordValues(record_.data());
+    } catch (const EEngineError& error) {
+      for (const TField& field : fields_)
+        if (field.To && field.To->Name == error.FieldName && BrokeCheck(*field.From, old_record)) return;
+      throw;
+    }
+  }
+
+  bool BrokeCheck(const TFieldDesc& field, const std::uint8_t* old_record) {
+    try {
+      from_.CheckRecordValues(old_record);
+      return false;
+    } catch (const EEngineError& error) {
+      return error.FieldName == field.Name;
+    }
+  }
+
+  // False: the record is lost.
+  bool Append(const std::uint8_t* old_record) {
+    try {
+      CheckValues(old_record);
       for (const TBlob& blob : blobs_) Store(blob);
       const TRecordPin record = to_.Table().Data().AllocRecord(to_, false);
       record->Initialize(record::Identity(record_.data()));

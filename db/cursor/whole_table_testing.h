@@ -49,10 +49,7 @@ class TWholeTableTest : public TNotesTest {
 
   // All that it holds. Fails the test when its parts do not fit together.
   std::string ContentsNow(const std::string& name = "Notes") {
-    std::string findings;
-    const auto check = Closed(name);
-    check->OnRepairLog = [&](TDataCursor&, const std::string& line) { findings += line + "\n"; };
-    EXPECT_TRUE(check->VerifyRepairTable(true, false, false)) << findings;
+    Verify(name);
     const auto cursor = Open(name);
     const std::string contents = Contents(*cursor);
     const auto texts = contents.find("\nIndex 1:"), words = contents.find("\nWords:");  // long ones stand before it

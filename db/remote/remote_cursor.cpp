@@ -394,7 +394,11 @@ TRemoteMessage TRemoteCursor::SendPost(const TRemoteMessage& request) {
     return SendRequest(request);
   } catch (const EEngineError& error) {
     post_lost_ = error.ErrorCode == ENGINE_REMOTECOMMLOST || (again && error.ErrorCode == ENGINE_INVALIDBLOBHANDLE);
-    if (post_lost_ && error.ErrorCode != ENGINE_REMOTECOMMLOST) Raise(ENGINE_REMOTECOMMLOST);
+    if (post_lost_ && error.ErrorCode != ENGINE_REMOTECOMMLOST) {
+      TEngineErrorContext context;
+      context.ServerName = Link().GetServerName();
+      RaiseEngineError(ENGINE_REMOTECOMMLOST, context);
+    }
     throw;
   }
 }

@@ -114,6 +114,16 @@ TEST_P(TBlobStreamTest, ReadingMovesNobody) {
   EXPECT_EQ(Notes().AsString(), "note 4");
 }
 
+// Its blocks lie behind the end of the file then.
+TEST_P(TBlobStreamTest, AMemoThatWasRolledBackIsNoDamage) {
+  database->StartTransaction();
+  Append(*table, 2, "Berta", std::string(5000, 'b'));
+  database->Rollback();
+  EXPECT_EQ(Notes().AsString(), "");
+  table->Refresh();
+  EXPECT_EQ(Notes().AsString(), "0123456789");
+}
+
 // Whatever takes the record away under a stream.
 TEST_P(TBlobStreamTest, AStreamClosesWithItsRecord) {
   Append(*table, 2, "Berta", "other");

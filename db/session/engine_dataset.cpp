@@ -151,6 +151,7 @@ void TEngineDataSet::FreeRecordBuffer(TRecordBuffer& buffer) { delete[] std::exc
 void TEngineDataSet::InternalInitRecord(TRecordBuffer buffer) { handle_->InitDefaults(Data(buffer)); }
 
 void TEngineDataSet::InitRecord(TRecordBuffer buffer) {
+  left_record_.assign(buffer, buffer + buffer_size_);
   inherited::InitRecord(buffer);
   Store<std::int32_t>(buffer + info_offset_, -1);
   SetBookmarkFlag(buffer, bfInserted);
@@ -411,6 +412,13 @@ bool TEngineDataSet::GetIsIndexField(const TField& field) {
 
 // --- BLOBs -----------------------------------------------------------------------------------------------------------
 
+namespace {
+
+// What a record that others have changed says of its BLOB. After a rollback the file may no longer reach so far.
+bool MayBeOutOfDate(EngineErrorCode code) { return code == ENGINE_KEYORRECDELETED || code == ENGINE_MEMOCORRUPT; }
+
+}  // namespace
+
 std::unique_ptr<TStream> TEngineDataSet::CreateBlobStream(TBlobField& field, TBlobStreamMode mode) {
   const auto old = State() == dsOldValue ? old_blobs_.find(field.FieldNo()) : old_blobs_.end();
   if (old != old_blobs_.end()) return std::make_unique<TMemoryStream>(old->second);
@@ -423,8 +431,9 @@ EngineErrorCode TEngineDataSet::OpenBlob(int field_no, TBlobStreamMode mode, std
     return handle_->OpenBlob(field_no, record, {.Write = write, .FreeWithRecord = write, .Empty = mode == bmWrite},
                              size);
   } catch (const EEngineError& error) {
-    if (error.ErrorCode != ENGINE_KEYORRECDELETED) throw;
-    return ENGINE_KEYORRECDELETED;
+    const auto code = static_cast<EngineErrorCode>(error.ErrorCode);
+    if (!MayBeOutOfDate(code)) throw;
+    return code;
   }
 }
 
@@ -436,7 +445,7 @@ EngineErrorCode TEngineDataSet::OpenBlobToRead(int field_no, std::vector<std::ui
   if (!from) return ENGINE_NOCURRREC;
   record.assign(from, from + record_size_);
   const EngineErrorCode code = OpenBlob(field_no, bmRead, record.data(), size);
-  if (code != ENGINE_KEYORRECDELETED || State() != dsBrowse) return code;
+  if (!MayBeOutOfDate(code) || State() != dsBrowse) return code;
   record.clear();
   if (!ReadRecordAgain()) return ENGINE_NOCURRREC;
   record.assign(from, from + record_size_);
@@ -486,12 +495,18 @@ void TEngineDataSet::InternalEdit() {
   std::copy_n(Data(ActiveBuffer()), record_size_, old_record_.begin());
 }
 
-// The contents that the fields had are gone from the table with the post.
+// The contents that the fields had are gone from the table with the post. Few ask for them, so it must cost little.
 void TEngineDataSet::KeepOldBlobs() {
+  const auto keep = [&](int field_no) {
+    std::vector<std::uint8_t> record = old_record_;
+    int size = 0;
+    if (OpenBlob(field_no, bmRead, record.data(), size) == ENGINE_NONE)
+      old_blobs_[field_no] = handle_->TakeBlob(field_no, record.data());
+  };
   for (TField* field : Fields())
     if (field->DataType() >= ftBlob && field->DataType() <= ftTypedBinary && field->FieldNo() > 0)
       if (const auto* blob = dynamic_cast<TBlobField*>(field); blob && blob->Modified())
-        Quietly([&] { old_blobs_.emplace(field->FieldNo(), blob->OldValue().AsString()); });
+        Quietly([&] { keep(field->FieldNo()); });
 }
 
 void TEngineDataSet::InternalPost() {
@@ -521,7 +536,11 @@ void TEngineDataSet::InternalCancel() {
 }
 
 bool TEngineDataSet::InternalRestore(TRecordBuffer buffer) {
-  std::copy(old_record_.begin(), old_record_.end(), Data(buffer));
+  const TBookmarkFlag flag = GetBookmarkFlag(buffer);
+  if (flag == bfCurrent)
+    std::copy(old_record_.begin(), old_record_.end(), Data(buffer));
+  else if (flag != bfBOF)  // the table had a record before
+    std::copy(left_record_.begin(), left_record_.end(), buffer);
   return true;
 }
 

@@ -196,6 +196,7 @@ class TEngineDataSet : public TDataSet {
   int record_size_ = 0, bookmark_size_ = 0, info_offset_ = 0, buffer_size_ = 0;
   int stored_size_ = 0;  // of the cursor's record without the columns that a query computes
   std::vector<std::uint8_t> old_record_, filter_record_;  // before the edit under way; under test by OnFilterRecord
+  std::vector<char> left_record_;                         // the buffer whose place a new record has taken
   std::map<int, std::string> old_blobs_;                  // those that the last post has replaced
   std::array<TKeyBuffer, 6> key_buffers_;
   TKeyBuffer* key_buffer_ = nullptr;  // in state dsSetKey

@@ -263,9 +263,10 @@ bool TEngineDataSet::FindRecord(bool restart, bool forward) {
 
 bool TEngineDataSet::Locate(std::string_view key_fields, const TVariants& values, TLocateOptions options) {
   const TBusy busy(this);
+  const std::string names(key_fields);  // may be those of fields that a handler makes anew
   CheckBrowseMode();
   DoBeforeScroll();
-  if (!LocateRecord(key_fields, values, options, true)) return false;
+  if (!LocateRecord(names, values, options, true)) return false;
   Resync({rmExact, rmCenter});
   DoAfterScroll();
   return true;
@@ -273,11 +274,12 @@ bool TEngineDataSet::Locate(std::string_view key_fields, const TVariants& values
 
 TVariants TEngineDataSet::Lookup(std::string_view key_fields, const TVariants& values, std::string_view result_fields) {
   const TBusy busy(this);
+  const std::string names(key_fields), results(result_fields);
   CheckBrowseMode();
-  if (!LocateRecord(key_fields, values, {}, false)) return {};
+  if (!LocateRecord(names, values, {}, false)) return {};
   TTempState reading(*this, dsCalcFields);
   CalculateFields(TempBuffer());
-  return FieldValues(result_fields);
+  return FieldValues(results);
 }
 
 // Leaves the record in TempBuffer.
@@ -330,12 +332,14 @@ bool TEngineDataSet::CanHoldKey(const TVariants& values) {
   return true;
 }
 
-// Not for a text that ends in a blank, which keys do not keep. And in a language's order texts in other letter cases
-// stand among those that begin with the same letters: an index has them together only when it ignores case.
+// Not for a text that is empty or ends in a blank, which keys do not keep, nor for one with the asterisk that a filter
+// takes off. And in a language's order texts in other letter cases stand among those that begin with the same letters:
+// an index has them together only when it ignores case.
 bool TEngineDataSet::IndexServesPartialKey(const std::vector<TField*>& fields, const TVariants& values,
                                            bool case_insensitive) const {
   if (fields.empty() || !HasCharacters(fields.back()->DataType())) return true;
-  return !KeyValue(values, fields.size() - 1).AsString().ends_with(' ') &&
+  const std::string text = KeyValue(values, fields.size() - 1).AsString();
+  return fields.back()->DataType() == ftString && !text.empty() && text.back() != ' ' && text.back() != '*' &&
          (case_insensitive || handle_->LanguageID() == 0);
 }
 

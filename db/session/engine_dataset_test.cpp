@@ -516,6 +516,48 @@ TEST_P(TEngineDataSetTest, ALanguageHidesNoBeginning) {
   }
 }
 
+// Two tables with the same records answer alike, whichever indexes they have.
+TEST_F(TSessionTest, LocateFindsTheSameInEveryLanguage) {
+  std::mt19937 random(5);
+  const auto below = [&](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };
+  const auto text = [&](int most) {
+    std::string made;
+    for (int i = below(most + 1); i > 0; --i) made += "aAbB \xE4\xC4-'.*%"[below(12)];
+    return made;
+  };
+  for (const std::uint16_t language : {0, 1033, 1029}) {
+    std::vector<TOwned<TEngineTable>> tables;
+    for (const bool indexed : {false, true}) {
+      auto& table = *tables.emplace_back(NewTable("T" + std::to_string(language) + (indexed ? "Indexed" : "")));
+      table.FieldDefs().SetLines("Number=ftInteger\nA=ftString 6\nB=ftFixedChar 6\nC=ftInteger\n");
+      table.IndexDefs().SetLines("=Number ixPrimary ixUnique\n");
+      if (indexed)
+        for (const char* index : {"ByA=A", "ByAB=A;B ixCaseInsensitive", "ByB=B", "ByCA=C;A"})
+          table.IndexDefs().Add(TIndexDef::Parse(index));
+      table.CreateTable({.LanguageID = language, .Password = "", .Description = ""});
+      table.Open();
+    }
+    for (int i = 0; i < 60; ++i) {
+      const TVariants values = {i, text(4), text(3), below(4)};
+      for (const auto& table : tables) table->Append(), table->SetFieldValues("Number;A;B;C", values), table->Post();
+    }
+    for (int i = 0; i < 1000; ++i) {
+      const std::pair<const char*, TVariants> searches[] = {{"A", {text(3)}},
+                                                            {"B", {text(2)}},
+                                                            {"A;B", {text(2), text(2)}},
+                                                            {"C", {below(5)}},
+                                                            {"C;A", {below(4), text(2)}}};
+      const auto& [fields, values] = searches[below(std::size(searches))];
+      TLocateOptions options;
+      if (below(2)) options += {loPartialKey};
+      if (below(2)) options += {loCaseInsensitive};
+      ASSERT_EQ(tables[0]->Locate(fields, values, options), tables[1]->Locate(fields, values, options))
+          << language << " " << fields << " " << values.back().AsString() << (options.Has(loPartialKey) ? "..." : "")
+          << (options.Has(loCaseInsensitive) ? " in any case" : "");
+    }
+  }
+}
+
 TEST_P(TEngineDataSetTest, AFractionIsNoWholeNumber) {
   const auto table = Open();
   for (int i = 1; i <= 6; ++i) Append(*table, i, "Horse");

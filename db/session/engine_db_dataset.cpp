@@ -64,6 +64,13 @@ void TEngineDBDataSet::CheckNotAtWork() const {
 void TEngineDBDataSet::DoBeforeClose() {
   CheckNotAtWork();
   if (State() == dsBlockRead) LetGo([&] { Quietly([&] { SetBlockReadSize(0); }); });
+  try {
+    CheckBrowseMode();
+  } catch (const EEngineError& error) {
+    if (error.ErrorCode != ENGINE_REMOTECONNECT) throw;
+    HandleException(error);  // no server is there to take what was typed
+    Cancel();
+  }
   inherited::DoBeforeClose();
 }
 

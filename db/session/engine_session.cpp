@@ -173,7 +173,11 @@ void TEngineSession::BeforeDestruction() {
   inherited::BeforeDestruction();
 }
 
-void TEngineSession::CheckIdle() const { CheckNotAtWork(at_work_ > 0); }
+void TEngineSession::CheckIdle() const {
+  CheckNotAtWork(at_work_ > 0);
+  const std::lock_guard guard(Sessions().lock_);
+  for (const TEngineDatabase* database : databases_) database->CheckIdle();
+}
 
 void TEngineSession::CheckInactive() const {
   if (Active()) DatabaseError("Cannot perform this operation on an active session.");
@@ -469,7 +473,12 @@ void TEngineDatabase::CheckInactive() const {
   if (Connected()) DatabaseError("Cannot perform this operation on an open database.");
 }
 
-void TEngineDatabase::CheckIdle() const { CheckNotAtWork(at_work_ > 0 || (session_ && session_->in_link_ > 0)); }
+void TEngineDatabase::CheckIdle() const {
+  CheckNotAtWork(at_work_ > 0 || (session_ && session_->in_link_ > 0));
+  for (const TEngineDBDataSet* dataset : datasets_)
+    if (dataset->State() == dsFilter || dataset->State() == dsCalcFields)
+      DatabaseError("Cannot perform this operation while a record is computed");
+}
 
 void TEngineDatabase::CheckActive() const {
   if (!Connected()) DatabaseError("Cannot perform this operation on a closed database.");
@@ -600,11 +609,13 @@ bool TEngineDatabase::InTransaction() const { return Connected() && directory_->
 void TEngineDatabase::CheckTransaction() const {
   CheckActive();
   if (!InTransaction()) DatabaseErrorFmt("Database %s has no active transaction.", database_name_);
+  CheckIdle();  // it may be that of a statement
 }
 
 void TEngineDatabase::StartTransaction() {
   CheckActive();
   if (InTransaction()) DatabaseErrorFmt("Database %s already has an active transaction.", database_name_);
+  CheckIdle();
   directory_->StartTransaction();
 }
 

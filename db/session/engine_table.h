@@ -77,7 +77,9 @@ class TEngineTable : public TEngineDBDataSet {
   void DeleteTable();
 
   // Gives the table the structure of the two lists, and these properties. Empty lists: it keeps the one it has.
-  // LastAutoIncValue -1: as it is. `delete_old_table` off: the old files stay as a backup.
+  // LastAutoIncValue -1: as it is. `delete_old_table` off: the old files stay as a backup. Whatever else than the
+  // values of fields that go would be lost is for OnDataLost to accept; without a handler it raises, and changes
+  // nothing.
   TRestructureFieldDefs& RestructureFieldDefs() { return restructure_field_defs_; }
   TRestructureIndexDefs& RestructureIndexDefs() { return restructure_index_defs_; }
   void AlterTable(const TTableProperties& properties, int last_auto_inc_value = -1, bool delete_old_table = false);

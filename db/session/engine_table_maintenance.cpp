@@ -37,6 +37,16 @@ void SetIndexes(TTableDesign& design, const TDefs& defs, const TToDesc& to_desc)
   design.AllowNoPrimaryKey = true;
 }
 
+// Without a handler nobody is there to accept a loss. Only the values of fields that go are meant to.
+void RefuseLosses(TDataCursor& table, TDataLoss cause, const std::string& context, bool&, bool&) {
+  switch (cause) {
+    case dlFieldDropped: return;
+    case dlDuplicateKey: RaiseTableError(ENGINE_KEYVIOL, table.GetTableName(), table.GetDatabaseName(), {}, context);
+    case dlOther: DatabaseErrorFmt("Not all records of the table '%s' can be kept", table.GetTableName());
+    default: DatabaseErrorFmt("Field '%s' has values that do not fit its new definition", context);
+  }
+}
+
 }  // namespace
 
 void TEngineTable::WithClosedTable(const std::function<void(TDataCursor&)>& work) {
@@ -116,6 +126,8 @@ void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_
       cursor.OnRestructureProgress = [&](TDataCursor&, int percent) {
         AtWork([&] { OnRestructureProgress(this, percent); });
       };
+    design.KeepAllRecords = !OnDataLost;
+    cursor.OnDataLost = RefuseLosses;
     if (OnDataLost)
       cursor.OnDataLost = [&](TDataCursor&, TDataLoss cause, const std::string& context, bool& go_on,
                               bool& stop_asking) {

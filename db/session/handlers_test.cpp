@@ -44,6 +44,7 @@ TEST_P(THandlerTest, AStatementOutlivesItsHandler) {
   query->SetDatabaseName("Data");
   query->SetSQL("SELECT A.Number FROM Horses A, Horses B");
   query->OnQueryProgress = [&](TObject*, int, bool&) {
+    EXPECT_EQ(ErrorOf([&] { database->StartTransaction(); }), AtWork);
     TryToEnd({[&] { query->SetSQL("SELECT * FROM Horses"); }, [&] { query->SQL().SetText("SELECT * FROM Horses"); },
               [&] { query->UnPrepare(); }, [&] { query->InitFieldDefs(); }, [&] { query->Free(); }});
     EXPECT_EQ(ErrorOf([&] { query->Open(); }), "Cannot open a dataset that is being opened");
@@ -85,6 +86,19 @@ TEST_P(THandlerTest, AQuestionForAPasswordOutlivesItsHandler) {
   };
   table->Open();
   EXPECT_EQ(calls, 1);
+}
+
+TEST_P(THandlerTest, AFilterOutlivesItsHandler) {
+  constexpr auto computing = "Cannot perform this operation while a record is computed";
+  const auto horses = Open();
+  horses->SetOnFilterRecord([&](TDataSet*, bool&) {
+    if (calls++ > 0) return;
+    for (const std::function<void()>& end : std::vector<std::function<void()>>{
+             [&] { horses->Free(); }, [&] { database->Free(); }, [&] { GetDefaultSession().Free(); }})
+      EXPECT_EQ(ErrorOf(end), computing);
+  });
+  horses->SetFiltered(true);
+  EXPECT_EQ(horses->RecordCount(), 30);
 }
 
 // --- Only with a server ----------------------------------------------------------------------------------------------
@@ -155,6 +169,7 @@ TEST_F(TServerHandlerTest, AnEditCanBeGivenUpWhenTheServerHasGone) {
   EXPECT_EQ(horses->FieldByName("Name").AsString(), "Horse 3");
   added->Cancel();
   EXPECT_EQ(added->State(), dsBrowse);
+  EXPECT_EQ(Number(*added), 6);  // an empty table would take the next edit for a new record
   EXPECT_EQ(CodeOf([&] { horses->Edit(); }), ENGINE_REMOTECONNECT);
 }
 
@@ -167,6 +182,24 @@ TEST_F(TServerHandlerTest, AnEditThatWasOnlyBegunKeepsNothingOpen) {
   EXPECT_FALSE(horses->Active() || reading->Active());
   GetDefaultSession().SetActive(false);
   GetDefaultSession().SetRemotePort(12005);
+}
+
+TEST_F(TServerHandlerTest, WhatNobodyCanTakeIsToldAndClosed) {
+  const auto edited = Open(), added = Open();
+  edited->Edit();
+  edited->FieldByName("Name").SetAsString("typed");
+  added->Append();
+  added->FieldByName("Number").SetAsInteger(7);
+  server.reset();
+  static int told;
+  told = 0;
+  SetExceptionHandler([](const std::exception& error) {
+    told += dynamic_cast<const EEngineError&>(error).ErrorCode == ENGINE_REMOTECONNECT;
+  });
+  edited->Close();
+  database->Close();
+  EXPECT_FALSE(edited->Active() || added->Active());
+  EXPECT_EQ(told, 2);
 }
 
 // What a server has not heard of it hears when the link stands again: nobody is locked out.

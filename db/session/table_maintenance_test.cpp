@@ -164,6 +164,28 @@ TEST_P(TTableMaintenanceTest, LossesAreAskedFor) {
   EXPECT_EQ(table->RecordCount(), 1);
 }
 
+TEST_P(TTableMaintenanceTest, NothingIsLostWhereNobodyIsAsked) {
+  const auto table = Open();
+  Append(*table, 70000, "Apollo", "A long story");
+  table->Close();
+  const auto alter = [&](const std::function<void(TRestructureFieldDefs&)>& change) {
+    table->RestructureFieldDefs().Update();
+    table->RestructureIndexDefs().Update();
+    change(table->RestructureFieldDefs());
+    return ErrorOf([&] { table->AlterTable(table->Properties()); });
+  };
+  const std::string refused = " has values that do not fit its new definition";
+  EXPECT_EQ(alter([](auto& fields) { fields.Find("Number").FieldType = ftSmallint; }), "Field 'Number'" + refused);
+  EXPECT_EQ(alter([](auto& fields) { fields.Find("Name").Size = 5; }), "Field 'Name'" + refused);
+  EXPECT_NE(alter([](auto& fields) { fields.Find("Born").Required = true; }), "no error");
+  table->Open();
+  EXPECT_EQ(table->FieldValues("Number;Name;Notes"), (TVariants{70000, "Apollo", "A long story"}));
+  table->Close();
+  EXPECT_EQ(alter([](auto& fields) { fields.Delete(fields.IndexOf("Notes")); }), "no error");
+  table->Open();
+  EXPECT_EQ(table->FieldValues("Number;Name"), (TVariants{70000, "Apollo"}));
+}
+
 TEST_P(TTableMaintenanceTest, DefinitionsAreChecked) {
   const auto table = NewTable("Horses");
   auto& fields = table->RestructureFieldDefs();
@@ -317,6 +339,26 @@ TEST_F(TAutoTableTest, ATableThatNeverHadIndexesIsOpenedAsItIs) {
   EXPECT_EQ(users->Fields().at(0)->FieldName(), "Other");
   users->IndexDefs().Update();
   EXPECT_EQ(users->IndexDefs().IndexOf("ByNum"), -1);
+}
+
+// Only new checks are a reason to refuse a new structure.
+TEST_F(TAutoTableTest, ARecordThatBrokeItsCheckBeforeStays) {
+  const auto users = Auto();
+  users->OpenUp();
+  for (const char* name : {"Anna", "Bea"}) AppendUser(*users, name);
+  users->Close();
+  const std::string data = folder.Native + "Users.DAT";
+  WriteFile(data, ReplaceText(ReadFile(data),
+                              "\x01"
+                              "Anna",
+                              std::string(5, '\0')));
+  auto& fields = users->RestructureFieldDefs();
+  fields.Update();
+  users->RestructureIndexDefs().Update();
+  fields.Add({.Name = "Age", .FieldType = ftInteger, .FieldNo = fields.NewFieldNo()});
+  users->AlterTable(users->Properties(), -1, true);
+  users->Open();
+  EXPECT_EQ(users->RecordCount(), 2);
 }
 
 TEST_F(TAutoTableTest, TwoRecordsWithOneKeyDoNotKeepItClosed) {

@@ -444,7 +444,8 @@ class TDataQuery final : public TSubSelect {
   void ProduceSingleGroup();
   void CopySourceColumns(std::uint8_t* record);
   void AccumulateRow(bool first, const std::uint8_t* row, std::uint8_t* accumulator);
-  void FinishAverages(std::uint8_t* record);
+  void FinishGroup(std::uint8_t* record);
+  void FinishAverage(const TResultField& field, std::uint8_t* record);
   void SortForOrderBy();
   void AppendUnionParts();
   void RemoveUnionDuplicates();

@@ -69,6 +69,7 @@ TEST_F(TDefinitionExecutionTest, AltersNoValue) {
       {"LARGEINT", "5000000000", "INTEGER", nullptr},
       {"LARGEINT", "9007199254740993", "FLOAT", nullptr},
       {"WORD", "65000", "SMALLINT", nullptr},
+      {"INTEGER", "0", "AUTOINC", nullptr},
       {"SMALLINT", "-1", "WORD", nullptr},
       {"FLOAT", "1e12", "INTEGER", nullptr},
       {"FLOAT", "2.5", "INTEGER", nullptr},

@@ -70,7 +70,7 @@ void TDataQuery::ProduceRows() {
   sort.Aggregate = [this](bool first, const std::uint8_t* source, std::uint8_t* target) {
     AccumulateRow(first, source, target);
   };
-  if (HasAggregate(akAvg)) sort.Finalize = [this](std::uint8_t* record) { FinishAverages(record); };
+  sort.Finalize = [this](std::uint8_t* record) { FinishGroup(record); };
   if (HasHaving()) sort.Having = [this](const std::uint8_t* record) { return EvaluateHaving(record); };
   SortResult(fields, sort);
 }
@@ -91,7 +91,7 @@ void TDataQuery::ProduceSingleGroup() {
       any = true;
       return wkNext;
     });
-    if (any) FinishAverages(group.data());
+    if (any) FinishGroup(group.data());
   }
   if (RowLimit() != 0) AppendResultRecord(group.data());
 }
@@ -185,25 +185,33 @@ void TDataQuery::AccumulateRow(bool first, const std::uint8_t* row, std::uint8_t
   first_aggregate_row_ = false;
 }
 
-void TDataQuery::FinishAverages(std::uint8_t* record) {
+// A sum of floats that has become too large is none.
+void TDataQuery::FinishGroup(std::uint8_t* record) {
   for (const TResultField& field : ResultFields) {
-    if (field.Aggregate != akAvg) continue;
-    TValueBuffer sum{};
-    std::int32_t count = 0;
-    const int sum_field = field.AverageSumField != 0 ? field.AverageSumField : field.ResultFieldNo;
-    ResultTable->GetTableFieldValue(sum_field, record, sum.data());
-    const bool any = ResultTable->GetTableFieldValue(field.AverageCountField, record, &count);
-    const auto average = [&](std::int64_t total) {
-      return any ? std::llround(static_cast<long double>(total) / count) : 0;
-    };
-    if (field.AverageSumField != 0)
-      Store<std::int32_t>(sum.data(), static_cast<std::int32_t>(average(Load<std::int64_t>(sum.data()))));
-    else if (field.Result.Type == eftBCD)
-      CurrencyToBCD(field.Result.Scale, sum.data(), TCurrency::OfUnits(average(BCDToCurrency(sum.data()).Units())));
-    else
-      Store<double>(sum.data(), any ? Load<double>(sum.data()) / count : 0);
-    ResultTable->SetTableFieldValue(field.ResultFieldNo, record, sum.data());
+    if (field.Aggregate == akAvg) FinishAverage(field, record);
+    double total = 0;
+    if (field.Aggregate != akNone && field.Result.Type == eftFloat &&
+        ResultTable->GetTableFieldValue(field.ResultFieldNo, record, &total) && !std::isfinite(total))
+      ResultTable->SetTableFieldValue(field.ResultFieldNo, record, nullptr);
   }
+}
+
+void TDataQuery::FinishAverage(const TResultField& field, std::uint8_t* record) {
+  TValueBuffer sum{};
+  std::int32_t count = 0;
+  const int sum_field = field.AverageSumField != 0 ? field.AverageSumField : field.ResultFieldNo;
+  ResultTable->GetTableFieldValue(sum_field, record, sum.data());
+  const bool any = ResultTable->GetTableFieldValue(field.AverageCountField, record, &count);
+  const auto average = [&](std::int64_t total) {
+    return any ? std::llround(static_cast<long double>(total) / count) : 0;
+  };
+  if (field.AverageSumField != 0)
+    Store<std::int32_t>(sum.data(), static_cast<std::int32_t>(average(Load<std::int64_t>(sum.data()))));
+  else if (field.Result.Type == eftBCD)
+    CurrencyToBCD(field.Result.Scale, sum.data(), TCurrency::OfUnits(average(BCDToCurrency(sum.data()).Units())));
+  else
+    Store<double>(sum.data(), any ? Load<double>(sum.data()) / count : 0);
+  ResultTable->SetTableFieldValue(field.ResultFieldNo, record, sum.data());
 }
 
 // --- Order ---------------------------------------------------------------------------------------------------------

@@ -47,6 +47,9 @@ TEST_F(TRowProductionTest, SelectsAndOrders) {
 TEST_F(TRowProductionTest, Aggregates) {
   const TCase cases[] = {
       {"SELECT COUNT(*) FROM Rides", {"5"}},
+      {"SELECT SUM(Number + 1e308), AVG(Number + 1e308), MAX(Number + 1e308) FROM Rides", {"NULL|NULL|1e+308"}},
+      {"SELECT Name, SUM(Number + 1e308) FROM Rides GROUP BY Name",
+       {"NULL|1e+308", "Ann|NULL", "Bob|1e+308", "Cid|1e+308"}},
       {"SELECT COUNT(*) FROM Rides WHERE NOT (Number = 1 OR Age = 7)", {"2"}},
       {"SELECT COUNT(*), COUNT(Name), SUM(Age), MIN(Age), MAX(Fee), AVG(Age) FROM Rides", {"5|4|17|-2|10|4.25"}},
       {"SELECT SUM(Age * 2), 1 FROM Rides WHERE Number < 3", {"24|1"}},

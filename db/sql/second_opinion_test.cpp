@@ -84,7 +84,11 @@ struct TColumn {
 constexpr TColumn Columns[] = {{"K", Number, false}, {"A", Number, true}, {"B", Number, false},
                                {"S", Word, true},    {"W", Word, false},  {"F", Real, true},
                                {"D", Date, false},   {"P", Moment, true}, {"E", Number, true}};  // E has no values
-constexpr const char* Words[] = {"ant", "bee", "Bee", "cat", "catfish", "dog"};
+constexpr const char* Words[] = {"ant", "bee", "Bee", "cat", "catfish", "dog", "50%", "a_t", "a*t", "[c]", "o'k"};
+constexpr const char* Patterns[] = {"cat%", "%e",   "_e_", "dog",  "a%t",  "%t%", "%%", "_", "%_%",  "a_t",
+                                    "50_",  "[c]%", "a*%", "c_t%", "%o'k", "?e?", "",   "%", "__t%", "%e%e"};
+constexpr const char* EdgesOfTime[] = {"0001-01-01", "1582-10-15", "1899-12-29",
+                                       "1899-12-30", "1900-03-01", "9999-12-31"};
 constexpr const char* Tables[] = {"T0", "T1", "T2"};
 
 class TStatements {
@@ -165,8 +169,11 @@ class TStatements {
     Ordered = OneGroup = false;
   }
   std::string OrNull(const std::string& value) { return Up(5) ? value : "NULL"; }
-  static std::string Quoted(const std::string& text) { return "'" + text + "'"; }
-  std::string Day() { return "200" + std::to_string(Up(4)) + "-0" + std::to_string(Up(9) + 1) + "-15"; }
+  static std::string Quoted(const std::string& text) { return "'" + ReplaceText(text, "'", "''") + "'"; }
+  std::string Day() {
+    if (Up(8) == 0) return Any(EdgesOfTime);
+    return "200" + std::to_string(Up(4)) + "-0" + std::to_string(Up(9) + 1) + "-15";
+  }
 
   // --- Values
   TSql Column(TKind kind, bool may_be_null = true) {
@@ -272,8 +279,8 @@ class TStatements {
         return sql;
       }
       case 1: return Column(Number) + " BETWEEN " + std::to_string(Up(5)) + " AND " + std::to_string(Up(9));
-      case 2: return Column(Word) + " IN ('ant', 'cat', " + Constant(Word) + ")";
-      case 3: return Column(Word) + " LIKE " + Any({"'cat%'", "'%e'", "'_e_'", "'dog'"});
+      case 2: return Up(2) ? InWithNull() : Column(Word) + " IN ('ant', 'cat', " + Constant(Word) + ")";
+      case 3: return Column(Word) + " LIKE " + Quoted(Any(Patterns));
       case 4: return Column(Number) + " IN (SELECT B FROM " + Any(Tables) + " WHERE A > " + Constant(Number) + ")";
       case 5: return Up(2) ? Comparison(Column(Word), Constant(Word), true) : Comparison(Letters(), Letters(), false);
       case 6: {
@@ -286,8 +293,30 @@ class TStatements {
         if (Up(2)) return Instant() + " BETWEEN " + InstantConstant() + " AND " + InstantConstant();
         return Instant() + " IN (" + InstantConstant() + ", " + InstantConstant() + ")";
       case 10: return Comparison(Column(Real), Column(Number, false), false);
-      default: return Comparison(Column(Number), Column(Number, false), false);
+      default:
+        if (Up(2)) return ComparisonOfNulls();
+        return Comparison(Column(Number), Column(Number, false), false);
     }
+  }
+
+  // --- What a NULL does here, told to the other engine in its own words: docs/sql.md.
+  TSql InWithNull() {
+    const TSql column = Column(Any({Number, Word}));
+    const std::string values = column.Ours.back() == 'S' || column.Ours.back() == 'W' ? "'ant', 'a_t'" : "1, 4";
+    return {column.Ours + " IN (" + values + ", NULL)",
+            "(" + column.Theirs + " IS NULL OR " + column.Theirs + " IN (" + values + "))"};
+  }
+  TSql ComparisonOfNulls() {
+    const bool texts = Up(2);
+    const std::string op = Any({"=", "<>", "<", ">", "<=", ">="});
+    const std::string a = Column(texts ? Word : Number).Ours, b = Column(texts ? Word : Any({Number, Real})).Ours;
+    return {a + " " + op + " " + b, SameForNulls(a, op, b, texts)};
+  }
+  static std::string SameForNulls(const std::string& a, const std::string& op, const std::string& b, bool texts) {
+    if (op == "=") return "(" + a + " IS " + b + ")";
+    if (op == "<>") return "(" + a + " IS NOT " + b + ")";
+    if (texts) return "(COALESCE(" + a + ", '') " + op + " COALESCE(" + b + ", ''))";
+    return "COALESCE(" + a + " " + op + " " + b + ", " + (op.size() > 1 ? a + " IS " + b : "0") + ")";
   }
   TSql Comparison(const TSql& a, const TSql& b, bool texts) {
     if (a.Nullable) return a + (texts ? " = " : Any({" = ", " < ", " > ", " <= ", " >= "})) + b;
@@ -295,12 +324,17 @@ class TStatements {
   }
 
   // --- Queries
-  // What a join compares. The table that is there already gives no NULL: docs/sql.md.
+  // What a join compares. Here two NULLs match, but not those of a row that an outer join has not found.
   struct TJoinSides {
     TSql Old, New;
+    bool MatchNulls = false;
   };
   TJoinSides Sides(const std::string& name) {
-    switch (Up(4)) {
+    switch (Up(5)) {
+      case 4: {
+        const TKind kind = Any({Number, Word});
+        return {Column(kind), name + (kind == Number ? ".A" : ".S"), true};
+      }
       case 0: return {Column(Word, false), name + ".W"};
       case 1: {
         const bool moment = Up(2);
@@ -309,11 +343,11 @@ class TStatements {
       default: return {Column(Number, false), name + Any({".K", ".B", ".F"})};
     }
   }
+  struct TJoin {
+    const char *Kind, *Mirrored;
+    std::string Table, Condition;
+  };
   TSql From() {
-    struct TJoin {
-      const char *Kind, *Mirrored;
-      std::string Table, Condition;
-    };
     tables_ = {{"a", false}};
     const std::string first = std::string(Any(Tables)) + " a";
     std::vector<TJoin> joins;
@@ -324,7 +358,8 @@ class TStatements {
       const int kind = Up(5);
       if (std::all_of(tables_.begin(), tables_.end(), [](const TTable& table) { return table.Optional; })) break;
       const TJoinSides sides = Sides(name);
-      const TSql condition = " ON " + sides.Old + " = " + sides.New;
+      TSql condition = " ON " + sides.Old + TSql(" = ", sides.MatchNulls ? " IS " : " = ") + sides.New;
+      if (sides.MatchNulls) condition.Theirs += " AND " + sides.Old.Theirs.substr(0, 1) + ".K IS NOT NULL";
       if (kind == 2)
         for (TTable& table : tables_) table.Optional = true;
       tables_.push_back({name, kind < 2});
@@ -337,10 +372,28 @@ class TStatements {
                        std::string(Any(Tables)) + " " + name, condition.Ours});
       sql += TSql(joins.back().Kind) + joins.back().Table + condition;
     }
-    if (joins.size() == 1)
-      Turned.push_back({sql.Ours, " FROM " + joins[0].Table + joins[0].Mirrored + first + joins[0].Condition});
+    if (!joins.empty()) Turned.push_back({sql.Ours, " FROM " + TurnRound(first, joins)});
     return sql;
   }
+
+  // The same rows from tables in another order.
+  std::string TurnRound(const std::string& first, const std::vector<TJoin>& joins) {
+    const auto join = [](const TJoin& one) { return one.Kind + one.Table + one.Condition; };
+    const std::string turned = joins[0].Table + joins[0].Mirrored + first + joins[0].Condition;
+    if (joins.size() == 1) return turned;
+    const bool joins_first = joins[1].Condition.starts_with(" ON a."),
+               both_inner = IsInner(joins[0]) && IsInner(joins[1]);
+    if (both_inner && Up(3)) {
+      const std::string inner = joins[0].Kind, &a = first, &b = joins[0].Table;
+      return joins[1].Table + inner + (joins_first ? a : b) + joins[1].Condition + inner + (joins_first ? b : a) +
+             joins[0].Condition;
+    }
+    const auto is_right = [](const TJoin& one) { return std::string_view(one.Kind).starts_with(" RIGHT"); };
+    if (joins_first && std::ranges::none_of(joins, is_right) && Up(3)) return first + join(joins[1]) + join(joins[0]);
+    return turned + join(joins[1]);
+  }
+  static bool IsInner(const TJoin& join) { return join.Kind == join.Mirrored; }
+
   TSql Where() { return Up(4) ? " WHERE " + Condition(3) : TSql(""); }
 
   // By all columns, so that only equal rows may change places.
@@ -369,11 +422,12 @@ class TStatements {
     sql += from + Where();
     return sql + OrderBy(columns);
   }
+  TSql Sum() { return "SUM(" + Column(Any({Number, Real})) + ")"; }
   TSql Aggregate() {
     switch (Up(7)) {
       case 0: return "COUNT(*)";
       case 1: return "COUNT(" + Column(Any({Number, Word, Date})) + ")";
-      case 2: return "SUM(" + Column(Any({Number, Real})) + ")";
+      case 2: return Sum();
       case 3: return "SUM(" + Integer(1) + ")";
       case 4: return "AVG(" + Column(Number, false) + ")";
       default: return Any({"MIN(", "MAX("}) + Column(Any({Number, Real, Date})) + ")";
@@ -384,11 +438,14 @@ class TStatements {
     const int groups = 1 + Up(2), columns = groups + 1 + Up(3);
     TSql sql = "SELECT ";
     for (int i = 0; i < groups; ++i) sql += Column(Any({Number, Word, Date})) + ", ";
-    const TSql first = Aggregate();
+    const TSql first = Up(2) ? Sum() : Aggregate();
     sql += first;
     for (int i = groups + 1; i < columns; ++i) sql += ", " + Aggregate();
     sql += from + Where() + (groups == 1 ? " GROUP BY 1" : " GROUP BY 1, 2");
-    if (Up(3) == 0 && first.Ours.compare(0, 3, "SUM") == 0) sql += " HAVING " + first + " > " + std::to_string(Up(9));
+    if (first.Ours.starts_with("SUM") && Up(3)) {
+      sql += " HAVING " + first + Any({" > ", " < ", " = ", " >= ", " <= "}) + std::to_string(Up(30));
+      if (Up(2)) sql += Any({" AND ", " OR "}) + first + " < " + std::to_string(Up(99));
+    }
     return sql + OrderBy(columns);
   }
   TSql OneGroupSelect() {

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int MostReadSize = 1 << 20;
-constexpr int MostWriteSize = 1 << 20;
+constexpr int MostWriteSize = 1 << 19;  // the processor's cache holds it until the journal has copied it
 constexpr int GrowStep = 64;
 constexpr std::size_t MostReplaced = 4 << 20;
 

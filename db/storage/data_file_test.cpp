@@ -344,6 +344,8 @@ INSTANTIATE_TEST_SUITE_P(
         TDamage{"SameName", Second + 2, "\4nAmE", "Invalid field name (duplicate) for field nAmE in table header"},
         TDamage{"LongName", Third + 2, std::string("\x1F") + std::string(31, 'x'),
                 "Invalid field name (too long) for field xxxxxxxxxxxxxxxxxxxxxxxxxxxxxx in table header"},
+        TDamage{"TypeOfNumber", Second + 84, "\7", "Invalid field data type for field Points in table header"},
+        TDamage{"TypeOfText", Third + 84, "\5", "Invalid field data type for field Name in table header"},
         TDamage{"SizeOfNumber", Second + 86, "\7", "Invalid field length for field Points in table header"},
         TDamage{"SizeOfText", Third + 86, "\5", "Invalid field length for field Name in table header"},
         TDamage{"Default", Second + 196, "\1x", "Invalid default value for field Points in table header"},
@@ -389,8 +391,9 @@ TEST_F(TDataFileTest, RepairCutsHalfARecordOff) {
 TEST_F(TDataFileTest, RepairDoesNotTakeRecordsApartByADamagedDescriptor) {
   for (int i = 1; i <= 10; ++i) Append(i);
   Write();
-  const std::uint8_t type = eftFloat;
+  const std::uint8_t type = eftFloat, size = 8;
   file.Write(Second + 84, &type, 1);
+  file.Write(Second + 88, &size, 1);
   file.Close();
   file.Open();
   const std::vector<std::uint8_t> before = Bytes();

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bit>
 
 #include "db/storage/blob_file.h"
 #include "db/storage/data_file.h"
@@ -90,7 +91,7 @@ class THeaderCheck {
     };
 
     CheckName(i, in_header);
-    MendType(field, in_header);
+    MendType(i, in_header);
     MendSize(i, in_header);
 
     const bool has_size = field.Type == eftString || field.Type == eftBytes || field.Type == eftVarBytes;
@@ -121,18 +122,43 @@ class THeaderCheck {
     if (!field.IsAutoInc()) offset_ += field.DataSize + 1;
   }
 
-  // The place of the auto-increment field, and the size and subtype of a BLOB, still say what they are.
-  void MendType(TFieldDesc& field, const std::string& in_header) {
-    TFieldDesc sized = field;
+  // The place of the auto-increment field, and the size and subtype of a BLOB, still say what they are. Of the others
+  // the descriptor says once more how many bytes they take, and the field behind them where they end.
+  void MendType(std::size_t i, const std::string& in_header) {
+    TFieldDesc &field = Fields[i], sized = field;
     SetFieldDataSize(sized);
     const bool was_auto_inc = field.Offset == AutoIncOffset && !field.IsAutoInc();
     const bool was_blob =
         field.SubType >= estMemo && field.SubType <= estTypedBinary && field.DataSize == 8 && sized.DataSize != 8;
-    if (!was_auto_inc && !was_blob) return;
+    const bool may_be_size = field.Type == eftString && field.Size != 0;
+    const bool fits = sized.DataSize == field.DataSize || may_be_size || field.IsAutoInc() || !EndsBeforeNext(i);
+    const EngineFieldType type = was_auto_inc ? eftInt32 : was_blob ? eftBlob : fits ? field.Type : FittingType(field);
+    if (type == field.Type && !was_auto_inc) return;
     Report("Invalid field data type" + in_header);
     if (!repair_) return;
-    field.Type = was_auto_inc ? eftInt32 : eftBlob;
+    field.Type = type;
     if (was_auto_inc) field.SubType = estAutoInc;
+  }
+
+  // Of the types that take these bytes the one that has most bits in common with the stored one.
+  EngineFieldType FittingType(const TFieldDesc& field) const {
+    const auto blobs =
+        std::count_if(Fields.begin(), Fields.end(), [](const TFieldDesc& each) { return each.IsBlob(); });
+    if (field.DataSize == FixedDataSize(eftBlob) && blobs < Header.BlobFieldCount) return eftBlob;
+    EngineFieldType best = field.Type;
+    int fewest = 9;
+    for (const EngineFieldType type : {eftString, eftDate, eftBoolean, eftInt16, eftInt32, eftFloat, eftBCD, eftBytes,
+                                       eftTime, eftTimeStamp, eftWord, eftRaw10, eftVarBytes, eftInt64}) {
+      TFieldDesc other = field;
+      other.Type = type;
+      SetFieldDataSize(other);
+      const int bits = std::popcount(static_cast<unsigned>(type ^ field.Type));
+      if (other.DataSize != field.DataSize || (FixedDataSize(type) == 0) != (field.Size != 0) || bits >= fewest)
+        continue;
+      best = type;
+      fewest = bits;
+    }
+    return best;
   }
 
   // The descriptor says once more how many bytes a text takes, and the field behind it where they end.

@@ -229,6 +229,7 @@ void TDataTable::Rollback() {
     writes_.Clear();
     DiscardBuffers(true, true);
     index_.DropPages(true);
+    ++others_changes_;  // temporary indexes are as before the transaction, and may not know what others did before it
   } catch (...) {
     unsure_ = true;
     failure = std::current_exception();

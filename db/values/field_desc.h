@@ -31,7 +31,8 @@ enum EngineFieldType : std::uint8_t {
 enum EngineFieldSubType : std::uint8_t {
   estNone = 0,
   estMoney = 21,
-  estMemo = 22,  // a BLOB of text
+  estMemo = 22,    // a BLOB of text
+  estBinary = 23,  // a BLOB of any bytes
   estFmtMemo = 24,
   estGraphic = 26,
   estTypedBinary = 28,

@@ -320,12 +320,16 @@ TCurrency LegacyBCDToCurrency(std::int64_t value) {
 
 namespace {
 
-// "1.234,5": the signs between thousands go where they stand in their places.
+// "1.234,5": the signs between thousands go where they stand in their places. People type a plain blank or apostrophe
+// for those of print.
 std::string WithoutThousands(std::string_view text, const TLocale& locale) {
+  constexpr char print_blank = '\xA0', print_apostrophe = '\x92';
+  const char sign = locale.ThousandSeparator;
+  const char typed = sign == print_blank ? ' ' : sign == print_apostrophe ? '\'' : sign;
   std::string plain;
   const std::size_t end = std::min(text.find(locale.DecimalSeparator), text.size());
   for (std::size_t i = 0; i < text.size(); ++i) {
-    const bool in_place = i > 0 && i < end && (end - i) % 4 == 0 && text[i] == locale.ThousandSeparator;
+    const bool in_place = i > 0 && i < end && (end - i) % 4 == 0 && (text[i] == sign || text[i] == typed);
     if (!in_place) plain += text[i];
   }
   return plain;

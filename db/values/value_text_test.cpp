@@ -211,7 +211,8 @@ TEST(ValueText, BCD) {
 
 TEST(ValueText, TextsOfOldTables) {
   const TLocale german = GetLocaleFormatSettings(0x407, 0), english = GetLocaleFormatSettings(0x409, 0),
-                hungarian = GetLocaleFormatSettings(0x40E, 0);
+                hungarian = GetLocaleFormatSettings(0x40E, 0), french = GetLocaleFormatSettings(0x40C, 0),
+                swiss = GetLocaleFormatSettings(0x807, 0);
   const struct {
     const char* text;
     EngineFieldType type;
@@ -231,12 +232,16 @@ TEST(ValueText, TextsOfOldTables) {
                {"1,5", eftBCD, german, "1.5"},
                {"-1.234.567,5", eftFloat, german, "-1234567.5"},
                {"1,234", eftBCD, english, "1234"},
+               {"1 234,5", eftFloat, french, "1234.5"},
+               {"1\xA0"
+                "234,5",
+                eftBCD, french, "1234.5"},
+               {"1'234.5", eftFloat, swiss, "1234.5"},
                {"2004.12.31.", eftDate, hungarian, "2004-12-31"},
                {"1,5", eftString, german, "1,5"},
                {"", eftFloat, german, ""}};
   for (const auto& c : cases) EXPECT_EQ(ConvertLegacyValueText(c.text, c.type, c.locale), c.now) << c.text;
   EXPECT_THROW(ConvertLegacyValueText("1.5", eftFloat, german), EConvertError);
-  const TLocale french = GetLocaleFormatSettings(0x40C, 0);
   EXPECT_NE(french.DecimalSeparator, french.ThousandSeparator);
 }
 

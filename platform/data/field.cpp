@@ -192,7 +192,13 @@ void TField::SetValue(const TVariant& value) {
   SetData(stored.data());
 }
 
+static void WriteBlob(TBlobField& field, const std::string& contents) {
+  if (!field.DataSet()) DatabaseErrorFmt("Field '%s' has no dataset", field.DisplayName());
+  field.DataSet()->CreateBlobStream(field, bmWrite)->WriteAll(contents);
+}
+
 void TField::SetAsString(const std::string& text) {
+  if (auto* blob = dynamic_cast<TBlobField*>(this)) return WriteBlob(*blob, text);  // it may be long: no copies
   const bool holds_text = data_type_ == ftString || data_type_ == ftFixedChar || data_type_ == ftWideString;
   if (text.empty() && !holds_text && DataSize() > 0) return Clear();
   SetValue(text);
@@ -253,10 +259,7 @@ TVariant TBlobField::Value() const {
   return DataSet()->CreateBlobStream(const_cast<TBlobField&>(*this), bmRead)->ReadRest();
 }
 
-void TBlobField::SetValue(const TVariant& value) {
-  if (!DataSet()) DatabaseErrorFmt("Field '%s' has no dataset", DisplayName());
-  DataSet()->CreateBlobStream(*this, bmWrite)->WriteAll(value.AsString());
-}
+void TBlobField::SetValue(const TVariant& value) { WriteBlob(*this, value.AsString()); }
 
 int TBlobField::BlobSize() const {
   return static_cast<int>(DataSet()->CreateBlobStream(const_cast<TBlobField&>(*this), bmRead)->Size());
