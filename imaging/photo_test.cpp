@@ -62,11 +62,15 @@ std::string Jpeg(const TBitmap& picture) {
   return stream.Bytes();
 }
 
+std::string WithProfile(std::string jpeg, const std::string& profile) {
+  const std::string notes = "ICC_PROFILE\0\1\1"s + profile;
+  return jpeg.insert(2, "\xFF\xE2" + HighFirst(static_cast<std::uint32_t>(notes.size() + 2), 2) + notes);
+}
+
 std::string Jpeg(const std::string& profile, TColor color) {
   TBitmap picture(16, 16);
   picture.Canvas()->FillRect({0, 0, 16, 16}, color);
-  const std::string notes = "ICC_PROFILE\0\1\1"s + profile;
-  return Jpeg(picture).insert(2, "\xFF\xE2" + HighFirst(static_cast<std::uint32_t>(notes.size() + 2), 2) + notes);
+  return WithProfile(Jpeg(picture), profile);
 }
 
 std::string Photoshop(const std::string& profile, TColor color) {
@@ -110,6 +114,13 @@ TEST(Photo, ColorsOfOtherScreens) {
       EXPECT_TRUE(SameColor(shown, right, 2)) << name << std::hex << " shows " << shown << " for " << right;
     }
   }
+}
+
+TEST(Photo, ProfilesOfInksAreIgnored) {
+  const std::string &inks = SampleBytes("jpeg-cmyk.jpg"), screen = ProfileOf(kDisplayP3);
+  const auto plain = ReadPicture("a.jpg", inks);
+  for (const std::string& profile : {screen, std::string(screen).replace(16, 4, "CMYK")})
+    EXPECT_EQ(Differences(*ReadPicture("a.jpg", WithProfile(inks, profile)), *plain), 0);
 }
 
 TEST(Photo, DamagedProfilesAreIgnored) {
@@ -193,6 +204,11 @@ TEST_F(Files, AreNotWrittenByThoseWhoCannot) {
     picture.SaveToFile(folder + "copy.png");
     EXPECT_EQ(LoadPhoto(folder + "copy.png", 0, 0).Width(), picture.Width()) << sample;
   }
+  TPicture targa;  // nothing in such a file says what it is
+  targa.LoadFromFile(Write("a.tga", SampleBytes("tga-rgb.tga")));
+  targa.SaveToFile(folder + "copy.tga");
+  for (const char* name : {"new.bmp", "new.png", "new.jpg", "new.gif"})
+    EXPECT_THROW(targa.SaveToFile(folder + name), EInvalidOperation) << name;
 }
 
 }  // namespace

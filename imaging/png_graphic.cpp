@@ -78,15 +78,16 @@ class TChunks {
   static constexpr int kLowerCase = 0x20;
 
   bool Read() {
-    const std::int64_t with_check = std::int64_t{length_} + 4;
+    const std::int64_t with_check = std::int64_t{length_} + 4, left = BytesLeft(stream_);
     if (with_check > size_) RaiseReadError();
     if (with_check > std::ssize(data_)) {
       data_ = TByteBuffer();  // never two at once
       data_.resize(static_cast<std::size_t>(with_check));
     }
-    stream_.ReadBuffer(data_.data(), with_check);
-    return crc32(crc32(0, type_, sizeof type_), data_.data(), length_) ==
-           TByteReader(data_, boHighFirst).At(length_).Long();
+    const bool cut_off = Is("IDAT") && left >= length_ && left < with_check;  // all pixels are there
+    stream_.ReadBuffer(data_.data(), cut_off ? left : with_check);
+    return cut_off || crc32(crc32(0, type_, sizeof type_), data_.data(), length_) ==
+                          TByteReader(data_, boHighFirst).At(length_).Long();
   }
 
   TStream& stream_;

@@ -90,7 +90,8 @@ TEST(Png, Faults) {
 TEST(Png, AllPixelsAreEnough) {
   const std::string file = Png(8, 0, PNGChunk("IDAT", Deflated("\0\x80\x40"s) + "surplus"));
   EXPECT_THAT(Colors("png", file), ElementsAre(Grey(128), Grey(64)));
-  EXPECT_THAT(Colors("png", file.substr(0, file.size() - 12)), ElementsAre(Grey(128), Grey(64)));
+  for (std::size_t missing = 4; missing <= 16; ++missing)  // up to the check behind the pixels
+    EXPECT_THAT(Colors("png", file.substr(0, file.size() - missing)), ElementsAre(Grey(128), Grey(64))) << missing;
 }
 
 TEST(Png, ClearGreysAndPaletteColors) {

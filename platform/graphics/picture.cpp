@@ -16,6 +16,12 @@ EForeignPicture::EForeignPicture(const std::string& format)
 
 // --- Any graphic -------------------------------------------------------------------------------------------
 
+static bool DescendsFrom(const TGraphicClass& graphic, const TClass& ancestor) {
+  const TClass* type = graphic.Class;
+  while (type && type != &ancestor) type = type->Parent();
+  return type;
+}
+
 void TGraphic::SetSize(int, int) { throw EInvalidOperation("The size of this picture cannot change"); }
 
 void RaiseCannotSave(const TGraphic& graphic) {
@@ -32,7 +38,10 @@ void TGraphic::LoadFromFile(const std::string& path) {
 void TGraphic::SaveToFile(const std::string& path) const {
   TMemoryStream stream;
   SaveToStream(stream);
-  if (stream.Size() == 0) RaiseCannotSave(*this);
+  const TGraphicClass* reader = FindGraphicClass(path);
+  const bool readable = !reader || (*reader == GraphicClass<TBitmap>() ? stream.Bytes().starts_with("BM")
+                                                                       : DescendsFrom(*reader, ClassType()));
+  if (stream.Size() == 0 || !readable) RaiseCannotSave(*this);
   WriteFile(path, stream.Bytes());
 }
 
@@ -115,11 +124,7 @@ void RegisterFileFormat(const std::string& extension, const std::string& descrip
 }
 
 void UnregisterGraphicClass(const TGraphicClass& graphic) {
-  std::erase_if(Formats(), [&](const TFormat& one) {
-    for (const TClass* type = one.graphic.Class; type; type = type->Parent())
-      if (type == graphic.Class) return true;
-    return false;
-  });
+  std::erase_if(Formats(), [&](const TFormat& one) { return DescendsFrom(one.graphic, *graphic.Class); });
 }
 
 const TGraphicClass* FindGraphicClass(const std::string& path) {

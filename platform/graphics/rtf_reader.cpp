@@ -395,8 +395,8 @@ void TReader::AddCharacterWords(TWords& words) {
   words["ulnone"] = DOES(r.SetAttribute(caUnderline, false));
   words["strike"] = words["striked"] = DOES(r.SetAttribute(caStrikeOut, t.On()));
   words["protect"] = DOES(r.SetAttribute(caProtected, t.On()));
-  words["sub"] = DOES(r.SetScript(t.On() ? TCharAttributes{caSubscript} : TCharAttributes{}));
-  words["super"] = DOES(r.SetScript(t.On() ? TCharAttributes{caSuperscript} : TCharAttributes{}));
+  words["sub"] = words["dn"] = DOES(r.SetScript(t.On() ? TCharAttributes{caSubscript} : TCharAttributes{}));
+  words["super"] = words["up"] = DOES(r.SetScript(t.On() ? TCharAttributes{caSuperscript} : TCharAttributes{}));
   words["nosupersub"] = DOES(r.SetScript({}));
   words["v"] = DOES(r.Character().hidden = t.On());
   words["deleted"] = DOES(r.Character().deleted = t.On());

@@ -202,6 +202,13 @@ TEST(Rtf, WordsFromTheRightHaveFormatsOfTheirOwn) {
   EXPECT_EQ(text.Paragraphs[0].Runs[1].Format, (TCharFormat{.Size = 200}));
 }
 
+TEST(Rtf, LettersMovedUpOrDownAreRaisedOrLowered) {
+  const TRichText text = ReadRtf(R"({\rtf1 2{{\*\updnprop8000}\up8 nd}{\dn2 2}\up x\up0 y})");
+  std::vector<TCharAttributes> scripts;
+  for (const TTextRun& run : text.Paragraphs.at(0).Runs) scripts.push_back(run.Format.Attributes);
+  EXPECT_EQ(scripts, (std::vector<TCharAttributes>{{}, {caSuperscript}, {caSubscript}, {caSuperscript}, {}}));
+}
+
 TEST(Rtf, KeepsHiddenWordsButNotDeletedOnes) {
   const TRichText text = ReadRtf(R"({\rtf1 a\v caf\'e9 \u322?\v0 b{\v c}{\v d}{\deleted\v0 e}})");
   std::vector<std::u16string> hidden;
