@@ -53,6 +53,7 @@ TEST_F(PopupMenu, Keys) {
       {{'L'}, {"popup", "returned", "Bo&ld"}},
       {{'C', VK_ESCAPE}, {"popup", "returned"}},  // disabled
       {{VK_UP, VK_RIGHT, VK_DOWN, VK_RETURN}, {"popup", "&More open", "returned", "&Tabs"}},
+      {{VK_UP, VK_RETURN, VK_DOWN, VK_RETURN}, {"popup", "&More open", "returned", "&Tabs"}},
       {{VK_UP, VK_RIGHT, VK_LEFT, VK_ESCAPE}, {"popup", "&More open", "returned"}},
   };
   for (auto& one : cases) {
@@ -61,6 +62,21 @@ TEST_F(PopupMenu, Keys) {
     });
     EXPECT_EQ(log, one.log);
   }
+}
+
+TEST_F(PopupMenu, AMouseThatRestsOpensWhatIsBelow) {
+  TTestClock clock;
+  Popup([&](TPopupMenu&) {
+    auto& window = dynamic_cast<TWinControl&>(*FindControl({125, 125}));
+    const TRect more = window.AccessibleItem(4).Rect;
+    MoveMouse(window.ClientToScreen({more.Left + 5, more.Top + 5}));
+    clock.Advance(299);
+    EXPECT_THAT(log, ElementsAre("popup")) << "it may be on its way elsewhere";
+    clock.Advance(1);
+    MoveMouse(window.ClientToScreen({more.Right + 9, more.Top + 5}));
+    ClickMouse();
+  });
+  EXPECT_THAT(log, ElementsAre("popup", "&More open", "returned", "&Bullets"));
 }
 
 TEST_F(PopupMenu, OutsidePressClosesAndGoesNoFurther) {

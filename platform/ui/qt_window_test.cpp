@@ -2,9 +2,12 @@
 
 #include <QtCore/QEvent>
 #include <QtGui/QGuiApplication>
+#include <QtGui/QKeyEvent>
 #include <QtGui/QWindow>
 
 #include "platform/core/clock.h"
+#include "platform/ui/input.h"
+#include "platform/ui/qt_window.h"
 #include "platform/ui/testing.h"
 
 // The desktop's window ends soon after its form.
@@ -33,4 +36,25 @@ TEST(Window, TheLastOneToAskStaysActive) {
   book->SetFocus();
   Settle();
   EXPECT_EQ(Screen().ActiveForm(), book.get());
+}
+
+// On a busy machine the toolkit takes the repeats of a held key for presses of their own.
+TEST(Window, AKeyThatIsReleasedAndPressedAtOnceIsHeld) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  std::string log;
+  form->OnKeyDown = [&](TObject*, int&, TShiftState) { log += KeyRepeats() ? "r" : "p"; };
+  form->OnKeyUp = [&](TObject*, int&, TShiftState) { log += "u"; };
+  form->Show();
+  const auto send = [&](QEvent::Type type, int time) {
+    QKeyEvent key(type, Qt::Key_A, Qt::NoModifier, 38, 0, 0);
+    key.setTimestamp(static_cast<quint64>(time));
+    QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &key);
+  };
+  send(QEvent::KeyPress, 1);
+  for (const int time : {700, 740, 780}) send(QEvent::KeyRelease, time), send(QEvent::KeyPress, time);
+  send(QEvent::KeyRelease, 800);
+  send(QEvent::KeyPress, 900);
+  send(QEvent::KeyRelease, 910);
+  for (const auto end = TickCount() + 5000; log.size() < 7 && TickCount() < end;) Application().ProcessMessages();
+  EXPECT_EQ(log, "prrrupu");
 }

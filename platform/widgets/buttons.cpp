@@ -119,10 +119,15 @@ void TButton::SetPressed(bool value) {
 
 void TButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   if (button == mbLeft) {
+    bool focused = false;
     try {
-      TakeFocus();
+      focused = TakeFocus();
     } catch (const std::exception&) {
-      if (!cancel_) throw;  // what is wrong in the field before goes with the form
+      if (!cancel_) throw;
+    }
+    if (cancel_ && !focused && !Is(csDestroying)) {  // what is wrong in the field before goes with the form
+      held_ = true;
+      SetCapture(this);
     }
     SetPressed(Capture() == this);
   }
@@ -137,6 +142,7 @@ void TButton::MouseMove(TShiftState shift, int x, int y) {
 void TButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
   if (button == mbLeft) SetPressed(false);
   inherited::MouseUp(button, shift, x, y);
+  if (button == mbLeft && std::exchange(held_, false) && ClientRect().Contains({x, y})) Click();
 }
 
 void TButton::MouseEnter() {

@@ -152,6 +152,35 @@ TEST_F(Slips, WhatIsTypedAheadGoesToWhoeverWrites) {
   InputQuery("Name", "Its name", asked);
   Settle();
   EXPECT_EQ(name->Text(), "Dear diary");
+
+  saved = 0;
+  for (TCustomEdit* field : {static_cast<TCustomEdit*>(name), static_cast<TCustomEdit*>(diary)}) {
+    field->SetText("");
+    field->SetFocus();
+    AnswerModal([&](TCustomForm& dialog) {
+      dialog.SetModalResult(mrOk);
+      TypeText("\rDear diary,");
+      TypeKey(VK_SHIFT, {ssShift});
+      TypeText("\rma f");
+      Compose(u"\u00EA");
+      TypeText("te");
+    });
+    InputQuery("Name", "Its name", asked);
+    Settle();
+  }
+  EXPECT_EQ(name->Text(), "Dear diary,ma f\xEAte");
+  EXPECT_EQ(diary->Text(), "Dear diary,\r\nma f\xEAte") << "the first Enter was the dialog's";
+  EXPECT_EQ(saved, 0);
+
+  diary->SetText("");
+  AnswerModal([&](TCustomForm& dialog) {
+    for (const int key : {static_cast<int>('D'), static_cast<int>(VK_RETURN), static_cast<int>('E')})
+      PressKeyLater(key);
+    dialog.SetModalResult(mrOk);
+  });
+  InputQuery("Name", "Its name", asked);
+  Settle();
+  EXPECT_EQ(diary->Text(), "d\r\ne") << "they came for a window that had gone";
 }
 
 TEST_F(Slips, SmallMovementsOfATouchpadAddUp) {

@@ -167,4 +167,25 @@ TEST_F(Panels, ScrollBoxFollowsTheFocus) {
   EXPECT_TRUE(far->Focused());
 }
 
+// Outside of every event nobody else keeps their memory.
+TEST(Focus, MayMoveByTheProgramWhereHandlersEndTheForm) {
+  for (const bool entering : {false, true}) {
+    TForm* form = New<TForm>(nullptr);
+    auto* box = new TPanel(form);
+    auto *first = new TEdit(form), *second = new TEdit(form);
+    box->SetParent(form);
+    first->SetParent(form);
+    second->SetParent(box);
+    const TRef<TForm> alive = form;
+    form->Show();
+    first->SetFocus();
+    const TNotifyEvent ends = [alive](TObject*) {
+      if (alive) alive->Free();
+    };
+    (entering ? box->OnEnter : first->OnExit) = ends;
+    second->SetFocus();
+    EXPECT_FALSE(alive);
+  }
+}
+
 }  // namespace

@@ -63,6 +63,16 @@ TEST_F(Readers, TextAndCaretOfARichEdit) {
   EXPECT_EQ(text->cursorPosition(), 11);
 }
 
+TEST_F(Readers, GiveTheFocus) {
+  auto *first = Add<TEdit>(10, ""), *second = Add<TEdit>(100, "");
+  form->Show();
+  for (TEdit* edit : {second, first}) {
+    AccessibleOf(edit)->actionInterface()->doAction(QAccessibleActionInterface::setFocusAction());
+    Settle();
+    EXPECT_TRUE(edit->Focused());
+  }
+}
+
 TEST_F(Readers, StatesAndTabs) {
   auto* box = Add<TCheckBox>(10, "&Password");
   auto* pages = Add<TPageControl>(100, "");

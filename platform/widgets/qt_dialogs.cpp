@@ -1,9 +1,11 @@
 #include <QtCore/QStandardPaths>
+#include <QtGui/QFontInfo>
 #include <QtWidgets/QColorDialog>
 #include <QtWidgets/QDialogButtonBox>
 #include <QtWidgets/QFileDialog>
 #include <QtWidgets/QFontDialog>
 #include <QtWidgets/QLineEdit>
+#include <QtWidgets/QListView>
 #include <QtWidgets/QPushButton>
 
 #include <deque>
@@ -152,6 +154,25 @@ std::optional<TColor> ChooseColor(TColor color, TStrings* custom) {
   return RGB(chosen.red(), chosen.green(), chosen.blue());
 }
 
+// Each family has names of its own for its styles. Where the new one does not know that of the last one, Qt's dialog
+// takes the first in its list, and the text would become bold or slanted with its face.
+static void KeepStyle(QFontDialog& dialog, QFont last) {
+  QObject::connect(&dialog, &QFontDialog::currentFontChanged, [&dialog, last](const QFont& font) mutable {
+    const bool other_style = font.bold() != last.bold() || font.italic() != last.italic();
+    if (font.family() == last.family() || !other_style) return void(last = font);
+    QFont wanted(font.family());
+    wanted.setBold(last.bold());
+    wanted.setItalic(last.italic());
+    last = wanted;
+    for (QListView* list : dialog.findChildren<QListView*>()) {
+      const QModelIndex first = list->model()->index(0, 0);
+      const auto found =
+          list->model()->match(first, Qt::DisplayRole, QFontInfo(wanted).styleName(), 1, Qt::MatchExactly);
+      if (!found.isEmpty()) list->setCurrentIndex(found[0]);
+    }
+  });
+}
+
 bool ChooseFont(TFont& font, bool printable) {
   std::optional<std::string> answer;
   if (Answered("font dialog", answer)) return answer ? (font.SetName(*answer), true) : false;
@@ -163,6 +184,7 @@ bool ChooseFont(TFont& font, bool printable) {
   shown.setUnderline(font.Style().Has(fsUnderline));
   shown.setStrikeOut(font.Style().Has(fsStrikeOut));
   QFontDialog dialog(shown);
+  KeepStyle(dialog, shown);
   dialog.setOption(QFontDialog::ScalableFonts, printable);
   if (!Run(dialog)) return false;
   const QFont chosen = dialog.selectedFont();

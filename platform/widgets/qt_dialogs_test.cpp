@@ -1,4 +1,4 @@
-// The file dialogs as they really open; everywhere else a test answers in their place.
+// The dialogs for files and fonts as they really open; everywhere else a test answers in their place.
 #include <gtest/gtest.h>
 
 #include <QtCore/QTimer>
@@ -7,6 +7,7 @@
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QDialogButtonBox>
 #include <QtWidgets/QFileDialog>
+#include <QtWidgets/QFontDialog>
 #include <QtWidgets/QLineEdit>
 #include <QtWidgets/QListView>
 #include <QtWidgets/QPushButton>
@@ -68,6 +69,27 @@ TEST_F(FileDialogs, TakeATypedNameWithAQuotationMark) {
   TFileDialog dialog;
   dialog.InitialDir = folder;
   EXPECT_EQ(ChooseFileToOpen(dialog), folder + "a\"b.jpg");
+}
+
+// One family calls its plain letters "Regular", the other one "Book".
+TEST_F(FileDialogs, AnotherFaceKeepsTheStyle) {
+  for (const TFontStyles& style : {TFontStyles{}, TFontStyles{fsBold}, TFontStyles{fsBold, fsItalic}}) {
+    QTimer::singleShot(50, [] {
+      auto* dialog = qobject_cast<QFontDialog*>(QApplication::activeModalWidget());
+      ASSERT_TRUE(dialog);
+      auto* families = dialog->findChild<QListView*>();
+      const auto found = families->model()->match(families->model()->index(0, 0), Qt::DisplayRole, "DejaVu Sans Mono");
+      ASSERT_FALSE(found.isEmpty());
+      families->setCurrentIndex(found[0]);
+      dialog->accept();
+    });
+    TFont font;
+    font.SetName("Liberation Sans");
+    font.SetStyle(style);
+    EXPECT_TRUE(ChooseFont(font, false));
+    EXPECT_EQ(font.Name(), "DejaVu Sans Mono");
+    EXPECT_EQ(font.Style(), style);
+  }
 }
 
 }  // namespace
