@@ -77,7 +77,10 @@ std::optional<std::string> PlainAmount(std::string_view text, int decimals) {
   const std::string_view inside = around.Inside();
   if (std::none_of(inside.begin(), inside.end(), IsDigit)) return {};
   const char own_sign = Locale().DecimalSeparator;
-  std::optional<std::string> own = ReadWith(own_sign, inside, decimals);
+  // One sign of one's own parts no thousands, however many digits follow: a blank before them changes nothing.
+  const bool plain = inside.find_first_not_of(std::string("0123456789") + own_sign) == inside.npos &&
+                     std::count(inside.begin(), inside.end(), own_sign) == 1;
+  std::optional<std::string> own = ReadWith(own_sign, inside, plain ? 15 : decimals);
   const std::optional<std::string> other = ReadWith(OtherDecimalSign(), inside, decimals);
   if (!own) own = other;
   if (!own || (other && *own != *other && inside.find(own_sign) == inside.npos)) return {};
@@ -87,6 +90,7 @@ std::optional<std::string> PlainAmount(std::string_view text, int decimals) {
 bool IsAmountSign(char character) {
   const TLocale& locale = Locale();
   if (character == locale.DecimalSeparator || IsDigit(character)) return false;
-  return IsBlank(character) || character == OtherDecimalSign() || character == locale.ThousandSeparator ||
+  const bool bracket = character == '(' || character == ')';  // around what is less than nothing
+  return bracket || IsBlank(character) || character == OtherDecimalSign() || character == locale.ThousandSeparator ||
          LowerCase(locale.CurrencyString).find(LowerCase(character)) != std::string::npos;
 }

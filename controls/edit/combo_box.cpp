@@ -461,6 +461,7 @@ void TwwDBCustomComboBox::CharAction(char character) {
 void TwwDBCustomComboBox::DoCut() {
   if (style_ != csDropDownList && !IsOwnerDraw()) return inherited::DoCut();
   if (!allow_clear_key_ || Text().empty()) return;
+  SelectAll();  // all of it goes
   CopyToClipboard();
   SelectComboItem(-1);
 }

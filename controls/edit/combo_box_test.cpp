@@ -315,10 +315,17 @@ TEST_F(Combo, ListOnly) {
   TypeText("q");
   EXPECT_EQ(combo.Text(), "Star");
   combo.SetAllowClearKey(true);
-  TypeKey(VK_DELETE);
-  EXPECT_EQ(combo.Text(), "");
+  for (const bool matching : {false, true}) {
+    combo.SetShowMatchText(matching);
+    TypeKey(VK_DELETE);
+    EXPECT_EQ(combo.Text(), "");
+    combo.SetItemIndex(2);
+    TypeKey('X', ctrl);
+    EXPECT_EQ(combo.Text(), "") << matching;
+    EXPECT_EQ(ClipboardText(), "Star") << matching;
+  }
   TypeKey(VK_ESCAPE);
-  EXPECT_EQ(combo.Text(), "Biscuit");
+  EXPECT_EQ(combo.Text(), "Star") << "what the program has put there";
 }
 
 TEST_F(Combo, CompletesFromTheList) {

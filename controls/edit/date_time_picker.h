@@ -113,6 +113,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void SetReadOnly(bool value);
   bool EditCanModify() const;
   bool HoldsValue() const override { return true; }
+  bool ComesBack() const;        // a part of what was typed was refused: the old value, once the picker is left
   virtual bool CanEdit() const;  // its record is being edited, or its field is a computed one that may be typed into
 
   const std::string& ImeMode() const { return ime_mode_; }  // both stored only: the desktop chooses the input method
@@ -309,6 +310,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   TDTDateFormat date_format_ = dfShort;
   bool day_typed_ = false;  // just now: the year must have it, and a month that lacks it says so
   bool all_typed_ = false;  // up to the end of the last part
+  bool half_left_ = false;  // the last digits were refused when it was to be left, and nobody has mended them since
   bool auto_fill_ = false, auto_size_ = true, disable_themes_ = false, show_button_ = true, filling_ = false,
        refused_ = false, modified_at_drop_down_ = false;
 };

@@ -17,7 +17,7 @@ bool IsLeapYear(int year) { return DaysInMonth(year, 2) == 29; }
 int NextLeapYear(int year) {
   do ++year;
   while (!IsLeapYear(year));
-  return year;
+  return std::min(year, 9996);  // the last one that a date can have
 }
 
 std::string OnlyDays(int year, int month) {
@@ -79,7 +79,7 @@ void TwwDBCustomDateTimePicker::StopTyping() {
   typed_.clear();
   letters_.clear();
   separators_ = 0;
-  day_typed_ = all_typed_ = false;
+  day_typed_ = all_typed_ = half_left_ = false;
 }
 
 void TwwDBCustomDateTimePicker::Refuse(const std::string& reason) {
@@ -207,8 +207,13 @@ bool TwwDBCustomDateTimePicker::ApplyTypedText() {
   return fits;
 }
 
+bool TwwDBCustomDateTimePicker::ComesBack() const { return half_left_ || IsCutShort(*this); }
+
 bool TwwDBCustomDateTimePicker::SettleDate() {
-  if (!IsCutShort(*this)) return ApplyTypedText();
+  if (!ComesBack()) {
+    half_left_ = !ApplyTypedText();
+    return !half_left_;
+  }
   TakeBack();
   return true;
 }
@@ -380,7 +385,7 @@ void TwwDBCustomDateTimePicker::TypeChar(char typed) {
   StartEmpty(IsDigit(typed));
   if (was_empty && typed == ' ') return;
 
-  refused_ = false;
+  refused_ = half_left_ = false;
   if (!IsLetter(typed)) letters_.clear();
   if (all_typed_ && IsDigit(typed)) {
     all_typed_ = false;
@@ -583,6 +588,7 @@ void TwwDBCustomDateTimePicker::KeyAction(int key, TShiftState shift) {
   if (selects && (key == VK_HOME || key == VK_END || (key == VK_RIGHT && current_ == 1)))
     return ApplyTypedText() ? SelectWholeText() : void();
   if (!BeginEdit()) return Beep();
+  half_left_ = false;
   switch (key) {
     case VK_DELETE: return Erase();
     case VK_LEFT: return GoLeft();

@@ -227,6 +227,19 @@ TEST_F(DatePicker, StoresNoOtherDateThanTheTypedOne) {
     EXPECT_EQ(field.AsDateTime(), day) << typed << ", posted";
     EXPECT_EQ(picker.Text(), "6/15/2004");
   }
+  for (const char* half : {"5/18/202", "0"}) {  // refused when it is to be left, and nobody mends it
+    Click(button);
+    picker.SetFocus();
+    TypeText(half);
+    TypeKey(VK_TAB);
+    EXPECT_TRUE(picker.Focused()) << half;
+    EXPECT_NE(ShownHint(), "") << half;
+    TypeKey(VK_TAB);
+    EXPECT_FALSE(picker.Focused()) << half;
+    EXPECT_EQ(field.AsDateTime(), day) << half;
+  }
+  Click(button);
+  picker.SetFocus();
   TypeText("2/30");
   TypeKey(VK_LEFT);  // who goes back means what stands there then
   TypeText("3/30/2025");
@@ -290,6 +303,20 @@ TEST_F(DatePicker, SaysWhyItRefuses) {
     TypeKey(VK_ESCAPE);
     EXPECT_EQ(ShownHint(), "");
   }
+}
+
+TEST_F(DatePicker, TheLastLeapYearIsTheNextOne) {
+  Edits("m/d/yyyy", EncodeDate(9998, 2, 3));
+  TypeText("2/29");
+  EXPECT_EQ(picker.Text(), "2/29/9996");
+}
+
+TEST_F(DatePicker, AHalfTypedYearIsNoReason) {
+  Edits("m/d/yyyy", EncodeDate(2024, 2, 29));
+  TypeText("2/29/202");
+  EXPECT_EQ(ShownHint(), "");
+  TypeText("3");
+  EXPECT_EQ(ShownHint(), "February 2023 has only 28 days.");
 }
 
 TEST_F(DatePicker, BackspaceTakesTheLastDigitBack) {

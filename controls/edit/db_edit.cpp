@@ -700,6 +700,7 @@ void TwwDBCustomEdit::KeyPress(char& key) {
   if (TakesUnsettled({&key, 1})) {
     TCustomMaskEdit::KeyPress(key);
     if (key && !BeginEdit()) key = 0, Beep();
+    unsettled_ = true;  // beginning to edit has shown the field again
     return;
   }
 
@@ -766,7 +767,7 @@ int TwwDBCustomEdit::Decimals() const {
 
 // No mask can judge an amount before it is whole: its signs and digits are taken as they come.
 bool TwwDBCustomEdit::TakesUnsettled(std::string_view typed) {
-  const auto fits = [](char c) { return IsDigit(c) || c == Locale().DecimalSeparator || IsAmountSign(c); };
+  const auto fits = [](char c) { return IsDigit(c) || c == '-' || c == Locale().DecimalSeparator || IsAmountSign(c); };
   if (IsMasked() || !TakesFractions() || !std::all_of(typed.begin(), typed.end(), fits)) return false;
   std::string stays = EditText();
   stays.erase(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()));

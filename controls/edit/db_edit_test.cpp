@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "controls/edit/amount.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/data/memory_dataset.h"
@@ -153,13 +154,18 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
   for (const double amount : {0.25, 12.5, 1250.5, 12250.0, 1234567.89})
     for (const std::string& shown : {FormatMoney(TCurrency(amount)), FloatToFixed(amount, 2, true)})
       cases.push_back({shown, amount, amount});
+  for (const std::string& shown : {FormatMoney(TCurrency(-12.5)), FloatToFixed(-12.5, 2)})
+    cases.push_back({shown, 0, -12.5});
   for (auto [text, stored, as_weight] : cases)
     for (TwwDBEdit* edit : {&money, &weight})
       for (const bool pasted : {false, true}) {
+        const bool at_rest = edit == &weight;  // the first sign begins to edit the record
         SCOPED_TRACE(text + (pasted ? " pasted into " : " typed into ") + edit->DataField());
         const double expected = edit == &money ? stored : as_weight;
+        if (as_weight < 0 && edit == &money) continue;  // its mask has no minus
         table.Edit();
         edit->Field()->SetAsFloat(99);
+        if (at_rest) table.Post();
         edit->SetFocus();
         edit->SelectAll();
         SetClipboardText(text + "\t");
@@ -171,6 +177,11 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
         if (!expected) TypeKey(VK_ESCAPE);
       }
   EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST(Amounts, ASignOfOnesOwnPartsNoThousands) {
+  for (const char* text : {"12.501", " 12.501", "$12.501"}) EXPECT_EQ(PlainAmount(text, 2), "12.501") << text;
+  EXPECT_EQ(PlainAmount("1.250.000", 2), "1250000");
 }
 
 // "3" after a click into a 1 is 3, not 31.
@@ -457,6 +468,24 @@ TEST_F(DbEdit, KeepsTheFocusWithARefusedText) {
     EXPECT_EQ(table.FieldByName(one.field).AsString(), before);
     table.Cancel();
   }
+}
+
+TEST_F(DbEdit, ACancelButtonCanBeClickedOverARefusedText) {
+  TwwDBEdit& money = Add("Money");
+  int clicks = 0;
+  button.OnClick = [&](TObject*) { ++clicks; };
+  form->Show();
+  for (const bool cancels : {false, true}) {
+    button.SetCancel(cancels);
+    for (const char* typed : {"99999999999999999999", ".", "1,2,3"}) {
+      clicks = 0;
+      Enter(money, typed);
+      EXPECT_EQ(clicks, cancels) << typed;
+      money.SetFocus();
+      TypeKey(VK_ESCAPE);
+    }
+  }
+  TakeErrors();
 }
 
 TEST_F(DbEdit, NumbersWithADisplayFormat) {

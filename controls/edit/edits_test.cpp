@@ -4,6 +4,7 @@
 #include <cmath>
 #include <random>
 
+#include "controls/edit/amount.h"
 #include "controls/edit/combo_box.h"
 #include "controls/services/date_text.h"
 #include "platform/core/locale.h"
@@ -79,9 +80,7 @@ struct Edits : testing::TestWithParam<const char*> {
       const TDateTime whole = TextToDateTimeOrZero(shown);
       ASSERT_EQ(field.AsDateTime(), whole ? whole : TextToDateOrZero(shown)) << where;
     } else {
-      const char sign = Locale().DecimalSeparator, other = sign == '.' ? ',' : '.';
-      std::string meant = shown;
-      if (const std::size_t at = meant.find(other); at != meant.npos && meant.size() - at <= 3) meant[at] = sign;
+      const std::string meant = PlainAmount(shown, field.DataType() == ftCurrency ? 2 : 15).value_or(shown);
       const double value = TextToNumber(meant).value_or(-1e9);
       ASSERT_NEAR(field.AsFloat(), value, 1e-4 + std::abs(value) * 1e-15) << where;
     }

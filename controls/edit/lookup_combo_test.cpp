@@ -843,4 +843,31 @@ TEST_F(Lookup, ComesFromADescription) {
   EXPECT_EQ(WriteDescription(*again), written);
 }
 
+// What else the controls do then is seen by the sanitizers.
+TEST_F(Lookup, HandlersMayTakeTheGroundAwayWhileItSearches) {
+  Show();
+  combo.OnPerformCustomSearch = [&](auto&&...) { results.Close(); };
+  results.Next();
+  EXPECT_FALSE(results.Active());
+  combo.OnPerformCustomSearch = nullptr;
+  results.Open();
+  horses.AfterScroll = [&](TDataSet*) { results.Close(), results.Open(); };
+  results.Next();
+  horses.AfterScroll = nullptr;
+
+  auto& list = *new TwwDBLookupList(form.get());
+  const TRef<TwwDBLookupList> alive = &list;
+  list.SetParent(form.get());
+  list.SetBounds(10, 100, 200, 120);
+  list.SetDataSource(&source);
+  list.SetDataField("HorseNum");
+  list.SetLookupTable(&horses);
+  list.SetLookupField("HorseNum");
+  list.SetFocus();
+  results.BeforeEdit = [&](TDataSet*) { alive->Free(); };
+  TypeKey(VK_DOWN);
+  EXPECT_FALSE(alive);
+  results.BeforeEdit = nullptr;
+}
+
 }  // namespace

@@ -215,4 +215,47 @@ TEST_F(MonthCalendar, MarksDaysAndRanges) {
   EXPECT_EQ(calendar.GetSelEnd(), EncodeDate(2004, 2, 18)) << "a range has no next month";
 }
 
+TEST_F(MonthCalendar, ARangeThatStaysIsNoChange) {
+  calendar.SetOptions({mdoMultiSelect});
+  const TPoint tenth = calendar.Find(cpDay, 10, 2), twelfth = calendar.Find(cpDay, 12, 2);
+  ClickOn(cpDay, 10, 2);
+  EXPECT_EQ(changes, 0) << "chosen already";
+  for (int i = 0; i < 2; ++i) {
+    DragMouse(calendar, tenth, twelfth);
+    EXPECT_EQ(changes, 1);
+  }
+  ClickOn(cpDay, 12, 2);
+  EXPECT_EQ(changes, 2);
+}
+
+TEST_F(MonthCalendar, MayEndInItsHandlers) {
+  const auto make = [&] {
+    auto& other = *new TCalendar(form.get());
+    other.SetParent(form.get());
+    other.SetBounds(10, 10, 0, 0);
+    other.BringToFront();
+    return TRef<TCalendar>(&other);
+  };
+  for (const TCalendarPart part : {cpTitleYear, cpTitleMonth, cpNext, cpDay}) {
+    const TRef<TCalendar> ends = make();
+    ends->OnMouseDown = [ends](TObject*, TMouseButton, TShiftState, int, int, int, int, int) { ends->Free(); };
+    const TPoint at = ends->Find(part);
+    Click(*ends.Get(), at.X, at.Y);
+    EXPECT_FALSE(ends);
+  }
+  for (const auto& [part, caption] : {std::pair(cpTitleYear, "2001"), {cpTitleMonth, "May"}}) {
+    const TRef<TCalendar> ends = make();
+    AnswerMenu([&, caption = caption](TPopupMenu& menu) {
+      ends->OnCalcBoldDay = [ends](TObject*, TDateTime, int, int, int, bool&) {
+        if (ends) ends->Free();
+      };
+      ChooseItem(menu, caption);
+    });
+    const TPoint at = ends->Find(part);
+    Click(*ends.Get(), at.X, at.Y);
+    Settle();
+    EXPECT_FALSE(ends);
+  }
+}
+
 }  // namespace

@@ -62,6 +62,19 @@ void TwwCustomTransparentGroupBox::PaintBackground(TCanvas& canvas) {
   if (!IsTransparent()) inherited::PaintBackground(canvas);
 }
 
+void TwwCustomTransparentGroupBox::Paint(TCanvas& canvas) {
+  inherited::Paint(canvas);
+  if (!IsTransparent()) return;
+  TRect rect = ClientRect();
+  const auto bevel = [&](TBevelCut cut) {
+    for (int i = 0; cut != bvNone && i < bevel_width_; ++i)
+      rect = DrawEdge(canvas, rect, cut == bvRaised ? edRaisedInner : edSunkenOuter);
+  };
+  bevel(outer_);
+  for (int i = 0; i < border_width_; ++i, rect = rect.Shrunk(1)) canvas.FrameRect(rect, Color());
+  bevel(inner_);
+}
+
 // --- Parts of the group -------------------------------------------------------------------------------------
 
 TwwRGEditFrame::TwwRGEditFrame(TComponent* control) : TwwEditFrame(control) {
@@ -360,7 +373,7 @@ void TwwCustomRadioGroup::Paint(TCanvas& canvas) {
   button_text_color_ = in_cell ? canvas.Font.Color() : TColor{clNone};
   if (!HasBorder()) return frame_.PaintEdge(canvas);
   if (Caption().empty()) return;
-  show_caption_ ? inherited::Paint(canvas) : canvas.FrameRect(ClientRect(), FrameColor());
+  show_caption_ ? TCustomGroupBox::Paint(canvas) : canvas.FrameRect(ClientRect(), FrameColor());
 }
 
 // --- TwwRadioGroup ------------------------------------------------------------------------------------------

@@ -18,10 +18,23 @@ class TwwCustomTransparentGroupBox : public TCustomGroupBox {
   virtual void SetTransparent(bool value);
   virtual bool IsTransparent() const;  // not in a grid
 
+  // What a transparent box has around it: a bevel, a border of Color, and a bevel.
+  TBevelCut BevelOuter() const { return outer_; }
+  void SetBevelOuter(TBevelCut bevel) { outer_ = bevel, Invalidate(); }
+  TBevelCut BevelInner() const { return inner_; }
+  void SetBevelInner(TBevelCut bevel) { inner_ = bevel, Invalidate(); }
+  int BevelWidth() const { return bevel_width_; }
+  void SetBevelWidth(int width) { bevel_width_ = width, Invalidate(); }
+  int BorderWidth() const { return border_width_; }
+  void SetBorderWidth(int width) { border_width_ = width, Invalidate(); }
+
  protected:
   void PaintBackground(TCanvas& canvas) override;
+  void Paint(TCanvas& canvas) override;
 
  private:
+  TBevelCut outer_ = bvRaised, inner_ = bvNone;
+  int bevel_width_ = 1, border_width_ = 0;
   bool transparent_ = false;
 };
 
@@ -117,7 +130,8 @@ class TwwCustomRadioGroup : public TwwCustomTransparentGroupBox, public TwwCellC
 
   TwwCreateRadioButton OnCreateRadioButton;  // whenever a button is placed
 
-  virtual bool CanModify() { return true; }  // asked before every choice by the user
+  virtual bool CanModify() { return true; }          // asked before every choice by the user
+  virtual void FlipChildren(bool /*all_levels*/) {}  // for another reading direction: the buttons have turned already
   bool IsTransparent() const override;
   void SetTransparent(bool value) override;
 

@@ -185,6 +185,23 @@ TEST_F(RadioGroup, BearsItemsThatChangeUnderAClick) {
   EXPECT_EQ(group.Buttons().size(), 2u);
 }
 
+TEST(TransparentGroupBox, HasItsBevelsWhereItIsTransparent) {
+  TOwned<TForm> form(new TForm(nullptr));
+  auto& box = *new TwwCustomTransparentGroupBox(form.get());
+  box.SetParent(form.get());
+  box.SetBounds(0, 0, 60, 40);
+  box.SetColor(clYellow);
+  box.SetBorderWidth(2);
+  box.SetBevelInner(bvLowered);
+  const auto at = [&](int x) { return PictureOf(*form).Pixel(x, 20); };
+  EXPECT_EQ(at(1), clYellow);
+  EXPECT_FALSE(SameColor(at(0), clBtnHighlight));
+  box.SetTransparent(true);
+  const TColor from_left[] = {clBtnHighlight, clYellow, clYellow, clBtnShadow, form->Color()};
+  for (int x = 0; x < 5; ++x) EXPECT_TRUE(SameColor(at(x), from_left[x])) << x;
+  EXPECT_TRUE(SameColor(at(59), clBtnShadow));
+}
+
 TEST_F(RadioGroup, DrawsABorderOnlyAroundACaption) {
   auto edge = [&] { return SameColor(PictureOf(group).Pixel(0, 60), clBtnShadow); };
   EXPECT_FALSE(edge());

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <random>
 
+#include "controls/edit/amount.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/combo_box.h"
 #include "controls/edit/date_time_picker.h"
@@ -251,7 +252,9 @@ std::string Meant(TWinControl& control) {
   if (auto* picker = dynamic_cast<TwwDBDateTimePicker*>(&control))
     return picker->Text().empty() ? "" : picker->FormatValue(picker->DateTime());
   if (auto* spin = dynamic_cast<TwwDBSpinEdit*>(&control))
-    return spin->Text().empty() ? "" : FloatToStr(spin->CheckValue(spin->Value()));
+    return spin->Text().empty() ? "" : FloatToStr(spin->CheckValue(spin->Value()) + 0.0);  // not -0
+  if (auto* money = dynamic_cast<TwwDBEdit*>(&control); money && money->DataField() == "Money")
+    if (const auto amount = PlainAmount(money->Text(), 2)) return FloatToStr(TextToNumber(*amount).value_or(0));
   if (auto* combo = dynamic_cast<TwwDBCustomCombo*>(&control)) combo->CloseUp(true);  // as leaving does
   return Shown(control);
 }
@@ -335,7 +338,8 @@ TEST_P(RecordForm, RandomKeysAndClicksNeverPartFieldAndControl) {
     auto* group = active ? dynamic_cast<TwwRadioGroup*>(active->Parent()) : nullptr;
     TWinControl* field = group ? group : active;
     const auto* value = dynamic_cast<TValueField*>(field);
-    const bool cut = value && value->HoldsValue() && IsCutShort(*field);  // the old value comes back
+    const auto* picker = dynamic_cast<TwwDBDateTimePicker*>(field);
+    const bool cut = picker ? picker->ComesBack() : value && value->HoldsValue() && IsCutShort(*field);
     const std::string before = field ? Shown(*field) : "", meant = !field || field == &button ? ""
                                                                    : cut                      ? Expected(*field)
                                                                                               : Meant(*field);

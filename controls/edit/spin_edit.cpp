@@ -306,42 +306,56 @@ void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {
 
 bool TwwDBSpinEdit::ChildKey(int key, TShiftState shift) {
   if (key == VK_RETURN) {  // the default button need not take the focus
-    if (!SettleNumber()) return true;
-    ApplyLimits();
+    if (!SettleNumber() || !ApplyLimits()) return true;
   }
   return inherited::ChildKey(key, shift);
 }
 
 // --- Focus and places ---------------------------------------------------------------------------------------
 
-void TwwDBSpinEdit::ApplyLimits() {
-  if (Text().empty()) return;
+// Whether a button waits that leads back to what was corrected before the number is taken (ReturnToRefusal).
+bool TwwDBSpinEdit::AnOkWaits() const {
+  const auto accepts = [](const auto& self, const TWinControl& around) -> bool {
+    return std::ranges::any_of(around.Controls(), [&](const TControl* control) {
+      const int result = GetOrdPropertyByName(control, "ModalResult");
+      const auto* windowed = dynamic_cast<const TWinControl*>(control);
+      return GetOrdPropertyByName(control, "Default") || result == mrOk || result == mrYes ||
+             (windowed && self(self, *windowed));
+    });
+  };
+  const TCustomForm* form = TopForm(this);
+  return form && !IsInGrid(*this) && accepts(accepts, *form);
+}
+
+bool TwwDBSpinEdit::ApplyLimits() {
+  if (Text().empty() || (Field() && !Modified())) return true;  // who only passes by changes nothing
   const bool readable = IsDateOrTime() || TextToNumber(Text(), GetDisplayFormat()).has_value();
   const double value = Value(), limited = CheckValue(value);
   if (zero_is_empty_ && readable && value == 0) {
     if (Modified()) ReplaceText("");
-    return;
+    return true;
   }
-  if (limited == value && (readable || Field() || !Modified())) return;
-  if (ReadOnly() || !BeginEdit()) return;
+  if (limited == value && (readable || Field() || !Modified())) return true;
+  if (ReadOnly() || !BeginEdit()) return true;
   const std::string text = TextOf(limited);
+  const std::string reason =
+      IsDateOrTime() ? Format("No %s than %s fits here.", limited < value ? "more" : "less", text)
+      : !readable    ? "Only a number fits here."
+                  : Format("The %s number here is %s.", limited < value ? "largest" : "smallest", FloatToStr(limited));
+  if (Field() && !AnOkWaits()) return RefuseInput(*this, reason), false;
   ReplaceText(text);
   SetModifiedFlag(true);
-  NoteCorrection(*this, IsDateOrTime() ? Format("No %s than %s fits here.", limited < value ? "more" : "less", text)
-                        : !readable    ? "Only a number fits here."
-                                       : Format("The %s number here is %s.", limited < value ? "largest" : "smallest",
-                                                FloatToStr(limited)));
+  NoteCorrection(*this, reason);
+  return true;
 }
 
 void TwwDBSpinEdit::UpdateData() {
-  if (!SettleNumber()) throw EAbort("");  // it has said why
-  if (Modified()) ApplyLimits();
+  if (!SettleNumber() || (Modified() && !ApplyLimits())) throw EAbort("");  // it has said why
   inherited::UpdateData();
 }
 
 void TwwDBSpinEdit::Exit() {
-  if (!SettleNumber() && CanFocus()) return SetFocus();
-  ApplyLimits();
+  if ((!SettleNumber() || !ApplyLimits()) && CanFocus()) return SetFocus();
   inherited::Exit();
 }
 

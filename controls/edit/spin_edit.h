@@ -58,7 +58,8 @@ class TwwSpinButton : public TwwFieldButton {
 // nothing in passing. A number goes on by Increment; of a date or time the part under the caret moves.
 //
 // Value stays between MinValue and MaxValue, unless both are 0. What lies outside when the edit is left or Enter is
-// pressed becomes the nearest limit, and the edit says so.
+// pressed becomes the nearest limit, and the edit says so. For a field in a grid's cell, or on a form without an Ok
+// button, nothing would lead back to it: there such a number is refused, and stays until it is mended or taken back.
 class TwwDBSpinEdit : public TwwDBCustomEdit {
   CLASS_OF(TwwDBSpinEdit, TwwDBCustomEdit)
  public:
@@ -109,7 +110,8 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   bool StepDatePart(int direction);
   std::string TextOf(double value) const;
   bool MayBecomeNumber(const std::string& text) const;
-  void ApplyLimits();
+  bool AnOkWaits() const;
+  bool ApplyLimits();  // false: refused, and it has said why
 
   TwwSpinButton& button_;
   double min_ = 0, max_ = 0, increment_ = 1;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "controls/grid/data_grid.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
 #include "platform/data/memory_dataset.h"
@@ -174,6 +175,59 @@ TEST_F(SpinEdit, HoldsTheDialogOnceForWhatItHasLimited) {
   EXPECT_EQ(accepted, "99 6 ") << "but not for what has been put right";
 }
 
+// A bound one, over a grid's cell or on a form that has no Ok.
+TEST_F(SpinEdit, StoresNoLimitThatNobodyHasTyped) {
+  auto& table = *new TMemoryDataSet(form.get());
+  auto& source = *new TDataSource(form.get());
+  auto& grid = *new TwwDBGrid(form.get());
+  table.FieldDefs().Add({"Place", ftSmallint});
+  table.FieldDefs().Add({"Horse", ftString, 9});
+  for (const int place : {3, 99}) table.AddRecord({place, "Star"});
+  table.Open();
+  source.SetDataSet(&table);
+  const TField& field = table.FieldByName("Place");
+  Limits(1, 8);
+  edit.SetName("PlaceEdit");
+  edit.SetDataSource(&source);
+  edit.SetDataField("Place");
+  for (const bool in_cell : {false, true}) {
+    if (in_cell) {
+      button.SetDefault(true);  // it is of no use to a cell
+      grid.SetParent(form.get());
+      grid.SetBounds(10, 40, 300, 150);
+      grid.ControlType().Add("Place;CustomEdit;PlaceEdit;F");
+      grid.SetDataSource(&source);
+      grid.SetFocus();
+      Settle();
+    }
+    for (const char* typed : {"12", "0"}) {
+      if (!in_cell) edit.SetFocus(), edit.SelectAll();
+      TypeText(typed);
+      Settle();
+      for (const int key : {VK_TAB, VK_RETURN, VK_TAB}) {
+        TypeKey(key);
+        Settle();
+        EXPECT_TRUE(edit.Focused()) << typed;
+        EXPECT_EQ(edit.Text(), typed);
+        EXPECT_NE(ShownHint(), "");
+      }
+      EXPECT_THROW(table.Post(), EAbort);
+      TypeKey(VK_ESCAPE);
+      EXPECT_EQ(field.AsInteger(), 3);
+      table.Cancel();
+      grid.Parent() ? grid.SetFocus() : button.SetFocus();
+    }
+    table.Next();  // from an older record: who only passes by changes nothing
+    edit.SetFocus();
+    TypeKey(VK_TAB);
+    Settle();
+    table.CheckBrowseMode();
+    table.Last();
+    EXPECT_EQ(field.AsInteger(), 99);
+    table.First();
+  }
+}
+
 TEST_F(SpinEdit, MayBeNothingButItsButtons) {
   edit.SetBounds(10, 10, 20, 26);
   edit.Frame().SetEnabled(true);
@@ -266,6 +320,14 @@ TEST_F(SpinEdit, WritesItsField) {
   EXPECT_EQ(edit.Text(), "2");
   edit.SetValue(-2.7);
   EXPECT_EQ(edit.Text(), "-2");
+  edit.SetUnboundDataType(wwEdtDate);  // for an edit without a field
+  table.Edit();
+  table.FieldByName("Place").SetAsInteger(999);
+  edit.SetFocus();
+  TypeKey(VK_UP);
+  EXPECT_EQ(edit.Text(), "1000");
+  table.Cancel();
+  edit.SetUnboundDataType(wwDefault);
   edit.SetReadOnly(true);
   table.First();
   edit.SetFocus();

@@ -9,6 +9,7 @@
 #include "platform/core/text.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/form.h"
+#include "platform/ui/refusal.h"
 #include "platform/widgets/dialogs.h"
 
 PUBLISHED(TfcColorListOptions) {
@@ -326,6 +327,7 @@ void TfcCustomColorCombo::DataChange() {
 void TfcCustomColorCombo::UpdateData() {
   TField* field = Field();
   if (!field) return;
+  if (IsIntegerField() && selected_ == clNullColor && !Text().empty()) return TakeBack();
   if (IsIntegerField() ? selected_ == clNullColor : Text().empty()) {
     if (!field->IsNull()) field->Clear();
   } else if (!IsIntegerField()) {
@@ -333,6 +335,13 @@ void TfcCustomColorCombo::UpdateData() {
   } else if (field->IsNull() || field->AsInteger() != static_cast<int>(selected_)) {
     field->SetAsInteger(static_cast<int>(selected_));
   }
+}
+
+// The field keeps its colour when what was typed names none.
+void TfcCustomColorCombo::TakeBack() {
+  const std::string typed = Text();
+  DataChange();
+  if (Showing()) RefuseInput(*this, Format("'%s' is not in the list.", typed));
 }
 
 // --- Keys ---------------------------------------------------------------------------------------------------

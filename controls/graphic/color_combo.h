@@ -130,6 +130,7 @@ class TfcCustomColorCombo : public TfcCustomCombo {
   bool CanEdit() override;
   void DisableEdit() override;
   void DataChange() override;
+  void TakeBack();
   void UpdateData() override;
 
   void CreateWnd() override;

@@ -271,6 +271,32 @@ TEST_F(ColorCombo, KeepsTheColourInAnIntegerField) {
   EXPECT_EQ(table.FieldByName("Number").AsInteger(), 0x030201);
 }
 
+TEST_F(ColorCombo, TextThatNamesNoColorDoesNotEmptyTheField) {
+  Bind("Number");
+  combo->SetStyle(csDropDown);
+  for (const char* typed : {"zz", "Redd"}) {
+    combo->SetFocus();
+    combo->SelectAll();
+    TypeText(typed);
+    other->SetFocus();
+    EXPECT_EQ(combo->Text(), "Red");
+    EXPECT_EQ(ShownHint(), std::string("'") + typed + "' is not in the list.");
+    if (table.State() != dsBrowse) table.Post();
+    EXPECT_EQ(table.FieldByName("Number").AsInteger(), clRed) << typed;
+  }
+}
+
+TEST_F(ColorCombo, ItsListGoesWithTheWindow) {
+  combo->SetFocus();
+  for (const auto& leave : {&TForm::Hide, &TForm::Close}) {
+    combo->DropDown();
+    ASSERT_TRUE(combo->IsDroppedDown());
+    ((*form).*leave)();
+    EXPECT_FALSE(combo->IsDroppedDown());
+    form->Show();
+  }
+}
+
 TEST_F(ColorCombo, KeepsTheNameInATextField) {
   Bind("Name");
   combo->SetStyle(csDropDown);

@@ -50,7 +50,7 @@ void TfcCustomImage::Paint(TCanvas& canvas) {
 // --- TfcCustomImageForm --------------------------------------------------------------------------------------------
 
 TfcCustomImageForm::TfcCustomImageForm(TComponent* owner) : TfcCustomImage(owner) {
-  SetAlign(alClient);
+  inherited::SetAlign(alClient);
   AddInputObserver(this, orForm);
 }
 
@@ -69,18 +69,69 @@ void TfcCustomImageForm::SetCaptionBarControl(TControl* control) {
   if (control) control->FreeNotification(this);
 }
 
+// A description's own Align comes behind the place, which it would have taken until then.
+void TfcCustomImageForm::SetAlign(TAlign align) {
+  fills_form_ = false;
+  inherited::SetAlign(align);
+}
+
 void TfcCustomImageForm::SetParent(TWinControl* parent) {
   TCustomForm* form = ParentForm(parent);
+  if (Is(csLoading) && fills_form_) inherited::SetAlign(alNone);
   inherited::SetParent(form);
   if (form) form->SetBorderStyle(bsNone);
 }
 
 void TfcCustomImageForm::Loaded() {
   inherited::Loaded();
+  if (fills_form_) inherited::SetAlign(alClient);
   stored_.Empty() ? BuildRegion() : Shape(std::exchange(stored_, {}));
 }
 
 // --- Picture -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Where the picture is made larger, its edge blends with what lies beside it. That is given the edge's own colours, or
+// the colour that is left out would show as a fringe.
+TBitmap Padded(const TBitmap& picture, TColor transparent) {
+  constexpr int reach = 2;  // pixels that can take part
+  TBitmap padded = picture;
+  padded.SetPixelFormat(pf24bit);
+  const int width = picture.Width(), height = picture.Height();
+  std::vector<char> filled(static_cast<std::size_t>(width * height));
+  const auto at = [&](int x, int y) -> char& { return filled[static_cast<std::size_t>(y * width + x)]; };
+  const TRegion shape = RegionOf(picture, transparent);
+  for (const TRect& rect : shape.Rects())
+    for (int y = rect.Top; y < rect.Bottom; ++y) std::fill_n(&at(rect.Left, y), rect.Width(), 1);
+  for (int ring = 1; ring <= reach; ++ring)
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < width; ++x) {
+        if (at(x, y)) continue;
+        for (const TPoint& beside : {TPoint{x - 1, y}, {x + 1, y}, {x, y - 1}, {x, y + 1}}) {
+          if (!TRect{0, 0, width, height}.Contains(beside)) continue;
+          if (const char from = at(beside.X, beside.Y); !from || from > ring) continue;
+          padded.SetPixel(x, y, padded.Pixel(beside.X, beside.Y));
+          at(x, y) = static_cast<char>(ring + 1);
+          break;
+        }
+      }
+  return padded;
+}
+
+}  // namespace
+
+void TfcCustomImageForm::PictureChanged(TObject* sender) {
+  padded_.Release();
+  inherited::PictureChanged(sender);
+}
+
+void TfcCustomImageForm::Paint(TCanvas& canvas) {
+  const TBitmap* bitmap = GetPicture().Bitmap();
+  if (!shaped_ || !bitmap || bitmap->Empty()) return inherited::Paint(canvas);
+  if (padded_.Empty()) padded_ = Padded(*bitmap, transparent_);
+  canvas.StretchDraw(DestRect(), padded_);
+}
 
 void TfcCustomImageForm::SizeForm(int width, int height) {
   TCustomForm* form = ParentForm(this);

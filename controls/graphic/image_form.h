@@ -27,9 +27,9 @@ class TfcCustomImage : public TGraphicControl {
 
  protected:
   void Paint(TCanvas& canvas) override;
+  virtual void PictureChanged(TObject*);
 
  private:
-  void PictureChanged(TObject*);
   TPicture picture_;
   bool auto_size_ = false;
 };
@@ -50,7 +50,7 @@ class TfcCustomImageForm : public TfcCustomImage, private TInputObserver {
   void ReleaseRegion();                // the form is a rectangle again, as it is when this control goes
   void TransformRegion(int x, int y);  // moves the form's shape by so many pixels
   TColor TransparentColor() const { return transparent_; }  // clNone: that of the bottom left pixel
-  void SetTransparentColor(TColor color) { transparent_ = color; }
+  void SetTransparentColor(TColor color) { transparent_ = color, padded_.Release(); }
 
   // Kept for descriptions that say them: the whole window always moves, and screens have all colours.
   TfcImageFormOptions Options() const { return options_; }
@@ -64,6 +64,7 @@ class TfcCustomImageForm : public TfcCustomImage, private TInputObserver {
   // For a press that the form got in another way than from the mouse: begins a drag as a real one would.
   void HandleMouseMessage(const TMessage& message);
 
+  void SetAlign(TAlign align);  // alClient unless told otherwise
   void SetParent(TWinControl* parent) override;
   void SetBounds(int left, int top, int width, int height) override;  // with AutoSize the form's too
   void Loaded() override;
@@ -76,6 +77,10 @@ class TfcCustomImageForm : public TfcCustomImage, private TInputObserver {
   bool ReadUnpublished(std::string_view name, const TValue& value) override;
   std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
 
+ protected:
+  void Paint(TCanvas& canvas) override;
+  void PictureChanged(TObject* sender) override;
+
  private:
   TRegion PictureRegion() const;
   void Shape(TRegion region);
@@ -87,9 +92,10 @@ class TfcCustomImageForm : public TfcCustomImage, private TInputObserver {
   TColor transparent_ = clNone;
   TPoint grabbed_, form_at_;  // when the drag began: the mouse on the screen, the form in its parent
   TRegion stored_;            // between reading it and Loaded
+  TBitmap padded_;            // the picture as it is drawn; empty until then
   int drag_tolerance_ = 5;
   TfcImageFormOptions options_;
-  bool held_ = false, dragged_ = false, shaped_ = false;
+  bool held_ = false, dragged_ = false, shaped_ = false, fills_form_ = true;
 };
 
 class TfcImageForm : public TfcCustomImageForm {

@@ -73,6 +73,17 @@ TEST_F(ImageForm, HasTheShapeOfItsPicture) {
   EXPECT_EQ(image->BoundsRect(), (TRect{0, 0, 300, 200}));
 }
 
+TEST_F(ImageForm, HasNoFringeOnAFineScreen) {
+  TBitmap disc(100, 80, pf24bit);
+  disc.Canvas()->FillRect({0, 0, 100, 80}, clLime);
+  disc.Canvas()->FillRect({21, 11, 60, 50}, clRed);
+  image->SetPicture(disc);
+  image->BuildRegion();
+  const TBitmap shown = PictureOf(*main, 1.5).Part({150, 75, 300, 195});
+  EXPECT_GT(CountPixels(shown, clRed), 50 * 50);
+  EXPECT_EQ(CountPixels(shown, clRed) + CountPixels(shown, clTeal), 150 * 120);
+}
+
 TEST_F(ImageForm, HearsOfTheMouseAllTheSame) {
   std::string heard;
   const auto listen = [&](TControl& control, const std::string& name) {
@@ -159,6 +170,18 @@ TEST(ImageWindow, IsDraggedOnTheScreen) {
   form->Show();
   DragMouse(*form, {50, 50}, {90, 80});
   EXPECT_EQ(form->BoundsRect(), TRect::Of(90, 90, 200, 100));
+}
+
+TEST(ImageWindow, StandsWhereItsDescriptionSays) {
+  for (const auto& [align, place] : {std::pair("", TRect{0, 0, 300, 200}),
+                                     {" Align=alNone", {10, 20, 110, 70}},
+                                     {" Align=alBottom", {0, 150, 300, 200}}}) {
+    TOwned<TForm> form(new TForm(nullptr));
+    ReadDescription(*form, std::string("TForm Form 0 0 300 200 \"\" BorderStyle=bsNone\n"
+                                       "  TfcImageForm Image 10 20 100 50 \"\"") +
+                               align);
+    EXPECT_EQ(dynamic_cast<TControl&>(*form->FindComponent("Image")).BoundsRect(), place) << align;
+  }
 }
 
 TEST_F(ImageForm, StoresItsShapeAndTakesItAlongWhenItGoes) {

@@ -128,10 +128,7 @@ class TwwGridBar : public TScrollingWinControl {
   TRole Role() const override { return rlNone; }
 
  protected:
-  void Scroll(bool, TScrollCode code, int position) override {
-    TBusy busy(&grid_);
-    grid_.Scroll(true, code, position);
-  }
+  void Scroll(bool, TScrollCode code, int position) override { grid_.Scroll(true, code, position); }
   bool MouseWheel(TShiftState, int, TPoint) override { return false; }  // the grid's
 
  private:

@@ -460,7 +460,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   std::optional<int> RowOfRecord(const TBookmark& record, int row);
   bool GoToRecord(const TBookmark& record, int row);
   TBookmark RecordBelow();
-  void OneRecord(int direction);
+  void MoveRecords(int distance);
   bool UntouchedInsert() const;
   void UpdateFooter();
   void GoToThumb(int number);

@@ -191,6 +191,34 @@ TEST_F(GridEditing, RecordsThatLeaveTheListWhenTheyAreTickedTakeNoOthersAlong) {
   EXPECT_TRUE(data->Bof());
 }
 
+TEST_F(GridEditing, PagesAndTheWheelCountFromWhereTheTickedRecordStood) {
+  data->SetOnFilterRecord([&](TDataSet*, bool& accept) { accept = Current("Paid") == "No"; });
+  data->SetFiltered(true);
+  grid->MoveToDataCol(5);
+  MoveMouse(*grid, 50, 60);
+  const std::function<void()> ways[] = {[&] { Key(VK_NEXT); },           [&] { Key(VK_PRIOR); },
+                                        [&] { TurnWheel(-3); },          [&] { TurnWheel(2); },
+                                        [&] { Key(VK_DOWN, {ssCtrl}); }, [&] { Key(VK_UP, {ssCtrl}); }};
+  for (std::size_t way = 0; way < std::size(ways); ++way) {
+    std::string reached[2];
+    for (const bool ticked : {false, true}) {
+      data->First();
+      data->MoveBy(12);
+      data->MoveBy(-4);  // amid the rows that show
+      const std::string start = Current("Class");
+      if (ticked) Key(VK_SPACE);
+      ways[way]();
+      reached[ticked] = Current("Class");
+      data->SetFiltered(false);
+      data->Locate("Class", {start}, {});
+      data->Edit();
+      data->FieldByName("Paid").SetAsString("No");
+      data->SetFiltered(true);
+    }
+    EXPECT_EQ(reached[true], reached[false]) << way;
+  }
+}
+
 // A list: the keys go up and down, and to the form's buttons.
 TEST_F(GridEditing, ListsAndReadOnlyGridsNeverChangeRecords) {
   const int before = Records();

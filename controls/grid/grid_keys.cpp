@@ -119,9 +119,9 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
   if (shift.Has(ssCtrl)) {
     switch (key) {
       case VK_PRIOR:
-      case VK_UP: return void(dataset.MoveBy(-link_.ActiveRecord()));
+      case VK_UP: return MoveRecords(-link_.ActiveRecord());
       case VK_NEXT:
-      case VK_DOWN: return void(dataset.MoveBy(link_.RecordCount() - link_.ActiveRecord() - 1));
+      case VK_DOWN: return MoveRecords(link_.RecordCount() - link_.ActiveRecord() - 1);
       case VK_HOME: return dataset.First();
       case VK_END: return dataset.Last();
       case VK_LEFT:
@@ -147,8 +147,8 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
     case VK_TAB: return shift.Has(ssAlt) ? void() : TabMove(!shift.Has(ssShift));
     case VK_RETURN: return key_options_.Has(dgEnterToTab) ? TabMove(!shift.Has(ssShift)) : void();
     case VK_ESCAPE: link_.CancelEdits(); return options_.Has(dgAlwaysShowEditor) ? void() : HideEditor();
-    case VK_PRIOR: return void(link_.MoveBy(-page));
-    case VK_NEXT: return void(link_.MoveBy(page));
+    case VK_PRIOR: return MoveRecords(-page);
+    case VK_NEXT: return MoveRecords(page);
     case VK_HOME: return lines ? dataset.First() : MoveToDataCol(0);
     case VK_END: return lines ? dataset.Last() : MoveToDataCol(FieldCount() - 1);
     case VK_UP: return MoveToPriorRecord();
@@ -339,7 +339,6 @@ bool TwwGridKeys::LeavesCell(TwwCustomDBGrid& grid, const TWinControl& focused, 
 
 bool TwwGridKeys::Take(TwwCustomDBGrid& grid, TWinControl& focused, int key, TShiftState shift) {
   const TUndisturbed still(&grid, grid.Rearrangements());
-  const TBusy busy(&focused);
   if (grid.ExpandedControlFocused()) return TakeInDetail(grid, focused, key, shift);
   if (grid.HandleDittoKey(key, shift) || !still) return true;
   if (&focused == &grid || &focused == grid.InplaceEditor() || shift.Has(ssAlt)) return false;

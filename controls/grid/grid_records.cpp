@@ -376,21 +376,22 @@ TBookmark TwwCustomDBGrid::RecordBelow() {
   return record;
 }
 
-// One record on. A list that shares the dataset may have chosen a row without moving there; then the dataset has to see
-// again where it stands.
-void TwwCustomDBGrid::OneRecord(int direction) {
+// By so many of the records that one sees: the one under way may leave the list or its place when it ends, so the way
+// is counted from its neighbour. A list that shares the dataset may have chosen a row without moving there; then the
+// dataset has to see again where it stands.
+void TwwCustomDBGrid::MoveRecords(int distance) {
   TDataSet& dataset = *link_.DataSet();
-  const int row = link_.ActiveRecord() + direction;
-  if (dataset.State() == dsEdit || dataset.State() == dsInsert) {
+  const int direction = distance > 0 ? 1 : -1, row = link_.ActiveRecord() + direction;
+  if (distance != 0 && (dataset.State() == dsEdit || dataset.State() == dsInsert)) {
     const TBookmark next = direction > 0 ? RecordBelow() : RecordInRow(RowOf(row));
-    if (!next.empty()) return void(GoToRecord(next, RowOf(row)));
+    if (!next.empty()) return GoToRecord(next, RowOf(row)) ? void(link_.MoveBy(distance - direction)) : void();
   }
   const bool at_end = direction > 0 ? dataset.Eof() : dataset.Bof();
   if (at_end && dataset.State() == dsBrowse && row >= 0 && row < link_.RecordCount()) {
     dataset.UpdateCursorPos();
     dataset.Resync({});
   }
-  link_.MoveBy(direction);
+  link_.MoveBy(distance);
 }
 
 void TwwCustomDBGrid::MoveToNextRecord() {
@@ -401,7 +402,7 @@ void TwwCustomDBGrid::MoveToNextRecord() {
     return;
   }
   const TUndisturbed still(this, openings_);
-  OneRecord(1);
+  MoveRecords(1);
   if (!still || !dataset.Eof() || !CanEditGrid() || !key_options_.Has(dgAllowInsert) || !dataset.CanModify()) return;
   HideCustomControl();
   if (still) dataset.Append();
@@ -412,7 +413,7 @@ void TwwCustomDBGrid::MoveToPriorRecord() {
   if (UntouchedInsert() && link_.DataSet()->Eof())
     link_.DataSet()->Cancel();
   else
-    OneRecord(-1);
+    MoveRecords(-1);
 }
 
 void TwwCustomDBGrid::Scroll(bool vertical, TScrollCode code, int position) {
@@ -425,20 +426,20 @@ void TwwCustomDBGrid::Scroll(bool vertical, TScrollCode code, int position) {
   const int page = std::max(RowsThatFit(), 1);
   const bool end_insert = UntouchedInsert();
   switch (code) {
-    case scLineUp: return end_insert && dataset.Eof() ? dataset.Cancel() : OneRecord(-1);
+    case scLineUp: return end_insert && dataset.Eof() ? dataset.Cancel() : MoveRecords(-1);
     case scLineDown:
-      if (!end_insert) return OneRecord(1);
+      if (!end_insert) return MoveRecords(1);
       return dataset.Eof() ? void() : dataset.Cancel();
-    case scPageUp: return void(link_.MoveBy(-page));
-    case scPageDown: return void(link_.MoveBy(page));
+    case scPageUp: return MoveRecords(-page);
+    case scPageDown: return MoveRecords(page);
     case scTop: return dataset.First();
     case scBottom: return dataset.Last();
     default: break;
   }
   if (!dataset.IsSequenced())
     return position == 0   ? dataset.First()
-           : position == 1 ? void(link_.MoveBy(-page))
-           : position == 3 ? void(link_.MoveBy(page))
+           : position == 1 ? MoveRecords(-page)
+           : position == 3 ? MoveRecords(page)
            : position == 4 ? dataset.Last()
                            : void();
   GoToThumb(position + 1);
@@ -457,15 +458,15 @@ void TwwCustomDBGrid::GoToThumb(int number) {
 
 bool TwwCustomDBGrid::MouseWheel(TShiftState shift, int notches, TPoint screen) {
   if (TWinControl::MouseWheel(shift, notches, screen)) return true;
-  if (link_.Active()) link_.MoveBy(-notches);
+  if (link_.Active()) MoveRecords(-notches);
   return true;
 }
 
 // A selection that is dragged outside takes the dataset along.
 void TwwCustomDBGrid::TimedScroll(TSides directions) {
   if (link_.Active()) {
-    if (directions.Has(siTop)) link_.MoveBy(-link_.ActiveRecord() - 1);
-    if (directions.Has(siBottom)) link_.MoveBy(link_.RecordCount() - link_.ActiveRecord());
+    if (directions.Has(siTop)) MoveRecords(-link_.ActiveRecord() - 1);
+    if (directions.Has(siBottom)) MoveRecords(link_.RecordCount() - link_.ActiveRecord());
     directions -= {siTop, siBottom};
   }
   inherited::TimedScroll(directions);

@@ -122,6 +122,13 @@ void TwwDBGrid::LoadFromIniFile() {
   TStrings before;
   before.Assign(Selected());
   if (before.Count() == 0 && UseTFields() && DataLink()->Active()) FieldsToSelected(*DataLink()->DataSet(), before);
+  const auto known = [&](int line) {
+    const std::string name = GetSelectedPart(lines, line, spFieldName);
+    return FindSelectedField(&before, name) >= 0 || (DataLink()->Active() && DataLink()->DataSet()->FindField(name));
+  };
+  bool any = before.Count() == 0;
+  for (int i = 0; !any && i < lines.Count(); ++i) any = known(i);
+  if (!any) return;  // of fields that there are no more: nothing would show
   for (int i = 0; ini_.CheckNewFields() && i < before.Count(); ++i)
     if (FindSelectedField(&lines, GetSelectedPart(before, i, spFieldName)) < 0) lines.Add(before[i]);
   WriteSelected(lines);

@@ -100,6 +100,16 @@ TEST_F(GridStorage, WhatIsDamagedOrMissingIsToldAndChangesNothing) {
   EXPECT_EQ(warnings, 4);
 }
 
+TEST_F(GridStorage, ColumnsOfFieldsThatAreGoneLeaveTheDesignedOnes) {
+  for (const bool of_fields : {true, false}) {
+    Store("Pony", "7;;Pony;;F");
+    Open([&](TwwDBGrid& list) { list.SetUseTFields(of_fields); });
+    window = nullptr;
+    EXPECT_EQ(TMemIniFile(file).ReadString("FG", "Horse", ""), "8;;Horse;;F");
+    DeleteFile(file);
+  }
+}
+
 class GridProportions : public ResultGrid {
  protected:
   GridProportions() {

@@ -183,7 +183,8 @@ std::optional<double> TextToNumber(std::string_view text, std::string_view displ
   const auto shows = [&](double number) {
     return !display_format.empty() && FormatFloat(display_format, number) == text;
   };
-  if (*value > 0 && !shows(*value) && shows(-*value)) return -*value;
+  const bool minus_behind = !exact && Trim(text).ends_with('-');
+  if (*value > 0 && !shows(*value) && (minus_behind || shows(-*value))) return -*value;
   if (shown.doubtful && !shows(*value)) return {};  // whoever typed it meant something else
   return value;
 }

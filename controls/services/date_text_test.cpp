@@ -73,18 +73,10 @@ TEST_F(DateText, Numbers) {
   const struct {
     const char* text;
     double value;
-  } numbers[] = {{"", 0},
-                 {"$1,234.50", 1234.5},
-                 {"(12)", -12},
-                 {"- 3", -3},
-                 {"($1,234.50)", -1234.5},
-                 {"2E-5", 2e-5},
-                 {"1.5E20", 1.5e20},
-                 {"5E3", 5000},
-                 {"7 points", 7},
-                 {"-$5", -5},
-                 {"1 234.5", 1234.5},
-                 {"1,234,567", 1234567}};
+  } numbers[] = {
+      {"", 0},        {"$1,234.50", 1234.5}, {"(12)", -12},         {"- 3", -3},     {"($1,234.50)", -1234.5},
+      {"2E-5", 2e-5}, {"1.5E20", 1.5e20},    {"5E3", 5000},         {"7 points", 7}, {"-$5", -5},
+      {"56-", -56},   {"1 234.5", 1234.5},   {"1,234,567", 1234567}};
   for (const auto& number : numbers) EXPECT_EQ(TextToNumber(number.text), number.value) << number.text;
   for (const char* wrong : {"none", "12(", "5-3", "5x3", "5+3", ".", "1/2", "12:30", "12,50", "5 3"})
     EXPECT_FALSE(TextToNumber(wrong)) << wrong;

@@ -1,7 +1,9 @@
 // The two forms in which a TElIniFile is kept.
 //
 // Text: "[key\below]" before the values of a key, "name=value" for each, "name[0]=line" for a list of lines. Nothing is
-// escaped, and the kind of a value is told from its text.
+// escaped, and the kind of a value is told from its text. What would not come back so ("hay; oats", two lines in one
+// value, a name "a=b", a key "a;b") has a remark before it with its binary record in hexadecimal. That counts for as
+// long as the lines behind it are the ones that were written with it.
 //
 // Binary: byte 1 and the path begin a key; byte 0, name, kind, size of the rest and the value make a value. Numbers are
 // 4 bytes, little-endian; a text is its count and its bytes.
@@ -29,6 +31,8 @@ void AndAfterwards(Work work, After after) {
   }
   after();
 }
+
+const std::string kBinaryStart("\1\0\0\0\0", 5);  // the root's key, which no text begins with
 
 std::string ReadCounted(TStream& stream) {
   std::string bytes;
@@ -58,6 +62,28 @@ TElIniValue ValueOfPayload(int kind, std::string bytes) {
   return value;
 }
 
+std::string KeyRecord(const std::string& path) {
+  TMemoryStream record;
+  record.WriteValue<std::uint8_t>(1);
+  WriteStringToStream(record, path);
+  return record.Bytes();
+}
+
+std::string ValueRecord(const TElIniEntry& entry) {
+  TMemoryStream record;
+  record.WriteValue<std::uint8_t>(0);
+  WriteStringToStream(record, entry.Name);
+  record.WriteValue(static_cast<std::uint8_t>(entry.Value.Kind));
+  WriteStringToStream(record, PayloadOf(entry.Value));
+  return record.Bytes();
+}
+
+// What stands behind the name in a record.
+TElIniValue ReadValueRecord(TStream& stream) {
+  const int kind = stream.ReadValue<std::uint8_t>();
+  return ValueOfPayload(kind, ReadCounted(stream));
+}
+
 }  // namespace
 
 // --- Values as texts -------------------------------------------------------------------------------------------------
@@ -69,7 +95,7 @@ TElIniValue TElIniValue::OfText(const std::string& text) {
     return {.Kind = ivkBoolean, .Integer = SameText(text, "true"), .Text = text};
   if (text == IntToStr(number) || text == "0x" + hex || text == "$" + hex)
     return {.Kind = ivkInteger, .Integer = number, .Text = text};
-  for (const auto real : {ValFloatPoint(text), std::optional(HUGE_VAL), std::optional(-HUGE_VAL)})
+  for (const std::optional<double>& real : {ValFloatPoint(text), {HUGE_VAL}, {-HUGE_VAL}, {NAN}})
     if (real && FloatToStrPoint(*real) == text) return {.Kind = ivkFloat, .Float = *real, .Text = text};
   if (auto bytes = HexTextToData(text)) return {.Kind = ivkBinary, .Bytes = std::move(*bytes), .Text = text};
   return {.Kind = ivkString, .Bytes = text};
@@ -155,7 +181,7 @@ void TElIniFile::SaveToStream(TStream& stream) {
 }
 
 void TElIniFile::ReadForm(const std::string& bytes) {
-  if (!binary_) return ParseText(bytes);
+  if (!binary_ && !bytes.starts_with(kBinaryStart)) return ParseText(bytes);
   TMemoryStream stream(bytes);
   try {
     ReadBinaryForm(stream);
@@ -164,7 +190,7 @@ void TElIniFile::ReadForm(const std::string& bytes) {
   }
 }
 
-std::string TElIniFile::WrittenForm() const {
+std::string TElIniFile::WrittenForm() {
   TMemoryStream stream;
   if (!binary_ && !warning_.empty() && !comment_.empty()) WriteTextLine(stream, comment_ + warning_);
   binary_ ? WriteBinaryForm(stream, root_, {}) : WriteTextForm(stream, root_, {});
@@ -173,16 +199,49 @@ std::string TElIniFile::WrittenForm() const {
 
 // --- Text ------------------------------------------------------------------------------------------------------------
 
-void TElIniFile::WriteTextForm(TStream& stream, const TElIniEntry& key, const std::string& path) const {
-  if (!path.empty()) WriteTextLine(stream, "\r\n[" + path + "]");
+namespace {
+
+std::string HeaderOf(const std::string& path) { return "[" + path + "]\r\n"; }
+
+}  // namespace
+
+std::string TElIniFile::LinesOf(const TElIniEntry& entry) const {
+  const TElIniValue& value = entry.Value;
+  std::string lines;
+  for (std::size_t i = 0; i < value.Lines.size(); ++i)
+    lines += entry.Name + "[" + std::to_string(i) + "]" + div_char_ + value.Lines[i] + "\r\n";
+  if (value.Kind == ivkNone || value.Kind == ivkMultiString) return lines;
+  const bool bare = entry.Name.empty() || entry.Name.starts_with('#');
+  const bool bit = simple_ && value.Kind == ivkBoolean && value.Text.empty();
+  return (bare ? "" : entry.Name + div_char_) + (bit ? IntToStr(value.Integer) : value.AsText()) + "\r\n";
+}
+
+// A value that has only a number for a name gets that of its new line.
+bool TElIniFile::ComesBack(const TElIniEntry& entry, const std::string& lines) {
+  TElIniEntry read;
+  TStringList split;
+  split.SetText(lines);
+  for (int i = 0; i < split.Count(); ++i) ParseValue(split[i], "#1", read);
+  if (read.Children.size() != 1) return false;
+  const TElIniEntry& one = *read.Children.front();
+  const bool numbered = entry.Name.starts_with('#') && StrToIntDef(entry.Name.substr(1), -1) >= 0;
+  return one.Name == (numbered ? "#1" : entry.Name) && LinesOf(one) == lines;
+}
+
+void TElIniFile::WriteTextForm(TStream& stream, const TElIniEntry& key, const std::string& path) {
+  const auto remark = [&](const std::string& record) {
+    if (!comment_.empty()) WriteTextLine(stream, comment_ + DataToHexText(record));
+  };
+  if (!path.empty()) {
+    WriteTextLine(stream, "");
+    if (path.find_first_of(";\r\n") != path.npos) remark(KeyRecord(path));
+    stream.WriteAll(HeaderOf(path));
+  }
   for (const auto& child : key.Children) {
-    const TElIniValue& value = child->Value;
-    for (std::size_t i = 0; i < value.Lines.size(); ++i)
-      WriteTextLine(stream, child->Name + "[" + std::to_string(i) + "]" + div_char_ + value.Lines[i]);
-    if (value.Kind == ivkNone || value.Kind == ivkMultiString) continue;
-    const bool bare = child->Name.empty() || child->Name.starts_with('#');
-    const bool bit = simple_ && value.Kind == ivkBoolean && value.Text.empty();
-    WriteTextLine(stream, (bare ? "" : child->Name + div_char_) + (bit ? IntToStr(value.Integer) : value.AsText()));
+    if (child->Value.Kind == ivkNone) continue;
+    const std::string lines = LinesOf(*child);
+    if (!ComesBack(*child, lines)) remark(ValueRecord(*child));
+    stream.WriteAll(lines);
   }
   for (const auto& child : key.Children)
     if (child->IsKey) WriteTextForm(stream, *child, path.empty() ? child->Name : path + delimiter_ + child->Name);
@@ -202,47 +261,74 @@ void TElIniFile::ParseLine(std::string_view line, std::string& name, bool& has_d
   if (trim_) name = std::string(Trim(name)), value = std::string(Trim(value));
 }
 
+// One line of a key. Without a divider it is a value `unnamed`.
+void TElIniFile::ParseValue(std::string_view line, const std::string& unnamed, TElIniEntry& section) {
+  std::string name, value;
+  bool has_divider = false, element = false;
+  if (trim_) line = Trim(line);
+  if (line.empty() || line.starts_with('[') || (!comment_.empty() && line.starts_with(comment_))) return;
+  ParseLine(line, name, has_divider, value);
+  if (!has_divider) value = std::exchange(name, unnamed);
+  if (const std::size_t open = name.find('['); open != name.npos && name.ends_with(']')) {
+    element = StrToIntDef(name.substr(open + 1, name.find(']') - open - 1), -1) != -1;
+    name.resize(open);
+  }
+  if (name.empty() && &section == &root_) return;
+  TElIniValue& kept = section.ValueNamed(name).Value;
+  if (!element || kept.Kind != ivkMultiString)
+    kept = element ? TElIniValue{ivkMultiString} : TElIniValue::OfText(value);
+  if (element) kept.Lines.push_back(value);
+}
+
+// Answers how many of the lines from `next` on the remark has told: none when it is not one of WriteTextForm's, or when
+// somebody has changed them since.
+int TElIniFile::TakeRecord(std::string_view remark, const TStrings& lines, int next, TElIniEntry*& section) {
+  const auto record = HexTextToData(remark);
+  if (!record) return 0;
+  TElIniEntry told;
+  try {
+    TMemoryStream stream(*record);
+    told.IsKey = stream.ReadValue<std::uint8_t>();
+    told.Name = ReadCounted(stream);
+    if (!told.IsKey) told.Value = ReadValueRecord(stream);
+  } catch (const EReadError&) {
+    return 0;
+  }
+  TStringList written;
+  written.SetText(told.IsKey ? HeaderOf(told.Name) : LinesOf(told));
+  for (int i = 0; i < written.Count(); ++i)
+    if (next + i >= lines.Count() || lines[next + i] != written[i]) return 0;
+  if (told.IsKey)
+    section = Find(delimiter_ + told.Name, true);
+  else if (section && told.Value.Kind != ivkNone)
+    section->ValueNamed(told.Name).Value = std::move(told.Value);
+  return written.Count();
+}
+
 void TElIniFile::ParseText(const std::string& text) {
   TStringList lines;
   lines.SetText(text);
   TElIniEntry* section = &root_;  // null: one that cannot be opened, whose lines are skipped
   for (int number = 1; number <= lines.Count(); ++number) {
     std::string_view line = trim_ ? Trim(lines[number - 1]) : lines[number - 1];
-    if (line.empty() || (!comment_.empty() && line.starts_with(comment_))) continue;
-    if (line.starts_with('[')) {
+    if (!comment_.empty() && line.starts_with(comment_)) {
+      number += TakeRecord(line.substr(comment_.size()), lines, number, section);
+    } else if (line.starts_with('[')) {
       if (const std::size_t remark = line.find(';'); remark != line.npos) line = Trim(line.substr(0, remark));
       if (line.ends_with(']')) line.remove_suffix(1);
       section = Find(delimiter_ + std::string(line.substr(1)), true);
-      continue;
+    } else if (section) {
+      ParseValue(line, "#" + IntToStr(number), *section);
     }
-    std::string name, value;
-    bool has_divider = false, element = false;
-    ParseLine(line, name, has_divider, value);
-    if (!has_divider) value = std::exchange(name, "#" + IntToStr(number));
-    if (const std::size_t open = name.find('['); open != name.npos && name.ends_with(']')) {
-      element = StrToIntDef(name.substr(open + 1, name.find(']') - open - 1), -1) != -1;
-      name.resize(open);
-    }
-    if (!section || (name.empty() && section == &root_)) continue;
-    TElIniValue& kept = section->ValueNamed(name).Value;
-    if (!element || kept.Kind != ivkMultiString)
-      kept = element ? TElIniValue{ivkMultiString} : TElIniValue::OfText(value);
-    if (element) kept.Lines.push_back(value);
   }
 }
 
 // --- Binary ----------------------------------------------------------------------------------------------------------
 
 void TElIniFile::WriteBinaryForm(TStream& stream, const TElIniEntry& key, const std::string& path) const {
-  stream.WriteValue<std::uint8_t>(1);
-  WriteStringToStream(stream, path);
-  for (const auto& child : key.Children) {
-    if (child->Value.Kind == ivkNone) continue;
-    stream.WriteValue<std::uint8_t>(0);
-    WriteStringToStream(stream, child->Name);
-    stream.WriteValue(static_cast<std::uint8_t>(child->Value.Kind));
-    WriteStringToStream(stream, PayloadOf(child->Value));
-  }
+  stream.WriteAll(KeyRecord(path));
+  for (const auto& child : key.Children)
+    if (child->Value.Kind != ivkNone) stream.WriteAll(ValueRecord(*child));
   for (const auto& child : key.Children)
     if (child->IsKey) WriteBinaryForm(stream, *child, path.empty() ? child->Name : path + delimiter_ + child->Name);
 }
@@ -256,8 +342,7 @@ void TElIniFile::ReadBinaryForm(TStream& stream) {
       section = Find(name.starts_with(delimiter_) ? name : delimiter_ + name, true);
       continue;
     }
-    const int kind = stream.ReadValue<std::uint8_t>();
-    TElIniValue value = ValueOfPayload(kind, ReadCounted(stream));
+    TElIniValue value = ReadValueRecord(stream);
     if (section && value.Kind != ivkNone) section->ValueNamed(name).Value = std::move(value);
   }
 }

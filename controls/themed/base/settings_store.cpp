@@ -116,7 +116,7 @@ void TElIniFile::SetDelimiter(char delimiter) {
   RefuseInRegistry("Changing delimiter is not available when using registry.");
   std::replace(current_key_.begin(), simple_ ? current_key_.begin() + 1 : current_key_.end(), delimiter_, delimiter);
   delimiter_ = delimiter;
-  if (!lazy_ && !Is(csLoading)) Save();  // until Loaded, the file is not yet read
+  if (!lazy_ && !root_.Children.empty()) Save();  // an empty store may not have read its file yet
 }
 
 struct TElIniFile::TSection {

@@ -58,8 +58,9 @@ class TWithWideTexts : public Control {
 
   virtual TShortCut ShortCutInHint() const { return scNone; }
   bool CanShowHint(TPoint at, std::string& hint) override {
+    const bool shows = Control::CanShowHint(at, hint);  // a long part alone goes to the status line
     hint = WideHintToShow(*this, hint, ShortCutInHint());
-    return Control::CanShowHint(at, hint);
+    return shows;
   }
 
  private:

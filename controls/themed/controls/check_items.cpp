@@ -215,7 +215,8 @@ void TElCheckItem::MouseDown(TMouseButton button, TShiftState shift, int x, int 
 // The press is over before the click, whose handler may ask a question or raise.
 void TElCheckItem::WndProc(TMessage& message) {
   const bool release = message.Kind == TMessage::MouseUp && message.Button == mbLeft;
-  if (release && Change(pressed_, false) && ClientRect().Contains({message.X, message.Y})) PlayCheckSound();
+  if (release && Change(pressed_, false) && CanFocus() && ClientRect().Contains({message.X, message.Y}))
+    PlayCheckSound();
   inherited::WndProc(message);
 }
 

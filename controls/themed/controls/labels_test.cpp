@@ -79,6 +79,10 @@ TEST_F(Label, ShowsItsWideHint) {
   label.TControl::SetHint("narrow");
   MoveMouse(label), clock.Advance(600);
   EXPECT_EQ(ShownHint(), "");
+  MoveMouse(*form);
+  label.SetHint(u"|Only long");
+  MoveMouse(label), clock.Advance(600);
+  EXPECT_EQ(ShownHint() + Application().Hint(), "Only long");
 }
 
 TEST_F(Label, ReadsFromTheRightWhenTheControlDoes) {

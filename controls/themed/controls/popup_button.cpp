@@ -314,6 +314,7 @@ void TCustomElPopupButton::MouseMove(TShiftState shift, int x, int y) {
 }
 
 void TCustomElPopupButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  if (!CanFocus()) LetGo();  // greyed or hidden since, or what it stands on
   const TPart pressed = button == mbLeft ? std::exchange(tracking_, ptNone) : ptNone, released = PartToPress(x, y);
   if (pressed != ptNone && LinkAt({x, y})) return Change(held_, ptNone), void(ClickLink());
   inherited::MouseUp(button, shift, x, y);

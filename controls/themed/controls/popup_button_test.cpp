@@ -1,5 +1,6 @@
 #include "controls/themed/controls/popup_button.h"
 
+#include "controls/themed/controls/check_items.h"
 #include "controls/themed/controls/controls_testing.h"
 #include "controls/themed/controls/menus.h"
 #include "controls/themed/styles/theme_testing.h"
@@ -233,6 +234,27 @@ TEST_F(PopupButton, IsNotPressedOnceItsHandlerHasDisabledIt) {
   button.OnMouseDown = [&](TObject*, TMouseButton, TShiftState, int, int) { button.SetEnabled(false); };
   Click(button);
   EXPECT_EQ(TakeLog(), "");
+}
+
+TEST_F(PopupButton, IsNotClickedWhenItOrItsPanelIsGreyedOrHiddenMeanwhile) {
+  Show(R"(  TPanel Panel 0 0 200 200
+    TElPopupButton A 0 0 80 30
+    TElCheckBox B 0 40 80 30 CheckSound="click"
+    TButton C 0 80 80 30)");
+  TTestSounds sounds;
+  Get<TElCheckBox>("B").SetSoundMap(&sounds.map);
+  for (const char* name : {"A", "B", "C"}) {
+    auto& button = Get<TWinControl>(name);
+    button.OnClick = Note(name);
+    for (TWinControl* changed : {&button, &Get<TWinControl>("Panel")})
+      for (const char* property : {"Enabled", "Visible"}) {
+        MoveMouse(button), PressMouse();
+        SetProperty(*changed, property, false), ReleaseMouse(), SetProperty(*changed, property, true);
+      }
+    EXPECT_EQ(TakeLog() + sounds.Heard(), "") << name;
+    Click(button);
+    EXPECT_NE(TakeLog() + sounds.Heard(), "");
+  }
 }
 
 TEST_F(PopupButton, ALongCaptionEndsInDotsBeforeTheArrow) {
