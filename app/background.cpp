@@ -8,6 +8,7 @@
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/wallpaper.h"
 #include "controls/edit/radio_group.h"
+#include "platform/core/files.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/ui/application.h"
@@ -76,12 +77,13 @@ void TMainForm::ShowBackgroundDialog() {
   const TOwned<TGetBackgroundForm> form(New<TGetBackgroundForm>(nullptr));
   form->BackType->SetItemIndex(SettingsFile->ReadString(section, CurrentUser, "").empty() ? 0 : 1);
   if (form->ShowModal() != mrOk) return;
+  const std::string before = SettingsFile->ReadString(section, CurrentUser, "");
+  TPickedPicture picked;
   if (form->BackType->ItemIndex() == 1) {
     TPicture picture;
-    const TPickedPicture picked = PickPicture(*OpenPictureDialog1, &picture);
+    picked = PickPicture(*OpenPictureDialog1, &picture);
     if (picked.File.empty()) return;
     SettingsFile->WriteString(section, CurrentUser, StoredPictureName(picked.File));
-    KeepPicture(picked);
     if (!PhotoAlbumForm) {
       MDIWallpaper1->Picture().Assign(picture);
       default_background_ = false;
@@ -92,4 +94,7 @@ void TMainForm::ShowBackgroundDialog() {
     LoadBackground(true);
   }
   SaveSettingsOrTell();
+  KeepPicture(picked);
+  if (const std::string old = PictureFileOf(before); IsInPictureDir(before) && FileExists(old) && !IsPictureUsed(old))
+    if (Ask(txDeleteOldPicture)) DeleteUnusedPictures({old});
 }

@@ -53,9 +53,11 @@ TEST_F(Background, IsCopiedAndKept) {
   EXPECT_EQ(Width(), 77);
 
   Answer(0);
+  ExpectMessage(txDeleteOldPicture, mbYes);
   MainForm->ShowBackgroundDialog();
   EXPECT_EQ(Width(), standard);
   EXPECT_EQ(Stored(), "");
+  EXPECT_FALSE(FileExists(PictureDir + "horse.bmp"));
 }
 
 TEST_F(Background, IsChosenWithTheArrows) {
@@ -70,6 +72,7 @@ TEST_F(Background, OverwritesOnlyWhatNobodyUsesAndAsksBefore) {
   MainForm->ShowBackgroundDialog();
   const std::string hers = ReadFile(PictureDir + "horse.bmp");
   Pick(MakePicture("horse.bmp", 55));
+  ExpectMessage(txDeleteOldPicture, mbNo);
   MainForm->ShowBackgroundDialog();
   EXPECT_EQ(Width(), 55);
   EXPECT_EQ(Stored(), "\xFFhorse (2).bmp");
@@ -81,6 +84,7 @@ TEST_F(Background, OverwritesOnlyWhatNobodyUsesAndAsksBefore) {
   EXPECT_EQ(Width(), 55);
   Pick(folder + "Elsewhere/horse.bmp");
   ExpectMessage(txOverwritePicture, mbYes);
+  ExpectMessage(txDeleteOldPicture, mbNo);
   MainForm->ShowBackgroundDialog();
   EXPECT_EQ(Width(), 33);
   EXPECT_EQ(Stored(), "\xFFhorse.bmp");

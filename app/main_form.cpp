@@ -4,6 +4,7 @@
 #include "app/book_cover.h"
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
+#include "app/common/picture_files.h"
 #include "app/common/settings.h"
 #include "app/journal/journal.h"
 #include "app/lists/list_editors.h"
@@ -186,6 +187,7 @@ void TMainForm::WMStartUp() {
   if (AboutForm || !Showing() || std::exchange(started_, true)) return;
   ReportEarlierCrash();
   TakeOffForgottenPassword();
+  GiveBackAbandonedPictures();
   // A book with riders that has come without its settings: nobody has to be shown how to begin one.
   if (!WizardRan && SettingsFile->ReadSections().empty() && DataModule1 && DataModule1->UserTable->RecordCount() > 0)
     SettingsFile->WriteBool("Wizard", "WizardRan", WizardRan = true);

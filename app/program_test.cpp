@@ -373,7 +373,7 @@ TEST_F(Program, AForgottenPasswordGoesWithALineInTheSettings) {
   DataModule1->SetPassword("secret", true);
   Finish();
   const std::string file = folder + "Data/Paddora.INI";
-  WriteFile(file, "[Passwords]\nForgotten=zo\xC3\xAB\n");  // from an editor of today
+  WriteFile(file, "[Passwords]\nForgotten = zo\xC3\xAB \n");  // from an editor of today
   Start();
   EXPECT_EQ(MainForm->CurrentUser, "Zo\xEB") << "nobody has asked for it";
   EXPECT_EQ(ReadFile(file).find("Forgotten"), std::string::npos);

@@ -3,7 +3,7 @@
 #include "app/common/message_box.h"
 #include "app/common/picture_files.h"
 #include "app/common/settings.h"
-#include "app/journal/unsaved_entry.h"
+#include "app/common/unsaved_files.h"
 #include "app/lists/users.h"
 #include "app/main_form.h"
 #include "controls/chrome/special_items.h"
@@ -166,7 +166,7 @@ void TMainForm::DeleteUserMenuClick(TObject*) {
   } catch (const std::exception& error) {
     return Tell(LoadStr(txDeleteFailed) + "\n" + error.what());
   }
-  Quietly([&] { DeleteUnsavedEntries(user_num); });
+  Quietly([&] { DeleteUnsavedFiles(user_num); });
   ForgetSettings(name);
   SaveSettingsOrTell();
   DeleteUnusedPictures(pictures);

@@ -40,7 +40,9 @@ class TCheckedRichEdit : public TCheckedText {
   std::u16string_view Text() override { return edit_.WideText(); }
   int Caret() override { return edit_.CaretPos(); }
   void Select(int start, int length) override { edit_.SetSelection(start, length); }
-  void ReplaceSelection(const std::string& text) override { edit_.ReplaceSelection(ToWide(text)); }
+  void ReplaceSelection(const std::string& text) override {
+    if (!edit_.ReadOnly()) edit_.ReplaceSelection(ToWide(text));
+  }
   TRect SelectedLine() override { return edit_.CharRect(edit_.SelStart()); }
   void AsOneStep(const std::function<void()>& changes) override { edit_.AsOneStep(changes); }
 

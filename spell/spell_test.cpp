@@ -176,6 +176,22 @@ TEST_F(SpellCheck, APlainEditFromItsCaret) {
   EXPECT_EQ(plain->Text(), "teh big horse");
 }
 
+TEST_F(SpellCheck, WhatCanOnlyBeReadStays) {
+  auto* plain = new TEdit(form.get());
+  plain->SetParent(form.get());
+  plain->SetReadOnly(true);
+  edit->SetReadOnly(true);
+  for (TWinControl* control : {static_cast<TWinControl*>(plain), static_cast<TWinControl*>(edit)}) {
+    control == edit ? edit->SetText("teh hrose") : plain->SetText("teh hrose");
+    AnswerModal([](TCustomForm& dialog) {
+      Click(*dynamic_cast<TSpellForm&>(dialog).ChangeAllBtn);
+      TypeKey(VK_ESCAPE);
+    });
+    check->CheckControl(*control);
+    EXPECT_EQ(control == edit ? edit->Text() : plain->Text(), "teh hrose");
+  }
+}
+
 TEST_F(SpellCheck, ADictionaryThatLeadsNowhere) {
   WriteFile(folder + "English.DCT", "missing.dic\n");
   EXPECT_THROW(check->CheckControl(*edit), EDictionaryNotFound);

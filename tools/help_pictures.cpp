@@ -66,9 +66,13 @@ struct THelpPictures : TShowsTest {
       return {{"ClassNum", kind}, {"DudidNum", 2},  {"Place", place},        {"NumRiders", riders},
               {"JudgeNum1", 1},   {"ClassFee", 15}, {"ClassPoints", points}, {"PrizeMoney", money}};
     };
+    // The second of three: both arrows that turn the pages are there.
     const TDateTime day = EncodeDate(2025, 6, 14);
+    Write(EncodeDate(2025, 5, 10), 1, {result(1, 2, 10, 30, 5)});
     Write(day, 2, {result(1, 1, 12, 50, 6), result(2, 3, 9, 20, 4), result(3, 2, 7, 30, 5)});
+    Write(EncodeDate(2025, 7, 5), 1, {result(1, 4, 11, 10, 3)});
     OpenShows();
+    Click(*ShowResultsForm->PrevBtn);
     DataModule1->ResultsTable->First();
     Take(*ShowResultsForm, "show-results");
     AnswerModal([&](TCustomForm& visit) {
@@ -88,10 +92,12 @@ struct THelpPictures : TShowsTest {
     FindPicture("ABOUTPIC", stable);
     photo.Canvas()->Draw(0, 0, stable);
     photo.SaveToFile(PictureDir + "star.png");
-    Insert(*DataModule1->PhotoTable, {{"UserNum", 1},
-                                      {"Photo", StoredPictureName(PictureDir + "star.png")},
-                                      {"Desc", "Star on the morning of the Spring Fair, waiting for her apple"}});
+    for (const char* text :
+         {"Our stable", "Star on the morning of the Spring Fair, waiting for her apple", "Home again"})
+      Insert(*DataModule1->PhotoTable,
+             {{"UserNum", 1}, {"Photo", StoredPictureName(PictureDir + "star.png")}, {"Desc", text}});
     Click(*MainForm->PhotoBtn);
+    Click(*PhotoAlbumForm->PrevBtn);
     Take(*PhotoAlbumForm.Get(), "photo-album");
 
     TakePrintedPage();
@@ -102,9 +108,13 @@ struct THelpPictures : TShowsTest {
 
 int main(int argc, char** argv) {
   if (argc != 2) return std::fprintf(stderr, "usage: help_pictures FOLDER\n"), 2;
-  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  // On a small screen windows are smaller than most riders see them.
+  const std::string screen = TempFileName();
+  WriteFile(screen, R"({"screens": [{"name": "", "x": 0, "y": 0, "width": 1280, "height": 1024, "logicalDpi": 96}]})");
+  setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + screen).c_str(), 0);
   setenv("LC_ALL", "C", 1);
   TApplication application(argc, argv);
+  DeleteFile(screen);
   PrepareTests();
   THelpPictures pictures;
   pictures.target = argv[1];

@@ -231,7 +231,7 @@ void TPhotoAlbumForm::HidePicNum(TObject*) {
 void TPhotoAlbumForm::DataSetInsert1Execute(TObject*) {
   if (!NewRow()) return;
   DataModule1->PhotoTableUserNum->SetAsInteger(DataModule1->UserTableUserNum->AsInteger());
-  PhotoBtn->SetFocus();
+  WriteOn();  // on the button, her first blank would ask for a picture
 }
 
 void TPhotoAlbumForm::DataSetEdit1Execute(TObject*) {
@@ -254,7 +254,7 @@ void TPhotoAlbumForm::DescKeyPress(TObject*, char& key) {
 
 void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
   const TPickedPicture picked = PickPicture(*OpenPictureDialog1);
-  if (picked.File.empty()) return;
+  if (picked.File.empty()) return WriteDescription();  // the next blank would ask for a picture again
   TField& photo = *DataModule1->PhotoTablePhoto;
   photo.SetAsString(StoredPictureName(picked.File));
   if (!SameFile(picked.File, picked_.File)) GiveBackPicture(std::exchange(picked_, picked));
@@ -269,12 +269,21 @@ void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
 // The focus stays in the description, so that who types on goes on with it.
 void TPhotoAlbumForm::SaveRow() {
   if (ReturnToRefusal(*this)) return;
-  if (PhotoPath().empty()) return Tell(txNoPictureToSave);
-  if (!PostRow()) return;
+  if (PhotoPath().empty()) return Tell(txNoPictureToSave), WriteOn();
+  if (!PostRow()) return WriteOn();
   KeepPicture(std::exchange(picked_, {}));
   if (!unwanted_.empty()) DeleteUnusedPictures({std::exchange(unwanted_, {})});
-  wwDBRichEdit1->SetFocus();
+  WriteOn();
 }
+
+// A picture can be chosen again. What was written can't.
+void TPhotoAlbumForm::DataSetCancel1Execute(TObject*) {
+  const TField& text = *DataModule1->PhotoTableDesc;
+  const bool written = Changed() && text.Value() != text.OldValue();
+  written ? static_cast<void>(Settle()) : CancelRow();
+}
+
+void TPhotoAlbumForm::WriteOn() { wwDBRichEdit1->SetFocus(); }
 
 void TPhotoAlbumForm::CancelRow() {
   Photos().Cancel();

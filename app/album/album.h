@@ -49,7 +49,7 @@ class TPhotoAlbumForm : public TWritingForm {
   void DataSetEdit1Execute(TObject*);
   void NewPicture1Execute(TObject*);
   void DataSetPost1Execute(TObject*) { SaveRow(); }
-  void DataSetCancel1Execute(TObject*) { CancelRow(); }
+  void DataSetCancel1Execute(TObject*);
   void DataSetDelete1Execute(TObject*);
   void CancelRow() override;
 
@@ -59,6 +59,7 @@ class TPhotoAlbumForm : public TWritingForm {
  private:
   friend void ShowPhotoAlbum();
   void SaveRow() override;
+  void WriteOn() override;
   void ShowPhoto(bool full_size);
   void ShowOrHidePicture();
   void FitPicture();

@@ -72,6 +72,10 @@ TEST_F(Album, PagesAreAddedTurnedAndDeleted) {
   EXPECT_EQ(Page(), "No Pics ");
   EXPECT_TRUE(Form().NoDataLabel->Showing());
   EXPECT_EQ(Commands(), "NewBtn ExitBtn");
+  const int height = Form().Height();
+  Form().SetHeight(350);
+  EXPECT_EQ(Form().ScrollBox1->ClientHeight(), Form().ScrollBox1->Height()) << "an empty page has nothing to scroll";
+  Form().SetHeight(height);
   Click(*Form().NewBtn);
   EXPECT_EQ(Commands(), "SaveBtn CancelBtn PhotoBtn");
   ExpectMessage(txNoPictureToSave);
@@ -181,6 +185,25 @@ TEST_F(Album, PicturesOfOneNameLiveSideBySide) {
   EXPECT_GT(Shown(clGreen), 0);
 }
 
+// Another copy of the program has just chosen a picture for a page, in the place of one that nobody used; then it is
+// killed.
+TEST_F(Album, WhatIsChosenElsewhereIsInUse) {
+  const std::string note = DataDir + "Picked-1";
+  for (const char* name : {"mine.bmp", "old.bmp"}) WriteFile(PictureDir + name, name);
+  WriteFile(note, "mine.bmp/old.bmp/copied");
+  {
+    TFileStream other(note, fmOpenReadWrite);
+    ASSERT_TRUE(other.Lock(0, 1));
+    for (const char* name : {"mine.bmp", "old.bmp"}) Add(name);
+    EXPECT_TRUE(Kept("mine (2).bmp") && Kept("old (2).bmp"));
+    Restart();
+    EXPECT_EQ(ReadFile(PictureDir + "mine.bmp"), "mine.bmp");
+  }
+  Restart();
+  EXPECT_EQ(ReadFile(PictureDir + "mine.bmp"), "old.bmp");
+  EXPECT_FALSE(Kept("old.bmp") || FileExists(note));
+}
+
 TEST_F(Album, LongNamesAreCutBetweenLetters) {
   std::string name;
   while (name.size() < 250) name += "\xC3\xA4";
@@ -213,10 +236,32 @@ TEST_F(Album, GoesWithItsRider) {
 TEST_F(Album, ASentenceChangesNothingButItsText) {
   for (const char* name : {"a.bmp", "b.bmp", "c.bmp"}) Add(name, "Star", clRed, 1500);
   const auto close_menu = [] { TypeKey('U', {ssAlt}), TypeKey(VK_ESCAPE); };
-  const std::pair<const char*, std::function<void()>> states[] = {
+  const auto go_on = [](TCustomForm&) { TypeKey(VK_ESCAPE); };
+  const struct {
+    const char* name;
+    std::function<void()> reach;
+    bool writes = false;
+  } states[] = {
       {"opened", [&] { Click(*Form().ExitBtn), Click(*MainForm->PhotoBtn); }},
-      {"saved", [&] { Click(*Form().EditBtn), TypeText("!"), Click(*Form().SaveBtn); }},
-      {"cancelled", [&] { Click(*Form().EditBtn), TypeText("!"), Click(*Form().CancelBtn); }},
+      {"saved", [&] { Click(*Form().EditBtn), TypeText("!"), Click(*Form().SaveBtn); }, true},
+      {"a new page", [&] { Click(*Form().NewBtn); }, true},
+      {"cancelled",
+       [&] {
+         Click(*Form().EditBtn), TypeText("!");
+         ExpectMessage(txSaveChanges, mbNo), Click(*Form().CancelBtn);
+       }},
+      {"not cancelled",
+       [&] {
+         Click(*Form().EditBtn), TypeText("!");
+         AnswerModal(go_on), Click(*Form().CancelBtn);
+       },
+       true},
+      {"no picture chosen",
+       [&] {
+         Click(*Form().EditBtn);
+         AnswerDialog(std::nullopt), Click(*Form().PhotoBtn);
+       },
+       true},
       {"deleted", [&] { Delete(); }},
       {"not deleted", [&] { ExpectMessage(txDeletePicture, mbNo), Click(*Form().DelBtn); }},
       {"turned", [&] { Click(*Form().PrevBtn); }},
@@ -226,7 +271,7 @@ TEST_F(Album, ASentenceChangesNothingButItsText) {
       {"the mouse on a menu", [&] { MoveMouse(*MainForm->UserBtn); }},
       {"the mouse on Delete", [&] { MoveMouse(*Form().DelBtn); }},
   };
-  for (const auto& [state, reach] : states) {
+  for (const auto& [state, reach, writes] : states) {
     SCOPED_TRACE(state);
     reach();
     const std::string before = Stored(), text = Form().wwDBRichEdit1->Text();
@@ -234,9 +279,12 @@ TEST_F(Album, ASentenceChangesNothingButItsText) {
     TypeKey(VK_RETURN);
     TypeText("yes");
     ASSERT_TRUE(PhotoAlbumForm) << state;
-    EXPECT_TRUE(std::string_view(state) != "saved" ||
-                Form().wwDBRichEdit1->Text() == text + "Daddy says I may tidy up\r\nyes");
-    if (Form().CancelBtn->Enabled()) Click(*Form().CancelBtn);
+    if (writes) {
+      EXPECT_EQ(Form().wwDBRichEdit1->Text(), text + "Daddy says I may tidy up\r\nyes");
+      ExpectMessage(txSaveChanges, mbNo);
+      Click(*Form().CancelBtn);
+    }
+    EXPECT_FALSE(Form().CancelBtn->Enabled());
     EXPECT_EQ(Stored(), before) << state;
     EXPECT_EQ(MainForm->CurrentUser, "Anna") << state;
   }

@@ -178,12 +178,12 @@ void TBook::OpenAllTables() {
   const TQuiet quiet(*this);
   WithBookLocked([&] {
     CheckLinks();
-    restore_rows_ |= SomeTablesAreMissing();
+    const bool repaired = FileExists(RepairMark()), restore = repaired || SomeTablesAreMissing();
     UpgradeTables();
     for (TmeEngineTable* table : Tables()) OpenTable(*table);
     InsertDefaultRows();
-    if (restore_rows_ && CanWrite()) RestoreLostRows();
-    restore_rows_ = false;
+    if (restore && CanWrite()) RestoreLostRows();
+    if (repaired && CanWrite()) DeleteFile(RepairMark());
     ApplyUpgradeFixes();
     if (!old_versions_.contains(UserTable)) return;
     CloseAllTables();  // which empties the change journal: it has seen the passwords as they were

@@ -254,7 +254,9 @@ class TBook : public TComponent {
   std::vector<std::string> FilesWithoutData(const TmeEngineTable& table) const;  // what is left of a lost table
   bool RestoreBeginning(TmeEngineTable& table, const std::string& file);         // true: it never had rows
 
-  // Rows for what has none any more (lost_rows.cpp).
+  // Rows for what has none any more (lost_rows.cpp). After a repair they are due as long as the mark lies there: the
+  // program may have been killed in it.
+  std::string RepairMark() const;
   bool SomeTablesAreMissing() const;
   void RestoreLostRows();
   void RestoreVisits();
@@ -290,7 +292,7 @@ class TBook : public TComponent {
 
   std::string folder_;
   std::vector<std::string> lost_tables_, cut_tables_, kept_files_;  // of the last repair
-  bool restore_rows_ = false, restored_rows_ = false;               // lost ones: to be done, and whether there were any
+  bool restored_rows_ = false;                                      // there were lost ones
   std::unique_ptr<TReaders> readers_;
   int user_num_ = 0;                                   // whom the tables are limited to
   int quiet_ = 0;                                      // rows move by themselves: nobody changes the user or the visit

@@ -1,3 +1,4 @@
+#include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -286,6 +287,7 @@ TEST_F(TLossTest, WhatIsStillInUseKeepsItsNumber) {
       [](const std::string& file) { WriteFile(file + ".DAT", std::string(3000, 'x')); },
       [](const std::string& file) { WriteFile(file + ".DAT", ""); },
       [](const std::string& file) { DeleteFile(file + ".DAT"); },
+      [](const std::string& file) { WriteFile(file + ".DAT", std::string(200, '\0')), DeleteFile(file + ".IDX"); },
       [](const std::string& file) {
         for (const char* extension : {".DAT", ".IDX", ".BLB"}) DeleteFile(file + extension);
       }};
@@ -335,6 +337,45 @@ TEST_F(TLossTest, LostNamesAreNumbersThatCanBeChanged) {
   EXPECT_EQ(book->Add(*book->HorsesTable, "Newcomer"), 3);
 }
 
+// Whenever the program is killed in a repair, the next start does what is left of it.
+TEST_F(TLossTest, ARepairThatIsCutOffLosesNoNumber) {
+  book.reset();
+  Sessions().CloseAll();
+  const std::string backup = folder.Native + "whole";
+  std::filesystem::create_directory(backup);
+  for (const auto& file : std::filesystem::directory_iterator(folder.Native))
+    if (file.is_regular_file()) std::filesystem::copy(file, backup);
+  int kills = 0;
+  for (int stop = 1;; stop += 3 + stop / 3, ++kills) {
+    book.reset();
+    Sessions().CloseAll();
+    for (const auto& file : std::filesystem::directory_iterator(folder.Native))
+      if (file.is_regular_file()) std::filesystem::remove(file);
+    std::filesystem::copy(backup, folder.Native);
+    for (const char* name : {"Horses.DAT", "Users.DAT"}) WriteFile(folder.Native + name, std::string(3000, 'x'));
+    const int child = fork();
+    if (child == 0) {
+      TTestBook& other = *new TTestBook;
+      ErrorOf([&] { other.OpenBook(folder.Native); });
+      int writes = 0;
+      SetWriteHook([&](int count) {
+        if (++writes == stop) raise(SIGKILL);
+        return count;
+      });
+      other.RepairAllTables();
+      _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    After([](const std::string&) {});
+    ASSERT_EQ(Orphans(), "") << stop;
+    ASSERT_EQ(Counters(), References()) << stop;
+    ASSERT_EQ(Rows("Users"), 2) << stop;
+    if (WIFEXITED(status)) break;
+  }
+  EXPECT_GT(kills, 5);
+}
+
 TEST_F(TLossTest, CutTextsAreToldWithTheirCopies) {
   const std::string page(4000, 'a');
   for (int day = 9; day < 12; ++day) AddPage(page, day);
@@ -358,6 +399,17 @@ TEST_F(TLossTest, CutTextsAreToldWithTheirCopies) {
   losses = book->RepairLosses();
   EXPECT_TRUE(losses.starts_with(cut) && losses.find("Journal~2.BBK") != losses.npos) << losses;
   EXPECT_EQ(ReadFile(folder.Native + "Journal~1.BBK"), first) << "the first copies stay";
+}
+
+// No index tells what stood where the file ends now.
+TEST_F(TLossTest, ALostRecordIsToldAlsoWithoutIndexes) {
+  After([](const std::string& files) {
+    WriteFile(files + "Journal.DAT", ReadFile(files + "Journal.DAT").substr(0, FileSize(files + "Journal.DAT") - 5));
+    const std::string index = ReadFile(files + "Journal.IDX");
+    WriteFile(files + "Journal.IDX", index.substr(0, PageSize) + std::string(index.size() - PageSize, '\x5A'));
+  });
+  EXPECT_EQ(Rows("Journal"), 1);
+  EXPECT_TRUE(losses.starts_with("Something in \"Journal\" could not be read any more and is lost.")) << losses;
 }
 
 // The index of so many riders has several pages, and the menu is half filled when a damaged one comes.

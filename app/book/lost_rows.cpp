@@ -77,8 +77,10 @@ void TBook::RestoreVisits() {
     });
   };
   UserShowTable->CancelRange();
-  restore(*ResultsTable);
-  if (!old_versions_.contains(UserTable)) restore(*UserCostsTable);  // older versions kept those of deleted visits
+  // Older versions kept the costs of deleted visits, and sometimes results (DeleteLeftovers).
+  const bool old = old_versions_.contains(UserTable);
+  if (!old || FileExists(RepairMark()) || UserShowTable->IsEmpty()) restore(*ResultsTable);
+  if (!old) restore(*UserCostsTable);
 }
 
 void TBook::RestoreUsers() {

@@ -25,7 +25,8 @@ void TBook::SetPassword(std::string_view password, bool wanted) {
 bool TBook::TakeOffPassword(const std::string& user) {
   const TQuiet quiet(*this);
   const TPlace place = Place();
-  const bool found = UserTable->FindKey({user});
+  // Who writes the name by hand may put blanks around it.
+  const bool found = UserTable->FindKey({user}) || UserTable->FindKey({std::string(Trim(user))});
   if (found) SetPassword("", false);
   GoTo(place);
   return found;

@@ -31,6 +31,16 @@ bool HasFields(const std::string& file) {
   return header.FieldCount > 0 && header.RecordSize > 0;
 }
 
+// It ends before its last record does. When the indexes are damaged too, the engine does not know what that was.
+bool IsCutShort(const std::string& file) {
+  std::uint8_t stored[DataHeaderSize];
+  TFileStream(file, fmOpenRead).Read(stored, DataHeaderSize);
+  TDataHeader header;
+  header.ReadFrom(stored);
+  const std::int64_t records = std::max(header.NextRecordNo - 1, 0);
+  return FileSize(file) < DataHeaderSize + header.FieldCount * FieldDescSize + records * header.RecordSize;
+}
+
 // A copy beside it, under a name that is free: an earlier one may hold rows that are nowhere else.
 void KeepDamaged(const std::string& file) {
   std::string copy = file + ".damaged";
@@ -46,6 +56,8 @@ std::string NewTable(TmeEngineTable& table, const std::string& folder) {
     ~TName() { table.SetTableName(name); }
   } const name{table};
   table.SetTableName(name.name + "~new");
+  for (const char* extension : {".DAT", ".IDX", ".BLB"})  // of a repair that was cut off
+    DeleteFile(folder + table.TableName() + extension);
   table.AutoCreateTable();
   const std::string bytes = ReadFile(folder + table.TableName() + ".DAT");
   table.DeleteTable();
@@ -161,9 +173,9 @@ bool TBook::RepairAllTables() {
   const std::set<std::string> before = KeptFiles(folder_);
   std::string new_users;
   attempt([&] { new_users = NewTable(*UserTable, IncludeTrailingSeparator(folder_)); });
-  restore_rows_ = true;
   attempt([&] {
     WithBookLocked([&] {
+      WriteFile(RepairMark(), "");
       for (TmeEngineTable* table : Tables()) attempt([&] { InPlainWords([&] { RepairTable(*table); }); });
     });
   });
@@ -179,6 +191,8 @@ bool TBook::RepairAllTables() {
   if (failure) std::rethrow_exception(failure);
   return true;
 }
+
+std::string TBook::RepairMark() const { return IncludeTrailingSeparator(folder_) + "Repair.MRK"; }
 
 std::string TBook::RepairLosses() const {
   std::string text;
@@ -243,8 +257,9 @@ bool TBook::RepairFiles(TmeEngineTable& table) {
   if (!FileExists(file)) return false;  // it is made anew when it is opened
   if (HasFields(file)) {
     try {
+      const bool cut_short = IsCutShort(file);
       const TOutcome outcome = Repair(table);
-      if (outcome == roCut) cut_tables_.push_back(table.TableName());
+      if (outcome == roCut || cut_short) cut_tables_.push_back(table.TableName());
       return outcome == roSound;
     } catch (const EEngineError& error) {
       if (!NeedsRepair(error)) throw;
@@ -252,7 +267,7 @@ bool TBook::RepairFiles(TmeEngineTable& table) {
   }
   const bool was_empty = RestoreBeginning(table, file);
   const bool cut = Repair(table) == roCut;
-  table.Open();
+  table.OpenUp();  // its indexes may be lost, too
   const bool lost = table.RecordCount() == 0 && !was_empty;
   if (lost || cut) (lost ? lost_tables_ : cut_tables_).push_back(table.TableName());
   table.Close();

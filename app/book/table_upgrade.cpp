@@ -106,13 +106,14 @@ void TBook::UpgradeTables() {
 
 // Files from a CD or a backup can only be read, but they are the rider's own now.
 void TBook::MakeWritable() const {
-  for (const TmeEngineTable* table : Tables()) {
-    for (const std::string& file : FilesOf(*table)) {
-      std::error_code error;  // where that fails, the upgrade says so
-      if (FileExists(file) && !LeadsOutside(file))
-        std::filesystem::permissions(NativeName(file), std::filesystem::perms::owner_write,
-                                     std::filesystem::perm_options::add, error);
-    }
+  std::vector<std::string> files = {IncludeTrailingSeparator(folder_) + "Changes.journal"};
+  for (const TmeEngineTable* table : Tables())
+    for (const std::string& file : FilesOf(*table)) files.push_back(file);
+  for (const std::string& file : files) {
+    std::error_code error;  // where that fails, the upgrade says so
+    if (FileExists(file) && !LeadsOutside(file))
+      std::filesystem::permissions(NativeName(file), std::filesystem::perms::owner_write,
+                                   std::filesystem::perm_options::add, error);
   }
 }
 

@@ -163,6 +163,9 @@ TEST_F(TTableUpgradeTest, FilesFromACdAreMadeWritable) {
     std::filesystem::permissions(file, std::filesystem::perms::owner_read);
   const TOwned<TTestBook> book(new TTestBook(folder.Native));
   EXPECT_TRUE(book->CanWrite());
+  for (const auto& file : std::filesystem::directory_iterator(folder.Native))  // the superuser writes anywhere
+    EXPECT_NE(file.status().permissions() & std::filesystem::perms::owner_write, std::filesystem::perms::none)
+        << file.path();
   Check(*book, 1);
 }
 
@@ -187,6 +190,20 @@ TEST_F(TTableUpgradeTest, TheNextVersionDoesNotRepeatTheOldFixes) {
   EXPECT_EQ(book->ResultsTable->UserMinorVersion() + book->UserShowTable->UserMinorVersion(), 14);
   EXPECT_EQ(book->ResultsTableClassPoints->AsFloat(), 3.5);
   EXPECT_FALSE(book->UserShowTableOneJudgePerClass->AsBoolean());
+}
+
+// A book from before there were costs or judges has fewer tables. None of them was lost.
+TEST_F(TTableUpgradeTest, NobodyComesBackWithTheUpgrade) {
+  MakeUsers(1);
+  MakeResults(2, 0);  // of a visit that was deleted
+  Make("UserShows", 2, 0, {"UserNum=ftInteger", "Date=ftDate", "ShowNum=ftInteger"},
+       {"=UserNum;Date ixPrimary ixUnique"},
+       {{{"UserNum", 1}, {"Date", TVariant::OfDate(EncodeDate(2001, 5, 1))}, {"ShowNum", 1}}});
+  database->Close();
+  const TOwned<TTestBook> book(new TTestBook(folder.Native));
+  book->ResultsTable->CancelRange();
+  EXPECT_EQ(book->ResultsTable->RecordCount(), 0);
+  EXPECT_EQ(book->UserShowTable->RecordCount(), 1);
 }
 
 // Older versions kept them when a visit or its rider was deleted.

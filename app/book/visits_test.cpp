@@ -7,7 +7,9 @@
 #include "app/book/book_testing.h"
 #include "db/cursor/processes_testing.h"
 #include "db/storage/physical_file.h"
+#include "platform/core/files.h"
 #include "platform/core/resources.h"
+#include "platform/core/text.h"
 
 namespace {
 
@@ -262,6 +264,20 @@ TEST_F(TVisitsTest, AVisitThatIsGoneOrAnotherOneIsNotMixedWithIt) {
   EXPECT_EQ(error(), "This user was deleted in another copy of Paddora meanwhile.");
   EXPECT_TRUE(book->EditingVisit());
   EXPECT_EQ(Orphans(), "");
+}
+
+// The book is copied for friends. What its rider has deleted is none of their business.
+TEST_F(TVisitsTest, WhatWasDeletedCannotBeReadInTheFiles) {
+  book->Insert(*book->JournalTable, {{"UserNum", 1}, {"Date", Day(5, 8)}, {"Memo", "private page"}});
+  book->Insert(*book->PhotoTable, {{"UserNum", 1}, {"Photo", "private.jpg"}, {"Desc", "private photo"}});
+  book->Add(*book->HorsesTable, "private horse");
+  for (TmeEngineTable* table : {book->JournalTable, book->PhotoTable, book->HorsesTable}) table->Delete();
+  book->AddUser("private rider");
+  book->DeleteCurrentUser();
+  book.reset();
+  Sessions().CloseAll();
+  for (const auto& file : std::filesystem::directory_iterator(folder.Native))
+    EXPECT_EQ(LowerCase(ReadFile(file.path().string())).find("private"), std::string::npos) << file.path();
 }
 
 // Who is asked to delete what is no longer there deletes nothing else.

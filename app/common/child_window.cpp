@@ -85,7 +85,3 @@ bool TWritingForm::DeleteRow() {
 bool TWritingForm::PostRow() {
   return Attempt(*DataSource1, [](TDataSet& table) { DataModule1->PostUserRow(table); });
 }
-
-void TWritingForm::KeepFocus(bool had_it) {
-  if (had_it && !ContainsFocus()) SetFocus();
-}

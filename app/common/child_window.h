@@ -36,7 +36,4 @@ class TWritingForm : public TForm {
   bool EditRow();
   bool DeleteRow();
   bool PostRow();  // the text stays open then, so that it can be copied
-
-  // After commands have been enabled and disabled: the focus may have been on one that has gone grey.
-  void KeepFocus(bool had_it);
 };

@@ -10,13 +10,59 @@
 #include "imaging/photo.h"
 #include "platform/core/files.h"
 #include "platform/core/resources.h"
+#include "platform/core/text.h"
 #include "platform/graphics/picture.h"
 #include "platform/ui/application.h"
 #include "platform/widgets/dialogs.h"
 
+// A file beside the tables that names what was picked, from then until the choice is stored or given up. It is locked
+// while its copy of the program lives.
+class TPickedNote {
+ public:
+  static constexpr std::string_view Prefix = "Picked-";
+
+  explicit TPickedNote(const TPickedPicture& picked)
+      : file_(DataDir + std::string(Prefix) + ExtractFileName(TempFileName()), fmCreateNew) {
+    file_.Lock(0, 1);
+    const std::string text = ExtractFileName(picked.File) + "/" + ExtractFileName(picked.Replaced) + "/" +
+                             (picked.Copied ? "copied" : "");  // no name has a slash
+    file_.Write(text.data(), static_cast<int>(text.size()));
+  }
+  ~TPickedNote() {
+    Quietly([&] { DeleteFile(file_.FileName()); });
+  }
+  void Unlock() { file_.Unlock(0, 1); }
+
+ private:
+  TFileStream file_;
+};
+
 namespace {
 
 // --- Who uses what ---------------------------------------------------------------------------------------------------
+
+struct TNoted {
+  std::string Note;
+  TPickedPicture Picked;
+  bool Abandoned;  // its copy of the program is no more
+};
+
+std::vector<TNoted> PickedPictures() {
+  std::vector<TNoted> all;
+  for (const TFolderEntry& entry : ListFolder(DataDir)) {
+    if (entry.Folder || !entry.Name.starts_with(TPickedNote::Prefix)) continue;
+    Quietly([&] {  // it may just have gone
+      const std::string note = DataDir + entry.Name, text = ReadFile(note);
+      const auto parts = Split(text, '/');
+      const auto file = [&](std::size_t i) {
+        return i < parts.size() && !parts[i].empty() ? PictureDir + std::string(parts[i]) : "";
+      };
+      const bool copied = parts.size() > 2 && !parts[2].empty();
+      all.push_back({note, {file(0), copied, file(1), {}}, TFileStream(note, fmOpenReadWrite).Lock(0, 1)});
+    });
+  }
+  return all;
+}
 
 constexpr std::string_view Backgrounds = "TMainForm";  // in the settings, by the riders' names
 
@@ -30,9 +76,11 @@ void ForEachPhoto(F see) {
     see(photos->FieldByName("UserNum").AsInteger(), photos->FieldByName("Photo").AsString());
 }
 
-// Of all riders, and of the page that is being written.
+// Of all riders, and what is chosen but not stored yet, here or in another copy of the program.
 std::vector<std::string> UsedPictures() {
   std::vector<std::string> files{PictureFileOf(DataModule1->PhotoTablePhoto->AsString())};
+  for (const TNoted& noted : PickedPictures())
+    if (!noted.Abandoned) files.insert(files.end(), {noted.Picked.File, noted.Picked.Replaced});
   SaveSettings();  // takes over what another copy of the program has chosen
   for (const auto& [user, background] : SettingsFile->ReadSectionValues(Backgrounds))
     files.push_back(PictureFileOf(background));
@@ -42,15 +90,6 @@ std::vector<std::string> UsedPictures() {
 
 bool IsAmong(const std::vector<std::string>& files, const std::string& file) {
   return std::ranges::any_of(files, [&](const std::string& one) { return SameFile(one, file); });
-}
-
-// In doubt it is.
-bool IsUsed(const std::string& file) {
-  try {
-    return IsAmong(UsedPictures(), file);
-  } catch (const Exception&) {
-    return true;
-  }
 }
 
 // --- Names -----------------------------------------------------------------------------------------------------------
@@ -92,17 +131,24 @@ void ReadPicture(const std::string& file, TPicture* picture) {
 
 TPickedPicture CopyOf(const std::string& chosen) {
   const std::string name = ExtractFileName(chosen), wanted = PictureDir + FittingName(name, "");
-  if (SameFile(chosen, wanted)) return {wanted, false, {}};
-  const bool overwrite = FileExists(wanted) && !IsUsed(wanted);
-  if (overwrite && !Ask(txOverwritePicture)) return {};
+  TPickedPicture picked{wanted, false, {}, {}};
+  if (!SameFile(chosen, wanted)) {
+    const auto is_free = [&] { return FileExists(wanted) && !IsPictureUsed(wanted); };
+    if (is_free() && !Ask(txOverwritePicture)) return {};
+    const bool overwrite = is_free();  // still
+    picked = {overwrite ? wanted : FreeFile(name), true, overwrite ? FreeFile(name) : "", {}};
+  }
   const TBusyCursor busy;
   ForceDirectories(PictureDir);
-  TPickedPicture picked{FreeFile(name), true, {}};
-  CopyFile(chosen, picked.File);
-  if (!overwrite) return picked;
-  picked.Replaced = FreeFile(name);
-  RenameFile(wanted, picked.Replaced);
-  RenameFile(std::exchange(picked.File, wanted), wanted);
+  picked.Note = std::make_shared<TPickedNote>(picked);
+  if (!picked.Copied) return picked;
+  try {
+    if (!picked.Replaced.empty()) RenameFile(wanted, picked.Replaced);
+    CopyFile(chosen, picked.File);
+  } catch (const Exception&) {
+    GiveBackPicture(picked);
+    throw;
+  }
   return picked;
 }
 
@@ -125,12 +171,26 @@ TPickedPicture PickPicture(TOpenPictureDialog& dialog, TPicture* picture) {
 }
 
 void KeepPicture(const TPickedPicture& picked) {
+  if (picked.Note) picked.Note->Unlock();
   if (!picked.Replaced.empty()) DeleteUnusedPictures({picked.Replaced});
 }
 
 void GiveBackPicture(const TPickedPicture& picked) {
+  if (picked.Note) picked.Note->Unlock();
   if (picked.Copied) DeleteUnusedPictures({picked.File});
-  if (!picked.Replaced.empty() && !FileExists(picked.File)) Quietly([&] { RenameFile(picked.Replaced, picked.File); });
+  if (picked.Replaced.empty()) return;
+  if (FileExists(picked.File)) return DeleteUnusedPictures({picked.Replaced});  // another one uses the new one by now
+  Quietly([&] { RenameFile(picked.Replaced, picked.File); });
+}
+
+void GiveBackAbandonedPictures() {
+  Quietly([] {
+    for (const TNoted& noted : PickedPictures()) {
+      if (!noted.Abandoned) continue;
+      GiveBackPicture(noted.Picked);
+      DeleteFile(noted.Note);
+    }
+  });
 }
 
 std::vector<std::string> PicturesOfReader() {
@@ -144,6 +204,14 @@ std::vector<std::string> PicturesOfReader() {
     if (user == reader) add(photo);
   });
   return files;
+}
+
+bool IsPictureUsed(const std::string& file) {
+  try {
+    return IsAmong(UsedPictures(), file);
+  } catch (const Exception&) {
+    return true;
+  }
 }
 
 void DeleteUnusedPictures(const std::vector<std::string>& files) {

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
 class TOpenPictureDialog;
+class TPickedNote;
 class TPicture;
 
 // What a rider has chosen for a page of her album or as her background. Other riders' pictures are in the same folder,
@@ -12,6 +14,7 @@ struct TPickedPicture {
   std::string File;      // in PictureDir; empty: nothing was chosen
   bool Copied = false;   // it was not there before
   std::string Replaced;  // nobody uses it, and its name was wanted: it waits here until the choice is stored
+  std::shared_ptr<TPickedNote> Note;  // tells other copies of the program that all this is in use
 };
 
 // Lets the user choose a picture that can be read, and keeps a copy in PictureDir. Nothing is chosen when the copy
@@ -21,10 +24,11 @@ TPickedPicture PickPicture(TOpenPictureDialog& dialog, TPicture* picture = nullp
 // The choice is stored, or given up: then PictureDir is again as it was before.
 void KeepPicture(const TPickedPicture& picked);
 void GiveBackPicture(const TPickedPicture& picked);
+void GiveBackAbandonedPictures();  // of copies of the program that were killed before
 
 std::vector<std::string> PicturesOfReader();  // her pages' and her background, as far as they are in PictureDir
 
-// Those that no page and no background uses; in doubt a file stays.
+bool IsPictureUsed(const std::string& file);  // by a page, a background, or one who has just chosen it; in doubt it is
 void DeleteUnusedPictures(const std::vector<std::string>& files);
 
 // In settings and tables a file in PictureDir is its name behind the character 255; anything else is a whole path.

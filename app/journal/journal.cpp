@@ -1,6 +1,7 @@
 #include "app/journal/journal.h"
 
 #include "app/common/data_module.h"
+#include "app/common/date_list.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
 #include "app/journal/unsaved_entry.h"
@@ -71,6 +72,7 @@ PUBLISHED(TJournalForm) {
   HANDLER(DataSetCancel1Execute);
   HANDLER(DataSetDelete1Execute);
   HANDLER(PrevBtnClick);
+  HANDLER(DateSelectorPerformCustomSearch);
   HANDLER(RichEditKeyDown);
   HANDLER(RichEditKeyPress);
   HANDLER(FindExecute);
@@ -185,7 +187,7 @@ void TJournalForm::DataSource1StateChange(TObject*) {
   DateSelector->SetEnabled(browsing);
   UpdateNavButtons();
   UpdateFormatButtons();
-  KeepFocus(focused);
+  if (focused && !ContainsFocus()) SetFocus();  // it was on a command that has gone grey
 }
 
 // Also when another copy of the program has added the first entry, or taken the last one.
@@ -199,6 +201,11 @@ void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
 void TJournalForm::PrevBtnClick(TObject* sender) {
   const int moved = Journal().MoveBy(dynamic_cast<TComponent&>(*sender).Tag() == 1 ? 1 : -1);
   if (moved == 0 || Journal().RecordCount() != entries_) Journal().Refresh();
+}
+
+void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string&, const std::string& value,
+                                                   bool, bool& found) {
+  found = GoToNearestDay(*DataModule1->JournalTable, value);
 }
 
 // --- Commands --------------------------------------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #include "platform/core/datetime.h"
 
 class TAction;
+class TDataSet;
 class TField;
 class TPanel;
 class TSpeedButton;
@@ -47,6 +48,8 @@ class TJournalForm : public TWritingForm {
   void DataSetCancel1Execute(TObject*) { Settle(); }
   void DataSetDelete1Execute(TObject*);
   void PrevBtnClick(TObject* sender);
+  void DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string& field, const std::string& value,
+                                       bool stored_key, bool& found);
   void RichEditKeyDown(TObject*, int& key, TShiftState shift);
   void RichEditKeyPress(TObject*, char& key);
   void FindExecute(TObject*);

@@ -107,6 +107,10 @@ TEST_F(Journal, EntriesStandInTheOrderOfTheirDates) {
   TypeKey(VK_DOWN);
   TypeKey(VK_RETURN);
   EXPECT_EQ(Page(), "6/20/2025 last");
+  TypeKey(VK_DOWN, {ssAlt});
+  TypeText("6/5/2025\r");
+  EXPECT_EQ(Page(), "6/2/2025 first") << "the nearest day";
+  for (int i = 0; i < 2; ++i) Click(*JournalForm->NextBtn);
   ExpectMessage(txDelete, mbNo);
   Click(*JournalForm->DelBtn);
   ExpectMessage(txDelete, mbYes);

@@ -6,9 +6,8 @@
 
 #include "platform/core/datetime.h"
 
-// An entry that was being written when the program had to end and nobody could be asked. Only its rider may store it
-// in the book, so it waits in a file of DataDir until she opens her journal: "Unsaved-", her number, "-" and a unique
-// name. The file's first line holds Date and Base, the rest is Text.
+// An entry that was being written when the program had to end: it waits in a file (app/common/unsaved_files.h) until
+// its rider opens her journal. The file's first line holds Date and Base, the rest is Text.
 struct TUnsavedEntry {
   TDateTime Date = 0;
   std::uint64_t Base = 0;  // FingerprintOf the stored text that was being changed; 0: a new entry
@@ -21,4 +20,3 @@ std::uint64_t FingerprintOf(const std::string& text);  // never 0
 // All of these raise EFileError.
 void KeepUnsavedEntry(std::int64_t user_num, const TUnsavedEntry& entry);  // in its File; without one in a new file
 std::optional<TUnsavedEntry> FindUnsavedEntry(std::int64_t user_num);      // one of hers; its file stays
-void DeleteUnsavedEntries(std::int64_t user_num);

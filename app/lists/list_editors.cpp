@@ -88,6 +88,7 @@ TmeEngineTable& TListEditorForm::Table() const { return dynamic_cast<TmeEngineTa
 void TListEditorForm::FormCreate(TObject*) {
   index_before_ = Table().IndexName();
   Table().SetIndexName("");
+  Grid->OnKeyPress = [this](TObject*, char& key) { search_.Type(key, *Grid, Table()); };
   ShowRows();
 }
 
@@ -191,6 +192,9 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
       Tell(txNeedName);
       return NameEdit->SetFocus();
     }
+    // Nobody sees a blank before a name, which would stand beside the same one.
+    if (const std::string typed = NameEdit->Field()->AsString(); Trim(typed) != typed)
+      NameEdit->Field()->SetAsString(std::string(Trim(typed)));
     if (!CheckRow()) return;
     if (Table().State() == dsInsert) {
       Table().FieldByName("UsedNum").SetAsInteger(0);

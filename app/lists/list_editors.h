@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/lists/name_search.h"
 #include "platform/ui/form.h"
 
 class TAction;
@@ -64,6 +65,7 @@ class TListEditorForm : public TForm {
   void FocusList();
 
   std::string index_before_;
+  TNameSearch search_;
 };
 
 class TCostCategoriesForm : public TListEditorForm {

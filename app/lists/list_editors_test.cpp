@@ -104,7 +104,8 @@ TEST_F(ListEditors, RefuseNamesThatAreMissingOrThere) {
     EXPECT_FALSE(form.Grid->Visible());
     Add(form, "Ruby");
     EXPECT_FALSE(form.NoDataLabel->Visible());
-    for (const auto& [name, why] : {std::pair{"", txNeedName}, {"   ", txNeedName}, {"Ruby", txDuplicateRecord}}) {
+    for (const auto& [name, why] :
+         {std::pair{"", txNeedName}, {"   ", txNeedName}, {"Ruby", txDuplicateRecord}, {"  Ruby", txDuplicateRecord}}) {
       Click(*form.NewBtn);
       TypeText(name);
       ExpectMessage(why);

@@ -50,8 +50,8 @@ std::string TEditUserNameForm::Execute(const std::string& old_name) {
   return form->ShowModal() == mrOk ? form->EnteredName() : "";
 }
 
-// As the table will keep it, without blanks at its end: by this text the menu finds its user.
-std::string TEditUserNameForm::EnteredName() const { return std::string(TrimRightChars(UserName->Text(), " ")); }
+// Without blanks around it: by this text the menu finds its user, and nobody sees one before a name.
+std::string TEditUserNameForm::EnteredName() const { return std::string(Trim(UserName->Text())); }
 
 void TEditUserNameForm::OkBtnClick(TObject*) {
   const std::string name = EnteredName();

@@ -12,7 +12,9 @@
 #include "controls/graphic/label.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/files.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
+#include "platform/graphics/text.h"
 #include "platform/ui/action.h"
 #include "platform/ui/session_end.h"
 #include "platform/widgets/tabs.h"
@@ -61,6 +63,7 @@ PUBLISHED(TEditShowForm) {
   HANDLER(PostClassExecute);
   HANDLER(CancelClassExecute);
   HANDLER(ResultDSStateChange);
+  HANDLER(GridResize);
   HANDLER(ResultGridDblClick);
   HANDLER(ResultGridDrawTitleCell);
   HANDLER(GridTitleAttributes);
@@ -95,7 +98,7 @@ void EndEditing(TDataSet& rows, bool post) {
 }
 
 void ShowRows(TDataSet& rows, TwwDBGrid& grid, TfcLabel& no_data) {
-  grid.SetShowVertScrollBar(rows.RecordCount() > RowsInGrid);
+  grid.SetShowVertScrollBar(rows.RecordCount() > std::min(RowsInGrid, grid.RowsThatFit()));
   grid.SetVisible(!rows.IsEmpty());
   no_data.SetVisible(rows.IsEmpty());
 }
@@ -150,6 +153,12 @@ bool TEditShowForm::Edit(TUnsavedVisit visit, bool is_new) {
   form->visit_ = std::move(visit);
   form->visit_.Before = opened;
   form->ShowTitle->SetCaption(form->visit_.Show);
+  // When the desktop has gone, the toolkit ends the program on the spot. This runs before the book closes.
+  static TEditShowForm* open = nullptr;
+  [[maybe_unused]] static const int kept = std::atexit([] {
+    if (open && DataModule1->EditingVisit()) Quietly([] { open->PutAside(); });
+  });
+  const TMeanwhile shown(open, form.get());
   if (!form->visit_.File.empty()) Tell(txVisitUnsaved);
   const bool ok = form->ShowModal() == mrOk;
   if (DataModule1->EditingVisit()) form->PutAside();
@@ -202,7 +211,7 @@ bool TEditShowForm::Save() {
     return false;  // all that was written is still here
   }
   ForgetUnsaved();
-  if (ShowResultsForm) ShowResultsForm->NewBtn->SetFocus();
+  if (ShowResultsForm) ShowResultsForm->FocusClasses();
   return true;
 }
 
@@ -225,6 +234,17 @@ void TEditShowForm::FormCloseQuery(TObject*, bool& can_close) {
   const int answer = Rows() == visit_.Before ? static_cast<int>(mrNo) : AskToSave();
   if (answer == mrNo) return GiveUp();
   can_close = answer == mrYes && Save();
+}
+
+// On a small screen the names of classes and horses give way to the numbers.
+void TEditShowForm::GridResize(TObject*) {
+  if (Is(csLoading) || !DataModule1->EditingVisit()) return;
+  constexpr int full_width = 846, full_name = 30, least_name = 12;
+  const int digit = TextWidth(ResultGrid->Font(), "0"), missing = std::max(full_width - ResultGrid->Width(), 0);
+  const int name = std::max(full_name - (missing + 2 * digit - 1) / (2 * digit), least_name);
+  for (const int column : {0, 1}) SetSelectedWidth(ResultGrid->Selected(), column, name);
+  UpdateClassesPanel();
+  UpdateCostsPanel();
 }
 
 // --- Classes ---------------------------------------------------------------------------------------------------------

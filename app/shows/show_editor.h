@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/lists/name_search.h"
 #include "app/shows/unsaved_visit.h"
 #include "platform/core/datetime.h"
 #include "platform/ui/form.h"
@@ -59,6 +60,7 @@ class TEditShowForm : public TForm {
   void PostClassExecute(TObject*);
   void CancelClassExecute(TObject*);
   void ResultDSStateChange(TObject*);
+  void GridResize(TObject*);
   void ResultGridDblClick(TObject*);
   void ResultGridDrawTitleCell(TObject*, TCanvas& canvas, TField*, const TRect& rect, bool& default_drawing);
   void GridTitleAttributes(TObject* grid, const std::string& field_name, TFont&, TBrush&, TAlignment& alignment);
@@ -123,9 +125,12 @@ class TGetShowNameForm : public TForm {
   void FormDestroy(TObject*);
   void OkBtnClick(TObject*);  // of a double click in the list, too
   void NewBtnClick(TObject*);
+  void ShowGridKeyPress(TObject*, char& key);
 
  private:
   void UpdateScrollBar();
+
+  TNameSearch search_;
 };
 
 class TEditCategoryInShowForm : public TForm {

@@ -84,7 +84,7 @@ TEST_F(ShowEditor, NewVisit) {
   });
   Click(*ShowResultsForm->NewBtn);
   EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Spring Fair");
-  EXPECT_TRUE(ShowResultsForm->NewBtn->Focused());
+  EXPECT_TRUE(ShowResultsForm->ResultsGrid->Focused());
   EXPECT_EQ(Visits(), "6/14/2004 2 True");
   EXPECT_EQ(Results(), "Barrels Star 1 1, Trail Star 1 1");
   EXPECT_EQ(Costs(), "Fuel 50, Fuel 50");
@@ -242,6 +242,22 @@ TEST_F(ShowEditor, AsksForAShow) {
   Click(*ShowResultsForm->NewBtn);
   EXPECT_EQ(Rows(*DataModule1->ShowTable, "Show"), "Spring Fair") << "only that of the visit";
   EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Spring Fair");
+}
+
+// Who types it blindly does not get the list's first one.
+TEST_F(ShowEditor, AShowIsChosenByTypingItsName) {
+  Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
+  Answer<TGetShowNameForm>([](TGetShowNameForm& form) {
+    TypeText("Winter\r");
+    EXPECT_EQ(form.ModalResult(), 0);
+    EXPECT_EQ(ShownHint(), "'W' is not in the list.");
+    TypeText("spring f\r");
+  });
+  Answer<TEditShowForm>([](TEditShowForm& editor) {
+    EXPECT_EQ(editor.ShowTitle->Caption(), "Spring Fair");
+    Click(*editor.CancelBtn);
+  });
+  Click(*ShowResultsForm->NewBtn);
 }
 
 TEST_F(ShowEditor, AsksForACost) {

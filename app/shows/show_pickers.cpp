@@ -28,6 +28,7 @@ PUBLISHED(TGetShowNameForm) {
   HANDLER(FormDestroy);
   HANDLER(OkBtnClick);
   HANDLER(NewBtnClick);
+  HANDLER(ShowGridKeyPress);
 }
 
 PUBLISHED(TEditCategoryInShowForm) {
@@ -95,6 +96,8 @@ void TGetShowNameForm::NewBtnClick(TObject*) {
   UpdateScrollBar();
   ShowGrid->SetFocus();
 }
+
+void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) { search_.Type(key, *ShowGrid, *DataModule1->ShowTable); }
 
 // --- Cost ------------------------------------------------------------------------------------------------------------
 

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "app/common/data_module.h"
+#include "app/common/date_list.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
 #include "app/common/places.h"
@@ -60,6 +61,9 @@ PUBLISHED(TShowResultsForm) {
   HANDLER(ExitBtnClick);
   HANDLER(PrevBtnClick);
   HANDLER(ResultsGridDblClick);
+  HANDLER(ResultsGridResize);
+  HANDLER(DateSelectorBeforeDropDown);
+  HANDLER(DateSelectorPerformCustomSearch);
   HANDLER(DataSource1DataChange);
   HANDLER(DataSource1StateChange);
   HANDLER(DataSource2DataChange);
@@ -102,6 +106,7 @@ void TShowResultsForm::OpenShowResults() {
 }
 
 TShowResultsForm::~TShowResultsForm() {
+  if (DataModule1) DataModule1->UserShowTableShowNum->OnGetText = {};
   if (ShowResultsForm == this) ShowResultsForm = nullptr;
 }
 
@@ -161,6 +166,25 @@ void TShowResultsForm::PrevBtnClick(TObject* sender) {
   if (visits.MoveBy(button && button->Tag() == 1 ? 1 : -1) == 0 || visits.RecordCount() != count) visits.Refresh();
 }
 
+// The book's own table of shows has only that of the current visit.
+void TShowResultsForm::DateSelectorBeforeDropDown(TObject*) {
+  const TOwned<TEngineTable> shows(new TEngineTable(nullptr));
+  shows->SetDatabaseName(DataModule1->ShowTable->DatabaseName());
+  shows->SetTableName(DataModule1->ShowTable->TableName());
+  shows_.clear();
+  for (shows->Open(); !shows->Eof(); shows->Next())
+    shows_[shows->FieldByName("ShowNum").AsInteger()] = shows->FieldByName("Show").AsString();
+  DataModule1->UserShowTableShowNum->SetAlignment(taLeftJustify);  // it reads as a name
+  DataModule1->UserShowTableShowNum->OnGetText = [this](TField* field, std::string& text, bool) {
+    text = shows_[field->AsInteger()];
+  };
+}
+
+void TShowResultsForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string&,
+                                                       const std::string& value, bool, bool& found) {
+  found = GoToNearestDay(*DataModule1->UserShowTable, value);
+}
+
 void TShowResultsForm::ListStateChange(TObject* source) {
   if (dynamic_cast<TDataSource&>(*source).State() != dsBrowse || DataModule1->ResultsTable->State() != dsBrowse) return;
   DataModule1->ResultsTable->Refresh();
@@ -172,7 +196,7 @@ void TShowResultsForm::ListStateChange(TObject* source) {
 void TShowResultsForm::DataSource2DataChange(TObject*, TField* field) {
   if (field) return;
   TmeEngineTable& results = *DataModule1->ResultsTable;
-  ResultsGrid->SetShowVertScrollBar(results.RecordCount() > RowsInGrid);
+  ResultsGridResize(this);
   ResultsGrid->SetVisible(!results.IsEmpty());
   GridLabel->SetVisible(!results.IsEmpty());
   NoDataLabel->SetVisible(results.IsEmpty());
@@ -182,6 +206,13 @@ void TShowResultsForm::DataSource2DataChange(TObject*, TField* field) {
   RibbonImage->SetVisible(place >= 1);
   ResultsLabel->SetCaption(Story());
   UpdateCommands();
+}
+
+// On a small screen fewer rows fit.
+void TShowResultsForm::ResultsGridResize(TObject*) {
+  if (Is(csLoading)) return;
+  ResultsGrid->SetShowVertScrollBar(DataModule1->ResultsTable->RecordCount() >
+                                    std::min(RowsInGrid, ResultsGrid->RowsThatFit()));
 }
 
 std::string TShowResultsForm::Story() const {
@@ -248,12 +279,11 @@ void TShowResultsForm::ResultsGridDblClick(TObject*) {
 
 void TShowResultsForm::DataSetPost1Execute(TObject*) {
   DataModule1->SaveVisit();
-  NewBtn->SetFocus();
+  FocusClasses();
 }
 
 void TShowResultsForm::DataSetCancel1Execute(TObject*) { DataModule1->CancelVisit(); }
 
-// There a blank or an Enter too many does nothing.
 void TShowResultsForm::FocusClasses() {
   (ResultsGrid->CanFocus() ? static_cast<TWinControl*>(ResultsGrid) : NewBtn)->SetFocus();
 }

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <cstdint>
+#include <map>
 #include <string>
 
 #include "platform/ui/form.h"
 
 class TAction;
+class TDataSet;
 class TDataSource;
 class TField;
 class TImage;
@@ -43,6 +46,10 @@ class TShowResultsForm : public TForm {
   void ExitBtnClick(TObject*);
   void PrevBtnClick(TObject* sender);  // the next visit when the sender's Tag is 1
   void ResultsGridDblClick(TObject*);
+  void ResultsGridResize(TObject*);
+  void DateSelectorBeforeDropDown(TObject*);
+  void DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string& field, const std::string& value,
+                                       bool stored_key, bool& found);
   void DataSource1DataChange(TObject*, TField* field);
   void DataSource1StateChange(TObject*);
   void DataSource2DataChange(TObject*, TField* field);
@@ -61,15 +68,17 @@ class TShowResultsForm : public TForm {
   void DataSetPost1Execute(TObject*);
   void DataSetCancel1Execute(TObject*);
 
+  void FocusClasses();  // there typing, a blank or an Enter too many does nothing
+
  private:
   void EditVisit(void (*edit)());
-  void FocusClasses();
   void ShowVisit();
   void UpdateCommands();
   std::string Story() const;   // of the current result
   std::string Judges() const;  // their part of it
 
-  int count_ = 0;  // of the visits, when the buttons were set
+  std::map<std::int64_t, std::string> shows_;  // the names in the list of dates
+  int count_ = 0;                              // of the visits, when the buttons were set
 };
 
 extern TShowResultsForm* ShowResultsForm;  // null while the window is not open

@@ -142,6 +142,25 @@ TEST_F(ShowResults, GoesFromVisitToVisit) {
   EXPECT_EQ(Buttons(), "PrevBtn " + others);
 }
 
+TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {
+  Write(Day(5, 1), 1, {{{"ClassNum", 1}}});
+  Write(Day(6, 14), 2, {{{"ClassNum", 1}}});
+  Write(Day(9, 3), 1, {{{"ClassNum", 2}}});
+  OpenShows();
+  for (const auto& [typed, shown] : {std::pair{"6/20/2004", "Spring Fair 6/14/2004"},
+                                     {"1/1/1999", "Autumn Cup 5/1/2004"},
+                                     {"6/1/2004", "Spring Fair 6/14/2004"},
+                                     {"12/24/2010", "Autumn Cup 9/3/2004"},
+                                     {"9/2", "Autumn Cup 9/3/2004"}}) {
+    ShowResultsForm->DateSelector->SetFocus();
+    TypeKey(VK_DOWN, {ssAlt});
+    EXPECT_EQ(DataModule1->UserShowTableShowNum->DisplayText() + " " + DateShown(), Shown());
+    TypeText(typed);
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(Shown(), shown) << typed;
+  }
+}
+
 TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
   std::vector<TValues> classes(11, {{"ClassNum", 1}});
   Write(Day(5, 1), 1, classes);
@@ -151,6 +170,11 @@ TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
   EXPECT_TRUE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
   Click(*ShowResultsForm->PrevBtn);
   EXPECT_FALSE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
+
+  // Or before, where fewer fit.
+  MainForm->SetWindowState(wsNormal);
+  MainForm->SetBounds(0, 0, 800, 440);
+  EXPECT_TRUE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
 }
 
 TEST_F(ShowResults, DeletesAVisitWithAllThatBelongsToIt) {

@@ -77,13 +77,8 @@ TEST_F(Slips, WhoTypesOnChangesNoVisit) {
   MoveMouse(*MainForm->UserBtn);
   type_on();
 
-  // After Save the focus stands on New: a blank asks for the date of a new visit, and what follows goes there.
   InVisit([](TEditShowForm& form) { Click(*form.OkBtn); });
-  Answer<TGetShowDateForm>([](TGetShowDateForm&) {
-    TypeText("took a picture of my pony, yes!\r");
-    TypeKey(VK_ESCAPE);
-  });
-  TypeText("Daddy ");
+  type_on();
   EXPECT_EQ(Book(), before);
 
   ExpectMessage(LoadStr(txDeleteShow) + "\nSpring Fair, 6/1/2004", mbYes);
@@ -194,6 +189,16 @@ TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
             "Poles Fox 2 12.5, Trail Fox 1 , Barrels Star 1 ");
   EXPECT_EQ(Rows(*DataModule1->UserCostsTable, "Cost"), "10");
   EXPECT_FALSE(FindUnsavedVisit(1));
+}
+
+TEST_F(Slips, WhenTheDesktopGoesTheVisitWaitsForItsRider) {
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    Click(*form.OneJudgePerClassEdit);
+    EXPECT_EXIT(std::exit(1), testing::ExitedWithCode(1), "");
+    Click(*form.CancelBtn);
+  });
+  Click(*ShowResultsForm->EditBtn);
+  EXPECT_TRUE(FindUnsavedVisit(1));
 }
 
 TEST_F(Slips, ANewVisitThatWaitedGetsAnotherDateWhereItsOwnIsTaken) {

@@ -4,13 +4,11 @@
 #include <sstream>
 
 #include "app/common/data_module.h"
-#include "app/common/settings.h"
+#include "app/common/unsaved_files.h"
 #include "app/reports/report_form.h"
 #include "platform/core/files.h"
 
 namespace {
-
-std::string PrefixOf(std::int64_t user_num) { return "Unsaved-" + std::to_string(user_num) + "-"; }
 
 TMemoryDataSet& TableOf(char table) {
   return *(table == 'R'   ? DataModule1->VisitResultsTable
@@ -106,13 +104,12 @@ void KeepUnsavedVisit(std::int64_t user_num, const TUnsavedVisit& visit) {
                      " " + visit.Show + "\n";
   Write(text, 'B', visit.Before);
   Write(text, 'A', visit.After);
-  WriteFile(visit.File.empty() ? DataDir + PrefixOf(user_num) + ExtractFileName(TempFileName()) : visit.File, text);
+  WriteUnsavedFile(user_num, visit.File, text);
 }
 
 std::optional<TUnsavedVisit> FindUnsavedVisit(std::int64_t user_num) {
-  for (const TFolderEntry& entry : ListFolder(DataDir))
-    if (!entry.Folder && entry.Name.starts_with(PrefixOf(user_num)))
-      if (const auto visit = Read(DataDir + entry.Name)) return visit;
+  for (const std::string& file : UnsavedFiles(user_num))
+    if (const auto visit = Read(file)) return visit;
   return {};
 }
 

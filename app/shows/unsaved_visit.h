@@ -18,10 +18,9 @@ using TVisitRows = std::vector<TVisitRow>;
 
 TVisitRows WrittenRows();  // as they are now
 
-// A visit that was being written when the program had to end and nobody could be asked. Only its rider may store it in
-// the book, so it waits in a file of DataDir until she opens her show results. The file is named as that of a journal
-// entry ("Unsaved-", her number, "-" and a unique name), and is deleted with her like that one. Its first line is
-// "Show", day, number and name of the show; each other line is a row, Before ('B') or After ('A').
+// A visit that was being written when the program had to end: it waits in a file (app/common/unsaved_files.h) until its
+// rider opens her show results. The file's first line is "Show", day, number and name of the show; each other line is a
+// row, Before ('B') or After ('A').
 struct TUnsavedVisit {
   TDateTime Date = 0;
   int ShowNum = 0;

@@ -1,7 +1,11 @@
 #include "app/welcome/about.h"
 
+#include <chrono>
+#include <thread>
+
 #include "app/common/settings.h"
 #include "controls/graphic/label.h"
+#include "platform/core/clock.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/ui/application.h"
@@ -47,7 +51,21 @@ void TAboutForm::ShowAbout(bool splash) {
   AboutForm->OnKeyPress = {};
   AboutForm->Timer1->SetEnabled(true);
   AboutForm->Show();
-  Application().ProcessMessages();  // it is there before the tables are opened
+  WaitUntilPainted();
+}
+
+// Opening an old book may take seconds, in which nothing is painted. The desktop first has to show the window.
+void TAboutForm::WaitUntilPainted() {
+  constexpr int most = 500;  // milliseconds
+  for (const auto end = TickCount() + most; AboutForm && !AboutForm->painted_ && TickCount() < end;) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    Application().ProcessMessages();
+  }
+}
+
+void TAboutForm::Paint(TCanvas& canvas) {
+  inherited::Paint(canvas);
+  painted_ = true;
 }
 
 void TAboutForm::CloseClick(TObject*) { Close(); }

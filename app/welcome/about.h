@@ -28,8 +28,14 @@ class TAboutForm : public TForm {
   void FormKeyPress(TObject*, char& key);
   void FormClose(TObject*, TCloseAction& action);  // of the splash
 
+ protected:
+  void Paint(TCanvas& canvas) override;
+
  private:
+  static void WaitUntilPainted();
+
   std::unique_ptr<TInputObserver> keys_;
+  bool painted_ = false;
 };
 
 extern TRef<TAboutForm> AboutForm;  // the splash or the About box, while it is there

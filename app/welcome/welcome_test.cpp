@@ -27,6 +27,11 @@ struct Welcome : TProgramTest {
   static void InWizard(std::function<void(TSetupWizardForm&)> steps) {
     AnswerModal([steps](TCustomForm& form) { steps(dynamic_cast<TSetupWizardForm&>(form)); });
   }
+  // Nobody looks for a scroll bar there.
+  static void ExpectWholeText(TSetupWizardForm& wizard) {
+    const TRect end = wizard.MainView->CharRect(wizard.MainView->TextLength());
+    EXPECT_LE(end.Bottom, wizard.MainView->ClientHeight()) << wizard.MainView->Text();
+  }
   static void AnswerWith(const std::string& text) {
     AnswerModal([text](TCustomForm&) { TypeText(text), TypeKey(VK_RETURN); });
   }
@@ -39,6 +44,7 @@ TEST_F(Welcome, AFirstStartEndsWithARiderAtHerBook) {
     EXPECT_FALSE(wizard.BackBtn->Visible());
     TypeKey(VK_RETURN);
     EXPECT_TRUE(wizard.PasswordBox->Focused());
+    ExpectWholeText(wizard);
     TypeText("y\tn");
     Click(*wizard.NextBtn);
     AnswerWith("Anna");
@@ -46,6 +52,7 @@ TEST_F(Welcome, AFirstStartEndsWithARiderAtHerBook) {
     Click(*wizard.DoItBtn);
     for (const char* list : {"TDudidForm", "TClassForm", "TShowForm", "TJudgeForm"}) {
       Click(*wizard.NextBtn);
+      ExpectWholeText(wizard);
       AnswerModal([list](TCustomForm& form) {
         EXPECT_EQ(form.ClassName(), list);
         form.Close();
