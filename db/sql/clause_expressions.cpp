@@ -2,7 +2,7 @@
 #include <utility>
 
 #include "db/expression/expression_types.h"
-#include "db/sql/local_statement.h"
+#include "db/sql/query_parser.h"
 #include "db/sql/statement_words.h"
 #include "db/values/engine_error.h"
 
@@ -65,12 +65,11 @@ TAggregateKind KindOfAggregate(TExpOperator op) {
 
 // --- Select list ---------------------------------------------------------------------------------------------------
 
-void TDataQuery::CompileResultColumn(TResultField& field) {
-  TExpressionParser& parser = Parser();
+void TQueryParser::CompileResultColumn(TResultField& field) {
   field.Expression =
-      ParseClause(parser, "source column expression", "Source column expression is empty",
+      ParseClause(parser_, "source column expression", "Source column expression is empty",
                   &TExpressionParser::ParseExpression, pfAggregates | pfAllColumns | pfExtendedPredicates);
-  field.ExpressionText = parser.GetMarkedText();
+  field.ExpressionText = parser_.GetMarkedText();
   const TExpToken& tree = *field.Expression;
   if (tree.Kind == etColumn) {
     field.CorrelationName = tree.TableName;
@@ -78,13 +77,13 @@ void TDataQuery::CompileResultColumn(TResultField& field) {
     return;
   }
   if (tree.Kind != etFunction || !IsAggregate(tree.Operator)) {
-    if (ContainsAggregate(&tree)) parser.Fail("Aggregate functions cannot be used within expressions");
+    if (ContainsAggregate(&tree)) parser_.Fail("Aggregate functions cannot be used within expressions");
     field.IsExpression = true;
     return;
   }
   field.Aggregate = KindOfAggregate(tree.Operator);
   const TExpToken& argument = *tree.Args[0];
-  if (ContainsAggregate(&argument)) parser.Fail("Aggregate functions cannot be nested");
+  if (ContainsAggregate(&argument)) parser_.Fail("Aggregate functions cannot be nested");
   field.IsExpression = argument.Kind != etColumn;
   if (field.IsExpression) return;
   field.CorrelationName = argument.TableName;
@@ -93,93 +92,91 @@ void TDataQuery::CompileResultColumn(TResultField& field) {
 
 // --- Columns and values of INSERT and UPDATE -----------------------------------------------------------------------
 
-TUpdateField TDataQuery::CompileInsertColumn() {
+TUpdateField TQueryParser::CompileInsertColumn() {
   const TExpTokenPtr node =
-      ParseClause(Parser(), "table column", "Table column name is empty", &TExpressionParser::ParseExpression, 0);
-  return TargetColumn(Parser(), *node);
+      ParseClause(parser_, "table column", "Table column name is empty", &TExpressionParser::ParseExpression, 0);
+  return TargetColumn(parser_, *node);
 }
 
-TUpdateField TDataQuery::CompileUpdateColumn() {
+TUpdateField TQueryParser::CompileUpdateColumn() {
   const TExpTokenPtr node =
-      ParseClause(Parser(), "table column", "Table column name is empty", &TExpressionParser::ParsePrimary, 0);
-  return TargetColumn(Parser(), *node);
+      ParseClause(parser_, "table column", "Table column name is empty", &TExpressionParser::ParsePrimary, 0);
+  return TargetColumn(parser_, *node);
 }
 
-TUpdateValue TDataQuery::CompileInsertValue() {
+TUpdateValue TQueryParser::CompileInsertValue() {
   TUpdateValue value;
-  value.Expression = ParseClause(Parser(), "value expression", "Value expression is empty",
+  value.Expression = ParseClause(parser_, "value expression", "Value expression is empty",
                                  &TExpressionParser::ParseExpression, pfParameters);
-  value.Text = Parser().GetMarkedText();
+  value.Text = parser_.GetMarkedText();
   return value;
 }
 
 // --- Definitions ---------------------------------------------------------------------------------------------------
 
 // Without a type `type` stays as it is.
-void TDataQuery::CompileColumnDefinition(std::string& name, TColumnType& type, bool type_is_optional) {
+void TQueryParser::CompileColumnDefinition(std::string& name, TColumnType& type, bool type_is_optional) {
   constexpr std::string_view clause = "table column", empty = "Table column name is empty";
-  TExpressionParser& parser = Parser();
-  name = NameOf(*ParseClause(parser, clause, empty, &TExpressionParser::ParsePrimary, 0));
-  if (name.empty()) parser.Fail(std::string(empty));
+  name = NameOf(*ParseClause(parser_, clause, empty, &TExpressionParser::ParsePrimary, 0));
+  if (name.empty()) parser_.Fail(std::string(empty));
 
-  const TClause words(parser, clause);
+  const TClause words(parser_, clause);
   TExpToken node;
-  parser.ParseDataType(node, 0, type_is_optional);
+  parser_.ParseDataType(node, 0, type_is_optional);
   if (node.DataType == eftNone) return;
   CheckTypeArguments(node, CheckIn(clause));
   type = TColumnType::Of(node);
 }
 
-std::string TDataQuery::CompileIndexColumn(bool refuse_correlation) {
+std::string TQueryParser::CompileIndexColumn(bool refuse_correlation) {
   constexpr std::string_view empty = "Index column name is empty";
-  TExpressionParser& parser = Parser();
-  const TExpTokenPtr node = ParseClause(parser, "index column", empty, &TExpressionParser::ParsePrimary, 0);
+  const TExpTokenPtr node = ParseClause(parser_, "index column", empty, &TExpressionParser::ParsePrimary, 0);
   if (refuse_correlation && !node->TableName.empty())
-    parser.Fail("Invalid use of table correlation name '" + node->TableName + "' specified in indexed columns");
+    parser_.Fail("Invalid use of table correlation name '" + node->TableName + "' specified in indexed columns");
   std::string name = NameOf(*node);
-  if (name.empty()) parser.Fail(std::string(empty));
+  if (name.empty()) parser_.Fail(std::string(empty));
   return name;
 }
 
-void TDataQuery::ParseIndexName() {
+void TQueryParser::ParseIndexName() {
   constexpr std::string_view expected = "Table name expected after DROP INDEX keywords";
-  TExpressionParser& parser = Parser();
   ParseTarget(expected);
-  Want(parser, '.', expected);
-  if (parser.TokenIsName()) IndexName = parser.TakeText();
-  if (IndexName.empty()) parser.Fail("Index name expression is empty");
+  Want(parser_, '.', expected);
+  if (parser_.TokenIsName()) query_.IndexName = parser_.TakeText();
+  if (query_.IndexName.empty()) parser_.Fail("Index name expression is empty");
 }
 
-std::int32_t TDataQuery::ParseAutoIncStart() {
-  const TExpTokenPtr node = ParseClause(Parser(), "next auto-increment number", "Next auto-increment number is empty",
+std::int32_t TQueryParser::ParseAutoIncStart() {
+  const TExpTokenPtr node = ParseClause(parser_, "next auto-increment number", "Next auto-increment number is empty",
                                         &TExpressionParser::ParseUnary, 0);
   const TExpToken& constant = node->Kind == etUnary ? *node->Left : *node;
   const std::int64_t sign = node->Operator == opNegate ? -1 : 1, value = sign * constant.Value().Integer;
   const bool integer = constant.Kind == etConstant && IsIntegerType(constant.DataType);
   if (!integer || value != static_cast<std::int32_t>(value))
-    Parser().Fail("Integer constant expected after AUTOINC keyword, instead found '" + node->Text + "'");
+    parser_.Fail("Integer constant expected after AUTOINC keyword, instead found '" + node->Text + "'");
   return static_cast<std::int32_t>(value);
 }
 
-std::string TDataQuery::ParseStopWords() { return ParseTextClause(Parser(), "stop words", "Stop words are empty"); }
+std::string TQueryParser::ParseStopWords() { return ParseTextClause(parser_, "stop words", "Stop words are empty"); }
 
-std::string TDataQuery::ParseCharacterSet() {
-  return ParseTextClause(Parser(), "character set", "Character set is empty");
+std::string TQueryParser::ParseCharacterSet() {
+  return ParseTextClause(parser_, "character set", "Character set is empty");
 }
 
 // --- Conditions ----------------------------------------------------------------------------------------------------
 
-TExpTokenPtr TDataQuery::ParseJoinCondition() {
-  return ParseClause(Parser(), "JOIN clause", "JOIN clause is empty", &TExpressionParser::ParseExpression,
+TExpTokenPtr TQueryParser::ParseJoinCondition() {
+  return ParseClause(parser_, "JOIN clause", "JOIN clause is empty", &TExpressionParser::ParseExpression,
                      pfExtendedPredicates | pfParameters);
 }
 
-void TDataQuery::ParseWhereClause() {
-  WhereCondition = ParseClause(Parser(), "WHERE clause", "WHERE clause is empty", &TExpressionParser::ParseExpression,
-                               pfExtendedPredicates | pfParameters | pfSubSelects);
+void TQueryParser::ParseWhereClause() {
+  query_.WhereCondition =
+      ParseClause(parser_, "WHERE clause", "WHERE clause is empty", &TExpressionParser::ParseExpression,
+                  pfExtendedPredicates | pfParameters | pfSubSelects);
 }
 
-void TDataQuery::ParseHavingClause() {
-  HavingCondition = ParseClause(Parser(), "HAVING clause", "HAVING clause is empty",
-                                &TExpressionParser::ParseExpression, pfAggregates);
+void TQueryParser::ParseHavingClause() {
+  query_.HavingCondition = ParseClause(parser_, "HAVING clause", "HAVING clause is empty",
+                                       &TExpressionParser::ParseExpression, pfAggregates);
 }

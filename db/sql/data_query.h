@@ -5,244 +5,25 @@
 #include <memory>
 #include <memory_resource>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "db/expression/exp_token.h"
 #include "db/expression/expression_evaluation.h"
-#include "db/expression/expression_parser.h"
+#include "db/sql/clauses.h"
 #include "db/sql/query_statement.h"
-#include "db/values/field_desc.h"
-#include "db/values/index_desc.h"
-#include "db/values/word_extraction.h"
+#include "db/sql/source_tables.h"
+
+class TLocalCursor;
+class TLocalStatement;
+struct TRecordSort;
 
 // One SQL query from its text to its rows. The parser fills a TDataQuery, Prepare opens its tables and plans how to
 // walk through them, and Execute runs it, again and again with other parameters. A statement (local_statement.h) owns
 // the queries that it consists of: the master query first, then UNION parts, sub-selects and the SELECT of an INSERT.
 //
 // Whatever is wrong with a statement raises 11949 with a message, and with no names in its context.
-
-class TLocalCursor;
-class TLocalDirectory;
-class TDataQuery;
-class TFilter;
-class TLocalStatement;
-class TSourceTable;
-struct TRecordSort;
-struct TTableProperties;
-
-// --- What the clauses say (data_query.cpp) ---------------------------------------------------------------------------
-
-// A table as a statement names it.
-struct TTableReference {
-  bool InMemory = false;  // the word MEMORY was there. In the database "Memory" all tables are, also without it
-  std::string Folder;     // only of a name written with a path: where it leads. Empty: the statement's database
-  std::string TableName;  // without folder and ".DAT"
-
-  // After InMemory. "Horses", "Old\Horses.dat" or "/data/Horses": only a name with "\", "/" or ":" leaves the database,
-  // and a path that is not absolute begins in the folder in which the program was started. Nor do links: 11013.
-  void SetTableName(std::string_view written);
-
-  std::shared_ptr<TLocalDirectory> OpenDatabase(const TLocalStatement& statement) const;
-};
-
-// Type and size of a column's values, as TExpToken has them: sizes of texts count their final zero.
-struct TColumnType {
-  EngineFieldType Type = eftNone;
-  EngineFieldSubType SubType = estNone;
-  int Size = 0;
-  std::uint8_t Scale = 0;
-
-  static TColumnType Of(const TExpToken& node) { return {node.DataType, node.SubType, node.DataSize, node.Scale}; }
-  static TColumnType Of(const TFieldDesc& field) {
-    return {field.Type, field.SubType, field.DataSize, field.DataDecimals};
-  }
-  void GiveTo(TExpToken& node) const {
-    node.DataType = Type, node.SubType = SubType, node.DataSize = Size, node.Scale = Scale;
-  }
-};
-
-enum TAggregateKind : std::uint8_t { akNone, akSum, akRunSum, akMin, akMax, akAvg, akCount };
-
-// An item of a select list.
-struct TResultField {
-  std::string ColumnName;       // "*" for *, t.* and COUNT(*); empty for an expression
-  std::string CorrelationName;  // as written; once prepared, that of SourceTable
-  std::string Caption;
-  bool DefaultCaption = true;  // no name was given with AS
-  std::string ExpressionText;  // as written, for messages
-  TExpTokenPtr Expression;     // null only for what Prepare expands
-  bool IsExpression = false;   // computed, not just a column or an aggregate of one
-  TAggregateKind Aggregate = akNone;
-
-  // From here on: BuildResultColumns.
-  bool CountAll = false;  // COUNT(*)
-  TSourceTable* SourceTable = nullptr;
-  int SourceFieldNo = 0;      // in that table
-  int ResultFieldNo = 0;      // from 1
-  int AverageCountField = 0;  // of AVG: the hidden result field with the number of values
-  int AverageSumField = 0;    // of AVG of dates or times, whose sum does not fit: a hidden int64 result field with it
-  TColumnType Source;         // of the column, or of the aggregate's argument
-  TColumnType Result;         // of the result field
-
-  void SetColumnName(const std::string& name);  // it becomes the caption too when there is none, unless it is "*"
-};
-
-// A column that an INSERT or UPDATE writes; its value is the TUpdateValue at the same place.
-struct TUpdateField {
-  std::string ColumnName;  // "*": all columns, of an INSERT that lists none
-  std::string CorrelationName;
-  std::string Caption;  // as written, for messages
-
-  // From here on: ResolveTargetColumns.
-  TSourceTable* SourceTable = nullptr;
-  int FieldNo = 0;
-  TColumnType Type;
-};
-
-struct TUpdateValue {
-  std::string Text;  // as written, for messages
-  TExpTokenPtr Expression;
-};
-
-// What ALTER TABLE does with a column or with the primary key. CREATE leaves it at taNone.
-enum TAlterAction : std::uint8_t { taNone, taAdd, taRedefine, taDrop };
-
-// A column of CREATE or ALTER TABLE. What is not given is null: the default for a new column, no change for an old one.
-struct TCreateField {
-  TAlterAction Action = taNone;
-  std::string Name;
-  std::string NewName;    // REDEFINE that renames; otherwise empty
-  std::optional<int> At;  // the column's new place, from 1; not checked
-  TColumnType Type;       // eftNone: none was given (DROP, perhaps REDEFINE)
-  bool Required = false;  // NOT NULL. There is no way to take it back
-  std::optional<std::string> Description, Default, Minimum, Maximum;
-  std::optional<ECharCase> CharCase;
-
-  int Length() const;  // TFieldDesc::Size: of strings and bytes, otherwise 0
-};
-
-// The index of CREATE INDEX, or a primary key.
-struct TCreateIndex {
-  TAlterAction Action = taNone;  // of a primary key in ALTER TABLE. With taDrop the rest is empty
-  std::string Name;              // empty for a primary key
-  std::vector<std::string> ColumnNames;
-  bool Descending = false, Unique = false, NoCase = false;
-  EIndexCompression Compression = ecNone;
-};
-
-// TEXT INDEX, as TTableDesign takes it.
-struct TTextIndexClause {
-  std::vector<std::string> ColumnNames;
-  std::optional<std::vector<std::string>> StopWords;
-  TCharSet SpaceChars, IncludeChars;  // empty: not given
-};
-
-// Properties of a new, altered or result table. Null: not given.
-struct TTableOptions {
-  std::optional<std::uint16_t> LanguageID, SortID;
-  std::optional<std::string> Password;  // ENCRYPTED WITH; an empty one: not encrypted
-  std::optional<std::uint16_t> BlobBlockSize;
-  std::optional<std::int16_t> UserMajorVersion, UserMinorVersion;
-  std::optional<std::string> Description;
-
-  // Replaces what was given. A new table starts from NewTableProperties(), an old one from its own.
-  void ApplyTo(TTableProperties& properties) const;
-};
-TTableProperties NewTableProperties();  // BLOB blocks of 512 bytes, version 1.0
-
-struct TGroupByField {
-  std::string ColumnName, CorrelationName;
-  int ColumnNo = 0;  // its place in the select list, from 1; 0 when it was named, until it is resolved
-};
-struct TOrderByField : TGroupByField {
-  bool Descending = false;
-};
-
-enum TJoinKind : std::uint8_t {
-  jkLink = 0,  // next to each other in FROM, without a condition
-  jkInner = 1,
-  jkLeftOuter = 2,
-  jkRightOuter = 3  // planning turns it into a left one
-};
-
-// A JOIN clause. Planning takes the condition over.
-struct TJoinExpression {
-  TJoinKind Kind = jkInner;
-  TSourceTable* Table = nullptr;  // the joined one
-  TExpTokenPtr Condition;
-};
-
-// --- Tables that a query reads or writes (source_tables.cpp) ---------------------------------------------------------
-
-// From a table to one that is searched for each of its rows. Joins make a tree, and its root drives.
-struct TJoin {
-  TJoinKind Kind = jkLink;
-  TSourceTable* Target = nullptr;
-  TExpTokenPtr Condition;     // reads the target and tables that are visited before it
-  TExpTokenPtr Test;          // for the rows of all tables below together: of outer joins, and of texts that
-                              // the target's language would compare otherwise than the query's. Mostly null
-  TFilter* Filter = nullptr;  // on the target's cursor; null before the first use
-
-  void MergeCondition(TJoinKind kind, TExpTokenPtr condition);  // ANDs it
-  void ReleaseFilter();
-  TExpTokenPtr BuildBoundCondition() const;  // for the target's cursor, with the values of the other tables' rows
-  void ApplyFilter();
-  bool Step();  // to the first match; an outer join also answers true without one
-  bool Next();  // to the next one
-};
-
-// Expression nodes of SQL have a TSourceTable as their SourceTable.
-class TSourceTable final : public TTableReference, public TExpressionTable {
- public:
-  TSourceTable(TDataQuery& query, int number);
-  ~TSourceTable();
-  TSourceTable(const TSourceTable&) = delete;
-  TSourceTable& operator=(const TSourceTable&) = delete;
-
-  static TSourceTable* Of(const TExpToken& column) { return static_cast<TSourceTable*>(column.SourceTable); }
-
-  TDataQuery& Query;
-  std::string CorrelationName;  // never empty once parsed
-  const int TableNumber;        // in the order of naming, from 1
-  int JoinLevel = 0;            // in the order of visiting, from 1: the driving table
-  bool Optional = false;        // below an outer join: there may be rows without one of this table
-
-  std::unique_ptr<TLocalCursor> Cursor;  // null until Open
-  TColumnValueProc ColumnValue;          // of the cursor's records
-  std::vector<std::uint8_t> RecordBuffer;
-  std::vector<TJoin> Joins;  // inner ones and links before outer ones
-  bool AtEnd = false;        // no current row: its columns are NULL, and RecordBuffer is all zeros
-
-  void Open(bool writable);  // asks for a password through the statement
-  void AllocateRecordBuffer();
-
-  void AddJoin(TJoinKind kind, TExpTokenPtr condition, TSourceTable& target);  // or into the one that is there
-  TJoin* FindJoin(const TSourceTable& target);                                 // null: there is none
-
-  void First();
-  void Next();
-
-  // The nested loop. Each answers whether there is a row, with one of every table below this one.
-  bool FirstMatch();
-  bool NextMatch();
-  bool ContinueMatch();  // after the current record was deleted
-
-  // Of the cursor (data_query.cpp).
-  bool TextSearch(std::string_view words, std::string_view text) override;
-  int TextOccurs(std::string_view words, std::string_view text) override;
-  std::int32_t GetLastAutoInc() override;
-
- private:
-  bool FindMatch();
-  bool StepJoins(std::size_t count);
-  void SetAtEnd();
-};
-
-// --- The query -------------------------------------------------------------------------------------------------------
-
 class TDataQuery final : public TSubSelect {
  public:
   explicit TDataQuery(TLocalStatement& statement);
@@ -251,6 +32,16 @@ class TDataQuery final : public TSubSelect {
   TDataQuery& operator=(const TDataQuery&) = delete;
 
   TLocalStatement& Statement;
+
+  // --- Its life ------------------------------------------------------------------------------------------------------
+  // Parse reads one statement or query from the current token of the statement's parser on (query_parser.h). Once.
+  void Parse();
+  void Prepare();           // once
+  TLocalCursor* Execute();  // any number of times. ResultCursor of a SELECT, otherwise null
+
+  static std::string_view KindName(SQLStatementKind kind);  // "CREATE TABLE"
+  void ReportProgress(int percent, bool& abort);
+  int GetProgressStepPercent() const;
 
   // --- As parsed -----------------------------------------------------------------------------------------------------
   SQLStatementKind Kind = skNone;
@@ -306,7 +97,6 @@ class TDataQuery final : public TSubSelect {
   bool HasUnion() const { return UnionQuery != nullptr; }
   bool HasInto() const { return Target.InMemory || !Target.TableName.empty(); }
   bool IsUnionPart() const { return UnionOwner != nullptr; }
-  bool HasAggregate(TAggregateKind kind) const;  // among the result fields
   bool HasExpressions() const;
   bool IsMaster() const;
   TSourceTable& FirstSourceTable() const { return *SourceTables.front(); }
@@ -326,29 +116,6 @@ class TDataQuery final : public TSubSelect {
   int RowsAffected = 0;
   double ExecutionTime = 0;  // seconds
 
-  // --- Parsing -------------------------------------------------------------------------------------------------------
-  // Reads one statement or query from the current token of the statement's parser on. Once in a query's life.
-  void Parse();                                             // statement_parser.cpp
-  static std::string_view KindName(SQLStatementKind kind);  // "CREATE TABLE"
-
-  void ParseSelect();  // select_parser.cpp
-  void ParseInsert();  // change_parser.cpp
-  void ParseUpdate();
-  void ParseDelete();
-  void ParseCreateTable();  // definition_parser.cpp
-  void ParseAlterTable();
-  void ParseDropTable();
-  void ParseCreateIndex();
-  void ParseDropIndex();
-
-  // --- Running (query_execution.cpp) ---------------------------------------------------------------------------------
-  void Prepare();           // once
-  TLocalCursor* Execute();  // any number of times. ResultCursor of a SELECT, otherwise null
-  void LockSourceTables();
-  void UnlockSourceTables();
-  void ReportProgress(int percent, bool& abort);
-  int GetProgressStepPercent() const;  // data_query.cpp
-
   // --- As an IN (SELECT ...) (sub_select.cpp) ------------------------------------------------------------------------
   // Contains reads the rows once and keeps their values. Execute begins with ForgetValues, so that it reads them anew.
   void ForgetValues() { values_.reset(); }
@@ -359,7 +126,6 @@ class TDataQuery final : public TSubSelect {
   // --- Join planning (join_planning.cpp) -----------------------------------------------------------------------------
   void OpenSourceTables();
   TExpressionTable* AddFunctionTable(const std::string& table);  // for TExpressionCheck
-  void OpenAutoIncTables();                                      // after the expressions that name them were checked
   void AllocateRecordBuffers();
 
   // Which table drives, and how the others are searched. Prepare calls it once for a SELECT with a result table, an
@@ -376,7 +142,6 @@ class TDataQuery final : public TSubSelect {
   // --- Filters from WHERE, and the joined rows (where_filters.cpp) ---------------------------------------------------
   void ResetSourceFilters();
   void RefreshSourceTables();
-  void RefreshAutoIncTables();
   void ApplyWhereFilters(bool final_pass);  // leaves the WHERE tree as it is. A live result has only the final pass
   bool FirstJoinedRow() { return FirstSourceTable().FirstMatch(); }
   bool NextJoinedRow() { return FirstSourceTable().NextMatch(); }
@@ -395,7 +160,6 @@ class TDataQuery final : public TSubSelect {
   TExpressionContext ResultRecordContext();
   TExpressionContext ConstantContext() const { return {.ColumnValue = {}, .LanguageID = LanguageID, .SortID = SortID}; }
   static TExpValue ReadSourceColumnValue(const TExpToken& column, std::pmr::memory_resource& memory);
-  TExpValue ReadResultColumnValue(const TExpToken& column, const void* record, std::pmr::memory_resource& memory);
 
   std::vector<TSourceTable*> GetReferencedTables(const TExpToken& node) const;  // whose columns an expression reads
 
@@ -403,17 +167,10 @@ class TDataQuery final : public TSubSelect {
   void CheckTargetValues(bool with_parameters);
   void ResolveTargetColumns(bool expand);
   void TakeSelectValues();
-  void ExpandTargetColumns(TSourceTable& table);
 
   // --- Result columns (result_columns.cpp) ---------------------------------------------------------------------------
   void BuildResultColumns();
-  void ExpandTableColumns(TSourceTable& table, int& position);
-  std::string MakeColumnCaption(std::string_view base, std::string_view given, const TResultField& column,
-                                TAggregateKind kind) const;
-  TSourceTable* FindSourceColumn(std::string_view correlation, std::string_view name, int& field_no) const;
-  TSourceTable* FindSourceTable(std::string_view correlation) const;
   TResultField* FindResultColumn(bool aggregates, std::string_view correlation, std::string_view name);
-  TResultField* FindAggregateColumn(const TExpToken& call);
   bool BindSourceColumn(TExpToken& column);  // for TExpressionCheck
 
   // --- Aggregates and HAVING (aggregates.cpp) ------------------------------------------------------------------------
@@ -421,7 +178,6 @@ class TDataQuery final : public TSubSelect {
   bool IsSingleTableCountStar() const;
   void CheckHavingCondition();
   void ReplaceHavingAggregates();
-  bool BindResultColumn(TExpToken& column);  // for TExpressionCheck
   bool EvaluateHaving(const std::uint8_t* record);
 
   // --- ORDER BY, GROUP BY, DISTINCT (ordering.cpp) -------------------------------------------------------------------
@@ -430,104 +186,18 @@ class TDataQuery final : public TSubSelect {
   void CheckDistinctColumns() const;
   bool OrderMatchesGrouping() const;
 
-  // --- The result (result_table.cpp) ---------------------------------------------------------------------------------
-  void MatchOrderByIndex();
-  bool CanReturnLiveResult() const;
-  void SetLiveFieldDefs();
-  void PrepareResultLocation();  // ResultTable, closed; also for CREATE, ALTER and DROP
-  void CreateResultTable();
-  void CloseResult();  // a table without a name goes
-  void ComputeResultExpressions(std::uint8_t* record);
-
-  // --- Rows of a SELECT (row_production.cpp) -------------------------------------------------------------------------
-  void ProduceRows();
-  void ProduceSingleGroup();
-  void CopySourceColumns(std::uint8_t* record);
-  void AccumulateRow(bool first, const std::uint8_t* row, std::uint8_t* accumulator);
-  void FinishGroup(std::uint8_t* record);
-  void FinishAverage(const TResultField& field, std::uint8_t* record);
-  void SortForOrderBy();
-  void AppendUnionParts();
-  void RemoveUnionDuplicates();
-
-  // --- INSERT, UPDATE, DELETE (row_changes.cpp) ----------------------------------------------------------------------
-  void InsertValues();
-  void InsertFromQuery();
-  void UpdateRows();
-  void DeleteRows();
-
-  // --- CREATE, ALTER, DROP (definition_execution.cpp) ----------------------------------------------------------------
-  void ExecuteCreateTable();
-  void ExecuteCreateIndex();
-  void ExecuteAlterTable();
-  void ExecuteDropTable();
-  void ExecuteDropIndex();
-
  private:
-  // Clauses that several statements share (statement_parser.cpp). `expected`: the beginning of the message when there
-  // is no name.
-  TExpressionParser& Parser() const;
-  void CheckEndOfStatement();
-  std::string ParseTableName(std::string_view expected);  // name, or folder\name
-  void ParseTarget(std::string_view expected);
-  TSourceTable& ParseSourceTable(std::string_view expected);
-  using TWords = std::span<const std::string_view>;
-  std::string ParseCorrelationName(TWords words_behind);  // empty: there is none
-  void NameSourceTable(TSourceTable& table, TWords words_behind);
-  void CheckDuplicateCorrelation(const TSourceTable& table) const;
-  void ParseSourceTables(TWords words_behind);  // FROM and what it lists
-  int ParseJoinParentheses();
-  void ParseJoins(int parentheses);
-  void ParseWhere();
-  void ParseTop();
-  void ParseLanguage();
-  void ParseEncrypted();
-  void ParseCommit();
+  // --- Running (query_execution.cpp) ---------------------------------------------------------------------------------
+  void PrepareSelect();
+  void PrepareLiveResult();
+  void StartReading();
+  void ApplyWhere();
+  void ExecuteSelect();
+  void FillResult();
+  void LockSourceTables();
+  void UnlockSourceTables();
 
-  // select_parser.cpp
-  void ParseQuery();
-  void ParseResultField();
-  void ParseInto();
-  void ParseFrom();
-  void ParseGroupBy();
-  void ParseOrderBy();
-
-  // change_parser.cpp
-  bool ParseInsertColumns();
-  void ParseInsertValues();
-  void ParseInsertSelect();
-  void ParseUpdateFrom(int parentheses);
-
-  // definition_parser.cpp
-  void ParseColumnAttributes(TCreateField& field);
-  void ParseIndexOptions(TCreateIndex& index);
-  void ParseIndexColumns(TCreateIndex& index);
-  void ParsePrimaryKey(TAlterAction action);
-  void ParseAlterAction();
-  void ParseRedefinition(TCreateField& field);
-  void ParseTableOptions();
-  void ParseTextIndex();
-  void ParseUserVersion();
-  void ParseIfExists();
-  void ParseIfNotExists();
-
-  // Expressions in clauses (clause_expressions.cpp). Errors name the clause.
-  void CompileResultColumn(TResultField& field);
-  TUpdateField CompileInsertColumn();
-  TUpdateField CompileUpdateColumn();
-  TUpdateValue CompileInsertValue();
-  TUpdateValue CompileUpdateValue() { return CompileInsertValue(); }
-  void CompileColumnDefinition(std::string& name, TColumnType& type, bool type_is_optional);
-  std::string CompileIndexColumn(bool refuse_correlation);
-  std::int32_t ParseAutoIncStart();
-  std::string ParseStopWords();
-  std::string ParseCharacterSet();
-  void ParseIndexName();
-  TExpTokenPtr ParseJoinCondition();
-  void ParseWhereClause();
-  void ParseHavingClause();
-
-  // sub_select.cpp
+  // --- sub_select.cpp ------------------------------------------------------------------------------------------------
   struct TValues {
     std::pmr::monotonic_buffer_resource Memory;  // of texts
     std::vector<TExpValue> Sorted;               // without NULLs
@@ -536,15 +206,12 @@ class TDataQuery final : public TSubSelect {
   void ReadValues();
   std::unique_ptr<TValues> values_;
 
-  TSourceTable* FindSmallerDriver() const;  // join_planning.cpp
+  // --- join_planning.cpp ---------------------------------------------------------------------------------------------
+  void OpenAutoIncTables();  // after the expressions that name them were checked
+  TSourceTable* FindSmallerDriver() const;
 
-  // result_columns.cpp
-  void ExpandStars();
-  void TypeResultColumn(TResultField& field);
-  void CompleteResultColumn(TResultField& field);
-  void CheckUnionColumns() const;
-
-  // where_filters.cpp
+  // --- where_filters.cpp ---------------------------------------------------------------------------------------------
+  void RefreshAutoIncTables();
   struct TTableCondition {
     TSourceTable* Table;
     TExpTokenPtr Condition;
@@ -562,15 +229,33 @@ class TDataQuery final : public TSubSelect {
   std::vector<TTableCondition> unserved_;      // by indexes: the final pass places them
   std::unique_ptr<TExpressionEvaluator> row_tests_, having_test_;
 
-  // query_execution.cpp
-  void PrepareSelect();
-  void PrepareLiveResult();
-  void StartReading();
-  void ApplyWhere();
-  void ExecuteSelect();
-  void FillResult();
+  // --- column_binding.cpp --------------------------------------------------------------------------------------------
+  TExpValue ReadResultColumnValue(const TExpToken& column, const void* record, std::pmr::memory_resource& memory);
+  void ExpandTargetColumns(TSourceTable& table);
 
-  // result_table.cpp
+  // --- result_columns.cpp --------------------------------------------------------------------------------------------
+  void ExpandStars();
+  void ExpandTableColumns(TSourceTable& table, int& position);
+  void TypeResultColumn(TResultField& field);
+  void CompleteResultColumn(TResultField& field);
+  void CheckUnionColumns() const;
+  std::string MakeColumnCaption(std::string_view base, std::string_view given, const TResultField& column,
+                                TAggregateKind kind) const;
+  TSourceTable* FindSourceColumn(std::string_view correlation, std::string_view name, int& field_no) const;
+  TSourceTable* FindSourceTable(std::string_view correlation) const;
+
+  // --- aggregates.cpp ------------------------------------------------------------------------------------------------
+  TResultField* FindAggregateColumn(const TExpToken& call);
+  bool BindResultColumn(TExpToken& column);  // for TExpressionCheck
+
+  // --- The result (result_table.cpp) ---------------------------------------------------------------------------------
+  void MatchOrderByIndex();
+  bool CanReturnLiveResult() const;
+  void SetLiveFieldDefs();
+  void PrepareResultLocation();  // ResultTable, closed; also for CREATE, ALTER and DROP
+  void CreateResultTable();
+  void CloseResult();  // a table without a name goes
+  void ComputeResultExpressions(std::uint8_t* record);
   bool ReadsInsertTarget() const;
   TFieldDesc MakeResultFieldDesc(const TResultField& field) const;
   void OpenResultTable();
@@ -579,7 +264,16 @@ class TDataQuery final : public TSubSelect {
   std::unique_ptr<TExpressionEvaluator> row_values_;
   bool result_on_disk_ = false;  // it does not fit into memory
 
-  // row_production.cpp
+  // --- Rows of a SELECT (row_production.cpp) -------------------------------------------------------------------------
+  void ProduceRows();
+  void ProduceSingleGroup();
+  void CopySourceColumns(std::uint8_t* record);
+  void AccumulateRow(bool first, const std::uint8_t* row, std::uint8_t* accumulator);
+  void FinishGroup(std::uint8_t* record);
+  void FinishAverage(const TResultField& field, std::uint8_t* record);
+  void SortForOrderBy();
+  void AppendUnionParts();
+  void RemoveUnionDuplicates();
   enum TWalk { wkNext, wkDeleted, wkStop };
   void WalkJoinedRows(const std::function<TWalk()>& use);  // each row that passes the conditions
   void FillResultRecord(std::uint8_t* record);
@@ -593,12 +287,22 @@ class TDataQuery final : public TSubSelect {
   std::int64_t result_size_ = 0;      // bytes, of this execution
   bool first_aggregate_row_ = false;  // the next accumulated row opens the first group
 
-  // row_changes.cpp
+  // --- INSERT, UPDATE, DELETE (row_changes.cpp) ----------------------------------------------------------------------
+  void InsertValues();
+  void InsertFromQuery();
+  void UpdateRows();
+  void DeleteRows();
   void WriteTargetValues(TExpressionEvaluator& evaluator, const void* source, std::uint8_t* record);
   void InsertRecord(TExpressionEvaluator& evaluator, const void* source);
 
+  // --- CREATE, ALTER, DROP (definition_execution.cpp) ----------------------------------------------------------------
+  void ExecuteCreateTable();
+  void ExecuteCreateIndex();
+  void ExecuteAlterTable();
+  void ExecuteDropTable();
+  void ExecuteDropIndex();
   template <class TUse>
-  void WithTable(const TUse& use);  // definition_execution.cpp
+  void WithTable(const TUse& use);
 };
 
 // Folds one value that is not NULL into the accumulator of an aggregate of that result type (aggregates.cpp). Both are

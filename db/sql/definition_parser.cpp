@@ -2,7 +2,7 @@
 #include <iterator>
 #include <limits>
 
-#include "db/sql/local_statement.h"
+#include "db/sql/query_parser.h"
 #include "db/sql/statement_words.h"
 #include "db/values/text_helpers.h"
 
@@ -36,110 +36,104 @@ std::string ParseCheckValue(TExpressionParser& parser, std::string_view expected
 
 // --- CREATE TABLE --------------------------------------------------------------------------------------------------
 
-void TDataQuery::ParseCreateTable() {
-  TExpressionParser& parser = Parser();
+void TQueryParser::ParseCreateTable() {
   ParseIfNotExists();
   ParseTarget("Table name expected after CREATE TABLE keywords");
-  Want(parser, '(', "Left parentheses expected before list of table columns");
+  Want(parser_, '(', "Left parentheses expected before list of table columns");
   const std::span<const std::string_view> options(option_words, std::size(option_words) - 2);
-  while (!parser.TokenIs(')') && !IsOneOf(parser, key_words) && !IsOneOf(parser, options)) {
-    TCreateField& field = CreateFields.emplace_back();
+  while (!parser_.TokenIs(')') && !IsOneOf(parser_, key_words) && !IsOneOf(parser_, options)) {
+    TCreateField& field = query_.CreateFields.emplace_back();
     CompileColumnDefinition(field.Name, field.Type, false);
     ParseColumnAttributes(field);
-    if (!parser.Take(',')) break;
+    if (!parser_.Take(',')) break;
   }
-  if (IsOneOf(parser, key_words)) ParsePrimaryKey(taNone);
+  if (IsOneOf(parser_, key_words)) ParsePrimaryKey(taNone);
   ParseTableOptions();
-  Want(parser, ')', "Right parentheses expected after CREATE TABLE statement");
+  Want(parser_, ')', "Right parentheses expected after CREATE TABLE statement");
   CheckEndOfStatement();
 }
 
-void TDataQuery::ParseColumnAttributes(TCreateField& field) {
-  TExpressionParser& parser = Parser();
-  if (Kind == skAlterTable && parser.TakeKeyword("AT"))
-    field.At = WantInteger(parser, "Integer value expected after AT keyword");
-  if (parser.TakeKeyword("DESCRIPTION"))
-    field.Description = WantText(parser, "Description expected after DESCRIPTION keyword");
-  if (parser.TakeKeyword("NOT")) {
-    WantKeyword(parser, "NULL", "NULL keyword expected after NOT keyword");
+void TQueryParser::ParseColumnAttributes(TCreateField& field) {
+  if (query_.Kind == skAlterTable && parser_.TakeKeyword("AT"))
+    field.At = WantInteger(parser_, "Integer value expected after AT keyword");
+  if (parser_.TakeKeyword("DESCRIPTION"))
+    field.Description = WantText(parser_, "Description expected after DESCRIPTION keyword");
+  if (parser_.TakeKeyword("NOT")) {
+    WantKeyword(parser_, "NULL", "NULL keyword expected after NOT keyword");
     field.Required = true;
   }
-  if (parser.TakeKeyword("DEFAULT"))
-    field.Default = ParseCheckValue(parser, "Default expression expected after DEFAULT keyword");
-  if (parser.TakeKeyword("MIN") || parser.TakeKeyword("MINIMUM"))
-    field.Minimum = ParseCheckValue(parser, "Minimum expression expected after MIN or MINIMUM keyword");
-  if (parser.TakeKeyword("MAX") || parser.TakeKeyword("MAXIMUM"))
-    field.Maximum = ParseCheckValue(parser, "Maximum expression expected after MAX or MAXIMUM keyword");
-  if (!parser.TakeKeyword("CHARCASE")) return;
-  if (parser.TakeKeyword("UPPER"))
+  if (parser_.TakeKeyword("DEFAULT"))
+    field.Default = ParseCheckValue(parser_, "Default expression expected after DEFAULT keyword");
+  if (parser_.TakeKeyword("MIN") || parser_.TakeKeyword("MINIMUM"))
+    field.Minimum = ParseCheckValue(parser_, "Minimum expression expected after MIN or MINIMUM keyword");
+  if (parser_.TakeKeyword("MAX") || parser_.TakeKeyword("MAXIMUM"))
+    field.Maximum = ParseCheckValue(parser_, "Maximum expression expected after MAX or MAXIMUM keyword");
+  if (!parser_.TakeKeyword("CHARCASE")) return;
+  if (parser_.TakeKeyword("UPPER"))
     field.CharCase = eccUpperCase;
-  else if (parser.TakeKeyword("LOWER"))
+  else if (parser_.TakeKeyword("LOWER"))
     field.CharCase = eccLowerCase;
-  else if (parser.TakeKeyword("NOCHANGE"))
+  else if (parser_.TakeKeyword("NOCHANGE"))
     field.CharCase = eccAsEntered;
   else
-    FailFound(parser, "UPPER, LOWER, or NOCHANGE keyword expected after CHARCASE keyword");
+    FailFound(parser_, "UPPER, LOWER, or NOCHANGE keyword expected after CHARCASE keyword");
 }
 
-void TDataQuery::ParseIfNotExists() {
-  if (!Parser().TakeKeyword("IF")) return;
-  WantKeyword(Parser(), "NOT", "NOT keyword expected after IF keyword");
-  WantKeyword(Parser(), "EXISTS", "EXISTS keyword expected after NOT keyword");
-  IfNotExists = true;
+void TQueryParser::ParseIfNotExists() {
+  if (!parser_.TakeKeyword("IF")) return;
+  WantKeyword(parser_, "NOT", "NOT keyword expected after IF keyword");
+  WantKeyword(parser_, "EXISTS", "EXISTS keyword expected after NOT keyword");
+  query_.IfNotExists = true;
 }
 
 // --- Indexes -------------------------------------------------------------------------------------------------------
 
-void TDataQuery::ParseCreateIndex() {
-  TExpressionParser& parser = Parser();
-  TCreateIndex& index = CreateIndexes.emplace_back();
+void TQueryParser::ParseCreateIndex() {
+  TCreateIndex& index = query_.CreateIndexes.emplace_back();
   ParseIndexOptions(index);
-  WantKeyword(parser, "INDEX", "INDEX keyword expected");
+  WantKeyword(parser_, "INDEX", "INDEX keyword expected");
   ParseIfNotExists();
-  index.Name = WantName(parser, "Index name expected after INDEX keyword");
-  WantKeyword(parser, "ON", "ON keyword expected after index name");
+  index.Name = WantName(parser_, "Index name expected after INDEX keyword");
+  WantKeyword(parser_, "ON", "ON keyword expected after index name");
   ParseTarget("Table name expected after ON keyword");
   ParseIndexColumns(index);
   CheckEndOfStatement();
 }
 
-void TDataQuery::ParseIndexOptions(TCreateIndex& index) {
-  TExpressionParser& parser = Parser();
-  index.Unique = parser.TakeKeyword("UNIQUE");
-  if (!parser.TakeKeyword("ASC") && !parser.TakeKeyword("ASCENDING"))
-    index.Descending = parser.TakeKeyword("DESC") || parser.TakeKeyword("DESCENDING");
-  index.NoCase = parser.TakeKeyword("NOCASE");
+void TQueryParser::ParseIndexOptions(TCreateIndex& index) {
+  index.Unique = parser_.TakeKeyword("UNIQUE");
+  if (!parser_.TakeKeyword("ASC") && !parser_.TakeKeyword("ASCENDING"))
+    index.Descending = parser_.TakeKeyword("DESC") || parser_.TakeKeyword("DESCENDING");
+  index.NoCase = parser_.TakeKeyword("NOCASE");
 }
 
-void TDataQuery::ParseIndexColumns(TCreateIndex& index) {
-  TExpressionParser& parser = Parser();
-  Want(parser, '(', "Left parentheses expected");
+void TQueryParser::ParseIndexColumns(TCreateIndex& index) {
+  Want(parser_, '(', "Left parentheses expected");
   do index.ColumnNames.push_back(CompileIndexColumn(true));
-  while (parser.Take(','));
-  Want(parser, ')', "Right parentheses expected");
-  if (!parser.TakeKeyword("COMPRESS")) return;
-  if (parser.TakeKeyword("FULL"))
+  while (parser_.Take(','));
+  Want(parser_, ')', "Right parentheses expected");
+  if (!parser_.TakeKeyword("COMPRESS")) return;
+  if (parser_.TakeKeyword("FULL"))
     index.Compression = ecFull;
-  else if (parser.TakeKeyword("DUPBYTE"))
+  else if (parser_.TakeKeyword("DUPBYTE"))
     index.Compression = ecDupByte;
-  else if (parser.TakeKeyword("TRAILBYTE"))
+  else if (parser_.TakeKeyword("TRAILBYTE"))
     index.Compression = ecTrailByte;
-  else if (!parser.TakeKeyword("NONE"))
-    FailFound(parser, "FULL, DUPBYTE, TRAILBYTE, or NONE keyword expected after COMPRESS keyword");
+  else if (!parser_.TakeKeyword("NONE"))
+    FailFound(parser_, "FULL, DUPBYTE, TRAILBYTE, or NONE keyword expected after COMPRESS keyword");
 }
 
-void TDataQuery::ParsePrimaryKey(TAlterAction action) {
-  TExpressionParser& parser = Parser();
-  TCreateIndex& key = CreateIndexes.emplace_back();
+void TQueryParser::ParsePrimaryKey(TAlterAction action) {
+  TCreateIndex& key = query_.CreateIndexes.emplace_back();
   key.Action = action;
-  if (parser.TakeKeyword("CONSTRAINT")) parser.NextToken();  // a primary key has no name
+  if (parser_.TakeKeyword("CONSTRAINT")) parser_.NextToken();  // a primary key has no name
   if (action != taDrop) ParseIndexOptions(key);
-  WantKeyword(parser, "PRIMARY", "PRIMARY keyword expected");
-  WantKeyword(parser, "KEY", "KEY keyword expected after PRIMARY keyword");
+  WantKeyword(parser_, "PRIMARY", "PRIMARY keyword expected");
+  WantKeyword(parser_, "KEY", "KEY keyword expected after PRIMARY keyword");
   if (action != taDrop) ParseIndexColumns(key);
 }
 
-void TDataQuery::ParseDropIndex() {
+void TQueryParser::ParseDropIndex() {
   ParseIfExists();
   ParseIndexName();
   CheckEndOfStatement();
@@ -147,28 +141,27 @@ void TDataQuery::ParseDropIndex() {
 
 // --- ALTER and DROP TABLE ------------------------------------------------------------------------------------------
 
-void TDataQuery::ParseAlterTable() {
+void TQueryParser::ParseAlterTable() {
   constexpr std::string_view actions[] = {"ADD", "REDEFINE", "DROP"};
   ParseTarget("Table name expected after ALTER TABLE keywords");
-  while (IsOneOf(Parser(), actions)) {
+  while (IsOneOf(parser_, actions)) {
     ParseAlterAction();
-    if (!Parser().Take(',')) break;
+    if (!parser_.Take(',')) break;
   }
   ParseTableOptions();
   CheckEndOfStatement();
 }
 
-void TDataQuery::ParseAlterAction() {
-  TExpressionParser& parser = Parser();
-  const TAlterAction action = parser.TokenIsKeyword("ADD")    ? taAdd
-                              : parser.TokenIsKeyword("DROP") ? taDrop
-                                                              : taRedefine;
-  parser.NextToken();
-  if (IsOneOf(parser, std::span(key_words).first(action == taDrop ? 2 : std::size(key_words))))
+void TQueryParser::ParseAlterAction() {
+  const TAlterAction action = parser_.TokenIsKeyword("ADD")    ? taAdd
+                              : parser_.TokenIsKeyword("DROP") ? taDrop
+                                                               : taRedefine;
+  parser_.NextToken();
+  if (IsOneOf(parser_, std::span(key_words).first(action == taDrop ? 2 : std::size(key_words))))
     return ParsePrimaryKey(action);
 
-  parser.TakeKeyword("COLUMN");
-  TCreateField& field = CreateFields.emplace_back();
+  parser_.TakeKeyword("COLUMN");
+  TCreateField& field = query_.CreateFields.emplace_back();
   field.Action = action;
   if (action == taRedefine)
     ParseRedefinition(field);
@@ -178,82 +171,78 @@ void TDataQuery::ParseAlterAction() {
 }
 
 // The column, then perhaps its new type, or its new name and perhaps type.
-void TDataQuery::ParseRedefinition(TCreateField& field) {
-  const TExpressionParser& parser = Parser();
+void TQueryParser::ParseRedefinition(TCreateField& field) {
   CompileColumnDefinition(field.Name, field.Type, true);
   const bool has_type = field.Type.Type != eftNone;
-  if (!parser.TokenIs(lkEnd) && !parser.TokenIs(';') && !parser.TokenIs(',') && !IsOneOf(parser, attribute_words) &&
-      !(has_type && IsOneOf(parser, option_words)))
+  if (!parser_.TokenIs(lkEnd) && !parser_.TokenIs(';') && !parser_.TokenIs(',') && !IsOneOf(parser_, attribute_words) &&
+      !(has_type && IsOneOf(parser_, option_words)))
     CompileColumnDefinition(field.NewName, field.Type, true);
 }
 
-void TDataQuery::ParseDropTable() {
+void TQueryParser::ParseDropTable() {
   ParseIfExists();
   ParseTarget("Table name expected after DROP TABLE keywords");
   CheckEndOfStatement();
 }
 
-void TDataQuery::ParseIfExists() {
-  if (!Parser().TakeKeyword("IF")) return;
-  WantKeyword(Parser(), "EXISTS", "EXISTS keyword expected after IF keyword");
-  IfExists = true;
+void TQueryParser::ParseIfExists() {
+  if (!parser_.TakeKeyword("IF")) return;
+  WantKeyword(parser_, "EXISTS", "EXISTS keyword expected after IF keyword");
+  query_.IfExists = true;
 }
 
 // --- Options of tables ---------------------------------------------------------------------------------------------
 
-void TDataQuery::ParseTableOptions() {
-  TExpressionParser& parser = Parser();
+void TQueryParser::ParseTableOptions() {
   ParseTextIndex();
-  if (parser.TakeKeyword("DESCRIPTION"))
-    Options.Description = WantText(parser, "Description expected after DESCRIPTION keyword");
-  if (parser.TakeKeyword("BLOB")) {
-    WantKeyword(parser, "BLOCK", "BLOCK keyword expected after BLOB keyword");
-    WantKeyword(parser, "SIZE", "SIZE keyword expected after BLOCK keyword");
-    Options.BlobBlockSize = static_cast<std::uint16_t>(
-        WantInteger(parser, "Integer value expected after SIZE keyword", std::numeric_limits<std::uint16_t>::max()));
+  if (parser_.TakeKeyword("DESCRIPTION"))
+    query_.Options.Description = WantText(parser_, "Description expected after DESCRIPTION keyword");
+  if (parser_.TakeKeyword("BLOB")) {
+    WantKeyword(parser_, "BLOCK", "BLOCK keyword expected after BLOB keyword");
+    WantKeyword(parser_, "SIZE", "SIZE keyword expected after BLOCK keyword");
+    query_.Options.BlobBlockSize = static_cast<std::uint16_t>(
+        WantInteger(parser_, "Integer value expected after SIZE keyword", std::numeric_limits<std::uint16_t>::max()));
   }
   ParseLanguage();
   ParseEncrypted();
   ParseUserVersion();
   ParseUserVersion();
-  if (parser.TakeKeyword("LAST")) {
-    WantKeyword(parser, "AUTOINC", "AUTOINC keyword expected after LAST keyword");
-    LastAutoInc = ParseAutoIncStart();
+  if (parser_.TakeKeyword("LAST")) {
+    WantKeyword(parser_, "AUTOINC", "AUTOINC keyword expected after LAST keyword");
+    query_.LastAutoInc = ParseAutoIncStart();
   }
-  if (Kind == skAlterTable) NoBackup = parser.TakeKeyword("NOBACKUP");
+  if (query_.Kind == skAlterTable) query_.NoBackup = parser_.TakeKeyword("NOBACKUP");
 }
 
-void TDataQuery::ParseTextIndex() {
-  TExpressionParser& parser = Parser();
-  if (!parser.TakeKeyword("TEXT")) return;
-  TTextIndexClause& index = TextIndex.emplace();
-  WantKeyword(parser, "INDEX", "INDEX keyword expected after TEXT keyword");
-  Want(parser, '(', "Left parentheses expected after TEXTINDEX keyword");
+void TQueryParser::ParseTextIndex() {
+  if (!parser_.TakeKeyword("TEXT")) return;
+  TTextIndexClause& index = query_.TextIndex.emplace();
+  WantKeyword(parser_, "INDEX", "INDEX keyword expected after TEXT keyword");
+  Want(parser_, '(', "Left parentheses expected after TEXTINDEX keyword");
   do index.ColumnNames.push_back(CompileIndexColumn(false));
-  while (parser.Take(','));
-  Want(parser, ')', "Right parentheses expected after TEXT INDEX clause");
-  if (parser.TakeKeyword("STOP")) {
-    WantKeyword(parser, "WORDS", "WORDS keyword expected after STOP keyword");
+  while (parser_.Take(','));
+  Want(parser_, ')', "Right parentheses expected after TEXT INDEX clause");
+  if (parser_.TakeKeyword("STOP")) {
+    WantKeyword(parser_, "WORDS", "WORDS keyword expected after STOP keyword");
     index.StopWords = SplitSpaceSeparated(ParseStopWords());
     std::erase(*index.StopWords, "");
   }
-  if (parser.TakeKeyword("SPACE")) {
-    WantKeyword(parser, "CHARS", "CHARS keyword expected after SPACE keyword");
+  if (parser_.TakeKeyword("SPACE")) {
+    WantKeyword(parser_, "CHARS", "CHARS keyword expected after SPACE keyword");
     index.SpaceChars = StrToCharSet(ParseCharacterSet());
   }
-  if (parser.TakeKeyword("INCLUDE")) {
-    WantKeyword(parser, "CHARS", "CHARS keyword expected after INCLUDE keyword");
+  if (parser_.TakeKeyword("INCLUDE")) {
+    WantKeyword(parser_, "CHARS", "CHARS keyword expected after INCLUDE keyword");
     index.IncludeChars = StrToCharSet(ParseCharacterSet());
   }
 }
 
-void TDataQuery::ParseUserVersion() {
-  TExpressionParser& parser = Parser();
-  if (!parser.TakeKeyword("USER")) return;
-  const bool major = parser.TakeKeyword("MAJOR");
-  if (!major) WantKeyword(parser, "MINOR", "MAJOR or MINOR keyword expected after USER keyword");
-  WantKeyword(parser, "VERSION",
+void TQueryParser::ParseUserVersion() {
+  if (!parser_.TakeKeyword("USER")) return;
+  const bool major = parser_.TakeKeyword("MAJOR");
+  if (!major) WantKeyword(parser_, "MINOR", "MAJOR or MINOR keyword expected after USER keyword");
+  WantKeyword(parser_, "VERSION",
               major ? "VERSION keyword expected after MAJOR keyword" : "VERSION keyword expected after MINOR keyword");
-  (major ? Options.UserMajorVersion : Options.UserMinorVersion) = static_cast<std::int16_t>(
-      WantInteger(parser, "Integer value expected after VERSION keyword", std::numeric_limits<std::int16_t>::max()));
+  (major ? query_.Options.UserMajorVersion : query_.Options.UserMinorVersion) = static_cast<std::int16_t>(
+      WantInteger(parser_, "Integer value expected after VERSION keyword", std::numeric_limits<std::int16_t>::max()));
 }

@@ -4,6 +4,46 @@
 #include <utility>
 
 #include "db/cursor/local_cursor.h"
+#include "db/sql/statement_words.h"
+#include "db/values/engine_error.h"
+
+TLocalStatement::TLocalStatement(std::shared_ptr<TLocalDirectory> database) : database_(std::move(database)) {
+  parser_.ErrorCode = ENGINE_SQLPARSE;
+  parser_.Context = "SQL statement";
+}
+
+TLocalStatement::~TLocalStatement() = default;
+
+TDataSession& TLocalStatement::Session() const { return database_->Session(); }
+
+TDataQuery& TLocalStatement::AddQuery() { return *queries_.emplace_back(std::make_unique<TDataQuery>(*this)); }
+
+void TLocalStatement::SetText(std::string_view sql) {
+  parser_.SetText(sql);
+  parser_.NextToken();
+}
+
+void TLocalStatement::ParseStatement() {
+  const auto clear = [this] {
+    param_tokens_.clear();
+    queries_.clear();
+  };
+  clear();
+  try {
+    AddQuery().Parse();
+  } catch (...) {
+    clear();  // some parameters are gone with their trees
+    throw;
+  }
+}
+
+TSubSelect* TLocalStatement::ParseSubSelect() {
+  const TClause clause(parser_, "SQL statement");
+  TDataQuery& query = AddQuery();
+  query.SubQuery = query.RequestLive = true;
+  query.Parse();
+  return &query;
+}
 
 void TLocalStatement::SetMaxRowCount(int count) {
   max_row_count_ = count;

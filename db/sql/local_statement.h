@@ -34,7 +34,7 @@ class TLocalStatement final : public TQueryStatement, public TParserOwner {
   const std::vector<std::unique_ptr<TDataQuery>>& Queries() const { return queries_; }
   TDataQuery& AddQuery();
 
-  // --- Parsing (statement_parser.cpp) --------------------------------------------------------------------------------
+  // --- Parsing -------------------------------------------------------------------------------------------------------
 
   void SetText(std::string_view sql);  // and reads its first token
   bool AtEnd() const { return parser_.TokenIs(lkEnd); }

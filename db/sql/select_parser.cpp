@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "db/sql/local_statement.h"
+#include "db/sql/query_parser.h"
 #include "db/sql/statement_words.h"
 
 namespace {
@@ -25,114 +26,101 @@ TGroupByField ParseResultColumn(TExpressionParser& parser, std::string_view expe
 
 }  // namespace
 
-void TDataQuery::ParseSelect() {
-  TExpressionParser& parser = Parser();
+void TQueryParser::ParseSelect() {
   ParseQuery();
-  for (TDataQuery* last = this; parser.TakeKeyword("UNION"); last = last->UnionQuery) {
-    if (last->HasOrderBy()) parser.Fail("You cannot use an ORDER BY clause within a UNIONed query");
-    last->UnionAll = parser.TakeKeyword("ALL");
-    TDataQuery& part = Statement.AddQuery();
+  for (TDataQuery* last = &query_; parser_.TakeKeyword("UNION"); last = last->UnionQuery) {
+    if (last->HasOrderBy()) parser_.Fail("You cannot use an ORDER BY clause within a UNIONed query");
+    last->UnionAll = parser_.TakeKeyword("ALL");
+    TDataQuery& part = query_.Statement.AddQuery();
     part.Kind = skSelect;
     part.RequestLive = last->RequestLive = true;
     part.UnionOwner = last;
     last->UnionQuery = &part;
-    part.ParseQuery();
+    TQueryParser(part).ParseQuery();
   }
-  if (HasUnion()) {
+  if (query_.HasUnion()) {
     ParseOrderBy();
     ParseTop();
   }
-  if (!SubQuery) CheckEndOfStatement();
+  if (!query_.SubQuery) CheckEndOfStatement();
 }
 
 // One SELECT, without what belongs to a whole UNION.
-void TDataQuery::ParseQuery() {
-  TExpressionParser& parser = Parser();
-  const bool in_parentheses = parser.Take('(');
-  WantKeyword(parser, "SELECT", "SELECT keyword expected");
-  parser.TakeKeyword("ALL");
-  Distinct = parser.TakeKeyword("DISTINCT");
+void TQueryParser::ParseQuery() {
+  const bool in_parentheses = parser_.Take('(');
+  WantKeyword(parser_, "SELECT", "SELECT keyword expected");
+  parser_.TakeKeyword("ALL");
+  query_.Distinct = parser_.TakeKeyword("DISTINCT");
   do ParseResultField();
-  while (parser.Take(','));
-  SelectAll = ResultFields.size() == 1 && ResultFields[0].ColumnName == "*" && ResultFields[0].Aggregate == akNone;
+  while (parser_.Take(','));
+  query_.SelectAll = query_.ResultFields.size() == 1 && query_.ResultFields[0].ColumnName == "*" &&
+                     query_.ResultFields[0].Aggregate == akNone;
   ParseInto();
   ParseFrom();
   ParseWhere();
   ParseGroupBy();
-  if (parser.TakeKeyword("HAVING")) ParseHavingClause();
-  if (!IsUnionPart()) ParseOrderBy();
+  if (parser_.TakeKeyword("HAVING")) ParseHavingClause();
+  if (!query_.IsUnionPart()) ParseOrderBy();
   ParseTop();
-  if (parser.TakeKeyword("WITH")) {
-    WantKeyword(parser, "LOCKS", "LOCKS keyword expected after WITH keyword");
-    WithLocks = true;
+  if (parser_.TakeKeyword("WITH")) {
+    WantKeyword(parser_, "LOCKS", "LOCKS keyword expected after WITH keyword");
+    query_.WithLocks = true;
   }
   ParseLanguage();
   ParseEncrypted();
-  NoJoinOptimize = parser.TakeKeyword("NOJOINOPTIMIZE");
-  if (in_parentheses) Want(parser, ')', "Right parentheses expected after SELECT statement");
+  query_.NoJoinOptimize = parser_.TakeKeyword("NOJOINOPTIMIZE");
+  if (in_parentheses) Want(parser_, ')', "Right parentheses expected after SELECT statement");
 }
 
-void TDataQuery::ParseResultField() {
-  TExpressionParser& parser = Parser();
-  TResultField& field = ResultFields.emplace_back();
+void TQueryParser::ParseResultField() {
+  TResultField& field = query_.ResultFields.emplace_back();
   CompileResultColumn(field);
-  if (parser.TakeKeyword("AS"))
-    field.Caption = WantName(parser, "Symbol or string expected after AS keyword");
-  else if (parser.TokenIsName() && !parser.TokenIsKeyword("INTO") && !parser.TokenIsKeyword("FROM"))
-    field.Caption = parser.TakeText();
+  if (parser_.TakeKeyword("AS"))
+    field.Caption = WantName(parser_, "Symbol or string expected after AS keyword");
+  else if (parser_.TokenIsName() && !parser_.TokenIsKeyword("INTO") && !parser_.TokenIsKeyword("FROM"))
+    field.Caption = parser_.TakeText();
   else
     return;
   field.DefaultCaption = false;
-  if (parser.Take('.')) field.Caption = WantName(parser, "Symbol or string expected after table correlation name");
+  if (parser_.Take('.')) field.Caption = WantName(parser_, "Symbol or string expected after table correlation name");
 }
 
-void TDataQuery::ParseInto() {
-  TExpressionParser& parser = Parser();
-  if (!parser.TakeKeyword("INTO")) return;
-  if (!IsMaster()) parser.Fail("The INTO clause can only be used with the master query");
-  if (!parser.TokenIsKeyword("MEMORY")) {
-    Target.SetTableName(ParseTableName("Result table name expected in INTO clause"));
+void TQueryParser::ParseInto() {
+  if (!parser_.TakeKeyword("INTO")) return;
+  if (!query_.IsMaster()) parser_.Fail("The INTO clause can only be used with the master query");
+  if (!parser_.TokenIsKeyword("MEMORY")) {
+    query_.Target.SetTableName(ParseTableName("Result table name expected in INTO clause"));
     return;
   }
-  parser.NextToken();
-  Target.InMemory = true;
-  if (parser.TokenIsName()) Target.SetTableName(parser.TakeText());
+  parser_.NextToken();
+  query_.Target.InMemory = true;
+  if (parser_.TokenIsName()) query_.Target.SetTableName(parser_.TakeText());
 }
 
-void TDataQuery::ParseSourceTables(TWords words_behind) {
-  TExpressionParser& parser = Parser();
-  WantKeyword(parser, "FROM", "FROM keyword expected");
-  do {
-    const int parentheses = ParseJoinParentheses();
-    NameSourceTable(ParseSourceTable("Table name expected after FROM keyword"), words_behind);
-    ParseJoins(parentheses);
-  } while (parser.Take(','));
-}
-
-void TDataQuery::ParseFrom() {
-  const bool inserts = Statement.MasterQuery().InsertQuery != nullptr;
+void TQueryParser::ParseFrom() {
+  const bool inserts = query_.Statement.MasterQuery().InsertQuery != nullptr;
   ParseSourceTables(TWords(words_behind_table, std::size(words_behind_table) - (inserts ? 0 : 2)));
 }
 
-void TDataQuery::ParseGroupBy() {
-  TExpressionParser& parser = Parser();
-  if (!parser.TakeKeyword("GROUP")) return;
-  WantKeyword(parser, "BY", "BY keyword expected after GROUP keyword");
-  HasGroupBy = true;
-  do GroupByFields.push_back(ParseResultColumn(parser, "Column name or column number expected in GROUP BY clause"));
-  while (parser.Take(','));
+void TQueryParser::ParseGroupBy() {
+  if (!parser_.TakeKeyword("GROUP")) return;
+  WantKeyword(parser_, "BY", "BY keyword expected after GROUP keyword");
+  query_.HasGroupBy = true;
+  do
+    query_.GroupByFields.push_back(
+        ParseResultColumn(parser_, "Column name or column number expected in GROUP BY clause"));
+  while (parser_.Take(','));
 }
 
-void TDataQuery::ParseOrderBy() {
-  TExpressionParser& parser = Parser();
-  if (!parser.TakeKeyword("ORDER")) return;
-  WantKeyword(parser, "BY", "BY keyword expected after ORDER keyword");
+void TQueryParser::ParseOrderBy() {
+  if (!parser_.TakeKeyword("ORDER")) return;
+  WantKeyword(parser_, "BY", "BY keyword expected after ORDER keyword");
   do {
-    TOrderByField& field = OrderByFields.emplace_back();
+    TOrderByField& field = query_.OrderByFields.emplace_back();
     static_cast<TGroupByField&>(field) =
-        ParseResultColumn(parser, "Column name or column number expected in ORDER BY clause");
-    if (!parser.TakeKeyword("ASC") && !parser.TakeKeyword("ASCENDING"))
-      field.Descending = parser.TakeKeyword("DESC") || parser.TakeKeyword("DESCENDING");
-  } while (parser.Take(','));
-  OrderNoCase = parser.TakeKeyword("NOCASE");
+        ParseResultColumn(parser_, "Column name or column number expected in ORDER BY clause");
+    if (!parser_.TakeKeyword("ASC") && !parser_.TakeKeyword("ASCENDING"))
+      field.Descending = parser_.TakeKeyword("DESC") || parser_.TakeKeyword("DESCENDING");
+  } while (parser_.Take(','));
+  query_.OrderNoCase = parser_.TakeKeyword("NOCASE");
 }

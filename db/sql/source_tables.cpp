@@ -1,3 +1,5 @@
+#include "db/sql/source_tables.h"
+
 #include <algorithm>
 #include <memory_resource>
 #include <utility>
@@ -6,9 +8,6 @@
 #include "db/expression/expression_preparation.h"
 #include "db/sql/conditions.h"
 #include "db/sql/local_statement.h"
-
-// The nested loop: each table is searched anew for every combination of rows of the tables above it, by a filter that
-// has their values as constants, so that indexes serve it.
 
 // --- Joins ---------------------------------------------------------------------------------------------------------
 
@@ -59,6 +58,19 @@ bool TJoin::Next() {
 }
 
 // --- Tables --------------------------------------------------------------------------------------------------------
+
+TSourceTable::TSourceTable(TDataQuery& query, int number) : Query(query), TableNumber(number) {}
+TSourceTable::~TSourceTable() = default;
+
+bool TSourceTable::TextSearch(std::string_view words, std::string_view text) {
+  return Cursor && Cursor->TextSearch(words, text);
+}
+
+int TSourceTable::TextOccurs(std::string_view words, std::string_view text) {
+  return Cursor ? Cursor->TextOccurs(words, text) : 0;
+}
+
+std::int32_t TSourceTable::GetLastAutoInc() { return Cursor ? Cursor->GetLastAutoInc() : 0; }
 
 void TSourceTable::Open(bool writable) {
   TLocalStatement& statement = Query.Statement;

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "db/sql/data_query.h"
+#include "db/sql/clauses.h"
 #include "db/values/value_conversion.h"
 
 class TLocalCursor;

@@ -2,9 +2,9 @@
 
 namespace {
 
-using TStatementParserTest = TParserTest;
+using TQueryParserTest = TParserTest;
 
-TEST_F(TStatementParserTest, TellsTheKindsOfStatementsApart) {
+TEST_F(TQueryParserTest, TellsTheKindsOfStatementsApart) {
   const struct {
     const char* Sql;
     SQLStatementKind Kind;
@@ -25,7 +25,7 @@ TEST_F(TStatementParserTest, TellsTheKindsOfStatementsApart) {
   EXPECT_TRUE(Parse("COMMIT WORK FLUSH").CommitFlush);
 }
 
-TEST_F(TStatementParserTest, ReadsAScriptStatementByStatement) {
+TEST_F(TQueryParserTest, ReadsAScriptStatementByStatement) {
   statement.SetText("START TRANSACTION; UPDATE t SET a = ? WHERE b = ?;\nCOMMIT;");
   std::string kinds;
   std::size_t parameters = 0;
@@ -38,7 +38,7 @@ TEST_F(TStatementParserTest, ReadsAScriptStatementByStatement) {
   EXPECT_EQ(parameters, 2u);
 }
 
-TEST_F(TStatementParserTest, SaysWhatItExpectedAndWhatItFound) {
+TEST_F(TQueryParserTest, SaysWhatItExpectedAndWhatItFound) {
   ExpectMessages({
       {"", "SELECT, INSERT, UPDATE, DELETE, CREATE, ALTER, or DROP keyword expected, instead found ''"},
       {"'SELECT' a", "SELECT, INSERT, UPDATE, DELETE, CREATE, ALTER, or DROP keyword expected, instead found 'SELECT'"},
@@ -54,7 +54,7 @@ TEST_F(TStatementParserTest, SaysWhatItExpectedAndWhatItFound) {
   });
 }
 
-TEST_F(TStatementParserTest, SaysWhatIsWrongWithOptions) {
+TEST_F(TQueryParserTest, SaysWhatIsWrongWithOptions) {
   ExpectMessages({
       {"SELECT a FROM t TOP x", "Integer value expected after TOP keyword, instead found 'x'"},
       {"SELECT a FROM t TOP 9999999999", "Integer value expected after TOP keyword, instead found '9999999999'"},
@@ -68,7 +68,7 @@ TEST_F(TStatementParserTest, SaysWhatIsWrongWithOptions) {
   });
 }
 
-TEST_F(TStatementParserTest, SaysWhatIsWrongWithJoins) {
+TEST_F(TQueryParserTest, SaysWhatIsWrongWithJoins) {
   const char* const full = "Full outer joins are currently not supported in SQL SELECT statements";
   ExpectMessages({
       {"SELECT a FROM t INNER u", "JOIN keyword expected after INNER keyword, instead found 'u'"},
@@ -87,7 +87,7 @@ TEST_F(TStatementParserTest, SaysWhatIsWrongWithJoins) {
   });
 }
 
-TEST_F(TStatementParserTest, JoinsTables) {
+TEST_F(TQueryParserTest, JoinsTables) {
   const TDataQuery& query = Parse(
       "SELECT a FROM ((t JOIN u v ON t.a = v.a) LEFT OUTER JOIN MEMORY w ON v.b = w.b), x, full AS y WHERE a = 1");
   EXPECT_EQ(ShowTables(query), "t, u v, MEMORY w, x, full y");
@@ -101,7 +101,7 @@ TEST_F(TStatementParserTest, JoinsTables) {
 }
 
 // Only a path that is written as one leads out of the database.
-TEST_F(TStatementParserTest, FindsTheFolderOfATable) {
+TEST_F(TQueryParserTest, FindsTheFolderOfATable) {
   const struct {
     const char *Name, *Folder, *Table;
   } cases[] = {{"Horses", "", "Horses"},
@@ -124,7 +124,7 @@ TEST_F(TStatementParserTest, FindsTheFolderOfATable) {
   });
 }
 
-TEST_F(TStatementParserTest, LeavesNothingBehindAfterAnError) {
+TEST_F(TQueryParserTest, LeavesNothingBehindAfterAnError) {
   EXPECT_NE(MessageOf([&] { Parse("SELECT a FROM t WHERE b = ? AND +"); }), "no error");
   EXPECT_TRUE(statement.ParamTokens().empty());
   EXPECT_TRUE(statement.Queries().empty());

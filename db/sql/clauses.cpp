@@ -1,0 +1,76 @@
+#include "db/sql/clauses.h"
+
+#include <filesystem>
+
+#include "db/cursor/local_cursor.h"
+#include "db/sql/local_statement.h"
+#include "db/storage/data_file.h"
+#include "db/values/text_helpers.h"
+#include "platform/core/os_file.h"
+
+void TTableReference::SetTableName(std::string_view written) {
+  const std::string path = SlashesToBackslashes(written);
+  TableName = ExtractBareFileName(path, ".DAT");
+  Folder.clear();
+  const std::size_t end = path.find_last_of(":\\");
+  if (InMemory || end == path.npos) return;
+  Folder = RemoveTrailingBackslashes(path.substr(0, end + 1));
+  if (Folder.empty()) Folder = "\\";
+}
+
+namespace {
+
+// A link in a database's folder must not lead a statement to the files of another one: those only a path names.
+void CheckLinks(const TLocalDirectory& database, const std::string& table) {
+  namespace fs = std::filesystem;
+  fs::path file = FindOSPath(database.GetPath() + table + ".DAT");
+  for (const char* extension : {".DAT", ".IDX", ".BLB"}) {
+    std::error_code error;
+    if (extension != std::string_view(".DAT")) file.replace_extension(extension);
+    if (!fs::is_symlink(file, error)) continue;
+    const fs::path real = fs::canonical(file, error);
+    if (error || real.parent_path() != fs::canonical(file.parent_path(), error))
+      RaiseTableError(ENGINE_OSEACCES, table, database.GetName());
+  }
+}
+
+}  // namespace
+
+std::shared_ptr<TLocalDirectory> TTableReference::OpenDatabase(const TLocalStatement& statement) const {
+  if (InMemory) return statement.Session().OpenDatabase("Memory");
+  auto database = Folder.empty() ? statement.Database() : statement.Session().OpenDatabase("", Folder);
+  if (!database->GetPath().empty()) CheckLinks(*database, TableName);
+  return database;
+}
+
+void TResultField::SetColumnName(const std::string& name) {
+  if (name == ColumnName) return;
+  ColumnName = name;
+  if (Caption.empty() && name != "*") Caption = name;
+}
+
+int TCreateField::Length() const {
+  if (Type.Type == eftString) return Type.Size - 1;
+  return Type.Type == eftBytes || Type.Type == eftVarBytes ? Type.Size : 0;
+}
+
+TTableProperties NewTableProperties() {
+  TTableProperties properties;
+  properties.BlobBlockSize = 512;
+  properties.UserMajorVersion = 1;
+  return properties;
+}
+
+void TTableOptions::ApplyTo(TTableProperties& properties) const {
+  const auto replace = [](auto& property, const auto& given) {
+    if (given) property = *given;
+  };
+  replace(properties.LanguageID, LanguageID);
+  replace(properties.SortID, SortID);
+  replace(properties.Password, Password);
+  if (Password) properties.Encrypted = !Password->empty();
+  replace(properties.BlobBlockSize, BlobBlockSize);
+  replace(properties.UserMajorVersion, UserMajorVersion);
+  replace(properties.UserMinorVersion, UserMinorVersion);
+  replace(properties.Description, Description);
+}
