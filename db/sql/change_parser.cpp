@@ -30,7 +30,7 @@ void TQueryParser::ParseInsert() {
   CheckEndOfStatement();
 }
 
-// Whether there was a "(" that belongs to the SELECT.
+// True: a "(" was taken that belongs to the SELECT, so a ")" must follow that.
 bool TQueryParser::ParseInsertColumns() {
   const bool parentheses = parser_.Take('(');
   if (!parentheses || parser_.TokenIsKeyword("SELECT")) {
@@ -81,7 +81,7 @@ void TQueryParser::ParseUpdate() {
   CheckEndOfStatement();
 }
 
-// The first table is the one to be updated, once more.
+// FROM begins with the table that is updated, named once more.
 void TQueryParser::ParseUpdateFrom(int parentheses) {
   constexpr std::string_view words_behind[] = {"LEFT",  "RIGHT",     "INNER",  "JOIN",
                                                "WHERE", "NOAUTOINC", "COMMIT", "NOJOINOPTIMIZE"};

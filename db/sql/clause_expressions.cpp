@@ -25,7 +25,7 @@ TExpressionCheck CheckIn(std::string_view clause) {
   return check;
 }
 
-// A column may be named in quotes. Anything else than a name has none.
+// The name of a column, which may stand in quotes. Empty: the node is no name.
 std::string NameOf(const TExpToken& node) {
   if (node.Kind == etColumn) return node.ColumnName;
   return node.Kind == etConstant && node.DataType == eftString ? node.AsText() : "";
@@ -40,7 +40,7 @@ TUpdateField TargetColumn(const TExpressionParser& parser, const TExpToken& node
   return field;
 }
 
-// The text that an expression of constants gives.
+// Reads an expression of constants and returns the text that it gives.
 std::string ParseTextClause(TExpressionParser& parser, std::string_view clause, std::string_view empty) {
   const TExpTokenPtr tree = ParseClause(parser, clause, empty, &TExpressionParser::ParseAdditive, 0);
   CheckExpressionTypes(*tree, CheckIn(clause));
@@ -114,7 +114,7 @@ TUpdateValue TQueryParser::CompileInsertValue() {
 
 // --- Definitions ---------------------------------------------------------------------------------------------------
 
-// Without a type `type` stays as it is.
+// `type` stays as it is when the definition gives none.
 void TQueryParser::CompileColumnDefinition(std::string& name, TColumnType& type, bool type_is_optional) {
   constexpr std::string_view clause = "table column", empty = "Table column name is empty";
   name = NameOf(*ParseClause(parser_, clause, empty, &TExpressionParser::ParsePrimary, 0));

@@ -26,10 +26,12 @@ struct TTableReference {
   std::string Folder;     // only of a name written with a path: where it leads. Empty: the statement's database
   std::string TableName;  // without folder and ".DAT"
 
-  // After InMemory. "Horses", "Old\Horses.dat" or "/data/Horses": only a name with "\", "/" or ":" leaves the database,
-  // and a path that is not absolute begins in the folder in which the program was started. Nor do links: 11013.
+  // Set InMemory first. "Horses" is a table of the statement's database; only a name with "\", "/" or ":" leads out of
+  // it, as "Old\Horses.dat" or "/data/Horses". A path that is not absolute begins in the folder in which the program
+  // was started.
   void SetTableName(std::string_view written);
 
+  // Raises 11013 for a table that is only a link into another folder.
   std::shared_ptr<TLocalDirectory> OpenDatabase(const TLocalStatement& statement) const;
 };
 
@@ -62,7 +64,7 @@ struct TResultField {
   bool IsExpression = false;   // computed, not just a column or an aggregate of one
   TAggregateKind Aggregate = akNone;
 
-  // From here on: BuildResultColumns.
+  // BuildResultColumns sets the members from here on.
   bool CountAll = false;  // COUNT(*)
   TSourceTable* SourceTable = nullptr;
   int SourceFieldNo = 0;      // in that table
@@ -81,7 +83,7 @@ struct TUpdateField {
   std::string CorrelationName;
   std::string Caption;  // as written, for messages
 
-  // From here on: ResolveTargetColumns.
+  // ResolveTargetColumns sets the members from here on.
   TSourceTable* SourceTable = nullptr;
   int FieldNo = 0;
   TColumnType Type;
@@ -106,7 +108,7 @@ struct TCreateField {
   std::optional<std::string> Description, Default, Minimum, Maximum;
   std::optional<ECharCase> CharCase;
 
-  int Length() const;  // TFieldDesc::Size: of strings and bytes, otherwise 0
+  int Length() const;  // as TFieldDesc::Size: 0 but for strings and bytes
 };
 
 // The index of CREATE INDEX, or a primary key.
@@ -118,7 +120,7 @@ struct TCreateIndex {
   EIndexCompression Compression = ecNone;
 };
 
-// TEXT INDEX, as TTableDesign takes it.
+// The TEXT INDEX clause, as TTableDesign takes it.
 struct TTextIndexClause {
   std::vector<std::string> ColumnNames;
   std::optional<std::vector<std::string>> StopWords;

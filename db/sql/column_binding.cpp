@@ -13,7 +13,7 @@ namespace {
 
 constexpr const char* ConditionContext = "WHERE or JOIN clause";
 
-// Of a clause that reads the source tables.
+// The check of a clause that reads the source tables.
 TExpressionCheck CheckIn(TDataQuery& query, const char* clause) {
   TExpressionCheck check;
   check.ErrorCode = ENGINE_SQLPARSE;

@@ -51,21 +51,23 @@ class TDataQuery final : public TSubSelect {
   bool UnionAll = true;               // of the UNION between this query and UnionQuery
   TDataQuery* InsertQuery = nullptr;  // INSERT ... SELECT
 
-  // A SELECT may hand out the table itself; tables are opened for writing. Statements set it for their master SELECT.
+  // Whether a SELECT may hand out the table itself. Source tables are then opened for writing. Statements set it for
+  // their master SELECT.
   bool RequestLive = false;
   int MaxRowCount = -1;  // of a master SELECT
 
-  // INTO, or the table of CREATE, ALTER and DROP. INTO MEMORY may have no TableName.
+  // The table of INTO, CREATE, ALTER or DROP. INTO MEMORY may have no TableName.
   TTableReference Target;
 
-  // Computed columns of a cursor use these trees, so they stand before the tables: they go after them.
+  // ResultFields stand before SourceTables and so are destroyed after them: the cursor of a live result computes its
+  // columns with their trees.
   std::vector<TResultField> ResultFields;
   std::vector<std::unique_ptr<TSourceTable>> SourceTables;    // first the one that an INSERT, UPDATE or DELETE changes
   std::vector<std::unique_ptr<TSourceTable>> FunctionTables;  // of LASTAUTOINC and IDENT_CURRENT
   std::vector<TJoinExpression> JoinExpressions;
   TExpTokenPtr WhereCondition, HavingCondition;
   std::vector<TGroupByField> GroupByFields;
-  std::vector<TOrderByField> OrderByFields;  // of a UNION: in its first query
+  std::vector<TOrderByField> OrderByFields;  // a UNION has them in its first query
   bool OrderNoCase = false;
   bool Distinct = false;
   bool SelectAll = false;  // SELECT * alone
@@ -111,8 +113,8 @@ class TDataQuery final : public TSubSelect {
   bool OrderBySatisfied = false;   // the sort for GROUP BY or DISTINCT does it
   bool CountStarOnly = false;      // COUNT(*) of one table
   bool HasBlobExpression = false;  // a computed column is a BLOB
-  TExpTokenPtr RowCondition;       // for every joined row; from planning
-  TExpTokenPtr JoinCondition;      // the same; made anew by every execution
+  TExpTokenPtr RowCondition;       // tested on every joined row; made by planning
+  TExpTokenPtr JoinCondition;      // tested on every joined row; made anew by every execution
   int RowsAffected = 0;
   double ExecutionTime = 0;  // seconds
 
@@ -170,6 +172,7 @@ class TDataQuery final : public TSubSelect {
 
   // --- Result columns (result_columns.cpp) ---------------------------------------------------------------------------
   void BuildResultColumns();
+  // By caption or column. `aggregates`: also by the column in an aggregate.
   TResultField* FindResultColumn(bool aggregates, std::string_view correlation, std::string_view name);
   bool BindSourceColumn(TExpToken& column);  // for TExpressionCheck
 
@@ -207,7 +210,7 @@ class TDataQuery final : public TSubSelect {
   std::unique_ptr<TValues> values_;
 
   // --- join_planning.cpp ---------------------------------------------------------------------------------------------
-  void OpenAutoIncTables();  // after the expressions that name them were checked
+  void OpenAutoIncTables();  // those that AddFunctionTable has added
   TSourceTable* FindSmallerDriver() const;
 
   // --- where_filters.cpp ---------------------------------------------------------------------------------------------
@@ -226,7 +229,7 @@ class TDataQuery final : public TSubSelect {
     std::unique_ptr<TExpressionEvaluator> Evaluator;
   };
   std::vector<TLanguageTest> language_tests_;  // on joined rows, each in the language of its table
-  std::vector<TTableCondition> unserved_;      // by indexes: the final pass places them
+  std::vector<TTableCondition> unserved_;      // no index serves them: the final pass places them
   std::unique_ptr<TExpressionEvaluator> row_tests_, having_test_;
 
   // --- column_binding.cpp --------------------------------------------------------------------------------------------
@@ -254,7 +257,7 @@ class TDataQuery final : public TSubSelect {
   void SetLiveFieldDefs();
   void PrepareResultLocation();  // ResultTable, closed; also for CREATE, ALTER and DROP
   void CreateResultTable();
-  void CloseResult();  // a table without a name goes
+  void CloseResult();  // deletes the table unless the statement has named it
   void ComputeResultExpressions(std::uint8_t* record);
   bool ReadsInsertTarget() const;
   TFieldDesc MakeResultFieldDesc(const TResultField& field) const;
@@ -262,7 +265,7 @@ class TDataQuery final : public TSubSelect {
   struct TResultTooLarge {};
   void MoveResultToDisk();
   std::unique_ptr<TExpressionEvaluator> row_values_;
-  bool result_on_disk_ = false;  // it does not fit into memory
+  bool result_on_disk_ = false;  // the result does not fit into memory
 
   // --- Rows of a SELECT (row_production.cpp) -------------------------------------------------------------------------
   void ProduceRows();

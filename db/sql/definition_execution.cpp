@@ -29,7 +29,7 @@ void SetType(TFieldDesc& desc, const TCreateField& field) {
   desc.Decimals = field.Type.Scale;
 }
 
-// What is given replaces what the column has.
+// Attributes that the statement gives replace those of the column.
 void SetAttributes(TFieldDesc& desc, const TCreateField& field) {
   desc.Required = desc.Required || field.Required;
   desc.Description = field.Description.value_or(desc.Description).substr(0, MaxFieldText);
@@ -48,7 +48,7 @@ TFieldDesc MakeFieldDesc(const TCreateField& field, int number) {
   return desc;
 }
 
-// `specified`: the end of the messages.
+// `specified` ends the messages: "specified for text index".
 void SetKeyFields(TIndexDesc& index, const std::vector<std::string>& names, TFields& fields,
                   const std::string& specified) {
   if (names.size() > MaxKeyFields)
@@ -122,7 +122,7 @@ void ApplyColumn(TFields& fields, const TCreateField& column, int& last_number) 
   insert(std::move(desc));
 }
 
-// Only what the statement says goes: the values of the columns that it drops.
+// The only values that an ALTER TABLE may lose are those of the columns that it drops.
 void RefuseLosses(TDataCursor& table, TDataLoss cause, const std::string& context, bool&, bool&) {
   if (cause == dlDuplicateKey)
     RaiseTableError(ENGINE_KEYVIOL, table.GetTableName(), table.GetDatabaseName(), {}, context);
@@ -145,7 +145,7 @@ void ApplyPrimaryKeys(TTableDesign& design, const std::vector<TCreateIndex>& key
 
 // --- Statements ----------------------------------------------------------------------------------------------------
 
-// Runs on the open table, which is closed afterwards whatever happens.
+// Opens the statement's table for `use`, and closes it whatever happens.
 template <class TUse>
 void TDataQuery::WithTable(const TUse& use) {
   struct TOpened {

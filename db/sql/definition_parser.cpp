@@ -12,11 +12,11 @@ bool IsOneOf(const TExpressionParser& parser, std::span<const std::string_view> 
   return std::any_of(words.begin(), words.end(), [&](std::string_view word) { return parser.TokenIsKeyword(word); });
 }
 
-// With these a primary key begins.
+// The words with which a primary key begins.
 constexpr std::string_view key_words[] = {"CONSTRAINT", "PRIMARY", "UNIQUE",     "ASC",
                                           "ASCENDING",  "DESC",    "DESCENDING", "NOCASE"};
 
-// With these the options of a table begin. The last two are none in the column list of CREATE TABLE.
+// The words with which the options of a table begin. The last two do not end the column list of CREATE TABLE.
 constexpr std::string_view option_words[] = {"TEXT",      "DESCRIPTION", "BLOB", "LANGUAGE",
                                              "ENCRYPTED", "USER",        "LAST", "NOBACKUP"};
 
@@ -170,7 +170,7 @@ void TQueryParser::ParseAlterAction() {
   if (action != taDrop) ParseColumnAttributes(field);
 }
 
-// The column, then perhaps its new type, or its new name and perhaps type.
+// REDEFINE names the column, then perhaps its new type, or its new name and perhaps type.
 void TQueryParser::ParseRedefinition(TCreateField& field) {
   CompileColumnDefinition(field.Name, field.Type, true);
   const bool has_type = field.Type.Type != eftNone;

@@ -29,11 +29,11 @@ class TJoinTree {
     TSourceTable* Source = nullptr;
     TJoin* Join = nullptr;
   };
-  TPlace FindJoinTo(const TSourceTable& table) const;  // nothing for a root
+  TPlace FindJoinTo(const TSourceTable& table) const;  // a root has none
   TSourceTable& FindRoot(TSourceTable& table) const;
   bool IsOptional(const TSourceTable& table) const;
 
-  void MakeRoot(TSourceTable& table) const;  // of its tree. It must not be optional
+  void MakeRoot(TSourceTable& table) const;  // turns its tree round. The table must not be optional
   static void Arrange(TSourceTable& root);
 
  private:
@@ -104,7 +104,7 @@ class TJoinPlanning {
   explicit TJoinPlanning(TDataQuery& query) : query_(query), tree_(query.SourceTables) {}
 
   void AttachJoinClause(TJoinExpression& clause);
-  void AddCondition(TExpTokenPtr condition);  // that holds for every row
+  void AddCondition(TExpTokenPtr condition);  // one that must hold for every row
   void Finish();
 
  private:
@@ -118,7 +118,7 @@ class TJoinPlanning {
 
   TDataQuery& query_;
   const TJoinTree tree_;
-  std::vector<TExpTokenPtr> others_;  // conditions of every row that are in no join
+  std::vector<TExpTokenPtr> others_;  // conditions for every row that no join has taken
 };
 
 [[noreturn]] void FailClause(const TSourceTable& joined) {
@@ -167,7 +167,7 @@ void TJoinPlanning::AttachJoinClause(TJoinExpression& clause) {
   TJoinTree::Arrange(root);
 }
 
-// All that was joined so far hangs below the new table.
+// A right join hangs all that was joined so far below the new table.
 void TJoinPlanning::AttachRightJoin(TJoinExpression& clause, TSourceTable& partner) {
   TSourceTable& joined = *clause.Table;
   if (query_.Kind != skSelect && tree_.FindRoot(partner).TableNumber == 1)
@@ -202,14 +202,15 @@ void TJoinPlanning::MakeRequired(TSourceTable& table) {
   const TJoinTree::TPlace place = tree_.FindJoinTo(table);
   if (!place.Join) return;
   MakeRequired(*place.Source);
-  const TJoinTree::TPlace now = tree_.FindJoinTo(table);  // it may have moved
+  const TJoinTree::TPlace now = tree_.FindJoinTo(table);  // that call may have moved the join
   if (!now.Join || now.Join->Kind != jkLeftOuter) return;
   TExpTokenPtr condition = AndConditions(std::move(now.Join->Condition), std::move(now.Join->Test));
   std::erase_if(now.Source->Joins, [&](const TJoin& join) { return join.Target == &table; });
   AttachInnerJoin(*now.Source, table, std::move(condition));
 }
 
-// Without a comparison of two tables in the condition there is a link, so that they stay together in an outer join.
+// A condition that does not compare the two tables leaves a link between them, so that they stay together in an outer
+// join.
 void TJoinPlanning::AttachInnerJoin(TSourceTable& source, TSourceTable& target, TExpTokenPtr condition) {
   AddCondition(std::move(condition));
   TSourceTable &root = tree_.FindRoot(source), &other = tree_.FindRoot(target);
@@ -315,7 +316,7 @@ void TDataQuery::PlanJoins() {
 
 namespace {
 
-constexpr int FewSearches = 10;  // that may read a whole table each
+constexpr int FewSearches = 10;  // so few may read a whole table each
 
 bool BeginsAnIndex(const TExpToken& column) {
   const TLocalCursor& cursor = *TSourceTable::Of(column)->Cursor;
@@ -349,7 +350,7 @@ bool LosesIndex(const TJoinTree& tree, const TSourceTable& table) {
 
 }  // namespace
 
-// An UPDATE or DELETE walks through the table that it changes.
+// Only a SELECT may change its driving table: UPDATE and DELETE walk through the one that they change.
 TSourceTable* TDataQuery::FindSmallerDriver() const {
   if (!HasJoins() || Kind != skSelect || NoJoinOptimize) return nullptr;
   const TJoinTree tree(SourceTables);

@@ -55,7 +55,7 @@ class TLocalStatement final : public TQueryStatement, public TParserOwner {
   std::vector<std::unique_ptr<TDataQuery>> queries_;  // the master query first
   std::vector<TExpToken*> param_tokens_;
 
-  // Of the running.
+  // --- Running -------------------------------------------------------------------------------------------------------
   void PrepareNext();          // parses the next statement and prepares its queries
   TLocalCursor* RunQueries();  // the master's result
   std::string text_;

@@ -24,7 +24,7 @@ void CheckCount(std::size_t count, const std::string& clause) {
   Fail("Invalid BLOB column '" + column.ColumnName + "' specified in " + clause + " clause");
 }
 
-// An aggregate has only its caption for a name: the column in it is another one.
+// A column that the clause names is never found inside an aggregate, which goes by its caption.
 TResultField& Resolve(TDataQuery& query, TGroupByField& field, const std::string& clause) {
   if (field.ColumnNo == 0 && !field.ColumnName.empty()) {
     const TResultField* const column = query.FindResultColumn(false, field.CorrelationName, field.ColumnName);

@@ -127,8 +127,8 @@ TLocalCursor* TDataQuery::Execute() {
   return Kind == skSelect ? ResultCursor : nullptr;
 }
 
-// What precedes the filters of an execution. Parameters have had their values since the last one, perhaps of another
-// type.
+// Prepares the source tables for the filters of this execution. The conditions are checked anew each time, for
+// parameters may have got values of another type.
 void TDataQuery::StartReading() {
   ResetSourceFilters();
   if (HasWhere()) CheckWhereCondition();
@@ -154,9 +154,9 @@ void TDataQuery::ExecuteSelect() {
   } else {
     FillResult();
   }
-  // Of a UNION the rows of all parts count, also those that are equal.
+  // A UNION counts the rows of all its parts, also those that are equal.
   RowsAffected = HasUnion() ? RowsAffected + UnionQuery->RowsAffected : ResultCursor->GetRecordCount();
-  if (SubQuery && Statement.MasterQuery().InsertQuery != this) ReadValues();  // before an UPDATE changes them
+  if (SubQuery && Statement.MasterQuery().InsertQuery != this) ReadValues();  // an UPDATE could change them later
 }
 
 void TDataQuery::FillResult() {
@@ -172,7 +172,7 @@ void TDataQuery::FillResult() {
   for (;;) {
     StartReading();
     const TLocked locked(*this);
-    ResultCursor->DropFilter(nullptr);  // those of whoever read the last result
+    ResultCursor->DropFilter(nullptr);  // whoever read the last result may have set some
     ResultCursor->EmptyTable();
     result_size_ = 0;
     ApplyWhere();

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int MaxResultSize = MaxFieldSize + 1;  // of a value, with the zero of a text
+constexpr int MaxResultSize = MaxFieldSize + 1;  // a text counts its zero
 
 [[noreturn]] void Fail(const std::string& message) { RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, message); }
 
@@ -28,12 +28,12 @@ std::string AppendCaptionSuffix(std::string_view base, int number) {
   return Rightmost(base, MaxFieldName - suffix.size()) + suffix;
 }
 
-// The result's fields are named by the first 30 characters.
+// Captions name fields of the result, which keep only their first MaxFieldName characters.
 bool SameFieldName(std::string_view a, std::string_view b) {
   return SameText(a.substr(0, MaxFieldName), b.substr(0, MaxFieldName));
 }
 
-// The types of an expression: of its first column, and of the field that takes its values.
+// Source becomes the type of the expression or, in an aggregate, of its argument; Result that of the result field.
 void SetColumnTypes(TResultField& field) {
   const TExpToken& tree = *field.Expression;
   const auto type_of = [](const TExpToken& node) {
@@ -52,7 +52,7 @@ void SetColumnTypes(TResultField& field) {
 
 // --- Source tables and columns -------------------------------------------------------------------------------------
 
-// By the order of FROM, whatever planning has made of it.
+// Of several tables with such a column the first one in FROM is meant, whatever order planning has given them.
 TSourceTable* TDataQuery::FindSourceColumn(std::string_view correlation, std::string_view name, int& field_no) const {
   const bool any_field = name.empty() || name == "*";
   TSourceTable* found = nullptr;

@@ -14,7 +14,8 @@
 
 // --- Live results --------------------------------------------------------------------------------------------------
 
-// The index whose order is the one that is asked for, or begins so. A wrong ORDER BY has none: ResolveOrderBy tells.
+// Looks for an index whose order is that of ORDER BY, or begins with it. A wrong ORDER BY finds none here;
+// ResolveOrderBy says what is wrong.
 void TDataQuery::MatchOrderByIndex() {
   OrderIndexNumber = RecordOrder;
   if (!HasOrderBy() || HasJoins() || OrderByFields.size() > MaxKeyFields) return;
@@ -58,7 +59,7 @@ bool TDataQuery::CanReturnLiveResult() const {
   return !ReadsInsertTarget();
 }
 
-// The SELECT of an INSERT would otherwise find the rows that it has just added.
+// A live result over the table into which an INSERT writes would find the rows that were just added.
 bool TDataQuery::ReadsInsertTarget() const {
   const TDataQuery& master = Statement.MasterQuery();
   if (!master.InsertQuery) return false;
@@ -67,7 +68,7 @@ bool TDataQuery::ReadsInsertTarget() const {
          source.OpenDatabase(Statement) == target.OpenDatabase(Statement);
 }
 
-// What the cursor shows are the columns of the query.
+// Makes the cursor show the columns of the query in place of those of its table.
 void TDataQuery::SetLiveFieldDefs() {
   std::vector<TFieldDesc> fields;
   for (const TResultField& field : ResultFields) {
@@ -115,7 +116,7 @@ TFieldDesc TDataQuery::MakeResultFieldDesc(const TResultField& field) const {
   return desc;
 }
 
-// The table of the statement, or one with a name of its own for the result.
+// ResultTable becomes the table that the statement names, or one with a name made up for the result.
 void TDataQuery::PrepareResultLocation() {
   const bool named = !Target.TableName.empty();
   std::shared_ptr<TLocalDirectory> database;
@@ -142,7 +143,7 @@ void TDataQuery::CreateResultTable() {
   design.Properties.SortID = SortID;
   for (const TResultField& field : ResultFields) {
     TFieldDesc& desc = design.Fields.emplace_back(MakeResultFieldDesc(field));
-    // The longest texts of a UNION have room.
+    // A UNION has room for the longest texts of all its parts.
     for (const TDataQuery* part = UnionQuery; part; part = part->UnionQuery) {
       const std::size_t place = static_cast<std::size_t>(field.ResultFieldNo - 1);
       if (desc.Size > 0) desc.Size = std::max(desc.Size, part->MakeResultFieldDesc(part->ResultFields[place]).Size);
@@ -188,7 +189,7 @@ void TDataQuery::CreateResultTable() {
   OpenResultTable();
 }
 
-// Nobody is asked for a password that the statement itself gives.
+// The session knows the password of ENCRYPTED WITH while the table is opened, so that nobody is asked for it.
 void TDataQuery::OpenResultTable() {
   struct TLentPassword {
     TLentPassword(TDataSession& s, const std::string& p) : session(s), password(p) {
@@ -206,7 +207,7 @@ void TDataQuery::OpenResultTable() {
   ResultTable->OpenCursor();
   ResultCursor = ResultTable.get();
 
-  // The hidden fields are for the sums of AVG only.
+  // The cursor shows all but the hidden fields, which AVG needs for its sums.
   std::vector<TFieldDesc> fields;
   for (const TResultField& field : ResultFields) {
     TFieldDesc& desc = fields.emplace_back(ResultTable->GetTableFieldDesc(field.ResultFieldNo));
@@ -227,7 +228,7 @@ void TDataQuery::CloseResult() {
   ResultCursor = nullptr;
   if (!ResultTable) return;
   const std::unique_ptr<TLocalCursor> result = std::move(ResultTable);
-  const bool goes = result->IsInMemory() && result->IsTemporary();  // files on the disk go by themselves
+  const bool goes = result->IsInMemory() && result->IsTemporary();  // files on the disk are deleted as they close
   try {
     result->CloseCursor();
   } catch (const std::exception&) {  // its rows were written when they were complete

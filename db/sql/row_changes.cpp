@@ -36,7 +36,7 @@ class TChangeTransaction {
     ++query_.RowsAffected;
     if (interval_ == 0 || query_.RowsAffected % interval_ != 0) return;
     database_.Commit(false, query_.CommitFlush);
-    target_.StoreChangeCounts();  // it stands in the middle of its rows still
+    target_.StoreChangeCounts();  // so the cursor keeps its place among the rows
   }
 
   void Commit() {
@@ -62,7 +62,7 @@ class TChangeTransaction {
 
 // --- Values --------------------------------------------------------------------------------------------------------
 
-// Computes them from `source` and puts them into a record of the target.
+// Computes UpdateValues from `source` and puts them into a record of the target.
 void TDataQuery::WriteTargetValues(TExpressionEvaluator& evaluator, const void* source, std::uint8_t* record) {
   TLocalCursor& target = *FirstSourceTable().Cursor;
   for (std::size_t i = 0; i < UpdateFields.size(); ++i) {

@@ -185,7 +185,7 @@ void TDataQuery::AccumulateRow(bool first, const std::uint8_t* row, std::uint8_t
   first_aggregate_row_ = false;
 }
 
-// A sum of floats that has become too large is none.
+// Completes the averages. A sum of floats that has become too large is stored as NULL.
 void TDataQuery::FinishGroup(std::uint8_t* record) {
   for (const TResultField& field : ResultFields) {
     if (field.Aggregate == akAvg) FinishAverage(field, record);
@@ -241,7 +241,7 @@ void TDataQuery::SortForOrderBy() {
 
 // --- UNION ---------------------------------------------------------------------------------------------------------
 
-// The rows of the next part, which has those of its own next parts already.
+// Appends the rows of UnionQuery, which has those of the parts behind it already.
 void TDataQuery::AppendUnionParts() {
   TLocalCursor& part = *UnionQuery->ResultCursor;
   std::vector<std::uint8_t> row = RecordOf(part), record = RecordOf(*ResultTable);

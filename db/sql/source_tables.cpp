@@ -109,14 +109,14 @@ void TSourceTable::First() {
 
 void TSourceTable::Next() { AtEnd = Cursor->GetNextRecord(RecordBuffer.data()) != ENGINE_NONE; }
 
-// What hangs below a table without a row has none either.
+// Tables below one without a row have none either.
 void TSourceTable::SetAtEnd() {
   AtEnd = true;
   std::fill(RecordBuffer.begin(), RecordBuffer.end(), std::uint8_t{0});
   for (const TJoin& join : Joins) join.Target->SetAtEnd();
 }
 
-// From the current record on.
+// Looks for a match from the current record on.
 bool TSourceTable::FindMatch() {
   for (; !AtEnd; Next())
     if (std::all_of(Joins.begin(), Joins.end(), [](TJoin& join) { return join.Step(); })) return true;
@@ -136,7 +136,7 @@ bool TSourceTable::ContinueMatch() {
 
 bool TSourceTable::NextMatch() { return !AtEnd && (StepJoins(Joins.size()) || ContinueMatch()); }
 
-// To the next combination of rows below the current one, by the first `count` joins: the last of them moves first.
+// Moves the first `count` joins to the next combination of rows below the current one: the last of them moves first.
 bool TSourceTable::StepJoins(std::size_t count) {
   if (count == 0) return false;
   TJoin& last = Joins[count - 1];

@@ -16,18 +16,18 @@ class TDataQuery;
 class TFilter;
 class TLocalCursor;
 
-// From a table to one that is searched for each of its rows. Joins make a tree, and its root drives.
+// A join leads from a table to one that is searched for each of its rows. Joins make a tree, whose root drives.
 struct TJoin {
   TJoinKind Kind = jkLink;
   TSourceTable* Target = nullptr;
-  TExpTokenPtr Condition;     // reads the target and tables that are visited before it
-  TExpTokenPtr Test;          // for the rows of all tables below together: of outer joins, and of texts that
-                              // the target's language would compare otherwise than the query's. Mostly null
+  TExpTokenPtr Condition;  // reads the target and tables that are visited before it
+  TExpTokenPtr Test;       // reads the rows of all tables below together. Mostly null: only outer joins have one, and
+                           // joins by texts that the target's language would compare otherwise than the query's
   TFilter* Filter = nullptr;  // on the target's cursor; null before the first use
 
   void MergeCondition(TJoinKind kind, TExpTokenPtr condition);  // ANDs it
   void ReleaseFilter();
-  TExpTokenPtr BuildBoundCondition() const;  // for the target's cursor, with the values of the other tables' rows
+  TExpTokenPtr BuildBoundCondition() const;  // Condition with the values of the other tables' rows as constants
   void ApplyFilter();
   bool Step();  // to the first match; an outer join also answers true without one
   bool Next();  // to the next one

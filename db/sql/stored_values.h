@@ -7,7 +7,7 @@
 
 class TLocalCursor;
 
-// From the values of expressions to those of records.
+// Turns the values of expressions into those of records.
 
 // The value as a field of that type stores it. False: it has no such form. Not for NULL and BLOBs.
 bool StoreValueAs(const TColumnType& type, const TExpValue& value, TValueBuffer& stored);

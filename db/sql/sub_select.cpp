@@ -8,7 +8,7 @@
 
 namespace {
 
-// A live result reads the table's own field.
+// The number of the only column's field: in the table of a live result, otherwise in the result.
 int FieldNoOf(const TDataQuery& query) {
   const TResultField& field = query.ResultFields.front();
   return query.LiveResult ? field.SourceFieldNo : field.ResultFieldNo;

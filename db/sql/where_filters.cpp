@@ -38,12 +38,13 @@ void TDataQuery::RefreshAutoIncTables() {
   }
 }
 
-// All that WHERE asks of each table in one condition, so that its filter can begin with the best index. A part without
-// columns belongs to the driving table; one of several tables, which planning did not see as such, to the joined rows.
+// Each table gets all that WHERE asks of it as one condition, so that its filter can begin with the best index. A part
+// of WHERE without columns goes to the driving table. One that reads several tables, which planning did not notice, is
+// tested on the joined rows.
 std::vector<TDataQuery::TTableCondition> TDataQuery::SplitWhereForTables() {
   std::vector<TTableCondition> conditions;
   for (const TExpToken* part : PartsOf(*WhereCondition)) {
-    const TExpTokenPtr copy = CopyExpression(part);  // the next check is of the condition as it was written
+    const TExpTokenPtr copy = CopyExpression(part);  // WHERE stays as written: the next execution checks it anew
     PutColumnsLeft(*copy);
     TExpTokenPtr prepared = PrepareExpression(*copy, ConstantContext(), {.NoPartialCompare = true});
     const std::vector<TSourceTable*> tables = GetReferencedTables(*part);
@@ -70,7 +71,7 @@ void TDataQuery::ApplyWhereFilters(bool final_pass) {
       if (LiveResult || CountStarOnly)
         add_filter(part);
       else if (part.Table->Optional)
-        AddRowTest(std::move(part));  // rows without one of its records count too
+        AddRowTest(std::move(part));  // it also judges the rows that have no record of this table
       else if (part.Table->Cursor->GetOptimizeLevel(*part.Condition, true, true) > 0)
         add_filter(part);
       else
@@ -81,8 +82,11 @@ void TDataQuery::ApplyWhereFilters(bool final_pass) {
   for (TTableCondition& part : std::exchange(unserved_, {})) {
     const auto is_linked = [&](const TJoin& join) { return join.Target == part.Table && join.Kind == jkLink; };
     const std::vector<TJoin>& joins = FirstSourceTable().Joins;
-    const bool whole = part.Table == &FirstSourceTable() || std::any_of(joins.begin(), joins.end(), is_linked);
-    whole&& HasJoins() ? add_filter(part) : AddRowTest(std::move(part));
+    const bool read_whole = part.Table == &FirstSourceTable() || std::any_of(joins.begin(), joins.end(), is_linked);
+    if (HasJoins() && read_whole)
+      add_filter(part);
+    else
+      AddRowTest(std::move(part));
   }
 }
 
@@ -94,7 +98,8 @@ void TDataQuery::AddRowTest(TTableCondition part) {
   language_tests_.push_back({std::move(part.Condition), std::make_unique<TExpressionEvaluator>(std::move(context))});
 }
 
-// A join searches with a filter of its target, which would compare in the language of that table.
+// The filter by which a join searches compares in the language of its target. Where the query has another one,
+// conditions on texts of two tables become the join's Test.
 void TDataQuery::TestTextsOfJoins() {
   const auto has_text = [](const TExpToken& condition) {
     bool found = false;
