@@ -92,6 +92,7 @@ enum TExpOperator : std::uint8_t {
 
 constexpr bool IsComparison(TExpOperator op) { return op >= opEqual && op <= opLessEqual; }
 constexpr bool IsAggregate(TExpOperator op) { return op >= opSum && op <= opAvg; }
+constexpr bool IsExtract(TExpOperator op) { return op >= opExtractYear && op <= opExtractSecond; }
 
 class TExpToken;
 
@@ -179,7 +180,7 @@ class TExpToken {
   int SavedSize = 0;
   std::uint8_t SavedScale = 0;
 
-  // Of the filter optimiser.
+  // What the filter optimiser has found out.
   std::uint8_t OptimizeLevel = 0;  // 0 no index serves it, 1 part of it, 2 all of it
   bool OverThreshold = false;
   int KeyCount = -1, KeyCost = -1;  // estimates; -1: unknown
@@ -211,7 +212,7 @@ class TExpToken {
   void SetText(std::string_view text);    // a string value
   std::string AsText() const { return std::string(Value().Text); }
 
-  // The same as a record holds it: its DataSize bytes, and for keys with zeros behind it, a long text cut.
+  // A constant's value as a record holds it: its DataSize bytes, and for keys with zeros behind it, a long text cut.
   const std::uint8_t* Data() const { return reinterpret_cast<const std::uint8_t*>(data_.data()); }
   TValueBuffer StoredValue() const;
 

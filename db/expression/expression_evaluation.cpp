@@ -20,6 +20,11 @@ constexpr std::size_t MaxMemory = 512 << 20;  // for one evaluation
 TExpValue Boolean(bool value) { return {.Type = eftBoolean, .Integer = value}; }
 TExpValue Int32(std::int64_t value) { return {.Type = eftInt32, .Integer = static_cast<std::int32_t>(value)}; }
 
+// No tree that parser and type check let pass comes here.
+[[noreturn]] void FailIllegal(const std::string& kind, const std::string& name) {
+  RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, "Internal error: " + kind + " '" + name + "' specified illegally");
+}
+
 // --- Comparisons -------------------------------------------------------------------------------------------
 
 bool Holds(TExpOperator op, std::partial_ordering order) {
@@ -36,7 +41,7 @@ bool Holds(TExpOperator op, std::partial_ordering order) {
 
 bool IsEquality(TExpOperator op) { return op == opEqual || op == opNotEqual; }
 
-// By their exact values: a large int64 has no double of its own.
+// Compares exact values: a large int64 has no double of its own.
 std::partial_ordering CompareWithFloat(std::int64_t integer, double value) {
   if (!(std::fabs(value) < 0x1p63)) return 0 <=> value;
   const double whole = std::trunc(value);
@@ -79,8 +84,8 @@ std::partial_ordering CompareNumbers(const TExpValue& a, const TExpValue& b) {
   return a.Integer <=> b.Integer;
 }
 
-// With a NULL, and not both texts in order. Two NULLs are in order as two zeros would be; one that has no type is in
-// order with nothing.
+// Compares where one is NULL, and they are not two texts to be put in order. Two NULLs are in order as two zeros would
+// be; one that has no type is in order with nothing.
 bool CompareNulls(TExpOperator op, const TExpValue& a, const TExpValue& b) {
   const bool both = a.IsNull && b.IsNull;
   if (IsEquality(op)) return both == (op == opEqual);
@@ -155,9 +160,7 @@ TExpValue TEvaluation::Evaluate(const TExpToken& node) {
 
 TExpValue TEvaluation::EvaluateColumn(const TExpToken& node) {
   if (context_.ColumnValue) return context_.ColumnValue(node, record_, memory_);
-  if (!node.WasConstant)
-    RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {},
-                    "Internal error: Column '" + node.ColumnName + "' specified illegally");
+  if (!node.WasConstant) FailIllegal("Column", node.ColumnName);
   return LoadExpValue(node.SavedType, node.SavedSubType, node.SavedScale, node.Data(), node.SavedSize);
 }
 
@@ -228,13 +231,13 @@ bool TEvaluation::EvaluatePredicate(const TExpToken& node) {
     }
     case opInSelect:
     case opNotInSelect: return node.Args[1]->SubQuery->Contains(tested) == (node.Operator == opInSelect);
-    default: return false;
+    default: FailIllegal("Operator", node.Text);
   }
 }
 
 // --- Arithmetic --------------------------------------------------------------------------------------------
 
-// On the scale of BCD values, rounded to the decimals of the operand that is one.
+// Calculates on the scale of BCD values, and rounds to the decimals of the operand that is one.
 TExpValue CalculateBCD(TExpOperator op, const TExpValue& a, const TExpValue& b) {
   const auto units = [](const TExpValue& value) {
     const auto integer = static_cast<long double>(value.Integer);
@@ -364,8 +367,9 @@ TExpValue TEvaluation::EvaluateFunction(const TExpToken& node) {
     case opLastAutoInc:
     case opIdentCurrent: return Int32(node.SourceTable ? node.SourceTable->GetLastAutoInc() : 0);
     default:
-      // One row's share of an aggregate; the SQL engine adds them up.
-      return IsAggregate(node.Operator) ? Argument(node, 0) : Extract(node);
+      if (IsAggregate(node.Operator)) return Argument(node, 0);  // one row's share; the SQL engine adds them up
+      if (IsExtract(node.Operator)) return Extract(node);
+      FailIllegal("Function", node.Text);
   }
 }
 
@@ -413,7 +417,7 @@ TExpValue TEvaluation::Extract(const TExpToken& node) {
     case opExtractHour: return Int32(moment.Milliseconds / 3'600'000);
     case opExtractMinute: return Int32(moment.Milliseconds / 60'000 % 60);
     case opExtractSecond: return Int32(moment.Milliseconds / 1000 % 60);
-    default: return NullExpValue(node.DataType);
+    default: FailIllegal("Function", node.Text);
   }
 }
 

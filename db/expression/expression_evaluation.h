@@ -25,7 +25,7 @@ struct TExpressionContext {
   std::uint16_t LanguageID = 0, SortID = 0;
 };
 
-// Of the texts that one evaluation reads and makes. Half a gigabyte is enough: 11016.
+// The memory for the texts that one evaluation reads and makes. More than half a gigabyte raises 11016.
 class TExpressionMemory final : public std::pmr::memory_resource {
  private:
   void* do_allocate(std::size_t size, std::size_t alignment) override;
@@ -35,7 +35,7 @@ class TExpressionMemory final : public std::pmr::memory_resource {
   std::size_t taken_ = 0;
 };
 
-// For many records one after another. Numbers, dates and short texts cost no memory.
+// Evaluates trees for many records one after another. Numbers, dates and short texts cost no memory.
 class TExpressionEvaluator {
  public:
   explicit TExpressionEvaluator(TExpressionContext context) : context_(std::move(context)) {}
@@ -53,7 +53,7 @@ class TExpressionEvaluator {
   std::pmr::monotonic_buffer_resource memory_{room_, sizeof room_, &more_};
 };
 
-// The same once, as a constant of its own.
+// Evaluates a tree once; its value becomes a constant of its own.
 TExpTokenPtr EvaluateExpression(const TExpToken& tree, const void* record, const TExpressionContext& context);
 
 // `a` op `b` for one of the six comparisons, in the language of the context.

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "db/expression/expression_functions.h"
 #include "db/values/text_helpers.h"
 #include "db/values/value_text.h"
 #include "platform/core/text.h"
@@ -11,47 +12,6 @@
 namespace {
 
 constexpr int MaxNesting = 500;
-constexpr auto estBinary = EngineFieldSubType{23};
-
-struct TFunction {
-  std::string_view Name;
-  TExpOperator Operator;
-};
-
-constexpr TFunction aggregates[] = {{"SUM", opSum}, {"RUNSUM", opRunSum}, {"COUNT", opCount},
-                                    {"MIN", opMin}, {"MAX", opMax},       {"AVG", opAvg}};
-
-constexpr TFunction functions[] = {{"LOWER", opLower},
-                                   {"UPPER", opUpper},
-                                   {"LENGTH", opLength},
-                                   {"SUBSTRING", opSubstring},
-                                   {"REPLACE", opReplace},
-                                   {"POS", opPos},
-                                   {"OCCURS", opOccurs},
-                                   {"CAST", opCast},
-                                   {"TRIM", opTrimBoth},
-                                   {"EXTRACT", opExtractYear},
-                                   {"ABS", opAbs},
-                                   {"ROUND", opRound},
-                                   {"IF", opIf},
-                                   {"IFNULL", opIfNull},
-                                   {"COALESCE", opCoalesce},
-                                   {"TEXTSEARCH", opTextSearch},
-                                   {"TEXTOCCURS", opTextOccurs},
-                                   {"LASTAUTOINC", opLastAutoInc},
-                                   {"IDENT_CURRENT", opIdentCurrent}};
-
-constexpr TFunction date_parts[] = {
-    {"YEAR", opExtractYear}, {"MONTH", opExtractMonth},         {"WEEK", opExtractWeek},
-    {"DAY", opExtractDay},   {"DAYOFWEEK", opExtractDayOfWeek}, {"DAYOFYEAR", opExtractDayOfYear},
-    {"HOUR", opExtractHour}, {"MINUTE", opExtractMinute},       {"SECOND", opExtractSecond}};
-
-template <std::size_t N>
-const TFunction* FindFunction(const TFunction (&list)[N], std::string_view name) {
-  for (const TFunction& function : list)
-    if (SameText(function.Name, name)) return &function;
-  return nullptr;
-}
 
 enum TTypeArguments { taNone, taLength, taScale, taBlob };
 
@@ -120,8 +80,8 @@ TExpTokenPtr NewColumn(std::string text, std::string name) {
 }  // namespace
 
 TExpOperator AggregateFunctionCode(std::string_view name) {
-  const TFunction* function = FindFunction(aggregates, name);
-  return function ? function->Operator : opNone;
+  const TExpFunction* function = FindFunction(name);
+  return function && IsAggregate(function->Code) ? function->Code : opNone;
 }
 
 // Brackets in brackets end in an error before they end the program.
@@ -370,8 +330,7 @@ TExpTokenPtr TExpressionParser::ParseIsNull(TExpTokenPtr tested) {
 TExpTokenPtr TExpressionParser::ParseWord(TParseFlags flags) {
   const std::string word = GetTokenText();
   if (const TExpOperator aggregate = AggregateFunctionCode(word)) return ParseAggregate(aggregate, flags);
-  if (const TFunction* function = FindFunction(functions, word))
-    return ParseFunction(function->Operator, function->Name, flags);
+  if (const TExpFunction* function = FindFunction(word)) return ParseFunction(*function, flags);
   if (const bool yes = SameText(word, "TRUE"); yes || SameText(word, "FALSE"))
     return NewConstant(TakeText(), {.Type = eftBoolean, .Integer = yes});
   if (SameText(word, "NULL")) return NewNull(TakeText());
@@ -443,28 +402,30 @@ TExpTokenPtr TExpressionParser::ParseAggregate(TExpOperator function, TParseFlag
   TExpTokenPtr node = NewNode(etFunction, function, name);
   Expect('(', "Left parentheses expected after aggregate function '" + name + "'");
   node->Args.push_back(ParseAdditive(flags));
-  Expect(')', "Right parentheses expected after aggregate " + name + " function argument");
+  return FinishFunction(std::move(node), name);
+}
+
+TExpTokenPtr TExpressionParser::ParseFunction(const TExpFunction& function, TParseFlags flags) {
+  TExpTokenPtr node = NewNode(etFunction, function.Code, TakeText());
+  Expect('(', "Left parentheses expected after " + std::string(function.Name) + " keyword");
+  ParseArguments(*node, function.Name, flags);
+  return FinishFunction(std::move(node), function.Name);
+}
+
+TExpTokenPtr TExpressionParser::FinishFunction(TExpTokenPtr node, std::string_view name) {
+  const auto& [before_name, behind_name] = FindFunction(node->Operator)->Closing;
+  Expect(')', std::string(before_name) + std::string(name) + std::string(behind_name));
   return Finish(std::move(node));
 }
 
-TExpTokenPtr TExpressionParser::ParseFunction(TExpOperator function, std::string_view name, TParseFlags flags) {
-  TExpTokenPtr node = NewNode(etFunction, function, TakeText());
-  const std::string word(name);
-  Expect('(', "Left parentheses expected after " + word + " keyword");
-  ParseArguments(*node, name, flags);
-  switch (function) {
-    case opCoalesce: Expect(')', "Expected right parentheses after COALESCE expression arguments"); break;
-    case opLower:
-    case opUpper:
-    case opLength:
-    case opAbs:
-    case opTextSearch:
-    case opTextOccurs:
-    case opLastAutoInc:
-    case opIdentCurrent: Expect(')', "Right parentheses expected after " + word + " function argument"); break;
-    default: Expect(')', "Right parentheses expected after " + word + " function arguments");
-  }
-  return Finish(std::move(node));
+// The current word chooses among the codes of that name.
+bool TExpressionParser::TakeChoice(TExpToken& node, std::string_view name) {
+  for (const TExpFunction& function : ExpressionFunctions())
+    if (function.Name == name && TakeKeyword(function.Choice)) {
+      node.Operator = function.Code;
+      return true;
+    }
+  return false;
 }
 
 void TExpressionParser::ParseArguments(TExpToken& node, std::string_view name, TParseFlags flags) {
@@ -509,32 +470,23 @@ void TExpressionParser::ParseArguments(TExpToken& node, std::string_view name, T
       keyword("AS", "first");
       ParseDataType(node, flags, false);
       return;
-    case opTrimBoth:
+    case opTrimLeading:
       node.DataType = eftString;
-      if (TokenIsKeyword("LEADING"))
-        node.Operator = opTrimLeading;
-      else if (TokenIsKeyword("TRAILING"))
-        node.Operator = opTrimTrailing;
-      else if (!TokenIsKeyword("BOTH"))
+      if (!TakeChoice(node, name))
         FailAtToken("LEADING, TRAILING, or BOTH keyword expected after TRIM keyword, instead found '");
-      NextToken();
       simple_argument();
       keyword("FROM", "second");
       argument();
       return;
-    case opExtractYear: {
+    case opExtractYear:
       node.DataType = eftInt32;
-      const TFunction* part = kind_ == lkIdentifier ? FindFunction(date_parts, GetTokenText()) : nullptr;
-      if (!part)
+      if (!TakeChoice(node, name))
         FailAtToken(
             "YEAR, MONTH, WEEK, DAY, DAYOFWEEK, DAYOFYEAR, HOUR, MINUTE, or SECOND keyword expected after "
             "EXTRACT keyword, instead found '");
-      node.Operator = part->Operator;
-      NextToken();
       keyword("FROM", "second");
       argument();
       return;
-    }
     case opRound:
       argument();
       if (TakeKeyword("TO")) simple_argument();

@@ -9,6 +9,8 @@
 // Reads the text of a filter or of a whole SQL statement: tokens, expressions and data types. The SQL engine reads the
 // rest of its grammar with the same tokens.
 
+struct TExpFunction;
+
 // What a token is. Every other character is a token of its own, and its kind is its byte: '(' or '<'. There are no
 // tokens of two characters: "<>" is a '<' and a '>'.
 enum TLexemeKind : std::uint8_t {
@@ -112,9 +114,11 @@ class TExpressionParser {
   TExpTokenPtr ParseInList(TExpTokenPtr node, TParseFlags flags, const std::string& name);
   TExpTokenPtr ParseIsNull(TExpTokenPtr tested);
   TExpTokenPtr ParseWord(TParseFlags flags);
-  TExpTokenPtr ParseFunction(TExpOperator function, std::string_view name, TParseFlags flags);
-  void ParseArguments(TExpToken& node, std::string_view name, TParseFlags flags);
+  TExpTokenPtr ParseFunction(const TExpFunction& function, TParseFlags flags);
   TExpTokenPtr ParseAggregate(TExpOperator function, TParseFlags flags);
+  void ParseArguments(TExpToken& node, std::string_view name, TParseFlags flags);
+  bool TakeChoice(TExpToken& node, std::string_view name);
+  TExpTokenPtr FinishFunction(TExpTokenPtr node, std::string_view name);
   TExpTokenPtr ParseMoment(EngineFieldType type, std::string_view name);
   TExpTokenPtr ParseName(TParseFlags flags);
   TExpTokenPtr ParseNumber();

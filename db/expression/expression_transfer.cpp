@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "db/expression/expression_functions.h"
 #include "db/values/bytes.h"
 #include "db/values/engine_error.h"
 
@@ -98,28 +99,19 @@ std::string TTreeWriter::Write(const TExpToken& root) {
 
 [[noreturn]] void FailDamaged() { RaiseEngineError(ENGINE_UNCOMPRESS); }
 
-// What evaluation takes for granted.
-std::size_t LeastArguments(const TExpToken& node) {
+bool IsCompletePredicate(const TExpToken& node) {
   switch (node.Operator) {
-    case opIf:
-    case opIfNull:
-    case opReplace:
-    case opBetween:
-    case opNotBetween: return 3;
     case opLike:
-    case opNotLike:
-    case opSubstring:
-    case opPos:
-    case opOccurs:
-    case opTrimLeading:
-    case opTrimTrailing:
-    case opTrimBoth:
-    case opTextSearch:
-    case opTextOccurs: return 2;
-    default: return 1;
+    case opNotLike: return node.Args.size() >= 2;
+    case opBetween:
+    case opNotBetween: return node.Args.size() >= 3;
+    case opIn:
+    case opNotIn: return !node.Args.empty();
+    default: return false;  // a query does not travel
   }
 }
 
+// Whether the node has what evaluation takes for granted.
 bool IsComplete(const TExpToken& node) {
   switch (node.Kind) {
     case etUnary: return node.Left != nullptr;
@@ -127,9 +119,11 @@ bool IsComplete(const TExpToken& node) {
     case etPartial: return node.Left && node.Right;
     case etColumn:
     case etConstant: return true;
-    case etFunction: return node.Args.size() >= LeastArguments(node);
-    case etPredicate:
-      return node.Args.size() >= LeastArguments(node) && node.Operator != opInSelect && node.Operator != opNotInSelect;
+    case etFunction: {
+      const TExpFunction* function = FindFunction(node.Operator);
+      return function && node.Args.size() >= function->LeastArguments;
+    }
+    case etPredicate: return IsCompletePredicate(node);
     default: return false;
   }
 }

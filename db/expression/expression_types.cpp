@@ -194,6 +194,18 @@ bool IsIntegerConstant(const TExpToken& node) {
 
 bool IsTextConstant(const TExpToken& node) { return node.Kind == etConstant && node.DataType == eftString; }
 
+// What the second argument of BLOB(size, type) stands for; estNone: nothing.
+EngineFieldSubType BlobSubType(std::int64_t type) {
+  switch (type) {
+    case 1: return estMemo;
+    case 2: return estBinary;
+    case 3: return estFmtMemo;
+    case 5: return estGraphic;
+    case 7: return estTypedBinary;
+    default: return estNone;
+  }
+}
+
 const char* KindWord(const TExpToken& node) {
   switch (node.Kind) {
     case etUnary:
@@ -464,7 +476,8 @@ void TTypeChecker::CheckFunction(TExpToken& node) {
     case opLastAutoInc: return CheckFunctionTable(node, "LASTAUTOINC");
     case opIdentCurrent: return CheckFunctionTable(node, "IDENT_CURRENT");
     default:
-      if (node.Operator >= opExtractYear && node.Operator <= opExtractSecond) CheckExtract(node, check(0));
+      Require(IsExtract(node.Operator), "Unknown or unexpected function " + Quoted(node.Text) + " found in ");
+      CheckExtract(node, check(0));
   }
 }
 
@@ -548,10 +561,8 @@ void TTypeChecker::CheckTypeArguments(TExpToken& node) {
     if (node.SubType != estNone) return;
     Require(first && IsIntegerConstant(*first), "First BLOB type argument must be an integer in ");
     Require(second && IsIntegerConstant(*second), "BLOB type argument must be an integer in ");
-    const std::int64_t kind = second->Value().Integer;
-    Require(kind == 1 || kind == 2 || kind == 3 || kind == 5 || kind == 7,
-            "BLOB type argument must be an integer with a value of 1,2,3,5, or 7 in ");
-    node.SubType = static_cast<EngineFieldSubType>(kind + 21);
+    node.SubType = BlobSubType(second->Value().Integer);
+    Require(node.SubType != estNone, "BLOB type argument must be an integer with a value of 1,2,3,5, or 7 in ");
   } else if (fixed && node.DataType != eftRaw4 && node.DataType != eftRaw10) {
     node.DataSize = fixed;
     if (node.DataType != eftBCD || !first || !second) return;

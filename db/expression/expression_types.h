@@ -13,7 +13,8 @@
 using TColumnResolveProc = std::function<bool(TExpToken& column)>;
 
 struct TExpressionCheck {
-  // Of the engine error that a failure raises; the messages end in Context ("filter expression", "WHERE clause").
+  // A failure raises the engine error of this code and these names; its message ends in Context ("filter expression",
+  // "WHERE clause").
   std::uint16_t ErrorCode = 0;
   std::string DatabaseName, TableName, Context;
 
