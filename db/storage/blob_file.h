@@ -80,7 +80,7 @@ class TBlobFile : public TFileHandler {
   explicit TBlobFile(TTableOfFiles& table);
   ~TBlobFile() override;
 
-  // From the data header, before the file is opened or created. Below 64 bytes: 8961.
+  // The block size, as the data header has it: to be set before the file is opened or created. Below 64 bytes: 8961.
   void SetBlockSize(int size);
   int GetBlockSize() const { return block_size_; }
   int GetBlockDataSize() const { return block_size_ - BlockHeaderSize; }
@@ -183,8 +183,7 @@ class TBlobFile : public TFileHandler {
   // The blocks of the BLOB that begins here; none unless it is complete and all of one owner.
   std::vector<std::int32_t> CompleteChain(TStorageCursor& cursor, std::int32_t first_block);
   bool AdoptChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no);
-  bool CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_owner, std::int32_t record_no,
-                 std::int32_t change_no, std::int32_t& first_block);
+  class TBlobCheck;  // blob_repair.cpp
 
   TTableOfFiles& table_;
   TBlobHeader header_;
@@ -211,7 +210,7 @@ class TBlobFile : public TFileHandler {
   int usual_blocks_ = 8;  // of the BLOB loaded last: the next one is read with as many
   TStatistics statistics_;
 
-  // Of a repair.
+  // What a repair knows.
   std::vector<bool> in_use_;    // by block number: the chains of records
   std::vector<bool> was_free_;  // what the list of free blocks held
   int losses_ = 0;
@@ -230,7 +229,7 @@ struct TBlobContents {
   void SetSize(int size);  // new bytes are zero
 };
 
-// Those of a BLOB in a file.
+// The contents of a BLOB in a table's file, and where they belong.
 class TBlobBuffer : public TBlobContents {
  public:
   TBlobBuffer(TBlobFile& file, TStorageCursor& cursor) : file_(file), cursor_(cursor) {}
@@ -251,8 +250,8 @@ class TBlobBuffer : public TBlobContents {
   void WriteData();
   void FreeBlocks();
 
-  // The same in the blocks that it has, of that owner. False: they are damaged or too few or too many, and nothing has
-  // changed. Until BeginReplacing it can be put back.
+  // Stores the contents into the blocks that the BLOB has, whose owner is still `old_change_no`. False: they are
+  // damaged or too few or too many, and nothing has changed. Until BeginReplacing it can be put back.
   bool ReplaceData(std::int32_t old_change_no);
 
  private:

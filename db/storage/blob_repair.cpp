@@ -160,143 +160,217 @@ bool TBlobFile::AdoptChain(TStorageCursor& cursor, std::int32_t first_block, std
   return true;
 }
 
+// --- One BLOB ------------------------------------------------------------------------------------------------------
+
+// Follows the chain of one BLOB from its first block on: is it that record's, does each block lead to the next one, and
+// does the size of the whole agree with them? A repair mends what it finds on the way.
+class TBlobFile::TBlobCheck {
+ public:
+  TBlobCheck(TBlobFile& file, TStorageCursor& cursor, bool verify_only, bool accept_owner, std::int32_t record_no,
+             std::int32_t change_no)
+      : file_(file),
+        cursor_(cursor),
+        verify_only_(verify_only),
+        accept_owner_(accept_owner),
+        record_no_(record_no),
+        change_no_(change_no),
+        block_data_(file.GetBlockDataSize()) {}
+
+  bool Check(std::int32_t& first_block);  // 0 afterwards: it is lost
+
+ private:
+  static constexpr const char* InvalidOffset = "Invalid BLOB offset";
+  static constexpr const char* InvalidPointer = "Invalid intra-block pointer";
+  static constexpr const char* InvalidSize = "Invalid block size";
+  static constexpr const char* SizeMismatch = "BLOB size mismatch";
+
+  void Report(const char* finding);
+  bool Lose(std::int32_t& first_block, const char* finding);
+
+  // These two are false when the BLOB is lost.
+  bool TakeFirstBlock(TBlock& first);
+  bool TakeSize(const TBlock& first);
+
+  void FollowChain(TBlockPin& block);  // afterwards the last one
+  TBlockPin NextBlock(TBlock& block);  // nothing: it is the last one
+  const char* FindFault(const TBlock& block, TBlockPin& next);
+  TBlockPin FindNext(const TBlock& block);
+  int UsedBytes(TBlock& block);
+
+  bool CheckSize(TBlock& first, TBlock& last);  // false: nothing is left
+
+  bool IsNobodys(std::int32_t number) const {
+    return file_.chains_noted_ && file_.all_checked_ && !file_.in_use_[Index(number)] &&
+           !file_.was_free_[Index(number)];
+  }
+
+  TBlobFile& file_;
+  TStorageCursor& cursor_;
+  const bool verify_only_, accept_owner_;
+  const std::int32_t record_no_, change_no_;
+  const int block_data_;
+
+  bool sound_ = true;
+  std::int64_t total_ = 0;  // as the first block tells
+  bool has_size_ = true;    // it does
+  std::unordered_set<std::int32_t> seen_;
+  std::int64_t sum_ = 0;  // of the blocks before this one
+  int used_ = 0;          // in this one
+  bool cut_off_ = false;  // the rest of the chain was not found
+};
+
+bool TBlobFile::TBlobCheck::Check(std::int32_t& first_block) {
+  if (first_block < 0 || first_block > file_.GetLastBlockNo()) return Lose(first_block, InvalidOffset);
+  const TBlockPin first = file_.MustRead(cursor_, first_block, file_.usual_blocks_);
+  if (!TakeFirstBlock(*first)) return Lose(first_block, InvalidOffset);
+  if (!TakeSize(*first)) return Lose(first_block, SizeMismatch);
+  if (!verify_only_) first->SetPrevBlock(0);
+
+  TBlockPin last(first.Get());
+  FollowChain(last);
+  if (!CheckSize(*first, *last)) return Lose(first_block, SizeMismatch);
+  if (!verify_only_) file_.in_use_[Index(first_block)] = true;
+  return sound_;
+}
+
+void TBlobFile::TBlobCheck::Report(const char* finding) {
+  sound_ = false;
+  cursor_.DoRepairLog(std::string(finding) + " in BLOB file for physical record # " + std::to_string(record_no_) +
+                      (verify_only_ ? "" : ", error fixed"));
+}
+
+bool TBlobFile::TBlobCheck::Lose(std::int32_t& first_block, const char* finding) {
+  if (!verify_only_) first_block = 0, ++file_.losses_;
+  Report(finding);
+  return false;
+}
+
+bool TBlobFile::TBlobCheck::TakeFirstBlock(TBlock& first) {
+  if (first.GetOwner() == change_no_) return true;
+  if (!accept_owner_) {
+    if (verify_only_) return false;
+    if (file_.AdoptChain(cursor_, first.GetNumber(), change_no_)) {
+      Report(InvalidOffset);
+      return true;
+    }
+    // The rest of the chain may be this record's.
+    if (!IsNobodys(first.GetNumber()) || !FindFollower(file_, cursor_, first, change_no_, {})) return false;
+    Report(InvalidOffset);
+  }
+  if (!verify_only_) first.SetOwner(change_no_);
+  return true;
+}
+
+bool TBlobFile::TBlobCheck::TakeSize(const TBlock& first) {
+  total_ = first.GetTotalSize();
+  has_size_ = total_ > 0;
+  if (has_size_) return true;
+  if (verify_only_ || first.GetUsedBytes() == 0) return false;
+  Report(SizeMismatch);
+  total_ = INT32_MAX;  // the blocks will tell
+  return true;
+}
+
+void TBlobFile::TBlobCheck::FollowChain(TBlockPin& block) {
+  seen_.insert(block->GetNumber());
+  used_ = UsedBytes(*block);
+  while (TBlockPin next = NextBlock(*block)) {
+    if (!verify_only_) {
+      next->SetOwner(change_no_);
+      next->SetPrevBlock(block->GetNumber());
+      file_.in_use_[Index(next->GetNumber())] = true;
+    }
+    seen_.insert(next->GetNumber());
+    sum_ += used_;
+    block = std::move(next);
+    used_ = UsedBytes(*block);
+  }
+}
+
+TBlockPin TBlobFile::TBlobCheck::NextBlock(TBlock& block) {
+  const bool is_last = block.GetNextBlock() == 0;
+  if (is_last) {
+    if (verify_only_ || sum_ + used_ >= total_) return {};
+  } else {
+    TBlockPin next;
+    const char* finding = FindFault(block, next);
+    if (!finding) return next;
+    Report(finding);
+    if (verify_only_) return {};
+  }
+  TBlockPin next = FindNext(block);
+  if (!next) {
+    cut_off_ = !is_last || (has_size_ && used_ == block_data_);  // a text ends in a block that is not full
+    block.SetNextBlock(0);
+    return {};
+  }
+  if (is_last) Report(SizeMismatch);
+  block.SetUsedBytes(used_ = block_data_);  // as all but the last
+  block.SetNextBlock(next->GetNumber());
+  return next;
+}
+
+// On the way from one block to the next, which it reads. Null: there is none.
+const char* TBlobFile::TBlobCheck::FindFault(const TBlock& block, TBlockPin& next) {
+  const std::int32_t number = block.GetNextBlock();
+  if (used_ != std::min<std::int64_t>(block_data_, total_ - sum_)) return InvalidSize;
+  if (number < 0 || number > file_.GetLastBlockNo()) return InvalidPointer;
+  if (seen_.count(number)) return "Recursive intra-block pointer";
+  next = file_.MustRead(cursor_, number, file_.usual_blocks_);
+  if (accept_owner_) return nullptr;
+  return next->GetOwner() == change_no_ && next->GetPrevBlock() == block.GetNumber() ? nullptr : InvalidPointer;
+}
+
+// Behind a damaged block the chain often goes on: the next one still says where it belongs.
+TBlockPin TBlobFile::TBlobCheck::FindNext(const TBlock& block) {
+  TBlockPin follower = FindFollower(file_, cursor_, block, change_no_, seen_);
+  const std::int32_t next = block.GetNextBlock();
+  if (follower || next < 1 || next > file_.GetLastBlockNo() || seen_.count(next)) return follower;
+  TBlockPin stored = file_.MustRead(cursor_, next);
+  const bool follows = stored->GetPrevBlock() == block.GetNumber() && IsNobodys(next);
+  return follows || stored->GetOwner() == change_no_ ? std::move(stored) : TBlockPin();
+}
+
+// More than fits into a block says nothing: then the size of the whole is to be trusted.
+int TBlobFile::TBlobCheck::UsedBytes(TBlock& block) {
+  if (block.GetUsedBytes() <= block_data_) return block.GetUsedBytes();
+  const int used = static_cast<int>(std::clamp<std::int64_t>(total_ - sum_, 0, block_data_));
+  Report(InvalidSize);
+  if (!verify_only_) block.SetUsedBytes(used);
+  return used;
+}
+
+bool TBlobFile::TBlobCheck::CheckSize(TBlock& first, TBlock& last) {
+  const std::int64_t found = sum_ + used_;
+  if (found == total_) return true;
+  if (cut_off_ && found < total_ && !verify_only_) ++file_.losses_;
+  if (found == 0 && (verify_only_ || total_ > block_data_)) return false;
+  if (has_size_) Report(SizeMismatch);
+  if (verify_only_) return true;
+
+  // Of the two sizes that the last block may have the larger one loses nothing, but it may only add zeros.
+  if (const std::int64_t rest = total_ - sum_; rest > 0 && rest <= block_data_) {
+    const auto [least, most] = std::minmax({static_cast<int>(rest), used_});
+    const std::uint8_t* data = last.Data();
+    const bool is_longer = std::any_of(data + least, data + most, [](int byte) { return byte != 0; });
+    last.SetUsedBytes(used_ = is_longer ? most : least);
+  }
+  first.SetTotalSize(static_cast<std::int32_t>(sum_ + used_));
+  return true;
+}
+
 bool TBlobFile::VerifyRepairBlobs(TStorageCursor& cursor, bool verify_only, bool accept_owner, std::int32_t record_no,
                                   std::int32_t change_no, std::int32_t& first_block) {
   if (first_block == 0) return true;
   try {
-    return CheckBlob(cursor, verify_only, accept_owner, record_no, change_no, first_block);
+    return TBlobCheck(*this, cursor, verify_only, accept_owner, record_no, change_no).Check(first_block);
   } catch (...) {
     all_checked_ = false;
     throw;
   }
 }
 
-bool TBlobFile::CheckBlob(TStorageCursor& cursor, bool verify_only, bool accept_owner, std::int32_t record_no,
-                          std::int32_t change_no, std::int32_t& first_block) {
-  const auto report = [&](const char* finding) {
-    cursor.DoRepairLog(std::string(finding) + " in BLOB file for physical record # " + std::to_string(record_no) +
-                       (verify_only ? "" : ", error fixed"));
-    return false;
-  };
-  const auto lose = [&](const char* finding) {
-    if (!verify_only) first_block = 0, ++losses_;
-    return report(finding);
-  };
-  constexpr const char* InvalidOffset = "Invalid BLOB offset";
-  constexpr const char* InvalidPointer = "Invalid intra-block pointer";
-  constexpr const char* SizeMismatch = "BLOB size mismatch";
-
-  if (first_block < 0 || first_block > GetLastBlockNo()) return lose(InvalidOffset);
-  const TBlockPin first = MustRead(cursor, first_block, usual_blocks_);
-  bool sound = true;
-  const auto is_nobodys = [&](std::int32_t number) {
-    return chains_noted_ && all_checked_ && !in_use_[Index(number)] && !was_free_[Index(number)];
-  };
-  if (first->GetOwner() != change_no) {
-    if (accept_owner) {
-      if (!verify_only) first->SetOwner(change_no);
-    } else if (!verify_only && AdoptChain(cursor, first_block, change_no)) {
-      sound = report(InvalidOffset);
-    } else if (!verify_only && is_nobodys(first_block) && FindFollower(*this, cursor, *first, change_no, {})) {
-      sound = report(InvalidOffset);  // the rest of the chain is this record's
-      first->SetOwner(change_no);
-    } else {
-      return lose(InvalidOffset);
-    }
-  }
-  std::int64_t total = first->GetTotalSize();
-  const bool has_size = total > 0;
-  if (!has_size) {
-    if (verify_only || first->GetUsedBytes() == 0) return lose(SizeMismatch);
-    sound = report(SizeMismatch);
-    total = INT32_MAX;  // the blocks will tell
-  }
-  if (!verify_only) first->SetPrevBlock(0);
-
-  std::unordered_set<std::int32_t> seen{first_block};
-  std::int64_t sum = 0;  // of the blocks before this one
-  const int block_data = GetBlockDataSize();
-  // More than fits into a block says nothing: then the size of the whole is to be trusted.
-  const auto used_bytes = [&](TBlock& at) {
-    if (at.GetUsedBytes() <= block_data) return at.GetUsedBytes();
-    const int used = static_cast<int>(std::clamp<std::int64_t>(total - sum, 0, block_data));
-    sound = report("Invalid block size");
-    if (!verify_only) at.SetUsedBytes(used);
-    return used;
-  };
-  // Behind a damaged block the chain often goes on: the next one still says where it belongs.
-  const auto find_next = [&](const TBlock& at) {
-    TBlockPin follower = FindFollower(*this, cursor, at, change_no, seen);
-    const std::int32_t next = at.GetNextBlock();
-    if (follower || next < 1 || next > GetLastBlockNo() || seen.count(next)) return follower;
-    TBlockPin stored = MustRead(cursor, next);
-    const bool follows = stored->GetPrevBlock() == at.GetNumber() && is_nobodys(next);
-    return follows || stored->GetOwner() == change_no ? std::move(stored) : TBlockPin();
-  };
-  TBlockPin block(first.Get());
-  int used = used_bytes(*block);
-  bool cut_off = false;
-  for (;;) {
-    const std::int32_t next = block->GetNextBlock();
-    const char* finding = nullptr;
-    TBlockPin next_block;
-    if (next == 0) {
-      if (verify_only || sum + used >= total) break;
-      next_block = find_next(*block);
-      cut_off = !next_block && has_size && used == block_data;  // a text ends in a block that is not full
-      if (!next_block) break;
-      finding = SizeMismatch;
-    } else if (used != std::min<std::int64_t>(block_data, total - sum)) {
-      finding = "Invalid block size";
-    } else if (next < 0 || next > GetLastBlockNo()) {
-      finding = InvalidPointer;
-    } else if (seen.count(next)) {
-      finding = "Recursive intra-block pointer";
-    } else {
-      next_block = MustRead(cursor, next, usual_blocks_);
-      if (!accept_owner && (next_block->GetOwner() != change_no || next_block->GetPrevBlock() != block->GetNumber()))
-        finding = InvalidPointer;
-    }
-    if (finding) {
-      sound = report(finding);
-      if (verify_only) break;
-      if (next != 0) next_block = find_next(*block);
-      if (!next_block) {
-        cut_off = true;
-        block->SetNextBlock(0);
-        break;
-      }
-      block->SetUsedBytes(used = block_data);  // as all but the last
-      block->SetNextBlock(next_block->GetNumber());
-    }
-    if (!verify_only) {
-      next_block->SetOwner(change_no);
-      next_block->SetPrevBlock(block->GetNumber());
-      in_use_[Index(next_block->GetNumber())] = true;
-    }
-    seen.insert(next_block->GetNumber());
-    sum += used;
-    block = std::move(next_block);
-    used = used_bytes(*block);
-  }
-  if (cut_off && sum + used < total && !verify_only) ++losses_;
-  if (sum + used != total) {
-    if (sum + used == 0 && (verify_only || total > block_data)) return lose(SizeMismatch);
-    if (has_size) sound = report(SizeMismatch);
-    if (!verify_only) {
-      // Of the two sizes that the last block may have the larger one loses nothing, but it may only add zeros.
-      if (const std::int64_t rest = total - sum; rest > 0 && rest <= block_data) {
-        const auto [least, most] = std::minmax({static_cast<int>(rest), used});
-        const std::uint8_t* data = block->Data();
-        const bool is_longer = std::any_of(data + least, data + most, [](int byte) { return byte != 0; });
-        block->SetUsedBytes(used = is_longer ? most : least);
-      }
-      first->SetTotalSize(static_cast<std::int32_t>(sum + used));
-    }
-  }
-  if (!verify_only) in_use_[Index(first_block)] = true;
-  return sound;
-}
+// --- Free blocks ---------------------------------------------------------------------------------------------------
 
 void TBlobFile::RebuildFreeBlocks(TStorageCursor& cursor) {
   if (!all_checked_) return;  // some BLOB's blocks may seem free and are not
