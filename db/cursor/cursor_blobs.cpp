@@ -237,7 +237,7 @@ void TLocalCursor::EndSavingBlobs(bool saved) {
   }
 }
 
-// After a post. Handles that a stream still has stay in the buffer.
+// Closes the BLOBs of a record that was posted. Handles that a stream still has stay in the buffer.
 void TLocalCursor::ReleaseRecordBlobs(std::uint8_t* buffer) {
   if (blobs_.empty()) return;
   ForEachBlobField([&](const TFieldDesc& desc) {

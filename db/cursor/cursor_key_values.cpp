@@ -12,7 +12,7 @@ namespace {
 
 using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
 
-// Of a key in the full-text index.
+// Where a key of the full-text index has its word.
 constexpr int WordAt = 3, WordEnd = 64;
 
 int Sign(int order) { return (order > 0) - (order < 0); }

@@ -81,7 +81,8 @@ bool TLocalCursor::IsEdited(const std::uint8_t* buffer) const {
 
 // --- Changes -------------------------------------------------------------------------------------------------------
 
-// Until it is finished, its end puts back whatever the operation has done to buffer, BLOBs, locks and table.
+// A change of one record. Unless it is finished, its end puts back whatever the operation has done to buffer, BLOBs,
+// locks and table.
 class TLocalCursor::TRecordChange {
  public:
   explicit TRecordChange(TLocalCursor& cursor, std::uint8_t* buffer = nullptr)

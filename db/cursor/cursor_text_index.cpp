@@ -33,7 +33,7 @@ TKeyBuffer WordKey(int field_no, const std::string& word, const TLocalCursor& cu
   return key;
 }
 
-// Of a text field; empty when it is null.
+// The text of a field; empty when it is null.
 std::string_view TextOf(const TFieldDesc& desc, const std::uint8_t* record) {
   const std::uint8_t* at = record + desc.Offset;
   return *at == 0 ? std::string_view() : StoredText(at + 1, desc.DataSize);

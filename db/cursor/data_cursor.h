@@ -55,7 +55,8 @@ struct TTableDesign : TTableDefinition {
   bool KeepAllRecords = false;    // one that breaks the new checks raises, and nothing is changed
   std::int32_t LastAutoInc = -1;  // -1: as it is, in a new table 0
 
-  // Of the full-text index. An empty set and a missing list stand for what the table has, or the usual ones.
+  // How texts fall into words for the full-text index. An empty set and a missing list stand for what the table has, or
+  // the usual ones.
   TCharSet SpaceChars, IncludeChars;
   std::optional<std::vector<std::string>> StopWords;
 };
@@ -103,7 +104,7 @@ class TDataCursor : public TExpressionTable {
   virtual void SetSuppressAutoInc(bool on, bool force = false);
   bool SuppressesAutoInc() const { return suppress_auto_inc_; }
 
-  // Also of a closed table. Of one of another version only Version is set.
+  // The header of the table, which may be closed. In that of another version only Version is set.
   virtual TDataHeader GetDataHeader() = 0;
   TTableProperties GetTableProperties();
   std::string GetTableDescription();
@@ -126,7 +127,7 @@ class TDataCursor : public TExpressionTable {
   TProgressEvent OnCopyProgress, OnOptimizeProgress, OnImportProgress, OnExportProgress;  // only servers tell these
   TDataLostEvent OnDataLost;
 
-  // For codes that operations return: raises those that are not 0.
+  // Raises the code that an operation has returned, unless it is 0.
   void CheckResult(EngineErrorCode code, std::string_view message = {}) const;
   void CheckFieldResult(EngineErrorCode code, std::string_view field) const;
 
@@ -226,7 +227,7 @@ class TDataCursor : public TExpressionTable {
   virtual bool SetToRecordNumber(int number) = 0;               // false: there is none; it stands at that end then
   virtual EngineErrorCode SetToCursor(TDataCursor& other) = 0;  // on the same table; 8710: it does not show that record
 
-  // They fill a buffer of GetRecordBufferSize() bytes, with zeros at an end: 8705 or 8706. `buffer` may be null.
+  // These fill a buffer of GetRecordBufferSize() bytes, with zeros at an end: 8705 or 8706. `buffer` may be null.
   virtual EngineErrorCode GetNextRecord(std::uint8_t* buffer) = 0;
   virtual EngineErrorCode GetPriorRecord(std::uint8_t* buffer) = 0;
   virtual EngineErrorCode ReadRecordBlock(int& count,
@@ -234,7 +235,8 @@ class TDataCursor : public TExpressionTable {
 
   int ReadAheadCount = 1;  // records that a server sends at once for GetNextRecord and GetPriorRecord
 
-  // With an index and a filter, hidden records count too: numbers have gaps then, and may exceed the count.
+  // The place of the current record, from 1. With an index and a filter, hidden records count too: numbers have gaps
+  // then, and may exceed the count.
   virtual int GetRecordNumber() const = 0;
   virtual int GetRecordCount() = 0;                 // of those it shows
   virtual int GetTableRecordCount() = 0;            // of all
@@ -253,7 +255,7 @@ class TDataCursor : public TExpressionTable {
   // Looks at everything anew: bounds, filters and the current record.
   virtual void Refresh() = 0;
 
-  // Of the record that GetCurrentRecord has locked; nothing when the cursor holds none.
+  // Unlocks the record that GetCurrentRecord has locked; nothing happens when the cursor holds none.
   virtual void UnlockRecord() = 0;
   int GetLockedRecord() const { return locked_record_; }
 

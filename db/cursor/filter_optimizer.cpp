@@ -167,7 +167,7 @@ TStretch TKeySearch::WithValue(const void* value, int length) const {
   return WithPrefix(key, length);
 }
 
-// Of floats: those that equal a BCD value, since they are it when they are rounded to ten-thousandths.
+// The floats that equal a BCD value, since they are it when they are rounded to ten-thousandths.
 TStretch TKeySearch::RoundedTo(const TExpValue& amount) const {
   constexpr double infinity = std::numeric_limits<double>::infinity();
   const auto holds = [&](double value, TExpOperator op) {
@@ -203,7 +203,8 @@ void TKeySearch::AddEqual(TKeyPlaces& places, const TExpToken& value, int compar
   places.Add(value.Value().IsNull ? nulls_ : EqualTo(value, compare_length));
 }
 
-// For a language other than 0: the stretch in which such keys may stand is searched, and each key of it is asked.
+// Finds texts that begin alike in a language other than 0: the stretch in which such keys may stand is searched, and
+// each key of it is asked.
 void TKeySearch::AddBeginningWith(TKeyPlaces& places, const TExpToken& node, std::string_view text) const {
   const std::uint16_t language = cursor_.LanguageID(), sort = cursor_.SortID();
   if (node.CompareLength > 0) text = text.substr(0, static_cast<std::size_t>(node.CompareLength));

@@ -6,7 +6,7 @@
 // Keys of one index by their places in it: those that a condition selects.
 class TKeyPlaces {
  public:
-  // From keys stand before the first one of a stretch, To up to its last one.
+  // Keys side by side: as many as From stand before the first of them, and To up to the last one.
   struct TStretch {
     int From = 0, To = 0;
   };

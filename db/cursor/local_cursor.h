@@ -77,7 +77,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   std::unique_ptr<TLocalCursor> Clone();
   void SwitchToIndex(int index_no);
 
-  // For a whole SQL statement.
+  // The lock of a whole SQL statement.
   void QueryReadLock();
   void QueryReadUnlock();
 
@@ -93,6 +93,9 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
 
   void RenameToBackup();
   void SortRecords(const TRecordSort& sort);  // of a result table; any other one stays as it is
+
+  // The cursor takes the table as it is now: it looks for no changes of others before these, and stays where it is.
+  void StoreChangeCounts() { seen_changes_ = table_->GetChangeCount(); }
 
   // =================================================================================================================
   // Workings. For the sources of this folder, and for nobody else.
@@ -185,7 +188,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   using TDataCursor::RequestPassword, TDataCursor::Tell;
   void AskForPassword(const std::string& password);  // until the session has it; 10498
 
-  // For TStorageCursor.
+  // What TStorageCursor asks.
   int CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int size) const override {
     return TDataCursor::CompareKeys(a, b, size);
   }
@@ -239,15 +242,15 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   void FetchCurrentRecord(bool forward = true);
   void Resync();  // to the place of RecordBuffer, or the one behind it
 
-  // After a change of the range, or others' changes; after the change or deletion of one record by this cursor.
+  // The ends of the range among the keys: RecalcBounds after a change of the range, or others' changes; the next two
+  // after this cursor has added or deleted a record.
   void RecalcBounds();
   void RecalcBoundsAfterAppend(int record_no, const std::uint8_t* record);
   void RecalcBoundsAfterDelete(int record_no);
   void ClearRange();
   void ComputeRangeBounds();
 
-  // Others' changes. StoreChangeCounts: whatever the table has become, this cursor knows it.
-  void StoreChangeCounts() { seen_changes_ = table_->GetChangeCount(); }
+  // Others' changes, since the last StoreChangeCounts.
   bool TableChanged() const { return table_->GetChangeCount() != seen_changes_; }
   void FollowChanges();
 
@@ -314,7 +317,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   // Takes a record out of a table whose indexes are being built. `skipped_indexes` have no keys of it.
   void RemoveDuplicateRecord(TRecord& record, std::span<const int> skipped_indexes);
 
-  // Does so with those duplicates of BuildIndexes that are some still when the records before them are dealt with, and
+  // Takes out those duplicates of BuildIndexes that are some still when the records before them are dealt with, and
   // gives the others their keys. `accept` is asked before each; false from it: enough, the caller puts all back.
   using TAcceptDuplicate = std::function<bool(int record_no, const std::string& index_name)>;
   bool RemoveDuplicates(std::vector<TDuplicate> duplicates, bool text_index_is_empty, const TAcceptDuplicate& accept);

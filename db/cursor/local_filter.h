@@ -35,8 +35,8 @@ class TLocalFilter final : public TFilter {
   TLocalCursor& cursor_;
   TExpressionEvaluator evaluator_;
 
-  // Of the records in the cursor's range those that pass. With AtEnd it only counts for records that pass the active
-  // filters before this one.
+  // The records in the cursor's range that pass. With AtEnd it only counts for records that pass the active filters
+  // before this one.
   TPooledBitmap bitmap_ = NewRecordsBitmap();
   bool built_ = false;  // false: the bitmap has to be made
 };

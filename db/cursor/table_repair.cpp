@@ -459,7 +459,7 @@ class TTableCheck {
     if (!deleted && indexes_valid_) indexes_valid_ = WordsAreRight(record);
   }
 
-  // Of an index, by number: how many keys it has, and a sum that tells whether they are those of the records.
+  // What an index has, by its number: how many keys, and a sum that tells whether they are those of the records.
   struct TKeySum {
     int IndexNo;
     int Count = 0;

@@ -349,7 +349,7 @@ std::vector<int> NumberByPlace(TTableDesign& design) {
   return numbers;
 }
 
-// Nothing but names and properties.
+// Writes names and properties, and nothing else.
 void WriteHeaders(TLocalCursor& cursor, const TTableDesign& design) {
   TDataTable& table = cursor.Table();
   for (std::size_t i = 0; i < design.Fields.size(); ++i)

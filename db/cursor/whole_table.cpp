@@ -59,7 +59,7 @@ struct TRefilledFile {
   TAbstractFile *File, *Contents;
 };
 
-// Where no journal is kept: in memory, and in the system's folder for everybody's work files.
+// Replaces contents where no journal is kept: in memory, and in the system's folder for everybody's work files.
 void RefillWithoutJournal(std::span<const TRefilledFile> files, const std::string& folder, bool in_memory) {
   struct TSaved : TFileHandler {
     ~TSaved() override {

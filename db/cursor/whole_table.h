@@ -6,7 +6,8 @@
 
 #include "db/cursor/local_cursor.h"
 
-// For work that changes all of a table: whatever fails or is killed, the table is as it was before, or as it is to be.
+// What changes all of a table uses these: whatever fails or is killed, the table is as it was before, or as it is to
+// be.
 
 // One change of a table that is open exclusively. Until Commit all of it stays in the caches. Its end without that puts
 // everything back; the table then has to be closed. 11013: the table takes part in a transaction.
@@ -29,11 +30,11 @@ using TTableFiles = std::array<TFileHandler*, 3>;
 
 TTableFiles FilesOf(TDataTable& table);
 
-// Copies beside them of what is stored: changes that wait in a cache are not in them. They take the place of older
-// ones.
+// Puts copies of what is stored beside the files: changes that wait in a cache are not in them. They take the place of
+// older ones.
 void CopyFilesAside(const TTableFiles& files, const TExtensions& extensions);
 
-// The same as a backup that nothing is ever written over: "Horses~1.DBK", or the next number that is free.
+// Puts copies beside the files that nothing is ever written over: "Horses~1.DBK", or the next number that is free.
 void KeepFilesAside(const TTableFiles& files);
 
 // Gives the files of a table, which nobody else has open, the contents of another one's: all of them, or none. The

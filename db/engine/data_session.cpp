@@ -19,7 +19,7 @@ std::string FindFolder(const std::string& folder) {
   return found.empty() ? folder : FolderName(found);
 }
 
-// The same for all names of a folder: with links, "..", or from the folder in which the program was started.
+// One path for all names of a folder: with links, "..", or from the folder in which the program was started.
 std::filesystem::path RealPath(std::string folder) {
   std::replace(folder.begin(), folder.end(), '\\', '/');
   std::error_code error;

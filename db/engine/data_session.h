@@ -31,11 +31,12 @@ class TDataSession {
   virtual void SettingsChanged() {}  // call it after a change: a server wants to know
   int GetProgressStepPercent() const { return Settings.ProgressSteps == 0 ? 100 : 100 / Settings.ProgressSteps; }
 
-  // Of temporary tables and files: at first the system's. Empty: the folder in which the program was started.
+  // The folder of temporary tables and files: at first the system's. Empty: the folder in which the program was
+  // started.
   void SetPrivateDir(const std::string& folder);
   const std::string& GetPrivateDir() const { return private_dir_.empty() ? default_dir_ : private_dir_; }
 
-  // They open scrambled tables. Letter case matters.
+  // Passwords open scrambled tables. Letter case matters.
   virtual void AddPassword(const std::string& password);
   virtual void RemovePassword(const std::string& password);
   virtual void RemoveAllPasswords() { passwords_.clear(); }

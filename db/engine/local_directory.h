@@ -35,7 +35,7 @@ class TLocalDirectory final : public TDataDirectory, public TStorageDirectory {
   const TStorageSettings& Settings() const override { return session_->Settings; }
   std::string GetPrivateDir() const override { return session_->GetPrivateDir(); }
 
-  // Of a cursor's beginning and end, not of its opening and closing.
+  // To be told when a cursor begins and ends, not when it opens and closes.
   void AddCursor(TDirectoryCursor& cursor) { cursors_.push_back(&cursor); }
   void RemoveCursor(TDirectoryCursor& cursor) { std::erase(cursors_, &cursor); }
 
@@ -59,7 +59,7 @@ class TLocalDirectory final : public TDataDirectory, public TStorageDirectory {
   void CreateTable(const std::string& name, const TTableUse& use, const TTableDefinition& definition,
                    const TComplete& complete = {});
 
-  // Of tables that nobody has open here, not even a transaction. See TDataTable::RenameTable.
+  // These want a table that nobody has open here, not even a transaction. See TDataTable::RenameTable.
   void RenameTable(const std::string& name, const std::string& new_name, bool as_backup, bool in_memory);
   void DeleteTable(const std::string& name, bool in_memory);
   bool TableExists(const std::string& name, bool in_memory) const override;

@@ -26,7 +26,7 @@ class TLoopbackServer {
   bool HasBroken();
   void HangUp() { server_->HangUp(); }
 
-  // Of the requests since the last call: their codes, and all that was sent back.
+  // The requests since the last call: their codes, and all that was sent back.
   struct TExchange {
     std::uint16_t Code;
     std::vector<TRemoteMessage> Replies;  // callbacks first

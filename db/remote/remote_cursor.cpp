@@ -10,7 +10,7 @@
 
 namespace {
 
-// Those that leave the server's cursor where it is.
+// Whether a request leaves the server's cursor where it is.
 bool KeepsReadAhead(std::uint16_t code) {
   return code == REQUEST_CLONECURSOR || code == REQUEST_FLUSHBUFFERS || code == REQUEST_TEXTINDEXPARAMS ||
          (code >= REQUEST_WRITEUNLOCKTABLE && code <= REQUEST_GETDATAHEADER) ||

@@ -143,7 +143,7 @@ class TRemoteCursor final : public TDataCursor {
   std::shared_ptr<TRemoteTable> table_;  // while open
   TKeyInfo key_info_;
 
-  // As the server has last told it.
+  // Where the server's cursor stands, as it has last told.
   std::array<std::uint8_t, KeyBufferSize> position_key_{};
   int position_no_ = 0, physical_record_ = 0, record_count_ = 0;
 

@@ -94,7 +94,7 @@ bool TRemoteCursor::AskFilter(const std::uint8_t* record, int record_no) {
   return asked;
 }
 
-// One has gone, which had its part in what the server remembers of the others.
+// Activates filter routines anew when one has gone, which had its part in what the server remembers of the others.
 void TRemoteCursor::AskRoutinesAnew() {
   for (const auto& filter : std::vector(filters_))
     if (filter->IsCallback() && filter->IsActive() && filter->RemoteHandle != 0) ActivateFilter(filter.get());
@@ -109,7 +109,7 @@ void TRemoteCursor::CopyFiltersTo(TRemoteCursor& clone) const {
   }
 }
 
-// One by one: all of them would be the statement's own WHERE too.
+// Filters are dropped one by one: all of them would be the statement's own WHERE too.
 void TRemoteCursor::BeginAnew() {
   saved_reply_ = TRemoteMessage();
   if (!blobs_.empty()) FreeAllBlobs(true);

@@ -38,7 +38,7 @@ class TRemoteDirectory final : public TDataDirectory {
   void Commit(bool end_transaction, bool force_flush) override;
   void Rollback() override;
 
-  // For its cursors and statements.
+  // What the database's cursors and statements use.
   TRemoteDatabases& Databases() const { return *databases_; }
   TRemoteLink& Link() const { return databases_->Link; }
   TRemoteMessage Request(RemoteRequestCode code) const;      // with its handle

@@ -109,7 +109,7 @@ class TRemoteLink {
   TRemoteMessage Greet(TRemoteMessage request);
   bool GetLoginInfo();
 
-  // They disconnect and throw TLinkLost.
+  // Where the link fails these disconnect and throw TLinkLost.
   void SendRequest(const TRemoteMessage& request, bool compressed);
   TRemoteMessage ReceiveReply(bool compressed, int most_wait = 0);  // milliseconds for its beginning; 0: no limit
   void ReadExactly(char* data, std::size_t size);

@@ -16,7 +16,7 @@ void TRemoteSession::SettingsChanged() {
   if (link_->LoggedIn()) SendSessionParams();
 }
 
-// Only when the server has not just these already.
+// Sends the settings, unless the server has just these already.
 void TRemoteSession::SendSessionParams() {
   TRemoteMessage request(REQUEST_SESSIONPARAMS);
   request.PutFlag(Settings.ForceBufferFlush).PutFlag(Settings.StrictChangeDetection);

@@ -29,7 +29,7 @@ class TRemoteSession final : public TDataSession {
   void RemovePassword(const std::string& password) override;
   void RemoveAllPasswords() override;
 
-  // One for each name, in any letter case, as long as anyone holds it.
+  // The server's database: one object for each name, in any letter case, as long as anyone holds it.
   std::shared_ptr<TRemoteDirectory> OpenRemoteDatabase(const std::string& name);
 
  private:

@@ -6,7 +6,7 @@
 
 namespace {
 
-// As a field would be that holds the value. What is too long for one travels as a BLOB.
+// Describes a parameter as a field that would hold its value. What is too long for one travels as a BLOB.
 TFieldDesc DescribeParameter(const TExpValue& value) {
   TFieldDesc desc;
   desc.Type = value.Type;
@@ -112,7 +112,7 @@ void TRemoteStatement::Prepare(std::string_view sql) {
   ReadResultInfo(reply);
 }
 
-// One SELECT that makes no table. In doubt no: a ";" or an INTO may also stand in quotes.
+// Whether the text is one SELECT that makes no table. In doubt no: a ";" or an INTO may also stand in quotes.
 bool TRemoteStatement::OnlyReads() const {
   const std::size_t end = text_.find(';');
   const bool alone = end == std::string::npos || text_.find_first_not_of("; \t\r\n", end) == std::string::npos;

@@ -4,7 +4,7 @@
 
 namespace {
 
-// In the part of a field's descriptor that files leave unused.
+// Where a field's origin travels: in the part of its descriptor that files leave unused.
 constexpr int OriginNameAt = 254, OriginNumberAt = 355, OriginDatabaseAt = 359, MaxOrigin = 100;
 
 constexpr int DayOf1899Less1 = 693594;

@@ -20,7 +20,7 @@ struct TRemoteTable {
   void ReadRemoteHeaders(TRemoteMessage& reply, std::int64_t server_version);
   void ReadRemoteCounters(TRemoteMessage& reply);
 
-  // As the server has done it.
+  // Repeats here what the server has done to the indexes.
   void AddIndex(const TIndexDesc& desc);
   void DeleteIndex(int index_no, bool remove);
 };

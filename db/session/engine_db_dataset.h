@@ -68,7 +68,7 @@ class TEngineDBDataSet : public TEngineDataSet {
     const bool held_;
   };
 
-  // With a flag set.
+  // The open database, for a dataset that has a flag set.
   const std::shared_ptr<TDataDirectory>& Directory() const;
   bool SessionPassword();  // for OnPassword of cursors and statements
 

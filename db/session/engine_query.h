@@ -72,7 +72,7 @@ class TEngineQuery : public TEngineDBDataSet {
   void UnPrepare();
   bool Prepared() const { return statement_ != nullptr; }
 
-  // Of the last run.
+  // What the last run has done.
   int RowsAffected() const { return rows_affected_; }
   double ExecutionTime() const { return execution_time_; }  // seconds
 

@@ -367,7 +367,7 @@ bool TEngineSession::Stores(std::string_view property) const {
 
 // --- Passwords -------------------------------------------------------------------------------------------------------
 
-// Those of a remote session are with its server.
+// Passwords of a remote session are with its server.
 template <class F>
 void TEngineSession::WithPasswords(F work) {
   Session();

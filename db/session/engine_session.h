@@ -51,8 +51,8 @@ class TEngineSessionList {
   ~TEngineSessionList();  // the program ends: what was not posted is not stored
   TEngineSessionList(const TEngineSessionList&) = delete;
 
-  // In any letter case; an empty name is that of the default session. GetSession raises "Session name %s is not valid."
-  // where FindSession answers null.
+  // Finds a session by its name in any letter case; an empty one is that of the default session. GetSession raises
+  // "Session name %s is not valid." where FindSession answers null.
   TEngineSession* FindSession(std::string_view name);
   TEngineSession& GetSession(const std::string& name);
 
@@ -68,8 +68,8 @@ class TEngineSessionList {
   void RemoveSession(TEngineSession& session);
   int TakeNumber();  // the first free one, for an automatic name
 
-  // Of the list, of the databases that each session has and their names, and of whatever a session does in the engine.
-  // Nobody holds it while a handler runs or a server is asked: one session's waiting holds up no other.
+  // The lock of the list, of the databases that each session has and their names, and of whatever a session does in the
+  // engine. Nobody holds it while a handler runs or a server is asked: one session's waiting holds up no other.
   std::recursive_mutex lock_;
   std::vector<TEngineSession*> sessions_;
   std::vector<bool> numbers_;
@@ -126,8 +126,8 @@ class TEngineSession : public TComponent {
   void SetProgressSteps(int value);                       // 0 to 100; others change nothing
   void SetBufferSettings(const TStorageSettings& sizes);  // the five sizes and counts in it; for tables opened later
 
-  // Of a database server, while the session is inactive. Starting it connects (11280) and logs in; user and
-  // password travel in the clear (docs/remote_protocol.md).
+  // The database server to use, chosen while the session is inactive. Starting it connects (11280) and logs in; user
+  // and password travel in the clear (docs/remote_protocol.md).
   TSessionType SessionType() const { return session_type_; }
   void SetSessionType(TSessionType value) { SetRemote(session_type_, value); }
   TRemoteType RemoteType() const { return remote_type_; }
@@ -267,7 +267,7 @@ class TEngineDatabase : public TComponent {
   void SetKeepConnection(bool value);
   bool IsTemporary() const { return temporary_; }  // made by a session for datasets
 
-  // Over all tables of the database. A commit that fails leaves the transaction open: try again, or roll back. Open
+  // A transaction covers all tables of the database. A commit that fails leaves it open: try again, or roll back. Open
   // datasets show what a rollback has left after a Refresh.
   virtual void StartTransaction();
   virtual void Commit(bool force_flush = true);  // down to the disk

@@ -71,7 +71,8 @@ class TEngineTable : public TEngineDBDataSet {
   // --- Whole tables, while closed (engine_table_maintenance.cpp) -----------------------------------------------------
   // Nobody else may have the table open.
 
-  // From FieldDefs, or the fields if there are none, and IndexDefs. 13060: it exists. A failure leaves no files.
+  // Creates the table from FieldDefs, or the fields if there are none, and IndexDefs. 13060: it exists. A failure
+  // leaves no files.
   void CreateTable();
   void CreateTable(const TTableProperties& properties);
   void DeleteTable();
@@ -88,7 +89,7 @@ class TEngineTable : public TEngineDBDataSet {
   bool RepairTable(bool rebuild_indexes = false);
   void UpgradeTable();
 
-  // From the header of the table, open or closed.
+  // What the header of the table says, open or closed.
   int LanguageID() { return Properties().LanguageID; }
   int SortID() { return Properties().SortID; }
   int UserMajorVersion() { return Properties().UserMajorVersion; }

@@ -37,28 +37,28 @@ class TAbstractFile {
   TAbstractFile(const TAbstractFile&) = delete;
   TAbstractFile& operator=(const TAbstractFile&) = delete;
 
-  // Of the first opener; the next ones get the file as it is.
+  // Open and CreateFile are for the first opener; the next ones get the file as it is.
   virtual int Open() = 0;
   virtual int CreateFile() = 0;  // empty, whatever it held
   virtual void Close() = 0;      // after the last opener
   virtual int Rename(const std::string& new_name) = 0;
   virtual int Delete() = 0;
 
-  // At a position, so that several threads can read at once. The count done; less at the end of the file; -1 when the
-  // system refuses.
+  // Reading and writing name their position, so that several threads can read at once. Read answers the count done:
+  // less at the end of the file; -1 when the system refuses.
   virtual int Read(std::int64_t position, void* buffer, int count) = 0;
   virtual bool Write(std::int64_t position, const void* buffer, int count) = 0;
   virtual bool SetSize(std::int64_t size) = 0;
   virtual std::int64_t GetSize() = 0;  // -1 when the system refuses
   virtual bool Flush() = 0;            // down to the disk
 
-  // One try. A range is refused while any other holds a part of it, in this process or another one, except that
+  // Tries once. A range is refused while any other holds a part of it, in this process or another one, except that
   // readers share. Ranges may lie far behind the end of the file.
   bool LockRange(ERangeLock kind, std::int64_t offset, std::int64_t length);
   bool UnlockRange(std::int64_t offset, std::int64_t length);  // false: nobody here holds exactly this range
   // Bytes beside each other that were locked one by one, and exclusively. False: not all of them were.
   bool UnlockBytes(std::int64_t offset, std::int64_t count);
-  // As LockRange, again and again until LockPatience is over.
+  // Tries LockRange again and again until LockPatience is over.
   bool WaitForRange(ERangeLock kind, std::int64_t offset, std::int64_t length);
 
   std::string Name;

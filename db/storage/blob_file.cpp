@@ -182,7 +182,7 @@ void TBlobFile::TrimCache() {
   blocks_.Trim(capacity);
 }
 
-// After it, as many blocks can be added without touching what is changed or in use.
+// Makes the cache fit for so many more blocks, without touching what is changed or in use.
 void TBlobFile::MakeRoom(int count) {
   if (blocks_.HasRoom(count)) return;
   if (!table_.KeepsChanges()) WriteDirtyBlocks();

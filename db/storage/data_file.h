@@ -158,13 +158,13 @@ class TDataFile : public TFileHandler {
   // its operation anew. 8962 for a number that the table does not have.
   TRecordPin ReadRecord(TStorageCursor& cursor, std::int32_t number, EReadAhead ahead = raNone);
 
-  // For a quick look: the record if it is cached, valid until any other is read or changed; else null.
+  // The record for a quick look, if it is cached: valid until any other is read or changed. Else null.
   const std::uint8_t* PeekRecord(std::int32_t number) const {
     const TRecordGroup* group = records_.Find(GroupOf(number));
     return group && group->Has(PlaceOf(number)) ? DataIn(*group, PlaceOf(number)) : nullptr;
   }
 
-  // It will be asked for in a moment: the processor begins to fetch it.
+  // Says that the record will be asked for in a moment: the processor begins to fetch it.
   void ExpectRecord(std::int32_t number) const {
     const std::uint8_t* record = PeekRecord(number);
     if (!record) return;
@@ -173,7 +173,8 @@ class TDataFile : public TFileHandler {
     __builtin_prefetch(record + size - 1);
   }
 
-  // As PeekRecord: the records from one on that stand behind each other in memory, and how many they are.
+  // The cached records that stand behind each other in memory, from `number` on, and how many they are. Valid as with
+  // PeekRecord.
   const std::uint8_t* PeekRecords(std::int32_t number, int& count) const {
     const TRecordGroup* group = records_.Find(GroupOf(number));
     count = group ? std::countr_one(group->Present >> PlaceOf(number)) : 0;
@@ -184,8 +185,8 @@ class TDataFile : public TFileHandler {
   // internal primary index never does, or the next at the end of the file.
   std::int32_t GetNewRecordNo(TStorageCursor& cursor, bool reuse);
 
-  // That record. A deleted one still has its old contents, identity included, until it is Initialized; one at the end
-  // is zero. 9479: the table is full.
+  // Takes the record of GetNewRecordNo. A deleted one still has its old contents, identity included, until it is
+  // Initialized; one at the end is zero. 9479: the table is full.
   TRecordPin AllocRecord(TStorageCursor& cursor, bool reuse);
 
   // Marks the record deleted and puts it first in the list of free ones.
@@ -242,7 +243,7 @@ class TDataFile : public TFileHandler {
   std::vector<std::uint8_t> stored_fields_;     // as in the file: their reserved bytes are kept
   std::vector<std::string> mended_at_opening_;  // findings, for whoever verifies the header
 
-  // Of a record that is expected.
+  // So much of a record does ExpectRecord have fetched.
   static constexpr int MostExpected = 512;  // bytes
   // Records are cached in groups of a power of two, counted from 0. Numbers that no record has are in none of them.
   int GroupOf(std::int32_t number) const {

@@ -82,7 +82,7 @@ void TDataTable::Open() {
   ++change_count_;
 }
 
-// Without so much as a header: its making was cut off.
+// Whether a file has not so much as a header: its making was cut off.
 static bool IsEmptyFile(const std::string& name, bool in_memory) {
   TFileHandler file;
   file.FileName = name;
@@ -124,7 +124,8 @@ void TDataTable::OpenFiles() {
     index_.Writes = journaled_ ? &writes_ : nullptr;
     index_.Open();
   }
-  // Also when it was made earlier, by a verification or a program that came no further.
+  // The index file counts as made anew also when that was done earlier, by a verification or a program that came no
+  // further.
   index_recreated_ =
       index_.HasLostIndexes() && !index_.HasInternalPrimaryIndex() && index_.GetIndexDesc(PrimaryIndex).FieldCount == 0;
   if (HasBlobs()) OpenBlobFile();
@@ -197,7 +198,7 @@ void TDataTable::Close(bool discard) {
 void TDataTable::CreateTable(const TTableDefinition& definition) {
   SetFileNames();
   writes_.Settle();
-  // Under other names until they are complete: a table that is there can be opened.
+  // The files have other names until they are complete: a table that is there can be opened.
   const bool aside = IsLasting();
   const auto files = Files();
   for (std::size_t i = 0; i < files.size(); ++i) {

@@ -40,13 +40,15 @@ class TDataTable final : public TTableOfFiles {
   explicit TDataTable(TStorageDirectory& directory);
   ~TDataTable() override;  // drops what a transaction changed
 
-  // Before Open, CreateTable and what works on closed tables. An extension ".DAT" given with the name is dropped.
+  // These are set before Open, CreateTable and what works on closed tables. An extension ".DAT" given with the name is
+  // dropped.
   void SetTableName(const std::string& name);
   void SetExclusive(bool on) { exclusive_ = on; }
   void SetInMemory(bool on) { in_memory_ = on; }
   void SetTemporary(bool on) { temporary_ = on; }
   void KeepFiles() { needs_journal_ = !temporary_, temporary_ = false; }  // of a temporary one, past its next close
-  // To be verified or repaired: opens with headers that keep it closed otherwise, and without its BLOB file.
+  // A table to be verified or repaired opens also with headers that keep it closed otherwise, and without its BLOB
+  // file.
   void SetRepairing(bool on) { repairing_ = on; }
 
   // Opens are counted; only the first one touches the files. A missing index file is replaced by an empty one
@@ -69,13 +71,13 @@ class TDataTable final : public TTableOfFiles {
   // the last moment. What fails leaves no new file behind.
   void CreateTable(const TTableDefinition& definition);
 
-  // Of a closed table. A path in `new_name` moves it there. As a backup the files become ".DBK", ".IBK" and ".BBK" and
-  // replace older ones; otherwise an existing table is never replaced.
+  // These want a closed table. A path in `new_name` moves it there. As a backup the files become ".DBK", ".IBK" and
+  // ".BBK" and replace older ones; otherwise an existing table is never replaced.
   bool Exists() const;
   void DeleteTable();
   void RenameTable(const std::string& new_name, bool as_backup = false);
 
-  // Of an exclusive table.
+  // These want an exclusive table.
   void EmptyTable();
   void EmptyIndexFile();   // before all indexes are built anew; the old ones stay in the file until the next flush
   void BackupIndexFile();  // the index file as ".IBK"
@@ -110,17 +112,17 @@ class TDataTable final : public TTableOfFiles {
   void FlushBuffers(const TFlush& what);
   void FlushBuffers() { FlushBuffers(TFlush()); }
 
-  // After a change of an exclusive table that may wait in the caches. Writes them when they hold much.
+  // Tells of a change of an exclusive table that may wait in the caches. They are written when they hold much.
   void MarkHeadersChanged(bool data, bool index, bool blob);
 
   void DiscardBuffers(bool trim, bool reread);
 
-  // Another number than before: the table may not be what a cursor remembers. Others' changes, own ones and rollbacks
-  // raise it; it never falls.
+  // A number that differs from the one before when the table may not be what a cursor remembers. Others' changes, own
+  // ones and rollbacks raise it; it never falls.
   std::uint32_t GetChangeCount() const { return change_count_; }
   std::uint32_t GetOthersChanges() const { return others_changes_; }  // a number for those of other sessions alone
 
-  // With a lock held. True: another process has changed the table; the caches are dropped.
+  // To be called with a lock held. True: another process has changed the table; the caches are dropped.
   bool CheckForChanges();
 
   // A save has failed, and the disk may not have let its traces be removed: the headers are not to be believed before
@@ -158,7 +160,7 @@ class TDataTable final : public TTableOfFiles {
   void Rollback();
   bool InTransaction() const { return transaction_; }
 
-  // For the files.
+  // What the table's files ask.
   TStorageDirectory& Directory() const override { return directory_; }
   const std::string& GetTableName() const override { return name_; }
   const std::string& GetDatabaseName() const override { return directory_.GetName(); }

@@ -36,7 +36,7 @@ class TFileHandler {
   void CreateWorkFile(const std::string& folder, const std::string& extension);
   bool IsOpen() const { return file_ != nullptr; }
 
-  // Of a closed file. Renaming never replaces another file.
+  // These want a closed file. Renaming never replaces another file.
   void DeleteFile();
   void RenameFile(const std::string& new_name);
   bool Exists() const;

@@ -15,7 +15,7 @@ std::string Trim(const std::string& name) {
   return first == name.npos ? std::string() : name.substr(first, name.find_last_not_of(' ') - first + 1);
 }
 
-// Under which a file stands in the list: on the disk its real name, whatever letter case was asked for.
+// The name under which a file stands in the list: on the disk its real one, whatever letter case was asked for.
 std::string KeyOf(const std::string& name, bool in_memory) { return in_memory ? Trim(name) : FindOSPath(name); }
 
 }  // namespace
@@ -129,7 +129,7 @@ TFileList& EngineFileList() {
   return list;
 }
 
-// Also one that leads nowhere yet: somebody may have put it there.
+// A link counts also when it leads nowhere yet: somebody may have put it there.
 static bool IsLink(const std::string& name) {
   std::error_code error;
   return std::filesystem::is_symlink(FindOSPath(name), error);

@@ -17,7 +17,7 @@ class TFileList {
   int CreateFile(const std::string& name, bool in_memory, bool temporary, bool must_be_new, TAbstractFile*& file);
   int CloseFile(TAbstractFile* file);
 
-  // Of files that nobody has open. A disk file is never renamed over another one.
+  // These want a file that nobody has open. A disk file is never renamed over another one.
   int RenameFile(const std::string& name, bool in_memory, const std::string& new_name);
   int DeleteFile(const std::string& name, bool in_memory);
 

@@ -141,7 +141,7 @@ class THeaderExam {
       });
   }
 
-  // By a secondary index before `number`, and behind `from`.
+  // Whether a secondary index before `number` and behind `from` has that name.
   bool IsTaken(const std::string& name, int number, int from = 0) const {
     for (int i = from + 1; i < number; ++i)
       if (SameText(Trim(header_.Descs[static_cast<std::size_t>(i)].Name), Trim(name))) return true;

@@ -19,7 +19,7 @@ constexpr std::int64_t WriteRange = 0xFFFEFFFF, WriteRangeSize = 65536;
 
 }  // namespace
 
-// With a lock held. What a killed program has left is put back before anything is read.
+// Called with a lock held. What a killed program has left is put back before anything is read.
 bool TDataTable::LookForChanges() {
   if (!writes_.Recover() && !unsure_) return CheckForChanges();
   ++others_changes_;
@@ -45,7 +45,7 @@ void TDataTable::GiveReadBytes(TReaderLock& lock) {
   index_.UnlockReadByte(lock.IndexSlot);
 }
 
-// Before a lock that our own readers' bytes would keep from us.
+// Gives up the bytes of our own readers, for a lock that they would keep from us.
 void TDataTable::SuspendReading() {
   GiveReadBytes(read_);
   statement_waits_ = statement_waits_ || statement_.Held;
@@ -240,7 +240,7 @@ void TDataTable::Rollback() {
 }
 
 void StartTransactions(std::vector<TDataTable*> tables) {
-  // In one order everywhere, so that two programs never wait for each other.
+  // Tables are locked in one order everywhere, so that two programs never wait for each other.
   const auto by_name = [](const TDataTable* a, const TDataTable* b) { return a->GetTableName() < b->GetTableName(); };
   std::sort(tables.begin(), tables.end(), by_name);
   std::size_t started = 0;

@@ -49,8 +49,8 @@ class TTableWrites {
   // first one after SetTable also brings the journal's changes into the files for good.
   bool Recover();
 
-  // Before files of a closed table are created, renamed or deleted: nothing in the journal can come back after a power
-  // cut.
+  // To be called before files of a closed table are created, renamed or deleted: nothing in the journal can come back
+  // after a power cut.
   void Settle();
 
  private:

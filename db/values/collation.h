@@ -92,7 +92,7 @@ class TLanguageStringList {
   std::uint16_t language_id_, sort_id_;
 };
 
-// The same words in that order, whatever their letter case. Two missing lists are the same, a missing and an empty one
-// are not.
+// Whether two lists have the same words in the same order, whatever their letter case. Two missing lists are the same,
+// a missing and an empty one are not.
 bool SameStringLists(std::uint16_t language_id, std::uint16_t sort_id, const TLanguageStringList* a,
                      const TLanguageStringList* b);

@@ -18,7 +18,7 @@ inline std::string_view StoredText(const void* at, std::size_t room) {
 bool MatchLikePattern(std::uint16_t language_id, std::uint16_t sort_id, std::string_view value,
                       std::string_view pattern);
 
-// Without every `character` at that end, or at both.
+// The text without every `character` at one end, or at both.
 std::string_view StrTrimCharLeft(std::string_view text, char character);
 std::string_view StrTrimCharRight(std::string_view text, char character);
 std::string_view StrTrimChar(std::string_view text, char character);

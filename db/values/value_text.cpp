@@ -60,7 +60,7 @@ std::optional<std::int32_t> ReadDate(std::string_view text) {
   return day ? std::optional(day) : std::nullopt;
 }
 
-// With "am" or "pm" in the text it has 12 hours.
+// A text with "am" or "pm" counts 12 hours.
 enum THalf { WholeDay, Morning, Evening };
 
 std::optional<std::int32_t> EncodeTime(THalf half, std::optional<int> hour, std::optional<int> minute,
