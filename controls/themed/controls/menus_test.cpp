@@ -6,6 +6,7 @@
 #include "platform/ui/wide_hint.h"
 #include "platform/widgets/bars.h"
 #include "platform/widgets/buttons.h"
+#include "platform/widgets/dialogs.h"
 
 namespace {
 
@@ -334,6 +335,16 @@ TEST_F(ThemedMenus, ABarBreakDrawsALineBetweenTheColumns) {
       popup->CloseMenu();
     });
   }
+}
+
+TEST_F(ThemedMenus, ADialogThatComesUpClosesThem) {
+  Add(u"Hay");
+  AnswerModal([&](TCustomForm& dialog) {
+    log += popup->IsOpen() ? "covered " : "free ";
+    dialog.SetModalResult(mrOk);
+  });
+  Popup([] { ShowMessage("Feeding time"); });
+  EXPECT_EQ(TakeLog(), "free ");
 }
 
 TEST_F(ThemedMenus, WhereAPopupOpensAndWhichButtonChooses) {

@@ -46,12 +46,16 @@ void SetObject(TObject* object, const TElIniValue& value) {
 
 bool HoldsText(const TPropertyType& type) { return type.Kind == pkString || type.Kind == pkWideString; }
 
-// Texts have one type here, whatever a style calls it.
+// Texts have one type here, and so have numbers, whatever a style calls it.
 bool IsNamed(const TPropertyType& type, std::string_view name) {
-  constexpr std::string_view texts[] = {"String",    "AnsiString", "WideString",  "TCaption",
-                                        "TFontName", "TFileName",  "THintString", "TElFString"};
-  return SameText(name, type.Name) ||
-         (HoldsText(type) && std::ranges::any_of(texts, [&](auto text) { return SameText(name, text); }));
+  constexpr std::string_view texts[] = {"String",    "AnsiString", "WideString",  "TCaption",    "TFontName",
+                                        "TFileName", "TElFString", "THintString", "TElSoundName"};
+  constexpr std::string_view numbers[] = {"TModalResult", "TNumGlyphs", "THelpContext"};
+  const auto is_one_of = [&](const auto& names) {
+    return std::ranges::any_of(names, [&](auto known) { return SameText(name, known); });
+  };
+  return SameText(name, type.Name) || (HoldsText(type) && is_one_of(texts)) ||
+         (type.Name == "Integer" && is_one_of(numbers));
 }
 
 void SetValue(TObject& target, const TProperty& property, const TElIniValue& value) {

@@ -54,12 +54,14 @@ TEST_F(StyleManager, SetsWhatFitsAndSkipsTheRest) {
   EXPECT_EQ(pool.Items().Get(1), u"two");
 }
 
-TEST_F(StyleManager, KnowsTheTypesOfSetsAndTexts) {
+TEST_F(StyleManager, KnowsTheTypesOfSetsTextsAndNumbers) {
   Load(
       "[(Default)]\nFont.Style|TFontStyles=[fsBold]\nBevelEdges|TBevelEdges=[beLeft]\n"
-      "Font.Name|TFontName=Courier New\nLinkStyle|TBevelEdges=[fsItalic]");
+      "Font.Name|TFontName=Courier New\nLinkStyle|TBevelEdges=[fsItalic]\nClickSound|TElSoundName=Clop\n"
+      "ModalResult|TModalResult=2\nColor|TModalResult=2");
   auto& button = Styled("");
   EXPECT_TRUE(button.Font().Style() == TFontStyles{fsBold} && button.Font().Name() == "Courier New");
+  EXPECT_TRUE(button.ClickSound() == "Clop" && button.ModalResult() == 2 && button.Color() == clBtnFace);
   EXPECT_TRUE(button.BevelEdges() == TBevelEdges{beLeft} && button.LinkStyle() == TFontStyles{fsUnderline});
 }
 
