@@ -1,0 +1,340 @@
+#include "platform/core/text.h"
+#include "platform/graphics/style.h"
+#include "platform/graphics/text.h"
+#include "platform/ui/hint.h"
+#include "platform/ui/menu.h"
+#include "platform/ui/owner_drawn_item.h"
+#include "platform/ui/timer.h"
+#include "platform/ui/window.h"
+
+// A plain menu while it is open (TPopupMenu in menu.h): its windows, one for each level, and what the user does there.
+
+std::function<void(TPopupMenu&)> MenuOpened;
+
+namespace {
+
+// One level of an open menu.
+class TMenuWindow : public TCustomControl {
+ public:
+  explicit TMenuWindow(TMenuItem& parent);
+
+  struct TRow {
+    TMenuItem* item;
+    TRect rect;
+  };
+  std::vector<TRow> rows;
+  std::vector<int> dividers;  // where a line stands between two columns
+  int selected = -1;
+
+  int RowAt(TPoint point) const {
+    for (std::size_t i = 0; i < rows.size(); ++i)
+      if (rows[i].rect.Contains(point)) return static_cast<int>(i);
+    return -1;
+  }
+  void Select(int row) {
+    if (row == selected) return;
+    selected = row;
+    Invalidate();
+    if (row >= 0) TellItemChosen(row);
+    const auto* own = TOwnerDrawnItem::Of(Item());
+    Application().SetHint(own ? own->StatusHint() : row >= 0 ? GetLongHint(Item()->Hint()) : "");
+  }
+  TOwnerDrawnItem* Suite() const { return rows.empty() ? nullptr : TOwnerDrawnItem::Of(rows[0].item); }
+  TMenuItem* Item() const { return selected < 0 ? nullptr : rows[static_cast<std::size_t>(selected)].item; }
+  TRole Role() const override { return rlMenu; }
+  int AccessibleItemCount() const override { return static_cast<int>(rows.size()); }
+  TAccessibleItem AccessibleItem(int index) const override {
+    const TRow& row = rows[static_cast<std::size_t>(index)];
+    return {rlMenuItem, StripHotkey(row.item->Caption()), row.rect, 0, 0, index == selected, index == selected};
+  }
+
+ protected:
+  void Paint(TCanvas& canvas) override {
+    canvas.FillRect(ClientRect(), clMenu);
+    canvas.FrameRect(ClientRect(), clMenuText);
+    for (int x : dividers) canvas.FillRect({x, 3, x + 1, ClientHeight() - 3}, clBtnShadow);
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+      TCanvas part(canvas, rows[i].rect);
+      const TRect all{0, 0, rows[i].rect.Width(), rows[i].rect.Height()};
+      const bool lit = static_cast<int>(i) == selected;
+      auto* own = TOwnerDrawnItem::Of(rows[i].item);
+      own ? own->DrawEntry(part, all, lit ? mesSelected : mesNormal) : rows[i].item->DrawItem(part, all, lit);
+    }
+  }
+};
+
+bool IsLine(const TMenuItem& item) { return item.Caption() == "-"; }
+
+// An open menu with all its levels. It sees the user's events before everybody else, so the focus stays where it is.
+struct TSession : TInputObserver {
+  explicit TSession(TPopupMenu& menu) : menu(menu), waiting(new TTimer(nullptr)) {
+    waiting->SetEnabled(false);
+    waiting->SetInterval(300);
+    waiting->OnTimer = [this](TObject*) {
+      waiting->SetEnabled(false);
+      OpenBelow(levels.size() - 1, false);
+    };
+    opened_at = CursorPos();
+  }
+
+  bool Observe(const TInput& input) override;
+  void Open(TMenuItem& parent, TPoint at, const TRect* beside);
+  void OpenBelow(std::size_t level, bool select);
+  void CloseFrom(std::size_t level) {
+    while (levels.size() > level) levels.pop_back();
+  }
+  // The windows go at once: a dialog that comes up before the loop has looked again must not lie below them.
+  void Close() {
+    closed = true;
+    for (auto& level : levels) {
+      level->rows.clear();
+      level->selected = -1;
+      level->HideFloating();
+    }
+    WakePosts();  // the loop that waits looks again
+  }
+  void Choose(TMenuItem& item) {
+    if (!item.Enabled() || IsLine(item) || closed) return;
+    chosen = &item;
+    Close();
+  }
+  void Key(int key);
+  void Letter(char letter, const TOwnerDrawnItem& suite);
+  void Mouse(const TInput& input);
+
+  TPopupMenu& menu;
+  std::vector<TOwned<TMenuWindow>> levels;
+  TOwned<TTimer> waiting;  // until the entries below the one under the mouse show
+  TRef<TMenuItem> chosen;
+  TPoint opened_at;
+  bool closed = false, pressed = false, pulled_down = false;
+};
+TSession* session = nullptr;
+
+TMenuWindow::TMenuWindow(TMenuItem& parent) : TCustomControl(nullptr) {
+  TBitmap paper(1, 1);
+  const auto canvas = paper.Canvas();
+  const int most = Screen().WorkArea().Height() - 4;
+  int left = 3, top = 3, column = 0, bottom = 0;
+  std::size_t first = 0;
+  auto finish = [&] {  // all rows of a column are as wide as the widest
+    for (std::size_t i = first; i < rows.size(); ++i) rows[i].rect.Right = left + column;
+    first = rows.size();
+    left += column;
+    column = 0;
+  };
+  for (TMenuItem* item : parent.ShownItems()) {
+    auto* own = TOwnerDrawnItem::Of(item);
+    auto [width, height] = own ? own->MeasureEntry(*canvas) : TSize{};
+    if (!own) item->MeasureItem(*canvas, width, height);
+    if (!rows.empty() && (item->Break() != mbNone || top + height > most)) {
+      finish();
+      top = 3;
+      if (item->Break() == mbBarBreak) dividers.push_back(left + 1), left += 3;
+    }
+    rows.push_back({item, TRect::Of(left, top, width, height)});
+    column = std::max(column, width);
+    top += height;
+    bottom = std::max(bottom, top);
+  }
+  finish();
+  inherited::SetBounds(0, 0, left + 3, bottom + 3);
+}
+
+void TSession::Open(TMenuItem& parent, TPoint at, const TRect* beside) {
+  for (TMenuItem* item : parent.ShownItems()) item->InitiateAction();
+  TOwned<TMenuWindow> window(new TMenuWindow(parent));
+  if (window->rows.empty()) return;
+  const TRect area = Screen().AreaAt(beside ? beside->TopLeft() : at);
+  const int width = window->Width(), height = window->Height();
+  const bool leftwards = window->Suite() && window->Suite()->RunsRightToLeft();
+  if (!beside) {
+    if (!pulled_down && menu.Alignment() == taCenter) at.X -= width / 2;
+    if (!pulled_down && menu.Alignment() == (leftwards ? taLeftJustify : taRightJustify)) at.X -= width;
+    if (at.Y + height > area.Bottom && at.Y - height >= area.Top) at.Y -= height;
+  } else if (at.X + width > area.Right || (leftwards && beside->Left - width >= area.Left)) {
+    at.X = beside->Left - width;
+  }
+  at.X = std::max(std::min(at.X, area.Right - width), area.Left);
+  at.Y = std::max(std::min(at.Y, area.Bottom - height), area.Top);
+  window->ShowFloating(at);
+  levels.push_back(std::move(window));
+}
+
+void TSession::OpenBelow(std::size_t level, bool select) {
+  CloseFrom(level + 1);
+  TMenuWindow& above = *levels[level];
+  TMenuItem* item = above.Item();
+  if (!item || !item->Enabled() || item->Count() == 0) return;
+  item->Click();  // the place to set up what is below it
+  if (closed) return;
+  const TRect row = above.rows[static_cast<std::size_t>(above.selected)].rect;
+  const TPoint corner = above.ClientToScreen({0, 0});
+  const TRect beside = TRect::Of(corner.X, corner.Y, above.Width(), above.Height());
+  Open(*item, corner + TPoint{above.Width() - 2, row.Top - 3}, &beside);
+  if (select && levels.size() > level + 1) Key(VK_DOWN);
+}
+
+void TSession::Key(int key) {
+  waiting->SetEnabled(false);
+  const std::size_t level = levels.size() - 1;
+  TMenuWindow& window = *levels[level];
+  const int count = static_cast<int>(window.rows.size());
+  auto usable = [&](int row) {
+    const TMenuItem& item = *window.rows[static_cast<std::size_t>(row)].item;
+    return item.Enabled() && !IsLine(item);
+  };
+  auto move = [&](int from, int step) {
+    for (int i = 0, row = from; i < count; ++i, row = (row + step + count) % count)
+      if (usable(row)) return window.Select(row);
+  };
+  TMenuItem* item = window.Item();
+  switch (key) {
+    case VK_DOWN: return move((window.selected + 1) % count, 1);
+    case VK_UP: return move(window.selected <= 0 ? count - 1 : window.selected - 1, -1);
+    case VK_HOME: return move(0, 1);
+    case VK_END: return move(count - 1, -1);
+    case VK_RIGHT:
+      if (item && item->Count()) OpenBelow(level, true);
+      return;
+    case VK_LEFT:
+      if (level > 0) CloseFrom(level);
+      return;
+    case VK_ESCAPE: return level > 0 ? CloseFrom(level) : Close();
+    case VK_RETURN:
+    case VK_SPACE:
+      if (item && item->Count()) return OpenBelow(level, true);
+      if (item) Choose(*item);
+      return;
+    case VK_MENU:
+    case VK_F10: return Close();
+    case VK_F1:
+      if (auto* own = TOwnerDrawnItem::Of(item); own && own->HelpContext())
+        Application().HelpContext(own->HelpContext());
+      return;
+    default: break;
+  }
+  if (key >= VK_NUMPAD0 && key <= VK_F12) return;  // their numbers are those of the small letters
+  if (window.Suite() && key < 256) return Letter(static_cast<char>(key), *window.Suite());
+  std::vector<int> matching;  // from the one behind the selected one on
+  for (int i = 1; i <= count; ++i) {
+    const int row = (window.selected + i + count) % count;
+    const std::string& caption = window.rows[static_cast<std::size_t>(row)].item->Caption();
+    const char letter = Accelerator(caption) ? Accelerator(caption) : caption.empty() ? '\0' : LowerCase(caption[0]);
+    if (key < 256 && letter == LowerCase(static_cast<char>(key)) && usable(row)) matching.push_back(row);
+  }
+  if (matching.empty()) return;
+  window.Select(matching[0]);
+  if (matching.size() == 1) Key(VK_RETURN);
+}
+
+void TSession::Letter(char letter, const TOwnerDrawnItem& suite) {
+  TMenuWindow& window = *levels.back();
+  std::vector<TMenuItem*> entries;
+  for (const auto& row : window.rows) entries.push_back(row.item);
+  const TMenuLetter found = suite.FindLetter(letter, entries, window.selected);
+  if (found.Kind == TMenuLetter::Close) return Close();
+  if (found.Row >= 0) window.Select(found.Row);
+  if (found.Kind == TMenuLetter::Choose && !closed) Key(VK_RETURN);
+}
+
+void TSession::Mouse(const TInput& input) {
+  std::size_t level = levels.size();
+  while (level > 0 && !levels[level - 1]->BoundsRect().Contains(input.Screen)) --level;
+  if (level == 0) {
+    if (input.Kind == ikMouseDown) return Close();
+    if (input.Kind == ikMouseMove && !levels.back()->Item()) return;
+    if (input.Kind == ikMouseMove && (!levels.back()->Item() || !levels.back()->Item()->Count()))
+      levels.back()->Select(-1);
+    return;
+  }
+  TMenuWindow& window = *levels[level - 1];
+  int row = window.RowAt(input.Screen - window.BoundsRect().TopLeft());
+  if (row >= 0 && IsLine(*window.rows[static_cast<std::size_t>(row)].item)) row = -1;
+  const bool changed = row != window.selected;
+  const TPoint way = input.Screen - opened_at;
+  const bool moved = std::abs(way.X) > 4 || std::abs(way.Y) > 4;
+  if (input.Kind == ikMouseMove && !moved && !pressed) return;  // it has only just come up under the mouse
+  if (changed && (row >= 0 || level == levels.size())) {
+    window.Select(row);
+    CloseFrom(level);
+    waiting->SetEnabled(false);
+    if (row >= 0 && window.Item()->Count()) waiting->SetEnabled(true);
+  }
+  TMenuItem* item = row < 0 ? nullptr : window.rows[static_cast<std::size_t>(row)].item;
+  const bool chooses = pulled_down ? input.Button == mbLeft || input.Button == mbRight
+                                   : !window.Suite() || window.Suite()->IsChosenWith(input.Button);
+  if (input.Kind != ikMouseMove && !chooses) return;
+  if (input.Kind == ikMouseDown) {
+    pressed = true;
+    if (item && item->Count() && levels.size() == level) OpenBelow(level - 1, false);
+  }
+  if (input.Kind == ikMouseUp && (pressed || moved) && item && !item->Count()) Choose(*item);
+}
+
+bool TSession::Observe(const TInput& input) {
+  if (closed || levels.empty()) return false;
+  switch (input.Kind) {
+    case ikKeyDown: Key(input.Key); return true;
+    case ikKeyUp: return true;
+    case ikMouseWheel: return true;
+    case ikActivated: return false;
+    case ikFrame:
+    case ikDeactivated: Close(); return false;
+    default: Mouse(input); return true;
+  }
+}
+
+}  // namespace
+
+// The item is about to end: a menu that shows it closes.
+void CloseMenuWith(const TMenuItem& item) {
+  if (!session || session->closed) return;
+  for (auto& level : session->levels)
+    for (auto& row : level->rows)
+      if (row.item == &item) return session->Close();
+}
+
+void TPopupMenu::Show(TPoint point, bool pulled_down) {
+  if (shown_) return;
+  if (session) session->Close();  // there is only one open menu
+  TBusy busy(this);
+  TRef<TPopupMenu> alive(this);
+  point_ = point;
+  DoPopup();
+  if (!alive) return;
+  SetCapture(nullptr);
+  Application().CancelHint();
+
+  TRef<TMenuItem> chosen;
+  {
+    TSession open(*this);
+    open.pulled_down = pulled_down;
+    open.Open(Items(), point_, nullptr);
+    if (open.levels.empty()) return;
+    TSession* before = std::exchange(session, &open);
+    AddInputObserver(&open, orMenu);
+    shown_ = true;
+    if (MenuOpened) MenuOpened(*this);
+    RunLoop([&] { return open.closed || !alive; });
+    RemoveInputObserver(&open);
+    session = before;
+    chosen = open.chosen;
+  }
+  shown_ = false;
+  Application().SetHint("");
+  if (TMenuItem* item = chosen.Get()) Post(item, [item] { item->Click(); });
+}
+
+void TPopupMenu::Choose(TMenuItem& item) {
+  if (!shown_ || !session || &session->menu != this) return;
+  for (const TMenuItem* above = &item; above; above = above->Parent())
+    if (!above->Enabled() || !above->Visible()) return;
+  session->Choose(item);
+}
+
+bool TPopupMenu::IsOpen() const { return shown_ && session && &session->menu == this && !session->closed; }
+
+void TPopupMenu::CloseMenu() {
+  if (shown_ && session && &session->menu == this) session->Close();
+}
