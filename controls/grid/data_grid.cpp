@@ -1,6 +1,8 @@
 #include "controls/grid/data_grid.h"
 
-#include "controls/grid/column_drag.h"
+#include "controls/grid/cell_hint.h"
+#include "controls/grid/grid_painter.h"
+#include "controls/grid/pressed_title.h"
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
@@ -155,7 +157,11 @@ TRect TwwCustomDBGrid::ClientRect() const {
 
 // --- Beginning and end -------------------------------------------------------------------------------------
 
-TwwCustomDBGrid::TwwCustomDBGrid(TComponent* owner) : TCustomGrid(owner) {
+TwwCustomDBGrid::TwwCustomDBGrid(TComponent* owner)
+    : TCustomGrid(owner),
+      painter_(new TPainter(*this)),
+      pressed_title_(new TPressedTitle(*this)),
+      hint_(new TCellHint(*this)) {
   title_font_ = Font();
   title_font_.OnChange = {this, &TwwCustomDBGrid::TitleFontChanged};
   selected_.OnChange = {this, &TwwCustomDBGrid::SelectedEdited};
@@ -175,7 +181,7 @@ TwwCustomDBGrid::~TwwCustomDBGrid() = default;
 
 void TwwCustomDBGrid::BeforeDestruction() {
   HideCellHint();
-  CancelDrag();
+  pressed_title_->Cancel();
   inherited::BeforeDestruction();
 }
 
@@ -207,6 +213,20 @@ void TwwCustomDBGrid::Notification(TComponent* component, TOperation operation) 
   if (component == indicator_button_) indicator_button_ = nullptr;
   if (component == image_list_) SetImageList(nullptr);
   if (component == title_image_list_) SetTitleImageList(nullptr);
+}
+
+// --- Handed on ---------------------------------------------------------------------------------------------
+
+void TwwCustomDBGrid::Paint(TCanvas& canvas) { painter_->Paint(canvas); }
+TCanvas* TwwCustomDBGrid::GetDrawCanvas() const { return painter_->Canvas(); }
+void TwwCustomDBGrid::HideCellHint() { hint_->Hide(); }
+
+void TwwCustomDBGrid::DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state) {
+  painter_->DrawCell(canvas, col, row, rect, state);
+}
+
+void TwwCustomDBGrid::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& cell) {
+  painter_->DrawDataCell(canvas, cell);
 }
 
 // --- Settings ----------------------------------------------------------------------------------------------

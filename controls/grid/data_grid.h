@@ -171,7 +171,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   TRect GetCellRectFull(int col, int row) const;  // as it is painted: to the column's whole width, also cut off
 
   // While the grid paints, what it paints on; else null. Texts are measured with TextWidth(grid->Font(), ...).
-  TCanvas* GetDrawCanvas() const { return canvas_; }
+  TCanvas* GetDrawCanvas() const;
 
   // The text a data cell shows for the record that the fields read now; all of it, where the cell has only room for
   // some.
@@ -415,8 +415,9 @@ class TwwCustomDBGrid : public TCustomGrid {
   friend class TwwGridBar;
   friend class TwwInplaceEdit;
   friend struct TwwGridKeys;
-  struct TColumnDrag;
-  struct TCellHint;
+  class TPainter;       // grid_painter.h
+  class TPressedTitle;  // pressed_title.h
+  class TCellHint;      // cell_hint.h
 
   template <class T>
   void Relayout(T& member, const T& value) {
@@ -465,31 +466,9 @@ class TwwCustomDBGrid : public TCustomGrid {
   void UpdateFooter();
   void GoToThumb(int number);
 
-  // Painting
-  void DrawCells(TCanvas& canvas);
-  void DrawBelowCell(TCanvas& canvas, const TRect& rect, bool fixed);
-  void DrawContents(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool highlight);
+  // Cells
   std::string ShownText(int data_col);
   TAlignment ShownAlignment(int data_col);
-  void DrawTitle(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell);
-  void DrawTitlePart(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, const TRect& rect,
-                     const std::string& group);
-  void DrawIndicator(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell);
-  void DrawLines(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool single, bool highlight);
-  void DrawRaisedCell(TCanvas& canvas, const TRect& rect, bool pressed, bool top = true, bool bottom = true);
-  void DrawPad(TCanvas& canvas);
-  void DrawRowFocus(TCanvas& canvas);
-  bool HasRowToType() const;
-  void DrawFooter(TCanvas& canvas);
-  void DrawFooterCell(TCanvas& canvas, int data_col, const TRect& rect);
-  void DrawCheckBoxCell(TCanvas& canvas, const TRect& rect, bool checked, bool read_only);
-  void DrawBitmapCell(TCanvas& canvas, const TRect& rect, TField& field, const std::string& parameters);
-  void DrawImageIndexCell(TCanvas& canvas, const TRect& rect, const TField& field, const std::string& parameters);
-  void CopyPicture(TCanvas& canvas, const TRect& rect, const TBitmap& picture);
-  void FillData(TCanvas& canvas, const TRect& rect, int data_row);
-  void FillFixed(TCanvas& canvas, const TRect& rect, int data_row, TColor color);
-  bool IsAlternateRow(int data_row, TwwAlternatingRowRegion region) const;
-  TRect OuterRect(const TRect& cell) const;                    // with the lines after it
   TRect InnerRect() const { return inherited::ClientRect(); }  // with scroll bar and footer
   TRect FooterRect() const;
   TRect GetGroupHeaderRect(int data_col) const;
@@ -504,20 +483,8 @@ class TwwCustomDBGrid : public TCustomGrid {
   void ClickCell(TPoint cell, const TBookmark& record, TMouseButton button, TShiftState shift, TPoint at);
   void OpenLinkCell(int data_col);
   bool SizeColumnOnDoubleClick(TPoint at);
-  void PressTitle(TPoint cell, TPoint at);
-  void ReleaseTitle(TPoint at);
   void RowSized(int row);
-  void DragColumn(TPoint at);
-  void ScrollDragged();
-  int DropTarget() const;
-  void DropColumn();
-  void CancelDrag();
-  void DrawDragged(TCanvas& canvas);
   void TrackLink(TPoint cell);
-  void TrackHint(TPoint cell);
-  void ShowCellHint(const std::string& text, const TFont& font, TAlignment alignment);
-  void HintTimerTick();
-  bool MouseOnHintCell() const;
   void HideCellHint();
   virtual void CellClicked(TPoint /*cell*/, TMouseButton, TShiftState, TPoint /*at*/, bool /*moved*/) {}
   virtual void SelectByClick(int /*data_col*/, TMouseButton, TShiftState) {}
@@ -530,14 +497,13 @@ class TwwCustomDBGrid : public TCustomGrid {
   std::string control_types_;                                // the lines that the columns know
   TwwColumn empty_column_{*this, {}};
   TWinControl* bar_ = nullptr;  // the vertical one: beside the rows only
-  TCanvas* canvas_ = nullptr;
-  TPoint part_corner_;  // of what is being painted, when the canvas is only a part of the grid
   std::string edit_text_, group_field_;
   TRef<TField> typed_field_;  // that edit_text_ belongs to, once it was changed
   TBookmark shown_record_;    // the one last told by OnRowChanged
   TBookmark master_record_;
-  std::unique_ptr<TColumnDrag> drag_;
-  std::unique_ptr<TCellHint> hint_;
+  const std::unique_ptr<TPainter> painter_;
+  const std::unique_ptr<TPressedTitle> pressed_title_;
+  const std::unique_ptr<TCellHint> hint_;
 
   TFont title_font_;
   TwwGridLineColors line_colors_{*this};
@@ -558,7 +524,6 @@ class TwwCustomDBGrid : public TCustomGrid {
   int title_lines_ = 1, row_height_percent_ = 100, least_row_height_percent_ = 100, footer_height_ = 0;
   int indicator_width_ = 11, drag_offset_ = 15;
   int layout_lock_ = 0, last_entered_col_ = -1, told_row_ = -1, footer_records_ = -1;
-  int pressed_title_ = -1;                     // a data column; see pressed_group_
   int parity_ = 0;                             // which rows have the alternate colour
   int sized_col_ = -1, size_start_width_ = 0;  // whose border was dragged, while the others make room
   int record_offset_ = 0;
@@ -569,7 +534,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool control_info_in_dataset_ = true, mask_from_dataset_ = true;
   bool show_horz_bar_ = true, show_vert_bar_ = true, title_buttons_ = false, hide_lines_ = false;
   bool has_focus_ = false, footer_dirty_ = false, updating_footer_ = false, enter_pending_ = false;
-  bool pressed_group_ = false, counting_rows_ = false, quiet_cells_ = false, wrapping_ = false;
+  bool counting_rows_ = false, quiet_cells_ = false, wrapping_ = false;
   bool leaving_col_ = false, editing_selected_ = false, layout_again_ = false, abridging_ = false;
   bool own_title_font_ = false, plain_titles_ = false, handing_on_ = false, top_row_told_ = false;
 };

@@ -1,5 +1,5 @@
 // Which columns a grid has, how wide they are, and how high its rows.
-#include "controls/grid/data_grid.h"
+#include "controls/grid/pressed_title.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/properties_by_name.h"
 #include "platform/core/meanwhile.h"
@@ -59,7 +59,7 @@ void TwwCustomDBGrid::LayOut() {
 
 void TwwCustomDBGrid::Rearranged() {
   inherited::Rearranged();
-  CancelDrag();
+  pressed_title_->Cancel();
 }
 
 void TwwCustomDBGrid::FollowControlTypes(TObject*) {
