@@ -144,15 +144,11 @@ std::string TwwDBCustomDateTimePicker::GetEffectiveDisplayFormat(bool allow_defa
 }
 
 std::string TwwDBCustomDateTimePicker::FormatValue(TDateTime value) const {
-  const bool time_only = IsTimeOnly();
-  if (IsFieldMissing() || (!time_only && !DateOf(value))) return "";
-  const bool long_date =
-      !time_only && date_format_ == dfLong && !TimeOf(value) && GetEffectiveDisplayFormat(false).empty();
-  return FormatDateTime(long_date ? Locale().LongDateFormat : GetEffectiveDisplayFormat(), value);
+  return IsFieldMissing() ? "" : Rules().FormatValue(value);
 }
 
 std::string TwwDBCustomDateTimePicker::GetDisplayText(TDateTime value) const {
-  return !value && now_.blank ? "" : FormatValue(value);
+  return !value && typing_.State().Blank ? "" : FormatValue(value);
 }
 
 void TwwDBCustomDateTimePicker::TextTypeChanged() {
@@ -168,20 +164,24 @@ void TwwDBCustomDateTimePicker::SetDisplayFormat(const std::string& format) {
 }
 void TwwDBCustomDateTimePicker::SetDateFormat(TDTDateFormat format) { date_format_ = format, TextTypeChanged(); }
 
+TDateRules TwwDBCustomDateTimePicker::Rules() const {
+  const bool long_dates = date_format_ == dfLong && GetEffectiveDisplayFormat(false).empty();
+  return {.Edits = IsTimeOnly()      ? wwDTEdtTime
+                   : ShowsDateOnly() ? wwDTEdtDate
+                                     : wwDTEdtDateTime,
+          .Format = GetEffectiveDisplayFormat(),
+          .MidnightFormat = long_dates ? Locale().LongDateFormat : "",
+          .MinDate = min_,
+          .MaxDate = max_,
+          .Epoch = epoch_,
+          .FirstDayOfWeek = FirstDayOfWeekNumber(calendar_attributes_.FirstDayOfWeek()),
+          .MinutesInterval = interval_.MinutesInterval(),
+          .RoundMinutes = interval_.RoundMinutes(),
+          .AutoFill = auto_fill_,
+          .Required = IsRequired()};
+}
+
 // --- Limits -------------------------------------------------------------------------------------------------
-
-TDateTime TwwDBCustomDateTimePicker::EffectiveMin() const { return min_ ? DateOf(min_) : EncodeDate(1899, 12, 31); }
-TDateTime TwwDBCustomDateTimePicker::EffectiveMax() const { return max_ ? DateOf(max_) : EncodeDate(9999, 12, 31); }
-
-TDateTime TwwDBCustomDateTimePicker::Clamped(TDateTime value) const {
-  if (DateOf(value) < EffectiveMin()) return Join(EffectiveMin(), value);
-  return DateOf(value) > EffectiveMax() ? Join(EffectiveMax(), value) : value;
-}
-
-// The day of one with the time of the other.
-TDateTime TwwDBCustomDateTimePicker::Join(TDateTime day, TDateTime time) {
-  return FromTimeStamp({ToTimeStamp(day).Day, ToTimeStamp(time).Milliseconds});
-}
 
 void TwwDBCustomDateTimePicker::CheckLimits(TDateTime value) const {
   if (!DateOf(value) || IsTimeOnly()) return;
@@ -203,53 +203,43 @@ void TwwDBCustomDateTimePicker::SetMinDate(TDateTime day) {
 
 // --- Value --------------------------------------------------------------------------------------------------
 
-TDateTime TwwDBCustomDateTimePicker::Date() const { return IsTimeOnly() ? 0 : DateOf(TypedValue()); }
-TDateTime TwwDBCustomDateTimePicker::Time() const { return IsDateOnly() ? 0 : TimeOf(TypedValue()); }
+TDateTime TwwDBCustomDateTimePicker::Date() const { return IsTimeOnly() ? 0 : DateOf(DateTime()); }
+TDateTime TwwDBCustomDateTimePicker::Time() const { return IsDateOnly() ? 0 : TimeOf(DateTime()); }
 
 void TwwDBCustomDateTimePicker::SetDate(TDateTime value) {
   if (IsTimeOnly()) return;
   CheckLimits(value);
-  SetDateTime(DateOf(value) ? Join(value, now_.value) : 0);
+  SetDateTime(DateOf(value) ? JoinDateTime(value, typing_.State().Value) : 0);
 }
 
 void TwwDBCustomDateTimePicker::SetTime(TDateTime value) {
-  if (!IsDateOnly()) SetDateTime(Join(now_.value, value));
+  if (!IsDateOnly()) SetDateTime(JoinDateTime(typing_.State().Value, value));
 }
 
 void TwwDBCustomDateTimePicker::SetDateTime(TDateTime value) {
-  StopTyping();
-  undo_.clear();
-  Put({value, !value && !IsTimeOnly()});
-  if (!Modified()) at_entry_ = now_;  // what Escape comes back to
+  typing_.Set({value, !value && !IsTimeOnly()});
+  const bool whole = WholeTextSelected();
+  UpdateText();
+  if (Focused() && whole)
+    SelectWholeText();
+  else if (Focused())
+    SelectSubField(CurrentSubField());
+  if (!Modified()) at_entry_ = typing_.State();  // what Escape comes back to
   if (TakesTypingNow(link_)) SetModifiedState(true);
   CheckLimits(value);
 }
 
-void TwwDBCustomDateTimePicker::Put(const TState& state) {
-  now_ = state;
-  const bool whole = WholeTextSelected();
-  UpdateText();
-  if (Focused()) whole ? SelectWholeText() : SelectSubField(current_);
-}
-
-void TwwDBCustomDateTimePicker::ChangeTo(const TState& state) {
-  if (state == now_) return UpdateText();
-  undo_.push_back(now_);
-  now_ = state;
-  UpdateText();
-  SetModifiedState(true);
-}
-
 // The edit's own list of steps is as long as ours, so that its menu offers Undo.
-void TwwDBCustomDateTimePicker::PutText(const std::string& text) {
+void TwwDBCustomDateTimePicker::UpdateText() {
+  const std::string text = IsFieldMissing() ? "" : typing_.Text();
   if (text == Text()) return;
   const TMeanwhile filling(filling_, true);
   const bool modified = Modified();
-  if (undo_.empty()) {
-    SetText(text);
-  } else {
+  if (typing_.CanUndo()) {
     SetSelection(0, static_cast<int>(Text().size()));
     ReplaceSelection(text);
+  } else {
+    SetText(text);
   }
   SetModified(modified);
   Invalidate();
@@ -273,46 +263,33 @@ std::optional<TDateTime> ScanStandardDate(std::string_view text, int& pos) {
 
 }  // namespace
 
-std::optional<TwwDBCustomDateTimePicker::TState> TwwDBCustomDateTimePicker::ReadText(const std::string& text) const {
+std::optional<TDateState> TwwDBCustomDateTimePicker::ReadText(const std::string& text) const {
   const std::string_view trimmed = Trim(text);
-  if (trimmed.empty()) return TState{};
+  if (trimmed.empty()) return TDateState{};
   int pos = 0;
   const auto at_end = [&] { return pos >= static_cast<int>(trimmed.size()); };
   if (IsTimeOnly()) {
     const auto time = ScanTime(trimmed, pos);
     if (!time || !at_end()) return {};
-    return TState{Join(now_.value, *time), false};
+    return TDateState{JoinDateTime(typing_.State().Value, *time), false};
   }
-  if (trimmed == Copied().text && DateOf(Copied().value)) return TState{Copied().value, false};
+  if (trimmed == Copied().text && DateOf(Copied().value)) return TDateState{Copied().value, false};
   auto date = ScanStandardDate(trimmed, pos);
   if (!date) date = ScanDate(trimmed, pos = 0, epoch_);
   if (!date || !DateOf(*date)) return {};
   const auto time = at_end() ? 0 : ScanTime(trimmed, pos);
   if (!time || !at_end()) return {};
-  return TState{Join(*date, IsDateOnly() ? 0 : *time), false};
+  return TDateState{JoinDateTime(*date, IsDateOnly() ? 0 : *time), false};
 }
 
 // A text that somebody else put here has to be the value, too.
 void TwwDBCustomDateTimePicker::Change() {
   if (!filling_) {
-    StopTyping();
-    if (const auto read = ReadText(Text())) now_ = *read;
+    typing_.Put(ReadText(Text()).value_or(typing_.State()));
     UpdateText();
     if (TakesTypingNow(link_)) SetModifiedState(true);
   }
   inherited::Change();
-}
-
-TDateTime TwwDBCustomDateTimePicker::StartingValue() const {
-  const TDateTime today = Today();
-  if (max_ && today > DateOf(max_)) return DateOf(max_);
-  if (min_ && today < DateOf(min_)) return DateOf(min_);
-  const std::string format = GetEffectiveDisplayFormat();
-  if (auto_fill_ && !ShowsDateOnly() && !SameText(format, "c")) return Now();
-  const TDate date = DecodeDate(today);
-  const auto fields = GetSubFields(ExpandDisplayFormat(format), today, wwDTEdtDate);
-  const bool has_day = std::any_of(fields.begin(), fields.end(), [](auto& field) { return field.Kind() == 'd'; });
-  return has_day || auto_fill_ ? today : EncodeDate(date.Year, date.Month, 1);
 }
 
 // --- Field --------------------------------------------------------------------------------------------------
@@ -362,12 +339,10 @@ void TwwDBCustomDateTimePicker::SetModifiedState(bool value) {
 void TwwDBCustomDateTimePicker::DataChange(TObject*) {
   if (Is(csDestroying)) return;
   const TField* field = Field();
-  const TState shown = !field || field->IsNull() ? TState{} : TState{field->AsDateTime(), false};
+  const TDateState shown = !field || field->IsNull() ? TDateState{} : TDateState{field->AsDateTime(), false};
   // Beginning to edit shows the same again: the part under way stays marked.
-  const bool same = shown == now_ && typed_.empty();
-  StopTyping();
-  undo_.clear();
-  if (field || DataSource()) now_ = shown;
+  const bool same = shown == typing_.State() && !typing_.IsTyping();
+  typing_.Set(field || DataSource() ? shown : typing_.State());
   button_.SetVisible(show_button_ && !IsTimeOnly());
   PlaceText();
   const bool whole = WholeTextSelected();
@@ -375,8 +350,9 @@ void TwwDBCustomDateTimePicker::DataChange(TObject*) {
   SetModified(false);
   Invalidate();
   if (!frame_.Focused()) return;
-  if (!same) current_ = 1;
-  same && !whole ? SelectSubField(current_) : SelectWholeText();
+  if (same && !whole) return SelectSubField(CurrentSubField());
+  if (!same) typing_.SelectSubField(1);
+  SelectWholeText();
 }
 
 void TwwDBCustomDateTimePicker::UpdateData(TObject*) {
@@ -384,15 +360,15 @@ void TwwDBCustomDateTimePicker::UpdateData(TObject*) {
   if (!field || !Modified() || !TakesTypingNow(link_)) return;
   if (!SettleDate()) throw EAbort("");  // it has said why
   if (!Modified()) return;
-  const TState state = now_;
+  const TDateState state = typing_.State();
   const TDateTime before = field->IsNull() ? 0 : field->AsDateTime();
   if (IsTimeOnly() && IsDateTime()) {
-    const TDateTime value = Join(before, state.blank ? 0 : state.value);
-    return !value && state.blank ? field->Clear() : field->SetAsDateTime(value);
+    const TDateTime value = JoinDateTime(before, state.Blank ? 0 : state.Value);
+    return !value && state.Blank ? field->Clear() : field->SetAsDateTime(value);
   }
-  if (state.blank || (!IsTimeOnly() && !DateOf(state.value))) return field->Clear();
-  if (IsTimeOnly()) return field->SetAsDateTime(TimeOf(state.value));
-  field->SetAsDateTime(ShowsDateOnly() ? Join(state.value, IsDateTime() ? before : 0) : state.value);
+  if (state.Blank || (!IsTimeOnly() && !DateOf(state.Value))) return field->Clear();
+  if (IsTimeOnly()) return field->SetAsDateTime(TimeOf(state.Value));
+  field->SetAsDateTime(ShowsDateOnly() ? JoinDateTime(state.Value, IsDateTime() ? before : 0) : state.Value);
 }
 
 // --- Focus --------------------------------------------------------------------------------------------------
@@ -400,10 +376,9 @@ void TwwDBCustomDateTimePicker::UpdateData(TObject*) {
 void TwwDBCustomDateTimePicker::Enter() {
   frame_.SetFocused(true);
   button_.Place();
-  StopTyping();
-  undo_.clear();
-  at_entry_ = now_;
-  current_ = 1;
+  typing_.Set(typing_.State());
+  typing_.SelectSubField(1);
+  at_entry_ = typing_.State();
   if (!Field()) SetModified(false);
   inherited::Enter();
   SetCaretVisible(Text().empty());
@@ -419,7 +394,7 @@ void TwwDBCustomDateTimePicker::Exit() {
     SetModified(modified);
     if (CanFocus()) {
       SetFocus();
-      SelectSubField(current_);
+      SelectSubField(CurrentSubField());
     } else {
       frame_.SetFocused(false);  // hidden or disabled, it is left all the same
     }
@@ -449,13 +424,16 @@ void TwwDBCustomDateTimePicker::CancelMode(TControl* sender) {
 void TwwDBCustomDateTimePicker::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   if (button != mbLeft || Text().empty()) return inherited::MouseDown(button, shift, x, y);
   if (TakeFocus() && ApplyTypedText()) {
-    StopTyping();
-    const std::vector<TDateSubField> fields = SubFields();
+    typing_.StopTyping();
+    const std::vector<TDateSubField> fields = typing_.SubFields();
     int number = 1;
     while (number < static_cast<int>(fields.size()) &&
            x >= CharPos(fields[static_cast<std::size_t>(number) - 1].End()).X)
       ++number;
-    shift.Has(ssDouble) || !EditCanModify() ? SelectWholeText() : SelectSubField(number);
+    if (shift.Has(ssDouble))
+      SelectWholeText();
+    else
+      SelectSubField(number);
   }
   TScrollingWinControl::MouseDown(button, shift, x, y);
 }
@@ -479,7 +457,7 @@ void TwwDBCustomDateTimePicker::MouseLeave() {
 void TwwDBCustomDateTimePicker::WndProc(TMessage& message) {
   if (message.Kind != TMessage::Copy) return inherited::WndProc(message);
   if (Text().empty() || !ApplyTypedText()) return;
-  Copied() = {Text(), now_.value};
+  Copied() = {Text(), typing_.State().Value};
   SetClipboardText(Text());
 }
 
@@ -487,31 +465,27 @@ void TwwDBCustomDateTimePicker::DoCut() {
   if (Text().empty()) return;
   if (IsRequired() || !BeginEdit()) return Beep();
   CopyToClipboard();
-  StopTyping();
-  current_ = 1;
-  ChangeTo({});
-  SetCaretVisible(true);
+  Show(typing_.ChangeTo({}));
+  SelectSubField(1);
 }
 
 void TwwDBCustomDateTimePicker::DoPaste() {
   if (!BeginEdit()) return Beep();
   const auto read = ReadText(PastedText().value_or(""));
-  if (!read || read->blank) return RefuseInput(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
-  if (!IsTimeOnly() && !InLimits(read->value)) return RefuseInput(*this, "That date is not allowed here.");
-  StopTyping();
-  ChangeTo(*read);
+  if (!read || read->Blank) return RefuseInput(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
+  if (!IsTimeOnly() && !Rules().InLimits(read->Value)) return RefuseInput(*this, "That date is not allowed here.");
+  Show(typing_.ChangeTo(*read));
   SelectWholeText();
 }
 
 void TwwDBCustomDateTimePicker::DoUndo() {
-  if (!typed_.empty()) {
-    StopTyping();
+  if (typing_.IsTyping()) {
+    typing_.StopTyping();
     UpdateText();
-    return SelectSubField(current_);
+    return SelectSubField(CurrentSubField());
   }
-  if (undo_.empty() || !BeginEdit() || undo_.empty()) return Beep();
-  now_ = undo_.back();
-  undo_.pop_back();
+  if (!typing_.CanUndo() || !BeginEdit() || !typing_.CanUndo()) return Beep();
+  typing_.Undo();
   UpdateText();
   SetModifiedState(true);
   SelectWholeText();
@@ -608,10 +582,11 @@ void TwwDBCustomDateTimePicker::DropDown() {
   if (IsDroppedDown() || IsFieldMissing() || IsTimeOnly()) return;
   if (!BeginEdit()) return Beep();
   if (!ApplyTypedText()) return;
-  StopTyping();
-  at_drop_down_ = now_;
+  typing_.StopTyping();
+  at_drop_down_ = typing_.State();
   modified_at_drop_down_ = Modified();
 
+  const TDateRules rules = Rules();
   if (!calendar_) calendar_ = new TwwPopupCalendar(this);
   TwwPopupCalendar& calendar = *calendar_.Get();
   calendar.CalColors().Assign(calendar_attributes_.Colors());
@@ -621,16 +596,16 @@ void TwwDBCustomDateTimePicker::DropDown() {
   calendar.SetOptions(calendar_attributes_.Options() - TwwMonthOptions{mdoMultiSelect});
   calendar.SetFirstDayOfWeek(calendar_attributes_.FirstDayOfWeek());
   calendar.SetMinDate(0);
-  calendar.SetMaxDate(EffectiveMax());
-  calendar.SetMinDate(EffectiveMin());
+  calendar.SetMaxDate(rules.EffectiveMax());
+  calendar.SetMinDate(rules.EffectiveMin());
   calendar.SetBounds(0, 0, calendar_attributes_.Width, calendar_attributes_.Height);
 
-  if (Text().empty() || !DateOf(now_.value)) {
-    now_ = {StartingValue(), false};
+  if (Text().empty() || !DateOf(typing_.State().Value)) {
+    typing_.Put({rules.StartingValue(), false});
     UpdateText();
     SetModifiedState(true);
   }
-  calendar.SetCurrentDate(now_.value);
+  calendar.SetCurrentDate(typing_.State().Value);
   drop_down_.Show(calendar);
   if (const TwwDTCalAlignment alignment = calendar_attributes_.Alignment(); alignment != wwdtaLeft) {
     const TPoint corner = ClientToScreen({0, 0});
@@ -650,13 +625,13 @@ void TwwDBCustomDateTimePicker::CloseUp(bool accept) {
   if (Capture() == calendar_.Get()) SetCapture(nullptr);
   drop_down_.Hide();
   if (!accept) {
-    now_ = at_drop_down_;
+    typing_.Put(at_drop_down_);
     UpdateText();
     SetModified(modified_at_drop_down_);
-  } else if (now_ != at_drop_down_) {
-    undo_.push_back(at_drop_down_);
+  } else if (typing_.State() != at_drop_down_) {
+    typing_.AddStep(at_drop_down_);
   }
-  current_ = 1;
+  typing_.SelectSubField(1);
   SelectWholeText();
   Invalidate();
   OnCloseUp(this);
@@ -664,13 +639,14 @@ void TwwDBCustomDateTimePicker::CloseUp(bool accept) {
 
 void TwwDBCustomDateTimePicker::WriteFromCalendar(TDateTime day) {
   if (!BeginEdit()) return;
-  if (!IsDroppedDown()) {  // the question for a year has closed it
-    ChangeTo({Join(day, now_.value), false});
-    return SelectWholeText();
+  const TDateState picked{JoinDateTime(day, typing_.State().Value), false};
+  if (IsDroppedDown()) {
+    typing_.Put(picked);
+    UpdateText();
+    SetModifiedState(true);
+  } else {  // the question for a year has closed it
+    Show(typing_.ChangeTo(picked));
   }
-  now_ = {Join(day, now_.value), false};
-  UpdateText();
-  SetModifiedState(true);
   SelectWholeText();
 }
 

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "controls/edit/combo_button.h"
-#include "controls/edit/date_format.h"
+#include "controls/edit/date_typing.h"
 #include "controls/edit/month_calendar_control.h"
 #include "controls/edit/typing.h"
 #include "controls/services/cell_control.h"
@@ -78,7 +78,8 @@ class TwwDTInterval : public TPersistent {
 // An edit for a date, a time or both, of a field or for itself. One part of the text (date_format.h) is always marked;
 // digits and letters go there as they are typed, separators and the arrows go on to the next one, Up, Down, + and -
 // step it. So "6/14/2025" and "14.6.25" can be typed as they are written. What the part cannot be is refused at the
-// character. The button, F4 and Alt+Down open a calendar.
+// character. All that happens in a TDateTyping (date_typing.h); here it gets its window, its field and the calendar,
+// which the button, F4 and Alt+Down open.
 class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, public TValueField {
   CLASS_OF(TwwDBCustomDateTimePicker, TCustomEdit)
  public:
@@ -92,7 +93,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void SetDate(TDateTime value);
   TDateTime Time() const;
   void SetTime(TDateTime value);
-  TDateTime DateTime() const { return TypedValue(); }
+  TDateTime DateTime() const { return typing_.TypedValue(); }
   void SetDateTime(TDateTime value);  // outside the limits: shown, and raises
 
   TDateTime MinDate() const { return min_; }  // whole days; 0: no limit
@@ -137,7 +138,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   bool ShowsDateOnly() const;
   std::string FormatValue(TDateTime value) const;
   std::string GetDisplayText(TDateTime value) const;
-  int CurrentSubField() const { return current_; }  // from 1
+  int CurrentSubField() const { return typing_.CurrentSubField(); }  // from 1
 
   // --- Look and calendar ------------------------------------------------------------------------------------
   TwwEditFrame& Frame() { return frame_; }
@@ -206,17 +207,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
  private:
   friend class TwwPopupCalendar;
 
-  // What it holds. Blank: no date, or no time; a time of 0 is midnight otherwise.
-  struct TState {
-    TDateTime value = 0;
-    bool blank = true;
-    bool operator==(const TState&) const = default;
-  };
-  struct TParts {
-    TDate date;
-    TTime time;
-  };
-
   // Field
   void DataChange(TObject*);
   void UpdateData(TObject*);
@@ -228,19 +218,11 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   bool BeginEdit();  // before every change by the user; false: it must not happen
 
   // Value and text
+  TDateRules Rules() const;  // as properties, field and country say now
   void CheckLimits(TDateTime value) const;
-  bool InLimits(TDateTime value) const { return Clamped(value) == value; }
-  TDateTime Clamped(TDateTime value) const;  // its day
-  TDateTime EffectiveMin() const;
-  TDateTime EffectiveMax() const;
-  TDateTime StartingValue() const;  // where an empty picker begins
-  std::string TextOf(const TState& state) const { return state.blank ? "" : FormatValue(state.value); }
-  void Put(const TState& state);       // shows it, whatever it is
-  void ChangeTo(const TState& state);  // by the user: a step that Undo takes back
-  void PutText(const std::string& text);
-  void UpdateText() { PutText(TextOf(now_)); }
+  void UpdateText();
   void TextTypeChanged();  // what it edits, or how that looks
-  std::optional<TState> ReadText(const std::string& text) const;
+  std::optional<TDateState> ReadText(const std::string& text) const;
   void WriteFromCalendar(TDateTime day);
   void ButtonClick(TObject*);
   void PaintButton(TCanvas& canvas, const TRect& rect, TLooks looks, bool& default_draw) {
@@ -250,44 +232,14 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void PlaceText();
   void PaintCopyText(TCanvas& canvas, const TPaintCopy& copy);
 
-  // Parts of the text
-  std::vector<TDateSubField> AllSubFields() const;
-  std::vector<TDateSubField> SubFields() const;  // those that show: midnight hides the time in some formats
-  std::optional<TDateSubField> Current() const;
+  // Keys
+  bool Show(const TKeyResult& result);  // false: it was refused
   void SelectSubField(int number);
   void SelectWholeText();
   bool WholeTextSelected() const { return !Text().empty() && SelLength() == static_cast<int>(Text().size()); }
-  bool StandsBefore(char first, char second) const;  // in the text
-
-  // Keys
-  void TypeChar(char typed);
-  void StartEmpty(bool by_digit);
-  void ShowTyped(const TDateSubField& field);
-  void Refuse(const std::string& reason);
-  void RefuseOrder();
-  void TypeDigit(char digit);
-  void TakeTyped(const TDateSubField& field, const TParts& parts);
-  void TypeLetter(char letter);
-  bool TypeName(const TDateSubField& field, char letter);
-  void TypeSeparator(char typed);
-  void StopTyping();
-  int TypedNumber(const TDateSubField& field, const std::string& digits) const;
-  bool FitsIn(const TDateSubField& field, int number, TParts& parts, std::string& reason) const;
-  std::optional<TDate> NearestAllowed(const TDate& date, bool free_day, bool free_month, bool free_year) const;
-  TDateTime TypedValue() const;
-  bool ApplyTypedText();  // false: refused, and the value from before shows
-  bool SettleDate();      // when it is left or posted: also what is left of one that was refused half way
-  TDateTime Encode(const TParts& parts) const;
-  static TParts Decode(TDateTime value) { return {DecodeDate(value), DecodeTime(value)}; }
-  static TDateTime Join(TDateTime day, TDateTime time);
-  void GoLeft();
-  void GoRight();
-  void PassOn();
-  void StepPart(int step);
-  void GoToFirstOrLast(int step);  // value of the part, from which the others are `step` away
-  void Erase();
+  bool ApplyTypedText() { return Show(typing_.ApplyTypedText()); }
+  bool SettleDate();  // when it is left or posted: also what is left of one that was refused half way
   void TakeBack();
-  TDateTime WeekStart(TDateTime day) const;
 
   TFieldDataLink link_{this};
   std::string ime_mode_, ime_name_;
@@ -299,20 +251,14 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   TDropDown drop_down_{*this, [this] { CloseUp(true); }};
   TwwController* controller_ = nullptr;
   std::string display_format_;
-  TState now_, at_entry_, at_drop_down_;
-  std::vector<TState> undo_;
+  TDateTyping typing_{[this] { return Rules(); }};
+  TDateState at_entry_, at_drop_down_;
   TDateTime min_ = 0, max_ = 0;
-  std::string typed_;    // the digits of the current part so far
-  std::string letters_;  // of a name
-  int epoch_, current_ = 1;
-  int separators_ = 0;  // that may still be typed, though the next part is marked already
+  int epoch_;
   TwwDTEditDataType unbound_type_ = wwDTEdtDateTime;
   TDTDateFormat date_format_ = dfShort;
-  bool day_typed_ = false;  // just now: the year must have it, and a month that lacks it says so
-  bool all_typed_ = false;  // up to the end of the last part
-  bool half_left_ = false;  // the last digits were refused when it was to be left, and nobody has mended them since
   bool auto_fill_ = false, auto_size_ = true, disable_themes_ = false, show_button_ = true, filling_ = false,
-       refused_ = false, modified_at_drop_down_ = false;
+       modified_at_drop_down_ = false;
 };
 
 class TwwDBDateTimePicker : public TwwDBCustomDateTimePicker {

@@ -108,36 +108,6 @@ TEST_F(DatePicker, ACalculatedFieldCanBeTypedInto) {
 
 // --- Typing -------------------------------------------------------------------------------------------------
 
-TEST_F(DatePicker, DatesAreTypedAsPeopleWriteThem) {
-  struct {
-    const char *locale, *format, *typed, *shown;
-  } cases[] = {{"en_US", "", "7/4/2004", "7/4/2004"},
-               {"en_US", "", "12/25/2004", "12/25/2004"},
-               {"en_US", "", "07/04/04", "7/4/2004"},
-               {"en_US", "", "7-4-2004", "7/4/2004"},
-               {"en_US", "", "2/29/2004", "2/29/2004"},
-               {"en_US", "", "7 4 2004", "7/4/2004"},
-               {"en_GB", "", "4/7/2004", "04/07/2004"},
-               {"en_GB", "", "31/12/2004", "31/12/2004"},
-               {"en_GB", "", "29.2.04", "29/02/2004"},
-               {"de_DE", "", "4.7.2004", "04.07.2004"},
-               {"de_DE", "", "24.12.99", "24.12.1999"},
-               {"fr_FR", "", "14/7/2004", "14/07/2004"},
-               {"en_US", "dddd, mmmm d, yyyy", "July 4, 2004", "Sunday, July 4, 2004"},
-               {"en_US", "mmmm d, yyyy", "June 3, 2004", "June 3, 2004"},
-               {"en_US", "dddd, mmmm d, yyyy", "7/4/2004", "Sunday, July 4, 2004"},
-               {"de_DE", "d. mmmm yyyy", "4. Juli 2004", "4. Juli 2004"}};
-  for (const auto& one : cases) {
-    Locale() = LocaleOf(one.locale);
-    for (const TDateTime before : {0.0, EncodeDate(1999, 1, 31)}) {
-      Edits(one.format, before);
-      Type(std::string(one.typed) + "|");
-      EXPECT_EQ(picker.Text(), one.shown) << one.locale << " " << one.typed << " over " << before;
-      EXPECT_EQ(FormatDateTime(picker.GetEffectiveDisplayFormat(), picker.Date()), one.shown);
-    }
-  }
-}
-
 TEST_F(DatePicker, TimesToo) {
   const TDateTime day = EncodeDate(2004, 7, 4);
   Edits("", 0, wwDTEdtTime);
@@ -156,25 +126,17 @@ TEST_F(DatePicker, TimesToo) {
   EXPECT_EQ(picker.DateTime(), day + EncodeTime(19, 30, 0));
 }
 
-TEST_F(DatePicker, PartsAreTestedAsTheyAreTyped) {
+TEST_F(DatePicker, WhatWasCutShortIsNotKept) {
   const TDateTime june = EncodeDate(2004, 6, 15);
   struct {
     const char* format;
     TDateTime before;
     const char *typed, *shown;
-  } cases[] = {{"dd/mm/yyyy", june, "30", "30/06/2004"},
-               {"dd/mm/yyyy", june, "31", "31/01/2004"},  // June has no 31st, and the month comes next
-               {"dd/mm/yyyy", june, "4", "04/06/2004"},
-               {"mm/dd/yyyy", EncodeDate(2004, 1, 31), "02", "02/29/2004"},
-               {"mm/dd/yyyy", EncodeDate(2003, 2, 15), ">29", "02/29/2004"},
-               {"mm/dd/yyyy", june, ">31|", "06/15/2004"},  // refused: the 3 alone is no day that anybody typed
+  } cases[] = {{"mm/dd/yyyy", june, ">31|", "06/15/2004"},  // refused: the 3 alone is no day that anybody typed
                {"mm/dd/yyyy", june, "13|", "06/15/2004"},
-               {"dd/mm/yyyy", june, "3102", "29/02/2004"},       // as much as the month has
-               {"dd/mm/yyyy", june, "29022003|", "15/06/2004"},  // and no such year
-               {"dd/mm/yy", june, ">>49", "15/06/49"},
-               {"mm/dd/yyyy", june, ">>1>", "06/15/2001"},
-               {"mm/dd/yyyy", june, ">>199>", "06/15/2004"},
-               {"mm/dd/yyyy", june, "x5", "06/15/2004"}};
+               {"dd/mm/yyyy", june, "29022003|", "15/06/2004"},  // no such day in that year
+               {"mm/dd/yyyy", june, "x5", "06/15/2004"},
+               {"mm/dd/yyyy", june, "7", "07/15/2004"}};
   for (const auto& one : cases) {
     Edits(one.format, one.before);
     Type(one.typed);
@@ -247,32 +209,6 @@ TEST_F(DatePicker, StoresNoOtherDateThanTheTypedOne) {
   EXPECT_EQ(field.AsDateTime(), EncodeDate(2025, 3, 30));
 }
 
-TEST_F(DatePicker, LimitsRefuseOnlyWhatNoRestCanSave) {
-  struct {
-    const char *format, *min, *max, *before, *typed, *shown;
-  } cases[] = {{"m/d/yyyy", "", "6/11/2025", "", "12/25/2024", "12/25/2024"},
-               {"d/m/yyyy", "6/15/2025", "", "6/20/2025", "5/7/2025", "5/7/2025"},
-               {"m/d/yyyy", "", "", "3/4/1850", "5/7/2020", "5/7/2020"},
-               {"m/d/yyyy", "6/15/2025", "6/20/2025", "6/16/2025", "6/18/2025", "6/18/2025"},
-               {"m/d/yyyy", "6/15/2025", "6/20/2025", "6/16/2025", "7", "6/16/2025"}};
-  for (const auto& one : cases) {
-    const auto date = [](const char* text) { return *text ? StrToDate(text) : 0; };
-    picker.SetMinDate(0);
-    picker.SetMaxDate(date(one.max));
-    picker.SetMinDate(date(one.min));
-    picker.SetUnboundDataType(wwDTEdtDate);
-    picker.SetDisplayFormat(one.format);
-    try {
-      picker.SetDateTime(date(one.before));
-    } catch (const EDateTimeError&) {  // shown all the same
-    }
-    picker.SetFocus();
-    TypeText(one.typed);
-    button.SetFocus();
-    EXPECT_EQ(picker.Text(), one.shown) << one.typed;
-  }
-}
-
 TEST_F(DatePicker, TakesTheYearThatItsCalendarAsksFor) {
   Edits("", EncodeDate(2004, 2, 29));
   picker.CalendarAttributes().PopupYearOptions().SetShowEditYear(true);
@@ -291,10 +227,7 @@ TEST_F(DatePicker, TakesTheYearThatItsCalendarAsksFor) {
 TEST_F(DatePicker, SaysWhyItRefuses) {
   struct {
     const char *typed, *reason;
-  } cases[] = {{"13", "There is no such month."},
-               {"6/31", "June 2004 has only 30 days."},
-               {">>2021", "The last day here is 12/31/2020."},
-               {"x", "Only digits fit here."}};
+  } cases[] = {{">>2021", "The last day here is 12/31/2020."}, {"x", "Only digits fit here."}};
   picker.SetMaxDate(EncodeDate(2020, 12, 31));
   for (const auto& one : cases) {
     Edits("", EncodeDate(2004, 1, 15));
@@ -305,55 +238,15 @@ TEST_F(DatePicker, SaysWhyItRefuses) {
   }
 }
 
-TEST_F(DatePicker, TheLastLeapYearIsTheNextOne) {
-  Edits("m/d/yyyy", EncodeDate(9998, 2, 3));
-  TypeText("2/29");
-  EXPECT_EQ(picker.Text(), "2/29/9996");
-}
-
-TEST_F(DatePicker, AHalfTypedYearIsNoReason) {
-  Edits("m/d/yyyy", EncodeDate(2024, 2, 29));
-  TypeText("2/29/202");
-  EXPECT_EQ(ShownHint(), "");
-  TypeText("3");
-  EXPECT_EQ(ShownHint(), "February 2023 has only 28 days.");
-}
-
-TEST_F(DatePicker, BackspaceTakesTheLastDigitBack) {
-  Edits("mm/dd/yyyy", EncodeDate(2004, 6, 15));
-  Type("1");
-  EXPECT_EQ(picker.Text(), "1/15/2004");
-  EXPECT_EQ(picker.CaretPos(), 1);
-  TypeKey(VK_BACK);
-  EXPECT_EQ(picker.Text(), "06/15/2004");
-  EXPECT_EQ(picker.SelText(), "06");
-}
-
-TEST_F(DatePicker, KeysStepTheMarkedPart) {
-  struct {
-    const char* format;
-    TDateTime before;
-    int part, key;
-    const char* shown;
-  } cases[] = {{"dd/mm/yyyy", EncodeDate(2004, 1, 31), 1, VK_UP, "01/01/2004"},
-               {"dd/mm/yyyy", EncodeDate(2004, 1, 1), 1, VK_DOWN, "31/01/2004"},
-               {"dd/mm/yyyy", EncodeDate(2004, 12, 31), 2, VK_UP, "31/01/2004"},
-               {"dd/mm/yyyy", EncodeDate(2004, 2, 29), 3, VK_UP, "28/02/2005"},
-               {"dd/mm/yyyy", EncodeDate(2004, 2, 3), 1, VK_END, "29/02/2004"},
-               {"dd/mm/yyyy", EncodeDate(2004, 5, 31), 2, VK_HOME, "31/01/2004"},
-               {"dddd d/m", EncodeDate(2004, 7, 3), 1, VK_UP, "Sunday 27/6"},  // Saturday is the week's last day
-               {"dddd d/m", EncodeDate(2004, 7, 2), 1, VK_HOME, "Sunday 27/6"},
-               {"mmmm d", EncodeDate(2004, 1, 4), 1, 'M', "March 4"}};
-  for (const auto& one : cases) {
-    Edits(one.format, one.before);
-    for (int part = 1; part < one.part; ++part) TypeKey(VK_RIGHT);
-    one.key == 'M' ? TypeText("m") : TypeKey(one.key);
-    EXPECT_EQ(picker.Text(), one.shown);
-  }
-  TypeText("m");
-  EXPECT_EQ(picker.Text(), "May 4");
-  TypeText("m");
-  EXPECT_EQ(picker.Text(), "March 4");
+TEST_F(DatePicker, ItsPropertiesRuleTheKeys) {
+  picker.CalendarAttributes().SetFirstDayOfWeek(wwdowMonday);
+  Edits("dddd d/m", EncodeDate(2004, 7, 4));
+  Type("^");
+  EXPECT_EQ(picker.Text(), "Monday 28/6") << "Sunday is the week's last day";
+  picker.SetEpoch(1900);
+  Edits("m/d/yyyy", EncodeDate(2004, 7, 4));
+  Type("7/4/04|");
+  EXPECT_EQ(picker.Text(), "7/4/1904");
 
   picker.Interval().SetMinutesInterval(15);
   picker.Interval().SetRoundMinutes(true);

@@ -1,0 +1,640 @@
+#include "controls/edit/date_typing.h"
+
+#include <algorithm>
+
+#include "controls/edit/typing.h"
+#include "platform/core/clock.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
+#include "platform/core/text.h"
+
+namespace {
+
+bool IsLetter(char c) { return UpperCase(c) != LowerCase(c); }
+bool IsLeapYear(int year) { return DaysInMonth(year, 2) == 29; }
+
+int NextLeapYear(int year) {
+  do ++year;
+  while (!IsLeapYear(year));
+  return std::min(year, 9996);  // the last one that a date can have
+}
+
+std::string OnlyDays(int year, int month) {
+  return Format("%s %d has only %d days.", Locale().LongMonthNames[month - 1], year, DaysInMonth(year, month));
+}
+
+bool IsSeparator(char c) {
+  return std::string_view(" /.:,-").find(c) != std::string_view::npos || c == Locale().DateSeparator ||
+         c == Locale().TimeSeparator;
+}
+
+}  // namespace
+
+TDateTime JoinDateTime(TDateTime day, TDateTime time) {
+  return FromTimeStamp({ToTimeStamp(day).Day, ToTimeStamp(time).Milliseconds});
+}
+
+// --- Rules --------------------------------------------------------------------------------------------------
+
+std::string TDateRules::FormatValue(TDateTime value) const {
+  if (IsTimeOnly()) return FormatDateTime(Format, value);
+  if (!DateOf(value)) return "";
+  return FormatDateTime(TimeOf(value) || MidnightFormat.empty() ? Format : MidnightFormat, value);
+}
+
+TDateTime TDateRules::EffectiveMin() const { return MinDate ? DateOf(MinDate) : EncodeDate(1899, 12, 31); }
+TDateTime TDateRules::EffectiveMax() const { return MaxDate ? DateOf(MaxDate) : EncodeDate(9999, 12, 31); }
+
+TDateTime TDateRules::Clamped(TDateTime value) const {
+  if (DateOf(value) < EffectiveMin()) return JoinDateTime(EffectiveMin(), value);
+  return DateOf(value) > EffectiveMax() ? JoinDateTime(EffectiveMax(), value) : value;
+}
+
+TDateTime TDateRules::StartingValue() const {
+  const TDateTime today = Today();
+  if (MaxDate && today > DateOf(MaxDate)) return DateOf(MaxDate);
+  if (MinDate && today < DateOf(MinDate)) return DateOf(MinDate);
+  if (AutoFill && Edits != wwDTEdtDate && !SameText(Format, "c")) return Now();
+  const TDate date = DecodeDate(today);
+  const auto fields = GetSubFields(ExpandDisplayFormat(Format), today, wwDTEdtDate);
+  const bool has_day = std::any_of(fields.begin(), fields.end(), [](auto& field) { return field.Kind() == 'd'; });
+  return has_day || AutoFill ? today : EncodeDate(date.Year, date.Month, 1);
+}
+
+// --- Value --------------------------------------------------------------------------------------------------
+
+void TDateTyping::Set(const TDateState& state) {
+  Put(state);
+  undo_.clear();
+}
+
+void TDateTyping::Put(const TDateState& state) {
+  StopTyping();
+  now_ = state;
+}
+
+TKeyResult TDateTyping::ChangeTo(const TDateState& state) {
+  StopTyping();
+  Change(state);
+  return Result();
+}
+
+void TDateTyping::Change(const TDateState& state) {
+  if (state == now_) return;
+  undo_.push_back(now_);
+  now_ = state;
+  result_.Changed = true;
+}
+
+void TDateTyping::Undo() {
+  StopTyping();
+  if (undo_.empty()) return;
+  now_ = undo_.back();
+  undo_.pop_back();
+}
+
+// --- Text ---------------------------------------------------------------------------------------------------
+
+// The digits so far stand in place of the part.
+std::string TDateTyping::Text() const {
+  std::string text = now_.Blank ? "" : Rules().FormatValue(now_.Value);
+  if (const auto field = typed_.empty() ? std::nullopt : Current())
+    text.replace(static_cast<std::size_t>(field->Start), static_cast<std::size_t>(field->Length), typed_);
+  return text;
+}
+
+std::optional<TDateTyping::TMark> TDateTyping::Marked() const {
+  const auto field = Current();
+  if (!field) return {};
+  if (typed_.empty()) return TMark{field->Start, field->End()};
+  const int caret = field->Start + static_cast<int>(typed_.size());
+  return TMark{caret, caret};
+}
+
+std::vector<TDateSubField> TDateTyping::AllSubFields() const {
+  const TDateRules rules = Rules();
+  return GetSubFields(ExpandDisplayFormat(rules.Format), now_.Value, rules.Edits);
+}
+
+std::vector<TDateSubField> TDateTyping::SubFields() const {
+  std::vector<TDateSubField> fields = AllSubFields();
+  const int length = now_.Blank ? 0 : static_cast<int>(Rules().FormatValue(now_.Value).size());
+  std::erase_if(fields, [&](const TDateSubField& field) { return field.End() > length; });
+  return fields;
+}
+
+std::optional<TDateSubField> TDateTyping::Current() const {
+  const std::vector<TDateSubField> fields = SubFields();
+  if (current_ < 1 || current_ > static_cast<int>(fields.size())) return {};
+  return fields[static_cast<std::size_t>(current_) - 1];
+}
+
+bool TDateTyping::StandsBefore(char first, char second) const {
+  for (const TDateSubField& field : AllSubFields()) {
+    if (field.Kind() == second) return false;
+    if (field.Kind() == first) return true;
+  }
+  return false;
+}
+
+void TDateTyping::SelectSubField(int number) {
+  current_ = std::clamp(number, 1, std::max(static_cast<int>(SubFields().size()), 1));
+}
+
+void TDateTyping::Mark(int number) {
+  SelectSubField(number);
+  result_.Marks = true;
+}
+
+// --- Typing -------------------------------------------------------------------------------------------------
+
+void TDateTyping::StopTyping() {
+  typed_.clear();
+  letters_.clear();
+  separators_ = 0;
+  day_typed_ = all_typed_ = half_left_ = false;
+}
+
+void TDateTyping::Refuse(const std::string& reason) {
+  result_.Refused = true;
+  result_.Reason = reason;
+}
+
+TDateTime TDateTyping::Encode(const TParts& parts) const {
+  const auto [hour, minute, second, millisecond] = parts.time;
+  const TDateTime time = EncodeTime(hour, minute, second, millisecond);
+  if (Rules().IsTimeOnly()) return JoinDateTime(now_.Value, time);
+  const auto [year, month, day] = parts.date;
+  return JoinDateTime(EncodeDate(year, month, std::min(day, DaysInMonth(year, month))), time);
+}
+
+// Years of one or two digits are recent ones.
+int TDateTyping::TypedNumber(const TDateSubField& field, const std::string& digits) const {
+  const int number = std::stoi(digits);
+  return field.Kind() == 'y' && digits.size() < 3 ? ExpandTwoDigitYear(number, Rules().Epoch) : number;
+}
+
+// The allowed day nearest to this one that has other parts only where they are free.
+std::optional<TDate> TDateTyping::NearestAllowed(const TDate& date, bool free_day, bool free_month,
+                                                 bool free_year) const {
+  const TDateRules rules = Rules();
+  const TDateTime min = rules.EffectiveMin(), max = rules.EffectiveMax(),
+                  wanted = EncodeDate(date.Year, date.Month, 1) + date.Day;
+  const int first_year = DecodeDate(min).Year, last_year = DecodeDate(max).Year;
+  const int middle = std::clamp(date.Year, first_year, last_year), span = free_year ? 8 : 0;  // with a leap year
+  std::optional<TDateTime> nearest;
+  for (int year = std::max(middle - span, first_year); year <= std::min(middle + span, last_year); ++year)
+    for (int month = free_month ? 1 : date.Month; month <= (free_month ? 12 : date.Month); ++month) {
+      if (!free_year && year != date.Year) continue;
+      const int days = DaysInMonth(year, month);
+      const TDateTime start = EncodeDate(year, month, 1);
+      const TDateTime low = std::max(min, start), high = std::min(max, start + days - 1);
+      TDateTime day = start + std::min(date.Day, days) - 1;
+      if (free_day) day = std::max(low, std::min(day, high));
+      if (low > high || day < low || day > high || (!free_day && date.Day > days)) continue;
+      if (!nearest || std::abs(day - wanted) < std::abs(*nearest - wanted)) nearest = day;
+    }
+  return nearest ? std::optional(DecodeDate(*nearest)) : std::nullopt;
+}
+
+// Puts the number into its part, and into the others what it asks of them.
+bool TDateTyping::FitsIn(const TDateSubField& field, int number, TParts& parts, std::string& reason) const {
+  const TDateRules rules = Rules();
+  auto& [year, month, day] = parts.date;
+  auto refuse = [&](const std::string& why) { return reason = why, false; };
+  switch (field.Kind()) {
+    case 'h': {
+      const bool halves = FormatHasAMPM(rules.Format);
+      if (number > (halves ? 12 : 23)) return refuse(Format("Hours go up to %d here.", halves ? 12 : 23));
+      int& hour = parts.time.Hour;
+      hour = !halves ? number : number % 12 + (hour < 12 ? 0 : 12);
+      return true;
+    }
+    case 'n':
+    case 's':
+      if (number > 59) return refuse(field.Kind() == 'n' ? "Minutes go up to 59." : "Seconds go up to 59.");
+      (field.Kind() == 'n' ? parts.time.Minute : parts.time.Second) = number;
+      return true;
+    case 'd':
+      if (number < 1 || number > 31) return refuse("There is no such day.");
+      if (number > DaysInMonth(year, month) && StandsBefore('d', 'm'))
+        month = 1;
+      else if (number == 29 && month == 2 && !IsLeapYear(year) && StandsBefore('d', 'y'))
+        year = NextLeapYear(year);
+      day = number;
+      break;
+    case 'm':
+      if (number < 1 || number > 12) return refuse("There is no such month.");
+      month = number;
+      if (day_typed_ && day == 29 && month == 2 && !IsLeapYear(year) && StandsBefore('m', 'y'))
+        year = NextLeapYear(year);
+      day = std::min(day, DaysInMonth(year, month));
+      break;
+    case 'y':
+      if (number < 1 || number > 9999) return refuse("There is no such year.");
+      year = number;
+      break;
+    default: return refuse("No number fits here.");
+  }
+  const bool within = year >= DecodeDate(rules.EffectiveMin()).Year && year <= DecodeDate(rules.EffectiveMax()).Year;
+  if (day > DaysInMonth(year, month) && within) return refuse(OnlyDays(year, month));
+  if (rules.InLimits(Encode(parts))) return true;
+  const auto follows = [&](char kind) { return StandsBefore(field.Kind(), kind); };
+  const bool free_day = follows('d') || (field.Kind() == 'm' && !day_typed_);
+  if (const auto allowed = NearestAllowed(parts.date, free_day, follows('m'), follows('y'))) {
+    parts.date = *allowed;
+    return true;
+  }
+  return refuse(Encode(parts) < rules.EffectiveMin()
+                    ? Format("The first day here is %s.", DateToStr(rules.EffectiveMin()))
+                    : Format("The last day here is %s.", DateToStr(rules.EffectiveMax())));
+}
+
+void TDateTyping::TakeTyped(const TDateSubField& field, const TParts& parts) {
+  const auto [year, month, day] = parts.date;
+  const bool day_cut = day_typed_ && field.Kind() == 'm' && day < DecodeDate(now_.Value).Day;
+  day_typed_ = day_typed_ || field.Kind() == 'd';
+  Change({Encode(parts), false});
+  if (day_cut) result_.Reason = OnlyDays(year, month);
+}
+
+TDateTime TDateTyping::TypedValue() const {
+  const auto field = typed_.empty() ? std::nullopt : Current();
+  TParts parts = Decode(now_.Value);
+  std::string reason;
+  return field && FitsIn(*field, TypedNumber(*field, typed_), parts, reason) ? Encode(parts) : now_.Value;
+}
+
+bool TDateTyping::TakeTypedText() {
+  const auto field = typed_.empty() ? std::nullopt : Current();
+  if (!field) return true;
+  TParts parts = Decode(now_.Value);
+  std::string reason;
+  const bool fits = FitsIn(*field, TypedNumber(*field, typed_), parts, reason);
+  typed_.clear();
+  if (fits)
+    TakeTyped(*field, parts);
+  else
+    Refuse(reason);
+  Mark(current_);
+  return fits;
+}
+
+TKeyResult TDateTyping::ApplyTypedText() {
+  TakeTypedText();
+  return Result();
+}
+
+TKeyResult TDateTyping::Leave() {
+  half_left_ = !TakeTypedText();
+  return Result();
+}
+
+// A part is complete: on to the next one.
+void TDateTyping::PassOn() {
+  const std::vector<TDateSubField> fields = SubFields();
+  const auto at = static_cast<std::size_t>(current_);
+  separators_ = at < fields.size() ? std::max(fields[at].Start - fields[at - 1].End(), 1) : 0;
+  all_typed_ = at > 1 && at == AllSubFields().size();
+  Mark(current_ + (separators_ > 0));
+}
+
+void TDateTyping::TypeDigit(char digit) {
+  auto field = Current();
+  while (field && (field->Kind() == 'a' || (field->Kind() == 'd' && field->IsName()))) {  // no number has a place there
+    if (current_ >= static_cast<int>(SubFields().size())) return Refuse("Only letters fit here.");
+    Mark(current_ + 1);
+    field = Current();
+  }
+  if (!field) return;
+  const TDateRules rules = Rules();
+  const std::string digits = typed_ + digit;
+  const int first = digit - '0';
+  const char kind = field->Kind();
+  const int most = kind == 'd'   ? 3
+                   : kind == 'h' ? (FormatHasAMPM(rules.Format) ? 1 : 2)
+                   : kind == 'm' ? 1
+                   : kind == 'y' ? 9
+                                 : 5;  // for which another digit may follow
+  const bool complete = static_cast<int>(digits.size()) >= field->Digits() || (digits.size() == 1 && first > most);
+  if (!complete) {
+    if (kind == 'y' && field->Digits() == 2 &&
+        ExpandTwoDigitYear(10 * first + 9, rules.Epoch) < DecodeDate(rules.EffectiveMin()).Year)
+      return Refuse(Format("The first day here is %s.", DateToStr(rules.EffectiveMin())));
+    typed_ = digits;
+    result_.Changed = true;
+    return Mark(current_);
+  }
+  TParts parts = Decode(now_.Value);
+  std::string reason;
+  if (!FitsIn(*field, TypedNumber(*field, digits), parts, reason)) return Refuse(reason);
+  typed_.clear();
+  TakeTyped(*field, parts);
+  result_.Changed = true;
+  PassOn();
+}
+
+// Months and weekdays by their first letters, from the next one on; more letters lead on from the present one.
+bool TDateTyping::TypeName(const TDateSubField& field, char letter) {
+  const TLocale& locale = Locale();
+  const TDateRules rules = Rules();
+  const bool months = field.Kind() == 'm', is_short = field.Token.size() == 3;
+  const TDateTime value = now_.Value;
+  const TDate date = DecodeDate(value);
+  const TDateTime week = WeekStart(value);
+  const int count = months ? 12 : 7, present = months ? date.Month - 1 : static_cast<int>(DateOf(value) - week);
+  auto find = [&](const std::string& start, int from, bool any) -> std::optional<TDateTime> {
+    for (int i = from; i < from + count; ++i) {
+      const int at = (present + i) % count;
+      const int weekday = DayOfWeek(week + at) - 1;
+      const std::string& name = months ? (is_short ? locale.ShortMonthNames : locale.LongMonthNames)[at]
+                                       : (is_short ? locale.ShortDayNames : locale.LongDayNames)[weekday];
+      if (!BeginsWith(name, start) || (months && !any && DaysInMonth(date.Year, at + 1) < date.Day)) continue;
+      const TDateTime day =
+          months ? EncodeDate(date.Year, at + 1, std::min(date.Day, DaysInMonth(date.Year, at + 1))) : week + at;
+      if (rules.InLimits(day)) return JoinDateTime(day, value);
+    }
+    return {};
+  };
+  std::optional<TDateTime> found;
+  if (!letters_.empty()) found = find(letters_ + letter, 0, true);
+  if (found) {
+    letters_ += letter;
+  } else {
+    found = find(std::string(1, letter), 1, false);
+    if (!found) found = find(std::string(1, letter), 1, true);
+    if (found) letters_ = letter;
+  }
+  if (!found) return false;
+  typed_.clear();
+  Change({*found, false});
+  Mark(current_);
+  return true;
+}
+
+void TDateTyping::TypeLetter(char letter) {
+  const auto field = Current();
+  if (!field) return;
+  if (field->IsName()) {
+    if (TypeName(*field, letter)) return;
+    // A weekday follows from the date: who begins with the month means that one.
+    const int present = current_;
+    if (field->Kind() == 'd') Mark(present + 1);
+    const auto next = Current();
+    if (next && next->IsName() && current_ != present && TypeName(*next, letter)) return;
+    Mark(present);
+    return Refuse("No name here begins like that.");
+  }
+  // "7:30 pm" is typed as it is written, whatever part is marked before the blank.
+  const std::vector<TDateSubField> fields = SubFields();
+  const auto half = std::find_if(fields.begin(), fields.end(), [](auto& one) { return one.Kind() == 'a'; });
+  if (half == fields.end() || field->Kind() == 'd' || field->Kind() == 'm' || field->Kind() == 'y')
+    return Refuse("Only digits fit here.");
+  if (!TakeTypedText()) return;
+  const TLocale& locale = Locale();
+  TParts parts = Decode(now_.Value);
+  const bool morning = parts.time.Hour < 12;
+  const std::string& present = morning ? locale.TimeAMString : locale.TimePMString;
+  const std::string& other = morning ? locale.TimePMString : locale.TimeAMString;
+  const std::string start = letters_ + letter;
+  if (BeginsWith(other, start)) {
+    parts.time.Hour = (parts.time.Hour + 12) % 24;
+    Change({Encode(parts), false});
+  } else if (!BeginsWith(present, start)) {
+    return Refuse(Format("Only %s or %s fits here.", locale.TimeAMString, locale.TimePMString));
+  }
+  letters_ = start.size() < present.size() ? start : "";
+  Mark(static_cast<int>(half - fields.begin()) + 1);
+}
+
+// More is typed than the text has parts: "2025-05-18" where the month comes first.
+void TDateTyping::RefuseOrder() {
+  const TDateRules rules = Rules();
+  const TDateTime example =
+      EncodeDate(DecodeDate(Today()).Year, 12, 31) + (rules.Edits == wwDTEdtDate ? 0 : EncodeTime(18, 30, 0, 0));
+  Refuse(Format("Please write it like %s.", rules.FormatValue(example)));
+}
+
+void TDateTyping::TypeSeparator(char typed) {
+  if (!typed_.empty()) {
+    if (typed != ' ' && current_ == static_cast<int>(AllSubFields().size())) return RefuseOrder();
+    if (!TakeTypedText()) return;
+    PassOn();
+    if (separators_ > 0)
+      --separators_;
+    else if (typed == ' ')
+      GoRight();
+  } else if (separators_ > 0) {
+    --separators_;
+  } else if (typed == ' ') {
+    GoRight();
+  }
+}
+
+void TDateTyping::StartEmpty(bool by_digit) {
+  if (!Text().empty()) return;
+  current_ = 1;
+  const TDateRules rules = Rules();
+  const TDateTime value = !rules.IsTimeOnly() ? rules.StartingValue() : JoinDateTime(now_.Value, by_digit ? 0 : Now());
+  Change({value, false});
+  Mark(1);
+}
+
+void TDateTyping::Type(char typed, bool all_marked) {
+  const bool was_empty = Text().empty();
+  if (was_empty && !IsDigit(typed) && !IsLetter(typed) && typed != ' ' && typed != '+' && typed != '-') return Beep();
+  if (all_marked && SubFields().size() > 1) {
+    StopTyping();
+    Mark(1);
+  }
+  StartEmpty(IsDigit(typed));
+  if (was_empty && typed == ' ') return;
+
+  half_left_ = false;
+  if (!IsLetter(typed)) letters_.clear();
+  if (all_typed_ && IsDigit(typed)) {
+    all_typed_ = false;
+    RefuseOrder();
+  } else if (IsDigit(typed)) {
+    separators_ = 0;
+    TypeDigit(typed);
+  } else if (IsLetter(typed)) {
+    TypeLetter(typed);
+  } else if (typed == '+' || typed == '=') {
+    StepPart(1);
+  } else if (typed == '-' && typed_.empty() && !separators_) {
+    StepPart(-1);
+  } else if (IsSeparator(typed)) {
+    TypeSeparator(typed);
+  } else {
+    Refuse("Only digits fit here.");
+  }
+  if (!was_empty || !result_.Refused) return;
+  Undo();  // nothing came of it: it stays empty
+  result_.Changed = false;
+}
+
+TKeyResult TDateTyping::TypeChar(char typed, bool all_marked) {
+  constexpr char erase_all = 127;
+  if (typed != VK_BACK && typed != erase_all)
+    Type(typed, all_marked);
+  else if (typed == VK_BACK && IsTyping())
+    TakeDigitBack();
+  else if (typed == erase_all || all_marked)
+    Erase(all_marked);
+  else
+    GoLeft();
+  return Result();
+}
+
+// --- Keys that go through the parts or step them ------------------------------------------------------------
+
+TKeyResult TDateTyping::PressKey(int key, bool all_marked) {
+  half_left_ = false;
+  switch (key) {
+    case VK_DELETE: Erase(all_marked); break;
+    case VK_LEFT: GoLeft(); break;
+    case VK_RIGHT:
+      if (Text().empty())
+        StartEmpty(false);
+      else
+        GoRight();
+      break;
+    case VK_UP: StepPart(1); break;
+    case VK_DOWN: StepPart(-1); break;
+    case VK_HOME: GoToFirstOrLast(1); break;
+    case VK_END: GoToFirstOrLast(-1); break;
+  }
+  return Result();
+}
+
+void TDateTyping::GoLeft() {
+  if (!TakeTypedText()) return;
+  StopTyping();
+  Mark(current_ - 1);
+}
+
+void TDateTyping::GoRight() {
+  if (!TakeTypedText()) return;
+  StopTyping();
+  const std::size_t shown = SubFields().size();
+  if (static_cast<std::size_t>(current_) >= shown && AllSubFields().size() > shown)
+    Change({JoinDateTime(now_.Value, Now()), false});  // midnight hides the time: it begins with the present one
+  Mark(current_ + 1);
+}
+
+TDateTime TDateTyping::WeekStart(TDateTime day) const {
+  const int weekday = (DayOfWeek(day) + 5) % 7;
+  return DateOf(day) - (weekday - Rules().FirstDayOfWeek + 7) % 7;
+}
+
+void TDateTyping::StepPart(int step) {
+  if (!TakeTypedText()) return;
+  StopTyping();
+  StartEmpty(false);
+  const auto field = Current();
+  if (!field) return;
+  const TDateRules rules = Rules();
+  TParts parts = Decode(now_.Value);
+  auto& [year, month, day] = parts.date;
+  auto& [hour, minute, second, millisecond] = parts.time;
+  switch (field->Kind()) {
+    case 'a': hour = (hour + 12) % 24; break;
+    case 'h': hour = (hour + 24 + step) % 24; break;
+    case 'n': {
+      const int interval = std::max(rules.MinutesInterval, 1);
+      const int rest = rules.RoundMinutes ? minute % interval : 0;
+      minute = step < 0 && rest ? minute - rest : (minute + 60 + step * (interval % 60)) % 60;
+      if (step > 0 && rules.RoundMinutes) minute -= minute % interval;
+      break;
+    }
+    case 's': second = (second + 60 + step) % 60; break;
+    case 'd': {
+      if (!rules.InLimits(now_.Value + step)) return Beep();
+      if (!field->IsName()) {
+        const int days = DaysInMonth(year, month);
+        day = (day - 1 + days + step) % days + 1;
+        break;
+      }
+      const TDateTime week = WeekStart(now_.Value);
+      const TDateTime day_there = week + (static_cast<int>(DateOf(now_.Value) - week) + 7 + step) % 7;
+      if (!rules.InLimits(day_there)) return Beep();
+      parts.date = DecodeDate(day_there);
+      break;
+    }
+    case 'm': month = (month + 11 + step) % 12 + 1; break;
+    case 'y':
+      if (year + step < 1 || year + step > 9999) return Beep();
+      year += step;
+      break;
+  }
+  const TDateTime value = Encode(parts);
+  Change({rules.IsTimeOnly() ? value : rules.Clamped(value), false});
+  Mark(current_);
+}
+
+void TDateTyping::GoToFirstOrLast(int step) {
+  if (!TakeTypedText()) return;
+  StopTyping();
+  StartEmpty(false);
+  const auto field = Current();
+  if (!field) return;
+  const TDateRules rules = Rules();
+  const bool first = step > 0;
+  const TParts now = Decode(now_.Value);
+  const int min_year = DecodeDate(rules.EffectiveMin()).Year, max_year = DecodeDate(rules.EffectiveMax()).Year;
+  // From the end on to the first value that the limits allow.
+  auto take = [&](int low, int high, const std::function<TDateTime(int)>& value_of) {
+    for (int i = first ? low : high; i >= low && i <= high; i += step) {
+      const TDateTime value = value_of(i);
+      if (!rules.IsTimeOnly() && !rules.InLimits(value)) continue;
+      Change({value, false});
+      return Mark(current_);
+    }
+  };
+  auto part = [&](auto TParts::*whole, auto member) {
+    return [this, now, whole, member](int number) {
+      TParts parts = now;
+      (parts.*whole).*member = number;
+      return Encode(parts);
+    };
+  };
+  switch (field->Kind()) {
+    case 'a':
+      return take(0, 1, [&](int half) {
+        TParts parts = now;
+        parts.time.Hour = parts.time.Hour % 12 + 12 * half;
+        return Encode(parts);
+      });
+    case 'h': return take(0, 23, part(&TParts::time, &TTime::Hour));
+    case 'n': return take(0, 59, part(&TParts::time, &TTime::Minute));
+    case 's': return take(0, 59, part(&TParts::time, &TTime::Second));
+    case 'd':
+      if (field->IsName())
+        return take(0, 6, [&](int day) { return JoinDateTime(WeekStart(now_.Value) + day, now_.Value); });
+      return take(1, DaysInMonth(now.date.Year, now.date.Month), part(&TParts::date, &TDate::Day));
+    case 'm': return take(1, 12, part(&TParts::date, &TDate::Month));
+    case 'y': return take(min_year, max_year, part(&TParts::date, &TDate::Year));
+  }
+}
+
+// The whole value, or only the time where that may be left out.
+void TDateTyping::Erase(bool all_marked) {
+  if (Text().empty() || IsTyping()) return;
+  const TDateRules rules = Rules();
+  const auto field = Current();
+  const bool time_part = field && std::string_view("hnsa").find(field->Kind()) != std::string_view::npos;
+  StopTyping();
+  if (time_part && !all_marked && rules.Edits == wwDTEdtDateTime && SameText(rules.Format, "c")) {
+    Change({DateOf(now_.Value), false});
+    return Mark(static_cast<int>(SubFields().size()));
+  }
+  if (rules.Required) return Refuse(rules.IsTimeOnly() ? "A time has to stand here." : "A date has to stand here.");
+  Change({rules.IsTimeOnly() ? DateOf(now_.Value) : 0, true});
+  Mark(1);
+}
+
+void TDateTyping::TakeDigitBack() {
+  typed_.pop_back();
+  Mark(current_);
+}

@@ -1,0 +1,228 @@
+#include "controls/edit/date_typing.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/core/clock.h"
+#include "platform/core/locale.h"
+#include "platform/ui/input.h"
+
+namespace {
+
+struct DateTyping : testing::Test {
+  TFixedClock clock{EncodeDate(2025, 6, 11) + EncodeTime(9, 15, 0)};
+  TDateRules rules;
+  TDateTyping typing{[this] { return rules; }};
+  bool all_marked = true;
+  std::string reason;  // of the last key
+
+  ~DateTyping() override { Locale() = TLocale(); }
+
+  // As when the field is entered by key.
+  void Edits(const std::string& format, TDateTime value, TwwDTEditDataType type = wwDTEdtDate) {
+    rules.Format = format;
+    rules.Edits = type;
+    typing.Set({value, !value && type != wwDTEdtTime});
+    typing.SelectSubField(1);
+    all_marked = true;
+  }
+  void Take(const TKeyResult& result) {
+    if (result.Marks) all_marked = false;
+    reason = result.Reason;
+  }
+  // With "<" ">" "^" "_" for the arrows, "[" and "]" for Home and End, "|" for leaving it.
+  void Type(const std::string& keys) {
+    const std::map<char, int> others = {{'<', VK_LEFT}, {'>', VK_RIGHT}, {'^', VK_UP},
+                                        {'_', VK_DOWN}, {'[', VK_HOME},  {']', VK_END}};
+    for (const char c : keys) {
+      if (c == '|')
+        Take(typing.Leave());
+      else if (const auto other = others.find(c); other != others.end())
+        Take(typing.PressKey(other->second, all_marked));
+      else
+        Take(typing.TypeChar(c, all_marked));
+    }
+  }
+  // The text with "{" and "}" around what is marked, or "|" where the caret stands.
+  std::string Shown() const {
+    std::string text = typing.Text();
+    const auto mark = typing.Marked();
+    if (!mark) return text;
+    if (mark->Start == mark->End) return text.insert(static_cast<std::size_t>(mark->Start), "|");
+    return text.insert(static_cast<std::size_t>(mark->End), "}").insert(static_cast<std::size_t>(mark->Start), "{");
+  }
+};
+
+TEST_F(DateTyping, DatesAreTypedAsPeopleWriteThem) {
+  struct {
+    const char *locale, *format, *typed, *shown;
+  } cases[] = {{"en_US", "ddddd", "7/4/2004", "7/4/2004"},
+               {"en_US", "ddddd", "12/25/2004", "12/25/2004"},
+               {"en_US", "ddddd", "07/04/04", "7/4/2004"},
+               {"en_US", "ddddd", "7-4-2004", "7/4/2004"},
+               {"en_US", "ddddd", "2/29/2004", "2/29/2004"},
+               {"en_US", "ddddd", "7 4 2004", "7/4/2004"},
+               {"en_GB", "ddddd", "4/7/2004", "04/07/2004"},
+               {"en_GB", "ddddd", "31/12/2004", "31/12/2004"},
+               {"en_GB", "ddddd", "29.2.04", "29/02/2004"},
+               {"de_DE", "ddddd", "4.7.2004", "04.07.2004"},
+               {"de_DE", "ddddd", "24.12.99", "24.12.1999"},
+               {"fr_FR", "ddddd", "14/7/2004", "14/07/2004"},
+               {"en_US", "dddd, mmmm d, yyyy", "July 4, 2004", "Sunday, July 4, 2004"},
+               {"en_US", "mmmm d, yyyy", "June 3, 2004", "June 3, 2004"},
+               {"en_US", "dddd, mmmm d, yyyy", "7/4/2004", "Sunday, July 4, 2004"},
+               {"de_DE", "d. mmmm yyyy", "4. Juli 2004", "4. Juli 2004"}};
+  for (const auto& one : cases) {
+    Locale() = LocaleOf(one.locale);
+    for (const TDateTime before : {0.0, EncodeDate(1999, 1, 31)}) {
+      Edits(one.format, before);
+      Type(std::string(one.typed) + "|");
+      EXPECT_EQ(typing.Text(), one.shown) << one.locale << " " << one.typed << " over " << before;
+      EXPECT_EQ(FormatDateTime(one.format, typing.State().Value), one.shown);
+    }
+  }
+}
+
+TEST_F(DateTyping, PartsAreTestedAsTheyAreTyped) {
+  const TDateTime june = EncodeDate(2004, 6, 15);
+  struct {
+    const char* format;
+    TDateTime before;
+    const char *typed, *shown;
+  } cases[] = {{"dd/mm/yyyy", june, "30", "30/{06}/2004"},
+               {"dd/mm/yyyy", june, "31", "31/{01}/2004"},  // June has no 31st, and the month comes next
+               {"dd/mm/yyyy", june, "4", "04/{06}/2004"},
+               {"mm/dd/yyyy", EncodeDate(2004, 1, 31), "02", "02/{29}/2004"},
+               {"mm/dd/yyyy", EncodeDate(2003, 2, 15), ">29", "02/29/{2004}"},
+               {"dd/mm/yyyy", june, "3102", "29/02/{2004}"},  // as much as the month has
+               {"dd/mm/yy", june, ">>49", "15/06/{49}"},
+               {"mm/dd/yyyy", june, ">>1>", "06/15/{2001}"},
+               {"mm/dd/yyyy", june, ">>199>", "06/15/{2004}"},
+               {"m/d/yyyy", EncodeDate(9998, 2, 3), "2/29", "2/29/{9996}"}};  // the last leap year
+  for (const auto& one : cases) {
+    Edits(one.format, one.before);
+    Type(one.typed);
+    EXPECT_EQ(Shown(), one.shown) << one.typed;
+  }
+}
+
+TEST_F(DateTyping, SaysWhyItRefuses) {
+  struct {
+    const char *format, *typed, *reason;
+  } cases[] = {{"m/d/yyyy", "13", "There is no such month."},
+               {"m/d/yyyy", "6/31", "June 2004 has only 30 days."},
+               {"m/d/yyyy", ">>2021", "The last day here is 12/31/2020."},
+               {"m/d/yyyy", "x", "Only digits fit here."},
+               {"m/d/yyyy", "5/18/20199", "Please write it like 12/31/2025."},
+               {"m/d/yyyy", "2/29/201", ""},  // a half typed year is no reason
+               {"m/d/yyyy", "2/29/2013", "February 2013 has only 28 days."},
+               {"dd/mm/yyyy", "31/04", "April 2004 has only 30 days."},
+               {"mmmm yyyy", "x", "No name here begins like that."}};
+  rules.MaxDate = EncodeDate(2020, 12, 31);
+  for (const auto& one : cases) {
+    Edits(one.format, EncodeDate(2004, 1, 15));
+    Type(one.typed);
+    EXPECT_EQ(reason, one.reason) << one.typed;
+  }
+}
+
+TEST_F(DateTyping, LimitsRefuseOnlyWhatNoRestCanSave) {
+  const TDateTime june_15 = EncodeDate(2025, 6, 15), june_20 = EncodeDate(2025, 6, 20);
+  struct {
+    const char* format;
+    TDateTime min, max, before;
+    const char *typed, *shown;
+  } cases[] = {{"m/d/yyyy", 0, EncodeDate(2025, 6, 11), 0, "12/25/2024", "12/25/2024"},
+               {"d/m/yyyy", june_15, 0, june_20, "5/7/2025", "5/7/2025"},
+               {"m/d/yyyy", 0, 0, EncodeDate(1850, 3, 4), "5/7/2020", "5/7/2020"},
+               {"m/d/yyyy", june_15, june_20, june_15 + 1, "6/18/2025", "6/18/2025"},
+               {"m/d/yyyy", june_15, june_20, june_15 + 1, "7", "6/16/2025"}};
+  for (const auto& one : cases) {
+    rules.MinDate = one.min;
+    rules.MaxDate = one.max;
+    Edits(one.format, one.before);
+    Type(one.typed);
+    EXPECT_EQ(typing.Text(), one.shown) << one.typed;
+  }
+}
+
+TEST_F(DateTyping, BackspaceTakesTheLastDigitBack) {
+  Edits("mm/dd/yyyy", EncodeDate(2004, 6, 15));
+  Type("1");
+  EXPECT_EQ(Shown(), "1|/15/2004");
+  EXPECT_EQ(typing.TypedValue(), EncodeDate(2004, 1, 15)) << "half typed digits count";
+  Type("\b");
+  EXPECT_EQ(Shown(), "{06}/15/2004");
+}
+
+TEST_F(DateTyping, ANameTakesThePlaceOfHalfTypedDigits) {
+  Edits("mmmm yyyy", EncodeDate(2004, 6, 15));
+  Type("1a|");
+  EXPECT_EQ(typing.Text(), "August 2004");
+  EXPECT_EQ(typing.State().Value, EncodeDate(2004, 8, 15));
+}
+
+TEST_F(DateTyping, ARefusedFirstCharacterLeavesItEmpty) {
+  Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
+  Take(typing.PressKey(VK_DELETE, true));
+  const TKeyResult refused = typing.TypeChar('x', false);
+  EXPECT_TRUE(refused.Refused);
+  EXPECT_FALSE(refused.Changed);
+  EXPECT_EQ(typing.Text(), "");
+  typing.Undo();
+  EXPECT_EQ(typing.Text(), "6/15/2004") << "what was deleted before";
+}
+
+TEST_F(DateTyping, KeysStepTheMarkedPart) {
+  struct {
+    const char* format;
+    TDateTime before;
+    const char *keys, *shown;
+  } cases[] = {{"dd/mm/yyyy", EncodeDate(2004, 1, 31), "^", "{01}/01/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 1, 1), "_", "{31}/01/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 12, 31), ">^", "31/{01}/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 2, 29), ">>^", "28/02/{2005}"},
+               {"dd/mm/yyyy", EncodeDate(2004, 2, 3), "]", "{29}/02/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 5, 31), ">[", "31/{01}/2004"},
+               {"dddd d/m", EncodeDate(2004, 7, 3), "^", "{Sunday} 27/6"},  // Saturday is the week's last day
+               {"dddd d/m", EncodeDate(2004, 7, 2), "[", "{Sunday} 27/6"},
+               {"mmmm d", EncodeDate(2004, 1, 4), "m", "{March} 4"},
+               {"mmmm d", EncodeDate(2004, 1, 4), "mm", "{May} 4"},
+               {"mmmm d", EncodeDate(2004, 1, 4), "mmm", "{March} 4"}};
+  for (const auto& one : cases) {
+    Edits(one.format, one.before);
+    Type(one.keys);
+    EXPECT_EQ(Shown(), one.shown);
+  }
+}
+
+TEST_F(DateTyping, MinutesStepByTheirInterval) {
+  struct {
+    int interval;
+    bool round;
+    const char *keys, *shown;
+  } cases[] = {{15, true, ">_", "10:{00} AM"},
+               {15, true, ">__", "10:{45} AM"},
+               {15, true, ">^", "10:{15} AM"},
+               {15, false, ">^", "10:{22} AM"},
+               {0, false, ">^", "10:{08} AM"}};
+  for (const auto& one : cases) {
+    rules.MinutesInterval = one.interval;
+    rules.RoundMinutes = one.round;
+    Edits("h:nn am/pm", EncodeTime(10, 7, 0), wwDTEdtTime);
+    Type(one.keys);
+    EXPECT_EQ(Shown(), one.shown);
+  }
+}
+
+TEST_F(DateTyping, TimesAreTypedAsPeopleWriteThem) {
+  Edits("h:nn am/pm", 0, wwDTEdtTime);
+  Type("7:30 pm|");
+  EXPECT_EQ(typing.Text(), "7:30 PM");
+  Edits("c", EncodeDate(2004, 7, 4), wwDTEdtDateTime);
+  EXPECT_EQ(typing.Text(), "7/4/2004") << "midnight hides the time";
+  Type("7/5/2004 7:30 pm|");
+  EXPECT_EQ(typing.Text(), "7/5/2004 7:30:00 PM");
+  EXPECT_EQ(typing.State().Value, EncodeDate(2004, 7, 5) + EncodeTime(19, 30, 0));
+}
+
+}  // namespace
