@@ -10,8 +10,10 @@ namespace {
 struct TNamed {
   std::string_view name;
   TColor color;
+  std::string_view look = {};  // a system colour's value, which is one of the look's own
 };
 
+// The plain colours, the system's, and the look's own.
 constexpr TNamed names[] = {{"clBlack", clBlack},
                             {"clMaroon", clMaroon},
                             {"clGreen", clGreen},
@@ -28,31 +30,31 @@ constexpr TNamed names[] = {{"clBlack", clBlack},
                             {"clFuchsia", clFuchsia},
                             {"clAqua", clAqua},
                             {"clWhite", clWhite},
-                            {"clScrollBar", clScrollBar},
-                            {"clBackground", clBackground},
-                            {"clActiveCaption", clActiveCaption},
-                            {"clInactiveCaption", clInactiveCaption},
-                            {"clMenu", clMenu},
-                            {"clWindow", clWindow},
-                            {"clWindowFrame", clWindowFrame},
-                            {"clMenuText", clMenuText},
-                            {"clWindowText", clWindowText},
-                            {"clCaptionText", clCaptionText},
-                            {"clActiveBorder", clActiveBorder},
-                            {"clInactiveBorder", clInactiveBorder},
-                            {"clAppWorkSpace", clAppWorkSpace},
-                            {"clHighlight", clHighlight},
-                            {"clHighlightText", clHighlightText},
-                            {"clBtnFace", clBtnFace},
-                            {"clBtnShadow", clBtnShadow},
-                            {"clGrayText", clGrayText},
-                            {"clBtnText", clBtnText},
-                            {"clInactiveCaptionText", clInactiveCaptionText},
-                            {"clBtnHighlight", clBtnHighlight},
-                            {"cl3DDkShadow", cl3DDkShadow},
-                            {"cl3DLight", cl3DLight},
-                            {"clInfoText", clInfoText},
-                            {"clInfoBk", clInfoBk},
+                            {"clScrollBar", clScrollBar, "shade"},
+                            {"clBackground", clBackground, "window"},
+                            {"clActiveCaption", clActiveCaption, "hide"},
+                            {"clInactiveCaption", clInactiveCaption, "line"},
+                            {"clMenu", clMenu, "parchment"},
+                            {"clWindow", clWindow, "white"},
+                            {"clWindowFrame", clWindowFrame, "leather"},
+                            {"clMenuText", clMenuText, "darkleather"},
+                            {"clWindowText", clWindowText, "ink"},
+                            {"clCaptionText", clCaptionText, "white"},
+                            {"clActiveBorder", clActiveBorder, "line"},
+                            {"clInactiveBorder", clInactiveBorder, "line"},
+                            {"clAppWorkSpace", clAppWorkSpace, "window"},
+                            {"clHighlight", clHighlight, "green"},
+                            {"clHighlightText", clHighlightText, "white"},
+                            {"clBtnFace", clBtnFace, "window"},
+                            {"clBtnShadow", clBtnShadow, "line"},
+                            {"clGrayText", clGrayText, "grey"},
+                            {"clBtnText", clBtnText, "darkleather"},
+                            {"clInactiveCaptionText", clInactiveCaptionText, "white"},
+                            {"clBtnHighlight", clBtnHighlight, "white"},
+                            {"cl3DDkShadow", cl3DDkShadow, "leather"},
+                            {"cl3DLight", cl3DLight, "shade"},
+                            {"clInfoText", clInfoText, "ink"},
+                            {"clInfoBk", clInfoBk, "white"},
                             {"clNone", clNone},
                             {"clDefault", clDefault},
                             // The look's own.
@@ -75,11 +77,14 @@ constexpr TNamed names[] = {{"clBlack", clBlack},
                             {"pine", RGB(0x3A, 0x65, 0x46)},
                             {"red", RGB(0xC2, 0x3B, 0x3B)}};
 
-// In the order of the system colours.
-constexpr std::string_view system_looks[] = {
-    "shade",       "window", "hide",  "line",    "parchment", "white", "leather", "darkleather", "ink",
-    "white",       "line",   "line",  "window",  "green",     "white", "window",  "line",        "grey",
-    "darkleather", "white",  "white", "leather", "shade",     "ink",   "white"};
+constexpr std::size_t plain_colors = 16, system_colors = clSystemColorsEnd - clScrollBar;
+
+constexpr bool SystemColorsComplete() {
+  for (std::size_t i = 0; i < system_colors; ++i)
+    if (names[plain_colors + i].color != clScrollBar + i || names[plain_colors + i].look.empty()) return false;
+  return true;
+}
+static_assert(SystemColorsComplete(), "each system colour of color.h has a line in `names`, in the same order");
 
 TSystemColors own_colors = nullptr;
 
@@ -103,11 +108,11 @@ bool Parse(std::string_view word, std::int64_t& value) {
 }  // namespace
 
 TColor ColorToRGB(TColor color) {
-  static TColor table[std::size(system_looks)];
+  static TColor table[system_colors];
   if (color < clScrollBar) return color;
   if (own_colors) return own_colors(color);
   if (table[0] == 0)
-    for (std::size_t i = 0; i < std::size(table); ++i) table[i] = Find(system_looks[i])->color;
+    for (std::size_t i = 0; i < std::size(table); ++i) table[i] = Find(names[plain_colors + i].look)->color;
   const std::size_t index = color - clScrollBar;
   return index < std::size(table) ? table[index] : clBlack;
 }
@@ -128,9 +133,7 @@ std::string ColorToString(TColor color) {
 
 std::vector<std::string_view> ColorNames() {
   std::vector<std::string_view> all;
-  for (const TNamed& one : names)
-    if (one.color < clScrollBar + 25u && one.name.starts_with("cl") && one.color != clNone && one.color != clDefault)
-      all.push_back(one.name);
+  for (std::size_t i = 0; i < plain_colors + system_colors; ++i) all.push_back(names[i].name);
   return all;
 }
 

@@ -63,7 +63,7 @@ class TFontReader {
     }
   }
 
-  // Of the groups inside an entry only \fname counts: "Arial" for "Arial CE".
+  // A group inside an entry. Only \fname counts: "Arial" for "Arial CE".
   void TakeAside(const TRtfToken& token, std::size_t depth) {
     if (depth < aside_depth_) aside_depth_ = 0;
     if (token.Is("fname")) is_true_name_ = true;

@@ -60,6 +60,10 @@ void DrawFieldFrame(TCanvas& canvas, const TRect& rect, TLooks looks) {
 
 TColor FieldColor(TColor color, TLooks looks) { return looks.Has(lkDisabled) ? TColor{clBtnFace} : color; }
 
+TRowColors RowColors(bool focused, TColor plain_text) {
+  return focused ? TRowColors{clHighlight, clHighlightText} : TRowColors{clBtnFace, plain_text};
+}
+
 void DrawComboButton(TCanvas& canvas, const TRect& rect, TLooks looks) {
   DrawFieldButton(canvas, rect, looks);
   DrawArrow(canvas, {rect.Left + 1, rect.Top + 2, rect.Right, rect.Bottom}, arDown, ArrowColor(looks), 5);

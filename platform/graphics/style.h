@@ -23,6 +23,13 @@ TRect DrawEdge(TCanvas& canvas, TRect rect, TEdge edge, TSides sides = AllSides,
 void DrawFieldFrame(TCanvas& canvas, const TRect& rect, TLooks looks);
 TColor FieldColor(TColor color, TLooks looks);  // behind the text: `color`, or the window's while it is disabled
 
+// A chosen row of a list, a grid or a tree, a combo's chosen text included. Without the focus the row stays marked, and
+// its text keeps the colour that it has in other rows.
+struct TRowColors {
+  TColor Back, Text;
+};
+TRowColors RowColors(bool focused = true, TColor plain_text = clWindowText);
+
 void DrawPushButton(TCanvas& canvas, const TRect& rect, TLooks looks);   // without caption
 TColor ButtonTextColor(TLooks looks);                                    // of the caption
 void DrawSpeedButton(TCanvas& canvas, const TRect& rect, TLooks looks);  // white under the mouse, gold when down
@@ -33,7 +40,7 @@ void DrawCheckBox(TCanvas& canvas, int x, int y, TLooks looks);                 
 void DrawRadioButton(TCanvas& canvas, int x, int y, TLooks looks);                    // 13 x 13
 void DrawArrow(TCanvas& canvas, const TRect& rect, TArrow arrow, TColor color, int size = 4);  // `size` rows
 enum TCaptionSign { snMinimize, snMaximize, snRestore, snClose, snHelp };
-void DrawCaptionButton(TCanvas& canvas, const TRect& rect, TCaptionSign sign, TLooks looks);  // of a window inside
+void DrawCaptionButton(TCanvas& canvas, const TRect& rect, TCaptionSign sign, TLooks looks);  // for inner windows
 void DrawFocusRect(TCanvas& canvas, const TRect& rect, TColor color = clBtnText);             // dotted
 void DrawTab(TCanvas& canvas, const TRect& rect, TLooks looks);  // lkChecked: open, joined to the page below
 void DrawScrollBar(TCanvas& canvas, const TRect& rect, bool vertical, TRect thumb, TLooks looks);

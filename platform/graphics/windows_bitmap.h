@@ -14,6 +14,6 @@ bool IsBareBitmap(std::string_view bytes);
 std::uint64_t BitsOfBareBitmap(std::string_view bare);  // a pixel
 std::string BitmapFile(std::string_view bare);          // with the 14 bytes before it that make it a ".bmp"
 
-// Of an icon file the largest picture, and of those the one with the most colours: a PNG file, or an icon file with
-// nothing else in it. Empty when it has none.
+// The largest picture of an icon file, and of several such the one with the most colours: a PNG file, or an icon file
+// with nothing else in it. Empty when the file has none.
 std::string BestOfIcon(std::string_view file);

@@ -507,8 +507,8 @@ void TCustomGrid::Paint(TCanvas& whole) {
       if (current_ == TPoint{col, row} && ContainsFocus()) state += {gdFocused};
       if (editor_ && editor_->Visible() && current_ == TPoint{col, row}) continue;
       canvas.Font = Font();
-      canvas.Brush = {state.Has(gdSelected) ? TColor{clHighlight} : fixed ? FixedColor : Color()};
-      if (state.Has(gdSelected)) canvas.Font.SetColor(clHighlightText);
+      canvas.Brush = {state.Has(gdSelected) ? RowColors().Back : fixed ? FixedColor : Color()};
+      if (state.Has(gdSelected)) canvas.Font.SetColor(RowColors().Text);
       if (!Enabled()) canvas.Font.SetColor(clGrayText);
       if (DefaultDrawing) canvas.FillRect(rect);
       DrawCell(canvas, col, row, rect, state);

@@ -207,11 +207,12 @@ void TCustomListBox::Paint(TCanvas& canvas) {
   for (int index = first; index < Count(); ++index) {
     const TRect rect = ItemRect(index);
     if (columns_ ? rect.Left >= ClientWidth() : rect.Top >= std::min(clip.Bottom, ClientHeight())) break;
-    const bool selected = Selected(index), full = selected && Active();
+    const bool selected = Selected(index);
     TCanvas row(canvas, rect);
-    row.Brush = {full ? TColor{clHighlight} : selected ? TColor{clBtnFace} : Color()};
+    const TRowColors colors = selected ? RowColors(Active(), Font().Color()) : TRowColors{Color(), Font().Color()};
+    row.Brush = {colors.Back};
     row.Font = Font();
-    row.Font.SetColor(!Enabled() ? TColor{clGrayText} : full ? TColor{clHighlightText} : Font().Color());
+    row.Font.SetColor(Enabled() ? colors.Text : TColor{clGrayText});
     const TRect inside{0, 0, rect.Width(), rect.Height()};
     row.FillRect(inside);
     if (OnDrawItem) {

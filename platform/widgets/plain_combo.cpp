@@ -234,8 +234,8 @@ void TComboBox::Paint(TCanvas& canvas) {
   if (!Enabled()) canvas.Font.SetColor(clGrayText);
   if (Editable()) return PaintText(canvas);
   if (Focused() && !DroppedDown()) {
-    canvas.FillRect({2, 2, ButtonRect().Left - 2, ClientHeight() - 2}, clHighlight);
-    canvas.Font.SetColor(clHighlightText);
+    canvas.FillRect({2, 2, ButtonRect().Left - 2, ClientHeight() - 2}, RowColors().Back);
+    canvas.Font.SetColor(RowColors().Text);
   }
   if (ItemIndex() >= 0) DrawText(canvas, Text(), EditRect(), {tfSingleLine, tfNoPrefix, tfEndEllipsis});
 }

@@ -145,7 +145,7 @@ void TCustomRichEdit::ScrollToCaret() {
   TPoint offset{HorzScrollBar().Position, VertScrollBar().Position};
   if (caret.Right > room.Right) offset.X += caret.Right - room.Right + room.Width() / 4;
   if (caret.Left < room.Left) offset.X -= room.Left - caret.Left + room.Width() / 4;
-  // Of a line that is higher than the window, the foot shows.
+  // A line that is higher than the window shows its foot.
   if (caret.Bottom > ClientHeight() || caret.Height() > room.Height())
     offset.Y += caret.Bottom - std::max(room.Bottom, std::min(caret.Height(), ClientHeight()));
   else if (caret.Top < 0)
