@@ -49,9 +49,20 @@ bool IsOneOf(const std::string& text, const std::string& values) {
 
 // --- TwwCustomCheckBox --------------------------------------------------------------------------------------
 
-void TwwCustomCheckBox::SetValueChecked(const std::string& values) { value_checked_ = values, DataChange(); }
-void TwwCustomCheckBox::SetValueUnchecked(const std::string& values) { value_unchecked_ = values, DataChange(); }
-void TwwCustomCheckBox::SetNullAndBlankState(TCheckBoxState state) { null_state_ = state, DataChange(); }
+void TwwCustomCheckBox::SetValueChecked(const std::string& values) {
+  value_checked_ = values;
+  DataChange();
+}
+
+void TwwCustomCheckBox::SetValueUnchecked(const std::string& values) {
+  value_unchecked_ = values;
+  DataChange();
+}
+
+void TwwCustomCheckBox::SetNullAndBlankState(TCheckBoxState state) {
+  null_state_ = state;
+  DataChange();
+}
 
 void TwwCustomCheckBox::SetDisplayValueChecked(const std::string& text) {
   display_checked_ = text;
@@ -87,11 +98,6 @@ bool TwwCustomCheckBox::Stores(std::string_view property) const {
   if (property == "DisplayValueChecked") return !display_checked_.empty();
   if (property == "DisplayValueUnchecked") return !display_unchecked_.empty();
   return inherited::Stores(property);
-}
-
-void TwwCustomCheckBox::Notification(TComponent* component, TOperation operation) {
-  inherited::Notification(component, operation);
-  if (operation == opRemove && component == controller_) controller_ = nullptr;
 }
 
 // --- Places -------------------------------------------------------------------------------------------------
@@ -219,7 +225,8 @@ void TwwDBCustomCheckBox::Toggle() {
     SetModified(true);
     return inherited::Toggle();
   }
-  ReadOnly() ? Beep() : inherited::Toggle();
+  if (ReadOnly()) return Beep();
+  inherited::Toggle();
 }
 
 void TwwDBCustomCheckBox::Exit() {

@@ -31,11 +31,11 @@ class TwwCustomCheckBox : public TwwFramedButton<TCustomCheckBox>, public TwwCel
   void SetNullAndBlankState(TCheckBoxState state);
 
   bool ShowText() const { return show_text_; }
-  void SetShowText(bool value) { show_text_ = value, Invalidate(); }
+  void SetShowText(bool value) { SetLook(show_text_, value); }
   bool CenterTextVertically() const { return center_text_; }
-  void SetCenterTextVertically(bool value) { center_text_ = value, Invalidate(); }
-  TwwController* Controller() const { return controller_; }
-  void SetController(TwwController* controller) { frame_.SetController(controller_, controller); }
+  void SetCenterTextVertically(bool value) { SetLook(center_text_, value); }
+  TwwController* Controller() const { return frame_.Controller(); }
+  void SetController(TwwController* controller) { frame_.SetController(controller); }
   bool DisableThemes() const { return disable_themes_; }  // stored only
   void SetDisableThemes(bool value) { disable_themes_ = value; }
 
@@ -46,7 +46,6 @@ class TwwCustomCheckBox : public TwwFramedButton<TCustomCheckBox>, public TwwCel
   void SetState(TCheckBoxState state) override;
   void Loaded() override;
   bool Stores(std::string_view property) const override;
-  void Notification(TComponent* component, TOperation operation) override;
   bool ShowsInEveryRow() const override { return true; }
 
  protected:
@@ -73,7 +72,6 @@ class TwwCustomCheckBox : public TwwFramedButton<TCustomCheckBox>, public TwwCel
   void DrawCaption(TCanvas& canvas, bool highlighted);
 
   std::string value_checked_ = "True", value_unchecked_ = "False", display_checked_, display_unchecked_;
-  TwwController* controller_ = nullptr;
   TCheckBoxState null_state_ = cbUnchecked;
   bool dynamic_caption_ = false, show_text_ = true, center_text_ = true, disable_themes_ = false, modified_ = false;
 };

@@ -90,6 +90,11 @@ void TwwDBCustomComboBox::ItemsChanged(TObject*) {
   if (map_list_ && Field() && !Modified()) Link().Reset();
 }
 
+void TwwDBCustomComboBox::SetTwoColumnDisplay(bool value) {
+  two_columns_ = value;
+  ItemsChanged(nullptr);
+}
+
 void TwwDBCustomComboBox::SetMapList(bool value) {
   map_list_ = value;
   ItemsChanged(nullptr);
@@ -373,7 +378,10 @@ bool TwwDBCustomComboBox::ChildKey(int key, TShiftState shift) {
 void TwwDBCustomComboBox::KeyDown(int& key, TShiftState shift) {
   const bool plain = (shift * TShiftState{ssAlt, ssCtrl}).Empty();
   if (key == VK_RETURN && !shift.Has(ssAlt)) {
-    if (IsDroppedDown()) return key = 0, PickRow();
+    if (IsDroppedDown()) {
+      key = 0;
+      return PickRow();
+    }
     by_choice_ = true;
   }
   if (auto_drop_down_ && !IsDroppedDown() && plain && IsTextEditKey(key) && key != VK_BACK && key != VK_DELETE &&

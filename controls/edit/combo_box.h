@@ -61,7 +61,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   bool TypeAhead() const { return type_ahead_; }  // letters typed quickly into a list-only combo make one word
   void SetTypeAhead(bool value) { type_ahead_ = value; }
   bool TwoColumnDisplay() const { return two_columns_; }  // both parts of a line show
-  void SetTwoColumnDisplay(bool value) { two_columns_ = value, ItemsChanged(nullptr); }
+  void SetTwoColumnDisplay(bool value);
   int Column1Width() const { return column1_width_; }  // 0: half the list
   void SetColumn1Width(int width) { column1_width_ = width; }
   int DropDownCount() const { return drop_down_count_; }  // lines that show at a time
@@ -86,9 +86,9 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   void CloseUp(bool accept) override;  // without accept the text is again what it was when the list opened
   bool IsDroppedDown() const override { return drop_down_.Shown(); }
 
-  // Of the list that closes or has closed last: whether a row was picked with the mouse or Enter, or the text is
-  // another one than at the opening. OnCloseUp also says True when somebody has only looked and gone on with Tab. Enter
-  // chooses what stands in the closed combo, too.
+  // Whether something was chosen in the list that closes, or has closed last: a row was picked with the mouse or Enter,
+  // or the text is another one than at the opening. OnCloseUp also says True when somebody has only looked and gone on
+  // with Tab. Enter chooses what stands in the closed combo, too.
   bool ClosedByChoice() const { return by_choice_; }
 
   bool GetMappedDisplayText(const std::string& value, std::string& text) override;

@@ -24,8 +24,15 @@ void TwwFieldButton::Changed() {
   Invalidate();
 }
 
-void TwwFieldButton::SetButtonStyle(TwwComboButtonStyle style) { style_ = style, Invalidate(); }
-void TwwFieldButton::SetButtonWidth(int width) { width_ = std::max(width, 0), Changed(); }
+void TwwFieldButton::SetButtonStyle(TwwComboButtonStyle style) {
+  style_ = style;
+  Invalidate();
+}
+
+void TwwFieldButton::SetButtonWidth(int width) {
+  width_ = std::max(width, 0);
+  Changed();
+}
 
 int TwwFieldButton::Area() const {
   if (!Visible()) return 0;

@@ -10,7 +10,7 @@ class TwwComboButton : public TSpeedButton {
   using TSpeedButton::TSpeedButton;
 };
 
-// For the arrows of spin controls, which paint over it.
+// The button below the arrows of a spin control, which paints over it.
 class TwwSpinControlButton : public TwwComboButton {
   CLASS_OF(TwwSpinControlButton, TwwComboButton)
  public:
@@ -44,11 +44,11 @@ class TwwFieldButton : public TwwComboButton {
   void Place();
   void PaintRim(TCanvas& canvas) const;  // between it and the thin line around a field with a border, in its colour
 
-  // Paints it and sets the last argument to false, or leaves that to the button.
+  // A handler paints the button and sets the last argument to false, or leaves that to the button.
   TEvent<TCanvas&, const TRect&, TLooks, bool&> OnDraw;
 
-  // For a list that opens on the press, so that the same drag can choose in it: OnClick comes with the press, and
-  // OnDrag with every move and, with true, at the release. The mouse is at CursorPos.
+  // ClicksOnPress is for a list in which the same drag can choose: OnClick comes with the press, and OnDrag with every
+  // move and, with true, at the release. The mouse is at CursorPos.
   bool ClicksOnPress = false;
   TEvent<bool> OnDrag;
 

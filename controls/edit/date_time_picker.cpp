@@ -94,11 +94,6 @@ TwwDBCustomDateTimePicker::TwwDBCustomDateTimePicker(TComponent* owner)
 
 TwwDBCustomDateTimePicker::~TwwDBCustomDateTimePicker() = default;
 
-void TwwDBCustomDateTimePicker::Notification(TComponent* component, TOperation operation) {
-  inherited::Notification(component, operation);
-  if (operation == opRemove && component == controller_) controller_ = nullptr;
-}
-
 bool TwwDBCustomDateTimePicker::Stores(std::string_view property) const {
   if (property == "ButtonGlyph") return ButtonStyle() == cbsCustom;
   if (property == "Date" || property == "Time") return !Field();
@@ -158,11 +153,20 @@ void TwwDBCustomDateTimePicker::TextTypeChanged() {
   Invalidate();
 }
 
-void TwwDBCustomDateTimePicker::SetUnboundDataType(TwwDTEditDataType type) { unbound_type_ = type, TextTypeChanged(); }
-void TwwDBCustomDateTimePicker::SetDisplayFormat(const std::string& format) {
-  display_format_ = format, TextTypeChanged();
+void TwwDBCustomDateTimePicker::SetUnboundDataType(TwwDTEditDataType type) {
+  unbound_type_ = type;
+  TextTypeChanged();
 }
-void TwwDBCustomDateTimePicker::SetDateFormat(TDTDateFormat format) { date_format_ = format, TextTypeChanged(); }
+
+void TwwDBCustomDateTimePicker::SetDisplayFormat(const std::string& format) {
+  display_format_ = format;
+  TextTypeChanged();
+}
+
+void TwwDBCustomDateTimePicker::SetDateFormat(TDTDateFormat format) {
+  date_format_ = format;
+  TextTypeChanged();
+}
 
 TDateRules TwwDBCustomDateTimePicker::Rules() const {
   const bool long_dates = date_format_ == dfLong && GetEffectiveDisplayFormat(false).empty();

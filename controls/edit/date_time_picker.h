@@ -156,8 +156,8 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void SetAutoFillDateAndTime(bool value) { auto_fill_ = value; }
   bool AutoSize() const { return auto_size_; }  // without a border it is as high as its font needs
   void SetAutoSize(bool value);
-  TwwController* Controller() const { return controller_; }
-  void SetController(TwwController* controller) { frame_.SetController(controller_, controller); }
+  TwwController* Controller() const { return frame_.Controller(); }
+  void SetController(TwwController* controller) { frame_.SetController(controller); }
   bool DisableThemes() const { return disable_themes_; }  // stored only
   void SetDisableThemes(bool value) { disable_themes_ = value; }
   bool DevoVirev() const { return false; }
@@ -174,7 +174,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void SetParent(TWinControl* parent) override;
   void Loaded() override;
   bool Stores(std::string_view property) const override;
-  void Notification(TComponent* component, TOperation operation) override;
   void WndProc(TMessage& message) override;
 
  protected:
@@ -249,7 +248,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   TwwDTInterval interval_;
   TRef<TwwPopupCalendar> calendar_;
   TDropDown drop_down_{*this, [this] { CloseUp(true); }};
-  TwwController* controller_ = nullptr;
   std::string display_format_;
   TDateTyping typing_{[this] { return Rules(); }};
   TDateState at_entry_, at_drop_down_;

@@ -79,8 +79,10 @@ void TwwDBCustomDateTimePicker::KeyAction(int key, TShiftState shift) {
   const bool selects = shift.Has(ssShift), moves = key >= VK_END && key <= VK_DOWN;
   if (key == VK_F2) return SelectSubField(CurrentSubField());
   if (!moves && key != VK_DELETE) return;
-  if (selects && (key == VK_HOME || key == VK_END || (key == VK_RIGHT && CurrentSubField() == 1)))
-    return ApplyTypedText() ? SelectWholeText() : void();
+  if (selects && (key == VK_HOME || key == VK_END || (key == VK_RIGHT && CurrentSubField() == 1))) {
+    if (ApplyTypedText()) SelectWholeText();
+    return;
+  }
   if (!BeginEdit()) return Beep();
   Show(typing_.PressKey(key, WholeTextSelected()));
 }

@@ -65,7 +65,7 @@ TDataSet* TwwDBPicture::MaskedDataSet() const {
 
 bool TwwDBPicture::IsMaskFromDataSet() const { return MaskedDataSet() != nullptr; }
 
-// Of the field in its table's file.
+// The mask that the field has in its table's file.
 std::string TwwDBPicture::TablePictureMask() const {
   const auto* table = dynamic_cast<const TwwTableServices*>(MaskedDataSet());
   return table ? table->GetFieldPicture(static_cast<TwwDBCustomEdit*>(edit_)->DataField()) : "";
@@ -148,9 +148,9 @@ TwwCustomMaskEdit::TwwCustomMaskEdit(TComponent* owner) : TCustomMaskEdit(owner)
 
 TwwCustomMaskEdit::~TwwCustomMaskEdit() = default;
 
-void TwwCustomMaskEdit::Notification(TComponent* component, TOperation operation) {
-  inherited::Notification(component, operation);
-  if (operation == opRemove && component == controller_) controller_ = nullptr;
+void TwwCustomMaskEdit::SetUsePictureMask(bool value) {
+  use_picture_mask_ = value;
+  PictureChanged();
 }
 
 void TwwCustomMaskEdit::SetAutoSize(bool value) {
@@ -436,8 +436,10 @@ void TwwDBCustomEdit::UpdateData() {
   if (!SettleNumber()) throw EAbort("");  // it has said why
   if (!Picture().PictureMask().empty()) {
     if (!CheckPictureText(Text())) {
-      const auto invalid = GetOnInvalidValueEvent(field->DataSet());
-      invalid ? invalid(field->DataSet(), field) : ReportInvalidValue(field);
+      if (const auto invalid = GetOnInvalidValueEvent(field->DataSet()))
+        invalid(field->DataSet(), field);
+      else
+        ReportInvalidValue(field);
     }
   } else if (!IsEmptyMaskTemplate()) {
     ValidateEdit();
@@ -570,7 +572,10 @@ void TwwDBCustomEdit::EnabledChanged() {
 
 // --- TwwDBCustomEdit: painting ------------------------------------------------------------------------------
 
-void TwwDBCustomEdit::SetUnboundAlignment(TAlignment alignment) { unbound_alignment_ = alignment, Invalidate(); }
+void TwwDBCustomEdit::SetUnboundAlignment(TAlignment alignment) {
+  unbound_alignment_ = alignment;
+  Invalidate();
+}
 
 void TwwDBCustomEdit::SetEditAlignment(TwwEditAlignment alignment) {
   edit_alignment_ = alignment;
@@ -699,7 +704,10 @@ void TwwDBCustomEdit::KeyPress(char& key) {
 
   if (TakesUnsettled({&key, 1})) {
     TCustomMaskEdit::KeyPress(key);
-    if (key && !BeginEdit()) key = 0, Beep();
+    if (key && !BeginEdit()) {
+      key = 0;
+      Beep();
+    }
     unsettled_ = true;  // beginning to edit has shown the field again
     return;
   }

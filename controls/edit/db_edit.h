@@ -60,13 +60,13 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
   const TwwDBPicture& GetPicture() const { return picture_; }
   void SetPicture(const TwwDBPicture& picture) { picture_.Assign(picture); }
   bool UsePictureMask() const { return use_picture_mask_; }  // while one types
-  void SetUsePictureMask(bool value) { use_picture_mask_ = value, PictureChanged(); }
+  void SetUsePictureMask(bool value);
   bool MaskStoreLiteralTemplate() const { return store_template_; }  // an edit mask with nothing filled in is a text
   void SetMaskStoreLiteralTemplate(bool value) { store_template_ = value; }
   bool AutoSize() const { return auto_size_; }  // one line without a border is as high as its font needs
   void SetAutoSize(bool value);
-  TwwController* Controller() const { return controller_; }  // many controls' frame; must outlast or free-notify
-  void SetController(TwwController* controller) { frame_.SetController(controller_, controller); }
+  TwwController* Controller() const { return frame_.Controller(); }
+  void SetController(TwwController* controller) { frame_.SetController(controller); }
   const std::string& ImeMode() const { return ime_mode_; }  // both stored only: the desktop chooses the input method
   void SetImeMode(const std::string& mode) { ime_mode_ = mode; }
   const std::string& ImeName() const { return ime_name_; }
@@ -79,8 +79,6 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
   void ApplyPictureToText();                       // adds the mask's own characters
   bool IsEmptyMaskTemplate() const;                // an edit mask, and nothing filled in
   bool IsTransparentFrameActive() const { return frame_.IsTransparentFrameActive(); }
-
-  void Notification(TComponent* component, TOperation operation) override;
 
  protected:
   virtual bool IsOwnerDraw() const { return false; }
@@ -109,7 +107,6 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
 
   TwwEditFrame frame_{this};
   TwwDBPicture picture_{this};
-  TwwController* controller_ = nullptr;
   std::string ime_mode_, ime_name_;
   bool use_picture_mask_ = true, store_template_ = false, auto_size_ = true;
 };
@@ -143,7 +140,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   bool DisableThemes() const { return disable_themes_; }  // stored only
   void SetDisableThemes(bool value) { disable_themes_ = value; }
 
-  // Of numbers (FormatFloat): the edit's own, else the field's.
+  // The format of numbers (FormatFloat): the edit's own, else the field's.
   virtual std::string GetDisplayFormat() const;
   virtual void SetDisplayFormat(const std::string& format) { display_format_ = format; }
 

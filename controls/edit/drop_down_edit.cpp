@@ -53,7 +53,11 @@ void TwwDBCustomCombo::ButtonClick(TObject*) {
 
 void TwwDBCustomCombo::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   if (CanTypeText() || button != mbLeft) return inherited::MouseDown(button, shift, x, y);
-  if (TakeFocus()) IsDroppedDown() ? CloseUp(true) : DropDown();
+  const bool takes_focus = TakeFocus();
+  if (takes_focus && IsDroppedDown())
+    CloseUp(true);
+  else if (takes_focus)
+    DropDown();
   TWinControl::MouseDown(button, shift, x, y);
 }
 

@@ -37,7 +37,7 @@ class TwwDBCustomCombo : public TwwDBCustomEdit {
   TwwFieldButton& Button() { return button_; }
   const TwwFieldButton& Button() const { return button_; }
 
-  // Opens, closes or accepts; the key is 0 when it did.
+  // Opens and closes by key, or accepts the choice; a key that did so becomes 0.
   void HandleDropDownKeys(int& key, TShiftState shift);
 
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;

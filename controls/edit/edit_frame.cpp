@@ -52,15 +52,15 @@ void TwwEditFrame::SetTransparent(bool value) {
   if (std::exchange(transparent_, value) != value) Changed();
 }
 
-void TwwEditFrame::SetFocusBorders(TwwEditFrameEnabledSet borders) { focus_borders_ = borders, Changed(); }
-void TwwEditFrame::SetNonFocusBorders(TwwEditFrameEnabledSet borders) { non_focus_borders_ = borders, Changed(); }
-void TwwEditFrame::SetFocusStyle(TwwEditFocusStyle style) { focus_style_ = style, Changed(); }
-void TwwEditFrame::SetNonFocusStyle(TwwEditFocusStyle style) { non_focus_style_ = style, Changed(); }
-void TwwEditFrame::SetNonFocusTextOffsetX(int pixels) { offset_x_ = pixels, Changed(); }
-void TwwEditFrame::SetNonFocusTextOffsetY(int pixels) { offset_y_ = pixels, Changed(); }
-void TwwEditFrame::SetNonFocusColor(TColor color) { color_ = color, Changed(); }
-void TwwEditFrame::SetNonFocusFontColor(TColor color) { font_color_ = color, Changed(); }
-void TwwEditFrame::SetNonFocusTransparentFontColor(TColor color) { transparent_font_color_ = color, Changed(); }
+void TwwEditFrame::SetFocusBorders(TwwEditFrameEnabledSet borders) { Set(focus_borders_, borders); }
+void TwwEditFrame::SetNonFocusBorders(TwwEditFrameEnabledSet borders) { Set(non_focus_borders_, borders); }
+void TwwEditFrame::SetFocusStyle(TwwEditFocusStyle style) { Set(focus_style_, style); }
+void TwwEditFrame::SetNonFocusStyle(TwwEditFocusStyle style) { Set(non_focus_style_, style); }
+void TwwEditFrame::SetNonFocusTextOffsetX(int pixels) { Set(offset_x_, pixels); }
+void TwwEditFrame::SetNonFocusTextOffsetY(int pixels) { Set(offset_y_, pixels); }
+void TwwEditFrame::SetNonFocusColor(TColor color) { Set(color_, color); }
+void TwwEditFrame::SetNonFocusFontColor(TColor color) { Set(font_color_, color); }
+void TwwEditFrame::SetNonFocusTransparentFontColor(TColor color) { Set(transparent_font_color_, color); }
 
 void TwwEditFrame::CopyFrom(const TwwEditFrame& source, bool always) {
   SetEnabled(source.enabled_);
@@ -85,9 +85,13 @@ void TwwEditFrame::Assign(const TObject& source) {
   inherited::Assign(source);
 }
 
-void TwwEditFrame::SetController(TwwController*& field, TwwController* controller) {
-  if (controller == field) return;
-  AssignController(field, controller, *control_);
+TwwController* TwwEditFrame::Controller() const { return controller_.Get(); }
+
+void TwwEditFrame::SetController(TwwController* controller) {
+  TwwController* present = Controller();
+  if (controller == present) return;
+  AssignController(present, controller, *control_);
+  controller_ = controller;
   if (controller) Assign(controller->Frame());
 }
 
@@ -214,9 +218,9 @@ void TwwEditFrame::PaintEdge(TCanvas& canvas) const {
 bool PaintCurrentCell(TWinControl& control, TField* field, TCanvas& canvas, const TRect& rect, bool as_record) {
   TWinControl* grid = control.Parent();
   if (!grid || !grid->InheritsFrom("TwwDBGrid") || !grid->Focused()) return false;
-  canvas.Font.SetColor(clHighlightText);
+  canvas.Font.SetColor(RowColors().Text);
   const auto record = static_cast<TColor>(GetOrdPropertyByName(grid, "PaintOptions.ActiveRecordColor", clNone));
-  canvas.Brush = {as_record && record != clNone ? record : TColor{clHighlight}};
+  canvas.Brush = {as_record && record != clNone ? record : RowColors().Back};
   const auto colors = GetOnCalcCellColorsEvent(grid);
   if (field) colors(grid, field, {}, true, canvas.Font, canvas.Brush);
   canvas.FillRect(rect);

@@ -22,6 +22,7 @@ ENUM_NAMES(TwwEditFocusStyle, efsFrameBox, efsFrameSunken, efsFrameRaised, efsFr
 //
 //   class TDatePicker : public TCustomEdit {
 //     TwwEditFrame& Frame() { return frame_; }                                   // published: OBJECT(Frame)
+//     TwwController* Controller() const { return frame_.Controller(); }          // and SetController
 //     void Enter() override { frame_.SetFocused(true); ... }                     // and false in Exit
 //     void MouseEnter() override { if (frame_.EnterMouse()) Quietly([this] { inherited::MouseEnter(); }); }
 //     void MouseLeave() override { if (frame_.LeaveMouse()) Quietly([this] { inherited::MouseLeave(); }); }
@@ -57,7 +58,7 @@ class TwwEditFrame : public TPersistent {
   bool MouseEnterSameAsFocus() const { return mouse_enter_same_as_focus_; }  // the focus's borders under the mouse
   void SetMouseEnterSameAsFocus(bool value) { mouse_enter_same_as_focus_ = value; }
 
-  // Without the focus; clNone: the control's own.
+  // The colours without the focus; clNone: the control's own.
   TColor NonFocusColor() const { return color_; }
   void SetNonFocusColor(TColor color);
   TColor NonFocusFontColor() const { return font_color_; }
@@ -69,9 +70,9 @@ class TwwEditFrame : public TPersistent {
   void CopyFrom(const TwwEditFrame& source, bool always);
   void Assign(const TObject& source) override;
 
-  // For the SetController of its control: `field` becomes the new controller, whose frame this one takes over. The
-  // control clears `field` in its Notification when the controller goes.
-  void SetController(TwwController*& field, TwwController* controller);
+  // Many controls may share one controller: frame and button take over the settings that it has for them.
+  TwwController* Controller() const;  // null: none, or it has ended
+  void SetController(TwwController* controller);
 
   // --- What follows from them -------------------------------------------------------------------------------
   static bool IsFlatStyle(TwwEditFocusStyle style) { return style == efsFrameBox || style == efsFrameSingle; }
@@ -86,7 +87,7 @@ class TwwEditFrame : public TPersistent {
   // button takes at the right. Texts of one line without a frame stand in the middle of the height.
   TRect TextRect(TBorderStyle border, int button = 0, bool several_lines = false) const;
 
-  // Of a text that is painted into a grid's cell: where the grid's own stand.
+  // Where a text that is painted into a grid's cell begins: at the same place as the grid's own.
   static TPoint CellTextOrigin(const TControl& control);
 
   void AdjustHeight();  // of the control: one line of its font, with as much room below it as above
@@ -95,7 +96,7 @@ class TwwEditFrame : public TPersistent {
   bool Focused() const { return focused_; }  // from entering to leaving, also while another program is in front
   void SetFocused(bool value);
 
-  // Both answer whether the mouse really came or went: a button inside the field belongs to it.
+  // EnterMouse and LeaveMouse answer whether the mouse really came or went: a button inside the field belongs to it.
   bool EnterMouse();
   bool LeaveMouse();
   void MouseGone() { mouse_gone_ = true; }  // the button says so before the field is told that the mouse left
@@ -110,8 +111,14 @@ class TwwEditFrame : public TPersistent {
 
  private:
   void Changed();
+  template <class T>
+  void Set(T& member, const T& value) {
+    member = value;
+    Changed();
+  }
 
   TWinControl* control_;
+  TRef<TwwController> controller_;
   TColor color_ = clNone, font_color_ = clNone, transparent_font_color_ = clNone;
   int offset_x_ = 0, offset_y_ = 0, height_adjust_ = 0;
   TwwEditFrameEnabledSet focus_borders_{efLeftBorder, efTopBorder, efRightBorder, efBottomBorder},

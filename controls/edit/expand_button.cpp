@@ -147,9 +147,16 @@ void TwwExpandButton::Toggle() {
   }
   if (!still) return;
   TMeanwhile toggling(toggling_, true);
-  was_open ? DoBeforeCollapse() : DoBeforeExpand();
+  if (was_open)
+    DoBeforeCollapse();
+  else
+    DoBeforeExpand();
   if (still && Checked() == was_open) TCustomCheckBox::Toggle();
-  if (still) Checked() ? DoAfterExpand() : DoAfterCollapse();
+  if (!still) return;
+  if (Checked())
+    DoAfterExpand();
+  else
+    DoAfterCollapse();
 }
 
 void TwwExpandButton::Click() {

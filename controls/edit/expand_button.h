@@ -43,11 +43,11 @@ class TwwExpandButton : public TwwDBCustomCheckBox, public TwwCellExpander {
   bool AutoShrink() const { return auto_shrink_; }  // a grid is no higher than its records need
   void SetAutoShrink(bool value) { auto_shrink_ = value; }
   bool AutoHideExpand() const { return auto_hide_; }  // no plus where the field is null or "0"
-  void SetAutoHideExpand(bool value) { auto_hide_ = value, Invalidate(); }
+  void SetAutoHideExpand(bool value) { SetLook(auto_hide_, value); }
   TAlignment ButtonAlignment() const { return button_alignment_; }
-  void SetButtonAlignment(TAlignment alignment) { button_alignment_ = alignment, Invalidate(); }
+  void SetButtonAlignment(TAlignment alignment) { SetLook(button_alignment_, alignment); }
   TLeftRight TextAlignment() const { return text_alignment_; }
-  void SetTextAlignment(TLeftRight alignment) { text_alignment_ = alignment, Invalidate(); }
+  void SetTextAlignment(TLeftRight alignment) { SetLook(text_alignment_, alignment); }
 
   // Stored only: the button has one look.
   bool ShowAsButton() const { return show_as_button_; }

@@ -40,9 +40,9 @@ class TwwFramedButton : public Button {
   TwwEditFrame& Frame() { return frame_; }
   TwwWinButtonIndents& Indents() { return indents_; }
   bool AlwaysTransparent() const { return always_transparent_; }  // a transparent frame with the focus, too
-  void SetAlwaysTransparent(bool value) { always_transparent_ = value, this->Invalidate(); }
+  void SetAlwaysTransparent(bool value) { this->SetLook(always_transparent_, value); }
   bool ShowFocusRect() const { return show_focus_rect_; }
-  void SetShowFocusRect(bool value) { show_focus_rect_ = value, this->Invalidate(); }
+  void SetShowFocusRect(bool value) { this->SetLook(show_focus_rect_, value); }
   TImageList* Images() const { return images_; }  // one for each state, unchecked first, in place of the usual look
   void SetImages(TImageList* images) { SetImageList(images_, images); }
 
@@ -52,6 +52,12 @@ class TwwFramedButton : public Button {
   }
 
  protected:
+  // For the setters of what shows.
+  template <class T>
+  void SetLook(T& member, const T& value) {
+    member = value;
+    this->Invalidate();
+  }
   void SetImageList(TImageList*& member, TImageList* images) {
     member = images;
     if (images) images->FreeNotification(this);

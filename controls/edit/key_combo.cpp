@@ -48,7 +48,7 @@ std::string EntryOf(TDataSet& dataset, const TIndexDef& index) {
   return !label.empty() && index.Options.Has(ixDescending) ? label + std::string(descending) : label;
 }
 
-// Of those that share an entry: best one that ignores letter case, then one of a single field.
+// Several indexes may share an entry: best is one that ignores letter case, then one of a single field.
 const TIndexDef* IndexOfEntry(TDataSet& dataset, const TIndexDefs& defs, const std::string& entry) {
   auto rank = [](const TIndexDef& index) {
     return index.Options.Has(ixCaseInsensitive) ? 0 : SplitNames(index.Fields).size() == 1 ? 1 : 2;

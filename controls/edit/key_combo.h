@@ -48,7 +48,7 @@ class TwwKeyCombo : public TwwDBCustomComboBox {
  protected:
   virtual void UpdateIndexList();  // after every change of the dataset: the text follows its order
 
-  // It has no indexes, but sorts by any field that IndexFieldNames says.
+  // Whether the dataset has no indexes, but sorts by any field that IndexFieldNames says.
   virtual bool IsVirtualDataSet(TDataSet* dataset) const;
 
  private:

@@ -56,7 +56,10 @@ TwwDBCustomLookupCombo::TwwDBCustomLookupCombo(TComponent* owner)
 
 void TwwDBCustomLookupCombo::Loaded() {
   inherited::Loaded();
-  DataSource() ? Link().Reset() : LookupRecordChanged();
+  if (DataSource())
+    Link().Reset();
+  else
+    LookupRecordChanged();
 }
 
 void TwwDBCustomLookupCombo::SetStyle(TwwDBLookupComboStyle style) {

@@ -146,7 +146,10 @@ void TwwDBCustomLookupCombo::EndDialog(bool accept, bool by_typing) {
     if (accept && chosen.Keys == saved_.Keys) saved_ = chosen;  // it may have got another name there
     Restore();
   }
-  accept ? place_.clear() : ReturnToPlace();
+  if (accept)
+    place_.clear();
+  else
+    ReturnToPlace();
   if (Focused() && IsTextEditable()) SelectAll();
   const bool linked = Field() && IsCalculatedOrLookupField(*Field());
   OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, linked ? changed : accept);

@@ -91,7 +91,7 @@ bool TwwDBCustomLookupCombo::SearchLookupTable(const std::string& value, const s
   return LocateFieldValue(true, *table, field, value, match, case_sensitive, quick);
 }
 
-// Also of a table that is still closed.
+// The field that people read; its name is known while the table is still closed, too.
 std::string TwwDBCustomLookupCombo::DisplayFieldName() const {
   if (const TField* display = list_.DisplayField()) return display->FieldName();
   return std::string(list_.Selected().Count() > 0 ? Split(list_.Selected()[0], '\t')[0] : Split(LookupField(), ';')[0]);

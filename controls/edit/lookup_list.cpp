@@ -231,7 +231,7 @@ void TwwDBLookupList::Paint(TCanvas& canvas) {
   inherited::Paint(canvas);
 }
 
-// Of several records with the same key only the active one is marked.
+// The chosen record is marked; where several have its key, only the active one.
 bool TwwDBLookupList::IsHighlightCell(int, int data_row, TGridDrawState) {
   return Enabled() && IsChosen() && (!active_chosen_ || data_row == Row() - TitleOffset());
 }

@@ -74,7 +74,7 @@ class TwwDBLookupList : public TwwCustomDBGrid {
   bool ReadOnly() const { return field_link_.ReadOnly(); }
   void SetReadOnly(bool value) { field_link_.SetReadOnly(value); }
 
-  // Null while the table is closed, or without such a field.
+  // The fields of key and display; null while the table is closed, or without such a field.
   TField* KeyField(int index = 0) const;
   TField* DisplayField() const;
   std::string ResultField;  // what people read when Selected is empty

@@ -73,7 +73,7 @@ ENUM_NAMES(TwwCalDayOfWeek, wwdowMonday, wwdowTuesday, wwdowWednesday, wwdowThur
 int FirstDayOfWeekNumber(TwwCalDayOfWeek day);  // 0: Monday
 
 using TCalcBoldDayEvent = TEvent<TObject*, TDateTime, int /*month*/, int /*day*/, int /*year*/, bool& /*bold*/>;
-// With the month, day and year under the mouse; the day is 0 where there is none.
+// Mouse events with the month, day and year under the mouse; the day is 0 where there is none.
 using TmcMouseUPDownEvent = TEvent<TObject*, TMouseButton, TShiftState, int, int, int, int, int>;
 using TmcMouseMoveEvent = TEvent<TObject*, TShiftState, int, int, int, int, int>;
 
@@ -93,7 +93,7 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
   void SetTime(TDateTime time);
   void SetCurrentDate(TDateTime value);  // moved to the nearest limit instead
 
-  // Neither moves the date; each raises when it lies beyond the other.
+  // Setting a limit does not move the date; it raises when it lies beyond the other one.
   TDateTime MinDate() const { return min_; }
   void SetMinDate(TDateTime day);
   TDateTime MaxDate() const { return max_; }
@@ -106,7 +106,7 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
   TwwCalDayOfWeek FirstDayOfWeek() const { return first_day_; }
   void SetFirstDayOfWeek(TwwCalDayOfWeek day);
 
-  // With mdoMultiSelect: whole days, the earlier one first.
+  // The chosen days with mdoMultiSelect: whole ones, the earlier one first.
   int MaxSelectCount() const { return max_select_; }
   void SetMaxSelectCount(int days);
   TDateTime GetSelStart() const { return Options().Has(mdoMultiSelect) ? SelFirst() : 0; }
@@ -165,5 +165,5 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
   TPopupMenu &month_menu_, &year_menu_;
   int max_select_ = 31;
   bool range_changed_ = false;
-  std::pair<TDateTime, TDateTime> range_before_;  // the press
+  std::pair<TDateTime, TDateTime> range_before_;  // as it was before the mouse was pressed
 };

@@ -16,7 +16,7 @@ class TwwCustomRadioButton : public TwwFramedButton<TRadioButton> {
   TImageList* GlyphImages() const { return glyph_images_; }  // one of them stands before the caption
   void SetGlyphImages(TImageList* images) { SetImageList(glyph_images_, images); }
   bool WordWrap() const { return word_wrap_; }
-  void SetWordWrap(bool value) { word_wrap_ = value, Invalidate(); }
+  void SetWordWrap(bool value) { SetLook(word_wrap_, value); }
 
   void Notification(TComponent* component, TOperation operation) override;
 

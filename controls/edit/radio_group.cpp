@@ -231,7 +231,6 @@ void TwwCustomRadioGroup::Notification(TComponent* component, TOperation operati
   if (operation != opRemove || Is(csDestroying)) return;
   if (component == images_) SetImages(nullptr);
   if (component == glyph_images_) SetGlyphImages(nullptr);
-  if (component == controller_) controller_ = nullptr;
 }
 
 void TwwCustomRadioGroup::Loaded() {
@@ -373,7 +372,10 @@ void TwwCustomRadioGroup::Paint(TCanvas& canvas) {
   button_text_color_ = in_cell ? canvas.Font.Color() : TColor{clNone};
   if (!HasBorder()) return frame_.PaintEdge(canvas);
   if (Caption().empty()) return;
-  show_caption_ ? TCustomGroupBox::Paint(canvas) : canvas.FrameRect(ClientRect(), FrameColor());
+  if (show_caption_)
+    TCustomGroupBox::Paint(canvas);
+  else
+    canvas.FrameRect(ClientRect(), FrameColor());
 }
 
 // --- TwwRadioGroup ------------------------------------------------------------------------------------------

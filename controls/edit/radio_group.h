@@ -20,19 +20,24 @@ class TwwCustomTransparentGroupBox : public TCustomGroupBox {
 
   // What a transparent box has around it: a bevel, a border of Color, and a bevel.
   TBevelCut BevelOuter() const { return outer_; }
-  void SetBevelOuter(TBevelCut bevel) { outer_ = bevel, Invalidate(); }
+  void SetBevelOuter(TBevelCut bevel) { SetLook(outer_, bevel); }
   TBevelCut BevelInner() const { return inner_; }
-  void SetBevelInner(TBevelCut bevel) { inner_ = bevel, Invalidate(); }
+  void SetBevelInner(TBevelCut bevel) { SetLook(inner_, bevel); }
   int BevelWidth() const { return bevel_width_; }
-  void SetBevelWidth(int width) { bevel_width_ = width, Invalidate(); }
+  void SetBevelWidth(int width) { SetLook(bevel_width_, width); }
   int BorderWidth() const { return border_width_; }
-  void SetBorderWidth(int width) { border_width_ = width, Invalidate(); }
+  void SetBorderWidth(int width) { SetLook(border_width_, width); }
 
  protected:
   void PaintBackground(TCanvas& canvas) override;
   void Paint(TCanvas& canvas) override;
 
  private:
+  template <class T>
+  void SetLook(T& member, const T& value) {
+    member = value;
+    Invalidate();
+  }
   TBevelCut outer_ = bvRaised, inner_ = bvNone;
   int bevel_width_ = 1, border_width_ = 0;
   bool transparent_ = false;
@@ -123,8 +128,8 @@ class TwwCustomRadioGroup : public TwwCustomTransparentGroupBox, public TwwCellC
   void SetNoSpacing(bool value) { Set(no_spacing_, value); }
   bool ArrowsModifySelection() const { return arrows_choose_; }
   void SetArrowsModifySelection(bool value) { arrows_choose_ = value; }
-  TwwController* Controller() const { return controller_; }
-  void SetController(TwwController* controller) { frame_.SetController(controller_, controller); }
+  TwwController* Controller() const { return frame_.Controller(); }
+  void SetController(TwwController* controller) { frame_.SetController(controller); }
   bool DisableThemes() const { return disable_themes_; }  // stored only
   void SetDisableThemes(bool value) { disable_themes_ = value; }
 
@@ -184,7 +189,6 @@ class TwwCustomRadioGroup : public TwwCustomTransparentGroupBox, public TwwCellC
   TwwRGEditFrame button_frame_{this};
   TwwRGWinButtonIndents indents_{this};
   TImageList *images_ = nullptr, *glyph_images_ = nullptr;
-  TwwController* controller_ = nullptr;
   int item_index_ = -1, columns_ = 1;
   TLeftRight alignment_ = taRightJustify;
   TColor button_color_ = clNone, button_text_color_ = clNone;  // while they stand in a grid's cell

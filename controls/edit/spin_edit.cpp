@@ -144,6 +144,13 @@ void TwwDBSpinEdit::Loaded() {
   SetModified(false);
 }
 
+// The value of an empty text is a number, which would be read back as one.
+std::vector<std::pair<std::string, TValue>> TwwDBSpinEdit::WriteUnpublished() const {
+  auto all = inherited::WriteUnpublished();
+  if (!Field() && Text().empty()) all.emplace_back("Caption", "");
+  return all;
+}
+
 double TwwDBSpinEdit::CheckValue(double value) const {
   if ((min_ == 0 && max_ == 0) || Is(csLoading)) return value;  // the limits may come later
   return value < min_ ? min_ : std::min(value, max_);
@@ -208,7 +215,10 @@ void TwwDBSpinEdit::Step(int direction, const TNotifyEvent& before, const TNotif
       SetModifiedFlag(true);
     }
     const int end = static_cast<int>(text.size());
-    IsInGrid(*this) ? SetSelection(end, end) : SelectAll();  // a grid would take the next arrow; digits go on anew
+    if (IsInGrid(*this))
+      SetSelection(end, end);  // where everything is marked, the grid takes the next arrow
+    else
+      SelectAll();  // the next digit begins a new number
   }
   after(this);
 }

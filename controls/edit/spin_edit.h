@@ -31,7 +31,7 @@ class TwwTimerSpeedButton : public TwwSpinControlButton {
   TTimer& timer_;
 };
 
-// The place of both, one above the other. To the field they are one button.
+// The place of both buttons, one above the other. To the field they are one button.
 class TwwSpinButton : public TwwFieldButton {
   CLASS_OF(TwwSpinButton, TwwFieldButton)
  public:
@@ -91,6 +91,7 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void SetDisplayFormat(const std::string& format) override;
   void SetParent(TWinControl* parent) override;
   void Loaded() override;
+  std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
 
  protected:
   bool TakesFractions() const override { return Field() ? inherited::TakesFractions() : !IsDateOrTime(); }

@@ -26,8 +26,11 @@ bool BeginTyping(TFieldDataLink& link);           // asks the source for edit st
 template <class TCombo>
 void OpenOrCloseByKey(TCombo& combo, int& key, TShiftState shift) {
   const bool alt = shift.Has(ssAlt);
-  if (alt ? key == VK_UP || key == VK_DOWN : key == VK_F4)
-    combo.IsDroppedDown() ? combo.CloseUp(true) : combo.DropDown();
+  const bool toggles = alt ? key == VK_UP || key == VK_DOWN : key == VK_F4;
+  if (toggles && !combo.IsDroppedDown())
+    combo.DropDown();
+  else if (toggles)
+    combo.CloseUp(true);
   else if (!alt && combo.IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE))
     combo.CloseUp(key == VK_RETURN);
   else

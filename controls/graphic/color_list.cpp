@@ -335,10 +335,10 @@ std::pair<TRect, TRect> TfcCustomColorList::SwatchAndText(const TRect& rect, TSi
 void TfcCustomColorList::PaintColorItem(TCanvas& canvas, TColor color, const std::string& name, TOwnerDrawState state,
                                         const TRect& rect, TSize swatch) {
   if (state.Has(odSelected)) {
-    const TColor back = HighlightColor != clNone ? HighlightColor : Active() || MultiSelect() ? clHighlight : clBtnFace;
-    const bool dark = back == clHighlight || fcMaxColorComponent(back) <= 128;
+    const TColor back = HighlightColor != clNone ? HighlightColor : RowColors(Active() || MultiSelect()).Back;
+    const bool dark = back == RowColors().Back || fcMaxColorComponent(back) <= 128;
     canvas.FillRect(rect, back);
-    canvas.Font.SetColor(HighlightTextColor != clNone ? HighlightTextColor : dark ? clHighlightText : clWindowText);
+    canvas.Font.SetColor(HighlightTextColor != clNone ? HighlightTextColor : RowColors(dark).Text);
   }
   const bool names = options_.Has(ccoShowColorNames);
   const std::string text = color != clNone ? name : none_.empty() ? "None" : none_;

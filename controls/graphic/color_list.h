@@ -64,7 +64,7 @@ class TfcCustomColorList : public TCustomListBox {
   virtual void SortColors();
   virtual void FilterColors();
 
-  // Of the entries that show; -1 and clNullColor where there is none.
+  // Colours, names and places count the entries that show; -1 and clNullColor where there is none.
   virtual TColor GetItemColor(int index);
   std::string ItemName(int index) { return index < Count() && index >= 0 ? Items().Name(index) : ""; }
   int IndexOfName(std::string_view name) { return Items().IndexOfName(name); }

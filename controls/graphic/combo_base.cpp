@@ -68,11 +68,6 @@ void TfcCustomCombo::BeforeDestruction() {
   inherited::BeforeDestruction();
 }
 
-void TfcCustomCombo::Notification(TComponent* component, TOperation operation) {
-  inherited::Notification(component, operation);
-  if (operation == opRemove && component == controller_) controller_ = nullptr;
-}
-
 bool TfcCustomCombo::Stores(std::string_view property) const {
   if (property == "ButtonGlyph") return IsButtonGlyphStored();
   return property != "DevoVirev" && inherited::Stores(property);
@@ -184,9 +179,9 @@ bool TfcCustomCombo::PaintCaption(TCanvas& whole, const TRect& rect, bool highli
   if (bar && !current) {
     const TRect marked = fcIsInGrid(*this) || grid_cell ? rect : rect.Shrunk(1);
     if (edit_painted_) canvas.FillRect(rect, Color());
-    canvas.FillRect(marked, clHighlight);
-    canvas.Font.SetColor(clHighlightText);
-    if (!grid_cell) DrawFocusRect(canvas, marked, clHighlightText);
+    canvas.FillRect(marked, RowColors().Back);
+    canvas.Font.SetColor(RowColors().Text);
+    if (!grid_cell) DrawFocusRect(canvas, marked, RowColors().Text);
   } else if (!current && !elsewhere && edit_painted_) {
     if (HasFocus() || alignment == taLeftJustify) return false;
     frame_.PaintBackground(canvas);

@@ -28,8 +28,8 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
 
   // --- Looks --------------------------------------------------------------------------------------------------
   TfcEditFrame& Frame() { return frame_; }
-  TwwController* Controller() const { return controller_; }  // lends its frame
-  void SetController(TwwController* controller) { frame_.SetController(controller_, controller); }
+  TwwController* Controller() const { return frame_.Controller(); }
+  void SetController(TwwController* controller) { frame_.SetController(controller); }
   bool IsTransparentEffective() const;
   bool AutoSize() const { return auto_size_; }  // without a border it is as high as its font needs
   void SetAutoSize(bool value);
@@ -70,7 +70,7 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   void PickRow();                        // a row was clicked, or Enter pressed in the open list
   virtual void CloseUpIfMouseOutside();  // of list and combo: without taking the choice
 
-  // Of the list that closes or has closed last: whether a row was picked, or the value is another one than at the
+  // Whether a row was picked in the list that closes or has closed last, or the value is another one than at its
   // opening. OnCloseUp also says True when somebody has only looked and gone on with Tab.
   bool ClosedByChoice() const { return by_choice_; }
 
@@ -90,7 +90,6 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   bool Stores(std::string_view property) const override;
   void Loaded() override { inherited::Loaded(), SetEditRect(); }
   void BeforeDestruction() override;
-  void Notification(TComponent* component, TOperation operation) override;
 
  protected:
   // --- What a descendant must say -----------------------------------------------------------------------------
@@ -188,7 +187,6 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   TfcDropDownButton& button_;
   TFieldDataLink link_{this};
   TDropDown drop_down_{*this, [this] { CloseUp(true); }};
-  TwwController* controller_ = nullptr;
   int drop_down_count_ = 8;
   TfcComboStyle style_ = csDropDown;
   TfcAlignVertical vertical_ = fcavTop;

@@ -9,7 +9,7 @@
 class TwwController;
 
 // What the controls of this folder share about classes, properties, numbers and colours. Texts and lists are in
-// text_pieces.h, pictures in drawing.h.
+// text_pieces.h, pictures in drawing.h. What nobody calls here is for programs built on these controls.
 
 constexpr std::string_view fcVersion = "4000.01";
 

@@ -60,8 +60,8 @@ void TfcPopupTreeView::Collapse(TfcTreeNode* node) {
 
 void TfcPopupTreeView::DoCalcNodeAttributes(TfcTreeNode* node, TfcItemStates state) {
   if (state.Has(isSelected)) {
-    Canvas().Brush = {clHighlight};
-    Canvas().Font.SetColor(clHighlightText);
+    Canvas().Brush = {RowColors().Back};
+    Canvas().Font.SetColor(RowColors().Text);
   }
   inherited::DoCalcNodeAttributes(node, state);
 }

@@ -10,11 +10,11 @@ namespace {
 template <class TCombo>
 struct TComboTest : testing::Test {
   TTestClock clock;
+  std::string log;  // outlives the form, whose end closes an open list
   TOwned<TForm> form{new TForm(nullptr)};
   TCombo& combo = *new TCombo(form.get());
   TfcPopupTreeView& tree = combo.TreeView();
   TEdit& other = *new TEdit(form.get());
-  std::string log;
 
   TComboTest() {
     form->SetBounds(20, 20, 400, 300);

@@ -107,13 +107,13 @@ void TfcCustomTreeView::SetNodeColors(TfcTreeNode* node, TfcItemStates state) {
   if (!Enabled()) canvas.Font.SetColor(clGrayText);
   const bool single = !multi_.Enabled() && ShowsAsSelected(node);
   if (node->DropTarget() || (single && Focused()) || (multi_.Enabled() && node->MultiSelected())) {
-    canvas.Brush = {clHighlight};
-    canvas.Font.SetColor(clHighlightText);
+    canvas.Brush = {RowColors().Back};
+    canvas.Font.SetColor(RowColors().Text);
   } else if (single && !options_.Has(tvoHideSelection)) {
     canvas.Brush = {inactive_color_ == Color() ? clGray : inactive_color_};
   }
   if (!state.Has(isHot) && !IsLink(node)) return;
-  if (canvas.Brush.Color != clHighlight) canvas.Font.SetColor(clBlue);
+  if (canvas.Brush.Color != RowColors().Back) canvas.Font.SetColor(clBlue);
   canvas.Font.SetStyle({fsUnderline});
 }
 

@@ -25,7 +25,8 @@ constexpr int deepest = 1000;  // levels; more would be a way to the end of the 
 int ReadInteger(TStream& stream) { return stream.ReadValue<std::int32_t>(); }
 void WriteInteger(TStream& stream, std::int64_t value) { stream.WriteValue(static_cast<std::int32_t>(value)); }
 
-// Of things that take at least a byte each in what is left of `whole`.
+// Answers a count that was read, unless it is damaged: each of the things takes at least a byte in what is left of
+// `whole`.
 int Plausible(int count, TStream& whole) {
   if (count < 0 || count > whole.Size() - whole.Position()) Damaged();
   return count;

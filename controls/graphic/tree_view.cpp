@@ -86,7 +86,8 @@ void TfcTVMultiSelectAttributes::SetMultiSelectCheckbox(bool value) {
   if (std::exchange(checkbox_, value) != value) value ? tree_.Invalidate() : ResetBoxes();
 }
 
-// Of the nodes that may have had one and have none now. A node's own box is not touched.
+// Clears the boxes of the nodes that may have had one for the multiple selection and have none now. A box that a node
+// has of its own (CheckKind) is not touched.
 void TfcTVMultiSelectAttributes::ResetBoxes() {
   const TfcNodesUpdate update(tree_.Items());
   for (TfcNodeRef node = tree_.Items().GetFirstNode(); node; node = node->GetNext()) {

@@ -145,6 +145,7 @@ void CopyRichEditContents(TwwCustomRichEdit& source, TCustomRichEdit& dest) {
 // Data is the length of the RTF in four bytes, then the RTF.
 bool TwwCustomRichEdit::ReadUnpublished(std::string_view name, const TValue& value) {
   if (SameText(name, "RichEditVersion")) return version_ = static_cast<int>(value.AsInteger), true;
+  if (SameText(name, "NoPopupMenu")) return SetPopupMenu(nullptr), true;
   if (!SameText(name, "Data")) return inherited::ReadUnpublished(name, value);
   TMemoryStream data(value.AsText);
   const auto length = data.ReadValue<std::int32_t>();
@@ -155,6 +156,7 @@ bool TwwCustomRichEdit::ReadUnpublished(std::string_view name, const TValue& val
 std::vector<std::pair<std::string, TValue>> TwwCustomRichEdit::WriteUnpublished() const {
   auto all = inherited::WriteUnpublished();
   all.emplace_back("RichEditVersion", 2);
+  if (!PopupMenu()) all.emplace_back("NoPopupMenu", 1);  // not even its own
   if (GetField()) return all;
   const std::string rtf = WriteRtf(RichText());
   TwwRichMemoryStream data;

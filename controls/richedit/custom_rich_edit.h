@@ -76,6 +76,8 @@ class TwwCustomRichEdit : public TCustomRichEdit {
 
   // --- Looks -----------------------------------------------------------------------------------------------
   TwwEditFrame& Frame() { return frame_; }
+  TwwController* Controller() const { return frame_.Controller(); }
+  void SetController(TwwController* controller) { frame_.SetController(controller); }
   virtual bool IsTransparent() const { return frame_.IsTransparentFrameActive(); }
   int GutterWidth() const { return gutter_; }  // from the outside of the border to the text
   void SetGutterWidth(int pixels) { gutter_ = pixels, UpdateFormattingRect(); }

@@ -52,11 +52,6 @@ TwwDBRichEdit::TwwDBRichEdit(TComponent* owner) : TwwCustomRichEdit(owner) {
   };
 }
 
-void TwwDBRichEdit::Notification(TComponent* component, TOperation operation) {
-  inherited::Notification(component, operation);
-  if (operation == opRemove && component == controller_) controller_ = nullptr;
-}
-
 // --- The field ---------------------------------------------------------------------------------------------
 
 void TwwDBRichEdit::SetDataSource(TDataSource* source) {

@@ -30,8 +30,6 @@ class TwwDBRichEdit : public TwwCustomRichEdit, public TwwCellControl {
   // Without it a BLOB is fetched only when the control is painted; until then the text is the field's label.
   bool AutoDisplay() const { return auto_display_; }
   void SetAutoDisplay(bool value);
-  TwwController* Controller() const { return controller_; }
-  void SetController(TwwController* controller) { Frame().SetController(controller_, controller); }
 
   TField* GetField() const override { return Field(); }
   bool GetReadOnly() const override;
@@ -51,7 +49,6 @@ class TwwDBRichEdit : public TwwCustomRichEdit, public TwwCellControl {
   bool KeepsKey(int key, TShiftState) const override { return key != VK_TAB; }  // KeyDown hands on the others
 
   void WndProc(TMessage& message) override;
-  void Notification(TComponent* component, TOperation operation) override;
 
  protected:
   bool IsEditBlocked() const override { return Field() && !link_.Editing() && !DataSource()->AutoEdit(); }
@@ -92,7 +89,6 @@ class TwwDBRichEdit : public TwwCustomRichEdit, public TwwCellControl {
   bool IsGridKey(int key, TShiftState shift) const;
 
   TTypingLink link_{this};
-  TwwController* controller_ = nullptr;
   std::string content_;  // of the field, when it was last loaded or written
   std::int64_t grid_click_time_ = 0;
   bool auto_display_ = true, want_navigation_keys_ = false;
