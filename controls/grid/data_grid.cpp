@@ -123,18 +123,19 @@ PUBLISHED(TwwDBGrid) {
 class TwwGridBar : public TScrollingWinControl {
   CLASS_OF(TwwGridBar, TScrollingWinControl)
  public:
-  explicit TwwGridBar(TwwCustomDBGrid& grid) : TScrollingWinControl(&grid), grid_(grid) {
+  TwwGridBar(TComponent* grid, std::function<void(TScrollCode, int)> scroll)
+      : TScrollingWinControl(grid), scroll_(std::move(scroll)) {
     SetScrollBars(ssVertical);
     SetVertScrollBar({0, 1, 0, true});
   }
   TRole Role() const override { return rlNone; }
 
  protected:
-  void Scroll(bool, TScrollCode code, int position) override { grid_.Scroll(true, code, position); }
+  void Scroll(bool, TScrollCode code, int position) override { scroll_(code, position); }
   bool MouseWheel(TShiftState, int, TPoint) override { return false; }  // the grid's
 
  private:
-  TwwCustomDBGrid& grid_;
+  std::function<void(TScrollCode, int)> scroll_;
 };
 PUBLISHED(TwwGridBar) {}
 
@@ -172,7 +173,7 @@ TwwCustomDBGrid::TwwCustomDBGrid(TComponent* owner)
   SetColCount(2);
   SetOptions(standard_options);
   SetParentColor(false);
-  bar_ = new TwwGridBar(*this);
+  bar_ = new TwwGridBar(this, [this](TScrollCode code, int position) { Scroll(true, code, position); });
   bar_->SetParent(this);
   PlaceBar();
 }

@@ -25,7 +25,7 @@ class TwwGridDataLink : public TDataLink {
   explicit TwwGridDataLink(TwwCustomDBGrid& grid);
 
   int FieldCount() const { return static_cast<int>(map_.size()); }
-  TField* GetMappedField(int column) const;             // null outside
+  TField* GetMappedField(int column) const;             // null for a column without a field
   bool AddFieldMapping(const std::string& field_name);  // false: the dataset has no such field
   void ClearFieldMap() { map_.clear(); }
 
@@ -79,12 +79,13 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool IsDataSetActive() const { return link_.Active(); }
 
   int FieldCount() const { return link_.FieldCount(); }                          // data columns with a field
-  TField* Fields(int data_col) const { return link_.GetMappedField(data_col); }  // null outside
+  TField* Fields(int data_col) const { return link_.GetMappedField(data_col); }  // null: there is none
   TField* GetCurrentField() const { return Fields(GetCurrentDataCol()); }
   int GetCurrentDataCol() const { return Col() - IndicatorOffset(); }
-  void SetCurrentDataCol(int data_col);  // also a fixed one
+  void SetCurrentDataCol(int data_col);  // goes to fixed columns, too
 
-  // Where the active record stands among the data rows; at once, also while the dataset's controls are disabled.
+  // Where the active record stands among the data rows. It is right at once, also while the dataset's controls are
+  // disabled.
   int GetDataRow() const { return link_.ActiveRecord() - record_offset_; }
   void SetDataRow(int data_row);     // the record in that row becomes the active one; the dataset's events do not fire
   void ShowOnDataRow(int data_row);  // scrolls until the active record stands there, as far as there are records
@@ -94,7 +95,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool GetNextRecordValue(const std::string& field, std::string& value) { return Neighbour(field, 1, value); }
 
   // --- Columns ---------------------------------------------------------------------------------------------
-  TStrings& Selected() { return selected_; }  // its lines: grid_column.h
+  TStrings& Selected() { return selected_; }  // grid_column.h tells what a line says
   bool UseTFields() const { return use_fields_; }
   void SetUseTFields(bool value);
 
@@ -110,14 +111,14 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual void GetFieldControlType(const std::string& field_name, std::string& kind, std::string& parameters) const;
   bool GetCheckBoxValues(int data_col, std::string& checked, std::string& unchecked) const;
   bool IsSelectedCheckBoxColumn(int data_col) const;  // a calculated field "Selected": shows and changes the selection
-  TWinControl* FindCellControl(const std::string& name) const;  // as ControlType lines name it
+  TWinControl* FindCellControl(const std::string& name) const;  // the one that a ControlType line names so
 
   TStrings& PictureMasks() { return picture_masks_; }
   bool PictureMaskFromDataSet() const { return mask_from_dataset_; }
   void SetPictureMaskFromDataSet(bool value) { mask_from_dataset_ = value; }
 
   virtual void LayoutChanged();       // reads columns, sizes and colours again
-  void AutoSizeColumn(int data_col);  // as wide as what it shows, up to half the grid
+  void AutoSizeColumn(int data_col);  // makes it as wide as what it shows, up to half the grid
   void MoveToDataCol(int data_col);   // makes it current
   bool SelectColumnOfField(const TField& field);
   void NeedColumns() {  // a grid that was never shown has none otherwise
@@ -129,7 +130,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   TRect GetGroupHeaderRect(int col, int& first, int& last, bool visible_only) const;
 
   // --- Several records, with dgMultiSelect: a TwwDBGrid keeps them -------------------------------------------
-  virtual void SelectRecord() {}  // the active one
+  virtual void SelectRecord() {}  // selects the active record
   virtual void UnselectRecord() {}
   virtual void UnselectAll() {}
   virtual bool IsSelectedRecord() { return false; }  // none is while the dataset is being edited
@@ -148,13 +149,13 @@ class TwwCustomDBGrid : public TCustomGrid {
   using TCustomGrid::SetRowHeight;
 
   // --- Keeping up with the dataset: mostly the grid's own business -----------------------------------------
-  void UpdateRowCount();  // as many rows as records fit
+  void UpdateRowCount();  // gives the grid as many rows as records fit
   void UpdateScrollBar();
   void InvalidateCurrentRow() { InvalidateRow(Row()); }
   void InvalidateFooter();
 
   bool IgnoreDataChanges = false;  // changed data neither repaints nor fires events
-  bool SkipEditorRefresh = false;  // nor does the in-cell editor read its text again
+  bool SkipEditorRefresh = false;  // changed data does not make the in-cell editor read its text again
   bool StoreColumnWidths = true;   // what the user resizes goes into Selected or the fields
   bool FocusOnUse = true;          // the grid takes the focus when it is clicked, scrolled or given keys
 
@@ -168,7 +169,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   int IndicatorOffset() const { return options_.Has(dgIndicator); }  // the first data column
   int TitleOffset() const { return options_.Has(dgTitles); }         // the first data row
   bool HasFixedRowLines() const { return options_.Has(dgRowLines) || !options_.Has(dgRowLinesDisableFixed); }
-  TRect GetCellRectFull(int col, int row) const;  // as it is painted: to the column's whole width, also cut off
+  TRect GetCellRectFull(int col, int row) const;  // as it is painted: as wide as its column, also where that is cut off
 
   // While the grid paints, what it paints on; else null. Texts are measured with TextWidth(grid->Font(), ...).
   TCanvas* GetDrawCanvas() const;
@@ -176,7 +177,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   // The text a data cell shows for the record that the fields read now; all of it, where the cell has only room for
   // some.
   virtual std::string GetCellDisplayText(int data_col);
-  TAlignment GetCellAlignment(int data_col);  // also of the column's footer
+  TAlignment GetCellAlignment(int data_col);  // the column's footer stands so, too
   virtual void DoCalcCellColors(TField* field, TGridDrawState state, bool highlight, TFont& font, TBrush& brush) {
     OnCalcCellColors(this, field, state, highlight, font, brush);
   }
@@ -215,7 +216,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   void SetTitleLines(int lines);
   bool TitleButtons() const { return title_buttons_; }  // titles can be pressed: OnTitleButtonClick
   void SetTitleButtons(bool value) { Repaint(title_buttons_, value); }
-  int RowHeightPercent() const { return row_height_percent_; }  // of the height that the font needs
+  int RowHeightPercent() const { return row_height_percent_; }  // 100: the height that the font needs
   void SetRowHeightPercent(int percent);
   void RestoreRowHeightPercent();   // what was last set, after the user has dragged a row higher
   int GetFooterBandHeight() const;  // 0 without dgShowFooter
@@ -233,7 +234,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   const std::string& GroupFieldName() const { return group_field_; }  // equal values below each other show once
   void SetGroupFieldName(const std::string& name) { Repaint(group_field_, name); }
 
-  TwwIndicatorColor IndicatorColor() const { return icBlack; }  // another way to write the next one
+  TwwIndicatorColor IndicatorColor() const { return icBlack; }  // a shorter way to set IndicatorIconColor
   void SetIndicatorColor(TwwIndicatorColor color) { SetIndicatorIconColor(color == icYellow ? clYellow : clBlack); }
   TColor IndicatorIconColor() const { return indicator_color_; }
   void SetIndicatorIconColor(TColor color) { Repaint(indicator_color_, color); }
@@ -242,7 +243,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   int IndicatorWidth() const { return indicator_width_; }
   void SetIndicatorWidth(int width) { Relayout(indicator_width_, width); }
 
-  TImageList* ImageList() const { return image_list_; }  // of "ImageIndex" columns
+  TImageList* ImageList() const { return image_list_; }  // what "ImageIndex" columns show
   void SetImageList(TImageList* list) { SetImages(image_list_, list); }
   TImageList* TitleImageList() const { return title_image_list_; }
   void SetTitleImageList(TImageList* list) { SetImages(title_image_list_, list); }
@@ -254,7 +255,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   int FooterHeight() const { return footer_height_; }  // 0: as the font needs
   void SetFooterHeight(int height) { Relayout(footer_height_, std::max(height, 0)); }
 
-  int DragVertOffset() const { return drag_offset_; }  // of the picture of a title that is dragged
+  int DragVertOffset() const { return drag_offset_; }  // how far below its place a dragged title shows
   void SetDragVertOffset(int offset) { drag_offset_ = offset; }
   TwwDittoAttributes& DittoAttributes() { return ditto_; }
 
@@ -307,7 +308,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual void UpdateColumnList();  // maps the fields to columns: DataLink()->AddFieldMapping
   virtual void UpdateColumnWidths();
   virtual void UpdateRowHeights();
-  virtual int FixedDataCols() const { return 0; }  // that stay when the others scroll
+  virtual int FixedDataCols() const { return 0; }  // how many columns stay when the others scroll
   virtual void SelectedChanged();
   virtual bool UseProportionalColResize() const { return options_.Has(dgProportionalColResize) && !use_fields_; }
   virtual void ResizeColumnsProportionally();  // they fill the grid; whole characters, which go into Selected
@@ -357,13 +358,13 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual void ReportInvalidValue(TField* field);
 
   void WriteSelected(const TStrings& lines);    // without SelectedChanged
-  bool HasFocus() const { return has_focus_; }  // or a control over its cells
+  bool HasFocus() const { return has_focus_; }  // the grid, or a control over its cells
   bool AcquireFocus();                          // false: the control before does not let it go
   void MoveToNextRecord(), MoveToPriorRecord();
-  void WriteText(TField& field, const std::string& text);  // as if typed there
+  void WriteText(TField& field, const std::string& text);  // what typing it there would do
   void ForgetProportions() { saved_widths_.clear(); }      // the next layout takes them from Selected
   bool Abridging() const { return abridging_; }            // the display text is asked for a cell or a hint
-  void HandOn(TWinControl& editor, TMessage& key);         // a key of which the grid's handlers have heard
+  void HandOn(TWinControl& editor, TMessage& key);         // gives it a key that the grid's handlers have seen
 
   static bool SameRecord(TDataSet& dataset, const TBookmark& a, const TBookmark& b);
   TPoint ClickedCell(TPoint at) const;  // the cell there; after a press there the one that it has chosen
@@ -412,7 +413,6 @@ class TwwCustomDBGrid : public TCustomGrid {
  private:
   friend class TwwColumn;
   friend class TwwGridDataLink;
-  friend class TwwGridBar;
   friend class TwwInplaceEdit;
   friend struct TwwGridKeys;
   class TPainter;       // grid_painter.h
@@ -438,7 +438,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   void SelectedEdited(TObject*);
   void PlaceBar();
 
-  // Layout
+  // Columns
   bool Neighbour(const std::string& field_name, int step, std::string& value);
   TwwColumn* FindColumn(std::string_view field_name);
   TwwColumn& ShownColumn(int data_col);
@@ -489,29 +489,21 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual void CellClicked(TPoint /*cell*/, TMouseButton, TShiftState, TPoint /*at*/, bool /*moved*/) {}
   virtual void SelectByClick(int /*data_col*/, TMouseButton, TShiftState) {}
 
-  TwwGridDataLink link_{*this};
-  TStrings selected_, control_type_, picture_masks_;
-  std::vector<std::unique_ptr<TwwColumn>> columns_;          // by data column
-  std::vector<std::unique_ptr<TwwColumn>> resting_columns_;  // with their footers, while the dataset is closed
-  std::vector<int> saved_widths_;                            // the proportions, by column
-  std::string control_types_;                                // the lines that the columns know
-  TwwColumn empty_column_{*this, {}};
-  TWinControl* bar_ = nullptr;  // the vertical one: beside the rows only
-  std::string edit_text_, group_field_;
-  TRef<TField> typed_field_;  // that edit_text_ belongs to, once it was changed
-  TBookmark shown_record_;    // the one last told by OnRowChanged
-  TBookmark master_record_;
   const std::unique_ptr<TPainter> painter_;
   const std::unique_ptr<TPressedTitle> pressed_title_;
   const std::unique_ptr<TCellHint> hint_;
+  TwwGridDataLink link_{*this};
+  TWinControl* bar_ = nullptr;  // the vertical scroll bar, which stands beside the rows only
 
+  // --- Settings: what they mean stands at the functions that read them ---------------------------------------
+  TStrings selected_, control_type_, picture_masks_;
+  std::string group_field_;
   TFont title_font_;
   TwwGridLineColors line_colors_{*this};
   TwwGridPaintOptions paint_options_{*this};
   TwwDittoAttributes ditto_;
   TwwIButton* indicator_button_ = nullptr;
   TImageList *image_list_ = nullptr, *title_image_list_ = nullptr;
-
   TwwDBGridOptions options_;
   TwwDBGridKeyOptions key_options_{dgAllowDelete, dgAllowInsert};
   TwwMultiSelectOptions select_options_;
@@ -521,22 +513,53 @@ class TwwCustomDBGrid : public TCustomGrid {
   TAlignment title_alignment_ = taLeftJustify;
   TwwGridLineStyle line_style_ = glsDynamic;
   TwwPadColumnStyle pad_style_ = pcsPadHeaderAndData;
-  int title_lines_ = 1, row_height_percent_ = 100, least_row_height_percent_ = 100, footer_height_ = 0;
-  int indicator_width_ = 11, drag_offset_ = 15;
-  int layout_lock_ = 0, last_entered_col_ = -1, told_row_ = -1, footer_records_ = -1;
-  int parity_ = 0;                             // which rows have the alternate colour
-  int sized_col_ = -1, size_start_width_ = 0;  // whose border was dragged, while the others make room
-  int record_offset_ = 0;
-  int rows_slipped_ = 0;   // by which the record that was clicked has moved below the mouse
-  unsigned openings_ = 0;  // and closings of the dataset
-  TPoint link_cell_{-1, -1};
+  int title_lines_ = 1, footer_height_ = 0, indicator_width_ = 11, drag_offset_ = 15;
+  int row_height_percent_ = 100, least_row_height_percent_ = 100;  // as it is, and as it was last set
   bool read_only_ = false, edit_calculated_ = false, default_drawing_ = true, use_fields_ = true;
-  bool control_info_in_dataset_ = true, mask_from_dataset_ = true;
+  bool control_info_in_dataset_ = true, mask_from_dataset_ = true, plain_titles_ = false;
   bool show_horz_bar_ = true, show_vert_bar_ = true, title_buttons_ = false, hide_lines_ = false;
-  bool has_focus_ = false, footer_dirty_ = false, updating_footer_ = false, enter_pending_ = false;
-  bool counting_rows_ = false, quiet_cells_ = false, wrapping_ = false;
-  bool leaving_col_ = false, editing_selected_ = false, layout_again_ = false, abridging_ = false;
-  bool own_title_font_ = false, plain_titles_ = false, handing_on_ = false, top_row_told_ = false;
+  bool own_title_font_ = false;  // TitleFont was set, and does not follow the parent's font
+
+  // --- Columns -----------------------------------------------------------------------------------------------
+  std::vector<std::unique_ptr<TwwColumn>> columns_;          // by data column
+  std::vector<std::unique_ptr<TwwColumn>> resting_columns_;  // keep their footers while the dataset is closed
+  TwwColumn empty_column_{*this, {}};
+  std::string control_types_;                  // the ControlType lines that the columns know
+  std::vector<int> saved_widths_;              // the proportions, by column
+  int sized_col_ = -1, size_start_width_ = 0;  // the column whose border was dragged, while the others make room
+  int layout_lock_ = 0;                        // above 0 nothing lays the grid out
+  bool layout_again_ = false;                  // the columns have changed: a layout under way is followed by another
+  bool editing_selected_ = false;              // the grid itself changes Selected, and needs no layout for that
+
+  // --- Records -----------------------------------------------------------------------------------------------
+  unsigned openings_ = 0;  // counts for TUndisturbed how often the dataset has opened or closed
+  int record_offset_ = 0;
+  int parity_ = 0;              // 1: the even data rows have the alternate colour, not the odd ones
+  int rows_slipped_ = 0;        // how far the record that was clicked has moved below the mouse
+  bool counting_rows_ = false;  // in UpdateRowCount, which changes what it is called for
+
+  // --- Text under way ----------------------------------------------------------------------------------------
+  std::string edit_text_;     // what the in-cell editor shows
+  TRef<TField> typed_field_;  // the field that it is for, once it was changed
+  bool handing_on_ = false;   // the editor gets a key that the grid's handlers have seen, and does not call them again
+  bool abridging_ = false;    // see Abridging
+
+  // --- Who has heard of what ---------------------------------------------------------------------------------
+  TBookmark shown_record_;        // the record of the last OnRowChanged
+  int told_row_ = -1;             // the row of the last OnCellChanged
+  int last_entered_col_ = -1;     // the column of the last OnColEnter; -1: the dataset is closed
+  bool enter_pending_ = false;    // the dataset opened before the grid had its window: OnColEnter is still to come
+  bool leaving_col_ = false;      // in OnColExit: a handler that goes on to another column does not call it again
+  bool wrapping_ = false;         // the record changes with the column: no editor opens on the way
+  bool quiet_cells_ = false;      // OnCellChanged is called once when column and record change together
+  bool top_row_told_ = false;     // OnTopRowChanged was called since the thumb was let go
+  bool footer_dirty_ = false;     // the records may add up to something else: OnUpdateFooter is still to come
+  bool updating_footer_ = false;  // in OnUpdateFooter
+  int footer_records_ = -1;       // how many records there were then
+  TBookmark master_record_;       // the record that they belonged to, in a detail dataset
+
+  TPoint link_cell_{-1, -1};  // the "URL-Link" cell under the mouse
+  bool has_focus_ = false;
 };
 
 // The grid that forms place: it also keeps columns in place at the left, shows memos, and puts the controls named by
@@ -576,7 +599,7 @@ class TwwDBGrid : public TwwCustomDBGrid {
   // filtered out, or in a table of the engine gets another key or order. All do when the dataset closes or is another.
   // Copy the list before moving through it.
   const std::vector<TBookmark>& SelectedBookmarks();
-  void SortSelectedList();  // as the records stand
+  void SortSelectedList();  // puts it into the order of the records
   void SelectRecord() override;
   void UnselectRecord() override;
   void UnselectAll() override;
@@ -671,11 +694,11 @@ class TwwDBGrid : public TwwCustomDBGrid {
   TwwIniAttributes ini_{*this};
   std::vector<TStoredColumn> field_layout_;
   TRef<TWinControl> cell_control_, picker_;
-  std::vector<TRef<TWinControl>> locked_controls_;  // that are read-only only because of what they stand over
+  std::vector<TRef<TWinControl>> locked_controls_;  // read-only only because of the column they stand over
   TwwExportOptions export_options_{*this};
   TwwMemoAttributes memo_attributes_{mSizeable, mWordWrap};
   int user_fixed_cols_ = 0;
-  int checked_records_ = -1;  // that the dataset had when the selection was last checked
+  int checked_records_ = -1;  // how many the dataset had when the selection was last checked
   std::size_t checked_next_ = 0;
   bool initializing_ = false, hiding_control_ = false, opening_ = false, load_all_rtf_ = false;
   bool disable_themes_ = false, shown_once_ = false, order_known_ = false;

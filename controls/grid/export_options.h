@@ -50,21 +50,21 @@ class TwwExportOptions : public TPersistent {
   void SetFileName(const std::string& name) { file_name_ = name; }
   TwwGridExportType ExportType() const { return type_; }
   void SetExportType(TwwGridExportType type) { type_ = type; }
-  const std::string& Delimiter() const { return delimiter_; }  // of text; empty: columns of fixed width
+  const std::string& Delimiter() const { return delimiter_; }  // between texts; empty: columns of fixed width
   void SetDelimiter(const std::string& delimiter) { delimiter_ = delimiter; }
   TwwExportSaveOptions Options() const { return options_; }
   void SetOptions(TwwExportSaveOptions options) { options_ = options; }
 
-  // Of HTML.
+  // Only HTML has these.
   const std::string& TitleName() const { return title_; }
   void SetTitleName(const std::string& title) { title_ = title; }
-  int OutputWidthinTwips() const { return width_; }  // of all columns together; 0: as in the grid
+  int OutputWidthinTwips() const { return width_; }  // all columns together; 0: as in the grid
   void SetOutputWidthinTwips(int width) { width_ = width; }
   int HTMLBorderWidth() const { return border_; }
   void SetHTMLBorderWidth(int width) { border_ = width; }
 
-  // With esoDblQuoteFields: between double quotes, those inside doubled (but for SYLK, whose readers take them as they
-  // stand). An empty text gets quotes only in columns of fixed width.
+  // The text as it is written. With esoDblQuoteFields it stands between double quotes, and those inside are doubled
+  // (but for SYLK, whose readers take them as they stand). An empty text gets quotes only in columns of fixed width.
   virtual std::string QuoteField(const std::string& text) const;
 
   // Exports, and afterwards shows the same record on the same row. An existing file is replaced only by a whole export
@@ -74,7 +74,8 @@ class TwwExportOptions : public TPersistent {
   // when its dataset closes or an exported column goes, and for a second export of the grid, with EInvalidOperation.
   virtual void Save();
 
-  // The same into a stream, leaving the dataset at the last record exported. With esoClipboard the stream may be null.
+  // Exports into a stream, and leaves the dataset at the last record exported. With esoClipboard the stream may be
+  // null.
   void ExportToStream(TStream* stream);
 
  private:

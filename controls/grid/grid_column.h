@@ -54,7 +54,7 @@ class TwwColumn {
   const std::string& ControlKind() const { return kind_; }  // "CheckBox", "CustomEdit"...; empty: as text
   const std::string& ControlParameters() const { return parameters_; }
   TWinControl* Control() const { return control_.Get(); }  // for a kind that names one
-  bool AlwaysShow() const { return always_show_; }         // also where the grid cannot edit
+  bool AlwaysShow() const { return always_show_; }         // its control shows where the grid cannot edit, too
 
  private:
   friend class TwwCustomDBGrid;

@@ -422,7 +422,7 @@ void TwwDBGrid::DblClick() {
   if (IsRichTextColumn(data_col) && FocusCellControl()) OpenRichText(data_col);
 }
 
-// Its control has a window for long texts.
+// A rich text's control has a window for long texts, which F2 opens.
 void TwwDBGrid::OpenRichText(int data_col) {
   if (!IsRichTextColumn(data_col) || !cell_control_) return;
   TMessage message{TMessage::KeyDown};

@@ -54,7 +54,7 @@ void TwwCustomDBGrid::TPainter::Paint(TCanvas& whole) {
     canvas.FillRect({0, grid_.SizingPos - 1, grid_.ClientWidth(), grid_.SizingPos + 1}, clHighlight);
 }
 
-// Without any record: for the first one.
+// Where there are no records, a row stands ready for the first one that is typed.
 bool TwwCustomDBGrid::TPainter::HasRowToType() const {
   return grid_.link_.Active() && grid_.CanEditGrid() && !grid_.Options().Has(dgRowSelect);
 }

@@ -64,7 +64,7 @@ std::unique_ptr<TCustomIniFile> OpenStore(const TwwIniAttributes& ini, bool to_w
 
 }  // namespace
 
-// With UseTFields the fields say it; and they may be gone before the grid is.
+// Keeps what the fields say of the columns (UseTFields), for they may be gone when the grid ends and writes it.
 void TwwDBGrid::NoteFieldLayout() {
   if (!UseTFields() || !DataLink()->Active() || !Fields(FieldCount() - 1)) return;
   field_layout_.clear();

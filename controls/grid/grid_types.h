@@ -18,7 +18,7 @@ enum TwwDBGridOption {
   dgRowLines,
   dgTabs,                 // Tab goes from cell to cell
   dgRowSelect,            // one chooses whole rows
-  dgAlwaysShowSelection,  // also without the focus
+  dgAlwaysShowSelection,  // the choice shows without the focus, too
   dgConfirmDelete,
   dgCancelOnExit,  // leaving a new record without any entry takes it back
   dgWordWrap,
@@ -28,14 +28,14 @@ enum TwwDBGridOption {
   dgFooter3DCells,      // each footer text in a sunken frame
   dgNoLimitColSize,     // columns may be narrower than their titles
   dgTrailingEllipsis,   // too long texts end in dots
-  dgShowCellHint,       // and show in full under the mouse
+  dgShowCellHint,       // too long texts show in full under the mouse
   dgTabExitsOnLastCol,  // Tab on the last cell of a row leaves the grid
   dgFixedResizable,
   dgFixedEditable,
   dgProportionalColResize,
   dgRowResize,
   dgRowLinesDisableFixed,  // no lines between rows in fixed columns, and without dgRowLines no room for them
-  dgColLinesDisableFixed,  // nor between these columns
+  dgColLinesDisableFixed,  // no lines between fixed columns
   dgFixedProportionalResize,
   dgHideBottomDataLine,  // no dark lines below the cells of fixed columns
   dgDblClickColSizing    // a double click at a title's right border fits the column to what it shows
@@ -114,7 +114,7 @@ class TwwGridLineColors : public TPersistent {
   void SetDataColor(TColor color) { Change(data_, color); }
   TColor HighlightColor() const { return highlight_; }  // the light side of raised and sunken lines
   void SetHighlightColor(TColor color) { Change(highlight_, color); }
-  TColor ShadowColor() const { return shadow_; }  // and the dark one
+  TColor ShadowColor() const { return shadow_; }  // the dark side of those lines
   void SetShadowColor(TColor color) { Change(shadow_, color); }
   TColor FixedColor() const { return fixed_; }  // around titles and fixed columns
   void SetFixedColor(TColor color) { Change(fixed_, color); }

@@ -28,7 +28,8 @@ class TwwIniAttributes : public TPersistent {
   bool CheckNewFields() const { return check_new_fields_; }  // columns that the stored layout lacks stay, at the end
   void SetCheckNewFields(bool value) { check_new_fields_ = value; }
 
-  // Without a name of their own: the connected GlobalIntl's file or the program's, and form's and grid's name in one.
+  // What is used where no name was set: the file of the connected GlobalIntl or the program's, and the names of form
+  // and grid in one.
   std::string EffectiveFileName() const;
   std::string EffectiveSectionName() const;
   std::string FormName;

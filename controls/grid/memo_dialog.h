@@ -25,13 +25,13 @@ class TwwMemoDialog : public TComponent {
   void SetDataField(const std::string& name) { field_ = name; }
   TStrings& Lines() { return lines_; }
 
-  TFont& Font() { return font_; }  // of the text
+  TFont& Font() { return font_; }  // the font of the text
   const std::string& Caption() const { return caption_; }
   void SetCaption(const std::string& caption) { caption_ = caption; }
   TwwMemoAttributes MemoAttributes() const { return attributes_; }
   void SetMemoAttributes(TwwMemoAttributes attributes) { attributes_ = attributes; }
 
-  // Without a corner the window stands in the middle of the screen.
+  // The window stands in the middle of the screen until it is given a corner.
   int DlgLeft() const { return left_; }
   void SetDlgLeft(int left) { left_ = left; }
   int DlgTop() const { return top_; }

@@ -79,7 +79,7 @@ class TwwGridPaintOptions : public TPersistent {
   TControl& grid_;
   TPicture picture_;
   std::unique_ptr<TBitmap> background_, alternating_, active_, fixed_column_, title_row_;
-  TSize size_;  // of the grid when they were made
+  TSize size_;  // the grid's size when the pictures were made
   int title_height_ = 0;
   TColor title_color_ = clNone;
   TwwAlternatingRowRegions regions_{arrFixedColumns, arrDataColumns, arrActiveDataColumn};
