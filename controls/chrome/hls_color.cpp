@@ -1,6 +1,6 @@
 #include "controls/chrome/hls_color.h"
 
-#include "platform/ui/out_of_resources.h"
+#include "platform/ui/control.h"
 
 namespace {
 

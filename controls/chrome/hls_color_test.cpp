@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/ui/out_of_resources.h"
+#include "platform/ui/control.h"
 
 namespace {
 

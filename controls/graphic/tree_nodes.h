@@ -1,7 +1,6 @@
 #pragma once
 
 #include "platform/core/stream.h"
-#include "platform/ui/out_of_resources.h"
 #include "platform/widgets/tree_window.h"
 
 class TfcCustomTreeView;

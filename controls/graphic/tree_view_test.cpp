@@ -168,7 +168,7 @@ TEST_F(TreeView, BoxesByMouseAndSpace) {
   With({tvo3StateCheckbox});
   for (int i = 0; i < 3; ++i) ClickOn("Horses", htOnStateIcon), state();
   for (int i = 0; i < 2; ++i) TypeKey(VK_SPACE), state();
-  EXPECT_EQ(tree->OutlineState(0).Check, cmMixed);
+  EXPECT_EQ(tree->AccessibleItem(0).Check, cmMixed);
   tree->SetReadOnly(true);
   TypeKey(VK_SPACE), ClickOn("Horses", htOnStateIcon), state();
   EXPECT_EQ(log, "x-x/-x//");
@@ -328,8 +328,9 @@ TEST_F(TreeView, AScreenReaderFindsTheVisibleRows) {
   ASSERT_EQ(tree->AccessibleItemCount(), 5);
   const TAccessibleItem item = tree->AccessibleItem(2);
   EXPECT_TRUE(item.Text == "Star" && item.Role == rlTreeItem && item.Selected && item.Focused);
-  EXPECT_EQ(tree->OutlineState(2).Level, 1);
-  EXPECT_TRUE(tree->OutlineState(0).Expanded && tree->OutlineState(3).Expandable && !tree->OutlineState(3).Expanded);
+  EXPECT_EQ(tree->AccessibleItem(2).Level, 1);
+  EXPECT_TRUE(tree->AccessibleItem(0).Expanded && tree->AccessibleItem(3).Expandable &&
+              !tree->AccessibleItem(3).Expanded);
   tree->ChooseAccessibleItem(4);
   EXPECT_EQ(Selected(), "Shows");
 }

@@ -3,7 +3,6 @@
 #include "platform/core/published.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
-#include "platform/ui/lock_keys.h"
 #include "platform/ui/shell.h"
 
 PUBLISHED(TwwRichEditForm) {

@@ -6,7 +6,6 @@
 #include "platform/core/names.h"
 #include "platform/core/set.h"
 #include "platform/graphics/color.h"
-#include "platform/ui/out_of_resources.h"
 
 // The choices that a rich edit publishes. Descriptions store their names.
 

@@ -1,6 +1,6 @@
 #include "controls/services/filter_options.h"
 
-#include "platform/ui/waiting_keys.h"
+#include "platform/ui/shell.h"
 
 TwwOnFilterOptions GetFilterOptionsProperty(const TDataSet& dataset) {
   const TValue options = GetProperty(dataset, "OnFilterOptions");

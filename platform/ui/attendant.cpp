@@ -1,8 +1,6 @@
-#include "platform/ui/context_menu.h"
 #include "platform/ui/hint.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/timer.h"
-#include "platform/ui/wide_hint.h"
 #include "platform/ui/window.h"
 
 #include "platform/core/published.h"

@@ -24,7 +24,7 @@ class TOwnerDrawnItem {
   virtual std::string StatusHint() const = 0;  // the application's Hint while it is selected
   virtual int HelpContext() const = 0;         // the page for F1
 
-  // Of its menu; the first of the entries that show together is asked.
+  // These four speak for the whole menu: the first of the entries that show together is asked.
   virtual TMenuLetter FindLetter(char letter, std::span<TMenuItem* const> entries, int selected) const = 0;
   virtual bool RunsRightToLeft() const = 0;  // a bar begins at its right end; other menus open to the left
   virtual bool IsChosenWith(TMouseButton button) const = 0;

@@ -1,3 +1,4 @@
+#include <QtCore/QPointer>
 #include <QtCore/QProcess>
 #include <QtCore/QStandardPaths>
 #include <QtCore/QTemporaryFile>
@@ -5,8 +6,11 @@
 #include <QtGui/QDesktopServices>
 #include <QtGui/QFontDatabase>
 #include <QtGui/QGuiApplication>
+#include <QtGui/QKeyEvent>
 
 #include <algorithm>
+#include <memory>
+#include <vector>
 
 #include "platform/core/files.h"
 #include "platform/core/text.h"
@@ -101,4 +105,84 @@ std::vector<std::string> FontNames(bool scalable) {
             [](const std::string& a, const std::string& b) { return CompareText(a, b) < 0; });
   names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;
+}
+
+// --- Keys -------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr quint32 caps_lock = 0x02, num_lock = 0x10;  // among the modifiers of X11 and of xkb
+quint32 locks = 0;
+
+class TLockWatcher : public QObject {
+ public:
+  using QObject::QObject;
+
+  // An event has the state from before its key. A lock key's release says nothing: it is always on then.
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
+    const auto& key = static_cast<QKeyEvent&>(*event);
+    const quint32 own = key.key() == Qt::Key_CapsLock ? caps_lock : key.key() == Qt::Key_NumLock ? num_lock : 0;
+    if (!own || event->type() == QEvent::KeyPress) locks = key.nativeModifiers() ^ own;
+    return false;
+  }
+};
+
+void WatchLocks() { qApp->installEventFilter(new TLockWatcher(qApp)); }
+
+// Stands before all receivers, keeps back what arrives, and lets it go in the end.
+class TSieve : public QObject {
+ public:
+  TSieve() { qApp->installEventFilter(this); }
+  ~TSieve() override {
+    qApp->removeEventFilter(this);
+    for (auto& [receiver, event] : held_)
+      if (receiver) QCoreApplication::postEvent(receiver, event.release());
+  }
+  bool found = false;
+
+ protected:
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (event->type() == QEvent::Timer) return true;  // it comes again
+    const bool press = event->type() == QEvent::KeyPress;
+    if (press && !found && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) return found = true;
+    switch (event->type()) {
+      case QEvent::User:  // posted calls
+      case QEvent::KeyPress:
+      case QEvent::KeyRelease:
+      case QEvent::InputMethod:
+      case QEvent::MouseButtonPress:
+      case QEvent::MouseButtonRelease:
+      case QEvent::MouseButtonDblClick:
+      case QEvent::MouseMove:
+      case QEvent::Wheel:
+      case QEvent::Enter:
+      case QEvent::Leave:
+      case QEvent::Close:
+      case QEvent::Expose:
+      case QEvent::Paint:
+      case QEvent::UpdateRequest:
+      case QEvent::Resize:
+      case QEvent::Move:
+      case QEvent::FocusIn:
+      case QEvent::FocusOut: held_.emplace_back(receiver, std::unique_ptr<QEvent>(event->clone())); return true;
+      default: return false;
+    }
+  }
+
+ private:
+  std::vector<std::pair<QPointer<QObject>, std::unique_ptr<QEvent>>> held_;
+};
+
+}  // namespace
+
+Q_COREAPP_STARTUP_FUNCTION(WatchLocks)
+
+bool CapsLockOn() { return locks & caps_lock; }
+bool NumLockOn() { return locks & num_lock; }
+
+bool TakeWaitingEscape() {
+  TSieve sieve;
+  QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
+  return sieve.found;
 }

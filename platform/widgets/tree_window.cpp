@@ -498,11 +498,12 @@ TAccessibleItem TCustomTreeWindow::AccessibleItem(int index) const {
   const TTreeItem* item = RowItem(index);
   if (!item) return {};
   const TRect rect = RowRect(item) * ClientRect();
-  return {rlTreeItem, ItemText(item),         rect.Empty() ? TRect{} : rect, index,
-          0,          item == SelectedItem(), item == FocusedItem()};
-}
-
-TAccessibleOutline::TState TCustomTreeWindow::OutlineState(int index) const {
-  const TTreeItem* item = RowItem(index);
-  return item ? TState{item->HasChildren(), item->Expanded(), ItemCheckMark(item), item->Level()} : TState{};
+  TAccessibleItem row{rlTreeItem, ItemText(item), rect.Empty() ? TRect{} : rect, index};
+  row.Selected = item == SelectedItem();
+  row.Focused = item == FocusedItem();
+  row.Expandable = item->HasChildren();
+  row.Expanded = item->Expanded();
+  row.Check = ItemCheckMark(item);
+  row.Level = item->Level();
+  return row;
 }

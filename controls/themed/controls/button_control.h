@@ -2,7 +2,7 @@
 
 #include "controls/themed/controls/action_link.h"
 #include "controls/themed/controls/face_control.h"
-#include "platform/ui/action_client.h"
+#include "platform/ui/action.h"
 
 class TElButtonControl;
 

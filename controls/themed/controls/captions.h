@@ -8,10 +8,9 @@
 #include "controls/themed/controls/html_render.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
-#include "platform/ui/context_menu.h"
+#include "platform/ui/hint.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/message.h"
-#include "platform/ui/wide_hint.h"
 
 constexpr TCursor crURLCursor = crHandPoint;  // over links
 

@@ -6,7 +6,7 @@
 #include "platform/core/random.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/picture.h"
-#include "platform/ui/window_icon.h"
+#include "platform/ui/shell.h"
 
 PUBLISHED(TElDailyTipDialog) {
   const TValue none(static_cast<TObject*>(nullptr));

@@ -10,7 +10,7 @@
 #include "platform/core/undisturbed.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
-#include "platform/ui/wide_hint.h"
+#include "platform/ui/hint.h"
 
 using namespace themed;
 

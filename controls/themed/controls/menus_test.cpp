@@ -3,7 +3,7 @@
 #include "controls/themed/base/tints.h"
 #include "controls/themed/controls/controls_testing.h"
 #include "platform/core/published.h"
-#include "platform/ui/wide_hint.h"
+#include "platform/ui/hint.h"
 #include "platform/widgets/bars.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/dialogs.h"

@@ -9,7 +9,7 @@
 #include "controls/themed/styles/system_colors.h"
 #include "controls/themed/styles/theme_model.h"
 #include "platform/ui/application.h"
-#include "platform/ui/top_windows.h"
+#include "platform/ui/shell.h"
 
 namespace themed {
 
