@@ -82,8 +82,18 @@ TEST(Field, Formats) {
   EXPECT_EQ(FormatDateTime("dddd, d mmm yy 'at' h:mm a/p", party), "Friday, 31 Dec 99 at 6:00 P");
 }
 
+struct THorses : TMemoryDataSet {
+  THorses() : TMemoryDataSet(nullptr) {}
+  TVariants Lookup(std::string_view keys, const TVariants& values, std::string_view results) override {
+    ++lookups;
+    return TMemoryDataSet::Lookup(keys, values, results);
+  }
+  int lookups = 0;
+};
+
 struct TVisits {
-  TOwned<TMemoryDataSet> horses{new TMemoryDataSet(nullptr)}, visits{new TMemoryDataSet(nullptr)};
+  TOwned<THorses> horses{new THorses};
+  TOwned<TMemoryDataSet> visits{new TMemoryDataSet(nullptr)};
   TVisits() {
     horses->FieldDefs().Add({"Horse", ftString, 30});
     horses->FieldDefs().Add({"HorseNum", ftInteger});
@@ -138,6 +148,10 @@ TEST(Field, ComputedFieldsFollowTheRecord) {
   visits.FieldByName("HorseNum").SetAsInteger(1);
   EXPECT_EQ(stage.Now(), "Ajax 40");
   EXPECT_EQ(shown, "Ajax") << "whoever shows it must hear of it";
+  const int lookups = stage.horses->lookups;
+  visits.FieldByName("Fee").SetAsCurrency(30);
+  EXPECT_EQ(stage.Now(), "Ajax 60");
+  EXPECT_EQ(stage.horses->lookups, lookups) << "the horse is the same";
   EXPECT_EQ(visits.FieldByName("HorseNum").OldValue(), TVariant(9));
   EXPECT_TRUE(visits.Modified());
   visits.Cancel();
