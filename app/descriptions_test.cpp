@@ -144,4 +144,14 @@ TEST(Descriptions, EveryClassReadsBackEverySetting) {
   EXPECT_GT(classes, 150);
 }
 
+TEST(Descriptions, WhatWasEmptiedStaysEmpty) {
+  TOwned<TForm> form(new TForm(nullptr)), copy(new TForm(nullptr));
+  ReadDescription(*form, "TForm Form\n  TwwDBSpinEdit Points MinValue=2 MaxValue=5\n  TwwDBRichEdit Notes\n");
+  SetProperty(*form->FindComponent("Points"), "Caption", "");
+  dynamic_cast<TControl&>(*form->FindComponent("Notes")).SetPopupMenu(nullptr);
+  ReadDescription(*copy, WriteDescription(*form));
+  EXPECT_EQ(GetProperty(*copy->FindComponent("Points"), "Caption").AsText, "");
+  EXPECT_EQ(dynamic_cast<TControl&>(*copy->FindComponent("Notes")).PopupMenu(), nullptr);
+}
+
 }  // namespace
