@@ -149,9 +149,11 @@ TEST_F(GridColumns, TitlesAreButtonsUntilTheyAreDragged) {
   Click(*grid, Title(2).Left + 10, 8);
   EXPECT_THAT(clicked, ElementsAre("Place"));
   MoveMouse(*grid, Title(2).Left + 20, 8);
+  const TBitmap before = PictureOf(*grid);
   PressMouse();
   Settle();
   const TBitmap pressed = PictureOf(*grid);
+  EXPECT_GT(Differences(pressed, before), 10);
   MoveMouse(*grid, Title(0).Left + 10, 8);
   EXPECT_GT(Differences(PictureOf(*grid), pressed), 50);
   ReleaseMouse();

@@ -38,7 +38,7 @@ void TwwCustomDBGrid::TPressedTitle::Release(TPoint at) {
 }
 
 bool TwwCustomDBGrid::TPressedTitle::LooksPressed(int data_col, bool group) const {
-  return grid_.TitleButtons() && column_ == data_col && on_group_ == group && !drag_;
+  return grid_.TitleButtons() && column_ == data_col && on_group_ == group;
 }
 
 void TwwCustomDBGrid::TPressedTitle::DragTo(TPoint at) {
