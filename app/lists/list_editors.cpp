@@ -14,6 +14,7 @@
 #include "platform/core/text.h"
 #include "platform/ui/action.h"
 #include "platform/ui/application.h"
+#include "platform/ui/message.h"
 
 PUBLISHED(TListEditorForm) {
   COMPONENT(fcImageForm1);
@@ -83,12 +84,22 @@ void TShowForm::EditShowNames() {
   DataModule1->UserShowDataSourceDataChange(nullptr, nullptr);
 }
 
+void TShowForm::AddShowName(char letter) {
+  const TOwned<TShowForm> form(New<TShowForm>(nullptr));
+  Post(form.get(), [&] { form->BeginName(letter); });
+  form->ShowModal();
+  DataModule1->UserShowDataSourceDataChange(nullptr, nullptr);
+}
+
 TmeEngineTable& TListEditorForm::Table() const { return dynamic_cast<TmeEngineTable&>(*DataSource1->DataSet()); }
 
 void TListEditorForm::FormCreate(TObject*) {
   index_before_ = Table().IndexName();
   Table().SetIndexName("");
   Grid->OnKeyPress = [this](TObject*, char& key) { search_.Type(key, *Grid, Table()); };
+  NewBtn->OnKeyPress = [this](TObject*, char& key) {
+    if (BeginsName(key, Table())) BeginName(std::exchange(key, '\0'));
+  };
   ShowRows();
 }
 
@@ -168,6 +179,13 @@ void TListEditorForm::GridDblClick(TObject*) {
 void TListEditorForm::DataSetInsert1Execute(TObject*) {
   DataModule1->CheckCanWrite();
   Table().Insert();
+}
+
+void TListEditorForm::BeginName(char letter) {
+  DataSetInsert1Execute(this);
+  TMessage typed{TMessage::KeyPress};
+  typed.Character = letter;
+  NameEdit->Perform(typed);
 }
 
 void TListEditorForm::DataSetEdit1Execute(TObject*) {

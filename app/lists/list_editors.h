@@ -17,7 +17,8 @@ class TwwDBLookupCombo;
 class TwwDBSpinEdit;
 
 // The editors of the lists that all users share. A name can be deleted while nothing refers to it. Each opens with the
-// function of its class, which returns when the editor is closed; the list then stands at the row chosen last.
+// function of its class, which returns when the editor is closed; the list then stands at the row chosen last. What is
+// typed into an empty list is its first name.
 //
 // All work alike: this class does it, on the table behind DataSource1, which is in the order of its names meanwhile.
 // The descendants publish the grid, the name's edit and its label under names of their own.
@@ -41,6 +42,7 @@ class TListEditorForm : public TForm {
   void FormCloseQuery(TObject*, bool& can_close);
   void ExitBtnClick(TObject*);
   void GridDblClick(TObject*);
+  void BeginName(char letter);  // as New does, with this letter in the edit
 
   void DataSetInsert1Execute(TObject*);
   void DataSetInsert1Update(TObject*);
@@ -102,6 +104,7 @@ class TShowForm : public TListEditorForm {
  public:
   using TListEditorForm::TListEditorForm;
   static void EditShowNames();
+  static void AddShowName(char letter);  // the same, with a new name begun
 };
 
 // With the points that each place from 1 to 8 gets; they never rise from one place to the next.

@@ -137,6 +137,18 @@ TEST_F(ListEditors, AnEmptyListHasTheFocusOnNew) {
   });
 }
 
+// The blank of a name would press New, and what stands before it would be lost.
+TEST_F(ListEditors, WhatIsTypedIntoAnEmptyListIsItsFirstName) {
+  InHorses([&](TDudidForm& form) {
+    EXPECT_TRUE(form.NewBtn->Focused());
+    TypeText("Silver Star\r");
+    Settle();
+    EXPECT_EQ(Names(Horses()), "Silver Star,");
+    TypeText("Silver");
+    EXPECT_EQ(Horses().State(), dsBrowse);
+  });
+}
+
 TEST_F(ListEditors, KeepWhatIsUsed) {
   InHorses([&](TDudidForm& form) {
     Add(form, "Ruby");

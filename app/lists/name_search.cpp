@@ -5,6 +5,10 @@
 #include "platform/data/dataset.h"
 #include "platform/ui/refusal.h"
 
+bool BeginsName(char key, const TDataSet& names) {
+  return static_cast<unsigned char>(key) > ' ' && names.State() == dsBrowse && names.IsEmpty();
+}
+
 void TNameSearch::Type(char key, TWinControl& list, TDataSet& names) {
   constexpr int pause = 2000;  // milliseconds, after which another name begins
   if (static_cast<unsigned char>(key) < ' ' || names.IsEmpty()) return;

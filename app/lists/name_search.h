@@ -6,11 +6,14 @@
 class TDataSet;
 class TWinControl;
 
+// This key is the first letter of a name, and the list has none yet: who types here means a new one.
+bool BeginsName(char key, const TDataSet& names);
+
 // For a list of names that has the focus and stands in their order: goes to the first one that begins with what is
 // typed. Where there is none, the list stays and says so, and the next Ok leads back to it (platform/ui/refusal.h).
 class TNameSearch {
  public:
-  void Type(char key, TWinControl& list, TDataSet& names);  // of OnKeyPress
+  void Type(char key, TWinControl& list, TDataSet& names);  // for the list's OnKeyPress
 
  private:
   std::string typed_;

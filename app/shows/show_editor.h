@@ -123,12 +123,13 @@ class TGetShowNameForm : public TForm {
 
   void FormCreate(TObject*);
   void FormDestroy(TObject*);
-  void OkBtnClick(TObject*);  // of a double click in the list, too
+  void OkBtnClick(TObject*);  // a double click in the list does the same
   void NewBtnClick(TObject*);
   void ShowGridKeyPress(TObject*, char& key);
 
  private:
   void UpdateScrollBar();
+  void ListEdited();
 
   TNameSearch search_;
 };

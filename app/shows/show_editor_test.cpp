@@ -260,6 +260,32 @@ TEST_F(ShowEditor, AShowIsChosenByTypingItsName) {
   Click(*ShowResultsForm->NewBtn);
 }
 
+TEST_F(ShowEditor, TheFirstShowIsTypedAtOnce) {
+  TmeEngineTable& shows = *DataModule1->ShowTable;
+  for (shows.CancelRange(); !shows.IsEmpty();) shows.Delete();
+  for (const bool from_new : {false, true}) {
+    Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
+    Answer<TGetShowNameForm>([&](TGetShowNameForm& form) {
+      if (from_new) Click(*form.OkBtn);  // there is nothing to choose yet
+      EXPECT_EQ(form.NewBtn->Focused(), from_new);
+      Answer<TShowForm>([](TShowForm& list) {
+        Settle();
+        TypeText("pring Fair\r");
+        Settle();
+        Click(*list.ExitBtn);
+      });
+      TypeText("S");
+      Answer<TEditShowForm>([](TEditShowForm& editor) {
+        EXPECT_EQ(editor.ShowTitle->Caption(), "Spring Fair");
+        Click(*editor.CancelBtn);
+      });
+      TypeText("\r");
+    });
+    Click(*ShowResultsForm->NewBtn);
+    for (shows.CancelRange(); !shows.IsEmpty();) shows.Delete();
+  }
+}
+
 TEST_F(ShowEditor, AsksForACost) {
   DataModule1->NewVisit(Day(5, 1), 1);
   DataModule1->VisitCostsTable->Insert();

@@ -78,6 +78,9 @@ void TGetShowNameForm::UpdateScrollBar() {
 
 void TGetShowNameForm::FormCreate(TObject*) {
   DataModule1->ShowTable->SetIndexName("");  // all shows, by name
+  NewBtn->OnKeyPress = [this](TObject*, char& key) {
+    if (BeginsName(key, *DataModule1->ShowTable)) ShowGridKeyPress(this, key);
+  };
   UpdateScrollBar();
 }
 
@@ -93,11 +96,19 @@ void TGetShowNameForm::OkBtnClick(TObject*) {
 
 void TGetShowNameForm::NewBtnClick(TObject*) {
   TShowForm::EditShowNames();
+  ListEdited();
+}
+
+void TGetShowNameForm::ListEdited() {
   UpdateScrollBar();
   ShowGrid->SetFocus();
 }
 
-void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) { search_.Type(key, *ShowGrid, *DataModule1->ShowTable); }
+void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
+  if (!BeginsName(key, *DataModule1->ShowTable)) return search_.Type(key, *ShowGrid, *DataModule1->ShowTable);
+  TShowForm::AddShowName(key);
+  ListEdited();
+}
 
 // --- Cost ------------------------------------------------------------------------------------------------------------
 
