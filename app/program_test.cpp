@@ -174,7 +174,7 @@ TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
   Start();
   EXPECT_EQ(MainForm->CurrentUser, "Anna");
   AnswerModal([](TCustomForm&) { TypeText("Bob\r"); });
-  ExpectMessage(Format(LoadStr(65134), folder + "Data/"));
+  ExpectMessage(Format(LoadStr(txNotWritten), folder + "Data/"));
   Choose("Users", "Add User");
   Finish();
   ASSERT_TRUE(!is_root || seteuid(0) == 0);

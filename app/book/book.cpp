@@ -1,6 +1,7 @@
 #include "app/book/book.h"
 
 #include "app/book/quiet.h"
+#include "app/book/texts.h"
 #include "db/storage/abstract_file.h"
 #include "db/values/engine_error.h"
 #include "platform/core/files.h"
@@ -46,15 +47,7 @@ PUBLISHED(TBook) {
   COMPONENT(PhotoTablePhoto);
   COMPONENT(ShowTableShow);
   COMPONENT(ShowTableShowNum);
-  COMPONENT(ShowTableUsedNum);
-  COMPONENT(ClassTableClass);
-  COMPONENT(ClassTableClassNum);
-  COMPONENT(ClassTableUsedNum);
-  COMPONENT(ResultsTableUserNum);
-  COMPONENT(ResultsTableDate);
   COMPONENT(ResultsTableAutoInc);
-  COMPONENT(ResultsTableShowNum);
-  COMPONENT(ResultsTableClassNum);
   COMPONENT(ResultsTableDudidNum);
   COMPONENT(ResultsTablePlace);
   COMPONENT(ResultsTableNumRiders);
@@ -67,30 +60,14 @@ PUBLISHED(TBook) {
   COMPONENT(UserShowTableUserNum);
   COMPONENT(UserShowTableDate);
   COMPONENT(UserShowTableShowNum);
-  COMPONENT(UserShowTableJudgeNum);
-  COMPONENT(UserShowTablePointSystemNum);
   COMPONENT(UserShowTableOneJudgePerClass);
   COMPONENT(HorsesTableDudid);
-  COMPONENT(HorsesTableDudidNum);
-  COMPONENT(HorsesTableUsedNum);
   COMPONENT(JudgesTableJudge);
-  COMPONENT(JudgesTableJudgeNum);
-  COMPONENT(JudgesTableUsedNum);
   COMPONENT(PointSystemsTablePointSystem);
-  COMPONENT(PointSystemsTablePointSystemNum);
-  COMPONENT(PointSystemsTableUsedNum);
   COMPONENT(PointSystemsTableCanDelete);
   COMPONENT(CostCategoriesTableCategory);
-  COMPONENT(CostCategoriesTableCategoryNum);
   COMPONENT(CostCategoriesTableUsedNum);
   COMPONENT(CostCategoriesTableCanDelete);
-  COMPONENT(UserCostsTableUserNum);
-  COMPONENT(UserCostsTableDate);
-  COMPONENT(UserCostsTableAutoInc);
-  COMPONENT(UserCostsTableShowNum);
-  COMPONENT(UserCostsTableCostNum);
-  COMPONENT(UserCostsTableCost);
-  COMPONENT(UserCostsTableCategory);
   HANDLER(DatabaseBeforeConnect);
   HANDLER(UserTableAfterInsert);
   HANDLER(UserDataSourceDataChange);
@@ -103,11 +80,6 @@ namespace {
 
 // How long one waits for another copy of the program, in milliseconds. Its changes take a few of them.
 constexpr int Patience = 1500;
-
-constexpr int txBookBusyWith = 65130;  // %s: the names of the others
-constexpr int txBookBusy = 65131;
-constexpr int txNotWritten = 65134;  // %s: the folder
-constexpr int txRowChanged = 65136;
 
 void Limit(TmeEngineTable& table, const TVariants& start, const TVariants& end) {
   if (table.State() == dsBrowse) table.SetRange(start, end);
@@ -230,7 +202,7 @@ void TBook::UserTableAfterInsert(TDataSet*) { UserTableWantPassword->SetAsBoolea
 void TBook::UserDataSourceDataChange(TObject*, TField* field) {
   if (field || quiet_ > 0 || UserTable->State() != dsBrowse || UserNum() == user_num_) return;
   if (user_num_ != 0 && UserTable->Lookup("UserNum", {user_num_}, "User").empty()) {
-    LoseUser();  // the table has slid to his neighbour, who must not take over his windows
+    LoseUser();  // the table has slid to her neighbour, who must not take over her windows
     return LimitToUser();
   }
   CloseWindows(true);  // what is written in them belongs to the user before
@@ -273,7 +245,7 @@ TBook::TPlace TBook::Place() const {
 }
 
 void TBook::GoTo(const TPlace& place) {
-  // Where another copy of the program has deleted the user, the next one must not take over his windows.
+  // Where another copy of the program has deleted the user, the next one must not take over her windows.
   if (place.User != 0 && !FindUser(place.User)) LoseUser();
   LimitToUser();
   UserShowTable->FindKey({user_num_, TVariant::OfDate(place.Visit)});
@@ -288,7 +260,12 @@ TBook::TQuiet::TQuiet(TBook& book) : book_(book) {
 
 TBook::TQuiet::~TQuiet() {
   const auto limit = [&] { book_.LimitToUser(); };
-  if (book_.quiet_ == 1) std::uncaught_exceptions() > 0 ? Quietly(limit) : Reported(limit);
+  if (book_.quiet_ == 1) {
+    if (std::uncaught_exceptions() > 0)
+      Quietly(limit);
+    else
+      Reported(limit);
+  }
   tables_.clear();
   --book_.quiet_;
 }

@@ -31,10 +31,11 @@ struct EBookGone : EDatabaseError {
 //
 // Moving Users limits Journal, Photos, UserShows, Results and UserCosts to that user; moving UserShows limits Results
 // and UserCosts to that visit and Shows to its show. The shared lists (Horses, Classes, Judges, Shows, PointSystems,
-// CostCategories) are found by number: `HorsesTable->FindKey({number})`.
+// CostCategories) are found by number: `HorsesTable->FindKey({number})`. "Dudid" means horse, in the names of fields,
+// windows and files; riders never read it.
 //
 // Several copies of the program may have the same book open. Whatever changes several rows is one short transaction;
-// nothing is locked while a person types, except the one row of a list, of the journal or of the album that he edits.
+// nothing is locked while a person types, except the one row of a list, of the journal or of the album that she edits.
 // Where a copy has to wait for another one longer than a second or two, it gets an EBookBusy, which says for whom.
 class TBook : public TComponent {
   CLASS_OF(TBook, TComponent)
@@ -48,6 +49,10 @@ class TBook : public TComponent {
   // Connects to the folder, which is created when it is missing, brings tables of older versions up to date, creates
   // what is missing, opens all and fills the users menu. Raises what goes wrong, in words for the user; may be called
   // again.
+  //
+  // There is one open book in a process: it sets how long the engine waits for a lock (LockPatience), and that the
+  // default session writes through, sees what others have written, keeps its own files in `folder` and asks nobody for
+  // a password.
   void OpenBook(const std::string& folder);
 
   void OpenAllTables();
@@ -79,13 +84,13 @@ class TBook : public TComponent {
 
   // --- What other copies of the program have done (rereading.cpp) ---------------------------------------------------
   // Before a row is changed or deleted: each reads the row that shows as it is stored now, and raises EBookGone when it
-  // is no more. No neighbour takes its place. When the user is gone, his windows close and nobody's book is open.
+  // is no more. No neighbour takes its place. When the user is gone, her windows close and nobody's book is open.
   void RereadUser();
   void RereadVisit();                        // and its user
   void RereadListRow(TmeEngineTable& list);  // one with another name counts as gone
-  bool FindUser(int user_num);               // makes him the current row of Users, whatever he is called by now
+  bool FindUser(int user_num);               // makes her the current row of Users, whatever she is called by now
 
-  // Stores the row that is being written in Journal or Photos, which belongs to the current user. Nobody can delete him
+  // Stores the row that is being written in Journal or Photos, which belongs to the current user. Nobody can delete her
   // meanwhile. When another copy of the program has done so before, it raises EBookGone; the row is still being written
   // then, and its window stays, so that the text can be copied.
   void PostUserRow(TDataSet& table);
@@ -98,11 +103,11 @@ class TBook : public TComponent {
   bool HasPassword() const;
   bool PasswordIs(std::string_view password) const;
   void SetPassword(std::string_view password, bool wanted);  // posts the row
-  bool TakeOffPassword(const std::string& user);             // of anybody; false: nobody is called so
+  bool TakeOffPassword(const std::string& user);             // anybody's; false: nobody is called so
 
   // --- The shared lists (use_counters.cpp) -------------------------------------------------------------------------
 
-  // Of the table's current row.
+  // `delta` rows more refer to the current row of the list, or fewer: its counter follows.
   void AdjustDudidUse(int delta);
   void AdjustClassUse(int delta);
   void AdjustShowUse(int delta);
@@ -140,7 +145,7 @@ class TBook : public TComponent {
   void CancelVisit();  // forgets it; nothing when no visit is being written
 
   // Each is one transaction with the use counters. Raises what went wrong; nothing has been deleted then. The windows
-  // that show a user's book are closed before he is deleted, and do not open again for the next one.
+  // that show a user's book are closed before she is deleted, and do not open again for the next one.
   void DeleteCurrentVisit();  // with results and costs
   void DeleteCurrentUser();   // with journal, photos, visits, results and costs
 
@@ -148,7 +153,8 @@ class TBook : public TComponent {
   int PointsForPlace(int place) const;           // under the current point system
   static std::string PointsText(double points);  // "1 Point", "4.5 Points"
 
-  // The current user's rows at a show in the year of `date`. Open, Sum, read the total, Close.
+  // The current user's rows at a show in the year of `date`. Open, Sum, read the total, Close. Windows and reports
+  // leave that to TYearlyRows (yearly_sum.h).
   void OpenPointsQuery(int show_num, TDateTime date) { OpenQuery(*PointQuery2, show_num, date); }
   void SumPoints();
   void ClosePointsQuery() { CloseQuery(*PointQuery2); }
@@ -175,33 +181,25 @@ class TBook : public TComponent {
                *ShowCostsQuery = nullptr;
   TDataSource *UserDataSource = nullptr, *JournalDataSource = nullptr, *UserShowDataSource = nullptr;
 
-  // Fields, named after table and field.
+  // Fields, named after table and field. All others are found by name: `ResultsTable->FieldByName("ClassNum")`.
   TField *UserTableUser = nullptr, *UserTableUserNum = nullptr, *UserTablePassword = nullptr,
          *UserTableWantPassword = nullptr, *UserTablePasswordHash = nullptr;
   TField *JournalTableUserNum = nullptr, *JournalTableDate = nullptr, *JournalTableMemo = nullptr;
   TField *PhotoTableUserNum = nullptr, *PhotoTableDesc = nullptr, *PhotoTablePhoto = nullptr;
-  TField *ShowTableShow = nullptr, *ShowTableShowNum = nullptr, *ShowTableUsedNum = nullptr;
-  TField *ClassTableClass = nullptr, *ClassTableClassNum = nullptr, *ClassTableUsedNum = nullptr;
-  TField *ResultsTableUserNum = nullptr, *ResultsTableDate = nullptr, *ResultsTableAutoInc = nullptr,
-         *ResultsTableShowNum = nullptr, *ResultsTableClassNum = nullptr, *ResultsTableDudidNum = nullptr,
-         *ResultsTablePlace = nullptr, *ResultsTableNumRiders = nullptr, *ResultsTablePointSystemNum = nullptr,
-         *ResultsTablePrizeMoney = nullptr, *ResultsTableClassFee = nullptr, *ResultsTableClassPoints = nullptr,
-         *ResultsTableClassName = nullptr, *ResultsTableDudidName = nullptr;
+  TField *ShowTableShow = nullptr, *ShowTableShowNum = nullptr;
+  TField *ResultsTableAutoInc = nullptr, *ResultsTableDudidNum = nullptr, *ResultsTablePlace = nullptr,
+         *ResultsTableNumRiders = nullptr, *ResultsTablePointSystemNum = nullptr, *ResultsTablePrizeMoney = nullptr,
+         *ResultsTableClassFee = nullptr, *ResultsTableClassPoints = nullptr, *ResultsTableClassName = nullptr,
+         *ResultsTableDudidName = nullptr;
   TField* ResultsTableJudgeNum(int slot) const;  // 1 to 6
   TField* ResultsTableJudgePlace(int slot) const;
   TField* ResultsTableJudgePoints(int slot) const;
   TField *UserShowTableUserNum = nullptr, *UserShowTableDate = nullptr, *UserShowTableShowNum = nullptr,
-         *UserShowTableJudgeNum = nullptr, *UserShowTablePointSystemNum = nullptr,
          *UserShowTableOneJudgePerClass = nullptr;
-  TField *HorsesTableDudid = nullptr, *HorsesTableDudidNum = nullptr, *HorsesTableUsedNum = nullptr;
-  TField *JudgesTableJudge = nullptr, *JudgesTableJudgeNum = nullptr, *JudgesTableUsedNum = nullptr;
-  TField *PointSystemsTablePointSystem = nullptr, *PointSystemsTablePointSystemNum = nullptr,
-         *PointSystemsTableUsedNum = nullptr, *PointSystemsTableCanDelete = nullptr;
-  TField *CostCategoriesTableCategory = nullptr, *CostCategoriesTableCategoryNum = nullptr,
-         *CostCategoriesTableUsedNum = nullptr, *CostCategoriesTableCanDelete = nullptr;
-  TField *UserCostsTableUserNum = nullptr, *UserCostsTableDate = nullptr, *UserCostsTableAutoInc = nullptr,
-         *UserCostsTableShowNum = nullptr, *UserCostsTableCostNum = nullptr, *UserCostsTableCost = nullptr,
-         *UserCostsTableCategory = nullptr;
+  TField *HorsesTableDudid = nullptr, *JudgesTableJudge = nullptr;
+  TField *PointSystemsTablePointSystem = nullptr, *PointSystemsTableCanDelete = nullptr;
+  TField *CostCategoriesTableCategory = nullptr, *CostCategoriesTableUsedNum = nullptr,
+         *CostCategoriesTableCanDelete = nullptr;
 
   // --- Handlers ----------------------------------------------------------------------------------------------------
   void DatabaseBeforeConnect(TObject*);
@@ -222,8 +220,8 @@ class TBook : public TComponent {
   virtual void ListUser() {}                         // the current row of Users, in the users menu
   virtual void CloseWindows(bool /*reopen*/) {}      // that show a user's book; what is edited there is saved or not
   virtual void ReopenWindows() {}                    // those that were closed to be reopened
-  virtual void ReaderGone() {}                       // the current user is no more; his windows are closed
-  virtual std::string Reader() const { return {}; }  // who sits here, for those who wait for him
+  virtual void ReaderGone() {}                       // the current user is no more; her windows are closed
+  virtual std::string Reader() const { return {}; }  // who sits here, for those who wait for her
 
  private:
   class TQuiet;
@@ -236,15 +234,17 @@ class TBook : public TComponent {
 
   // Upgrade (table_upgrade.cpp).
   void RemoveWorkFiles();
-  void UpgradeTables();
+  void UpgradeTables();  // their fields; the rest once they are open
   void MakeWritable() const;
+  void InsertDefaultRows();
+  void ApplyUpgradeFixes();
   void UpgradeUsersTable();
   void UpgradeResultsTable();
   void UpgradeUserShowsTable();
-  bool IsOlder(const TmeEngineTable& table, int version) const;  // it came from a version before that one
-  void InsertDefaultRows();
   void DeleteLeftovers();
-  void ApplyUpgradeFixes();
+  bool IsOlder(const TmeEngineTable& table, int version) const;  // it came from a version before that one
+  // In a table from a version before that one, `fix_row` is called on each row.
+  void FixOldRows(TmeEngineTable& table, int version, const std::function<void()>& fix_row);
 
   void OpenTable(TmeEngineTable& table);
   void CheckLinks() const;

@@ -87,7 +87,7 @@ TEST_F(TBookTest, VisitsLimitResultsCostsAndShow) {
   EXPECT_EQ(book->UserCostsTable->RecordCount(), 1);
   EXPECT_EQ(book->ShowTableShow->AsString(), "Spring Fair");
   EXPECT_EQ(book->ResultsTableClassName->AsString() + book->ResultsTableDudidName->AsString(), "BarrelsStar");
-  EXPECT_EQ(book->UserCostsTableCategory->AsString(), "Fuel");
+  EXPECT_EQ(book->UserCostsTable->FieldByName("Category").AsString(), "Fuel");
   book->UserShowTable->Next();
   EXPECT_EQ(book->ResultsTable->RecordCount(), 1);
   EXPECT_EQ(book->ShowTableShow->AsString(), "Autumn Cup");

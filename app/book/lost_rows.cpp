@@ -16,7 +16,7 @@ void ForEachStored(TmeEngineTable& table, F visit) {
   for (table.First(); !table.Eof(); table.Next()) visit();
 }
 
-// Of entries that are not in the book yet: "Unsaved-", the rider's number, "-" and more.
+// Entries that are not in the book yet lie in files called "Unsaved-", the rider's number, "-" and more.
 std::set<int> RidersWithUnsavedEntries(const std::string& folder) {
   std::set<int> riders;
   for (const TFolderEntry& entry : ListFolder(folder))

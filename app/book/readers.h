@@ -14,8 +14,8 @@ class TReaders {
   ~TReaders();
   TReaders(const TReaders&) = delete;
 
-  void SetName(const std::string& name);    // of who sits at this copy; empty: not known yet
-  std::vector<std::string> Others() const;  // of the other copies that are open now
+  void SetName(const std::string& name);    // who sits at this copy; empty: not known yet
+  std::vector<std::string> Others() const;  // the names in the other copies that are open now
 
   // One copy at a time creates, upgrades or repairs tables. False: another one is at it, and has been for seconds.
   bool LockBook();

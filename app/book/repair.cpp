@@ -5,6 +5,7 @@
 #include <set>
 
 #include "app/book/quiet.h"
+#include "app/book/texts.h"
 #include "db/cursor/repair_losses.h"
 #include "db/storage/blob_file.h"
 #include "db/storage/data_file.h"
@@ -16,11 +17,6 @@
 #include "platform/core/resources.h"
 
 namespace {
-
-constexpr int txTablesLost = 65114, txTablesCut = 65118;  // %s: their names
-constexpr int txNamesLost = 65119;
-constexpr int txFilesKept = 65120;         // %s: the folder, %s: the files
-constexpr int txLinkLeadsNowhere = 65138;  // %s: the file
 
 // The engine would repair a table without fields, too.
 bool HasFields(const std::string& file) {
@@ -243,7 +239,12 @@ void TBook::RepairTable(TmeEngineTable& table) {
   for (const std::string& file : FilesOf(table))
     if (LeadsOutside(file)) unlinked.emplace_back(file);
   const bool sound = RepairFiles(table);
-  for (TUnlinked& file : unlinked) sound ? file.LinkAgain() : file.ForgetLink();
+  for (TUnlinked& file : unlinked) {
+    if (sound)
+      file.LinkAgain();
+    else
+      file.ForgetLink();
+  }
 }
 
 bool TBook::RepairFiles(TmeEngineTable& table) {

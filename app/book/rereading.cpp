@@ -1,12 +1,7 @@
 // Whatever a copy of the program changes or deletes is the row that it has shown.
 #include "app/book/book.h"
+#include "app/book/texts.h"
 #include "platform/core/resources.h"
-
-namespace {
-
-constexpr int txUserGone = 65133, txVisitGone = 65135, txRowChanged = 65136;
-
-}  // namespace
 
 bool TBook::FindUser(int user_num) { return UserTable->Locate("UserNum", {user_num}); }
 
@@ -24,7 +19,7 @@ void TBook::RereadUser() {
 void TBook::PostUserRow(TDataSet& table) {
   const TControlsDisabled quiet(*UserTable);
   if (!FindUser(UserNum())) throw EBookGone(LoadStr(txUserGone));
-  UserTable->Edit();  // which keeps his row as it is in all copies
+  UserTable->Edit();  // which keeps her row as it is in all copies
   struct TCancel {
     TDataSet& Users;
     ~TCancel() { Users.Cancel(); }

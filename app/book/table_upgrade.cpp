@@ -10,8 +10,11 @@
 // Tables of older versions of the program. Their header says which one: 3.0 for all, and a second number that counts
 // what has been added to Users, Results and UserShows since.
 //
-// Each version below is the one that needs its fields and fixes: a table that has it is left alone by them, whatever
-// the next version adds. Which one is written today stands in the tables' descriptions, as NewUserMinorVersion.
+// A new field needs no more than the description of its table, TBook.txt: its line in Fields, its component, and one
+// more NewUserMinorVersion, which is what is written today. Older books get the field then.
+//
+// Where the rows need more than an empty field, one of the functions that ApplyUpgradeFixes calls computes them. Each
+// version below is the one that needs its fix: a table that has it is left alone, whatever the next version adds.
 //
 // First a table gets its new fields, then the rows that need it are computed, and only then does the table say that it
 // is up to date. So whatever is cut off is done again at the next start, and doing it twice changes nothing.
@@ -44,23 +47,20 @@ void RebuildTable(TmeEngineTable& table) {
   Rewrite(table, 0);
 }
 
-// Adds the fields that the table does not have yet.
-struct TNewField {
-  std::string Name;
-  TFieldType Type;
-  int Size = 0;
-};
-void AddFields(TmeEngineTable& table, const std::vector<TNewField>& fields) {
+// Adds the fields that the table does not have yet. The description's are still in the components: FieldDefs may have
+// been read from a file since.
+void AddFields(TmeEngineTable& table) {
   LoadDefinitions(table);
   TRestructureFieldDefs& defs = table.RestructureFieldDefs();
   const int old_count = defs.Count();
-  if (defs.IndexOf("JudgeNum") >= 0 && fields.front().Name == "JudgeNum1") defs.Find("JudgeNum").Name = "JudgeNum1";
-  for (const TNewField& field : fields) {
-    if (defs.IndexOf(field.Name) >= 0) continue;
+  // Results had one judge, up to 3.3.
+  if (table.FindField("JudgeNum1") && defs.IndexOf("JudgeNum") >= 0) defs.Find("JudgeNum").Name = "JudgeNum1";
+  for (const TField* field : table.Fields()) {
+    if (field->FieldKind() != fkData || defs.IndexOf(field->FieldName()) >= 0) continue;
     TRestructureFieldDef def;
-    def.Name = field.Name;
-    def.FieldType = field.Type;
-    def.Size = field.Size;
+    def.Name = field->FieldName();
+    def.FieldType = field->DataType();
+    def.Size = field->Size();
     def.FieldNo = defs.NewFieldNo();
     defs.Add(def);
   }
@@ -94,14 +94,13 @@ void TBook::UpgradeTables() {
   };
   if (std::ranges::any_of(Tables(), is_old)) MakeWritable();
   for (TmeEngineTable* table :
-       {UserTable, JournalTable, PhotoTable, ResultsTable, ShowTable, ClassTable, UserShowTable, HorsesTable}) {
+       {UserTable, JournalTable, PhotoTable, ResultsTable, ShowTable, ClassTable, UserShowTable, HorsesTable})
     RebuildTable(*table);
-    if (table->GetExists() && table->UserMinorVersion() < table->NewUserMinorVersion())
-      old_versions_[table] = table->UserMinorVersion();
+  for (TmeEngineTable* table : Tables()) {
+    if (!table->GetExists() || table->UserMinorVersion() >= table->NewUserMinorVersion()) continue;
+    old_versions_[table] = table->UserMinorVersion();
+    AddFields(*table);
   }
-  if (IsOlder(*UserTable, UsersWithHashes)) UpgradeUsersTable();
-  if (IsOlder(*ResultsTable, ResultsWithPoints)) UpgradeResultsTable();
-  if (IsOlder(*UserShowTable, VisitsWithJudges)) UpgradeUserShowsTable();
 }
 
 // Files from a CD or a backup can only be read, but they are the rider's own now.
@@ -120,25 +119,6 @@ void TBook::MakeWritable() const {
 bool TBook::IsOlder(const TmeEngineTable& table, int version) const {
   const auto found = old_versions_.find(&table);
   return found != old_versions_.end() && found->second < version;
-}
-
-void TBook::UpgradeUsersTable() { AddFields(*UserTable, {{"PasswordHash", ftString, 128}}); }
-
-void TBook::UpgradeResultsTable() {
-  std::vector<TNewField> fields = {
-      {"JudgeNum1", ftInteger}, {"PointSystemNum", ftInteger}, {"PrizeMoney", ftCurrency}, {"ClassFee", ftCurrency}};
-  const auto add = [&](const char* name, TFieldType type, int first) {
-    for (int slot = first; slot <= 6; ++slot) fields.push_back({name + std::to_string(slot), type});
-  };
-  add("JudgeNum", ftInteger, 2);
-  add("JudgePlace", ftInteger, 1);
-  add("JudgePoints", ftFloat, 1);
-  fields.push_back({"ClassPoints", ftFloat});
-  AddFields(*ResultsTable, fields);
-}
-
-void TBook::UpgradeUserShowsTable() {
-  AddFields(*UserShowTable, {{"JudgeNum", ftInteger}, {"PointSystemNum", ftInteger}, {"OneJudgePerClass", ftBoolean}});
 }
 
 // --- Rows ------------------------------------------------------------------------------------------------------------
@@ -194,20 +174,24 @@ void TBook::DeleteLeftovers() {
   uses.Write(*this);
 }
 
-void TBook::ApplyUpgradeFixes() {
-  const auto fix = [&](TmeEngineTable& table, int version, const std::function<void()>& fix_row) {
-    if (!IsOlder(table, version)) return;
-    Change([&] {
-      table.CancelRange();
-      for (table.First(); !table.Eof(); table.Next()) fix_row();
-    });
-  };
+void TBook::FixOldRows(TmeEngineTable& table, int version, const std::function<void()>& fix_row) {
+  if (!IsOlder(table, version)) return;
+  Change([&] {
+    table.CancelRange();
+    for (table.First(); !table.Eof(); table.Next()) fix_row();
+  });
+}
+
+void TBook::UpgradeUsersTable() {
   if (IsOlder(*UserTable, UsersWithHashes)) Change([&] { DeleteLeftovers(); });
-  fix(*UserTable, UsersWithHashes, [&] {
+  FixOldRows(*UserTable, UsersWithHashes, [&] {
     const std::string password = UserTablePassword->AsString();
     if (!password.empty()) SetPassword(password, UserTableWantPassword->AsBoolean());
   });
-  fix(*ResultsTable, ResultsWithPoints, [&] {
+}
+
+void TBook::UpgradeResultsTable() {
+  FixOldRows(*ResultsTable, ResultsWithPoints, [&] {
     const int place = static_cast<int>(ResultsTablePlace->AsInteger());
     if (ResultsTablePointSystemNum->AsInteger() <= 1 || place <= 0) return;
     if (!PointSystemsTable->FindKey({ResultsTablePointSystemNum->AsInteger()})) return;
@@ -217,11 +201,20 @@ void TBook::ApplyUpgradeFixes() {
     ResultsTableJudgePoints(1)->SetAsInteger(PointsForPlace(place));
     ResultsTable->Post();
   });
-  fix(*UserShowTable, VisitsWithJudges, [&] {
+}
+
+void TBook::UpgradeUserShowsTable() {
+  FixOldRows(*UserShowTable, VisitsWithJudges, [&] {
     UserShowTable->Edit();
     UserShowTableOneJudgePerClass->SetAsBoolean(true);
     UserShowTable->Post();
   });
+}
+
+void TBook::ApplyUpgradeFixes() {
+  UpgradeUsersTable();
+  UpgradeResultsTable();
+  UpgradeUserShowsTable();
   for (TmeEngineTable* table : Tables()) {
     if (!old_versions_.contains(table)) continue;
     table->Close();

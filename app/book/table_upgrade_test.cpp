@@ -5,6 +5,7 @@
 #include "app/book/book_testing.h"
 #include "db/storage/physical_file.h"
 #include "platform/core/files.h"
+#include "platform/core/format.h"
 
 namespace {
 
@@ -190,6 +191,59 @@ TEST_F(TTableUpgradeTest, TheNextVersionDoesNotRepeatTheOldFixes) {
   EXPECT_EQ(book->ResultsTable->UserMinorVersion() + book->UserShowTable->UserMinorVersion(), 14);
   EXPECT_EQ(book->ResultsTableClassPoints->AsFloat(), 3.5);
   EXPECT_FALSE(book->UserShowTableOneJudgePerClass->AsBoolean());
+}
+
+std::vector<TmeEngineTable*> TablesOf(const TBook& book) {
+  std::vector<TmeEngineTable*> tables;
+  for (TComponent* component : book.Components())
+    if (auto* table = dynamic_cast<TmeEngineTable*>(component)) tables.push_back(table);
+  return tables;
+}
+
+// New books get the fields that the description lists, older ones those that have a component.
+TEST_F(TTableUpgradeTest, EveryFieldHasItsComponent) {
+  const TOwned<TTestBook> book(new TTestBook);  // nothing has been read from a file yet
+  for (TmeEngineTable* table : TablesOf(*book)) {
+    std::string components;
+    for (const TField* field : table->Fields())
+      if (field->FieldKind() == fkData)
+        components +=
+            TFieldDef{field->FieldName(), field->DataType(), field->Size(), field->Required()}.ToText() + "\n";
+    std::string listed = table->FieldDefs().Lines();
+    if (table == book->PhotoTable) listed.erase(listed.find("AutoInc"), std::string("AutoInc=ftAutoInc\n").size());
+    EXPECT_EQ(components, listed) << table->TableName() << ": TBook.txt lists other fields than it has components for";
+  }
+}
+
+// A book of the same version is not upgraded.
+TEST_F(TTableUpgradeTest, NewFieldsMakeANewVersion) {
+  const TOwned<TTestBook> book(new TTestBook);
+  std::string fields;
+  for (const TmeEngineTable* table : TablesOf(*book))
+    fields += Format("%s %d.%d: %d\n", table->TableName(), table->NewUserMajorVersion(), table->NewUserMinorVersion(),
+                     table->FieldDefs().Count());
+  EXPECT_EQ(fields,
+            "Users 3.1: 5\nJournal 3.0: 3\nPhotos 3.0: 4\nShows 3.0: 3\nClasses 3.0: 3\nHorses 3.0: 3\n"
+            "Judges 3.0: 3\nPointSystems 3.0: 12\nCostCategories 3.0: 4\nUserShows 3.2: 6\nResults 3.4: 30\n"
+            "UserCosts 3.0: 6\n")
+      << "Riders' books lack the new field. Raise NewUserMinorVersion of its table in TBook.txt, then say it here.";
+}
+
+TEST_F(TTableUpgradeTest, ANewFieldNeedsOnlyItsDescription) {
+  TOwned<TTestBook> book(new TTestBook(folder.Native));
+  book->Add(*book->HorsesTable, "Star");
+  book.reset();
+  Sessions().CloseAll();
+  book.reset(new TTestBook);
+  TField& color = *new TStringField(book.get());
+  color.SetFieldName("Color");
+  color.SetSize(20);
+  color.SetDataSet(book->HorsesTable);
+  book->HorsesTable->SetNewUserMinorVersion(1);
+  book->OpenBook(folder.Native);
+  EXPECT_EQ(FieldNames(*book->HorsesTable), "Dudid DudidNum UsedNum Color ");
+  EXPECT_EQ(book->HorsesTable->UserMinorVersion(), 1);
+  EXPECT_EQ(book->HorsesTableDudid->AsString(), "Star");
 }
 
 // A book from before there were costs or judges has fewer tables. None of them was lost.

@@ -1,10 +1,9 @@
 #include "app/book/use_counters.h"
 
+#include "app/book/texts.h"
 #include "platform/core/resources.h"
 
 namespace {
-
-constexpr int txBeingUsed = 65096, txRowGone = 65132;
 
 void Adjust(TmeEngineTable& list, int delta) {
   list.Edit();

@@ -1,10 +1,9 @@
 #include "app/book/quiet.h"
+#include "app/book/texts.h"
 #include "app/book/use_counters.h"
 #include "platform/core/resources.h"
 
 namespace {
-
-constexpr int txShowOnDate = 65097, txUserGone = 65133, txVisitGoneButWritten = 65137;
 
 // What a visit's rows consist of, besides the number that the table gives them: "UserNum;Date;ShowNum".
 std::string FieldsOf(const TDataSet& stored) {

@@ -5,6 +5,7 @@
 #include <atomic>
 
 #include "app/book/book_testing.h"
+#include "app/book/texts.h"
 #include "db/cursor/processes_testing.h"
 #include "db/storage/physical_file.h"
 #include "platform/core/files.h"
@@ -222,7 +223,7 @@ TEST_F(TVisitsTest, OthersChangesMeanwhileStay) {
 
 TEST_F(TVisitsTest, AVisitThatIsGoneOrAnotherOneIsNotMixedWithIt) {
   const auto error = [&] { return ErrorOf([&] { book->SaveVisit(); }); };
-  const std::string gone = LoadStr(65137);
+  const std::string gone = LoadStr(txVisitGoneButWritten);
   WriteSpringFair();
   book->ChangeVisit();
   book->Insert(*book->VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 2}});
@@ -338,7 +339,7 @@ TEST_F(TVisitsTest, NobodyWritesForARiderWhoIsGone) {
   let_her_be_deleted();
   EXPECT_EQ(shared->Refused, 1);
   book->Windows.clear();
-  EXPECT_EQ(ErrorOf([&] { book->PostUserRow(journal); }), LoadStr(65133));
+  EXPECT_EQ(ErrorOf([&] { book->PostUserRow(journal); }), LoadStr(txUserGone));
   EXPECT_EQ(journal.State(), dsInsert);
   EXPECT_EQ(book->JournalTableMemo->AsString(), "sun");
   EXPECT_EQ(book->Windows, "");

@@ -1,4 +1,4 @@
-#include "app/book/book.h"
+#include "app/book/yearly_sum.h"
 #include "platform/core/locale.h"
 
 namespace {
@@ -33,6 +33,20 @@ void TBook::SumPoints() { PointsTotal = Sum(*PointQuery2, "ClassPoints", &TField
 void TBook::SumMoney() { MoneyTotal = Sum(*MoneyQuery, "PrizeMoney", &TField::AsCurrency); }
 void TBook::SumClassFees() { ClassFeeTotal = Sum(*ClassFeeQuery, "ClassFee", &TField::AsCurrency); }
 void TBook::SumShowCosts() { ShowCostsTotal = Sum(*ShowCostsQuery, "Cost", &TField::AsCurrency); }
+
+TYearlyRows::TYearlyRows(TBook& book, const TYearlySum& sum) : book_(book), sum_(sum) {
+  try {
+    (book.*sum.Open)(static_cast<int>(book.UserShowTableShowNum->AsInteger()), book.UserShowTableDate->AsDateTime());
+    (book.*sum.Sum)();
+  } catch (...) {
+    Close();
+    throw;
+  }
+}
+
+void TYearlyRows::Close() {
+  Quietly([this] { (book_.*sum_.Close)(); });
+}
 
 int TBook::PointsForPlace(int place) const {
   constexpr const char* places[] = {"First", "Second", "Third", "Fourth", "Fifth", "Sixth", "Seventh", "Eigth"};

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "app/common/texts.h"
+#include "app/book/texts.h"
 #include "platform/ui/form.h"
 
 class TfcLabel;
@@ -16,7 +16,7 @@ using TMsgButtons = TSet<TMsgButton>;
 //   if (Ask(txDelete)) ...          Tell(txNameRequired);          Tell(error.what());
 bool Ask(const std::string& question);  // Yes and No; the close box and Escape are No
 bool Ask(TTextNumber question);
-bool AskTwice(const std::string& question);  // of what nobody means by a slip: No has the focus
+bool AskTwice(const std::string& question);  // for what nobody is to do by a slip: No has the focus
 
 // "Do you want to save your changes?" mrYes, mrNo, or mrCancel: Escape and the close box mean "go on", nothing is lost.
 int AskToSave();
@@ -37,8 +37,8 @@ class TMsgForm : public TForm {
   TfcLabel* MsgLabel = nullptr;
   TmeFocusImage *OkBtn = nullptr, *YesBtn = nullptr, *CancelBtn = nullptr, *NoBtn = nullptr, *AbortBtn = nullptr;
 
-  void OkBtnClick(TObject*);      // of Ok and Yes
-  void CancelBtnClick(TObject*);  // of Cancel, No and Abort
+  void OkBtnClick(TObject*);      // Ok and Yes
+  void CancelBtnClick(TObject*);  // Cancel, No and Abort
 
  protected:
   bool DialogKey(int key, TShiftState shift) override;

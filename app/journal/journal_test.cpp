@@ -153,7 +153,7 @@ TEST_F(Journal, AnEntryThatAnotherCopyHasDeletedTakesNoOtherAlong) {
   other->Last();
   other->Delete();
   ExpectMessage(txDelete, mbYes);
-  ExpectMessage(LoadStr(65136));
+  ExpectMessage(LoadStr(txRowChanged));
   Click(*JournalForm->DelBtn);
   EXPECT_EQ(Page(), "6/14/2025 one");
   EXPECT_EQ(Stored(), "1 14 one;");
@@ -276,7 +276,7 @@ TEST_F(Journal, ErasingBeginsWithTheTextThatAnotherCopyHasWritten) {
   other->Post();
   JournalForm->RichEdit->SetFocus();
   JournalForm->RichEdit->SetSelection(0, 0);
-  ExpectMessage(LoadStr(65136));
+  ExpectMessage(LoadStr(txRowChanged));
   TypeKey(VK_DELETE);
   EXPECT_EQ(Page(), "6/14/2025 Luna");
   TypeKey(VK_DELETE);
@@ -292,7 +292,7 @@ TEST_F(Journal, APageOfARiderWhoWasDeletedElsewhereStaysOpen) {
     users->Open();
     users->Delete();
   }
-  ExpectMessage(LoadStr(65133));
+  ExpectMessage(LoadStr(txUserGone));
   Click(*JournalForm->SaveBtn);
   EXPECT_EQ(Page(), "6/14/2025 Dear diary");
   EXPECT_EQ(Stored(), "");

@@ -43,7 +43,7 @@ struct Reports : TProgramTest {
     for (const char* name : {"Barrels", "Poles & Flags"}) Insert(*book.ClassTable, {{"Class", name}, {"UsedNum", 0}});
     for (const char* name : {"Autumn Cup", "Spring Fair"}) Insert(*book.ShowTable, {{"Show", name}, {"UsedNum", 0}});
     Insert(*book.CostCategoriesTable, {{"Category", "Fuel"}, {"UsedNum", 0}});
-    const TValues fuel{{"CostNum", book.CostCategoriesTableCategoryNum->AsInteger()}, {"Cost", 42.5}};
+    const TValues fuel{{"CostNum", book.CostCategoriesTable->FieldByName("CategoryNum").AsInteger()}, {"Cost", 42.5}};
     Restart();
     Choose("Users", "Bob");
     Visit(Day(5, 2), 2, {Result(1, 1, 70, 70, 70)});
@@ -178,7 +178,7 @@ TEST_F(Reports, AFailedPrintSaysWhyAndLeavesTheTablesAsTheyWere) {
     TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::kShows);
     EXPECT_THAT(TakeErrors(), ElementsAre(printers.failure));
   }
-  EXPECT_EQ(DataModule1->ResultsTableDate->AsDateTime(), Day(6, 14));
+  EXPECT_EQ(DataModule1->ResultsTable->FieldByName("Date").AsDateTime(), Day(6, 14));
   EXPECT_FALSE(DataModule1->UserShowTable->ControlsDisabled());
   EXPECT_FALSE(DataModule1->ResultsTable->ControlsDisabled());
   EXPECT_FALSE(DataModule1->PointQuery2->Active());

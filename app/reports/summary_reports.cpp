@@ -47,18 +47,9 @@ template <class T>
 void TSummaryReportForm::Print(const TSummary& summary, bool open_query) {
   const TOwned<TSummaryReportForm> form(New<T>(nullptr));
   form->summary_ = &summary;
-  if (!open_query) return form->PrintRows();
-  TBook& book = *DataModule1;
-  try {
-    (book.*summary.Open)(static_cast<int>(book.UserShowTableShowNum->AsInteger()),
-                         book.UserShowTableDate->AsDateTime());
-    (book.*summary.Sum)();
-    form->PrintRows();
-  } catch (...) {
-    (book.*summary.Close)();
-    throw;
-  }
-  (book.*summary.Close)();
+  std::unique_ptr<TYearlyRows> rows;
+  if (open_query) rows = std::make_unique<TYearlyRows>(*DataModule1, summary.Sum);
+  form->PrintRows();
 }
 
 void TSummaryReportForm::PrintRows() {
@@ -95,37 +86,31 @@ void TSummaryReportForm::ChildBand1BeforePrint(TObject*, bool& print_band) {
 }
 
 void TSummaryReportForm::SummaryBand1BeforePrint(TObject*, bool&) {
-  YearTotalLabel->SetCaption(Format(summary_->YearTotal, summary_->Text(summary_->Total(*DataModule1))));
+  YearTotalLabel->SetCaption(Format(summary_->YearTotal, summary_->Text(summary_->Sum.Total(*DataModule1))));
 }
 
 // --- The four --------------------------------------------------------------------------------------------------------
 
 void TPrintPointsForm::PrintPoints(bool open_query) {
-  Print<TPrintPointsForm>({"Points", &TBook::OpenPointsQuery, &TBook::SumPoints, &TBook::ClosePointsQuery, "ClassName",
-                           "ClassPoints", PrintedPoints, "Total for this Class %s", "Total for whole year %s",
-                           [](const TBook& book) { return book.PointsTotal; }},
+  Print<TPrintPointsForm>({"Points", PointsSum, "ClassName", "ClassPoints", PrintedPoints, "Total for this Class %s",
+                           "Total for whole year %s"},
                           open_query);
 }
 
 void TPrintMoneyForm::PrintMoney(bool open_query) {
-  Print<TPrintMoneyForm>(
-      {"Money", &TBook::OpenMoneyQuery, &TBook::SumMoney, &TBook::CloseMoneyQuery, "ClassName", "PrizeMoney",
-       PrintedMoney, "Total Prize Money for this Class %s", "Total Prize Money for whole year %s",
-       [](const TBook& book) { return book.MoneyTotal.AsFloat(); }},
-      open_query);
+  Print<TPrintMoneyForm>({"Money", MoneySum, "ClassName", "PrizeMoney", PrintedMoney,
+                          "Total Prize Money for this Class %s", "Total Prize Money for whole year %s"},
+                         open_query);
 }
 
 void TPrintClassFeesForm::PrintClassFees(bool open_query) {
-  Print<TPrintClassFeesForm>({"Class Fees", &TBook::OpenClassFeeQuery, &TBook::SumClassFees, &TBook::CloseClassFeeQuery,
-                              "ClassName", "ClassFee", PrintedMoney, nullptr, "%s Total Class Fees for Show",
-                              [](const TBook& book) { return book.ClassFeeTotal.AsFloat(); }},
-                             open_query);
+  Print<TPrintClassFeesForm>(
+      {"Class Fees", ClassFeesSum, "ClassName", "ClassFee", PrintedMoney, nullptr, "%s Total Class Fees for Show"},
+      open_query);
 }
 
 void TPrintShowCostsForm::PrintShowCosts(bool open_query) {
   Print<TPrintShowCostsForm>(
-      {"Show Costs", &TBook::OpenShowCostsQuery, &TBook::SumShowCosts, &TBook::CloseShowCostsQuery, "CategoryName",
-       "Cost", PrintedMoney, nullptr, "%s  Total Costs for this Show",
-       [](const TBook& book) { return book.ShowCostsTotal.AsFloat(); }},
+      {"Show Costs", ShowCostsSum, "CategoryName", "Cost", PrintedMoney, nullptr, "%s  Total Costs for this Show"},
       open_query);
 }

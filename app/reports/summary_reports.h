@@ -1,8 +1,7 @@
 #pragma once
 
+#include "app/book/yearly_sum.h"
 #include "app/reports/report_form.h"
-
-class TBook;
 
 // What the current user earned and paid at the current visit's show in that year. With `open_query` each opens and
 // closes its query of the data module; without, the query is open and summed already, and keeps its row.
@@ -24,13 +23,10 @@ class TSummaryReportForm : public TReportForm {
  protected:
   struct TSummary {
     const char* What;  // "Points"
-    void (TBook::*Open)(int show_num, TDateTime date);
-    void (TBook::*Sum)();
-    void (TBook::*Close)();
+    const TYearlySum& Sum;
     const char *NameField, *ValueField;
     std::string (*Text)(double value);
     const char *ClassTotal, *YearTotal;  // %s: the text of the value
-    double (*Total)(const TBook& book);
   };
   template <class T>
   static void Print(const TSummary& summary, bool open_query);

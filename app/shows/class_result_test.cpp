@@ -178,7 +178,8 @@ TEST_F(ClassResult, PointsOfAPointSystemFollowThePlace) {
   DataModule1->VisitResultsTable->Insert();
   EXPECT_EQ(place("2"), "  ") << "without a system";
   ASSERT_TRUE(DataModule1->PointSystemsTable->Locate("PointSystem", {"First Place gets 6 Points"}));
-  DataModule1->VisitResultsTable->FieldByName("PointSystemNum").Assign(*DataModule1->PointSystemsTablePointSystemNum);
+  DataModule1->VisitResultsTable->FieldByName("PointSystemNum")
+      .Assign(DataModule1->PointSystemsTable->FieldByName("PointSystemNum"));
   DataModule1->VisitResultsTable->FieldByName("ClassPoints").SetAsFloat(5);  // as the upgrade has computed them
   EXPECT_EQ(place("1"), "6 6 ");
   EXPECT_EQ(place("2"), "5 5 ");

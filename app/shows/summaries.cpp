@@ -62,41 +62,24 @@ void TCalcClassFeesForm::ShowClassFeesSummary() { OpenSummary<TCalcClassFeesForm
 void TCalcShowCostsForm::ShowShowCostsSummary() { OpenSummary<TCalcShowCostsForm>(); }
 
 const TSummaryForm::TSummary& TCalcPointsForm::Summary() const {
-  static constexpr TSummary summary = {&TBook::OpenPointsQuery,
-                                       &TBook::SumPoints,
-                                       &TBook::ClosePointsQuery,
-                                       "Total Show Points",
-                                       [](const TBook& book) { return FloatToStr(book.PointsTotal); },
+  static constexpr TSummary summary = {PointsSum, "Total Show Points", [](double points) { return FloatToStr(points); },
                                        TPrintPointsForm::PrintPoints};
   return summary;
 }
 
 const TSummaryForm::TSummary& TCalcMoneyForm::Summary() const {
-  static constexpr TSummary summary = {&TBook::OpenMoneyQuery,
-                                       &TBook::SumMoney,
-                                       &TBook::CloseMoneyQuery,
-                                       "Total Show Money",
-                                       [](const TBook& book) { return MoneyText(book.MoneyTotal.AsFloat()); },
-                                       TPrintMoneyForm::PrintMoney};
+  static constexpr TSummary summary = {MoneySum, "Total Show Money", MoneyText, TPrintMoneyForm::PrintMoney};
   return summary;
 }
 
 const TSummaryForm::TSummary& TCalcClassFeesForm::Summary() const {
-  static constexpr TSummary summary = {&TBook::OpenClassFeeQuery,
-                                       &TBook::SumClassFees,
-                                       &TBook::CloseClassFeeQuery,
-                                       "Total Show Class Fees",
-                                       [](const TBook& book) { return MoneyText(book.ClassFeeTotal.AsFloat()); },
+  static constexpr TSummary summary = {ClassFeesSum, "Total Show Class Fees", MoneyText,
                                        TPrintClassFeesForm::PrintClassFees};
   return summary;
 }
 
 const TSummaryForm::TSummary& TCalcShowCostsForm::Summary() const {
-  static constexpr TSummary summary = {&TBook::OpenShowCostsQuery,
-                                       &TBook::SumShowCosts,
-                                       &TBook::CloseShowCostsQuery,
-                                       "Total Show Costs",
-                                       [](const TBook& book) { return MoneyText(book.ShowCostsTotal.AsFloat()); },
+  static constexpr TSummary summary = {ShowCostsSum, "Total Show Costs", MoneyText,
                                        TPrintShowCostsForm::PrintShowCosts};
   return summary;
 }
@@ -107,8 +90,7 @@ void TSummaryForm::FormCreate(TObject*) {
   const auto show = static_cast<int>(book.UserShowTableShowNum->AsInteger());
   const TVariants name = book.ShowTable->Lookup("ShowNum", {show}, "Show");
   ShowTitleLabel->SetCaption(name.empty() ? "" : name[0].AsString());
-  (book.*Summary().Open)(show, book.UserShowTableDate->AsDateTime());
-  (book.*Summary().Sum)();
+  rows_ = std::make_unique<TYearlyRows>(book, Summary().Sum);
   const int rows = Grid->DataSource()->DataSet()->RecordCount();
   Grid->SetShowVertScrollBar(rows > RowsInGrid);
   Grid->SetVisible(rows > 0);
@@ -125,7 +107,7 @@ void TSummaryForm::FitColumns() {
   const int digit = TextWidth(Grid->Font(), "0");
   for (const int column : {DateColumn, ValueColumn}) {
     const TField& field = rows.FieldByName(GetSelectedPart(columns, column, spFieldName));
-    int width = column == ValueColumn ? TextWidth(Grid->Font(), Summary().Total(*DataModule1)) : 0;
+    int width = column == ValueColumn ? TextWidth(Grid->Font(), Total()) : 0;
     for (rows.First(); !rows.Eof(); rows.Next()) width = std::max(width, TextWidth(Grid->Font(), field.DisplayText()));
     const int digits = GetSelectedWidth(columns, column, 0), more = std::max((width + digit - 1) / digit - digits, 0);
     SetSelectedWidth(columns, column, digits + more);
@@ -135,12 +117,14 @@ void TSummaryForm::FitColumns() {
   rows.First();
 }
 
-void TSummaryForm::FormDestroy(TObject*) { (DataModule1->*Summary().Close)(); }
+void TSummaryForm::FormDestroy(TObject*) { rows_.reset(); }
+
+std::string TSummaryForm::Total() const { return Summary().Text(Summary().Sum.Total(*DataModule1)); }
 
 void TSummaryForm::GridUpdateFooter(TObject*) {
   Grid->GetColumn(DateColumn).SetFooterValue(VisitYear());
   Grid->GetColumn(NameColumn).SetFooterValue(Summary().TotalLabel);
-  Grid->GetColumn(ValueColumn).SetFooterValue(Summary().Total(*DataModule1));
+  Grid->GetColumn(ValueColumn).SetFooterValue(Total());
 }
 
 void TSummaryForm::GridCellChanged(TObject*) { Grid->Invalidate(); }

@@ -1,12 +1,11 @@
 #pragma once
 
+#include <memory>
 #include <string>
 
-#include "platform/core/datetime.h"
+#include "app/book/yearly_sum.h"
 #include "platform/ui/form.h"
 
-class TBook;
-class TEngineQuery;
 class TfcImageForm;
 class TfcLabel;
 class TmeFocusImage;
@@ -17,7 +16,7 @@ std::string MoneyText(double amount);  // in a sentence or as a total: "$1,234.5
 // What the current user earned and paid at the current visit's show in that year: one row a class or cost, and the
 // total below. Each opens with the function of its class, which returns when the window is closed.
 //
-// All work alike: this class does it, its descendants say with which query of the data module. They publish the grid
+// All work alike: this class does it, its descendants say with which yearly sum. They publish the grid
 // and its handlers under names of their own.
 class TSummaryForm : public TForm {
   CLASS_OF(TSummaryForm, TForm)
@@ -38,17 +37,18 @@ class TSummaryForm : public TForm {
 
  protected:
   struct TSummary {
-    void (TBook::*Open)(int show_num, TDateTime date);
-    void (TBook::*Sum)();
-    void (TBook::*Close)();
+    const TYearlySum& Sum;
     const char* TotalLabel;
-    std::string (*Total)(const TBook& book);
+    std::string (*Text)(double total);
     void (*Print)(bool open_query);
   };
   virtual const TSummary& Summary() const = 0;
 
  private:
+  std::string Total() const;
   void FitColumns();
+
+  std::unique_ptr<TYearlyRows> rows_;
 };
 
 class TCalcPointsForm : public TSummaryForm {

@@ -271,18 +271,18 @@ TEST_F(Typing, WhatAnotherCopyHasTakenAwayIsSaidInPlainWords) {
   DataModule1->UserShowTable->First();
   TEngineTable& visits = Other("UserShows");
   visits.Delete();
-  ExpectMessage(LoadStr(65135));
+  ExpectMessage(LoadStr(txVisitGone));
   Click(*ShowResultsForm->EditBtn);
   visits.Delete();
   ExpectMessage(LoadStr(txDeleteShow) + "\nSpring Fair, 6/1/2004", mbYes);
-  ExpectMessage(LoadStr(65135));
+  ExpectMessage(LoadStr(txVisitGone));
   Click(*ShowResultsForm->DelBtn);
   EXPECT_EQ(Rows(*DataModule1->UserShowTable, "Date"), "7/1/2004");
 
   InHorses([&](TDudidForm& form) {
     TypeKey(VK_HOME, {ssCtrl});
     Other("Horses").Delete();
-    ExpectMessage(LoadStr(65136));
+    ExpectMessage(LoadStr(txRowChanged));
     Click(*form.EditBtn);
   });
   EXPECT_EQ(Horses(), "Star 0");

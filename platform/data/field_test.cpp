@@ -169,6 +169,27 @@ TEST(Field, ComputedFieldsFollowTheRecord) {
   EXPECT_EQ(visits.State(), dsBrowse);
 }
 
+TEST(Field, ACopyHasTheFieldsOfTheOther) {
+  TVisits stage;
+  const TOwned<TMemoryDataSet> copy(new TMemoryDataSet(nullptr));
+  copy->FieldDefs().Add({"StoredNum", ftInteger});
+  copy->SetFieldsOf(stage.visits.get());
+  for (int open = 0; open < 2; ++open) {
+    copy->Open();
+    std::string names;
+    for (const TField* field : copy->Fields()) names += field->FieldName() + " ";
+    EXPECT_EQ(names, "StoredNum HorseNum Fee HorseName ");
+    copy->Append();
+    copy->SetFieldValues("HorseNum;Fee", stage.visits->FieldValues("HorseNum;Fee"));
+    copy->Post();
+    EXPECT_EQ(copy->FieldByName("HorseName").AsString() + " " + copy->FieldByName("Fee").AsString(), "Bella 10");
+    copy->Close();
+  }
+  stage.visits.reset();
+  copy->Open();
+  EXPECT_EQ(copy->RecordCount(), 2);
+}
+
 TEST(Field, ValidatesTheNewValue) {
   TVisits stage;
   TField& fee = stage.visits->FieldByName("Fee");

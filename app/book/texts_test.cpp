@@ -1,0 +1,32 @@
+#include "app/book/texts.h"
+
+#include <gtest/gtest.h>
+
+#include <string_view>
+#include <utility>
+
+#include "platform/core/resources.h"
+
+namespace {
+
+// The compiler writes a number's name, if it has one, or a cast.
+template <TTextNumber Number>
+bool HasName() {
+  return std::string_view(__PRETTY_FUNCTION__).find("= tx") != std::string_view::npos;
+}
+
+template <int... Offsets>
+int CheckTexts(std::integer_sequence<int, Offsets...>) {
+  constexpr int first = 65000;
+  const auto check = [](int number, bool named) {
+    const bool address = number == txSite || number == txSocialPage;  // empty while there is no site
+    EXPECT_TRUE(!named || address || !LoadStr(number).empty()) << number;
+    return named ? 1 : 0;
+  };
+  return (0 + ... + check(first + Offsets, HasName<static_cast<TTextNumber>(first + Offsets)>()));
+}
+
+// A missing one would be an empty message.
+TEST(TTextsTest, EveryNumberHasAText) { EXPECT_GT(CheckTexts(std::make_integer_sequence<int, 256>()), 50); }
+
+}  // namespace
