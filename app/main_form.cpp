@@ -287,13 +287,22 @@ void TMainForm::HelpBtnMouseEnter(TObject*) {
 void TMainForm::CloseLeftMenusSoon() { left_.SetEnabled(true); }
 
 void TMainForm::UserBtnMouseLeave(TObject* sender) {
-  sender ? CloseLeftMenusSoon() : CloseUnlessEntered(*UserDropDown);
+  if (sender)
+    CloseLeftMenusSoon();
+  else
+    CloseUnlessEntered(*UserDropDown);
 }
 void TMainForm::UtilityBtnMouseLeave(TObject* sender) {
-  sender ? CloseLeftMenusSoon() : CloseUnlessEntered(*UtilityDropDown);
+  if (sender)
+    CloseLeftMenusSoon();
+  else
+    CloseUnlessEntered(*UtilityDropDown);
 }
 void TMainForm::HelpBtnMouseLeave(TObject* sender) {
-  sender ? CloseLeftMenusSoon() : CloseUnlessEntered(*HelpDropDown);
+  if (sender)
+    CloseLeftMenusSoon();
+  else
+    CloseUnlessEntered(*HelpDropDown);
 }
 
 void TMainForm::JournalBtnMouseEnter(TObject*) {

@@ -33,7 +33,7 @@ class TMainForm : public TForm, public TMainWindow {
 
   // --- Who is at work ------------------------------------------------------------------------------------------
   std::string CurrentUser;                 // whose book is open; empty: nobody's
-  TCoolItem95* CurrentUserItem = nullptr;  // of that user; before one is open, of the last one listed
+  TCoolItem95* CurrentUserItem = nullptr;  // her entry in the menu; before a book is open, the last entry
   bool UsePasswords = false;               // new users are asked for a password
   bool ShowTips = true, WizardRan = false;
   std::string Reader() const override { return CurrentUser; }
@@ -42,10 +42,11 @@ class TMainForm : public TForm, public TMainWindow {
   // --- Users menu ----------------------------------------------------------------------------------------------
   void ListUser() override { AddUserItem(); }
   TCoolItem95* AddUserItem();                              // for the current row of Users
-  TCoolItem* FindUserItem(const std::string& name) const;  // null: the menu does not show him
+  TCoolItem* FindUserItem(const std::string& name) const;  // null: the menu does not show her
   void RemoveUserItem(const std::string& name);            // hides it
   void LayoutUsersMenu();  // in columns that end where the screen does, of 30 entries at most
-  // Of the rider whom a line in the settings names: "Forgotten=Anna" under [Passwords]. The line goes, too.
+  // Who has forgotten her password has a line in the settings written, "Forgotten=Anna" under [Passwords]. Her password
+  // goes, and the line too.
   void TakeOffForgottenPassword();
   void PromptForUser();  // leads to choosing a user, or to adding the first one
 

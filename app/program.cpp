@@ -79,7 +79,10 @@ TProgram::TProgram() {
 
 void TProgram::Report(const std::exception& error) {
   if (TBook::NeedsRepair(error)) return Tell(Format(LoadStr(txTableDamaged), TBook::DamagedTable(error)));
-  IsUnforeseen(error) ? ReportFailure(error) : Tell(error.what());
+  if (IsUnforeseen(error))
+    ReportFailure(error);
+  else
+    Tell(error.what());
 }
 
 TProgram::~TProgram() {

@@ -7,7 +7,7 @@
 class TProgram {
  public:
   // Shows the splash, creates the main window and opens the tables. What goes wrong is told to the user, and damaged
-  // tables are repaired if he likes.
+  // tables are repaired if she likes.
   TProgram();
   ~TProgram();
   TProgram(const TProgram&) = delete;

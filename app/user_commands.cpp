@@ -18,7 +18,7 @@
 
 namespace {
 
-// The places of his windows, each in a section, and the file of his background.
+// The settings of a user: the places of her windows, each in a section, and the file of her background.
 constexpr const char* Sections[] = {"TJournalForm-", "TPhotoAlbumForm-", "TShowResultsForm-"};
 constexpr std::string_view Backgrounds = "TMainForm";
 
@@ -37,7 +37,7 @@ void RenameSettings(const std::string& user, const std::string& new_name) {
   if (!background.empty()) SettingsFile->WriteString(Backgrounds, new_name, background);
 }
 
-// Whose book is open; an empty name: nobody's.
+// The title and the menus say whose book is open; an empty name: nobody's.
 void SetCurrentUser(TMainForm& form, const std::string& name) {
   form.CurrentUser = name;
   form.SetCaption(name.empty() ? Application().Title() : name + "'s " + Application().Title());
@@ -54,14 +54,14 @@ void TellNotStored(const EDatabaseError& error) {
   Tell(engine && engine->ErrorCode == ENGINE_KEYVIOL ? LoadStr(txNameExists) : error.what());
 }
 
-// To the one whose book is open. When he is gone, whoever is the current row must not take over his windows.
+// Makes the one whose book is open the current row again. When she is gone, nobody else must take over her windows.
 void ReturnToUser(TMainForm& form, int user_num) {
   if (DataModule1->FindUser(user_num)) return;
   form.CloseChildWindows(false);
   form.ReaderGone();
 }
 
-// Those whom another copy of the program has added or renamed. Moves the table.
+// Lists those whom another copy of the program has added or renamed. Moves the table.
 void ListMissingUsers(TMainForm& form) {
   TCoolItem95* const current = form.CurrentUserItem;
   TmeEngineTable& users = *DataModule1->UserTable;
@@ -70,7 +70,7 @@ void ListMissingUsers(TMainForm& form) {
   form.CurrentUserItem = current;
 }
 
-// False: it has been said that he is gone.
+// False: it has been said that she is gone.
 bool IsUserThere() {
   try {
     DataModule1->RereadUser();
@@ -90,11 +90,11 @@ void TMainForm::OpenUserClick(TObject* sender) {
   if (StripHotkey(item.Caption()) != CurrentUser && !SettleChildWindows()) return;
   TmeEngineTable& users = *DataModule1->UserTable;
   {
-    const TControlsDisabled quiet(users);  // nobody's book shows before he may read it
+    const TControlsDisabled quiet(users);  // nobody's book shows before she may read it
     const int before = CurrentUserNum();
     if (const std::string name = StripHotkey(item.Caption()); !users.FindKey({name})) {
       RemoveUserItem(name);
-      ListMissingUsers(*this);  // he may only have another name now
+      ListMissingUsers(*this);  // she may only have another name now
       ReturnToUser(*this, before);
       return Tell(txUserGone);
     }

@@ -12,14 +12,14 @@ class TErrorReporterOptions {
   const std::string& OutputPath() const { return folder_; }
   std::string LogFile() const { return folder_.empty() ? "" : folder_ + "Failures.LOG"; }
 
-  std::string Version;  // of the program, for the entries: set it first
+  std::string Version;  // what the entries call the program: set it first
 
  private:
   std::string folder_;
 };
 TErrorReporterOptions& CurrentErrorReporterOptions();
 
-// Of the exception that is being handled, before anything else is thrown. False: the log could not be written.
+// Writes an entry for the exception that is being handled, before anything else is thrown. False: it could not.
 bool LogFailure(const std::exception& error);
 
 // The program has crashed since this was last asked.

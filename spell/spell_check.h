@@ -20,14 +20,14 @@ class TCustomSpellDlg : public TComponent {
  public:
   using TComponent::TComponent;
 
-  // Of an edit or a rich edit. True: checked to its end. Raises EDictionaryNotFound (dictionary.h).
+  // Checks an edit or a rich edit. True: to its end. Raises EDictionaryNotFound (dictionary.h).
   virtual bool CheckControl(TWinControl& control);
 
   // What Ignore All was said to. It holds as long as this component, not for one check only.
   bool Ignores(const std::u16string& word) const { return ignored_.contains(word); }
   void Ignore(const std::u16string& word) { ignored_.insert(word); }
 
-  const std::string& DictionaryName() const { return dictionary_name_; }  // of the ".DCT"
+  const std::string& DictionaryName() const { return dictionary_name_; }  // the ".DCT" of that name
   void SetDictionaryName(const std::string& value) { dictionary_name_ = value; }
   const std::string& DictionaryPath() const { return dictionary_path_; }  // "APPLICATIONPATH": the program's folder
   void SetDictionaryPath(const std::string& value) { dictionary_path_ = value; }

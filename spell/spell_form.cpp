@@ -130,7 +130,7 @@ void TSpellForm::ShowWord() {
   SuggestionList->SetItemIndex(any ? 0 : -1);
   ChangeEdit->SetText(any ? SuggestionList->Items().Get(0) : EditableWord());
   ChangeEditChange(this);
-  any ? SetActiveControl(SuggestionList) : SetActiveControl(ChangeEdit);
+  SetActiveControl(any ? static_cast<TWinControl*>(SuggestionList) : ChangeEdit);
 }
 
 void TSpellForm::GoOn(int from) { FindUnknownWord(from) ? ShowWord() : SetModalResult(mrOk); }

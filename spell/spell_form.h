@@ -63,7 +63,7 @@ class TSpellForm : public TForm {
   TDictionary* dictionary_ = nullptr;
   TCheckedText* text_ = nullptr;
   TWord word_;
-  int caret_ = 0;  // of the user
+  int caret_ = 0;  // where the user had it
 };
 
 // The question before a word is learned.

@@ -19,7 +19,7 @@ bool BelongsToWord(std::u16string_view text, std::size_t at) {
   return apostrophe && at > 0 && at + 1 < text.size() && IsWordPart(text[at - 1]) && IsWordPart(text[at + 1]);
 }
 
-// Of what stands between two blanks.
+// `piece`: what stands between two blanks.
 bool IsLink(std::u16string_view piece) {
   const auto has = [&](std::u16string_view part) { return piece.find(part) != piece.npos; };
   if (has(u"://") || has(u"www.")) return true;

@@ -280,7 +280,10 @@ void TPhotoAlbumForm::SaveRow() {
 void TPhotoAlbumForm::DataSetCancel1Execute(TObject*) {
   const TField& text = *DataModule1->PhotoTableDesc;
   const bool written = Changed() && text.Value() != text.OldValue();
-  written ? static_cast<void>(Settle()) : CancelRow();
+  if (written)
+    Settle();
+  else
+    CancelRow();
 }
 
 void TPhotoAlbumForm::WriteOn() { wwDBRichEdit1->SetFocus(); }

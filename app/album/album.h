@@ -14,7 +14,7 @@ class TmeFocusImage;
 class TwwDBRichEdit;
 class TwwDBSpinEdit;
 
-void ShowPhotoAlbum();    // of the current user
+void ShowPhotoAlbum();    // that of the current user
 std::string PhotoPath();  // the file of the current row of Photos; empty: it has none
 
 // The album: one photo on the page, with its description below it.
@@ -69,7 +69,7 @@ class TPhotoAlbumForm : public TWritingForm {
   void WriteDescription();
 
   std::string shown_;      // the file in the view
-  int count_ = 0;          // of photos, when their number was shown
+  int count_ = 0;          // how many photos there were when their number was shown
   TPickedPicture picked_;  // for the row that is being written
   std::string unwanted_;   // the picture that it had before: goes when the row is stored without it
 };

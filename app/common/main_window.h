@@ -8,7 +8,7 @@ class TForm;
 class TMainWindow {
  public:
   virtual std::string Reader() const = 0;  // whose book is open; empty: nobody's
-  virtual void ReaderGone() = 0;           // he was deleted, here or in another copy of the program
+  virtual void ReaderGone() = 0;           // she was deleted, here or in another copy of the program
   virtual void ListUser() = 0;             // the current row of Users gets its entry in the users menu
 
   // Closes the journal, the photo album and the show results; what is being written in them is saved or not, as the
@@ -16,7 +16,7 @@ class TMainWindow {
   virtual void CloseChildWindows(bool reopen) = 0;
   virtual void ReopenChildWindows() = 0;
 
-  virtual TForm& ChildOwner() = 0;                   // of the windows inside
+  virtual TForm& ChildOwner() = 0;                   // owns the windows inside
   virtual void PlaceChildWindow(TForm& window) = 0;  // makes it one: in the middle of what the tool bar leaves
   virtual void ClearBackground() = 0;                // until that one is closed
   virtual void ChildWindowClosed() = 0;

@@ -76,7 +76,7 @@ void ForEachPhoto(F see) {
     see(photos->FieldByName("UserNum").AsInteger(), photos->FieldByName("Photo").AsString());
 }
 
-// Of all riders, and what is chosen but not stored yet, here or in another copy of the program.
+// The pictures of all riders, and those that are chosen but not stored yet, here or in another copy of the program.
 std::vector<std::string> UsedPictures() {
   std::vector<std::string> files{PictureFileOf(DataModule1->PhotoTablePhoto->AsString())};
   for (const TNoted& noted : PickedPictures())
@@ -118,7 +118,10 @@ std::string FreeFile(const std::string& name) {
 void ReadPicture(const std::string& file, TPicture* picture) {
   const TBusyCursor busy;
   try {
-    picture ? picture->LoadFromFile(file) : static_cast<void>(LoadPhoto(file, 1, 1));
+    if (picture)
+      picture->LoadFromFile(file);
+    else
+      LoadPhoto(file, 1, 1);
   } catch (const EFileError&) {
     throw;
   } catch (const EForeignPicture&) {

@@ -24,7 +24,7 @@ TPickedPicture PickPicture(TOpenPictureDialog& dialog, TPicture* picture = nullp
 // The choice is stored, or given up: then PictureDir is again as it was before.
 void KeepPicture(const TPickedPicture& picked);
 void GiveBackPicture(const TPickedPicture& picked);
-void GiveBackAbandonedPictures();  // of copies of the program that were killed before
+void GiveBackAbandonedPictures();  // what copies of the program had chosen that were killed
 
 std::vector<std::string> PicturesOfReader();  // her pages' and her background, as far as they are in PictureDir
 
@@ -32,6 +32,6 @@ bool IsPictureUsed(const std::string& file);  // by a page, a background, or one
 void DeleteUnusedPictures(const std::vector<std::string>& files);
 
 // In settings and tables a file in PictureDir is its name behind the character 255; anything else is a whole path.
-std::string StoredPictureName(const std::string& file);  // of one in PictureDir
+std::string StoredPictureName(const std::string& file);  // for a file in PictureDir
 bool IsInPictureDir(const std::string& stored);
 std::string PictureFileOf(const std::string& stored);  // empty for the empty name

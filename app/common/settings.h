@@ -10,7 +10,7 @@
 extern std::string AppDir;       // the program's folder, with a separator at its end
 extern std::string DataDir;      // AppDir + "Data/": tables and settings
 extern std::string PictureDir;   // AppDir + "BitMaps/": copies of the pictures that people have chosen
-extern std::string VersionText;  // "Version 2.5"
+extern std::string VersionText;  // "Version 2.5", as the splash says (TAboutForm.txt); empty until it shows
 extern bool SoundOn;             // a gallop at the start
 
 // "Paddora.INI" in DataDir, from the splash until the main window is gone. What is written stays in memory until

@@ -241,7 +241,10 @@ void TJournalForm::RichEditKeyPress(TObject*, char& key) {
   if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear the page
   const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
   if (Writing() || !writes) return;
-  Journal().IsEmpty() ? DataSetInsert1Execute(this) : BeginChange();
+  if (Journal().IsEmpty())
+    DataSetInsert1Execute(this);
+  else
+    BeginChange();
   if (!Writing()) key = 0;
 }
 
@@ -259,14 +262,20 @@ void TJournalForm::SaveRow() {
 }
 
 void TJournalForm::CancelRow() {
-  NobodyToAsk() ? Quietly([this] { PutAside(); }) : ForgetUnsaved();
+  if (NobodyToAsk())
+    Quietly([this] { PutAside(); });
+  else
+    ForgetUnsaved();
   Journal().Cancel();
   NewBtn->SetFocus();
 }
 
 void TJournalForm::DataSetDelete1Execute(TObject*) {
   // Who types on must meet neither Delete nor the entry that has taken the place of the deleted one.
-  Ask(txDelete) && DeleteRow() ? NewBtn->SetFocus() : BackToText();
+  if (Ask(txDelete) && DeleteRow())
+    NewBtn->SetFocus();
+  else
+    BackToText();
 }
 
 void TJournalForm::FindExecute(TObject*) {
@@ -274,7 +283,10 @@ void TJournalForm::FindExecute(TObject*) {
 }
 
 void TJournalForm::FindNextExecute(TObject* sender) {
-  RichEdit->HasFindText() && RichEdit->Visible() ? RichEdit->FindNext() : FindExecute(sender);
+  if (RichEdit->HasFindText() && RichEdit->Visible())
+    RichEdit->FindNext();
+  else
+    FindExecute(sender);
 }
 
 void TJournalForm::SpellCheckExecute(TObject*) {

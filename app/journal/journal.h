@@ -20,7 +20,7 @@ class TwwDBDateTimePicker;
 class TwwDBLookupCombo;
 class TwwDBRichEdit;
 
-// Of the current user, at her newest entry; or at one that the program's end has kept her from saving.
+// Opens the current user's journal at her newest entry, or at one that the program's end has kept her from saving.
 void ShowJournal();
 
 // The diary: one entry for each date, one on the page. The format bar (format_bar.cpp) shows while one is written.
@@ -99,7 +99,7 @@ class TJournalForm : public TWritingForm {
   // FingerprintOf the stored text that is being changed; 0: a new entry. Nothing while none is written.
   std::optional<std::uint64_t> stored_;
   int entries_ = 0;           // when they were last counted
-  std::string unsaved_file_;  // of what is on the page, if that was taken up from an earlier run
+  std::string unsaved_file_;  // where what is on the page was taken up from, if the program had to end before
 };
 
 extern TRef<TJournalForm> JournalForm;  // while it is open

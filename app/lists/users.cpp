@@ -114,7 +114,7 @@ bool CheckUserPassword() {
   if (!DataModule1->HasPassword()) {
     const int user = static_cast<int>(DataModule1->UserTableUserNum->AsInteger());
     TEnterNewPasswordForm::Execute();
-    return DataModule1->FindUser(user);  // he may have been deleted meanwhile
+    return DataModule1->FindUser(user);  // she may have been deleted meanwhile
   }
   const TOwned<TCheckPasswordForm> form(New<TCheckPasswordForm>(nullptr));
   return form->ShowModal() == mrOk;

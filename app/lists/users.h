@@ -37,7 +37,7 @@ class TEnterNewPasswordForm : public TForm {
   static void Execute();
 
   TwwDBEdit* PasswordEdit = nullptr;
-  TwwCheckBox* NoPassword = nullptr;  // "Want a Password"
+  TwwCheckBox* NoPassword = nullptr;  // "Want a Password": ticked when she wants one, whatever its name says
   TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
 
   void FormCreate(TObject*);
@@ -61,6 +61,6 @@ class TCheckPasswordForm : public TForm {
   int attempts_ = 0;
 };
 
-// The current row of Users may be opened: it wants no password, or the right one was given. Who wants one and has none
+// The current row of Users may be opened: she wants no password, or the right one was given. Who wants one and has none
 // yet is asked for it.
 bool CheckUserPassword();

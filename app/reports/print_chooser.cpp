@@ -87,7 +87,10 @@ bool TGetPrintDateForm::CheckDates() {
 
 void TGetPrintDateForm::OkBtnClick(TObject*) {
   if (Choice() == kRange && !CheckDates()) return;
-  mode_ == kJournal ? PrintEntries() : PrintShows();
+  if (mode_ == kJournal)
+    PrintEntries();
+  else
+    PrintShows();
   SetModalResult(mrOk);
 }
 

@@ -23,7 +23,7 @@ class TGetPrintDateForm : public TForm {
   TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
 
   void FormCreate(TObject*);
-  void JournalPickerClick(TObject*);  // of both groups
+  void JournalPickerClick(TObject*);  // in both groups
   void OkBtnClick(TObject*);
 
  private:

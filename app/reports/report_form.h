@@ -18,10 +18,10 @@ class TReportForm : public TForm {
   void FillHeader(const std::string& behind_user, const std::string& date);
 };
 
-std::string VisitShowName();  // of the current visit
-std::string VisitYear();
+std::string VisitShowName();  // the show of the current visit
+std::string VisitYear();      // in which it was
 
-// Of documents, which become the names of their files: no two riders, shows or days have the same.
+// The titles of printed documents become the names of their files: no two riders, shows or days have the same.
 std::string RiderTitle(const std::string& what);                             // "Anna Journal 2025-06-14"
 std::string VisitTitle(const std::string& what, const char* date = "yyyy");  // "Anna Spring Fair Points 2025"
 

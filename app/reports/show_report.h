@@ -8,7 +8,7 @@ class TPrintShowsForm : public TReportForm {
  public:
   using TReportForm::TReportForm;
 
-  static void PrintShowResults();  // of the current visit
+  static void PrintShowResults();  // those of the current visit
 
   TReport* ShowReport = nullptr;
   TReportLabel *PlaceLabel = nullptr, *DudidLabel = nullptr, *RidersInClassLabel = nullptr, *PointsLabel = nullptr;

@@ -47,5 +47,5 @@ class TEditClassInShowForm : public TForm {
   bool ReturnToJudge();
   double SystemPoints(std::int64_t place) const;  // under the result's point system; 0 where it has none
 
-  std::int64_t place_ = 0;  // of the class, as it was last
+  std::int64_t place_ = 0;  // the place in the class, as it was last
 };

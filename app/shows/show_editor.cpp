@@ -93,7 +93,10 @@ bool CanChange(const TDataSet& rows) { return rows.State() == dsBrowse && !rows.
 
 // New in the dialog may also have changed names that other rows show.
 void EndEditing(TDataSet& rows, bool post) {
-  post ? rows.Post() : rows.Cancel();
+  if (post)
+    rows.Post();
+  else
+    rows.Cancel();
   rows.Refresh();
 }
 
@@ -254,7 +257,10 @@ void TEditShowForm::UpdateClassesPanel() { ShowRows(Results(), *ResultGrid, *NoC
 // A class that was complete when the program had to end is put aside with the others.
 void TEditShowForm::EndClass(bool accepted) {
   const bool complete = !Results().FieldByName("ClassNum").IsNull() && !Results().FieldByName("DudidNum").IsNull();
-  accepted || (NobodyToAsk() && complete) ? PostClassExecute(this) : CancelClassExecute(this);
+  if (accepted || (NobodyToAsk() && complete))
+    PostClassExecute(this);
+  else
+    CancelClassExecute(this);
 }
 
 // One Enter too many opens the next class, and does not save the visit.
@@ -296,7 +302,10 @@ void TEditShowForm::ResultDSStateChange(TObject*) {
 }
 
 void TEditShowForm::ResultGridDblClick(TObject*) {
-  Results().IsEmpty() ? InsertClassExecute(this) : EditClassExecute(this);
+  if (Results().IsEmpty())
+    InsertClassExecute(this);
+  else
+    EditClassExecute(this);
 }
 
 void TEditShowForm::ResultGridDrawTitleCell(TObject*, TCanvas& canvas, TField*, const TRect& rect, bool&) {
@@ -323,13 +332,19 @@ void TEditShowForm::UpdateCostsPanel() { ShowRows(Costs(), *CostsGrid, *NoCostsD
 
 void TEditShowForm::InsertCostExecute(TObject*) {
   Costs().Insert();
-  TEditCategoryInShowForm::EditShowCost() ? PostShowCostExecute(this) : CancelShowCostExecute(this);
+  if (TEditCategoryInShowForm::EditShowCost())
+    PostShowCostExecute(this);
+  else
+    CancelShowCostExecute(this);
   GoTo(*AddCostBtn, *InsertCost);
 }
 
 void TEditShowForm::EditCostExecute(TObject*) {
   Costs().Edit();
-  TEditCategoryInShowForm::EditShowCost() ? PostShowCostExecute(this) : CancelShowCostExecute(this);
+  if (TEditCategoryInShowForm::EditShowCost())
+    PostShowCostExecute(this);
+  else
+    CancelShowCostExecute(this);
   GoTo(*CostsGrid, *InsertCost);
 }
 

@@ -86,7 +86,7 @@ namespace {
 
 constexpr int RowsInGrid = 11;
 
-// Of a row in one of the shared lists; empty when there is none.
+// What a row of a shared list is called; empty when there is no such row.
 std::string NameOf(TmeEngineTable& list, const TField& number, const TField& name) {
   const TVariants row = list.Lookup(list.Fields()[1]->FieldName(), {number.Value()}, name.FieldName());
   return row.empty() ? "" : row[0].AsString();
@@ -274,7 +274,10 @@ void TShowResultsForm::DataSetEdit1Execute(TObject*) {
 }
 
 void TShowResultsForm::ResultsGridDblClick(TObject*) {
-  DataModule1->ResultsTable->IsEmpty() ? DataSetInsert1Execute(this) : DataSetEdit1Execute(this);
+  if (DataModule1->ResultsTable->IsEmpty())
+    DataSetInsert1Execute(this);
+  else
+    DataSetEdit1Execute(this);
 }
 
 void TShowResultsForm::DataSetPost1Execute(TObject*) {

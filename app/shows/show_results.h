@@ -74,11 +74,11 @@ class TShowResultsForm : public TForm {
   void EditVisit(void (*edit)());
   void ShowVisit();
   void UpdateCommands();
-  std::string Story() const;   // of the current result
-  std::string Judges() const;  // their part of it
+  std::string Story() const;   // what the right page says about the current result
+  std::string Judges() const;  // their part of the story
 
   std::map<std::int64_t, std::string> shows_;  // the names in the list of dates
-  int count_ = 0;                              // of the visits, when the buttons were set
+  int count_ = 0;                              // how many visits there were when the buttons were set
 };
 
 extern TShowResultsForm* ShowResultsForm;  // null while the window is not open

@@ -128,7 +128,12 @@ void RepeatChanges(const TUnsavedVisit& visit, bool is_new) {
     const TVisitRow* old = before(row);
     if (old && *old == row) continue;
     const bool found = row.Table == 'V' || (old && rows.Locate("StoredNum", {row.Number}));
-    if (row.Table != 'V') found ? rows.Edit() : rows.Append();
+    if (row.Table != 'V') {
+      if (found)
+        rows.Edit();
+      else
+        rows.Append();
+    }
     SetChanges(rows, found && old ? *old : CurrentRow(row.Table), row);
     if (row.Table != 'V') rows.Post();  // the visit's own row stays in edit state
   }

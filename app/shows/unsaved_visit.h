@@ -10,7 +10,7 @@
 // A row of the visit that is being written: of the visit itself ('V'), of its results ('R') or of its costs ('C').
 struct TVisitRow {
   char Table = 'V';
-  int Number = 0;                        // of the stored row; 0: a new one
+  int Number = 0;                        // the AutoInc of the stored row; 0: a new one
   std::map<std::string, double> Values;  // by field; those without a value are missing
   bool operator==(const TVisitRow&) const = default;
 };

@@ -24,9 +24,9 @@ class TAboutForm : public TForm {
   TButton* OkBtn = nullptr;
   TTimer* Timer1 = nullptr;
 
-  void CloseClick(TObject*);  // of all that one can click, and of the timer
+  void CloseClick(TObject*);  // whatever is clicked, and the timer
   void FormKeyPress(TObject*, char& key);
-  void FormClose(TObject*, TCloseAction& action);  // of the splash
+  void FormClose(TObject*, TCloseAction& action);  // frees the splash
 
  protected:
   void Paint(TCanvas& canvas) override;

@@ -33,7 +33,7 @@ class TSetupWizardForm : public TForm {
   void BackBtnClick(TObject*) { ShowPage(page_ - 1); }
   void DoItBtnClick(TObject*);
   void PasswordBoxChange(TObject*);
-  void CancelBtnClick(TObject* sender);  // of Cancel and Finished
+  void CancelBtnClick(TObject* sender);  // Cancel and Finished
 
  private:
   friend void ShowSetupWizard(const TWizardHost& host);

@@ -36,7 +36,7 @@ class TwwTexts : public TPersistent {
   }
 };
 
-// The filter dialog.
+// Stored only: there is no filter dialog.
 class TwwFilterDialogIntl : public TwwTexts {
   CLASS_OF(TwwFilterDialogIntl, TwwTexts)
  public:
@@ -283,7 +283,7 @@ class TwwMonthCalendarIntl : public TwwTexts {
   std::string EnterYearPrompt = "Enter Valid Year";
 };
 
-// The locate dialog.
+// Stored only: there is no locate dialog.
 class TwwLocateDialogIntl : public TwwTexts {
   CLASS_OF(TwwLocateDialogIntl, TwwTexts)
  public:
