@@ -28,7 +28,7 @@ bool IsCharacterKey(const TInput& input) {
 bool IsCorrectingKey(const TInput& input) {
   const int key = input.Key;
   if (input.Shift.Has(ssCtrl)) return key >= 'A' && key <= 'Z';
-  return key == VK_BACK || key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DELETE);
+  return key == VK_BACK || key == VK_ESCAPE || key == VK_DELETE || (key >= VK_END && key <= VK_DOWN);
 }
 
 bool CoversButton(const TRect& screen, const TControl& around) {

@@ -218,4 +218,17 @@ TEST_F(Slips, AHintTakesNoClick) {
   EXPECT_EQ(pressed, 1);
 }
 
+// Ok leads back to what was refused, unless one has gone back to it already. Keys that do nothing there are no way
+// back.
+TEST_F(Slips, OnlyKeysThatWorkOnAFieldCorrectIt) {
+  const std::pair<int, bool> keys[] = {{VK_PRIOR, true}, {VK_NEXT, true},    {VK_INSERT, true},
+                                       {VK_HOME, false}, {VK_DELETE, false}, {VK_LEFT, false}};
+  for (const auto& [key, leads_back] : keys) {
+    name->SetFocus();
+    RefuseInput(*name, "Only a number fits here.");
+    TypeKey(key);
+    EXPECT_EQ(ReturnToRefusal(*form), leads_back) << key;
+  }
+}
+
 }  // namespace

@@ -95,7 +95,7 @@ TElIniValue TElIniValue::OfText(const std::string& text) {
     return {.Kind = ivkBoolean, .Integer = SameText(text, "true"), .Text = text};
   if (text == IntToStr(number) || text == "0x" + hex || text == "$" + hex)
     return {.Kind = ivkInteger, .Integer = number, .Text = text};
-  for (const std::optional<double>& real : {ValFloatPoint(text), {HUGE_VAL}, {-HUGE_VAL}, {NAN}})
+  for (const std::optional<double>& real : {ValFloatPoint(text), {HUGE_VAL}, {-HUGE_VAL}, {NAN}, {-NAN}})
     if (real && FloatToStrPoint(*real) == text) return {.Kind = ivkFloat, .Float = *real, .Text = text};
   if (auto bytes = HexTextToData(text)) return {.Kind = ivkBinary, .Bytes = std::move(*bytes), .Text = text};
   return {.Kind = ivkString, .Bytes = text};

@@ -157,7 +157,7 @@ TEST_F(SettingsStore, WhatTheTextFormCannotSayComesBack) {
         for (const std::string& value : words) store.WriteString(key, name + "|" + value, value);
     lines.Clear(), store.WriteMultiString("", "none", lines);
     lines.Add("a;b"), lines.Add("c\nd"), store.WriteMultiString("", "more", lines);
-    store.WriteFloat("", "nan", NAN), store.WriteString("", "", " nameless ");
+    store.WriteFloat("", "nan", trims ? NAN : -NAN), store.WriteString("", "", " nameless ");
     const std::string saved = Saved(store);
     for (int round = 0; round < 2; ++round) Load(store, Saved(store));
     EXPECT_TRUE(Saved(store) == saved);
