@@ -281,6 +281,27 @@ class TLossTest : public TBookTest {
   std::string losses;  // told after the repair
 };
 
+// The engine knows only how many bytes a field takes, the book what it is.
+TEST_F(TLossTest, AWrongFieldTypeShutsNobodyOut) {
+  constexpr std::size_t Header = 127, Field = 768, Type = 84;
+  for (const auto& [table, field, type] : {std::tuple{"Journal", 0, '\0'},
+                                           {"Journal", 1, '\x7F'},
+                                           {"Journal", 2, '\x07'},
+                                           {"Horses", 1, '\x02'},
+                                           {"Users", 1, '\x05'}}) {
+    SCOPED_TRACE(std::string(table) + " " + std::to_string(field));
+    After([&, table = table, field = field, type = type](const std::string& files) {
+      std::string bytes = ReadFile(files + table + ".DAT");
+      bytes[Header + static_cast<std::size_t>(field) * Field + Type] = type;
+      WriteFile(files + table + ".DAT", bytes);
+    });
+    GoTo("Anna");
+    EXPECT_EQ(book->JournalTableMemo->AsString(), "diary of Anna");
+    EXPECT_EQ(losses, "");
+    EXPECT_EQ(Counters(), References());
+  }
+}
+
 // Whatever becomes of a list, nobody else's results, visits or diary get its next name.
 TEST_F(TLossTest, WhatIsStillInUseKeepsItsNumber) {
   const std::function<void(const std::string&)> damages[] = {

@@ -260,6 +260,10 @@ bool TBook::RepairFiles(TmeEngineTable& table) {
     try {
       const bool cut_short = IsCutShort(file);
       const TOutcome outcome = Repair(table);
+      if (table.UserMinorVersion() >= table.NewUserMinorVersion()) {  // older ones still lack fields
+        OpenTable(table);  // the engine may have taken a field for one of another type
+        table.Close();
+      }
       if (outcome == roCut || cut_short) cut_tables_.push_back(table.TableName());
       return outcome == roSound;
     } catch (const EEngineError& error) {

@@ -35,6 +35,7 @@ void TmeEngineTable::OpenUp() {
   if (Active()) return;
   const TDatabaseUse use(*this, dbfTable);
   if (auto_create_) {
+    if (made_fields_.empty()) made_fields_ = FieldDefs().Lines();
     if (!GetExists())
       AutoCreateTable();
     else
@@ -44,6 +45,7 @@ void TmeEngineTable::OpenUp() {
 }
 
 void TmeEngineTable::AutoCreateTable() {
+  if (!made_fields_.empty()) FieldDefs().SetLines(made_fields_);
   const TDatabaseUse use(*this, dbfTable);
   if (const std::string& folder = Database()->Directory(); !folder.empty() && !DirectoryExists(folder)) {
     const std::string parent = ExtractFilePath(folder.substr(0, folder.find_last_not_of('\\') + 1));

@@ -43,6 +43,7 @@ class TmeEngineTable : public TEngineTable {
  private:
   void RestoreIndexes();
 
+  std::string made_fields_;  // as described: opening replaces FieldDefs by what the file says
   TTableProperties new_{.UserMajorVersion = 1, .Password = {}, .Description = {}, .BlobBlockSize = 512};
   bool auto_create_ = false, lock_structure_ = false;
 };

@@ -129,7 +129,7 @@ class THeaderCheck {
     SetFieldDataSize(sized);
     const bool was_auto_inc = field.Offset == AutoIncOffset && !field.IsAutoInc();
     const bool was_blob =
-        field.SubType >= estMemo && field.SubType <= estTypedBinary && field.DataSize == 8 && sized.DataSize != 8;
+        field.SubType >= estMemo && field.SubType <= estTypedBinary && field.DataSize == 8 && !field.IsBlob();
     const bool may_be_size = field.Type == eftString && field.Size != 0;
     const bool fits = sized.DataSize == field.DataSize || may_be_size || field.IsAutoInc() || !EndsBeforeNext(i);
     const EngineFieldType type = was_auto_inc ? eftInt32 : was_blob ? eftBlob : fits ? field.Type : FittingType(field);
