@@ -27,6 +27,12 @@ class Processes : public TNotesTest {
 
   static int NumberOf(int worker, int note) { return 1 + worker + note * Workers; }
   static std::string TextOf(int number, int version) { return LongText(number * 10 + version % 10); }
+  static int Changes(const TDiary& diary) {
+    int changes = 0;
+    for (const auto& notes : diary.Notes)
+      for (const TDiary::TNote& note : notes) changes += note.Version;
+    return changes;
+  }
 
   // Works with one table like any program, until it is told to stop.
   static void Work(const std::string& path, TDiary& diary, int worker) {
@@ -100,7 +106,8 @@ TEST_F(Processes, LoseNothingAndLeaveNoLocks) {
       workers.push_back(std::make_unique<TWorker>([&, i] { Work(folder.Path, *diary, i); }));
     std::this_thread::sleep_for(std::chrono::milliseconds(1200));
     workers[0]->Kill();  // in the middle of something
-    std::this_thread::sleep_for(std::chrono::milliseconds(1200));
+    do std::this_thread::sleep_for(std::chrono::milliseconds(1200));
+    while (Changes(*diary) <= 100);
     diary->Stop = true;
     for (int i = 1; i < Workers; ++i) EXPECT_TRUE(workers[static_cast<std::size_t>(i)]->Wait()) << i;
   }
@@ -108,7 +115,7 @@ TEST_F(Processes, LoseNothingAndLeaveNoLocks) {
   const auto begin = TClock::now();
   Verify("Notes");
   const auto notes = Open("Notes");
-  int expected = 1, changes = 0;
+  int expected = 1;
   for (int worker = 0; worker < Workers; ++worker) {
     for (int place = 0; place < MostNotes; ++place) {
       const TDiary::TNote& note = diary->Notes[worker][place];
@@ -121,11 +128,10 @@ TEST_F(Processes, LoseNothingAndLeaveNoLocks) {
         EXPECT_EQ(Read(*notes, row, "Text"), TextOf(number, version));
       }
       expected += found;
-      changes += note.Version;
     }
   }
   EXPECT_EQ(notes->GetTableRecordCount(), expected);
-  EXPECT_GT(changes, 50);
+  EXPECT_GT(Changes(*diary), 50);
 
   int visits = 0;
   for (const auto& count : diary->Visits) visits += count;

@@ -169,6 +169,9 @@ TEST_F(Survival, OfAKillAtAnyMoment) {
         *done = n;
       }
     });
+    const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (round % 2 == 1 && *done == before && std::chrono::steady_clock::now() < latest)
+      std::this_thread::yield();  // in the other rounds it may still be opening its tables
     std::this_thread::sleep_for(std::chrono::microseconds(std::uniform_int_distribution<int>(2'000, 40'000)(random)));
     worker.Kill();
     killed_at_work += *done > before;

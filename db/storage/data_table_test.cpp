@@ -486,7 +486,7 @@ INSTANTIATE_TEST_SUITE_P(All, Stopped,
 TEST_F(Tables, AreSharedBySeveralProgramsAndSurviveTheirEnd) {
   Create("Notes");
   Create("Visits");
-  constexpr int Programs = 4;
+  constexpr int Programs = 4, FewestSteps = 20;
   const auto journal_of = [&](int program) { return folder.Native + "done" + std::to_string(program); };
   std::vector<int> children;
   for (int program = 0; program < Programs; ++program) {
@@ -502,7 +502,7 @@ TEST_F(Tables, AreSharedBySeveralProgramsAndSurviveTheirEnd) {
       std::mt19937 random(static_cast<unsigned>(program));
       TContents mine;
       const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
-      for (int i = 0; std::chrono::steady_clock::now() < end; ++i) {
+      for (int i = 0; i <= FewestSteps || std::chrono::steady_clock::now() < end; ++i) {
         const int number = static_cast<int>(random() % 60) * Programs + program + 1;
         const bool known = mine.count(number) > 0, together = random() % 4 == 0;
         const int version = !known ? 0 : random() % 3 == 0 ? -1 : mine[number] + 1;
@@ -530,7 +530,12 @@ TEST_F(Tables, AreSharedBySeveralProgramsAndSurviveTheirEnd) {
     }
     _exit(result);
   }
-  std::this_thread::sleep_for(std::chrono::milliseconds(700));
+  const auto steps_of_first = [&] {
+    std::ifstream done(journal_of(0));
+    return std::count(std::istreambuf_iterator<char>(done), {}, '\n');
+  };
+  do std::this_thread::sleep_for(std::chrono::milliseconds(700));
+  while (steps_of_first() <= FewestSteps);
   kill(children[0], SIGKILL);
   for (int program = 0; program < Programs; ++program) {
     int status = 0;
@@ -553,7 +558,7 @@ TEST_F(Tables, AreSharedBySeveralProgramsAndSurviveTheirEnd) {
         else
           expected[number] = version;
       }
-      EXPECT_GT(steps, 20);
+      EXPECT_GT(steps, FewestSteps);
       TContents own;
       for (const auto& [number, version] : found)
         if ((number - 1) % Programs == program) own[number] = version;
