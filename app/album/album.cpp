@@ -299,7 +299,7 @@ void TPhotoAlbumForm::CancelRow() {
 void TPhotoAlbumForm::DataSetDelete1Execute(TObject*) {
   const std::string stored = DataModule1->PhotoTablePhoto->AsString();
   const bool our_copy = IsInPictureDir(stored);
-  if (Ask(our_copy ? txDeletePicture : txDelete) && DeleteRow() && our_copy)
+  if (AskToDelete(our_copy ? txDeletePicture : txDelete) && DeleteRow() && our_copy)
     DeleteUnusedPictures({PictureFileOf(stored)});
   if (PhotoAlbumForm) ScrollBox1->SetFocus();
 }

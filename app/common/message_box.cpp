@@ -8,6 +8,7 @@
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/input.h"
 
 PUBLISHED(TMsgForm) {
   COMPONENT(MsgLabel);
@@ -25,6 +26,8 @@ bool Ask(TTextNumber question) { return Ask(LoadStr(question)); }
 bool AskTwice(const std::string& question) {
   return TMsgForm::ShowMsg(question, {mbYes, mbNo}, TMsgForm::mbNoFirst) == mrYes;
 }
+bool AskToDelete(const std::string& question) { return KeyIsDown(VK_SPACE) ? AskTwice(question) : Ask(question); }
+bool AskToDelete(TTextNumber question) { return AskToDelete(LoadStr(question)); }
 int AskToSave() { return TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo}, TMsgForm::mbGoesOn); }
 void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }
 void Tell(TTextNumber notice) { Tell(LoadStr(notice)); }
@@ -40,7 +43,7 @@ void SaveSettingsOrTell() {
 int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons, TCaution caution) {
   const TOwned<TMsgForm> form(New<TMsgForm>(nullptr));
   form->buttons_ = buttons;
-  form->SetLettersPressButtons(true);
+  form->SetLettersPressButtons(caution != mbNoFirst);
   form->ShowText(text);
   form->ShowButtons();
   form->NoBtn->SetCancel(caution != mbGoesOn);

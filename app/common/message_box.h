@@ -16,7 +16,13 @@ using TMsgButtons = TSet<TMsgButton>;
 //   if (Ask(txDelete)) ...          Tell(txNameRequired);          Tell(error.what());
 bool Ask(const std::string& question);  // Yes and No; the close box and Escape are No
 bool Ask(TTextNumber question);
-bool AskTwice(const std::string& question);  // for what nobody is to do by a slip: No has the focus
+
+// For what nobody is to do by a slip: No has the focus, and letters press only with Alt.
+bool AskTwice(const std::string& question);
+
+// Before a row is deleted. A blank on the Delete button may be one between words: what is typed on must not say Yes.
+bool AskToDelete(const std::string& question);
+bool AskToDelete(TTextNumber question = txDelete);
 
 // "Do you want to save your changes?" mrYes, mrNo, or mrCancel: Escape and the close box mean "go on", nothing is lost.
 int AskToSave();

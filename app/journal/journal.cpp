@@ -272,7 +272,7 @@ void TJournalForm::CancelRow() {
 
 void TJournalForm::DataSetDelete1Execute(TObject*) {
   // Who types on must meet neither Delete nor the entry that has taken the place of the deleted one.
-  if (Ask(txDelete) && DeleteRow())
+  if (AskToDelete() && DeleteRow())
     NewBtn->SetFocus();
   else
     BackToText();

@@ -230,7 +230,7 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
 void TListEditorForm::DataSetDelete1Execute(TObject*) {
   if (Table().FieldByName("UsedNum").AsInteger() > 0 || IsFixed()) return Tell(txBeingUsed);
   if (DataModule1->EditingVisit()) return;
-  if (!Ask(txDelete)) return FocusList();  // who types on must not meet Delete again
+  if (!AskToDelete()) return FocusList();  // who types on must not meet Delete again
   try {
     const TBusyCursor busy;
     DataModule1->DeleteListRow(Table());

@@ -277,7 +277,7 @@ void TEditShowForm::EditClassExecute(TObject*) {
 }
 
 void TEditShowForm::DeleteClassExecute(TObject*) {
-  if (!Ask(txDelete)) return GoTo(*ResultGrid, *InsertClass);  // who types on must not meet Delete again
+  if (!AskToDelete()) return GoTo(*ResultGrid, *InsertClass);  // who types on must not meet Delete again
   Results().Delete();
   UpdateClassesPanel();
   GoTo(*AddClassBtn, *InsertClass);
@@ -349,7 +349,7 @@ void TEditShowForm::EditCostExecute(TObject*) {
 }
 
 void TEditShowForm::DeleteCostExecute(TObject*) {
-  if (!Ask(txDelete)) return GoTo(*CostsGrid, *InsertCost);
+  if (!AskToDelete()) return GoTo(*CostsGrid, *InsertCost);
   Costs().Delete();
   UpdateCostsPanel();
   GoTo(*AddCostBtn, *InsertCost);

@@ -292,7 +292,7 @@ void TShowResultsForm::FocusClasses() {
 }
 
 void TShowResultsForm::DataSetDelete1Execute(TObject*) {
-  if (!Ask(LoadStr(txDeleteShow) + "\n" + VisitShowName() + ", " + DataModule1->UserShowTableDate->AsString()))
+  if (!AskToDelete(LoadStr(txDeleteShow) + "\n" + VisitShowName() + ", " + DataModule1->UserShowTableDate->AsString()))
     return FocusClasses();
   try {
     const TBusyCursor busy;

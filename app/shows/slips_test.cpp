@@ -88,6 +88,22 @@ TEST_F(Slips, WhoTypesOnChangesNoVisit) {
   EXPECT_EQ(Book(), rest);
 }
 
+// The blank asks; what is typed on does not answer.
+TEST_F(Slips, ASentenceOnTheDeleteButtonDeletesNothing) {
+  const std::string before = Book();
+  bool asked = false;
+  Answer<TMsgForm>([&](TMsgForm& question) {
+    asked = true;
+    TypeText("yes, yes");
+    if (question.Showing()) TypeKey(VK_ESCAPE);
+  });
+  ShowResultsForm->DelBtn->SetFocus();
+  TypeText(" ");
+  Settle();
+  EXPECT_TRUE(asked);
+  EXPECT_EQ(Book(), before);
+}
+
 TEST_F(Slips, WhoTypesOnInAVisitLosesNothing) {
   DataModule1->UserShowTable->First();
   const std::string before = Book();
