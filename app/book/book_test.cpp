@@ -278,7 +278,28 @@ class TLossTest : public TBookTest {
       book->OpenBook(folder.Native);
     }
   }
+
+  // The book as it is now, and the folder with nothing but that again. Both while the book is closed.
+  void KeepBackup() {
+    book.reset();
+    Sessions().CloseAll();
+    std::filesystem::create_directory(Backup());
+    CopyFiles(folder.Native, Backup());
+  }
+  void RestoreBackup() {
+    for (const auto& file : std::filesystem::directory_iterator(folder.Native))
+      if (file.is_regular_file()) std::filesystem::remove(file);
+    CopyFiles(Backup(), folder.Native);
+  }
+
   std::string losses;  // told after the repair
+
+ private:
+  std::string Backup() const { return folder.Native + "whole"; }
+  static void CopyFiles(const std::string& from, const std::string& to) {
+    for (const auto& file : std::filesystem::directory_iterator(from))
+      if (file.is_regular_file()) std::filesystem::copy(file, to);
+  }
 };
 
 // The engine knows only how many bytes a field takes, the book what it is.
@@ -312,18 +333,13 @@ TEST_F(TLossTest, WhatIsStillInUseKeepsItsNumber) {
       [](const std::string& file) {
         for (const char* extension : {".DAT", ".IDX", ".BLB"}) DeleteFile(file + extension);
       }};
-  book.reset();
-  Sessions().CloseAll();
-  const std::string backup = folder.Native + "whole";
-  std::filesystem::create_directory(backup);
-  for (const auto& file : std::filesystem::directory_iterator(folder.Native))
-    if (file.is_regular_file()) std::filesystem::copy(file, backup);
+  KeepBackup();
   for (const char* name :
        {"Horses", "Classes", "Judges", "Shows", "PointSystems", "CostCategories", "Users", "UserShows"}) {
     for (const auto& damage : damages) {
       SCOPED_TRACE(name);
       After([&](const std::string& files) {
-        std::filesystem::copy(backup, files, std::filesystem::copy_options::overwrite_existing);
+        RestoreBackup();
         damage(files + name);
       });
       EXPECT_EQ(Orphans(), "");
@@ -360,19 +376,12 @@ TEST_F(TLossTest, LostNamesAreNumbersThatCanBeChanged) {
 
 // Whenever the program is killed in a repair, the next start does what is left of it.
 TEST_F(TLossTest, ARepairThatIsCutOffLosesNoNumber) {
-  book.reset();
-  Sessions().CloseAll();
-  const std::string backup = folder.Native + "whole";
-  std::filesystem::create_directory(backup);
-  for (const auto& file : std::filesystem::directory_iterator(folder.Native))
-    if (file.is_regular_file()) std::filesystem::copy(file, backup);
+  KeepBackup();
   int kills = 0;
   for (int stop = 1;; stop += 3 + stop / 3, ++kills) {
     book.reset();
     Sessions().CloseAll();
-    for (const auto& file : std::filesystem::directory_iterator(folder.Native))
-      if (file.is_regular_file()) std::filesystem::remove(file);
-    std::filesystem::copy(backup, folder.Native);
+    RestoreBackup();
     for (const char* name : {"Horses.DAT", "Users.DAT"}) WriteFile(folder.Native + name, std::string(3000, 'x'));
     const int child = fork();
     if (child == 0) {

@@ -16,6 +16,7 @@ void TNameSearch::Type(char key, TWinControl& list, TDataSet& names) {
   if (now - last_ > pause) typed_.clear();
   last_ = now;
   typed_ += key;
-  if (!names.Locate(names.Fields()[0]->FieldName(), {typed_}, {loCaseInsensitive, loPartialKey}))
-    RefuseInput(list, Format("'%s' is not in the list.", typed_)), typed_.clear();
+  if (names.Locate(names.Fields()[0]->FieldName(), {typed_}, {loCaseInsensitive, loPartialKey})) return;
+  RefuseInput(list, Format("'%s' is not in the list.", typed_));
+  typed_.clear();
 }
