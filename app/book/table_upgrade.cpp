@@ -99,6 +99,7 @@ void TBook::UpgradeTables() {
   for (TmeEngineTable* table : Tables()) {
     if (!table->GetExists() || table->UserMinorVersion() >= table->NewUserMinorVersion()) continue;
     old_versions_[table] = table->UserMinorVersion();
+    table->RestoreIndexes();
     AddFields(*table);
   }
 }

@@ -327,4 +327,29 @@ TEST_F(TTableUpgradeTest, LeavesNoPasswordWhileTheBookIsOpen) {
   EXPECT_TRUE(FileExists(folder.Native + "/59980.DAT")) << "it may be the other copy's";
 }
 
+// An upgrade would take them for tables that never had any.
+TEST_F(TTableUpgradeTest, LostIndexesComeBackFirst) {
+  MakeUsers(3);
+  const auto on = [](int day) { return TVariant::OfDate(EncodeDate(2001, 5, day)); };
+  Make("Results", 3, 3,
+       {"UserNum=ftInteger", "Date=ftDate", "AutoInc=ftAutoInc", "ShowNum=ftInteger", "ClassNum=ftInteger",
+        "DudidNum=ftInteger", "Place=ftSmallint", "NumRiders=ftInteger", "JudgeNum=ftInteger"},
+       {"=UserNum;Date;AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"},
+       {{{"UserNum", 1}, {"Date", on(1)}, {"ShowNum", 1}}, {{"UserNum", 1}, {"Date", on(2)}, {"ShowNum", 1}}});
+  Make("UserShows", 3, 0, {"UserNum=ftInteger", "Date=ftDate", "ShowNum=ftInteger"},
+       {"=UserNum;Date ixPrimary ixUnique"},
+       {{{"UserNum", 1}, {"Date", on(1)}, {"ShowNum", 1}}, {{"UserNum", 1}, {"Date", on(2)}, {"ShowNum", 1}}});
+  database->Close();
+  Sessions().CloseAll();
+  DeleteFile(folder.Native + "/UserShows.IDX");
+  WriteFile(folder.Native + "/Results.IDX", "rubbish");
+  const TOwned<TTestBook> book(new TTestBook);
+  book->OpenBook(folder.Native);
+  for (TmeEngineTable* table : {book->UserShowTable, book->ResultsTable}) {
+    table->CancelRange();
+    EXPECT_EQ(table->RecordCount(), 2);
+  }
+  EXPECT_TRUE(book->UserShowTable->FindKey({1, on(2)}));
+}
+
 }  // namespace

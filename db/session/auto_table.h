@@ -16,6 +16,10 @@ class TmeEngineTable : public TEngineTable {
   void OpenUp();
   void AutoCreateTable();
 
+  // Builds the indexes of IndexDefs when the index file is lost; else nothing. OpenUp does it by itself, and whoever
+  // alters the table before has to: it would be taken for one without indexes.
+  void RestoreIndexes();
+
   // While a form is designed, switching AutoCreate on takes the definitions and the New... values from the table, and
   // switching it off clears the definitions. With LockStructure they stay as they are.
   bool AutoCreate() const { return auto_create_; }
@@ -41,8 +45,6 @@ class TmeEngineTable : public TEngineTable {
   void SetNewDescription(const std::string& value) { new_.Description = value; }
 
  private:
-  void RestoreIndexes();
-
   std::string made_fields_;  // as described: opening replaces FieldDefs by what the file says
   TTableProperties new_{.UserMajorVersion = 1, .Password = {}, .Description = {}, .BlobBlockSize = 512};
   bool auto_create_ = false, lock_structure_ = false;
