@@ -5,7 +5,7 @@
 #include "app/welcome/about.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/popup_menu.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "platform/core/files.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"

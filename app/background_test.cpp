@@ -7,7 +7,7 @@
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/wallpaper.h"
 #include "controls/edit/radio_group.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "platform/core/files.h"
 #include "platform/widgets/dialogs.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "controls/graphic/image_form.h"
+#include "controls/graphic/forms/image_form.h"
 
 namespace {
 

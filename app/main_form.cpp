@@ -16,7 +16,7 @@
 #include "controls/chrome/popup_menu.h"
 #include "controls/chrome/special_items.h"
 #include "controls/chrome/wallpaper.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "controls/themed/controls/daily_tip.h"
 #include "errorreport/failure_form.h"
 #include "platform/core/files.h"

@@ -4,7 +4,7 @@
 #include <chrono>
 #include <cstdio>
 
-#include "controls/graphic/imager.h"
+#include "controls/graphic/labels/imager.h"
 #include "platform/ui/testing.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include <ctime>
 #include <functional>
 
-#include "controls/graphic/font_combo.h"
+#include "controls/graphic/combos/font_combo.h"
 #include "platform/ui/testing.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "errorreport/failure_form.h"
 
 #include "controls/chrome/focus_image.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "errorreport/error_reporter.h"
 #include "platform/core/meanwhile.h"

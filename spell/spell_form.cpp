@@ -1,7 +1,7 @@
 #include "spell/spell_form.h"
 
 #include "controls/chrome/focus_image.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"

@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "controls/chrome/focus_image.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/files.h"
 #include "platform/core/text.h"

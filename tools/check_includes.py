@@ -6,9 +6,11 @@ import sys
 
 root = pathlib.Path(__file__).resolve().parent.parent
 
-# Top to bottom: each room may include itself and the rooms before it.
-ROOMS = re.findall(r"^room\(\w+ ([\w/]+)", (root / "CMakeLists.txt").read_text(), re.M) + ["tools", "bench"]
-ORDER = {room: place for place, room in enumerate(ROOMS)}
+# Top to bottom: each room may include itself and the rooms before it, its tests also those of TESTS_USE.
+ROOMS = re.findall(r"^room\((\w+) ([\w/]+)(?:.*TESTS_USE (\w+))?", (root / "CMakeLists.txt").read_text(), re.M)
+ORDER = {folder: place for place, folder in enumerate([room[1] for room in ROOMS] + ["tools", "bench"])}
+PLACES = {name: ORDER[folder] for name, folder, _ in ROOMS}
+TESTS_REACH = {folder: max(ORDER[folder], PLACES.get(later, 0)) for _, folder, later in ROOMS}
 
 # Headers of the toolkit and of the operating system. platform/core and the file layer wrap the system for the others.
 TOOLKIT = re.compile(r"<(Qt|Q[A-Z]|X11/|xcb/)")
@@ -41,9 +43,7 @@ for file in sorted(root.glob("**/*.[ch]*")):
             target = room_of(header[1:])
             if target is None:
                 faults.append(where + f"{header[1:]} is not named from the project's folder")
-            elif test and room.startswith("app/") and room != "app/book":
-                continue  # the tests of the book's windows drive the whole program
-            elif ORDER[target] > ORDER[room]:
+            elif ORDER[target] > (TESTS_REACH if test else ORDER).get(room, len(ORDER)):
                 faults.append(where + f"{room} must not know {target}")
         elif TOOLKIT.match(header) and not re.match(r"platform/(graphics|ui|widgets|report)/qt_", name):
             faults.append(where + "only the qt_ files of platform/ know the toolkit")

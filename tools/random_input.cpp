@@ -18,7 +18,7 @@
 #include "app/common/data_module.h"
 #include "app/common/settings.h"
 #include "controls/chrome/popup_menu.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "errorreport/failure_form.h"
 #include "platform/core/files.h"

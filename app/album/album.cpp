@@ -5,8 +5,8 @@
 #include "app/common/message_box.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/spin_edit.h"
-#include "controls/graphic/imager.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/imager.h"
+#include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "imaging/photo.h"
 #include "platform/core/files.h"
@@ -269,10 +269,12 @@ void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
 // The focus stays in the description, so that who types on goes on with it.
 void TPhotoAlbumForm::SaveRow() {
   if (ReturnToRefusal(*this)) return;
-  if (PhotoPath().empty()) return Tell(txNoPictureToSave), WriteOn();
-  if (!PostRow()) return WriteOn();
-  KeepPicture(std::exchange(picked_, {}));
-  if (!unwanted_.empty()) DeleteUnusedPictures({std::exchange(unwanted_, {})});
+  if (PhotoPath().empty()) {
+    Tell(txNoPictureToSave);
+  } else if (PostRow()) {
+    KeepPicture(std::exchange(picked_, {}));
+    if (!unwanted_.empty()) DeleteUnusedPictures({std::exchange(unwanted_, {})});
+  }
   WriteOn();
 }
 

@@ -2,7 +2,7 @@
 
 #include "app/common/settings.h"
 #include "controls/chrome/focus_image.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"

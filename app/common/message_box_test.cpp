@@ -4,7 +4,7 @@
 
 #include "app/app_testing.h"
 #include "controls/chrome/focus_image.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // The journal's bar of fonts, styles and the clipboard's commands.
 #include "app/journal/journal.h"
 #include "controls/edit/combo_box.h"
-#include "controls/graphic/color_combo.h"
-#include "controls/graphic/font_combo.h"
+#include "controls/graphic/combos/color_combo.h"
+#include "controls/graphic/combos/font_combo.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/format.h"
 #include "platform/ui/action.h"

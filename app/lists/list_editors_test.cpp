@@ -3,7 +3,7 @@
 #include "app/app_testing.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/spin_edit.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
 #include "platform/ui/action.h"
 

@@ -8,7 +8,7 @@
 #include "controls/chrome/special_items.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/db_edit.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"

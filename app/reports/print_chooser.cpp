@@ -8,7 +8,7 @@
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/date_time_picker.h"
 #include "controls/edit/radio_group.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"

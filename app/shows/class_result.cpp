@@ -6,7 +6,7 @@
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/edit/spin_edit.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/ui/refusal.h"

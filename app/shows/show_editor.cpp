@@ -9,7 +9,7 @@
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/lookup_combo.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/files.h"
 #include "platform/core/meanwhile.h"

@@ -11,7 +11,7 @@
 #include "app/common/data_module.h"
 #include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "platform/ui/session_end.h"
 
 // Anna at her show results, with horses, classes, judges, shows and cost categories to choose from.

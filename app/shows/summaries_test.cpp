@@ -2,7 +2,7 @@
 
 #include "app/app_testing.h"
 #include "controls/chrome/focus_image.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/locale.h"
 

@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "app/common/settings.h"
-#include "controls/graphic/label.h"
+#include "controls/graphic/labels/label.h"
 #include "platform/core/clock.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"

@@ -41,10 +41,10 @@ enum TExpOperator : std::uint8_t {
   opOr = 11,
   opNegate = 15,
   opPlusSign = 16,
-  opAdd = 17,
+  opAdd = 17,  // joins texts, too
   opSubtract = 18,
   opMultiply = 19,
-  opDivide = 20,  // opAdd also joins texts
+  opDivide = 20,
   opSum = 23,
   opRunSum = 24,
   opCount = 25,
