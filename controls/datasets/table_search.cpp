@@ -40,10 +40,22 @@ std::optional<TVariant> KeyValue(const TField& field, const std::string& text) {
   return LoadValue(type, field.Size(), stored.data());
 }
 
-bool Matches(const TField& field, const std::string& text, const TVariant& value) {
+// Texts begin alike when their table's language says so: an E with an accent may stand first for "e" where accents do
+// not count.
+bool Matches(const TDataCursor& table, const TField& field, const std::string& text, const TVariant& value) {
   if (IsNumericFieldType(field.DataType()) || IsFloatField(field)) return field.Value() == value;
   if (text.empty()) return false;
-  return LowerCase(field.AsString()).starts_with(LowerCase(text)) || (!HoldsText(field) && field.Value() == value);
+  if (!HoldsText(field)) return LowerCase(field.AsString()).starts_with(LowerCase(text)) || field.Value() == value;
+  const std::uint16_t language = table.LanguageID(), sort = table.SortID();
+  if (language != 0 && OrdersLetterByLetter(language, sort))  // where one letter may count as two, such as "ss"
+    return PlaceBesideBeginning(language, sort, field.AsString(), text) == 0;
+  return CompareLocaleStrings(language, sort, field.AsString(), true, static_cast<int>(text.size()), text) == 0;
+}
+
+// Behind a text that ends in a blank, which a key would drop.
+TVariants LowestKey(TVariants key) {
+  if (const std::string text = key.back().AsString(); text.ends_with(' ')) key.back() = text + '\1';
+  return key;
 }
 
 }  // namespace
@@ -154,12 +166,12 @@ bool TwwTable::SearchIndex(const std::string& text, int key_field_no) {
   if (IsEmpty()) return false;
   for (int i = 0; i < key_field_no; ++i)  // the nearest record may be the first of the next group
     if (GetIndexField(i).Value().Compare(key[static_cast<std::size_t>(i)], true) != 0) return false;
-  return Matches(GetIndexField(key_field_no), text, *value);
+  return Matches(*Handle(), GetIndexField(key_field_no), text, *value);
 }
 
 void TwwTable::GoNear(const TVariants& key, const TField& field) {
   if (!GlobalIntl().UseLocateMethodForSearch())  // backwards, "Star" comes before "St"
-    return FindNearest(HoldsText(field) && RunsBackwards() ? HighestKey(key, field) : key);
+    return FindNearest(HoldsText(field) && RunsBackwards() ? HighestKey(key, field) : LowestKey(key));
   if (key.back().AsString().empty()) return First();
   if (std::any_of(key.begin(), key.end(), [](const TVariant& value) { return value.IsNull(); })) return;
   const std::vector<std::string> order = IndexFields();
@@ -175,9 +187,7 @@ void TwwTable::Narrow(const TVariants& key, const TField& field) {
   const TControlsDisabled quiet(*this);
   if (key.back().AsString().empty()) return CancelSearchRange();
   if (!HoldsText(field)) return key.size() == 1 ? SetRangeFromKeys(key) : SetRange(key, {key.begin(), key.end() - 1});
-  const TVariants highest = HighestKey(key, field);
-  TVariants lowest = key;
-  if (const std::string text = key.back().AsString(); text.back() == ' ') lowest.back() = text + '\1';  // or it is cut
+  const TVariants highest = HighestKey(key, field), lowest = LowestKey(key);
   RunsBackwards() ? SetRange(highest, lowest) : SetRange(lowest, highest);
 }
 

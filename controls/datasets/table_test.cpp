@@ -335,6 +335,10 @@ TEST_F(Datasets, TheFieldOfTheOrderIsSearchedByKey) {
   EXPECT_TRUE(horses.SearchFieldValue("STAR", "Name", mtExactMatch, false));
   EXPECT_EQ(Number(horses), 4);
   EXPECT_LT(scrolls, 15);
+  for (const char* order : {"ByName", ""}) {
+    horses.SetIndexName(order);
+    EXPECT_FALSE(horses.SearchFieldValue("Clover ", "Name", mtExactMatch, false)) << order;
+  }
 }
 
 TEST_F(Datasets, ABlankBetweenTwoWordsIsSearchedFor) {
@@ -349,11 +353,33 @@ TEST_F(Datasets, ABlankBetweenTwoWordsIsSearchedFor) {
       EXPECT_EQ(Number(horses), 10) << text;
     }
     Append(horses, 12 + narrow, "Mary");  // does not begin with what is typed next
-    EXPECT_TRUE(horses.SearchIndex("mary ", 0)) << narrow;
-    EXPECT_EQ(Number(horses), 10) << narrow;
+    for (const bool by_locate : {false, true}) {
+      GlobalIntl().SetUseLocateMethodForSearch(by_locate);
+      EXPECT_TRUE(horses.SearchIndex("mary ", 0)) << narrow;
+      EXPECT_EQ(Number(horses), 10) << narrow;
+    }
     horses.CancelSearchRange();
     horses.FindKey({"Mary"});
     horses.Delete();
+  }
+}
+
+TEST_F(Datasets, AnAccentThatDoesNotCountHidesNobody) {
+  const auto made = NewTable("Riders");
+  made->FieldDefs().Add(TFieldDef::Parse("Name=ftString 10"));
+  made->IndexDefs().Add(TIndexDef::Parse("ByName=Name ixCaseInsensitive"));
+  TTableProperties properties;
+  properties.LanguageID = 1033;
+  made->CreateTable(properties);
+  TwwTable& riders = Closed("Riders");
+  riders.SetIndexName("ByName");
+  riders.Open();
+  for (const char* name : {"\xC9", "Ella", "Max", "Stra\xDF\x65", "Strasse"})
+    riders.Append(), riders.SetFieldValues("Name", {name}), riders.Post();
+  for (const bool by_locate : {false, true}) {
+    GlobalIntl().SetUseLocateMethodForSearch(by_locate);
+    for (const char* text : {"e", "el", "stras"}) EXPECT_TRUE(riders.SearchIndex(text, 0)) << text << by_locate;
+    EXPECT_FALSE(riders.SearchIndex("n", 0));
   }
 }
 

@@ -60,7 +60,24 @@ EngineErrorCode TLocalCursor::OpenBlob(int field_no, std::uint8_t* record, const
   } else {
     if (BlobOf(*desc, record) < 0) return ENGINE_INVALIDBLOBOFFSET;
     if (blobs_.size() >= MaxOpenBlobs) return ENGINE_OPENBLOBLIMIT;
-    handle = &AddHandle(*desc, record, how.Empty);
+    // After a rollback the numbers in an old record may be those of another one's BLOB.
+    const auto is_stored = [&] {
+      const int number = record::Link(record);
+      if (number < 1 || number > GetPhysicalRecordCount()) return false;
+      const TRecordPin stored = ReadRecord(number);
+      return BlobOf(*desc, stored->Data()) == BlobOf(*desc, record) &&
+             ChangeOf(*desc, stored->Data()) == ChangeOf(*desc, record);
+    };
+    Attempt([&] {
+      const bool known = !how.Empty && BlobOf(*desc, record) != 0;
+      if (known && !is_stored()) Raise(ENGINE_KEYORRECDELETED);
+      try {
+        handle = &AddHandle(*desc, record, how.Empty);
+      } catch (const EEngineError& error) {
+        if (known && error.ErrorCode == ENGINE_KEYORRECDELETED) Raise(ENGINE_MEMOCORRUPT);  // nobody has changed it
+        throw;
+      }
+    });
     handle->Blob->FreeWithRecord = how.FreeWithRecord;
   }
   size = handle->Blob->GetSize();

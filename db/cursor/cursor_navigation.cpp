@@ -269,15 +269,25 @@ TRecordPin TLocalCursor::ReadRecord(int record_no, EReadAhead ahead) {
   return record;
 }
 
+// Zeros in the place of a record, which has an identity at least: the disk has lost it.
+static bool IsLost(const TRecord& record) {
+  const std::uint8_t* data = record.Data();
+  return record.GetAutoInc() == 0 &&
+         std::all_of(data + RecordHeaderSize, data + record.GetSize(), [](int byte) { return byte == 0; });
+}
+
 void TLocalCursor::FetchCurrentRecord(bool forward) {
   Attempt([&] {
     const int number = GetPhysicalRecordNumber();
     if (number == 0) {
+      if (!InRecordOrder() && place_.Entry != 0) Raise(ENGINE_INDEXCORRUPT);  // its key leads nowhere
       std::fill(record_.begin(), record_.end(), 0);
     } else {
       if (!InRecordOrder() && place_.Entry < place_.Page.GetEntryCount())
         table_->Data().ExpectRecord(place_.Page.GetKeyPointer(place_.Entry + 1));
       const TRecordPin record = ReadRecord(number, forward ? raCursorForward : raCursorBackward);
+      // Where nobody can repair it, it keeps nobody from the others.
+      if (IsLost(*record) && !table_->IsReadOnly()) Raise(ENGINE_FILECORRUPT);
       std::memcpy(record_.data(), record->Data(), static_cast<std::size_t>(record->GetSize()));
     }
   });

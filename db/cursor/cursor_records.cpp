@@ -57,8 +57,8 @@ EngineErrorCode TLocalCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock) 
   const TReading reading(*this);
   if (lock && !at_begin_ && !at_end_) BeginEditing(buffer);
   if (at_begin_ || at_end_) {
-    // A rollback has taken the record that is to be edited.
-    if (lock && buffer && record::Link(buffer) > GetPhysicalRecordCount()) Raise(ENGINE_KEYORRECDELETED);
+    // The record that is to be edited has gone, and none stands behind it.
+    if (lock && buffer && record::Link(buffer) > 0) Raise(ENGINE_KEYORRECDELETED);
     if (buffer) ClearRecordBuffer(buffer);
     return at_begin_ && at_end_ ? ENGINE_NOCURRREC : at_begin_ ? ENGINE_BOF : ENGINE_EOF;
   }
@@ -336,7 +336,7 @@ void TLocalCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
 
   TRecordChange change(*this);
   const int number = edited ? record::Link(buffer) : GetPhysicalRecordNumber();
-  if (number == 0) Raise(ENGINE_NOCURRREC);
+  if (number == 0) Raise(buffer && record::Link(buffer) > 0 ? ENGINE_KEYORRECDELETED : ENGINE_NOCURRREC);
   if (number > GetPhysicalRecordCount()) Raise(ENGINE_KEYORRECDELETED);
   change.CheckLock(number);
   TRecordPin record = ReadRecord(number);

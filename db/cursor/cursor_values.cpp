@@ -84,16 +84,17 @@ void TDataCursor::InitDefaults(std::uint8_t* buffer) {
 
 void TDataCursor::CheckRecordValues(const std::uint8_t* buffer) {
   if (!has_value_checks_) return;
-  for (int i = 1; i <= GetTableFieldCount(); ++i) {
-    const TFieldDesc& desc = GetTableFieldDesc(i);
-    if (!desc.Required && desc.Minimum.empty() && desc.Maximum.empty()) continue;
-    TValueBuffer value{};
-    const bool has_value = ReadFieldValue(desc, buffer, value.data());
-    if (!has_value) value.fill(0);
-    if (desc.Required && !has_value) Raise(ENGINE_REQDERR, desc.Name);
-    if (!desc.Minimum.empty() && CompareWithLimit(desc, desc.Minimum, value, *this) < 0)
-      Raise(ENGINE_MINVALERR, desc.Name);
-    if (!desc.Maximum.empty() && CompareWithLimit(desc, desc.Maximum, value, *this) > 0)
-      Raise(ENGINE_MAXVALERR, desc.Name);
-  }
+  for (int i = 1; i <= GetTableFieldCount(); ++i) CheckFieldValue(GetTableFieldDesc(i), buffer);
+}
+
+void TDataCursor::CheckFieldValue(const TFieldDesc& desc, const std::uint8_t* buffer) {
+  if (!desc.Required && desc.Minimum.empty() && desc.Maximum.empty()) return;
+  TValueBuffer value{};
+  const bool has_value = ReadFieldValue(desc, buffer, value.data());
+  if (!has_value) value.fill(0);
+  if (desc.Required && !has_value) Raise(ENGINE_REQDERR, desc.Name);
+  if (!desc.Minimum.empty() && CompareWithLimit(desc, desc.Minimum, value, *this) < 0)
+    Raise(ENGINE_MINVALERR, desc.Name);
+  if (!desc.Maximum.empty() && CompareWithLimit(desc, desc.Maximum, value, *this) > 0)
+    Raise(ENGINE_MAXVALERR, desc.Name);
 }

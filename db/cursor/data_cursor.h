@@ -272,6 +272,7 @@ class TDataCursor : public TExpressionTable {
   void ClearRecordBuffer(std::uint8_t* buffer) const;
   void InitDefaults(std::uint8_t* buffer);
   void CheckRecordValues(const std::uint8_t* buffer);  // 9730, 9731, 9732
+  void CheckFieldValue(const TFieldDesc& desc, const std::uint8_t* buffer);
   virtual void AppendRecord(std::uint8_t* buffer, bool resync) = 0;
   virtual void ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync) = 0;  // the current one
   virtual void CancelRecord() = 0;

@@ -190,10 +190,14 @@ class TTableCheck {
     }
     if (known.Identity == 0) return;
 
+    // Either file may be older than the other, and the record another one than the index speaks of.
+    const std::int32_t identity = record.GetAutoInc(), last = table_.Data().GetLastAutoInc();
+    const bool index_is_newer = known.Identity > last, record_is_newer = identity > highest_known_ && identity <= last;
+    const bool is_wrong = identity != known.Identity && !index_is_newer && !record_is_newer;
     const bool deleted = record.GetDeleted();
     if (known.Deleted != deleted) {
       const bool names_itself = StoredLink(number) == number;
-      if (deleted ? names_itself || record::Status(record.Data()) != record::Deleted : !names_itself) {
+      if (deleted ? is_wrong || names_itself || record::Status(record.Data()) != record::Deleted : !names_itself) {
         ReportRecord("Invalid status", number);
         record::SetStatus(record.Data(), deleted ? record::Active : record::Deleted);
         record::SetLink(record.Data(), number);
@@ -201,10 +205,7 @@ class TTableCheck {
         mended_.insert(number);
       }
     }
-    // Either file may be older than the other, and the record another one than the index speaks of.
-    const std::int32_t identity = record.GetAutoInc(), last = table_.Data().GetLastAutoInc();
-    const bool index_is_newer = known.Identity > last, record_is_newer = identity > highest_known_ && identity <= last;
-    if (identity == known.Identity || index_is_newer || record_is_newer) return;
+    if (!is_wrong) return;
     ReportIdentity(number);
     record.SetAutoInc(known.Identity);
     mended_.insert(number);
@@ -213,6 +214,11 @@ class TTableCheck {
   // Zeros in the place of a record.
   bool IsBlank(const TRecord& record) {
     const std::uint8_t* data = record.Data();
+    if (table_.IsEncrypted()) {
+      std::vector<std::uint8_t> stored(data, data + record.GetSize());
+      ScrambleData(stored.data(), stored.size());
+      return std::all_of(stored.begin(), stored.end(), [](int byte) { return byte == 0; });
+    }
     return !record.GetDeleted() && record.GetAutoInc() == 0 &&
            std::all_of(data + RecordHeaderSize, data + record.GetSize(), [](int byte) { return byte == 0; }) &&
            StoredLink(record.GetNumber()) == 0;
@@ -243,30 +249,44 @@ class TTableCheck {
   void RestoreKeys(const TKeyInfo& info) {
     const auto size = static_cast<std::size_t>(info.Desc.KeySize);
     std::map<int, std::vector<std::uint8_t>> changed;  // the old keys, by record
+    std::map<std::vector<std::uint8_t>, int> keys;     // those that they have now: how many
     const auto compare = [&](const std::uint8_t* key, int number) {
       if (number < 1 || number > count_ || (!info.Desc.Unique && !mended_.count(number))) return;
       const TRecordPin record = cursor_.ReadRecord(number);
       if (record->GetDeleted()) return;
       cursor_.BuildKey(info, record->Data(), key_.data());
-      if (std::memcmp(key_.data(), key, size) != 0) changed.try_emplace(number, key, key + size);
+      if (std::memcmp(key_.data(), key, size) == 0) return;
+      changed.try_emplace(number, key, key + size);
+      ++keys[{key_.data(), key_.data() + size}];
     };
     if (!TTreeWalk(cursor_, info.IndexNo, compare).Run()) return;
 
     const TLocalCursor::TOtherIndex selected(cursor_, info.IndexNo);
     for (const auto& [number, old_key] : changed) {
       const TRecordPin record = cursor_.ReadRecord(number);
-      if (!mended_.count(number)) {
+      if (!mended_.count(number) && !HasImpossibleDate(*record, info)) {
         cursor_.BuildKey(info, record->Data(), key_.data());
         const TLeafEntry at = table_.Index().FindLeaf(cursor_, [&](const TPage& page, int& entry, int& position) {
           return page.FindKey(cursor_, key_.data(), entry, position);
         });
         const int owner = at.Equal ? at.Page->GetKeyPointer(at.Entry) : 0;
-        if (owner < 1 || owner > count_ || changed.count(owner) || cursor_.ReadRecord(owner)->GetDeleted()) continue;
+        const bool shared = keys[{key_.data(), key_.data() + size}] > 1;  // one of them would have to go
+        if (!shared && (owner < 1 || owner > count_ || changed.count(owner) || cursor_.ReadRecord(owner)->GetDeleted()))
+          continue;
       }
       if (!RestoreKey(*record, info, old_key)) continue;
       ReportRecord("Invalid key", number);
       mended_.insert(number);
     }
+  }
+
+  static bool HasImpossibleDate(const TRecord& record, const TKeyInfo& info) {
+    constexpr int LastDay = 3'652'059;  // 31 December 9999
+    return std::any_of(info.Fields.begin(), info.Fields.end(), [&](const TKeyField& field) {
+      const std::uint8_t* at = record.Data() + field.Desc.Offset;
+      const auto day = Load<std::int32_t>(at + 1);
+      return field.Desc.Type == eftDate && at[0] != 0 && (day < 1 || day > LastDay);
+    });
   }
 
   bool RestoreKey(TRecord& record, const TKeyInfo& info, const std::vector<std::uint8_t>& key) {
@@ -367,11 +387,11 @@ class TTableCheck {
   // is still there, it gets it back; otherwise it gets a copy, unless it is known to be the damaged one.
   void PartSharedBlobs(std::vector<TClaim>& claims) {
     std::vector<TClaim> second = FindSecondClaims(claims);
-    if (second.empty()) return;
-    if (repair_) {
+    if (!second.empty() && repair_) {
       RestoreKeys();
       second = FindSecondClaims(claims);
     }
+    if (second.empty()) return FindLostBlobs();
     for (const TClaim& claim : second) ReportRecord("Invalid BLOB offset into BLOB file", claim.RecordNo);
     if (!repair_) return;
 
@@ -388,6 +408,24 @@ class TTableCheck {
       GiveBlob(claim, mended_.count(claim.RecordNo) ? TBlobPlace() : CopyOf(claim));
       ++lost_.Blobs;  // its own one is nowhere
     }
+  }
+
+  // A damaged record may have lost the place of its own too. Of several nobody knows whose they are.
+  void FindLostBlobs() {
+    if (!repair_ || blob_fields_.empty()) return;
+    const std::vector<TBlobPlace> left = table_.Blob().FindLeftAlone(cursor_);
+    if (left.empty()) return;
+    RestoreKeys();
+    std::vector<TClaim> without;
+    for (const int number : mended_) {
+      const TRecordPin record = cursor_.ReadRecord(number);
+      for (const TFieldDesc* field : blob_fields_)
+        if (const std::uint8_t* at = record->Data() + field->Offset;
+            !record->GetDeleted() && (at[0] == 0 || Load<std::int32_t>(at + 1) == 0))
+          without.push_back({{}, number, field});
+    }
+    if (left.size() == 1 && without.size() == 1) return GiveBlob(without.front(), left.front());
+    lost_.Blobs += static_cast<int>(std::min(left.size(), without.size()));
   }
 
   TBlobPlace CopyOf(const TClaim& claim) {

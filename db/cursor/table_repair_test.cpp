@@ -181,6 +181,26 @@ TEST_F(Repair, LeavesNoBlobToTwoRecords) {
   EXPECT_EQ(Read(*notes, row, "Text"), LongText(2)) << "nobody has taken it along";
 }
 
+// Zeros from a record's identity on, which take the place of its text along.
+TEST_F(Repair, GivesADamagedRecordItsBlobAgain) {
+  CreateNotes();
+  const auto damage = [&](int number) {
+    DamageRecord(number, [](TRecord& record) {
+      const int end = record.GetSize() - 9;  // there is the picture
+      record.SetAutoInc(0);
+      std::fill(record.Data() + RecordHeaderSize, record.Data() + end, std::uint8_t{0});
+    });
+  };
+  damage(5);
+  EXPECT_FALSE(Run(false));
+  EXPECT_FALSE(lost);
+  TTestRow row = Edit(*Open("Notes"), 5);
+  EXPECT_EQ(Read(*Open("Notes"), row, "Text"), LongText(5));
+  for (const int number : {5, 6}) damage(number);
+  EXPECT_FALSE(Run(false));
+  EXPECT_EQ(lost.Blobs, 2) << "nobody knows whose they are";
+}
+
 TEST_F(Repair, FindsWordsThatNoRecordHas) {
   CreateNotes();
   const TFieldDesc text = Open("Notes")->GetTableFieldDesc(5);
@@ -202,20 +222,58 @@ TEST_F(Repair, FindsWordsThatNoRecordHas) {
 
 // Zeros in the place of records are none, and neither is what stands behind the last one.
 TEST_F(Repair, MakesNoRecordsOfNothing) {
-  TTableDefinition definition = Notes();
-  definition.Primary = {};
-  Create(definition, "Notes");
-  for (int i = 1; i <= 8; ++i) AppendNote(*Open("Notes"), i, "Note" + std::to_string(i));
-  const std::size_t start = 127 + 6 * 768,
-                    size = static_cast<std::size_t>(Open("Notes")->Table().Data().GetRecordSize());
-  std::string bytes = Bytes("Notes.DAT");
-  std::fill_n(bytes.begin() + static_cast<std::ptrdiff_t>(start + 2 * size), 3 * size, '\0');
-  std::ofstream(folder.Native + "Notes.DAT", std::ios::binary)
-      << bytes << std::string(2 * size, '\0') << std::string(1, '\0') << std::string(size - 1, 'x');
+  session.AddPassword("Star");
+  for (const bool scrambled : {false, true}) {
+    SCOPED_TRACE(scrambled);
+    TTableDefinition definition = Notes();
+    definition.Primary = {};
+    definition.Properties.Encrypted = scrambled;
+    definition.Properties.Password = "Star";
+    const std::string name = scrambled ? "Secrets" : "Notes";
+    Create(definition, name);
+    for (int i = 1; i <= 8; ++i) AppendNote(*Open(name), i, "Note" + std::to_string(i));
+    const std::size_t start = 127 + 6 * 768,
+                      size = static_cast<std::size_t>(Open(name)->Table().Data().GetRecordSize());
+    std::string bytes = Bytes((name + ".DAT").c_str());
+    std::fill_n(bytes.begin() + static_cast<std::ptrdiff_t>(start + 2 * size), 3 * size, '\0');
+    if (!scrambled) {
+      using std::filesystem::perms;
+      std::ofstream(folder.Native + name + ".DAT", std::ios::binary) << bytes;
+      EXPECT_EQ(CodeOf([&] { Numbers(*Open(name)); }), ENGINE_FILECORRUPT);
+      std::filesystem::permissions(folder.Native + name + ".DAT", perms::owner_read);  // nobody can repair it
+      EXPECT_EQ(Numbers(*Open(name)), (std::vector<int>{1, 2, 0, 0, 0, 6, 7, 8}));
+      std::filesystem::permissions(folder.Native + name + ".DAT", perms::owner_read | perms::owner_write);
+    }
+    std::ofstream(folder.Native + name + ".DAT", std::ios::binary)
+        << bytes << std::string(2 * size, '\0') << std::string(1, '\0') << std::string(size - 1, 'x');
+    EXPECT_FALSE(Run(false, false, name));
+    EXPECT_EQ(lost.Records, 3);
+    EXPECT_TRUE(Run(true, false, name));
+    EXPECT_EQ(Numbers(*Open(name)), (std::vector<int>{1, 2, 6, 7, 8}));
+  }
+}
+
+// Else a page of zeros would hide its records without a word.
+TEST_F(Repair, IsAskedForWhereKeysLeadNowhere) {
+  CreateNotes();
+  std::string bytes = Bytes("Notes.IDX");
+  for (std::size_t page = 4096; page < bytes.size(); page += 4096)
+    std::fill_n(bytes.begin() + static_cast<std::ptrdiff_t>(page) + 13 + 9, 4096 - 13 - 9, '\0');  // behind one key
+  std::ofstream(folder.Native + "Notes.IDX", std::ios::binary) << bytes;
+  EXPECT_EQ(CodeOf([&] { Numbers(*Open("Notes")); }), ENGINE_INDEXCORRUPT);
   EXPECT_FALSE(Run(false));
-  EXPECT_EQ(lost.Records, 3);
+  EXPECT_EQ(Numbers(*Open("Notes")).size(), 10u);
+}
+
+TEST_F(Repair, PassesLinksInTheWayOfItsCopies) {
+  CreateNotes();
+  std::filesystem::create_symlink("nowhere", folder.Native + "Notes~1.IBK");
+  Damage([](TLocalCursor& cursor) { cursor.Table().Index().SetRecordCount(3); });
+  EXPECT_FALSE(Run(false));
   EXPECT_TRUE(Run(true));
-  EXPECT_EQ(Numbers(*Open("Notes")), (std::vector<int>{1, 2, 6, 7, 8}));
+  EXPECT_TRUE(std::filesystem::exists(folder.Native + "Notes~2.IBK"));
+  EXPECT_FALSE(std::filesystem::exists(folder.Native + "Notes~1.BBK")) << "half a copy";
+  EXPECT_FALSE(std::filesystem::exists(folder.Native + "nowhere"));
 }
 
 TEST_F(Repair, GivesUpTheLaterOfTwoRecordsWithOneKey) {

@@ -252,23 +252,24 @@ class TTableCopy {
     record_[to.Offset] = 1;
   }
 
-  // One that has broken the same check before is no loss of this change: it stays as it is.
+  // What has broken a check before is no loss of this change: it stays as it is.
   void CheckValues(const std::uint8_t* old_record) {
-    try {
-      to_.CheckRecordValues(record_.data());
-    } catch (const EEngineError& error) {
-      for (const TField& field : fields_)
-        if (field.To && field.To->Name == error.FieldName && BrokeCheck(*field.From, old_record)) return;
-      throw;
+    for (int i = 1; i <= to_.GetTableFieldCount(); ++i) {
+      const TFieldDesc& desc = to_.GetTableFieldDesc(i);
+      const auto is_it = [&](const TField& field) { return field.To == &desc; };
+      if (!BreaksCheck(to_, desc, record_.data())) continue;
+      const auto old = std::find_if(fields_.begin(), fields_.end(), is_it);
+      if (old == fields_.end() || !BreaksCheck(from_, *old->From, old_record))
+        to_.CheckFieldValue(desc, record_.data());
     }
   }
 
-  bool BrokeCheck(const TFieldDesc& field, const std::uint8_t* old_record) {
+  static bool BreaksCheck(TLocalCursor& cursor, const TFieldDesc& field, const std::uint8_t* record) {
     try {
-      from_.CheckRecordValues(old_record);
+      cursor.CheckFieldValue(field, record);
       return false;
-    } catch (const EEngineError& error) {
-      return error.FieldName == field.Name;
+    } catch (const EEngineError&) {
+      return true;
     }
   }
 

@@ -1,5 +1,6 @@
 #include <chrono>
 
+#include "db/cursor/whole_table.h"
 #include "db/cursor/whole_table_testing.h"
 #include "platform/core/text.h"
 
@@ -97,6 +98,35 @@ TEST_F(Restructure, LeavesEmptyValuesEmptyUnlessOneIsRequired) {
   ASSERT_EQ(days->GetNextRecord(row.Data()), ENGINE_NONE);
   EXPECT_TRUE(row.IsNull("Day"));
   EXPECT_EQ(row.Text("Name"), "Nobody");
+}
+
+TEST_F(Restructure, LooksAtEachBrokenCheck) {
+  Create(Define({Field("Number", eftInt32), Field("Place", eftInt32), Field("Riders", eftInt32)}, Index("", {1})),
+         "Results");
+  {
+    const auto results = Closed("Results");
+    results->OpenCursor();
+    TTestRow row(*results);
+    results->AppendRecord(row.Set("Number", 1).Set("Riders", 77).Data(), true);
+    TWholeTableChange change(results->Table());
+    TFieldDesc place = results->GetTableFieldDesc(2), riders = results->GetTableFieldDesc(3);
+    place.Required = true;
+    riders.Maximum = "10";
+    results->Table().Data().SetFieldDesc(2, place);
+    results->Table().Data().SetFieldDesc(3, riders);
+    change.Commit();
+  }
+  TTableDesign design = DesignOf("Results");
+  design.KeepAllRecords = true;
+  TFieldDesc judge = Field("Judge", eftInt32);
+  judge.Number = 4;
+  judge.Required = true;
+  design.Fields.push_back(judge);
+  EXPECT_EQ(CodeOf([&] { Run(design, true, "Results"); }), ENGINE_REQDERR) << "no record has a judge";
+  design.Fields.pop_back();
+  design.Fields.erase(design.Fields.begin() + 1);
+  Run(design, true, "Results");
+  EXPECT_EQ(Open("Results")->GetTableRecordCount(), 1) << "the riders were too many before";
 }
 
 TEST_F(Restructure, ConvertsValuesAndTellsWhatIsLost) {

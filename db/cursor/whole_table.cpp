@@ -1,6 +1,7 @@
 #include "db/cursor/whole_table.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <exception>
 #include <list>
 #include <span>
@@ -41,9 +42,10 @@ std::string WithExtension(const TFileHandler& file, const std::string& extension
 }
 
 void DeleteIfThere(const std::string& name, bool in_memory) {
-  if (!EngineFileExists(name, in_memory)) return;
-  if (const int result = EngineFileList().DeleteFile(name, in_memory); result < 0)
-    RaiseTableError(static_cast<std::uint16_t>(-result), name, {});
+  const int result = EngineFileList().DeleteFile(name, in_memory);
+  if (result >= 0) return;
+  if (-result != ENGINE_OSENOENT) RaiseTableError(static_cast<std::uint16_t>(-result), name, {});
+  if (!in_memory) DeleteOSFile(FindOSPath(name));  // a link that leads nowhere
 }
 
 // False: the disk refuses.
@@ -120,15 +122,23 @@ void KeepFilesAside(const TTableFiles& files) {
   const auto name = [&](std::size_t i, int number) {
     return WithExtension(*files[i], "~" + std::to_string(number) + BackupExtensions[i]);
   };
-  int number = 1;
-  const auto is_taken = [&] {
+  const auto is_taken = [&](int number) {
     for (std::size_t i = 0; i < files.size(); ++i)
       if (EngineFileExists(name(i, number), files[i]->InMemory)) return true;
     return false;
   };
-  while (is_taken()) ++number;
-  for (std::size_t i = 0; i < files.size(); ++i)
-    if (files[i]->IsOpen()) CopyFile(*files[i], name(i, number));
+  for (int number = 1;; ++number) {
+    if (is_taken(number)) continue;
+    std::size_t i = 0;
+    try {
+      for (; i < files.size(); ++i)
+        if (files[i]->IsOpen()) CopyFile(*files[i], name(i, number));
+      return;
+    } catch (const EEngineError&) {
+      if (GetOSLastError() != EEXIST) throw;  // else it is a link that leads nowhere
+      while (i-- > 0) EngineFileList().DeleteFile(name(i, number), files[i]->InMemory);
+    }
+  }
 }
 
 void ReplaceContents(const TStorageDirectory& directory, const std::string& table_name, const TTableFiles& files,

@@ -120,7 +120,10 @@ class TLoopbackServer::TServedSession {
   void Run(TPeer& peer) {
     const std::lock_guard lock(busy_);
     peer_ = &peer;
-    for (;;) Answer(peer.Receive());
+    for (;;) {
+      TRemoteMessage request = peer.Receive();
+      if (!server_.silent_) Answer(std::move(request));
+    }
   }
 
  private:
@@ -723,6 +726,7 @@ TRemoteSettings TLoopbackServer::ClientSettings(bool compressed) const {
 
 void TLoopbackServer::Serve(TPeer& peer) {
   TRemoteMessage greeting = peer.Receive(), reply;
+  while (silent_) peer.Receive();
   greeting.Get<std::int64_t>();
   TServedSession* session = nullptr;
   {

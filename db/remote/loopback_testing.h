@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -25,6 +26,7 @@ class TLoopbackServer {
   void BreakAt(int skip, TBreak how);
   bool HasBroken();
   void HangUp() { server_->HangUp(); }
+  void FallSilent() { silent_ = true; }  // it takes whatever comes, and answers nothing more
 
   // The requests since the last call: their codes, and all that was sent back.
   struct TExchange {
@@ -43,5 +45,6 @@ class TLoopbackServer {
   std::vector<TExchange> exchanges_;
   int break_in_ = -1;
   TBreak break_ = bkBeforeWork;
+  std::atomic<bool> silent_ = false;
   std::unique_ptr<TScriptedServer> server_;
 };

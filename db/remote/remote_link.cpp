@@ -141,6 +141,25 @@ void TRemoteLink::Tell(const TRemoteMessage& request) {
   }
 }
 
+bool TRemoteLink::Answers(const TRemoteMessage& request) {
+  if (closed_) return true;  // nothing will be sent
+  if (!Stands() && TickCount() < gone_until_) return false;
+  const TMeanwhile<int> patience(Settings.Timeout, std::min(Settings.Timeout, Settings.ReleaseTimeout));
+  for (int attempt = 0; attempt < 2; ++attempt) {  // perhaps it is only the connection that has gone
+    try {
+      if (!Stands()) Reconnect();
+      if (depth_ == 0) PayDebts();
+      Tell(request);
+      return true;
+    } catch (const TLinkLost&) {
+    } catch (const EEngineError&) {
+      break;
+    }
+  }
+  gone_until_ = TickCount() + ReleaseMilliseconds();
+  return false;
+}
+
 void TRemoteLink::PayDebts() {
   while (!debts_.empty()) {
     const TRemoteMessage debt = std::move(debts_.front());

@@ -77,6 +77,10 @@ class TRemoteLink {
   // does not answer: what the server has not heard of it hears first of all when the connection is made again.
   void Release(const TRemoteMessage& request);
 
+  // Whether the server answers within ReleaseTimeout, over a new connection if need be. `request` may be any that does
+  // no harm. One that has just been silent is not asked again.
+  bool Answers(const TRemoteMessage& request);
+
   // Within it no request connects anew (11280), and none waits longer than ReleaseTimeout: for what comes with letting
   // go, such as reading a record again after its edit was given up.
   class TLettingGo {
@@ -130,6 +134,7 @@ class TRemoteLink {
   std::uint32_t connections_ = 0, change_count_ = 0;
   int depth_ = 0;                      // requests under way, one within the other
   int letting_go_ = 0;                 // blocks
+  std::int64_t gone_until_ = 0;        // in the time of TickCount: until then nobody connects just to ask
   bool closed_ = false;                // to requests: the server may be sending
   std::vector<TRemoteMessage> debts_;  // what it has not heard of, in order
 };

@@ -16,14 +16,20 @@ void TRemoteSession::SettingsChanged() {
   if (link_->LoggedIn()) SendSessionParams();
 }
 
-// Sends the settings, unless the server has just these already.
-void TRemoteSession::SendSessionParams() {
+bool TRemoteSession::Answers() { return link_->Answers(SessionParams()); }
+
+TRemoteMessage TRemoteSession::SessionParams() const {
   TRemoteMessage request(REQUEST_SESSIONPARAMS);
   request.PutFlag(Settings.ForceBufferFlush).PutFlag(Settings.StrictChangeDetection);
   request.Put<std::uint8_t>(std::clamp(Settings.LockRetryCount, 0, 255));
   request.Put<std::uint16_t>(std::clamp(Settings.LockWaitTime, 0, 65535));
   if (link_->ServerVersion() >= 30400) request.Put<std::uint8_t>(Settings.LockProtocol);
-  request.Put<std::uint16_t>(Settings.ProgressSteps);
+  return request.Put<std::uint16_t>(Settings.ProgressSteps);
+}
+
+// Sends the settings, unless the server has just these already.
+void TRemoteSession::SendSessionParams() {
+  const TRemoteMessage request = SessionParams();
   if (request.Payload() == sent_params_) return;
   sent_params_.clear();
   link_->PerformRequest(request);

@@ -24,6 +24,8 @@ class TRemoteSession final : public TDataSession {
   TRemoteLink& Link() const { return *link_; }
   void Start();  // connects, logs in and sends the settings
 
+  bool Answers();  // the server does, and soon; see TRemoteLink
+
   void SettingsChanged() override;
   void AddPassword(const std::string& password) override;
   void RemovePassword(const std::string& password) override;
@@ -33,6 +35,7 @@ class TRemoteSession final : public TDataSession {
   std::shared_ptr<TRemoteDirectory> OpenRemoteDatabase(const std::string& name);
 
  private:
+  TRemoteMessage SessionParams() const;
   void SendSessionParams();
 
   const std::shared_ptr<TRemoteDatabases> databases_;

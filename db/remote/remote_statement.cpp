@@ -121,6 +121,7 @@ bool TRemoteStatement::OnlyReads() const {
 
 TDataCursor* TRemoteStatement::Execute(std::span<const TExpValue> parameters) {
   if (max_row_count_ != prepared_row_count_) Prepare(text_);
+  if (OnTransaction && (Kind == skStartTransaction || Kind == skRollback || Kind == skCommit)) OnTransaction();
   const bool in_one = ServerVersion() >= 30900;
   TRemoteMessage request = Request(REQUEST_EXECUTESTMT);
   if (in_one) {

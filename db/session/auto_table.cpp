@@ -1,5 +1,6 @@
 #include "db/session/auto_table.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "db/session/engine_session.h"
@@ -35,7 +36,7 @@ void TmeEngineTable::OpenUp() {
   if (Active()) return;
   const TDatabaseUse use(*this, dbfTable);
   if (auto_create_) {
-    if (made_fields_.empty()) made_fields_ = FieldDefs().Lines();
+    KeepDefinitions();
     if (!GetExists())
       AutoCreateTable();
     else
@@ -44,8 +45,17 @@ void TmeEngineTable::OpenUp() {
   Open();
 }
 
+void TmeEngineTable::KeepDefinitions() {
+  if (!made_fields_.empty()) return;
+  made_fields_ = FieldDefs().Lines();
+  made_indexes_ = IndexDefs().Lines();
+}
+
 void TmeEngineTable::AutoCreateTable() {
-  if (!made_fields_.empty()) FieldDefs().SetLines(made_fields_);
+  if (!made_fields_.empty()) {
+    FieldDefs().SetLines(made_fields_);
+    IndexDefs().SetLines(made_indexes_);
+  }
   const TDatabaseUse use(*this, dbfTable);
   if (const std::string& folder = Database()->Directory(); !folder.empty() && !DirectoryExists(folder)) {
     const std::string parent = ExtractFilePath(folder.substr(0, folder.find_last_not_of('\\') + 1));
@@ -60,12 +70,32 @@ void TmeEngineTable::AutoCreateTable() {
   CreateTable(new_);
 }
 
+static bool HasIndex(const TDataCursor& table, const TIndexDef& def) {
+  for (int i = table.HasInternalPrimaryIndex() ? 1 : 0; i <= table.GetIndexCount(); ++i) {
+    const TIndexDesc& index = table.GetIndexDesc(i);
+    std::string fields;
+    for (int place = 0; place < index.FieldCount; ++place)
+      for (int field = 1; field <= table.GetFieldCount(); ++field)
+        if (table.GetFieldDesc(field).Number == index.FieldNumbers[static_cast<std::size_t>(place)])
+          fields += (fields.empty() ? "" : ";") + table.GetFieldDesc(field).Name;
+    if (SameText(fields, def.Fields) && (def.Options.Has(ixPrimary) ? i == 0 : SameText(index.Name, def.Name)))
+      return true;
+  }
+  return false;
+}
+
 // When the index file is lost, the engine goes on with an empty one. What the indexes were is known here.
-void TmeEngineTable::RestoreIndexes() {
-  if (IndexDefs().Count() == 0) return;
+bool TmeEngineTable::RestoreIndexes(bool changed_too) {
+  KeepDefinitions();
+  if (made_indexes_.empty()) return false;
+  IndexDefs().SetLines(made_indexes_);
   bool lost = false;
-  WithCursor(dbfTable, [&](const TDataCursor& table) { lost = table.HasLostIndexes(); });
-  if (!lost) return;
+  WithCursor(dbfTable, [&](const TDataCursor& table) {
+    const auto has_index = [&](const TIndexDef& def) { return HasIndex(table, def); };
+    lost = table.HasLostIndexes() || (changed_too && !std::all_of(IndexDefs().begin(), IndexDefs().end(), has_index));
+  });
+  if (!lost) return false;
+  RestructureFieldDefs().SetLoaded(false);
   RestructureFieldDefs().Update();
   RestructureIndexDefs().Clear();
   for (const TIndexDef& def : IndexDefs())
@@ -79,4 +109,5 @@ void TmeEngineTable::RestoreIndexes() {
                                                      OnDataLost ? OnDataLost : decltype(OnDataLost)([](auto&&...) {}));
     AlterTable(Properties(), -1, false);
   }
+  return true;
 }

@@ -16,9 +16,10 @@ class TmeEngineTable : public TEngineTable {
   void OpenUp();
   void AutoCreateTable();
 
-  // Builds the indexes of IndexDefs when the index file is lost; else nothing. OpenUp does it by itself, and whoever
-  // alters the table before has to: it would be taken for one without indexes.
-  void RestoreIndexes();
+  // Builds the described indexes when the index file is lost; else nothing. OpenUp does it by itself, and whoever
+  // alters the table before has to: it would be taken for one without indexes. `changed_too`: also when some are
+  // missing, or have other names or fields, as after the repair of an index file that had lost its definitions.
+  bool RestoreIndexes(bool changed_too = false);  // whether it had to
 
   // While a form is designed, switching AutoCreate on takes the definitions and the New... values from the table, and
   // switching it off clears the definitions. With LockStructure they stay as they are.
@@ -45,7 +46,9 @@ class TmeEngineTable : public TEngineTable {
   void SetNewDescription(const std::string& value) { new_.Description = value; }
 
  private:
-  std::string made_fields_;  // as described: opening replaces FieldDefs by what the file says
+  void KeepDefinitions();
+
+  std::string made_fields_, made_indexes_;  // as described: opening replaces them by what the file says
   TTableProperties new_{.UserMajorVersion = 1, .Password = {}, .Description = {}, .BlobBlockSize = 512};
   bool auto_create_ = false, lock_structure_ = false;
 };

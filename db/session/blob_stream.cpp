@@ -18,12 +18,19 @@ TEngineBlobStream::TEngineBlobStream(TEngineDataSet& dataset, TBlobField& field,
     OpenToRead();
     return;
   }
+  if (mode == bmWrite && dataset.HasOpenBlob(field_no_, record_)) {
+    int size = 0, read = 0;
+    dataset.handle_->GetBlobSize(field_no_, record_, size);
+    before_.emplace(static_cast<std::size_t>(size), '\0');
+    dataset.handle_->GetBlob(field_no_, record_, 0, size, before_->data(), read);
+  }
   if (!KeepsHandle()) {
     int size = 0;
     CheckResult(dataset.OpenBlob(field_no_, mode, record_, size));
   }
   opened_ = true;
   if (mode == bmWrite) Truncate();
+  emptied_ = mode == bmWrite;
 }
 
 void TEngineBlobStream::OpenToRead() {
@@ -78,10 +85,22 @@ int TEngineBlobStream::Read(void* buffer, int count) {
 
 int TEngineBlobStream::Write(const void* buffer, int count) {
   if (!IsOpen()) return 0;
-  CheckResult(dataset_->handle_->PutBlob(field_no_, record_, position_, count, buffer));
+  const EngineErrorCode code = dataset_->handle_->PutBlob(field_no_, record_, position_, count, buffer);
+  if (code != ENGINE_NONE && emptied_) PutBack();
+  CheckResult(code);
   position_ += count;
   SetModified();
   return count;
+}
+
+// What was to replace the contents is refused, so they stay. Those that the record came with are still in the table.
+void TEngineBlobStream::PutBack() {
+  TDataCursor& cursor = *dataset_->handle_;
+  cursor.TruncateBlob(field_no_, record_, 0);
+  if (before_) cursor.PutBlob(field_no_, record_, 0, static_cast<int>(before_->size()), before_->data());
+  if (before_) return;
+  cursor.FreeBlob(field_no_, record_);
+  opened_ = modified_ = false;
 }
 
 std::int64_t TEngineBlobStream::Seek(std::int64_t offset, TSeekOrigin origin) {

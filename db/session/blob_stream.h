@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,8 +14,8 @@ class TEngineDataSet;
 // The contents of one BLOB field of the active record. TEngineDataSet::CreateBlobStream makes it.
 //
 // What is written is stored with the record. Streams of a field that follow each other in one edit work on the same
-// contents; one opened with bmWrite empties them first. When a writing stream ends, the dataset says that the field has
-// changed.
+// contents; one opened with bmWrite empties them first, and puts them back when what is written is refused. When a
+// writing stream ends, the dataset says that the field has changed.
 //
 // The stream closes when its record is no longer the active one, when the edit ends in which it was opened, and with
 // the dataset. Nothing is read or written then.
@@ -37,6 +38,7 @@ class TEngineBlobStream : public TStream {
   bool IsOpen() const;
   bool KeepsHandle() const;
   int GetBlobSize();
+  void PutBack();
   void SetModified();
   void CheckResult(std::uint16_t code) const;
 
@@ -48,5 +50,6 @@ class TEngineBlobStream : public TStream {
   std::uint32_t opening_, edit_;    // of the dataset
   int field_no_;
   int position_ = 0;
-  bool opened_ = false, modified_ = false;
+  bool opened_ = false, modified_ = false, emptied_ = false;
+  std::optional<std::string> before_;  // what it has emptied, where that was open already
 };

@@ -124,6 +124,47 @@ TEST_P(TBlobStreamTest, AMemoThatWasRolledBackIsNoDamage) {
   EXPECT_EQ(Notes().AsString(), "0123456789");
 }
 
+// After a rollback the next BLOB gets the same place and number.
+TEST_P(TBlobStreamTest, AMemoThatWasRolledBackIsNobodyElses) {
+  for (const bool edited : {false, true}) {
+    SCOPED_TRACE(edited);
+    database->StartTransaction();
+    table->Edit();
+    Notes().SetAsString(std::string(2000, 'b'));
+    table->Post();
+    if (edited) table->Edit();
+    database->Rollback();
+    const auto other = Open();
+    Append(*other, 2 + edited, "Berta", std::string(2000, 'c'));
+    EXPECT_EQ(Notes().AsString(), "0123456789");
+    table->Cancel();
+    table->Refresh();
+  }
+  // Nor does a record that was rolled back itself, and is still shown.
+  database->StartTransaction();
+  Append(*table, 7, "Carla", "Carla's");
+  database->Rollback();
+  Append(*Open(), 8, "Dora", "Dora's");
+  EXPECT_NE(Notes().AsString(), "Dora's");
+}
+
+TEST_P(TBlobStreamTest, WhatIsRefusedLeavesTheOldText) {
+  const auto write_too_much = [&] {
+    const auto stream = Stream(bmWrite);
+    stream->SetPosition(INT32_MAX - 5);
+    EXPECT_EQ(CodeOf([&] { stream->WriteAll("0123456789"); }), ENGINE_INVALIDBLOBLEN);
+  };
+  table->Edit();
+  write_too_much();
+  EXPECT_EQ(Notes().AsString(), "0123456789");
+  Notes().SetAsString("new");
+  write_too_much();
+  EXPECT_EQ(Notes().AsString(), "new");
+  write_too_much();
+  table->Post();
+  EXPECT_EQ(Notes().AsString(), "new");
+}
+
 // Whatever takes the record away under a stream.
 TEST_P(TBlobStreamTest, AStreamClosesWithItsRecord) {
   Append(*table, 2, "Berta", "other");

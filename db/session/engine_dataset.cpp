@@ -445,10 +445,10 @@ EngineErrorCode TEngineDataSet::OpenBlobToRead(int field_no, std::vector<std::ui
   if (!from) return ENGINE_NOCURRREC;
   record.assign(from, from + record_size_);
   const EngineErrorCode code = OpenBlob(field_no, bmRead, record.data(), size);
-  if (!MayBeOutOfDate(code) || State() != dsBrowse) return code;
+  if (!MayBeOutOfDate(code) || (State() != dsBrowse && State() != dsEdit)) return code;
   record.clear();
   if (!ReadRecordAgain()) return ENGINE_NOCURRREC;
-  record.assign(from, from + record_size_);
+  record.assign(Data(TempBuffer()), Data(TempBuffer()) + record_size_);
   return OpenBlob(field_no, bmRead, record.data(), size);
 }
 
@@ -457,13 +457,14 @@ bool TEngineDataSet::HasOpenBlob(int field_no, const std::uint8_t* record) const
   return desc.IsBlob() && !desc.Computed && BlobOf(desc, record) < 0;
 }
 
-// The active record as others have changed it, and no other one: whoever only reads moves nobody. False: it is gone.
+// The active record as others have changed it, and no other one: whoever only reads moves nobody. While it is edited it
+// keeps what was typed, and only TempBuffer has the other. False: it is gone.
 bool TEngineDataSet::ReadRecordAgain() {
   const TRecordBuffer active = ActiveBuffer();
   CursorPosChanged();
   if (!handle_->SetToBookmark(Data(active) + info_offset_ + InfoSize)) return false;
   if (GetRecord(TempBuffer(), gmCurrent, false) != grOK) return false;
-  std::copy_n(TempBuffer(), buffer_size_, active);
+  if (State() == dsBrowse) std::copy_n(TempBuffer(), buffer_size_, active);
   return true;
 }
 

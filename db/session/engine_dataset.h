@@ -100,8 +100,7 @@ class TEngineDataSet : public TDataSet {
 
   TKeyBuffer& GetKeyBuffer(TKeyIndex index) { return key_buffers_[index]; }
   TKeyBuffer& InitKeyBuffer(TKeyIndex index);
-  void SetKeyFields(TKeyIndex index, const TVariants& values);
-  bool CanHoldKey(const TVariants& values);                      // no: a field with whole numbers would round its value
+  bool SetKeyFields(TKeyIndex index, const TVariants& values);   // false: no record has a fraction there
   void SetLinkRange(const std::vector<TField*>& master_fields);  // start and end
   void PostKeyBuffer(bool commit);                               // ends state dsSetKey
 

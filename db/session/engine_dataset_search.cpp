@@ -15,7 +15,7 @@ bool IsInteger(TFieldType type) {
 
 // No field with whole numbers has it.
 bool IsFraction(TFieldType type, const TVariant& value) {
-  return IsInteger(type) && (value.Kind() == TVariant::Float || value.Kind() == TVariant::Money) &&
+  return (value.Kind() == TVariant::Float || value.Kind() == TVariant::Money) && IsInteger(type) &&
          value.AsFloat() != std::floor(value.AsFloat());
 }
 
@@ -41,12 +41,13 @@ TEngineDataSet::TKeyBuffer& TEngineDataSet::InitKeyBuffer(TKeyIndex index) {
 
 // A fraction for whole numbers stands for all records on its inner side: from 2.9 means from 3, whatever the fields
 // behind it say.
-void TEngineDataSet::SetKeyFields(TKeyIndex index, const TVariants& values) {
+bool TEngineDataSet::SetKeyFields(TKeyIndex index, const TVariants& values) {
   if (index_field_count_ == 0) DatabaseError("No fields defined for the current index.");
   TTempState writing(*this, dsSetKey);
   key_buffer_ = &InitKeyBuffer(index);
   int count = 0;
-  for (bool whole = true; whole && count < static_cast<int>(values.size()); ++count) {
+  bool whole = true;
+  for (; whole && count < static_cast<int>(values.size()); ++count) {
     TField& field = GetIndexField(count);
     const TVariant& value = values[static_cast<std::size_t>(count)];
     whole = !IsFraction(field.DataType(), value);
@@ -60,6 +61,7 @@ void TEngineDataSet::SetKeyFields(TKeyIndex index, const TVariants& values) {
   }
   key_buffer_->FieldCount = count;
   key_buffer_->Modified = Modified();
+  return whole;
 }
 
 void TEngineDataSet::SetLinkRange(const std::vector<TField*>& master_fields) {
@@ -292,7 +294,8 @@ bool TEngineDataSet::LocateRecord(std::string_view key_fields, const TVariants& 
   if (!options.Has(loPartialKey) || IndexServesPartialKey(fields, values, case_insensitive))
     cursor = IndexMatchesFields(fields, case_insensitive) ? handle_ : GetLookupCursor(key_fields, case_insensitive);
   if (!cursor) return LocateByFilter(fields, values, options);
-  if (!LocateByIndex(*cursor, fields, values, options)) return false;
+  if (!LocateByIndex(*cursor, fields, values, options))  // a letter that counts as "ss" may stand first
+    return options.Has(loPartialKey) && handle_->LanguageID() != 0 && LocateByFilter(fields, values, options);
   if (sync_cursor && cursor != handle_) handle_->CheckResult(handle_->SetToCursor(*cursor));
   return true;
 }
@@ -325,12 +328,6 @@ TVariant KeyValue(const TVariants& values, std::size_t index) {
 }
 
 }  // namespace
-
-bool TEngineDataSet::CanHoldKey(const TVariants& values) {
-  for (int i = 0; i < std::min(static_cast<int>(values.size()), index_field_count_); ++i)
-    if (IsFraction(GetIndexField(i).DataType(), values[static_cast<std::size_t>(i)])) return false;
-  return true;
-}
 
 // Not for a text that is empty or ends in a blank, which keys do not keep, nor for one with the asterisk that a filter
 // takes off. And in a language's order texts in other letter cases stand among those that begin with the same letters:

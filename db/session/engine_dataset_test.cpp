@@ -186,6 +186,10 @@ TEST_P(TEngineDataSetTest, TwoPeopleDoNotEditOneRecord) {
   EXPECT_EQ(Number(*mine), 1);
   mine->Refresh();
   EXPECT_EQ(Number(*mine), 2);
+  yours->Delete();  // and none is left
+  EXPECT_EQ(CodeOf([&] { mine->Edit(); }), ENGINE_KEYORRECDELETED);
+  EXPECT_EQ(CodeOf([&] { mine->Delete(); }), ENGINE_KEYORRECDELETED);
+  EXPECT_EQ(Number(*mine), 2);
 }
 
 TEST_P(TEngineDataSetTest, BookmarksFindTheirRecordAgain) {

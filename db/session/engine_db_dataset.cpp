@@ -61,11 +61,15 @@ void TEngineDBDataSet::CheckNotAtWork() const {
     DatabaseError("Cannot perform this operation while the database is at work");
 }
 
+void TEngineDBDataSet::CheckTransactionIsFree() const { database_->CheckTransactionIsFree(); }
+
 void TEngineDBDataSet::DoBeforeClose() {
   CheckNotAtWork();
   if (State() == dsBlockRead) LetGo([&] { Quietly([&] { SetBlockReadSize(0); }); });
+  const bool editing = State() == dsEdit || State() == dsInsert;
+  const bool gone = editing && Remote() && !Remote()->Answers();  // a post would wait for it
   try {
-    CheckBrowseMode();
+    gone ? LetGo([&] { CheckBrowseMode(); }) : CheckBrowseMode();
   } catch (const EEngineError& error) {
     if (error.ErrorCode != ENGINE_REMOTECONNECT) throw;
     HandleException(error);  // no server is there to take what was typed
@@ -79,10 +83,13 @@ void TEngineDBDataSet::BeforeDestruction() {
   inherited::BeforeDestruction();
 }
 
+TRemoteSession* TEngineDBDataSet::Remote() const {
+  return database_ && database_->Session() ? database_->Session()->Remote() : nullptr;
+}
+
 // An edit is given up also when the server has gone, and nobody waits for it.
 void TEngineDBDataSet::LetGo(const std::function<void()>& work) {
-  const TRemoteSession* remote = database_ && database_->Session() ? database_->Session()->Remote() : nullptr;
-  const TRemoteLink::TLettingGo letting_go(remote ? &remote->Link() : nullptr);
+  const TRemoteLink::TLettingGo letting_go(Remote() ? &Remote()->Link() : nullptr);
   work();
 }
 

@@ -9,6 +9,7 @@
 using TProgressEvent = TEvent<TObject*, int>;  // percent
 
 class TEngineDatabase;
+class TRemoteSession;
 
 // What a dataset needs its database for. It stays open as long as there is a reason.
 enum TDBFlag {
@@ -49,6 +50,7 @@ class TEngineDBDataSet : public TEngineDataSet {
     return handler();
   }
   void CheckNotAtWork() const;  // for whatever would end that work, or begin it again
+  void CheckTransactionIsFree() const;
 
   // Has the database open for the length of a block.
   class TDatabaseUse {
@@ -92,6 +94,7 @@ class TEngineDBDataSet : public TEngineDataSet {
   void AttachDatabase();
   void DetachDatabase();
   void ForgetDatabase();  // it ends
+  TRemoteSession* Remote() const;
 
   std::string database_name_, session_name_;
   TDBFlags flags_;

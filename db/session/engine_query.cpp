@@ -146,6 +146,7 @@ void TEngineQuery::SetPrepared(bool value) {
   statement->RequestLive = request_live_;
   statement->SetMaxRowCount(max_row_count_);
   statement->OnPassword = [this](TQueryStatement&) { return SessionPassword(); };
+  statement->OnTransaction = [this] { CheckTransactionIsFree(); };
   statement->Prepare(sql_text_);
   statement_ = std::move(statement);
 }

@@ -609,13 +609,20 @@ bool TEngineDatabase::InTransaction() const { return Connected() && directory_->
 void TEngineDatabase::CheckTransaction() const {
   CheckActive();
   if (!InTransaction()) DatabaseErrorFmt("Database %s has no active transaction.", database_name_);
-  CheckIdle();  // it may be that of a statement
+  CheckTransactionIsFree();
+}
+
+// It may be that of a statement, also of one in another database of the same folder.
+void TEngineDatabase::CheckTransactionIsFree() const {
+  const std::lock_guard guard(Sessions().lock_);
+  for (const TEngineDatabase* each : session_->databases_)
+    if (each->directory_ == directory_) each->CheckIdle();
 }
 
 void TEngineDatabase::StartTransaction() {
   CheckActive();
   if (InTransaction()) DatabaseErrorFmt("Database %s already has an active transaction.", database_name_);
-  CheckIdle();
+  CheckTransactionIsFree();
   directory_->StartTransaction();
 }
 

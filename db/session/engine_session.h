@@ -292,6 +292,7 @@ class TEngineDatabase : public TComponent {
   void CheckActive() const;
   void CheckIdle() const;
   void CheckTransaction() const;
+  void CheckTransactionIsFree() const;
   void CheckDuplicateName(const std::string& name);
   void BindSession(bool search);
   void EnterSession(TEngineSession* session);

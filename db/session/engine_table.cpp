@@ -208,13 +208,16 @@ void TEngineTable::SetIndex(const std::string& spec, bool is_fields) {
 bool TEngineTable::FindKey(const TVariants& values) {
   const TBusy busy(this);
   CheckBrowseMode();
-  SetKeyFields(kiLookup, values);
-  return CanHoldKey(values) && GotoKey();
+  return SetKeyFields(kiLookup, values) && SearchKey();
 }
 
 bool TEngineTable::GotoKey() {
   const TBusy busy(this);
   CheckBrowseMode();
+  return SearchKey();
+}
+
+bool TEngineTable::SearchKey() {
   DoBeforeScroll();
   if (!FindCursorKey(false)) return false;
   Resync({rmExact, rmCenter});

@@ -146,6 +146,7 @@ class TEngineTable : public TEngineDBDataSet {
   void SetIndex(const std::string& spec, bool is_fields);
   std::string ResolveIndexName(const std::string& spec, bool is_fields);
   const TIndexDef* FindIndexForFields(std::string_view fields, bool case_insensitive);
+  bool SearchKey();
   void ApplyRange();
   void CheckMasterRange();
   void MasterChanged(TObject*);

@@ -7,6 +7,7 @@
 #include <future>
 #include <thread>
 
+#include "db/remote/remote_session.h"
 #include "db/session/engine_query.h"
 #include "db/session/session_testing.h"
 
@@ -59,6 +60,34 @@ TEST_P(THandlerTest, AStatementOutlivesItsHandler) {
   EXPECT_EQ(query->RecordCount(), 900);  // the text is the one that ran
 }
 
+TEST_P(THandlerTest, AStatementKeepsItsTransaction) {
+  const auto query = [&](const std::string& database_name, const std::string& sql) {
+    TOwned<TEngineQuery> made(new TEngineQuery(nullptr));
+    made->SetDatabaseName(database_name);
+    made->SetSQL(sql);
+    return made;
+  };
+  std::vector<std::string> names{"Data"};
+  if (!server) names.push_back(folder.Path);  // another database of the same folder, and thus the same transaction
+  const auto update = query("Data", "UPDATE Horses SET Fee = Number");
+  update->OnQueryProgress = [&](TObject*, int percent, bool&) {
+    ++calls;
+    for (const std::string& name : names) {
+      for (const char* sql : {"ROLLBACK", "COMMIT", "START TRANSACTION"})
+        EXPECT_EQ(ErrorOf([&] { query(name, sql)->Open(); }), AtWork) << sql;
+      if (server) continue;  // which parses these
+      for (const char* sql : {"UPDATE Horses SET Born = NULL COMMIT INTERVAL 1", "DROP TABLE IF EXISTS None; COMMIT"})
+        EXPECT_EQ(ErrorOf([&] { query(name, sql)->Open(); }), AtWork) << sql;
+    }
+    if (percent > 50) throw Exception("Enough");
+  };
+  EXPECT_EQ(ErrorOf([&] { update->Open(); }), "Enough");
+  EXPECT_GT(calls, 0);
+  if (!server) {
+    EXPECT_TRUE(Open()->FieldByName("Fee").IsNull()) << "it is taken back whole";
+  }
+}
+
 TEST_P(THandlerTest, WorkOnAWholeTableOutlivesItsHandlers) {
   auto table = NewTable("Horses");
   const auto try_it = [&] { TryToEnd({[&] { table->Free(); }, [&] { table->Open(); }}); };
@@ -108,6 +137,25 @@ class TServerHandlerTest : public TSessionTest {
   explicit TServerHandlerTest(std::int64_t version = ClientVersion) : TSessionTest({"Remote", version}) {
     const auto horses = Open();
     for (int i = 1; i <= 6; ++i) Append(*horses, i, "Horse " + std::to_string(i), "Notes " + std::to_string(i));
+  }
+
+  // Two tables with typed text close; it is told that this is lost.
+  void CloseWithout(const std::function<void()>& lose_server) {
+    const auto edited = Open(), added = Open();
+    edited->Edit();
+    edited->FieldByName("Notes").SetAsString("typed");
+    added->Append();
+    added->FieldByName("Number").SetAsInteger(7);
+    lose_server();
+    static int told;
+    told = 0;
+    SetExceptionHandler([](const std::exception& error) {
+      told += dynamic_cast<const EEngineError&>(error).ErrorCode == ENGINE_REMOTECONNECT;
+    });
+    edited->Close();
+    database->Close();
+    EXPECT_FALSE(edited->Active() || added->Active());
+    EXPECT_EQ(told, 2);
   }
 };
 
@@ -185,21 +233,12 @@ TEST_F(TServerHandlerTest, AnEditThatWasOnlyBegunKeepsNothingOpen) {
 }
 
 TEST_F(TServerHandlerTest, WhatNobodyCanTakeIsToldAndClosed) {
-  const auto edited = Open(), added = Open();
-  edited->Edit();
-  edited->FieldByName("Name").SetAsString("typed");
-  added->Append();
-  added->FieldByName("Number").SetAsInteger(7);
-  server.reset();
-  static int told;
-  told = 0;
-  SetExceptionHandler([](const std::exception& error) {
-    told += dynamic_cast<const EEngineError&>(error).ErrorCode == ENGINE_REMOTECONNECT;
-  });
-  edited->Close();
-  database->Close();
-  EXPECT_FALSE(edited->Active() || added->Active());
-  EXPECT_EQ(told, 2);
+  CloseWithout([&] { server.reset(); });
+}
+
+TEST_F(TServerHandlerTest, WhatASilentServerDoesNotTakeIsToldAndClosed) {
+  dynamic_cast<TRemoteSession&>(GetDefaultSession().Session()).Link().Settings.ReleaseTimeout = 1;
+  CloseWithout([&] { server->FallSilent(); });
 }
 
 // What a server has not heard of it hears when the link stands again: nobody is locked out.

@@ -78,6 +78,7 @@ TLocalCursor* TDataQuery::Execute() {
   const std::int64_t start = TickCount();
   const std::shared_ptr<TLocalDirectory>& database = Statement.Database();
   const auto check_transaction = [&](bool wanted) {
+    if (Statement.OnTransaction) Statement.OnTransaction();
     if (database->InTransaction() == wanted) return;
     RaiseTableError(ENGINE_SQLPARSE, {}, database->GetName(), {}, {},
                     std::string("Transaction ") + (wanted ? "not" : "already") + " in progress for database '" +

@@ -47,6 +47,7 @@ class TQueryStatement {
 
   std::function<bool(TQueryStatement& sender)> OnPassword;  // add it to the session and return true, or give up
   std::function<void(TQueryStatement& sender, int percent, bool& abort)> OnProgress;
+  std::function<void()> OnTransaction;  // before it begins, commits or ends one that is not its own; raises to refuse
 
   virtual void Prepare(std::string_view sql) = 0;
 

@@ -18,6 +18,7 @@ class TChangeTransaction {
   explicit TChangeTransaction(TDataQuery& query)
       : query_(query), target_(*query.FirstSourceTable().Cursor), database_(*target_.Directory()) {
     const bool own = !database_.InTransaction();
+    if (!own && query.CommitInterval && query.Statement.OnTransaction) query.Statement.OnTransaction();
     if (own || query.CommitInterval) interval_ = std::max(1, query.CommitInterval.value_or(UsualInterval()));
     if (own) database_.StartTransaction();
     open_ = own;

@@ -260,7 +260,8 @@ std::int32_t TDataFile::NextAutoInc() {
 
 std::int32_t TDataFile::NextBlobChangeNo() {
   header_changed_ = true;
-  return header_.LastBlobChangeNo = Successor(header_.LastBlobChangeNo);
+  last_blob_change_no_ = Successor(std::max(header_.LastBlobChangeNo, last_blob_change_no_));
+  return header_.LastBlobChangeNo = last_blob_change_no_;
 }
 
 const TFieldDesc* TDataFile::FindFieldDescByNumber(int number) const {

@@ -239,6 +239,7 @@ class TDataFile : public TFileHandler {
   TTableOfFiles& table_;
   TDataHeader header_;
   bool header_changed_ = false, descriptors_changed_ = false;
+  std::int32_t last_blob_change_no_ = 0;  // also after a rollback: what is still shown names nobody else's BLOB
   std::vector<TFieldDesc> fields_;
   std::vector<std::uint8_t> stored_fields_;     // as in the file: their reserved bytes are kept
   std::vector<std::string> mended_at_opening_;  // findings, for whoever verifies the header

@@ -22,6 +22,7 @@ TEST(Field, ShowsAndTakesTexts) {
       {{"A", ftString, 5}, "Anna-Lena", "Anna-", "Anna-"},
       {{"A", ftInteger}, "-12", "-12", "-12"},
       {{"A", ftInteger}, "12x", "!", ""},
+      {{"A", ftInteger}, "+-12", "!", ""},
       {{"A", ftInteger}, "3000000000", "!", ""},
       {{"A", ftSmallint}, "40000", "!", ""},
       {{"A", ftInteger}, "", "", ""},

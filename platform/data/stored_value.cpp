@@ -133,7 +133,10 @@ TVariant LoadValue(TFieldType type, int size, const void* stored) {
       return std::abs(value) < 9e14 ? TVariant(TCurrency(value)) : TVariant(value);
     }
     case ftBCD: return GetBCD(static_cast<const unsigned char*>(stored));
-    case ftDate: return TVariant::OfDate(Get<std::int32_t>(stored) - kDayOfStorage);
+    case ftDate: {
+      const std::int64_t day = Get<std::int32_t>(stored);
+      return day >= 0 && day < 4e6 ? TVariant::OfDate(static_cast<double>(day - kDayOfStorage)) : TVariant();
+    }
     case ftTime: return TVariant::OfDate(Get<std::int32_t>(stored) / kDayMilliseconds);
     case ftDateTime: {
       const double value = Get<double>(stored), day = std::floor(value / kDayMilliseconds);
