@@ -2,6 +2,7 @@
 
 #include "app/book/quiet.h"
 #include "app/book/texts.h"
+#include "db/cursor/local_cursor.h"
 #include "db/storage/abstract_file.h"
 #include "db/values/engine_error.h"
 #include "platform/core/files.h"
@@ -146,17 +147,36 @@ void TBook::DatabaseBeforeConnect(TObject*) {
   Database->SetDirectory(folder_);
 }
 
+// An upgrade may fail in any way on a damaged table. Then this says which one that is.
+static void FindDamage(const TEngineDatabase& database, const std::vector<TmeEngineTable*>& tables) {
+  const auto directory = GetDefaultSession().Session().OpenDatabase("", database.Directory());
+  for (TmeEngineTable* table : tables) {
+    TLocalCursor cursor(directory);
+    cursor.SetTableName(table->TableName());
+    cursor.SetExclusive(true);
+    if (table->GetExists() && !cursor.VerifyRepairTable(true, false, false))
+      RaiseTableError(ENGINE_FILECORRUPT, table->TableName(), database.Directory());
+  }
+}
+
 void TBook::OpenAllTables() {
   const TQuiet quiet(*this);
   WithBookLocked([&] {
     CheckLinks();
     const bool repaired = FileExists(RepairMark()), restore = repaired || SomeTablesAreMissing();
-    UpgradeTables();
-    for (TmeEngineTable* table : Tables()) OpenTable(*table);
-    InsertDefaultRows();
-    if (restore && CanWrite()) RestoreLostRows();
+    try {
+      UpgradeTables();
+      for (TmeEngineTable* table : Tables()) OpenTable(*table);
+      InsertDefaultRows();
+      if (restore && CanWrite()) RestoreLostRows();
+      ApplyUpgradeFixes();
+    } catch (const EDatabaseError& error) {
+      if (old_versions_.empty() || repaired || NeedsRepair(error)) throw;
+      CloseAllTables();
+      FindDamage(*Database, Tables());
+      throw;
+    }
     if (repaired && CanWrite()) DeleteFile(RepairMark());
-    ApplyUpgradeFixes();
     if (!old_versions_.contains(UserTable)) return;
     CloseAllTables();  // which empties the change journal: it has seen the passwords as they were
     for (TmeEngineTable* table : Tables()) OpenTable(*table);
@@ -182,8 +202,9 @@ void TBook::CloseAllTables() {
 
 void TBook::FillUsersMenu() {
   const TQuiet quiet(*this);
-  for (UserTable->First(); !UserTable->Eof(); UserTable->Next()) {
-  }  // a damaged table raises here, before anybody is listed
+  // A damaged table raises here, before anybody is listed. Without a name there was never anybody.
+  for (UserTable->First(); !UserTable->Eof(); UserTable->Next())
+    if (UserTableUser->IsNull() && CanWrite()) RaiseTableError(ENGINE_FILECORRUPT, UserTable->TableName(), folder_);
   for (UserTable->First(); !UserTable->Eof(); UserTable->Next()) ListUser();
   UserTable->First();
 }

@@ -158,12 +158,15 @@ TEST(Book, SeveralFirstStartsMakeOneBook) {
       children.push_back(child);
       continue;
     }
-    try {
-      TTestBook& book = *new TTestBook(folder.Native + "new/Data");
-      _exit(book.PointSystemsTable->RecordCount() * 10 + book.CostCategoriesTable->RecordCount());
-    } catch (const std::exception& error) {
-      std::fprintf(stderr, "%s\n", error.what());
-      _exit(1);
+    for (const auto end = TickCount() + 60'000;;) {
+      try {
+        TTestBook& book = *new TTestBook(folder.Native + "new/Data");
+        _exit(book.PointSystemsTable->RecordCount() * 10 + book.CostCategoriesTable->RecordCount());
+      } catch (const std::exception& error) {  // on a slow machine it asks to try again
+        if (dynamic_cast<const EBookBusy*>(&error) && TickCount() < end) continue;
+        std::fprintf(stderr, "%s\n", error.what());
+        _exit(1);
+      }
     }
   }
   for (const int child : children) {
@@ -320,6 +323,79 @@ TEST_F(TLossTest, AWrongFieldTypeShutsNobodyOut) {
     EXPECT_EQ(book->JournalTableMemo->AsString(), "diary of Anna");
     EXPECT_EQ(losses, "");
     EXPECT_EQ(Counters(), References());
+  }
+}
+
+// What the indexes are called, and what they are of, stands in their own file only.
+TEST_F(TLossTest, DamagedIndexesGetTheirDefinitionsBack) {
+  constexpr std::size_t Definitions = 14, Definition = 120, Fields = 54;
+  const std::pair<std::size_t, std::size_t> damages[] = {
+      {Definitions + Definition + 3, 1}, {Definitions + Definition + Fields, 1}, {100, 500}, {0, 4096}};
+  KeepBackup();
+  for (const char* name : {"Horses", "Shows", "Results", "Journal", "CostCategories"}) {
+    for (const auto& [at, count] : damages) {
+      SCOPED_TRACE(std::string(name) + " " + std::to_string(at));
+      After([&, at = at, count = count](const std::string& files) {
+        RestoreBackup();
+        WriteFile(files + name + ".IDX", ReadFile(files + name + ".IDX").replace(at, count, count, '\x01'));
+      });
+      EXPECT_TRUE(book->RepairAllTables());
+      EXPECT_EQ(Orphans(), "");
+      EXPECT_EQ(Counters(), References());
+      GoTo("Bob");
+      EXPECT_EQ(book->JournalTableMemo->AsString(), "diary of Bob");
+      EXPECT_EQ(book->ResultsTableDudidName->AsString(), "Fox");
+      EXPECT_EQ(book->ShowTableShow->AsString(), "Autumn Cup");
+    }
+  }
+}
+
+// A sector of zeros, and bits that have turned over.
+TEST_F(TLossTest, DamagedRowsShutNobodyOut) {
+  constexpr std::size_t Header = 127, Field = 768;
+  KeepBackup();
+  After([&](const std::string& files) {
+    const std::size_t row = Header + 5 * Field, size = (FileSize(files + "Users.DAT") - row) / 2;
+    WriteFile(files + "Users.DAT", ReadFile(files + "Users.DAT").replace(row, size, size, '\0'));
+  });
+  EXPECT_EQ(book->Listed, (std::vector<std::string>{"Bob", "Rider 1"}));
+  EXPECT_NE(losses, "");
+
+  // Behind 9 bytes come the rider and the day, each with its null byte.
+  for (const auto& [name, fields] :
+       {std::pair{"Journal", 3u}, {"UserShows", 6u}, {"Results", 30u}, {"UserCosts", 6u}}) {
+    for (const std::size_t at : {9u, 13u, 14u, 18u}) {
+      SCOPED_TRACE(std::string(name) + " " + std::to_string(at));
+      After([&, name = name, fields = fields](const std::string& files) {
+        RestoreBackup();
+        std::string bytes = ReadFile(files + name + ".DAT");
+        bytes[Header + fields * Field + at] ^= at == 9 || at == 14 ? '\x01' : '\x80';
+        WriteFile(files + name + ".DAT", bytes);
+      });
+      EXPECT_TRUE(book->RepairAllTables());
+      EXPECT_EQ(Orphans(), "");
+      EXPECT_EQ(Counters(), References());
+      EXPECT_EQ(Rows("Journal") * 100 + Rows("Results") * 10 + Rows("UserCosts"), 231);
+      if (at < 18) continue;
+      GoTo("Anna");
+      EXPECT_EQ(book->JournalTableMemo->AsString(), "diary of Anna");
+      EXPECT_EQ(book->ResultsTable->RecordCount(), 2);
+    }
+  }
+
+  // Two pages of one day that have both lost their rider.
+  for (const auto& [at, bit] : {std::pair{9u, '\x01'}, {13u, '\x80'}}) {
+    SCOPED_TRACE(at);
+    After([&, at = at, bit = bit](const std::string& files) {
+      RestoreBackup();
+      std::string bytes = ReadFile(files + "Journal.DAT");
+      const std::size_t first = Header + 3 * Field, size = (bytes.size() - first) / 2;
+      for (const std::size_t row : {first, first + size}) bytes[row + at] ^= bit;
+      WriteFile(files + "Journal.DAT", bytes);
+    });
+    EXPECT_TRUE(book->RepairAllTables());
+    EXPECT_EQ(Rows("Journal"), 2);
+    EXPECT_EQ(Orphans(), "");
   }
 }
 

@@ -25,14 +25,62 @@ std::set<int> RidersWithUnsavedEntries(const std::string& folder) {
   return riders;
 }
 
+// A damaged disk may leave rows without a rider or a day, which no window would show. They go to a rider of their own,
+// and to days on which nobody has written anything.
+void AdoptRows(const std::vector<TmeEngineTable*>& tables, int last_rider) {
+  std::vector<std::pair<TmeEngineTable*, TBookmark>> rows;
+  const auto has_day = [](const TmeEngineTable& table) {
+    const TField* date = table.FindField("Date");
+    return !date || !date->Value().IsNull();
+  };
+  for (TmeEngineTable* table : tables) {
+    ForEachStored(*table, [&] {
+      const int rider = NumberOf(*table, "UserNum");
+      last_rider = std::max(last_rider, rider);
+      if (rider <= 0 || !has_day(*table)) rows.emplace_back(table, table->Bookmark());
+    });
+  }
+  for (TDateTime day = EncodeDate(1900, 1, 1); const auto& [table, row] : rows) {
+    table->GotoBookmark(row);
+    const int rider = NumberOf(*table, "UserNum");
+    int owner = rider > 0 ? rider : last_rider + 1;
+    const bool dated = has_day(*table);
+    const auto has_row = [&](const TVariant& date) {
+      return !table->Lookup("UserNum;Date", {owner, date}, "UserNum").empty();
+    };
+    while (!dated && has_row(TVariant::OfDate(day))) ++day;
+    // Where a rider has one row a day, those of one day were several riders'.
+    if (const TField* date = table->FindField("Date"); date && table->Handle()->GetIndexDesc(0).FieldCount == 2)
+      while (dated && rider <= 0 && has_row(date->Value())) ++owner;
+    table->Edit();
+    table->FieldByName("UserNum").SetAsInteger(owner);
+    if (!dated) table->FieldByName("Date").SetAsDateTime(day++);
+    table->Post();
+  }
+}
+
 }  // namespace
+
+static std::string FreeName(TmeEngineTable& list, const std::string& kind, int number) {
+  const std::string plain = kind + " " + std::to_string(number), field = list.Fields()[0]->FieldName();
+  std::string free = plain;
+  for (int i = 2; !list.Lookup(field, {free}, field).empty(); ++i) free = plain + " (" + std::to_string(i) + ")";
+  return free;
+}
+
+bool NameLostRow(TmeEngineTable& list, const std::string& kind) {
+  TField& name = *list.Fields()[0];
+  if (list.IsEmpty() || !name.IsNull()) return false;
+  const std::string free = FreeName(list, kind, static_cast<int>(list.Fields()[1]->AsInteger()));
+  list.Edit();
+  name.SetAsString(free);
+  list.Post();
+  return true;
+}
 
 void InsertNumbered(TmeEngineTable& list, int number, const std::string& kind, const std::function<void()>& fill) {
   TField &name = *list.Fields()[0], &number_field = *list.Fields()[1];
-  const std::string plain = kind + " " + std::to_string(number);
-  std::string free = plain;
-  for (int i = 2; !list.Lookup(name.FieldName(), {free}, name.FieldName()).empty(); ++i)
-    free = plain + " (" + std::to_string(i) + ")";
+  const std::string free = FreeName(list, kind, number);
   list.Handle()->SetSuppressAutoInc(true);
   struct TNumbering {
     TDataCursor& list;
@@ -56,6 +104,7 @@ bool TBook::SomeTablesAreMissing() const {
 
 void TBook::RestoreLostRows() {
   Change([&] {
+    AdoptRows({JournalTable, PhotoTable, UserShowTable, ResultsTable, UserCostsTable}, UserTable->LastAutoIncValue());
     RestoreVisits();
     RestoreUsers();
     TUseChanges uses;
@@ -70,7 +119,12 @@ void TBook::RestoreVisits() {
   const auto restore = [&](TmeEngineTable& table) {
     ForEachStored(table, [&] {
       const TVariants visit = table.FieldValues("UserNum;Date;ShowNum");
-      if (UserShowTable->FindKey({visit[0], visit[1]})) return;
+      if (UserShowTable->FindKey({visit[0], visit[1]})) {
+        if (UserShowTableShowNum->AsInteger() > 0 || visit[2].IsNull()) return;
+        UserShowTable->Edit();  // it has lost its show
+        UserShowTableShowNum->SetValue(visit[2]);
+        return UserShowTable->Post();
+      }
       UserShowTable->Append();
       UserShowTable->SetFieldValues("UserNum;Date;ShowNum;OneJudgePerClass", {visit[0], visit[1], visit[2], true});
       UserShowTable->Post();
@@ -87,6 +141,7 @@ void TBook::RestoreUsers() {
   std::set<int> riders = RidersWithUnsavedEntries(folder_);
   for (TmeEngineTable* table : {JournalTable, PhotoTable, UserShowTable})
     ForEachStored(*table, [&] { riders.insert(NumberOf(*table, "UserNum")); });
+  for (UserTable->First(); NameLostRow(*UserTable, "Rider"); UserTable->First()) restored_rows_ = true;
   ForEachStored(*UserTable, [&] { riders.erase(UserNum()); });
   for (const int rider : riders) {
     if (rider <= 0) continue;

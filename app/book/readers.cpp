@@ -22,9 +22,13 @@ std::unique_ptr<TFileStream> OpenFile(const std::string& name) {
 
 }  // namespace
 
-TReaders::TReaders(const std::string& folder) {
+TReaders::TReaders(const std::string& folder) : name_of_file_(IncludeTrailingSeparator(folder) + "Readers.TXT") {
+  Open();
+}
+
+void TReaders::Open() {
   try {
-    file_ = OpenFile(IncludeTrailingSeparator(folder) + "Readers.TXT");
+    file_ = OpenFile(name_of_file_);
   } catch (const EStreamError&) {
     return;
   }
@@ -65,6 +69,7 @@ std::vector<std::string> TReaders::Others() const {
 }
 
 bool TReaders::LockBook() {
+  if (!file_) Open();  // one may write here by now
   return !file_ || TryPatiently([&] { return file_->Lock(BookLock, 1); });
 }
 

@@ -22,6 +22,9 @@ class TReaders {
   void UnlockBook();
 
  private:
+  void Open();
+
+  const std::string name_of_file_;
   std::unique_ptr<TFileStream> file_;
   int line_ = -1;
   std::string name_;

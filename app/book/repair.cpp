@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "app/book/old_tables.h"
 #include "app/book/quiet.h"
 #include "app/book/texts.h"
 #include "db/cursor/repair_losses.h"
@@ -27,12 +28,17 @@ bool HasFields(const std::string& file) {
   return header.FieldCount > 0 && header.RecordSize > 0;
 }
 
-// It ends before its last record does. When the indexes are damaged too, the engine does not know what that was.
-bool IsCutShort(const std::string& file) {
+TDataHeader HeaderOf(const std::string& file) {
   std::uint8_t stored[DataHeaderSize];
   TFileStream(file, fmOpenRead).Read(stored, DataHeaderSize);
   TDataHeader header;
   header.ReadFrom(stored);
+  return header;
+}
+
+// It ends before its last record does. When the indexes are damaged too, the engine does not know what that was.
+bool IsCutShort(const std::string& file) {
+  const TDataHeader header = HeaderOf(file);
   const std::int64_t records = std::max(header.NextRecordNo - 1, 0);
   return FileSize(file) < DataHeaderSize + header.FieldCount * FieldDescSize + records * header.RecordSize;
 }
@@ -58,6 +64,17 @@ std::string NewTable(TmeEngineTable& table, const std::string& folder) {
   const std::string bytes = ReadFile(folder + table.TableName() + ".DAT");
   table.DeleteTable();
   return bytes;
+}
+
+// What a record with the first `count` fields of this data file takes.
+int SizeOfFields(const std::string& bytes, int count) {
+  int size = RecordHeaderSize;
+  for (int i = 0; i < count; ++i) {
+    TFieldDesc field;
+    field.ReadFrom(reinterpret_cast<const std::uint8_t*>(bytes.data()) + DataHeaderSize + i * FieldDescSize);
+    if (!field.IsAutoInc()) size += field.DataSize + 1;
+  }
+  return size;
 }
 
 enum TOutcome { roSound, roMended, roCut };  // cut: rows or texts are gone now
@@ -134,9 +151,12 @@ bool TBook::NeedsRepair(const std::exception& error) {
     case ENGINE_MEMOCORRUPT:
     case ENGINE_INDEXCORRUPT:
     case ENGINE_READERR:             // a file has been cut off
+    case ENGINE_INVALIDBLOBOFFSET:   // a row names a text where none can be
+    case ENGINE_INVALIDINDEXNAME:    // it has lost the definition of an index
     case ENGINE_OSENOENT:            // one of a table's files is missing
     case ENGINE_OLDVERSION:          // its header holds anything
-    case ENGINE_NOTSUFFTABLERIGHTS:  // the same: the book's tables have no passwords
+    case ENGINE_CANNOTLOADLDDRV:     // the same: the book's tables have no language
+    case ENGINE_NOTSUFFTABLERIGHTS:  // nor passwords
       return true;
     default: return false;
   }
@@ -256,24 +276,34 @@ bool TBook::RepairFiles(TmeEngineTable& table) {
   }
   if (!left.empty()) lost_tables_.push_back(table.TableName());
   if (!FileExists(file)) return false;  // it is made anew when it is opened
+  bool cut = false;
   if (HasFields(file)) {
     try {
       const bool cut_short = IsCutShort(file);
-      const TOutcome outcome = Repair(table);
+      TOutcome outcome = Repair(table);
+      cut = outcome == roCut;
+      if (table.RestoreIndexes(true) && outcome == roSound) outcome = roMended;
       if (table.UserMinorVersion() >= table.NewUserMinorVersion()) {  // older ones still lack fields
         OpenTable(table);  // the engine may have taken a field for one of another type
         table.Close();
+      } else {
+        CheckFieldNames(table);
       }
-      if (outcome == roCut || cut_short) cut_tables_.push_back(table.TableName());
+      if (cut || cut_short) cut_tables_.push_back(table.TableName());
       return outcome == roSound;
-    } catch (const EEngineError& error) {
-      if (!NeedsRepair(error)) throw;
+    } catch (const EDatabaseError& error) {  // the engine's, or a field is missing
+      if (dynamic_cast<const EEngineError*>(&error) && !NeedsRepair(error)) throw;
     }
   }
   const bool was_empty = RestoreBeginning(table, file);
-  const bool cut = Repair(table) == roCut;
-  table.OpenUp();  // its indexes may be lost, too
-  const bool lost = table.RecordCount() == 0 && !was_empty;
+  cut |= Repair(table) == roCut;
+  table.RestoreIndexes(true);
+  bool empty = HeaderOf(file).NextRecordNo <= 1;
+  if (table.UserMinorVersion() >= table.NewUserMinorVersion()) {
+    table.OpenUp();
+    empty = table.RecordCount() == 0;
+  }
+  const bool lost = empty && !was_empty;
   if (lost || cut) (lost ? lost_tables_ : cut_tables_).push_back(table.TableName());
   table.Close();
   return false;
@@ -289,6 +319,17 @@ bool TBook::RestoreBeginning(TmeEngineTable& table, const std::string& file) {
   TDataHeader header;
   header.ReadFrom(stored);
 
+  // Older versions had the first of these fields. Then the table says that it is the oldest, and gets the others.
+  if (TDataHeader found; table.NewUserMinorVersion() > 0 && damaged.size() >= DataHeaderSize) {
+    found.ReadFrom(reinterpret_cast<const std::uint8_t*>(damaged.data()));
+    if (found.FieldCount < header.FieldCount && found.RecordSize == SizeOfFields(bytes, found.FieldCount)) {
+      bytes.resize(DataHeaderSize + found.FieldCount * FieldDescSize);
+      header.FieldCount = found.FieldCount;
+      header.RecordSize = found.RecordSize;
+      header.UserMinorVersion = 0;
+      header.WriteTo(stored, true);
+    }
+  }
   const std::size_t begin = bytes.size(), row = header.RecordSize;
   const std::size_t rest = damaged.size() > begin ? damaged.size() - begin : 0;
   const auto fields_of = [=](std::string_view whole) { return whole.substr(DataHeaderSize, begin - DataHeaderSize); };

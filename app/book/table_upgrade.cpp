@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <filesystem>
+#include <set>
 
+#include "app/book/old_tables.h"
 #include "app/book/quiet.h"
 #include "app/book/use_counters.h"
 #include "platform/core/files.h"
@@ -47,10 +49,41 @@ void RebuildTable(TmeEngineTable& table) {
   Rewrite(table, 0);
 }
 
+// The upgrade deletes results that no visit has (DeleteLeftovers). Those of a damaged one have to wait for a repair.
+void CheckVisits(const TmeEngineTable& users, const TmeEngineTable& visits) {
+  std::set<std::int64_t> numbers;
+  const auto for_each_user = [](const TmeEngineTable& stored, const auto& work) {
+    const TOwned<TEngineTable> table(new TEngineTable(nullptr));
+    table->SetDatabaseName(stored.DatabaseName());
+    table->SetTableName(stored.TableName());
+    for (table->Open(); !table->Eof(); table->Next()) work(table->FieldByName("UserNum").AsInteger());
+  };
+  for_each_user(users, [&](std::int64_t number) { numbers.insert(number); });
+  for_each_user(visits, [&](std::int64_t number) {
+    if (!numbers.contains(number)) RaiseTableError(ENGINE_FILECORRUPT, visits.TableName(), visits.DatabaseName());
+  });
+}
+
+// Nor may a damaged day part them from it. Then the index still has the right one.
+void CheckDays(TmeEngineTable& stored) {
+  if (!stored.GetExists()) return;
+  stored.RestoreIndexes();
+  const TOwned<TEngineTable> table(new TEngineTable(nullptr));
+  table->SetDatabaseName(stored.DatabaseName());
+  table->SetTableName(stored.TableName());
+  table->Open();
+  if (!table->FindField("UserNum") || !table->FindField("Date"))
+    RaiseTableError(ENGINE_HEADERCORRUPT, stored.TableName(), stored.DatabaseName());
+  std::vector<TVariants> days;
+  for (; !table->Eof(); table->Next()) days.push_back(table->FieldValues("UserNum;Date"));
+  for (const TVariants& day : days)
+    if (!table->FindKey(day)) RaiseTableError(ENGINE_FILECORRUPT, stored.TableName(), stored.DatabaseName());
+}
+
 // Adds the fields that the table does not have yet. The description's are still in the components: FieldDefs may have
 // been read from a file since.
 void AddFields(TmeEngineTable& table) {
-  LoadDefinitions(table);
+  CheckFieldNames(table);
   TRestructureFieldDefs& defs = table.RestructureFieldDefs();
   const int old_count = defs.Count();
   // Results had one judge, up to 3.3.
@@ -68,6 +101,16 @@ void AddFields(TmeEngineTable& table) {
 }
 
 }  // namespace
+
+void CheckFieldNames(TmeEngineTable& table) {
+  LoadDefinitions(table);
+  const auto is_known = [&](const TRestructureFieldDef& def) {  // Results had one judge, up to 3.3
+    return def.FieldType == ftAutoInc || table.FindField(def.Name) || table.FindField(def.Name + "1");
+  };
+  const TRestructureFieldDefs& defs = table.RestructureFieldDefs();
+  if (!std::all_of(defs.begin(), defs.end(), is_known))
+    RaiseTableError(ENGINE_HEADERCORRUPT, table.TableName(), table.DatabaseName());
+}
 
 // The engine works in tables whose names are numbers. A copy of the program that was killed has left them here, and
 // those of an upgrade hold the old passwords.
@@ -96,25 +139,32 @@ void TBook::UpgradeTables() {
   for (TmeEngineTable* table :
        {UserTable, JournalTable, PhotoTable, ResultsTable, ShowTable, ClassTable, UserShowTable, HorsesTable})
     RebuildTable(*table);
+  if (UserTable->GetExists() && UserTable->UserMinorVersion() < UsersWithHashes && !FileExists(RepairMark()))
+    for (TmeEngineTable* table : {UserShowTable, ResultsTable, UserCostsTable}) CheckDays(*table);
   for (TmeEngineTable* table : Tables()) {
     if (!table->GetExists() || table->UserMinorVersion() >= table->NewUserMinorVersion()) continue;
     old_versions_[table] = table->UserMinorVersion();
     table->RestoreIndexes();
+    if (table == UserShowTable && !FileExists(RepairMark())) CheckVisits(*UserTable, *table);
     AddFields(*table);
   }
 }
 
-// Files from a CD or a backup can only be read, but they are the rider's own now.
+// Files from a CD or a backup can only be read, and so can their folder, but they are the rider's own now.
 void TBook::MakeWritable() const {
-  std::vector<std::string> files = {IncludeTrailingSeparator(folder_) + "Changes.journal"};
+  const auto allow = [](const std::string& name) {
+    std::error_code error;  // where that fails, the upgrade says so
+    std::filesystem::permissions(NativeName(name), std::filesystem::perms::owner_write,
+                                 std::filesystem::perm_options::add, error);
+  };
+  allow(folder_);
+  std::vector<std::string> files;
+  for (const char* name : {"Changes.journal", "Readers.TXT"}) files.push_back(IncludeTrailingSeparator(folder_) + name);
   for (const TmeEngineTable* table : Tables())
     for (const std::string& file : FilesOf(*table)) files.push_back(file);
-  for (const std::string& file : files) {
-    std::error_code error;  // where that fails, the upgrade says so
-    if (FileExists(file) && !LeadsOutside(file))
-      std::filesystem::permissions(NativeName(file), std::filesystem::perms::owner_write,
-                                   std::filesystem::perm_options::add, error);
-  }
+  for (const std::string& file : files)
+    if (FileExists(file) && !LeadsOutside(file)) allow(file);
+  if (readers_ && !readers_->LockBook()) RaiseBusy();  // nobody could do that before
 }
 
 bool TBook::IsOlder(const TmeEngineTable& table, int version) const {
@@ -184,7 +234,8 @@ void TBook::FixOldRows(TmeEngineTable& table, int version, const std::function<v
 }
 
 void TBook::UpgradeUsersTable() {
-  if (IsOlder(*UserTable, UsersWithHashes)) Change([&] { DeleteLeftovers(); });
+  // Where visits were damaged, nobody knows whose visit was deleted.
+  if (IsOlder(*UserTable, UsersWithHashes) && !FileExists(RepairMark())) Change([&] { DeleteLeftovers(); });
   FixOldRows(*UserTable, UsersWithHashes, [&] {
     const std::string password = UserTablePassword->AsString();
     if (!password.empty()) SetPassword(password, UserTableWantPassword->AsBoolean());

@@ -162,11 +162,13 @@ TEST_F(TTableUpgradeTest, FilesFromACdAreMadeWritable) {
   database->Close();
   for (const auto& file : std::filesystem::directory_iterator(folder.Native))
     std::filesystem::permissions(file, std::filesystem::perms::owner_read);
+  std::filesystem::permissions(folder.Native, std::filesystem::perms::owner_read | std::filesystem::perms::owner_exec);
   const TOwned<TTestBook> book(new TTestBook(folder.Native));
   EXPECT_TRUE(book->CanWrite());
-  for (const auto& file : std::filesystem::directory_iterator(folder.Native))  // the superuser writes anywhere
-    EXPECT_NE(file.status().permissions() & std::filesystem::perms::owner_write, std::filesystem::perms::none)
-        << file.path();
+  std::vector<std::filesystem::path> all = {folder.Native};
+  for (const auto& file : std::filesystem::directory_iterator(folder.Native)) all.push_back(file);
+  for (const auto& path : all)  // the superuser writes anywhere
+    EXPECT_NE(status(path).permissions() & std::filesystem::perms::owner_write, std::filesystem::perms::none) << path;
   Check(*book, 1);
 }
 
@@ -283,6 +285,58 @@ TEST_F(TTableUpgradeTest, CostsWithoutAVisitGo) {
   EXPECT_EQ(book->Used(*book->CostCategoriesTable, 2), 1);
 }
 
+// They are no leftovers.
+TEST_F(TTableUpgradeTest, ResultsOfADamagedVisitStay) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  Make("UserShows", 3, 0, {"UserNum=ftInteger", "Date=ftDate", "ShowNum=ftInteger"},
+       {"=UserNum;Date ixPrimary ixUnique"}, {{{"UserNum", 0x55555555}, {"Date", day}, {"ShowNum", 1}}});
+  database->Close();
+  const TOwned<TTestBook> book(new TTestBook);
+  EXPECT_EQ(CodeOf([&] { book->OpenBook(folder.Native); }), ENGINE_FILECORRUPT);
+  book->RepairAllTables();
+  book->ResultsTable->CancelRange();
+  EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
+  book->UserShowTable->CancelRange();
+  EXPECT_TRUE(book->UserShowTable->FindKey({1, day}));
+}
+
+// One bit of a day has turned, in the visit or in a result.
+TEST_F(TTableUpgradeTest, ADamagedDayPartsNoResultFromItsVisit) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  MakeVisits();
+  database->Close();
+  Sessions().CloseAll();
+  for (const auto& [name, fields] : {std::pair{"Results", 10}, {"UserShows", 3}}) {
+    const std::string file = folder.Native + "/" + name + ".DAT", whole = ReadFile(file);
+    std::string bytes = whole;
+    bytes[static_cast<std::size_t>(127 + fields * 768 + 9 + 5 + 1)] ^= 4;
+    WriteFile(file, bytes);
+    const TOwned<TTestBook> book(new TTestBook);
+    EXPECT_EQ(CodeOf([&] { book->OpenBook(folder.Native); }), ENGINE_FILECORRUPT) << name;
+    book->Database->Close();
+    WriteFile(file, whole);
+  }
+  const TOwned<TTestBook> book(new TTestBook(folder.Native));
+  Check(*book, 1);
+}
+
+// A record without a number stops the upgrade, which knows nothing of damage.
+TEST_F(TTableUpgradeTest, WhatStopsItAsksForARepair) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  MakeVisits();
+  database->Close();
+  Sessions().CloseAll();
+  const std::string file = folder.Native + "/Results.DAT";
+  WriteFile(file, ReadFile(file).replace(127 + 10 * 768 + 5, 4, 4, '\0'));
+  const TOwned<TTestBook> book(new TTestBook);
+  EXPECT_EQ(CodeOf([&] { book->OpenBook(folder.Native); }), ENGINE_FILECORRUPT);
+  book->RepairAllTables();
+  Check(*book, 1);
+}
+
 // The program is killed while it upgrades; the next start does what is left.
 TEST_F(TTableUpgradeTest, GoesOnWhereItWasKilled) {
   MakeUsers(3);
@@ -325,6 +379,42 @@ TEST_F(TTableUpgradeTest, LeavesNoPasswordWhileTheBookIsOpen) {
   const TReaders other(folder.Native);
   book->OpenBook(folder.Native);
   EXPECT_TRUE(FileExists(folder.Native + "/59980.DAT")) << "it may be the other copy's";
+}
+
+// What a damaged disk has taken of the visits must not take their results along, nor their costs.
+TEST_F(TTableUpgradeTest, DamageIsMendedFirst) {
+  constexpr std::size_t Header = 127, Field = 768, Name = 2;
+  for (const bool names : {false, true}) {
+    SCOPED_TRACE(names);
+    MakeUsers(3);
+    MakeResults(3, 3);
+    MakeVisits();
+    Make("UserCosts", 3, 0,
+         {"UserNum=ftInteger", "Date=ftDate", "AutoInc=ftAutoInc", "ShowNum=ftInteger", "CostNum=ftInteger",
+          "Cost=ftCurrency"},
+         {"=UserNum;Date;AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"},
+         {{{"UserNum", 1}, {"Date", day}, {"ShowNum", 1}, {"CostNum", 2}, {"Cost", 7}}});
+    database->Close();
+    Sessions().CloseAll();
+    const std::string file = folder.Native + "/UserShows.DAT";
+    std::string bytes = ReadFile(file);
+    const std::size_t from = names ? Header + 2 * Field + Name : Header + 3 * Field, count = names ? 8 : 24;
+    WriteFile(file, bytes.replace(from, count, count, names ? '\x03' : '\0'));
+    TOwned<TTestBook> book(new TTestBook);
+    EXPECT_EQ(CodeOf([&] { book->OpenBook(folder.Native); }), names ? ENGINE_HEADERCORRUPT : ENGINE_FILECORRUPT);
+    book->RepairAllTables();
+    Check(*book, 3);
+    book->UserCostsTable->CancelRange();
+    EXPECT_EQ(book->UserCostsTable->RecordCount(), 1);
+    EXPECT_EQ(book->UserShowTableShowNum->AsInteger(), 1);
+    book.reset();
+    Sessions().CloseAll();
+    owner.reset(new TComponent(nullptr));
+    database = new TEngineDatabase(owner.get());
+    database->SetDatabaseName("Old");
+    database->SetDirectory(folder.Path);
+    for (const auto& left : std::filesystem::directory_iterator(folder.Native)) std::filesystem::remove_all(left);
+  }
 }
 
 // An upgrade would take them for tables that never had any.

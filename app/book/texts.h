@@ -54,6 +54,7 @@ enum TTextNumber {
   txPlaceAboveRiders = 65103,
   txDeleteShow = 65104,
   txDatesSwapped = 65105,
+  txNothingToPrint = 65111,
   txNoAmount = 65117,  // an example
   txVisitUnsaved = 65189,
 

@@ -70,9 +70,11 @@ bool TUseChanges::Restore(TBook& book) const {
                                                            {book.CostCategoriesTable, "Cost"}};
   book.ShowTable->CancelRange();
   auto missing = changes_;
+  bool lost = false;
   for (int list = Horses; list <= CostCategories; ++list) {
     TmeEngineTable& table = *lists[list].first;
     for (table.First(); !table.Eof(); table.Next()) {
+      lost |= NameLostRow(table, lists[list].second);
       const std::pair row(static_cast<TList>(list), static_cast<int>(table.Fields()[1]->AsInteger()));
       const auto used = changes_.find(row);
       const int count = used == changes_.end() ? 0 : used->second;
@@ -88,7 +90,7 @@ bool TUseChanges::Restore(TBook& book) const {
       if (TField* own = table.FindField("CanDelete")) own->SetAsBoolean(true);
     });
   }
-  return !missing.empty();
+  return lost || !missing.empty();
 }
 
 bool TBook::CanDeleteListRow(TDataSet& list) const {

@@ -8,6 +8,7 @@
 // Puts a row with that number into a list or Users. Its name is the kind and the number; `fill` writes the other
 // fields.
 void InsertNumbered(TmeEngineTable& list, int number, const std::string& kind, const std::function<void()>& fill);
+bool NameLostRow(TmeEngineTable& list, const std::string& kind);  // the current one, if it has no name any more
 
 // What a change does to the use counters: one sum for each row of the shared lists, so that a hundred results on one
 // horse are one write. Results count their horse, class and judges; visits their show, judge and point system; costs
@@ -21,7 +22,7 @@ class TUseChanges {
   void Write(TBook& book) const;
 
   // After a repair, in a transaction: these are all uses that there are. Every counter is set, and a number that has no
-  // row any more gets one, "Horse 7". Answers whether there was such a number.
+  // row any more gets one, "Horse 7". Answers whether there was such a number, or a row that had lost its name.
   bool Restore(TBook& book) const;
 
  private:
