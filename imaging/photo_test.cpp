@@ -145,6 +145,26 @@ TEST(Photo, OfTwoHundredMegapixelsIsReadAtAHalf) {
   EXPECT_EQ(photo->Height(), 6120);
 }
 
+TEST(Photo, WhoIsTooLargeIsToldSo) {
+  const std::string wide = HighFirst(20000, 4), high = HighFirst(10000, 4), some(2 << 20, '\0');
+  const auto tag = [](std::uint32_t number, std::uint32_t value) {
+    return HighFirst(number, 2) + HighFirst(4, 2) + HighFirst(1, 4) + HighFirst(value, 4);
+  };
+  const std::pair<const char*, std::string> files[] = {
+      {"a.png", "\x89PNG\r\n\x1A\n" + PNGChunk("IHDR", wide + high + "\x08\0\0\0\0"s) + PNGChunk("IDAT", some)},
+      {"a.tif", "MM\0*\0\0\0\x08\0\6"s + tag(256, 20000) + tag(257, 10000) + tag(258, 8) + tag(259, 5) + tag(262, 1) +
+                    tag(273, 99) + some},
+      {"a.bmp", "BM" + LowFirst(0, 8) + LowFirst(54, 4) + LowFirst(40, 4) + LowFirst(20000, 4) + LowFirst(10000, 4) +
+                    LowFirst(1, 2) + LowFirst(24, 26) + some},
+      {"a.pbm", "P4 20000 10000 " + std::string(25'000'000, '\0')}};
+  for (const auto& [name, file] : files) try {
+      ReadPicture(name, file);
+      ADD_FAILURE() << name;
+    } catch (const ERefusedPicture& error) {
+      EXPECT_THAT(error.Message(), testing::HasSubstr("too large to be shown here (20000 x 10000 dots)")) << name;
+    }
+}
+
 TEST(Photo, OrientationOfAPng) {
   const std::string turned = "MM\0*\0\0\0\x08\0\1\x01\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0"s;
   const std::string notes = PNGChunk("eXIf", turned), clear = PNGChunk("tRNS", "\0\xFF"s);
@@ -185,7 +205,7 @@ TEST_F(Files, AreReadAsWhatTheyAre) {
     try {
       TPicture().LoadFromFile(Write(name, start + std::string(99, 'x')));
       ADD_FAILURE() << name;
-    } catch (const EForeignPicture& error) {
+    } catch (const ERefusedPicture& error) {
       EXPECT_THAT(error.Message(), testing::HasSubstr("as JPEG")) << name;
     }
   EXPECT_THROW(TPicture().LoadFromFile(Write("a.txt", "Star")), EInvalidGraphic);

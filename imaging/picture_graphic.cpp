@@ -7,6 +7,7 @@
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
+#include "platform/graphics/picture.h"
 
 PUBLISHED(TPictureGraphic) {}
 
@@ -86,12 +87,17 @@ void TPictureGraphic::UseOpacity(TBitmap opacity) {
 
 void TPictureGraphic::TurnUpright(int orientation) { TBitmap::operator=(Upright(*this, orientation)); }
 
+void CheckPictureSize(std::int64_t width, std::int64_t height, std::string_view format) {
+  constexpr std::int64_t longest = 1 << 20;
+  if (width <= 0 || height <= 0 || width > longest || height > longest) RaisePictureFault(pfNoSuchFormat, format);
+}
+
 void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file, std::string_view format,
                       std::int64_t most) {
-  constexpr std::int64_t longest = 1 << 20, few_pixels = 1 << 20;
-  if (width <= 0 || height <= 0 || width > longest || height > longest ||
-      width * height > std::clamp(pixels_in_file, few_pixels, most))
-    RaisePictureFault(pfNoSuchFormat, format);
+  constexpr std::int64_t few_pixels = 1 << 20;
+  CheckPictureSize(width, height, format);
+  if (width * height > std::max(pixels_in_file, few_pixels)) RaisePictureFault(pfNoSuchFormat, format);
+  if (width * height > most) RaiseTooLarge(width, height);
 }
 
 void ReverseWords(std::span<std::uint16_t> values) {

@@ -79,8 +79,11 @@ constexpr std::int64_t PixelsIn(std::int64_t bytes, TExpansion expansion, int bi
   return bytes * expansion * 8 / bits_per_pixel;
 }
 
-// Raises EInvalidGraphic for a size that no picture has, and for one beyond a megapixel that the file is too short
-// for. Asked before any memory is taken, so that a few bytes cannot claim much of it.
+// Raises EInvalidGraphic for a size that no picture has.
+void CheckPictureSize(std::int64_t width, std::int64_t height, std::string_view format);
+
+// Also for one beyond a megapixel that the file is too short for, and ERefusedPicture for one of more than `most`
+// pixels. Asked before any memory is taken, so that a few bytes cannot claim much of it.
 void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file, std::string_view format,
                       std::int64_t most = kMostPixels);
 

@@ -39,8 +39,8 @@ TByteBuffer UnpackedProfile(TByteSpan chunk) {
   return unpack(std::min(TByteReader(unpack(4), boHighFirst).Long(), largest));
 }
 
-// The chunks of a file, one at a time: after Start, either Load or Skip. A file that is cut off behind its pixels ends
-// as if nothing were missing.
+// The chunks of a file, one at a time: after Start, either Load or Skip. A file that is cut off in or behind its pixels
+// ends as if nothing were missing: who needs more of them asks whether it IsCutOff.
 class TChunks {
  public:
   explicit TChunks(TStream& stream) : stream_(stream), size_(stream.Size()) {}
@@ -61,6 +61,7 @@ class TChunks {
   }
   bool Critical() const { return !(type_[0] & kLowerCase); }
   std::uint32_t Length() const { return length_; }
+  bool IsCutOff() const { return cut_off_; }
 
   // Valid until the next one is loaded.
   TByteSpan Load() {
@@ -78,23 +79,25 @@ class TChunks {
   static constexpr int kLowerCase = 0x20;
 
   bool Read() {
-    const std::int64_t with_check = std::int64_t{length_} + 4, left = BytesLeft(stream_);
+    const std::int64_t left = BytesLeft(stream_);
+    if (Is("IDAT") && left < length_) length_ = static_cast<std::uint32_t>(left), cut_off_ = true;
+    const std::int64_t with_check = std::int64_t{length_} + 4;
     if (with_check > size_) RaiseReadError();
     if (with_check > std::ssize(data_)) {
       data_ = TByteBuffer();  // never two at once
       data_.resize(static_cast<std::size_t>(with_check));
     }
-    const bool cut_off = Is("IDAT") && left >= length_ && left < with_check;  // all pixels are there
-    stream_.ReadBuffer(data_.data(), cut_off ? left : with_check);
-    return cut_off || crc32(crc32(0, type_, sizeof type_), data_.data(), length_) ==
-                          TByteReader(data_, boHighFirst).At(length_).Long();
+    const bool no_check = Is("IDAT") && left < with_check;
+    stream_.ReadBuffer(data_.data(), no_check ? left : with_check);
+    return no_check || crc32(crc32(0, type_, sizeof type_), data_.data(), length_) ==
+                           TByteReader(data_, boHighFirst).At(length_).Long();
   }
 
   TStream& stream_;
   std::int64_t size_;
   std::uint32_t length_ = 0;
   Bytef type_[4] = {};
-  bool pixels_seen_ = false;
+  bool pixels_seen_ = false, cut_off_ = false;
   TByteBuffer data_;
 };
 
@@ -339,6 +342,7 @@ bool TPNGGraphic::TLoader::FetchRow(TDecoder::TTarget row) {
       RaisePictureFault(pfCompression, kName);
     }
     if (row.empty()) return true;
+    if (chunks_.IsCutOff()) RaiseReadError();
     if (!chunks_.Is("IDAT")) return false;
     input_ = chunks_.Load();
     chunks_.Start();

@@ -48,10 +48,11 @@ TPortableMap::TPortableMap(TByteSpan bytes) : rest_(bytes) {
   height_ = ReadNumber();
   if (Bits() > 1) most_ = ReadNumber();
   if (most_ < 1 || most_ > 0xFFFF) RaisePictureFault(pfColorFormat, kName);
-  CheckPictureSize(width_, height_, kMostPixels, kName);
+  CheckPictureSize(width_, height_, kName);
   if (!Plain()) SkipLastBlank();
   if (rest_.size() < RowSize(width_, Samples() * Bits()) * static_cast<std::size_t>(height_))
     RaisePictureFault(pfReadFault, "PPM");
+  CheckPictureSize(width_, height_, std::int64_t{width_} * height_, kName);
 }
 
 TByteSpan TPortableMap::Take(std::size_t count) {

@@ -135,7 +135,7 @@ void TTIFFGraphic::LoadFromStream(TStream& stream) {
 
 void TTIFFGraphic::TLoader::Load() {
   const std::uint32_t width = tags_.TagValue(tagImageWidth, 0), height = tags_.TagValue(tagImageLength, 0);
-  CheckPictureSize(width, height, kMostPixels, kTIFFName);
+  CheckPictureSize(width, height, kTIFFName);
   ReadSampleLayout();
   const TExpansion expansion = ChooseDecoder(static_cast<int>(width));
   ChooseColors();

@@ -88,10 +88,12 @@ TEST(Png, Faults) {
 }
 
 TEST(Png, AllPixelsAreEnough) {
-  const std::string file = Png(8, 0, PNGChunk("IDAT", Deflated("\0\x80\x40"s) + "surplus"));
-  EXPECT_THAT(Colors("png", file), ElementsAre(Grey(128), Grey(64)));
-  for (std::size_t missing = 4; missing <= 16; ++missing)  // up to the check behind the pixels
+  const std::string pixels = Deflated("\0\x80\x40"s);
+  EXPECT_THAT(Colors("png", Png(8, 0, PNGChunk("IDAT", pixels + "surplus"))), ElementsAre(Grey(128), Grey(64)));
+  const std::string file = Png(8, 0, PNGChunk("IDAT", pixels));
+  for (std::size_t missing = 4; missing <= 20; ++missing)  // up to both checks behind the pixels
     EXPECT_THAT(Colors("png", file.substr(0, file.size() - missing)), ElementsAre(Grey(128), Grey(64))) << missing;
+  EXPECT_THROW(Colors("png", file.substr(0, file.size() - 23)), EReadError);
 }
 
 TEST(Png, ClearGreysAndPaletteColors) {

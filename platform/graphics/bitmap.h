@@ -85,7 +85,8 @@ class TBitmap : public TGraphic {
   std::span<std::uint8_t> ScanLine(int row);
   std::span<const std::uint8_t> ScanLine(int row) const;
 
-  // The colours of bitmaps with up to 8 bits a pixel. A new one has black and white, the 16 named colours, or 256 colours evenly spread.
+  // The colours of bitmaps with up to 8 bits a pixel. A new one has black and white, the 16 named colours, or 256
+  // colours evenly spread.
   std::span<const TColor> Palette() const;
   void SetPalette(std::span<const TColor> colors);  // missing colours are black
 

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "platform/core/files.h"
+#include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
@@ -11,8 +12,10 @@
 PUBLISHED(TGraphic) {}
 PUBLISHED(TPicture) {}
 
-EForeignPicture::EForeignPicture(const std::string& format)
-    : EInvalidGraphic(format + " pictures cannot be shown here. Please save this one as JPEG first.") {}
+void RaiseTooLarge(std::int64_t width, std::int64_t height) {
+  throw ERefusedPicture(Format(
+      "This picture is too large to be shown here (%d x %d dots). Please save it smaller first.", width, height));
+}
 
 // --- Any graphic -------------------------------------------------------------------------------------------
 
@@ -196,7 +199,9 @@ std::unique_ptr<TGraphic> LoadGraphic(const std::string& path, const std::functi
   } catch (const Exception&) {
     if (!signature || (meant && *meant == *reader)) throw;
   }
-  if (signature && signature->foreign) throw EForeignPicture(signature->foreign);
+  if (signature && signature->foreign)
+    throw ERefusedPicture(std::string(signature->foreign) +
+                          " pictures cannot be shown here. Please save this one as JPEG first.");
   if (!meant) throw EInvalidGraphic("Unknown picture file extension (" + path.substr(path.find_last_of('.') + 1) + ")");
   reader = meant;
   return load();

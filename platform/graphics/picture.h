@@ -13,10 +13,12 @@ bool FindPicture(std::string_view name, TBitmap& bitmap);
 // opened raises EFileError; a picture that cannot be read, an Exception.
 std::unique_ptr<TGraphic> LoadGraphic(const std::string& path, const std::function<void(TGraphic&)>& prepare = {});
 
-// A sound picture of a format that nobody reads here (HEIC, WebP). Its text tells the user what to do.
-struct EForeignPicture : EInvalidGraphic {
-  explicit EForeignPicture(const std::string& format);
+// A sound picture that is not shown: nobody here reads its format (HEIC, WebP), or it is too large. The text tells the
+// user what to do.
+struct ERefusedPicture : EInvalidGraphic {
+  using EInvalidGraphic::EInvalidGraphic;
 };
+[[noreturn]] void RaiseTooLarge(std::int64_t width, std::int64_t height);
 
 [[noreturn]] void RaiseCannotSave(const TGraphic& graphic);  // as EInvalidOperation
 

@@ -162,9 +162,10 @@ QImage Decode(std::string_view bytes, const char* format, bool upright) {
   reader.setAutoTransform(upright);
   const bool windows = bytes.starts_with("BM");
   const QSize size = reader.size();
-  const std::int64_t most = std::clamp<std::int64_t>(std::ssize(bytes) * (windows ? 128 : 1024), 1 << 20, 1 << 27);
-  if (std::int64_t{size.width()} * size.height() > most)
+  const std::int64_t pixels = std::int64_t{size.width()} * size.height();
+  if (pixels > std::max<std::int64_t>(std::ssize(bytes) * (windows ? 128 : 1024), 1 << 20))
     throw EInvalidGraphic("Cannot read the picture: it is too large for its file");
+  if (pixels > 1 << 27) RaiseTooLarge(size.width(), size.height());
 
   QImage image;
   if (windows && !size.isEmpty()) {  // the library leaves pixels that the file lacks as it finds them

@@ -88,7 +88,7 @@ class TReader {
     lexer_.Next();
     for (TRtfToken token; depth_ > 0 && (token = lexer_.Next()).Kind != TRtfToken::End;) Take(token);
     Decode();
-    if (!paragraph_.Runs.empty()) Finish(last_paragraph_);
+    if (!paragraph_.Runs.empty() || !ListMark().empty()) Finish(last_paragraph_);
     if (text_.Paragraphs.empty()) Finish(Group().paragraph);
     // Programs end their RTF with a line break and a NUL, and some with a brace too many.
     const bool more = bytes_.find_first_not_of(std::string_view("} \t\r\n\x1A\0", 7), lexer_.Position()) != bytes_.npos;
@@ -163,10 +163,9 @@ class TReader {
     if (depth_ == 1) return;
     const bool whole = lexer_.SkipGroup();
     Close();
-    if (!whole || Group().target != tgText || Character().hidden || Character().deleted) return;
+    if (!whole || Group().target == tgInstruction || Character().hidden || Character().deleted) return;
     PutCellGaps();
-    paragraph_.Runs.push_back(
-        {{kObjectMark}, Format(), "{" + std::string(bytes_.substr(start, lexer_.Position() - start))});
+    Runs().push_back({{kObjectMark}, Format(), "{" + std::string(bytes_.substr(start, lexer_.Position() - start))});
     last_paragraph_ = Paragraph();
   }
 
@@ -215,9 +214,8 @@ class TReader {
     for (char16_t& c : text)
       if (c == '\n' || c == '\v' || c == '\f' || c == 0x2029) c = kLineBreak;
     std::erase_if(text, [](char16_t c) { return (IsControlCharacter(c) && c != '\t') || c == kObjectMark; });
-    if (Group().target == tgListMark) list_mark_ += text;
     if (Group().target == tgInstruction) instruction_ += text;
-    if (Group().target != tgText || Character().deleted || text.empty()) return;
+    if (Group().target == tgInstruction || Character().deleted || text.empty()) return;
     if (Character().hidden) return PutHidden(text);
     PutCellGaps();
     Run().Text += text;
@@ -225,7 +223,7 @@ class TReader {
 
   // What is hidden in one go gets one mark.
   void PutHidden(std::u16string_view text) {
-    std::vector<TTextRun>& runs = paragraph_.Runs;
+    std::vector<TTextRun>& runs = Runs();
     if (!std::exchange(hidden_open_, true) || runs.empty() || runs.back().Hidden.empty()) {
       runs.push_back({{kHiddenMark}, Format()});
       last_paragraph_ = Paragraph();
@@ -234,14 +232,17 @@ class TReader {
   }
 
   void PutCellGaps() {
-    if (cell_gaps_) Run().Text.append(std::exchange(cell_gaps_, 0), u'\t');
+    if (cell_gaps_ && Group().target == tgText) Run().Text.append(std::exchange(cell_gaps_, 0), u'\t');
   }
 
+  std::vector<TTextRun>& Runs() { return Group().target == tgListMark ? list_mark_ : paragraph_.Runs; }
+
   TTextRun& Run() {
-    std::vector<TTextRun>& runs = paragraph_.Runs;
-    if (runs.empty() || runs.back().IsMark() || run_state_ != Character() || run_link_ != Group().link) {
+    std::vector<TTextRun>& runs = Runs();
+    if (runs.empty() || runs.back().IsMark() || run_state_ != Character() || run_link_ != Group().link ||
+        run_target_ != Group().target) {
       runs.push_back({u"", Format()});
-      run_state_ = Character(), run_link_ = Group().link;
+      run_state_ = Character(), run_link_ = Group().link, run_target_ = Group().target;
       last_paragraph_ = Paragraph();
     }
     return runs.back();
@@ -287,7 +288,24 @@ class TReader {
     format.Tabs.insert(behind, place);
   }
 
+  // Some programs write the whole entry of a list where its mark should be, up to the end of its paragraph or cell.
+  void TakeMarkAsText() {
+    if (Group().target != tgListMark) return;
+    for (TGroup& group : groups_)
+      if (group.target == tgListMark) group.target = tgText;
+    if (!list_mark_.empty()) PutCellGaps();
+    std::ranges::move(std::exchange(list_mark_, {}), std::back_inserter(paragraph_.Runs));
+  }
+
+  std::u16string ListMark() const {
+    std::u16string text;
+    for (const TTextRun& run : list_mark_)
+      if (!run.IsMark()) text += run.Text;
+    return text;
+  }
+
   void EndParagraph(bool even_empty) {
+    TakeMarkAsText();
     if (Group().target != tgText || (!even_empty && paragraph_.Runs.empty())) return;
     Finish(Paragraph());
   }
@@ -300,12 +318,13 @@ class TReader {
       format.LineSpacingRule = lsMultiple, format.LineSpacing = lines;
     else if (state.spacing)
       format.LineSpacingRule = state.spacing < 0 ? lsExactly : lsAtLeast, format.LineSpacing = std::abs(state.spacing);
-    if (tables_.IsBulletList(state.list, state.level) || LooksLikeBullet(list_mark_)) format.Numbering = nuBullet;
+    const std::u16string mark = ListMark();
+    if (tables_.IsBulletList(state.list, state.level) || LooksLikeBullet(mark)) format.Numbering = nuBullet;
 
     std::vector<TTextRun>& runs = paragraph_.Runs;
     if (runs.empty()) runs.push_back({u"", Format()});
-    if (format.Numbering == nuNone && !list_mark_.empty()) {
-      TTextRun number{list_mark_, runs[0].Format};
+    if (format.Numbering == nuNone && !mark.empty()) {
+      TTextRun number{mark, runs[0].Format};
       CopyParts({}, number.Format, kStyleParts + TFormatParts{fpLink, fpScript, fpBackColor});
       runs.insert(runs.begin(), std::move(number));
     }
@@ -330,9 +349,11 @@ class TReader {
   TParaState last_paragraph_;  // as it was at the last run: the text may end without \par
   TCharState run_state_;
   int run_link_ = -1;
+  TTarget run_target_ = tgText;
   std::size_t cell_gaps_ = 0;  // a row's cells are parted by tabs
   std::string undecoded_;
-  std::u16string list_mark_, instruction_;
+  std::vector<TTextRun> list_mark_;
+  std::u16string instruction_;
   std::vector<std::string> links_;
   std::size_t link_room_;
 };
@@ -362,8 +383,8 @@ void TReader::AddGroupWords(TWords& words) {
   words["listoverridetable"] = DOES(r.TakeGroup([&] { r.tables_.ReadListOverrides(r.lexer_); }));
   words["pn"] = DOES(r.TakeNumbering());
   words["fldinst"] = DOES(r.Divert(tgInstruction));
-  words["field"] = DOES(if (r.Group().target == tgText) r.instruction_.clear());
-  words["fldrslt"] = DOES(if (r.Group().target == tgText) r.BeginFieldResult());
+  words["field"] = DOES(if (r.Group().target != tgInstruction) r.instruction_.clear());
+  words["fldrslt"] = DOES(if (r.Group().target != tgInstruction) r.BeginFieldResult());
   words["upr"] = DOES(r.skip_next_group_ = true);  // the same comes again in \ud, with all its characters
   words["ud"] = words["shppict"] = DOES();
   for (const char* name : {"listtable", "listoverridetable", "pn", "fldinst", "fldrslt", "ud", "shppict"})
@@ -408,7 +429,7 @@ void TReader::AddParagraphWords(TWords& words) {
   words["par"] = DOES(r.EndParagraph(true));
   words["sect"] = words["page"] = words["column"] = DOES(r.EndParagraph(false));
   words["row"] = DOES(r.EndParagraph(false), r.cell_gaps_ = 0);
-  words["cell"] = words["nestcell"] = DOES(++r.cell_gaps_);
+  words["cell"] = words["nestcell"] = DOES(r.TakeMarkAsText(), ++r.cell_gaps_);
   words["pard"] = DOES(r.Paragraph() = {});
   words["ql"] = DOES(r.Paragraph().format.Alignment = paLeft);
   words["qr"] = DOES(r.Paragraph().format.Alignment = paRight);

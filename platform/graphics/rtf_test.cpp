@@ -119,6 +119,7 @@ TEST(Rtf, ReadsText) {
       {R"(a{\*\new {b}\bin2 }}}c{\info{\title d}}{\v e}\unheard9 f)", "acf"},
       {R"({\upr{?}{\*\ud{\u937?}}})", "\u03A9"},
       {R"(\trowd a\cell\cell b\cell\row c\cell\row d\page e)", "a\t\tb\nc\nd\ne"},
+      {R"(\trowd a\cell{\listtext\tab b\cell}{\listtext 1.\tab\cell}c\row)", "a\t\tb\t1.\t\tc"},
       {R"(\trowd\cell a\cell\row\trowd\cell\cell\row\trowd b\cell\cell\row c)", "\ta\nb\nc"},
       {"a\\\nb\r\nc\\'00\\'07d\\u0?e\\par\\par", "a\nbcde\n"},
       {R"({\field{\*\fldinst PAGE}{\fldrslt 4}})", "4"},
@@ -135,6 +136,16 @@ TEST(Rtf, AListWithoutMarksHasItsBulletsInTheTable) {
                                  R"({\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a\par\ilvl1 b\par\pard c})");
   ASSERT_EQ(text.Paragraphs.size(), 3u);
   for (int i = 0; i < 3; ++i) EXPECT_EQ(text.Paragraphs[i].Format.Numbering, i == 1 ? nuBullet : nuNone);
+}
+
+TEST(Rtf, AListEntryMayStandWhereItsMarkShould) {
+  const TRichText text = ReadRtf(
+      R"({\rtf1 Take:\par{\listtext\pard\li700{\*\listtag0}\tab the {\b saddle}{\pict 00}{\par}\n}{\listtext\tab a )"
+      R"({\field{\*\fldinst HYPERLINK "http://b"}{\fldrslt rug}}\par and }{\listtext 1.\tab}food\par{\listtext\tab hay}})");
+  EXPECT_EQ(Utf8Of(text), "Take:\n\tthe saddle\n\ta rug\n1.\tand food\n\thay");
+  EXPECT_EQ(text.Paragraphs.at(1).Format.StartIndent, 700);
+  EXPECT_EQ(text.Paragraphs[1].Runs.at(1).Format.Attributes, TCharAttributes{caBold});
+  EXPECT_EQ(text.Paragraphs[2].Runs.at(1).Format.Link, "http://b");
 }
 
 TEST(Rtf, SaysWhatItCouldNotReadWholly) {
