@@ -1,6 +1,6 @@
 // Works the whole program with random clicks and keys, without a display, and then looks whether the book is sound:
-// every table verifies, every use counter is right, no row has lost what it names. No row may go but after its Delete
-// was pressed and the question answered by a press of its own: not by what one writes, by a held key or by the second
+// every table verifies, every use counter is right, no row has lost what it names. No row may go but after a question
+// that was answered with Yes on purpose: not by what one was writing when it came up, by a held key or by the second
 // half of a double click. Best built with the sanitizers.
 //
 //   random_input SEED COUNT           that many gestures in a new folder, which is removed when all was well
@@ -22,7 +22,6 @@
 #include "controls/richedit/db_rich_edit.h"
 #include "errorreport/failure_form.h"
 #include "platform/core/files.h"
-#include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 #include "platform/report/printer_form.h"
 #include "platform/report/printer_testing.h"
@@ -157,38 +156,25 @@ class TRandomRider : public TComponent {
   }
 
   // --- No row goes by a slip -----------------------------------------------------------------------------------------
-  // What an event is. Of the others, only a press can call up or answer a question.
+  // What an event is. Only a press or writing can answer a question.
   enum TEventKind { ekOther, ekWriting, ekHeld, ekSecondClick, ekPress };
 
-  // A command that deletes is called up by its button or its letter.
+  // Anything may call up a question, but what is being written then must not answer it.
   void Asked(TMsgForm& box) {
     question_ = &box;
-    if (!commands_) Slip("has called up \"" + box.MsgLabel->Caption() + "\"");
+    asked_in_ = left_;
   }
 
   void Slip(const std::string& what) { Faults.push_back("What was no press " + what + " after " + last_); }
 
-  static bool MenuShown() {
-    return MainForm && (MainForm->UserDropDown->Shown() || MainForm->UtilityDropDown->Shown());
-  }
-
   void Do(TEventKind kind, const std::function<void()>& event) {
     const TRef<TMsgForm> open = question_;
-    const bool menu = MenuShown();
-    {
-      const TMeanwhile commands(commands_, kind == ekPress || menu_wanted_);
-      event();
-    }
-    if (!MenuShown())
-      menu_wanted_ = false;
-    else if (kind == ekPress)
-      menu_wanted_ = true;
-    else if (!menu)
-      menu_wanted_ = false;
+    event();
     if (!open || open->ModalResult() != mrYes) return;
     answered_ = true;
     question_ = {};
-    if (kind == ekHeld || kind == ekSecondClick || kind == ekOther) Slip("has said Yes to it");
+    if ((kind == ekWriting && asked_in_ == left_) || kind == ekHeld || kind == ekSecondClick || kind == ekOther)
+      Slip("has said Yes to it");
   }
 
   // Of everybody, as it is stored.
@@ -371,10 +357,9 @@ class TRandomRider : public TComponent {
   int stay_ = 0;  // gestures in that dialog
   std::string folder_, last_;
   std::deque<std::pair<TEventKind, std::function<void()>>> events_;
-  bool commands_ = false;     // the event under way: a press, or a letter for a menu that was asked for
-  bool menu_wanted_ = false;  // the open menu was asked for; one that the mouse has opened in passing was not
-  bool answered_ = false;     // a question about a deletion, with Yes
-  TRef<TMsgForm> question_;
+  TRef<TMsgForm> question_;  // about a deletion
+  int asked_in_ = 0;         // the gesture that has called it up
+  bool answered_ = false;    // with Yes
   std::map<std::string, int> rows_;
   TTestClock clock_;
   TTestShell shell_;

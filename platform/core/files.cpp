@@ -359,7 +359,8 @@ std::string TempFileName(const std::string& folder) {
 // --- Open files ------------------------------------------------------------------------------------------------------
 
 TFileStream::TFileStream(const std::string& name, TFileMode mode) : name_(name) {
-  const int flags = mode == fmOpenRead    ? O_RDONLY
+  // A pipe that came with somebody's folder would keep its reader waiting for ever.
+  const int flags = mode == fmOpenRead    ? O_RDONLY | O_NONBLOCK
                     : mode == fmOpenWrite ? O_WRONLY
                     : mode == fmCreate    ? O_RDWR | O_CREAT | O_TRUNC
                     : mode == fmCreateNew ? O_RDWR | O_CREAT | O_EXCL

@@ -49,6 +49,14 @@ TEST_F(Files, NamesFromOtherMachinesAreFound) {
   EXPECT_EQ(ReadFile(folder + "BitMaps/horse.jpg"), "small");
 }
 
+TEST_F(Files, APipeKeepsNobodyWaiting) {
+  const std::string pipe = folder + "Star.jpg";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  alarm(20);
+  EXPECT_EQ(ReadFile(pipe), "");
+  alarm(0);
+}
+
 TEST_F(Files, PartsOfNames) {
   EXPECT_EQ(ExtractFilePath("C:\\Data/Users.DAT"), "C:\\Data/");
   EXPECT_EQ(ExtractFileName("\\Data\\Users.DAT"), "Users.DAT");

@@ -43,7 +43,7 @@ std::int64_t TVariant::AsInteger() const {
   const std::string& text = std::get<std::string>(value_);
   if (text.empty()) return 0;
   std::int64_t value = 0;
-  const char* begin = text.data() + (text[0] == '+');
+  const char* begin = text.data() + (text[0] == '+' && !text.starts_with("+-"));
   const auto [end, error] = std::from_chars(begin, text.data() + text.size(), value);
   if (error != std::errc() || end != text.data() + text.size()) NotA("integer", text);
   return value;

@@ -146,6 +146,7 @@ static void UpdateActions() {
 
 bool TAttendant::Observe(const TInput& input) {
   if (input.Kind == ikKeyDown || input.Kind == ikMouseDown) UpdateActions();
+  if (input.Target && input.Target->Is(csDestroying)) return false;  // ended by an update, or by who was asked before
   switch (input.Kind) {
     case ikMouseMove: return Track(ControlAt(input.Target, input.Screen), input.Screen), false;
     case ikMouseUp:

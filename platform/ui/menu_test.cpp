@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/core/description.h"
+#include "platform/ui/session_end.h"
 #include "platform/ui/testing.h"
 
 namespace {
@@ -103,6 +104,14 @@ TEST_F(PopupMenu, GoesWithTheDialogThatIsClosedUnderIt) {
   });
   EXPECT_EQ(dialog->ShowModal(), mrCancel);
   EXPECT_THAT(log, ElementsAre("popup", "returned"));
+}
+
+// It would wait for a choice that never comes.
+TEST_F(PopupMenu, ClosesAtOnceWhenTheSessionEndsBeforeItOpens) {
+  menu->OnPopup = [](TObject*) { EndWithoutAsking(); };
+  Popup([](TPopupMenu&) {});
+  ResumeAsking();
+  EXPECT_THAT(log, ElementsAre("returned"));
 }
 
 TEST_F(PopupMenu, RightClickAndMenuKey) {

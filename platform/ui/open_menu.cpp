@@ -4,6 +4,7 @@
 #include "platform/ui/hint.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/owner_drawn_item.h"
+#include "platform/ui/session_end.h"
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 
@@ -316,7 +317,7 @@ void TPopupMenu::Show(TPoint point, bool pulled_down) {
     AddInputObserver(&open, orMenu);
     shown_ = true;
     if (MenuOpened) MenuOpened(*this);
-    RunLoop([&] { return open.closed || !alive; });
+    RunLoop([&] { return open.closed || !alive || NobodyToAsk(); });
     RemoveInputObserver(&open);
     session = before;
     chosen = open.chosen;

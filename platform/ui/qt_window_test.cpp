@@ -6,6 +6,7 @@
 #include <QtGui/QWindow>
 
 #include "platform/core/clock.h"
+#include "platform/core/text.h"
 #include "platform/ui/input.h"
 #include "platform/ui/qt_window.h"
 #include "platform/ui/testing.h"
@@ -57,4 +58,29 @@ TEST(Window, AKeyThatIsReleasedAndPressedAtOnceIsHeld) {
   send(QEvent::KeyRelease, 910);
   for (const auto end = TickCount() + 5000; log.size() < 7 && TickCount() < end;) Application().ProcessMessages();
   EXPECT_EQ(log, "prrrupu");
+}
+
+// While the focus takes no text, as it may in the middle of what is typed ahead, the toolkit composes nothing.
+TEST(Window, AnAccentOfItsOwnFindsItsLetter) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  std::string typed;
+  form->OnKeyPress = [&](TObject*, char& character) { typed += character; };
+  form->Show();
+  const auto type = [&](int key, const char* text, int time) {
+    QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, QString::fromUtf8(text));
+    event.setTimestamp(static_cast<quint64>(time));
+    QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &event);
+  };
+  for (const auto& [accent, letter, text] :
+       {std::tuple{Qt::Key_Dead_Circumflex, Qt::Key_E, "e"}, std::tuple{Qt::Key_Dead_Acute, Qt::Key_E, "E"},
+        std::tuple{Qt::Key_Dead_Cedilla, Qt::Key_C, "c"}, std::tuple{Qt::Key_Dead_Circumflex, Qt::Key_X, "x"},
+        std::tuple{Qt::Key_Dead_Circumflex, Qt::Key_Space, " "}}) {
+    type(accent, "", 100);
+    type(Qt::Key_Shift, "", 110);
+    type(letter, text, 120);
+    type(letter, text, 130);
+  }
+  type(Qt::Key_Dead_Grave, "", 200);  // pressed by mistake
+  type(Qt::Key_A, "a", 9000);
+  EXPECT_EQ(ToUtf8(typed), "êeÉEçcxx^ a");
 }

@@ -1,13 +1,16 @@
 #include "platform/ui/refusal.h"
 
 #include "platform/core/meanwhile.h"
+#include "platform/core/published.h"
 #include "platform/ui/application.h"
 #include "platform/ui/hint.h"
+#include "platform/ui/message.h"
 #include "platform/ui/timer.h"
 
 namespace {
 
 constexpr int reason_time = 4000;  // milliseconds
+constexpr const char* foreign_text = "Only Western European letters and signs can be kept here.";
 
 struct TRefusal {
   TRef<TWinControl> field;
@@ -15,7 +18,23 @@ struct TRefusal {
   bool in_run = false;     // it came with a character, and nothing but characters has come since
   bool stops_run = false;  // they are refused as well
   bool cut_short = false;  // they were
+  std::string rest;        // the text without them
 };
+
+std::string TextOf(TWinControl& field) {
+  TTextState state;
+  return field.TextState(state) ? state.Text : "";
+}
+
+// A step or a choice from a list has put a value there since.
+bool HoldsAnother(const TRefusal& one) {
+  return one.cut_short && one.field && one.field->Focused() && TextOf(*one.field.Get()) != one.rest;
+}
+
+bool HoldsValue(const TWinControl& field) {
+  const auto* value = dynamic_cast<const TValueField*>(&field);
+  return value && value->HoldsValue();
+}
 
 bool IsCharacterKey(const TInput& input) {
   const int key = input.Key;
@@ -24,11 +43,20 @@ bool IsCharacterKey(const TInput& input) {
          key >= 0xBA;
 }
 
+// Where the caret cannot go on, nobody has gone back; a grid even leaves the cell. A value has one line.
+bool MovesNoCaret(TWinControl& field, int key) {
+  TTextState state;
+  if (!field.TextState(state) || state.Caret != state.Anchor) return false;
+  if (key == VK_UP || key == VK_DOWN) return HoldsValue(field);
+  return key == VK_RIGHT ? state.Caret == static_cast<int>(state.Text.size()) : key != VK_END && state.Caret == 0;
+}
+
 // With these one works on a field; the others leave it or its dialog.
 bool IsCorrectingKey(const TInput& input) {
   const int key = input.Key;
   if (input.Shift.Has(ssCtrl)) return key >= 'A' && key <= 'Z';
-  return key == VK_BACK || key == VK_ESCAPE || key == VK_DELETE || (key >= VK_END && key <= VK_DOWN);
+  return key == VK_BACK || key == VK_ESCAPE || key == VK_DELETE ||
+         (key >= VK_END && key <= VK_DOWN && !MovesNoCaret(*input.Target, key));
 }
 
 bool CoversButton(const TRect& screen, const TControl& around) {
@@ -65,7 +93,7 @@ class TRefusals : public TComponent, public TInputObserver {
     Beep();
     if (reason.empty() || !field.Focused()) return;
     Forget(field);
-    open_.push_back({&field, reason, typing_, typing_ && stops_run, typing_ && stops_run});
+    open_.push_back({&field, reason, typing_, typing_ && stops_run, typing_ && stops_run, TextOf(field)});
     Show(field, reason);
   }
 
@@ -88,13 +116,20 @@ class TRefusals : public TComponent, public TInputObserver {
     const TRefusal refusal = *first;
     open_.erase(first);
     refusal.field->SetFocus();
+    // A text that has lost a sign is written on: marked, it would go with the next letter.
+    if (TWinControl* text = refusal.field.Get();
+        text && refusal.reason == foreign_text && !HoldsValue(*text) && GetProperty(*text, "AutoSelect").AsInteger) {
+      TMessage to_end{TMessage::KeyDown};
+      to_end.Key = VK_END;
+      text->Perform(to_end);
+    }
     if (refusal.field) Show(*refusal.field.Get(), refusal.reason);
     return true;
   }
 
   bool IsCutShort(const TWinControl& field) const {
     return std::any_of(open_.begin(), open_.end(),
-                       [&](auto& one) { return one.field.Get() == &field && one.cut_short; });
+                       [&](auto& one) { return one.field.Get() == &field && one.cut_short && !HoldsAnother(one); });
   }
 
   void Forget(const TControl& control) {
@@ -114,7 +149,8 @@ class TRefusals : public TComponent, public TInputObserver {
     if (input.Kind != ikMouseMove || std::abs(moved.X) > 10 || std::abs(moved.Y) > 10) Hide();
     if (!key && input.Kind != ikMouseDown) return false;
     for (TRefusal& one : open_) one.in_run = one.stops_run = false;
-    if (!key || IsCorrectingKey(input))
+    std::erase_if(open_, HoldsAnother);
+    if (!open_.empty() && (!key || IsCorrectingKey(input)))
       std::erase_if(open_, [&](auto& one) { return one.field.Get() == input.Target; });
     return false;
   }
@@ -157,10 +193,7 @@ TRefusals& Refusals() { return *(refusals ? refusals : refusals = new TRefusals)
 void RefuseInput(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, true); }
 void NoteCorrection(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, false); }
 
-void RefuseForeignText(TWinControl& field) {
-  const auto* value = dynamic_cast<const TValueField*>(&field);
-  Refusals().Note(field, "Only Western European letters and signs can be kept here.", value && value->HoldsValue());
-}
+void RefuseForeignText(TWinControl& field) { Refusals().Note(field, foreign_text, HoldsValue(field)); }
 
 bool IsCutShort(const TWinControl& field) { return refusals && refusals->IsCutShort(field); }
 

@@ -66,7 +66,7 @@ void TButton::SetDefault(bool value) {
 // The button with the focus takes Enter over from the default one.
 void TButton::FocusChanged(TWinControl* focused) {
   const bool active = dynamic_cast<TButton*>(focused) ? focused == this : default_;
-  if (std::exchange(active_, active) != active) Invalidate();
+  if (std::exchange(active_, active) != active || focused == this) Invalidate();
 }
 
 void TButton::Click() {

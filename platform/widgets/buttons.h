@@ -207,8 +207,8 @@ class TCheckBox : public TCustomCheckBox {
   using TCustomCheckBox::TCustomCheckBox;
 };
 
-// One of the radio buttons in a parent is chosen. The arrow keys go to its brothers and choose them; Tab reaches only the
-// chosen one.
+// One of the radio buttons in a parent is chosen. The arrow keys go to its brothers and choose them; Tab reaches only
+// the chosen one.
 class TRadioButton : public TCustomCheckBox {
   CLASS_OF(TRadioButton, TCustomCheckBox)
  public:

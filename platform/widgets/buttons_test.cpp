@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/ui/testing.h"
+#include "platform/ui/window.h"
 #include "platform/widgets/edit.h"
 #include "platform/widgets/panels.h"
 
@@ -43,6 +44,26 @@ TEST_F(Buttons, EnterAndEscape) {
   ok->SetEnabled(false);
   TypeKey(VK_RETURN);
   EXPECT_EQ(log, "Ok Cancel Other Ok ");
+}
+
+// The default button looks the same before it gets the focus, but for the mark of that.
+TEST_F(Buttons, TheFocusIsSeen) {
+  struct TSeen : TButton {
+    using TButton::TButton;
+    void Paint(TCanvas&) override { marked = Focused(); }
+    bool marked = false;
+  };
+  auto* edit = Add<TEdit>("");
+  auto* ok = Add<TSeen>("Ok");
+  ok->SetDefault(true);
+  form->Show();
+  edit->SetFocus();
+  for (const bool focused : {false, true, false}) {
+    (focused ? static_cast<TWinControl*>(ok) : edit)->SetFocus();
+    Settle();
+    TWindow::Of(*form)->PaintNow();
+    EXPECT_EQ(ok->marked, focused);
+  }
 }
 
 TEST_F(Buttons, PressedByKeysAndMouse) {

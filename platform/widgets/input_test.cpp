@@ -224,7 +224,9 @@ TEST_F(Slips, OnlyKeysThatWorkOnAFieldCorrectIt) {
   const std::pair<int, bool> keys[] = {{VK_PRIOR, true}, {VK_NEXT, true},    {VK_INSERT, true},
                                        {VK_HOME, false}, {VK_DELETE, false}, {VK_LEFT, false}};
   for (const auto& [key, leads_back] : keys) {
+    name->SetText("Daisy");
     name->SetFocus();
+    name->SelectAll();
     RefuseInput(*name, "Only a number fits here.");
     TypeKey(key);
     EXPECT_EQ(ReturnToRefusal(*form), leads_back) << key;

@@ -4,9 +4,11 @@
 #include <QtWidgets/QDialogButtonBox>
 #include <QtWidgets/QFileDialog>
 #include <QtWidgets/QFontDialog>
+#include <QtWidgets/QHeaderView>
 #include <QtWidgets/QLineEdit>
 #include <QtWidgets/QListView>
 #include <QtWidgets/QPushButton>
+#include <QtWidgets/QTreeView>
 
 #include <deque>
 
@@ -64,6 +66,12 @@ class TChooser : public QFileDialog {
     setOption(ReadOnly);
     if (auto* line = findChild<QLineEdit*>("fileNameEdit"))
       connect(line, &QLineEdit::textChanged, this, [this](const QString& typed) { TakeQuoted(typed); });
+    // Sizes and dates show whole, and names in the rest. Their endings tell the kind.
+    if (auto* details = findChild<QTreeView*>("treeView")) {
+      details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+      details->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+      details->hideColumn(2);
+    }
   }
 
   QString Chosen() const { return quoted_.isEmpty() ? selectedFiles().value(0) : quoted_; }
@@ -188,8 +196,10 @@ bool ChooseFont(TFont& font, bool printable) {
   dialog.setOption(QFontDialog::ScalableFonts, printable);
   if (!Run(dialog)) return false;
   const QFont chosen = dialog.selectedFont();
-  if (chosen.family() != now.family())
-    if (auto name = ToNarrow(chosen.family().toStdU16String())) font.SetName(*name);
+  // A family that two makers bring is there as "Name [maker]", which means nothing elsewhere.
+  const QString family = chosen.family().left(chosen.family().indexOf(u" ["));
+  if (family != now.family())
+    if (auto name = ToNarrow(family.toStdU16String())) font.SetName(*name);
   if (chosen.pointSize() > 0 && chosen.pointSize() != shown.pointSize()) font.SetSize(chosen.pointSize());
   TFontStyles style;
   if (chosen.bold()) style += {fsBold};

@@ -11,6 +11,7 @@
 #include <QtWidgets/QLineEdit>
 #include <QtWidgets/QListView>
 #include <QtWidgets/QPushButton>
+#include <QtWidgets/QTreeView>
 
 #include "platform/core/files.h"
 #include "platform/ui/testing.h"
@@ -59,6 +60,23 @@ TEST_F(FileDialogs, ChooseAndDeleteNothing) {
   EXPECT_TRUE(FileExists(folder + "star.jpg"));
 }
 
+TEST_F(FileDialogs, CutNothingOff) {
+  WriteFile(folder + "Star at the Spring Fair.jpg", std::string(234567, '*'));
+  In([](QFileDialog& dialog) {
+    dialog.setViewMode(QFileDialog::Detail);
+    auto* list = dialog.findChild<QTreeView*>("treeView");
+    while (list->model()->rowCount(list->rootIndex()) == 0) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    QApplication::processEvents();
+    for (const int column : {0, 1, 3})
+      EXPECT_GE(list->columnWidth(column),
+                list->sizeHintForIndex(list->model()->index(0, column, list->rootIndex())).width());
+    dialog.reject();
+  });
+  TFileDialog dialog;
+  dialog.InitialDir = folder;
+  EXPECT_FALSE(ChooseFileToOpen(dialog));
+}
+
 TEST_F(FileDialogs, TakeATypedNameWithAQuotationMark) {
   WriteFile(folder + "a\"b.jpg", "Star");
   In([](QFileDialog& dialog) {
@@ -71,7 +89,7 @@ TEST_F(FileDialogs, TakeATypedNameWithAQuotationMark) {
   EXPECT_EQ(ChooseFileToOpen(dialog), folder + "a\"b.jpg");
 }
 
-// One family calls its plain letters "Regular", the other one "Book".
+// One family calls its plain letters "Regular", the other one "Book"; and it is as if two makers brought that.
 TEST_F(FileDialogs, AnotherFaceKeepsTheStyle) {
   for (const TFontStyles& style : {TFontStyles{}, TFontStyles{fsBold}, TFontStyles{fsBold, fsItalic}}) {
     QTimer::singleShot(50, [] {
@@ -80,6 +98,7 @@ TEST_F(FileDialogs, AnotherFaceKeepsTheStyle) {
       auto* families = dialog->findChild<QListView*>();
       const auto found = families->model()->match(families->model()->index(0, 0), Qt::DisplayRole, "DejaVu Sans Mono");
       ASSERT_FALSE(found.isEmpty());
+      families->model()->setData(found[0], "DejaVu Sans Mono [PfEd]");
       families->setCurrentIndex(found[0]);
       dialog->accept();
     });

@@ -61,8 +61,8 @@ class TCustomRichEdit : public TScrollingWinControl, public TWideInput {
   TParaFormat SelParagraph(TFormatParts* uniform = nullptr) const;
   void SetSelParagraph(const TParaFormat& format, TFormatParts parts);
 
-  // The format of plain text and of an empty window; follows Font. Setting it changes an empty text and one that SetText put there
-  // and nobody changed since. It is no change of the text.
+  // The format of plain text and of an empty window; follows Font. Setting it changes an empty text and one that
+  // SetText put there and nobody changed since. It is no change of the text.
   const TCharFormat& DefFormat() const { return default_format_; }
   void SetDefFormat(const TCharFormat& format, TFormatParts parts);
 

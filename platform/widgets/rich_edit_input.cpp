@@ -205,7 +205,19 @@ void TCustomRichEdit::WideTextInput(std::u16string_view text) {
 
 void TCustomRichEdit::Type(std::u16string_view text) {
   const TCharacterKind kind = KindAt(text, text.size() - 1);
-  Input([&] { return PlainFragment(text); }, kind == ckBreak ? tyNone : kind == ckBlank ? tyBlank : tyWord);
+  const auto typed = [&] {
+    TRichText typed = PlainFragment(text);
+    // In place of a link's end the first letter would go on with it, and the next ones would not.
+    const int end = SelStart() + SelLength();
+    const bool last = end == TextLength() || WideText()[end] == '\n';
+    for (TParagraph& paragraph : typed.Paragraphs)
+      for (TTextRun& run : paragraph.Runs) {
+        const TFormatParts same = last ? TFormatParts() : EqualParts(run.Format, Document().RunAt(end).Format);
+        CopyParts({}, run.Format, TFormatParts{fpLink, fpProtected} - same);
+      }
+    return typed;
+  };
+  Input(typed, kind == ckBreak ? tyNone : kind == ckBlank ? tyBlank : tyWord);
 }
 
 // In an empty bullet it ends the list.

@@ -372,6 +372,15 @@ TEST_F(RichEdit, FindsLinks) {
   EXPECT_FALSE(edit_->LinkAt({155, 10})) << "a link does not grow";
 }
 
+TEST_F(RichEdit, WordsTypedOverALinkAreOneOrNot) {
+  for (const auto& [start, length, link] : {std::tuple(1, 4, false), {3, 2, false}, {1, 2, true}, {2, 2, true}}) {
+    Load("a{\\field{\\*\\fldinst HYPERLINK \"http://b\"}{\\fldrslt bcde}}f");
+    edit_->SetSelection(start, length);
+    TypeText("Star");
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AttributesAt(start + i).Has(caLink), link) << start << " " << i;
+  }
+}
+
 TEST_F(RichEdit, TheSelectionCanStayVisible) {
   Load("a b");
   edit_->SelectAll();
