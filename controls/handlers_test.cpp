@@ -230,6 +230,7 @@ void End(TOwned<T>& component) {
 const TStrike strikes[] = {  // the last three for a control that shows data
   {"frees the control", [](auto&, auto& tried) { if (tried) tried->Free(); }},
   {"frees the form", [](auto& s, auto&) { End(s.form); }},
+  {"takes the control out of the form", [](auto&, auto& tried) { if (tried) tried->SetParent(nullptr); }},
   {"frees the source", [](auto& s, auto&) { End(s.source); }},
   {"frees the dataset", [](auto& s, auto&) { End(s.data); }},
   {"closes the dataset", [](auto& s, auto&) { if (s.data) s.data->Close(); }},
@@ -302,7 +303,7 @@ std::vector<const TClass*> Controls() {
 // each.
 TEST_P(Handlers, MayDoAnything) {
   if (!TOwned<TComponent>(static_cast<TComponent*>(GetParam()->Create(nullptr)))) return;  // only a base of others
-  const std::size_t count = GetParam()->Find("DataSource") ? std::size(strikes) : 2;
+  const std::size_t count = GetParam()->Find("DataSource") ? std::size(strikes) : 3;
   std::size_t turn = 0;
   for (const TWay& way : ways) {
     auto counted = Count(way);

@@ -304,7 +304,7 @@ void TmeFocusImage::Click() {
       throw;
     }
     if (Is(csDestroying)) return;
-    if (TopForm(this)->ActiveControl() != this) return refused();
+    if (const TCustomForm* top = TopForm(this); !top || top->ActiveControl() != this) return refused();
   }
   const bool accepts = !cancel_ && (default_ || modal_result_ == mrOk || modal_result_ == mrYes);
   if (form && accepts && ReturnToRefusal(*form.Get())) return refused();

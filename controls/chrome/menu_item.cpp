@@ -540,7 +540,7 @@ void TCoolItemStandard::Click() {
 }
 
 void TCoolItemStandard::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
-  if (button == mbLeft && UnderMouse()) Click();
+  if (button == mbLeft && UnderMouse() && ClientRect().Contains({x, y})) Click();
   if (!Is(csDestroying)) inherited::MouseUp(button, shift, x, y);
 }
 

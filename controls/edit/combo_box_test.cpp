@@ -69,6 +69,26 @@ TEST_F(Combo, TakesAPastedTextForANumber) {
   EXPECT_EQ(table.FieldByName("Place").AsInteger(), 2);
 }
 
+// What is left of a refused number is none; a line that was chosen then is.
+TEST_F(Combo, AfterARefusedSignOnlyAChoiceIsStored) {
+  for (const char* item : {"8", "10", "12"}) bound.Items().Add(item);
+  bound.SetDataField("Place");
+  form->Show();
+  const std::pair<int, int> cases[] = {{VK_UP, 7}, {VK_DOWN, 8}, {VK_F4, 10}};
+  for (const auto& [key, stored] : cases) {
+    table.Edit();
+    table.FieldByName("Place").SetAsInteger(7);
+    bound.SetFocus();
+    bound.SelectAll();
+    TypeText("1x");
+    TypeKey(key);
+    if (bound.IsDroppedDown()) Click(List(bound), 20, 18 + 5);
+    TypeKey(VK_TAB);
+    table.CheckBrowseMode();
+    EXPECT_EQ(table.FieldByName("Place").AsInteger(), stored) << key;
+  }
+}
+
 TEST_F(Combo, OpensAndCloses) {
   form->Show();
   combo.SetFocus();

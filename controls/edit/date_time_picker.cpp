@@ -221,6 +221,7 @@ void TwwDBCustomDateTimePicker::SetTime(TDateTime value) {
 }
 
 void TwwDBCustomDateTimePicker::SetDateTime(TDateTime value) {
+  ForgetRefusals(*this);
   typing_.Set({value, !value && !IsTimeOnly()});
   const bool whole = WholeTextSelected();
   UpdateText();

@@ -84,7 +84,9 @@ void TwwDBCustomDateTimePicker::KeyAction(int key, TShiftState shift) {
     return;
   }
   if (!BeginEdit()) return Beep();
-  Show(typing_.PressKey(key, WholeTextSelected()));
+  const TKeyResult result = typing_.PressKey(key, WholeTextSelected());
+  if (result.Changed) ForgetRefusals(*this);
+  Show(result);
 }
 
 void TwwDBCustomDateTimePicker::KeyPress(char& key) {

@@ -152,7 +152,8 @@ void TDateTyping::StopTyping() {
   typed_.clear();
   letters_.clear();
   separators_ = 0;
-  day_typed_ = all_typed_ = half_left_ = false;
+  day_typed_ = all_typed_ = half_left_ = separated_ = false;
+  filled_ = parted_ = {};
 }
 
 void TDateTyping::Refuse(const std::string& reason) {
@@ -266,6 +267,7 @@ TDateTime TDateTyping::TypedValue() const {
 }
 
 bool TDateTyping::TakeTypedText() {
+  if (!TakeParted()) return false;
   const auto field = typed_.empty() ? std::nullopt : Current();
   if (!field) return true;
   TParts parts = Decode(now_.Value);
@@ -290,6 +292,18 @@ TKeyResult TDateTyping::Leave() {
   return Result();
 }
 
+bool TDateTyping::TakeParted() {
+  const auto number = std::exchange(parted_, {});
+  if (!number || !number->separated) return true;
+  TParts parts = Decode(now_.Value);
+  std::string reason;
+  FitsIn(number->field, number->number, parts, reason);  // a digit that may go on fills no part
+  typed_.clear();
+  Refuse(reason);
+  Mark(current_);
+  return false;
+}
+
 // A part is complete: on to the next one.
 void TDateTyping::PassOn() {
   const std::vector<TDateSubField> fields = SubFields();
@@ -310,6 +324,10 @@ void TDateTyping::TypeDigit(char digit) {
   const TDateRules rules = Rules();
   const std::string digits = typed_ + digit;
   const int first = digit - '0';
+  const auto before = std::exchange(filled_, {});
+  parted_ =
+      before ? std::optional(TNumber{before->field, 10 * before->number + first, before->separated}) : std::nullopt;
+  const bool separated = std::exchange(separated_, false);
   const char kind = field->Kind();
   const int most = kind == 'd'   ? 3
                    : kind == 'h' ? (FormatHasAMPM(rules.Format) ? 1 : 2)
@@ -331,6 +349,7 @@ void TDateTyping::TypeDigit(char digit) {
   typed_.clear();
   TakeTyped(*field, parts);
   result_.Changed = true;
+  if (digits.size() == 1) filled_ = {*field, first, separated};
   PassOn();
 }
 
@@ -416,6 +435,10 @@ void TDateTyping::RefuseOrder() {
 }
 
 void TDateTyping::TypeSeparator(char typed) {
+  separated_ = true;
+  filled_ = {};
+  if (parted_ && parted_->field.Kind() == 'h') parted_->separated = true;
+  if (!TakeParted()) return;
   if (!typed_.empty()) {
     if (typed != ' ' && current_ == static_cast<int>(AllSubFields().size())) return RefuseOrder();
     if (!TakeTypedText()) return;
@@ -635,6 +658,7 @@ void TDateTyping::Erase(bool all_marked) {
 }
 
 void TDateTyping::TakeDigitBack() {
+  parted_ = {};
   typed_.pop_back();
   Mark(current_);
 }

@@ -130,6 +130,7 @@ class TDateTyping {
   std::optional<TDate> NearestAllowed(const TDate& date, bool free_day, bool free_month, bool free_year) const;
   void TakeTyped(const TDateSubField& field, const TParts& parts);
   bool TakeTypedText();
+  bool TakeParted();  // false: two digits have filled two parts, and were meant as one number
   TDateTime Encode(const TParts& parts) const;
   static TParts Decode(TDateTime value) { return {DecodeDate(value), DecodeTime(value)}; }
 
@@ -161,4 +162,15 @@ class TDateTyping {
   bool day_typed_ = false;  // the day came just now: the year must have it, and a month that lacks it says so
   bool all_typed_ = false;  // the last part is complete: one more digit has no place
   bool half_left_ = false;
+
+  // The next digit goes to the next part when the first one has filled its own: "799" is 7:09:09. But who writes
+  // "7:99", "6/45" or "20:15" has meant one number by both.
+  struct TNumber {
+    TDateSubField field;
+    int number;
+    bool separated;  // a separator was typed before it, or behind it
+  };
+  std::optional<TNumber> filled_;  // the last character was a digit that has filled its part alone
+  std::optional<TNumber> parted_;  // that digit and the one behind it, the last character
+  bool separated_ = false;         // the last character was a separator
 };

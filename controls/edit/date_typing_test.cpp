@@ -125,6 +125,33 @@ TEST_F(DateTyping, SaysWhyItRefuses) {
   }
 }
 
+// The second digit has gone to the next part.
+TEST_F(DateTyping, ANumberThatDoesNotFitIsNoneOfTwoParts) {
+  struct {
+    const char *format, *typed, *reason, *shown;  // the reason: for what is not taken
+  } cases[] = {{"h:nn:ss", "7:99|", "Minutes go up to 59.", ""},
+               {"h:nn:ss am/pm", "7:99 p", "Minutes go up to 59.", ""},
+               {"h:nn:ss am/pm", "20:", "Hours go up to 12 here.", ""},
+               {"h:nn:ss am/pm", "20.15", "Hours go up to 12 here.", ""},
+               {"h:nn am/pm", "21 p", "Hours go up to 12 here.", ""},
+               {"m/d/yyyy", "6/45|", "There is no such day.", ""},
+               {"h:nn:ss", "799|", "", "7:09:09"},
+               {"h:nn am/pm", "730p|", "", "7:30 PM"},
+               {"h:nn:ss", "7:930|", "", "7:09:30"},
+               {"m/d/yyyy", "6/42025|", "", "6/4/2025"},
+               {"m/d/yyyy", "6/45\b2025|", "", "6/4/2025"}};
+  for (const auto& one : cases) {
+    Edits(one.format, EncodeDate(2004, 1, 15), one.format[0] == 'h' ? wwDTEdtTime : wwDTEdtDate);
+    std::string refused;
+    for (const char key : std::string(one.typed)) {
+      Type(std::string(1, key));
+      if (refused.empty()) refused = reason;
+    }
+    EXPECT_EQ(refused, one.reason) << one.typed;
+    EXPECT_EQ(refused.empty() ? typing.Text() : "", one.shown) << one.typed;
+  }
+}
+
 TEST_F(DateTyping, LimitsRefuseOnlyWhatNoRestCanSave) {
   const TDateTime june_15 = EncodeDate(2025, 6, 15), june_20 = EncodeDate(2025, 6, 20);
   struct {

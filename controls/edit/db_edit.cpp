@@ -671,9 +671,7 @@ void TwwDBCustomEdit::KeyDown(int& key, TShiftState shift) {
 std::string TwwDBCustomEdit::WhyNot(char typed) {
   const TField* field = Field();
   std::string mapped;
-  if (!field || !IsTextCharacter(typed) || field->IsValidChar(typed) || GetMappedDisplayText("", mapped)) return "";
-  if (!dynamic_cast<const TNumericField*>(field)) return "That character does not fit here.";
-  return field->IsValidChar(Locale().DecimalSeparator) ? "Only a number fits here." : "Only a whole number fits here.";
+  return !field || !IsTextCharacter(typed) || GetMappedDisplayText("", mapped) ? "" : WhyNotTyped(*field, typed);
 }
 
 void TwwDBCustomEdit::KeyPress(char& key) {

@@ -364,6 +364,8 @@ TEST_F(DbEdit, AForeignSignStopsOnlyItselfInAText) {
   EXPECT_EQ(name.Text(), "12");
   EXPECT_EQ(place.Text(), "1") << "12 would be another number";
   TypeKey(VK_RETURN);
+  TypeText("3");
+  EXPECT_EQ(name.Text(), "123") << "she writes on";
   EXPECT_EQ(accepted, 0) << "each is shown once";
   TypeKey(VK_RETURN);
   TypeKey(VK_RETURN);

@@ -719,7 +719,8 @@ TEST_F(Lookup, ANavigatorStaysAtTheRecordInView) {
   Show();
   horses.First();
   for (const bool escape : {false, true}) {
-    TypeKey(VK_F4);
+    TypeKey(escape ? VK_F4 : VK_DOWN);
+    EXPECT_TRUE(combo.IsDroppedDown());
     MoveMouse(List());
     TurnWheel(-1);
     const std::string in_view = horses.FieldByName("Horse").AsString();

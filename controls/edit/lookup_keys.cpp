@@ -210,7 +210,9 @@ bool TwwDBCustomLookupCombo::ChildKey(int key, TShiftState shift) {
 
 void TwwDBCustomLookupCombo::KeyDown(int& key, TShiftState shift) {
   const bool plain = (shift * TShiftState{ssAlt, ssCtrl}).Empty(), list_only = style_ == csDropDownList;
-  if (shift.Has(ssAlt) && !IsDroppedDown() && (key == VK_PRIOR || key == VK_NEXT)) {  // as with the arrows
+  // As with Alt and the arrows. Whoever wants to go on in the table presses them alone.
+  const bool pages = shift.Has(ssAlt) && (key == VK_PRIOR || key == VK_NEXT);
+  if ((pages || (navigator_ && plain && (key == VK_UP || key == VK_DOWN))) && !IsDroppedDown()) {
     key = 0;
     return DropDown();
   }

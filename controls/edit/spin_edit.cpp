@@ -180,6 +180,7 @@ std::string TwwDBSpinEdit::TextOf(double value) const {
 }
 
 void TwwDBSpinEdit::SetValue(double value) {
+  ForgetRefusals(*this);
   SetText(TextOf(CheckValue(value)));
   if (!Is(csLoading)) SetModifiedFlag(true);
 }

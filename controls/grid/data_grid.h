@@ -556,7 +556,8 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool footer_dirty_ = false;     // the records may add up to something else: OnUpdateFooter is still to come
   bool updating_footer_ = false;  // in OnUpdateFooter
   int footer_records_ = -1;       // how many records there were then
-  TBookmark master_record_;       // the record that they belonged to, in a detail dataset
+  std::vector<TBookmark> footer_rows_;  // and those that showed
+  TBookmark master_record_;             // the record that they belonged to, in a detail dataset
 
   TPoint link_cell_{-1, -1};  // the "URL-Link" cell under the mouse
   bool has_focus_ = false;

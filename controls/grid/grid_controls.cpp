@@ -61,7 +61,10 @@ void TwwDBGrid::InitLayout() {
 
 void TwwDBGrid::SelectedChanged() {
   TDataSet* dataset = DataLink()->DataSet();
-  if (UseTFields() && Selected().Count() > 0 && DataLink()->Active()) {
+  bool shows = false;  // lines of fields that there are no more would leave nothing
+  for (int i = 0; DataLink()->Active() && i < Selected().Count(); ++i)
+    shows = shows || dataset->FindField(GetSelectedPart(Selected(), i, spFieldName));
+  if (UseTFields() && shows) {
     try {
       TControlsDisabled disabled(*dataset);
       ApplySelectedToFields(*dataset, Selected());

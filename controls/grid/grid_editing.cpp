@@ -88,6 +88,7 @@ void TwwCustomDBGrid::UpdateFieldFromEditor() {
   TField* field = typed_field_.Get();  // its column may have moved meanwhile
   if (!field) return;
   auto* editor = dynamic_cast<TwwInplaceEdit*>(InplaceEditor());
+  if (editor && editor->HoldsValue() && IsCutShort(*editor)) return InvalidateEditor();  // the old value
   if (editor && editor->Visible()) editor->ValidateEdit();
   if (!typed_field_) return;
   if (editor && editor->UsesPictureMask() && !IsValidPictureText(editor->Picture().Mask, edit_text_)) {

@@ -4,6 +4,7 @@
 
 #include "controls/grid/grid_testing.h"
 #include "controls/grid/memo_dialog.h"
+#include "platform/ui/clipboard.h"
 #include "platform/widgets/dialogs.h"
 
 namespace {
@@ -36,6 +37,45 @@ TEST_F(GridEditing, TypingChangesTheField) {
   Key(VK_TAB);
   EXPECT_EQ(Current("Money"), "12.5");
   EXPECT_EQ(grid->GetCurrentField()->FieldName(), "Date");
+}
+
+// Nothing is stored that was not typed: what is left of a refused text gives place to the old value.
+TEST_F(GridEditing, WhatAColumnCannotHoldChangesNothing) {
+  struct {
+    int column;
+    const char *text, *stored;
+  } cases[] = {{2, "1.5", "1"},
+               {2, "1x5", "1"},
+               {2, ",3", "1"},
+               {2, "\xE9", "1"},
+               {2, "15", "15"},
+               {2, "-3", "-3"},
+               {3, "($5.00)", "2.5"},
+               {3, "12.5x", "2.5"},
+               {3, "12.5", "12.5"},
+               {0, "1.5", "1.5"},
+               {0, "Barrel racing and poles", "Class 1"}};  // longer than the field
+  for (const auto& one : cases) {
+    for (const bool pasted : {false, true}) {
+      for (const int key : {VK_TAB, VK_RETURN, VK_RIGHT, VK_NEXT, VK_INSERT}) {
+        if (one.column == 0 && !pasted && *one.stored == 'C') continue;  // it stops where the field does
+        ClickCell(one.column, 0);
+        const TField& field = *grid->GetCurrentField();
+        const std::string before = field.AsString();
+        Key(VK_F2);
+        dynamic_cast<TCustomEdit&>(*form->ActiveControl()).SelectAll();
+        SetClipboardText(one.text);
+        pasted ? Key('V', {ssCtrl}) : TypeText(one.text);
+        Key(key);
+        data->CheckBrowseMode();
+        data->First();
+        EXPECT_EQ(field.AsString(), one.stored) << one.text << " " << pasted << " " << key;
+        data->Edit();
+        data->FieldByName(field.FieldName()).SetAsString(before);
+        data->Post();
+      }
+    }
+  }
 }
 
 TEST_F(GridEditing, ATextIsNotLostWhenItsEditorCloses) {

@@ -291,6 +291,11 @@ void TwwCustomDBGrid::UpdateFooter() {
   const TBusy busy(this);
   footer_dirty_ = false;
   footer_records_ = link_.DataSet()->RecordCount();
+  footer_rows_.clear();
+  for (int record = 0; OnUpdateFooter && record < link_.RecordCount(); ++record) {
+    const TActiveRow reading(link_, record);
+    footer_rows_.push_back(link_.DataSet()->Bookmark());
+  }
   TMeanwhile updating(updating_footer_, true);  // a handler may walk through the records
   try {
     DoUpdateFooter();
@@ -310,7 +315,8 @@ void TwwCustomDBGrid::UpdateFooterIfChanged() {
     if (!master.empty() && !SameRecord(*source->DataSet(), master, master_record_)) footer_dirty_ = true;
     if (!master.empty()) master_record_ = master;
   }
-  if (dataset.RecordCount() != footer_records_ || (!shown_record_.empty() && !dataset.BookmarkValid(shown_record_)))
+  const auto gone = [&](const TBookmark& record) { return !record.empty() && !dataset.BookmarkValid(record); };
+  if (dataset.RecordCount() != footer_records_ || gone(shown_record_) || std::ranges::any_of(footer_rows_, gone))
     footer_dirty_ = true;  // others show, also when they are as many as before
   if (footer_dirty_) UpdateFooter();
 }

@@ -191,6 +191,18 @@ TEST_F(GridRecords, TheFooterFollowsAnotherFilterThatShowsAsManyRecords) {
     EXPECT_EQ(data->RecordCount(), 20);
     EXPECT_EQ(grid->GetColumn(5).FooterValue(), next);
   }
+  // The current record is among both.
+  std::string other = "Class 2";
+  data->SetOnFilterRecord(
+      [&](TDataSet*, bool& accept) { accept = Current("Class") == "Class 1" || Current("Class") == other; });
+  data->SetFiltered(true);
+  std::string total;
+  grid->OnUpdateFooter = [&](TObject*) { total = other; };
+  for (const char* next : {"Class 3", "Class 4"}) {
+    other = next;
+    data->SetFiltered(true);
+    EXPECT_EQ(total, next);
+  }
 }
 
 TEST_F(GridRecords, OnlyWhatShowsIsRead) {

@@ -108,6 +108,14 @@ TEST_F(GridStorage, ColumnsOfFieldsThatAreGoneLeaveTheDesignedOnes) {
     EXPECT_EQ(TMemIniFile(file).ReadString("FG", "Horse", ""), "8;;Horse;;F");
     DeleteFile(file);
   }
+  data->Close();
+  Store("Pony", "7;;Pony;;F");
+  const TwwDBGrid& late = Open([](TwwDBGrid& list) {
+    list.Selected().Clear();
+    list.SetUseTFields(true);
+  });
+  data->Open();
+  EXPECT_EQ(late.FieldCount(), data->FieldCount()) << "also in a grid without lines whose dataset opens later";
 }
 
 class GridProportions : public ResultGrid {

@@ -2,17 +2,35 @@
 
 #include "controls/grid/grid_keys.h"
 #include "controls/services/field_settings.h"
+#include "controls/services/field_texts.h"
 #include "controls/services/picture_mask.h"
+#include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/ui/message.h"
 
 PUBLISHED(TwwInplaceEdit) {}
 
+namespace {
+
+// Empty: the field can hold it, or it is a command.
+std::string WhyNot(const TField* field, char typed) {
+  const bool text = static_cast<unsigned char>(typed) >= ' ' && typed != 127;
+  return field && text ? WhyNotTyped(*field, typed) : std::string();
+}
+
+}  // namespace
+
 TwwInplaceEdit::TwwInplaceEdit(TwwCustomDBGrid& grid) : TInplaceEdit(&grid), grid_(grid) {
   SetWordWrap(grid.Options().Has(dgWordWrap));
 }
 
+bool TwwInplaceEdit::HoldsValue() const {
+  const TField* field = grid_.GetCurrentField();
+  return dynamic_cast<const TNumericField*>(field) || dynamic_cast<const TDateTimeField*>(field);
+}
+
 void TwwInplaceEdit::UpdateContents() {
+  ForgetRefusals(*this);
   inherited::UpdateContents();
   const TField* field = grid_.GetCurrentField();
   const bool one_line = grid_.GetColumn(grid_.GetCurrentDataCol()).ControlKind() == "URL-Link";
@@ -65,6 +83,10 @@ void TwwInplaceEdit::KeyPress(char& key) {
   if (!still) key = 0;
   if (!key) return;
   const char typed = key;
+  if (const std::string reason = WhyNot(grid_.GetCurrentField(), typed); !reason.empty()) {
+    key = 0;
+    return RefuseInput(*this, reason);
+  }
   const int start = SelStart(), length = SelLength();
   const std::string before = EditText();
   if (!UsesPictureMask() || static_cast<unsigned char>(typed) < ' ' || !grid_.CanEditAcceptKey(typed)) {
@@ -112,4 +134,27 @@ void TwwInplaceEdit::KeyPress(char& key) {
   }
   inherited::KeyPress(key);
   grid_.OnCheckValue(this, result != pmrError);
+}
+
+bool TwwInplaceEdit::HasRoomFor(std::size_t characters) {
+  const int length = static_cast<int>(EditText().size() + characters) - SelLength();
+  if (IsMasked() || MaxLength() == 0 || length <= MaxLength()) return true;
+  RefuseInput(*this, Format("No more than %d characters fit here.", MaxLength()));
+  return false;
+}
+
+void TwwInplaceEdit::CharAction(char character) {
+  if (static_cast<unsigned char>(character) < ' ' || character == 127 || HasRoomFor(1))
+    inherited::CharAction(character);
+}
+
+// All of the text or nothing: a cut or garbled one would be stored unnoticed.
+void TwwInplaceEdit::DoPaste() {
+  if (const auto text = IsMasked() ? std::nullopt : PastedText()) {
+    for (const char c : *text)
+      if (const std::string reason = WhyNot(grid_.GetCurrentField(), c); !reason.empty())
+        return RefuseInput(*this, reason);
+    if (!HasRoomFor(text->size())) return;
+  }
+  inherited::DoPaste();
 }

@@ -2,10 +2,11 @@
 
 #include "controls/grid/data_grid.h"
 #include "controls/services/field_settings.h"
+#include "platform/ui/refusal.h"
 
 // The grid's own editor over the current cell. While one types it keeps the text to the field's picture mask
-// (picture_mask.h) and adds what the mask demands.
-class TwwInplaceEdit : public TInplaceEdit {
+// (picture_mask.h) and adds what the mask demands. What the field cannot hold it refuses (refusal.h).
+class TwwInplaceEdit : public TInplaceEdit, public TValueField {
   CLASS_OF(TwwInplaceEdit, TInplaceEdit)
  public:
   explicit TwwInplaceEdit(TwwCustomDBGrid& grid);
@@ -13,6 +14,8 @@ class TwwInplaceEdit : public TInplaceEdit {
   const TFieldPictureMask& Picture() const { return picture_; }
   bool UsesPictureMask() const { return picture_.UseWhileEditing && !picture_.Mask.empty(); }
   bool CheckPicture(const std::string& text);  // fits, or is empty; the grid's OnCheckValue hears of it
+
+  bool HoldsValue() const override;  // a number or a date
 
   void UpdateContents() override;
   void BoundsChanged() override;
@@ -22,8 +25,11 @@ class TwwInplaceEdit : public TInplaceEdit {
   void KeyDown(int& key, TShiftState shift) override;
   void KeyUp(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;
+  void CharAction(char character) override;
+  void DoPaste() override;
 
  private:
+  bool HasRoomFor(std::size_t characters);  // in place of the selection; false: refused
   TwwCustomDBGrid& grid_;
   TFieldPictureMask picture_;
 };

@@ -2,6 +2,7 @@
 
 #include "controls/services/date_text.h"
 #include "controls/services/string_routines.h"
+#include "platform/core/locale.h"
 #include "platform/graphics/rtf.h"
 
 bool IsNumericFieldType(TFieldType type) {
@@ -35,6 +36,12 @@ bool IsValidSearchTextForField(const TField* field, std::string_view text) {
   const bool needs_text =
       IsNumericFieldType(type) || type == ftBCD || type == ftDate || type == ftTime || type == ftDateTime;
   return text.empty() ? !needs_text : IsValidTextForField(*field, text);
+}
+
+std::string WhyNotTyped(const TField& field, char character) {
+  if (field.IsValidChar(character)) return "";
+  if (!dynamic_cast<const TNumericField*>(&field)) return "That character does not fit here.";
+  return field.IsValidChar(Locale().DecimalSeparator) ? "Only a number fits here." : "Only a whole number fits here.";
 }
 
 std::string RichTextToPlainText(std::string_view rtf) {

@@ -18,4 +18,6 @@ inline bool IsValidTextForField(const TField& field, std::string_view text) {
 }
 bool IsValidSearchTextForField(const TField* field, std::string_view text);
 
+std::string WhyNotTyped(const TField& field, char character);  // empty: the field can hold it
+
 std::string RichTextToPlainText(std::string_view rtf);  // any other text stays as it is

@@ -41,6 +41,7 @@ class TFieldTest {
 // The dataset's own search compares whole values or the beginnings of texts, of fields that are in the table.
 bool CanLocate(const TField& field, const std::string& value, TwwLocateMatchType match) {
   if (value.empty() || match == mtPartialMatchAny || IsCalculatedOrLookupField(field)) return false;
+  if (match == mtExactMatch && value.back() == ' ') return false;  // keys do not keep it
   if (dynamic_cast<const TBlobField*>(&field)) return false;
   return match == mtExactMatch || field.DataType() == ftString;
 }

@@ -326,7 +326,8 @@ void TElIniFile::ParseText(const std::string& text) {
 // --- Binary ----------------------------------------------------------------------------------------------------------
 
 void TElIniFile::WriteBinaryForm(TStream& stream, const TElIniEntry& key, const std::string& path) const {
-  stream.WriteAll(KeyRecord(path));
+  // Reading takes a delimiter off the front, which a name may begin with while Simple.
+  stream.WriteAll(KeyRecord(path.starts_with(delimiter_) ? delimiter_ + path : path));
   for (const auto& child : key.Children)
     if (child->Value.Kind != ivkNone) stream.WriteAll(ValueRecord(*child));
   for (const auto& child : key.Children)

@@ -167,7 +167,7 @@ TElIniFile::TWalk TElIniFile::Walk(Str key, bool can_create) {
   if (names.size() > kDeepest) return {at, false};
   for (std::string_view name : names) {
     TElIniEntry* next = at->FindChild(name);
-    if (name.empty() || (!can_create && !(next && next->IsKey))) return {at, false};
+    if (Trim(name).empty() || (!can_create && !(next && next->IsKey))) return {at, false};
     at = next ? next : &at->AddChild(name);
     if (!std::exchange(at->IsKey, true)) modified_ = true;
   }

@@ -75,6 +75,14 @@ TEST_F(SettingsStore, AWalkThatFailsEndsWhereItCameTo) {
   EXPECT_TRUE(store.OpenKey("c", false) && !store.OpenKey("c\\", false) && store.CurrentKey() == "\\");
 }
 
+TEST_F(SettingsStore, AKeysNameIsNeitherBlankNorShortened) {
+  EXPECT_FALSE(store.WriteInteger("\\ ", "x", 1)) << "its values would stand below another key's header";
+  store.SetSimple(true), store.SetBinaryMode(true);
+  store.WriteInteger("\\\\a\\", "x", 1);
+  Load(store, Saved(store));
+  EXPECT_TRUE(store.ReadInteger("\\\\a\\", "x", 0, number));
+}
+
 TEST_F(SettingsStore, OfTwoWithOneNameTheFirstIsFound) {
   store.WriteInteger("a", "x", 1), store.WriteInteger("b", " X", 2), store.WriteInteger("c", "x", 3);
   for (const char* key : {"b", "c"}) store.GetValueEntry(key, "x")->SetParent(*store.GetValueEntry("a", ""));

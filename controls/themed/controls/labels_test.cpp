@@ -105,4 +105,17 @@ TEST_F(Label, PlainTextIsEmbossedWhenDisabled) {
   EXPECT_EQ(named->Caption(), u"Second");
 }
 
+// Its parent's font makes it wider, and whoever hears of that may end the parent.
+TEST_F(Label, MayLoseItsParentWhileItIsPutThere) {
+  SetTextMeasurer(nullptr);
+  auto* panel = new TPanel(form.get());
+  panel->SetParent(form.get()), panel->Font().SetSize(30);
+  auto* label = new TElHTMLLabel(form.get());
+  label->SetCaption(u"Hay");
+  label->OnResize = [&](TObject*) { panel->Free(); };
+  const TRef<TControl> alive = label;
+  label->SetParent(panel);
+  EXPECT_FALSE(alive) << "it ends with it";
+}
+
 }  // namespace

@@ -294,6 +294,14 @@ TEST_F(ThemedMenus, AShortCutClicksItsWayDown) {
   EXPECT_EQ(TakeLog(), "new ");
 }
 
+TEST_F(ThemedMenus, AnUpdateMayEndTheFormBeforeItsShortCutsAreAsked) {
+  Get<TAction>("Print").OnUpdate = [&](TObject*) {
+    if (form) form.release()->Free();
+  };
+  PressKey('S', {ssCtrl, ssShift});
+  EXPECT_TRUE(TakeErrors().empty());
+}
+
 TEST_F(ThemedMenus, LettersChooseSelectOrClose) {
   Add(u"&Fa"), Add(u"&Fb"), Add(u"&Gone").SetEnabled(false), Add(u"Plain"), Add(u"&Ha").SetEnabled(false), Add(u"&Hb");
   Add(u"&Ta"), Add(u"&Tb"), Add(u"&Tc");
@@ -345,6 +353,15 @@ TEST_F(ThemedMenus, ADialogThatComesUpClosesThem) {
   });
   Popup([] { ShowMessage("Feeding time"); });
   EXPECT_EQ(TakeLog(), "free ");
+}
+
+TEST_F(ThemedMenus, GoWithTheirWindow) {
+  Add(u"Hay");
+  Popup([&] {
+    form->Hide();
+    EXPECT_FALSE(popup->IsOpen());
+    popup->CloseMenu();
+  });
 }
 
 TEST_F(ThemedMenus, WhereAPopupOpensAndWhichButtonChooses) {

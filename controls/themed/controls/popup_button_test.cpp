@@ -240,13 +240,14 @@ TEST_F(PopupButton, IsNotClickedWhenItOrItsPanelIsGreyedOrHiddenMeanwhile) {
   Show(R"(  TPanel Panel 0 0 200 200
     TElPopupButton A 0 0 80 30
     TElCheckBox B 0 40 80 30 CheckSound="click"
-    TButton C 0 80 80 30)");
+    TButton C 0 80 80 30
+    TSpeedButton D 0 120 80 30)");
   TTestSounds sounds;
   Get<TElCheckBox>("B").SetSoundMap(&sounds.map);
-  for (const char* name : {"A", "B", "C"}) {
-    auto& button = Get<TWinControl>(name);
+  for (const char* name : {"A", "B", "C", "D"}) {
+    auto& button = Get<TControl>(name);
     button.OnClick = Note(name);
-    for (TWinControl* changed : {&button, &Get<TWinControl>("Panel")})
+    for (TControl* changed : {&button, &Get<TControl>("Panel")})
       for (const char* property : {"Enabled", "Visible"}) {
         MoveMouse(button), PressMouse();
         SetProperty(*changed, property, false), ReleaseMouse(), SetProperty(*changed, property, true);

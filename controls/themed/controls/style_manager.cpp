@@ -46,16 +46,31 @@ void SetObject(TObject* object, const TElIniValue& value) {
 
 bool HoldsText(const TPropertyType& type) { return type.Kind == pkString || type.Kind == pkWideString; }
 
-// Texts have one type here, and so have numbers, whatever a style calls it.
+bool IsOneOf(std::string_view name, const auto& names) {
+  return std::ranges::any_of(names, [&](std::string_view known) { return SameText(name, known); });
+}
+
+// What published properties call their types.
+const std::vector<std::string_view>& KnownTypes() {
+  static const std::vector<std::string_view> names = [] {
+    std::vector<std::string_view> all;
+    for (const TClass* type : RegisteredClasses())
+      for (const TProperty* property : type->Properties()) all.push_back(property->Type->Name);
+    std::ranges::sort(all);
+    all.erase(std::unique(all.begin(), all.end()), all.end());
+    return all;
+  }();
+  return names;
+}
+
+// Texts have one type here, and so have numbers. A number may be called whatever no other type is: TBorderWidth,
+// TImageIndex, Longint.
 bool IsNamed(const TPropertyType& type, std::string_view name) {
   constexpr std::string_view texts[] = {"String",    "AnsiString", "WideString",  "TCaption",    "TFontName",
                                         "TFileName", "TElFString", "THintString", "TElSoundName"};
-  constexpr std::string_view numbers[] = {"TModalResult", "TNumGlyphs", "THelpContext"};
-  const auto is_one_of = [&](const auto& names) {
-    return std::ranges::any_of(names, [&](auto known) { return SameText(name, known); });
-  };
-  return SameText(name, type.Name) || (HoldsText(type) && is_one_of(texts)) ||
-         (type.Name == "Integer" && is_one_of(numbers));
+  if (SameText(name, type.Name)) return true;
+  if (HoldsText(type)) return IsOneOf(name, texts);
+  return type.Name == "Integer" && !IsOneOf(name, texts) && !IsOneOf(name, KnownTypes());
 }
 
 void SetValue(TObject& target, const TProperty& property, const TElIniValue& value) {

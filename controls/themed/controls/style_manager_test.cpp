@@ -58,10 +58,12 @@ TEST_F(StyleManager, KnowsTheTypesOfSetsTextsAndNumbers) {
   Load(
       "[(Default)]\nFont.Style|TFontStyles=[fsBold]\nBevelEdges|TBevelEdges=[beLeft]\n"
       "Font.Name|TFontName=Courier New\nLinkStyle|TBevelEdges=[fsItalic]\nClickSound|TElSoundName=Clop\n"
-      "ModalResult|TModalResult=2\nColor|TModalResult=2");
+      "ModalResult|TModalResult=2\nColor|TModalResult=2\nBorderWidth|TBorderWidth=3\nTag|Longint=4\n"
+      "Spacing|TCaption=5\nMargin|TFont=5");
   auto& button = Styled("");
   EXPECT_TRUE(button.Font().Style() == TFontStyles{fsBold} && button.Font().Name() == "Courier New");
   EXPECT_TRUE(button.ClickSound() == "Clop" && button.ModalResult() == 2 && button.Color() == clBtnFace);
+  EXPECT_TRUE(button.BorderWidth() == 3 && button.Tag() == 4 && button.Spacing() == 4 && button.Margin() == -1);
   EXPECT_TRUE(button.BevelEdges() == TBevelEdges{beLeft} && button.LinkStyle() == TFontStyles{fsUnderline});
 }
 

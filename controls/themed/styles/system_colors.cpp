@@ -7,8 +7,8 @@ namespace {
 // Other button face, hot text, the far ends of the two captions, the chosen menu item, the menu bar.
 constexpr TColor kLaterColors[] = {clBtnFace, clHighlight, clActiveCaption, clInactiveCaption, clHighlight, clMenu};
 constexpr int kFirstLater = kSystemColorCount - std::size(kLaterColors);
-static_assert(kFirstLater == clSystemColorsEnd - clScrollBar,
-              "a style has no number for a new system colour: activation.cpp must answer it");
+static_assert(clSystemColorsEnd - clScrollBar == 25,
+              "styles have no number for a new system colour: HookSystemColors must answer it, then count it here");
 
 TColor PlainColor(int index) {
   if (index < 0 || index >= kSystemColorCount) return clBlack;
