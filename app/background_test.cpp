@@ -84,7 +84,7 @@ TEST_F(Background, OverwritesOnlyWhatNobodyUsesAndAsksBefore) {
   EXPECT_EQ(Width(), 55);
   Pick(folder + "Elsewhere/horse.bmp");
   ExpectMessage(txOverwritePicture, mbYes);
-  ExpectMessage(txDeleteOldPicture, mbNo);
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });  // the Enter after the dialog's may be one too many
   MainForm->ShowBackgroundDialog();
   EXPECT_EQ(Width(), 33);
   EXPECT_EQ(Stored(), "\xFFhorse.bmp");

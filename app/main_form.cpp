@@ -27,6 +27,7 @@
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
+#include "platform/ui/input.h"
 #include "platform/widgets/dialogs.h"
 #include "updater/upgrade.h"
 
@@ -160,18 +161,19 @@ void TMainForm::FormCreate(TObject*) {
   ForceFourDigitYear();
   Application().HintPause = 0;
   // For when it is not maximized: on a small screen its title bar would be out of reach.
-  if (const TRect area = Screen().WorkArea(); Width() > area.Width() || Height() > area.Height()) {
+  const TRect area = Screen().WorkArea();
+  if (const int height = area.Height() * 9 / 10; Width() > area.Width() || Height() > height) {
     TConstraints least = Constraints();
     least.MinWidth = std::min(least.MinWidth, area.Width());
-    least.MinHeight = std::min(least.MinHeight, area.Height() * 9 / 10);
+    least.MinHeight = std::min(least.MinHeight, height);
     SetConstraints(least);
-    SetBounds(0, 0, std::min(Width(), area.Width()), std::min(Height(), area.Height() * 9 / 10));
+    SetBounds(0, 0, std::min(Width(), area.Width()), std::min(Height(), height));
   }
   UsePasswords = SettingsFile->ReadBool("Passwords", "Allowed", false);
   ShowTips = SettingsFile->ReadBool("Tips", "ShowTips", true);
   WizardRan = SettingsFile->ReadBool("Wizard", "WizardRan", false);
   try {
-    ForceDirectories(PictureDir);
+    PreparePictureDir();
     MigrateNormalPos();
   } catch (const EFileError&) {
     // A folder that nobody can write in is reported when the tables are opened.
@@ -261,6 +263,7 @@ void TMainForm::DropDownKey(TObject* menu, int& key, TShiftState, bool& handled)
 }
 
 bool TMainForm::DialogKey(int key, TShiftState shift) {
+  if (key == VK_F1 && shift.Empty()) return KeyRepeats() || (HelpMenuClick(nullptr), true);
   if (key != VK_F10 || !shift.Empty()) return inherited::DialogKey(key, shift);
   return DropDown(*UserDropDown, *UserBtn), true;
 }

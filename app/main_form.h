@@ -131,7 +131,7 @@ class TMainForm : public TForm, public TMainWindow {
  protected:
   void AlignControls(TControl* changed, TRect& rest) override;
   bool RealignsFor(const TControl& child) const override;
-  bool DialogKey(int key, TShiftState shift) override;  // F10 opens the first menu
+  bool DialogKey(int key, TShiftState shift) override;  // F1 is help, F10 opens the first menu
 
  private:
   enum TChildWindow { cwJournal, cwPhotos, cwShows };

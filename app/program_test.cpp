@@ -424,7 +424,9 @@ TEST_F(Program, OpensPagesThatHaveAnAddress) {
   Choose("Help", "Help File");
   Choose("Help", "Tutorials");
   WriteFile(folder + "paddora.chm", "");
-  Choose("Help", "Help File");
+  PressKey(VK_F1);
+  RepeatKey(VK_F1);  // held: one page is enough
+  ReleaseKey(VK_F1);
   EXPECT_THAT(std::exchange(shell.opened, {}),
               ElementsAre(folder + "paddora.html", folder + "paddora.html#tutorial", folder + "paddora.chm"));
 

@@ -260,7 +260,7 @@ void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
   if (!SameFile(picked.File, picked_.File)) GiveBackPicture(std::exchange(picked_, picked));
   const std::string before = Photos().State() == dsEdit ? photo.OldValue().AsString() : "";
   const bool replaces = IsInPictureDir(before) && !SameFile(PictureFileOf(before), picked.File);
-  unwanted_ = replaces && Ask(txDeleteOldPicture) ? PictureFileOf(before) : "";
+  unwanted_ = replaces && AskTwice(LoadStr(txDeleteOldPicture)) ? PictureFileOf(before) : "";
   ShowPhoto(false);
   ShowOrHidePicture();
   WriteDescription();

@@ -204,6 +204,14 @@ TEST_F(Album, WhatIsChosenElsewhereIsInUse) {
   EXPECT_FALSE(Kept("old.bmp") || FileExists(note));
 }
 
+// The note may have come with somebody else's book.
+TEST_F(Album, ANoteReachesNoOtherFolder) {
+  WriteFile(folder + "mine.txt", "mine");
+  WriteFile(DataDir + "Picked-1", "..\\mine.txt//copied");
+  Restart();
+  EXPECT_TRUE(FileExists(folder + "mine.txt"));
+}
+
 TEST_F(Album, LongNamesAreCutBetweenLetters) {
   std::string name;
   while (name.size() < 250) name += "\xC3\xA4";

@@ -19,6 +19,7 @@ PUBLISHED(TMsgForm) {
   COMPONENT(AbortBtn);
   HANDLER(OkBtnClick);
   HANDLER(CancelBtnClick);
+  HANDLER(FormKeyPress);
 }
 
 bool Ask(const std::string& question) { return TMsgForm::ShowMsg(question, {mbYes, mbNo}) == mrYes; }
@@ -26,7 +27,11 @@ bool Ask(TTextNumber question) { return Ask(LoadStr(question)); }
 bool AskTwice(const std::string& question) {
   return TMsgForm::ShowMsg(question, {mbYes, mbNo}, TMsgForm::mbNoFirst) == mrYes;
 }
-bool AskToDelete(const std::string& question) { return KeyIsDown(VK_SPACE) ? AskTwice(question) : Ask(question); }
+bool AskToDelete(const std::string& question) {
+  const bool written = KeyIsDown(VK_SPACE) || KeyIsDown(VK_RETURN);
+  const auto caution = written ? TMsgForm::mbNoFirst : TMsgForm::mbNoWhenTyped;
+  return TMsgForm::ShowMsg(question, {mbYes, mbNo}, caution) == mrYes;
+}
 bool AskToDelete(TTextNumber question) { return AskToDelete(LoadStr(question)); }
 int AskToSave() { return TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo}, TMsgForm::mbGoesOn); }
 void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }
@@ -43,12 +48,19 @@ void SaveSettingsOrTell() {
 int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons, TCaution caution) {
   const TOwned<TMsgForm> form(New<TMsgForm>(nullptr));
   form->buttons_ = buttons;
-  form->SetLettersPressButtons(caution != mbNoFirst);
+  form->SetLettersPressButtons(caution == mbEscapes);
+  form->SetKeyPreview(caution == mbNoWhenTyped);
   form->ShowText(text);
   form->ShowButtons();
   form->NoBtn->SetCancel(caution != mbGoesOn);
   if (caution == mbNoFirst) form->SetActiveControl(form->NoBtn);
   return form->ShowModal();
+}
+
+void TMsgForm::FormKeyPress(TObject*, char& key) {
+  if (static_cast<unsigned char>(std::exchange(key, '\0')) < ' ') return;
+  SetKeyPreview(false);
+  NoBtn->SetFocus();
 }
 
 // Without a button for it, Escape is the close box.
@@ -61,7 +73,8 @@ bool TMsgForm::DialogKey(int key, TShiftState shift) {
 // A long text, such as the database's own, gets a higher box.
 void TMsgForm::ShowText(const std::string& text) {
   MsgLabel->SetCaption(text);
-  const int height = CalcText(MsgLabel->Font(), text, MsgLabel->Width(), {tfWordBreak, tfNoPrefix}).Height;
+  constexpr int margin = 10;  // above the text and below it
+  const int height = CalcText(MsgLabel->Font(), text, MsgLabel->Width(), {tfWordBreak, tfNoPrefix}).Height + 2 * margin;
   const int more = height - MsgLabel->Height();
   if (more <= 0) return;
   MsgLabel->SetHeight(height);

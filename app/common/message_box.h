@@ -20,11 +20,13 @@ bool Ask(TTextNumber question);
 // For what nobody is to do by a slip: No has the focus, and letters press only with Alt.
 bool AskTwice(const std::string& question);
 
-// Before a row is deleted. A blank on the Delete button may be one between words: what is typed on must not say Yes.
+// Before a row is deleted. What is typed on must not say Yes: letters press only with Alt, the first character that is
+// typed moves the focus to No, and after a blank or Enter on the Delete button it begins there.
 bool AskToDelete(const std::string& question);
 bool AskToDelete(TTextNumber question = txDelete);
 
 // "Do you want to save your changes?" mrYes, mrNo, or mrCancel: Escape and the close box mean "go on", nothing is lost.
+// Letters press only with Alt: "now" is no No.
 int AskToSave();
 void Tell(const std::string& notice);  // Ok
 void Tell(TTextNumber notice);
@@ -45,14 +47,18 @@ class TMsgForm : public TForm {
 
   void OkBtnClick(TObject*);      // Ok and Yes
   void CancelBtnClick(TObject*);  // Cancel, No and Abort
+  void FormKeyPress(TObject*, char& key);
 
  protected:
   bool DialogKey(int key, TShiftState shift) override;
 
  private:
   friend bool AskTwice(const std::string& question);
+  friend bool AskToDelete(const std::string& question);
   friend int AskToSave();
-  enum TCaution { mbEscapes, mbNoFirst, mbGoesOn };  // Escape presses the negative button; No has the focus; neither
+  // Escape presses the negative button, but not with mbGoesOn. Plain letters press buttons with mbEscapes only. No has
+  // the focus as soon as something is typed, or from the beginning.
+  enum TCaution { mbEscapes, mbNoWhenTyped, mbNoFirst, mbGoesOn };
   static int ShowMsg(const std::string& text, TMsgButtons buttons, TCaution caution);
   void ShowText(const std::string& text);
   void ShowButtons();

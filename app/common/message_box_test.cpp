@@ -53,6 +53,25 @@ TEST(MessageBox, AnswersTheButton) {
   }
 }
 
+// Who types on when a question about her work comes up has not read it.
+TEST(MessageBox, NothingIsLostByTypingOn) {
+  for (const char* text : {"yesterday", " and you", "Bella is fine", "now", "no\rno"}) {
+    SCOPED_TRACE(text);
+    const auto type_on = [&](TCustomForm& form) {
+      TypeText(text);
+      if (form.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
+    };
+    AnswerModal(type_on);
+    EXPECT_FALSE(AskToDelete());
+    AnswerModal(type_on);
+    EXPECT_NE(AskToSave(), mrNo);
+  }
+  AnswerModal([](TCustomForm&) { TypeKey('Y', {ssAlt}); });
+  EXPECT_TRUE(AskToDelete());
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+  EXPECT_TRUE(AskToDelete());
+}
+
 // The database's own messages can be long. All of it can be read, and no button covers it.
 TEST(MessageBox, GrowsWithItsText) {
   std::string text;

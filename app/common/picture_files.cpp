@@ -1,6 +1,7 @@
 #include "app/common/picture_files.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
@@ -55,7 +56,8 @@ std::vector<TNoted> PickedPictures() {
       const std::string note = DataDir + entry.Name, text = ReadFile(note);
       const auto parts = Split(text, '/');
       const auto file = [&](std::size_t i) {
-        return i < parts.size() && !parts[i].empty() ? PictureDir + std::string(parts[i]) : "";
+        const std::string name = i < parts.size() ? ExtractFileName(parts[i]) : "";  // a note may come from anybody
+        return name.empty() ? "" : PictureDir + name;
       };
       const bool copied = parts.size() > 2 && !parts[2].empty();
       all.push_back({note, {file(0), copied, file(1), {}}, TFileStream(note, fmOpenReadWrite).Lock(0, 1)});
@@ -124,7 +126,7 @@ void ReadPicture(const std::string& file, TPicture* picture) {
       LoadPhoto(file, 1, 1);
   } catch (const EFileError&) {
     throw;
-  } catch (const EForeignPicture&) {
+  } catch (const ERefusedPicture&) {
     throw;  // it says what to do
   } catch (const Exception& error) {
     LogFailure(error);
@@ -156,6 +158,14 @@ TPickedPicture CopyOf(const std::string& chosen) {
 }
 
 }  // namespace
+
+void PreparePictureDir() {
+  using namespace std::filesystem;
+  ForceDirectories(PictureDir);
+  std::error_code error;  // where that fails, the first picture says so
+  permissions(NativeName(PictureDir.substr(0, PictureDir.size() - 1)), perms::owner_write,
+              perm_options::add | perm_options::nofollow, error);
+}
 
 TPickedPicture PickPicture(TOpenPictureDialog& dialog, TPicture* picture) {
   if (!dialog.Execute()) return {};
@@ -231,5 +241,13 @@ std::string StoredPictureName(const std::string& file) { return '\xFF' + Extract
 bool IsInPictureDir(const std::string& stored) { return stored.starts_with('\xFF'); }
 
 std::string PictureFileOf(const std::string& stored) {
-  return IsInPictureDir(stored) ? PictureDir + ExtractFileName(stored.substr(1)) : stored;
+  const std::string file = IsInPictureDir(stored) ? PictureDir + ExtractFileName(stored.substr(1)) : stored;
+  if (file.empty() || FileExists(file)) return file;
+  // Earlier versions wrote whole paths, and on another system, where a letter of a name is one byte. A picture that lay
+  // in their BitMaps has come along with the book. For one from elsewhere, the same name is another picture's.
+  const std::string name = ExtractFileName(file), folder = ExtractFilePath(file);
+  if (!SameText(ExtractFileName(folder.substr(0, folder.find_last_not_of("/\\") + 1)), "BitMaps")) return file;
+  for (const std::string& here : {PictureDir + name, PictureDir + ToUtf8(name)})
+    if (FileExists(here)) return here;
+  return file;
 }

@@ -17,6 +17,9 @@ struct TPickedPicture {
   std::shared_ptr<TPickedNote> Note;  // tells other copies of the program that all this is in use
 };
 
+// Makes the folder if it is missing. One that came from a CD can only be read, but it is the rider's own now.
+void PreparePictureDir();
+
 // Lets the user choose a picture that can be read, and keeps a copy in PictureDir. Nothing is chosen when the copy
 // fails: then the user has been told why, and the folder is as it was. With `picture` it is read there, too.
 TPickedPicture PickPicture(TOpenPictureDialog& dialog, TPicture* picture = nullptr);

@@ -25,7 +25,9 @@ void TJournalForm::UpdateFormatButtons(TObject*) {
 // Other programs fill the clipboard too.
 void TJournalForm::EditPasteUpdate(TObject*) { EditPaste->SetEnabled(Writing() && RichEdit->CanPaste()); }
 
+// On a page that she has not clicked into yet, what she types comes behind the rest.
 void TJournalForm::BackToText() {
+  if (!Writing() && RichEdit->CaretPos() == 0) RichEdit->SetSelection(RichEdit->TextLength(), 0);
   if (RichEdit->CanFocus()) RichEdit->SetFocus();
   UpdateFormatButtons();
 }

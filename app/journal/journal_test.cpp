@@ -107,8 +107,7 @@ TEST_F(Journal, EntriesStandInTheOrderOfTheirDates) {
   TypeKey(VK_DOWN);
   TypeKey(VK_RETURN);
   EXPECT_EQ(Page(), "6/20/2025 last");
-  TypeKey(VK_DOWN, {ssAlt});
-  TypeText("6/5/2025\r");
+  TypeText("6/5/2025\r");  // which opens the list
   EXPECT_EQ(Page(), "6/2/2025 first") << "the nearest day";
   for (int i = 0; i < 2; ++i) Click(*JournalForm->NextBtn);
   ExpectMessage(txDelete, mbNo);
@@ -182,11 +181,11 @@ TEST_F(Journal, TypingBeginsAChangeAndCancelTakesItBack) {
   Click(*JournalForm->CancelBtn);
   EXPECT_EQ(Page(), "6/14/2025 Star");
   Begin(15, "never");
-  for (const int key : std::initializer_list<int>{VK_ESCAPE, 'N'}) {
-    EXPECT_EQ(Page(), "6/15/2025 never");
-    AnswerModal([key](TCustomForm&) { TypeKey(key); });
-    TypeKey('L', {ssAlt});
-  }
+  AnswerModal([](TCustomForm&) { TypeText("now"), TypeKey(VK_ESCAPE); });
+  TypeKey('L', {ssAlt});
+  EXPECT_EQ(Page(), "6/15/2025 never");
+  AnswerModal([](TCustomForm&) { TypeKey('N', {ssAlt}); });
+  TypeKey('L', {ssAlt});
   EXPECT_EQ(Page(), "6/14/2025 Star");
   EXPECT_EQ(Stored(), "1 14 Star;");
 }
@@ -204,6 +203,18 @@ TEST_F(Journal, ASentenceChangesOnlyThePageThatItWasMeantFor) {
       {"all marked, and saved by key", "!", [] { TypeText("!"), TypeKey('A', {ssCtrl}), TypeKey('S', {ssCtrl}); }},
       {"Change", "", [] { TypeKey('A', {ssCtrl}), TypeKey('C', {ssAlt}); }},
       {"not deleted", "", [] { ExpectMessage(txDelete, mbNo), Click(*JournalForm->DelBtn); }},
+      {"Enter twice on Delete", "",
+       [] {
+         JournalForm->DelBtn->SetFocus();
+         AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+         TypeKey(VK_RETURN);
+       }},
+      {"turned to, and not deleted", "",
+       [] {
+         for (TControl* button : {JournalForm->PrevBtn, JournalForm->NextBtn}) Click(*button);
+         ExpectMessage(txDelete, mbNo);
+         Click(*JournalForm->DelBtn);
+       }},
       {"not cancelled", "!",
        [] {
          TypeText("!");

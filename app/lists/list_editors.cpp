@@ -15,6 +15,8 @@
 #include "platform/ui/action.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
+#include "platform/ui/refusal.h"
+#include "platform/ui/session_end.h"
 
 PUBLISHED(TListEditorForm) {
   COMPONENT(fcImageForm1);
@@ -109,11 +111,10 @@ void TListEditorForm::FormCloseQuery(TObject*, bool& can_close) {
   if (!DataSetPost1->Enabled()) return;
   const auto* typing = dynamic_cast<TwwDBCustomEdit*>(ActiveControl());  // its text is not in the row yet
   const bool modified = Table().Modified() || (typing && typing->Modified());
-  if (modified && Ask(txSaveChanges)) {
-    can_close = !ReturnToRefusal(*this);
-    if (!can_close) return;
-    DataSetPost1Execute(this);
-  }
+  const int answer = modified ? AskToSave() : static_cast<int>(mrNo);
+  can_close = answer == mrNo || NobodyToAsk() || (answer == mrYes && !ReturnToRefusal(*this));
+  if (!can_close) return;
+  if (answer == mrYes) DataSetPost1Execute(this);
   Table().Cancel();  // also what could not be saved: the table is for all windows
 }
 
@@ -288,7 +289,12 @@ std::int64_t NewestNumber(const TwwDBLookupCombo& combo) {
 void ChooseNewName(void (*edit_list)(), TwwDBLookupCombo& combo) {
   const std::int64_t newest = NewestNumber(combo);
   edit_list();
-  if (const std::int64_t number = NewestNumber(combo); number > newest)
-    combo.DataSource()->DataSet()->FieldByName(combo.DataField()).SetAsInteger(number);
+  TField& chosen = combo.DataSource()->DataSet()->FieldByName(combo.DataField());
+  if (const std::int64_t number = NewestNumber(combo); number > newest) {
+    chosen.SetAsInteger(number);
+    ForgetRefusals(combo);  // she may have typed the name there first
+  } else {
+    chosen.DataSet()->DataEvent(deFieldChange, &chosen);  // it may have got another name: the row shows it at once
+  }
   combo.SetFocus();
 }

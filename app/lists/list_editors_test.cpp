@@ -6,6 +6,7 @@
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
 #include "platform/ui/action.h"
+#include "platform/ui/session_end.h"
 
 namespace {
 
@@ -222,10 +223,33 @@ TEST_F(ListEditors, AskBeforeClosingWithChanges) {
   EXPECT_EQ(close("Ruby", mbYes), "Ruby,");
   EXPECT_EQ(close("Ruby", mbYes, true), "Ruby,");
   InHorses([&](TDudidForm& form) {
+    Click(*form.NewBtn);
+    TypeText("Pearl");
+    AnswerModal([](TCustomForm&) { TypeText("now"), TypeKey(VK_ESCAPE); });
+    EXPECT_FALSE(form.CloseQuery()) << "she goes on";
+    TypeKey(VK_RETURN);
+  });
+  EXPECT_EQ(Names(Horses()), "Ruby,Pearl,");
+  InHorses([&](TDudidForm& form) {
     Add(form, "Opal");
     Click(*form.EditBtn);
     PressCloseBox(form);
   });
+}
+
+TEST_F(ListEditors, AnEndOfTheSessionDuringTheQuestionStoresNothing) {
+  AnswerModal([](TCustomForm& form) {
+    TypeKey('N', {ssAlt});
+    TypeText("Ruby");
+    AnswerModal([](TCustomForm&) { EndWithoutAsking(); });
+    PressCloseBox(form);
+  });
+  TDudidForm::EditHorses();
+  Settle();
+  program.reset();
+  ResumeAsking();
+  Start();
+  EXPECT_EQ(Names(Horses()), "");
 }
 
 // The visit on screen is at its own show again when the list of all shows closes.

@@ -157,8 +157,11 @@ TEST_F(Reports, ARangePrintsEachVisitWithItsOwnAndComesBack) {
 }
 
 TEST_F(Reports, ARangeThatIsEmptyOrTurnedRoundPrintsNothing) {
-  InChooser(kRange, Day(7, 1), Day(12, 31));
-  TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::kShows);
+  for (const auto mode : {TGetPrintDateForm::kShows, TGetPrintDateForm::kJournal}) {
+    InChooser(kRange, Day(7, 1), Day(12, 31));
+    ExpectMessage("There is nothing to Print between these Dates");
+    TGetPrintDateForm::ChoosePrint(mode);
+  }
 
   InChooser(kRange, Day(5, 2), Day(5, 1), [](TGetPrintDateForm& form) {
     EXPECT_EQ(form.ModalResult(), mrNone);

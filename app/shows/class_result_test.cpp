@@ -4,6 +4,7 @@
 #include "app/shows/shows_testing.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/edit/spin_edit.h"
+#include "platform/ui/refusal.h"
 
 namespace {
 
@@ -109,7 +110,7 @@ TEST_F(ClassResult, SixJudges) {
 
 TEST_F(ClassResult, NewNamesCanBeChosen) {
   EXPECT_FALSE(Edit(true, [](TEditClassInShowForm& form) {
-    Type(*form.ClassEdit, "B");
+    Type(*form.ClassEdit, "Keyhole");  // not in the list yet
     Answer<TClassForm>([](TClassForm& list) {
       Click(*list.NewBtn);
       TypeText("Keyhole");
@@ -119,9 +120,29 @@ TEST_F(ClassResult, NewNamesCanBeChosen) {
     Click(*form.NewClassBtn);
     EXPECT_EQ(form.ClassEdit->Text(), "Keyhole");
     EXPECT_TRUE(form.ClassEdit->Focused());
+    EXPECT_FALSE(ReturnToRefusal(form)) << "Ok need not be pressed twice";
     Answer<TClassForm>([](TClassForm& list) { Click(*list.ExitBtn); });
     Click(*form.NewClassBtn);
     EXPECT_EQ(form.ClassEdit->Text(), "Keyhole") << "nothing was added";
+    TypeKey(VK_ESCAPE);
+  }));
+}
+
+TEST_F(ClassResult, ARenamedClassShowsInItsRowAtOnce) {
+  EXPECT_FALSE(Edit(true, [](TEditClassInShowForm& form) {
+    Type(*form.ClassEdit, "B");
+    Type(*form.DudidEdit, "S");
+    Answer<TClassForm>([](TClassForm& list) {
+      DataModule1->ClassTable->Locate("Class", {"Barrels"});
+      Click(*list.EditBtn);
+      TypeText("Keyhole");
+      Click(*list.OkBtn);
+      Click(*list.ExitBtn);
+    });
+    Click(*form.NewClassBtn);
+    EXPECT_EQ(form.ClassEdit->Text(), "Keyhole");
+    Type(*form.PlaceEdit, "2");
+    EXPECT_EQ(Result("ClassName;DudidName;Place"), "Keyhole Star 2 ");
     TypeKey(VK_ESCAPE);
   }));
 }

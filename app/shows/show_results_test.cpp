@@ -159,6 +159,8 @@ TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {
     TypeKey(VK_RETURN);
     EXPECT_EQ(Shown(), shown) << typed;
   }
+  TypeText("5/2/2004\r");
+  EXPECT_EQ(Shown(), "Autumn Cup 5/1/2004") << "typing opens the list";
 }
 
 TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
