@@ -14,6 +14,10 @@ named() { xdotool getwindowfocus getwindowname | grep -q "$1"; }
 stored() { LC_ALL=C grep -qaF "$2" "$home/paddora/Data/$1"; }
 keys() { xdotool key --delay 60 "$@"; }
 write() { xdotool type --delay 25 "$1"; }
+open_album() {  # with the mouse, which then goes out of the way
+  read -r X Y < <(xwininfo -id "$(xdotool getwindowfocus)" | awk '/Absolute/ { printf "%s ", $NF }')
+  at 225 18; xdotool click 1; at 20 400
+}
 main=1280x wizard=412x256 list=350x470 visit=904x492
 
 "$home/paddora/paddora" & program=$!
@@ -53,7 +57,7 @@ within "the entry is on the disk" stored Journal.BLB "my horse."
 
 keys alt+p
 window "the journal can be printed" 500x; keys Escape
-within "the main window" typing $main; xdotool mousemove 225 18 click 1 mousemove 20 400; picture "no photos"; keys alt+n alt+p
+within "the main window" typing $main; open_album; picture "no photos"; keys alt+n alt+p
 within "which photo" named "Open\|Picture"; write "$home/Star at the fair.png"; keys Return
 within "the album" typing $main; write "Star & me"; keys alt+s; picture album
 within "the photo is on the disk" stored Photos.DAT "Star & me"
@@ -77,7 +81,7 @@ keys alt+j; print_from journal.pdf ""
 within "and so are the words" grep -q "home with blue! I washed my horse." <(pdftotext "$home/journal.pdf" -)
 bold() { pdftohtml -stdout -i "$home/journal.pdf" | grep -q "<b>blue"; }
 within "with the bold one" bold
-xdotool mousemove 225 18 click 1 mousemove 20 400; picture "album again"
+open_album; picture "album again"
 within "the description" stored Photos.DAT "Star & me"
 keys alt+x; within "the program ends" ended
 ended_well
