@@ -6,6 +6,7 @@
 
 #include "db/storage/data_file.h"
 #include "db/storage/table_files_testing.h"
+#include "db/storage/table_testing.h"
 
 using testing::ElementsAre;
 
@@ -14,16 +15,14 @@ namespace {
 // A result table: Name, Points and Sum.
 struct TRecordSortTest : testing::TestWithParam<int> {
   TRecordSortTest() {
-    std::filesystem::create_directory("/tmp/record_sort_test");
-    table.path = "\\tmp\\record_sort_test\\";
+    table.path = folder.Path;
     file.FileName = table.path + "result.DAT";
     Create(0);
   }
   ~TRecordSortTest() override {
     file.Close();
     file.DeleteFile();
-    EXPECT_TRUE(std::filesystem::is_empty("/tmp/record_sort_test")) << "a work file is left";
-    std::filesystem::remove_all("/tmp/record_sort_test");
+    EXPECT_TRUE(std::filesystem::is_empty(folder.Native)) << "a work file is left";
   }
 
   void Create(std::uint16_t language_id) {
@@ -100,6 +99,7 @@ struct TRecordSortTest : testing::TestWithParam<int> {
     return sort;
   }
 
+  TTestFolder folder;
   TTestTable table;
   TTestCursor cursor;
   std::vector<TFieldDesc> fields = std::vector<TFieldDesc>(3);
