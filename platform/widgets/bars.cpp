@@ -72,7 +72,8 @@ int TMainMenuBar::RowCount() const {
 
 std::vector<TMenuItem*> TMainMenuBar::Entries() const {
   const TCustomForm* form = ParentForm(this);
-  return form && form->Menu() ? form->Menu()->Items().ShownItems() : std::vector<TMenuItem*>();
+  if (!form || form->Is(csDestroying) || !form->Menu()) return {};
+  return form->Menu()->Items().ShownItems();
 }
 
 TRect TMainMenuBar::EntryRect(int index) const {

@@ -302,6 +302,18 @@ TEST_F(ThemedMenus, AnUpdateMayEndTheFormBeforeItsShortCutsAreAsked) {
   EXPECT_TRUE(TakeErrors().empty());
 }
 
+TEST_F(ThemedMenus, AChangeOrTheMouseMayEndTheForm) {
+  const auto end = [&](auto&&...) {
+    if (form) form.release()->Free();
+  };
+  Add(u"Hay"), popup->OnChange = end;
+  Post(popup, [&] { popup->Items().Clear(); }), Settle();
+  form.reset(new TForm(nullptr)), Show("  TMainMenuBar Bar 0 0 400 24\n  TElMainMenu Main\n    TElMenuItem File\n");
+  Get<TMainMenuBar>("Bar").OnMouseMove = end;
+  MoveMouse(Get<TMainMenuBar>("Bar"));
+  EXPECT_TRUE(!form && TakeErrors().empty());
+}
+
 TEST_F(ThemedMenus, LettersChooseSelectOrClose) {
   Add(u"&Fa"), Add(u"&Fb"), Add(u"&Gone").SetEnabled(false), Add(u"Plain"), Add(u"&Ha").SetEnabled(false), Add(u"&Hb");
   Add(u"&Ta"), Add(u"&Tb"), Add(u"&Tc");
