@@ -739,7 +739,7 @@ void TwwDBCustomEdit::KeyPress(char& key) {
 void TwwDBCustomEdit::CharAction(char character) {
   const bool full = MaxLength() > 0 && static_cast<int>(EditText().size()) - SelLength() >= MaxLength();
   if (!IsTextCharacter(character) || !full || WindowReadOnly()) return inherited::CharAction(character);
-  if (!unsettled_) return RefuseInput(*this, Format("No more than %d characters fit here.", MaxLength()));
+  if (!unsettled_) return RefuseInput(*this, WhyNotLonger(MaxLength()));
   ReplaceSelection({character});  // the signs of an amount do not count
 }
 
@@ -820,8 +820,7 @@ void TwwDBCustomEdit::DoUndo() {
 
 // Why the field cannot have this text; empty: it can.
 std::string TwwDBCustomEdit::WhyNotAll(std::string text) const {
-  if (MaxLength() > 0 && static_cast<int>(text.size()) > MaxLength())
-    return Format("No more than %d characters fit here.", MaxLength());
+  if (MaxLength() > 0 && static_cast<int>(text.size()) > MaxLength()) return WhyNotLonger(MaxLength());
   if (!HasPictureMask() || TwwPictureValidator(GetPicture().MaskInUse()).Picture(text, false) != pmrError) return "";
   return "That text does not fit here.";
 }

@@ -4,7 +4,6 @@
 #include "controls/services/field_settings.h"
 #include "controls/services/field_texts.h"
 #include "controls/services/picture_mask.h"
-#include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/ui/message.h"
 
@@ -139,7 +138,7 @@ void TwwInplaceEdit::KeyPress(char& key) {
 bool TwwInplaceEdit::HasRoomFor(std::size_t characters) {
   const int length = static_cast<int>(EditText().size() + characters) - SelLength();
   if (IsMasked() || MaxLength() == 0 || length <= MaxLength()) return true;
-  RefuseInput(*this, Format("No more than %d characters fit here.", MaxLength()));
+  RefuseInput(*this, WhyNotLonger(MaxLength()));
   return false;
 }
 

@@ -2,6 +2,7 @@
 #include "controls/richedit/custom_rich_edit.h"
 
 #include "controls/services/component_places.h"
+#include "controls/services/field_texts.h"
 #include "platform/core/format.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
@@ -83,7 +84,6 @@ std::string PercentEncoded(std::string_view utf8) {
   return link;
 }
 
-std::string TooLong(int size) { return Format("No more than %d characters fit here.", size); }
 constexpr const char* no_pictures = "Pictures cannot be kept here.";
 
 }  // namespace
@@ -289,7 +289,7 @@ bool TwwCustomRichEdit::AcceptInput(TRichText& text) {
   if (HasObjects(text)) return RefuseInput(*this, no_pictures), false;
   if (!ToNarrow(wide)) return RefuseForeignText(*this), false;
   if (kept + wide.size() > static_cast<std::size_t>(narrow_size_))
-    return RefuseInput(*this, TooLong(narrow_size_)), false;
+    return RefuseInput(*this, WhyNotLonger(narrow_size_)), false;
   text = RichTextOf(wide, DefFormat());
   return true;
 }
@@ -298,7 +298,7 @@ std::string TwwCustomRichEdit::NarrowText(const TRichText& text) const {
   const std::optional<std::string> narrow = ToNarrow(WideTextOf(text));
   if (HasObjects(text)) throw EConvertError(no_pictures);
   if (!narrow) throw EConvertError("Only Western European letters and signs can be kept here.");
-  if (narrow->size() > static_cast<std::size_t>(narrow_size_)) throw EConvertError(TooLong(narrow_size_));
+  if (narrow->size() > static_cast<std::size_t>(narrow_size_)) throw EConvertError(WhyNotLonger(narrow_size_));
   return *narrow;
 }
 

@@ -2,6 +2,7 @@
 
 #include "controls/services/date_text.h"
 #include "controls/services/string_routines.h"
+#include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/graphics/rtf.h"
 
@@ -42,6 +43,10 @@ std::string WhyNotTyped(const TField& field, char character) {
   if (field.IsValidChar(character)) return "";
   if (!dynamic_cast<const TNumericField*>(&field)) return "That character does not fit here.";
   return field.IsValidChar(Locale().DecimalSeparator) ? "Only a number fits here." : "Only a whole number fits here.";
+}
+
+std::string WhyNotLonger(int most) {
+  return most == 1 ? "Only one character fits here." : Format("No more than %d characters fit here.", most);
 }
 
 std::string RichTextToPlainText(std::string_view rtf) {

@@ -19,5 +19,6 @@ inline bool IsValidTextForField(const TField& field, std::string_view text) {
 bool IsValidSearchTextForField(const TField* field, std::string_view text);
 
 std::string WhyNotTyped(const TField& field, char character);  // empty: the field can hold it
+std::string WhyNotLonger(int most);                            // what is said of more characters
 
 std::string RichTextToPlainText(std::string_view rtf);  // any other text stays as it is
