@@ -12,7 +12,7 @@ PUBLISHED(TPNGGraphic) {}
 
 namespace {
 
-constexpr std::string_view kName = "PNG";
+constexpr std::string_view kName = "PNG", kSignature = "\x89PNG\r\n\x1A\n";
 
 enum TColorType { ctGrey = 0, ctRGB = 2, ctIndexed = 3, ctGreyAlpha = 4, ctRGBA = 6 };
 
@@ -43,17 +43,19 @@ TByteBuffer UnpackedProfile(TByteSpan chunk) {
 // ends as if nothing were missing: who needs more of them asks whether it IsCutOff.
 class TChunks {
  public:
-  explicit TChunks(TStream& stream) : stream_(stream), size_(stream.Size()) {}
+  explicit TChunks(TStream& stream) : stream_(stream), left_(BytesLeft(stream) - std::ssize(kSignature)) {}
 
   void Start() {
     pixels_seen_ |= Is("IDAT");
-    if (pixels_seen_ && BytesLeft(stream_) < 8) {
+    if (pixels_seen_ && left_ < 8) {
+      cut_off_ = true;
       length_ = 0;
       std::copy_n("IEND", 4, type_);
       return;
     }
     length_ = ReverseLong(stream_.ReadValue<std::uint32_t>());
     stream_.ReadBuffer(type_, sizeof type_);
+    left_ -= 8;
   }
   bool Is(std::string_view type) const {
     return std::equal(type.begin(), type.end(), type_,
@@ -69,32 +71,35 @@ class TChunks {
     return {data_.data(), length_};
   }
   TByteSpan LoadNotes() {  // damage is no reason to refuse the picture
-    if (std::int64_t{length_} + 4 > BytesLeft(stream_)) return Skip(), TByteSpan();
+    if (std::int64_t{length_} + 4 > left_) return Skip(), TByteSpan();
     const bool sound = Read();
     return {data_.data(), sound ? length_ : 0};
   }
-  void Skip() { stream_.Seek(std::int64_t{length_} + 4, soCurrent); }
+  void Skip() {
+    stream_.Seek(std::int64_t{length_} + 4, soCurrent);
+    left_ -= std::int64_t{length_} + 4;
+  }
 
  private:
   static constexpr int kLowerCase = 0x20;
 
   bool Read() {
-    const std::int64_t left = BytesLeft(stream_);
-    if (Is("IDAT") && left < length_) length_ = static_cast<std::uint32_t>(left), cut_off_ = true;
+    if (Is("IDAT") && left_ < length_) length_ = static_cast<std::uint32_t>(left_), cut_off_ = true;
     const std::int64_t with_check = std::int64_t{length_} + 4;
-    if (with_check > size_) RaiseReadError();
+    const std::int64_t count = Is("IDAT") ? std::min(with_check, left_) : with_check;
+    if (count > left_) RaiseReadError();
     if (with_check > std::ssize(data_)) {
       data_ = TByteBuffer();  // never two at once
       data_.resize(static_cast<std::size_t>(with_check));
     }
-    const bool no_check = Is("IDAT") && left < with_check;
-    stream_.ReadBuffer(data_.data(), no_check ? left : with_check);
-    return no_check || crc32(crc32(0, type_, sizeof type_), data_.data(), length_) ==
-                           TByteReader(data_, boHighFirst).At(length_).Long();
+    stream_.ReadBuffer(data_.data(), count);
+    left_ -= count;
+    return count < with_check || crc32(crc32(0, type_, sizeof type_), data_.data(), length_) ==
+                                     TByteReader(data_, boHighFirst).At(length_).Long();
   }
 
   TStream& stream_;
-  std::int64_t size_;
+  std::int64_t left_;  // counted, since asking a file takes as long as a chunk
   std::uint32_t length_ = 0;
   Bytef type_[4] = {};
   bool pixels_seen_ = false, cut_off_ = false;
@@ -172,7 +177,7 @@ void TPNGGraphic::TLoader::Load() {
 }
 
 void TPNGGraphic::TLoader::ReadHeader() {
-  if (stream_.ReadBytes(8) != "\x89PNG\r\n\x1A\n") RaisePictureFault(pfNoSuchFormat, kName);
+  if (stream_.ReadBytes(std::ssize(kSignature)) != kSignature) RaisePictureFault(pfNoSuchFormat, kName);
   chunks_.Start();
   if (!chunks_.Is("IHDR") || chunks_.Length() < 13) RaisePictureFault(pfNoSuchFormat, kName);
   TByteReader header(chunks_.Load(), boHighFirst);
