@@ -326,6 +326,16 @@ TEST_F(TLossTest, AWrongFieldTypeShutsNobodyOut) {
   }
 }
 
+// The riders' names have got a highest value, above which nobody is stored.
+TEST_F(TLossTest, ADamagedLimitKeepsNobodyOut) {
+  After([](const std::string& files) {
+    WriteFile(files + "Users.DAT", ReadFile(files + "Users.DAT").replace(127 + 144, 64, 64, '\x01'));
+  });
+  book->RepairAllTables();
+  book->AddUser("Carl");
+  EXPECT_EQ(Rows("Users"), 3);
+}
+
 // What the indexes are called, and what they are of, stands in their own file only.
 TEST_F(TLossTest, DamagedIndexesGetTheirDefinitionsBack) {
   constexpr std::size_t Definitions = 14, Definition = 120, Fields = 54;
@@ -507,6 +517,32 @@ TEST_F(TLossTest, CutTextsAreToldWithTheirCopies) {
   EXPECT_EQ(ReadFile(folder.Native + "Journal~1.BBK"), first) << "the first copies stay";
 }
 
+TEST_F(TLossTest, ATextWithoutItsLengthAsksForARepair) {
+  After([](const std::string& files) {
+    constexpr std::size_t Length = 512 + 14;  // of the first text
+    WriteFile(files + "Journal.BLB", ReadFile(files + "Journal.BLB").replace(Length, 1, 1, '\0'));
+  });
+  GoTo("Anna");
+  try {
+    book->JournalTableMemo->AsString();
+    ADD_FAILURE() << "nobody noticed";
+  } catch (const std::exception& error) {
+    EXPECT_TRUE(TBook::NeedsRepair(error)) << error.what();
+  }
+  book->RepairAllTables();
+  EXPECT_EQ(book->JournalTableMemo->AsString(), "diary of Anna");
+}
+
+// Results keep the number of a point system that was deleted.
+TEST_F(TLossTest, WhatWasDeletedIsNotLost) {
+  Write(Day(7, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"PointSystemNum", 3}}});
+  ASSERT_TRUE(book->PointSystemsTable->FindKey({3}));
+  book->DeleteListRow(*book->PointSystemsTable);
+  book->RepairAllTables();
+  EXPECT_EQ(book->RepairLosses(), "");
+  EXPECT_EQ(book->PointSystemsTable->RecordCount(), 2);
+}
+
 // No index tells what stood where the file ends now.
 TEST_F(TLossTest, ALostRecordIsToldAlsoWithoutIndexes) {
   After([](const std::string& files) {
@@ -584,6 +620,16 @@ TEST_F(TLossTest, WhatLinksLeadToStaysAsItIs) {
   book.reset(new TTestBook);
   EXPECT_EQ(ErrorOf([&] { book->OpenBook(folder.Native); }),
             folder.Native + "Horses.DAT is a link to a file that is not there.");
+}
+
+// Bob has forgotten his password, and the disk is full. Anna's book stays open.
+TEST_F(TBookTest, AForgottenPasswordMovesNobody) {
+  SetWriteHook([](int) { return 0; });
+  EXPECT_NE(ErrorOf([&] { book->TakeOffPassword("Bob"); }), "no error");
+  SetWriteHook(nullptr);
+  EXPECT_EQ(book->UserTableUser->AsString(), "Anna");
+  EXPECT_TRUE(book->AllTablesInBrowseMode());
+  EXPECT_TRUE(book->TakeOffPassword("Bob"));
 }
 
 // Nothing of a visit is stored when the disk is full, and nothing of it is lost.

@@ -93,6 +93,18 @@ void InsertNumbered(TmeEngineTable& list, int number, const std::string& kind, c
   list.Post();
 }
 
+void MendShow(TmeEngineTable& visits, TmeEngineTable& rows, int last_show) {
+  const auto mend = [=](TmeEngineTable& wrong, const TmeEngineTable& right) {
+    const int show = NumberOf(wrong, "ShowNum"), other = NumberOf(right, "ShowNum");
+    if ((show > 0 && show <= last_show) || other <= 0 || other == show) return;
+    wrong.Edit();
+    wrong.FieldByName("ShowNum").SetAsInteger(other);
+    wrong.Post();
+  };
+  mend(rows, visits);
+  mend(visits, rows);
+}
+
 bool TBook::SomeTablesAreMissing() const {
   const std::vector<TmeEngineTable*> tables = Tables();
   const auto is_there = [&](const TmeEngineTable* table) {
@@ -116,15 +128,12 @@ void TBook::RestoreLostRows() {
 
 // A visit that still has results.
 void TBook::RestoreVisits() {
-  const auto restore = [&](TmeEngineTable& table) {
+  const int last_show = ShowTable->LastAutoIncValue();
+  const auto restore = [&](TmeEngineTable& table, bool lost_ones) {
     ForEachStored(table, [&] {
       const TVariants visit = table.FieldValues("UserNum;Date;ShowNum");
-      if (UserShowTable->FindKey({visit[0], visit[1]})) {
-        if (UserShowTableShowNum->AsInteger() > 0 || visit[2].IsNull()) return;
-        UserShowTable->Edit();  // it has lost its show
-        UserShowTableShowNum->SetValue(visit[2]);
-        return UserShowTable->Post();
-      }
+      if (UserShowTable->FindKey({visit[0], visit[1]})) return MendShow(*UserShowTable, table, last_show);
+      if (!lost_ones) return;
       UserShowTable->Append();
       UserShowTable->SetFieldValues("UserNum;Date;ShowNum;OneJudgePerClass", {visit[0], visit[1], visit[2], true});
       UserShowTable->Post();
@@ -133,8 +142,8 @@ void TBook::RestoreVisits() {
   UserShowTable->CancelRange();
   // Older versions kept the costs of deleted visits, and sometimes results (DeleteLeftovers).
   const bool old = old_versions_.contains(UserTable);
-  if (!old || FileExists(RepairMark()) || UserShowTable->IsEmpty()) restore(*ResultsTable);
-  if (!old) restore(*UserCostsTable);
+  restore(*ResultsTable, !old || FileExists(RepairMark()) || UserShowTable->IsEmpty());
+  restore(*UserCostsTable, !old);
 }
 
 void TBook::RestoreUsers() {

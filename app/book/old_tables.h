@@ -2,6 +2,6 @@
 
 #include "db/session/auto_table.h"
 
-// Of a table from an older version, before it gets its new fields: raises 8961 when it has others than any version had.
-// A damaged one has lost their names.
-void CheckFieldNames(TmeEngineTable& table);
+// Raises 8961 when the closed table has other fields than any version had: a damaged one has lost their names or types,
+// or has got limits. One from an older version may still lack some.
+void CheckFields(TmeEngineTable& table);

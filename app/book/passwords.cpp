@@ -27,7 +27,13 @@ bool TBook::TakeOffPassword(const std::string& user) {
   const TPlace place = Place();
   // Who writes the name by hand may put blanks around it.
   const bool found = UserTable->FindKey({user}) || UserTable->FindKey({std::string(Trim(user))});
-  if (found) SetPassword("", false);
+  try {
+    if (found) SetPassword("", false);
+  } catch (...) {
+    UserTable->Cancel();
+    Quietly([&] { GoTo(place); });
+    throw;
+  }
   GoTo(place);
   return found;
 }

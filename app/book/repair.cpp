@@ -151,6 +151,7 @@ bool TBook::NeedsRepair(const std::exception& error) {
     case ENGINE_MEMOCORRUPT:
     case ENGINE_INDEXCORRUPT:
     case ENGINE_READERR:             // a file has been cut off
+    case ENGINE_ENDOFBLOB:           // a text is shorter than it should be
     case ENGINE_INVALIDBLOBOFFSET:   // a row names a text where none can be
     case ENGINE_INVALIDINDEXNAME:    // it has lost the definition of an index
     case ENGINE_OSENOENT:            // one of a table's files is missing
@@ -283,11 +284,10 @@ bool TBook::RepairFiles(TmeEngineTable& table) {
       TOutcome outcome = Repair(table);
       cut = outcome == roCut;
       if (table.RestoreIndexes(true) && outcome == roSound) outcome = roMended;
+      CheckFields(table);  // the engine may have taken a field for one of another type
       if (table.UserMinorVersion() >= table.NewUserMinorVersion()) {  // older ones still lack fields
-        OpenTable(table);  // the engine may have taken a field for one of another type
+        OpenTable(table);
         table.Close();
-      } else {
-        CheckFieldNames(table);
       }
       if (cut || cut_short) cut_tables_.push_back(table.TableName());
       return outcome == roSound;

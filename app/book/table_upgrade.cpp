@@ -5,6 +5,7 @@
 #include "app/book/old_tables.h"
 #include "app/book/quiet.h"
 #include "app/book/use_counters.h"
+#include "db/session/field_types.h"
 #include "platform/core/files.h"
 #include "platform/core/password.h"
 #include "platform/core/text.h"
@@ -83,7 +84,7 @@ void CheckDays(TmeEngineTable& stored) {
 // Adds the fields that the table does not have yet. The description's are still in the components: FieldDefs may have
 // been read from a file since.
 void AddFields(TmeEngineTable& table) {
-  CheckFieldNames(table);
+  CheckFields(table);
   TRestructureFieldDefs& defs = table.RestructureFieldDefs();
   const int old_count = defs.Count();
   // Results had one judge, up to 3.3.
@@ -102,10 +103,14 @@ void AddFields(TmeEngineTable& table) {
 
 }  // namespace
 
-void CheckFieldNames(TmeEngineTable& table) {
+void CheckFields(TmeEngineTable& table) {
   LoadDefinitions(table);
-  const auto is_known = [&](const TRestructureFieldDef& def) {  // Results had one judge, up to 3.3
-    return def.FieldType == ftAutoInc || table.FindField(def.Name) || table.FindField(def.Name + "1");
+  const auto is_known = [&](const TRestructureFieldDef& def) {
+    if (!def.Min.empty() || !def.Max.empty()) return false;  // none has such limits
+    const TField* field = table.FindField(def.Name);
+    if (!field) field = table.FindField(def.Name + "1");  // Results had one judge, up to 3.3
+    if (!field) return def.FieldType == ftAutoInc;
+    return FieldTypeToEngine(def.FieldType) == FieldTypeToEngine(field->DataType());
   };
   const TRestructureFieldDefs& defs = table.RestructureFieldDefs();
   if (!std::all_of(defs.begin(), defs.end(), is_known))
@@ -207,11 +212,13 @@ void TBook::InsertDefaultRows() {
 void TBook::DeleteLeftovers() {
   TUseChanges uses;
   UserShowTable->CancelRange();
+  const int last_show = ShowTable->LastAutoIncValue();
   for (TmeEngineTable* table : {UserCostsTable, ResultsTable}) {
     std::vector<TBookmark> rows;
     table->CancelRange();
     for (table->First(); !table->Eof(); table->Next()) {
       const bool has_visit = UserShowTable->FindKey(table->FieldValues("UserNum;Date"));
+      if (has_visit) MendShow(*UserShowTable, *table, last_show);
       const bool shows =
           table == ResultsTable || UserShowTableShowNum->Value() == table->FieldByName("ShowNum").Value();
       if (!has_visit || !shows) rows.push_back(table->Bookmark());

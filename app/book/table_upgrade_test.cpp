@@ -69,6 +69,12 @@ class TTableUpgradeTest : public ::testing::Test {
          {"=UserNum;Date ixPrimary ixUnique"}, {{{"UserNum", 1}, {"Date", day}, {"ShowNum", 1}}});
   }
 
+  void MakeShows() {
+    Make("Shows", 3, 0, {"Show=ftString 30 required", "ShowNum=ftAutoInc", "UsedNum=ftInteger"},
+         {"=Show ixPrimary ixUnique ixCaseInsensitive", "ShowIndex=ShowNum"},
+         {{{"Show", "Spring Fair"}, {"UsedNum", 1}}, {{"Show", "Autumn Cup"}}});
+  }
+
   static std::string FieldNames(TmeEngineTable& table) {
     table.RestructureFieldDefs().SetLoaded(false);
     table.RestructureFieldDefs().Update();
@@ -266,6 +272,7 @@ TEST_F(TTableUpgradeTest, NobodyComesBackWithTheUpgrade) {
 TEST_F(TTableUpgradeTest, CostsWithoutAVisitGo) {
   MakeUsers(3);
   MakeVisits();
+  MakeShows();
   Make("CostCategories", 3, 0,
        {"Category=ftString 30", "CategoryNum=ftAutoInc", "UsedNum=ftInteger", "CanDelete=ftBoolean"},
        {"=Category ixPrimary ixUnique", "CategoryNum=CategoryNum"},
@@ -414,6 +421,64 @@ TEST_F(TTableUpgradeTest, DamageIsMendedFirst) {
     database->SetDatabaseName("Old");
     database->SetDirectory(folder.Path);
     for (const auto& left : std::filesystem::directory_iterator(folder.Native)) std::filesystem::remove_all(left);
+  }
+}
+
+// The riders' table says that WantPassword is a number. It has the same size, so the engine finds no fault. Nor does it
+// when their names get a highest value, above which nobody is stored.
+TEST_F(TTableUpgradeTest, AFieldOfAnotherTypeIsMendedFirst) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  MakeVisits();
+  database->Close();
+  Sessions().CloseAll();
+  const std::string file = folder.Native + "/Users.DAT", whole = ReadFile(file);
+  std::string bytes = whole;
+  std::fill_n(bytes.begin() + 127 + 144, 64, '\x01');
+  WriteFile(file, bytes);
+  EXPECT_EQ(CodeOf([&] { TOwned<TTestBook>(new TTestBook(folder.Native)); }), ENGINE_HEADERCORRUPT);
+  Sessions().CloseAll();
+  bytes = whole;
+  bytes[127 + 3 * 768 + 84] = eftInt16;
+  WriteFile(file, bytes);
+  const TOwned<TTestBook> book(new TTestBook);
+  EXPECT_EQ(CodeOf([&] { book->OpenBook(folder.Native); }), ENGINE_HEADERCORRUPT);
+  book->RepairAllTables();
+  Check(*book, 1);
+}
+
+// One bit has turned, in the visit, in its result or in its cost.
+TEST_F(TTableUpgradeTest, ADamagedShowPartsNoCostFromItsVisit) {
+  MakeUsers(3);
+  MakeResults(3, 3);
+  MakeVisits();
+  MakeShows();
+  Make("UserCosts", 3, 0,
+       {"UserNum=ftInteger", "Date=ftDate", "AutoInc=ftAutoInc", "ShowNum=ftInteger", "CostNum=ftInteger",
+        "Cost=ftCurrency"},
+       {"=UserNum;Date;AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"},
+       {{{"UserNum", 1}, {"Date", day}, {"ShowNum", 1}, {"CostNum", 2}, {"Cost", 7}}});
+  database->Close();
+  Sessions().CloseAll();
+  const TTestFolder whole;
+  constexpr auto all = std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing;
+  std::filesystem::copy(folder.Native, whole.Native, all);
+  for (const auto& [name, fields] : {std::pair{"UserShows", 3u}, {"Results", 12u}, {"UserCosts", 6u}}) {
+    SCOPED_TRACE(name);
+    Sessions().CloseAll();
+    std::filesystem::copy(whole.Native, folder.Native, all);
+    const std::string file = folder.Native + "/" + name + ".DAT";
+    std::string bytes = ReadFile(file);
+    char* const show = bytes.data() + 127 + fields * 768 + 9 + 2 * 5 + 1;
+    ASSERT_EQ(*show, 1);
+    show[1] ^= 4;
+    WriteFile(file, bytes);
+    const TOwned<TTestBook> book(new TTestBook(folder.Native));
+    Check(*book, 3);
+    for (TmeEngineTable* table : {book->UserShowTable, book->ResultsTable, book->UserCostsTable}) {
+      EXPECT_EQ(table->FieldByName("ShowNum").AsInteger(), 1) << table->TableName();
+      EXPECT_FALSE(table->IsEmpty()) << table->TableName();
+    }
   }
 }
 

@@ -85,12 +85,14 @@ bool TUseChanges::Restore(TBook& book) const {
   }
   for (const auto& [row, count] : missing) {
     TmeEngineTable& table = *lists[row.first].first;
+    if (count == 0 && row.second <= table.LastAutoIncValue()) continue;  // a deleted one: nobody else gets its number
+    lost = true;
     InsertNumbered(table, row.second, lists[row.first].second, [&] {
       table.FieldByName("UsedNum").SetAsInteger(count);
       if (TField* own = table.FindField("CanDelete")) own->SetAsBoolean(true);
     });
   }
-  return lost || !missing.empty();
+  return lost;
 }
 
 bool TBook::CanDeleteListRow(TDataSet& list) const {

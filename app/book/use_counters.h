@@ -10,6 +10,10 @@
 void InsertNumbered(TmeEngineTable& list, int number, const std::string& kind, const std::function<void()>& fill);
 bool NameLostRow(TmeEngineTable& list, const std::string& kind);  // the current one, if it has no name any more
 
+// The show's number stands in a visit and in each of its results and costs. Where a damaged disk has made one of the
+// two current rows name a show that there never was, the other one is right.
+void MendShow(TmeEngineTable& visits, TmeEngineTable& rows, int last_show);
+
 // What a change does to the use counters: one sum for each row of the shared lists, so that a hundred results on one
 // horse are one write. Results count their horse, class and judges; visits their show, judge and point system; costs
 // their category.

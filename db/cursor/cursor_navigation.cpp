@@ -287,7 +287,7 @@ void TLocalCursor::FetchCurrentRecord(bool forward) {
         table_->Data().ExpectRecord(place_.Page.GetKeyPointer(place_.Entry + 1));
       const TRecordPin record = ReadRecord(number, forward ? raCursorForward : raCursorBackward);
       // Where nobody can repair it, it keeps nobody from the others.
-      if (IsLost(*record) && !table_->IsReadOnly()) Raise(ENGINE_FILECORRUPT);
+      if ((record->GetDeleted() || IsLost(*record)) && !table_->IsReadOnly()) Raise(ENGINE_FILECORRUPT);
       std::memcpy(record_.data(), record->Data(), static_cast<std::size_t>(record->GetSize()));
     }
   });

@@ -196,8 +196,9 @@ class TTableCheck {
     const bool is_wrong = identity != known.Identity && !index_is_newer && !record_is_newer;
     const bool deleted = record.GetDeleted();
     if (known.Deleted != deleted) {
-      const bool names_itself = StoredLink(number) == number;
-      if (deleted ? is_wrong || names_itself || record::Status(record.Data()) != record::Deleted : !names_itself) {
+      const std::int32_t link = StoredLink(number);
+      const bool names_itself = link == number, leads_to_free = !names_itself && link >= 0 && link <= count_;
+      if (deleted ? is_wrong || !leads_to_free || record::Status(record.Data()) != record::Deleted : !names_itself) {
         ReportRecord("Invalid status", number);
         record::SetStatus(record.Data(), deleted ? record::Active : record::Deleted);
         record::SetLink(record.Data(), number);

@@ -263,6 +263,15 @@ TEST_F(Repair, IsAskedForWhereKeysLeadNowhere) {
   EXPECT_EQ(CodeOf([&] { Numbers(*Open("Notes")); }), ENGINE_INDEXCORRUPT);
   EXPECT_FALSE(Run(false));
   EXPECT_EQ(Numbers(*Open("Notes")).size(), 10u);
+  for (const int link : {3, 0x01010101}) {
+    DamageRecord(3, [=](TRecord& record) {  // as one that was deleted
+      record::SetStatus(record.Data(), record::Deleted);
+      record::SetLink(record.Data(), link);
+    });
+    EXPECT_EQ(CodeOf([&] { Numbers(*Open("Notes")); }), ENGINE_FILECORRUPT);
+    EXPECT_FALSE(Run(false));
+    EXPECT_EQ(Numbers(*Open("Notes")).size(), 10u);
+  }
 }
 
 TEST_F(Repair, PassesLinksInTheWayOfItsCopies) {
