@@ -141,6 +141,8 @@ TEST(ExpressionEvaluation, HasFunctions) {
                 {"EXTRACT(YEAR FROM NoDate)", "NULL"},
                 {"IF(NoFlag, 'yes', 'no')", "'no'"},
                 {"IF(Active, 1, 2.5)", "1"},
+                {"IF(NoFlag, 1, 2.5)", "2.5"},
+                {"IF(NoFlag, Born, Posted) = Posted", "True"},
                 {"IF(Active, '', Notes)", "NULL"},
                 {"IF(NOT Active, '', Notes)", "'The horse ran'"},
                 {"IFNULL(NoAmount, 5, Amount)", "5"},

@@ -524,6 +524,20 @@ void TTypeChecker::CheckFunctionTable(TExpToken& node, const std::string& name) 
   SetFixedType(node, eftInt32);
 }
 
+// Values of several types come as one that holds them all: IF(Paid THEN 0 ELSE Fee) keeps its cents.
+void WidenFor(TExpToken& node, const TExpToken& value) {
+  if (node.DataType == eftDate && value.DataType == eftTimeStamp) return SetTypeOf(node, value);
+  if (!IsNumberType(node.DataType) || !IsNumberType(value.DataType)) return;
+  const std::uint8_t scale = std::max(node.Scale, value.Scale);
+  if (value.DataType != node.DataType) {
+    const EngineFieldSubType subtype =
+        BinaryResultSubType(opAdd, node.DataType, node.SubType, value.SubType, value.DataType);
+    SetFixedType(node, BinaryResultType(opAdd, node.DataType, value.DataType));
+    node.SubType = subtype;
+  }
+  if (node.DataType == eftBCD) node.Scale = scale;
+}
+
 void TTypeChecker::CheckValueListArguments(TExpToken& node, const std::string& name, std::size_t first) {
   const auto begin = node.Args.begin() + static_cast<std::ptrdiff_t>(first), end = node.Args.end();
   if (std::all_of(begin, end, [](const TExpTokenPtr& value) { return value->IsNull; }))
@@ -539,6 +553,7 @@ void TTypeChecker::CheckValueListArguments(TExpToken& node, const std::string& n
       const int size = (*value)->DataType == eftBlob ? MaxFieldSize + 1 : (*value)->DataSize;
       node.DataSize = std::max(node.DataSize, size);
     }
+  for (auto value = begin + 1; value != end; ++value) WidenFor(node, **value);
   WrapBoolean(node);
 }
 

@@ -304,7 +304,8 @@ TRemoteMessage TRemoteLink::ServeUntilReply(const TServe& serve, std::exception_
     Raise(ENGINE_REMOTECALLBACKERR);
   };
   for (;;) {
-    TRemoteMessage reply = ReceiveReply(compressed, letting_go_ > 0 ? ReleaseMilliseconds() : 0);
+    const int most_wait = letting_go_ > 0 ? ReleaseMilliseconds() : Settings.Patient ? 0 : TimeoutMilliseconds();
+    TRemoteMessage reply = ReceiveReply(compressed, most_wait);
     if (reply.Code() != ENGINE_REMOTECALLBACK) return reply;
     if (!serve) give_up();
     TAnswer answer;

@@ -29,6 +29,7 @@ struct TRemoteSettings {
   // Seconds: for connecting, for the answers to a greeting and a login, and for a message that has begun. The beginning
   // of any other reply is waited for as long as the connection stands, since the server may have long work.
   int Timeout = 300;
+  bool Patient = true;     // off: Timeout holds for the beginning of every reply
   int ReleaseTimeout = 5;  // for the reply to a request that only lets something go; and no longer than Timeout
 
   // No server gets more than this: bytes of a reply, also when inflated, and callbacks of one request. Only filters may

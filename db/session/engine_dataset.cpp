@@ -109,7 +109,9 @@ void TEngineDataSet::ReadIndexInfo() {
 void TEngineDataSet::SwitchToIndex(const std::string& index_name) {
   UpdateCursorPos();
   ++edit_;  // no stream may read on
+  const int before = handle_->GetIndexNo();
   handle_->SetIndexName(index_name);
+  if (handle_->GetIndexNo() == before) ResetCursorRange();  // the same by another name, which keeps the range
   InitKeyBuffer(kiCurRangeStart);
   InitKeyBuffer(kiCurRangeEnd);
   DestroyLookupCursor();

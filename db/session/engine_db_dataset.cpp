@@ -3,6 +3,7 @@
 #include "db/remote/remote_session.h"
 #include "db/session/engine_session.h"
 #include "db/values/text_helpers.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 
@@ -67,15 +68,26 @@ void TEngineDBDataSet::DoBeforeClose() {
   CheckNotAtWork();
   if (State() == dsBlockRead) LetGo([&] { Quietly([&] { SetBlockReadSize(0); }); });
   const bool editing = State() == dsEdit || State() == dsInsert;
-  const bool gone = editing && Remote() && !Remote()->Answers();  // a post would wait for it
   try {
-    gone ? LetGo([&] { CheckBrowseMode(); }) : CheckBrowseMode();
+    if (editing && Remote())
+      PostInTime();
+    else
+      CheckBrowseMode();
   } catch (const EEngineError& error) {
     if (error.ErrorCode != ENGINE_REMOTECONNECT) throw;
     HandleException(error);  // no server is there to take what was typed
     Cancel();
   }
   inherited::DoBeforeClose();
+}
+
+// A server that has gone is not waited for, nor without end one that falls silent meanwhile. A handler may end the
+// session, but not the link before this is over: the directory keeps it.
+void TEngineDBDataSet::PostInTime() {
+  const std::shared_ptr<TDataDirectory> directory = Directory();
+  if (!Remote()->Answers()) return LetGo([&] { CheckBrowseMode(); });
+  const TMeanwhile<bool> in_time(Remote()->Link().Settings.Patient, false);
+  CheckBrowseMode();
 }
 
 void TEngineDBDataSet::BeforeDestruction() {

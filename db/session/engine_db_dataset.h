@@ -94,6 +94,7 @@ class TEngineDBDataSet : public TEngineDataSet {
   void AttachDatabase();
   void DetachDatabase();
   void ForgetDatabase();  // it ends
+  void PostInTime();
   TRemoteSession* Remote() const;
 
   std::string database_name_, session_name_;

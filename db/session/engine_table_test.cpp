@@ -131,6 +131,10 @@ TEST_P(TEngineTableTest, TheSameRangeMovesNothing) {
   visits->SetRange({2}, {2});
   visits->SetIndexName("ByShow");
   EXPECT_EQ(visits->RecordCount(), 6);  // the range went with the order that it was in
+  visits->SetRange({"None"}, {"None"});
+  EXPECT_EQ(visits->RecordCount(), 0);
+  visits->SetIndexFieldNames("Show");  // the same index
+  EXPECT_EQ(visits->RecordCount(), 6);
 }
 
 TEST_P(TEngineTableTest, DetailsFollowTheirMaster) {

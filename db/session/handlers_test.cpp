@@ -241,6 +241,23 @@ TEST_F(TServerHandlerTest, WhatASilentServerDoesNotTakeIsToldAndClosed) {
   CloseWithout([&] { server->FallSilent(); });
 }
 
+TEST_F(TServerHandlerTest, AServerThatFallsSilentAtThePostIsNotWaitedForWithoutEnd) {
+  TRemoteSettings& settings = dynamic_cast<TRemoteSession&>(GetDefaultSession().Session()).Link().Settings;
+  settings.Timeout = settings.ReleaseTimeout = 1;
+  const auto horses = Open();
+  horses->Edit();
+  horses->FieldByName("Name").SetAsString("Typed");
+  horses->BeforePost = [&](TDataSet*) { server->FallSilent(); };
+  EXPECT_EQ(CodeOf([&] { horses->Close(); }), ENGINE_REMOTECOMMLOST);
+  EXPECT_EQ(horses->FieldByName("Name").AsString(), "Typed");
+  static int told;
+  told = 0;
+  SetExceptionHandler([](const std::exception&) { ++told; });
+  horses->Close();
+  EXPECT_FALSE(horses->Active());
+  EXPECT_EQ(told, 1);
+}
+
 // What a server has not heard of it hears when the link stands again: nobody is locked out.
 TEST_F(TServerHandlerTest, ALockIsGivenBackOverTheNextConnection) {
   const auto horses = Open();
