@@ -52,6 +52,7 @@ TEST_F(Program, SplashGoesByItselfAndKeepsKeysAway) {
   TypeKey('H', {ssAlt});
   TypeKey(VK_RETURN);
   EXPECT_EQ(Open(), "");
+  Choose("Help", "About");
   clock.Advance(999);
   EXPECT_TRUE(AboutForm);
   clock.Advance(1);

@@ -282,6 +282,7 @@ TEST_F(RiderYear, FromAnEmptyBook) {
     Click(Find(form, "DelClassBtn"));
     GoToCosts(form);
     AddCost(form, {"Hay", "1000"});
+    ExpectMessage(txSaveChanges, mbNo);
     Click(*form.CancelBtn);
   });
   EXPECT_EQ(Book(), changed);

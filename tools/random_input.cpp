@@ -1,13 +1,15 @@
 // Works the whole program with random clicks and keys, without a display, and then looks whether the book is sound:
 // every table verifies, every use counter is right, no row has lost what it names. No row may go but after a question
 // that was answered with Yes on purpose: not by what one was writing when it came up, by a held key or by the second
-// half of a double click. Best built with the sanitizers.
+// half of a double click. Nor does it throw away what was written, and a sentence stands in its page as it was typed.
+// Best built with the sanitizers.
 //
 //   random_input SEED COUNT           that many gestures in a new folder, which is removed when all was well
 //   random_input SEED COUNT FOLDER    in a book that stays, also several at once; it is checked when COUNT is 0
 //
-// Run it from the project's folder. The same seed does the same again, on the same day. With TRACE=1 it tells every
-// gesture. Desktop, printers and file dialogs are stand-ins: nothing is started, nothing is written outside the folder.
+// Run it from the project's folder. The same seed does the same again, on the same day: it also chooses the screen, the
+// country and the rider's temper. With TRACE=1 it tells every gesture. Desktop, printers and file dialogs are
+// stand-ins: nothing is started, nothing is written outside the folder.
 #include <deque>
 #include <filesystem>
 #include <iostream>
@@ -22,6 +24,7 @@
 #include "controls/richedit/db_rich_edit.h"
 #include "errorreport/failure_form.h"
 #include "platform/core/files.h"
+#include "platform/core/resources.h"
 #include "platform/core/text.h"
 #include "platform/report/printer_form.h"
 #include "platform/report/printer_testing.h"
@@ -62,7 +65,8 @@ const TWords Pictures = {"small.png", "large.bmp", "other/small.png", "Zo\xC3\xA
 // What riders write, and each word of it was a command once, wherever the keys happened to go.
 const TWords Sentences = {"Daddy took a picture of my pony yesterday. ", "Daisy et Pia qui gagne\r", "yes\r\r ",
                           "Each new day begins at the stable\r\rpony up "};
-const std::vector<int> HeldKeys = {VK_RETURN, VK_RETURN, VK_SPACE, VK_SPACE, VK_ESCAPE, VK_TAB, VK_DELETE, 'D', 'Y'};
+const std::vector<int> HeldKeys = {VK_RETURN, VK_RETURN, VK_SPACE, VK_SPACE, VK_ESCAPE, VK_TAB,
+                                   VK_DELETE, VK_DOWN,   VK_BACK,  'D',      'Y'};
 const TWords Kept = {"Users",   "Journal", "Photos", "UserShows",     "Horses",
                      "Classes", "Judges",  "Shows",  "CostCategories"};
 
@@ -140,7 +144,8 @@ class TRandomRider : public TComponent {
 
   void Opened(TCustomForm& form) {
     if (auto* box = dynamic_cast<TMsgForm*>(&form)) {
-      if (box->MsgLabel->Caption().find("Delete") != std::string::npos) Asked(*box);
+      const std::string& text = box->MsgLabel->Caption();
+      if (text.find("Delete") != text.npos || text == LoadStr(txSaveChanges)) Asked(*box);
       ++Messages[box->MsgLabel->Caption()];
       Trace("  told: " + ToUtf8(box->MsgLabel->Caption()));
     }
@@ -162,6 +167,7 @@ class TRandomRider : public TComponent {
   // Anything may call up a question, but what is being written then must not answer it.
   void Asked(TMsgForm& box) {
     question_ = &box;
+    to_save_ = box.MsgLabel->Caption() == LoadStr(txSaveChanges);
     asked_in_ = left_;
   }
 
@@ -170,11 +176,12 @@ class TRandomRider : public TComponent {
   void Do(TEventKind kind, const std::function<void()>& event) {
     const TRef<TMsgForm> open = question_;
     event();
-    if (!open || open->ModalResult() != mrYes) return;
-    answered_ = true;
+    if (!open || open->ModalResult() != (to_save_ ? mrNo : mrYes)) return;
+    answered_ = answered_ || !to_save_;
     question_ = {};
-    if ((kind == ekWriting && asked_in_ == left_) || kind == ekHeld || kind == ekSecondClick || kind == ekOther)
-      Slip("has said Yes to it");
+    if ((kind == ekWriting && (to_save_ || asked_in_ == left_)) || kind == ekHeld || kind == ekSecondClick ||
+        kind == ekOther)
+      Slip(to_save_ ? "has thrown away what was written" : "has said Yes to it");
   }
 
   // Of everybody, as it is stored.
@@ -225,8 +232,10 @@ class TRandomRider : public TComponent {
     const int dice = Below(100);
     if (dice < 5) return PlanSentence(*focused);
     if (dice < 8) return PlanHeldKey(*focused);
+    if (dice < 9) return PlanWindow();
     dice < 57 ? PlanMouse() : dice < 77 ? PlanText(*focused) : PlanKey(*focused);
-    if (OneIn(10)) return;  // the next one is quicker than the program
+    if (OneIn(20)) Write(OneOf(Sentences));  // who writes on has not looked up
+    if (OneIn(10)) return;                   // the next one is quicker than the program
     for (int i = 0; i < 2; ++i) Then(RunIdle);
     Then([this] { clock_.Advance(OneIn(4) ? 700 : 40); });
     Then([] {
@@ -255,6 +264,15 @@ class TRandomRider : public TComponent {
   void PlanSentence(TWinControl& focused) {
     const std::string& text = OneOf(Sentences);
     Tell("write \"" + text + "\" in " + Note(focused));
+    Write(text);
+    auto* page = dynamic_cast<TwwDBRichEdit*>(&focused);
+    if (page && page->CanFocus() && !page->ReadOnly() && !page->MaxLength())
+      Then([this, page = TRef<TwwDBRichEdit>(page), line = text.substr(0, text.find('\r'))] {
+        if (page && page->Focused() && page->Text().find(line) == std::string::npos)
+          Faults.push_back("The page has lost words after " + last_);
+      });
+  }
+  void Write(const std::string& text) {
     for (const char character : text) Then([character] { TypeText({&character, 1}); }, ekWriting);
   }
 
@@ -276,8 +294,23 @@ class TRandomRider : public TComponent {
     if (state.Password && !OneIn(10)) text = "pony";
     if (focused.Role() == rlComboBox && !numeric && !OneIn(3)) text = OneIn(2) ? "a\t" : "b\t";
     Tell("type \"" + ToUtf8(text) + "\" in " + Note(focused));
-    for (const char character : text) Then([character] { TypeText({&character, 1}); }, ekWriting);
+    Write(text);
+    if (OneIn(20)) Then([] { Compose(u"\u00e9"); }, ekWriting);
     if (state.Password || OneIn(4)) Then([] { TypeKey(VK_RETURN); }, ekWriting);
+  }
+
+  // As the desktop does, or who pulls at its frame.
+  void PlanWindow() {
+    TCustomForm& form = MainForm ? *MainForm : *Screen().ActiveForm();
+    const TWindowState state = OneIn(2) ? wsNormal : OneIn(4) ? wsMinimized : wsMaximized;
+    const TRect area = Screen().WorkArea();
+    const TSize size{300 + Below(area.Width()), 200 + Below(area.Height())};
+    Tell("window " + std::to_string(state) + " " + std::to_string(size.Width) + "x" + std::to_string(size.Height));
+    Then([this, state, area, size, form = TRef<TCustomForm>(&form)] {
+      if (!form || !form->Showing()) return;
+      form->SetWindowState(state);
+      if (state == wsNormal) form->SetBounds(area.Left + Below(200), area.Top + Below(200), size.Width, size.Height);
+    });
   }
 
   // --- Mouse ---------------------------------------------------------------------------------------------------------
@@ -339,19 +372,22 @@ class TRandomRider : public TComponent {
     };
     Then([at] { MoveMouse(at); });
     if (dice < 2) return tell("close box of"), Then([] { PressCloseBox(*Screen().ActiveForm()); });
-    if (dice < 6) return tell("wheel on"), Then([notches = Below(7) - 3] { TurnWheel(notches); });
-    const bool drag = dice < 11, twice = !drag && dice < 18, right = dice >= (target.PopupMenu() ? 70 : 95);
+    if (dice < 5) return tell("wheel on"), Then([notches = Below(7) - 3] { TurnWheel(notches); });
+    if (dice < 6) return tell("touchpad on"), Then([angle = Below(61) - 30] { ScrollBy(angle); });
+    const bool drag = dice < 11, twice = !drag && dice < 11 + hasty_, right = dice >= (target.PopupMenu() ? 70 : 95);
+    const TShiftState keys = OneIn(20) ? TShiftState{OneIn(2) ? ssShift : ssCtrl} : TShiftState{};
     tell(drag ? "drag" : twice ? "double click" : right ? "right click" : "click");
     for (int i = 0; i <= twice; ++i) {
       const TEventKind kind = i == 0 ? ekPress : ekSecondClick;
-      Then([right] { PressMouse(right ? mbRight : mbLeft); }, kind);
+      Then([=] { PressMouse(right ? mbRight : mbLeft, keys); }, kind);
       if (drag) Then([beside] { MoveMouse(beside); });
-      Then([right] { ReleaseMouse(right ? mbRight : mbLeft); }, kind);
+      Then([=] { ReleaseMouse(right ? mbRight : mbLeft, keys); }, kind);
     }
   }
 
   std::mt19937 random_;
   const std::string liked_ = OneOf(TWords{"ShowBtn", "JournalBtn", "PhotoBtn", "ShowBtn", "JournalBtn", "UtilityBtn"});
+  const int hasty_ = OneIn(3) ? 50 : 7;  // double clicks in a hundred
   int left_;
   TRef<TCustomForm> form_;
   int stay_ = 0;  // gestures in that dialog
@@ -359,12 +395,32 @@ class TRandomRider : public TComponent {
   std::deque<std::pair<TEventKind, std::function<void()>>> events_;
   TRef<TMsgForm> question_;  // about a deletion
   int asked_in_ = 0;         // the gesture that has called it up
+  bool to_save_ = false;     // or about saving
   bool answered_ = false;    // with Yes
   std::map<std::string, int> rows_;
   TTestClock clock_;
   TTestShell shell_;
   TTestPrinters printers_{{"Office"}};
 };
+
+// The toolkit looks for it at its start.
+void ChooseDesk(unsigned seed, const std::string& folder) {
+  std::mt19937 random(seed);
+  const TWords countries = {"C", "en_US.UTF-8", "de_DE.UTF-8", "fr_CH.UTF-8", "pl_PL.UTF-8", "ja_JP.UTF-8"};
+  const TSize sizes[] = {{800, 600}, {1280, 800}, {1366, 768}, {1920, 1080}};
+  const TSize size = sizes[random() % std::size(sizes)];
+  std::string screens;
+  for (int left = 0, number = random() % 4 ? 1 : 2; number > 0; --number, left += size.Width)
+    screens += std::string(left ? ", " : "") + "{\"name\": \"" + std::to_string(number) +
+               "\", \"x\": " + std::to_string(left) + ", \"y\": 0, \"width\": " + std::to_string(size.Width) +
+               ", \"height\": " + std::to_string(size.Height) +
+               ", \"logicalDpi\": 96, \"logicalBaseDpi\": 96, \"dpr\": 1}";
+  WriteFile(folder + "screens.json", "{\"screens\": [" + screens + "]}");
+  setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + folder + "screens.json").c_str(), 1);
+  setenv("LC_ALL", countries[random() % countries.size()].c_str(), 1);
+  std::cout << "Seed " << seed << " in " << folder << ", " << std::getenv("LC_ALL") << ", " << size.Width << "x"
+            << size.Height << std::endl;
+}
 
 void MakeFiles(const std::string& folder) {
   ForceDirectories(folder + "other");
@@ -417,7 +473,8 @@ int main(int argc, char** argv) {
   const int count = std::atoi(argv[2]);
   const bool kept = argc > 3;
   const std::string folder = IncludeTrailingSeparator(kept ? argv[3] : TempFileName());
-  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  ForceDirectories(folder);
+  ChooseDesk(seed, folder);
   TApplication application(argc, argv);
   PrepareTests();
   SetProgramFile(folder + "paddora");
@@ -425,8 +482,6 @@ int main(int argc, char** argv) {
     MakeFiles(folder);
     if (seed % 5 != 0) MakeBook(folder + "Data/");  // the others are first days
   }
-  std::cout << "Seed " << seed << " in " << folder << std::endl;
-
   const TOwned<TRandomRider> rider(new TRandomRider(seed, count, folder));
   if (const TProgram program; program.Ready()) {
     MainForm->OnCloseQuery = [ask = MainForm->OnCloseQuery](TObject* sender, bool& can_close) {

@@ -3,6 +3,7 @@
 #include "app/common/settings.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/labels/label.h"
+#include "platform/core/clock.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
@@ -49,7 +50,8 @@ int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons, TCaution cau
   const TOwned<TMsgForm> form(New<TMsgForm>(nullptr));
   form->buttons_ = buttons;
   form->SetLettersPressButtons(caution == mbEscapes);
-  form->SetKeyPreview(caution == mbNoWhenTyped);
+  form->SetKeyPreview(caution != mbEscapes);
+  form->no_when_typed_ = caution == mbNoWhenTyped;
   form->ShowText(text);
   form->ShowButtons();
   form->NoBtn->SetCancel(caution != mbGoesOn);
@@ -58,14 +60,20 @@ int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons, TCaution cau
 }
 
 void TMsgForm::FormKeyPress(TObject*, char& key) {
-  if (static_cast<unsigned char>(std::exchange(key, '\0')) < ' ') return;
-  SetKeyPreview(false);
-  NoBtn->SetFocus();
+  const bool letter = static_cast<unsigned char>(key) > ' ';
+  if (!letter && (key != ' ' || (!no_when_typed_ && !WritesOn()))) return;
+  key = '\0';
+  if (letter) last_letter_ = TickCount();
+  if (std::exchange(no_when_typed_, false)) NoBtn->SetFocus();
 }
+
+// A hand that looks for the next letter is quicker than one that has read the question.
+bool TMsgForm::WritesOn() const { return TickCount() - last_letter_ < WritingPause; }
 
 // Without a button for it, Escape is the close box.
 bool TMsgForm::DialogKey(int key, TShiftState shift) {
-  if (inherited::DialogKey(key, shift)) return true;
+  if (key == VK_RETURN && WritesOn()) return true;
+  if (inherited::DialogKey(key, shift)) return last_letter_ = -WritingPause, true;  // the focus was moved on purpose
   if (key != VK_ESCAPE) return false;
   return Close(), true;
 }

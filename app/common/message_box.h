@@ -17,16 +17,18 @@ using TMsgButtons = TSet<TMsgButton>;
 bool Ask(const std::string& question);  // Yes and No; the close box and Escape are No
 bool Ask(TTextNumber question);
 
-// For what nobody is to do by a slip: No has the focus, and letters press only with Alt.
+// In the next three letters press only with Alt, and a blank or Enter soon after a letter presses nothing: it is
+// written on by somebody who has not read the question. Once a key has moved the focus, it answers again.
+
+// For what nobody is to do by a slip: No has the focus.
 bool AskTwice(const std::string& question);
 
-// Before a row is deleted. What is typed on must not say Yes: letters press only with Alt, the first character that is
-// typed moves the focus to No, and after a blank or Enter on the Delete button it begins there.
+// Before a row is deleted. What is typed on must not say Yes: the first character moves the focus to No, and after a
+// blank or Enter on the Delete button it begins there.
 bool AskToDelete(const std::string& question);
 bool AskToDelete(TTextNumber question = txDelete);
 
 // "Do you want to save your changes?" mrYes, mrNo, or mrCancel: Escape and the close box mean "go on", nothing is lost.
-// Letters press only with Alt: "now" is no No.
 int AskToSave();
 void Tell(const std::string& notice);  // Ok
 void Tell(TTextNumber notice);
@@ -62,5 +64,10 @@ class TMsgForm : public TForm {
   static int ShowMsg(const std::string& text, TMsgButtons buttons, TCaution caution);
   void ShowText(const std::string& text);
   void ShowButtons();
+  bool WritesOn() const;
+
+  static constexpr std::int64_t WritingPause = 2000;  // milliseconds
+  std::int64_t last_letter_ = -WritingPause;          // when it was ignored
+  bool no_when_typed_ = false;
   TMsgButtons buttons_;
 };

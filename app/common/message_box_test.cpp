@@ -55,17 +55,26 @@ TEST(MessageBox, AnswersTheButton) {
 
 // Who types on when a question about her work comes up has not read it.
 TEST(MessageBox, NothingIsLostByTypingOn) {
-  for (const char* text : {"yesterday", " and you", "Bella is fine", "now", "no\rno"}) {
+  TTestClock clock;
+  for (const char* text : {"yesterday", " and you", "now i go to bed\r\r", "no\rno"}) {
     SCOPED_TRACE(text);
     const auto type_on = [&](TCustomForm& form) {
       TypeText(text);
+      EXPECT_TRUE(*text == ' ' || form.ModalResult() == mrNone);
       if (form.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
     };
     AnswerModal(type_on);
     EXPECT_FALSE(AskToDelete());
     AnswerModal(type_on);
+    EXPECT_FALSE(AskTwice("Delete Anna's Journal?"));
+    AnswerModal(type_on);
     EXPECT_NE(AskToSave(), mrNo);
   }
+  // Who has read it answers.
+  AnswerModal([&](TCustomForm&) { TypeText("y"), clock.Advance(3000), TypeKey(VK_RETURN); });
+  EXPECT_EQ(AskToSave(), mrYes);
+  AnswerModal([](TCustomForm&) { TypeText("n\t "); });
+  EXPECT_EQ(AskToSave(), mrNo);
   AnswerModal([](TCustomForm&) { TypeKey('Y', {ssAlt}); });
   EXPECT_TRUE(AskToDelete());
   AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });

@@ -280,7 +280,7 @@ std::int64_t NewestNumber(const TwwDBLookupCombo& combo) {
   const TBookmark place = list.Bookmark();
   list.Last();
   const std::int64_t number = list.FieldByName(combo.LookupField()).AsInteger();
-  if (!place.empty()) list.GotoBookmark(place);
+  if (!place.empty()) Quietly([&] { list.GotoBookmark(place); });  // another copy of the program may have deleted it
   return number;
 }
 

@@ -13,6 +13,7 @@
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
+#include "platform/ui/input.h"
 
 PUBLISHED(TEditUserNameForm) {
   COMPONENT(UserName);
@@ -73,6 +74,7 @@ void TEnterNewPasswordForm::Execute() {
 }
 
 void TEnterNewPasswordForm::FormCreate(TObject*) {
+  for (int key = 'A'; key <= 'Z'; ++key) opened_by_letter_ = opened_by_letter_ || KeyIsDown(key);
   NoPassword->SetChecked(DataModule1->UserTableWantPassword->AsBoolean());
 }
 
@@ -89,6 +91,7 @@ void TEnterNewPasswordForm::OkBtnClick(TObject*) {
     Tell(txPasswordMissing);
     return PasswordEdit->SetFocus();
   }
+  if (opened_by_letter_ && NoPassword->Checked() && !AskTwice(LoadStr(txSaveChanges))) return PasswordEdit->SetFocus();
   try {
     DataModule1->SetPassword(PasswordEdit->Text(), NoPassword->Checked());
     SetModalResult(mrOk);

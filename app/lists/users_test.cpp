@@ -12,6 +12,7 @@
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
+#include "platform/ui/window.h"
 
 namespace {
 
@@ -183,12 +184,28 @@ TEST_F(Users, HearWhyTheirNameIsNotStored) {
 
 // --- Passwords -------------------------------------------------------------------------------------------------------
 
+TEST_F(Users, GetNoPasswordByWritingOnAfterAClickOnAMenu) {
+  Add("Bob");
+  AnswerModal([](TCustomForm& form) {
+    AnswerModal([](TCustomForm&) { TypeText("is nice\r"), TypeKey(VK_ESCAPE); });
+    TypeText("ony\r");
+    EXPECT_EQ(form.ModalResult(), mrNone);
+    TypeKey(VK_ESCAPE);
+  });
+  Click(Find(*MainForm, "UtilityBtn"));
+  TypeText("p");
+  EXPECT_FALSE(DataModule1->HasPassword());
+}
+
 TEST_F(Users, KeepTheirBookWithAPassword) {
   Add("Bob");
   AnswerModal([](TCustomForm& form) {
     TypeText("Whoa Nelly and more\r");
     EXPECT_EQ(form.ModalResult(), mrNone);
     EXPECT_EQ(ShownHint(), "No more than 10 characters fit here.");
+    const TControl& box = *dynamic_cast<TEnterNewPasswordForm&>(form).NoPassword;
+    const TRect reason = TWindow::Stack().back()->Root().BoundsRect();
+    EXPECT_FALSE(reason.Contains(box.ClientToScreen({10, 10}))) << "it covers what she may look for next";
     TypeKey(VK_RETURN);
   });
   Choose("Utility", "Password");

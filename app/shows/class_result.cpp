@@ -10,6 +10,7 @@
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/ui/refusal.h"
+#include "platform/ui/session_end.h"
 
 PUBLISHED(TEditClassInShowForm) {
   COMPONENT(ClassEdit);
@@ -47,7 +48,13 @@ PUBLISHED(TEditClassInShowForm) {
 
 bool TEditClassInShowForm::EditClassResult() {
   const TOwned<TEditClassInShowForm> form(New<TEditClassInShowForm>(nullptr));
-  return form->ShowModal() == mrOk;
+  const bool accepted = form->ShowModal() == mrOk;
+  if (NobodyToAsk())
+    Quietly([&] {  // the field that was being written counts too
+      DataModule1->VisitResultsTable->DataEvent(deUpdateRecord);
+      form->CopyToJudge();
+    });
+  return accepted;
 }
 
 void TEditClassInShowForm::FormCreate(TObject*) {

@@ -124,6 +124,16 @@ TEST_F(ClassResult, NewNamesCanBeChosen) {
     Answer<TClassForm>([](TClassForm& list) { Click(*list.ExitBtn); });
     Click(*form.NewClassBtn);
     EXPECT_EQ(form.ClassEdit->Text(), "Keyhole") << "nothing was added";
+
+    const TOwned<TEngineTable> other(new TEngineTable(nullptr));  // of another copy of the program
+    other->SetDatabaseName(DataModule1->ClassTable->DatabaseName());
+    other->SetTableName(DataModule1->ClassTable->TableName());
+    other->Open();
+    ASSERT_TRUE(DataModule1->ClassTable->FindKey({3}) && other->FindKey({"Trail"}));
+    other->Delete();
+    Answer<TClassForm>([](TClassForm& list) { Click(*list.ExitBtn); });
+    Click(*form.NewClassBtn);
+    EXPECT_EQ(form.ClassEdit->Text(), "Keyhole");
     TypeKey(VK_ESCAPE);
   }));
 }

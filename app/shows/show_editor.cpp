@@ -227,10 +227,7 @@ void TEditShowForm::OkBtnClick(TObject*) {
   if (Save()) Close();
 }
 
-void TEditShowForm::CancelBtnClick(TObject*) {
-  GiveUp();
-  Close();
-}
+void TEditShowForm::CancelBtnClick(TObject*) { Close(); }
 
 void TEditShowForm::FormCloseQuery(TObject*, bool& can_close) {
   if (!DataModule1->EditingVisit() || NobodyToAsk()) return;

@@ -131,7 +131,7 @@ TEST_F(ShowEditor, ChangesAreStoredTogetherOrNotAtAll) {
     std::function<void(TEditShowForm&)> end;
     bool stored;
   } cases[] = {
-      {"Cancel", [](TEditShowForm& form) { Click(*form.CancelBtn); }, false},
+      {"Cancel, No", [](TEditShowForm& form) { ExpectMessage(txSaveChanges, mbNo), Click(*form.CancelBtn); }, false},
       {"Escape, No", [](TEditShowForm&) { ExpectMessage(txSaveChanges, mbNo), TypeKey(VK_ESCAPE); }, false},
       {"close box, No", [](TEditShowForm& form) { ExpectMessage(txSaveChanges, mbNo), PressCloseBox(form); }, false},
       {"close box, Yes", [](TEditShowForm& form) { ExpectMessage(txSaveChanges, mbYes), PressCloseBox(form); }, true},

@@ -9,6 +9,7 @@
 #include "controls/grid/data_grid.h"
 #include "platform/core/clock.h"
 #include "platform/core/published.h"
+#include "platform/ui/session_end.h"
 
 PUBLISHED(TGetShowDateForm) {
   COMPONENT(DateEdit);
@@ -114,7 +115,12 @@ void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
 
 bool TEditCategoryInShowForm::EditShowCost() {
   const TOwned<TEditCategoryInShowForm> form(New<TEditCategoryInShowForm>(nullptr));
-  return form->ShowModal() == mrOk;
+  if (form->ShowModal() == mrOk) return true;
+  if (!NobodyToAsk()) return false;
+  // One that was complete when the program had to end is put aside with the others.
+  TDataSet& cost = *DataModule1->VisitCostsTable;
+  Quietly([&] { cost.DataEvent(deUpdateRecord); });
+  return cost.FieldByName("CostNum").AsInteger() > 1 && !cost.FieldByName("Cost").IsNull();  // 1 is "Class Fees"
 }
 
 void TEditCategoryInShowForm::OkBtnClick(TObject*) {

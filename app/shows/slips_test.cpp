@@ -140,6 +140,7 @@ TEST_F(Slips, WhoTypesOnInAVisitLosesNothing) {
       TypeKey('D', {ssAlt});
       EXPECT_TRUE(form.AddClassBtn->Focused());
     }
+    ExpectMessage(txSaveChanges, mbNo);
     Click(*form.CancelBtn);
   });
   EXPECT_EQ(Book(), before);
@@ -179,6 +180,7 @@ TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
     Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
       Type(*dialog.ClassEdit, "B");
       Type(*dialog.DudidEdit, "S");
+      TypeText("3");  // the place
       EndWithoutAsking();
     });
     TypeKey('A', {ssAlt});
@@ -191,19 +193,28 @@ TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
     Answer<TEditShowForm>([work](TEditShowForm& form) {
       EXPECT_EQ(form.ShowTitle->Caption() + " " + form.DateLabel->Caption(), "Autumn Cup 5/1/2004");
       EXPECT_EQ(Rows(*DataModule1->VisitResultsTable, "ClassName;DudidName;Place;PrizeMoney"),
-                "Poles Fox 2 12.5, Trail Fox 1 , Barrels Star 1 ");
+                "Poles Fox 2 12.5, Trail Fox 1 , Barrels Star 3 ");
       work(form);
     });
     Click(*MainForm->ShowBtn);
     Settle();
     EXPECT_THAT(TakeErrors(), testing::IsEmpty());
   };
-  come_back([](TEditShowForm&) { EndWithoutAsking(); });
+  come_back([](TEditShowForm& form) {
+    form.PageControl1->SetActivePageIndex(1);
+    Settle();
+    Answer<TEditCategoryInShowForm>([](TEditCategoryInShowForm& dialog) {
+      Type(*dialog.CategoryEdit, "Hay");
+      TypeText("7.5");
+      EndWithoutAsking();
+    });
+    Click(Find(form, "AddCostBtn"));
+  });
   EndSession();
   come_back([](TEditShowForm& form) { Click(*form.OkBtn); });
   EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;DudidName;Place;PrizeMoney"),
-            "Poles Fox 2 12.5, Trail Fox 1 , Barrels Star 1 ");
-  EXPECT_EQ(Rows(*DataModule1->UserCostsTable, "Cost"), "10");
+            "Poles Fox 2 12.5, Trail Fox 1 , Barrels Star 3 ");
+  EXPECT_EQ(Rows(*DataModule1->UserCostsTable, "Cost"), "10, 7.5");
   EXPECT_FALSE(FindUnsavedVisit(1));
 }
 
@@ -211,6 +222,7 @@ TEST_F(Slips, WhenTheDesktopGoesTheVisitWaitsForItsRider) {
   Answer<TEditShowForm>([](TEditShowForm& form) {
     Click(*form.OneJudgePerClassEdit);
     EXPECT_EXIT(std::exit(1), testing::ExitedWithCode(1), "");
+    ExpectMessage(txSaveChanges, mbNo);
     Click(*form.CancelBtn);
   });
   Click(*ShowResultsForm->EditBtn);

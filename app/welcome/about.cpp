@@ -37,6 +37,7 @@ TAboutForm::TAboutForm(TComponent* owner) : TForm(owner) {}
 TAboutForm::~TAboutForm() = default;
 
 void TAboutForm::ShowAbout(bool splash) {
+  if (AboutForm) return;  // somebody was quicker than the splash, which says the same
   AboutForm = New<TAboutForm>(&Application());
   if (!splash) {
     const TOwned<TAboutForm> box(AboutForm.Get());
