@@ -31,11 +31,13 @@ void TwwDBCustomDateTimePicker::SelectWholeText() {
   SetCaretVisible(Text().empty());
 }
 
-bool TwwDBCustomDateTimePicker::ComesBack() const { return typing_.IsLeftHalf() || IsCutShort(*this); }
+bool TwwDBCustomDateTimePicker::ComesBack() const { return !typing_.WhyRefused().empty() || IsCutShort(*this); }
 
 bool TwwDBCustomDateTimePicker::SettleDate() {
   if (!ComesBack()) return Show(typing_.Leave());
+  const std::string reason = IsCutShort(*this) ? "" : typing_.WhyRefused();
   TakeBack();
+  if (!reason.empty()) RefuseInput(*this, reason);  // Ok leads back to it
   return true;
 }
 
@@ -85,7 +87,7 @@ void TwwDBCustomDateTimePicker::KeyAction(int key, TShiftState shift) {
   }
   if (!BeginEdit()) return Beep();
   const TKeyResult result = typing_.PressKey(key, WholeTextSelected());
-  if (result.Changed) ForgetRefusals(*this);
+  if (result.Changed && typing_.WhyRefused().empty()) ForgetRefusals(*this);
   Show(result);
 }
 

@@ -200,6 +200,15 @@ TEST_F(DatePicker, StoresNoOtherDateThanTheTypedOne) {
     EXPECT_FALSE(picker.Focused()) << half;
     EXPECT_EQ(field.AsDateTime(), day) << half;
   }
+  for (const char* typed : {"2/30/2025", "17", "5/18/202"}) {  // the arrow goes on, and mends nothing
+    Click(button);
+    picker.SetFocus();
+    TypeText(typed);
+    for (int i = 0; i < 4; ++i) TypeKey(VK_RIGHT);
+    TypeKey(VK_TAB);
+    EXPECT_EQ(field.AsDateTime(), day) << typed;
+    EXPECT_TRUE(ReturnToRefusal(*form)) << typed;
+  }
   Click(button);
   picker.SetFocus();
   TypeText("2/30");

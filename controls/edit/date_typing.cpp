@@ -19,6 +19,13 @@ int NextLeapYear(int year) {
   return std::min(year, 9996);  // the last one that a date can have
 }
 
+// "p.m." may be typed as "pm".
+std::string LettersOf(const std::string& half) {
+  std::string letters;
+  std::copy_if(half.begin(), half.end(), std::back_inserter(letters), IsLetter);
+  return letters;
+}
+
 std::string OnlyDays(int year, int month) {
   return Format("%s %d has only %d days.", Locale().LongMonthNames[month - 1], year, DaysInMonth(year, month));
 }
@@ -152,13 +159,14 @@ void TDateTyping::StopTyping() {
   typed_.clear();
   letters_.clear();
   separators_ = 0;
-  day_typed_ = all_typed_ = half_left_ = separated_ = false;
+  day_typed_ = all_typed_ = separated_ = false;
+  refused_.clear();
   filled_ = parted_ = {};
 }
 
 void TDateTyping::Refuse(const std::string& reason) {
   result_.Refused = true;
-  result_.Reason = reason;
+  result_.Reason = refused_ = reason;
 }
 
 TDateTime TDateTyping::Encode(const TParts& parts) const {
@@ -288,7 +296,7 @@ TKeyResult TDateTyping::ApplyTypedText() {
 }
 
 TKeyResult TDateTyping::Leave() {
-  half_left_ = !TakeTypedText();
+  TakeTypedText();
   return Result();
 }
 
@@ -413,8 +421,8 @@ void TDateTyping::TypeLetter(char letter) {
   const TLocale& locale = Locale();
   TParts parts = Decode(now_.Value);
   const bool morning = parts.time.Hour < 12;
-  const std::string& present = morning ? locale.TimeAMString : locale.TimePMString;
-  const std::string& other = morning ? locale.TimePMString : locale.TimeAMString;
+  const std::string present = LettersOf(morning ? locale.TimeAMString : locale.TimePMString);
+  const std::string other = LettersOf(morning ? locale.TimePMString : locale.TimeAMString);
   const std::string start = letters_ + letter;
   if (BeginsWith(other, start)) {
     parts.time.Hour = (parts.time.Hour + 12) % 24;
@@ -424,6 +432,13 @@ void TDateTyping::TypeLetter(char letter) {
   }
   letters_ = start.size() < present.size() ? start : "";
   Mark(static_cast<int>(half - fields.begin()) + 1);
+}
+
+// "p.m.", "p. m.": between its letters.
+bool TDateTyping::IsSignOfHalf(char typed) const {
+  const auto field = Current();
+  const std::string& half = Locale().TimePMString;
+  return field && field->Kind() == 'a' && !IsLetter(typed) && half.find(typed == ' ' ? '\xA0' : typed) != half.npos;
 }
 
 // More is typed than the text has parts: "2025-05-18" where the month comes first.
@@ -473,7 +488,7 @@ void TDateTyping::Type(char typed, bool all_marked) {
   StartEmpty(IsDigit(typed));
   if (was_empty && typed == ' ') return;
 
-  half_left_ = false;
+  if (!letters_.empty() && IsSignOfHalf(typed)) return;
   if (!IsLetter(typed)) letters_.clear();
   if (all_typed_ && IsDigit(typed)) {
     all_typed_ = false;
@@ -499,6 +514,7 @@ void TDateTyping::Type(char typed, bool all_marked) {
 
 TKeyResult TDateTyping::TypeChar(char typed, bool all_marked) {
   constexpr char erase_all = 127;
+  const std::string before = std::exchange(refused_, {});
   if (typed != VK_BACK && typed != erase_all)
     Type(typed, all_marked);
   else if (typed == VK_BACK && IsTyping())
@@ -507,13 +523,14 @@ TKeyResult TDateTyping::TypeChar(char typed, bool all_marked) {
     Erase(all_marked);
   else
     GoLeft();
+  if (result_.Refused && refused_.empty()) refused_ = before;  // it could not be emptied
   return Result();
 }
 
 // --- Keys that go through the parts or step them ------------------------------------------------------------
 
 TKeyResult TDateTyping::PressKey(int key, bool all_marked) {
-  half_left_ = false;
+  const std::string before = std::exchange(refused_, {});
   switch (key) {
     case VK_DELETE: Erase(all_marked); break;
     case VK_LEFT: GoLeft(); break;
@@ -528,6 +545,7 @@ TKeyResult TDateTyping::PressKey(int key, bool all_marked) {
     case VK_HOME: GoToFirstOrLast(1); break;
     case VK_END: GoToFirstOrLast(-1); break;
   }
+  if ((result_.Refused || key == VK_RIGHT) && refused_.empty()) refused_ = before;  // going on mends nothing
   return Result();
 }
 
@@ -652,7 +670,11 @@ void TDateTyping::Erase(bool all_marked) {
     Change({DateOf(now_.Value), false});
     return Mark(static_cast<int>(SubFields().size()));
   }
-  if (rules.Required) return Refuse(rules.IsTimeOnly() ? "A time has to stand here." : "A date has to stand here.");
+  if (rules.Required) {  // what stands there stays
+    result_.Refused = true;
+    result_.Reason = rules.IsTimeOnly() ? "A time has to stand here." : "A date has to stand here.";
+    return;
+  }
   Change({rules.IsTimeOnly() ? DateOf(now_.Value) : 0, true});
   Mark(1);
 }

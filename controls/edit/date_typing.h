@@ -101,8 +101,9 @@ class TDateTyping {
   bool IsTyping() const { return !typed_.empty(); }  // digits that might go on
   TKeyResult ApplyTypedText();                       // they become the value, or are refused and gone
   TKeyResult Leave();                                // the same when the field is to be left
-  bool IsLeftHalf() const { return half_left_; }     // Leave was refused, and nobody has mended it since
-  void StopTyping();                                 // forgets them
+  // Why the last that was typed was refused; empty: it was not, or somebody has mended it since.
+  const std::string& WhyRefused() const { return refused_; }
+  void StopTyping();  // forgets them
 
  private:
   struct TParts {
@@ -139,6 +140,7 @@ class TDateTyping {
   void StartEmpty(bool by_digit);
   void TypeLetter(char letter);
   bool TypeName(const TDateSubField& field, char letter);
+  bool IsSignOfHalf(char typed) const;
   void TypeSeparator(char typed);
   void PassOn();
 
@@ -161,7 +163,7 @@ class TDateTyping {
   int separators_ = 0;      // how many may still be typed though the next part is marked already
   bool day_typed_ = false;  // the day came just now: the year must have it, and a month that lacks it says so
   bool all_typed_ = false;  // the last part is complete: one more digit has no place
-  bool half_left_ = false;
+  std::string refused_;
 
   // The next digit goes to the next part when the first one has filled its own: "799" is 7:09:09. But who writes
   // "7:99", "6/45" or "20:15" has meant one number by both.

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "controls/edit/amount.h"
 #include "controls/edit/combo_button.h"
+#include "controls/services/amount.h"
 #include "controls/services/component_places.h"
 #include "controls/services/date_text.h"
 #include "controls/services/field_settings.h"
@@ -455,9 +455,10 @@ void TwwDBCustomEdit::WriteText(const std::string& text) {
   auto refuse = [&] { DatabaseErrorFmt("'%s' is not a valid value for field '%s'", text, field.DisplayName()); };
   if (dynamic_cast<TDateTimeField*>(&field) && !field.OnSetText) {
     if (!IsValidTextForField(field, text)) refuse();
-    return field.SetAsDateTime(field.DataType() == ftTime ? TextToTimeOrZero(text)
-                               : IsValidDateText(text)    ? TextToDateOrZero(text)
-                                                          : TextToDateTimeOrZero(text));
+    if (field.DataType() == ftTime) return field.SetAsDateTime(TextToTimeOrZero(text));
+    const TDateTime value = IsValidDateText(text) ? TextToDateOrZero(text) : TextToDateTimeOrZero(text);
+    if (DecodeDate(value).Year < 1000) refuse();  // "5/18/202" is not typed to its end
+    return field.SetAsDateTime(value);
   }
   if (dynamic_cast<TNumericField*>(&field) && !GetDisplayFormat().empty()) {
     const std::optional<double> value = TextToNumber(text, GetDisplayFormat());
@@ -757,18 +758,15 @@ bool TwwDBCustomEdit::TakesFractions() const {
 
 // Behind the decimal sign, as the mask, the format or money has it.
 int TwwDBCustomEdit::Decimals() const {
-  constexpr int any = 15;
   if (HasPictureMask()) {
+    constexpr int any = 15;
     const TwwPictureValidator validator(GetPicture().MaskInUse());
     int fit = 0;
     for (std::string number = std::string("1") + Locale().DecimalSeparator + '1'; fit < any; number += '1', ++fit)
       if (std::string tried = number; validator.Picture(tried, false) == pmrError) break;
     return fit;
   }
-  const std::string format = GetDisplayFormat(), positive = format.substr(0, format.find(';'));
-  if (format.empty()) return Field() && Field()->DataType() == ftCurrency ? 2 : any;
-  const std::size_t point = std::min(positive.find('.'), positive.size() - 1);
-  return static_cast<int>(std::min(positive.find_first_not_of("0#", point + 1), positive.size()) - point) - 1;
+  return AmountDecimals(GetDisplayFormat(), Field() && Field()->DataType() == ftCurrency);
 }
 
 // No mask can judge an amount before it is whole: its signs and digits are taken as they come.

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "controls/edit/amount.h"
+#include "controls/services/amount.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/data/memory_dataset.h"
@@ -182,6 +182,7 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
 TEST(Amounts, ASignOfOnesOwnPartsNoThousands) {
   for (const char* text : {"12.501", " 12.501", "$12.501"}) EXPECT_EQ(PlainAmount(text, 2), "12.501") << text;
   EXPECT_EQ(PlainAmount("1.250.000", 2), "1250000");
+  EXPECT_EQ(PlainAmount("13(074", 2), std::nullopt);
 }
 
 // "3" after a click into a 1 is 3, not 31.
@@ -348,6 +349,27 @@ TEST_F(DbEdit, ARefusedNumberIsNotStoredInPart) {
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
+// The value that comes back is no answer: the reason stays in view where one goes on.
+TEST_F(DbEdit, TheReasonStaysWhenARefusedNumberIsLeft) {
+  Locale() = LocaleOf("de_DE");
+  TwwDBEdit &money = Add("Money"), &name = Add("Name");
+  money.Picture().SetPictureMask("*#[.[#][#]]");
+  form->Show();
+  table.Next();
+  for (const bool clicks : {false, true}) {
+    money.SetFocus();
+    TypeText("12,345");
+    clicks ? Click(name) : TypeKey(VK_TAB);
+    RunPosts();
+    EXPECT_TRUE(name.Focused());
+    EXPECT_EQ(money.Text(), "");
+    EXPECT_NE(ShownHint(), "");
+    EXPECT_TRUE(ReturnToRefusal(*form));
+    EXPECT_TRUE(money.Focused());
+  }
+  Locale() = TLocale();
+}
+
 TEST_F(DbEdit, AForeignSignStopsOnlyItselfInAText) {
   TwwDBEdit &name = Add("Name"), &place = Add("Place");
   int accepted = 0;
@@ -452,8 +474,11 @@ TEST_F(DbEdit, KeepsTheFocusWithARefusedText) {
   struct TCase {
     const char *field, *format, *typed;
   };
-  for (const TCase& one : std::initializer_list<TCase>{
-           {"Place", "", "99999"}, {"Place", "0", "5-3"}, {"Weight", "0.00", "5-3"}, {"Moment", "", "2/30/2004"}}) {
+  for (const TCase& one : std::initializer_list<TCase>{{"Place", "", "99999"},
+                                                       {"Place", "0", "5-3"},
+                                                       {"Weight", "0.00", "5-3"},
+                                                       {"Moment", "", "2/30/2004"},
+                                                       {"Day", "", "5/18/202"}}) {
     TwwDBEdit& edit = Add(one.field);
     edit.SetDisplayFormat(one.format);
     form->Show();

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <random>
 
-#include "controls/edit/amount.h"
 #include "controls/edit/combo_box.h"
+#include "controls/services/amount.h"
 #include "controls/services/date_text.h"
 #include "platform/core/locale.h"
 #include "platform/core/text.h"

@@ -4,7 +4,9 @@
 
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/hint.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/window.h"
 
 namespace {
 
@@ -650,6 +652,26 @@ TEST_F(Lookup, ALookupFieldStoresAllItsKeys) {
   rides.Edit();
   rides.FieldByName("Number").SetAsInteger(2);
   EXPECT_EQ(combo.GetLookupValue2(), "2") << "as the program has it now";
+}
+
+// Neither hidden by the open list, nor as long as what was pasted.
+TEST_F(Lookup, TheReasonCanBeRead) {
+  Show();
+  results.Edit();
+  TypeKey(VK_F4);
+  ASSERT_TRUE(combo.IsDroppedDown());
+  Compose(u"\u2665");
+  ASSERT_NE(ShownHint(), "");
+  TRect reason;
+  for (TWindow* window : TWindow::Stack())
+    if (dynamic_cast<THintWindow*>(&window->Root())) reason = window->Root().BoundsRect();
+  EXPECT_TRUE((reason * List().BoundsRect()).Empty());
+  TypeKey(VK_ESCAPE);
+  SetClipboardText(std::string(10000, 'x'));
+  TypeKey('V', ctrl);
+  TypeKey(VK_TAB);
+  EXPECT_THAT(ShownHint(), testing::EndsWith("' is not in the list."));
+  EXPECT_LT(ShownHint().size(), 300U);
 }
 
 TEST_F(Lookup, Refusals) {

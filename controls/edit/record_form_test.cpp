@@ -4,7 +4,6 @@
 #include <cmath>
 #include <random>
 
-#include "controls/edit/amount.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/combo_box.h"
 #include "controls/edit/date_time_picker.h"
@@ -12,6 +11,7 @@
 #include "controls/edit/radio_group.h"
 #include "controls/edit/spin_edit.h"
 #include "controls/grid/data_grid.h"
+#include "controls/services/amount.h"
 #include "controls/services/date_text.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"

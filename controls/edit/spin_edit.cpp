@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/edit/amount.h"
+#include "controls/services/amount.h"
 #include "controls/services/component_places.h"
 #include "controls/services/date_text.h"
 #include "platform/core/clock.h"

@@ -255,6 +255,7 @@ void TwwCustomDBGrid::SetOptions(TwwDBGridOptions options) {
   if (options == options_) return;
   const TwwDBGridOptions changed = (options - options_) + (options_ - options);
   const TBusy busy(this);
+  WriteTyped();
   CloseExpandButtons();
   options_ = options;
   if (changed.Has(dgIndicator) || changed.Has(dgProportionalColResize)) ForgetProportions();
@@ -282,6 +283,7 @@ void TwwCustomDBGrid::SetOptions(TwwDBGridOptions options) {
 void TwwCustomDBGrid::SetEditControlOptions(TwwEditControlOptions options) {
   if (options == control_options_) return;
   const TBusy busy(this);
+  WriteTyped();
   HideCustomControl();
   control_options_ = options;
   LayoutChanged();

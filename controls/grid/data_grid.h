@@ -457,6 +457,7 @@ class TwwCustomDBGrid : public TCustomGrid {
 
   // Records
   void SyncCurrentRow();
+  bool IsCurrent(const TBookmark& record);
   TBookmark RecordInRow(int row);
   std::optional<int> RowOfRecord(const TBookmark& record, int row);
   bool GoToRecord(const TBookmark& record, int row);
@@ -479,6 +480,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   void TabMove(bool forward);
   bool HandleDittoKey(int key, TShiftState shift);
   void UpdateFieldFromEditor();
+  void WriteTyped();
   void TellInvalid(TField& field);
   void ClickCell(TPoint cell, const TBookmark& record, TMouseButton button, TShiftState shift, TPoint at);
   void OpenLinkCell(int data_col);
@@ -535,7 +537,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   unsigned openings_ = 0;  // counts for TUndisturbed how often the dataset has opened or closed
   int record_offset_ = 0;
   int parity_ = 0;              // 1: the even data rows have the alternate colour, not the odd ones
-  int rows_slipped_ = 0;        // how far the record that was clicked has moved below the mouse
+  TPoint slipped_;              // how far the cell that was clicked has moved from below the mouse
   bool counting_rows_ = false;  // in UpdateRowCount, which changes what it is called for
 
   // --- Text under way ----------------------------------------------------------------------------------------

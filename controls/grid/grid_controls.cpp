@@ -309,6 +309,7 @@ void TwwDBGrid::HideCustomControl() {
 }
 
 bool TwwDBGrid::FocusCellControl() {
+  if (!CustomControlVisible()) ShowCustomControl();  // it was out of the way while the grid got another size
   if (!CustomControlVisible() || !cell_control_->CanFocus()) return false;
   if (!cell_control_->ContainsFocus()) cell_control_->SetFocus();
   return cell_control_ && cell_control_->ContainsFocus();
@@ -406,8 +407,9 @@ void TwwDBGrid::KeyAction(int key, TShiftState shift) {
 }
 
 void TwwDBGrid::CharAction(char character) {
-  if (!UsesCellControl(Col(), Row()) && !IsMemoCell(GetCurrentDataCol())) return inherited::CharAction(character);
   const bool text = character == VK_BACK || static_cast<unsigned char>(character) >= ' ';
+  if (text && CanEditGrid() && CellRect(Col(), Row()).Empty()) ScrollIntoView(Col(), TopRow());  // where one writes
+  if (!UsesCellControl(Col(), Row()) && !IsMemoCell(GetCurrentDataCol())) return inherited::CharAction(character);
   if (!text || !CanEditGrid() || !FocusCellControl()) return;
   TMessage message{TMessage::KeyPress};
   message.Character = character;

@@ -3,6 +3,7 @@
 
 #include "controls/grid/data_grid.h"
 #include "controls/grid/inplace_edit.h"
+#include "controls/services/amount.h"
 #include "controls/services/date_text.h"
 #include "controls/services/field_texts.h"
 #include "controls/services/intl.h"
@@ -10,6 +11,7 @@
 #include "controls/services/picture_mask.h"
 #include "controls/services/properties_by_name.h"
 #include "platform/core/meanwhile.h"
+#include "platform/ui/application.h"
 
 namespace {
 
@@ -37,7 +39,7 @@ void TwwCustomDBGrid::ShowCellEditor() {
 
 bool TwwCustomDBGrid::CanEditAcceptKey(char key) {
   const TField* field = GetCurrentField();
-  return link_.Active() && field && field->IsValidChar(key);
+  return link_.Active() && field && (field->IsValidChar(key) || (TakesAmounts(*field) && IsAmountSign(key)));
 }
 
 int TwwCustomDBGrid::GetEditLimit() {
@@ -97,7 +99,26 @@ void TwwCustomDBGrid::UpdateFieldFromEditor() {
   WriteText(*field, edit_text_);
 }
 
-void TwwCustomDBGrid::WriteText(TField& field, const std::string& text) {
+// Before the program changes the columns: a text belongs to the one that it was typed into. What cannot be written is
+// told, and gives place to the old value.
+void TwwCustomDBGrid::WriteTyped() {
+  if (!link_.Editing()) return;
+  try {
+    link_.DataSet()->DataEvent(deUpdateRecord);
+  } catch (const std::exception& error) {
+    link_.SetModified(false);
+    Application().HandleException(error);
+  }
+}
+
+void TwwCustomDBGrid::WriteText(TField& field, const std::string& typed) {
+  std::string text = typed;
+  if (TakesAmounts(field) && std::ranges::any_of(typed, IsAmountSign)) {
+    const std::string& format = static_cast<TNumericField&>(field).DisplayFormat();
+    const auto amount = PlainAmount(typed, AmountDecimals(format, field.DataType() == ftCurrency));
+    if (!amount) DatabaseErrorFmt("'%s' is not a valid value for field '%s'", typed, field.DisplayName());
+    text = *amount;
+  }
   if (dynamic_cast<TDateTimeField*>(&field) && IsValidDateText(text)) {
     if (const auto date = ScanDateText(text, GlobalIntl().DefaultEpochYear())) return field.SetAsDateTime(*date);
   }

@@ -44,17 +44,12 @@ TEST_F(GridEditing, WhatAColumnCannotHoldChangesNothing) {
   struct {
     int column;
     const char *text, *stored;
-  } cases[] = {{2, "1.5", "1"},
-               {2, "1x5", "1"},
-               {2, ",3", "1"},
-               {2, "\xE9", "1"},
-               {2, "15", "15"},
-               {2, "-3", "-3"},
-               {3, "($5.00)", "2.5"},
-               {3, "12.5x", "2.5"},
-               {3, "12.5", "12.5"},
-               {0, "1.5", "1.5"},
-               {0, "Barrel racing and poles", "Class 1"}};  // longer than the field
+  } cases[] = {
+      {2, "1.5", "1"},       {2, "1x5", "1"},      {2, ",3", "1"},
+      {2, "\xE9", "1"},      {2, "15", "15"},      {2, "-3", "-3"},
+      {3, "$12.50", "12.5"},  // as the cells show it
+      {3, "($5.00)", "-5"},  {3, "1,250", "1250"}, {3, "12.5x", "2.5"},
+      {3, "12.5", "12.5"},   {0, "1.5", "1.5"},    {0, "Barrel racing and poles", "Class 1"}};  // longer than the field
   for (const auto& one : cases) {
     for (const bool pasted : {false, true}) {
       for (const int key : {VK_TAB, VK_RETURN, VK_RIGHT, VK_NEXT, VK_INSERT}) {
@@ -123,6 +118,36 @@ TEST_F(GridEditing, OtherFieldsLeaveATextUnderWayAlone) {
   Key(VK_DOWN);
   data->First();
   EXPECT_EQ(Current("Class"), "Pairs");
+}
+
+TEST_F(GridEditing, ATextStaysWithItsColumnWhenTheProgramChangesThem) {
+  const std::function<void()> changes[] = {
+      [&] { grid->SetOptions(grid->Options() - TwwDBGridOptions{dgIndicator}); },
+      [&] { grid->SetEditControlOptions({}); }, [&] { grid->Selected().SetText("Place\t5\r\nClass\t12\r\nHorse\t8"); },
+      [&] { grid->SetUseTFields(false), grid->Selected().SetText("Money\t9\r\nClass\t12"); }};
+  int number = 0;
+  for (const auto& change : changes) {
+    grid->SelectColumnOfField(data->FieldByName("Class"));
+    const std::string text = "Pairs " + std::to_string(++number);
+    TypeText(text);
+    change();
+    Settle();
+    data->Post();
+    EXPECT_EQ(Current("Class"), text);
+  }
+}
+
+TEST_F(GridEditing, TypingFindsACellThatIsOutOfTheWay) {
+  grid->SetWidth(300);
+  grid->SetLeftCol(5);
+  TypeText("Pairs");
+  Key(VK_TAB);
+  EXPECT_EQ(Current("Class"), "Pairs");
+  grid->SetWidth(400);  // hides the control over the cell
+  Settle();
+  TypeText("Moon");
+  Key(VK_TAB);
+  EXPECT_EQ(Current("Horse"), "Moon");
 }
 
 TEST_F(GridEditing, LeavingTheGridWritesAndKeepsWhatIsRefused) {
@@ -352,6 +377,28 @@ TEST_F(GridEditing, CheckBoxes) {
   grid->SetReadOnly(true);
   Key(VK_SPACE);
   EXPECT_EQ(data->State(), dsBrowse);
+}
+
+TEST_F(GridEditing, BothPressesOfADoubleClickMeanOneCell) {
+  grid->SetWidth(grid->CellRect(6, 1).Left + 40);  // the first one scrolls the columns
+  const int left = grid->LeftCol();
+  ClickCell(5, 0, true);
+  EXPECT_GT(grid->LeftCol(), left);
+  EXPECT_EQ(grid->GetCurrentField()->FieldName(), "Paid");
+  EXPECT_EQ(Current("Paid"), "No");
+  data->Cancel();
+
+  // An earlier click had taken the rows along; the next two are on the text.
+  grid->SetWidth(640);
+  data->Last();
+  Key(VK_DOWN);
+  const int below = grid->GetDataRow();
+  ClickCell(0, below - 3);
+  Key(VK_F2);
+  const int record = data->RecNo();
+  DoubleClick(*grid->InplaceEditor());
+  Settle();
+  EXPECT_EQ(data->RecNo(), record);
 }
 
 TEST_F(GridEditing, AListOfWholeRowsCanBeTickedOff) {

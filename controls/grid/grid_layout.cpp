@@ -284,6 +284,7 @@ void TwwCustomDBGrid::ColumnMoved(int from, int to) {
 void TwwCustomDBGrid::SelectedEdited(TObject*) {
   if (editing_selected_ || Is(csLoading)) return;
   const TBusy busy(this);
+  WriteTyped();
   layout_again_ = true;
   SelectedChanged();
 }

@@ -8,10 +8,7 @@
 
 // --- Pressing ----------------------------------------------------------------------------------------------
 
-TPoint TwwCustomDBGrid::ClickedCell(TPoint at) const {
-  const TPoint cell = MouseCoord(at.X, at.Y);
-  return cell.Y < TitleOffset() ? cell : cell + TPoint{0, rows_slipped_};
-}
+TPoint TwwCustomDBGrid::ClickedCell(TPoint at) const { return MouseCoord(at.X, at.Y) + slipped_; }
 
 void TwwCustomDBGrid::DblClick() {
   const TPoint at = ScreenToClient(CursorPos()), cell = ClickedCell(at);
@@ -27,6 +24,7 @@ void TwwCustomDBGrid::DblClick() {
 void TwwCustomDBGrid::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   HideCellHint();
   if (button == mbLeft && shift.Has(ssDouble)) return;  // dealt with
+  slipped_ = {};
   if (button == mbLeft && Sizing(x, y)) {
     UpdateData();
     return inherited::MouseDown(button, shift, x, y);
@@ -49,6 +47,11 @@ void TwwCustomDBGrid::ClickCell(TPoint cell, const TBookmark& record, TMouseButt
   const TUndisturbed still(this, Rearrangements());
   const TPoint before{Col(), Row()};
   const int clicked_row = cell.Y;
+  const auto corner = [&](int row) {
+    const TRect place = CellRect(cell.X, row);
+    return TPoint{UseRightToLeftAlignment() ? place.Right : place.Left, place.Top};
+  };
+  const TPoint clicked_corner = corner(clicked_row);
   cell.Y = RowOfRecord(record, clicked_row).value_or(-1);
   const bool same = cell == before, other_row = cell.Y != before.Y, moved = !same && cell.X >= IndicatorOffset();
   if (same && button == mbLeft && CanEditGrid() && !UsesCellControl(cell.X, cell.Y)) ShowCellEditor();
@@ -62,9 +65,9 @@ void TwwCustomDBGrid::ClickCell(TPoint cell, const TBookmark& record, TMouseButt
     if (other_row && still) arrived = GoToRecord(record, clicked_row);
   }
   if (still) {
-    const int row_of_mouse = MouseCoord(at.X, at.Y).Y;
-    rows_slipped_ = Row() - row_of_mouse;
-    at.Y += CellRect(cell.X, Row()).Top - CellRect(cell.X, row_of_mouse).Top;
+    const TPoint below_mouse = MouseCoord(at.X, at.Y);  // the columns may have scrolled, too
+    slipped_ = {Col() == cell.X ? cell.X - below_mouse.X : 0, Row() - below_mouse.Y};
+    at = at + corner(Row()) - clicked_corner;
     cell.Y = Row();
   }
   if (moved || other_row) DoCellChanged();

@@ -26,6 +26,7 @@ void TwwGridDataLink::DataSetScrolled(int distance) { grid_.Scroll(distance); }
 void TwwGridDataLink::LayoutChanged() { grid_.LayoutChanged(); }
 
 void TwwGridDataLink::EditingChanged() {
+  if (grid_.Options().Has(dgMultiSelect)) grid_.Invalidate();  // no record looks selected meanwhile
   if (grid_.IndicatorOffset()) grid_.InvalidateCell(0, grid_.Row());
   if (Active() && (DataSet()->State() == dsEdit || DataSet()->State() == dsInsert)) grid_.footer_dirty_ = true;
 }
@@ -199,6 +200,8 @@ void TwwCustomDBGrid::DataLinkActiveChanged(bool active) {
 
 void TwwCustomDBGrid::DataChanged() {
   if (!HandleAllocated() || IgnoreDataChanges) return;
+  // Nobody has moved, but the rows were read again: refreshed, or with another filter.
+  if (OnUpdateFooter && !updating_footer_ && !shown_record_.empty() && IsCurrent(shown_record_)) footer_dirty_ = true;
   UpdateFooterIfChanged();
   if (!link_.Active() || Is(csDestroying)) return;
   const TDataSetState state = link_.DataSet()->State();
@@ -247,8 +250,7 @@ void TwwCustomDBGrid::CheckRecordChanged() {
     if (link_.Active() && (OnRowChanged || OnCellChanged || OnUpdateFooter || told_row_ != Row())) {
       TDataSet& dataset = *link_.DataSet();
       const TBookmark now = dataset.Bookmark(), before = std::exchange(shown_record_, now);
-      bool changed = before.empty() || (now.empty() && dataset.State() == dsInsert);
-      if (!changed && !now.empty()) changed = !dataset.BookmarkValid(before) || !SameRecord(dataset, now, before);
+      const bool changed = before.empty() || (now.empty() ? dataset.State() == dsInsert : !IsCurrent(before));
       if (changed) {
         DoRowChanged();
         quiet_cells_ = true;
@@ -334,6 +336,13 @@ bool TwwCustomDBGrid::UntouchedInsert() const {
 bool TwwCustomDBGrid::SameRecord(TDataSet& dataset, const TBookmark& a, const TBookmark& b) {
   const int order = dataset.CompareBookmarks(a, b);
   return order == 0 || order == 2;
+}
+
+bool TwwCustomDBGrid::IsCurrent(const TBookmark& record) {
+  if (!link_.Active()) return false;
+  TDataSet& dataset = *link_.DataSet();
+  const TBookmark now = dataset.Bookmark();
+  return !now.empty() && dataset.BookmarkValid(record) && SameRecord(dataset, now, record);
 }
 
 // Empty for a new record, and where there is none.

@@ -203,6 +203,13 @@ TEST_F(GridRecords, TheFooterFollowsAnotherFilterThatShowsAsManyRecords) {
     data->SetFiltered(true);
     EXPECT_EQ(total, next);
   }
+  // All rows in view are, and one below them is not.
+  data->SetOnFilterRecord([&](TDataSet*, bool& accept) { accept = Current("Class") != other; });
+  for (const char* next : {"Class 38", "Class 39"}) {
+    other = next;
+    data->SetFiltered(true);
+    EXPECT_EQ(total, next);
+  }
 }
 
 TEST_F(GridRecords, OnlyWhatShowsIsRead) {
@@ -285,6 +292,8 @@ TEST_F(GridRecords, WhateverHappensThePictureIsTheRightOne) {
   };
   for (int step = 0; step < 600; ++step) {
     const int what = pick(9);
+    if (step == 200) grid->SetOptions(grid->Options() + TwwDBGridOptions{dgMultiSelect});
+    if (step >= 200 && data->State() == dsBrowse && pick(3) == 0) grid->SelectRecord();
     if (step == 400)  // from now on handlers fail in the middle of it all
       for (TNotifyEvent* event : {&grid->OnRowChanged, &grid->OnCellChanged, &grid->OnTopRowChanged, &grid->OnColExit,
                                   &grid->OnColEnter, &grid->OnUpdateFooter})

@@ -1,6 +1,7 @@
 #include "controls/grid/inplace_edit.h"
 
 #include "controls/grid/grid_keys.h"
+#include "controls/services/amount.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/field_texts.h"
 #include "controls/services/picture_mask.h"
@@ -8,16 +9,6 @@
 #include "platform/ui/message.h"
 
 PUBLISHED(TwwInplaceEdit) {}
-
-namespace {
-
-// Empty: the field can hold it, or it is a command.
-std::string WhyNot(const TField* field, char typed) {
-  const bool text = static_cast<unsigned char>(typed) >= ' ' && typed != 127;
-  return field && text ? WhyNotTyped(*field, typed) : std::string();
-}
-
-}  // namespace
 
 TwwInplaceEdit::TwwInplaceEdit(TwwCustomDBGrid& grid) : TInplaceEdit(&grid), grid_(grid) {
   SetWordWrap(grid.Options().Has(dgWordWrap));
@@ -73,6 +64,15 @@ void TwwInplaceEdit::KeyUp(int& key, TShiftState shift) {
   if (key == VK_DELETE && grid_.OnCheckValue) CheckPicture(EditText());
 }
 
+// Why the field cannot hold it; empty: it can, or it is a command. A mask judges plain numbers only, and no amount
+// begins with a blank that is typed.
+std::string TwwInplaceEdit::WhyNot(char typed, bool begins) const {
+  const TField* field = grid_.GetCurrentField();
+  if (!field || static_cast<unsigned char>(typed) < ' ' || typed == 127) return "";
+  const bool amount = !UsesPictureMask() && TakesAmounts(*field) && IsAmountSign(typed) && !(begins && typed == ' ');
+  return amount ? "" : WhyNotTyped(*field, typed);
+}
+
 void TwwInplaceEdit::KeyPress(char& key) {
   const TUndisturbed still(&grid_, grid_.Rearrangements());
   if (!grid_.handing_on_) grid_.OnKeyPress(&grid_, key);
@@ -82,7 +82,7 @@ void TwwInplaceEdit::KeyPress(char& key) {
   if (!still) key = 0;
   if (!key) return;
   const char typed = key;
-  if (const std::string reason = WhyNot(grid_.GetCurrentField(), typed); !reason.empty()) {
+  if (const std::string reason = WhyNot(typed, SelStart() == 0); !reason.empty()) {
     key = 0;
     return RefuseInput(*this, reason);
   }
@@ -151,9 +151,13 @@ void TwwInplaceEdit::CharAction(char character) {
 void TwwInplaceEdit::DoPaste() {
   if (const auto text = IsMasked() ? std::nullopt : PastedText()) {
     for (const char c : *text)
-      if (const std::string reason = WhyNot(grid_.GetCurrentField(), c); !reason.empty())
-        return RefuseInput(*this, reason);
+      if (const std::string reason = WhyNot(c, false); !reason.empty()) return RefuseInput(*this, reason);
     if (!HasRoomFor(text->size())) return;
   }
   inherited::DoPaste();
+}
+
+void TwwInplaceEdit::DblClick() {
+  grid_.slipped_ = {};  // both presses were here
+  inherited::DblClick();
 }

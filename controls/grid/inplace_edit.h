@@ -27,8 +27,10 @@ class TwwInplaceEdit : public TInplaceEdit, public TValueField {
   void KeyPress(char& key) override;
   void CharAction(char character) override;
   void DoPaste() override;
+  void DblClick() override;
 
  private:
+  std::string WhyNot(char typed, bool begins) const;
   bool HasRoomFor(std::size_t characters);  // in place of the selection; false: refused
   TwwCustomDBGrid& grid_;
   TFieldPictureMask picture_;

@@ -6,6 +6,7 @@
 #include "platform/ui/hint.h"
 #include "platform/ui/message.h"
 #include "platform/ui/timer.h"
+#include "platform/ui/window.h"
 
 namespace {
 
@@ -19,6 +20,7 @@ struct TRefusal {
   bool stops_run = false;  // they are refused as well
   bool cut_short = false;  // they were
   std::string rest;        // the text without them
+  bool passed = false;     // the last key has only gone on from there
 };
 
 std::string TextOf(TWinControl& field) {
@@ -35,6 +37,9 @@ bool HoldsValue(const TWinControl& field) {
   const auto* value = dynamic_cast<const TValueField*>(&field);
   return value && value->HoldsValue();
 }
+
+// What is left there is no value that anybody has typed. It goes when the field is left.
+bool IsRest(const TRefusal& one) { return one.cut_short && one.field && HoldsValue(*one.field.Get()); }
 
 bool IsCharacterKey(const TInput& input) {
   const int key = input.Key;
@@ -62,13 +67,23 @@ bool IsCorrectingKey(const TInput& input) {
 bool CoversButton(const TRect& screen, const TControl& around) {
   if (!around.Visible()) return false;
   const TRect place = TRect::Of(0, 0, around.Width(), around.Height());
-  if (around.Role() == rlButton && !(place.Moved(around.ClientToScreen({0, 0})) * screen).Empty()) return true;
+  const bool pressed = around.Role() == rlButton || around.Role() == rlCheckBox;
+  if (pressed && !(place.Moved(around.ClientToScreen({0, 0})) * screen).Empty()) return true;
   const auto* window = dynamic_cast<const TWinControl*>(&around);
   return window && std::any_of(window->Controls().begin(), window->Controls().end(),
                                [&](auto* child) { return CoversButton(screen, *child); });
 }
 
-// Below the line that is typed, or above the field where a button stands there: it may be what the user looks for next.
+bool CoversList(const TRect& screen) {
+  const auto& windows = TWindow::Stack();
+  return std::any_of(windows.begin(), windows.end(), [&](auto* one) {
+    const TWinControl& root = one->Root();
+    return one->Floating() && !root.LetsMouseThrough() && !(root.BoundsRect() * screen).Empty();
+  });
+}
+
+// Below the line that is typed, or above the field where an open list, a button or a check box stands there: it may be
+// what the user looks for next.
 TRect PlaceOf(const TRect& reason, TWinControl& field) {
   TTextState state;
   const bool lines = field.TextState(state) && field.Height() > 3 * state.CaretRect.Height();
@@ -76,7 +91,13 @@ TRect PlaceOf(const TRect& reason, TWinControl& field) {
   const TRect usual = reason.Moved(field.ClientToScreen({0, below})),
               other = reason.Moved(field.ClientToScreen({0, above}));
   const TControl* form = TopForm(&field);
-  return form && CoversButton(usual, *form) && !CoversButton(other, *form) ? other : usual;
+  return form && (CoversList(usual) || (CoversButton(usual, *form) && !CoversButton(other, *form))) ? other : usual;
+}
+
+// A text that was pasted stands in some reasons.
+std::string Shortened(const std::string& reason) {
+  constexpr std::size_t most = 200, end = 60;
+  return reason.size() <= most ? reason : reason.substr(0, most - end) + "..." + reason.substr(reason.size() - end);
 }
 
 // What has not been dealt with yet. One reason shows at a time.
@@ -93,8 +114,8 @@ class TRefusals : public TComponent, public TInputObserver {
     Beep();
     if (reason.empty() || !field.Focused()) return;
     Forget(field);
-    open_.push_back({&field, reason, typing_, typing_ && stops_run, typing_ && stops_run, TextOf(field)});
-    Show(field, reason);
+    open_.push_back({&field, Shortened(reason), typing_, typing_ && stops_run, typing_ && stops_run, TextOf(field)});
+    Show(field, open_.back().reason);
   }
 
   void Type(TWinControl& field, const std::function<void()>& type) {
@@ -148,10 +169,21 @@ class TRefusals : public TComponent, public TInputObserver {
     const TPoint moved = input.Screen - mouse_;
     if (input.Kind != ikMouseMove || std::abs(moved.X) > 10 || std::abs(moved.Y) > 10) Hide();
     if (!key && input.Kind != ikMouseDown) return false;
-    for (TRefusal& one : open_) one.in_run = one.stops_run = false;
+    for (TRefusal& one : open_) {
+      one.in_run = one.stops_run = false;
+      if (std::exchange(one.passed, false) && one.field) one.rest = TextOf(*one.field.Get());
+    }
     std::erase_if(open_, HoldsAnother);
-    if (!open_.empty() && (!key || IsCorrectingKey(input)))
-      std::erase_if(open_, [&](auto& one) { return one.field.Get() == input.Target; });
+    if (open_.empty()) return false;
+    const bool corrects = !key || IsCorrectingKey(input);
+    std::erase_if(open_, [&](TRefusal& one) {
+      if (one.field.Get() != input.Target) return false;
+      one.passed = IsRest(one) && key && input.Key == VK_RIGHT;
+      return corrects && !one.passed;
+    });
+    for (const TRefusal& one : open_)
+      if (IsRest(one) && one.field->Focused())
+        Post(one.field.Get(), [this, field = one.field.Get()] { Remind(*field); });
     return false;
   }
 
@@ -161,6 +193,14 @@ class TRefusals : public TComponent, public TInputObserver {
   }
 
  private:
+  // A rest has gone since its field was left: the reason shows once more, but on the way to a button, which leads back.
+  void Remind(TWinControl& field) {
+    const TWinControl* now = Screen().ActiveControl();
+    if (!now || now->Role() == rlButton || now == &field || TopForm(now) != TopForm(&field) || shown_at_) return;
+    for (const TRefusal& one : std::vector(open_))
+      if (one.field.Get() == &field && IsRest(one)) Show(field, one.reason);
+  }
+
   void Show(TWinControl& field, const std::string& reason) {
     const TRect size = window_.CalcHintRect(std::min(Screen().Width() / 2, 400), reason);
     window_.ActivateHint(PlaceOf(size, field), reason);

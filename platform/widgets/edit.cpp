@@ -549,6 +549,7 @@ void TCustomEdit::FocusGained() {
 
 void TCustomEdit::FocusLost() {
   unfinished_.clear();
+  typing_ = false;  // what is typed later is a step of its own
   if (Blink().edit.Get() == this) Blink().Start(nullptr);
   Invalidate();
 }

@@ -377,6 +377,25 @@ TEST_F(Masked, IncompleteTextKeepsTheFocus) {
   TypeKey(VK_ESCAPE);
   other->SetFocus();
   EXPECT_TRUE(other->Focused());
+
+  edit->SetText("");
+  edit->SetFocus();
+  edit->SetSelection(0, 0);
+  TypeText("1\b");
+  EXPECT_THROW(other->SetFocus(), EDBEditError);
+  TypeKey(VK_ESCAPE);  // to the same text
+  other->SetFocus();
+  EXPECT_TRUE(other->Focused());
+}
+
+TEST_F(Masked, WhatIsTypedAfterComingBackIsAStepOfItsOwn) {
+  edit->SetAutoSelect(false);
+  TypeText("ab");
+  other->SetFocus();
+  edit->SetFocus();
+  TypeText("cd");
+  TypeKey('Z', {ssCtrl});
+  EXPECT_EQ(edit->Text(), "ab");
 }
 
 TEST_F(Masked, WithoutMaskItIsAPlainEdit) {

@@ -156,6 +156,7 @@ void TCustomMaskEdit::ValidateEdit() {
 void TCustomMaskEdit::Reset() {
   if (!Modified()) return;
   inherited::SetText(entered_);
+  SetModified(false);  // also where the same text stands there again
   SelectAll();
 }
 

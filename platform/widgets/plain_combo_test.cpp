@@ -4,6 +4,7 @@
 
 #include "platform/ui/testing.h"
 #include "platform/widgets/buttons.h"
+#include "platform/widgets/panels.h"
 
 namespace {
 
@@ -63,6 +64,23 @@ TEST_F(PlainCombo, TheOpenListKeepsEnterAndEscapeFromTheDialog) {
   }
   TypeKey(VK_RETURN);
   EXPECT_EQ(events, "open open click Cocoa button ");
+}
+
+TEST_F(PlainCombo, TheListGoesWithItsForm) {
+  auto& panel = *new TPanel(form.get());
+  panel.SetParent(form.get());
+  combo->SetParent(&panel);
+  const std::function<void()> ends[] = {[&] { form->SetEnabled(false); }, [&] { panel.SetParent(nullptr); }};
+  for (const auto& end : ends) {
+    form->SetEnabled(true);
+    combo->SetFocus();
+    TypeKey(VK_F4);
+    ASSERT_TRUE(combo->DroppedDown());
+    end();
+    Settle();
+    EXPECT_FALSE(combo->DroppedDown());
+  }
+  panel.Free();
 }
 
 TEST_F(PlainCombo, EnterKeepsATextOfOnesOwn) {

@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+class TField;
+
 // An amount as people write it, and as the program shows it: "$1,250.50", "1 250,50 PLN", "(12.00)"; also with the
 // decimal sign of another country, "12,50" for "12.50". The signs are those of Locale().
 
@@ -11,5 +13,10 @@
 // where three decimals fit.
 std::optional<std::string> PlainAmount(std::string_view text, int decimals);
 
+// Those that a number format has (FormatFloat), or money without one; for other numbers 15.
+int AmountDecimals(std::string_view display_format, bool money);
+
 // Whether the character may stand in an amount without being a part of the plain one.
 bool IsAmountSign(char character);
+
+bool TakesAmounts(const TField& field);  // a number with a decimal sign, and no edit mask that minds the others

@@ -1,13 +1,14 @@
-#include "controls/edit/amount.h"
+#include "controls/services/amount.h"
 
 #include <algorithm>
 
-#include "controls/edit/typing.h"
 #include "platform/core/locale.h"
 #include "platform/core/text.h"
+#include "platform/data/field.h"
 
 namespace {
 
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsBlank(char c) { return c == ' ' || c == '\xA0'; }
 char OtherDecimalSign() { return Locale().DecimalSeparator == '.' ? ',' : '.'; }
 bool AreDigits(std::string_view text) { return std::all_of(text.begin(), text.end(), IsDigit); }
@@ -18,6 +19,7 @@ std::optional<std::string> WholePart(std::string_view text) {
   const auto first = static_cast<std::size_t>(std::find_if_not(text.begin(), text.end(), IsDigit) - text.begin());
   const char sign = IsBlank(text[first]) ? ' ' : text[first];
   if (first < 1 || first > 3 || text[0] == '0') return {};
+  if (sign != ' ' && sign != '.' && sign != ',' && sign != Locale().ThousandSeparator) return {};  // "13(074"
   std::string whole(text.substr(0, first));
   for (std::size_t at = first; at < text.size(); at += 4) {
     const std::string_view group = text.substr(at + 1, 3);
@@ -87,10 +89,22 @@ std::optional<std::string> PlainAmount(std::string_view text, int decimals) {
   return (around.Negative() ? "-" : "") + *own;
 }
 
+int AmountDecimals(std::string_view display_format, bool money) {
+  if (display_format.empty()) return money ? 2 : 15;
+  const std::string_view positive = display_format.substr(0, display_format.find(';'));
+  const std::size_t point = std::min(positive.find('.'), positive.size() - 1);
+  return static_cast<int>(std::min(positive.find_first_not_of("0#", point + 1), positive.size()) - point) - 1;
+}
+
 bool IsAmountSign(char character) {
   const TLocale& locale = Locale();
   if (character == locale.DecimalSeparator || IsDigit(character)) return false;
   const bool bracket = character == '(' || character == ')';  // around what is less than nothing
   return bracket || IsBlank(character) || character == OtherDecimalSign() || character == locale.ThousandSeparator ||
          LowerCase(locale.CurrencyString).find(LowerCase(character)) != std::string::npos;
+}
+
+bool TakesAmounts(const TField& field) {
+  return dynamic_cast<const TNumericField*>(&field) && field.EditMask().empty() &&
+         field.IsValidChar(Locale().DecimalSeparator);
 }
