@@ -115,7 +115,9 @@ TMainForm::TMainForm(TComponent* owner) : TForm(owner) {
   left_.SetInterval(60);
   left_.OnTimer = [this](TObject*) {
     left_.SetEnabled(false);
-    for (TCoolWindowPopup* menu : {UserDropDown, UtilityDropDown, HelpDropDown}) CloseUnlessEntered(*menu);
+    if (!IsCursorInWindow(*UserBtn)) CloseUnlessEntered(*UserDropDown);
+    if (!IsCursorInWindow(*UtilityBtn)) CloseUnlessEntered(*UtilityDropDown);
+    if (!IsCursorInWindow(*HelpBtn)) CloseUnlessEntered(*HelpDropDown);
   };
 }
 TMainForm::~TMainForm() { MainWindow = MainForm = nullptr; }

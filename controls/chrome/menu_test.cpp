@@ -135,6 +135,11 @@ TEST_F(Menu, StaysForTheButtonThatOpensIt) {
   Click(*button);
   Settle();
   EXPECT_THAT(Log(), ElementsAre("button", "hide")) << "this click does not open it";
+  MoveMouse(*edit);
+  MoveMouse(*button), PressMouse();
+  MoveMouse(*Item(0)), MoveMouse(*Item(1)), ReleaseMouse();
+  Settle();
+  EXPECT_THAT(Log(), ElementsAre("hide", "Password")) << "pressed, dragged and let go";
   button->OnClick = button->OnMouseEnter;
   MoveMouse(*edit);
   Click(*button);
@@ -271,6 +276,23 @@ TEST_F(Menu, BelowAnItem) {
   Click(*below->Items()[0]);
   EXPECT_FALSE(below->Shown() || menu->Shown());
   EXPECT_THAT(Log(), ElementsAre("hide", "First"));
+}
+
+TEST_F(Menu, AClickGoesOnToTheMenuOfAnotherItem) {
+  TCoolWindowPopup *first = AddBelow(Item(0)), *second = AddBelow(Item(2));
+  Add(*first, "&First");
+  TCoolItem* only = Add(*second, "&Second");
+  menu->Popup(300, 200);
+  Click(*Item(0));
+  Click(*Item(2));
+  clock.Advance(400);
+  EXPECT_TRUE(second->Shown() && !first->Shown());
+  EXPECT_EQ(Selected(), "Setup Wizard");
+  menu->ClosePopup();
+  only->SetVisible(false);
+  menu->Popup(300, 200);
+  Click(*Item(2));
+  EXPECT_TRUE(menu->Shown() && !second->Shown()) << "no empty frame";
 }
 
 TEST_F(Menu, BelowAnItemByKeys) {

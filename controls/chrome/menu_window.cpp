@@ -315,6 +315,22 @@ void THookList::MouseLeft() {
   if (away_ && !FindControl(CursorPos())) CloseAll();
 }
 
+// One tap goes on to the menu of another title. The press on a title that the mouse has just reached, as a finger does,
+// is what asks for the menu that came up: that one stays.
+bool THookList::GoesOnToTitle(const TInput& input) {
+  const auto* bar = dynamic_cast<const TCoolWindowMain*>(input.Target);
+  if (input.Kind != ikMouseDown || input.Button != mbLeft || !bar) return false;
+  TControl* pressed = bar->ControlAtPos(bar->ScreenToClient(input.Screen), false);
+  auto* title = dynamic_cast<TCoolItemMain2000*>(pressed);
+  if (!title || !title->CoolWindowPopupName()) return false;
+  if (title->CoolWindowPopupName()->HasJustOpenedInPassing()) return true;
+  if (title->IsOpenTitle() || std::none_of(windows_.begin(), windows_.end(), std::mem_fn(&TCoolWindow::Shown)))
+    return false;
+  CloseAll();
+  if (!title->Is(csDestroying)) title->Click();
+  return true;
+}
+
 bool THookList::ClosesMenus(const TInput& input) const {
   const TControl* around = input.Target;
   while (around && !dynamic_cast<const TCoolWindowPopup*>(around)) around = around->Parent();
@@ -343,6 +359,7 @@ bool THookList::Observe(const TInput& input) {
     if (!key_last_) mouse_ = input.Screen;
   }
   if (!open_.empty() && form_.Get() != Screen().ActiveForm()) CloseAll();
+  if (GoesOnToTitle(input)) return true;
   for (auto& window : InOrder())
     if (window && window->HandleInput(input)) return true;
   if (input.Kind == ikActivated) LinkPendingItemRefs();  // the bars have loaded their layouts

@@ -125,6 +125,7 @@ class THookList : private TInputObserver {
  private:
   THookList();
   bool Observe(const TInput& input) override;
+  bool GoesOnToTitle(const TInput& input);
   std::vector<TRef<TCoolWindow>> InOrder() const;  // those that are asked first in front
 
   std::vector<TCoolWindow*> windows_;

@@ -3,6 +3,7 @@
 #include "controls/chrome/menu_bar.h"
 #include "controls/chrome/menu_layout.h"
 #include "controls/chrome/special_items.h"
+#include "platform/core/clock.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
@@ -273,6 +274,12 @@ void TCoolWindowPopup::FollowReading() {
   SetParentBiDiMode(true);
 }
 
+// Without a control, one of a size of its own may still paint something.
+static bool HasNothingToShow(const TCoolWindowPopup& menu) {
+  const auto& all = menu.Controls();
+  return (menu.AutoSize() || !all.empty()) && std::none_of(all.begin(), all.end(), std::mem_fn(&TControl::Visible));
+}
+
 void TCoolWindowPopup::Popup(int x, int y) {
   TBusy busy(this);
   if (Parent()) {  // torn off
@@ -286,6 +293,7 @@ void TCoolWindowPopup::Popup(int x, int y) {
   opener_ = THookList::All().UnderMouse();
   opener_pressed_ = false;
   asked_for_ = !MousePasses();
+  opened_at_ = TickCount();
   const TCoolWindowMain* bar = GetOwningMenuBar();
   if (!bar || !bar->Shown()) {
     UpdateHiddenItems();
@@ -295,7 +303,7 @@ void TCoolWindowPopup::Popup(int x, int y) {
   }
   SelectAll(false);
   UpdateActionLinks();
-  if (Is(csDestroying)) return;
+  if (Is(csDestroying) || HasNothingToShow(*this)) return;
   SetVisible(true);
   ShowFloating({x, y});
   shown_ = true;
@@ -304,6 +312,10 @@ void TCoolWindowPopup::Popup(int x, int y) {
   if (item_ && (THookList::All().KeyLast() || (!item_->UnderMouse() && !IsCursorInWindow(*this))))
     for (TCoolItem* item : Items())
       if (item->Top() >= 0 && !dynamic_cast<TCoolItemScroller*>(item) && item->SelectByKey(0)) break;
+}
+
+bool TCoolWindowPopup::HasJustOpenedInPassing() const {
+  return shown_ && !asked_for_ && TickCount() - opened_at_ < TMetrics::DoubleClickTime;
 }
 
 void TCoolWindowPopup::ClosePopup() {
@@ -346,7 +358,7 @@ void TCoolWindowPopup::Execute(TObject*) {
   bool inside = item_->UnderMouse();
   for (const TCoolWindowPopup* menu = THookList::All().ActivePopup(); menu && !inside;
        menu = menu == this || !menu->item_ ? nullptr : menu->item_->GetPopupWindow())
-    inside = IsCursorInWindow(*menu);
+    inside = Holds(menu) && IsCursorInWindow(*menu);  // not in that of another item, opened meanwhile
   if (inside) {
     if (TCoolItem* other = item_->GetCoolWindow() ? item_->GetCoolWindow()->GetSelectedItem() : nullptr;
         other && other != item_)
@@ -372,6 +384,7 @@ bool TCoolWindowPopup::IsShortCut(int key, TShiftState shift) {
 bool TCoolWindowPopup::StaysFor(const TInput& input) {
   if (input.Kind == ikMouseDown && !item_ && input.Button == mbLeft && input.Target && input.Target == opener_.Get())
     return opener_pressed_ = true;
+  if (input.Kind == ikMouseMove && opener_pressed_ && IsCursorInWindow(*this)) SetCapture(nullptr);  // dragged into it
   if (input.Kind == ikMouseUp && opener_pressed_)
     Post(this, [this] {
       if (std::exchange(opener_pressed_, false)) CloseMenu();

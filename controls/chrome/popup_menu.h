@@ -21,7 +21,8 @@ class TCoolWindowPopup : public TCoolWindow {
 
   void Popup(int x, int y);                                    // exactly there on the screen, but within it
   void PopupAtControl(const TControl& control, int x, int y);  // at a point of the control
-  void ClosePopup();  // nothing when it is not shown. OnHide comes while it still is
+  void ClosePopup();                    // nothing when it is not shown. OnHide comes while it still is
+  bool HasJustOpenedInPassing() const;  // the mouse came over its title a moment ago, as the finger of a tap does
 
   // The item whose menu this is. A menu never hangs below itself: with an item that stands in it, at any depth, it has
   // none.
@@ -101,6 +102,7 @@ class TCoolWindowPopup : public TCoolWindow {
   TCoolItem* item_ = nullptr;
   std::string parent_form_;
   TOwned<TTimer> timer_;
+  std::int64_t opened_at_ = 0;
   int opacity_ = 128;
   TBorderStyle border_ = bsSingle;
   TRef<TWinControl> opener_;   // was under the mouse when the menu opened

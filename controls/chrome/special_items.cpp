@@ -148,14 +148,19 @@ TPoint TCoolItemMain2000::GetPopupPoint() const {
   return {std::max(at.X, screen.Left), std::max(at.Y, screen.Top)};
 }
 
+bool TCoolItemMain2000::IsOpenTitle() const {
+  const TCoolWindowMain* bar = GetMainWindow();
+  return bar && bar->Shown() && !bar->KeyboardMode() && Selected();
+}
+
 void TCoolItemMain2000::Click() {
   TBusy busy(this);
+  const bool shown = !IsOpenTitle();
   inherited::Click();
   TCoolWindowMain* bar = GetMainWindow();
   if (!bar) return;
   bar->CloseDropDowns();
   if (!CoolWindowPopupName()) return;
-  const bool shown = (bar->KeyboardMode() && bar->Shown()) || !bar->Shown();
   bar->SetMode(shown, !shown);
   OpenDropDown();
   SetSelected(true);

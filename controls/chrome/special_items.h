@@ -46,7 +46,8 @@ class TCoolItemMain2000 : public TCoolBarItem {
  public:
   explicit TCoolItemMain2000(TComponent* owner);
 
-  void OpenDropDown();  // in menu mode, in place of the one that is open
+  void OpenDropDown();       // in menu mode, in place of the one that is open
+  bool IsOpenTitle() const;  // its drop-down has been opened, and the next click closes it
   bool SelectByKey(int key) override;
   TPoint GetPopupPoint() const override;
   void Click() override;

@@ -18,4 +18,27 @@ TEST(Form, MayBeHiddenOrEndedByItsOnShow) {
   }
 }
 
+TEST(Form, EndsThoughItsOnHideShowsItAgain) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  form->OnHide = [shown = form.get()](TObject*) { shown->Show(); };
+  form->Show();
+  form.reset();
+  EXPECT_EQ(Screen().ActiveForm(), nullptr);
+}
+
+TEST(Form, GoesFromTheDesktopIntoAParentAndBack) {
+  TOwned<TForm> form(New<TForm>(nullptr)), around(New<TForm>(nullptr));
+  around->Show();
+  form->Show();
+  form->SetParent(around.get());
+  EXPECT_TRUE(form->Showing() && Screen().ActiveForm() == around.get());
+  EXPECT_EQ(Screen().Forms().size(), 1u);
+  form->SetParent(nullptr);
+  EXPECT_EQ(Screen().ActiveForm(), form.get());
+  form->SetParent(around.get());
+  form.reset();
+  around.reset();
+  EXPECT_EQ(Screen().ActiveForm(), nullptr);
+}
+
 }  // namespace

@@ -80,6 +80,22 @@ TEST_F(PopupMenu, AMouseThatRestsOpensWhatIsBelow) {
   EXPECT_THAT(log, ElementsAre("popup", "&More open", "returned", "&Bullets"));
 }
 
+TEST_F(PopupMenu, AMouseThatHasGoneBackOpensNothing) {
+  TTestClock clock;
+  AddTo(*(*menu->Items()[4])[0], "&Round");
+  Popup([&](TPopupMenu& open) {
+    auto& window = dynamic_cast<TWinControl&>(*FindControl({125, 125}));
+    const TRect more = window.AccessibleItem(4).Rect;
+    MoveMouse(window.ClientToScreen({more.Left + 5, more.Top + 5}));
+    clock.Advance(300);
+    MoveMouse(window.ClientToScreen({more.Right + 9, more.Top + 5}));
+    MoveMouse(window.ClientToScreen({more.Left + 5, more.Top + 5}));
+    clock.Advance(300);
+    open.CloseMenu();
+  });
+  EXPECT_THAT(log, ElementsAre("popup", "&More open", "returned"));
+}
+
 TEST_F(PopupMenu, OutsidePressClosesAndGoesNoFurther) {
   int presses = 0;
   form->OnMouseDown = [&](TObject*, TMouseButton, TShiftState, int, int) { ++presses; };

@@ -73,6 +73,8 @@ struct TSession : TInputObserver {
     waiting->SetInterval(300);
     waiting->OnTimer = [this](TObject*) {
       waiting->SetEnabled(false);
+      const auto holds_mouse = [](const auto& level) { return level->BoundsRect().Contains(CursorPos()); };
+      if (!holds_mouse(levels.back()) && std::any_of(levels.begin(), levels.end(), holds_mouse)) return;  // gone back
       OpenBelow(levels.size() - 1, false);
     };
     opened_at = CursorPos();
@@ -294,6 +296,13 @@ void CloseMenuWith(const TMenuItem& item) {
   for (auto& level : session->levels)
     for (auto& row : level->rows)
       if (row.item == &item) return session->Close();
+}
+
+// That arrow goes into what is below the selected item, or back out of it: the bar leaves it to the menu.
+bool MenuTakesArrow(int key) {
+  if (!session || session->closed || session->levels.empty()) return false;
+  const TMenuItem* item = session->levels.back()->Item();
+  return key == VK_LEFT ? session->levels.size() > 1 : item && item->Enabled() && item->Count() > 0;
 }
 
 void TPopupMenu::Show(TPoint point, bool pulled_down) {

@@ -1,5 +1,6 @@
 #include "platform/widgets/bars.h"
 
+#include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
@@ -8,6 +9,8 @@
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
 #include "platform/ui/owner_drawn_item.h"
+
+bool MenuTakesArrow(int key);  // the open menu has a use for it (open_menu.cpp)
 
 PUBLISHED(TMainMenuBar) {
   PROPERTY(ParentFont, false);
@@ -164,12 +167,16 @@ void TMainMenuBar::OpenLater(int index) {
 bool TMainMenuBar::Observe(const TInput& input) {
   if (!popup_.IsOpen()) return false;  // its window has gone already, so the mouse is over the bar again
   const int count = AccessibleItemCount();
+  const bool press = input.Kind == ikMouseDown && input.Button == mbLeft;
   int wanted = open_;
-  if (input.Kind == ikKeyDown && (input.Key == VK_LEFT || input.Key == VK_RIGHT) && count)
+  if (input.Kind == ikKeyDown && (input.Key == VK_LEFT || input.Key == VK_RIGHT) && count && !MenuTakesArrow(input.Key))
     wanted = (open_ + ((input.Key == VK_LEFT) != RunsRightToLeft() ? count - 1 : 1)) % count;
-  if (input.Kind == ikMouseMove) wanted = EntryAt(ScreenToClient(input.Screen));
+  if (input.Kind == ikMouseMove || press) wanted = EntryAt(ScreenToClient(input.Screen));
+  // The mouse came over the entry a moment ago, as the finger of a tap does: this press is what asks for its menu.
+  if (press && wanted == open_ && TickCount() - passed_at_ < TMetrics::DoubleClickTime) return true;
   if (wanted < 0 || wanted == open_) return false;
   next_ = wanted;
+  if (input.Kind == ikMouseMove) passed_at_ = TickCount();
   popup_.CloseMenu();
   return true;
 }

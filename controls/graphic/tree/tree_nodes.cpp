@@ -166,6 +166,9 @@ void TfcTreeNode::MoveTo(TfcTreeNode* destination, TfcNodeAttachMode mode) {
   if (!TreeView().MoveItem(this, parent, after)) return;
   if (parent) Of(parent)->Expand(false);
   Invalidate();
+  // A closed one further up must not hide the selection.
+  if (TfcTreeNode* chosen = TreeView().Selected(); chosen && chosen->Within(this) && !chosen->IsVisible())
+    chosen->MakeVisible();
 }
 
 void TfcTreeNode::CustomSort(const TfcSortProc& compare, int data) { TreeView().SortChildren(this, compare, data); }

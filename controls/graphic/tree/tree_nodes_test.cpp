@@ -178,6 +178,13 @@ TEST_F(TreeNodes, DeletionGoesBackwardsAndHandsTheSelectionOn) {
   EXPECT_EQ(log, "Hunter Jumper Fences >Flat Pleasure Flat >Classes Fair Shows Classes Star Biscuit Horses ");
 }
 
+TEST_F(TreeNodes, AMovedSelectionStaysInView) {
+  Plant(nodes, kStable);
+  tree.SetSelected(&Node("Star"));
+  Node("Horses").MoveTo(&Node("Jumper"), tnaAddChild);
+  EXPECT_TRUE(Node("Star").Selected() && Node("Star").IsVisible());
+}
+
 TEST_F(TreeNodes, HandlersMayDeleteAnythingOrRaise) {
   Plant(nodes, kStable);
   tree.OnDeletion = [&](TfcCustomTreeView*, TfcTreeNode* node) {

@@ -4,6 +4,7 @@
 #include "controls/themed/controls/controls_testing.h"
 #include "platform/core/published.h"
 #include "platform/ui/hint.h"
+#include "platform/ui/window.h"
 #include "platform/widgets/bars.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/dialogs.h"
@@ -410,6 +411,36 @@ TEST_F(ThemedMenus, TheBarShowsItsFormsMenu) {
   EXPECT_EQ(TakeLog(), "12 save ");
   main.SetRightToLeft(true);
   EXPECT_EQ(bar.EntryRect(0).Right, 398);
+}
+
+TEST_F(ThemedMenus, TheBarGoesOnWithOneTapAndLeavesArrowsToSubmenus) {
+  TTestClock clock;
+  auto& bar = Get<TMainMenuBar>("Bar");
+  Item("Edit").Add(u"Cut");
+  Item("Save").Add(u"Copy", Note("copy"));
+  const auto tap = [&](bool moves) {
+    const TRect edit = bar.EntryRect(1);
+    const TPoint at = bar.ClientToScreen({edit.Left + 9, 9});
+    if (moves) return MoveMouse(at), ClickMouse();
+    MouseInput(*TWindow::Of(*form), ikMouseDown, at - form->BoundsRect().TopLeft(), at, mbLeft, {ssLeft});
+  };
+  for (const bool moves : {false, true}) {
+    AnswerMenu([&](TPopupMenu&) { tap(moves); });
+    AnswerMenu([&](TPopupMenu& menu) {
+      EXPECT_TRUE(bar.AccessibleItem(1).Selected);
+      if (moves) ClickMouse();
+      EXPECT_TRUE(menu.IsOpen()) << "the press may come a little later than the movement";
+      clock.Advance(TMetrics::DoubleClickTime);
+      tap(true);
+      EXPECT_FALSE(menu.IsOpen());
+    });
+    Click(bar, 10, 10), Settle();
+  }
+  AnswerMenu([](TPopupMenu&) {
+    TypeKey(VK_DOWN), TypeKey(VK_RIGHT), TypeKey(VK_LEFT), TypeKey(VK_RIGHT), TypeKey(VK_RETURN);
+  });
+  Click(bar, 10, 10), Settle();
+  EXPECT_EQ(TakeLog(), "copy ");
 }
 
 TEST_F(ThemedMenus, Sizes) {
