@@ -94,6 +94,8 @@ TEST(Png, AllPixelsAreEnough) {
   for (std::size_t missing = 4; missing <= 20; ++missing)  // up to both checks behind the pixels
     EXPECT_THAT(Colors("png", file.substr(0, file.size() - missing)), ElementsAre(Grey(128), Grey(64))) << missing;
   EXPECT_THROW(Colors("png", file.substr(0, file.size() - 23)), EReadError);
+  const std::string half = Png(8, 0, PNGChunk("IDAT", pixels.substr(0, 5)));
+  EXPECT_THROW(Colors("png", half.substr(0, half.size() - 12)), EReadError) << "between two pieces of the pixels";
 }
 
 TEST(Png, ClearGreysAndPaletteColors) {

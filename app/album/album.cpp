@@ -276,6 +276,7 @@ void TPhotoAlbumForm::SaveRow() {
     if (!unwanted_.empty()) DeleteUnusedPictures({std::exchange(unwanted_, {})});
   }
   WriteOn();
+  wwDBRichEdit1->SetSelection(wwDBRichEdit1->SelStart() + wwDBRichEdit1->SelLength(), 0);  // and replaces nothing
 }
 
 // A picture can be chosen again. What was written can't.

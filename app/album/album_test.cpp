@@ -251,7 +251,12 @@ TEST_F(Album, ASentenceChangesNothingButItsText) {
     bool writes = false;
   } states[] = {
       {"opened", [&] { Click(*Form().ExitBtn), Click(*MainForm->PhotoBtn); }},
-      {"saved", [&] { Click(*Form().EditBtn), TypeText("!"), Click(*Form().SaveBtn); }, true},
+      {"saved",
+       [&] {
+         Click(*Form().EditBtn), TypeText("! ");
+         TypeKey(VK_LEFT, {ssShift}), Click(*Form().SaveBtn);
+       },
+       true},
       {"a new page", [&] { Click(*Form().NewBtn); }, true},
       {"cancelled",
        [&] {

@@ -4,6 +4,7 @@
 
 #include "controls/edit/typing.h"
 #include "controls/services/component_places.h"
+#include "controls/services/string_routines.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/meanwhile.h"
@@ -98,8 +99,10 @@ std::string TwwDBRichEdit::FieldContent() {
 
 bool TwwDBRichEdit::FieldIsUnchanged() {
   if (!Field() || !loaded_) return false;
+  // A table drops the blanks at a text's end. They stay here, for who types on after it has been stored.
+  const std::string_view blanks = BlobField() ? "" : " ";
   try {
-    return FieldContent() == content_;
+    return TrimRightChars(FieldContent(), blanks) == TrimRightChars(content_, blanks);
   } catch (const Exception&) {
     return false;  // loading will say why
   }

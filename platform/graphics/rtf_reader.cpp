@@ -88,6 +88,7 @@ class TReader {
     lexer_.Next();
     for (TRtfToken token; depth_ > 0 && (token = lexer_.Next()).Kind != TRtfToken::End;) Take(token);
     Decode();
+    if (first_cell_) TakeMarkAsText();  // it may have been cut off there
     if (!paragraph_.Runs.empty() || !ListMark().empty()) Finish(last_paragraph_);
     if (text_.Paragraphs.empty()) Finish(Group().paragraph);
     // Programs end their RTF with a line break and a NUL, and some with a brace too many.
@@ -232,7 +233,13 @@ class TReader {
   }
 
   void PutCellGaps() {
-    if (cell_gaps_ && Group().target == tgText) Run().Text.append(std::exchange(cell_gaps_, 0), u'\t');
+    if (!cell_gaps_ || Group().target != tgText) return;
+    Run().Text.append(std::exchange(cell_gaps_, 0), u'\t');
+    if (const std::u16string mark = ListMark(); !mark.empty()) {  // of this cell, and so no mark of the row
+      Runs().push_back(MarkAsText(LooksLikeBullet(mark) ? u"\u2022\t" : mark, Run().Format));
+      run_target_ = tgListMark;  // the words behind it have a run of their own
+      list_mark_.clear();
+    }
   }
 
   std::vector<TTextRun>& Runs() { return Group().target == tgListMark ? list_mark_ : paragraph_.Runs; }
@@ -293,8 +300,9 @@ class TReader {
     if (Group().target != tgListMark) return;
     for (TGroup& group : groups_)
       if (group.target == tgListMark) group.target = tgText;
-    if (!list_mark_.empty()) PutCellGaps();
-    std::ranges::move(std::exchange(list_mark_, {}), std::back_inserter(paragraph_.Runs));
+    std::vector<TTextRun> entry = std::exchange(list_mark_, {});
+    if (!entry.empty()) PutCellGaps();
+    std::ranges::move(entry, std::back_inserter(paragraph_.Runs));
   }
 
   std::u16string ListMark() const {
@@ -304,13 +312,46 @@ class TReader {
     return text;
   }
 
+  static TTextRun MarkAsText(std::u16string mark, const TCharFormat& format) {
+    TTextRun run{std::move(mark), format};
+    CopyParts({}, run.Format, kStyleParts + TFormatParts{fpLink, fpScript, fpBackColor});
+    return run;
+  }
+
+  // A bullet belongs to the paragraph's format, a number to its text.
+  TNumbering TakeMark(const TParaState& state) {
+    const std::u16string mark = ListMark();
+    list_mark_.clear();
+    if (tables_.IsBulletList(state.list, state.level) || LooksLikeBullet(mark)) return nuBullet;
+    std::vector<TTextRun>& runs = paragraph_.Runs;
+    if (state.format.Numbering == nuNone && !mark.empty()) {
+      if (runs.empty()) runs.push_back({u"", Format()});
+      runs.insert(runs.begin(), MarkAsText(mark, runs[0].Format));
+    }
+    return state.format.Numbering;
+  }
+
+  void EndCell() {
+    TakeMarkAsText();
+    if (!first_cell_)
+      first_cell_ = Paragraph(), first_cell_->format.Numbering = TakeMark(Paragraph());
+    else if (!list_mark_.empty())
+      PutCellGaps();
+    ++cell_gaps_;
+  }
+
   void EndParagraph(bool even_empty) {
     TakeMarkAsText();
     if (Group().target != tgText || (!even_empty && paragraph_.Runs.empty())) return;
     Finish(Paragraph());
   }
 
-  void Finish(const TParaState& state) {
+  void Finish(const TParaState& last_cell) {
+    if (first_cell_ && !list_mark_.empty()) {
+      PutCellGaps();
+      std::ranges::move(std::exchange(list_mark_, {}), std::back_inserter(paragraph_.Runs));  // one behind its words
+    }
+    const TParaState state = first_cell_.value_or(last_cell);
     TParaFormat& format = paragraph_.Format = state.format;
     format.StartIndent = state.left + state.first;
     format.Offset = -state.first;
@@ -318,16 +359,10 @@ class TReader {
       format.LineSpacingRule = lsMultiple, format.LineSpacing = lines;
     else if (state.spacing)
       format.LineSpacingRule = state.spacing < 0 ? lsExactly : lsAtLeast, format.LineSpacing = std::abs(state.spacing);
-    const std::u16string mark = ListMark();
-    if (tables_.IsBulletList(state.list, state.level) || LooksLikeBullet(mark)) format.Numbering = nuBullet;
+    if (!std::exchange(first_cell_, {})) format.Numbering = TakeMark(state);
 
     std::vector<TTextRun>& runs = paragraph_.Runs;
     if (runs.empty()) runs.push_back({u"", Format()});
-    if (format.Numbering == nuNone && !mark.empty()) {
-      TTextRun number{mark, runs[0].Format};
-      CopyParts({}, number.Format, kStyleParts + TFormatParts{fpLink, fpScript, fpBackColor});
-      runs.insert(runs.begin(), std::move(number));
-    }
     Normalize(paragraph_);
     for (TTextRun& run : runs) MendSurrogates(run.Text), MendSurrogates(run.Hidden);
     text_.Paragraphs.push_back(std::exchange(paragraph_, {}));
@@ -350,7 +385,8 @@ class TReader {
   TCharState run_state_;
   int run_link_ = -1;
   TTarget run_target_ = tgText;
-  std::size_t cell_gaps_ = 0;  // a row's cells are parted by tabs
+  std::size_t cell_gaps_ = 0;             // a row's cells are parted by tabs
+  std::optional<TParaState> first_cell_;  // of the row that has begun: the whole row takes its format
   std::string undecoded_;
   std::vector<TTextRun> list_mark_;
   std::u16string instruction_;
@@ -428,8 +464,8 @@ void TReader::AddCharacterWords(TWords& words) {
 void TReader::AddParagraphWords(TWords& words) {
   words["par"] = DOES(r.EndParagraph(true));
   words["sect"] = words["page"] = words["column"] = DOES(r.EndParagraph(false));
-  words["row"] = DOES(r.EndParagraph(false), r.cell_gaps_ = 0);
-  words["cell"] = words["nestcell"] = DOES(r.TakeMarkAsText(), ++r.cell_gaps_);
+  words["row"] = DOES(r.EndParagraph(false), r.cell_gaps_ = 0, r.first_cell_.reset());
+  words["cell"] = words["nestcell"] = DOES(r.EndCell());
   words["pard"] = DOES(r.Paragraph() = {});
   words["ql"] = DOES(r.Paragraph().format.Alignment = paLeft);
   words["qr"] = DOES(r.Paragraph().format.Alignment = paRight);

@@ -120,6 +120,8 @@ TEST(Rtf, ReadsText) {
       {R"({\upr{?}{\*\ud{\u937?}}})", "\u03A9"},
       {R"(\trowd a\cell\cell b\cell\row c\cell\row d\page e)", "a\t\tb\nc\nd\ne"},
       {R"(\trowd a\cell{\listtext\tab b\cell}{\listtext 1.\tab\cell}c\row)", "a\t\tb\t1.\t\tc"},
+      {R"(\trowd{\listtext 1.\tab}a\cell{\listtext 2.\tab}b\cell{\listtext\'95\tab}c\cell\row d)",
+       "1.\ta\t2.\tb\t\u2022\tc\nd"},
       {R"(\trowd\cell a\cell\row\trowd\cell\cell\row\trowd b\cell\cell\row c)", "\ta\nb\nc"},
       {"a\\\nb\r\nc\\'00\\'07d\\u0?e\\par\\par", "a\nbcde\n"},
       {R"({\field{\*\fldinst PAGE}{\fldrslt 4}})", "4"},
@@ -136,6 +138,12 @@ TEST(Rtf, AListWithoutMarksHasItsBulletsInTheTable) {
                                  R"({\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a\par\ilvl1 b\par\pard c})");
   ASSERT_EQ(text.Paragraphs.size(), 3u);
   for (int i = 0; i < 3; ++i) EXPECT_EQ(text.Paragraphs[i].Format.Numbering, i == 1 ? nuBullet : nuNone);
+}
+
+// Each cell has its own, and the last one often has its amounts on the right.
+TEST(Rtf, ARowHasTheFormatOfItsFirstCell) {
+  const TRichText text = ReadRtf(R"({\rtf1\trowd\li300 a\cell\pard\qr{\listtext\'95\tab}5.00\cell\row})");
+  EXPECT_EQ(text.Paragraphs.at(0).Format, (TParaFormat{.StartIndent = 300}));
 }
 
 TEST(Rtf, AListEntryMayStandWhereItsMarkShould) {

@@ -416,5 +416,6 @@ void TCustomRichEdit::DoPaste() {
   const bool readable = result != rtfNotRtf && LengthOf(rich) > 0;
   if (readable && result == rtfWhole) return Input([&] { return std::move(rich); }, tyNone);
   const std::u16string plain = ClipboardWideText();
-  if (!plain.empty() || readable) Input([&] { return plain.empty() ? rich : PlainFragment(plain); }, tyNone);
+  const auto pasted = [&] { return plain.empty() ? rich : WrittenOver(*this, PlainFragment(plain)); };
+  if (!plain.empty() || readable) Input(pasted, tyNone);
 }

@@ -5,6 +5,17 @@
 #include "platform/widgets/drag.h"
 #include "platform/widgets/rich_edit_state.h"
 
+TRichText WrittenOver(const TCustomRichEdit& edit, TRichText written) {
+  const int end = edit.SelStart() + edit.SelLength();
+  const bool last = end == edit.TextLength() || edit.WideText()[end] == '\n';
+  for (TParagraph& paragraph : written.Paragraphs)
+    for (TTextRun& run : paragraph.Runs) {
+      const TFormatParts same = last ? TFormatParts() : EqualParts(run.Format, edit.Document().RunAt(end).Format);
+      CopyParts({}, run.Format, TFormatParts{fpLink, fpProtected} - same);
+    }
+  return written;
+}
+
 // --- Selection ----------------------------------------------------------------------------------------------
 
 std::u16string TCustomRichEdit::SelText() const { return WideText().substr(SelStart(), SelLength()); }
@@ -205,18 +216,7 @@ void TCustomRichEdit::WideTextInput(std::u16string_view text) {
 
 void TCustomRichEdit::Type(std::u16string_view text) {
   const TCharacterKind kind = KindAt(text, text.size() - 1);
-  const auto typed = [&] {
-    TRichText typed = PlainFragment(text);
-    // In place of a link's end the first letter would go on with it, and the next ones would not.
-    const int end = SelStart() + SelLength();
-    const bool last = end == TextLength() || WideText()[end] == '\n';
-    for (TParagraph& paragraph : typed.Paragraphs)
-      for (TTextRun& run : paragraph.Runs) {
-        const TFormatParts same = last ? TFormatParts() : EqualParts(run.Format, Document().RunAt(end).Format);
-        CopyParts({}, run.Format, TFormatParts{fpLink, fpProtected} - same);
-      }
-    return typed;
-  };
+  const auto typed = [&] { return WrittenOver(*this, PlainFragment(text)); };
   Input(typed, kind == ckBreak ? tyNone : kind == ckBlank ? tyBlank : tyWord);
 }
 

@@ -18,6 +18,10 @@ struct TRichStep {
   int other_anchor = 0, other_caret = 0;  // and before
 };
 
+// What is typed or pasted as plain text in place of the selection goes on with a link, or with protected text, only
+// where that goes on behind it.
+TRichText WrittenOver(const TCustomRichEdit& edit, TRichText written);
+
 struct TCustomRichEdit::TState {
   TRichLayout layout;
   bool plain = true;  // the text has no formats of its own

@@ -223,6 +223,14 @@ TEST_F(RichEdit, PagesAndBars) {
   EXPECT_TRUE(edit_->ClientRect().Contains(edit_->CharRect(30).TopLeft()));
 }
 
+TEST_F(RichEdit, TheStartOfATextIsAllInView) {
+  Load("\\sb600 a\\par\\pard\\sb0 b\\line c\\line d\\line e\\line f");
+  TypeKey(VK_END, {ssCtrl});
+  EXPECT_GT(edit_->VertScrollBar().Position, 0);
+  TypeKey(VK_HOME, {ssCtrl});
+  EXPECT_EQ(edit_->VertScrollBar().Position, 0);
+}
+
 TEST_F(RichEdit, ClicksSelectWordsAndParagraphs) {
   Load("one Star's day\\par two");
   MoveMouse(*edit_, 58, 10);
@@ -378,6 +386,10 @@ TEST_F(RichEdit, WordsTypedOverALinkAreOneOrNot) {
     edit_->SetSelection(start, length);
     TypeText("Star");
     for (int i = 0; i < 4; ++i) EXPECT_EQ(AttributesAt(start + i).Has(caLink), link) << start << " " << i;
+    Undo();
+    SetClipboardWideText(u"Star");
+    TypeKey('V', {ssCtrl});
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(AttributesAt(start + i).Has(caLink), link) << "pasted " << start << " " << i;
   }
 }
 

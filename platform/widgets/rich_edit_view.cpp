@@ -148,8 +148,8 @@ void TCustomRichEdit::ScrollToCaret() {
   // A line that is higher than the window shows its foot.
   if (caret.Bottom > ClientHeight() || caret.Height() > room.Height())
     offset.Y += caret.Bottom - std::max(room.Bottom, std::min(caret.Height(), ClientHeight()));
-  else if (caret.Top < 0)
-    offset.Y -= room.Top - caret.Top;
+  else if (caret.Top < 0)  // with all that is above the first line
+    offset.Y = CaretLine() == 0 && offset.Y + caret.Bottom <= ClientHeight() ? 0 : offset.Y - room.Top + caret.Top;
   ScrollTo(room.Empty() ? TPoint{} : offset);
 }
 
