@@ -64,6 +64,22 @@ TEST_F(Changes, OfOthersAreFollowed) {
   }
 }
 
+// The cursors of a table follow changes together. One still finds the key of a record that has gone since.
+TEST_F(Changes, AreNoDamage) {
+  TDataSession other_session;
+  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
+  other.SetTableName("Horses");
+  other.OpenCursor();
+  const auto horses = Open(), second = Open();
+  for (int i = 1; i <= 500; ++i) Append(*horses, 1000 + i, "Star", i);
+  Append(*horses, 45, "Comet", 1);  // far from its neighbours in the file
+  Delete(other, 10);
+  second->SetToBegin();
+  second->Refresh();
+  Delete(other, 45);
+  EXPECT_EQ(Current(*horses), 50);
+}
+
 // Whoever stands before the first record reads the new first one next.
 TEST_F(Changes, DoNotMoveACursorOffItsEdge) {
   const auto horses = Open(), other = Open();

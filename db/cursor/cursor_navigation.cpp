@@ -286,8 +286,10 @@ void TLocalCursor::FetchCurrentRecord(bool forward) {
       if (!InRecordOrder() && place_.Entry < place_.Page.GetEntryCount())
         table_->Data().ExpectRecord(place_.Page.GetKeyPointer(place_.Entry + 1));
       const TRecordPin record = ReadRecord(number, forward ? raCursorForward : raCursorBackward);
-      // Where nobody can repair it, it keeps nobody from the others.
-      if ((record->GetDeleted() || IsLost(*record)) && !table_->IsReadOnly()) Raise(ENGINE_FILECORRUPT);
+      // Others may have deleted it just now: Reposition looks again. Where nobody can repair it, it keeps nobody from
+      // the others.
+      const bool is_damaged = (record->GetDeleted() && !following_) || IsLost(*record);
+      if (is_damaged && !table_->IsReadOnly()) Raise(ENGINE_FILECORRUPT);
       std::memcpy(record_.data(), record->Data(), static_cast<std::size_t>(record->GetSize()));
     }
   });

@@ -524,9 +524,12 @@ void TTypeChecker::CheckFunctionTable(TExpToken& node, const std::string& name) 
   SetFixedType(node, eftInt32);
 }
 
-// Values of several types come as one that holds them all: IF(Paid THEN 0 ELSE Fee) keeps its cents.
+// Values of several types come as one that holds them all: IF(Paid THEN 0 ELSE Fee) keeps its cents, and
+// IF(Done THEN '' ELSE Notes) all of a long text.
 void WidenFor(TExpToken& node, const TExpToken& value) {
   if (node.DataType == eftDate && value.DataType == eftTimeStamp) return SetTypeOf(node, value);
+  if (node.DataType == eftString && value.DataType == eftBlob) return SetTypeOf(node, value);
+  if (node.DataType == eftString) node.DataSize = std::max(node.DataSize, value.DataSize);
   if (!IsNumberType(node.DataType) || !IsNumberType(value.DataType)) return;
   const std::uint8_t scale = std::max(node.Scale, value.Scale);
   if (value.DataType != node.DataType) {
@@ -548,11 +551,6 @@ void TTypeChecker::CheckValueListArguments(TExpToken& node, const std::string& n
             "Type mismatch between " + name + " expression arguments in ");
   }
   SetTypeOf(node, **begin);
-  if (node.DataType == eftString)
-    for (auto value = begin; value != end; ++value) {
-      const int size = (*value)->DataType == eftBlob ? MaxFieldSize + 1 : (*value)->DataSize;
-      node.DataSize = std::max(node.DataSize, size);
-    }
   for (auto value = begin + 1; value != end; ++value) WidenFor(node, **value);
   WrapBoolean(node);
 }

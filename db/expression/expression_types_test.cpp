@@ -42,6 +42,7 @@ TEST(ExpressionTypes, GivesEachExpressionItsType) {
                                               {"IF(Active, Amount, 0)", eftInt32, 0, 4},
                                               {"IF(Active, Small, Amount)", eftInt32, 0, 4},
                                               {"IF(Active, 0, Cost)", eftBCD, 0, 34, 2},
+                                              {"IF(Active, Name, Notes)", eftBlob, estMemo, 8},
                                               {"COALESCE(Amount, Cost, Price, 1)", eftFloat, 0, 8},
                                               {"CAST(Amount AS CHAR(250))", eftString, 0, 251},
                                               {"CAST(Amount AS DECIMAL(10,4))", eftBCD, 0, 34, 4},

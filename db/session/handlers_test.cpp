@@ -243,11 +243,13 @@ TEST_F(TServerHandlerTest, WhatASilentServerDoesNotTakeIsToldAndClosed) {
 
 TEST_F(TServerHandlerTest, AServerThatFallsSilentAtThePostIsNotWaitedForWithoutEnd) {
   TRemoteSettings& settings = dynamic_cast<TRemoteSession&>(GetDefaultSession().Session()).Link().Settings;
-  settings.Timeout = settings.ReleaseTimeout = 1;
   const auto horses = Open();
   horses->Edit();
   horses->FieldByName("Name").SetAsString("Typed");
-  horses->BeforePost = [&](TDataSet*) { server->FallSilent(); };
+  horses->BeforePost = [&](TDataSet*) {
+    server->FallSilent();
+    settings.Timeout = settings.ReleaseTimeout = 1;
+  };
   EXPECT_EQ(CodeOf([&] { horses->Close(); }), ENGINE_REMOTECOMMLOST);
   EXPECT_EQ(horses->FieldByName("Name").AsString(), "Typed");
   static int told;
