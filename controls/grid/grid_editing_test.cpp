@@ -150,6 +150,22 @@ TEST_F(GridEditing, TypingFindsACellThatIsOutOfTheWay) {
   EXPECT_EQ(Current("Horse"), "Moon");
 }
 
+TEST_F(GridEditing, ATextStaysWhenAHigherGridShowsMoreRows) {
+  for (const bool always : {false, true}) {
+    if (always) grid->SetOptions(grid->Options() + TwwDBGridOptions{dgAlwaysShowEditor});
+    grid->SetHeight(70);
+    data->Last();
+    grid->SelectColumnOfField(data->FieldByName("Class"));
+    Settle();
+    TypeText("Pairs");
+    grid->SetHeight(240);  // they come above the last one
+    Settle();
+    Key(VK_TAB);
+    EXPECT_EQ(Current("Class"), "Pairs") << always;
+    data->Cancel();
+  }
+}
+
 TEST_F(GridEditing, LeavingTheGridWritesAndKeepsWhatIsRefused) {
   ClickCell(2, 1);
   TypeText("5");
@@ -399,6 +415,17 @@ TEST_F(GridEditing, BothPressesOfADoubleClickMeanOneCell) {
   DoubleClick(*grid->InplaceEditor());
   Settle();
   EXPECT_EQ(data->RecNo(), record);
+
+  // Selecting the record ends what is under way in it, and it takes its place in the list.
+  data->SetIndexFieldNames("Class");
+  grid->SetOptions(grid->Options() + TwwDBGridOptions{dgMultiSelect});
+  grid->SetMultiSelectOptions({msoAutoUnselect});
+  data->First();
+  ClickCell(0, 3);
+  TypeText("Zebra");
+  ClickCell(5, 3, true);
+  EXPECT_EQ(Current("Class"), "Zebra");
+  EXPECT_EQ(data->State(), dsEdit) << "ticked";
 }
 
 TEST_F(GridEditing, AListOfWholeRowsCanBeTickedOff) {

@@ -72,8 +72,9 @@ void TwwCustomDBGrid::ClickCell(TPoint cell, const TBookmark& record, TMouseButt
   }
   if (moved || other_row) DoCellChanged();
   if (!arrived) return;
-  const int data_col = cell.X - IndicatorOffset();
+  const int data_col = cell.X - IndicatorOffset(), row = Row();
   if (still) SelectByClick(data_col, button, shift);
+  if (still) slipped_.Y += Row() - row;  // what was under way has found its place
   if (!still || data_col < 0) return;
   if (button == mbLeft && GetColumn(data_col).ControlKind() == "URL-Link") OpenLinkCell(data_col);
   if (still) CellClicked(cell, button, shift, at, !same);

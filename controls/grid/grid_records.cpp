@@ -92,7 +92,10 @@ void TwwCustomDBGrid::SyncCurrentRow() {
   if (!link_.Active()) return;
   const int row = std::min(std::max(RowOf(link_.ActiveRecord()), TitleOffset()), RowCount() - 1);
   if (row != Row()) {
-    if (!options_.Has(dgAlwaysShowEditor)) HideEditor();
+    if (!options_.Has(dgAlwaysShowEditor))
+      HideEditor();
+    else if (link_.Modified())
+      WriteTyped();  // the editor opens anew in the other row
     if (row < RowCount()) MoveColRow(Col(), row, true, false);
   }
   const TField* field = GetCurrentField();
