@@ -240,6 +240,12 @@ TEST_F(Album, GoesWithItsRider) {
   EXPECT_TRUE(Kept("both.bmp") && Kept("wall.bmp"));
 }
 
+TEST_F(Album, ANewPageTakesNothingFromTheLast) {
+  Add("a.bmp", "  ");
+  Click(*Form().NewBtn);
+  EXPECT_EQ(Form().wwDBRichEdit1->Text(), "");
+}
+
 // Nobody looks at the keys and the screen at once.
 TEST_F(Album, ASentenceChangesNothingButItsText) {
   for (const char* name : {"a.bmp", "b.bmp", "c.bmp"}) Add(name, "Star", clRed, 1500);

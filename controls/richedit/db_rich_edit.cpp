@@ -99,10 +99,11 @@ std::string TwwDBRichEdit::FieldContent() {
 
 bool TwwDBRichEdit::FieldIsUnchanged() {
   if (!Field() || !loaded_) return false;
-  // A table drops the blanks at a text's end. They stay here, for who types on after it has been stored.
-  const std::string_view blanks = BlobField() ? "" : " ";
   try {
-    return TrimRightChars(FieldContent(), blanks) == TrimRightChars(content_, blanks);
+    const std::string content = FieldContent();
+    if (content == content_) return true;
+    // A table drops the blanks at a text's end. They stay here, for who types on after it has been stored.
+    return !BlobField() && !content.empty() && content == TrimRightChars(content_, " ");
   } catch (const Exception&) {
     return false;  // loading will say why
   }
