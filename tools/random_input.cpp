@@ -10,6 +10,7 @@
 // Run it from the project's folder. The same seed does the same again, on the same day: it also chooses the screen, the
 // country and the rider's temper. With TRACE=1 it tells every gesture. Desktop, printers and file dialogs are
 // stand-ins: nothing is started, nothing is written outside the folder.
+#include <algorithm>
 #include <deque>
 #include <filesystem>
 #include <iostream>
@@ -266,6 +267,7 @@ class TRandomRider : public TComponent {
     Tell("write \"" + text + "\" in " + Note(focused));
     Write(text);
     auto* page = dynamic_cast<TwwDBRichEdit*>(&focused);
+    if (std::ranges::any_of(TWindow::Stack(), IsMenu)) return;  // it takes the letters
     if (page && page->CanFocus() && !page->ReadOnly() && !page->MaxLength())
       Then([this, page = TRef<TwwDBRichEdit>(page), line = text.substr(0, text.find('\r'))] {
         if (page && page->Focused() && page->Text().find(line) == std::string::npos)
@@ -273,7 +275,8 @@ class TRandomRider : public TComponent {
       });
   }
   void Write(const std::string& text) {
-    for (const char character : text) Then([character] { TypeText({&character, 1}); }, ekWriting);
+    const TEventKind kind = text == " " ? ekPress : ekWriting;  // a blank alone is meant for the button
+    for (const char character : text) Then([character] { TypeText({&character, 1}); }, kind);
   }
 
   void PlanHeldKey(TWinControl& focused) {
@@ -343,10 +346,12 @@ class TRandomRider : public TComponent {
       for (TControl* child : parent->Controls()) Gather(*child, lots);
   }
 
+  static bool IsMenu(TWindow* window) { return window->Floating() && !dynamic_cast<THintWindow*>(&window->Root()); }
+
   TControl& Target() {
     std::vector<TControl*> lots;
     for (TWindow* window : TWindow::Stack())
-      if (window->Floating() && !dynamic_cast<THintWindow*>(&window->Root())) Gather(window->Root(), lots);
+      if (IsMenu(window)) Gather(window->Root(), lots);
     if (OneIn(6)) lots.clear();
     if (lots.empty()) Gather(MainForm && OneIn(40) ? *MainForm : *Screen().ActiveForm(), lots);
     return *OneOf(lots);

@@ -74,7 +74,8 @@ void TEnterNewPasswordForm::Execute() {
 }
 
 void TEnterNewPasswordForm::FormCreate(TObject*) {
-  for (int key = 'A'; key <= 'Z'; ++key) opened_by_letter_ = opened_by_letter_ || KeyIsDown(key);
+  if (!DataModule1->HasPassword())  // or she has just entered it
+    for (int key = 'A'; key <= 'Z'; ++key) opened_by_letter_ = opened_by_letter_ || KeyIsDown(key);
   NoPassword->SetChecked(DataModule1->UserTableWantPassword->AsBoolean());
 }
 

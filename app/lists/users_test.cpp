@@ -195,6 +195,17 @@ TEST_F(Users, GetNoPasswordByWritingOnAfterAClickOnAMenu) {
   Click(Find(*MainForm, "UtilityBtn"));
   TypeText("p");
   EXPECT_FALSE(DataModule1->HasPassword());
+
+  ExpectNewPassword("pony");
+  Choose("Utility", "Password");
+  AnswerModal([](TCustomForm&) { TypeText("pony"), PressKey('O', {ssAlt}); });
+  AnswerModal([](TCustomForm& form) {
+    TypeText("star\r");  // no question comes
+    if (form.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
+  });
+  Choose("Utility", "Password");
+  ReleaseKey('O');
+  EXPECT_TRUE(DataModule1->PasswordIs("star"));
 }
 
 TEST_F(Users, KeepTheirBookWithAPassword) {

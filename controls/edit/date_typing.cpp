@@ -545,7 +545,10 @@ TKeyResult TDateTyping::PressKey(int key, bool all_marked) {
     case VK_HOME: GoToFirstOrLast(1); break;
     case VK_END: GoToFirstOrLast(-1); break;
   }
-  if ((result_.Refused || key == VK_RIGHT) && refused_.empty()) refused_ = before;  // going on mends nothing
+  if (!before.empty() && (result_.Refused || key == VK_RIGHT)) {  // going on mends nothing
+    refused_ = before;
+    if (result_.Refused && key != VK_DELETE) result_.Reason = before;  // what is left of it has none of its own
+  }
   return Result();
 }
 

@@ -115,6 +115,7 @@ TEST_F(DateTyping, SaysWhyItRefuses) {
                {"m/d/yyyy", "5/18/20199", "Please write it like 12/31/2025."},
                {"m/d/yyyy", "2/29/201", ""},  // a half typed year is no reason
                {"m/d/yyyy", "2/29/2013", "February 2013 has only 28 days."},
+               {"m/d/yyyy", "2/29/2013>", "February 2013 has only 28 days."},
                {"dd/mm/yyyy", "31/04", "April 2004 has only 30 days."},
                {"mmmm yyyy", "x", "No name here begins like that."}};
   rules.MaxDate = EncodeDate(2020, 12, 31);
