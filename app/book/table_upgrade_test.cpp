@@ -69,6 +69,16 @@ class TTableUpgradeTest : public ::testing::Test {
          {"=UserNum;Date ixPrimary ixUnique"}, {{{"UserNum", 1}, {"Date", day}, {"ShowNum", 1}}});
   }
 
+  static TTestBook::TValues Cost(int user, const TVariant& date, int show) {
+    return {{"UserNum", user}, {"Date", date}, {"ShowNum", show}, {"CostNum", 2}, {"Cost", 7}};
+  }
+  void MakeCosts(const std::vector<TTestBook::TValues>& rows) {
+    Make("UserCosts", 3, 0,
+         {"UserNum=ftInteger", "Date=ftDate", "AutoInc=ftAutoInc", "ShowNum=ftInteger", "CostNum=ftInteger",
+          "Cost=ftCurrency"},
+         {"=UserNum;Date;AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"}, rows);
+  }
+
   void MakeShows() {
     Make("Shows", 3, 0, {"Show=ftString 30 required", "ShowNum=ftAutoInc", "UsedNum=ftInteger"},
          {"=Show ixPrimary ixUnique ixCaseInsensitive", "ShowIndex=ShowNum"},
@@ -277,14 +287,7 @@ TEST_F(TTableUpgradeTest, CostsWithoutAVisitGo) {
        {"Category=ftString 30", "CategoryNum=ftAutoInc", "UsedNum=ftInteger", "CanDelete=ftBoolean"},
        {"=Category ixPrimary ixUnique", "CategoryNum=CategoryNum"},
        {{{"Category", "Class Fees"}}, {{"Category", "Fuel"}, {"UsedNum", 4}}});
-  const auto cost = [&](int user, const TVariant& date, int show) {
-    return TTestBook::TValues{{"UserNum", user}, {"Date", date}, {"ShowNum", show}, {"CostNum", 2}, {"Cost", 7}};
-  };
-  Make("UserCosts", 3, 0,
-       {"UserNum=ftInteger", "Date=ftDate", "AutoInc=ftAutoInc", "ShowNum=ftInteger", "CostNum=ftInteger",
-        "Cost=ftCurrency"},
-       {"=UserNum;Date;AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"},
-       {cost(1, day, 1), cost(1, day, 2), cost(1, TVariant::OfDate(EncodeDate(2001, 5, 1)), 1), cost(7, day, 1)});
+  MakeCosts({Cost(1, day, 1), Cost(1, day, 2), Cost(1, TVariant::OfDate(EncodeDate(2001, 5, 1)), 1), Cost(7, day, 1)});
   database->Close();
   const TOwned<TTestBook> book(new TTestBook(folder.Native));
   book->UserCostsTable->CancelRange();
@@ -396,11 +399,7 @@ TEST_F(TTableUpgradeTest, DamageIsMendedFirst) {
     MakeUsers(3);
     MakeResults(3, 3);
     MakeVisits();
-    Make("UserCosts", 3, 0,
-         {"UserNum=ftInteger", "Date=ftDate", "AutoInc=ftAutoInc", "ShowNum=ftInteger", "CostNum=ftInteger",
-          "Cost=ftCurrency"},
-         {"=UserNum;Date;AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"},
-         {{{"UserNum", 1}, {"Date", day}, {"ShowNum", 1}, {"CostNum", 2}, {"Cost", 7}}});
+    MakeCosts({Cost(1, day, 1)});
     database->Close();
     Sessions().CloseAll();
     const std::string file = folder.Native + "/UserShows.DAT";
@@ -453,11 +452,7 @@ TEST_F(TTableUpgradeTest, ADamagedShowPartsNoCostFromItsVisit) {
   MakeResults(3, 3);
   MakeVisits();
   MakeShows();
-  Make("UserCosts", 3, 0,
-       {"UserNum=ftInteger", "Date=ftDate", "AutoInc=ftAutoInc", "ShowNum=ftInteger", "CostNum=ftInteger",
-        "Cost=ftCurrency"},
-       {"=UserNum;Date;AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"},
-       {{{"UserNum", 1}, {"Date", day}, {"ShowNum", 1}, {"CostNum", 2}, {"Cost", 7}}});
+  MakeCosts({Cost(1, day, 1)});
   database->Close();
   Sessions().CloseAll();
   const TTestFolder whole;
