@@ -336,6 +336,29 @@ TEST_F(TLossTest, ADamagedLimitKeepsNobodyOut) {
   EXPECT_EQ(Rows("Users"), 3);
 }
 
+// A later version of the program may have added a field. Who goes back to this one keeps all rows.
+TEST_F(TLossTest, ARepairKeepsWhatALaterVersionHasAdded) {
+  TmeEngineTable& horses = *book->HorsesTable;
+  const int rows = Rows("Horses");
+  horses.Close();
+  TRestructureFieldDefs& defs = horses.RestructureFieldDefs();
+  defs.Update();
+  TRestructureFieldDef def;
+  def.Name = "Colour";
+  def.FieldType = ftString;
+  def.Size = 20;
+  def.FieldNo = defs.NewFieldNo();
+  defs.Add(def);
+  horses.RestructureIndexDefs().Update();
+  TTableProperties properties = horses.Properties();
+  ++properties.UserMinorVersion;
+  horses.AlterTable(properties, -1, true);
+  book->RepairAllTables();
+  EXPECT_EQ(book->RepairLosses(), "");
+  EXPECT_EQ(Rows("Horses"), rows);
+  EXPECT_GE(horses.FieldDefs().IndexOf("Colour"), 0);
+}
+
 // What the indexes are called, and what they are of, stands in their own file only.
 TEST_F(TLossTest, DamagedIndexesGetTheirDefinitionsBack) {
   constexpr std::size_t Definitions = 14, Definition = 120, Fields = 54;

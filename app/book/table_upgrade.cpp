@@ -105,10 +105,12 @@ void AddFields(TmeEngineTable& table) {
 
 void CheckFields(TmeEngineTable& table) {
   LoadDefinitions(table);
+  const bool is_older = table.UserMinorVersion() < table.NewUserMinorVersion();
   const auto is_known = [&](const TRestructureFieldDef& def) {
-    if (!def.Min.empty() || !def.Max.empty()) return false;  // none has such limits
     const TField* field = table.FindField(def.Name);
     if (!field) field = table.FindField(def.Name + "1");  // Results had one judge, up to 3.3
+    if (!field && !is_older) return true;  // added later; a field that has lost its name is missed at opening
+    if (!def.Min.empty() || !def.Max.empty()) return false;  // none has such limits
     if (!field) return def.FieldType == ftAutoInc;
     return FieldTypeToEngine(def.FieldType) == FieldTypeToEngine(field->DataType());
   };
