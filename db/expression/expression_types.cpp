@@ -524,13 +524,20 @@ void TTypeChecker::CheckFunctionTable(TExpToken& node, const std::string& name) 
   SetFixedType(node, eftInt32);
 }
 
+bool HoldsConstant(EngineFieldType type, const TExpToken& value) {
+  if (!IsIntegerConstant(value)) return false;
+  const std::int64_t number = value.Value().Integer;
+  return (type == eftInt16 && number == static_cast<std::int16_t>(number)) ||
+         (type == eftWord && number == static_cast<std::uint16_t>(number));
+}
+
 // Values of several types come as one that holds them all: IF(Paid THEN 0 ELSE Fee) keeps its cents, and
 // IF(Done THEN '' ELSE Notes) all of a long text.
 void WidenFor(TExpToken& node, const TExpToken& value) {
   if (node.DataType == eftDate && value.DataType == eftTimeStamp) return SetTypeOf(node, value);
   if (node.DataType == eftString && value.DataType == eftBlob) return SetTypeOf(node, value);
   if (node.DataType == eftString) node.DataSize = std::max(node.DataSize, value.DataSize);
-  if (!IsNumberType(node.DataType) || !IsNumberType(value.DataType)) return;
+  if (!IsNumberType(node.DataType) || !IsNumberType(value.DataType) || HoldsConstant(node.DataType, value)) return;
   const std::uint8_t scale = std::max(node.Scale, value.Scale);
   if (value.DataType != node.DataType) {
     const EngineFieldSubType subtype =

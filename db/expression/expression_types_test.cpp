@@ -41,6 +41,8 @@ TEST(ExpressionTypes, GivesEachExpressionItsType) {
                                               {"COALESCE(Amount, NULL)", eftInt32, 0, 4},
                                               {"IF(Active, Amount, 0)", eftInt32, 0, 4},
                                               {"IF(Active, Small, Amount)", eftInt32, 0, 4},
+                                              {"IF(Active, Small, 0)", eftInt16, 0, 2},
+                                              {"IF(Active, Small, 32768)", eftInt32, 0, 4},
                                               {"IF(Active, 0, Cost)", eftBCD, 0, 34, 2},
                                               {"IF(Active, Name, Notes)", eftBlob, estMemo, 8},
                                               {"COALESCE(Amount, Cost, Price, 1)", eftFloat, 0, 8},
