@@ -434,11 +434,10 @@ void TDateTyping::TypeLetter(char letter) {
   Mark(static_cast<int>(half - fields.begin()) + 1);
 }
 
-// "p.m.", "p. m.": between its letters.
+// "p.m.", "p. m.": between its letters, also where the country writes "PM".
 bool TDateTyping::IsSignOfHalf(char typed) const {
   const auto field = Current();
-  const std::string& half = Locale().TimePMString;
-  return field && field->Kind() == 'a' && !IsLetter(typed) && half.find(typed == ' ' ? '\xA0' : typed) != half.npos;
+  return field && field->Kind() == 'a' && (typed == '.' || typed == ' ');
 }
 
 // More is typed than the text has parts: "2025-05-18" where the month comes first.

@@ -251,9 +251,10 @@ TEST_F(DateTyping, TimesAreTypedAsPeopleWriteThem) {
   Type("7/5/2004 7:30 pm|");
   EXPECT_EQ(typing.Text(), "7/5/2004 7:30:00 PM");
   EXPECT_EQ(typing.State().Value, EncodeDate(2004, 7, 5) + EncodeTime(19, 30, 0));
-  for (const char* locale : {"en_CA", "es_MX"}) {
+  for (const char* locale : {"en_US", "en_CA", "es_MX"}) {
     Locale() = LocaleOf(locale);
-    for (const std::string& half : {Locale().TimePMString, std::string("pm"), std::string("p. m.")}) {
+    for (const std::string& half :
+         {Locale().TimePMString, std::string("pm"), std::string("p.m"), std::string("p. m.")}) {
       Edits("h:nn am/pm", 0, wwDTEdtTime);
       Type("7:30 " + half + "|");
       EXPECT_EQ(typing.State().Value, EncodeTime(19, 30, 0)) << locale << " " << half;

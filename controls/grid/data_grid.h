@@ -703,7 +703,7 @@ class TwwDBGrid : public TwwCustomDBGrid {
   int user_fixed_cols_ = 0;
   int checked_records_ = -1;  // how many the dataset had when the selection was last checked
   std::size_t checked_next_ = 0;
-  bool initializing_ = false, hiding_control_ = false, opening_ = false, load_all_rtf_ = false;
+  bool initializing_ = false, hiding_control_ = false, leaving_ = false, opening_ = false, load_all_rtf_ = false;
   bool disable_themes_ = false, shown_once_ = false, order_known_ = false;
 };
 

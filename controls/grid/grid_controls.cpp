@@ -300,6 +300,7 @@ void TwwDBGrid::HideCustomControl() {
   const TBusy busy(this);
   CloseExpandButtons();
   if (!CustomControlVisible() || cell_control_->Parent() != this) return;
+  if (leaving_ && cell_control_->ContainsFocus()) return;  // it has let the focus go, and hides when that has gone
   TMeanwhile hiding(hiding_control_, true);
   if (cell_control_->ContainsFocus()) {
     SetFocus();
@@ -368,7 +369,10 @@ void TwwDBGrid::Enter() {
 }
 
 void TwwDBGrid::Exit() {
-  inherited::Exit();
+  {
+    const TMeanwhile leaving(leaving_, true);
+    inherited::Exit();
+  }
   if (HasFocus()) return;  // what was typed could not be written
   Post(this, [this] {      // once the focus has gone
     if (CustomControlVisible() && !ContainsFocus() && !IsExpandButtonOpen()) cell_control_->SetVisible(false);

@@ -480,6 +480,35 @@ TEST_F(GridEditing, AControlEditsItsColumn) {
   EXPECT_FALSE(horse->Visible());
 }
 
+// A control over a cell has let the focus go when the grid takes the record back.
+TEST_F(GridEditing, AnEmptyNewRecordIsLeftAtOnceAlsoFromAControl) {
+  const int records = data->RecordCount();
+  grid->MoveToDataCol(1);
+  Key(VK_INSERT);
+  Key(VK_F2);
+  EXPECT_TRUE(horse->Focused());
+  EXPECT_EQ(data->State(), dsInsert);
+  int cancelled = 0;
+  data->AfterCancel = [&](TDataSet*) { ++cancelled; };
+  Click(*other);
+  Settle();
+  EXPECT_TRUE(other->Focused());
+  EXPECT_FALSE(horse->Visible());
+  EXPECT_EQ(cancelled, 1);
+  EXPECT_EQ(data->RecordCount(), records);
+
+  grid->SetFocus();
+  grid->OnExit = [&](TObject*) { data->CheckBrowseMode(); };
+  Key(VK_F2);
+  TypeText("Moon");
+  Click(*other);
+  Settle();
+  EXPECT_TRUE(other->Focused());
+  EXPECT_FALSE(horse->Visible());
+  EXPECT_EQ(data->State(), dsBrowse);
+  EXPECT_EQ(Current("Horse"), "Moon");
+}
+
 TEST_F(GridEditing, AControlWritesNothingWhereTheGridWouldNot) {
   const auto type = [&](const char* text) {
     grid->SetFocus();
