@@ -3,6 +3,7 @@
 #include <QtCore/QEvent>
 #include <QtGui/QGuiApplication>
 #include <QtGui/QKeyEvent>
+#include <QtGui/QMouseEvent>
 #include <QtGui/QWindow>
 
 #include "platform/core/clock.h"
@@ -58,6 +59,24 @@ TEST(Window, AKeyThatIsReleasedAndPressedAtOnceIsHeld) {
   send(QEvent::KeyRelease, 910);
   for (const auto end = TickCount() + 5000; log.size() < 7 && TickCount() < end;) Application().ProcessMessages();
   EXPECT_EQ(log, "prrrupu");
+}
+
+// The program was busy with the first press, and hears of the second one late.
+TEST(Window, ADoubleClickIsOneHoweverBusyTheProgramIs) {
+  TTestClock clock;
+  TOwned<TForm> form(New<TForm>(nullptr));
+  std::string log;
+  form->OnMouseDown = [&](TObject*, TMouseButton, TShiftState shift, int, int) {
+    log += shift.Has(ssDouble) ? "2" : "1";
+    clock.Advance(3000);
+  };
+  form->Show();
+  for (const auto& [time, x] : {std::pair{5000, 50.0}, {5200, 50.0}, {7000, 50.0}, {9000, 50.0}, {9200, 90.0}}) {
+    QMouseEvent press(QEvent::MouseButtonPress, {x, 50}, {x, 50}, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    press.setTimestamp(static_cast<quint64>(time));
+    QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &press);
+  }
+  EXPECT_EQ(log, "12111");
 }
 
 // While the focus takes no text, as it may in the middle of what is typed ahead, the toolkit composes nothing.
