@@ -94,6 +94,14 @@ class TTableUpgradeTest : public ::testing::Test {
   }
 
   // Everything that the upgrade should have made of the book.
+  // It does not open before.
+  TOwned<TTestBook> Repaired(int code) {
+    TOwned<TTestBook> book(new TTestBook);
+    EXPECT_EQ(CodeOf([&] { book->OpenBook(folder.Native); }), code);
+    book->RepairAllTables();
+    return book;
+  }
+
   void Check(TTestBook& book, int minor) {
     EXPECT_EQ(book.ResultsTable->UserMajorVersion() * 10 + book.ResultsTable->UserMinorVersion(), 34);
     EXPECT_EQ(book.UserShowTable->UserMajorVersion() * 10 + book.UserShowTable->UserMinorVersion(), 32);
@@ -302,9 +310,7 @@ TEST_F(TTableUpgradeTest, ResultsOfADamagedVisitStay) {
   Make("UserShows", 3, 0, {"UserNum=ftInteger", "Date=ftDate", "ShowNum=ftInteger"},
        {"=UserNum;Date ixPrimary ixUnique"}, {{{"UserNum", 0x55555555}, {"Date", day}, {"ShowNum", 1}}});
   database->Close();
-  const TOwned<TTestBook> book(new TTestBook);
-  EXPECT_EQ(CodeOf([&] { book->OpenBook(folder.Native); }), ENGINE_FILECORRUPT);
-  book->RepairAllTables();
+  const TOwned<TTestBook> book = Repaired(ENGINE_FILECORRUPT);
   book->ResultsTable->CancelRange();
   EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
   book->UserShowTable->CancelRange();
@@ -341,9 +347,7 @@ TEST_F(TTableUpgradeTest, WhatStopsItAsksForARepair) {
   Sessions().CloseAll();
   const std::string file = folder.Native + "/Results.DAT";
   WriteFile(file, ReadFile(file).replace(127 + 10 * 768 + 5, 4, 4, '\0'));
-  const TOwned<TTestBook> book(new TTestBook);
-  EXPECT_EQ(CodeOf([&] { book->OpenBook(folder.Native); }), ENGINE_FILECORRUPT);
-  book->RepairAllTables();
+  const TOwned<TTestBook> book = Repaired(ENGINE_FILECORRUPT);
   Check(*book, 1);
 }
 
@@ -440,9 +444,7 @@ TEST_F(TTableUpgradeTest, AFieldOfAnotherTypeIsMendedFirst) {
   bytes = whole;
   bytes[127 + 3 * 768 + 84] = eftInt16;
   WriteFile(file, bytes);
-  const TOwned<TTestBook> book(new TTestBook);
-  EXPECT_EQ(CodeOf([&] { book->OpenBook(folder.Native); }), ENGINE_HEADERCORRUPT);
-  book->RepairAllTables();
+  const TOwned<TTestBook> book = Repaired(ENGINE_HEADERCORRUPT);
   Check(*book, 1);
 }
 

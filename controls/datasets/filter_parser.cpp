@@ -5,6 +5,7 @@
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/meanwhile.h"
+#include "platform/core/text.h"
 #include "platform/data/stored_value.h"
 #include "platform/widgets/dialogs.h"
 
@@ -41,7 +42,6 @@ struct TNode {
 };
 using TTree = std::unique_ptr<TNode>;
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool BeginsName(char c) {
   return std::string_view("!#$*+-/").find(c) != std::string_view::npos || (c >= '@' && c <= 'Z') ||
          (c >= '_' && c <= 'z') || static_cast<unsigned char>(c) >= 0x92;

@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/core/text.h"
 #include "platform/ui/refusal.h"
 #include "platform/ui/win_control.h"
 
@@ -12,8 +13,6 @@ class TFieldDataLink;
 
 // The character stands in a text; the others are commands.
 inline bool IsTextCharacter(char character) { return static_cast<unsigned char>(character) >= ' ' && character != 127; }
-
-inline bool IsDigit(char character) { return character >= '0' && character <= '9'; }
 
 bool BeginsWith(std::string_view text, std::string_view start);  // in any letter case
 

@@ -8,7 +8,6 @@
 
 namespace {
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsBlank(char c) { return c == ' ' || c == '\xA0'; }
 char OtherDecimalSign() { return Locale().DecimalSeparator == '.' ? ',' : '.'; }
 bool AreDigits(std::string_view text) { return std::all_of(text.begin(), text.end(), IsDigit); }

@@ -10,8 +10,6 @@
 
 namespace {
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
 std::string_view From(std::string_view text, int pos) {
   return text.substr(std::min(static_cast<std::size_t>(pos), text.size()));
 }

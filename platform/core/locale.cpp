@@ -10,8 +10,6 @@
 
 namespace {
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
 template <class T>
 T Need(std::optional<T> value, std::string_view kind, std::string_view text) {
   if (!value) throw EConvertError("'" + std::string(text) + "' is not a valid " + std::string(kind));

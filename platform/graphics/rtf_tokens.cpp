@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "platform/core/text.h"
+
 namespace {
 
 // A picture may be one line of many megabytes, and whoever only asks for its size shall not wait for that.
 constexpr std::size_t kLongestPlain = 4096;
 
 bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool EndsPlain(char c) { return c == '\\' || c == '{' || c == '}' || c == '\r' || c == '\n'; }
 
 }  // namespace

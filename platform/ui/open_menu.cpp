@@ -298,9 +298,8 @@ void CloseMenuWith(const TMenuItem& item) {
       if (row.item == &item) return session->Close();
 }
 
-// That arrow goes into what is below the selected item, or back out of it: the bar leaves it to the menu.
-bool MenuTakesArrow(int key) {
-  if (!session || session->closed || session->levels.empty()) return false;
+bool TPopupMenu::TakesArrow(int key) const {
+  if (!IsOpen() || session->levels.empty()) return false;
   const TMenuItem* item = session->levels.back()->Item();
   return key == VK_LEFT ? session->levels.size() > 1 : item && item->Enabled() && item->Count() > 0;
 }

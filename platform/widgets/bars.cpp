@@ -10,8 +10,6 @@
 #include "platform/ui/message.h"
 #include "platform/ui/owner_drawn_item.h"
 
-bool MenuTakesArrow(int key);  // the open menu has a use for it (open_menu.cpp)
-
 PUBLISHED(TMainMenuBar) {
   PROPERTY(ParentFont, false);
   PROPERTY(ParentColor, false);
@@ -169,7 +167,8 @@ bool TMainMenuBar::Observe(const TInput& input) {
   const int count = AccessibleItemCount();
   const bool press = input.Kind == ikMouseDown && input.Button == mbLeft;
   int wanted = open_;
-  if (input.Kind == ikKeyDown && (input.Key == VK_LEFT || input.Key == VK_RIGHT) && count && !MenuTakesArrow(input.Key))
+  if (input.Kind == ikKeyDown && (input.Key == VK_LEFT || input.Key == VK_RIGHT) && count &&
+      !popup_.TakesArrow(input.Key))
     wanted = (open_ + ((input.Key == VK_LEFT) != RunsRightToLeft() ? count - 1 : 1)) % count;
   if (input.Kind == ikMouseMove || press) wanted = EntryAt(ScreenToClient(input.Screen));
   // The mouse came over the entry a moment ago, as the finger of a tap does: this press is what asks for its menu.
