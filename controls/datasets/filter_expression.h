@@ -13,9 +13,9 @@
 //   Age > 30 AND Home Town = "Paris"
 //
 // A field stands on the left and a constant on the right, which is converted to the field's type. Names may have
-// blanks, digits and + - * / in them, so a text that anything follows needs its double quotes, and arithmetic its
-// parentheses: (Fee)*(2) > Limit. AND and OR bind alike and group from the left; * and / group from the right. What
-// follows a whole condition is ignored.
+// blanks, digits and + - * / in them, so a text that anything follows needs its double quotes, as a date always does,
+// and arithmetic its parentheses: (Fee)*(2) > Limit. AND and OR bind alike and group from the left; * and / group from
+// the right. What follows a whole condition is ignored.
 //
 // A condition is kept as bytes, all numbers little-endian:
 //

@@ -83,6 +83,15 @@ TLocalCursor::TKeyRange TLocalCursor::FindKeyRange(const std::uint8_t* low, cons
   });
 }
 
+bool TLocalCursor::IndexesKnowAllRecords() {
+  const TReading reading(*this);
+  const TOtherIndex selected(*this, DeletedIndex);
+  TKeyBuffer low, high;
+  SetMinKey(low.data());
+  SetMaxKey(high.data());
+  return Attempt([&] { return FindKeyRange(low.data(), high.data()).Count() == GetPhysicalRecordCount(); });
+}
+
 TPagePin TLocalCursor::ReadPage(int page_no) {
   TPagePin page;
   while (!table_->Index().ReadPage(*this, page_no, page)) {

@@ -77,6 +77,9 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   std::unique_ptr<TLocalCursor> Clone();
   void SwitchToIndex(int index_no);
 
+  // The indexes have a key for each record of the file. Some are missing when one of a table's files is an older copy.
+  bool IndexesKnowAllRecords();
+
   // The lock of a whole SQL statement.
   void QueryReadLock();
   void QueryReadUnlock();

@@ -14,7 +14,7 @@ TEngineBlobStream::TEngineBlobStream(TEngineDataSet& dataset, TBlobField& field,
     if (field.ReadOnly()) DatabaseErrorFmt("Field %s cannot be modified.", field.DisplayName());
     if (dataset.State() != dsEdit && dataset.State() != dsInsert) DatabaseError("Table is not in edit or insert mode.");
   }
-  if (mode == bmRead && !KeepsHandle() && !dataset.HasOpenBlob(field_no_, record_)) {
+  if (mode == bmRead && !dataset.HasOpenBlob(field_no_, record_)) {  // also another row beside the one that is edited
     OpenToRead();
     return;
   }

@@ -70,6 +70,32 @@ TEST_P(TBlobStreamTest, StreamsOfAnEditWorkOnTheSameContents) {
   EXPECT_TRUE(Notes().IsNull());
 }
 
+// As a grid shows them.
+TEST_P(TBlobStreamTest, OtherRowsCanBeReadWhileOneIsWritten) {
+  Append(*table, 2, "Bella", "about Bella");
+  const TOwned<TDataSource> source(new TDataSource(nullptr));
+  TDataLink link;
+  source->SetDataSet(table.get());
+  link.SetDataSource(source.get());
+  link.SetBufferCount(2);
+  const auto rows = [&] {
+    std::string text;
+    for (int row = 0; row < link.RecordCount(); ++row) {
+      const TActiveRow reading(link, row);
+      text += Notes().AsString() + '/';
+    }
+    return text;
+  };
+  table->First();
+  table->Edit();
+  Notes().SetAsString("about Apollo");
+  EXPECT_EQ(rows(), "about Apollo/about Bella/");
+  Notes().Clear();
+  EXPECT_EQ(rows(), "/about Bella/");
+  table->Post();
+  EXPECT_EQ(rows(), "/about Bella/");
+}
+
 // Handles are few: 128 for a cursor.
 TEST_P(TBlobStreamTest, NothingStaysOpen) {
   for (int i = 2; i < 300; ++i) {

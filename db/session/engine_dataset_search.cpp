@@ -3,6 +3,7 @@
 
 #include "db/session/engine_dataset.h"
 #include "db/session/field_types.h"
+#include "platform/core/text.h"
 #include "platform/data/stored_value.h"
 
 // Keys and ranges, filters, and searches by values.
@@ -263,6 +264,21 @@ bool TEngineDataSet::FindRecord(bool restart, bool forward) {
 
 // --- Locate and Lookup -----------------------------------------------------------------------------------------------
 
+namespace {
+
+// In a language's order the sharp s (\xDF) counts as "ss", and may stand before a beginning. An index that ignores case
+// holds capitals, but it has none: there a street written with it is not the "STRASSE" that it equals.
+bool IndexMayMiss(const TVariants& values, TLocateOptions options) {
+  if (options.Has(loPartialKey)) return true;
+  return options.Has(loCaseInsensitive) && std::ranges::any_of(values, [](const TVariant& value) {
+           if (value.Kind() != TVariant::Text) return false;
+           const std::string text = UpperCase(value.AsString());
+           return text.find("SS") != text.npos || text.find('\xDF') != text.npos;
+         });
+}
+
+}  // namespace
+
 bool TEngineDataSet::Locate(std::string_view key_fields, const TVariants& values, TLocateOptions options) {
   const TBusy busy(this);
   const std::string names(key_fields);  // may be those of fields that a handler makes anew
@@ -294,8 +310,8 @@ bool TEngineDataSet::LocateRecord(std::string_view key_fields, const TVariants& 
   if (!options.Has(loPartialKey) || IndexServesPartialKey(fields, values, case_insensitive))
     cursor = IndexMatchesFields(fields, case_insensitive) ? handle_ : GetLookupCursor(key_fields, case_insensitive);
   if (!cursor) return LocateByFilter(fields, values, options);
-  if (!LocateByIndex(*cursor, fields, values, options))  // a letter that counts as "ss" may stand first
-    return options.Has(loPartialKey) && handle_->LanguageID() != 0 && LocateByFilter(fields, values, options);
+  if (!LocateByIndex(*cursor, fields, values, options))
+    return handle_->LanguageID() != 0 && IndexMayMiss(values, options) && LocateByFilter(fields, values, options);
   if (sync_cursor && cursor != handle_) handle_->CheckResult(handle_->SetToCursor(*cursor));
   return true;
 }

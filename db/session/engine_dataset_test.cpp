@@ -526,7 +526,7 @@ TEST_F(TSessionTest, LocateFindsTheSameInEveryLanguage) {
   const auto below = [&](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };
   const auto text = [&](int most) {
     std::string made;
-    for (int i = below(most + 1); i > 0; --i) made += "aAbB \xE4\xC4-'.*%"[below(12)];
+    for (int i = below(most + 1); i > 0; --i) made += "aAbB \xE4\xC4-'.*%sS\xDF"[below(15)];
     return made;
   };
   for (const std::uint16_t language : {0, 1033, 1029}) {

@@ -44,7 +44,7 @@ class TEngineTable : public TEngineDBDataSet {
 
   // --- Order, keys and ranges ----------------------------------------------------------------------------------------
   // The order: an index by its name, where an empty one is the primary index, or the fields that an index begins with.
-  // Setting one clears the other. The record stays, the range goes.
+  // Setting one clears the other. The record stays, the range goes, and bookmarks do not hold in another order.
   std::string IndexName() const { return index_spec_is_fields_ ? "" : index_spec_; }
   void SetIndexName(const std::string& name) { SetIndex(name, false); }
   std::string IndexFieldNames() const { return index_spec_is_fields_ ? index_spec_ : ""; }

@@ -21,7 +21,8 @@ void CheckCount(std::size_t count, const std::string& clause) {
 }
 
 [[noreturn]] void FailBlob(const TResultField& column, const std::string& clause) {
-  Fail("Invalid BLOB column '" + column.ColumnName + "' specified in " + clause + " clause");
+  const std::string& name = column.IsExpression ? column.Caption : column.ColumnName;
+  Fail("Invalid BLOB column '" + name + "' specified in " + clause + " clause");
 }
 
 // A column that the clause names is never found inside an aggregate, which goes by its caption.

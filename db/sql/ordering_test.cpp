@@ -30,6 +30,8 @@ TEST_F(TOrderingTest, RefusesColumnsThatAreNotThere) {
       {"ID, Name FROM A ORDER BY 0", "Invalid column number '0' specified in ORDER BY clause"},
       {"ID, Notes FROM A ORDER BY 2", "Invalid column number '2' specified in ORDER BY clause"},
       {"ID, Notes FROM A ORDER BY Notes", "Invalid BLOB column 'Notes' specified in ORDER BY clause"},
+      {"IF(ID > 1 THEN Name ELSE Notes) AS What FROM A ORDER BY What",
+       "Invalid BLOB column 'What' specified in ORDER BY clause"},
       {"ID FROM A ORDER BY B.Name",
        "Invalid column name 'Name' or table correlation name 'B' specified in ORDER BY clause"},
       {"ID, SUM(Fee) AS Total FROM A GROUP BY ID ORDER BY Total", "no error"},

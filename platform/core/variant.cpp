@@ -75,7 +75,7 @@ std::string TVariant::AsString() const {
     case Null: return {};
     case Boolean: return std::get<bool>(value_) ? "True" : "False";
     case Integer: return std::to_string(std::get<std::int64_t>(value_));
-    case Date: return FormatDateTime("c", AsFloat());
+    case Date: return FormatDateTime(AsFloat() > 0 && AsFloat() < 1 ? "tt" : "c", AsFloat());  // a time has no day
     case Text: return std::get<std::string>(value_);
     default: return FloatToStr(AsFloat());
   }

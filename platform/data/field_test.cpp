@@ -64,6 +64,8 @@ TEST(Field, StoredForms) {
   StoreValue(ftDateTime, 0, TVariant::OfDate(-1.25), &stamp);  // 29 December 1899, 6:00
   EXPECT_EQ(stamp, 693593.0 * 86400000 + 6 * 3600000);
   EXPECT_EQ(LoadValue(ftDateTime, 0, &stamp).AsDateTime(), -1.25);
+  const std::int32_t eight = 8 * 3600000;
+  EXPECT_EQ(LoadValue(ftTime, 0, &eight).AsString(), "8:00:00 AM");
   unsigned char bcd[34];
   StoreValue(ftBCD, 2, TCurrency(-12.34), bcd);
   EXPECT_EQ(bcd[0], 32);
