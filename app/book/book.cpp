@@ -159,6 +159,30 @@ static void FindDamage(const TEngineDatabase& database, const std::vector<TmeEng
   }
 }
 
+// A folder that is kept in step with another computer may bring back an older copy of a file. Beside a newer one it
+// hides rows, and nobody would hear of it.
+static void CheckRows(const TmeEngineTable& table) {
+  auto* cursor = dynamic_cast<TLocalCursor*>(table.Handle());
+  if (cursor && !cursor->IndexesKnowAllRecords())
+    RaiseTableError(ENGINE_INDEXCORRUPT, table.TableName(), table.DatabaseName());
+}
+
+// An older copy of a whole table lacks what was added last, and the next new rider or horse would take its place in all
+// that refers to it. The last rows tell most of it; to look at all would take too long.
+static bool NewestAreMissing(const TBook& book) {
+  const auto is_missing = [](const TmeEngineTable* table, const char* number, TmeEngineTable* list) {
+    return table->FieldByName(number).AsInteger() > list->LastAutoIncValue();
+  };
+  TmeEngineTable &visits = *book.UserShowTable, *results = book.ResultsTable;
+  for (TmeEngineTable* table : {book.JournalTable, book.PhotoTable, &visits, results}) {
+    table->Last();
+    if (is_missing(table, "UserNum", book.UserTable)) return true;
+  }
+  return is_missing(results, "DudidNum", book.HorsesTable) || is_missing(results, "ClassNum", book.ClassTable) ||
+         is_missing(results, "JudgeNum1", book.JudgesTable) || is_missing(results, "ShowNum", book.ShowTable) ||
+         (!results->IsEmpty() && !visits.FindKey(results->FieldValues("UserNum;Date")));
+}
+
 void TBook::OpenAllTables() {
   const TQuiet quiet(*this);
   WithBookLocked([&] {
@@ -166,9 +190,12 @@ void TBook::OpenAllTables() {
     const bool repaired = FileExists(RepairMark()), restore = repaired || SomeTablesAreMissing();
     try {
       UpgradeTables();
-      for (TmeEngineTable* table : Tables()) OpenTable(*table);
+      for (TmeEngineTable* table : Tables()) {
+        OpenTable(*table);
+        if (!repaired && CanWrite()) CheckRows(*table);
+      }
       InsertDefaultRows();
-      if (restore && CanWrite()) RestoreLostRows();
+      if (CanWrite() && (restore || (!old_versions_.contains(UserTable) && NewestAreMissing(*this)))) RestoreLostRows();
       ApplyUpgradeFixes();
     } catch (const EDatabaseError& error) {
       if (old_versions_.empty() || repaired || NeedsRepair(error)) throw;

@@ -285,7 +285,7 @@ class TBook : public TComponent {
   int StoreVisit(TUseChanges& uses);  // answers the number of its current result
   int StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& before, TUseChanges& uses);
   void StoreChanges(TmeEngineTable& stored, const TVariants& before, const TVariants& after, TUseChanges& uses);
-  void DeleteRows(TmeEngineTable& table, TUseChanges* uses, int show_num = 0);
+  void DeleteRows(TmeEngineTable& table, TUseChanges* uses);
 
   void OpenQuery(TEngineQuery& query, int show_num, TDateTime date);
   void CloseQuery(TEngineQuery& query);

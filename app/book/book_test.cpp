@@ -459,6 +459,40 @@ TEST_F(TLossTest, WhatIsStillInUseKeepsItsNumber) {
   }
 }
 
+// A folder that is kept in step with another computer brings back an older copy of a table, or of one of its files.
+TEST_F(TLossTest, AnOlderCopyOfAFileHidesNothing) {
+  KeepBackup();
+  Open();
+  book->AddUser("Carl");
+  for (TmeEngineTable* list : {book->HorsesTable, book->ClassTable, book->JudgesTable, book->ShowTable})
+    book->Add(*list, "Newest");
+  GoTo("Carl");
+  AddPage("diary of Carl");
+  Write(Day(7, 1), 3, {{{"ClassNum", 4}, {"DudidNum", 3}, {"JudgeNum1", 4}}});
+  book.reset();
+  Sessions().CloseAll();
+  std::map<std::string, std::string> now;
+  for (const TFolderEntry& entry : ListFolder(folder.Native))
+    if (!entry.Folder) now[entry.Name] = ReadFile(folder.Native + entry.Name);
+
+  for (const char* name : {"Users", "Horses", "Classes", "Judges", "Shows", "UserShows", "Results", "Journal"}) {
+    for (const bool whole : {false, true}) {
+      if (whole && (name == std::string("Results") || name == std::string("Journal"))) continue;  // nothing tells
+      SCOPED_TRACE(std::string(name) + (whole ? "" : ".IDX"));
+      After([&](const std::string& files) {
+        for (const auto& [file, bytes] : now) WriteFile(files + file, bytes);
+        for (const char* extension : {".DAT", ".IDX"})
+          if (whole || extension == std::string(".IDX"))
+            WriteFile(files + name + extension, ReadFile(files + "whole/" + name + extension));
+      });
+      EXPECT_EQ(Orphans(), "");
+      EXPECT_EQ(Counters(), References());
+      EXPECT_EQ(Rows("Users") * 100 + Rows("Results") * 10 + Rows("Journal"), 343);
+      EXPECT_EQ(book->RepairLosses().empty(), !whole || name == std::string("UserShows"));
+    }
+  }
+}
+
 TEST_F(TLossTest, LostNamesAreNumbersThatCanBeChanged) {
   After([](const std::string& files) {
     WriteFile(files + "Users.DAT", "rubbish");

@@ -199,10 +199,9 @@ int TBook::StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& 
 
 // --- Deleting --------------------------------------------------------------------------------------------------------
 
-// Those that the table shows, of one show or of all.
-void TBook::DeleteRows(TmeEngineTable& table, TUseChanges* uses, int show_num) {
+// Those that the table shows.
+void TBook::DeleteRows(TmeEngineTable& table, TUseChanges* uses) {
   ForEachRow(table, [&] {
-    if (show_num > 0 && NumberOf(table, "ShowNum") != show_num) return;
     if (uses) uses->AddRow(table, -1);
     table.Delete();
   });
@@ -212,9 +211,11 @@ void TBook::DeleteCurrentVisit() {
   RereadVisit();
   Change([&] {
     TUseChanges uses;
-    const int show = static_cast<int>(UserShowTableShowNum->AsInteger());
-    DeleteRows(*ResultsTable, &uses, show);
-    DeleteRows(*UserCostsTable, &uses, show);
+    const TVariants visit = UserShowTable->FieldValues("UserNum;Date");
+    for (TmeEngineTable* table : {ResultsTable, UserCostsTable}) {
+      table->SetRange(visit, visit);
+      DeleteRows(*table, &uses);
+    }
     uses.AddRow(*UserShowTable, -1);
     UserShowTable->Delete();
     uses.Write(*this);

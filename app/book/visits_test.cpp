@@ -114,6 +114,18 @@ TEST_F(TVisitsTest, DeletingTakesResultsCostsAndCounters) {
   EXPECT_TRUE(book->UserShowTable->IsEmpty());
 }
 
+// Older books have classes of another show under a visit. What is left of them would bring it back at the next start.
+TEST_F(TVisitsTest, ADeletedVisitStaysDeleted) {
+  Write(Day(5, 8), 1, {{{"ClassNum", 1}, {"DudidNum", 1}}, {{"ClassNum", 2}, {"DudidNum", 1}}});
+  book->ResultsTable->Edit();
+  book->Set(*book->ResultsTable, {{"ShowNum", 2}});
+  book->ResultsTable->Post();
+  book->DeleteCurrentVisit();
+  Open();
+  EXPECT_EQ(Rows("UserShows") + Rows("Results"), 0);
+  EXPECT_EQ(Counters(), References());
+}
+
 TEST_F(TVisitsTest, DeletingAUserLeavesTheOthers) {
   const auto write = [&] {
     WriteSpringFair();

@@ -8,6 +8,7 @@
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
+#include "platform/core/text.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/input.h"
 
@@ -78,11 +79,13 @@ bool TMsgForm::DialogKey(int key, TShiftState shift) {
   return Close(), true;
 }
 
-// A long text, such as the database's own, gets a higher box.
+// A long text, such as the database's own, gets a higher box. Names of files and folders in it are the system's bytes.
 void TMsgForm::ShowText(const std::string& text) {
-  MsgLabel->SetCaption(text);
+  const std::string shown = FromUtf8(text).value_or(text);
+  MsgLabel->SetCaption(shown);
   constexpr int margin = 10;  // above the text and below it
-  const int height = CalcText(MsgLabel->Font(), text, MsgLabel->Width(), {tfWordBreak, tfNoPrefix}).Height + 2 * margin;
+  const int height =
+      CalcText(MsgLabel->Font(), shown, MsgLabel->Width(), {tfWordBreak, tfNoPrefix}).Height + 2 * margin;
   const int more = height - MsgLabel->Height();
   if (more <= 0) return;
   MsgLabel->SetHeight(height);

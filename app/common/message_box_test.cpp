@@ -53,6 +53,17 @@ TEST(MessageBox, AnswersTheButton) {
   }
 }
 
+TEST(MessageBox, ShowsFoldersAsTheyAreCalled) {
+  for (const auto& [text, shown] : {std::pair{"May not write in /home/Zo\xC3\xAB", "May not write in /home/Zo\xEB"},
+                                    {"Delete Zo\xEB?", "Delete Zo\xEB?"}}) {
+    AnswerModal([&, shown = shown](TCustomForm& form) {
+      EXPECT_EQ(dynamic_cast<TMsgForm&>(form).MsgLabel->Caption(), shown);
+      PressCloseBox(form);
+    });
+    Tell(text);
+  }
+}
+
 // Who types on when a question about her work comes up has not read it.
 TEST(MessageBox, NothingIsLostByTypingOn) {
   TTestClock clock;
