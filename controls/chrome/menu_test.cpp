@@ -9,6 +9,7 @@
 #include "platform/ui/docking.h"
 #include "platform/ui/testing.h"
 #include "platform/ui/window.h"
+#include "platform/widgets/dialogs.h"
 #include "platform/widgets/edit.h"
 
 namespace {
@@ -242,6 +243,14 @@ TEST_F(Menu, ShortCuts) {
   Item(0)->SetEnabled(false);
   TypeKey('H', {ssCtrl});
   EXPECT_THAT(Log(), ElementsAre("Password"));
+  AnswerModal([](TCustomForm& question) {
+    TypeKey('H', {ssCtrl});
+    New<TForm>(&question)->Show();  // a tool of the dialog's own
+    TypeKey('H', {ssCtrl});
+    question.SetModalResult(mrYes);
+  });
+  MessageDlg("Delete Star?", mtConfirmation, {mrYes, mrNo});
+  EXPECT_THAT(Log(), ElementsAre()) << "they would change what the question is about";
   menu->SetParentFormName("Other");
   TypeKey('H', {ssCtrl});
   EXPECT_THAT(Log(), ElementsAre());

@@ -7,6 +7,7 @@
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
+#include "platform/ui/window.h"
 
 PUBLISHED(TCoolWindowPopup) {
   PROPERTY(CoolItem, TValue(static_cast<TObject*>(nullptr)));
@@ -404,6 +405,15 @@ bool TCoolWindowPopup::ListensToKeys(const TInput& input) const {
   return first->asked_for_;
 }
 
+// While a dialog waits for its answer, the short cuts of the forms behind it do: they could change what it asks about.
+static bool WaitsForDialog(const TCoolWindowPopup& menu) {
+  const TCustomForm* dialog = TFocus::Modal();
+  if (!dialog || !menu.ParentFormName().empty()) return false;
+  const TControl* bar = menu.GetOwningMenuBar();
+  const TCustomForm* form = TopForm(bar ? bar : dynamic_cast<const TControl*>(menu.Owner()));
+  return form && form != dialog && !form->Active();  // a window of the dialog's own may be in front
+}
+
 bool TCoolWindowPopup::LostItsForm() const {
   return Parent() && owner_showed_ && !static_cast<const TCustomForm*>(Owner())->Showing();
 }
@@ -419,7 +429,7 @@ bool TCoolWindowPopup::HandleInput(const TInput& input) {
   if (input.Kind != ikKeyDown) return false;
   const TCustomForm* form = Screen().ActiveForm();
   if (!parent_form_.empty() && !(form && SameText(form->Name(), parent_form_))) return false;
-  if (IsShortCut(input.Key, input.Shift)) return true;
+  if (!WaitsForDialog(*this) && IsShortCut(input.Key, input.Shift)) return true;
   bool handled = ListensToKeys(input);
   if (handled) KeyAction(input.Key, input.Shift);
   if (Is(csDestroying)) return handled;

@@ -6,6 +6,10 @@ const TColor leather = StringToColor("leather"), dark_leather = StringToColor("d
              pine = StringToColor("pine"), gold = StringToColor("gold"), parchment = StringToColor("parchment"),
              tan_brown = StringToColor("tan");
 
+// What the look itself paints goes with its dark text. Where a visual style writes in another colour, the face is the
+// system's as well.
+TColor Look(TColor own, TColor system = clBtnFace) { return ColorToRGB(clBtnText) == dark_leather ? own : system; }
+
 // One line along the chosen sides; the corners belong to top and left first.
 TRect DrawLines(TCanvas& canvas, TRect r, TSides sides, TColor top_left, TColor bottom_right) {
   if (sides.Has(siTop)) canvas.FillRect({r.Left, r.Top, r.Right, r.Top + 1}, top_left);
@@ -21,13 +25,13 @@ void Box(TCanvas& canvas, const TRect& rect, TColor inside, TColor line) {
   canvas.FrameRect(rect, line);
 }
 
-TColor BoxColor(TLooks looks) { return FieldColor(looks.Has(lkPressed) ? gold : TColor{clWindow}, looks); }
+TColor BoxColor(TLooks looks) { return FieldColor(looks.Has(lkPressed) ? Look(gold) : TColor{clWindow}, looks); }
 
-TColor ArrowColor(TLooks looks) { return looks.Has(lkDisabled) ? TColor{clGrayText} : dark_leather; }
+TColor ArrowColor(TLooks looks) { return looks.Has(lkDisabled) ? clGrayText : clBtnText; }
 
 // The face of the small buttons inside a field, with the line that parts them from the text.
 void DrawFieldButton(TCanvas& canvas, const TRect& rect, TLooks looks) {
-  canvas.FillRect(rect, looks.Has(lkHot) || looks.Has(lkPressed) ? gold : TColor{clScrollBar});
+  canvas.FillRect(rect, Look(looks.Has(lkHot) || looks.Has(lkPressed) ? gold : TColor{clScrollBar}));
   canvas.FillRect({rect.Left, rect.Top, rect.Left + 1, rect.Bottom}, clBtnShadow);
 }
 
@@ -87,31 +91,31 @@ void DrawSpinButton(TCanvas& canvas, const TRect& rect, TArrow arrow, TLooks loo
 void DrawPushButton(TCanvas& canvas, const TRect& rect, TLooks looks) {
   const bool disabled = looks.Has(lkDisabled);
   canvas.FillRect(rect, disabled               ? TColor{clBtnFace}
-                        : looks.Has(lkPressed) ? gold
-                        : looks.Has(lkHot)     ? clWhite
-                                               : parchment);
+                        : looks.Has(lkPressed) ? Look(gold, clBtnShadow)
+                        : looks.Has(lkHot)     ? Look(clWhite)
+                                               : Look(parchment));
   canvas.FrameRect(rect, disabled ? TColor{clBtnShadow} : leather, looks.Has(lkDefault) && !disabled ? 2 : 1);
   if (looks.Has(lkFocused)) DrawFocusRect(canvas, rect.Shrunk(4));
 }
 
 TColor ButtonTextColor(TLooks looks) {
   return looks.Has(lkDisabled)                       ? TColor{clGrayText}
-         : looks.Has(lkHot) && !looks.Has(lkPressed) ? pine
+         : looks.Has(lkHot) && !looks.Has(lkPressed) ? Look(pine, clBtnText)
                                                      : TColor{clBtnText};
 }
 
 void DrawSpeedButton(TCanvas& canvas, const TRect& rect, TLooks looks) {
   if (looks.Has(lkDisabled)) return;
   if (looks.Has(lkPressed) || looks.Has(lkChecked))
-    Box(canvas, rect, gold, clBtnShadow);
+    Box(canvas, rect, Look(gold, clBtnShadow), clBtnShadow);
   else if (looks.Has(lkHot))
-    Box(canvas, rect, clWhite, clBtnShadow);
+    Box(canvas, rect, Look(clWhite), clBtnShadow);
 }
 
 void DrawCheckBox(TCanvas& canvas, int x, int y, TLooks looks) {
   const bool disabled = looks.Has(lkDisabled);
   Box(canvas, TRect::Of(x, y, 13, 13), BoxColor(looks), disabled ? TColor{clBtnShadow} : leather);
-  const TColor color = disabled ? TColor{clGrayText} : pine;
+  const TColor color = disabled ? TColor{clGrayText} : Look(pine, clWindowText);
   if (looks.Has(lkMixed)) return canvas.FillRect(TRect::Of(x + 3, y + 3, 7, 7), color);
   if (!looks.Has(lkChecked)) return;
   canvas.Pen.Style = psClear;
@@ -128,7 +132,7 @@ void DrawRadioButton(TCanvas& canvas, int x, int y, TLooks looks) {
   canvas.Ellipse(TRect::Of(x, y, 13, 13));
   if (!looks.Has(lkChecked)) return;
   canvas.Pen.Style = psClear;
-  canvas.Brush = {disabled ? TColor{clGrayText} : pine};
+  canvas.Brush = {disabled ? TColor{clGrayText} : Look(pine, clWindowText)};
   canvas.Ellipse(TRect::Of(x + 3, y + 3, 7, 7));
 }
 
@@ -148,7 +152,7 @@ void DrawArrow(TCanvas& canvas, const TRect& rect, TArrow arrow, TColor color, i
 void DrawCaptionButton(TCanvas& canvas, const TRect& rect, TCaptionSign sign, TLooks looks) {
   DrawPushButton(canvas, rect, looks);
   const int x = (rect.Left + rect.Right) / 2, y = (rect.Top + rect.Bottom) / 2;
-  const TColor color = looks.Has(lkDisabled) ? TColor{clGrayText} : dark_leather;
+  const TColor color = ArrowColor(looks);
   switch (sign) {
     case snMinimize: return canvas.FillRect(TRect::Of(x - 3, y + 2, 6, 2), color);
     case snMaximize:
@@ -187,8 +191,9 @@ void DrawFocusRect(TCanvas& canvas, const TRect& r, TColor color) {
 
 void DrawTab(TCanvas& canvas, const TRect& rect, TLooks looks) {
   const bool open = looks.Has(lkChecked);
-  Box(canvas, rect, open ? parchment : TColor{clScrollBar}, clBtnShadow);
-  if (open) canvas.FillRect({rect.Left + 1, rect.Bottom - 1, rect.Right - 1, rect.Bottom}, parchment);
+  const TColor face = Look(open ? parchment : TColor{clScrollBar});
+  Box(canvas, rect, face, clBtnShadow);
+  if (open) canvas.FillRect({rect.Left + 1, rect.Bottom - 1, rect.Right - 1, rect.Bottom}, face);
 }
 
 void DrawScrollBar(TCanvas& canvas, const TRect& rect, bool vertical, TRect thumb, TLooks looks) {

@@ -158,19 +158,29 @@ void TMainMenuBar::OpenMenu(int index) {
   }
 }
 
+// Whoever goes along the bar comes only to menus: an entry without one is a command, which wants a press of its own.
+static bool OpensMenu(const TMenuItem* entry) {
+  return entry->Enabled() && (entry->Count() > 0 || !entry->ShownItems().empty());
+}
+
 void TMainMenuBar::OpenLater(int index) {
   Post(this, [this, index] { OpenMenu(index); });
 }
 
 bool TMainMenuBar::Observe(const TInput& input) {
   if (!popup_.IsOpen()) return false;  // its window has gone already, so the mouse is over the bar again
-  const int count = AccessibleItemCount();
+  const std::vector<TMenuItem*> entries = Entries();
+  const auto opens = [&](int index) { return OpensMenu(entries[static_cast<std::size_t>(index)]); };
+  const int count = static_cast<int>(entries.size());
   const bool press = input.Kind == ikMouseDown && input.Button == mbLeft;
   int wanted = open_;
-  if (input.Kind == ikKeyDown && (input.Key == VK_LEFT || input.Key == VK_RIGHT) && count &&
-      !popup_.TakesArrow(input.Key))
-    wanted = (open_ + ((input.Key == VK_LEFT) != RunsRightToLeft() ? count - 1 : 1)) % count;
+  if (input.Kind == ikKeyDown && (input.Key == VK_LEFT || input.Key == VK_RIGHT) && !popup_.TakesArrow(input.Key)) {
+    const int step = (input.Key == VK_LEFT) != RunsRightToLeft() ? count - 1 : 1;
+    for (int i = 0; i < count; ++i)
+      if (wanted = (wanted + step) % count; opens(wanted)) break;
+  }
   if (input.Kind == ikMouseMove || press) wanted = EntryAt(ScreenToClient(input.Screen));
+  if (input.Kind == ikMouseMove && wanted >= 0 && !opens(wanted)) return false;
   // The mouse came over the entry a moment ago, as the finger of a tap does: this press is what asks for its menu.
   if (press && wanted == open_ && TickCount() - passed_at_ < TMetrics::DoubleClickTime) return true;
   if (wanted < 0 || wanted == open_) return false;
@@ -219,7 +229,9 @@ bool TMainMenuBar::DialogChar(char character) {
 
 bool TMainMenuBar::DialogKey(int key, TShiftState shift) {
   if (key != VK_F10 || !shift.Empty() || !Showing()) return false;
-  OpenLater(0);
+  const std::vector<TMenuItem*> entries = Entries();
+  const auto first = std::find_if(entries.begin(), entries.end(), OpensMenu);
+  if (first != entries.end()) OpenLater(static_cast<int>(first - entries.begin()));
   return true;
 }
 

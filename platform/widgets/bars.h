@@ -6,7 +6,8 @@
 // The bars at the top and the bottom of a plain window.
 
 // Shows the main menu of its form. A click, F10, or Alt with an entry's letter opens that entry's menu; the mouse and
-// the left and right arrows go on to its neighbours. An entry with a Break begins a new row, and the bar grows by it.
+// the left and right arrows go on to the next ones. An entry without a menu is a command: only a click or its letter
+// runs it. An entry with a Break begins a new row, and the bar grows by it.
 class TMainMenuBar : public TCustomControl, TInputObserver {
   CLASS_OF(TMainMenuBar, TCustomControl)
  public:

@@ -152,11 +152,16 @@ class TCustomTreeWindow::TLabelEdit : public TEdit {
   }
   void KeyDown(int& key, TShiftState shift) override {
     tree_.TWinControl::KeyDown(key, shift);
-    if (key == VK_RETURN || key == VK_ESCAPE) tree_.EndEdit(std::exchange(key, 0) == VK_ESCAPE);
+    if (key == VK_RETURN || key == VK_ESCAPE) return tree_.EndEdit(std::exchange(key, 0) == VK_ESCAPE);
+    if (shift.Has(ssAlt) && key != VK_MENU) tree_.EndEdit(false);  // the button that it presses needs the new name
   }
   void KeyPress(char& key) override { tree_.TWinControl::KeyPress(key); }
   void KeyUp(int& key, TShiftState shift) override { tree_.TWinControl::KeyUp(key, shift); }
   void Change() override { Fit(); }
+  void CancelMode(TControl* sender) override {
+    TEdit::CancelMode(sender);
+    if (sender && !tree_.ContainsControl(sender)) tree_.EndEdit(false);  // pressed elsewhere, or the form closes
+  }
   void Exit() override {
     Post(this, [this] { SetVisible(tree_.IsEditing()); });  // not in the middle of the focus's move
     tree_.FinishEdit(false);

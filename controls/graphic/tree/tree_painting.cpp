@@ -175,7 +175,7 @@ void TfcCustomTreeView::DrawExpandButton(const TfcTreeNode* node, const TRect& a
   TPoint centre{LineColumn(area), Middle(area)};
   const TRect button{centre.X - half, centre.Y - half, centre.X + half + 1, centre.Y + half + 1};
   if (!options_.Has(tvoExpandButtons3D)) {
-    canvas.FillRect(button, clWhite);
+    canvas.FillRect(button, clWindow);
     canvas.FrameRect(button, clBtnShadow);
   } else if (tracked_down_ && node == tracked_.Get()) {
     DrawPushButton(canvas, button, {lkPressed});

@@ -5,6 +5,7 @@
 #include "controls/graphic/tree/tree_hint.h"
 #include "controls/graphic/tree/tree_testing.h"
 #include "platform/core/description.h"
+#include "platform/widgets/buttons.h"
 #include "platform/widgets/edit.h"
 
 namespace {
@@ -237,6 +238,27 @@ TEST_F(TreeView, EditingALabel) {
   EXPECT_TRUE(!tree->IsEditing() && tree->Focused());
   tree->SetReadOnly(true);
   EXPECT_FALSE(Node("Classes").EditText());
+}
+
+TEST_F(TreeView, ALabelThatIsBeingTypedIsThereForWhoeverIsPressedMeanwhile) {
+  With({tvoEditText});
+  TfcTreeNode& star = Node("Star");
+  auto* tool = new TSpeedButton(form.get());  // takes no focus
+  tool->SetParent(form.get());
+  tool->SetBounds(250, 50, 100, 26);
+  tool->SetCaption("&Save");
+  tool->OnClick = [&](TObject*) { log += star.Text() + " "; };
+  form->OnCloseQuery = [&](TObject*, bool& may) { log += star.Text(), may = false; };
+  ASSERT_TRUE(star.EditText());
+  TypeText("Moon");
+  Click(*tool);
+  ASSERT_TRUE(star.EditText());
+  TypeText("Sun");
+  TypeKey('S', {ssAlt});
+  ASSERT_TRUE(star.EditText());
+  TypeText("Mars");
+  PressCloseBox(*form);
+  EXPECT_EQ(log, "Moon Sun Mars");
 }
 
 TEST_F(TreeView, DraggingANodeOntoAnother) {

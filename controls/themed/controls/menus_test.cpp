@@ -443,6 +443,25 @@ TEST_F(ThemedMenus, TheBarGoesOnWithOneTapAndLeavesArrowsToSubmenus) {
   EXPECT_EQ(TakeLog(), "copy ");
 }
 
+TEST_F(ThemedMenus, ACommandInTheBarRunsWhenItIsPressedNotWhenItIsPassed) {
+  auto& bar = Get<TMainMenuBar>("Bar");
+  Item("Edit").OnClick = Note("edit");
+  Get<TElMainMenu>("Main").Items().Add(u"Help")->Add(u"About");
+  const TPoint edit = bar.ClientToScreen(bar.EntryRect(1).TopLeft() + TPoint{9, 9});
+  AnswerMenu([&](TPopupMenu& menu) {
+    MoveMouse(edit);
+    EXPECT_TRUE(menu.IsOpen());
+    TypeKey(VK_RIGHT);
+  });
+  AnswerMenu([&](TPopupMenu&) {
+    EXPECT_TRUE(bar.AccessibleItem(2).Selected);
+    EXPECT_EQ(TakeLog(), "");
+    ClickMouse();
+  });
+  Click(bar, 10, 10), Settle();
+  EXPECT_EQ(TakeLog(), "edit ");
+}
+
 TEST_F(ThemedMenus, Sizes) {
   TElMenuItem &item = Add(u"&Abc"), &line = Add(u"-");
   EXPECT_EQ(Measured(item), (TSize{15 + 30 + 15, 24}));

@@ -6,6 +6,7 @@
 #include "controls/themed/styles/activation.h"
 #include "controls/themed/styles/style_testing.h"
 #include "platform/core/text.h"
+#include "platform/graphics/style.h"
 
 using namespace themed;
 
@@ -79,6 +80,20 @@ TEST_F(Styled, ADisabledGlyphIsMadeAnewOfItsColours) {
   ReleaseThemeManager(std::exchange(manager, NewThemeManager(other.File())));
   ASSERT_EQ(ActivateTheme(manager, u"Tan"), S_OK);
   EXPECT_EQ(PixelOf(button, 50, 15), RGB(1, 2, 3));
+}
+
+TEST_F(Styled, PlainButtonsAndTabsCanBeReadInADarkStyle) {
+  TTestStyle dark("[SysMetrics]\nBtnFace = 50 52 58\nBtnText = 235 235 235\nBtnShadow = 20 20 22\n");
+  ReleaseThemeManager(std::exchange(manager, NewThemeManager(dark.File())));
+  ASSERT_EQ(ActivateTheme(manager, u"Tan"), S_OK);
+  const auto green = [](TColor color) { return static_cast<int>(ColorToRGB(color) >> 8 & 255); };
+  for (const TLooks looks : {TLooks{}, {lkHot}, {lkPressed}, {lkHot, lkPressed}, {lkChecked}})
+    for (const auto draw : {DrawPushButton, DrawSpeedButton, DrawTab}) {
+      TBitmap paper(40, 20);
+      paper.Canvas()->FillRect({0, 0, 40, 20}, clBtnFace);
+      draw(*paper.Canvas(), {0, 0, 40, 20}, looks);
+      EXPECT_GT(green(ButtonTextColor(looks)) - green(paper.Pixel(4, 4)), 100);
+    }
 }
 
 TEST_F(Styled, AClassWithoutAFrameGetsThePlainOne) {
