@@ -41,4 +41,27 @@ TEST(Form, GoesFromTheDesktopIntoAParentAndBack) {
   EXPECT_EQ(Screen().ActiveForm(), nullptr);
 }
 
+// Larger letters leave a small screen fewer pixels of its own.
+TEST(Form, ShowsItsButtonsAlsoWhereItIsTooHighForTheScreen) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  form->SetBounds(0, 0, 300, Screen().WorkArea().Height() + 70);
+  form->SetPosition(poScreenCenter);
+  form->Show();
+  EXPECT_EQ(form->BoundsRect().Bottom, Screen().WorkArea().Bottom);
+}
+
+TEST(Form, OpensInViewAroundAFormThatIsHalfOutside) {
+  const TRect area = Screen().WorkArea();
+  for (const TPoint at : {TPoint{area.Right - 100, 100}, {area.Left - 500, 100}, {100, area.Bottom - 100}}) {
+    TOwned<TForm> owner(New<TForm>(nullptr));
+    owner->SetBounds(at.X, at.Y, 600, 400);
+    owner->Show();
+    auto* form = new TForm(owner.get());
+    form->SetBounds(0, 0, 300, 200);
+    form->SetPosition(poOwnerFormCenter);
+    form->Show();
+    EXPECT_EQ(form->BoundsRect() * area, form->BoundsRect());
+  }
+}
+
 }  // namespace
