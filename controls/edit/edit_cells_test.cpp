@@ -70,7 +70,6 @@ TEST(EditsInCells, WriteTheRecordsOfAGrid) {
   EXPECT_FALSE(edit.Frame().IsFrameEffective());
   key(VK_LEFT);
   EXPECT_TRUE(edit.Focused()) << "within the text";
-  edit.SelectAll();  // only then do Up and Down leave it
   key(VK_DOWN);
   EXPECT_EQ(table.FieldByName("Name").AsString(), "Moon");
   table.Prior();
@@ -92,6 +91,106 @@ TEST(EditsInCells, WriteTheRecordsOfAGrid) {
   key(VK_DOWN);
   table.Prior();
   EXPECT_FALSE(table.FieldByName("Secret").AsBoolean());
+
+  // A new last record goes without a word when it is left empty, but not with what was typed over its cells.
+  for (const int leaves : {VK_UP, VK_DOWN, VK_PRIOR}) {
+    for (const char* column : {"Name", "Secret"}) {
+      table.Last();
+      grid.SelectColumnOfField(table.FieldByName(column));
+      const int before = table.RecordCount();
+      key(VK_DOWN);
+      ASSERT_EQ(table.State(), dsInsert);
+      TypeText("n");
+      Settle();
+      key(leaves);
+      key(VK_UP);
+      EXPECT_EQ(table.RecordCount(), before + 1) << column << leaves;
+      table.Last();
+      EXPECT_FALSE(table.FieldByName(column).IsNull());
+      key(VK_DOWN);
+      key(VK_UP);
+      EXPECT_EQ(table.RecordCount(), before + 1);
+    }
+  }
+  EXPECT_TRUE(TakeErrors().empty());
+}
+
+// Who types a name takes it with Tab, and goes on in the next cell.
+TEST(EditsInCells, TabGoesOnFromAnOpenList) {
+  TOwned<TForm> form(new TForm(nullptr));
+  auto& table = *new TMemoryDataSet(form.get());
+  auto& horses = *new TMemoryDataSet(form.get());
+  auto& source = *new TDataSource(form.get());
+  auto& grid = *new TwwDBGrid(form.get());
+  auto& size = *new TwwDBComboBox(form.get());
+  auto& horse = *new TwwDBLookupCombo(form.get());
+  auto& other = *new TEdit(form.get());
+  form->SetBounds(0, 0, 500, 300);
+  for (TWinControl* control : std::initializer_list<TWinControl*>{&grid, &size, &horse, &other})
+    control->SetParent(form.get());
+  grid.SetBounds(10, 10, 480, 200);
+  table.FieldDefs().Add({"Horse", ftInteger});
+  table.FieldDefs().Add({"Size", ftString, 4});
+  table.FieldDefs().Add({"Day", ftDate});
+  table.FieldDefs().Add({"Name", ftString, 10});
+  for (int i = 0; i < 2; ++i) table.AddRecord({1, "14", TVariant::OfDate(EncodeDate(2004, 7, 4)), "x"});
+  horses.FieldDefs().Add({"Num", ftInteger});
+  horses.FieldDefs().Add({"Horse", ftString, 20});
+  int number = 0;
+  for (const char* name : {"Domino", "Star", "Starlight"}) horses.AddRecord({++number, name});
+  horses.Open();
+  source.SetDataSet(&table);
+  size.SetName("SizeCombo");
+  for (const char* item : {"10", "12", "14"}) size.Items().Add(item);
+  horse.SetName("HorseCombo");
+  horse.SetLookupTable(&horses);
+  horse.SetLookupField("Num");
+  horse.Selected().Add("Horse\t18\tHorse");
+  horse.SetStyle(csDropDownList);
+  horse.SetAutoDropDown(true);
+  grid.ControlType().SetText("Horse;CustomEdit;HorseCombo\r\nSize;CustomEdit;SizeCombo");
+  grid.SetDataSource(&source);
+  table.Open();
+  form->Show();
+  auto key = [](int which, TShiftState shift = {}) {
+    TypeKey(which, shift);
+    Settle();
+  };
+
+  for (const int on : {VK_TAB, VK_RETURN}) {
+    grid.SetKeyOptions(on == VK_TAB ? TwwDBGridKeyOptions() : TwwDBGridKeyOptions{dgEnterToTab});
+    grid.SetFocus();
+    grid.SetCurrentDataCol(0);
+    Settle();
+    TypeText("star");
+    Settle();
+    ASSERT_TRUE(horse.IsDroppedDown());
+    key(VK_DOWN);
+    key(on);
+    EXPECT_EQ(grid.GetCurrentField()->FieldName(), "Size");
+    TypeText("1");
+    key(VK_F4);
+    key(VK_DOWN);
+    key(on);
+    EXPECT_EQ(grid.GetCurrentField()->FieldName(), "Day");
+    TypeText("8");
+    key(VK_F4);
+    key(on);
+    EXPECT_EQ(grid.GetCurrentField()->FieldName(), "Name");
+    EXPECT_TRUE(grid.ContainsFocus());
+    table.Post();
+    EXPECT_EQ(table.FieldByName("Horse").AsInteger(), 3);
+    EXPECT_EQ(table.FieldByName("Size").AsString(), "10");
+    EXPECT_EQ(table.FieldByName("Day").AsDateTime(), EncodeDate(2004, 8, 4));
+    table.Next();
+  }
+  grid.SetCurrentDataCol(0);
+  Settle();
+  TypeText("moon");
+  Settle();
+  key(VK_TAB);
+  EXPECT_EQ(grid.GetCellDisplayText(0), "Starlight");
+  EXPECT_EQ(ShownHint(), "'moon' is not in the list.") << "also when its editor has gone";
   EXPECT_TRUE(TakeErrors().empty());
 }
 

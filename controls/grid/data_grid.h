@@ -463,7 +463,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool GoToRecord(const TBookmark& record, int row);
   TBookmark RecordBelow();
   void MoveRecords(int distance);
-  bool UntouchedInsert() const;
+  bool UntouchedInsert();
   void UpdateFooter();
   void GoToThumb(int number);
 

@@ -46,6 +46,16 @@ TEST_F(GridColumns, WhatTheUserArrangesOutlivesTheDataset) {
   EXPECT_TRUE(grid->GetColumn(2).ReadOnly());
 }
 
+TEST_F(GridColumns, ATextUnderWayMovesWithItsColumn) {
+  ClickCell(0, 0);
+  TypeText("Pairs");
+  DragMouse(*grid, {Title(0).Left + 10, 8}, {Title(1).Left + 10, 8});
+  ASSERT_EQ(Names()[1], "Class");
+  ClickCell(1, 0);
+  data->CheckBrowseMode();
+  EXPECT_EQ(Current("Class"), "Pairs");
+}
+
 TEST_F(GridColumns, OwnLinesLeaveTheFieldsAlone) {
   Own("Money\t9\tWon~Money\r\nGone\t5\tGone\r\nClass\t30x");
   EXPECT_THAT(Names(), ElementsAre("Money", "Class"));

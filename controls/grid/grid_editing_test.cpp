@@ -14,10 +14,6 @@ class GridEditing : public ResultGrid {
   void Answer(TModalResult result) {
     AnswerModal([result](TCustomForm& box) { box.SetModalResult(result); });
   }
-  void Leave(int key) {  // Up and Down leave a text only when all of it is selected
-    if (auto* edit = dynamic_cast<TCustomEdit*>(Screen().ActiveControl())) edit->SelectAll();
-    Key(key);
-  }
   int Records() { return data->RecordCount(); }
 };
 
@@ -25,7 +21,7 @@ TEST_F(GridEditing, TypingChangesTheField) {
   TypeText("Pairs");
   EXPECT_EQ(data->State(), dsEdit);
   EXPECT_EQ(Current("Class"), "Class 1") << "not before the cell is left";
-  Leave(VK_DOWN);
+  Key(VK_DOWN);
   EXPECT_EQ(Cell(0, 0), "Pairs");
   EXPECT_EQ(data->State(), dsBrowse);
   TypeText("x");
@@ -102,7 +98,7 @@ TEST_F(GridEditing, HalfFilledMasksAreNotWritten) {
   data->FieldByName("Class").SetEditMask("00/00;1;_");
   for (const int key : {VK_DOWN, VK_TAB, VK_RETURN}) {
     TypeText("1");
-    Leave(key);
+    Key(key);
     EXPECT_EQ(TakeErrors().size(), 1u);
     EXPECT_EQ(Current("Class"), "Class 1");
     Key(VK_ESCAPE);
@@ -459,15 +455,13 @@ TEST_F(GridEditing, AControlEditsItsColumn) {
   Key(VK_LEFT);
   EXPECT_TRUE(horse->Focused()) << "the caret moves";
   Key(VK_DOWN);
-  EXPECT_EQ(data->RecNo(), 1);
-  Leave(VK_DOWN);
   EXPECT_EQ(Cell(1, 0), "Moon");
   EXPECT_EQ(data->RecNo(), 2);
   EXPECT_EQ(horse->BoundsRect(), grid->CellRect(2, 2));
   EXPECT_EQ(horse->Text(), "Star");
   TypeText("x");
   horse->dropped = true;
-  Leave(VK_DOWN);
+  Key(VK_DOWN);
   EXPECT_EQ(data->RecNo(), 2) << "its open list needs the key";
   horse->dropped = false;
   Key(VK_TAB);
@@ -734,7 +728,7 @@ TEST_F(GridEditing, DittoTakesTheValueAbove) {
   // The editor's last text belongs to another cell and must not come along.
   ClickCell(3, 1);
   TypeText("7");
-  Leave(VK_DOWN);
+  Key(VK_DOWN);
   Key(VK_HOME);
   grid->DittoAttributes().SetShortCutDittoRecord(ShortCut('R', {ssCtrl}));
   Key('R', {ssCtrl});
@@ -866,9 +860,10 @@ TEST_F(GridEditing, PictureMasksHoldWhileTyping) {
   EXPECT_EQ(grid->InplaceEditor()->Text(), "555-");
   TypeText("x1234");
   EXPECT_EQ(grid->InplaceEditor()->Text(), "555-1234");
+  EXPECT_EQ(ShownHint(), "That character does not fit here.");
   EXPECT_FALSE(checks.front());
   EXPECT_TRUE(checks.back());
-  Leave(VK_DOWN);
+  Key(VK_DOWN);
   EXPECT_EQ(Cell(0, 0), "555-1234");
   TypeText("12");
   EXPECT_TRUE(grid->ContainsFocus());

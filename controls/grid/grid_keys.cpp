@@ -265,7 +265,7 @@ bool LeavesText(const TCustomEdit& edit, int key) {
     case VK_LEFT: return start == 0 && (end == 0 || end == length);
     case VK_RIGHT: return end == length && (start == 0 || start == end);
     case VK_UP:
-    case VK_DOWN: return start == 0 && end == length;
+    case VK_DOWN: return !edit.MultiLine() || (start == 0 && end == length);
     default: return true;
   }
 }
@@ -347,8 +347,10 @@ bool TwwGridKeys::Take(TwwCustomDBGrid& grid, TWinControl& focused, int key, TSh
   TWinControl* control = &focused;
   while (control->Parent() && control->Parent() != &grid) control = control->Parent();
   const auto* cell = dynamic_cast<const TwwCellControl*>(control);
-  if (cell && (cell->IsDroppedDown() || cell->KeepsKey(key, shift))) return false;
-  if (HasChildOutsideClientRect(*control)) return false;
+  // Tab also leaves an open list, which takes what is marked there.
+  const bool on = (key == VK_TAB || key == VK_RETURN) && LeavesCell(grid, focused, key, shift);
+  if (cell && ((cell->IsDroppedDown() && !on) || cell->KeepsKey(key, shift))) return false;
+  if (HasChildOutsideClientRect(*control) && !on) return false;
 
   if (key == VK_ESCAPE && TakeBackCell(*control)) return true;
   if (key == VK_ESCAPE ? !grid.DataLink()->Editing() : !LeavesCell(grid, focused, key, shift)) return false;

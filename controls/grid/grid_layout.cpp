@@ -266,6 +266,7 @@ void TwwCustomDBGrid::StoreWidths() {
 }
 
 void TwwCustomDBGrid::ColumnMoved(int from, int to) {
+  WriteTyped();
   inherited::ColumnMoved(from, to);
   from -= IndicatorOffset();
   to -= IndicatorOffset();

@@ -332,8 +332,15 @@ void TwwCustomDBGrid::InvalidateFooter() {
 
 // --- Moving ------------------------------------------------------------------------------------------------
 
-bool TwwCustomDBGrid::UntouchedInsert() const {
-  return link_.DataSet()->State() == dsInsert && !link_.DataSet()->Modified() && !link_.Modified();
+// What is being typed into a control over a cell counts too: it is written first, as whenever a record is left.
+bool TwwCustomDBGrid::UntouchedInsert() {
+  TDataSet& dataset = *link_.DataSet();
+  if (dataset.State() != dsInsert || dataset.Modified() || link_.Modified()) return false;
+  if (Focused() || !CustomControlVisible()) return true;
+  const TUndisturbed still(this, openings_);
+  dataset.DataEvent(deUpdateRecord);
+  if (!still) Abort();
+  return dataset.State() == dsInsert && !dataset.Modified();
 }
 
 bool TwwCustomDBGrid::SameRecord(TDataSet& dataset, const TBookmark& a, const TBookmark& b) {

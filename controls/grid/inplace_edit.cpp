@@ -118,7 +118,7 @@ void TwwInplaceEdit::KeyPress(char& key) {
   const bool at_end = start + length >= static_cast<int>(before.size());
   if (result == pmrError && at_end) {
     key = 0;
-    return Beep();
+    return NoteCorrection(*this, "That character does not fit here.");  // the others may
   }
   if (result == pmrComplete || result == pmrIncomplete) {
     key = 0;
