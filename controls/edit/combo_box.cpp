@@ -316,6 +316,7 @@ void TwwDBCustomComboBox::FocusLost() {
 
 void TwwDBCustomComboBox::Enter() {
   inherited::Enter();
+  list_.SetItemIndex(-1);  // a letter is no part of a word that was typed in another record
   if (history_.Enabled()) LoadListItems();
 }
 
@@ -385,8 +386,11 @@ void TwwDBCustomComboBox::KeyDown(int& key, TShiftState shift) {
     by_choice_ = true;
   }
   if (auto_drop_down_ && !IsDroppedDown() && plain && IsTextEditKey(key) && key != VK_BACK && key != VK_DELETE &&
-      !ReadOnly())
+      !ReadOnly()) {
+    const int start = SelStart(), end = start + SelLength();
     DropDown();
+    SetSelection(start, end);  // the character joins what was typed before it
+  }
   inherited::KeyDown(key, shift);
 
   const bool up_down = key == VK_UP || key == VK_DOWN;
@@ -414,7 +418,7 @@ void TwwDBCustomComboBox::KeyPress(char& key) {
   if (!IsTextEditable()) {
     TWinControl::KeyPress(key);
     const char typed = std::exchange(key, '\0');
-    if (IsTextCharacter(typed) && !IsEditBlocked() && !ReadOnly()) GoToTyped(typed);
+    if ((IsTextCharacter(typed) || typed == VK_BACK) && !IsEditBlocked() && !ReadOnly()) GoToTyped(typed);
     return;
   }
   if (key == VK_BACK && style_ == csDropDownList) {  // the text stays an item's: only its open rest grows

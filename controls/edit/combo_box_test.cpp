@@ -326,6 +326,13 @@ TEST_F(Combo, ListOnly) {
   clock.Advance(2000);
   TypeText("star");
   EXPECT_EQ(combo.Text(), "Star") << "a whole word";
+  TypeKey(VK_DOWN);
+  TypeText("b");
+  EXPECT_EQ(combo.Text(), "Biscuit") << "an arrow ends it";
+  button.SetFocus();
+  combo.SetFocus();
+  TypeText("star");
+  EXPECT_EQ(combo.Text(), "Star") << "and whoever goes on elsewhere";
   clock.Advance(2000);
   SetClipboardText("Moon");
   TypeKey('V', ctrl);
@@ -386,6 +393,13 @@ TEST_F(Combo, OpensAtTheFirstKey) {
   TypeKey(VK_TAB);
   EXPECT_FALSE(combo.IsDroppedDown());
   EXPECT_EQ(combo.Text(), "c");
+
+  // Over a grid's cell the first character comes without its key.
+  combo.SetFocus();
+  combo.SetSelection(1, 1);
+  TypeText("l");
+  EXPECT_TRUE(combo.IsDroppedDown());
+  EXPECT_EQ(combo.Text(), "cl");
 }
 
 TEST_F(Combo, WritesItsField) {

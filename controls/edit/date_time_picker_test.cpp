@@ -233,6 +233,17 @@ TEST_F(DatePicker, TakesTheYearThatItsCalendarAsksFor) {
   EXPECT_EQ(picker.Text(), "2/28/2010");
 }
 
+TEST_F(DatePicker, BackspaceTakesRefusedSignsFirst) {
+  for (const char* typed : {"6/14/20256\b|", "6/14/2025678\b\b\b|", "6/14/20215\b\b5|", "6/1x4\b\b4/2025|"}) {
+    for (const bool by_click : {false, true}) {
+      Edits("m/d/yyyy", EncodeDate(2003, 1, 31));
+      if (by_click) Click(picker, 150, 12);
+      Type(typed);
+      EXPECT_EQ(picker.Text(), "6/14/2025") << typed << (by_click ? " after a click" : "");
+    }
+  }
+}
+
 TEST_F(DatePicker, SaysWhyItRefuses) {
   struct {
     const char *typed, *reason;

@@ -162,11 +162,13 @@ void TDateTyping::StopTyping() {
   day_typed_ = all_typed_ = separated_ = false;
   refused_.clear();
   filled_ = parted_ = {};
+  earlier_.clear();
 }
 
 void TDateTyping::Refuse(const std::string& reason) {
   result_.Refused = true;
   result_.Reason = refused_ = reason;
+  earlier_.clear();
 }
 
 TDateTime TDateTyping::Encode(const TParts& parts) const {
@@ -297,6 +299,7 @@ TKeyResult TDateTyping::ApplyTypedText() {
 
 TKeyResult TDateTyping::Leave() {
   TakeTypedText();
+  earlier_.clear();
   return Result();
 }
 
@@ -511,17 +514,48 @@ void TDateTyping::Type(char typed, bool all_marked) {
   result_.Changed = false;
 }
 
+// Who has clicked on a part, but writes the whole date, means all of it.
+void TDateTyping::BeginAnew() {
+  TDateTyping whole = earlier_.front().first;
+  whole.current_ = 1;
+  int parts = 1;
+  for (const auto& [before, typed] : earlier_) {
+    if (whole.TypeChar(typed, false).Refused) return;
+    parts += IsSeparator(typed);
+  }
+  if (whole.current_ - whole.typed_.empty() != parts) return;
+  *this = whole;
+  Mark(current_);
+}
+
+void TDateTyping::TypeOn(char typed, bool all_marked) {
+  const bool too_many =
+      IsSeparator(typed) && typed != ' ' && (IsTyping() || all_typed_) && current_ == std::ssize(AllSubFields());
+  if (too_many && !earlier_.empty() && earlier_.front().first.current_ > 1) BeginAnew();
+  auto earlier = std::exchange(earlier_, {});
+  TDateTyping present = *this;
+  if (all_marked) present.StopTyping(), present.Mark(1);
+  earlier_ = earlier;
+  Type(typed, all_marked);
+  if (!all_marked) earlier_ = std::move(earlier);
+  if (result_.Refused || !result_.Beeps) earlier_.emplace_back(present, typed);
+  if (earlier_.size() > 50) earlier_.erase(earlier_.begin());  // a held "+"
+}
+
+// Backspace on a part that was clicked leaves it marked: what is typed next takes its place.
 TKeyResult TDateTyping::TypeChar(char typed, bool all_marked) {
   constexpr char erase_all = 127;
   const std::string before = std::exchange(refused_, {});
   if (typed != VK_BACK && typed != erase_all)
-    Type(typed, all_marked);
+    TypeOn(typed, all_marked);
+  else if (typed == VK_BACK && !all_marked && !earlier_.empty())
+    TakeCharBack();
   else if (typed == VK_BACK && IsTyping())
     TakeDigitBack();
   else if (typed == erase_all || all_marked)
     Erase(all_marked);
   else
-    GoLeft();
+    Mark(current_);
   if (result_.Refused && refused_.empty()) refused_ = before;  // it could not be emptied
   return Result();
 }
@@ -679,6 +713,16 @@ void TDateTyping::Erase(bool all_marked) {
   }
   Change({rules.IsTimeOnly() ? DateOf(now_.Value) : 0, true});
   Mark(1);
+}
+
+// Also when it has completed its part, and the next one is marked already.
+void TDateTyping::TakeCharBack() {
+  auto earlier = std::exchange(earlier_, {});
+  *this = earlier.back().first;
+  earlier.pop_back();
+  earlier_ = std::move(earlier);
+  result_.Changed = true;
+  Mark(current_);
 }
 
 void TDateTyping::TakeDigitBack() {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "controls/edit/date_format.h"
@@ -137,6 +138,8 @@ class TDateTyping {
 
   // Other characters
   void Type(char typed, bool all_marked);
+  void TypeOn(char typed, bool all_marked);  // so that Backspace can take it back
+  void BeginAnew();
   void StartEmpty(bool by_digit);
   void TypeLetter(char letter);
   bool TypeName(const TDateSubField& field, char letter);
@@ -150,6 +153,7 @@ class TDateTyping {
   void StepPart(int step);
   void GoToFirstOrLast(int step);  // value of the part, from which the others are `step` away
   void Erase(bool all_marked);
+  void TakeCharBack();
   void TakeDigitBack();
   TDateTime WeekStart(TDateTime day) const;
 
@@ -164,6 +168,8 @@ class TDateTyping {
   bool day_typed_ = false;  // the day came just now: the year must have it, and a month that lacks it says so
   bool all_typed_ = false;  // the last part is complete: one more digit has no place
   std::string refused_;
+  // Each character that was typed in one go, and how it was before: Backspace leads back there.
+  std::vector<std::pair<TDateTyping, char>> earlier_;
 
   // The next digit goes to the next part when the first one has filled its own: "799" is 7:09:09. But who writes
   // "7:99", "6/45" or "20:15" has meant one number by both.

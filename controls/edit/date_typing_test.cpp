@@ -182,6 +182,62 @@ TEST_F(DateTyping, BackspaceTakesTheLastDigitBack) {
   EXPECT_EQ(Shown(), "{06}/15/2004");
 }
 
+TEST_F(DateTyping, BackspaceMendsASlipAlsoInACompletePart) {
+  const struct {
+    const char *format, *typed, *shown;
+  } cases[] = {{"m/d/yyyy", "6/14/2026\b", "6/14/202|"},
+               {"m/d/yyyy", "6/14/2026\b5|", "6/14/{2025}"},
+               {"m/d/yyyy", "6/15\b4/2025|", "6/14/{2025}"},
+               {"m/d/yyyy", "6/15/\b\b4/2025|", "6/14/{2025}"},
+               {"m/d/yyyy", "7\b6/14/2025|", "6/14/{2025}"},
+               {"m/d/yyyy", "6/14/2026>\b2025|", "6/14/{2025}"},
+               {"m/d/yyyy", "6/14/20215\b\b5|", "6/14/{2025}"},
+               {"m/d/yyyy", "6/14/2021-\b\b5|", "6/14/{2025}"},
+               {"m/d/yyyy", "6/64/\b\b\b14/2025|", "6/14/{2025}"},
+               {"mmmm d, yyyy", "June 107 \b\b\b4, 2025|", "June 14, {2025}"},
+               {"mmmm d, yyyy", "June 15\b4, 2025", "June 14, {2025}"}};
+  for (const auto& one : cases) {
+    for (const TDateTime before : {0.0, EncodeDate(2004, 1, 31)}) {
+      Edits(one.format, before);
+      Type(one.typed);
+      EXPECT_EQ(Shown(), one.shown) << one.typed << " over " << before;
+    }
+  }
+}
+
+// A click marks the part under the mouse, or the last one where it was beside the date.
+TEST_F(DateTyping, AWholeDateMayBeTypedAfterAClickOnAnyPart) {
+  const struct {
+    const char *typed, *shown;
+  } cases[] = {{"6/14/2025|", "6/14/{2025}"},
+               {"06/14/2025|", "6/14/{2025}"},
+               {"1/1/25|", "1/1/{2025}"},
+               {"12-31-2024|", "12/31/{2024}"},
+               {"6/14/2026\b5|", "6/14/{2025}"}};
+  for (const auto& one : cases) {
+    for (const int part : {1, 2, 3}) {
+      Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
+      typing.SelectSubField(part);
+      all_marked = false;
+      Type(one.typed);
+      EXPECT_EQ(Shown(), one.shown) << one.typed << " on part " << part;
+    }
+  }
+  all_marked = true;
+  Type("7\b12/31/2023\b4|");
+  EXPECT_EQ(Shown(), "12/31/{2024}") << "marked as a whole after the last part";
+  Edits("mm/dd/yy", EncodeDate(2004, 1, 31));
+  typing.SelectSubField(3);
+  all_marked = false;
+  Type("06/14/25|");
+  EXPECT_EQ(Shown(), "06/14/{25}");
+  Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
+  typing.SelectSubField(3);
+  all_marked = false;
+  Type("25/");
+  EXPECT_EQ(reason, "Please write it like 12/31/2025.");
+}
+
 TEST_F(DateTyping, ANameTakesThePlaceOfHalfTypedDigits) {
   Edits("mmmm yyyy", EncodeDate(2004, 6, 15));
   Type("1a|");

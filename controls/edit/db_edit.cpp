@@ -245,6 +245,19 @@ void TwwCustomMaskEdit::KeyPress(char& key) {
   if (key == VK_RETURN && !WantReturns()) key = 0;
 }
 
+namespace {
+
+// Whoever types "555-1234" finds the mask's "-" there already.
+bool HasFilledIn(const TwwPictureValidator& validator, const std::string& text, char character) {
+  const std::size_t at = text.rfind(character);
+  if (at == text.npos) return false;
+  std::string typed = text.substr(0, at);
+  validator.Picture(typed, true);
+  return typed == text;
+}
+
+}  // namespace
+
 // Puts the character and what the mask adds to it into the text. A character in the middle of a text may stand for the
 // moment: one inserts before one deletes.
 void TwwCustomMaskEdit::TypeWithPicture(char& key) {
@@ -278,7 +291,7 @@ void TwwCustomMaskEdit::TypeWithPicture(char& key) {
     if (!WindowReadOnly()) DoCheckValue(false);
   } else if (result == pmrError) {
     key = 0;
-    RefuseInput(*this, "That character does not fit here.");
+    if (!fill || !HasFilledIn(validator, before, letter)) RefuseInput(*this, "That character does not fit here.");
   }
 }
 

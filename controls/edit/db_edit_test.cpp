@@ -195,6 +195,12 @@ TEST_F(DbEdit, TheClickThatBringsTheFocusMarksANumber) {
     EXPECT_EQ(money.SelText(), "12.50");
     Click(money, x, 10);
     EXPECT_EQ(money.SelText(), "") << "the second click sets the caret";
+    Click(button);
+    money.SetFocus();
+    Click(money, x, 10);
+    EXPECT_EQ(money.SelText(), "12.50") << "also when Tab has led there";
+    Click(money, x, 10);
+    EXPECT_EQ(money.SelText(), "");
   }
   Click(name, 3, 10);
   EXPECT_EQ(name.SelText(), "") << "a text goes on where the click was";
@@ -370,6 +376,21 @@ TEST_F(DbEdit, TheReasonStaysWhenARefusedNumberIsLeft) {
   Locale() = TLocale();
 }
 
+// What was refused is not in the field, but the hand takes it back like any other slip.
+TEST_F(DbEdit, BackspaceTakesRefusedSignsFirst) {
+  TwwDBEdit& money = Add("Money");
+  money.Picture().SetPictureMask("*#[.[#][#]]");
+  form->Show();
+  const std::pair<const char*, const char*> cases[] = {
+      {"12.x\b50", "12.50"}, {"12.x50\b\b\b50", "12.50"}, {"12.xyz\b5", "12.5"}, {"12.5x\b\b75", "12.75"}};
+  for (const auto& [typed, text] : cases) {
+    money.SetFocus();
+    money.SelectAll();
+    TypeText(typed);
+    EXPECT_EQ(money.Text(), text) << typed;
+  }
+}
+
 TEST_F(DbEdit, AForeignSignStopsOnlyItselfInAText) {
   TwwDBEdit &name = Add("Name"), &place = Add("Place");
   int accepted = 0;
@@ -536,6 +557,9 @@ TEST_F(DbEdit, PictureMasks) {
   edit.SetFocus();
   TypeText("555");
   EXPECT_EQ(edit.Text(), "555-");
+  TypeText("-");
+  EXPECT_EQ(edit.Text(), "555-");
+  EXPECT_EQ(ShownHint(), "") << "she has typed it all the same";
   TypeText("x");
   EXPECT_EQ(ShownHint(), "That character does not fit here.");
   EXPECT_EQ(checks, (std::vector{false, false, false}));

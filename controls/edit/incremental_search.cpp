@@ -205,7 +205,8 @@ void TwwIncrementalSearch::SearchDataSet() {
     fields = search.Fields();
   }
   if (still) OnAfterSearch(this, found);
-  if (found && show_match_text_ && still) CompleteText(fields);
+  const bool erasing = erased_ && Modified();  // and the text is not the program's
+  if (found && show_match_text_ && still && !erasing) CompleteText(fields);
 }
 
 bool TwwIncrementalSearch::SearchCustom(TDataSet& dataset, std::string& field) {
@@ -248,12 +249,14 @@ void TwwIncrementalSearch::KeyPress(char& key) {
   const bool from_field = mask_.empty() && mask_from_field_;
   Picture().SetPictureMask(from_field ? GetFieldPictureMask(link_.DataSet(), GetSearchFieldName()).Mask : mask_);
   Picture().SetAutoFill(auto_fill_);
+  erased_ = key == VK_BACK;                // the search for what was typed just before brings nothing of it back
   if (IsTextCharacter(key)) StartDelay();  // what an input method puts together has no key that goes up
   inherited::KeyPress(key);
 }
 
 void TwwIncrementalSearch::DoPaste() {
   inherited::DoPaste();
+  erased_ = false;
   StartDelay();
 }
 

@@ -78,5 +78,5 @@ class TwwIncrementalSearch : public TwwCustomMaskEdit {
   int delay_ = 0;
   TwwSearchCaseSensitivity sensitivity_ = wwcsAutoDetect;
   bool show_match_text_ = false, auto_fill_ = true, mask_from_field_ = false, disable_themes_ = false,
-       oem_convert_ = false;
+       oem_convert_ = false, erased_ = false;
 };

@@ -111,6 +111,18 @@ TEST_F(IncrementalSearch, CompletesTheText) {
   clock.Advance(200);
   EXPECT_EQ(search.Text(), "Stella");
 
+  // Erased before the typing has paused: it is searched, and stays erased.
+  search.SelectAll();
+  TypeText("stax");
+  TypeKey(VK_BACK);
+  clock.Advance(200);
+  EXPECT_EQ(search.Text(), "sta");
+  EXPECT_EQ(Num(), 2);
+  TypeKey(VK_BACK);
+  TypeText("e");
+  clock.Advance(200);
+  EXPECT_EQ(search.Text(), "Stella");
+
   search.SetSearchField("Horse;Owner");
   Find("Star;");
   EXPECT_EQ(search.Text(), "Star;") << "the next part is still to come";

@@ -104,6 +104,17 @@ TEST_F(Lookup, ShowsTheRecordOfTheField) {
   EXPECT_EQ(results.State(), dsBrowse);
 }
 
+TEST_F(Lookup, SaysThatOnlyItsListChooses) {
+  combo.SetAutoDropDown(false);
+  Show();
+  TypeText("star");
+  EXPECT_EQ(combo.Text() + ", " + ShownHint(), "Clover, Choose from the list: Alt and Down open it.");
+  TypeKey(VK_DOWN, {ssAlt});
+  TypeText("star");
+  TypeKey(VK_TAB);
+  EXPECT_EQ(Horse() + ShownHint(), "15");
+}
+
 TEST_F(Lookup, TypingFindsTheRecord) {
   Show();
   TypeText("s");

@@ -243,9 +243,12 @@ void TwwDBCustomLookupCombo::KeyPress(char& key) {
   if (!IsTextCharacter(key) || (IsTextEditable() && (DataSource() || !ReadOnly()))) return inherited::KeyPress(key);
   // A combo that only chooses: a letter may open its list, but is no text.
   TWinControl::KeyPress(key);
-  const bool opens = IsTextCharacter(key) && auto_drop_down_ && !IsDroppedDown();
+  const bool typed = IsTextCharacter(key) && !IsDroppedDown();
   key = 0;
-  if (opens) DropDown();
+  if (typed && auto_drop_down_)
+    DropDown();
+  else if (typed && CanChoose())
+    NoteCorrection(*this, "Choose from the list: Alt and Down open it.");
 }
 
 // --- Clipboard ----------------------------------------------------------------------------------------------

@@ -422,9 +422,13 @@ TEST(RecordGrid, DatesAndChoicesWriteTheirRecords) {
   Settle();
   key(VK_UP);
   EXPECT_EQ(spin.Text(), "6");
+  Click(spin, spin.Width() - 9, 6);
+  EXPECT_EQ(spin.Text(), "7");
+  TypeText("12");
+  EXPECT_EQ(spin.Text(), "12") << "a new number";
   table.Post();
   EXPECT_TRUE(table.FieldByName("Secret").AsBoolean());
-  EXPECT_EQ(table.FieldByName("Place").AsInteger(), 6);
+  EXPECT_EQ(table.FieldByName("Place").AsInteger(), 12);
   EXPECT_TRUE(TakeErrors().empty());
 }
 

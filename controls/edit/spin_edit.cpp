@@ -224,6 +224,11 @@ void TwwDBSpinEdit::Step(int direction, const TNotifyEvent& before, const TNotif
   after(this);
 }
 
+// After a click the next digit begins a new number in a grid's cell, too.
+void TwwDBSpinEdit::MarkNumber() {
+  if (IsInGrid(*this) && IsNumber() && Focused()) SelectAll();
+}
+
 bool TwwDBSpinEdit::StepDatePart(int direction) {
   const bool time_only = IsTimeEdit();
   const double value = Text().empty() ? (time_only ? TimeOf(Now()) : Today()) : Value();

@@ -76,6 +76,7 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   double CheckValue(double value) const;                  // within the two
   bool EditorEnabled() const { return editor_enabled_; }  // false: only steps change the value
   void SetEditorEnabled(bool value) { editor_enabled_ = value; }
+  bool HoldsValue() const override { return editor_enabled_ && inherited::HoldsValue(); }  // which typing may cut short
   bool LimitEditRect() const { return limit_edit_rect_; }  // stored; the text never runs under the buttons anyway
   void SetLimitEditRect(bool value) { limit_edit_rect_ = value; }
   bool ZeroIsEmpty() const { return zero_is_empty_; }  // a 0 that is typed means none, whatever the limits are
@@ -105,8 +106,9 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void KeyPress(char& key) override;
 
  private:
-  void ButtonUp(TObject*) { UpClick(); }
-  void ButtonDown(TObject*) { DownClick(); }
+  void ButtonUp(TObject*) { UpClick(), MarkNumber(); }
+  void ButtonDown(TObject*) { DownClick(), MarkNumber(); }
+  void MarkNumber();
   void Step(int direction, const TNotifyEvent& before, const TNotifyEvent& after);
   bool StepDatePart(int direction);
   std::string TextOf(double value) const;

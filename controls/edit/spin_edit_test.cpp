@@ -100,6 +100,10 @@ TEST_F(SpinEdit, AClickAndADigitAreThatDigit) {
   Click(edit, 5, 13);  // the empty part
   TypeText("3");
   EXPECT_EQ(edit.Value(), 3);
+  TypeKey(VK_UP);
+  Click(edit, 5, 13);
+  TypeText("2");
+  EXPECT_EQ(edit.Value(), 2) << "also after a step";
 }
 
 TEST_F(SpinEdit, AHeldButtonRepeats) {
@@ -172,7 +176,7 @@ TEST_F(SpinEdit, HoldsTheDialogOnceForWhatItHasLimited) {
   Click(button);
   EXPECT_TRUE(edit.Focused()) << "also when it was left in between";
   TypeText("5x\b6\r");
-  EXPECT_EQ(accepted, "99 6 ") << "but not for what has been put right";
+  EXPECT_EQ(accepted, "99 56 ") << "but not for what has been put right";
 }
 
 // A bound one, over a grid's cell or on a form that has no Ok.
@@ -251,7 +255,9 @@ TEST_F(SpinEdit, CanBeForStepsOnly) {
   TypeKey('V', {ssCtrl});
   EXPECT_EQ(edit.Text(), "5");
   TypeKey(VK_UP);
-  EXPECT_EQ(edit.Text(), "6");
+  TypeText("x");
+  button.SetFocus();
+  EXPECT_EQ(edit.Text(), "6") << "a refused letter takes no step back";
 }
 
 TEST_F(SpinEdit, StepsThePartOfADateUnderTheCaret) {

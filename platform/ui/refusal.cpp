@@ -38,6 +38,12 @@ bool HoldsValue(const TWinControl& field) {
   return value && value->HoldsValue();
 }
 
+// A list that one searches by typing holds none.
+bool HoldsText(TWinControl& field) {
+  TTextState state;
+  return field.TextState(state);
+}
+
 // What is left there is no value that anybody has typed. It goes when the field is left.
 bool IsRest(const TRefusal& one) { return one.cut_short && one.field && HoldsValue(*one.field.Get()); }
 
@@ -106,7 +112,10 @@ class TRefusals : public TComponent, public TInputObserver {
   TRefusals() : TComponent(nullptr) {
     timer_.SetEnabled(false);
     timer_.SetInterval(reason_time);
-    timer_.OnTimer = [this](TObject*) { Hide(); };
+    timer_.OnTimer = [this](TObject*) {
+      unseen_ = 0;  // whoever looks by now sees what the field holds
+      Hide();
+    };
     AddInputObserver(this, orMenu);
   }
 
@@ -114,6 +123,8 @@ class TRefusals : public TComponent, public TInputObserver {
     Beep();
     if (reason.empty() || !field.Focused()) return;
     Forget(field);
+    unseen_ = typing_ && stops_run && (HoldsValue(field) || !HoldsText(field));
+    unseen_in_ = &field;
     open_.push_back({&field, Shortened(reason), typing_, typing_ && stops_run, typing_ && stops_run, TextOf(field)});
     Show(field, open_.back().reason);
   }
@@ -122,9 +133,11 @@ class TRefusals : public TComponent, public TInputObserver {
     const auto last = std::find_if(open_.begin(), open_.end(), [&](auto& one) { return one.field.Get() == &field; });
     if (last != open_.end() && last->stops_run) {
       Beep();
+      if (unseen_ > 0) ++unseen_;
       return Show(field, last->reason + "\nPress Backspace or an arrow key to type on.");
     }
     if (last != open_.end() && !last->in_run) Forget(field);  // it is typed anew
+    unseen_ = 0;
     const TMeanwhile typing(typing_, true);
     type();
   }
@@ -154,10 +167,16 @@ class TRefusals : public TComponent, public TInputObserver {
   }
 
   void Forget(const TControl& control) {
+    unseen_ = 0;
     const auto* around = dynamic_cast<const TWinControl*>(&control);
     if (!around) return;
     std::erase_if(open_, [&](auto& one) { return !one.field || around->ContainsControl(one.field.Get()); });
-    if (around->ContainsControl(shown_at_)) Hide();
+    if (!around->ContainsControl(shown_at_)) return;
+    // The editor of a grid's cell goes as it is left: then the reason stays with the grid.
+    TWinControl* grid = shown_at_ == around && !around->Visible() ? around->Parent() : nullptr;
+    if (!grid || !grid->TabStop() || !grid->Showing()) return Hide();
+    shown_at_ = grid;
+    grid->FreeNotification(this);
   }
 
   bool Observe(const TInput& input) override {
@@ -169,12 +188,13 @@ class TRefusals : public TComponent, public TInputObserver {
     const TPoint moved = input.Screen - mouse_;
     if (input.Kind != ikMouseMove || std::abs(moved.X) > 10 || std::abs(moved.Y) > 10) Hide();
     if (!key && input.Kind != ikMouseDown) return false;
+    const bool takes_back = TakesBack(input);
     for (TRefusal& one : open_) {
       one.in_run = one.stops_run = false;
       if (std::exchange(one.passed, false) && one.field) one.rest = TextOf(*one.field.Get());
     }
     std::erase_if(open_, HoldsAnother);
-    if (open_.empty()) return false;
+    if (open_.empty()) return takes_back;
     const bool corrects = !key || IsCorrectingKey(input);
     std::erase_if(open_, [&](TRefusal& one) {
       if (one.field.Get() != input.Target) return false;
@@ -184,7 +204,7 @@ class TRefusals : public TComponent, public TInputObserver {
     for (const TRefusal& one : open_)
       if (IsRest(one) && one.field->Focused())
         Post(one.field.Get(), [this, field = one.field.Get()] { Remind(*field); });
-    return false;
+    return takes_back;
   }
 
   void Notification(TComponent* component, TOperation operation) override {
@@ -193,6 +213,16 @@ class TRefusals : public TComponent, public TInputObserver {
   }
 
  private:
+  // A hand that has slipped presses Backspace once for each wrong sign, also for those that were refused and never came
+  // into the field. "12.x", Backspace, "50" is 12.50, and not 1250.
+  bool TakesBack(const TInput& input) {
+    const bool back = input.Kind == ikKeyDown && input.Key == VK_BACK && input.Shift.Empty() && unseen_ > 0 &&
+                      input.Target == unseen_in_;
+    unseen_ = back ? unseen_ - 1 : 0;
+    const auto* value = back ? dynamic_cast<const TValueField*>(input.Target) : nullptr;
+    return back && (unseen_ > 0 || (value && !value->TakesRefusedBack()));  // a list takes it back itself
+  }
+
   // A rest has gone since its field was left: the reason shows once more, but on the way to a button, which leads back.
   void Remind(TWinControl& field) {
     const TWinControl* now = Screen().ActiveControl();
@@ -222,6 +252,8 @@ class TRefusals : public TComponent, public TInputObserver {
   TPoint mouse_;
   TTimer timer_{nullptr};
   bool typing_ = false;
+  int unseen_ = 0;                          // characters that were refused since the last one that was taken
+  const TWinControl* unseen_in_ = nullptr;  // only compared
 };
 
 TRefusals* refusals = nullptr;  // from the first character or refusal on

@@ -25,6 +25,7 @@ void RefuseForeignText(TWinControl& field);
 class TValueField {
  public:
   virtual bool HoldsValue() const = 0;
+  virtual bool TakesRefusedBack() const { return false; }  // Backspace after a refused character comes to the field
 
  protected:
   ~TValueField() = default;

@@ -154,6 +154,7 @@ void TCustomEdit::MoveLines(int lines, bool select) {
 
 void TCustomEdit::PutText(const std::string& text, int caret) {
   lines_.clear();
+  drag_from_ = -1;
   inherited::SetText(text);
   LinesChanged();
   SetSelection(caret, caret);
@@ -538,6 +539,7 @@ void TCustomEdit::InvalidateCaret() {
 // --- Focus and mouse ---------------------------------------------------------------------------------------
 
 void TCustomEdit::Enter() {
+  drag_from_ = -1;
   if (auto_select_ && !ShiftState().Has(ssLeft)) SelectAll();
   inherited::Enter();
 }
@@ -567,7 +569,9 @@ void TCustomEdit::MouseLeave() {
 }
 
 void TCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
-  const bool entered = !Focused();
+  // The first click into what a key or a step has marked is like the one that brings the focus.
+  const bool marked = drag_from_ < 0 && !shift.Has(ssShift) && SelLength() == static_cast<int>(Text().size());
+  const bool entered = !Focused() || marked;
   if (TakeFocus() && button == mbLeft) {
     const int at = CharAt(x, y);
     const bool all = entered && !shift.Has(ssDouble) && ClickMarksAll();

@@ -109,6 +109,7 @@ void TCustomListBox::EnabledChanged() {
 // --- Choice ------------------------------------------------------------------------------------------------
 
 void TCustomListBox::SetItemIndex(int index) {
+  if (index != item_index_ || index < 0) typed_.clear();  // the next letter begins a word
   range_start_ = std::max(0, index);
   SetCurrent(index);
 }
@@ -304,17 +305,22 @@ void TCustomListBox::KeyAction(int key, TShiftState shift) {
 }
 
 void TCustomListBox::CharAction(char character) {
-  if (static_cast<unsigned char>(character) < ' ' || !Count()) return;
   const std::int64_t now = TickCount();
+  if (character == VK_BACK && !typed_.empty()) {  // a slip; the next one goes on from there
+    typed_.pop_back();
+    typed_at_ = now;
+  }
+  if (static_cast<unsigned char>(character) < ' ' || !Count()) return;
   if (now - typed_at_ > search_pause) typed_.clear();
   typed_at_ = now;
   if (character == ' ' && typed_.empty()) return;
   const int before = item_index_;
-  typed_ += character;
+  const std::string word = typed_ + character;
   // A word goes on from where it has come to; the same letter again means the next row with it.
-  const bool repeated = typed_.find_first_not_of(typed_[0]) == std::string::npos;
-  if (SelectString(typed_.size() > 1 ? before - 1 : before, typed_) < 0 && repeated)
-    SelectString(before, std::string_view(typed_).substr(0, 1));
+  const bool repeated = word.find_first_not_of(word[0]) == std::string::npos;
+  if (SelectString(word.size() > 1 ? before - 1 : before, word) < 0 && repeated)
+    SelectString(before, std::string_view(word).substr(0, 1));
+  typed_ = word;
   if (item_index_ == before) return;
   if (multi_select_) Choose(item_index_, {});
   Click();
