@@ -179,6 +179,7 @@ void TPhotoAlbumForm::PrevBtnClick(TObject* sender) {
 }
 
 bool TPhotoAlbumForm::DialogKey(int key, TShiftState shift) {
+  if (key == VK_TAB && PicNum->Focused()) return HidePicNum(this), true;  // on New, her next blank would press it
   const bool moves = fcImager1->AutoSize() && !wwDBRichEdit1->Focused() && !PicNum->Focused() && shift == TShiftState();
   if (!moves || key < VK_PRIOR || key > VK_DOWN) return inherited::DialogKey(key, shift);
   constexpr int step = 40;
@@ -219,8 +220,9 @@ void TPhotoAlbumForm::PicNumKeyDown(TObject*, int& key, TShiftState) {
   if (jump) Photos().SetRecNo(number);
 }
 
-void TPhotoAlbumForm::HidePicNum(TObject*) {
-  const bool focused = PicNum->Focused();
+// Who leaves it by a click has chosen where the focus goes.
+void TPhotoAlbumForm::HidePicNum(TObject* sender) {
+  const bool focused = sender != PicNum && PicNum->Focused();
   PicNum->SetVisible(false);
   NumLabel->SetVisible(true);
   if (focused && !ContainsFocus()) ScrollBox1->SetFocus();

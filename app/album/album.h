@@ -42,7 +42,7 @@ class TPhotoAlbumForm : public TWritingForm {
   void PrevBtnClick(TObject* sender);
   void NumLabelClick(TObject*);
   void PicNumKeyDown(TObject*, int& key, TShiftState);
-  void HidePicNum(TObject*);
+  void HidePicNum(TObject* sender);
   void ZoomBtnClick(TObject*);
   void DescKeyPress(TObject*, char& key);
   void DataSetInsert1Execute(TObject*);

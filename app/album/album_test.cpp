@@ -107,6 +107,25 @@ TEST_F(Album, PagesAreAddedTurnedAndDeleted) {
   EXPECT_GT(Shown(clBlue), 0);
 }
 
+TEST_F(Album, AClickBesideThePhotoNumberDoesWhatItSays) {
+  for (const char* name : {"a.bmp", "b.bmp", "c.bmp"}) Add(name, "Star");
+  Click(*Form().NumLabel);
+  TypeText("1");
+  Click(*Form().PrevBtn);
+  EXPECT_EQ(Page(), "2 of 3 Star");
+  Click(*Form().NumLabel);
+  Click(*Form().wwDBRichEdit1);
+  TypeKey(VK_END);
+  TypeText("s");
+  EXPECT_EQ(Page(), "2 of 3 Stars");
+  EXPECT_FALSE(Form().PicNum->Visible());
+  Click(*Form().SaveBtn);
+  Click(*Form().NumLabel);
+  TypeKey(VK_TAB);
+  TypeText("a b");
+  EXPECT_EQ(Page(), "2 of 3 Stars") << "Tab leads to no button";
+}
+
 TEST_F(Album, ALargePhotoShrinksAndCanBeZoomed) {
   Add("small.bmp", "", clBlue);
   Add("large.bmp", "", clRed, 1500);
@@ -244,6 +263,14 @@ TEST_F(Album, ANewPageTakesNothingFromTheLast) {
   Add("a.bmp", "  ");
   Click(*Form().NewBtn);
   EXPECT_EQ(Form().wwDBRichEdit1->Text(), "");
+}
+
+TEST_F(Album, BlanksBehindADescriptionStayOnTheirPage) {
+  Add("a.bmp", "Star");
+  Add("b.bmp", "Star ");
+  EXPECT_EQ(Page(), "2 of 2 Star ") << "for who types on";
+  Click(*Form().PrevBtn);
+  EXPECT_EQ(Page(), "1 of 2 Star");
 }
 
 // Nobody looks at the keys and the screen at once.

@@ -102,8 +102,11 @@ bool TwwDBRichEdit::FieldIsUnchanged() {
   try {
     const std::string content = FieldContent();
     if (content == content_) return true;
-    // A table drops the blanks at a text's end. They stay here, for who types on after it has been stored.
-    return !BlobField() && !content.empty() && content == TrimRightChars(content_, " ");
+    if (BlobField() || content.empty() || content != TrimRightChars(content_, " ")) return false;
+    // The table has dropped the blanks at the text's end. They stay here, for who types on in that record.
+    const TBookmark record = Field()->DataSet()->Bookmark();
+    if (trimmed_in_.empty()) trimmed_in_ = record;
+    return trimmed_in_ == record;
   } catch (const Exception&) {
     return false;  // loading will say why
   }
@@ -138,6 +141,7 @@ void TwwDBRichEdit::DataChange(TObject*) {
 void TwwDBRichEdit::ShowField() {
   TBusy busy(this);
   content_ = FieldContent();
+  trimmed_in_.clear();
   TRtfResult result = rtfWhole;
   const TRichText text = BlobField() ? ReadBytes(content_, &result) : RichTextOf(content_, DefFormat());
   damaged_ = result == rtfDamaged || (result == rtfNotRtf && IsBinary(content_));
@@ -266,6 +270,7 @@ void TwwDBRichEdit::UpdateFieldData() {
     throw;
   }
   content_ = content;
+  trimmed_in_.clear();
   SetModified(false);
   DataChange(this);  // the field's handlers may have made something else of it
 }

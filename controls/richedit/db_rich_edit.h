@@ -89,7 +89,8 @@ class TwwDBRichEdit : public TwwCustomRichEdit, public TwwCellControl {
   bool IsGridKey(int key, TShiftState shift) const;
 
   TTypingLink link_{this};
-  std::string content_;  // of the field, when it was last loaded or written
+  std::string content_;   // of the field, when it was last loaded or written
+  TBookmark trimmed_in_;  // the record whose table has dropped the blanks at the end of that
   std::int64_t grid_click_time_ = 0;
   bool auto_display_ = true, want_navigation_keys_ = false;
   bool loaded_ = false, failed_ = false, damaged_ = false;
