@@ -68,8 +68,9 @@ LIST_EDITOR(TPointSystemForm, "PointGrid", "NameLabel", "PointSystemName")
 namespace {
 
 template <class T>
-void OpenEditor() {
+void OpenEditor(bool awaits_new_name = false) {
   const TOwned<T> form(New<T>(nullptr));
+  form->AwaitsNewName = awaits_new_name;
   form->ShowModal();
 }
 
@@ -88,7 +89,8 @@ void TShowForm::EditShowNames() {
 
 void TShowForm::AddShowName(char letter) {
   const TOwned<TShowForm> form(New<TShowForm>(nullptr));
-  Post(form.get(), [&] { form->BeginName(letter); });
+  form->AwaitsNewName = true;
+  if (letter) Post(form.get(), [&] { form->BeginName(letter); });
   form->ShowModal();
   DataModule1->UserShowDataSourceDataChange(nullptr, nullptr);
 }
@@ -98,7 +100,10 @@ TmeEngineTable& TListEditorForm::Table() const { return dynamic_cast<TmeEngineTa
 void TListEditorForm::FormCreate(TObject*) {
   index_before_ = Table().IndexName();
   Table().SetIndexName("");
-  Grid->OnKeyPress = [this](TObject*, char& key) { search_.Type(key, *Grid, Table()); };
+  Grid->OnKeyPress = [this](TObject*, char& key) {
+    if (!AwaitsNewName || static_cast<unsigned char>(key) <= ' ') return search_.Type(key, *Grid, Table());
+    BeginName(std::exchange(key, '\0'));
+  };
   NewBtn->OnKeyPress = [this](TObject*, char& key) {
     if (BeginsName(key, Table())) BeginName(std::exchange(key, '\0'));
   };
@@ -150,6 +155,7 @@ void TListEditorForm::DataSource1StateChange(TObject*) {
   NameEdit->SetVisible(editing);
   ShowEditing(editing);
   if (!editing) return FocusList();
+  AwaitsNewName = false;
   NameEdit->SetFocus();
   NameEdit->SelectAll();
 }
@@ -286,9 +292,10 @@ std::int64_t NewestNumber(const TwwDBLookupCombo& combo) {
 
 }  // namespace
 
-void ChooseNewName(void (*edit_list)(), TwwDBLookupCombo& combo) {
+template <class TEditor>
+void ChooseNewName(TwwDBLookupCombo& combo) {
   const std::int64_t newest = NewestNumber(combo);
-  edit_list();
+  OpenEditor<TEditor>(true);
   TField& chosen = combo.DataSource()->DataSet()->FieldByName(combo.DataField());
   if (const std::int64_t number = NewestNumber(combo); number > newest) {
     chosen.SetAsInteger(number);
@@ -298,3 +305,8 @@ void ChooseNewName(void (*edit_list)(), TwwDBLookupCombo& combo) {
   }
   combo.SetFocus();
 }
+
+template void ChooseNewName<TCostCategoriesForm>(TwwDBLookupCombo&);
+template void ChooseNewName<TJudgeForm>(TwwDBLookupCombo&);
+template void ChooseNewName<TDudidForm>(TwwDBLookupCombo&);
+template void ChooseNewName<TClassForm>(TwwDBLookupCombo&);

@@ -44,6 +44,9 @@ class TListEditorForm : public TForm {
   void GridDblClick(TObject*);
   void BeginName(char letter);  // as New does, with this letter in the edit
 
+  // Somebody has pressed New beside a field and may type the name at once: the first letter begins it.
+  bool AwaitsNewName = false;
+
   void DataSetInsert1Execute(TObject*);
   void DataSetInsert1Update(TObject*);
   void DataSetEdit1Execute(TObject*);
@@ -104,7 +107,7 @@ class TShowForm : public TListEditorForm {
  public:
   using TListEditorForm::TListEditorForm;
   static void EditShowNames();
-  static void AddShowName(char letter);  // the same, with a new name begun
+  static void AddShowName(char letter = '\0');  // the same for a new name, which this letter has begun
 };
 
 // With the points that each place from 1 to 8 gets; they never rise from one place to the next.
@@ -124,4 +127,5 @@ class TPointSystemForm : public TListEditorForm {
 };
 
 // Opens the editor of the list that a combo chooses from, and comes back to the combo. A name that was added is chosen.
-void ChooseNewName(void (*edit_list)(), TwwDBLookupCombo& combo);
+template <class TEditor>
+void ChooseNewName(TwwDBLookupCombo& combo);

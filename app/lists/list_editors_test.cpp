@@ -150,6 +150,37 @@ TEST_F(ListEditors, WhatIsTypedIntoAnEmptyListIsItsFirstName) {
   });
 }
 
+// Hands make slips and go on with the mouse or the arrows.
+TEST_F(ListEditors, ANameIsFoundHoweverItIsTyped) {
+  InHorses([&](TDudidForm& form) {
+    for (const char* name : {"Lark", "Pepper", "Sable", "Sally", "Spot"}) Add(form, name);
+    const auto expect = [&](const char* name) {
+      EXPECT_EQ(Horses().Fields()[0]->AsString(), name);
+      clock.Advance(3000);
+    };
+    TypeText("sa\bp");
+    expect("Spot");
+    TypeText("sax");
+    clock.Advance(3000);  // to read why not
+    TypeText("\bl");
+    expect("Sally");
+    TypeText("saxx\b\bl");  // one for each
+    expect("Sally");
+    TypeText("s");
+    TypeKey(VK_DOWN);
+    TypeText("l");
+    expect("Lark");
+    TypeText("s");
+    Click(*form.Grid, 20, 8);
+    TypeText("p");
+    expect("Pepper");
+    TypeText("x");
+    TypeKey(VK_UP);
+    TypeText("s");
+    expect("Sable");
+  });
+}
+
 TEST_F(ListEditors, KeepWhatIsUsed) {
   InHorses([&](TDudidForm& form) {
     Add(form, "Ruby");

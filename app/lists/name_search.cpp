@@ -11,12 +11,19 @@ bool BeginsName(char key, const TDataSet& names) {
 
 void TNameSearch::Type(char key, TWinControl& list, TDataSet& names) {
   constexpr int pause = 2000;  // milliseconds, after which another name begins
-  if (static_cast<unsigned char>(key) < ' ' || names.IsEmpty()) return;
+  const bool erases = key == '\b';
+  if ((!erases && static_cast<unsigned char>(key) < ' ') || names.IsEmpty()) return;
+  const TField& name = *names.Fields()[0];
   const std::int64_t now = TickCount();
-  if (now - last_ > pause) typed_.clear();
+  if (name.AsString() != found_ || (!erases && now - last_ > pause)) typed_.clear();
   last_ = now;
-  typed_ += key;
-  if (names.Locate(names.Fields()[0]->FieldName(), {typed_}, {loCaseInsensitive, loPartialKey})) return;
-  RefuseInput(list, Format("'%s' is not in the list.", typed_));
-  typed_.clear();
+  if (!erases)
+    typed_ += key;
+  else if (!typed_.empty())
+    typed_.pop_back();
+  if (!typed_.empty() && !names.Locate(name.FieldName(), {typed_}, {loCaseInsensitive, loPartialKey})) {
+    RefuseInput(list, Format("'%s' is not in the list.", typed_));
+    last_ = 0;  // Backspace takes the last letter back; another one begins a name
+  }
+  found_ = name.AsString();
 }

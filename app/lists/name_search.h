@@ -11,11 +11,12 @@ bool BeginsName(char key, const TDataSet& names);
 
 // For a list of names that has the focus and stands in their order: goes to the first one that begins with what is
 // typed. Where there is none, the list stays and says so, and the next Ok leads back to it (platform/ui/refusal.h).
+// Backspace takes a letter back. Who has gone to another row meanwhile begins a new name.
 class TNameSearch {
  public:
   void Type(char key, TWinControl& list, TDataSet& names);  // for the list's OnKeyPress
 
  private:
-  std::string typed_;
-  std::int64_t last_ = 0;  // key
+  std::string typed_, found_;  // found_: the row where that led
+  std::int64_t last_ = 0;      // key
 };

@@ -41,6 +41,7 @@ PUBLISHED(TEditClassInShowForm) {
   HANDLER(NewJudgeBtnClick);
   HANDLER(NewPointBtnClick);
   HANDLER(JudgeSpinEditChange);
+  HANDLER(JudgeSpinEditKeyDown);
   HANDLER(PlaceEditChange);
   HANDLER(ClassPointEditChange);
   HANDLER(DataSource1DataChange);
@@ -64,8 +65,6 @@ void TEditClassInShowForm::FormCreate(TObject*) {
   JudgePlaceEdit->SetEnabled(several);
   JudgePointsEdit->SetEnabled(several);
   if (!several) JudgeLabel->SetFocusControl(JudgeEdit);
-  // A digit that is typed then is the next judge's, and not a second one.
-  JudgeSpinEdit->AfterUpClick = JudgeSpinEdit->AfterDownClick = [this](TObject*) { JudgeSpinEdit->SelectAll(); };
   place_ = DataModule1->VisitResultsTable->FieldByName("Place").AsInteger();
   CopyToJudge();
 }
@@ -87,9 +86,9 @@ void TEditClassInShowForm::OkBtnClick(TObject*) {
   }
 }
 
-void TEditClassInShowForm::NewClassBtnClick(TObject*) { ChooseNewName(TClassForm::EditClasses, *ClassEdit); }
-void TEditClassInShowForm::NewDudidBtnClick(TObject*) { ChooseNewName(TDudidForm::EditHorses, *DudidEdit); }
-void TEditClassInShowForm::NewJudgeBtnClick(TObject*) { ChooseNewName(TJudgeForm::EditJudges, *JudgeEdit); }
+void TEditClassInShowForm::NewClassBtnClick(TObject*) { ChooseNewName<TClassForm>(*ClassEdit); }
+void TEditClassInShowForm::NewDudidBtnClick(TObject*) { ChooseNewName<TDudidForm>(*DudidEdit); }
+void TEditClassInShowForm::NewJudgeBtnClick(TObject*) { ChooseNewName<TJudgeForm>(*JudgeEdit); }
 
 void TEditClassInShowForm::NewPointBtnClick(TObject*) { TPointSystemForm::EditPointSystems(); }
 
@@ -117,6 +116,17 @@ void TEditClassInShowForm::JudgeSpinEditChange(TObject*) {
   JudgeEdit->SetDataField("JudgeNum" + slot);
   JudgePlaceEdit->SetDataField("JudgePlace" + slot);
   JudgePointsEdit->SetDataField("JudgePoints" + slot);
+}
+
+// Nothing but its arrows shows. A digit chooses a judge, too; a letter begins his name.
+void TEditClassInShowForm::JudgeSpinEditKeyDown(TObject*, int& key, TShiftState shift) {
+  if (shift.Has(ssCtrl) || shift.Has(ssAlt)) return;
+  if (key >= '1' && key <= '6') {
+    JudgeSpinEdit->SelectAll();
+    JudgeSpinEdit->ReplaceSelection({static_cast<char>(std::exchange(key, 0))});
+  } else if (key >= 'A' && (key <= 'Z' || key >= 0xBA)) {
+    JudgeEdit->SetFocus();
+  }
 }
 
 // While one types; CopyToJudge writes them.

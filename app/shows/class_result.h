@@ -37,6 +37,7 @@ class TEditClassInShowForm : public TForm {
   void NewJudgeBtnClick(TObject*);
   void NewPointBtnClick(TObject*);
   void JudgeSpinEditChange(TObject*);
+  void JudgeSpinEditKeyDown(TObject*, int& key, TShiftState shift);
   void PlaceEditChange(TObject*);
   void ClassPointEditChange(TObject*);
   void DataSource1DataChange(TObject*, TField* field);

@@ -138,6 +138,20 @@ TEST_F(ClassResult, NewNamesCanBeChosen) {
   }));
 }
 
+TEST_F(ClassResult, ANewNameCanBeTypedAtOnce) {
+  EXPECT_FALSE(Edit(true, [](TEditClassInShowForm& form) {
+    Answer<TClassForm>([](TClassForm& list) {
+      TypeText("Barrels, open\r");
+      TypeText("Trail");  // the next one goes to a name that is there
+      EXPECT_EQ(DataModule1->ClassTable->State(), dsBrowse);
+      Click(*list.ExitBtn);
+    });
+    Click(*form.NewClassBtn);
+    EXPECT_EQ(form.ClassEdit->Text(), "Barrels, open");
+    TypeKey(VK_ESCAPE);
+  }));
+}
+
 TEST_F(ClassResult, ARenamedClassShowsInItsRowAtOnce) {
   EXPECT_FALSE(Edit(true, [](TEditClassInShowForm& form) {
     Type(*form.ClassEdit, "B");
@@ -180,6 +194,30 @@ TEST_F(ClassResult, ARefusedValueHoldsTheNextJudgeBack) {
     TypeKey(VK_RETURN);
   }));
   EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgeNum2"), "1 2  ");
+}
+
+// Nothing but its arrows shows of the edit that chooses a judge. Whatever else is typed there, he stays the one.
+TEST_F(ClassResult, OnlyAStepOrADigitChoosesAnotherJudge) {
+  EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+    const auto next_judge = [&] { Click(*form.JudgeSpinEdit, form.JudgeSpinEdit->Width() - 8, 6); };
+    Type(*form.ClassEdit, "B");
+    Type(*form.DudidEdit, "S");
+    Type(*form.JudgeEdit, "F");
+    next_judge();
+    TypeText("Gus\t1");  // his name and the place he gave
+    TypeKey('J', {ssAlt});
+    TypeText("43H");
+    for (const char* typed : {"9", "\b"}) {
+      next_judge();
+      TypeText("3");
+      TypeText(typed);
+      Type(*form.JudgePointsEdit, "5");
+      EXPECT_EQ(form.JudgeNumLabel->Caption() + form.JudgeEdit->Text(), "3Hal") << typed;
+    }
+    next_judge();
+    TypeKey(VK_RETURN);
+  }));
+  EXPECT_EQ(Result("JudgeNum1;JudgeNum2;JudgePlace2;JudgeNum3;JudgePoints3;JudgeNum4"), "1 2 1 3 5  ");
 }
 
 TEST_F(ClassResult, TabLeadsPastTheNewButtons) {

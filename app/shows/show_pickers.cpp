@@ -96,7 +96,7 @@ void TGetShowNameForm::OkBtnClick(TObject*) {
 }
 
 void TGetShowNameForm::NewBtnClick(TObject*) {
-  TShowForm::EditShowNames();
+  TShowForm::AddShowName();
   ListEdited();
 }
 
@@ -137,6 +137,4 @@ void TEditCategoryInShowForm::OkBtnClick(TObject*) {
   }
 }
 
-void TEditCategoryInShowForm::NewCategoryBtnClick(TObject*) {
-  ChooseNewName(TCostCategoriesForm::EditCostCategories, *CategoryEdit);
-}
+void TEditCategoryInShowForm::NewCategoryBtnClick(TObject*) { ChooseNewName<TCostCategoriesForm>(*CategoryEdit); }

@@ -151,7 +151,9 @@ TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {
                                      {"1/1/1999", "Autumn Cup 5/1/2004"},
                                      {"6/1/2004", "Spring Fair 6/14/2004"},
                                      {"12/24/2010", "Autumn Cup 9/3/2004"},
-                                     {"9/2", "Autumn Cup 9/3/2004"}}) {
+                                     {"9/2", "Autumn Cup 9/3/2004"},
+                                     {"6.14.2004", "Spring Fair 6/14/2004"},
+                                     {"5-2-04", "Autumn Cup 5/1/2004"}}) {
     ShowResultsForm->DateSelector->SetFocus();
     TypeKey(VK_DOWN, {ssAlt});
     EXPECT_EQ(DataModule1->UserShowTableShowNum->DisplayText() + " " + DateShown(), Shown());
