@@ -1,5 +1,7 @@
 #include "spell/spell_form.h"
 
+#include <utility>
+
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
@@ -26,6 +28,7 @@ PUBLISHED(TSpellForm) {
   COMPONENT(CancelBtn);
   HANDLER(ChangeEditChange);
   HANDLER(SuggestionListClick);
+  HANDLER(SuggestionListKeyPress);
   HANDLER(ChangeBtnClick);
   HANDLER(ChangeAllBtnClick);
   HANDLER(IgnoreBtnClick);
@@ -145,6 +148,15 @@ void TSpellForm::ChangeEditChange(TObject*) {
 
 void TSpellForm::SuggestionListClick(TObject*) {
   if (SuggestionList->ItemIndex() >= 0) ChangeEdit->SetText(SuggestionList->Items().Get(SuggestionList->ItemIndex()));
+}
+
+// Who types means the right word, not a suggestion that begins alike.
+void TSpellForm::SuggestionListKeyPress(TObject*, char& key) {
+  constexpr char erase_word = 127;
+  if (static_cast<unsigned char>(key) <= ' ' || key == erase_word) return;
+  ChangeEdit->SetFocus();
+  ChangeEdit->SetText(std::string(1, std::exchange(key, '\0')));
+  ChangeEdit->SetSelection(1, 1);
 }
 
 void TSpellForm::ChangeBtnClick(TObject*) { GoOn(Change(ChangeEdit->Text())); }

@@ -45,6 +45,7 @@ class TSpellForm : public TForm {
 
   void ChangeEditChange(TObject*);
   void SuggestionListClick(TObject*);
+  void SuggestionListKeyPress(TObject*, char& key);
   void ChangeBtnClick(TObject*);
   void ChangeAllBtnClick(TObject*);
   void IgnoreBtnClick(TObject*);

@@ -89,6 +89,18 @@ TEST_F(SpellCheck, ACorrectionKeepsTheFormatAndCanBeUndone) {
   EXPECT_EQ(edit->RichText(), before);
 }
 
+// "po" is no search for "prose" among the suggestions.
+TEST_F(SpellCheck, TheRightWordCanBeTypedAtOnce) {
+  edit->SetText("My hrose is here.");
+  EXPECT_TRUE(Run([&](TSpellForm& dialog) {
+    ASSERT_TRUE(dialog.SuggestionList->Focused());
+    TypeText("pony");
+    EXPECT_EQ(dialog.ChangeEdit->Text(), "pony");
+    TypeKey(VK_RETURN);
+  }));
+  EXPECT_EQ(edit->Text(), "My pony is here.");
+}
+
 TEST_F(SpellCheck, ChangeAllIgnoreAllAndCancel) {
   edit->SetText("teh Zorbo qqqqxxxxzzzz teh Zorbo hrose teh");
   edit->SetSelection(edit->TextLength(), 0);

@@ -193,8 +193,8 @@ void TJournalForm::DataSource1StateChange(TObject*) {
 // Also when another copy of the program has added the first entry, or taken the last one.
 void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
   if (!field) DataSource1StateChange(this);
-  if (!field || field == DataModule1->JournalTableDate)
-    DateSelector->SetText(DataModule1->JournalTableDate->DisplayText());
+  // It follows from page to page by itself, but while a date is being typed there.
+  if (field == DataModule1->JournalTableDate) DateSelector->SetText(field->DisplayText());
 }
 
 // Another copy of the program may have added or deleted entries: then the numbers of those that were read are old.

@@ -120,6 +120,20 @@ TEST_F(Journal, EntriesStandInTheOrderOfTheirDates) {
   EXPECT_EQ(Stored(), "1 2 first;1 14 Dun & Dusted won!;");
 }
 
+// Who types slowly sees the nearest page before the date is whole.
+TEST_F(Journal, ADateToGoToCanBeTypedSlowly) {
+  Write(2, "first");
+  Write(20, "last");
+  Click(*JournalForm->PrevBtn);
+  JournalForm->DateSelector->SetFocus();
+  {
+    TTestClock clock;
+    for (const char* typed : {"6/20", "/20", "25"}) TypeText(typed), clock.Advance(500);
+  }
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Page(), "6/20/2025 last");
+}
+
 TEST_F(Journal, ADateIsTakenOnce) {
   Write(14, "one");
   Write(15, "two");
@@ -424,6 +438,14 @@ TEST_F(Journal, AClosedComboChoosesByKeyAndEscapeChoosesNothing) {
   JournalForm->FontSizeCombo->SetFocus();
   TypeKey(VK_DOWN);
   EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 14);
+  {
+    TTestClock clock;
+    TypeText("18");
+    clock.Advance(2000);  // to see that it is wrong
+    TypeKey(VK_BACK);
+    TypeText("6");
+    EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 16);
+  }
   JournalForm->FontNameCombo1->SetFocus();
   TypeText("Comic N");
   EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Name(), "Comic Neue");
