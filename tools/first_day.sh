@@ -59,6 +59,8 @@ keys alt+p
 window "the journal can be printed" 500x; keys Escape
 within "the main window" typing $main; open_album; picture "no photos"; keys alt+n alt+p
 within "which photo" named "Open\|Picture"; write "$home/Star at the fair.png"; keys Return
+chosen() { ! shown '"Open\|Picture'; }  # without a window manager keys go to the dialog until it has gone
+within "the photo is chosen" chosen
 within "the album" typing $main; write "Star & me"; keys alt+s; picture album
 within "the photo is on the disk" stored Photos.DAT "Star & me"
 

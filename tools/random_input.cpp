@@ -20,6 +20,7 @@
 #include "app/book/book_testing.h"
 #include "app/common/data_module.h"
 #include "app/common/settings.h"
+#include "app/welcome/about.h"
 #include "controls/chrome/popup_menu.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
@@ -267,7 +268,7 @@ class TRandomRider : public TComponent {
     Tell("write \"" + text + "\" in " + Note(focused));
     Write(text);
     auto* page = dynamic_cast<TwwDBRichEdit*>(&focused);
-    if (std::ranges::any_of(TWindow::Stack(), IsMenu)) return;  // it takes the letters
+    if (AboutForm || std::ranges::any_of(TWindow::Stack(), IsMenu)) return;  // it takes the letters
     if (page && page->CanFocus() && !page->ReadOnly() && !page->MaxLength())
       Then([this, page = TRef<TwwDBRichEdit>(page), line = text.substr(0, text.find('\r'))] {
         if (page && page->Focused() && page->Text().find(line) == std::string::npos)
