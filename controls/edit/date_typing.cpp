@@ -550,8 +550,6 @@ TKeyResult TDateTyping::TypeChar(char typed, bool all_marked) {
     TypeOn(typed, all_marked);
   else if (typed == VK_BACK && !all_marked && !earlier_.empty())
     TakeCharBack();
-  else if (typed == VK_BACK && IsTyping())
-    TakeDigitBack();
   else if (typed == erase_all || all_marked)
     Erase(all_marked);
   else
@@ -722,11 +720,5 @@ void TDateTyping::TakeCharBack() {
   earlier.pop_back();
   earlier_ = std::move(earlier);
   result_.Changed = true;
-  Mark(current_);
-}
-
-void TDateTyping::TakeDigitBack() {
-  parted_ = {};
-  typed_.pop_back();
   Mark(current_);
 }

@@ -154,7 +154,6 @@ class TDateTyping {
   void GoToFirstOrLast(int step);  // value of the part, from which the others are `step` away
   void Erase(bool all_marked);
   void TakeCharBack();
-  void TakeDigitBack();
   TDateTime WeekStart(TDateTime day) const;
 
   std::function<TDateRules()> rules_;
