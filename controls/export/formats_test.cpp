@@ -357,6 +357,13 @@ TEST_F(SYLKExport, AWholeNumberIsItselfOrAText) {
   EXPECT_EQ(Values({esoDblQuoteFields})[0], "\"No 1234\"");
 }
 
+TEST_F(SYLKExport, AmountsCanBeAddedUp) {
+  Show({"Fee=ftCurrency", "Price=ftBCD 2"}, {{12.5, -0.05}}, "Fee|6|Fee\nPrice|6|Price");
+  EXPECT_EQ(Values({esoDblQuoteFields}), (TTexts{"12.5", "-0.05"}));
+  grid->OnExportSYLKFormat = [](TwwDBGrid*, TField*, std::string& format) { format = "0.00"; };
+  EXPECT_EQ(Between(Saved(wwgetSYLK, {}), "\nF;P1;SLTRBM", ";").size(), 2u);
+}
+
 TEST_F(SYLKExport, NumbersThatControlsShow) {
   ShowChoices();
   EXPECT_EQ(Values({esoDblQuoteFields}), (TTexts{"2", "1", "2", "5", "1", "1", "1", "1", "4", "0"}));

@@ -58,7 +58,8 @@ std::string StandardFormat(TFieldType type) {
 }
 
 bool HasNumberFormat(TFieldType type) {
-  return type == ftFloat || type == ftCurrency || type == ftDate || type == ftTime || type == ftDateTime;
+  return type == ftFloat || type == ftBCD || type == ftCurrency || type == ftDate || type == ftTime ||
+         type == ftDateTime;
 }
 
 std::string Number(double value) {
@@ -216,6 +217,7 @@ std::string TSYLKWriter::Value(const TwwExportColumn& column) const {
     case ftLargeint: return IntegerValue(column);
     case ftBoolean: return Quoted(field.AsBoolean() ? "TRUE" : "FALSE");
     case ftFloat:
+    case ftBCD:
     case ftCurrency: return Number(field.AsFloat());
     case ftDateTime: return Number(field.AsDateTime());
     case ftTime: return Number(std::fmod(field.AsDateTime(), 1));

@@ -285,11 +285,13 @@ bool IsValidFieldValue(std::string_view text, EngineFieldType type) {
 // --- Numbers -----------------------------------------------------------------------------------------------
 
 double RoundFloatTo(int decimals, double value) {
-  if (decimals <= 0) return std::round(value);
   double scale = 1;
   for (int i = 0; i < std::min(decimals, 300); ++i) scale *= 10;
   const double scaled = value * scale;
-  return std::abs(scaled) < 0x1p52 ? std::round(scaled) / scale : value;  // beyond, there is nothing to round
+  if (std::abs(scaled) >= 0x1p52) return value;  // there is nothing to round
+  // What people know as a half may lie a little below it: half of 1.15 is 0.575, and rounds to 0.58.
+  const double little = std::abs(scaled) < 0x1p45 ? scaled * 0x1p-50 : 0;
+  return std::round(scaled + little) / scale;
 }
 
 TCurrency RoundCurrencyTo(int decimals, TCurrency value) {

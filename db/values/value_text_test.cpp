@@ -171,6 +171,8 @@ TEST(ValueText, Rounds) {
   EXPECT_EQ(RoundFloatTo(0, 2.5), 3);
   EXPECT_EQ(RoundFloatTo(0, -2.5), -3);
   EXPECT_EQ(RoundFloatTo(2, 1.235), 1.24);
+  EXPECT_EQ(RoundFloatTo(2, -1.15 * 0.5), -0.58);
+  EXPECT_EQ(RoundFloatTo(2, 0.574999), 0.57);
   EXPECT_EQ(RoundFloatTo(1, 0.25), 0.3);
   EXPECT_EQ(RoundFloatTo(400, 0.1), 0.1);
   EXPECT_EQ(RoundFloatTo(3, 1e300), 1e300);

@@ -1,5 +1,6 @@
 #include "platform/core/clock.h"
 
+#include <atomic>
 #include <chrono>
 #include <ctime>
 #include <utility>
@@ -12,6 +13,10 @@ TDateTime SystemNow() {
   using namespace std::chrono;
   const auto now = time_point_cast<milliseconds>(system_clock::now());
   const std::time_t seconds = system_clock::to_time_t(floor<std::chrono::seconds>(now));
+  // People travel while the program is open. But asking for the zone reads a file: once a millisecond is enough.
+  static std::atomic<milliseconds::rep> asked;
+  const milliseconds::rep moment = now.time_since_epoch().count();
+  if (asked.exchange(moment) != moment) tzset();
   std::tm local{};
   localtime_r(&seconds, &local);
   const int millisecond = static_cast<int>((now.time_since_epoch() % 1s).count());

@@ -1,8 +1,10 @@
 // Letter case, order, formats, numbers, money, dates and locales.
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <thread>
 
 #include "platform/core/clock.h"
 #include "platform/core/exceptions.h"
@@ -199,6 +201,17 @@ TEST(Dates, Arithmetic) {
   EXPECT_EQ(before, -2.25);
   EXPECT_EQ(DecodeTime(before).Hour, 6);
   EXPECT_THROW(DecodeDate(std::nan("")), EConvertError);
+}
+
+TEST(Clock, FollowsTheTimeZone) {
+  const auto now_in = [](const char* zone) {
+    setenv("TZ", zone, 1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    return Now();
+  };
+  const TDateTime west = now_in("WEST+5");
+  EXPECT_NEAR(now_in("EAST-5") - west, 10 / 24.0, 0.01);
+  unsetenv("TZ");
 }
 
 TEST(Clock, TestsHoldAndMoveIt) {

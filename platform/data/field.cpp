@@ -197,6 +197,12 @@ static void WriteBlob(TBlobField& field, const std::string& contents) {
   field.DataSet()->CreateBlobStream(field, bmWrite)->WriteAll(contents);
 }
 
+std::string TField::AsString() const {
+  const TVariant value = Value();
+  const bool is_time = data_type_ == ftTime && !value.IsNull();  // midnight alone would read as a day
+  return is_time ? TimeToStr(value.AsDateTime()) : value.AsString();
+}
+
 void TField::SetAsString(const std::string& text) {
   if (auto* blob = dynamic_cast<TBlobField*>(this)) return WriteBlob(*blob, text);  // it may be long: no copies
   const bool holds_text = data_type_ == ftString || data_type_ == ftFixedChar || data_type_ == ftWideString;

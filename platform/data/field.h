@@ -47,7 +47,7 @@ class TField : public TComponent {
   virtual bool IsNull() const { return !GetData(nullptr); }
   void Clear() { SetValue({}); }
 
-  std::string AsString() const { return Value().AsString(); }
+  std::string AsString() const;
   void SetAsString(const std::string& text);  // an empty text clears a field that holds no text
   std::int64_t AsInteger() const { return Value().AsInteger(); }
   void SetAsInteger(std::int64_t value) { SetValue(value); }

@@ -34,6 +34,7 @@ TEST(Field, ShowsAndTakesTexts) {
       {{"A", ftDate}, "2/29/2004", "2/29/2004", "2/29/2004"},
       {{"A", ftDate}, "2/29/2005", "!", ""},
       {{"A", ftTime}, "2:05 pm", "2:05:00 PM", "2:05:00 PM"},
+      {{"A", ftTime}, "0:00", "12:00:00 AM", "12:00:00 AM"},
       {{"A", ftDateTime}, "12/24/1898 6:00", "12/24/1898 6:00:00 AM", "12/24/1898 6:00:00 AM"},
       {{"A", ftMemo}, "any length", "(Memo)", "any length"},
   };
@@ -52,6 +53,9 @@ TEST(Field, ShowsAndTakesTexts) {
     table->Post();
     EXPECT_EQ(field.DisplayText(), one.display);
     EXPECT_EQ(field.Text(), one.edit);
+    if (one.def.DataType == ftTime) {
+      EXPECT_EQ(field.AsString(), one.edit);
+    }
     EXPECT_EQ(field.IsNull(), *one.typed == 0);
   }
 }
