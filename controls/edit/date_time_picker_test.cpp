@@ -462,6 +462,14 @@ TEST_F(DatePicker, AClickMarksThePartUnderIt) {
   EXPECT_EQ(picker.SelText(), "07/05/2004");
 }
 
+TEST_F(DatePicker, ADoubleClickOnTheArrowOpensTheCalendar) {
+  Click(picker, picker.Width() - 8, 13);
+  ClickMouse();
+  EXPECT_TRUE(picker.IsDroppedDown());
+  Click(picker, picker.Width() - 8, 13);
+  EXPECT_FALSE(picker.IsDroppedDown());
+}
+
 TEST_F(DatePicker, TheCalendarChangesTheDateAtOnce) {
   const TDateTime before = EncodeDate(2004, 1, 31) + EncodeTime(8, 0, 0);
   Edits("", before, wwDTEdtDateTime);

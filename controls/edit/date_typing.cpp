@@ -162,6 +162,7 @@ void TDateTyping::StopTyping() {
   day_typed_ = all_typed_ = separated_ = false;
   refused_.clear();
   filled_ = parted_ = {};
+  emptied_in_ = 0;
   earlier_.clear();
 }
 
@@ -327,8 +328,12 @@ void TDateTyping::PassOn() {
 void TDateTyping::TypeDigit(char digit) {
   auto field = Current();
   while (field && (field->Kind() == 'a' || (field->Kind() == 'd' && field->IsName()))) {  // no number has a place there
-    if (current_ >= static_cast<int>(SubFields().size())) return Refuse("Only letters fit here.");
-    Mark(current_ + 1);
+    if (current_ < static_cast<int>(SubFields().size())) {
+      Mark(current_ + 1);
+    } else {
+      if (!earlier_.empty() || !StandsBefore('h', 'a')) return Refuse("Only letters fit here.");
+      while (Current()->Kind() != 'h') Mark(current_ - 1);  // the whole time begins
+    }
     field = Current();
   }
   if (!field) return;
@@ -460,24 +465,30 @@ void TDateTyping::TypeSeparator(char typed) {
     if (typed != ' ' && current_ == static_cast<int>(AllSubFields().size())) return RefuseOrder();
     if (!TakeTypedText()) return;
     PassOn();
-    if (separators_ > 0)
-      --separators_;
-    else if (typed == ' ')
-      GoRight();
-  } else if (separators_ > 0) {
-    --separators_;
-  } else if (typed == ' ') {
-    GoRight();
   }
+  if (separators_ > 0)
+    --separators_;
+  else if (typed == ' ' && !all_typed_)
+    GoRight();
 }
 
 void TDateTyping::StartEmpty(bool by_digit) {
   if (!Text().empty()) return;
+  const int part = std::exchange(emptied_in_, 0);
+  if (part && by_digit) {
+    Change(TDateState(undo_.back()));  // which grows meanwhile
+    return Mark(part);
+  }
   current_ = 1;
   const TDateRules rules = Rules();
   const TDateTime value = !rules.IsTimeOnly() ? rules.StartingValue() : JoinDateTime(now_.Value, by_digit ? 0 : Now());
   Change({value, false});
   Mark(1);
+}
+
+bool TDateTyping::IsWhole() const {
+  const auto field = Current();
+  return all_typed_ || (field && typed_.size() == 2 && field->Kind() == 'y' && current_ == std::ssize(AllSubFields()));
 }
 
 void TDateTyping::Type(char typed, bool all_marked) {
@@ -500,9 +511,9 @@ void TDateTyping::Type(char typed, bool all_marked) {
     TypeDigit(typed);
   } else if (IsLetter(typed)) {
     TypeLetter(typed);
-  } else if (typed == '+' || typed == '=') {
+  } else if ((typed == '+' || typed == '=') && !IsWhole()) {
     StepPart(1);
-  } else if (typed == '-' && typed_.empty() && !separators_) {
+  } else if (typed == '-' && typed_.empty() && !separators_ && !all_typed_) {
     StepPart(-1);
   } else if (IsSeparator(typed)) {
     TypeSeparator(typed);
@@ -517,28 +528,50 @@ void TDateTyping::Type(char typed, bool all_marked) {
 // Who has clicked on a part, but writes the whole date, means all of it.
 void TDateTyping::BeginAnew() {
   TDateTyping whole = earlier_.front().first;
-  whole.current_ = 1;
-  int parts = 1;
+  if (std::exchange(whole.current_, 1) == 1) return;
+  int parts = 0;
+  bool begins = true, separated = false;
   for (const auto& [before, typed] : earlier_) {
     if (whole.TypeChar(typed, false).Refused) return;
-    parts += IsSeparator(typed);
+    if (typed == Locale().TimeSeparator && Rules().Edits == wwDTEdtDateTime) return;  // "7:30" is no seventh month
+    const bool separator = IsSeparator(typed);
+    separated = separated || (separator && parts);
+    parts += std::exchange(begins, separator) && !separator;
   }
-  if (whole.current_ - whole.typed_.empty() != parts) return;
+  if (!separated || whole.current_ - whole.typed_.empty() + whole.all_typed_ != parts) return;
+  whole.earlier_ = std::move(earlier_);  // Backspace leads back to the clicked part
   *this = whole;
+  result_.Changed = true;
   Mark(current_);
 }
 
 void TDateTyping::TypeOn(char typed, bool all_marked) {
-  const bool too_many =
-      IsSeparator(typed) && typed != ' ' && (IsTyping() || all_typed_) && current_ == std::ssize(AllSubFields());
-  if (too_many && !earlier_.empty() && earlier_.front().first.current_ > 1) BeginAnew();
+  const bool same_number = IsDigit(typed) && (IsTyping() || earlier_.empty());
   auto earlier = std::exchange(earlier_, {});
   TDateTyping present = *this;
   if (all_marked) present.StopTyping(), present.Mark(1);
   earlier_ = earlier;
   Type(typed, all_marked);
+  if (present.all_typed_ ? !IsDigit(typed) : present.IsWhole() && !IsDigit(typed) && !IsSeparator(typed))
+    result_.Refused = false, refused_.clear();
   if (!all_marked) earlier_ = std::move(earlier);
   if (result_.Refused || !result_.Beeps) earlier_.emplace_back(present, typed);
+  const bool of_a_date = !present.all_typed_ && (IsDigit(typed) || IsSeparator(typed));
+  const bool emptied = !earlier_.empty() && earlier_.front().first.emptied_in_;
+  if (emptied && of_a_date && (result_.Refused || !same_number)) {
+    const auto all = std::exchange(earlier_, {});  // more than the part that Delete was pressed in: a new date
+    *this = all.front().first;
+    emptied_in_ = 0;
+    for (const auto& [before, one] : all) {
+      result_ = {};
+      refused_.clear();
+      TypeOn(one, false);
+    }
+    result_.Changed = result_.Marks = true;
+    earlier_ = all;  // Backspace leads back into that part
+  } else if (result_.Refused) {
+    BeginAnew();
+  }
   if (earlier_.size() > 50) earlier_.erase(earlier_.begin());  // a held "+"
 }
 
@@ -709,8 +742,10 @@ void TDateTyping::Erase(bool all_marked) {
     result_.Reason = rules.IsTimeOnly() ? "A time has to stand here." : "A date has to stand here.";
     return;
   }
+  const int part = all_marked ? 0 : current_;
   Change({rules.IsTimeOnly() ? DateOf(now_.Value) : 0, true});
   Mark(1);
+  emptied_in_ = part;
 }
 
 // Also when it has completed its part, and the next one is marked already.

@@ -137,6 +137,7 @@ class TDateTyping {
   static TParts Decode(TDateTime value) { return {DecodeDate(value), DecodeTime(value)}; }
 
   // Other characters
+  bool IsWhole() const;  // what no date contains is only a key beside Enter then
   void Type(char typed, bool all_marked);
   void TypeOn(char typed, bool all_marked);  // so that Backspace can take it back
   void BeginAnew();
@@ -166,6 +167,7 @@ class TDateTyping {
   int separators_ = 0;      // how many may still be typed though the next part is marked already
   bool day_typed_ = false;  // the day came just now: the year must have it, and a month that lacks it says so
   bool all_typed_ = false;  // the last part is complete: one more digit has no place
+  int emptied_in_ = 0;      // Delete was pressed in this part: a number alone takes its place, and the others come back
   std::string refused_;
   // Each character that was typed in one go, and how it was before: Backspace leads back there.
   std::vector<std::pair<TDateTyping, char>> earlier_;

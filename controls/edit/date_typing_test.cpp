@@ -126,6 +126,24 @@ TEST_F(DateTyping, SaysWhyItRefuses) {
   }
 }
 
+TEST_F(DateTyping, AKeyBesideEnterTakesNoWholeDateBack) {
+  const struct {
+    const char *typed, *refused;
+  } cases[] = {{"7/27/2003'", ""},
+               {"7/27/2003x", ""},
+               {"7/27/2003+", ""},
+               {"7/27/03'", ""},
+               {"7/27/03+", ""},
+               {"7/27/200x", "Only digits fit here."},
+               {"7/27/2003x5", "Please write it like 12/31/2025."}};
+  for (const auto& one : cases) {
+    Edits("m/d/yyyy", EncodeDate(2004, 1, 15));
+    Type(one.typed);
+    EXPECT_EQ(typing.WhyRefused(), one.refused) << one.typed;
+    EXPECT_NE(reason, "") << "it says so";
+  }
+}
+
 // The second digit has gone to the next part.
 TEST_F(DateTyping, ANumberThatDoesNotFitIsNoneOfTwoParts) {
   struct {
@@ -193,6 +211,7 @@ TEST_F(DateTyping, BackspaceMendsASlipAlsoInACompletePart) {
                {"m/d/yyyy", "6/14/2026>\b2025|", "6/14/{2025}"},
                {"m/d/yyyy", "6/14/20215\b\b5|", "6/14/{2025}"},
                {"m/d/yyyy", "6/14/2021-\b\b5|", "6/14/{2025}"},
+               {"m/d/yyyy", "6/14/2021x\b\b5|", "6/14/{2025}"},
                {"m/d/yyyy", "6/64/\b\b\b14/2025|", "6/14/{2025}"},
                {"mmmm d, yyyy", "June 107 \b\b\b4, 2025|", "June 14, {2025}"},
                {"mmmm d, yyyy", "June 15\b4, 2025", "June 14, {2025}"}};
@@ -209,11 +228,8 @@ TEST_F(DateTyping, BackspaceMendsASlipAlsoInACompletePart) {
 TEST_F(DateTyping, AWholeDateMayBeTypedAfterAClickOnAnyPart) {
   const struct {
     const char *typed, *shown;
-  } cases[] = {{"6/14/2025|", "6/14/{2025}"},
-               {"06/14/2025|", "6/14/{2025}"},
-               {"1/1/25|", "1/1/{2025}"},
-               {"12-31-2024|", "12/31/{2024}"},
-               {"6/14/2026\b5|", "6/14/{2025}"}};
+  } cases[] = {{"6/14/2025|", "6/14/{2025}"},   {"06/14/2025|", "6/14/{2025}"}, {"1/1/25|", "1/1/{2025}"},
+               {"12-31-2024|", "12/31/{2024}"}, {"6 14 2025|", "6/14/{2025}"},  {"6/14/2026\b5|", "6/14/{2025}"}};
   for (const auto& one : cases) {
     for (const int part : {1, 2, 3}) {
       Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
@@ -231,11 +247,28 @@ TEST_F(DateTyping, AWholeDateMayBeTypedAfterAClickOnAnyPart) {
   all_marked = false;
   Type("06/14/25|");
   EXPECT_EQ(Shown(), "06/14/{25}");
+  for (const int part : {1, 2, 3}) {
+    Edits("h:nn am/pm", EncodeTime(9, 45, 0, 0), wwDTEdtTime);
+    typing.SelectSubField(part);
+    all_marked = false;
+    Type("2:25 pm|");
+    EXPECT_EQ(Shown(), "2:25 {PM}") << "on part " << part;
+  }
+  Edits("m/d/yyyy hh:nn", EncodeDate(2004, 6, 15) + 0.5, wwDTEdtDateTime);
+  typing.SelectSubField(5);
+  all_marked = false;
+  Type("07:30");
+  EXPECT_EQ(DateOf(typing.State().Value), EncodeDate(2004, 6, 15)) << "a time is no date";
   Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
   typing.SelectSubField(3);
   all_marked = false;
   Type("25/");
   EXPECT_EQ(reason, "Please write it like 12/31/2025.");
+  Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
+  typing.SelectSubField(3);
+  all_marked = false;
+  Type("2/\b\b08|");
+  EXPECT_EQ(typing.Text(), "6/15/2008") << "Backspace leads back to the clicked part";
 }
 
 TEST_F(DateTyping, ANameTakesThePlaceOfHalfTypedDigits) {
@@ -254,6 +287,28 @@ TEST_F(DateTyping, ARefusedFirstCharacterLeavesItEmpty) {
   EXPECT_EQ(typing.Text(), "");
   typing.Undo();
   EXPECT_EQ(typing.Text(), "6/15/2004") << "what was deleted before";
+}
+
+TEST_F(DateTyping, ANumberTakesThePlaceOfThePartThatDeleteWasPressedIn) {
+  const struct {
+    int part;
+    const char *typed, *shown;
+  } cases[] = {{1, "8|", "8/15/2004"},     {2, "8|", "6/8/2004"},          {2, "12|", "6/12/2004"},
+               {3, "03|", "6/15/2003"},    {2, "8/27/2003|", "8/27/2003"}, {3, "827|", "6/15/2004"},
+               {2, "827|", "8/27/2025"},   {2, "8/27|", "8/27/2025"},      {2, "8'|", "6/8/2004"},
+               {3, "2003x|", "6/15/2003"}, {3, "20035|", "6/15/2003"},     {1, "13\b2|", "12/15/2004"},
+               {2, "37\b0|", "6/30/2004"}};
+  for (const auto& one : cases) {
+    Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
+    typing.SelectSubField(one.part);
+    all_marked = false;
+    Take(typing.PressKey(VK_DELETE, false));
+    EXPECT_EQ(typing.Text(), "");
+    Type(one.typed);
+    EXPECT_EQ(typing.Text(), one.shown) << one.typed << " in part " << one.part;
+    while (typing.CanUndo()) typing.Undo();
+    EXPECT_EQ(typing.Text(), "6/15/2004");
+  }
 }
 
 TEST_F(DateTyping, KeysStepTheMarkedPart) {

@@ -3,6 +3,7 @@
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
+#include "platform/ui/application.h"
 #include "platform/ui/clipboard.h"
 
 PUBLISHED(TCustomMaskEdit) {
@@ -163,6 +164,10 @@ void TCustomMaskEdit::Reset() {
 void TCustomMaskEdit::Enter() {
   entered_ = EditText();
   inherited::Enter();
+  if (!mask_ || entered_ != mask_->Empty() || !ShiftState().Has(ssLeft)) return;
+  Post(this, [this] {  // wherever the click has set the caret, what is typed begins at the start
+    if (Focused() && EditText() == entered_) SelectAll();
+  });
 }
 
 void TCustomMaskEdit::Exit() {
@@ -198,14 +203,21 @@ void TCustomMaskEdit::ClearRange(int from, int to, int caret) {
   PutShown(shown, caret);
 }
 
-// Goes over fixed characters, also when they are typed.
+// Goes over fixed characters. Who types them means those that have been passed already, or goes on to the next ones.
 bool TCustomMaskEdit::PutChar(char character) {
-  int at = SelStart();
-  if (SelLength()) ClearRange(at, at + SelLength(), at);
-  for (int i = at; i < mask_->Size() && mask_->IsFixed(i); ++i)
-    if (mask_->Positions()[static_cast<std::size_t>(i)].Fixed == character) return SetSelection(i + 1, i + 1), true;
-  at = NextOpen(at);
-  if (at >= mask_->Size() || !mask_->Accept(at, character)) return false;
+  const int start = SelStart(), size = mask_->Size();
+  const bool sign = !Letter(character) && !Digit(character);
+  auto fixed = [&](int i) {
+    return mask_->IsFixed(i) && mask_->Positions()[static_cast<std::size_t>(i)].Fixed == character;
+  };
+  int at = start;
+  while (at < size && mask_->IsFixed(at) && !fixed(at)) ++at;
+  const bool fits = at < size && mask_->Accept(at, character);
+  if (sign && start > 0 && mask_->IsFixed(start - 1) && (!fits || character == ' ' || fixed(start - 1))) return true;
+  while (sign && !fits && at < size && !fixed(at)) ++at;
+  if (at >= size || !mask_->Accept(at, character)) return false;
+  ClearRange(start, start + SelLength(), start);
+  if (mask_->IsFixed(at)) return SetSelection(at + 1, at + 1), true;
   std::string shown = EditText();
   shown[static_cast<std::size_t>(at)] = character == ' ' ? mask_->Blank() : character;
   PutShown(shown, NextOpen(at + 1));
