@@ -68,9 +68,15 @@ bool TSpellForm::Check(TCustomSpellDlg& options, TDictionary& dictionary, TCheck
       button->SetImages(nullptr);
   if (!options.AutoShift()) form->SetPosition(poMainFormCenter);
   form->ShowWord();
+  AddInputObserver(form.get(), orForm);
   const bool complete = form->ShowModal() == mrOk;
   text.Select(form->caret_, 0);
   return complete;
+}
+
+// The second press of a double click on a button would answer for the next word, which nobody has read yet.
+bool TSpellForm::Observe(const TInput& input) {
+  return input.Kind == ikMouseDown && input.Shift.Has(ssDouble) && dynamic_cast<TmeFocusImage*>(input.Target);
 }
 
 bool TSpellForm::FindUnknownWord(int from) {

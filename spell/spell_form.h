@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/ui/form.h"
+#include "platform/ui/input.h"
 #include "spell/dictionary.h"
 #include "spell/words.h"
 
@@ -28,7 +29,7 @@ class TCheckedText {
 };
 
 // Asks about one unknown word after the other. It does not open for a text that has none.
-class TSpellForm : public TForm {
+class TSpellForm : public TForm, private TInputObserver {
   CLASS_OF(TSpellForm, TForm)
  public:
   using TForm::TForm;
@@ -53,6 +54,7 @@ class TSpellForm : public TForm {
   void AddBtnClick(TObject*);
 
  private:
+  bool Observe(const TInput& input) override;
   bool FindUnknownWord(int from);
   int Change(const std::string& to);
   int ChangeAll(const std::string& to);  // from the word on

@@ -101,6 +101,28 @@ TEST_F(SpellCheck, TheRightWordCanBeTypedAtOnce) {
   EXPECT_EQ(edit->Text(), "My pony is here.");
 }
 
+TEST_F(SpellCheck, ADoubleClickAnswersForOneWord) {
+  edit->SetText("My hrose and teh pony, realy.");
+  EXPECT_FALSE(Run([&](TSpellForm& dialog) {
+    DoubleClick(*dialog.ChangeBtn);
+    EXPECT_EQ(Asked(), "teh");
+    DoubleClick(*dialog.IgnoreBtn);
+    EXPECT_EQ(Asked(), "realy");
+    TypeKey(VK_ESCAPE);
+  }));
+  EXPECT_EQ(edit->Text(), "My horse and teh pony, realy.");
+}
+
+TEST_F(SpellCheck, ADoubleClickOnASuggestionChoosesNoneForTheNextWord) {
+  edit->SetText("Teh hrose");
+  EXPECT_FALSE(Run([&](TSpellForm& dialog) {
+    Click(*dialog.SuggestionList, 10, dialog.SuggestionList->ItemRect(2).Top + 5), ClickMouse();
+    EXPECT_EQ(Asked(), "hrose");
+    EXPECT_EQ(dialog.ChangeEdit->Text(), "horse");
+    TypeKey(VK_ESCAPE);
+  }));
+}
+
 TEST_F(SpellCheck, ChangeAllIgnoreAllAndCancel) {
   edit->SetText("teh Zorbo qqqqxxxxzzzz teh Zorbo hrose teh");
   edit->SetSelection(edit->TextLength(), 0);

@@ -256,6 +256,27 @@ TEST_F(Menu, ShortCuts) {
   EXPECT_THAT(Log(), ElementsAre());
 }
 
+TEST_F(Menu, DeleteIsNoShortCutWhereOneWrites) {
+  auto* plain = new TMainMenu(main.get());
+  main->SetMenu(plain);
+  plain->Items().Add("Remove", [this](TObject*) { log.push_back("Remove"); })->SetShortCut(TextToShortCut("Del"));
+  plain->Items().Add("Next", [this](TObject*) { log.push_back("Next"); })->SetShortCut(TextToShortCut("PgDn"));
+  for (const char* command : {"Remove", "Horses"}) {
+    edit->SetText("Star");
+    edit->SetFocus();
+    TypeKey(VK_HOME);
+    TypeKey(VK_DELETE);
+    EXPECT_EQ(edit->Text(), "tar");
+    EXPECT_THAT(Log(), ElementsAre());
+    TypeKey(VK_NEXT);
+    EXPECT_THAT(Log(), ElementsAre("Next")) << "a text of one line has no pages";
+    button->SetFocus();
+    TypeKey(VK_DELETE);
+    EXPECT_THAT(Log(), ElementsAre(command));
+    Item(0)->SetShortCut(TextToShortCut("Del"));
+  }
+}
+
 TEST_F(Menu, BelowAnItem) {
   TCoolWindowPopup* below = AddBelow(Item(1));
   Add(*below, "&First");

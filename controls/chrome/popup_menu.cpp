@@ -429,7 +429,7 @@ bool TCoolWindowPopup::HandleInput(const TInput& input) {
   if (input.Kind != ikKeyDown) return false;
   const TCustomForm* form = Screen().ActiveForm();
   if (!parent_form_.empty() && !(form && SameText(form->Name(), parent_form_))) return false;
-  if (!WaitsForDialog(*this) && IsShortCut(input.Key, input.Shift)) return true;
+  if (!IsForText(input) && !WaitsForDialog(*this) && IsShortCut(input.Key, input.Shift)) return true;
   bool handled = ListensToKeys(input);
   if (handled) KeyAction(input.Key, input.Shift);
   if (Is(csDestroying)) return handled;

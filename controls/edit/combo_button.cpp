@@ -100,6 +100,7 @@ void TwwFieldButton::Click() {
 }
 
 void TwwFieldButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  if (shift.Has(ssDouble)) return;  // it would close at once what the first press has opened
   inherited::MouseDown(button, shift, x, y);
   if (ClicksOnPress && button == mbLeft && Enabled()) Click();
 }

@@ -28,6 +28,7 @@ struct TAttendant : TInputObserver {
   TOwned<TTimer> timer;  // until the hint shows, then until it goes
   TOwned<THintWindow> window;
   const TClass* made_of = nullptr;
+  bool answered = false;   // the last right click
   TRef<TControl> control;  // the one under the mouse, and the hint that it or one around it has
   std::string hint;
   TPoint at;
@@ -150,7 +151,7 @@ bool TAttendant::Observe(const TInput& input) {
   switch (input.Kind) {
     case ikMouseMove: return Track(ControlAt(input.Target, input.Screen), input.Screen), false;
     case ikMouseUp:
-      if (input.Button == mbRight) ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
+      if (input.Button == mbRight) answered = ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
       return false;
     case ikKeyUp: return false;
     case ikKeyDown:
@@ -159,12 +160,15 @@ bool TAttendant::Observe(const TInput& input) {
       if (input.Key == VK_APPS || (input.Key == VK_F10 && input.Shift.Has(ssShift)))
         if (ContextMenu(input.Target, input.Target->ClientToScreen({8, std::min(input.Target->ClientHeight(), 24)})))
           return true;
-      return ShortCutTook(input.Target, input.Key, input.Shift) || (input.Key == VK_F1 && Help(input.Target));
+      if (!IsForText(input) && ShortCutTook(input.Target, input.Key, input.Shift)) return true;
+      return input.Key == VK_F1 && Help(input.Target);
     default: Cancel(); return false;
   }
 }
 
 void SetHintWindowClass(const TClass& hint_window) { hint_class = &hint_window; }
+
+bool ContextMenuAnswered() { return attendant && attendant->answered; }
 
 void TApplication::CancelHint() {
   if (attendant) attendant->Cancel();

@@ -148,7 +148,7 @@ void TMenuItem::MenuChanged(bool rebuild) {
 
 void TMenuItem::Click() {
   if (!enabled_) return;
-  if (auto_check_) SetChecked(!checked_);
+  if (auto_check_) SetChecked(radio_ || !checked_);  // one of a group stays chosen
   if (OnClick) return OnClick(this);
   if (action_) action_->Execute();
 }

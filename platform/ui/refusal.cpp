@@ -149,6 +149,7 @@ class TRefusals : public TComponent, public TInputObserver {
     if (first == open_.end()) return false;
     const TRefusal refusal = *first;
     open_.erase(first);
+    led_back_ = true;
     refusal.field->SetFocus();
     // A text that has lost a sign is written on: marked, it would go with the next letter.
     if (TWinControl* text = refusal.field.Get();
@@ -181,6 +182,8 @@ class TRefusals : public TComponent, public TInputObserver {
 
   bool Observe(const TInput& input) override {
     if (input.Kind == ikMouseUp || input.Kind == ikKeyUp) return false;
+    // The first press of a double click has led back to a field: the second would take what nobody has typed there.
+    if (input.Kind != ikMouseMove && std::exchange(led_back_, false) && input.Shift.Has(ssDouble)) return true;
     const bool key = input.Kind == ikKeyDown;
     const bool in_run = std::any_of(open_.begin(), open_.end(), [](auto& one) { return one.in_run; });
     if (key && in_run && IsCharacterKey(input)) return false;
@@ -251,7 +254,7 @@ class TRefusals : public TComponent, public TInputObserver {
   TWinControl* shown_at_ = nullptr;
   TPoint mouse_;
   TTimer timer_{nullptr};
-  bool typing_ = false;
+  bool typing_ = false, led_back_ = false;
   int unseen_ = 0;                          // characters that were refused since the last one that was taken
   const TWinControl* unseen_in_ = nullptr;  // only compared
 };

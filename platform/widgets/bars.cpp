@@ -48,7 +48,7 @@ bool BrotherTakes(const TControl& bar, char character) {
 TMainMenuBar::TMainMenuBar(TComponent* owner) : TCustomControl(owner), popup_(*new TPopupMenu(this)) {
   popup_.SetRoot(new TLentItems);
   Font().AssignNamed("tool");
-  Font().SetColor(clMenu);
+  Font().SetColor(clCaptionText);
   SetColor(clActiveCaption);
   SetControlStyle({});
   SetHeight(row_height);

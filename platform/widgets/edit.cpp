@@ -11,6 +11,7 @@
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 #include "platform/widgets/drag.h"
+#include "platform/widgets/text_menu.h"
 
 PUBLISHED(TCustomEdit) {
   PROPERTY(TabStop, true);
@@ -36,6 +37,9 @@ namespace {
 
 constexpr int undo_steps = 100;
 constexpr int drag_interval = 60;  // milliseconds between steps while a selection is dragged outside
+
+// drag_from_ without a place: no click since the text was last written, or the last one has set the caret.
+constexpr int untouched = -1, caret_set = -2;
 
 bool EndsLine(char c) { return c == '\r' || c == '\n'; }
 
@@ -154,7 +158,7 @@ void TCustomEdit::MoveLines(int lines, bool select) {
 
 void TCustomEdit::PutText(const std::string& text, int caret) {
   lines_.clear();
-  drag_from_ = -1;
+  drag_from_ = untouched;
   inherited::SetText(text);
   LinesChanged();
   SetSelection(caret, caret);
@@ -539,7 +543,7 @@ void TCustomEdit::InvalidateCaret() {
 // --- Focus and mouse ---------------------------------------------------------------------------------------
 
 void TCustomEdit::Enter() {
-  drag_from_ = -1;
+  drag_from_ = untouched;
   if (auto_select_ && !ShiftState().Has(ssLeft)) SelectAll();
   inherited::Enter();
 }
@@ -569,21 +573,25 @@ void TCustomEdit::MouseLeave() {
 }
 
 void TCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
-  // The first click into what a key or a step has marked is like the one that brings the focus.
-  const bool marked = drag_from_ < 0 && !shift.Has(ssShift) && SelLength() == static_cast<int>(Text().size());
-  const bool entered = !Focused() || marked;
-  if (TakeFocus() && button == mbLeft) {
+  // The first click into what was typed, stepped or marked by a key is like the one that brings the focus.
+  const bool marked = drag_from_ < 0 && SelLength() == static_cast<int>(Text().size());
+  const bool focused = Focused(), entered = !focused || (!shift.Has(ssShift) && (marked || drag_from_ == untouched));
+  // The right click that brings the focus sets the caret in several lines: pasting there replaces none of them.
+  if (TakeFocus() && (button == mbLeft || (!focused && auto_select_ && MultiLine()))) {
     const int at = CharAt(x, y);
     const bool all = entered && !shift.Has(ssDouble) && ClickMarksAll();
     press_ = CursorPos();
-    drag_from_ = all ? at : -1;
+    drag_from_ = all ? at : caret_set;
     drags_ = false;
-    if (all)
+    if (all) {
       SelectAll();
-    else if (shift.Has(ssDouble))
+    } else if (shift.Has(ssDouble)) {
       SetSelection(WordEdge(at + 1, -1), WordEdge(at, 1));
-    else
+      const std::size_t word = Trim(SelText()).size();  // the blank stays when another word is typed over it
+      SetSelection(SelStart(), SelStart() + static_cast<int>(word));
+    } else {
       MoveCaret(at, shift.Has(ssShift));
+    }
   }
   inherited::MouseDown(button, shift, x, y);
 }
@@ -602,32 +610,38 @@ void TCustomEdit::MouseMove(TShiftState shift, int x, int y) {
 
 void TCustomEdit::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
   inherited::MouseUp(button, shift, x, y);
-  if (button == mbRight && ClientRect().Contains({x, y})) ShowMenu(ClientToScreen({x, y}));
+  if (button == mbRight && ClientRect().Contains({x, y}) && !ContextMenuAnswered()) ShowMenu(ClientToScreen({x, y}));
+}
+
+TPopupMenu& TextMenuOf(TCustomEdit& edit) {
+  static TPopupMenu& menu = *new TPopupMenu(nullptr);
+  if (menu.Shown()) return menu;
+  menu.Items().Clear();
+  auto add = [&](const char* caption, bool enabled, void (TCustomEdit::*command)()) {
+    menu.Items()
+        .Add(caption,
+             [edit = TRef<TCustomEdit>(&edit), command](TObject*) {
+               if (edit) (edit.Get()->*command)();
+             })
+        ->SetEnabled(enabled);
+  };
+  const bool selected = edit.SelLength() > 0, shown = !edit.PasswordChar(), writes = !edit.ReadOnly();
+  add("&Undo", edit.CanUndo() && writes, &TCustomEdit::Undo);
+  menu.Items().Add("-");
+  add("Cu&t", selected && shown && writes, &TCustomEdit::CutToClipboard);
+  add("&Copy", selected && shown, &TCustomEdit::CopyToClipboard);
+  add("&Paste", writes && ClipboardText().has_value(), &TCustomEdit::PasteFromClipboard);
+  menu.Items().Add("-");
+  add("Select &All", !edit.TControl::Text().empty(), &TCustomEdit::SelectAll);
+  return menu;
 }
 
 void TCustomEdit::ShowMenu(TPoint screen) {
   for (const TControl* around = this; around; around = around->Parent())
     if (around->PopupMenu()) return;
-  static TPopupMenu& menu = *new TPopupMenu(nullptr);
-  if (menu.Shown()) return;
-  menu.Items().Clear();
-  auto add = [&](const char* caption, bool enabled, void (TCustomEdit::*command)()) {
-    menu.Items()
-        .Add(caption,
-             [edit = TRef<TCustomEdit>(this), command](TObject*) {
-               if (edit) (edit.Get()->*command)();
-             })
-        ->SetEnabled(enabled);
-  };
-  const bool selected = SelLength() > 0, shown = !password_char_;
-  add("&Undo", CanUndo() && !read_only_, &TCustomEdit::Undo);
-  menu.Items().Add("-");
-  add("Cu&t", selected && shown && !read_only_, &TCustomEdit::CutToClipboard);
-  add("&Copy", selected && shown, &TCustomEdit::CopyToClipboard);
-  add("&Paste", !read_only_ && ClipboardText().has_value(), &TCustomEdit::PasteFromClipboard);
-  menu.Items().Add("-");
-  add("Select &All", !TControl::Text().empty(), &TCustomEdit::SelectAll);
-  Post(this, [screen] { menu.Popup(screen.X, screen.Y); });
+  Post(this, [this, screen] {  // the press may only have closed the menu of another text, which kept the focus
+    if (TakeFocus()) TextMenuOf(*this).Popup(screen.X, screen.Y);
+  });
 }
 
 void TCustomEdit::DragSelection() {
@@ -713,7 +727,10 @@ void TCustomEdit::CharAction(char character) {
     case backspace:
     case word_back:
       if (Locked() || (!SelLength() && caret_ == 0)) return;
-      if (!SelLength()) SetSelection(caret_, character == word_back ? WordEdge(caret_, -1) : Snap(caret_ - 1, -1));
+      if (!SelLength()) {
+        const bool word = character == word_back || (ShiftState().Has(ssCtrl) && KeyIsDown(VK_BACK));
+        SetSelection(caret_, word ? WordEdge(caret_, -1) : Snap(caret_ - 1, -1));
+      }
       return ReplaceSelection("");
     default: break;
   }

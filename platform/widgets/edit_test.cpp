@@ -84,6 +84,22 @@ TEST_F(Lines, CaretMovesByLinesAndNeverIntoALineEnd) {
   EXPECT_EQ(memo->CaretPos(), 18);
   TypeKey(VK_HOME, ctrl);
   EXPECT_EQ(memo->CaretPos(), 0);
+  TypeKey(VK_END, ctrl);
+  TypeKey(VK_BACK, ctrl);
+  EXPECT_EQ(memo->Text(), "0123456\r\n") << "the word";
+}
+
+TEST_F(Lines, PastingByARightClickReplacesNothing) {
+  memo->SetAutoSelect(true);
+  memo->SetText("Star");
+  auto* other = new TEdit(form.get());
+  other->SetParent(form.get());
+  other->SetFocus();
+  SetClipboardText("y");
+  AnswerMenu([](TPopupMenu& menu) { ChooseItem(menu, "Paste"); });
+  RightClick(*memo);
+  Settle();
+  EXPECT_EQ(memo->Text().size(), 5) << memo->Text();
 }
 
 TEST_F(Lines, EnterIsTextOnlyWhenWanted) {
@@ -258,6 +274,13 @@ TEST_F(Line, UndoTakesBackWords) {
   EXPECT_EQ(edit->SelText(), "Egg ") << "the selection comes back too";
 }
 
+TEST_F(Line, AWordMarkedByADoubleClickLeavesItsBlank) {
+  edit->SetText("Mary Ann Lee");
+  Click(*edit, 48, 13), ClickMouse();
+  TypeText("Jo");
+  EXPECT_EQ(edit->Text(), "Mary Jo Lee");
+}
+
 TEST_F(Line, ReadOnlyStillCopies) {
   edit->SetText("Star");
   edit->SetReadOnly(true);
@@ -284,6 +307,25 @@ TEST_F(Line, RightClickOffersTheClipboard) {
   TypeKey(VK_APPS);
   Settle();
   EXPECT_EQ(edit->Text(), "Star");
+
+  auto* other = new TEdit(form.get());
+  other->SetParent(form.get());
+  other->SetBounds(0, 200, 100, 26);
+  AnswerMenu([&](TPopupMenu&) {  // she thinks again, and goes to the next text
+    AnswerMenu([](TPopupMenu& menu) { ChooseItem(menu, "Paste"); });
+    RightClick(*other);
+  });
+  RightClick(*edit);
+  Settle();
+  EXPECT_EQ(edit->Text() + " " + other->Text(), "Star Star");
+  EXPECT_TRUE(other->Focused());
+
+  auto* own = new TPopupMenu(form.get());
+  own->Items().Add("Feed");
+  edit->OnContextPopup = [own](TObject*, TPoint, bool& handled) { own->Popup(5, 5), handled = true; };
+  AnswerMenu([](TPopupMenu& menu) { ChooseItem(menu, "Feed"); });
+  RightClick(*edit);
+  Settle();  // a second menu would want an answer
 }
 
 TEST_F(Line, NegativeAnchorDropsTheSelection) {
@@ -365,6 +407,31 @@ TEST_F(Masked, TypingFollowsTheMask) {
   edit->can_modify = false;
   TypeText("9");
   EXPECT_EQ(edit->EditText(), "1_/__");
+}
+
+TEST_F(Masked, AWholeTextFitsHoweverItComes) {
+  edit->SetEditMask("(999) 999-9999;1;_");
+  other->SetTop(60);
+  for (const char* text : {"(212) 555-1000", "212-555-1000", "212 555 1000", "2125551000"}) {
+    edit->SetText("");
+    other->SetFocus();
+    Click(*edit, 60, 10);
+    Settle();
+    TypeText(text);
+    EXPECT_EQ(edit->EditText(), "(212) 555-1000") << "typed after a click anywhere";
+    SetClipboardText(text);
+    edit->SelectAll();
+    TypeKey('V', {ssCtrl});
+    EXPECT_EQ(edit->EditText(), "(212) 555-1000") << "pasted";
+  }
+  edit->SelectAll();
+  TypeText("x");
+  EXPECT_EQ(edit->EditText(), "(212) 555-1000") << "a slip erases nothing";
+  edit->SetEditMask("99/99/9999;1;_");
+  edit->SetText("");
+  edit->SelectAll();
+  TypeText("6/14/2025");
+  EXPECT_EQ(edit->EditText(), "6_/14/2025");
 }
 
 TEST_F(Masked, IncompleteTextKeepsTheFocus) {

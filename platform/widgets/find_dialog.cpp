@@ -2,6 +2,7 @@
 
 #include "platform/core/published.h"
 #include "platform/graphics/rich_characters.h"
+#include "platform/ui/input.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/rich_edit.h"
 
@@ -25,10 +26,10 @@ class TFindEdit : public TCustomRichEdit {
 };
 
 // What the two windows have in common. Their dialog owns them.
-class TCustomFindForm : public TForm {
+class TCustomFindForm : public TForm, private TInputObserver {
   CLASS_OF(TCustomFindForm, TForm)
  public:
-  using TForm::TForm;
+  explicit TCustomFindForm(TComponent* owner) : TForm(owner) { AddInputObserver(this, orForm); }
   void Fill();
 
   TFindEdit *FindText = nullptr, *ReplaceText = nullptr;
@@ -36,6 +37,7 @@ class TCustomFindForm : public TForm {
   TButton *FindNextButton = nullptr, *ReplaceButton = nullptr, *ReplaceAllButton = nullptr;
 
  private:
+  bool Observe(const TInput& input) override;
   TFindDialog& Dialog() const { return static_cast<TFindDialog&>(*Owner()); }
   TReplaceDialog* Replacing() const { return dynamic_cast<TReplaceDialog*>(Owner()); }
   void Run(TFindOptions command);
@@ -102,6 +104,12 @@ void TCustomFindForm::Fill() {
   MatchCase->SetChecked(Dialog().Options().Has(frMatchCase));
   FindTextChange(nullptr);
   SetActiveControl(FindText);
+}
+
+// The second press of a double click on a button would replace or pass the next place, which nobody has seen yet.
+bool TCustomFindForm::Observe(const TInput& input) {
+  return input.Kind == ikMouseDown && input.Shift.Has(ssDouble) && dynamic_cast<TButton*>(input.Target) &&
+         ContainsControl(input.Target);
 }
 
 void TCustomFindForm::FindTextChange(TObject*) {

@@ -218,6 +218,21 @@ TEST_F(Slips, AHintTakesNoClick) {
   EXPECT_EQ(pressed, 1);
 }
 
+TEST_F(Slips, ADoubleClickOnOkLeadsBackToo) {
+  TButton* ok = Button(*form, "Ok", 60);
+  int pressed = 0;
+  ok->OnClick = [&](TObject*) { ++pressed; };
+  ok->SetDefault(true);
+  name->SetFocus();
+  RefuseInput(*name, "Only digits fit here.");
+  DoubleClick(*ok);
+  EXPECT_EQ(pressed, 0);
+  EXPECT_TRUE(name->Focused());
+  EXPECT_NE(ShownHint(), "");
+  Click(*ok);
+  EXPECT_EQ(pressed, 1);
+}
+
 // Ok leads back to what was refused, unless one has gone back to it already. Keys that do nothing there are no way
 // back.
 TEST_F(Slips, OnlyKeysThatWorkOnAFieldCorrectIt) {

@@ -251,7 +251,8 @@ void TCustomListBox::Scroll(bool, TScrollCode code, int position) {
 
 void TCustomListBox::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   const bool floating = !Parent();
-  if (button == mbLeft && (TakeFocus() || floating)) {
+  const bool chosen = shift.Has(ssDouble) && !multi_select_;  // OnDblClick may have brought other rows meanwhile
+  if (button == mbLeft && !chosen && (TakeFocus() || floating)) {
     const int index = ItemAtPos({x, y});
     pressed_ = index >= 0;
     Choose(index, extended_select_ ? shift : TShiftState{ssCtrl});

@@ -52,6 +52,21 @@ TEST_F(List, TypedLettersSearch) {
   EXPECT_EQ(list->ItemIndex(), 4);
 }
 
+TEST_F(List, TheThumbStaysWhereItIsHeld) {
+  TTestClock clock;
+  for (int i = 0; i < 40; ++i) list->Items().Add("Horse");
+  list->SetHeight(200);
+  const int bar = list->ClientWidth() + 7;
+  MoveMouse(*list, bar, TMetrics::ScrollBar + 5);
+  PressMouse();
+  MoveMouse(*list, bar, 190);
+  const int top = list->TopIndex();
+  EXPECT_GT(top, 30);
+  clock.Advance(2000);
+  ReleaseMouse();
+  EXPECT_EQ(list->TopIndex(), top);
+}
+
 TEST_F(List, MousePressDragAndRelease) {
   MoveMouse(*list, 20, 5);
   PressMouse();

@@ -186,7 +186,7 @@ void TComboBox::MouseDown(TMouseButton button, TShiftState shift, int x, int y) 
 }
 
 void TComboBox::MouseMove(TShiftState shift, int x, int y) {
-  const bool over = !Editable() || ButtonRect().Contains({x, y});
+  const bool over = (Editable() ? ButtonRect() : ClientRect()).Contains({x, y});
   if (std::exchange(over_button_, over) != over) Invalidate();
   Editable() && !DroppedDown() ? inherited::MouseMove(shift, x, y) : TWinControl::MouseMove(shift, x, y);
 }

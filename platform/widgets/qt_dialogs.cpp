@@ -74,9 +74,16 @@ class TChooser : public QFileDialog {
     }
   }
 
-  QString Chosen() const { return quoted_.isEmpty() ? selectedFiles().value(0) : quoted_; }
+  QString Chosen() const { return chosen_; }
 
   void accept() override { quoted_.isEmpty() ? QFileDialog::accept() : QDialog::accept(); }
+
+ protected:
+  // What she types on right after Enter still comes here, and must not become a part of the name.
+  void done(int result) override {
+    chosen_ = quoted_.isEmpty() ? selectedFiles().value(0) : quoted_;
+    QFileDialog::done(result);
+  }
 
  private:
   // A typed name may have quotation marks, which the dialog takes for the ends of several names.
@@ -86,7 +93,7 @@ class TChooser : public QFileDialog {
     if (!quoted_.isEmpty()) findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->setEnabled(true);
   }
 
-  QString quoted_;
+  QString quoted_, chosen_;
 };
 
 std::optional<std::string> ChooseFile(const TFileDialog& ask, QFileDialog::AcceptMode mode, int* filter = nullptr) {

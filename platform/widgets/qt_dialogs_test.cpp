@@ -89,6 +89,23 @@ TEST_F(FileDialogs, TakeATypedNameWithAQuotationMark) {
   EXPECT_EQ(ChooseFileToOpen(dialog), folder + "a\"b.jpg");
 }
 
+TEST_F(FileDialogs, WhatIsTypedAfterEnterIsNoPartOfTheName) {
+  WriteFile(folder + "star.jpg", "Star");
+  for (const std::string& file : {folder + "star.jpg", folder + "new.pdf"}) {
+    In([&](QFileDialog& dialog) {
+      auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+      name->setText(file.c_str());
+      dialog.findChild<QDialogButtonBox*>()->buttons().at(0)->click();
+      EXPECT_FALSE(dialog.isVisible());
+      QKeyEvent press(QEvent::KeyPress, Qt::Key_S, Qt::NoModifier, "s");
+      QApplication::sendEvent(name, &press);
+    });
+    TFileDialog dialog;
+    dialog.InitialDir = folder;
+    EXPECT_EQ(FileExists(file) ? ChooseFileToOpen(dialog) : ChooseFileToSave(dialog), file);
+  }
+}
+
 // One family calls its plain letters "Regular", the other one "Book"; and it is as if two makers brought that.
 TEST_F(FileDialogs, AnotherFaceKeepsTheStyle) {
   for (const TFontStyles& style : {TFontStyles{}, TFontStyles{fsBold}, TFontStyles{fsBold, fsItalic}}) {

@@ -268,8 +268,11 @@ void TCustomRichEdit::SetSelFormat(const TCharFormat& format, TFormatParts parts
   const TBusy busy(this);
   const TTextRange range = Selection();
   if (!range.Length) {
-    state_->next_format = TypingFormat();
-    return CopyParts(format, *state_->next_format, parts);
+    const TCharFormat before = TypingFormat();
+    state_->next_format = before;
+    CopyParts(format, *state_->next_format, parts);
+    if (state_->next_format != before) state_->selection_due = true, Report();
+    return;
   }
   const TRichText before = Extract(range.Start, range.Length);
   TRichText text = before;

@@ -2,7 +2,9 @@
 #include "platform/core/clock.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
+#include "platform/ui/menu.h"
 #include "platform/widgets/edit.h"
+#include "platform/widgets/text_menu.h"
 #include "platform/widgets/tree_window.h"
 
 namespace {
@@ -97,7 +99,10 @@ void TCustomTreeWindow::KeyAction(int key, TShiftState shift) {
   switch (key) {
     case VK_LEFT: return item->expanded_ ? ExpandItem(item, false) : Choose(item->parent_);
     case VK_RIGHT: return item->expanded_ ? Choose(item->FirstItem()) : ExpandItem(item, true);
-    case VK_BACK: return Choose(item->parent_);
+    case VK_BACK:
+      if (typed_.empty() || TickCount() - typed_at_ > search_pause) return Choose(item->parent_);
+      typed_at_ = TickCount();
+      return typed_.pop_back();  // a slip in the name that is being typed
     case VK_ADD:
     case VK_SUBTRACT: return ExpandItem(item, key == VK_ADD);
     case VK_F2: return void(EditLabel(item));
@@ -132,8 +137,8 @@ void TCustomTreeWindow::CharAction(char character) {
 
 // --- Editing a label ----------------------------------------------------------------------------------------
 
-// The tree's handlers hear its keys first.
-class TCustomTreeWindow::TLabelEdit : public TEdit {
+// The tree's handlers hear its keys first. A right click is for the text, not for the item.
+class TCustomTreeWindow::TLabelEdit : public TEdit, public TContextMenuSource {
  public:
   explicit TLabelEdit(TCustomTreeWindow& tree) : TEdit(&tree), tree_(tree) {
     SetVisible(false);
@@ -145,6 +150,7 @@ class TCustomTreeWindow::TLabelEdit : public TEdit {
     label_ = label;
     Fit();
   }
+  TPopupMenu* ContextMenuAt(TPoint) override { return &TextMenuOf(*this); }
 
  protected:
   bool ChildKey(int key, TShiftState shift) override {

@@ -42,7 +42,7 @@ TEST_F(Edit, MouseSelects) {
   MoveMouse(edit, trot + 8, 13);
   ClickMouse();
   ClickMouse();
-  EXPECT_EQ(edit.SelText(), "Trot ");
+  EXPECT_EQ(edit.SelText(), "Trot");
 }
 
 TEST_F(Edit, ClipboardAndUndo) {

@@ -80,6 +80,8 @@ TEST_F(TreeView, KeysWalkOpenAndClose) {
   }
   TypeText("f");
   EXPECT_EQ(Selected(), "Fences");
+  TypeText("x");
+  TypeKey(VK_BACK);
   TypeText("l");
   EXPECT_EQ(Selected(), "Flat");
   TypeKey(VK_TAB);
@@ -238,6 +240,22 @@ TEST_F(TreeView, EditingALabel) {
   EXPECT_TRUE(!tree->IsEditing() && tree->Focused());
   tree->SetReadOnly(true);
   EXPECT_FALSE(Node("Classes").EditText());
+}
+
+TEST_F(TreeView, ARightClickIntoTheLabelThatIsBeingTypedIsForItsText) {
+  With({tvoEditText});
+  auto* menu = new TPopupMenu(form.get());
+  menu->Items().Add("Delete");
+  tree->SetPopupMenu(menu);
+  TfcTreeNode& star = Node("Star");
+  ASSERT_TRUE(star.EditText());
+  AnswerMenu([](TPopupMenu& text) { ChooseItem(text, "Cut"); });
+  MoveMouse(tree->ClientToScreen(tree->LabelRect(&star).TopLeft() + TPoint{8, 8}));
+  ClickMouse(mbRight);
+  Settle();
+  TypeText("Moon");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(star.Text(), "Moon");
 }
 
 TEST_F(TreeView, ALabelThatIsBeingTypedIsThereForWhoeverIsPressedMeanwhile) {

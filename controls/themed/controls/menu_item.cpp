@@ -158,7 +158,7 @@ bool TElMenuItem::AssignTo(TObject& target) const {
 void TElMenuItem::Click() {
   if (!Enabled()) return;
   TBusy busy(this);
-  if (AutoCheck()) SetChecked(!Checked());
+  if (AutoCheck()) SetChecked(RadioItem() || !Checked());
   if (!link_.IsOnExecuteLinked() || Is(csDesigning)) return OnClick(this);
   Action()->Execute();
 }

@@ -71,6 +71,15 @@ TEST_F(ThemedMenus, GroupsNeverFall) {
   EXPECT_THROW(root.Remove(&Item("File")), EMenuError);
 }
 
+TEST_F(ThemedMenus, OneOfARadioGroupStaysChosenWhenItIsChosenAgain) {
+  for (TMenuItem* item : {new TMenuItem(form.get()), static_cast<TMenuItem*>(new TElMenuItem(form.get()))}) {
+    item->SetAutoCheck(true);
+    item->SetRadioItem(true);
+    for (int i = 0; i < 2; ++i) item->Click();
+    EXPECT_TRUE(item->Checked());
+  }
+}
+
 TEST_F(ThemedMenus, AMergedGroupReplacesItsTwin) {
   Add(u"a"), Add(u"b", 1), Add(u"c", 3);
   TOwned<TElMenuItem> other(new TElMenuItem(nullptr));

@@ -7,6 +7,7 @@
 #include "controls/themed/styles/style_testing.h"
 #include "platform/core/text.h"
 #include "platform/graphics/style.h"
+#include "platform/widgets/bars.h"
 
 using namespace themed;
 
@@ -82,8 +83,8 @@ TEST_F(Styled, ADisabledGlyphIsMadeAnewOfItsColours) {
   EXPECT_EQ(PixelOf(button, 50, 15), RGB(1, 2, 3));
 }
 
-TEST_F(Styled, PlainButtonsAndTabsCanBeReadInADarkStyle) {
-  TTestStyle dark("[SysMetrics]\nBtnFace = 50 52 58\nBtnText = 235 235 235\nBtnShadow = 20 20 22\n");
+TEST_F(Styled, PlainButtonsTabsAndMenuBarsCanBeReadInADarkStyle) {
+  TTestStyle dark("[SysMetrics]\nBtnFace = 50 52 58\nBtnText = 235 235 235\nBtnShadow = 20 20 22\nMenu = 50 52 58\n");
   ReleaseThemeManager(std::exchange(manager, NewThemeManager(dark.File())));
   ASSERT_EQ(ActivateTheme(manager, u"Tan"), S_OK);
   const auto green = [](TColor color) { return static_cast<int>(ColorToRGB(color) >> 8 & 255); };
@@ -94,6 +95,8 @@ TEST_F(Styled, PlainButtonsAndTabsCanBeReadInADarkStyle) {
       draw(*paper.Canvas(), {0, 0, 40, 20}, looks);
       EXPECT_GT(green(ButtonTextColor(looks)) - green(paper.Pixel(4, 4)), 100);
     }
+  const TOwned<TMainMenuBar> bar(new TMainMenuBar(nullptr));
+  EXPECT_GT(green(bar->Font().Color()) - green(bar->Color()), 100);
 }
 
 TEST_F(Styled, AClassWithoutAFrameGetsThePlainOne) {
