@@ -310,7 +310,7 @@ void TwwDBCustomComboBox::CancelMode(TControl* sender) {
 
 void TwwDBCustomComboBox::FocusLost() {
   inherited::FocusLost();
-  CloseUp(true);
+  CloseInterrupted(*this);
   RememberText();
 }
 

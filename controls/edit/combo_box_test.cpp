@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "controls/grid/data_grid.h"
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/window.h"
 
 namespace {
 
@@ -390,6 +392,11 @@ TEST_F(Combo, OpensAtTheFirstKey) {
   TypeText("c");
   EXPECT_TRUE(combo.IsDroppedDown());
   EXPECT_EQ(combo.Text(), "c");
+  ActiveInput(false);
+  ActiveInput(true);
+  TypeText("o");
+  EXPECT_EQ(combo.Text(), "co") << "also when another program was in front";
+  TypeKey(VK_BACK);
   TypeKey(VK_TAB);
   EXPECT_FALSE(combo.IsDroppedDown());
   EXPECT_EQ(combo.Text(), "c");
@@ -400,6 +407,27 @@ TEST_F(Combo, OpensAtTheFirstKey) {
   TypeText("l");
   EXPECT_TRUE(combo.IsDroppedDown());
   EXPECT_EQ(combo.Text(), "cl");
+}
+
+TEST_F(Combo, ArrowsLeaveTheCellOfAGridWhereOneOnlyChooses) {
+  auto& grid = *new TwwDBGrid(form.get());
+  grid.SetParent(form.get());
+  grid.SetBounds(10, 130, 280, 120);
+  combo.SetName("Sizes");
+  combo.SetStyle(csDropDownList);
+  grid.ControlType().Add("Size;CustomEdit;Sizes;F");
+  grid.SetDataSource(&source);
+  form->Show();
+  grid.SetFocus();
+  for (const int key : {VK_HOME, VK_LEFT, VK_RIGHT}) {
+    grid.SetCurrentDataCol(1);
+    Settle();
+    TypeKey(VK_F2);
+    EXPECT_TRUE(combo.Focused());
+    TypeKey(key);
+    Settle();
+    EXPECT_EQ(grid.GetCurrentDataCol(), key == VK_RIGHT ? 2 : 0);
+  }
 }
 
 TEST_F(Combo, WritesItsField) {

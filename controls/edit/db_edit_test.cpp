@@ -8,6 +8,7 @@
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/hint.h"
+#include "platform/ui/menu.h"
 #include "platform/ui/testing.h"
 #include "platform/ui/window.h"
 #include "platform/widgets/buttons.h"
@@ -185,6 +186,18 @@ TEST(Amounts, ASignOfOnesOwnPartsNoThousands) {
   EXPECT_EQ(PlainAmount("13(074", 2), std::nullopt);
 }
 
+TEST_F(DbEdit, DeleteErasesAndIsNoShortCutThoughNothingIsBeingEditedYet) {
+  auto* menu = new TMainMenu(form.get());
+  form->SetMenu(menu);
+  menu->Items().Add("Delete", [this](TObject*) { table.Delete(); })->SetShortCut(TextToShortCut("Del"));
+  TwwDBEdit& name = Add("Name");
+  form->Show();
+  name.SetFocus();
+  TypeKey(VK_DELETE);
+  EXPECT_EQ(table.RecordCount(), 2);
+  EXPECT_EQ(name.Text(), "");
+}
+
 // "3" after a click into a 1 is 3, not 31.
 TEST_F(DbEdit, TheClickThatBringsTheFocusMarksANumber) {
   TwwDBEdit &money = Add("Money"), &name = Add("Name");
@@ -201,7 +214,16 @@ TEST_F(DbEdit, TheClickThatBringsTheFocusMarksANumber) {
     EXPECT_EQ(money.SelText(), "12.50") << "also when Tab has led there";
     Click(money, x, 10);
     EXPECT_EQ(money.SelText(), "");
+    TypeKey(VK_HOME);
+    Click(money, x, 10);
+    EXPECT_EQ(money.SelText(), "") << "a caret that was set is moved";
+    TypeText("3");
+    Click(money, x, 10);
+    TypeText("12.50");
+    EXPECT_EQ(money.Text(), "12.50") << "also when it has been typed";
   }
+  Click(name, 3, 10);
+  TypeText("x");
   Click(name, 3, 10);
   EXPECT_EQ(name.SelText(), "") << "a text goes on where the click was";
 }

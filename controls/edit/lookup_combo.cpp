@@ -50,7 +50,7 @@ TwwDBCustomLookupCombo::TwwDBCustomLookupCombo(TComponent* owner)
   SetButtonStyle(cbsDownArrow);
   Button().ClicksOnPress = true;
   Button().OnDrag = [this](bool released) {
-    if (IsDroppedDown() && list_.ChooseAt(CursorPos()) && released) CloseUp(true);
+    if (DragChooses() && released) CloseUp(true);
   };
 }
 
@@ -299,7 +299,7 @@ void TwwDBCustomLookupCombo::Reset() {
 void TwwDBCustomLookupCombo::FocusLost() {
   inherited::FocusLost();
   TMeanwhile leaving(leaving_, true);
-  CloseUp(true);
+  CloseInterrupted(*this);
 }
 
 void TwwDBCustomLookupCombo::Exit() {

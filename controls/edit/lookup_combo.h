@@ -188,6 +188,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void ShowAllRecords();
 
   // List
+  bool DragChooses();
   void PrepareTable();
   void GoOn(int key);
   void ListClick();
@@ -197,6 +198,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void SearchTimeOut(TObject*) { SearchTypedText(); }
 
   TwwPopupGrid& list_;
+  TPoint opened_at_;  // where the mouse was
   TTimer& search_timer_;
   TDropDown drop_down_{*this, [this] { CloseUp(true); }};
   TwwDropDownGridOptions grid_options_;

@@ -149,6 +149,21 @@ TEST_F(Lookup, TypingFindsTheRecord) {
   }
 }
 
+TEST_F(Lookup, AWordMayBeTypedOnAfterAnotherProgramWasInFront) {
+  Show();
+  for (const char* rest : {"onlight", "x"}) {
+    TypeText("Mo");
+    ActiveInput(false);
+    Settle();
+    EXPECT_FALSE(combo.IsDroppedDown());
+    ActiveInput(true);
+    TypeText(rest);
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(Horse(), "14");
+    combo.SelectAll();
+  }
+}
+
 TEST_F(Lookup, ATextWithoutRecordBringsTheValueBack) {
   Show();
   horses.Last();  // the shared table stands anywhere
@@ -261,7 +276,8 @@ TEST_F(Lookup, KeysGoThroughTheList) {
   EXPECT_EQ(combo.Text(), "");
   TypeKey('Z', ctrl);
   EXPECT_EQ(combo.Text(), "Star");
-  TypeKey(VK_DELETE);
+  TypeKey('X', ctrl);
+  EXPECT_EQ(combo.Text() + ClipboardText().value_or(""), "Star");
   TypeKey(VK_ESCAPE);
   EXPECT_EQ(combo.Text(), "Star");
   TypeKey(VK_BACK);
@@ -307,6 +323,17 @@ TEST_F(Lookup, TheMouseChooses) {
   Click(*form, 20, 300);
   EXPECT_FALSE(combo.IsDroppedDown()) << "elsewhere";
   EXPECT_EQ(Horse(), "13") << "takes the marked row";
+
+  // Pressed at their lower edge, released a few pixels further: the list stays, and nothing is chosen.
+  for (const int x : {20, 220 - 10}) {
+    MoveMouse(combo, x, combo.Height() - 3);
+    PressMouse();
+    MoveMouse(combo, x - 2, combo.Height() + 3);
+    ReleaseMouse();
+    EXPECT_TRUE(combo.IsDroppedDown());
+    TypeKey(VK_ESCAPE);
+    EXPECT_EQ(Horse(), "13");
+  }
 
   // Pressed on the button, released in the list.
   MoveMouse(combo, 220 - 10, 13);
@@ -764,6 +791,11 @@ TEST_F(Lookup, ANavigatorStaysAtTheRecordInView) {
     combo.SetFocus();
     horses.First();
   }
+  combo.SetDropDownCount(horses.RecordCount());
+  TypeKey(VK_F4);
+  MoveMouse(List());
+  TurnWheel(-1);
+  EXPECT_EQ(horses.RecNo(), 1) << "there is nothing to scroll";
 }
 
 TEST_F(Lookup, TheWheelOnlyScrolls) {

@@ -254,7 +254,10 @@ void TwwDBCustomLookupCombo::KeyPress(char& key) {
 // --- Clipboard ----------------------------------------------------------------------------------------------
 
 void TwwDBCustomLookupCombo::DoCut() {
-  if (style_ != csDropDownList || IsDroppedDown()) inherited::DoCut();
+  if (style_ != csDropDownList || IsDroppedDown()) return inherited::DoCut();
+  if (!allow_clear_key_ || ReadOnly() || Text().empty() || SelText() != Text()) return;
+  CopyToClipboard();
+  Take({});
 }
 
 void TwwDBCustomLookupCombo::DoPaste() {

@@ -294,7 +294,9 @@ void TwwDBLookupList::Scroll(bool vertical, TScrollCode code, int position) {
 }
 
 bool TwwDBLookupList::MouseWheel(TShiftState shift, int notches, TPoint screen) {
-  if (!TWinControl::MouseWheel(shift, notches, screen)) ScrollLines(-notches * wheel_lines);
+  if (TWinControl::MouseWheel(shift, notches, screen) || !DataLink()->Active()) return true;
+  const bool all_in_view = LookupTable()->IsSequenced() && LookupTable()->RecordCount() <= DataLink()->RecordCount();
+  if (!all_in_view) ScrollLines(-notches * wheel_lines);
   return true;
 }
 

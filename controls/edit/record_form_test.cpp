@@ -422,13 +422,26 @@ TEST(RecordGrid, DatesAndChoicesWriteTheirRecords) {
   Settle();
   key(VK_UP);
   EXPECT_EQ(spin.Text(), "6");
+  TypeText("25");
+  EXPECT_EQ(spin.Text(), "25") << "a new number";
+  key(VK_UP);
+  key(VK_UP);
+  EXPECT_EQ(spin.Text(), "27") << "the next arrow is still the number's";
   Click(spin, spin.Width() - 9, 6);
-  EXPECT_EQ(spin.Text(), "7");
+  EXPECT_EQ(spin.Text(), "28");
   TypeText("12");
   EXPECT_EQ(spin.Text(), "12") << "a new number";
-  table.Post();
+  key(VK_RETURN);
+  key(VK_DOWN);
+  EXPECT_EQ(table.RecNo(), 2) << "the number is done";
+  table.Prior();
   EXPECT_TRUE(table.FieldByName("Secret").AsBoolean());
   EXPECT_EQ(table.FieldByName("Place").AsInteger(), 12);
+  grid.SetOptions(grid.Options() + TwwDBGridOptions{dgAlwaysShowEditor});
+  Settle();
+  key(VK_DOWN);
+  TypeText("4");
+  EXPECT_EQ(spin.Text(), "4") << "a new number in the next row";
   EXPECT_TRUE(TakeErrors().empty());
 }
 

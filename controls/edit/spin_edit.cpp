@@ -215,18 +215,10 @@ void TwwDBSpinEdit::Step(int direction, const TNotifyEvent& before, const TNotif
       ReplaceText(text);
       SetModifiedFlag(true);
     }
-    const int end = static_cast<int>(text.size());
-    if (IsInGrid(*this))
-      SetSelection(end, end);  // where everything is marked, the grid takes the next arrow
-    else
-      SelectAll();  // the next digit begins a new number
+    stepped_ = text;
+    SelectAll();  // the next digit begins a new number
   }
   after(this);
-}
-
-// After a click the next digit begins a new number in a grid's cell, too.
-void TwwDBSpinEdit::MarkNumber() {
-  if (IsInGrid(*this) && IsNumber() && Focused()) SelectAll();
 }
 
 bool TwwDBSpinEdit::StepDatePart(int direction) {
@@ -274,6 +266,7 @@ bool TwwDBSpinEdit::MayBecomeNumber(const std::string& text) const {
 }
 
 void TwwDBSpinEdit::KeyPress(char& key) {
+  if (key == VK_RETURN && IsInGrid(*this)) stepped_.clear(), SelectAll();  // done: the grid takes the next arrow
   if (!IsValidChar(key)) {
     key = 0;
     return RefuseInput(*this, editor_enabled_ ? "Only a number fits here." : "Use the arrows to change this.");
@@ -307,9 +300,14 @@ void TwwDBSpinEdit::DoPaste() {
   inherited::DoPaste();
 }
 
+bool TwwDBSpinEdit::KeepsKey(int key, TShiftState shift) const {
+  return (key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && !stepped_.empty() && stepped_ == Text();
+}
+
 void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {
-  const bool all = SelStart() == 0 && SelLength() == static_cast<int>(Text().size());
-  if ((key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && (!IsInGrid(*this) || shift.Has(ssAlt) || !all)) {
+  const bool leaves = IsInGrid(*this) && SelStart() == 0 && SelLength() == static_cast<int>(Text().size()) &&
+                      !shift.Has(ssAlt) && !KeepsKey(key, shift);
+  if ((key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && !leaves) {
     key == VK_UP ? UpClick() : DownClick();
     key = 0;
     return;
@@ -372,6 +370,7 @@ void TwwDBSpinEdit::UpdateData() {
 
 void TwwDBSpinEdit::Exit() {
   if ((!SettleNumber() || !ApplyLimits()) && CanFocus()) return SetFocus();
+  stepped_.clear();
   inherited::Exit();
 }
 

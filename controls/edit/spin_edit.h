@@ -93,6 +93,7 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void SetParent(TWinControl* parent) override;
   void Loaded() override;
   std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
+  bool KeepsKey(int key, TShiftState shift) const override;  // in a grid's cell: one arrow key follows another
 
  protected:
   bool TakesFractions() const override { return Field() ? inherited::TakesFractions() : !IsDateOrTime(); }
@@ -106,9 +107,8 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void KeyPress(char& key) override;
 
  private:
-  void ButtonUp(TObject*) { UpClick(), MarkNumber(); }
-  void ButtonDown(TObject*) { DownClick(), MarkNumber(); }
-  void MarkNumber();
+  void ButtonUp(TObject*) { UpClick(), stepped_.clear(); }
+  void ButtonDown(TObject*) { DownClick(), stepped_.clear(); }
   void Step(int direction, const TNotifyEvent& before, const TNotifyEvent& after);
   bool StepDatePart(int direction);
   std::string TextOf(double value) const;
@@ -117,6 +117,7 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   bool ApplyLimits();  // false: refused, and it has said why
 
   TwwSpinButton& button_;
+  std::string stepped_;  // the number that an arrow key has just made
   double min_ = 0, max_ = 0, increment_ = 1;
   bool editor_enabled_ = true, limit_edit_rect_ = false, zero_is_empty_ = false;
 };

@@ -296,6 +296,59 @@ TEST_F(GridEditing, PagesAndTheWheelCountFromWhereTheTickedRecordStood) {
   }
 }
 
+TEST_F(GridEditing, WhoOpensACellToMendItsTextStaysThereWithHomeAndArrows) {
+  for (const int key : {VK_HOME, VK_LEFT}) {
+    grid->SetCurrentDataCol(3);
+    Settle();
+    for (const int one : {+VK_F2, key, +VK_DELETE}) Key(one);
+    TypeText("7");
+    grid->SetCurrentDataCol(1);
+    Settle();
+    for (const int one : {+VK_F2, key, +VK_DELETE}) Key(one);
+    TypeText("B");
+    Key(VK_DOWN);
+    EXPECT_EQ(Cell(0, 0), "Class 1");
+    EXPECT_EQ(Cell(1, 0), "Btar");
+    EXPECT_EQ(Cell(3, 0), "$7.50");
+    Key(VK_UP);
+  }
+}
+
+TEST_F(GridEditing, AHandThatBrushesTheWheelInAWordGoesOnWithIt) {
+  TTestClock clock;
+  MoveMouse(*grid, 50, 60);
+  for (const int col : {0, 1}) {  // the grid's own editor, and a control
+    data->First();
+    grid->MoveToDataCol(col);
+    TypeText("Pa");
+    Settle();
+    TurnWheel(-1);
+    TypeText("ir");
+    clock.Advance(1000);
+    TurnWheel(-1);
+    EXPECT_EQ(data->RecNo(), 2);
+    EXPECT_EQ(Cell(col, 0), "Pair");
+  }
+  data->First();
+  auto* beside = new TCellEdit(form.get());
+  beside->SetParent(form.get());
+  beside->SetBounds(200, 270, 100, 26);
+  beside->SetDataSource(source.get());
+  beside->SetDataField("Class");
+  beside->SetFocus();
+  TypeText("Pa");
+  TurnWheel(-1);
+  EXPECT_EQ(data->RecNo(), 1) << "for a field beside the grid, too";
+}
+
+TEST_F(GridEditing, WhatIsTypedInTheNextRowReplacesItsTextThoughTheEditorStoodOpen) {
+  ClickCell(1, 1);
+  for (const int one : {VK_F2, VK_DOWN}) Key(one);
+  TypeText("Bay");
+  Key(VK_UP);
+  EXPECT_EQ(Cell(1, 2), "Bay");
+}
+
 // A list: the keys go up and down, and to the form's buttons.
 TEST_F(GridEditing, ListsAndReadOnlyGridsNeverChangeRecords) {
   const int before = Records();

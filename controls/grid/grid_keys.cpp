@@ -5,11 +5,14 @@
 #include "controls/grid/data_grid.h"
 #include "controls/services/cell_control.h"
 #include "controls/services/painting_routines.h"
+#include "controls/services/properties_by_name.h"
+#include "platform/core/clock.h"
 #include "platform/core/meanwhile.h"
 #include "platform/data/field_data_link.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
 #include "platform/widgets/dialogs.h"
+#include "platform/widgets/list_box.h"
 
 // --- Columns -----------------------------------------------------------------------------------------------
 
@@ -257,13 +260,22 @@ void TwwCustomDBGrid::Exit() {
 
 namespace {
 
-// Text is what these keys are for, unless the caret has come to its end.
-bool LeavesText(const TCustomEdit& edit, int key) {
+constexpr int pause_in_a_word = 1000;  // milliseconds
+
+// A date, or a combo whose text one only chooses.
+bool HasNoCaret(const TCustomEdit& edit) {
+  return edit.InheritsFrom("TwwDBCustomDateTimePicker") || GetOrdPropertyByName(&edit, "Style") >= csDropDownList;
+}
+
+// Text is what these keys are for, unless the caret has come to its end. A marked one they leave where every cell is an
+// editor, and where there is no caret; else somebody has opened the cell to mend its text.
+bool LeavesText(const TCustomEdit& edit, int key, bool always_editor) {
   const int start = edit.SelStart(), end = start + edit.SelLength(), length = static_cast<int>(edit.Text().size());
+  const bool passes = start == 0 && end == length && (always_editor || HasNoCaret(edit));
   switch (key) {
     case VK_HOME:
-    case VK_LEFT: return start == 0 && (end == 0 || end == length);
-    case VK_RIGHT: return end == length && (start == 0 || start == end);
+    case VK_LEFT: return end == 0 || passes;
+    case VK_RIGHT: return start == length || passes;
     case VK_UP:
     case VK_DOWN: return !edit.MultiLine() || (start == 0 && end == length);
     default: return true;
@@ -314,12 +326,25 @@ struct TGridKeyObserver : TInputObserver {
   TGridKeyObserver() { AddInputObserver(this, orForm); }
 
   bool Observe(const TInput& input) override {
-    if (input.Kind != ikKeyDown) return false;
+    if (input.Kind != ikMouseWheel && input.Kind != ikKeyDown) return false;
+    if (input.Kind == ikKeyDown) last_key_ = TickCount();
     for (TWinControl* control = input.Target; control; control = control->Parent())
       if (auto* grid = dynamic_cast<TwwCustomDBGrid*>(control))
-        return TwwGridKeys::Take(*grid, *input.Target, input.Key, input.Shift);
+        return input.Kind == ikMouseWheel ? BrushedInAWord(*grid)
+                                          : TwwGridKeys::Take(*grid, *input.Target, input.Key, input.Shift);
     return false;
   }
+
+ private:
+  // The wheel goes to another record, where the rest of the word would change what is there. The word may also stand in
+  // an edit beside the grid.
+  bool BrushedInAWord(TwwCustomDBGrid& grid) const {
+    TWinControl* control = Screen().ActiveControl();
+    if (!control || TickCount() - last_key_ >= pause_in_a_word || !HoldsTypedText(*control)) return false;
+    const auto* link = dynamic_cast<TDataLink*>(control->DataLink());
+    return control->Parent() == &grid || (link && link->DataSet() == grid.DataLink()->DataSet());
+  }
+  std::int64_t last_key_ = 0;
 };
 
 }  // namespace
@@ -334,7 +359,7 @@ bool TwwGridKeys::LeavesCell(TwwCustomDBGrid& grid, const TWinControl& focused, 
   if (ctrl) return moves || key == VK_DELETE;
   if (shift.Has(ssShift) || key == VK_END || !(moves || key == VK_INSERT)) return false;
   const auto* edit = dynamic_cast<const TCustomEdit*>(&focused);
-  return !edit || LeavesText(*edit, key);
+  return !edit || LeavesText(*edit, key, grid.Options().Has(dgAlwaysShowEditor));
 }
 
 bool TwwGridKeys::Take(TwwCustomDBGrid& grid, TWinControl& focused, int key, TShiftState shift) {

@@ -1,5 +1,6 @@
 // Clicks, borders that are dragged, and links.
 #include "controls/grid/cell_hint.h"
+#include "controls/grid/grid_keys.h"
 #include "controls/grid/pressed_title.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
@@ -171,6 +172,7 @@ TCursor TwwCustomDBGrid::CursorAt(TPoint point) const {
 }
 
 void TwwCustomDBGrid::MouseMove(TShiftState shift, int x, int y) {
+  TwwGridKeys::Watch();  // the wheel may be turned while one writes beside the grid
   inherited::MouseMove(shift, x, y);
   if (pressed_title_->CanBeDragged() && shift.Has(ssLeft) && Capture() == this) return pressed_title_->DragTo({x, y});
   const TPoint cell = MouseCoord(x, y);

@@ -225,8 +225,8 @@ void TwwCustomDBGrid::Scroll(int distance) {
   SyncCurrentRow();
   InvalidateCurrentRow();
   HideEditor();
+  HideCustomControl();  // what is typed next replaces a text here, too
   if (distance != 0) {
-    HideCustomControl();
     if (std::abs(distance) <= VisibleRowCount()) parity_ ^= distance & 1;
     Invalidate();
     DoTopRowChanged();

@@ -22,6 +22,7 @@ class TCellEdit : public TEdit, public TwwCellControl {
   void SetDataSource(TDataSource* source) { link_.SetDataSource(source); }
   const std::string& DataField() const { return link_.FieldName(); }
   void SetDataField(const std::string& name) { link_.SetFieldName(name); }
+  TFieldDataLink* DataLink() override { return &link_; }
   bool GetMappedDisplayText(const std::string& value, std::string& text) override {
     if (value != "B") return false;
     text = "Bella";

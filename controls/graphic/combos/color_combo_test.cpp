@@ -121,7 +121,7 @@ TEST_F(ColorCombo, OpensAndClosesByMouse) {
   ClickButton();
   TypeKey(VK_DOWN);
   ClickAt(*other, 5, 5);
-  EXPECT_EQ(Log(), "leave Green ");
+  EXPECT_EQ(Log(), "take Olive ") << "chosen by key";
 
   for (const int from : {60, combo->ClientWidth() - 8}) {  // one stroke from the text or the button to a colour
     clock.Advance(1000);
@@ -134,6 +134,15 @@ TEST_F(ColorCombo, OpensAndClosesByMouse) {
     ReleaseMouse();
   }
   EXPECT_EQ(Log(), "take Black take Olive ");
+  clock.Advance(1000);
+  MoveMouse(*combo, 60, combo->ClientHeight() - 2);
+  PressMouse();
+  Settle();
+  MoveMouse(List(), 60, 2);
+  ReleaseMouse();
+  EXPECT_TRUE(combo->IsDroppedDown()) << "the hand has only trembled";
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(Log(), "leave Olive ");
   ClickButton();
   DragMouse(List(), {40, 4}, {250, 40});
   EXPECT_EQ(Log(), "take Olive ") << "let go beside the list";

@@ -273,6 +273,7 @@ void TfcCustomColorList::MouseMove(TShiftState shift, int x, int y) {
 void TfcCustomColorList::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
   if (button != mbLeft) return inherited::MouseUp(button, shift, x, y);
   const std::optional<TColor> before = std::exchange(before_press_, {});
+  if (!before && Combo() && !Combo()->DragHasBegun()) return inherited::MouseUp(button, shift, x, y);
   const bool inside = ClientRect().Contains({x, y});
   if (inside && ItemIndex() >= 0) SelectItem(ItemIndex());
   inherited::MouseUp(button, shift, x, y);

@@ -9,6 +9,7 @@
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
+#include "platform/widgets/drag.h"
 
 PUBLISHED(TfcCustomCombo) {
   PROPERTY(Controller, TValue(static_cast<TObject*>(nullptr)));
@@ -197,7 +198,8 @@ bool TfcCustomCombo::PaintCaption(TCanvas& whole, const TRect& rect, bool highli
 void TfcCustomCombo::DropDown() {
   if (drop_down_.Shown()) return;
   const TBusy busy(this);
-  picked_ = false;
+  picked_ = left_ = false;
+  opened_at_ = CursorPos();
   DoDropDown();
   if (Is(csDestroying) || !Showing()) return;
   constexpr int border = 2 * TMetrics::Border;
@@ -215,6 +217,8 @@ void TfcCustomCombo::DropDown() {
   DoAfterDropDown();
 }
 
+bool TfcCustomCombo::DragHasBegun() const { return DragBegins(opened_at_, CursorPos()); }
+
 void TfcCustomCombo::PickRow() {
   picked_ = true;
   CloseUp(true);
@@ -223,7 +227,7 @@ void TfcCustomCombo::PickRow() {
 void TfcCustomCombo::EndChoice(bool accept, bool changed) {
   const bool picked = std::exchange(picked_, false);
   by_choice_ = accept && (picked || changed);
-  DoCloseUp(accept);
+  DoCloseUp(left_ ? by_choice_ : accept);
 }
 
 void TfcCustomCombo::CloseUp(bool) {
@@ -251,7 +255,9 @@ void TfcCustomCombo::DropDownSoon() {
 }
 
 void TfcCustomCombo::CancelMode(TControl* sender) {
-  if (IsDroppedDown() && !drop_down_.Owns(sender)) CloseUp(false);
+  if (!IsDroppedDown() || drop_down_.Owns(sender)) return;
+  left_ = true;
+  CloseUp(true);
 }
 
 void TfcCustomCombo::VisibleChanged() {

@@ -13,7 +13,8 @@ ENUM_NAMES(TfcAlignVertical, fcavTop, fcavCenter)
 using TfcComboCloseUpEvent = TEvent<TObject*, bool>;  // whether the choice was taken
 
 // An edit with a button at its right end that drops down a window of the descendant's, for a field or without one.
-// Alt with Up or Down and F4 open and close it; Enter and Tab accept, Escape and a press elsewhere do not.
+// Alt with Up or Down and F4 open and close it. Enter, Tab and a press elsewhere accept what was chosen by key, Escape
+// does not.
 //
 // The descendant's window has no parent and never the focus: the combo hands keys on. Its CloseUp goes
 //
@@ -69,6 +70,9 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   bool IsDroppedDown() const override { return drop_down_.Shown(); }
   void PickRow();                        // a row was clicked, or Enter pressed in the open list
   virtual void CloseUpIfMouseOutside();  // of list and combo: without taking the choice
+
+  // For a release in the list whose press was outside: a hand that trembles at the list's edge chooses nothing.
+  bool DragHasBegun() const;
 
   // Whether a row was picked in the list that closes or has closed last, or the value is another one than at its
   // opening. OnCloseUp also says True when somebody has only looked and gone on with Tab.
@@ -192,4 +196,6 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   TfcAlignVertical vertical_ = fcavTop;
   bool auto_size_ = true, allow_clear_key_ = false, disable_themes_ = false, edit_painted_ = false, picked_ = false,
        by_choice_ = false;
+  TPoint opened_at_;   // where the mouse was
+  bool left_ = false;  // by a press elsewhere: who has only looked has not accepted
 };

@@ -103,10 +103,12 @@ bool TfcPopupTreeView::Navigate(TfcTreeNode* start, int key) {
 void TfcPopupTreeView::ForgetMouse() {
   last_mouse_.reset();
   release_accepts_ = true;
+  pressed_ = false;
 }
 
 void TfcPopupTreeView::MouseDown(TMouseButton button, TShiftState, int, int) {
   if (button != mbLeft) return;
+  pressed_ = true;
   THitTests hits;
   TfcTreeNode* node = TfcTreeNode::Of(ItemAt(Mouse(), &hits));
   release_accepts_ = ClientRect().Contains(Mouse()) && !hits.Has(htOnButton);
@@ -143,6 +145,7 @@ void TfcPopupTreeView::MouseUp(TMouseButton button, TShiftState, int, int) {
   const TfcNodeRef node = TfcTreeNode::Of(ItemAt(Mouse(), &hits));
   const bool scrolled = scroll_timer_.Enabled() && !ClientRect().Contains(Mouse());
   StopAutoScroll();
+  if (!pressed_ && !combo_.DragHasBegun()) return;
   if (!std::exchange(release_accepts_, true) || hits.Has(htOnButton) || hits.Has(htOnStateIcon)) return;
   if (!scrolled && !combo_.IsNodeSelectable(node.Get())) return;
   if (node && !combo_.IsReadOnly()) SetSelected(node.Get());  // the mouse may not have moved since the list opened

@@ -61,7 +61,7 @@ class TfcPopupTreeView : public TfcTreeView {
   TfcCustomTreeCombo& combo_;
   TTimer& scroll_timer_;
   std::optional<TPoint> last_mouse_;
-  bool release_accepts_ = true;
+  bool release_accepts_ = true, pressed_ = false;
 };
 
 enum TfcTreeValueSource { tvsText, tvsExtraText, tvsExtraText2 };

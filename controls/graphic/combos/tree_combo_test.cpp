@@ -132,6 +132,19 @@ TEST_F(TreeCombo, ByMouse) {
   EXPECT_EQ(log, "take Fair leave Fair ");
 }
 
+TEST_F(TreeCombo, AHandThatTremblesAtTheListsEdgeChoosesNothing) {
+  MoveMouse(combo, 50, combo.ClientHeight() - 2);
+  PressMouse();
+  Settle();
+  MoveMouse(tree, 50, 2);
+  MoveMouse(tree, 50, 3);
+  ReleaseMouse();
+  EXPECT_TRUE(combo.IsDroppedDown());
+  MoveMouseTo(Node("Star"));
+  ClickMouse();
+  EXPECT_EQ(log, "take Star ");
+}
+
 TEST_F(TreeCombo, ADragBelowTheListScrollsAndItsReleaseChooses) {
   MoveMouse(combo, combo.ClientWidth() - 6, 10);
   PressMouse();
