@@ -7,6 +7,7 @@
 #include "db/values/engine_error.h"
 #include "errorreport/error_reporter.h"
 #include "errorreport/failure_form.h"
+#include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
@@ -78,7 +79,13 @@ TProgram::TProgram() {
 }
 
 void TProgram::Report(const std::exception& error) {
-  if (TBook::NeedsRepair(error)) return Tell(Format(LoadStr(txTableDamaged), TBook::DamagedTable(error)));
+  if (TBook::NeedsRepair(error)) {
+    // Every table asks the change journal first. Damage in it raises nothing: only a disk does that fails or was gone,
+    // even when it is back.
+    const std::string table = TBook::DamagedTable(error);
+    const bool away = table == "Changes" || !DirectoryExists(DataDir);
+    return Tell(away ? Format(LoadStr(txBookAway), DataDir) : Format(LoadStr(txTableDamaged), table));
+  }
   if (IsUnforeseen(error))
     ReportFailure(error);
   else

@@ -14,6 +14,8 @@
 #include "controls/chrome/popup_menu.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
+#include "db/values/engine_error.h"
+#include "db/values/errors_testing.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
@@ -181,6 +183,26 @@ TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
   ASSERT_TRUE(!is_root || seteuid(0) == 0);
   EXPECT_EQ(ReadFile(folder + "Data/Users.DAT"), before);
   for (const char* name : {"", "Data"}) std::filesystem::permissions(folder + name, perms(0700));
+}
+
+// A stick that was pulled out, or a network that is gone: nothing is damaged.
+TEST_F(Program, SaysThatTheBookCannotBeReached) {
+  Start();
+  const std::string data = folder + "Data/", text = Format(LoadStr(txBookAway), data);
+  const auto report = [&](const std::string& file) {
+    try {
+      RaiseTableError(ENGINE_READERR, data + file, data);
+    } catch (EEngineError& error) {
+      ExpectMessage(text);
+      TProgram::Report(error);
+      TDataAction action = daFail;
+      return ErrorOf([&] { DataModule1->TableError(nullptr, error, action); });
+    }
+  };
+  report("Changes.journal");  // it is there again
+  std::filesystem::rename(data, folder + "Away");
+  EXPECT_EQ(report("Users.DAT"), text);
+  std::filesystem::rename(folder + "Away", data);
 }
 
 TEST_F(Program, StartsWithDamagedSettings) {

@@ -353,6 +353,7 @@ void TBook::Change(const std::function<void()>& work) {
 }
 
 void TBook::Explain(const std::exception& error) const {
+  if (NeedsRepair(error) && !DirectoryExists(folder_)) DatabaseError(Format(LoadStr(txBookAway), folder_));
   switch (const auto* engine = dynamic_cast<const EEngineError*>(&error); engine ? engine->ErrorCode : 0) {
     case ENGINE_LOCKED:
     case ENGINE_LOCKTIMEOUT:
@@ -379,8 +380,10 @@ void TBook::RaiseNotWritten() const { DatabaseError(Format(LoadStr(txNotWritten)
 
 void TBook::RaiseBusy() const {
   std::string names;
-  for (const std::string& name : readers_ ? readers_->Others() : std::vector<std::string>())
+  for (const std::string& name : readers_ ? readers_->Others() : std::vector<std::string>()) {
+    if (name == Reader()) throw EBookBusy(LoadStr(txBookBusy));  // her own name would tell her nothing
     if (!name.empty()) names += (names.empty() ? "" : ", ") + name;
+  }
   throw EBookBusy(names.empty() ? LoadStr(txBookBusy) : Format(LoadStr(txBookBusyWith), names));
 }
 

@@ -141,6 +141,8 @@ TEST_F(TBookTest, TellsWhoIsInTheWay) {
               book->HorsesTable->Edit();
             }),
             "Bob is writing in this book just now.\r\nPlease try again in a moment.");
+  book->Name = "Bob";  // in a second window
+  EXPECT_EQ(save(), "Another copy of Paddora is writing in this book just now.\r\nPlease try again in a moment.");
   EXPECT_TRUE(book->EditingVisit());
   *step = 2;
   EXPECT_TRUE(worker.Wait());
@@ -196,6 +198,19 @@ TEST_F(TBookTest, ADamagedBookIsRepaired) {
   EXPECT_TRUE(book->RepairAllTables());
   book->OpenBook(folder.Native);
   EXPECT_EQ(book->ResultsTable->RecordCount(), 2);
+}
+
+// A disk wears out first where it is written most.
+TEST_F(TBookTest, OpensWithoutAChangeJournalThatCannotBeRead) {
+  book.reset();
+  Sessions().CloseAll();
+  DeleteFile(folder.Native + "Changes.journal");
+  std::filesystem::create_directory(folder.Native + "Changes.journal");  // can be opened, but no more
+  book.reset(new TTestBook);
+  EXPECT_THROW(book->OpenBook(folder.Native), EEngineError);
+  EXPECT_TRUE(book->RepairAllTables());
+  EXPECT_EQ(book->RepairLosses(), "");
+  GoTo("Anna");
 }
 
 // The first bytes of a data file say what all others mean.

@@ -43,12 +43,14 @@ bool IsCutShort(const std::string& file) {
   return FileSize(file) < DataHeaderSize + header.FieldCount * FieldDescSize + records * header.RecordSize;
 }
 
-// A copy beside it, under a name that is free: an earlier one may hold rows that are nowhere else.
-void KeepDamaged(const std::string& file) {
+// A free name beside it: an earlier copy may hold rows that are nowhere else.
+std::string NameForDamaged(const std::string& file) {
   std::string copy = file + ".damaged";
   for (int i = 2; FileExists(copy); ++i) copy = file + ".damaged" + std::to_string(i);
-  CopyFile(file, copy);
+  return copy;
 }
+
+void KeepDamaged(const std::string& file) { CopyFile(file, NameForDamaged(file)); }
 
 // The data file of such a table without rows.
 std::string NewTable(TmeEngineTable& table, const std::string& folder) {
@@ -189,7 +191,17 @@ bool TBook::RepairAllTables() {
   CloseAllTables();
   const std::set<std::string> before = KeptFiles(folder_);
   std::string new_users;
-  attempt([&] { new_users = NewTable(*UserTable, IncludeTrailingSeparator(folder_)); });
+  attempt([&] {
+    const std::string folder = IncludeTrailingSeparator(folder_), journal = folder + "Changes.journal";
+    try {
+      new_users = NewTable(*UserTable, folder);
+    } catch (const EEngineError& error) {
+      if (!NeedsRepair(error) || DamagedTable(error) != "Changes") throw;
+      if (readers_ && !readers_->Others().empty()) RaiseBusy();
+      RenameFile(journal, NameForDamaged(journal));  // the disk cannot read it any more, and no table opens without it
+      new_users = NewTable(*UserTable, folder);
+    }
+  });
   attempt([&] {
     WithBookLocked([&] {
       WriteFile(RepairMark(), "");

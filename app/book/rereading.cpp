@@ -3,7 +3,11 @@
 #include "app/book/texts.h"
 #include "platform/core/resources.h"
 
-bool TBook::FindUser(int user_num) { return UserTable->Locate("UserNum", {user_num}); }
+bool TBook::FindUser(int user_num) {
+  bool found = false;
+  InPlainWords([&] { found = UserTable->Locate("UserNum", {user_num}); });
+  return found;
+}
 
 void TBook::LoseUser() {
   CloseWindows(false);

@@ -74,6 +74,7 @@ enum TTextNumber {
   txNamesLost = 65119,
   txFilesKept = 65120,         // the folder, the files
   txLinkLeadsNowhere = 65138,  // the file
+  txBookAway = 65122,          // the folder
 
   // Other copies of the program, which have the same book open.
   txBookBusyWith = 65130,  // the names of their riders

@@ -325,7 +325,8 @@ TEST_F(TVisitsTest, NobodyWritesForARiderWhoIsGone) {
     for (;;) {
       while (shared->Answered == shared->Asked) usleep(1000);
       const std::string error = ErrorOf([&] { other.DeleteCurrentUser(); });
-      shared->Refused += error == "Anna is writing in this book just now.\r\nPlease try again in a moment.";
+      shared->Refused +=
+          error == "Another copy of Paddora is writing in this book just now.\r\nPlease try again in a moment.";
       ++shared->Answered;
     }
   });
