@@ -5,7 +5,8 @@
 // Best built with the sanitizers.
 //
 //   random_input SEED COUNT           that many gestures in a new folder, which is removed when all was well
-//   random_input SEED COUNT FOLDER    in a book that stays, also several at once; it is checked when COUNT is 0
+//   random_input SEED COUNT FOLDER    in a book that stays, also several at once; it is checked when COUNT is 0.
+//                                     Each then wonders where the rows have gone that another has deleted.
 //
 // Run it from the project's folder. The same seed does the same again, on the same day: it also chooses the screen, the
 // country and the rider's temper. With TRACE=1 it tells every gesture. Desktop, printers and file dialogs are
@@ -21,6 +22,7 @@
 #include "app/common/data_module.h"
 #include "app/common/settings.h"
 #include "app/welcome/about.h"
+#include "controls/chrome/focus_image.h"
 #include "controls/chrome/popup_menu.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
@@ -169,7 +171,8 @@ class TRandomRider : public TComponent {
   // Anything may call up a question, but what is being written then must not answer it.
   void Asked(TMsgForm& box) {
     question_ = &box;
-    to_save_ = box.MsgLabel->Caption() == LoadStr(txSaveChanges);
+    to_save_ = box.MsgLabel->Caption() == LoadStr(txSaveChanges) &&
+               box.ActiveControl() != box.NoBtn;  // which has the focus where it loses nothing
     asked_in_ = left_;
   }
 

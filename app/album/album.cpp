@@ -54,6 +54,7 @@ PUBLISHED(TPhotoAlbumForm) {
   HANDLER(PicNumKeyDown);
   HANDLER(HidePicNum);
   HANDLER(ZoomBtnClick);
+  HANDLER(DescKeyDown);
   HANDLER(DescKeyPress);
   HANDLER(DataSetInsert1Execute);
   HANDLER(DataSetEdit1Execute);
@@ -84,6 +85,7 @@ std::string PhotoPath() { return PictureFileOf(DataModule1->PhotoTablePhoto->AsS
 
 // The focus begins at the photo, where nothing that is typed does anything.
 void TPhotoAlbumForm::FormCreate(TObject*) {
+  AddInputObserver(this, orForm);
   DataSource1DataChange(this, nullptr);
   SetActiveControl(Photos().IsEmpty() ? static_cast<TWinControl*>(NewBtn) : ScrollBox1);
 }
@@ -161,6 +163,11 @@ void TPhotoAlbumForm::DataSource1DataChange(TObject*, TField* field) {
   if (field || !Photos().Active()) return;
   if (PhotoPath() != shown_ || fcImager1->AutoSize()) ShowPhoto(false);
   DataSource1StateChange(this);
+}
+
+// The second press of a double click on Zoom would take back what the first has done.
+bool TPhotoAlbumForm::Observe(const TInput& input) {
+  return input.Kind == ikMouseDown && input.Shift.Has(ssDouble) && input.Target == ZoomBtn;
 }
 
 void TPhotoAlbumForm::ZoomBtnClick(TObject*) {
@@ -247,6 +254,11 @@ void TPhotoAlbumForm::WriteDescription() {
 }
 
 // Who writes on after Save, or clicks into the description first, changes it.
+void TPhotoAlbumForm::DescKeyDown(TObject*, int& key, TShiftState shift) {
+  if (Writing() || !ChangesText(*wwDBRichEdit1, key, shift)) return;
+  if (Photos().IsEmpty() || !EditRow()) key = 0;
+}
+
 void TPhotoAlbumForm::DescKeyPress(TObject*, char& key) {
   if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear it
   const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';

@@ -4,6 +4,7 @@
 
 #include "app/common/child_window.h"
 #include "app/common/picture_files.h"
+#include "platform/ui/input.h"
 
 class TAction;
 class TField;
@@ -18,7 +19,7 @@ void ShowPhotoAlbum();    // that of the current user
 std::string PhotoPath();  // the file of the current row of Photos; empty: it has none
 
 // The album: one photo on the page, with its description below it.
-class TPhotoAlbumForm : public TWritingForm {
+class TPhotoAlbumForm : public TWritingForm, private TInputObserver {
   CLASS_OF(TPhotoAlbumForm, TWritingForm)
  public:
   using TWritingForm::TWritingForm;
@@ -44,6 +45,7 @@ class TPhotoAlbumForm : public TWritingForm {
   void PicNumKeyDown(TObject*, int& key, TShiftState);
   void HidePicNum(TObject* sender);
   void ZoomBtnClick(TObject*);
+  void DescKeyDown(TObject*, int& key, TShiftState shift);
   void DescKeyPress(TObject*, char& key);
   void DataSetInsert1Execute(TObject*);
   void DataSetEdit1Execute(TObject*);
@@ -65,6 +67,7 @@ class TPhotoAlbumForm : public TWritingForm {
   void FitPicture();
   void UpdateNumLabel();
   void UpdateNavButtons();
+  bool Observe(const TInput& input) override;
   void UpdateZoomButton();
   void WriteDescription();
 

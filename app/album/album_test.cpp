@@ -136,7 +136,8 @@ TEST_F(Album, ALargePhotoShrinksAndCanBeZoomed) {
   Form().ScrollBox1->ScrollTo(500, 300);
   Click(*Form().ZoomBtn);
   EXPECT_NEAR(Shown(clRed), 319 * 319 * 3 / 2, 1500);
-  Click(*Form().ZoomBtn);
+  DoubleClick(*Form().ZoomBtn);
+  EXPECT_EQ(Form().fcImager1->Width(), 1500);
   Click(*Form().PrevBtn);
   EXPECT_EQ(Shown(clBlue), 60 * 40);
   EXPECT_FALSE(Form().ZoomBtn->Enabled());
@@ -271,6 +272,22 @@ TEST_F(Album, BlanksBehindADescriptionStayOnTheirPage) {
   EXPECT_EQ(Page(), "2 of 2 Star ") << "for who types on";
   Click(*Form().PrevBtn);
   EXPECT_EQ(Page(), "1 of 2 Star");
+}
+
+TEST_F(Album, AStoredDescriptionIsCorrectedByAnyKeyThatCorrects) {
+  Add("a.bmp", "Sstar");
+  TypeKey(VK_HOME);
+  TypeKey(VK_DELETE);
+  Click(*Form().SaveBtn);
+  TypeKey('A', {ssCtrl});
+  TypeKey('X', {ssCtrl});
+  EXPECT_EQ(Page(), "1 of 1 ");
+  TypeText("My ");
+  Click(*Form().SaveBtn);
+  TypeKey('V', {ssCtrl});
+  EXPECT_EQ(Page(), "1 of 1 My star");
+  Click(*Form().SaveBtn);
+  EXPECT_EQ(DataModule1->PhotoTableDesc->AsString(), "My star");
 }
 
 // Nobody looks at the keys and the screen at once.

@@ -8,6 +8,7 @@
 #include "platform/data/data_source.h"
 #include "platform/ui/application.h"
 #include "platform/ui/session_end.h"
+#include "platform/widgets/rich_edit.h"
 
 PUBLISHED(TWritingForm) {
   COMPONENT(DataSource1);
@@ -52,6 +53,12 @@ void TWritingForm::FormClose(TObject*, TCloseAction& action) {
 }
 
 void TWritingForm::ExitBtnClick(TObject*) { Close(); }
+
+bool TWritingForm::ChangesText(const TCustomRichEdit& text, int key, TShiftState shift) {
+  const bool ctrl = shift == TShiftState{ssCtrl}, erases = key == VK_DELETE || (ctrl && key == 'X');
+  const bool pastes = (ctrl && key == 'V') || (shift.Has(ssShift) && key == VK_INSERT);
+  return erases || (pastes && text.CanPaste());
+}
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "platform/ui/form.h"
 
+class TCustomRichEdit;
 class TDataSource;
 
 // A window inside the main one in which a rider writes rows of one table, one at a time: the journal, the album.
@@ -36,4 +37,7 @@ class TWritingForm : public TForm {
   bool EditRow();
   bool DeleteRow();
   bool PostRow();  // the text stays open then, so that it can be copied
+
+  // Delete, cut and paste: they change the text without a character.
+  static bool ChangesText(const TCustomRichEdit& text, int key, TShiftState shift);
 };

@@ -4,7 +4,9 @@
 #include "controls/graphic/combos/color_combo.h"
 #include "controls/graphic/combos/font_combo.h"
 #include "controls/richedit/db_rich_edit.h"
+#include "platform/core/clock.h"
 #include "platform/core/format.h"
+#include "platform/graphics/color.h"
 #include "platform/ui/action.h"
 #include "platform/widgets/buttons.h"
 
@@ -32,6 +34,16 @@ void TJournalForm::BackToText() {
   UpdateFormatButtons();
 }
 
+// The second press of a double click would take the style off again, paste once more, or close the colours, which open
+// over their button. Undo and Redo go on.
+bool TJournalForm::Observe(const TInput& input) {
+  if (input.Kind != ikMouseDown) return false;
+  if (input.Target == fcColorCombo1 && TickCount() - colors_opened_ < TMetrics::DoubleClickTime) return true;
+  if (!input.Shift.Has(ssDouble)) return false;
+  const auto* button = dynamic_cast<TSpeedButton*>(FindControl(input.Screen));
+  return button && button->Parent() == EditPanel && button->Action() != EditUndo && button->Action() != EditRedo;
+}
+
 void TJournalForm::StyleExecute(TObject* action) {
   if (!Writing()) return;
   const auto style = static_cast<TFontStyle>(dynamic_cast<TComponent&>(*action).Tag());
@@ -46,6 +58,7 @@ void TJournalForm::ColorExecute(TObject*) {
   fcColorCombo1->SetVisible(true);
   fcColorCombo1->SetFocus();
   fcColorCombo1->DropDown();
+  colors_opened_ = TickCount();
 }
 
 void TJournalForm::ColorComboCloseUp(TObject*, bool) {

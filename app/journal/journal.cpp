@@ -143,6 +143,7 @@ void TJournalForm::FormCreate(TObject*) {
   [[maybe_unused]] static const int kept = std::atexit([] {
     if (JournalForm) Quietly([] { JournalForm->PutAside(); });
   });
+  AddInputObserver(this, orList);
   if (CountryPaper().Code == DMPAPER_A4) RichEdit->SetMeasurementUnits(muCentimeters);
   UserSourceStateChange(this);
   DataSource1StateChange(this);
@@ -230,9 +231,7 @@ void TJournalForm::BeginChange() {
 }
 
 void TJournalForm::RichEditKeyDown(TObject*, int& key, TShiftState shift) {
-  const bool ctrl = shift == TShiftState{ssCtrl}, erases = key == VK_DELETE || (ctrl && key == 'X');
-  const bool pastes = (ctrl && key == 'V') || (shift.Has(ssShift) && key == VK_INSERT);
-  if (Writing() || !(erases || (pastes && RichEdit->CanPaste()))) return;
+  if (Writing() || !ChangesText(*RichEdit, key, shift)) return;
   BeginChange();
   if (!Writing()) key = 0;
 }

@@ -4,6 +4,7 @@
 
 #include "app/common/child_window.h"
 #include "platform/core/datetime.h"
+#include "platform/ui/input.h"
 
 class TAction;
 class TDataSet;
@@ -24,7 +25,7 @@ class TwwDBRichEdit;
 void ShowJournal();
 
 // The diary: one entry for each date, one on the page. The format bar (format_bar.cpp) shows while one is written.
-class TJournalForm : public TWritingForm {
+class TJournalForm : public TWritingForm, private TInputObserver {
   CLASS_OF(TJournalForm, TWritingForm)
  public:
   using TWritingForm::TWritingForm;
@@ -83,6 +84,7 @@ class TJournalForm : public TWritingForm {
 
  private:
   friend void ShowJournal();
+  bool Observe(const TInput& input) override;
   bool Changed() override;
   void SaveRow() override;
   void WriteOn() override { BackToText(); }
@@ -98,8 +100,9 @@ class TJournalForm : public TWritingForm {
 
   // FingerprintOf the stored text that is being changed; 0: a new entry. Nothing while none is written.
   std::optional<std::uint64_t> stored_;
-  int entries_ = 0;           // when they were last counted
-  std::string unsaved_file_;  // where what is on the page was taken up from, if the program had to end before
+  std::int64_t colors_opened_ = -1000;  // when she last asked for them
+  int entries_ = 0;                     // when they were last counted
+  std::string unsaved_file_;            // where what is on the page was taken up from, if the program had to end before
 };
 
 extern TRef<TJournalForm> JournalForm;  // while it is open

@@ -381,6 +381,22 @@ TEST_F(Journal, KeysAndButtonsSwitchStylesOnAndOff) {
                       {u"a ", {}}, {u"blue", {caBold}}, {u" one", {caItalic, caUnderline}}, {u"!", {caUnderline}}}));
 }
 
+TEST_F(Journal, ADoubleClickInTheBarDoesOneThing) {
+  Begin(14, "Star");
+  JournalForm->RichEdit->SelectAll();
+  DoubleClick(*JournalForm->BoldButton);
+  EXPECT_TRUE(JournalForm->BoldButton->Down());
+  DoubleClick(*JournalForm->ColorButton);
+  EXPECT_TRUE(JournalForm->fcColorCombo1->IsDroppedDown());
+  TypeKey(VK_ESCAPE);
+  DoubleClick(Find(*JournalForm.Get(), "CutButton"));
+  Settle();
+  DoubleClick(Find(*JournalForm.Get(), "PasteButton"));
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
+  DoubleClick(Find(*JournalForm.Get(), "UndoButton"));
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star") << "before it was cut";
+}
+
 TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
   Begin(14, "Star");
   EXPECT_EQ(JournalForm->FontNameCombo1->Text(), "Liberation Sans");
@@ -449,6 +465,33 @@ TEST_F(Journal, AClosedComboChoosesByKeyAndEscapeChoosesNothing) {
   JournalForm->FontNameCombo1->SetFocus();
   TypeText("Comic N");
   EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Name(), "Comic Neue");
+}
+
+TEST_F(Journal, TheBarShowsWhatThePagesMenuHasChosen) {
+  Begin(14, "Star ");
+  for (const bool bold : {true, false}) {
+    ChooseFromMenu("Bold");
+    RightClick(*JournalForm->RichEdit);
+    Settle();
+    EXPECT_EQ(JournalForm->BoldButton->Down(), bold);
+  }
+}
+
+TEST_F(Journal, AClickIntoTheTextTakesWhatWasChosenByKeyInAnOpenList) {
+  Begin(14, "Star");
+  const auto choose = [&](const char* typed) {
+    TypeText(typed);
+    Click(*JournalForm->RichEdit);
+    JournalForm->RichEdit->SelectAll();
+  };
+  JournalForm->RichEdit->SelectAll();
+  JournalForm->FontNameCombo1->SetFocus();
+  JournalForm->FontNameCombo1->DropDown();
+  choose("Comic N");
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Name(), "Comic Neue");
+  TypeKey('C', {ssCtrl, ssShift});
+  choose("r");
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Color(), clRed);
 }
 
 TEST_F(Journal, WhatIsHalfWrittenAtTheEndOfTheSessionIsNotStoredButWaitsForItsRider) {

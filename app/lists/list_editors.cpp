@@ -1,5 +1,7 @@
 #include "app/lists/list_editors.h"
 
+#include <algorithm>
+
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
 #include "controls/chrome/focus_image.h"
@@ -101,7 +103,7 @@ void TListEditorForm::FormCreate(TObject*) {
   index_before_ = Table().IndexName();
   Table().SetIndexName("");
   Grid->OnKeyPress = [this](TObject*, char& key) {
-    if (!AwaitsNewName || static_cast<unsigned char>(key) <= ' ') return search_.Type(key, *Grid, Table());
+    if (!AwaitsNewName || !WritesName(key)) return search_.Type(key, *Grid, Table());
     BeginName(std::exchange(key, '\0'));
   };
   NewBtn->OnKeyPress = [this](TObject*, char& key) {
@@ -217,9 +219,11 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
       Tell(txNeedName);
       return NameEdit->SetFocus();
     }
-    // Nobody sees a blank before a name, which would stand beside the same one.
-    if (const std::string typed = NameEdit->Field()->AsString(); Trim(typed) != typed)
-      NameEdit->Field()->SetAsString(std::string(Trim(typed)));
+    // Nobody sees a blank before a name, or two within it, which would stand beside the same one.
+    const std::string typed = NameEdit->Field()->AsString();
+    std::string name(Trim(typed));
+    name.erase(std::unique(name.begin(), name.end(), [](char a, char b) { return a == ' ' && b == ' '; }), name.end());
+    if (name != typed) NameEdit->Field()->SetAsString(name);
     if (!CheckRow()) return;
     if (Table().State() == dsInsert) {
       Table().FieldByName("UsedNum").SetAsInteger(0);

@@ -6,6 +6,7 @@
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
 #include "platform/ui/action.h"
+#include "platform/ui/clipboard.h"
 #include "platform/ui/session_end.h"
 
 namespace {
@@ -103,10 +104,12 @@ TEST_F(ListEditors, RefuseNamesThatAreMissingOrThere) {
   InHorses([&](TDudidForm& form) {
     EXPECT_TRUE(form.NoDataLabel->Visible());
     EXPECT_FALSE(form.Grid->Visible());
-    Add(form, "Ruby");
+    Add(form, "Ruby  Red");
     EXPECT_FALSE(form.NoDataLabel->Visible());
-    for (const auto& [name, why] :
-         {std::pair{"", txNeedName}, {"   ", txNeedName}, {"Ruby", txDuplicateRecord}, {"  Ruby", txDuplicateRecord}}) {
+    for (const auto& [name, why] : {std::pair{"", txNeedName},
+                                    {"   ", txNeedName},
+                                    {"Ruby Red", txDuplicateRecord},
+                                    {"  Ruby   Red", txDuplicateRecord}}) {
       Click(*form.NewBtn);
       TypeText(name);
       ExpectMessage(why);
@@ -148,6 +151,20 @@ TEST_F(ListEditors, WhatIsTypedIntoAnEmptyListIsItsFirstName) {
     TypeText("Silver");
     EXPECT_EQ(Horses().State(), dsBrowse);
   });
+}
+
+// After the New beside a field, when the list has no names yet and when it has some.
+TEST_F(ListEditors, ANewNameMayBePastedAtOnce) {
+  for (const char* name : {"Spring Fair", "Autumn Cup"}) {
+    SetClipboardText(name);
+    In<TShowForm>([] { TShowForm::AddShowName(); },
+                  [](TShowForm&) {
+                    TypeKey('V', {ssCtrl});
+                    TypeKey(VK_RETURN);
+                    Settle();
+                  });
+  }
+  EXPECT_EQ(DataModule1->ShowTable->LastAutoIncValue(), 2);
 }
 
 // Hands make slips and go on with the mouse or the arrows.

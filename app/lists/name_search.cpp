@@ -5,8 +5,13 @@
 #include "platform/data/dataset.h"
 #include "platform/ui/refusal.h"
 
+bool WritesName(char key) {
+  constexpr char paste = 22;
+  return static_cast<unsigned char>(key) > ' ' || key == paste;
+}
+
 bool BeginsName(char key, const TDataSet& names) {
-  return static_cast<unsigned char>(key) > ' ' && names.State() == dsBrowse && names.IsEmpty();
+  return WritesName(key) && names.State() == dsBrowse && names.IsEmpty();
 }
 
 void TNameSearch::Type(char key, TWinControl& list, TDataSet& names) {

@@ -6,7 +6,9 @@
 class TDataSet;
 class TWinControl;
 
-// This key is the first letter of a name, and the list has none yet: who types here means a new one.
+bool WritesName(char key);  // a letter, or the Ctrl+V that pastes one
+
+// This key is the first of a name, and the list has none yet: who types here means a new one.
 bool BeginsName(char key, const TDataSet& names);
 
 // For a list of names that has the focus and stands in their order: goes to the first one that begins with what is

@@ -35,6 +35,7 @@ PUBLISHED(TEditClassInShowForm) {
   COMPONENT(CancelBtn);
   COMPONENT(DataSource1);
   HANDLER(FormCreate);
+  HANDLER(FormResize);
   HANDLER(OkBtnClick);
   HANDLER(NewClassBtnClick);
   HANDLER(NewDudidBtnClick);
@@ -62,11 +63,22 @@ void TEditClassInShowForm::FormCreate(TObject*) {
   const bool several = !DataModule1->VisitTable->FieldByName("OneJudgePerClass").AsBoolean();
   JudgeSpinEdit->SetEnabled(several);
   JudgeSpinEdit->SetVisible(several);
+  for (TControl* arrow : JudgeSpinEdit->Controls())  // one press, one judge, however long it lasts
+    if (auto* button = dynamic_cast<TwwTimerSpeedButton*>(arrow)) button->AllowTimer = false;
   JudgePlaceEdit->SetEnabled(several);
   JudgePointsEdit->SetEnabled(several);
   if (!several) JudgeLabel->SetFocusControl(JudgeEdit);
   place_ = DataModule1->VisitResultsTable->FieldByName("Place").AsInteger();
+  height_ = ClientHeight();
   CopyToJudge();
+}
+
+// On a small screen its rows stand closer together.
+void TEditClassInShowForm::FormResize(TObject*) {
+  if (!height_ || height_ == ClientHeight()) return;
+  for (TControl* one : Controls())
+    if (!one->Anchors().Has(akBottom)) one->SetTop(one->Top() * ClientHeight() / height_);
+  height_ = ClientHeight();
 }
 
 void TEditClassInShowForm::OkBtnClick(TObject*) {

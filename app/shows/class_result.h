@@ -31,6 +31,7 @@ class TEditClassInShowForm : public TForm {
   TDataSource* DataSource1 = nullptr;  // the visit's results
 
   void FormCreate(TObject*);
+  void FormResize(TObject*);
   void OkBtnClick(TObject*);
   void NewClassBtnClick(TObject*);
   void NewDudidBtnClick(TObject*);
@@ -49,4 +50,5 @@ class TEditClassInShowForm : public TForm {
   double SystemPoints(std::int64_t place) const;  // under the result's point system; 0 where it has none
 
   std::int64_t place_ = 0;  // the place in the class, as it was last
+  int height_ = 0;
 };

@@ -49,6 +49,15 @@ TEST_F(ClassResult, SaysWhatIsMissing) {
   EXPECT_EQ(Result("ClassName;DudidName;Place;NumRiders"), "Trail Fox 2 2 ");
 }
 
+TEST_F(ClassResult, FitsASmallScreenWithLargeLetters) {
+  Edit(false, [](TEditClassInShowForm& form) {
+    form.SetHeight(360);  // 600 pixels at 150 %, without the title and what the desktop keeps
+    EXPECT_LE(form.JudgePlaceEdit->BoundsRect().Bottom, form.OkBtn->Top());
+    EXPECT_LE(form.OkBtn->BoundsRect().Bottom, form.ClientHeight());
+    TypeKey(VK_ESCAPE);
+  });
+}
+
 TEST_F(ClassResult, OneJudgeFollowsTheClass) {
   EXPECT_TRUE(Edit(true, [](TEditClassInShowForm& form) {
     EXPECT_FALSE(form.JudgeSpinEdit->Visible() || form.JudgePlaceEdit->Enabled() || form.JudgePointsEdit->Enabled());
@@ -78,14 +87,19 @@ TEST_F(ClassResult, OneJudgeFollowsTheClass) {
 }
 
 TEST_F(ClassResult, SixJudges) {
-  EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+  EXPECT_TRUE(Edit(false, [&](TEditClassInShowForm& form) {
     Type(*form.ClassEdit, "B");
     Type(*form.DudidEdit, "S");
     Type(*form.JudgeEdit, "F");
     Type(*form.JudgePlaceEdit, "4");
     form.JudgePointsEdit->SetFocus();
     TypeText("7");
-    for (int i = 0; i < 2; ++i) Click(*form.JudgeSpinEdit, form.JudgeSpinEdit->Width() - 8, 6);
+    for (int i = 0; i < 2; ++i) {  // a slow hand
+      MoveMouse(*form.JudgeSpinEdit, form.JudgeSpinEdit->Width() - 8, 6);
+      PressMouse();
+      clock.Advance(600);
+      ReleaseMouse();
+    }
     EXPECT_EQ(form.JudgeNumLabel->Caption(), "3");
     EXPECT_EQ(form.JudgeEdit->Text() + form.JudgePlaceEdit->Text() + form.JudgePointsEdit->Text(), "");
     Type(*form.JudgeEdit, "H");

@@ -62,6 +62,7 @@ PUBLISHED(TShowResultsForm) {
   HANDLER(PrevBtnClick);
   HANDLER(ResultsGridDblClick);
   HANDLER(ResultsGridResize);
+  HANDLER(ResultsLabelResize);
   HANDLER(DateSelectorBeforeDropDown);
   HANDLER(DateSelectorPerformCustomSearch);
   HANDLER(DataSource1DataChange);
@@ -204,7 +205,8 @@ void TShowResultsForm::DataSource2DataChange(TObject*, TField* field) {
   const int place = static_cast<int>(DataModule1->ResultsTablePlace->AsInteger());
   RibbonImage->Picture().Assign(DataModule1->Ribbons->GetBitmap(place - 1));
   RibbonImage->SetVisible(place >= 1);
-  ResultsLabel->SetCaption(Story());
+  story_ = Story();
+  ResultsLabelResize(this);
   UpdateCommands();
 }
 
@@ -213,6 +215,12 @@ void TShowResultsForm::ResultsGridResize(TObject*) {
   if (Is(csLoading)) return;
   ResultsGrid->SetShowVertScrollBar(DataModule1->ResultsTable->RecordCount() >
                                     std::min(RowsInGrid, ResultsGrid->RowsThatFit()));
+}
+
+// On a small screen its lines stand closer together, so that the last ones can be read too.
+void TShowResultsForm::ResultsLabelResize(TObject*) {
+  const TRect all = ResultsLabel->TextOptions().CalcRect(story_, ResultsLabel->ClientRect(), true);
+  ResultsLabel->SetCaption(all.Height() > ResultsLabel->Height() ? ReplaceText(story_, "\r\r", "\r") : story_);
 }
 
 std::string TShowResultsForm::Story() const {

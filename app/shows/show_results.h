@@ -47,6 +47,7 @@ class TShowResultsForm : public TForm {
   void PrevBtnClick(TObject* sender);  // the next visit when the sender's Tag is 1
   void ResultsGridDblClick(TObject*);
   void ResultsGridResize(TObject*);
+  void ResultsLabelResize(TObject*);
   void DateSelectorBeforeDropDown(TObject*);
   void DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string& field, const std::string& value,
                                        bool stored_key, bool& found);
@@ -77,6 +78,7 @@ class TShowResultsForm : public TForm {
   std::string Story() const;   // what the right page says about the current result
   std::string Judges() const;  // their part of the story
 
+  std::string story_;                          // as it was told last
   std::map<std::int64_t, std::string> shows_;  // the names in the list of dates
   int count_ = 0;                              // how many visits there were when the buttons were set
 };

@@ -102,6 +102,17 @@ TEST_F(ShowResults, TellsTheStoryOfAClass) {
     EXPECT_EQ(ShowResultsForm->RibbonImage->Visible(), one.ribbon) << one.story;
     Click(*ShowResultsForm->NextBtn);
   }
+
+  // The ends of its lines and the last ones can be read on a small screen, too: 1024 pixels at 150 %.
+  TfcLabel& label = *ShowResultsForm->ResultsLabel;
+  EXPECT_LE(label.BoundsRect().Right, 1024 * 2 / 3);
+  DataModule1->UserShowTable->First();
+  MainForm->SetWindowState(wsNormal);
+  for (const int height : {360, 700}) {
+    MainForm->SetBounds(0, 0, 800, height);
+    EXPECT_EQ(label.Caption(), height == 360 ? ReplaceText(cases[0].story, "\r\r", "\r") : cases[0].story);
+    EXPECT_LE(label.TextOptions().CalcRect(label.Caption(), label.ClientRect(), true).Height(), label.Height());
+  }
 }
 
 TEST_F(ShowResults, GoesFromVisitToVisit) {

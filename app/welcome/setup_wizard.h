@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "platform/ui/form.h"
+#include "platform/ui/input.h"
 
 class TButton;
 class TPageControl;
@@ -19,7 +20,7 @@ struct TWizardHost {
 void ShowSetupWizard(const TWizardHost& host);
 
 // The first steps, on eight pages. The two options are stored by Finished alone.
-class TSetupWizardForm : public TForm {
+class TSetupWizardForm : public TForm, private TInputObserver {
   CLASS_OF(TSetupWizardForm, TForm)
  public:
   using TForm::TForm;
@@ -36,6 +37,7 @@ class TSetupWizardForm : public TForm {
   void CancelBtnClick(TObject* sender);  // Cancel and Finished
 
  private:
+  bool Observe(const TInput& input) override;
   friend void ShowSetupWizard(const TWizardHost& host);
   void ShowPage(int page);
 

@@ -108,6 +108,20 @@ TEST_F(Welcome, ABookWithRidersNeedsNoWizard) {
   Restart();
 }
 
+TEST_F(Welcome, ADoubleClickOnNextPassesNoPage) {
+  ExpectTip(true);
+  InWizard([](TSetupWizardForm& wizard) {
+    DoubleClick(*wizard.NextBtn);
+    EXPECT_TRUE(wizard.PasswordBox->Visible());
+    Click(*wizard.NextBtn), Click(*wizard.NextBtn);
+    EXPECT_THAT(wizard.MainView->Text(), StartsWith("Your Horses"));
+    DoubleClick(*wizard.BackBtn);
+    EXPECT_THAT(wizard.MainView->Text(), StartsWith("Your Name"));
+    TypeKey(VK_ESCAPE);
+  });
+  Start();
+}
+
 TEST_F(Welcome, CancelStoresNoOptionButIsRemembered) {
   ExpectTip(true);
   InWizard([](TSetupWizardForm& wizard) {
