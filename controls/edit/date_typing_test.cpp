@@ -117,6 +117,7 @@ TEST_F(DateTyping, SaysWhyItRefuses) {
                {"m/d/yyyy", "2/29/2013", "February 2013 has only 28 days."},
                {"m/d/yyyy", "2/29/2013>", "February 2013 has only 28 days."},
                {"dd/mm/yyyy", "31/04", "April 2004 has only 30 days."},
+               {"dd/mm/yyyy", "2011-06-", "Please write it like 31/12/2025."},
                {"mmmm yyyy", "x", "No name here begins like that."}};
   rules.MaxDate = EncodeDate(2020, 12, 31);
   for (const auto& one : cases) {
@@ -134,6 +135,7 @@ TEST_F(DateTyping, AKeyBesideEnterTakesNoWholeDateBack) {
                {"7/27/2003+", ""},
                {"7/27/03'", ""},
                {"7/27/03+", ""},
+               {"7/27/03.", ""},
                {"7/27/200x", "Only digits fit here."},
                {"7/27/2003x5", "Please write it like 12/31/2025."}};
   for (const auto& one : cases) {
