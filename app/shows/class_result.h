@@ -50,5 +50,5 @@ class TEditClassInShowForm : public TForm {
   double SystemPoints(std::int64_t place) const;  // under the result's point system; 0 where it has none
 
   std::int64_t place_ = 0;  // the place in the class, as it was last
-  int height_ = 0;
+  int height_ = 0;          // for which the rows stand where they do
 };

@@ -552,6 +552,7 @@ void TDateTyping::TypeOn(char typed, bool all_marked) {
   if (all_marked) present.StopTyping(), present.Mark(1);
   earlier_ = earlier;
   Type(typed, all_marked);
+  // A key beside Enter behind a whole date is told, but takes nothing back.
   const bool written =  // with all its separators; "2011-06-14" is no 20/11/06
       std::count_if(earlier.begin(), earlier.end(), [](auto& one) { return IsSeparator(one.second); }) > 1;
   if (present.all_typed_ ? !IsDigit(typed) : present.IsWhole() && !IsDigit(typed) && (written || !IsSeparator(typed)))
