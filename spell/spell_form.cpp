@@ -63,20 +63,17 @@ bool TSpellForm::Check(TCustomSpellDlg& options, TDictionary& dictionary, TCheck
   form->caret_ = text.Caret();
   if (!form->FindUnknownWord(options.SpellCheckMode() == cmFromStart ? 0 : StartOfWordAt(text.Text(), form->caret_)))
     return true;
-  for (TComponent* component : form->Components())
-    if (auto* button = dynamic_cast<TmeFocusImage*>(component); button && !options.ShowGlyphs())
-      button->SetImages(nullptr);
+  for (TComponent* component : form->Components()) {
+    auto* button = dynamic_cast<TmeFocusImage*>(component);
+    if (!button) continue;
+    if (!options.ShowGlyphs()) button->SetImages(nullptr);
+    button->AnswerOnce();  // the next word is read first
+  }
   if (!options.AutoShift()) form->SetPosition(poMainFormCenter);
   form->ShowWord();
-  AddInputObserver(form.get(), orForm);
   const bool complete = form->ShowModal() == mrOk;
   text.Select(form->caret_, 0);
   return complete;
-}
-
-// The second press of a double click on a button would answer for the next word, which nobody has read yet.
-bool TSpellForm::Observe(const TInput& input) {
-  return input.Kind == ikMouseDown && input.Shift.Has(ssDouble) && dynamic_cast<TmeFocusImage*>(input.Target);
 }
 
 bool TSpellForm::FindUnknownWord(int from) {

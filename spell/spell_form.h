@@ -4,7 +4,6 @@
 #include <string>
 
 #include "platform/ui/form.h"
-#include "platform/ui/input.h"
 #include "spell/dictionary.h"
 #include "spell/words.h"
 
@@ -29,7 +28,7 @@ class TCheckedText {
 };
 
 // Asks about one unknown word after the other. It does not open for a text that has none.
-class TSpellForm : public TForm, private TInputObserver {
+class TSpellForm : public TForm {
   CLASS_OF(TSpellForm, TForm)
  public:
   using TForm::TForm;
@@ -54,7 +53,6 @@ class TSpellForm : public TForm, private TInputObserver {
   void AddBtnClick(TObject*);
 
  private:
-  bool Observe(const TInput& input) override;
   bool FindUnknownWord(int from);
   int Change(const std::string& to);
   int ChangeAll(const std::string& to);  // from the word on

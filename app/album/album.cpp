@@ -85,7 +85,7 @@ std::string PhotoPath() { return PictureFileOf(DataModule1->PhotoTablePhoto->AsS
 
 // The focus begins at the photo, where nothing that is typed does anything.
 void TPhotoAlbumForm::FormCreate(TObject*) {
-  AddInputObserver(this, orForm);
+  ZoomBtn->AnswerOnce();  // or it takes back at once what it has done
   DataSource1DataChange(this, nullptr);
   SetActiveControl(Photos().IsEmpty() ? static_cast<TWinControl*>(NewBtn) : ScrollBox1);
 }
@@ -163,11 +163,6 @@ void TPhotoAlbumForm::DataSource1DataChange(TObject*, TField* field) {
   if (field || !Photos().Active()) return;
   if (PhotoPath() != shown_ || fcImager1->AutoSize()) ShowPhoto(false);
   DataSource1StateChange(this);
-}
-
-// The second press of a double click on Zoom would take back what the first has done.
-bool TPhotoAlbumForm::Observe(const TInput& input) {
-  return input.Kind == ikMouseDown && input.Shift.Has(ssDouble) && input.Target == ZoomBtn;
 }
 
 void TPhotoAlbumForm::ZoomBtnClick(TObject*) {

@@ -4,7 +4,6 @@
 
 #include "app/common/child_window.h"
 #include "app/common/picture_files.h"
-#include "platform/ui/input.h"
 
 class TAction;
 class TField;
@@ -19,7 +18,7 @@ void ShowPhotoAlbum();    // that of the current user
 std::string PhotoPath();  // the file of the current row of Photos; empty: it has none
 
 // The album: one photo on the page, with its description below it.
-class TPhotoAlbumForm : public TWritingForm, private TInputObserver {
+class TPhotoAlbumForm : public TWritingForm {
   CLASS_OF(TPhotoAlbumForm, TWritingForm)
  public:
   using TWritingForm::TWritingForm;
@@ -67,7 +66,6 @@ class TPhotoAlbumForm : public TWritingForm, private TInputObserver {
   void FitPicture();
   void UpdateNumLabel();
   void UpdateNavButtons();
-  bool Observe(const TInput& input) override;
   void UpdateZoomButton();
   void WriteDescription();
 

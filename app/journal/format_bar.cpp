@@ -34,14 +34,18 @@ void TJournalForm::BackToText() {
   UpdateFormatButtons();
 }
 
-// The second press of a double click would take the style off again, paste once more, or close the colours, which open
-// over their button. Undo and Redo go on.
+// A double click would take the style off again, or paste twice. Undo and Redo go on.
+void TJournalForm::LetButtonsAnswerOnce() {
+  for (TControl* control : EditPanel->Controls()) {
+    auto* button = dynamic_cast<TSpeedButton*>(control);
+    if (button && button->Action() != EditUndo && button->Action() != EditRedo) button->AnswerOnce();
+  }
+}
+
+// Nor does it close the colours, which open over their button.
 bool TJournalForm::Observe(const TInput& input) {
-  if (input.Kind != ikMouseDown) return false;
-  if (input.Target == fcColorCombo1 && TickCount() - colors_opened_ < TMetrics::DoubleClickTime) return true;
-  if (!input.Shift.Has(ssDouble)) return false;
-  const auto* button = dynamic_cast<TSpeedButton*>(FindControl(input.Screen));
-  return button && button->Parent() == EditPanel && button->Action() != EditUndo && button->Action() != EditRedo;
+  return input.Kind == ikMouseDown && input.Target == fcColorCombo1 &&
+         TickCount() - colors_opened_ < TMetrics::DoubleClickTime;
 }
 
 void TJournalForm::StyleExecute(TObject* action) {

@@ -144,6 +144,7 @@ void TJournalForm::FormCreate(TObject*) {
     if (JournalForm) Quietly([] { JournalForm->PutAside(); });
   });
   AddInputObserver(this, orList);
+  LetButtonsAnswerOnce();
   if (CountryPaper().Code == DMPAPER_A4) RichEdit->SetMeasurementUnits(muCentimeters);
   UserSourceStateChange(this);
   DataSource1StateChange(this);

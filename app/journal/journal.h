@@ -84,6 +84,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
 
  private:
   friend void ShowJournal();
+  void LetButtonsAnswerOnce();
   bool Observe(const TInput& input) override;
   bool Changed() override;
   void SaveRow() override;

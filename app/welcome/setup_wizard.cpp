@@ -39,16 +39,11 @@ void ShowSetupWizard(const TWizardHost& host) {
   form->SoundBox->SetItemIndex(SoundOn);
   form->host_ = &host;
   form->ShowPage(WelcomePage);
-  AddInputObserver(form.get(), orForm);
+  for (TButton* button : {form->NextBtn, form->BackBtn}) button->AnswerOnce();  // each page is read first
   form->ShowModal();
   if (host.WizardRan || NobodyToAsk()) return;           // cut off by the end of the session, it greets her again
   SettingsFile->WriteBool("Wizard", "WizardRan", true);  // however she left it
   SaveSettingsOrTell();
-}
-
-// The second press of a double click on Next or Back would pass a page that nobody has read yet.
-bool TSetupWizardForm::Observe(const TInput& input) {
-  return input.Kind == ikMouseDown && input.Shift.Has(ssDouble) && (input.Target == NextBtn || input.Target == BackBtn);
 }
 
 void TSetupWizardForm::ShowPage(int page) {

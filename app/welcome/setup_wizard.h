@@ -3,7 +3,6 @@
 #include <functional>
 
 #include "platform/ui/form.h"
-#include "platform/ui/input.h"
 
 class TButton;
 class TPageControl;
@@ -20,7 +19,7 @@ struct TWizardHost {
 void ShowSetupWizard(const TWizardHost& host);
 
 // The first steps, on eight pages. The two options are stored by Finished alone.
-class TSetupWizardForm : public TForm, private TInputObserver {
+class TSetupWizardForm : public TForm {
   CLASS_OF(TSetupWizardForm, TForm)
  public:
   using TForm::TForm;
@@ -37,7 +36,6 @@ class TSetupWizardForm : public TForm, private TInputObserver {
   void CancelBtnClick(TObject* sender);  // Cancel and Finished
 
  private:
-  bool Observe(const TInput& input) override;
   friend void ShowSetupWizard(const TWizardHost& host);
   void ShowPage(int page);
 

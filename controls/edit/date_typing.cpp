@@ -545,36 +545,46 @@ void TDateTyping::BeginAnew() {
   Mark(current_);
 }
 
+// A key beside Enter behind a whole date is told, but takes nothing back.
+bool TDateTyping::IsSlipBehindWhole(char typed) const {
+  if (IsDigit(typed)) return false;
+  if (all_typed_ || !IsSeparator(typed)) return IsWhole();
+  const auto separators =
+      std::count_if(earlier_.begin(), earlier_.end(), [](auto& one) { return IsSeparator(one.second); });
+  return IsWhole() && separators > 1;  // written with all of them; "2011-06-14" is no 20/11/06
+}
+
+// Delete was pressed in one part, but more than that part was typed since: a new date.
+void TDateTyping::TypeAsNewDate() {
+  const auto all = std::exchange(earlier_, {});
+  *this = all.front().first;
+  emptied_in_ = 0;
+  for (const auto& [before, typed] : all) {
+    result_ = {};
+    refused_.clear();
+    TypeOn(typed, false);
+  }
+  result_.Changed = result_.Marks = true;
+  earlier_ = all;  // Backspace leads back into that part
+}
+
 void TDateTyping::TypeOn(char typed, bool all_marked) {
   const bool same_number = IsDigit(typed) && (IsTyping() || earlier_.empty());
+  const bool slip = !all_marked && IsSlipBehindWhole(typed);
   auto earlier = std::exchange(earlier_, {});
   TDateTyping present = *this;
   if (all_marked) present.StopTyping(), present.Mark(1);
   earlier_ = earlier;
   Type(typed, all_marked);
-  // A key beside Enter behind a whole date is told, but takes nothing back.
-  const bool written =  // with all its separators; "2011-06-14" is no 20/11/06
-      std::count_if(earlier.begin(), earlier.end(), [](auto& one) { return IsSeparator(one.second); }) > 1;
-  if (present.all_typed_ ? !IsDigit(typed) : present.IsWhole() && !IsDigit(typed) && (written || !IsSeparator(typed)))
-    result_.Refused = false, refused_.clear();
+  if (slip) result_.Refused = false, refused_.clear();
   if (!all_marked) earlier_ = std::move(earlier);
   if (result_.Refused || !result_.Beeps) earlier_.emplace_back(present, typed);
   const bool of_a_date = !present.all_typed_ && (IsDigit(typed) || IsSeparator(typed));
   const bool emptied = !earlier_.empty() && earlier_.front().first.emptied_in_;
-  if (emptied && of_a_date && (result_.Refused || !same_number)) {
-    const auto all = std::exchange(earlier_, {});  // more than the part that Delete was pressed in: a new date
-    *this = all.front().first;
-    emptied_in_ = 0;
-    for (const auto& [before, one] : all) {
-      result_ = {};
-      refused_.clear();
-      TypeOn(one, false);
-    }
-    result_.Changed = result_.Marks = true;
-    earlier_ = all;  // Backspace leads back into that part
-  } else if (result_.Refused) {
+  if (emptied && of_a_date && (result_.Refused || !same_number))
+    TypeAsNewDate();
+  else if (result_.Refused)
     BeginAnew();
-  }
   if (earlier_.size() > 50) earlier_.erase(earlier_.begin());  // a held "+"
 }
 

@@ -140,6 +140,8 @@ class TDateTyping {
   bool IsWhole() const;  // what no date contains is only a key beside Enter then
   void Type(char typed, bool all_marked);
   void TypeOn(char typed, bool all_marked);  // so that Backspace can take it back
+  bool IsSlipBehindWhole(char typed) const;
+  void TypeAsNewDate();
   void BeginAnew();
   void StartEmpty(bool by_digit);
   void TypeLetter(char letter);

@@ -26,10 +26,10 @@ class TFindEdit : public TCustomRichEdit {
 };
 
 // What the two windows have in common. Their dialog owns them.
-class TCustomFindForm : public TForm, private TInputObserver {
+class TCustomFindForm : public TForm {
   CLASS_OF(TCustomFindForm, TForm)
  public:
-  explicit TCustomFindForm(TComponent* owner) : TForm(owner) { AddInputObserver(this, orForm); }
+  using TForm::TForm;
   void Fill();
 
   TFindEdit *FindText = nullptr, *ReplaceText = nullptr;
@@ -37,7 +37,6 @@ class TCustomFindForm : public TForm, private TInputObserver {
   TButton *FindNextButton = nullptr, *ReplaceButton = nullptr, *ReplaceAllButton = nullptr;
 
  private:
-  bool Observe(const TInput& input) override;
   TFindDialog& Dialog() const { return static_cast<TFindDialog&>(*Owner()); }
   TReplaceDialog* Replacing() const { return dynamic_cast<TReplaceDialog*>(Owner()); }
   void Run(TFindOptions command);
@@ -102,14 +101,10 @@ void TCustomFindForm::Fill() {
   if (ReplaceText) ReplaceText->SetWideText(Replacing()->WideReplaceText());
   WholeWord->SetChecked(Dialog().Options().Has(frWholeWord));
   MatchCase->SetChecked(Dialog().Options().Has(frMatchCase));
+  for (TButton* button : {FindNextButton, ReplaceButton, ReplaceAllButton})
+    if (button) button->AnswerOnce();  // the next place is seen first
   FindTextChange(nullptr);
   SetActiveControl(FindText);
-}
-
-// The second press of a double click on a button would replace or pass the next place, which nobody has seen yet.
-bool TCustomFindForm::Observe(const TInput& input) {
-  return input.Kind == ikMouseDown && input.Shift.Has(ssDouble) && dynamic_cast<TButton*>(input.Target) &&
-         ContainsControl(input.Target);
 }
 
 void TCustomFindForm::FindTextChange(TObject*) {
