@@ -80,6 +80,7 @@ TwwDBCustomComboBox::TwwDBCustomComboBox(TComponent* owner)
   items_.OnChange = {this, &TwwDBCustomComboBox::ItemsChanged};
   list_.OnClick = {this, &TwwDBCustomComboBox::ListClick};
   SetButtonStyle(cbsDownArrow);
+  Button().ClicksOnPress = true;
 }
 
 TwwDBCustomComboBox::~TwwDBCustomComboBox() = default;
@@ -270,6 +271,13 @@ void TwwDBCustomComboBox::DropDown() {
   drop_down_.Show(list_);
   SelectAll();
   Invalidate();
+}
+
+bool TwwDBCustomComboBox::DragChooses() {
+  if (!drop_down_.DragHasBegun()) return false;
+  const int row = list_.ItemAtPos(list_.ScreenToClient(CursorPos()));
+  list_.SetItemIndex(row < 0 ? FindListItem(Text(), 0) : row);
+  return picked_ = row >= 0;
 }
 
 void TwwDBCustomComboBox::PickRow() {

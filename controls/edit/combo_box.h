@@ -109,6 +109,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   bool CanTypeText() const override { return !IsOwnerDraw() && style_ != csDropDownList; }
   bool IsTextTheValue() const override { return true; }
   std::string GetFieldText() override;
+  bool DragChooses() override;
   void DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text) override;
   void DataChange() override;
   void UpdateData() override;

@@ -188,6 +188,38 @@ TEST_F(Combo, EnterTakesTheMarkedLine) {
 }
 
 // What OnCloseUp alone does not tell: whether somebody has chosen, or only looked.
+TEST_F(Combo, OnePressOpensAndChooses) {
+  form->Show();
+  for (const TComboBoxStyle style : {csDropDown, csDropDownList}) {
+    combo.SetStyle(style);
+    combo.SetItemIndex(1);
+    const int x = style == csDropDown ? 150 - 10 : 20;  // on the button, on the text
+    const auto press = [&](TPoint row) {
+      MoveMouse(combo, x, combo.Height() - 3);
+      PressMouse();
+      ASSERT_TRUE(combo.IsDroppedDown());
+      MoveMouse(List(combo), row.X, row.Y);
+    };
+    press({20, 3 * List(combo).ItemHeight() + 5});
+    ReleaseMouse();
+    EXPECT_FALSE(combo.IsDroppedDown());
+    EXPECT_EQ(combo.Text(), "Stella");
+
+    press({20, 5});
+    MoveMouse(*form, 250, 290);
+    ReleaseMouse();
+    ClickMouse();
+    EXPECT_EQ(combo.Text(), "Stella") << "gone through the list, and out of it again";
+
+    MoveMouse(combo, x, combo.Height() - 3);
+    PressMouse();
+    MoveMouse(combo, x, combo.Height() + 3);
+    ReleaseMouse();
+    EXPECT_TRUE(combo.IsDroppedDown()) << "a hand that trembles";
+    TypeKey(VK_ESCAPE);
+  }
+}
+
 TEST_F(Combo, TellsAChoiceFromALook) {
   bool chosen = false;
   combo.OnCloseUp = [&](TwwDBComboBox* box, bool) { chosen = box->ClosedByChoice(); };

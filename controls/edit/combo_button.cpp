@@ -129,7 +129,8 @@ void TwwFieldButton::MouseLeave() {
   inherited::MouseLeave();
   Invalidate();
   const TPoint at = Parent()->ScreenToClient(CursorPos());
-  if (Parent()->ClientRect().Contains(at) && !BoundsRect().Contains(at)) return;  // to the text beside it
+  const bool to_text = Parent()->ClientRect().Contains(at) && !BoundsRect().Contains(at);
+  if (to_text && Capture() != this) return;  // nobody tells a drag that leads on from there
   frame_.MouseGone();
   TMessage message{TMessage::MouseLeave};
   Parent()->Perform(message);

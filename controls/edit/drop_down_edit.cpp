@@ -19,6 +19,7 @@ TwwDBCustomCombo::TwwDBCustomCombo(TComponent* owner)
   button_.SetButtonStyle(cbsEllipsis);
   button_.OnClick = {this, &TwwDBCustomCombo::ButtonClick};
   button_.OnDraw = {this, &TwwDBCustomCombo::PaintButton};
+  button_.OnDrag = {this, &TwwDBCustomCombo::FollowPress};
   SetButton(button_);
 }
 
@@ -51,14 +52,30 @@ void TwwDBCustomCombo::ButtonClick(TObject*) {
   if (TakeFocus()) DropDown();
 }
 
+void TwwDBCustomCombo::FollowPress(bool released) {
+  if (DragChooses() && released) CloseUp(true);
+}
+
 void TwwDBCustomCombo::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
-  if (CanTypeText() || button != mbLeft) return inherited::MouseDown(button, shift, x, y);
+  dragging_ = button == mbLeft && !CanTypeText();
+  if (!dragging_) return inherited::MouseDown(button, shift, x, y);
   const bool takes_focus = TakeFocus();
   if (takes_focus && IsDroppedDown())
     CloseUp(true);
   else if (takes_focus)
     DropDown();
   TWinControl::MouseDown(button, shift, x, y);
+}
+
+void TwwDBCustomCombo::MouseMove(TShiftState shift, int x, int y) {
+  if (!dragging_) return inherited::MouseMove(shift, x, y);
+  TControl::MouseMove(shift, x, y);
+  if (shift.Has(ssLeft)) FollowPress(false);
+}
+
+void TwwDBCustomCombo::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  inherited::MouseUp(button, shift, x, y);
+  if (std::exchange(dragging_, false)) FollowPress(true);
 }
 
 bool TwwDBCustomCombo::ChildKey(int key, TShiftState shift) {

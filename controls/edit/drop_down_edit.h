@@ -33,6 +33,8 @@ class TwwDBCustomCombo : public TwwDBCustomEdit {
  protected:
   virtual bool CanTypeText() const { return true; }       // false: a click on the text opens the list
   bool IsTextTheValue() const override { return false; }  // it may only name what is chosen
+  // The press that has opened a list goes on over it: chooses the row there. False: there is none.
+  virtual bool DragChooses() { return false; }
   virtual void DrawButton(TCanvas&, const TRect&, TLooks, bool& /*default_draw*/) {}
   TwwFieldButton& Button() { return button_; }
   const TwwFieldButton& Button() const { return button_; }
@@ -41,15 +43,18 @@ class TwwDBCustomCombo : public TwwDBCustomEdit {
   void HandleDropDownKeys(int& key, TShiftState shift);
 
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseMove(TShiftState shift, int x, int y) override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
   bool ChildKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;
   void KeyAction(int key, TShiftState shift) override;
 
  private:
   void ButtonClick(TObject*);
+  void FollowPress(bool released);
   void PaintButton(TCanvas& canvas, const TRect& rect, TLooks looks, bool& default_draw) {
     DrawButton(canvas, rect, looks, default_draw);
   }
   TwwFieldButton& button_;
-  bool limit_edit_rect_ = false, dropping_ = false;
+  bool limit_edit_rect_ = false, dropping_ = false, dragging_ = false;
 };

@@ -49,9 +49,6 @@ TwwDBCustomLookupCombo::TwwDBCustomLookupCombo(TComponent* owner)
   search_timer_.OnTimer = {this, &TwwDBCustomLookupCombo::SearchTimeOut};
   SetButtonStyle(cbsDownArrow);
   Button().ClicksOnPress = true;
-  Button().OnDrag = [this](bool released) {
-    if (DragChooses() && released) CloseUp(true);
-  };
 }
 
 void TwwDBCustomLookupCombo::Loaded() {

@@ -129,12 +129,10 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void DoExit() override;
   void FocusLost() override;
   void CancelMode(TControl* sender) override;
+  bool DragChooses() override;
   void DoCut() override;
   void DoPaste() override;
   void DoUndo() override;
-  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
-  void MouseMove(TShiftState shift, int x, int y) override;
-  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
   bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
   bool ChildKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;
@@ -188,7 +186,6 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void ShowAllRecords();
 
   // List
-  bool DragChooses();
   void PrepareTable();
   void GoOn(int key);
   void ListClick();
@@ -198,7 +195,6 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void SearchTimeOut(TObject*) { SearchTypedText(); }
 
   TwwPopupGrid& list_;
-  TPoint opened_at_;  // where the mouse was
   TTimer& search_timer_;
   TDropDown drop_down_{*this, [this] { CloseUp(true); }};
   TwwDropDownGridOptions grid_options_;
@@ -214,7 +210,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   bool searched_ = false;  // for it, since the last change
   bool found_ = false;     // and found one
   bool erasing_ = false, placing_ = false, writing_ = false, opening_ = false, closing_ = false, leaving_ = false,
-       searching_ = false, dragging_ = false, in_dialog_ = false;
+       searching_ = false, in_dialog_ = false;
 };
 
 class TwwDBLookupCombo : public TwwDBCustomLookupCombo {

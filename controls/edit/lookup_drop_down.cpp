@@ -8,7 +8,6 @@
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
 #include "platform/widgets/dialogs.h"
-#include "platform/widgets/drag.h"
 
 // --- Opening ------------------------------------------------------------------------------------------------
 
@@ -40,7 +39,6 @@ void TwwDBCustomLookupCombo::DropDown() {
   list_.SetTitleLines(grid_options_.TitleLines());
   list_.SetTitleAlignment(grid_options_.TitleAlignment());
   list_.Fit(std::max(drop_down_count_, 1), drop_down_width_, Width());
-  opened_at_ = CursorPos();
   drop_down_.Show(list_);
   if (drop_down_alignment_ == taRightJustify)
     list_.SetLeft(ClientToScreen({0, 0}).X - ClientArea().Left + Width() - list_.Width());
@@ -169,26 +167,7 @@ void TwwDBCustomLookupCombo::CancelMode(TControl* sender) {
 
 // --- Mouse --------------------------------------------------------------------------------------------------
 
-void TwwDBCustomLookupCombo::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
-  dragging_ = button == mbLeft && !CanTypeText();
-  inherited::MouseDown(button, shift, x, y);
-}
-
-// The press that opened the list may end in it. A hand that trembles at its edge chooses nothing.
-bool TwwDBCustomLookupCombo::DragChooses() {
-  return IsDroppedDown() && DragBegins(opened_at_, CursorPos()) && list_.ChooseAt(CursorPos());
-}
-
-void TwwDBCustomLookupCombo::MouseMove(TShiftState shift, int x, int y) {
-  if (!dragging_) return inherited::MouseMove(shift, x, y);
-  TControl::MouseMove(shift, x, y);
-  if (shift.Has(ssLeft)) DragChooses();
-}
-
-void TwwDBCustomLookupCombo::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
-  inherited::MouseUp(button, shift, x, y);
-  if (std::exchange(dragging_, false) && DragChooses()) CloseUp(true);
-}
+bool TwwDBCustomLookupCombo::DragChooses() { return drop_down_.DragHasBegun() && list_.ChooseAt(CursorPos()); }
 
 bool TwwDBCustomLookupCombo::MouseWheel(TShiftState shift, int notches, TPoint screen) {
   if (!IsDroppedDown()) return inherited::MouseWheel(shift, notches, screen);

@@ -2,6 +2,7 @@
 
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
+#include "platform/widgets/drag.h"
 
 PUBLISHED(TDropDownList) {
   PROPERTY(ParentFont, false);
@@ -17,6 +18,7 @@ void TDropDown::Show(TWinControl& popup) {
   int left = corner.X;
   if (left + popup.Width() > area.Right) left = corner.X + field_.Width() - popup.Width();
   popup_ = &popup;
+  opened_at_ = CursorPos();
   popup.ShowFloating({std::max(left, area.Left), fits ? below : above});
   hints_ = std::exchange(Application().ShowHint, false);
   AddInputObserver(this, orList);
@@ -34,6 +36,8 @@ void TDropDown::Hide() {
 bool TDropDown::Owns(const TControl* control) const {
   return control && (field_.ContainsControl(control) || (popup_ && popup_->ContainsControl(control)));
 }
+
+bool TDropDown::DragHasBegun() const { return Shown() && DragBegins(opened_at_, CursorPos()); }
 
 bool TDropDown::Observe(const TInput& input) {
   if (input.Kind == ikFrame) {

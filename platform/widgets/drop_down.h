@@ -28,11 +28,15 @@ class TDropDown : TInputObserver {
 
   bool Owns(const TControl* control) const;  // the field, the popup, or something in one of them
 
+  // Whether the press that opened it has gone on to choose. A hand that trembles at the edge of the list does not.
+  bool DragHasBegun() const;
+
  private:
   bool Observe(const TInput& input) override;
   TWinControl& field_;
   std::function<void()> close_;
   TRef<TWinControl> popup_;
+  TPoint opened_at_;           // where the mouse was
   std::optional<bool> hints_;  // whether the program showed any before
 };
 

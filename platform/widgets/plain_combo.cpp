@@ -185,14 +185,24 @@ void TComboBox::MouseDown(TMouseButton button, TShiftState shift, int x, int y) 
   TWinControl::MouseDown(button, shift, x, y);
 }
 
+// The press that has opened the list may end on a row.
+void TComboBox::FollowPress(bool released) {
+  if (!drop_down_.DragHasBegun()) return;
+  const int row = list_.ItemAtPos(list_.ScreenToClient(CursorPos()));
+  list_.SetItemIndex(row < 0 ? ItemIndex() : row);
+  if (released && row >= 0) CloseUp(true);
+}
+
 void TComboBox::MouseMove(TShiftState shift, int x, int y) {
   const bool over = (Editable() ? ButtonRect() : ClientRect()).Contains({x, y});
   if (std::exchange(over_button_, over) != over) Invalidate();
   Editable() && !DroppedDown() ? inherited::MouseMove(shift, x, y) : TWinControl::MouseMove(shift, x, y);
+  if (shift.Has(ssLeft)) FollowPress(false);
 }
 
 void TComboBox::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
   Editable() ? inherited::MouseUp(button, shift, x, y) : TWinControl::MouseUp(button, shift, x, y);
+  if (button == mbLeft) FollowPress(true);
 }
 
 void TComboBox::MouseLeave() {

@@ -67,6 +67,7 @@ class TComboBox : public TCustomEdit {
   void Choose(int index);  // as the user does
   void DropDown();
   void CloseUp(bool accept);
+  void FollowPress(bool released);
   void SendToList(const std::function<void()>& input);
 
   TDropDownList& list_;

@@ -101,6 +101,21 @@ TEST_F(PlainCombo, TheMouseOpensAndChooses) {
   EXPECT_EQ(events, "click Biscuit ");
 }
 
+TEST_F(PlainCombo, OnePressOpensAndChooses) {
+  combo->SetStyle(csDropDownList);
+  for (const int below : {70, 300}) {  // on "Star", and far below the list
+    MoveMouse(*combo, 20, 20);
+    PressMouse();
+    ASSERT_TRUE(combo->DroppedDown());
+    MoveMouse(*combo, 20, 26 + 3 * FontMetrics(combo->Font()).Height + 15);
+    MoveMouse(*combo, 20, 26 + below);
+    ReleaseMouse();
+    EXPECT_EQ(combo->DroppedDown(), below == 300);
+    EXPECT_EQ(combo->Text(), "Star");
+  }
+  EXPECT_EQ(events, "click Star ");
+}
+
 TEST_F(PlainCombo, AHandlerMayEndIt) {
   const TRef<TComboBox> alive(combo);
   combo->OnChange = nullptr;

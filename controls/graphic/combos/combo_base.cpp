@@ -9,7 +9,6 @@
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
-#include "platform/widgets/drag.h"
 
 PUBLISHED(TfcCustomCombo) {
   PROPERTY(Controller, TValue(static_cast<TObject*>(nullptr)));
@@ -199,7 +198,6 @@ void TfcCustomCombo::DropDown() {
   if (drop_down_.Shown()) return;
   const TBusy busy(this);
   picked_ = left_ = false;
-  opened_at_ = CursorPos();
   DoDropDown();
   if (Is(csDestroying) || !Showing()) return;
   constexpr int border = 2 * TMetrics::Border;
@@ -216,8 +214,6 @@ void TfcCustomCombo::DropDown() {
   Invalidate();
   DoAfterDropDown();
 }
-
-bool TfcCustomCombo::DragHasBegun() const { return DragBegins(opened_at_, CursorPos()); }
 
 void TfcCustomCombo::PickRow() {
   picked_ = true;

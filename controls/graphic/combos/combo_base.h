@@ -72,7 +72,7 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   virtual void CloseUpIfMouseOutside();  // of list and combo: without taking the choice
 
   // For a release in the list whose press was outside: a hand that trembles at the list's edge chooses nothing.
-  bool DragHasBegun() const;
+  bool DragHasBegun() const { return drop_down_.DragHasBegun(); }
 
   // Whether a row was picked in the list that closes or has closed last, or the value is another one than at its
   // opening. OnCloseUp also says True when somebody has only looked and gone on with Tab.
@@ -196,6 +196,5 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   TfcAlignVertical vertical_ = fcavTop;
   bool auto_size_ = true, allow_clear_key_ = false, disable_themes_ = false, edit_painted_ = false, picked_ = false,
        by_choice_ = false;
-  TPoint opened_at_;   // where the mouse was
   bool left_ = false;  // by a press elsewhere: who has only looked has not accepted
 };
