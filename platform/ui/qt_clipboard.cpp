@@ -62,7 +62,7 @@ void SetClipboardText(std::string_view text) { SetClipboardWideText(ToWide(text)
 
 void SetClipboardWideText(const std::u16string& text) {
   auto data = std::make_unique<QMimeData>();
-  data->setText(QString::fromStdU16String(text));
+  if (!text.empty()) data->setText(QString::fromStdU16String(text));
   Put(std::move(data));
 }
 

@@ -379,7 +379,9 @@ void TCustomRichEdit::AsOneStep(const std::function<void()>& changes) {
 void TCustomRichEdit::CutToClipboard() { Command(*this, TMessage::Cut); }
 void TCustomRichEdit::CopyToClipboard() { Command(*this, TMessage::Copy); }
 void TCustomRichEdit::PasteFromClipboard() { Command(*this, TMessage::Paste); }
-bool TCustomRichEdit::CanPaste() const { return ClipboardHas(rtf_format) || !ClipboardWideText().empty(); }
+// Buttons ask this whenever nothing is left to do. Fetching the text from another program would bring something to do
+// each time, and so never end.
+bool TCustomRichEdit::CanPaste() const { return ClipboardHas(rtf_format) || ClipboardHas("Text"); }
 
 void TCustomRichEdit::WndProc(TMessage& message) {
   switch (message.Kind) {
