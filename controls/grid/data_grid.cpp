@@ -200,13 +200,6 @@ void TwwCustomDBGrid::CreateWnd() {
 }
 
 // The dataset's ControlType lines do not say when they change.
-void TwwCustomDBGrid::WndProc(TMessage& message) {
-  if (message.Kind == TMessage::KeyDown || message.Kind == TMessage::MouseDown) FollowControlTypes();
-  if (message.Kind == TMessage::Paint && GetControlTypeList().Text() != control_types_)
-    Post(this, [this] { FollowControlTypes(); });
-  inherited::WndProc(message);
-}
-
 void TwwCustomDBGrid::Notification(TComponent* component, TOperation operation) {
   inherited::Notification(component, operation);
   if (operation != opRemove) return;

@@ -69,6 +69,16 @@ TEST_F(GridEditing, WhatAColumnCannotHoldChangesNothing) {
   }
 }
 
+TEST_F(GridEditing, CellsSideBySideAreNoThousands) {
+  ClickCell(3, 0);
+  const std::string before = Current("Money");
+  Key(VK_F2);
+  SetClipboardText("1\t250.00");
+  Key('V', {ssCtrl});
+  Key(VK_TAB);
+  EXPECT_EQ(Current("Money"), before);
+}
+
 TEST_F(GridEditing, ATextIsNotLostWhenItsEditorCloses) {
   TypeText("Pairs");
   Key(VK_RETURN);
@@ -243,6 +253,49 @@ TEST_F(GridEditing, WhatWasClickedBecomesCurrentWhateverEndsWithTheClick) {
   Key(VK_INSERT);
   grid->ChooseAccessibleItem(7 * grid->ColCount() + 1);
   EXPECT_EQ(grid->Row(), 6);
+}
+
+TEST_F(GridEditing, RowsWrittenOneBelowTheOtherStayApartInASortedList) {
+  data->SetIndexFieldNames("Class");
+  const int count = data->RecordCount();
+  for (const int key : {VK_DOWN, VK_TAB}) {
+    Key(VK_END, {ssCtrl});
+    for (const char* name : {"Zebra", "Aaa", "Bbb"}) {
+      Key(VK_DOWN);
+      Key(VK_HOME);
+      TypeText(name);
+      if (key == VK_TAB) Key(VK_RETURN), Key(VK_END);
+      Key(key);
+      EXPECT_EQ(data->State(), dsInsert) << name;
+    }
+    data->Cancel();
+  }
+  EXPECT_EQ(data->RecordCount(), count + 6);
+}
+
+TEST_F(GridEditing, ANewRecordWaitsForThoseWhoGoOnWithItOrItsDetails) {
+  const TOwned<TMemoryDataSet> lines(new TMemoryDataSet(nullptr));
+  lines->FieldDefs().Add({"Class", ftString, 20});
+  lines->SetIndexFieldNames("Class");
+  lines->SetMasterFields("Class");
+  lines->SetMasterSource(source.get());
+  lines->Open();
+  const TOwned<TDataSource> shown(new TDataSource(nullptr));
+  shown->SetDataSet(lines.get());
+  std::vector<TwwDBGrid*> others;
+  for (TDataSource* its : {static_cast<TDataSource*>(nullptr), shown.get(), source.get()}) {
+    others.push_back(new TwwDBGrid(form.get()));
+    others.back()->SetParent(form.get());
+    others.back()->SetDataSource(its);
+  }
+  for (TwwDBGrid* other : others) {
+    Key(VK_END, {ssCtrl});
+    Key(VK_DOWN);
+    other->SetFocus();
+    EXPECT_EQ(data->State(), other->DataSource() ? dsInsert : dsBrowse);
+    grid->SetFocus();
+  }
+  data->Cancel();
 }
 
 TEST_F(GridEditing, RecordsThatLeaveTheListWhenTheyAreTickedTakeNoOthersAlong) {

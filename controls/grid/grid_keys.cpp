@@ -228,6 +228,26 @@ bool TwwCustomDBGrid::HandleDittoKey(int key, TShiftState shift) {
 
 // --- Focus -------------------------------------------------------------------------------------------------
 
+namespace {
+
+const TControl* next_focus = nullptr;  // where the focus goes while a grid is left; null: nobody knows
+
+// The control shows the grid's record or details of it.
+bool ShowsRecordOf(const TwwCustomDBGrid& grid, const TControl* control) {
+  const TDataSource* source = control == &grid ? nullptr : GetDataSourceProperty(control);
+  return source && grid.DataSource()->DataSet()->IsLinkedTo(source);
+}
+
+// It or a control that stands in it does.
+bool HasRecordOf(const TwwCustomDBGrid& grid, const TControl* control) {
+  const auto* parent = dynamic_cast<const TWinControl*>(control);
+  return ShowsRecordOf(grid, control) || (parent && parent != &grid &&
+                                          std::any_of(parent->Controls().begin(), parent->Controls().end(),
+                                                      [&](const TControl* inner) { return HasRecordOf(grid, inner); }));
+}
+
+}  // namespace
+
 bool TwwCustomDBGrid::AcquireFocus() {
   return !FocusOnUse || !CanFocus() || ContainsFocus() || TakeFocus() || ContainsFocus();
 }
@@ -242,7 +262,10 @@ void TwwCustomDBGrid::Enter() {
 void TwwCustomDBGrid::Exit() {
   if (link_.Active()) {
     try {
-      if (options_.Has(dgCancelOnExit) && UntouchedInsert() && CanCancelInsertOnExit())
+      // A new record stays for those who go on with it or its details: else they would write into another one.
+      if (options_.Has(dgCancelOnExit) && UntouchedInsert() && CanCancelInsertOnExit() &&
+          !HasRecordOf(*this, next_focus ? next_focus : ParentForm(this)) &&
+          !(next_focus && ShowsRecordOf(*this, next_focus->Parent())))  // the editor of a cell
         link_.DataSet()->Cancel();
       else
         UpdateData();
@@ -254,6 +277,14 @@ void TwwCustomDBGrid::Exit() {
   has_focus_ = false;
   HideCellHint();
   InvalidateCurrentRow();
+}
+
+void TwwCustomDBGrid::WndProc(TMessage& message) {
+  if (message.Kind == TMessage::KeyDown || message.Kind == TMessage::MouseDown) FollowControlTypes();
+  if (message.Kind == TMessage::Paint && GetControlTypeList().Text() != control_types_)
+    Post(this, [this] { FollowControlTypes(); });
+  const TMeanwhile leaving(next_focus, message.Kind == TMessage::Exit ? message.Sender : next_focus);
+  inherited::WndProc(message);
 }
 
 // --- Keys in the controls over cells -----------------------------------------------------------------------

@@ -138,6 +138,7 @@ void TwwCustomDBGrid::UpdateScrollBar() {
   const TScrollRange nothing{page - 1, page, 0, true};
   if (!link_.Active() || link_.DataSet()->IsEmpty()) return bar->SetVertScrollBar(nothing);
   TDataSet& dataset = *link_.DataSet();
+  if (!dataset.IsSequenced() && link_.RecordCount() < page) return bar->SetVertScrollBar(nothing);
   if (!dataset.IsSequenced()) {  // all one knows is whether it is at an end
     const int position = dataset.Bof() ? 0 : dataset.Eof() ? 4 : 2;
     return bar->SetVertScrollBar({4, 1, position, true});
@@ -230,6 +231,7 @@ void TwwCustomDBGrid::Scroll(int distance) {
     if (std::abs(distance) <= VisibleRowCount()) parity_ ^= distance & 1;
     Invalidate();
     DoTopRowChanged();
+    TellItemChosen(Row() * ColCount() + Col());
   }
   if (options_.Has(dgAlwaysShowEditor) && !UsesCellControl(Col(), Row()) && !IsMemoCell(GetCurrentDataCol()))
     ShowCellEditor();
@@ -427,8 +429,12 @@ void TwwCustomDBGrid::MoveToNextRecord() {
     return;
   }
   const TUndisturbed still(this, openings_);
-  MoveRecords(1);
-  if (!still || !dataset.Eof() || !CanEditGrid() || !key_options_.Has(dgAllowInsert) || !dataset.CanModify()) return;
+  const bool adds = CanEditGrid() && key_options_.Has(dgAllowInsert) && dataset.CanModify();
+  const bool editing = dataset.State() == dsEdit || dataset.State() == dsInsert;
+  // Below the last row comes a new one, also when the order puts that row among the others as it ends.
+  const bool below_last = adds && editing && RecordBelow().empty();
+  below_last ? dataset.CheckBrowseMode() : MoveRecords(1);
+  if (!still || !adds || !(below_last || dataset.Eof())) return;
   HideCustomControl();
   if (still) dataset.Append();
 }

@@ -235,6 +235,9 @@ TEST_F(GridRecords, ReadersFindCellsWithTheirTexts) {
   EXPECT_EQ(data->RecNo(), 3);
   EXPECT_EQ(grid->GetCurrentField()->FieldName(), "Money");
   EXPECT_TRUE(grid->AccessibleItem(3 * grid->ColCount() + 4).Focused);
+  grid->SetOptions(grid->Options() + TwwDBGridOptions{dgRowSelect});
+  const TAccessibleItem number = grid->AccessibleItem(4 * grid->ColCount() - 1);
+  EXPECT_EQ(number.Text.find(grid->AccessibleItem(grid->ColCount() - 1).Text + " "), 0u) << "a row says what it holds";
 }
 
 // A grid that notes which part of it the window paints, and keeps the picture up to date with just these parts.

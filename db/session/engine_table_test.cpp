@@ -180,6 +180,33 @@ TEST_P(TEngineTableTest, DetailsFollowTheirMaster) {
   EXPECT_EQ(visits->RecordCount(), 7);
 }
 
+TEST_P(TEngineTableTest, ADetailOfANewMasterBelongsToIt) {
+  const auto visits = OpenVisits(), users = Open();
+  const TOwned<TDataSource> source(new TDataSource(nullptr));
+  source->SetDataSet(users.get());
+  visits->SetMasterFields("Mark");
+  visits->SetMasterSource(source.get());
+  users->Append();
+  users->FieldByName("Name").SetAsString("Fay");
+  const TOwned<TDataSource> shown(new TDataSource(nullptr));
+  shown->SetDataSet(visits.get());
+  // Who types its first letter into a control sees no other record in between.
+  shown->OnDataChange = [&](TObject*, TField*) { EXPECT_EQ(visits->State(), dsInsert); };
+  visits->Append();
+  shown->OnDataChange = {};
+  visits->FieldByName("Day").SetAsInteger(7);
+  visits->Post();
+  users->CheckBrowseMode();
+  EXPECT_EQ(users->FieldByName("Mark").AsInteger(), 6);
+  EXPECT_EQ(Keys(*visits), (std::vector<std::pair<int, int>>{{6, 7}}));
+
+  users->SetFilter("Name = 'Fay'");
+  users->SetFiltered(true);
+  users->Append();
+  users->SetFieldValues("Number;Name", {9, "Gus"});
+  EXPECT_THROW(visits->Append(), EDatabaseError);  // it would be Fay's
+}
+
 TEST_P(TEngineTableTest, LocateUsesAnyIndexThatServes) {
   const auto visits = OpenVisits();
   Visit(*visits, 1, 5, "Kent");

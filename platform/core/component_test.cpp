@@ -227,6 +227,22 @@ TEST(Description, FormsAreCompiledIn) {
   EXPECT_FALSE(ReadDescriptionOf(*plain));
 }
 
+class TFoal : public THorse {
+  CLASS_OF(TFoal, THorse)
+ public:
+  using THorse::THorse;
+};
+PUBLISHED(TFoal) {}
+
+TEST(Description, AnAddedOneNeedsItsTextNoLonger) {
+  std::string text = "TFoal Foal Height=0.75";
+  AddDescription("TFoal", text);
+  text.assign(text.size(), '?');
+  TOwned<TFoal> foal(new TFoal(nullptr));
+  EXPECT_TRUE(ReadDescriptionOf(*foal));
+  EXPECT_EQ(foal->Height(), 0.75);
+}
+
 // Every cut and every changed byte of a stream is either read or refused; nothing crashes or eats the memory.
 TEST(Description, DamagedStreamsAreRefused) {
   TOwned<TStable> stable(new TStable(nullptr));
