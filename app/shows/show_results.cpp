@@ -21,6 +21,7 @@
 #include "platform/core/resources.h"
 #include "platform/ui/action.h"
 #include "platform/ui/application.h"
+#include "platform/ui/notice.h"
 #include "platform/widgets/panels.h"
 
 PUBLISHED(TShowResultsForm) {
@@ -63,6 +64,7 @@ PUBLISHED(TShowResultsForm) {
   HANDLER(ResultsGridDblClick);
   HANDLER(ResultsGridResize);
   HANDLER(ResultsLabelResize);
+  HANDLER(TellStory);
   HANDLER(DateSelectorBeforeDropDown);
   HANDLER(DateSelectorPerformCustomSearch);
   HANDLER(DataSource1DataChange);
@@ -207,6 +209,7 @@ void TShowResultsForm::DataSource2DataChange(TObject*, TField* field) {
   RibbonImage->SetVisible(place >= 1);
   story_ = Story();
   ResultsLabelResize(this);
+  TellStory(this);
   UpdateCommands();
 }
 
@@ -221,6 +224,14 @@ void TShowResultsForm::ResultsGridResize(TObject*) {
 void TShowResultsForm::ResultsLabelResize(TObject*) {
   const TRect all = ResultsLabel->TextOptions().CalcRect(story_, ResultsLabel->ClientRect(), true);
   ResultsLabel->SetCaption(all.Height() > ResultsLabel->Height() ? ReplaceText(story_, "\r\r", "\r") : story_);
+}
+
+void TShowResultsForm::TellStory(TObject*) {
+  if (std::exchange(telling_, true)) return;
+  Post(this, [this] {  // after the name of the class
+    telling_ = false;
+    if (ResultsGrid->Focused()) TellNotice(ReplaceText(ReplaceText(story_, "\r\r", ". "), "\r", " "));
+  });
 }
 
 std::string TShowResultsForm::Story() const {

@@ -48,6 +48,7 @@ class TShowResultsForm : public TForm {
   void ResultsGridDblClick(TObject*);
   void ResultsGridResize(TObject*);
   void ResultsLabelResize(TObject*);
+  void TellStory(TObject*);  // the right page, to those who do not see it
   void DateSelectorBeforeDropDown(TObject*);
   void DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string& field, const std::string& value,
                                        bool stored_key, bool& found);
@@ -78,7 +79,8 @@ class TShowResultsForm : public TForm {
   std::string Story() const;   // what the right page says about the current result
   std::string Judges() const;  // their part of the story
 
-  std::string story_;                          // as it was told last
+  std::string story_;  // as it was told last
+  bool telling_ = false;
   std::map<std::int64_t, std::string> shows_;  // the names in the list of dates
   int count_ = 0;                              // how many visits there were when the buttons were set
 };

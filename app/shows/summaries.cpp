@@ -97,6 +97,8 @@ void TSummaryForm::FormCreate(TObject*) {
   if (rows > 0) FitColumns();
   NoDataLabel->SetVisible(rows == 0);
   PrintBtn->SetEnabled(rows > 0);
+  // No key leads to the sum below the rows: screen readers say it with the name of the list.
+  Grid->SetHint(VisitYear() + " " + Summary().TotalLabel + " " + Total());
 }
 
 // Dates and amounts are longer in some countries. They show whole, at the cost of the names.

@@ -201,6 +201,7 @@ bool TwwDBLookupList::CanEdit() { return !DataSource() || field_link_.Edit(); }
 void TwwDBLookupList::SelectCurrent() {
   if (!CanEdit() || !DisplayField() || DataLink()->RecordCount() == 0) return;
   selected_ = true;
+  if (!IsChosen()) TellItemChosen(Row() * ColCount() + Col());  // also the first, where the list stood already
   SetChosen(ActiveRecord());
   field_link_.Modified();
   inherited::Click();

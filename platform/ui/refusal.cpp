@@ -5,6 +5,7 @@
 #include "platform/ui/application.h"
 #include "platform/ui/hint.h"
 #include "platform/ui/message.h"
+#include "platform/ui/notice.h"
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 
@@ -237,6 +238,7 @@ class TRefusals : public TComponent, public TInputObserver {
   void Show(TWinControl& field, const std::string& reason) {
     const TRect size = window_.CalcHintRect(std::min(Screen().Width() / 2, 400), reason);
     window_.ActivateHint(PlaceOf(size, field), reason);
+    TellNotice(reason);
     shown_at_ = &field;
     field.FreeNotification(this);
     mouse_ = CursorPos();

@@ -817,8 +817,12 @@ std::string TCustomGrid::AccessibleText(int col, int row) const {
 TAccessibleItem TCustomGrid::AccessibleItem(int index) const {
   const TPoint cell{index % ColCount(), index / ColCount()};
   const bool fixed = cell.X < fixed_cols_ || cell.Y < fixed_rows_;
-  return {rlCell, AccessibleText(cell.X, cell.Y),       CellRect(cell.X, cell.Y), cell.Y,
-          cell.X, !fixed && Selection().Contains(cell), cell == current_};
+  std::string text = AccessibleText(cell.X, cell.Y);
+  // A row that is read as a whole says what its numbers are.
+  if (Options.Has(goRowSelect) && fixed_rows_ > 0 && !fixed && cell.X > fixed_cols_ && !text.empty())
+    text = AccessibleText(cell.X, 0) + " " + text;
+  return {cell.Y < fixed_rows_ ? rlLabel : rlCell, std::move(text), CellRect(cell.X, cell.Y), cell.Y, cell.X,
+          !fixed && Selection().Contains(cell),    cell == current_};
 }
 
 void TCustomGrid::ChooseAccessibleItem(int index) { Go(index % ColCount(), index / ColCount(), {}); }

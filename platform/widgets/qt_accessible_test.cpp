@@ -4,6 +4,7 @@
 #include <QtGui/QAccessible>
 
 #include "platform/ui/qt_window.h"
+#include "platform/ui/refusal.h"
 #include "platform/ui/testing.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/edit.h"
@@ -141,6 +142,104 @@ TEST_F(Readers, AComboSaysWhatItShows) {
   QAccessibleTextInterface* text = AccessibleOf(combo)->textInterface();
   ASSERT_NE(text, nullptr);
   EXPECT_EQ(text->text(0, text->characterCount()).toStdString(), "Dun & Dusted");
+}
+
+// What a reader is told, as it comes: "focus Save", "shown", "hidden" and "said".
+struct Told : Readers {
+  static inline std::vector<std::string> events;
+  Told() {
+    events.clear();
+    ReaderHears = [](QAccessibleEvent& event) {
+      const char* what = event.type() == QAccessible::Focus        ? "focus "
+                         : event.type() == QAccessible::ObjectHide ? "hidden "
+                         : event.type() == QAccessible::ObjectShow ? "shown "
+                                                                   : nullptr;
+      QAccessibleInterface* part = what ? event.accessibleInterface() : nullptr;
+      if (!part) return;
+      events.push_back((part->role() == QAccessible::Notification ? "said " : what) + Name(part));
+    };
+  }
+  ~Told() override { ReaderHears = nullptr; }
+  static bool Heard(const std::string& event) { return std::exchange(events, {}) == std::vector{event}; }
+};
+
+TEST_F(Told, WhyACharacterWasRefused) {
+  auto* edit = Add<TEdit>(10, "");
+  form->Show();
+  edit->SetFocus();
+  events.clear();
+  RefuseInput(*edit, "Only a number fits here.");
+  EXPECT_TRUE(Heard("said Only a number fits here."));
+}
+
+TEST_F(Told, WhatStandsInAPanelThatGoes) {
+  auto* panel = Add<TPanel>(10, "");
+  auto* label = new TLabel(form.get());
+  label->SetParent(panel);
+  label->SetCaption("No Classes Entered Yet");
+  form->Show();
+  AccessibleOf(label);  // a reader has asked for it
+  events.clear();
+  panel->SetVisible(false);
+  EXPECT_TRUE(Heard("hidden No Classes Entered Yet"));
+  panel->SetVisible(true);
+  EXPECT_TRUE(Heard("shown No Classes Entered Yet"));
+}
+
+TEST_F(Told, ATextThatTheFocusDoesNotReach) {
+  auto* text = Add<TCustomRichEdit>(10, "");
+  text->Load(RichTextOf(u"Welcome"));
+  text->SetReadOnly(true);
+  text->SetTabStop(false);
+  form->Show();
+  EXPECT_EQ(AccessibleOf(text)->role(), QAccessible::StaticText);
+  EXPECT_EQ(Name(AccessibleOf(text)), "Welcome");
+  events.clear();
+  text->Load(RichTextOf(u"Your Horses"));
+  EXPECT_TRUE(Heard("said Your Horses"));
+}
+
+TEST_F(Told, ARowThatHasAnotherTextIsAnotherRow) {
+  auto* list = Add<TListBox>(10, "");
+  for (const char* name : {"Biscuit", "Clover"}) list->Items().Add(name);
+  form->Show();
+  list->SetFocus();
+  list->SetItemIndex(1);
+  const QAccessible::Id row = QAccessible::uniqueId(AccessibleOf(list)->child(1));
+  list->Items().Delete(0);
+  list->Items().Add("Daisy");
+  list->SetItemIndex(0);
+  list->SetItemIndex(1);
+  ASSERT_FALSE(events.empty());
+  EXPECT_EQ(events.back(), "focus Daisy");
+  EXPECT_NE(QAccessible::uniqueId(AccessibleOf(list)->child(1)), row);
+}
+
+TEST_F(Told, WhereSheIsWhenADialogHasClosed) {
+  auto* button = Add<TButton>(10, "Change");
+  form->Show();
+  button->SetFocus();
+  const TOwned<TForm> dialog{New<TForm>(nullptr)};
+  AnswerModal([&](TCustomForm& front) {
+    Settle();
+    events.clear();
+    front.SetModalResult(mrCancel);
+  });
+  dialog->ShowModal();
+  Settle();
+  EXPECT_TRUE(Heard("focus Change"));
+}
+
+TEST_F(Readers, ADialogSaysItsShortWords) {
+  Add<TLabel>(10, "Incorrect Password!");
+  form->SetCaption("Paddora");
+  std::string said;
+  AnswerModal([&](TCustomForm& dialog) {
+    said = AccessibleOf(&dialog)->text(QAccessible::Description).toStdString();
+    dialog.SetModalResult(mrOk);
+  });
+  form->ShowModal();
+  EXPECT_EQ(said, "Incorrect Password!");
 }
 
 TEST_F(Readers, NothingBehindADialogCanBePressed) {

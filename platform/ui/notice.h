@@ -1,0 +1,6 @@
+#pragma once
+
+#include <string_view>
+
+// A screen reader says it at once, wherever the focus is: what stands beside the control that one works in.
+void TellNotice(std::string_view notice);
