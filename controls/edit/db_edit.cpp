@@ -847,6 +847,7 @@ std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) {
 // All of the text or nothing: a cut or garbled one would be stored unnoticed.
 void TwwDBCustomEdit::DoPaste() {
   if (!BeginEdit()) return Beep();
+  if (TakesFractions() && HoldsSeveralCells()) return RefuseInput(*this, "Only one number fits here.");
   const std::optional<std::string> text = IsMasked() ? std::nullopt : PastedText();
   if (text)
     if (const std::string reason = WhyNotPaste(*text); !reason.empty()) return RefuseInput(*this, reason);

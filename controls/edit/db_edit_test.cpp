@@ -180,6 +180,22 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
+TEST_F(DbEdit, CellsSideBySideAreNoThousands) {
+  TwwDBEdit& money = Add("Money");
+  form->Show();
+  const std::pair<const char*, double> cases[] = {{"1\t250.00\r\n", 99}, {"2\t125", 99}, {"\t12.50\t\r\n43.27", 12.5}};
+  for (const auto& [copied, stored] : cases) {
+    table.Edit();
+    money.Field()->SetAsFloat(99);
+    money.SetFocus();
+    money.SelectAll();
+    SetClipboardText(copied);
+    TypeKey('V', ctrl);
+    TypeKey(VK_TAB);
+    EXPECT_DOUBLE_EQ(money.Field()->AsFloat(), stored) << copied;
+  }
+}
+
 TEST(Amounts, ASignOfOnesOwnPartsNoThousands) {
   for (const char* text : {"12.501", " 12.501", "$12.501"}) EXPECT_EQ(PlainAmount(text, 2), "12.501") << text;
   EXPECT_EQ(PlainAmount("1.250.000", 2), "1250000");
@@ -226,6 +242,18 @@ TEST_F(DbEdit, TheClickThatBringsTheFocusMarksANumber) {
   TypeText("x");
   Click(name, 3, 10);
   EXPECT_EQ(name.SelText(), "") << "a text goes on where the click was";
+}
+
+TEST_F(DbEdit, AClickThatBringsTheProgramBackMarksNoHalfNumber) {
+  TwwDBEdit& money = Add("Money");
+  form->Show();
+  money.SetFocus();
+  TypeText("12");
+  ActiveInput(false);
+  ActiveInput(true);
+  Click(money, 3, 10);
+  TypeText(".5");
+  EXPECT_EQ(money.Text(), "12.5");
 }
 
 TEST_P(InLocale, MoneyWithItsMask) {

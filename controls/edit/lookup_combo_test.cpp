@@ -325,7 +325,7 @@ TEST_F(Lookup, TheMouseChooses) {
   EXPECT_EQ(Horse(), "13") << "takes the marked row";
 
   // Pressed at their lower edge, released a few pixels further: the list stays, and nothing is chosen.
-  for (const int x : {20, 220 - 10}) {
+  for (const int x : {220 - 10, 20}) {
     MoveMouse(combo, x, combo.Height() - 3);
     PressMouse();
     MoveMouse(combo, x - 2, combo.Height() + 3);

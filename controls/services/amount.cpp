@@ -5,6 +5,7 @@
 #include "platform/core/locale.h"
 #include "platform/core/text.h"
 #include "platform/data/field.h"
+#include "platform/ui/clipboard.h"
 
 namespace {
 
@@ -101,6 +102,13 @@ bool IsAmountSign(char character) {
   const bool bracket = character == '(' || character == ')';  // around what is less than nothing
   return bracket || IsBlank(character) || character == OtherDecimalSign() || character == locale.ThousandSeparator ||
          LowerCase(locale.CurrencyString).find(LowerCase(character)) != std::string::npos;
+}
+
+bool HoldsSeveralCells() {
+  const std::u16string text = ClipboardWideText();
+  const std::size_t start = text.find_first_not_of(u" \t\r\n"), tab = text.find(u'\t', start);
+  const std::size_t end = std::min(text.find_first_of(u"\r\n", start), text.size());
+  return tab < end && text.find_first_not_of(u" \t", tab) < end;
 }
 
 bool TakesAmounts(const TField& field) {

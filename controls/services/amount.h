@@ -19,4 +19,7 @@ int AmountDecimals(std::string_view display_format, bool money);
 // Whether the character may stand in an amount without being a part of the plain one.
 bool IsAmountSign(char character);
 
+// Whether the clipboard has several cells of a table, side by side: "1" and "250" are not 1 250.
+bool HoldsSeveralCells();
+
 bool TakesAmounts(const TField& field);  // a number with a decimal sign, and no edit mask that minds the others

@@ -151,7 +151,9 @@ bool TAttendant::Observe(const TInput& input) {
   switch (input.Kind) {
     case ikMouseMove: return Track(ControlAt(input.Target, input.Screen), input.Screen), false;
     case ikMouseUp:
-      if (input.Button == mbRight) answered = ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
+      // A pen's second button is easily touched while one marks a text: the end of that would choose in the menu.
+      if (input.Button == mbRight)
+        answered = input.Shift.Has(ssLeft) || ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
       return false;
     case ikKeyUp: return false;
     case ikKeyDown:

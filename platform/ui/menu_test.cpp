@@ -45,6 +45,19 @@ TEST_F(PopupMenu, HandlerRunsAfterPopupHasReturned) {
   EXPECT_THAT(log, ElementsAre("popup", "returned", "Cu&t"));
 }
 
+TEST_F(PopupMenu, APressThatOpensItChoosesOnlyByADrag) {
+  MoveMouse({125, 125});
+  PressMouse();
+  Popup([](TPopupMenu& open) {
+    MoveMouse({132, 130});
+    ReleaseMouse();
+    EXPECT_TRUE(open.IsOpen()) << "a hand that trembles";
+    MoveMouse({140, 130});
+    ClickMouse();
+  });
+  EXPECT_THAT(log, ElementsAre("popup", "returned", "Cu&t"));
+}
+
 TEST_F(PopupMenu, Keys) {
   const struct {
     std::vector<int> keys;
@@ -151,6 +164,13 @@ TEST_F(PopupMenu, RightClickAndMenuKey) {
   RightClick(*form);
   Settle();
   EXPECT_THAT(log, ElementsAre("asked"));
+
+  log.clear();
+  PressMouse();
+  RightClick(*form);
+  ReleaseMouse();
+  Settle();
+  EXPECT_EQ(log.size(), 0u) << "in the middle of a drag";
 }
 
 TEST_F(PopupMenu, StaysOnTheScreenAndEndsWithItsItems) {

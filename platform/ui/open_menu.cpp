@@ -256,7 +256,8 @@ void TSession::Mouse(const TInput& input) {
   if (row >= 0 && IsLine(*window.rows[static_cast<std::size_t>(row)].item)) row = -1;
   const bool changed = row != window.selected;
   const TPoint way = input.Screen - opened_at;
-  const bool moved = std::abs(way.X) > 4 || std::abs(way.Y) > 4;
+  const int far = std::max(std::abs(way.X), std::abs(way.Y));
+  const bool moved = far > 4, dragged = far >= 10;  // a hand that trembles on what opens the menu chooses nothing
   if (input.Kind == ikMouseMove && !moved && !pressed) return;  // it has only just come up under the mouse
   if (changed && (row >= 0 || level == levels.size())) {
     window.Select(row);
@@ -272,7 +273,7 @@ void TSession::Mouse(const TInput& input) {
     pressed = true;
     if (item && item->Count() && levels.size() == level) OpenBelow(level - 1, false);
   }
-  if (input.Kind == ikMouseUp && (pressed || moved) && item && !item->Count()) Choose(*item);
+  if (input.Kind == ikMouseUp && (pressed || dragged) && item && !item->Count()) Choose(*item);
 }
 
 bool TSession::Observe(const TInput& input) {

@@ -11,6 +11,7 @@
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 #include "platform/widgets/drag.h"
+#include "platform/widgets/rich_edit.h"
 #include "platform/widgets/text_menu.h"
 
 PUBLISHED(TCustomEdit) {
@@ -613,28 +614,36 @@ void TCustomEdit::MouseUp(TMouseButton button, TShiftState shift, int x, int y) 
   if (button == mbRight && ClientRect().Contains({x, y}) && !ContextMenuAnswered()) ShowMenu(ClientToScreen({x, y}));
 }
 
-TPopupMenu& TextMenuOf(TCustomEdit& edit) {
+namespace {
+template <class T>
+TPopupMenu& MenuOf(T& edit, bool has_text, bool shown, bool can_paste) {
   static TPopupMenu& menu = *new TPopupMenu(nullptr);
   if (menu.Shown()) return menu;
   menu.Items().Clear();
-  auto add = [&](const char* caption, bool enabled, void (TCustomEdit::*command)()) {
+  auto add = [&](const char* caption, bool enabled, void (T::*command)()) {
     menu.Items()
         .Add(caption,
-             [edit = TRef<TCustomEdit>(&edit), command](TObject*) {
+             [edit = TRef<T>(&edit), command](TObject*) {
                if (edit) (edit.Get()->*command)();
              })
         ->SetEnabled(enabled);
   };
-  const bool selected = edit.SelLength() > 0, shown = !edit.PasswordChar(), writes = !edit.ReadOnly();
-  add("&Undo", edit.CanUndo() && writes, &TCustomEdit::Undo);
+  const bool selected = edit.SelLength() > 0, writes = !edit.ReadOnly();
+  add("&Undo", edit.CanUndo() && writes, &T::Undo);
   menu.Items().Add("-");
-  add("Cu&t", selected && shown && writes, &TCustomEdit::CutToClipboard);
-  add("&Copy", selected && shown, &TCustomEdit::CopyToClipboard);
-  add("&Paste", writes && ClipboardText().has_value(), &TCustomEdit::PasteFromClipboard);
+  add("Cu&t", selected && shown && writes, &T::CutToClipboard);
+  add("&Copy", selected && shown, &T::CopyToClipboard);
+  add("&Paste", writes && can_paste, &T::PasteFromClipboard);
   menu.Items().Add("-");
-  add("Select &All", !edit.TControl::Text().empty(), &TCustomEdit::SelectAll);
+  add("Select &All", has_text, &T::SelectAll);
   return menu;
 }
+}  // namespace
+
+TPopupMenu& TextMenuOf(TCustomEdit& edit) {
+  return MenuOf(edit, !edit.TControl::Text().empty(), !edit.PasswordChar(), ClipboardText().has_value());
+}
+TPopupMenu& TextMenuOf(TCustomRichEdit& edit) { return MenuOf(edit, edit.TextLength() > 0, true, edit.CanPaste()); }
 
 void TCustomEdit::ShowMenu(TPoint screen) {
   for (const TControl* around = this; around; around = around->Parent())

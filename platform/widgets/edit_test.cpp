@@ -295,6 +295,15 @@ TEST_F(Line, ReadOnlyStillCopies) {
   EXPECT_EQ(ClipboardText(), "Star");
 }
 
+TEST_F(Line, ShiftAndF10AreTheMenuKey) {
+  edit->SetText("Star");
+  edit->SetSelection(0, 0);
+  AnswerMenu([](TPopupMenu& menu) { ChooseItem(menu, "Select All"); });
+  TypeKey(VK_F10, {ssShift});
+  Settle();
+  EXPECT_EQ(edit->SelText(), "Star");
+}
+
 TEST_F(Line, RightClickOffersTheClipboard) {
   edit->SetText("Star");
   edit->SelectAll();

@@ -2,9 +2,13 @@
 
 #include "platform/core/published.h"
 #include "platform/graphics/rich_characters.h"
+#include "platform/ui/application.h"
 #include "platform/ui/input.h"
+#include "platform/ui/menu.h"
+#include "platform/ui/window.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/rich_edit.h"
+#include "platform/widgets/text_menu.h"
 
 // One line of any characters, without formats.
 class TFindEdit : public TCustomRichEdit {
@@ -22,6 +26,20 @@ class TFindEdit : public TCustomRichEdit {
     const std::u16string line = words.substr(0, words.find_first_of(u"\r\n\v\u2028\uFFFC"));
     text = RichTextOf(line, DefFormat());
     return !line.empty();
+  }
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override {
+    inherited::MouseUp(button, shift, x, y);
+    if (button == mbRight && ClientRect().Contains({x, y}) && !ContextMenuAnswered()) ShowMenu(ClientToScreen({x, y}));
+  }
+  void KeyAction(int key, TShiftState shift) override {
+    key == VK_APPS ? ShowMenu(ClientToScreen({0, Height()})) : inherited::KeyAction(key, shift);
+  }
+
+ private:
+  void ShowMenu(TPoint screen) {
+    Post(this, [this, screen] {  // the press may only have closed the menu of the other text, which kept the focus
+      if (TakeFocus()) TextMenuOf(*this).Popup(screen.X, screen.Y);
+    });
   }
 };
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/ui/clipboard.h"
 #include "platform/ui/testing.h"
 #include "platform/widgets/beside.h"
 #include "platform/widgets/buttons.h"
@@ -34,6 +35,26 @@ TEST(FindDialog, StaysOpenAndSearchesAgain) {
   TypeKey(VK_ESCAPE);
   EXPECT_EQ(log, "find Star;find Star;Luna all words;closed");
   EXPECT_EQ(dialog->Form(), nullptr);
+}
+
+TEST(FindDialog, ARightClickPastesTheWord) {
+  TOwned<TReplaceDialog> dialog(new TReplaceDialog(nullptr));
+  dialog->Execute();
+  SetClipboardText("Star\n");
+  auto &find = Part<TCustomRichEdit>(*dialog->Form(), "FindText"),
+       &replace = Part<TCustomRichEdit>(*dialog->Form(), "ReplaceText");
+  AnswerMenu([](TPopupMenu& menu) { ChooseItem(menu, "Paste"); });
+  TypeKey(VK_APPS);
+  Settle();
+  EXPECT_EQ(find.WideText(), u"Star");
+  AnswerMenu([&](TPopupMenu&) {  // she thinks again, and goes to the other text
+    AnswerMenu([](TPopupMenu& menu) { ChooseItem(menu, "Paste"); });
+    RightClick(find);
+  });
+  RightClick(replace);
+  Settle();
+  EXPECT_EQ(find.WideText(), u"StarStar");
+  EXPECT_EQ(replace.WideText(), u"");
 }
 
 TEST(FindDialog, ADoubleClickReplacesOnePlace) {

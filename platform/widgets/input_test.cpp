@@ -103,7 +103,10 @@ TEST_F(Slips, ADoubleClickPressesNothingBelow) {
   TButton* exit = Button(*above, "Exit", 60);
   exit->OnClick = [&](TObject*) { above->Close(); };
   above->Show();
-  Click(*exit);
+  const TPoint there = exit->ClientToScreen({40, 15});
+  Click(*exit, 40, 15);
+  MoveMouse(there + TPoint{-14, 5});  // a hand that trembles
+  MoveMouse(there + TPoint{8, -6});   // a pen
   ClickMouse();
   ClickMouse();
   EXPECT_FALSE(above->Visible());

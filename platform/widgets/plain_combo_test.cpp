@@ -66,6 +66,24 @@ TEST_F(PlainCombo, TheOpenListKeepsEnterAndEscapeFromTheDialog) {
   EXPECT_EQ(events, "open open click Cocoa button ");
 }
 
+TEST_F(PlainCombo, APressOnTheWindowBehindADialogClosesItsList) {
+  TOwned<TForm> behind(New<TForm>(nullptr));
+  behind->SetBounds(0, 300, 300, 100);
+  behind->Show();
+  form->Hide();
+  AnswerModal([&](TCustomForm& dialog) {
+    Settle();
+    TypeKey(VK_F4);
+    Settle();
+    EXPECT_TRUE(combo->DroppedDown());
+    Click(*behind);
+    Settle();
+    EXPECT_FALSE(combo->DroppedDown());
+    dialog.SetModalResult(mrOk);
+  });
+  form->ShowModal();
+}
+
 TEST_F(PlainCombo, TheListGoesWithItsForm) {
   auto& panel = *new TPanel(form.get());
   panel.SetParent(form.get());
