@@ -1,5 +1,6 @@
 #include "app/album/album.h"
 
+#include "app/album/unsaved_page.h"
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
@@ -232,10 +233,14 @@ void TPhotoAlbumForm::HidePicNum(TObject* sender) {
 
 // --- Commands --------------------------------------------------------------------------------------------------------
 
-void TPhotoAlbumForm::DataSetInsert1Execute(TObject*) {
-  if (!NewRow()) return;
+bool TPhotoAlbumForm::NewPage() {
+  if (!NewRow()) return false;
   DataModule1->PhotoTableUserNum->SetAsInteger(DataModule1->UserTableUserNum->AsInteger());
-  WriteOn();  // on the button, her first blank would ask for a picture
+  return true;
+}
+
+void TPhotoAlbumForm::DataSetInsert1Execute(TObject*) {
+  if (NewPage()) WriteOn();  // on the button, her first blank would ask for a picture
 }
 
 void TPhotoAlbumForm::DataSetEdit1Execute(TObject*) {
@@ -281,6 +286,7 @@ void TPhotoAlbumForm::SaveRow() {
   if (PhotoPath().empty()) {
     Tell(txNoPictureToSave);
   } else if (PostRow()) {
+    ForgetUnsaved();
     KeepPicture(std::exchange(picked_, {}));
     if (!unwanted_.empty()) DeleteUnusedPictures({std::exchange(unwanted_, {})});
   }
@@ -301,6 +307,7 @@ void TPhotoAlbumForm::DataSetCancel1Execute(TObject*) {
 void TPhotoAlbumForm::WriteOn() { wwDBRichEdit1->SetFocus(); }
 
 void TPhotoAlbumForm::CancelRow() {
+  PutAsideOrForget();
   Photos().Cancel();
   GiveBackPicture(std::exchange(picked_, {}));
   unwanted_.clear();
@@ -314,4 +321,38 @@ void TPhotoAlbumForm::DataSetDelete1Execute(TObject*) {
   if (AskToDelete(our_copy ? txDeletePicture : txDelete) && DeleteRow() && our_copy)
     DeleteUnusedPictures({PictureFileOf(stored)});
   if (PhotoAlbumForm) ScrollBox1->SetFocus();
+}
+
+// --- When the program has to end in the middle of a page -------------------------------------------------------------
+
+void TPhotoAlbumForm::PutAside() {
+  if (!Writing()) return;
+  const TField &photo = *DataModule1->PhotoTablePhoto, &text = *DataModule1->PhotoTableDesc;
+  TUnsavedPage page{photo.AsString(), wwDBRichEdit1->Modified() ? wwDBRichEdit1->Text() : text.AsString(), "", "",
+                    unsaved_file_};
+  if (Photos().State() == dsEdit) {
+    page.PhotoBefore = photo.OldValue().AsString();
+    page.DescBefore = text.OldValue().AsString();
+  }
+  if (page.Photo == page.PhotoBefore && page.Desc == page.DescBefore) return;
+  KeepUnsavedPage(DataModule1->PhotoTableUserNum->AsInteger(), page);
+  picked_ = {};  // the picture waits with it
+}
+
+// It replaces no text but the one that it was made from. Otherwise it is a new page.
+void TPhotoAlbumForm::TakeUpUnsaved() {
+  const TBusy busy(this);
+  const auto page = Writing() ? std::nullopt : FindUnsavedPage(DataModule1->UserTableUserNum->AsInteger());
+  if (!page) return;
+  TField &photo = *DataModule1->PhotoTablePhoto, &text = *DataModule1->PhotoTableDesc;
+  const bool change = !page->PhotoBefore.empty() && Photos().Locate("Photo", {page->PhotoBefore}, {}) &&
+                      text.AsString() == page->DescBefore;
+  if (!(change ? EditRow() : NewPage())) return;
+  photo.SetAsString(page->Photo);
+  text.SetAsString(page->Desc);
+  unsaved_file_ = page->File;
+  ShowPhoto(false);
+  ShowOrHidePicture();
+  WriteDescription();
+  Tell(txPageUnsaved);
 }

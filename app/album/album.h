@@ -61,6 +61,9 @@ class TPhotoAlbumForm : public TWritingForm {
   friend void ShowPhotoAlbum();
   void SaveRow() override;
   void WriteOn() override;
+  void PutAside() override;
+  void TakeUpUnsaved() override;
+  bool NewPage();
   void ShowPhoto(bool full_size);
   void ShowOrHidePicture();
   void FitPicture();

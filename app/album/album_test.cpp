@@ -13,6 +13,7 @@
 #include "platform/core/files.h"
 #include "platform/core/text.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/session_end.h"
 #include "platform/widgets/dialogs.h"
 
 namespace {
@@ -203,6 +204,67 @@ TEST_F(Album, PicturesOfOneNameLiveSideBySide) {
             "\xFF"
             "free.bmp");
   EXPECT_GT(Shown(clGreen), 0);
+}
+
+// The copy of the book that she keeps on a memory stick has this photo, too.
+TEST_F(Album, APictureGetsANameThatAStickCanKeep) {
+  Add("Star at 14:30 \"wow\"?.bmp", "", clBlue);
+  EXPECT_TRUE(Kept("Star at 14-30 -wow--.bmp"));
+  EXPECT_GT(Shown(clBlue), 0);
+}
+
+// Else a phone's folder looks empty, and nobody tells her why.
+TEST_F(Album, APhotoInAForeignFormatStandsInTheListOfFiles) {
+  Click(*Form().NewBtn);
+  AnswerDialog(std::nullopt);
+  Click(*Form().PhotoBtn);
+  const std::string listed(Split(Form().OpenPictureDialog1->Filter(), '|').at(1));
+  EXPECT_NE(listed.find(";*.heic;"), std::string::npos) << listed;
+}
+
+TEST_F(Album, WhatIsHalfWrittenAtTheEndOfTheSessionWaitsForItsRider) {
+  const auto end_session = [this] {
+    EndWithoutAsking();
+    Settle();
+    program.reset();
+    ResumeAsking();
+    Start();
+    Choose("Users", "Anna");
+  };
+  const auto come_back = [] {
+    ExpectMessage(txPageUnsaved);
+    Click(*MainForm->PhotoBtn);
+    Settle();
+  };
+  Add("a.bmp", "Star", clBlue);
+  Click(*Form().EditBtn);
+  TypeText(" & m");
+  end_session();
+  come_back();
+  EXPECT_EQ(Page(), "1 of 1 Star & m");
+  TypeText("e");
+  Click(*Form().SaveBtn);
+
+  Click(*Form().NewBtn);
+  Pick("b.bmp", clGreen);
+  TypeText("two");
+  end_session();
+  Choose("Users", "Bob");
+  Click(*MainForm->PhotoBtn);
+  Add("b.bmp", "Bob's", clRed);  // the waiting picture is in use: no question, and it stays
+  Click(*Form().ExitBtn);
+  Choose("Users", "Anna");
+  come_back();
+  EXPECT_EQ(Page(), "2 of 2 two");
+  EXPECT_GT(Shown(clGreen), 0);
+  end_session();
+  come_back();
+  ExpectMessage(txSaveChanges, mbNo);
+  Click(*Form().CancelBtn);
+  end_session();
+  Click(*MainForm->PhotoBtn);
+  Settle();
+  EXPECT_EQ(Page(), "1 of 1 Star & me") << "given up";
 }
 
 // Another copy of the program has just chosen a picture for a page, in the place of one that nobody used; then it is

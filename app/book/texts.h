@@ -28,6 +28,7 @@ enum TTextNumber {
   txDateInJournal = 65086,
   txNoDictionary = 65087,
   txEntryUnsaved = 65187,
+  txPageUnsaved = 65192,  // of the album
 
   // The album, and pictures elsewhere.
   txNoPictures = 65088,

@@ -3,6 +3,7 @@
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
+#include "platform/core/files.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/data/data_source.h"
@@ -18,9 +19,27 @@ PUBLISHED(TWritingForm) {
 }
 
 void TWritingForm::Open() {
+  static TRef<TWritingForm> open;
+  // When the desktop has gone, the toolkit ends the program on the spot. This runs before the book closes.
+  [[maybe_unused]] static const int kept = std::atexit([] {
+    if (open) Quietly([] { open->PutAside(); });
+  });
+  open = this;
   MainWindow->PlaceChildWindow(*this);
   Show();
   SetFocus();
+  Post(this, [this] { TakeUpUnsaved(); });  // riders may be changing just now
+}
+
+void TWritingForm::PutAsideOrForget() {
+  if (NobodyToAsk())
+    Quietly([this] { PutAside(); });
+  else
+    ForgetUnsaved();
+}
+
+void TWritingForm::ForgetUnsaved() {
+  if (!unsaved_file_.empty()) Quietly([this] { DeleteFile(std::exchange(unsaved_file_, {})); });
 }
 
 bool TWritingForm::Writing() const { return DataSource1->State() == dsEdit || DataSource1->State() == dsInsert; }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "platform/ui/form.h"
 
 class TCustomRichEdit;
@@ -27,6 +29,13 @@ class TWritingForm : public TForm {
   virtual void SaveRow() = 0;  // says what keeps it from that
   virtual void WriteOn() {}    // the focus goes back to what is being written, away from the button that asked
 
+  // What is being written when the program has to end waits in a file (app/common/unsaved_files.h) for the next time
+  // that she opens the window. The end may be sudden: PutAside asks the tables nothing.
+  virtual void PutAside() = 0;
+  virtual void TakeUpUnsaved() = 0;
+  void PutAsideOrForget();  // what is given up: nobody could be asked about it, or she has decided
+  void ForgetUnsaved();
+
   // Asks whether to save what is being written. False: it is still being written, with every word of it, since she goes
   // on or it cannot be saved.
   bool Settle();
@@ -40,4 +49,6 @@ class TWritingForm : public TForm {
 
   // Delete, cut and paste: they change the text without a character.
   static bool ChangesText(const TCustomRichEdit& text, int key, TShiftState shift);
+
+  std::string unsaved_file_;  // where what is being written was taken up from
 };

@@ -133,16 +133,11 @@ void ShowJournal() {
   Journal().Last();
   JournalForm = New<TJournalForm>(&MainWindow->ChildOwner());
   JournalForm->Open();
-  Post(JournalForm.Get(), [form = JournalForm.Get()] { form->TakeUpUnsaved(); });  // riders may be changing just now
 }
 
 // --- What shows ------------------------------------------------------------------------------------------------------
 
 void TJournalForm::FormCreate(TObject*) {
-  // When the desktop has gone, the toolkit ends the program on the spot. This runs before the book closes.
-  [[maybe_unused]] static const int kept = std::atexit([] {
-    if (JournalForm) Quietly([] { JournalForm->PutAside(); });
-  });
   AddInputObserver(this, orList);
   LetButtonsAnswerOnce();
   if (CountryPaper().Code == DMPAPER_A4) RichEdit->SetMeasurementUnits(muCentimeters);
@@ -262,10 +257,7 @@ void TJournalForm::SaveRow() {
 }
 
 void TJournalForm::CancelRow() {
-  if (NobodyToAsk())
-    Quietly([this] { PutAside(); });
-  else
-    ForgetUnsaved();
+  PutAsideOrForget();
   Journal().Cancel();
   NewBtn->SetFocus();
 }
@@ -313,7 +305,6 @@ bool TJournalForm::Changed() {
   return stored_.value_or(0) ? FingerprintOf(PageText()) != *stored_ : RichEdit->TextLength() > 0;
 }
 
-// Asks the tables nothing: they may be at work.
 void TJournalForm::PutAside() {
   if (!Writing() || RichEdit->TextLength() == 0 || !Changed()) return;
   KeepUnsavedEntry(DataModule1->JournalTableUserNum->AsInteger(),
@@ -334,10 +325,6 @@ void TJournalForm::TakeUpUnsaved() {
   RichEdit->SetFocus();
   RichEdit->SetSelection(RichEdit->TextLength(), 0);
   Tell(txEntryUnsaved);
-}
-
-void TJournalForm::ForgetUnsaved() {
-  if (!unsaved_file_.empty()) Quietly([this] { DeleteFile(std::exchange(unsaved_file_, {})); });
 }
 
 // --- The date of a new entry -----------------------------------------------------------------------------------------

@@ -95,15 +95,13 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   void ShowOrHideEditor();
   void UpdateNavButtons();
   void BackToText();
-  void PutAside();
-  void TakeUpUnsaved();
-  void ForgetUnsaved();
+  void PutAside() override;
+  void TakeUpUnsaved() override;
 
   // FingerprintOf the stored text that is being changed; 0: a new entry. Nothing while none is written.
   std::optional<std::uint64_t> stored_;
   std::int64_t colors_opened_ = -1000;  // when she last asked for them
   int entries_ = 0;                     // when they were last counted
-  std::string unsaved_file_;            // where what is on the page was taken up from, if the program had to end before
 };
 
 extern TRef<TJournalForm> JournalForm;  // while it is open

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+// A page of the album that was being written when the program had to end: it waits in a file
+// (app/common/unsaved_files.h) until its rider opens her album. Photo and Desc are as in the fields of that name.
+struct TUnsavedPage {
+  std::string Photo, Desc;
+  std::string PhotoBefore, DescBefore;  // of the page that was being changed; without a photo it is a new one
+  std::string File;
+};
+
+// Both raise EFileError.
+void KeepUnsavedPage(std::int64_t user_num, const TUnsavedPage& page);  // in its File; without one in a new file
+std::optional<TUnsavedPage> FindUnsavedPage(std::int64_t user_num);     // one of hers; its file stays
