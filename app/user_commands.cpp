@@ -96,6 +96,7 @@ void TMainForm::OpenUserClick(TObject* sender) {
       RemoveUserItem(name);
       ListMissingUsers(*this);  // she may only have another name now
       ReturnToUser(*this, before);
+      SetFocus();  // her password, which she may be typing by now, is not for an open page
       return Tell(txUserGone);
     }
     if (!CheckUserPassword()) return ReturnToUser(*this, before);
@@ -111,19 +112,22 @@ void TMainForm::OpenUserClick(TObject* sender) {
 void TMainForm::AddUserMenuClick(TObject*) {
   if (!SettleChildWindows()) return;
   const std::string name = TEditUserNameForm::Execute("");
-  if (name.empty()) return;
   TmeEngineTable& users = *DataModule1->UserTable;
   TCoolItem95* item = nullptr;
   {
     const TControlsDisabled quiet(users);
     const int before = CurrentUserNum();
     try {
-      DataModule1->CheckCanWrite();
-      users.Insert();
-      DataModule1->UserTableUser->SetAsString(name);
-      DataModule1->UserTableWantPassword->SetAsBoolean(UsePasswords);
-      users.Post();
-      item = AddUserItem();
+      if (name.empty()) {
+        ListMissingUsers(*this);  // she was told that her name exists, and looks for it in the menu
+      } else {
+        DataModule1->CheckCanWrite();
+        users.Insert();
+        DataModule1->UserTableUser->SetAsString(name);
+        DataModule1->UserTableWantPassword->SetAsBoolean(UsePasswords);
+        users.Post();
+        item = AddUserItem();
+      }
     } catch (const EDatabaseError& error) {
       TellNotStored(error);
     }

@@ -36,7 +36,7 @@ bool AskToDelete(const std::string& question) {
 }
 bool AskToDelete(TTextNumber question) { return AskToDelete(LoadStr(question)); }
 int AskToSave() { return TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo}, TMsgForm::mbGoesOn); }
-void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }
+void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}, TMsgForm::mbGoesOn); }
 void Tell(TTextNumber notice) { Tell(LoadStr(notice)); }
 
 void SaveSettingsOrTell() {
@@ -57,6 +57,7 @@ int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons, TCaution cau
   form->ShowButtons();
   form->NoBtn->SetCancel(caution != mbGoesOn);
   if (caution == mbNoFirst) form->SetActiveControl(form->NoBtn);
+  if (caution == mbGoesOn && KeyIsDown(VK_RETURN)) form->last_letter_ = TickCount() - WritingPause + QuickEnter;
   return form->ShowModal();
 }
 
@@ -74,8 +75,9 @@ bool TMsgForm::WritesOn() const { return TickCount() - last_letter_ < WritingPau
 // Without a button for it, Escape is the close box.
 bool TMsgForm::DialogKey(int key, TShiftState shift) {
   if (key == VK_RETURN && WritesOn()) return true;
-  if (inherited::DialogKey(key, shift)) return last_letter_ = -WritingPause, true;  // the focus was moved on purpose
-  if (key != VK_ESCAPE) return false;
+  const bool done = inherited::DialogKey(key, shift);
+  if (done && !buttons_.Has(mbOk)) last_letter_ = -WritingPause;  // the focus was moved to the other button on purpose
+  if (done || key != VK_ESCAPE) return done;
   return Close(), true;
 }
 

@@ -17,8 +17,8 @@ using TMsgButtons = TSet<TMsgButton>;
 bool Ask(const std::string& question);  // Yes and No; the close box and Escape are No
 bool Ask(TTextNumber question);
 
-// In the next three letters press only with Alt, and a blank or Enter soon after a letter presses nothing: it is
-// written on by somebody who has not read the question. Once a key has moved the focus, it answers again.
+// In the others letters press only with Alt, and a blank or Enter soon after a letter presses nothing: it is written on
+// by somebody who has not read the question. Once a key has moved the focus to another button, it answers again.
 
 // For what nobody is to do by a slip: No has the focus.
 bool AskTwice(const std::string& question);
@@ -30,7 +30,7 @@ bool AskToDelete(TTextNumber question = txDelete);
 
 // "Do you want to save your changes?" mrYes, mrNo, or mrCancel: Escape and the close box mean "go on", nothing is lost.
 int AskToSave();
-void Tell(const std::string& notice);  // Ok
+void Tell(const std::string& notice);  // Ok. What is typed on must not reach the field that the notice is about
 void Tell(TTextNumber notice);
 
 void SaveSettingsOrTell();  // says why they could not be saved
@@ -58,6 +58,7 @@ class TMsgForm : public TForm {
   friend bool AskTwice(const std::string& question);
   friend bool AskToDelete(const std::string& question);
   friend int AskToSave();
+  friend void Tell(const std::string& notice);
   // Escape presses the negative button, but not with mbGoesOn. Plain letters press buttons with mbEscapes only. No has
   // the focus as soon as something is typed, or from the beginning.
   enum TCaution { mbEscapes, mbNoWhenTyped, mbNoFirst, mbGoesOn };
@@ -67,6 +68,7 @@ class TMsgForm : public TForm {
   bool WritesOn() const;
 
   static constexpr std::int64_t WritingPause = 2000;  // milliseconds
+  static constexpr std::int64_t QuickEnter = 400;     // the second of two was not meant for what the first brought up
   std::int64_t last_letter_ = -WritingPause;          // when it was ignored
   bool no_when_typed_ = false;
   TMsgButtons buttons_;

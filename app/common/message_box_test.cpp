@@ -92,6 +92,37 @@ TEST(MessageBox, NothingIsLostByTypingOn) {
   EXPECT_TRUE(AskToDelete());
 }
 
+// Her eyes are on the next slip of paper, and her hands know the way from field to field.
+TEST(MessageBox, ANoticeWaitsUntilItIsRead) {
+  TTestClock clock;
+  AnswerModal([&](TCustomForm& form) {
+    for (const char* text : {"Poles\tStar\t2\t14\tMr. Hill\t\r", "Open Hunter\t \r"}) {
+      TypeText(text);
+      EXPECT_EQ(form.ModalResult(), mrNone) << text;
+    }
+    clock.Advance(3000);
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(form.ModalResult(), mrOk);
+  });
+  Tell("Your Place is above the number of Riders");
+}
+
+TEST(MessageBox, TheSecondOfTwoQuickEntersIsForWhatComesNext) {
+  TTestClock clock;
+  TOwned<TForm> form(New<TForm>(nullptr));
+  form->SetKeyPreview(true);
+  form->OnKeyDown = [](TObject*, int&, TShiftState) { Tell("Your Place is above the number of Riders"); };
+  form->Show();
+  AnswerModal([&](TCustomForm& notice) {
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(notice.ModalResult(), mrNone);
+    clock.Advance(500);
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(notice.ModalResult(), mrOk);
+  });
+  TypeKey(VK_RETURN);
+}
+
 // The database's own messages can be long. All of it can be read, and no button covers it.
 TEST(MessageBox, GrowsWithItsText) {
   std::string text;

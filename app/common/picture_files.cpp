@@ -7,6 +7,7 @@
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
+#include "app/common/unsaved_files.h"
 #include "errorreport/error_reporter.h"
 #include "imaging/photo.h"
 #include "platform/core/files.h"
@@ -87,6 +88,11 @@ std::vector<std::string> UsedPictures() {
   for (const auto& [user, background] : SettingsFile->ReadSectionValues(Backgrounds))
     files.push_back(PictureFileOf(background));
   ForEachPhoto([&](std::int64_t, const std::string& photo) { files.push_back(PictureFileOf(photo)); });
+  for (const std::string& unsaved : UnsavedFiles()) {  // pages that wait for their riders name theirs, too
+    const std::string bytes = ReadFile(unsaved);
+    for (const std::string_view text : Split(bytes, '\0'))
+      if (IsInPictureDir(std::string(text))) files.push_back(PictureFileOf(std::string(text)));
+  }
   return files;
 }
 
@@ -96,8 +102,11 @@ bool IsAmong(const std::vector<std::string>& files, const std::string& file) {
 
 // --- Names -----------------------------------------------------------------------------------------------------------
 
-// With `mark` before its extension, and not longer than a page can name it and the disk can copy it.
-std::string FittingName(const std::string& name, const std::string& mark) {
+// With `mark` before its extension, and not longer than a page can name it and the disk can copy it. Riders keep copies
+// of their book on memory sticks, which take some signs in no name.
+std::string FittingName(std::string name, const std::string& mark) {
+  for (char& c : name)
+    if (static_cast<unsigned char>(c) < ' ' || std::string_view(":*?\"<>|").find(c) != std::string_view::npos) c = '-';
   constexpr std::size_t longest = 240, longest_extension = 20;
   std::string extension = ExtractFileExt(name);
   if (extension.size() > longest_extension) extension.clear();
@@ -168,6 +177,9 @@ void PreparePictureDir() {
 }
 
 TPickedPicture PickPicture(TOpenPictureDialog& dialog, TPicture* picture) {
+  // The folder of a phone would look empty if it had only these. Who picks one is told to save it as JPEG.
+  std::string filter = GraphicFilter();
+  dialog.SetFilter(filter.insert(filter.find('|', filter.find('|') + 1), ";*.heic;*.heif;*.avif;*.webp"));
   if (!dialog.Execute()) return {};
   try {
     TPicture read;

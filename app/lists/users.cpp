@@ -1,6 +1,7 @@
 #include "app/lists/users.h"
 
 #include "app/common/data_module.h"
+#include "app/common/main_window.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
 #include "controls/chrome/focus_image.h"
@@ -110,7 +111,8 @@ void TCheckPasswordForm::OkBtnClick(TObject*) {
   PasswordEdit->SetText("");
   PasswordEdit->SetFocus();
   Tell(txWrongPassword);
-  if (++attempts_ == 3) SetModalResult(mrCancel);
+  ++attempts_;
+  if (Refused()) SetModalResult(mrCancel);
 }
 
 bool CheckUserPassword() {
@@ -121,5 +123,8 @@ bool CheckUserPassword() {
     return DataModule1->FindUser(user);  // she may have been deleted meanwhile
   }
   const TOwned<TCheckPasswordForm> form(New<TCheckPasswordForm>(nullptr));
-  return form->ShowModal() == mrOk;
+  if (form->ShowModal() == mrOk) return true;
+  // Who tries once more, with the eyes on the keys, must not write her password on an open page.
+  if (form->Refused()) MainWindow->ChildOwner().SetFocus();
+  return false;
 }

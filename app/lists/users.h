@@ -59,6 +59,7 @@ class TCheckPasswordForm : public TForm {
   TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
 
   void OkBtnClick(TObject*);
+  bool Refused() const { return attempts_ == 3; }
 
  private:
   int attempts_ = 0;

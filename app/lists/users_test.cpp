@@ -2,6 +2,7 @@
 
 #include "app/app_testing.h"
 #include "app/common/settings.h"
+#include "app/journal/journal.h"
 #include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/popup_menu.h"
@@ -9,6 +10,7 @@
 #include "controls/edit/check_box.h"
 #include "controls/edit/db_edit.h"
 #include "controls/graphic/labels/label.h"
+#include "controls/richedit/db_rich_edit.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
@@ -64,6 +66,14 @@ struct Users : TProgramTest {
     for (users.First(); !users.Eof(); users.Next()) names += DataModule1->UserTableUser->AsString() + " ";
     if (!place.empty()) users.GotoBookmark(place);
     return names;
+  }
+  static void BecomeRobertInAnotherCopy() {
+    const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
+    other->UserTable->Open();
+    ASSERT_TRUE(other->UserTable->FindKey({"Bob"}));
+    other->UserTable->Edit();
+    other->UserTable->FieldByName("User").SetAsString("Robert");
+    other->UserTable->Post();
   }
   // Commands that need a user.
   bool CanChange() { return MainForm->ChangeUserMenu->Enabled(); }
@@ -248,6 +258,36 @@ TEST_F(Users, KeepTheirBookWithAPassword) {
   EXPECT_EQ(shown(), "Bob's ");
 }
 
+// A child looks at the keys: she does not see that the third try was the last one.
+TEST_F(Users, WriteNoPasswordOnThePageOfAnother) {
+  Add("Bob");
+  ExpectNewPassword("Whoa");
+  Choose("Utility", "Password");
+  Add("Anna");
+  Click(*MainForm->JournalBtn);
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+  Click(*JournalForm->NewBtn);
+  TypeText("Star");
+  PressKey('S', {ssCtrl}), ReleaseKey('S');
+
+  AnswerModal([](TCustomForm&) {
+    for (int i = 0; i < 3; ++i) {
+      ExpectMessage(txWrongPassword);
+      TypeText("nelly\r");
+    }
+  });
+  Choose("Users", "Bob");
+  TypeText("whoa\r");
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
+
+  Click(*JournalForm->RichEdit);
+  BecomeRobertInAnotherCopy();
+  ExpectMessage(txUserGone);
+  Choose("Users", "Bob");
+  TypeText("whoa\r");
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
+}
+
 // What another copy of the program does meanwhile.
 TEST_F(Users, MayBeGoneFromAnotherCopy) {
   const auto remove = [](const char* name) {
@@ -280,12 +320,7 @@ TEST_F(Users, MayBeGoneFromAnotherCopy) {
 TEST_F(Users, RenamedInAnotherCopyAreListedAnew) {
   for (const char* name : {"Bob", "Anna"}) Add(name);
   Click(*MainForm->ShowBtn);
-  const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
-  other->UserTable->Open();
-  other->UserTable->Last();
-  other->UserTable->Edit();
-  other->UserTable->FieldByName("User").SetAsString("Robert");
-  other->UserTable->Post();
+  BecomeRobertInAnotherCopy();
   ExpectMessage(txUserGone);
   Choose("Users", "Bob");
   EXPECT_FALSE(MainForm->FindUserItem("Bob"));
@@ -293,6 +328,26 @@ TEST_F(Users, RenamedInAnotherCopyAreListedAnew) {
   EXPECT_EQ(ShowResultsForm->ShowResultsLabel->Caption(), "Anna's ");
   Choose("Users", "Robert");
   EXPECT_EQ(MainForm->CurrentUser, "Robert");
+}
+
+TEST_F(Users, AddedInAnotherCopyAreListedOnceTheyAreMissed) {
+  Add("Anna");
+  {
+    const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
+    other->UserTable->Open();
+    other->UserTable->Insert();
+    other->UserTable->FieldByName("User").SetAsString("Bob");
+    other->UserTable->Post();
+  }
+  AnswerModal([](TCustomForm&) {
+    ExpectMessage(txNameExists);
+    TypeText("Bob\r");
+    TypeKey(VK_ESCAPE);
+  });
+  Choose("Users", "Add User");
+  EXPECT_EQ(DataModule1->UserTableUser->AsString(), "Anna");
+  Choose("Users", "Bob");
+  EXPECT_EQ(MainForm->CurrentUser, "Bob");
 }
 
 TEST_F(Users, WhoAreGoneLeaveNobodyInTheirPlace) {

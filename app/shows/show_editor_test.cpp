@@ -260,6 +260,30 @@ TEST_F(ShowEditor, AShowIsChosenByTypingItsName) {
   Click(*ShowResultsForm->NewBtn);
 }
 
+// Typed first, it was not there; then it was entered, and Enter means it.
+TEST_F(ShowEditor, AShowThatWasMissingIsChosenOnceItIsEntered) {
+  Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
+  Answer<TGetShowNameForm>([](TGetShowNameForm& form) {
+    TypeText("Har");
+    Answer<TShowForm>([](TShowForm&) { TypeKey(VK_ESCAPE); });
+    TypeKey('N', {ssAlt});
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(form.ModalResult(), 0) << "none was entered";
+    TypeText("Har");
+    Answer<TShowForm>([](TShowForm&) {
+      TypeText("Harvest Cup\r");
+      TypeKey(VK_ESCAPE);
+    });
+    TypeKey('N', {ssAlt});
+    Answer<TEditShowForm>([](TEditShowForm& editor) {
+      EXPECT_EQ(editor.ShowTitle->Caption(), "Harvest Cup");
+      Click(*editor.CancelBtn);
+    });
+    TypeKey(VK_RETURN);
+  });
+  Click(*ShowResultsForm->NewBtn);
+}
+
 TEST_F(ShowEditor, TheFirstShowIsTypedAtOnce) {
   TmeEngineTable& shows = *DataModule1->ShowTable;
   for (shows.CancelRange(); !shows.IsEmpty();) shows.Delete();

@@ -9,6 +9,7 @@
 #include "controls/grid/data_grid.h"
 #include "platform/core/clock.h"
 #include "platform/core/published.h"
+#include "platform/ui/refusal.h"
 #include "platform/ui/session_end.h"
 
 PUBLISHED(TGetShowDateForm) {
@@ -96,7 +97,9 @@ void TGetShowNameForm::OkBtnClick(TObject*) {
 }
 
 void TGetShowNameForm::NewBtnClick(TObject*) {
+  const std::string before = DataModule1->ShowTableShow->AsString();
   TShowForm::AddShowName();
+  if (DataModule1->ShowTableShow->AsString() != before) ForgetRefusals(*ShowGrid);  // she may have typed it there first
   ListEdited();
 }
 
