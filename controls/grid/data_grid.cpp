@@ -199,7 +199,6 @@ void TwwCustomDBGrid::CreateWnd() {
   if (still) CheckRecordChanged();
 }
 
-// The dataset's ControlType lines do not say when they change.
 void TwwCustomDBGrid::Notification(TComponent* component, TOperation operation) {
   inherited::Notification(component, operation);
   if (operation != opRemove) return;

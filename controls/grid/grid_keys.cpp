@@ -234,16 +234,17 @@ const TControl* next_focus = nullptr;  // where the focus goes while a grid is l
 
 // The control shows the grid's record or details of it.
 bool ShowsRecordOf(const TwwCustomDBGrid& grid, const TControl* control) {
-  const TDataSource* source = control == &grid ? nullptr : GetDataSourceProperty(control);
+  const TDataSource* source = GetDataSourceProperty(control);
   return source && grid.DataSource()->DataSet()->IsLinkedTo(source);
 }
 
-// It or a control that stands in it does.
+// Another control does: this one, or one that stands in it.
 bool HasRecordOf(const TwwCustomDBGrid& grid, const TControl* control) {
+  if (control == &grid) return false;
+  if (ShowsRecordOf(grid, control)) return true;
   const auto* parent = dynamic_cast<const TWinControl*>(control);
-  return ShowsRecordOf(grid, control) || (parent && parent != &grid &&
-                                          std::any_of(parent->Controls().begin(), parent->Controls().end(),
-                                                      [&](const TControl* inner) { return HasRecordOf(grid, inner); }));
+  return parent && std::any_of(parent->Controls().begin(), parent->Controls().end(),
+                               [&](const TControl* inner) { return HasRecordOf(grid, inner); });
 }
 
 }  // namespace
@@ -279,6 +280,7 @@ void TwwCustomDBGrid::Exit() {
   InvalidateCurrentRow();
 }
 
+// The dataset's ControlType lines do not say when they change.
 void TwwCustomDBGrid::WndProc(TMessage& message) {
   if (message.Kind == TMessage::KeyDown || message.Kind == TMessage::MouseDown) FollowControlTypes();
   if (message.Kind == TMessage::Paint && GetControlTypeList().Text() != control_types_)

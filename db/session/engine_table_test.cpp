@@ -200,6 +200,13 @@ TEST_P(TEngineTableTest, ADetailOfANewMasterBelongsToIt) {
   EXPECT_EQ(users->FieldByName("Mark").AsInteger(), 6);
   EXPECT_EQ(Keys(*visits), (std::vector<std::pair<int, int>>{{6, 7}}));
 
+  Open()->Delete();  // at another desk
+  users->Insert();
+  users->SetFieldValues("Number;Name", {8, "Hal"});
+  visits->Append();
+  EXPECT_EQ(visits->FieldByName("UserNum").AsInteger(), 7);
+  visits->Cancel();
+
   users->SetFilter("Name = 'Fay'");
   users->SetFiltered(true);
   users->Append();
