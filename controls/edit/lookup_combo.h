@@ -198,8 +198,9 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   TTimer& search_timer_;
   TDropDown drop_down_{*this, [this] { CloseUp(true); }};
   TwwDropDownGridOptions grid_options_;
-  TwwLookupRecord saved_;  // what a refused text and Escape bring back
-  TBookmark place_;        // of the lookup table, before the user went through it
+  TwwLookupRecord saved_;        // what a refused text and Escape bring back
+  TwwLookupRecord opened_with_;  // what was chosen when the list opened
+  TBookmark place_;              // of the lookup table, before the user went through it
   TwwDBLookupComboStyle style_ = csDropDown;
   TLeftRight drop_down_alignment_ = taLeftJustify;
   TwwSeqSearchOptions search_options_{ssoEnabled};

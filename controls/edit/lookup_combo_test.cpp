@@ -343,6 +343,17 @@ TEST_F(Lookup, TheMouseChooses) {
   ReleaseMouse();
   EXPECT_FALSE(combo.IsDroppedDown());
   EXPECT_EQ(Horse(), "12");
+
+  // Gone through the list, and out of it again.
+  MoveMouse(combo, 220 - 10, 13);
+  PressMouse();
+  MoveMouse(List(), 20, 3 * 18 + 5);
+  EXPECT_EQ(combo.Text(), "Moonlight");
+  MoveMouse(*form, 250, 290);
+  ReleaseMouse();
+  ClickMouse();
+  EXPECT_FALSE(combo.IsDroppedDown());
+  EXPECT_EQ(Horse() + " " + combo.Text(), "12 Clover");
 }
 
 TEST_F(Lookup, TheListFitsItsRecords) {

@@ -39,9 +39,11 @@ void TwwDBCustomLookupCombo::DropDown() {
   list_.SetTitleLines(grid_options_.TitleLines());
   list_.SetTitleAlignment(grid_options_.TitleAlignment());
   list_.Fit(std::max(drop_down_count_, 1), drop_down_width_, Width());
+  opened_with_ = list_.Chosen();
   drop_down_.Show(list_);
   if (drop_down_alignment_ == taRightJustify)
     list_.SetLeft(ClientToScreen({0, 0}).X - ClientArea().Left + Width() - list_.Width());
+  list_.TellChosen();
   SetCaretVisible(true);
   if (!typed_) SelectAll();
   Invalidate();
@@ -167,7 +169,15 @@ void TwwDBCustomLookupCombo::CancelMode(TControl* sender) {
 
 // --- Mouse --------------------------------------------------------------------------------------------------
 
-bool TwwDBCustomLookupCombo::DragChooses() { return drop_down_.DragHasBegun() && list_.ChooseAt(CursorPos()); }
+bool TwwDBCustomLookupCombo::DragChooses() {
+  if (!drop_down_.DragHasBegun()) return false;
+  if (list_.ChooseAt(CursorPos())) return true;
+  if (list_.Chosen() == opened_with_) return false;
+  list_.SetChosen(opened_with_);  // gone through the list, and out of it again
+  list_.LocateLookupRecord();
+  ListClick();
+  return false;
+}
 
 bool TwwDBCustomLookupCombo::MouseWheel(TShiftState shift, int notches, TPoint screen) {
   if (!IsDroppedDown()) return inherited::MouseWheel(shift, notches, screen);

@@ -135,6 +135,7 @@ void TwwDBCustomLookupCombo::SearchTypedText() {
     record = saved_;
   }
   list_.SetChosen(record);
+  list_.TellChosen();
 }
 
 // --- Typing -------------------------------------------------------------------------------------------------

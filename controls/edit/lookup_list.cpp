@@ -314,6 +314,10 @@ TwwPopupGrid::TwwPopupGrid(TwwDBCustomLookupCombo* combo) : TwwDBLookupList(comb
   };
 }
 
+void TwwPopupGrid::TellChosen() {
+  if (IsChosen()) TellItemChosen(Row() * ColCount() + Col());
+}
+
 bool TwwPopupGrid::CanEdit() { return combo_.CanChoose(); }
 
 void TwwPopupGrid::SelectCurrent() {

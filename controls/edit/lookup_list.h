@@ -138,6 +138,7 @@ class TwwPopupGrid : public TwwDBLookupList {
   explicit TwwPopupGrid(TwwDBCustomLookupCombo* combo);
 
   void HandleKey(int key) { KeyAction(key, {}); }
+  void TellChosen();  // to a screen reader, also where the list stood there already
 
   // Makes room for the records there are, at most so many. `width` 0: for the columns; never below `least_width`.
   void Fit(int most_rows, int width, int least_width);

@@ -143,7 +143,8 @@ void TfcPopupTreeView::MouseUp(TMouseButton button, TShiftState, int, int) {
   if (button != mbLeft) return;
   THitTests hits;
   const TfcNodeRef node = TfcTreeNode::Of(ItemAt(Mouse(), &hits));
-  const bool scrolled = scroll_timer_.Enabled() && !ClientRect().Contains(Mouse());
+  const bool beside = Mouse().X < 0 || Mouse().X >= Width();  // gone through the list, and away from it again
+  const bool scrolled = scroll_timer_.Enabled() && !beside && !ClientRect().Contains(Mouse());
   StopAutoScroll();
   if (!pressed_ && !combo_.DragHasBegun()) return;
   if (!std::exchange(release_accepts_, true) || hits.Has(htOnButton) || hits.Has(htOnStateIcon)) return;

@@ -156,6 +156,17 @@ TEST_F(TreeCombo, ADragBelowTheListScrollsAndItsReleaseChooses) {
   clock.Advance(100);
   ReleaseMouse();
   EXPECT_EQ(log, "take Shows ");
+
+  MoveMouse(combo, combo.ClientWidth() - 6, 10);
+  PressMouse();
+  Settle();
+  MoveMouseTo(Node("Star"));
+  MoveMouseTo(Node("Hunter"));
+  MoveMouse(tree, tree.Width() + 20, tree.Height() + 10);
+  clock.Advance(100);
+  ReleaseMouse();
+  Click(other);
+  EXPECT_EQ(log, "take Shows leave Shows ") << "away from it again";
 }
 
 TEST_F(TreeCombo, AFieldHoldsTheExtraText) {
