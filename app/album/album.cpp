@@ -17,6 +17,7 @@
 #include "platform/core/text.h"
 #include "platform/ui/action.h"
 #include "platform/ui/application.h"
+#include "platform/ui/notice.h"
 #include "platform/ui/refusal.h"
 #include "platform/widgets/dialogs.h"
 
@@ -164,6 +165,16 @@ void TPhotoAlbumForm::DataSource1DataChange(TObject*, TField* field) {
   if (field || !Photos().Active()) return;
   if (PhotoPath() != shown_ || fcImager1->AutoSize()) ShowPhoto(false);
   DataSource1StateChange(this);
+  TellPage();
+}
+
+// To those who do not see it.
+void TPhotoAlbumForm::TellPage() {
+  if (std::exchange(telling_, true)) return;
+  Post(this, [this] {  // after the name of what has the focus now
+    telling_ = false;
+    if (Browsing() && !Photos().IsEmpty()) TellNotice(NumLabel->Caption() + ". " + wwDBRichEdit1->Text());
+  });
 }
 
 void TPhotoAlbumForm::ZoomBtnClick(TObject*) {

@@ -68,6 +68,7 @@ class TPhotoAlbumForm : public TWritingForm {
   void ShowOrHidePicture();
   void FitPicture();
   void UpdateNumLabel();
+  void TellPage();
   void UpdateNavButtons();
   void UpdateZoomButton();
   void WriteDescription();
@@ -76,6 +77,7 @@ class TPhotoAlbumForm : public TWritingForm {
   int count_ = 0;          // how many photos there were when their number was shown
   TPickedPicture picked_;  // for the row that is being written
   std::string unwanted_;   // the picture that it had before: goes when the row is stored without it
+  bool telling_ = false;
 };
 
 extern TRef<TPhotoAlbumForm> PhotoAlbumForm;  // while it is open

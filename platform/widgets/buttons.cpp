@@ -4,6 +4,7 @@
 #include "platform/graphics/text.h"
 #include "platform/ui/action.h"
 #include "platform/ui/form.h"
+#include "platform/ui/notice.h"
 #include "platform/ui/refusal.h"
 
 PUBLISHED(TButton) {
@@ -391,6 +392,7 @@ TCustomCheckBox::TCustomCheckBox(TComponent* owner) : TWinControl(owner) {
 void TCustomCheckBox::SetState(TCheckBoxState state) {
   if (std::exchange(state_, state) == state) return;
   Invalidate();
+  TellTicked(*this);
   if (!ClicksDisabled && !Is(csLoading)) Click();
 }
 

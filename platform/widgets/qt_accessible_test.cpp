@@ -144,16 +144,17 @@ TEST_F(Readers, AComboSaysWhatItShows) {
   EXPECT_EQ(text->text(0, text->characterCount()).toStdString(), "Dun & Dusted");
 }
 
-// What a reader is told, as it comes: "focus Save", "shown", "hidden" and "said".
+// What a reader is told, as it comes: "focus Save", "shown", "hidden", "ticked" and "said".
 struct Told : Readers {
   static inline std::vector<std::string> events;
   Told() {
     events.clear();
     ReaderHears = [](QAccessibleEvent& event) {
-      const char* what = event.type() == QAccessible::Focus        ? "focus "
-                         : event.type() == QAccessible::ObjectHide ? "hidden "
-                         : event.type() == QAccessible::ObjectShow ? "shown "
-                                                                   : nullptr;
+      const char* what = event.type() == QAccessible::Focus          ? "focus "
+                         : event.type() == QAccessible::ObjectHide   ? "hidden "
+                         : event.type() == QAccessible::ObjectShow   ? "shown "
+                         : event.type() == QAccessible::StateChanged ? "ticked "
+                                                                     : nullptr;
       QAccessibleInterface* part = what ? event.accessibleInterface() : nullptr;
       if (!part) return;
       events.push_back((part->role() == QAccessible::Notification ? "said " : what) + Name(part));
@@ -170,6 +171,15 @@ TEST_F(Told, WhyACharacterWasRefused) {
   events.clear();
   RefuseInput(*edit, "Only a number fits here.");
   EXPECT_TRUE(Heard("said Only a number fits here."));
+}
+
+TEST_F(Told, ThatABoxIsTicked) {
+  auto* box = Add<TCheckBox>(10, "Match Case");
+  form->Show();
+  box->SetFocus();
+  events.clear();
+  TypeKey(VK_SPACE);
+  EXPECT_TRUE(Heard("ticked Match Case"));
 }
 
 TEST_F(Told, WhatStandsInAPanelThatGoes) {
@@ -213,6 +223,19 @@ TEST_F(Told, ARowThatHasAnotherTextIsAnotherRow) {
   ASSERT_FALSE(events.empty());
   EXPECT_EQ(events.back(), "focus Daisy");
   EXPECT_NE(QAccessible::uniqueId(AccessibleOf(list)->child(1)), row);
+}
+
+// Its place may move then, as with the record of a table, and nobody has chosen anything.
+TEST_F(Told, NothingOfADropDownListThatIsClosed) {
+  const TOwned<TListBox> list{new TListBox(nullptr)};
+  for (const char* name : {"Biscuit", "Clover"}) list->Items().Add(name);
+  form->Show();
+  list->ShowFloating({300, 100});
+  list->SetItemIndex(0);
+  EXPECT_TRUE(Heard("focus Biscuit"));
+  list->HideFloating();
+  list->SetItemIndex(1);
+  EXPECT_TRUE(events.empty());
 }
 
 TEST_F(Told, WhereSheIsWhenADialogHasClosed) {

@@ -3,6 +3,7 @@
 #include "controls/themed/base/drawing.h"
 #include "controls/themed/base/messages.h"
 #include "controls/themed/controls/glyph.h"
+#include "platform/ui/notice.h"
 
 using namespace themed;
 
@@ -189,6 +190,7 @@ void TElCheckItem::Click() {
 }
 
 void TElCheckItem::TellChanged() {
+  TellTicked(*this);
   TMessage changed(CM_CHANGED);
   changed.Sender = this;
   Perform(changed);

@@ -6,6 +6,7 @@
 #include "platform/core/random.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/picture.h"
+#include "platform/ui/notice.h"
 #include "platform/ui/shell.h"
 
 PUBLISHED(TElDailyTipDialog) {
@@ -74,7 +75,10 @@ void TElDailyTipForm::StartWithAny(int first, int last, TElStringPool* pool) {
   ShowTip(first + static_cast<int>(Random(static_cast<std::uint32_t>(last - first) + 1)));
 }
 
-void TElDailyTipForm::NextBtnClick(TObject*) { ShowTip(current_tip_ < last_tip_ ? current_tip_ + 1 : first_tip_); }
+void TElDailyTipForm::NextBtnClick(TObject*) {
+  ShowTip(current_tip_ < last_tip_ ? current_tip_ + 1 : first_tip_);
+  TellNotice(TipText->Text());
+}
 
 void TElDailyTipForm::ShowTip(int tip) {
   current_tip_ = tip;
