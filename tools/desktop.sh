@@ -19,8 +19,15 @@ ended_well
 "$home/paddora/paddora" & program=$!
 within "it starts again" typing 1280x
 kill -9 $program; wait $program 2>/dev/null
-"$home/paddora/paddora" & program=$!
-within "also after it was killed" typing 1280x
+# Two monitors now, one above the other: the lower one shows everything larger.
+xrandr --setmonitor upper 1280/339x500/132+0+0 screen >/dev/null
+xrandr --setmonitor lower 1280/339x300/79+0+500 none >/dev/null
+export QT_SCREEN_SCALE_FACTORS="1;1.5"
+start  # also after it was killed
+about_by_key() { xdotool key alt+h; sleep 0.5; xdotool key a; sleep 0.5; typing 311x311; }
+                                     within "the About box opens again" about_by_key
+xdotool getwindowfocus windowmove 400 520;     within "the lower monitor shows all of it" typing 46[67]x46
+xdotool key Escape;                  within "it closes there" typing 1280x
 ended_by_key() { xdotool key alt+x; sleep 0.5; ended; }  # none counts while the splash is there
                                      within "a key ends it" ended_by_key
 ended_well

@@ -40,6 +40,33 @@ TEST(Window, TheLastOneToAskStaysActive) {
   EXPECT_EQ(Screen().ActiveForm(), book.get());
 }
 
+// A tiling desktop gives a dialog another size. When it floats again it asks for its own, not for the tile's.
+TEST(Window, ADialogKeepsAskingForItsOwnSize) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  form->SetBorderStyle(bsDialog);
+  form->SetBounds(0, 0, 300, 200);
+  form->Show();
+  QWindow& window = TWindow::Of(*form)->System();
+  window.resize(250, 500);
+  Settle();
+  EXPECT_EQ(form->Height(), 500);
+  EXPECT_EQ(window.minimumSize(), QSize(300, 200));
+  EXPECT_EQ(window.maximumSize(), QSize(300, 200));
+  form->SetHeight(260);
+  EXPECT_EQ(window.minimumSize(), QSize(250, 260));
+}
+
+TEST(Window, StaysSpreadOverTheWholeScreen) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  form->SetWindowState(wsMaximized);
+  form->Show();
+  QWindow& window = TWindow::Of(*form)->System();
+  window.setWindowState(Qt::WindowFullScreen);
+  Settle();
+  form->SetCaption("Her book");
+  EXPECT_EQ(window.windowState(), Qt::WindowFullScreen);
+}
+
 // On a busy machine the toolkit takes the repeats of a held key for presses of their own.
 TEST(Window, AKeyThatIsReleasedAndPressedAtOnceIsHeld) {
   TOwned<TForm> form(New<TForm>(nullptr));
@@ -59,6 +86,28 @@ TEST(Window, AKeyThatIsReleasedAndPressedAtOnceIsHeld) {
   send(QEvent::KeyRelease, 910);
   for (const auto end = TickCount() + 5000; log.size() < 7 && TickCount() < end;) Application().ProcessMessages();
   EXPECT_EQ(log, "prrrupu");
+}
+
+// By a hand that trembles, or a worn key.
+TEST(Window, AnEnterStruckTwiceAtOnceReachesNothingBelow) {
+  TOwned<TForm> below(New<TForm>(nullptr)), above(New<TForm>(nullptr));
+  int got = 0;
+  below->OnKeyDown = [&](TObject*, int&, TShiftState) { ++got; };
+  above->OnKeyDown = [&](TObject*, int&, TShiftState) { above->Hide(); };
+  below->Show();
+  const auto strike = [&](TForm& form, int time) {
+    for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+      QKeyEvent key(type, Qt::Key_Return, Qt::NoModifier, 36, 0, 0, "\r");
+      key.setTimestamp(static_cast<quint64>(time));
+      QCoreApplication::sendEvent(&TWindow::Of(form)->System(), &key);
+    }
+  };
+  above->Show();
+  strike(*above, 1000);
+  for (const int time : {1040, 1090}) strike(*below, time);
+  EXPECT_EQ(got, 0);
+  for (const int time : {1200, 1240}) strike(*below, time);
+  EXPECT_EQ(got, 2) << "the form had the first one too";
 }
 
 // The program was busy with the first press, and hears of the second one late.
