@@ -1,7 +1,18 @@
 // Find and replace in a rich edit.
 #include "controls/richedit/custom_rich_edit.h"
 #include "platform/core/text.h"
+#include "platform/ui/notice.h"
 #include "platform/widgets/beside.h"
+
+namespace {
+
+std::string LineAround(const std::u16string& text, int position) {
+  const auto at = static_cast<std::size_t>(position);
+  const std::size_t start = text.rfind(u'\n', at) + 1;  // 0 without one
+  return PlainTextOf(RichTextOf(std::u16string_view(text).substr(start, text.find(u'\n', at) - start)));
+}
+
+}  // namespace
 
 // --- The dialogs -------------------------------------------------------------------------------------------
 
@@ -96,7 +107,10 @@ void TwwCustomRichEdit::FindAndReplace(TFindDialog& dialog, bool replace, const 
   if (Is(csDestroying)) return;
   round_.text = text;
   round_.selection = {SelStart(), SelLength()};
-  if (!ended) return KeepDialogsBeside();
+  if (!ended) {
+    if (!Focused()) TellNotice(LineAround(WideText(), SelStart()));  // it is in the dialog
+    return KeepDialogsBeside();
+  }
   BeginRound();
   MessageDlg(GlobalIntl().UserMessages().LocateNoMoreMatches, mtInformation, {mrOk});
 }

@@ -29,6 +29,7 @@ struct TAttendant : TInputObserver {
   TOwned<THintWindow> window;
   const TClass* made_of = nullptr;
   bool answered = false;   // the last right click
+  bool both = false;       // at the last press the left button was held with the right one
   TRef<TControl> control;  // the one under the mouse, and the hint that it or one around it has
   std::string hint;
   TPoint at;
@@ -151,9 +152,9 @@ bool TAttendant::Observe(const TInput& input) {
   switch (input.Kind) {
     case ikMouseMove: return Track(ControlAt(input.Target, input.Screen), input.Screen), false;
     case ikMouseUp:
-      // A pen's second button is easily touched while one marks a text: the end of that would choose in the menu.
-      if (input.Button == mbRight)
-        answered = input.Shift.Has(ssLeft) || ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
+      // A pen's second button is easily touched while one marks a text: the end of that would choose in the menu. So is
+      // the right one by a hand that holds the whole mouse.
+      if (input.Button == mbRight) answered = both || ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
       return false;
     case ikKeyUp: return false;
     case ikKeyDown:
@@ -164,7 +165,10 @@ bool TAttendant::Observe(const TInput& input) {
           return true;
       if (!IsForText(input) && ShortCutTook(input.Target, input.Key, input.Shift)) return true;
       return input.Key == VK_F1 && Help(input.Target);
-    default: Cancel(); return false;
+    default:
+      if (input.Kind == ikMouseDown) both = input.Shift.Has(ssLeft) && input.Shift.Has(ssRight);
+      Cancel();
+      return false;
   }
 }
 

@@ -166,11 +166,14 @@ TEST_F(PopupMenu, RightClickAndMenuKey) {
   EXPECT_THAT(log, ElementsAre("asked"));
 
   log.clear();
-  PressMouse();
-  RightClick(*form);
-  ReleaseMouse();
-  Settle();
-  EXPECT_EQ(log.size(), 0u) << "in the middle of a drag";
+  for (const auto first : {mbRight, mbLeft}) {
+    PressMouse();
+    PressMouse(mbRight);
+    ReleaseMouse(first);
+    ReleaseMouse(first == mbLeft ? mbRight : mbLeft);
+    Settle();
+    EXPECT_EQ(log.size(), 0u) << "with the left button";
+  }
 }
 
 TEST_F(PopupMenu, StaysOnTheScreenAndEndsWithItsItems) {

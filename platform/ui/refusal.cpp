@@ -190,7 +190,7 @@ class TRefusals : public TComponent, public TInputObserver {
     if (key && in_run && IsCharacterKey(input)) return false;
     // A moving mouse is on its way to something that may lie below; a hand that trembles is not.
     const TPoint moved = input.Screen - mouse_;
-    if (input.Kind != ikMouseMove || std::abs(moved.X) > 10 || std::abs(moved.Y) > 10) Hide();
+    if (input.Kind != ikMouseMove || std::abs(moved.X) > 15 || std::abs(moved.Y) > 15) Hide();
     if (!key && input.Kind != ikMouseDown) return false;
     const bool takes_back = TakesBack(input);
     for (TRefusal& one : open_) {

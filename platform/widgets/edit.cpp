@@ -641,7 +641,7 @@ TPopupMenu& MenuOf(T& edit, bool has_text, bool shown, bool can_paste) {
 }  // namespace
 
 TPopupMenu& TextMenuOf(TCustomEdit& edit) {
-  return MenuOf(edit, !edit.TControl::Text().empty(), !edit.PasswordChar(), ClipboardText().has_value());
+  return MenuOf(edit, !edit.TControl::Text().empty(), !edit.PasswordChar(), ClipboardHas("Text"));
 }
 TPopupMenu& TextMenuOf(TCustomRichEdit& edit) { return MenuOf(edit, edit.TextLength() > 0, true, edit.CanPaste()); }
 

@@ -230,7 +230,7 @@ TEST_F(Line, MarkingBeginsWhereTheDesktopLetsADragBegin) {
   edit->SetText("Star and Clover");
   MoveMouse(*edit, 40, 13);
   PressMouse();
-  MoveMouse(*edit, 43, 17);
+  MoveMouse(*edit, 47, 18);
   EXPECT_EQ(edit->SelLength(), 0);
   MoveMouse(*edit, 80, 13);
   EXPECT_GT(edit->SelLength(), 3);
@@ -302,6 +302,15 @@ TEST_F(Line, ShiftAndF10AreTheMenuKey) {
   TypeKey(VK_F10, {ssShift});
   Settle();
   EXPECT_EQ(edit->SelText(), "Star");
+}
+
+// Spreadsheets part thousands with a narrow blank.
+TEST_F(Line, RightClickPastesAllThatTheKeysDo) {
+  SetClipboardWideText(u"2\u202F350");
+  AnswerMenu([](TPopupMenu& menu) { ChooseItem(menu, "Paste"); });
+  RightClick(*edit);
+  Settle();
+  EXPECT_EQ(edit->Text(), "2 350");
 }
 
 TEST_F(Line, RightClickOffersTheClipboard) {

@@ -112,11 +112,15 @@ TEST_F(Slips, ADoubleClickPressesNothingBelow) {
   EXPECT_FALSE(above->Visible());
   EXPECT_EQ(saved, 0);
 
-  save->OnClick = [this](TObject*) { ++saved, save->SetVisible(false); };
   remove->SetBounds(10, 60, 100, 30);
-  DoubleClick(*save);
-  EXPECT_EQ(saved, 1);
-  EXPECT_EQ(removed, 0) << "what was below the hidden button";
+  for (auto goes : {&TControl::SetEnabled, &TControl::SetVisible}) {
+    saved = 0;
+    save->SetEnabled(true);
+    save->OnClick = [this, goes](TObject*) { ++saved, (save->*goes)(false); };
+    DoubleClick(*save);
+    EXPECT_EQ(saved, 1);
+    EXPECT_EQ(removed, 0) << "what was below the button";
+  }
 }
 
 TEST_F(Slips, ADisabledButtonIsNotClickedAtTheRelease) {

@@ -5,5 +5,5 @@
 
 bool DragBegins(TPoint press, TPoint now) {
   const TPoint way = now - press;
-  return std::abs(way.X) + std::abs(way.Y) >= QGuiApplication::styleHints()->startDragDistance();
+  return std::max(std::abs(way.X), std::abs(way.Y)) >= QGuiApplication::styleHints()->startDragDistance();
 }

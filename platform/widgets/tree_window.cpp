@@ -216,7 +216,8 @@ bool TCustomTreeWindow::SelectItem(TTreeItem* item) {
   if (Is(csDestroying) || (item && !Holds(item))) return false;
   Mark(selected_, item);
   Mark(focused_, item);
-  if (const int row = item && Focused() && !stale_ ? RowOf(item) : -1; row >= 0) TellItemChosen(row);
+  const bool drops_down = !TopForm(this);  // the keys are its own, without the focus
+  if (const int row = item && (Focused() || drops_down) && !stale_ ? RowOf(item) : -1; row >= 0) TellItemChosen(row);
   ItemChanged(item);
   return true;
 }
