@@ -46,7 +46,7 @@ void PrintRange(const std::string& what, TmeEngineTable& table, TDateTime from, 
   const TKeptPlace place(table);
   int reports = 0;
   ForEachDay(table, from, to, [&] { ++reports; });
-  if (!reports) return Tell(txNothingToPrint);
+  if (!reports) return Tell(txNothingToPrint), Abort();  // the chooser stays, for other dates
   const std::string title =
       RiderTitle(what + FormatDateTime(" yyyy-mm-dd", from) + " to" + FormatDateTime(" yyyy-mm-dd", to));
   TPrintRun::Run(title, reports, [&](TPrintRun&) { ForEachDay(table, from, to, print); });

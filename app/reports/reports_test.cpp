@@ -158,7 +158,10 @@ TEST_F(Reports, ARangePrintsEachVisitWithItsOwnAndComesBack) {
 
 TEST_F(Reports, ARangeThatIsEmptyOrTurnedRoundPrintsNothing) {
   for (const auto mode : {TGetPrintDateForm::kShows, TGetPrintDateForm::kJournal}) {
-    InChooser(kRange, Day(7, 1), Day(12, 31));
+    InChooser(kRange, Day(7, 1), Day(12, 31), [](TGetPrintDateForm& form) {
+      EXPECT_EQ(form.ModalResult(), mrNone);  // for other dates
+      TypeKey(VK_ESCAPE);
+    });
     ExpectMessage("There is nothing to Print between these Dates");
     TGetPrintDateForm::ChoosePrint(mode);
   }

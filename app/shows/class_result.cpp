@@ -106,7 +106,13 @@ void TEditClassInShowForm::NewPointBtnClick(TObject*) { TPointSystemForm::EditPo
 
 // --- Judges ----------------------------------------------------------------------------------------------------------
 
-bool TEditClassInShowForm::HasOneJudge() const { return !JudgeSpinEdit->Enabled(); }
+// One whose placing is the class's. What several have given stays, when the box for one judge is ticked later.
+bool TEditClassInShowForm::HasOneJudge() const {
+  if (JudgeSpinEdit->Enabled()) return false;
+  for (const char* other : {"JudgeNum2", "JudgeNum3", "JudgeNum4", "JudgeNum5", "JudgeNum6"})
+    if (DataModule1->VisitResultsTable->FieldByName(other).AsInteger() > 0) return false;
+  return true;
+}
 
 void TEditClassInShowForm::CopyToJudge() {
   if (!HasOneJudge()) return;
