@@ -109,8 +109,9 @@ void TEditClassInShowForm::NewPointBtnClick(TObject*) { TPointSystemForm::EditPo
 // One whose placing is the class's. What several have given stays, when the box for one judge is ticked later.
 bool TEditClassInShowForm::HasOneJudge() const {
   if (JudgeSpinEdit->Enabled()) return false;
-  for (const char* other : {"JudgeNum2", "JudgeNum3", "JudgeNum4", "JudgeNum5", "JudgeNum6"})
-    if (DataModule1->VisitResultsTable->FieldByName(other).AsInteger() > 0) return false;
+  for (int other = 2; other <= 6; ++other)
+    for (const std::string given : {"JudgeNum", "JudgePlace", "JudgePoints"})
+      if (DataModule1->VisitResultsTable->FieldByName(given + IntToStr(other)).AsFloat() > 0) return false;
   return true;
 }
 

@@ -121,14 +121,15 @@ TEST_F(ClassResult, SixJudges) {
   EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;JudgeNum2;JudgeNum3;JudgePlace3;JudgePoints3;JudgeNum6"),
             "1 4 7  3 1   ");
 
-  // The box for one judge was only ticked to see what it does.
+  // The box for one judge was only ticked to see what it does. Not every judge's name is known.
+  DataModule1->VisitResultsTable->FieldByName("JudgeNum3").Clear();
   DataModule1->VisitTable->FieldByName("OneJudgePerClass").SetAsBoolean(true);
   EXPECT_TRUE(Edit(true, [](TEditClassInShowForm& form) {
     Type(*form.PlaceEdit, "1");
     Type(*form.ClassPointEdit, "9");
     Click(*form.OkBtn);
   }));
-  EXPECT_EQ(Result("ClassPoints;JudgeNum1;JudgePlace1;JudgePoints1;JudgeNum3;JudgePlace3"), "9 1 4 7 3 1 ");
+  EXPECT_EQ(Result("ClassPoints;JudgeNum1;JudgePlace1;JudgePoints1;JudgePlace3"), "9 1 4 7 1 ");
 }
 
 TEST_F(ClassResult, NewNamesCanBeChosen) {
