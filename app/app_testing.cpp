@@ -2,6 +2,8 @@
 
 #include <filesystem>
 
+#include "app/album/album.h"
+#include "app/journal/journal.h"
 #include "app/welcome/about.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/popup_menu.h"
@@ -10,6 +12,7 @@
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/session_end.h"
 
 TProgramTest::TProgramTest() : folder(TempFileName() + "/") {
   ForceDirectories(folder);
@@ -38,6 +41,15 @@ void TProgramTest::Finish() {
   Click(*MainForm->ExitBtn);
   Settle();
   program.reset();
+}
+
+void TProgramTest::EndSession() {
+  EndWithoutAsking();
+  Settle();
+  EXPECT_FALSE(JournalForm || PhotoAlbumForm) << "they close in order";
+  program.reset();
+  ResumeAsking();
+  Start();
 }
 
 void TProgramTest::Choose(const std::string& menu, const std::string& item) {

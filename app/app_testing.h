@@ -17,6 +17,7 @@ struct TProgramTest : testing::Test {
   void Start();   // up to the main window, past the splash
   void Finish();  // as the Exit button does
   void Restart() { Finish(), Start(); }
+  void EndSession();  // the desktop ends it in the middle of everything, and it starts again
 
   // A command of a drop-down menu, chosen with the mouse: Choose("Utility", "Repair Data"). Fails when it is disabled.
   void Choose(const std::string& menu, const std::string& item);

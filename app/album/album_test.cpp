@@ -13,7 +13,6 @@
 #include "platform/core/files.h"
 #include "platform/core/text.h"
 #include "platform/ui/clipboard.h"
-#include "platform/ui/session_end.h"
 #include "platform/widgets/dialogs.h"
 
 namespace {
@@ -224,11 +223,7 @@ TEST_F(Album, APhotoInAForeignFormatStandsInTheListOfFiles) {
 
 TEST_F(Album, WhatIsHalfWrittenAtTheEndOfTheSessionWaitsForItsRider) {
   const auto end_session = [this] {
-    EndWithoutAsking();
-    Settle();
-    program.reset();
-    ResumeAsking();
-    Start();
+    EndSession();
     Choose("Users", "Anna");
   };
   const auto come_back = [] {

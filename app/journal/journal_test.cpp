@@ -14,7 +14,6 @@
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/rtf.h"
-#include "platform/ui/session_end.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/panels.h"
 
@@ -50,14 +49,6 @@ struct Journal : TWritingTest {
                     form.ExitBtn, form.PrevBtn, form.NextBtn});
   }
 
-  void EndSession() {
-    EndWithoutAsking();
-    Settle();
-    EXPECT_FALSE(JournalForm);
-    program.reset();
-    ResumeAsking();
-    Start();
-  }
   void ComeBack() {
     Choose("Users", "Anna");
     ExpectMessage(txEntryUnsaved);

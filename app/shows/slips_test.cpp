@@ -47,11 +47,7 @@ struct Slips : TShowsTest {
   }
 
   void EndSession() {
-    EndWithoutAsking();
-    Settle();
-    program.reset();
-    ResumeAsking();
-    Start();
+    TShowsTest::EndSession();
     Choose("Users", "Anna");
   }
 };

@@ -247,6 +247,11 @@ void TwwDBCustomComboBox::SetDroppedDown(bool value) {
   if (value != IsDroppedDown()) value ? DropDown() : CloseUp(true);
 }
 
+void TwwDBCustomComboBox::SetDisableDropDownList(bool value) {
+  disable_list_ = value;
+  Button().ClicksOnPress = !value;  // no drag chooses in a dialog
+}
+
 void TwwDBCustomComboBox::DropDown() {
   if (IsDroppedDown() || style_ == csSimple) return;
   if (OnDropDown) {

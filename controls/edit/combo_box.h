@@ -71,7 +71,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   int ItemHeight() const { return item_height_; }  // 0: the font's and 2 more
   void SetItemHeight(int height) { item_height_ = height; }
   bool DisableDropDownList() const { return disable_list_; }  // OnDropDown shows something else
-  void SetDisableDropDownList(bool value) { disable_list_ = value; }
+  void SetDisableDropDownList(bool value);
 
   TwwHistoryList& HistoryList() { return history_; }
   virtual void AddHistoryItem(const std::string& value, bool to_history);

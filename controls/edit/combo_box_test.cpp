@@ -550,6 +550,11 @@ TEST_F(Combo, HandlersReplaceTheList) {
   EXPECT_EQ(opened, 2);
   EXPECT_FALSE(combo.IsDroppedDown());
   EXPECT_THAT(closed, ElementsAre(true));
+  MoveMouse(combo, combo.Width() - 10, 13);
+  PressMouse();
+  EXPECT_EQ(opened, 2) << "a dialog waits for the release";
+  ReleaseMouse();
+  EXPECT_EQ(opened, 3);
   combo.SetDisableDropDownList(false);
   combo.DropDown();
   combo.Free();  // with its list open
