@@ -563,6 +563,7 @@ class TwwCustomDBGrid : public TCustomGrid {
 
   TPoint link_cell_{-1, -1};  // the "URL-Link" cell under the mouse
   bool has_focus_ = false;
+  const TControl* next_focus_ = nullptr;  // where the focus goes while the grid is left; null: nobody knows
 };
 
 // The grid that forms place: it also keeps columns in place at the left, shows memos, and puts the controls named by

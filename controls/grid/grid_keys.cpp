@@ -230,8 +230,6 @@ bool TwwCustomDBGrid::HandleDittoKey(int key, TShiftState shift) {
 
 namespace {
 
-const TControl* next_focus = nullptr;  // where the focus goes while a grid is left; null: nobody knows
-
 // The control shows the grid's record or details of it.
 bool ShowsRecordOf(const TwwCustomDBGrid& grid, const TControl* control) {
   const TDataSource* source = GetDataSourceProperty(control);
@@ -265,8 +263,8 @@ void TwwCustomDBGrid::Exit() {
     try {
       // A new record stays for those who go on with it or its details: else they would write into another one.
       if (options_.Has(dgCancelOnExit) && UntouchedInsert() && CanCancelInsertOnExit() &&
-          !HasRecordOf(*this, next_focus ? next_focus : ParentForm(this)) &&
-          !(next_focus && ShowsRecordOf(*this, next_focus->Parent())))  // the editor of a cell
+          !HasRecordOf(*this, next_focus_ ? next_focus_ : ParentForm(this)) &&
+          !(next_focus_ && ShowsRecordOf(*this, next_focus_->Parent())))  // the editor of a cell
         link_.DataSet()->Cancel();
       else
         UpdateData();
@@ -285,7 +283,7 @@ void TwwCustomDBGrid::WndProc(TMessage& message) {
   if (message.Kind == TMessage::KeyDown || message.Kind == TMessage::MouseDown) FollowControlTypes();
   if (message.Kind == TMessage::Paint && GetControlTypeList().Text() != control_types_)
     Post(this, [this] { FollowControlTypes(); });
-  const TMeanwhile leaving(next_focus, message.Kind == TMessage::Exit ? message.Sender : next_focus);
+  const TMeanwhile leaving(next_focus_, message.Kind == TMessage::Exit ? message.Sender : next_focus_);
   inherited::WndProc(message);
 }
 
