@@ -2,6 +2,7 @@
 
 #include <QtCore/QEvent>
 #include <QtGui/QGuiApplication>
+#include <QtGui/QInputMethodQueryEvent>
 #include <QtGui/QKeyEvent>
 #include <QtGui/QMouseEvent>
 #include <QtGui/QWindow>
@@ -10,6 +11,7 @@
 #include "platform/core/text.h"
 #include "platform/ui/input.h"
 #include "platform/ui/qt_window.h"
+#include "platform/ui/refusal.h"
 #include "platform/ui/testing.h"
 
 // The desktop's window ends soon after its form.
@@ -151,4 +153,26 @@ TEST(Window, AnAccentOfItsOwnFindsItsLetter) {
   type(Qt::Key_Dead_Grave, "", 200);  // pressed by mistake
   type(Qt::Key_A, "a", 9000);
   EXPECT_EQ(ToUtf8(typed), "êeÉEçcxx^ a");
+}
+
+struct TNumberField : TWinControl, TValueField {
+  using TWinControl::TWinControl;
+  bool TextState(TTextState&) override { return true; }
+  bool HoldsValue() const override { return Tag() == 0; }
+};
+
+TEST(Window, AnInputMethodConvertsTextsOnly) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  auto& field = *new TNumberField(form.get());
+  field.SetParent(form.get());
+  form->Show();
+  field.SetFocus();
+  const auto converts = [&] {
+    QInputMethodQueryEvent query(Qt::ImEnabled);
+    QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &query);
+    return query.value(Qt::ImEnabled).toBool();
+  };
+  EXPECT_FALSE(converts()) << "a date is typed in digits";
+  field.SetTag(1);
+  EXPECT_TRUE(converts());
 }
