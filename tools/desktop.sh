@@ -16,8 +16,9 @@ xdotool key y; sleep 2; xdotool key Return;    within "Yes repairs, and Enter co
 at 596 18; xdotool click 1;          within "the program ends" ended
 ended_well
 
-"$home/paddora/paddora" & program=$!
-within "it starts again" typing 1280x
+env -u QT_QPA_PLATFORM WAYLAND_DISPLAY=none "$home/paddora/paddora" 2>"$home/said" & program=$!
+within "it starts again" shown '"Paddora": ("paddora"'
+grep -i wayland "$home/said" && { echo "FAILED X11 is there, and it tried another way first"; exit 1; }
 kill -9 $program; wait $program 2>/dev/null
 # Two monitors now, one above the other: the lower one shows everything larger.
 xrandr --setmonitor upper 1280/339x500/132+0+0 screen >/dev/null

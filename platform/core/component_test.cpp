@@ -243,6 +243,15 @@ TEST(Description, AnAddedOneNeedsItsTextNoLonger) {
   EXPECT_EQ(foal->Height(), 0.75);
 }
 
+TEST(Description, AWindowMayHaveASecondOneOfAKind) {
+  TOwned<TFoal> owner(new TFoal(nullptr));
+  for (const char* name : {"Foal", "Foal_1", "Foal_2"}) {
+    auto* foal = new TFoal(owner.get());
+    ReadDescription(*foal, "TFoal Foal");
+    EXPECT_EQ(foal->Name(), name);
+  }
+}
+
 // Every cut and every changed byte of a stream is either read or refused; nothing crashes or eats the memory.
 TEST(Description, DamagedStreamsAreRefused) {
   TOwned<TStable> stable(new TStable(nullptr));

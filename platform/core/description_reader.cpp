@@ -129,7 +129,12 @@ TComponent* TDescriptionReader::Begin(std::string_view type, const std::string& 
     if (!component) throw EClassNotFound("Class " + std::string(type) + " not found");
   }
   component->state_ += {csLoading};
-  if (component->Name().empty()) component->SetName(name);
+  if (component->Name().empty()) {
+    std::string free = name;  // the second window of a kind is "Letter_1"
+    const TComponent* owner = parent || name.empty() ? nullptr : component->Owner();
+    for (int number = 1; owner && owner->FindComponent(free); ++number) free = name + "_" + std::to_string(number);
+    component->SetName(free);
+  }
   if (parent) {
     component->SetParentComponent(parent);
     root_.ClassType().SetComponent(root_, name, component);

@@ -2,9 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <clocale>
+
 #include "platform/ui/testing.h"
 
 namespace {
+
+TEST(Application, LeavesTheNumbersOfTheLanguageAlone) { EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C"); }
 
 TEST(Form, MayBeHiddenOrEndedByItsOnShow) {
   for (const bool ends : {false, true}) {
