@@ -48,6 +48,18 @@ PUBLISHED(TEditClassInShowForm) {
   HANDLER(DataSource1DataChange);
 }
 
+namespace {
+
+// "2nd", as on a ribbon: the letters behind the number say nothing more.
+void PassOrdinalEnding(TObject* sender, int& key, TShiftState shift) {
+  const auto& place = dynamic_cast<TwwDBSpinEdit&>(*sender);
+  const bool ending = std::string_view("STNDRH").find(static_cast<char>(key)) != std::string_view::npos;
+  const bool behind = place.SelLength() == 0 && place.SelStart() > 0;
+  if (ending && behind && !shift.Has(ssCtrl) && !shift.Has(ssAlt)) key = 0;
+}
+
+}  // namespace
+
 bool TEditClassInShowForm::EditClassResult() {
   const TOwned<TEditClassInShowForm> form(New<TEditClassInShowForm>(nullptr));
   const bool accepted = form->ShowModal() == mrOk;
@@ -67,6 +79,7 @@ void TEditClassInShowForm::FormCreate(TObject*) {
     if (auto* button = dynamic_cast<TwwTimerSpeedButton*>(arrow)) button->AllowTimer = false;
   JudgePlaceEdit->SetEnabled(several);
   JudgePointsEdit->SetEnabled(several);
+  PlaceEdit->OnKeyDown = JudgePlaceEdit->OnKeyDown = PassOrdinalEnding;
   if (!several) JudgeLabel->SetFocusControl(JudgeEdit);
   place_ = DataModule1->VisitResultsTable->FieldByName("Place").AsInteger();
   height_ = ClientHeight();

@@ -92,6 +92,18 @@ TEST_F(Typing, UndoBringsBackACommaThatStillCounts) {
   EXPECT_EQ(Stored("ClassPoints"), "7.5");
 }
 
+TEST_F(Typing, APlaceMayBeWrittenAsOnARibbon) {
+  InClass([](TEditClassInShowForm& form) {
+    for (const char* place : {"1st", "3rd", "8th", "2ND"}) {
+      form.PlaceEdit->SetFocus();
+      TypeText(std::string(place) + "\t");
+      EXPECT_EQ(form.PlaceEdit->Text(), std::string(place, 1));
+    }
+    TypeKey(VK_RETURN);
+  });
+  EXPECT_EQ(Stored("Place"), "2");
+}
+
 TEST_F(Typing, WhatIsNoNumberIsRefusedInPlainWords) {
   InClass([](TEditClassInShowForm& form) {
     for (TwwDBCustomEdit* edit :
