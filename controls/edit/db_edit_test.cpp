@@ -254,6 +254,12 @@ TEST_F(DbEdit, AClickThatBringsTheProgramBackMarksNoHalfNumber) {
   Click(money, 3, 10);
   TypeText(".5");
   EXPECT_EQ(money.Text(), "12.5");
+  ActiveInput(false);
+  ActiveInput(true);
+  Click(money, 3, 10);
+  ClickMouse();
+  TypeText("15");
+  EXPECT_EQ(money.Text(), "15") << "a double click is for another number";
 }
 
 TEST_P(InLocale, MoneyWithItsMask) {
