@@ -189,6 +189,12 @@ TEST_F(Album, PicturesOfOneNameLiveSideBySide) {
 
   // Nobody uses this one. It is there again when the choice is given up.
   WriteFile(PictureDir + "free.bmp", "an old one");
+  const std::string kept = Stored();
+  Click(*Form().NewBtn);
+  AnswerModal([](TCustomForm&) { TypeText("my star"), TypeKey(VK_ESCAPE); });  // she writes on without a look
+  Pick("free.bmp", clGreen);
+  EXPECT_EQ(Stored(), kept);
+  Click(*Form().CancelBtn);
   for (TmeFocusImage* end : {Form().CancelBtn, Form().SaveBtn}) {
     const std::string now = Stored();
     Click(*Form().NewBtn);
@@ -449,6 +455,12 @@ TEST_F(Album, SaveLeadsBackToARefusedLetter) {
   Click(*Form().SaveBtn);
   EXPECT_EQ(DataModule1->PhotoTable->State(), dsInsert);
   Click(*Form().SaveBtn);
+  EXPECT_EQ(DataModule1->PhotoTable->State(), dsBrowse);
+
+  TypeText(std::string(300, 'a'));
+  TypeKey('S', {ssCtrl});
+  EXPECT_EQ(DataModule1->PhotoTable->State(), dsEdit) << "its end does not fit";
+  TypeKey('S', {ssCtrl});
   EXPECT_EQ(DataModule1->PhotoTable->State(), dsBrowse);
 }
 

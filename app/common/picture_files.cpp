@@ -148,7 +148,7 @@ TPickedPicture CopyOf(const std::string& chosen) {
   TPickedPicture picked{wanted, false, {}, {}};
   if (!SameFile(chosen, wanted)) {
     const auto is_free = [&] { return FileExists(wanted) && !IsPictureUsed(wanted); };
-    if (is_free() && !Ask(txOverwritePicture)) return {};
+    if (is_free() && !AskToDelete(txOverwritePicture)) return {};
     const bool overwrite = is_free();  // still
     picked = {overwrite ? wanted : FreeFile(name), true, overwrite ? FreeFile(name) : "", {}};
   }

@@ -66,7 +66,7 @@ bool MovesNoCaret(TWinControl& field, int key) {
 // With these one works on a field; the others leave it or its dialog.
 bool IsCorrectingKey(const TInput& input) {
   const int key = input.Key;
-  if (input.Shift.Has(ssCtrl)) return key >= 'A' && key <= 'Z';
+  if (input.Shift.Has(ssCtrl)) return key >= 'A' && key <= 'Z' && key != 'S';  // that one saves
   return key == VK_BACK || key == VK_ESCAPE || key == VK_DELETE ||
          (key >= VK_END && key <= VK_DOWN && !MovesNoCaret(*input.Target, key));
 }
