@@ -130,6 +130,19 @@ TEST(Window, ADoubleClickIsOneHoweverBusyTheProgramIs) {
   EXPECT_EQ(log, "12111");
 }
 
+TEST(Window, AMousesButtonsAtTheThumbPressNothing) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  int pressed = 0;
+  form->OnMouseDown = [&](TObject*, TMouseButton, TShiftState, int, int) { ++pressed; };
+  form->Show();
+  for (const auto button : {Qt::BackButton, Qt::ForwardButton, Qt::MiddleButton})
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+      QMouseEvent event(type, {50, 50}, {50, 50}, button, button, Qt::NoModifier);
+      QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &event);
+    }
+  EXPECT_EQ(pressed, 1) << "by the middle one";
+}
+
 // While the focus takes no text, as it may in the middle of what is typed ahead, the toolkit composes nothing.
 TEST(Window, AnAccentOfItsOwnFindsItsLetter) {
   TOwned<TForm> form(New<TForm>(nullptr));
@@ -153,6 +166,20 @@ TEST(Window, AnAccentOfItsOwnFindsItsLetter) {
   type(Qt::Key_Dead_Grave, "", 200);  // pressed by mistake
   type(Qt::Key_A, "a", 9000);
   EXPECT_EQ(ToUtf8(typed), "êeÉEçcxx^ a");
+}
+
+TEST(Window, KeysThatCommandElsewhereWriteNothing) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  std::string typed;
+  form->OnKeyPress = [&](TObject*, char& character) { typed += character; };
+  form->Show();
+  for (const auto& [key, text] :
+       {std::pair{Qt::Key_Plus, "+"}, {Qt::Key_8, "8"}, {Qt::Key_Period, "."}, {Qt::Key_H, "h"}})
+    for (const auto held : {Qt::ControlModifier, Qt::MetaModifier, Qt::NoModifier}) {
+      QKeyEvent event(QEvent::KeyPress, key, held, text);
+      QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &event);
+    }
+  EXPECT_EQ(typed, "+8.h") << "with neither";
 }
 
 struct TNumberField : TWinControl, TValueField {
