@@ -191,6 +191,7 @@ void TEditShowForm::ForgetUnsaved() {
 void TEditShowForm::FormCreate(TObject*) {
   UpdateClassesPanel();
   UpdateCostsPanel();
+  OneJudgePerClassEdit->AnswerOnce();  // or it takes back at once what it has done
   SetActiveControl(ResultGrid->Visible() ? static_cast<TWinControl*>(ResultGrid) : AddClassBtn);
 }
 

@@ -148,6 +148,7 @@ TEST_F(Slips, EscapeOnTheQuestionGoesOnAndWithoutAChangeThereIsNone) {
   InVisit([](TEditShowForm& form) { PressCloseBox(form); });
   InVisit([](TEditShowForm& form) {
     Click(*form.OneJudgePerClassEdit, 20, 12);  // its words
+    ClickMouse();                               // a hand that taps everything twice
     AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
     EXPECT_FALSE(form.CloseQuery());
     EXPECT_TRUE(DataModule1->EditingVisit());

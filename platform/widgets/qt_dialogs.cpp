@@ -12,6 +12,7 @@
 
 #include <deque>
 
+#include "platform/core/clock.h"
 #include "platform/core/files.h"
 #include "platform/core/text.h"
 #include "platform/graphics/qt_canvas.h"
@@ -32,6 +33,19 @@ bool Answered(const char* dialog, std::optional<std::string>& answer) {
   return true;
 }
 
+// Both presses of a double click belong to the button that has opened the dialog. In here the second one would choose
+// the file that lies under the mouse, in place of the name that the program proposes.
+class TSecondPress : public QObject {
+ public:
+  bool eventFilter(QObject*, QEvent* event) override {
+    const bool press = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    return press && TickCount() - opened_ < TMetrics::DoubleClickTime;
+  }
+
+ private:
+  const std::int64_t opened_ = TickCount();
+};
+
 // Qt's dialogs are the only widgets in the program. They stand above the window that asks, and block it.
 bool Run(QDialog& dialog) {
   SetCapture(nullptr);
@@ -39,6 +53,8 @@ bool Run(QDialog& dialog) {
   dialog.winId();
   if (TCustomForm* form = Screen().ActiveForm())
     dialog.windowHandle()->setTransientParent(&TWindow::Of(*form)->System());
+  TSecondPress second;
+  dialog.windowHandle()->installEventFilter(&second);
   return dialog.exec() == QDialog::Accepted;
 }
 

@@ -4,6 +4,7 @@
 #include <QtCore/QTimer>
 #include <QtGui/QAction>
 #include <QtGui/QKeyEvent>
+#include <QtGui/QWindow>
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QDialogButtonBox>
 #include <QtWidgets/QFileDialog>
@@ -104,6 +105,28 @@ TEST_F(FileDialogs, WhatIsTypedAfterEnterIsNoPartOfTheName) {
     dialog.InitialDir = folder;
     EXPECT_EQ(FileExists(file) ? ChooseFileToOpen(dialog) : ChooseFileToSave(dialog), file);
   }
+}
+
+TEST_F(FileDialogs, TheSecondPressOfADoubleClickChoosesNothing) {
+  TTestClock clock;
+  In([&](QFileDialog& dialog) {
+    const QWidget& cancel = *dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Cancel);
+    const QPointF at = cancel.mapTo(&dialog, cancel.rect().center());
+    const auto click = [&] {
+      for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+        const auto held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
+        QMouseEvent event(type, at, dialog.mapToGlobal(at), Qt::LeftButton, held, Qt::NoModifier);
+        QApplication::sendEvent(dialog.windowHandle(), &event);
+      }
+    };
+    click();
+    EXPECT_TRUE(dialog.isVisible());
+    clock.Advance(500);
+    click();
+    EXPECT_FALSE(dialog.isVisible()) << "a click of its own";
+    if (dialog.isVisible()) dialog.reject();
+  });
+  EXPECT_FALSE(ChooseFileToSave({}));
 }
 
 // One family calls its plain letters "Regular", the other one "Book"; and it is as if two makers brought that.
