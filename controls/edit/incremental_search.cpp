@@ -245,6 +245,12 @@ void TwwIncrementalSearch::StartDelay() {
   timer_.Restart();
 }
 
+// Who types "bucket" and Enter at once means the bucket, not the record before it.
+bool TwwIncrementalSearch::ChildKey(int key, TShiftState shift) {
+  if (timer_.Enabled() && !IsTextEditKey(key) && key != VK_SHIFT && key != VK_ESCAPE) FlushSearch();
+  return Is(csDestroying) || inherited::ChildKey(key, shift);
+}
+
 void TwwIncrementalSearch::KeyPress(char& key) {
   const bool from_field = mask_.empty() && mask_from_field_;
   Picture().SetPictureMask(from_field ? GetFieldPictureMask(link_.DataSet(), GetSearchFieldName()).Mask : mask_);

@@ -11,7 +11,8 @@ ENUM_NAMES(TwwSearchCaseSensitivity, wwcsAutoDetect, wwcsCaseSensitive, wwcsCase
 
 using TwwAfterSearchEvent = TEvent<TwwIncrementalSearch*, bool>;  // whether a record was found
 
-// An edit that moves a dataset to the first record that begins as its text does, whenever the typing pauses:
+// An edit that moves a dataset to the first record that begins as its text does, whenever the typing pauses, and before
+// Enter or a letter with Alt or Ctrl does anything:
 //
 //   search->SetDataSource(horses);
 //   search->SetSearchField("Horse");   // without one: the field by which the records are ordered
@@ -62,6 +63,7 @@ class TwwIncrementalSearch : public TwwCustomMaskEdit {
   void Enter() override;
   void Exit() override;
   void Paint(TCanvas& canvas) override;
+  bool ChildKey(int key, TShiftState shift) override;
   void KeyPress(char& key) override;
   void KeyUp(int& key, TShiftState shift) override;
   void DoPaste() override;

@@ -6,6 +6,7 @@
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/testing.h"
+#include "platform/widgets/buttons.h"
 
 namespace {
 
@@ -96,6 +97,22 @@ TEST_F(IncrementalSearch, SearchesOnceWhenTheTypingPauses) {
   search.PasteFromClipboard();
   clock.Advance(500);
   EXPECT_EQ(Num(), 2);
+}
+
+TEST_F(IncrementalSearch, HasSearchedBeforeACommandIsGiven) {
+  auto& add = *new TButton(form.get());
+  add.SetParent(form.get());
+  add.SetCaption("&Add");
+  add.SetDefault(true);
+  std::vector<int> added;
+  add.OnClick = [&](TObject*) { added.push_back(Num()); };
+  TypeText("ste");
+  TypeKey(VK_RETURN);
+  search.SelectAll();
+  TypeText("star");
+  TypeKey(VK_MENU, {ssAlt});
+  TypeKey('A', {ssAlt});
+  EXPECT_THAT(added, ElementsAre(3, 2));
 }
 
 TEST_F(IncrementalSearch, CompletesTheText) {

@@ -199,6 +199,14 @@ TEST_F(Lookup, AWholeNameMeansThatRecord) {
   TypeText("star");
   TypeKey(VK_RETURN);
   EXPECT_EQ(Horse(), "31") << "the same name again is the same horse";
+
+  horses.AddRecord({32, "MOON"});  // a list may have both
+  horses.Refresh();
+  for (const auto& [typed, number] : {std::pair("MOON", "32"), {"moon", "32"}, {"Moon", "30"}, {"star", "15"}}) {
+    TypeText(typed);
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(Horse(), number) << typed;
+  }
 }
 
 TEST_F(Lookup, LeavingInAnyWayTakesTheMarkedRow) {
@@ -456,6 +464,31 @@ TEST_F(Lookup, WithoutDataSourceItMovesTheTable) {
   EXPECT_EQ(diary.State(), dsInsert);
   EXPECT_EQ(combo.Text(), date());
   diary.Cancel();
+}
+
+TEST_F(Lookup, AButtonWithoutFocusReadsWhatWasTyped) {
+  combo.SetDataSource(nullptr);
+  button.SetCaption("&Book");
+  button.SetDefault(true);
+  std::vector<std::string> booked;
+  button.OnClick = [&](TObject*) { booked.push_back(combo.GetLookupValue()); };
+  Show();
+  for (const bool opens : {false, true}) {
+    combo.SetStyle(opens ? csDropDownList : csDropDown);
+    combo.SetAutoDropDown(opens);
+    TypeText("star");
+    TypeKey('B', alt);
+    combo.SelectAll();
+    TypeText("domino");
+    TypeKey(VK_RETURN);
+    if (opens) TypeKey(VK_RETURN);  // the first one is the list's
+    combo.SelectAll();
+    TypeText("thunder");
+    clock.Advance(200);
+    EXPECT_EQ(combo.GetLookupValue(), "17") << "for a speed button or a menu";
+    combo.SelectAll();
+  }
+  EXPECT_THAT(booked, ElementsAre("15", "13", "15", "13"));
 }
 
 TEST_F(Lookup, ShowingAValueLeavesAnEditedTableAlone) {

@@ -124,6 +124,13 @@ void TwwDBCustomLookupCombo::SearchTypedText() {
   if (text.empty()) ShowAllRecords();
   TwwLookupRecord record;
   found_ = FindTyped(text, record);
+  const std::string name = DisplayFieldName();
+  const bool in_other_letters = found_ && record.Display != text && SameText(record.Display, text);
+  if (in_other_letters && !OnPerformCustomSearch && !IsInOrderOf(name)) {
+    // "Pole bending" is not Pole Bending where the list has both.
+    const TMeanwhile as_written(search_options_, TwwSeqSearchOptions{ssoEnabled, ssoCaseSensitive});
+    if (SearchLookupTable(text, name, mtExactMatch, false)) record = list_.ActiveRecord();
+  }
   const bool completes = found_ && show_match_text_ && !erasing_ && CaretPos() == static_cast<int>(text.size());
   if (completes && record.Display.size() > text.size()) {
     PutText(record.Display);
@@ -133,6 +140,8 @@ void TwwDBCustomLookupCombo::SearchTypedText() {
     found_ = false;
   } else if (!found_ && !(text.empty() && MayBeEmpty())) {
     record = saved_;
+    // "Star" was found at a pause, and "Starlihgt" is nobody: a table that people look at stands there no longer.
+    if (!IsDroppedDown() && !opening_) ReturnToPlace(), RememberPlace();
   }
   list_.SetChosen(record);
   list_.TellChosen();
@@ -152,7 +161,8 @@ void TwwDBCustomLookupCombo::TextTyped() {
   searched_ = stays && searched_ && found_ && !TakesAnyText();  // the marked record still begins with what is left
   typed_ = true;
   if (stays) return;
-  if (IsDroppedDown()) {  // the list follows when the typing pauses
+  const bool searches = !Text().empty() && (auto_drop_down_ || show_match_text_);
+  if (IsDroppedDown() || (!DataSource() && !searches)) {  // the list and the value follow when the typing pauses
     search_timer_.SetInterval(search_delay_ ? search_delay_ : usual_delay);
     search_timer_.SetEnabled(true);
     search_timer_.Restart();
@@ -206,7 +216,10 @@ void TwwDBCustomLookupCombo::SettleText() {
 
 bool TwwDBCustomLookupCombo::ChildKey(int key, TShiftState shift) {
   if (key == VK_TAB) CloseUp(true);
-  return inherited::ChildKey(key, shift);
+  // A button that is pressed by a key takes no focus, and reads a combo without a field at once.
+  const bool presses = key == VK_RETURN || (shift.Has(ssAlt) && key >= 'A' && key <= 'Z');
+  if (presses && !DataSource()) SearchTypedText();
+  return Is(csDestroying) || inherited::ChildKey(key, shift);
 }
 
 void TwwDBCustomLookupCombo::KeyDown(int& key, TShiftState shift) {
