@@ -140,6 +140,7 @@ void TListEditorForm::ShowRows() {
 }
 
 void TListEditorForm::FocusList() {
+  search_ = {};  // what is typed now begins another name
   if (Grid->CanFocus()) return Grid->SetFocus();
   DataSetInsert1->Update();  // it was off while a row was being written
   if (NewBtn->CanFocus()) NewBtn->SetFocus();
@@ -239,7 +240,10 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
 }
 
 void TListEditorForm::DataSetDelete1Execute(TObject*) {
-  if (Table().FieldByName("UsedNum").AsInteger() > 0 || IsFixed()) return Tell(txBeingUsed);
+  if (Table().FieldByName("UsedNum").AsInteger() > 0 || IsFixed()) {
+    Tell(txBeingUsed);
+    return FocusList();
+  }
   if (DataModule1->EditingVisit()) return;
   if (!AskToDelete()) return FocusList();  // who types on must not meet Delete again
   try {

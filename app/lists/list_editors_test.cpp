@@ -170,7 +170,7 @@ TEST_F(ListEditors, ANewNameMayBePastedAtOnce) {
 // Hands make slips and go on with the mouse or the arrows.
 TEST_F(ListEditors, ANameIsFoundHoweverItIsTyped) {
   InHorses([&](TDudidForm& form) {
-    for (const char* name : {"Lark", "Pepper", "Sable", "Sally", "Spot"}) Add(form, name);
+    for (const char* name : {"Lark", "Pepper", "Sable", "Sally", "Spot", "lark"}) Add(form, name);
     const auto expect = [&](const char* name) {
       EXPECT_EQ(Horses().Fields()[0]->AsString(), name);
       clock.Advance(3000);
@@ -195,18 +195,26 @@ TEST_F(ListEditors, ANameIsFoundHoweverItIsTyped) {
     TypeKey(VK_UP);
     TypeText("s");
     expect("Sable");
+    TypeText("Lark");
+    expect("Lark");
+    TypeText("lark");  // another one
+    expect("lark");
   });
 }
 
 TEST_F(ListEditors, KeepWhatIsUsed) {
   InHorses([&](TDudidForm& form) {
+    Add(form, "Amber");
     Add(form, "Ruby");
     DataModule1->AdjustDudidUse(1);
     Settle();
+    TypeText("ru");
     ExpectMessage(txBeingUsed);
     Click(*form.DelBtn);
+    TypeText("am");  // the next one, at once
+    EXPECT_EQ(Horses().Fields()[0]->AsString(), "Amber");
   });
-  EXPECT_EQ(Horses().RecordCount(), 1);
+  EXPECT_EQ(Horses().RecordCount(), 2);
 }
 
 TEST_F(ListEditors, DeleteNothingWhileAVisitIsWritten) {

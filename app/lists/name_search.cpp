@@ -26,7 +26,8 @@ void TNameSearch::Type(char key, TWinControl& list, TDataSet& names) {
     typed_ += key;
   else if (!typed_.empty())
     typed_.pop_back();
-  if (!typed_.empty() && !names.Locate(name.FieldName(), {typed_}, {loCaseInsensitive, loPartialKey})) {
+  if (!typed_.empty() && !names.Locate(name.FieldName(), {typed_}) &&  // "lark" may stand beside Lark
+      !names.Locate(name.FieldName(), {typed_}, {loCaseInsensitive, loPartialKey})) {
     RefuseInput(list, Format("'%s' is not in the list.", typed_));
     last_ = 0;  // Backspace takes the last letter back; another one begins a name
   }

@@ -11,8 +11,9 @@ bool WritesName(char key);  // a letter, or the Ctrl+V that pastes one
 // This key is the first of a name, and the list has none yet: who types here means a new one.
 bool BeginsName(char key, const TDataSet& names);
 
-// For a list of names that has the focus and stands in their order: goes to the first one that begins with what is
-// typed. Where there is none, the list stays and says so, and the next Ok leads back to it (platform/ui/refusal.h).
+// For a list of names that has the focus and stands in their order: goes to the name that is typed, or to the first one
+// that begins so. Where there is none, the list stays and says so, and the next Ok leads back to it
+// (platform/ui/refusal.h).
 // Backspace takes a letter back. Who has gone to another row meanwhile begins a new name.
 class TNameSearch {
  public:
