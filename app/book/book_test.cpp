@@ -652,7 +652,7 @@ TEST_F(TLossTest, NothingIsWrittenAnewUnderAnotherCopy) {
   book.reset(new TTestBook);
   EXPECT_NE(ErrorOf([&] { book->OpenBook(folder.Native); }), "no error");
   EXPECT_EQ(ErrorOf([&] { book->RepairAllTables(); }),
-            "Zoe is writing in this book just now.\r\nPlease try again in a moment.");
+            "This book is open in another copy of Paddora.\r\nPlease exit that one first.");
   EXPECT_TRUE(ReadFile(folder.Native + "Journal.DAT") == damaged);
 }
 
@@ -724,6 +724,11 @@ TEST_F(TBookTest, AFullDiskLeavesTheBookAsItWas) {
   EXPECT_GT(failures, 5);
   EXPECT_EQ(book->ResultsTable->RecordCount(), 2);
   EXPECT_EQ(Counters(), References());
+
+  SetWriteHook([](int) { return 0; });
+  const std::string error = ErrorOf([&] { book->RepairAllTables(); });
+  SetWriteHook(nullptr);
+  EXPECT_TRUE(error.starts_with("Paddora cannot write to")) << error;
 }
 
 }  // namespace

@@ -180,7 +180,7 @@ bool TBook::RepairAllTables() {
   std::exception_ptr failure;  // the first one: the other tables are repaired all the same
   const auto attempt = [&](const std::function<void()>& work) {
     try {
-      work();
+      InPlainWords(work);
     } catch (const std::exception&) {
       if (!failure) failure = std::current_exception();
     }
@@ -197,7 +197,7 @@ bool TBook::RepairAllTables() {
       new_users = NewTable(*UserTable, folder);
     } catch (const EEngineError& error) {
       if (!NeedsRepair(error) || DamagedTable(error) != "Changes") throw;
-      if (readers_ && !readers_->Others().empty()) RaiseBusy();
+      if (readers_ && !readers_->Others().empty()) throw EBookBusy(LoadStr(txBookOpenElsewhere));
       RenameFile(journal, NameForDamaged(journal));  // the disk cannot read it any more, and no table opens without it
       new_users = NewTable(*UserTable, folder);
     }
@@ -205,7 +205,15 @@ bool TBook::RepairAllTables() {
   attempt([&] {
     WithBookLocked([&] {
       WriteFile(RepairMark(), "");
-      for (TmeEngineTable* table : Tables()) attempt([&] { InPlainWords([&] { RepairTable(*table); }); });
+      for (TmeEngineTable* table : Tables()) {
+        attempt([&] {
+          try {
+            InPlainWords([&] { RepairTable(*table); });
+          } catch (const EBookBusy&) {  // it only has the table open: waiting would not help
+            throw EBookBusy(LoadStr(txBookOpenElsewhere));
+          }
+        });
+      }
     });
   });
   attempt([&] {

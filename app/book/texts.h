@@ -78,6 +78,7 @@ enum TTextNumber {
   txBookAway = 65122,          // the folder
 
   // Other copies of the program, which have the same book open.
+  txBookOpenElsewhere = 65129,
   txBookBusyWith = 65130,  // the names of their riders
   txBookBusy = 65131,
   txRowGone = 65132,
