@@ -66,7 +66,9 @@ void TJournalForm::ColorExecute(TObject*) {
 }
 
 void TJournalForm::ColorComboCloseUp(TObject*, bool) {
-  if (fcColorCombo1->ClosedByChoice()) RichEdit->SelAttributes().SetColor(fcColorCombo1->SelectedColor());
+  const TColor color = fcColorCombo1->SelectedColor();
+  if (fcColorCombo1->ClosedByChoice())
+    RichEdit->SelAttributes().SetColor(color == clBlack ? TColor{clWindowText} : color);  // as the other words
   BackToText();
   fcColorCombo1->SetVisible(false);
 }

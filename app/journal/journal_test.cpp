@@ -402,6 +402,12 @@ TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
   };
   pick_next(*JournalForm->FontSizeCombo);
   pick_next(*JournalForm->FontNameCombo1);
+  for (const int key : {VK_DOWN, VK_HOME}) {  // another color, and back
+    Click(*JournalForm->ColorButton);
+    TypeKey(key);
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Color() == clWindowText, key == VK_HOME);
+  }
   Click(*JournalForm->ColorButton);
   EXPECT_EQ(JournalForm->fcColorCombo1->Text(), "Black");
   TypeKey(VK_DOWN);

@@ -72,7 +72,10 @@ TEST_F(RichDialogs, BadMeasurementsKeepTheParagraphDialogOpen) {
 TEST_F(RichDialogs, TabStopsThatStayAreExact) {
   edit.Load(ReadRtf("{\\rtf1\\tx500\\tqr\\tx1000\\tx5000 one}"));
   Answer<TwwRichTabDialog>([](auto& dialog) {
-    for (const char* position : {"2", "1", "2''", "23"}) {
+    Enter(dialog.Edit1, "2");
+    Click(*dialog.Button1);
+    TypeText("1\r");  // the next one, without a click into the field
+    for (const char* position : {"2''", "23"}) {
       Enter(dialog.Edit1, position);
       TypeKey(VK_RETURN);
     }

@@ -25,7 +25,7 @@ class TwwRichTabDialog : public TForm {
   TButton *OKButton = nullptr, *Button3 = nullptr /* Cancel */;
 
  private:
-  void SetButtonClick(TObject*) { SetTab(); }
+  void SetButtonClick(TObject*) { SetTab(), Edit1->SetFocus(); }  // the next one is typed at once
   void Button2Click(TObject*);
   void Button4Click(TObject*);
   void OKButtonClick(TObject*);
