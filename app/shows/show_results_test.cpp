@@ -154,6 +154,7 @@ TEST_F(ShowResults, GoesFromVisitToVisit) {
 }
 
 TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {
+  const TFixedClock january(EncodeDate(2005, 1, 6));
   Write(Day(5, 1), 1, {{{"ClassNum", 1}}});
   Write(Day(6, 14), 2, {{{"ClassNum", 1}}});
   Write(Day(9, 3), 1, {{{"ClassNum", 2}}});
@@ -163,6 +164,7 @@ TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {
                                      {"6/1/2004", "Spring Fair 6/14/2004"},
                                      {"12/24/2010", "Autumn Cup 9/3/2004"},
                                      {"9/2", "Autumn Cup 9/3/2004"},
+                                     {"6/13", "Spring Fair 6/14/2004"},
                                      {"6.14.2004", "Spring Fair 6/14/2004"},
                                      {"5-2-04", "Autumn Cup 5/1/2004"}}) {
     ShowResultsForm->DateSelector->SetFocus();
