@@ -345,7 +345,7 @@ void TPhotoAlbumForm::PutAside() {
     page.PhotoBefore = photo.OldValue().AsString();
     page.DescBefore = text.OldValue().AsString();
   }
-  if (page.Photo == page.PhotoBefore && page.Desc == page.DescBefore) return;
+  if (page.Photo == page.PhotoBefore && (page.Desc == page.DescBefore || Trim(page.Desc).empty())) return;
   KeepUnsavedPage(DataModule1->PhotoTableUserNum->AsInteger(), page);
   picked_ = {};  // the picture waits with it
 }

@@ -245,6 +245,11 @@ TEST_F(Album, WhatIsHalfWrittenAtTheEndOfTheSessionWaitsForItsRider) {
   EXPECT_EQ(Page(), "1 of 1 Star & m");
   TypeText("e");
   Click(*Form().SaveBtn);
+  TypeKey('A', {ssCtrl});
+  TypeText(" ");
+  end_session();
+  Click(*MainForm->PhotoBtn);
+  EXPECT_EQ(Page(), "1 of 1 Star & me") << "a blank in its place is nothing to keep";
 
   Click(*Form().NewBtn);
   Pick("b.bmp", clGreen);

@@ -1,5 +1,7 @@
 #include "app/journal/journal.h"
 
+#include <algorithm>
+
 #include "app/common/data_module.h"
 #include "app/common/date_list.h"
 #include "app/common/main_window.h"
@@ -306,7 +308,9 @@ bool TJournalForm::Changed() {
 }
 
 void TJournalForm::PutAside() {
-  if (!Writing() || RichEdit->TextLength() == 0 || !Changed()) return;
+  // Who was told to save an empty page would lose the entry that stood there.
+  const bool blank = std::ranges::all_of(RichEdit->WideText(), [](char16_t c) { return c <= ' '; });
+  if (!Writing() || blank || !Changed()) return;
   KeepUnsavedEntry(DataModule1->JournalTableUserNum->AsInteger(),
                    {DataModule1->JournalTableDate->AsDateTime(), stored_.value_or(0), PageText(), unsaved_file_});
 }

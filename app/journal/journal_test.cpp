@@ -540,6 +540,13 @@ TEST_F(Journal, AnUnsavedChangeReplacesOnlyTheTextThatItWasMadeFrom) {
   Click(*JournalForm->SaveBtn);
   EXPECT_EQ(Stored(), "1 13 other;1 14 Starlet;");
 
+  TypeKey('A', {ssCtrl});
+  TypeText(" ");
+  EndSession();
+  EXPECT_FALSE(FindUnsavedEntry(1)) << "a blank in the place of the entry is nothing to keep";
+  Choose("Users", "Anna");
+  Click(*MainForm->JournalBtn);
+
   interrupt("s");
   {
     const auto other = Other();
