@@ -165,6 +165,7 @@ TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {
                                      {"12/24/2010", "Autumn Cup 9/3/2004"},
                                      {"9/2", "Autumn Cup 9/3/2004"},
                                      {"6/13", "Spring Fair 6/14/2004"},
+                                     {"5.1.", "Autumn Cup 5/1/2004"},
                                      {"6.14.2004", "Spring Fair 6/14/2004"},
                                      {"5-2-04", "Autumn Cup 5/1/2004"}}) {
     ShowResultsForm->DateSelector->SetFocus();
@@ -176,6 +177,12 @@ TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {
   }
   TypeText("5/2/2004\r");
   EXPECT_EQ(Shown(), "Autumn Cup 5/1/2004") << "typing opens the list";
+  const TFixedClock september(EncodeDate(2004, 9, 4));
+  TypeText("9/6\r");
+  EXPECT_EQ(Shown(), "Autumn Cup 9/3/2004") << "a few days too late";
+  const TFixedClock december(EncodeDate(2003, 12, 27));
+  TypeText("6/13\r");
+  EXPECT_EQ(Shown(), "Spring Fair 6/14/2004") << "next year's";
 }
 
 TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
