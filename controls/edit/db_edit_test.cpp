@@ -103,6 +103,21 @@ TEST_F(DbEdit, ShowsAndWritesTheField) {
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
+TEST_F(DbEdit, WhatIsBeingTypedIsInItsRecordWhenTheProgramEnds) {
+  TwwDBEdit& name = Add("Name");
+  form->Show();
+  name.SetFocus();
+  TypeText("Clover");
+  name.OnExit = [&](TObject*) {
+    table.FieldByName("Place").SetAsInteger(table.FieldByName("Name").AsString() == "Clover" ? 7 : 8);
+  };
+  const TOwned<TForm> main(new TForm(nullptr));
+  Application().SetMainForm(main.get());
+  main->OnClose = [&](TObject*, TCloseAction&) { table.Post(), std::_Exit(table.FieldByName("Place").AsInteger()); };
+  main->Show();
+  EXPECT_EXIT(main->Close(), testing::ExitedWithCode(7), "") << "OnClose may save and close the table";
+}
+
 TEST_F(DbEdit, TextsThatTheProgramSetsAreWrittenToo) {
   TwwDBEdit& edit = Add("Name");
   form->Show();

@@ -491,6 +491,22 @@ TEST_F(Lookup, AButtonWithoutFocusReadsWhatWasTyped) {
   EXPECT_THAT(booked, ElementsAre("15", "13", "15", "13"));
 }
 
+TEST_F(Lookup, TheTableComesBackFromHalfAName) {
+  combo.SetDataSource(nullptr);
+  combo.SetStyle(csDropDown);
+  combo.SetAutoDropDown(false);
+  for (const bool completes : {false, true}) {
+    combo.SetShowMatchText(completes);
+    Show();
+    TypeText("star");
+    clock.Advance(200);
+    EXPECT_EQ(horses.FieldByName("Horse").AsString(), "Star");
+    TypeText("lihgt");
+    Click(button);
+    EXPECT_EQ(combo.Text() + ", " + horses.FieldByName("Horse").AsString(), "Clover, Clover");
+  }
+}
+
 TEST_F(Lookup, ShowingAValueLeavesAnEditedTableAlone) {
   Show();
   horses.Append();

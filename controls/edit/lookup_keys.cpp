@@ -140,7 +140,7 @@ void TwwDBCustomLookupCombo::SearchTypedText() {
     found_ = false;
   } else if (!found_ && !(text.empty() && MayBeEmpty())) {
     record = saved_;
-    // "Star" was found at a pause, and "Starlihgt" is nobody: a table that people look at stands there no longer.
+    // "Star" was found on the way to "Starlihgt", who is nobody.
     if (!IsDroppedDown() && !opening_) ReturnToPlace(), RememberPlace();
   }
   list_.SetChosen(record);
