@@ -42,10 +42,12 @@ void TJournalForm::LetButtonsAnswerOnce() {
   }
 }
 
-// Nor does it close the colours, which open over their button.
+// Nor does it close a list again: what she types then would replace the marked words. The colours open over their
+// button.
 bool TJournalForm::Observe(const TInput& input) {
-  return input.Kind == ikMouseDown && input.Target == fcColorCombo1 &&
-         TickCount() - colors_opened_ < TMetrics::DoubleClickTime;
+  if (input.Kind != ikMouseDown) return false;
+  if (input.Target == FontNameCombo1 || input.Target == FontSizeCombo) return input.Shift.Has(ssDouble);
+  return input.Target == fcColorCombo1 && TickCount() - colors_opened_ < TMetrics::DoubleClickTime;
 }
 
 void TJournalForm::StyleExecute(TObject* action) {

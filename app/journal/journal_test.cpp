@@ -380,6 +380,15 @@ TEST_F(Journal, ADoubleClickInTheBarDoesOneThing) {
   DoubleClick(*JournalForm->ColorButton);
   EXPECT_TRUE(JournalForm->fcColorCombo1->IsDroppedDown());
   TypeKey(VK_ESCAPE);
+  DoubleClick(*JournalForm->FontSizeCombo);
+  TypeText("14");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 14);
+  DoubleClick(*JournalForm->FontNameCombo1);
+  Settle();
+  TypeText("Comic N");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Name(), "Comic Neue");
   DoubleClick(Find(*JournalForm.Get(), "CutButton"));
   Settle();
   DoubleClick(Find(*JournalForm.Get(), "PasteButton"));
