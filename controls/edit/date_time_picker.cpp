@@ -512,12 +512,6 @@ void TwwDBCustomDateTimePicker::AdjustSize() {
   if (auto_size_ && HandleAllocated() && BorderStyle() == bsNone && !IsInGrid(*this)) frame_.AdjustHeight();
 }
 
-// In a grid, Up and Down belong to the marked part until the whole text is marked.
-void TwwDBCustomDateTimePicker::SetParent(TWinControl* parent) {
-  inherited::SetParent(parent);
-  SetMultiLine(parent && IsInGrid(*this));
-}
-
 void TwwDBCustomDateTimePicker::CreateWnd() {
   inherited::CreateWnd();
   AdjustSize();

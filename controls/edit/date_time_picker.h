@@ -172,7 +172,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   TCalcBoldDayEvent OnCalcBoldDay;
   TNotifyEvent OnDropDown, OnCloseUp;
 
-  void SetParent(TWinControl* parent) override;
+  bool KeepsKey(int key, TShiftState shift) const override;  // in a grid's cell: arrows that step the marked part
   void Loaded() override;
   bool Stores(std::string_view property) const override;
   void WndProc(TMessage& message) override;

@@ -66,6 +66,12 @@ bool TwwDBCustomDateTimePicker::ChildKey(int key, TShiftState shift) {
   return inherited::ChildKey(key, shift);
 }
 
+// Behind what was typed an arrow leads to the next record, as from any text: a step would change that date.
+bool TwwDBCustomDateTimePicker::KeepsKey(int key, TShiftState shift) const {
+  return (key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && !typing_.HasTyped() &&
+         SelLength() < static_cast<int>(Text().size());
+}
+
 void TwwDBCustomDateTimePicker::KeyDown(int& key, TShiftState shift) {
   OpenOrCloseByKey(*this, key, shift);
   if (!key) return;
@@ -105,7 +111,10 @@ void TwwDBCustomDateTimePicker::KeyPress(char& key) {
     if (IsInGrid(*this) && Parent()->CanFocus()) Parent()->SetFocus();
     return;
   }
-  if (typed == VK_RETURN) return void(SettleDate());
+  if (typed == VK_RETURN) {
+    if (SettleDate() && IsInGrid(*this)) SelectWholeText();  // done: the grid takes the next arrow
+    return;
+  }
   if (typed == VK_TAB) return;
   if (!BeginEdit()) return Beep();
   if (!erases && IsDroppedDown()) CloseUp(true);

@@ -271,6 +271,7 @@ void TDateTyping::TakeTyped(const TDateSubField& field, const TParts& parts) {
 }
 
 TDateTime TDateTyping::TypedValue() const {
+  if (const auto whole = WithoutYear()) return whole->TypedValue();
   const auto field = typed_.empty() ? std::nullopt : Current();
   TParts parts = Decode(now_.Value);
   std::string reason;
@@ -294,14 +295,30 @@ bool TDateTyping::TakeTypedText() {
 }
 
 TKeyResult TDateTyping::ApplyTypedText() {
+  if (const auto whole = WithoutYear()) *this = *whole;
   TakeTypedText();
   return Result();
 }
 
 TKeyResult TDateTyping::Leave() {
-  TakeTypedText();
+  const TKeyResult result = ApplyTypedText();
   earlier_.clear();
-  return Result();
+  return result;
+}
+
+// Who has clicked on the day, but writes "6/14", means the 14th of June, not the 6th of a month in 2014.
+std::optional<TDateTyping> TDateTyping::WithoutYear() const {
+  if (current_ != 3 || typed_.empty() || typed_.size() > 2 || earlier_.empty()) return {};
+  const std::vector<TDateSubField> fields = AllSubFields();
+  if (fields.size() != 3 || fields[2].Kind() != 'y' || fields[0].IsName()) return {};
+  const bool separated = std::ranges::any_of(earlier_, [](auto& one) { return IsSeparator(one.second); });
+  if (!separated || !IsDigit(earlier_.front().second)) return {};
+  TDateTyping whole = earlier_.front().first;
+  if (std::exchange(whole.current_, 1) != 2) return {};
+  for (const auto& [before, typed] : earlier_)
+    if (whole.TypeChar(typed, false).Refused) return {};
+  whole.result_.Changed = whole.result_.Marks = true;
+  return whole;
 }
 
 bool TDateTyping::TakeParted() {

@@ -241,6 +241,23 @@ TEST_F(DateTyping, AWholeDateMayBeTypedAfterAClickOnAnyPart) {
       EXPECT_EQ(Shown(), one.shown) << one.typed << " on part " << part;
     }
   }
+  const struct {
+    const char *format, *typed, *shown;
+  } without_year[] = {{"m/d/yyyy", "12/14|", "12/14/2004"},
+                      {"m/d/yyyy", "6/1|", "6/1/2004"},
+                      {"m/d/yyyy", "12/1\b24|", "12/24/2004"},
+                      {"d/m/yyyy", "6/12|", "6/12/2004"},
+                      {"m/d/yyyy", "14/03|", "6/14/2003"},
+                      {"m/d/yyyy", "12/2003|", "6/12/2003"},
+                      {"m/d/yyyy", " 03|", "6/15/2003"},
+                      {"m/d/yyyy", "1203|", "6/12/2003"}};  // only a separator between numbers tells that it is a date
+  for (const auto& one : without_year) {
+    Edits(one.format, EncodeDate(2004, 6, 15));
+    typing.SelectSubField(2);
+    all_marked = false;
+    Type(one.typed);
+    EXPECT_EQ(typing.Text(), one.shown) << one.typed << " on the middle part";
+  }
   all_marked = true;
   Type("7\b12/31/2023\b4|");
   EXPECT_EQ(Shown(), "12/31/{2024}") << "marked as a whole after the last part";

@@ -406,10 +406,23 @@ TEST(RecordGrid, DatesAndChoicesWriteTheirRecords) {
   auto* picker = dynamic_cast<TwwDBDateTimePicker*>(form->ActiveControl());
   ASSERT_NE(picker, nullptr);
   EXPECT_EQ(picker->Text(), "8/4/2004");
+  key(VK_LEFT);
   key(VK_UP);
-  EXPECT_EQ(picker->Text(), "8/5/2004") << "steps while a part is marked";
+  key(VK_DOWN);
+  key(VK_UP);
+  EXPECT_EQ(picker->Text(), "9/4/2004") << "steps the part that an arrow has marked";
+  for (const bool enter : {false, true}) {
+    for (const char* typed : {"7/4/1971", "7/4/71", "12/1"}) {
+      TypeText(typed);
+      if (enter) key(VK_RETURN);
+      key(VK_DOWN);
+      EXPECT_EQ(table.RecNo(), 2) << typed << ": the date is done";
+      key(VK_UP);
+      const TDateTime meant = typed[0] == '7' ? EncodeDate(1971, 7, 4) : EncodeDate(1971, 12, 1);
+      EXPECT_EQ(table.FieldByName("Day").AsDateTime(), meant) << typed;
+    }
+  }
   key(VK_TAB);
-  EXPECT_EQ(table.FieldByName("Day").AsDateTime(), EncodeDate(2004, 8, 5));
   EXPECT_EQ(grid.GetCurrentField()->FieldName(), "Secret");
   Click(box, box.Width() - 2, 4);
   Settle();
