@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "controls/chrome/menu_bar.h"
+#include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/strings.h"
@@ -14,7 +15,7 @@ namespace {
 // Two components are compared by this. Nothing for what refers to another one.
 std::optional<std::string> Said(const TValue& value) {
   if (value.Kind == TValue::Integer) return std::to_string(value.AsInteger);
-  if (value.Kind == TValue::Float) return std::to_string(value.AsFloat);
+  if (value.Kind == TValue::Float) return FloatToStr(value.AsFloat);
   if (value.Kind == TValue::Text) return value.AsText;
   if (value.Kind == TValue::WideText)
     return std::string(reinterpret_cast<const char*>(value.AsWideText.data()), value.AsWideText.size() * 2);
@@ -36,7 +37,7 @@ std::vector<TValue> Others(const TProperty& property, const TValue& now) {
         others.emplace_back(i);
       break;
     case pkSet: others.emplace_back(now.AsInteger ^ 1), others.emplace_back(0); break;
-    case pkFloat: others.emplace_back(now.AsFloat + 1); break;
+    case pkFloat: others.emplace_back(now.AsFloat + 1), others.emplace_back(0.25); break;
     case pkString: others.emplace_back("a\"b\\ 1"), others.emplace_back(""); break;
     case pkWideString: others.emplace_back(u"a\u0144 1"), others.emplace_back(u""); break;
     default: break;

@@ -28,7 +28,7 @@ PUBLISHED(TwwMonthCalendar) {
   PROPERTY(BorderStyle, bsNone);
   OBJECT(CalColors);
   PROPERTY(Date);
-  UNSTORED(Time);
+  PROPERTY(Time);
   PROPERTY(Options, TwwMonthOptions{mdoDayState}.Bits());
   OBJECT(PopupYearOptions);
   PROPERTY(FirstDayOfWeek, wwdowLocaleDefault);
