@@ -12,7 +12,10 @@ xdotool key Escape;                  within "the list closes" typing 1280x
 xdotool key alt+h; sleep 0.5; xdotool key a;   within "keys open the About box" typing 311x311
 xdotool key Escape;                  within "another one closes it" typing 1280x
 xdotool key alt+t; sleep 0.5; xdotool key r;   within "a question comes before the repair" typing 326x181
-xdotool key y; sleep 2; xdotool key Return;    within "Yes repairs, and Enter confirms it" typing 1280x
+question=$(xdotool getwindowfocus)
+repaired() { typing 326x181 && [ "$(xdotool getwindowfocus)" != "$question" ]; }
+xdotool key y;                       within "Yes repairs" repaired
+xdotool key Return;                  within "Enter confirms it" typing 1280x
 at 596 18; xdotool click 1;          within "the program ends" ended
 ended_well
 

@@ -12,7 +12,7 @@ picture() { [ -z "${PICTURES:-}" ] || { sleep 1; import -window root "$PICTURES/
 window() { within "$1" typing "$2"; picture "$1"; }  # of that size
 named() { xdotool getwindowfocus getwindowname | grep -q "$1"; }
 stored() { LC_ALL=C grep -qaF "$2" "$home/paddora/Data/$1"; }
-keys() { xdotool key --delay 60 "$@"; }
+keys() { sleep 0.1; xdotool key --delay 60 "$@"; }  # two presses of Enter at once would count as one
 write() { xdotool type --delay 25 "$1"; }
 open_album() {  # with the mouse, which then goes out of the way
   read -r X Y < <(xwininfo -id "$(xdotool getwindowfocus)" | awk '/Absolute/ { printf "%s ", $NF }')

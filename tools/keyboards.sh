@@ -9,6 +9,15 @@ declare -A own=([us]='' [de]='äöüÄÖÜß€§°²³µ' [fr]='éèçàù€£
 
 stored() { LC_ALL=C grep -qaF -e "$(printf %s "$1" | iconv -f UTF-8 -t WINDOWS-1252)" "$data/Horses.DAT"; }
 
+# Signs that are dead keys here get a key of their own for as long as they are typed: a busy program must see it in time.
+write() {
+  local i delay
+  for ((i = 0; i < ${#1}; ++i)); do
+    case ${1:i:1} in [\^\`~¨´]) delay=600 ;; *) delay=40 ;; esac
+    xdotool type --delay $delay -- "${1:i:1}"
+  done
+}
+
 without_greeting
 for layout in us de fr; do
   setxkbmap $layout
@@ -20,7 +29,7 @@ for layout in us de fr; do
     xdotool key alt+n
     xdotool type "${layout}end"
     xdotool key Left Left Left
-    xdotool type --delay 40 -- "$part"
+    write "$part"
     xdotool key Return
     within "$layout: $part" stored "$layout${part}end"
   done

@@ -127,11 +127,11 @@ TEST_F(TBookTest, TellsWhoIsInTheWay) {
   wait_for(1);
   Open();
   GoTo("Anna");
-  const auto start = TickCount();
   const auto save = [&] { return ErrorOf([&] { book->SaveVisit(); }); };
   book->NewVisit(Day(5, 8).AsDateTime(), 1);
   book->Insert(*book->VisitResultsTable, {{"ClassNum", 1}, {"DudidNum", 1}});
   const std::string before = Counters();
+  const auto start = TickCount();
   EXPECT_EQ(save(), "Bob is writing in this book just now.\r\nPlease try again in a moment.");
   EXPECT_LT(TickCount() - start, 3000);
   EXPECT_EQ(Rows("Results") + Rows("UserShows"), 0);

@@ -371,7 +371,9 @@ TEST_F(TVisitsTest, KilledAtAnyWriteTheBookIsWhole) {
         other.SaveVisit();
       },
       [](TTestBook& other) { other.DeleteCurrentVisit(); }, [](TTestBook& other) { other.DeleteCurrentUser(); }};
-  const std::string files = folder.Native, backup = "/dev/shm/book_copy_" + std::to_string(getpid());
+  const std::string files = folder.Native;
+  const TTestFolder copied;
+  const std::string& backup = copied.Native;
   book.reset();
   Sessions().CloseAll();
   std::filesystem::copy(files, backup, std::filesystem::copy_options::recursive);
@@ -420,7 +422,6 @@ TEST_F(TVisitsTest, KilledAtAnyWriteTheBookIsWhole) {
     EXPECT_GT(seen_after, 0);
     EXPECT_NE(before, after);
   }
-  std::filesystem::remove_all(backup);
 }
 
 }  // namespace

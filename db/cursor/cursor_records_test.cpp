@@ -1,6 +1,7 @@
 #include "db/cursor/notes_testing.h"
 #include "db/storage/physical_file.h"
 #include "db/values/value_text.h"
+#include "platform/core/clock.h"
 
 namespace {
 
@@ -538,16 +539,14 @@ TEST_F(Rows, BeginToday) {
   Create(definition, "Values");
   const auto cursor = TCursorTest::Open("Values");
   TTestRow row(*cursor);
-  const TMoment before = CurrentMoment();
+  const TFixedClock clock(EncodeDate(2004, 2, 29) + EncodeTime(14, 30, 0));
+  const TMoment now = CurrentMoment();
   cursor->InitDefaults(row.Data());
-  const TMoment after = CurrentMoment();
-  if (before.Day != after.Day) return;  // at midnight
-  EXPECT_EQ(row.Int("Day"), before.Day);
-  EXPECT_GE(row.Int("Time"), before.Milliseconds);
-  EXPECT_LE(row.Int("Time"), after.Milliseconds);
+  EXPECT_EQ(row.Int("Day"), now.Day);
+  EXPECT_EQ(row.Int("Time"), now.Milliseconds);
   double moment = 0;
   EXPECT_TRUE(cursor->GetFieldValue(3, row.Data(), &moment));
-  EXPECT_EQ(moment, (TMoment{before.Day, 0}.TimeStamp()));
+  EXPECT_EQ(moment, (TMoment{now.Day, 0}.TimeStamp()));
   EXPECT_EQ(row.Int("Shown") & 0xFFFF, 1);
   try {
     cursor->AppendRecord(row.Data(), true);

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 
 #include "db/expression/expression_preparation.h"
 #include "db/expression/expression_testing.h"
@@ -278,13 +278,13 @@ TEST(ExpressionEvaluation, TestsMillionsOfRecords) {
                                  "UPPER(Name) = 'SMITH'", "Amount * 2 + 1 > 1000"}) {
     const TExpTokenPtr tree = PrepareExpression(*ParseChecked(text, table.Check()), context);
     TExpressionEvaluator evaluator(context);
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();  // its own time, however busy the machine is
     int found = 0;
     for (int run = 0; run < 200; ++run)
       for (const TRecord& record : records) found += evaluator.Test(*tree, &record);
-    const std::chrono::duration<double> spent = std::chrono::steady_clock::now() - start;
+    const double spent = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
     EXPECT_EQ(found, text.starts_with("Amount") ? 100'000 : 200'000) << text;
-    EXPECT_LT(spent.count(), 2) << text;
+    EXPECT_LT(spent, 2) << text;
   }
 }
 

@@ -146,6 +146,7 @@ TEST(RemoteLink, NobodyThereOrNobodyWhoWantsIt) {
     settings = At(server);
     EXPECT_EQ(CodeOf([&] { TRemoteLink(settings).Connect(); }), ENGINE_REMOTEMAXCONNECT);
   }
+  settings.RemotePort = 1;  // another test may listen at the last one by now
   EXPECT_EQ(CodeOf([&] { TRemoteLink(settings).Connect(); }), ENGINE_REMOTECONNECT);
   EXPECT_THAT([&] { TRemoteLink(settings).Connect(); },
               testing::ThrowsMessage<EEngineError>(testing::HasSubstr("'127.0.0.1' cannot be established")));

@@ -122,6 +122,7 @@ TEST_F(TSessionTest, AFolderOrMemoryIsADatabaseForAsLongAsItIsUsed) {
     EXPECT_EQ(table->Database()->Handle()->GetPath(), name == "Memory" ? "" : folder.Path);
     table->Close();
     EXPECT_EQ(session.FindDatabase(table->DatabaseName()), nullptr);
+    if (name == "Memory") table->DeleteTable();  // it would outlive this test
   }
   EXPECT_TRUE(NewTable("Numbers")->GetExists());
 }

@@ -26,6 +26,7 @@ class TSessionTest : public ::testing::Test {
  protected:
   explicit TSessionTest(const TSessionWay& way = {})
       : owner(new TComponent(nullptr)), database(new TEngineDatabase(owner.get())) {
+    GetDefaultSession().SetPrivateDir(folder.Path);
     if (way.ServerVersion != 0) UseServer(way);
     SetExceptionHandler([](const std::exception& error) { ADD_FAILURE() << "reported: " << error.what(); });
     database->SetDatabaseName("Data");

@@ -439,6 +439,8 @@ TEST_F(Journal, IsTheOneThatOthersUse) {
   usleep(110'000);
   EXPECT_EQ(book.Notes->Read().size(), 9u);
   kill_one();
+  // For the first error of a kind the sanitizers open files themselves: before there are none left.
+  EXPECT_EQ(CodeOf([] { RaiseEngineError(ENGINE_OSEMFILE); }), ENGINE_OSEMFILE);
   rlimit files;
   getrlimit(RLIMIT_NOFILE, &files);
   const rlimit none = {3, files.rlim_max};
