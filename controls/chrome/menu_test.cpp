@@ -35,6 +35,7 @@ struct Menu : testing::Test {
     for (const char* caption : {"&Horses", "&Password", "Setup &Wizard"}) Add(*menu, caption);
     main->Show();
     button->SetFocus();
+    MoveMouse({850, 550});  // it rested elsewhere in the test before, which may have ended with a key
   }
   template <class T = TCoolItem95>
   T* Add(TCoolWindow& to, const std::string& caption) {
@@ -444,6 +445,9 @@ TEST_F(Menu, BelowAnItemThatIsPutAside) {
   Click(*trigger);
   EXPECT_TRUE(below->Shown() && below->Items()[0]->Visible());
   EXPECT_EQ(below->BoundsRect().TopLeft(), (TPoint{300, 200}));
+  below->ClosePopup();
+  below->Popup(300, 200);
+  EXPECT_FALSE(below->Items()[0]->Visible()) << "it begins short again";
   below->ClosePopup();
 }
 

@@ -327,7 +327,7 @@ void TCoolWindowPopup::ClosePopup() {
     TCoolWindowPopup& menu;
     ~TClosing() {
       menu.closing_ = menu.shown_ = false;
-      if (!menu.item_) THookList::All().ShowHiddenItems = false;
+      if (!menu.item_ || !menu.item_->GetCoolWindow()) THookList::All().ShowHiddenItems = false;
       THookList::All().Closed(&menu);
       if (!menu.Is(csDestroying)) menu.HideFloating();
     }
