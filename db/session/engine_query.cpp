@@ -1,5 +1,9 @@
 #include "db/session/engine_query.h"
 
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
 #include "db/remote/any_database.h"
 #include "db/session/field_types.h"
 #include "db/sql/query_statement.h"
@@ -167,9 +171,26 @@ namespace {
 
 constexpr int ScaleOfBCD = 4;
 
+// A parameter keeps the type that its first value, or the field it came from, has said. A later number that this would
+// round, or that has no room in it, goes as it is.
+TFieldType ExactType(const TParam& param) {
+  constexpr TFieldType whole[] = {ftSmallint, ftWord, ftInteger, ftAutoInc, ftLargeint};
+  const TVariant::TKind kind = param.Value().Kind();
+  const bool is_number = kind == TVariant::Integer || kind == TVariant::Float || kind == TVariant::Money;
+  if (!is_number || std::ranges::find(whole, param.DataType) == std::end(whole)) return param.DataType;
+  const double number = param.Value().AsFloat();
+  if (number == std::floor(number) && std::abs(number) <= std::numeric_limits<std::int32_t>::max()) return ftInteger;
+  return kind == TVariant::Integer ? ftLargeint : ftFloat;
+}
+
 // `bytes` holds what a text or BLOB value refers to. Texts that are too long for a text field travel as memos; blank
 // ones are null, as in tables.
 TExpValue ToExpValue(const TParam& param, std::string& bytes) {
+  if (const TFieldType exact = ExactType(param); exact != param.DataType) {
+    TParam number = param;
+    number.DataType = exact;
+    return ToExpValue(number, bytes);
+  }
   EngineFieldType type = FieldTypeToEngine(param.DataType);
   if (type == eftNone) DatabaseErrorFmt("No value for parameter '%s'", param.Name);
   EngineFieldSubType subtype = type == eftBlob ? FieldTypeToSubType(param.DataType) : estNone;

@@ -137,6 +137,10 @@ TEST_P(TEngineQueryTest, ParametersFindWhatEqualsThem) {
   const TCase cases[] = {{"Number = :P", ftInteger, 2, {2}},
                          {"Number = :P", ftSmallint, 2, {2}},
                          {"Number > :P", ftFloat, 1.5, {2, 3}},
+                         {"Number > :P", ftInteger, 1.5, {2, 3}},  // as after a whole number
+                         {"Number < :P", ftInteger, std::int64_t{1} << 40, {1, 2, 3}},
+                         {"Number > :P", ftLargeint, 1.5, {2, 3}},
+                         {"Number < :P", ftSmallint, 70000, {1, 2, 3}},
                          {"Number = :P", ftBCD, TCurrency(2.0), {2}},
                          {"Name = :P", ftString, "Bella", {2}},
                          {"Name = :P", ftFixedChar, "Bella  ", {2}},
