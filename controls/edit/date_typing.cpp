@@ -279,6 +279,7 @@ TDateTime TDateTyping::TypedValue() const {
 }
 
 bool TDateTyping::TakeTypedText() {
+  if (const auto whole = WithoutYear()) *this = *whole;
   if (!TakeParted()) return false;
   const auto field = typed_.empty() ? std::nullopt : Current();
   if (!field) return true;
@@ -295,7 +296,6 @@ bool TDateTyping::TakeTypedText() {
 }
 
 TKeyResult TDateTyping::ApplyTypedText() {
-  if (const auto whole = WithoutYear()) *this = *whole;
   TakeTypedText();
   return Result();
 }
@@ -308,15 +308,15 @@ TKeyResult TDateTyping::Leave() {
 
 // Who has clicked on the day, but writes "6/14", means the 14th of June, not the 6th of a month in 2014.
 std::optional<TDateTyping> TDateTyping::WithoutYear() const {
-  if (current_ != 3 || typed_.empty() || typed_.size() > 2 || earlier_.empty()) return {};
+  if (current_ != 3 || typed_.empty() || typed_.size() > 2 || !IsSeparated()) return {};
   const std::vector<TDateSubField> fields = AllSubFields();
   if (fields.size() != 3 || fields[2].Kind() != 'y' || fields[0].IsName()) return {};
-  const bool separated = std::ranges::any_of(earlier_, [](auto& one) { return IsSeparator(one.second); });
-  if (!separated || !IsDigit(earlier_.front().second)) return {};
   TDateTyping whole = earlier_.front().first;
   if (std::exchange(whole.current_, 1) != 2) return {};
-  for (const auto& [before, typed] : earlier_)
-    if (whole.TypeChar(typed, false).Refused) return {};
+  for (const auto& [before, typed] : earlier_) {
+    const bool slip = !IsDigit(typed) && !IsSeparator(typed) && !fields[1].IsName();  // a key beside Enter
+    if (!slip && whole.TypeChar(typed, false).Refused) return {};
+  }
   whole.result_.Changed = whole.result_.Marks = true;
   return whole;
 }
@@ -503,6 +503,12 @@ void TDateTyping::StartEmpty(bool by_digit) {
   Mark(1);
 }
 
+bool TDateTyping::IsSeparated() const {
+  const auto field = Current();
+  return field && field->Kind() != 'a' && !earlier_.empty() && IsDigit(earlier_.front().second) &&
+         std::ranges::any_of(earlier_, [](auto& one) { return IsSeparator(one.second); });
+}
+
 bool TDateTyping::IsWhole() const {
   const auto field = Current();
   return all_typed_ || (field && typed_.size() == 2 && field->Kind() == 'y' && current_ == std::ssize(AllSubFields()));
@@ -528,9 +534,9 @@ void TDateTyping::Type(char typed, bool all_marked) {
     TypeDigit(typed);
   } else if (IsLetter(typed)) {
     TypeLetter(typed);
-  } else if ((typed == '+' || typed == '=') && !IsWhole()) {
+  } else if ((typed == '+' || typed == '=') && !IsWhole() && !IsSeparated()) {
     StepPart(1);
-  } else if (typed == '-' && typed_.empty() && !separators_ && !all_typed_) {
+  } else if (typed == '-' && typed_.empty() && !separators_ && !all_typed_ && !IsSeparated()) {
     StepPart(-1);
   } else if (IsSeparator(typed)) {
     TypeSeparator(typed);

@@ -138,8 +138,10 @@ class TDateTyping {
   TDateTime Encode(const TParts& parts) const;
   static TParts Decode(TDateTime value) { return {DecodeDate(value), DecodeTime(value)}; }
 
-  // Other characters
-  bool IsWhole() const;  // what no date contains is only a key beside Enter then
+  // Other characters. What no date contains is only a key beside Enter behind a whole one. Behind "24.12." neither "+"
+  // nor "-" steps: they lie beside Enter and the dot.
+  bool IsWhole() const;
+  bool IsSeparated() const;  // numbers of more than one part are being typed, and AM or PM is not reached yet
   void Type(char typed, bool all_marked);
   void TypeOn(char typed, bool all_marked);  // so that Backspace can take it back
   bool IsSlipBehindWhole(char typed) const;

@@ -137,6 +137,7 @@ TEST_F(DateTyping, AKeyBesideEnterTakesNoWholeDateBack) {
                {"7/27/03+", ""},
                {"7/27/03.", ""},
                {"7/27/200x", "Only digits fit here."},
+               {"7/27+", "Only digits fit here."},
                {"7/27/2003x5", "Please write it like 12/31/2025."}};
   for (const auto& one : cases) {
     Edits("m/d/yyyy", EncodeDate(2004, 1, 15));
@@ -243,13 +244,12 @@ TEST_F(DateTyping, AWholeDateMayBeTypedAfterAClickOnAnyPart) {
   }
   const struct {
     const char *format, *typed, *shown;
-  } without_year[] = {{"m/d/yyyy", "12/14|", "12/14/2004"},
-                      {"m/d/yyyy", "6/1|", "6/1/2004"},
-                      {"m/d/yyyy", "12/1\b24|", "12/24/2004"},
-                      {"d/m/yyyy", "6/12|", "6/12/2004"},
-                      {"m/d/yyyy", "14/03|", "6/14/2003"},
-                      {"m/d/yyyy", "12/2003|", "6/12/2003"},
-                      {"m/d/yyyy", " 03|", "6/15/2003"},
+  } without_year[] = {{"m/d/yyyy", "12/14|", "12/14/2004"},  {"m/d/yyyy", "6/1|", "6/1/2004"},
+                      {"m/d/yyyy", "6/1 |", "6/1/2004"},     {"m/d/yyyy", "6/1/-|", "6/1/2004"},
+                      {"m/d/yyyy", "12/14'|", "12/14/2004"}, {"m/d/yyyy", "12/14>2003|", "12/14/2003"},
+                      {"m/d/yyyy", "6/1>2003|", "6/1/2003"}, {"m/d/yyyy", "12/1\b24|", "12/24/2004"},
+                      {"d/m/yyyy", "6/12|", "6/12/2004"},    {"m/d/yyyy", "14/03|", "6/14/2003"},
+                      {"m/d/yyyy", "12/2003|", "6/12/2003"}, {"m/d/yyyy", " 03|", "6/15/2003"},
                       {"m/d/yyyy", "1203|", "6/12/2003"}};  // only a separator between numbers tells that it is a date
   for (const auto& one : without_year) {
     Edits(one.format, EncodeDate(2004, 6, 15));
@@ -337,6 +337,7 @@ TEST_F(DateTyping, KeysStepTheMarkedPart) {
     const char *keys, *shown;
   } cases[] = {{"dd/mm/yyyy", EncodeDate(2004, 1, 31), "^", "{01}/01/2004"},
                {"dd/mm/yyyy", EncodeDate(2004, 1, 1), "_", "{31}/01/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 1, 4), "--+", "{03}/01/2004"},
                {"dd/mm/yyyy", EncodeDate(2004, 12, 31), ">^", "31/{01}/2004"},
                {"dd/mm/yyyy", EncodeDate(2004, 2, 29), ">>^", "28/02/{2005}"},
                {"dd/mm/yyyy", EncodeDate(2004, 2, 3), "]", "{29}/02/2004"},
@@ -376,6 +377,9 @@ TEST_F(DateTyping, TimesAreTypedAsPeopleWriteThem) {
   Edits("h:nn am/pm", 0, wwDTEdtTime);
   Type("7:30 pm|");
   EXPECT_EQ(typing.Text(), "7:30 PM");
+  Edits("h:nn am/pm", 0, wwDTEdtTime);
+  Type("7:30+");
+  EXPECT_EQ(Shown(), "7:30 {PM}");
   Edits("c", EncodeDate(2004, 7, 4), wwDTEdtDateTime);
   EXPECT_EQ(typing.Text(), "7/4/2004") << "midnight hides the time";
   Type("7/5/2004 7:30 pm|");
