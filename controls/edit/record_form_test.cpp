@@ -21,8 +21,12 @@
 
 namespace {
 
+struct TOneDay : TTestClock {  // always the same one: half typed dates begin with it
+  TDateTime Now() const override { return EncodeDate(2025, 6, 11) + EncodeTime(9, 15, 0); }
+};
+
 struct RecordForm : testing::TestWithParam<const char*> {
-  TTestClock clock;
+  TOneDay clock;
   TOwned<TForm> form{new TForm(nullptr)};
   TMemoryDataSet &table = *new TMemoryDataSet(form.get()), &horses = *new TMemoryDataSet(form.get());
   TDataSource& source = *new TDataSource(form.get());
@@ -158,7 +162,7 @@ TEST_P(RecordForm, KeyboardAndMouseLeaveTheSameRecord) {
   table.Open();
   form->Show();
 
-  const TDateTime next_month = IncMonth(Today() - DecodeDate(Today()).Day + 1, 1) + 13;
+  const TDateTime next_month = EncodeDate(2025, 7, 14);
   const std::string money = FloatToStr(12.5);
   table.Append();
   fields[0]->SetFocus();
@@ -394,8 +398,8 @@ TEST(RecordGrid, DatesAndChoicesWriteTheirRecords) {
   table.Open();
   form->Show();
   TakeErrors();
-  auto key = [](int which) {
-    TypeKey(which);
+  auto key = [](int which, TShiftState shift = {}) {
+    TypeKey(which, shift);
     Settle();
   };
 
@@ -433,11 +437,11 @@ TEST(RecordGrid, DatesAndChoicesWriteTheirRecords) {
   key(VK_TAB);
   TypeText("5");
   Settle();
-  key(VK_UP);
+  key(VK_UP, {ssAlt});
   EXPECT_EQ(spin.Text(), "6");
   TypeText("25");
   EXPECT_EQ(spin.Text(), "25") << "a new number";
-  key(VK_UP);
+  key(VK_UP, {ssAlt});
   key(VK_UP);
   EXPECT_EQ(spin.Text(), "27") << "the next arrow is still the number's";
   Click(spin, spin.Width() - 9, 6);

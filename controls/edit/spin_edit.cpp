@@ -244,6 +244,7 @@ bool TwwDBSpinEdit::StepDatePart(int direction) {
   ReplaceText(TextOf(CheckValue(date + (IsDateEdit() ? 0 : time))));
   SetModifiedFlag(true);
   SelectDateTimeField(part, *this, time_only);
+  stepped_ = Text();
   return true;
 }
 
@@ -300,13 +301,15 @@ void TwwDBSpinEdit::DoPaste() {
   inherited::DoPaste();
 }
 
+// Behind what was typed an arrow leads to the next record, as from any text: a step would change that number.
 bool TwwDBSpinEdit::KeepsKey(int key, TShiftState shift) const {
-  return (key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && !stepped_.empty() && stepped_ == Text();
+  const bool stepped = !stepped_.empty() && stepped_ == Text();
+  const bool opened = !Modified() && SelLength() < static_cast<int>(Text().size());
+  return (key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && (stepped || opened);
 }
 
 void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {
-  const bool leaves = IsInGrid(*this) && SelStart() == 0 && SelLength() == static_cast<int>(Text().size()) &&
-                      !shift.Has(ssAlt) && !KeepsKey(key, shift);
+  const bool leaves = IsInGrid(*this) && !shift.Has(ssAlt) && !KeepsKey(key, shift);
   if ((key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && !leaves) {
     key == VK_UP ? UpClick() : DownClick();
     key = 0;
@@ -372,10 +375,4 @@ void TwwDBSpinEdit::Exit() {
   if ((!SettleNumber() || !ApplyLimits()) && CanFocus()) return SetFocus();
   stepped_.clear();
   inherited::Exit();
-}
-
-// In a grid, Up and Down step until the whole text is marked.
-void TwwDBSpinEdit::SetParent(TWinControl* parent) {
-  inherited::SetParent(parent);
-  SetMultiLine(parent && IsInGrid(*this));
 }

@@ -54,8 +54,9 @@ class TwwSpinButton : public TwwFieldButton {
   TwwTimerSpeedButton &up_, &down_;
 };
 
-// An edit for a number, a date or a time, with two buttons that step it. Up and Down do the same; the wheel changes
-// nothing in passing. A number goes on by Increment; of a date or time the part under the caret moves.
+// An edit for a number, a date or a time, with two buttons that step it. Up and Down do the same, in a grid's cell with
+// Alt; the wheel changes nothing in passing. A number goes on by Increment; of a date or time the part under the caret
+// moves.
 //
 // Value stays between MinValue and MaxValue, unless both are 0. What lies outside when the edit is left or Enter is
 // pressed becomes the nearest limit, and the edit says so. For a field in a grid's cell, or on a form without an Ok
@@ -90,7 +91,6 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   TNotifyEvent BeforeUpClick, AfterUpClick, BeforeDownClick, AfterDownClick;
 
   void SetDisplayFormat(const std::string& format) override;
-  void SetParent(TWinControl* parent) override;
   void Loaded() override;
   std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
   bool KeepsKey(int key, TShiftState shift) const override;  // in a grid's cell: one arrow key follows another
@@ -117,7 +117,7 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   bool ApplyLimits();  // false: refused, and it has said why
 
   TwwSpinButton& button_;
-  std::string stepped_;  // the number that an arrow key has just made
+  std::string stepped_;  // the text that an arrow key has just made
   double min_ = 0, max_ = 0, increment_ = 1;
   bool editor_enabled_ = true, limit_edit_rect_ = false, zero_is_empty_ = false;
 };

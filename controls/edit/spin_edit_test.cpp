@@ -232,6 +232,57 @@ TEST_F(SpinEdit, StoresNoLimitThatNobodyHasTyped) {
   }
 }
 
+// In a grid the arrows alone go to other rows, and with Alt step the cell. A number or date that was typed stays as it
+// is.
+TEST_F(SpinEdit, StepsItsCellOnlyWhenItIsMeant) {
+  auto& table = *new TMemoryDataSet(form.get());
+  auto& source = *new TDataSource(form.get());
+  auto& grid = *new TwwDBGrid(form.get());
+  table.FieldDefs().Add({"Minutes", ftSmallint});
+  table.FieldDefs().Add({"Day", ftDate});
+  for (int row = 0; row < 3; ++row) table.AddRecord({45, TVariant::OfDate(EncodeDate(2004, 7, 4))});
+  table.Open();
+  source.SetDataSet(&table);
+  edit.SetName("CellEdit");
+  edit.SetDataSource(&source);
+  edit.SetIncrement(15);
+  grid.SetDataSource(&source);
+  grid.SetParent(form.get());
+  grid.SetBounds(10, 40, 300, 150);
+  const struct {
+    const char *field, *typed, *up, *down;
+  } cells[] = {{"Minutes", "20", "60", "30"}, {"Day", "8/9/2004", "8/4/2004", "6/4/2004"}};
+  for (const auto& cell : cells) {
+    const TField& field = table.FieldByName(cell.field);
+    edit.SetDataField(cell.field);
+    grid.ControlType().SetText(std::string(cell.field) + ";CustomEdit;CellEdit;F");
+    for (const int key : {VK_UP, VK_DOWN}) {
+      const auto press = [](int which, TShiftState shift = {}) { TypeKey(which, shift), Settle(); };
+      table.SetRecNo(2);
+      grid.SelectColumnOfField(field);
+      grid.SetFocus();
+      Settle();
+      press(key, {ssAlt});
+      EXPECT_EQ(table.RecNo(), 2);
+      EXPECT_EQ(edit.Text(), key == VK_UP ? cell.up : cell.down);
+      press(key);
+      EXPECT_EQ(table.RecNo(), 2) << "one step follows another";
+      TypeText("\x1B\x1B");
+      Settle();
+
+      TypeText(cell.typed);
+      press(key);
+      EXPECT_EQ(table.RecNo(), key == VK_UP ? 1 : 3) << cell.typed;
+      table.SetRecNo(2);
+      EXPECT_EQ(field.AsString(), cell.typed);
+      table.Edit();
+      table.FieldByName(cell.field).SetAsString(cell.field == std::string("Day") ? "7/4/2004" : "45");
+      table.Post();
+      button.SetFocus();
+    }
+  }
+}
+
 TEST_F(SpinEdit, MayBeNothingButItsButtons) {
   edit.SetBounds(10, 10, 20, 26);
   edit.Frame().SetEnabled(true);

@@ -382,8 +382,8 @@ void TwwDBGrid::Exit() {
 // --- Keys and clicks ---------------------------------------------------------------------------------------
 
 void TwwDBGrid::KeyAction(int key, TShiftState shift) {
-  if (key == VK_DOWN && shift.Has(ssAlt) && FocusCellControl())
-    return PostKeyWithModifier(*cell_control_.Get(), VK_DOWN, VK_MENU);
+  if ((key == VK_UP || key == VK_DOWN) && shift.Has(ssAlt) && FocusCellControl())
+    return PostKeyWithModifier(*cell_control_.Get(), key, VK_MENU);
   const TUndisturbed still(this, Rearrangements());
   inherited::KeyAction(key, shift);
   if (!still || !DataLink()->Active() || shift.Has(ssCtrl) || shift.Has(ssAlt)) return;
