@@ -53,10 +53,9 @@ TwwDBCustomLookupCombo::TwwDBCustomLookupCombo(TComponent* owner)
 
 void TwwDBCustomLookupCombo::Loaded() {
   inherited::Loaded();
-  if (DataSource())
-    Link().Reset();
-  else
-    LookupRecordChanged();
+  if (!DataSource()) return LookupRecordChanged();
+  saved_ = {};  // the field may have been there before the lookup table
+  Link().Reset();
 }
 
 void TwwDBCustomLookupCombo::SetStyle(TwwDBLookupComboStyle style) {

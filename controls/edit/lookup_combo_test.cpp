@@ -969,6 +969,20 @@ TEST_F(Lookup, ComesFromADescription) {
   EXPECT_EQ(WriteDescription(*again), written);
 }
 
+// A dialog about a record that another form shows: field and table are there while the description is read.
+TEST_F(Lookup, NamesTheRecordOfAnotherForm) {
+  source.SetName("Results");
+  horses.SetName("Horses");
+  ReadDescription(*form, "TForm Stable\n");
+  for (const char* order : {"DataSource=Stable.Results DataField=HorseNum LookupTable=Stable.Horses",
+                            "LookupTable=Stable.Horses DataSource=Stable.Results DataField=HorseNum"}) {
+    TOwned<TForm> dialog(new TForm(nullptr));
+    ReadDescription(*dialog, std::string("TForm Dialog 0 0 300 200\n  TwwDBLookupCombo Horse 10 10 150 26 ") + order +
+                                 " LookupField=HorseNum Selected=(\"Horse\\t30\\tHorse\") UseTFields=no\n");
+    EXPECT_EQ(dynamic_cast<TwwDBLookupCombo&>(*dialog->FindComponent("Horse")).Text(), "Clover") << order;
+  }
+}
+
 // What else the controls do then is seen by the sanitizers.
 TEST_F(Lookup, HandlersMayTakeTheGroundAwayWhileItSearches) {
   Show();
