@@ -212,6 +212,17 @@ TEST_F(Files, AreReadAsWhatTheyAre) {
   EXPECT_THROW(TPicture().LoadFromFile(Write("a.jpg", "Star")), EInvalidGraphic);
 }
 
+// A program that keeps picture files in its tables has no names for them.
+TEST(Photo, FromBytesAlone) {
+  for (const char* sample :
+       {"jpeg-exif6.jpg", "png-grey16.png", "gif-transparent.gif", "tiff-rgba-lzw.tif", "psd-rgb.psd", "bmp-24.bmp"}) {
+    TPicture picture;
+    picture.AssignDescribed(SampleBytes(sample) + std::string(2, '\0'));
+    EXPECT_EQ(Differences(*picture.Bitmap(), *ReadPicture(sample, SampleBytes(sample))), 0) << sample;
+  }
+  EXPECT_THROW(TPicture().AssignDescribed("RIFF\1\2\3\4WEBPVP8 and more"), ERefusedPicture);
+}
+
 TEST_F(Files, AreNotWrittenByThoseWhoCannot) {
   for (const char* sample : {"tiff-rgba-lzw.tif", "gif-big.gif", "psd-rgb.psd", "pcx-rgb.pcx", "ico-sizes.ico"}) {
     const std::string file = Write(sample, SampleBytes(sample));

@@ -4,6 +4,8 @@
 
 #include "controls/grid/grid_testing.h"
 #include "controls/grid/memo_dialog.h"
+#include "imaging/samples_testing.h"
+#include "platform/core/locale.h"
 #include "platform/ui/clipboard.h"
 #include "platform/widgets/dialogs.h"
 
@@ -901,13 +903,21 @@ TEST(GridPictures, ShowAndStay) {
   red.Canvas()->FillRect({0, 0, 20, 20}, clRed);
   TMemoryStream file;
   red.SaveToStream(file);
+  std::string tiff = LowFirst(0x2A4949, 4) + LowFirst(8 + 1200, 4);
+  for (int i = 0; i < 400; ++i) tiff += LowFirst(0xFF, 3);
+  tiff += LowFirst(7, 2);
+  for (const std::uint32_t tag : {256, 257, 258, 259, 262, 273, 277}) {  // 20 x 20, of 3 samples from byte 8 on
+    const std::map<std::uint32_t, std::uint32_t> values{{256, 20}, {257, 20}, {259, 1}, {262, 2}, {277, 3}};
+    tiff += LowFirst(tag, 2) + LowFirst(4, 2) + LowFirst(1, 4) + LowFirst(values.contains(tag) ? values.at(tag) : 8, 4);
+  }
   horses->FieldDefs().Add({"Num", ftInteger});
   horses->FieldDefs().Add({"Photo", ftGraphic});
   horses->AddRecord({1, file.Bytes()});
   horses->AddRecord({2, "no picture"});
+  horses->AddRecord({4, tiff});
   horses->Open();
   results->FieldDefs().Add({"Num", ftInteger});
-  for (int i : {1, 2, 3, 1}) results->AddRecord({i});
+  for (int i : {1, 2, 3, 1, 4}) results->AddRecord({i});
   const TOwned<TIntegerField> number(new TIntegerField(nullptr));
   const TOwned<TBlobField> photo(new TBlobField(nullptr, ftGraphic));
   number->SetFieldName("Num");
@@ -940,6 +950,7 @@ TEST(GridPictures, ShowAndStay) {
   EXPECT_EQ(reds(2), 0);
   EXPECT_EQ(reds(3), 0);
   EXPECT_EQ(reds(1), reds(4));
+  EXPECT_EQ(reds(1), reds(5)) << "not only bitmaps";
 
   source->SetDataSet(horses.get());
   grid->Selected().SetText("Num\t5\r\nPhoto\t20");
@@ -975,6 +986,22 @@ TEST_F(GridEditing, PictureMasksHoldWhileTyping) {
   EXPECT_TRUE(grid->ContainsFocus());
   Key(VK_ESCAPE);
   EXPECT_EQ(Current("Class"), "Class 2");
+}
+
+TEST_F(GridEditing, AMaskTakesTheDecimalSignOfTheCountry) {
+  grid->PictureMasks().SetText("Money\t*#[.#[#]]\tT\tT");
+  for (const char* country : {"en_US", "de_DE"}) {
+    Locale() = LocaleOf(country);
+    ClickCell(3, 0);
+    TypeText(FloatToStr(85.25));
+    Key(VK_DOWN);
+    data->First();
+    EXPECT_EQ(data->FieldByName("Money").AsFloat(), 85.25) << country;
+    data->Edit();
+    data->FieldByName("Money").Clear();
+    data->Post();
+  }
+  Locale() = TLocale();
 }
 
 }  // namespace

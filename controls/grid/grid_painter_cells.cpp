@@ -49,8 +49,7 @@ TBitmap LoadPicture(const TField& field) {
     };
     const bool header = bytes.size() >= 8 && word(0) == 1 && word(2) == 256 &&
                         static_cast<std::size_t>(word(4) | word(6) << 16) == bytes.size() - 8;
-    TMemoryStream stream(header ? bytes.substr(8) : bytes);
-    bitmap.LoadFromStream(stream);
+    bitmap.AssignDescribed(header ? std::string_view(bytes).substr(8) : bytes);
   } catch (const std::exception&) {
     return {};
   }

@@ -168,9 +168,8 @@ constexpr struct TSignature {
                   {0, "BM", "bmp"},           {8, "WEBPVP8", "", "WebP"},  {4, "ftypavi", "", "AVIF"},
                   {4, "ftyphe", "", "HEIC"},  {4, "ftypmif1", "", "HEIC"}, {4, "ftypmsf1", "", "HEIC"}};
 
-const TSignature* SignatureOf(const std::string& path) {
+const TSignature* SignatureOf(TStream& file) {
   char start[16];
-  TFileStream file(path, fmOpenRead);
   const std::string_view bytes(start, static_cast<std::size_t>(std::max(file.Read(start, sizeof start), 0)));
   const auto found = std::ranges::find_if(signatures, [&](const TSignature& one) {
     return bytes.size() > one.at && bytes.substr(one.at).starts_with(one.bytes);
@@ -178,10 +177,42 @@ const TSignature* SignatureOf(const std::string& path) {
   return found == std::end(signatures) ? nullptr : found;
 }
 
+[[noreturn]] void RaiseForeign(const TSignature& signature) {
+  throw ERefusedPicture(std::string(signature.foreign) +
+                        " pictures cannot be shown here. Please save this one as JPEG first.");
+}
+
 }  // namespace
 
+void TGraphic::AssignDescribed(std::string_view data) {
+  TMemoryStream stream{std::string(data)};
+  const TSignature* signature = SignatureOf(stream);
+  stream.Seek(0, soBeginning);
+  if (signature && signature->foreign) RaiseForeign(*signature);
+  const TGraphicClass* reader = signature ? FindGraphicClass(signature->extension) : nullptr;
+  if (reader && !(*reader == GraphicClass<TBitmap>())) {
+    const auto graphic = reader->Create();
+    graphic->LoadFromStream(stream);
+    return Assign(*graphic);
+  }
+  TBitmap bitmap;
+  if (!data.empty()) bitmap.LoadFromStream(stream);
+  const std::string_view rest = data.substr(static_cast<std::size_t>(stream.Position()));
+  const bool has_fine = rest.size() > 4 && rest.substr(4).starts_with("BM");
+  if (rest.size() == 4 || has_fine)  // anything else is what some programs leave behind a bitmap
+    bitmap.SetTransparentColor(static_cast<TColor>(stream.ReadValue<std::uint32_t>()));
+  if (has_fine) {
+    TBitmap fine;
+    fine.LoadFromStream(stream);
+    fine.SetTransparentColor(bitmap.TransparentColor());
+    bitmap.SetFine(fine);
+  }
+  Assign(bitmap);
+}
+
 std::unique_ptr<TGraphic> LoadGraphic(const std::string& path, const std::function<void(TGraphic&)>& prepare) {
-  const TSignature* signature = SignatureOf(path);
+  TFileStream file(path, fmOpenRead);
+  const TSignature* signature = SignatureOf(file);
   const TGraphicClass *reader = FindGraphicClass(path),
                       *meant = signature ? FindGraphicClass(signature->extension) : nullptr;
   // A plain bitmap reads other formats too, but not as well as their own readers.
@@ -199,9 +230,7 @@ std::unique_ptr<TGraphic> LoadGraphic(const std::string& path, const std::functi
   } catch (const Exception&) {
     if (!signature || (meant && *meant == *reader)) throw;
   }
-  if (signature && signature->foreign)
-    throw ERefusedPicture(std::string(signature->foreign) +
-                          " pictures cannot be shown here. Please save this one as JPEG first.");
+  if (signature && signature->foreign) RaiseForeign(*signature);
   if (!meant) throw EInvalidGraphic("Unknown picture file extension (" + path.substr(path.find_last_of('.') + 1) + ")");
   reader = meant;
   return load();

@@ -658,21 +658,6 @@ std::optional<std::string> TGraphic::Described() const {
   return stream.Bytes();
 }
 
-void TGraphic::AssignDescribed(std::string_view data) {
-  TBitmap bitmap;
-  TMemoryStream stream{std::string(data)};
-  const auto more = [&] { return stream.Position() < stream.Size(); };
-  if (more()) bitmap.LoadFromStream(stream);
-  if (more()) bitmap.SetTransparentColor(static_cast<TColor>(stream.ReadValue<std::uint32_t>()));
-  if (more()) {
-    TBitmap fine;
-    fine.LoadFromStream(stream);
-    fine.SetTransparentColor(bitmap.TransparentColor());
-    bitmap.SetFine(fine);
-  }
-  Assign(bitmap);
-}
-
 void TBitmap::SaveToFile(const std::string& path) const {
   if (LowerCase(path).ends_with(".png")) {
     TMemoryStream stream;
