@@ -190,6 +190,22 @@ TEST_F(Datasets, MasksAreCheckedBeforeAPost) {
   EXPECT_THAT(ErrorOf([&] { Append(horses, 10, "b"); }), HasSubstr("Invalid characters"));
 }
 
+TEST_F(Datasets, NumbersFitTheirMaskInEveryCountry) {
+  TwwTable& horses = Horses();
+  horses.PictureMasks().Add("Fee\t*#[.#[#]]\tT\tT");
+  for (const char* country : {"en_US", "de_DE"}) {
+    Locale() = LocaleOf(country);
+    horses.Edit();
+    horses.FieldByName("Fee").SetAsFloat(12.25);
+    EXPECT_NO_THROW(horses.Post()) << country;
+    horses.Edit();
+    horses.FieldByName("Fee").SetAsFloat(12.255);
+    EXPECT_THROW(horses.Post(), EDatabaseError) << country;
+    horses.Cancel();
+  }
+  Locale() = TLocale();
+}
+
 TEST_F(Datasets, CalculatedFieldsComeFromOtherTables) {
   TwwTable& rides = Rides();
   rides.Open();

@@ -9,6 +9,7 @@
 #include "controls/services/field_settings.h"
 #include "controls/services/field_texts.h"
 #include "controls/services/painting_routines.h"
+#include "controls/services/picture_input.h"
 #include "controls/services/picture_mask.h"
 #include "controls/services/properties_by_name.h"
 #include "controls/services/table_services.h"
@@ -115,20 +116,8 @@ void TwwDBPicture::SetAllowInvalidExit(bool value) {
 }
 
 std::string TwwDBPicture::MaskInUse() const {
-  const std::string mask = PictureMask();
   const auto* edit = dynamic_cast<const TwwDBCustomEdit*>(edit_);
-  const char separator = Locale().DecimalSeparator;
-  if (separator == '.' || !edit || !dynamic_cast<const TNumericField*>(edit->Field())) return mask;
-  std::string used;
-  for (std::size_t i = 0; i < mask.size(); ++i) {
-    if (mask[i] == ';' && i + 1 < mask.size())
-      (used += ';') += mask[++i];
-    else if (mask[i] == '.')
-      (used += ';') += separator;  // "," alone parts alternatives
-    else
-      used += mask[i];
-  }
-  return used;
+  return MaskForField(PictureMask(), edit ? edit->Field() : nullptr);
 }
 
 void TwwDBPicture::Assign(const TObject& source) {

@@ -5,6 +5,7 @@
 #include "controls/services/index_search.h"
 #include "controls/services/locate.h"
 #include "controls/services/painting_routines.h"
+#include "controls/services/picture_input.h"
 #include "controls/services/properties_by_name.h"
 #include "controls/services/table_services.h"
 #include "platform/core/published.h"
@@ -179,8 +180,9 @@ std::string TwwIncrementalSearch::GetSearchFieldName() const {
 }
 
 void TwwIncrementalSearch::FlushSearch() {
+  const bool typed = timer_.Enabled();  // maybe the same text again, and the dataset has gone elsewhere since
   timer_.SetEnabled(false);
-  if (Text() == last_search_text_) return;
+  if (!typed && Text() == last_search_text_) return;
   const TBusy alive(this);
   SearchDataSet();
   last_search_text_ = Text();
@@ -253,7 +255,10 @@ bool TwwIncrementalSearch::ChildKey(int key, TShiftState shift) {
 
 void TwwIncrementalSearch::KeyPress(char& key) {
   const bool from_field = mask_.empty() && mask_from_field_;
-  Picture().SetPictureMask(from_field ? GetFieldPictureMask(link_.DataSet(), GetSearchFieldName()).Mask : mask_);
+  const TDataSet* dataset = link_.DataSet();
+  const std::string name = GetSearchFieldName();
+  Picture().SetPictureMask(MaskForField(from_field ? GetFieldPictureMask(dataset, name).Mask : mask_,
+                                        dataset ? dataset->FindField(name) : nullptr));
   Picture().SetAutoFill(auto_fill_);
   erased_ = key == VK_BACK;                // the search for what was typed just before brings nothing of it back
   if (IsTextCharacter(key)) StartDelay();  // what an input method puts together has no key that goes up
@@ -272,7 +277,7 @@ void TwwIncrementalSearch::KeyUp(int& key, TShiftState shift) {
   if (show_match_text_ && (key == VK_BACK || key == VK_DELETE)) {  // a search would bring back what was erased
     auto* table = dynamic_cast<TwwTableServices*>(link_.DataSet());
     if (table && table->NarrowSearch() && Text().empty()) table->CancelSearchRange();
-    last_search_text_.clear();  // the same text, typed again, is searched again
+    last_search_text_ = Text();  // a key that types nothing, as Ctrl+A, starts none either
   } else if (!DataSource()) {
     MessageDlg("DataSource not defined - object " + Name(), mtWarning, {mrOk});
   } else if (!link_.DataSet()) {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "controls/services/table_services.h"
+#include "platform/core/locale.h"
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/testing.h"
@@ -99,6 +100,19 @@ TEST_F(IncrementalSearch, SearchesOnceWhenTheTypingPauses) {
   EXPECT_EQ(Num(), 2);
 }
 
+TEST_F(IncrementalSearch, FindsTheSameTextAgain) {
+  for (const bool completes : {false, true}) {
+    search.SetShowMatchText(completes);
+    for (const char* text : {"stella", "stella", "t", "t"}) {
+      horses.Last();
+      search.SelectAll();
+      TypeText(text);
+      clock.Advance(200);
+      EXPECT_EQ(Num(), *text == 's' ? 3 : 1) << text;
+    }
+  }
+}
+
 TEST_F(IncrementalSearch, HasSearchedBeforeACommandIsGiven) {
   auto& add = *new TButton(form.get());
   add.SetParent(form.get());
@@ -127,6 +141,11 @@ TEST_F(IncrementalSearch, CompletesTheText) {
   TypeText("e");
   clock.Advance(200);
   EXPECT_EQ(search.Text(), "Stella");
+
+  TypeKey(VK_BACK);
+  TypeKey('A', {ssCtrl});
+  clock.Advance(1000);
+  EXPECT_EQ(search.SelText(), "Ste") << "what is typed next takes its place";
 
   // Erased before the typing has paused: it is searched, and stays erased.
   search.SelectAll();
@@ -245,6 +264,21 @@ TEST_F(IncrementalSearch, SaysWhenThereIsNothingToSearch) {
   AnswerModal(note);
   TypeText("t");
   EXPECT_THAT(said, HasSubstr("DataSource not defined - object Finder"));
+}
+
+TEST_F(IncrementalSearch, AMaskedNumberIsTypedWithTheDecimalSignOfTheCountry) {
+  Locale() = LocaleOf("de_DE");
+  auto& fees = *new TMemoryDataSet(form.get());
+  fees.FieldDefs().Add({"Fee", ftFloat});
+  for (const double fee : {8.5, 12.0, 12.5}) fees.AddRecord({fee});
+  fees.Open();
+  source.SetDataSet(&fees);
+  search.SetSearchField("Fee");
+  search.SetPictureMask("*#[.#[#]]");
+  TypeText("12,5");
+  clock.Advance(1000);
+  EXPECT_EQ(fees.FieldByName("Fee").AsFloat(), 12.5);
+  Locale() = TLocale();
 }
 
 // Which event, and what its handler does. The sanitizers are the judge.

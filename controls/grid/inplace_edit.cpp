@@ -4,6 +4,7 @@
 #include "controls/services/amount.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/field_texts.h"
+#include "controls/services/picture_input.h"
 #include "controls/services/picture_mask.h"
 #include "platform/core/published.h"
 #include "platform/ui/message.h"
@@ -28,6 +29,7 @@ void TwwInplaceEdit::UpdateContents() {
               grid_.DefaultRowHeight() >= 2 * FontMetrics(Font()).Height);
   picture_ = field ? GetFieldPictureMask(GetPictureMaskSource(grid_, field->DataSet()), field->FieldName())
                    : TFieldPictureMask();
+  picture_.Mask = MaskForField(picture_.Mask, field);
   if (grid_.OnCheckValue) CheckPicture(EditText());
 }
 

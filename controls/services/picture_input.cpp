@@ -3,11 +3,27 @@
 #include "controls/services/field_settings.h"
 #include "controls/services/intl.h"
 #include "controls/services/picture_mask.h"
+#include "platform/core/locale.h"
 #include "platform/widgets/edit.h"
 
 bool IsValidPictureText(const std::string& mask, const std::string& text) {
   std::string checked = text;
   return text.empty() || TwwPictureValidator(mask).Picture(checked, false) == pmrComplete;
+}
+
+std::string MaskForField(const std::string& mask, const TField* field) {
+  const char separator = Locale().DecimalSeparator;
+  if (separator == '.' || !dynamic_cast<const TNumericField*>(field)) return mask;
+  std::string used;
+  for (std::size_t i = 0; i < mask.size(); ++i) {
+    if (mask[i] == ';' && i + 1 < mask.size())
+      (used += ';') += mask[++i];
+    else if (mask[i] == '.')
+      (used += ';') += separator;  // "," alone parts alternatives
+    else
+      used += mask[i];
+  }
+  return used;
 }
 
 bool ApplyPictureMaskKey(TCustomEdit& edit, const std::string& mask, bool auto_fill, char& key) {
@@ -27,7 +43,7 @@ bool ApplyPictureMaskKey(TCustomEdit& edit, const std::string& mask, bool auto_f
 
 void ValidateDataSetPictureMasks(TDataSet& dataset, const std::function<void(TField&)>& report) {
   for (TField* field : dataset.Fields()) {
-    const std::string mask = GetFieldPictureMask(&dataset, field->FieldName()).Mask;
+    const std::string mask = MaskForField(GetFieldPictureMask(&dataset, field->FieldName()).Mask, field);
     if (mask.empty() || field->ReadOnly() || IsValidPictureText(mask, field->AsString())) continue;
     const std::string message = GlobalIntl().UserMessages().PictureValidateError + field->DisplayName();
     const TRef<TField> invalid(field);  // a handler may close the dataset

@@ -11,6 +11,9 @@ class TCustomEdit;
 
 bool IsValidPictureText(const std::string& mask, const std::string& text);  // complete, or empty
 
+// The mask to match the field's texts with: for a number, "." in it stands for the decimal separator of the locale.
+std::string MaskForField(const std::string& mask, const TField* field);
+
 // One character typed into an edit with a mask: puts the text right and the caret behind it, or beeps, and sets `key`
 // to 0. False, with nothing done: the mask has no say, in the middle of a text and for control characters.
 bool ApplyPictureMaskKey(TCustomEdit& edit, const std::string& mask, bool auto_fill, char& key);
