@@ -1,5 +1,6 @@
 #include "platform/widgets/dialogs.h"
 
+#include "platform/core/clock.h"
 #include "platform/core/published.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
@@ -31,6 +32,12 @@ PUBLISHED(TFontDialog) {
 namespace {
 
 constexpr int margin = 16, button_height = 32, button_gap = 12;
+
+bool AKeyIsDown() {
+  for (int key = 0; key < 256; ++key)
+    if (KeyIsDown(key)) return true;
+  return false;
+}
 
 // A dialog made of captions, fields and a row of buttons, with a size that fits them.
 class TBox : public TForm {
@@ -110,7 +117,30 @@ class TBox : public TForm {
     return ShowModal();
   }
 
+  // For a notice, which may come up while one writes: what is typed on must not close it unread, and the rest of it
+  // reach the field that the notice is about.
+  void OutlastTyping() {
+    SetKeyPreview(true);
+    blank_counts_from_ = TickCount() + next_letter;
+    if (AKeyIsDown()) enter_counts_from_ = blank_counts_from_;  // which brought it up
+    OnKeyPress = [this](TObject*, char& key) {
+      if (static_cast<unsigned char>(key) > ' ') blank_counts_from_ = enter_counts_from_ = TickCount() + writing_pause;
+    };
+    OnKeyDown = [this](TObject*, int& key, TShiftState) {
+      if (key == VK_SPACE && TickCount() < blank_counts_from_) key = 0;
+    };
+  }
+
   std::vector<TButton*> buttons;
+
+ protected:
+  bool DialogKey(int key, TShiftState shift) override {
+    return (key == VK_RETURN && TickCount() < enter_counts_from_) || TForm::DialogKey(key, shift);
+  }
+
+ private:
+  static constexpr std::int64_t next_letter = 400, writing_pause = 2000;  // milliseconds
+  std::int64_t blank_counts_from_ = 0, enter_counts_from_ = 0;
 };
 
 struct TButtonText {
@@ -130,11 +160,11 @@ constexpr TButtonText button_texts[] = {
 int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButtons& buttons, const char* title) {
   constexpr const char* titles[] = {"Warning", "Error", "Information", "Confirm"};
   TOwned<TBox> box(new TBox(title ? title : titles[type]));
-  box->SetLettersPressButtons(true);
   for (const TButtonText& text : button_texts)
     if (std::find(buttons.begin(), buttons.end(), text.result) != buttons.end())
       box->AddButton(text.caption, text.result, text.name);
   if (box->buttons.empty()) box->AddButton("&Ok", mrOk, "OkButton");
+  box->buttons.size() > 1 ? box->SetLettersPressButtons(true) : box->OutlastTyping();
 
   // Escape answers what changes nothing; Enter the first that goes on.
   TButton* first = nullptr;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/core/clock.h"
 #include "platform/ui/testing.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/dialogs.h"
@@ -35,6 +36,47 @@ TEST(MessageDlg, AnswersByMouseKeysAndCloseBox) {
       one.answer(box);
     });
     EXPECT_EQ(MessageDlg("Delete record?", mtConfirmation, one.buttons), one.result);
+  }
+}
+
+// An error may come up at any letter. Who writes on has not read it, and the rest must not go into the field behind.
+TEST(MessageDlg, WhatIsTypedOnClosesNoNotice) {
+  TFixedClock clock(EncodeDate(2004, 7, 4));
+  for (const char* typed : {"oo ko", " new saddle", "k \r"}) {
+    for (const int answer : {VK_RETURN, VK_SPACE}) {
+      bool read = false;
+      AnswerModal([&](TCustomForm& box) {
+        TypeText(typed);
+        EXPECT_EQ(box.ModalResult(), mrNone) << typed;
+        clock.Advance(2000);
+        read = true;
+        TypeKey(answer);
+        EXPECT_EQ(box.ModalResult(), mrOk);
+      });
+      ShowMessage("The record has been changed.");
+      EXPECT_TRUE(read);
+    }
+  }
+}
+
+// "7" and Enter are one movement of the hand, and so are two Enters.
+TEST(MessageDlg, TheNextEnterClosesNoNoticeThatAKeyBroughtUp) {
+  TFixedClock clock(EncodeDate(2004, 7, 4));
+  TOwned<TForm> form(new TForm(nullptr));
+  auto& edit = *new TEdit(form.get());
+  edit.SetParent(form.get());
+  edit.OnKeyPress = [](TObject*, char&) { ShowMessage("The record has been changed."); };
+  form->Show();
+  edit.SetFocus();
+  for (const int key : {int{'7'}, int{VK_RETURN}}) {
+    AnswerModal([&](TCustomForm& box) {
+      TypeKey(VK_RETURN);
+      EXPECT_EQ(box.ModalResult(), mrNone);
+      clock.Advance(400);
+      TypeKey(VK_RETURN);
+      EXPECT_EQ(box.ModalResult(), mrOk);
+    });
+    key == VK_RETURN ? TypeKey(key) : TypeText("7");
   }
 }
 
