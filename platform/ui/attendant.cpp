@@ -137,7 +137,7 @@ bool TAttendant::Help(const TControl* control) {
 }
 
 // What is typed or clicked ahead, before the program had time for anything else, finds each command as it is by then.
-static void UpdateActions() {
+void UpdateActions() {
   for (TActionList* list : std::vector(TActionList::All())) {
     const auto& now = TActionList::All();
     if (std::find(now.begin(), now.end(), list) == now.end()) continue;
@@ -147,7 +147,7 @@ static void UpdateActions() {
 }
 
 bool TAttendant::Observe(const TInput& input) {
-  if (input.Kind == ikKeyDown || input.Kind == ikMouseDown) UpdateActions();
+  if (input.Kind == ikKeyDown) UpdateActions();
   if (input.Target && input.Target->Is(csDestroying)) return false;  // ended by an update, or by who was asked before
   switch (input.Kind) {
     case ikMouseMove: return Track(ControlAt(input.Target, input.Screen), input.Screen), false;

@@ -124,7 +124,7 @@ TForm Form 0 0 300 200 "Actions"
   bold->SetCaption("later");
 }
 
-TEST(Actions, AreUpToDateForWhatIsTypedAhead) {
+TEST(Actions, AreUpToDateForWhatIsTypedOrClickedAhead) {
   TOwned<TForm> form(New<TForm>(nullptr));
   ReadDescription(*form, R"(
 TForm Form 0 0 300 200 ""
@@ -139,6 +139,13 @@ TForm Form 0 0 300 200 ""
   form->Show();
   TypeKey('S', {ssAlt});  // before the program has had time for anything
   EXPECT_EQ(saved, 1);
+  save->SetEnabled(false);
+  Click(dynamic_cast<TControl&>(*form->FindComponent("Button")));
+  EXPECT_EQ(saved, 2);
+  save->OnUpdate = {};
+  save->SetEnabled(false);
+  Click(dynamic_cast<TControl&>(*form->FindComponent("Button")));
+  EXPECT_EQ(saved, 2);
 }
 
 // --- Posts, errors -----------------------------------------------------------------------------------------
