@@ -42,11 +42,14 @@ void TJournalForm::LetButtonsAnswerOnce() {
   }
 }
 
-// Nor does it close a list again: what she types then would replace the marked words. The colours open over their
-// button.
+// Nor does it close a list again, or a later click on the text above it: what she types then would replace the marked
+// words. The colours open over their button.
 bool TJournalForm::Observe(const TInput& input) {
   if (input.Kind != ikMouseDown) return false;
-  if (input.Target == FontNameCombo1 || input.Target == FontSizeCombo) return input.Shift.Has(ssDouble);
+  if (input.Target == FontNameCombo1 || input.Target == FontSizeCombo) {
+    const bool open = FontNameCombo1->IsDroppedDown() || FontSizeCombo->IsDroppedDown();
+    return input.Shift.Has(ssDouble) || (open && input.Target->Focused() && FindControl(input.Screen) == input.Target);
+  }
   return input.Target == fcColorCombo1 && TickCount() - colors_opened_ < TMetrics::DoubleClickTime;
 }
 

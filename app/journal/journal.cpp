@@ -272,15 +272,17 @@ void TJournalForm::DataSetDelete1Execute(TObject*) {
     BackToText();
 }
 
+// What she types afterwards goes to the word that was found, also when she has just chosen the page from the dates.
 void TJournalForm::FindExecute(TObject*) {
-  if (RichEdit->Visible()) RichEdit->ExecuteFindDialog();
+  if (!RichEdit->Visible()) return;
+  RichEdit->SetFocus();
+  RichEdit->ExecuteFindDialog();
 }
 
 void TJournalForm::FindNextExecute(TObject* sender) {
-  if (RichEdit->HasFindText() && RichEdit->Visible())
-    RichEdit->FindNext();
-  else
-    FindExecute(sender);
+  if (!RichEdit->HasFindText() || !RichEdit->Visible()) return FindExecute(sender);
+  RichEdit->SetFocus();
+  RichEdit->FindNext();
 }
 
 void TJournalForm::SpellCheckExecute(TObject*) {

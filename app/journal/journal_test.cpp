@@ -329,6 +329,40 @@ TEST_F(Journal, FindSearchesThePageAndChangesNothing) {
   EXPECT_FALSE(JournalForm->EditPanel->Showing());
 }
 
+TEST_F(Journal, WhatIsTypedAfterFindReplacesTheWordFound) {
+  Write(14, "a mere, mere pony");
+  JournalForm->DateSelector->SetFocus();
+  TypeKey('F', {ssCtrl});
+  TypeText("mere");
+  TypeKey(VK_RETURN);
+  TypeKey(VK_ESCAPE);
+  TypeText("mare");
+  EXPECT_EQ(Page(), "6/14/2025 a mare, mere pony");
+  TypeKey('S', {ssCtrl});
+  JournalForm->DateSelector->SetFocus();
+  TypeKey(VK_F1 + 2);
+  TypeText("old");
+  EXPECT_EQ(Page(), "6/14/2025 a mare, old pony");
+}
+
+TEST_F(Journal, TheSearchGoesOnInOtherPagesAndEndsInTheText) {
+  for (const int day : {14, 15}) Write(day, "a mere, mere pony");
+  TypeKey('F', {ssCtrl});
+  TypeText("mere");
+  Click(*JournalForm->PrevBtn);
+  JournalForm->RichEdit->FindDialog().Form()->SetFocus();
+  TypeKey(VK_RETURN);
+  TypeKey(VK_ESCAPE);
+  TypeText("mare");
+  EXPECT_EQ(Page(), "6/14/2025 a mare, mere pony");
+  TypeKey('S', {ssCtrl});
+  TypeKey('F', {ssCtrl});
+  TypeKey(VK_RETURN);
+  JournalForm->DateSelector->SetFocus();  // she goes elsewhere, and closes it later
+  JournalForm->RichEdit->FindDialog().CloseDialog();
+  EXPECT_TRUE(JournalForm->DateSelector->Focused());
+}
+
 TEST_F(Journal, WhenTheDesktopGoesThePageWaitsForItsRider) {
   Write(14, "whole");
   Begin(15, "half");
@@ -381,11 +415,13 @@ TEST_F(Journal, ADoubleClickInTheBarDoesOneThing) {
   EXPECT_TRUE(JournalForm->fcColorCombo1->IsDroppedDown());
   TypeKey(VK_ESCAPE);
   DoubleClick(*JournalForm->FontSizeCombo);
+  Click(*JournalForm->FontSizeCombo);  // into the number, to type another one
   TypeText("14");
   TypeKey(VK_RETURN);
   EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 14);
   DoubleClick(*JournalForm->FontNameCombo1);
   Settle();
+  Click(*JournalForm->FontNameCombo1);
   TypeText("Comic N");
   TypeKey(VK_RETURN);
   EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Name(), "Comic Neue");
@@ -443,6 +479,19 @@ TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
   EXPECT_EQ(run.Format.Size, 14 * 20);
   EXPECT_NE(run.Format.Face, "Liberation Sans");
   EXPECT_EQ(ColorToRGB(run.Format.Color), ColorToRGB(colour));
+}
+
+TEST_F(Journal, GoingBackAsFarAsItGoesErasesNothing) {
+  Write(14, "Star");
+  Click(*JournalForm->EditBtn);
+  TypeText("s");
+  for (int i = 0; i < 4; ++i) TypeKey(VK_BACK, {ssAlt});
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
+  for (int i = 0; i < 4; ++i) TypeKey(VK_BACK, {ssAlt, ssShift});
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "Stars");
+  Click(*JournalForm->SaveBtn);
+  TypeKey(VK_BACK, {ssAlt});
+  EXPECT_FALSE(JournalForm->EditPanel->Showing());
 }
 
 TEST_F(Journal, AClosedComboChoosesByKeyAndEscapeChoosesNothing) {

@@ -287,6 +287,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   void FindDialogFind(TObject* dialog);
   void ReplaceDialogReplace(TObject*);
   void FindDialogClose(TObject*);
+  void NoteWhereSearched();
   void KeepDialogsBeside();
   void BeginRound();
   std::optional<int> NextMatch(std::u16string_view text, int from, TSet<TSearchOption> options);
@@ -327,6 +328,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
     TTextRange selection;
   } round_;
   std::optional<bool> hid_selection_;  // before a dialog opened
+  TRef<TWinControl> searched_from_;    // what had the focus behind the dialog at the last search
 
   TwwPrintMargins print_margins_;
   TwwRTFHeaderFooter print_header_, print_footer_;

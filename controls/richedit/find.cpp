@@ -32,6 +32,16 @@ void TwwCustomRichEdit::OpenFindDialog(TFindDialog& dialog, TFindDialog& other) 
 
 void TwwCustomRichEdit::FindDialogClose(TObject*) {
   if (hid_selection_) SetHideSelection(*std::exchange(hid_selection_, {}));
+  // What is typed next belongs to the match, unless the user has gone elsewhere since.
+  const TRef<TWinControl> from = std::exchange(searched_from_, {});
+  if (!from || !CanFocus()) return;
+  const TWinControl* now = TopForm(this)->ActiveControl();
+  if (!now || now == from.Get()) SetFocus();
+}
+
+void TwwCustomRichEdit::NoteWhereSearched() {
+  TCustomForm* form = TopForm(this);
+  searched_from_ = form && form->ActiveControl() ? form->ActiveControl() : form;
 }
 
 void TwwCustomRichEdit::KeepDialogsBeside() {
@@ -43,11 +53,13 @@ void TwwCustomRichEdit::FindDialogFind(TObject* sender) {
   const auto& dialog = static_cast<TFindDialog&>(*sender);
   last_search_ = dialog.WideFindText();
   find_dialog_->SetOptions(dialog.Options());
+  NoteWhereSearched();
   FindNext();
 }
 
 void TwwCustomRichEdit::ReplaceDialogReplace(TObject*) {
   last_search_ = replace_dialog_->WideFindText();
+  NoteWhereSearched();
   ReplaceNext();
 }
 
