@@ -69,11 +69,13 @@ LIST_EDITOR(TPointSystemForm, "PointGrid", "NameLabel", "PointSystemName")
 
 namespace {
 
+// Answers the number of the row where the list stood at the end.
 template <class T>
-void OpenEditor(bool awaits_new_name = false) {
+std::int64_t OpenEditor(bool awaits_new_name = false) {
   const TOwned<T> form(New<T>(nullptr));
   form->AwaitsNewName = awaits_new_name;
   form->ShowModal();
+  return form->DataSource1->DataSet()->Fields()[1]->AsInteger();
 }
 
 }  // namespace
@@ -303,9 +305,10 @@ std::int64_t NewestNumber(const TwwDBLookupCombo& combo) {
 template <class TEditor>
 void ChooseNewName(TwwDBLookupCombo& combo) {
   const std::int64_t newest = NewestNumber(combo);
-  OpenEditor<TEditor>(true);
+  std::int64_t number = OpenEditor<TEditor>(true);
   TField& chosen = combo.DataSource()->DataSet()->FieldByName(combo.DataField());
-  if (const std::int64_t number = NewestNumber(combo); number > newest) {
+  if (number <= newest) number = NewestNumber(combo);
+  if (number > newest) {
     chosen.SetAsInteger(number);
     ForgetRefusals(combo);  // she may have typed the name there first
   } else {

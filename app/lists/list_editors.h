@@ -126,6 +126,7 @@ class TPointSystemForm : public TListEditorForm {
   void ShowEditing(bool editing) override;
 };
 
-// Opens the editor of the list that a combo chooses from, and comes back to the combo. A name that was added is chosen.
+// Opens the editor of the list that a combo chooses from, and comes back to the combo. A name that was added is chosen;
+// of several the one where the list stood, or else the last.
 template <class TEditor>
 void ChooseNewName(TwwDBLookupCombo& combo);

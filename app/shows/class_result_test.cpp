@@ -176,6 +176,23 @@ TEST_F(ClassResult, ANewNameCanBeTypedAtOnce) {
   }));
 }
 
+// Who writes down all classes of a show at once goes on with the one that she clicks.
+TEST_F(ClassResult, OfSeveralNewNamesTheMarkedOneIsChosen) {
+  EXPECT_FALSE(Edit(true, [](TEditClassInShowForm& form) {
+    Answer<TClassForm>([](TClassForm& list) {
+      for (const char* name : {"Keyhole\r", "Egg and Spoon\r", "Lead Line\r"}) {
+        Click(*list.NewBtn);
+        TypeText(name);
+      }
+      DataModule1->ClassTable->Locate("Class", {"Egg and Spoon"});
+      Click(*list.ExitBtn);
+    });
+    Click(*form.NewClassBtn);
+    EXPECT_EQ(form.ClassEdit->Text(), "Egg and Spoon");
+    TypeKey(VK_ESCAPE);
+  }));
+}
+
 TEST_F(ClassResult, ARenamedClassShowsInItsRowAtOnce) {
   EXPECT_FALSE(Edit(true, [](TEditClassInShowForm& form) {
     Type(*form.ClassEdit, "B");

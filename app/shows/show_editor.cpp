@@ -88,7 +88,7 @@ constexpr int RowsInGrid = 13;
 TMemoryDataSet& Results() { return *DataModule1->VisitResultsTable; }
 TMemoryDataSet& Costs() { return *DataModule1->VisitCostsTable; }
 
-bool CanAdd(const TDataSet& rows) { return rows.State() == dsBrowse; }
+bool CanAdd(const TDataSet& rows) { return rows.State() == dsBrowse && DataModule1->CanWrite(); }
 bool CanChange(const TDataSet& rows) { return rows.State() == dsBrowse && !rows.IsEmpty(); }
 
 // New in the dialog may also have changed names that other rows show.
@@ -119,6 +119,12 @@ std::int64_t UserNum() { return DataModule1->UserTableUserNum->AsInteger(); }
 // --- Opening and closing ---------------------------------------------------------------------------------------------
 
 bool TEditShowForm::EditShow(bool is_change) {
+  try {
+    DataModule1->CheckCanWrite();  // before a whole day is typed that nothing can store
+  } catch (const EDatabaseError& error) {
+    if (!is_change) throw;
+    Tell(error.what());  // what each judge gave can be looked up only in here
+  }
   TUnsavedVisit visit;
   if (is_change) {
     visit.Show = VisitShowName();
@@ -136,6 +142,7 @@ bool TEditShowForm::EditShow(bool is_change) {
 void TEditShowForm::ResumeShow() {
   std::optional<TUnsavedVisit> visit = FindUnsavedVisit(UserNum());
   if (!visit) return;
+  DataModule1->CheckCanWrite();  // it waits until then
   TmeEngineTable& visits = *DataModule1->UserShowTable;
   const bool is_new = !visits.Locate("Date", {TVariant::OfDate(visit->Date)}) ||
                       visits.FieldByName("ShowNum").AsInteger() != visit->ShowNum;

@@ -1,5 +1,6 @@
 #include "app/shows/show_editor.h"
 
+#include "app/common/settings.h"
 #include "app/lists/list_editors.h"
 #include "app/shows/class_result.h"
 #include "app/shows/shows_testing.h"
@@ -9,7 +10,9 @@
 #include "controls/edit/spin_edit.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/clock.h"
+#include "platform/core/format.h"
 #include "platform/core/locale.h"
+#include "platform/core/resources.h"
 #include "platform/ui/action.h"
 #include "platform/widgets/tabs.h"
 
@@ -202,10 +205,49 @@ TEST_F(ShowEditor, StaysOpenWhenItCannotSave) {
   EXPECT_EQ(Visits(), "5/1/2004 1 True");
 }
 
+// A book from a CD: Save could only say at the end that all was typed for nothing.
+TEST_F(ShowEditor, WritesNothingDownInABookThatCanOnlyBeRead) {
+  Write(Day(5, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"JudgeNum2", 1}, {"JudgePlace2", 4}}}, {}, false);
+  TmeEngineTable& users = *DataModule1->UserTable;
+  users.Close();
+  users.SetReadOnly(true);
+  users.Open();
+  const std::string notice = Format(LoadStr(txNotWritten), DataDir);
+  const std::vector<std::string> refused = {notice};
+  Click(*ShowResultsForm->NewBtn);
+  EXPECT_EQ(TakeErrors(), refused);
+
+  // The second judge's place stands nowhere else.
+  ExpectMessage(notice);
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    Settle();
+    EXPECT_FALSE(form.AddClassBtn->Enabled());
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& result) {
+      result.JudgeSpinEdit->SetFocus();
+      TypeKey(VK_UP);
+      EXPECT_EQ(result.JudgePlaceEdit->Text(), "4");
+      Click(Find(result, "CancelBtn"));
+    });
+    DoubleClick(*form.ResultGrid);
+    Click(*form.CancelBtn);
+  });
+  Click(*ShowResultsForm->EditBtn);
+
+  TUnsavedVisit waiting;
+  waiting.Date = Day(5, 1);
+  waiting.ShowNum = 1;
+  KeepUnsavedVisit(1, waiting);
+  Click(*ShowResultsForm->ExitBtn);
+  OpenShows();
+  EXPECT_EQ(TakeErrors(), refused);
+  EXPECT_TRUE(FindUnsavedVisit(1)) << "it waits on";
+}
+
 TEST_F(ShowEditor, AsksForADayWithoutVisit) {
+  const TFixedClock today(Day(12, 31));
   Write(Day(5, 1), 1, {{{"ClassNum", 1}}});
   Answer<TGetShowDateForm>([](TGetShowDateForm& form) {
-    EXPECT_EQ(form.DateEdit->Date(), Today());
+    EXPECT_EQ(form.DateEdit->Date(), Day(12, 31));
     TypeText("5/1/04");
     ExpectMessage(txShowOnDate);
     Click(*form.OkBtn);
