@@ -36,6 +36,7 @@ class TEngineDataSet : public TDataSet {
 
   // --- What TDataSet promises ----------------------------------------------------------------------------------------
   // Locate and Lookup use an index that begins with the key fields, if there is one, and look at all records otherwise.
+  // Of several records they find the first in the order of that index, which need not be the order shown.
   bool Locate(std::string_view key_fields, const TVariants& values, TLocateOptions options = {}) override;
   TVariants Lookup(std::string_view key_fields, const TVariants& values, std::string_view result_fields) override;
   void SetFiltered(bool value) override;

@@ -108,7 +108,8 @@ class TEngineSession : public TComponent {
 
   bool KeepConnections() const { return keep_connections_; }  // of databases that it makes for datasets
   void SetKeepConnections(bool value) { keep_connections_ = value; }
-  const std::string& PrivateDir() const { return private_dir_; }  // of temporary tables; empty: as the engine has it
+  // Of temporary tables, also while a table is altered. Empty: the folder in which the program was started.
+  const std::string& PrivateDir() const { return private_dir_; }
   void SetPrivateDir(const std::string& folder);
 
   // See TSessionSettings.

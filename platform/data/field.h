@@ -41,7 +41,8 @@ class TField : public TComponent {
 
   // --- Value -----------------------------------------------------------------------------------------------
   // Read from the active record, or from where the dataset's state says. Setting needs a dataset in edit or insert
-  // state, and raises EDatabaseError for what the field cannot hold. A null reads as 0, false or "".
+  // state, and raises EDatabaseError for what the field cannot hold; but a text longer than Size is cut, and tables
+  // keep no blanks at its end. A null reads as 0, false or "".
   virtual TVariant Value() const;
   virtual void SetValue(const TVariant& value);
   virtual bool IsNull() const { return !GetData(nullptr); }
@@ -86,7 +87,7 @@ class TField : public TComponent {
   void FocusControl();  // brings the user to a control that edits the field
 
   // --- Rules -----------------------------------------------------------------------------------------------
-  bool Required() const { return required_; }  // checked when a record is posted
+  bool Required() const { return required_; }  // a table that is made from its fields refuses records without it
   void SetRequired(bool value) { required_ = value; }
   bool ReadOnly() const { return read_only_; }
   void SetReadOnly(bool value) { Show(read_only_, value); }
@@ -190,7 +191,7 @@ class TBooleanField : public TField {
   int DefaultWidth() const override { return 5; }
 };
 
-// Formats as in FormatDateTime; without one, the short forms of the locale.
+// Formats as in FormatDateTime; without one, the short date and the long time of the locale.
 class TDateTimeField : public TField {
   CLASS_OF(TDateTimeField, TField)
  public:
