@@ -80,6 +80,50 @@ TEST(MessageDlg, TheNextEnterClosesNoNoticeThatAKeyBroughtUp) {
   }
 }
 
+// A name that is not in the list, a day that cannot be: who leaves a field is asked, and goes on where she meant to.
+TEST(MessageDlg, AQuestionAboutTheFieldThatIsLeftKeepsNobodyThere) {
+  const auto add = [](TForm& form, const char* name, int top) {
+    auto* edit = new TEdit(&form);
+    edit->SetParent(&form);
+    edit->SetName(name);
+    edit->SetBounds(10, top, 100, 26);
+    return edit;
+  };
+  const TOwned<TForm> form(new TForm(nullptr));
+  TEdit &horse = *add(*form, "Horse", 10), &rider = *add(*form, "Rider", 50);
+  std::string stored;
+  horse.OnExit = [&](TObject*) {
+    const TOwned<TForm> dialog(new TForm(nullptr));
+    const TEdit *breed = add(*dialog, "Breed", 10), *town = add(*dialog, "Town", 50);
+    dialog->ShowModal();
+    stored = breed->Text() + ", " + town->Text();
+    if (MessageDlg("Is that right?", mtConfirmation, {mrYes, mrNo}) != mrYes) horse.SetFocus();
+  };
+  form->Show();
+  for (const bool click : {false, true}) {
+    for (const bool certain : {true, false}) {
+      rider.SetText("");
+      horse.SetText("");
+      horse.SetFocus();
+      AnswerModal([&](TCustomForm& dialog) {
+        TypeText("Arab");
+        click ? Click(Part<TEdit>(dialog, "Town")) : TypeKey(VK_TAB);
+        TypeText("Bern");
+        dialog.SetModalResult(mrOk);
+      });
+      AnswerModal([&](TCustomForm&) { TypeText(certain ? "y" : "n"); });
+      click ? Click(rider) : TypeKey(VK_TAB);
+      EXPECT_EQ(stored, "Arab, Bern");
+      TypeText("Anna");
+      EXPECT_EQ(rider.Text(), certain ? "Anna" : "");
+      EXPECT_EQ(horse.Text(), certain ? "" : "Anna");
+      const auto left = std::exchange(horse.OnExit, nullptr);
+      rider.SetFocus();
+      horse.OnExit = left;
+    }
+  }
+}
+
 TEST(MessageDlg, LongTextsFit) {
   std::string text;
   for (int i = 0; i < 60; ++i) text += "several words ";
