@@ -192,16 +192,18 @@ TEST_F(Datasets, MasksAreCheckedBeforeAPost) {
 
 TEST_F(Datasets, NumbersFitTheirMaskInEveryCountry) {
   TwwTable& horses = Horses();
-  horses.PictureMasks().Add("Fee\t*#[.#[#]]\tT\tT");
-  for (const char* country : {"en_US", "de_DE"}) {
-    Locale() = LocaleOf(country);
-    horses.Edit();
-    horses.FieldByName("Fee").SetAsFloat(12.25);
-    EXPECT_NO_THROW(horses.Post()) << country;
-    horses.Edit();
-    horses.FieldByName("Fee").SetAsFloat(12.255);
-    EXPECT_THROW(horses.Post(), EDatabaseError) << country;
-    horses.Cancel();
+  for (const char* mask : {"*#[.#[#]]", "*#[;.#[#]]"}) {
+    horses.PictureMasks().SetText(std::string("Fee\t") + mask + "\tT\tT");
+    for (const char* country : {"en_US", "de_DE"}) {
+      Locale() = LocaleOf(country);
+      horses.Edit();
+      horses.FieldByName("Fee").SetAsFloat(12.25);
+      EXPECT_NO_THROW(horses.Post()) << country;
+      horses.Edit();
+      horses.FieldByName("Fee").SetAsFloat(12.255);
+      EXPECT_THROW(horses.Post(), EDatabaseError) << country;
+      horses.Cancel();
+    }
   }
   Locale() = TLocale();
 }

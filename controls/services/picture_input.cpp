@@ -16,12 +16,11 @@ std::string MaskForField(const std::string& mask, const TField* field) {
   if (separator == '.' || !dynamic_cast<const TNumericField*>(field)) return mask;
   std::string used;
   for (std::size_t i = 0; i < mask.size(); ++i) {
-    if (mask[i] == ';' && i + 1 < mask.size())
-      (used += ';') += mask[++i];
-    else if (mask[i] == '.')
-      (used += ';') += separator;  // "," alone parts alternatives
-    else
-      used += mask[i];
+    const bool stands_for_itself = mask[i] == ';' && i + 1 < mask.size();
+    if (stands_for_itself) ++i;
+    const bool point = mask[i] == '.';
+    if (stands_for_itself || point) used += ';';  // "," alone parts alternatives
+    used += point ? separator : mask[i];
   }
   return used;
 }
