@@ -536,6 +536,14 @@ void TwwDBCustomEdit::Exit() {
   if (const std::optional<double> value = TextToNumber(Text(), format)) SetText(FormatFloat(format, *value));
 }
 
+void TwwDBCustomEdit::FocusGained() {
+  if (!Frame().Focused()) {  // OnExit came back to it
+    SetFocusedState(true);
+    SelectAll();
+  }
+  inherited::FocusGained();
+}
+
 void TwwDBCustomEdit::DoExit() {
   inherited::DoExit();
   invalid_exit_ =

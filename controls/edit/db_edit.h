@@ -199,6 +199,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   void DoUndo() override;
   void Enter() override;
   void Exit() override;
+  void FocusGained() override;
   void DoEnter() override;
   void DoExit() override;
   void SetEditRect() override;

@@ -832,4 +832,25 @@ TEST_F(DbEdit, SharesTheFrameOfAController) {
   EXPECT_EQ(edit.Controller(), nullptr);
 }
 
+TEST_F(DbEdit, AFieldThatItsExitReturnsToIsTypedIntoAnew) {
+  TwwDBEdit &money = Add("Money"), &place = Add("Place");
+  form->Show();
+  for (TwwDBEdit* edit : {&money, &place}) {
+    edit->OnExit = [edit](TObject*) {
+      if (edit->Field()->AsFloat() > 100) edit->SetFocus();
+    };
+    for (const bool click : {false, true}) {
+      edit->SetFocus();
+      edit->SelectAll();
+      TypeText("300");
+      click ? Click(button) : TypeKey(VK_TAB);
+      EXPECT_EQ(form->ActiveControl(), edit);
+      TypeText("50");
+      Click(button);
+      EXPECT_EQ(edit->Field()->AsFloat(), 50);
+      EXPECT_THAT(TakeErrors(), IsEmpty());
+    }
+  }
+}
+
 }  // namespace
