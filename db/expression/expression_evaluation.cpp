@@ -237,14 +237,13 @@ bool TEvaluation::EvaluatePredicate(const TExpToken& node) {
 
 // --- Arithmetic --------------------------------------------------------------------------------------------
 
-// Calculates on the scale of BCD values, and rounds to the decimals of the operand that is one.
-TExpValue CalculateBCD(TExpOperator op, const TExpValue& a, const TExpValue& b) {
+// Calculates in ten-thousandths, and rounds to `scale` decimals.
+TExpValue CalculateBCD(TExpOperator op, const TExpValue& a, const TExpValue& b, std::uint8_t scale) {
   const auto units = [](const TExpValue& value) {
     const auto integer = static_cast<long double>(value.Integer);
     return value.Type == eftBCD ? integer : integer * 10000;
   };
   const long double x = units(a), y = units(b);
-  const std::uint8_t scale = a.Type == eftBCD ? a.Scale : b.Scale;
   const long double result = std::nearbyint(op == opAdd        ? x + y
                                             : op == opSubtract ? x - y
                                             : op == opMultiply ? x * y / 10000
@@ -285,7 +284,7 @@ TExpValue TEvaluation::Calculate(TExpOperator op, const TExpValue& a, const TExp
   if (op == opAdd && a.IsText() && b.IsText()) return Join(a, b, type);
 
   const EngineFieldSubType subtype = BinaryResultSubType(op, a.Type, a.SubType, b.SubType, b.Type);
-  const std::uint8_t scale = type != eftBCD ? 0 : a.Type == eftBCD ? a.Scale : b.Scale;
+  const std::uint8_t scale = type == eftBCD ? std::max(a.Scale, b.Scale) : std::uint8_t{0};
   if (type == eftNone || a.IsNull || b.IsNull || (op == opDivide && AsDouble(b) == 0))
     return NullExpValue(type, subtype, scale);
 
@@ -293,7 +292,7 @@ TExpValue TEvaluation::Calculate(TExpOperator op, const TExpValue& a, const TExp
   if (IsMomentType(a.Type) || IsMomentType(b.Type))
     result = CalculateMoment(op, a, b);
   else if (type == eftBCD)
-    result = CalculateBCD(op, a, b);
+    result = CalculateBCD(op, a, b, scale);
   else if (type == eftFloat)
     result = {.Type = type, .Float = CalculateFloat(op, AsDouble(a), AsDouble(b))};
   else if (type == eftInt32)
@@ -307,8 +306,9 @@ TExpValue TEvaluation::Calculate(TExpOperator op, const TExpValue& a, const TExp
 
 TExpValue TEvaluation::Join(const TExpValue& a, const TExpValue& b, EngineFieldType type) {
   const std::size_t size = a.Text.size() + b.Text.size();
-  TExpValue result{.Type = type, .SubType = type == eftBlob ? estMemo : estNone};
+  TExpValue result = NullExpValue(type, type == eftBlob ? estMemo : estNone);
   if (size == 0) return result;
+  result.IsNull = false;
   char* text = static_cast<char*>(memory_.allocate(size, 1));
   b.Text.copy(std::copy(a.Text.begin(), a.Text.end(), text), b.Text.size());
   result.Text = {text, size};

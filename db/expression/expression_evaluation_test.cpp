@@ -62,6 +62,8 @@ TEST(ExpressionEvaluation, HasItsOwnRulesForNull) {
                 {"NoFlag AND TRUE", "False"},
                 {"NoFlag OR TRUE", "True"},
                 {"Nick + Name", "'Smith'"},
+                {"(Nick || Nick) IS NULL", "True"},
+                {"COALESCE(Nick || '', 'x')", "'x'"},
                 {"Amount + NoAmount", "NULL"},
                 {"NoAmount IN (1, NULL)", "True"},
                 {"-NoPrice", "NULL"}});
@@ -79,6 +81,8 @@ TEST(ExpressionEvaluation, Calculates) {
                 {"Cost + 1", "2.25"},
                 {"Cost * Cost", "1.56"},
                 {"Cost / 3", "0.42"},
+                {"Cost + CAST(0.0001 AS DECIMAL(10,4))", "1.2501"},
+                {"CAST(0.0001 AS DECIMAL(10,4)) + Cost", "1.2501"},
                 {"3 - Cost", "1.75"},
                 {"-Cost", "-1.25"},
                 {"Price + Cost", "3.75"},

@@ -194,6 +194,9 @@ bool IsIntegerConstant(const TExpToken& node) {
 
 bool IsTextConstant(const TExpToken& node) { return node.Kind == etConstant && node.DataType == eftString; }
 
+// Of a text that is not empty.
+int ShortestSize(const TExpToken& text) { return IsTextConstant(text) && !text.IsParam ? text.DataSize : 2; }
+
 // What the second argument of BLOB(size, type) stands for; estNone: nothing.
 EngineFieldSubType BlobSubType(std::int64_t type) {
   switch (type) {
@@ -354,7 +357,8 @@ void TTypeChecker::CheckBinary(TExpToken& node) {
 }
 
 void TTypeChecker::CheckColumn(TExpToken& node) {
-  if (node.ColumnName == "*" || !check_.ResolveColumn) return;
+  const bool counts_rows = node.ColumnName == "*" && node.Parent && node.Parent->Operator == opCount;
+  if (counts_rows || !check_.ResolveColumn) return;
   if (!check_.ResolveColumn(node)) FailColumn(node);
   WrapBoolean(node);
 }
@@ -421,10 +425,12 @@ void TTypeChecker::CheckFunction(TExpToken& node) {
     case opReplace: {
       const TExpToken& text = check(2);
       Require(IsText(text), "IN argument of REPLACE function must be a string or memo in ");
-      Require(check(0).DataType == eftString, "Type mismatch between REPLACE function and search string argument in ");
-      Require(check(1).DataType == eftString,
-              "Type mismatch between REPLACE function and replacement string argument in ");
-      return SetTextTypeOf(node, text);
+      const TExpToken &old = check(0), &with = check(1);
+      Require(old.DataType == eftString, "Type mismatch between REPLACE function and search string argument in ");
+      Require(with.DataType == eftString, "Type mismatch between REPLACE function and replacement string argument in ");
+      SetTextTypeOf(node, text);
+      if (with.DataSize > ShortestSize(old)) node.DataSize = std::max(node.DataSize, MaxFieldSize + 1);  // it may grow
+      return;
     }
     case opPos:
     case opOccurs: {

@@ -135,9 +135,13 @@ void TRemoteLink::Tell(const TRemoteMessage& request) {
   for (int callbacks = 0;; ++callbacks) {
     TRemoteMessage reply = ReceiveReply(compressed, ReleaseMilliseconds());
     if (reply.Code() != ENGINE_REMOTECALLBACK) return;
-    if (callbacks >= Settings.MostCallbacks || reply.Remaining() == 0) Lose();
-    if (WaitsForAnswer(static_cast<RemoteCallbackCode>(reply.Get<std::uint16_t>())))
-      SendRequest(TRemoteMessage(REQUEST_CALLBACKRESPONSE).PutFlag(false), compressed);
+    if (callbacks >= Settings.MostCallbacks) Lose();
+    try {
+      if (WaitsForAnswer(static_cast<RemoteCallbackCode>(reply.Get<std::uint16_t>())))
+        SendRequest(TRemoteMessage(REQUEST_CALLBACKRESPONSE).PutFlag(false), compressed);
+    } catch (const EEngineError&) {  // nobody knows whether it waits for an answer
+      Lose();
+    }
   }
 }
 

@@ -26,8 +26,8 @@ struct TRemoteSettings {
   bool Uncompressed = true;
   bool RemoteTrace = false;
 
-  // Seconds: for connecting, for the answers to a greeting and a login, and for a message that has begun. The beginning
-  // of any other reply is waited for as long as the connection stands, since the server may have long work.
+  // Seconds: for connecting, for each answer until a session has started, and for a message that has begun. The
+  // beginning of any other reply is waited for as long as the connection stands, since the server may have long work.
   int Timeout = 300;
   bool Patient = true;     // off: Timeout holds for the beginning of every reply
   int ReleaseTimeout = 5;  // for the reply to a request that only lets something go; and no longer than Timeout

@@ -267,6 +267,36 @@ TEST(RemoteLink, ASilentServerIsNotWaitedForAtTheBeginningAndTheEnd) {
   EXPECT_LT(TickCount() - start, 20'000);
 }
 
+TEST(RemoteLink, AServerThatLetsSomebodyInAndFallsSilentIsNotWaitedFor) {
+  const TScriptedServer server([](TPeer& peer, int connection) {
+    Welcome(peer, connection);
+    if (peer.Receive().Code() == REQUEST_LOGIN) peer.Send(TRemoteMessage());
+    for (;;) peer.Receive();
+  });
+  TRemoteSettings settings = At(server);
+  settings.Timeout = 1;
+  TRemoteSession session(settings);
+  EXPECT_EQ(CodeOf([&] { session.Start(); }), ENGINE_REMOTECOMMLOST);
+}
+
+TEST(RemoteLink, LettingGoNeverRaisesWhateverTheServerSays) {
+  for (const TRemoteMessage& reply :
+       {TRemoteMessage(ENGINE_REMOTECALLBACK).Put<std::uint8_t>(1), TRemoteMessage(ENGINE_REMOTECALLBACK),
+        TRemoteMessage(ENGINE_REMOTECALLBACK, "x"), TRemoteMessage(ENGINE_KEYVIOL, "x")}) {
+    const TScriptedServer server([&](TPeer& peer, int connection) {
+      Welcome(peer, connection);
+      for (;;) {
+        const bool lets_go = peer.Receive().Code() == REQUEST_CLOSECURSOR;
+        peer.Send(lets_go && connection == 0 ? reply : TRemoteMessage());
+      }
+    });
+    TRemoteLink link(At(server));
+    link.Connect();
+    EXPECT_NO_THROW(link.Release(TRemoteMessage(REQUEST_CLOSECURSOR)));
+    EXPECT_NO_THROW(link.PerformRequest(TRemoteMessage(REQUEST_REFRESH)));
+  }
+}
+
 TEST(RemoteLink, WhatAServerHasNotHeardItHearsOverTheNextConnection) {
   std::vector<std::uint16_t> heard;
   TScriptedServer server([&](TPeer& peer, int connection) {

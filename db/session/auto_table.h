@@ -40,6 +40,7 @@ class TmeEngineTable : public TEngineTable {
   void SetNewBlobBlockSize(int value) { new_.BlobBlockSize = static_cast<std::uint16_t>(value); }
   bool NewEncrypted() const { return new_.Encrypted; }
   void SetNewEncrypted(bool value) { new_.Encrypted = value; }
+  // The session has to know it before OpenUp (TEngineSession::AddPassword): else the user is asked for it.
   const std::string& NewPassword() const { return new_.Password; }
   void SetNewPassword(const std::string& value) { new_.Password = value; }
   const std::string& NewDescription() const { return new_.Description; }

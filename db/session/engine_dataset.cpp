@@ -42,7 +42,6 @@ void TEngineDataSet::InternalOpen() {
   if (!handle_->IsQueryResult()) handle_->SetFieldOrigins();
   FieldDefs().SetUpdated(false);
   FieldDefs().Update();
-  ReadIndexInfo();
   if (DefaultFields()) CreateFields();
   BindFields(true);
   UpdateDisplayLabels();
@@ -68,8 +67,7 @@ void TEngineDataSet::InternalClose() {
   block_ = {};
   BindFields(false);
   if (DefaultFields()) DestroyFields();
-  index_field_count_ = 0;
-  cursor_writable_ = case_insensitive_index_ = false;
+  cursor_writable_ = false;
 }
 
 void TEngineDataSet::InternalInitFieldDefs() { InitFieldDefsFrom(*handle_); }
@@ -87,38 +85,46 @@ void TEngineDataSet::InitFieldDefsFrom(const TDataCursor& cursor) {
 
 void TEngineDataSet::ComputeLayout() {
   record_size_ = handle_->GetRecordBufferSize();
-  bookmark_size_ = handle_->GetKeySize();
   stored_size_ = record_size_;
   for (int i = 1; i <= handle_->GetFieldCount(); ++i)
     if (const TFieldDesc& desc = handle_->GetFieldDesc(i); desc.Computed)
       stored_size_ = std::min<int>(stored_size_, desc.Offset);
   info_offset_ = record_size_ + CalcFieldsSize();
-  buffer_size_ = info_offset_ + InfoSize + bookmark_size_;
+  buffer_size_ = info_offset_ + InfoSize + KeyBufferSize;
 }
 
-void TEngineDataSet::ReadIndexInfo() {
-  index_field_count_ = 0;
-  case_insensitive_index_ = false;
-  if (handle_->IsQueryResult() || handle_->InRecordOrder()) return;
-  const TIndexDesc& index = handle_->GetIndexDesc(handle_->GetIndexNo());
-  index_field_count_ = index.FieldCount;
-  index_field_map_ = index.FieldNumbers;
-  case_insensitive_index_ = index.CaseInsensitive;
+const TIndexDesc* TEngineDataSet::CurrentIndex() const {
+  if (!handle_ || handle_->IsQueryResult() || handle_->InRecordOrder()) return nullptr;
+  return &handle_->GetIndexDesc(handle_->GetIndexNo());
 }
 
 void TEngineDataSet::SwitchToIndex(const std::string& index_name) {
   UpdateCursorPos();
   ++edit_;  // no stream may read on
   const int before = handle_->GetIndexNo();
-  handle_->SetIndexName(index_name);
+  const std::string name_before = handle_->GetIndexName();
+  try {
+    handle_->SetIndexName(index_name);
+  } catch (...) {
+    if (handle_->GetIndexNo() != before) Quietly([&] { ReturnToIndex(name_before); });
+    throw;
+  }
   if (handle_->GetIndexNo() == before) ResetCursorRange();  // the same by another name, which keeps the range
   InitKeyBuffer(kiCurRangeStart);
   InitKeyBuffer(kiCurRangeEnd);
   DestroyLookupCursor();
   SetBufListSize(0);
-  ComputeLayout();
-  ReadIndexInfo();
   SetBufListSize(BufferCount() + 1);
+}
+
+// The new one is damaged, or the server has not been heard again. The range has gone with the old one.
+void TEngineDataSet::ReturnToIndex(const std::string& index_name) {
+  CursorPosChanged();
+  const bool had_range = HasCursorRange();
+  InitKeyBuffer(kiCurRangeStart);
+  InitKeyBuffer(kiCurRangeEnd);
+  handle_->SetIndexName(index_name);
+  if (had_range) ApplyCursorRange();
 }
 
 void TEngineDataSet::SetAutoDisplayLabels(bool value) {
@@ -172,13 +178,12 @@ void TEngineDataSet::SetBookmarkFlag(TRecordBuffer buffer, TBookmarkFlag flag) {
 }
 
 std::string_view TEngineDataSet::GetBookmarkData(TRecordBuffer buffer) {
-  return {buffer + info_offset_ + InfoSize, static_cast<std::size_t>(bookmark_size_)};
+  return {buffer + info_offset_ + InfoSize, BookmarkSize()};
 }
 
 void TEngineDataSet::SetBookmarkData(TRecordBuffer buffer, std::string_view bookmark) {
   char* const at = buffer + info_offset_ + InfoSize;
-  const std::size_t room = static_cast<std::size_t>(bookmark_size_), size = bookmark.copy(at, room);
-  std::fill(at + size, at + room, '\0');
+  std::fill(at + bookmark.copy(at, KeyBufferSize), at + KeyBufferSize, '\0');
 }
 
 // --- Reading and moving ----------------------------------------------------------------------------------------------
@@ -273,14 +278,14 @@ void TEngineDataSet::InternalGotoBookmark(std::string_view bookmark) {
 }
 
 bool TEngineDataSet::BookmarkValid(const TBookmark& bookmark) {
-  if (!handle_ || static_cast<int>(bookmark.size()) != bookmark_size_) return false;
+  if (!handle_ || bookmark.size() != BookmarkSize()) return false;
   CursorPosChanged();
   return handle_->SetToBookmark(reinterpret_cast<const std::uint8_t*>(bookmark.data()));
 }
 
 int TEngineDataSet::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
   if (a.empty() || b.empty()) return a.empty() - b.empty();
-  const auto fits = [&](const TBookmark& one) { return static_cast<int>(one.size()) == bookmark_size_; };
+  const auto fits = [&](const TBookmark& one) { return one.size() == BookmarkSize(); };
   if (!handle_ || !fits(a) || !fits(b)) return inherited::CompareBookmarks(a, b);
   const int order = handle_->CompareBookmarks(reinterpret_cast<const std::uint8_t*>(a.data()),
                                               reinterpret_cast<const std::uint8_t*>(b.data()));
@@ -385,7 +390,7 @@ void TEngineDataSet::SetFieldData(TField& field, const void* buffer) {
   const TDataSetState state = State();
   std::uint8_t* record = StateBuffer();
   if (!record || state == dsBrowse || state == dsOldValue || state == dsBlockRead) DatabaseError(not_editing);
-  if (state == dsSetKey && (field.FieldNo() < 0 || (index_field_count_ > 0 && !GetIsIndexField(field))))
+  if (state == dsSetKey && (field.FieldNo() < 0 || (IndexFieldCount() > 0 && !GetIsIndexField(field))))
     DatabaseErrorFmt("Field %s is not in the current index.", field.DisplayName());
   if (field.FieldNo() < 1) {
     char* slot = CalcSlot(field);
@@ -408,8 +413,10 @@ void TEngineDataSet::SetStateFieldValue(TDataSetState state, TField& field, cons
 }
 
 bool TEngineDataSet::GetIsIndexField(const TField& field) {
-  const auto end = index_field_map_.begin() + index_field_count_;
-  return field.FieldNo() > 0 && std::find(index_field_map_.begin(), end, field.FieldNo()) != end;
+  const TIndexDesc* index = CurrentIndex();
+  if (!index || field.FieldNo() < 1) return false;
+  const auto end = index->FieldNumbers.begin() + index->FieldCount;
+  return std::find(index->FieldNumbers.begin(), end, field.FieldNo()) != end;
 }
 
 // --- BLOBs -----------------------------------------------------------------------------------------------------------

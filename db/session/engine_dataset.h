@@ -77,7 +77,7 @@ class TEngineDataSet : public TDataSet {
 
   void InitFieldDefsFrom(const TDataCursor& cursor);  // fills FieldDefs
 
-  // Changes the order of an open dataset. The range goes. Follow it with Resync.
+  // Changes the order of an open dataset. The range goes. Follow it with Resync. What raises leaves both as they were.
   void SwitchToIndex(const std::string& index_name);
 
   // Puts a filter in the place of that in `slot`, or none for an empty `test`. It holds whatever Filtered says, and
@@ -95,7 +95,7 @@ class TEngineDataSet : public TDataSet {
     bool operator==(const TKeyBuffer&) const = default;
   };
 
-  int IndexFieldCount() const { return index_field_count_; }
+  int IndexFieldCount() const { return CurrentIndex() ? CurrentIndex()->FieldCount : 0; }
   TField& GetIndexField(int index);  // from 0; raises "Field index out of range."
   void SetIndexFieldValue(int index, const TField& source) { GetIndexField(index).Assign(source); }
 
@@ -163,7 +163,12 @@ class TEngineDataSet : public TDataSet {
   char* CalcSlot(const TField& field);
   int FillBuffers(bool forward);
   void ComputeLayout();
-  void ReadIndexInfo();
+
+  // Asked for each time: a rollback, or damage, may leave the cursor in another index than the one it was opened with.
+  const TIndexDesc* CurrentIndex() const;  // null: the records have no order by fields
+  std::size_t BookmarkSize() const { return static_cast<std::size_t>(handle_->GetKeySize()); }
+  void ReturnToIndex(const std::string& index_name);
+
   EngineErrorCode OpenBlob(int field_no, TBlobStreamMode mode, std::uint8_t* record, int& size);
   EngineErrorCode OpenBlobToRead(int field_no, std::vector<std::uint8_t>& record, int& size);
   bool HasOpenBlob(int field_no, const std::uint8_t* record) const;
@@ -192,8 +197,8 @@ class TEngineDataSet : public TDataSet {
   TDataCursor* handle_ = nullptr;
   TFilter *expr_filter_ = nullptr, *func_filter_ = nullptr;  // of Filter and OnFilterRecord; the cursor's
 
-  // A buffer: the cursor's record, slots of computed fields, record number and flag, bookmark.
-  int record_size_ = 0, bookmark_size_ = 0, info_offset_ = 0, buffer_size_ = 0;
+  // A buffer: the cursor's record, slots of computed fields, record number and flag, room for every bookmark.
+  int record_size_ = 0, info_offset_ = 0, buffer_size_ = 0;
   int stored_size_ = 0;  // of the cursor's record without the columns that a query computes
   std::vector<std::uint8_t> old_record_, filter_record_;  // before the edit under way; under test by OnFilterRecord
   std::vector<char> left_record_;                         // the buffer whose place a new record has taken
@@ -201,9 +206,7 @@ class TEngineDataSet : public TDataSet {
   std::array<TKeyBuffer, 6> key_buffers_;
   TKeyBuffer* key_buffer_ = nullptr;  // in state dsSetKey
 
-  std::array<std::uint16_t, MaxKeyFields> index_field_map_{};  // numbers of the current index's fields
-  int index_field_count_ = 0;
-  bool case_insensitive_index_ = false, cursor_writable_ = false;
+  bool cursor_writable_ = false;
 
   std::vector<std::uint8_t> block_;
   int block_capacity_ = 0, block_index_ = 0, block_count_ = 0;  // records

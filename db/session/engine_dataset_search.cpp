@@ -25,8 +25,8 @@ bool IsFraction(TFieldType type, const TVariant& value) {
 // --- Keys ------------------------------------------------------------------------------------------------------------
 
 TField& TEngineDataSet::GetIndexField(int index) {
-  if (index < 0 || index >= index_field_count_) DatabaseError("Field index out of range.");
-  const int field_no = index_field_map_[static_cast<std::size_t>(index)];
+  if (index < 0 || index >= IndexFieldCount()) DatabaseError("Field index out of range.");
+  const int field_no = CurrentIndex()->FieldNumbers[static_cast<std::size_t>(index)];
   TField* field = FieldByNumber(field_no);
   if (!field) DatabaseErrorFmt("Cannot access index field %s.", handle_->GetFieldDesc(field_no).Name);
   return *field;
@@ -43,7 +43,7 @@ TEngineDataSet::TKeyBuffer& TEngineDataSet::InitKeyBuffer(TKeyIndex index) {
 // A fraction for whole numbers stands for all records on its inner side: from 2.9 means from 3, whatever the fields
 // behind it say.
 bool TEngineDataSet::SetKeyFields(TKeyIndex index, const TVariants& values) {
-  if (index_field_count_ == 0) DatabaseError("No fields defined for the current index.");
+  if (IndexFieldCount() == 0) DatabaseError("No fields defined for the current index.");
   TTempState writing(*this, dsSetKey);
   key_buffer_ = &InitKeyBuffer(index);
   int count = 0;
@@ -230,7 +230,7 @@ bool TEngineDataSet::FindRecord(bool restart, bool forward) {
   CursorPosChanged();
   TBookmark before;
   const auto place = [&] {
-    TBookmark here(static_cast<std::size_t>(bookmark_size_), '\0');
+    TBookmark here(BookmarkSize(), '\0');
     handle_->GetBookmark(reinterpret_cast<std::uint8_t*>(here.data()));
     return here;
   };
@@ -317,10 +317,11 @@ bool TEngineDataSet::LocateRecord(std::string_view key_fields, const TVariants& 
 }
 
 bool TEngineDataSet::IndexMatchesFields(const std::vector<TField*>& fields, bool case_insensitive) const {
-  if (fields.empty() || static_cast<int>(fields.size()) > index_field_count_) return false;
+  const TIndexDesc* index = CurrentIndex();
+  if (!index || fields.empty() || fields.size() > index->FieldCount) return false;
   for (std::size_t i = 0; i < fields.size(); ++i) {
-    if (HasCharacters(fields[i]->DataType()) && case_insensitive != case_insensitive_index_) return false;
-    if (fields[i]->FieldNo() != index_field_map_[i]) return false;
+    if (HasCharacters(fields[i]->DataType()) && case_insensitive != index->CaseInsensitive) return false;
+    if (fields[i]->FieldNo() != index->FieldNumbers[i]) return false;
   }
   return true;
 }

@@ -431,6 +431,7 @@ TEST_P(TEngineDataSetTest, ComputedFieldsHaveTheirPlaceInEachRecord) {
   breed->SetLookupResultField("Name");
   table->OnCalcFields = [](TDataSet* data) { data->FieldByName("Twice").SetAsInteger(2 * Number(*data)); };
   table->Open();
+  EXPECT_THROW(breed->SetSize(200), EDatabaseError);  // its place is as large as it was
   const auto check = [&](const char* when) {
     EXPECT_EQ(table->FieldValues("Number;Twice;Breed"), (TVariants{2, 4, "Pony"})) << when;
   };

@@ -117,6 +117,8 @@ class TEngineSession : public TComponent {
   void SetForceBufferFlush(bool value) { Change(&TSessionSettings::ForceBufferFlush, value); }
   bool StrictChangeDetection() const { return settings_.StrictChangeDetection; }
   void SetStrictChangeDetection(bool value) { Change(&TSessionSettings::StrictChangeDetection, value); }
+  // For a record that somebody else edits. A table that is in the transaction of another program is waited for much
+  // longer: a Post stands still for up to 98 seconds (LockPatience in db/storage/abstract_file.h).
   int LockRetryCount() const { return settings_.LockRetryCount; }
   void SetLockRetryCount(int value) { Change(&TSessionSettings::LockRetryCount, value); }
   int LockWaitTime() const { return settings_.LockWaitTime; }
@@ -254,6 +256,8 @@ class TEngineDatabase : public TComponent {
   // All four while it is closed. "/" becomes "\". Names are found in any letter case, and have neither ":" nor "\".
   const std::string& DatabaseName() const { return database_name_; }
   void SetDatabaseName(const std::string& name);
+  // A folder like /tmp, where everybody may make files but remove only his own (mode 1777), has no change journal:
+  // there a full disk, or a program that is killed, leaves damaged tables. Who shares tables takes an ordinary folder.
   const std::string& Directory() const { return folder_; }
   void SetDirectory(const std::string& folder);
   const std::string& RemoteDatabase() const { return remote_database_; }
@@ -269,7 +273,8 @@ class TEngineDatabase : public TComponent {
   bool IsTemporary() const { return temporary_; }  // made by a session for datasets
 
   // A transaction covers all tables of the database. A commit that fails leaves it open: try again, or roll back. Open
-  // datasets show what a rollback has left after a Refresh.
+  // datasets show what a rollback has left after a Refresh. Until it ends, whoever posts in another program waits: ask
+  // nobody anything in the middle.
   virtual void StartTransaction();
   virtual void Commit(bool force_flush = true);  // down to the disk
   virtual void Rollback();

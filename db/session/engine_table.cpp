@@ -134,9 +134,11 @@ void TEngineTable::DestroyHandle() {
   if (Is(csDesigning) && InMemory()) Quietly([&] { DeleteTable(); });
 }
 
+// A rollback may have taken indexes away, also the one by which Locate searches.
 void TEngineTable::InternalRefresh() {
   inherited::InternalRefresh();
-  if (lookup_cursor_) lookup_cursor_->Refresh();
+  DestroyLookupCursor();
+  index_defs_.SetUpdated(false);
 }
 
 // --- Definitions -----------------------------------------------------------------------------------------------------
@@ -144,8 +146,8 @@ void TEngineTable::InternalRefresh() {
 void TEngineTable::DataEvent(TDataEvent event, TField* field) {
   if (event == dePropertyChange) {
     index_defs_.SetUpdated(false);
-    restructure_field_defs_.SetLoaded(false);
-    restructure_index_defs_.SetLoaded(false);
+    restructure_field_defs_.Forget();
+    restructure_index_defs_.Forget();
   }
   inherited::DataEvent(event, field);
 }

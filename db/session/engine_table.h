@@ -77,10 +77,11 @@ class TEngineTable : public TEngineDBDataSet {
   void CreateTable(const TTableProperties& properties);
   void DeleteTable();
 
-  // Gives the table the structure of the two lists, and these properties. Empty lists: it keeps the one it has.
-  // LastAutoIncValue -1: as it is. `delete_old_table` off: the old files stay as a backup. Whatever else than the
-  // values of fields that go would be lost is for OnDataLost to accept; without a handler it raises, and changes
-  // nothing.
+  // Gives the table the structure of the two lists, and these properties. It keeps its fields or its indexes where
+  // nobody has loaded or changed that list since TableName was set, and both where both lists are empty.
+  // LastAutoIncValue -1: as it is. Whatever else than the values of fields that go would be lost is for OnDataLost to
+  // accept; without a handler it raises, and changes nothing. `delete_old_table` off: the old files stay as a backup
+  // (.DBK, .IBK, .BBK), readable for everybody even if the new ones are Encrypted.
   TRestructureFieldDefs& RestructureFieldDefs() { return restructure_field_defs_; }
   TRestructureIndexDefs& RestructureIndexDefs() { return restructure_index_defs_; }
   void AlterTable(const TTableProperties& properties, int last_auto_inc_value = -1, bool delete_old_table = false);

@@ -98,11 +98,10 @@ void TEngineTable::DeleteTable() {
 void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_inc_value, bool delete_old_table) {
   const TBusy busy(this);
   WithClosedTable([&](TDataCursor& cursor) {
-    // No fields: nobody has said anything about the structure.
-    if (restructure_field_defs_.Count() == 0) {
-      restructure_field_defs_.Update();
-      if (restructure_index_defs_.Count() == 0) restructure_index_defs_.Update();
-    }
+    const bool keeps_fields = restructure_field_defs_.IsUntouched() || restructure_field_defs_.Count() == 0;
+    if (keeps_fields) restructure_field_defs_.Update();
+    if (restructure_index_defs_.IsUntouched() || (keeps_fields && restructure_index_defs_.Count() == 0))
+      restructure_index_defs_.Update();
     TTableDesign design;
     design.Properties = properties;
     design.LastAutoInc = last_auto_inc_value;

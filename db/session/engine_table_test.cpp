@@ -2,8 +2,11 @@
 #include <map>
 #include <random>
 
+#include "db/remote/any_database.h"
 #include "db/session/session_testing.h"
+#include "db/sql/query_statement.h"
 #include "platform/core/description.h"
+#include "platform/core/files.h"
 #include "platform/data/data_source.h"
 
 namespace {
@@ -62,6 +65,61 @@ TEST_P(TEngineTableTest, IndexesOrderAndKeepTheRecord) {
   EXPECT_EQ(table->IndexFieldNames(), "name");
   EXPECT_EQ(Numbers(*table), (std::vector{5, 4, 3, 2, 1}));
   EXPECT_EQ(table->IndexDefs().Lines(), "=Number ixPrimary ixUnique\nByName=Name ixCaseInsensitive\nByBorn=Born\n");
+}
+
+TEST_F(TSessionTest, ATableReadsOnWhenARollbackTakesItsIndex) {
+  database->Open();
+  const auto run = [&](const char* sql) {
+    const auto statement = MakeStatement(database->Handle());
+    statement->Prepare(sql);
+    statement->Execute();
+  };
+  run("CREATE TABLE H (Name CHAR(200), Number SMALLINT, PRIMARY KEY (Name)); INSERT INTO H VALUES ('Apollo', 3);"
+      "INSERT INTO H VALUES ('Bella', 2); INSERT INTO H VALUES ('Cora', 1)");
+  const std::pair<const char*, std::vector<int>> orders[] = {{"Number", {1, 2, 3}}, {"Name", {3, 2, 1}}};
+  for (const auto& [order, numbers] : orders) {
+    SCOPED_TRACE(order);
+    database->StartTransaction();
+    run("CREATE INDEX ByNumber ON H (Number)");
+    const auto table = NewTable("H");
+    table->SetIndexFieldNames(order);
+    table->Open();
+    EXPECT_EQ(Numbers(*table), numbers);
+    database->Rollback();
+    table->Prior();
+    table->Refresh();
+    EXPECT_EQ(Numbers(*table), (std::vector{3, 2, 1}));
+    EXPECT_TRUE(table->Locate("Number", {2}));
+    EXPECT_EQ(table->FieldByName("Name").AsString(), "Bella");
+    EXPECT_TRUE(table->FindKey({"Cora"}));
+    EXPECT_TRUE(table->BookmarkValid(table->Bookmark()));
+  }
+}
+
+// One after the other, each page of the indexes is destroyed.
+TEST_F(TSessionTest, ADamagedIndexLeavesTheOrderAndTheRange) {
+  for (const auto table = Open(); table->RecordCount() < 300;)
+    Append(*table, table->RecordCount() + 1, std::string(20, static_cast<char>('z' - table->RecordCount() % 26)));
+  const std::string path = folder.Native + "Horses.IDX", good = ReadFile(path);
+  int refused = 0;
+  for (std::size_t page = IndexHeaderSize; page < good.size(); page += PageSize) {
+    WriteFile(path, std::string(good).replace(page, 64, 64, '\x55'));
+    const auto table = NewTable("Horses");
+    try {
+      table->Open();
+      table->SetRange({7}, {9});
+      table->Next();
+    } catch (const EEngineError&) {  // a page of the primary index
+      continue;
+    }
+    if (CodeOf([&] { table->SetIndexName("ByName"); }) == ENGINE_NONE) continue;
+    ++refused;
+    EXPECT_EQ(Number(*table), 8);
+    EXPECT_EQ(Numbers(*table), (std::vector{7, 8, 9}));
+    EXPECT_EQ(table->IndexName(), "");
+  }
+  EXPECT_GT(refused, 0);
+  WriteFile(path, good);
 }
 
 TEST_P(TEngineTableTest, KeysAreFoundOrTheirNeighbours) {

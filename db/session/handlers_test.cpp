@@ -97,6 +97,7 @@ TEST_P(THandlerTest, WorkOnAWholeTableOutlivesItsHandlers) {
   EXPECT_TRUE(table->RepairTable());
   EXPECT_GT(std::exchange(calls, 0), 0);
   table->RestructureFieldDefs().Update();
+  table->RestructureFieldDefs().Find("Name").Size = 40;
   table->AlterTable(table->Properties());
   EXPECT_GT(calls, 0);
   EXPECT_EQ(Numbers(*Open()).size(), 30u);

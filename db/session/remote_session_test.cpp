@@ -206,6 +206,12 @@ class THostileServerTest : public ::testing::WithParamInterface<int>, public TRe
     horses->Locate("Name", {"Horse 2"}, {loCaseInsensitive});
     horses->SetBlockReadSize(2);
     horses->SetBlockReadSize(0);
+    try {
+      horses->SetIndexName("ByName");
+    } catch (const EEngineError&) {  // the user is told, and reads on
+    }
+    horses->First();
+    horses->Next();
     horses->SetCopyOnAppend(true);
     horses->Append();
     horses->FieldByName("Notes").SetAsString("More");

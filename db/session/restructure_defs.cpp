@@ -34,7 +34,7 @@ int PlaceOf(const TDefs& defs, std::string_view name) {
 // --- Fields ----------------------------------------------------------------------------------------------------------
 
 void TRestructureFieldDefs::Update() {
-  if (loaded_) return;
+  if (Loaded()) return;
   table_.WithCursor(dbfFieldList, [&](const TDataCursor& cursor) {
     items_.clear();
     highest_read_ = cursor.GetFieldCount();
@@ -54,7 +54,7 @@ void TRestructureFieldDefs::Update() {
                         .FieldNo = desc.Number});
     }
   });
-  loaded_ = true;
+  state_ = rsLoaded;
 }
 
 void TRestructureFieldDefs::Add(TRestructureFieldDef def) {
@@ -62,7 +62,7 @@ void TRestructureFieldDefs::Add(TRestructureFieldDef def) {
   if (IndexOf(def.Name) >= 0) DatabaseErrorFmt("Duplicate field name '%s'", def.Name);
   CheckFieldSize(def.FieldType, def.Size);
   items_.push_back(std::move(def));
-  loaded_ = false;
+  state_ = rsChanged;
 }
 
 TRestructureFieldDef& TRestructureFieldDefs::Find(std::string_view name) {
@@ -82,18 +82,18 @@ int TRestructureFieldDefs::NewFieldNo() const {
 void TRestructureFieldDefs::Delete(int index) {
   items_.at(static_cast<std::size_t>(index));
   items_.erase(items_.begin() + index);
-  loaded_ = false;
+  state_ = rsChanged;
 }
 
 void TRestructureFieldDefs::Clear() {
   items_.clear();
-  loaded_ = false;
+  state_ = rsChanged;
 }
 
 // --- Indexes ---------------------------------------------------------------------------------------------------------
 
 void TRestructureIndexDefs::Update() {
-  if (loaded_) return;
+  if (Loaded()) return;
   TRestructureFieldDefs& fields = table_.RestructureFieldDefs();
   table_.WithCursor(dbfIndexList, [&](const TDataCursor& cursor) {
     std::vector<TRestructureIndexDef> read;
@@ -113,18 +113,18 @@ void TRestructureIndexDefs::Update() {
     }
     items_ = std::move(read);
   });
-  loaded_ = true;
+  state_ = rsLoaded;
 }
 
 void TRestructureIndexDefs::Add(TRestructureIndexDef def) {
   if (IndexOf(def.Name) >= 0) DatabaseErrorFmt("Duplicate index name '%s'", def.Name);
   items_.push_back(std::move(def));
-  loaded_ = false;
+  state_ = rsChanged;
 }
 
 void TRestructureIndexDefs::Assign(const TRestructureIndexDefs& source) {
   items_ = source.items_;
-  loaded_ = false;
+  state_ = rsChanged;
 }
 
 int TRestructureIndexDefs::IndexOf(std::string_view name) const { return PlaceOf(items_, name); }
@@ -132,10 +132,10 @@ int TRestructureIndexDefs::IndexOf(std::string_view name) const { return PlaceOf
 void TRestructureIndexDefs::Delete(int index) {
   items_.at(static_cast<std::size_t>(index));
   items_.erase(items_.begin() + index);
-  loaded_ = false;
+  state_ = rsChanged;
 }
 
 void TRestructureIndexDefs::Clear() {
   items_.clear();
-  loaded_ = false;
+  state_ = rsChanged;
 }

@@ -9,11 +9,11 @@
 
 class TEngineTable;
 
-// The structure that TEngineTable::AlterTable gives a table: load what it has, change it, alter the table.
+// The structure that TEngineTable::AlterTable gives a table: load what it has, change it, alter the table. Indexes are
+// loaded only to be changed; one on a field that is deleted has to be deleted, too.
 //
 //   auto& fields = table->RestructureFieldDefs();
 //   fields.Update();
-//   table->RestructureIndexDefs().Update();
 //   fields.Find("Judge").Name = "Judge1";                       // keeps its values
 //   fields.Add({.Name = "Judge2", .FieldType = ftString, .Size = 30, .FieldNo = fields.NewFieldNo()});
 //   table->AlterTable(properties);
@@ -40,6 +40,8 @@ void CheckFieldSize(TFieldType type, int size);
 
 TIndexOptions IndexOptions(const TIndexDesc& index, int index_no);
 
+enum TRestructureState { rsUntouched, rsLoaded, rsChanged };  // untouched: nothing in the list is about this table
+
 // Names are unique in any letter case when they are added. The order of the fields is that of the altered table.
 class TRestructureFieldDefs {
  public:
@@ -47,8 +49,10 @@ class TRestructureFieldDefs {
   TRestructureFieldDefs(const TRestructureFieldDefs&) = delete;
 
   void Update();  // reads the table, unless the list is still what was read; changes are lost
-  bool Loaded() const { return loaded_; }
-  void SetLoaded(bool value) { loaded_ = value; }
+  bool Loaded() const { return state_ == rsLoaded; }
+  void SetLoaded(bool value) { state_ = value ? rsLoaded : rsChanged; }
+  bool IsUntouched() const { return state_ == rsUntouched; }
+  void Forget() { state_ = rsUntouched; }
 
   // "Field name missing", "Duplicate field name '%s'", "Invalid field size".
   void Add(TRestructureFieldDef def);
@@ -60,7 +64,7 @@ class TRestructureFieldDefs {
 
   int Count() const { return static_cast<int>(items_.size()); }
   TRestructureFieldDef& operator[](int index) {  // to be changed
-    loaded_ = false;
+    state_ = rsChanged;
     return items_.at(static_cast<std::size_t>(index));
   }
   const TRestructureFieldDef& operator[](int index) const { return items_.at(static_cast<std::size_t>(index)); }
@@ -71,7 +75,7 @@ class TRestructureFieldDefs {
   TEngineTable& table_;
   std::vector<TRestructureFieldDef> items_;
   int highest_read_ = 0;
-  bool loaded_ = false;
+  TRestructureState state_ = rsUntouched;
 };
 
 class TRestructureIndexDefs {
@@ -80,8 +84,10 @@ class TRestructureIndexDefs {
   TRestructureIndexDefs(const TRestructureIndexDefs&) = delete;
 
   void Update();  // after that of the fields, by whose names it says what the indexes consist of
-  bool Loaded() const { return loaded_; }
-  void SetLoaded(bool value) { loaded_ = value; }
+  bool Loaded() const { return state_ == rsLoaded; }
+  void SetLoaded(bool value) { state_ = value ? rsLoaded : rsChanged; }
+  bool IsUntouched() const { return state_ == rsUntouched; }
+  void Forget() { state_ = rsUntouched; }
 
   void Add(TRestructureIndexDef def);  // "Duplicate index name '%s'"
   void Assign(const TRestructureIndexDefs& source);
@@ -91,7 +97,7 @@ class TRestructureIndexDefs {
 
   int Count() const { return static_cast<int>(items_.size()); }
   TRestructureIndexDef& operator[](int index) {
-    loaded_ = false;
+    state_ = rsChanged;
     return items_.at(static_cast<std::size_t>(index));
   }
   const TRestructureIndexDef& operator[](int index) const { return items_.at(static_cast<std::size_t>(index)); }
@@ -101,5 +107,5 @@ class TRestructureIndexDefs {
  private:
   TEngineTable& table_;
   std::vector<TRestructureIndexDef> items_;
-  bool loaded_ = false;
+  TRestructureState state_ = rsUntouched;
 };

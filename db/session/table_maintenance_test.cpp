@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -135,6 +136,35 @@ TEST_P(TTableMaintenanceTest, PropertiesAloneKeepTheStructure) {
   EXPECT_EQ(table->BlobBlockSize(), 128);
   table->Open();
   EXPECT_EQ(Number(*table), 1);
+}
+
+TEST_P(TTableMaintenanceTest, IndexesThatNobodyHasTouchedStay) {
+  const auto table = NewTable("Horses");
+  auto& fields = table->RestructureFieldDefs();
+  const auto add_field = [&](const char* name) {
+    fields.Add({.Name = name, .FieldType = ftInteger, .FieldNo = fields.NewFieldNo()});
+    table->AlterTable(table->Properties(), -1, true);
+  };
+  fields.Update();
+  fields.Find("Born").Name = "Birthday";
+  add_field("Owner");
+  EXPECT_THAT(Stored(*table), testing::EndsWith("Owner=ftInteger\n=Number ixPrimary ixUnique\n"
+                                                "ByName=Name ixCaseInsensitive\nByBorn=Birthday\n"));
+
+  // Another table is none of what was said about the first one.
+  const auto made = Defined({"A=ftInteger", "B=ftInteger"}, {"=A ixPrimary ixUnique", "ByB=B"});
+  made->CreateTable();
+  const std::string before = Stored(*made);
+  table->SetTableName("Made");
+  table->AlterTable(table->Properties(), -1, true);
+  EXPECT_EQ(Stored(*table), before);
+  fields.Update();
+  add_field("C");
+  EXPECT_EQ(Stored(*table), "A=ftInteger\nB=ftInteger\nC=ftInteger\n=A ixPrimary ixUnique\nByB=B\n");
+
+  table->RestructureIndexDefs().Clear();
+  add_field("D");
+  EXPECT_EQ(Stored(*table), "A=ftInteger\nB=ftInteger\nC=ftInteger\nD=ftInteger\n");
 }
 
 TEST_P(TTableMaintenanceTest, LossesAreAskedFor) {

@@ -110,6 +110,7 @@ class TDataQuery final : public TSubSelect {
   std::unique_ptr<TLocalCursor> ResultTable;  // it, unless the result is live
   int OrderIndexNumber = RecordOrder;         // the index that gives a live result its order
   bool OrderByIndex() const { return OrderIndexNumber != RecordOrder; }
+  bool HasLostOrder();             // a rollback has taken that index away: prepare the statement anew
   bool OrderBySatisfied = false;   // the sort for GROUP BY or DISTINCT does it
   bool CountStarOnly = false;      // COUNT(*) of one table
   bool HasBlobExpression = false;  // a computed column is a BLOB

@@ -104,7 +104,8 @@ class TJoinPlanning {
   explicit TJoinPlanning(TDataQuery& query) : query_(query), tree_(query.SourceTables) {}
 
   void AttachJoinClause(TJoinExpression& clause);
-  void AddCondition(TExpTokenPtr condition);  // one that must hold for every row
+  // One that must hold for every row. `joined`: the table whose JOIN it stands behind; null for WHERE.
+  void AddCondition(TExpTokenPtr condition, TSourceTable* joined);
   void Finish();
 
  private:
@@ -116,9 +117,15 @@ class TJoinPlanning {
   void AddComparison(TExpTokenPtr condition);
   void JoinTables(TSourceTable& a, TSourceTable& b, TExpTokenPtr condition);
 
+  struct TRowCondition {
+    TExpTokenPtr Condition;
+    std::vector<TSourceTable*> Tables;  // that it reads; or else the one whose JOIN it stands behind
+  };
+  void KeepForRows(TExpTokenPtr condition, TSourceTable* joined = nullptr);
+
   TDataQuery& query_;
   const TJoinTree tree_;
-  std::vector<TExpTokenPtr> others_;  // conditions for every row that no join has taken
+  std::vector<TRowCondition> others_;  // for every row, and no join has taken them
 };
 
 [[noreturn]] void FailClause(const TSourceTable& joined) {
@@ -183,11 +190,11 @@ void TJoinPlanning::AttachRightJoin(TJoinExpression& clause, TSourceTable& partn
   // What had to hold for every row so far now only chooses the rows below.
   std::vector<TExpTokenPtr> conditions = SplitCondition(std::move(clause.Condition));
   const auto is_below = [&](TSourceTable* table) { return &tree_.FindRoot(*table) == &joined; };
-  for (TExpTokenPtr& condition : std::exchange(others_, {})) {
-    const std::vector<TSourceTable*> tables = query_.GetReferencedTables(*condition);
-    const bool below = std::any_of(tables.begin(), tables.end(), is_below);
-    (below ? conditions : others_).push_back(std::move(condition));
-  }
+  for (TRowCondition& other : std::exchange(others_, {}))
+    if (std::any_of(other.Tables.begin(), other.Tables.end(), is_below))
+      conditions.push_back(std::move(other.Condition));
+    else
+      others_.push_back(std::move(other));
   for (TExpTokenPtr& condition : conditions) {
     const std::vector<TSourceTable*> tables = query_.GetReferencedTables(*condition);
     const bool of_root = std::all_of(tables.begin(), tables.end(),
@@ -212,20 +219,26 @@ void TJoinPlanning::MakeRequired(TSourceTable& table) {
 // A condition that does not compare the two tables leaves a link between them, so that they stay together in an outer
 // join.
 void TJoinPlanning::AttachInnerJoin(TSourceTable& source, TSourceTable& target, TExpTokenPtr condition) {
-  AddCondition(std::move(condition));
+  AddCondition(std::move(condition), &target);
   TSourceTable &root = tree_.FindRoot(source), &other = tree_.FindRoot(target);
   if (&root == &other) return;
   root.AddJoin(jkLink, nullptr, other);
   TJoinTree::Arrange(root);
 }
 
-void TJoinPlanning::AddCondition(TExpTokenPtr condition) {
+void TJoinPlanning::KeepForRows(TExpTokenPtr condition, TSourceTable* joined) {
+  std::vector<TSourceTable*> tables = query_.GetReferencedTables(*condition);
+  if (tables.empty() && joined) tables.push_back(joined);
+  others_.push_back({std::move(condition), std::move(tables)});
+}
+
+void TJoinPlanning::AddCondition(TExpTokenPtr condition, TSourceTable* joined) {
   for (TExpTokenPtr& part : SplitCondition(std::move(condition))) {
     const bool comparison = part->Kind == etBinary && IsComparison(part->Operator);
     if (comparison && ContainsColumn(part->Left.get()) && ContainsColumn(part->Right.get()))
       AddComparison(std::move(part));
     else
-      others_.push_back(std::move(part));
+      KeepForRows(std::move(part), joined);
   }
 }
 
@@ -237,7 +250,7 @@ void TJoinPlanning::AddComparison(TExpTokenPtr condition) {
         "The join condition cannot contain multiple table correlation names in either the left or right operand in "
         "WHERE or JOIN clause");
   if (left.empty() || right.empty() || left == right)
-    others_.push_back(std::move(condition));
+    KeepForRows(std::move(condition));
   else
     JoinTables(*left.front(), *right.front(), std::move(condition));
 }
@@ -245,7 +258,7 @@ void TJoinPlanning::AddComparison(TExpTokenPtr condition) {
 void TJoinPlanning::JoinTables(TSourceTable& a, TSourceTable& b, TExpTokenPtr condition) {
   TSourceTable &root_a = tree_.FindRoot(a), &root_b = tree_.FindRoot(b);
   if (tree_.IsOptional(a) || tree_.IsOptional(b)) {
-    others_.push_back(std::move(condition));
+    KeepForRows(std::move(condition));
   } else if (&root_a != &root_b) {
     const bool a_drives = root_a.TableNumber < root_b.TableNumber;
     TSourceTable &source = a_drives ? a : b, &target = a_drives ? b : a;
@@ -255,16 +268,15 @@ void TJoinPlanning::JoinTables(TSourceTable& a, TSourceTable& b, TExpTokenPtr co
   } else if (TJoin* const join = a.FindJoin(b) ? a.FindJoin(b) : b.FindJoin(a)) {
     join->MergeCondition(jkInner, std::move(condition));
   } else {
-    others_.push_back(std::move(condition));
+    KeepForRows(std::move(condition));
   }
 }
 
 // Trees that nothing joins are combined row by row.
 void TJoinPlanning::Finish() {
-  for (TExpTokenPtr& condition : others_) {
-    const bool several = query_.GetReferencedTables(*condition).size() > 1;
-    TExpTokenPtr& conditions = several ? query_.RowCondition : query_.WhereCondition;
-    conditions = AndConditions(std::move(conditions), std::move(condition));
+  for (TRowCondition& other : others_) {
+    TExpTokenPtr& conditions = other.Tables.size() > 1 ? query_.RowCondition : query_.WhereCondition;
+    conditions = AndConditions(std::move(conditions), std::move(other.Condition));
   }
   TSourceTable* driver = nullptr;
   for (const auto& table : query_.SourceTables) {
@@ -310,7 +322,7 @@ void TDataQuery::PlanJoins() {
   if (!HasJoins()) return;
   TJoinPlanning planning(*this);
   for (TJoinExpression& clause : JoinExpressions) planning.AttachJoinClause(clause);
-  if (HasWhere()) planning.AddCondition(std::move(WhereCondition));
+  if (HasWhere()) planning.AddCondition(std::move(WhereCondition), nullptr);
   planning.Finish();
 }
 

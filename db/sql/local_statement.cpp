@@ -88,7 +88,8 @@ TLocalCursor* TLocalStatement::RunQueries() {
 }
 
 TLocalCursor* TLocalStatement::Execute(std::span<const TExpValue> parameters) {
-  if (begins_anew_) Prepare(text_);
+  const auto has_lost_order = [](const auto& query) { return query->HasLostOrder(); };
+  if (begins_anew_ || std::any_of(queries_.begin(), queries_.end(), has_lost_order)) Prepare(text_);
   for (std::size_t i = 0; i < std::min(parameters.size(), param_tokens_.size()); ++i)
     param_tokens_[i]->SetValue(parameters[i]);
 

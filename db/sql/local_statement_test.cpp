@@ -75,6 +75,17 @@ TEST_F(TLocalStatementTest, GivesLiveResultsWhereItCan) {
   EXPECT_EQ(Again({Int(1)}), (TRows{"a|2", "c|3", "z|9"}));
 }
 
+TEST_F(TLocalStatementTest, ALiveResultStaysInOrderWhenARollbackTakesItsIndex) {
+  RunAll({"CREATE TABLE R (K INTEGER, A INTEGER, PRIMARY KEY (K))", "INSERT INTO R VALUES (1, 9)",
+          "INSERT INTO R VALUES (2, 8)", "START TRANSACTION", "CREATE INDEX ByA ON R (A)"});
+  statement.RequestLive = true;
+  EXPECT_EQ(Query("SELECT K, A FROM R WHERE K < ? ORDER BY A", {Int(9)}), (TRows{"2|8", "1|9"}));
+  EXPECT_TRUE(statement.LiveResult);
+  database->Rollback();
+  EXPECT_EQ(Again({Int(9)}), (TRows{"2|8", "1|9"}));
+  EXPECT_EQ(Again({Int(2)}), (TRows{"1|9"}));
+}
+
 TEST_F(TLocalStatementTest, KeepsResultsThatHaveAName) {
   EXPECT_EQ(Query("SELECT K, A INTO Archive FROM T WHERE K > 1"), (TRows{"2|a", "3|c"}));
   EXPECT_EQ(Query("SELECT * FROM Archive"), (TRows{"2|a", "3|c"}));

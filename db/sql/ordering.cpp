@@ -44,7 +44,7 @@ void TDataQuery::ResolveOrderBy() {
   CheckCount(OrderByFields.size(), "ORDER BY");
   for (TOrderByField& field : OrderByFields) {
     const TResultField& column = Resolve(*this, field, "ORDER BY");
-    if (column.Source.Type != eftBlob) continue;
+    if (column.Result.Type != eftBlob) continue;
     field.ColumnName.empty() ? FailNumber(field.ColumnNo, "ORDER BY") : FailBlob(column, "ORDER BY");
   }
 }

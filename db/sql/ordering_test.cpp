@@ -35,6 +35,7 @@ TEST_F(TOrderingTest, RefusesColumnsThatAreNotThere) {
       {"ID FROM A ORDER BY B.Name",
        "Invalid column name 'Name' or table correlation name 'B' specified in ORDER BY clause"},
       {"ID, SUM(Fee) AS Total FROM A GROUP BY ID ORDER BY Total", "no error"},
+      {"ID, COUNT(Notes) AS Total FROM A GROUP BY ID ORDER BY Total", "no error"},
       {"ID, SUM(Fee) AS Total FROM A GROUP BY ID ORDER BY Fee",
        "Invalid column name 'Fee' or table correlation name '' specified in ORDER BY clause"},
       {"ID, SUM(Fee) FROM A GROUP BY 3", "Invalid column number '3' specified in GROUP BY clause"},

@@ -68,6 +68,11 @@ TEST_F(TResultColumnsTest, RefusesWhatIsNoResult) {
                 "Invalid column name '*' or table correlation name 'Z' specified in source columns");
   ExpectMessage("SELECT Age FROM A",
                 "Invalid column name 'Age' or table correlation name '' specified in source columns");
+  for (const char* star : {"ID + *", "ID, -A.*", "ID = *", "CAST(* AS CHAR(10))", "* + 1",
+                           "IF(* IS NULL THEN 1 ELSE 2)", "SUM(*)", "COUNT(-*)", "ID + [*]"})
+    EXPECT_NE(MessageOf([&] { Plan("SELECT " + std::string(star) + " FROM A"); }), "no error") << star;
+  ExpectMessage("SELECT COUNT(*), COUNT(A.*) FROM A", "no error");
+  ExpectMessage("SELECT *, A.*, (*) FROM A", "no error");
   const std::string mixed = "Invalid use of aggregate function(s), the necessary GROUP BY clause is missing";
   ExpectMessage("SELECT Name, COUNT(*) FROM A", mixed);
   ExpectMessage("SELECT Price + 1, COUNT(*) FROM A", mixed);

@@ -51,6 +51,12 @@ void TDataQuery::MatchOrderByIndex() {
   }
 }
 
+bool TDataQuery::HasLostOrder() {
+  const int before = OrderIndexNumber;
+  if (LiveResult) MatchOrderByIndex();
+  return OrderIndexNumber != before;
+}
+
 bool TDataQuery::CanReturnLiveResult() const {
   if (!RequestLive || HasInto() || HasJoins() || HasUnion()) return false;
   if (Distinct || HasGroupBy || HasHaving() || TopCount >= 0) return false;

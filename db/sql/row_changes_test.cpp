@@ -22,6 +22,8 @@ TEST_F(TRowChangesTest, Inserts) {
   EXPECT_EQ(Query("SELECT * FROM T WHERE K = 8"), (TRows{"8|NULL|NULL|7|2005-12-30|NULL"}));
   EXPECT_EQ(Run("INSERT INTO T (K, A, M) SELECT K + 10, B, M FROM T WHERE A = 10"), 2);
   EXPECT_EQ(Query("SELECT K, A, M FROM T WHERE K > 10"), (TRows{"11|100|text", "13|300|more"}));
+  Run("INSERT INTO T (K, M) SELECT K + 20, REPLACE('two' WITH 'twenty and more' IN S) FROM T WHERE K = 2");
+  EXPECT_EQ(Query("SELECT M FROM T WHERE K = 22"), (TRows{"twenty and more"}));
   EXPECT_EQ(Run("INSERT INTO U SELECT K, A FROM U"), 3);  // and does not find its own rows
   EXPECT_EQ(Run("INSERT INTO U SELECT K, A FROM U UNION SELECT 1, 1 FROM T"), 4);
 }

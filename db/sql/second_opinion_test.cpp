@@ -360,6 +360,8 @@ class TStatements {
       const TJoinSides sides = Sides(name);
       TSql condition = " ON " + sides.Old + TSql(" = ", sides.MatchNulls ? " IS " : " = ") + sides.New;
       if (sides.MatchNulls) condition.Theirs += " AND " + sides.Old.Theirs.substr(0, 1) + ".K IS NOT NULL";
+      // A column, since SQLite may take a constant of one join for a condition of all rows.
+      if (Up(8) == 0) condition += Up(2) ? TSql(" AND 1 = 0", " AND " + name + ".K IS NULL") : TSql(" AND 2 > 1", "");
       if (kind == 2)
         for (TTable& table : tables_) table.Optional = true;
       tables_.push_back({name, kind < 2});

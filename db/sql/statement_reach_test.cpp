@@ -113,6 +113,7 @@ TEST_F(TStatementReachTest, BearsAnyText) {
       "SELECT K FROM T WHERE K IN ( SELECT K FROM U WHERE S IS NOT NULL ) UNION ALL SELECT K FROM U ORDER BY K",
       "SELECT * FROM T , U WHERE NOT ( T . K = U . K OR T . S = U . S ) AND T . K BETWEEN 1 AND ABS ( - 5 )",
       "SELECT IF ( K > 1 THEN UPPER ( S ) ELSE 'x' ) , CAST ( K AS CHAR ( 5 ) ) , SUBSTRING ( S FROM 1 FOR 2 ) FROM T",
+      "SELECT a . * , - K , [*] , ( * ) , LENGTH ( S ) FROM T a WHERE K = - 1 OR K + 1 > 0",
       "SELECT EXTRACT ( YEAR FROM D ) , AVG ( D ) , RUNSUM ( K ) , MIN ( D ) , MAX ( K ) FROM U GROUP BY D",
       "INSERT INTO U ( K , S , D ) VALUES ( 5 , 'a' , '2004-05-08' ) COMMIT INTERVAL 2 FLUSH",
       "INSERT INTO U SELECT K , S , NULL FROM T NOAUTOINC",

@@ -121,6 +121,11 @@ void TField::SetFieldName(const std::string& name) {
   field_name_ = name;
 }
 
+void TField::SetSize(int size) {
+  if (size != size_ && dataset_) dataset_->CheckInactive();
+  size_ = size;
+}
+
 int TField::Index() const {
   if (!dataset_) return -1;
   const std::vector<TField*>& fields = dataset_->fields_;

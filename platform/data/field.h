@@ -35,8 +35,8 @@ class TField : public TComponent {
   bool Lookup() const { return kind_ == fkLookup; }
   TFieldType DataType() const { return data_type_; }
   int Size() const { return size_; }  // as in TFieldDef
-  void SetSize(int size) { size_ = size; }
-  int Index() const;  // its place among the dataset's fields
+  void SetSize(int size);             // while the dataset is closed
+  int Index() const;                  // its place among the dataset's fields
   void SetIndex(int index);
 
   // --- Value -----------------------------------------------------------------------------------------------

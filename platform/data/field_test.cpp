@@ -283,6 +283,19 @@ TModule DataModule1
   EXPECT_EQ(users.IndexDefs().GetIndexForFields("WantPassword", false), nullptr);
 }
 
+TEST(Params, NothingInANameOrTextIsOne) {
+  for (const char* name : {"[Start:End]", "[Rider's]", "[a/*b]", "':a'", "\"it's :a\"", "/* it's :a ['*/", "2 / 1"}) {
+    TParams params;
+    EXPECT_EQ(params.ParseSQL(std::string(name) + " = :K", true), std::string(name) + " = ?");
+    EXPECT_EQ(params.Count(), 1) << name;
+  }
+  for (const char* endless : {"' :a", "\" :a", "[ :a", "/* :a", "/*", "'", ":"}) {
+    TParams params;
+    EXPECT_EQ(params.ParseSQL(endless, true), endless);
+    EXPECT_EQ(params.Count(), 0) << endless;
+  }
+}
+
 TEST(Params, OneForEachPlace) {
   TParams params;
   EXPECT_EQ(params.ParseSQL("Select ':no', \"a:b\" /* :no */ from T where A = :User and B=:Year union :user", true),

@@ -51,8 +51,8 @@ class TParams : public TObject {
   TParams(const TParams& other) : TObject(), params_(other.params_) {}
   TParams& operator=(const TParams& other) { return params_ = other.params_, *this; }
 
-  // Answers the text with "?" in each place. `create` makes the parameters anew. Quoted texts, quoted names and
-  // comments are left alone.
+  // Answers the text with "?" in each place. `create` makes the parameters anew. What stands in quotes, brackets and
+  // remarks is left alone.
   std::string ParseSQL(std::string_view text, bool create);
 
   int Count() const { return static_cast<int>(params_.size()); }
