@@ -96,5 +96,5 @@ void TMainForm::ShowBackgroundDialog() {
   SaveSettingsOrTell();
   KeepPicture(picked);
   if (const std::string old = PictureFileOf(before); IsInPictureDir(before) && FileExists(old) && !IsPictureUsed(old))
-    if (AskTwice(LoadStr(txDeleteOldPicture))) DeleteUnusedPictures({old});
+    if (AskToDelete(LoadStr(txDeleteOldPicture))) DeleteUnusedPictures({old});
 }

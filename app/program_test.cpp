@@ -46,6 +46,8 @@ struct Program : TProgramTest {
 // --- Start and end -----------------------------------------------------------------------------------------------
 
 TEST_F(Program, SplashGoesByItselfAndKeepsKeysAway) {
+  ForceDirectories(folder + "Data");
+  WriteFile(folder + "Data/Paddora.INI", "[Wizard]\r\nWizardRan=1\r\n\r\n[Tips]\r\nShowTips=0\r\n");
   program = std::make_unique<TProgram>();
   MainForm->Show();
   ASSERT_TRUE(AboutForm);

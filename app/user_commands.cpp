@@ -158,7 +158,7 @@ void TMainForm::ChangeUserMenuClick(TObject*) {
 void TMainForm::DeleteUserMenuClick(TObject*) {
   if (!SettleChildWindows()) return;
   const std::string name = CurrentUser;
-  if (!AskTwice(Format(LoadStr(txDeleteUser), name))) return;
+  if (!AskToDelete(Format(LoadStr(txDeleteUser), name))) return;
   const int user_num = CurrentUserNum();
   std::vector<std::string> pictures;
   try {

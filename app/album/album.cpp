@@ -285,7 +285,7 @@ void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
   if (!SameFile(picked.File, picked_.File)) GiveBackPicture(std::exchange(picked_, picked));
   const std::string before = Photos().State() == dsEdit ? photo.OldValue().AsString() : "";
   const bool replaces = IsInPictureDir(before) && !SameFile(PictureFileOf(before), picked.File);
-  unwanted_ = replaces && AskTwice(LoadStr(txDeleteOldPicture)) ? PictureFileOf(before) : "";
+  unwanted_ = replaces && AskToDelete(LoadStr(txDeleteOldPicture)) ? PictureFileOf(before) : "";
   ShowPhoto(false);
   ShowOrHidePicture();
   WriteDescription();

@@ -3,14 +3,13 @@
 #include "app/common/settings.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/labels/label.h"
-#include "platform/core/clock.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
-#include "platform/ui/input.h"
+#include "platform/ui/menu.h"
 
 PUBLISHED(TMsgForm) {
   COMPONENT(MsgLabel);
@@ -21,22 +20,14 @@ PUBLISHED(TMsgForm) {
   COMPONENT(AbortBtn);
   HANDLER(OkBtnClick);
   HANDLER(CancelBtnClick);
-  HANDLER(FormKeyPress);
 }
 
 bool Ask(const std::string& question) { return TMsgForm::ShowMsg(question, {mbYes, mbNo}) == mrYes; }
 bool Ask(TTextNumber question) { return Ask(LoadStr(question)); }
-bool AskTwice(const std::string& question) {
-  return TMsgForm::ShowMsg(question, {mbYes, mbNo}, TMsgForm::mbNoFirst) == mrYes;
-}
-bool AskToDelete(const std::string& question) {
-  const bool written = KeyIsDown(VK_SPACE) || KeyIsDown(VK_RETURN);
-  const auto caution = written ? TMsgForm::mbNoFirst : TMsgForm::mbNoWhenTyped;
-  return TMsgForm::ShowMsg(question, {mbYes, mbNo}, caution) == mrYes;
-}
+bool AskToDelete(const std::string& question) { return TMsgForm::ShowMsg(question, {mbYes, mbNo}, mrYes) == mrYes; }
 bool AskToDelete(TTextNumber question) { return AskToDelete(LoadStr(question)); }
-int AskToSave() { return TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo}, TMsgForm::mbGoesOn); }
-void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}, TMsgForm::mbGoesOn); }
+int AskToSave() { return TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo}, mrNo); }
+void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }
 void Tell(TTextNumber notice) { Tell(LoadStr(notice)); }
 
 void SaveSettingsOrTell() {
@@ -47,38 +38,19 @@ void SaveSettingsOrTell() {
   }
 }
 
-int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons, TCaution caution) {
+int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons, TModalResult destroys) {
   const TOwned<TMsgForm> form(New<TMsgForm>(nullptr));
   form->buttons_ = buttons;
-  form->SetLettersPressButtons(caution == mbEscapes);
-  form->SetKeyPreview(caution != mbEscapes);
-  form->no_when_typed_ = caution == mbNoWhenTyped;
   form->ShowText(text);
-  form->ShowButtons();
-  form->NoBtn->SetCancel(caution != mbGoesOn);
-  if (caution == mbNoFirst) form->SetActiveControl(form->NoBtn);
-  if (caution == mbGoesOn && KeyIsDown(VK_RETURN)) form->last_letter_ = TickCount() - WritingPause + QuickEnter;
+  form->ShowButtons(destroys);
   return form->ShowModal();
 }
 
-void TMsgForm::FormKeyPress(TObject*, char& key) {
-  const bool letter = static_cast<unsigned char>(key) > ' ';
-  if (!letter && (key != ' ' || (!no_when_typed_ && !WritesOn()))) return;
-  key = '\0';
-  if (letter) last_letter_ = TickCount();
-  if (std::exchange(no_when_typed_, false)) NoBtn->SetFocus();
-}
-
-// A hand that looks for the next letter is quicker than one that has read the question.
-bool TMsgForm::WritesOn() const { return TickCount() - last_letter_ < WritingPause; }
-
 // Without a button for it, Escape is the close box.
 bool TMsgForm::DialogKey(int key, TShiftState shift) {
-  if (key == VK_RETURN && WritesOn()) return true;
-  const bool done = inherited::DialogKey(key, shift);
-  if (done && !buttons_.Has(mbOk)) last_letter_ = -WritingPause;  // the focus was moved to the other button on purpose
-  if (done || key != VK_ESCAPE) return done;
-  return Close(), true;
+  if (inherited::DialogKey(key, shift)) return true;
+  if (key == VK_ESCAPE) Close();
+  return key == VK_ESCAPE;
 }
 
 // A long text, such as the database's own, gets a higher box. Names of files and folders in it are the system's bytes.
@@ -95,7 +67,7 @@ void TMsgForm::ShowText(const std::string& text) {
   for (TmeFocusImage* button : {OkBtn, YesBtn, CancelBtn, NoBtn, AbortBtn}) button->SetTop(button->Top() + more);
 }
 
-void TMsgForm::ShowButtons() {
+void TMsgForm::ShowButtons(TModalResult destroys) {
   TmeFocusImage* positive = buttons_.Has(mbYes) ? YesBtn : buttons_.Has(mbOk) ? OkBtn : nullptr;
   TmeFocusImage* negative = buttons_.Has(mbNo)       ? NoBtn
                             : buttons_.Has(mbCancel) ? CancelBtn
@@ -106,6 +78,11 @@ void TMsgForm::ShowButtons() {
   if (negative) negative->SetLeft(positive ? right : alone);
   for (TmeFocusImage* button : {positive, negative})
     if (button) button->SetVisible(true);
+  SetSafeAnswer(positive && destroys != mrYes ? positive : negative);
+  SetLettersPressButtons(positive && negative && destroys == mrNone);
+  if (destroys != mrNo) return;
+  NoBtn->SetCancel(false);
+  NoBtn->SetCaption(StripHotkey(NoBtn->Caption()));  // Alt+N is New everywhere else
 }
 
 void TMsgForm::OkBtnClick(TObject*) { SetModalResult(buttons_.Has(mbYes) ? mrYes : mrOk); }

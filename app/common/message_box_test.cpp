@@ -67,29 +67,35 @@ TEST(MessageBox, ShowsFoldersAsTheyAreCalled) {
 // Who types on when a question about her work comes up has not read it.
 TEST(MessageBox, NothingIsLostByTypingOn) {
   TTestClock clock;
-  for (const char* text : {"yesterday", " and you", "now i go to bed\r\r", "no\rno"}) {
-    SCOPED_TRACE(text);
-    const auto type_on = [&](TCustomForm& form) {
-      TypeText(text);
-      EXPECT_TRUE(*text == ' ' || form.ModalResult() == mrNone);
-      if (form.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
-    };
-    AnswerModal(type_on);
-    EXPECT_FALSE(AskToDelete());
-    AnswerModal(type_on);
-    EXPECT_FALSE(AskTwice("Delete Anna's Journal?"));
-    AnswerModal(type_on);
-    EXPECT_NE(AskToSave(), mrNo);
+  for (const char* text :
+       {"yesterday", " and you", "now i go to bed\r\r", "no\rno", "Daisy Miller\t\r", "12/5/2026\t "}) {
+    for (const int pause : {90, 3000}) {
+      SCOPED_TRACE(testing::Message() << text << pause);
+      const auto type_on = [&](TCustomForm& form) {
+        for (const char* letter = text; *letter && form.ModalResult() == mrNone; ++letter)
+          TypeText(std::string_view(letter, 1)), clock.Advance(pause);
+        if (form.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
+      };
+      AnswerModal(type_on);
+      EXPECT_FALSE(AskToDelete());
+      AnswerModal(type_on);
+      EXPECT_NE(AskToSave(), mrNo);
+    }
   }
-  // Who has read it answers.
-  AnswerModal([&](TCustomForm&) { TypeText("y"), clock.Advance(3000), TypeKey(VK_RETURN); });
-  EXPECT_EQ(AskToSave(), mrYes);
-  AnswerModal([](TCustomForm&) { TypeText("n\t "); });
-  EXPECT_EQ(AskToSave(), mrNo);
-  AnswerModal([](TCustomForm&) { TypeKey('Y', {ssAlt}); });
-  EXPECT_TRUE(AskToDelete());
-  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
-  EXPECT_TRUE(AskToDelete());
+  // Who has read it answers: by an arrow, by the letter of the answer, or the one that costs nothing by Enter.
+  const auto answers = [](auto ask, std::initializer_list<std::pair<int, TShiftState>> keys) {
+    AnswerModal([&](TCustomForm&) {
+      for (const auto& [key, shift] : keys) TypeKey(key, shift);
+    });
+    return static_cast<int>(ask());
+  };
+  const auto ask_to_delete = [] { return AskToDelete(); };
+  EXPECT_TRUE(answers(ask_to_delete, {{'Y', {ssAlt}}}));
+  EXPECT_TRUE(answers(ask_to_delete, {{VK_LEFT, {}}, {VK_RETURN, {}}}));
+  EXPECT_FALSE(answers(ask_to_delete, {{VK_RETURN, {}}}));
+  EXPECT_EQ(answers(AskToSave, {{VK_RETURN, {}}}), mrYes);
+  EXPECT_EQ(answers(AskToSave, {{VK_RIGHT, {}}, {VK_RETURN, {}}}), mrNo);
+  EXPECT_EQ(answers(AskToSave, {{'N', {ssAlt}}, {VK_ESCAPE, {}}}), mrCancel) << "Alt+N is New everywhere else";
 }
 
 // Her eyes are on the next slip of paper, and her hands know the way from field to field.
@@ -109,6 +115,7 @@ TEST(MessageBox, ANoticeWaitsUntilItIsRead) {
 
 TEST(MessageBox, TheSecondOfTwoQuickEntersIsForWhatComesNext) {
   TTestClock clock;
+  const TDesktopClock desktop;
   TOwned<TForm> form(New<TForm>(nullptr));
   form->SetKeyPreview(true);
   form->OnKeyDown = [](TObject*, int&, TShiftState) { Tell("Your Place is above the number of Riders"); };

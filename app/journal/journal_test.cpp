@@ -189,7 +189,7 @@ TEST_F(Journal, TypingBeginsAChangeAndCancelTakesItBack) {
   AnswerModal([](TCustomForm&) { TypeText("now"), TypeKey(VK_ESCAPE); });
   TypeKey('L', {ssAlt});
   EXPECT_EQ(Page(), "6/15/2025 never");
-  AnswerModal([](TCustomForm&) { TypeKey('N', {ssAlt}); });
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RIGHT), TypeKey(VK_RETURN); });
   TypeKey('L', {ssAlt});
   EXPECT_EQ(Page(), "6/14/2025 Star");
   EXPECT_EQ(Stored(), "1 14 Star;");

@@ -1,6 +1,5 @@
 #include "app/lists/name_search.h"
 
-#include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/data/dataset.h"
 #include "platform/ui/refusal.h"
@@ -19,7 +18,7 @@ void TNameSearch::Type(char key, TWinControl& list, TDataSet& names) {
   const bool erases = key == '\b';
   if ((!erases && static_cast<unsigned char>(key) < ' ') || names.IsEmpty()) return;
   const TField& name = *names.Fields()[0];
-  const std::int64_t now = TickCount();
+  const TPressTime now = PressTime();
   if (name.AsString() != found_ || (!erases && now - last_ > pause)) typed_.clear();
   last_ = now;
   if (!erases)
@@ -29,7 +28,7 @@ void TNameSearch::Type(char key, TWinControl& list, TDataSet& names) {
   if (!typed_.empty() && !names.Locate(name.FieldName(), {typed_}) &&  // "lark" may stand beside Lark
       !names.Locate(name.FieldName(), {typed_}, {loCaseInsensitive, loPartialKey})) {
     RefuseInput(list, Format("'%s' is not in the list.", typed_));
-    last_ = 0;  // Backspace takes the last letter back; another one begins a name
+    last_ = {};  // Backspace takes the last letter back; another one begins a name
   }
   found_ = name.AsString();
 }

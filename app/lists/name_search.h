@@ -1,7 +1,8 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
+
+#include "platform/ui/input.h"
 
 class TDataSet;
 class TWinControl;
@@ -21,5 +22,5 @@ class TNameSearch {
 
  private:
   std::string typed_, found_;  // found_: the row where that led
-  std::int64_t last_ = 0;      // key
+  TPressTime last_;            // when a key was typed here
 };

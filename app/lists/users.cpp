@@ -93,7 +93,8 @@ void TEnterNewPasswordForm::OkBtnClick(TObject*) {
     Tell(txPasswordMissing);
     return PasswordEdit->SetFocus();
   }
-  if (opened_by_letter_ && NoPassword->Checked() && !AskTwice(LoadStr(txSaveChanges))) return PasswordEdit->SetFocus();
+  if (opened_by_letter_ && NoPassword->Checked() && !AskToDelete(LoadStr(txSaveChanges)))
+    return PasswordEdit->SetFocus();
   try {
     DataModule1->SetPassword(PasswordEdit->Text(), NoPassword->Checked());
     SetModalResult(mrOk);

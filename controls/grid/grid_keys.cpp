@@ -138,7 +138,8 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
         return whole_row ? SetLeftCol(ColCount()) : void();
       case VK_DELETE:
         if (!key_options_.Has(dgAllowDelete) || !CanEditGrid() || !dataset.CanModify() || dataset.IsEmpty()) return;
-        if (options_.Has(dgConfirmDelete) && MessageDlg("Delete record?", mtConfirmation, {mrOk, mrCancel}) != mrOk)
+        if (options_.Has(dgConfirmDelete) &&
+            MessageDlg("Delete record?", mtConfirmation, {mrOk, mrCancel}, mrOk) != mrOk)
           return;
         HideEditor();
         return still ? dataset.Delete() : void();

@@ -60,7 +60,7 @@ void TwwGridDataLink::CancelEdits() {
   if (modified_) return RecordChanged(nullptr);
   const bool editing = dataset.State() == dsEdit || dataset.State() == dsInsert;
   if (editing && dataset.Modified() &&
-      MessageDlg(GlobalIntl().UserMessages().wwDBGridDiscardChanges, mtConfirmation, {mrYes, mrNo}) != mrYes)
+      MessageDlg(GlobalIntl().UserMessages().wwDBGridDiscardChanges, mtConfirmation, {mrYes, mrNo}, mrYes) != mrYes)
     return;
   if (Active()) DataSet()->Cancel();
 }

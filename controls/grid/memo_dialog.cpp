@@ -145,6 +145,6 @@ void TwwMemoDlg::MemoKeyDown(TObject*, int& key, TShiftState shift) {
 void TwwMemoDlg::AskToClose(TObject*, bool& can_close) {
   const bool asks = editable_ && Memo->Modified() && !std::exchange(confirmed_, false);
   if (!asks) return;
-  can_close = MessageDlg(GlobalIntl().UserMessages().MemoChangesWarning, mtConfirmation, {mrYes, mrNo}) == mrYes;
+  can_close = MessageDlg(GlobalIntl().UserMessages().MemoChangesWarning, mtConfirmation, {mrYes, mrNo}, mrYes) == mrYes;
   if (can_close) SetModalResult(mrCancel);
 }

@@ -212,7 +212,7 @@ void TwwDBRichEdit::ReplaceAll(const TRichText& text) {
 bool TwwDBRichEdit::MayOverwrite() {
   if (!damaged_) return true;
   TBusy busy(this);
-  if (MessageDlg(damaged_question, mtWarning, {mrYes, mrNo}) != mrYes || Is(csDestroying)) return false;
+  if (MessageDlg(damaged_question, mtWarning, {mrYes, mrNo}, mrYes) != mrYes || Is(csDestroying)) return false;
   damaged_ = false;
   return true;
 }

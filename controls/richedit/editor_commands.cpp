@@ -73,7 +73,8 @@ bool TwwRichEditForm::DoesDefault(TwwRTFNotifyEvent TwwCustomRichEdit::*event) {
 }
 
 void TwwRichEditForm::NewClick(TObject*) {
-  if (MessageDlg(GlobalIntl().UserMessages().RichEditClearWarning, mtConfirmation, {mrOk, mrCancel}) != mrOk) return;
+  if (MessageDlg(GlobalIntl().UserMessages().RichEditClearWarning, mtConfirmation, {mrOk, mrCancel}, mrOk) != mrOk)
+    return;
   RichEdit1->Clear();
   RichEdit1->SetModified(true);
 }
@@ -90,7 +91,7 @@ void TwwRichEditForm::SaveAsClick(TObject*) {
   if (!DoesDefault(&TwwCustomRichEdit::OnMenuSaveAsClick) || !SaveDialog1->Execute()) return;
   const std::string name = SaveDialog1->FileName();
   const std::string question = Format("OK to overwrite %s", FromUtf8(name).value_or(name));
-  if (FileExists(name) && MessageDlg(question, mtConfirmation, {mrYes, mrNo, mrCancel}) != mrYes) return;
+  if (FileExists(name) && MessageDlg(question, mtConfirmation, {mrYes, mrNo, mrCancel}, mrYes) != mrYes) return;
   const TMeanwhile plain(RichEdit1->plain_text_, SaveDialog1->FilterIndex() == text_filter);
   RichEdit1->Lines().SaveToFile(name);
 }

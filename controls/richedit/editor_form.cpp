@@ -448,7 +448,7 @@ void TwwRichEditForm::FormCloseQuery(TObject*, bool& can_close) {
   int answer = ModalResult() == mrOk || Options().Has(reoNoConfirmation) ? mrYes : mrNo;
   const bool same = SourceEdit && SourceEdit->RichText() == RichEdit1->RichText();  // all has been undone
   if (answer == mrNo && RichEdit1->Modified() && !same && !RichEdit1->GetReadOnly())
-    answer = MessageDlg(GlobalIntl().UserMessages().RichEditExitWarning, mtConfirmation, {mrYes, mrNo, mrCancel});
+    answer = MessageDlg(GlobalIntl().UserMessages().RichEditExitWarning, mtConfirmation, {mrYes, mrNo, mrCancel}, mrNo);
   can_close = answer == mrNo || (answer == mrYes && HandOverText());
   if (can_close) SetModalResult(answer == mrYes ? mrOk : mrCancel);
   // Or the next Exit would fail in the same way, for ever.

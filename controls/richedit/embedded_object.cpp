@@ -17,7 +17,7 @@ std::vector<TObjectVerb> MenuVerbs(const TEmbeddedObject& object) {
   return verbs;
 }
 
-void TellLinkError(const std::string& message) { MessageDlg(message, mtError, {mrOk}, "Link Properties"); }
+void TellLinkError(const std::string& message) { MessageDlg(message, mtError, {mrOk}, mrNone, "Link Properties"); }
 
 }  // namespace
 

@@ -1,6 +1,5 @@
 #include "platform/widgets/dialogs.h"
 
-#include "platform/core/clock.h"
 #include "platform/core/published.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
@@ -32,12 +31,6 @@ PUBLISHED(TFontDialog) {
 namespace {
 
 constexpr int margin = 16, button_height = 32, button_gap = 12;
-
-bool AKeyIsDown() {
-  for (int key = 0; key < 256; ++key)
-    if (KeyIsDown(key)) return true;
-  return false;
-}
 
 // A dialog made of captions, fields and a row of buttons, with a size that fits them.
 class TBox : public TForm {
@@ -117,30 +110,7 @@ class TBox : public TForm {
     return ShowModal();
   }
 
-  // For a notice, which may come up while one writes: what is typed on must not close it unread, and the rest of it
-  // reach the field that the notice is about.
-  void OutlastTyping() {
-    SetKeyPreview(true);
-    blank_counts_from_ = TickCount() + next_letter;
-    if (AKeyIsDown()) enter_counts_from_ = blank_counts_from_;  // which brought it up
-    OnKeyPress = [this](TObject*, char& key) {
-      if (static_cast<unsigned char>(key) > ' ') blank_counts_from_ = enter_counts_from_ = TickCount() + writing_pause;
-    };
-    OnKeyDown = [this](TObject*, int& key, TShiftState) {
-      if (key == VK_SPACE && TickCount() < blank_counts_from_) key = 0;
-    };
-  }
-
   std::vector<TButton*> buttons;
-
- protected:
-  bool DialogKey(int key, TShiftState shift) override {
-    return (key == VK_RETURN && TickCount() < enter_counts_from_) || TForm::DialogKey(key, shift);
-  }
-
- private:
-  static constexpr std::int64_t next_letter = 400, writing_pause = 2000;  // milliseconds
-  std::int64_t blank_counts_from_ = 0, enter_counts_from_ = 0;
 };
 
 struct TButtonText {
@@ -157,27 +127,31 @@ constexpr TButtonText button_texts[] = {
 
 // --- Messages ----------------------------------------------------------------------------------------------
 
-int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButtons& buttons, const char* title) {
+int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButtons& buttons, TModalResult destroys,
+               const char* title) {
   constexpr const char* titles[] = {"Warning", "Error", "Information", "Confirm"};
   TOwned<TBox> box(new TBox(title ? title : titles[type]));
   for (const TButtonText& text : button_texts)
     if (std::find(buttons.begin(), buttons.end(), text.result) != buttons.end())
       box->AddButton(text.caption, text.result, text.name);
   if (box->buttons.empty()) box->AddButton("&Ok", mrOk, "OkButton");
-  box->buttons.size() > 1 ? box->SetLettersPressButtons(true) : box->OutlastTyping();
+  const bool question = box->buttons.size() > 1;
+  box->SetLettersPressButtons(question && destroys == mrNone);
 
-  // Escape answers what changes nothing; Enter the first that goes on.
-  TButton* first = nullptr;
-  for (TButton* button : box->buttons)
-    if (const int result = button->ModalResult(); !first && (result == mrOk || result == mrYes || result == mrRetry))
-      first = button;
-  if (!first) first = box->buttons.front();
+  // Enter answers the first that goes on, Escape what changes nothing; neither what destroys.
+  const auto find = [&](std::initializer_list<TModalResult> results) {
+    const auto fits = [&](TButton* one) {
+      return one->ModalResult() != destroys && std::ranges::count(results, one->ModalResult());
+    };
+    const auto found = std::ranges::find_if(box->buttons, fits);
+    return found == box->buttons.end() ? nullptr : *found;
+  };
+  TButton* last = find({mrCancel}) ? find({mrCancel}) : find({mrNo});
+  TButton* first = find({mrOk, mrYes, mrRetry});
+  if (!first) first = last ? last : box->buttons.front();
   first->SetDefault(true);
-  box->SetActiveControl(first);
-  TButton* last = box->buttons.size() == 1 ? first : nullptr;
-  for (int result : {mrNo, mrCancel})
-    for (TButton* button : box->buttons)
-      if (button->ModalResult() == result) last = button;
+  box->SetSafeAnswer(first);
+  if (!question) last = first;
   if (last) last->SetCancel(true);
 
   const int most = std::min(480, Screen().Width() - 80);

@@ -15,9 +15,10 @@ enum TMsgDlgType { mtWarning, mtError, mtInformation, mtConfirmation };
 using TMsgDlgButtons = std::vector<TModalResult>;
 
 // Answers the chosen button; without one (Escape, the close box) mrCancel, or the only button there is.
+// `destroys`: the answer by which something is lost. It never stands in front, and no plain letter gives it.
 // Without a title the box has the one of its type.
 int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButtons& buttons,
-               const char* title = nullptr);
+               TModalResult destroys = mrNone, const char* title = nullptr);
 void ShowMessage(const std::string& message);
 
 // False: cancelled, and the value stays as it was. InputBox answers `standard` then.

@@ -40,9 +40,17 @@ TEST(MessageDlg, AnswersByMouseKeysAndCloseBox) {
 }
 
 // An error may come up at any letter. Who writes on has not read it, and the rest must not go into the field behind.
+// "7" and Enter are one movement of the hand, and so are two Enters.
 TEST(MessageDlg, WhatIsTypedOnClosesNoNotice) {
   TFixedClock clock(EncodeDate(2004, 7, 4));
-  for (const char* typed : {"oo ko", " new saddle", "k \r"}) {
+  const TDesktopClock desktop;
+  const TOwned<TForm> form(new TForm(nullptr));
+  auto& edit = *new TEdit(form.get());
+  edit.SetParent(form.get());
+  edit.OnKeyPress = [](TObject*, char&) { ShowMessage("The record has been changed."); };
+  form->Show();
+  edit.SetFocus();
+  for (const char* typed : {"oo ko", " new saddle", "k \r", "\r", "\t\r"}) {
     for (const int answer : {VK_RETURN, VK_SPACE}) {
       bool read = false;
       AnswerModal([&](TCustomForm& box) {
@@ -53,30 +61,10 @@ TEST(MessageDlg, WhatIsTypedOnClosesNoNotice) {
         TypeKey(answer);
         EXPECT_EQ(box.ModalResult(), mrOk);
       });
-      ShowMessage("The record has been changed.");
+      TypeText("7");
       EXPECT_TRUE(read);
+      clock.Advance(2000);
     }
-  }
-}
-
-// "7" and Enter are one movement of the hand, and so are two Enters.
-TEST(MessageDlg, TheNextEnterClosesNoNoticeThatAKeyBroughtUp) {
-  TFixedClock clock(EncodeDate(2004, 7, 4));
-  TOwned<TForm> form(new TForm(nullptr));
-  auto& edit = *new TEdit(form.get());
-  edit.SetParent(form.get());
-  edit.OnKeyPress = [](TObject*, char&) { ShowMessage("The record has been changed."); };
-  form->Show();
-  edit.SetFocus();
-  for (const int key : {int{'7'}, int{VK_RETURN}}) {
-    AnswerModal([&](TCustomForm& box) {
-      TypeKey(VK_RETURN);
-      EXPECT_EQ(box.ModalResult(), mrNone);
-      clock.Advance(400);
-      TypeKey(VK_RETURN);
-      EXPECT_EQ(box.ModalResult(), mrOk);
-    });
-    key == VK_RETURN ? TypeKey(key) : TypeText("7");
   }
 }
 

@@ -1,6 +1,5 @@
 #include "platform/widgets/list_box.h"
 
-#include "platform/core/clock.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/graphics/style.h"
@@ -306,7 +305,7 @@ void TCustomListBox::KeyAction(int key, TShiftState shift) {
 }
 
 void TCustomListBox::CharAction(char character) {
-  const std::int64_t now = TickCount();
+  const TPressTime now = PressTime();
   if (character == VK_BACK && !typed_.empty()) {  // a slip; the next one goes on from there
     typed_.pop_back();
     typed_at_ = now;

@@ -1,5 +1,4 @@
 // What the user does in a tree window: mouse, keys, editing a label, dragging.
-#include "platform/core/clock.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/menu.h"
@@ -100,8 +99,8 @@ void TCustomTreeWindow::KeyAction(int key, TShiftState shift) {
     case VK_LEFT: return item->expanded_ ? ExpandItem(item, false) : Choose(item->parent_);
     case VK_RIGHT: return item->expanded_ ? Choose(item->FirstItem()) : ExpandItem(item, true);
     case VK_BACK:
-      if (typed_.empty() || TickCount() - typed_at_ > search_pause) return Choose(item->parent_);
-      typed_at_ = TickCount();
+      if (typed_.empty() || PressTime() - typed_at_ > search_pause) return Choose(item->parent_);
+      typed_at_ = PressTime();
       return typed_.pop_back();  // a slip in the name that is being typed
     case VK_ADD:
     case VK_SUBTRACT: return ExpandItem(item, key == VK_ADD);
@@ -123,7 +122,7 @@ TTreeItem* TCustomTreeWindow::FindTyped(std::string_view text, int from) const {
 
 void TCustomTreeWindow::CharAction(char character) {
   if (static_cast<unsigned char>(character) < ' ' || Is(csDestroying)) return;
-  const std::int64_t now = TickCount();
+  const TPressTime now = PressTime();
   if (now - std::exchange(typed_at_, now) > search_pause) typed_.clear();
   if (typed_.empty() && (character == '+' || character == '-')) return ExpandItem(SelectedItem(), character == '+');
   if (typed_.empty() && character == ' ') return;

@@ -2,6 +2,7 @@
 
 #include "platform/ui/refusal.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/timer.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/dialogs.h"
 #include "platform/widgets/edit.h"
@@ -123,6 +124,47 @@ TEST_F(Slips, ADoubleClickPressesNothingBelow) {
   }
 }
 
+// It strays, and hits what the first press has uncovered.
+TEST_F(Slips, ASecondPressBesideAButtonThatHasGoneIsDropped) {
+  TTestClock clock;
+  const TDesktopClock desktop;
+  TOwned<TForm> above(New<TForm>(nullptr));
+  above->SetBounds(100, 100, 400, 300);
+  TButton* exit = Button(*above, "Exit", 60);
+  exit->OnClick = [&](TObject*) { above->Close(); };
+  for (const auto& [after, pressed] : {std::pair{150, 0}, {290, 0}, {400, 1}}) {
+    saved = 0;
+    above->Show();
+    Click(*exit, 40, 15);
+    clock.Advance(after);
+    MoveMouse(CursorPos() + TPoint{14, 5});
+    ClickMouse();
+    EXPECT_EQ(saved, pressed) << after;
+    clock.Advance(5000);
+  }
+}
+
+// A worn button: one press arrives two or three times.
+TEST_F(Slips, ABounceIsOnePress) {
+  TTestClock clock;
+  const TDesktopClock desktop;
+  TButton* next = Button(*form, "Next", 110);
+  int pressed = 0, once = 0;
+  save->OnClick = [&](TObject*) { ++pressed; };
+  next->OnClick = [&](TObject*) { ++once; };
+  next->AnswerOnce();
+  for (const int apart : {30, 75, 150}) {
+    pressed = once = 0;
+    for (TButton* button : {save, next}) {
+      Click(*button);
+      for (int i = 0; i < 2; ++i) clock.Advance(apart), ClickMouse();
+      clock.Advance(5000);
+    }
+    EXPECT_EQ(pressed, apart < 80 ? 1 : 3) << apart;
+    EXPECT_EQ(once, 1) << apart;
+  }
+}
+
 TEST_F(Slips, ADisabledButtonIsNotClickedAtTheRelease) {
   MoveMouse(*save);
   PressMouse();
@@ -131,63 +173,137 @@ TEST_F(Slips, ADisabledButtonIsNotClickedAtTheRelease) {
   EXPECT_EQ(saved, 0);
 }
 
-// Typed before the dialog stood, or when it had closed already.
+// The same keys lead to the same, one by one and all at once.
+TEST_F(Slips, EachKeyWaitsForWhatTheOneBeforeHasLedTo) {
+  std::string asked;
+  remove->OnClick = [&](TObject*) {
+    Post(remove, [&] {  // as a short cut's action may
+      std::string horse;
+      if (InputQuery("Horse", "Its name", horse)) asked += horse + ";";
+      if (MessageDlg("Another?", mtConfirmation, {mrYes, mrNo}) == mrYes) name->SetFocus();
+    });
+  };
+  const std::pair<int, TShiftState> keys[] = {
+      {'D', {ssAlt}}, {'S', {}},    {'T', {}},       {VK_RETURN, {}}, {'N', {}}, {'A', {}},    {'D', {ssAlt}},
+      {'L', {}},      {VK_TAB, {}}, {VK_RETURN, {}}, {'Y', {}},       {'B', {}}, {VK_TAB, {}}, {'C', {}}};
+  for (const bool at_once : {false, true}) {
+    asked.clear();
+    name->SetText(""), diary->SetText("");
+    diary->SetFocus();
+    for (int question = 0; question < 4; ++question) AnswerModal([](TCustomForm&) {});  // the keys do
+    std::size_t next = 0;
+    const auto press = [&] { PressKeyLater(keys[next].first, keys[next].second), ++next; };
+    TTimer hand(nullptr);
+    hand.SetInterval(5);
+    hand.OnTimer = [&](TObject*) { next < std::size(keys) ? press() : hand.SetEnabled(false); };
+    while (at_once && next < std::size(keys)) press();
+    while (hand.Enabled()) Application().ProcessMessages();
+    EXPECT_EQ(asked, "st;l;") << at_once;
+    EXPECT_EQ(name->Text(), "b") << at_once;
+    EXPECT_EQ(diary->Text(), "ac") << at_once;
+  }
+}
+
+// A composed letter comes by another way, and keeps its place all the same.
 TEST_F(Slips, WhatIsTypedAheadGoesToWhoeverWrites) {
-  PressKeyLater('X');  // for the window that is in front now
-  AnswerModal([&](TCustomForm& question) {
-    Settle();
-    EXPECT_EQ(question.ModalResult(), mrNone);
-    question.SetModalResult(mrNo);
-  });
-  remove->Click();
-
-  std::string asked = "old";
-  PressKeyLater('N');
-  AnswerModal([&](TCustomForm& question) {
-    Settle();
-    question.SetModalResult(mrOk);
-  });
-  EXPECT_TRUE(InputQuery("Name", "Its name", asked));
-  EXPECT_EQ(asked, "n") << "it was marked";
-
-  name->SetFocus();
-  name->SetText("");
+  diary->SetFocus();
   AnswerModal([&](TCustomForm& dialog) {
-    dialog.SetModalResult(mrOk);
-    TypeText("Dear diary");  // it has its answer, but still stands
+    dialog.SetModalResult(mrOk);  // but it still stands
+    TypeText("Dear diary,");
+    TypeKey(VK_SHIFT, {ssShift});
+    TypeText("\rma f");
+    Compose(u"\u00EA");
+    TypeText("te");
   });
+  std::string asked;
   InputQuery("Name", "Its name", asked);
   Settle();
-  EXPECT_EQ(name->Text(), "Dear diary");
+  EXPECT_EQ(diary->Text(), "Dear diary,\r\nma f\xEAte");
+}
 
-  saved = 0;
-  for (TCustomEdit* field : {static_cast<TCustomEdit*>(name), static_cast<TCustomEdit*>(diary)}) {
-    field->SetText("");
-    field->SetFocus();
-    AnswerModal([&](TCustomForm& dialog) {
-      dialog.SetModalResult(mrOk);
-      TypeText("\rDear diary,");
-      TypeKey(VK_SHIFT, {ssShift});
-      TypeText("\rma f");
-      Compose(u"\u00EA");
-      TypeText("te");
+// Struck at once, or pressed again since nothing happened.
+TEST_F(Slips, TheSecondEnterIsNotForTheWindowBelow) {
+  TTestClock clock;
+  const TDesktopClock desktop;
+  struct {
+    int after, busy;  // milliseconds
+    const char* then;
+    int saved;
+    const char* written;
+  } const cases[] = {
+      {40, 0, "", 0, ""},                // a worn key
+      {400, 0, "", 1, ""},               // on purpose
+      {400, 1000, "", 0, ""},            // the dialog did not go
+      {400, 1000, "dear diary", 0, ""},  // never one alone out of a stream
+      {40, 0, "dear diary", 0, "dear diary"},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(testing::Message() << one.after << " " << one.busy << one.then);
+    saved = 0;
+    name->SetText("");
+    name->SetFocus();
+    AnswerModal([&](TCustomForm&) {
+      TypeKey(VK_RETURN);
+      clock.Advance(one.after);
+      TypeKey(VK_RETURN);
+      TypeText(one.then);
+      clock.Advance(one.busy);
     });
+    std::string asked;
     InputQuery("Name", "Its name", asked);
     Settle();
+    EXPECT_EQ(saved, one.saved);
+    EXPECT_EQ(name->Text(), one.written);
+    clock.Advance(5000);
   }
-  EXPECT_EQ(name->Text(), "Dear diary,ma f\xEAte");
-  EXPECT_EQ(diary->Text(), "Dear diary,\r\nma f\xEAte") << "the first Enter was the dialog's";
-  EXPECT_EQ(saved, 0);
+}
 
-  diary->SetText("");
-  AnswerModal([&](TCustomForm& dialog) {
-    for (const int key : {static_cast<int>('D'), static_cast<int>(VK_RETURN), static_cast<int>('E')})
-      PressKeyLater(key);
-    dialog.SetModalResult(mrOk);
-  });
-  InputQuery("Name", "Its name", asked);
-  Settle();
-  EXPECT_EQ(diary->Text(), "d\r\ne") << "they came for a window that had gone";
+TEST_F(Slips, AQuestionTakesNothingFromWhoHasNotSeenIt) {
+  TTestClock clock;
+  const TDesktopClock desktop;
+  remove->OnClick = [this](TObject*) {
+    if (MessageDlg("Delete it?", mtConfirmation, {mrYes, mrNo}, mrYes) == mrYes) ++removed;
+  };
+  for (const auto& [key, shift, answers] : {std::tuple{int{'Y'}, TShiftState{ssAlt}, true}, {VK_RETURN, {}, false}}) {
+    removed = 0;
+    int seen = -1;
+    AnswerModal([&](TCustomForm& question) {
+      Settle();
+      EXPECT_EQ(question.ModalResult(), mrNone) << "pressed before there was anything to see";
+      clock.Advance(600);
+      TypeKey(key, shift);
+      seen = question.ModalResult();
+    });
+    PressKeyLater(key, shift);
+    remove->Click();
+    EXPECT_EQ(seen, answers ? mrYes : mrNo);
+    EXPECT_EQ(removed, answers);
+    clock.Advance(5000);
+  }
+}
+
+// A name or a date, Tab and Enter: the right keys after the wrong button.
+TEST_F(Slips, WhatDestroysTakesAnAnswerOfItsOwn) {
+  TTestClock clock;
+  const TDesktopClock desktop;
+  remove->OnClick = [this](TObject*) {
+    if (MessageDlg("Delete it?", mtConfirmation, {mrYes, mrNo}, mrYes) == mrYes) ++removed;
+  };
+  for (const char* text : {"Daisy Miller\t\r", "5/3/2026\r", "\t\r", "\r", " ", "y\r"}) {
+    for (const int pause : {90, 3000}) {
+      AnswerModal([&](TCustomForm& question) {
+        for (const char* letter = text; *letter && question.ModalResult() == mrNone; ++letter)
+          TypeText(std::string_view(letter, 1)), clock.Advance(pause);
+        if (question.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
+      });
+      Click(*remove);
+      EXPECT_EQ(removed, 0) << text << pause;
+      clock.Advance(5000);
+    }
+  }
+  AnswerModal([&](TCustomForm&) { TypeKey(VK_RIGHT), TypeKey(VK_RETURN); });
+  Click(*remove);
+  EXPECT_EQ(removed, 1) << "by an arrow";
 }
 
 TEST_F(Slips, SmallMovementsOfATouchpadAddUp) {

@@ -1,0 +1,214 @@
+#include "platform/ui/doorman.h"
+
+#include <limits>
+#include <map>
+
+#include "platform/core/clock.h"
+#include "platform/ui/refusal.h"
+
+namespace {
+
+// Milliseconds.
+constexpr int at_once = 80;        // no hand is that quick on purpose
+constexpr int pause = 500;         // she has stopped typing, and looks
+constexpr int next_letter = 2000;  // while one looks for a letter, one has not read a question
+constexpr int first_look = 300;    // nobody can aim at what has come into view since
+constexpr int noticeable = 100;    // a key that waited as long was pressed while the program was busy
+
+struct TState {
+  struct THeld {
+    TRef<TCustomForm> form;
+    TRef<TWinControl> window;  // a drop-down, or the form
+  };
+  std::map<int, THeld> held;  // who got the press
+
+  struct {
+    int key = 0;
+    TPressTime time;
+    THeld front;
+  } stroke;           // the last one that was no repeat
+  TPressTime lost;    // the last one that nobody got, with what follows it
+  TPressTime typed;   // the last one that was for no question
+  TPressTime letter;  // the last one typed at a question
+
+  struct {
+    TRef<TWinControl> target;
+    TRef<TControl> control;  // the plain one in it, if there is one
+    TPoint at;
+    TMouseButton button = mbLeft;
+    TPressTime time;
+    bool twice = false;    // it was the second of a double click; the next one begins anew
+    bool dropped = false;  // nobody got it, so nobody gets its release
+  } press;
+
+  TRef<TWinControl> left_in;  // the control with the focus when another program came in front
+  std::int64_t back_since = 0;
+};
+
+TState& State() {
+  static TState state;
+  return state;
+}
+
+TWinControl* FrontWindow() {
+  const auto& windows = TWindow::Stack();
+  const auto front =
+      std::find_if(windows.rbegin(), windows.rend(), [](auto* one) { return !one->Root().LetsMouseThrough(); });
+  return front == windows.rend() ? nullptr : &(*front)->Root();
+}
+
+TState::THeld Front() { return {TDoorman::InFront(), FrontWindow()}; }
+
+bool Writes(TWinControl& control) {
+  TTextState state;
+  return control.TextState(state) && !state.ReadOnly;
+}
+
+// The program was busy when it was pressed. The clocks of desktop and program differ by no more than the shortest way
+// that a key has taken from one to the other; it may grow, for no two clocks go alike.
+bool WasBusy(TPressTime press) {
+  static std::int64_t shortest = 0, last = std::numeric_limits<std::int64_t>::max();
+  if (!press.Told) return false;
+  const std::int64_t way = press.Heard - press.Told;
+  shortest = press.Told < last ? way : std::min(shortest + 1, way);  // a clock that goes back has begun anew
+  last = press.Told;
+  return TickCount() - press.Told - shortest > noticeable;
+}
+
+// Rule 3.
+bool IsTypedOn(const TCustomForm& question, const TDoorman::TStroke& stroke) {
+  TState& state = State();
+  if (stroke.Time.Told && !TWindow::Of(question)->IsSeenBy(stroke.Number)) return true;
+  if (stroke.Shift.Has(ssAlt) || stroke.Key == VK_ESCAPE) return false;
+  const bool in_a_word = stroke.Time - state.letter < next_letter;
+  if (stroke.Text.empty() || stroke.Text[0] <= u' ')
+    return in_a_word || stroke.Key == VK_TAB || stroke.Time - state.typed < pause;
+  if (!in_a_word && question.LettersPressButtons()) return false;
+  state.letter = stroke.Time;
+  return true;
+}
+
+// Rule 4.
+bool BelongsToStrokeBefore(const TDoorman::TStroke& stroke) {
+  TState& state = State();
+  const auto first = std::exchange(state.stroke, {stroke.Key, stroke.Time, Front()});
+  const bool busy = WasBusy(stroke.Time), told = stroke.Time.Told && first.time.Told;
+  const bool again = told && first.key == stroke.Key && (stroke.Key == VK_RETURN || stroke.Key == VK_ESCAPE);
+  const bool trembles = again && stroke.Time - first.time < at_once && first.front.window.Get() != FrontWindow();
+  const bool impatient = again && busy && first.front.form.Get() != TDoorman::InFront();
+  if (trembles || impatient) state.stroke.front = first.front;
+  if (trembles) return true;
+  if (!impatient && stroke.Time - state.lost >= pause) return false;
+  state.lost = stroke.Time;
+  return true;
+}
+
+// Rule 5.
+bool RepeatCounts(TCustomForm& form, const TDoorman::TStroke& stroke) {
+  const auto press = State().held.find(stroke.Key);
+  if (press == State().held.end() || press->second.form.Get() != &form) return false;
+  const int key = stroke.Key;
+  if (stroke.Shift.Has(ssAlt) || key == VK_ESCAPE) return false;
+  if ((key == VK_RETURN || key == VK_SPACE) && !Writes(*TFocus::Of(&form))) return false;
+  const TWinControl* front = FrontWindow();
+  if (front == press->second.window.Get()) return true;
+  return key != VK_RETURN && front && front->Role() != rlMenu;  // a list that opens while one writes
+}
+
+int Between(TPoint a, TPoint b) { return std::max(std::abs(a.X - b.X), std::abs(a.Y - b.Y)); }
+
+// A hand that trembles, or a pen, hardly meets the same spot twice.
+bool Follows(const TDoorman::TPress& press) {
+  constexpr int same_spot = 10;
+  const auto& before = State().press;
+  return press.Button == before.button && press.Time - before.time <= TMetrics::DoubleClickTime &&
+         Between(press.Screen, before.at) < same_spot;
+}
+
+// Rules 6 and 7.
+bool BelongsToPressBefore(TWindow& window, const TDoorman::TPress& press) {
+  constexpr int astray = 40;
+  const auto& before = State().press;
+  const std::int64_t since = press.Time - before.time;
+  if (press.Button == before.button && press.Time.Told && before.time.Told && since < at_once) return true;
+  const TControl* first = before.control.Get();
+  const bool gone = !first || !first->Showing() || !first->Enabled();
+  if (!gone && TWindow::Of(*first) == &window) return false;
+  const bool strays = gone && since < first_look && Between(press.Screen, before.at) < astray;
+  return Follows(press) || (strays && press.Button == before.button);
+}
+
+// Rule 9. Only a double click marks it: what she types next belongs to what stands there.
+bool OnlyBringsBack(const TWinControl& target) {
+  const auto& state = State();
+  const auto* value = dynamic_cast<const TValueField*>(&target);
+  return value && value->HoldsValue() && state.left_in.Get() == &target && state.press.control.Get() == &target &&
+         (!Application().Active() || TickCount() - state.back_since < first_look);  // the desktop tells in any order
+}
+
+}  // namespace
+
+// --- Keys --------------------------------------------------------------------------------------------------
+
+TCustomForm* TDoorman::InFront() {
+  for (TCustomForm* form : Screen().Forms())
+    if (TWindow* window = TWindow::Of(*form); window && form->Showing() && !TFocus::Blocked(*window)) return form;
+  return nullptr;
+}
+
+TCustomForm* TDoorman::FormFor(const TStroke& stroke) {
+  TCustomForm* form = InFront();
+  if (!form) return nullptr;
+  if (stroke.Repeats) return RepeatCounts(*form, stroke) ? form : nullptr;
+  if (stroke.Key < VK_SHIFT || stroke.Key > VK_MENU) {
+    if (BelongsToStrokeBefore(stroke)) return nullptr;
+    TWinControl* answer = form->SafeAnswer();
+    const bool typed_on = answer && IsTypedOn(*form, stroke);
+    if (answer && !typed_on) State().typed = State().letter = {};  // she has read it
+    if (stroke.Time.Told && (typed_on || !answer)) State().typed = stroke.Time;
+    if (typed_on && answer->CanFocus()) answer->SetFocus();
+    if (typed_on) return nullptr;
+  }
+  State().held[stroke.Key] = Front();
+  return form;
+}
+
+void TDoorman::NotTaken(TPressTime time) { State().letter = time; }
+
+void TDoorman::Release(int key) { State().held.erase(key); }
+void TDoorman::ReleaseKeys() { State().held.clear(); }
+void TDoorman::Forget() { State() = {}; }
+bool TDoorman::IsHeld(int key) { return State().held.contains(key); }
+
+// --- The mouse ---------------------------------------------------------------------------------------------
+
+bool TDoorman::Drops(TWindow& window, TInputKind kind, const TPress& press, bool held) {
+  auto& before = State().press;
+  if (kind == ikMouseDown) {
+    before.dropped = BelongsToPressBefore(window, press);
+    if (before.dropped) before.time = press.Time;
+  }
+  return before.dropped && kind != ikMouseWheel && (held || kind != ikMouseMove);
+}
+
+TDoorman::TClick TDoorman::Count(TWinControl& target, TControl& control, const TPress& press) {
+  auto& before = State().press;
+  const bool follows = Follows(press) && before.target.Get() == &target;
+  const bool twice = follows && !before.twice;
+  before = {&target, &control, press.Screen, press.Button, press.Time, twice, false};
+  const bool answered = follows && control.ControlStyle().Has(csAnswersOnce);
+  return {twice, !answered && (twice || !OnlyBringsBack(target))};
+}
+
+void TDoorman::MouseIsAt(TPoint screen) {
+  constexpr int elsewhere = 40;  // the next press is a click of its own
+  auto& press = State().press;
+  if (Between(screen, press.at) >= elsewhere) press.time = {};
+}
+
+void TDoorman::ProgramIsActive(bool active) {
+  if (active)
+    State().back_since = TickCount();
+  else if (TCustomForm* form = Screen().ActiveForm())
+    State().left_in = TFocus::Of(form);
+}
