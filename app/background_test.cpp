@@ -60,6 +60,18 @@ TEST_F(Background, IsCopiedAndKept) {
   EXPECT_FALSE(FileExists(PictureDir + "horse.bmp"));
 }
 
+// Another copy of the program has another one now, and has deleted this.
+TEST_F(Background, ThatWasChosenElsewhereStays) {
+  Pick(MakePicture("horse.bmp", 77));
+  MainForm->ShowBackgroundDialog();
+  TBitmap(55, 40).SaveToFile(PictureDir + "pony.bmp");
+  WriteFile(DataDir + "Paddora.INI", "[TMainForm]\r\nAnna=\xFFpony.bmp\r\n");
+  DeleteFile(PictureDir + "horse.bmp");
+  MainForm->LoadBackground(false);
+  EXPECT_EQ(Width(), 55);
+  EXPECT_EQ(Stored(), "\xFFpony.bmp");
+}
+
 TEST_F(Background, IsChosenWithTheArrows) {
   AnswerModal([](TCustomForm&) { TypeKey(VK_RIGHT), TypeKey(VK_RETURN); });
   AnswerDialog(MakePicture("horse.bmp", 77));

@@ -1,8 +1,9 @@
 // What a component writes about itself reads back the same, whatever its class and whichever setting has changed.
 #include "platform/core/description.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "app/common/data_module.h"
 #include "controls/chrome/menu_bar.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
@@ -65,14 +66,14 @@ void AddSettings(const TObject& object, const std::string& prefix, std::vector<T
   }
 }
 
+bool Is(const TClass& type, const TClass& ancestor) {
+  return &type == &ancestor || (type.Parent() && Is(*type.Parent(), ancestor));
+}
+
 // Null for a class that cannot be a part of a form.
 TComponent* AddPart(const TClass& type, TForm& form) {
-  bool component = false, window = false;
-  for (const TClass* above = &type; above; above = above->Parent()) {
-    component |= above == &TComponent::Class();
-    window |= above == &TCustomForm::Class();
-  }
-  if (!component || window || FindResource("FORM", type.Name())) return nullptr;
+  if (!Is(type, TComponent::Class()) || Is(type, TCustomForm::Class()) || FindResource("FORM", type.Name()))
+    return nullptr;
   auto* part = dynamic_cast<TComponent*>(type.Create(&form));
   if (!part) return nullptr;
   part->SetName("Part");
@@ -143,6 +144,20 @@ TEST(Descriptions, EveryClassReadsBackEverySetting) {
     }
   }
   EXPECT_GT(classes, 150);
+}
+
+TEST(Descriptions, EveryWindowRefersToWhatThereIs) {
+  const TOwned<TDataModule1> data(new TDataModule1(nullptr));
+  std::vector<TOwned<TForm>> windows;
+  for (const TResource* one : ResourcesOfType("FORM")) {
+    if (!Is(*FindClass(one->Name), TForm::Class())) continue;
+    TObject* window = FindClass(one->Name)->Create(nullptr);
+    if (!window) continue;  // it needs what it works on
+    windows.emplace_back(dynamic_cast<TForm*>(window));
+    ReadDescriptionOf(*windows.back());
+  }
+  EXPECT_GT(windows.size(), 40u);
+  EXPECT_THAT(WaitingReferences(), testing::IsEmpty());
 }
 
 TEST(Descriptions, WhatWasEmptiedStaysEmpty) {

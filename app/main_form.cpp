@@ -101,23 +101,15 @@ PUBLISHED(TMainForm) {
   HANDLER(FacebookMenuClick);
 }
 
-namespace {
-
-void CloseUnlessEntered(TCoolWindowPopup& menu) {
-  if (menu.Shown() && !IsCursorInWindow(menu)) menu.ClosePopup();
-}
-
-}  // namespace
-
 TMainForm::TMainForm(TComponent* owner) : TForm(owner) {
   MainWindow = MainForm = this;
+  rests_.SetEnabled(false);
+  rests_.SetInterval(150);
   left_.SetEnabled(false);
   left_.SetInterval(60);
   left_.OnTimer = [this](TObject*) {
     left_.SetEnabled(false);
-    if (!IsCursorInWindow(*UserBtn)) CloseUnlessEntered(*UserDropDown);
-    if (!IsCursorInWindow(*UtilityBtn)) CloseUnlessEntered(*UtilityDropDown);
-    if (!IsCursorInWindow(*HelpBtn)) CloseUnlessEntered(*HelpDropDown);
+    CloseLeftMenus();
   };
 }
 TMainForm::~TMainForm() { MainWindow = MainForm = nullptr; }
@@ -158,8 +150,7 @@ void MigrateNormalPos() {
 }  // namespace
 
 void TMainForm::FormCreate(TObject*) {
-  for (TCoolWindowPopup* menu : {UserDropDown, UtilityDropDown, HelpDropDown})
-    menu->OnKeyHandled = {this, &TMainForm::DropDownKey};
+  for (const auto& [menu, button] : Menus()) menu->OnKeyHandled = {this, &TMainForm::DropDownKey};
   ForceFourDigitYear();
   Application().HintPause = 0;
   // For when it is not maximized: on a small screen its title bar would be out of reach.
@@ -227,6 +218,10 @@ void TMainForm::ExitBtnClick(TObject*) {
 // --- Drop-down menus ---------------------------------------------------------------------------------------------
 // They open under the mouse and close when it goes elsewhere.
 
+std::array<std::pair<TCoolWindowPopup*, TmeFocusImage*>, 3> TMainForm::Menus() const {
+  return {{{UserDropDown, UserBtn}, {UtilityDropDown, UtilityBtn}, {HelpDropDown, HelpBtn}}};
+}
+
 // Also when the menu is open: it closes after a click that does not ask for it. Its button stays lit.
 void TMainForm::DropDown(TCoolWindowPopup& menu, TmeFocusImage& button) {
   if (&menu == UserDropDown) LayoutUsersMenu();
@@ -235,7 +230,7 @@ void TMainForm::DropDown(TCoolWindowPopup& menu, TmeFocusImage& button) {
 }
 
 void TMainForm::DropDownHide(TObject*) {
-  for (TmeFocusImage* button : {UserBtn, UtilityBtn, HelpBtn}) button->Font().SetColor(JournalBtn->Font().Color());
+  for (const auto& [menu, button] : Menus()) button->Font().SetColor(JournalBtn->Font().Color());
   ReturnToBook();
 }
 
@@ -253,11 +248,10 @@ void TMainForm::UtilityBtnClick(TObject*) { DropDown(*UtilityDropDown, *UtilityB
 void TMainForm::HelpBtnClick(TObject*) { DropDown(*HelpDropDown, *HelpBtn); }
 
 void TMainForm::DropDownKey(TObject* menu, int& key, TShiftState, bool& handled) {
-  const std::pair<TCoolWindowPopup*, TmeFocusImage*> all[] = {
-      {UserDropDown, UserBtn}, {UtilityDropDown, UtilityBtn}, {HelpDropDown, HelpBtn}};
-  const int step = key == VK_RIGHT ? 1 : key == VK_LEFT ? 2 : 0;
+  const auto all = Menus();
+  const std::size_t step = key == VK_RIGHT ? 1 : key == VK_LEFT ? 2 : 0;
   if (!handled || step == 0) return;
-  for (int i = 0; i < 3; ++i) {
+  for (std::size_t i = 0; i < 3; ++i) {
     if (all[i].first != menu) continue;
     all[i].first->ClosePopup();
     return DropDown(*all[(i + step) % 3].first, *all[(i + step) % 3].second);
@@ -270,53 +264,42 @@ bool TMainForm::DialogKey(int key, TShiftState shift) {
   return DropDown(*UserDropDown, *UserBtn), true;
 }
 
-void TMainForm::UserBtnMouseEnter(TObject*) {
-  UtilityBtnMouseLeave(nullptr);
-  HelpBtnMouseLeave(nullptr);
-  if (!UserDropDown->Shown()) UserBtnClick(nullptr);
+// A mouse that crosses the bar on its way to the page opens nothing: the menu would take the click that is meant for
+// what lies below. One that comes from another menu looks for the next.
+void TMainForm::RestOn(TmeFocusImage& button, TCoolWindowPopup& menu) {
+  const bool from_menu = THookList::All().ActivePopup();
+  CloseLeftMenus();
+  if (menu.Shown()) return;
+  if (from_menu) return DropDown(menu, button);
+  rests_.OnTimer = [this, &menu, &button, at = CursorPos()](TObject*) mutable {
+    constexpr int tremble = 3;
+    const bool there = FindControl(CursorPos()) == &button;
+    const TPoint moved = CursorPos() - std::exchange(at, CursorPos());
+    if (there && (std::abs(moved.X) > tremble || std::abs(moved.Y) > tremble)) return;
+    rests_.SetEnabled(false);
+    if (!there || menu.Shown() || THookList::All().KeyLast()) return;
+    DropDown(menu, button);
+    menu.HasOpenedByItself();
+  };
+  rests_.SetEnabled(true);
+  rests_.Restart();
 }
 
-void TMainForm::UtilityBtnMouseEnter(TObject*) {
-  UserBtnMouseLeave(nullptr);
-  HelpBtnMouseLeave(nullptr);
-  if (!UtilityDropDown->Shown()) UtilityBtnClick(nullptr);
-}
-
-void TMainForm::HelpBtnMouseEnter(TObject*) {
-  UserBtnMouseLeave(nullptr);
-  UtilityBtnMouseLeave(nullptr);
-  if (!HelpDropDown->Shown()) HelpBtnClick(nullptr);
-}
+void TMainForm::UserBtnMouseEnter(TObject*) { RestOn(*UserBtn, *UserDropDown); }
+void TMainForm::UtilityBtnMouseEnter(TObject*) { RestOn(*UtilityBtn, *UtilityDropDown); }
+void TMainForm::HelpBtnMouseEnter(TObject*) { RestOn(*HelpBtn, *HelpDropDown); }
 
 // Some desktops tell only a moment later that the mouse has gone into the menu.
-void TMainForm::CloseLeftMenusSoon() { left_.SetEnabled(true); }
+void TMainForm::UserBtnMouseLeave(TObject*) { left_.SetEnabled(true); }
+void TMainForm::UtilityBtnMouseLeave(TObject*) { left_.SetEnabled(true); }
+void TMainForm::HelpBtnMouseLeave(TObject*) { left_.SetEnabled(true); }
+void TMainForm::JournalBtnMouseEnter(TObject*) { CloseLeftMenus(); }
+void TMainForm::FormMouseMove(TObject*, TShiftState, int, int) { CloseLeftMenus(); }
 
-void TMainForm::UserBtnMouseLeave(TObject* sender) {
-  if (sender)
-    CloseLeftMenusSoon();
-  else
-    CloseUnlessEntered(*UserDropDown);
+void TMainForm::CloseLeftMenus() {
+  for (const auto& [menu, button] : Menus())
+    if (menu->Shown() && !IsCursorInWindow(*button) && !IsCursorInWindow(*menu)) menu->ClosePopup();
 }
-void TMainForm::UtilityBtnMouseLeave(TObject* sender) {
-  if (sender)
-    CloseLeftMenusSoon();
-  else
-    CloseUnlessEntered(*UtilityDropDown);
-}
-void TMainForm::HelpBtnMouseLeave(TObject* sender) {
-  if (sender)
-    CloseLeftMenusSoon();
-  else
-    CloseUnlessEntered(*HelpDropDown);
-}
-
-void TMainForm::JournalBtnMouseEnter(TObject*) {
-  UserBtnMouseLeave(nullptr);
-  UtilityBtnMouseLeave(nullptr);
-  HelpBtnMouseLeave(nullptr);
-}
-
-void TMainForm::FormMouseMove(TObject*, TShiftState, int, int) { JournalBtnMouseEnter(nullptr); }
 
 // --- Users menu --------------------------------------------------------------------------------------------------
 

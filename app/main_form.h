@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <string>
 
 #include "app/common/main_window.h"
@@ -139,18 +140,21 @@ class TMainForm : public TForm, public TMainWindow {
 
   void OpenChildWindow(TChildWindow window);
   void AskForChildWindow(TChildWindow window, bool clicked);
+  std::array<std::pair<TCoolWindowPopup*, TmeFocusImage*>, 3> Menus() const;  // with their buttons
   void DropDown(TCoolWindowPopup& menu, TmeFocusImage& button);
-  void CloseLeftMenusSoon();
+  void RestOn(TmeFocusImage& button, TCoolWindowPopup& menu);
+  void CloseLeftMenus();
   void ReturnToBook();  // the focus, when a button of the tool bar has done its work
   bool ShowPicture(const std::string& file);
 
-  TTimer& left_{*new TTimer(this)};  // the mouse has just left a button of the tool bar
-  TChildWindows requested_;          // asked for while no user was open
-  TChildWindows pending_;            // the same, once the users menu has closed
-  TChildWindows closed_;             // to be opened again
-  bool started_ = false;             // WMStartUp has run
-  bool default_background_ = false;  // the program's own picture is on screen
-  std::string background_file_;      // the user's, while that is
+  TTimer& rests_{*new TTimer(this)};  // the mouse has just come to a button that has a menu
+  TTimer& left_{*new TTimer(this)};   // or has left it
+  TChildWindows requested_;           // asked for while no user was open
+  TChildWindows pending_;             // the same, once the users menu has closed
+  TChildWindows closed_;              // to be opened again
+  bool started_ = false;              // WMStartUp has run
+  bool default_background_ = false;   // the program's own picture is on screen
+  std::string background_file_;       // the user's, while that is
 };
 
 extern TMainForm* MainForm;  // null before it is created and after its end

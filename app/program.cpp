@@ -79,14 +79,7 @@ TProgram::TProgram() {
 }
 
 void TProgram::Report(const std::exception& error) {
-  if (TBook::NeedsRepair(error)) {
-    // Every table asks the change journal first. Damage in it raises nothing: only a disk does that fails or was gone,
-    // even when it is back.
-    const std::string table = TBook::DamagedTable(error);
-    const bool away = table == "Changes" || !DirectoryExists(DataDir);
-    return Tell(away ? Format(LoadStr(txBookAway), DataDir) : Format(LoadStr(txTableDamaged), table));
-  }
-  if (IsUnforeseen(error))
+  if (IsUnforeseen(error) && !TBook::NeedsRepair(error))
     ReportFailure(error);
   else
     Tell(error.what());

@@ -68,6 +68,20 @@ TEST_F(Program, SplashGoesByItselfAndKeepsKeysAway) {
   EXPECT_TRUE(DirectoryExists(folder + "BitMaps"));
 }
 
+TEST_F(Program, SplashLeavesItsKeysToADialogThatOpenedMeanwhile) {
+  program = std::make_unique<TProgram>();
+  MainForm->ShowTips = false, MainForm->WizardRan = true;
+  MainForm->Show();
+  AnswerModal([&](TCustomForm& form) {
+    ASSERT_TRUE(AboutForm);
+    clock.Advance(1000);
+    TypeKey(VK_ESCAPE);
+    EXPECT_EQ(form.ModalResult(), mrCancel);
+    form.SetModalResult(mrCancel);
+  });
+  Choose("Utility", "Horses");
+}
+
 TEST_F(Program, SplashGoesWithAClick) {
   program = std::make_unique<TProgram>();
   Click(*AboutForm->VersionLabel);
@@ -233,7 +247,12 @@ TEST_F(Program, SaysThatSettingsAreNotSaved) {
 
 TEST_F(Program, MenusFollowTheMouse) {
   Start();
-  MoveMouse(*MainForm->UserBtn);
+  for (const int x : {10, 20, 30, 40}) {
+    MoveMouse(*MainForm->UserBtn, x, 16);
+    EXPECT_EQ(Open(), "") << "it may be on its way to the page";
+    clock.Advance(100);
+  }
+  clock.Advance(200);
   EXPECT_EQ(Open(), "UserDropDown");
   Click(*MainForm->UserBtn);
   Settle();
@@ -252,7 +271,34 @@ TEST_F(Program, MenusFollowTheMouse) {
   EXPECT_NE(MainForm->UtilityBtn->Font().Color(), lit);
   MoveMouse(*MainForm->UserBtn);
   MoveMouse(*MainForm->JournalBtn);
+  clock.Advance(500);
   EXPECT_EQ(Open(), "");
+}
+
+// As if "Add User" had been hit, or to open her book.
+TEST_F(Program, TheUsersMenuTakesLettersForNames) {
+  Start();
+  for (const char* name : {"Anna", "Clara Moss", "Dana", "Martha"}) AddUser(name);
+  Restart();
+  Choose("Users", "Anna");
+  const std::pair<const char*, const char*> typed[] = {
+      {"Daisy Miller\t\r", "Anna"}, {"Clara Moss\r", "Clara Moss"}, {"dx\ba\r", "Dana"}, {"Clarissa\r", "Dana"}};
+  for (const auto& [name, opened] : typed) {
+    Click(*MainForm->UserBtn);
+    TypeText(name);
+    EXPECT_EQ(MainForm->CurrentUser, opened) << name;
+    TypeKey(VK_ESCAPE);
+  }
+  EXPECT_EQ(DataModule1->UserTable->RecordCount(), 4);
+
+  AnswerModal([](TCustomForm& form) {
+    EXPECT_EQ(Find(form, "UserName").Text(), "Dana");
+    TypeKey(VK_ESCAPE);
+  });
+  PressKey(VK_MENU);
+  TypeKey('U', {ssAlt});
+  TypeKey('C', {ssAlt});
+  ReleaseKey(VK_MENU);
 }
 
 // Every command with the keyboard alone: Alt and a letter for the menu, a letter for the command.

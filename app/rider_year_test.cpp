@@ -223,6 +223,7 @@ TEST_F(RiderYear, FromAnEmptyBook) {
   Answer<TEnterNewPasswordForm>([](TEnterNewPasswordForm& form) {
     Fill(*form.PasswordEdit, "Whoa");
     TakePicture(form);
+    ExpectMessage(txSetPassword, mbYes);
     TypeKey(VK_RETURN);
   });
   Choose("Utility", "Password");

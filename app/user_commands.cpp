@@ -87,12 +87,15 @@ bool IsUserThere() {
 
 void TMainForm::OpenUserClick(TObject* sender) {
   auto& item = dynamic_cast<TCoolItem95&>(*sender);
-  if (StripHotkey(item.Caption()) != CurrentUser && !SettleChildWindows()) return;
+  const std::string name = StripHotkey(item.Caption());
   TmeEngineTable& users = *DataModule1->UserTable;
+  const int before = CurrentUserNum();
+  // Another copy of the program may have deleted her and added another one of that name.
+  const bool same = name == CurrentUser && users.Lookup("UserNum", {before}, "User") == TVariants{name};
+  if (!same && !SettleChildWindows()) return;
   {
     const TControlsDisabled quiet(users);  // nobody's book shows before she may read it
-    const int before = CurrentUserNum();
-    if (const std::string name = StripHotkey(item.Caption()); !users.FindKey({name})) {
+    if (!users.FindKey({name})) {
       RemoveUserItem(name);
       ListMissingUsers(*this);  // she may only have another name now
       ReturnToUser(*this, before);

@@ -75,9 +75,10 @@ bool Arm(TObject& object, const TProperty& event, const std::function<void()>& c
   return false;
 }
 
-// A form with the control that is tried, a plain edit beside it, and a dataset for both.
+// A form with the control that is tried, a plain edit beside it, and a dataset for both. The control may stand over a
+// cell of a grid.
 struct TScene {
-  explicit TScene(const TClass& type) {
+  TScene(const TClass& type, bool in_cell) {
     for (TMemoryDataSet* table : {data.get(), list.get()}) {
       table->FieldDefs().Add({"Horse", ftString, 20});
       table->FieldDefs().Add({"Date", ftDate});
@@ -100,6 +101,7 @@ struct TScene {
     if (auto* tree = dynamic_cast<TfcCustomTreeView*>(tried))
       for (int i = 0; i < 3; ++i) tree->Items().AddChild(tree->Items().Add(nullptr, "Horse"), "Foal");
     SetProperty(*tried, "Caption", "&Horse");
+    if (in_cell) PutIntoCell();
     form->Show();
     other->SetFocus();
     if (menu) menu->PopupAtControl(*other, 150, -200);
@@ -112,6 +114,17 @@ struct TScene {
         SetProperty(*tried, name, value);
       } catch (const EConvertError&) {  // it wants one of another class
       }
+  }
+
+  void PutIntoCell() {
+    const std::string field = GetProperty(*tried, "DataField").AsText;
+    tried->SetName("Tried");
+    grid = new TwwDBGrid(form.get());
+    grid->SetParent(form.get());
+    grid->SetBounds(20, 20, 300, 200);
+    grid->ControlType().SetText(field + ";CustomEdit;Tried;T");  // its picture in all rows
+    grid->SetDataSource(source.get());
+    grid->SelectColumnOfField(data->FieldByName(field));
   }
 
   void Place() {
@@ -143,6 +156,7 @@ struct TScene {
   TOwned<TForm> form{New<TForm>(nullptr)};
   TEdit* other = nullptr;
   TControl* tried = nullptr;
+  TRef<TwwDBGrid> grid;
   TCoolWindowPopup* menu = nullptr;
 };
 
@@ -211,6 +225,8 @@ const TWay ways[] = {
   {"Reopen", [](auto& s, auto&) { Guarded([&] { s.data->Close(); }), Guarded([&] { if (s.data) s.data->Open(); }); }},
   {"Size", [](auto&, auto& tried) { Guarded([&] { tried->SetBounds(5, 5, 90, 40); }); }},
   {"Hide", [](auto&, auto& tried) { Focus(tried); Guarded([&] { if (tried) tried->SetVisible(false); }); }},
+  {"IntoItsCell", [](auto& s, auto& tried) {  // where there is one
+    if (s.grid) Guarded([&] { tried->SetParent(s.form.get()); }), Guarded([&] { if (s.grid) s.grid->LayoutChanged(); }); }},
   {"Paint", [](auto& s, auto&) { Guarded([&] { PictureOf(*s.form); }); }},
 };
 
@@ -227,13 +243,14 @@ void End(TOwned<T>& component) {
   component.release();
 }
 
-const TStrike strikes[] = {  // the last three for a control that shows data
+const TStrike strikes[] = {  // those from the fourth on for a control that shows data, the last one for one in a grid
   {"frees the control", [](auto&, auto& tried) { if (tried) tried->Free(); }},
   {"frees the form", [](auto& s, auto&) { End(s.form); }},
   {"takes the control out of the form", [](auto&, auto& tried) { if (tried) tried->SetParent(nullptr); }},
   {"frees the source", [](auto& s, auto&) { End(s.source); }},
   {"frees the dataset", [](auto& s, auto&) { End(s.data); }},
   {"closes the dataset", [](auto& s, auto&) { if (s.data) s.data->Close(); }},
+  {"frees the grid", [](auto& s, auto&) { if (s.grid) s.grid->Free(); }},
 };
 // clang-format on
 
@@ -252,9 +269,9 @@ struct Handlers : testing::TestWithParam<const TClass*> {
   }
 
   // Goes that way, and answers how often each event came.
-  std::map<const TProperty*, int> Count(const TWay& way) const {
+  std::map<const TProperty*, int> Count(const TWay& way, bool in_cell) const {
     std::map<const TProperty*, int> calls;
-    TScene scene(*GetParam());
+    TScene scene(*GetParam(), in_cell);
     for (const TProperty* event : Events())
       EXPECT_TRUE(Arm(*scene.tried, *event, [&calls, event] { ++calls[event]; }))
           << GetParam()->Name() << "." << event->Name << " has a type that is missing in Arm";
@@ -262,9 +279,11 @@ struct Handlers : testing::TestWithParam<const TClass*> {
     return calls;
   }
 
-  void Strike(const TWay& way, const TProperty& event, int at, const TStrike& strike) const {
-    if (getenv("CASES")) std::cerr << way.name << ": " << event.Name << " " << at << " " << strike.name << std::endl;
-    TScene scene(*GetParam());
+  void Strike(const TWay& way, bool in_cell, const TProperty& event, int at, const TStrike& strike) const {
+    if (getenv("CASES"))
+      std::cerr << way.name << (in_cell ? " in a cell: " : ": ") << event.Name << " " << at << " " << strike.name
+                << std::endl;
+    TScene scene(*GetParam(), in_cell);
     const TRef<TControl> tried = scene.tried;
     int calls = 0;
     Arm(*scene.tried, event, [&] {
@@ -275,11 +294,37 @@ struct Handlers : testing::TestWithParam<const TClass*> {
 
   static void Go(TScene& scene, const TWay& way) {
     const TRef<TControl> tried = scene.tried;
-    way.go(scene, tried);
+    if (scene.grid) Guarded([&] { scene.grid->SetFocus(); });
+    Settle();
+    if (tried && scene.data) way.go(scene, tried);
     Settle();
     scene.clock.Advance(1000);
     if (scene.form) Guarded([&] { PictureOf(*scene.form); });
     TakeErrors();
+  }
+
+  bool FitsIntoCell() const {
+    const TOwned<TComponent> one(static_cast<TComponent*>(GetParam()->Create(nullptr)));
+    return GetParam()->Find("DataField") && dynamic_cast<TWinControl*>(one.get()) &&
+           !dynamic_cast<TwwCustomDBGrid*>(one.get());
+  }
+
+  void TryEverything(bool in_cell) const {
+    const std::size_t all = std::size(strikes), count = in_cell ? all : GetParam()->Find("DataSource") ? all - 1 : 3;
+    std::size_t turn = 0;
+    for (const TWay& way : ways) {
+      auto counted = Count(way, in_cell);
+      for (const TProperty* event : Events()) {
+        const int calls = counted[event];
+        if (calls == 0) continue;
+        const bool common = TWinControl::Class().Find(event->Name);
+        for (std::size_t i = 0; i < (common ? 1 : count); ++i) {
+          const TStrike& strike = strikes[common ? turn++ % count : i];
+          Strike(way, in_cell, *event, 1, strike);
+          if (calls > 1 && !common) Strike(way, in_cell, *event, calls, strike);
+        }
+      }
+    }
   }
 
   TTestShell shell;
@@ -303,21 +348,8 @@ std::vector<const TClass*> Controls() {
 // each.
 TEST_P(Handlers, MayDoAnything) {
   if (!TOwned<TComponent>(static_cast<TComponent*>(GetParam()->Create(nullptr)))) return;  // only a base of others
-  const std::size_t count = GetParam()->Find("DataSource") ? std::size(strikes) : 3;
-  std::size_t turn = 0;
-  for (const TWay& way : ways) {
-    auto counted = Count(way);
-    for (const TProperty* event : Events()) {
-      const int calls = counted[event];
-      if (calls == 0) continue;
-      const bool common = TWinControl::Class().Find(event->Name);
-      for (std::size_t i = 0; i < (common ? 1 : count); ++i) {
-        const TStrike& strike = strikes[common ? turn++ % count : i];
-        Strike(way, *event, 1, strike);
-        if (calls > 1 && !common) Strike(way, *event, calls, strike);
-      }
-    }
-  }
+  TryEverything(false);
+  if (FitsIntoCell()) TryEverything(true);
 }
 
 INSTANTIATE_TEST_SUITE_P(Of, Handlers, testing::ValuesIn(Controls()),

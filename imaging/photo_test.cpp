@@ -6,9 +6,11 @@
 
 #include <filesystem>
 
+#include "imaging/format_registry.h"
 #include "imaging/photo.h"
 #include "imaging/samples_testing.h"
 #include "platform/core/files.h"
+#include "platform/core/published.h"
 #include "platform/graphics/canvas.h"
 #include "platform/graphics/picture.h"
 #include "platform/graphics/picture_testing.h"
@@ -212,6 +214,13 @@ TEST_F(Files, AreReadAsWhatTheyAre) {
   EXPECT_THROW(TPicture().LoadFromFile(Write("a.jpg", "Star")), EInvalidGraphic);
 }
 
+// A format that got a reader.
+struct TNewcomer : TBitmap {
+  CLASS_OF(TNewcomer, TBitmap)
+  void LoadFromStream(TStream&) override { SetSize(7, 1); }
+};
+PUBLISHED(TNewcomer) {}
+
 // A program that keeps picture files in its tables has no names for them.
 TEST(Photo, FromBytesAlone) {
   for (const char* sample :
@@ -220,7 +229,20 @@ TEST(Photo, FromBytesAlone) {
     picture.AssignDescribed(SampleBytes(sample) + std::string(2, '\0'));
     EXPECT_EQ(Differences(*picture.Bitmap(), *ReadPicture(sample, SampleBytes(sample))), 0) << sample;
   }
-  EXPECT_THROW(TPicture().AssignDescribed("RIFF\1\2\3\4WEBPVP8 and more"), ERefusedPicture);
+  const std::string webp = "RIFF\1\2\3\4WEBPVP8 and more";
+  EXPECT_THROW(TPicture().AssignDescribed(webp), ERefusedPicture);
+  {
+    TFileFormatList one_more;
+    one_more.AddFormat("webp", "WebP images", "", GraphicClass<TNewcomer>());
+    TPicture picture;
+    picture.AssignDescribed(webp);
+    EXPECT_EQ(picture.Width(), 7);
+    const std::string file = TempFileName() + ".jpg";
+    WriteFile(file, webp);
+    EXPECT_EQ(LoadPhoto(file, 0, 0).Width(), 7);
+    DeleteFile(file);
+  }
+  EXPECT_THROW(TPicture().AssignDescribed(webp), ERefusedPicture);
 }
 
 TEST_F(Files, AreNotWrittenByThoseWhoCannot) {

@@ -16,7 +16,7 @@ void RaisePictureFault(TPictureFault fault, std::string_view format) {
 }
 
 void RaiseNotSupported(TPicturePhrase phrase, std::string_view format) {
-  throw EInvalidGraphic(Format(LoadStr(pfNotSupported), LoadStr(phrase), format));
+  throw EPackedPicture(Format(LoadStr(pfNotSupported), LoadStr(phrase), format));
 }
 
 void TPictureGraphic::LoadFromResourceName(std::string_view name, std::string_view type) {

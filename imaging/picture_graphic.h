@@ -22,8 +22,12 @@ enum TPictureFault {
 };
 [[noreturn]] void RaisePictureFault(TPictureFault fault, std::string_view format);  // as EInvalidGraphic
 
-enum TPicturePhrase { ppCompressionScheme = 64862, ppFileVersion = 64832 };  // what is not supported
-[[noreturn]] void RaiseNotSupported(TPicturePhrase phrase, std::string_view format);
+// The file may be sound, but its reader does not know how it is packed.
+struct EPackedPicture : EInvalidGraphic {
+  using EInvalidGraphic::EInvalidGraphic;
+};
+enum TPicturePhrase { ppCompressionScheme = 64862, ppFileVersion = 64832 };           // what is not supported
+[[noreturn]] void RaiseNotSupported(TPicturePhrase phrase, std::string_view format);  // as EPackedPicture
 
 // The base of the picture formats that are read here: each derives from it, overrides LoadFromStream to fill the
 // bitmap, and has its lines in format_registry.cpp. A file that a reader cannot make sense of raises EInvalidGraphic or

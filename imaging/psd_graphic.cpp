@@ -63,6 +63,24 @@ bool HasOpacity(TByteSpan section) {
   return section.size() >= 6 && layers.Long() > 0 && layers.Word() & 0x8000;
 }
 
+// Most programs merge the layers on white, some leave the colours as they are. On white none is darker than what of it
+// shines through.
+bool IsOnWhite(const TBitmap& picture) {
+  for (int y = 0; y < picture.Height(); ++y) {
+    const TByteSpan row = picture.ScanLine(y);
+    for (std::size_t at = 0; at + 4 <= row.size(); at += 4)
+      if (std::ranges::min(row.subspan(at, 3)) + row[at + 3] < 254) return false;  // they round
+  }
+  return true;
+}
+
+void TakeOffWhite(std::span<std::uint8_t> row) {
+  for (std::size_t at = 0; at + 4 <= row.size(); at += 4)
+    if (const int alpha = row[at + 3]; alpha > 0 && alpha < 255)
+      for (std::uint8_t& color : row.subspan(at, 3))
+        color = static_cast<std::uint8_t>(std::max((color + alpha - 255) * 255 + alpha / 2, 0) / alpha);
+}
+
 }  // namespace
 
 struct TPSDGraphic::THeader {
@@ -111,6 +129,8 @@ void TPSDGraphic::LoadFromStream(TStream& stream) {
   ReadRows(header, file, packed, opacity);
   if (alpha) UseAlphaIfAny();
   if (!opacity.Empty()) UseOpacity(opacity);
+  if (HasAlpha() && IsOnWhite(*this))
+    for (int y = 0; y < Height(); ++y) TakeOffWhite(ScanLine(y));
 
   const TPixelScheme scheme = converter_.InputScheme();
   if (scheme != psRGB && scheme != psRGBA) return Changed();

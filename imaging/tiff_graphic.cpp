@@ -154,7 +154,7 @@ void TTIFFGraphic::TLoader::Load() {
 void TTIFFGraphic::TLoader::ReadSampleLayout() {
   samples_ = tags_.TagValue(tagSamplesPerPixel, 1);
   const bool planes = samples_ > 1 && tags_.TagValue(tagPlanarConfiguration, 1) != 1;
-  if (planes || tags_.Has(tagTileWidth)) RaisePictureFault(pfNoSuchFormat, kTIFFName);
+  if (planes || tags_.Has(tagTileWidth)) RaiseNotSupported(ppCompressionScheme, kTIFFName);
 
   const std::uint32_t bits = tags_.TagValue(tagBitsPerSample, 1);
   const bool known = bits == 8 || bits == 16 || (samples_ == 1 && (bits == 1 || bits == 2 || bits == 4));

@@ -9,6 +9,7 @@
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
+#include "platform/ui/refusal.h"
 #include "platform/widgets/beside.h"
 #include "platform/widgets/dialogs.h"
 #include "platform/widgets/edit.h"
@@ -27,6 +28,7 @@ PUBLISHED(TSpellForm) {
   COMPONENT(AddBtn);
   COMPONENT(CancelBtn);
   HANDLER(ChangeEditChange);
+  HANDLER(ChangeEditEnter);
   HANDLER(SuggestionListClick);
   HANDLER(SuggestionListKeyPress);
   HANDLER(ChangeBtnClick);
@@ -46,6 +48,7 @@ namespace {
 
 constexpr int txNotLearned = 65184;  // %s: why
 constexpr int txAddThisWord = 65188;
+constexpr int txClickChange = 65190;
 
 // The beginning of the word in which, or behind which, the caret stands.
 int StartOfWordAt(std::u16string_view text, int caret) {
@@ -134,9 +137,11 @@ void TSpellForm::ShowWord() {
   SuggestionList->SetVisible(any);
   NoSuggestionsLabel->SetVisible(!any);
   SuggestionList->SetItemIndex(any ? 0 : -1);
+  ForgetRefusals(*ChangeEdit);
+  written_on_ = false;
   ChangeEdit->SetText(any ? SuggestionList->Items().Get(0) : EditableWord());
   ChangeEditChange(this);
-  SetActiveControl(any ? static_cast<TWinControl*>(SuggestionList) : ChangeEdit);
+  SetActiveControl(any ? static_cast<TWinControl*>(SuggestionList) : IgnoreBtn);
 }
 
 void TSpellForm::GoOn(int from) { FindUnknownWord(from) ? ShowWord() : SetModalResult(mrOk); }
@@ -145,7 +150,7 @@ void TSpellForm::ChangeEditChange(TObject*) {
   const bool changed = ChangeEdit->Text() != EditableWord();
   ChangeBtn->SetEnabled(changed);
   ChangeAllBtn->SetEnabled(changed);
-  ChangeBtn->SetDefault(changed);
+  ChangeBtn->SetDefault(changed && !written_on_);
   IgnoreBtn->SetDefault(!changed);
 }
 
@@ -153,13 +158,27 @@ void TSpellForm::SuggestionListClick(TObject*) {
   if (SuggestionList->ItemIndex() >= 0) ChangeEdit->SetText(SuggestionList->Items().Get(SuggestionList->ItemIndex()));
 }
 
-// Who types means the right word, not a suggestion that begins alike.
+// Who types means the right word, not a suggestion that begins alike. Or she writes on at her text and has not seen
+// this window: no Enter of hers may put that in the place of a word.
 void TSpellForm::SuggestionListKeyPress(TObject*, char& key) {
   constexpr char erase_word = 127;
   if (static_cast<unsigned char>(key) <= ' ' || key == erase_word) return;
   ChangeEdit->SetFocus();
+  written_on_ = true;
   ChangeEdit->SetText(std::string(1, std::exchange(key, '\0')));
   ChangeEdit->SetSelection(1, 1);
+}
+
+void TSpellForm::ChangeEditEnter(TObject*) {
+  written_on_ = false;
+  ChangeEditChange(this);
+}
+
+bool TSpellForm::DialogKey(int key, TShiftState shift) {
+  const bool goes_on = key == VK_RETURN || key == VK_TAB;  // which leads to Change
+  if (!goes_on || !written_on_ || !ChangeEdit->Focused()) return inherited::DialogKey(key, shift);
+  NoteCorrection(*ChangeEdit, LoadStr(txClickChange));
+  return true;
 }
 
 void TSpellForm::ChangeBtnClick(TObject*) { GoOn(Change(ChangeEdit->Text())); }

@@ -44,6 +44,7 @@ class TSpellForm : public TForm {
                 *AddBtn = nullptr, *CancelBtn = nullptr;
 
   void ChangeEditChange(TObject*);
+  void ChangeEditEnter(TObject*);
   void SuggestionListClick(TObject*);
   void SuggestionListKeyPress(TObject*, char& key);
   void ChangeBtnClick(TObject*);
@@ -51,6 +52,9 @@ class TSpellForm : public TForm {
   void IgnoreBtnClick(TObject*);
   void IgnoreAllBtnClick(TObject*);
   void AddBtnClick(TObject*);
+
+ protected:
+  bool DialogKey(int key, TShiftState shift) override;
 
  private:
   bool FindUnknownWord(int from);
@@ -64,7 +68,8 @@ class TSpellForm : public TForm {
   TDictionary* dictionary_ = nullptr;
   TCheckedText* text_ = nullptr;
   TWord word_;
-  int caret_ = 0;  // where the user had it
+  int caret_ = 0;            // where the user had it
+  bool written_on_ = false;  // what stands in ChangeEdit came by itself: she has not gone there
 };
 
 // The question before a word is learned.

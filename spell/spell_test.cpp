@@ -6,6 +6,7 @@
 #include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/files.h"
+#include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/graphics/rtf.h"
 #include "platform/ui/testing.h"
@@ -89,14 +90,28 @@ TEST_F(SpellCheck, ACorrectionKeepsTheFormatAndCanBeUndone) {
   EXPECT_EQ(edit->RichText(), before);
 }
 
-// "po" is no search for "prose" among the suggestions.
-TEST_F(SpellCheck, TheRightWordCanBeTypedAtOnce) {
+// "po" is no search for "prose" among the suggestions. But it may be the end of a sentence, typed by somebody who has
+// not seen that the check has begun.
+TEST_F(SpellCheck, WhatIsTypedAtOnceTakesMoreThanEnter) {
+  for (const char* word : {"hrose", "qqqqxxxxzzzz"}) {
+    edit->SetText(Format("My %s is here.", word));
+    EXPECT_TRUE(Run([&](TSpellForm& dialog) {
+      TypeText("ony and I.\r\r\t\r");
+      EXPECT_EQ(dialog.ChangeEdit->Text(), "ony and I.");
+      EXPECT_EQ(ShownHint(), "Click Change to put this in the place of the word.");
+      EXPECT_EQ(Asked(), word);
+      dialog.ChangeEdit->SetText("pony");
+      TypeKey('C', {ssAlt});
+    }));
+    EXPECT_EQ(edit->Text(), "My pony is here.");
+  }
+}
+
+TEST_F(SpellCheck, EnterTakesWhatIsTypedInItsField) {
   edit->SetText("My hrose is here.");
-  EXPECT_TRUE(Run([&](TSpellForm& dialog) {
-    ASSERT_TRUE(dialog.SuggestionList->Focused());
-    TypeText("pony");
-    EXPECT_EQ(dialog.ChangeEdit->Text(), "pony");
-    TypeKey(VK_RETURN);
+  EXPECT_TRUE(Run([](TSpellForm&) {
+    TypeKey(VK_TAB);
+    TypeText("pony\r");
   }));
   EXPECT_EQ(edit->Text(), "My pony is here.");
 }
@@ -131,7 +146,7 @@ TEST_F(SpellCheck, ChangeAllIgnoreAllAndCancel) {
     Click(*dialog.ChangeAllBtn);
     Click(*dialog.IgnoreAllBtn);
     EXPECT_TRUE(dialog.NoSuggestionsLabel->Visible());
-    EXPECT_TRUE(dialog.ChangeEdit->Focused());
+    EXPECT_TRUE(dialog.IgnoreBtn->Focused());
     EXPECT_FALSE(dialog.ChangeBtn->Enabled());
     TypeKey(VK_RETURN);  // ignores it
     EXPECT_EQ(Asked(), "hrose");

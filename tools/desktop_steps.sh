@@ -5,7 +5,7 @@ set -uo pipefail
 home=$(mktemp -d)
 export HOME=$home QT_QPA_PLATFORM=xcb XDG_RUNTIME_DIR=$home/run LC_ALL=C.UTF-8
 mkdir -m 700 "$home/run" "$home/paddora"
-cp "$1" "$home/paddora"
+cp "$1" "$home/paddora/paddora"
 Xvfb -noreset -displayfd 3 -screen 0 1280x800x24 3>"$home/display" >/dev/null 2>&1 & server=$!
 program= manager=
 trap 'kill -9 $program 2>/dev/null; kill $manager $server 2>/dev/null; rm -rf "$home"' EXIT

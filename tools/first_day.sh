@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # A new rider's first day, with the real events of an X server: wizard, a visit, its points on paper, journal and album;
 # then the program is killed, and everything is still there. Usage: tools/first_day.sh build/release/paddora
+# With watched_paddora in its place, as ./test runs it, the day also ends where a window was not painted again.
 # With PICTURES=FOLDER it leaves a picture of the screen at every step (needs ImageMagick).
 resources=$(dirname "$(readlink -f "$0")")/../resources
 . "$(dirname "$0")/desktop_steps.sh" "$@"

@@ -2,6 +2,7 @@
 // every table verifies, every use counter is right, no row has lost what it names. No row may go but after a question
 // that was answered with Yes on purpose: not by what one was writing when it came up, by a held key or by the second
 // half of a double click. Nor does it throw away what was written, and a sentence stands in its page as it was typed.
+// Before each key and press every window shows what it would if it were painted anew.
 // Best built with the sanitizers.
 //
 //   random_input SEED COUNT           that many gestures in a new folder, which is removed when all was well
@@ -132,6 +133,8 @@ class TRandomRider : public TComponent {
     ModalOpened = [this](TCustomForm& form) { Opened(form); };
     NobodyAnswers = [this](const std::string& dialog) { AnswerDialog(AnswerTo(dialog)); };
     Application().OnException = [](TObject*, const std::exception& error) { TProgram::Report(error); };
+    WatchScreen(
+        [this](const std::string& place) { Faults.push_back("Not painted again: " + place + " before " + last_); });
     Post(this, [this] { Step(); });
   }
 

@@ -282,10 +282,15 @@ void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
   if (picked.File.empty()) return WriteDescription();  // the next blank would ask for a picture again
   TField& photo = *DataModule1->PhotoTablePhoto;
   photo.SetAsString(StoredPictureName(picked.File));
-  if (!SameFile(picked.File, picked_.File)) GiveBackPicture(std::exchange(picked_, picked));
+  if (!SameFile(picked.File, picked_.File)) {
+    const TPickedPicture given_up = std::exchange(picked_, picked);
+    if (!unsaved_file_.empty()) Quietly([this] { PutAside(); });  // where the page was taken up from, it names that one
+    GiveBackPicture(given_up);
+  }
   const std::string before = Photos().State() == dsEdit ? photo.OldValue().AsString() : "";
-  const bool replaces = IsInPictureDir(before) && !SameFile(PictureFileOf(before), picked.File);
-  unwanted_ = replaces && AskToDelete(LoadStr(txDeleteOldPicture)) ? PictureFileOf(before) : "";
+  const std::string file = PictureFileOf(before);
+  const bool replaces = IsOurCopy(before) && FileExists(file) && !SameFile(file, picked.File);
+  unwanted_ = replaces && AskToDelete(LoadStr(txDeleteOldPicture)) ? before : "";
   ShowPhoto(false);
   ShowOrHidePicture();
   WriteDescription();
@@ -299,7 +304,7 @@ void TPhotoAlbumForm::SaveRow() {
   } else if (PostRow()) {
     ForgetUnsaved();
     KeepPicture(std::exchange(picked_, {}));
-    if (!unwanted_.empty()) DeleteUnusedPictures({std::exchange(unwanted_, {})});
+    if (!unwanted_.empty()) DeleteUnusedPictures({PictureFileOf(std::exchange(unwanted_, {}))});
   }
   WriteOn();
   wwDBRichEdit1->SetSelection(wwDBRichEdit1->SelStart() + wwDBRichEdit1->SelLength(), 0);  // and replaces nothing
@@ -328,7 +333,7 @@ void TPhotoAlbumForm::CancelRow() {
 // Whatever the answer, the focus goes to the photo: there no letter, blank or Enter deletes another one.
 void TPhotoAlbumForm::DataSetDelete1Execute(TObject*) {
   const std::string stored = DataModule1->PhotoTablePhoto->AsString();
-  const bool our_copy = IsInPictureDir(stored);
+  const bool our_copy = IsOurCopy(stored);
   if (AskToDelete(our_copy ? txDeletePicture : txDelete) && DeleteRow() && our_copy)
     DeleteUnusedPictures({PictureFileOf(stored)});
   if (PhotoAlbumForm) ScrollBox1->SetFocus();
@@ -339,15 +344,18 @@ void TPhotoAlbumForm::DataSetDelete1Execute(TObject*) {
 void TPhotoAlbumForm::PutAside() {
   if (!Writing()) return;
   const TField &photo = *DataModule1->PhotoTablePhoto, &text = *DataModule1->PhotoTableDesc;
-  TUnsavedPage page{photo.AsString(), wwDBRichEdit1->Modified() ? wwDBRichEdit1->Text() : text.AsString(), "", "",
-                    unsaved_file_};
+  TUnsavedPage page{.Photo = photo.AsString(),
+                    .Desc = wwDBRichEdit1->Modified() ? wwDBRichEdit1->Text() : text.AsString(),
+                    .Copied = picked_.Copied,
+                    .Replaced = picked_.Replaced.empty() ? "" : StoredPictureName(picked_.Replaced),
+                    .Unwanted = unwanted_,
+                    .File = unsaved_file_};
   if (Photos().State() == dsEdit) {
     page.PhotoBefore = photo.OldValue().AsString();
     page.DescBefore = text.OldValue().AsString();
   }
   if (page.Photo == page.PhotoBefore && (page.Desc == page.DescBefore || Trim(page.Desc).empty())) return;
-  KeepUnsavedPage(DataModule1->PhotoTableUserNum->AsInteger(), page);
-  picked_ = {};  // the picture waits with it
+  KeepUnsavedPage(DataModule1->PhotoTableUserNum->AsInteger(), page);  // and its pictures, which are in use now
 }
 
 // It replaces no text but the one that it was made from. Otherwise it is a new page.
@@ -361,6 +369,8 @@ void TPhotoAlbumForm::TakeUpUnsaved() {
   if (!(change ? EditRow() : NewPage())) return;
   photo.SetAsString(page->Photo);
   text.SetAsString(page->Desc);
+  picked_ = {PhotoPath(), page->Copied, PictureFileOf(page->Replaced), {}};
+  unwanted_ = page->Unwanted;
   unsaved_file_ = page->File;
   ShowPhoto(false);
   ShowOrHidePicture();

@@ -76,7 +76,7 @@ class TPhotoAlbumForm : public TWritingForm {
   std::string shown_;      // the file in the view
   int count_ = 0;          // how many photos there were when their number was shown
   TPickedPicture picked_;  // for the row that is being written
-  std::string unwanted_;   // the picture that it had before: goes when the row is stored without it
+  std::string unwanted_;   // the picture that it had before, as stored: goes when the row is stored without it
   bool telling_ = false;
 };
 

@@ -1,5 +1,9 @@
 #include "app/album/album.h"
 
+#include <filesystem>
+#include <set>
+
+#include "app/album/unsaved_page.h"
 #include "app/background.h"
 #include "app/common/picture_files.h"
 #include "app/common/settings.h"
@@ -211,6 +215,104 @@ TEST_F(Album, PicturesOfOneNameLiveSideBySide) {
   EXPECT_GT(Shown(clGreen), 0);
 }
 
+// A stick broke off, or an older BitMaps lies beside newer records. Cameras give the same names again soon.
+TEST_F(Album, APageWhosePictureIsLostShowsNoOther) {
+  Add("IMG_1.bmp", "Star", clRed);
+  DeleteFile(PictureDir + "IMG_1.bmp");
+  SettingsFile->WriteString("TMainForm", "Bob", StoredPictureName(PictureDir + "wall.bmp"));
+  Add("IMG_1.bmp", "Fox", clBlue);
+  Add("wall.bmp");
+  EXPECT_FALSE(Kept("IMG_1.bmp") || Kept("wall.bmp")) << "they have names of their own";
+  Click(*Form().PrevBtn);
+  EXPECT_GT(Shown(clBlue), 0);
+  Click(*Form().PrevBtn);
+  EXPECT_EQ(Shown(clBlue), 0);
+  EXPECT_TRUE(Form().MissingLabel->Showing());
+  Click(*Form().EditBtn);
+  Pick("IMG_1.bmp", clRed);  // the lost one needs no question
+  Click(*Form().SaveBtn);
+  EXPECT_GT(Shown(clRed), 0);
+}
+
+// What somebody may put into a folder that a friend gets. Its pages are a picture that is there and a text.
+TEST_F(Album, AFriendsBookTouchesNothingOutsideOfIt) {
+  const std::string documents = folder + "Documents/";
+  Add("wall.bmp");
+  Add("text.bmp");
+  DataModule1->PhotoTable->Edit();
+  DataModule1->PhotoTablePhoto->SetAsString(StoredPictureName("thesis.odt"));
+  DataModule1->PhotoTable->Post();
+  SettingsFile->WriteString("TMainForm", "Anna", StoredPictureName("wall.bmp"));
+  Finish();
+  ForceDirectories(documents);
+  for (const std::string& file : {documents + "thesis.odt", documents + "taxes.pdf", folder + "paddora"})
+    WriteFile(file, file);
+  CopyFile(PictureDir + "wall.bmp", documents + "wall.bmp");
+  std::filesystem::rename(DataDir, folder + "Sound");
+
+  const auto note = [](const std::string& text) { WriteFile(DataDir + "Picked-" + text.substr(0, 3), text); };
+  const auto unfinished = [](const std::string& where) {
+    KeepUnsavedPage(1, {.Photo = where + "thesis.odt",
+                        .Desc = "Star",
+                        .Copied = true,
+                        .Replaced = where + "taxes.pdf",
+                        .Unwanted = where + "wall.bmp"});
+  };
+  const struct {
+    std::string pictures;  // what the folder is a link to; empty: it is none
+    std::function<void()> plant = [] {};
+    bool unfinished = false;
+  } books[] = {
+      {".", [&] { note("paddora/USERDCT.TXT/copied"); }},
+      {"Documents", [&] { note("thesis.odt//copied"), note("taxes.pdf/letters.txt/copied"); }},
+      {"Documents", [&] { unfinished("\xFF"); }, true},
+      {"", [&] { unfinished(documents); }, true},
+  };
+  const auto outside = [this] {  // a line for each file
+    std::set<std::string> files;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+      if (const std::string path = entry.path().string(); entry.is_regular_file() && !path.starts_with(DataDir))
+        files.insert(path.substr(folder.size()) + " " + std::to_string(std::hash<std::string>()(ReadFile(path))));
+    return files;
+  };
+  for (const auto& book : books) {
+    SCOPED_TRACE(&book - books);
+    std::filesystem::remove_all(folder + "Data");
+    std::filesystem::remove_all(folder + "BitMaps");
+    std::filesystem::copy(folder + "Sound", folder + "Data");
+    if (!book.pictures.empty()) std::filesystem::create_directory_symlink(book.pictures, folder + "BitMaps");
+    WriteFile(folder + "USERDCT.TXT", "a program");
+    book.plant();
+    const std::set<std::string> before = outside();
+
+    Start();
+    ExpectMessage(txRepairData, mbYes);
+    ExpectMessage(txRepairComplete);
+    Choose("Utility", "Repair Data");
+    const bool hers = book.pictures == "Documents";
+    if (!hers) ExpectMessage(txBackgroundMissing);
+    Choose("Users", "Anna");
+    if (book.unfinished) ExpectMessage(txPageUnsaved);
+    Click(*MainForm->PhotoBtn);
+    Settle();
+    if (book.unfinished) {
+      ExpectMessage(txSaveChanges, mbNo);
+      Click(*Form().CancelBtn);
+    }
+    EXPECT_EQ(Shown(clRed) > 0, hers) << "her own photos may lie behind a link";
+    Click(*Form().NextBtn);
+    ExpectMessage(book.pictures.empty() ? txDeletePicture : txDelete, mbYes);
+    Click(*Form().DelBtn);
+    EXPECT_EQ(Page(), "1 of 1 ");
+    ExpectMessage("Delete Anna's Journal, Photos and Shows?", mbYes);
+    Choose("Users", "Delete User");
+    Restart();
+    Finish();
+    EXPECT_EQ(outside(), before);
+  }
+  Start();
+}
+
 // The copy of the book that she keeps on a memory stick has this photo, too.
 TEST_F(Album, APictureGetsANameThatAStickCanKeep) {
   Add("Star at 14:30 \"wow\"?.bmp", "", clBlue);
@@ -225,6 +327,11 @@ TEST_F(Album, APhotoInAForeignFormatStandsInTheListOfFiles) {
   Click(*Form().PhotoBtn);
   const std::string listed(Split(Form().OpenPictureDialog1->Filter(), '|').at(1));
   EXPECT_NE(listed.find(";*.heic;"), std::string::npos) << listed;
+  for (const char* name : {"deflate", "group4", "tiled", "planar"}) {
+    AnswerDialog("imaging/samples/tiff-" + std::string(name) + ".tif");
+    ExpectMessage(txPackedPicture);
+    Click(*Form().PhotoBtn);
+  }
 }
 
 TEST_F(Album, WhatIsHalfWrittenAtTheEndOfTheSessionWaitsForItsRider) {
@@ -267,10 +374,58 @@ TEST_F(Album, WhatIsHalfWrittenAtTheEndOfTheSessionWaitsForItsRider) {
   come_back();
   ExpectMessage(txSaveChanges, mbNo);
   Click(*Form().CancelBtn);
+  EXPECT_FALSE(Kept("b.bmp"));
   end_session();
   Click(*MainForm->PhotoBtn);
   Settle();
   EXPECT_EQ(Page(), "1 of 1 Star & me") << "given up";
+
+  // Another copy of the program has changed the page meanwhile.
+  Click(*Form().EditBtn);
+  TypeText("!");
+  end_session();
+  {
+    const TOwned<TEngineTable> other(new TEngineTable(nullptr));
+    other->SetDatabaseName(DataModule1->PhotoTable->DatabaseName());
+    other->SetTableName("Photos");
+    other->Open();
+    other->Edit();
+    other->FieldByName("Desc").SetAsString("Star and Fox");
+    other->Post();
+  }
+  come_back();
+  EXPECT_EQ(Page(), "2 of 2 Star & me!");
+  Click(*Form().SaveBtn);
+  Click(*Form().PrevBtn);
+  EXPECT_EQ(Page(), "1 of 2 Star and Fox");
+}
+
+TEST_F(Album, WhatWasDecidedAboutAPictureOutlastsALogOut) {
+  const auto log_out = [this] {
+    EndSession();
+    Choose("Users", "Anna");
+    ExpectMessage(txPageUnsaved);
+    Click(*MainForm->PhotoBtn);
+    Settle();
+  };
+  Add("old.bmp", "", clRed);
+  WriteFile(PictureDir + "free.bmp", "nobody's");
+  const std::string before = Stored();
+  for (const bool save : {false, true}) {
+    for (const char* name : {"first.bmp", "free.bmp"}) {
+      if (!Form().CancelBtn->Enabled()) Click(*Form().EditBtn);
+      if (name == std::string_view("free.bmp")) ExpectMessage(txOverwritePicture, mbYes);
+      ExpectMessage(txDeleteOldPicture, mbYes);
+      Pick(name, clBlue);
+      log_out();
+      EXPECT_GT(Shown(clBlue), 0);
+    }
+    Click(save ? *Form().SaveBtn : *Form().CancelBtn);
+    EXPECT_EQ(Stored() == before, !save);
+  }
+  EXPECT_GT(Shown(clBlue), 0);
+  ASSERT_EQ(ListFolder(PictureDir).size(), 1u);
+  EXPECT_TRUE(Kept("free.bmp"));
 }
 
 // Another copy of the program has just chosen a picture for a page, in the place of one that nobody used; then it is
@@ -399,7 +554,7 @@ TEST_F(Album, ASentenceChangesNothingButItsText) {
       {"jumped", [&] { Click(*Form().NumLabel), TypeText("1"), TypeKey(VK_RETURN); }},
       {"zoomed", [&] { Click(*Form().ZoomBtn); }},
       {"a menu closed", close_menu},
-      {"the mouse on a menu", [&] { MoveMouse(*MainForm->UserBtn); }},
+      {"the mouse on a menu", [&] { MoveMouse(*MainForm->UserBtn), clock.Advance(200); }},
       {"the mouse on Delete", [&] { MoveMouse(*Form().DelBtn); }},
   };
   for (const auto& [state, reach, writes] : states) {

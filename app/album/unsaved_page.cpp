@@ -13,7 +13,10 @@ constexpr char End = '\0';  // of each text
 
 void KeepUnsavedPage(std::int64_t user_num, const TUnsavedPage& page) {
   std::string text(Page);
-  for (const std::string& one : {page.Photo, page.Desc, page.PhotoBefore, page.DescBefore}) text += End + one;
+  const std::string copied = page.Copied ? "copied" : "";
+  for (const std::string& one :
+       {page.Photo, page.Desc, page.PhotoBefore, page.DescBefore, copied, page.Replaced, page.Unwanted})
+    text += End + one;
   WriteUnsavedFile(user_num, page.File, text);
 }
 
@@ -21,8 +24,9 @@ std::optional<TUnsavedPage> FindUnsavedPage(std::int64_t user_num) {
   for (const std::string& file : UnsavedFiles(user_num)) {
     const std::string bytes = ReadFile(file);
     const auto texts = Split(bytes, End);
-    const auto text = [&](std::size_t i) { return std::string(texts[i]); };
-    if (texts.size() == 5 && texts[0] == Page) return TUnsavedPage{text(1), text(2), text(3), text(4), file};
+    const auto text = [&](std::size_t i) { return i < texts.size() ? std::string(texts[i]) : ""; };
+    if (texts.size() >= 5 && texts[0] == Page)  // earlier versions wrote no more
+      return TUnsavedPage{text(1), text(2), text(3), text(4), !text(5).empty(), text(6), text(7), file};
   }
   return {};
 }

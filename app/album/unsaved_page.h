@@ -8,8 +8,10 @@
 // (app/common/unsaved_files.h) until its rider opens her album. Photo and Desc are as in the fields of that name.
 struct TUnsavedPage {
   std::string Photo, Desc;
-  std::string PhotoBefore, DescBefore;  // of the page that was being changed; without a photo it is a new one
-  std::string File;
+  std::string PhotoBefore = {}, DescBefore = {};  // of the page that was being changed; a new one has no photo
+  bool Copied = false;                            // Photo was, when it was chosen
+  std::string Replaced = {}, Unwanted = {};       // pictures that go when the page is stored, named like Photo
+  std::string File = {};
 };
 
 // Both raise EFileError.

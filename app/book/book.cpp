@@ -127,6 +127,7 @@ std::vector<TmeEngineTable*> TBook::Tables() const {
 
 void TBook::OpenBook(const std::string& folder) {
   LockPatience = Patience;
+  EngineErrorWords = {};  // nobody can choose a repair from a menu yet
   // The book's tables have no passwords: one that asks for it is damaged.
   GetDefaultSession().OnPassword = [](TObject*, bool& again) { again = false; };
   GetDefaultSession().SetStrictChangeDetection(true);  // every copy of the program shows what the others have written
@@ -140,9 +141,15 @@ void TBook::OpenBook(const std::string& folder) {
   RemoveWorkFiles();
   OpenAllTables();
   FillUsersMenu();
+  LeadToRepair();
 }
 
 void TBook::DatabaseBeforeConnect(TObject*) {
+  // A book may lie elsewhere, behind a link. But a link that came from somebody else may lead to any folder.
+  const auto has = [this](const char* name) { return FileExists(IncludeTrailingSeparator(folder_) + name); };
+  if (LeadsOutside(folder_.substr(0, folder_.find_last_not_of('/') + 1)) && DirectoryExists(folder_) &&
+      !has("Users.DAT") && !has("Readers.TXT") && !ListFolder(folder_).empty())
+    DatabaseError(Format(LoadStr(txNoBookThere), folder_));
   ForceDirectories(folder_);
   Database->SetDirectory(folder_);
 }

@@ -35,7 +35,7 @@ struct EBookGone : EDatabaseError {
 // windows and files; riders never read it.
 //
 // Several copies of the program may have the same book open. Whatever changes several rows is one short transaction;
-// nothing is locked while a person types, except the one row of a list, of the journal or of the album that she edits.
+// nothing is locked while a person types, except the one row of the journal or of the album that she edits.
 // Where a copy has to wait for another one longer than a second or two, it gets an EBookBusy, which says for whom.
 class TBook : public TComponent {
   CLASS_OF(TBook, TComponent)
@@ -77,7 +77,7 @@ class TBook : public TComponent {
   std::string RepairLosses() const;  // all that in words for the user, with the copies; empty: nothing was lost
 
   static bool NeedsRepair(const std::exception& error);          // it says that a table is damaged
-  static std::string DamagedTable(const std::exception& error);  // which one
+  static std::string DamagedTable(const std::exception& error);  // which one; the text leads to the repair
 
   bool CanWrite() const { return UserTable->CanModify(); }  // false: the folder or its files can only be read
   void CheckCanWrite() const;                               // raises that in plain words
@@ -89,6 +89,12 @@ class TBook : public TComponent {
   void RereadVisit();                        // and its user
   void RereadListRow(TmeEngineTable& list);  // one with another name counts as gone
   bool FindUser(int user_num);               // makes her the current row of Users, whatever she is called by now
+
+  // Changing the current row of a list takes it only for the moment of posting: a window that somebody has left open
+  // keeps nobody from writing a visit with that name. When another copy of the program has changed or deleted the row
+  // meanwhile, posting raises EBookGone. What was typed is still being written then, and the next post stores it.
+  void EditListRow(TmeEngineTable& list);
+  void PostListRow(TmeEngineTable& list);  // also a new one
 
   // Stores the row that is being written in Journal or Photos, which belongs to the current user. Nobody can delete her
   // meanwhile. When another copy of the program has done so before, it raises EBookGone; the row is still being written
@@ -102,7 +108,7 @@ class TBook : public TComponent {
   // Only a hash is kept, in which letter case does not matter. An empty password is none.
   bool HasPassword() const;
   bool PasswordIs(std::string_view password) const;
-  void SetPassword(std::string_view password, bool wanted);  // posts the row
+  void SetPassword(std::string_view password, bool wanted);  // EBookGone: another copy has just set or taken it off
   bool TakeOffPassword(const std::string& user);             // anybody's; false: nobody is called so
 
   // --- The shared lists (use_counters.cpp) -------------------------------------------------------------------------
@@ -131,9 +137,12 @@ class TBook : public TComponent {
   //   book.NewVisit(date, show);  or  book.ChangeVisit();
   //   ... VisitResultsTable->Insert(), fields, Post() ...
   //   book.SaveVisit();           or  book.CancelVisit();
+  //
+  // A new one may get another Date and ShowNum in VisitTable until then; its rows follow.
   void NewVisit(TDateTime date, int show_num);  // of the current user
   void ChangeVisit();                           // the current one, on its current result
   bool EditingVisit() const { return editing_visit_; }
+  bool EditingNewVisit() const { return editing_visit_ && new_visit_; }  // one that has no row yet, or none any more
   bool HasVisit(TDateTime date);  // the current user has one on that day; nothing moves
 
   // Posts what is still being edited in the three, and stores what was changed in one transaction, use counters
@@ -144,10 +153,16 @@ class TBook : public TComponent {
   void SaveVisit();
   void CancelVisit();  // forgets it; nothing when no visit is being written
 
+  // The results and costs that are stored of the current visit; what shows follows.
+  std::vector<TVariants> ReadVisit();
+
   // Each is one transaction with the use counters. Raises what went wrong; nothing has been deleted then. The windows
   // that show a user's book are closed before she is deleted, and do not open again for the next one.
-  void DeleteCurrentVisit();  // with results and costs
-  void DeleteCurrentUser();   // with journal, photos, visits, results and costs
+  //
+  // A visit goes with its results and costs. When another copy of the program has changed them since `seen`, that
+  // raises EBookGone.
+  void DeleteCurrentVisit(const std::vector<TVariants>* seen = nullptr);
+  void DeleteCurrentUser();  // with journal, photos, visits, results and costs
 
   // --- Points and yearly sums (yearly_totals.cpp) ------------------------------------------------------------------
   int PointsForPlace(int place) const;           // under the current point system
@@ -253,6 +268,8 @@ class TBook : public TComponent {
   std::vector<std::string> FilesOf(const TmeEngineTable& table) const;           // with rows, indexes and texts
   std::vector<std::string> FilesWithoutData(const TmeEngineTable& table) const;  // what is left of a lost table
   bool RestoreBeginning(TmeEngineTable& table, const std::string& file);         // true: it never had rows
+
+  void LeadToRepair() const;  // from now on every error about damage tells in plain words what to do
 
   // Rows for what has none any more (lost_rows.cpp). After a repair they are due as long as the mark lies there: the
   // program may have been killed in it.

@@ -7,6 +7,7 @@
 #include "app/book/book_testing.h"
 #include "db/cursor/processes_testing.h"
 #include "db/storage/index_page.h"
+#include "db/storage/journal_file.h"
 #include "db/storage/physical_file.h"
 #include "platform/core/clock.h"
 #include "platform/core/files.h"
@@ -16,14 +17,10 @@ namespace {
 using TValues = TTestBook::TValues;
 
 TEST_F(TBookTest, FirstStartMakesAllTables) {
-  const std::pair<TmeEngineTable*, int> versions[] = {{book->UserTable, 1},
-                                                      {book->ResultsTable, 4},
-                                                      {book->UserShowTable, 2},
-                                                      {book->JournalTable, 0},
-                                                      {book->HorsesTable, 0}};
-  for (const auto& [table, minor] : versions) {
+  for (TmeEngineTable* table :
+       {book->UserTable, book->ResultsTable, book->UserShowTable, book->JournalTable, book->HorsesTable}) {
     EXPECT_EQ(table->UserMajorVersion(), 3) << table->TableName();
-    EXPECT_EQ(table->UserMinorVersion(), minor) << table->TableName();
+    EXPECT_EQ(table->UserMinorVersion(), table->NewUserMinorVersion()) << table->TableName();
   }
   ASSERT_EQ(book->PointSystemsTable->RecordCount(), 3);
   ASSERT_TRUE(book->PointSystemsTable->FindKey({1}));
@@ -178,6 +175,18 @@ TEST(Book, SeveralFirstStartsMakeOneBook) {
   }
 }
 
+// The folder of a book may be a link, and that may come from anybody.
+TEST(Book, BeginsInNoFolderOfSomebodyElse) {
+  const TTestFolder folder, elsewhere;
+  std::filesystem::create_directory_symlink(elsewhere.Native, folder.Native + "Data");
+  WriteFile(elsewhere.Native + "2019.DAT", "mine");
+  EXPECT_NE(ErrorOf([&] { TTestBook(folder.Native + "Data/"); }).find("no book"), std::string::npos);
+  EXPECT_EQ(ListFolder(elsewhere.Native).size(), 1u);
+  DeleteFile(elsewhere.Native + "2019.DAT");
+  for (int start = 0; start < 2; ++start) EXPECT_EQ(TTestBook(folder.Native + "Data/").UserTable->RecordCount(), 0);
+  EXPECT_TRUE(FileExists(elsewhere.Native + "Users.DAT"));
+}
+
 TEST_F(TBookTest, ADamagedBookIsRepaired) {
   Write(Day(5, 8), 1, {{{"ClassNum", 1}, {"DudidNum", 1}}, {{"ClassNum", 2}, {"DudidNum", 1}}});
   book.reset();
@@ -210,6 +219,32 @@ TEST_F(TBookTest, OpensWithoutAChangeJournalThatCannotBeRead) {
   EXPECT_THROW(book->OpenBook(folder.Native), EEngineError);
   EXPECT_TRUE(book->RepairAllTables());
   EXPECT_EQ(book->RepairLosses(), "");
+  GoTo("Anna");
+
+  // Nor can one that somebody has forged.
+  book.reset();
+  Sessions().CloseAll();
+  {
+    TJournalFile journal(folder.Native + "Changes.journal");
+    journal.Open(true);
+    TJournalFile::THeader header = journal.ReadHeader();
+    header.State = TJournalFile::UnderWay;
+    TJournalFile::TSections sections(journal, header.Next, 0);
+    const auto name = [&](std::size_t number, const std::string& file) {
+      constexpr int begin = 2 * TJournalFile::BeginningSize;
+      file.copy(reinterpret_cast<char*>(sections.Add(TJournalFile::File, number, 0, file.size(), begin + file.size()) +
+                                        begin),
+                file.size());
+    };
+    name(0, "Photos.DAT");
+    sections.Add(TJournalFile::OldContents, 0, 0, 0, 0);
+    name(1, "Horses.DAT");
+    sections.Finish();
+    journal.WriteHeader(header);
+  }
+  book.reset(new TTestBook);
+  EXPECT_THROW(book->OpenBook(folder.Native), EEngineError);
+  EXPECT_TRUE(book->RepairAllTables());
   GoTo("Anna");
 }
 
@@ -398,26 +433,31 @@ TEST_F(TLossTest, DamagedIndexesGetTheirDefinitionsBack) {
   }
 }
 
+std::size_t FirstRow(const std::string& data_file) {
+  TDataHeader header;
+  header.ReadFrom(reinterpret_cast<const std::uint8_t*>(data_file.data()));
+  return DataHeaderSize + header.FieldCount * FieldDescSize;
+}
+
 // A sector of zeros, and bits that have turned over.
 TEST_F(TLossTest, DamagedRowsShutNobodyOut) {
-  constexpr std::size_t Header = 127, Field = 768;
   KeepBackup();
   After([&](const std::string& files) {
-    const std::size_t row = Header + 5 * Field, size = (FileSize(files + "Users.DAT") - row) / 2;
-    WriteFile(files + "Users.DAT", ReadFile(files + "Users.DAT").replace(row, size, size, '\0'));
+    std::string bytes = ReadFile(files + "Users.DAT");
+    const std::size_t row = FirstRow(bytes), size = (bytes.size() - row) / 2;
+    WriteFile(files + "Users.DAT", bytes.replace(row, size, size, '\0'));
   });
   EXPECT_EQ(book->Listed, (std::vector<std::string>{"Bob", "Rider 1"}));
   EXPECT_NE(losses, "");
 
   // Behind 9 bytes come the rider and the day, each with its null byte.
-  for (const auto& [name, fields] :
-       {std::pair{"Journal", 3u}, {"UserShows", 6u}, {"Results", 30u}, {"UserCosts", 6u}}) {
+  for (const std::string name : {"Journal", "UserShows", "Results", "UserCosts"}) {
     for (const std::size_t at : {9u, 13u, 14u, 18u}) {
-      SCOPED_TRACE(std::string(name) + " " + std::to_string(at));
-      After([&, name = name, fields = fields](const std::string& files) {
+      SCOPED_TRACE(name + " " + std::to_string(at));
+      After([&](const std::string& files) {
         RestoreBackup();
         std::string bytes = ReadFile(files + name + ".DAT");
-        bytes[Header + fields * Field + at] ^= at == 9 || at == 14 ? '\x01' : '\x80';
+        bytes[FirstRow(bytes) + at] ^= at == 9 || at == 14 ? '\x01' : '\x80';
         WriteFile(files + name + ".DAT", bytes);
       });
       EXPECT_TRUE(book->RepairAllTables());
@@ -437,7 +477,7 @@ TEST_F(TLossTest, DamagedRowsShutNobodyOut) {
     After([&, at = at, bit = bit](const std::string& files) {
       RestoreBackup();
       std::string bytes = ReadFile(files + "Journal.DAT");
-      const std::size_t first = Header + 3 * Field, size = (bytes.size() - first) / 2;
+      const std::size_t first = FirstRow(bytes), size = (bytes.size() - first) / 2;
       for (const std::size_t row : {first, first + size}) bytes[row + at] ^= bit;
       WriteFile(files + "Journal.DAT", bytes);
     });

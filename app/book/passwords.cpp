@@ -1,6 +1,8 @@
 // The password of the current row of Users: kept as a salted hash; its letter case does not matter.
 #include "app/book/quiet.h"
+#include "app/book/texts.h"
 #include "platform/core/password.h"
+#include "platform/core/resources.h"
 #include "platform/core/text.h"
 
 bool TBook::HasPassword() const { return !UserTablePasswordHash->IsNull(); }
@@ -11,7 +13,9 @@ bool TBook::PasswordIs(std::string_view password) const {
 
 void TBook::SetPassword(std::string_view password, bool wanted) {
   CheckCanWrite();
+  const std::string before = UserTablePasswordHash->AsString();
   RereadUser();
+  if (UserTablePasswordHash->AsString() != before) throw EBookGone(LoadStr(txRowChanged));
   UserTable->Edit();
   UserTableWantPassword->SetAsBoolean(wanted);
   UserTablePassword->Clear();

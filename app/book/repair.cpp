@@ -10,6 +10,7 @@
 #include "db/cursor/repair_losses.h"
 #include "db/storage/blob_file.h"
 #include "db/storage/data_file.h"
+#include "db/storage/index_file.h"
 #include "db/storage/index_page.h"
 #include "db/values/engine_error.h"
 #include "platform/core/files.h"
@@ -46,14 +47,14 @@ bool IsCutShort(const std::string& file) {
 // A free name beside it: an earlier copy may hold rows that are nowhere else.
 std::string NameForDamaged(const std::string& file) {
   std::string copy = file + ".damaged";
-  for (int i = 2; FileExists(copy); ++i) copy = file + ".damaged" + std::to_string(i);
+  for (int i = 2; FileExists(copy) || DirectoryExists(copy); ++i) copy = file + ".damaged" + std::to_string(i);
   return copy;
 }
 
 void KeepDamaged(const std::string& file) { CopyFile(file, NameForDamaged(file)); }
 
-// The data file of such a table without rows.
-std::string NewTable(TmeEngineTable& table, const std::string& folder) {
+// A file of such a table without rows.
+std::string NewTable(TmeEngineTable& table, const std::string& folder, const char* file = ".DAT") {
   struct TName {
     TmeEngineTable& table;
     const std::string name = table.TableName();
@@ -63,9 +64,22 @@ std::string NewTable(TmeEngineTable& table, const std::string& folder) {
   for (const char* extension : {".DAT", ".IDX", ".BLB"})  // of a repair that was cut off
     DeleteFile(folder + table.TableName() + extension);
   table.AutoCreateTable();
-  const std::string bytes = ReadFile(folder + table.TableName() + ".DAT");
+  const std::string bytes = ReadFile(folder + table.TableName() + file);
   table.DeleteTable();
   return bytes;
+}
+
+// An index file with another primary key is that of another table. The engine would take rows for duplicates.
+bool IsOfAnotherTable(std::string index, TmeEngineTable& table, const std::string& folder) {
+  const auto key_of = [](std::string& bytes) {
+    bytes.resize(IndexHeaderSize);
+    TIndexHeader header;
+    header.ReadFrom(bytes.data());
+    return header.Descs[PrimaryIndex].FieldNumbers;
+  };
+  const auto key = key_of(index);
+  std::string own = key[0] == 0 ? "" : NewTable(table, folder, ".IDX");
+  return !own.empty() && key != key_of(own);
 }
 
 // What a record with the first `count` fields of this data file takes.
@@ -134,8 +148,9 @@ void BlankPasswords(const std::string& file, const std::string& whole) {
     field.ReadFrom(stored + DataHeaderSize + i * FieldDescSize);
     fields[field.Name] = field;
   }
-  const std::size_t begin = whole.size() - FieldDescSize, size = fields["Password"].DataSize + 1u;
-  const std::size_t row = header.RecordSize - fields["PasswordHash"].DataSize - 1u;
+  const TFieldDesc& hash = fields["PasswordHash"];
+  const std::size_t begin = DataHeaderSize + static_cast<std::size_t>(hash.Number - 1) * FieldDescSize;
+  const std::size_t row = hash.Offset, size = fields["Password"].DataSize + 1u;
   std::string bytes = ReadFile(file);
   const std::string_view head = std::string_view(bytes).substr(0, whole.size());
   if (head.find("WantPassword") == head.npos || head.find("PasswordHash") != head.npos) return;
@@ -146,8 +161,10 @@ void BlankPasswords(const std::string& file, const std::string& whole) {
 
 }  // namespace
 
-bool TBook::NeedsRepair(const std::exception& error) {
-  switch (const auto* engine = dynamic_cast<const EEngineError*>(&error); engine ? engine->ErrorCode : 0) {
+namespace {
+
+bool IsDamage(int code) {
+  switch (code) {
     case ENGINE_HEADERCORRUPT:
     case ENGINE_FILECORRUPT:
     case ENGINE_MEMOCORRUPT:
@@ -166,12 +183,33 @@ bool TBook::NeedsRepair(const std::exception& error) {
 }
 
 // Some errors name the table, others its file.
-std::string TBook::DamagedTable(const std::exception& error) {
-  const auto* engine = dynamic_cast<const EEngineError*>(&error);
-  if (!engine) return "";
-  const std::string& name = engine->TableName;
+std::string TableOf(const TEngineErrorContext& context) {
+  const std::string& name = context.TableName;
   const std::size_t begin = name.find_last_of("\\/") + 1;  // 0 without a folder
   return name.substr(begin, name.find('.', begin) - begin);
+}
+
+}  // namespace
+
+bool TBook::NeedsRepair(const std::exception& error) {
+  const auto* engine = dynamic_cast<const EEngineError*>(&error);
+  return engine && IsDamage(engine->ErrorCode);
+}
+
+std::string TBook::DamagedTable(const std::exception& error) {
+  const auto* engine = dynamic_cast<const EEngineError*>(&error);
+  return engine ? TableOf(*engine) : "";
+}
+
+void TBook::LeadToRepair() const {
+  EngineErrorWords = [folder = folder_](std::uint16_t code, const TEngineErrorContext& context) -> std::string {
+    if (!IsDamage(code)) return "";
+    // Every table asks the change journal first. Damage in it raises nothing: only a disk does that fails or was gone,
+    // even when it is back.
+    const std::string table = TableOf(context);
+    const bool away = table == "Changes" || !DirectoryExists(folder);
+    return away ? Format(LoadStr(txBookAway), folder) : Format(LoadStr(txTableDamaged), table);
+  };
 }
 
 bool TBook::RepairAllTables() {
@@ -297,6 +335,12 @@ bool TBook::RepairFiles(TmeEngineTable& table) {
   }
   if (!left.empty()) lost_tables_.push_back(table.TableName());
   if (!FileExists(file)) return false;  // it is made anew when it is opened
+  if (const std::string index = FilesOf(table)[1];
+      FileExists(index) && IsOfAnotherTable(ReadFile(index), table, ExtractFilePath(file))) {
+    if (readers_ && !readers_->Others().empty()) RaiseBusy();
+    KeepDamaged(index);
+    DeleteFile(index);
+  }
   bool cut = false;
   if (HasFields(file)) {
     try {

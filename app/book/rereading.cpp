@@ -1,6 +1,9 @@
 // Whatever a copy of the program changes or deletes is the row that it has shown.
+#include <algorithm>
+
 #include "app/book/book.h"
 #include "app/book/texts.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/resources.h"
 
 bool TBook::FindUser(int user_num) {
@@ -39,6 +42,52 @@ void TBook::RereadVisit() {
   UserShowTable->Refresh();
   ResultsTable->Refresh();
   throw EBookGone(LoadStr(txVisitGone));
+}
+
+namespace {
+
+void EditUnlocked(TmeEngineTable& list) {
+  TSessionSettings& settings = GetDefaultSession().Session().Settings;
+  const TMeanwhile optimistic(settings.LockProtocol, lpOptimistic);
+  list.Edit();
+}
+
+// What riders write there. How often a row is used is changed by the visits of others all the time, and that is no
+// reason to refuse a name.
+std::vector<TField*> WrittenFields(const TDataSet& list) {
+  std::vector<TField*> fields = list.Fields();
+  std::erase_if(fields,
+                [](const TField* field) { return field->DataType() == ftAutoInc || field->FieldName() == "UsedNum"; });
+  return fields;
+}
+
+}  // namespace
+
+void TBook::EditListRow(TmeEngineTable& list) {
+  RereadListRow(list);
+  EditUnlocked(list);
+}
+
+void TBook::PostListRow(TmeEngineTable& list) {
+  try {
+    return list.Post();
+  } catch (const EBookGone&) {
+    if (list.State() != dsEdit) throw;
+  }
+  const TControlsDisabled quiet(list);
+  const std::vector<TField*> fields = WrittenFields(list);
+  const TField& number = *list.Fields()[1];
+  const TVariant row = number.Value();
+  TVariants typed, before;
+  for (const TField* field : fields) typed.push_back(field->Value()), before.push_back(field->OldValue());
+  list.Cancel();
+  const bool there = list.Locate(number.FieldName(), {row});
+  const auto is_same = [](const TField* field, const TVariant& value) { return field->Value() == value; };
+  const bool same = there && std::ranges::equal(fields, before, is_same);
+  there ? EditUnlocked(list) : list.Insert();
+  for (std::size_t i = 0; i < fields.size(); ++i) fields[i]->SetValue(typed[i]);
+  if (!same) throw EBookGone(LoadStr(txRowChanged));
+  list.Post();
 }
 
 void TBook::RereadListRow(TmeEngineTable& list) {

@@ -103,14 +103,14 @@ class TTableUpgradeTest : public ::testing::Test {
   }
 
   void Check(TTestBook& book, int minor) {
-    EXPECT_EQ(book.ResultsTable->UserMajorVersion() * 10 + book.ResultsTable->UserMinorVersion(), 34);
-    EXPECT_EQ(book.UserShowTable->UserMajorVersion() * 10 + book.UserShowTable->UserMinorVersion(), 32);
-    EXPECT_EQ(book.UserTable->UserMajorVersion() * 10 + book.UserTable->UserMinorVersion(), 31);
-    EXPECT_EQ(FieldNames(*book.ResultsTable),
-              "UserNum Date AutoInc ShowNum ClassNum DudidNum Place NumRiders JudgeNum1 PointSystemNum PrizeMoney "
-              "ClassFee JudgeNum2 JudgeNum3 JudgeNum4 JudgeNum5 JudgeNum6 JudgePlace1 JudgePlace2 JudgePlace3 "
-              "JudgePlace4 JudgePlace5 JudgePlace6 JudgePoints1 JudgePoints2 JudgePoints3 JudgePoints4 JudgePoints5 "
-              "JudgePoints6 ClassPoints ");
+    for (TmeEngineTable* table : {book.ResultsTable, book.UserShowTable, book.UserTable}) {
+      EXPECT_EQ(table->UserMajorVersion(), 3) << table->TableName();
+      EXPECT_EQ(table->UserMinorVersion(), table->NewUserMinorVersion()) << table->TableName();
+      std::string described;
+      for (const TField* field : table->Fields())
+        if (field->FieldKind() == fkData) described += field->FieldName() + " ";
+      EXPECT_EQ(FieldNames(*table), described);
+    }
     ASSERT_EQ(book.ResultsTable->RecordCount(), 3);
     std::string points;
     for (; !book.ResultsTable->Eof(); book.ResultsTable->Next())
@@ -262,13 +262,14 @@ TEST_F(TTableUpgradeTest, ANewFieldNeedsOnlyItsDescription) {
   Sessions().CloseAll();
   book.reset(new TTestBook);
   TField& color = *new TStringField(book.get());
-  color.SetFieldName("Color");
+  color.SetFieldName("TestColor");
   color.SetSize(20);
   color.SetDataSet(book->HorsesTable);
-  book->HorsesTable->SetNewUserMinorVersion(1);
+  const int next = book->HorsesTable->NewUserMinorVersion() + 1;
+  book->HorsesTable->SetNewUserMinorVersion(next);
   book->OpenBook(folder.Native);
-  EXPECT_EQ(FieldNames(*book->HorsesTable), "Dudid DudidNum UsedNum Color ");
-  EXPECT_EQ(book->HorsesTable->UserMinorVersion(), 1);
+  EXPECT_TRUE(book->HorsesTable->FindField("TestColor"));
+  EXPECT_EQ(book->HorsesTable->UserMinorVersion(), next);
   EXPECT_EQ(book->HorsesTableDudid->AsString(), "Star");
 }
 

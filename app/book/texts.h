@@ -9,6 +9,7 @@ enum TTextNumber {
   txNothingChanged = 65074,
   txPasswordMissing = 65075,
   txWrongPassword = 65076,
+  txSetPassword = 65123,
   txDeleteUser = 65077,  // the name
   txDeleteFailed = 65078,
   txNobodyOfThatName = 65139,  // the name
@@ -37,6 +38,7 @@ enum TTextNumber {
   txDeletePicture = 65091,
   txDeleteOldPicture = 65092,
   txNoPicture = 65116,
+  txPackedPicture = 65143,
   txPhotoMissing = 65186,  // the file
 
   // The shared lists.
@@ -58,6 +60,7 @@ enum TTextNumber {
   txNothingToPrint = 65111,
   txNoAmount = 65117,  // an example
   txVisitUnsaved = 65189,
+  txShowGone = 65150,
 
   // Start and end.
   txSettingsDamaged = 65106,   // the file
@@ -75,6 +78,7 @@ enum TTextNumber {
   txNamesLost = 65119,
   txFilesKept = 65120,         // the folder, the files
   txLinkLeadsNowhere = 65138,  // the file
+  txNoBookThere = 65142,       // the folder
   txBookAway = 65122,          // the folder
 
   // Other copies of the program, which have the same book open.

@@ -22,23 +22,17 @@ void TBook::AdjustPointSystemUse(int delta) { Adjust(*PointSystemsTable, delta);
 void TBook::AdjustCostCategoryUse(int delta) { Adjust(*CostCategoriesTable, delta); }
 
 void TUseChanges::AddRow(const TDataSet& row, int delta) {
-  static constexpr std::pair<const char*, TList> references[] = {
-      {"DudidNum", Horses},  {"ClassNum", Classes}, {"JudgeNum1", Judges}, {"JudgeNum2", Judges},
-      {"JudgeNum3", Judges}, {"JudgeNum4", Judges}, {"JudgeNum5", Judges}, {"JudgeNum6", Judges}};
-  static constexpr std::pair<const char*, TList> visit_references[] = {
-      {"ShowNum", Shows}, {"JudgeNum", Judges}, {"PointSystemNum", PointSystems}};
-  const auto add = [&](const char* field, TList list) {
-    if (const auto number = static_cast<int>(row.FieldByName(field).AsInteger()); number > 0)
-      changes_[{list, number}] += delta;
-  };
-  if (row.FindField("CostNum")) return add("CostNum", CostCategories);
-  if (row.FindField("DudidNum")) {
-    for (const auto& [field, list] : references) add(field, list);
-    // Its points came from there once. That keeps nobody from deleting the system, but the number is taken.
-    delta = 0;
-    add("PointSystemNum", PointSystems);
-  } else {
-    for (const auto& [field, list] : visit_references) add(field, list);
+  static constexpr std::pair<const char*, TList> lists[] = {
+      {"DudidNum", Horses},        {"ClassNum", Classes}, {"JudgeNum", Judges}, {"PointSystemNum", PointSystems},
+      {"CostNum", CostCategories}, {"ShowNum", Shows}};
+  const bool is_visit = !row.FindField("AutoInc");  // the others have the show of theirs
+  for (const TField* field : row.Fields()) {
+    const auto names = [&](const auto& list) { return field->FieldName().find(list.first) != std::string::npos; };
+    const auto* list = std::ranges::find_if(lists, names);
+    if (list == std::end(lists) || field->AsInteger() <= 0 || (list->second == Shows && !is_visit)) continue;
+    // The points of a result came from a system once. That keeps nobody from deleting it, but its number is taken.
+    const bool counts = is_visit || list->second != PointSystems;
+    changes_[{list->second, static_cast<int>(field->AsInteger())}] += counts ? delta : 0;
   }
 }
 

@@ -16,7 +16,8 @@ void MendShow(TmeEngineTable& visits, TmeEngineTable& rows, int last_show);
 
 // What a change does to the use counters: one sum for each row of the shared lists, so that a hundred results on one
 // horse are one write. Results count their horse, class and judges; visits their show, judge and point system; costs
-// their category.
+// their category. A field refers to a list when its name has that of the list's number in it: "JudgeNum2", and so would
+// "LentDudidNum".
 class TUseChanges {
  public:
   void AddRow(const TDataSet& row, int delta);  // the current row of Results, UserShows or UserCosts

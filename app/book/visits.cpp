@@ -16,6 +16,16 @@ std::string FieldsOf(const TDataSet& stored) {
 
 int NumberOf(const TDataSet& row, const char* field) { return static_cast<int>(row.FieldByName(field).AsInteger()); }
 
+// The rows of the current visit as they are stored now; what shows follows.
+template <class F>
+void ReadAnew(TmeEngineTable& stored, F read) {
+  const TControlsDisabled quiet(stored);
+  stored.Refresh();
+  const TVariant place = stored.FieldByName("AutoInc").Value();
+  for (stored.First(); !stored.Eof(); stored.Next()) read();
+  stored.Locate("AutoInc", {place});  // unless another copy of the program has just deleted it
+}
+
 void Clear(TMemoryDataSet& rows) {
   const TControlsDisabled quiet(rows);
   rows.Open();
@@ -69,18 +79,15 @@ void TBook::ChangeVisit() {
 
 void TBook::CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before) {
   const std::string fields = FieldsOf(stored);
-  const TControlsDisabled quiet(stored), quiet_rows(rows);
-  stored.Refresh();
-  const TVariant place = stored.FieldByName("AutoInc").Value();
-  for (stored.First(); !stored.Eof(); stored.Next()) {
+  const TControlsDisabled quiet(rows);
+  ReadAnew(stored, [&] {
     const int number = NumberOf(stored, "AutoInc");
     rows.Append();
     rows.SetFieldValues(fields, before[number] = stored.FieldValues(fields));
     rows.FieldByName("StoredNum").SetAsInteger(number);
     rows.Post();
-  }
+  });
   rows.First();
-  stored.Locate("AutoInc", {place});  // unless another copy of the program has just deleted it
 }
 
 void TBook::VisitRowNew(TDataSet* table) {
@@ -167,14 +174,14 @@ int TBook::StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& 
     const int number = NumberOf(rows, "StoredNum");
     const bool is_current = rows.Bookmark() == current;
     if (is_current) current_number = number;
-    if (number == 0)
+    if (number == 0 || new_visit_)
       added.emplace_back(rows.FieldValues(fields), is_current);
     else
       mine[number] = rows.FieldValues(fields);
   });
 
-  const TVariants visit = VisitTable->FieldValues("UserNum;Date");
-  stored.SetRange(visit, visit);
+  const TVariants visit = VisitTable->FieldValues("UserNum;Date;ShowNum");
+  stored.SetRange({visit[0], visit[1]}, {visit[0], visit[1]});
   ForEachRow(stored, [&] {
     const int number = NumberOf(stored, "AutoInc");
     const auto old = before.find(number);
@@ -185,11 +192,12 @@ int TBook::StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& 
     stored.Delete();
   });
   for (const auto& [number, row] : mine)
-    if (new_visit_ || row != before.at(number)) added.emplace_back(row, number == current_number);
+    if (row != before.at(number)) added.emplace_back(row, number == current_number);
 
   for (const auto& [row, is_current] : added) {
     stored.Append();
     stored.SetFieldValues(fields, row);
+    stored.SetFieldValues("UserNum;Date;ShowNum", visit);  // which may be others than when it was written
     uses.AddRow(stored, 1);
     stored.Post();
     if (is_current) current_number = NumberOf(stored, "AutoInc");
@@ -207,9 +215,17 @@ void TBook::DeleteRows(TmeEngineTable& table, TUseChanges* uses) {
   });
 }
 
-void TBook::DeleteCurrentVisit() {
+std::vector<TVariants> TBook::ReadVisit() {
+  std::vector<TVariants> rows;
+  for (TmeEngineTable* table : {ResultsTable, UserCostsTable})
+    ReadAnew(*table, [&] { rows.push_back(table->FieldValues("AutoInc;" + FieldsOf(*table))); });
+  return rows;
+}
+
+void TBook::DeleteCurrentVisit(const std::vector<TVariants>* seen) {
   RereadVisit();
   Change([&] {
+    if (seen && ReadVisit() != *seen) throw EBookGone(LoadStr(txRowChanged));
     TUseChanges uses;
     const TVariants visit = UserShowTable->FieldValues("UserNum;Date");
     for (TmeEngineTable* table : {ResultsTable, UserCostsTable}) {

@@ -6,6 +6,7 @@
 
 #include "app/book/book_testing.h"
 #include "app/book/texts.h"
+#include "app/book/use_counters.h"
 #include "db/cursor/processes_testing.h"
 #include "db/storage/physical_file.h"
 #include "platform/core/files.h"
@@ -261,7 +262,7 @@ TEST_F(TVisitsTest, AVisitThatIsGoneOrAnotherOneIsNotMixedWithIt) {
     other.DeleteCurrentVisit();
   });
   before = Stored();
-  EXPECT_NE(error().find("was deleted in another copy"), std::string::npos);
+  EXPECT_EQ(error(), LoadStr(txRowGone));
   EXPECT_EQ(Stored(), before);
   ASSERT_TRUE(Pick(*book->VisitResultsTable, "DudidNum", 3));
   book->VisitResultsTable->Delete();
@@ -291,6 +292,27 @@ TEST_F(TVisitsTest, WhatWasDeletedCannotBeReadInTheFiles) {
   Sessions().CloseAll();
   for (const auto& file : std::filesystem::directory_iterator(folder.Native))
     EXPECT_EQ(LowerCase(ReadFile(file.path().string())).find("private"), std::string::npos) << file.path();
+}
+
+// As a later version may have it: a new field needs nobody to list it.
+TEST_F(TVisitsTest, EveryFieldThatNamesAHorseCountsAsAUse) {
+  const TOwned<TMemoryDataSet> result(new TMemoryDataSet(nullptr));
+  for (const char* field : {"AutoInc", "ShowNum", "DudidNum", "LentDudidNum"})
+    result->FieldDefs().Add({field, ftInteger});
+  result->AddRecord({1, 1, 1, 2});
+  result->Open();
+  TUseChanges uses;
+  uses.AddRow(*result, 1);
+  uses.Write(*book);
+  EXPECT_EQ(Counters().find("Horses 1 1; Classes 0 0 0; Judges 0 0 0; Shows 0 0; "), 0u) << Counters();
+}
+
+TEST_F(TVisitsTest, AVisitCanBeDeletedWhenItsClassIsGone) {
+  WriteSpringFair();
+  book->ClassTable->FindKey({2});
+  book->ClassTable->Delete();  // as a damaged disk may
+  book->DeleteCurrentVisit();
+  EXPECT_EQ(Rows("Results") + Rows("UserShows"), 0);
 }
 
 // Who is asked to delete what is no longer there deletes nothing else.

@@ -76,7 +76,8 @@ void TWritingForm::ExitBtnClick(TObject*) { Close(); }
 bool TWritingForm::ChangesText(const TCustomRichEdit& text, int key, TShiftState shift) {
   const bool ctrl = shift == TShiftState{ssCtrl}, erases = key == VK_DELETE || (ctrl && key == 'X');
   const bool pastes = (ctrl && key == 'V') || (shift.Has(ssShift) && key == VK_INSERT);
-  return erases || (pastes && text.CanPaste());
+  const bool steps = ctrl && ((key == 'Z' && text.CanUndo()) || (key == 'Y' && text.CanRedo()));
+  return erases || (pastes && text.CanPaste()) || steps;
 }
 
 namespace {
@@ -84,15 +85,19 @@ namespace {
 template <class F>
 bool Attempt(TDataSource& source, F change) {
   TDataSet& table = *source.DataSet();
+  const bool writing = table.State() != dsBrowse;
   try {
     const TBusyCursor busy;
     DataModule1->CheckCanWrite();
-    if (table.State() == dsBrowse) DataModule1->RereadUser();
+    if (!writing) DataModule1->RereadUser();
     change(table);
     return true;
   } catch (const EDatabaseError& error) {
+    if (!writing) {
+      Quietly([&] { table.Cancel(); });   // a row whose text cannot be read has been begun all the same
+      Quietly([&] { table.Refresh(); });  // to what another copy has made of it
+    }
     Tell(error.what());
-    if (table.State() == dsBrowse) Quietly([&] { table.Refresh(); });  // to what another copy has made of it
     return false;
   }
 }

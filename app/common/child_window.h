@@ -47,7 +47,7 @@ class TWritingForm : public TForm {
   bool DeleteRow();
   bool PostRow();  // the text stays open then, so that it can be copied
 
-  // Delete, cut and paste: they change the text without a character.
+  // Delete, cut, paste, undo and redo: they change the text without a character.
   static bool ChangesText(const TCustomRichEdit& text, int key, TShiftState shift);
 
   std::string unsaved_file_;  // where what is being written was taken up from

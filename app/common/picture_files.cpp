@@ -1,7 +1,7 @@
 #include "app/common/picture_files.h"
 
-#include <algorithm>
 #include <filesystem>
+#include <set>
 
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
@@ -10,6 +10,7 @@
 #include "app/common/unsaved_files.h"
 #include "errorreport/error_reporter.h"
 #include "imaging/photo.h"
+#include "imaging/picture_graphic.h"
 #include "platform/core/files.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
@@ -69,36 +70,64 @@ std::vector<TNoted> PickedPictures() {
 
 constexpr std::string_view Backgrounds = "TMainForm";  // in the settings, by the riders' names
 
-// Looks through a table of its own: the album's stays where it is.
+// Each text in the book, with the number of the rider whose row it is in, or 0. It looks through tables of its own: the
+// windows' stay where they are.
 template <class F>
-void ForEachPhoto(F see) {
-  const TOwned<TEngineTable> photos(new TEngineTable(nullptr));
-  photos->SetDatabaseName(DataModule1->PhotoTable->DatabaseName());
-  photos->SetTableName(DataModule1->PhotoTable->TableName());
-  for (photos->Open(); !photos->Eof(); photos->Next())
-    see(photos->FieldByName("UserNum").AsInteger(), photos->FieldByName("Photo").AsString());
-}
-
-// The pictures of all riders, and those that are chosen but not stored yet, here or in another copy of the program.
-std::vector<std::string> UsedPictures() {
-  std::vector<std::string> files{PictureFileOf(DataModule1->PhotoTablePhoto->AsString())};
-  for (const TNoted& noted : PickedPictures())
-    if (!noted.Abandoned) files.insert(files.end(), {noted.Picked.File, noted.Picked.Replaced});
-  SaveSettings();  // takes over what another copy of the program has chosen
-  for (const auto& [user, background] : SettingsFile->ReadSectionValues(Backgrounds))
-    files.push_back(PictureFileOf(background));
-  ForEachPhoto([&](std::int64_t, const std::string& photo) { files.push_back(PictureFileOf(photo)); });
-  for (const std::string& unsaved : UnsavedFiles()) {  // pages that wait for their riders name theirs, too
-    const std::string bytes = ReadFile(unsaved);
-    for (const std::string_view text : Split(bytes, '\0'))
-      if (IsInPictureDir(std::string(text))) files.push_back(PictureFileOf(std::string(text)));
+void ForEachText(F see) {
+  for (const TComponent* component : DataModule1->Components()) {
+    const auto* table = dynamic_cast<const TmeEngineTable*>(component);
+    if (!table) continue;
+    std::vector<std::string> texts;
+    for (const TField* field : table->Fields())
+      if (field->DataType() == ftString && field->FieldKind() == fkData) texts.push_back(field->FieldName());
+    if (texts.empty()) continue;
+    const TOwned<TEngineTable> rows(new TEngineTable(nullptr));
+    rows->SetDatabaseName(table->DatabaseName());
+    rows->SetTableName(table->TableName());
+    for (rows->Open(); !rows->Eof(); rows->Next()) {
+      const TField* user = rows->FindField("UserNum");
+      for (const std::string& text : texts) see(user ? user->AsInteger() : 0, rows->FieldByName(text).AsString());
+    }
   }
-  return files;
 }
 
-bool IsAmong(const std::vector<std::string>& files, const std::string& file) {
-  return std::ranges::any_of(files, [&](const std::string& one) { return SameFile(one, file); });
+std::string PictureNameOf(const std::string& stored) {
+  return ExtractFileName(std::string_view(stored).substr(IsInPictureDir(stored) ? 1 : 0));
 }
+
+// Pictures that are in use, by their names: one that is lost keeps its own, or its page would show the next of that
+// name. Every text counts that may be such a name, whatever it is for: nobody has to list here what has a picture.
+class TUsedNames {
+ public:
+  TUsedNames() {
+    for (const TNoted& noted : PickedPictures())  // not stored yet, here or in another copy of the program
+      if (!noted.Abandoned) Add(noted.Picked.File), Add(noted.Picked.Replaced);
+    SaveSettings();  // takes over what another copy of the program has chosen
+    for (const std::string& section : SettingsFile->ReadSections())
+      for (const auto& [key, value] : SettingsFile->ReadSectionValues(section)) Add(value);
+    ForEachText([&](std::int64_t, const std::string& text) { Add(text); });
+    for (const std::string& unsaved : UnsavedFiles()) {
+      const std::string bytes = ReadFile(unsaved);
+      for (const std::string_view text : Split(bytes, '\0')) Add(std::string(text));
+    }
+  }
+  bool Has(const std::string& file) const { return names_.contains(LowerCase(ExtractFileName(file))); }
+
+ private:
+  void Add(const std::string& stored) {
+    const std::string name = PictureNameOf(stored);
+    for (const std::string& one : {name, ToUtf8(name)}) names_.insert(LowerCase(one));  // as PictureFileOf finds it
+  }
+
+  std::set<std::string> names_;
+};
+
+// A rider may keep her photos elsewhere, behind a link. But the folder may have come from somebody else, and lead to
+// anything: nothing there is deleted or gets another name.
+bool PicturesAreElsewhere() { return LeadsOutside(PictureDir.substr(0, PictureDir.size() - 1)); }
+
+// What a note, an unfinished page or a row names may come from anybody, too.
+std::string InPictureDir(const std::string& file) { return PictureDir + ExtractFileName(file); }
 
 // --- Names -----------------------------------------------------------------------------------------------------------
 
@@ -117,8 +146,9 @@ std::string FittingName(std::string name, const std::string& mark) {
 }
 
 std::string FreeFile(const std::string& name) {
+  const TUsedNames used;
   std::string file = PictureDir + FittingName(name, "");
-  for (int i = 2; FileExists(file) || DirectoryExists(file); ++i)
+  for (int i = 2; FileExists(file) || DirectoryExists(file) || used.Has(file); ++i)
     file = PictureDir + FittingName(name, " (" + std::to_string(i) + ")");
   return file;
 }
@@ -137,6 +167,8 @@ void ReadPicture(const std::string& file, TPicture* picture) {
     throw;
   } catch (const ERefusedPicture&) {
     throw;  // it says what to do
+  } catch (const EPackedPicture&) {
+    throw Exception(LoadStr(txPackedPicture));
   } catch (const Exception& error) {
     LogFailure(error);
     throw Exception(LoadStr(txNoPicture));
@@ -203,9 +235,9 @@ void KeepPicture(const TPickedPicture& picked) {
 void GiveBackPicture(const TPickedPicture& picked) {
   if (picked.Note) picked.Note->Unlock();
   if (picked.Copied) DeleteUnusedPictures({picked.File});
-  if (picked.Replaced.empty()) return;
+  if (picked.Replaced.empty() || IsPictureUsed(picked.Replaced)) return;
   if (FileExists(picked.File)) return DeleteUnusedPictures({picked.Replaced});  // another one uses the new one by now
-  Quietly([&] { RenameFile(picked.Replaced, picked.File); });
+  Quietly([&] { RenameFile(InPictureDir(picked.Replaced), InPictureDir(picked.File)); });
 }
 
 void GiveBackAbandonedPictures() {
@@ -225,35 +257,36 @@ std::vector<std::string> PicturesOfReader() {
   };
   add(SettingsFile->ReadString(Backgrounds, MainWindow->Reader(), ""));
   const std::int64_t reader = DataModule1->UserTableUserNum->AsInteger();
-  ForEachPhoto([&](std::int64_t user, const std::string& photo) {
-    if (user == reader) add(photo);
+  ForEachText([&](std::int64_t user, const std::string& text) {
+    if (user == reader) add(text);
   });
   return files;
 }
 
 bool IsPictureUsed(const std::string& file) {
   try {
-    return IsAmong(UsedPictures(), file);
+    return PicturesAreElsewhere() || TUsedNames().Has(file);
   } catch (const Exception&) {
     return true;
   }
 }
 
 void DeleteUnusedPictures(const std::vector<std::string>& files) {
-  if (files.empty()) return;
+  if (files.empty() || PicturesAreElsewhere()) return;
   Quietly([&] {
     const TBusyCursor busy;
-    const std::vector<std::string> used = UsedPictures();
+    const TUsedNames used;
     for (const std::string& file : files)
-      if (!IsAmong(used, file)) Quietly([&] { DeleteFile(file); });
+      if (!used.Has(file)) Quietly([&] { DeleteFile(InPictureDir(file)); });
   });
 }
 
 std::string StoredPictureName(const std::string& file) { return '\xFF' + ExtractFileName(file); }
 bool IsInPictureDir(const std::string& stored) { return stored.starts_with('\xFF'); }
+bool IsOurCopy(const std::string& stored) { return IsInPictureDir(stored) && !PicturesAreElsewhere(); }
 
 std::string PictureFileOf(const std::string& stored) {
-  const std::string file = IsInPictureDir(stored) ? PictureDir + ExtractFileName(stored.substr(1)) : stored;
+  const std::string file = IsInPictureDir(stored) ? PictureDir + PictureNameOf(stored) : stored;
   if (file.empty() || FileExists(file)) return file;
   // Earlier versions wrote whole paths, and on another system, where a letter of a name is one byte. A picture that lay
   // in their BitMaps has come along with the book. For one from elsewhere, the same name is another picture's.

@@ -31,10 +31,12 @@ void GiveBackAbandonedPictures();  // what copies of the program had chosen that
 
 std::vector<std::string> PicturesOfReader();  // her pages' and her background, as far as they are in PictureDir
 
-bool IsPictureUsed(const std::string& file);  // by a page, a background, or one who has just chosen it; in doubt it is
-void DeleteUnusedPictures(const std::vector<std::string>& files);
+// By a page, a background, or one who has just chosen it. In doubt it is, and so is all behind a link to elsewhere.
+bool IsPictureUsed(const std::string& file);
+void DeleteUnusedPictures(const std::vector<std::string>& files);  // in PictureDir, whatever folder they name
 
 // In settings and tables a file in PictureDir is its name behind the character 255; anything else is a whole path.
 std::string StoredPictureName(const std::string& file);  // for a file in PictureDir
 bool IsInPictureDir(const std::string& stored);
+bool IsOurCopy(const std::string& stored);             // and may be deleted: the folder is no link to elsewhere
 std::string PictureFileOf(const std::string& stored);  // empty for the empty name

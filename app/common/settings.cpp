@@ -67,11 +67,17 @@ void CreateSettingsFile() {
 }
 
 void SaveSettings() {
-  if (!SettingsFile || SettingsFile->Text() == agreed) return;
-  if (!CanRead(FileName())) PutAside(FileName());
+  if (!SettingsFile) return;
+  const bool changed = SettingsFile->Text() != agreed;
+  if (!CanRead(FileName())) {
+    if (!changed) return;
+    PutAside(FileName());
+  }
   auto both = std::make_unique<TMemIniFile>(FileName());
-  Repeat(FromText(agreed), *SettingsFile, *both);
-  both->UpdateFile();
+  if (changed) {
+    Repeat(FromText(agreed), *SettingsFile, *both);
+    both->UpdateFile();
+  }
   agreed = both->Text();
   SettingsFile = std::move(both);
 }

@@ -24,6 +24,6 @@ void FindFolders();  // sets the three folders; nothing is created
 // "Paddora.INI.damaged".
 void CreateSettingsFile();
 
-// Writes what has changed to the disk, and takes over what another copy of the program has changed there meanwhile.
+// Takes over what another copy of the program has changed on the disk meanwhile, and writes what has changed here.
 // Raises EFileError when that fails; the next call tries again.
 void SaveSettings();

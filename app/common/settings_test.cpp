@@ -88,6 +88,9 @@ TEST_F(Settings, KeepsWhatAnotherCopyChanged) {
   const TMemIniFile stored(file);
   EXPECT_EQ(stored.Text(), "[TMainForm]\r\nAnna=mine.gif\r\nZoe=theirs.gif\r\nJoe=j.gif\r\n\r\n");
   EXPECT_EQ(SettingsFile->Text(), stored.Text());
+  WriteFile(file, "[TMainForm]\r\nAnna=theirs.gif\r\n\r\n");
+  SaveSettings();  // with nothing new of its own
+  EXPECT_EQ(SettingsFile->ReadString("TMainForm", "Anna", ""), "theirs.gif");
 }
 
 }  // namespace

@@ -16,12 +16,11 @@ void TJournalForm::UpdateFormatButtons(TObject*) {
   ItalicButton->SetDown(style.Has(fsItalic));
   UnderlineButton->SetDown(style.Has(fsUnderline));
   if (!FontNameCombo1->Focused()) FontNameCombo1->SetText(RichEdit->SelAttributes().Name());
-  if (!FontSizeCombo->Focused())
-    FontSizeCombo->SetItemIndex(FontSizeCombo->Items().IndexOf(std::to_string(RichEdit->SelAttributes().Size())));
+  if (!FontSizeCombo->Focused()) FontSizeCombo->SetText(std::to_string(RichEdit->SelAttributes().Size()));
   EditCut->SetEnabled(Writing() && RichEdit->HasSelection());
   EditCopy->SetEnabled(RichEdit->HasSelection());
-  EditUndo->SetEnabled(Writing() && RichEdit->CanUndo());
-  EditRedo->SetEnabled(Writing() && RichEdit->CanRedo());
+  EditUndo->SetEnabled(RichEdit->CanUndo());
+  EditRedo->SetEnabled(RichEdit->CanRedo());
 }
 
 // Other programs fill the clipboard too.
@@ -54,14 +53,14 @@ bool TJournalForm::Observe(const TInput& input) {
 }
 
 void TJournalForm::StyleExecute(TObject* action) {
-  if (!Writing()) return;
+  if (!ReadyToWrite()) return;
   const auto style = static_cast<TFontStyle>(dynamic_cast<TComponent&>(*action).Tag());
   RichEdit->SetSelFontStyle(style, !RichEdit->SelAttributes().Style().Has(style));
   BackToText();
 }
 
 void TJournalForm::ColorExecute(TObject*) {
-  if (!Writing()) return;
+  if (!ReadyToWrite()) return;
   const TColor color = RichEdit->SelAttributes().Color();
   fcColorCombo1->SetSelectedColor(color == clWindowText ? clBlack : color);  // the nearest that has a name
   fcColorCombo1->SetVisible(true);
@@ -87,9 +86,18 @@ void TJournalForm::FontNameComboChange(TObject*) {
 
 void TJournalForm::FontSizeComboChange(TObject*) {
   const int size = StrToIntDef(FontSizeCombo->Text(), 0);
-  if (FontSizeCombo->Focused() && !FontSizeCombo->IsDroppedDown() && size > 0 &&
+  constexpr int smallest = 8;  // below it there may be a digit to come
+  if (FontSizeCombo->Focused() && !FontSizeCombo->IsDroppedDown() && size >= smallest &&
       size != RichEdit->SelAttributes().Size())
     RichEdit->SelAttributes().SetSize(size);
+}
+
+// The number that she types takes the place of the one that stands there.
+void TJournalForm::FontSizeComboClick(TObject*) { FontSizeCombo->SelectAll(); }
+
+// Enter takes any number, and leads back to the page.
+void TJournalForm::FontSizeComboKeyDown(TObject*, int& key, TShiftState) {
+  if (key == VK_RETURN && !FontSizeCombo->IsDroppedDown()) key = 0, FontSizeComboCloseUp(FontSizeCombo, true);
 }
 
 void TJournalForm::FontNameComboCloseUp(TObject*, bool) {
@@ -107,5 +115,11 @@ void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool) {
 void TJournalForm::EditCutExecute(TObject*) { RichEdit->CutToClipboard(), BackToText(); }
 void TJournalForm::EditCopyExecute(TObject*) { RichEdit->CopyToClipboard(); }
 void TJournalForm::EditPasteExecute(TObject*) { RichEdit->PasteFromClipboard(), BackToText(); }
-void TJournalForm::EditUndoExecute(TObject*) { RichEdit->Undo(), BackToText(); }
-void TJournalForm::EditRedoExecute(TObject*) { RichEdit->Redo(), BackToText(); }
+
+void TJournalForm::EditUndoExecute(TObject*) {
+  if (ReadyToWrite()) RichEdit->Undo(), BackToText();
+}
+
+void TJournalForm::EditRedoExecute(TObject*) {
+  if (ReadyToWrite()) RichEdit->Redo(), BackToText();
+}

@@ -88,6 +88,8 @@ PUBLISHED(TJournalForm) {
   HANDLER(ColorComboCloseUp);
   HANDLER(FontNameComboChange);
   HANDLER(FontSizeComboChange);
+  HANDLER(FontSizeComboClick);
+  HANDLER(FontSizeComboKeyDown);
   HANDLER(FontNameComboCloseUp);
   HANDLER(FontSizeComboCloseUp);
   HANDLER(EditCutExecute);
@@ -222,16 +224,16 @@ void TJournalForm::EditBtnClick(TObject*) {
   BackToText();
 }
 
-// By a key in the text: it goes on where she has clicked, unless another copy of the program has changed the text.
-void TJournalForm::BeginChange() {
+// By a key in the text a change begins where she has clicked, unless another copy of the program has changed the text.
+bool TJournalForm::ReadyToWrite() {
+  if (Writing() || !RichEdit->Focused()) return Writing();
   const int caret = RichEdit->CaretPos();
   if (EditRow() && RichEdit->CaretPos() != caret) RichEdit->SetSelection(RichEdit->TextLength(), 0);
+  return Writing();
 }
 
 void TJournalForm::RichEditKeyDown(TObject*, int& key, TShiftState shift) {
-  if (Writing() || !ChangesText(*RichEdit, key, shift)) return;
-  BeginChange();
-  if (!Writing()) key = 0;
+  if (!Writing() && ChangesText(*RichEdit, key, shift) && !ReadyToWrite()) key = 0;
 }
 
 void TJournalForm::RichEditKeyPress(TObject*, char& key) {
@@ -241,7 +243,7 @@ void TJournalForm::RichEditKeyPress(TObject*, char& key) {
   if (Journal().IsEmpty())
     DataSetInsert1Execute(this);
   else
-    BeginChange();
+    ReadyToWrite();
   if (!Writing()) key = 0;
 }
 
@@ -310,9 +312,10 @@ bool TJournalForm::Changed() {
 }
 
 void TJournalForm::PutAside() {
+  if (!Writing()) return;
+  if (!Changed()) return ForgetUnsaved();  // she has taken back what was taken up
   // Who was told to save an empty page would lose the entry that stood there.
-  const bool blank = std::ranges::all_of(RichEdit->WideText(), [](char16_t c) { return c <= ' '; });
-  if (!Writing() || blank || !Changed()) return;
+  if (std::ranges::all_of(RichEdit->WideText(), [](char16_t c) { return c <= ' '; })) return;
   KeepUnsavedEntry(DataModule1->JournalTableUserNum->AsInteger(),
                    {DataModule1->JournalTableDate->AsDateTime(), stored_.value_or(0), PageText(), unsaved_file_});
 }

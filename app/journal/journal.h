@@ -74,6 +74,8 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   void ColorComboCloseUp(TObject*, bool select);
   void FontNameComboChange(TObject*);
   void FontSizeComboChange(TObject*);
+  void FontSizeComboClick(TObject*);
+  void FontSizeComboKeyDown(TObject*, int& key, TShiftState shift);
   void FontNameComboCloseUp(TObject*, bool select);
   void FontSizeComboCloseUp(TwwDBComboBox*, bool select);
   void EditCutExecute(TObject*);
@@ -91,7 +93,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   void WriteOn() override { BackToText(); }
   std::string PageText() const;
   void NoteWhatIsStored();
-  void BeginChange();
+  bool ReadyToWrite();
   void ShowOrHideEditor();
   void UpdateNavButtons();
   void BackToText();

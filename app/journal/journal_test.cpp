@@ -165,7 +165,7 @@ TEST_F(Journal, AnEntryThatAnotherCopyHasDeletedTakesNoOtherAlong) {
 
 TEST_F(Journal, KeepsItsEntryWhenTheRiderIsRenamed) {
   Begin(14, "still here");
-  AnswerModal([](TCustomForm&) { TypeText("Annie"), TypeKey(VK_RETURN); });
+  AnswerModal([](TCustomForm&) { TypeKey('A', {ssCtrl}), TypeText("Annie"), TypeKey(VK_RETURN); });
   Choose("Users", "Change User");
   EXPECT_EQ(JournalForm->JournalLabel->Caption(), "Annie's ");
   Click(*JournalForm->SaveBtn);
@@ -176,7 +176,6 @@ TEST_F(Journal, TypingBeginsAChangeAndCancelTakesItBack) {
   Write(14, "Star");
   JournalForm->RichEdit->SetFocus();
   TypeKey('C', {ssCtrl});
-  TypeKey('B', {ssCtrl});
   EXPECT_FALSE(JournalForm->EditPanel->Showing());
   TypeKey(VK_END);
   TypeText("let");
@@ -229,7 +228,7 @@ TEST_F(Journal, ASentenceChangesOnlyThePageThatItWasMeantFor) {
       {"a menu closed", "", [] { TypeKey('U', {ssAlt}), TypeKey(VK_ESCAPE); }},
       {"a dialog closed", "",
        [this] { AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); }), Choose("Utility", "Horses"); }},
-      {"the mouse rests on a menu", "", [] { MoveMouse(*MainForm->UserBtn), Settle(); }},
+      {"the mouse rests on a menu", "", [this] { MoveMouse(*MainForm->UserBtn), clock.Advance(200); }},
   };
   std::string written = JournalForm->RichEdit->Text();
   for (const auto& state : states) {
@@ -325,6 +324,7 @@ TEST_F(Journal, FindSearchesThePageAndChangesNothing) {
   TypeKey(VK_ESCAPE);
   TypeKey(VK_F1 + 2);
   EXPECT_EQ(JournalForm->RichEdit->SelStart(), 13);
+  JournalForm->DateSelector->SetFocus();
   TypeKey('C', {ssCtrl, ssShift});  // the colour of nothing that is being written
   EXPECT_FALSE(JournalForm->EditPanel->Showing());
 }
@@ -416,9 +416,11 @@ TEST_F(Journal, ADoubleClickInTheBarDoesOneThing) {
   TypeKey(VK_ESCAPE);
   DoubleClick(*JournalForm->FontSizeCombo);
   Click(*JournalForm->FontSizeCombo);  // into the number, to type another one
-  TypeText("14");
+  TypeText("13");                      // which is not in the list
   TypeKey(VK_RETURN);
-  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 14);
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 13);
+  EXPECT_EQ(JournalForm->FontSizeCombo->Text(), "13");
+  EXPECT_TRUE(JournalForm->RichEdit->Focused());
   DoubleClick(*JournalForm->FontNameCombo1);
   Settle();
   Click(*JournalForm->FontNameCombo1);
@@ -483,15 +485,63 @@ TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
 
 TEST_F(Journal, GoingBackAsFarAsItGoesErasesNothing) {
   Write(14, "Star");
+  for (TControl* button : {JournalForm->NewBtn, JournalForm->CancelBtn}) {  // from here on nothing can be undone
+    if (button == JournalForm->NewBtn) AnswerDate(15);
+    Click(*button);
+  }
   Click(*JournalForm->EditBtn);
   TypeText("s");
   for (int i = 0; i < 4; ++i) TypeKey(VK_BACK, {ssAlt});
   EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
   for (int i = 0; i < 4; ++i) TypeKey(VK_BACK, {ssAlt, ssShift});
   EXPECT_EQ(JournalForm->RichEdit->Text(), "Stars");
-  Click(*JournalForm->SaveBtn);
-  TypeKey(VK_BACK, {ssAlt});
+}
+
+// She saves out of habit, and sees only then what a slip has replaced.
+TEST_F(Journal, UndoReachesBehindSaveButNotIntoAnotherEntry) {
+  Write(13, "");
+  Write(14, "A whole paragraph");
+  for (const auto& [key, shift] : {std::pair<int, TShiftState>('Z', {ssCtrl}), {VK_BACK, {ssAlt}}}) {
+    TypeKey(VK_HOME);
+    TypeKey(VK_END, {ssShift});
+    TypeText("x");
+    TypeKey('S', {ssCtrl});
+    EXPECT_EQ(Stored(), "1 13 ;1 14 x;");
+    TypeKey(key, shift);
+    EXPECT_EQ(Page(), "6/14/2025 A whole paragraph");
+    EXPECT_TRUE(JournalForm->EditPanel->Showing());
+    TypeKey('S', {ssCtrl});
+  }
+  ExpectMessage(txSaveChanges, mbNo);
+  TypeText("y");
+  Click(*JournalForm->CancelBtn);
+  JournalForm->RichEdit->SetFocus();
+  TypeKey('Z', {ssCtrl});
+  EXPECT_EQ(Page(), "6/14/2025 A whole paragraphy");
+  TypeKey('A', {ssCtrl});
+  TypeKey(VK_DELETE);
+  TypeKey('S', {ssCtrl});
+  Click(*JournalForm->PrevBtn);  // which is as empty
+  JournalForm->RichEdit->SetFocus();
+  TypeKey('Z', {ssCtrl});
+  EXPECT_EQ(Page(), "6/13/2025 ");
   EXPECT_FALSE(JournalForm->EditPanel->Showing());
+}
+
+TEST_F(Journal, AStyleKeyGoesOnAfterSave) {
+  Begin(14, "She was ");
+  TypeKey('S', {ssCtrl});
+  TypeKey('I', {ssCtrl});
+  TypeText("very");
+  TypeKey('I', {ssCtrl});
+  TypeText(" tired");
+  TypeKey('S', {ssCtrl});
+  TypeKey(VK_LEFT, {ssCtrl, ssShift});
+  for (const char key : {'B', 'U'}) TypeKey(key, {ssCtrl}), TypeKey('S', {ssCtrl}), TypeKey(VK_LEFT, {ssCtrl, ssShift});
+  std::vector<std::pair<std::u16string, TCharAttributes>> runs;
+  for (const TTextRun& run : StoredRuns()) runs.emplace_back(run.Text, run.Format.Attributes);
+  EXPECT_EQ(runs,
+            (decltype(runs){{u"She was ", {}}, {u"very", {caItalic}}, {u" ", {}}, {u"tired", {caBold, caUnderline}}}));
 }
 
 TEST_F(Journal, AClosedComboChoosesByKeyAndEscapeChoosesNothing) {
@@ -588,6 +638,13 @@ TEST_F(Journal, AnUnsavedChangeReplacesOnlyTheTextThatItWasMadeFrom) {
     TypeText(text);
     EndSession();
   };
+  interrupt("ry");
+  ComeBack();
+  for (int i = 0; i < 2; ++i) TypeKey(VK_BACK);
+  EndSession();
+  EXPECT_FALSE(FindUnsavedEntry(1)) << "she has taken it back";
+  Choose("Users", "Anna");
+  Click(*MainForm->JournalBtn);
   interrupt("ry");
   ComeBack();
   ExpectMessage(txSaveChanges, mbNo);

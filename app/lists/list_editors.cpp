@@ -162,7 +162,9 @@ void TListEditorForm::DataSource1StateChange(TObject*) {
   if (!editing) return FocusList();
   AwaitsNewName = false;
   NameEdit->SetFocus();
-  NameEdit->SelectAll();
+  // Who meant New and types at once replaces no name.
+  const int end = static_cast<int>(NameEdit->Text().size());
+  NameEdit->SetSelection(end, end);
 }
 
 bool TListEditorForm::IsFixed() const {
@@ -184,6 +186,7 @@ void TListEditorForm::DataSetDelete1Update(TObject*) {
 // --- Commands --------------------------------------------------------------------------------------------------------
 
 void TListEditorForm::GridDblClick(TObject*) {
+  if (AwaitsNewName) return;
   DataSetEdit1->Update();
   DataSetEdit1->Execute();
 }
@@ -203,8 +206,7 @@ void TListEditorForm::BeginName(char letter) {
 void TListEditorForm::DataSetEdit1Execute(TObject*) {
   DataModule1->CheckCanWrite();
   try {
-    DataModule1->RereadListRow(Table());
-    Table().Edit();
+    DataModule1->EditListRow(Table());
   } catch (const EBookGone& error) {
     ShowRows();
     Tell(error.what());
@@ -232,12 +234,12 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
       Table().FieldByName("UsedNum").SetAsInteger(0);
       if (TField* can_delete = Table().FindField("CanDelete")) can_delete->SetAsBoolean(true);
     }
-    Table().Post();
+    DataModule1->PostListRow(Table());
     ShowRows();
   } catch (const EDatabaseError& error) {
     const auto* engine = dynamic_cast<const EEngineError*>(&error);
     Tell(engine && engine->ErrorCode == ENGINE_KEYVIOL ? LoadStr(txDuplicateRecord) : error.what());
-    NameEdit->SetFocus();
+    if (NameEdit->CanFocus()) NameEdit->SetFocus();
   }
 }
 

@@ -79,8 +79,7 @@ TEST_F(ListEditors, WorkAlike) {
       }
       TypeKey('C', {ssAlt});
       Settle();
-      TypeKey(VK_END);
-      TypeText("bet");
+      TypeText("bet");  // behind the old name
       TypeKey(VK_RETURN);
       Settle();
       EXPECT_EQ(Names(*editor.table).substr(0, 14), "Alphabet,Beta,");
@@ -123,10 +122,10 @@ TEST_F(ListEditors, RefuseNamesThatAreMissingOrThere) {
     }
     DoubleClick(*form.Grid);
     EXPECT_EQ(Horses().State(), dsEdit);
-    TypeText("Garnet");
+    TypeText("dish");
     TypeKey(VK_RETURN);
   });
-  EXPECT_EQ(Names(Horses()), "Garnet,");
+  EXPECT_EQ(Names(Horses()), "Ruby Reddish,");
 }
 
 TEST_F(ListEditors, AnEmptyListHasTheFocusOnNew) {
@@ -165,6 +164,18 @@ TEST_F(ListEditors, ANewNameMayBePastedAtOnce) {
                   });
   }
   EXPECT_EQ(DataModule1->ShowTable->LastAutoIncValue(), 2);
+}
+
+// Many people double-click everything.
+TEST_F(ListEditors, WhereANewNameIsAwaitedADoubleClickChangesNone) {
+  In<TShowForm>(TShowForm::EditShowNames, [](TShowForm& form) { Add(form, "Harvest Show"); });
+  In<TShowForm>([] { TShowForm::AddShowName(); },
+                [](TShowForm& form) {
+                  DoubleClick(*form.Grid);
+                  TypeText("Autumn Cup\r");
+                  Settle();
+                  EXPECT_EQ(Names(*form.DataSource1->DataSet()), "Autumn Cup,Harvest Show,");
+                });
 }
 
 // Hands make slips and go on with the mouse or the arrows.

@@ -14,7 +14,6 @@
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
-#include "platform/ui/input.h"
 
 PUBLISHED(TEditUserNameForm) {
   COMPONENT(UserName);
@@ -49,6 +48,8 @@ std::string TEditUserNameForm::Execute(const std::string& old_name) {
   form->UserTable->Open();
   form->old_name_ = old_name;
   form->UserName->SetText(old_name);
+  const int end = static_cast<int>(old_name.size());
+  form->UserName->SetSelection(end, end);  // who meant "Add User" and types at once replaces nobody's name
   return form->ShowModal() == mrOk ? form->EnteredName() : "";
 }
 
@@ -75,8 +76,6 @@ void TEnterNewPasswordForm::Execute() {
 }
 
 void TEnterNewPasswordForm::FormCreate(TObject*) {
-  if (!DataModule1->HasPassword())  // or she has just entered it
-    for (int key = 'A'; key <= 'Z'; ++key) opened_by_letter_ = opened_by_letter_ || KeyIsDown(key);
   NoPassword->SetChecked(DataModule1->UserTableWantPassword->AsBoolean());
 }
 
@@ -93,8 +92,12 @@ void TEnterNewPasswordForm::OkBtnClick(TObject*) {
     Tell(txPasswordMissing);
     return PasswordEdit->SetFocus();
   }
-  if (opened_by_letter_ && NoPassword->Checked() && !AskToDelete(LoadStr(txSaveChanges)))
+  // Who has opened this by a slip and types on must not be locked out. The next Enter leaves without a password.
+  if (NoPassword->Checked() && !DataModule1->HasPassword() && !AskToDelete(LoadStr(txSetPassword))) {
+    PasswordEdit->SetText("");
+    NoPassword->SetChecked(false);
     return PasswordEdit->SetFocus();
+  }
   try {
     DataModule1->SetPassword(PasswordEdit->Text(), NoPassword->Checked());
     SetModalResult(mrOk);

@@ -44,9 +44,6 @@ class TEnterNewPasswordForm : public TForm {
   void PasswordEditChange(TObject*);  // who types one wants it
   void NoPasswordClick(TObject*);
   void OkBtnClick(TObject*);
-
- private:
-  bool opened_by_letter_ = false;  // of a menu, perhaps by somebody who writes on: "pony" must not lock her out
 };
 
 // Asks for the password of the current row of Users, three times at most.

@@ -35,11 +35,13 @@ void ExpectName(const std::string& name) {
   });
 }
 
+// A first one asks back.
 void ExpectNewPassword(const std::string& password) {
   AnswerModal([password](TCustomForm& form) {
     auto& dialog = dynamic_cast<TEnterNewPasswordForm&>(form);
     Type(*dialog.PasswordEdit, password);
     EXPECT_TRUE(dialog.NoPassword->Checked()) << "who types one wants it";
+    if (!DataModule1->HasPassword()) ExpectMessage(txSetPassword, mbYes);
     TypeKey(VK_RETURN);
   });
 }
@@ -122,7 +124,9 @@ TEST_F(Users, AreRenamedWithTheirSettings) {
   SettingsFile->WriteString("TMainForm", "Anna", "horse.png");
   AnswerModal([](TCustomForm& form) {
     auto& dialog = dynamic_cast<TEditUserNameForm&>(form);
-    EXPECT_EQ(dialog.UserName->Text(), "Anna");
+    TypeText("bel");
+    EXPECT_EQ(dialog.UserName->Text(), "Annabel") << "who meant Add User replaces no name";
+    Type(*dialog.UserName, "Anna");
     ExpectMessage(txNothingChanged);
     Click(*dialog.OkBtn);
     Type(*dialog.UserName, "bob");
@@ -194,28 +198,28 @@ TEST_F(Users, HearWhyTheirNameIsNotStored) {
 
 // --- Passwords -------------------------------------------------------------------------------------------------------
 
-TEST_F(Users, GetNoPasswordByWritingOnAfterAClickOnAMenu) {
+// She means Classes, which stands right below it, and has her eyes on the keys.
+TEST_F(Users, GetNoPasswordByWritingOn) {
   Add("Bob");
-  AnswerModal([](TCustomForm& form) {
-    AnswerModal([](TCustomForm&) { TypeText("is nice\r"), TypeKey(VK_ESCAPE); });
-    TypeText("ony\r");
-    EXPECT_EQ(form.ModalResult(), mrNone);
-    TypeKey(VK_ESCAPE);
-  });
-  Click(Find(*MainForm, "UtilityBtn"));
-  TypeText("p");
-  EXPECT_FALSE(DataModule1->HasPassword());
-
-  ExpectNewPassword("pony");
-  Choose("Utility", "Password");
-  AnswerModal([](TCustomForm&) { TypeText("pony"), PressKey('O', {ssAlt}); });
-  AnswerModal([](TCustomForm& form) {
-    TypeText("star\r");  // no question comes
-    if (form.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
-  });
-  Choose("Utility", "Password");
-  ReleaseKey('O');
-  EXPECT_TRUE(DataModule1->PasswordIs("star"));
+  const std::function<void()> ways[] = {[this] { Choose("Utility", "Password"); },
+                                        [] { Click(Find(*MainForm, "UtilityBtn")), TypeText("p"); }};
+  for (const auto& open : ways) {
+    AnswerModal([](TCustomForm& form) {
+      AnswerModal([](TCustomForm& question) {
+        EXPECT_EQ(Find(question, "MsgLabel").Caption(), LoadStr(txSetPassword));
+        TypeText("Jumper");
+        TypeKey(VK_ESCAPE);
+      });
+      TypeText("Hunter\r");
+      AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+      TypeText("Pleasure\r");
+      EXPECT_EQ(form.ModalResult(), mrNone);
+      TypeKey(VK_RETURN);
+      EXPECT_EQ(form.ModalResult(), mrOk) << "and not the same question again";
+    });
+    open();
+    EXPECT_FALSE(DataModule1->HasPassword());
+  }
 }
 
 TEST_F(Users, KeepTheirBookWithAPassword) {
@@ -227,6 +231,7 @@ TEST_F(Users, KeepTheirBookWithAPassword) {
     const TControl& box = *dynamic_cast<TEnterNewPasswordForm&>(form).NoPassword;
     const TRect reason = TWindow::Stack().back()->Root().BoundsRect();
     EXPECT_FALSE(reason.Contains(box.ClientToScreen({10, 10}))) << "it covers what she may look for next";
+    ExpectMessage(txSetPassword, mbYes);
     TypeKey(VK_RETURN);
   });
   Choose("Utility", "Password");

@@ -10,7 +10,6 @@
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/ui/refusal.h"
-#include "platform/ui/session_end.h"
 
 PUBLISHED(TEditClassInShowForm) {
   COMPONENT(ClassEdit);
@@ -31,9 +30,6 @@ PUBLISHED(TEditClassInShowForm) {
   COMPONENT(NewDudidBtn);
   COMPONENT(NewJudgeBtn);
   COMPONENT(NewPointBtn);
-  COMPONENT(OkBtn);
-  COMPONENT(CancelBtn);
-  COMPONENT(DataSource1);
   HANDLER(FormCreate);
   HANDLER(FormResize);
   HANDLER(OkBtnClick);
@@ -62,13 +58,7 @@ void PassOrdinalEnding(TObject* sender, int& key, TShiftState shift) {
 
 bool TEditClassInShowForm::EditClassResult() {
   const TOwned<TEditClassInShowForm> form(New<TEditClassInShowForm>(nullptr));
-  const bool accepted = form->ShowModal() == mrOk;
-  if (NobodyToAsk())
-    Quietly([&] {  // the field that was being written counts too
-      DataModule1->VisitResultsTable->DataEvent(deUpdateRecord);
-      form->CopyToJudge();
-    });
-  return accepted;
+  return form->EditRow();
 }
 
 void TEditClassInShowForm::FormCreate(TObject*) {
@@ -106,7 +96,6 @@ void TEditClassInShowForm::OkBtnClick(TObject*) {
     Tell(txPlaceAboveRiders);
     PlaceEdit->SetFocus();
   } else {
-    CopyToJudge();
     SetModalResult(mrOk);
   }
 }
@@ -161,7 +150,7 @@ void TEditClassInShowForm::JudgeSpinEditKeyDown(TObject*, int& key, TShiftState 
   }
 }
 
-// While one types; CopyToJudge writes them.
+// While one types; the row gets them with those of the class.
 void TEditClassInShowForm::PlaceEditChange(TObject*) {
   if (HasOneJudge()) JudgePlaceEdit->SetText(PlaceEdit->Text());
 }
@@ -178,10 +167,16 @@ double TEditClassInShowForm::SystemPoints(std::int64_t place) const {
   return DataModule1->PointsForPlace(static_cast<int>(place));
 }
 
-// Points that the point system has given follow the place; others are the rider's own.
 void TEditClassInShowForm::DataSource1DataChange(TObject*, TField* field) {
-  if (!field || field->FieldName() != "Place" || field->AsInteger() == place_) return;
-  const double before = SystemPoints(std::exchange(place_, field->AsInteger())), now = SystemPoints(place_);
-  TField& points = field->DataSet()->FieldByName("ClassPoints");
+  if (!field) return;
+  if (field->FieldName() == "Place") FollowPlace(*field);
+  if (field->FieldName() == "Place" || field->FieldName() == "ClassPoints") CopyToJudge();
+}
+
+// Points that the point system has given follow the place; others are the rider's own.
+void TEditClassInShowForm::FollowPlace(const TField& field) {
+  if (field.AsInteger() == place_) return;
+  const double before = SystemPoints(std::exchange(place_, field.AsInteger())), now = SystemPoints(place_);
+  TField& points = field.DataSet()->FieldByName("ClassPoints");
   if (before != now && points.AsFloat() == before) points.SetValue(now > 0 ? TVariant(now) : TVariant());
 }

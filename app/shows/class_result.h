@@ -1,34 +1,28 @@
 #pragma once
 
-#include "platform/ui/form.h"
+#include "app/shows/row_form.h"
 
-class TDataSource;
 class TField;
 class TfcLabel;
-class TmeFocusImage;
 class TwwDBEdit;
 class TwwDBLookupCombo;
 class TwwDBSpinEdit;
 
 // One class result of a show visit. Where a class has one judge, the judge's place and points follow those of the
 // class; otherwise the user chooses among six judges and writes what each of them gave.
-class TEditClassInShowForm : public TForm {
-  CLASS_OF(TEditClassInShowForm, TForm)
+class TEditClassInShowForm : public TVisitRowForm {
+  CLASS_OF(TEditClassInShowForm, TVisitRowForm)
  public:
-  using TForm::TForm;
+  using TVisitRowForm::TVisitRowForm;
 
-  // Edits the current result of the visit that is being written. It is in edit or insert state and stays so: true when
-  // the user said Ok.
-  static bool EditClassResult();
+  static bool EditClassResult();  // the current one; true when the user said Ok
 
   TwwDBLookupCombo *ClassEdit = nullptr, *DudidEdit = nullptr, *PointSystemEdit = nullptr, *JudgeEdit = nullptr;
   TwwDBSpinEdit *PlaceEdit = nullptr, *NumRidersEdit = nullptr, *ClassPointEdit = nullptr, *JudgeSpinEdit = nullptr,
                 *JudgePlaceEdit = nullptr, *JudgePointsEdit = nullptr;
   TwwDBEdit *PrizeMoneyEdit = nullptr, *ClassFeeEdit = nullptr;
   TfcLabel *JudgeLabel = nullptr, *JudgeNumLabel = nullptr;
-  TmeFocusImage *NewClassBtn = nullptr, *NewDudidBtn = nullptr, *NewJudgeBtn = nullptr, *NewPointBtn = nullptr,
-                *OkBtn = nullptr, *CancelBtn = nullptr;
-  TDataSource* DataSource1 = nullptr;  // the visit's results
+  TmeFocusImage *NewClassBtn = nullptr, *NewDudidBtn = nullptr, *NewJudgeBtn = nullptr, *NewPointBtn = nullptr;
 
   void FormCreate(TObject*);
   void FormResize(TObject*);
@@ -47,6 +41,7 @@ class TEditClassInShowForm : public TForm {
   bool HasOneJudge() const;
   void CopyToJudge();  // the place and points of the class
   bool ReturnToJudge();
+  void FollowPlace(const TField& field);
   double SystemPoints(std::int64_t place) const;  // under the result's point system; 0 where it has none
 
   std::int64_t place_ = 0;  // the place in the class, as it was last

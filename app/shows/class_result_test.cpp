@@ -158,6 +158,7 @@ TEST_F(ClassResult, NewNamesCanBeChosen) {
     Answer<TClassForm>([](TClassForm& list) { Click(*list.ExitBtn); });
     Click(*form.NewClassBtn);
     EXPECT_EQ(form.ClassEdit->Text(), "Keyhole");
+    ExpectMessage(txSaveChanges, mbNo);
     TypeKey(VK_ESCAPE);
   }));
 }
@@ -172,6 +173,7 @@ TEST_F(ClassResult, ANewNameCanBeTypedAtOnce) {
     });
     Click(*form.NewClassBtn);
     EXPECT_EQ(form.ClassEdit->Text(), "Barrels, open");
+    ExpectMessage(txSaveChanges, mbNo);
     TypeKey(VK_ESCAPE);
   }));
 }
@@ -189,6 +191,7 @@ TEST_F(ClassResult, OfSeveralNewNamesTheMarkedOneIsChosen) {
     });
     Click(*form.NewClassBtn);
     EXPECT_EQ(form.ClassEdit->Text(), "Egg and Spoon");
+    ExpectMessage(txSaveChanges, mbNo);
     TypeKey(VK_ESCAPE);
   }));
 }
@@ -200,6 +203,7 @@ TEST_F(ClassResult, ARenamedClassShowsInItsRowAtOnce) {
     Answer<TClassForm>([](TClassForm& list) {
       DataModule1->ClassTable->Locate("Class", {"Barrels"});
       Click(*list.EditBtn);
+      list.NameEdit->SelectAll();
       TypeText("Keyhole");
       Click(*list.OkBtn);
       Click(*list.ExitBtn);
@@ -208,6 +212,7 @@ TEST_F(ClassResult, ARenamedClassShowsInItsRowAtOnce) {
     EXPECT_EQ(form.ClassEdit->Text(), "Keyhole");
     Type(*form.PlaceEdit, "2");
     EXPECT_EQ(Result("ClassName;DudidName;Place"), "Keyhole Star 2 ");
+    ExpectMessage(txSaveChanges, mbNo);
     TypeKey(VK_ESCAPE);
   }));
 }
@@ -226,7 +231,7 @@ TEST_F(ClassResult, ARefusedValueHoldsTheNextJudgeBack) {
     next_judge();
     EXPECT_EQ(form.JudgeNumLabel->Caption() + form.JudgeEdit->Text(), "1Fay");
     EXPECT_TRUE(form.JudgePlaceEdit->Focused());
-    EXPECT_EQ(ShownHint(), "The largest number here is 8.");
+    EXPECT_EQ(ShownHint(), "Places go up to 8. Enter 0 if you did not place.");
     TypeText("2");
     next_judge();
     EXPECT_EQ(form.JudgeNumLabel->Caption() + form.JudgeEdit->Text(), "2");

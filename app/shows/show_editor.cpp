@@ -91,13 +91,32 @@ TMemoryDataSet& Costs() { return *DataModule1->VisitCostsTable; }
 bool CanAdd(const TDataSet& rows) { return rows.State() == dsBrowse && DataModule1->CanWrite(); }
 bool CanChange(const TDataSet& rows) { return rows.State() == dsBrowse && !rows.IsEmpty(); }
 
-// New in the dialog may also have changed names that other rows show.
+// New in the dialog may also have changed names that other rows show. What is under way when nobody can be asked any
+// more is left to PutAside.
 void EndEditing(TDataSet& rows, bool post) {
+  if (!post && NobodyToAsk()) return;
   if (post)
     rows.Post();
   else
     rows.Cancel();
   rows.Refresh();
+}
+
+// Whether its dialog would take the row under way.
+bool IsWhole(const TDataSet& row) {
+  const auto has = [&](const char* field) { return !row.FieldByName(field).IsNull(); };
+  if (&row == &Results()) return has("ClassNum") && has("DudidNum");
+  return has("Cost") && row.FieldByName("CostNum").AsInteger() > 1;  // 1 is "Class Fees"
+}
+
+void EndUnasked(TDataSet& rows) {
+  if (rows.State() == dsBrowse) return;
+  Quietly([&] { rows.DataEvent(deUpdateRecord); });  // what is being typed counts, too
+  rows.DataEvent(deDataSetChange);                   // unless it does not fit: then it is forgotten
+  if (IsWhole(rows))
+    rows.Post();
+  else
+    rows.Cancel();
 }
 
 void ShowRows(TDataSet& rows, TwwDBGrid& grid, TfcLabel& no_data) {
@@ -138,21 +157,20 @@ bool TEditShowForm::EditShow(bool is_change) {
   return Edit(visit, !is_change);
 }
 
-// A visit that is no more, or is one of another show by now, is written anew.
+// A visit that is no more, or is one of another show by now, is written anew: Save then asks where its day is taken.
 void TEditShowForm::ResumeShow() {
   std::optional<TUnsavedVisit> visit = FindUnsavedVisit(UserNum());
   if (!visit) return;
   DataModule1->CheckCanWrite();  // it waits until then
+  TFileStream taken(visit->File, fmOpenReadWrite);
+  if (!taken.Lock(0, 1)) return;  // by another copy of the program, which would save it, too
   TmeEngineTable& visits = *DataModule1->UserShowTable;
   const bool is_new = !visits.Locate("Date", {TVariant::OfDate(visit->Date)}) ||
                       visits.FieldByName("ShowNum").AsInteger() != visit->ShowNum;
-  if (is_new) {
-    if (DataModule1->HasVisit(visit->Date)) Tell(txShowOnDate);
-    if (DataModule1->HasVisit(visit->Date) && !TGetShowDateForm::PickShowDate(visit->Date)) return;
+  if (is_new)
     DataModule1->NewVisit(visit->Date, visit->ShowNum);
-  } else {
+  else
     DataModule1->ChangeVisit();
-  }
   Edit(*visit, is_new);
 }
 
@@ -184,6 +202,8 @@ TVisitRows TEditShowForm::Rows() {
 
 // Only when nobody could be asked is it still being written after the window has closed.
 void TEditShowForm::PutAside() {
+  EndUnasked(Results());
+  EndUnasked(Costs());
   visit_.After = Rows();
   if (visit_.After == visit_.Before) return;
   visit_.Date = DataModule1->VisitTable->FieldByName("Date").AsDateTime();
@@ -210,11 +230,35 @@ void TEditShowForm::FormKeyDown(TObject*, int& key, TShiftState shift) {
   Close();
 }
 
+// Another copy of the program may have taken the day of a new visit, or deleted its show.
+bool TEditShowForm::HasDayAndShow() {
+  TField &date = DataModule1->VisitTable->FieldByName("Date"), &show = DataModule1->VisitTable->FieldByName("ShowNum");
+  if (DataModule1->HasVisit(date.AsDateTime())) {
+    TDateTime other = date.AsDateTime();
+    Tell(txShowOnDate);
+    if (!TGetShowDateForm::PickShowDate(other)) return false;
+    date.SetAsDateTime(other);
+  }
+  DataModule1->ShowTable->CancelRange();
+  const bool listed = DataModule1->ShowTable->FindKey({show.Value()});
+  DataModule1->UserShowDataSourceDataChange(this, nullptr);
+  if (!listed) {
+    std::string name;
+    int number = 0;
+    Tell(txShowGone);
+    if (!TGetShowNameForm::PickShowName(name, number)) return false;
+    show.SetAsInteger(number);
+    ShowTitle->SetCaption(visit_.Show = name);
+  }
+  return true;
+}
+
 bool TEditShowForm::Save() {
   if (Results().IsEmpty()) {
     Tell(txNeedClass);
     return false;
   }
+  if (DataModule1->EditingNewVisit() && !HasDayAndShow()) return false;
   try {
     DataModule1->SaveVisit();
   } catch (const EBookGone& error) {
@@ -259,14 +303,7 @@ void TEditShowForm::GridResize(TObject*) {
 
 void TEditShowForm::UpdateClassesPanel() { ShowRows(Results(), *ResultGrid, *NoClassDataLabel); }
 
-// A class that was complete when the program had to end is put aside with the others.
-void TEditShowForm::EndClass(bool accepted) {
-  const bool complete = !Results().FieldByName("ClassNum").IsNull() && !Results().FieldByName("DudidNum").IsNull();
-  if (accepted || (NobodyToAsk() && complete))
-    PostClassExecute(this);
-  else
-    CancelClassExecute(this);
-}
+void TEditShowForm::EndClass(bool accepted) { accepted ? PostClassExecute(this) : CancelClassExecute(this); }
 
 // One Enter too many opens the next class, and does not save the visit.
 void TEditShowForm::InsertClassExecute(TObject*) {
@@ -335,21 +372,17 @@ void TEditShowForm::GridBeforePaint(TObject* sender) {
 
 void TEditShowForm::UpdateCostsPanel() { ShowRows(Costs(), *CostsGrid, *NoCostsDataLabel); }
 
+void TEditShowForm::EndCost(bool accepted) { accepted ? PostShowCostExecute(this) : CancelShowCostExecute(this); }
+
 void TEditShowForm::InsertCostExecute(TObject*) {
   Costs().Insert();
-  if (TEditCategoryInShowForm::EditShowCost())
-    PostShowCostExecute(this);
-  else
-    CancelShowCostExecute(this);
+  EndCost(TEditCategoryInShowForm::EditShowCost());
   GoTo(*AddCostBtn, *InsertCost);
 }
 
 void TEditShowForm::EditCostExecute(TObject*) {
   Costs().Edit();
-  if (TEditCategoryInShowForm::EditShowCost())
-    PostShowCostExecute(this);
-  else
-    CancelShowCostExecute(this);
+  EndCost(TEditCategoryInShowForm::EditShowCost());
   GoTo(*CostsGrid, *InsertCost);
 }
 

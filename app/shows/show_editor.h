@@ -3,6 +3,7 @@
 #include <string>
 
 #include "app/lists/name_search.h"
+#include "app/shows/row_form.h"
 #include "app/shows/unsaved_visit.h"
 #include "platform/core/datetime.h"
 #include "platform/ui/form.h"
@@ -81,12 +82,14 @@ class TEditShowForm : public TForm {
 
  private:
   static bool Edit(TUnsavedVisit visit, bool is_new);
-  bool Save();  // false: the user has been told why not
+  bool Save();           // false: the user has been told why not
+  bool HasDayAndShow();  // the same
   void GiveUp();
   TVisitRows Rows();  // as they are now
   void PutAside();
   void ForgetUnsaved();
   void EndClass(bool accepted);
+  void EndCost(bool accepted);
   void UpdateClassesPanel();
   void UpdateCostsPanel();
 
@@ -98,7 +101,7 @@ class TGetShowDateForm : public TForm {
  public:
   using TForm::TForm;
 
-  // A date on which the current user has no visit yet. False: cancelled.
+  // A date on which the current user has no visit yet; it begins with `date`, or with today. False: cancelled.
   static bool PickShowDate(TDateTime& date);
 
   TwwDBDateTimePicker* DateEdit = nullptr;
@@ -134,18 +137,16 @@ class TGetShowNameForm : public TForm {
   TNameSearch search_;
 };
 
-class TEditCategoryInShowForm : public TForm {
-  CLASS_OF(TEditCategoryInShowForm, TForm)
+class TEditCategoryInShowForm : public TVisitRowForm {
+  CLASS_OF(TEditCategoryInShowForm, TVisitRowForm)
  public:
-  using TForm::TForm;
+  using TVisitRowForm::TVisitRowForm;
 
-  // Edits the current cost of the visit, which is in edit or insert state and stays so: true when the user said Ok.
-  static bool EditShowCost();
+  static bool EditShowCost();  // the current one; true when the user said Ok
 
   TwwDBLookupCombo* CategoryEdit = nullptr;
   TwwDBEdit* CostEdit = nullptr;
-  TmeFocusImage *NewCategoryBtn = nullptr, *OkBtn = nullptr, *CancelBtn = nullptr;
-  TDataSource* DataSource1 = nullptr;  // the visit's costs
+  TmeFocusImage* NewCategoryBtn = nullptr;
 
   void OkBtnClick(TObject*);
   void NewCategoryBtnClick(TObject*);

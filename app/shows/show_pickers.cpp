@@ -10,7 +10,6 @@
 #include "platform/core/clock.h"
 #include "platform/core/published.h"
 #include "platform/ui/refusal.h"
-#include "platform/ui/session_end.h"
 
 PUBLISHED(TGetShowDateForm) {
   COMPONENT(DateEdit);
@@ -37,9 +36,6 @@ PUBLISHED(TEditCategoryInShowForm) {
   COMPONENT(CategoryEdit);
   COMPONENT(CostEdit);
   COMPONENT(NewCategoryBtn);
-  COMPONENT(OkBtn);
-  COMPONENT(CancelBtn);
-  COMPONENT(DataSource1);
   HANDLER(OkBtnClick);
   HANDLER(NewCategoryBtnClick);
 }
@@ -48,6 +44,7 @@ PUBLISHED(TEditCategoryInShowForm) {
 
 bool TGetShowDateForm::PickShowDate(TDateTime& date) {
   const TOwned<TGetShowDateForm> form(New<TGetShowDateForm>(nullptr));
+  if (date != 0) form->DateEdit->SetDate(date);
   if (form->ShowModal() != mrOk) return false;
   date = form->DateEdit->Date();
   return true;
@@ -118,12 +115,7 @@ void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
 
 bool TEditCategoryInShowForm::EditShowCost() {
   const TOwned<TEditCategoryInShowForm> form(New<TEditCategoryInShowForm>(nullptr));
-  if (form->ShowModal() == mrOk) return true;
-  if (!NobodyToAsk()) return false;
-  // One that was complete when the program had to end is put aside with the others.
-  TDataSet& cost = *DataModule1->VisitCostsTable;
-  Quietly([&] { cost.DataEvent(deUpdateRecord); });
-  return cost.FieldByName("CostNum").AsInteger() > 1 && !cost.FieldByName("Cost").IsNull();  // 1 is "Class Fees"
+  return form->EditRow();
 }
 
 void TEditCategoryInShowForm::OkBtnClick(TObject*) {

@@ -1,5 +1,6 @@
 #include "app/shows/show_results.h"
 
+#include <map>
 #include <vector>
 
 #include "app/common/data_module.h"
@@ -109,7 +110,6 @@ void TShowResultsForm::OpenShowResults() {
 }
 
 TShowResultsForm::~TShowResultsForm() {
-  if (DataModule1) DataModule1->UserShowTableShowNum->OnGetText = {};
   if (ShowResultsForm == this) ShowResultsForm = nullptr;
 }
 
@@ -129,6 +129,7 @@ void TShowResultsForm::ExitBtnClick(TObject*) { Close(); }
 // --- The current visit -----------------------------------------------------------------------------------------------
 
 void TShowResultsForm::ShowVisit() {
+  seen_ = DataModule1->ReadVisit();
   ShowResultsLabel->SetCaption(DataModule1->UserTableUser->AsString() + "'s ");
   ShowTitleLabel->SetCaption(
       NameOf(*DataModule1->ShowTable, *DataModule1->UserShowTableShowNum, *DataModule1->ShowTableShow));
@@ -174,12 +175,12 @@ void TShowResultsForm::DateSelectorBeforeDropDown(TObject*) {
   const TOwned<TEngineTable> shows(new TEngineTable(nullptr));
   shows->SetDatabaseName(DataModule1->ShowTable->DatabaseName());
   shows->SetTableName(DataModule1->ShowTable->TableName());
-  shows_.clear();
+  std::map<std::int64_t, std::string> names;
   for (shows->Open(); !shows->Eof(); shows->Next())
-    shows_[shows->FieldByName("ShowNum").AsInteger()] = shows->FieldByName("Show").AsString();
+    names[shows->FieldByName("ShowNum").AsInteger()] = shows->FieldByName("Show").AsString();
   DataModule1->UserShowTableShowNum->SetAlignment(taLeftJustify);  // it reads as a name
-  DataModule1->UserShowTableShowNum->OnGetText = [this](TField* field, std::string& text, bool) {
-    text = shows_[field->AsInteger()];
+  DataModule1->UserShowTableShowNum->OnGetText = [names](TField* field, std::string& text, bool) mutable {
+    text = names[field->AsInteger()];
   };
 }
 
@@ -189,9 +190,8 @@ void TShowResultsForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, cons
 }
 
 void TShowResultsForm::ListStateChange(TObject* source) {
-  if (dynamic_cast<TDataSource&>(*source).State() != dsBrowse || DataModule1->ResultsTable->State() != dsBrowse) return;
-  DataModule1->ResultsTable->Refresh();
-  ShowVisit();
+  if (dynamic_cast<TDataSource&>(*source).State() == dsBrowse && DataModule1->ResultsTable->State() == dsBrowse)
+    ShowVisit();
 }
 
 // --- The current result ----------------------------------------------------------------------------------------------
@@ -311,11 +311,12 @@ void TShowResultsForm::FocusClasses() {
 }
 
 void TShowResultsForm::DataSetDelete1Execute(TObject*) {
+  const std::vector<TVariants> seen = seen_;
   if (!AskToDelete(LoadStr(txDeleteShow) + "\n" + VisitShowName() + ", " + DataModule1->UserShowTableDate->AsString()))
     return FocusClasses();
   try {
     const TBusyCursor busy;
-    DataModule1->DeleteCurrentVisit();
+    DataModule1->DeleteCurrentVisit(&seen);
     FocusClasses();
   } catch (const EBookGone& error) {
     Tell(error.what());
@@ -324,7 +325,10 @@ void TShowResultsForm::DataSetDelete1Execute(TObject*) {
   }
 }
 
-void TShowResultsForm::PrintShowExecute(TObject*) { TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::kShows); }
+void TShowResultsForm::PrintShowExecute(TObject*) {
+  DataModule1->RereadVisit();
+  TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::kShows);
+}
 void TShowResultsForm::CalcPointsExecute(TObject*) { TCalcPointsForm::ShowPointsSummary(); }
 void TShowResultsForm::CalcMoneyExecute(TObject*) { TCalcMoneyForm::ShowMoneySummary(); }
 void TShowResultsForm::CalcFeesExecute(TObject*) { TCalcClassFeesForm::ShowClassFeesSummary(); }

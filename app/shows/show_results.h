@@ -1,9 +1,9 @@
 #pragma once
 
-#include <cstdint>
-#include <map>
 #include <string>
+#include <vector>
 
+#include "platform/core/variant.h"
 #include "platform/ui/form.h"
 
 class TAction;
@@ -79,10 +79,10 @@ class TShowResultsForm : public TForm {
   std::string Story() const;   // what the right page says about the current result
   std::string Judges() const;  // their part of the story
 
-  std::string story_;  // as it was told last
+  std::vector<TVariants> seen_;  // the visit's results and costs, as they were read last
+  std::string story_;            // as it was told last
   bool telling_ = false;
-  std::map<std::int64_t, std::string> shows_;  // the names in the list of dates
-  int count_ = 0;                              // how many visits there were when the buttons were set
+  int count_ = 0;  // how many visits there were when the buttons were set
 };
 
 extern TShowResultsForm* ShowResultsForm;  // null while the window is not open

@@ -8,6 +8,7 @@
 #include "controls/edit/lookup_combo.h"
 #include "controls/edit/spin_edit.h"
 #include "controls/grid/data_grid.h"
+#include "platform/core/files.h"
 #include "platform/core/resources.h"
 #include "platform/ui/session_end.h"
 #include "platform/widgets/tabs.h"
@@ -71,6 +72,7 @@ TEST_F(Slips, WhoTypesOnChangesNoVisit) {
   });
   Choose("Utility", "Horses");
   MoveMouse(*MainForm->UserBtn);
+  clock.Advance(200);
   type_on();
 
   InVisit([](TEditShowForm& form) { Click(*form.OkBtn); });
@@ -160,6 +162,52 @@ TEST_F(Slips, EscapeOnTheQuestionGoesOnAndWithoutAChangeThereIsNone) {
   EXPECT_EQ(Book(), before);
 }
 
+// A class or a cost. What is left untouched closes at once.
+TEST_F(Slips, WhatWasFilledInGoesOnlyAfterAQuestion) {
+  const auto leave = [](TVisitRowForm& dialog, int way) {
+    way == 0 ? TypeKey(VK_ESCAPE) : way == 1 ? Click(*dialog.CancelBtn) : PressCloseBox(dialog);
+  };
+  const auto go_on = [](TVisitRowForm& dialog) {
+    AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
+    EXPECT_FALSE(dialog.CloseQuery());
+  };
+  InVisit([&](TEditShowForm& form) {
+    const auto open = [&](std::function<void(TVisitRowForm&)> work) {
+      Answer(std::move(work));
+      TypeKey('A', {ssAlt});
+    };
+    for (const bool classes : {true, false}) {
+      SCOPED_TRACE(classes ? "a class" : "a cost");
+      form.PageControl1->SetActivePageIndex(classes ? 0 : 1);
+      Settle();
+      TDataSet& rows = classes ? *DataModule1->VisitResultsTable : *DataModule1->VisitCostsTable;
+      const auto fill = [&](TVisitRowForm& dialog) {
+        Type(Find<TWinControl>(dialog, classes ? "ClassEdit" : "CategoryEdit"), classes ? "B" : "Hay");
+        if (classes) Type(Find<TWinControl>(dialog, "DudidEdit"), "S");
+        Type(Find<TWinControl>(dialog, classes ? "PrizeMoneyEdit" : "CostEdit"), "5");
+      };
+      const int before = rows.RecordCount();
+      for (int way = 0; way < 3; ++way) {
+        open([&](TVisitRowForm& dialog) { leave(dialog, way); });
+        open([&](TVisitRowForm& dialog) {
+          fill(dialog);
+          go_on(dialog);
+          ExpectMessage(txSaveChanges, mbNo);
+          leave(dialog, way);
+        });
+      }
+      EXPECT_EQ(rows.RecordCount(), before);
+      open([&](TVisitRowForm& dialog) {
+        fill(dialog);
+        ExpectMessage(txSaveChanges, mbYes);
+        leave(dialog, 0);
+      });
+      EXPECT_EQ(rows.RecordCount(), before + 1);
+    }
+    Click(*form.OkBtn);
+  });
+}
+
 // --- When the program has to end in the middle of a visit ------------------------------------------------------------
 
 TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
@@ -189,8 +237,8 @@ TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
     ExpectMessage(txVisitUnsaved);
     Answer<TEditShowForm>([work](TEditShowForm& form) {
       EXPECT_EQ(form.ShowTitle->Caption() + " " + form.DateLabel->Caption(), "Autumn Cup 5/1/2004");
-      EXPECT_EQ(Rows(*DataModule1->VisitResultsTable, "ClassName;DudidName;Place;PrizeMoney"),
-                "Poles Fox 2 12.5, Trail Fox 1 , Barrels Star 3 ");
+      EXPECT_EQ(Rows(*DataModule1->VisitResultsTable, "ClassName;DudidName;Place;JudgePlace1;PrizeMoney"),
+                "Poles Fox 2 2 12.5, Trail Fox 1  , Barrels Star 3 3 ");
       work(form);
     });
     Click(*MainForm->ShowBtn);
@@ -209,8 +257,8 @@ TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
   });
   EndSession();
   come_back([](TEditShowForm& form) { Click(*form.OkBtn); });
-  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;DudidName;Place;PrizeMoney"),
-            "Poles Fox 2 12.5, Trail Fox 1 , Barrels Star 3 ");
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;DudidName;Place;JudgePlace1;PrizeMoney"),
+            "Poles Fox 2 2 12.5, Trail Fox 1  , Barrels Star 3 3 ");
   EXPECT_EQ(Rows(*DataModule1->UserCostsTable, "Cost"), "10, 7.5");
   EXPECT_FALSE(FindUnsavedVisit(1));
 }
@@ -224,6 +272,48 @@ TEST_F(Slips, WhenTheDesktopGoesTheVisitWaitsForItsRider) {
   });
   Click(*ShowResultsForm->EditBtn);
   EXPECT_TRUE(FindUnsavedVisit(1));
+
+  // What she gives up is not offered again.
+  Click(*ShowResultsForm->ExitBtn);
+  ExpectMessage(txVisitUnsaved);
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
+  OpenShows();
+  EXPECT_FALSE(FindUnsavedVisit(1));
+}
+
+TEST_F(Slips, WhenTheDesktopGoesAClassWaitsAlongThatIsWhole) {
+  for (const bool whole : {false, true}) {
+    InVisit([=](TEditShowForm& form) {
+      Click(*form.OneJudgePerClassEdit);
+      Answer<TEditClassInShowForm>([=](TEditClassInShowForm& dialog) {
+        Type(*dialog.ClassEdit, "B");
+        if (whole) Type(*dialog.DudidEdit, "S");
+        Type(*dialog.JudgePlaceEdit, "4");
+        dialog.ClassFeeEdit->SetFocus();
+        TypeText("1,");  // which is no amount yet
+        EXPECT_EXIT(std::exit(1), testing::ExitedWithCode(1), "");
+        ExpectMessage(txSaveChanges, mbNo);
+        Click(*dialog.CancelBtn);
+      });
+      TypeKey('A', {ssAlt});
+      ExpectMessage(txSaveChanges, mbNo);
+      Click(*form.CancelBtn);
+    });
+    const std::optional<TUnsavedVisit> visit = FindUnsavedVisit(1);
+    ASSERT_TRUE(visit);
+    EXPECT_EQ(visit->After.size(), visit->Before.size() + whole);
+    if (whole) {
+      const auto is_new = [](const TVisitRow& row) { return row.Table == 'R' && row.Number == 0; };
+      const auto row = std::ranges::find_if(visit->After, is_new);
+      ASSERT_NE(row, visit->After.end());
+      EXPECT_EQ(row->Values.at("JudgePlace1"), 4);
+      EXPECT_FALSE(row->Values.contains("ClassFee"));
+    }
+    DeleteFile(visit->File);
+  }
 }
 
 TEST_F(Slips, ANewVisitThatWaitedGetsAnotherDateWhereItsOwnIsTaken) {
@@ -242,10 +332,12 @@ TEST_F(Slips, ANewVisitThatWaitedGetsAnotherDateWhereItsOwnIsTaken) {
   Click(*ShowResultsForm->NewBtn);
   EndSession();
   Write(Day(7, 1), 1, {Result(3)});
-  ExpectMessage(txShowOnDate);
-  Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("7/2/2004\r"); });
   ExpectMessage(txVisitUnsaved);
-  Answer<TEditShowForm>([](TEditShowForm& form) { Click(*form.OkBtn); });
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    ExpectMessage(txShowOnDate);
+    Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("7/2/2004\r"); });
+    Click(*form.OkBtn);
+  });
   Click(*MainForm->ShowBtn);
   Settle();
   EXPECT_THAT(TakeErrors(), testing::IsEmpty());

@@ -142,9 +142,9 @@ TEST_F(Typing, AnAmountSpoiltInItsMiddleIsRefusedInPlainWords) {
     for (int i = 0; i < 2; ++i) Click(*form.OkBtn), TypeKey(VK_RETURN);
     EXPECT_TRUE(IsOpen(form) && form.ClassFeeEdit->Focused());
     EXPECT_EQ(ShownHint(), "Please write the amount like 1250.50.");
+    ExpectMessage(txSaveChanges, mbNo);
     Click(*form.CancelBtn);
     EXPECT_FALSE(IsOpen(form));
-    form.SetModalResult(mrCancel);
   });
   EXPECT_EQ(Stored("ClassFee"), "");
 }
@@ -219,7 +219,7 @@ TEST_F(Typing, AJudgeGivesHalfPoints) {
 TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
   const struct {
     const char *edit, *typed, *reason;
-  } cases[] = {{"PlaceEdit", "12", "The largest number here is 8."},
+  } cases[] = {{"PlaceEdit", "12", "Places go up to 8. Enter 0 if you did not place."},
                {"NumRidersEdit", "120", "No more than 2 characters"},
                {"ClassPointEdit", "0.2", "The smallest number here is 0.5."},
                {"ClassFeeEdit", ".", "Only a number fits here."},
@@ -230,6 +230,7 @@ TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
   for (const auto& one : cases)
     for (const bool clicked : {false, true})
       InClass([&](TEditClassInShowForm& form) {
+        Type(*form.JudgeEdit, "F");  // which fits, and is worth a question
         auto& edit = Find<TWinControl>(form, one.edit);
         edit.SetFocus();
         TypeText(one.typed);
@@ -237,9 +238,45 @@ TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
         clicked ? Click(*form.OkBtn) : TypeKey(VK_RETURN);
         EXPECT_TRUE(IsOpen(form) && edit.Focused()) << one.typed;
         EXPECT_THAT(ShownHint(), HasSubstr(one.reason));
+        ExpectMessage(txSaveChanges, mbNo);
         Click(*form.CancelBtn);
       });
   EXPECT_EQ(ShownHint(), "") << "it has gone with its dialog";
+}
+
+// With the eyes on her list she types all of a class, whatever has been wrong. Nothing takes the place of what she
+// typed.
+TEST_F(Typing, APlaceThatIsNotAmongTheEightWaitsUntilItIsMended) {
+  const char* reason = "Places go up to 8. Enter 0 if you did not place.";
+  const auto hold = [&](TEditClassInShowForm& form, TwwDBSpinEdit& edit, const char* text) {
+    for (const bool clicked : {false, true, false}) {
+      clicked ? Click(*form.OkBtn) : TypeKey(VK_RETURN);
+      EXPECT_TRUE(IsOpen(form) && edit.Focused());
+      EXPECT_EQ(edit.Text().substr(0, static_cast<std::size_t>(edit.SelLength())), text) << "marked";
+      EXPECT_EQ(ShownHint(), reason);
+      TypeKey(VK_TAB);  // which mends nothing
+    }
+    edit.SetFocus();
+  };
+  InVisit([&](TEditShowForm& visit) {
+    Click(Find(visit, "OneJudgePerClassEdit"), 6, 12);
+    Answer<TEditClassInShowForm>([&](TEditClassInShowForm& form) {
+      form.PlaceEdit->SetFocus();
+      TypeText("12\t30\t5\t10\t");
+      EXPECT_EQ(form.PlaceEdit->Text() + " " + form.NumRidersEdit->Text(), "12 30");
+      hold(form, *form.PlaceEdit, "12");
+      TypeText("0");
+      form.JudgePlaceEdit->SetFocus();
+      TypeText("11\t");
+      hold(form, *form.JudgePlaceEdit, "11");
+      TypeText("0\r");
+    });
+    TypeKey('C', {ssAlt});
+    Click(*visit.OkBtn);
+  });
+  EXPECT_EQ(Stored("Place") + " " + Stored("NumRiders") + " " + Stored("PrizeMoney") + " " + Stored("ClassFee") + " " +
+                Stored("JudgePlace1"),
+            "0 30 5 10 0");
 }
 
 TEST_F(Typing, ADateCanBeTypedAgain) {

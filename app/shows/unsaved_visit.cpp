@@ -1,6 +1,7 @@
 #include "app/shows/unsaved_visit.h"
 
-#include <charconv>
+#include <iomanip>
+#include <limits>
 #include <sstream>
 
 #include "app/common/data_module.h"
@@ -28,21 +29,35 @@ TVisitRow CurrentRow(char table) {
   TVisitRow row{table, 0, {}};
   if (table != 'V') row.Number = static_cast<int>(rows.FieldByName("StoredNum").AsInteger());
   for (const TField* field : rows.Fields())
-    if (IsWritten(*field) && !field->IsNull()) row.Values[field->FieldName()] = field->AsFloat();
+    if (IsWritten(*field) && !field->IsNull()) row.Values[field->FieldName()] = field->Value();
   return row;
 }
 
 // --- The file --------------------------------------------------------------------------------------------------------
 
-void Write(std::string& text, char when, const TVisitRows& rows) {
+void Write(std::ostream& text, char when, const TVisitRows& rows) {
   for (const TVisitRow& row : rows) {
-    text += std::string{when, ' ', row.Table, ' '} + std::to_string(row.Number);
+    text << when << ' ' << row.Table << ' ' << row.Number;
     for (const auto& [field, value] : row.Values) {
-      char digits[32];
-      text += " " + field + " " + std::string(digits, std::to_chars(digits, std::end(digits), value).ptr);
+      text << ' ' << field << ' ';
+      if (value.Kind() == TVariant::Text)
+        text << std::quoted(value.AsString());
+      else
+        text << value.AsFloat();
     }
-    text += "\n";
+    text << '\n';
   }
+}
+
+TVariant ReadValue(std::istream& text) {
+  if ((text >> std::ws).peek() == '"') {
+    std::string value;
+    text >> std::quoted(value);
+    return value;
+  }
+  double value = 0;
+  text >> value;
+  return value;
 }
 
 std::optional<TUnsavedVisit> Read(const std::string& file) {
@@ -50,21 +65,18 @@ std::optional<TUnsavedVisit> Read(const std::string& file) {
   text.imbue(std::locale::classic());
   TUnsavedVisit visit;
   visit.File = file;
-  std::string word, line;
+  std::string word;
   int day = 0;
   if (!(text >> word >> day >> visit.ShowNum) || word != "Show") return {};
   text.get();
   std::getline(text, visit.Show);
   visit.Date = day;
-  while (std::getline(text, line)) {
-    std::istringstream words(line);
-    words.imbue(std::locale::classic());
-    char when = 0;
-    TVisitRow row;
-    if (!(words >> when >> row.Table >> row.Number)) return {};
-    for (double value = 0; words >> word >> value;) row.Values[word] = value;
+  TVisitRow row;
+  for (char when = 0; text >> when >> row.Table >> row.Number; row.Values.clear()) {
+    while (text.peek() == ' ' && text >> word) row.Values[word] = ReadValue(text);
     (when == 'B' ? visit.Before : visit.After).push_back(row);
   }
+  if (!text.eof()) return {};
   return visit;
 }
 
@@ -79,7 +91,7 @@ const TVisitRow* Find(const TVisitRows& rows, char table, int number) {
 void SetChanges(TDataSet& rows, const TVisitRow& before, const TVisitRow& after) {
   const auto value = [](const TVisitRow& row, const std::string& field) {
     const auto found = row.Values.find(field);
-    return found == row.Values.end() ? TVariant() : TVariant(found->second);
+    return found == row.Values.end() ? TVariant() : found->second;
   };
   for (TField* field : rows.Fields())
     if (const TVariant now = value(after, field->FieldName());
@@ -100,11 +112,13 @@ TVisitRows WrittenRows() {
 }
 
 void KeepUnsavedVisit(std::int64_t user_num, const TUnsavedVisit& visit) {
-  std::string text = "Show " + std::to_string(static_cast<int>(visit.Date)) + " " + std::to_string(visit.ShowNum) +
-                     " " + visit.Show + "\n";
+  std::ostringstream text;
+  text.imbue(std::locale::classic());
+  text << std::setprecision(std::numeric_limits<double>::max_digits10);
+  text << "Show " << static_cast<int>(visit.Date) << ' ' << visit.ShowNum << ' ' << visit.Show << '\n';
   Write(text, 'B', visit.Before);
   Write(text, 'A', visit.After);
-  WriteUnsavedFile(user_num, visit.File, text);
+  WriteUnsavedFile(user_num, visit.File, text.str());
 }
 
 std::optional<TUnsavedVisit> FindUnsavedVisit(std::int64_t user_num) {

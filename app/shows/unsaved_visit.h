@@ -5,13 +5,13 @@
 #include <string>
 #include <vector>
 
-#include "platform/core/datetime.h"
+#include "platform/core/variant.h"
 
 // A row of the visit that is being written: of the visit itself ('V'), of its results ('R') or of its costs ('C').
 struct TVisitRow {
   char Table = 'V';
-  int Number = 0;                        // the AutoInc of the stored row; 0: a new one
-  std::map<std::string, double> Values;  // by field; those without a value are missing
+  int Number = 0;                          // the AutoInc of the stored row; 0: a new one
+  std::map<std::string, TVariant> Values;  // by field; those without a value are missing
   bool operator==(const TVisitRow&) const = default;
 };
 using TVisitRows = std::vector<TVisitRow>;
@@ -19,8 +19,8 @@ using TVisitRows = std::vector<TVisitRow>;
 TVisitRows WrittenRows();  // as they are now
 
 // A visit that was being written when the program had to end: it waits in a file (app/common/unsaved_files.h) until its
-// rider opens her show results. The file's first line is "Show", day, number and name of the show; each other line is a
-// row, Before ('B') or After ('A').
+// rider opens her show results. The file's first line is "Show", day, number and name of the show. Then comes row after
+// row: Before ('B') or After ('A'), its table and number, and the fields with their values, numbers or "texts".
 struct TUnsavedVisit {
   TDateTime Date = 0;
   int ShowNum = 0;

@@ -71,4 +71,7 @@ void TAboutForm::Paint(TCanvas& canvas) {
 
 void TAboutForm::CloseClick(TObject*) { Close(); }
 void TAboutForm::FormKeyPress(TObject*, char&) { Close(); }
-void TAboutForm::FormClose(TObject*, TCloseAction& action) { action = caFree; }
+void TAboutForm::FormClose(TObject*, TCloseAction& action) {
+  action = caFree;
+  keys_.reset();  // its memory may have to wait for the end of a click that has opened a dialog
+}

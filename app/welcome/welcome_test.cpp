@@ -49,6 +49,7 @@ TEST_F(Welcome, AFirstStartEndsWithARiderAtHerBook) {
     Click(*wizard.NextBtn);
     AnswerWith("Anna");
     AnswerWith("pony$7");
+    ExpectMessage(txSetPassword, mbYes);
     Click(*wizard.DoItBtn);
     for (const char* list : {"TDudidForm", "TClassForm", "TShowForm", "TJudgeForm"}) {
       Click(*wizard.NextBtn);

@@ -23,6 +23,7 @@ class TCoolWindowPopup : public TCoolWindow {
   void PopupAtControl(const TControl& control, int x, int y);  // at a point of the control
   void ClosePopup();                    // nothing when it is not shown. OnHide comes while it still is
   bool HasJustOpenedInPassing() const;  // the mouse came over its title a moment ago, as the finger of a tap does
+  void HasOpenedByItself() { asked_for_ = false; }  // under a resting mouse: keys are not meant for it until it is used
 
   // The item whose menu this is. A menu never hangs below itself: with an item that stands in it, at any depth, it has
   // none.
@@ -77,6 +78,7 @@ class TCoolWindowPopup : public TCoolWindow {
   friend class TCoolItemStandard;
 
   bool HandleInput(const TInput& input) override;
+  bool ListensToKeys(const TInput& input) const;
   void CloseMenu() override;
   void KeyAction(int key, TShiftState shift) override;
   void PaintFrame(TCanvas& canvas) override;
@@ -89,7 +91,6 @@ class TCoolWindowPopup : public TCoolWindow {
  private:
   TRect Band() const;  // in client coordinates, above them
   void FollowReading();
-  bool ListensToKeys(const TInput& input) const;
   bool IsShortCut(int key, TShiftState shift);
   bool StaysFor(const TInput& input);
   bool LostItsForm() const;  // a torn-off menu

@@ -356,6 +356,8 @@ TEST_F(Datasets, TheFieldOfTheOrderIsSearchedByKey) {
   for (const char* order : {"ByName", ""}) {
     horses.SetIndexName(order);
     EXPECT_FALSE(horses.SearchFieldValue("Clover ", "Name", mtExactMatch, false)) << order;
+    for (const bool use_locate : {false, true})
+      EXPECT_FALSE(LocateFieldValue(true, horses, "Name", "Sta*", mtPartialMatchStart, false, use_locate)) << order;
   }
 }
 

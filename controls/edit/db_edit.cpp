@@ -382,7 +382,9 @@ void TwwDBCustomEdit::UpdateWindowReadOnly() { SetWindowReadOnly(!FieldTakesText
 bool TwwDBCustomEdit::BeginEdit() {
   if (FieldTakesText()) return true;
   if (!DataSource() || IsEditBlocked()) return false;
+  const bool whole = SelLength() == static_cast<int>(EditText().size());
   BeginTyping(link_);
+  if (whole) SelectAll();  // what is typed replaces the text, also when a handler has just changed it
   UpdateWindowReadOnly();
   return FieldTakesText();
 }

@@ -118,6 +118,17 @@ TEST_F(DbEdit, WhatIsBeingTypedIsInItsRecordWhenTheProgramEnds) {
   EXPECT_EXIT(main->Close(), testing::ExitedWithCode(7), "") << "OnClose may save and close the table";
 }
 
+TEST_F(DbEdit, TypingReplacesWhatAHandlerHasJustWritten) {
+  TwwDBEdit &name = Add("Name"), &place = Add("Place");
+  form->Show();
+  table.AfterEdit = [&](TDataSet*) { table.SetFieldValues("Name;Place", {"Changed", 99}); };
+  Enter(name, "Sun");
+  EXPECT_EQ(table.FieldByName("Name").AsString(), "Sun");
+  table.Cancel();
+  Enter(place, "15");
+  EXPECT_EQ(table.FieldByName("Place").AsInteger(), 15);
+}
+
 TEST_F(DbEdit, TextsThatTheProgramSetsAreWrittenToo) {
   TwwDBEdit& edit = Add("Name");
   form->Show();

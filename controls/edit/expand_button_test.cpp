@@ -196,11 +196,12 @@ TEST_P(CellControlHandlers, MayCloseOrFreeAnything) {
     if (!std::exchange(struck, true)) strikes[strike]();
   };
   TwwExpandButton& button = *shows.button;
-  TNotifyEvent* events[] = {&button.OnBeforeExpand,  &button.OnAfterExpand, &button.OnBeforeCollapse,
-                            &button.OnAfterCollapse, &button.OnClick,       &classes.grid->OnEnter};
-  if (event < 6) *events[event] = handler;
-  if (event == 6) button.OnCheckVisibleButton = handler, PictureOf(*form);
-  if (event == 7) shows.grid->OnCreateDateTimePicker = handler, Key(VK_END);
+  TNotifyEvent* events[] = {&button.OnBeforeExpand,  &button.OnAfterExpand,  &button.OnBeforeCollapse,
+                            &button.OnAfterCollapse, &button.OnClick,        &classes.grid->OnEnter,
+                            &classes.grid->OnExit,   &classes.grid->OnResize};
+  if (event < 8) *events[event] = handler;
+  if (event == 8) button.OnCheckVisibleButton = handler, PictureOf(*form);
+  if (event == 9) shows.grid->OnCreateDateTimePicker = handler, Key(VK_END);
   if (form) Key(VK_RIGHT, {ssCtrl});
   if (form) Key(VK_LEFT, {ssCtrl});
   EXPECT_TRUE(struck);
@@ -208,6 +209,6 @@ TEST_P(CellControlHandlers, MayCloseOrFreeAnything) {
   if (form) PictureOf(*form);
 }
 
-INSTANTIATE_TEST_SUITE_P(Each, CellControlHandlers, testing::Combine(testing::Range(0, 8), testing::Range(0, 6)));
+INSTANTIATE_TEST_SUITE_P(Each, CellControlHandlers, testing::Combine(testing::Range(0, 10), testing::Range(0, 6)));
 
 }  // namespace

@@ -23,6 +23,8 @@ PUBLISHED(TwwDBSpinEdit) {
   PROPERTY(EditorEnabled, true);
   PROPERTY(LimitEditRect, false);
   PROPERTY(ZeroIsEmpty, false);
+  PROPERTY(KeepsTyped, false);
+  PROPERTY(LimitReason, "");
   OBJECT(ButtonEffects);
   EVENT(BeforeUpClick);
   EVENT(AfterUpClick);
@@ -255,8 +257,7 @@ bool TwwDBSpinEdit::IsValidChar(char character) const {
   if (!editor_enabled_) return control && character != VK_BACK;
   if (control || IsDateOrTime() || character == 127) return true;
   if (IsDigit(character) || character == '+' || character == '-' || character == Locale().DecimalSeparator) return true;
-  const bool letter = UpperCase(character) != LowerCase(character);
-  return TakesFractions() && !letter && IsAmountSign(character);
+  return TakesFractions() && IsAmountSign(character);
 }
 
 bool TwwDBSpinEdit::MayBecomeNumber(const std::string& text) const {
@@ -345,7 +346,8 @@ bool TwwDBSpinEdit::AnOkWaits() const {
 }
 
 bool TwwDBSpinEdit::ApplyLimits() {
-  if (Text().empty() || (Field() && !Modified())) return true;  // who only passes by changes nothing
+  const bool kept = keeps_typed_ && Field() && FieldTakesText() && Field()->Value() != Field()->OldValue();
+  if (Text().empty() || (Field() && !Modified() && !kept)) return true;  // who only passes by changes nothing
   const bool readable = IsDateOrTime() || TextToNumber(Text(), GetDisplayFormat()).has_value();
   const double value = Value(), limited = CheckValue(value);
   if (zero_is_empty_ && readable && value == 0) {
@@ -355,10 +357,14 @@ bool TwwDBSpinEdit::ApplyLimits() {
   if (limited == value && (readable || Field() || !Modified())) return true;
   if (ReadOnly() || !BeginEdit()) return true;
   const std::string text = TextOf(limited);
-  const std::string reason =
-      IsDateOrTime() ? Format("No %s than %s fits here.", limited < value ? "more" : "less", text)
-      : !readable    ? "Only a number fits here."
-                  : Format("The %s number here is %s.", limited < value ? "largest" : "smallest", FloatToStr(limited));
+  std::string reason = limit_reason_;
+  if (!readable)
+    reason = "Only a number fits here.";
+  else if (reason.empty() && IsDateOrTime())
+    reason = Format("No %s than %s fits here.", limited < value ? "more" : "less", text);
+  else if (reason.empty())
+    reason = Format("The %s number here is %s.", limited < value ? "largest" : "smallest", FloatToStr(limited));
+  if (MayWait()) return SelectAll(), NoteCorrection(*this, reason), false;
   if (Field() && !AnOkWaits()) return RefuseInput(*this, reason), false;
   ReplaceText(text);
   SetModifiedFlag(true);
@@ -367,12 +373,12 @@ bool TwwDBSpinEdit::ApplyLimits() {
 }
 
 void TwwDBSpinEdit::UpdateData() {
-  if (!SettleNumber() || (Modified() && !ApplyLimits())) throw EAbort("");  // it has said why
+  if (!SettleNumber() || (Modified() && !MayWait() && !ApplyLimits())) throw EAbort("");  // it has said why
   inherited::UpdateData();
 }
 
 void TwwDBSpinEdit::Exit() {
-  if ((!SettleNumber() || !ApplyLimits()) && CanFocus()) return SetFocus();
+  if ((!SettleNumber() || (!ApplyLimits() && !MayWait())) && CanFocus()) return SetFocus();
   stepped_.clear();
   inherited::Exit();
 }

@@ -59,7 +59,8 @@ class TwwSpinButton : public TwwFieldButton {
 // moves.
 //
 // Value stays between MinValue and MaxValue, unless both are 0. What lies outside when the edit is left or Enter is
-// pressed becomes the nearest limit, and the edit says so. For a field in a grid's cell, or on a form without an Ok
+// pressed becomes the nearest limit, and the edit says so. With KeepsTyped it stays as it was typed, and its field has
+// it, too: the Ok button leads back to it until it is mended. For a field in a grid's cell, or on a form without an Ok
 // button, nothing would lead back to it: there such a number is refused, and stays until it is mended or taken back.
 class TwwDBSpinEdit : public TwwDBCustomEdit {
   CLASS_OF(TwwDBSpinEdit, TwwDBCustomEdit)
@@ -74,7 +75,11 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void SetMinValue(double value) { min_ = value; }
   double MaxValue() const { return max_; }
   void SetMaxValue(double value) { max_ = value; }
-  double CheckValue(double value) const;                  // within the two
+  double CheckValue(double value) const;  // within the two
+  bool KeepsTyped() const { return keeps_typed_; }
+  void SetKeepsTyped(bool value) { keeps_typed_ = value; }
+  const std::string& LimitReason() const { return limit_reason_; }  // what it says in place of its own words
+  void SetLimitReason(const std::string& reason) { limit_reason_ = reason; }
   bool EditorEnabled() const { return editor_enabled_; }  // false: only steps change the value
   void SetEditorEnabled(bool value) { editor_enabled_ = value; }
   bool HoldsValue() const override { return editor_enabled_ && inherited::HoldsValue(); }  // which typing may cut short
@@ -114,10 +119,12 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   std::string TextOf(double value) const;
   bool MayBecomeNumber(const std::string& text) const;
   bool AnOkWaits() const;
-  bool ApplyLimits();  // false: refused, and it has said why
+  bool MayWait() const { return keeps_typed_ && AnOkWaits(); }  // for being mended, while others are typed
+  bool ApplyLimits();                                           // false: the number does not fit, and it has said why
 
   TwwSpinButton& button_;
   std::string stepped_;  // the text that an arrow key has just made
+  std::string limit_reason_;
   double min_ = 0, max_ = 0, increment_ = 1;
-  bool editor_enabled_ = true, limit_edit_rect_ = false, zero_is_empty_ = false;
+  bool editor_enabled_ = true, limit_edit_rect_ = false, zero_is_empty_ = false, keeps_typed_ = false;
 };

@@ -232,6 +232,63 @@ TEST_F(SpinEdit, StoresNoLimitThatNobodyHasTyped) {
   }
 }
 
+TEST_F(SpinEdit, KeepsWhatWasTypedUntilItIsMended) {
+  auto& table = *new TMemoryDataSet(form.get());
+  auto& source = *new TDataSource(form.get());
+  table.FieldDefs().Add({"Place", ftSmallint});
+  for (const int place : {3, 99}) table.AddRecord({place});
+  table.Open();
+  source.SetDataSet(&table);
+  edit.SetDataSource(&source);
+  edit.SetDataField("Place");
+  Limits(0, 8);
+  edit.SetKeepsTyped(true);
+  edit.SetLimitReason("Only eight get a ribbon.");
+  int accepted = 0;
+  button.SetDefault(true);
+  button.OnClick = [&](TObject*) { ++accepted; };
+  edit.SetFocus();
+  TypeText("12\t");
+  EXPECT_TRUE(button.Focused()) << "she types on";
+  for (const bool clicked : {true, false, true}) {
+    clicked ? Click(button) : TypeKey(VK_RETURN);
+    EXPECT_TRUE(edit.Focused());
+    EXPECT_EQ(edit.Text() + " " + ShownHint(), "12 Only eight get a ribbon.");
+  }
+  TypeText("7\r");
+  EXPECT_EQ(accepted, 1);
+  table.Post();
+  EXPECT_EQ(table.FieldByName("Place").AsInteger(), 7);
+
+  table.Next();  // from an older record
+  edit.SetFocus();
+  TypeKey(VK_RETURN);
+  Click(button);
+  EXPECT_EQ(accepted, 3);
+}
+
+TEST_F(SpinEdit, TakesMoneyAsItIsShown) {
+  auto& table = *new TMemoryDataSet(form.get());
+  auto& source = *new TDataSource(form.get());
+  table.FieldDefs().Add({"Fee", ftCurrency});
+  table.AddRecord({0});
+  table.Open();
+  source.SetDataSet(&table);
+  edit.SetDataSource(&source);
+  edit.SetDataField("Fee");
+  for (const char* name : {"en_US", "sv_SE", "pl_PL", "de_CH"}) {
+    Locale() = LocaleOf(name);
+    table.Edit();
+    table.FieldByName("Fee").SetAsFloat(12.5);
+    const std::string shown = table.FieldByName("Fee").DisplayText();
+    table.FieldByName("Fee").Clear();
+    edit.SetFocus();
+    edit.SelectAll();
+    TypeText(shown + "\t");
+    EXPECT_EQ(table.FieldByName("Fee").AsFloat(), 12.5) << shown;
+  }
+}
+
 // In a grid the arrows alone go to other rows, and with Alt step the cell. A number or date that was typed stays as it
 // is.
 TEST_F(SpinEdit, StepsItsCellOnlyWhenItIsMeant) {

@@ -477,6 +477,8 @@ class TwwCustomDBGrid : public TCustomGrid {
 
   // Keys and mouse
   void SetCurrentCol(int col);
+  bool IsKeyHeld() const;
+  bool CanAddRecord() const;
   void TabMove(bool forward);
   bool HandleDittoKey(int key, TShiftState shift);
   void UpdateFieldFromEditor();
@@ -545,6 +547,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   TRef<TField> typed_field_;  // the field that it is for, once it was changed
   bool handing_on_ = false;   // the editor gets a key that the grid's handlers have seen, and does not call them again
   bool abridging_ = false;    // see Abridging
+  bool key_repeats_ = false;  // the key under way came through a control over a cell, where it is held
 
   // --- Who has heard of what ---------------------------------------------------------------------------------
   TBookmark shown_record_;        // the record of the last OnRowChanged

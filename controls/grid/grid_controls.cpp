@@ -287,9 +287,9 @@ void TwwDBGrid::PlaceCellControl() {
   const bool has_row = DataLink()->RecordCount() > 0 || DataLink()->DataSet()->CanModify();
   if (!control || rect.Empty() || !has_row) return HideCustomControl();
   PrepareControl(*control.Get(), std::string(Fields(data_col)->FieldName()));
+  if (still && control) control->SetBounds(rect.Left, rect.Top, rect.Width(), rect.Height());
+  if (still && control) control->SetVisible(true);
   if (!still || !control) return;
-  if (control->BoundsRect() != rect) control->SetBounds(rect.Left, rect.Top, rect.Width(), rect.Height());
-  control->SetVisible(true);
   HideEditor();
   if (Options().Has(dgAlwaysShowEditor) && Focused() && control && control->CanFocus()) control->SetFocus();
 }

@@ -10,8 +10,6 @@
 #include "controls/services/picture_input.h"
 #include "controls/services/picture_mask.h"
 #include "controls/services/properties_by_name.h"
-#include "platform/core/meanwhile.h"
-#include "platform/ui/application.h"
 
 namespace {
 
@@ -54,6 +52,7 @@ std::string TwwCustomDBGrid::GetEditMask(int col, int) {
 
 std::string TwwCustomDBGrid::GetEditText(int col, int) {
   const TField* field = Fields(col - IndicatorOffset());
+  if (link_.Modified() && field == typed_field_.Get()) return edit_text_;  // under way, though its editor was closed
   return edit_text_ = link_.Active() && field ? field->EditText() : std::string();
 }
 
@@ -71,7 +70,10 @@ bool TwwCustomDBGrid::BeginEdit(int data_col) {
 }
 
 bool TwwCustomDBGrid::CanEditModify() {
+  TInplaceEdit* editor = InplaceEditor();
+  const bool whole = editor && editor->SelLength() == static_cast<int>(editor->EditText().size());
   if (!BeginEdit(GetCurrentDataCol())) return false;
+  if (whole) editor->SelectAll();  // what is typed replaces the text, also when the record has just got another one
   typed_field_ = GetCurrentField();
   link_.SetModified(true);
   return true;
@@ -90,7 +92,10 @@ void TwwCustomDBGrid::UpdateFieldFromEditor() {
   TField* field = typed_field_.Get();  // its column may have moved meanwhile
   if (!field) return;
   auto* editor = dynamic_cast<TwwInplaceEdit*>(InplaceEditor());
-  if (editor && editor->HoldsValue() && IsCutShort(*editor)) return InvalidateEditor();  // the old value
+  if (editor && editor->HoldsValue() && IsCutShort(*editor)) {
+    link_.SetModified(false);
+    return InvalidateEditor();  // the old value
+  }
   if (editor && editor->Visible()) editor->ValidateEdit();
   if (!typed_field_) return;
   if (editor && editor->UsesPictureMask() && !IsValidPictureText(editor->Picture().Mask, edit_text_)) {
@@ -103,12 +108,8 @@ void TwwCustomDBGrid::UpdateFieldFromEditor() {
 // told, and gives place to the old value.
 void TwwCustomDBGrid::WriteTyped() {
   if (!link_.Editing()) return;
-  try {
-    link_.DataSet()->DataEvent(deUpdateRecord);
-  } catch (const std::exception& error) {
-    link_.SetModified(false);
-    Application().HandleException(error);
-  }
+  link_.DataSet()->WriteTyped();
+  link_.SetModified(false);
 }
 
 void TwwCustomDBGrid::WriteText(TField& field, const std::string& typed) {

@@ -217,6 +217,75 @@ TEST_F(GridEditing, DeletesAfterAQuestion) {
   EXPECT_EQ(data->State(), dsInsert);
 }
 
+TEST_F(GridEditing, TypingReplacesWhatSomebodyElseHasJustWritten) {
+  grid->SetOptions(grid->Options() + TwwDBGridOptions{dgAlwaysShowEditor});
+  Settle();
+  data->AfterEdit = [&](TDataSet*) {
+    data->FieldByName("Class").SetAsString("Changed");
+  };  // as the record is read anew
+  TypeText("Pairs");
+  Key(VK_TAB);
+  EXPECT_EQ(Current("Class"), "Pairs");
+}
+
+TEST_F(GridEditing, AHeldKeyDeletesAndAddsOneRecordAtMost) {
+  data->AfterInsert = [&](TDataSet*) { data->FieldByName("Place").SetAsInteger(1); };  // so an empty one stays
+  struct {
+    int key;
+    TShiftState shift;
+    int added;
+  } cases[] = {{VK_DELETE, {ssCtrl}, -1}, {VK_INSERT, {}, 1}, {VK_DOWN, {}, 0}, {VK_TAB, {}, 0}};
+  for (const TwwDBGridOptions always : {TwwDBGridOptions{}, {dgAlwaysShowEditor}}) {
+    grid->SetOptions(grid->Options() - TwwDBGridOptions{dgConfirmDelete} + always);
+    for (const int column : {0, 1, 4}) {  // the grid's own editor, an edit and a date picker over the cell
+      for (const auto& [key, shift, added] : cases) {
+        data->Last();
+        data->MoveBy(-3);
+        grid->MoveToDataCol(column);
+        Key(VK_F2);
+        const int before = Records();
+        PressKey(key, shift);
+        for (int i = 0; i < 40; ++i) RepeatKey(key, shift), Settle();
+        ReleaseKey(key, shift);
+        data->CheckBrowseMode();
+        EXPECT_EQ(Records(), before + added) << key << " " << column << " " << always.Bits();
+      }
+    }
+  }
+}
+
+TEST_F(GridEditing, ATextOutlivesAGridThatIsHiddenOrShowsNothingForAWhile) {
+  const std::pair<const char*, std::function<void(bool)>> changes[] = {
+      {"hidden", [&](bool back) { grid->SetVisible(back); }},
+      {"grid's source", [&](bool back) { grid->SetDataSource(back ? source.get() : nullptr); }},
+      {"source's dataset", [&](bool back) { source->SetDataSet(back ? data.get() : nullptr); }},
+      {"enabled", [&](bool back) { source->SetEnabled(back); }},
+      {"controls disabled", [&](bool back) { back ? data->EnableControls() : data->DisableControls(); }},
+      {"editor", [&](bool back) { back ? grid->ShowEditor() : grid->HideEditor(); }}};
+  for (const TwwDBGridOptions always : {TwwDBGridOptions{}, {dgAlwaysShowEditor}}) {
+    grid->SetOptions(grid->Options() + always);
+    for (const int column : {0, 1}) {
+      for (const bool goes_on : {false, true}) {
+        for (const auto& [name, change] : changes) {
+          grid->SetFocus();
+          grid->MoveToDataCol(column);
+          Settle();
+          TypeText("Typed");
+          Settle();
+          change(false);
+          Settle();
+          change(true);
+          Settle();
+          if (goes_on) grid->SetFocus(), Key(VK_F2), Settle();
+          data->Post();
+          EXPECT_EQ(data->Fields()[column]->AsString(), "Typed") << name << column << goes_on << always.Bits();
+          data->Next();
+        }
+      }
+    }
+  }
+}
+
 // A click first ends the record under way, which may take away, add or move rows.
 TEST_F(GridEditing, WhatWasClickedBecomesCurrentWhateverEndsWithTheClick) {
   const auto click = [&](int data_col, int data_row, bool twice = false) {

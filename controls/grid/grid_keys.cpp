@@ -97,6 +97,13 @@ void TwwCustomDBGrid::TabMove(bool forward) {
 
 // --- Keys --------------------------------------------------------------------------------------------------
 
+// A held key is one press: its repeats go through the records, but delete none and add none.
+bool TwwCustomDBGrid::IsKeyHeld() const { return key_repeats_ || KeyRepeats(); }
+
+bool TwwCustomDBGrid::CanAddRecord() const {
+  return !IsKeyHeld() && CanEditGrid() && key_options_.Has(dgAllowInsert) && link_.DataSet()->CanModify();
+}
+
 bool TwwCustomDBGrid::ChildKey(int key, TShiftState shift) {
   const bool plain = !shift.Has(ssCtrl) && !shift.Has(ssAlt);
   const bool record_under_way =
@@ -137,7 +144,8 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
         MoveToDataCol(FieldCount() - 1);
         return whole_row ? SetLeftCol(ColCount()) : void();
       case VK_DELETE:
-        if (!key_options_.Has(dgAllowDelete) || !CanEditGrid() || !dataset.CanModify() || dataset.IsEmpty()) return;
+        if (IsKeyHeld() || !key_options_.Has(dgAllowDelete) || !CanEditGrid()) return;
+        if (!dataset.CanModify() || dataset.IsEmpty()) return;
         if (options_.Has(dgConfirmDelete) &&
             MessageDlg("Delete record?", mtConfirmation, {mrOk, mrCancel}, mrOk) != mrOk)
           return;
@@ -163,9 +171,7 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
       if (options_.Has(dgFixedEditable) && Col() == TCustomGrid::FixedCols() - 1)
         return MoveToDataCol(LeftCol() - IndicatorOffset());
       return MoveToDataCol(GetCurrentDataCol() + 1);
-    case VK_INSERT:
-      if (CanEditGrid() && key_options_.Has(dgAllowInsert) && dataset.CanModify()) dataset.Insert();
-      return;
+    case VK_INSERT: return CanAddRecord() ? dataset.Insert() : void();
     case VK_F2:
       if (CanEditGrid()) ShowCellEditor();
       return;
@@ -411,6 +417,9 @@ bool TwwGridKeys::Take(TwwCustomDBGrid& grid, TWinControl& focused, int key, TSh
 
   if (key == VK_ESCAPE && TakeBackCell(*control)) return true;
   if (key == VK_ESCAPE ? !grid.DataLink()->Editing() : !LeavesCell(grid, focused, key, shift)) return false;
-  Post(&grid, [&grid, key, shift] { Send(grid, TMessage::KeyDown, key, shift); });
+  Post(&grid, [&grid, key, shift, repeats = KeyRepeats()] {
+    const TMeanwhile held(grid.key_repeats_, repeats);
+    Send(grid, TMessage::KeyDown, key, shift);
+  });
   return true;
 }

@@ -18,8 +18,8 @@ void TwwGridDataLink::ActiveChanged() {
 }
 
 void TwwGridDataLink::DataSetChanged() {
-  grid_.DataChanged();
   modified_ = false;
+  grid_.DataChanged();
 }
 
 void TwwGridDataLink::DataSetScrolled(int distance) { grid_.Scroll(distance); }
@@ -34,8 +34,8 @@ void TwwGridDataLink::EditingChanged() {
 void TwwGridDataLink::RecordChanged(TField* field) {
   const TUndisturbed still(&grid_, grid_.Rearrangements());
   if (!field || !updating_) {
-    grid_.RecordChanged(field);
     if (!field || field == grid_.GetCurrentField()) modified_ = false;  // a text under way survives other fields
+    grid_.RecordChanged(field);
   } else {
     grid_.InvalidateCurrentRow();
   }
@@ -429,7 +429,7 @@ void TwwCustomDBGrid::MoveToNextRecord() {
     return;
   }
   const TUndisturbed still(this, openings_);
-  const bool adds = CanEditGrid() && key_options_.Has(dgAllowInsert) && dataset.CanModify();
+  const bool adds = CanAddRecord();
   const bool editing = dataset.State() == dsEdit || dataset.State() == dsInsert;
   // Below the last row comes a new one, also when the order puts that row among the others as it ends.
   const bool below_last = adds && editing && RecordBelow().empty();

@@ -191,7 +191,7 @@ double TwwCustomRichEdit::TwipsToMeasurement(int twips) const {
 
 // Beside a copied picture stands at most its address. Copied cells of a sheet come with both kinds of picture.
 bool TwwCustomRichEdit::CanPaste() const {
-  return inherited::CanPaste() && (!ClipboardHasBitmap() || ClipboardHas("Metafile"));
+  return inherited::CanPaste() && (!ClipboardHas("Bitmap") || ClipboardHas("Metafile"));
 }
 
 // --- The popup menu ----------------------------------------------------------------------------------------

@@ -259,10 +259,7 @@ void TwwCustomRichEdit::MouseLeave() {
 void TwwCustomRichEdit::KeyDown(int& key, TShiftState shift) {
   inherited::KeyDown(key, shift);
   const bool pastes = (key == VK_INSERT && shift.Has(ssShift)) || (key == 'V' && shift == TShiftState{ssCtrl});
-  if (pastes && !CanPaste()) {
-    key = 0;
-    if (ClipboardHasBitmap() && !GetReadOnly()) RefuseInput(*this, "Pictures cannot be pasted here.");
-  }
+  if (pastes && !CanPaste()) key = 0, PasteFromClipboard();  // which says why not
   if (key != VK_F2 || !popup_options_.Has(rpoPopupEdit)) return;
   key = 0;
   ExecuteEditor();
@@ -305,6 +302,10 @@ std::string TwwCustomRichEdit::NarrowText(const TRichText& text) const {
 // --- Mouse -------------------------------------------------------------------------------------------------
 
 void TwwCustomRichEdit::WndProc(TMessage& message) {
+  if (message.Kind == TMessage::Paste && ClipboardHasBitmap() && !CanPaste()) {
+    if (!GetReadOnly()) RefuseInput(*this, "Pictures cannot be pasted here.");
+    return;
+  }
   const bool twice = message.Kind == TMessage::MouseDown && message.Button == mbLeft && message.Shift.Has(ssDouble);
   inherited::WndProc(message);
   if (twice && !Is(csDestroying) && ClientRect().Contains({message.X, message.Y})) OpenSelectedObject();

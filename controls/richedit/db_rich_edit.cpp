@@ -104,9 +104,7 @@ bool TwwDBRichEdit::FieldIsUnchanged() {
     if (content == content_) return true;
     if (BlobField() || content.empty() || content != TrimRightChars(content_, " ")) return false;
     // The table has dropped the blanks at the text's end. They stay here, for who types on in that record.
-    const TBookmark record = Field()->DataSet()->Bookmark();
-    if (trimmed_in_.empty()) trimmed_in_ = record;
-    return trimmed_in_ == record;
+    return state_ != dsBrowse || record_ == Field()->DataSet()->Bookmark();
   } catch (const Exception&) {
     return false;  // loading will say why
   }
@@ -120,11 +118,17 @@ void TwwDBRichEdit::TTypingLink::RecordChanged(TField* field) {
 void TwwDBRichEdit::DataChange(TObject*) {
   if (writing_ || Is(csDestroying)) return;
   SetNarrowSize(NarrowSizeOf(Field()));
+  const bool unchanged = FieldIsUnchanged();
+  TDataSet* table = link_.DataSet();
+  const TDataSetState before = std::exchange(state_, table ? table->State() : dsInactive);
+  const TBookmark record = table ? table->Bookmark() : TBookmark();
+  const bool moved = std::exchange(record_, record) != record;
   // The change that begins an edit is in the text before the dataset knows of it.
-  if ((!Modified() || starting_edit_) && FieldIsUnchanged()) {
-    if (!link_.Editing() && !starting_edit_) ClearUndo();  // it may be another record with the same text
+  if ((!Modified() || starting_edit_) && unchanged) {
+    if (moved && before == dsBrowse) ClearUndo();  // else it has been posted, and only its place is another
     return UpdateWindowReadOnly();
   }
+  const TMeanwhile taking_back(taking_back_, taking_back_ || (before == dsEdit && !moved));
   const bool display = auto_display_ || (link_.Editing() && loaded_);
   loaded_ = failed_ = damaged_ = false;
   if (!Field())
@@ -141,7 +145,6 @@ void TwwDBRichEdit::DataChange(TObject*) {
 void TwwDBRichEdit::ShowField() {
   TBusy busy(this);
   content_ = FieldContent();
-  trimmed_in_.clear();
   TRtfResult result = rtfWhole;
   const TRichText text = BlobField() ? ReadBytes(content_, &result) : RichTextOf(content_, DefFormat());
   damaged_ = result == rtfDamaged || (result == rtfNotRtf && IsBinary(content_));
@@ -169,8 +172,8 @@ void TwwDBRichEdit::LoadMemo() {
     ShowField();
     failed_ = false;
   } catch (const Exception& error) {
-    if (loaded_) throw;  // from a handler, not from the field
-    failed_ = true;
+    if (loaded_) throw;        // from a handler, not from the field
+    failed_ = !Is(csLoading);  // a form that is being read shows no reason yet
     ShowInstead(Format("(%s)", error.Message()));
   }
   UpdateWindowReadOnly();
@@ -270,7 +273,6 @@ void TwwDBRichEdit::UpdateFieldData() {
     throw;
   }
   content_ = content;
-  trimmed_in_.clear();
   SetModified(false);
   DataChange(this);  // the field's handlers may have made something else of it
 }

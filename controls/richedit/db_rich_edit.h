@@ -8,8 +8,9 @@
 // and what would not fit into it is refused when it is typed or pasted.
 //
 // Every change, by the user or by code, puts the dataset into edit state, and does not happen without it; leaving the
-// control or posting writes the text. Escape takes back what was typed, and Undo brings that back again. Caret and
-// selection stay for as long as the field holds what is shown: when the record is edited, and when it is posted.
+// control or posting writes the text. Escape takes back what was typed, and Undo brings that back again, as it does
+// with everything since the record was come to: also what has been posted or cancelled. Caret and selection stay for as
+// long as the field holds what is shown: when the record is edited, and when it is posted.
 //
 // A BLOB that cannot be fetched shows the reason in brackets and can't be changed. One that can be read only in part
 // shows that part, and the user is asked before its first change.
@@ -89,8 +90,9 @@ class TwwDBRichEdit : public TwwCustomRichEdit, public TwwCellControl {
   bool IsGridKey(int key, TShiftState shift) const;
 
   TTypingLink link_{this};
-  std::string content_;   // of the field, when it was last loaded or written
-  TBookmark trimmed_in_;  // the record whose table has dropped the blanks at the end of that
+  std::string content_;  // of the field, when it was last loaded or written
+  TBookmark record_;     // where that was, and the dataset's state then
+  TDataSetState state_ = dsInactive;
   std::int64_t grid_click_time_ = 0;
   bool auto_display_ = true, want_navigation_keys_ = false;
   bool loaded_ = false, failed_ = false, damaged_ = false;

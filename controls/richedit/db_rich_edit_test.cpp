@@ -94,6 +94,36 @@ TEST_F(RichField, EscapeTakesBackAndUndoBringsItAgain) {
   EXPECT_EQ(StoredText(), "An evening. Dear diary");
 }
 
+TEST_F(RichField, OnlyAnotherRecordEndsWhatCanBeUndone) {
+  for (const char* field : {"Memo", "Desc"}) {
+    Bind(field);
+    const std::string first = edit.Text();
+    TypeText("A ");
+    table.Post();
+    TypeText("B ");
+    table.Cancel();
+    EXPECT_EQ(edit.Text(), "A " + first);
+    TypeKey('Z', ctrl);
+    EXPECT_EQ(edit.Text(), "A B " + first) << "what was cancelled";
+    while (edit.CanUndo()) TypeKey('Z', ctrl);
+    EXPECT_EQ(edit.Text(), first);
+    table.Post();
+    EXPECT_TRUE(edit.CanRedo());
+
+    table.Insert();
+    EXPECT_FALSE(edit.CanUndo() || edit.CanRedo());
+    TypeText("new");
+    table.Post();
+    TypeKey('Z', ctrl);
+    EXPECT_EQ(edit.Text(), "");
+    table.Post();
+    table.Insert();  // as empty
+    EXPECT_FALSE(edit.CanUndo() || edit.CanRedo());
+    table.Cancel();
+    table.First();
+  }
+}
+
 TEST_F(RichField, ReadOnlyFieldsStayAsTheyAre) {
   Bind("Memo");
   for (const bool own : {true, false}) {

@@ -107,10 +107,10 @@ TEST_F(RandomWriting, WhatShowsIsWhatIsStoredAndAllCanBeUndone) {
   edit.SetScrollBars(ssBoth);
   Bind("Memo");
   for (int entry = 0; entry < 4; ++entry) {
+    const TRichText first = edit.RichText();
     table.Edit();
     Memo().SetAsString(WriteRtf(AnySample()));
     table.Post();
-    const TRichText first = edit.RichText();
     for (int step = 0; step < 80 && !HasFailure(); ++step) DoAnything();
 
     while (edit.CanRedo()) edit.Redo();

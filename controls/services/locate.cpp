@@ -41,7 +41,8 @@ class TFieldTest {
 // The dataset's own search compares whole values or the beginnings of texts, of fields that are in the table.
 bool CanLocate(const TField& field, const std::string& value, TwwLocateMatchType match) {
   if (value.empty() || match == mtPartialMatchAny || IsCalculatedOrLookupField(field)) return false;
-  if (match == mtExactMatch && value.back() == ' ') return false;  // keys do not keep it
+  if (match == mtExactMatch && value.back() == ' ') return false;         // keys do not keep it
+  if (match == mtPartialMatchStart && value.back() == '*') return false;  // Locate takes it off
   if (dynamic_cast<const TBlobField*>(&field)) return false;
   return match == mtExactMatch || field.DataType() == ftString;
 }
@@ -81,7 +82,7 @@ bool Scan(TDataSet& dataset, bool from_first, const TFieldTest& test) {
   bool found = from_first && test.Matches();
   while (!found) {
     dataset.Next();
-    if (dataset.Eof()) break;
+    if (dataset.Eof() || dataset.Bof()) break;  // a handler that begins anew each time would have it search for ever
     found = test.Matches();
   }
   if (found) {

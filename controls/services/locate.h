@@ -18,7 +18,8 @@ enum TwwLocateMatchType {
 // there is none, and the record that was active is so again. Rich text is searched without its format, numbers by
 // their value ("1.50" finds 1.5). An empty value finds empty fields with mtExactMatch, nothing otherwise.
 //
-// `use_locate` lets the dataset's own Locate search where that gives the same result; it may know a quick way.
+// `use_locate` lets the dataset's own Locate search where it understands the value as it is meant here. That may know a
+// quick way; of several records it takes the first one of its index, which need not be the first one shown.
 // A dataset in the order of that field is searched by key anyway; there a whole value that the active record does not
 // have is found wherever it stands.
 bool LocateFieldValue(bool from_first, TDataSet& dataset, const std::string& field_name, const std::string& value,

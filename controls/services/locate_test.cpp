@@ -87,6 +87,16 @@ TEST_F(Locating, AHandlerThatRaisesLeavesEverythingInOrder) {
   EXPECT_EQ(Screen().Cursor(), crDefault);
 }
 
+TEST_F(Locating, AHandlerThatFiltersAnewEndsTheSearch) {
+  bool filtering = false;
+  visits_->AfterScroll = [&](TDataSet*) {
+    if (std::exchange(filtering, true)) return;
+    visits_->SetFiltered(!visits_->Filtered());
+    filtering = false;
+  };
+  EXPECT_EQ(Find(true, "Horse", "nobody", mtPartialMatchAny), 0);
+}
+
 TEST_F(Locating, MissingFields) {
   std::string message;
   AnswerModal([&](TCustomForm& box) {

@@ -1,4 +1,5 @@
 #include <cstring>
+#include <utility>
 
 #include "db/cursor/local_cursor.h"
 
@@ -34,7 +35,10 @@ bool TLocalCursor::ReadLock() {
 }
 
 void TLocalCursor::FollowChanges() {
-  if (!TableChanged() || maintenance_ || following_) return;
+  // Another cursor may have been the first to meet the change, and not know the temporary indexes.
+  const bool changed = TableChanged() || shared_->TemporaryIndexesAt != table_->GetOthersChanges();
+  if (!changed || maintenance_ || following_) return;
+  table_->ReadLock();  // so that nothing changes meanwhile
   RefreshTemporaryIndexes();
   std::vector<int> records;
   const bool known = shared_->GetChangesSince(seen_changes_, records);
@@ -92,31 +96,29 @@ void TLocalCursor::Reposition(const std::vector<int>* changed_records) {
   std::array<std::uint8_t, KeyBufferSize> bookmark;
   GetBookmark(bookmark.data());
   const bool at_begin = at_begin_, at_end = at_end_, before_record = before_record_;
-  std::uint32_t changes;
-  do {  // once more when the table changes before the first read has locked it
-    changes = table_->GetChangeCount();
-    Attempt([&] {
-      if (!changed_records || !filtered_ || table_->GetChangeCount() != changes) return RecalcBounds();
+  const std::uint32_t changes = table_->GetChangeCount();
+  Attempt([&] {
+    const std::vector<int>* const records = std::exchange(changed_records, nullptr);  // a second attempt looks at all
+    if (records && filtered_) {
       ComputeRangeBounds();
-      for (const int number : *changed_records) {
+      for (const int number : *records) {
         const TRecordPin record = ReadRecord(number);
         record->GetDeleted() ? FilterRecordDeleted(number) : FilterRecordChanged(number, record->Data());
       }
-    });
-    Attempt([&] {
-      if (at_begin) {
-        MoveToFirst();
-        at_begin_ = true;
-      } else if (at_end) {
-        MoveToLast();
-        at_end_ = true;
-      } else {
-        StandInGap(GoToBookmark(bookmark.data()), before_record);
-      }
-    });
+    } else {
+      RecalcBounds();
+    }
+    if (at_begin) {
+      MoveToFirst();
+      at_begin_ = true;
+    } else if (at_end) {
+      MoveToLast();
+      at_end_ = true;
+    } else {
+      StandInGap(GoToBookmark(bookmark.data()), before_record);
+    }
     FetchCurrentRecord();
-    if (changes != table_->GetChangeCount()) changed_records = nullptr;
-  } while (changes != table_->GetChangeCount());
+  });
   seen_changes_ = changes;
 }
 

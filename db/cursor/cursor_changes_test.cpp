@@ -92,6 +92,32 @@ TEST_F(Changes, DoNotMoveACursorOffItsEdge) {
   EXPECT_EQ(row.Int("Number"), 60);
 }
 
+// Whatever another program has changed meanwhile: the record itself, or a neighbour.
+TEST_F(Changes, LeaveTheRecordInAnotherOrder) {
+  TDataSession other_session;
+  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
+  other.SetTableName("Horses");
+  other.OpenCursor();
+  int age = 100;
+  for (const bool strict : {false, true}) {
+    session.Settings.StrictChangeDetection = strict;
+    for (const auto& [from, to] : {std::pair("", "ByAge"), {"ByAge", ""}, {"ByAge", "ByName"}}) {
+      for (const int changed : {10, 30, 50}) {
+        SCOPED_TRACE(std::string(from) + " to " + to + ", changed " + std::to_string(changed));
+        const auto horses = Open();
+        horses->SetIndexName(from);
+        horses->SetToBegin();
+        TTestRow row(*horses), others(other);
+        while (row.Int("Number") != 30) ASSERT_EQ(horses->GetNextRecord(row.Data()), ENGINE_NONE);
+        ASSERT_TRUE(other.FindRecord(others.Set("Number", changed).Data(), {}, others.Data()));
+        other.ModifyRecord(others.Set("Age", --age).Data(), true, true);
+        horses->SetIndexName(to);
+        EXPECT_EQ(Current(*horses), 30);
+      }
+    }
+  }
+}
+
 // The cursor meets the change in the middle of a step, when it needs a page that it does not have: the page behind its
 // own has gone.
 TEST_F(Changes, InTheMiddleOfAStepRepeatIt) {

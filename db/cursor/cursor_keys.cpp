@@ -35,7 +35,11 @@ void TLocalCursor::SwitchToIndex(int index_no) {
 }
 
 void TLocalCursor::UseIndex(int index_no) {
+  const int record_no = at_begin_ || at_end_ ? 0 : GetPhysicalRecordNumber();
+  const std::int32_t identity = record::Identity(record_.data());
+  const bool before_record = before_record_;
   const TReading reading(*this);
+  if (table_->ReadLock()) FollowChanges();                // while its place is a key of the old index
   const bool bitmaps_hold = filtered_ && !range_active_;  // they know no order
   ClearRange();
   SelectIndex(index_no);
@@ -44,6 +48,15 @@ void TLocalCursor::UseIndex(int index_no) {
     RecalcBounds();
   else
     Attempt([&] { ComputeRangeBounds(); });
+  if (record_no > 0 && record_no <= GetPhysicalRecordCount()) {
+    // Others may have changed its old key, and so moved the cursor off it.
+    const TRecordPin record = ReadRecord(record_no);
+    if (!record->GetDeleted() && record->GetAutoInc() == identity) {
+      std::copy_n(record->Data(), record->GetSize(), record_.begin());
+      at_begin_ = at_end_ = false;
+      before_record_ = before_record;
+    }
+  }
   Resync();
 }
 
@@ -85,11 +98,37 @@ TLocalCursor::TKeyRange TLocalCursor::FindKeyRange(const std::uint8_t* low, cons
 
 bool TLocalCursor::IndexesKnowAllRecords() {
   const TReading reading(*this);
-  const TOtherIndex selected(*this, DeletedIndex);
-  TKeyBuffer low, high;
-  SetMinKey(low.data());
-  SetMaxKey(high.data());
-  return Attempt([&] { return FindKeyRange(low.data(), high.data()).Count() == GetPhysicalRecordCount(); });
+  return Attempt([&] {
+    const TOtherIndex selected(*this, DeletedIndex);
+    TKeyBuffer low, high;
+    SetMinKey(low.data());
+    SetMaxKey(high.data());
+    return FindKeyRange(low.data(), high.data()).Count() == GetPhysicalRecordCount() && IndexesKnowNewestRecord();
+  });
+}
+
+// An older index may have as many keys.
+bool TLocalCursor::IndexesKnowNewestRecord() {
+  const std::int32_t newest = table_->Data().GetLastAutoInc();
+  TKeyBuffer key;
+  for (const std::uint8_t status : {record::Active, record::Deleted}) {
+    key[0] = status;
+    EncodeInt32Key(&key[1], newest);
+    const TLeafEntry at = FindLowerBound(key.data());
+    if (!at.Equal) continue;
+    const TRecordPin record = ReadRecord(at.Page->GetKeyPointer(at.Entry));
+    if (record->GetAutoInc() != newest || record->GetDeleted() != (status == record::Deleted)) return false;
+    for (int i = HasInternalPrimaryIndex() ? 1 : 0; i <= GetIndexCount() && !record->GetDeleted(); ++i) {
+      const TOtherIndex selected(*this, i);
+      BuildKey(record->Data(), key.data());
+      if (!KeyExists(key.data(), record->GetNumber())) return false;
+    }
+    return true;
+  }
+  // A new structure leaves deleted records out.
+  for (int number = 1; number <= GetPhysicalRecordCount(); ++number)
+    if (ReadRecord(number, raNextInFile)->GetAutoInc() == newest) return false;
+  return true;
 }
 
 TPagePin TLocalCursor::ReadPage(int page_no) {

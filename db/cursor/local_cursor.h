@@ -77,7 +77,8 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   std::unique_ptr<TLocalCursor> Clone();
   void SwitchToIndex(int index_no);
 
-  // The indexes have a key for each record of the file. Some are missing when one of a table's files is an older copy.
+  // The indexes have a key for each record of the file, and that of the newest one is right. It is not so when one of a
+  // table's files comes from another copy.
   bool IndexesKnowAllRecords();
 
   // The lock of a whole SQL statement.
@@ -364,6 +365,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   void StandInGap(bool found, bool was_before_record);
 
   TPagePin ReadPage(int page_no);
+  bool IndexesKnowNewestRecord();
   const std::uint8_t* CurrentKey() const { return place_.Entry == 0 ? nullptr : place_.Page.GetKey(place_.Entry); }
   TLeafEntry FindLowerBound(const std::uint8_t* key);  // Position: of the first key not below it, Entry perhaps before
   void UseIndex(int index_no);

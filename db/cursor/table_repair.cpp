@@ -4,6 +4,7 @@
 #include <optional>
 #include <set>
 #include <tuple>
+#include <unordered_map>
 
 #include "db/cursor/local_cursor.h"
 #include "db/cursor/repair_losses.h"
@@ -150,11 +151,13 @@ class TTableCheck {
 
   void AskForHeaders() {
     known_.resize(static_cast<std::size_t>(count_) + 1);
+    std::unordered_map<std::int32_t, int> records;  // by identity
     int cut_off = 0;
     bool twice = false;
     const auto note = [&](const std::uint8_t* key, int number) {
       const auto identity = static_cast<std::int32_t>(__builtin_bswap32(Load<std::uint32_t>(key + 1)) ^ 0x8000'0000);
       highest_known_ = std::max(highest_known_, identity);
+      records.emplace(identity, number);
       if (number > count_) {
         cut_off += key[0] == record::Active;
       } else if (TKnownHeader& known = known_[static_cast<std::size_t>(std::max(number, 0))]; known.Identity == 0) {
@@ -163,10 +166,37 @@ class TTableCheck {
         twice = true;
       }
     };
-    if (TTreeWalk(cursor_, DeletedIndex, note).Run() && !twice && highest_known_ != 0)
-      lost_.Records += cut_off;
-    else
-      known_.clear();
+    if (!TTreeWalk(cursor_, DeletedIndex, note).Run() || twice || highest_known_ == 0) return known_.clear();
+
+    // An older copy of the table's own index, or a newer one, knows only what others were at that time.
+    std::int32_t newest = table_.Data().GetLastAutoInc();
+    const bool is_anothers = IsOfAnotherCopy(records, newest);
+    if (!is_anothers) lost_.Records += cut_off;
+    if (!is_anothers && highest_known_ <= newest) return;
+    known_.clear();
+    own_indexes_ = false;
+  }
+
+  // The index file may come from another copy of the table, or from another table. Then there is a sound record whose
+  // identity belongs to another one there, or has not been given yet. Raises `newest` to that of the newest record.
+  bool IsOfAnotherCopy(const std::unordered_map<std::int32_t, int>& records, std::int32_t& newest) {
+    const std::int32_t last = newest;
+    for (int number = 1; number <= count_; ++number) {
+      try {
+        const TRecordPin record = cursor_.ReadRecord(number, raNextInFile);
+        const std::int32_t identity = record->GetAutoInc();
+        newest = std::max(newest, identity);
+        if (identity == known_[static_cast<std::size_t>(number)].Identity || !HasWholeHeader(*record)) continue;
+        const auto found = records.find(identity);
+        const int other = found == records.end() ? 0 : found->second;
+        if (other == 0 ? identity > highest_known_ && identity <= last
+                       : other <= std::ssize(records) &&
+                             (other > count_ || cursor_.ReadRecord(other)->GetAutoInc() != identity))
+          return true;
+      } catch (const EEngineError&) {  // comes up again when the record is checked
+      }
+    }
+    return false;
   }
 
   // The record's own number as the file has it: that of a deleted one is another.
@@ -176,6 +206,14 @@ class TTableCheck {
     data.Read(data.GetDataStart() + std::int64_t{number - 1} * data.GetRecordSize(), header, RecordHeaderSize, true);
     if (table_.IsEncrypted()) ScrambleData(header, RecordHeaderSize);
     return record::Link(header);
+  }
+
+  // An active record names itself, a deleted one the next free one.
+  bool HasWholeHeader(const TRecord& record) {
+    const std::int32_t link = StoredLink(record.GetNumber());
+    if (!record.GetDeleted()) return link == record.GetNumber();
+    return record::Status(record.Data()) == record::Deleted && link >= 0 && link <= count_ &&
+           link != record.GetNumber();
   }
 
   void MendHeader(TRecord& record) {
@@ -190,21 +228,13 @@ class TTableCheck {
     }
     if (known.Identity == 0) return;
 
-    // Either file may be older than the other, and the record another one than the index speaks of.
-    const std::int32_t identity = record.GetAutoInc(), last = table_.Data().GetLastAutoInc();
-    const bool index_is_newer = known.Identity > last, record_is_newer = identity > highest_known_ && identity <= last;
-    const bool is_wrong = identity != known.Identity && !index_is_newer && !record_is_newer;
-    const bool deleted = record.GetDeleted();
-    if (known.Deleted != deleted) {
-      const std::int32_t link = StoredLink(number);
-      const bool names_itself = link == number, leads_to_free = !names_itself && link >= 0 && link <= count_;
-      if (deleted ? is_wrong || !leads_to_free || record::Status(record.Data()) != record::Deleted : !names_itself) {
-        ReportRecord("Invalid status", number);
-        record::SetStatus(record.Data(), deleted ? record::Active : record::Deleted);
-        record::SetLink(record.Data(), number);
-        record.MarkDirty();
-        mended_.insert(number);
-      }
+    const bool is_wrong = record.GetAutoInc() != known.Identity, deleted = record.GetDeleted();
+    if (known.Deleted != deleted && ((deleted && is_wrong) || !HasWholeHeader(record))) {
+      ReportRecord("Invalid status", number);
+      record::SetStatus(record.Data(), deleted ? record::Active : record::Deleted);
+      record::SetLink(record.Data(), number);
+      record.MarkDirty();
+      mended_.insert(number);
     }
     if (!is_wrong) return;
     ReportIdentity(number);
@@ -233,7 +263,7 @@ class TTableCheck {
 
   // A record that has the key of another one by damage gets its own back, and then those of the other indexes too.
   void RestoreKeys() {
-    if (std::exchange(keys_restored_, true)) return;
+    if (!own_indexes_ || std::exchange(keys_restored_, true)) return;
     for (const bool unique : {true, false}) {
       for (const int index_no : indexes_) {
         const TIndexDesc& desc = cursor_.GetIndexDesc(index_no);
@@ -323,6 +353,8 @@ class TTableCheck {
     blob_fields_ = BlobFields();
     identities_.reserve(static_cast<std::size_t>(count_));
     std::vector<TClaim> claims, of_null_fields;
+    std::vector<TBlobPlace> missing;
+    std::int32_t newest_blob = 0;
     for (int number = 1; number <= count_; ++number) {
       try {
         const TRecordPin record = cursor_.ReadRecord(number, raNextInFile);
@@ -336,7 +368,11 @@ class TTableCheck {
           const TClaim claim{{Load<std::int32_t>(at + 1), Load<std::int32_t>(at + 5)}, number, field};
           if (claim.Blob.FirstBlock <= 0) continue;
           (at[0] == 0 ? of_null_fields : claims).push_back(claim);
-          if (repair_ && at[0] != 0) table_.Blob().NoteChain(cursor_, claim.Blob.FirstBlock, claim.Blob.ChangeNo);
+          if (!repair_ || at[0] == 0) continue;
+          if (table_.Blob().NoteChain(cursor_, claim.Blob.FirstBlock, claim.Blob.ChangeNo))
+            newest_blob = std::max(newest_blob, claim.Blob.ChangeNo);
+          else
+            missing.push_back(claim.Blob);
         }
       } catch (const EEngineError&) {  // comes up again when the record is checked
       }
@@ -351,9 +387,30 @@ class TTableCheck {
     last_identity_ = table_.Data().GetLastAutoInc();
     if (repair_ && last_identity_ < highest_identity_ && highest_identity_ != INT32_MAX)
       table_.Data().SetLastAutoInc(highest_identity_);
+    if (!missing.empty() && BlobsAreOfAnotherCopy(missing, newest_blob)) table_.Blob().AdoptNothing();
     for (const TClaim& claim : of_null_fields)
       if (repair_ && table_.Blob().IsLeftAlone(cursor_, claim.Blob.FirstBlock)) GiveBlob(claim, claim.Blob);
     PartSharedBlobs(claims);
+  }
+
+  // The BLOB file may come from another copy of the table too. Then sound records miss BLOBs that are newer than the
+  // file, or it has some that are newer than the table, or that no record names.
+  bool BlobsAreOfAnotherCopy(const std::vector<TBlobPlace>& missing, std::int32_t newest) {
+    if (!own_indexes_) return true;
+    const std::int32_t last = table_.Data().GetHeader().LastBlobChangeNo;
+    std::set<std::int32_t> places, numbers;
+    for (const TBlobPlace& blob : missing) {
+      places.insert(blob.FirstBlock);
+      numbers.insert(blob.ChangeNo);
+    }
+    const bool damaged = *numbers.begin() <= 0 || *numbers.rbegin() > last || !mended_.empty() || lost_.Records > 0;
+    if (damaged) return false;
+    if (*numbers.rbegin() > newest + 1) return true;
+    const std::vector<TBlobPlace> left = table_.Blob().FindLeftAlone(cursor_);
+    return std::any_of(left.begin(), left.end(), [&](const TBlobPlace& blob) {
+      return (blob.ChangeNo > last && missing.size() > 1) ||
+             (!places.count(blob.FirstBlock) && !numbers.count(blob.ChangeNo));
+    });
   }
 
   // Deleted records have identities of their own.
@@ -610,13 +667,13 @@ class TTableCheck {
     });
   }
 
-  // In the indexes whose fields or uniqueness had to be guessed. A primary key that is none is dropped. False: nothing
-  // was to do.
+  // In the indexes whose fields or uniqueness had to be guessed, or are another table's. A primary key that is none is
+  // dropped. False: nothing was to do.
   bool AllowDuplicates(const std::vector<TLocalCursor::TDuplicate>& duplicates) {
     bool changed = false, lost = table_.Index().HasLostIndexes();
     for (const TLocalCursor::TDuplicate& duplicate : duplicates) {
       TIndexDesc desc = cursor_.GetIndexDesc(duplicate.IndexNo);
-      if (duplicate.IndexNo == DeletedIndex || !desc.Unique || !WasMended(desc)) continue;
+      if (duplicate.IndexNo == DeletedIndex || !desc.Unique || (own_indexes_ && !WasMended(desc))) continue;
       cursor_.DoRepairLog("Index " + desc.Name + " has duplicate keys, error fixed and " +
                           (duplicate.IndexNo == PrimaryIndex ? "index removed" : "duplicate keys allowed"));
       desc.Unique = false;
@@ -676,6 +733,7 @@ class TTableCheck {
   const bool repair_;
 
   bool sound_ = true, indexes_valid_ = true, keys_restored_ = false;
+  bool own_indexes_ = true;  // else they are another copy's, and are asked nothing
   int count_ = 0, active_ = 0, words_ = 0;
   std::int32_t next_as_found_ = 0;   // the number behind the last record, as the header had it
   std::vector<TKnownHeader> known_;  // by record number; empty: "Sys Deleted" is damaged

@@ -15,6 +15,7 @@
 // 4. expression_types.cpp, CheckFunction: the types that it takes and gives.
 // 5. expression_evaluation.cpp, EvaluateFunction: its value.
 // 6. docs/sql.md: a line with examples. A test computes them all, and fails for a function that has none.
+// A column of that name stands in brackets from then on: after SIGN, `SELECT [Sign]`.
 //
 // SUM and its like are functions too; their value here is one row's share, which the SQL engine (db/sql) adds up.
 struct TExpFunction {

@@ -132,12 +132,15 @@ class TBlobFile : public TFileHandler {
   bool VerifyRepairHeader(TStorageCursor& cursor, bool verify_only);
 
   // 2. Repairs only: every BLOB of every active record, before the first of them is repaired, so that no record takes
-  //    over a chain that belongs to another one. Without this step none does.
-  void NoteChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no);
+  //    over a chain that belongs to another one. Without this step none does. Whether the BLOB is there.
+  bool NoteChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no);
 
   //    Then these are those that no record has, and that have not been deleted: all of them, or whether one is.
   std::vector<TBlobPlace> FindLeftAlone(TStorageCursor& cursor);
   bool IsLeftAlone(TStorageCursor& cursor, std::int32_t first_block);
+
+  //    When the file belongs to another copy of the table: records take over none of these.
+  void AdoptNothing() { adopts_ = false; }
 
   // 3. Each of these BLOBs; whether it was sound. A repair may set `first_block` to 0: the record has lost it. A chain
   //    with another owner is taken over when `accept_owner` is set, or when it is complete and nobody else's.
@@ -214,7 +217,7 @@ class TBlobFile : public TFileHandler {
   std::vector<bool> in_use_;    // by block number: the chains of records
   std::vector<bool> was_free_;  // what the list of free blocks held
   int losses_ = 0;
-  bool chains_noted_ = false;
+  bool chains_noted_ = false, adopts_ = true;
   bool all_checked_ = true;  // no check has failed: in_use_ is complete
 };
 

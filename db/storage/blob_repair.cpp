@@ -10,6 +10,9 @@
 namespace {
 std::size_t Index(std::int32_t number) { return static_cast<std::size_t>(number); }
 
+// Not the first one of its BLOB.
+bool IsInside(const TBlock& block) { return block.GetPrevBlock() != 0 && block.GetTotalSize() == 0; }
+
 // The block of the same BLOB that names this one as the block before it. Blocks of a BLOB mostly lie together.
 TBlockPin FindFollower(TBlobFile& file, TStorageCursor& cursor, const TBlock& block, std::int32_t change_no,
                        const std::unordered_set<std::int32_t>& seen) {
@@ -49,7 +52,7 @@ void TBlobFile::FitBlockSize(std::span<const TBlobPlace> blobs) {
     most = count;
     best = size;
   }
-  if (best == block_size_) return;
+  if (best == block_size_ || 2 * most <= std::ssize(blobs)) return;  // some fit anything by chance
   SetBlockSize(static_cast<int>(best));
   blocks_.Reset(CacheCapacity(), block_size_);
 }
@@ -86,7 +89,7 @@ bool TBlobFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
   was_free_ = in_use_;
   losses_ = 0;
   chains_noted_ = false;
-  all_checked_ = true;
+  adopts_ = all_checked_ = true;
   for (std::int32_t free = header_.FirstFreeBlock; free > 0 && free <= count && !was_free_[Index(free)];) {
     was_free_[Index(free)] = true;
     free = MustRead(cursor, free)->GetNextBlock();
@@ -118,14 +121,16 @@ std::vector<std::int32_t> TBlobFile::CompleteChain(TStorageCursor& cursor, std::
   return chain;
 }
 
-void TBlobFile::NoteChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no) {
+bool TBlobFile::NoteChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no) {
   chains_noted_ = true;
-  if (first_block < 1 || first_block > GetLastBlockNo()) return;
+  if (first_block < 1 || first_block > GetLastBlockNo()) return false;
   for (auto* blocks : {&in_use_, &was_free_}) blocks->resize(Index(GetLastBlockNo()) + 1);  // some may be new
   try {
-    if (MustRead(cursor, first_block, usual_blocks_)->GetOwner() != change_no) return;
+    const TBlockPin first = MustRead(cursor, first_block, usual_blocks_);
+    if (first->GetOwner() != change_no || IsInside(*first)) return false;
     in_use_[Index(first_block)] = true;
     for (const std::int32_t number : CompleteChain(cursor, first_block)) in_use_[Index(number)] = true;
+    return true;
   } catch (...) {
     all_checked_ = false;
     throw;
@@ -134,7 +139,7 @@ void TBlobFile::NoteChain(TStorageCursor& cursor, std::int32_t first_block, std:
 
 // A whole BLOB that no record has, and that was not deleted.
 bool TBlobFile::IsLeftAlone(TStorageCursor& cursor, std::int32_t first_block) {
-  if (!chains_noted_ || !all_checked_ || first_block < 1 || first_block > GetLastBlockNo()) return false;
+  if (!adopts_ || !chains_noted_ || !all_checked_ || first_block < 1 || first_block > GetLastBlockNo()) return false;
   const std::vector<std::int32_t> chain = CompleteChain(cursor, first_block);
   return !chain.empty() && std::none_of(chain.begin(), chain.end(), [&](std::int32_t number) {
     return in_use_[Index(number)] || was_free_[Index(number)];
@@ -200,7 +205,7 @@ class TBlobFile::TBlobCheck {
   bool CheckSize(TBlock& first, TBlock& last);  // false: nothing is left
 
   bool IsNobodys(std::int32_t number) const {
-    return file_.chains_noted_ && file_.all_checked_ && !file_.in_use_[Index(number)] &&
+    return file_.adopts_ && file_.chains_noted_ && file_.all_checked_ && !file_.in_use_[Index(number)] &&
            !file_.was_free_[Index(number)];
   }
 
@@ -265,7 +270,7 @@ bool TBlobFile::TBlobCheck::TakeSize(const TBlock& first) {
   total_ = first.GetTotalSize();
   has_size_ = total_ > 0;
   if (has_size_) return true;
-  if (verify_only_ || first.GetUsedBytes() == 0) return false;
+  if (verify_only_ || (IsInside(first) && !file_.adopts_) || first.GetUsedBytes() == 0) return false;
   Report(SizeMismatch);
   total_ = INT32_MAX;  // the blocks will tell
   return true;

@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "db/storage/abstract_file.h"
+#include "db/storage/data_file.h"
 #include "db/storage/physical_file.h"
 #include "db/values/bytes.h"
 #include "db/values/engine_error.h"
@@ -35,6 +36,7 @@ constexpr std::size_t SectionSize = 1 << 20;  // old contents begin a new sectio
 constexpr std::uint64_t MaxSection = 16 << 20;  // more: it is none
 constexpr std::size_t WindowSize = 1 << 16;     // for reading
 constexpr std::int64_t GrowStep = 1 << 18;      // a flush is faster when the file need not grow
+constexpr std::uint32_t MaxFileName = 255;
 
 }  // namespace
 
@@ -71,13 +73,14 @@ TJournalFile::THeader TJournalFile::ReadHeader() {
   THeader header;
   for (const std::uint8_t* at : {bytes, bytes + SecondHeader}) {
     const auto sequence = Load<std::uint64_t>(at + 8);
-    if (Load<std::uint32_t>(at) != Magic || sequence < header.Sequence ||
-        Load<std::uint64_t>(at + 48) != JournalChecksum(at, 48, Magic))
+    const auto next = Load<std::int64_t>(at + 24);
+    if (Load<std::uint32_t>(at) != Magic || sequence < header.Sequence || next < FirstSection ||
+        next > MaxTableFileSize || Load<std::uint64_t>(at + 48) != JournalChecksum(at, 48, Magic))
       continue;
     header = {Load<std::uint32_t>(at + 4),
               sequence,
               Load<std::uint64_t>(at + 16),
-              {Load<std::int64_t>(at + 24), Load<std::uint64_t>(at + 32)},
+              {next, Load<std::uint64_t>(at + 32)},
               Load<std::uint64_t>(at + 40)};
   }
   return header;
@@ -143,7 +146,9 @@ std::uint64_t TJournalFile::ForEachItem(TPlace place, bool one_change, const std
       const std::uint64_t item_size =
           ItemHeaderSize + std::uint64_t{length} * (kind == Change ? 2 : 1) + (kind == File ? 2 * BeginningSize : 0);
       const auto position = Load<std::int64_t>(item + 8);
-      if (item_size > size - at || position < 0 || (kind != File && file >= names.size())) Fail(ENGINE_READERR);
+      if (item_size > size - at || position < 0 || position > MaxTableFileSize ||
+          (kind == File ? length > MaxFileName : file >= names.size()))
+        Fail(ENGINE_READERR);
       if (kind == File) {
         names.resize(std::max<std::size_t>(names.size(), file + 1));
         names[file].assign(reinterpret_cast<const char*>(data) + 2 * BeginningSize, length);

@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <filesystem>
 #include <map>
 #include <utility>
 
 #include "db/storage/abstract_file.h"
 #include "db/storage/change_journal.h"
 #include "db/storage/physical_file.h"
+#include "db/storage/table_extensions.h"
 #include "db/values/engine_error.h"
 #include "platform/core/text.h"
 
@@ -26,15 +28,22 @@ using TItem = TJournalFile::TItem;
 using TBeginning = TJournalFile::TBeginning;
 constexpr int BeginningSize = TJournalFile::BeginningSize;
 
-// Opens a file that the journal names. Never one outside its folder: a journal may come from anybody. False: it is
-// gone.
-bool OpenNamedFile(TOSFile& file, const std::string& folder, const std::string& name) {
+bool IsOfTable(const std::string& name) {
+  const std::size_t dot = std::min(name.rfind('.'), name.size());
+  return std::any_of(TableExtensions.begin(), TableExtensions.end(),
+                     [&](const char* extension) { return strcasecmp(name.c_str() + dot, extension) == 0; });
+}
+
+// Opens a file that the journal names, unless it is gone. Nothing but tables, and never outside its folder: a journal
+// may come from anybody.
+void OpenNamedFile(TOSFile& file, const std::string& folder, const std::string& name) {
   const std::string path = folder + name;
-  if (name.find('/') != name.npos || FindLinkedFile(path) != path) return false;
-  if (file.Open(path, true)) return true;
-  if (GetOSLastError() == ENOENT) return false;
+  std::error_code error;
+  if (!IsOfTable(name) || name.find('/') != name.npos || FindLinkedFile(path) != path ||
+      !std::filesystem::is_regular_file(path, error))
+    return;
+  if (file.Open(path, true) || GetOSLastError() == ENOENT) return;
   if (!file.Open(path, false)) RaiseTableError(static_cast<std::uint16_t>(OSErrorToEngineError()), path, folder);
-  return true;
 }
 
 struct TNamedFile {
@@ -44,6 +53,13 @@ struct TNamedFile {
   bool Restored = false;  // it, or another file of its table, is not the one that was changed
 };
 using TNamedFiles = std::map<std::string, TNamedFile>;
+
+// The files of a change come first in it.
+TNamedFile& FileOf(const TItem& item, TNamedFiles& files, const TJournalFile& journal) {
+  const auto found = files.find(item.Name);
+  if (found == files.end()) journal.Fail(ENGINE_READERR);
+  return found->second;
+}
 
 // Whether the change that is under way is one of that table.
 bool Names(TJournalFile& journal, const std::string& prefix) {
@@ -101,7 +117,7 @@ bool AreWritten(TJournalFile& journal, TPlace place, TNamedFiles& files) {
   };
   std::map<std::pair<TNamedFile*, std::int64_t>, std::vector<std::uint8_t>> pages;  // as they have to be
   journal.ForEachItem(place, false, [&](const TItem& item) {
-    TNamedFile& file = files.at(item.Name);
+    TNamedFile& file = FileOf(item, files, journal);
     if (item.Kind == File || !file.File.IsOpen() || file.Restored) return true;
     const std::uint8_t* data = item.Data + (item.Kind == Change ? item.Size : 0);
     for (int done = 0, count; done < item.Size; done += count) {
@@ -123,7 +139,7 @@ void WriteContents(TJournalFile& journal, TPlace place, bool old, TNamedFiles& f
     if (!done) journal.Fail(ENGINE_WRITEERR);
   };
   journal.ForEachItem(place, old, [&](const TItem& item) {
-    TNamedFile& file = files.at(item.Name);
+    TNamedFile& file = FileOf(item, files, journal);
     if (!file.File.IsOpen() || file.Restored) return true;
     if (item.Kind == Change || item.Kind == (old ? OldContents : NewContents))
       must(file.File.Write(item.Position, item.Data + (item.Kind == Change && !old ? item.Size : 0), item.Size));

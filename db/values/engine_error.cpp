@@ -278,14 +278,18 @@ TEngineErrorContext Cut(TEngineErrorContext context) {
   return context;
 }
 
+std::string TextOf(std::uint16_t code, const TEngineErrorContext& context) {
+  const std::string words = EngineErrorWords ? EngineErrorWords(code, context) : "";
+  return words.empty() ? "Database Engine Error # " + std::to_string(code) + " " + EngineErrorMessage(code, context)
+                       : words;
+}
+
 thread_local int socket_error = 0;
 
 }  // namespace
 
 EEngineError::EEngineError(std::uint16_t code, TEngineErrorContext context)
-    : EDatabaseError("Database Engine Error # " + std::to_string(code) + " " + EngineErrorMessage(code, Cut(context))),
-      TEngineErrorContext(Cut(std::move(context))),
-      ErrorCode(code) {}
+    : EDatabaseError(TextOf(code, Cut(context))), TEngineErrorContext(Cut(std::move(context))), ErrorCode(code) {}
 
 void SetSocketLastError(int code) { socket_error = code; }
 int GetSocketLastError() { return socket_error; }

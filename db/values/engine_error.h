@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -110,6 +111,10 @@ struct TEngineErrorContext {
   std::string ServerName, UserName, DatabaseName, TableName, FieldName, IndexName, MessageText;
   int OSErrorCode = 0, SocketErrorCode = 0;
 };
+
+// A program's own words for those who use it; an empty text leaves the engine's. They are the text of every error
+// raised from then on.
+inline std::function<std::string(std::uint16_t code, const TEngineErrorContext& context)> EngineErrorWords;
 
 struct EEngineError : EDatabaseError, TEngineErrorContext {
   EEngineError(std::uint16_t code, TEngineErrorContext context);

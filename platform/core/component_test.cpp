@@ -215,6 +215,19 @@ TEST(Description, ALayoutKeepsHandlersAndPartsOfOtherForms) {
   EXPECT_EQ(copy->Name(), "Copy");
 }
 
+TEST(Description, TellsWhichReferencesWaitForAnotherForm) {
+  TOwned<TStable> first(new TStable(nullptr)), second(new TStable(nullptr));
+  ReadDescription(*first,
+                  "TStable First Friend=Second.Ace\n  THorse Ace Friend=Second.Ace\n  THorse Bess Friend=Aec\n");
+  EXPECT_EQ(WaitingReferences(), (std::vector<std::string>{"First.Friend=Second.Ace", "First.Ace.Friend=Second.Ace",
+                                                           "First.Bess.Friend=Aec"}));
+  ReadDescription(*second, "TStable Second\n  THorse Ace\n");
+  EXPECT_EQ(WaitingReferences(), std::vector<std::string>{"First.Bess.Friend=Aec"});
+  EXPECT_EQ(first->Friend(), second->Ace);
+  first.reset();
+  EXPECT_TRUE(WaitingReferences().empty());
+}
+
 TEST(Description, FormsAreCompiledIn) {
   static const TResource forms[] = {{"FORM", "stable", "# A stable.\r\n\r\nTStable Stable Call=\"Fl\xC3\xBCgel\"\r\n"},
                                     {"FORM", "horse", "THorse Horse Height=2"}};

@@ -18,6 +18,10 @@ struct TPending {
 };
 std::vector<TPending> pending;
 
+std::string NameOf(const TComponent& component) {
+  return component.Name().empty() ? std::string(component.ClassName()) : component.Name();
+}
+
 TComponent* FindRoot(std::string_view name) {
   for (auto root = roots.rbegin(); root != roots.rend(); ++root)
     if (*root && SameText((*root)->Name(), name)) return root->Get();
@@ -120,6 +124,16 @@ TStoredProperties StoredProperties(const TComponent& root, const TComponent& com
   return all;
 }
 
+std::vector<std::string> WaitingReferences() {
+  std::vector<std::string> all;
+  for (const TPending& one : pending) {
+    if (!one.root || !one.component) continue;
+    const std::string part = one.component.Get() == one.root.Get() ? "" : NameOf(*one.component.Get()) + ".";
+    all.push_back(NameOf(*one.root.Get()) + "." + part + one.path + "=" + one.name);
+  }
+  return all;
+}
+
 TComponent* TDescriptionReader::Begin(std::string_view type, const std::string& name, TComponent* parent) {
   TComponent* component = &root_;
   if (parent) {
@@ -166,8 +180,7 @@ void TDescriptionReader::Reported(TComponent& component, F read) {
   try {
     read();
   } catch (const Exception& error) {
-    const std::string name = component.Name().empty() ? std::string(component.ClassName()) : component.Name();
-    const std::string message = "Error reading " + name + "." + prop_name_ + ": " + error.Message();
+    const std::string message = "Error reading " + NameOf(component) + "." + prop_name_ + ": " + error.Message();
     if (!can_handle_exceptions_ || !on_error_ || !on_error_(component, message)) throw EReadError(message);
   }
 }

@@ -244,7 +244,9 @@ bool LeadsOutside(const std::string& name) {
   const std::string path = NativeName(name), folder = ExtractFilePath(path);
   struct stat info;
   if (lstat(path.c_str(), &info) != 0 || !S_ISLNK(info.st_mode)) return false;
-  return !RealPath(path).starts_with(IncludeTrailingSeparator(RealPath(folder.empty() ? "." : folder)));
+  const std::string real = RealPath(path);
+  return !real.starts_with(IncludeTrailingSeparator(RealPath(folder.empty() ? "." : folder))) ||
+         SameFile(ExtractFilePath(real), ProgramFolder());
 }
 
 std::int64_t FileSize(const std::string& name) {
@@ -368,9 +370,9 @@ TFileStream::TFileStream(const std::string& name, TFileMode mode) : name_(name) 
   file_ = open(NativeName(name).c_str(), flags | O_CLOEXEC, kFileMode);
   if (file_ < 0) Fail(name);
   struct stat info;
-  if (fstat(file_, &info) == 0 && S_ISDIR(info.st_mode)) {
+  if (fstat(file_, &info) == 0 && (S_ISDIR(info.st_mode) || S_ISCHR(info.st_mode))) {  // such a device has no end
     close(file_);
-    Fail(name, EISDIR);
+    Fail(name, S_ISDIR(info.st_mode) ? EISDIR : ENODEV);
   }
 }
 

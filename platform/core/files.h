@@ -48,8 +48,9 @@ bool FileExists(const std::string& name);  // a file, not a folder
 bool DirectoryExists(const std::string& name);
 bool SameFile(const std::string& a, const std::string& b);  // one file, however it is written
 
-// A link to a file that is not in its folder or below, or is missing. A folder that came from somebody else may hold
-// links to anything, so the program's own files are never written through one: it gives way to a new file.
+// A link to a file that is not in its folder or below, lies beside the program, or is missing. A folder that came from
+// somebody else may hold links to anything, so the program's own files are never written through one: it gives way to a
+// new file.
 bool LeadsOutside(const std::string& name);
 
 std::int64_t FileSize(const std::string& name);

@@ -54,6 +54,8 @@ TEST_F(Files, APipeKeepsNobodyWaiting) {
   ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
   alarm(20);
   EXPECT_EQ(ReadFile(pipe), "");
+  ASSERT_EQ(symlink("/dev/zero", (folder + "Fox.jpg").c_str()), 0);
+  EXPECT_THROW(ReadFile(folder + "Fox.jpg"), EFileError);
   alarm(0);
 }
 
@@ -93,15 +95,19 @@ TEST_F(Files, NothingIsWrittenThroughLinksToElsewhere) {
   ForceDirectories(folder + "program/below");
   WriteFile(folder + "theirs", "old");
   WriteFile(folder + "program/below/mine", "old");
-  const std::string out = folder + "program/out", in = folder + "program/in", nowhere = folder + "program/nowhere";
+  const std::string out = folder + "program/out", in = folder + "program/in", nowhere = folder + "program/nowhere",
+                    program = folder + "program/paddora", beside = folder + "program/beside";
+  WriteFile(program, "old");
+  ASSERT_EQ(symlink("paddora", beside.c_str()), 0);
   ASSERT_EQ(symlink((folder + "theirs").c_str(), out.c_str()), 0);
   ASSERT_EQ(symlink("below/mine", in.c_str()), 0);
   ASSERT_EQ(symlink((folder + "none").c_str(), nowhere.c_str()), 0);
   EXPECT_TRUE(LeadsOutside(out) && LeadsOutside(nowhere));
   EXPECT_FALSE(LeadsOutside(in) || LeadsOutside(folder + "theirs") || LeadsOutside(folder + "missing"));
-  SetProgramFile(folder + "program/paddora");
-  for (const std::string& file : {out, in, nowhere}) WriteFile(file, "new");
+  SetProgramFile(program);
+  for (const std::string& file : {out, in, nowhere, beside}) WriteFile(file, "new");
   SetProgramFile("");
+  EXPECT_EQ(ReadFile(program), "old");
   EXPECT_EQ(ReadFile(folder + "theirs") + ReadFile(out) + ReadFile(folder + "program/below/mine"), "oldnewnew");
   EXPECT_FALSE(FileExists(folder + "none"));
 }

@@ -31,7 +31,7 @@ class TFont : public TPersistent {
   // Negative: pixels from ascent to descent without accents, as forms store it. Positive: with them.
   int Height() const;
   void SetHeight(int height);
-  int Size() const;  // in points
+  int Size() const;  // in points: what SetSize was given, though pixels are coarser
   void SetSize(int points);
 
   TFontStyles Style() const;

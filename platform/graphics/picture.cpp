@@ -158,15 +158,23 @@ namespace {
 
 using namespace std::string_view_literals;
 
-// What a file begins with, and the extension of those that read it; or the name of a format that nobody reads here.
+// What a file begins with, and the extension of those that read it. Of formats that may have no reader, the name.
 constexpr struct TSignature {
   std::size_t at;
   std::string_view bytes;
   const char *extension, *foreign = nullptr;
-} signatures[] = {{0, "\xFF\xD8\xFF", "jpg"}, {0, "\x89PNG\r\n", "png"},   {0, "GIF8", "gif"},
-                  {0, "II*\0"sv, "tif"},      {0, "MM\0*"sv, "tif"},       {0, "8BPS", "psd"},
-                  {0, "BM", "bmp"},           {8, "WEBPVP8", "", "WebP"},  {4, "ftypavi", "", "AVIF"},
-                  {4, "ftyphe", "", "HEIC"},  {4, "ftypmif1", "", "HEIC"}, {4, "ftypmsf1", "", "HEIC"}};
+} signatures[] = {{0, "\xFF\xD8\xFF", "jpg"},
+                  {0, "\x89PNG\r\n", "png"},
+                  {0, "GIF8", "gif"},
+                  {0, "II*\0"sv, "tif"},
+                  {0, "MM\0*"sv, "tif"},
+                  {0, "8BPS", "psd"},
+                  {0, "BM", "bmp"},
+                  {8, "WEBPVP8", "webp", "WebP"},
+                  {4, "ftypavi", "avif", "AVIF"},
+                  {4, "ftyphe", "heic", "HEIC"},
+                  {4, "ftypmif1", "heic", "HEIC"},
+                  {4, "ftypmsf1", "heic", "HEIC"}};
 
 const TSignature* SignatureOf(TStream& file) {
   char start[16];
@@ -177,8 +185,10 @@ const TSignature* SignatureOf(TStream& file) {
   return found == std::end(signatures) ? nullptr : found;
 }
 
-[[noreturn]] void RaiseForeign(const TSignature& signature) {
-  throw ERefusedPicture(std::string(signature.foreign) +
+// For a file that nobody reads here.
+void RefuseForeign(const TSignature* signature) {
+  if (!signature || !signature->foreign) return;
+  throw ERefusedPicture(std::string(signature->foreign) +
                         " pictures cannot be shown here. Please save this one as JPEG first.");
 }
 
@@ -188,8 +198,8 @@ void TGraphic::AssignDescribed(std::string_view data) {
   TMemoryStream stream{std::string(data)};
   const TSignature* signature = SignatureOf(stream);
   stream.Seek(0, soBeginning);
-  if (signature && signature->foreign) RaiseForeign(*signature);
   const TGraphicClass* reader = signature ? FindGraphicClass(signature->extension) : nullptr;
+  if (!reader) RefuseForeign(signature);
   if (reader && !(*reader == GraphicClass<TBitmap>())) {
     const auto graphic = reader->Create();
     graphic->LoadFromStream(stream);
@@ -230,7 +240,7 @@ std::unique_ptr<TGraphic> LoadGraphic(const std::string& path, const std::functi
   } catch (const Exception&) {
     if (!signature || (meant && *meant == *reader)) throw;
   }
-  if (signature && signature->foreign) RaiseForeign(*signature);
+  if (!meant) RefuseForeign(signature);
   if (!meant) throw EInvalidGraphic("Unknown picture file extension (" + path.substr(path.find_last_of('.') + 1) + ")");
   reader = meant;
   return load();

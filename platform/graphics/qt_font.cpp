@@ -134,11 +134,11 @@ bool TFont::AssignNamed(std::string_view type) {
 
 const std::string& TFont::Name() const { return face_->name; }
 int TFont::Height() const { return face_->height; }
-int TFont::Size() const { return -Height() * 72 / TMetrics::PixelsPerInch; }
+int TFont::Size() const { return static_cast<int>(std::lround(-Height() * 72.0 / TMetrics::PixelsPerInch)); }
 TFontStyles TFont::Style() const { return face_->style; }
 void TFont::SetName(const std::string& name) { Change(name, Height(), Style()); }
 void TFont::SetHeight(int height) { Change(Name(), height, Style()); }
-void TFont::SetSize(int points) { SetHeight(-points * TMetrics::PixelsPerInch / 72); }
+void TFont::SetSize(int points) { SetHeight(static_cast<int>(std::lround(-points * TMetrics::PixelsPerInch / 72.0))); }
 void TFont::SetStyle(TFontStyles style) { Change(Name(), Height(), style); }
 
 void TFont::Change(const std::string& name, int height, TFontStyles style) {

@@ -17,7 +17,8 @@ enum TRtfResult {
 };
 
 // Always gives what can be read. Whoever means to write the text back asks for `result`, and does not write over
-// damaged bytes unasked. The last "\par" ends the last paragraph and begins no new one.
+// damaged bytes unasked. The last "\par" ends the last paragraph and begins no new one. RTF that names no font has that
+// of `plain`.
 TRichText ReadRtf(std::string_view bytes, TRtfResult* result = nullptr, const TCharFormat& plain = {});
 
 // Begins with "{\rtf1\ansi". ReadRtf gives the same text again, in its normal form.

@@ -4,6 +4,7 @@
 
 #include "platform/graphics/rich_characters.h"
 #include "platform/graphics/rtf.h"
+#include "platform/graphics/rtf_rows.h"
 #include "platform/graphics/rtf_tables.h"
 
 namespace {
@@ -30,7 +31,7 @@ struct TCharState {
 struct TParaState {
   TParaFormat format;  // without indents and line spacing, which are put together from:
   int left = 0, first = 0, spacing = 0;
-  bool multiple = false;
+  bool multiple = false, in_table = false;
   int list = 0, level = 0;
   TTabKind next_tab = tkLeftTab;
 };
@@ -82,7 +83,8 @@ bool LooksLikeBullet(std::u16string_view mark) {
 
 class TReader {
  public:
-  explicit TReader(std::string_view bytes) : bytes_(bytes), lexer_(bytes), link_room_(8 * bytes.size()) {}
+  TReader(std::string_view bytes, const std::string& face)
+      : bytes_(bytes), face_(face), lexer_(bytes), link_room_(8 * bytes.size()) {}
 
   TRichText Read(TRtfResult& result) {
     lexer_.Next();
@@ -91,6 +93,7 @@ class TReader {
     if (first_cell_) TakeMarkAsText();  // it may have been cut off there
     if (!paragraph_.Runs.empty() || !ListMark().empty()) Finish(last_paragraph_);
     if (text_.Paragraphs.empty()) Finish(Group().paragraph);
+    rows_.Finish(text_.Paragraphs);
     // Programs end their RTF with a line break and a NUL, and some with a brace too many.
     const bool more = bytes_.find_first_not_of(std::string_view("} \t\r\n\x1A\0", 7), lexer_.Position()) != bytes_.npos;
     result = depth_ > 0 || more ? rtfDamaged : rtfWhole;
@@ -234,12 +237,12 @@ class TReader {
 
   void PutCellGaps() {
     if (!cell_gaps_ || Group().target != tgText) return;
-    Run().Text.append(std::exchange(cell_gaps_, 0), u'\t');
-    if (const std::u16string mark = ListMark(); !mark.empty()) {  // of this cell, and so no mark of the row
-      Runs().push_back(MarkAsText(LooksLikeBullet(mark) ? u"\u2022\t" : mark, Run().Format));
-      run_target_ = tgListMark;  // the words behind it have a run of their own
-      list_mark_.clear();
-    }
+    std::u16string gap(std::exchange(cell_gaps_, 0), TRtfRows::kCellEnd);
+    if (const std::u16string mark = ListMark(); !mark.empty())  // of this cell, and so no mark of the row
+      gap += LooksLikeBullet(mark) ? u"\u2022\t" : mark, list_mark_.clear();
+    Runs().push_back(MarkAsText(std::move(gap), Format()));
+    run_target_ = tgListMark;  // the words behind it have a run of their own
+    last_paragraph_ = Paragraph();
   }
 
   std::vector<TTextRun>& Runs() { return Group().target == tgListMark ? list_mark_ : paragraph_.Runs; }
@@ -258,7 +261,7 @@ class TReader {
   TCharFormat Format() {
     const TCharState& state = Character();
     TCharFormat format;
-    if (!Font().Face.empty()) format.Face = Font().Face;
+    format.Face = Font().Face.empty() ? face_ : Font().Face;
     format.Charset = Font().Charset, format.Pitch = Font().Pitch;
     format.Size = state.from_right && state.right_size ? state.right_size : state.size;
     format.Attributes = state.from_right ? state.attributes + state.right_attributes : state.attributes;
@@ -305,11 +308,12 @@ class TReader {
     std::ranges::move(entry, std::back_inserter(paragraph_.Runs));
   }
 
+  // Nothing for one of blanks alone: some programs put it before each heading.
   std::u16string ListMark() const {
     std::u16string text;
     for (const TTextRun& run : list_mark_)
       if (!run.IsMark()) text += run.Text;
-    return text;
+    return text.find_first_not_of(u" \t") == text.npos ? u"" : text.substr(text.find_first_not_of(' '));
   }
 
   static TTextRun MarkAsText(std::u16string mark, const TCharFormat& format) {
@@ -336,8 +340,15 @@ class TReader {
     if (!first_cell_)
       first_cell_ = Paragraph(), first_cell_->format.Numbering = TakeMark(Paragraph());
     else if (!list_mark_.empty())
-      PutCellGaps();
+      PutCellGaps(), list_mark_.clear();
+    if (alignments_.size() <= kMaxTabs) alignments_.push_back(Paragraph().format.Alignment);
     ++cell_gaps_;
+  }
+
+  void EndRow() {
+    EndParagraph(false);
+    cell_gaps_ = 0;
+    if (paragraph_.Runs.empty()) first_cell_.reset(), alignments_.clear();
   }
 
   void EndParagraph(bool even_empty) {
@@ -351,6 +362,10 @@ class TReader {
       PutCellGaps();
       std::ranges::move(std::exchange(list_mark_, {}), std::back_inserter(paragraph_.Runs));  // one behind its words
     }
+    if (first_cell_)
+      rows_.Add({text_.Paragraphs.size(), edges_, std::exchange(alignments_, {})});
+    else if (!last_cell.in_table)
+      rows_.Finish(text_.Paragraphs);
     const TParaState state = first_cell_.value_or(last_cell);
     TParaFormat& format = paragraph_.Format = state.format;
     format.StartIndent = state.left + state.first;
@@ -371,6 +386,7 @@ class TReader {
   }
 
   std::string_view bytes_;
+  const std::string& face_;  // of text that names none
   TRtfLexer lexer_;
   TRtfTables tables_;
   std::vector<TGroup> groups_{1};
@@ -385,8 +401,11 @@ class TReader {
   TCharState run_state_;
   int run_link_ = -1;
   TTarget run_target_ = tgText;
-  std::size_t cell_gaps_ = 0;             // a row's cells are parted by tabs
-  std::optional<TParaState> first_cell_;  // of the row that has begun: the whole row takes its format
+  std::size_t cell_gaps_ = 0;               // a row's cells are parted by tabs
+  std::optional<TParaState> first_cell_;    // of the row that has begun: the whole row takes its format
+  TRtfRows rows_;                           // of the table that is being read
+  std::vector<int> edges_;                  // of its cells
+  std::vector<TParaAlignment> alignments_;  // of those read so far
   std::string undecoded_;
   std::vector<TTextRun> list_mark_;
   std::u16string instruction_;
@@ -464,7 +483,10 @@ void TReader::AddCharacterWords(TWords& words) {
 void TReader::AddParagraphWords(TWords& words) {
   words["par"] = DOES(r.EndParagraph(true));
   words["sect"] = words["page"] = words["column"] = DOES(r.EndParagraph(false));
-  words["row"] = DOES(r.EndParagraph(false), r.cell_gaps_ = 0, r.first_cell_.reset());
+  words["trowd"] = DOES(r.edges_.clear());
+  words["cellx"] = DOES(if (r.edges_.size() <= kMaxTabs) r.edges_.push_back(Distance(t)));
+  words["intbl"] = DOES(r.Paragraph().in_table = true);
+  words["row"] = DOES(r.EndRow());
   words["cell"] = words["nestcell"] = DOES(r.EndCell());
   words["pard"] = DOES(r.Paragraph() = {});
   words["ql"] = DOES(r.Paragraph().format.Alignment = paLeft);
@@ -517,5 +539,5 @@ TRichText ReadRtf(std::string_view bytes, TRtfResult* result, const TCharFormat&
   TRtfResult unasked;
   TRtfResult& outcome = result ? *result : unasked;
   outcome = rtfNotRtf;
-  return IsRtf(bytes) ? TReader(bytes).Read(outcome) : RichTextOf(bytes, plain);
+  return IsRtf(bytes) ? TReader(bytes, plain.Face).Read(outcome) : RichTextOf(bytes, plain);
 }

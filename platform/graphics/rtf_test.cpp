@@ -8,7 +8,7 @@
 #include "platform/core/files.h"
 #include "platform/core/text.h"
 #include "platform/graphics/rich_characters.h"
-#include "platform/graphics/rich_document.h"
+#include "platform/graphics/rich_layout.h"
 #include "platform/graphics/rtf_picture.h"
 #include "platform/graphics/rtf_testing.h"
 #include "platform/graphics/rtf_tokens.h"
@@ -119,13 +119,15 @@ TEST(Rtf, ReadsText) {
       {R"(a{\*\new {b}\bin2 }}}c{\info{\title d}}{\v e}\unheard9 f)", "acf"},
       {R"({\upr{?}{\*\ud{\u937?}}})", "\u03A9"},
       {R"(\trowd a\cell\cell b\cell\row c\cell\row d\page e)", "a\t\tb\nc\nd\ne"},
-      {R"(\trowd a\cell{\listtext\tab b\cell}{\listtext 1.\tab\cell}c\row)", "a\t\tb\t1.\t\tc"},
+      {R"(\trowd a\cell{\listtext\tab b\cell}{\listtext 1.\tab\cell}c\row)", "a\t b\t1. \tc"},
       {R"(\trowd{\listtext 1.\tab}a\cell{\listtext 2.\tab}b\cell{\listtext\'95\tab}c\cell\row d)",
-       "1.\ta\t2.\tb\t\u2022\tc\nd"},
+       "1. a\t2. b\t\u2022 c\nd"},
       {R"(\trowd\cell a\cell\row\trowd\cell\cell\row\trowd b\cell\cell\row c)", "\ta\nb\nc"},
       {"a\\\nb\r\nc\\'00\\'07d\\u0?e\\par\\par", "a\nbcde\n"},
       {R"({\field{\*\fldinst PAGE}{\fldrslt 4}})", "4"},
-      {R"({\pntext 3.\tab}{\*\pn\pnlvlbody\pndec{\pntxta .}}x\par{\listtext o\tab}y)", "3.\tx\ny"}};
+      {R"({\pntext 3.\tab}{\*\pn\pnlvlbody\pndec{\pntxta .}}x\par{\listtext o\tab}y)", "3.\tx\ny"},
+      {R"(\trowd{\listtext\tab}a\cell{\listtext\tab}b\cell\row)", "a\tb"},
+      {R"({\listtext\pard\plain \tab}\ls1 A heading\par{\listtext  2.\tab}b)", "A heading\n2.\tb"}};
   for (const auto& [body, text] : cases) {
     TRtfResult result;
     EXPECT_EQ(Utf8Of(ReadRtf("{\\rtf1 " + std::string(body) + "}", &result)), text) << body;
@@ -140,10 +142,42 @@ TEST(Rtf, AListWithoutMarksHasItsBulletsInTheTable) {
   for (int i = 0; i < 3; ++i) EXPECT_EQ(text.Paragraphs[i].Format.Numbering, i == 1 ? nuBullet : nuNone);
 }
 
-// Each cell has its own, and the last one often has its amounts on the right.
-TEST(Rtf, ARowHasTheFormatOfItsFirstCell) {
-  const TRichText text = ReadRtf(R"({\rtf1\trowd\li300 a\cell\pard\qr{\listtext\'95\tab}5.00\cell\row})");
-  EXPECT_EQ(text.Paragraphs.at(0).Format, (TParaFormat{.StartIndent = 300}));
+// As a spreadsheet copies it: each number is right-aligned, the letters are smaller there, and no font is named.
+TEST(Rtf, TheCellsOfATableStandBelowEachOther) {
+  const std::string row = R"(\trowd\cellx700\cellx1400\cellx2100\cellx2800\pard\plain\intbl)";
+  const TRichText text =
+      ReadRtf("{\\rtf\\ansi{" + row + R"(\ql\b Rank\cell\ql Class\cell\ql Points\cell\ql{\ul By}\cell\row)" + row +
+                  R"(\qr 1\cell\ql Western Pleasure\cell\qr 12\cell\ql\ul Ann\cell\row)" + row +
+                  R"(\qr 11\cell\cell\qr 5\cell\ql Bob\cell\row}})",
+              nullptr, {.Face = "Arial"});
+  const TRichLayout layout(text, 600);
+  const auto place = [&](const char* word) {
+    const int at = *layout.Document().Find(Utf8ToWide(word), {0, layout.Document().Length()}, {soWholeWord});
+    const int last = at + static_cast<int>(std::string_view(word).size()) - 1;
+    return std::pair(layout.CharRect(at).Left, layout.CharRect(last).Right);
+  };
+  EXPECT_EQ(layout.LineCount(), 3);
+  for (const char* first : {"Rank", "1", "11"}) EXPECT_EQ(place(first).first, 0) << first;
+  EXPECT_EQ(place("Class").first, place("Western").first);
+  EXPECT_GT(place("Points").first, place("Pleasure").second);
+  for (const char* points : {"12", "5"}) EXPECT_NEAR(place(points).second, place("Points").second, 1) << points;
+  for (const char* judge : {"Ann", "Bob"}) EXPECT_EQ(place(judge).first, place("By").first) << judge;
+  EXPECT_EQ(text.Paragraphs.at(1).Runs.at(0).Format, (TCharFormat{.Face = "Arial"})) << "no line below the gap";
+}
+
+TEST(Rtf, ARowTakesItsIndentsFromTheFirstCellAndGivesNothingToTheTextBelow) {
+  const TRichText text = ReadRtf(R"({\rtf1\trowd\li300\qc a\cell\pard\qr{\listtext\'95\tab}5.00\cell\row\pard b})");
+  EXPECT_EQ(text.Paragraphs.at(0).Format.StartIndent, 300);
+  EXPECT_EQ(text.Paragraphs[0].Format.Alignment, paLeft);
+  EXPECT_EQ(text.Paragraphs[0].Format.Numbering, nuNone);
+  EXPECT_EQ(text.Paragraphs.at(1).Format, TParaFormat());
+}
+
+TEST(Rtf, AWideTableFitsOnThePage) {
+  std::string rtf = "{\\rtf1", cells;
+  for (int i = 1; i <= 10; ++i) rtf += "\\cellx" + std::to_string(i * 2000), cells += std::to_string(i) + "\\cell ";
+  TRichLayout layout(ReadRtf(rtf + " " + cells + "\\row " + cells + "\\row}"), 602);  // A4 between margins of an inch
+  EXPECT_EQ(layout.LineCount(), 2);
 }
 
 TEST(Rtf, AListEntryMayStandWhereItsMarkShould) {

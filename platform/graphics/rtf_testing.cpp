@@ -27,6 +27,7 @@ std::string DamagedRtf(std::string rtf, std::mt19937& random) {
                                                "\\tab ",
                                                "\\cell ",
                                                "\\row ",
+                                               "\\trowd\\intbl\\qr ",
                                                "\\pard",
                                                "\\qj ",
                                                "{\\pict",
@@ -46,8 +47,9 @@ std::string DamagedRtf(std::string rtf, std::mt19937& random) {
                                                "\\ansicpg65001 ",
                                                "\\slmult1",
                                                "\\tqr"};
-  static const std::vector<std::string> words{"\\bin", "\\u",  "\\uc", "\\fs", "\\f",  "\\cf",       "\\li",
-                                              "\\fi",  "\\ri", "\\sl", "\\sb", "\\tx", "\\picwgoal", "\\picscaley"};
+  static const std::vector<std::string> words{"\\bin", "\\u",  "\\uc",    "\\fs",       "\\f",
+                                              "\\cf",  "\\li", "\\fi",    "\\ri",       "\\sl",
+                                              "\\sb",  "\\tx", "\\cellx", "\\picwgoal", "\\picscaley"};
   static const std::vector<std::string> numbers{"0", "1", "-1", "7", "300", "-5000", "65535", "99999999999999999999"};
   auto any = [&](const std::vector<std::string>& all) { return all[random() % all.size()]; };
   for (int changes = 1 + static_cast<int>(random() % 12); changes > 0 && rtf.size() > 6; --changes) {

@@ -30,6 +30,7 @@ class TLayout {
     TTextLine line;
     int width = 0;                     // in 1/64 pixel, like all advances
     std::size_t blank = 0, after = 0;  // the last place to break: the line's length there, the rest behind it
+    std::size_t folder = 0, file = 0;  // the same in a path that is longer than the line
     more_ = false;
     for (std::size_t i = 0; i < rest_.size(); ++i) {
       char16_t c = rest_[i];
@@ -56,9 +57,12 @@ class TLayout {
       line.text += c;
       width += Advance(c);
       if (!flags_.Has(tfWordBreak) || flags_.Has(tfSingleLine) || width_ <= 0 || (width + 32) / 64 <= width_ ||
-          c == ' ')
+          c == ' ') {
+        if (c == '/' && line.text.size() > 1) folder = line.text.size(), file = i + 1;
         continue;
+      }
       if (blank > 0) return Finish(line, blank, after);
+      if (folder > 0) return Finish(line, folder, file);
       if (line.text.size() > 1) return Finish(line, line.text.size() - 1, i);
     }
     rest_ = {};

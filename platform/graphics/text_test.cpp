@@ -36,6 +36,7 @@ TEST_F(Text, Calc) {
   EXPECT_EQ(CalcText(font, "a\r\nbc", 0, {tfSingleLine}), (TSize{50, 20}));
   EXPECT_EQ(CalcText(font, "Walk Trot", 50, {tfWordBreak}), (TSize{40, 40})) << "the blank ends no line";
   EXPECT_EQ(CalcText(font, "Pleasure", 50, {tfWordBreak}), (TSize{50, 40})) << "a long word is broken";
+  EXPECT_EQ(CalcText(font, "a/Data", 50, {tfWordBreak}), (TSize{40, 40})) << "a path where a name ends";
   EXPECT_EQ(CalcText(font, "a\tb", 0, {tfExpandTabs}), (TSize{90, 20}));
 }
 
@@ -64,6 +65,13 @@ TEST_F(Text, EllipsisAndClipping) {
   EXPECT_LE(Ink().Right, 75);
   Draw("HHHHHHHHHHHH", {20, 10, 75, 30}, {tfSingleLine, tfNoClip});
   EXPECT_GT(Ink().Right, 120);
+}
+
+TEST_F(Text, AFontHasTheSizeThatItWasGiven) {
+  for (int points = 1; points <= 100; ++points) {
+    font.SetSize(points);
+    EXPECT_EQ(font.Size(), points);
+  }
 }
 
 TEST_F(Text, EdgesAreExact) {

@@ -29,6 +29,7 @@ TPrintRun* current = nullptr;
 // --- TReportProgressForm ------------------------------------------------------------------------------------
 
 void TReportProgressForm::ShowTarget(TPrinter& printer) {
+  SetCaption(Application().Title());
   Picture->Picture().Assign(PrinterPicture(printer.ToFile()));
   if (!printer.ToFile())
     return TargetLabel->SetCaption("on " + printer.Printers()[static_cast<std::size_t>(printer.PrinterIndex())]);

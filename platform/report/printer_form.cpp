@@ -83,6 +83,7 @@ bool ChoosePrinter(TPrinter& printer, const std::string& title) {
 }
 
 void TPrinterForm::FormCreate(TObject*) {
+  SetCaption(Application().Title());
   for (const std::string& caption : printer_.Printers()) PrinterList->Items().Add(caption);
   PrinterList->Items().Put(TPrinter::kPdfFile, "PDF file, to keep or to send");
   const int row = PrinterList->ItemHeight(), rows = std::min(PrinterList->Count(), kMostRows);

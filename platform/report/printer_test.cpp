@@ -82,9 +82,11 @@ TEST(Printer, AFileIsWholeOrAsItWas) {
 }
 
 TEST(PrinterForm, FollowsItsRows) {
+  Application().SetTitle("The Stable's Book");
   for (const auto& [printers, list, form] : {std::tuple{0u, 40, 192}, {2u, 116, 230}, {9u, 192, 306}}) {
     const TTestPrinters system(std::vector<std::string>(printers, "Stable"));
     const TOwned<TPrinterForm> shown(New<TPrinterForm>(nullptr, Printer(), "Notes"));
+    EXPECT_EQ(shown->Caption(), "The Stable's Book");
     EXPECT_EQ(shown->PrinterList->Height(), list);
     EXPECT_EQ(shown->Height(), form);
     EXPECT_EQ(shown->NoPrinterLabel->Visible(), printers == 0);

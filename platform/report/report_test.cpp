@@ -129,12 +129,14 @@ TEST_F(Report, ARunIsOneDocumentWithAPageForEachReport) {
 }
 
 TEST_F(Report, CancelStopsAndLeavesNoFile) {
+  Application().SetTitle("The Stable's Book");
   TReport& report = List(100);
   const std::string file = TempFileName();
   int rows = 0;
   Part<TBand>("Row").BeforePrint = [&](TObject*, bool&) {
     if (++rows < 50) return;
     auto& progress = dynamic_cast<TReportProgressForm&>(*Screen().ActiveForm());
+    EXPECT_EQ(progress.Caption(), "The Stable's Book");
     EXPECT_EQ(progress.TitleLabel->Caption(), "Saving ...");
     EXPECT_NEAR(progress.ProgressDone->Width(), progress.ProgressBar->Width() / 2, 6);
     TypeKey(VK_ESCAPE);

@@ -1,6 +1,5 @@
 #include "platform/ui/doorman.h"
 
-#include <limits>
 #include <map>
 
 #include "platform/core/clock.h"
@@ -13,7 +12,6 @@ constexpr int at_once = 80;        // no hand is that quick on purpose
 constexpr int pause = 500;         // she has stopped typing, and looks
 constexpr int next_letter = 2000;  // while one looks for a letter, one has not read a question
 constexpr int first_look = 300;    // nobody can aim at what has come into view since
-constexpr int noticeable = 100;    // a key that waited as long was pressed while the program was busy
 
 struct TState {
   struct THeld {
@@ -37,7 +35,7 @@ struct TState {
     TPoint at;
     TMouseButton button = mbLeft;
     TPressTime time;
-    bool twice = false;    // it was the second of a double click; the next one begins anew
+    bool twice = false;    // it was the second of a double click, or the mouse has left: the next one begins anew
     bool dropped = false;  // nobody got it, so nobody gets its release
   } press;
 
@@ -64,17 +62,6 @@ bool Writes(TWinControl& control) {
   return control.TextState(state) && !state.ReadOnly;
 }
 
-// The program was busy when it was pressed. The clocks of desktop and program differ by no more than the shortest way
-// that a key has taken from one to the other; it may grow, for no two clocks go alike.
-bool WasBusy(TPressTime press) {
-  static std::int64_t shortest = 0, last = std::numeric_limits<std::int64_t>::max();
-  if (!press.Told) return false;
-  const std::int64_t way = press.Heard - press.Told;
-  shortest = press.Told < last ? way : std::min(shortest + 1, way);  // a clock that goes back has begun anew
-  last = press.Told;
-  return TickCount() - press.Told - shortest > noticeable;
-}
-
 // Rule 3.
 bool IsTypedOn(const TCustomForm& question, const TDoorman::TStroke& stroke) {
   TState& state = State();
@@ -92,10 +79,12 @@ bool IsTypedOn(const TCustomForm& question, const TDoorman::TStroke& stroke) {
 bool BelongsToStrokeBefore(const TDoorman::TStroke& stroke) {
   TState& state = State();
   const auto first = std::exchange(state.stroke, {stroke.Key, stroke.Time, Front()});
-  const bool busy = WasBusy(stroke.Time), told = stroke.Time.Told && first.time.Told;
+  const TCustomForm* front = TDoorman::InFront();
+  const bool told = stroke.Time.Told && first.time.Told;
+  const bool blind = stroke.Late || !TWindow::Of(*front)->IsSeenBy(stroke.Number);
   const bool again = told && first.key == stroke.Key && (stroke.Key == VK_RETURN || stroke.Key == VK_ESCAPE);
   const bool trembles = again && stroke.Time - first.time < at_once && first.front.window.Get() != FrontWindow();
-  const bool impatient = again && busy && first.front.form.Get() != TDoorman::InFront();
+  const bool impatient = again && blind && first.front.form.Get() != front;
   if (trembles || impatient) state.stroke.front = first.front;
   if (trembles) return true;
   if (!impatient && stroke.Time - state.lost >= pause) return false;
@@ -201,9 +190,11 @@ TDoorman::TClick TDoorman::Count(TWinControl& target, TControl& control, const T
 }
 
 void TDoorman::MouseIsAt(TPoint screen) {
-  constexpr int elsewhere = 40;  // the next press is a click of its own
+  constexpr int beside = 20, elsewhere = 40;
   auto& press = State().press;
-  if (Between(screen, press.at) >= elsewhere) press.time = {};
+  const int moved = Between(screen, press.at);
+  if (moved >= beside) press.twice = true;
+  if (moved >= elsewhere) press.time = {};
 }
 
 void TDoorman::ProgramIsActive(bool active) {

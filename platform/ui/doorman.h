@@ -18,7 +18,7 @@
 //  3. A question or notice (TCustomForm::SafeAnswer) takes nothing from somebody who has not read it: no key pressed
 //     before its window was on the screen, no plain letter, no Tab, and nothing that goes on from these without a
 //     pause. What names an answer, and Escape, which changes nothing, count as soon as there is something to see.
-//  4. Enter or Escape once more, struck at once by a hand that trembles or pressed again since the program was busy,
+//  4. Enter or Escape once more, struck at once by a hand that trembles or pressed again since nothing had happened,
 //     belongs to the first when that has brought another window in front. What follows the impatient one without a
 //     pause goes with it: none is dropped alone out of a stream.
 //  5. A held key is one press. Its repeats write and move on where the press went; they press no button, choose nothing
@@ -38,6 +38,7 @@ class TDoorman {
     std::u16string_view Text;
     TPressTime Time;
     int Number;    // of this input; see TWindow::IsSeenBy
+    bool Late;     // the window that it was pressed in has gone since
     bool Repeats;  // it is held
   };
 

@@ -4,6 +4,8 @@
 
 #include <clocale>
 
+#include "platform/core/description.h"
+#include "platform/core/published.h"
 #include "platform/ui/testing.h"
 
 namespace {
@@ -43,6 +45,19 @@ TEST(Form, GoesFromTheDesktopIntoAParentAndBack) {
   form.reset();
   around.reset();
   EXPECT_EQ(Screen().ActiveForm(), nullptr);
+}
+
+class TSlipForm : public TForm {
+  CLASS_OF(TSlipForm, TForm)
+ public:
+  using TForm::TForm;
+  void FormDestroy(TObject*) { ADD_FAILURE() << "it undoes what OnCreate has not done"; }
+};
+PUBLISHED(TSlipForm) { HANDLER(FormDestroy); }
+
+TEST(Form, WithASlipInItsTextNamesTheSlip) {
+  AddDescription("TSlipForm", "TSlipForm SlipForm 0 0 9 9 \"\" OnDestroy=FormDestroy OnHide=FormHied");
+  EXPECT_THROW(New<TSlipForm>(nullptr), EReadError);
 }
 
 // Larger letters leave a small screen fewer pixels of its own.

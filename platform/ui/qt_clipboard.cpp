@@ -1,5 +1,6 @@
 #include <QtCore/QMimeData>
 #include <QtCore/QPointer>
+#include <QtCore/QTimer>
 #include <QtGui/QClipboard>
 #include <QtGui/QGuiApplication>
 
@@ -44,19 +45,53 @@ const QMimeData* Offered() {
 
 QPointer<QMimeData> ours;  // what this program put there last
 
+// The formats that are offered, since this program put them there or has asked for them.
+std::optional<QStringList>& Known() {
+  static std::optional<QStringList> known;
+  [[maybe_unused]] static const auto forgets =
+      QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [] { known.reset(); });
+  return known;
+}
+
+// Whoever has copied something may hang, and each question waits for seconds then: one is enough for one paste.
+const QStringList& Formats() {
+  std::optional<QStringList>& known = Known();
+  if (known) return *known;
+  known = Offered()->formats();
+  if (known->isEmpty()) QTimer::singleShot(0, qGuiApp, [] { Known().reset(); });
+  return *known;
+}
+
+bool HasAny(const QStringList& formats, const QStringList& names) {
+  return std::ranges::any_of(names, [&](const QString& name) { return formats.contains(name); });
+}
+
+bool Has(const QStringList& formats, const std::string& format) {
+  if (SameText(format, "Text")) return HasAny(formats, {"text/plain", "text/uri-list"});
+  if (SameText(format, "Bitmap")) return formats.contains("application/x-qt-image");
+  if (SameText(format, "Metafile") && std::ranges::any_of(formats, IsMetafile)) return true;
+  return HasAny(formats, PublicNames(format) + QStringList(OwnName(format)));
+}
+
 void Put(std::unique_ptr<QMimeData> data) {
+  const QStringList formats = data->formats();
   ours = data.get();
   QGuiApplication::clipboard()->setMimeData(data.release());
+  Known() = formats;
 }
 
 }  // namespace
 
 std::optional<std::string> ClipboardText() {
-  const QMimeData* data = Offered();
-  return data->hasText() ? ToNarrow(data->text().toStdU16String()) : std::nullopt;
+  QString text = QString::fromStdU16String(ClipboardWideText()).normalized(QString::NormalizationForm_C);
+  const auto blank = [](QChar c) { return (c >= u'\u2000' && c <= u'\u200A') || c == u'\u202F' || c == u'\u3000'; };
+  std::replace_if(text.begin(), text.end(), blank, u' ');
+  return ToNarrow(text.toStdU16String());
 }
 
-std::u16string ClipboardWideText() { return Offered()->text().toStdU16String(); }
+std::u16string ClipboardWideText() {
+  return Has(Formats(), "Text") ? Offered()->text().toStdU16String() : std::u16string();
+}
 
 void SetClipboardText(std::string_view text) { SetClipboardWideText(ToWide(text)); }
 
@@ -66,20 +101,11 @@ void SetClipboardWideText(const std::u16string& text) {
   Put(std::move(data));
 }
 
-bool ClipboardHas(const std::string& format) {
-  const QMimeData* data = Offered();
-  if (SameText(format, "Text")) return data->hasText();
-  if (SameText(format, "Bitmap")) return data->hasImage();
-  if (data->hasFormat(OwnName(format))) return true;
-  if (SameText(format, "Metafile")) return std::ranges::any_of(data->formats(), IsMetafile);
-  const QStringList names = PublicNames(format);
-  return std::any_of(names.begin(), names.end(), [&](const QString& name) { return data->hasFormat(name); });
-}
+bool ClipboardHas(const std::string& format) { return Known() ? Has(*Known(), format) : SameText(format, "Text"); }
 
 std::string ClipboardData(const std::string& format) {
-  const QMimeData* data = Offered();
   for (const QString& name : QStringList{OwnName(format)} + PublicNames(format))
-    if (data->hasFormat(name)) return data->data(name).toStdString();
+    if (Formats().contains(name)) return Offered()->data(name).toStdString();
   return {};
 }
 
@@ -97,20 +123,21 @@ void AddClipboardData(const std::string& format, std::string_view bytes) {
 }
 
 std::vector<std::string> ClipboardFormats() {
+  const QStringList& formats = Formats();
   std::vector<std::string> all;
   for (const char* known : {"Rich Text Format", "HTML Format", "SYLK"})
-    if (ClipboardHas(known)) all.emplace_back(known);
-  for (const QString& name : Offered()->formats())
+    if (Has(formats, known)) all.emplace_back(known);
+  for (const QString& name : formats)
     if (name.startsWith(own_name))
       if (std::string own = name.mid(own_name.size()).toStdString();
           std::find(all.begin(), all.end(), own) == all.end())
         all.push_back(std::move(own));
   for (const char* plain : {"Text", "Metafile", "Bitmap"})
-    if (ClipboardHas(plain) && std::ranges::find(all, plain) == all.end()) all.emplace_back(plain);
+    if (Has(formats, plain) && std::ranges::find(all, plain) == all.end()) all.emplace_back(plain);
   return all;
 }
 
-bool ClipboardHasBitmap() { return Offered()->hasImage(); }
+bool ClipboardHasBitmap() { return Has(Formats(), "Bitmap"); }
 
 TBitmap ClipboardBitmap() {
   const QImage image = qvariant_cast<QImage>(Offered()->imageData());

@@ -5,6 +5,7 @@
 #include <QtGui/QInputMethodQueryEvent>
 #include <QtGui/QKeyEvent>
 #include <QtGui/QMouseEvent>
+#include <QtGui/QScreen>
 #include <QtGui/QWindow>
 
 #include "platform/core/clock.h"
@@ -105,6 +106,7 @@ TEST(Window, AnEnterStruckTwiceAtOnceReachesNothingBelow) {
     }
   };
   above->Show();
+  Settle();
   strike(*above, 1000);
   for (const int time : {1040, 1090}) strike(*below, time);
   EXPECT_EQ(got, 0);
@@ -180,6 +182,47 @@ TEST(Window, KeysThatCommandElsewhereWriteNothing) {
       QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &event);
     }
   EXPECT_EQ(typed, "+8.h") << "with neither";
+}
+
+struct TLetters : TWinControl {
+  using TWinControl::TWinControl;
+  bool DialogChar(char character) override { return heard += character, true; }
+  std::string heard;
+};
+
+// Buttons and short cuts have Latin letters, whatever her keyboard is switched to.
+TEST(Window, AltTakesTheLatinLetterOfTheKey) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  auto& letters = *new TLetters(form.get());
+  letters.SetParent(form.get());
+  form->OnKeyDown = [&](TObject*, int& key, TShiftState) { letters.heard += static_cast<char>(key); };
+  form->Show();
+  const auto press = [&](char16_t letter, quint32 place, Qt::KeyboardModifiers held = Qt::AltModifier) {
+    const QChar typed(letter);
+    QKeyEvent event(QEvent::KeyPress, typed.toUpper().unicode(), held, place, 0, 0, typed);
+    QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &event);
+    return std::exchange(letters.heard, {});
+  };
+  constexpr quint32 key_s = 39, key_y = 29;
+  for (const char16_t letter : {u's', u'\u044B', u'\u03C3'}) EXPECT_EQ(press(letter, key_s), "Ss");
+  EXPECT_EQ(press(u'\u043D', key_y), "Yy");
+  press(u'z', key_y, Qt::NoModifier);
+  EXPECT_EQ(press(u'\u043D', key_y), "Zz") << "on a German keyboard";
+  press(u'y', key_y, Qt::NoModifier);
+}
+
+// The desktop tells of a monitor's new size; what stood beyond is not to be reached any more.
+TEST(Window, ComesBackWhenItsMonitorHasGone) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  form->SetBorderStyle(bsDialog);
+  form->SetBounds(5000, 3000, 300, 200);
+  form->Show();
+  QScreen& screen = *QGuiApplication::primaryScreen();
+  emit screen.geometryChanged(screen.geometry());
+  const TRect area = Screen().WorkArea();
+  const auto inside = [&] { return area * form->BoundsRect() == form->BoundsRect(); };
+  for (const auto end = TickCount() + 5000; !inside() && TickCount() < end;) Application().ProcessMessages();
+  EXPECT_TRUE(inside());
 }
 
 struct TNumberField : TWinControl, TValueField {

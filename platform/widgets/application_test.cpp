@@ -227,7 +227,7 @@ TEST(Clipboard, TextAndOtherFormatsTogether) {
   SetClipboardBitmap(bitmap);
   EXPECT_EQ(Differences(ClipboardBitmap(), bitmap), 0);
   EXPECT_FALSE(ClipboardHas("Text"));
-  EXPECT_EQ(ClipboardText(), std::nullopt);
+  EXPECT_EQ(ClipboardText(), "");
 }
 
 TEST(Shell, OpensOnlyWhatIsALink) {

@@ -37,6 +37,7 @@ class TButton : public TWinControl {
   void MouseLeave() override;
   void KeyAction(int key, TShiftState shift) override;
   void KeyUp(int& key, TShiftState shift) override;
+  void FocusGained() override { Invalidate(); }
   void FocusLost() override;
 
  private:

@@ -30,11 +30,11 @@ std::string InputBox(const std::string& caption, const std::string& prompt, cons
 // be deleted or renamed in them. Execute of the components below shows the same ones.
 
 struct TFileDialog {
-  std::string Title;
-  std::string InitialDir;  // empty: the folder where the user keeps pictures or documents
-  std::string FileName;
-  std::string Filter;      // "Pictures (*.gif;*.jpg)|*.gif;*.jpg|All files|*.*"
-  std::string DefaultExt;  // without its dot; added to a name without one
+  std::string Title = {};
+  std::string InitialDir = {};  // empty: the folder where the user keeps pictures or documents
+  std::string FileName = {};
+  std::string Filter = {};      // "Pictures (*.gif;*.jpg)|*.gif;*.jpg|All files|*.*"
+  std::string DefaultExt = {};  // without its dot; added to a name without one
   bool MustExist = true;
   bool OverwritePrompt = true;  // asks before a file that is there is chosen for saving
   bool Pictures = false;        // and not documents

@@ -197,7 +197,7 @@ TEST_F(Slips, EachKeyWaitsForWhatTheOneBeforeHasLedTo) {
     hand.SetInterval(5);
     hand.OnTimer = [&](TObject*) { next < std::size(keys) ? press() : hand.SetEnabled(false); };
     while (at_once && next < std::size(keys)) press();
-    while (hand.Enabled()) Application().ProcessMessages();
+    while (hand.Enabled()) Settle();
     EXPECT_EQ(asked, "st;l;") << at_once;
     EXPECT_EQ(name->Text(), "b") << at_once;
     EXPECT_EQ(diary->Text(), "ac") << at_once;
@@ -226,31 +226,35 @@ TEST_F(Slips, TheSecondEnterIsNotForTheWindowBelow) {
   TTestClock clock;
   const TDesktopClock desktop;
   struct {
-    int after, busy;  // milliseconds
+    int after;    // milliseconds
+    bool stands;  // the dialog, which the first one closes
     const char* then;
     int saved;
     const char* written;
   } const cases[] = {
-      {40, 0, "", 0, ""},                // a worn key
-      {400, 0, "", 1, ""},               // on purpose
-      {400, 1000, "", 0, ""},            // the dialog did not go
-      {400, 1000, "dear diary", 0, ""},  // never one alone out of a stream
-      {40, 0, "dear diary", 0, "dear diary"},
+      {40, true, "", 0, ""},             // a worn key
+      {400, false, "", 1, ""},           // on purpose, also when the program is busy by then
+      {400, true, "", 0, ""},            // the dialog did not go
+      {400, true, "dear diary", 0, ""},  // never one alone out of a stream
+      {40, true, "dear diary", 0, "dear diary"},
   };
   for (const auto& one : cases) {
-    SCOPED_TRACE(testing::Message() << one.after << " " << one.busy << one.then);
+    SCOPED_TRACE(testing::Message() << one.after << " " << one.stands << one.then);
     saved = 0;
     name->SetText("");
     name->SetFocus();
-    AnswerModal([&](TCustomForm&) {
-      TypeKey(VK_RETURN);
+    const auto again = [&] {
       clock.Advance(one.after);
       TypeKey(VK_RETURN);
       TypeText(one.then);
-      clock.Advance(one.busy);
+    };
+    AnswerModal([&](TCustomForm&) {
+      TypeKey(VK_RETURN);
+      if (one.stands) again();
     });
     std::string asked;
     InputQuery("Name", "Its name", asked);
+    if (!one.stands) clock.Advance(one.after), PressKeyLater(VK_RETURN), clock.Advance(1000);
     Settle();
     EXPECT_EQ(saved, one.saved);
     EXPECT_EQ(name->Text(), one.written);

@@ -239,12 +239,7 @@ void TCustomEdit::DoCut() {
 }
 
 std::optional<std::string> TCustomEdit::PastedText() const {
-  std::u16string wide = ClipboardWideText();
-  // Web pages and other programs part words and thousands with blanks of their own.
-  std::replace_if(
-      wide.begin(), wide.end(), [](char16_t c) { return (c >= 0x2000 && c <= 0x200A) || c == 0x202F || c == 0x3000; },
-      u' ');
-  std::optional<std::string> text = ToNarrow(wide);
+  std::optional<std::string> text = ClipboardText();
   if (!text || MultiLine() || password_char_) return text;
 
   const auto blank = [](char c) { return static_cast<unsigned char>(c) <= ' ' || c == '\xA0'; };
@@ -278,6 +273,8 @@ void TCustomEdit::DoPaste() {
     text.resize(std::min(text.size(), static_cast<std::size_t>(room)));
   }
   if (!text.empty()) ReplaceSelection(text);
+  const std::string all = MultiLine() ? "" : ClipboardText().value_or("");
+  if (Trim(all).find_first_of("\r\n") != std::string::npos) NoteCorrection(*this, "Only the first line fits here.");
 }
 
 void TCustomEdit::DoUndo() {

@@ -261,6 +261,24 @@ TEST_F(Line, PastesWhatOneSees) {
   EXPECT_EQ(edit->Text(), "Green Pole Bending") << "blanks between words stay";
 }
 
+// As it comes from other systems and some PDF files.
+TEST_F(Line, PastesALetterAndItsAccentAsOne) {
+  SetClipboardWideText(u"Rene\u0301e");
+  edit->PasteFromClipboard();
+  EXPECT_EQ(edit->Text(), "Ren\xE9\x65");
+  EXPECT_EQ(ShownHint(), "");
+}
+
+TEST_F(Line, SaysThatItTakesOneLineOnly) {
+  for (const char* text : {"Comet\r\n", "\nComet\nDuke"}) {
+    edit->SetText("");
+    SetClipboardText(text);
+    edit->PasteFromClipboard();
+    EXPECT_EQ(edit->Text(), "Comet");
+    EXPECT_EQ(ShownHint().empty(), std::string_view(text).ends_with("\n"));
+  }
+}
+
 TEST_F(Line, UndoTakesBackWords) {
   TypeText("Egg and Spoon");
   TypeKey('Z', ctrl);

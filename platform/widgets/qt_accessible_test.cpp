@@ -133,6 +133,34 @@ TEST_F(Readers, FieldsAndWindowsAreCalledByWhatStandsBesideThem) {
   EXPECT_EQ(Name(AccessibleOf(box)), "1 Judge per Class");
 }
 
+TEST_F(Readers, DialogsAndButtonsOfOneCaptionAreToldApart) {
+  auto* title = Add<TLabel>(0, "Enter Horse Name");
+  title->Font().SetSize(20);
+  auto* button = Add<TButton>(100, "   New");
+  button->SetHint("New Horse|Adds one to the list");
+  const std::string program = Application().Title();
+  Application().SetTitle("Paddora");
+  form->SetCaption("Paddora");
+  AnswerModal([&](TCustomForm& dialog) {
+    EXPECT_EQ(Name(AccessibleOf(&dialog)), "Enter Horse Name");
+    EXPECT_EQ(Name(AccessibleOf(button)), "New Horse");
+    dialog.SetModalResult(mrOk);
+  });
+  form->ShowModal();
+  Application().SetTitle(program);
+}
+
+TEST_F(Readers, AFieldIsOneThing) {
+  auto* edit = Add<TEdit>(10, "12");
+  auto* arrow = new TSpeedButton(form.get());
+  arrow->SetParent(edit);
+  arrow->SetBounds(80, 0, 18, 26);
+  form->Show();
+  EXPECT_EQ(AccessibleOf(edit)->childCount(), 0);
+  const TPoint at = arrow->ClientToScreen({5, 5});
+  EXPECT_EQ(AccessibleOf(edit)->childAt(at.X, at.Y), nullptr);
+}
+
 TEST_F(Readers, AComboSaysWhatItShows) {
   auto* combo = Add<TComboBox>(10, "");
   combo->Items().Add("Dun & Dusted");

@@ -11,27 +11,33 @@
 
 namespace {
 
+// Text from another program, which may hang or be far away: each question costs.
 class TOffer : public QMimeData {
  public:
-  explicit TOffer(int& fetched) : fetched_(fetched) {}
-  QStringList formats() const override { return {"text/plain"}; }
+  explicit TOffer(int& asked) : asked_(asked) {}
+  QStringList formats() const override { return ++asked_, QStringList("text/plain"); }
 
  protected:
   QVariant retrieveData(const QString& format, QMetaType) const override {
-    return format == "text/plain" ? ++fetched_, QString("Star") : QVariant();
+    return format == "text/plain" ? ++asked_, QString("Star") : QVariant();
   }
 
  private:
-  int& fetched_;
+  int& asked_;
 };
 
-TEST(Offered, TextIsFetchedOnlyWhenItIsPasted) {
-  int fetched = 0;
-  QGuiApplication::clipboard()->setMimeData(new TOffer(fetched));
+TEST(Offered, NobodyIsAskedBeforeSomethingIsPasted) {
+  int asked = 0;
+  QGuiApplication::clipboard()->setMimeData(new TOffer(asked));
   const TOwned<TCustomRichEdit> edit(new TCustomRichEdit(nullptr));
   EXPECT_TRUE(edit->CanPaste());
-  EXPECT_EQ(fetched, 0) << "each fetching wakes the program, which then asks again";
-  EXPECT_EQ(ClipboardText(), "Star");
+  EXPECT_EQ(asked, 0);
+  edit->PasteFromClipboard();
+  EXPECT_EQ(edit->Text(), "Star");
+  asked = 0;
+  EXPECT_TRUE(edit->CanPaste());
+  EXPECT_FALSE(ClipboardHasBitmap());
+  EXPECT_EQ(asked, 0) << "it has told its formats";
 
   SetClipboardText({});
   EXPECT_FALSE(edit->CanPaste());

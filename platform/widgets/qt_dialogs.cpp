@@ -55,7 +55,12 @@ bool Run(QDialog& dialog) {
     dialog.windowHandle()->setTransientParent(&TWindow::Of(*form)->System());
   TSecondPress second;
   dialog.windowHandle()->installEventFilter(&second);
-  return dialog.exec() == QDialog::Accepted;
+  const bool accepted = dialog.exec() == QDialog::Accepted;
+  // The keys go back to the form below. As long as the dialog belongs to that, the toolkit would move them past the
+  // desktop, and some would then give them to nobody.
+  dialog.windowHandle()->setTransientParent(nullptr);
+  if (TCustomForm* form = Screen().ActiveForm()) TWindow::Of(*form)->Activate();
+  return accepted;
 }
 
 // The first filter that has files of this kind, from 1.
@@ -209,7 +214,7 @@ bool ChooseFont(TFont& font, bool printable) {
   if (Answered("font dialog", answer)) return answer ? (font.SetName(*answer), true) : false;
   const QFont& now = font.Face().Font();
   QFont shown(now.family());
-  shown.setPointSize(std::max((std::abs(font.Height()) * 3 + 2) / 4, 1));  // 11 points are 14 pixels, and back
+  shown.setPointSize(std::max(std::abs(font.Size()), 1));
   shown.setBold(font.Style().Has(fsBold));
   shown.setItalic(font.Style().Has(fsItalic));
   shown.setUnderline(font.Style().Has(fsUnderline));

@@ -73,9 +73,7 @@ TEST_F(FileDialogs, CutNothingOff) {
                 list->sizeHintForIndex(list->model()->index(0, column, list->rootIndex())).width());
     dialog.reject();
   });
-  TFileDialog dialog;
-  dialog.InitialDir = folder;
-  EXPECT_FALSE(ChooseFileToOpen(dialog));
+  EXPECT_FALSE(ChooseFileToOpen({.InitialDir = folder}));
 }
 
 TEST_F(FileDialogs, TakeATypedNameWithAQuotationMark) {

@@ -2,6 +2,7 @@
 #include "platform/widgets/rich_edit.h"
 
 #include "platform/core/published.h"
+#include "platform/graphics/rich_characters.h"
 #include "platform/graphics/rtf.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/message.h"
@@ -60,6 +61,12 @@ void SortTabs(TParaFormat& format) {
 void SetFormat(TRichText& text, const TCharFormat& format, TFormatParts parts) {
   for (TParagraph& paragraph : text.Paragraphs)
     for (TTextRun& run : paragraph.Runs) CopyParts(format, run.Format, parts);
+}
+
+bool IsWord(const TRichText& text) {
+  if (text.Paragraphs.size() != 1) return false;
+  const TRichDocument document(text);
+  return KindAt(document.Characters(), 0) == ckWord && document.WordAt(0).Length == document.Length();
 }
 
 void Command(TControl& control, TMessage::TKind kind) {
@@ -157,7 +164,9 @@ TCharFormat TCustomRichEdit::TypingFormat() const {
 
 TRichText TCustomRichEdit::PlainFragment(std::u16string_view plain) const {
   TRichText text = RichTextOf(plain, TypingFormat());
-  for (TParagraph& paragraph : text.Paragraphs) paragraph.Format = SelParagraph();
+  // Where lines go and nothing comes, what stays of the last one is what it was.
+  const int line = Document().ParagraphAt(plain.empty() ? SelStart() + SelLength() : SelStart());
+  for (TParagraph& paragraph : text.Paragraphs) paragraph.Format = Document().Paragraph(line).Format;
   return text;
 }
 
@@ -397,7 +406,9 @@ void TCustomRichEdit::WndProc(TMessage& message) {
 
 void TCustomRichEdit::DoCopy() {
   if (!SelLength()) return;
-  const TRichText text = Extract(SelStart(), SelLength());
+  TRichText text = Extract(SelStart(), SelLength());
+  const bool part = SelLength() < Document().ParagraphRange(Document().ParagraphAt(SelStart())).Length;
+  if (part && text.Paragraphs.size() == 1) text.Paragraphs[0].Format = {};  // some words bring no bullet along
   std::u16string plain = WideTextOf(text);
   std::erase(plain, u'\r');
   const std::string rtf = WriteRtf(text);
@@ -416,10 +427,14 @@ void TCustomRichEdit::DoCut() {
 
 void TCustomRichEdit::DoPaste() {
   TRtfResult result;
-  TRichText rich = ReadRtf(ClipboardData(rtf_format), &result);
+  TRichText rich = ReadRtf(ClipboardData(rtf_format), &result, TypingFormat());
   if (!OnProtectChange) SetFormat(rich, {}, {fpProtected});  // or nobody could ever change it
   const bool readable = result != rtfNotRtf && LengthOf(rich) > 0;
-  if (readable && result == rtfWhole) return Input([&] { return std::move(rich); }, tyNone);
+  const auto formatted = [&] {
+    if (IsWord(rich)) rich.Paragraphs[0].Format = SelParagraph();  // some programs copy it as a whole heading
+    return std::move(rich);
+  };
+  if (readable && result == rtfWhole) return Input(formatted, tyNone);
   const std::u16string plain = ClipboardWideText();
   const auto pasted = [&] { return plain.empty() ? rich : WrittenOver(*this, PlainFragment(plain)); };
   if (!plain.empty() || readable) Input(pasted, tyNone);

@@ -239,7 +239,8 @@ void TCustomRichEdit::Erase(bool forward, bool word) {
   };
   if (!doomed().Length || !CanChange() || Is(csDestroying)) return;
   const TTextRange range = doomed();
-  const TRichText nothing{{{{{u"", Document().CharFormat(range)}}, Document().ParaFormat(range)}}};
+  TRichText nothing = PlainFragment({});
+  if (!SelLength()) nothing = {{{{{u"", Document().CharFormat(range)}}, Document().ParaFormat(range)}}};
   // A blank ends the step, so that undo brings back word after word.
   const bool single = !SelLength() && !word;
   if (single && KindAt(WideText(), range.Start) != ckWord) state_->typing = tyNone;

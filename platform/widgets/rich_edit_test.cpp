@@ -171,6 +171,38 @@ TEST_F(RichEdit, ParagraphsKeepTheirFormats) {
   EXPECT_EQ(format(0).StartIndent, 600);
 }
 
+// The line below the last bullet, or below a heading, keeps its own format when that goes.
+TEST_F(RichEdit, ALineThatGoesTakesItsFormatAlong) {
+  for (const int key : std::initializer_list<int>{'X', VK_DELETE}) {
+    Load("\\pard a\\par{\\*\\pn\\pnlvlblt}\\qc bullet\\par\\pard\\par text");
+    edit_->SetSelection(2, 0);
+    TypeKey(VK_DOWN, {ssShift});
+    TypeKey(key, key == 'X' ? TShiftState{ssCtrl} : TShiftState{});
+    EXPECT_EQ(Text(), "a\n\ntext");
+    EXPECT_EQ(edit_->SelParagraph(), TParaFormat()) << key;
+    Undo();
+    EXPECT_EQ(edit_->Document().Paragraph(1).Format.Numbering, nuBullet);
+  }
+}
+
+TEST_F(RichEdit, SomeWordsBringNoParagraphFormatAlong) {
+  const auto paste_below = [&] {
+    TypeKey(VK_END, {ssCtrl});
+    TypeKey('V', {ssCtrl});
+    return edit_->SelParagraph();
+  };
+  Load("{\\*\\pn\\pnlvlblt}\\qc Chapter Three\\par\\pard\\par");
+  const TParaFormat heading = edit_->SelParagraph();
+  for (const auto& [start, length] : {std::pair(8, 5), {0, 10}, {0, 13}}) {
+    edit_->SetSelection(start, length);
+    TypeKey('C', {ssCtrl});
+    EXPECT_EQ(paste_below(), length == 13 ? heading : TParaFormat()) << length;
+    Undo();
+  }
+  AddClipboardData("Rich Text Format", "{\\rtf1\\qc Three}");
+  EXPECT_EQ(paste_below(), TParaFormat());
+}
+
 TEST_F(RichEdit, KeysMoveTheCaret) {
   Load("Star's day, at the show ground\\par ab\\par once more round");
   const struct {

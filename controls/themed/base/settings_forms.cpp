@@ -10,6 +10,8 @@
 
 #include "controls/themed/base/settings_store.h"
 
+#include <cmath>
+
 #include "controls/themed/base/stream_tools.h"
 #include "controls/themed/base/text_forms.h"
 #include "platform/core/files.h"

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "platform/core/variant.h"
+#include "platform/ui/form.h"
+
+class TDataSource;
+class TmeFocusImage;
+
+// A dialog for one row of the visit that is being written: a class result or a cost. The row is in edit or insert state
+// and stays so. What was filled in never goes by Cancel, Escape or the close box without a question.
+class TVisitRowForm : public TForm {
+  CLASS_OF(TVisitRowForm, TForm)
+ public:
+  using TForm::TForm;
+
+  TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
+  TDataSource* DataSource1 = nullptr;  // the rows
+
+  void FormCloseQuery(TObject*, bool& can_close);
+
+ protected:
+  bool EditRow();  // true when the user said Ok
+  bool DialogKey(int key, TShiftState shift) override;
+
+ private:
+  bool Changed();
+  TVariants Values() const;
+
+  TVariants before_;  // the row as it was opened
+};

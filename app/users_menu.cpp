@@ -1,0 +1,44 @@
+#include "app/users_menu.h"
+
+#include "platform/core/published.h"
+#include "platform/core/text.h"
+#include "platform/graphics/text.h"
+
+PUBLISHED(TUsersMenu) {}
+
+namespace {
+
+// Keys tell nothing else of a name.
+bool IsLetterOrDigit(int key) { return (key >= 'A' && key <= 'Z') || (key >= '0' && key <= '9'); }
+
+std::string KeysOf(const TCoolItem& rider) {
+  std::string keys = UpperCase(StripHotkey(rider.Caption()));
+  std::erase_if(keys, [](char c) { return !IsLetterOrDigit(c); });
+  return keys;
+}
+
+}  // namespace
+
+bool TUsersMenu::HandleInput(const TInput& input) {
+  if (!Shown()) typed_.clear();
+  const bool alt = input.Key == VK_MENU || input.Shift == TShiftState{ssAlt};
+  if (!Shown() || input.Kind != ikKeyDown || !alt || !ListensToKeys(input)) return inherited::HandleInput(input);
+  if (input.Key == VK_MENU) return false;  // the letter is still to come
+  const auto items = Items();
+  const auto is_meant = [&](const TCoolItem* item) { return IsAccel(static_cast<char>(input.Key), item->Caption()); };
+  if (!IsLetterOrDigit(input.Key) || std::ranges::none_of(items, is_meant)) return inherited::HandleInput(input);
+  return ClickAccelerators(input.Key), true;
+}
+
+void TUsersMenu::KeyAction(int key, TShiftState shift) {
+  if (key == VK_UP || key == VK_DOWN) typed_.clear();
+  if (IsLetterOrDigit(key))
+    typed_ += static_cast<char>(key);
+  else if (key == VK_BACK && !typed_.empty())
+    typed_.pop_back();
+  else
+    return inherited::KeyAction(key, shift);
+  SelectAll(false);
+  for (TCoolItem* item : Items())
+    if (!typed_.empty() && item->RadioItem() && KeysOf(*item).starts_with(typed_) && item->SelectByKey(0)) return;
+}

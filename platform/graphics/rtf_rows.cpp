@@ -1,0 +1,106 @@
+#include "platform/graphics/rtf_rows.h"
+
+#include <algorithm>
+#include <map>
+
+#include "platform/graphics/rtf_picture.h"
+
+namespace {
+
+constexpr int page_width = 9026;            // twips: A4 between margins of an inch
+constexpr int gap = 200;                    // between columns
+constexpr std::size_t longest_text = 1000;  // characters that are measured: more are wider than a page
+
+struct TCell {
+  int left, right;  // its edges in the file
+  int width;        // that its column needs here
+  bool at_right;
+};
+
+// How wide the cells' texts are. They are parted by tabs from now on, and have none inside.
+std::vector<int> TakeCells(TParagraph& row) {
+  std::vector<int> widths{std::max({row.Format.StartIndent, row.Format.StartIndent + row.Format.Offset, 0})};
+  const auto widen = [&](int pixels) {
+    widths.back() = std::min(widths.back() + std::min(pixels, page_width) * kTwipsPerPixel, page_width);
+  };
+  for (TTextRun& run : row.Runs) {
+    if (!run.Object.empty()) widen(RtfPictureSize(run.Object).Width);
+    if (run.IsMark()) continue;
+    const TFont font = FontOf(run.Format);
+    std::ranges::replace(run.Text, u'\t', u' ');
+    for (std::size_t start = 0; start <= run.Text.size();) {
+      const std::size_t end = std::min(run.Text.find(TRtfRows::kCellEnd, start), run.Text.size());
+      widen(TextWidth(font, std::u16string_view(run.Text).substr(start, std::min(end - start, longest_text))));
+      if (end < run.Text.size()) run.Text[end] = '\t', widths.push_back(0);
+      start = end + 1;
+    }
+  }
+  return widths;
+}
+
+std::vector<TCell> CellsOf(const TRtfRows::TRow& row, TParagraph& paragraph) {
+  std::vector<TCell> cells;
+  int left = 0;
+  for (int width : TakeCells(paragraph)) {
+    const std::size_t i = cells.size();
+    if (i > kMaxTabs) break;
+    const int right = std::max(i < row.Edges.size() ? row.Edges[i] : 0, left + 1);
+    const bool at_right = i < row.Alignments.size() && row.Alignments[i] == paRight;
+    cells.push_back({left, right, width + gap, at_right});
+    left = right;
+  }
+  return cells;
+}
+
+// Where the edges come to stand, with so many eighths of the distances in the file. Longer texts than `longest` wrap.
+std::map<int, int> PlacesOf(const std::vector<TCell>& by_edge, int eighths, int longest) {
+  std::map<int, int> places{{0, 0}};
+  for (const TCell& cell : by_edge) {
+    const auto [edge, place] = *places.rbegin();
+    int& right = places.try_emplace(cell.right, place + (cell.right - edge) * eighths / 8).first->second;
+    right = std::max(right, places[cell.left] + std::min(cell.width, longest));
+  }
+  return places;
+}
+
+std::map<int, int> PlacesOnPage(const std::vector<TCell>& by_edge) {
+  std::map<int, int> places;
+  for (const int longest : {page_width, page_width / 2, page_width / 4})
+    for (int eighths = 8; eighths >= 0; --eighths) {
+      places = PlacesOf(by_edge, eighths, longest);
+      if (places.rbegin()->second <= page_width) return places;
+    }
+  return places;
+}
+
+// Numbers end where their column's widest text does. Words in the middle of a cell begin with it: without lines around
+// them they would belong to no column.
+void SetTabs(TParaFormat& format, const std::vector<TCell>& cells, const std::map<int, int>& places) {
+  format.Alignment = paLeft;
+  format.Tabs.clear(), format.TabKinds.clear();
+  for (std::size_t i = 1; i < cells.size(); ++i) {
+    const int left = places.at(cells[i].left), right = std::min(left + cells[i].width, places.at(cells[i].right));
+    format.Tabs.push_back(cells[i].at_right ? right - gap : left);
+    format.TabKinds.push_back(cells[i].at_right ? tkRightTab : tkLeftTab);
+  }
+  if (std::ranges::count(format.TabKinds, tkLeftTab) == std::ssize(format.TabKinds)) format.TabKinds.clear();
+}
+
+}  // namespace
+
+void TRtfRows::Finish(std::vector<TParagraph>& paragraphs) {
+  std::vector<std::vector<TCell>> rows;
+  std::map<std::pair<int, int>, int> widest;
+  for (const TRow& row : rows_) {
+    for (const TCell& cell : rows.emplace_back(CellsOf(row, paragraphs[row.Paragraph])))
+      widest[{cell.left, cell.right}] = std::max(widest[{cell.left, cell.right}], cell.width);
+  }
+  std::vector<TCell> by_edge;
+  for (std::vector<TCell>& cells : rows)
+    for (TCell& cell : cells) cell.width = widest[{cell.left, cell.right}], by_edge.push_back(cell);
+  std::ranges::sort(by_edge, {}, &TCell::right);
+
+  const std::map<int, int> places = PlacesOnPage(by_edge);
+  for (std::size_t i = 0; i < rows.size(); ++i) SetTabs(paragraphs[rows_[i].Paragraph].Format, rows[i], places);
+  rows_.clear();
+}
