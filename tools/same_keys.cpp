@@ -67,8 +67,7 @@ TStroke NextOf(std::string_view keys) {
   return {std::string(1, first), is_key ? first : 0, {}};
 }
 
-// --- The book
-// ----------------------------------------------------------------------------------------------------------
+// --- The book -------------------------------------------------------------------------------------------------------
 
 void MakeBook(const std::string& folder) {
   ForceDirectories(folder + "Data");
@@ -104,8 +103,7 @@ void MakeBook(const std::string& folder) {
   }
 }
 
-// --- Playing
-// -----------------------------------------------------------------------------------------------------------
+// --- Playing --------------------------------------------------------------------------------------------------------
 
 // A rider who sits at the program in a process of its own, until the process ends.
 class TRider {
@@ -283,8 +281,7 @@ void Work(const std::string& folder, Args... args) {
   if (program.Ready()) application.Run();
 }
 
-// --- Comparing
-// ---------------------------------------------------------------------------------------------------------
+// --- Comparing ------------------------------------------------------------------------------------------------------
 
 struct TLook {
   std::string Keys;  // since the one before
