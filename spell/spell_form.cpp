@@ -136,9 +136,8 @@ void TSpellForm::ShowWord() {
   const bool any = SuggestionList->Count() > 0;
   SuggestionList->SetVisible(any);
   NoSuggestionsLabel->SetVisible(!any);
-  SuggestionList->SetItemIndex(any ? 0 : -1);
   ForgetRefusals(*ChangeEdit);
-  written_on_ = false;
+  chosen_ = false;
   ChangeEdit->SetText(any ? SuggestionList->Items().Get(0) : EditableWord());
   ChangeEditChange(this);
   SetActiveControl(any ? static_cast<TWinControl*>(SuggestionList) : IgnoreBtn);
@@ -150,12 +149,15 @@ void TSpellForm::ChangeEditChange(TObject*) {
   const bool changed = ChangeEdit->Text() != EditableWord();
   ChangeBtn->SetEnabled(changed);
   ChangeAllBtn->SetEnabled(changed);
-  ChangeBtn->SetDefault(changed && !written_on_);
-  IgnoreBtn->SetDefault(!changed);
+  ChangeBtn->SetDefault(changed && chosen_);
+  IgnoreBtn->SetDefault(!ChangeBtn->Default());  // one Enter too many changes no word unread
 }
 
 void TSpellForm::SuggestionListClick(TObject*) {
-  if (SuggestionList->ItemIndex() >= 0) ChangeEdit->SetText(SuggestionList->Items().Get(SuggestionList->ItemIndex()));
+  if (SuggestionList->ItemIndex() < 0) return;
+  chosen_ = true;
+  ChangeEdit->SetText(SuggestionList->Items().Get(SuggestionList->ItemIndex()));
+  ChangeEditChange(this);
 }
 
 // Who types means the right word, not a suggestion that begins alike. Or she writes on at her text and has not seen
@@ -164,19 +166,19 @@ void TSpellForm::SuggestionListKeyPress(TObject*, char& key) {
   constexpr char erase_word = 127;
   if (static_cast<unsigned char>(key) <= ' ' || key == erase_word) return;
   ChangeEdit->SetFocus();
-  written_on_ = true;
+  chosen_ = false;
   ChangeEdit->SetText(std::string(1, std::exchange(key, '\0')));
   ChangeEdit->SetSelection(1, 1);
 }
 
 void TSpellForm::ChangeEditEnter(TObject*) {
-  written_on_ = false;
+  chosen_ = true;
   ChangeEditChange(this);
 }
 
 bool TSpellForm::DialogKey(int key, TShiftState shift) {
   const bool goes_on = key == VK_RETURN || key == VK_TAB;  // which leads to Change
-  if (!goes_on || !written_on_ || !ChangeEdit->Focused()) return inherited::DialogKey(key, shift);
+  if (!goes_on || chosen_ || !ChangeEdit->Focused()) return inherited::DialogKey(key, shift);
   NoteCorrection(*ChangeEdit, LoadStr(txClickChange));
   return true;
 }

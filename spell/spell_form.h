@@ -68,8 +68,8 @@ class TSpellForm : public TForm {
   TDictionary* dictionary_ = nullptr;
   TCheckedText* text_ = nullptr;
   TWord word_;
-  int caret_ = 0;            // where the user had it
-  bool written_on_ = false;  // what stands in ChangeEdit came by itself: she has not gone there
+  int caret_ = 0;        // where the user had it
+  bool chosen_ = false;  // what stands in ChangeEdit: a suggestion that she went to, or words of her own
 };
 
 // The question before a word is learned.

@@ -107,6 +107,17 @@ TEST_F(SpellCheck, WhatIsTypedAtOnceTakesMoreThanEnter) {
   }
 }
 
+TEST_F(SpellCheck, EnterTakesASuggestionOnlyOfOneWhoWentThere) {
+  edit->SetText("My hrose and teh pony.");
+  EXPECT_TRUE(Run([&](TSpellForm&) {
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(Asked(), "teh");
+    TypeKey(VK_DOWN);
+    TypeKey(VK_RETURN);
+  }));
+  EXPECT_EQ(edit->Text(), "My hrose and the pony.");
+}
+
 TEST_F(SpellCheck, EnterTakesWhatIsTypedInItsField) {
   edit->SetText("My hrose is here.");
   EXPECT_TRUE(Run([](TSpellForm&) {
@@ -190,7 +201,7 @@ TEST_F(SpellCheck, WordsWithLettersBeyondWindows1252) {
     EXPECT_EQ(edit->SelText(), u"hors\u0119");
     ASSERT_GE(dialog.SuggestionList->Items().IndexOf("horse"), 0);
     dialog.ChangeEdit->SetText("horse");
-    TypeKey(VK_RETURN);
+    TypeKey('C', {ssAlt});
     EXPECT_FALSE(dialog.ChangeBtn->Enabled()) << "Enter is not to change the word to nothing";
     AnswerModal([](TCustomForm& question) {
       EXPECT_THAT(dynamic_cast<TSpellAddForm&>(question).MsgLabel->Caption(), testing::StartsWith("Add this word"));
@@ -220,7 +231,7 @@ TEST_F(SpellCheck, APlainEditFromItsCaret) {
   plain->SetText("teh big hrose");
   plain->SetSelection(10, 10);
   check->SetSpellCheckMode(cmFromCursor);
-  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+  AnswerModal([](TCustomForm&) { TypeKey('C', {ssAlt}); });
   EXPECT_TRUE(check->CheckControl(*plain));
   EXPECT_EQ(plain->Text(), "teh big horse");
 }

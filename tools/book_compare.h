@@ -3,47 +3,24 @@
 // For programs that play the same evening in Paddora in several ways, off-screen, and compare what is left of the book.
 // Each time is a process of its own (Apart), in which the rider sits at a TDesk; at the end BookAsText says all there
 // is.
-#include <sys/wait.h>
-#include <unistd.h>
-
-#include <cstdlib>
 #include <functional>
-#include <iostream>
 #include <map>
 #include <string>
+#include <vector>
 
-#include "app/common/data_module.h"
-#include "app/shows/unsaved_visit.h"
-#include "platform/core/text.h"
 #include "platform/ui/testing.h"
 #include "platform/ui/window.h"
 
-// --- A process of its own
-// ----------------------------------------------------------------------------------------------
+// --- A process of its own -------------------------------------------------------------------------------------------
 
 // Spoils nothing for the next one. Several may run side by side; the last one has to begin before there is a
 // TApplication. `work` answers 0 when all is well.
-inline pid_t Apart(const std::function<int()>& work, unsigned seconds_to_hang = 0) {
-  std::cout.flush();
-  const pid_t process = fork();
-  if (process != 0) return process;
-  alarm(seconds_to_hang);
-  const int result = work();
-  std::cout.flush();
-  std::_Exit(result);
-}
+pid_t Apart(const std::function<int()>& work, unsigned seconds_to_hang = 0);
 
 // Waits for its end. Empty: it has ended well.
-inline std::string EndOf(pid_t process) {
-  int status = 0;
-  if (process < 0 || waitpid(process, &status, 0) < 0) return "could not be started";
-  if (WIFSIGNALED(status))
-    return WTERMSIG(status) == SIGALRM ? "hangs" : "died of signal " + std::to_string(WTERMSIG(status));
-  return WEXITSTATUS(status) ? "ended with " + std::to_string(WEXITSTATUS(status)) : "";
-}
+std::string EndOf(pid_t process);
 
-// --- Time
-// --------------------------------------------------------------------------------------------------------------
+// --- Time -----------------------------------------------------------------------------------------------------------
 
 // The time in which program and rider live. It goes by while the program has nothing to do, and while it stands still.
 // What she does comes at its time all the same, as it would from a real desktop.
@@ -93,53 +70,34 @@ class TDesk : public TClock {
   TDesktopQueue queue_;
 };
 
-// --- What is left
-// ------------------------------------------------------------------------------------------------------
+// --- Keys -----------------------------------------------------------------------------------------------------------
+
+// In texts of keys &r is Alt and that letter, as captions have it; ^f is Ctrl and that one. \r and \t are keys, and so
+// is <Down>.
+struct TStroke {
+  std::string Written;  // as above
+  int Key = 0;          // 0: a character
+  TShiftState Shift;
+};
+
+TStroke NextOf(std::string_view keys);
+std::vector<TStroke> StrokesOf(std::string_view keys);
+
+// Pressed so many milliseconds from now, and let go at once.
+void Plan(TDesk& desk, int after, const TStroke& stroke);
+
+// --- A book ---------------------------------------------------------------------------------------------------------
+
+// A folder for the program, with two riders and their shows and pages in the first `months` of 2026, a dictionary, and
+// "star.png".
+void MakeBook(const std::string& folder, int months);
+
+// --- What is left ---------------------------------------------------------------------------------------------------
 
 using TLines = std::vector<std::string>;
 
-inline std::string OneLine(std::string text) {
-  for (const auto& [sign, written] : {std::pair{"\r", "\\r"}, {"\n", "\\n"}, {"\t", "\\t"}})
-    text = ReplaceText(text, sign, written);
-  return ToUtf8(text);
-}
-
-inline void AddTexts(TWinControl& control, const std::string& path, TLines& lines) {
-  const std::string name = path + control.Name();
-  if (TTextState state; control.TextState(state) && !state.Text.empty())
-    lines.push_back(OneLine(name + ": " + state.Text));
-  for (TControl* child : control.Controls())
-    if (auto* inner = dynamic_cast<TWinControl*>(child); inner && inner->Visible()) AddTexts(*inner, name + ".", lines);
-}
+std::string OneLine(std::string text);
 
 // A line for each stored row, for each one of the visit that is being written, for each text that shows in a field, and
 // for where the next key goes.
-inline TLines BookAsText() {
-  TLines lines;
-  for (const TComponent* component : DataModule1->Components()) {
-    const auto* table = dynamic_cast<const TEngineTable*>(component);
-    if (!table) continue;
-    const TOwned<TEngineTable> stored(new TEngineTable(nullptr));
-    stored->SetDatabaseName(table->DatabaseName());
-    stored->SetTableName(table->TableName());
-    for (stored->Open(); !stored->Eof(); stored->Next()) {
-      std::string row = table->TableName() + ":";
-      for (const TField* field : stored->Fields())
-        if (!field->IsNull())  // each hash has a salt of its own
-          row += " " + field->FieldName() + "=" + (field->FieldName() == "PasswordHash" ? "set" : field->AsString());
-      lines.push_back(OneLine(row));
-    }
-  }
-  const auto rests = [](const TDataSet& rows) { return rows.State() == dsBrowse; };
-  if (DataModule1->EditingVisit() && rests(*DataModule1->VisitResultsTable) && rests(*DataModule1->VisitCostsTable))
-    for (const TVisitRow& row : WrittenRows()) {
-      std::string line = std::string("Unsaved ") + row.Table + " " + std::to_string(row.Number) + ":";
-      for (const auto& [field, value] : row.Values) line += " " + field + "=" + value.AsString();
-      lines.push_back(OneLine(line));
-    }
-  for (TCustomForm* form : Screen().Forms())
-    if (form->Showing()) AddTexts(*form, "", lines);
-  if (const TWinControl* focus = Screen().ActiveControl())
-    lines.push_back("Keys go to " + Screen().ActiveForm()->Name() + "." + focus->Name());
-  return lines;
-}
+TLines BookAsText();

@@ -1,4 +1,12 @@
-// The same keys leave the same book, however busy the program is.
+// The same keys leave the same book, however busy the program is. A rider types an evening twice, in copies of one
+// book: slowly, and quickly while the program stands still now and then. This program tells where the two differ, in
+// what is stored, what the fields show, and who gets the next key.
+//
+//   same_keys --runs N --seed N            the evenings below, and one that it makes up, for each seed
+//   same_keys --evening visit --runs N     one of them
+//   same_keys --keys '&uAnna\r&r' --runs N  one of your own; with --runs 0 it tells what each look at the screen shows
+//
+// Run it from the project's folder.
 #include <deque>
 #include <filesystem>
 #include <random>
@@ -15,8 +23,7 @@
 
 namespace {
 
-// As captions have it, &r is Alt and that letter; ^f is Ctrl and that one. \r and \t are keys, and so is <Down>. At |
-// she waits until the program is done, and reads.
+// At | she waits until the program is done, and reads.
 struct TEvening {
   const char* Name;
   std::string Keys;
@@ -37,72 +44,6 @@ const std::vector<TEvening> Evenings = {
     {"summary", "&uBob\r&r&o|<Esc>&m<Down>"},
 };
 
-const std::map<std::string, int> NamedKeys = {
-    {"Down", VK_DOWN},  {"Up", VK_UP},     {"Left", VK_LEFT},  {"Right", VK_RIGHT}, {"Home", VK_HOME}, {"End", VK_END},
-    {"PgUp", VK_PRIOR}, {"PgDn", VK_NEXT}, {"Del", VK_DELETE}, {"Esc", VK_ESCAPE},  {"F3", VK_F1 + 2}};
-
-struct TStroke {
-  std::string Written;  // as above
-  int Key = 0;          // 0: a character
-  TShiftState Shift;
-
-  bool Looks() const { return Written == "|"; }
-  void Press() const { Key ? PressKey(Key, Shift) : TypeText(Written); }
-  void Release() const {
-    if (Key) ReleaseKey(Key, Shift);
-  }
-};
-
-TStroke NextOf(std::string_view keys) {
-  const char first = keys[0];
-  if (first == '&' || first == '^') {
-    const int letter = std::toupper(keys.at(1));
-    return {std::string(keys.substr(0, 2)), letter, {first == '&' ? ssAlt : ssCtrl}};
-  }
-  if (first == '<') {
-    const std::string name(keys.substr(1, keys.find('>') - 1));
-    return {"<" + name + ">", NamedKeys.at(name), {}};
-  }
-  const bool is_key = static_cast<unsigned char>(first) < ' ';
-  return {std::string(1, first), is_key ? first : 0, {}};
-}
-
-// --- The book -------------------------------------------------------------------------------------------------------
-
-void MakeBook(const std::string& folder) {
-  ForceDirectories(folder + "Data");
-  CopyFile("resources/English.DCT", folder + "English.DCT");
-  WriteFile(folder + "Data/Paddora.INI", "[Tips]\r\nShowTips=0\r\n[Wizard]\r\nWizardRan=1\r\n");
-  TBitmap(40, 30).SaveToFile(folder + "star.png");
-  const TOwned<TTestBook> book(new TTestBook(folder + "Data/"));
-  const std::pair<TmeEngineTable*, std::vector<const char*>> lists[] = {
-      {book->HorsesTable, {"Luna", "Major", "Old Bess", "Star", "Unicorn"}},
-      {book->ClassTable, {"Barrels", "Open Jumper", "Poles", "Trail", "Western Pleasure"}},
-      {book->JudgesTable, {"Ames", "Brown", "Jane Smith"}},
-      {book->ShowTable, {"County Fair", "Spring Fling", "Winter Series"}},
-      {book->CostCategoriesTable, {"Fuel", "Hay"}}};
-  for (const auto& [list, names] : lists)
-    for (const char* name : names) book->Add(*list, name);
-  for (const char* name : {"Anna", "Bob"}) {
-    book->Insert(*book->UserTable, {{"User", name}, {"WantPassword", false}});
-    for (int month = 1; month <= 4; ++month) {
-      const TDateTime day = EncodeDate(2026, month, 7 * month);
-      book->Insert(*book->JournalTable, {{"UserNum", book->UserTableUserNum->Value()},
-                                         {"Date", TVariant::OfDate(day)},
-                                         {"Memo", "We rode with Xavier today. Luna was lame."}});
-      book->NewVisit(day, 1 + month % 3);
-      for (int number = 1; number <= month; ++number)
-        book->Insert(*book->VisitResultsTable, {{"ClassNum", number},
-                                                {"DudidNum", 1 + number % 3},
-                                                {"JudgeNum1", 1},
-                                                {"NumRiders", 9},
-                                                {"ClassFee", 12.5}});
-      book->Insert(*book->VisitCostsTable, {{"CostNum", 2}, {"Cost", 30 + month}});
-      book->SaveVisit();
-    }
-  }
-}
-
 // --- Playing --------------------------------------------------------------------------------------------------------
 
 // A rider who sits at the program in a process of its own, until the process ends.
@@ -114,21 +55,8 @@ class TRider {
  protected:
   virtual void Look() = 0;
   virtual void Moment() {}
-  virtual void Pressed(const TStroke&) {}
 
   int Below(int limit) { return static_cast<int>(random_() % static_cast<unsigned>(limit)); }
-
-  void Plan(int after, const TStroke& stroke) {
-    constexpr int hold = 20;  // milliseconds
-    const int modifier = stroke.Shift.Has(ssAlt) ? VK_MENU : stroke.Shift.Has(ssCtrl) ? VK_CONTROL : 0;
-    if (modifier) desk_.Plan(after - hold, [=] { PressKey(modifier, stroke.Shift); });
-    desk_.Plan(after, [=, this] {
-      Pressed(stroke);
-      stroke.Press();
-    });
-    desk_.Plan(after + hold, [=] { stroke.Release(); });
-    if (modifier) desk_.Plan(after + hold, [=] { ReleaseKey(modifier); });
-  }
 
   TDesk desk_{[this] {
                 if (MainForm && MainForm->Showing()) Look();
@@ -156,13 +84,12 @@ class TPlayer : public TRider {
     for (int after = 0; !keys_.empty();) {
       const TStroke stroke = NextOf(keys_);
       keys_.erase(0, stroke.Written.size());
-      if (stroke.Looks()) return;
+      if (stroke.Written == "|") return;
       after += slow_ ? 700 : pace_ + Below(pace_);
-      Plan(after, stroke);
+      desk_.Plan(after, [=, this] { typed_ += (still_ ? "" : " ") + OneLine(stroke.Written); });
+      Plan(desk_, after, stroke);
     }
   }
-
-  void Pressed(const TStroke& stroke) override { typed_ += (still_ ? "" : " ") + OneLine(stroke.Written); }
 
   void Moment() override {
     if (slow_ || !desk_.Planned() || Below(often_)) return;
@@ -252,7 +179,7 @@ class TInventor : public TRider {
     next_.erase(0, stroke.Written.size());
     const bool again = (stroke.Key == VK_RETURN || stroke.Key == VK_ESCAPE) && evening_.ends_with(stroke.Written);
     evening_ += (question || again ? "|" : "") + stroke.Written;
-    Plan(100, stroke);
+    Plan(desk_, 100, stroke);
   }
 
   const std::string file_;
@@ -354,7 +281,7 @@ int main(int argc, char** argv) {
   for (int i = 1; i + 1 < argc; i += 2) options[argv[i]] = argv[i + 1];
   const unsigned first = std::stoul(options["--seed"]), runs = std::stoul(options["--runs"]);
   const std::string book = TempFileName() + "/";
-  if (const std::string end = EndOf(Apart([&] { return MakeBook(book), 0; })); !end.empty())
+  if (const std::string end = EndOf(Apart([&] { return MakeBook(book, 4), 0; })); !end.empty())
     return std::cerr << "Making the book " << end << "\n", 2;
   std::vector<TEvening> evenings;
   for (const TEvening& evening : Evenings)

@@ -27,7 +27,6 @@
 
 namespace {
 
-// As captions have it, &r is Alt and that letter. \r, \t and \x1B are keys.
 struct TState {
   const char* Name;
   std::string Keys;
@@ -95,59 +94,7 @@ const std::vector<std::string> Texts = {"Daisy Miller",
                                         "Fritz at home\t\r\r",
                                         "Western\tLuna\t1\t9\t20\t12.50\t5\tBrown\t\r"};
 
-struct TStroke {
-  std::string Text;
-  int Key = 0;  // 0: the text is typed
-  TShiftState Shift;
-};
-
-std::vector<TStroke> StrokesOf(std::string_view keys) {
-  std::vector<TStroke> strokes;
-  for (std::size_t i = 0; i < keys.size(); ++i) {
-    const char sign = keys[i];
-    if (sign == '&' || sign == '^')
-      strokes.push_back({"", std::toupper(keys.at(++i)), {sign == '&' ? ssAlt : ssCtrl}});
-    else if (static_cast<unsigned char>(sign) < ' ')
-      strokes.push_back({"", sign, {}});
-    else
-      strokes.push_back({std::string(1, sign), 0, {}});
-  }
-  return strokes;
-}
-
-// --- The book ------------------------------------------------------------------------------------------------------
-
-void MakeBook(const std::string& folder) {
-  ForceDirectories(folder + "Data");
-  CopyFile("resources/English.DCT", folder + "English.DCT");
-  WriteFile(folder + "Data/Paddora.INI", "[Tips]\r\nShowTips=0\r\n[Wizard]\r\nWizardRan=1\r\n");
-  TBitmap(40, 30).SaveToFile(folder + "star.png");
-  const TOwned<TTestBook> book(new TTestBook(folder + "Data/"));
-  const std::pair<TmeEngineTable*, std::vector<const char*>> lists[] = {
-      {book->HorsesTable, {"Luna", "Major", "Old Bess", "Star", "Unicorn"}},
-      {book->ClassTable, {"Barrels", "Open Jumper", "Poles", "Trail", "Western Pleasure"}},
-      {book->JudgesTable, {"Ames", "Brown", "Jane Smith"}},
-      {book->ShowTable, {"County Fair", "Spring Fling", "Winter Series"}},
-      {book->CostCategoriesTable, {"Fuel", "Hay"}}};
-  for (const auto& [list, names] : lists)
-    for (const char* name : names) book->Add(*list, name);
-  for (const char* name : {"Anna", "Bob"}) {
-    book->Insert(*book->UserTable, {{"User", name}, {"WantPassword", false}});
-    for (int month = 1; month <= 2; ++month) {
-      const TDateTime day = EncodeDate(2026, month, 7 * month);
-      book->Insert(*book->JournalTable, {{"UserNum", book->UserTableUserNum->Value()},
-                                         {"Date", TVariant::OfDate(day)},
-                                         {"Memo", "We rode with Xavier today."}});
-      book->NewVisit(day, month);
-      for (int number = 1; number <= 2; ++number)
-        book->Insert(
-            *book->VisitResultsTable,
-            {{"ClassNum", number}, {"DudidNum", number}, {"JudgeNum1", 1}, {"NumRiders", 9}, {"ClassFee", 12.5}});
-      book->Insert(*book->VisitCostsTable, {{"CostNum", 2}, {"Cost", 30 + month}});
-      book->SaveVisit();
-    }
-  }
-}
+// --- The book -------------------------------------------------------------------------------------------------------
 
 // The program knows its folder by this name. So a forked process works on with a copy of all files, the open ones too.
 const std::string Here = "/proc/self/cwd/";
@@ -172,7 +119,7 @@ void TakeOwnFiles(const std::string& folder) {
   }
 }
 
-// --- What counts ---------------------------------------------------------------------------------------------------
+// --- What counts ----------------------------------------------------------------------------------------------------
 
 using TRow = std::map<std::string, std::string>;  // values by field; "" is what the line is about
 
@@ -260,7 +207,7 @@ TLines Losses(const TLines& before, const TLines& now, const std::string& typed)
   return losses;
 }
 
-// --- A case --------------------------------------------------------------------------------------------------------
+// --- A case ---------------------------------------------------------------------------------------------------------
 
 struct TPress {
   std::string Name;
@@ -302,7 +249,7 @@ std::string Sight() {
   return sight;
 }
 
-// --- A state -------------------------------------------------------------------------------------------------------
+// --- A state --------------------------------------------------------------------------------------------------------
 
 struct TOptions {
   unsigned Seed = 1;
@@ -423,20 +370,11 @@ class TStranger {
   static void Do(const TPress& press) { Post(MainForm, press.Do); }
 
   void Type(const std::vector<TStroke>& strokes, int pace, const std::set<int>& pauses) {
-    constexpr int hold = 20, looking_up = 3000;
+    constexpr int looking_up = 3000;
     int after = 0;
     for (int i = 0; i < static_cast<int>(strokes.size()); ++i) {
-      const TStroke& stroke = strokes[i];
       after += pace + (pauses.contains(i) ? looking_up : 0);
-      if (!stroke.Key) {
-        desk_.Plan(after, [=] { TypeText(stroke.Text); });
-        continue;
-      }
-      const int modifier = stroke.Shift.Has(ssAlt) ? VK_MENU : stroke.Shift.Has(ssCtrl) ? VK_CONTROL : 0;
-      if (modifier) desk_.Plan(after - hold, [=] { PressKey(modifier, stroke.Shift); });
-      desk_.Plan(after, [=] { PressKey(stroke.Key, stroke.Shift); });
-      desk_.Plan(after + hold, [=] { ReleaseKey(stroke.Key, stroke.Shift); });
-      if (modifier) desk_.Plan(after + hold, [=] { ReleaseKey(modifier); });
+      Plan(desk_, after, strokes[i]);
     }
   }
 
@@ -472,8 +410,7 @@ class TStranger {
   TDesk desk_{[this] { Look(); }, [] {}};
 };
 
-int Reach(const TState& state, const TOptions& options, const std::string& book) {
-  const std::string folder = TempFileName() + "/";
+int Reach(const TState& state, const TOptions& options, const std::string& book, const std::string& folder) {
   ForceDirectories(folder);
   std::filesystem::copy(book, folder + "0", std::filesystem::copy_options::recursive);
   std::filesystem::current_path(folder + "0");
@@ -506,7 +443,7 @@ int main(int argc, char** argv) {
       {"--seed", "1"}, {"--cases", "0"}, {"--state", ""}, {"--press", ""}, {"--states", ""}};
   for (int i = 1; i + 1 < argc; i += 2) options[argv[i]] = argv[i + 1];
   const std::string book = TempFileName() + "/";
-  if (const std::string end = EndOf(Apart([&] { return MakeBook(book), 0; })); !end.empty())
+  if (const std::string end = EndOf(Apart([&] { return MakeBook(book, 2), 0; })); !end.empty())
     return std::cerr << "Making the book " << end << "\n", 2;
 
   std::vector<TState> states;
@@ -526,8 +463,11 @@ int main(int argc, char** argv) {
   for (std::size_t worker = 0; worker < side_by_side; ++worker)
     workers.push_back(Apart([&] {
       bool lost = false;
-      for (std::size_t i = worker; i < states.size(); i += side_by_side)
-        lost = !EndOf(Apart([&] { return Reach(states[i], chosen, book); })).empty() || lost;
+      for (std::size_t i = worker; i < states.size(); i += side_by_side) {
+        const std::string folder = TempFileName() + "/";
+        lost = !EndOf(Apart([&] { return Reach(states[i], chosen, book, folder); })).empty() || lost;
+        std::filesystem::remove_all(folder);
+      }
       return lost;
     }));
   bool lost = false;

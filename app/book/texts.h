@@ -59,6 +59,7 @@ enum TTextNumber {
   txDatesSwapped = 65105,
   txNothingToPrint = 65111,
   txNoAmount = 65117,  // an example
+  txKeepBoth = 65196,  // the row that was written over
   txVisitUnsaved = 65189,
   txShowGone = 65150,
 

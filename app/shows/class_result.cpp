@@ -58,7 +58,7 @@ void PassOrdinalEnding(TObject* sender, int& key, TShiftState shift) {
 
 bool TEditClassInShowForm::EditClassResult() {
   const TOwned<TEditClassInShowForm> form(New<TEditClassInShowForm>(nullptr));
-  return form->EditRow();
+  return form->EditRow("ClassNum;DudidNum", "ClassName;DudidName");
 }
 
 void TEditClassInShowForm::FormCreate(TObject*) {

@@ -2,7 +2,9 @@
 
 #include "app/common/message_box.h"
 #include "controls/chrome/focus_image.h"
+#include "platform/core/format.h"
 #include "platform/core/published.h"
+#include "platform/core/resources.h"
 #include "platform/data/data_source.h"
 #include "platform/data/dataset.h"
 #include "platform/ui/session_end.h"
@@ -14,16 +16,34 @@ PUBLISHED(TVisitRowForm) {
   HANDLER(FormCloseQuery);
 }
 
-bool TVisitRowForm::EditRow() {
-  before_ = Values();
-  return ShowModal() == mrOk;
+bool TVisitRowForm::EditRow(const std::string& keys, const std::string& names) {
+  const TDataSet& rows = *DataSource1->DataSet();
+  for (const TField* field : rows.Fields())
+    if (field->FieldKind() == fkData && field->FieldName() != "StoredNum")
+      fields_ += (fields_.empty() ? "" : ";") + field->FieldName();
+  before_ = rows.FieldValues(fields_);
+  const TVariants about = rows.FieldValues(keys);
+  std::string called;
+  for (const TField* field : rows.GetFieldList(names)) called += (called.empty() ? "" : ", ") + field->AsString();
+  const bool changes = rows.State() == dsEdit;
+  if (ShowModal() != mrOk) return false;
+
+  // A correction leaves the rest as it was.
+  const TVariants now = rows.FieldValues(fields_);
+  int changed = 0;
+  for (std::size_t i = 0; i < now.size(); ++i) changed += now[i] != before_[i];
+  const bool another = changes && changed > 1 && rows.FieldValues(keys) != about;
+  if (another && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), called), {mbYes, mbNo}, mrNo) != mrNo) KeepBoth();
+  return true;
 }
 
-TVariants TVisitRowForm::Values() const {
-  TVariants values;
-  for (const TField* field : DataSource1->DataSet()->Fields())
-    if (field->FieldKind() == fkData) values.push_back(field->Value());
-  return values;
+void TVisitRowForm::KeepBoth() {
+  TDataSet& rows = *DataSource1->DataSet();
+  const TVariants another = rows.FieldValues(fields_);
+  DataSource1->SetDataSet(nullptr);  // the points are not to follow the place once more
+  rows.Cancel();
+  rows.Insert();
+  rows.SetFieldValues(fields_, another);
 }
 
 // Writes what is being typed into the row, also when nobody can be asked any more.
@@ -33,7 +53,7 @@ bool TVisitRowForm::Changed() {
   } catch (const Exception&) {
     return true;  // it does not fit
   }
-  return Values() != before_;
+  return DataSource1->DataSet()->FieldValues(fields_) != before_;
 }
 
 // Not by way of the Cancel button: who goes on types where she was.

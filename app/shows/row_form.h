@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "platform/core/variant.h"
 #include "platform/ui/form.h"
 
@@ -19,12 +21,15 @@ class TVisitRowForm : public TForm {
   void FormCloseQuery(TObject*, bool& can_close);
 
  protected:
-  bool EditRow();  // true when the user said Ok
+  // True when the user said Ok. Whoever meant Add and pressed Change has written another row over this one: she is
+  // asked, and can keep both. `keys` say what a row is about, `names` are what they are called.
+  bool EditRow(const std::string& keys, const std::string& names);
   bool DialogKey(int key, TShiftState shift) override;
 
  private:
   bool Changed();
-  TVariants Values() const;
+  void KeepBoth();
 
-  TVariants before_;  // the row as it was opened
+  std::string fields_;  // what a row holds
+  TVariants before_;    // the row as it was opened
 };

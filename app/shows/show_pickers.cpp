@@ -115,7 +115,7 @@ void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
 
 bool TEditCategoryInShowForm::EditShowCost() {
   const TOwned<TEditCategoryInShowForm> form(New<TEditCategoryInShowForm>(nullptr));
-  return form->EditRow();
+  return form->EditRow("CostNum", "Category");
 }
 
 void TEditCategoryInShowForm::OkBtnClick(TObject*) {

@@ -9,6 +9,7 @@
 #include "controls/edit/spin_edit.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/files.h"
+#include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/ui/session_end.h"
 #include "platform/widgets/tabs.h"
@@ -206,6 +207,36 @@ TEST_F(Slips, WhatWasFilledInGoesOnlyAfterAQuestion) {
     }
     Click(*form.OkBtn);
   });
+}
+
+// Change, for one who meant Add.
+TEST_F(Slips, AnotherClassOrCostOverAnOldOneLeavesBoth) {
+  DataModule1->UserShowTable->First();
+  InVisit([](TEditShowForm& form) {
+    const auto change = [&](TDataSet& rows, std::vector<std::string> typed, const char* old = nullptr,
+                            TMsgButton answer = mbYes) {
+      Answer(std::function<void(TVisitRowForm&)>([typed](TVisitRowForm&) {
+        for (const std::string& one : typed) TypeText(one), TypeKey(VK_TAB);
+        TypeKey(VK_RETURN);
+      }));
+      if (old) ExpectMessage(Format(LoadStr(txKeepBoth), old), answer);
+      rows.First();
+      Click(Find(form, &rows == DataModule1->VisitCostsTable ? "EditCostBtn" : "EditClassBtn"));
+    };
+    TDataSet &classes = *DataModule1->VisitResultsTable, &costs = *DataModule1->VisitCostsTable;
+    change(classes, {"Trail"});
+    EXPECT_EQ(Classes(), "Trail Fox 1, Poles Fox 1, Trail Fox 1") << "a correction";
+    change(classes, {"Barrels", "Star"}, "Trail, Fox");
+    EXPECT_EQ(Classes(), "Trail Fox 1, Poles Fox 1, Trail Fox 1, Barrels Star 1");
+    change(classes, {"Poles", "Star"}, "Trail, Fox", mbNo);
+    EXPECT_EQ(Classes(), "Poles Star 1, Poles Fox 1, Trail Fox 1, Barrels Star 1");
+    form.PageControl1->SetActivePageIndex(1);
+    Settle();
+    change(costs, {"Hay", "5"}, "Fuel");
+    EXPECT_EQ(Rows(costs, "Category;Cost"), "Fuel 10, Hay 5");
+    Click(*form.OkBtn);
+  });
+  EXPECT_EQ(DataModule1->ResultsTable->RecordCount(), 4);
 }
 
 // --- When the program has to end in the middle of a visit ------------------------------------------------------------

@@ -209,6 +209,8 @@ TEST(Window, AltTakesTheLatinLetterOfTheKey) {
   press(u'z', key_y, Qt::NoModifier);
   EXPECT_EQ(press(u'\u043D', key_y), "Zz") << "on a German keyboard";
   press(u'y', key_y, Qt::NoModifier);
+  form->SetLettersPressButtons(true);
+  EXPECT_EQ(press(u'\u043D', key_y, Qt::NoModifier), "YY") << "an answer to a question";
 }
 
 // The desktop tells of a monitor's new size; what stood beyond is not to be reached any more.
