@@ -23,7 +23,7 @@ PUBLISHED(TGetBackgroundForm) {
 namespace {
 
 // In the settings: a user's picture stands under the user's name.
-constexpr std::string_view section = "TMainForm";
+constexpr std::string_view Section = "TMainForm";
 
 // False: there is no memory for the picture, and the user knows it.
 template <class F>
@@ -42,7 +42,7 @@ bool HasMemoryFor(F load) {
 void TMainForm::LoadBackground(bool use_default) {
   if (PhotoAlbumForm) return ClearBackground();  // photos want a plain ground
   Quietly([] { SaveSettings(); });               // another copy of the program may have chosen another picture
-  const std::string value = use_default ? "" : SettingsFile->ReadString(section, CurrentUser, "");
+  const std::string value = use_default ? "" : SettingsFile->ReadString(Section, CurrentUser, "");
   if (!value.empty()) {
     const std::string file = PictureFileOf(value);
     if (file == background_file_) return;
@@ -50,7 +50,7 @@ void TMainForm::LoadBackground(bool use_default) {
       ShowPicture(file);
       return;
     } catch (const Exception&) {
-      SettingsFile->DeleteKey(section, CurrentUser);
+      SettingsFile->DeleteKey(Section, CurrentUser);
       SaveSettingsOrTell();
       Tell(txBackgroundMissing);
     }
@@ -76,22 +76,22 @@ bool TMainForm::ShowPicture(const std::string& file) {
 
 void TMainForm::ShowBackgroundDialog() {
   const TOwned<TGetBackgroundForm> form(New<TGetBackgroundForm>(nullptr));
-  form->BackType->SetItemIndex(SettingsFile->ReadString(section, CurrentUser, "").empty() ? 0 : 1);
+  form->BackType->SetItemIndex(SettingsFile->ReadString(Section, CurrentUser, "").empty() ? 0 : 1);
   if (form->ShowModal() != mrOk) return;
-  const std::string before = SettingsFile->ReadString(section, CurrentUser, "");
+  const std::string before = SettingsFile->ReadString(Section, CurrentUser, "");
   TPickedPicture picked;
   if (form->BackType->ItemIndex() == 1) {
     TPicture picture;
     picked = PickPicture(*OpenPictureDialog1, &picture);
     if (picked.File.empty()) return;
-    SettingsFile->WriteString(section, CurrentUser, StoredPictureName(picked.File));
+    SettingsFile->WriteString(Section, CurrentUser, StoredPictureName(picked.File));
     if (!PhotoAlbumForm) {
       MDIWallpaper1->Picture().Assign(picture);
       default_background_ = false;
       background_file_ = picked.File;
     }
   } else {
-    SettingsFile->DeleteKey(section, CurrentUser);
+    SettingsFile->DeleteKey(Section, CurrentUser);
     LoadBackground(true);
   }
   SaveSettingsOrTell();

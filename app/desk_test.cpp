@@ -15,8 +15,8 @@ namespace {
 
 struct Desk : TWritingTest {
   struct TKeyPress {
-    int key;
-    TShiftState shift = {};
+    int Key;
+    TShiftState Shift = {};
   };
   static TWinControl& FrontBook() {
     for (auto child = MainForm->Controls().rbegin(); child != MainForm->Controls().rend(); ++child)
@@ -40,9 +40,9 @@ struct Desk : TWritingTest {
                                            {{VK_F10}, {VK_RIGHT}, {'J'}},
                                            {{'H', alt}, {'A'}}};
     for (std::size_t way = 0; way < std::size(ways); ++way) {
-      const bool dialog = ways[way].back().key != VK_ESCAPE;
+      const bool dialog = ways[way].back().Key != VK_ESCAPE;
       if (dialog) AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
-      for (const TKeyPress& press : ways[way]) TypeKey(press.key, press.shift);
+      for (const TKeyPress& press : ways[way]) TypeKey(press.Key, press.Shift);
       Settle();
       EXPECT_FALSE(MenuOpen()) << way;
       check(way);
@@ -138,7 +138,7 @@ TEST_F(Desk, EveryButtonOfABookFitsASmallScreen) {
 
 TEST_F(Desk, HelpThatFindsNoBrowserSaysWhereThePageLies) {
   WriteFile(folder + "paddora.html", "<html></html>");
-  shell.can_open = false;
+  shell.CanOpen = false;
   ExpectMessage(Format(LoadStr(txNoBrowser), folder + "paddora.html"));
   Choose("Help", "Help File");
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kDay = 86'400'000;
+constexpr int Day = 86'400'000;
 
 struct BookMenus : TProgramTest {
   void SetUp() override {
@@ -60,15 +60,15 @@ TEST_F(BookMenus, NothingHidesWithoutUse) {
   EXPECT_THAT(all, testing::IsSupersetOf({"&Add User", "Anna", "Berit", "&Repair Data", "&About"}));
   {
     TFixedClock later(Now());  // spares the program's timers the days in between
-    later.Advance(clock.Milliseconds() + 4 * kDay);
-    ASSERT_GT(MenuRunTime(), 3 * kDay);
+    later.Advance(clock.Milliseconds() + 4 * Day);
+    ASSERT_GT(MenuRunTime(), 3 * Day);
     EXPECT_EQ(Entries(), all);
   }
   NextRun();
   EXPECT_FALSE(TRegistry().KeyExists(MenuRegistryKey())) << "these menus keep nothing there";
 
   // As if all had been used last at the very beginning of a hundred days.
-  const double long_ago = 0, now = 100.0 * kDay;
+  const double long_ago = 0, now = 100.0 * Day;
   TRegistry store;
   store.OpenKey(MenuRegistryKey(), true);
   store.WriteBinaryData("~tickcount", {reinterpret_cast<const char*>(&now), sizeof now});

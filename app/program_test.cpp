@@ -52,7 +52,7 @@ TEST_F(Program, SplashGoesByItselfAndKeepsKeysAway) {
   MainForm->Show();
   ASSERT_TRUE(AboutForm);
   EXPECT_EQ(VersionText, "Version 2.5");
-  EXPECT_THAT(shell.played, ElementsAre(LoadResource("WAVE", "VarizGallop")));
+  EXPECT_THAT(shell.Played, ElementsAre(LoadResource("WAVE", "VarizGallop")));
   TypeKey('H', {ssAlt});
   TypeKey(VK_RETURN);
   EXPECT_EQ(Open(), "");
@@ -99,7 +99,7 @@ TEST_F(Program, StaysSilentWhenTheSettingsSaySo) {
   ForceDirectories(folder + "Data");
   WriteFile(folder + "Data/Paddora.INI", "[DudidSound]\r\nUse=0\r\n");
   Start();
-  EXPECT_THAT(shell.played, ElementsAre());
+  EXPECT_THAT(shell.Played, ElementsAre());
 }
 
 TEST_F(Program, OpensTheOnlyUser) {
@@ -498,14 +498,14 @@ TEST_F(Program, OpensPagesThatHaveAnAddress) {
   PressKey(VK_F1);
   RepeatKey(VK_F1);  // held: one page is enough
   ReleaseKey(VK_F1);
-  EXPECT_THAT(std::exchange(shell.opened, {}),
+  EXPECT_THAT(std::exchange(shell.Opened, {}),
               ElementsAre(folder + "paddora.html", folder + "paddora.html#tutorial", folder + "paddora.chm"));
 
   static const TResource addresses[] = {
       {"STRINGS", "test links", "65140 www.example.org\n65141 social.example.org/p\n"}};
   AddResources(addresses);
   for (const char* item : {"Web Page", "Tutorials", "Email Us", "Facebook"}) Choose("Help", item);
-  EXPECT_THAT(shell.opened, ElementsAre("https://www.example.org/?Paddora",
+  EXPECT_THAT(shell.Opened, ElementsAre("https://www.example.org/?Paddora",
                                         "https://www.example.org/Paddora/PaddoraTutorial.htm?Paddora",
                                         "https://www.example.org/ContactUs.htm", "https://social.example.org/p"));
 }

@@ -19,19 +19,19 @@
 
 namespace {
 
-constexpr int kWidth = 4000, kHeight = 3000, kRowSize = 3 * kWidth, kRounds = 5;
-constexpr std::size_t kPictureSize = std::size_t{kRowSize} * kHeight;
+constexpr int Width = 4000, Height = 3000, RowSize = 3 * Width, Rounds = 5;
+constexpr std::size_t PictureSize = std::size_t{RowSize} * Height;
 using TPixels = std::unique_ptr<std::uint8_t[]>;  // red, green, blue
 
-TPixels NewPixels() { return TPixels(new std::uint8_t[kPictureSize]); }
+TPixels NewPixels() { return TPixels(new std::uint8_t[PictureSize]); }
 
 // Soft shapes with a camera's noise.
 TPixels Photo() {
   TPixels pixels = NewPixels();
   std::minstd_rand random(1);
   std::uint8_t* to = pixels.get();
-  for (int y = 0; y < kHeight; ++y)
-    for (int x = 0; x < kWidth; ++x) {
+  for (int y = 0; y < Height; ++y)
+    for (int x = 0; x < Width; ++x) {
       const double light = 110 + 60 * std::sin(x / 170.0 + std::sin(y / 90.0)) + 25 * std::sin(y / 13.0 + x / 29.0);
       for (int color = 0; color < 3; ++color) *to++ = static_cast<std::uint8_t>(light + 18 * color + random() % 6);
     }
@@ -41,8 +41,8 @@ TPixels Photo() {
 // --- The libraries -----------------------------------------------------------------------------------------
 
 void WritePNG(const std::string& file, const TPixels& pixels) {
-  png_image image{nullptr, PNG_IMAGE_VERSION, kWidth, kHeight, PNG_FORMAT_RGB, 0, 0, 0, {}};
-  png_image_write_to_file(&image, file.c_str(), 0, pixels.get(), kRowSize, nullptr);
+  png_image image{nullptr, PNG_IMAGE_VERSION, Width, Height, PNG_FORMAT_RGB, 0, 0, 0, {}};
+  png_image_write_to_file(&image, file.c_str(), 0, pixels.get(), RowSize, nullptr);
 }
 
 TPixels ReadPNG(const std::string& file) {
@@ -52,7 +52,7 @@ TPixels ReadPNG(const std::string& file) {
   png_init_io(png, input);
   png_read_info(png, info);
   TPixels pixels = NewPixels();
-  for (int y = 0; y < kHeight; ++y) png_read_row(png, &pixels[y * kRowSize], nullptr);
+  for (int y = 0; y < Height; ++y) png_read_row(png, &pixels[y * RowSize], nullptr);
   png_destroy_read_struct(&png, &info, nullptr);
   std::fclose(input);
   return pixels;
@@ -60,8 +60,8 @@ TPixels ReadPNG(const std::string& file) {
 
 void WriteTIFF(const std::string& file, const TPixels& pixels, int rows_per_strip, int predictor) {
   TIFF* tiff = TIFFOpen(file.c_str(), "w");
-  const std::pair<std::uint32_t, int> tags[] = {{TIFFTAG_IMAGEWIDTH, kWidth},
-                                                {TIFFTAG_IMAGELENGTH, kHeight},
+  const std::pair<std::uint32_t, int> tags[] = {{TIFFTAG_IMAGEWIDTH, Width},
+                                                {TIFFTAG_IMAGELENGTH, Height},
                                                 {TIFFTAG_BITSPERSAMPLE, 8},
                                                 {TIFFTAG_SAMPLESPERPIXEL, 3},
                                                 {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB},
@@ -70,8 +70,8 @@ void WriteTIFF(const std::string& file, const TPixels& pixels, int rows_per_stri
                                                 {TIFFTAG_PREDICTOR, predictor},
                                                 {TIFFTAG_ROWSPERSTRIP, rows_per_strip}};
   for (const auto& [tag, value] : tags) TIFFSetField(tiff, tag, value);
-  for (int y = 0; y < kHeight; ++y) {
-    std::vector<std::uint8_t> row(&pixels[y * kRowSize], &pixels[y * kRowSize] + kRowSize);  // the library changes it
+  for (int y = 0; y < Height; ++y) {
+    std::vector<std::uint8_t> row(&pixels[y * RowSize], &pixels[y * RowSize] + RowSize);  // the library changes it
     TIFFWriteScanline(tiff, row.data(), static_cast<std::uint32_t>(y), 0);
   }
   TIFFClose(tiff);
@@ -113,10 +113,10 @@ double PeakMegabytes(const std::function<void()>& work) {
 }
 
 bool Same(const TBitmap& ours, const TPixels& theirs) {
-  for (int y = 0; y < kHeight; ++y) {
+  for (int y = 0; y < Height; ++y) {
     const auto row = ours.ScanLine(y);
-    for (int i = 0; i < kRowSize; ++i)
-      if (row[static_cast<std::size_t>(i / 3 * 3 + 2 - i % 3)] != theirs[y * kRowSize + i]) return false;
+    for (int i = 0; i < RowSize; ++i)
+      if (row[static_cast<std::size_t>(i / 3 * 3 + 2 - i % 3)] != theirs[y * RowSize + i]) return false;
   }
   return true;
 }
@@ -124,11 +124,11 @@ bool Same(const TBitmap& ours, const TPixels& theirs) {
 void Compare(const char* title, const std::string& file, TPixels (*library)(const std::string&)) {
   const auto load = [&] { LoadPhoto(file, 0, 0); };
   double ours = 1e9, theirs = 1e9;
-  for (int round = 0; round < kRounds; ++round) {
+  for (int round = 0; round < Rounds; ++round) {
     ours = std::min(ours, Milliseconds(load));
     theirs = std::min(theirs, Milliseconds([&] { library(file); }));
   }
-  const double peak = PeakMegabytes(load), allowed = static_cast<double>(kPictureSize + FileSize(file)) / 1e6 + 10;
+  const double peak = PeakMegabytes(load), allowed = static_cast<double>(PictureSize + FileSize(file)) / 1e6 + 10;
   std::printf("%-30s %7.1f ms %7.1f ms %6.2f %7.1f MB %7.1f MB%s\n", title, ours, theirs, theirs / ours, peak, allowed,
               Same(LoadPhoto(file, 0, 0), library(file)) ? "" : "  THE PICTURES DIFFER");
   DeleteFile(file);
@@ -141,10 +141,10 @@ void MeasureJPEG(const std::string& file, const std::string& original) {
   photo.SaveToFile(file);
   for (const int width : {0, 1600, 800}) {
     double best = 1e9;
-    for (int round = 0; round < kRounds; ++round)
+    for (int round = 0; round < Rounds; ++round)
       best = std::min(best, Milliseconds([&] { LoadPhoto(file, width, width * 3 / 4); }));
     std::printf("JPEG of %.1f MB for %4d x %4d %7.1f ms\n", static_cast<double>(FileSize(file)) / 1e6,
-                width ? width : kWidth, width ? width * 3 / 4 : kHeight, best);
+                width ? width : Width, width ? width * 3 / 4 : Height, best);
   }
   DeleteFile(file);
 }
@@ -161,6 +161,6 @@ int main(int count, char** arguments) {
   Compare("PNG", name + ".png", ReadPNG);
   WriteTIFF(name + ".tif", photo, 16, PREDICTOR_HORIZONTAL);
   Compare("LZW TIFF, predictor, strips", name + ".tif", ReadTIFF);
-  WriteTIFF(name + ".tif", photo, kHeight, PREDICTOR_NONE);
+  WriteTIFF(name + ".tif", photo, Height, PREDICTOR_NONE);
   Compare("LZW TIFF, one strip", name + ".tif", ReadTIFF);
 }

@@ -187,7 +187,7 @@ void PressAt(TScene& scene, const TRef<TControl>& tried, TPoint at, TMouseButton
 }
 
 // clang-format off
-const TWay ways[] = {
+const TWay Ways[] = {
   {"Click", [](auto& s, auto& tried) { PressAt(s, tried, {10, 10}); }},
   {"ClickAtTheRight", [](auto& s, auto& tried) { if (tried) PressAt(s, tried, {tried->ClientRect().Right - 6, 8}); }},
   {"RightClick", [](auto& s, auto& tried) { PressAt(s, tried, {10, 10}, mbRight); }},
@@ -243,7 +243,7 @@ void End(TOwned<T>& component) {
   component.release();
 }
 
-const TStrike strikes[] = {  // those from the fourth on for a control that shows data, the last one for one in a grid
+const TStrike Strikes[] = {  // those from the fourth on for a control that shows data, the last one for one in a grid
   {"frees the control", [](auto&, auto& tried) { if (tried) tried->Free(); }},
   {"frees the form", [](auto& s, auto&) { End(s.form); }},
   {"takes the control out of the form", [](auto&, auto& tried) { if (tried) tried->SetParent(nullptr); }},
@@ -310,16 +310,16 @@ struct Handlers : testing::TestWithParam<const TClass*> {
   }
 
   void TryEverything(bool in_cell) const {
-    const std::size_t all = std::size(strikes), count = in_cell ? all : GetParam()->Find("DataSource") ? all - 1 : 3;
+    const std::size_t all = std::size(Strikes), count = in_cell ? all : GetParam()->Find("DataSource") ? all - 1 : 3;
     std::size_t turn = 0;
-    for (const TWay& way : ways) {
+    for (const TWay& way : Ways) {
       auto counted = Count(way, in_cell);
       for (const TProperty* event : Events()) {
         const int calls = counted[event];
         if (calls == 0) continue;
         const bool common = TWinControl::Class().Find(event->Name);
         for (std::size_t i = 0; i < (common ? 1 : count); ++i) {
-          const TStrike& strike = strikes[common ? turn++ % count : i];
+          const TStrike& strike = Strikes[common ? turn++ % count : i];
           Strike(way, in_cell, *event, 1, strike);
           if (calls > 1 && !common) Strike(way, in_cell, *event, calls, strike);
         }

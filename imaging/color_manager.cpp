@@ -12,12 +12,12 @@ int Largest(int bits) { return (1 << bits) - 1; }
 int Swapped(int value) { return (value & 0xFF) << 8 | value >> 8; }
 int MulDiv(int value, int times, int by) { return static_cast<int>(std::int64_t{value} * times / by); }
 
-template <std::size_t kSamples>
+template <std::size_t Samples>
 void CopyReversed(const std::uint8_t* from, std::uint8_t* to, std::size_t pixels) {
-  for (; pixels > 0; --pixels, from += kSamples, to += kSamples) {
+  for (; pixels > 0; --pixels, from += Samples, to += Samples) {
     const std::uint8_t first = from[0], second = from[1], third = from[2];
     to[0] = third, to[1] = second, to[2] = first;
-    if (kSamples == 4) to[3] = from[3];
+    if (Samples == 4) to[3] = from[3];
   }
 }
 
@@ -28,23 +28,23 @@ void CopyReversed(const std::uint8_t* from, std::uint8_t* to, std::size_t pixels
 void TColorManager::SetBits(TSide& side, int bits) {
   if (bits != 1 && bits != 2 && bits != 4 && bits != 8 && bits != 16)
     throw EColorConversionError("Color depth is invalid. Bits per sample must be 1, 2, 4, 8, or 16.");
-  needs_setup_ |= side.bits != bits;
-  side.bits = bits;
+  needs_setup_ |= side.Bits != bits;
+  side.Bits = bits;
 }
 
 void TColorManager::SetSamples(TSide& side, int samples) {
   if (samples != 1 && samples != 3 && samples != 4)
     throw EColorConversionError("Sample count per pixel does not correspond to the given color scheme.");
-  if (side.samples == samples) return;
-  side.samples = samples;
-  if (samples == 1) side.scheme = psIndexed;
+  if (side.Samples == samples) return;
+  side.Samples = samples;
+  if (samples == 1) side.Scheme = psIndexed;
   needs_setup_ = true;
 }
 
 void TColorManager::SetScheme(TSide& side, TPixelScheme scheme) {
-  if (side.scheme == scheme) return;
-  side.scheme = scheme;
-  if (scheme == psIndexed) side.samples = 1;
+  if (side.Scheme == scheme) return;
+  side.Scheme = scheme;
+  if (scheme == psIndexed) side.Samples = 1;
   needs_setup_ = true;
 }
 
@@ -59,9 +59,9 @@ void TColorManager::SetUpForBitmap(TPixelScheme input, int bits_per_sample) {
 }
 
 std::optional<TPixelFormat> TColorManager::PixelFormatFor(const TSide& side) {
-  if (side.samples == 1) return side.bits == 1 ? pf1bit : side.bits <= 4 ? pf4bit : pf8bit;
-  if (side.samples == 3) return side.bits <= 5 ? pf15bit : pf24bit;
-  if (side.bits >= 8) return pf32bit;
+  if (side.Samples == 1) return side.Bits == 1 ? pf1bit : side.Bits <= 4 ? pf4bit : pf8bit;
+  if (side.Samples == 3) return side.Bits <= 5 ? pf15bit : pf24bit;
+  if (side.Bits >= 8) return pf32bit;
   return {};
 }
 
@@ -69,7 +69,7 @@ void TColorManager::DefineGamma(float file, float display) {
   file_gamma_ = file > 0 ? file : 1.0F;
   display_gamma_ = display > 0 ? display : 2.2F;
   const float exponent = 1 / (file_gamma_ * display_gamma_);
-  const int most = out_.bits >= 8 ? 255 : Largest(out_.bits), last = in_.bits >= 8 ? 255 : most;
+  const int most = out_.Bits >= 8 ? 255 : Largest(out_.Bits), last = in_.Bits >= 8 ? 255 : most;
   for (int i = 0; i <= last; ++i)
     gamma_[static_cast<std::size_t>(i)] =
         static_cast<std::uint8_t>(std::lrint(std::pow(static_cast<double>(i) / last, exponent) * most));
@@ -79,28 +79,28 @@ void TColorManager::DefineGamma(float file, float display) {
 
 void TColorManager::ChooseConverter() {
   converter_ = nullptr;
-  const bool indexed = in_.scheme == psIndexed || in_.scheme == psGreyAlpha;
-  if (indexed != (out_.scheme == psIndexed))
+  const bool indexed = in_.Scheme == psIndexed || in_.Scheme == psGreyAlpha;
+  if (indexed != (out_.Scheme == psIndexed))
     throw EColorConversionError("Conversion between indexed and non-indexed pixel formats is not supported.");
   const TPixelOptions alpha{poAlpha};
-  InputOptions = HasAlpha(in_.scheme) ? InputOptions + alpha : InputOptions - alpha;
-  OutputOptions = HasAlpha(out_.scheme) ? OutputOptions + alpha : OutputOptions - alpha;
+  InputOptions = HasAlpha(in_.Scheme) ? InputOptions + alpha : InputOptions - alpha;
+  OutputOptions = HasAlpha(out_.Scheme) ? OutputOptions + alpha : OutputOptions - alpha;
 
-  const bool from_rgb = IsRGB(in_.scheme), from_bgr = IsBGR(in_.scheme);
-  const bool to_rgb = IsRGB(out_.scheme), to_bgr = IsBGR(out_.scheme);
-  if (in_.scheme == psIndexed)
+  const bool from_rgb = IsRGB(in_.Scheme), from_bgr = IsBGR(in_.Scheme);
+  const bool to_rgb = IsRGB(out_.Scheme), to_bgr = IsBGR(out_.Scheme);
+  if (in_.Scheme == psIndexed)
     converter_ = &TColorManager::ConvertIndexes;
-  else if (in_.scheme == psGrey || in_.scheme == psGreyAlpha)
+  else if (in_.Scheme == psGrey || in_.Scheme == psGreyAlpha)
     converter_ = &TColorManager::ConvertGreys;
   else if ((from_rgb && to_rgb) || (from_bgr && to_bgr))
     converter_ = &TColorManager::ConvertColors;
   else if ((from_rgb && to_bgr) || (from_bgr && to_rgb))
     converter_ = &TColorManager::ConvertReversedColors;
-  else if (in_.scheme == psCMYK && (to_rgb || to_bgr))
+  else if (in_.Scheme == psCMYK && (to_rgb || to_bgr))
     converter_ = &TColorManager::ConvertInks;
-  else if (in_.scheme == psCIELab && (to_rgb || to_bgr))
+  else if (in_.Scheme == psCIELab && (to_rgb || to_bgr))
     converter_ = &TColorManager::ConvertLab;
-  else if (in_.scheme == psYCbCr && (to_rgb || to_bgr))
+  else if (in_.Scheme == psYCbCr && (to_rgb || to_bgr))
     converter_ = &TColorManager::ConvertYCbCr;
   needs_setup_ = false;
 }
@@ -113,26 +113,26 @@ void TColorManager::ConvertPixels(std::span<const TPlane> source, std::span<std:
 }
 
 TColorManager::TSamples TColorManager::SamplesOf(const TRow& row, std::size_t count) const {
-  const auto bytes = static_cast<std::size_t>(in_.bits / 8);
-  const bool planar = row.source.size() > 1;
-  if (bytes == 0 || (planar && row.source.size() < count)) return {};
+  const auto bytes = static_cast<std::size_t>(in_.Bits / 8);
+  const bool planar = row.Source.size() > 1;
+  if (bytes == 0 || (planar && row.Source.size() < count)) return {};
   TSamples samples{{}, planar ? 1 : count};
-  samples.pixels = row.source[0].size() / bytes / samples.step;
-  for (std::size_t i = 0; i < count && samples.pixels > 0; ++i) {
-    samples.planes[i] = planar ? row.source[i] : row.source[0].subspan(i * bytes);
-    if (planar) samples.pixels = std::min(samples.pixels, row.source[i].size() / bytes);
+  samples.Pixels = row.Source[0].size() / bytes / samples.Step;
+  for (std::size_t i = 0; i < count && samples.Pixels > 0; ++i) {
+    samples.Planes[i] = planar ? row.Source[i] : row.Source[0].subspan(i * bytes);
+    if (planar) samples.Pixels = std::min(samples.Pixels, row.Source[i].size() / bytes);
   }
   return samples;
 }
 
 int TColorManager::Read(TPlane plane, std::size_t sample) const {
-  if (in_.bits == 8) return plane[sample];
+  if (in_.Bits == 8) return plane[sample];
   const int value = plane[2 * sample] | plane[2 * sample + 1] << 8;
   return InputOptions.Has(poSwapBytes) ? Swapped(value) : value;
 }
 
 void TColorManager::Write(std::span<std::uint8_t> target, std::size_t sample, int value, bool swap) const {
-  if (out_.bits == 8) {
+  if (out_.Bits == 8) {
     target[sample] = static_cast<std::uint8_t>(value);
     return;
   }
@@ -142,14 +142,14 @@ void TColorManager::Write(std::span<std::uint8_t> target, std::size_t sample, in
 }
 
 int TColorManager::Scaled(int value) const {
-  if (in_.bits == 16 && out_.bits == 8) return value / 257;  // as below, without a division at run time
-  return in_.bits == out_.bits ? value : MulDiv(value, Largest(out_.bits), Largest(in_.bits));
+  if (in_.Bits == 16 && out_.Bits == 8) return value / 257;  // as below, without a division at run time
+  return in_.Bits == out_.Bits ? value : MulDiv(value, Largest(out_.Bits), Largest(in_.Bits));
 }
 
 // The gamma table has 8 bits, so it applies on the side that has them.
 int TColorManager::Color(int value) const {
-  if (in_.bits == 8) return Scaled(WithGamma(value));
-  return out_.bits == 8 ? WithGamma(Scaled(value)) : value;
+  if (in_.Bits == 8) return Scaled(WithGamma(value));
+  return out_.Bits == 8 ? WithGamma(Scaled(value)) : value;
 }
 
 void TColorManager::ConvertColors(const TRow& row) const { ConvertColors(row, false); }
@@ -160,58 +160,58 @@ void TColorManager::ConvertColors(const TRow& row, bool reversed) const {
   const TSamples samples = SamplesOf(row, alpha_in ? 4 : 3);
   if (CopyColors(row, samples, reversed)) return;
   const std::size_t written = alpha_out ? 4 : 3;
-  const bool swap = in_.bits == 8 && InputOptions.Has(poSwapBytes);
-  ForEachPixel(row, samples.pixels, written, [&](std::size_t from, std::size_t to) {
-    const auto sample = [&](std::size_t i) { return Read(samples.planes[i], from * samples.step); };
+  const bool swap = in_.Bits == 8 && InputOptions.Has(poSwapBytes);
+  ForEachPixel(row, samples.Pixels, written, [&](std::size_t from, std::size_t to) {
+    const auto sample = [&](std::size_t i) { return Read(samples.Planes[i], from * samples.Step); };
     for (std::size_t i = 0; i < 3; ++i)
-      Write(row.target, to * written + (reversed ? 2 - i : i), Color(sample(i)), swap);
-    if (alpha_in && alpha_out) Write(row.target, to * written + 3, Scaled(sample(3)), swap);
+      Write(row.Target, to * written + (reversed ? 2 - i : i), Color(sample(i)), swap);
+    if (alpha_in && alpha_out) Write(row.Target, to * written + 3, Scaled(sample(3)), swap);
   });
 }
 
 // The short way of most photos, whose bytes only change places. False when it is not this row's.
 bool TColorManager::CopyColors(const TRow& row, const TSamples& samples, bool reversed) const {
   const std::size_t size = OutputOptions.Has(poAlpha) ? 4 : 3;
-  if (!reversed || samples.step != size || in_.bits != 8 || out_.bits != 8) return false;
-  if (row.mask != 0xFF || OutputOptions.Has(poGamma)) return false;
+  if (!reversed || samples.Step != size || in_.Bits != 8 || out_.Bits != 8) return false;
+  if (row.Mask != 0xFF || OutputOptions.Has(poGamma)) return false;
   const std::size_t pixels =
-      std::min({samples.pixels, row.target.size() / size, static_cast<std::size_t>(std::max(row.count, 0))});
-  (size == 4 ? CopyReversed<4> : CopyReversed<3>)(row.source[0].data(), row.target.data(), pixels);
+      std::min({samples.Pixels, row.Target.size() / size, static_cast<std::size_t>(std::max(row.Count, 0))});
+  (size == 4 ? CopyReversed<4> : CopyReversed<3>)(row.Source[0].data(), row.Target.data(), pixels);
   return true;
 }
 
 void TColorManager::ConvertGreys(const TRow& row) const {
-  if (in_.bits < 8) return;
-  const TPlane source = row.source[0];
+  if (in_.Bits < 8) return;
+  const TPlane source = row.Source[0];
   const std::size_t step = InputOptions.Has(poAlpha) ? 2 : 1,
-                    samples = source.size() / static_cast<std::size_t>(in_.bits / 8);
+                    samples = source.size() / static_cast<std::size_t>(in_.Bits / 8);
   ForEachPixel(row, (samples + step - 1) / step, 1, [&](std::size_t from, std::size_t to) {
-    Write(row.target, to, Color(Read(source, from * step)), false);
+    Write(row.Target, to, Color(Read(source, from * step)), false);
   });
 }
 
 void TColorManager::ConvertIndexes(const TRow& row) const {
-  const TPlane source = row.source[0];
-  if (in_.bits == out_.bits && in_.bits <= 8 && row.mask == 0xFF) {
-    const auto bytes = (static_cast<std::size_t>(std::max(row.count, 0)) * static_cast<std::size_t>(in_.bits) + 7) / 8;
-    std::copy_n(source.begin(), std::min({bytes, source.size(), row.target.size()}), row.target.begin());
+  const TPlane source = row.Source[0];
+  if (in_.Bits == out_.Bits && in_.Bits <= 8 && row.Mask == 0xFF) {
+    const auto bytes = (static_cast<std::size_t>(std::max(row.Count, 0)) * static_cast<std::size_t>(in_.Bits) + 7) / 8;
+    std::copy_n(source.begin(), std::min({bytes, source.size(), row.Target.size()}), row.Target.begin());
     return;
   }
   std::size_t from = 0, to = 0;  // in bits
-  const auto in = static_cast<std::size_t>(in_.bits), out = static_cast<std::size_t>(out_.bits);
-  for (int i = 0; i < row.count; ++i, to += out) {
-    if (from + in > source.size() * 8 || to + out > row.target.size() * 8) return;
+  const auto in = static_cast<std::size_t>(in_.Bits), out = static_cast<std::size_t>(out_.Bits);
+  for (int i = 0; i < row.Count; ++i, to += out) {
+    if (from + in > source.size() * 8 || to + out > row.Target.size() * 8) return;
     if (!row.Writes(i)) continue;
     const int value =
-        Scaled(in == 16 ? Read(source, from / 16) : source[from / 8] >> (8 - in - from % 8) & Largest(in_.bits));
+        Scaled(in == 16 ? Read(source, from / 16) : source[from / 8] >> (8 - in - from % 8) & Largest(in_.Bits));
     from += in;
     if (out == 16) {
-      Write(row.target, to / 16, value, in < 16 && InputOptions.Has(poSwapBytes));
+      Write(row.Target, to / 16, value, in < 16 && InputOptions.Has(poSwapBytes));
       continue;
     }
-    std::uint8_t& byte = row.target[to / 8];
+    std::uint8_t& byte = row.Target[to / 8];
     const std::size_t shift = 8 - out - to % 8;
-    byte = static_cast<std::uint8_t>((byte & ~(Largest(out_.bits) << shift)) | value << shift);
+    byte = static_cast<std::uint8_t>((byte & ~(Largest(out_.Bits) << shift)) | value << shift);
   }
 }
 
@@ -235,17 +235,17 @@ std::vector<TColor> TColorManager::MakePalette(std::span<const TPlane> data, TPa
     for (std::size_t i = 0; i < palette.size(); ++i)
       palette[i] = RGB(sample(i, reversed ? 2 : 0), sample(i, 1), sample(i, reversed ? 0 : 2));
 
-  if (out_.bits > 8 || in_.bits == out_.bits) return palette;
-  std::vector<TColor> spread(std::size_t{1} << out_.bits, clBlack);
+  if (out_.Bits > 8 || in_.Bits == out_.Bits) return palette;
+  std::vector<TColor> spread(std::size_t{1} << out_.Bits, clBlack);
   for (std::size_t i = 0; i < spread.size(); ++i) {
-    const auto entry = static_cast<std::size_t>(MulDiv(static_cast<int>(i), Largest(in_.bits), Largest(out_.bits)));
+    const auto entry = static_cast<std::size_t>(MulDiv(static_cast<int>(i), Largest(in_.Bits), Largest(out_.Bits)));
     if (entry < palette.size()) spread[i] = palette[entry];
   }
   return spread;
 }
 
 std::vector<TColor> TColorManager::MakeGreyPalette(bool minimum_is_white) const {
-  std::vector<TColor> palette(std::size_t{1} << std::min(out_.bits * out_.samples, 8));
+  std::vector<TColor> palette(std::size_t{1} << std::min(out_.Bits * out_.Samples, 8));
   const int last = static_cast<int>(palette.size()) - 1, step = 255 / last;
   for (int i = 0; i <= last; ++i) {
     const int level = WithGamma(i * step);

@@ -47,17 +47,17 @@ class TColorManager {
 
   // Bits: 1, 2, 4, 8 or 16. Samples: 1, 3 or 4; a change to 1 makes the scheme psIndexed, and psIndexed makes it 1.
   // Anything else raises EColorConversionError and changes nothing.
-  int InputBitsPerSample() const { return in_.bits; }
+  int InputBitsPerSample() const { return in_.Bits; }
   void SetInputBitsPerSample(int bits) { SetBits(in_, bits); }
-  int OutputBitsPerSample() const { return out_.bits; }
+  int OutputBitsPerSample() const { return out_.Bits; }
   void SetOutputBitsPerSample(int bits) { SetBits(out_, bits); }
-  int InputSamplesPerPixel() const { return in_.samples; }
+  int InputSamplesPerPixel() const { return in_.Samples; }
   void SetInputSamplesPerPixel(int samples) { SetSamples(in_, samples); }
-  int OutputSamplesPerPixel() const { return out_.samples; }
+  int OutputSamplesPerPixel() const { return out_.Samples; }
   void SetOutputSamplesPerPixel(int samples) { SetSamples(out_, samples); }
-  TPixelScheme InputScheme() const { return in_.scheme; }
+  TPixelScheme InputScheme() const { return in_.Scheme; }
   void SetInputScheme(TPixelScheme scheme) { SetScheme(in_, scheme); }
-  TPixelScheme OutputScheme() const { return out_.scheme; }
+  TPixelScheme OutputScheme() const { return out_.Scheme; }
   void SetOutputScheme(TPixelScheme scheme) { SetScheme(out_, scheme); }
   TPixelOptions InputOptions, OutputOptions;
 
@@ -104,21 +104,21 @@ class TColorManager {
 
  private:
   struct TSide {
-    TPixelScheme scheme;
-    int bits = 8, samples = 3;
+    TPixelScheme Scheme;
+    int Bits = 8, Samples = 3;
   };
   struct TRow {
-    std::span<const TPlane> source;
-    std::span<std::uint8_t> target;
-    int count;
-    std::uint8_t mask;
-    bool Writes(int pixel) const { return mask & 0x80 >> pixel % 8; }
+    std::span<const TPlane> Source;
+    std::span<std::uint8_t> Target;
+    int Count;
+    std::uint8_t Mask;
+    bool Writes(int pixel) const { return Mask & 0x80 >> pixel % 8; }
   };
 
   // Sample i of source pixel n is number n * step of plane i, whether the source has planes or not.
   struct TSamples {
-    std::array<TPlane, 4> planes;
-    std::size_t step = 1, pixels = 0;
+    std::array<TPlane, 4> Planes;
+    std::size_t Step = 1, Pixels = 0;
   };
 
   void SetBits(TSide& side, int bits);
@@ -132,9 +132,9 @@ class TColorManager {
   // Calls `convert` with the numbers of a source pixel and of its target pixel, which has `written` samples.
   template <class F>
   void ForEachPixel(const TRow& row, std::size_t source_pixels, std::size_t written, F convert) const {
-    if (out_.bits < 8) return;
-    const std::size_t room = row.target.size() / written / static_cast<std::size_t>(out_.bits / 8);
-    const std::size_t count = std::min(room, static_cast<std::size_t>(std::max(row.count, 0)));
+    if (out_.Bits < 8) return;
+    const std::size_t room = row.Target.size() / written / static_cast<std::size_t>(out_.Bits / 8);
+    const std::size_t count = std::min(room, static_cast<std::size_t>(std::max(row.Count, 0)));
     for (std::size_t from = 0, to = 0; to < count && from < source_pixels; ++to)
       if (row.Writes(static_cast<int>(to))) convert(from++, to);
   }
@@ -155,7 +155,7 @@ class TColorManager {
   void ConvertIndexes(const TRow& row) const;
 
   // Other colour spaces, in color_spaces.cpp. They know no gamma, and leave a target's alpha sample alone.
-  template <std::size_t kSamples, class F>
+  template <std::size_t Samples, class F>
   void ConvertSpace(const TRow& row, int most, F color_of) const;
   void ConvertInks(const TRow& row) const;
   void ConvertLab(const TRow& row) const;

@@ -15,11 +15,11 @@ TBytes Convert(TColorManager& manager, const TBytes& row, int count, TBytes targ
 
 TEST(ColorManager, ColorsInTheirOrderAndDepth) {
   struct TCase {
-    TPixelScheme from;
-    int in_bits;
-    TPixelScheme to;
-    int out_bits;
-    TBytes row, result;
+    TPixelScheme From;
+    int InBits;
+    TPixelScheme To;
+    int OutBits;
+    TBytes Row, Result;
   };
   const TCase cases[] = {
       {psRGB, 8, psBGR, 8, {1, 2, 3, 4, 5, 6}, {3, 2, 1, 6, 5, 4, 9, 9}},
@@ -33,11 +33,11 @@ TEST(ColorManager, ColorsInTheirOrderAndDepth) {
   };
   for (const TCase& one : cases) {
     TColorManager manager;
-    manager.SetInputScheme(one.from);
-    manager.SetOutputScheme(one.to);
-    manager.SetInputBitsPerSample(one.in_bits);
-    manager.SetOutputBitsPerSample(one.out_bits);
-    EXPECT_EQ(Convert(manager, one.row, 2, TBytes(8, 9)), one.result) << one.from << " to " << one.to;
+    manager.SetInputScheme(one.From);
+    manager.SetOutputScheme(one.To);
+    manager.SetInputBitsPerSample(one.InBits);
+    manager.SetOutputBitsPerSample(one.OutBits);
+    EXPECT_EQ(Convert(manager, one.Row, 2, TBytes(8, 9)), one.Result) << one.From << " to " << one.To;
   }
 }
 

@@ -15,8 +15,8 @@ double LightOf(double level) { return level <= 0.04045 ? level / 12.92 : std::po
 bool IsOfScreen(cmsHPROFILE profile) {
   if (!cmsIsMatrixShaper(profile)) return false;
   constexpr struct {
-    cmsTagSignature color, curve;
-    cmsCIEXYZ value;
+    cmsTagSignature Color, Curve;
+    cmsCIEXYZ Value;
   } parts[] = {{cmsSigRedColorantTag, cmsSigRedTRCTag, {0.4361, 0.2225, 0.0139}},
                {cmsSigGreenColorantTag, cmsSigGreenTRCTag, {0.3851, 0.7169, 0.0971}},
                {cmsSigBlueColorantTag, cmsSigBlueTRCTag, {0.1431, 0.0606, 0.7141}}};

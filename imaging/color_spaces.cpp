@@ -37,35 +37,35 @@ TTriple FromLab(double lightness, double a, double b) {
 }
 
 struct TChroma {
-  double luma;
-  int centre_of_blue, centre_of_red;
-  double red, green_from_red, green_from_blue, blue;
+  double Luma;
+  int CentreOfBlue, CentreOfRed;
+  double Red, GreenFromRed, GreenFromBlue, Blue;
 };
-constexpr TChroma kPhotoCD{1.3584, 156, 137, 1.8215, 0.9271435, 0.4302726, 2.2179};
-constexpr TChroma kCentred{1, 128, 128, 1.402, 0.714, 0.344, 1.772};
+constexpr TChroma PhotoCD{1.3584, 156, 137, 1.8215, 0.9271435, 0.4302726, 2.2179};
+constexpr TChroma Centred{1, 128, 128, 1.402, 0.714, 0.344, 1.772};
 
 }  // namespace
 
 // `color_of` makes red, green and blue, from 0 to `most`, of a pixel's samples.
-template <std::size_t kSamples, class F>
+template <std::size_t Samples, class F>
 void TColorManager::ConvertSpace(const TRow& row, int most, F color_of) const {
-  const TSamples samples = SamplesOf(row, kSamples);
-  const bool reversed = out_.scheme == psBGR || out_.scheme == psBGRA;
+  const TSamples samples = SamplesOf(row, Samples);
+  const bool reversed = out_.Scheme == psBGR || out_.Scheme == psBGRA;
   const std::size_t written = OutputOptions.Has(poAlpha) ? 4 : 3;
-  const int most_out = (1 << out_.bits) - 1;
-  ForEachPixel(row, samples.pixels, written, [&](std::size_t from, std::size_t to) {
-    std::array<int, kSamples> pixel;
-    for (std::size_t i = 0; i < kSamples; ++i) pixel[i] = Read(samples.planes[i], from * samples.step);
+  const int most_out = (1 << out_.Bits) - 1;
+  ForEachPixel(row, samples.Pixels, written, [&](std::size_t from, std::size_t to) {
+    std::array<int, Samples> pixel;
+    for (std::size_t i = 0; i < Samples; ++i) pixel[i] = Read(samples.Planes[i], from * samples.Step);
     const TTriple color = color_of(pixel);
     for (std::size_t i = 0; i < 3; ++i) {
       const int value = most == most_out ? color[i] : most > most_out ? color[i] / 257 : color[i] * 257;
-      Write(row.target, to * written + (reversed ? 2 - i : i), value, false);
+      Write(row.Target, to * written + (reversed ? 2 - i : i), value, false);
     }
   });
 }
 
 void TColorManager::ConvertInks(const TRow& row) const {
-  const int most = (1 << in_.bits) - 1;
+  const int most = (1 << in_.Bits) - 1;
   ConvertSpace<4>(row, most, [most](const std::array<int, 4>& inks) {
     const auto light = [&](int ink) {
       const unsigned both = static_cast<unsigned>(ink) * static_cast<unsigned>(inks[3]) / static_cast<unsigned>(most);
@@ -77,7 +77,7 @@ void TColorManager::ConvertInks(const TRow& row) const {
 
 // Samples of 16 bits have the range of those of 8, in finer steps.
 void TColorManager::ConvertLab(const TRow& row) const {
-  const int range = 1 << in_.bits;
+  const int range = 1 << in_.Bits;
   const double step = 256.0 / range, light_step = InputOptions.Has(poLabScaledL) ? 100.0 / (range - 1) : step;
   const bool offset = InputOptions.Has(poLabOffsetAB);
   const auto axis = [=](int value) {
@@ -88,13 +88,13 @@ void TColorManager::ConvertLab(const TRow& row) const {
 }
 
 void TColorManager::ConvertYCbCr(const TRow& row) const {
-  const TChroma& form = InputOptions.Has(poCentredChroma) ? kCentred : kPhotoCD;
-  const int most = (1 << in_.bits) - 1, scale = most / 255;
+  const TChroma& form = InputOptions.Has(poCentredChroma) ? Centred : PhotoCD;
+  const int most = (1 << in_.Bits) - 1, scale = most / 255;
   ConvertSpace<3>(row, most, [&](const TTriple& pixel) {
-    const double y = static_cast<float>(pixel[0] * form.luma);
-    const int cb = pixel[1] - form.centre_of_blue * scale, cr = pixel[2] - form.centre_of_red * scale;
-    return TTriple{Rounded(y + form.red * cr, most),
-                   Rounded(y - form.green_from_red * cr - form.green_from_blue * cb, most),
-                   Rounded(y + form.blue * cb, most)};
+    const double y = static_cast<float>(pixel[0] * form.Luma);
+    const int cb = pixel[1] - form.CentreOfBlue * scale, cr = pixel[2] - form.CentreOfRed * scale;
+    return TTriple{Rounded(y + form.Red * cr, most),
+                   Rounded(y - form.GreenFromRed * cr - form.GreenFromBlue * cb, most),
+                   Rounded(y + form.Blue * cb, most)};
   });
 }

@@ -8,7 +8,7 @@ PUBLISHED(TCUTGraphic) {}
 
 namespace {
 
-constexpr std::string_view kName = "CUT";
+constexpr std::string_view Name = "CUT";
 
 }  // namespace
 
@@ -27,14 +27,14 @@ void TCUTGraphic::Load(TStream& stream, const std::string& palette_path) {
   file.Skip(2);
   ExpectPixels(psIndexed, 8);
   ReadPaletteFile(palette_path);
-  SetSizeFromFile(width, height, PixelsIn(std::ssize(bytes), exRunLength, 8), kName);
+  SetSizeFromFile(width, height, PixelsIn(std::ssize(bytes), exRunLength, 8), Name);
 
   TByteSpan rows = file.Rest();
   TCUTRLEDecoder decoder;
   for (int y = 0; y < height; ++y) {
     if (decoder.DecodeRow(rows, ScanLine(y).first(width)) == width) continue;
     if (rows.empty()) RaiseReadError();
-    RaisePictureFault(pfNoSuchFormat, kName);  // fewer bits a pixel, or no such file at all: it has no signature
+    RaisePictureFault(pfNoSuchFormat, Name);  // fewer bits a pixel, or no such file at all: it has no signature
   }
   Changed();
 }

@@ -63,7 +63,7 @@ TEST(Deflate, InPiecesAndDamaged) {
   const std::string text = "one two three, one two three", packed = Deflated(text);
   TBytes result(text.size());
   TDecoder::TTarget room(result);
-  TLZ77Decoder decoder(TLZ77Decoder::kPartialFlush);
+  TLZ77Decoder decoder(TLZ77Decoder::PartialFlush);
   EXPECT_THROW(decoder.FinishDecoding(), Exception);
   decoder.StartDecoding();
   TDecoder::TSource first = BytesOf(packed).first(9), second = BytesOf(packed).subspan(9);
@@ -85,10 +85,10 @@ TEST(Deflate, InPiecesAndDamaged) {
 
 TEST(ColorSpaces, ToRedGreenAndBlue) {
   struct TCase {
-    TPixelScheme scheme;
-    int bits;
-    TPixelOptions options;
-    TBytes pixel, color;
+    TPixelScheme Scheme;
+    int Bits;
+    TPixelOptions Options;
+    TBytes Pixel, Color;
   };
   const TCase cases[] = {
       {psCMYK, 8, {}, {255, 0, 0, 0}, {0, 255, 255}},
@@ -105,14 +105,14 @@ TEST(ColorSpaces, ToRedGreenAndBlue) {
   };
   for (const TCase& one : cases) {
     TColorManager manager;
-    manager.InputOptions = one.options;
-    manager.SetUpForBitmap(one.scheme, one.bits);
+    manager.InputOptions = one.Options;
+    manager.SetUpForBitmap(one.Scheme, one.Bits);
     TBytes reversed(3), second(8, 9);
-    manager.ConvertPixels(TColorManager::TPlane(one.pixel), reversed, 1);
-    EXPECT_EQ(TBytes(reversed.rbegin(), reversed.rend()), one.color) << &one - cases;
+    manager.ConvertPixels(TColorManager::TPlane(one.Pixel), reversed, 1);
+    EXPECT_EQ(TBytes(reversed.rbegin(), reversed.rend()), one.Color) << &one - cases;
     manager.SetOutputScheme(psRGBA);
-    manager.ConvertPixels(TColorManager::TPlane(one.pixel), second, 2, 0x40);
-    EXPECT_EQ(second, (TBytes{9, 9, 9, 9, one.color[0], one.color[1], one.color[2], 9})) << &one - cases;
+    manager.ConvertPixels(TColorManager::TPlane(one.Pixel), second, 2, 0x40);
+    EXPECT_EQ(second, (TBytes{9, 9, 9, 9, one.Color[0], one.Color[1], one.Color[2], 9})) << &one - cases;
   }
 }
 

@@ -8,8 +8,8 @@
 
 #include "platform/core/exceptions.h"
 
-static_assert(TLZ77Decoder::kPartialFlush == Z_PARTIAL_FLUSH && TLZ77Decoder::kFinish == Z_FINISH);
-static_assert(TLZ77Decoder::kStreamEnd == Z_STREAM_END && TLZ77Decoder::kStarved == Z_BUF_ERROR);
+static_assert(TLZ77Decoder::PartialFlush == Z_PARTIAL_FLUSH && TLZ77Decoder::FinishFlush == Z_FINISH);
+static_assert(TLZ77Decoder::StreamEnd == Z_STREAM_END && TLZ77Decoder::Starved == Z_BUF_ERROR);
 
 namespace {
 

@@ -10,8 +10,8 @@ struct z_stream_s;
 // Those two raise Exception when zlib refuses; Decode moves both spans and raises nothing: ask InflateResult.
 class TLZ77Decoder : public TDecoder {
  public:
-  static constexpr int kPartialFlush = 1, kFinish = 4;                // for `inflate_flush`
-  static constexpr int kProgress = 0, kStreamEnd = 1, kStarved = -5;  // of InflateResult; all others are faults
+  static constexpr int PartialFlush = 1, FinishFlush = 4;              // for `inflate_flush`
+  static constexpr int MadeProgress = 0, StreamEnd = 1, Starved = -5;  // of InflateResult; all others are faults
 
   explicit TLZ77Decoder(int inflate_flush);
   ~TLZ77Decoder() override;
@@ -27,5 +27,5 @@ class TLZ77Decoder : public TDecoder {
 
  private:
   std::unique_ptr<z_stream_s> stream_;
-  int inflate_flush_, inflate_result_ = kProgress;
+  int inflate_flush_, inflate_result_ = MadeProgress;
 };

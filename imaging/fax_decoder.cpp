@@ -7,7 +7,7 @@
 namespace {
 
 // The codes of the runs 0 to 63, then of 64, 128 ... 1728.
-constexpr std::string_view kWhiteCodes =
+constexpr std::string_view WhiteCodes =
     "00110101 000111 0111 1000 1011 1100 1110 1111 10011 10100 00111 01000 001000 000011 110100 110101 "
     "101010 101011 0100111 0001100 0001000 0010111 0000011 0000100 0101000 0101011 0010011 0100100 0011000 "
     "00000010 00000011 00011010 00011011 00010010 00010011 00010100 00010101 00010110 00010111 00101000 "
@@ -17,7 +17,7 @@ constexpr std::string_view kWhiteCodes =
     "11011 10010 010111 0110111 00110110 00110111 01100100 01100101 01101000 01100111 011001100 011001101 "
     "011010010 011010011 011010100 011010101 011010110 011010111 011011000 011011001 011011010 011011011 "
     "010011000 010011001 010011010 011000 010011011 ";
-constexpr std::string_view kBlackCodes =
+constexpr std::string_view BlackCodes =
     "0000110111 010 11 10 011 0011 0010 00011 000101 000100 0000100 0000101 0000111 00000100 00000111 "
     "000011000 0000010111 0000011000 0000001000 00001100111 00001101000 00001101100 00000110111 00000101000 "
     "00000010111 00000011000 000011001010 000011001011 000011001100 000011001101 000001101000 000001101001 "
@@ -30,30 +30,30 @@ constexpr std::string_view kBlackCodes =
     "0000001110100 0000001110101 0000001110110 0000001110111 0000001010010 0000001010011 0000001010100 "
     "0000001010101 0000001011010 0000001011011 0000001100100 0000001100101 ";
 // 1792, 1856 ... 2560, in either colour.
-constexpr std::string_view kLongCodes =
+constexpr std::string_view LongCodes =
     "00000001000 00000001100 00000001101 000000010010 000000010011 000000010100 000000010101 000000010110 "
     "000000010111 000000011100 000000011101 000000011110 000000011111 ";
 
-constexpr unsigned kLongestCode = 13, kZerosOfEndOfLine = 11;
+constexpr unsigned LongestCode = 13, ZerosOfEndOfLine = 11;
 
 // For any 13 bits, the code that they begin with.
 struct TCode {
-  std::uint16_t run;
-  std::uint8_t bits;  // 0: none
+  std::uint16_t Run;
+  std::uint8_t Bits;  // 0: none
 };
-using TCodeTable = std::array<TCode, 1 << kLongestCode>;
+using TCodeTable = std::array<TCode, 1 << LongestCode>;
 
 TCodeTable MakeTable(std::string_view own_codes) {
   TCodeTable table{};
   int run = 0;
-  for (const std::string_view codes : {own_codes, kLongCodes}) {
+  for (const std::string_view codes : {own_codes, LongCodes}) {
     unsigned code = 0, bits = 0;
     for (const char digit : codes) {
       if (digit != ' ') {
         code = code << 1 | (digit == '1'), ++bits;
         continue;
       }
-      std::fill_n(&table[code << (kLongestCode - bits)], 1 << (kLongestCode - bits),
+      std::fill_n(&table[code << (LongestCode - bits)], 1 << (LongestCode - bits),
                   TCode{static_cast<std::uint16_t>(run), static_cast<std::uint8_t>(bits)});
       run += run < 64 ? 1 : 64;
       code = bits = 0;
@@ -63,7 +63,7 @@ TCodeTable MakeTable(std::string_view own_codes) {
 }
 
 const TCodeTable& TableOf(bool white) {
-  static const TCodeTable white_table = MakeTable(kWhiteCodes), black_table = MakeTable(kBlackCodes);
+  static const TCodeTable white_table = MakeTable(WhiteCodes), black_table = MakeTable(BlackCodes);
   return white ? white_table : black_table;
 }
 
@@ -84,13 +84,13 @@ unsigned TCCITTDecoder::Peek(TSource source) const {
     const std::uint8_t byte = at < source.size() ? source[at] : 0;
     window = window << 8 | (reverse_bits_ ? ReversedBits(byte) : byte);
   }
-  return window >> (24 - kLongestCode - bit_ % 8) & ((1U << kLongestCode) - 1);
+  return window >> (24 - LongestCode - bit_ % 8) & ((1U << LongestCode) - 1);
 }
 
 // Eleven zeros or more, and a one.
 bool TCCITTDecoder::SkipEndOfLine(TSource source) {
-  if (Peek(source) >> (kLongestCode - kZerosOfEndOfLine) != 0) return false;
-  while (bit_ < source.size() * 8 && Peek(source) >> (kLongestCode - 1) == 0) ++bit_;
+  if (Peek(source) >> (LongestCode - ZerosOfEndOfLine) != 0) return false;
+  while (bit_ < source.size() * 8 && Peek(source) >> (LongestCode - 1) == 0) ++bit_;
   bit_ = std::min(bit_ + 1, source.size() * 8);
   return true;
 }
@@ -100,17 +100,17 @@ int TCCITTDecoder::ReadRun(TSource source, bool white) {
   const TCodeTable& table = TableOf(white);
   for (int sum = 0; bit_ < source.size() * 8;) {
     const TCode code = table[Peek(source)];
-    if (code.bits == 0) {
-      if (SkipEndOfLine(source)) return kEndOfLine;
+    if (code.Bits == 0) {
+      if (SkipEndOfLine(source)) return LineEnd;
       ++bit_;
       continue;
     }
-    if (bit_ + code.bits > source.size() * 8) break;
-    bit_ += code.bits;
-    sum = std::min(sum + code.run, line_width_);
-    if (code.run < 64) return sum;
+    if (bit_ + code.Bits > source.size() * 8) break;
+    bit_ += code.Bits;
+    sum = std::min(sum + code.Run, line_width_);
+    if (code.Run < 64) return sum;
   }
-  return kEndOfData;
+  return DataEnd;
 }
 
 // False when the data ended before the row began.
@@ -119,8 +119,8 @@ bool TCCITTDecoder::DecodeRow(TSource source, TTarget row) {
   int column = 0;
   for (bool white = true; column < line_width_;) {
     const int run = ReadRun(source, white);
-    if (run == kEndOfData) return column > 0;
-    if (run == kEndOfLine) {
+    if (run == DataEnd) return column > 0;
+    if (run == LineEnd) {
       if (column == 0) white = true;
       if (column > 0 && row_end_ == reEndOfLineCode) break;
       continue;

@@ -19,7 +19,7 @@ class TCCITTDecoder : public TPiecewiseDecoder {
       : row_end_(row_end), fax_options_(fax_options), reverse_bits_(reverse_bits), line_width_(line_width) {}
 
  private:
-  static constexpr int kEndOfLine = -1, kEndOfData = -2;
+  static constexpr int LineEnd = -1, DataEnd = -2;
 
   bool DecodeRow(TSource source, TTarget row);
   int ReadRun(TSource source, bool white);

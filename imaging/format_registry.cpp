@@ -26,10 +26,10 @@ namespace {
 // In the order of the open dialog: extension, reader, and the numbers of the texts for all files of the reader and for
 // those of the extension.
 const struct {
-  const char* extension;
-  TGraphicClass reader;
-  int common = 0, individual = 0;
-} formats[] = {
+  const char* Extension;
+  TGraphicClass Reader;
+  int Common = 0, Individual = 0;
+} Formats[] = {
     {"bmp", GraphicClass<TBitmap>(), 64887},
     {"ico", GraphicClass<TIcon>(), 64890},
     {"wmf", GraphicClass<TMetafile>(), 64891},
@@ -75,23 +75,23 @@ std::string TextOf(int number) { return number ? LoadStr(number) : std::string()
 
 struct TFormatRegistry : TFileFormatList {
   TFormatRegistry() {
-    for (const auto& [extension, reader, common, individual] : formats)
+    for (const auto& [extension, reader, common, individual] : Formats)
       AddFormat(extension, TextOf(common), TextOf(individual), reader);
   }
 };
-const TFormatRegistry registry;
+const TFormatRegistry Registry;
 
 }  // namespace
 
 int TFileFormatList::IndexOfExtension(std::string_view extension) const {
   const auto found = std::find_if(extensions_.begin(), extensions_.end(),
-                                  [&](const TExtensionEntry& one) { return SameText(one.extension, extension); });
+                                  [&](const TExtensionEntry& one) { return SameText(one.Extension, extension); });
   return found == extensions_.end() ? -1 : static_cast<int>(found - extensions_.begin());
 }
 
 int TFileFormatList::IndexOfClass(const TGraphicClass& picture) const {
   const auto found =
-      std::find_if(classes_.begin(), classes_.end(), [&](const TClassEntry& one) { return one.picture == picture; });
+      std::find_if(classes_.begin(), classes_.end(), [&](const TClassEntry& one) { return one.Picture == picture; });
   return found == classes_.end() ? -1 : static_cast<int>(found - classes_.begin());
 }
 
@@ -101,32 +101,32 @@ void TFileFormatList::AddFormat(const std::string& extension, const std::string&
   if (IndexOfExtension(extension) >= 0) throw EInvalidGraphic(Format(LoadStr(64886), extension));
   extensions_.push_back({extension, picture});
   if (IndexOfClass(picture) < 0) classes_.push_back({picture, {}});
-  std::string& common_text = classes_[static_cast<std::size_t>(IndexOfClass(picture))].common_text;
+  std::string& common_text = classes_[static_cast<std::size_t>(IndexOfClass(picture))].CommonText;
   if (!common.empty()) common_text = common;
   RegisterFileFormat(extension, individual.empty() ? common_text : individual, picture);
 }
 
 void TFileFormatList::RemoveFormat(std::string_view extension, const TGraphicClass& picture) {
   if (extension.empty()) {
-    std::erase_if(extensions_, [&](const TExtensionEntry& one) { return one.picture == picture; });
+    std::erase_if(extensions_, [&](const TExtensionEntry& one) { return one.Picture == picture; });
     return RemoveClass(picture);
   }
   const int index = IndexOfExtension(extension);
   if (index < 0) return;
-  const TGraphicClass reader = extensions_[static_cast<std::size_t>(index)].picture;
+  const TGraphicClass reader = extensions_[static_cast<std::size_t>(index)].Picture;
   extensions_.erase(extensions_.begin() + index);
   if (std::none_of(extensions_.begin(), extensions_.end(),
-                   [&](const TExtensionEntry& one) { return one.picture == reader; }))
+                   [&](const TExtensionEntry& one) { return one.Picture == reader; }))
     RemoveClass(reader);
 }
 
 void TFileFormatList::RemoveClass(const TGraphicClass& picture) {
-  std::erase_if(classes_, [&](const TClassEntry& one) { return one.picture == picture; });
+  std::erase_if(classes_, [&](const TClassEntry& one) { return one.Picture == picture; });
   UnregisterGraphicClass(picture);
 }
 
 void TFileFormatList::RemoveAll() {
-  for (const TClassEntry& one : classes_) UnregisterGraphicClass(one.picture);
+  for (const TClassEntry& one : classes_) UnregisterGraphicClass(one.Picture);
   classes_.clear();
   extensions_.clear();
 }

@@ -30,12 +30,12 @@ class TFileFormatList {
 
  private:
   struct TClassEntry {
-    TGraphicClass picture;
-    std::string common_text;
+    TGraphicClass Picture;
+    std::string CommonText;
   };
   struct TExtensionEntry {
-    std::string extension;
-    TGraphicClass picture;
+    std::string Extension;
+    TGraphicClass Picture;
   };
   void RemoveClass(const TGraphicClass& picture);
 

@@ -20,17 +20,17 @@ namespace {
 class TJPEGFile {
  public:
   explicit TJPEGFile(std::string_view bytes) : bytes_(bytes) {
-    file_.err = jpeg_std_error(&faults_.manager);
-    faults_.manager.error_exit = [](j_common_ptr file) {
-      std::longjmp(reinterpret_cast<TFaults*>(file->err)->back, 1);
+    file_.err = jpeg_std_error(&faults_.Manager);
+    faults_.Manager.error_exit = [](j_common_ptr file) {
+      std::longjmp(reinterpret_cast<TFaults*>(file->err)->Back, 1);
     };
-    faults_.manager.output_message = [](j_common_ptr) {};
+    faults_.Manager.output_message = [](j_common_ptr) {};
   }
   ~TJPEGFile() { jpeg_destroy_decompress(&file_); }
   TJPEGFile(const TJPEGFile&) = delete;
 
   bool ReadHeader() {
-    if (setjmp(faults_.back)) return false;
+    if (setjmp(faults_.Back)) return false;
     jpeg_create_decompress(&file_);
     progress_.progress_monitor = &StopAtTooManyScans;
     file_.progress = &progress_;
@@ -40,14 +40,14 @@ class TJPEGFile {
     return true;
   }
   bool Start(int reduction) {
-    if (setjmp(faults_.back)) return false;
+    if (setjmp(faults_.Back)) return false;
     file_.scale_num = 1;
     file_.scale_denom = static_cast<unsigned>(reduction);
     file_.out_color_space = Printed() ? JCS_CMYK : JCS_EXT_BGR;
     return jpeg_start_decompress(&file_);
   }
   bool ReadRow(std::uint8_t* row) {
-    if (setjmp(faults_.back)) return false;
+    if (setjmp(faults_.Back)) return false;
     return jpeg_read_scanlines(&file_, &row, 1) == 1;
   }
 
@@ -63,12 +63,12 @@ class TJPEGFile {
 
  private:
   struct TFaults {
-    jpeg_error_mgr manager;
-    std::jmp_buf back;
+    jpeg_error_mgr Manager;
+    std::jmp_buf Back;
   };
 
   bool ReadProfile(JOCTET*& bytes, unsigned& size) {
-    if (setjmp(faults_.back)) return false;
+    if (setjmp(faults_.Back)) return false;
     return jpeg_read_icc_profile(&file_, &bytes, &size);
   }
 
@@ -111,7 +111,7 @@ void ToScreenColors(std::span<const std::uint8_t> inks, std::uint8_t* row) {
 int ReductionFor(const TJPEGFile& file, int width, int height) {
   const std::int64_t pixels = std::int64_t{file.Width()} * file.Height();
   int least = 1, reduction = 8;
-  while (pixels / (least * least) > kMostPixels) least *= 2;
+  while (pixels / (least * least) > MostPixels) least *= 2;
   if (width <= 0 && height <= 0) return least;
   if (OnItsSide(file.Orientation())) std::swap(width, height);
   while (reduction > least && (file.Width() / reduction < width || file.Height() / reduction < height)) reduction /= 2;
@@ -127,7 +127,7 @@ void TJPEGGraphic::LoadFromStream(TStream& stream) {
   constexpr int pixels_in_a_bit = 8 * 8;  // a block takes one at the least
   // What is too large is shown at a part of its size. But all of it is kept from scan to scan where there are many.
   CheckPictureSize(file.Width(), file.Height(), std::ssize(bytes) * 8 * pixels_in_a_bit, "JPEG",
-                   file.HasManyScans() ? 2 * kMostPixels : 8 * kMostPixels);
+                   file.HasManyScans() ? 2 * MostPixels : 8 * MostPixels);
   const TColorProfile profile = file.Profile();
   if (!file.Start(ReductionFor(file, least_width_, least_height_))) RaisePictureFault(pfCompression, "JPEG");
   std::vector<std::uint8_t> inks(file.Printed() ? static_cast<std::size_t>(file.ReducedWidth()) * 4 : 0);

@@ -16,23 +16,23 @@ class TLZWDecoder : public TPiecewiseDecoder {
   TLZWDecoder(TKind kind, int root_bits);
 
  private:
-  static constexpr unsigned kEntries = 4096, kNone = kEntries;
-  static constexpr std::size_t kPiece = 8192;
+  static constexpr unsigned EntryCount = 4096, NoEntry = EntryCount;
+  static constexpr std::size_t PieceSize = 8192;
 
   // A string is written eight bytes at a time, from its end.
   struct TString {
-    std::uint64_t tail;    // the bytes behind the last multiple of eight
-    std::uint16_t head;    // the code of those before them
-    std::uint16_t length;  // of both
-    std::uint8_t first;
+    std::uint64_t Tail;    // the bytes behind the last multiple of eight
+    std::uint16_t Head;    // the code of those before them
+    std::uint16_t Length;  // of both
+    std::uint8_t First;
   };
   struct TState {
-    unsigned code_bits, free_code, old_code;
-    std::size_t bit;  // of the source
-    bool ended;
+    unsigned CodeBits, FreeCode, OldCode;
+    std::size_t Bit;  // of the source
+    bool Ended;
   };
 
-  template <TKind kKind>
+  template <TKind Kind>
   std::size_t Expand(TSource& source, std::size_t wanted);
   void Clear(TState& state) const;
   void Append(unsigned code, unsigned old_code, std::uint8_t byte);
@@ -42,9 +42,10 @@ class TLZWDecoder : public TPiecewiseDecoder {
   TKind kind_;
   unsigned root_bits_;
   TState state_;
-  std::array<TString, kEntries> strings_;
-  std::array<std::uint8_t, kPiece + kEntries + 8> piece_;  // whole strings: the last may reach beyond what was wanted
-  std::size_t piece_begin_ = 0, piece_end_ = 0;            // not handed out yet
+  std::array<TString, EntryCount> strings_;
+  std::array<std::uint8_t, PieceSize + EntryCount + 8>
+      piece_;                                    // whole strings: the last may reach beyond what was wanted
+  std::size_t piece_begin_ = 0, piece_end_ = 0;  // not handed out yet
 };
 
 // The image data of a GIF, all of its blocks joined.

@@ -6,15 +6,15 @@ PUBLISHED(TPCDGraphic) {}
 
 namespace {
 
-constexpr int kWidth = 768, kHeight = 512;
-constexpr std::int64_t kSignatureAt = 2048, kAttributesAt = 194635, kPackAttributesAt = 3586, kPixelsAt = 0x30000;
+constexpr int PhotoWidth = 768, PhotoHeight = 512;
+constexpr std::int64_t SignatureAt = 2048, AttributesAt = 194635, PackAttributesAt = 3586, PixelsAt = 0x30000;
 
-using TFullRow = std::array<std::uint8_t, kWidth>;
-using THalfRow = std::array<std::uint8_t, kWidth / 2>;
+using TFullRow = std::array<std::uint8_t, PhotoWidth>;
+using THalfRow = std::array<std::uint8_t, PhotoWidth / 2>;
 
 struct TRowPair {
-  TFullRow luma[2];
-  THalfRow chroma[2];  // blue and red, of every other pixel of the first row
+  TFullRow Luma[2];
+  THalfRow Chroma[2];  // blue and red, of every other pixel of the first row
 };
 
 // The row halfway between two, at twice their width. A stored row is the one between itself and itself.
@@ -29,7 +29,7 @@ TFullRow Between(const THalfRow& upper, const THalfRow& lower) {
 
 // How often the stored picture must be turned to the left.
 int ReadQuarterTurns(TStream& stream, std::int64_t start) {
-  for (const std::int64_t offset : {kAttributesAt, kPackAttributesAt}) {
+  for (const std::int64_t offset : {AttributesAt, PackAttributesAt}) {
     stream.SetPosition(start + offset);
     if (const int turns = stream.ReadValue<std::uint8_t>() & 3) return turns;
   }
@@ -41,23 +41,23 @@ int ReadQuarterTurns(TStream& stream, std::int64_t start) {
 void TPCDGraphic::LoadFromStream(TStream& stream) {
   StartLoading();
   const std::int64_t start = stream.Position();
-  stream.SetPosition(start + kSignatureAt);
+  stream.SetPosition(start + SignatureAt);
   if (stream.ReadBytes(7) != "PCD_IPI") RaisePictureFault(pfNoSuchFormat, "PCD");
   const int turns = ReadQuarterTurns(stream, start);
   ExpectPixels(psYCbCr, 8);
-  SetSize(turns % 2 ? kHeight : kWidth, turns % 2 ? kWidth : kHeight);
+  SetSize(turns % 2 ? PhotoHeight : PhotoWidth, turns % 2 ? PhotoWidth : PhotoHeight);
 
-  stream.SetPosition(start + kPixelsAt);
-  TByteBuffer colors(3 * kWidth);
+  stream.SetPosition(start + PixelsAt);
+  TByteBuffer colors(3 * PhotoWidth);
   auto next = stream.ReadValue<TRowPair>();
-  for (int y = 0; y < kHeight; y += 2) {
+  for (int y = 0; y < PhotoHeight; y += 2) {
     const TRowPair pair = next;
-    if (y + 2 < kHeight) next = stream.ReadValue<TRowPair>();
+    if (y + 2 < PhotoHeight) next = stream.ReadValue<TRowPair>();
     for (const int second : {0, 1}) {
       const TRowPair& below = second ? next : pair;
-      const TFullRow blue = Between(pair.chroma[0], below.chroma[0]), red = Between(pair.chroma[1], below.chroma[1]);
-      const TByteSpan planes[] = {pair.luma[second], blue, red};
-      converter_.ConvertPixels(planes, colors, kWidth);
+      const TFullRow blue = Between(pair.Chroma[0], below.Chroma[0]), red = Between(pair.Chroma[1], below.Chroma[1]);
+      const TByteSpan planes[] = {pair.Luma[second], blue, red};
+      converter_.ConvertPixels(planes, colors, PhotoWidth);
       PlaceRow(colors, y + second, turns);
     }
   }
@@ -66,9 +66,9 @@ void TPCDGraphic::LoadFromStream(TStream& stream) {
 
 void TPCDGraphic::PlaceRow(TByteSpan colors, int stored_row, int quarter_turns) {
   if (quarter_turns == 0) return void(std::ranges::copy(colors, ScanLine(stored_row).data()));
-  const int from_bottom = kHeight - 1 - stored_row;
-  for (int column = 0; column < kWidth; ++column) {
-    const int from_right = kWidth - 1 - column;
+  const int from_bottom = PhotoHeight - 1 - stored_row;
+  for (int column = 0; column < PhotoWidth; ++column) {
+    const int from_right = PhotoWidth - 1 - column;
     const TPoint to = quarter_turns == 1   ? TPoint{stored_row, from_right}
                       : quarter_turns == 2 ? TPoint{from_right, from_bottom}
                                            : TPoint{from_bottom, column};

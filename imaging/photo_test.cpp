@@ -20,20 +20,20 @@ namespace {
 using namespace std::string_literals;
 
 struct TScreen {
-  cmsCIExyYTRIPLE colors;
-  double gamma;
+  cmsCIExyYTRIPLE Colors;
+  double Gamma;
 };
-const TScreen kDisplayP3{{{0.680, 0.320, 1}, {0.265, 0.690, 1}, {0.150, 0.060, 1}}, 0},
-    kAdobeRGB{{{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}}, 2.2},
-    kSRGB{{{0.64, 0.33, 1}, {0.30, 0.60, 1}, {0.15, 0.06, 1}}, 0}, kLinear{kSRGB.colors, 1};
+const TScreen DisplayP3{{{0.680, 0.320, 1}, {0.265, 0.690, 1}, {0.150, 0.060, 1}}, 0},
+    AdobeRGB{{{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}}, 2.2},
+    SRGB{{{0.64, 0.33, 1}, {0.30, 0.60, 1}, {0.15, 0.06, 1}}, 0}, Linear{SRGB.Colors, 1};
 
 std::string ProfileOf(const TScreen& screen) {
   const cmsCIExyY white{0.3127, 0.3290, 1};
   const double srgb[] = {2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
   cmsToneCurve* curve =
-      screen.gamma > 0 ? cmsBuildGamma(nullptr, screen.gamma) : cmsBuildParametricToneCurve(nullptr, 4, srgb);
+      screen.Gamma > 0 ? cmsBuildGamma(nullptr, screen.Gamma) : cmsBuildParametricToneCurve(nullptr, 4, srgb);
   cmsToneCurve* const curves[] = {curve, curve, curve};
-  void* profile = cmsCreateRGBProfile(&white, &screen.colors, curves);
+  void* profile = cmsCreateRGBProfile(&white, &screen.Colors, curves);
   std::uint32_t size = 0;
   cmsSaveProfileToMem(profile, nullptr, &size);
   std::string bytes(size, '\0');
@@ -95,12 +95,12 @@ std::string Tiff(const std::string& profile, TColor color) {
 
 TEST(Photo, ColorsOfOtherScreens) {
   const struct {
-    TScreen screen;
-    TColor stored, right;
-  } cases[] = {{kDisplayP3, RGB(184, 50, 49), RGB(200, 30, 40)}, {kDisplayP3, RGB(141, 88, 53), RGB(150, 85, 45)},
-               {kDisplayP3, RGB(96, 134, 62), RGB(85, 135, 50)}, {kAdobeRGB, RGB(171, 35, 44), RGB(200, 30, 40)},
-               {kAdobeRGB, RGB(134, 86, 51), RGB(150, 85, 45)},  {kLinear, RGB(55, 128, 255), RGB(128, 188, 255)},
-               {kSRGB, RGB(184, 50, 49), RGB(184, 50, 49)}};
+    TScreen Screen;
+    TColor Stored, Right;
+  } cases[] = {{DisplayP3, RGB(184, 50, 49), RGB(200, 30, 40)}, {DisplayP3, RGB(141, 88, 53), RGB(150, 85, 45)},
+               {DisplayP3, RGB(96, 134, 62), RGB(85, 135, 50)}, {AdobeRGB, RGB(171, 35, 44), RGB(200, 30, 40)},
+               {AdobeRGB, RGB(134, 86, 51), RGB(150, 85, 45)},  {Linear, RGB(55, 128, 255), RGB(128, 188, 255)},
+               {SRGB, RGB(184, 50, 49), RGB(184, 50, 49)}};
   for (const auto& [screen, stored, right] : cases) {
     const std::string profile = ProfileOf(screen), chunk = PNGChunk("iCCP", "its name\0\0"s + Deflated(profile)),
                       less = stored == right ? "" : PNGChunk("gAMA", HighFirst(100000, 4));  // says less than it
@@ -119,14 +119,14 @@ TEST(Photo, ColorsOfOtherScreens) {
 }
 
 TEST(Photo, ProfilesOfInksAreIgnored) {
-  const std::string &inks = SampleBytes("jpeg-cmyk.jpg"), screen = ProfileOf(kDisplayP3);
+  const std::string &inks = SampleBytes("jpeg-cmyk.jpg"), screen = ProfileOf(DisplayP3);
   const auto plain = ReadPicture("a.jpg", inks);
   for (const std::string& profile : {screen, std::string(screen).replace(16, 4, "CMYK")})
     EXPECT_EQ(Differences(*ReadPicture("a.jpg", WithProfile(inks, profile)), *plain), 0);
 }
 
 TEST(Photo, DamagedProfilesAreIgnored) {
-  const std::string sound = ProfileOf(kDisplayP3);
+  const std::string sound = ProfileOf(DisplayP3);
   for (std::uint32_t seed = 0; seed < 200; ++seed) {
     const std::string profile = seed ? Damaged(sound, seed) : "no profile";
     for (const std::string& file : {Png(8, 2, PNGChunk("iCCP", "a\0\0"s + Deflated(profile)), "abc"),

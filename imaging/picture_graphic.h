@@ -64,7 +64,7 @@ class TPictureGraphic : public TBitmap {
   TColorManager converter_;
 };
 
-constexpr std::int64_t kMostPixels = std::int64_t{1} << 27;  // 134 million: a photo of 11585 x 11585
+constexpr std::int64_t MostPixels = std::int64_t{1} << 27;  // 134 million: a photo of 11585 x 11585
 
 // The most bytes that a byte of a file unpacks to. Unpacked pixels count as a sixteenth where a file that has been cut
 // off is still shown.
@@ -89,7 +89,7 @@ void CheckPictureSize(std::int64_t width, std::int64_t height, std::string_view 
 // Also for one beyond a megapixel that the file is too short for, and ERefusedPicture for one of more than `most`
 // pixels. Asked before any memory is taken, so that a few bytes cannot claim much of it.
 void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file, std::string_view format,
-                      std::int64_t most = kMostPixels);
+                      std::int64_t most = MostPixels);
 
 constexpr std::size_t RowSize(std::int64_t width, int bits_per_pixel) {
   return static_cast<std::size_t>((width * bits_per_pixel + 7) / 8);

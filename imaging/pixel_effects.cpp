@@ -14,15 +14,15 @@ std::uint8_t ClampByte(int value) { return static_cast<std::uint8_t>(std::clamp(
 int Grey(const std::uint8_t* pixel) { return pixel[2] / 3 + pixel[1] / 3 + pixel[0] / 3; }
 
 struct TBytes {
-  explicit TBytes(TColor color) : value(ColorToRGB(color)) {}
-  std::uint8_t blue() const { return static_cast<std::uint8_t>(value >> 16); }
-  std::uint8_t green() const { return static_cast<std::uint8_t>(value >> 8); }
-  std::uint8_t red() const { return static_cast<std::uint8_t>(value); }
+  explicit TBytes(TColor color) : Value(ColorToRGB(color)) {}
+  std::uint8_t blue() const { return static_cast<std::uint8_t>(Value >> 16); }
+  std::uint8_t green() const { return static_cast<std::uint8_t>(Value >> 8); }
+  std::uint8_t red() const { return static_cast<std::uint8_t>(Value); }
   bool operator==(const std::uint8_t* pixel) const {
     return pixel[0] == blue() && pixel[1] == green() && pixel[2] == red();
   }
   void To(std::uint8_t* pixel) const { pixel[0] = blue(), pixel[1] = green(), pixel[2] = red(); }
-  std::uint32_t value;
+  std::uint32_t Value;
 };
 
 void PickNearest(const TBitmap& source, TBitmap& target) {
@@ -63,17 +63,17 @@ TPackedPixel ColorToPixel(TColor color) { return __builtin_bswap32(ColorToRGB(co
 
 // All rows at once, good until the bitmap is drawn, copied or given another size.
 struct TEffectBitmap::TPixels {
-  std::vector<std::uint8_t*> rows;
-  int width = 0, height = 0;
+  std::vector<std::uint8_t*> Rows;
+  int Width = 0, Height = 0;
 
-  std::uint8_t* At(int x, int y) const { return rows[static_cast<std::size_t>(y)] + 3 * x; }
-  std::uint8_t* Nearest(int x, int y) const { return At(std::clamp(x, 0, width - 1), std::clamp(y, 0, height - 1)); }
-  bool Has(int x, int y) const { return x >= 0 && y >= 0 && x < width && y < height; }
+  std::uint8_t* At(int x, int y) const { return Rows[static_cast<std::size_t>(y)] + 3 * x; }
+  std::uint8_t* Nearest(int x, int y) const { return At(std::clamp(x, 0, Width - 1), std::clamp(y, 0, Height - 1)); }
+  bool Has(int x, int y) const { return x >= 0 && y >= 0 && x < Width && y < Height; }
 };
 
 TEffectBitmap::TPixels TEffectBitmap::Pixels() {
   TPixels pixels{{}, Width(), Height()};
-  for (int y = 0; y < Height(); ++y) pixels.rows.push_back(pixels_.ScanLine(y).data());
+  for (int y = 0; y < Height(); ++y) pixels.Rows.push_back(pixels_.ScanLine(y).data());
   return pixels;
 }
 
@@ -355,8 +355,8 @@ void TEffectBitmap::ReplaceColor(TColor with, TColor color) {
 
 void TEffectBitmap::BlurPass(int distance) {
   const TPixels all = Pixels();
-  for (int y = 0; y < all.height; ++y)
-    for (int x = 0; x < all.width; ++x) {
+  for (int y = 0; y < all.Height; ++y)
+    for (int x = 0; x < all.Width; ++x) {
       const std::uint8_t* around[] = {all.Nearest(x + distance, y + distance), all.Nearest(x + distance, y - distance),
                                       all.Nearest(x - distance, y + distance), all.Nearest(x - distance, y - distance)};
       std::uint8_t* pixel = all.At(x, y);
@@ -372,8 +372,8 @@ void TEffectBitmap::GaussianBlur(int amount) {
 
 void TEffectBitmap::Sharpen(int distance) {
   const TPixels all = Pixels();
-  for (int y = 0; y < all.height; ++y)
-    for (int x = 0; x < all.width; ++x) {
+  for (int y = 0; y < all.Height; ++y)
+    for (int x = 0; x < all.Width; ++x) {
       int around[3] = {};
       for (int down : {-1, 0, 1})
         for (int right : {-1, 0, 1}) {
@@ -391,10 +391,10 @@ void TEffectBitmap::EmbossRows(int flat_rows) {
   if (Empty()) return;
   const TPixels all = Pixels();
   std::uint8_t last[3];
-  std::memcpy(last, all.Nearest(1, all.height - 1), 3);
-  for (int y = 0; y < all.height; ++y)
-    for (int x = 0; x < all.width; ++x) {
-      const std::uint8_t* neighbour = y < all.height - flat_rows ? all.Nearest(x + 1, y + 1) : last;
+  std::memcpy(last, all.Nearest(1, all.Height - 1), 3);
+  for (int y = 0; y < all.Height; ++y)
+    for (int x = 0; x < all.Width; ++x) {
+      const std::uint8_t* neighbour = y < all.Height - flat_rows ? all.Nearest(x + 1, y + 1) : last;
       std::uint8_t* pixel = all.At(x, y);
       for (int c = 0; c < 3; ++c) pixel[c] = static_cast<std::uint8_t>((pixel[c] + 255 - neighbour[c]) >> 1);
     }
@@ -407,8 +407,8 @@ void TEffectBitmap::Sponge(int amount) {
     return range > 0 ? static_cast<int>(generator() % static_cast<unsigned>(range)) : 0;
   };
   const TPixels all = Pixels();
-  for (int y = 0; y < all.height; ++y)
-    for (int x = 0; x < all.width; ++x) {
+  for (int y = 0; y < all.Height; ++y)
+    for (int x = 0; x < all.Width; ++x) {
       const int reach = random(amount);
       const int column = x + reach - random(2 * reach), row = y + reach - random(2 * reach);
       std::memmove(all.At(x, y), all.Nearest(column, row), 3);
@@ -421,12 +421,12 @@ void TEffectBitmap::Sponge(int amount) {
 void TEffectBitmap::Flip(bool horizontal) {
   const TPixels all = Pixels();
   if (horizontal) {
-    for (int y = 0; y < all.height; ++y)
-      for (int x = 0; x < all.width / 2; ++x)
-        std::swap_ranges(all.At(x, y), all.At(x + 1, y), all.At(all.width - 1 - x, y));
+    for (int y = 0; y < all.Height; ++y)
+      for (int x = 0; x < all.Width / 2; ++x)
+        std::swap_ranges(all.At(x, y), all.At(x + 1, y), all.At(all.Width - 1 - x, y));
   } else {
-    for (int y = 0; y < all.height / 2; ++y)
-      std::swap_ranges(all.At(0, y), all.At(all.width, y), all.At(0, all.height - 1 - y));
+    for (int y = 0; y < all.Height / 2; ++y)
+      std::swap_ranges(all.At(0, y), all.At(all.Width, y), all.At(0, all.Height - 1 - y));
   }
   Changed();
 }
@@ -441,8 +441,8 @@ void TEffectBitmap::Rotate(TPoint center, double degrees) {
   turned.SetSize(Width(), Height());
   const TPixels to = turned.Pixels();
   const auto half = [](double twice) { return static_cast<int>((std::lrint(twice) - 1) / 2); };
-  for (int y = 0; y < to.height; ++y)
-    for (int x = 0; x < to.width; ++x) {
+  for (int y = 0; y < to.Height; ++y)
+    for (int x = 0; x < to.Width; ++x) {
       const double u = 2 * (x - center.X) + 1, v = 2 * (y - center.Y) + 1;
       const int column = center.X + half(u * cosine - v * sine), row = center.Y + half(u * sine + v * cosine);
       std::memcpy(to.At(x, y), from.Has(column, row) ? from.At(column, row) : from.At(0, 0), 3);
@@ -461,12 +461,12 @@ void TEffectBitmap::WaveRows(double x_divisor, double y_divisor, double ratio, b
   const auto shift = [&](int at, double divisor) {
     return static_cast<int>(std::lrint(ratio * std::sin(at / divisor)));
   };
-  for (int x = 0; x < to.width; ++x) {
+  for (int x = 0; x < to.Width; ++x) {
     int first = shift(x, x_divisor);
-    if (wrap) first = first < to.height ? wrapped(first, to.height) : first % std::max(period, 1);
-    for (int y = 0; y < to.height; ++y) {
+    if (wrap) first = first < to.Height ? wrapped(first, to.Height) : first % std::max(period, 1);
+    for (int y = 0; y < to.Height; ++y) {
       int column = x + shift(y, y_divisor), row = first + y;
-      if (wrap) column = wrapped(column, to.width), row %= to.height;
+      if (wrap) column = wrapped(column, to.Width), row %= to.Height;
       if (from.Has(column, row)) std::memcpy(to.At(x, y), from.At(column, row), 3);
     }
   }

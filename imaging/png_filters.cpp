@@ -18,10 +18,10 @@ inline TLanes Load(const std::uint8_t* from) {
       __builtin_shufflevector(bytes, TBytes{}, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23));
 }
 
-template <std::size_t kSize>
+template <std::size_t Size>
 inline void Store(TLanes pixel, std::uint8_t* to) {
   const auto eight = reinterpret_cast<std::uint64_t>(__builtin_convertvector(pixel, TEightBytes));
-  std::memcpy(to, &eight, kSize);
+  std::memcpy(to, &eight, Size);
 }
 
 inline TLanes Least(TLanes a, TLanes b) { return a < b ? a : b; }
@@ -38,23 +38,23 @@ inline TLanes PredictPaeth(TLanes left, TLanes above, TLanes upper_left) {
   return to_left > Least(to_above, to_upper_left) ? (to_above > to_upper_left ? upper_left : above) : left;
 }
 
-template <std::size_t kSize, class F>
+template <std::size_t Size, class F>
 void AddPrediction(std::uint8_t* row, const std::uint8_t* row_above, std::size_t size, F predict) {
   TLanes left{}, upper_left{};
-  for (std::size_t at = 0; at < size; at += kSize) {
+  for (std::size_t at = 0; at < size; at += Size) {
     const TLanes above = Load(row_above + at);
     left = (Load(row + at) + predict(left, above, upper_left)) & 0xFF;
     upper_left = above;
-    Store<kSize>(left, row + at);
+    Store<Size>(left, row + at);
   }
 }
 
-template <std::size_t kSize>
+template <std::size_t Size>
 void UnfilterPixels(int filter, std::uint8_t* row, const std::uint8_t* above, std::size_t size) {
-  if (filter == 1) AddPrediction<kSize>(row, above, size, [](TLanes left, TLanes, TLanes) { return left; });
+  if (filter == 1) AddPrediction<Size>(row, above, size, [](TLanes left, TLanes, TLanes) { return left; });
   if (filter == 3)
-    AddPrediction<kSize>(row, above, size, [](TLanes left, TLanes up, TLanes) { return (left + up) >> 1; });
-  if (filter == 4) AddPrediction<kSize>(row, above, size, [](auto... around) { return PredictPaeth(around...); });
+    AddPrediction<Size>(row, above, size, [](TLanes left, TLanes up, TLanes) { return (left + up) >> 1; });
+  if (filter == 4) AddPrediction<Size>(row, above, size, [](auto... around) { return PredictPaeth(around...); });
 }
 
 void AddAbove(std::uint8_t* row, const std::uint8_t* above, std::size_t size) {

@@ -12,17 +12,17 @@ PUBLISHED(TPNGGraphic) {}
 
 namespace {
 
-constexpr std::string_view kName = "PNG", kSignature = "\x89PNG\r\n\x1A\n";
+constexpr std::string_view Name = "PNG", Signature = "\x89PNG\r\n\x1A\n";
 
 enum TColorType { ctGrey = 0, ctRGB = 2, ctIndexed = 3, ctGreyAlpha = 4, ctRGBA = 6 };
 
 struct TPass {
-  int first_row, row_step, first_column, column_step;
-  std::uint8_t mask;  // its columns among eight
+  int FirstRow, RowStep, FirstColumn, ColumnStep;
+  std::uint8_t Mask;  // its columns among eight
 };
-constexpr TPass kWhole[] = {{0, 1, 0, 1, 0xFF}};
-constexpr TPass kAdam7[] = {{0, 8, 0, 8, 0x80}, {0, 8, 4, 8, 0x08}, {4, 8, 0, 4, 0x88}, {0, 4, 2, 4, 0x22},
-                            {2, 4, 0, 2, 0xAA}, {0, 2, 1, 2, 0x55}, {1, 2, 0, 1, 0xFF}};
+constexpr TPass Whole[] = {{0, 1, 0, 1, 0xFF}};
+constexpr TPass Adam7[] = {{0, 8, 0, 8, 0x80}, {0, 8, 4, 8, 0x08}, {4, 8, 0, 4, 0x88}, {0, 4, 2, 4, 0x22},
+                           {2, 4, 0, 2, 0xAA}, {0, 2, 1, 2, 0x55}, {1, 2, 0, 1, 0xFF}};
 
 // Behind a text that ends with a zero and a compression method. Its first number is its size.
 TByteBuffer UnpackedProfile(TByteSpan chunk) {
@@ -43,7 +43,7 @@ TByteBuffer UnpackedProfile(TByteSpan chunk) {
 // ends as if nothing were missing: who needs more of them asks whether it IsCutOff.
 class TChunks {
  public:
-  explicit TChunks(TStream& stream) : stream_(stream), left_(BytesLeft(stream) - std::ssize(kSignature)) {}
+  explicit TChunks(TStream& stream) : stream_(stream), left_(BytesLeft(stream) - std::ssize(Signature)) {}
 
   void Start() {
     pixels_seen_ |= Is("IDAT");
@@ -59,15 +59,15 @@ class TChunks {
   }
   bool Is(std::string_view type) const {
     return std::equal(type.begin(), type.end(), type_,
-                      [](char a, Bytef b) { return (a | kLowerCase) == (b | kLowerCase); });
+                      [](char a, Bytef b) { return (a | LowerCase) == (b | LowerCase); });
   }
-  bool Critical() const { return !(type_[0] & kLowerCase); }
+  bool Critical() const { return !(type_[0] & LowerCase); }
   std::uint32_t Length() const { return length_; }
   bool IsCutOff() const { return cut_off_; }
 
   // Valid until the next one is loaded.
   TByteSpan Load() {
-    if (!Read()) RaisePictureFault(pfCRC, kName);
+    if (!Read()) RaisePictureFault(pfCRC, Name);
     return {data_.data(), length_};
   }
   TByteSpan LoadNotes() {  // damage is no reason to refuse the picture
@@ -81,7 +81,7 @@ class TChunks {
   }
 
  private:
-  static constexpr int kLowerCase = 0x20;
+  static constexpr int LowerCase = 0x20;
 
   bool Read() {
     if (Is("IDAT") && left_ < length_) length_ = static_cast<std::uint32_t>(left_), cut_off_ = true;
@@ -136,7 +136,7 @@ class TPNGGraphic::TLoader {
   TColorManager& converter_;
   TStream& stream_;
   TChunks chunks_;
-  TLZ77Decoder inflater_{TLZ77Decoder::kPartialFlush};
+  TLZ77Decoder inflater_{TLZ77Decoder::PartialFlush};
   TByteSpan input_;  // what the inflater has not used of the last IDAT chunk
 
   std::uint32_t width_ = 0, height_ = 0;
@@ -168,25 +168,25 @@ void TPNGGraphic::TLoader::Load() {
       continue;
     }
     if (picture_.Empty() && ReadSetting()) continue;
-    if (chunks_.Critical()) RaisePictureFault(pfCriticalChunk, kName);
+    if (chunks_.Critical()) RaisePictureFault(pfCriticalChunk, Name);
     chunks_.Skip();
   }
   chunks_.Skip();
-  if (picture_.Empty()) RaisePictureFault(pfNoSuchFormat, kName);
+  if (picture_.Empty()) RaisePictureFault(pfNoSuchFormat, Name);
   picture_.TurnUpright(orientation_);
 }
 
 void TPNGGraphic::TLoader::ReadHeader() {
-  if (stream_.ReadBytes(std::ssize(kSignature)) != kSignature) RaisePictureFault(pfNoSuchFormat, kName);
+  if (stream_.ReadBytes(std::ssize(Signature)) != Signature) RaisePictureFault(pfNoSuchFormat, Name);
   chunks_.Start();
-  if (!chunks_.Is("IHDR") || chunks_.Length() < 13) RaisePictureFault(pfNoSuchFormat, kName);
+  if (!chunks_.Is("IHDR") || chunks_.Length() < 13) RaisePictureFault(pfNoSuchFormat, Name);
   TByteReader header(chunks_.Load(), boHighFirst);
   width_ = header.Long();
   height_ = header.Long();
   depth_ = header.Byte();
   type_ = header.Byte();
-  if (width_ == 0 || height_ == 0) RaisePictureFault(pfNoSuchFormat, kName);
-  if (header.Byte() != 0) RaiseNotSupported(ppCompressionScheme, kName);
+  if (width_ == 0 || height_ == 0) RaisePictureFault(pfNoSuchFormat, Name);
+  if (header.Byte() != 0) RaiseNotSupported(ppCompressionScheme, Name);
   header.Skip(1);  // the filter method
   interlaced_ = header.Byte() == 1;
   converter_.InputOptions = {poSwapBytes};
@@ -214,7 +214,7 @@ bool TPNGGraphic::TLoader::ReadSetting() {
 }
 
 void TPNGGraphic::TLoader::ReadPalette() {
-  if (chunks_.Length() % 3 != 0) RaisePictureFault(pfPalette, kName);
+  if (chunks_.Length() % 3 != 0) RaisePictureFault(pfPalette, Name);
   const TByteSpan data = chunks_.Load();
   if (type_ != ctIndexed) return;
   TByteBuffer colors(data.begin(), data.end());
@@ -246,7 +246,7 @@ void TPNGGraphic::TLoader::ConfigureFormat() {
   if (type_ == ctGreyAlpha && bytes) return picture_.ExpectPixels(psGreyAlpha, depth_);
   if (type_ == ctRGB && bytes) return picture_.ExpectPixels(psRGB, depth_);
   if (type_ == ctRGBA && bytes) return picture_.ExpectPixels(psRGBA, depth_);
-  RaisePictureFault(pfColorFormat, kName);
+  RaisePictureFault(pfColorFormat, Name);
 }
 
 // The key goes the way of the pixels, so that it is the colour that they get.
@@ -279,17 +279,17 @@ void TPNGGraphic::TLoader::FillFrom(int first_row) {
 // Ends with the chunk behind the run of IDAT chunks started.
 void TPNGGraphic::TLoader::ReadImage() {
   ConfigureFormat();
-  if (type_ == ctIndexed && !has_palette_) RaisePictureFault(pfPalette, kName);
+  if (type_ == ctIndexed && !has_palette_) RaisePictureFault(pfPalette, Name);
   if (type_ == ctGrey || type_ == ctGreyAlpha) picture_.SetPalette(converter_.MakeGreyPalette(false));
   if (picture_.PixelFormat() <= pf8bit) converter_.OutputOptions -= {poGamma};  // the palette has it
   picture_.SetHasAlpha(type_ == ctRGBA);
-  picture_.SetSizeFromFile(width_, height_, PixelsIn(BytesLeft(stream_), exDeflate, BitsPerPixel()), kName);
+  picture_.SetSizeFromFile(width_, height_, PixelsIn(BytesLeft(stream_), exDeflate, BitsPerPixel()), Name);
   ApplyKeyColor();
   if (type_ == ctGreyAlpha) opacity_ = picture_.NewOpacity();
   if (interlaced_) FillFrom(0);
 
   inflater_.StartDecoding();
-  for (const TPass& pass : interlaced_ ? std::span<const TPass>(kAdam7) : std::span<const TPass>(kWhole))
+  for (const TPass& pass : interlaced_ ? std::span<const TPass>(Adam7) : std::span<const TPass>(Whole))
     if (!ReadPass(pass)) break;
   inflater_.FinishDecoding();
   for (; chunks_.Is("IDAT"); chunks_.Start()) chunks_.Load();
@@ -309,20 +309,19 @@ void TPNGGraphic::TLoader::ApplyOpacity() {
 // False when the data end before the pass does.
 bool TPNGGraphic::TLoader::ReadPass(const TPass& pass) {
   const int width = picture_.Width();
-  if (pass.first_column >= width) return true;
-  const std::size_t size =
-      RowSize((width - pass.first_column + pass.column_step - 1) / pass.column_step, BitsPerPixel());
-  TByteBuffer row(1 + size + kUnfilterSlack), above(row.size());  // each behind the number of its filter
-  for (int y = pass.first_row; y < picture_.Height(); y += pass.row_step, row.swap(above)) {
+  if (pass.FirstColumn >= width) return true;
+  const std::size_t size = RowSize((width - pass.FirstColumn + pass.ColumnStep - 1) / pass.ColumnStep, BitsPerPixel());
+  TByteBuffer row(1 + size + UnfilterSlack), above(row.size());  // each behind the number of its filter
+  for (int y = pass.FirstRow; y < picture_.Height(); y += pass.RowStep, row.swap(above)) {
     if (!FetchRow({row.data(), 1 + size})) {
       if (!interlaced_) FillFrom(y);
       return false;
     }
     Unfilter(row[0], &row[1], &above[1], RowSize(1, BitsPerPixel()), size);
     const TByteSpan pixels(&row[1], size);
-    StoreRow(pixels, picture_.ScanLine(y), width, pass.mask);
+    StoreRow(pixels, picture_.ScanLine(y), width, pass.Mask);
     if (type_ == ctGreyAlpha)
-      converter_.ConvertPixels(pixels.subspan(RowSize(1, depth_)), opacity_.ScanLine(y), width, pass.mask);
+      converter_.ConvertPixels(pixels.subspan(RowSize(1, depth_)), opacity_.ScanLine(y), width, pass.Mask);
   }
   return true;
 }
@@ -341,10 +340,10 @@ bool TPNGGraphic::TLoader::FetchRow(TDecoder::TTarget row) {
   for (;;) {
     inflater_.Decode(input_, row);
     const int result = inflater_.InflateResult();
-    if (result == TLZ77Decoder::kStreamEnd) {
-      if (!row.empty()) RaisePictureFault(pfExtraData, kName);  // behind the last row they do no harm
-    } else if (result != TLZ77Decoder::kProgress && !(result == TLZ77Decoder::kStarved && input_.empty())) {
-      RaisePictureFault(pfCompression, kName);
+    if (result == TLZ77Decoder::StreamEnd) {
+      if (!row.empty()) RaisePictureFault(pfExtraData, Name);  // behind the last row they do no harm
+    } else if (result != TLZ77Decoder::MadeProgress && !(result == TLZ77Decoder::Starved && input_.empty())) {
+      RaisePictureFault(pfCompression, Name);
     }
     if (row.empty()) return true;
     if (chunks_.IsCutOff()) RaiseReadError();

@@ -6,7 +6,7 @@ PUBLISHED(TPPMGraphic) {}
 
 namespace {
 
-constexpr std::string_view kName = "PBM, PGM or PPM";
+constexpr std::string_view Name = "PBM, PGM or PPM";
 
 bool IsDigit(int c) { return c >= '0' && c <= '9'; }
 
@@ -41,18 +41,18 @@ class TPortableMap {
 };
 
 TPortableMap::TPortableMap(TByteSpan bytes) : rest_(bytes) {
-  if (ReadChar() != 'P') RaisePictureFault(pfNoSuchFormat, kName);
+  if (ReadChar() != 'P') RaisePictureFault(pfNoSuchFormat, Name);
   kind_ = ReadChar() - '0';
-  if (kind_ < 1 || kind_ > 6) RaisePictureFault(pfNoSuchFormat, kName);
+  if (kind_ < 1 || kind_ > 6) RaisePictureFault(pfNoSuchFormat, Name);
   width_ = ReadNumber();
   height_ = ReadNumber();
   if (Bits() > 1) most_ = ReadNumber();
-  if (most_ < 1 || most_ > 0xFFFF) RaisePictureFault(pfColorFormat, kName);
-  CheckPictureSize(width_, height_, kName);
+  if (most_ < 1 || most_ > 0xFFFF) RaisePictureFault(pfColorFormat, Name);
+  CheckPictureSize(width_, height_, Name);
   if (!Plain()) SkipLastBlank();
   if (rest_.size() < RowSize(width_, Samples() * Bits()) * static_cast<std::size_t>(height_))
     RaisePictureFault(pfReadFault, "PPM");
-  CheckPictureSize(width_, height_, std::int64_t{width_} * height_, kName);
+  CheckPictureSize(width_, height_, std::int64_t{width_} * height_, Name);
 }
 
 TByteSpan TPortableMap::Take(std::size_t count) {

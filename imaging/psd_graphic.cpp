@@ -8,9 +8,9 @@ PUBLISHED(TPSDGraphic) {}
 
 namespace {
 
-constexpr std::string_view kName = "PSD or PDD";
-constexpr int kLargeDocument = 2;    // a version with other lengths throughout
-constexpr int kColorProfile = 1039;  // an image resource
+constexpr std::string_view Name = "PSD or PDD";
+constexpr int LargeDocument = 2;    // a version with other lengths throughout
+constexpr int ColorProfile = 1039;  // an image resource
 
 enum TColorMode { cmBitmap, cmGrey, cmIndexed, cmRGB, cmInks, cmMultichannel = 7, cmDuotone, cmLab };
 enum TCompression { coNone, coPackBits };
@@ -85,27 +85,27 @@ void TakeOffWhite(std::span<std::uint8_t> row) {
 
 struct TPSDGraphic::THeader {
   explicit THeader(TByteReader file) {
-    if (file.Text(4) != "8BPS" || file.Word() == kLargeDocument) RaisePictureFault(pfNoSuchFormat, kName);
+    if (file.Text(4) != "8BPS" || file.Word() == LargeDocument) RaisePictureFault(pfNoSuchFormat, Name);
     file.Skip(6);
-    channels = file.Word();
-    height = file.Long();
-    width = file.Long();
-    depth = file.Word();
-    mode = file.Word();
+    Channels = file.Word();
+    Height = file.Long();
+    Width = file.Long();
+    Depth = file.Word();
+    Mode = file.Word();
   }
 
   TPixelScheme Scheme() const {
-    const bool bytes = depth == 8 || depth == 16;
-    if (channels >= 1 && ((mode == cmBitmap && depth == 1) || (mode == cmIndexed && depth == 8))) return psIndexed;
-    if (channels >= 1 && bytes && (mode == cmGrey || mode == cmDuotone)) return psIndexed;
-    if (channels >= 3 && bytes && (mode == cmRGB || mode == cmMultichannel)) return channels == 3 ? psRGB : psRGBA;
-    if (channels >= 3 && bytes && mode == cmLab) return psCIELab;
-    if (channels >= 4 && bytes && mode == cmInks) return psCMYK;
-    RaisePictureFault(pfColorFormat, kName);
+    const bool bytes = Depth == 8 || Depth == 16;
+    if (Channels >= 1 && ((Mode == cmBitmap && Depth == 1) || (Mode == cmIndexed && Depth == 8))) return psIndexed;
+    if (Channels >= 1 && bytes && (Mode == cmGrey || Mode == cmDuotone)) return psIndexed;
+    if (Channels >= 3 && bytes && (Mode == cmRGB || Mode == cmMultichannel)) return Channels == 3 ? psRGB : psRGBA;
+    if (Channels >= 3 && bytes && Mode == cmLab) return psCIELab;
+    if (Channels >= 4 && bytes && Mode == cmInks) return psCMYK;
+    RaisePictureFault(pfColorFormat, Name);
   }
 
-  std::uint32_t width, height;
-  int channels, depth, mode;
+  std::uint32_t Width, Height;
+  int Channels, Depth, Mode;
 };
 
 void TPSDGraphic::LoadFromStream(TStream& stream) {
@@ -114,18 +114,18 @@ void TPSDGraphic::LoadFromStream(TStream& stream) {
   TByteReader file(bytes, boHighFirst);
   const THeader header(file.Section(26));
   converter_.InputOptions = {poSwapBytes, poLabScaledL, poLabOffsetAB};
-  ExpectPixels(header.Scheme(), header.depth);
+  ExpectPixels(header.Scheme(), header.Depth);
   ChoosePalette(header, file.Take(file.Long()));
   const TByteReader resources = file.Section(file.Long());
   const bool alpha = HasOpacity(file.Take(file.Long()));
 
   const int compression = file.Word();
-  if (compression != coNone && compression != coPackBits) RaiseNotSupported(ppCompressionScheme, kName);
+  if (compression != coNone && compression != coPackBits) RaiseNotSupported(ppCompressionScheme, Name);
   const bool packed = compression == coPackBits;
-  const int bits = header.depth * converter_.InputSamplesPerPixel();
-  SetSizeFromFile(header.width, header.height, PixelsIn(std::ssize(file.Rest()), packed ? exRunLength : exNone, bits),
-                  kName);
-  TBitmap opacity = alpha && PixelFormat() == pf8bit && header.channels > 1 ? NewOpacity() : TBitmap();
+  const int bits = header.Depth * converter_.InputSamplesPerPixel();
+  SetSizeFromFile(header.Width, header.Height, PixelsIn(std::ssize(file.Rest()), packed ? exRunLength : exNone, bits),
+                  Name);
+  TBitmap opacity = alpha && PixelFormat() == pf8bit && header.Channels > 1 ? NewOpacity() : TBitmap();
   ReadRows(header, file, packed, opacity);
   if (alpha) UseAlphaIfAny();
   if (!opacity.Empty()) UseOpacity(opacity);
@@ -134,16 +134,16 @@ void TPSDGraphic::LoadFromStream(TStream& stream) {
 
   const TPixelScheme scheme = converter_.InputScheme();
   if (scheme != psRGB && scheme != psRGBA) return Changed();
-  const TColorProfile profile(FindResource(resources, kColorProfile), {.BlueFirst = true, .Alpha = scheme == psRGBA});
+  const TColorProfile profile(FindResource(resources, ColorProfile), {.BlueFirst = true, .Alpha = scheme == psRGBA});
   for (int y = 0; y < Height() && profile.Converts(); ++y) profile.Convert(ScanLine(y));
   Changed();
 }
 
 void TPSDGraphic::ChoosePalette(const THeader& header, TByteSpan color_data) {
   if (PixelFormat() > pf8bit) return;
-  if (header.mode != cmIndexed) return SetPalette(converter_.MakeGreyPalette(header.mode == cmBitmap));
+  if (header.Mode != cmIndexed) return SetPalette(converter_.MakeGreyPalette(header.Mode == cmBitmap));
   const std::size_t count = std::min<std::size_t>(color_data.size() / 3, 256);
-  if (count == 0) RaisePictureFault(pfPalette, kName);
+  if (count == 0) RaisePictureFault(pfPalette, Name);
   TByteReader table(color_data);
   const TByteSpan planes[] = {table.Take(count), table.Take(count), table.Take(count)};
   SetPalette(converter_.MakePalette(planes, TColorManager::pfPlanes8, static_cast<int>(count), false));
@@ -151,8 +151,8 @@ void TPSDGraphic::ChoosePalette(const THeader& header, TByteSpan color_data) {
 
 // Channel follows channel; the sizes of all packed rows stand before the first.
 void TPSDGraphic::ReadRows(const THeader& header, TByteReader& file, bool packed, TBitmap& opacity) {
-  const std::size_t row_size = RowSize(header.width, header.depth), height = header.height;
-  TByteReader all_sizes = file.Section(packed ? 2 * height * static_cast<std::size_t>(header.channels) : 0);
+  const std::size_t row_size = RowSize(header.Width, header.Depth), height = header.Height;
+  TByteReader all_sizes = file.Section(packed ? 2 * height * static_cast<std::size_t>(header.Channels) : 0);
   std::vector<TChannel> channels;
   const int samples = converter_.InputSamplesPerPixel(), count = opacity.Empty() ? samples : samples + 1;
   for (int i = 0; i < count; ++i) {
@@ -164,7 +164,7 @@ void TPSDGraphic::ReadRows(const THeader& header, TByteReader& file, bool packed
   for (int y = 0; y < Height(); ++y) {
     for (std::size_t i = 0; i < channels.size(); ++i) {
       const auto row = channels[i].NextRow();
-      if (header.mode == cmInks)  // stored as the light that is left
+      if (header.Mode == cmInks)  // stored as the light that is left
         for (std::uint8_t& byte : row) byte = static_cast<std::uint8_t>(~byte);
       planes[i] = row;
     }

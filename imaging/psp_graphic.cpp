@@ -9,20 +9,20 @@ PUBLISHED(TPSPGraphic) {}
 
 namespace {
 
-constexpr std::string_view kName = "PSP", kSignature = "Paint Shop Pro Image File";
+constexpr std::string_view Name = "PSP", Signature = "Paint Shop Pro Image File";
 
 enum TBlockKind { bkPalette = 2, bkLayers, bkLayer };
 enum TCompression { coNone, coRunLength, coDeflate };
-constexpr int kPictureBitmap = 0;  // the others are masks and the like
+constexpr int PictureBitmap = 0;  // the others are masks and the like
 
 struct TBlock {
-  int kind;
-  TByteReader data;
+  int Kind;
+  TByteReader Data;
 };
 
 // A rectangle of the picture, in numbers that no file can make overflow.
 struct TPlace {
-  std::int64_t left, top, width, height;
+  std::int64_t Left, Top, Width, Height;
 };
 
 TPlace ReadPlace(TByteReader& data) {
@@ -65,16 +65,16 @@ void TPSPGraphic::LoadFromStream(TStream& stream) {
 
 void TPSPGraphic::TLoader::Load() {
   TByteReader header = file_.Section(36);
-  if (!SameText(header.Text(kSignature.size()), kSignature)) RaisePictureFault(pfNoSuchFormat, kName);
+  if (!SameText(header.Text(Signature.size()), Signature)) RaisePictureFault(pfNoSuchFormat, Name);
   version_ = header.At(32).Word();
-  if (version_ != 3 && version_ != 4) RaiseNotSupported(ppFileVersion, kName);
+  if (version_ != 3 && version_ != 4) RaiseNotSupported(ppFileVersion, Name);
   ReadAttributes();
   bool shown = false;
   while (const auto block = NextBlock(file_)) {
-    if (block->kind == bkPalette) ReadPalette(block->data);
-    if (block->kind == bkLayers && !shown) shown = ReadLayers(block->data);
+    if (block->Kind == bkPalette) ReadPalette(block->Data);
+    if (block->Kind == bkLayers && !shown) shown = ReadLayers(block->Data);
   }
-  if (!shown) RaisePictureFault(pfNoSuchFormat, kName);
+  if (!shown) RaisePictureFault(pfNoSuchFormat, Name);
 }
 
 std::optional<TBlock> TPSPGraphic::TLoader::NextBlock(TByteReader& data) const {
@@ -92,18 +92,18 @@ TByteReader TPSPGraphic::TLoader::Chunk(TByteReader& data, std::size_t size_in_v
 
 void TPSPGraphic::TLoader::ReadAttributes() {
   auto block = NextBlock(file_);
-  if (!block) RaisePictureFault(pfNoSuchFormat, kName);
-  TByteReader attributes = Chunk(block->data, 21);
+  if (!block) RaisePictureFault(pfNoSuchFormat, Name);
+  TByteReader attributes = Chunk(block->Data, 21);
   const std::uint32_t width = attributes.Long(), height = attributes.Long();
   attributes.Skip(9);  // the resolution and its unit
   compression_ = attributes.Word();
   const int depth = attributes.Word();
-  if (depth != 1 && depth != 4 && depth != 8 && depth != 24) RaisePictureFault(pfColorFormat, kName);
-  if (compression_ > coDeflate) RaiseNotSupported(ppCompressionScheme, kName);
+  if (depth != 1 && depth != 4 && depth != 8 && depth != 24) RaisePictureFault(pfColorFormat, Name);
+  if (compression_ > coDeflate) RaiseNotSupported(ppCompressionScheme, Name);
 
   picture_.ExpectPixels(depth == 24 ? psRGB : psIndexed, std::min(depth, 8));
   picture_.SetPalette(converter_.MakeGreyPalette(false));
-  picture_.SetSizeFromFile(width, height, PixelsIn(std::ssize(file_.Rest()), exDeflate, depth), kName);
+  picture_.SetSizeFromFile(width, height, PixelsIn(std::ssize(file_.Rest()), exDeflate, depth), Name);
 }
 
 void TPSPGraphic::TLoader::ReadPalette(TByteReader data) {
@@ -113,8 +113,8 @@ void TPSPGraphic::TLoader::ReadPalette(TByteReader data) {
 }
 
 bool TPSPGraphic::TLoader::ReadLayers(TByteReader data) {
-  for (auto block = NextBlock(data); block && block->kind == bkLayer; block = NextBlock(data))
-    if (ReadLayer(block->data)) return true;
+  for (auto block = NextBlock(data); block && block->Kind == bkLayer; block = NextBlock(data))
+    if (ReadLayer(block->Data)) return true;
   return false;
 }
 
@@ -128,11 +128,11 @@ bool TPSPGraphic::TLoader::ReadLayer(TByteReader data) {
   for (int channels = Chunk(data, 4).At(2).Word(); channels > 0; --channels) {
     const auto block = NextBlock(data);
     if (!block) RaiseReadError();
-    LoadChannel(block->data);
+    LoadChannel(block->Data);
   }
   // Of a layer, only the rectangle that has something in it is saved.
-  if (saved.width > 0 && saved.height > 0)
-    PlaceLayer({whole.left + saved.left, whole.top + saved.top, saved.width, saved.height});
+  if (saved.Width > 0 && saved.Height > 0)
+    PlaceLayer({whole.Left + saved.Left, whole.Top + saved.Top, saved.Width, saved.Height});
   else
     PlaceLayer({0, 0, picture_.Width(), picture_.Height()});
   return true;
@@ -142,24 +142,24 @@ void TPSPGraphic::TLoader::LoadChannel(TByteReader data) {
   TByteReader channel = Chunk(data, 12);
   const std::uint32_t packed_size = channel.Long(), size = channel.Long();
   const std::size_t bitmap = channel.Word(), color = channel.Word();
-  if (bitmap != kPictureBitmap || color > planes_.size()) return;
+  if (bitmap != PictureBitmap || color > planes_.size()) return;
   planes_[color == 0 ? 0 : color - 1] = UnpackChannel(data.Take(packed_size), size);
 }
 
 TByteBuffer TPSPGraphic::TLoader::UnpackChannel(TByteSpan packed, std::size_t size) const {
   if (compression_ == coNone) return {packed.begin(), packed.end()};
   const std::size_t expansion = compression_ == coDeflate ? exDeflate : exRunLength;
-  TByteBuffer plane(std::min({size, packed.size() * expansion, static_cast<std::size_t>(kMostPixels)}));
+  TByteBuffer plane(std::min({size, packed.size() * expansion, static_cast<std::size_t>(MostPixels)}));
   TDecoder::TTarget room(plane);
   if (compression_ == coRunLength) {
     plane.resize(TPSPRLEDecoder().DecodeNext(packed, room));
     return plane;
   }
-  TLZ77Decoder inflater(TLZ77Decoder::kFinish);
+  TLZ77Decoder inflater(TLZ77Decoder::FinishFlush);
   inflater.StartDecoding();
   inflater.Decode(packed, room);
   inflater.FinishDecoding();
-  if (inflater.InflateResult() != TLZ77Decoder::kStreamEnd && !room.empty()) RaisePictureFault(pfCompression, kName);
+  if (inflater.InflateResult() != TLZ77Decoder::StreamEnd && !room.empty()) RaisePictureFault(pfCompression, Name);
   plane.resize(plane.size() - room.size());
   return plane;
 }
@@ -168,20 +168,20 @@ TByteBuffer TPSPGraphic::TLoader::UnpackChannel(TByteSpan packed, std::size_t si
 void TPSPGraphic::TLoader::PlaceLayer(const TPlace& place) {
   const int bits = converter_.InputBitsPerSample();
   const auto samples = static_cast<std::size_t>(converter_.InputSamplesPerPixel()),
-             height = static_cast<std::size_t>(place.height);
+             height = static_cast<std::size_t>(place.Height);
   for (std::size_t i = 0; i < samples; ++i)
-    if (planes_[i].size() / height < RowSize(place.width, bits)) RaisePictureFault(pfNoSuchFormat, kName);
-  if (place.left * bits % 8 != 0) RaisePictureFault(pfNoSuchFormat, kName);
+    if (planes_[i].size() / height < RowSize(place.Width, bits)) RaisePictureFault(pfNoSuchFormat, Name);
+  if (place.Left * bits % 8 != 0) RaisePictureFault(pfNoSuchFormat, Name);
 
-  const std::int64_t left = std::max<std::int64_t>(place.left, 0), top = std::max<std::int64_t>(place.top, 0);
-  const std::int64_t right = std::min<std::int64_t>(place.left + place.width, picture_.Width());
-  const std::int64_t bottom = std::min<std::int64_t>(place.top + place.height, picture_.Height());
+  const std::int64_t left = std::max<std::int64_t>(place.Left, 0), top = std::max<std::int64_t>(place.Top, 0);
+  const std::int64_t right = std::min<std::int64_t>(place.Left + place.Width, picture_.Width());
+  const std::int64_t bottom = std::min<std::int64_t>(place.Top + place.Height, picture_.Height());
   std::vector<TByteSpan> rows(samples);
   for (std::int64_t y = top; y < bottom && left < right; ++y) {
     for (std::size_t i = 0; i < samples; ++i)
       rows[i] = TByteSpan(planes_[i])
-                    .subspan(planes_[i].size() / height * static_cast<std::size_t>(y - place.top) +
-                             RowSize(left - place.left, bits));
+                    .subspan(planes_[i].size() / height * static_cast<std::size_t>(y - place.Top) +
+                             RowSize(left - place.Left, bits));
     const auto line = picture_.ScanLine(static_cast<int>(y)).subspan(RowSize(left, bits) * samples);
     converter_.ConvertPixels(rows, line, static_cast<int>(right - left));
   }

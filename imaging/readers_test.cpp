@@ -97,7 +97,7 @@ T Load(std::string bytes) {
   return picture;
 }
 
-const std::string kColors("\xFF\0\0\0\xFF\0\0\0\xFF\xFF\xFF\xFF", 12);  // red, lime, blue, white
+const std::string Colors("\xFF\0\0\0\xFF\0\0\0\xFF\xFF\xFF\xFF", 12);  // red, lime, blue, white
 
 // --- GIF ---------------------------------------------------------------------------------------------------
 
@@ -139,7 +139,7 @@ TEST(Gif, HeadersPalettesAndExtensions) {
   file.signature = "gif87a";
   file.image_width = 0;
   for (int i = 0; i < 256; ++i) file.global += "\x10\x20\x30";
-  file.local = kColors;
+  file.local = Colors;
   // A comment with a comma in it, and a delay with a transparent colour.
   file.before = std::string("!\xFE") + Blocks("one, two; three!") + "!\xF9" + Blocks(std::string("\1\5\0\0", 4));
   file.pixels = std::string(20, '\2');
@@ -161,7 +161,7 @@ TEST(Gif, HeadersPalettesAndExtensions) {
 
 TEST(Gif, ClearPartsStayClear) {
   TGif file;
-  file.global = kColors;
+  file.global = Colors;
   file.before = "!\xF9" + Blocks(std::string("\1\0\0\3", 4));
   file.pixels = std::string(19, '\2') + '\3';
   const auto picture = Load<TGIFGraphic>(file.Bytes());
@@ -173,7 +173,7 @@ TEST(Gif, ClearPartsStayClear) {
 
 TEST(Gif, InterlacedRowsAndPicturesCutOff) {
   TGif file;
-  file.global = kColors + std::string(12, '\x77');
+  file.global = Colors + std::string(12, '\x77');
   file.interlaced = true;
   for (char row : {0, 1, 2, 3, 4}) file.pixels += std::string(4, row);
   auto picture = Load<TGIFGraphic>(file.Bytes());
@@ -331,7 +331,7 @@ void LoadDamaged(const std::string& whole, int rounds) {
     if (random() % 8 == 0) file.resize(random() % file.size());
     try {
       const T picture = Load<T>(file);
-      EXPECT_LE(std::int64_t{picture.Width()} * picture.Height(), kMostPixels);
+      EXPECT_LE(std::int64_t{picture.Width()} * picture.Height(), MostPixels);
     } catch (const Exception&) {  // anything else ends the test
       ++refused;
     }
@@ -342,7 +342,7 @@ void LoadDamaged(const std::string& whole, int rounds) {
 
 TEST(Damaged, GifsEndInAnErrorOrAPicture) {
   TGif file;
-  file.global = kColors;
+  file.global = Colors;
   file.width = 30;
   file.height = 20;
   for (int i = 0; i < 600; ++i) file.pixels += static_cast<char>(i * i % 4);

@@ -21,14 +21,14 @@ std::size_t TargaPixelSize(int bits) {
 bool TRunLengthDecoder::StartPacket(TSource& source) {
   if (ended_ || source.empty() || pixel_size_ == 0) return false;
   const TPacket packet = ReadHeader(source);
-  run_ = packet.kind == TPacket::Run;
-  ended_ = packet.kind == TPacket::End || (run_ && source.size() < pixel_size_);
+  run_ = packet.Kind == TPacket::Run;
+  ended_ = packet.Kind == TPacket::End || (run_ && source.size() < pixel_size_);
   if (ended_) return false;
   if (run_) {
     std::copy_n(source.data(), pixel_size_, pixel_.data());
     source = source.subspan(pixel_size_);
   }
-  left_ = static_cast<std::size_t>(packet.count) * pixel_size_;
+  left_ = static_cast<std::size_t>(packet.Count) * pixel_size_;
   return true;
 }
 

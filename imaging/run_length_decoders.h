@@ -13,8 +13,8 @@ class TRunLengthDecoder : public TPiecewiseDecoder {
 
  protected:
   struct TPacket {
-    enum { Literal, Run, End } kind;
-    int count = 0;  // of pixels
+    enum { Literal, Run, End } Kind;
+    int Count = 0;  // of pixels
   };
   explicit TRunLengthDecoder(std::size_t pixel_size = 1) : pixel_size_(pixel_size) {}  // up to 4; 0 decodes nothing
   virtual TPacket ReadHeader(TSource& source) const = 0;                               // the source is not empty

@@ -11,7 +11,7 @@
 
 namespace {
 
-const std::string kFolder = "imaging/samples/";
+const std::string Folder = "imaging/samples/";
 
 std::string Unzipped(const std::string& path) {
   const std::unique_ptr<gzFile_s, decltype(&gzclose)> file(gzopen(path.c_str(), "rb"), &gzclose);
@@ -28,9 +28,9 @@ TPictureSample SampleOf(const std::string& line) {
   std::istringstream(line) >> file >> expected >> tolerance;
   const bool zipped = file.ends_with(".gz");
   return {zipped ? ChangeFileExt(file, "") : file,
-          zipped ? "" : kFolder + file,
-          zipped ? Unzipped(kFolder + file) : ReadFile(kFolder + file),
-          expected == "refuse" ? "" : kFolder + expected.substr(0, expected.find('|')),
+          zipped ? "" : Folder + file,
+          zipped ? Unzipped(Folder + file) : ReadFile(Folder + file),
+          expected == "refuse" ? "" : Folder + expected.substr(0, expected.find('|')),
           expected.ends_with("refuse"),
           tolerance};
 }
@@ -57,7 +57,7 @@ std::size_t SomePlace(std::size_t size, std::mt19937& random) {
 const std::vector<TPictureSample>& PictureSamples() {
   static const std::vector<TPictureSample> all = [] {
     std::vector<TPictureSample> samples;
-    std::istringstream list(ReadFile(kFolder + "samples.tsv"));
+    std::istringstream list(ReadFile(Folder + "samples.tsv"));
     for (std::string line; std::getline(list, line);)
       if (!line.empty() && line[0] != '#') samples.push_back(SampleOf(line));
     return samples;

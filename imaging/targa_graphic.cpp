@@ -9,10 +9,10 @@ PUBLISHED(TTargaGraphic) {}
 
 namespace {
 
-constexpr std::string_view kName = "Targa";
+constexpr std::string_view Name = "Targa";
 
-enum TImageType { itMapped = 1, itTrueColor, itGrey, itPacked = 8 };               // the last is added to the others
-constexpr std::uint8_t kRightToLeft = 0x10, kTopDown = 0x20, kInterleaved = 0xC0;  // of the descriptor
+enum TImageType { itMapped = 1, itTrueColor, itGrey, itPacked = 8 };            // the last is added to the others
+constexpr std::uint8_t RightToLeft = 0x10, TopDown = 0x20, Interleaved = 0xC0;  // of the descriptor
 
 std::optional<TPixelFormat> FormatOf(int type, int depth) {
   if (type == itMapped && depth == 8) return pf8bit;
@@ -40,33 +40,33 @@ void Mirror(TDecoder::TTarget row, std::size_t pixel_size) {
 
 #pragma pack(push, 1)
 struct TTargaGraphic::THeader {
-  std::uint8_t id_length, map_type, image_type;
-  std::uint16_t first_index, map_length;
-  std::uint8_t map_bits;
-  std::uint16_t left, top, width, height;
-  std::uint8_t depth, descriptor;
+  std::uint8_t IdLength, MapType, ImageType;
+  std::uint16_t FirstIndex, MapLength;
+  std::uint8_t MapBits;
+  std::uint16_t Left, Top, Width, Height;
+  std::uint8_t Depth, Descriptor;
 
-  int Type() const { return image_type & ~itPacked; }
-  bool Packed() const { return image_type & itPacked; }
+  int Type() const { return ImageType & ~itPacked; }
+  bool Packed() const { return ImageType & itPacked; }
 };
 #pragma pack(pop)
 
 void TTargaGraphic::LoadFromStream(TStream& stream) {
   StartLoading();
   const auto header = stream.ReadValue<THeader>();
-  if (header.Type() < itMapped || header.Type() > itGrey || header.descriptor & kInterleaved)
-    RaisePictureFault(pfNoSuchFormat, kName);
-  const auto format = FormatOf(header.Type(), header.depth);
-  if (!format) RaisePictureFault(pfColorFormat, kName);
+  if (header.Type() < itMapped || header.Type() > itGrey || header.Descriptor & Interleaved)
+    RaisePictureFault(pfNoSuchFormat, Name);
+  const auto format = FormatOf(header.Type(), header.Depth);
+  if (!format) RaisePictureFault(pfColorFormat, Name);
   SetPixelFormat(*format);
 
   const TByteBuffer bytes = ReadToEnd(stream);
   TByteReader file(bytes);
-  ident_text_ = file.Text(header.id_length);
+  ident_text_ = file.Text(header.IdLength);
   ReadColorMap(file, header);
   TByteSpan pixels = file.Rest();
-  SetSizeFromFile(header.width, header.height,
-                  PixelsIn(std::ssize(pixels), header.Packed() ? exRunLength : exNone, header.depth), kName);
+  SetSizeFromFile(header.Width, header.Height,
+                  PixelsIn(std::ssize(pixels), header.Packed() ? exRunLength : exNone, header.Depth), Name);
   ReadRows(pixels, header);
   stream.Seek(-std::ssize(pixels), soCurrent);
   UseAlphaIfAny();
@@ -74,35 +74,35 @@ void TTargaGraphic::LoadFromStream(TStream& stream) {
 }
 
 void TTargaGraphic::ReadColorMap(TByteReader& file, const THeader& header) {
-  const int bits = header.map_bits;
-  TByteReader map = file.Section(header.map_type == 1 ? header.map_length * RowSize(1, bits) : 0);
+  const int bits = header.MapBits;
+  TByteReader map = file.Section(header.MapType == 1 ? header.MapLength * RowSize(1, bits) : 0);
   if (header.Type() == itGrey) {
-    ExpectPixels(header.depth == 16 ? psGreyAlpha : psIndexed, 8);
+    ExpectPixels(header.Depth == 16 ? psGreyAlpha : psIndexed, 8);
     SetPalette(converter_.MakeGreyPalette(false));
   }
   if (header.Type() != itMapped) return;
-  if (map.Rest().empty() || (bits != 8 && !FormatOf(itTrueColor, bits))) RaisePictureFault(pfPalette, kName);
+  if (map.Rest().empty() || (bits != 8 && !FormatOf(itTrueColor, bits))) RaisePictureFault(pfPalette, Name);
   std::vector<TColor> palette(256, clBlack);
-  for (std::size_t i = header.first_index; i < palette.size() && !map.Rest().empty(); ++i)
+  for (std::size_t i = header.FirstIndex; i < palette.size() && !map.Rest().empty(); ++i)
     palette[i] = ReadMapEntry(map, bits);
   SetPalette(palette);
 }
 
 // Packed rows that the file lacks stay white.
 void TTargaGraphic::ReadRows(TByteSpan& pixels, const THeader& header) {
-  const std::size_t pixel_size = RowSize(1, header.depth);
-  TTargaRLEDecoder decoder(header.depth);
-  TByteBuffer row(header.width * pixel_size);
+  const std::size_t pixel_size = RowSize(1, header.Depth);
+  TTargaRLEDecoder decoder(header.Depth);
+  TByteBuffer row(header.Width * pixel_size);
   for (int i = 0; i < Height(); ++i) {
     if (header.Packed()) {
       if (decoder.DecodeNext(pixels, row) < row.size()) return;
     } else {
-      if (pixels.size() < row.size()) RaisePictureFault(pfNoSuchFormat, kName);
+      if (pixels.size() < row.size()) RaisePictureFault(pfNoSuchFormat, Name);
       std::copy_n(pixels.data(), row.size(), row.data());
       pixels = pixels.subspan(row.size());
     }
-    if (header.descriptor & kRightToLeft) Mirror(row, pixel_size);
-    const auto line = ScanLine(header.descriptor & kTopDown ? i : Height() - 1 - i);
+    if (header.Descriptor & RightToLeft) Mirror(row, pixel_size);
+    const auto line = ScanLine(header.Descriptor & TopDown ? i : Height() - 1 - i);
     if (header.Type() == itGrey)
       converter_.ConvertPixels(TByteSpan(row), line, Width());
     else
@@ -119,15 +119,15 @@ void TTargaGraphic::WriteTarga(TStream& stream, bool compressed) const {
   const bool mapped = picture.PixelFormat() == pf8bit;
 
   THeader header{};
-  header.id_length = static_cast<std::uint8_t>(ident_text_.size());
-  header.map_type = mapped;
-  header.image_type = static_cast<std::uint8_t>((mapped ? itMapped : itTrueColor) + (compressed ? itPacked : 0));
-  header.map_length = 256;
-  header.map_bits = 24;
-  header.width = static_cast<std::uint16_t>(Width());
-  header.height = static_cast<std::uint16_t>(Height());
-  header.depth = mapped ? 8 : PixelFormat() == pf32bit ? 32 : PixelFormat() == pf24bit ? 24 : 16;
-  header.descriptor = kTopDown;
+  header.IdLength = static_cast<std::uint8_t>(ident_text_.size());
+  header.MapType = mapped;
+  header.ImageType = static_cast<std::uint8_t>((mapped ? itMapped : itTrueColor) + (compressed ? itPacked : 0));
+  header.MapLength = 256;
+  header.MapBits = 24;
+  header.Width = static_cast<std::uint16_t>(Width());
+  header.Height = static_cast<std::uint16_t>(Height());
+  header.Depth = mapped ? 8 : PixelFormat() == pf32bit ? 32 : PixelFormat() == pf24bit ? 24 : 16;
+  header.Descriptor = TopDown;
   stream.WriteValue(header);
   stream.WriteAll(ident_text_);
   std::string map;
@@ -135,8 +135,8 @@ void TTargaGraphic::WriteTarga(TStream& stream, bool compressed) const {
     for (const int shift : {16, 8, 0}) map += static_cast<char>(ColorToRGB(color) >> shift);
   stream.WriteAll(map);
 
-  const std::size_t row_size = RowSize(Width(), header.depth);
-  TTargaRLEDecoder encoder(header.depth);
+  const std::size_t row_size = RowSize(Width(), header.Depth);
+  TTargaRLEDecoder encoder(header.Depth);
   TByteBuffer packed(2 * row_size);
   for (int y = 0; y < Height(); ++y) {
     TByteSpan row = std::as_const(picture).ScanLine(y).first(row_size);

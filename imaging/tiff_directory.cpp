@@ -42,7 +42,7 @@ TTIFFDirectory::TTIFFDirectory(TStream& stream)
     : stream_(stream), origin_(stream.Position()), size_(BytesLeft(stream)) {
   const TByteBuffer header = Read(0, 8);
   if (TByteReader(header).Text(2) == "MM") order_ = boHighFirst;
-  if (TByteReader(header, order_).At(2).Word() != 42) RaisePictureFault(pfNoSuchFormat, kTIFFName);
+  if (TByteReader(header, order_).At(2).Word() != 42) RaisePictureFault(pfNoSuchFormat, TIFFName);
 
   const std::int64_t offset = TByteReader(header, order_).At(4).Long();
   const int count = TByteReader(Read(offset, 2), order_).Word();
@@ -71,15 +71,15 @@ void TTIFFDirectory::ReadUpTo(std::int64_t offset, std::int64_t count, TByteBuff
 TByteBuffer TTIFFDirectory::ReadTagBytes(TTIFFTag tag) const {
   if (!Has(tag)) return {};
   const TTagEntry& entry = entries_.at(tag);
-  const auto size = static_cast<std::int64_t>(SizeOf(entry.field_type)) * entry.value_count;
-  if (size <= 4) return {entry.value_field.begin(), entry.value_field.begin() + size};
-  return Read(TByteReader(entry.value_field, order_).Long(), size);
+  const auto size = static_cast<std::int64_t>(SizeOf(entry.FieldType)) * entry.ValueCount;
+  if (size <= 4) return {entry.ValueField.begin(), entry.ValueField.begin() + size};
+  return Read(TByteReader(entry.ValueField, order_).Long(), size);
 }
 
 std::vector<std::uint32_t> TTIFFDirectory::ReadTagValues(TTIFFTag tag) const {
   const TByteBuffer bytes = ReadTagBytes(tag);
   if (bytes.empty()) return {};
-  const int type = entries_.at(tag).field_type;
+  const int type = entries_.at(tag).FieldType;
   if (type == ftUndefined) return {};
   std::vector<std::uint32_t> values;
   for (TByteReader reader(bytes, order_); !reader.Rest().empty();)

@@ -4,7 +4,7 @@
 
 #include "imaging/byte_reader.h"
 
-constexpr std::string_view kTIFFName = "TIF/TIFF";
+constexpr std::string_view TIFFName = "TIF/TIFF";
 
 enum TTIFFTag : std::uint16_t {
   tagImageWidth = 256,
@@ -50,9 +50,9 @@ class TTIFFDirectory {
 
  private:
   struct TTagEntry {
-    std::uint16_t field_type;
-    std::uint32_t value_count;
-    TByteBuffer value_field;  // the values where they fit into four bytes, else their offset
+    std::uint16_t FieldType;
+    std::uint32_t ValueCount;
+    TByteBuffer ValueField;  // the values where they fit into four bytes, else their offset
   };
   TByteBuffer Read(std::int64_t offset, std::int64_t count) const;
 

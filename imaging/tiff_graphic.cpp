@@ -19,7 +19,7 @@ using TValues = std::vector<std::uint32_t>;
 enum TPhotometric { phWhiteIsZero, phBlackIsZero, phRGB, phPalette, phInks = 5, phYCbCr, phLab = 8 };
 enum TCompression { coNone = 1, coHuffman, coGroup3, coLZW = 5, coPackBits = 32773 };
 enum TExtraSample { esUnspecified, esMultipliedAlpha, esAlpha };
-constexpr std::uint32_t kMostSamples = 16;
+constexpr std::uint32_t MostSamples = 16;
 
 // --- Rows --------------------------------------------------------------------------------------------------
 
@@ -30,15 +30,15 @@ void AddLeft(TRow row, std::size_t samples) {
 }
 
 // Photos: the sums need not go through memory.
-template <std::size_t kSamples>
+template <std::size_t Samples>
 void AddLeft(TRow row) {
   std::uint8_t red = 0, green = 0, blue = 0, alpha = 0;
-  for (std::uint8_t *pixel = row.data(), *end = pixel + row.size() / kSamples * kSamples; pixel != end;
-       pixel += kSamples) {
+  for (std::uint8_t *pixel = row.data(), *end = pixel + row.size() / Samples * Samples; pixel != end;
+       pixel += Samples) {
     pixel[0] = red += pixel[0];
     pixel[1] = green += pixel[1];
     pixel[2] = blue += pixel[2];
-    if (kSamples == 4) pixel[3] = alpha += pixel[3];
+    if (Samples == 4) pixel[3] = alpha += pixel[3];
   }
 }
 
@@ -135,12 +135,12 @@ void TTIFFGraphic::LoadFromStream(TStream& stream) {
 
 void TTIFFGraphic::TLoader::Load() {
   const std::uint32_t width = tags_.TagValue(tagImageWidth, 0), height = tags_.TagValue(tagImageLength, 0);
-  CheckPictureSize(width, height, kTIFFName);
+  CheckPictureSize(width, height, TIFFName);
   ReadSampleLayout();
   const TExpansion expansion = ChooseDecoder(static_cast<int>(width));
   ChooseColors();
   picture_.SetSizeFromFile(width, height, PixelsIn(tags_.Size(), expansion, bits_ * static_cast<int>(samples_)),
-                           kTIFFName);
+                           TIFFName);
   ReadProfile();
   if (alpha_ && converter_.OutputScheme() == psIndexed) opacity_ = picture_.NewOpacity();
   ReadStrips();
@@ -154,23 +154,23 @@ void TTIFFGraphic::TLoader::Load() {
 void TTIFFGraphic::TLoader::ReadSampleLayout() {
   samples_ = tags_.TagValue(tagSamplesPerPixel, 1);
   const bool planes = samples_ > 1 && tags_.TagValue(tagPlanarConfiguration, 1) != 1;
-  if (planes || tags_.Has(tagTileWidth)) RaiseNotSupported(ppCompressionScheme, kTIFFName);
+  if (planes || tags_.Has(tagTileWidth)) RaiseNotSupported(ppCompressionScheme, TIFFName);
 
   const std::uint32_t bits = tags_.TagValue(tagBitsPerSample, 1);
   const bool known = bits == 8 || bits == 16 || (samples_ == 1 && (bits == 1 || bits == 2 || bits == 4));
   const auto other_depth = [&](std::uint32_t one) { return one != bits; };
   const auto signed_or_real = [](std::uint32_t format) { return format != 1 && format != 4; };
-  if (!known || samples_ == 0 || samples_ > kMostSamples ||
+  if (!known || samples_ == 0 || samples_ > MostSamples ||
       std::ranges::any_of(tags_.ReadTagValues(tagBitsPerSample), other_depth) ||
       std::ranges::any_of(tags_.ReadTagValues(tagSampleFormat), signed_or_real))
-    RaisePictureFault(pfColorFormat, kTIFFName);
+    RaisePictureFault(pfColorFormat, TIFFName);
   bits_ = static_cast<int>(bits);
 }
 
 TExpansion TTIFFGraphic::TLoader::ChooseDecoder(int width) {
   const std::uint32_t predictor = tags_.TagValue(tagPredictor, 1);
   predicted_ = predictor == 2;
-  if (predictor > 2 || (predicted_ && bits_ < 8)) RaiseNotSupported(ppCompressionScheme, kTIFFName);
+  if (predictor > 2 || (predicted_ && bits_ < 8)) RaiseNotSupported(ppCompressionScheme, TIFFName);
   reversed_bits_ = tags_.TagValue(tagFillOrder, 1) == 2;
 
   const std::uint32_t options = tags_.TagValue(tagT4Options, 0);
@@ -184,7 +184,7 @@ TExpansion TTIFFGraphic::TLoader::ChooseDecoder(int width) {
   else if (compression == coGroup3 && bilevel && one_dimensional)
     decoder_ = std::make_unique<TCCITTFax3Decoder>(options, reversed_bits_, width);
   else
-    RaiseNotSupported(ppCompressionScheme, kTIFFName);
+    RaiseNotSupported(ppCompressionScheme, TIFFName);
   reversed_bits_ = false;  // these decoders see to it
   return exFax;
 }
@@ -197,7 +197,7 @@ TPixelScheme TTIFFGraphic::TLoader::ChooseScheme() {
   if (photometric_ == phLab && samples_ >= 3) return psCIELab;
   if (photometric_ == phYCbCr && samples_ >= 3 && tags_.ReadTagValues(tagYCbCrSubSampling) == TValues{1, 1})
     return psYCbCr;
-  RaisePictureFault(pfColorFormat, kTIFFName);
+  RaisePictureFault(pfColorFormat, TIFFName);
 }
 
 void TTIFFGraphic::TLoader::ChooseColors() {
@@ -219,7 +219,7 @@ void TTIFFGraphic::TLoader::ChoosePalette() {
   if (photometric_ != phPalette) return picture_.SetPalette(converter_.MakeGreyPalette(photometric_ == phWhiteIsZero));
   const TValues map = tags_.ReadTagValues(tagColorMap);
   const std::size_t count = map.size() / 3;
-  if (count < std::size_t{1} << bits_) RaisePictureFault(pfPalette, kTIFFName);
+  if (count < std::size_t{1} << bits_) RaisePictureFault(pfPalette, TIFFName);
   // Some programs wrote 8 bits where 16 belong.
   const std::uint32_t scale = std::ranges::all_of(map, [](std::uint32_t level) { return level < 256; }) ? 1 : 257;
   TByteBuffer levels;
@@ -249,7 +249,7 @@ void TTIFFGraphic::TLoader::ReadStrips() {
   const TValues offsets = tags_.ReadTagValues(tagStripOffsets), sizes = tags_.ReadTagValues(tagStripByteCounts);
   const auto height = static_cast<std::uint32_t>(picture_.Height());
   const TValues heights = offsets.size() == 1 ? TValues{height} : tags_.ReadTagValues(tagRowsPerStrip);
-  if (offsets.empty() || heights.empty() || heights[0] == 0) RaisePictureFault(pfNoSuchFormat, kTIFFName);
+  if (offsets.empty() || heights.empty() || heights[0] == 0) RaisePictureFault(pfNoSuchFormat, TIFFName);
 
   std::uint32_t y = 0;
   for (std::size_t i = 0; i < offsets.size() && y < height; ++i) {

@@ -101,9 +101,9 @@ TEST(Png, AllPixelsAreEnough) {
 TEST(Png, ClearGreysAndPaletteColors) {
   const std::string palette = PNGChunk("PLTE", "abcdefghi");
   const struct {
-    std::string file;
-    int opacity[2];
-    TColor color;
+    std::string File;
+    int Opacity[2];
+    TColor Color;
   } cases[] = {{Png(8, 4, Pixels("\x80\xFF\x40\x20")), {255, 32}, Grey(64)},
                {Png(16, 4, Pixels("\x80\0\0\0\x40\x40\xFF\xFF"s)), {0, 255}, Grey(64)},
                {Png(8, 3, palette + PNGChunk("tRNS", "\0\x80"s) + Pixels("\0\1"s)), {0, 128}, RGB('d', 'e', 'f')},

@@ -259,9 +259,9 @@ TEST_F(Album, AFriendsBookTouchesNothingOutsideOfIt) {
                         .Unwanted = where + "wall.bmp"});
   };
   const struct {
-    std::string pictures;  // what the folder is a link to; empty: it is none
-    std::function<void()> plant = [] {};
-    bool unfinished = false;
+    std::string Pictures;  // what the folder is a link to; empty: it is none
+    std::function<void()> Plant = [] {};
+    bool Unfinished = false;
   } books[] = {
       {".", [&] { note("paddora/USERDCT.TXT/copied"); }},
       {"Documents", [&] { note("thesis.odt//copied"), note("taxes.pdf/letters.txt/copied"); }},
@@ -280,28 +280,28 @@ TEST_F(Album, AFriendsBookTouchesNothingOutsideOfIt) {
     std::filesystem::remove_all(folder + "Data");
     std::filesystem::remove_all(folder + "BitMaps");
     std::filesystem::copy(folder + "Sound", folder + "Data");
-    if (!book.pictures.empty()) std::filesystem::create_directory_symlink(book.pictures, folder + "BitMaps");
+    if (!book.Pictures.empty()) std::filesystem::create_directory_symlink(book.Pictures, folder + "BitMaps");
     WriteFile(folder + "USERDCT.TXT", "a program");
-    book.plant();
+    book.Plant();
     const std::set<std::string> before = outside();
 
     Start();
     ExpectMessage(txRepairData, mbYes);
     ExpectMessage(txRepairComplete);
     Choose("Utility", "Repair Data");
-    const bool hers = book.pictures == "Documents";
+    const bool hers = book.Pictures == "Documents";
     if (!hers) ExpectMessage(txBackgroundMissing);
     Choose("Users", "Anna");
-    if (book.unfinished) ExpectMessage(txPageUnsaved);
+    if (book.Unfinished) ExpectMessage(txPageUnsaved);
     Click(*MainForm->PhotoBtn);
     Settle();
-    if (book.unfinished) {
+    if (book.Unfinished) {
       ExpectMessage(txSaveChanges, mbNo);
       Click(*Form().CancelBtn);
     }
     EXPECT_EQ(Shown(clRed) > 0, hers) << "her own photos may lie behind a link";
     Click(*Form().NextBtn);
-    ExpectMessage(book.pictures.empty() ? txDeletePicture : txDelete, mbYes);
+    ExpectMessage(book.Pictures.empty() ? txDeletePicture : txDelete, mbYes);
     Click(*Form().DelBtn);
     EXPECT_EQ(Page(), "1 of 1 ");
     ExpectMessage("Delete Anna's Journal, Photos and Shows?", mbYes);
@@ -519,9 +519,9 @@ TEST_F(Album, ASentenceChangesNothingButItsText) {
   const auto close_menu = [] { TypeKey('U', {ssAlt}), TypeKey(VK_ESCAPE); };
   const auto go_on = [](TCustomForm&) { TypeKey(VK_ESCAPE); };
   const struct {
-    const char* name;
-    std::function<void()> reach;
-    bool writes = false;
+    const char* Name;
+    std::function<void()> Reach;
+    bool Writes = false;
   } states[] = {
       {"opened", [&] { Click(*Form().ExitBtn), Click(*MainForm->PhotoBtn); }},
       {"saved",

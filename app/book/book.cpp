@@ -327,9 +327,9 @@ TBook::TQuiet::~TQuiet() {
 
 void TBook::WithBookLocked(const std::function<void()>& work) {
   struct TLock {
-    TReaders* readers;
+    TReaders* Readers;
     ~TLock() {
-      if (readers) readers->UnlockBook();
+      if (Readers) Readers->UnlockBook();
     }
   };
   if (readers_ && !readers_->LockBook()) RaiseBusy();

@@ -83,8 +83,8 @@ void InsertNumbered(TmeEngineTable& list, int number, const std::string& kind, c
   const std::string free = FreeName(list, kind, number);
   list.Handle()->SetSuppressAutoInc(true);
   struct TNumbering {
-    TDataCursor& list;
-    ~TNumbering() { list.SetSuppressAutoInc(false); }
+    TDataCursor& List;
+    ~TNumbering() { List.SetSuppressAutoInc(false); }
   } const numbering{*list.Handle()};
   list.Append();
   name.SetAsString(free);

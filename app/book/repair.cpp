@@ -56,11 +56,11 @@ void KeepDamaged(const std::string& file) { CopyFile(file, NameForDamaged(file))
 // A file of such a table without rows.
 std::string NewTable(TmeEngineTable& table, const std::string& folder, const char* file = ".DAT") {
   struct TName {
-    TmeEngineTable& table;
-    const std::string name = table.TableName();
-    ~TName() { table.SetTableName(name); }
+    TmeEngineTable& Table;
+    const std::string Name = Table.TableName();
+    ~TName() { Table.SetTableName(Name); }
   } const name{table};
-  table.SetTableName(name.name + "~new");
+  table.SetTableName(name.Name + "~new");
   for (const char* extension : {".DAT", ".IDX", ".BLB"})  // of a repair that was cut off
     DeleteFile(folder + table.TableName() + extension);
   table.AutoCreateTable();

@@ -11,9 +11,9 @@ namespace {
 // Which buttons show for the flags, where, and what each of them and the keys answer.
 TEST(MessageBox, AnswersTheButton) {
   struct {
-    TMsgButtons buttons;
-    const char *positive, *negative;
-    int answer, refusal, escape;
+    TMsgButtons Buttons;
+    const char *Positive, *Negative;
+    int Answer, Refusal, Escape;
   } const cases[] = {
       {{mbYes, mbNo}, "YesBtn", "NoBtn", mrYes, mrNo, mrNo},
       {{mbOk}, "OkBtn", "", mrOk, 0, 0},
@@ -23,11 +23,11 @@ TEST(MessageBox, AnswersTheButton) {
       {{}, "", "", 0, 0, 0},
   };
   for (const auto& one : cases) {
-    SCOPED_TRACE(testing::Message() << "buttons " << one.buttons.Bits());
-    const std::string positive = one.positive, negative = one.negative;
+    SCOPED_TRACE(testing::Message() << "buttons " << one.Buttons.Bits());
+    const std::string positive = one.Positive, negative = one.Negative;
     const auto answer = [&](auto what) {
       AnswerModal([&, what](TCustomForm& form) { what(form); });
-      return TMsgForm::ShowMsg("Well?", one.buttons);
+      return TMsgForm::ShowMsg("Well?", one.Buttons);
     };
     EXPECT_EQ(answer([&](TCustomForm& form) {
                 std::string shown;
@@ -42,13 +42,13 @@ TEST(MessageBox, AnswersTheButton) {
                 PressCloseBox(form);
               }),
               mrCancel);
-    if (one.answer) {
-      EXPECT_EQ(answer([&](TCustomForm& form) { Click(Find(form, positive)); }), one.answer);
-      EXPECT_EQ(answer([&](TCustomForm&) { TypeKey(VK_RETURN); }), one.answer);
+    if (one.Answer) {
+      EXPECT_EQ(answer([&](TCustomForm& form) { Click(Find(form, positive)); }), one.Answer);
+      EXPECT_EQ(answer([&](TCustomForm&) { TypeKey(VK_RETURN); }), one.Answer);
     }
-    if (one.refusal) {
-      EXPECT_EQ(answer([&](TCustomForm& form) { Click(Find(form, negative)); }), one.refusal);
-      EXPECT_EQ(answer([&](TCustomForm&) { TypeKey(VK_ESCAPE); }), one.escape);
+    if (one.Refusal) {
+      EXPECT_EQ(answer([&](TCustomForm& form) { Click(Find(form, negative)); }), one.Refusal);
+      EXPECT_EQ(answer([&](TCustomForm&) { TypeKey(VK_ESCAPE); }), one.Escape);
     }
   }
 }

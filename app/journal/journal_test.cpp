@@ -199,8 +199,8 @@ TEST_F(Journal, ASentenceChangesOnlyThePageThatItWasMeantFor) {
   Write(13, "old");
   Write(14, "");
   const struct {
-    const char *name, *mark;  // what is typed before
-    std::function<void()> before;
+    const char *Name, *Mark;  // what is typed before
+    std::function<void()> Before;
   } states[] = {
       {"reading", "", [] { Click(*JournalForm->RichEdit); }},
       {"saved by mouse", "!", [] { TypeText("!"), Click(*JournalForm->SaveBtn); }},
@@ -232,9 +232,9 @@ TEST_F(Journal, ASentenceChangesOnlyThePageThatItWasMeantFor) {
   };
   std::string written = JournalForm->RichEdit->Text();
   for (const auto& state : states) {
-    SCOPED_TRACE(state.name);
-    state.before();
-    written += state.mark;
+    SCOPED_TRACE(state.Name);
+    state.Before();
+    written += state.Mark;
     TypeText("Daddy took 2 pictures of my pony, yes. ");
     TypeKey(VK_RETURN);
     TypeText("And Ella too");

@@ -70,10 +70,10 @@ struct TwoCopies : TProgramTest {
 
 TEST_F(TwoCopies, AHorseLeftInChange) {
   const struct {
-    const char* what;
-    TWork there;
-    bool told;
-    const char* after;
+    const char* What;
+    TWork There;
+    bool Told;
+    const char* After;
   } cases[] = {{"writes a visit with her",
                 [](TTestBook& mother) {
                   mother.NewVisit(EncodeDate(2004, 6, 1), 1);
@@ -95,23 +95,23 @@ TEST_F(TwoCopies, AHorseLeftInChange) {
                 },
                 true, "Star 0, Luna 2 2 2 0, "}};
   for (const auto& one : cases) {
-    SCOPED_TRACE(one.what);
-    const auto mother = Begin(one.there);
+    SCOPED_TRACE(one.What);
+    const auto mother = Begin(one.There);
     AnswerModal([&](TCustomForm& form) {
       TypeText("luna");
       TypeKey('C', {ssAlt});
       mother->Works();
       TypeText(" 2");
-      if (one.told) ExpectMessage(txRowChanged);
+      if (one.Told) ExpectMessage(txRowChanged);
       TypeKey(VK_RETURN);
-      if (one.told) TypeKey(VK_RETURN);  // nothing has to be typed twice
+      if (one.Told) TypeKey(VK_RETURN);  // nothing has to be typed twice
       Settle();
       EXPECT_EQ(DataModule1->HorsesTable->State(), dsBrowse);
       TypeKey(VK_ESCAPE);
       EXPECT_EQ(form.ModalResult(), mrCancel);
     });
     Choose("Utility", "Horses");
-    EXPECT_EQ(Horses(), one.after);
+    EXPECT_EQ(Horses(), one.After);
   }
 }
 

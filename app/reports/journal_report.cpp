@@ -11,7 +11,7 @@ PUBLISHED(TPrintJournalForm) {
   HANDLER(PageHeaderBand1BeforePrint);
 }
 
-void PrintJournal() { TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::kJournal); }
+void PrintJournal() { TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::pmJournal); }
 
 void TPrintJournalForm::PrintJournalEntry() {
   const TOwned<TPrintJournalForm> form(New<TPrintJournalForm>(nullptr));

@@ -60,20 +60,20 @@ void TGetPrintDateForm::ChoosePrint(TMode mode) {
 }
 
 void TGetPrintDateForm::FormCreate(TObject*) {
-  JournalPicker->SetVisible(mode_ == kJournal);
-  ShowPicker->SetVisible(mode_ != kJournal);
+  JournalPicker->SetVisible(mode_ == pmJournal);
+  ShowPicker->SetVisible(mode_ != pmJournal);
   FromDateEdit->SetDate(Today());
   ToDateEdit->SetDate(Today());
 }
 
 TGetPrintDateForm::TChoice TGetPrintDateForm::Choice() const {
-  return static_cast<TChoice>((mode_ == kJournal ? JournalPicker : ShowPicker)->ItemIndex());
+  return static_cast<TChoice>((mode_ == pmJournal ? JournalPicker : ShowPicker)->ItemIndex());
 }
 
 void TGetPrintDateForm::JournalPickerClick(TObject*) {
   if (Is(csLoading)) return;
   for (TControl* control : std::initializer_list<TControl*>{FromLabel, FromDateEdit, ToLabel, ToDateEdit})
-    control->SetEnabled(Choice() == kRange);
+    control->SetEnabled(Choice() == pcRange);
 }
 
 bool TGetPrintDateForm::CheckDates() {
@@ -86,8 +86,8 @@ bool TGetPrintDateForm::CheckDates() {
 }
 
 void TGetPrintDateForm::OkBtnClick(TObject*) {
-  if (Choice() == kRange && !CheckDates()) return;
-  if (mode_ == kJournal)
+  if (Choice() == pcRange && !CheckDates()) return;
+  if (mode_ == pmJournal)
     PrintEntries();
   else
     PrintShows();
@@ -95,19 +95,19 @@ void TGetPrintDateForm::OkBtnClick(TObject*) {
 }
 
 void TGetPrintDateForm::PrintEntries() {
-  if (Choice() == kJustThis) return TPrintJournalForm::PrintJournalEntry();
+  if (Choice() == pcJustThis) return TPrintJournalForm::PrintJournalEntry();
   PrintRange("Journal", *DataModule1->JournalTable, FromDateEdit->Date(), ToDateEdit->Date(),
              TPrintJournalForm::PrintJournalEntry);
 }
 
 void TGetPrintDateForm::PrintShows() {
   switch (Choice()) {
-    case kJustThis: return TPrintShowsForm::PrintShowResults();
-    case kPoints: return TPrintPointsForm::PrintPoints(true);
-    case kMoney: return TPrintMoneyForm::PrintMoney(true);
-    case kClassFees: return TPrintClassFeesForm::PrintClassFees(true);
-    case kShowCosts: return TPrintShowCostsForm::PrintShowCosts(true);
-    case kRange: break;
+    case pcJustThis: return TPrintShowsForm::PrintShowResults();
+    case pcPoints: return TPrintPointsForm::PrintPoints(true);
+    case pcMoney: return TPrintMoneyForm::PrintMoney(true);
+    case pcClassFees: return TPrintClassFeesForm::PrintClassFees(true);
+    case pcShowCosts: return TPrintShowCostsForm::PrintShowCosts(true);
+    case pcRange: break;
   }
   // The result comes back last: its row is only there again once the visit is, and has set its ranges.
   const TKeptPlace result(*DataModule1->ResultsTable);

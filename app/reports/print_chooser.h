@@ -12,7 +12,7 @@ class TwwRadioGroup;
 class TGetPrintDateForm : public TForm {
   CLASS_OF(TGetPrintDateForm, TForm)
  public:
-  enum TMode { kJournal, kShows };
+  enum TMode { pmJournal, pmShows };
   TGetPrintDateForm(TComponent* owner, TMode mode) : TForm(owner), mode_(mode) {}
 
   static void ChoosePrint(TMode mode);
@@ -27,7 +27,7 @@ class TGetPrintDateForm : public TForm {
   void OkBtnClick(TObject*);
 
  private:
-  enum TChoice { kJustThis, kRange, kPoints, kMoney, kClassFees, kShowCosts };
+  enum TChoice { pcJustThis, pcRange, pcPoints, pcMoney, pcClassFees, pcShowCosts };
   TChoice Choice() const;
   bool CheckDates();
   void PrintShows();

@@ -32,7 +32,7 @@ TValues Result(int class_num, int place, double points, double money, double fee
 // Anna has been to the Spring Fair in April and June and the year before, and to the Autumn Cup in between. Bob has
 // been there too. Her June visit is open.
 struct Reports : TProgramTest {
-  enum TChoice { kJustThis, kRange, kPoints, kMoney, kClassFees, kShowCosts };
+  enum TChoice { pcJustThis, pcRange, pcPoints, pcMoney, pcClassFees, pcShowCosts };
   TTestPrinters printers{{"Stable"}};
 
   void SetUp() override {
@@ -72,8 +72,8 @@ struct Reports : TProgramTest {
     AnswerModal([=](TCustomForm& shown) {
       auto& form = dynamic_cast<TGetPrintDateForm&>(shown);
       for (int i = 0; i < choice; ++i) TypeKey(VK_DOWN);
-      EXPECT_EQ(form.ToDateEdit->Enabled(), choice == kRange);
-      if (choice == kRange) form.FromDateEdit->SetDate(from), form.ToDateEdit->SetDate(to);
+      EXPECT_EQ(form.ToDateEdit->Enabled(), choice == pcRange);
+      if (choice == pcRange) form.FromDateEdit->SetDate(from), form.ToDateEdit->SetDate(to);
       TypeKey(VK_RETURN);
       if (after) return after(form);
       EXPECT_EQ(form.ModalResult(), mrOk);
@@ -94,27 +94,27 @@ struct Reports : TProgramTest {
     return pages;
   }
   TLines Page(TChoice choice) {
-    const std::vector<TLines> pages = Print(TGetPrintDateForm::kShows, choice);
+    const std::vector<TLines> pages = Print(TGetPrintDateForm::pmShows, choice);
     EXPECT_EQ(pages.size(), 1u);
     return pages.at(0);
   }
 };
 
 TEST_F(Reports, TheYearsSummariesAddUp) {
-  EXPECT_THAT(Page(kPoints),
+  EXPECT_THAT(Page(pcPoints),
               ElementsAre("Anna's Points for", "Spring Fair", "2004", "Barrels 4/12/2004 2nd Place 5 Points",
                           "Barrels 6/14/2004 3rd Place 4.5 Points", "Total for this Class 9.5 Points",
                           "Poles & Flags 6/14/2004 1st Place 6 Points", "Total for this Class 6 Points",
                           "Total for whole year 15.5 Points"));
-  EXPECT_THAT(Page(kMoney),
+  EXPECT_THAT(Page(pcMoney),
               ElementsAre("Anna's Money for", "Spring Fair", "2004", "Barrels 4/12/2004 2nd Place $1,234.50",
                           "Barrels 6/14/2004 3rd Place $20.00", "Total Prize Money for this Class $1,254.50",
                           "Poles & Flags 6/14/2004 $0.25", "Total Prize Money for this Class $0.25",
                           "Total Prize Money for whole year $1,254.75"));
-  EXPECT_THAT(Page(kClassFees), ElementsAre("Anna's Class Fees for", "Spring Fair", "2004", "Barrels 4/12/2004 $10.00",
+  EXPECT_THAT(Page(pcClassFees), ElementsAre("Anna's Class Fees for", "Spring Fair", "2004", "Barrels 4/12/2004 $10.00",
                                             "Barrels 6/14/2004 $10.00", "Poles & Flags 6/14/2004 $7.50",
                                             "$27.50 Total Class Fees for Show"));
-  EXPECT_THAT(Page(kShowCosts), ElementsAre("Anna's Show Costs for", "Spring Fair", "2004", "Class Fees $27.50",
+  EXPECT_THAT(Page(pcShowCosts), ElementsAre("Anna's Show Costs for", "Spring Fair", "2004", "Class Fees $27.50",
                                             "Fuel $42.50", "$70.00 Total Costs for this Show"));
   EXPECT_FALSE(DataModule1->PointQuery2->Active());
   EXPECT_FALSE(DataModule1->ShowCostsQuery->Active());
@@ -122,20 +122,20 @@ TEST_F(Reports, TheYearsSummariesAddUp) {
 
 TEST_F(Reports, ASummaryWithoutRowsStillPrints) {
   Visit(Day(1, 1, 2005), 1, {Result(1, 0, 0, 0, 0)});
-  EXPECT_THAT(Page(kMoney),
+  EXPECT_THAT(Page(pcMoney),
               ElementsAre("Anna's Money for", "Autumn Cup", "2005", "Total Prize Money for whole year $0.00"));
 }
 
 TEST_F(Reports, TheShowIsTheVisitsWhereverTheListOfShowsStands) {
   DataModule1->ShowTable->CancelRange();
   ASSERT_TRUE(DataModule1->ShowTable->FindKey({1}));
-  EXPECT_THAT(Page(kPoints), testing::IsSupersetOf({"Spring Fair", "Total for whole year 15.5 Points"}));
+  EXPECT_THAT(Page(pcPoints), testing::IsSupersetOf({"Spring Fair", "Total for whole year 15.5 Points"}));
 }
 
 TEST_F(Reports, AVisitPrintsItsResultsAndKeepsItsRow) {
   DataModule1->ResultsTable->SetRecNo(2);
   const char* riding = "Riding on Star 12 Riders in the Class";
-  EXPECT_THAT(Page(kJustThis),
+  EXPECT_THAT(Page(pcJustThis),
               ElementsAre("Anna's Show Results", "Spring Fair", "6/14/2004", "Poles & Flags", riding,
                           "3rd Place Barrels 4.5 Points", riding, "1st Place Poles & Flags 6 Points", riding));
   EXPECT_EQ(DataModule1->ResultsTable->RecNo(), 2);
@@ -145,11 +145,11 @@ TEST_F(Reports, ARangePrintsEachVisitWithItsOwnAndComesBack) {
   DataModule1->ResultsTable->SetRecNo(2);
   const char* riding = "Riding on Star 12 Riders in the Class";
   EXPECT_THAT(
-      Print(TGetPrintDateForm::kShows, kRange, Day(4, 12), Day(6, 13)),
+      Print(TGetPrintDateForm::pmShows, pcRange, Day(4, 12), Day(6, 13)),
       ElementsAre(
           TLines{"Anna's Show Results", "Spring Fair", "4/12/2004", "2nd Place Barrels 5 Points", riding},
           TLines{"Anna's Show Results", "Autumn Cup", "5/1/2004", "1st Place Poles & Flags 80 Points", riding}));
-  EXPECT_EQ(Print(TGetPrintDateForm::kShows, kRange, Day(5, 1), Day(5, 1)).size(), 1u);
+  EXPECT_EQ(Print(TGetPrintDateForm::pmShows, pcRange, Day(5, 1), Day(5, 1)).size(), 1u);
   EXPECT_EQ(DataModule1->UserShowTableDate->AsDateTime(), Day(6, 14));
   EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Spring Fair");
   EXPECT_EQ(DataModule1->ResultsTable->RecordCount(), 3);
@@ -157,8 +157,8 @@ TEST_F(Reports, ARangePrintsEachVisitWithItsOwnAndComesBack) {
 }
 
 TEST_F(Reports, ARangeThatIsEmptyOrTurnedRoundPrintsNothing) {
-  for (const auto mode : {TGetPrintDateForm::kShows, TGetPrintDateForm::kJournal}) {
-    InChooser(kRange, Day(7, 1), Day(12, 31), [](TGetPrintDateForm& form) {
+  for (const auto mode : {TGetPrintDateForm::pmShows, TGetPrintDateForm::pmJournal}) {
+    InChooser(pcRange, Day(7, 1), Day(12, 31), [](TGetPrintDateForm& form) {
       EXPECT_EQ(form.ModalResult(), mrNone);  // for other dates
       TypeKey(VK_ESCAPE);
     });
@@ -166,22 +166,22 @@ TEST_F(Reports, ARangeThatIsEmptyOrTurnedRoundPrintsNothing) {
     TGetPrintDateForm::ChoosePrint(mode);
   }
 
-  InChooser(kRange, Day(5, 2), Day(5, 1), [](TGetPrintDateForm& form) {
+  InChooser(pcRange, Day(5, 2), Day(5, 1), [](TGetPrintDateForm& form) {
     EXPECT_EQ(form.ModalResult(), mrNone);
     EXPECT_TRUE(form.FromDateEdit->Focused());
     TypeKey(VK_ESCAPE);
   });
   ExpectMessage("The From Date cannot be after the To Date");
-  TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::kShows);
+  TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::pmShows);
   EXPECT_TRUE(printers.jobs.empty());
 }
 
 TEST_F(Reports, AFailedPrintSaysWhyAndLeavesTheTablesAsTheyWere) {
   printers.failure = "Stable is out of paper.";
-  for (const TChoice choice : {kRange, kPoints}) {
+  for (const TChoice choice : {pcRange, pcPoints}) {
     InChooser(choice, Day(1, 1), Day(5, 1), [](TGetPrintDateForm&) { TypeKey(VK_ESCAPE); });
     AnswerPrintRun(1);
-    TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::kShows);
+    TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::pmShows);
     EXPECT_THAT(TakeErrors(), ElementsAre(printers.failure));
   }
   EXPECT_EQ(DataModule1->ResultsTable->FieldByName("Date").AsDateTime(), Day(6, 14));
@@ -200,10 +200,10 @@ TEST_F(Reports, JournalEntriesPrintAloneAndInRanges) {
   Entry(Day(5, 3), story + "}");
   Entry(Day(5, 9), "Later");
   Entry(Day(5, 1), "Plain words\r\nof Zo\xEB");
-  EXPECT_THAT(Print(TGetPrintDateForm::kJournal, kJustThis),
+  EXPECT_THAT(Print(TGetPrintDateForm::pmJournal, pcJustThis),
               ElementsAre(TLines{"Anna's Journal", "5/1/2004", "Plain words", "of Zoë"}));
 
-  const std::vector<TLines> pages = Print(TGetPrintDateForm::kJournal, kRange, Day(5, 2), Day(5, 8));
+  const std::vector<TLines> pages = Print(TGetPrintDateForm::pmJournal, pcRange, Day(5, 2), Day(5, 8));
   EXPECT_EQ(pages.size(), 3u);
   TLines printed;
   for (const TLines& page : pages) {

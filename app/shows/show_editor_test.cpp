@@ -130,9 +130,9 @@ TEST_F(ShowEditor, ChangesAreStoredTogetherOrNotAtAll) {
   };
 
   const struct {
-    const char* how;
-    std::function<void(TEditShowForm&)> end;
-    bool stored;
+    const char* How;
+    std::function<void(TEditShowForm&)> End;
+    bool Stored;
   } cases[] = {
       {"Cancel, No", [](TEditShowForm& form) { ExpectMessage(txSaveChanges, mbNo), Click(*form.CancelBtn); }, false},
       {"Escape, No", [](TEditShowForm&) { ExpectMessage(txSaveChanges, mbNo), TypeKey(VK_ESCAPE); }, false},
@@ -140,14 +140,14 @@ TEST_F(ShowEditor, ChangesAreStoredTogetherOrNotAtAll) {
       {"close box, Yes", [](TEditShowForm& form) { ExpectMessage(txSaveChanges, mbYes), PressCloseBox(form); }, true},
   };
   for (const auto& one : cases) {
-    SCOPED_TRACE(one.how);
+    SCOPED_TRACE(one.How);
     Answer<TEditShowForm>([&](TEditShowForm& form) {
       change(form);
-      one.end(form);
+      one.End(form);
     });
     Click(*ShowResultsForm->EditBtn);
     EXPECT_FALSE(DataModule1->EditingVisit());
-    if (one.stored) break;
+    if (one.Stored) break;
     EXPECT_EQ(Results(), results);
     EXPECT_EQ(Costs(), costs);
     EXPECT_EQ(AllUses(), uses);

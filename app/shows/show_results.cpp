@@ -327,7 +327,7 @@ void TShowResultsForm::DataSetDelete1Execute(TObject*) {
 
 void TShowResultsForm::PrintShowExecute(TObject*) {
   DataModule1->RereadVisit();
-  TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::kShows);
+  TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::pmShows);
 }
 void TShowResultsForm::CalcPointsExecute(TObject*) { TCalcPointsForm::ShowPointsSummary(); }
 void TShowResultsForm::CalcMoneyExecute(TObject*) { TCalcMoneyForm::ShowMoneySummary(); }

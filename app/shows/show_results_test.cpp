@@ -60,10 +60,10 @@ TEST_F(ShowResults, EmptyBook) {
 TEST_F(ShowResults, TellsTheStoryOfAClass) {
   const TVariant none;
   const struct {
-    TValues row;
-    bool one_judge;
-    bool ribbon;
-    const char* story;
+    TValues Row;
+    bool OneJudge;
+    bool Ribbon;
+    const char* Story;
   } cases[] = {
       {{{"Place", 1},
         {"NumRiders", 12},
@@ -94,12 +94,12 @@ TEST_F(ShowResults, TellsTheStoryOfAClass) {
       {{{"Place", none}, {"NumRiders", none}}, true, false, ""},
   };
   int day = 0;
-  for (const auto& one : cases) Write(Day(5, ++day), 1, {one.row}, {}, one.one_judge);
+  for (const auto& one : cases) Write(Day(5, ++day), 1, {one.Row}, {}, one.OneJudge);
   OpenShows();
   DataModule1->UserShowTable->First();
   for (const auto& one : cases) {
-    EXPECT_EQ(ShowResultsForm->ResultsLabel->Caption(), one.story);
-    EXPECT_EQ(ShowResultsForm->RibbonImage->Visible(), one.ribbon) << one.story;
+    EXPECT_EQ(ShowResultsForm->ResultsLabel->Caption(), one.Story);
+    EXPECT_EQ(ShowResultsForm->RibbonImage->Visible(), one.Ribbon) << one.Story;
     Click(*ShowResultsForm->NextBtn);
   }
 
@@ -110,7 +110,7 @@ TEST_F(ShowResults, TellsTheStoryOfAClass) {
   MainForm->SetWindowState(wsNormal);
   for (const int height : {360, 700}) {
     MainForm->SetBounds(0, 0, 800, height);
-    EXPECT_EQ(label.Caption(), height == 360 ? ReplaceText(cases[0].story, "\r\r", "\r") : cases[0].story);
+    EXPECT_EQ(label.Caption(), height == 360 ? ReplaceText(cases[0].Story, "\r\r", "\r") : cases[0].Story);
     EXPECT_LE(label.TextOptions().CalcRect(label.Caption(), label.ClientRect(), true).Height(), label.Height());
   }
 }

@@ -131,11 +131,11 @@ TEST_F(TwoCopies, WhatSheWritesIsSavedWhateverTheOtherOneDoes) {
   };
   const TWork delete_visit = [](TTestBook& mother) { mother.DeleteCurrentVisit(); };
   const struct {
-    const char* what;
-    bool is_new;
-    std::vector<TWork> meanwhile;
-    std::vector<std::function<void()>> asked;
-    const char* book;
+    const char* What;
+    bool IsNew;
+    std::vector<TWork> Meanwhile;
+    std::vector<std::function<void()>> Asked;
+    const char* Book;
   } cases[] = {{"takes the day",
                 true,
                 {take_day},
@@ -162,15 +162,15 @@ TEST_F(TwoCopies, WhatSheWritesIsSavedWhateverTheOtherOneDoes) {
   for (const auto& one : cases)
     for (int i = 0; i < 2; ++i) {
       const TWay& way = Ways[turn++ % std::size(Ways)];
-      SCOPED_TRACE(std::string(one.what) + ", " + way.name);
-      WriteVisit(one.is_new, [&](TEditShowForm& form) {
-        for (const TWork& work : one.meanwhile) Meanwhile(work);
+      SCOPED_TRACE(std::string(one.What) + ", " + way.name);
+      WriteVisit(one.IsNew, [&](TEditShowForm& form) {
+        for (const TWork& work : one.Meanwhile) Meanwhile(work);
         if (way.asks) ExpectMessage(txSaveChanges, mbYes);
-        for (const auto& ask : one.asked) ask();
+        for (const auto& ask : one.Asked) ask();
         way.leave(form);
         SaveAgain(form);
       });
-      EXPECT_EQ(Book(), one.book);
+      EXPECT_EQ(Book(), one.Book);
       EXPECT_FALSE(FindUnsavedVisit(1));
       BeginBook();
     }
@@ -223,9 +223,9 @@ TEST_F(TwoCopies, NobodyPrintsTheShowOfARiderWhoIsGone) {
 // As with a page and a photo: what has been saved meanwhile is looked at first.
 TEST_F(TwoCopies, AShowIsDeletedWithWhatSheHasSeenOnly) {
   const struct {
-    const char* what;
-    TWork meanwhile;
-    bool goes;
+    const char* What;
+    TWork Meanwhile;
+    bool Goes;
   } cases[] = {{"adds a class", AddThere, false},
                {"adds a cost",
                 [](TTestBook& mother) {
@@ -253,16 +253,16 @@ TEST_F(TwoCopies, AShowIsDeletedWithWhatSheHasSeenOnly) {
   const auto is_there = [] { return DataModule1->HasVisit(Day(6, 1)); };
   for (const auto& one : cases)
     for (const bool asked : {false, true}) {
-      SCOPED_TRACE(std::string(one.what) + (asked ? " while the question is open" : " before the question"));
+      SCOPED_TRACE(std::string(one.What) + (asked ? " while the question is open" : " before the question"));
       DataModule1->UserShowTable->Last();
-      if (!asked) Meanwhile(one.meanwhile);
+      if (!asked) Meanwhile(one.Meanwhile);
       const auto act = [&] {
-        if (asked) Meanwhile(one.meanwhile);
-        if (!one.goes) ExpectMessage(txRowChanged);
+        if (asked) Meanwhile(one.Meanwhile);
+        if (!one.Goes) ExpectMessage(txRowChanged);
       };
       press_delete(act);
-      EXPECT_EQ(is_there(), !one.goes);
-      if (!one.goes) press_delete([] {});
+      EXPECT_EQ(is_there(), !one.Goes);
+      if (!one.Goes) press_delete([] {});
       EXPECT_FALSE(is_there()) << "she has seen it now";
       BeginBook();
     }

@@ -218,7 +218,7 @@ TEST_F(Typing, AJudgeGivesHalfPoints) {
 
 TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
   const struct {
-    const char *edit, *typed, *reason;
+    const char *Edit, *Typed, *Reason;
   } cases[] = {{"PlaceEdit", "12", "Places go up to 8. Enter 0 if you did not place."},
                {"NumRidersEdit", "120", "No more than 2 characters"},
                {"ClassPointEdit", "0.2", "The smallest number here is 0.5."},
@@ -231,13 +231,13 @@ TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
     for (const bool clicked : {false, true})
       InClass([&](TEditClassInShowForm& form) {
         Type(*form.JudgeEdit, "F");  // which fits, and is worth a question
-        auto& edit = Find<TWinControl>(form, one.edit);
+        auto& edit = Find<TWinControl>(form, one.Edit);
         edit.SetFocus();
-        TypeText(one.typed);
+        TypeText(one.Typed);
         if (auto* combo = dynamic_cast<TwwDBLookupCombo*>(&edit)) combo->CloseUp(true);
         clicked ? Click(*form.OkBtn) : TypeKey(VK_RETURN);
-        EXPECT_TRUE(IsOpen(form) && edit.Focused()) << one.typed;
-        EXPECT_THAT(ShownHint(), HasSubstr(one.reason));
+        EXPECT_TRUE(IsOpen(form) && edit.Focused()) << one.Typed;
+        EXPECT_THAT(ShownHint(), HasSubstr(one.Reason));
         ExpectMessage(txSaveChanges, mbNo);
         Click(*form.CancelBtn);
       });

@@ -70,13 +70,13 @@ TEST_F(Welcome, AFirstStartEndsWithARiderAtHerBook) {
   });
   Start();
   EXPECT_EQ(MainForm->CurrentUser, "Anna") << "and nobody has asked for her password again";
-  EXPECT_EQ(shell.played.size(), 1u);
+  EXPECT_EQ(shell.Played.size(), 1u);
 
   AnswerWith("PONY$7");
   Restart();
   EXPECT_EQ(MainForm->CurrentUser, "Anna") << "without tip and wizard";
   EXPECT_TRUE(MainForm->UsePasswords);
-  EXPECT_EQ(shell.played.size(), 1u);
+  EXPECT_EQ(shell.Played.size(), 1u);
 }
 
 TEST_F(Welcome, AWizardThatNobodyHasSeenIsStillToCome) {

@@ -34,8 +34,8 @@ PUBLISHED(TCustomizerForm) {
 
 namespace {
 
-constexpr int kMargin = 1;  // around the items of a list, for the focus line
-constexpr const char* kAvailName = "~avail";
+constexpr int Margin = 1;  // around the items of a list, for the focus line
+constexpr const char* AvailName = "~avail";
 
 // What belongs to the drop-down itself and is no command.
 bool IsArrow(const TCoolItem* item) {
@@ -78,15 +78,15 @@ int TCoolWindowCustomizer::Beside(int index, int step) const {
 
 void TCoolWindowCustomizer::ReorderItems() {
   CombineDimensions();
-  for (TCoolItem* item : Items()) item->SetLeft(kMargin);
-  StackItems(kMargin, ClientWidth() - 2 * kMargin);
+  for (TCoolItem* item : Items()) item->SetLeft(Margin);
+  StackItems(Margin, ClientWidth() - 2 * Margin);
 }
 
 void TCoolWindowCustomizer::FitItems() {
   if (!Parent()) return;
   int height = 0;
   for (const TCoolItem* item : Items())
-    if (item->Visible()) height = std::max(height, item->BoundsRect().Bottom + kMargin);
+    if (item->Visible()) height = std::max(height, item->BoundsRect().Bottom + Margin);
   if (height <= Parent()->ClientHeight()) return SetAlign(alClient);
   SetAlign(alNone);
   SetHeight(height);
@@ -179,7 +179,7 @@ void TCustomizerForm::ListPopups(TCoolWindowMain& menu_bar) {
 // The saved ones, then whatever else stands in no menu: new commands, and those of a damaged layout.
 void TCustomizerForm::LoadAvailItems(TCoolWindowMain& menu_bar) {
   try {
-    LoadWindowLayout(*CoolWindowAvail, MenuRegistryKey(), kAvailName, &menu_bar);  // the bar outlives this form
+    LoadWindowLayout(*CoolWindowAvail, MenuRegistryKey(), AvailName, &menu_bar);  // the bar outlives this form
   } catch (const Exception& error) {
     Application().HandleException(error);
   }
@@ -200,7 +200,7 @@ void TCustomizerForm::Finish(bool keep) {
   if (!keep) RestorePopups();
   for (const TCoolItemDragMode& lent : std::vector(lent_))
     if (lent.Item) GiveBack(*lent.Item.Get());
-  if (keep) SaveWindowLayout(*CoolWindowAvail, MenuRegistryKey(), kAvailName);
+  if (keep) SaveWindowLayout(*CoolWindowAvail, MenuRegistryKey(), AvailName);
   for (TCoolItem* item : CoolWindowAvail->Items()) SetItemAside(*item);  // or they would end with the list
   listed_.clear();
   lent_.clear();

@@ -309,9 +309,9 @@ void TmeFocusImage::Click() {
   const bool accepts = !cancel_ && (default_ || modal_result_ == mrOk || modal_result_ == mrYes);
   if (form && accepts && ReturnToRefusal(*form.Get())) return refused();
   struct TClicking {
-    bool& flag;
-    bool before = std::exchange(flag, true);
-    ~TClicking() { flag = before; }
+    bool& Flag;
+    bool Before = std::exchange(Flag, true);
+    ~TClicking() { Flag = Before; }
   } clicking{clicking_};
   inherited::Click();
 }

@@ -76,12 +76,12 @@ TEST_F(FocusImage, PictureFollowsTheState) {
 }
 
 TEST_F(FocusImage, Strips) {
-  const struct { int width, cells; } cases[] = {{100, 4}, {64, 2}, {30, 1}, {16, 1}};
+  const struct { int Width, Cells; } cases[] = {{100, 4}, {64, 2}, {30, 1}, {16, 1}};
   for (const auto& one : cases) {
     TmeFocusImage* button = Add("", 200);
-    button->Glyph() = TBitmap(one.width, 20);
-    EXPECT_EQ(button->NumGlyphs(), one.cells) << one.width;
-    EXPECT_EQ(button->Width(), one.width / one.cells);
+    button->Glyph() = TBitmap(one.Width, 20);
+    EXPECT_EQ(button->NumGlyphs(), one.Cells) << one.Width;
+    EXPECT_EQ(button->Width(), one.Width / one.Cells);
     button->Free();
   }
   TBitmap strip(100, 20);

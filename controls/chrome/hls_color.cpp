@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int sixth = HLSMAX / 6;
+constexpr int Sixth = HLSMAX / 6;
 
 int Around(int hue) { return (hue % HLSMAX + HLSMAX) % HLSMAX; }
 
@@ -19,10 +19,10 @@ THLSColor RGBToHLS(TColor color) {
 
   const int room = luminance <= HLSMAX / 2 ? sum : 510 - sum;
   const int saturation = (spread * HLSMAX + room / 2) / room;
-  auto distance = [&](int channel) { return ((most - channel) * sixth + spread / 2) / spread; };
+  auto distance = [&](int channel) { return ((most - channel) * Sixth + spread / 2) / spread; };
   const int hue = red == most     ? distance(blue) - distance(green)
-                  : green == most ? 2 * sixth + distance(red) - distance(blue)
-                                  : 4 * sixth + distance(green) - distance(red);
+                  : green == most ? 2 * Sixth + distance(red) - distance(blue)
+                                  : 4 * Sixth + distance(green) - distance(red);
   return {static_cast<std::uint8_t>(Around(hue)), static_cast<std::uint8_t>(luminance),
           static_cast<std::uint8_t>(saturation)};
 }
@@ -30,9 +30,9 @@ THLSColor RGBToHLS(TColor color) {
 int HueToRGB(int smallest, int largest, int hue) {
   hue = Around(hue);
   const int spread = largest - smallest;
-  if (hue < sixth) return smallest + (spread * hue + sixth / 2) / sixth;
-  if (hue < 3 * sixth) return largest;
-  if (hue < 4 * sixth) return smallest + (spread * (4 * sixth - hue) + sixth / 2) / sixth;
+  if (hue < Sixth) return smallest + (spread * hue + Sixth / 2) / Sixth;
+  if (hue < 3 * Sixth) return largest;
+  if (hue < 4 * Sixth) return smallest + (spread * (4 * Sixth - hue) + Sixth / 2) / Sixth;
   return smallest;
 }
 
@@ -47,7 +47,7 @@ TColor HLSToRGB(int hue, int luminance, int saturation) {
   auto channel = [&](int turned) {
     return (HueToRGB(2 * luminance - largest, largest, hue + turned) * 255 + half) / HLSMAX;
   };
-  return RGB(channel(2 * sixth), channel(0), channel(-2 * sixth));
+  return RGB(channel(2 * Sixth), channel(0), channel(-2 * Sixth));
 }
 
 void SetDIBColors(TBitmap& bitmap, std::span<const TColor> colors, int start) {

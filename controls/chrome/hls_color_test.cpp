@@ -8,11 +8,11 @@ namespace {
 
 TEST(HLSColor, KnownColors) {
   const struct {
-    TColor color;
-    THLSColor hls;
+    TColor Color;
+    THLSColor Hls;
   } cases[] = {{clBlack, {160, 0, 0}},   {clWhite, {160, 240, 0}},  {clRed, {0, 120, 240}},
                {clLime, {80, 120, 240}}, {clBlue, {160, 120, 240}}, {RGB(255, 0, 20), {237, 120, 240}}};
-  for (const auto& one : cases) EXPECT_EQ(RGBToHLS(one.color), one.hls) << std::hex << one.color;
+  for (const auto& one : cases) EXPECT_EQ(RGBToHLS(one.Color), one.Hls) << std::hex << one.Color;
   EXPECT_EQ(HLSToRGB(0, 120, 240), clRed);
   EXPECT_EQ(HLSToRGB(77, 120, 0), RGB(127, 127, 127)) << "a grey has no hue";
   EXPECT_EQ(HueToRGB(0, 240, 250), HueToRGB(0, 240, 10));

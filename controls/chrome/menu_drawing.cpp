@@ -108,7 +108,7 @@ const TBitmap& TGlyph::Image(bool enabled) {
 
 namespace {
 
-constexpr int arrow_width = 16;
+constexpr int ArrowWidth = 16;
 
 // Signs are the same from both sides.
 void DrawSign(TCanvas& canvas, TMenuSign sign, TRect place, TColor color) {
@@ -164,10 +164,10 @@ void DrawItemContent(TCanvas& canvas, const TItemContent& content) {
       DrawShadowText(canvas, text, rect, flags, 2, 1, clBtnHighlight);
   };
   write(content.Caption, rest, {tfSingleLine, tfVCenter});
-  rest.Right -= arrow_width;  // kept free in all items, so that the short cuts line up
+  rest.Right -= ArrowWidth;  // kept free in all items, so that the short cuts line up
   if (!content.ShortCut.empty()) write(content.ShortCut, rest, {tfSingleLine, tfVCenter, tfRight, tfNoPrefix});
   if (!content.Arrow) return;
-  const TRect place{rest.Right, rest.Top, rest.Right + arrow_width, rest.Bottom};
+  const TRect place{rest.Right, rest.Top, rest.Right + ArrowWidth, rest.Bottom};
   const TBitmap& picture = content.ArrowPicture;
   if (picture.Empty())
     DrawArrow(canvas, place, arRight, color);

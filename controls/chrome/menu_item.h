@@ -25,7 +25,7 @@ using TPaintEvent = TEvent<TObject*, TCanvas&>;
 using TMouseThroughEvent = TEvent<TObject*, TShiftState>;  // with the keys that are held
 
 // What items and menu windows answer for About, whatever a description says.
-inline constexpr const char* kMenusAbout = "Skinned menus";
+inline constexpr const char* MenusAbout = "Skinned menus";
 
 // An entry of a menu window. This class has what all kinds share; each kind publishes what applies to it.
 //
@@ -71,7 +71,7 @@ class TCoolItem : public TGraphicControl {
   void SetShortCut(TShortCut short_cut) { Remeasure(short_cut_, short_cut); }
   const std::u16string& Id() const { return id_; }  // for whatever the program likes
   void SetId(const std::u16string& id) { id_ = id; }
-  std::string About() const { return kMenusAbout; }
+  std::string About() const { return MenusAbout; }
   void SetAbout(const std::string&) {}
 
   // Checking a radio item releases the checked ones of its group in the same window.

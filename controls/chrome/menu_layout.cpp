@@ -12,14 +12,14 @@ namespace {
 std::vector<TRef<TCoolItem>> set_aside;
 
 struct TPendingItemRef {
-  TRef<TCoolWindowPopup> menu;
-  std::string path;
+  TRef<TCoolWindowPopup> Menu;
+  std::string Path;
 };
 std::vector<TPendingItemRef> PendingItemRefs;
 
 // --- Chunks ----------------------------------------------------------------------------------------------------
 
-constexpr std::size_t kChunkSize = 2048;
+constexpr std::size_t ChunkSize = 2048;
 
 int CheckOf(std::string_view bytes) {
   std::uint32_t hash = 2166136261;
@@ -37,7 +37,7 @@ std::string ReadChunks(const std::string& key, const std::string& name) {
   for (int i = 0, parts = registry.ReadInteger(name + ".Parts").value_or(0); i < parts; ++i) {
     const auto chunk = registry.ReadBinaryData(ChunkName(name, i + 1));
     if (!chunk) return {};
-    if (chunk->size() > kChunkSize) throw EReadError("Invalid data type for '" + ChunkName(name, i + 1) + "'");
+    if (chunk->size() > ChunkSize) throw EReadError("Invalid data type for '" + ChunkName(name, i + 1) + "'");
     bytes += *chunk;
   }
   const auto check = registry.ReadInteger(name + ".Check");
@@ -200,8 +200,8 @@ void SaveWindowLayout(const TComponent& component, const std::string& key, const
   TRegistry registry;
   if (!registry.OpenKey(key, true)) return;
   int parts = 0;
-  for (std::size_t at = 0; at < bytes.size(); at += kChunkSize)
-    registry.WriteBinaryData(ChunkName(name, ++parts), bytes.substr(at, kChunkSize));
+  for (std::size_t at = 0; at < bytes.size(); at += ChunkSize)
+    registry.WriteBinaryData(ChunkName(name, ++parts), bytes.substr(at, ChunkSize));
   registry.WriteInteger(name + ".Parts", parts);
   registry.WriteInteger(name + ".Check", CheckOf(bytes));
 }
@@ -250,7 +250,7 @@ void ReadBindedMethods(TComponent& item, const TValue& methods) {
 }
 
 void AddPendingItemRef(TCoolWindowPopup& menu, const std::string& path) {
-  std::erase_if(PendingItemRefs, [&](const auto& one) { return !one.menu || one.menu.Get() == &menu; });
+  std::erase_if(PendingItemRefs, [&](const auto& one) { return !one.Menu || one.Menu.Get() == &menu; });
   PendingItemRefs.push_back({&menu, path});
 }
 

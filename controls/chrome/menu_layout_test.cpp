@@ -37,24 +37,24 @@ PUBLISHED(TMenuHostForm) {
 
 namespace {
 
-constexpr const char* kHost = R"(TMenuHostForm Host 100 100 500 300 ""
+constexpr const char* Host = R"(TMenuHostForm Host 100 100 500 300 ""
   TImageList Pictures Width=32 Height=32 Strip=images
   TCoolWindowMain Bar Align=alTop AutoSize=yes
     TCoolItemMain2000 FileItem Caption="&File"
     TCoolItemMain2000 ViewItem Caption="&View"
 )";
-constexpr const char* kFile = R"(TCoolWindowPopup FileMenu AutoSize=yes CoolItem=Host.FileItem Images=Host.Pictures
+constexpr const char* File = R"(TCoolWindowPopup FileMenu AutoSize=yes CoolItem=Host.FileItem Images=Host.Pictures
   TCoolItem95 Open Caption="&Open" Font=menu ImageIndex=24 OnClick=Host.ItemClick
   TCoolItem95 Save Caption="&Save" ImageIndex=40 Enabled=no OnClick=Host.ItemClick
   TCoolItem95 Recent Caption="&Recent" ImageIndex=30
 )";
-constexpr const char* kView = R"(TCoolWindowPopup ViewMenu AutoSize=yes CoolItem=Host.ViewItem
+constexpr const char* View = R"(TCoolWindowPopup ViewMenu AutoSize=yes CoolItem=Host.ViewItem
   TCoolItem95 Zoom Caption="&Zoom" HideUnused=yes HideDelay=1000
   TCoolItemSeparator2000 Line
   TCoolItem95 Open Caption="Open &Wide"
   TCoolItemTrigger More
 )";
-constexpr const char* kRecent = R"(TCoolWindowPopup RecentMenu AutoSize=yes CoolItem=FileMenu.Recent
+constexpr const char* Recent = R"(TCoolWindowPopup RecentMenu AutoSize=yes CoolItem=FileMenu.Recent
   TCoolItem95 Last Caption="&Last"
 )";
 
@@ -96,10 +96,10 @@ struct SavedMenus : testing::Test {
   }
   void Start(const std::string& more_in_file = "") {
     host.reset(new TMenuHostForm(&Application()));
-    ReadDescription(*host, kHost);
-    file.reset(Menu(kFile + more_in_file));
-    view.reset(Menu(kView));
-    recent.reset(Menu(kRecent));
+    ReadDescription(*host, Host);
+    file.reset(Menu(File + more_in_file));
+    view.reset(Menu(View));
+    recent.reset(Menu(Recent));
     host->Show();
     ActiveInput(true);
   }
@@ -490,7 +490,7 @@ TEST_F(SavedMenus, ProgramMayFreeMenusMeanwhile) {
 
 TEST_F(SavedMenus, HandlersLimitTheSize) {
   ReadDescription(*view, "TCoolWindowPopup ViewMenu About=\"x\"\n  TCoolItem95 Other About=\"x\"\n");
-  EXPECT_EQ(GetProperty(*view, "About").AsText, kMenusAbout);
+  EXPECT_EQ(GetProperty(*view, "About").AsText, MenusAbout);
   ASSERT_TRUE(FindProperty(*view, "OnConstrainedResize") && FindProperty(*host->Bar, "OnCanResize"));
   view->OnConstrainedResize = [](TObject*, int& least_width, int&, int&, int& most_height) {
     least_width = 300, most_height = 40;

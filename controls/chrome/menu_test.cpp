@@ -87,9 +87,9 @@ TEST_F(Menu, ChoosingClosesFirst) {
 
 TEST_F(Menu, WhatClosesIt) {
   const struct {
-    const char* what;
-    std::function<void()> act;
-    std::vector<std::string> log;
+    const char* What;
+    std::function<void()> Act;
+    std::vector<std::string> Log;
   } cases[] = {{"a press elsewhere, which arrives", [&] { Click(*button); }, {"hide", "button"}},
                {"the wheel", [&] { MoveMouse(*edit), TurnWheel(1); }, {"hide"}},
                {"Escape", [&] { TypeKey(VK_ESCAPE); }, {"hide"}},
@@ -103,9 +103,9 @@ TEST_F(Menu, WhatClosesIt) {
                 {"hide"}}};
   for (const auto& one : cases) {
     menu->Popup(500, 200);
-    one.act();
-    EXPECT_FALSE(menu->Shown()) << one.what;
-    EXPECT_EQ(Log(), one.log) << one.what;
+    one.Act();
+    EXPECT_FALSE(menu->Shown()) << one.What;
+    EXPECT_EQ(Log(), one.Log) << one.What;
   }
   menu->Popup(500, 200);
   MoveMouse(*Item(0));
@@ -776,10 +776,10 @@ TEST(MenuDrawing, Bitmaps) {
   EXPECT_EQ(Differences(RotateBitmap(wide, 3), wide), 0) << "once around";
   EXPECT_EQ(InvertColor(RGB(255, 0, 0)), RGB(0, 255, 255));
   TGlyph glyph;
-  const struct { int width, cells; } cases[] = {{64, 4}, {50, 4}, {80, 1}, {32, 2}};
+  const struct { int Width, Cells; } cases[] = {{64, 4}, {50, 4}, {80, 1}, {32, 2}};
   for (const auto& one : cases) {
-    glyph.Bitmap() = TBitmap(one.width, 16);
-    EXPECT_EQ(glyph.NumGlyphs(), one.cells) << one.width;
+    glyph.Bitmap() = TBitmap(one.Width, 16);
+    EXPECT_EQ(glyph.NumGlyphs(), one.Cells) << one.Width;
   }
 }
 

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr std::string_view kRunTimeValue = "~tickcount";
-constexpr double kLongestTime = 1e15;  // thirty thousand years; beyond it a double soon loses single milliseconds
+constexpr std::string_view RunTimeValue = "~tickcount";
+constexpr double LongestTime = 1e15;  // thirty thousand years; beyond it a double soon loses single milliseconds
 
 std::optional<double> ReadTime(std::string_view name) {
   std::optional<std::string> bytes;
@@ -23,7 +23,7 @@ std::optional<double> ReadTime(std::string_view name) {
   double time = 0;
   if (!bytes || bytes->size() != sizeof time) return {};
   std::memcpy(&time, bytes->data(), sizeof time);
-  if (time >= 0 && time < kLongestTime) return time;
+  if (time >= 0 && time < LongestTime) return time;
   return {};
 }
 
@@ -36,7 +36,7 @@ void WriteTime(std::string_view name, double time) {
 }
 
 struct TMenuRun {
-  double StoredRunTime = ReadTime(kRunTimeValue).value_or(0);
+  double StoredRunTime = ReadTime(RunTimeValue).value_or(0);
   std::int64_t RunStartTick = TickCount();
   bool HideUnusedInUse = false;
 };
@@ -85,6 +85,6 @@ double LoadLastUsed(const std::string& item_path) {
 void SaveLastUsed(const std::string& item_path, double time) { WriteTime("LastUsed_" + item_path, time); }
 
 void EndMenuRun() {
-  if (run && run->HideUnusedInUse) WriteTime(kRunTimeValue, MenuRunTime());
+  if (run && run->HideUnusedInUse) WriteTime(RunTimeValue, MenuRunTime());
   run.reset();
 }

@@ -38,7 +38,7 @@ class TCoolWindow : public TCustomControl {
   TBitmap& Wallpaper() { return wallpaper_; }              // tiled behind the items
   bool ForcedActiveX() const { return forced_active_x_; }  // kept for descriptions: items always feel the mouse
   void SetForcedActiveX(bool value) { forced_active_x_ = value; }
-  std::string About() const { return kMenusAbout; }
+  std::string About() const { return MenusAbout; }
   void SetAbout(const std::string&) {}
 
   const TItemDimensions& Dimensions() const { return dimensions_; }  // the largest of all visible items

@@ -115,14 +115,14 @@ TCoolWindowMain* TCoolWindowPopup::GetOwningMenuBar() const {
 // --- Looks -----------------------------------------------------------------------------------------------------
 
 namespace {
-constexpr int frame_width = 3, band_height = 5;
+constexpr int FrameWidth = 3, BandHeight = 5;
 }
 
 TRect TCoolWindowPopup::ClientArea() const {
   TRect area{0, 0, Width(), Height()};
   if (Parent()) return area;  // the window around it has its own frame
-  if (border_ == bsSingle) area = area.Shrunk(frame_width);
-  if (dockable_) area.Top += band_height;
+  if (border_ == bsSingle) area = area.Shrunk(FrameWidth);
+  if (dockable_) area.Top += BandHeight;
   return area;
 }
 
@@ -138,7 +138,7 @@ void TCoolWindowPopup::PaintFrame(TCanvas& canvas) {
 // --- Tearing it off --------------------------------------------------------------------------------------------
 
 TRect TCoolWindowPopup::Band() const {
-  return dockable_ && !Parent() ? TRect{0, -band_height, ClientWidth(), 0} : TRect{};
+  return dockable_ && !Parent() ? TRect{0, -BandHeight, ClientWidth(), 0} : TRect{};
 }
 
 void TCoolWindowPopup::SetDockable(bool value) {
@@ -324,12 +324,12 @@ void TCoolWindowPopup::ClosePopup() {
   if (Parent()) return CloseSubmenus();
   TBusy busy(this);
   struct TClosing {  // whatever OnHide raises
-    TCoolWindowPopup& menu;
+    TCoolWindowPopup& Menu;
     ~TClosing() {
-      menu.closing_ = menu.shown_ = false;
-      if (!menu.item_ || !menu.item_->GetCoolWindow()) THookList::All().ShowHiddenItems = false;
-      THookList::All().Closed(&menu);
-      if (!menu.Is(csDestroying)) menu.HideFloating();
+      Menu.closing_ = Menu.shown_ = false;
+      if (!Menu.item_ || !Menu.item_->GetCoolWindow()) THookList::All().ShowHiddenItems = false;
+      THookList::All().Closed(&Menu);
+      if (!Menu.Is(csDestroying)) Menu.HideFloating();
     }
   } closing{*this};
   closing_ = true;

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr TRect left_screen{0, 0, 1366, 768}, right_screen{1366, 0, 2732, 768};
+constexpr TRect LeftScreen{0, 0, 1366, 768}, RightScreen{1366, 0, 2732, 768};
 
 TEST(TwoScreens, AreThere) {
   const std::string file = TempFolder() + "two_screens." + std::to_string(std::random_device()()) + ".json";
@@ -103,6 +103,6 @@ TEST_P(DISABLED_OnTheSecondScreen, MenusListsAndHintsStandBesideTheirControls) {
   ExpectInside("a hint");
 }
 
-INSTANTIATE_TEST_SUITE_P(Each, DISABLED_OnTheSecondScreen, testing::Values(left_screen, right_screen));
+INSTANTIATE_TEST_SUITE_P(Each, DISABLED_OnTheSecondScreen, testing::Values(LeftScreen, RightScreen));
 
 }  // namespace

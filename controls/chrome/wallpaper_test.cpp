@@ -69,19 +69,19 @@ TEST_F(Wallpaper, ScrollBarsOfTheFormAroundWindows) {
 
 TEST_F(Wallpaper, Modes) {
   const struct {
-    TWallpaperMode mode;
-    TRect place, fitted;
+    TWallpaperMode Mode;
+    TRect Place, Fitted;
   } cases[] = {{wpCenter, {40, 35, 60, 45}, {0, 15, 100, 65}},    {wpTopLeft, {0, 0, 20, 10}, {0, 0, 100, 50}},
                {wpStretch, {0, 0, 100, 80}, {0, 0, 100, 80}},     {wpTopRight, {80, 0, 100, 10}, {0, 0, 100, 50}},
                {wpBottomLeft, {0, 70, 20, 80}, {0, 30, 100, 80}}, {wpBottomRight, {80, 70, 100, 80}, {0, 30, 100, 80}},
                {wpTop, {40, 0, 60, 10}, {0, 0, 100, 50}},         {wpLeft, {0, 35, 20, 45}, {0, 15, 100, 65}},
                {wpBottom, {40, 70, 60, 80}, {0, 30, 100, 80}},    {wpRight, {80, 35, 100, 45}, {0, 15, 100, 65}}};
   for (const auto& one : cases) {
-    wallpaper->SetMode(one.mode);
+    wallpaper->SetMode(one.Mode);
     wallpaper->SetFitPictureSize(false);
-    EXPECT_EQ(Painted(), one.place) << one.mode;
+    EXPECT_EQ(Painted(), one.Place) << one.Mode;
     wallpaper->SetFitPictureSize(true);
-    EXPECT_EQ(Painted(), one.fitted) << one.mode;
+    EXPECT_EQ(Painted(), one.Fitted) << one.Mode;
   }
 }
 

@@ -31,7 +31,7 @@ namespace {
 
 using namespace filter_format;
 
-constexpr int most_bytes = 0xFFFF, most_depth = 200;
+constexpr int MostBytes = 0xFFFF, MostDepth = 200;
 
 struct TNode {
   int Operator = 0;                  // 0: an operand
@@ -80,7 +80,7 @@ class TParser {
   }
   TTree Term() {
     const TMeanwhile deeper(depth_, depth_ + 1);
-    TTree tree = depth_ > most_depth ? nullptr : Primary();
+    TTree tree = depth_ > MostDepth ? nullptr : Primary();
     return tree && NextIs(Multiply, Divide) ? Join(std::move(tree), &TParser::Term) : std::move(tree);
   }
   TTree Primary() {
@@ -113,7 +113,7 @@ class TParser {
     tree->Right = std::move(right);
     return tree;
   }
-  TTree NewNode() { return ++nodes_ * NodeSize > most_bytes ? nullptr : std::make_unique<TNode>(); }
+  TTree NewNode() { return ++nodes_ * NodeSize > MostBytes ? nullptr : std::make_unique<TNode>(); }
 
   bool NextIs(int one, int other) {
     const int code = OperatorOf(Peek());
@@ -190,7 +190,7 @@ class TWriter {
   std::optional<TwwFilterBuffer> Buffer(const TNode& root) && {
     const std::size_t literals = buffer_.size();
     Write(root);
-    if (buffer_.size() > most_bytes) return {};
+    if (buffer_.size() > MostBytes) return {};
     PutWords(0, {1, buffer_.size(), static_cast<std::size_t>(nodes_), HeaderSize, literals});
     return std::move(buffer_);
   }

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr int records_per_look = 100;
+constexpr int RecordsPerLook = 100;
 
 }  // namespace
 
@@ -12,6 +12,6 @@ bool TwwFilterProgress::RecordTested(bool accepted, TwwOnFilterOptions options) 
     Post(&dataset_, [this] { RestoreFilterCursor(); });  // a search that finds nothing ends without any event
   }
   if (!options.Has(ofoCancelOnEscape)) return false;
-  count_ = (count_ + 1) % records_per_look;
+  count_ = (count_ + 1) % RecordsPerLook;
   return count_ == 0 && CheckFilterEscape(dataset_);
 }

@@ -73,7 +73,7 @@ class TwwDataSet : public Base {
     if (validates) PROPERTY(ValidateWithMask, true);
     PROPERTY(OnFilter);
     EVENT(OnFilterEscape);
-    PROPERTY(OnFilterOptions, usual_options.Bits());
+    PROPERTY(OnFilterOptions, UsualOptions.Bits());
     EVENT(OnInvalidValue);
   }
 
@@ -123,7 +123,7 @@ class TwwDataSet : public Base {
   }
 
  private:
-  static constexpr TwwOnFilterOptions usual_options{ofoEnabled, ofoShowHourGlass};
+  static constexpr TwwOnFilterOptions UsualOptions{ofoEnabled, ofoShowHourGlass};
 
   void ShowAgain() {
     if (filtering_) return ::Post(this, [this] { ShowAgain(); });  // nothing moves while the engine asks
@@ -145,6 +145,6 @@ class TwwDataSet : public Base {
   std::function<bool()> condition_;
   TFilter* record_filter_ = nullptr;  // the cursor's
   TParam filter_param_;
-  TwwOnFilterOptions filter_options_ = usual_options;
+  TwwOnFilterOptions filter_options_ = UsualOptions;
   bool validate_with_mask_ = true, filtering_ = false;
 };

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr const char* no_index = "?";
+constexpr const char* NoIndex = "?";
 
 bool HoldsText(const TField& field) { return field.DataType() == ftString || field.DataType() == ftFixedChar; }
 
@@ -76,13 +76,13 @@ std::string TwwTable::GetIndexNameForFields(std::string_view fields) {
   for (const bool exact : {true, false})
     for (const bool case_sensitive : {false, true})
       if (const TIndexDef* index = FindIndexForFields(fields, case_sensitive, exact)) return index->Name;
-  return no_index;
+  return NoIndex;
 }
 
 std::string TwwTable::GetIndexNameForFieldsCase(std::string_view fields, bool case_sensitive) {
   for (const bool exact : {true, false})
     if (const TIndexDef* index = FindIndexForFields(fields, case_sensitive, exact)) return index->Name;
-  return no_index;
+  return NoIndex;
 }
 
 std::string TwwTable::GetIndexFieldsOfIndex(const std::string& index_name) {
@@ -116,7 +116,7 @@ void TwwTable::SelectIndexByName(const std::string& name) {
 
 bool TwwTable::SelectIndexFor(std::string_view fields) {
   const std::string name = GetIndexNameForFields(fields);
-  if (name == no_index) return false;
+  if (name == NoIndex) return false;
   if (!SameText(name, IndexFieldNames().empty() ? IndexName() : GetIndexNameForFields(IndexFieldNames())))
     SelectIndexByName(name);
   return true;

@@ -32,7 +32,7 @@ PUBLISHED(TwwLookupDlg) {
 
 namespace {
 
-constexpr int margin = 16, gap = 8, least_width = 380, least_height = 170;
+constexpr int Margin = 16, Gap = 8, LeastWidth = 380, LeastHeight = 170;
 
 void CopyLines(const TStrings* source, TStrings& target) {
   if (source) target.Assign(*source);
@@ -138,7 +138,7 @@ void TwwLookupDlg::Arrange() {
   }
   StatusLabel->SetVisible(settings_.Options.Has(opShowStatusBar));
 
-  const int beside = buttons ? ClientWidth() - Grid->Width() : 2 * margin;
+  const int beside = buttons ? ClientWidth() - Grid->Width() : 2 * Margin;
   int columns = 2 * TMetrics::ScrollBar;  // with the indicator
   for (int i = 0; i < Grid->Selected().Count(); ++i)
     columns += GetSelectedWidth(Grid->Selected(), i, 10) * TextWidth(Grid->Font(), "0") + 5;
@@ -146,21 +146,21 @@ void TwwLookupDlg::Arrange() {
   const auto limited = [](int wanted, int most, int least) {
     return std::max(most > 0 ? std::min(wanted, most) : wanted, least);
   };
-  const int width = limited(std::min(std::max(columns + beside, ClientWidth()), screen.Width() - 2 * margin),
-                            settings_.MaxWidth, least_width);
-  const int height = limited(screen.Height() * 2 / 3, settings_.MaxHeight, least_height);
+  const int width = limited(std::min(std::max(columns + beside, ClientWidth()), screen.Width() - 2 * Margin),
+                            settings_.MaxWidth, LeastWidth);
+  const int height = limited(screen.Height() * 2 / 3, settings_.MaxHeight, LeastHeight);
 
   for (TButton* button : {OKBtn, CancelBtn, UserButton1, UserButton2})
-    button->SetLeft(width - margin - button->Width());
+    button->SetLeft(width - Margin - button->Width());
   for (TControl* low : std::initializer_list<TControl*>{UserButton1, UserButton2, StatusLabel})
     low->SetTop(low->Top() + height - ClientHeight());
-  const int inner = width - beside, bottom = StatusLabel->Visible() ? StatusLabel->Top() - 4 : height - margin;
+  const int inner = width - beside, bottom = StatusLabel->Visible() ? StatusLabel->Top() - 4 : height - Margin;
   SetBounds(Left(), Top(), width, height);
-  Grid->SetBounds(margin, Grid->Top(), inner, bottom - Grid->Top());
+  Grid->SetBounds(Margin, Grid->Top(), inner, bottom - Grid->Top());
   StatusLabel->SetWidth(inner);
-  SearchByCombo->SetLeft(margin + inner - SearchByCombo->Width());
+  SearchByCombo->SetLeft(Margin + inner - SearchByCombo->Width());
   SearchByLabel->SetLeft(SearchByCombo->Left());
-  SearchEdit->SetWidth(SearchByCombo->Visible() ? SearchByCombo->Left() - gap - margin : inner);
+  SearchEdit->SetWidth(SearchByCombo->Visible() ? SearchByCombo->Left() - Gap - Margin : inner);
   SearchCharLabel->SetWidth(SearchEdit->Width());
   if (SearchEdit->Width() < SearchByCombo->Width())
     SearchCharLabel->SetCaption(GlobalIntl().SearchDialog().SearchCharShortLabel);

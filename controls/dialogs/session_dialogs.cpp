@@ -26,7 +26,7 @@ PUBLISHED(TEngineLoginDialog) {
 namespace {
 
 // Both are null before, from the program's first moment.
-[[maybe_unused]] const bool ready = [] {
+[[maybe_unused]] const bool Ready = [] {
   ShowPasswordDialog = TEnginePasswordDialog::Execute;
   ShowLoginDialog = TEngineLoginDialog::Execute;
   return true;

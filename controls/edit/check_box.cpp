@@ -35,7 +35,7 @@ PUBLISHED(TwwCheckBox) {}
 
 namespace {
 
-constexpr int grid_margin = 3;  // around the box: what counts as a click on it in a cell
+constexpr int GridMargin = 3;  // around the box: what counts as a click on it in a cell
 
 std::string FirstOf(const std::string& values) { return std::string(Trim(Split(values, ';')[0])); }
 
@@ -124,7 +124,7 @@ TRect TwwCustomCheckBox::GetTextRect() const {
 }
 
 bool TwwCustomCheckBox::InToggleArea(int x, int y) const {
-  return IsInGrid(*this) ? Sided(GetCheckRect()).Shrunk(-grid_margin).Contains({x, y}) : inherited::InToggleArea(x, y);
+  return IsInGrid(*this) ? Sided(GetCheckRect()).Shrunk(-GridMargin).Contains({x, y}) : inherited::InToggleArea(x, y);
 }
 
 // --- Painting -----------------------------------------------------------------------------------------------

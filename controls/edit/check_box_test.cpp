@@ -57,12 +57,12 @@ TEST_F(CheckBox, MapsTexts) {
   TField& field = table.FieldByName("Text");
   table.Edit();
   struct {
-    const char* text;
-    TCheckBoxState state;
+    const char* Text;
+    TCheckBoxState State;
   } cases[] = {{"y", cbChecked}, {"NO", cbUnchecked}, {"maybe", cbGrayed}, {"", cbGrayed}};
   for (const auto& one : cases) {
-    field.SetAsString(one.text);
-    EXPECT_EQ(box.State(), one.state) << one.text;
+    field.SetAsString(one.Text);
+    EXPECT_EQ(box.State(), one.State) << one.Text;
   }
   field.SetAsString("n");
   Click(box);

@@ -14,7 +14,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-constexpr TShiftState ctrl{ssCtrl}, alt{ssAlt};
+constexpr TShiftState Ctrl{ssCtrl}, Alt{ssAlt};
 
 // Two combos, one of them for a field, and a button to leave them for.
 struct Combo : testing::Test {
@@ -66,7 +66,7 @@ TEST_F(Combo, TakesAPastedTextForANumber) {
   form->Show();
   SetClipboardText("Second");
   bound.SetFocus();
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   Click(button);
   EXPECT_EQ(table.FieldByName("Place").AsInteger(), 2);
 }
@@ -96,9 +96,9 @@ TEST_F(Combo, OpensAndCloses) {
   combo.SetFocus();
   combo.SetText("Star");
   const struct {
-    int key;
-    TShiftState shift;
-  } keys[] = {{VK_DOWN, alt}, {VK_UP, alt}, {VK_F4, {}}};
+    int Key;
+    TShiftState Shift;
+  } keys[] = {{VK_DOWN, Alt}, {VK_UP, Alt}, {VK_F4, {}}};
   for (const auto& [key, shift] : keys) {
     TypeKey(key, shift);
     EXPECT_TRUE(combo.IsDroppedDown());
@@ -106,7 +106,7 @@ TEST_F(Combo, OpensAndCloses) {
     TypeKey(key, shift);
     EXPECT_FALSE(combo.IsDroppedDown());
   }
-  TypeKey(VK_F4, alt);
+  TypeKey(VK_F4, Alt);
   EXPECT_FALSE(combo.IsDroppedDown());
   EXPECT_EQ(combo.Text(), "Star");
 
@@ -161,7 +161,7 @@ TEST_F(Combo, EscapeTakesTheListsChoiceBack) {
   TypeKey(VK_UP);
   TypeKey(VK_UP);
   EXPECT_EQ(combo.ItemIndex(), 0);
-  TypeKey('Z', ctrl);
+  TypeKey('Z', Ctrl);
   EXPECT_EQ(combo.Text(), "Clover");
   TypeKey(VK_ESCAPE);
   EXPECT_EQ(combo.Text(), "Clover") << "the text at entering";
@@ -225,8 +225,8 @@ TEST_F(Combo, TellsAChoiceFromALook) {
   combo.OnCloseUp = [&](TwwDBComboBox* box, bool) { chosen = box->ClosedByChoice(); };
   form->Show();
   const struct {
-    std::vector<int> keys;
-    bool choice;
+    std::vector<int> Keys;
+    bool Choice;
   } cases[] = {{{VK_F4}, false},          {{VK_TAB}, false},        {{VK_ESCAPE}, false},         {{VK_RETURN}, true},
                {{VK_DOWN, VK_TAB}, true}, {{VK_DOWN, VK_F4}, true}, {{VK_DOWN, VK_ESCAPE}, false}};
   for (const auto& [keys, choice] : cases) {
@@ -369,8 +369,8 @@ TEST_F(Combo, ListOnly) {
   EXPECT_EQ(combo.Text(), "Star") << "and whoever goes on elsewhere";
   clock.Advance(2000);
   SetClipboardText("Moon");
-  TypeKey('V', ctrl);
-  TypeKey('X', ctrl);
+  TypeKey('V', Ctrl);
+  TypeKey('X', Ctrl);
   TypeKey(VK_BACK);
   TypeKey(VK_DELETE);
   TypeText("q");
@@ -381,7 +381,7 @@ TEST_F(Combo, ListOnly) {
     TypeKey(VK_DELETE);
     EXPECT_EQ(combo.Text(), "");
     combo.SetItemIndex(2);
-    TypeKey('X', ctrl);
+    TypeKey('X', Ctrl);
     EXPECT_EQ(combo.Text(), "") << matching;
     EXPECT_EQ(ClipboardText(), "Star") << matching;
   }

@@ -36,7 +36,7 @@ void TwwFieldButton::SetButtonWidth(int width) {
 
 int TwwFieldButton::Area() const {
   if (!Visible()) return 0;
-  return (width_ ? width_ : kWidth) + (frame_.IsFrameEffective() ? 2 : 0);
+  return (width_ ? width_ : UsualWidth) + (frame_.IsFrameEffective() ? 2 : 0);
 }
 
 // Inside the frame, which is double with the focus.
@@ -44,7 +44,7 @@ void TwwFieldButton::Place() {
   if (!Parent()) return;
   const bool thin = !frame_.Focused() && TwwEditFrame::IsFlatStyle(frame_.NonFocusStyle());
   const int edge = !frame_.IsFrameEffective() ? 0 : thin ? 1 : 2;
-  const int width = width_ ? width_ : kWidth;
+  const int width = width_ ? width_ : UsualWidth;
   const TRect client = Parent()->ClientRect();
   SetBounds(client.Right - edge - width, edge, width, client.Height() - 2 * edge);
 }

@@ -30,7 +30,7 @@ ENUM_NAMES(TwwComboButtonStyle, cbsEllipsis, cbsDownArrow, cbsCustom)
 class TwwFieldButton : public TwwComboButton {
   CLASS_OF(TwwFieldButton, TwwComboButton)
  public:
-  static constexpr int kWidth = std::max(TMetrics::ScrollBar, 15);  // the usual one
+  static constexpr int UsualWidth = std::max(TMetrics::ScrollBar, 15);  // the usual one
 
   TwwFieldButton(TWinControl* field, TwwEditFrame& frame);
 

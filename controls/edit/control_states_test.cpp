@@ -14,32 +14,32 @@
 namespace {
 
 struct TKind {
-  const char *label, *class_name, *text;
-  int width, height;
-  const char* settings;
+  const char *Label, *ClassName, *Text;
+  int Width, Height;
+  const char* Settings;
 };
 
-constexpr char plain[] = "";
-constexpr char field[] =
+constexpr char Plain[] = "";
+constexpr char Framed[] =
     "BorderStyle=bsNone Frame.Enabled=yes Frame.NonFocusBorders=[efLeftBorder efTopBorder efRightBorder efBottomBorder]"
     " Frame.NonFocusTextOffsetX=4 Frame.NonFocusTextOffsetY=3";
-constexpr char underlined[] = "BorderStyle=bsNone Frame.Enabled=yes Frame.Transparent=yes Frame.NonFocusTextOffsetX=4";
+constexpr char Underlined[] = "BorderStyle=bsNone Frame.Enabled=yes Frame.Transparent=yes Frame.NonFocusTextOffsetX=4";
 
-constexpr TKind kinds[] = {
-    {"Edit", "TwwDBEdit", "Star", 112, 26, field},
-    {"with a border", "TwwDBEdit", "Star", 112, 26, plain},
-    {"on a picture", "TwwDBEdit", "Star", 112, 26, underlined},
-    {"Lookup combo", "TwwDBLookupCombo", "", 112, 26, field},
-    {"Combo box", "TwwDBComboBox", "Star", 112, 26, field},
+constexpr TKind Kinds[] = {
+    {"Edit", "TwwDBEdit", "Star", 112, 26, Framed},
+    {"with a border", "TwwDBEdit", "Star", 112, 26, Plain},
+    {"on a picture", "TwwDBEdit", "Star", 112, 26, Underlined},
+    {"Lookup combo", "TwwDBLookupCombo", "", 112, 26, Framed},
+    {"Combo box", "TwwDBComboBox", "Star", 112, 26, Framed},
     {"with dots", "TwwDBComboBox", "Star", 112, 26, "ButtonStyle=cbsEllipsis"},
     {"flat", "TwwDBComboBox", "Star", 112, 26, "ButtonEffects.Flat=yes"},
-    {"Date picker", "TwwDBDateTimePicker", "", 112, 26, field},
-    {"Spin edit", "TwwDBSpinEdit", "12", 60, 26, field},
+    {"Date picker", "TwwDBDateTimePicker", "", 112, 26, Framed},
+    {"Spin edit", "TwwDBSpinEdit", "12", 60, 26, Framed},
     {"Check box", "TwwCheckBox", "Password", 112, 22, "Checked=yes"},
     {"Radio button", "TwwRadioGroup", "", 112, 22, "ShowBorder=no Indents.TextX=2 Items=(\"Custom\") ItemIndex=0"},
 };
-constexpr const char* states[] = {"normal", "mouse over", "focused", "disabled"};
-constexpr int rows = std::size(kinds), row_height = 36, first_row = 36, lookup_row = 3, picker_row = 7;
+constexpr const char* States[] = {"normal", "mouse over", "focused", "disabled"};
+constexpr int Rows = std::size(Kinds), RowHeight = 36, FirstRow = 36, LookupRow = 3, PickerRow = 7;
 
 struct ControlStates : testing::Test {
   TFixedClock clock{EncodeDate(2025, 6, 11)};
@@ -55,16 +55,16 @@ struct ControlStates : testing::Test {
       horses.AddRecord({++number, name});
     horses.Open();
 
-    std::string text = Format("TForm Sheet 0 0 1030 %d \"\" Color=clBtnFace\n", first_row + rows * row_height + 10);
+    std::string text = Format("TForm Sheet 0 0 1030 %d \"\" Color=clBtnFace\n", FirstRow + Rows * RowHeight + 10);
     for (int col = 0; col < 4; ++col)
-      text += Format("  TLabel State%d %d 12 120 18 \"%s\" Font=small\n", col, 150 + 130 * col, states[col]);
-    for (int row = 0; row < rows; ++row) {
-      const TKind& kind = kinds[row];
-      const int top = first_row + row * row_height;
-      text += Format("  TLabel Kind%d 20 %d 126 20 \"%s\" Font=caption Font.Color=leather\n", row, top + 3, kind.label);
+      text += Format("  TLabel State%d %d 12 120 18 \"%s\" Font=small\n", col, 150 + 130 * col, States[col]);
+    for (int row = 0; row < Rows; ++row) {
+      const TKind& kind = Kinds[row];
+      const int top = FirstRow + row * RowHeight;
+      text += Format("  TLabel Kind%d 20 %d 126 20 \"%s\" Font=caption Font.Color=leather\n", row, top + 3, kind.Label);
       for (int col = 0; col < 4; ++col)
-        text += Format("  %s C%d_%d %d %d %d %d \"%s\" Font=text Font.Color=ink TabStop=yes %s%s\n", kind.class_name,
-                       row, col, 150 + 130 * col, top, kind.width, kind.height, kind.text, kind.settings,
+        text += Format("  %s C%d_%d %d %d %d %d \"%s\" Font=text Font.Color=ink TabStop=yes %s%s\n", kind.ClassName,
+                       row, col, 150 + 130 * col, top, kind.Width, kind.Height, kind.Text, kind.Settings,
                        col == 3 ? " Enabled=no" : "");
     }
     ReadDescription(*form, text);
@@ -94,31 +94,31 @@ struct ControlStates : testing::Test {
     field.DropDown();
     const TRect from = field.BoundsRect();
     const auto canvas = sheet.Canvas();
-    canvas->CopyRect(TRect::Of(left, first_row, from.Width(), from.Height()), PictureOf(*form), from);
+    canvas->CopyRect(TRect::Of(left, FirstRow, from.Width(), from.Height()), PictureOf(*form), from);
     for (TComponent* one : field.Components())
-      if (auto* list = dynamic_cast<List*>(one)) canvas->Draw(left, first_row + from.Height(), PictureOf(*list));
+      if (auto* list = dynamic_cast<List*>(one)) canvas->Draw(left, FirstRow + from.Height(), PictureOf(*list));
     field.CloseUp(false);
   }
 };
 
 TEST_F(ControlStates, AllLookDifferent) {
   sheet.Canvas()->Draw(0, 0, PictureOf(*form));
-  for (int row = 0; row < rows; ++row) {
+  for (int row = 0; row < Rows; ++row) {
     At(row, 2).SetFocus();
     MoveMouse(At(row, 1));
     Settle();
-    const TRect strip = TRect::Of(0, first_row + row * row_height, form->ClientWidth(), row_height);
+    const TRect strip = TRect::Of(0, FirstRow + row * RowHeight, form->ClientWidth(), RowHeight);
     const TBitmap shown = PictureOf(*form);
     sheet.Canvas()->CopyRect(strip, shown, strip);
     TBitmap looks[4];
     for (int col = 0; col < 4; ++col) looks[col] = shown.Part(At(row, col).BoundsRect());
     for (int col = 0; col < 4; ++col)
       for (int other = 0; other < col; ++other)
-        EXPECT_TRUE(Differences(looks[col], looks[other]) > 0 || (row == rows - 1 && col == 1))  // radio buttons stay
-            << kinds[row].label << ": " << states[col] << " looks as " << states[other];
+        EXPECT_TRUE(Differences(looks[col], looks[other]) > 0 || (row == Rows - 1 && col == 1))  // radio buttons stay
+            << Kinds[row].Label << ": " << States[col] << " looks as " << States[other];
   }
-  DrawOpen<TwwDBLookupCombo, TwwPopupGrid>(lookup_row, 670);
-  DrawOpen<TwwDBDateTimePicker, TwwPopupCalendar>(picker_row, 800);
+  DrawOpen<TwwDBLookupCombo, TwwPopupGrid>(LookupRow, 670);
+  DrawOpen<TwwDBDateTimePicker, TwwPopupCalendar>(PickerRow, 800);
   if (const char* folder = std::getenv("PICTURES")) sheet.SaveToFile(std::string(folder) + "/controls.png");
 }
 

@@ -11,7 +11,7 @@ struct TUseLocale {
   ~TUseLocale() { Locale() = TLocale(); }
 };
 
-const TDateTime kAfternoon = EncodeDate(2004, 7, 4) + EncodeTime(13, 5, 9);
+const TDateTime Afternoon = EncodeDate(2004, 7, 4) + EncodeTime(13, 5, 9);
 
 // The texts of all parts, parted by "|".
 std::string Parts(const std::string& format, TDateTime value, TwwDTEditDataType edits = wwDTEdtDateTime) {
@@ -24,20 +24,20 @@ std::string Parts(const std::string& format, TDateTime value, TwwDTEditDataType 
 }
 
 TEST(DateFormat, FindsTheEditedPartsInTheText) {
-  EXPECT_EQ(Parts("dddd, mmmm d, yyyy", kAfternoon), "Sunday|July|4|2004");
-  EXPECT_EQ(Parts("mm/dd/yy", kAfternoon), "07|04|04");
-  EXPECT_EQ(Parts("yyyy-M-d", kAfternoon), "2004|7|4");
-  EXPECT_EQ(Parts("hh:mm", kAfternoon), "13|05") << "m behind an hour is a minute";
-  EXPECT_EQ(Parts("h:nn ampm", kAfternoon), "1|05|PM");
+  EXPECT_EQ(Parts("dddd, mmmm d, yyyy", Afternoon), "Sunday|July|4|2004");
+  EXPECT_EQ(Parts("mm/dd/yy", Afternoon), "07|04|04");
+  EXPECT_EQ(Parts("yyyy-M-d", Afternoon), "2004|7|4");
+  EXPECT_EQ(Parts("hh:mm", Afternoon), "13|05") << "m behind an hour is a minute";
+  EXPECT_EQ(Parts("h:nn ampm", Afternoon), "1|05|PM");
   EXPECT_EQ(Parts("h:nn am/pm", EncodeTime(0, 30, 0)), "12|30|AM");
   EXPECT_EQ(Parts("a/p h", EncodeTime(22, 0, 0)), "P|10");
-  EXPECT_EQ(Parts("'day' d \"of\" mmm", kAfternoon), "4|Jul") << "quotes don't show";
-  EXPECT_EQ(Parts("c", kAfternoon), "7|4|2004|1|05|09|PM");
+  EXPECT_EQ(Parts("'day' d \"of\" mmm", Afternoon), "4|Jul") << "quotes don't show";
+  EXPECT_EQ(Parts("c", Afternoon), "7|4|2004|1|05|09|PM");
 }
 
 TEST(DateFormat, LeavesOutWhatTheEditHasNot) {
-  EXPECT_EQ(Parts("d/m/yyyy h:nn", kAfternoon, wwDTEdtDate), "4|7|2004");
-  EXPECT_EQ(Parts("d/m/yyyy h:nn", kAfternoon, wwDTEdtTime), "13|05");
+  EXPECT_EQ(Parts("d/m/yyyy h:nn", Afternoon, wwDTEdtDate), "4|7|2004");
+  EXPECT_EQ(Parts("d/m/yyyy h:nn", Afternoon, wwDTEdtTime), "13|05");
 }
 
 TEST(DateFormat, HoldsInEveryLocale) {
@@ -68,15 +68,15 @@ TEST(DateFormat, HoldsInEveryLocale) {
 
 TEST(DateFormat, KnowsWhatAFormatShows) {
   struct {
-    const char* format;
-    bool date, time, halves;
+    const char* Format;
+    bool Date, Time, Halves;
   } cases[] = {{"c", true, true, true},       {"mm/dd/yy", true, false, false}, {"hh:mm", false, true, false},
                {"", true, true, false},       {"t", false, true, true},         {"mmmm", true, false, false},
                {"'at' h", false, true, false}};
   for (const auto& one : cases) {
-    EXPECT_EQ(FormatHasDatePart(one.format), one.date) << one.format;
-    EXPECT_EQ(FormatHasTimePart(one.format), one.time) << one.format;
-    EXPECT_EQ(FormatHasAMPM(one.format), one.halves) << one.format;
+    EXPECT_EQ(FormatHasDatePart(one.Format), one.Date) << one.Format;
+    EXPECT_EQ(FormatHasTimePart(one.Format), one.Time) << one.Format;
+    EXPECT_EQ(FormatHasAMPM(one.Format), one.Halves) << one.Format;
   }
 }
 

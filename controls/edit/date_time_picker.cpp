@@ -71,8 +71,8 @@ namespace {
 
 // What was last copied out of a picker: long dates are no text that one could read back.
 struct TCopied {
-  std::string text;
-  TDateTime value = 0;
+  std::string Text;
+  TDateTime Value = 0;
 };
 TCopied& Copied() {
   static TCopied& copied = *new TCopied;
@@ -278,7 +278,7 @@ std::optional<TDateState> TwwDBCustomDateTimePicker::ReadText(const std::string&
     if (!time || !at_end()) return {};
     return TDateState{JoinDateTime(typing_.State().Value, *time), false};
   }
-  if (trimmed == Copied().text && DateOf(Copied().value)) return TDateState{Copied().value, false};
+  if (trimmed == Copied().Text && DateOf(Copied().Value)) return TDateState{Copied().Value, false};
   auto date = ScanStandardDate(trimmed, pos);
   if (!date) date = ScanDate(trimmed, pos = 0, epoch_);
   if (!date || !DateOf(*date)) return {};

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr TShiftState ctrl{ssCtrl}, alt{ssAlt}, with_shift{ssShift};
+constexpr TShiftState Ctrl{ssCtrl}, Alt{ssAlt}, WithShift{ssShift};
 
 struct DatePicker : testing::Test {
   TFixedClock clock{EncodeDate(2025, 6, 11) + EncodeTime(9, 15, 0)};
@@ -129,21 +129,21 @@ TEST_F(DatePicker, TimesToo) {
 TEST_F(DatePicker, WhatWasCutShortIsNotKept) {
   const TDateTime june = EncodeDate(2004, 6, 15);
   struct {
-    const char* format;
-    TDateTime before;
-    const char *typed, *shown;
+    const char* Format;
+    TDateTime Before;
+    const char *Typed, *Shown;
   } cases[] = {{"mm/dd/yyyy", june, ">31|", "06/15/2004"},  // refused: the 3 alone is no day that anybody typed
                {"mm/dd/yyyy", june, "13|", "06/15/2004"},
                {"dd/mm/yyyy", june, "29022003|", "15/06/2004"},  // no such day in that year
                {"mm/dd/yyyy", june, "x5", "06/15/2004"},
                {"mm/dd/yyyy", june, "7", "07/15/2004"}};
   for (const auto& one : cases) {
-    Edits(one.format, one.before);
-    Type(one.typed);
-    EXPECT_EQ(picker.Text(), one.shown) << one.typed;
+    Edits(one.Format, one.Before);
+    Type(one.Typed);
+    EXPECT_EQ(picker.Text(), one.Shown) << one.Typed;
     if (!picker.Focused()) continue;
     TypeKey(VK_ESCAPE);
-    EXPECT_EQ(picker.Date(), one.before) << "Escape takes all of it back";
+    EXPECT_EQ(picker.Date(), one.Before) << "Escape takes all of it back";
   }
 }
 
@@ -152,7 +152,7 @@ TEST_F(DatePicker, HoldsTheDialogForADateThatIsNotTheTypedOne) {
   button.SetDefault(true);
   button.OnClick = [&](TObject*) { ++accepted; };
   const struct {
-    const char *format, *typed, *reason;
+    const char *Format, *Typed, *Reason;
   } cases[] = {{"m/d/yyyy", "2/30/2025", "February 2004 has only 29 days."},
                {"m/d/yyyy", "17/5/2025", "There is no such month."},
                {"m/d/yyyy", "2025-05-18", "Please write it like 12/31/"},
@@ -162,13 +162,13 @@ TEST_F(DatePicker, HoldsTheDialogForADateThatIsNotTheTypedOne) {
                {"dd/mm/yyyy", "31/07/2025", ""},
                {"m/d/yyyy", "5/18/2025", ""}};
   for (const auto& one : cases) {
-    Edits(one.format, EncodeDate(2004, 6, 15));
+    Edits(one.Format, EncodeDate(2004, 6, 15));
     accepted = 0;
-    TypeText(one.typed);
+    TypeText(one.Typed);
     TypeKey(VK_RETURN);
-    EXPECT_EQ(accepted, *one.reason ? 0 : 1) << one.typed;
-    EXPECT_TRUE(ShownHint().starts_with(one.reason)) << one.typed << ": " << ShownHint();
-    EXPECT_EQ(picker.Text() == one.typed, !*one.reason) << picker.Text();
+    EXPECT_EQ(accepted, *one.Reason ? 0 : 1) << one.Typed;
+    EXPECT_TRUE(ShownHint().starts_with(one.Reason)) << one.Typed << ": " << ShownHint();
+    EXPECT_EQ(picker.Text() == one.Typed, !*one.Reason) << picker.Text();
   }
 }
 
@@ -246,13 +246,13 @@ TEST_F(DatePicker, BackspaceTakesRefusedSignsFirst) {
 
 TEST_F(DatePicker, SaysWhyItRefuses) {
   struct {
-    const char *typed, *reason;
+    const char *Typed, *Reason;
   } cases[] = {{">>2021", "The last day here is 12/31/2020."}, {"x", "Only digits fit here."}};
   picker.SetMaxDate(EncodeDate(2020, 12, 31));
   for (const auto& one : cases) {
     Edits("", EncodeDate(2004, 1, 15));
-    Type(one.typed);
-    EXPECT_EQ(ShownHint(), one.reason);
+    Type(one.Typed);
+    EXPECT_EQ(ShownHint(), one.Reason);
     TypeKey(VK_ESCAPE);
     EXPECT_EQ(ShownHint(), "");
   }
@@ -311,15 +311,15 @@ TEST_F(DatePicker, ClearsCutsPastesAndUndoes) {
     Edits(format, day);
     const std::string text = picker.Text();
     TypeKey(VK_RIGHT);
-    TypeKey('X', ctrl);
+    TypeKey('X', Ctrl);
     EXPECT_EQ(picker.Text(), "");
     EXPECT_EQ(ClipboardText(), text) << "all that went away";
-    TypeKey('V', ctrl);
+    TypeKey('V', Ctrl);
     EXPECT_EQ(picker.Date(), day);
-    TypeKey('Z', ctrl);
+    TypeKey('Z', Ctrl);
     EXPECT_EQ(picker.Date(), 0);
     EXPECT_TRUE(picker.CanUndo());
-    TypeKey('Z', ctrl);
+    TypeKey('Z', Ctrl);
     EXPECT_EQ(picker.Text(), text);
     TypeKey(VK_DELETE);
     EXPECT_EQ(picker.Date(), 0);
@@ -329,15 +329,15 @@ TEST_F(DatePicker, ClearsCutsPastesAndUndoes) {
   Edits("", day);
   for (const char* text : {"horse", "13/45/2004", "1/2/2004 and more", ""}) {
     SetClipboardText(text);
-    TypeKey('V', ctrl);
+    TypeKey('V', Ctrl);
     EXPECT_EQ(picker.Date(), day) << text;
   }
   SetClipboardText("\t2026-05-17 \r\n");
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   EXPECT_EQ(picker.Date(), EncodeDate(2026, 5, 17)) << "from a spreadsheet";
-  TypeKey('Z', ctrl);
+  TypeKey('Z', Ctrl);
   SetClipboardText("Jan 2, 03");
-  TypeKey('C', ctrl);
+  TypeKey('C', Ctrl);
   EXPECT_EQ(ClipboardText(), "7/4/2004") << "also while one part is marked";
 }
 
@@ -388,7 +388,7 @@ TEST_F(DatePicker, WritesWhatItShowsWhenItIsLeft) {
   field.SetRequired(true);
   picker.SetFocus();
   Type("5/6/2024");
-  TypeKey(VK_HOME, with_shift);
+  TypeKey(VK_HOME, WithShift);
   TypeKey(VK_DELETE);
   EXPECT_EQ(picker.Text(), "05/06/2024");
   table.Post();
@@ -417,7 +417,7 @@ TEST_F(DatePicker, RefusesWhatItMayNotChange) {
     picker.SetFocus();
     Type("1^");
     TypeKey(VK_DELETE);
-    TypeKey('X', ctrl);
+    TypeKey('X', Ctrl);
     TypeKey(VK_F4);
     EXPECT_FALSE(picker.IsDroppedDown());
     EXPECT_EQ(picker.Text(), "6/15/2024");
@@ -473,7 +473,7 @@ TEST_F(DatePicker, ADoubleClickOnTheArrowOpensTheCalendar) {
 TEST_F(DatePicker, TheCalendarChangesTheDateAtOnce) {
   const TDateTime before = EncodeDate(2004, 1, 31) + EncodeTime(8, 0, 0);
   Edits("", before, wwDTEdtDateTime);
-  TypeKey(VK_DOWN, alt);
+  TypeKey(VK_DOWN, Alt);
   ASSERT_TRUE(picker.IsDroppedDown());
   EXPECT_TRUE(picker.Focused());
   TypeKey(VK_NEXT);
@@ -486,7 +486,7 @@ TEST_F(DatePicker, TheCalendarChangesTheDateAtOnce) {
   TypeKey(VK_RIGHT);
   TypeKey(VK_RETURN);
   EXPECT_EQ(picker.DateTime(), EncodeDate(2004, 2, 1) + EncodeTime(8, 0, 0));
-  TypeKey('Z', ctrl);
+  TypeKey('Z', Ctrl);
   EXPECT_EQ(picker.DateTime(), before);
 
   Click(picker, picker.Width() - 10, 13);
@@ -523,17 +523,17 @@ TEST_F(DatePicker, AFormMayCloseOverAnOpenCalendar) {
 
 TEST_F(DatePicker, AnEmptyPickerOpensWithinItsLimits) {
   struct {
-    TDateTime min, max, first;
+    TDateTime Min, Max, First;
   } cases[] = {{0, 0, EncodeDate(2025, 6, 11)},
                {EncodeDate(2026, 1, 2), 0, EncodeDate(2026, 1, 2)},
                {0, EncodeDate(2020, 3, 4), EncodeDate(2020, 3, 4)}};
   for (const auto& one : cases) {
     Edits("", 0);
     picker.SetMinDate(0);
-    picker.SetMaxDate(one.max);
-    picker.SetMinDate(one.min);
+    picker.SetMaxDate(one.Max);
+    picker.SetMinDate(one.Min);
     picker.DropDown();
-    EXPECT_EQ(picker.Date(), one.first);
+    EXPECT_EQ(picker.Date(), one.First);
     EXPECT_TRUE(picker.Modified());
     picker.CloseUp(false);
     EXPECT_EQ(picker.Text(), "");

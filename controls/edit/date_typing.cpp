@@ -173,10 +173,10 @@ void TDateTyping::Refuse(const std::string& reason) {
 }
 
 TDateTime TDateTyping::Encode(const TParts& parts) const {
-  const auto [hour, minute, second, millisecond] = parts.time;
+  const auto [hour, minute, second, millisecond] = parts.Time;
   const TDateTime time = EncodeTime(hour, minute, second, millisecond);
   if (Rules().IsTimeOnly()) return JoinDateTime(now_.Value, time);
-  const auto [year, month, day] = parts.date;
+  const auto [year, month, day] = parts.Date;
   return JoinDateTime(EncodeDate(year, month, std::min(day, DaysInMonth(year, month))), time);
 }
 
@@ -212,20 +212,20 @@ std::optional<TDate> TDateTyping::NearestAllowed(const TDate& date, bool free_da
 // Puts the number into its part, and into the others what it asks of them.
 bool TDateTyping::FitsIn(const TDateSubField& field, int number, TParts& parts, std::string& reason) const {
   const TDateRules rules = Rules();
-  auto& [year, month, day] = parts.date;
+  auto& [year, month, day] = parts.Date;
   auto refuse = [&](const std::string& why) { return reason = why, false; };
   switch (field.Kind()) {
     case 'h': {
       const bool halves = FormatHasAMPM(rules.Format);
       if (number > (halves ? 12 : 23)) return refuse(Format("Hours go up to %d here.", halves ? 12 : 23));
-      int& hour = parts.time.Hour;
+      int& hour = parts.Time.Hour;
       hour = !halves ? number : number % 12 + (hour < 12 ? 0 : 12);
       return true;
     }
     case 'n':
     case 's':
       if (number > 59) return refuse(field.Kind() == 'n' ? "Minutes go up to 59." : "Seconds go up to 59.");
-      (field.Kind() == 'n' ? parts.time.Minute : parts.time.Second) = number;
+      (field.Kind() == 'n' ? parts.Time.Minute : parts.Time.Second) = number;
       return true;
     case 'd':
       if (number < 1 || number > 31) return refuse("There is no such day.");
@@ -253,8 +253,8 @@ bool TDateTyping::FitsIn(const TDateSubField& field, int number, TParts& parts, 
   if (rules.InLimits(Encode(parts))) return true;
   const auto follows = [&](char kind) { return StandsBefore(field.Kind(), kind); };
   const bool free_day = follows('d') || (field.Kind() == 'm' && !day_typed_);
-  if (const auto allowed = NearestAllowed(parts.date, free_day, follows('m'), follows('y'))) {
-    parts.date = *allowed;
+  if (const auto allowed = NearestAllowed(parts.Date, free_day, follows('m'), follows('y'))) {
+    parts.Date = *allowed;
     return true;
   }
   return refuse(Encode(parts) < rules.EffectiveMin()
@@ -263,7 +263,7 @@ bool TDateTyping::FitsIn(const TDateSubField& field, int number, TParts& parts, 
 }
 
 void TDateTyping::TakeTyped(const TDateSubField& field, const TParts& parts) {
-  const auto [year, month, day] = parts.date;
+  const auto [year, month, day] = parts.Date;
   const bool day_cut = day_typed_ && field.Kind() == 'm' && day < DecodeDate(now_.Value).Day;
   day_typed_ = day_typed_ || field.Kind() == 'd';
   Change({Encode(parts), false});
@@ -323,10 +323,10 @@ std::optional<TDateTyping> TDateTyping::WithoutYear() const {
 
 bool TDateTyping::TakeParted() {
   const auto number = std::exchange(parted_, {});
-  if (!number || !number->separated) return true;
+  if (!number || !number->Separated) return true;
   TParts parts = Decode(now_.Value);
   std::string reason;
-  FitsIn(number->field, number->number, parts, reason);  // a digit that may go on fills no part
+  FitsIn(number->Field, number->Number, parts, reason);  // a digit that may go on fills no part
   typed_.clear();
   Refuse(reason);
   Mark(current_);
@@ -359,7 +359,7 @@ void TDateTyping::TypeDigit(char digit) {
   const int first = digit - '0';
   const auto before = std::exchange(filled_, {});
   parted_ =
-      before ? std::optional(TNumber{before->field, 10 * before->number + first, before->separated}) : std::nullopt;
+      before ? std::optional(TNumber{before->Field, 10 * before->Number + first, before->Separated}) : std::nullopt;
   const bool separated = std::exchange(separated_, false);
   const char kind = field->Kind();
   const int most = kind == 'd'   ? 3
@@ -445,12 +445,12 @@ void TDateTyping::TypeLetter(char letter) {
   if (!TakeTypedText()) return;
   const TLocale& locale = Locale();
   TParts parts = Decode(now_.Value);
-  const bool morning = parts.time.Hour < 12;
+  const bool morning = parts.Time.Hour < 12;
   const std::string present = LettersOf(morning ? locale.TimeAMString : locale.TimePMString);
   const std::string other = LettersOf(morning ? locale.TimePMString : locale.TimeAMString);
   const std::string start = letters_ + letter;
   if (BeginsWith(other, start)) {
-    parts.time.Hour = (parts.time.Hour + 12) % 24;
+    parts.Time.Hour = (parts.Time.Hour + 12) % 24;
     Change({Encode(parts), false});
   } else if (!BeginsWith(present, start)) {
     return Refuse(Format("Only %s or %s fits here.", locale.TimeAMString, locale.TimePMString));
@@ -476,7 +476,7 @@ void TDateTyping::RefuseOrder() {
 void TDateTyping::TypeSeparator(char typed) {
   separated_ = true;
   filled_ = {};
-  if (parted_ && parted_->field.Kind() == 'h') parted_->separated = true;
+  if (parted_ && parted_->Field.Kind() == 'h') parted_->Separated = true;
   if (!TakeParted()) return;
   if (!typed_.empty()) {
     if (typed != ' ' && current_ == static_cast<int>(AllSubFields().size())) return RefuseOrder();
@@ -680,8 +680,8 @@ void TDateTyping::StepPart(int step) {
   if (!field) return;
   const TDateRules rules = Rules();
   TParts parts = Decode(now_.Value);
-  auto& [year, month, day] = parts.date;
-  auto& [hour, minute, second, millisecond] = parts.time;
+  auto& [year, month, day] = parts.Date;
+  auto& [hour, minute, second, millisecond] = parts.Time;
   switch (field->Kind()) {
     case 'a': hour = (hour + 12) % 24; break;
     case 'h': hour = (hour + 24 + step) % 24; break;
@@ -703,7 +703,7 @@ void TDateTyping::StepPart(int step) {
       const TDateTime week = WeekStart(now_.Value);
       const TDateTime day_there = week + (static_cast<int>(DateOf(now_.Value) - week) + 7 + step) % 7;
       if (!rules.InLimits(day_there)) return Beep();
-      parts.date = DecodeDate(day_there);
+      parts.Date = DecodeDate(day_there);
       break;
     }
     case 'm': month = (month + 11 + step) % 12 + 1; break;
@@ -747,18 +747,18 @@ void TDateTyping::GoToFirstOrLast(int step) {
     case 'a':
       return take(0, 1, [&](int half) {
         TParts parts = now;
-        parts.time.Hour = parts.time.Hour % 12 + 12 * half;
+        parts.Time.Hour = parts.Time.Hour % 12 + 12 * half;
         return Encode(parts);
       });
-    case 'h': return take(0, 23, part(&TParts::time, &TTime::Hour));
-    case 'n': return take(0, 59, part(&TParts::time, &TTime::Minute));
-    case 's': return take(0, 59, part(&TParts::time, &TTime::Second));
+    case 'h': return take(0, 23, part(&TParts::Time, &TTime::Hour));
+    case 'n': return take(0, 59, part(&TParts::Time, &TTime::Minute));
+    case 's': return take(0, 59, part(&TParts::Time, &TTime::Second));
     case 'd':
       if (field->IsName())
         return take(0, 6, [&](int day) { return JoinDateTime(WeekStart(now_.Value) + day, now_.Value); });
-      return take(1, DaysInMonth(now.date.Year, now.date.Month), part(&TParts::date, &TDate::Day));
-    case 'm': return take(1, 12, part(&TParts::date, &TDate::Month));
-    case 'y': return take(min_year, max_year, part(&TParts::date, &TDate::Year));
+      return take(1, DaysInMonth(now.Date.Year, now.Date.Month), part(&TParts::Date, &TDate::Day));
+    case 'm': return take(1, 12, part(&TParts::Date, &TDate::Month));
+    case 'y': return take(min_year, max_year, part(&TParts::Date, &TDate::Year));
   }
 }
 

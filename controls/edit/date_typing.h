@@ -109,8 +109,8 @@ class TDateTyping {
 
  private:
   struct TParts {
-    TDate date;
-    TTime time;
+    TDate Date;
+    TTime Time;
   };
 
   TDateRules Rules() const { return rules_(); }
@@ -181,9 +181,9 @@ class TDateTyping {
   // The next digit goes to the next part when the first one has filled its own: "799" is 7:09:09. But who writes
   // "7:99", "6/45" or "20:15" has meant one number by both.
   struct TNumber {
-    TDateSubField field;
-    int number;
-    bool separated;  // a separator was typed before it, or behind it
+    TDateSubField Field;
+    int Number;
+    bool Separated;  // a separator was typed before it, or behind it
   };
   std::optional<TNumber> filled_;  // the last character was a digit that has filled its part alone
   std::optional<TNumber> parted_;  // that digit and the one behind it, the last character

@@ -54,7 +54,7 @@ struct DateTyping : testing::Test {
 
 TEST_F(DateTyping, DatesAreTypedAsPeopleWriteThem) {
   struct {
-    const char *locale, *format, *typed, *shown;
+    const char *Locale, *Format, *Typed, *Shown;
   } cases[] = {{"en_US", "ddddd", "7/4/2004", "7/4/2004"},
                {"en_US", "ddddd", "12/25/2004", "12/25/2004"},
                {"en_US", "ddddd", "07/04/04", "7/4/2004"},
@@ -72,12 +72,12 @@ TEST_F(DateTyping, DatesAreTypedAsPeopleWriteThem) {
                {"en_US", "dddd, mmmm d, yyyy", "7/4/2004", "Sunday, July 4, 2004"},
                {"de_DE", "d. mmmm yyyy", "4. Juli 2004", "4. Juli 2004"}};
   for (const auto& one : cases) {
-    Locale() = LocaleOf(one.locale);
+    Locale() = LocaleOf(one.Locale);
     for (const TDateTime before : {0.0, EncodeDate(1999, 1, 31)}) {
-      Edits(one.format, before);
-      Type(std::string(one.typed) + "|");
-      EXPECT_EQ(typing.Text(), one.shown) << one.locale << " " << one.typed << " over " << before;
-      EXPECT_EQ(FormatDateTime(one.format, typing.State().Value), one.shown);
+      Edits(one.Format, before);
+      Type(std::string(one.Typed) + "|");
+      EXPECT_EQ(typing.Text(), one.Shown) << one.Locale << " " << one.Typed << " over " << before;
+      EXPECT_EQ(FormatDateTime(one.Format, typing.State().Value), one.Shown);
     }
   }
 }
@@ -85,9 +85,9 @@ TEST_F(DateTyping, DatesAreTypedAsPeopleWriteThem) {
 TEST_F(DateTyping, PartsAreTestedAsTheyAreTyped) {
   const TDateTime june = EncodeDate(2004, 6, 15);
   struct {
-    const char* format;
-    TDateTime before;
-    const char *typed, *shown;
+    const char* Format;
+    TDateTime Before;
+    const char *Typed, *Shown;
   } cases[] = {{"dd/mm/yyyy", june, "30", "30/{06}/2004"},
                {"dd/mm/yyyy", june, "31", "31/{01}/2004"},  // June has no 31st, and the month comes next
                {"dd/mm/yyyy", june, "4", "04/{06}/2004"},
@@ -99,15 +99,15 @@ TEST_F(DateTyping, PartsAreTestedAsTheyAreTyped) {
                {"mm/dd/yyyy", june, ">>199>", "06/15/{2004}"},
                {"m/d/yyyy", EncodeDate(9998, 2, 3), "2/29", "2/29/{9996}"}};  // the last leap year
   for (const auto& one : cases) {
-    Edits(one.format, one.before);
-    Type(one.typed);
-    EXPECT_EQ(Shown(), one.shown) << one.typed;
+    Edits(one.Format, one.Before);
+    Type(one.Typed);
+    EXPECT_EQ(Shown(), one.Shown) << one.Typed;
   }
 }
 
 TEST_F(DateTyping, SaysWhyItRefuses) {
   struct {
-    const char *format, *typed, *reason;
+    const char *Format, *Typed, *Reason;
   } cases[] = {{"m/d/yyyy", "13", "There is no such month."},
                {"m/d/yyyy", "6/31", "June 2004 has only 30 days."},
                {"m/d/yyyy", ">>2021", "The last day here is 12/31/2020."},
@@ -121,15 +121,15 @@ TEST_F(DateTyping, SaysWhyItRefuses) {
                {"mmmm yyyy", "x", "No name here begins like that."}};
   rules.MaxDate = EncodeDate(2020, 12, 31);
   for (const auto& one : cases) {
-    Edits(one.format, EncodeDate(2004, 1, 15));
-    Type(one.typed);
-    EXPECT_EQ(reason, one.reason) << one.typed;
+    Edits(one.Format, EncodeDate(2004, 1, 15));
+    Type(one.Typed);
+    EXPECT_EQ(reason, one.Reason) << one.Typed;
   }
 }
 
 TEST_F(DateTyping, AKeyBesideEnterTakesNoWholeDateBack) {
   const struct {
-    const char *typed, *refused;
+    const char *Typed, *Refused;
   } cases[] = {{"7/27/2003'", ""},
                {"7/27/2003x", ""},
                {"7/27/2003+", ""},
@@ -141,8 +141,8 @@ TEST_F(DateTyping, AKeyBesideEnterTakesNoWholeDateBack) {
                {"7/27/2003x5", "Please write it like 12/31/2025."}};
   for (const auto& one : cases) {
     Edits("m/d/yyyy", EncodeDate(2004, 1, 15));
-    Type(one.typed);
-    EXPECT_EQ(typing.WhyRefused(), one.refused) << one.typed;
+    Type(one.Typed);
+    EXPECT_EQ(typing.WhyRefused(), one.Refused) << one.Typed;
     EXPECT_NE(reason, "") << "it says so";
   }
 }
@@ -150,7 +150,7 @@ TEST_F(DateTyping, AKeyBesideEnterTakesNoWholeDateBack) {
 // The second digit has gone to the next part.
 TEST_F(DateTyping, ANumberThatDoesNotFitIsNoneOfTwoParts) {
   struct {
-    const char *format, *typed, *reason, *shown;  // the reason: for what is not taken
+    const char *Format, *Typed, *Reason, *Shown;  // the reason: for what is not taken
   } cases[] = {{"h:nn:ss", "7:99|", "Minutes go up to 59.", ""},
                {"h:nn:ss am/pm", "7:99 p", "Minutes go up to 59.", ""},
                {"h:nn:ss am/pm", "20:", "Hours go up to 12 here.", ""},
@@ -163,34 +163,34 @@ TEST_F(DateTyping, ANumberThatDoesNotFitIsNoneOfTwoParts) {
                {"m/d/yyyy", "6/42025|", "", "6/4/2025"},
                {"m/d/yyyy", "6/45\b2025|", "", "6/4/2025"}};
   for (const auto& one : cases) {
-    Edits(one.format, EncodeDate(2004, 1, 15), one.format[0] == 'h' ? wwDTEdtTime : wwDTEdtDate);
+    Edits(one.Format, EncodeDate(2004, 1, 15), one.Format[0] == 'h' ? wwDTEdtTime : wwDTEdtDate);
     std::string refused;
-    for (const char key : std::string(one.typed)) {
+    for (const char key : std::string(one.Typed)) {
       Type(std::string(1, key));
       if (refused.empty()) refused = reason;
     }
-    EXPECT_EQ(refused, one.reason) << one.typed;
-    EXPECT_EQ(refused.empty() ? typing.Text() : "", one.shown) << one.typed;
+    EXPECT_EQ(refused, one.Reason) << one.Typed;
+    EXPECT_EQ(refused.empty() ? typing.Text() : "", one.Shown) << one.Typed;
   }
 }
 
 TEST_F(DateTyping, LimitsRefuseOnlyWhatNoRestCanSave) {
   const TDateTime june_15 = EncodeDate(2025, 6, 15), june_20 = EncodeDate(2025, 6, 20);
   struct {
-    const char* format;
-    TDateTime min, max, before;
-    const char *typed, *shown;
+    const char* Format;
+    TDateTime Min, Max, Before;
+    const char *Typed, *Shown;
   } cases[] = {{"m/d/yyyy", 0, EncodeDate(2025, 6, 11), 0, "12/25/2024", "12/25/2024"},
                {"d/m/yyyy", june_15, 0, june_20, "5/7/2025", "5/7/2025"},
                {"m/d/yyyy", 0, 0, EncodeDate(1850, 3, 4), "5/7/2020", "5/7/2020"},
                {"m/d/yyyy", june_15, june_20, june_15 + 1, "6/18/2025", "6/18/2025"},
                {"m/d/yyyy", june_15, june_20, june_15 + 1, "7", "6/16/2025"}};
   for (const auto& one : cases) {
-    rules.MinDate = one.min;
-    rules.MaxDate = one.max;
-    Edits(one.format, one.before);
-    Type(one.typed);
-    EXPECT_EQ(typing.Text(), one.shown) << one.typed;
+    rules.MinDate = one.Min;
+    rules.MaxDate = one.Max;
+    Edits(one.Format, one.Before);
+    Type(one.Typed);
+    EXPECT_EQ(typing.Text(), one.Shown) << one.Typed;
   }
 }
 
@@ -205,7 +205,7 @@ TEST_F(DateTyping, BackspaceTakesTheLastDigitBack) {
 
 TEST_F(DateTyping, BackspaceMendsASlipAlsoInACompletePart) {
   const struct {
-    const char *format, *typed, *shown;
+    const char *Format, *Typed, *Shown;
   } cases[] = {{"m/d/yyyy", "6/14/2026\b", "6/14/202|"},
                {"m/d/yyyy", "6/14/2026\b5|", "6/14/{2025}"},
                {"m/d/yyyy", "6/15\b4/2025|", "6/14/{2025}"},
@@ -220,9 +220,9 @@ TEST_F(DateTyping, BackspaceMendsASlipAlsoInACompletePart) {
                {"mmmm d, yyyy", "June 15\b4, 2025", "June 14, {2025}"}};
   for (const auto& one : cases) {
     for (const TDateTime before : {0.0, EncodeDate(2004, 1, 31)}) {
-      Edits(one.format, before);
-      Type(one.typed);
-      EXPECT_EQ(Shown(), one.shown) << one.typed << " over " << before;
+      Edits(one.Format, before);
+      Type(one.Typed);
+      EXPECT_EQ(Shown(), one.Shown) << one.Typed << " over " << before;
     }
   }
 }
@@ -230,7 +230,7 @@ TEST_F(DateTyping, BackspaceMendsASlipAlsoInACompletePart) {
 // A click marks the part under the mouse, or the last one where it was beside the date.
 TEST_F(DateTyping, AWholeDateMayBeTypedAfterAClickOnAnyPart) {
   const struct {
-    const char *typed, *shown;
+    const char *Typed, *Shown;
   } cases[] = {{"6/14/2025|", "6/14/{2025}"},   {"06/14/2025|", "6/14/{2025}"}, {"1/1/25|", "1/1/{2025}"},
                {"12-31-2024|", "12/31/{2024}"}, {"6 14 2025|", "6/14/{2025}"},  {"6/14/2026\b5|", "6/14/{2025}"}};
   for (const auto& one : cases) {
@@ -238,12 +238,12 @@ TEST_F(DateTyping, AWholeDateMayBeTypedAfterAClickOnAnyPart) {
       Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
       typing.SelectSubField(part);
       all_marked = false;
-      Type(one.typed);
-      EXPECT_EQ(Shown(), one.shown) << one.typed << " on part " << part;
+      Type(one.Typed);
+      EXPECT_EQ(Shown(), one.Shown) << one.Typed << " on part " << part;
     }
   }
   const struct {
-    const char *format, *typed, *shown;
+    const char *Format, *Typed, *Shown;
   } without_year[] = {{"m/d/yyyy", "12/14|", "12/14/2004"},  {"m/d/yyyy", "6/1|", "6/1/2004"},
                       {"m/d/yyyy", "6/1 |", "6/1/2004"},     {"m/d/yyyy", "6/1/-|", "6/1/2004"},
                       {"m/d/yyyy", "12/14'|", "12/14/2004"}, {"m/d/yyyy", "12/14>2003|", "12/14/2003"},
@@ -252,11 +252,11 @@ TEST_F(DateTyping, AWholeDateMayBeTypedAfterAClickOnAnyPart) {
                       {"m/d/yyyy", "12/2003|", "6/12/2003"}, {"m/d/yyyy", " 03|", "6/15/2003"},
                       {"m/d/yyyy", "1203|", "6/12/2003"}};  // only a separator between numbers tells that it is a date
   for (const auto& one : without_year) {
-    Edits(one.format, EncodeDate(2004, 6, 15));
+    Edits(one.Format, EncodeDate(2004, 6, 15));
     typing.SelectSubField(2);
     all_marked = false;
-    Type(one.typed);
-    EXPECT_EQ(typing.Text(), one.shown) << one.typed << " on the middle part";
+    Type(one.Typed);
+    EXPECT_EQ(typing.Text(), one.Shown) << one.Typed << " on the middle part";
   }
   all_marked = true;
   Type("7\b12/31/2023\b4|");
@@ -310,8 +310,8 @@ TEST_F(DateTyping, ARefusedFirstCharacterLeavesItEmpty) {
 
 TEST_F(DateTyping, ANumberTakesThePlaceOfThePartThatDeleteWasPressedIn) {
   const struct {
-    int part;
-    const char *typed, *shown;
+    int Part;
+    const char *Typed, *Shown;
   } cases[] = {{1, "8|", "8/15/2004"},     {2, "8|", "6/8/2004"},          {2, "12|", "6/12/2004"},
                {3, "03|", "6/15/2003"},    {2, "8/27/2003|", "8/27/2003"}, {3, "827|", "6/15/2004"},
                {2, "827|", "8/27/2025"},   {2, "8/27|", "8/27/2025"},      {2, "8'|", "6/8/2004"},
@@ -319,12 +319,12 @@ TEST_F(DateTyping, ANumberTakesThePlaceOfThePartThatDeleteWasPressedIn) {
                {2, "37\b0|", "6/30/2004"}};
   for (const auto& one : cases) {
     Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
-    typing.SelectSubField(one.part);
+    typing.SelectSubField(one.Part);
     all_marked = false;
     Take(typing.PressKey(VK_DELETE, false));
     EXPECT_EQ(typing.Text(), "");
-    Type(one.typed);
-    EXPECT_EQ(typing.Text(), one.shown) << one.typed << " in part " << one.part;
+    Type(one.Typed);
+    EXPECT_EQ(typing.Text(), one.Shown) << one.Typed << " in part " << one.Part;
     while (typing.CanUndo()) typing.Undo();
     EXPECT_EQ(typing.Text(), "6/15/2004");
   }
@@ -332,9 +332,9 @@ TEST_F(DateTyping, ANumberTakesThePlaceOfThePartThatDeleteWasPressedIn) {
 
 TEST_F(DateTyping, KeysStepTheMarkedPart) {
   struct {
-    const char* format;
-    TDateTime before;
-    const char *keys, *shown;
+    const char* Format;
+    TDateTime Before;
+    const char *Keys, *Shown;
   } cases[] = {{"dd/mm/yyyy", EncodeDate(2004, 1, 31), "^", "{01}/01/2004"},
                {"dd/mm/yyyy", EncodeDate(2004, 1, 1), "_", "{31}/01/2004"},
                {"dd/mm/yyyy", EncodeDate(2004, 1, 4), "--+", "{03}/01/2004"},
@@ -348,28 +348,28 @@ TEST_F(DateTyping, KeysStepTheMarkedPart) {
                {"mmmm d", EncodeDate(2004, 1, 4), "mm", "{May} 4"},
                {"mmmm d", EncodeDate(2004, 1, 4), "mmm", "{March} 4"}};
   for (const auto& one : cases) {
-    Edits(one.format, one.before);
-    Type(one.keys);
-    EXPECT_EQ(Shown(), one.shown);
+    Edits(one.Format, one.Before);
+    Type(one.Keys);
+    EXPECT_EQ(Shown(), one.Shown);
   }
 }
 
 TEST_F(DateTyping, MinutesStepByTheirInterval) {
   struct {
-    int interval;
-    bool round;
-    const char *keys, *shown;
+    int Interval;
+    bool Round;
+    const char *Keys, *Shown;
   } cases[] = {{15, true, ">_", "10:{00} AM"},
                {15, true, ">__", "10:{45} AM"},
                {15, true, ">^", "10:{15} AM"},
                {15, false, ">^", "10:{22} AM"},
                {0, false, ">^", "10:{08} AM"}};
   for (const auto& one : cases) {
-    rules.MinutesInterval = one.interval;
-    rules.RoundMinutes = one.round;
+    rules.MinutesInterval = one.Interval;
+    rules.RoundMinutes = one.Round;
     Edits("h:nn am/pm", EncodeTime(10, 7, 0), wwDTEdtTime);
-    Type(one.keys);
-    EXPECT_EQ(Shown(), one.shown);
+    Type(one.Keys);
+    EXPECT_EQ(Shown(), one.Shown);
   }
 }
 

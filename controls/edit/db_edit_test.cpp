@@ -19,7 +19,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-constexpr TShiftState ctrl{ssCtrl};
+constexpr TShiftState Ctrl{ssCtrl};
 
 // A form with an edit for each field of one record, and a button to leave them for.
 struct DbEdit : testing::Test {
@@ -155,9 +155,9 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
   TwwDBEdit& weight = Add("Weight");
   form->Show();
   struct TCase {
-    std::string text;  // as for a country with a point
-    double stored;     // 0: refused
-    double as_weight;  // any number of decimals
+    std::string Text;  // as for a country with a point
+    double Stored;     // 0: refused
+    double AsWeight;   // any number of decimals
   };
   std::vector<TCase> cases = {{"12,50", 12.5, 12.5},
                               {"4,5", 4.5, 4.5},
@@ -176,8 +176,8 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
                               {"$25", 25, 25}};
   if (Locale().DecimalSeparator == ',')
     for (TCase& one : cases)
-      for (char& c : one.text) c = c == ',' ? '.' : c == '.' ? ',' : c;
-  for (TCase& one : cases) one.text = ReplaceText(one.text, "$", Locale().CurrencyString);
+      for (char& c : one.Text) c = c == ',' ? '.' : c == '.' ? ',' : c;
+  for (TCase& one : cases) one.Text = ReplaceText(one.Text, "$", Locale().CurrencyString);
   for (const double amount : {0.25, 12.5, 1250.5, 12250.0, 1234567.89})
     for (const std::string& shown : {FormatMoney(TCurrency(amount)), FloatToFixed(amount, 2, true)})
       cases.push_back({shown, amount, amount});
@@ -196,7 +196,7 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
         edit->SetFocus();
         edit->SelectAll();
         SetClipboardText(text + "\t");
-        pasted ? TypeKey('V', ctrl) : TypeText(text);
+        pasted ? TypeKey('V', Ctrl) : TypeText(text);
         TypeKey(VK_TAB);
         EXPECT_DOUBLE_EQ(edit->Field()->AsFloat(), expected ? expected : 99);
         EXPECT_EQ(edit->Focused(), !expected);
@@ -216,7 +216,7 @@ TEST_F(DbEdit, CellsSideBySideAreNoThousands) {
     money.SetFocus();
     money.SelectAll();
     SetClipboardText(copied);
-    TypeKey('V', ctrl);
+    TypeKey('V', Ctrl);
     TypeKey(VK_TAB);
     EXPECT_DOUBLE_EQ(money.Field()->AsFloat(), stored) << copied;
   }
@@ -385,29 +385,29 @@ TEST_F(DbEdit, TimesTypedByHand) {
 
 TEST_F(DbEdit, RefusesWhatTheFieldCannotHold) {
   struct TCase {
-    const char *field, *typed, *left, *reason;
+    const char *Field, *Typed, *Left, *Reason;
   };
   for (const TCase& one : std::initializer_list<TCase>{{"Name", "Moonlight Bay", "Moonlight ", "10 characters"},
                                                        {"Place", "1.5", "1", "whole number"},
                                                        {"Weight", "1x5", "1", "Only a number"}}) {
-    TwwDBEdit& edit = Add(one.field);
+    TwwDBEdit& edit = Add(one.Field);
     form->Show();
     edit.SetFocus();
     edit.SelectAll();
     std::string reasons;
-    for (const char c : std::string(one.typed)) {
+    for (const char c : std::string(one.Typed)) {
       TypeText(std::string(1, c));
       reasons += ShownHint();
     }
-    EXPECT_EQ(edit.Text(), one.left);
-    EXPECT_THAT(reasons, HasSubstr(one.reason));
+    EXPECT_EQ(edit.Text(), one.Left);
+    EXPECT_THAT(reasons, HasSubstr(one.Reason));
 
     // Pasted, it is all or nothing.
     edit.SelectAll();
-    SetClipboardText(one.typed);
-    TypeKey('V', ctrl);
-    EXPECT_EQ(edit.Text(), one.left);
-    EXPECT_THAT(ShownHint(), HasSubstr(one.reason));
+    SetClipboardText(one.Typed);
+    TypeKey('V', Ctrl);
+    EXPECT_EQ(edit.Text(), one.Left);
+    EXPECT_THAT(ShownHint(), HasSubstr(one.Reason));
     Click(button);
     EXPECT_EQ(ShownHint(), "");
   }
@@ -575,27 +575,27 @@ TEST_F(DbEdit, DescriptionsMayNameAnInputMethod) {
 // Texts that only show their fault when they are whole: a message, and nothing is lost.
 TEST_F(DbEdit, KeepsTheFocusWithARefusedText) {
   struct TCase {
-    const char *field, *format, *typed;
+    const char *Field, *Format, *Typed;
   };
   for (const TCase& one : std::initializer_list<TCase>{{"Place", "", "99999"},
                                                        {"Place", "0", "5-3"},
                                                        {"Weight", "0.00", "5-3"},
                                                        {"Moment", "", "2/30/2004"},
                                                        {"Day", "", "5/18/202"}}) {
-    TwwDBEdit& edit = Add(one.field);
-    edit.SetDisplayFormat(one.format);
+    TwwDBEdit& edit = Add(one.Field);
+    edit.SetDisplayFormat(one.Format);
     form->Show();
-    const std::string before = table.FieldByName(one.field).AsString();
-    Enter(edit, one.typed);
-    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr(one.typed))) << one.field;
+    const std::string before = table.FieldByName(one.Field).AsString();
+    Enter(edit, one.Typed);
+    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr(one.Typed))) << one.Field;
     EXPECT_TRUE(edit.Focused());
-    EXPECT_EQ(edit.SelText(), one.typed);
+    EXPECT_EQ(edit.SelText(), one.Typed);
     EXPECT_THROW(table.Post(), std::exception);
-    EXPECT_EQ(edit.Text(), one.typed);
+    EXPECT_EQ(edit.Text(), one.Typed);
     TypeKey(VK_ESCAPE);
     Click(button);
     EXPECT_TRUE(button.Focused());
-    EXPECT_EQ(table.FieldByName(one.field).AsString(), before);
+    EXPECT_EQ(table.FieldByName(one.Field).AsString(), before);
     table.Cancel();
   }
 }
@@ -651,7 +651,7 @@ TEST_F(DbEdit, PictureMasks) {
   TypeKey(VK_END);
   TypeText("1234");
   EXPECT_TRUE(checks.back());
-  TypeKey('Z', ctrl);
+  TypeKey('Z', Ctrl);
   EXPECT_EQ(edit.Text(), "555-123");
   TypeText("4");
   Click(button);
@@ -736,21 +736,21 @@ TEST_F(DbEdit, Habits) {
   form->Show();
   edit.SetFocus();
   EXPECT_EQ(edit.SelText(), "Star");
-  TypeKey('C', ctrl);
+  TypeKey('C', Ctrl);
   TypeKey(VK_END);
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   EXPECT_EQ(edit.Text(), "StarStar");
-  TypeKey('Z', ctrl);
+  TypeKey('Z', Ctrl);
   EXPECT_EQ(edit.Text(), "Star");
   TypeKey(VK_HOME);
   TypeKey(VK_DELETE);
   EXPECT_EQ(edit.Text(), "tar");
   DoubleClick(edit);
-  TypeKey('X', ctrl);
+  TypeKey('X', Ctrl);
   EXPECT_EQ(edit.Text(), "");
   EXPECT_EQ(ClipboardText(), "tar");
   SetClipboardText("one\r\ntwo");
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   EXPECT_EQ(edit.Text(), "one");
   EXPECT_EQ(ClipboardText(), "one\r\ntwo");
   TypeKey(VK_TAB);
@@ -774,9 +774,9 @@ TEST_F(DbEdit, NothingChangesWhatIsReadOnly) {
     TypeText("x ");
     TypeKey(VK_BACK);
     TypeKey(VK_DELETE);
-    TypeKey('V', ctrl);
-    TypeKey('X', ctrl);
-    TypeKey('Z', ctrl);
+    TypeKey('V', Ctrl);
+    TypeKey('X', Ctrl);
+    TypeKey('Z', Ctrl);
     EXPECT_EQ(edit->Text(), before);
     EXPECT_EQ(table.State(), dsBrowse);
   }

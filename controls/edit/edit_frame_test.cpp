@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr TwwEditFrameEnabledSet all{efLeftBorder, efTopBorder, efRightBorder, efBottomBorder};
+constexpr TwwEditFrameEnabledSet All{efLeftBorder, efTopBorder, efRightBorder, efBottomBorder};
 
 struct Frame : testing::Test {
   TOwned<TForm> form{new TForm(nullptr)};
@@ -27,7 +27,7 @@ struct Frame : testing::Test {
       one->SetColor(clWindow);
       one->SetAutoSize(false);
       one->Frame().SetEnabled(true);
-      one->Frame().SetNonFocusBorders(all);
+      one->Frame().SetNonFocusBorders(All);
     }
     combo.SetButtonWidth(20);
   }
@@ -116,20 +116,20 @@ TEST_F(Frame, TextStandsStill) {
 
 TEST_F(Frame, Offsets) {
   struct TCase {
-    TwwEditFocusStyle style;
-    TwwEditFrameEnabledSet borders;
-    int x, y;
+    TwwEditFocusStyle Style;
+    TwwEditFrameEnabledSet Borders;
+    int X, Y;
   };
-  for (const TCase& one : std::initializer_list<TCase>{{efsFrameBox, all, 2, 2},
-                                                       {efsFrameSunken, all, 3, 3},
+  for (const TCase& one : std::initializer_list<TCase>{{efsFrameBox, All, 2, 2},
+                                                       {efsFrameSunken, All, 3, 3},
                                                        {efsFrameBox, {efBottomBorder}, 1, 2},
                                                        {efsFrameRaised, {efLeftBorder}, 3, 2}}) {
-    edit.Frame().SetFocusStyle(one.style);
-    edit.Frame().SetFocusBorders(one.borders);
+    edit.Frame().SetFocusStyle(one.Style);
+    edit.Frame().SetFocusBorders(one.Borders);
     int x, y;
     edit.Frame().GetTextOffsets(x, y, true);
-    EXPECT_EQ(x, one.x);
-    EXPECT_EQ(y, one.y);
+    EXPECT_EQ(x, one.X);
+    EXPECT_EQ(y, one.Y);
   }
   edit.Frame().SetAutoSizeHeightAdjust(4);
   edit.Frame().AdjustHeight();

@@ -29,8 +29,8 @@ struct EditLayout : testing::Test {
 };
 
 struct TKind {
-  const char *class_name, *settings;
-  bool button;
+  const char *ClassName, *Settings;
+  bool Button;
 };
 
 class FromRightToLeft : public EditLayout, public testing::WithParamInterface<TKind> {};
@@ -61,7 +61,7 @@ INSTANTIATE_TEST_SUITE_P(Controls, FromRightToLeft,
                                          TKind{"TwwDBDateTimePicker", "", true},
                                          TKind{"TwwCheckBox", "Caption=Star", false},
                                          TKind{"TwwRadioGroup", "ShowBorder=no Items=(\"Star\")", false}),
-                         [](auto& one) { return Format("%s%d", one.param.class_name, static_cast<int>(one.index)); });
+                         [](auto& one) { return Format("%s%d", one.param.ClassName, static_cast<int>(one.index)); });
 
 TEST_F(EditLayout, TheFormsWidenTheButton) {
   for (const auto& [settings, width] : {std::pair{"+field", 15}, {"+combo", 20}}) {
@@ -104,8 +104,8 @@ TEST_F(EditLayout, FieldsAreAsHighAsTheirFontNeeds) {
   constexpr char designed[] =
       "BorderStyle=bsNone Frame.Enabled=yes Frame.NonFocusTextOffsetX=4 Frame.NonFocusTextOffsetY=3";
   struct {
-    const char *class_name, *settings;
-    int height;
+    const char *ClassName, *Settings;
+    int Height;
   } cases[] = {{"TwwDBEdit", designed, 26},
                {"TwwDBLookupCombo", designed, 26},
                {"TwwDBSpinEdit", designed, 26},
@@ -118,9 +118,9 @@ TEST_F(EditLayout, FieldsAreAsHighAsTheirFontNeeds) {
                {"TwwDBEdit", "Height=40", 40}};
   for (const auto& one : cases) {
     form.reset(new TForm(nullptr));
-    TWinControl& field = Add(one.class_name, one.settings);
+    TWinControl& field = Add(one.ClassName, one.Settings);
     form->Show();
-    EXPECT_EQ(field.Height(), one.height) << one.class_name << ' ' << one.settings;
+    EXPECT_EQ(field.Height(), one.Height) << one.ClassName << ' ' << one.Settings;
   }
 }
 

@@ -28,16 +28,16 @@ PUBLISHED(TwwExpandButton) {
 
 namespace {
 
-constexpr int sign_size = 7;
-constexpr int detail_indent = 11;
+constexpr int SignSize = 7;
+constexpr int DetailIndent = 11;
 
 // A plus and a minus, side by side.
 TBitmap Signs() {
-  TBitmap strip(2 * sign_size, sign_size);
-  for (int i = 1; i < sign_size - 1; ++i) {
-    strip.SetPixel(i, sign_size / 2, clBlack);
-    strip.SetPixel(sign_size / 2, i, clBlack);
-    strip.SetPixel(sign_size + i, sign_size / 2, clBlack);
+  TBitmap strip(2 * SignSize, SignSize);
+  for (int i = 1; i < SignSize - 1; ++i) {
+    strip.SetPixel(i, SignSize / 2, clBlack);
+    strip.SetPixel(SignSize / 2, i, clBlack);
+    strip.SetPixel(SignSize + i, SignSize / 2, clBlack);
   }
   return strip;
 }
@@ -52,8 +52,8 @@ void TwwExpandGridIndents::Assign(const TObject& source) {
 }
 
 TwwExpandButton::TwwExpandButton(TComponent* owner) : TwwDBCustomCheckBox(owner), signs_(new TImageList(this)) {
-  signs_->SetWidth(sign_size);
-  signs_->SetHeight(sign_size);
+  signs_->SetWidth(SignSize);
+  signs_->SetHeight(SignSize);
   signs_->AddMasked(Signs(), clWhite);
   BoxedImage = true;
   SetShowText(false);
@@ -189,7 +189,7 @@ void TwwExpandButton::Expand(TwwDBGrid& host) {
   host.SetRowHeight(expanded_row_, host.DefaultRowHeight() + Grid()->Height() - 1);
   host.PlaceCellControl();
   if (!placed()) return;
-  const int indent = detail_indent + grid_indents_.X();
+  const int indent = DetailIndent + grid_indents_.X();
   const int left = host.UseRightToLeftAlignment() ? Left() + Width() - indent - Grid()->Width() : Left() + indent;
   Grid()->SetBounds(left, Top() + Height() + grid_indents_.Y(), Grid()->Width(), Grid()->Height());
   if (Grid() && Grid()->CanFocus()) Grid()->SetFocus();

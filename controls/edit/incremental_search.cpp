@@ -32,7 +32,7 @@ PUBLISHED(TwwIncrementalSearch) {
 
 namespace {
 
-constexpr int usual_delay = 200;
+constexpr int UsualDelay = 200;
 
 // The suite's own datasets know what an empty text means to them, and how their indexes treat letter case.
 bool IsSuiteDataSet(const TDataSet& dataset) {
@@ -242,7 +242,7 @@ void TwwIncrementalSearch::StartDelay() {
   const TDataSet* dataset = link_.DataSet();
   if (!dataset) return;
   const bool quick = dataset->Active() && IsSuiteDataSet(*dataset);
-  timer_.SetInterval(delay_ ? delay_ : quick ? usual_delay / 2 : usual_delay);
+  timer_.SetInterval(delay_ ? delay_ : quick ? UsualDelay / 2 : UsualDelay);
   timer_.SetEnabled(true);
   timer_.Restart();
 }

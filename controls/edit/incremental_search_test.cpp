@@ -170,10 +170,10 @@ TEST_F(IncrementalSearch, FindsByFieldsAndLetterCase) {
   horses.IndexDefs().Add(TIndexDef::Parse("Exact=Owner;Num"));
   horses.IndexDefs().Add(TIndexDef::Parse("AnyCase=Owner;Num ixCaseInsensitive"));
   const struct {
-    const char *index, *fields;
-    TwwSearchCaseSensitivity sensitivity;
-    const char* text;
-    int found;
+    const char *Index, *Fields;
+    TwwSearchCaseSensitivity Sensitivity;
+    const char* Text;
+    int Found;
   } cases[] = {{"", "", wwcsAutoDetect, "3", 3},
                {"", "Num", wwcsAutoDetect, "x", 0},
                {"", "Horse", wwcsCaseSensitive, "ste", 0},
@@ -186,10 +186,10 @@ TEST_F(IncrementalSearch, FindsByFieldsAndLetterCase) {
                {"", "Horse;Owner", wwcsAutoDetect, "Ste;", 3},
                {"", "Horse;Num", wwcsAutoDetect, "Star;x", 0}};
   for (const auto& one : cases) {
-    horses.SetIndexName(one.index);
-    search.SetSearchField(one.fields);
-    search.SetCaseSensitivity(one.sensitivity);
-    EXPECT_EQ(Find(one.text), one.found) << one.index << " " << one.fields << " " << one.text;
+    horses.SetIndexName(one.Index);
+    search.SetSearchField(one.Fields);
+    search.SetCaseSensitivity(one.Sensitivity);
+    EXPECT_EQ(Find(one.Text), one.Found) << one.Index << " " << one.Fields << " " << one.Text;
   }
   search.SetSearchField("");
   horses.SetIndexName("Exact");

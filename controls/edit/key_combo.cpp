@@ -21,7 +21,7 @@ PUBLISHED(TwwKeyCombo) {
 
 namespace {
 
-constexpr std::string_view descending = " - Desc";
+constexpr std::string_view Descending = " - Desc";
 
 void Warn(const std::string& text) { MessageDlg(text, mtWarning, {mrOk}); }
 
@@ -45,7 +45,7 @@ std::string LabelOf(const TField* field) { return field ? ReplaceText(field->Dis
 // Empty for an index that cannot be named.
 std::string EntryOf(TDataSet& dataset, const TIndexDef& index) {
   const std::string label = LabelOf(FirstField(dataset, index.Fields));
-  return !label.empty() && index.Options.Has(ixDescending) ? label + std::string(descending) : label;
+  return !label.empty() && index.Options.Has(ixDescending) ? label + std::string(Descending) : label;
 }
 
 // Several indexes may share an entry: best is one that ignores letter case, then one of a single field.
@@ -124,7 +124,7 @@ bool TwwKeyCombo::NamesFields(const TDataSet& dataset) {
   auto names = [&](std::string_view label) { return !GetFieldNameByDisplayLabel(dataset, label).empty(); };
   for (int i = 0; i < Items().Count(); ++i) {
     const std::string_view entry = Items()[i];
-    if (!names(entry) && !(entry.ends_with(descending) && names(entry.substr(0, entry.size() - descending.size()))))
+    if (!names(entry) && !(entry.ends_with(Descending) && names(entry.substr(0, entry.size() - Descending.size()))))
       return false;
   }
   return true;

@@ -14,7 +14,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-constexpr TShiftState alt{ssAlt}, ctrl{ssCtrl};
+constexpr TShiftState Alt{ssAlt}, Ctrl{ssCtrl};
 
 // A result that names its horse, and a button to leave the combo for.
 struct Lookup : testing::Test {
@@ -246,7 +246,7 @@ TEST_F(Lookup, LeavingInAnyWayTakesTheMarkedRow) {
 TEST_F(Lookup, KeysGoThroughTheList) {
   Show();
   for (const auto& [key, shift] :
-       std::initializer_list<std::pair<int, TShiftState>>{{VK_F4, {}}, {VK_DOWN, alt}, {VK_NEXT, alt}}) {
+       std::initializer_list<std::pair<int, TShiftState>>{{VK_F4, {}}, {VK_DOWN, Alt}, {VK_NEXT, Alt}}) {
     TypeKey(key, shift);
     ASSERT_TRUE(combo.IsDroppedDown());
     EXPECT_EQ(Marked(), "Clover");
@@ -277,14 +277,14 @@ TEST_F(Lookup, KeysGoThroughTheList) {
   combo.SetFocus();
   TypeKey(VK_DELETE);
   TypeKey(VK_BACK);
-  TypeKey('X', ctrl);
+  TypeKey('X', Ctrl);
   EXPECT_EQ(combo.Text(), "Star");
   combo.SetAllowClearKey(true);
   TypeKey(VK_DELETE);
   EXPECT_EQ(combo.Text(), "");
-  TypeKey('Z', ctrl);
+  TypeKey('Z', Ctrl);
   EXPECT_EQ(combo.Text(), "Star");
-  TypeKey('X', ctrl);
+  TypeKey('X', Ctrl);
   EXPECT_EQ(combo.Text() + ClipboardText().value_or(""), "Star");
   TypeKey(VK_ESCAPE);
   EXPECT_EQ(combo.Text(), "Star");
@@ -477,7 +477,7 @@ TEST_F(Lookup, AButtonWithoutFocusReadsWhatWasTyped) {
     combo.SetStyle(opens ? csDropDownList : csDropDown);
     combo.SetAutoDropDown(opens);
     TypeText("star");
-    TypeKey('B', alt);
+    TypeKey('B', Alt);
     combo.SelectAll();
     TypeText("domino");
     TypeKey(VK_RETURN);
@@ -551,7 +551,7 @@ TEST_F(Lookup, CompletesWhatIsTyped) {
   combo.SetFocus();
   SetClipboardText("thunder\nstorm");
   combo.SelectAll();
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   Click(button);
   EXPECT_EQ(combo.Text(), "Thunder");
   EXPECT_EQ(Horse(), "17");
@@ -766,7 +766,7 @@ TEST_F(Lookup, TheReasonCanBeRead) {
   EXPECT_TRUE((reason * List().BoundsRect()).Empty());
   TypeKey(VK_ESCAPE);
   SetClipboardText(std::string(10000, 'x'));
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   TypeKey(VK_TAB);
   EXPECT_THAT(ShownHint(), testing::EndsWith("' is not in the list."));
   EXPECT_LT(ShownHint().size(), 300U);
@@ -888,7 +888,7 @@ TEST_F(Lookup, ARecordThatSomebodyHoldsKeepsItsValue) {
 TEST_F(Lookup, APastedNameOpensTheListAsATypedOneDoes) {
   Show();
   SetClipboardText("Moonlight\t\r\n");
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   EXPECT_TRUE(combo.IsDroppedDown());
   TypeKey(VK_TAB);
   EXPECT_EQ(combo.Text(), "Moonlight");

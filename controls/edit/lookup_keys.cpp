@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int usual_delay = 200;
+constexpr int UsualDelay = 200;
 
 // A query that can be edited finds quickly only by the order in which it stands; one for a master record never does.
 bool IsQuickToLocate(TDataSet& table, const std::string& field, bool case_sensitive) {
@@ -163,7 +163,7 @@ void TwwDBCustomLookupCombo::TextTyped() {
   if (stays) return;
   const bool searches = !Text().empty() && (auto_drop_down_ || show_match_text_);
   if (IsDroppedDown() || (!DataSource() && !searches)) {  // the list and the value follow when the typing pauses
-    search_timer_.SetInterval(search_delay_ ? search_delay_ : usual_delay);
+    search_timer_.SetInterval(search_delay_ ? search_delay_ : UsualDelay);
     search_timer_.SetEnabled(true);
     search_timer_.Restart();
   } else if (!Text().empty() && auto_drop_down_ && LookupTable()) {

@@ -28,11 +28,11 @@ PUBLISHED(TwwPopupGrid) {}
 
 namespace {
 
-constexpr int cell_margin = 4;  // of grid cells, both sides together
-constexpr int text_margin = 2;  // besides, before the first column of an open list
-constexpr int wheel_lines = 3;
+constexpr int CellMargin = 4;  // of grid cells, both sides together
+constexpr int TextMargin = 2;  // besides, before the first column of an open list
+constexpr int WheelLines = 3;
 
-constexpr TwwDBGridOptions plain_options{dgRowSelect, dgRowLinesDisableFixed, dgTrailingEllipsis};
+constexpr TwwDBGridOptions PlainOptions{dgRowSelect, dgRowLinesDisableFixed, dgTrailingEllipsis};
 
 }  // namespace
 
@@ -48,7 +48,7 @@ TwwDBLookupList::TwwDBLookupList(TComponent* owner) : TwwCustomDBGrid(owner), ta
   field_link_.OnUpdateData = {this, &TwwDBLookupList::UpdateField};
   SetBounds(0, 0, 121, 97);
   StoreColumnWidths = false;
-  TwwCustomDBGrid::SetOptions(plain_options);
+  TwwCustomDBGrid::SetOptions(PlainOptions);
   SetPadColumnStyle(pcsPlain);
   LineColors().SetDataColor(clBtnFace);
   LineColors().SetFixedColor(clBtnShadow);
@@ -58,7 +58,7 @@ TwwDBLookupList::TwwDBLookupList(TComponent* owner) : TwwCustomDBGrid(owner), ta
 void TwwDBLookupList::SetOptions(TwwDBLookupListOptions options) {
   if (options == list_options_) return;
   list_options_ = options;
-  TwwDBGridOptions grid = plain_options;
+  TwwDBGridOptions grid = PlainOptions;
   if (options.Has(loColLines)) grid += {dgColLines};
   if (options.Has(loRowLines)) grid += {dgRowLines};
   if (options.Has(loTitles)) grid += {dgTitles};
@@ -297,7 +297,7 @@ void TwwDBLookupList::Scroll(bool vertical, TScrollCode code, int position) {
 bool TwwDBLookupList::MouseWheel(TShiftState shift, int notches, TPoint screen) {
   if (TWinControl::MouseWheel(shift, notches, screen) || !DataLink()->Active()) return true;
   const bool all_in_view = LookupTable()->IsSequenced() && LookupTable()->RecordCount() <= DataLink()->RecordCount();
-  if (!all_in_view) ScrollLines(-notches * wheel_lines);
+  if (!all_in_view) ScrollLines(-notches * WheelLines);
   return true;
 }
 
@@ -361,7 +361,7 @@ void TwwPopupGrid::UpdateColumnList() {
 void TwwPopupGrid::DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state) {
   constexpr TwwDBLookupListOptions lined{loColLines, loRowLines, loTitles};
   if (col > 0 || !(Options() * lined).Empty()) return inherited::DrawCell(canvas, col, row, rect, state);
-  const int text = rect.Left + text_margin;
+  const int text = rect.Left + TextMargin;
   if (IsHighlightCell(col, row, state))
     canvas.FillRect({rect.Left, rect.Top, text, rect.Bottom}, GetActiveRecordColor());
   inherited::DrawCell(canvas, col, row, {text, rect.Top, rect.Right, rect.Bottom}, state);
@@ -371,7 +371,7 @@ int TwwPopupGrid::ColumnsWidth() {
   const int zero = TextWidth(Font(), "0"), line = Options().Has(loColLines);
   auto width = [&](int characters, std::string_view title) {
     const int text = characters * zero;
-    return cell_margin + line + (TitleOffset() ? std::max(text, TextWidth(TitleFont(), title)) : text);
+    return CellMargin + line + (TitleOffset() ? std::max(text, TextWidth(TitleFont(), title)) : text);
   };
   int sum = 0;
   if (Selected().Count() == 0) {

@@ -44,7 +44,7 @@ PUBLISHED(TwwMonthCalendar) {
 
 namespace {
 
-constexpr int first_year = 1, last_year = 9999;
+constexpr int FirstYear = 1, LastYear = 9999;
 
 TDateTime DayIn(int year, int month, int day) {
   return EncodeDate(year, month, std::min(day, DaysInMonth(year, month)));
@@ -188,7 +188,7 @@ void TwwMonthCalendar::SetSelEnd(TDateTime day) {
 
 std::uint32_t TwwMonthCalendar::BoldDays(int year, int month) {
   std::uint32_t days = 0;
-  if (!options_.Has(mdoDayState) || !OnCalcBoldDay || year < first_year || year > last_year) return days;
+  if (!options_.Has(mdoDayState) || !OnCalcBoldDay || year < FirstYear || year > LastYear) return days;
   for (int day = 1; day <= DaysInMonth(year, month) && !Is(csDestroying); ++day) {
     bool bold = false;
     OnCalcBoldDay(this, EncodeDate(year, month, day), month, day, year, bold);
@@ -219,7 +219,7 @@ void TwwMonthCalendar::StepMonth(int months) {
   const TDate shown = ShownMonth();
   const int edge = months > 0 ? MonthDelta() - 1 : 0;  // from the last month on, from the first one back
   const int month = shown.Year * 12 + shown.Month - 1 + edge + months;
-  if (month / 12 > last_year || month / 12 < first_year) return Beep();
+  if (month / 12 > LastYear || month / 12 < FirstYear) return Beep();
   MoveTo(InMonth(month / 12, month % 12 + 1));
   Change();
 }
@@ -228,7 +228,7 @@ void TwwMonthCalendar::MouseDown(TMouseButton button, TShiftState shift, int x, 
   if (button != mbLeft) return inherited::MouseDown(button, shift, x, y);
   FocusIfVisible();
   const TCalendarHit hit = HitAt({x, y});
-  if (hit.Year > last_year) return Beep();
+  if (hit.Year > LastYear) return Beep();
   try {
     OnMouseDown(this, button, shift, x, y, hit.Month, hit.Day, hit.Year);
   } catch (const std::exception&) {  // it has refused the press
@@ -310,8 +310,8 @@ void TwwMonthCalendar::ShowYearMenu(const TCalendarHit& hit, TPoint at) {
     year_menu_.Items().Add(label, [this, hit](TObject*) { AskYear(hit.Year); });
     year_menu_.Items().Add("-");
   }
-  const int end = std::min(start + count, last_year + 1);
-  for (int year = std::max(start, first_year); year < end; ++year) {
+  const int end = std::min(start + count, LastYear + 1);
+  for (int year = std::max(start, FirstYear); year < end; ++year) {
     TMenuItem& item =
         *year_menu_.Items().Add(IntToStr(year), [this, year, hit](TObject*) { ChooseYear(year, hit.Year); });
     item.SetChecked(year == hit.Year);
@@ -333,7 +333,7 @@ void TwwMonthCalendar::ChooseYear(int year, int shown) {
 // Until the answer is a year within the limits, or none.
 void TwwMonthCalendar::AskYear(int shown) {
   const int month = DecodeDate(value_).Month;
-  auto fits = [&](int year) { return year >= first_year && year <= last_year && InLimits(InMonth(year, month)); };
+  auto fits = [&](int year) { return year >= FirstYear && year <= LastYear && InLimits(InMonth(year, month)); };
   const int lowest = !min_ ? 0 : DecodeDate(min_).Year + !fits(DecodeDate(min_).Year);
   const int highest = !max_ ? 0 : DecodeDate(max_).Year - !fits(DecodeDate(max_).Year);
   std::string caption = GlobalIntl().MonthCalendar().EnterYearPrompt, prompt = min_ && max_ ? "" : "Enter New Year:";
@@ -387,7 +387,7 @@ bool TwwMonthCalendar::HandleKey(int key, TShiftState shift) {
     case VK_NEXT: {
       if (range && SelFirst() != SelLast()) return true;
       const int month = day.Year * 12 + day.Month - 1 + (key == VK_NEXT ? 1 : -1);
-      if (month / 12 < first_year || month / 12 > last_year)
+      if (month / 12 < FirstYear || month / 12 > LastYear)
         Beep();
       else
         MoveTo(InMonth(month / 12, month % 12 + 1));
@@ -402,7 +402,7 @@ bool TwwMonthCalendar::HandleKey(int key, TShiftState shift) {
   }
   if (range && shift.Has(ssShift))
     ExtendSelection(days);
-  else if (InLimits(value_ + days) && value_ + days < EncodeDate(last_year, 12, 31) + 1)
+  else if (InLimits(value_ + days) && value_ + days < EncodeDate(LastYear, 12, 31) + 1)
     SetDate(value_ + days);
   else
     Beep();

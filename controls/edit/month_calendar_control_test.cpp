@@ -84,17 +84,17 @@ TEST_F(MonthCalendar, ShowsAsManyMonthsAsFit) {
 TEST_F(MonthCalendar, KeysMoveWithinTheLimits) {
   calendar.SetFocus();
   struct {
-    const char* from;
-    int key;
-    const char* to;
+    const char* From;
+    int Key;
+    const char* To;
   } cases[] = {{"2001-01-31", VK_NEXT, "2001-02-28"}, {"2001-01-15", VK_PRIOR, "2000-12-15"},
                {"2001-03-01", VK_LEFT, "2001-02-28"}, {"2000-12-31", VK_RIGHT, "2001-01-01"},
                {"2001-03-05", VK_UP, "2001-02-26"},   {"2001-02-26", VK_DOWN, "2001-03-05"}};
   for (const auto& one : cases) {
-    const std::string from = one.from;
+    const std::string from = one.From;
     calendar.SetDate(EncodeDate(std::stoi(from.substr(0, 4)), std::stoi(from.substr(5, 2)), std::stoi(from.substr(8))));
-    TypeKey(one.key);
-    EXPECT_EQ(Shown(), one.to) << from;
+    TypeKey(one.Key);
+    EXPECT_EQ(Shown(), one.To) << from;
   }
   EXPECT_EQ(changes, 6);
 

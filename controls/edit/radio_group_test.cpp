@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr TShiftState with_shift{ssShift};
+constexpr TShiftState WithShift{ssShift};
 
 struct RadioGroup : testing::Test {
   std::string heard;
@@ -81,9 +81,9 @@ TEST_F(RadioGroup, TabGoesThroughItAsOne) {
   EXPECT_TRUE(Button(1).Focused());
   TypeKey(VK_TAB);
   EXPECT_TRUE(after.Focused());
-  TypeKey(VK_TAB, with_shift);
+  TypeKey(VK_TAB, WithShift);
   EXPECT_TRUE(Button(1).Focused());
-  TypeKey(VK_TAB, with_shift);
+  TypeKey(VK_TAB, WithShift);
   EXPECT_TRUE(before.Focused());
 }
 

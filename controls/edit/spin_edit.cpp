@@ -36,8 +36,8 @@ PUBLISHED(TwwDBSpinEdit) {
 
 namespace {
 
-constexpr int button_width = 18;
-constexpr int first_repeat = 400, next_repeat = 100;  // milliseconds
+constexpr int ButtonWidth = 18;
+constexpr int FirstRepeat = 400, NextRepeat = 100;  // milliseconds
 
 }  // namespace
 
@@ -65,7 +65,7 @@ void TwwTimerSpeedButton::MouseDown(TMouseButton button, TShiftState shift, int 
   inherited::MouseDown(button, shift, x, y);
   held_ = State() == bsDown;
   if (!held_ || !AllowTimer) return;
-  timer_.SetInterval(first_repeat);
+  timer_.SetInterval(FirstRepeat);
   timer_.SetEnabled(true);
   timer_.Restart();
 }
@@ -91,7 +91,7 @@ void TwwTimerSpeedButton::Repeat(TObject*) {
   const TRef<TwwTimerSpeedButton> alive(this);
   if (State() == bsDown) Click();
   if (!alive || Capture() != this) return;
-  timer_.SetInterval(next_repeat);
+  timer_.SetInterval(NextRepeat);
   timer_.SetEnabled(true);
 }
 
@@ -127,7 +127,7 @@ void TwwSpinButton::EnabledChanged() {
 // --- Value --------------------------------------------------------------------------------------------------
 
 TwwDBSpinEdit::TwwDBSpinEdit(TComponent* owner) : TwwDBCustomEdit(owner), button_(*new TwwSpinButton(this, Frame())) {
-  button_.SetButtonWidth(button_width);
+  button_.SetButtonWidth(ButtonWidth);
   button_.OnUpClick = {this, &TwwDBSpinEdit::ButtonUp};
   button_.OnDownClick = {this, &TwwDBSpinEdit::ButtonDown};
   SetText("0");

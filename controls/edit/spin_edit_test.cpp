@@ -40,13 +40,13 @@ struct SpinEdit : testing::Test {
 
 TEST_F(SpinEdit, LimitsAndTexts) {
   struct {
-    double min, max, value;
-    const char* shown;
+    double Min, Max, Value;
+    const char* Shown;
   } cases[] = {{0, 0, 1e9, "1000000000"}, {5, 5, 7, "5"}, {1, 0, 0, "1"}, {1, 0, 3, "0"}, {0.5, 99.5, 0, "0.5"}};
   for (const auto& one : cases) {
-    Limits(one.min, one.max);
-    edit.SetValue(one.value);
-    EXPECT_EQ(edit.Text(), one.shown);
+    Limits(one.Min, one.Max);
+    edit.SetValue(one.Value);
+    EXPECT_EQ(edit.Text(), one.Shown);
   }
   edit.SetText("");
   EXPECT_EQ(edit.Value(), 0.5);
@@ -134,7 +134,7 @@ TEST_F(SpinEdit, AHeldButtonRepeats) {
 TEST_F(SpinEdit, LimitsWhenItIsLeftAndSaysSo) {
   Limits(1, 99);
   struct {
-    const char *typed, *shown, *reason;
+    const char *Typed, *Shown, *Reason;
   } cases[] = {{"120", "99", "The largest number here is 99."},
                {"-5", "1", "The smallest number here is 1."},
                {"0", "1", "The smallest number here is 1."},
@@ -144,10 +144,10 @@ TEST_F(SpinEdit, LimitsWhenItIsLeftAndSaysSo) {
   for (const auto& one : cases) {
     edit.SetFocus();
     edit.SelectAll();
-    TypeText(one.typed);
+    TypeText(one.Typed);
     TypeKey(VK_TAB);
-    EXPECT_EQ(edit.Text(), one.shown);
-    EXPECT_EQ(ShownHint(), one.reason);
+    EXPECT_EQ(edit.Text(), one.Shown);
+    EXPECT_EQ(ShownHint(), one.Reason);
   }
   edit.SetFocus();
   SetClipboardText("horse");
@@ -307,12 +307,12 @@ TEST_F(SpinEdit, StepsItsCellOnlyWhenItIsMeant) {
   grid.SetParent(form.get());
   grid.SetBounds(10, 40, 300, 150);
   const struct {
-    const char *field, *typed, *up, *down;
+    const char *Field, *Typed, *Up, *Down;
   } cells[] = {{"Minutes", "20", "60", "30"}, {"Day", "8/9/2004", "8/4/2004", "6/4/2004"}};
   for (const auto& cell : cells) {
-    const TField& field = table.FieldByName(cell.field);
-    edit.SetDataField(cell.field);
-    grid.ControlType().SetText(std::string(cell.field) + ";CustomEdit;CellEdit;F");
+    const TField& field = table.FieldByName(cell.Field);
+    edit.SetDataField(cell.Field);
+    grid.ControlType().SetText(std::string(cell.Field) + ";CustomEdit;CellEdit;F");
     for (const int key : {VK_UP, VK_DOWN}) {
       const auto press = [](int which, TShiftState shift = {}) { TypeKey(which, shift), Settle(); };
       table.SetRecNo(2);
@@ -321,19 +321,19 @@ TEST_F(SpinEdit, StepsItsCellOnlyWhenItIsMeant) {
       Settle();
       press(key, {ssAlt});
       EXPECT_EQ(table.RecNo(), 2);
-      EXPECT_EQ(edit.Text(), key == VK_UP ? cell.up : cell.down);
+      EXPECT_EQ(edit.Text(), key == VK_UP ? cell.Up : cell.Down);
       press(key);
       EXPECT_EQ(table.RecNo(), 2) << "one step follows another";
       TypeText("\x1B\x1B");
       Settle();
 
-      TypeText(cell.typed);
+      TypeText(cell.Typed);
       press(key);
-      EXPECT_EQ(table.RecNo(), key == VK_UP ? 1 : 3) << cell.typed;
+      EXPECT_EQ(table.RecNo(), key == VK_UP ? 1 : 3) << cell.Typed;
       table.SetRecNo(2);
-      EXPECT_EQ(field.AsString(), cell.typed);
+      EXPECT_EQ(field.AsString(), cell.Typed);
       table.Edit();
-      table.FieldByName(cell.field).SetAsString(cell.field == std::string("Day") ? "7/4/2004" : "45");
+      table.FieldByName(cell.Field).SetAsString(cell.Field == std::string("Day") ? "7/4/2004" : "45");
       table.Post();
       button.SetFocus();
     }
@@ -371,22 +371,22 @@ TEST_F(SpinEdit, CanBeForStepsOnly) {
 TEST_F(SpinEdit, StepsThePartOfADateUnderTheCaret) {
   Locale() = LocaleOf("en_GB");
   struct {
-    TwwEditDataType type;
-    const char* text;
-    int caret, key;
-    const char* shown;
+    TwwEditDataType Type;
+    const char* Text;
+    int Caret, Key;
+    const char* Shown;
   } cases[] = {{wwEdtDate, "31/01/2023", 4, VK_UP, "28/02/2023"},
                {wwEdtDate, "29/02/2024", 8, VK_UP, "28/02/2025"},
                {wwEdtDate, "01/05/2024", 0, VK_DOWN, "31/05/2024"},
                {wwEdtTime, "23:10:00", 1, VK_UP, "00:10:00"},
                {wwEdtTime, "10:00:30", 4, VK_DOWN, "10:59:30"}};
   for (const auto& one : cases) {
-    edit.SetUnboundDataType(one.type);
-    edit.SetText(one.text);
+    edit.SetUnboundDataType(one.Type);
+    edit.SetText(one.Text);
     edit.SetFocus();
-    edit.SetSelection(one.caret, one.caret);
-    TypeKey(one.key);
-    EXPECT_EQ(edit.Text(), one.shown);
+    edit.SetSelection(one.Caret, one.Caret);
+    TypeKey(one.Key);
+    EXPECT_EQ(edit.Text(), one.Shown);
     EXPECT_GT(edit.SelLength(), 0);
   }
   Locale() = TLocale();

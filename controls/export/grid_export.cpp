@@ -124,6 +124,6 @@ class TExporter : public TwwGridExporter {
   void ExportToStream(TwwDBGrid& grid, TStream* stream) const override { Export(grid, stream); }
 };
 
-const TExporter exporter;
+const TExporter Exporter;
 
 }  // namespace

@@ -8,7 +8,7 @@ using testing::HasSubstr;
 using GridExport = ExportedGrid;
 using TextExport = ExportedGrid;
 
-constexpr TwwExportSaveOptions quoted{esoShowHeader, esoDblQuoteFields};
+constexpr TwwExportSaveOptions Quoted{esoShowHeader, esoDblQuoteFields};
 
 // --- Text --------------------------------------------------------------------------------------------------
 
@@ -28,7 +28,7 @@ open('read', 'wb').write(''.join('|'.join(row) + '/' for row in rows).encode('cp
 )");
   for (const std::string delimiter : {",", ";", "\t"}) {
     options.SetDelimiter(delimiter);
-    Saved(wwgetTxt, quoted + TwwExportSaveOptions{esoShowRecordNo});
+    Saved(wwgetTxt, Quoted + TwwExportSaveOptions{esoShowRecordNo});
     ASSERT_EQ(std::system(("cd '" + folder + "' && python3 read.py '" + delimiter + "'").c_str()), 0);
     EXPECT_EQ(ReadFile(folder + "/read"), shown);
   }
@@ -37,7 +37,7 @@ open('read', 'wb').write(''.join('|'.join(row) + '/' for row in rows).encode('cp
 TEST_F(TextExport, DelimitedAndFixedWidth) {
   Show({"Horse=ftString 20", "Place=ftInteger", "Judge=ftString 9"}, {{"Midnight Star", 3, "Ann"}, {{}, 12, {}}},
        "Horse|6|Horse\nPlace|2|Pla~ce\nJudge|5|By");
-  EXPECT_EQ(Saved(wwgetTxt, quoted), "\"Horse\",\"Pla ce\",\"By\"\n\"Midnight Star\",\"3\",\"Ann\"\n,\"12\",\n");
+  EXPECT_EQ(Saved(wwgetTxt, Quoted), "\"Horse\",\"Pla ce\",\"By\"\n\"Midnight Star\",\"3\",\"Ann\"\n,\"12\",\n");
   EXPECT_EQ(Saved(wwgetTxt, {}), "Midnight Star,3,Ann\n,12,\n");
 
   options.SetDelimiter("");
@@ -45,7 +45,7 @@ TEST_F(TextExport, DelimitedAndFixedWidth) {
             "Horse  Pla ce By   \n"
             "Midnight Star      3 Ann  \n"
             "           12      \n");
-  EXPECT_EQ(Saved(wwgetTxt, quoted + TwwExportSaveOptions{esoShowRecordNo}),
+  EXPECT_EQ(Saved(wwgetTxt, Quoted + TwwExportSaveOptions{esoShowRecordNo}),
             "       # \"Horse\"  \"Pla ce\" \"By\"   \n"
             "     \"1\" \"Midnight Star\"      \"3\" \"Ann\"  \n"
             "     \"2\" \"\"           \"12\" \"\"     \n");
@@ -146,17 +146,17 @@ TEST_F(GridExport, ToAStreamAndToTheClipboard) {
 // --- The file ----------------------------------------------------------------------------------------------
 
 TEST_F(GridExport, NothingToExportMakesAnEmptyFileButEmptiesNone) {
-  EXPECT_EQ(Saved(wwgetHTML, quoted), "");
+  EXPECT_EQ(Saved(wwgetHTML, Quoted), "");
   WriteFile(file, "precious");
-  EXPECT_EQ(Saved(wwgetHTML, quoted), "precious");
+  EXPECT_EQ(Saved(wwgetHTML, Quoted), "precious");
   ShowNumbers(3);
   int visited = 0;
   data->AfterScroll = [&](TDataSet*) { visited = std::max(visited, data->RecNo()); };
-  EXPECT_EQ(Saved(wwgetXML, quoted), "precious");
+  EXPECT_EQ(Saved(wwgetXML, Quoted), "precious");
   EXPECT_EQ(visited, 3);
   data->AfterScroll = nullptr;
   data->Close();
-  EXPECT_EQ(Saved(wwgetTxt, quoted), "precious");
+  EXPECT_EQ(Saved(wwgetTxt, Quoted), "precious");
   EXPECT_EQ(ListFolder(folder).size(), 1u);
 }
 

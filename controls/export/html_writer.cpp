@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr int twips_per_inch = 1440;
-constexpr int cell_margin = 5;  // pixels that a browser puts around a column
+constexpr int TwipsPerInch = 1440;
+constexpr int CellMargin = 5;  // pixels that a browser puts around a column
 
 // --- Texts -------------------------------------------------------------------------------------------------
 
@@ -140,7 +140,7 @@ class THTMLWriter : public TwwExportWriter {
         title_color_(table.Grid().TitleColor()),
         style_(StyleAttribute(font_)),
         title_style_(StyleAttribute(title_font_)) {
-    for (const TwwExportColumn& column : table.Columns()) total_width_ += column.PixelWidth + cell_margin;
+    for (const TwwExportColumn& column : table.Columns()) total_width_ += column.PixelWidth + CellMargin;
   }
 
   std::string Header() override;
@@ -292,7 +292,7 @@ std::string THTMLWriter::Width(const TwwExportColumn& column) const {
   }
   const std::int64_t twips = table_.Settings().OutputWidthinTwips();
   if (twips == 0) return std::to_string(column.PixelWidth);
-  return std::to_string(column.PixelWidth * twips * TMetrics::PixelsPerInch / twips_per_inch / total_width_);
+  return std::to_string(column.PixelWidth * twips * TMetrics::PixelsPerInch / TwipsPerInch / total_width_);
 }
 
 std::string THTMLWriter::Trailer(int records) {

@@ -22,8 +22,8 @@
 
 namespace {
 
-constexpr std::size_t longest_text = 255;
-constexpr char empty_value[] = "\"\"";
+constexpr std::size_t LongestText = 255;
+constexpr char EmptyValue[] = "\"\"";
 
 // A lone ";" would let a text go on as another part of its record (a formula, say), a line end as a record of its own.
 std::string Escaped(std::string text, std::size_t longest = std::string::npos) {
@@ -209,7 +209,7 @@ void TSYLKWriter::AddCell(const TwwExportColumn& column, int row, int x) {
 
 std::string TSYLKWriter::Value(const TwwExportColumn& column) const {
   const TField& field = table_.FieldOf(column);
-  if (field.IsNull()) return empty_value;
+  if (field.IsNull()) return EmptyValue;
   switch (column.Type) {
     case ftSmallint:
     case ftInteger:
@@ -244,7 +244,7 @@ std::string TSYLKWriter::IntegerValue(const TwwExportColumn& column) const {
 }
 
 std::string TSYLKWriter::Quoted(const std::string& text) const {
-  return text.empty() ? empty_value : table_.Settings().QuoteField(Escaped(text, longest_text));
+  return text.empty() ? EmptyValue : table_.Settings().QuoteField(Escaped(text, LongestText));
 }
 
 // --- The whole ---------------------------------------------------------------------------------------------

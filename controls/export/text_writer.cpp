@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int number_width = 8;
+constexpr int NumberWidth = 8;
 
 std::string Padded(const std::string& text, int width, TAlignment alignment) {
   const std::string blanks(static_cast<std::size_t>(std::max(width - static_cast<int>(text.size()), 0)), ' ');
@@ -38,7 +38,7 @@ class TTextWriter : public TwwExportWriter {
 
   std::string NumberCell(const std::string& text) const {
     if (!table_.Has(esoShowRecordNo)) return {};
-    return FixedWidth() ? Padded(text, number_width, taRightJustify) + ' ' : text + delimiter_;
+    return FixedWidth() ? Padded(text, NumberWidth, taRightJustify) + ' ' : text + delimiter_;
   }
 
   // Only the grid's last column has nothing behind it, also when that one is not exported.

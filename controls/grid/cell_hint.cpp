@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int hint_interval = 250, least_hint_ticks = 16;
+constexpr int HintInterval = 250, LeastHintTicks = 16;
 
 }  // namespace
 
@@ -15,14 +15,14 @@ void TwwCustomDBGrid::TCellHint::Hide() { tracked_ = nullptr; }
 
 // A text that does not fit shows in full over its cell.
 void TwwCustomDBGrid::TCellHint::Track(TPoint cell) {
-  if (tracked_ && tracked_->cell == cell) return;
+  if (tracked_ && tracked_->Cell == cell) return;
   Hide();
   const int record = grid_.RecordAt(cell.Y), data_col = cell.X - grid_.IndicatorOffset();
   if (!grid_.Options().Has(dgShowCellHint) || grid_.Is(csDestroying) || record < 0 ||
       record >= grid_.link_.RecordCount() || !grid_.Fields(data_col))
     return;
   tracked_ = std::make_unique<TTracked>();
-  tracked_->cell = cell;
+  tracked_->Cell = cell;
   const bool edited = (grid_.InplaceEditor() && grid_.InplaceEditor()->Visible()) || grid_.CustomControlVisible();
   if (edited && cell == TPoint{grid_.Col(), grid_.Row()}) return;
   if (dynamic_cast<TBlobField*>(grid_.Fields(data_col)) && !grid_.IsMemoCell(data_col)) return;
@@ -51,13 +51,13 @@ void TwwCustomDBGrid::TCellHint::Track(TPoint cell) {
 
 void TwwCustomDBGrid::TCellHint::Show(const std::string& text, const TFont& font, TAlignment alignment) {
   const TUndisturbed still(&grid_, grid_.Rearrangements());
-  const TRect rect = grid_.Mirrored(grid_.GetCellRectFull(tracked_->cell.X, tracked_->cell.Y));
-  tracked_->window.reset(new TwwGridHintWindow(nullptr));
-  TwwGridHintWindow& window = *tracked_->window;
+  const TRect rect = grid_.Mirrored(grid_.GetCellRectFull(tracked_->Cell.X, tracked_->Cell.Y));
+  tracked_->Window.reset(new TwwGridHintWindow(nullptr));
+  TwwGridHintWindow& window = *tracked_->Window;
   const TUndisturbed wanted(&window);
   window.Font() = font;
   window.Font().SetColor(clInfoText);
-  window.Field = grid_.Fields(tracked_->cell.X - grid_.IndicatorOffset());
+  window.Field = grid_.Fields(tracked_->Cell.X - grid_.IndicatorOffset());
   window.Alignment = alignment;
   window.Grid = &grid_;
   bool standard = true;
@@ -74,21 +74,21 @@ void TwwCustomDBGrid::TCellHint::Show(const std::string& text, const TFont& font
       grid_.ClientToScreen({window.Alignment == taLeftJustify ? rect.Left : rect.Right - width, rect.Top - 1});
   window.ActivateHint(TRect::Of(corner.X, corner.Y, width, height), text);
   if (!wanted) return;
-  tracked_->timer->SetInterval(hint_interval);
-  tracked_->timer->OnTimer = [this](TObject*) { Tick(); };
-  tracked_->timer->Restart();
+  tracked_->Timer->SetInterval(HintInterval);
+  tracked_->Timer->OnTimer = [this](TObject*) { Tick(); };
+  tracked_->Timer->Restart();
 }
 
 bool TwwCustomDBGrid::TCellHint::MouseOnCell() const {
-  return tracked_ && tracked_->window &&
-         grid_.CellRect(tracked_->cell.X, tracked_->cell.Y).Contains(grid_.ScreenToClient(CursorPos()));
+  return tracked_ && tracked_->Window &&
+         grid_.CellRect(tracked_->Cell.X, tracked_->Cell.Y).Contains(grid_.ScreenToClient(CursorPos()));
 }
 
 void TwwCustomDBGrid::TCellHint::Tick() {
   if (!MouseOnCell()) return Hide();
-  if (++tracked_->ticks <= std::max(Application().HintHidePause / hint_interval, least_hint_ticks)) return;
-  tracked_->timer->SetEnabled(false);  // no other hint until the mouse has been elsewhere
-  tracked_->window->HideHint();
+  if (++tracked_->Ticks <= std::max(Application().HintHidePause / HintInterval, LeastHintTicks)) return;
+  tracked_->Timer->SetEnabled(false);  // no other hint until the mouse has been elsewhere
+  tracked_->Window->HideHint();
 }
 
 void TwwGridHintWindow::WndProc(TMessage& message) {

@@ -16,10 +16,10 @@ class TwwCustomDBGrid::TCellHint {
  private:
   // The cell under the mouse, also when it needs no hint.
   struct TTracked {
-    TPoint cell;
-    int ticks = 0;
-    TOwned<TwwGridHintWindow> window;  // null: the cell needs none
-    TOwned<TTimer> timer{new TTimer(nullptr)};
+    TPoint Cell;
+    int Ticks = 0;
+    TOwned<TwwGridHintWindow> Window;  // null: the cell needs none
+    TOwned<TTimer> Timer{new TTimer(nullptr)};
   };
 
   void Show(const std::string& text, const TFont& font, TAlignment alignment);

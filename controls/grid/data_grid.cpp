@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr TwwDBGridOptions standard_options{dgEditing,  dgTitles, dgIndicator,     dgColumnResize, dgColLines,
-                                            dgRowLines, dgTabs,   dgConfirmDelete, dgCancelOnExit, dgWordWrap};
+constexpr TwwDBGridOptions StandardOptions{dgEditing,  dgTitles, dgIndicator,     dgColumnResize, dgColLines,
+                                           dgRowLines, dgTabs,   dgConfirmDelete, dgCancelOnExit, dgWordWrap};
 
 }  // namespace
 
@@ -45,7 +45,7 @@ PUBLISHED(TwwDBGrid) {
   PROPERTY(DataSource, TValue(static_cast<TObject*>(nullptr)));
   OBJECT(Selected);
   PROPERTY(UseTFields, true);
-  PROPERTY(Options, standard_options.Bits());
+  PROPERTY(Options, StandardOptions.Bits());
   PROPERTY(KeyOptions, TwwDBGridKeyOptions{dgAllowDelete, dgAllowInsert}.Bits());
   PROPERTY(EditControlOptions, TwwEditControlOptions{ecoSearchOwnerForm}.Bits());
   PROPERTY(MemoAttributes, TwwMemoAttributes{mSizeable, mWordWrap}.Bits());
@@ -171,7 +171,7 @@ TwwCustomDBGrid::TwwCustomDBGrid(TComponent* owner)
   SetScrollBars(ssHorizontal);
   SetRowCount(2);
   SetColCount(2);
-  SetOptions(standard_options);
+  SetOptions(StandardOptions);
   SetParentColor(false);
   bar_ = new TwwGridBar(this, [this](TScrollCode code, int position) { Scroll(true, code, position); });
   bar_->SetParent(this);

@@ -19,7 +19,7 @@ PUBLISHED(TwwExportOptions) {
   PROPERTY(FileName, "");
   PROPERTY(ExportType, wwgetTxt);
   PROPERTY(Delimiter, ",");
-  PROPERTY(Options, kStandardOptions.Bits());
+  PROPERTY(Options, StandardOptions.Bits());
   PROPERTY(TitleName, "");
   PROPERTY(OutputWidthinTwips, 0);
   PROPERTY(HTMLBorderWidth, 1);

@@ -40,8 +40,8 @@ using TwwExportSaveOptions = TSet<TwwExportSaveOption>;
 class TwwExportOptions : public TPersistent {
   CLASS_OF(TwwExportOptions, TPersistent)
  public:
-  static constexpr TwwExportSaveOptions kStandardOptions{esoShowHeader, esoShowTitle, esoDblQuoteFields,
-                                                         esoShowAlternating};
+  static constexpr TwwExportSaveOptions StandardOptions{esoShowHeader, esoShowTitle, esoDblQuoteFields,
+                                                        esoShowAlternating};
 
   explicit TwwExportOptions(TwwDBGrid& grid) : grid_(grid) {}
   void Assign(const TObject& source) override;
@@ -84,7 +84,7 @@ class TwwExportOptions : public TPersistent {
 
   TwwDBGrid& grid_;
   std::string file_name_, delimiter_ = ",", title_;
-  TwwExportSaveOptions options_ = kStandardOptions;
+  TwwExportSaveOptions options_ = StandardOptions;
   TwwGridExportType type_ = wwgetTxt;
   int width_ = 0, border_ = 1;
   bool exporting_ = false;

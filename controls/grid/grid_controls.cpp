@@ -17,14 +17,14 @@
 
 namespace {
 
-constexpr std::size_t memo_shown = 2000;  // characters: more than any cell has room for
-constexpr int memo_read = 65536;          // bytes, for rich text says much before its first word
+constexpr std::size_t MemoShown = 2000;  // characters: more than any cell has room for
+constexpr int MemoRead = 65536;          // bytes, for rich text says much before its first word
 
 std::string MemoBeginning(const TField& field) {
   auto* blob = dynamic_cast<TBlobField*>(const_cast<TField*>(&field));
   if (!blob || field.IsNull()) return {};
-  std::string bytes(memo_read, '\0');
-  const int read = field.DataSet()->CreateBlobStream(*blob, bmRead)->Read(bytes.data(), memo_read);
+  std::string bytes(MemoRead, '\0');
+  const int read = field.DataSet()->CreateBlobStream(*blob, bmRead)->Read(bytes.data(), MemoRead);
   bytes.resize(static_cast<std::size_t>(std::max(read, 0)));
   return bytes;
 }
@@ -147,7 +147,7 @@ std::string TwwDBGrid::GetCellDisplayText(int data_col) {
     try {
       const bool whole = load_all_rtf_ || (!rich && !Abridging());
       std::string text = RichTextToPlainText(whole ? field->AsString() : MemoBeginning(*field));
-      if (!whole && text.size() > memo_shown) text.resize(memo_shown);
+      if (!whole && text.size() > MemoShown) text.resize(MemoShown);
       return text;
     } catch (const Exception&) {
       return "(Memo)";

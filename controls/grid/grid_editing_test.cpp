@@ -40,8 +40,8 @@ TEST_F(GridEditing, TypingChangesTheField) {
 // Nothing is stored that was not typed: what is left of a refused text gives place to the old value.
 TEST_F(GridEditing, WhatAColumnCannotHoldChangesNothing) {
   struct {
-    int column;
-    const char *text, *stored;
+    int Column;
+    const char *Text, *Stored;
   } cases[] = {
       {2, "1.5", "1"},       {2, "1x5", "1"},      {2, ",3", "1"},
       {2, "\xE9", "1"},      {2, "15", "15"},      {2, "-3", "-3"},
@@ -51,18 +51,18 @@ TEST_F(GridEditing, WhatAColumnCannotHoldChangesNothing) {
   for (const auto& one : cases) {
     for (const bool pasted : {false, true}) {
       for (const int key : {VK_TAB, VK_RETURN, VK_RIGHT, VK_NEXT, VK_INSERT}) {
-        if (one.column == 0 && !pasted && *one.stored == 'C') continue;  // it stops where the field does
-        ClickCell(one.column, 0);
+        if (one.Column == 0 && !pasted && *one.Stored == 'C') continue;  // it stops where the field does
+        ClickCell(one.Column, 0);
         const TField& field = *grid->GetCurrentField();
         const std::string before = field.AsString();
         Key(VK_F2);
         dynamic_cast<TCustomEdit&>(*form->ActiveControl()).SelectAll();
-        SetClipboardText(one.text);
-        pasted ? Key('V', {ssCtrl}) : TypeText(one.text);
+        SetClipboardText(one.Text);
+        pasted ? Key('V', {ssCtrl}) : TypeText(one.Text);
         Key(key);
         data->CheckBrowseMode();
         data->First();
-        EXPECT_EQ(field.AsString(), one.stored) << one.text << " " << pasted << " " << key;
+        EXPECT_EQ(field.AsString(), one.Stored) << one.Text << " " << pasted << " " << key;
         data->Edit();
         data->FieldByName(field.FieldName()).SetAsString(before);
         data->Post();
@@ -231,9 +231,9 @@ TEST_F(GridEditing, TypingReplacesWhatSomebodyElseHasJustWritten) {
 TEST_F(GridEditing, AHeldKeyDeletesAndAddsOneRecordAtMost) {
   data->AfterInsert = [&](TDataSet*) { data->FieldByName("Place").SetAsInteger(1); };  // so an empty one stays
   struct {
-    int key;
-    TShiftState shift;
-    int added;
+    int Key;
+    TShiftState Shift;
+    int Added;
   } cases[] = {{VK_DELETE, {ssCtrl}, -1}, {VK_INSERT, {}, 1}, {VK_DOWN, {}, 0}, {VK_TAB, {}, 0}};
   for (const TwwDBGridOptions always : {TwwDBGridOptions{}, {dgAlwaysShowEditor}}) {
     grid->SetOptions(grid->Options() - TwwDBGridOptions{dgConfirmDelete} + always);
@@ -882,7 +882,7 @@ TEST_F(GridEditing, LinksOpenPagesAndNothingElse) {
     ClickCell(0, 0);
     grid->SetLeftCol(3);
     ClickCell(7, 0);
-    return shell.opened.empty() ? std::string() : std::exchange(shell.opened, {}).back();
+    return shell.Opened.empty() ? std::string() : std::exchange(shell.Opened, {}).back();
   };
   EXPECT_EQ(Cell(7, 0), "Page");
   EXPECT_NE(open("Fair#www.example.org").find("www.example.org"), std::string::npos);

@@ -63,7 +63,7 @@ struct TScene : ResultGrid, testing::WithParamInterface<std::tuple<TCase, TCase>
 };
 
 // clang-format off
-const TCase events[] = {
+const TCase Events[] = {
   {"BeforePaint", [](TScene& s) { s.Painting(s.grid->OnBeforePaint); }},
   {"BeforeDrawTitle", [](TScene& s) { s.Painting(s.grid->OnBeforeDrawCell, 3); }},
   {"BeforeDrawIndicator", [](TScene& s) { s.Painting(s.grid->OnBeforeDrawCell, 10); }},
@@ -129,7 +129,7 @@ const TCase events[] = {
     s.Arm(s.grid->OnMultiSelectAllRecords), s.Press(6, 3); }},
 };
 
-const TCase handlers[] = {
+const TCase Handlers[] = {
   {"ClosesTheDataset", [](TScene& s) { s.data->Close(); }},
   {"OpensItAgain", [](TScene& s) { s.data->Close(), s.data->Open(); }},
   {"FreesIt", [](TScene& s) { s.data.reset(); }},
@@ -157,7 +157,7 @@ TEST_P(GridHandlers, LeaveTheGridWhole) {
   for (int i = 0; i < grid->FieldCount(); ++i) EXPECT_EQ(grid->GetColumn(i).FieldName(), grid->Fields(i)->FieldName());
 }
 
-INSTANTIATE_TEST_SUITE_P(Each, GridHandlers, testing::Combine(testing::ValuesIn(events), testing::ValuesIn(handlers)),
+INSTANTIATE_TEST_SUITE_P(Each, GridHandlers, testing::Combine(testing::ValuesIn(Events), testing::ValuesIn(Handlers)),
                          [](const auto& info) {
                            return std::get<0>(info.param).name + std::string("_") + std::get<1>(info.param).name;
                          });

@@ -298,7 +298,7 @@ void TwwCustomDBGrid::WndProc(TMessage& message) {
 
 namespace {
 
-constexpr int pause_in_a_word = 1000;  // milliseconds
+constexpr int PauseInAWord = 1000;  // milliseconds
 
 // A date, or a combo whose text one only chooses.
 bool HasNoCaret(const TCustomEdit& edit) {
@@ -378,7 +378,7 @@ struct TGridKeyObserver : TInputObserver {
   // an edit beside the grid.
   bool BrushedInAWord(TwwCustomDBGrid& grid) const {
     TWinControl* control = Screen().ActiveControl();
-    if (!control || TickCount() - last_key_ >= pause_in_a_word || !HoldsTypedText(*control)) return false;
+    if (!control || TickCount() - last_key_ >= PauseInAWord || !HoldsTypedText(*control)) return false;
     const auto* link = dynamic_cast<TDataLink*>(control->DataLink());
     return control->Parent() == &grid || (link && link->DataSet() == grid.DataLink()->DataSet());
   }

@@ -7,11 +7,11 @@
 
 namespace {
 
-constexpr int cell_margin = 4;   // beside the text of a cell, both sides together
-constexpr int title_margin = 6;  // above and below titles
-constexpr int most_columns = 16380;
-constexpr int most_layouts = 3;         // one after the other, when handlers change the columns in the middle of each
-constexpr int most_characters = 10000;  // in a column's width, which may have been edited by hand
+constexpr int CellMargin = 4;   // beside the text of a cell, both sides together
+constexpr int TitleMargin = 6;  // above and below titles
+constexpr int MostColumns = 16380;
+constexpr int MostLayouts = 3;         // one after the other, when handlers change the columns in the middle of each
+constexpr int MostCharacters = 10000;  // in a column's width, which may have been edited by hand
 
 }  // namespace
 
@@ -23,7 +23,7 @@ void TwwCustomDBGrid::LayoutChanged() {
   if (Is(csLoading) || Is(csDestroying) || !HandleAllocated() || layout_lock_ > 0) return;
   const TUndisturbed still(this);
   const int fixed = TCustomGrid::FixedCols();
-  for (int pass = 0; still && pass < most_layouts && (pass == 0 || layout_again_); ++pass) LayOut();
+  for (int pass = 0; still && pass < MostLayouts && (pass == 0 || layout_again_); ++pass) LayOut();
   if (!still) return;
   SyncCurrentRow();
   link_cell_ = {-1, -1};
@@ -77,7 +77,7 @@ void TwwCustomDBGrid::UpdateRowHeights() {
     int lines = title_lines_;
     for (int i = 0; i < selected_.Count(); ++i)  // a common title stands above the columns' own
       if (!GetSelectedPart(selected_, i, spGroup).empty()) lines = std::max(lines, 2);
-    title = FontMetrics(title_font_).Height * lines + title_margin + !line;
+    title = FontMetrics(title_font_).Height * lines + TitleMargin + !line;
     if (indicator_button_ && IndicatorOffset()) title = std::max(title, indicator_button_->Height()) + 1 - 2 * line;
   }
   SetRowHeight(0, title);
@@ -142,11 +142,11 @@ std::string TwwCustomDBGrid::GroupOf(int data_col) const {
 int TwwCustomDBGrid::ColumnWidth(int data_col) {
   const TwwColumn& column = GetColumn(data_col);
   if (column.Empty()) return DefaultColWidth();
-  int width = std::min(column.DisplayWidth(), most_characters) * TextWidth(Font(), "0") + cell_margin;
+  int width = std::min(column.DisplayWidth(), MostCharacters) * TextWidth(Font(), "0") + CellMargin;
   if (!options_.Has(dgTitles) || options_.Has(dgNoLimitColSize) || UseProportionalColResize()) return width;
   const std::string title = column.DisplayLabel();
   for (const std::string_view line : Split(title, '~'))
-    width = std::max(width, TextWidth(title_font_, line) + cell_margin);
+    width = std::max(width, TextWidth(title_font_, line) + CellMargin);
   return width;
 }
 
@@ -234,11 +234,11 @@ void TwwCustomDBGrid::AutoSizeColumn(int data_col) {
   int wide = 0;
   for (int row = 0; row < link_.RecordCount(); ++row) {
     TActiveRow active(link_, row);
-    wide = std::max(wide, TextWidth(Font(), GetCellDisplayText(data_col)) + cell_margin);
+    wide = std::max(wide, TextWidth(Font(), GetCellDisplayText(data_col)) + CellMargin);
   }
   const int now = ColWidth(IndicatorOffset() + data_col);
   if (now < wide && Width() / 2 < std::max(now, wide)) return;
-  column.SetDisplayWidth(std::max((wide - cell_margin + zero - 1) / zero, 1));
+  column.SetDisplayWidth(std::max((wide - CellMargin + zero - 1) / zero, 1));
 }
 
 // --- What the user changes ---------------------------------------------------------------------------------
@@ -254,7 +254,7 @@ void TwwCustomDBGrid::StoreWidths() {
     TMeanwhile locked(layout_lock_, layout_lock_ + 1);
     TMeanwhile editing(editing_selected_, true);
     for (int i = 0; i < DataColumns(); ++i) {
-      const int width = std::max((ColWidth(IndicatorOffset() + i) + round - cell_margin) / zero, 1);
+      const int width = std::max((ColWidth(IndicatorOffset() + i) + round - CellMargin) / zero, 1);
       if (use_fields_) {
         if (TField* field = Fields(i)) field->SetDisplayWidth(width);
       } else if (i < selected_.Count()) {
@@ -314,7 +314,7 @@ TField* TwwGridDataLink::GetMappedField(int column) const {
 bool TwwGridDataLink::AddFieldMapping(const std::string& field_name) {
   const TField* field = DataSet() ? DataSet()->FindField(field_name) : nullptr;
   if (!field) return false;
-  if (FieldCount() >= most_columns) throw EInvalidGridOperation("Grid requested to display more than 256 columns");
+  if (FieldCount() >= MostColumns) throw EInvalidGridOperation("Grid requested to display more than 256 columns");
   map_.push_back(field->Index());
   return true;
 }

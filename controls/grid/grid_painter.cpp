@@ -9,11 +9,11 @@
 
 namespace {
 
-constexpr int footer_margin = 4;
+constexpr int FooterMargin = 4;
 
 // Cells of one direction that show between two pixels: their numbers, with where they begin and end.
 struct TSpan {
-  int cell, from, to;
+  int Cell, From, To;
 };
 
 std::vector<TSpan> CellsBetween(const TGridAxisDrawInfo& axis, int from, int to) {
@@ -69,24 +69,24 @@ void TwwCustomDBGrid::TPainter::DrawCells(TCanvas& canvas) {
   const int current_row = grid_.Row();
   std::exception_ptr error;
   for (const TSpan& row : CellsBetween(info.Vert, clip.Top, clip.Bottom)) {
-    if (grid_.RecordAt(row.cell) >= rows) break;
+    if (grid_.RecordAt(row.Cell) >= rows) break;
     for (const TSpan& col : CellsBetween(info.Horz, clip.Left, clip.Right)) {
       if (!still) break;
-      const bool fixed = col.cell < grid_.TCustomGrid::FixedCols() || row.cell < grid_.TitleOffset();
-      const TPoint cell{col.cell, row.cell};
+      const bool fixed = col.Cell < grid_.TCustomGrid::FixedCols() || row.Cell < grid_.TitleOffset();
+      const TPoint cell{col.Cell, row.Cell};
       TGridDrawState state;
       if (fixed) state += {gdFixed};
-      if (selection.Contains(cell) && row.cell >= grid_.TitleOffset() && col.cell >= grid_.IndicatorOffset())
+      if (selection.Contains(cell) && row.Cell >= grid_.TitleOffset() && col.Cell >= grid_.IndicatorOffset())
         state += {gdSelected};
       if (cell == TPoint{grid_.Col(), grid_.Row()} && grid_.ContainsFocus()) state += {gdFocused};
-      TRect rect{col.from, row.from, col.to, row.to};
-      if (row.cell >= grid_.TitleOffset()) {
-        grid_.link_.SetActiveRecord(grid_.RecordAt(row.cell));
+      TRect rect{col.From, row.From, col.To, row.To};
+      if (row.Cell >= grid_.TitleOffset()) {
+        grid_.link_.SetActiveRecord(grid_.RecordAt(row.Cell));
         rect.Bottom = std::min(rect.Bottom, rect.Top + grid_.DefaultRowHeight());
-        if (rect.Bottom < row.to) DrawBelowCell(canvas, {rect.Left, rect.Bottom, rect.Right, row.to}, fixed);
+        if (rect.Bottom < row.To) DrawBelowCell(canvas, {rect.Left, rect.Bottom, rect.Right, row.To}, fixed);
       }
       try {
-        grid_.DrawCell(canvas, col.cell, row.cell, rect, state);
+        grid_.DrawCell(canvas, col.Cell, row.Cell, rect, state);
       } catch (...) {
         if (!error) error = std::current_exception();  // the other cells keep their picture
       }
@@ -233,9 +233,9 @@ void TwwCustomDBGrid::TPainter::DrawFooter(TCanvas& canvas) {
   if (!grid_.link_.Active()) return;
   const TUndisturbed still(&grid_, grid_.Rearrangements());
   for (const TSpan& col : CellsBetween(info.Horz, 0, grid_.ClientWidth())) {
-    if (col.cell < grid_.IndicatorOffset() || !still) continue;
-    const TRect rect{col.from, band.Top + 1, std::min(col.to, band.Right), band.Bottom - 1};
-    DrawFooterCell(canvas, col.cell - grid_.IndicatorOffset(), rect);
+    if (col.Cell < grid_.IndicatorOffset() || !still) continue;
+    const TRect rect{col.From, band.Top + 1, std::min(col.To, band.Right), band.Bottom - 1};
+    DrawFooterCell(canvas, col.Cell - grid_.IndicatorOffset(), rect);
   }
 }
 
@@ -255,7 +255,7 @@ void TwwCustomDBGrid::TPainter::DrawFooterCell(TCanvas& canvas, int data_col, co
   flags += {rect.Height() < 2 * FontMetrics(canvas.Font).Height ? tfSingleLine : tfWordBreak};
   if (alignment == taRightJustify) flags += {tfRight};
   if (alignment == taCenter) flags += {tfCenter};
-  TRect place{rect.Left + footer_margin, rect.Top, rect.Right - 2, rect.Bottom};
+  TRect place{rect.Left + FooterMargin, rect.Top, rect.Right - 2, rect.Bottom};
   place.Top += std::max((rect.Height() - CalcText(canvas.Font, text, place.Width(), flags).Height) / 2, 0);
   DrawText(canvas, text, place, flags);
 }

@@ -11,9 +11,9 @@
 
 namespace {
 
-const TColor link_color = StringToColor("pine"), hot_link_color = StringToColor("leather");
+const TColor LinkColor = StringToColor("pine"), HotLinkColor = StringToColor("leather");
 
-constexpr int tick_size = 13;
+constexpr int TickSize = 13;
 
 TCopyMode CopyModeOf(std::string_view name) {
   constexpr std::pair<std::string_view, TCopyMode> modes[] = {
@@ -207,7 +207,7 @@ void TwwCustomDBGrid::TPainter::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridC
     const bool hot =
         grid_.link_cell_ == TPoint{cell.DataCol + grid_.IndicatorOffset(), cell.DataRow + grid_.TitleOffset()};
     canvas.Font.SetStyle(canvas.Font.Style() + TFontStyles{fsUnderline});
-    if (grid_.Enabled()) canvas.Font.SetColor(hot ? hot_link_color : link_color);
+    if (grid_.Enabled()) canvas.Font.SetColor(hot ? HotLinkColor : LinkColor);
   }
   const bool own_cell = !grid_.Options().Has(dgRowSelect) && cell.State.Has(gdSelected);
   if (highlight) {
@@ -283,19 +283,19 @@ void TwwCustomDBGrid::TPainter::DrawContents(TCanvas& canvas, const TwwCustomDra
 void TwwCustomDBGrid::TPainter::DrawCheckBoxCell(TCanvas& canvas, const TRect& rect, bool checked, bool read_only) {
   TCanvas box(canvas, rect);
   box.SetMirrored(false);  // a tick is the same everywhere
-  const int x = (rect.Width() - tick_size) / 2, y = (rect.Height() - tick_size) / 2;
+  const int x = (rect.Width() - TickSize) / 2, y = (rect.Height() - TickSize) / 2;
   TLooks looks;
   if (read_only || !grid_.Enabled()) looks += {lkDisabled};
   const bool cross = GlobalIntl().CheckBoxInGridStyle() == cbStyleXmark;
   if (checked && !cross) looks += {lkChecked};
   ::DrawCheckBox(box, x, y, looks);
   if (GlobalIntl().CheckBoxInGridStyle() == cbStyleCheckmarkFlat)
-    box.FrameRect(TRect::Of(x, y, tick_size, tick_size), grid_.LineColors().DataColor());
+    box.FrameRect(TRect::Of(x, y, TickSize, TickSize), grid_.LineColors().DataColor());
   if (!checked || !cross) return;
-  const TColor color = looks.Has(lkDisabled) ? TColor{clGrayText} : link_color;
-  for (int i = 3; i < tick_size - 3; ++i) {
-    box.FillRect(TRect::Of(x + i, y + i, i < tick_size - 4 ? 2 : 1, 1), color);
-    box.FillRect(TRect::Of(x + i, y + tick_size - 1 - i, i < tick_size - 4 ? 2 : 1, 1), color);
+  const TColor color = looks.Has(lkDisabled) ? TColor{clGrayText} : LinkColor;
+  for (int i = 3; i < TickSize - 3; ++i) {
+    box.FillRect(TRect::Of(x + i, y + i, i < TickSize - 4 ? 2 : 1, 1), color);
+    box.FillRect(TRect::Of(x + i, y + TickSize - 1 - i, i < TickSize - 4 ? 2 : 1, 1), color);
   }
 }
 

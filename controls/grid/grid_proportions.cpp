@@ -5,14 +5,14 @@
 
 namespace {
 
-constexpr int cell_margin = 4;  // beside the text of a cell, both sides together
-constexpr int spare = 2;        // pixels that stay free behind the last column
+constexpr int CellMargin = 4;  // beside the text of a cell, both sides together
+constexpr int Spare = 2;       // pixels that stay free behind the last column
 
 int Share(int part, int room, int total) { return static_cast<int>(std::int64_t{part} * room / total); }
 
 }  // namespace
 
-int TwwCustomDBGrid::LeastColWidth() { return 2 * TextWidth(Font(), "0") + cell_margin; }
+int TwwCustomDBGrid::LeastColWidth() { return 2 * TextWidth(Font(), "0") + CellMargin; }
 
 // The border of a group's last column is that of the whole group.
 void TwwCustomDBGrid::ResizeGroup() {
@@ -36,7 +36,7 @@ void TwwCustomDBGrid::SetProportionalWidth(int col, int width) {
   SetColWidth(col, width);
   const int line = col - IndicatorOffset();
   if (line >= selected_.Count()) return;
-  const int characters = std::max(width - cell_margin, 0) / std::max(TextWidth(Font(), "0"), 1);
+  const int characters = std::max(width - CellMargin, 0) / std::max(TextWidth(Font(), "0"), 1);
   TMeanwhile editing(editing_selected_, true);
   if (Split(selected_[line], '\t').size() > spTitle)
     UpdateSelectedField(selected_, {}, std::to_string(characters), line, spWidth);
@@ -54,7 +54,7 @@ void TwwCustomDBGrid::ResizeColumnsProportionally() {
 
   const int line = options_.Has(dgColLines), zero = std::max(TextWidth(Font(), "0"), 1), least = LeastColWidth();
   const int first = sized_col_ >= 0 ? sized_col_ + 1 : IndicatorOffset();
-  int total = -1, room = ClientWidth() - spare + (first > 0 ? line : 0);
+  int total = -1, room = ClientWidth() - Spare + (first > 0 ? line : 0);
   for (int col = 0; col < ColCount(); ++col) {
     if (col < first)
       room -= ColWidth(col) + line;
@@ -63,7 +63,7 @@ void TwwCustomDBGrid::ResizeColumnsProportionally() {
   }
   for (int col = first; still && col < ColCount() && total > 0; ++col) {
     const int before = saved[static_cast<std::size_t>(col)];
-    const int width = std::max(least, (Share(before + 1, room, total) - cell_margin) / zero * zero + cell_margin);
+    const int width = std::max(least, (Share(before + 1, room, total) - CellMargin) / zero * zero + CellMargin);
     SetProportionalWidth(col, col == ColCount() - 1 ? std::max(room, 0) : width);
     room -= width + line;
     total -= before + line;

@@ -20,8 +20,8 @@ class MirroredGrid : public ResultGrid {
   TPoint At(int x, int y) { return {Mirrored() ? Across() - 1 - x : x, y}; }  // x from the side where one begins
 
   struct TSeen {
-    TBitmap picture;
-    std::string state;
+    TBitmap Picture;
+    std::string State;
   };
 
   // What one does is chosen anew for each step, so both grids live through the same.
@@ -74,10 +74,10 @@ TEST_F(MirroredGrid, LivesLikeThePlainOne) {
   const auto mirrored = Live(160);
   const int bar = TMetrics::ScrollBar, width = Across();
   for (std::size_t step = 0; step < plain.size(); ++step) {
-    ASSERT_EQ(plain[step].state, mirrored[step].state) << "step " << step;
+    ASSERT_EQ(plain[step].State, mirrored[step].State) << "step " << step;
     for (int y = 0; y < grid->ClientHeight(); ++y)
       for (int x = 0; x < width - bar; ++x)
-        ASSERT_EQ(plain[step].picture.Pixel(x, y), mirrored[step].picture.Pixel(width - 1 - x, y))
+        ASSERT_EQ(plain[step].Picture.Pixel(x, y), mirrored[step].Picture.Pixel(width - 1 - x, y))
             << "step " << step << ", " << x << ' ' << y;
   }
 }

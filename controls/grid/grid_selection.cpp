@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int checked_each_time = 8;
+constexpr int CheckedEachTime = 8;
 
 bool Before(TDataSet& dataset, const TBookmark& a, const TBookmark& b) { return dataset.CompareBookmarks(a, b) == -1; }
 
@@ -38,7 +38,7 @@ void TwwDBGrid::CheckSelection() {
   if (dataset->State() != dsBrowse) return;
   const int records = dataset->RecordCount();
   bool same = records == checked_records_ && dataset->BookmarkValid(selection_[0]);
-  for (int i = 0; same && i < checked_each_time; ++i)
+  for (int i = 0; same && i < CheckedEachTime; ++i)
     same = dataset->BookmarkValid(selection_[++checked_next_ % selection_.size()]);
   if (same) return;
   ForgetLostRecords();

@@ -42,8 +42,8 @@ std::string TwwIniAttributes::EffectiveSectionName() const {
 
 namespace {
 
-constexpr const char *no_key = "FileName required when saving to registry", *no_folder = "Directory does not exist",
-                     *no_delimiter = "Key delimiter required";
+constexpr const char *NoKey = "FileName required when saving to registry", *NoFolder = "Directory does not exist",
+                     *NoDelimiter = "Key delimiter required";
 
 void Warn(const std::string& text) { MessageDlg(text, mtWarning, {mrOk}); }
 
@@ -90,9 +90,9 @@ std::vector<TwwDBGrid::TStoredColumn> TwwDBGrid::ColumnsToStore() {
 
 void TwwDBGrid::SaveToIniFile() {
   if (Is(csDesigning)) return;
-  if (LacksKey(ini_)) return Is(csDestroying) ? void() : Warn(no_key);
-  if (LacksFolder(ini_)) return Is(csDestroying) ? void() : Warn(no_folder);
-  if (ini_.Delimiter().empty()) return Warn(no_delimiter);
+  if (LacksKey(ini_)) return Is(csDestroying) ? void() : Warn(NoKey);
+  if (LacksFolder(ini_)) return Is(csDestroying) ? void() : Warn(NoFolder);
+  if (ini_.Delimiter().empty()) return Warn(NoDelimiter);
   const std::vector<TStoredColumn> columns = ColumnsToStore();
   if (columns.empty()) return;
   const auto store = OpenStore(ini_, true);
@@ -108,9 +108,9 @@ void TwwDBGrid::SaveToIniFile() {
 
 void TwwDBGrid::LoadFromIniFile() {
   if (Is(csDesigning)) return;
-  if (LacksKey(ini_)) return Warn(no_key);
-  if (ini_.Delimiter().empty()) return Warn(no_delimiter);
-  if (LacksFolder(ini_)) return Warn(no_folder);
+  if (LacksKey(ini_)) return Warn(NoKey);
+  if (ini_.Delimiter().empty()) return Warn(NoDelimiter);
+  if (LacksFolder(ini_)) return Warn(NoFolder);
   TStrings lines;
   for (const auto& [field_name, value] : OpenStore(ini_, false)->ReadSectionValues(ini_.EffectiveSectionName())) {
     lines.Add(field_name + '\t' + ReplaceText(value, ini_.Delimiter(), "\t"));

@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr const char *designed = "Class\t12\tClass\r\nHorse\t8\tHorse\r\nPlace\t5\tPlace\r\n",
-                     *arranged = "Place\t7\tRank\tT\tResult\r\nClass\t20\tClass\tF\r\n";
+constexpr const char *Designed = "Class\t12\tClass\r\nHorse\t8\tHorse\r\nPlace\t5\tPlace\r\n",
+                     *Arranged = "Place\t7\tRank\tT\tResult\r\nClass\t20\tClass\tF\r\n";
 
 class GridStorage : public ResultGrid {
  protected:
@@ -21,7 +21,7 @@ class GridStorage : public ResultGrid {
     list.SetName("G");
     list.SetParent(window.get());
     list.SetUseTFields(false);
-    list.Selected().SetText(designed);
+    list.Selected().SetText(Designed);
     list.SetDataSource(source.get());
     list.IniAttributes().SetEnabled(true);
     list.IniAttributes().SetFileName(file);
@@ -46,14 +46,14 @@ class GridStorage : public ResultGrid {
 TEST_F(GridStorage, TheLayoutComesBack) {
   for (const bool registry : {false, true}) {
     const auto place = [&](TwwDBGrid& list) { list.IniAttributes().SetSaveToRegistry(registry); };
-    Open(place).Selected().SetText(arranged);
+    Open(place).Selected().SetText(Arranged);
     window = nullptr;
-    EXPECT_EQ(Open(place).Selected().Text(), arranged);
+    EXPECT_EQ(Open(place).Selected().Text(), Arranged);
     window = nullptr;
   }
   EXPECT_EQ(TMemIniFile(file).ReadString("FG", "Place", ""), "7;;Rank;;T;;Result");
   TwwDBGrid& list = Open([](TwwDBGrid& one) { one.IniAttributes().SetCheckNewFields(true); });
-  EXPECT_EQ(list.Selected().Text(), arranged + std::string("Horse\t8\tHorse\r\n"));
+  EXPECT_EQ(list.Selected().Text(), Arranged + std::string("Horse\t8\tHorse\r\n"));
   list.Selected().SetText("Money\t6");
   list.RecreateWnd();
   window = nullptr;
@@ -84,7 +84,7 @@ TEST_F(GridStorage, WhatIsDamagedOrMissingIsToldAndChangesNothing) {
   for (const char* damaged : {"7", "wide;;Rank;;F"}) {
     Store("Place", damaged);
     ExpectWarning();
-    EXPECT_EQ(Open().Selected().Text(), designed);
+    EXPECT_EQ(Open().Selected().Text(), Designed);
     window = nullptr;
   }
   data->Close();

@@ -29,8 +29,8 @@ PUBLISHED(TwwMemoDlg) {}
 
 namespace {
 
-constexpr int margin = 6, below = 53;  // around the memo; below it is the room for the buttons
-constexpr int own_width = 561, own_height = 395;
+constexpr int Margin = 6, Below = 53;  // around the memo; below it is the room for the buttons
+constexpr int OwnWidth = 561, OwnHeight = 395;
 
 }  // namespace
 
@@ -110,18 +110,18 @@ TwwMemoDlg::TwwMemoDlg(TwwMemoDialog& dialog, bool editable) : TForm(nullptr), d
       (i ? dialog_.OnUserButton2Click : dialog_.OnUserButton1Click)(this, Memo);
     };
   }
-  UserButtonPanel->SetBounds(margin - 1, 0, right + 10, 41);
+  UserButtonPanel->SetBounds(Margin - 1, 0, right + 10, 41);
   UserButtonPanel->SetVisible(right > 0);
   ready_ = true;
-  SetBounds(left, top, sized ? std::max(dialog.DlgWidth(), 200) : own_width,
-            sized ? std::max(dialog.DlgHeight(), 120) : own_height);
+  SetBounds(left, top, sized ? std::max(dialog.DlgWidth(), 200) : OwnWidth,
+            sized ? std::max(dialog.DlgHeight(), 120) : OwnHeight);
   SetActiveControl(Memo);
 }
 
 void TwwMemoDlg::Resize() {
   inherited::Resize();
   if (!ready_) return;
-  Memo->SetBounds(margin, margin, ClientWidth() - 2 * margin, ClientHeight() - below);
+  Memo->SetBounds(Margin, Margin, ClientWidth() - 2 * Margin, ClientHeight() - Below);
   const int top = Memo->Height() + 17, width = OKBtn->Width();
   UserButtonPanel->SetTop(Memo->Top() + Memo->Height() + 2);
   CancelBtn->SetBounds(Memo->Width() - width - 20, top, width, OKBtn->Height());

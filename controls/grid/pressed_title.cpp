@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr int edge = 10;              // pixels at the sides where a dragged title scrolls the columns
-constexpr int scroll_interval = 100;  // milliseconds
+constexpr int Edge = 10;             // pixels at the sides where a dragged title scrolls the columns
+constexpr int ScrollInterval = 100;  // milliseconds
 
 }  // namespace
 
@@ -24,7 +24,7 @@ void TwwCustomDBGrid::TPressedTitle::Press(TPoint cell, TPoint at) {
 }
 
 void TwwCustomDBGrid::TPressedTitle::Release(TPoint at) {
-  if (drag_ && drag_->moving) return DropColumn();
+  if (drag_ && drag_->Moving) return DropColumn();
   drag_ = nullptr;
   const int pressed = std::exchange(column_, -1);
   const bool group = std::exchange(on_group_, false);
@@ -44,57 +44,57 @@ bool TwwCustomDBGrid::TPressedTitle::LooksPressed(int data_col, bool group) cons
 void TwwCustomDBGrid::TPressedTitle::DragTo(TPoint at) {
   TDrag& drag = *drag_;
   at = grid_.Mirrored(at);
-  if (!drag.moving) {
-    if (std::abs(at.X - drag.start.X) <= 2 && std::abs(at.Y - drag.start.Y) < 3) return;
-    const bool grouped = !grid_.GroupOf(drag.from).empty();
-    drag.moving = true;
-    drag.group = grouped && on_group_;
-    drag.within = grouped && !drag.group;
-    drag.title = drag.group ? grid_.GetGroupHeaderRect(drag.from) : grid_.GetTitleTextRect(drag.from);
-    if (drag.group) drag.title.Bottom = grid_.RowHeight(0);
+  if (!drag.Moving) {
+    if (std::abs(at.X - drag.Start.X) <= 2 && std::abs(at.Y - drag.Start.Y) < 3) return;
+    const bool grouped = !grid_.GroupOf(drag.From).empty();
+    drag.Moving = true;
+    drag.Group = grouped && on_group_;
+    drag.Within = grouped && !drag.Group;
+    drag.Title = drag.Group ? grid_.GetGroupHeaderRect(drag.From) : grid_.GetTitleTextRect(drag.From);
+    if (drag.Group) drag.Title.Bottom = grid_.RowHeight(0);
     column_ = -1;
-    drag.timer->SetInterval(scroll_interval);
-    drag.timer->OnTimer = [this](TObject*) { ScrollDragged(); };
-    drag.timer->Restart();
+    drag.Timer->SetInterval(ScrollInterval);
+    drag.Timer->OnTimer = [this](TObject*) { ScrollDragged(); };
+    drag.Timer->Restart();
   }
   const TPoint now{std::clamp(at.X, 0, grid_.ClientWidth() - 1), std::clamp(at.Y, 0, grid_.ClientHeight() - 1)};
-  if (now.X != drag.at.X) drag.leftwards = now.X < drag.at.X;
-  drag.at = now;
+  if (now.X != drag.At.X) drag.Leftwards = now.X < drag.At.X;
+  drag.At = now;
   grid_.Invalidate(
-      grid_.Mirrored(TRect{0, 0, grid_.ClientWidth(), drag.title.Bottom + std::max(grid_.DragVertOffset(), 0) + 1}));
+      grid_.Mirrored(TRect{0, 0, grid_.ClientWidth(), drag.Title.Bottom + std::max(grid_.DragVertOffset(), 0) + 1}));
 }
 
 void TwwCustomDBGrid::TPressedTitle::ScrollDragged() {
-  if (!drag_ || !drag_->moving) return;
+  if (!drag_ || !drag_->Moving) return;
   TGridDrawInfo info;
   grid_.CalcDrawInfo(info);
-  const std::string group = drag_->within ? grid_.GroupOf(drag_->from) : std::string();
+  const std::string group = drag_->Within ? grid_.GroupOf(drag_->From) : std::string();
   const auto belongs = [&](int col) { return group.empty() || grid_.GroupOf(col - grid_.IndicatorOffset()) == group; };
-  if (!drag_->leftwards && drag_->at.X > grid_.ClientWidth() - edge &&
+  if (!drag_->Leftwards && drag_->At.X > grid_.ClientWidth() - Edge &&
       info.Horz.LastFullVisibleCell < grid_.ColCount() - 1 && belongs(info.Horz.LastFullVisibleCell + 1))
     grid_.SetLeftCol(grid_.LeftCol() + 1);
-  else if (drag_->leftwards && drag_->at.X < info.Horz.FixedBoundary + edge && belongs(grid_.LeftCol() - 1))
+  else if (drag_->Leftwards && drag_->At.X < info.Horz.FixedBoundary + Edge && belongs(grid_.LeftCol() - 1))
     grid_.SetLeftCol(grid_.LeftCol() - 1);
 }
 
 int TwwCustomDBGrid::TPressedTitle::DropTarget() const {
   TGridDrawInfo info;
   grid_.CalcDrawInfo(info);
-  int col = grid_.MouseCoord(grid_.Mirrored(TPoint{std::max(drag_->at.X, info.Horz.FixedBoundary), 0}).X, 0).X;
+  int col = grid_.MouseCoord(grid_.Mirrored(TPoint{std::max(drag_->At.X, info.Horz.FixedBoundary), 0}).X, 0).X;
   if (col < 0) col = grid_.ColCount() - 1;
   int target =
       std::min(std::max(col, grid_.TCustomGrid::FixedCols()) - grid_.IndicatorOffset(), grid_.FieldCount() - 1);
   const std::string group = grid_.GroupOf(target);
-  if (drag_->within) return group == grid_.GroupOf(drag_->from) ? target : -1;
-  if (group.empty() || group == grid_.GroupOf(drag_->from)) return target;
-  const int step = target > drag_->from ? 1 : -1;  // never into the middle of a group
+  if (drag_->Within) return group == grid_.GroupOf(drag_->From) ? target : -1;
+  if (group.empty() || group == grid_.GroupOf(drag_->From)) return target;
+  const int step = target > drag_->From ? 1 : -1;  // never into the middle of a group
   while (grid_.GroupOf(target + step) == group) target += step;
   return target;
 }
 
 void TwwCustomDBGrid::TPressedTitle::DropColumn() {
-  const int target = DropTarget(), offset = grid_.IndicatorOffset(), from = drag_->from;
-  const bool whole_group = drag_->group;
+  const int target = DropTarget(), offset = grid_.IndicatorOffset(), from = drag_->From;
+  const bool whole_group = drag_->Group;
   Cancel();
   if (target < 0 || target == from) return;
   if (!whole_group) return grid_.MoveColumn(offset + from, offset + target);
@@ -118,21 +118,21 @@ void TwwCustomDBGrid::TPressedTitle::Cancel() {
 }
 
 void TwwCustomDBGrid::TPressedTitle::DrawDragged(TCanvas& canvas) {
-  if (!drag_ || !drag_->moving) return;
+  if (!drag_ || !drag_->Moving) return;
   const TUndisturbed still(&grid_, grid_.Rearrangements());
-  const TRect title = drag_->title;
-  const int from = drag_->from;
-  const TRect rect = title.Moved(drag_->at.X - drag_->start.X, grid_.DragVertOffset());
+  const TRect title = drag_->Title;
+  const int from = drag_->From;
+  const TRect rect = title.Moved(drag_->At.X - drag_->Start.X, grid_.DragVertOffset());
   const int offset = grid_.IndicatorOffset();
   {
     TCanvas part(canvas, rect);
-    const std::string group = drag_->group ? grid_.GroupOf(drag_->from) : std::string();
+    const std::string group = drag_->Group ? grid_.GroupOf(drag_->From) : std::string();
     const auto draw = [&](int data_col, const TRect& at, const std::string& name) {
       part.Font = grid_.TitleFont();
       part.Brush = {grid_.TitleColor()};
       if (still) grid_.painter_->DrawTitlePart(part, {at, grid_.Fields(data_col), {gdFixed}, data_col, -1}, at, name);
     };
-    if (!drag_->group) {
+    if (!drag_->Group) {
       draw(from, {0, 0, rect.Width(), rect.Height()}, {});
     } else {
       draw(from, {0, 0, rect.Width(), rect.Height() / 2}, group);
@@ -151,7 +151,7 @@ void TwwCustomDBGrid::TPressedTitle::DrawDragged(TCanvas& canvas) {
   if (target < 0) return;
   const TRect cell = grid_.Mirrored(grid_.CellRect(offset + target, 0));
   if (cell.Empty()) return;
-  const int at = target > drag_->from ? cell.Right : cell.Left, middle = cell.Height() / 2;
+  const int at = target > drag_->From ? cell.Right : cell.Left, middle = cell.Height() / 2;
   DrawArrow(canvas, TRect::Of(at - 6, middle - 5, 6, 10), arRight, clHighlight);
   DrawArrow(canvas, TRect::Of(at + 1, middle - 5, 6, 10), arLeft, clHighlight);
 }

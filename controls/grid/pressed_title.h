@@ -22,16 +22,16 @@ class TwwCustomDBGrid::TPressedTitle {
  private:
   // A title on its way to another place, from the press on.
   struct TDrag {
-    TDrag(int column, TPoint pressed) : from(column), start(pressed), at(pressed) {}
+    TDrag(int column, TPoint pressed) : From(column), Start(pressed), At(pressed) {}
 
-    int from;                                   // data column
-    TPoint start, at;                           // where the mouse was pressed, and where it is
-    bool moving = false;                        // the mouse has gone a little way
-    bool group = false;                         // the whole group goes, held at the common title
-    bool within = false;                        // a column under a common title, which it cannot leave
-    bool leftwards = false;                     // the mouse's last way
-    TRect title;                                // what is dragged, where it was
-    TOwned<TTimer> timer{new TTimer(nullptr)};  // scrolls at the edges
+    int From;                                   // data column
+    TPoint Start, At;                           // where the mouse was pressed, and where it is
+    bool Moving = false;                        // the mouse has gone a little way
+    bool Group = false;                         // the whole group goes, held at the common title
+    bool Within = false;                        // a column under a common title, which it cannot leave
+    bool Leftwards = false;                     // the mouse's last way
+    TRect Title;                                // what is dragged, where it was
+    TOwned<TTimer> Timer{new TTimer(nullptr)};  // scrolls at the edges
   };
 
   void ScrollDragged();

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int bullet_offset = 720;
+constexpr int BulletOffset = 720;
 
 constexpr TFormatPart PartOf(TFontStyle style) {
   constexpr TFormatPart parts[] = {fpBold, fpItalic, fpUnderline, fpStrikeOut};
@@ -46,7 +46,7 @@ void TwwCustomRichEdit::SetSelFontStyle(TFontStyle style, bool value) {
 void TwwCustomRichEdit::SetSelFont(const std::string& name, double points, TColor color, TFontStyles style) {
   const TCharFormat format{name, TwipsOfPoints(points), AttributesOf(style), color, clNone, GetCharsetOfFont(name)};
   SetSelFormat(format,
-               kStyleParts + (color == clNone ? TFormatParts{fpFace, fpSize} : TFormatParts{fpFace, fpSize, fpColor}));
+               StyleParts + (color == clNone ? TFormatParts{fpFace, fpSize} : TFormatParts{fpFace, fpSize, fpColor}));
 }
 
 // The desktop's fonts name no character set: each has whatever characters it has.
@@ -59,9 +59,9 @@ TColor TwwCustomRichEdit::GetSelBackColor() const {
 
 void TwwCustomRichEdit::SetSelBackColor(TColor color) {
   TBusy busy(this);
-  if (color == kNoHighlight) CleanHighlight();
+  if (color == NoHighlight) CleanHighlight();
   if (version_ < 2) return;
-  if (color != kNoHighlight) SetSelFormat({.BackColor = ColorToRGB(color)}, {fpBackColor});
+  if (color != NoHighlight) SetSelFormat({.BackColor = ColorToRGB(color)}, {fpBackColor});
   if (HasSelection()) SetSelection(SelStart(), 0);
 }
 
@@ -90,7 +90,7 @@ void TwwCustomRichEdit::ExecuteFontDialog() {
 // --- Paragraphs --------------------------------------------------------------------------------------------
 
 void TwwCustomRichEdit::SetSelBullet(bool value) {
-  value ? SetParagraphFormat({rpoBullet, rpoOffset}, "", true, bullet_offset) : SetParagraphFormat({rpoBullet}, "");
+  value ? SetParagraphFormat({rpoBullet, rpoOffset}, "", true, BulletOffset) : SetParagraphFormat({rpoBullet}, "");
 }
 
 void TwwCustomRichEdit::GetParagraphIndents(int& offset, int& right_indent, int& start_indent) const {
@@ -111,7 +111,7 @@ TParaAlignment AlignmentNamed(const std::string& name) {
 
 // A stop that stays where it was is still centred or right-aligned.
 void SetTabs(TParaFormat& format, std::vector<int> tabs) {
-  tabs.resize(std::min<std::size_t>(tabs.size(), kMaxTabs));
+  tabs.resize(std::min<std::size_t>(tabs.size(), MaxTabs));
   std::ranges::sort(tabs);
   tabs.erase(std::unique(tabs.begin(), tabs.end()), tabs.end());
   std::vector<TTabKind> kinds;
@@ -181,10 +181,10 @@ int TwwCustomRichEdit::MeasurementToTwips(std::string_view text) const {
   return UnitsToTwips(*value);
 }
 
-int TwwCustomRichEdit::UnitsToTwips(double value) const { return Truncated(value * kTwipsPerInch / UnitsPerInch()); }
+int TwwCustomRichEdit::UnitsToTwips(double value) const { return Truncated(value * TwipsPerInch / UnitsPerInch()); }
 
 double TwwCustomRichEdit::TwipsToMeasurement(int twips) const {
-  return std::nearbyint(100.0 * twips * UnitsPerInch() / kTwipsPerInch) / 100;
+  return std::nearbyint(100.0 * twips * UnitsPerInch() / TwipsPerInch) / 100;
 }
 
 // --- Clipboard ---------------------------------------------------------------------------------------------
@@ -201,14 +201,14 @@ namespace {
 using TLabels = TwwRichEditPopupMenuLabels;
 
 // The items stand in the order of their options, and have them as their Tag.
-constexpr std::string TLabels::*popup_captions[] = {
+constexpr std::string TLabels::*PopupCaptions[] = {
     &TLabels::EditCaption,        &TLabels::CutCaption,         &TLabels::CopyCaption,      &TLabels::PasteCaption,
     &TLabels::BoldCaption,        &TLabels::ItalicCaption,      &TLabels::UnderlineCaption, &TLabels::FontCaption,
     &TLabels::BulletStyleCaption, &TLabels::ParagraphCaption,   &TLabels::TabsCaption,      &TLabels::FindCaption,
     &TLabels::ReplaceCaption,     &TLabels::InsertObjectCaption};
-constexpr TwwRichEditPopupOptions group_starts{rpoPopupCut, rpoPopupBold, rpoPopupFont, rpoPopupFind,
-                                               rpoPopupInsertObject};
-constexpr TwwRichEditPopupOptions for_readers{rpoPopupEdit, rpoPopupCut, rpoPopupCopy, rpoPopupPaste, rpoPopupFind};
+constexpr TwwRichEditPopupOptions GroupStarts{rpoPopupCut, rpoPopupBold, rpoPopupFont, rpoPopupFind,
+                                              rpoPopupInsertObject};
+constexpr TwwRichEditPopupOptions ForReaders{rpoPopupEdit, rpoPopupCut, rpoPopupCopy, rpoPopupPaste, rpoPopupFind};
 
 }  // namespace
 
@@ -217,8 +217,8 @@ void TwwCustomRichEdit::CreatePopupItems() {
   popup_->OnPopup = {this, &TwwCustomRichEdit::PopupMenuPopup};
   for (int i = rpoPopupEdit; i <= rpoPopupInsertObject; ++i) {
     const auto command = static_cast<TwwRichEditPopupOption>(i);
-    if (group_starts.Has(command)) popup_->Items().Add("-");
-    TMenuItem* item = popup_->Items().Add(GlobalIntl().RichEdit().PopupMenuLabels().*popup_captions[i]);
+    if (GroupStarts.Has(command)) popup_->Items().Add("-");
+    TMenuItem* item = popup_->Items().Add(GlobalIntl().RichEdit().PopupMenuLabels().*PopupCaptions[i]);
     item->SetTag(i + 1);
     item->OnClick = [this, command, item](TObject*) { RunPopupCommand(command, item->Checked()); };
   }
@@ -227,7 +227,7 @@ void TwwCustomRichEdit::CreatePopupItems() {
 
 void TwwCustomRichEdit::PopupMenuPopup(TObject*) {
   const bool read_only = GetReadOnly() || ReadOnly();  // the window is while its field is not loaded
-  TwwRichEditPopupOptions shown = read_only ? popup_options_ * for_readers : popup_options_;
+  TwwRichEditPopupOptions shown = read_only ? popup_options_ * ForReaders : popup_options_;
   if (ole_options_.Has(reoDisableOLE)) shown -= {rpoPopupInsertObject};
 
   TwwRichEditPopupOptions disabled, checked;
@@ -252,7 +252,7 @@ void TwwCustomRichEdit::PopupMenuPopup(TObject*) {
     if (!item.Tag()) continue;
     const auto command = static_cast<TwwRichEditPopupOption>(item.Tag() - 1);
     item.SetCaption(command == rpoPopupEdit && (read_only || IsEditBlocked()) ? labels.ViewCaption
-                                                                              : labels.*popup_captions[command]);
+                                                                              : labels.*PopupCaptions[command]);
     item.SetVisible(shown.Has(command));
     item.SetEnabled(!disabled.Has(command));
     item.SetChecked(checked.Has(command));

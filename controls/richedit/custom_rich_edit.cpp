@@ -28,7 +28,7 @@ PUBLISHED(TwwCustomRichEdit) {
   PROPERTY(ImeName, "");
   PROPERTY(MSVersion, 3);
   PROPERTY(HighlightColor, clYellow);
-  PROPERTY(PopupOptions, kDefaultPopupOptions.Bits());
+  PROPERTY(PopupOptions, DefaultPopupOptions.Bits());
   PROPERTY(MeasurementUnits);
   OBJECT(PrintMargins);
   OBJECT(PrintHeader);
@@ -38,7 +38,7 @@ PUBLISHED(TwwCustomRichEdit) {
   PROPERTY(EditWidth, rewWindowSize);
   PROPERTY(OleOptions, TwwRichEditOleOptions{reoAdjustPopupMenu}.Bits());
   PROPERTY(Title, "");
-  PROPERTY(EditorOptions, kDefaultEditorOptions.Bits());
+  PROPERTY(EditorOptions, DefaultEditorOptions.Bits());
   PROPERTY(EditorCaption);
   OBJECT(EditorPosition);
   PROPERTY(UserSpeedButton1, none);
@@ -57,14 +57,14 @@ PUBLISHED(TwwCustomRichEdit) {
 
 namespace {
 
-constexpr std::string_view utf8_mark = "\xEF\xBB\xBF";
+constexpr std::string_view Utf8Mark = "\xEF\xBB\xBF";
 
 // RTF is cut where a group begins in the last chunk, so that half a picture is not taken for text.
 std::string ReadChunks(TStream& stream, int max_chunks) {
   if (max_chunks <= 0) return stream.ReadRest();
-  const std::int64_t wanted = std::int64_t{max_chunks} * TwwCustomRichEdit::kChunkSize;
+  const std::int64_t wanted = std::int64_t{max_chunks} * TwwCustomRichEdit::ChunkSize;
   std::string bytes = stream.ReadBytes(std::min(wanted, stream.Size() - stream.Position()));
-  const std::size_t last_chunk = static_cast<std::size_t>(wanted - TwwCustomRichEdit::kChunkSize);
+  const std::size_t last_chunk = static_cast<std::size_t>(wanted - TwwCustomRichEdit::ChunkSize);
   const std::size_t group = bytes.find('{', bytes.find("\\pard", last_chunk));
   if (group != bytes.npos) bytes.replace(group, bytes.npos, "}");
   return bytes;
@@ -84,7 +84,7 @@ std::string PercentEncoded(std::string_view utf8) {
   return link;
 }
 
-constexpr const char* no_pictures = "Pictures cannot be kept here.";
+constexpr const char* NoPictures = "Pictures cannot be kept here.";
 
 }  // namespace
 
@@ -104,7 +104,7 @@ void TwwCustomRichEdit::SetUserButton(int index, TSpeedButton* button) {
 TRichText TwwCustomRichEdit::ReadBytes(std::string_view bytes, TRtfResult* result) const {
   if (!plain_text_ && IsRtf(bytes)) return ReadRtf(bytes, result, DefFormat());
   if (result) *result = rtfNotRtf;
-  if (bytes.starts_with(utf8_mark)) return RichTextOf(Utf8ToWide(bytes.substr(utf8_mark.size())), DefFormat());
+  if (bytes.starts_with(Utf8Mark)) return RichTextOf(Utf8ToWide(bytes.substr(Utf8Mark.size())), DefFormat());
   return RichTextOf(bytes, DefFormat());
 }
 
@@ -122,7 +122,7 @@ std::string TwwCustomRichEdit::StreamBytes() const {
   if (!plain_text_) return WriteRtf(RichText());
   const std::u16string wide = WideTextOf(RichText());
   const std::optional<std::string> narrow = ToNarrow(wide);
-  return narrow ? *narrow : std::string(utf8_mark) + WideToUtf8(wide);
+  return narrow ? *narrow : std::string(Utf8Mark) + WideToUtf8(wide);
 }
 
 void TwwCustomRichEdit::LoadQuietly(TRichText text) {
@@ -283,7 +283,7 @@ bool TwwCustomRichEdit::AcceptInput(TRichText& text) {
   if (!narrow_size_) return true;
   const std::u16string wide = WideTextOf(text);
   const std::size_t kept = WideTextOf(RichText()).size() - WideTextOf(Extract(SelStart(), SelLength())).size();
-  if (HasObjects(text)) return RefuseInput(*this, no_pictures), false;
+  if (HasObjects(text)) return RefuseInput(*this, NoPictures), false;
   if (!ToNarrow(wide)) return RefuseForeignText(*this), false;
   if (kept + wide.size() > static_cast<std::size_t>(narrow_size_))
     return RefuseInput(*this, WhyNotLonger(narrow_size_)), false;
@@ -293,7 +293,7 @@ bool TwwCustomRichEdit::AcceptInput(TRichText& text) {
 
 std::string TwwCustomRichEdit::NarrowText(const TRichText& text) const {
   const std::optional<std::string> narrow = ToNarrow(WideTextOf(text));
-  if (HasObjects(text)) throw EConvertError(no_pictures);
+  if (HasObjects(text)) throw EConvertError(NoPictures);
   if (!narrow) throw EConvertError("Only Western European letters and signs can be kept here.");
   if (narrow->size() > static_cast<std::size_t>(narrow_size_)) throw EConvertError(WhyNotLonger(narrow_size_));
   return *narrow;

@@ -33,7 +33,7 @@ class TTextAttributes {
   TColor Color() const { return edit_.SelFormat().Color; }
   void SetColor(TColor color) { edit_.SetSelFormat({.Color = color}, {fpColor}); }
   TFontStyles Style() const;  // what all of the selection has
-  void SetStyle(TFontStyles style) { edit_.SetSelFormat({.Attributes = AttributesOf(style)}, kStyleParts); }
+  void SetStyle(TFontStyles style) { edit_.SetSelFormat({.Attributes = AttributesOf(style)}, StyleParts); }
 
  private:
   TCustomRichEdit& edit_;
@@ -55,8 +55,8 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   void SetPlainText(bool value) { plain_text_ = value; }
 
   // RTF, or else plain text, from the stream's position on. With `max_chunks` above 0 only its beginning, so many times
-  // kChunkSize at most. A stream that fails raises EOutOfResources and leaves the text as it was.
-  static constexpr int kChunkSize = 2048;
+  // ChunkSize at most. A stream that fails raises EOutOfResources and leaves the text as it was.
+  static constexpr int ChunkSize = 2048;
   virtual void LoadFromStream(TStream& stream, bool replace_selection = false, int max_chunks = 0);
   std::string StreamBytes() const;  // what Lines().SaveToStream writes
   void LoadFromBlobField(const TBlobField& field);
@@ -103,7 +103,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   TColor HighlightColor() const { return highlight_color_; }
   void SetHighlightColor(TColor color) { highlight_color_ = color; }
   TColor GetSelBackColor() const;      // without a highlight, the control's own
-  void SetSelBackColor(TColor color);  // or kNoHighlight; drops the selection, so that it shows
+  void SetSelBackColor(TColor color);  // or NoHighlight; drops the selection, so that it shows
   virtual void CleanHighlight();
 
   void SetSelBullet(bool value);  // a bullet brings a hanging indent, which stays when it goes
@@ -135,7 +135,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   // --- Measurements, in MeasurementUnits: 0.75'' or 2 cm ---------------------------------------------------
   TwwMeasurementUnits MeasurementUnits() const { return units_; }
   void SetMeasurementUnits(TwwMeasurementUnits units) { units_ = units, UpdateFormattingRect(); }
-  double UnitsPerInch() const { return units_ == muCentimeters ? kCentimetersPerInch : 1; }
+  double UnitsPerInch() const { return units_ == muCentimeters ? CentimetersPerInch : 1; }
   std::string FormatMeasurement(double value) const;
   std::string FormatMeasurementRounded(int steps, double value) const;  // to a unit; 0: eighths, or twentieths of a cm
   static std::optional<double> MeasurementNumber(std::string_view text);  // without its unit; nothing: it is none
@@ -313,7 +313,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
 
   TPopupMenu* popup_ = nullptr;
   TFontDialog* font_dialog_ = nullptr;
-  TwwRichEditPopupOptions popup_options_ = kDefaultPopupOptions;
+  TwwRichEditPopupOptions popup_options_ = DefaultPopupOptions;
   TwwMeasurementUnits units_ = muInches;
   TColor highlight_color_ = clYellow;
   std::optional<TTextRange> pressed_link_;
@@ -322,10 +322,10 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   TReplaceDialog* replace_dialog_ = nullptr;
   std::u16string last_search_;
   struct TRound {
-    int start = 0;
-    bool wrapped = false;
-    std::u16string text;  // with the selection that the last step left: any other means a new round
-    TTextRange selection;
+    int Start = 0;
+    bool Wrapped = false;
+    std::u16string Text;  // with the selection that the last step left: any other means a new round
+    TTextRange Selection;
   } round_;
   std::optional<bool> hid_selection_;  // before a dialog opened
   TRef<TWinControl> searched_from_;    // what had the focus behind the dialog at the last search
@@ -342,7 +342,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   std::shared_ptr<TEmbeddedObject> selected_object_;
   std::vector<TRef<TMenuItem>> object_items_;
 
-  TwwRichEditOptions editor_options_ = kDefaultEditorOptions;
+  TwwRichEditOptions editor_options_ = DefaultEditorOptions;
   std::string editor_caption_ = "Edit Rich Text";
   TwwFormPosition editor_position_;
   TRef<TSpeedButton> user_buttons_[2];

@@ -26,11 +26,11 @@ PUBLISHED(TwwDBRichEdit) {
 
 namespace {
 
-constexpr const char* damaged_question =
+constexpr const char* DamagedQuestion =
     "Some of this text cannot be read. If you change it, only what you see here will be kept.\r\n\r\n"
     "Change it anyway?";
 
-constexpr const char* closed_dataset = "Cannot perform this operation on a closed dataset";
+constexpr const char* ClosedDataset = "Cannot perform this operation on a closed dataset";
 
 // A picture or a file, say. A text may end with a zero, but has none inside.
 bool IsBinary(std::string_view bytes) { return bytes.find('\0') < bytes.find_last_not_of('\0'); }
@@ -111,8 +111,8 @@ bool TwwDBRichEdit::FieldIsUnchanged() {
 }
 
 void TwwDBRichEdit::TTypingLink::RecordChanged(TField* field) {
-  const bool typing = Editing() && IsModified() && !edit.taking_back_;
-  if (field || !typing || !edit.FieldIsUnchanged()) TFieldDataLink::RecordChanged(field);
+  const bool typing = Editing() && IsModified() && !Owner.taking_back_;
+  if (field || !typing || !Owner.FieldIsUnchanged()) TFieldDataLink::RecordChanged(field);
 }
 
 void TwwDBRichEdit::DataChange(TObject*) {
@@ -204,9 +204,9 @@ void TwwDBRichEdit::ReplaceAll(const TRichText& text) {
     const TMeanwhile<decltype(OnProtectChange)> allowed(OnProtectChange,
                                                         [](TObject*, int, int, bool& allow) { allow = true; });
     Insert(text);
-    SetSelParagraph(text.Paragraphs.back().Format, kParaParts);  // inserting keeps those of the two ends
+    SetSelParagraph(text.Paragraphs.back().Format, ParaParts);  // inserting keeps those of the two ends
     SetSelection(0, 0);
-    SetSelParagraph(text.Paragraphs.front().Format, kParaParts);
+    SetSelParagraph(text.Paragraphs.front().Format, ParaParts);
   });
 }
 
@@ -215,7 +215,7 @@ void TwwDBRichEdit::ReplaceAll(const TRichText& text) {
 bool TwwDBRichEdit::MayOverwrite() {
   if (!damaged_) return true;
   TBusy busy(this);
-  if (MessageDlg(damaged_question, mtWarning, {mrYes, mrNo}, mrYes) != mrYes || Is(csDestroying)) return false;
+  if (MessageDlg(DamagedQuestion, mtWarning, {mrYes, mrNo}, mrYes) != mrYes || Is(csDestroying)) return false;
   damaged_ = false;
   return true;
 }
@@ -279,12 +279,12 @@ void TwwDBRichEdit::UpdateFieldData() {
 
 void TwwDBRichEdit::TakeEditedText(TwwCustomRichEdit& edited) {
   if (DataField().empty()) return inherited::TakeEditedText(edited);
-  if (!Field()) DatabaseError(closed_dataset);
+  if (!Field()) DatabaseError(ClosedDataset);
   const std::string content = !BlobField()  ? NarrowText(edited.RichText())
                               : PlainText() ? (edited.SetPlainText(true), edited.StreamBytes())
                                             : WriteRtf(edited.RichText());
   StartEdit();
-  if (!Field()) DatabaseError(closed_dataset);
+  if (!Field()) DatabaseError(ClosedDataset);
   Field()->SetAsString(content);
 }
 

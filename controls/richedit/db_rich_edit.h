@@ -71,9 +71,9 @@ class TwwDBRichEdit : public TwwCustomRichEdit, public TwwCellControl {
  private:
   // A dataset also announces its record when nothing in it has changed. What was typed outlasts that.
   struct TTypingLink : TFieldDataLink {
-    explicit TTypingLink(TwwDBRichEdit* edit) : TFieldDataLink(edit), edit(*edit) {}
+    explicit TTypingLink(TwwDBRichEdit* edit) : TFieldDataLink(edit), Owner(*edit) {}
     void RecordChanged(TField* field) override;
-    TwwDBRichEdit& edit;
+    TwwDBRichEdit& Owner;
   };
 
   TBlobField* BlobField() const;

@@ -10,7 +10,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::SizeIs;
-constexpr TShiftState ctrl{ssCtrl};
+constexpr TShiftState Ctrl{ssCtrl};
 
 // --- The field ---------------------------------------------------------------------------------------------
 
@@ -89,7 +89,7 @@ TEST_F(RichField, EscapeTakesBackAndUndoBringsItAgain) {
   TypeKey(VK_ESCAPE);
   EXPECT_EQ(edit.RichText(), stored);
   EXPECT_FALSE(edit.Modified());
-  TypeKey('Z', ctrl);
+  TypeKey('Z', Ctrl);
   table.Post();
   EXPECT_EQ(StoredText(), "An evening. Dear diary");
 }
@@ -103,9 +103,9 @@ TEST_F(RichField, OnlyAnotherRecordEndsWhatCanBeUndone) {
     TypeText("B ");
     table.Cancel();
     EXPECT_EQ(edit.Text(), "A " + first);
-    TypeKey('Z', ctrl);
+    TypeKey('Z', Ctrl);
     EXPECT_EQ(edit.Text(), "A B " + first) << "what was cancelled";
-    while (edit.CanUndo()) TypeKey('Z', ctrl);
+    while (edit.CanUndo()) TypeKey('Z', Ctrl);
     EXPECT_EQ(edit.Text(), first);
     table.Post();
     EXPECT_TRUE(edit.CanRedo());
@@ -114,7 +114,7 @@ TEST_F(RichField, OnlyAnotherRecordEndsWhatCanBeUndone) {
     EXPECT_FALSE(edit.CanUndo() || edit.CanRedo());
     TypeText("new");
     table.Post();
-    TypeKey('Z', ctrl);
+    TypeKey('Z', Ctrl);
     EXPECT_EQ(edit.Text(), "");
     table.Post();
     table.Insert();  // as empty
@@ -143,7 +143,7 @@ TEST_F(RichField, AStringFieldRefusesWhatItCannotHold) {
   EXPECT_THAT(ShownHint(), HasSubstr("Western European"));
   TypeKey(VK_END);
   SetClipboardText("1234567");
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   EXPECT_EQ(ShownHint(), "No more than 10 characters fit here.");
   TypeKey(VK_RETURN);
   TypeText("12345");
@@ -201,7 +201,7 @@ TEST_F(RichField, AFailedLoadIsShownAndNeverStored) {
   auto& broken = *new TBrokenBlobs(form.get());
   broken.FieldDefs().Add({"Memo", ftMemo});
   broken.broken = false;
-  broken.AddRecord({kFirst});
+  broken.AddRecord({FirstText});
   broken.Open();
   broken.broken = true;
   source.SetDataSet(&broken);
@@ -322,7 +322,7 @@ TEST_F(RichText, Lines) {
 }
 
 TEST_F(RichText, WhoKnowsOnlyStringsKeepsTheFormatsToo) {
-  edit.Load(ReadRtf(kFirst));
+  edit.Load(ReadRtf(FirstText));
   const TRichText written = edit.RichText();
   TStrings& lines = edit.Lines();
   TMemoryStream stream;
@@ -365,10 +365,10 @@ TEST_F(RichText, TheBeginningEndsAtAGroupOfItsLastChunk) {
   EXPECT_EQ(edit.TextLength(), 6003);
 
   TwwRichMemoryStream memory;
-  memory.WriteAll(std::string(TwwRichMemoryStream::kStep, 'a'));
+  memory.WriteAll(std::string(TwwRichMemoryStream::StepSize, 'a'));
   memory.WriteAll("b");
-  EXPECT_EQ(memory.Capacity(), 2 * TwwRichMemoryStream::kStep);
-  EXPECT_EQ(memory.Bytes(), std::string(TwwRichMemoryStream::kStep, 'a') + "b");
+  EXPECT_EQ(memory.Capacity(), 2 * TwwRichMemoryStream::StepSize);
+  EXPECT_EQ(memory.Bytes(), std::string(TwwRichMemoryStream::StepSize, 'a') + "b");
 }
 
 TEST_F(RichText, DescriptionsHoldIt) {
@@ -431,7 +431,7 @@ TEST_F(RichCommands, FormatsChangeOnlyTheirPart) {
   EXPECT_FALSE(edit.HasSelection());
   edit.SetSelection(0, 3);
   EXPECT_EQ(edit.GetSelBackColor(), clYellow);
-  edit.SetSelBackColor(kNoHighlight);
+  edit.SetSelBackColor(NoHighlight);
   const auto& runs = edit.RichText().Paragraphs[0].Runs;
   ASSERT_THAT(runs, SizeIs(2));
   EXPECT_EQ(std::tuple(runs[0].Format.Color, runs[0].Format.BackColor), std::tuple(clRed, clNone));
@@ -451,13 +451,13 @@ TEST_F(RichCommands, WhatStandsBesideABitmapIsPastedOnlyWithAMetafile) {
   EXPECT_FALSE(edit.CanPaste());
   AddClipboardData("Rich Text Format", "{\\rtf1 cell}");
   EXPECT_FALSE(edit.CanPaste());
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   EXPECT_THAT(ShownHint(), HasSubstr("Pictures"));
   TypeKey(VK_INSERT, {ssShift});
   EXPECT_EQ(edit.Text(), "");
   AddClipboardData("Metafile", "lines");
   EXPECT_TRUE(edit.CanPaste());
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   TypeKey(VK_INSERT, {ssShift});
   EXPECT_EQ(edit.Text(), "cellcell");
 }
@@ -498,24 +498,24 @@ TEST_F(RichCommands, ARoundOfSearchingEndsWhereItBegan) {
 
 TEST_F(RichCommands, ReplaceAllMeetsEveryMatchOnce) {
   const struct {
-    const char *text, *from, *to, *result;
-    int caret;
+    const char *Text, *From, *To, *Result;
+    int Caret;
   } cases[] = {{"aaaa", "a", "b", "bbbb", 0},
                {"aaaa", "a", "aa", "aaaaaaaa", 2},
                {"ab ab ab", "ab", "", "  ", 4},
                {"a-a-a", "a", "aba", "aba-aba-aba", 5}};
   for (const auto& one : cases) {
-    edit.SetText(one.text);
-    edit.SetSelection(one.caret, 0);
+    edit.SetText(one.Text);
+    edit.SetSelection(one.Caret, 0);
     edit.ExecuteReplaceDialog();
     TCustomForm& dialog = *edit.ReplaceDialog().Form();
-    Part<TCustomRichEdit>(dialog, "FindText").SetText(one.from);
-    Part<TCustomRichEdit>(dialog, "ReplaceText").SetText(one.to);
+    Part<TCustomRichEdit>(dialog, "FindText").SetText(one.From);
+    Part<TCustomRichEdit>(dialog, "ReplaceText").SetText(one.To);
     AnswerBox("OkButton");
     Click(Part<TButton>(dialog, "ReplaceAllButton"));
-    EXPECT_EQ(edit.Text(), one.result);
+    EXPECT_EQ(edit.Text(), one.Result);
     edit.Undo();
-    EXPECT_EQ(edit.Text(), one.text);
+    EXPECT_EQ(edit.Text(), one.Text);
   }
 }
 
@@ -556,7 +556,7 @@ TEST_F(RichCommands, LinksOpenOnlyPagesAndLetters) {
   DragMouse(edit, at(1), at(8));
   for (const int position : {8, 27, 8}) click(position);
   EXPECT_EQ(asked, 3);
-  EXPECT_THAT(shell.opened, ElementsAre("https://example.org/%C5%84"));
+  EXPECT_THAT(shell.Opened, ElementsAre("https://example.org/%C5%84"));
 }
 
 // --- Objects -----------------------------------------------------------------------------------------------

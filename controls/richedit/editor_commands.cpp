@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int text_filter = 2;  // of the save dialog
+constexpr int TextFilter = 2;  // of the save dialog
 
 constexpr char Control(char letter) { return static_cast<char>(letter - '@'); }
 
@@ -92,7 +92,7 @@ void TwwRichEditForm::SaveAsClick(TObject*) {
   const std::string name = SaveDialog1->FileName();
   const std::string question = Format("OK to overwrite %s", FromUtf8(name).value_or(name));
   if (FileExists(name) && MessageDlg(question, mtConfirmation, {mrYes, mrNo, mrCancel}, mrYes) != mrYes) return;
-  const TMeanwhile plain(RichEdit1->plain_text_, SaveDialog1->FilterIndex() == text_filter);
+  const TMeanwhile plain(RichEdit1->plain_text_, SaveDialog1->FilterIndex() == TextFilter);
   RichEdit1->Lines().SaveToFile(name);
 }
 
@@ -112,7 +112,7 @@ void TwwRichEditForm::PageSetupClick(TObject*) {
   FormResize(this);
   // A narrower page may have brought the right indent too near to the left ones.
   const int room = Ruler->RightMarker.Left() - std::max(Ruler->LeftMarker.Left(), Ruler->FirstLineMarker.Left());
-  if (RichEdit1->UsePrinterWidth() && room < TwwRulerPanel::kLeastText) Ruler->MarkerDragged(&Ruler->RightMarker);
+  if (RichEdit1->UsePrinterWidth() && room < TwwRulerPanel::LeastText) Ruler->MarkerDragged(&Ruler->RightMarker);
 }
 
 // --- Formats -----------------------------------------------------------------------------------------------
@@ -146,7 +146,7 @@ void TwwRichEditForm::AlignClick(TObject* button) {
 }
 
 void TwwRichEditForm::HighlightClick(TObject*) {
-  RichEdit1->SetSelBackColor(HighlightButton->Down() ? RichEdit1->HighlightColor() : kNoHighlight);
+  RichEdit1->SetSelBackColor(HighlightButton->Down() ? RichEdit1->HighlightColor() : NoHighlight);
   UpdateToolState();
 }
 

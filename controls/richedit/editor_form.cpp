@@ -132,9 +132,9 @@ PUBLISHED(TwwRichEditForm) {
 
 namespace {
 
-constexpr int line_height = 2;  // of the bevel above a bar
-constexpr int lock_panels_width = 82;
-constexpr int swatch_left = 3, swatch_right = 43, color_row = 18;
+constexpr int LineHeight = 2;  // of the bevel above a bar
+constexpr int LockPanelsWidth = 82;
+constexpr int SwatchLeft = 3, SwatchRight = 43, ColorRow = 18;
 
 using TControls = std::initializer_list<TControl*>;
 using TItems = std::initializer_list<TMenuItem*>;
@@ -143,14 +143,14 @@ int RightOf(const TControl* control) { return control->Left() + control->Width()
 
 void MeasureColorItem(TObject* item, TCanvas& canvas, int& width, int& height) {
   canvas.Font.AssignNamed("text");
-  width = swatch_right + 6 + canvas.TextWidth(static_cast<TMenuItem*>(item)->Caption());
-  height = color_row;
+  width = SwatchRight + 6 + canvas.TextWidth(static_cast<TMenuItem*>(item)->Caption());
+  height = ColorRow;
 }
 
 void DrawColorItem(TObject* sender, TCanvas& canvas, const TRect& rect, bool selected) {
   const auto& item = static_cast<TMenuItem&>(*sender);
   if (selected) canvas.FillRect(rect, clHighlight);
-  const TRect swatch{rect.Left + swatch_left, rect.Top + 2, rect.Left + swatch_right, rect.Bottom - 2};
+  const TRect swatch{rect.Left + SwatchLeft, rect.Top + 2, rect.Left + SwatchRight, rect.Bottom - 2};
   canvas.FillRect(swatch, static_cast<TColor>(item.Tag()));
   canvas.FrameRect(swatch, clMenuText);
   canvas.Font.AssignNamed("text");
@@ -351,9 +351,9 @@ void TwwRichEditForm::ApplyHints() {
   const TwwDBRichEditIntl& texts = GlobalIntl().RichEdit();
   const std::string redo = texts.RedoButtonHint.empty() ? "Redo | Reverses the last undo action" : texts.RedoButtonHint;
   const struct {
-    const std::string& hint;
-    TControl* button;
-    TMenuItem* item = nullptr;
+    const std::string& Hint;
+    TControl* Button;
+    TMenuItem* Item = nullptr;
   } all[] = {{texts.NewButtonHint, NewButton},
              {texts.LoadButtonHint, LoadButton1, Load1},
              {texts.SaveAsButtonHint, SaveAsButton, SaveAs1},
@@ -431,7 +431,7 @@ void TwwRichEditForm::Arrange() {
   int top = 0;
   for (TControl* bar : TControls{MenuBar, ToolBarBevel, Toolbar, FormatBarBevel, FormatBar, RulerBevel, Ruler}) {
     if (!bar->Visible()) continue;
-    bar->SetBounds(0, top, width, dynamic_cast<TBevel*>(bar) ? line_height : bar->Height());
+    bar->SetBounds(0, top, width, dynamic_cast<TBevel*>(bar) ? LineHeight : bar->Height());
     top += bar->Height();
   }
   if (RichEdit1->UsePrinterWidth()) Ruler->FitToPrinterPage(*RichEdit1);
@@ -439,7 +439,7 @@ void TwwRichEditForm::Arrange() {
   RichEdit1->SetBounds(0, top, width, bottom - top);
   RichEdit1->UpdateFormattingRect();
   StatusBar->SetBounds(0, bottom, width, StatusBar->Height());
-  StatusBar->SetPanelWidth(0, width - lock_panels_width);
+  StatusBar->SetPanelWidth(0, width - LockPanelsWidth);
 }
 
 // --- Closing -----------------------------------------------------------------------------------------------
@@ -471,8 +471,8 @@ void TwwRichEditForm::GiveBack() {
   if (RichEdit1) RichEdit1->FindDialog().CloseDialog(), RichEdit1->ReplaceDialog().CloseDialog();
   if (saved_on_hint_) Application().OnHint = *std::exchange(saved_on_hint_, {});
   for (const TBorrowed& one : std::exchange(borrowed_, {})) {
-    if (!one.button) continue;
-    one.button->SetVisible(false);
-    one.button->SetParent(one.parent.Get());
+    if (!one.Button) continue;
+    one.Button->SetVisible(false);
+    one.Button->SetParent(one.Parent.Get());
   }
 }

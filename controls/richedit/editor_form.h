@@ -119,8 +119,8 @@ class TwwRichEditForm : public TForm {
   void ShowFormats();
 
   struct TBorrowed {
-    TRef<TSpeedButton> button;
-    TRef<TWinControl> parent;
+    TRef<TSpeedButton> Button;
+    TRef<TWinControl> Parent;
   };
   std::vector<TBorrowed> borrowed_;
   std::optional<TNotifyEvent> saved_on_hint_;

@@ -11,7 +11,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::SizeIs;
-constexpr TShiftState ctrl{ssCtrl};
+constexpr TShiftState Ctrl{ssCtrl};
 
 template <class Form>
 void Answer(std::function<void(Form&)> answer) {
@@ -146,7 +146,7 @@ TEST_F(RichEditor, TheTextComesBackOnlyWhenConfirmed) {
   edit.SetSelection(5, 0);
   EXPECT_TRUE(Edit([](auto& editor) {
     editor.RichEdit1->PrintMargins().SetTop(2);
-    TypeKey('S', ctrl);
+    TypeKey('S', Ctrl);
   }));
   EXPECT_EQ(table.State(), dsBrowse);
   EXPECT_EQ(edit.PrintMargins().Top(), 2);
@@ -197,7 +197,7 @@ TEST_F(RichEditor, ReadersGetOnlyTheText) {
     EXPECT_EQ(Captions(editor.File1->ShownItems()), "Print;Page Setup;-;Exit;");
     EXPECT_EQ(editor.RichEdit1->BoundsRect(), (TRect{0, 24, editor.ClientWidth(), editor.ClientHeight()}));
     TypeText("x");
-    TypeKey('B', ctrl);
+    TypeKey('B', Ctrl);
     EXPECT_FALSE(editor.RichEdit1->Modified());
     TypeKey(VK_ESCAPE);
   }));
@@ -230,10 +230,10 @@ TEST_F(RichEditor, FormatsByKeysAndButtons) {
   edit.SetText("Star");
   edit.SetEditorOptions(edit.EditorOptions() - TwwRichEditOptions{reoCloseOnEscape});
   Edit([](auto& editor) {
-    TypeKey('A', ctrl);
-    for (const char key : {'B', 'I', 'U', 'U'}) TypeKey(key, ctrl);
+    TypeKey('A', Ctrl);
+    for (const char key : {'B', 'I', 'U', 'U'}) TypeKey(key, Ctrl);
     EXPECT_EQ(editor.RichEdit1->SelAttributes().Style(), (TFontStyles{fsBold, fsItalic}));
-    TypeKey('Z', ctrl);
+    TypeKey('Z', Ctrl);
     EXPECT_TRUE(editor.UnderlineButton->Down());
     EXPECT_TRUE(editor.ItalicButton->Down());
     TypeKey(VK_ESCAPE);
@@ -252,7 +252,7 @@ TEST_F(RichEditor, FormatsByKeysAndButtons) {
     EXPECT_EQ(editor.FontNameCombo->Font().Color(), clRed);
     Click(*editor.HighlightButton);
     EXPECT_TRUE(editor.HighlightButton->Down() && editor.BulletButton->Down());
-    TypeKey('S', ctrl);
+    TypeKey('S', Ctrl);
   });
   EXPECT_EQ(edit.SelFormat(), (TCharFormat{"No Such Font", 400, {caItalic}, clNavy, clYellow}));
   EXPECT_EQ(edit.SelParagraph(), (TParaFormat{.Numbering = nuBullet, .Alignment = paCenter, .Offset = 720}));
@@ -261,7 +261,7 @@ TEST_F(RichEditor, FormatsByKeysAndButtons) {
 TEST_F(RichEditor, HalfPointsStayAndWhatIsUndoneNeedsNoAnswer) {
   edit.Load({{{{{u"Star", {"Arial", 210}}}}}});
   Edit([](auto& editor) {
-    TypeKey('A', ctrl);
+    TypeKey('A', Ctrl);
     EXPECT_EQ(editor.FontSizeCombo->Text(), "10.5");
     editor.FontSizeCombo->SetFocus();
     TypeKey(VK_RETURN);
@@ -270,7 +270,7 @@ TEST_F(RichEditor, HalfPointsStayAndWhatIsUndoneNeedsNoAnswer) {
     TypeKey(VK_RETURN);
     EXPECT_EQ(editor.RichEdit1->SelFormat().Size, 250);
     TypeText("Luna");
-    while (editor.RichEdit1->CanUndo()) TypeKey('Z', ctrl);
+    while (editor.RichEdit1->CanUndo()) TypeKey('Z', Ctrl);
     EXPECT_TRUE(editor.RichEdit1->Modified());
     TypeKey(VK_ESCAPE);
   });
@@ -290,7 +290,7 @@ TEST_F(RichEditor, MenusBarsAndTheFindDialog) {
     Choose('V', "Toolbar");
     EXPECT_EQ(editor.RichEdit1->Top(), top - 26);
 
-    TypeKey('F', ctrl);
+    TypeKey('F', Ctrl);
     TypeText("one");
     TypeKey(VK_RETURN);
     TypeKey(VK_ESCAPE);
@@ -318,18 +318,18 @@ TEST_F(RichEditor, TheRulerIndents) {
     Click(ruler.LeftMarker);
     EXPECT_FALSE(editor.RichEdit1->Modified());
     EXPECT_EQ(drag(ruler.FirstLineMarker, 92), (TParaFormat{.StartIndent = 1440, .Offset = -1340}));
-    EXPECT_EQ(drag(ruler.RightMarker, -206).RightIndent, 206 * kTwipsPerPixel);
+    EXPECT_EQ(drag(ruler.RightMarker, -206).RightIndent, 206 * TwipsPerPixel);
     drag(ruler.LeftMarker, 500);
     EXPECT_EQ(ruler.LeftMarker.Left(), ruler.RightMarker.Left() - 48);
     EXPECT_EQ(drag(ruler.RightMarker, 210).RightIndent, 0);
     EXPECT_EQ(CountPixels(PictureOf(ruler, 2), clFuchsia), 0);
-    TypeKey('S', ctrl);
+    TypeKey('S', Ctrl);
   });
 }
 
 TEST_F(RichEditor, Files) {
   const std::string name = TempFileName();
-  edit.Load(ReadRtf(kFirst));
+  edit.Load(ReadRtf(FirstText));
   edit.SetEditorOptions(edit.EditorOptions() + TwwRichEditOptions{reoShowLoad, reoShowSaveAs});
   Edit([&](auto& editor) {
     AnswerDialog(name + "/nowhere.txt");
@@ -347,7 +347,7 @@ TEST_F(RichEditor, Files) {
     WriteFile(name + ".txt", "from a file");
     AnswerDialog(name + ".txt");
     editor.Load1->Click();
-    TypeKey('S', ctrl);
+    TypeKey('S', Ctrl);
   });
   EXPECT_EQ(edit.Text(), "from a file");
   DeleteFile(name + ".rtf");

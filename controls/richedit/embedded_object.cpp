@@ -9,7 +9,7 @@
 namespace {
 
 TObjectServer* object_server = nullptr;
-constexpr int also_primary_verb = -65536;
+constexpr int AlsoPrimaryVerb = -65536;
 
 std::vector<TObjectVerb> MenuVerbs(const TEmbeddedObject& object) {
   std::vector<TObjectVerb> verbs = object.Verbs();
@@ -45,7 +45,7 @@ void TwwOleUILinkInfo::SetLinkUpdateOptions(bool automatic) {
 }
 
 void TwwOleUILinkInfo::OpenLinkSource() {
-  Guarded([this] { object_.DoVerb(kShowVerb); });
+  Guarded([this] { object_.DoVerb(ShowVerb); });
 }
 
 void TwwOleUILinkInfo::UpdateLink() {
@@ -58,7 +58,7 @@ void TwwOleUILinkInfo::CancelLink() { TellLinkError("Break link operation is not
 
 // Whether the selection is one object that the server knows.
 bool TwwCustomRichEdit::SelectObject() {
-  const bool selected = HasObjectServer() && SelLength() == 1 && SelText()[0] == kObjectMark;
+  const bool selected = HasObjectServer() && SelLength() == 1 && SelText()[0] == ObjectMark;
   std::string group = selected ? Document().RunAt(SelStart()).Object : "";
   selected_object_ = group.empty() ? nullptr : ObjectServer()->Open(group);
   if (!selected_object_) return false;
@@ -71,7 +71,7 @@ bool TwwCustomRichEdit::SelectObject() {
 // The text may have been changed since the object was opened, or be another record's by now.
 void TwwCustomRichEdit::ObjectSaved(const std::string& before, const std::string& group) {
   TBusy busy(this);
-  for (std::size_t at = 0; (at = WideText().find(kObjectMark, at)) != std::u16string::npos; ++at) {
+  for (std::size_t at = 0; (at = WideText().find(ObjectMark, at)) != std::u16string::npos; ++at) {
     if (Document().RunAt(static_cast<int>(at)).Object != before) continue;
     if (!CanChange()) return;
     SetSelection(static_cast<int>(at), 1);
@@ -81,7 +81,7 @@ void TwwCustomRichEdit::ObjectSaved(const std::string& before, const std::string
 
 void TwwCustomRichEdit::InsertObjectGroup(const std::string& group) {
   const int start = SelStart();
-  const TTextRun run{{kObjectMark}, SelFormat(), group};
+  const TTextRun run{{ObjectMark}, SelFormat(), group};
   Insert({{TParagraph{{run}, SelParagraph()}}});
   SetSelection(start, 1);
 }
@@ -92,7 +92,7 @@ bool TwwCustomRichEdit::InsertObject() {
   const TObjectServer::TChoice choice = ObjectServer()->AskForObject();
   if (choice.Group.empty() || Is(csDestroying) || !CanChange()) return false;
   InsertObjectGroup(choice.Group);
-  if (choice.Blank && SelectObject()) DoObjectVerb(kShowVerb);
+  if (choice.Blank && SelectObject()) DoObjectVerb(ShowVerb);
   return true;
 }
 
@@ -115,11 +115,11 @@ void TwwCustomRichEdit::DoObjectVerb(int verb) {
     if (verb >= std::ssize(verbs)) throw EOleError("Invalid Verb");
     verb = verbs[static_cast<std::size_t>(verb)].Number;
   }
-  object->DoVerb(verb == also_primary_verb ? kPrimaryVerb : verb);
+  object->DoVerb(verb == AlsoPrimaryVerb ? PrimaryVerb : verb);
 }
 
 void TwwCustomRichEdit::OpenSelectedObject() {
-  if (!GetReadOnly() && SelectObject()) DoObjectVerb(kPrimaryVerb);
+  if (!GetReadOnly() && SelectObject()) DoObjectVerb(PrimaryVerb);
 }
 
 TPopupMenu* TwwCustomRichEdit::GetPopupMenu() {
@@ -145,7 +145,7 @@ TPopupMenu* TwwCustomRichEdit::GetPopupMenu() {
   for (const TObjectVerb& verb : MenuVerbs(*selected_object_)) {
     const int index = verbs.Count();
     TMenuItem* item = verbs.Add(verb.Name, [this, index](TObject*) { DoObjectVerb(index); });
-    item->SetDefault(verb.Number == kPrimaryVerb);
+    item->SetDefault(verb.Number == PrimaryVerb);
   }
   return menu;
 }

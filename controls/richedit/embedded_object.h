@@ -19,10 +19,10 @@ struct EOleError : Exception {
 
 struct TObjectVerb {
   std::string Name;
-  int Number = 0;      // kPrimaryVerb and above are for people, those below it for programs
+  int Number = 0;      // PrimaryVerb and above are for people, those below it for programs
   bool InMenu = true;  // meant for the menu of the text around it
 };
-constexpr int kPrimaryVerb = 0, kShowVerb = -1;
+constexpr int PrimaryVerb = 0, ShowVerb = -1;
 
 // Of an object that shows a file, and does not hold it. What fails raises.
 class TObjectLink {

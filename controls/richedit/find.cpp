@@ -76,8 +76,8 @@ void TwwCustomRichEdit::BeginRound() { round_ = {SelStart(), false, {}, {}}; }
 
 std::optional<int> TwwCustomRichEdit::NextMatch(std::u16string_view text, int from, TSet<TSearchOption> options) {
   std::optional<int> match = FindText(text, from, -1, options);
-  if (!match && !std::exchange(round_.wrapped, true)) match = FindText(text, 0, -1, options);
-  return match && round_.wrapped && *match >= round_.start ? std::nullopt : match;
+  if (!match && !std::exchange(round_.Wrapped, true)) match = FindText(text, 0, -1, options);
+  return match && round_.Wrapped && *match >= round_.Start ? std::nullopt : match;
 }
 
 // As the user's own change, with the caret behind it. False: refused, and she has been told.
@@ -90,7 +90,7 @@ bool TwwCustomRichEdit::ReplaceMatch(std::u16string_view replacement) {
   if (!AcceptInput(text)) return false;
   ReplaceSelection(replacement);
   const int grown = TextLength() - before;
-  if (round_.wrapped) round_.start += grown;
+  if (round_.Wrapped) round_.Start += grown;
   SetSelection(match.End() + grown, 0);  // also behind protected text that stayed
   return true;
 }
@@ -103,7 +103,7 @@ void TwwCustomRichEdit::FindAndReplace(TFindDialog& dialog, bool replace, const 
   if (dialog.Options().Has(frWholeWord)) options += {soWholeWord};
   const bool all = replace && dialog.Options().Has(frReplaceAll);
   const int length = static_cast<int>(text.size());
-  if (all || text != round_.text || round_.selection != TTextRange{SelStart(), SelLength()}) BeginRound();
+  if (all || text != round_.Text || round_.Selection != TTextRange{SelStart(), SelLength()}) BeginRound();
 
   TBusy busy(this);
   bool ended = false;
@@ -117,8 +117,8 @@ void TwwCustomRichEdit::FindAndReplace(TFindDialog& dialog, bool replace, const 
     } while (all && !ended && !Is(csDestroying));
   });
   if (Is(csDestroying)) return;
-  round_.text = text;
-  round_.selection = {SelStart(), SelLength()};
+  round_.Text = text;
+  round_.Selection = {SelStart(), SelLength()};
   if (!ended) {
     if (!Focused()) TellNotice(LineAround(WideText(), SelStart()));  // it is in the dialog
     return KeepDialogsBeside();

@@ -30,7 +30,7 @@ ENUM_NAMES(TwwRichEditPopupOption, rpoPopupEdit, rpoPopupCut, rpoPopupCopy, rpoP
            rpoPopupUnderline, rpoPopupFont, rpoPopupBullet, rpoPopupParagraph, rpoPopupTabs, rpoPopupFind,
            rpoPopupReplace, rpoPopupInsertObject, rpoPopupMSWordSpellCheck)
 using TwwRichEditPopupOptions = TSet<TwwRichEditPopupOption>;
-constexpr TwwRichEditPopupOptions kDefaultPopupOptions =
+constexpr TwwRichEditPopupOptions DefaultPopupOptions =
     TwwRichEditPopupOptions::FromBits((2u << rpoPopupMSWordSpellCheck) - 1) -
     TwwRichEditPopupOptions{rpoPopupBold, rpoPopupItalic, rpoPopupUnderline};
 
@@ -60,7 +60,7 @@ ENUM_NAMES(TwwRichEditOption, reoShowLoad, reoShowSaveAs, reoShowSaveExit, reoSh
            reoCloseOnEscape, reoFlatButtons, reoShowSpellCheck, reoShowMainMenuIcons, reoShowJustifyButton,
            reoUseBackColor, reoNoConfirmation)
 using TwwRichEditOptions = TSet<TwwRichEditOption>;
-constexpr TwwRichEditOptions kDefaultEditorOptions =
+constexpr TwwRichEditOptions DefaultEditorOptions =
     TwwRichEditOptions::FromBits((2u << reoShowMainMenuIcons) - 1) - TwwRichEditOptions{reoShowLoad, reoShowSaveAs};
 
 enum TwwRichEditOleOption { reoAdjustPopupMenu /* a selected object adds its items */, reoDisableOLE };
@@ -71,9 +71,9 @@ enum TwwMeasurementUnits { muInches, muCentimeters };
 ENUM_NAMES(TwwMeasurementUnits, muInches, muCentimeters)
 
 // Not 2.54: stored margins and indents were typed with this one, and read the same with it.
-constexpr double kCentimetersPerInch = 2.537;
-constexpr int kTwipsPerInch = 1440;
-constexpr int kMaxMeasurement = 22 * kTwipsPerInch;  // of indents, spaces and tab stops
+constexpr double CentimetersPerInch = 2.537;
+constexpr int TwipsPerInch = 1440;
+constexpr int MaxMeasurement = 22 * TwipsPerInch;  // of indents, spaces and tab stops
 
 enum TwwRichEditWidth { rewWindowSize, rewPrinterSize };
 ENUM_NAMES(TwwRichEditWidth, rewWindowSize, rewPrinterSize)
@@ -92,4 +92,4 @@ enum TwwParagraphPart {
 };
 using TwwParagraphParts = TSet<TwwParagraphPart>;
 
-constexpr TColor kNoHighlight = static_cast<TColor>(-1);
+constexpr TColor NoHighlight = static_cast<TColor>(-1);

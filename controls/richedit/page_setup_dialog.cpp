@@ -28,7 +28,7 @@ PUBLISHED(TwwPageSetupForm) {
 
 namespace {
 
-constexpr int preview_side = 128, least_text = kTwipsPerInch / 2;
+constexpr int PreviewSide = 128, LeastText = TwipsPerInch / 2;
 
 double ToThousandths(double value) { return std::trunc(value * 1000 + 1e-7) / 1000; }
 
@@ -90,7 +90,7 @@ const TPaper& TwwPageSetupForm::Paper() const {
 
 TSize TwwPageSetupForm::SheetTwips() const {
   const auto twips = [](double millimetres) {
-    return static_cast<int>(std::lround(millimetres / 25.4 * kTwipsPerInch));
+    return static_cast<int>(std::lround(millimetres / 25.4 * TwipsPerInch));
   };
   const int width = twips(Paper().Width), height = twips(Paper().Height);
   return LandscapeButton->Checked() ? TSize{height, width} : TSize{width, height};
@@ -100,7 +100,7 @@ void TwwPageSetupForm::PageChange(TObject*) {
   if (!Margins) return;  // the description is still being read
   const TSize sheet = SheetTwips();
   const int longer = std::max(sheet.Width, sheet.Height);
-  const auto scaled = [&](int twips) { return (std::clamp(twips, 0, longer) * preview_side + longer / 2) / longer; };
+  const auto scaled = [&](int twips) { return (std::clamp(twips, 0, longer) * PreviewSide + longer / 2) / longer; };
   const int width = scaled(sheet.Width), height = scaled(sheet.Height);
   Page->SetBounds((Preview->Width() - width) / 2, (Preview->Height() - height) / 2, width, height);
   const int left = scaled(Twips(LeftEdit)), top = scaled(Twips(TopEdit));
@@ -120,6 +120,6 @@ void TwwPageSetupForm::OKClick(TObject*) {
   const TSize sheet = SheetTwips();
   for (const auto& [one, other, room] :
        {std::tuple(LeftEdit, RightEdit, sheet.Width), {TopEdit, BottomEdit, sheet.Height}})
-    if (room - Twips(one) - Twips(other) < least_text)
+    if (room - Twips(one) - Twips(other) < LeastText)
       return refuse(Twips(one) >= Twips(other) ? one : other, "These margins leave no room for the text.");
 }

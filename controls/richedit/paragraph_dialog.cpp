@@ -125,7 +125,7 @@ void TwwRichParagraphDialog::OKClick(TObject*) {
        {LeftEdit, FirstLineEdit, RightEdit, BeforeParagraphEdit, AfterParagraphEdit, WithinParagraphEdit}) {
     if (!Changed(field) || (field == WithinParagraphEdit && field->Text().empty())) continue;
     const std::optional<double> value = edit_.MeasurementNumber(field->Text());
-    if (value && std::abs(edit_.UnitsToTwips(*value)) <= kMaxMeasurement) continue;
+    if (value && std::abs(edit_.UnitsToTwips(*value)) <= MaxMeasurement) continue;
     SetModalResult(mrNone);
     field->SetFocus();
     return field->SelectAll();

@@ -44,9 +44,9 @@ void TwwRTFHeaderFooter::Assign(const TObject& source) {
 
 namespace {
 
-constexpr int footer_height = 720 / kTwipsPerPixel, separator_gap = 2;
+constexpr int FooterHeight = 720 / TwipsPerPixel, SeparatorGap = 2;
 
-int SheetTwips(int printer_pixels) { return printer_pixels * kTwipsPerInch / Printer().Resolution(); }
+int SheetTwips(int printer_pixels) { return printer_pixels * TwipsPerInch / Printer().Resolution(); }
 
 // Formatted text is laid out at 96 dpi; the printer makes it as sharp as it can.
 class TScreenResolution {
@@ -117,11 +117,11 @@ TRect TwwCustomRichEdit::PrintArea() const {
   if (!page_rect_.Empty()) return page_rect_;
   const TRect reach = Printer().PrintableRect();
   TRect twips = GetPrintMarginRect();
-  if (twips.Width() < kTwipsPerInch / 4) twips.Left = 0, twips.Right = SheetTwips(reach.Width());
-  if (twips.Height() < kTwipsPerInch / 4) twips.Top = 0, twips.Bottom = SheetTwips(reach.Height());
+  if (twips.Width() < TwipsPerInch / 4) twips.Left = 0, twips.Right = SheetTwips(reach.Width());
+  if (twips.Height() < TwipsPerInch / 4) twips.Top = 0, twips.Bottom = SheetTwips(reach.Height());
   twips = twips.Moved(SheetTwips(reach.Left), SheetTwips(reach.Top));
-  return {twips.Left / kTwipsPerPixel, twips.Top / kTwipsPerPixel, twips.Right / kTwipsPerPixel,
-          twips.Bottom / kTwipsPerPixel};
+  return {twips.Left / TwipsPerPixel, twips.Top / TwipsPerPixel, twips.Right / TwipsPerPixel,
+          twips.Bottom / TwipsPerPixel};
 }
 
 // --- Printing ----------------------------------------------------------------------------------------------
@@ -130,8 +130,8 @@ void TwwCustomRichEdit::PrintBand(bool header, const TRect& area, int page) {
   TwwRTFHeaderFooter& band = header ? print_header_ : print_footer_;
   const int margin = static_cast<int>(band.VertMargin() * TMetrics::PixelsPerInch);
   const int foot = Printer().PageHeight() - margin;
-  const TRect rect = header ? TRect{area.Left, margin, area.Right, area.Top}
-                            : TRect{area.Left, foot - footer_height, area.Right, foot};
+  const TRect rect =
+      header ? TRect{area.Left, margin, area.Right, area.Top} : TRect{area.Left, foot - FooterHeight, area.Right, foot};
   Printer().Canvas().Font = band.Font();
   std::string left = band.LeftText(), center = band.CenterText(), right = band.RightText();
   bool do_default = true;
@@ -148,7 +148,7 @@ void TwwCustomRichEdit::PrintBand(bool header, const TRect& area, int page) {
   canvas.TextOut(rect.Left, top, left);
   canvas.TextOut((rect.Left + rect.Right - canvas.TextWidth(center)) / 2, top, center);
   canvas.TextOut(rect.Right - canvas.TextWidth(right), top, right);
-  const int line = header ? top + height + separator_gap : top - separator_gap;
+  const int line = header ? top + height + SeparatorGap : top - SeparatorGap;
   if (band.LineSeparator()) canvas.FillRect({rect.Left, line, rect.Right, line + 1}, clBlack);
 }
 

@@ -63,7 +63,7 @@ struct RandomWriting : RichEditForm {
     switch (Below(6)) {
       case 0: return edit.SetSelFontStyle(Any({fsBold, fsItalic, fsUnderline, fsStrikeOut}), Below(2));
       case 1: return edit.SetSelFont(Any({"Arial", "Comic Neue"}), 1 + Below(72), Any<TColor>({clRed, clNone}), {});
-      case 2: return edit.SetSelBackColor(Any<TColor>({clYellow, kNoHighlight}));
+      case 2: return edit.SetSelBackColor(Any<TColor>({clYellow, NoHighlight}));
       case 3: return edit.SetSelBullet(Below(2));
       default:
         edit.SetParagraphFormat(TwwParagraphParts::FromBits(Below(512)), Any({"Left", "Right", "Justify", "Center"}),

@@ -9,13 +9,13 @@
 
 // A form with a rich edit, a button to leave it for, and two entries that Bind shows in it.
 struct RichEditForm : testing::Test {
-  static constexpr const char* kFirst = "{\\rtf1\\ansi Dear {\\b diary}\\par}";
+  static constexpr const char* FirstText = "{\\rtf1\\ansi Dear {\\b diary}\\par}";
 
   RichEditForm() {
     TakeErrors();
     table.FieldDefs().Add({"Memo", ftMemo});
     table.FieldDefs().Add({"Desc", ftString, 10});
-    table.AddRecord({kFirst, "Star"});
+    table.AddRecord({FirstText, "Star"});
     table.AddRecord({"just words", "Moon"});
     table.Open();
     source.SetDataSet(&table);

@@ -17,7 +17,7 @@ bool TwwRichEditStrings::Describing() const { return edit_.Is(csLoading); }
 
 std::string TwwRichEditStrings::TakeDescribed() {
   std::string text;
-  for (const TLine& line : std::exchange(Lines(), {})) text += line.text + "\r\n";
+  for (const TLine& line : std::exchange(Lines(), {})) text += line.Text + "\r\n";
   return text.substr(0, text.size() - 2);
 }
 
@@ -99,7 +99,7 @@ void TwwRichEditStrings::LoadFromFile(const std::string& name) {
 void TwwRichMemoryStream::Realloc(std::int64_t& capacity) {
   constexpr const char* no_memory = "Out of memory while expanding memory stream";
   if (capacity > std::numeric_limits<std::int32_t>::max()) throw EStreamError(no_memory);  // more than RTF is stored in
-  capacity = capacity > 0 ? (capacity + kStep - 1) / kStep * kStep : 0;
+  capacity = capacity > 0 ? (capacity + StepSize - 1) / StepSize * StepSize : 0;
   if (capacity == capacity_) return;
   const std::int64_t position = std::min(Position(), capacity);
   std::string block;

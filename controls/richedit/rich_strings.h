@@ -49,7 +49,7 @@ class TwwRichEditStrings : public TStrings {
 // Memory for RTF with pictures: it grows in large steps.
 class TwwRichMemoryStream : public TMemoryStream {
  public:
-  static constexpr std::int64_t kStep = 128 * 1024;
+  static constexpr std::int64_t StepSize = 128 * 1024;
 
   std::int64_t Capacity() const { return capacity_; }
   void Realloc(std::int64_t& capacity);  // rounds it up to whole steps; 0 empties the stream. Raises EStreamError

@@ -86,9 +86,9 @@ void TwwRulerPanel::UpdateMarkers() {
   if (!RichEdit) return;
   int offset = 0, right = 0, start = 0;
   RichEdit->GetParagraphIndents(offset, right, start);
-  LeftMarker.SetLeft(LeftMarker.MinValue() + (start + offset) / kTwipsPerPixel);
-  FirstLineMarker.SetLeft(FirstLineMarker.MinValue() + start / kTwipsPerPixel);
-  RightMarker.SetLeft(RightMarker.MaxValue() - right / kTwipsPerPixel);
+  LeftMarker.SetLeft(LeftMarker.MinValue() + (start + offset) / TwipsPerPixel);
+  FirstLineMarker.SetLeft(FirstLineMarker.MinValue() + start / TwipsPerPixel);
+  RightMarker.SetLeft(RightMarker.MaxValue() - right / TwipsPerPixel);
 }
 
 int TwwRulerPanel::Snapped(const TwwTrackIcon& marker) const {
@@ -105,14 +105,14 @@ void TwwRulerPanel::MarkerDragged(TObject* marker) {
   int offset = 0, right_indent = 0, start = 0;
   RichEdit->GetParagraphIndents(offset, right_indent, start);
   if (marker == &RightMarker) {
-    const int place = std::min(std::max(right, std::max(left, first) + kLeastText), RightMarker.MaxValue());
-    const int indent = (RightMarker.MaxValue() - place) * kTwipsPerPixel;
+    const int place = std::min(std::max(right, std::max(left, first) + LeastText), RightMarker.MaxValue());
+    const int indent = (RightMarker.MaxValue() - place) * TwipsPerPixel;
     if (indent != right_indent || RichEdit->HasSelection())
       RichEdit->SetParagraphFormat({rpoRightIndent}, "", false, 0, indent);
   } else {
     // The marker that was not dragged stays where it is, to the twip.
     const auto twips = [&](int place) {
-      return std::max(std::min(place, right - kLeastText) - LeftMarker.MinValue(), 0) * kTwipsPerPixel;
+      return std::max(std::min(place, right - LeastText) - LeftMarker.MinValue(), 0) * TwipsPerPixel;
     };
     const int first_line = marker == &FirstLineMarker ? twips(first) : start;
     const int other_lines = marker == &LeftMarker ? twips(left) : start + offset;

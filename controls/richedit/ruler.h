@@ -38,7 +38,7 @@ class TwwRulerPanel : public TPanel {
  public:
   explicit TwwRulerPanel(TComponent* owner);
 
-  static constexpr int kLeastText = 48;  // pixels between the indents
+  static constexpr int LeastText = 48;  // pixels between the indents
 
   TRef<TwwCustomRichEdit> RichEdit;
   TwwTrackIcon &LeftMarker, &RightMarker, &FirstLineMarker;

@@ -63,12 +63,12 @@ void TwwRichTabDialog::WriteTabs() {
 bool TwwRichTabDialog::SetTab() {
   const std::optional<double> value = edit_.MeasurementNumber(Edit1->Text());
   const int twips = value ? edit_.UnitsToTwips(*value) : -1;
-  if (twips < 0 || twips > kMaxMeasurement) return true;
+  if (twips < 0 || twips > MaxMeasurement) return true;
   const std::string entry = edit_.FormatMeasurement(*value);
   if (ListBox1->Items().IndexOf(entry) >= 0 || std::ranges::count(tabs_, twips)) return true;
-  if (std::ssize(tabs_) >= kMaxTabs) {
+  if (std::ssize(tabs_) >= MaxTabs) {
     Edit1->SetFocus();
-    NoteCorrection(*Edit1, Format("A paragraph has no more than %d tab stops.", kMaxTabs));
+    NoteCorrection(*Edit1, Format("A paragraph has no more than %d tab stops.", MaxTabs));
     return false;
   }
   const auto place = tabs_.insert(std::ranges::upper_bound(tabs_, twips), twips);
@@ -98,7 +98,7 @@ void TwwRichTabDialog::Button4Click(TObject*) {
 void TwwRichTabDialog::OKButtonClick(TObject*) {
   if (Edit1->Text().empty()) return;
   const std::optional<double> value = edit_.MeasurementNumber(Edit1->Text());
-  if (value && std::abs(edit_.UnitsToTwips(*value)) <= kMaxMeasurement && SetTab()) return;
+  if (value && std::abs(edit_.UnitsToTwips(*value)) <= MaxMeasurement && SetTab()) return;
   SetModalResult(mrNone);
   Edit1->SetFocus();
 }

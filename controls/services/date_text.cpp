@@ -46,8 +46,8 @@ bool ScanSeparator(std::string_view text, int& pos, char separator) { return Sca
 bool AtEnd(std::string_view text, int pos) { return From(text, pos).empty(); }
 
 struct TShownNumber {
-  std::string plain;  // without currency signs and separators, with a minus sign for "("
-  bool doubtful;      // something else stands between the digits: "5-3", "1/2", "12,50" where "," parts thousands
+  std::string Plain;  // without currency signs and separators, with a minus sign for "("
+  bool Doubtful;      // something else stands between the digits: "5-3", "1/2", "12,50" where "," parts thousands
 };
 
 TShownNumber ReadShownNumber(std::string_view shown) {
@@ -64,17 +64,17 @@ TShownNumber ReadShownNumber(std::string_view shown) {
   bool negative = false, digits = false;
   for (auto c = text.begin(); c != text.end(); ++c) {
     if (digit(*c)) {
-      number.plain += *c;
+      number.Plain += *c;
       digits = true;
     } else if (*c == '(') {
-      number.plain += '-';
-    } else if (*c == '-' && number.plain.empty()) {
+      number.Plain += '-';
+    } else if (*c == '-' && number.Plain.empty()) {
       negative = true;
     } else if (digits && c < last_digit && !parts_thousands(c)) {
-      number.doubtful = true;
+      number.Doubtful = true;
     }
   }
-  if (negative) number.plain.insert(0, 1, '-');
+  if (negative) number.Plain.insert(0, 1, '-');
   return number;
 }
 
@@ -176,14 +176,14 @@ std::optional<double> TextToNumber(std::string_view text, std::string_view displ
   if (text.empty()) return 0;
   const std::optional<double> exact = TryStrToFloat(text);
   const TShownNumber shown = exact ? TShownNumber{} : ReadShownNumber(text);
-  const std::optional<double> value = exact ? exact : TryStrToFloat(shown.plain);
+  const std::optional<double> value = exact ? exact : TryStrToFloat(shown.Plain);
   if (!value) return {};
   const auto shows = [&](double number) {
     return !display_format.empty() && FormatFloat(display_format, number) == text;
   };
   const bool minus_behind = !exact && Trim(text).ends_with('-');
   if (*value > 0 && !shows(*value) && (minus_behind || shows(-*value))) return -*value;
-  if (shown.doubtful && !shows(*value)) return {};  // whoever typed it meant something else
+  if (shown.Doubtful && !shows(*value)) return {};  // whoever typed it meant something else
   return value;
 }
 
@@ -203,7 +203,7 @@ TDateOrder GetDateOrder(std::string_view date_format) {
 namespace {
 
 // The fields in the order in which they stand.
-constexpr TDateTimePart date_fields[3][3] = {
+constexpr TDateTimePart DateFields[3][3] = {
     {dpMonth, dpDay, dpYear}, {dpDay, dpMonth, dpYear}, {dpYear, dpMonth, dpDay}};
 
 TDateTimePart TimeFieldAtPos(int caret, std::string_view text, int pos) {
@@ -232,7 +232,7 @@ TDateTimePart GetDateTimeFieldAtPos(int caret, std::string_view text, bool time_
     const std::string token = GetNextToken(text, Locale().DateSeparator, pos);
     if (token.empty() || pos < 0 || caret < pos) break;
   }
-  return part > 2 ? dpDay : date_fields[GetDateOrder(Locale().ShortDateFormat)][part];
+  return part > 2 ? dpDay : DateFields[GetDateOrder(Locale().ShortDateFormat)][part];
 }
 
 void SelectDateTimeField(TDateTimePart field, TCustomEdit& edit, bool time_only) {
@@ -240,7 +240,7 @@ void SelectDateTimeField(TDateTimePart field, TCustomEdit& edit, bool time_only)
   const bool time = field >= dpHour;
   int pos = 0, part = std::min(field - dpHour, 2);
   if (!time) {
-    const auto& fields = date_fields[GetDateOrder(Locale().ShortDateFormat)];
+    const auto& fields = DateFields[GetDateOrder(Locale().ShortDateFormat)];
     part = static_cast<int>(std::find(fields, fields + 3, field) - fields);
   } else if (!time_only && !ScanDate(text, pos)) {
     pos = -1;

@@ -33,14 +33,14 @@ std::optional<double> TextToNumber(std::string_view text, std::string_view displ
 
 // --- Beginnings ---------------------------------------------------------------------------------------------
 
-constexpr int kEpochYear = 1950;
+constexpr int EpochYear = 1950;
 
 // A date or a time from `pos` on, which moves behind it and the blanks that follow. Without a year it is this one.
-std::optional<TDateTime> ScanDate(std::string_view text, int& pos, int epoch = kEpochYear);
+std::optional<TDateTime> ScanDate(std::string_view text, int& pos, int epoch = EpochYear);
 std::optional<TDateTime> ScanTime(std::string_view text, int& pos);
 
 // The date at the start of a text.
-std::optional<TDateTime> ScanDateText(std::string_view text, int epoch = kEpochYear);
+std::optional<TDateTime> ScanDateText(std::string_view text, int epoch = EpochYear);
 
 // --- Days (IsDate, DaysInMonth and EncodeDate are in platform/core/datetime.h) ------------------------------
 

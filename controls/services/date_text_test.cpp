@@ -19,15 +19,15 @@ class DateText : public testing::Test {
 
 TEST_F(DateText, Dates) {
   const struct {
-    const char* text;
-    int year, month, day;
+    const char* Text;
+    int Year, Month, Day;
   } dates[] = {{"31/12/99", 1999, 12, 31},   {"1/1/49", 2049, 1, 1},       {"1/1/50", 1950, 1, 1},
                {"1/1/5", 2005, 1, 1},        {"29/2/2000", 2000, 2, 29},   {"12/5", 2004, 5, 12},
                {"15/Jan/2001", 2001, 1, 15}, {"15/jan/2001", 2001, 1, 15}, {" 1 / 2 / 2003 ", 2003, 2, 1},
                {"1/2/345", 345, 2, 1}};
   for (const auto& date : dates) {
-    EXPECT_TRUE(IsValidDateText(date.text)) << date.text;
-    EXPECT_EQ(TextToDateOrZero(date.text), EncodeDate(date.year, date.month, date.day)) << date.text;
+    EXPECT_TRUE(IsValidDateText(date.Text)) << date.Text;
+    EXPECT_EQ(TextToDateOrZero(date.Text), EncodeDate(date.Year, date.Month, date.Day)) << date.Text;
   }
   for (const char* wrong :
        {"", "12", "29/2/2001", "1/13/2000", "0/1/2000", "1/2/20031", "1-2-2003", "1/2/2003 x", "1/2/", "15/Janu/2001"})
@@ -45,16 +45,16 @@ TEST_F(DateText, Dates) {
 
 TEST_F(DateText, Times) {
   const struct {
-    const char* text;
-    int hour, minute, second;
+    const char* Text;
+    int Hour, Minute, Second;
   } times[] = {{"10:30", 10, 30, 0},
                {"10:30:15 PM", 22, 30, 15},
                {"12:00 am", 0, 0, 0},
                {"12:05pm", 12, 5, 0},
                {"0:00", 0, 0, 0}};
   for (const auto& time : times) {
-    EXPECT_TRUE(IsValidTimeText(time.text)) << time.text;
-    EXPECT_EQ(TextToTimeOrZero(time.text), EncodeTime(time.hour, time.minute, time.second)) << time.text;
+    EXPECT_TRUE(IsValidTimeText(time.Text)) << time.Text;
+    EXPECT_EQ(TextToTimeOrZero(time.Text), EncodeTime(time.Hour, time.Minute, time.Second)) << time.Text;
   }
   for (const char* wrong : {"", "10", "13:00 PM", "0:30 AM", "24:00", "10:60", "10:10:60", "10:30 x"})
     EXPECT_FALSE(IsValidTimeText(wrong)) << wrong;
@@ -71,13 +71,13 @@ TEST_F(DateText, Numbers) {
   for (const char* wrong : {"nan", "inf", "0x10", "12a", " "}) EXPECT_FALSE(IsFloatText(wrong)) << wrong;
 
   const struct {
-    const char* text;
-    double value;
+    const char* Text;
+    double Value;
   } numbers[] = {
       {"", 0},        {"$1,234.50", 1234.5}, {"(12)", -12},         {"- 3", -3},     {"($1,234.50)", -1234.5},
       {"2E-5", 2e-5}, {"1.5E20", 1.5e20},    {"5E3", 5000},         {"7 points", 7}, {"-$5", -5},
       {"56-", -56},   {"1 234.5", 1234.5},   {"1,234,567", 1234567}};
-  for (const auto& number : numbers) EXPECT_EQ(TextToNumber(number.text), number.value) << number.text;
+  for (const auto& number : numbers) EXPECT_EQ(TextToNumber(number.Text), number.Value) << number.Text;
   for (const char* wrong : {"none", "12(", "5-3", "5x3", "5+3", ".", "1/2", "12:30", "12,50", "5 3"})
     EXPECT_FALSE(TextToNumber(wrong)) << wrong;
 
@@ -91,12 +91,12 @@ TEST_F(DateText, Numbers) {
 TEST_F(DateText, PartUnderTheCaret) {
   const char* text = "01/02/2003 10:20:30 PM";
   const struct {
-    int caret;
-    TDateTimePart part;
+    int Caret;
+    TDateTimePart Part;
   } places[] = {{0, dpDay},   {2, dpDay},     {3, dpMonth},   {4, dpMonth},   {7, dpYear},  {10, dpYear}, {11, dpHour},
                 {13, dpHour}, {15, dpMinute}, {18, dpSecond}, {19, dpSecond}, {20, dpAMPM}, {21, dpAMPM}};
   for (const auto& place : places)
-    EXPECT_EQ(GetDateTimeFieldAtPos(place.caret, text, false), place.part) << place.caret;
+    EXPECT_EQ(GetDateTimeFieldAtPos(place.Caret, text, false), place.Part) << place.Caret;
   EXPECT_EQ(GetDateTimeFieldAtPos(4, "10:20:30", true), dpMinute);
   Locale().ShortDateFormat = "m/d/yyyy";
   EXPECT_EQ(GetDateTimeFieldAtPos(0, text, false), dpMonth);

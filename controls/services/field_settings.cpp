@@ -104,9 +104,9 @@ void FieldsToSelected(const TDataSet& dataset, TStrings& selected) {
 
 void ApplySelectedToFields(TDataSet& dataset, const TStrings& selected) {
   struct TColumn {
-    TField* field;
-    int index, width;
-    std::optional<std::string> label;  // missing: the field's own
+    TField* Field;
+    int Index, Width;
+    std::optional<std::string> Label;  // missing: the field's own
   };
   std::vector<TColumn> columns;
   for (int i = 0; i < selected.Count(); ++i) {
@@ -119,10 +119,10 @@ void ApplySelectedToFields(TDataSet& dataset, const TStrings& selected) {
   const TControlsDisabled quiet(dataset);
   for (TField* field : dataset.Fields()) field->SetVisible(false);
   for (const TColumn& column : columns) {
-    column.field->SetDisplayWidth(column.width);
-    if (column.label) column.field->SetDisplayLabel(*column.label);
-    column.field->SetIndex(column.index);
-    column.field->SetVisible(true);
+    column.Field->SetDisplayWidth(column.Width);
+    if (column.Label) column.Field->SetDisplayLabel(*column.Label);
+    column.Field->SetIndex(column.Index);
+    column.Field->SetVisible(true);
   }
 }
 

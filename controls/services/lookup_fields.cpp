@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr std::size_t most_links = 6;
+constexpr std::size_t MostLinks = 6;
 
 std::vector<std::string> Parts(const std::string& text) {
   const auto parts = Split(text, ';');
@@ -53,7 +53,7 @@ std::vector<TwwLookupLine> GetLookupLines(const TDataSet& dataset) {
 }
 
 bool AreLinkPairs(const std::vector<std::string>& links) {
-  return !links.empty() && links.size() % 2 == 0 && links.size() <= 2 * most_links;
+  return !links.empty() && links.size() % 2 == 0 && links.size() <= 2 * MostLinks;
 }
 
 std::string TableNameWithoutExtension(std::string_view name) { return std::string(name.substr(0, name.find('.'))); }

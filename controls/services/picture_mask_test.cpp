@@ -5,10 +5,10 @@
 namespace {
 
 struct TCase {
-  const char *mask, *typed;
-  TPictureMatchResult result;
-  const char* text;  // afterwards
-  bool fill = false;
+  const char *Mask, *Typed;
+  TPictureMatchResult Result;
+  const char* Text;  // afterwards
+  bool Fill = false;
 };
 
 TEST(PictureMask, Texts) {
@@ -62,9 +62,9 @@ TEST(PictureMask, Texts) {
       {"A{[#]x,y}", "A", pmrIncomplete, "A"},
   };
   for (const TCase& c : cases) {
-    std::string text = c.typed;
-    EXPECT_EQ(TwwPictureValidator(c.mask).Picture(text, c.fill), c.result) << c.mask << " with " << c.typed;
-    EXPECT_EQ(text, c.text) << c.mask << " with " << c.typed;
+    std::string text = c.Typed;
+    EXPECT_EQ(TwwPictureValidator(c.Mask).Picture(text, c.Fill), c.Result) << c.Mask << " with " << c.Typed;
+    EXPECT_EQ(text, c.Text) << c.Mask << " with " << c.Typed;
   }
 }
 

@@ -247,14 +247,14 @@ TEST(FieldTexts, WhatAFieldCanHold) {
 
 TEST(RichText, AsPlainText) {
   const struct {
-    const char *rtf, *plain;
+    const char *Rtf, *Plain;
   } cases[] = {{"no format {at} all", "no format {at} all"},
                {"{\\rtf1\\ansi{\\fonttbl{\\f0 Arial;}}\\f0 First\\par\r\nSecond\\tab x\\par}", "First\r\nSecond\tx"},
                {"{\\rtf1 caf\\'e9 \\{1\\} \\\\ \\u8364?\\u26085?}", "caf\xE9 {1} \\ \x80?"},
                {"{\\rtf1{\\*\\generator x;}{\\b bold}ly{\\pict\\bin3 }}}}", "boldly"},
                {"{\\rtf1 cut \\'e", "cut "},
                {"{\\rtf1 a}} b", "a"}};
-  for (const auto& c : cases) EXPECT_EQ(RichTextToPlainText(c.rtf), c.plain) << c.rtf;
+  for (const auto& c : cases) EXPECT_EQ(RichTextToPlainText(c.Rtf), c.Plain) << c.Rtf;
 }
 
 TEST(PictureMaskKey, TypesAndFills) {

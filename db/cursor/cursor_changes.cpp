@@ -89,9 +89,9 @@ void TLocalCursor::RefreshTemporaryIndexes() {
 // Bounds, filters and the place of the current record, after a change of these records, or of nobody knows what.
 void TLocalCursor::Reposition(const std::vector<int>* changed_records) {
   struct TFollowing {
-    explicit TFollowing(bool& f) : flag(f) { flag = true; }
-    ~TFollowing() { flag = false; }
-    bool& flag;
+    explicit TFollowing(bool& f) : Flag(f) { Flag = true; }
+    ~TFollowing() { Flag = false; }
+    bool& Flag;
   } following(following_);
   std::array<std::uint8_t, KeyBufferSize> bookmark;
   GetBookmark(bookmark.data());

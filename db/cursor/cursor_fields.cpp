@@ -138,9 +138,9 @@ void TDataCursor::WriteFieldValue(const TFieldDesc& desc, std::uint8_t* record, 
 void TDataCursor::CalcComputedFields(std::uint8_t* record) {
   if (!has_computed_fields_ || calculating_) return;
   struct TCalculating {
-    explicit TCalculating(bool& f) : flag(f) { flag = true; }
-    ~TCalculating() { flag = false; }
-    bool& flag;
+    explicit TCalculating(bool& f) : Flag(f) { Flag = true; }
+    ~TCalculating() { Flag = false; }
+    bool& Flag;
   } const calculating(calculating_);
   if (!calculator_) calculator_ = std::make_unique<TExpressionEvaluator>(ExpressionContext());
   for (const TFieldDesc& field : fields_) {

@@ -10,9 +10,9 @@
 namespace {
 
 struct TRefiltering {
-  explicit TRefiltering(bool& f) : flag(f) { flag = true; }
-  ~TRefiltering() { flag = false; }
-  bool& flag;
+  explicit TRefiltering(bool& f) : Flag(f) { Flag = true; }
+  ~TRefiltering() { Flag = false; }
+  bool& Flag;
 };
 
 }  // namespace

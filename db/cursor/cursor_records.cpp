@@ -325,13 +325,13 @@ void TLocalCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
 
   // BLOBs that are opened to be deleted do not outlast the attempt.
   struct TOpened {
-    explicit TOpened(TLocalCursor& c) : cursor(c), count(c.blobs_.size()) {}
+    explicit TOpened(TLocalCursor& c) : Cursor(c), Count(c.blobs_.size()) {}
     ~TOpened() {
-      if (cursor.blobs_.size() > count)
-        cursor.blobs_.erase(cursor.blobs_.begin() + static_cast<std::ptrdiff_t>(count), cursor.blobs_.end());
+      if (Cursor.blobs_.size() > Count)
+        Cursor.blobs_.erase(Cursor.blobs_.begin() + static_cast<std::ptrdiff_t>(Count), Cursor.blobs_.end());
     }
-    TLocalCursor& cursor;
-    const std::size_t count;
+    TLocalCursor& Cursor;
+    const std::size_t Count;
   } const opened(*this);
 
   TRecordChange change(*this);

@@ -331,9 +331,9 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
 
   struct TTableChangedMeanwhile {};
   struct TAttempt {
-    explicit TAttempt(TLocalCursor& c) : cursor(c) { ++cursor.attempts_; }
-    ~TAttempt() { --cursor.attempts_; }
-    TLocalCursor& cursor;
+    explicit TAttempt(TLocalCursor& c) : Cursor(c) { ++Cursor.attempts_; }
+    ~TAttempt() { --Cursor.attempts_; }
+    TLocalCursor& Cursor;
   };
 
   // A place in the index: the leaf, shared with the cache or a copy of its own, and the entry.

@@ -78,23 +78,23 @@ TTextIndexParams TLocalCursor::TextIndexParamsOf(const TTableDesign& design, TTe
 // Into a table that is being made, which no cursor can open yet.
 void TLocalCursor::WriteNewTextIndexParams(TDataTable& table, const TTableDesign& design) {
   struct TAttached {
-    explicit TAttached(TLocalCursor& c, TDataTable& t) : cursor(c) {
-      cursor.table_ = &t;
-      cursor.layout_ = LayoutOf(t);
-      cursor.shared_ = TSharedTable::Of(t);
-      cursor.maintenance_ = true;
-      cursor.StoreChangeCounts();
+    explicit TAttached(TLocalCursor& c, TDataTable& t) : Cursor(c) {
+      Cursor.table_ = &t;
+      Cursor.layout_ = LayoutOf(t);
+      Cursor.shared_ = TSharedTable::Of(t);
+      Cursor.maintenance_ = true;
+      Cursor.StoreChangeCounts();
     }
     ~TAttached() {
-      cursor.table_ = nullptr;
-      cursor.layout_ = {};
-      cursor.shared_.reset();
-      cursor.key_ = nullptr;
-      cursor.index_no_ = RecordOrder;
-      cursor.maintenance_ = cursor.text_params_loaded_ = cursor.text_params_changed_ = false;
-      cursor.text_params_ = TTextIndexParams();
+      Cursor.table_ = nullptr;
+      Cursor.layout_ = {};
+      Cursor.shared_.reset();
+      Cursor.key_ = nullptr;
+      Cursor.index_no_ = RecordOrder;
+      Cursor.maintenance_ = Cursor.text_params_loaded_ = Cursor.text_params_changed_ = false;
+      Cursor.text_params_ = TTextIndexParams();
     }
-    TLocalCursor& cursor;
+    TLocalCursor& Cursor;
   } const attached(*this, table);
   const TTableProperties& properties = design.Properties;
   SetTextIndexParams(TextIndexParamsOf(design, GetDefaultTextIndexParams(properties.LanguageID, properties.SortID)));

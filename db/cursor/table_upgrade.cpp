@@ -391,8 +391,8 @@ void TLocalCursor::UpgradeTable() {
   CheckExclusive();
   CheckWritable();
   struct TForgetEvents {
-    TLocalCursor& cursor;
-    ~TForgetEvents() { cursor.OnUpgradeProgress = nullptr, cursor.OnUpgradeLog = nullptr; }
+    TLocalCursor& Cursor;
+    ~TForgetEvents() { Cursor.OnUpgradeProgress = nullptr, Cursor.OnUpgradeLog = nullptr; }
   } const forget{*this};
   TTableUpgrade(*this).Run();
 }

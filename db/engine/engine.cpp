@@ -18,7 +18,7 @@ constexpr std::uint16_t Id(std::uint8_t primary, std::uint8_t sub_language) {
 }
 
 // Programs keep places in this list and compare the names, so both stay as they are.
-constexpr TLanguage languages[] = {
+constexpr TLanguage KnownLanguages[] = {
     {"ANSI Standard", Id(0, 0)},
     {"Afrikaans", Id(54, 1)},
     {"Albanian", Id(28, 1)},
@@ -121,12 +121,12 @@ constexpr TLanguage languages[] = {
 };
 
 constexpr std::uint8_t German = 7;
-constexpr std::string_view sort_names[] = {"Default Order", "German Phone Book Order"};  // by their numbers
+constexpr std::string_view SortNames[] = {"Default Order", "German Phone Book Order"};  // by their numbers
 
 const TLanguage* FindLanguage(std::string_view name) {
-  const auto* found = std::find_if(std::begin(languages), std::end(languages),
+  const auto* found = std::find_if(std::begin(KnownLanguages), std::end(KnownLanguages),
                                    [&](const TLanguage& language) { return SameText(language.Name, name); });
-  return found == std::end(languages) ? nullptr : found;
+  return found == std::end(KnownLanguages) ? nullptr : found;
 }
 
 }  // namespace
@@ -149,7 +149,7 @@ TDataSession& GetEngineSession() {
 
 void SetCurrentSession(TDataSession& session) { current_session = &session; }
 
-std::span<const TLanguage> Languages() { return languages; }
+std::span<const TLanguage> Languages() { return KnownLanguages; }
 
 bool LanguageNameExists(std::string_view name) { return FindLanguage(name) != nullptr; }
 
@@ -159,14 +159,14 @@ std::uint16_t LanguageNameToID(std::string_view name) {
 }
 
 int LanguageIndex(std::uint16_t language_id) {
-  const auto* found = std::find_if(std::begin(languages), std::end(languages),
+  const auto* found = std::find_if(std::begin(KnownLanguages), std::end(KnownLanguages),
                                    [&](const TLanguage& language) { return language.ID == language_id; });
-  return found == std::end(languages) ? -1 : static_cast<int>(found - std::begin(languages));
+  return found == std::end(KnownLanguages) ? -1 : static_cast<int>(found - std::begin(KnownLanguages));
 }
 
 std::vector<std::string_view> GetSortNames(std::uint16_t language_id) {
   const bool german = (language_id & 0x3FF) == German && LanguageIndex(language_id) >= 0;
-  return {std::begin(sort_names), std::begin(sort_names) + (german ? 2 : 1)};
+  return {std::begin(SortNames), std::begin(SortNames) + (german ? 2 : 1)};
 }
 
 std::uint16_t SortNameToID(std::uint16_t language_id, std::string_view name) {

@@ -22,34 +22,34 @@ struct TTypeWord {
   TTypeArguments Arguments = taNone;
 };
 
-constexpr TTypeWord type_words[] = {{"SMALLINT", eftInt16},
-                                    {"WORD", eftWord},
-                                    {"INTEGER", eftInt32},
-                                    {"INT", eftInt32},
-                                    {"LARGEINT", eftInt64},
-                                    {"AUTOINC", eftInt32, estAutoInc},
-                                    {"DECIMAL", eftBCD, estNone, taScale},
-                                    {"NUMERIC", eftBCD, estNone, taScale},
-                                    {"FLOAT", eftFloat, estNone, taScale},
-                                    {"MONEY", eftFloat, estMoney},
-                                    {"CHARACTER", eftString, estNone, taLength},
-                                    {"CHAR", eftString, estNone, taLength},
-                                    {"VARCHAR", eftString, estNone, taLength},
-                                    {"BYTES", eftBytes, estNone, taLength},
-                                    {"VARBYTES", eftBytes, estNone, taLength},
-                                    {"BINARY", eftBytes, estNone, taLength},
-                                    {"VARBINARY", eftBytes, estNone, taLength},
-                                    {"DATE", eftDate},
-                                    {"TIME", eftTime},
-                                    {"TIMESTAMP", eftTimeStamp},
-                                    {"BOOLEAN", eftBoolean},
-                                    {"BOOL", eftBoolean},
-                                    {"BIT", eftBoolean},
-                                    {"BLOB", eftBlob, estBinary, taBlob},
-                                    {"LONGVARBINARY", eftBlob, estBinary},
-                                    {"LONGVARCHAR", eftBlob, estMemo},
-                                    {"MEMO", eftBlob, estMemo},
-                                    {"GRAPHIC", eftBlob, estGraphic}};
+constexpr TTypeWord TypeWords[] = {{"SMALLINT", eftInt16},
+                                   {"WORD", eftWord},
+                                   {"INTEGER", eftInt32},
+                                   {"INT", eftInt32},
+                                   {"LARGEINT", eftInt64},
+                                   {"AUTOINC", eftInt32, estAutoInc},
+                                   {"DECIMAL", eftBCD, estNone, taScale},
+                                   {"NUMERIC", eftBCD, estNone, taScale},
+                                   {"FLOAT", eftFloat, estNone, taScale},
+                                   {"MONEY", eftFloat, estMoney},
+                                   {"CHARACTER", eftString, estNone, taLength},
+                                   {"CHAR", eftString, estNone, taLength},
+                                   {"VARCHAR", eftString, estNone, taLength},
+                                   {"BYTES", eftBytes, estNone, taLength},
+                                   {"VARBYTES", eftBytes, estNone, taLength},
+                                   {"BINARY", eftBytes, estNone, taLength},
+                                   {"VARBINARY", eftBytes, estNone, taLength},
+                                   {"DATE", eftDate},
+                                   {"TIME", eftTime},
+                                   {"TIMESTAMP", eftTimeStamp},
+                                   {"BOOLEAN", eftBoolean},
+                                   {"BOOL", eftBoolean},
+                                   {"BIT", eftBoolean},
+                                   {"BLOB", eftBlob, estBinary, taBlob},
+                                   {"LONGVARBINARY", eftBlob, estBinary},
+                                   {"LONGVARCHAR", eftBlob, estMemo},
+                                   {"MEMO", eftBlob, estMemo},
+                                   {"GRAPHIC", eftBlob, estGraphic}};
 
 TExpTokenPtr NewNode(TExpTokenKind kind, TExpOperator op, std::string text, EngineFieldType type = eftNone) {
   auto node = std::make_unique<TExpToken>();
@@ -527,7 +527,7 @@ void TExpressionParser::ParseArguments(TExpToken& node, std::string_view name, T
 
 void TExpressionParser::ParseDataType(TExpToken& node, TParseFlags flags, bool optional) {
   const TTypeWord* word = nullptr;
-  for (const TTypeWord& type : type_words)
+  for (const TTypeWord& type : TypeWords)
     if (TokenIsKeyword(type.Name)) word = &type;
   if (!word) {
     if (optional) return;

@@ -85,7 +85,7 @@ TEST(ExpressionParser, BuildsTrees) {
       {"TEXTSEARCH('x' IN n) OR TEXTOCCURS('x' IN n) > 1", "(OR (TEXTSEARCH 'x' n) (> (TEXTOCCURS 'x' n) 1))"},
       {"LASTAUTOINC('T') = IDENT_CURRENT('T')", "(= (LASTAUTOINC 'T') (IDENT_CURRENT 'T'))"},
       {"lower(a) = UPPER(b)", "(= (lower a) (UPPER b))"}};
-  for (const auto& [text, tree] : cases) EXPECT_EQ(Show(*ParseText(text, everything)), tree) << text;
+  for (const auto& [text, tree] : cases) EXPECT_EQ(Show(*ParseText(text, Everything)), tree) << text;
 }
 
 TEST(ExpressionParser, GivesNumbersTheSmallestTypeThatHoldsThem) {
@@ -196,9 +196,9 @@ TEST(ExpressionParser, SaysWhatIsWrong) {
 
   EXPECT_EQ(MessageOf([] { ParseText("a LIKE 5 5", 0); }),
             "Extended predicate operators (LIKE, BETWEEN, IN, IS NULL) are not allowed in filter expression");
-  EXPECT_EQ(MessageOf([] { ParseText("Sum 5", everything); }),
+  EXPECT_EQ(MessageOf([] { ParseText("Sum 5", Everything); }),
             "Left parentheses expected after aggregate function 'Sum', instead found '5' in filter expression");
-  EXPECT_EQ(MessageOf([] { ParseText("SUM(a, b)", everything); }),
+  EXPECT_EQ(MessageOf([] { ParseText("SUM(a, b)", Everything); }),
             "Right parentheses expected after aggregate SUM function argument, instead found ',' in filter expression");
   try {
     ParseText("a = ");

@@ -85,8 +85,8 @@ TEST(ExpressionTree, KnowsParentsThroughCopiesAndExchanges) {
   EXPECT_EQ(Show(both), "(AND (> = 2 Small) (= Amount 1))");
   EXPECT_EQ(both.Left->Parent, &both);
   EXPECT_FALSE(SameExpression(copy.get(), checked.get()));
-  EXPECT_FALSE(SameExpression(ParseText("SUM(a)", everything).get(), ParseText("SUM(b)", everything).get()));
-  EXPECT_TRUE(SameExpression(ParseText("a + B", everything).get(), ParseText("A + b", everything).get()));
+  EXPECT_FALSE(SameExpression(ParseText("SUM(a)", Everything).get(), ParseText("SUM(b)", Everything).get()));
+  EXPECT_TRUE(SameExpression(ParseText("a + B", Everything).get(), ParseText("A + b", Everything).get()));
 }
 
 TEST(ExpressionTransfer, BringsTreesBack) {

@@ -81,7 +81,7 @@ class TTestTable {
   }
 };
 
-constexpr TParseFlags everything = pfAggregates | pfAllColumns | pfExtendedPredicates | pfParameters | pfSubSelects;
+constexpr TParseFlags Everything = pfAggregates | pfAllColumns | pfExtendedPredicates | pfParameters | pfSubSelects;
 
 inline TExpressionParser ParserOf(std::string_view text, TParserOwner* owner = nullptr) {
   TExpressionParser parser(owner);
@@ -97,7 +97,7 @@ inline TExpTokenPtr ParseText(std::string_view text, TParseFlags flags = pfExten
   return parser.ParseExpression(flags);
 }
 
-inline TExpTokenPtr ParseChecked(std::string_view text, const TExpressionCheck& check, TParseFlags flags = everything) {
+inline TExpTokenPtr ParseChecked(std::string_view text, const TExpressionCheck& check, TParseFlags flags = Everything) {
   TExpTokenPtr tree = ParseText(text, flags);
   CheckExpressionTypes(*tree, check);
   return tree;

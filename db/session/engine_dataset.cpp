@@ -219,8 +219,8 @@ void TEngineDataSet::SetReadAhead(int count) {
 // One round trip to a server fills all buffers.
 int TEngineDataSet::FillBuffers(bool forward) {
   struct TRestored {
-    ~TRestored() { dataset.SetReadAhead(dataset.read_ahead_); }
-    TEngineDataSet& dataset;
+    ~TRestored() { Dataset.SetReadAhead(Dataset.read_ahead_); }
+    TEngineDataSet& Dataset;
   } const restored{*this};
   if (handle_) handle_->ReadAheadCount = std::max(BufferCount(), read_ahead_);
   return forward ? inherited::GetNextRecords() : inherited::GetPriorRecords();

@@ -448,12 +448,12 @@ bool TEngineDataSet::LocateByFilter(const std::vector<TField*>& fields, const TV
   if (!tree) return false;
   struct TDropped {
     ~TDropped() {
-      Reported([&] { cursor.DropFilter(&filter); });
+      Reported([&] { Cursor.DropFilter(&Filter); });
     }
-    TDataCursor& cursor;
-    TFilter& filter;
+    TDataCursor& Cursor;
+    TFilter& Filter;
   } const dropped{*handle_, handle_->AddFilter(std::move(tree), {})};
-  handle_->ActivateFilter(&dropped.filter);
+  handle_->ActivateFilter(&dropped.Filter);
   handle_->SetToBegin();
   return handle_->GetNextRecord(Data(TempBuffer())) == ENGINE_NONE;
 }

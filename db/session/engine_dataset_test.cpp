@@ -15,8 +15,8 @@ IN_EVERY_WAY(TEngineDataSetTest);
 
 TEST_P(TEngineDataSetTest, EveryTypeComesBackAsItWasWritten) {
   struct TCase {
-    const char* field;
-    TVariant value;
+    const char* Field;
+    TVariant Value;
   };
   const std::string long_text(250, 'x');
   const TCase cases[] = {{"S=ftString 250", long_text},
@@ -37,23 +37,23 @@ TEST_P(TEngineDataSetTest, EveryTypeComesBackAsItWasWritten) {
                          {"M=ftMemo", std::string(9000, 'm')},
                          {"G=ftGraphic", "picture"}};
   const auto table = NewTable("Types");
-  for (const TCase& one : cases) table->FieldDefs().Add(TFieldDef::Parse(one.field));
+  for (const TCase& one : cases) table->FieldDefs().Add(TFieldDef::Parse(one.Field));
   table->CreateTable();
   table->Open();
   const std::vector<TFieldDef> definitions(table->FieldDefs().begin(), table->FieldDefs().end());
   table->Append();
-  for (const TCase& one : cases) table->FieldByName(TFieldDef::Parse(one.field).Name).SetValue(one.value);
+  for (const TCase& one : cases) table->FieldByName(TFieldDef::Parse(one.Field).Name).SetValue(one.Value);
   table->Post();
   table->Append();
   table->Post();
   table->Close();
   table->Open();
   for (std::size_t i = 0; i < std::size(cases); ++i) {
-    const TFieldDef def = TFieldDef::Parse(cases[i].field);
+    const TFieldDef def = TFieldDef::Parse(cases[i].Field);
     EXPECT_EQ(definitions[i].ToText(), def.ToText());
     const TField& field = table->FieldByName(def.Name);
     table->First();
-    EXPECT_EQ(field.Value(), cases[i].value) << def.Name << ": " << field.AsString();
+    EXPECT_EQ(field.Value(), cases[i].Value) << def.Name << ": " << field.AsString();
     table->Last();
     EXPECT_TRUE(field.IsNull()) << def.Name;
   }
@@ -329,10 +329,10 @@ TEST_P(TEngineDataSetTest, LocateNeedsNoIndex) {
   }
   Append(*table, 301, "");
   struct TCase {
-    const char* fields;
-    TVariants values;
-    TLocateOptions options;
-    int found;
+    const char* Fields;
+    TVariants Values;
+    TLocateOptions Options;
+    int Found;
   };
   const TCase cases[] = {{"Number", {"17"}, {}, 17},
                          {"Number", {"no number"}, {}, 0},
@@ -359,15 +359,15 @@ TEST_P(TEngineDataSetTest, LocateNeedsNoIndex) {
   for (const char* index : {"", "ByName", "ByBorn"}) {
     table->SetIndexName(index);
     for (const TCase& one : cases) {
-      const std::string what = std::string(index) + ": " + one.fields + " = " + one.values.back().AsString();
+      const std::string what = std::string(index) + ": " + one.Fields + " = " + one.Values.back().AsString();
       table->First();
       const int before = Number(*table);
-      const TVariants looked_up = table->Lookup(one.fields, one.values, "Number");
+      const TVariants looked_up = table->Lookup(one.Fields, one.Values, "Number");
       EXPECT_EQ(Number(*table), before) << what;
-      ASSERT_EQ(table->Locate(one.fields, one.values, one.options), one.found != 0) << what;
-      EXPECT_EQ(Number(*table), one.found ? one.found : before) << what;
-      if (one.options.Empty()) {
-        EXPECT_EQ(looked_up, one.found ? TVariants{one.found} : TVariants{}) << what;
+      ASSERT_EQ(table->Locate(one.Fields, one.Values, one.Options), one.Found != 0) << what;
+      EXPECT_EQ(Number(*table), one.Found ? one.Found : before) << what;
+      if (one.Options.Empty()) {
+        EXPECT_EQ(looked_up, one.Found ? TVariants{one.Found} : TVariants{}) << what;
       }
       EXPECT_EQ(table->RecordCount(), 301) << what;
     }

@@ -128,10 +128,10 @@ TEST_F(TSessionTest, AProgramMayEndWithItsDatasetsOpen) {
 
 TEST_P(TEngineQueryTest, ParametersFindWhatEqualsThem) {
   struct TCase {
-    const char* condition;
-    TFieldType type;
-    TVariant value;
-    std::vector<int> numbers;
+    const char* Condition;
+    TFieldType Type;
+    TVariant Value;
+    std::vector<int> Numbers;
   };
   const std::string long_name(251, 'x');
   const TCase cases[] = {{"Number = :P", ftInteger, 2, {2}},
@@ -156,13 +156,13 @@ TEST_P(TEngineQueryTest, ParametersFindWhatEqualsThem) {
   for (const TCase& one : cases)
     for (const bool live : {false, true}) {
       const auto query =
-          Query(std::string("SELECT * FROM Horses WHERE ") + one.condition + (live ? "" : " ORDER BY Number"));
+          Query(std::string("SELECT * FROM Horses WHERE ") + one.Condition + (live ? "" : " ORDER BY Number"));
       query->SetRequestLive(live);
-      query->Params()[0].DataType = one.type;
-      query->Params()[0].SetValue(one.value);
-      EXPECT_EQ(ErrorOf([&] { query->Open(); }), "no error") << one.condition << " " << one.value.AsString();
+      query->Params()[0].DataType = one.Type;
+      query->Params()[0].SetValue(one.Value);
+      EXPECT_EQ(ErrorOf([&] { query->Open(); }), "no error") << one.Condition << " " << one.Value.AsString();
       if (!query->Active()) continue;
-      EXPECT_EQ(Numbers(*query), one.numbers) << one.condition << " " << one.value.AsString();
+      EXPECT_EQ(Numbers(*query), one.Numbers) << one.Condition << " " << one.Value.AsString();
     }
 }
 

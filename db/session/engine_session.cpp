@@ -205,8 +205,8 @@ void TEngineSession::Start() {
     if (Active() || std::exchange(starting_, true)) return;
   }
   struct TStarted {
-    ~TStarted() { starting = false; }
-    bool& starting;
+    ~TStarted() { Starting = false; }
+    bool& Starting;
   } const started{starting_};
   OnStartup(this);
   if (session_name_.empty()) DatabaseError("Session name is missing.");

@@ -38,17 +38,17 @@ IN_EVERY_WAY(TTableMaintenanceTest);
 
 TEST_P(TTableMaintenanceTest, TablesAreMadeAsDefined) {
   struct TCase {
-    std::vector<const char*> indexes;
-    const char* stored;
+    std::vector<const char*> Indexes;
+    const char* Stored;
   };
   const TCase cases[] = {{{"B=Name", "=Number ixPrimary ixUnique", "C=Number ixDescending"},
                           "=Number ixPrimary ixUnique\nB=Name\nC=Number ixDescending\n"},
                          {{"B=Name;Number ixUnique ixCaseInsensitive"}, "B=Name;Number ixUnique ixCaseInsensitive\n"},
                          {{}, ""}};
   for (const TCase& one : cases) {
-    const auto table = Defined({"Number=ftAutoInc", "Name=ftString 20 required"}, one.indexes);
+    const auto table = Defined({"Number=ftAutoInc", "Name=ftString 20 required"}, one.Indexes);
     table->CreateTable();
-    EXPECT_EQ(Stored(*table), std::string("Number=ftAutoInc\nName=ftString 20 required\n") + one.stored);
+    EXPECT_EQ(Stored(*table), std::string("Number=ftAutoInc\nName=ftString 20 required\n") + one.Stored);
     EXPECT_EQ(CodeOf([&] { table->CreateTable(); }), ENGINE_TABLEEXISTS);
     EXPECT_EQ(table->UserMajorVersion(), 1);
     EXPECT_EQ(table->BlobBlockSize(), 512);
@@ -221,8 +221,8 @@ TEST_P(TTableMaintenanceTest, DefinitionsAreChecked) {
   auto& fields = table->RestructureFieldDefs();
   fields.Update();
   struct TCase {
-    TRestructureFieldDef field;
-    const char* error;
+    TRestructureFieldDef Field;
+    const char* Error;
   };
   const auto field = [](const char* name, TFieldType type, int size) {
     TRestructureFieldDef def;
@@ -236,7 +236,7 @@ TEST_P(TTableMaintenanceTest, DefinitionsAreChecked) {
       {field("A", ftString, 0), "Invalid field size"},  {field("A", ftString, 251), "Invalid field size"},
       {field("A", ftInteger, 4), "Invalid field size"}, {field("A", ftBCD, 33), "Invalid field size"},
       {field("A", ftString, 250), "no error"},          {field("B", ftBCD, 32), "no error"}};
-  for (const TCase& one : cases) EXPECT_EQ(ErrorOf([&] { fields.Add(one.field); }), one.error);
+  for (const TCase& one : cases) EXPECT_EQ(ErrorOf([&] { fields.Add(one.Field); }), one.Error);
   EXPECT_EQ(fields.Count(), 8);
   EXPECT_EQ(ErrorOf([&] { fields.Find("Colour"); }), "Field 'Colour' not found");
   fields.Update();

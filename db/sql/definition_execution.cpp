@@ -149,22 +149,22 @@ void ApplyPrimaryKeys(TTableDesign& design, const std::vector<TCreateIndex>& key
 template <class TUse>
 void TDataQuery::WithTable(const TUse& use) {
   struct TOpened {
-    explicit TOpened(TDataQuery& query) : cursor(*query.ResultTable) {
-      cursor.OnPassword = [&query](TDataCursor&) {
+    explicit TOpened(TDataQuery& query) : Cursor(*query.ResultTable) {
+      Cursor.OnPassword = [&query](TDataCursor&) {
         return query.Statement.OnPassword && query.Statement.OnPassword(query.Statement);
       };
-      cursor.OpenCursor();
+      Cursor.OpenCursor();
     }
     ~TOpened() {
       try {
-        cursor.CloseCursor();
+        Cursor.CloseCursor();
       } catch (const std::exception&) {  // the failure that led here is the one to tell
       }
     }
-    TLocalCursor& cursor;
+    TLocalCursor& Cursor;
   } const opened(*this);
-  use(opened.cursor);
-  opened.cursor.CloseCursor();
+  use(opened.Cursor);
+  opened.Cursor.CloseCursor();
 }
 
 void TDataQuery::ExecuteCreateTable() {

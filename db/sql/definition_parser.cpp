@@ -13,15 +13,15 @@ bool IsOneOf(const TExpressionParser& parser, std::span<const std::string_view> 
 }
 
 // The words with which a primary key begins.
-constexpr std::string_view key_words[] = {"CONSTRAINT", "PRIMARY", "UNIQUE",     "ASC",
-                                          "ASCENDING",  "DESC",    "DESCENDING", "NOCASE"};
+constexpr std::string_view KeyWords[] = {"CONSTRAINT", "PRIMARY", "UNIQUE",     "ASC",
+                                         "ASCENDING",  "DESC",    "DESCENDING", "NOCASE"};
 
 // The words with which the options of a table begin. The last two do not end the column list of CREATE TABLE.
-constexpr std::string_view option_words[] = {"TEXT",      "DESCRIPTION", "BLOB", "LANGUAGE",
-                                             "ENCRYPTED", "USER",        "LAST", "NOBACKUP"};
+constexpr std::string_view OptionWords[] = {"TEXT",      "DESCRIPTION", "BLOB", "LANGUAGE",
+                                            "ENCRYPTED", "USER",        "LAST", "NOBACKUP"};
 
-constexpr std::string_view attribute_words[] = {"AT",      "DESCRIPTION", "NOT",     "DEFAULT", "MIN",
-                                                "MINIMUM", "MAX",         "MAXIMUM", "CHARCASE"};
+constexpr std::string_view AttributeWords[] = {"AT",      "DESCRIPTION", "NOT",     "DEFAULT", "MIN",
+                                               "MINIMUM", "MAX",         "MAXIMUM", "CHARCASE"};
 
 std::string ParseCheckValue(TExpressionParser& parser, std::string_view expected) {
   constexpr std::string_view moments[] = {"CURRENT_DATE", "CURRENT_TIME", "CURRENT_TIMESTAMP"};
@@ -40,14 +40,14 @@ void TQueryParser::ParseCreateTable() {
   ParseIfNotExists();
   ParseTarget("Table name expected after CREATE TABLE keywords");
   Want(parser_, '(', "Left parentheses expected before list of table columns");
-  const std::span<const std::string_view> options(option_words, std::size(option_words) - 2);
-  while (!parser_.TokenIs(')') && !IsOneOf(parser_, key_words) && !IsOneOf(parser_, options)) {
+  const std::span<const std::string_view> options(OptionWords, std::size(OptionWords) - 2);
+  while (!parser_.TokenIs(')') && !IsOneOf(parser_, KeyWords) && !IsOneOf(parser_, options)) {
     TCreateField& field = query_.CreateFields.emplace_back();
     CompileColumnDefinition(field.Name, field.Type, false);
     ParseColumnAttributes(field);
     if (!parser_.Take(',')) break;
   }
-  if (IsOneOf(parser_, key_words)) ParsePrimaryKey(taNone);
+  if (IsOneOf(parser_, KeyWords)) ParsePrimaryKey(taNone);
   ParseTableOptions();
   Want(parser_, ')', "Right parentheses expected after CREATE TABLE statement");
   CheckEndOfStatement();
@@ -157,7 +157,7 @@ void TQueryParser::ParseAlterAction() {
                               : parser_.TokenIsKeyword("DROP") ? taDrop
                                                                : taRedefine;
   parser_.NextToken();
-  if (IsOneOf(parser_, std::span(key_words).first(action == taDrop ? 2 : std::size(key_words))))
+  if (IsOneOf(parser_, std::span(KeyWords).first(action == taDrop ? 2 : std::size(KeyWords))))
     return ParsePrimaryKey(action);
 
   parser_.TakeKeyword("COLUMN");
@@ -174,8 +174,8 @@ void TQueryParser::ParseAlterAction() {
 void TQueryParser::ParseRedefinition(TCreateField& field) {
   CompileColumnDefinition(field.Name, field.Type, true);
   const bool has_type = field.Type.Type != eftNone;
-  if (!parser_.TokenIs(lkEnd) && !parser_.TokenIs(';') && !parser_.TokenIs(',') && !IsOneOf(parser_, attribute_words) &&
-      !(has_type && IsOneOf(parser_, option_words)))
+  if (!parser_.TokenIs(lkEnd) && !parser_.TokenIs(';') && !parser_.TokenIs(',') && !IsOneOf(parser_, AttributeWords) &&
+      !(has_type && IsOneOf(parser_, OptionWords)))
     CompileColumnDefinition(field.NewName, field.Type, true);
 }
 

@@ -162,13 +162,13 @@ void TDataQuery::ExecuteSelect() {
 
 void TDataQuery::FillResult() {
   struct TLocked {
-    explicit TLocked(TDataQuery& q) : query(q) {
-      if (query.WithLocks) query.LockSourceTables();
+    explicit TLocked(TDataQuery& q) : Query(q) {
+      if (Query.WithLocks) Query.LockSourceTables();
     }
     ~TLocked() {
-      if (query.WithLocks) query.UnlockSourceTables();
+      if (Query.WithLocks) Query.UnlockSourceTables();
     }
-    TDataQuery& query;
+    TDataQuery& Query;
   };
   for (;;) {
     StartReading();

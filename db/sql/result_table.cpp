@@ -198,14 +198,14 @@ void TDataQuery::CreateResultTable() {
 // The session knows the password of ENCRYPTED WITH while the table is opened, so that nobody is asked for it.
 void TDataQuery::OpenResultTable() {
   struct TLentPassword {
-    TLentPassword(TDataSession& s, const std::string& p) : session(s), password(p) {
-      if (!password.empty()) session.AddPassword(password);
+    TLentPassword(TDataSession& s, const std::string& p) : Session(s), Password(p) {
+      if (!Password.empty()) Session.AddPassword(Password);
     }
     ~TLentPassword() {
-      if (!password.empty()) session.RemovePassword(password);
+      if (!Password.empty()) Session.RemovePassword(Password);
     }
-    TDataSession& session;
-    const std::string password;
+    TDataSession& Session;
+    const std::string Password;
   };
   const std::string password = Options.Password.value_or("");
   TDataSession& session = Statement.Session();

@@ -8,7 +8,7 @@
 namespace {
 
 // What may follow a table of FROM, so that it is no correlation name. The last two only do so in an INSERT ... SELECT.
-constexpr std::string_view words_behind_table[] = {
+constexpr std::string_view WordsBehindTable[] = {
     "LEFT",  "RIGHT", "INNER",     "JOIN",     "WHERE",          "ORDER", "GROUP",     "HAVING", "TOP",
     "RANGE", "WITH",  "ENCRYPTED", "LANGUAGE", "NOJOINOPTIMIZE", "UNION", "NOAUTOINC", "COMMIT"};
 
@@ -99,7 +99,7 @@ void TQueryParser::ParseInto() {
 
 void TQueryParser::ParseFrom() {
   const bool inserts = query_.Statement.MasterQuery().InsertQuery != nullptr;
-  ParseSourceTables(TWords(words_behind_table, std::size(words_behind_table) - (inserts ? 0 : 2)));
+  ParseSourceTables(TWords(WordsBehindTable, std::size(WordsBehindTable) - (inserts ? 0 : 2)));
 }
 
 void TQueryParser::ParseGroupBy() {

@@ -8,9 +8,9 @@ ESystemLock TAbstractFile::TryLock(ERangeLock kind, std::int64_t offset, std::in
     auto at = ranges == &held_bytes_ ? first_byte : ranges->begin();
     for (; at != ranges->end() && at->first < offset + length; ++at) {
       const auto& [from, held] = *at;
-      if (from + held.length <= offset) continue;
-      if (kind == rlExclusive || held.kind == rlExclusive) return slHeldByOther;
-      known = known || (from <= offset && from + held.length >= offset + length);
+      if (from + held.Length <= offset) continue;
+      if (kind == rlExclusive || held.Kind == rlExclusive) return slHeldByOther;
+      known = known || (from <= offset && from + held.Length >= offset + length);
     }
   }
   if (!known) {
@@ -33,7 +33,7 @@ bool TAbstractFile::UnlockRange(std::int64_t offset, std::int64_t length) {
   THeldRanges& ranges = length == 1 ? held_bytes_ : held_ranges_;
   const auto find = [&] {
     auto at = ranges.lower_bound(offset);
-    while (at != ranges.end() && at->first == offset && at->second.length != length) ++at;
+    while (at != ranges.end() && at->first == offset && at->second.Length != length) ++at;
     return at != ranges.end() && at->first == offset ? at : ranges.end();
   };
   const auto found = find();

@@ -73,8 +73,8 @@ class TAbstractFile {
 
  private:
   struct THeldRange {
-    ERangeLock kind;
-    std::int64_t length;
+    ERangeLock Kind;
+    std::int64_t Length;
   };
   using THeldRanges = std::multimap<std::int64_t, THeldRange>;  // by offset
   ESystemLock TryLock(ERangeLock kind, std::int64_t offset, std::int64_t length);

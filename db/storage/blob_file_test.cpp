@@ -242,11 +242,11 @@ TEST_F(TBlobFileTest, AChainInACircleNeitherHangsNorIsFreed) {
 }
 
 struct TDamagedChain {
-  const char* name;
-  int block, at;
-  std::int32_t value;
-  int load_error;  // 0: it still loads
-  const char* finding;
+  const char* Name;
+  int Block, At;
+  std::int32_t Value;
+  int LoadError;  // 0: it still loads
+  const char* Finding;
 };
 
 struct TDamagedChainTest : TBlobFileTest, testing::WithParamInterface<TDamagedChain> {};
@@ -267,15 +267,15 @@ INSTANTIATE_TEST_SUITE_P(
                     TDamagedChain{"LastUsed", 3, 8, 101 << 16 | 5, 8711, "BLOB size mismatch"},
                     TDamagedChain{"SmallerSize", 1, 14, 9, 8711, "Invalid block size"},
                     TDamagedChain{"End", 2, 4, 0, 8711, "BLOB size mismatch"}),
-    [](const auto& info) { return info.param.name; });
+    [](const auto& info) { return info.param.Name; });
 
 TEST_P(TDamagedChainTest, IsReportedAndMended) {
   const TDamagedChain& damage = GetParam();
   TBlob blob = New(Letters('a', 3)), other = New("another one");
-  Damage(damage.block, damage.at, damage.value);
-  EXPECT_EQ(CodeOf([&] { Text(blob); }), damage.load_error);
+  Damage(damage.Block, damage.At, damage.Value);
+  EXPECT_EQ(CodeOf([&] { Text(blob); }), damage.LoadError);
   EXPECT_FALSE(Check(blob, true));
-  const std::string line = std::string(damage.finding) + " in BLOB file for physical record # 7";
+  const std::string line = std::string(damage.Finding) + " in BLOB file for physical record # 7";
   EXPECT_EQ(cursor.log.front(), line);
   cursor.log.clear();
   Repair({&blob, &other});

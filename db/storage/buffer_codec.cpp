@@ -17,12 +17,12 @@ std::vector<std::uint8_t> CompressBuffer(const void* data, std::size_t size) {
 }
 
 std::vector<std::uint8_t> DecompressBuffer(const void* data, std::size_t size, std::size_t most) {
-  constexpr std::size_t kStep = std::numeric_limits<uInt>::max();  // what zlib takes at a time
+  constexpr std::size_t step = std::numeric_limits<uInt>::max();  // what zlib takes at a time
   z_stream stream{};
-  if (size > kStep || inflateInit(&stream) != Z_OK) RaiseEngineError(ENGINE_UNCOMPRESS);
+  if (size > step || inflateInit(&stream) != Z_OK) RaiseEngineError(ENGINE_UNCOMPRESS);
   const struct TEnd {
-    z_stream& stream;
-    ~TEnd() { inflateEnd(&stream); }
+    z_stream& Stream;
+    ~TEnd() { inflateEnd(&Stream); }
   } end{stream};
   stream.next_in = static_cast<Bytef*>(const_cast<void*>(data));
   stream.avail_in = static_cast<uInt>(size);
@@ -30,7 +30,7 @@ std::vector<std::uint8_t> DecompressBuffer(const void* data, std::size_t size, s
   const std::size_t limit = most + 1;  // one byte more shows what is too large
   std::vector<std::uint8_t> result(std::min(limit, std::max<std::size_t>(size * 4, 256)));
   for (std::size_t used = 0;;) {
-    const std::size_t room = std::min(result.size() - used, kStep);
+    const std::size_t room = std::min(result.size() - used, step);
     stream.next_out = result.data() + used;
     stream.avail_out = static_cast<uInt>(room);
     const int status = inflate(&stream, Z_NO_FLUSH);

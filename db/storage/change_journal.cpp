@@ -26,8 +26,8 @@ constexpr std::size_t CopySize = 1 << 20;    // of new contents, at once
 constexpr std::int64_t MaxLogged = 1 << 20;  // a larger change is cheaper without its new contents
 
 struct TSpan {
-  std::int64_t begin, end;
-  bool operator<(const TSpan& other) const { return begin < other.begin; }
+  std::int64_t Begin, End;
+  bool operator<(const TSpan& other) const { return Begin < other.Begin; }
 };
 
 }  // namespace
@@ -85,46 +85,46 @@ std::vector<TChangeJournal::TChangedFile> TChangeJournal::Examine(std::span<TTab
   std::vector<TChangedFile> files;
   for (TTableWrites* table : tables) {
     for (const auto& write : table->writes_) {
-      auto changed = std::find_if(files.begin(), files.end(), [&](const auto& f) { return f.File == write.file; });
+      auto changed = std::find_if(files.begin(), files.end(), [&](const auto& f) { return f.File == write.File; });
       if (changed == files.end()) {
-        std::string name = write.file->Name;
+        std::string name = write.File->Name;
         if (!name.starts_with(file_.Folder())) {  // its data file is a link, and this one is not
           SetOSLastError(EACCES);
           file_.Fail(ENGINE_OSEACCES);
         }
         name.erase(0, file_.Folder().size());
-        if (logged && logged_files_.insert(name).second) BeginLogging(*write.file, *table, name);
+        if (logged && logged_files_.insert(name).second) BeginLogging(*write.File, *table, name);
         const auto known = std::find_if(table->sizes_.begin(), table->sizes_.end(),
-                                        [&](const auto& size) { return size.first == write.file; });
-        const auto size = known != table->sizes_.end() ? known->second : write.file->GetSize();
+                                        [&](const auto& size) { return size.first == write.File; });
+        const auto size = known != table->sizes_.end() ? known->second : write.File->GetSize();
         TJournalFile::TBeginning old = {};
-        if (const std::uint8_t* saved = table->FindSaved(*write.file, 0, BeginningSize))
+        if (const std::uint8_t* saved = table->FindSaved(*write.File, 0, BeginningSize))
           std::copy_n(saved, BeginningSize, old.data());
-        else if (size < 0 || write.file->Read(0, old.data(), BeginningSize) < 0)
+        else if (size < 0 || write.File->Read(0, old.data(), BeginningSize) < 0)
           file_.Fail(ENGINE_READERR);
-        changed = files.insert(files.end(), {write.file, table, std::move(name), size, size, size, old, old});
+        changed = files.insert(files.end(), {write.File, table, std::move(name), size, size, size, old, old});
       }
-      if (write.count < 0) {
-        changed->Size = write.position;
-        changed->LeastSize = write.contents ? 0 : std::min(changed->LeastSize, changed->Size);
+      if (write.Count < 0) {
+        changed->Size = write.Position;
+        changed->LeastSize = write.Contents ? 0 : std::min(changed->LeastSize, changed->Size);
         changed->Disjoint = false;
-        const auto kept = write.contents ? 0 : std::min<std::int64_t>(write.position, BeginningSize);
+        const auto kept = write.Contents ? 0 : std::min<std::int64_t>(write.Position, BeginningSize);
         std::fill(changed->New.begin() + kept, changed->New.end(), std::uint8_t{0});
-        if (write.contents && write.contents->Read(0, changed->New.data(), BeginningSize) < 0)
+        if (write.Contents && write.Contents->Read(0, changed->New.data(), BeginningSize) < 0)
           file_.Fail(ENGINE_READERR);
         continue;
       }
-      changed->Written.push_back({write.position, write.position + write.count});
-      changed->Size = std::max(changed->Size, write.position + write.count);
-      if (write.position < BeginningSize)
-        std::copy_n(write.data, std::min(write.count, BeginningSize - write.position),
-                    changed->New.begin() + write.position);
+      changed->Written.push_back({write.Position, write.Position + write.Count});
+      changed->Size = std::max(changed->Size, write.Position + write.Count);
+      if (write.Position < BeginningSize)
+        std::copy_n(write.Data, std::min(write.Count, BeginningSize - write.Position),
+                    changed->New.begin() + write.Position);
     }
   }
   for (TChangedFile& file : files) {
     std::sort(file.Written.begin(), file.Written.end());
     for (std::size_t at = 1; at < file.Written.size(); ++at)
-      file.Disjoint = file.Disjoint && file.Written[at].begin >= file.Written[at - 1].end;
+      file.Disjoint = file.Disjoint && file.Written[at].Begin >= file.Written[at - 1].End;
   }
   return files;
 }
@@ -140,8 +140,8 @@ void TChangeJournal::AddOldContents(TSections& sections, std::vector<TChangedFil
     }
     std::int64_t done = 0;
     for (const TSpan& span : written) {
-      const auto end = std::min(span.end, changed.OldSize);
-      for (std::int64_t at = std::max(span.begin, done); at < end;) {
+      const auto end = std::min(span.End, changed.OldSize);
+      for (std::int64_t at = std::max(span.Begin, done); at < end;) {
         const int size = static_cast<int>(std::min<std::int64_t>(end - at, MaxItemData));
         const auto count = static_cast<std::size_t>(size);
         std::uint8_t* old = sections.Add(OldContents, i, at, count, count);
@@ -163,32 +163,32 @@ void TChangeJournal::AddChanges(TSections& sections, std::span<TTableWrites* con
   std::size_t i = 0;
   for (const TTableWrites* table : tables) {
     for (const auto& write : table->writes_) {
-      while (files[i].File != write.file) i = (i + 1) % files.size();
+      while (files[i].File != write.File) i = (i + 1) % files.size();
       const TChangedFile& changed = files[i];
-      const auto over = std::clamp<std::int64_t>(changed.OldSize - write.position, 0, write.count);
+      const auto over = std::clamp<std::int64_t>(changed.OldSize - write.Position, 0, write.Count);
       const int size = static_cast<int>(over);
       const auto add = [&](int from, int to, const std::uint8_t* old) {
         const auto count = static_cast<std::size_t>(to - from);
-        std::uint8_t* data = sections.Add(Change, i, write.position + from, count, 2 * count);
+        std::uint8_t* data = sections.Add(Change, i, write.Position + from, count, 2 * count);
         std::memcpy(data, old, count);
-        std::memcpy(data + count, write.data + from, count);
+        std::memcpy(data + count, write.Data + from, count);
       };
-      if (!write.old.empty() && changed.Disjoint && over == write.count) {
-        for (const TOldPart& part : write.old) add(part.At, part.At + part.Count, part.Bytes);
+      if (!write.Old.empty() && changed.Disjoint && over == write.Count) {
+        for (const TOldPart& part : write.Old) add(part.At, part.At + part.Count, part.Bytes);
         continue;
       }
-      const std::uint8_t* old = over == 0 ? nullptr : table->FindSaved(*write.file, write.position, over);
+      const std::uint8_t* old = over == 0 ? nullptr : table->FindSaved(*write.File, write.Position, over);
       if (over > 0 && !old) {
         buffer.resize(std::max(buffer.size(), static_cast<std::size_t>(over)));
-        if (write.file->Read(write.position, buffer.data(), size) != size) file_.Fail(ENGINE_READERR);
+        if (write.File->Read(write.Position, buffer.data(), size) != size) file_.Fail(ENGINE_READERR);
         old = buffer.data();
       }
-      const auto whole = changed.Disjoint ? std::clamp<std::int64_t>(BeginningSize - write.position, 0, over) : over;
-      ForEachDifference(old, write.data, size, static_cast<int>(whole),
+      const auto whole = changed.Disjoint ? std::clamp<std::int64_t>(BeginningSize - write.Position, 0, over) : over;
+      ForEachDifference(old, write.Data, size, static_cast<int>(whole),
                         [&](int from, int to) { add(from, to, old + from); });
-      if (write.count == over) continue;
-      const auto count = static_cast<std::size_t>(write.count - over);
-      std::memcpy(sections.Add(NewContents, i, write.position + over, count, count), write.data + over, count);
+      if (write.Count == over) continue;
+      const auto count = static_cast<std::size_t>(write.Count - over);
+      std::memcpy(sections.Add(NewContents, i, write.Position + over, count, count), write.Data + over, count);
     }
   }
 }
@@ -198,18 +198,18 @@ void TChangeJournal::WriteTables(std::span<TTableWrites* const> tables) {
   for (const TTableWrites* table : tables) {
     for (const auto& write : table->writes_) {
       bool done = true;
-      if (write.count >= 0) {
-        done = write.file->Write(write.position, write.data, static_cast<int>(write.count));
+      if (write.Count >= 0) {
+        done = write.File->Write(write.Position, write.Data, static_cast<int>(write.Count));
       } else {
-        if (write.contents) buffer.resize(CopySize);
-        for (std::int64_t at = 0; write.contents && done && at < write.position;) {
-          const int count = write.contents->Read(at, buffer.data(), static_cast<int>(buffer.size()));
-          done = count > 0 && write.file->Write(at, buffer.data(), count);
+        if (write.Contents) buffer.resize(CopySize);
+        for (std::int64_t at = 0; write.Contents && done && at < write.Position;) {
+          const int count = write.Contents->Read(at, buffer.data(), static_cast<int>(buffer.size()));
+          done = count > 0 && write.File->Write(at, buffer.data(), count);
           at += count;
         }
-        done = done && write.file->SetSize(write.position);
+        done = done && write.File->SetSize(write.Position);
       }
-      if (!done) RaiseTableError(ENGINE_WRITEERR, write.file->Name, file_.Folder());
+      if (!done) RaiseTableError(ENGINE_WRITEERR, write.File->Name, file_.Folder());
     }
   }
 }
@@ -225,7 +225,7 @@ void TChangeJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
 
   std::int64_t size = 0;
   for (const TTableWrites* table : tables)
-    for (const auto& write : table->writes_) size += write.count < 0 ? MaxLogged + 1 : write.count;
+    for (const auto& write : table->writes_) size += write.Count < 0 ? MaxLogged + 1 : write.Count;
   // With changes in the journal, no other one may pass it by; and a table that got ahead of the journal on the disk
   // could not be told from a restored one.
   const bool logged = size <= MaxLogged && (flush || !header.IsEmpty());

@@ -325,11 +325,11 @@ TEST(TScrambledFileTest, HidesItsTextsAndGivesThemBack) {
 // --- Damaged headers -----------------------------------------------------------------------------------------
 
 struct TDamage {
-  const char* name;
-  int at;  // in the file
-  std::string bytes;
-  std::string finding;  // without ", error fixed"
-  bool can_be_fixed = true;
+  const char* Name;
+  int At;  // in the file
+  std::string Bytes;
+  std::string Finding;  // without ", error fixed"
+  bool CanBeFixed = true;
 };
 
 struct TDamagedHeaderTest : TDataFileTest, testing::WithParamInterface<TDamage> {};
@@ -357,20 +357,20 @@ INSTANTIATE_TEST_SUITE_P(
         TDamage{"NextRecord", 13, "\7", "Physical record count not correct"},
         TDamage{"FreeRecord", 9, "\7", "Invalid next free record pointer"},
         TDamage{"BlobFields", 25, "\1", "Invalid BLOB field count in table header"}),
-    [](const auto& info) { return info.param.name; });
+    [](const auto& info) { return info.param.Name; });
 
 TEST_P(TDamagedHeaderTest, IsRefusedReportedAndMended) {
   for (int i = 1; i <= 3; ++i) Append(i);
   Write();
-  file.Write(GetParam().at, GetParam().bytes.data(), static_cast<int>(GetParam().bytes.size()));
+  file.Write(GetParam().At, GetParam().Bytes.data(), static_cast<int>(GetParam().Bytes.size()));
   file.Close();
   file.Open();
   EXPECT_EQ(CodeOf([&] { file.CheckHeader(); }), 8961);
   EXPECT_FALSE(file.VerifyRepairHeader(cursor, true));
-  EXPECT_THAT(cursor.log, testing::Contains(GetParam().finding));
+  EXPECT_THAT(cursor.log, testing::Contains(GetParam().Finding));
   cursor.log.clear();
   EXPECT_FALSE(file.VerifyRepairHeader(cursor, false));
-  EXPECT_THAT(cursor.log, testing::Contains(GetParam().finding + ", error fixed"));
+  EXPECT_THAT(cursor.log, testing::Contains(GetParam().Finding + ", error fixed"));
   Reopen();
   file.CheckHeader();
   for (int i = 1; i <= 3; ++i) EXPECT_EQ(Points(i), i);

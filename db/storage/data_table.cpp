@@ -101,8 +101,8 @@ void TDataTable::OpenFiles() {
     if (!reader.WaitForRange(rlShared, ReaderByte, 1)) Raise(ENGINE_LOCKTIMEOUT);
   }
   struct TUnlock {
-    TFileHandler& reader;
-    ~TUnlock() { reader.UnlockRange(ReaderByte, 1); }
+    TFileHandler& Reader;
+    ~TUnlock() { Reader.UnlockRange(ReaderByte, 1); }
   } unlock{reader};
 
   index_recreated_ = written_ = false;
@@ -341,9 +341,9 @@ void TDataTable::CheckHeaders() {
   const bool locked = read_.Held || statement_.Held || write_locked_;
   ReadLock();  // others may be about to write
   struct TUnlock {
-    TDataTable* table;
+    TDataTable* Table;
     ~TUnlock() {
-      if (table) table->GiveReadBytes(table->read_);
+      if (Table) Table->GiveReadBytes(Table->read_);
     }
   } unlock{locked ? nullptr : this};
   data_.CheckHeader();

@@ -283,9 +283,9 @@ TEST_F(Tables, ChangeWhatAStatementOfTheirOwnIsReading) {
 
 // A post that splits an index page and has a long text; or a commit over three tables.
 struct TChange {
-  const char* name;
-  std::vector<std::string> tables;
-  bool flush;
+  const char* Name;
+  std::vector<std::string> Tables;
+  bool Flush;
 };
 
 class Stopped : public Tables, public ::testing::WithParamInterface<TChange> {
@@ -294,11 +294,11 @@ class Stopped : public Tables, public ::testing::WithParamInterface<TChange> {
   using TOpenTables = std::vector<std::unique_ptr<TNotes>>;
 
   void SetUp() override {
-    folder.Values.ForceBufferFlush = GetParam().flush;
-    for (const auto& name : GetParam().tables) {
+    folder.Values.ForceBufferFlush = GetParam().Flush;
+    for (const auto& name : GetParam().Tables) {
       Create(name);
       auto notes = Open(name, true);
-      const int last = GetParam().tables.size() == 1 ? 312 : 20;  // the 313th splits the index's only page
+      const int last = GetParam().Tables.size() == 1 ? 312 : 20;  // the 313th splits the index's only page
       for (int i = 1; i <= last; ++i) notes->Append(i * 2);
     }
     before = ReadAll();
@@ -306,7 +306,7 @@ class Stopped : public Tables, public ::testing::WithParamInterface<TChange> {
 
   TOpenTables OpenAll() {
     TOpenTables tables;
-    for (const auto& name : GetParam().tables) tables.push_back(Open(name));
+    for (const auto& name : GetParam().Tables) tables.push_back(Open(name));
     return tables;
   }
   TAll ReadAll() {
@@ -478,7 +478,7 @@ INSTANTIATE_TEST_SUITE_P(All, Stopped,
                          ::testing::Values(TChange{"Post", {"Notes"}, false}, TChange{"FlushedPost", {"Notes"}, true},
                                            TChange{"Commit", {"Notes", "Visits", "Costs"}, false},
                                            TChange{"FlushedCommit", {"Notes", "Visits", "Costs"}, true}),
-                         [](const auto& info) { return info.param.name; });
+                         [](const auto& info) { return info.param.Name; });
 
 // --- Several programs ----------------------------------------------------------------------------------------------
 

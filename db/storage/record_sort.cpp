@@ -298,8 +298,8 @@ class TRecordSorter {
 int TDataFile::SortRecords(const TRecordSort& sort) {
   if (header_.RecordSize < RecordHeaderSize) Fail(ENGINE_FILECORRUPT);
   struct TDropAtEnd {  // the cached records are of the old order, also when the sort fails
-    TCacheList<TRecordGroup>& records;
-    ~TDropAtEnd() { records.DropAll(); }
+    TCacheList<TRecordGroup>& Records;
+    ~TDropAtEnd() { Records.DropAll(); }
   } drop{records_};
   return TRecordSorter(*this, sort).Run();
 }

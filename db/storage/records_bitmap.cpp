@@ -113,10 +113,10 @@ namespace {
 struct TRecordsBitmapStack {
   static constexpr std::size_t Most = 64;
 
-  TRecordsBitmapStack() { idle.reserve(Most); }
+  TRecordsBitmapStack() { Idle.reserve(Most); }
 
-  std::mutex mutex;
-  std::vector<std::unique_ptr<TRecordsBitmap>> idle;
+  std::mutex Mutex;
+  std::vector<std::unique_ptr<TRecordsBitmap>> Idle;
 };
 
 // Never given back, since tables may still close when the program ends.
@@ -130,10 +130,10 @@ TRecordsBitmapStack& Pool() {
 TPooledBitmap NewRecordsBitmap() {
   TRecordsBitmapStack& pool = Pool();
   {
-    const std::lock_guard lock(pool.mutex);
-    if (!pool.idle.empty()) {
-      TPooledBitmap bitmap(pool.idle.back().release());
-      pool.idle.pop_back();
+    const std::lock_guard lock(pool.Mutex);
+    if (!pool.Idle.empty()) {
+      TPooledBitmap bitmap(pool.Idle.back().release());
+      pool.Idle.pop_back();
       return bitmap;
     }
   }
@@ -145,6 +145,6 @@ void DisposeRecordsBitmap(TRecordsBitmap* bitmap) noexcept {
   if (!owned) return;
   owned->SetSize(0);  // keeps its memory
   TRecordsBitmapStack& pool = Pool();
-  const std::lock_guard lock(pool.mutex);
-  if (pool.idle.size() < pool.Most) pool.idle.push_back(std::move(owned));
+  const std::lock_guard lock(pool.Mutex);
+  if (pool.Idle.size() < pool.Most) pool.Idle.push_back(std::move(owned));
 }

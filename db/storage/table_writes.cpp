@@ -45,15 +45,15 @@ void TTableWrites::Add(TAbstractFile& file, std::int64_t position, const void* d
   const std::uint8_t* at = Keep(data, count);
   if (!writes_.empty() && old.empty()) {
     TWrite& last = writes_.back();
-    if (last.file == &file && last.position + last.count == position && last.count >= 0 &&
-        last.data + last.count == at && last.old.empty()) {
-      last.count += count;
+    if (last.File == &file && last.Position + last.Count == position && last.Count >= 0 &&
+        last.Data + last.Count == at && last.Old.empty()) {
+      last.Count += count;
       return;
     }
   }
   TWrite& write = writes_.emplace_back(TWrite{&file, position, at, count});
-  write.old.reserve(old.size());
-  for (const TOldPart& part : old) write.old.push_back({part.At, part.Count, Keep(part.Bytes, part.Count)});
+  write.Old.reserve(old.size());
+  for (const TOldPart& part : old) write.Old.push_back({part.At, part.Count, Keep(part.Bytes, part.Count)});
 }
 
 void TTableWrites::AddSize(TAbstractFile& file, std::int64_t size) { writes_.push_back({&file, size, nullptr, -1}); }
@@ -80,8 +80,8 @@ void TTableWrites::Forget() {
 
 const std::uint8_t* TTableWrites::FindSaved(const TAbstractFile& file, std::int64_t position, std::int64_t size) const {
   for (const TWrite& write : saved_)
-    if (write.file == &file && write.position <= position && write.position + write.count >= position + size)
-      return write.data + (position - write.position);
+    if (write.File == &file && write.Position <= position && write.Position + write.Count >= position + size)
+      return write.Data + (position - write.Position);
   return nullptr;
 }
 
@@ -95,8 +95,8 @@ void TTableWrites::KeepSaved(bool disjoint) {
 std::int64_t TTableWrites::GetSize(TAbstractFile& file) const {
   std::int64_t size = file.GetSize();
   for (const TWrite& write : writes_) {
-    if (write.file != &file) continue;
-    size = write.count < 0 ? write.position : std::max(size, write.position + write.count);
+    if (write.File != &file) continue;
+    size = write.Count < 0 ? write.Position : std::max(size, write.Position + write.Count);
   }
   return size;
 }
@@ -107,16 +107,16 @@ int TTableWrites::Read(TAbstractFile& file, std::int64_t position, void* buffer,
   if (read < 0) return read;
   std::memset(out + read, 0, static_cast<std::size_t>(count - read));
   for (const TWrite& write : writes_) {
-    if (write.file != &file) continue;
-    if (write.count < 0) {  // what lies behind a new size is gone
-      const auto kept = std::clamp<std::int64_t>(write.position - position, 0, count);
+    if (write.File != &file) continue;
+    if (write.Count < 0) {  // what lies behind a new size is gone
+      const auto kept = std::clamp<std::int64_t>(write.Position - position, 0, count);
       std::memset(out + kept, 0, static_cast<std::size_t>(count - kept));
       continue;
     }
-    const auto begin = std::max(position, write.position);
-    const auto end = std::min(position + count, write.position + write.count);
+    const auto begin = std::max(position, write.Position);
+    const auto end = std::min(position + count, write.Position + write.Count);
     if (begin < end)
-      std::memcpy(out + (begin - position), write.data + (begin - write.position),
+      std::memcpy(out + (begin - position), write.Data + (begin - write.Position),
                   static_cast<std::size_t>(end - begin));
   }
   return static_cast<int>(std::clamp<std::int64_t>(GetSize(file) - position, 0, count));

@@ -58,12 +58,12 @@ class TTableWrites {
   friend void SaveWrites(std::span<TTableWrites* const> tables, bool flush);
 
   struct TWrite {
-    TAbstractFile* file;
-    std::int64_t position;  // or the new size
-    const std::uint8_t* data;
-    std::int64_t count;  // -1: a new size
-    TAbstractFile* contents = nullptr;
-    std::vector<TOldPart> old = {};
+    TAbstractFile* File;
+    std::int64_t Position;  // or the new size
+    const std::uint8_t* Data;
+    std::int64_t Count;  // -1: a new size
+    TAbstractFile* Contents = nullptr;
+    std::vector<TOldPart> Old = {};
   };
   using TChunks = std::vector<std::vector<std::uint8_t>>;  // never grown beyond their capacity: data stays in place
 

@@ -39,10 +39,10 @@ int Sign(int order) { return (order > 0) - (order < 0); }
 
 // What a language other than 0 needs. Its collators are never changed, so that all threads may use them.
 struct TLocaleOrder {
-  std::unique_ptr<icu::Collator> exact, any_case;
-  TCharMap map;
-  std::array<std::uint8_t, 256> rank;  // the same for characters that compare equal
-  bool letter_by_letter;
+  std::unique_ptr<icu::Collator> Exact, AnyCase;
+  TCharMap Map;
+  std::array<std::uint8_t, 256> Rank;  // the same for characters that compare equal
+  bool LetterByLetter;
 
   explicit TLocaleOrder(std::uint32_t locale_id);
   int Compare(bool ignore_case, std::u16string_view a, std::u16string_view b) const;
@@ -78,20 +78,20 @@ TLocaleOrder::TLocaleOrder(std::uint32_t locale_id) {
     collator->setAttribute(UCOL_STRENGTH, UCOL_PRIMARY, status);
     collator->setAttribute(UCOL_ALTERNATE_HANDLING, UCOL_NON_IGNORABLE, status);
     collator->setAttribute(UCOL_CASE_LEVEL, ignore_case ? UCOL_OFF : UCOL_ON, status);
-    (ignore_case ? any_case : exact) = std::move(collator);
+    (ignore_case ? AnyCase : Exact) = std::move(collator);
   }
   const auto compare = [&](std::uint8_t a, std::uint8_t b) {
     const char texts[] = {static_cast<char>(a), static_cast<char>(b)};
     return Compare(false, {texts, 1}, {texts + 1, 1});
   };
-  std::iota(map.begin(), map.end(), std::uint8_t{0});
-  std::stable_sort(map.begin(), map.end(), [&](std::uint8_t a, std::uint8_t b) { return compare(a, b) < 0; });
+  std::iota(Map.begin(), Map.end(), std::uint8_t{0});
+  std::stable_sort(Map.begin(), Map.end(), [&](std::uint8_t a, std::uint8_t b) { return compare(a, b) < 0; });
   std::uint8_t place = 0;
-  for (std::size_t i = 0; i < map.size(); ++i) {
-    if (i > 0 && compare(map[i - 1], map[i]) != 0) ++place;
-    rank[map[i]] = place;
+  for (std::size_t i = 0; i < Map.size(); ++i) {
+    if (i > 0 && compare(Map[i - 1], Map[i]) != 0) ++place;
+    Rank[Map[i]] = place;
   }
-  letter_by_letter = !JoinsLetters(*exact) && std::ranges::all_of(map, [&](std::uint8_t c) {
+  LetterByLetter = !JoinsLetters(*Exact) && std::ranges::all_of(Map, [&](std::uint8_t c) {
     const char texts[] = {static_cast<char>(c), static_cast<char>(collation::UpperCase[c])};
     return Compare(true, {texts, 1}, {texts + 1, 1}) == 0;
   });
@@ -99,7 +99,7 @@ TLocaleOrder::TLocaleOrder(std::uint32_t locale_id) {
 
 int TLocaleOrder::Compare(bool ignore_case, std::u16string_view a, std::u16string_view b) const {
   UErrorCode status = U_ZERO_ERROR;
-  return (ignore_case ? any_case : exact)
+  return (ignore_case ? AnyCase : Exact)
       ->compare(a.data(), static_cast<int>(a.size()), b.data(), static_cast<int>(b.size()), status);
 }
 
@@ -108,15 +108,15 @@ const TLocaleOrder& OrderOf(std::uint16_t language_id, std::uint16_t sort_id) {
   static auto& orders = *new std::map<std::uint32_t, TLocaleOrder>;
   static auto& mutex = *new std::mutex;
   thread_local struct {
-    std::uint32_t id = 0;
-    const TLocaleOrder* order = nullptr;
+    std::uint32_t Id = 0;
+    const TLocaleOrder* Order = nullptr;
   } last;
 
   const std::uint32_t id = MakeLocaleId(language_id, sort_id);
-  if (last.order && last.id == id) return *last.order;
+  if (last.Order && last.Id == id) return *last.Order;
   const std::lock_guard lock(mutex);
   last = {id, &orders.try_emplace(id, id).first->second};
-  return *last.order;
+  return *last.Order;
 }
 
 std::string Narrow(const icu::UnicodeString& text) {
@@ -160,7 +160,7 @@ int CompareLocaleChars(std::uint16_t language_id, std::uint16_t sort_id, char a,
   const auto x = static_cast<std::uint8_t>(a), y = static_cast<std::uint8_t>(b);
   if (language_id == 0) return Sign(x - y);
   const TLocaleOrder& order = OrderOf(language_id, sort_id);
-  return Sign(order.rank[x] - order.rank[y]);
+  return Sign(order.Rank[x] - order.Rank[y]);
 }
 
 int CompareLocaleStrings(std::uint16_t language_id, std::uint16_t sort_id, std::string_view a, bool ignore_case,
@@ -181,13 +181,13 @@ int CompareLocaleStrings(std::uint16_t language_id, std::uint16_t sort_id, std::
 }
 
 bool OrdersLetterByLetter(std::uint16_t language_id, std::uint16_t sort_id) {
-  return language_id == 0 || OrderOf(language_id, sort_id).letter_by_letter;
+  return language_id == 0 || OrderOf(language_id, sort_id).LetterByLetter;
 }
 
 int PlaceBesideBeginning(std::uint16_t language_id, std::uint16_t sort_id, std::string_view text,
                          std::string_view beginning) {
   const TLocaleOrder& order = OrderOf(language_id, sort_id);
-  if (!order.letter_by_letter) return 0;
+  if (!order.LetterByLetter) return 0;
   const std::u16string wide = ToWide(text), first = ToWide(beginning);
   if (order.Compare(true, wide, first) < 0) return -1;
   return order.Compare(true, wide, first + u'\uFFFF') > 0;  // which follows every letter
@@ -207,7 +207,7 @@ const TCharMap& GetLanguageCharMap(std::uint16_t language_id, std::uint16_t sort
     std::iota(map.begin(), map.end(), std::uint8_t{0});
     return map;
   }();
-  return language_id == 0 ? binary : OrderOf(language_id, sort_id).map;
+  return language_id == 0 ? binary : OrderOf(language_id, sort_id).Map;
 }
 
 TLocale GetLocaleFormatSettings(std::uint16_t language_id, std::uint16_t sort_id) {

@@ -7,12 +7,12 @@ namespace {
 enum TItem : std::uint8_t { None, Server, User, Database, Table, Field, Index, Message, OSError };
 
 struct TRow {
-  std::uint16_t code;
-  std::string_view name, text;
-  std::array<TItem, 3> items;  // what each %s stands for
+  std::uint16_t Code;
+  std::string_view Name, Text;
+  std::array<TItem, 3> Items;  // what each %s stands for
 };
 
-constexpr TRow rows[] = {
+constexpr TRow Rows[] = {
     {ENGINE_BOF, "ENGINE_BOF", "Beginning of table '%s' unexpectedly encountered", {Table}},
     {ENGINE_EOF, "ENGINE_EOF", "End of table '%s' unexpectedly encountered", {Table}},
     {ENGINE_KEYORRECDELETED,
@@ -252,8 +252,8 @@ constexpr TRow rows[] = {
 };
 
 const TRow* Find(std::uint16_t code) {
-  const auto* row = std::ranges::lower_bound(rows, code, {}, &TRow::code);
-  return row != std::end(rows) && row->code == code ? row : nullptr;
+  const auto* row = std::ranges::lower_bound(Rows, code, {}, &TRow::Code);
+  return row != std::end(Rows) && row->Code == code ? row : nullptr;
 }
 
 std::string Item(TItem item, const TEngineErrorContext& context) {
@@ -318,10 +318,10 @@ std::uint16_t ExceptionErrorCode(const std::exception& error) {
 
 std::string EngineErrorMessage(std::uint16_t code, const TEngineErrorContext& context) {
   const TRow* row = Find(code);
-  if (!row || row->text.empty()) return "An unknown error occurred";
-  std::string message(row->text);
+  if (!row || row->Text.empty()) return "An unknown error occurred";
+  std::string message(row->Text);
   std::size_t at = 0;
-  for (const TItem item : row->items) {
+  for (const TItem item : row->Items) {
     if (item == None || (at = message.find("%s", at)) == message.npos) break;
     const std::string text = Item(item, context);
     message.replace(at, 2, text);
@@ -333,5 +333,5 @@ std::string EngineErrorMessage(std::uint16_t code, const TEngineErrorContext& co
 
 std::string_view ErrorCodeName(std::uint16_t code) {
   const TRow* row = Find(code);
-  return row ? row->name : std::string_view();
+  return row ? row->Name : std::string_view();
 }

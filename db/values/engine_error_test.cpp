@@ -7,8 +7,8 @@ namespace {
 TEST(EngineError, MessagesNameWhatTheyAreAbout) {
   const TEngineErrorContext context{"barn", "anna", "data", "Judges", "Name", "ByName", "no such thing", 87, 0};
   const struct {
-    int code;
-    const char* text;
+    int Code;
+    const char* Text;
   } cases[] = {
       {9729, "Duplicate key found in the index 'ByName' of the table 'Judges'"},
       {10023, "Invalid field number 'Name' specified in the index 'ByName' for the table 'Judges'"},

@@ -10,13 +10,13 @@
 
 namespace {
 
-constexpr double kTooLarge = 0x1p63;  // for an int64
+constexpr double TooLarge = 0x1p63;  // for an int64
 
 [[noreturn]] void RaiseOutOfRange() { throw EConvertError("The value is out of range"); }
 
 // Rounds towards zero.
 std::int64_t Whole(double value) {
-  if (!(std::abs(value) < kTooLarge)) RaiseOutOfRange();
+  if (!(std::abs(value) < TooLarge)) RaiseOutOfRange();
   return static_cast<std::int64_t>(value);
 }
 
@@ -29,31 +29,31 @@ TCurrency CurrencyOf(std::int64_t value) {
 // Where a converted value goes: a cleared buffer, read as the field it is for. The functions answer whether its type
 // takes such a value.
 struct TDestination {
-  TValueBuffer& value;
-  EngineFieldType type;
-  int size, decimals;
+  TValueBuffer& Value;
+  EngineFieldType Type;
+  int Size, Decimals;
 
-  bool IsBytes() const { return type == eftBytes || type == eftVarBytes; }
+  bool IsBytes() const { return Type == eftBytes || Type == eftVarBytes; }
 
   bool PutBytes(const void* bytes, std::size_t count) {
-    std::memcpy(value.data(), bytes, std::min(count, static_cast<std::size_t>(size)));
+    std::memcpy(Value.data(), bytes, std::min(count, static_cast<std::size_t>(Size)));
     return true;
   }
   bool PutText(std::string_view text) { return PutBytes(text.data(), text.size()); }
   bool PutBoolean(bool on) { return Put<std::uint16_t>(on); }
   bool PutCurrency(TCurrency amount) {
-    CurrencyToBCD(decimals, value.data(), amount);
+    CurrencyToBCD(Decimals, Value.data(), amount);
     return true;
   }
   template <class T>
   bool Put(T number) {
-    Store<T>(value.data(), number);
+    Store<T>(Value.data(), number);
     return true;
   }
 
   // Into one of the four types of whole numbers, whose low bits are kept.
   bool PutWhole(std::int64_t number) {
-    switch (type) {
+    switch (Type) {
       case eftInt16:
       case eftWord: return Put(static_cast<std::uint16_t>(number));
       case eftInt32: return Put(static_cast<std::int32_t>(number));
@@ -63,7 +63,7 @@ struct TDestination {
   }
 
   bool PutInteger(std::int64_t number) {
-    switch (type) {
+    switch (Type) {
       case eftString: return PutText(std::to_string(number));
       case eftFloat: return Put(static_cast<double>(number));
       case eftBCD: return PutCurrency(CurrencyOf(number));
@@ -86,15 +86,15 @@ std::int64_t TextToWhole(std::string_view text, EngineFieldType type) {
 }
 
 bool ConvertText(std::string_view text, TDestination& to) {
-  switch (to.type) {
+  switch (to.Type) {
     case eftDate:
     case eftTime:
-    case eftTimeStamp: return TextToDateTimeValue(text, to.type, to.value.data());
+    case eftTimeStamp: return TextToDateTimeValue(text, to.Type, to.Value.data());
     case eftBoolean: return to.PutBoolean(SQLTextToBoolean(text));
     case eftInt16:
     case eftInt32:
     case eftWord:
-    case eftInt64: return to.PutWhole(TextToWhole(text, to.type));
+    case eftInt64: return to.PutWhole(TextToWhole(text, to.Type));
     case eftFloat: return to.Put(SQLTextToFloat(text));
     case eftBCD: return to.PutCurrency(SQLTextToCurrency(NumberToSQLText(text, Locale().DecimalSeparator)));
     case eftBytes:
@@ -104,7 +104,7 @@ bool ConvertText(std::string_view text, TDestination& to) {
 }
 
 bool ConvertFloat(double value, TDestination& to) {
-  switch (to.type) {
+  switch (to.Type) {
     case eftString: return to.PutText(FloatToSQLText(value));
     case eftBCD: return to.PutCurrency(TCurrency(value));
     default: return to.PutWhole(Whole(value));
@@ -112,7 +112,7 @@ bool ConvertFloat(double value, TDestination& to) {
 }
 
 bool ConvertCurrency(TCurrency value, TDestination& to) {
-  switch (to.type) {
+  switch (to.Type) {
     case eftString: return to.PutText(CurrencyToText(value));
     case eftFloat: return to.Put(value.AsFloat());
     default: return to.PutWhole(value.Units() / 10000);
@@ -120,7 +120,7 @@ bool ConvertCurrency(TCurrency value, TDestination& to) {
 }
 
 bool ConvertTimeStamp(double value, TDestination& to) {
-  switch (to.type) {
+  switch (to.Type) {
     case eftString: return to.PutText(DateTimeToSQLText(true, value));
     case eftDate: return to.Put(SplitTimeStamp(value).Day);
     case eftTime: return to.Put(SplitTimeStamp(value).Milliseconds);
@@ -138,23 +138,23 @@ bool Convert(EngineFieldType from, int from_size, TValueBuffer& source, TDestina
     case eftString: return ConvertText(StoredText(stored, size), to);
     case eftDate: {
       const auto day = Load<std::int32_t>(stored);
-      if (to.type == eftString) return to.PutText(DateToSQLText(day));
-      return to.type == eftTimeStamp && to.Put(TMoment{day, 0}.TimeStamp());
+      if (to.Type == eftString) return to.PutText(DateToSQLText(day));
+      return to.Type == eftTimeStamp && to.Put(TMoment{day, 0}.TimeStamp());
     }
     case eftTime: {
       const auto time = Load<std::int32_t>(stored);
-      if (to.type == eftString) return to.PutText(TimeToSQLText(true, time));
-      return to.type == eftTimeStamp && to.Put(TMoment{DayOf1899, time}.TimeStamp());
+      if (to.Type == eftString) return to.PutText(TimeToSQLText(true, time));
+      return to.Type == eftTimeStamp && to.Put(TMoment{DayOf1899, time}.TimeStamp());
     }
     case eftTimeStamp: return ConvertTimeStamp(Load<double>(stored), to);
     case eftBoolean: {
       const bool on = Load<std::uint16_t>(stored) != 0;
-      if (to.type == eftString) return to.PutText(BooleanToSQLText(on));
-      return to.type != eftFloat && to.PutInteger(on);
+      if (to.Type == eftString) return to.PutText(BooleanToSQLText(on));
+      return to.Type != eftFloat && to.PutInteger(on);
     }
     case eftInt16:
     case eftWord:
-      if (to.type == eftBoolean) return to.PutBoolean(Load<std::uint16_t>(stored) != 0);
+      if (to.Type == eftBoolean) return to.PutBoolean(Load<std::uint16_t>(stored) != 0);
       return to.PutInteger(from == eftWord ? Load<std::uint16_t>(stored) : Load<std::int16_t>(stored));
     case eftInt32: return to.PutInteger(Load<std::int32_t>(stored));
     case eftInt64: return to.PutInteger(Load<std::int64_t>(stored));

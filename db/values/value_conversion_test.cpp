@@ -111,8 +111,8 @@ TEST(ValueConversion, BetweenDatesAndTimes) {
 
 TEST(ValueConversion, LeavesZeroWhereAValueDoesNotFit) {
   const struct {
-    TSample sample;
-    EngineFieldType to;
+    TSample Sample;
+    EngineFieldType To;
   } cases[] = {{{eftInt32, 1}, eftBoolean},
                {{eftFloat, 1.0}, eftBoolean},
                {TCurrency(1), eftBoolean},

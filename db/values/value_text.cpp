@@ -15,8 +15,8 @@ namespace {
 
 using namespace std::chrono;
 
-constexpr std::int32_t kLastDay = 3'652'059;  // 31 December 9999
-constexpr sys_days kDayZero = sys_days(year{1} / January / 1) - days{1};
+constexpr std::int32_t LastDay = 3'652'059;  // 31 December 9999
+constexpr sys_days DayZero = sys_days(year{1} / January / 1) - days{1};
 
 [[noreturn]] void RaiseConvertError(std::string_view text, std::string_view kind) {
   throw EConvertError("'" + std::string(text) + "' is not a valid " + std::string(kind));
@@ -175,8 +175,8 @@ TMoment ToMoment(TDateTime value) {
 TMoment CurrentMoment() { return ToMoment(Now()); }
 
 TDate DecodeDay(std::int32_t day) {
-  if (day < 1 || day > kLastDay) return {0, 0, 0};
-  const year_month_day date(kDayZero + days{day});
+  if (day < 1 || day > LastDay) return {0, 0, 0};
+  const year_month_day date(DayZero + days{day});
   return {static_cast<int>(date.year()), static_cast<int>(static_cast<unsigned>(date.month())),
           static_cast<int>(static_cast<unsigned>(date.day()))};
 }
@@ -184,7 +184,7 @@ TDate DecodeDay(std::int32_t day) {
 std::int32_t EncodeDay(int y, int m, int d) {
   if (y < 1 || y > 9999 || m < 1 || m > 12 || d < 1 || d > 31) return 0;
   const year_month_day date{year{y}, month{static_cast<unsigned>(m)}, day{static_cast<unsigned>(d)}};
-  return date.ok() ? static_cast<std::int32_t>((sys_days(date) - kDayZero).count()) : 0;
+  return date.ok() ? static_cast<std::int32_t>((sys_days(date) - DayZero).count()) : 0;
 }
 
 int ISODayOfWeek(std::int32_t day) { return ((day % 7 + 6) % 7) + 1; }  // day 1 is a Monday
@@ -197,7 +197,7 @@ int DayOfYear(std::int32_t day) {
 int ISOWeekOfYear(std::int32_t day) {
   if (DecodeDay(day).Year == 0) return 0;
   const std::int32_t thursday = day - ISODayOfWeek(day) + 4;  // lies in the year that its week belongs to
-  return thursday > kLastDay ? 52 : (DayOfYear(thursday) + 6) / 7;
+  return thursday > LastDay ? 52 : (DayOfYear(thursday) + 6) / 7;
 }
 
 // --- Texts -------------------------------------------------------------------------------------------------

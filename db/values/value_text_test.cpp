@@ -42,13 +42,13 @@ TEST(ValueText, Days) {
 
 TEST(ValueText, PartsOfDays) {
   const struct {
-    int year, month, day, weekday, week;
+    int Year, Month, Day, Weekday, Week;
   } cases[] = {{2005, 1, 1, 6, 53},   {2005, 1, 3, 1, 1},    {2008, 12, 31, 3, 1}, {2006, 1, 1, 7, 52},
                {2004, 12, 31, 5, 53}, {9999, 12, 31, 5, 52}, {1, 1, 1, 1, 1}};
   for (const auto& c : cases) {
-    const std::int32_t day = EncodeDay(c.year, c.month, c.day);
-    EXPECT_EQ(ISODayOfWeek(day), c.weekday) << DateToSQLText(day);
-    EXPECT_EQ(ISOWeekOfYear(day), c.week) << DateToSQLText(day);
+    const std::int32_t day = EncodeDay(c.Year, c.Month, c.Day);
+    EXPECT_EQ(ISODayOfWeek(day), c.Weekday) << DateToSQLText(day);
+    EXPECT_EQ(ISOWeekOfYear(day), c.Week) << DateToSQLText(day);
   }
   EXPECT_EQ(DayOfYear(EncodeDay(2004, 12, 31)), 366);
 }
@@ -68,8 +68,8 @@ TEST(ValueText, Moments) {
 TEST(ValueText, WritesDatesAndTimes) {
   EXPECT_EQ(DateToSQLText(EncodeDay(987, 3, 5)), "0987-03-05");
   const struct {
-    int time;
-    const char *hours24, *hours12;
+    int Time;
+    const char *Hours24, *Hours12;
   } cases[] = {{14 * Hour + 5 * Minute, "14:05", "02:05 PM"},
                {14 * Hour + 5 * Minute + 9040, "14:05:09.40", "02:05:09.40 PM"},
                {14 * Hour + 5 * Minute + 250, "14:05", "02:05 PM"},
@@ -78,20 +78,20 @@ TEST(ValueText, WritesDatesAndTimes) {
                {-Hour, "23:00", "11:00 PM"},
                {INT_MIN, "03:28:36.352", "03:28:36.352 AM"}};
   for (const auto& c : cases) {
-    EXPECT_EQ(TimeToSQLText(true, c.time), c.hours24);
-    EXPECT_EQ(TimeToSQLText(false, c.time), c.hours12);
+    EXPECT_EQ(TimeToSQLText(true, c.Time), c.Hours24);
+    EXPECT_EQ(TimeToSQLText(false, c.Time), c.Hours12);
   }
   EXPECT_EQ(DateTimeToSQLText(true, TMoment{731640, 10 * Hour}.TimeStamp()), "2004-02-29 10:00");
 }
 
 TEST(ValueText, ReadsDatesAndTimes) {
   const struct {
-    const char* text;
-    int time;
+    const char* Text;
+    int Time;
   } times[] = {
       {"12:15 am", 15 * Minute}, {"12:15 PM", 12 * Hour + 15 * Minute},          {"1:2", Hour + 2 * Minute},
       {"1:00PM", 13 * Hour},     {"14:05:09.40", 14 * Hour + 5 * Minute + 9040}, {"23:59:59", DayMilliseconds - 1000}};
-  for (const auto& c : times) EXPECT_EQ(SQLTextToTime(c.text), c.time) << c.text;
+  for (const auto& c : times) EXPECT_EQ(SQLTextToTime(c.Text), c.Time) << c.Text;
   for (const char* text : {"7", "24:00", "12:60", "1:2:3.1000", "13:00 PM", "1:-2", "", "a:b", ":"})
     EXPECT_EQ(ErrorOf([&] { SQLTextToTime(text); }), "'" + std::string(text) + "' is not a valid time");
   for (const char* text : {"2004-02-30", "2004-02", "31.12.2004", "2004-1-1-1", "99999999999-1-1", ""})
@@ -117,9 +117,9 @@ TEST(ValueText, BooleansAndFloats) {
 
 TEST(ValueText, MoneyIsExact) {
   const struct {
-    const char* text;
-    std::int64_t units;
-    const char* written;
+    const char* Text;
+    std::int64_t Units;
+    const char* Written;
   } cases[] = {{"1.5", 15000, "1.5"},
                {"-0.05", -500, "-0.05"},
                {".25", 2500, "0.25"},
@@ -130,9 +130,9 @@ TEST(ValueText, MoneyIsExact) {
                {"922337203685477.5807", INT64_MAX, "922337203685477.5807"},
                {"900000000000000.0001", 9000000000000000001, "900000000000000.0001"}};
   for (const auto& c : cases) {
-    const TCurrency value = SQLTextToCurrency(c.text);
-    EXPECT_EQ(value.Units(), c.units) << c.text;
-    EXPECT_EQ(CurrencyToSQLText(value), c.written);
+    const TCurrency value = SQLTextToCurrency(c.Text);
+    EXPECT_EQ(value.Units(), c.Units) << c.Text;
+    EXPECT_EQ(CurrencyToSQLText(value), c.Written);
   }
   for (const char* text : {"922337203685477.5808", "922337203685477.58075", "1e300", "9e14x", "1e15"})
     EXPECT_FALSE(IsSQLCurrencyText(text)) << text;
@@ -141,9 +141,9 @@ TEST(ValueText, MoneyIsExact) {
 
 TEST(ValueText, FieldTexts) {
   const struct {
-    const char* text;
-    EngineFieldType type;
-    bool valid;
+    const char* Text;
+    EngineFieldType Type;
+    bool Valid;
   } cases[] = {{"", eftDate, true},
                {"anything", eftString, true},
                {"anything", eftBlob, true},
@@ -164,7 +164,7 @@ TEST(ValueText, FieldTexts) {
                {"1.5", eftFloat, true},
                {"1.5", eftBCD, true},
                {"yes", eftBoolean, false}};
-  for (const auto& c : cases) EXPECT_EQ(IsValidFieldValue(c.text, c.type), c.valid) << c.text << " " << int{c.type};
+  for (const auto& c : cases) EXPECT_EQ(IsValidFieldValue(c.Text, c.Type), c.Valid) << c.Text << " " << int{c.Type};
 }
 
 TEST(ValueText, Rounds) {
@@ -177,12 +177,12 @@ TEST(ValueText, Rounds) {
   EXPECT_EQ(RoundFloatTo(400, 0.1), 0.1);
   EXPECT_EQ(RoundFloatTo(3, 1e300), 1e300);
   const struct {
-    int decimals;
-    double value, rounded;
+    int Decimals;
+    double Value, Rounded;
   } cases[] = {{2, 1.235, 1.24},    {2, -1.235, -1.24},  {0, -1.5, -2},
                {6, 1.2345, 1.2345}, {4, 1.2345, 1.2345}, {0, 0.4999, 0}};
   for (const auto& c : cases)
-    EXPECT_EQ(RoundCurrencyTo(c.decimals, c.value).AsFloat(), c.rounded) << c.decimals << " " << c.value;
+    EXPECT_EQ(RoundCurrencyTo(c.Decimals, c.Value).AsFloat(), c.Rounded) << c.Decimals << " " << c.Value;
   EXPECT_EQ(RoundCurrencyTo(0, TCurrency::OfUnits(INT64_MAX)).Units(), INT64_MAX);
   EXPECT_EQ(RoundCurrencyTo(0, TCurrency::OfUnits(INT64_MIN)).Units(), INT64_MIN);
 }
@@ -204,10 +204,10 @@ TEST(ValueText, BCD) {
   BCDToCurrency(bcd);  // what a damaged record holds
 
   const struct {
-    std::int64_t old;
-    double value;
+    std::int64_t Old;
+    double Value;
   } cases[] = {{752, 0.75}, {-52, -0.05}, {70, 7}, {0, 0}, {1234567895, 1234.5679}};
-  for (const auto& c : cases) EXPECT_EQ(LegacyBCDToCurrency(c.old).AsFloat(), c.value);
+  for (const auto& c : cases) EXPECT_EQ(LegacyBCDToCurrency(c.Old).AsFloat(), c.Value);
   EXPECT_EQ(LegacyBCDToCurrency(INT64_MAX / 10 * 10).Units(), 0) << "no amount that a table could hold";
 }
 
@@ -216,10 +216,10 @@ TEST(ValueText, TextsOfOldTables) {
                 hungarian = GetLocaleFormatSettings(0x40E, 0), french = GetLocaleFormatSettings(0x40C, 0),
                 swiss = GetLocaleFormatSettings(0x807, 0);
   const struct {
-    const char* text;
-    EngineFieldType type;
-    const TLocale& locale;
-    const char* now;
+    const char* Text;
+    EngineFieldType Type;
+    const TLocale& Locale;
+    const char* Now;
   } cases[] = {{"Now", eftTimeStamp, german, "CURRENT_TIMESTAMP"},
                {"date", eftDate, german, "CURRENT_DATE"},
                {"TIME", eftTime, german, "CURRENT_TIME"},
@@ -242,7 +242,7 @@ TEST(ValueText, TextsOfOldTables) {
                {"2004.12.31.", eftDate, hungarian, "2004-12-31"},
                {"1,5", eftString, german, "1,5"},
                {"", eftFloat, german, ""}};
-  for (const auto& c : cases) EXPECT_EQ(ConvertLegacyValueText(c.text, c.type, c.locale), c.now) << c.text;
+  for (const auto& c : cases) EXPECT_EQ(ConvertLegacyValueText(c.Text, c.Type, c.Locale), c.Now) << c.Text;
   EXPECT_THROW(ConvertLegacyValueText("1.5", eftFloat, german), EConvertError);
   EXPECT_NE(french.DecimalSeparator, french.ThousandSeparator);
 }

@@ -13,8 +13,8 @@ struct THash : std::hash<std::string_view> {
 
 // How often a spelling occurs, and which one came first.
 struct TOccurrence {
-  int count = 0;
-  std::size_t order = 0;
+  int Count = 0;
+  std::size_t Order = 0;
 };
 
 }  // namespace
@@ -54,7 +54,7 @@ TLanguageStringList ExtractTextWords(std::string_view text, const TTextIndexPara
     auto found = spellings.find(spelling);
     if (found == spellings.end())
       found = spellings.try_emplace(std::string(spelling), TOccurrence{0, spellings.size()}).first;
-    ++found->second.count;
+    ++found->second.Count;
     length = 0;
   };
   for (char c : text) {
@@ -76,12 +76,12 @@ TLanguageStringList ExtractTextWords(std::string_view text, const TTextIndexPara
   for (const TSpelling& spelling : spellings) sorted.push_back(&spelling);
   std::sort(sorted.begin(), sorted.end(), [&](const TSpelling* a, const TSpelling* b) {
     const int order = compare(a->first, b->first);
-    return order != 0 ? order < 0 : a->second.order < b->second.order;
+    return order != 0 ? order < 0 : a->second.Order < b->second.Order;
   });
 
   TLanguageStringList words(language, sort);
   for (const TSpelling* spelling : sorted) {
-    const int last = words.Count() - 1, count = std::min(spelling->second.count, 65535);
+    const int last = words.Count() - 1, count = std::min(spelling->second.Count, 65535);
     if (last >= 0 && compare(words[last], spelling->first) == 0)
       words.Number(last) = std::min(words.Number(last) + count, 65535);
     else

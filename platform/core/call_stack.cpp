@@ -44,9 +44,9 @@ struct TSignal {
   int Number;
   std::string_view Name;
 };
-constexpr TSignal signals[] = {
+constexpr TSignal Signals[] = {
     {SIGSEGV, "SIGSEGV"}, {SIGBUS, "SIGBUS"}, {SIGFPE, "SIGFPE"}, {SIGILL, "SIGILL"}, {SIGABRT, "SIGABRT"}};
-std::array<struct sigaction, std::size(signals)> actions_before;
+std::array<struct sigaction, std::size(Signals)> actions_before;
 TCrashLog* crash_log = nullptr;
 
 auto TimeText() {
@@ -72,7 +72,7 @@ void Crashed(int number) {
     if (lseek(file, 0, SEEK_END) == 0) Put(file, crash_log->FileHead);
     Put(file, crash_log->Entry);
     Put(file, "Time: "), Put(file, TimeText().data()), Put(file, "\nCrash: ");
-    for (const TSignal& one : signals)
+    for (const TSignal& one : Signals)
       if (one.Number == number) Put(file, one.Name);
     Put(file, "\nCalls:\n");
     void* calls[MostCalls];
@@ -117,12 +117,12 @@ void LogCrashes(const TCrashLog& log) {
   struct sigaction action {};
   action.sa_handler = Crashed;
   action.sa_flags = SA_ONSTACK | SA_RESETHAND | SA_NODEFER;
-  for (std::size_t i = 0; i < std::size(signals); ++i) sigaction(signals[i].Number, &action, &actions_before[i]);
+  for (std::size_t i = 0; i < std::size(Signals); ++i) sigaction(Signals[i].Number, &action, &actions_before[i]);
 }
 
 void StopLoggingCrashes() {
   if (!crash_log) return;
-  for (std::size_t i = 0; i < std::size(signals); ++i) sigaction(signals[i].Number, &actions_before[i], nullptr);
+  for (std::size_t i = 0; i < std::size(Signals); ++i) sigaction(Signals[i].Number, &actions_before[i], nullptr);
   delete crash_log;
   crash_log = nullptr;
 }

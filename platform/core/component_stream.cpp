@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr std::string_view kSignature = "PDC1";
-constexpr int kDeepest = 200;  // lists in lists, components in components: a damaged stream must not use up the stack
+constexpr std::string_view Signature = "PDC1";
+constexpr int Deepest = 200;  // lists in lists, components in components: a damaged stream must not use up the stack
 
 enum TStreamType : std::uint8_t {
   stEnd,
@@ -84,7 +84,7 @@ void SkipCollection(TStream& stream, int depth) {
 }
 
 TValue ReadValueOf(TStream& stream, std::uint8_t type, int depth) {
-  if (depth > kDeepest) throw EReadError("Stream read error");
+  if (depth > Deepest) throw EReadError("Stream read error");
   if ((type & 0x7F) == stInt64 || (type & 0x7F) == stUtf8) type &= 0x7F;
   switch (type) {
     case stList: return ReadList(stream, depth);
@@ -150,7 +150,7 @@ TStoredComponent ReadOne(TStream& stream, int depth) {
   TStoredComponent one;
   one.Class = ReadShortString(stream);
   if (one.Class.empty()) return one;
-  if (depth > kDeepest) throw EReadError("Stream read error");
+  if (depth > Deepest) throw EReadError("Stream read error");
   one.Name = ReadShortString(stream);
   for (std::string name; !(name = ReadShortString(stream)).empty();)
     one.Properties.emplace_back(name, ReadStreamValue(stream));
@@ -203,12 +203,12 @@ void WriteStreamValue(TStream& stream, const TValue& value) {
 }
 
 void WriteComponent(TStream& stream, const TComponent& root) {
-  stream.WriteAll(kSignature);
+  stream.WriteAll(Signature);
   WriteOne(stream, root, root);
 }
 
 TStoredComponent ReadStoredComponent(TStream& stream) {
-  if (stream.ReadBytes(std::min<std::int64_t>(4, stream.Size() - stream.Position())) != kSignature)
+  if (stream.ReadBytes(std::min<std::int64_t>(4, stream.Size() - stream.Position())) != Signature)
     throw EReadError("Invalid stream format");
   return ReadOne(stream, 0);
 }

@@ -146,7 +146,7 @@ TEST(Component, ListenersHearOfTheEndOnce) {
   EXPECT_EQ(log, "owner one listener-one listener-owner ");
 }
 
-constexpr char kStable[] =
+constexpr char Stable[] =
     "TStable Stable\n"
     "  THorse Ace Call=\"Fl\xFC"
     "gel \\\"A\\\"\\x0D\\tx\" Height=1.63 Pony=yes Gaits=[gtWalk gtCanter] Best=gtTrot "
@@ -174,9 +174,9 @@ void ExpectStable(TStable& stable) {
 
 TEST(Description, TextAndBinaryReadBackWhatTheyWrite) {
   TOwned<TStable> first(new TStable(nullptr)), second(new TStable(nullptr)), third(new TStable(nullptr));
-  ReadDescription(*first, kStable);
+  ReadDescription(*first, Stable);
   ExpectStable(*first);
-  EXPECT_EQ(WriteDescription(*first).substr(0, 60), std::string(kStable).substr(0, 60));
+  EXPECT_EQ(WriteDescription(*first).substr(0, 60), std::string(Stable).substr(0, 60));
 
   ReadDescription(*second, WriteDescription(*first));
   ExpectStable(*second);
@@ -268,7 +268,7 @@ TEST(Description, AWindowMayHaveASecondOneOfAKind) {
 // Every cut and every changed byte of a stream is either read or refused; nothing crashes or eats the memory.
 TEST(Description, DamagedStreamsAreRefused) {
   TOwned<TStable> stable(new TStable(nullptr));
-  ReadDescription(*stable, kStable);
+  ReadDescription(*stable, Stable);
   TMemoryStream stream;
   WriteComponent(stream, *stable);
   const std::string whole = stream.Bytes();
@@ -294,8 +294,8 @@ TEST(Description, DamagedStreamsAreRefused) {
 TEST(Description, EveryKindOfStoredValueIsReadToItsEnd) {
   using namespace std::string_literals;
   const struct {
-    std::string bytes;
-    TValue value;
+    std::string Bytes;
+    TValue Value;
   } cases[] = {
       {"\x02\xFE"s, -2},
       {"\x03\x00\x80"s, -32768},
@@ -312,9 +312,9 @@ TEST(Description, EveryKindOfStoredValueIsReadToItsEnd) {
       {"\x0D"s, {}},
   };
   for (const auto& one : cases) {
-    TMemoryStream stream(one.bytes + "!");
-    EXPECT_EQ(ReadStreamValue(stream), one.value) << int{one.bytes[0]};
-    EXPECT_EQ(stream.ReadRest(), "!") << int{one.bytes[0]};
+    TMemoryStream stream(one.Bytes + "!");
+    EXPECT_EQ(ReadStreamValue(stream), one.Value) << int{one.Bytes[0]};
+    EXPECT_EQ(stream.ReadRest(), "!") << int{one.Bytes[0]};
   }
   for (double value : {0.0, -0.1, 1e300, 1e-300, 123456789.125}) {
     TMemoryStream stream;

@@ -10,8 +10,8 @@ namespace {
 
 using namespace std::chrono;
 
-constexpr int kDayMilliseconds = 86'400'000;
-constexpr sys_days kDayZero = year{1899} / December / 30;
+constexpr int DayMilliseconds = 86'400'000;
+constexpr sys_days DayZero = year{1899} / December / 30;
 
 year_month_day Civil(int year, int month, int day) {
   return {std::chrono::year{year}, std::chrono::month(static_cast<unsigned>(month)),
@@ -27,18 +27,18 @@ bool IsDate(int year, int month, int day) {
 
 TDateTime EncodeDate(int year, int month, int day) {
   if (!IsDate(year, month, day)) throw EConvertError("Invalid argument to date encode");
-  return static_cast<double>((sys_days(Civil(year, month, day)) - kDayZero).count());
+  return static_cast<double>((sys_days(Civil(year, month, day)) - DayZero).count());
 }
 
 TDateTime EncodeTime(int hour, int minute, int second, int millisecond) {
   if (hour < 0 || hour > 23 || minute < 0 || minute > 59 || second < 0 || second > 59 || millisecond < 0 ||
       millisecond > 999)
     throw EConvertError("Invalid argument to time encode");
-  return static_cast<double>(((hour * 60 + minute) * 60 + second) * 1000 + millisecond) / kDayMilliseconds;
+  return static_cast<double>(((hour * 60 + minute) * 60 + second) * 1000 + millisecond) / DayMilliseconds;
 }
 
 TDate DecodeDate(TDateTime value) {
-  const year_month_day date(kDayZero + days(ToTimeStamp(value).Day));
+  const year_month_day date(DayZero + days(ToTimeStamp(value).Day));
   return {static_cast<int>(date.year()), static_cast<int>(static_cast<unsigned>(date.month())),
           static_cast<int>(static_cast<unsigned>(date.day()))};
 }
@@ -55,7 +55,7 @@ int DaysInMonth(int year, int month) {
 }
 
 int DayOfWeek(TDateTime value) {
-  return static_cast<int>(weekday(kDayZero + days(ToTimeStamp(value).Day)).c_encoding()) + 1;
+  return static_cast<int>(weekday(DayZero + days(ToTimeStamp(value).Day)).c_encoding()) + 1;
 }
 
 TDateTime IncMonth(TDateTime value, int months) {
@@ -68,13 +68,13 @@ TDateTime IncMonth(TDateTime value, int months) {
 TTimeStamp ToTimeStamp(TDateTime value) {
   if (!(std::abs(value) < 1e8)) throw EConvertError("Invalid argument to date decode");
   const double day = std::trunc(value);
-  const int milliseconds = static_cast<int>(std::lround(std::abs(value - day) * kDayMilliseconds));
-  const int next = milliseconds == kDayMilliseconds;
+  const int milliseconds = static_cast<int>(std::lround(std::abs(value - day) * DayMilliseconds));
+  const int next = milliseconds == DayMilliseconds;
   return {static_cast<int>(day) + next, next ? 0 : milliseconds};
 }
 
 TDateTime FromTimeStamp(TTimeStamp stamp) {
-  const double time = static_cast<double>(stamp.Milliseconds) / kDayMilliseconds;
+  const double time = static_cast<double>(stamp.Milliseconds) / DayMilliseconds;
   return stamp.Day < 0 ? stamp.Day - time : stamp.Day + time;
 }
 

@@ -13,8 +13,8 @@ std::vector<TRef<TComponent>> roots;
 
 // A reference that waits for the component it names.
 struct TPending {
-  TRef<TComponent> root, component;
-  std::string path, name;
+  TRef<TComponent> Root, Component;
+  std::string Path, Name;
 };
 std::vector<TPending> pending;
 
@@ -127,9 +127,9 @@ TStoredProperties StoredProperties(const TComponent& root, const TComponent& com
 std::vector<std::string> WaitingReferences() {
   std::vector<std::string> all;
   for (const TPending& one : pending) {
-    if (!one.root || !one.component) continue;
-    const std::string part = one.component.Get() == one.root.Get() ? "" : NameOf(*one.component.Get()) + ".";
-    all.push_back(NameOf(*one.root.Get()) + "." + part + one.path + "=" + one.name);
+    if (!one.Root || !one.Component) continue;
+    const std::string part = one.Component.Get() == one.Root.Get() ? "" : NameOf(*one.Component.Get()) + ".";
+    all.push_back(NameOf(*one.Root.Get()) + "." + part + one.Path + "=" + one.Name);
   }
   return all;
 }
@@ -216,14 +216,14 @@ void TDescriptionReader::Set(TComponent& component, const std::string& path, con
 void TDescriptionReader::Finish() {
   for (std::size_t i = 0; i < pending.size();) {
     const TPending one = pending[i];
-    TComponent* found = one.root && one.component ? FindByPath(*one.root.Get(), one.name) : nullptr;
-    if (!found && one.root && one.component) {
+    TComponent* found = one.Root && one.Component ? FindByPath(*one.Root.Get(), one.Name) : nullptr;
+    if (!found && one.Root && one.Component) {
       ++i;
       continue;
     }
     pending.erase(pending.begin() + static_cast<std::ptrdiff_t>(i));
-    prop_name_ = one.path.substr(one.path.rfind('.') + 1);
-    if (found) Reported(*one.component.Get(), [&] { ::SetProperty(*one.component.Get(), one.path, TValue(found)); });
+    prop_name_ = one.Path.substr(one.Path.rfind('.') + 1);
+    if (found) Reported(*one.Component.Get(), [&] { ::SetProperty(*one.Component.Get(), one.Path, TValue(found)); });
   }
   for (TComponent* component : all_)
     if (component != &root_) component->Loaded();

@@ -48,8 +48,8 @@ TEST(TolerantReading, WhatASettingsObjectLacksIsNotTakenForTheComponents) {
 
 TEST(TolerantReading, AnErrorInTheComponentsOwnDataCannotBeIgnored) {
   const struct {
-    std::string path, message;
-    bool ignored;
+    std::string Path, Message;
+    bool Ignored;
   } cases[] = {{"Data", "Error reading Old.Data: bad", false},
                {"Frame.Data", "Error reading Old.Frame.Data: bad", false},
                {"Rim.Width", "Error reading Old.Rim: bad", false},
@@ -58,13 +58,13 @@ TEST(TolerantReading, AnErrorInTheComponentsOwnDataCannotBeIgnored) {
   for (const auto& one : cases) {
     TRenovated old;
     try {
-      ReadDescription(old, "TRenovated Old Shadow=1 " + one.path + "=1 Tag=7", Ignore);
-      EXPECT_TRUE(old.log.ends_with(one.message)) << old.log;
+      ReadDescription(old, "TRenovated Old Shadow=1 " + one.Path + "=1 Tag=7", Ignore);
+      EXPECT_TRUE(old.log.ends_with(one.Message)) << old.log;
     } catch (const EReadError& error) {
-      EXPECT_EQ(error.Message(), one.message);
+      EXPECT_EQ(error.Message(), one.Message);
       EXPECT_EQ(old.log.find("Error"), std::string::npos);
     }
-    EXPECT_EQ(old.Tag() == 7, one.ignored) << one.path;
+    EXPECT_EQ(old.Tag() == 7, one.Ignored) << one.Path;
   }
 }
 
@@ -99,9 +99,9 @@ TEST(TolerantReading, GoesOnBehindEveryKindOfValue) {
 
 TEST(UTF8, IsDecodedUpToTheFirstFault) {
   const struct {
-    std::string bytes;
-    std::u16string wide;
-    TUTF8Result result;
+    std::string Bytes;
+    std::u16string Wide;
+    TUTF8Result Result;
   } cases[] = {{"\xC3\xA9\xE2\x82\xAC", u"\u00E9\u20AC", urConverted},
                {"\xF0\x9F\x98\x80", u"\U0001F600", urConverted},
                {"a\xC3", u"a", urSourceExhausted},
@@ -113,8 +113,8 @@ TEST(UTF8, IsDecodedUpToTheFirstFault) {
                {"\xED\xA0\x80", u"", urIllegal}};
   std::u16string wide;
   for (const auto& one : cases) {
-    EXPECT_EQ(DecodeUTF8(one.bytes, wide), one.result) << one.bytes;
-    EXPECT_EQ(wide, one.wide) << one.bytes;
+    EXPECT_EQ(DecodeUTF8(one.Bytes, wide), one.Result) << one.Bytes;
+    EXPECT_EQ(wide, one.Wide) << one.Bytes;
   }
   EXPECT_EQ(DecodeUTF8("\xED\xA0\x80", wide, true, true), urConverted);
   EXPECT_EQ(wide, u"\xFEFF\xD800");

@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr mode_t kFileMode = 0600, kFolderMode = 0700;
+constexpr mode_t FileMode = 0600, FolderMode = 0700;
 
 std::string test_program;
 
@@ -101,10 +101,10 @@ void Replace(std::string path, const std::function<void(int)>& write) {
   struct stat before;
   const bool exists = lstat(path.c_str(), &before) == 0 && !S_ISLNK(before.st_mode);
   if (exists && access(path.c_str(), W_OK) != 0) Fail(path);  // a rename would not ask
-  const mode_t mode = exists ? before.st_mode & 0777 : kFileMode;
+  const mode_t mode = exists ? before.st_mode & 0777 : FileMode;
   const std::string beside = path + "." + NewGuid().substr(1, 8) + ".new";
   try {
-    TDescriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, kFileMode));
+    TDescriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, FileMode));
     if (file.File < 0) Fail(path);
     write(file.File);
     fchmod(file.File, mode);
@@ -304,7 +304,7 @@ void ForceDirectories(const std::string& folder) {
   while (path.size() > 1 && path.back() == '/') path.pop_back();
   if (path.empty() || DirectoryExists(path)) return;
   if (const std::string above = ExtractFilePath(path); !above.empty()) ForceDirectories(above);
-  if (mkdir(path.c_str(), kFolderMode) != 0 && !(errno == EEXIST && DirectoryExists(path))) Fail(folder);
+  if (mkdir(path.c_str(), FolderMode) != 0 && !(errno == EEXIST && DirectoryExists(path))) Fail(folder);
   FlushFolderOf(path);
 }
 
@@ -367,7 +367,7 @@ TFileStream::TFileStream(const std::string& name, TFileMode mode) : name_(name) 
                     : mode == fmCreate    ? O_RDWR | O_CREAT | O_TRUNC
                     : mode == fmCreateNew ? O_RDWR | O_CREAT | O_EXCL
                                           : O_RDWR;
-  file_ = open(NativeName(name).c_str(), flags | O_CLOEXEC, kFileMode);
+  file_ = open(NativeName(name).c_str(), flags | O_CLOEXEC, FileMode);
   if (file_ < 0) Fail(name);
   struct stat info;
   if (fstat(file_, &info) == 0 && (S_ISDIR(info.st_mode) || S_ISCHR(info.st_mode))) {  // such a device has no end

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kMostCharacters = 10'000;  // of a width or precision: a damaged format must not eat the memory
+constexpr int MostCharacters = 10'000;  // of a width or precision: a damaged format must not eat the memory
 
 // Reads the places of a format and fills them.
 class TFormatter {
@@ -95,14 +95,14 @@ class TFormatter {
   // Digits, or "*" for the next value.
   bool Size(int& size) {
     if (!Take('*')) return Digits(size);
-    size = static_cast<int>(std::clamp<std::int64_t>(Next(TFormatValue::Integer).AsInteger, 0, kMostCharacters));
+    size = static_cast<int>(std::clamp<std::int64_t>(Next(TFormatValue::Integer).AsInteger, 0, MostCharacters));
     return true;
   }
 
   bool Digits(int& value) {
     if (rest_.empty() || rest_[0] < '0' || rest_[0] > '9') return false;
     const auto read = std::from_chars(rest_.data(), rest_.data() + rest_.size(), value);
-    if (read.ec != std::errc() || value > kMostCharacters) Fail();
+    if (read.ec != std::errc() || value > MostCharacters) Fail();
     rest_.remove_prefix(static_cast<std::size_t>(read.ptr - rest_.data()));
     return true;
   }

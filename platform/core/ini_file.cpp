@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::string_view kInKeys = "%=[;\r\n", kInSections = "%]\r\n";
+constexpr std::string_view InKeys = "%=[;\r\n", InSections = "%]\r\n";
 
 // What numbers and dates are written with, wherever the program runs.
 const TLocale& Neutral() {
@@ -53,20 +53,20 @@ std::string Unescaped(std::string_view text, std::string_view special) {
 }
 
 // A value stands as it is, unless it would end its line; then it begins with "%:".
-constexpr std::string_view kInValues = "%\r\n", kMark = "%:";
+constexpr std::string_view InValues = "%\r\n", Mark = "%:";
 
 std::string EscapedValue(std::string_view value) {
-  const bool plain = value.find_first_of(std::string_view("\r\n\0", 3)) == value.npos && !value.starts_with(kMark);
-  return plain ? std::string(value) : std::string(kMark) + Escaped(value, kInValues);
+  const bool plain = value.find_first_of(std::string_view("\r\n\0", 3)) == value.npos && !value.starts_with(Mark);
+  return plain ? std::string(value) : std::string(Mark) + Escaped(value, InValues);
 }
 
 std::string UnescapedValue(std::string_view text) {
-  return text.starts_with(kMark) ? Unescaped(text.substr(kMark.size()), kInValues) : std::string(text);
+  return text.starts_with(Mark) ? Unescaped(text.substr(Mark.size()), InValues) : std::string(text);
 }
 
 template <class List>
 auto FindName(List& list, std::string_view name) {
-  return std::find_if(list.begin(), list.end(), [&](auto& one) { return SameText(one.name, name); });
+  return std::find_if(list.begin(), list.end(), [&](auto& one) { return SameText(one.Name, name); });
 }
 
 }  // namespace
@@ -141,37 +141,37 @@ TMemIniFile::TSection& TMemIniFile::Need(std::string_view section) {
 
 std::string TMemIniFile::ReadString(std::string_view section, std::string_view key, std::string_view otherwise) const {
   if (const TSection* found = Find(section))
-    if (const auto value = FindName(found->keys, key); value != found->keys.end()) return value->value;
+    if (const auto value = FindName(found->Keys, key); value != found->Keys.end()) return value->Value;
   return std::string(otherwise);
 }
 
 void TMemIniFile::WriteString(std::string_view section, std::string_view key, std::string_view value) {
-  std::vector<TKey>& keys = Need(section).keys;
+  std::vector<TKey>& keys = Need(section).Keys;
   if (const auto found = FindName(keys, key); found != keys.end())
-    found->value = value;
+    found->Value = value;
   else
     keys.push_back({std::string(key), std::string(value)});
 }
 
 std::vector<std::string> TMemIniFile::ReadSections() const {
   std::vector<std::string> names;
-  for (const TSection& section : sections_) names.push_back(section.name);
+  for (const TSection& section : sections_) names.push_back(section.Name);
   return names;
 }
 
 std::vector<std::string> TMemIniFile::ReadSection(std::string_view section) const {
   std::vector<std::string> names;
   if (const TSection* found = Find(section))
-    for (const TKey& key : found->keys) names.push_back(key.name);
+    for (const TKey& key : found->Keys) names.push_back(key.Name);
   return names;
 }
 
 void TMemIniFile::EraseSection(std::string_view section) {
-  std::erase_if(sections_, [&](auto& one) { return SameText(one.name, section); });
+  std::erase_if(sections_, [&](auto& one) { return SameText(one.Name, section); });
 }
 
 void TMemIniFile::DeleteKey(std::string_view section, std::string_view key) {
-  if (Find(section)) std::erase_if(Need(section).keys, [&](auto& one) { return SameText(one.name, key); });
+  if (Find(section)) std::erase_if(Need(section).Keys, [&](auto& one) { return SameText(one.Name, key); });
 }
 
 void TMemIniFile::AddSection(std::string_view section) { Need(section); }
@@ -187,8 +187,8 @@ void TMemIniFile::UpdateFile() {
 std::string TMemIniFile::Text() const {
   std::string text;
   for (const TSection& section : sections_) {
-    text += "[" + Escaped(section.name, kInSections) + "]\r\n";
-    for (const TKey& key : section.keys) text += Escaped(key.name, kInKeys) + "=" + EscapedValue(key.value) + "\r\n";
+    text += "[" + Escaped(section.Name, InSections) + "]\r\n";
+    for (const TKey& key : section.Keys) text += Escaped(key.Name, InKeys) + "=" + EscapedValue(key.Value) + "\r\n";
     text += "\r\n";
   }
   return text;
@@ -202,13 +202,13 @@ void TMemIniFile::SetText(std::string_view text) {
     const std::string_view trimmed = Trim(line);
     if (trimmed.empty() || trimmed[0] == ';') continue;
     if (trimmed[0] == '[' && trimmed.back() == ']') {
-      section = &Need(Unescaped(trimmed.substr(1, trimmed.size() - 2), kInSections));
+      section = &Need(Unescaped(trimmed.substr(1, trimmed.size() - 2), InSections));
       continue;
     }
     const std::size_t equals = line.find('=');
     if (!section || equals == line.npos) continue;
-    const std::string name = Unescaped(Trim(line.substr(0, equals)), kInKeys);
-    if (FindName(section->keys, name) == section->keys.end())  // of two equal names the first one counts
-      section->keys.push_back({name, UnescapedValue(line.substr(equals + 1))});
+    const std::string name = Unescaped(Trim(line.substr(0, equals)), InKeys);
+    if (FindName(section->Keys, name) == section->Keys.end())  // of two equal names the first one counts
+      section->Keys.push_back({name, UnescapedValue(line.substr(equals + 1))});
   }
 }

@@ -72,11 +72,11 @@ class TMemIniFile : public TCustomIniFile {
 
  private:
   struct TKey {
-    std::string name, value;
+    std::string Name, Value;
   };
   struct TSection {
-    std::string name;
-    std::vector<TKey> keys;
+    std::string Name;
+    std::vector<TKey> Keys;
   };
   const TSection* Find(std::string_view section) const;
   TSection& Need(std::string_view section);

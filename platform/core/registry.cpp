@@ -18,11 +18,11 @@
 
 namespace {
 
-constexpr std::string_view kTypes = " sxibm";  // in the order of TRegDataType
-constexpr const char* kRoots[] = {"HKEY_CURRENT_USER", "HKEY_CLASSES_ROOT", "HKEY_LOCAL_MACHINE", "HKEY_USERS",
-                                  "HKEY_CURRENT_CONFIG"};
-constexpr auto kPatience = std::chrono::seconds(2);  // with another program that is writing
-constexpr auto kPause = std::chrono::seconds(1);     // between two writings, when many keys are opened and closed
+constexpr std::string_view Types = " sxibm";  // in the order of TRegDataType
+constexpr const char* Roots[] = {"HKEY_CURRENT_USER", "HKEY_CLASSES_ROOT", "HKEY_LOCAL_MACHINE", "HKEY_USERS",
+                                 "HKEY_CURRENT_CONFIG"};
+constexpr auto Patience = std::chrono::seconds(2);  // with another program that is writing
+constexpr auto Pause = std::chrono::seconds(1);     // between two writings, when many keys are opened and closed
 
 std::string Stamp(const std::string& path) {
   struct stat info;
@@ -55,7 +55,7 @@ class TStore {
 
   // Writing takes a disk's time, so a series of small changes goes together. The last ones go when the program ends.
   void FlushNowAndThen() {
-    if (std::chrono::steady_clock::now() - flushed_ > kPause) Flush();
+    if (std::chrono::steady_clock::now() - flushed_ > Pause) Flush();
   }
 
   void FlushInSilence() noexcept {
@@ -71,7 +71,7 @@ class TStore {
     ForceDirectories(ExtractFilePath(file_.FileName()));
     TFileStream guard(file_.FileName() + ".lock", fmCreate);
     for (auto start = std::chrono::steady_clock::now(); !guard.Lock(0, 1);) {
-      if (std::chrono::steady_clock::now() - start > kPatience) throw EFileError(EBUSY, file_.FileName());
+      if (std::chrono::steady_clock::now() - start > Patience) throw EFileError(EBUSY, file_.FileName());
       std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     if (Stamp(file_.FileName()) != stamp_) {
@@ -133,12 +133,12 @@ void EraseKey(const std::string& key) {
 }
 
 TRegDataType TypeOf(std::string_view stored) {
-  const std::size_t type = stored.size() > 1 && stored[1] == ':' ? kTypes.find(stored[0], 1) : kTypes.npos;
-  return type == kTypes.npos ? rdUnknown : static_cast<TRegDataType>(type);
+  const std::size_t type = stored.size() > 1 && stored[1] == ':' ? Types.find(stored[0], 1) : Types.npos;
+  return type == Types.npos ? rdUnknown : static_cast<TRegDataType>(type);
 }
 
 std::string Stored(TRegDataType type, std::string_view data) {
-  return std::string(1, kTypes[static_cast<std::size_t>(type)]) + ':' + std::string(data);
+  return std::string(1, Types[static_cast<std::size_t>(type)]) + ':' + std::string(data);
 }
 
 std::string ToHex(std::string_view bytes) {
@@ -182,7 +182,7 @@ void TRegistry::SetRootKey(TRegistryRoot root) {
 }
 
 std::string TRegistry::Full(std::string_view key) const {
-  std::string full = kRoots[root_];
+  std::string full = Roots[root_];
   if (!key.starts_with('\\') && !path_.empty()) full += '\\' + path_;
   const std::string rest = Trimmed(key);
   return rest.empty() ? full : full + '\\' + rest;
@@ -199,7 +199,7 @@ bool TRegistry::OpenKey(std::string_view key, bool can_create) {
     if (!can_create || full.find("\\\\") != full.npos) return false;
     Store().Change([full](TMemIniFile& file) { file.AddSection(full); });
   }
-  path_ = Trimmed(std::string_view(full).substr(std::string_view(kRoots[root_]).size()));
+  path_ = Trimmed(std::string_view(full).substr(std::string_view(Roots[root_]).size()));
   return true;
 }
 
@@ -230,7 +230,7 @@ int TRegistry::GetDataSize(std::string_view name) const {
 
 bool TRegistry::DeleteKey(std::string_view key) {
   const std::string full = Full(key);
-  if (full == kRoots[root_] || !HasKey(full)) return false;
+  if (full == Roots[root_] || !HasKey(full)) return false;
   const std::string above = full.substr(0, full.rfind('\\'));
   EraseKey(full);
   if (!HasKey(above))
@@ -305,7 +305,7 @@ void TRegistry::WriteMultiString(std::string_view name, const std::vector<std::s
 namespace {
 
 std::string KeyOf(const TRegIniFile& file, std::string_view section) {
-  std::string key = std::string(kRoots[HKEY_CURRENT_USER]) + '\\' + Trimmed(file.FileName());
+  std::string key = std::string(Roots[HKEY_CURRENT_USER]) + '\\' + Trimmed(file.FileName());
   return section.empty() ? key : key + '\\' + std::string(section);
 }
 

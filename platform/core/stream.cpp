@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr std::int64_t kBlock = 1 << 16;
+constexpr std::int64_t Block = 1 << 16;
 
 }  // namespace
 
@@ -52,9 +52,9 @@ std::string TStream::ReadRest() {
 
 void TStream::CopyFrom(TStream& source, std::int64_t count) {
   if (count < 0) count = source.Size() - source.Position();
-  std::string block(static_cast<std::size_t>(std::min(count, kBlock)), '\0');
+  std::string block(static_cast<std::size_t>(std::min(count, Block)), '\0');
   for (std::int64_t part; count > 0; count -= part) {
-    part = std::min(count, kBlock);
+    part = std::min(count, Block);
     source.ReadBuffer(block.data(), part);
     WriteBuffer(block.data(), part);
   }

@@ -77,9 +77,9 @@ TEST(Format, WholeNumbers) {
 
 TEST(Numbers, FormatsRoundAsPeopleDo) {
   const struct {
-    const char* format;
-    double value;
-    const char* text;
+    const char* Format;
+    double Value;
+    const char* Text;
   } cases[] = {
       {"###,###.##", 1234.5, "1,234.5"},
       {"###,###.##", 0, ""},
@@ -99,7 +99,7 @@ TEST(Numbers, FormatsRoundAsPeopleDo) {
       {"0", 1e20, "100000000000000000000"},
   };
   for (const auto& one : cases)
-    EXPECT_EQ(FormatFloat(one.format, one.value), one.text) << one.format << " " << one.value;
+    EXPECT_EQ(FormatFloat(one.Format, one.Value), one.Text) << one.Format << " " << one.Value;
 }
 
 TEST(Numbers, TextIsANumberOrRefused) {
@@ -115,7 +115,7 @@ TEST(Locales, WriteAndReadTheirOwnFormats) {
   const double amount = -1234567.5;
   const TDateTime day = EncodeDate(2004, 3, 9) + EncodeTime(18, 5, 30);
   const struct {
-    const char *name, *number, *money, *date, *long_date, *time;
+    const char *Name, *Number, *Money, *Date, *LongDate, *Time;
   } cases[] = {
       {"C", "-1,234,567.50", "($1,234,567.50)", "3/9/2004", "Tuesday, March 9, 2004", "6:05:30 PM"},
       {"en_US.UTF-8", "-1,234,567.50", "-$1,234,567.50", "3/9/2004", "Tuesday, March 9, 2004", "6:05:30 PM"},
@@ -139,14 +139,14 @@ TEST(Locales, WriteAndReadTheirOwnFormats) {
       {"xx_YY", "-1,234,567.50", "-1,234,567.50", "2004-03-09", "9 March 2004", "18:05:30"},
   };
   for (const auto& one : cases) {
-    const TLocale locale = LocaleOf(one.name);
-    EXPECT_EQ(FloatToFixed(amount, 2, true, locale), one.number);
-    EXPECT_EQ(FormatMoney(amount, 2, locale), one.money);
-    EXPECT_EQ(DateToStr(day, locale), one.date);
-    EXPECT_EQ(FormatDateTime("dddddd", day, locale), one.long_date);
-    EXPECT_EQ(TimeToStr(day, locale), one.time);
-    EXPECT_EQ(StrToDateTime(DateTimeToStr(day, locale), locale), day) << one.name;
-    EXPECT_EQ(StrToFloat(FloatToStr(amount, locale), locale), amount) << one.name;
+    const TLocale locale = LocaleOf(one.Name);
+    EXPECT_EQ(FloatToFixed(amount, 2, true, locale), one.Number);
+    EXPECT_EQ(FormatMoney(amount, 2, locale), one.Money);
+    EXPECT_EQ(DateToStr(day, locale), one.Date);
+    EXPECT_EQ(FormatDateTime("dddddd", day, locale), one.LongDate);
+    EXPECT_EQ(TimeToStr(day, locale), one.Time);
+    EXPECT_EQ(StrToDateTime(DateTimeToStr(day, locale), locale), day) << one.Name;
+    EXPECT_EQ(StrToFloat(FloatToStr(amount, locale), locale), amount) << one.Name;
   }
 }
 

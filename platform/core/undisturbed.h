@@ -15,7 +15,7 @@
 // come, go or move. Its own memory stays until the end of the block, as with TBusy.
 class TUndisturbed {
  public:
-  explicit TUndisturbed(TComponent* component) : TUndisturbed(component, never) {}  // nothing but its end disturbs it
+  explicit TUndisturbed(TComponent* component) : TUndisturbed(component, Never) {}  // nothing but its end disturbs it
   TUndisturbed(TComponent* component, const unsigned& changes)
       : busy_(component), component_(component), changes_(changes), seen_(changes) {}
   TUndisturbed(TComponent*, const unsigned&&) = delete;
@@ -23,7 +23,7 @@ class TUndisturbed {
   explicit operator bool() const { return !component_->Is(csDestroying) && changes_ == seen_; }
 
  private:
-  static constexpr unsigned never = 0;
+  static constexpr unsigned Never = 0;
   TBusy busy_;
   const TComponent* component_;
   const unsigned& changes_;

@@ -54,7 +54,7 @@ double TVariant::AsFloat() const {
     case Null: return 0;
     case Float: return std::get<double>(value_);
     case Money: return std::get<TCurrency>(value_).AsFloat();
-    case Date: return std::get<TDays>(value_).days;
+    case Date: return std::get<TDays>(value_).Days;
     case Text: break;
     default: return static_cast<double>(AsInteger());
   }

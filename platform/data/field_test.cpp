@@ -16,8 +16,8 @@ namespace {
 
 TEST(Field, ShowsAndTakesTexts) {
   const struct {
-    TFieldDef def;
-    const char *typed, *display, *edit;  // typed "!": refused
+    TFieldDef Def;
+    const char *Typed, *Display, *Edit;  // typed "!": refused
   } cases[] = {
       {{"A", ftString, 5}, "Anna-Lena", "Anna-", "Anna-"},
       {{"A", ftInteger}, "-12", "-12", "-12"},
@@ -39,24 +39,24 @@ TEST(Field, ShowsAndTakesTexts) {
       {{"A", ftMemo}, "any length", "(Memo)", "any length"},
   };
   for (const auto& one : cases) {
-    SCOPED_TRACE(std::string(one.typed) + " as type " + std::to_string(one.def.DataType));
+    SCOPED_TRACE(std::string(one.Typed) + " as type " + std::to_string(one.Def.DataType));
     TOwned<TMemoryDataSet> table(new TMemoryDataSet(nullptr));
-    table->FieldDefs().Add(one.def);
+    table->FieldDefs().Add(one.Def);
     table->Open();
     table->Insert();
     TField& field = table->FieldByName("a");
-    if (*one.display == '!') {
-      EXPECT_THROW(field.SetText(one.typed), EDatabaseError);
+    if (*one.Display == '!') {
+      EXPECT_THROW(field.SetText(one.Typed), EDatabaseError);
       continue;
     }
-    field.SetText(one.typed);
+    field.SetText(one.Typed);
     table->Post();
-    EXPECT_EQ(field.DisplayText(), one.display);
-    EXPECT_EQ(field.Text(), one.edit);
-    if (one.def.DataType == ftTime) {
-      EXPECT_EQ(field.AsString(), one.edit);
+    EXPECT_EQ(field.DisplayText(), one.Display);
+    EXPECT_EQ(field.Text(), one.Edit);
+    if (one.Def.DataType == ftTime) {
+      EXPECT_EQ(field.AsString(), one.Edit);
     }
-    EXPECT_EQ(field.IsNull(), *one.typed == 0);
+    EXPECT_EQ(field.IsNull(), *one.Typed == 0);
   }
 }
 

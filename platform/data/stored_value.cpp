@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr int kDayOfStorage = 693594;  // of 30 December 1899
-constexpr double kDayMilliseconds = 86'400'000;
-constexpr int kDigits = 32;  // the precision of every BCD value written
+constexpr int DayOfStorage = 693594;  // of 30 December 1899
+constexpr double DayMilliseconds = 86'400'000;
+constexpr int Digits = 32;  // the precision of every BCD value written
 
 template <class T>
 void Put(void* stored, T value) {
@@ -39,9 +39,9 @@ void PutBCD(unsigned char* stored, int decimals, TCurrency value) {
   std::uint64_t units = static_cast<std::uint64_t>(value.Units());
   if (value.Units() < 0) units = 0 - units;
   units = (units + scale / 2) / scale;
-  stored[0] = kDigits;
+  stored[0] = Digits;
   stored[1] = static_cast<unsigned char>(decimals | (value.Units() < 0 && units > 0 ? 0x80 : 0));
-  for (int place = kDigits - 1; units > 0; --place, units /= 10)
+  for (int place = Digits - 1; units > 0; --place, units /= 10)
     stored[2 + place / 2] |= static_cast<unsigned char>(units % 10 << (place % 2 ? 0 : 4));
 }
 
@@ -103,11 +103,11 @@ void StoreValue(TFieldType type, int size, const TVariant& value, void* stored) 
     case ftFloat: return Put(stored, value.AsFloat());
     case ftCurrency: return Put(stored, value.AsCurrency().AsFloat());
     case ftBCD: return PutBCD(static_cast<unsigned char*>(stored), size, value.AsCurrency());
-    case ftDate: return Put<std::int32_t>(stored, ToTimeStamp(value.AsDateTime()).Day + kDayOfStorage);
+    case ftDate: return Put<std::int32_t>(stored, ToTimeStamp(value.AsDateTime()).Day + DayOfStorage);
     case ftTime: return Put<std::int32_t>(stored, ToTimeStamp(value.AsDateTime()).Milliseconds);
     case ftDateTime: {
       const TTimeStamp stamp = ToTimeStamp(value.AsDateTime());
-      return Put(stored, (stamp.Day + kDayOfStorage) * kDayMilliseconds + stamp.Milliseconds);
+      return Put(stored, (stamp.Day + DayOfStorage) * DayMilliseconds + stamp.Milliseconds);
     }
     default: throw EConvertError("A value of this type cannot be stored");
   }
@@ -135,14 +135,14 @@ TVariant LoadValue(TFieldType type, int size, const void* stored) {
     case ftBCD: return GetBCD(static_cast<const unsigned char*>(stored));
     case ftDate: {
       const std::int64_t day = Get<std::int32_t>(stored);
-      return day >= 0 && day < 4e6 ? TVariant::OfDate(static_cast<double>(day - kDayOfStorage)) : TVariant();
+      return day >= 0 && day < 4e6 ? TVariant::OfDate(static_cast<double>(day - DayOfStorage)) : TVariant();
     }
-    case ftTime: return TVariant::OfDate(Get<std::int32_t>(stored) / kDayMilliseconds);
+    case ftTime: return TVariant::OfDate(Get<std::int32_t>(stored) / DayMilliseconds);
     case ftDateTime: {
-      const double value = Get<double>(stored), day = std::floor(value / kDayMilliseconds);
+      const double value = Get<double>(stored), day = std::floor(value / DayMilliseconds);
       if (!(day >= 0 && day < 4e6)) return {};
       return TVariant::OfDate(
-          FromTimeStamp({static_cast<int>(day) - kDayOfStorage, static_cast<int>(value - day * kDayMilliseconds)}));
+          FromTimeStamp({static_cast<int>(day) - DayOfStorage, static_cast<int>(value - day * DayMilliseconds)}));
     }
     default: return {};
   }

@@ -10,10 +10,10 @@
 
 namespace {
 
-constexpr TPixelFormat all_formats[] = {pf1bit, pf4bit, pf8bit, pf15bit, pf16bit, pf24bit, pf32bit};
+constexpr TPixelFormat AllFormats[] = {pf1bit, pf4bit, pf8bit, pf15bit, pf16bit, pf24bit, pf32bit};
 
 struct Formats : testing::TestWithParam<TPixelFormat> {};
-INSTANTIATE_TEST_SUITE_P(All, Formats, testing::ValuesIn(all_formats));
+INSTANTIATE_TEST_SUITE_P(All, Formats, testing::ValuesIn(AllFormats));
 
 TEST_P(Formats, IsWhiteTakesColorsAndKeepsThemWhenItGrows) {
   TBitmap bitmap(5, 3, GetParam());
@@ -152,8 +152,8 @@ TEST(Canvas, Masks) {
 
 TEST(Canvas, CopyModes) {
   const struct {
-    TCopyMode mode;
-    int result;
+    TCopyMode Mode;
+    int Result;
   } cases[] = {{cmSrcCopy, 0x0F},  {cmSrcPaint, 0x3F},   {cmSrcAnd, 0x03},      {cmSrcInvert, 0x3C},
                {cmSrcErase, 0x0C}, {cmNotSrcCopy, 0xF0}, {cmNotSrcErase, 0xC0}, {cmMergePaint, 0xF3}};
   for (auto [mode, result] : cases) {

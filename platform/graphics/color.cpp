@@ -8,13 +8,13 @@
 namespace {
 
 struct TNamed {
-  std::string_view name;
-  TColor color;
-  std::string_view look = {};  // a system colour's value, which is one of the look's own
+  std::string_view Name;
+  TColor Color;
+  std::string_view Look = {};  // a system colour's value, which is one of the look's own
 };
 
 // The plain colours, the system's, and the look's own.
-constexpr TNamed names[] = {{"clBlack", clBlack},
+constexpr TNamed Names[] = {{"clBlack", clBlack},
                             {"clMaroon", clMaroon},
                             {"clGreen", clGreen},
                             {"clOlive", clOlive},
@@ -77,11 +77,11 @@ constexpr TNamed names[] = {{"clBlack", clBlack},
                             {"pine", RGB(0x3A, 0x65, 0x46)},
                             {"red", RGB(0xC2, 0x3B, 0x3B)}};
 
-constexpr std::size_t plain_colors = 16, system_colors = clSystemColorsEnd - clScrollBar;
+constexpr std::size_t PlainColors = 16, SystemColors = clSystemColorsEnd - clScrollBar;
 
 constexpr bool SystemColorsComplete() {
-  for (std::size_t i = 0; i < system_colors; ++i)
-    if (names[plain_colors + i].color != clScrollBar + i || names[plain_colors + i].look.empty()) return false;
+  for (std::size_t i = 0; i < SystemColors; ++i)
+    if (Names[PlainColors + i].Color != clScrollBar + i || Names[PlainColors + i].Look.empty()) return false;
   return true;
 }
 static_assert(SystemColorsComplete(), "each system colour of color.h has a line in `names`, in the same order");
@@ -89,13 +89,13 @@ static_assert(SystemColorsComplete(), "each system colour of color.h has a line 
 TSystemColors own_colors = nullptr;
 
 const TNamed* Find(std::string_view name) {
-  for (const TNamed& one : names)
-    if (SameText(one.name, name)) return &one;
+  for (const TNamed& one : Names)
+    if (SameText(one.Name, name)) return &one;
   return nullptr;
 }
 
 bool Parse(std::string_view word, std::int64_t& value) {
-  if (const TNamed* named = Find(word)) return value = named->color, true;
+  if (const TNamed* named = Find(word)) return value = named->Color, true;
   if (word.size() < 2 || (word[0] != '#' && word[0] != '$')) return false;
   std::uint32_t number = 0;
   const char* end = word.data() + word.size();
@@ -108,11 +108,11 @@ bool Parse(std::string_view word, std::int64_t& value) {
 }  // namespace
 
 TColor ColorToRGB(TColor color) {
-  static TColor table[system_colors];
+  static TColor table[SystemColors];
   if (color < clScrollBar) return color;
   if (own_colors) return own_colors(color);
   if (table[0] == 0)
-    for (std::size_t i = 0; i < std::size(table); ++i) table[i] = Find(names[plain_colors + i].look)->color;
+    for (std::size_t i = 0; i < std::size(table); ++i) table[i] = Find(Names[PlainColors + i].Look)->Color;
   const std::size_t index = color - clScrollBar;
   return index < std::size(table) ? table[index] : clBlack;
 }
@@ -124,8 +124,8 @@ TColor StringToColor(std::string_view text) {
 }
 
 std::string ColorToString(TColor color) {
-  for (const TNamed& one : names)
-    if (one.color == color) return std::string(one.name);
+  for (const TNamed& one : Names)
+    if (one.Color == color) return std::string(one.Name);
   char text[16];
   std::snprintf(text, sizeof text, "$%08X", static_cast<unsigned>(color));
   return text;
@@ -133,7 +133,7 @@ std::string ColorToString(TColor color) {
 
 std::vector<std::string_view> ColorNames() {
   std::vector<std::string_view> all;
-  for (std::size_t i = 0; i < plain_colors + system_colors; ++i) all.push_back(names[i].name);
+  for (std::size_t i = 0; i < PlainColors + SystemColors; ++i) all.push_back(Names[i].Name);
   return all;
 }
 

@@ -104,8 +104,8 @@ bool TPicture::AssignNamed(std::string_view picture) {
 namespace {
 
 struct TFormat {
-  std::string extension, description;
-  TGraphicClass graphic;
+  std::string Extension, Description;
+  TGraphicClass Graphic;
 };
 
 std::vector<TFormat>& Formats() {
@@ -127,26 +127,26 @@ void RegisterFileFormat(const std::string& extension, const std::string& descrip
 }
 
 void UnregisterGraphicClass(const TGraphicClass& graphic) {
-  std::erase_if(Formats(), [&](const TFormat& one) { return DescendsFrom(one.graphic, *graphic.Class); });
+  std::erase_if(Formats(), [&](const TFormat& one) { return DescendsFrom(one.Graphic, *graphic.Class); });
 }
 
 const TGraphicClass* FindGraphicClass(const std::string& path) {
   const std::string extension = LowerCase(path.substr(path.find_last_of("./\\") + 1));
   auto& formats = Formats();
-  auto found = std::find_if(formats.rbegin(), formats.rend(), [&](auto& one) { return one.extension == extension; });
-  return found == formats.rend() ? nullptr : &found->graphic;
+  auto found = std::find_if(formats.rbegin(), formats.rend(), [&](auto& one) { return one.Extension == extension; });
+  return found == formats.rend() ? nullptr : &found->Graphic;
 }
 
 std::string GraphicFilter() {
   std::string all, each;
   for (const TFormat& one : Formats()) {
-    if (one.graphic.Class == &TMetafile::Class()) continue;
-    const std::string mask = "*." + one.extension;
+    if (one.Graphic.Class == &TMetafile::Class()) continue;
+    const std::string mask = "*." + one.Extension;
     if (all.find(mask + ";") == std::string::npos) all += mask + ";";
     const auto same = [&](const TFormat& later) {
-      return &later > &one && later.extension == one.extension && later.description == one.description;
+      return &later > &one && later.Extension == one.Extension && later.Description == one.Description;
     };
-    if (std::ranges::none_of(Formats(), same)) each += "|" + one.description + " (" + mask + ")|" + mask;
+    if (std::ranges::none_of(Formats(), same)) each += "|" + one.Description + " (" + mask + ")|" + mask;
   }
   if (!all.empty()) all.pop_back();
   return "All (" + all + ")|" + all + each + "|All files (*.*)|*.*";
@@ -160,10 +160,10 @@ using namespace std::string_view_literals;
 
 // What a file begins with, and the extension of those that read it. Of formats that may have no reader, the name.
 constexpr struct TSignature {
-  std::size_t at;
-  std::string_view bytes;
-  const char *extension, *foreign = nullptr;
-} signatures[] = {{0, "\xFF\xD8\xFF", "jpg"},
+  std::size_t At;
+  std::string_view Bytes;
+  const char *Extension, *Foreign = nullptr;
+} Signatures[] = {{0, "\xFF\xD8\xFF", "jpg"},
                   {0, "\x89PNG\r\n", "png"},
                   {0, "GIF8", "gif"},
                   {0, "II*\0"sv, "tif"},
@@ -179,16 +179,16 @@ constexpr struct TSignature {
 const TSignature* SignatureOf(TStream& file) {
   char start[16];
   const std::string_view bytes(start, static_cast<std::size_t>(std::max(file.Read(start, sizeof start), 0)));
-  const auto found = std::ranges::find_if(signatures, [&](const TSignature& one) {
-    return bytes.size() > one.at && bytes.substr(one.at).starts_with(one.bytes);
+  const auto found = std::ranges::find_if(Signatures, [&](const TSignature& one) {
+    return bytes.size() > one.At && bytes.substr(one.At).starts_with(one.Bytes);
   });
-  return found == std::end(signatures) ? nullptr : found;
+  return found == std::end(Signatures) ? nullptr : found;
 }
 
 // For a file that nobody reads here.
 void RefuseForeign(const TSignature* signature) {
-  if (!signature || !signature->foreign) return;
-  throw ERefusedPicture(std::string(signature->foreign) +
+  if (!signature || !signature->Foreign) return;
+  throw ERefusedPicture(std::string(signature->Foreign) +
                         " pictures cannot be shown here. Please save this one as JPEG first.");
 }
 
@@ -198,7 +198,7 @@ void TGraphic::AssignDescribed(std::string_view data) {
   TMemoryStream stream{std::string(data)};
   const TSignature* signature = SignatureOf(stream);
   stream.Seek(0, soBeginning);
-  const TGraphicClass* reader = signature ? FindGraphicClass(signature->extension) : nullptr;
+  const TGraphicClass* reader = signature ? FindGraphicClass(signature->Extension) : nullptr;
   if (!reader) RefuseForeign(signature);
   if (reader && !(*reader == GraphicClass<TBitmap>())) {
     const auto graphic = reader->Create();
@@ -224,7 +224,7 @@ std::unique_ptr<TGraphic> LoadGraphic(const std::string& path, const std::functi
   TFileStream file(path, fmOpenRead);
   const TSignature* signature = SignatureOf(file);
   const TGraphicClass *reader = FindGraphicClass(path),
-                      *meant = signature ? FindGraphicClass(signature->extension) : nullptr;
+                      *meant = signature ? FindGraphicClass(signature->Extension) : nullptr;
   // A plain bitmap reads other formats too, but not as well as their own readers.
   if (!reader || (meant && *reader == GraphicClass<TBitmap>())) reader = meant;
   const auto load = [&] {

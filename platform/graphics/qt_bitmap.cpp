@@ -20,7 +20,7 @@ PUBLISHED(TMetafile) {}
 
 namespace {
 
-constexpr TColor named[] = {clBlack, clMaroon, clGreen, clOlive,  clNavy, clPurple,  clTeal, clSilver,
+constexpr TColor Named[] = {clBlack, clMaroon, clGreen, clOlive,  clNavy, clPurple,  clTeal, clSilver,
                             clGray,  clRed,    clLime,  clYellow, clBlue, clFuchsia, clAqua, clWhite};
 
 int BitsOf(TPixelFormat format) {
@@ -45,7 +45,7 @@ QRgb ToRgb(TColor color) { return ToQt(color).rgb(); }
 
 std::vector<TColor> StandardPalette(TPixelFormat format) {
   if (format == pf1bit) return {clBlack, clWhite};
-  if (format == pf4bit) return {std::begin(named), std::end(named)};
+  if (format == pf4bit) return {std::begin(Named), std::end(Named)};
   std::vector<TColor> all;
   for (int i = 0; i < 216; ++i) all.push_back(RGB(i / 36 * 51, i / 6 % 6 * 51, i % 6 * 51));
   for (int i = 0; i < 40; ++i) all.push_back(RGB(i * 6 + 5, i * 6 + 5, i * 6 + 5));
@@ -109,22 +109,22 @@ QImage NewRows(TPixelFormat format, bool alpha, int width, int height) {
 }
 
 void TakePalette(TBitmap::TData& data, std::vector<TColor> palette) {
-  palette.resize(std::size_t{1} << BitsOf(data.format), clBlack);
-  data.palette = std::move(palette);
-  if (data.format == pf4bit || data.rows.isNull()) return;
+  palette.resize(std::size_t{1} << BitsOf(data.Format), clBlack);
+  data.Palette = std::move(palette);
+  if (data.Format == pf4bit || data.Rows.isNull()) return;
   QList<QRgb> table;
-  for (TColor color : data.palette) table.append(ToRgb(color));
-  data.rows.setColorTable(table);
+  for (TColor color : data.Palette) table.append(ToRgb(color));
+  data.Rows.setColorTable(table);
 }
 
 // Puts a picture into the rows of a format with a palette.
 void StoreIndexed(TBitmap::TData& data, const QImage& picture) {
   const QImage image = picture.convertToFormat(QImage::Format_ARGB32);
-  TNearest nearest(data.palette);
-  for (int y = 0; y < data.height; ++y) {
+  TNearest nearest(data.Palette);
+  for (int y = 0; y < data.Height; ++y) {
     auto* from = reinterpret_cast<const QRgb*>(image.constScanLine(y));
-    std::uint8_t* row = data.rows.scanLine(y);
-    for (int x = 0; x < data.width; ++x) PutIndex(row, x, data.format, nearest(from[x]));
+    std::uint8_t* row = data.Rows.scanLine(y);
+    for (int x = 0; x < data.Width; ++x) PutIndex(row, x, data.Format, nearest(from[x]));
   }
 }
 
@@ -202,55 +202,55 @@ TBitmap FromQt(const QImage& picture) {
   const bool mono = image.format() == QImage::Format_Mono || image.format() == QImage::Format_MonoLSB;
   if (image.format() == QImage::Format_Grayscale8) image = image.convertToFormat(QImage::Format_Indexed8);
   const bool indexed = (mono || image.format() == QImage::Format_Indexed8) && !image.hasAlphaChannel();
-  data->alpha = !indexed && image.hasAlphaChannel();
-  data->format = mono && indexed                           ? pf1bit
+  data->Alpha = !indexed && image.hasAlphaChannel();
+  data->Format = mono && indexed                           ? pf1bit
                  : indexed                                 ? pf8bit
                  : image.format() == QImage::Format_RGB16  ? pf16bit
                  : image.format() == QImage::Format_RGB555 ? pf15bit
                                                            : pf32bit;
-  data->rows = image.convertToFormat(FormatOf(data->format, data->alpha));
-  data->rows.setDevicePixelRatio(1);
-  data->width = image.width();
-  data->height = image.height();
+  data->Rows = image.convertToFormat(FormatOf(data->Format, data->Alpha));
+  data->Rows.setDevicePixelRatio(1);
+  data->Width = image.width();
+  data->Height = image.height();
   if (indexed) {
     std::vector<TColor> palette;
-    for (QRgb color : data->rows.colorTable()) palette.push_back(FromRgb(color));
+    for (QRgb color : data->Rows.colorTable()) palette.push_back(FromRgb(color));
     TakePalette(*data, palette);
   }
   return TBitmap(data);
 }
 
 QImage TBitmap::TData::Image() const {
-  if (format != pf4bit || rows.isNull()) return rows;
-  QImage image(width, height, QImage::Format_Indexed8);
+  if (Format != pf4bit || Rows.isNull()) return Rows;
+  QImage image(Width, Height, QImage::Format_Indexed8);
   QList<QRgb> table;
-  for (TColor color : palette) table.append(ToRgb(color));
+  for (TColor color : Palette) table.append(ToRgb(color));
   image.setColorTable(table);
-  for (int y = 0; y < height; ++y) {
+  for (int y = 0; y < Height; ++y) {
     std::uint8_t* row = image.scanLine(y);
-    const std::uint8_t* from = rows.constScanLine(y);
-    for (int x = 0; x < width; ++x) row[x] = static_cast<std::uint8_t>(IndexAt(from, x, pf4bit));
+    const std::uint8_t* from = Rows.constScanLine(y);
+    for (int x = 0; x < Width; ++x) row[x] = static_cast<std::uint8_t>(IndexAt(from, x, pf4bit));
   }
   return image;
 }
 
 TColor TBitmap::TData::Transparent() const {
   if (transparent != clDefault) return transparent;
-  if (!height) return clNone;
-  if (format <= pf8bit) return palette[static_cast<std::size_t>(IndexAt(rows.constScanLine(height - 1), 0, format))];
-  return FromRgb(rows.pixel(0, height - 1));
+  if (!Height) return clNone;
+  if (Format <= pf8bit) return Palette[static_cast<std::size_t>(IndexAt(Rows.constScanLine(Height - 1), 0, Format))];
+  return FromRgb(Rows.pixel(0, Height - 1));
 }
 
 const QImage& TBitmap::TData::Drawn() const {
-  if (format == pf32bit && !alpha && solid && transparent == clNone && !rows.paintingActive()) return rows;  // no copy
-  if (!drawn.isNull() && !rows.paintingActive()) return drawn;
-  scaled = {};
+  if (Format == pf32bit && !Alpha && Solid && transparent == clNone && !Rows.paintingActive()) return Rows;  // no copy
+  if (!drawn.isNull() && !Rows.paintingActive()) return drawn;
+  Scaled = {};
   drawn = Image().convertToFormat(QImage::Format_ARGB32_Premultiplied);
   if (const TColor key = Transparent(); key != clNone) {
     const QRgb out = ToRgb(key);
-    for (int y = 0; y < height; ++y) {
+    for (int y = 0; y < Height; ++y) {
       auto* row = reinterpret_cast<QRgb*>(drawn.scanLine(y));
-      for (int x = 0; x < width; ++x)
+      for (int x = 0; x < Width; ++x)
         if (row[x] == out) row[x] = 0;
     }
   }
@@ -261,16 +261,16 @@ TBitmap::TBitmap() : data_(std::make_shared<TData>()) {}
 TBitmap::TBitmap(std::shared_ptr<TData> data) : data_(std::move(data)) {}
 
 TBitmap::TBitmap(int width, int height, TPixelFormat format) : TBitmap() {
-  data_->format = format;
+  data_->Format = format;
   SetSize(width, height);
 }
 
 TBitmap TBitmap::Clear(int width, int height) {
   TBitmap bitmap(width, height);
   TData& data = bitmap.Own();
-  data.alpha = true;
-  data.rows = NewRows(pf32bit, true, width, height);
-  data.rows.fill(0);
+  data.Alpha = true;
+  data.Rows = NewRows(pf32bit, true, width, height);
+  data.Rows.fill(0);
   return bitmap;
 }
 
@@ -287,60 +287,60 @@ TBitmap::~TBitmap() = default;
 TBitmap::TData& TBitmap::Own() {
   if (data_.use_count() > 1) data_ = std::make_shared<TData>(*data_);
   data_->drawn = {};
-  data_->scaled = {};
+  data_->Scaled = {};
   return *data_;
 }
 
-int TBitmap::Width() const { return data_->width; }
-int TBitmap::Height() const { return data_->height; }
-TPixelFormat TBitmap::PixelFormat() const { return data_->format; }
-bool TBitmap::HasAlpha() const { return data_->alpha; }
+int TBitmap::Width() const { return data_->Width; }
+int TBitmap::Height() const { return data_->Height; }
+TPixelFormat TBitmap::PixelFormat() const { return data_->Format; }
+bool TBitmap::HasAlpha() const { return data_->Alpha; }
 
 void TBitmap::SetSize(int width, int height) {
   if (width < 0 || height < 0) throw EInvalidGraphic("A picture cannot have a negative size");
   TData& data = Own();
-  QImage rows = NewRows(data.format, data.alpha, width, height);
-  if (data.format <= pf8bit && data.palette.empty()) data.palette = StandardPalette(data.format);
+  QImage rows = NewRows(data.Format, data.Alpha, width, height);
+  if (data.Format <= pf8bit && data.Palette.empty()) data.Palette = StandardPalette(data.Format);
   if (!rows.isNull()) {
-    const int white = data.format <= pf8bit ? TNearest(data.palette)(0xFFFFFFFF) : 255;
+    const int white = data.Format <= pf8bit ? TNearest(data.Palette)(0xFFFFFFFF) : 255;
     std::memset(rows.bits(),
-                white * (data.format == pf1bit   ? 255
-                         : data.format == pf4bit ? 17
+                white * (data.Format == pf1bit   ? 255
+                         : data.Format == pf4bit ? 17
                                                  : 1),
                 static_cast<std::size_t>(rows.sizeInBytes()));
   }
-  const int bits = std::min(width, data.width) * BitsOf(data.format);
+  const int bits = std::min(width, data.Width) * BitsOf(data.Format);
   const int last = 0xFF00 >> bits % 8 & 255;  // of a byte that the old picture fills in part
-  for (int y = 0; y < std::min(height, data.height) && bits > 0; ++y) {
+  for (int y = 0; y < std::min(height, data.Height) && bits > 0; ++y) {
     std::uint8_t* to = rows.scanLine(y);
-    const std::uint8_t* from = data.rows.constScanLine(y);
+    const std::uint8_t* from = data.Rows.constScanLine(y);
     std::memcpy(to, from, static_cast<std::size_t>(bits / 8));
     if (bits % 8) to[bits / 8] = static_cast<std::uint8_t>((from[bits / 8] & last) | (to[bits / 8] & ~last));
   }
-  data.rows = rows;
-  data.width = rows.isNull() ? 0 : width;
-  data.height = rows.isNull() ? 0 : height;
-  if (data.format <= pf8bit) TakePalette(data, data.palette);
+  data.Rows = rows;
+  data.Width = rows.isNull() ? 0 : width;
+  data.Height = rows.isNull() ? 0 : height;
+  if (data.Format <= pf8bit) TakePalette(data, data.Palette);
   Changed();
 }
 
 void TBitmap::Release() {
   TData& data = Own();
-  data.rows = {};
-  data.width = data.height = 0;
-  data.fine = nullptr;
+  data.Rows = {};
+  data.Width = data.Height = 0;
+  data.Fine = nullptr;
   Changed();
 }
 
 void TBitmap::SetPixelFormat(TPixelFormat format) {
-  if (format == data_->format) return;
+  if (format == data_->Format) return;
   TData& data = Own();
   const QImage image = data.Image();
-  data.format = format;
-  data.alpha = data.alpha && format == pf32bit;
-  data.palette.clear();
+  data.Format = format;
+  data.Alpha = data.Alpha && format == pf32bit;
+  data.Palette.clear();
   if (format <= pf8bit) {
-    data.rows = NewRows(format, false, data.width, data.height);
+    data.Rows = NewRows(format, false, data.Width, data.Height);
     auto palette = image.isNull() ? std::vector<TColor>() : ColorsOf(image, std::size_t{1} << BitsOf(format));
     const bool plain = format == pf1bit && std::all_of(palette.begin(), palette.end(), [](TColor color) {
                          return color == clBlack || color == clWhite;
@@ -348,59 +348,59 @@ void TBitmap::SetPixelFormat(TPixelFormat format) {
     TakePalette(data, palette.empty() || plain ? StandardPalette(format) : palette);
     if (!image.isNull()) StoreIndexed(data, image);
   } else {
-    data.rows = image.convertToFormat(FormatOf(format, data.alpha));
-    data.solid = true;
+    data.Rows = image.convertToFormat(FormatOf(format, data.Alpha));
+    data.Solid = true;
   }
   Changed();
 }
 
 void TBitmap::SetHasAlpha(bool value) {
-  if (value == data_->alpha || data_->format != pf32bit) return;
+  if (value == data_->Alpha || data_->Format != pf32bit) return;
   TData& data = Own();
-  data.alpha = value;
-  data.solid = false;
-  if (!data.rows.isNull()) data.rows.reinterpretAsFormat(FormatOf(pf32bit, value));
+  data.Alpha = value;
+  data.Solid = false;
+  if (!data.Rows.isNull()) data.Rows.reinterpretAsFormat(FormatOf(pf32bit, value));
   Changed();
 }
 
 TColor TBitmap::Pixel(int x, int y) const {
   if (x < 0 || y < 0 || x >= Width() || y >= Height()) return clNone;
-  if (data_->format > pf8bit) return FromRgb(data_->rows.pixel(x, y));
-  return data_->palette[static_cast<std::size_t>(IndexAt(data_->rows.constScanLine(y), x, data_->format))];
+  if (data_->Format > pf8bit) return FromRgb(data_->Rows.pixel(x, y));
+  return data_->Palette[static_cast<std::size_t>(IndexAt(data_->Rows.constScanLine(y), x, data_->Format))];
 }
 
 int TBitmap::Opacity(int x, int y) const {
   if (x < 0 || y < 0 || x >= Width() || y >= Height()) return 0;
   const TColor key = data_->Transparent();
   if (key != clNone && Pixel(x, y) == ColorToRGB(key)) return 0;
-  return data_->alpha ? qAlpha(data_->rows.pixel(x, y)) : 255;
+  return data_->Alpha ? qAlpha(data_->Rows.pixel(x, y)) : 255;
 }
 
 void TBitmap::SetPixel(int x, int y, TColor color) {
   if (x < 0 || y < 0 || x >= Width() || y >= Height()) return;
   TData& data = Own();
-  if (data.format <= pf8bit)
-    PutIndex(data.rows.scanLine(y), x, data.format, TNearest(data.palette)(ToRgb(color)));
+  if (data.Format <= pf8bit)
+    PutIndex(data.Rows.scanLine(y), x, data.Format, TNearest(data.Palette)(ToRgb(color)));
   else
-    data.rows.setPixelColor(x, y, ToQt(color));
+    data.Rows.setPixelColor(x, y, ToQt(color));
 }
 
 std::span<std::uint8_t> TBitmap::ScanLine(int row) {
   if (row < 0 || row >= Height()) throw EInvalidGraphic("Scan line index out of range");
   TData& data = Own();
-  data.solid = false;
-  return {data.rows.scanLine(row), static_cast<std::size_t>(data.rows.bytesPerLine())};
+  data.Solid = false;
+  return {data.Rows.scanLine(row), static_cast<std::size_t>(data.Rows.bytesPerLine())};
 }
 
 std::span<const std::uint8_t> TBitmap::ScanLine(int row) const {
   if (row < 0 || row >= Height()) throw EInvalidGraphic("Scan line index out of range");
-  return {data_->rows.constScanLine(row), static_cast<std::size_t>(data_->rows.bytesPerLine())};
+  return {data_->Rows.constScanLine(row), static_cast<std::size_t>(data_->Rows.bytesPerLine())};
 }
 
-std::span<const TColor> TBitmap::Palette() const { return data_->palette; }
+std::span<const TColor> TBitmap::Palette() const { return data_->Palette; }
 
 void TBitmap::SetPalette(std::span<const TColor> colors) {
-  if (data_->format > pf8bit) return;
+  if (data_->Format > pf8bit) return;
   TakePalette(Own(), {colors.begin(), colors.end()});
   Changed();
 }
@@ -409,8 +409,8 @@ TColor TBitmap::TransparentColor() const { return data_->transparent; }
 
 void TBitmap::SetTransparentColor(TColor color) {
   Own().transparent = color;
-  if (data_->fine) {
-    TBitmap fine = *data_->fine;
+  if (data_->Fine) {
+    TBitmap fine = *data_->Fine;
     fine.SetTransparentColor(color);
     SetFine(fine);
   }
@@ -445,31 +445,31 @@ TBitmap TBitmap::Part(const TRect& rect) const {
   const TRect part = rect * TRect{0, 0, Width(), Height()};
   TBitmap result;
   TData& data = *result.data_;
-  data.format = data_->format;
-  data.alpha = data_->alpha;
-  data.solid = data_->solid;
-  data.palette = data_->palette;
+  data.Format = data_->Format;
+  data.Alpha = data_->Alpha;
+  data.Solid = data_->Solid;
+  data.Palette = data_->Palette;
   data.transparent = data_->Transparent();
   if (part.Empty()) return result;
-  data.width = part.Width();
-  data.height = part.Height();
-  if (data.format != pf4bit) {
-    data.rows = data_->rows.copy(ToQt(part));
+  data.Width = part.Width();
+  data.Height = part.Height();
+  if (data.Format != pf4bit) {
+    data.Rows = data_->Rows.copy(ToQt(part));
   } else {
-    data.rows = NewRows(pf4bit, false, data.width, data.height);
-    for (int y = 0; y < data.height; ++y)
-      for (int x = 0; x < data.width; ++x)
-        PutIndex(data.rows.scanLine(y), x, pf4bit,
-                 IndexAt(data_->rows.constScanLine(part.Top + y), part.Left + x, pf4bit));
+    data.Rows = NewRows(pf4bit, false, data.Width, data.Height);
+    for (int y = 0; y < data.Height; ++y)
+      for (int x = 0; x < data.Width; ++x)
+        PutIndex(data.Rows.scanLine(y), x, pf4bit,
+                 IndexAt(data_->Rows.constScanLine(part.Top + y), part.Left + x, pf4bit));
   }
-  if (data_->fine && data_->fine->Width() == 2 * Width() && data_->fine->Height() == 2 * Height())
-    result.SetFine(data_->fine->Part({part.Left * 2, part.Top * 2, part.Right * 2, part.Bottom * 2}));
+  if (data_->Fine && data_->Fine->Width() == 2 * Width() && data_->Fine->Height() == 2 * Height())
+    result.SetFine(data_->Fine->Part({part.Left * 2, part.Top * 2, part.Right * 2, part.Bottom * 2}));
   return result;
 }
 
 TBitmap TBitmap::Stretched(int width, int height) const {
   if (Empty() || width <= 0 || height <= 0) return {};
-  const bool soft = data_->alpha || data_->transparent != clNone;
+  const bool soft = data_->Alpha || data_->transparent != clNone;
   const QImage& from = data_->Drawn();
   const QImage image = from.scaled(width, height, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
   return FromQt(soft ? image : image.convertToFormat(QImage::Format_RGB32));
@@ -485,11 +485,11 @@ TBitmap TBitmap::Disabled() const {
     }
   }
   TBitmap result = FromQt(image);
-  if (data_->fine) result.SetFine(data_->fine->Disabled());
+  if (data_->Fine) result.SetFine(data_->Fine->Disabled());
   return result;
 }
 
-void TBitmap::SetFine(const TBitmap& twice) { Own().fine = std::make_shared<TBitmap>(twice); }
+void TBitmap::SetFine(const TBitmap& twice) { Own().Fine = std::make_shared<TBitmap>(twice); }
 
 TRegion RegionOf(const TBitmap& bitmap, TColor transparent) {
   TRegion region;
@@ -514,36 +514,36 @@ namespace {
 
 // What a bitmap's canvas draws on: its own rows, or a picture that goes back into them at the end.
 struct TSurface {
-  TSurface(TBitmap& bitmap, TBitmap::TData& data) : bitmap(bitmap) {
-    const bool indexed = data.format <= pf8bit;
-    if (indexed) copy = data.Image().convertToFormat(QImage::Format_RGB32);
-    if (data.width == 0) copy = QImage(1, 1, QImage::Format_RGB32);  // the painter needs something
-    device = std::make_unique<TCanvas::TDevice>(indexed || data.width == 0 ? &copy : &data.rows, 1,
-                                                QRegion(0, 0, data.width, data.height));
+  TSurface(TBitmap& bitmap, TBitmap::TData& data) : Bitmap(bitmap) {
+    const bool indexed = data.Format <= pf8bit;
+    if (indexed) Copy = data.Image().convertToFormat(QImage::Format_RGB32);
+    if (data.Width == 0) Copy = QImage(1, 1, QImage::Format_RGB32);  // the painter needs something
+    Device = std::make_unique<TCanvas::TDevice>(indexed || data.Width == 0 ? &Copy : &data.Rows, 1,
+                                                QRegion(0, 0, data.Width, data.Height));
   }
   ~TSurface() {
-    device = nullptr;  // ends the painter
-    auto& data = const_cast<TBitmap::TData&>(bitmap.Data());
-    data.drawn = data.scaled = {};
-    if (data.format <= pf8bit && data.width) StoreIndexed(data, copy);
+    Device = nullptr;  // ends the painter
+    auto& data = const_cast<TBitmap::TData&>(Bitmap.Data());
+    data.drawn = data.Scaled = {};
+    if (data.Format <= pf8bit && data.Width) StoreIndexed(data, Copy);
     Guarded();
   }
   void Guarded() noexcept {
     try {
-      bitmap.Changed();
+      Bitmap.Changed();
     } catch (const std::exception&) {
       // A picture that cannot be shown has still been drawn.
     }
   }
 
-  TBitmap& bitmap;
-  QImage copy;
-  std::unique_ptr<TCanvas::TDevice> device;
+  TBitmap& Bitmap;
+  QImage Copy;
+  std::unique_ptr<TCanvas::TDevice> Device;
 };
 
 struct TBitmapCanvas : private TSurface, TCanvas {  // a base, so that it outlives the canvas
   TBitmapCanvas(TBitmap& bitmap, TBitmap::TData& data)
-      : TSurface(bitmap, data), TCanvas(*TSurface::device, {0, 0, bitmap.Width(), bitmap.Height()}) {}
+      : TSurface(bitmap, data), TCanvas(*TSurface::Device, {0, 0, bitmap.Width(), bitmap.Height()}) {}
 };
 
 }  // namespace
@@ -554,17 +554,17 @@ namespace {
 
 // Made once for each size. A photo is made smaller straight from its rows: no second one of its size is kept.
 const QImage& Scaled(const TBitmap::TData& data, QSize size) {
-  const bool opaque = data.format > pf8bit && !data.alpha && data.transparent == clNone;
-  if (!opaque || data.rows.paintingActive() || size.width() >= data.width || size.height() >= data.height) {
+  const bool opaque = data.Format > pf8bit && !data.Alpha && data.transparent == clNone;
+  if (!opaque || data.Rows.paintingActive() || size.width() >= data.Width || size.height() >= data.Height) {
     const QImage& image = data.Drawn();
-    if (data.scaled.size() != size) data.scaled = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-  } else if (data.scaled.size() != size) {
-    data.scaled =
-        data.rows.convertToFormat(QImage::Format_RGB32).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(data.scaled.bits()), data.scaled.sizeInBytes() / 4))
+    if (data.Scaled.size() != size) data.Scaled = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+  } else if (data.Scaled.size() != size) {
+    data.Scaled =
+        data.Rows.convertToFormat(QImage::Format_RGB32).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(data.Scaled.bits()), data.Scaled.sizeInBytes() / 4))
       pixel |= 0xFF000000;  // the rows' fourth bytes may be anything
   }
-  return data.scaled;
+  return data.Scaled;
 }
 
 }  // namespace
@@ -574,8 +574,8 @@ void TBitmap::Draw(TCanvas& canvas, const TRect& rect) const {
   if (canvas.CopyMode != cmSrcCopy) return canvas.CopyRect(rect, *this, {0, 0, Width(), Height()});
   const TRect target = canvas.Placed(rect);
   TCanvas::TDevice& device = canvas.Use();
-  const TData& best = data_->fine && device.scale > 1 ? data_->fine->Data() : *data_;
-  QPainter& painter = device.painter;
+  const TData& best = data_->Fine && device.Scale > 1 ? data_->Fine->Data() : *data_;
+  QPainter& painter = device.Painter;
   const QTransform placed = painter.worldTransform();
   if (placed.type() > QTransform::TxScale || painter.device()->devType() != QInternal::Image) {  // turned, or printed
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
@@ -587,11 +587,11 @@ void TBitmap::Draw(TCanvas& canvas, const TRect& rect) const {
   const QPoint from(static_cast<int>(std::lround(first.x())), static_cast<int>(std::lround(first.y())));
   const QSize size(std::max(static_cast<int>(std::lround(last.x())) - from.x(), 1),
                    std::max(static_cast<int>(std::lround(last.y())) - from.y(), 1));
-  const bool much_smaller = size.width() * 2 <= best.width || size.height() * 2 <= best.height;
+  const bool much_smaller = size.width() * 2 <= best.Width || size.height() * 2 <= best.Height;
   const std::int64_t pixels = std::int64_t{size.width()} * size.height();
   const bool large = pixels > 256 * 256 && pixels <= 4096 * 4096;  // of a larger one only a part ever shows
   painter.resetTransform();
-  if (size == QSize(best.width, best.height)) {
+  if (size == QSize(best.Width, best.Height)) {
     painter.drawImage(from, best.Drawn());
   } else if (much_smaller || large) {  // worth keeping: a photo, a wallpaper
     painter.drawImage(from, Scaled(best, size));
@@ -621,28 +621,28 @@ void TBitmap::LoadFromStream(TStream& stream) {
 
 void TBitmap::SaveToStream(TStream& stream) const {
   const TData& data = *data_;
-  const bool masks = data.format == pf16bit || data.alpha;  // says which bits are which colour
-  const std::uint32_t info = masks ? 108 : 40, colors = static_cast<std::uint32_t>(data.palette.size());
-  const auto row = data.rows.isNull() ? 0 : static_cast<std::uint32_t>(data.rows.bytesPerLine());
-  const std::uint32_t start = 14 + info + 4 * colors, size = start + row * static_cast<std::uint32_t>(data.height);
+  const bool masks = data.Format == pf16bit || data.Alpha;  // says which bits are which colour
+  const std::uint32_t info = masks ? 108 : 40, colors = static_cast<std::uint32_t>(data.Palette.size());
+  const auto row = data.Rows.isNull() ? 0 : static_cast<std::uint32_t>(data.Rows.bytesPerLine());
+  const std::uint32_t start = 14 + info + 4 * colors, size = start + row * static_cast<std::uint32_t>(data.Height);
   std::string bytes = "BM";
   bytes.reserve(size);
-  for (std::uint32_t value : {size, 0u, start, info, std::uint32_t(data.width), std::uint32_t(data.height)})
+  for (std::uint32_t value : {size, 0u, start, info, std::uint32_t(data.Width), std::uint32_t(data.Height)})
     Put32(bytes, value);
   Put16(bytes, 1);
-  Put16(bytes, static_cast<unsigned>(BitsOf(data.format)));
+  Put16(bytes, static_cast<unsigned>(BitsOf(data.Format)));
   for (std::uint32_t value : {masks ? 3u : 0u, size - start, 3780u, 3780u, colors, 0u}) Put32(bytes, value);
   if (masks) {
-    if (data.alpha)
+    if (data.Alpha)
       for (std::uint32_t mask : {0xFF0000u, 0xFF00u, 0xFFu, 0xFF000000u}) Put32(bytes, mask);
     else
       for (std::uint32_t mask : {0xF800u, 0x7E0u, 0x1Fu, 0u}) Put32(bytes, mask);
     Put32(bytes, 0x73524742);  // sRGB
     bytes.append(108 - 40 - 20, '\0');
   }
-  for (TColor color : data.palette) Put32(bytes, ToRgb(color) & 0xFFFFFF);
-  for (int y = data.height - 1; y >= 0; --y)
-    bytes.append(reinterpret_cast<const char*>(data.rows.constScanLine(y)), row);
+  for (TColor color : data.Palette) Put32(bytes, ToRgb(color) & 0xFFFFFF);
+  for (int y = data.Height - 1; y >= 0; --y)
+    bytes.append(reinterpret_cast<const char*>(data.Rows.constScanLine(y)), row);
   stream.WriteAll(bytes);
 }
 
@@ -654,7 +654,7 @@ std::optional<std::string> TGraphic::Described() const {
   TMemoryStream stream;
   bitmap.SaveToStream(stream);
   stream.WriteValue(static_cast<std::uint32_t>(bitmap.TransparentColor()));
-  if (const auto& fine = bitmap.Data().fine) fine->SaveToStream(stream);
+  if (const auto& fine = bitmap.Data().Fine) fine->SaveToStream(stream);
   return stream.Bytes();
 }
 

@@ -24,7 +24,7 @@ QRegion ToQt(const TRegion& region) {
 
 // The shape that clips a canvas besides its rectangle, in device pixels at 96 dpi.
 struct TCanvas::TShape {
-  QRegion region;
+  QRegion Region;
 };
 
 TCanvas::TCanvas(TDevice& device, const TRect& rect)
@@ -44,20 +44,20 @@ TCanvas::TCanvas(TCanvas& whole, const TRect& part)
       turned_(whole.turned_) {}
 
 TCanvas::~TCanvas() {
-  if (device_ && device_->user == this) device_->user = nullptr;
+  if (device_ && device_->User == this) device_->User = nullptr;
 }
 
 TCanvas::TDevice& TCanvas::Use() {
   TDevice& device = *device_;
-  if (device.user == this) return device;
-  device.user = this;
-  QRegion region = device.visible & ToQt(clip_);
-  if (shape_) region &= shape_->region;
-  QPainter& painter = device.painter;
+  if (device.User == this) return device;
+  device.User = this;
+  QRegion region = device.Visible & ToQt(clip_);
+  if (shape_) region &= shape_->Region;
+  QPainter& painter = device.Painter;
   // Clipping is set in the screen's own pixels: a scaled region would become a path, which is slow.
   painter.resetTransform();
   auto scaled = [&](const QRect& r) {
-    auto at = [&](int v) { return static_cast<int>(std::lround(v * device.scale)); };
+    auto at = [&](int v) { return static_cast<int>(std::lround(v * device.Scale)); };
     return QRect(QPoint(at(r.x()), at(r.y())), QPoint(at(r.x() + r.width()) - 1, at(r.y() + r.height()) - 1));
   };
   if (region.rectCount() <= 1) {
@@ -69,7 +69,7 @@ TCanvas::TDevice& TCanvas::Use() {
     exact.setRects(rects.data(), static_cast<int>(rects.size()));
     painter.setClipRegion(exact);
   }
-  painter.scale(device.scale, device.scale);
+  painter.scale(device.Scale, device.Scale);
   painter.translate(origin_.X, origin_.Y);
   if (turned_ != 0) {
     painter.translate(turned_around_.X, turned_around_.Y);
@@ -80,46 +80,46 @@ TCanvas::TDevice& TCanvas::Use() {
 }
 
 TRect TCanvas::ClipRect() const {
-  return Placed((clip_ * FromQt(device_->visible.boundingRect())).Moved(-origin_.X, -origin_.Y));
+  return Placed((clip_ * FromQt(device_->Visible.boundingRect())).Moved(-origin_.X, -origin_.Y));
 }
 
 void TCanvas::ClipTo(const TRegion& shape) {
   QRegion region;
   for (const TRect& rect : shape.Rects()) region += ToQt(Placed(rect).Moved(origin_));
-  if (shape_) region &= shape_->region;
+  if (shape_) region &= shape_->Region;
   shape_ = std::make_shared<TShape>(TShape{region});
-  device_->user = nullptr;
+  device_->User = nullptr;
 }
 
 void TCanvas::ExcludeClipRect(const TRect& rect) {
-  QRegion region = (shape_ ? shape_->region : QRegion(ToQt(clip_))) - ToQt(Placed(rect).Moved(origin_));
+  QRegion region = (shape_ ? shape_->Region : QRegion(ToQt(clip_))) - ToQt(Placed(rect).Moved(origin_));
   shape_ = std::make_shared<TShape>(TShape{region});
-  device_->user = nullptr;
+  device_->User = nullptr;
 }
 
 void TCanvas::Rotate(TPoint around, double degrees) {
   turned_ = degrees;
   turned_around_ = around;
-  device_->user = nullptr;
+  device_->User = nullptr;
 }
 
 // --- Shapes ------------------------------------------------------------------------------------------------
 
 void TCanvas::FillRect(const TRect& rect, TColor color) {
   if (rect.Empty() || color == clNone) return;
-  Use().painter.fillRect(ToQt(Placed(rect)), ToQt(color));
+  Use().Painter.fillRect(ToQt(Placed(rect)), ToQt(color));
 }
 
 void TCanvas::FillRect(const TRect& rect) {
   if (Brush.Style == bsSolid) FillRect(rect, Brush.Color);
   if (Brush.Style == bsPattern && Brush.Pattern)
-    Use().painter.fillRect(ToQt(Placed(rect)), QBrush(Brush.Pattern->Data().Drawn()));
+    Use().Painter.fillRect(ToQt(Placed(rect)), QBrush(Brush.Pattern->Data().Drawn()));
 }
 
 void TCanvas::FrameRect(const TRect& rect, TColor color, int width) {
   if (rect.Empty()) return;
   const TRect r = Placed(rect);
-  QPainter& painter = Use().painter;
+  QPainter& painter = Use().Painter;
   const QColor fill = ToQt(color);
   const int w = std::min({width, r.Width(), r.Height()});
   painter.fillRect(r.Left, r.Top, r.Width(), w, fill);
@@ -136,7 +136,7 @@ void TCanvas::Rectangle(const TRect& rect) {
 
 void TCanvas::Line(int x1, int y1, int x2, int y2) {
   if (Pen.Style == psClear) return;
-  QPainter& painter = Use().painter;
+  QPainter& painter = Use().Painter;
   const QColor color = ToQt(Pen.Color);
   const auto fill = [&](int x, int y, int wide, int high) {
     painter.fillRect(ToQt(Placed(TRect::Of(x, y, wide, high))), color);
@@ -190,13 +190,13 @@ QRectF Outline(const TRect& r, const TPen& pen) {
 void TCanvas::RoundRect(const TRect& rect, int corner_width, int corner_height) {
   QPainterPath path;
   path.addRoundedRect(Outline(Placed(rect), Pen), corner_width / 2.0, corner_height / 2.0);
-  DrawPath(Use().painter, path, Pen, Brush);
+  DrawPath(Use().Painter, path, Pen, Brush);
 }
 
 void TCanvas::Ellipse(const TRect& rect) {
   QPainterPath path;
   path.addEllipse(Outline(Placed(rect), Pen));
-  DrawPath(Use().painter, path, Pen, Brush);
+  DrawPath(Use().Painter, path, Pen, Brush);
 }
 
 void TCanvas::Polygon(std::span<const TPoint> points) {
@@ -206,7 +206,7 @@ void TCanvas::Polygon(std::span<const TPoint> points) {
     i == 0 ? path.moveTo(at) : path.lineTo(at);
   }
   path.closeSubpath();
-  DrawPath(Use().painter, path, Pen, Brush);
+  DrawPath(Use().Painter, path, Pen, Brush);
 }
 
 void TCanvas::GradientRect(const TRect& target, TColor first, TColor last, bool vertical) {
@@ -215,7 +215,7 @@ void TCanvas::GradientRect(const TRect& target, TColor first, TColor last, bool 
   QLinearGradient gradient(rect.Left, rect.Top, vertical ? rect.Left : rect.Right, vertical ? rect.Bottom : rect.Top);
   gradient.setColorAt(0, ToQt(first));
   gradient.setColorAt(1, ToQt(last));
-  Use().painter.fillRect(ToQt(rect), gradient);
+  Use().Painter.fillRect(ToQt(rect), gradient);
 }
 
 // --- Pictures ----------------------------------------------------------------------------------------------
@@ -227,7 +227,7 @@ void TCanvas::Draw(int x, int y, const TGraphic& graphic) {
 void TCanvas::StretchDraw(const TRect& target, const TGraphic& graphic) { graphic.Draw(*this, target); }
 
 void TCanvas::DrawBlended(const TRect& target, const TGraphic& graphic, int opacity) {
-  QPainter& painter = Use().painter;
+  QPainter& painter = Use().Painter;
   painter.setOpacity(opacity / 255.0);
   graphic.Draw(*this, target);
   painter.setOpacity(1);
@@ -235,13 +235,13 @@ void TCanvas::DrawBlended(const TRect& target, const TGraphic& graphic, int opac
 
 void TCanvas::CopyRect(const TRect& target, const TBitmap& source, const TRect& part) {
   if (source.Empty() || target.Empty() || part.Empty()) return;
-  QPainter& painter = Use().painter;
+  QPainter& painter = Use().Painter;
   painter.setRenderHint(QPainter::SmoothPixmapTransform,
-                        target.Width() != part.Width() || target.Height() != part.Height() || device_->scale != 1);
+                        target.Width() != part.Width() || target.Height() != part.Height() || device_->Scale != 1);
   if (CopyMode == cmSrcCopy) {
     const TBitmap::TData& data = source.Data();
-    if (data.fine && device_->scale > 1 && data.fine->Width() == 2 * source.Width())
-      return painter.drawImage(ToQt(Placed(target)), data.fine->Data().Drawn(),
+    if (data.Fine && device_->Scale > 1 && data.Fine->Width() == 2 * source.Width())
+      return painter.drawImage(ToQt(Placed(target)), data.Fine->Data().Drawn(),
                                QRect(part.Left * 2, part.Top * 2, part.Width() * 2, part.Height() * 2));
     return painter.drawImage(ToQt(Placed(target)), data.Drawn(), ToQt(part));
   }
@@ -256,7 +256,7 @@ void TCanvas::CopyRect(const TRect& target, const TBitmap& source, const TRect& 
 }
 
 void TCanvas::InvertRect(const TRect& rect) {
-  QPainter& painter = Use().painter;
+  QPainter& painter = Use().Painter;
   painter.setCompositionMode(QPainter::RasterOp_NotDestination);
   painter.fillRect(ToQt(Placed(rect)), Qt::black);
   painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
@@ -285,13 +285,13 @@ void TCanvas::DrawMasked(int x, int y, const TBitmap& bitmap, const TBitmap& mas
   if (mask.Empty() || bitmap.Empty()) return;
   const QImage picture = bitmap.Data().Image();
   const int left = Placed(TRect::Of(x, y, mask.Width(), mask.Height())).Left;
-  Use().painter.drawImage(left, y, Masked(mask, &picture, 0));
+  Use().Painter.drawImage(left, y, Masked(mask, &picture, 0));
 }
 
 void TCanvas::FillMask(int x, int y, const TBitmap& mask, TColor color) {
   if (mask.Empty()) return;
   const int left = Placed(TRect::Of(x, y, mask.Width(), mask.Height())).Left;
-  Use().painter.drawImage(left, y, Masked(mask, nullptr, ::ToQt(color).rgb()));
+  Use().Painter.drawImage(left, y, Masked(mask, nullptr, ::ToQt(color).rgb()));
 }
 
 void TCanvas::DrawEmbossed(int x, int y, const TBitmap& mask) {
@@ -305,7 +305,7 @@ void TCanvas::TextOut(int x, int y, std::string_view text, int spread) { TextOut
 
 void TCanvas::TextOut(int x, int y, std::u16string_view text, int spread) {
   if (text.empty()) return;
-  QPainter& painter = Use().painter;
+  QPainter& painter = Use().Painter;
   const TFontFace& face = Font.Face();
   TTextMeasurer& measurer = TextMeasurer();
   const int baseline = y + face.Metrics().Ascent;
@@ -319,7 +319,7 @@ void TCanvas::TextOut(int x, int y, std::u16string_view text, int spread) {
   const int more = blanks ? spread * 64 / blanks : 0;
   painter.setPen(ToQt(Font.Color()));
   for (char16_t character : text) {
-    if (const quint32 glyph = face.Glyph(character).index) {
+    if (const quint32 glyph = face.Glyph(character).Index) {
       glyphs.append(glyph);
       places.append(QPointF(at / 64.0, 0));
     } else {
@@ -335,7 +335,7 @@ void TCanvas::TextOut(int x, int y, std::u16string_view text, int spread) {
 
   const int width = (at + 32) / 64;
   const int thick = std::max(1, face.Metrics().Height / 16);
-  if (face.style.Has(fsUnderline)) painter.fillRect(x, baseline + 1, width, thick, painter.pen().color());
-  if (face.style.Has(fsStrikeOut))
+  if (face.Style.Has(fsUnderline)) painter.fillRect(x, baseline + 1, width, thick, painter.pen().color());
+  if (face.Style.Has(fsStrikeOut))
     painter.fillRect(x, baseline - face.Metrics().Ascent / 3, width, thick, painter.pen().color());
 }

@@ -11,17 +11,17 @@
 #include "platform/graphics/canvas.h"
 
 struct TFontFace {
-  std::string name;
-  int height;
-  TFontStyles style;
+  std::string Name;
+  int Height;
+  TFontStyles Style;
 
   // Measured at the first use: a font may be set before there is a screen.
   const QFont& Font() const;
   const QRawFont& Raw() const;
   const TFontMetrics& Metrics() const;
   struct TGlyph {
-    quint32 index = 0;
-    int advance = -1;
+    quint32 Index = 0;
+    int Advance = -1;
   };  // advance in 1/64 pixel
   const TGlyph& Glyph(char16_t character) const;
 
@@ -35,25 +35,25 @@ struct TFontFace {
 // The surface behind canvases. `visible` is what has to be painted, in the surface's 96 dpi pixels.
 struct TCanvas::TDevice {
   TDevice(QPaintDevice* target, double scale, const QRegion& visible)
-      : painter(target), scale(scale), visible(visible) {}
+      : Painter(target), Scale(scale), Visible(visible) {}
 
-  QPainter painter;
-  double scale;
-  QRegion visible;
-  const TCanvas* user = nullptr;
+  QPainter Painter;
+  double Scale;
+  QRegion Visible;
+  const TCanvas* User = nullptr;
 };
 
 struct TBitmap::TData {
-  TPixelFormat format = pf32bit;
-  bool alpha = false;
-  bool solid = true;  // the fourth bytes that are no opacity are 255, as the painter wants them
-  int width = 0, height = 0;
-  QImage rows;  // as ScanLine gives them. 4 bits a pixel, which Qt has not, are bytes of two pixels each
-  std::vector<TColor> palette;
+  TPixelFormat Format = pf32bit;
+  bool Alpha = false;
+  bool Solid = true;  // the fourth bytes that are no opacity are 255, as the painter wants them
+  int Width = 0, Height = 0;
+  QImage Rows;  // as ScanLine gives them. 4 bits a pixel, which Qt has not, are bytes of two pixels each
+  std::vector<TColor> Palette;
   TColor transparent = clNone;
-  std::shared_ptr<const TBitmap> fine;
+  std::shared_ptr<const TBitmap> Fine;
   mutable QImage drawn;   // converted for the painter, the transparent colour cut out
-  mutable QImage scaled;  // the same, made much smaller: photos are larger than their place
+  mutable QImage Scaled;  // the same, made much smaller: photos are larger than their place
 
   QImage Image() const;  // the picture with nothing cut out
   const QImage& Drawn() const;

@@ -23,9 +23,9 @@ const TFontFace* FaceOf(const std::string& name, int height, TFontStyles style) 
   auto& face = faces[{LowerCase(name), height, style.Bits()}];
   if (!face) {
     face = std::make_unique<TFontFace>();
-    face->name = name;
-    face->height = height;
-    face->style = style;
+    face->Name = name;
+    face->Height = height;
+    face->Style = style;
   }
   return face.get();
 }
@@ -44,7 +44,7 @@ QString Installed(const std::string& name) {
 class TScreenMeasurer : public TTextMeasurer {
  public:
   TFontMetrics Metrics(const TFontFace& face) override { return face.Metrics(); }
-  int Advance(const TFontFace& face, char16_t character) override { return face.Glyph(character).advance; }
+  int Advance(const TFontFace& face, char16_t character) override { return face.Glyph(character).Advance; }
 };
 
 TTextMeasurer* measurer = nullptr;
@@ -53,14 +53,14 @@ TTextMeasurer* measurer = nullptr;
 
 const QFont& TFontFace::Font() const {
   if (metrics_.Height) return font_;
-  font_ = QFont(Installed(name));
+  font_ = QFont(Installed(Name));
   // Neither hinting nor kerning: every width grows in step with the scale, so a finer screen has the same layout.
   font_.setHintingPreference(QFont::PreferNoHinting);
   font_.setKerning(false);
-  font_.setBold(style.Has(fsBold));
-  font_.setItalic(style.Has(fsItalic));
-  font_.setPixelSize(std::max(std::abs(height), 1));
-  if (height > 0) font_.setPixelSize(std::max(static_cast<int>(height * height / QFontMetricsF(font_).height()), 1));
+  font_.setBold(Style.Has(fsBold));
+  font_.setItalic(Style.Has(fsItalic));
+  font_.setPixelSize(std::max(std::abs(Height), 1));
+  if (Height > 0) font_.setPixelSize(std::max(static_cast<int>(Height * Height / QFontMetricsF(font_).height()), 1));
   const QFontMetricsF m(font_);
   metrics_.Ascent = static_cast<int>(std::ceil(m.ascent()));
   metrics_.Descent = static_cast<int>(std::ceil(m.descent()));
@@ -78,18 +78,18 @@ const TFontMetrics& TFontFace::Metrics() const { return Font(), metrics_; }
 const TFontFace::TGlyph& TFontFace::Glyph(char16_t character) const {
   static thread_local TGlyph other;
   TGlyph& glyph = character < glyphs_.size() ? glyphs_[character] : (other = {});
-  if (glyph.advance >= 0) return glyph;
+  if (glyph.Advance >= 0) return glyph;
   const QChar text(character);
   quint32 index = 0;
   int count = 1;
   Raw().glyphIndexesForChars(&text, 1, &index, &count);
-  glyph.index = index;
+  glyph.Index = index;
   if (index) {
     QPointF advance;
     Raw().advancesForGlyphIndexes(&index, &advance, 1);
-    glyph.advance = static_cast<int>(std::lround(advance.x() * 64));
+    glyph.Advance = static_cast<int>(std::lround(advance.x() * 64));
   } else {
-    glyph.advance =
+    glyph.Advance =
         static_cast<int>(std::lround(QFontMetricsF(Font()).horizontalAdvance(text) * 64));  // from another font
   }
   return glyph;
@@ -114,10 +114,10 @@ void TFont::Assign(const TObject& source) {
 
 bool TFont::AssignNamed(std::string_view type) {
   struct TNamed {
-    std::string_view type;
-    const char* name;
-    int height;
-    TFontStyles style;
+    std::string_view Type;
+    const char* Name;
+    int Height;
+    TFontStyles Style;
   };
   constexpr const char *comic = "Comic Sans MS", *sans = "Arial";
   static constexpr TNamed types[] = {
@@ -128,14 +128,14 @@ bool TFont::AssignNamed(std::string_view type) {
       {"small", sans, -12, {}},         {"tiny", sans, -11, {}},           {"sign", comic, -21, {fsBold}},
       {"welcome", comic, -18, {}},      {"splash", comic, -40, {}},        {"version", comic, -12, {}}};
   for (const TNamed& one : types)
-    if (SameText(one.type, type)) return Change(one.name, one.height, one.style), true;
+    if (SameText(one.Type, type)) return Change(one.Name, one.Height, one.Style), true;
   return false;
 }
 
-const std::string& TFont::Name() const { return face_->name; }
-int TFont::Height() const { return face_->height; }
+const std::string& TFont::Name() const { return face_->Name; }
+int TFont::Height() const { return face_->Height; }
 int TFont::Size() const { return static_cast<int>(std::lround(-Height() * 72.0 / TMetrics::PixelsPerInch)); }
-TFontStyles TFont::Style() const { return face_->style; }
+TFontStyles TFont::Style() const { return face_->Style; }
 void TFont::SetName(const std::string& name) { Change(name, Height(), Style()); }
 void TFont::SetHeight(int height) { Change(Name(), height, Style()); }
 void TFont::SetSize(int points) { SetHeight(static_cast<int>(std::lround(-points * TMetrics::PixelsPerInch / 72.0))); }

@@ -3,7 +3,7 @@
 
 namespace {
 
-constexpr std::int64_t kMostPixels = 4096 * 4096;  // of a larger target only a part ever shows
+constexpr std::int64_t MostPixels = 4096 * 4096;  // of a larger target only a part ever shows
 
 const QImage* SolidSurface(const QPainter& painter) {
   if (painter.worldTransform().type() > QTransform::TxScale || painter.device()->devType() != QInternal::Image)
@@ -27,12 +27,11 @@ void MixInto(QImage& there, const QImage& source, TMixRule rule) {
 
 void DrawMixed(TCanvas& canvas, const TRect& target, const TBitmap& picture, TMixRule rule) {
   if (picture.Empty() || target.Empty()) return;
-  QPainter& painter = canvas.Use().painter;
+  QPainter& painter = canvas.Use().Painter;
   const QTransform placed = painter.worldTransform();
   const QRect whole = placed.mapRect(ToQt(canvas.Placed(target)));  // in the screen's own pixels
   const QImage* surface = SolidSurface(painter);
-  if (!surface || std::int64_t{whole.width()} * whole.height() > kMostPixels)
-    return canvas.StretchDraw(target, picture);
+  if (!surface || std::int64_t{whole.width()} * whole.height() > MostPixels) return canvas.StretchDraw(target, picture);
   const QRect shown = whole & surface->rect();
   if (shown.isEmpty()) return;
 

@@ -36,7 +36,7 @@ int ShapedWidth(const TFont& font, std::u16string_view text) {
 
 void DrawShaped(TCanvas& canvas, int x, int baseline, std::u16string_view text) {
   if (canvas.Mirrored()) x = canvas.Placed(TRect::Of(x, 0, ShapedWidth(canvas.Font, text) / 64, 1)).Left;
-  QPainter& painter = canvas.Use().painter;
+  QPainter& painter = canvas.Use().Painter;
   painter.setPen(ToQt(canvas.Font.Color()));
   painter.setFont(canvas.Font.Face().Font());
   const QString own = QStringView(text).toString();

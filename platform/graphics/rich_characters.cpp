@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr char16_t joiner = 0x200D;
-constexpr std::size_t longest_cluster = 32;
+constexpr char16_t Joiner = 0x200D;
+constexpr std::size_t LongestCluster = 32;
 
 // Either half of a pair gives the whole character.
 UChar32 CodeAt(std::u16string_view text, std::size_t at) {
@@ -34,7 +34,7 @@ bool IsClusterEdge(std::u16string_view text, std::size_t at) {
   if (IsLowSurrogate(text[at]) && IsHighSurrogate(before)) return false;
   if (before < ' ' || before == 0x2028 || before == 0xFFFC) return true;
   const UChar32 code = CodeAt(text, at);
-  if (Extends(code) || (before == joiner && u_hasBinaryProperty(code, UCHAR_EXTENDED_PICTOGRAPHIC))) return false;
+  if (Extends(code) || (before == Joiner && u_hasBinaryProperty(code, UCHAR_EXTENDED_PICTOGRAPHIC))) return false;
   if (!IsFlagLetter(code)) return true;
   std::size_t letters = 0;  // two make a flag
   while (letters < 64 && at >= 2 * letters + 2 && IsFlagLetter(CodeAt(text, at - 2 * letters - 1))) ++letters;
@@ -71,14 +71,14 @@ void MendSurrogates(std::u16string& text) {
 std::size_t ClusterEnd(std::u16string_view text, std::size_t position) {
   if (position >= text.size()) return text.size();
   std::size_t at = position + 1;
-  while (!IsClusterEdge(text, at) && (at - position < longest_cluster || IsLowSurrogate(text[at]))) ++at;
+  while (!IsClusterEdge(text, at) && (at - position < LongestCluster || IsLowSurrogate(text[at]))) ++at;
   return at;
 }
 
 std::size_t ClusterStart(std::u16string_view text, std::size_t position) {
   if (position == 0) return 0;
   std::size_t at = position - 1;
-  while (!IsClusterEdge(text, at) && (position - at < longest_cluster || IsLowSurrogate(text[at]))) --at;
+  while (!IsClusterEdge(text, at) && (position - at < LongestCluster || IsLowSurrogate(text[at]))) --at;
   return at;
 }
 

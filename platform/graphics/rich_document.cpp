@@ -139,7 +139,7 @@ void TRichDocument::ForEachRun(TTextRange range, F visit) const {
 
 TCharFormat TRichDocument::CharFormat(TTextRange range, TFormatParts* uniform) const {
   range = Clamped(range);
-  if (uniform) *uniform = kCharParts;
+  if (uniform) *uniform = CharParts;
   if (!range.Length) return RunAt(std::max(range.Start - 1, starts_[ParagraphAt(range.Start)])).Format;
   if (!uniform && characters_[range.Start] != '\n') return RunAt(range.Start).Format;
   const TTextRun* first = nullptr;
@@ -153,7 +153,7 @@ TCharFormat TRichDocument::CharFormat(TTextRange range, TFormatParts* uniform) c
 TParaFormat TRichDocument::ParaFormat(TTextRange range, TFormatParts* uniform) const {
   range = Clamped(range);
   const int first = ParagraphAt(range.Start), last = ParagraphAt(range.End() - 1);
-  if (uniform) *uniform = kParaParts;
+  if (uniform) *uniform = ParaParts;
   for (int i = first + 1; uniform && i <= last; ++i)
     *uniform = *uniform * EqualParts(Paragraph(first).Format, Paragraph(i).Format);
   return Paragraph(first).Format;

@@ -40,8 +40,8 @@ TEST_F(RichLayout, BreaksLines) {
 
 TEST_F(RichLayout, PlacesCharacters) {
   const struct {
-    const char* body;
-    int position, left, top;
+    const char* Body;
+    int Position, Left, Top;
   } cases[] = {{"\\qc abcd", 0, 80, 0},
                {"\\qr abcd", 0, 160, 0},
                {"\\qj aaaaa bbbbb ccccccccccc", 10, 190, 0},
@@ -58,10 +58,10 @@ TEST_F(RichLayout, PlacesCharacters) {
                {"\\sl480\\slmult1 a\\line b", 2, 0, 40},
                {"\\sl-450 a\\line b", 2, 0, 40}};
   for (const auto& one : cases) {
-    const TRichLayout layout = Of(one.body, 200);
-    EXPECT_EQ(layout.CharRect(one.position), TRect::Of(one.left, one.top, 10, 20)) << one.body;
-    EXPECT_EQ(layout.CharAt({one.left + 9, one.top + 5}), one.position) << one.body;
-    EXPECT_EQ(layout.PositionAt(layout.LineAt(one.top), one.left + 6), one.position + 1) << one.body;
+    const TRichLayout layout = Of(one.Body, 200);
+    EXPECT_EQ(layout.CharRect(one.Position), TRect::Of(one.Left, one.Top, 10, 20)) << one.Body;
+    EXPECT_EQ(layout.CharAt({one.Left + 9, one.Top + 5}), one.Position) << one.Body;
+    EXPECT_EQ(layout.PositionAt(layout.LineAt(one.Top), one.Left + 6), one.Position + 1) << one.Body;
   }
 }
 

@@ -8,17 +8,17 @@
 namespace {
 
 // Limits that no real text meets. They keep the sums within an int, and the fonts within the memory.
-constexpr int largest_font = 500, widest_line = 1 << 20, farthest = 1 << 16, lowest_line = 1 << 29;
-constexpr std::size_t most_faces = 300, longest_piece = 128;
+constexpr int LargestFont = 500, WidestLine = 1 << 20, Farthest = 1 << 16, LowestLine = 1 << 29;
+constexpr std::size_t MostFaces = 300, LongestPiece = 128;
 
-constexpr int default_tab = 720;  // twips
-constexpr int narrowest_line = 16 * kFine;
+constexpr int DefaultTab = 720;  // twips
+constexpr int NarrowestLine = 16 * FineSteps;
 
-int Fine(int twips) { return std::clamp(twips, -farthest, farthest) * kFine / kTwipsPerPixel; }
+int Fine(int twips) { return std::clamp(twips, -Farthest, Farthest) * FineSteps / TwipsPerPixel; }
 int Pixels(int twips) { return PixelOf(Fine(std::max(twips, 0))); }
 
 bool IsUnseen(char16_t c) {
-  return c == 0xAD || c == kLineBreak || c == 0x200B || c == 0x200E || c == 0x200F || c == 0x2060 || c == 0xFEFF ||
+  return c == 0xAD || c == LineBreak || c == 0x200B || c == 0x200E || c == 0x200F || c == 0x2060 || c == 0xFEFF ||
          (c >= 0x202A && c <= 0x202E) || IsControlCharacter(c);
 }
 
@@ -27,8 +27,8 @@ bool MayBreakBefore(std::u16string_view text, int at) {
   if (before == ' ' || before == '\t' || c == '\t') return true;
   if (before == '-') return at > 1 && text[at - 2] != ' ' && c != '-';
   if (before < 0x2000 && c < 0x2000) return false;
-  return before == 0x200B || before == 0x2010 || before == 0x2013 || before == 0x2014 || before == kObjectMark ||
-         c == kObjectMark || IsHighSurrogate(c) || IsIdeograph(c);
+  return before == 0x200B || before == 0x2010 || before == 0x2013 || before == 0x2014 || before == ObjectMark ||
+         c == ObjectMark || IsHighSurrogate(c) || IsIdeograph(c);
 }
 
 // From `at` to the tab stop that takes the text behind it; `rest` is that text.
@@ -45,7 +45,7 @@ int TabWidth(const TParaFormat& format, int at, std::span<const TRichCell> rest)
       width += cell->Width;
     return std::max(room - (kind == tkRightTab ? width : width / 2), 0);
   }
-  return hanging > at ? hanging - at : Fine(default_tab) - at % Fine(default_tab);
+  return hanging > at ? hanging - at : Fine(DefaultTab) - at % Fine(DefaultTab);
 }
 
 int SpacedHeight(const TParaFormat& format, int natural) {
@@ -63,7 +63,7 @@ int SpacedHeight(const TParaFormat& format, int natural) {
 std::size_t PieceEnd(std::u16string_view text, std::size_t at) {
   std::size_t end = ClusterEnd(text, at);
   if (!NeedsShaping(text[at]) || IsHighSurrogate(text[at])) return end;
-  while (end < text.size() && end - at < longest_piece && NeedsShaping(text[end]) && !IsHighSurrogate(text[end]))
+  while (end < text.size() && end - at < LongestPiece && NeedsShaping(text[end]) && !IsHighSurrogate(text[end]))
     end = ClusterEnd(text, end);
   return end;
 }
@@ -123,25 +123,25 @@ int TRichFace::Shaped(std::u16string_view text) {
 
 TRichFace& TLineBreaker::FaceOf(const TCharFormat& format) {
   const bool small = format.Attributes.Has(caSubscript) || format.Attributes.Has(caSuperscript);
-  const int size = std::clamp(small ? Pixels(format.Size) * 2 / 3 : Pixels(format.Size), 1, largest_font);
+  const int size = std::clamp(small ? Pixels(format.Size) * 2 / 3 : Pixels(format.Size), 1, LargestFont);
   const TCharAttributes style = format.Attributes * TCharAttributes{caBold, caItalic};
   const std::tuple key{format.Face, size, style.Bits()};
   if (const auto found = faces_.lower_bound(key); found != faces_.end() && found->first == key)
     return *found->second;
-  else if (faces_.size() >= most_faces)
+  else if (faces_.size() >= MostFaces)
     return *(found == faces_.end() ? faces_.begin() : found)->second;
-  return *(faces_[key] = std::make_unique<TRichFace>(FontOf({format.Face, size * kTwipsPerPixel, style})));
+  return *(faces_[key] = std::make_unique<TRichFace>(FontOf({format.Face, size * TwipsPerPixel, style})));
 }
 
 int TLineBreaker::Rise(const TCharFormat& format) const {
-  const int size = std::min(Pixels(format.Size), largest_font);
+  const int size = std::min(Pixels(format.Size), LargestFont);
   return format.Attributes.Has(caSuperscript) ? size / 3 : format.Attributes.Has(caSubscript) ? -size / 7 : 0;
 }
 
 TSize TLineBreaker::PictureSize(const TTextRun& run, const TParaFormat& format) const {
   TSize size = RtfPictureSize(run.Object);
   const int left = std::max({Fine(format.StartIndent), Fine(format.StartIndent + format.Offset), 0});
-  const int room = std::max(LineRight(format) - left, narrowest_line) / kFine;
+  const int room = std::max(LineRight(format) - left, NarrowestLine) / FineSteps;
   if (WordWrap && size.Width > room) size = {room, std::max(size.Height * room / size.Width, 1)};
   if (!MaxPictureHeight) return size;
   // The line also holds the space around the paragraph, and what reaches below the baseline.
@@ -153,7 +153,7 @@ TSize TLineBreaker::PictureSize(const TTextRun& run, const TParaFormat& format) 
 void TLineBreaker::Measure(const TTextRun& run, std::u16string_view text, const TParaFormat& format,
                            std::vector<TRichCell>& cells) {
   if (!run.Object.empty()) {
-    const TRichCell cell{&run, 0, PictureSize(run, format).Width * kFine, TRichCell::Object, false};
+    const TRichCell cell{&run, 0, PictureSize(run, format).Width * FineSteps, TRichCell::Object, false};
     return void(cells.insert(cells.end(), text.size(), cell));
   }
   if (!run.Hidden.empty()) return void(cells.insert(cells.end(), text.size(), {&run, 0, 0, TRichCell::Unseen, false}));
@@ -176,7 +176,7 @@ void TLineBreaker::Measure(const TTextRun& run, std::u16string_view text, const 
 int TLineBreaker::BulletLeft(const TParaFormat& format) const { return Pixels(format.StartIndent); }
 
 int TLineBreaker::LineRight(const TParaFormat& format) const {
-  return std::min(Width, widest_line) * kFine - Fine(std::max(format.RightIndent, 0));
+  return std::min(Width, WidestLine) * FineSteps - Fine(std::max(format.RightIndent, 0));
 }
 
 int TLineBreaker::LineLeft(const TParagraph& paragraph, bool first) {
@@ -185,22 +185,22 @@ int TLineBreaker::LineLeft(const TParagraph& paragraph, bool first) {
   int left = std::max(Fine(format.StartIndent + (first && !bullet ? 0 : format.Offset)), 0);
   if (bullet && first) {
     TRichFace& face = FaceOf(paragraph.Runs[0].Format);
-    left = std::max(left, BulletLeft(format) * kFine + face.Advance(0x2022) + face.Advance(' '));
+    left = std::max(left, BulletLeft(format) * FineSteps + face.Advance(0x2022) + face.Advance(' '));
   }
   // Indents that were made for a wider page must not push the words out of sight.
-  return WordWrap ? std::min(left, std::max(std::min(Width, widest_line) * kFine - 3 * narrowest_line, 0)) : left;
+  return WordWrap ? std::min(left, std::max(std::min(Width, WidestLine) * FineSteps - 3 * NarrowestLine, 0)) : left;
 }
 
 // Finds where the line ends that has its Start and Left. Blanks never begin a line: they hang over the edge.
 void TLineBreaker::Fill(const TParaFormat& format, std::u16string_view text, TRichLine& line,
                         std::vector<int>& tab_widths) {
   const int length = static_cast<int>(text.size());
-  const int right = WordWrap ? std::max(LineRight(format), line.Left + narrowest_line) : widest_line * kFine;
+  const int right = WordWrap ? std::max(LineRight(format), line.Left + NarrowestLine) : WidestLine * FineSteps;
   int x = line.Left, at = line.Start;
-  for (; at < length && text[at] != kLineBreak; ++at) {
+  for (; at < length && text[at] != LineBreak; ++at) {
     TRichCell& cell = cells_[at];
     if (cell.Kind == TRichCell::Tab) cell.Width = TabWidth(format, x, std::span(cells_).subspan(at + 1));
-    const bool hangs = cell.Kind == TRichCell::Inside || (text[at] == ' ' && x < 2 * widest_line * kFine);
+    const bool hangs = cell.Kind == TRichCell::Inside || (text[at] == ' ' && x < 2 * WidestLine * FineSteps);
     if (x + cell.Width > right && !hangs && at > line.Start) {
       int before = at;
       while (before > line.Start && (cells_[before].Kind == TRichCell::Inside || !MayBreakBefore(text, before)))
@@ -212,7 +212,7 @@ void TLineBreaker::Fill(const TParaFormat& format, std::u16string_view text, TRi
     x += cell.Width;
   }
   line.End = at;
-  line.Next = at + (at < length && text[at] == kLineBreak);
+  line.Next = at + (at < length && text[at] == LineBreak);
   line.Wrapped = line.Next == at && at < length;
   const int ink = InkEnd(text, line);
   line.Right = ink > line.Start ? cells_[ink - 1].Right() : line.Left;
@@ -269,7 +269,7 @@ TRichLines TLineBreaker::Break(const TParagraph& paragraph, std::u16string_view 
     if (first) line.Baseline += Pixels(format.SpaceBefore), line.Height += Pixels(format.SpaceBefore);
     if (line.End == std::ssize(text)) break;
     next.Start = line.Next;
-    next.Top = std::min(line.Top + line.Height, lowest_line);
+    next.Top = std::min(line.Top + line.Height, LowestLine);
     for (; next.FirstRun + 1 < std::ssize(paragraph.Runs); ++next.FirstRun) {
       const int end = next.RunStart + static_cast<int>(paragraph.Runs[next.FirstRun].Text.size());
       if (end > next.Start) break;
@@ -295,7 +295,7 @@ std::vector<TRichCell> TLineBreaker::Place(const TParagraph& paragraph, std::u16
   for (TRichCell& cell : cells) {
     if (cell.Kind == TRichCell::Tab) cell.Width = lines.TabWidths[tab++];
     if (text[at] == ' ' && at >= spread_start && at < ink_end) cell.Width += line.Spread;
-    if (WordWrap && at >= ink_end) cell.Width = std::clamp(std::min(Width, widest_line) * kFine - x, 0, cell.Width);
+    if (WordWrap && at >= ink_end) cell.Width = std::clamp(std::min(Width, WidestLine) * FineSteps - x, 0, cell.Width);
     cell.Left = x;
     x += cell.Width;
     ++at;

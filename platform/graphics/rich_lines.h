@@ -11,8 +11,8 @@
 // For the layout only: one paragraph as lines, and one line as placed characters. Places across a line are in 1/64
 // pixel, so that widths add up exactly; heights are whole pixels. Positions count from the paragraph's start.
 
-constexpr int kFine = 64;
-constexpr int PixelOf(int fine) { return (fine + kFine / 2) / kFine; }
+constexpr int FineSteps = 64;
+constexpr int PixelOf(int fine) { return (fine + FineSteps / 2) / FineSteps; }
 
 // A font with all that has been measured in it.
 class TRichFace {

@@ -10,15 +10,15 @@
 namespace {
 
 constexpr struct {
-  TFormatPart part;
-  TCharAttributes attributes;
-} attribute_parts[] = {{fpBold, {caBold}},
-                       {fpItalic, {caItalic}},
-                       {fpUnderline, {caUnderline}},
-                       {fpStrikeOut, {caStrikeOut}},
-                       {fpProtected, {caProtected}},
-                       {fpLink, {caLink}},
-                       {fpScript, {caSubscript, caSuperscript}}};
+  TFormatPart Part;
+  TCharAttributes Attributes;
+} AttributeParts[] = {{fpBold, {caBold}},
+                      {fpItalic, {caItalic}},
+                      {fpUnderline, {caUnderline}},
+                      {fpStrikeOut, {caStrikeOut}},
+                      {fpProtected, {caProtected}},
+                      {fpLink, {caLink}},
+                      {fpScript, {caSubscript, caSuperscript}}};
 
 // Calls `visit` with each member of two formats and the part that it belongs to.
 template <class A, class B, class F>
@@ -62,13 +62,13 @@ auto Comparer(TFormatParts& equal) {
 // The first four attributes are the styles of fonts.
 static_assert(int{caBold} == fsBold && int{caItalic} == fsItalic && int{caUnderline} == fsUnderline &&
               int{caStrikeOut} == fsStrikeOut);
-constexpr std::uint32_t style_bits = 15;
+constexpr std::uint32_t StyleBits = 15;
 
 }  // namespace
 
 void CopyParts(const TCharFormat& from, TCharFormat& to, TFormatParts parts) {
   ForCharMembers(from, to, Copier(parts));
-  for (const auto& [part, attributes] : attribute_parts)
+  for (const auto& [part, attributes] : AttributeParts)
     if (parts.Has(part)) to.Attributes = to.Attributes - attributes + from.Attributes * attributes;
 }
 
@@ -77,32 +77,32 @@ void CopyParts(const TParaFormat& from, TParaFormat& to, TFormatParts parts) {
 }
 
 TFormatParts EqualParts(const TCharFormat& a, const TCharFormat& b) {
-  TFormatParts equal = kCharParts;
+  TFormatParts equal = CharParts;
   ForCharMembers(a, b, Comparer(equal));
-  for (const auto& [part, attributes] : attribute_parts)
+  for (const auto& [part, attributes] : AttributeParts)
     if (a.Attributes * attributes != b.Attributes * attributes) equal -= {part};
   return equal;
 }
 
 TFormatParts EqualParts(const TParaFormat& a, const TParaFormat& b) {
-  TFormatParts equal = kParaParts;
+  TFormatParts equal = ParaParts;
   ForParaMembers(a, b, Comparer(equal));
   return equal;
 }
 
-TFontStyles FontStylesOf(TCharAttributes attributes) { return TFontStyles::FromBits(attributes.Bits() & style_bits); }
-TCharAttributes AttributesOf(TFontStyles styles) { return TCharAttributes::FromBits(styles.Bits() & style_bits); }
+TFontStyles FontStylesOf(TCharAttributes attributes) { return TFontStyles::FromBits(attributes.Bits() & StyleBits); }
+TCharAttributes AttributesOf(TFontStyles styles) { return TCharAttributes::FromBits(styles.Bits() & StyleBits); }
 
 TCharFormat CharFormatOf(const TFont& font) {
   // A positive height counts the room for accents in, about an eighth.
-  const int twips = (font.Height() < 0 ? -font.Height() : font.Height() * 7 / 8) * kTwipsPerPixel;
+  const int twips = (font.Height() < 0 ? -font.Height() : font.Height() * 7 / 8) * TwipsPerPixel;
   return {font.Name(), std::max((twips + 5) / 10 * 10, 20), AttributesOf(font.Style()), font.Color()};
 }
 
 TFont FontOf(const TCharFormat& format) {
   TFont font;
   font.SetName(format.Face);
-  font.SetHeight(-std::max((format.Size + kTwipsPerPixel / 2) / kTwipsPerPixel, 1));
+  font.SetHeight(-std::max((format.Size + TwipsPerPixel / 2) / TwipsPerPixel, 1));
   font.SetStyle(FontStylesOf(format.Attributes));
   font.SetColor(format.Color);
   return font;
@@ -123,8 +123,8 @@ TRichText RichTextOf(std::u16string_view plain, const TCharFormat& format) {
     if (c == '\r' || c == '\n' || c == '\f' || c == 0x85 || c == 0x2029) {
       end_paragraph();
     } else if (c == '\v') {
-      line += kLineBreak;
-    } else if (c == '\t' || (!IsControlCharacter(c) && c != kObjectMark)) {
+      line += LineBreak;
+    } else if (c == '\t' || (!IsControlCharacter(c) && c != ObjectMark)) {
       line += c;
     } else if (!line.empty() && KindAt(line, line.size() - 1) == ckWord && KindAt(plain, i + 1) == ckWord) {
       line += ' ';
@@ -142,7 +142,7 @@ std::u16string WideTextOf(const TRichText& text) {
     if (&paragraph != &text.Paragraphs.front()) plain += u"\r\n";
     for (const TTextRun& run : paragraph.Runs) {
       if (run.IsMark()) continue;
-      for (char16_t c : run.Text) c == kLineBreak ? plain += u"\r\n" : plain += c;
+      for (char16_t c : run.Text) c == LineBreak ? plain += u"\r\n" : plain += c;
     }
   }
   return plain;

@@ -11,11 +11,11 @@
 // grid turns into plain text and a report prints. Distances are twips (1440 an inch), as in RTF. Positions count
 // UTF-16 units, and one for the end of each paragraph but the last.
 
-constexpr int kTwipsPerPixel = 1440 / TMetrics::PixelsPerInch;
-constexpr int kMaxTabs = 32;
-constexpr char16_t kLineBreak = 0x2028;   // a new line inside a paragraph
-constexpr char16_t kObjectMark = 0xFFFC;  // stands for a picture or an object
-constexpr char16_t kHiddenMark = 0x200C;  // stands for hidden words; to the caret a part of the character before it
+constexpr int TwipsPerPixel = 1440 / TMetrics::PixelsPerInch;
+constexpr int MaxTabs = 32;
+constexpr char16_t LineBreak = 0x2028;   // a new line inside a paragraph
+constexpr char16_t ObjectMark = 0xFFFC;  // stands for a picture or an object
+constexpr char16_t HiddenMark = 0x200C;  // stands for hidden words; to the caret a part of the character before it
 
 enum TCharAttribute { caBold, caItalic, caUnderline, caStrikeOut, caProtected, caLink, caSubscript, caSuperscript };
 using TCharAttributes = TSet<TCharAttribute>;
@@ -46,7 +46,7 @@ struct TParaFormat {
   int Offset = 0;       // of the lines below it, from the first one
   int RightIndent = 0, SpaceBefore = 0, SpaceAfter = 0;
   int LineSpacing = 0, LineSpacingRule = lsSingle;
-  std::vector<int> Tabs{};           // at most kMaxTabs, rising, from the left edge; behind them one every half inch
+  std::vector<int> Tabs{};           // at most MaxTabs, rising, from the left edge; behind them one every half inch
   std::vector<TTabKind> TabKinds{};  // one for each; empty: all are tkLeftTab
   bool operator==(const TParaFormat&) const = default;
 };
@@ -54,8 +54,8 @@ struct TParaFormat {
 struct TTextRun {
   std::u16string Text{};
   TCharFormat Format{};
-  std::string Object{};     // a picture's or object's RTF group, kept byte for byte; Text is then one kObjectMark
-  std::u16string Hidden{};  // words that are kept, but neither shown nor found; Text is then one kHiddenMark
+  std::string Object{};     // a picture's or object's RTF group, kept byte for byte; Text is then one ObjectMark
+  std::u16string Hidden{};  // words that are kept, but neither shown nor found; Text is then one HiddenMark
   bool IsMark() const { return !Object.empty() || !Hidden.empty(); }
   bool operator==(const TTextRun&) const = default;
 };
@@ -95,9 +95,9 @@ enum TFormatPart {
   fpLineSpacing  // with its rule
 };
 using TFormatParts = TSet<TFormatPart>;
-constexpr TFormatParts kStyleParts{fpBold, fpItalic, fpUnderline, fpStrikeOut};
-constexpr TFormatParts kCharParts = TFormatParts::FromBits((1u << fpNumbering) - 1);
-constexpr TFormatParts kParaParts = TFormatParts::FromBits((2u << fpLineSpacing) - 1) - kCharParts;
+constexpr TFormatParts StyleParts{fpBold, fpItalic, fpUnderline, fpStrikeOut};
+constexpr TFormatParts CharParts = TFormatParts::FromBits((1u << fpNumbering) - 1);
+constexpr TFormatParts ParaParts = TFormatParts::FromBits((2u << fpLineSpacing) - 1) - CharParts;
 
 void CopyParts(const TCharFormat& from, TCharFormat& to, TFormatParts parts);
 void CopyParts(const TParaFormat& from, TParaFormat& to, TFormatParts parts);

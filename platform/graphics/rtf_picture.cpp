@@ -9,15 +9,15 @@
 
 namespace {
 
-constexpr int unknown_size = 32, largest_size = 20000;  // pixels
+constexpr int UnknownSize = 32, LargestSize = 20000;  // pixels
 
 struct TPictureGroup {
-  std::map<std::string_view, int> words;  // the picture's own, and those of an object around it
-  std::string data;
+  std::map<std::string_view, int> Words;  // the picture's own, and those of an object around it
+  std::string Data;
 
-  bool Has(std::string_view word) const { return words.contains(word); }
+  bool Has(std::string_view word) const { return Words.contains(word); }
   std::int64_t Number(std::string_view word, int otherwise = 0) const {
-    return Has(word) && words.at(word) > 0 ? words.at(word) : otherwise;
+    return Has(word) && Words.at(word) > 0 ? Words.at(word) : otherwise;
   }
 };
 
@@ -35,15 +35,15 @@ TPictureGroup ReadPictureGroup(std::string_view group, bool with_data) {
   TRtfLexer lexer(group);
   TRtfToken token;
   while ((token = lexer.Next()).Kind != TRtfToken::End && !token.Is("pict"))
-    if (token.Kind == TRtfToken::Word && token.Text.starts_with("obj")) picture.words[token.Text] = token.Number;
+    if (token.Kind == TRtfToken::Word && token.Text.starts_with("obj")) picture.Words[token.Text] = token.Number;
   int half = -1;
   while ((token = lexer.Next()).Kind != TRtfToken::End && token.Kind != TRtfToken::Close) {
     if (token.Kind == TRtfToken::Open) lexer.SkipGroup();
-    if (token.Kind == TRtfToken::Word) picture.words[token.Text] = token.Number;
+    if (token.Kind == TRtfToken::Word) picture.Words[token.Text] = token.Number;
     const bool data = token.Kind == TRtfToken::Binary || (token.Kind == TRtfToken::Plain && token.Text.size() > 8);
     if (data && !with_data) break;
-    if (token.Kind == TRtfToken::Binary) picture.data += token.Text;
-    if (token.Kind == TRtfToken::Plain) AppendHex(token.Text, picture.data, half);
+    if (token.Kind == TRtfToken::Binary) picture.Data += token.Text;
+    if (token.Kind == TRtfToken::Plain) AppendHex(token.Text, picture.Data, half);
   }
   return picture;
 }
@@ -94,28 +94,28 @@ TBitmap Decode(const char* extension, std::string bytes) {
 
 TBitmap RtfPicture(std::string_view group) {
   const TPictureGroup picture = ReadPictureGroup(group, true);
-  if (picture.Has("pngblip")) return Decode("png", picture.data);
-  if (picture.Has("jpegblip")) return Decode("jpg", picture.data);
-  if (picture.Has("dibitmap")) return Decode("bmp", BitmapFile(picture.data));
+  if (picture.Has("pngblip")) return Decode("png", picture.Data);
+  if (picture.Has("jpegblip")) return Decode("jpg", picture.Data);
+  if (picture.Has("dibitmap")) return Decode("bmp", BitmapFile(picture.Data));
   const bool enhanced = picture.Has("emfblip");
   if (!enhanced && !picture.Has("wmetafile")) return {};
-  if (TBitmap played = Decode(enhanced ? "emf" : "wmf", picture.data); !played.Empty()) return played;
-  return Decode("bmp", enhanced ? BitmapInEnhancedMetafile(picture.data) : BitmapInMetafile(picture.data));
+  if (TBitmap played = Decode(enhanced ? "emf" : "wmf", picture.Data); !played.Empty()) return played;
+  return Decode("bmp", enhanced ? BitmapInEnhancedMetafile(picture.Data) : BitmapInMetafile(picture.Data));
 }
 
 TSize RtfPictureSize(std::string_view group) {
   const TPictureGroup picture = ReadPictureGroup(group, false);
   const bool metafile = picture.Has("wmetafile") || picture.Has("emfblip");  // measures in hundredths of a millimetre
   auto extent = [&](const char* goal, const char* own, const char* object, const char* scale) {
-    const std::int64_t natural = metafile ? picture.Number(own) * 1440 / 2540 : picture.Number(own) * kTwipsPerPixel;
+    const std::int64_t natural = metafile ? picture.Number(own) * 1440 / 2540 : picture.Number(own) * TwipsPerPixel;
     std::int64_t twips = picture.Number(goal) ? picture.Number(goal) : natural ? natural : picture.Number(object);
     if (!twips) return 0;
     twips = twips * std::min<std::int64_t>(picture.Number(scale, 100), 100'000) / 100;
-    return static_cast<int>(std::clamp<std::int64_t>((twips + kTwipsPerPixel / 2) / kTwipsPerPixel, 1, largest_size));
+    return static_cast<int>(std::clamp<std::int64_t>((twips + TwipsPerPixel / 2) / TwipsPerPixel, 1, LargestSize));
   };
   const TSize size{extent("picwgoal", "picw", "objw", "picscalex"), extent("pichgoal", "pich", "objh", "picscaley")};
   if (size.Width && size.Height) return size;
   const TBitmap bitmap = RtfPicture(group);
-  if (bitmap.Empty()) return {unknown_size, unknown_size};
-  return {std::min(bitmap.Width(), largest_size), std::min(bitmap.Height(), largest_size)};
+  if (bitmap.Empty()) return {UnknownSize, UnknownSize};
+  return {std::min(bitmap.Width(), LargestSize), std::min(bitmap.Height(), LargestSize)};
 }

@@ -9,40 +9,40 @@
 
 namespace {
 
-constexpr std::size_t deepest_group = 1000;  // deeper ones share their formats
-constexpr std::size_t longest_link = 4096;
-constexpr int farthest = 2 * 31680;  // twips
+constexpr std::size_t DeepestGroup = 1000;  // deeper ones share their formats
+constexpr std::size_t LongestLink = 4096;
+constexpr int Farthest = 2 * 31680;  // twips
 
 enum TTarget { tgText, tgListMark, tgInstruction };
 
 // As the words give it: numbers of the tables' entries.
 struct TCharState {
-  int font = -1;  // the default one
-  int size = 240, color = -1, back_color = 0;
-  TCharAttributes attributes;
+  int Font = -1;  // the default one
+  int Size = 240, Color = -1, BackColor = 0;
+  TCharAttributes Attributes;
   // Words that are written from the right have a size, bold and italic of their own (\afs, \ab, \ai).
-  bool from_right = false;
-  int right_size = 0;
-  TCharAttributes right_attributes;
-  bool hidden = false, deleted = false;
+  bool FromRight = false;
+  int RightSize = 0;
+  TCharAttributes RightAttributes;
+  bool Hidden = false, Deleted = false;
   bool operator==(const TCharState&) const = default;
 };
 
 struct TParaState {
-  TParaFormat format;  // without indents and line spacing, which are put together from:
-  int left = 0, first = 0, spacing = 0;
-  bool multiple = false, in_table = false;
-  int list = 0, level = 0;
-  TTabKind next_tab = tkLeftTab;
+  TParaFormat Format;  // without indents and line spacing, which are put together from:
+  int Left = 0, First = 0, Spacing = 0;
+  bool Multiple = false, InTable = false;
+  int List = 0, Level = 0;
+  TTabKind NextTab = tkLeftTab;
 };
 
 // What a closing brace restores.
 struct TGroup {
-  TCharState character;
-  TParaState paragraph;
-  TTarget target = tgText;
-  int substitutes = 1;  // how many characters follow \u for those who cannot read it
-  int link = -1;
+  TCharState Character;
+  TParaState Paragraph;
+  TTarget Target = tgText;
+  int Substitutes = 1;  // how many characters follow \u for those who cannot read it
+  int Link = -1;
 };
 
 // The address in `HYPERLINK "address" \l "place"`; nothing for any other field.
@@ -72,7 +72,7 @@ std::optional<std::string> LinkOf(std::u16string_view instruction) {
     else if (address.empty() && !(words[i].size() == 2 && words[i][0] == '\\'))
       address = words[i];
   }
-  return WideToUtf8((address + place).substr(0, longest_link));
+  return WideToUtf8((address + place).substr(0, LongestLink));
 }
 
 bool LooksLikeBullet(std::u16string_view mark) {
@@ -92,7 +92,7 @@ class TReader {
     Decode();
     if (first_cell_) TakeMarkAsText();  // it may have been cut off there
     if (!paragraph_.Runs.empty() || !ListMark().empty()) Finish(last_paragraph_);
-    if (text_.Paragraphs.empty()) Finish(Group().paragraph);
+    if (text_.Paragraphs.empty()) Finish(Group().Paragraph);
     rows_.Finish(text_.Paragraphs);
     // Programs end their RTF with a line break and a NUL, and some with a brace too many.
     const bool more = bytes_.find_first_not_of(std::string_view("} \t\r\n\x1A\0", 7), lexer_.Position()) != bytes_.npos;
@@ -103,8 +103,8 @@ class TReader {
  private:
   using TAction = void (*)(TReader&, const TRtfToken&);
   struct TWord {
-    TAction action;
-    bool starred = false;  // is understood behind \* too
+    TAction Action;
+    bool Starred = false;  // is understood behind \* too
   };
   using TWords = std::unordered_map<std::string_view, TWord>;
   static const TWords& Words();
@@ -114,8 +114,8 @@ class TReader {
   static void AddSignWords(TWords& words);
 
   TGroup& Group() { return groups_.back(); }
-  TCharState& Character() { return Group().character; }
-  TParaState& Paragraph() { return Group().paragraph; }
+  TCharState& Character() { return Group().Character; }
+  TParaState& Paragraph() { return Group().Paragraph; }
 
   void Take(const TRtfToken& token) {
     if (token.Kind == TRtfToken::Plain) return TakeBytes(token.Text);
@@ -128,8 +128,8 @@ class TReader {
       --skip_;
     } else if (token.Kind == TRtfToken::Word) {
       const auto word = Words().find(token.Text);
-      if (word != Words().end() && (!starred || word->second.starred))
-        word->second.action(*this, token);
+      if (word != Words().end() && (!starred || word->second.Starred))
+        word->second.Action(*this, token);
       else if (starred)
         Skip();
     }
@@ -138,14 +138,14 @@ class TReader {
   // --- Groups ----------------------------------------------------------------------------------------------
   void Open() {
     skip_ = 0;
-    if (++depth_ <= deepest_group) groups_.push_back(Group());
+    if (++depth_ <= DeepestGroup) groups_.push_back(Group());
     if (std::exchange(skip_next_group_, false)) Skip();
   }
 
   void Close() {
     skip_ = 0;
     hidden_open_ = false;
-    if (depth_-- <= deepest_group && groups_.size() > 1) groups_.pop_back();
+    if (depth_-- <= DeepestGroup && groups_.size() > 1) groups_.pop_back();
   }
 
   // What is no group of its own would take the whole text along.
@@ -158,8 +158,8 @@ class TReader {
   }
 
   void Divert(TTarget target) {
-    if (depth_ >= deepest_group) return Skip();
-    if (depth_ > 1) Group().target = target;
+    if (depth_ >= DeepestGroup) return Skip();
+    if (depth_ > 1) Group().Target = target;
   }
 
   void TakeObject(const TRtfToken& word) {
@@ -167,27 +167,27 @@ class TReader {
     if (depth_ == 1) return;
     const bool whole = lexer_.SkipGroup();
     Close();
-    if (!whole || Group().target == tgInstruction || Character().hidden || Character().deleted) return;
+    if (!whole || Group().Target == tgInstruction || Character().Hidden || Character().Deleted) return;
     PutCellGaps();
-    Runs().push_back({{kObjectMark}, Format(), "{" + std::string(bytes_.substr(start, lexer_.Position() - start))});
+    Runs().push_back({{ObjectMark}, Format(), "{" + std::string(bytes_.substr(start, lexer_.Position() - start))});
     last_paragraph_ = Paragraph();
   }
 
   void TakeNumbering() {
     bool bullet = false;
     TakeGroup([&] { lexer_.ReadGroup([&](const TRtfToken& token, std::size_t) { bullet |= token.Is("pnlvlblt"); }); });
-    Paragraph().format.Numbering = bullet ? nuBullet : nuNone;
+    Paragraph().Format.Numbering = bullet ? nuBullet : nuNone;
   }
 
   void BeginFieldResult() {
     const auto link = LinkOf(std::exchange(instruction_, {}));
     if (!link) return;
-    Group().link = static_cast<int>(links_.size());
+    Group().Link = static_cast<int>(links_.size());
     links_.push_back(*link);
   }
 
   // --- Characters ------------------------------------------------------------------------------------------
-  const TRtfTables::TFontEntry& Font() { return tables_.Font(Character().font < 0 ? default_font_ : Character().font); }
+  const TRtfTables::TFontEntry& Font() { return tables_.Font(Character().Font < 0 ? default_font_ : Character().Font); }
 
   // Bytes wait for whatever ends them: a character may have two, and either may be escaped.
   void TakeBytes(std::string_view bytes) {
@@ -201,7 +201,7 @@ class TReader {
     const bool ascii = std::ranges::all_of(undecoded_, [](char c) { return static_cast<unsigned char>(c) < 128; });
     std::u16string text = ascii ? std::u16string(undecoded_.begin(), undecoded_.end())
                                 : FromCodePage(undecoded_, Font().CodePage ? Font().CodePage : code_page_);
-    if (!ascii && Font().Charset == kSymbolCharset) std::ranges::replace(text, u'\u00B7', u'\u2022');
+    if (!ascii && Font().Charset == SymbolCharset) std::ranges::replace(text, u'\u00B7', u'\u2022');
     undecoded_.clear();
     Put(std::move(text));
   }
@@ -211,16 +211,16 @@ class TReader {
       Put({static_cast<char16_t>(0xD7C0 + (number >> 10)), static_cast<char16_t>(0xDC00 + (number & 0x3FF))});
     else
       Put({static_cast<char16_t>(number)});
-    skip_ = Group().substitutes;
+    skip_ = Group().Substitutes;
   }
 
   void Put(std::u16string text) {
     for (char16_t& c : text)
-      if (c == '\n' || c == '\v' || c == '\f' || c == 0x2029) c = kLineBreak;
-    std::erase_if(text, [](char16_t c) { return (IsControlCharacter(c) && c != '\t') || c == kObjectMark; });
-    if (Group().target == tgInstruction) instruction_ += text;
-    if (Group().target == tgInstruction || Character().deleted || text.empty()) return;
-    if (Character().hidden) return PutHidden(text);
+      if (c == '\n' || c == '\v' || c == '\f' || c == 0x2029) c = LineBreak;
+    std::erase_if(text, [](char16_t c) { return (IsControlCharacter(c) && c != '\t') || c == ObjectMark; });
+    if (Group().Target == tgInstruction) instruction_ += text;
+    if (Group().Target == tgInstruction || Character().Deleted || text.empty()) return;
+    if (Character().Hidden) return PutHidden(text);
     PutCellGaps();
     Run().Text += text;
   }
@@ -229,15 +229,15 @@ class TReader {
   void PutHidden(std::u16string_view text) {
     std::vector<TTextRun>& runs = Runs();
     if (!std::exchange(hidden_open_, true) || runs.empty() || runs.back().Hidden.empty()) {
-      runs.push_back({{kHiddenMark}, Format()});
+      runs.push_back({{HiddenMark}, Format()});
       last_paragraph_ = Paragraph();
     }
     runs.back().Hidden += text;
   }
 
   void PutCellGaps() {
-    if (!cell_gaps_ || Group().target != tgText) return;
-    std::u16string gap(std::exchange(cell_gaps_, 0), TRtfRows::kCellEnd);
+    if (!cell_gaps_ || Group().Target != tgText) return;
+    std::u16string gap(std::exchange(cell_gaps_, 0), TRtfRows::CellEnd);
     if (const std::u16string mark = ListMark(); !mark.empty())  // of this cell, and so no mark of the row
       gap += LooksLikeBullet(mark) ? u"\u2022\t" : mark, list_mark_.clear();
     Runs().push_back(MarkAsText(std::move(gap), Format()));
@@ -245,14 +245,14 @@ class TReader {
     last_paragraph_ = Paragraph();
   }
 
-  std::vector<TTextRun>& Runs() { return Group().target == tgListMark ? list_mark_ : paragraph_.Runs; }
+  std::vector<TTextRun>& Runs() { return Group().Target == tgListMark ? list_mark_ : paragraph_.Runs; }
 
   TTextRun& Run() {
     std::vector<TTextRun>& runs = Runs();
-    if (runs.empty() || runs.back().IsMark() || run_state_ != Character() || run_link_ != Group().link ||
-        run_target_ != Group().target) {
+    if (runs.empty() || runs.back().IsMark() || run_state_ != Character() || run_link_ != Group().Link ||
+        run_target_ != Group().Target) {
       runs.push_back({u"", Format()});
-      run_state_ = Character(), run_link_ = Group().link, run_target_ = Group().target;
+      run_state_ = Character(), run_link_ = Group().Link, run_target_ = Group().Target;
       last_paragraph_ = Paragraph();
     }
     return runs.back();
@@ -263,12 +263,12 @@ class TReader {
     TCharFormat format;
     format.Face = Font().Face.empty() ? face_ : Font().Face;
     format.Charset = Font().Charset, format.Pitch = Font().Pitch;
-    format.Size = state.from_right && state.right_size ? state.right_size : state.size;
-    format.Attributes = state.from_right ? state.attributes + state.right_attributes : state.attributes;
-    format.Color = tables_.Color(state.color, clWindowText);
-    format.BackColor = state.back_color ? tables_.Color(state.back_color, clNone) : clNone;
+    format.Size = state.FromRight && state.RightSize ? state.RightSize : state.Size;
+    format.Attributes = state.FromRight ? state.Attributes + state.RightAttributes : state.Attributes;
+    format.Color = tables_.Color(state.Color, clWindowText);
+    format.BackColor = state.BackColor ? tables_.Color(state.BackColor, clNone) : clNone;
     // Each run has its own copy of the address: countless runs in a long one must not eat the memory.
-    if (const int link = Group().link; link >= 0 && links_[link].size() <= link_room_) {
+    if (const int link = Group().Link; link >= 0 && links_[link].size() <= link_room_) {
       format.Attributes += {caLink};
       format.Link = links_[link];
       link_room_ -= format.Link.size();
@@ -279,18 +279,18 @@ class TReader {
   static void Set(TCharAttributes& attributes, TCharAttribute attribute, bool on) {
     on ? attributes += {attribute} : attributes -= {attribute};
   }
-  void SetAttribute(TCharAttribute attribute, bool on) { Set(Character().attributes, attribute, on); }
+  void SetAttribute(TCharAttribute attribute, bool on) { Set(Character().Attributes, attribute, on); }
 
   void SetScript(TCharAttributes script) {
-    Character().attributes = Character().attributes - TCharAttributes{caSubscript, caSuperscript} + script;
+    Character().Attributes = Character().Attributes - TCharAttributes{caSubscript, caSuperscript} + script;
   }
 
   // --- Paragraphs ------------------------------------------------------------------------------------------
   void AddTab(int place) {
-    TParaFormat& format = Paragraph().format;
-    const TTabKind kind = std::exchange(Paragraph().next_tab, tkLeftTab);
+    TParaFormat& format = Paragraph().Format;
+    const TTabKind kind = std::exchange(Paragraph().NextTab, tkLeftTab);
     const auto behind = std::ranges::lower_bound(format.Tabs, place);
-    if (format.Tabs.size() == kMaxTabs || (behind != format.Tabs.end() && *behind == place)) return;
+    if (format.Tabs.size() == MaxTabs || (behind != format.Tabs.end() && *behind == place)) return;
     if (kind != tkLeftTab || !format.TabKinds.empty()) {
       format.TabKinds.resize(format.Tabs.size(), tkLeftTab);
       format.TabKinds.insert(format.TabKinds.begin() + (behind - format.Tabs.begin()), kind);
@@ -300,9 +300,9 @@ class TReader {
 
   // Some programs write the whole entry of a list where its mark should be, up to the end of its paragraph or cell.
   void TakeMarkAsText() {
-    if (Group().target != tgListMark) return;
+    if (Group().Target != tgListMark) return;
     for (TGroup& group : groups_)
-      if (group.target == tgListMark) group.target = tgText;
+      if (group.Target == tgListMark) group.Target = tgText;
     std::vector<TTextRun> entry = std::exchange(list_mark_, {});
     if (!entry.empty()) PutCellGaps();
     std::ranges::move(entry, std::back_inserter(paragraph_.Runs));
@@ -318,7 +318,7 @@ class TReader {
 
   static TTextRun MarkAsText(std::u16string mark, const TCharFormat& format) {
     TTextRun run{std::move(mark), format};
-    CopyParts({}, run.Format, kStyleParts + TFormatParts{fpLink, fpScript, fpBackColor});
+    CopyParts({}, run.Format, StyleParts + TFormatParts{fpLink, fpScript, fpBackColor});
     return run;
   }
 
@@ -326,22 +326,22 @@ class TReader {
   TNumbering TakeMark(const TParaState& state) {
     const std::u16string mark = ListMark();
     list_mark_.clear();
-    if (tables_.IsBulletList(state.list, state.level) || LooksLikeBullet(mark)) return nuBullet;
+    if (tables_.IsBulletList(state.List, state.Level) || LooksLikeBullet(mark)) return nuBullet;
     std::vector<TTextRun>& runs = paragraph_.Runs;
-    if (state.format.Numbering == nuNone && !mark.empty()) {
+    if (state.Format.Numbering == nuNone && !mark.empty()) {
       if (runs.empty()) runs.push_back({u"", Format()});
       runs.insert(runs.begin(), MarkAsText(mark, runs[0].Format));
     }
-    return state.format.Numbering;
+    return state.Format.Numbering;
   }
 
   void EndCell() {
     TakeMarkAsText();
     if (!first_cell_)
-      first_cell_ = Paragraph(), first_cell_->format.Numbering = TakeMark(Paragraph());
+      first_cell_ = Paragraph(), first_cell_->Format.Numbering = TakeMark(Paragraph());
     else if (!list_mark_.empty())
       PutCellGaps(), list_mark_.clear();
-    if (alignments_.size() <= kMaxTabs) alignments_.push_back(Paragraph().format.Alignment);
+    if (alignments_.size() <= MaxTabs) alignments_.push_back(Paragraph().Format.Alignment);
     ++cell_gaps_;
   }
 
@@ -353,7 +353,7 @@ class TReader {
 
   void EndParagraph(bool even_empty) {
     TakeMarkAsText();
-    if (Group().target != tgText || (!even_empty && paragraph_.Runs.empty())) return;
+    if (Group().Target != tgText || (!even_empty && paragraph_.Runs.empty())) return;
     Finish(Paragraph());
   }
 
@@ -364,16 +364,16 @@ class TReader {
     }
     if (first_cell_)
       rows_.Add({text_.Paragraphs.size(), edges_, std::exchange(alignments_, {})});
-    else if (!last_cell.in_table)
+    else if (!last_cell.InTable)
       rows_.Finish(text_.Paragraphs);
     const TParaState state = first_cell_.value_or(last_cell);
-    TParaFormat& format = paragraph_.Format = state.format;
-    format.StartIndent = state.left + state.first;
-    format.Offset = -state.first;
-    if (const int lines = (state.spacing + 6) / 12; state.multiple && lines > 0)
+    TParaFormat& format = paragraph_.Format = state.Format;
+    format.StartIndent = state.Left + state.First;
+    format.Offset = -state.First;
+    if (const int lines = (state.Spacing + 6) / 12; state.Multiple && lines > 0)
       format.LineSpacingRule = lsMultiple, format.LineSpacing = lines;
-    else if (state.spacing)
-      format.LineSpacingRule = state.spacing < 0 ? lsExactly : lsAtLeast, format.LineSpacing = std::abs(state.spacing);
+    else if (state.Spacing)
+      format.LineSpacingRule = state.Spacing < 0 ? lsExactly : lsAtLeast, format.LineSpacing = std::abs(state.Spacing);
     if (!std::exchange(first_cell_, {})) format.Numbering = TakeMark(state);
 
     std::vector<TTextRun>& runs = paragraph_.Runs;
@@ -420,7 +420,7 @@ class TReader {
     []([[maybe_unused]] TReader& r, [[maybe_unused]] const TRtfToken& t) { __VA_ARGS__; } \
   }
 
-int Distance(const TRtfToken& token) { return std::clamp(token.Number, -farthest, farthest); }
+int Distance(const TRtfToken& token) { return std::clamp(token.Number, -Farthest, Farthest); }
 int SizeOf(const TRtfToken& token) { return token.Number > 0 ? std::min(token.Number, 3276) * 10 : 240; }
 
 void TReader::AddGroupWords(TWords& words) {
@@ -438,12 +438,12 @@ void TReader::AddGroupWords(TWords& words) {
   words["listoverridetable"] = DOES(r.TakeGroup([&] { r.tables_.ReadListOverrides(r.lexer_); }));
   words["pn"] = DOES(r.TakeNumbering());
   words["fldinst"] = DOES(r.Divert(tgInstruction));
-  words["field"] = DOES(if (r.Group().target != tgInstruction) r.instruction_.clear());
-  words["fldrslt"] = DOES(if (r.Group().target != tgInstruction) r.BeginFieldResult());
+  words["field"] = DOES(if (r.Group().Target != tgInstruction) r.instruction_.clear());
+  words["fldrslt"] = DOES(if (r.Group().Target != tgInstruction) r.BeginFieldResult());
   words["upr"] = DOES(r.skip_next_group_ = true);  // the same comes again in \ud, with all its characters
   words["ud"] = words["shppict"] = DOES();
   for (const char* name : {"listtable", "listoverridetable", "pn", "fldinst", "fldrslt", "ud", "shppict"})
-    words[name].starred = true;
+    words[name].Starred = true;
 
   words["ansicpg"] = DOES(r.code_page_ = t.Number);
   words["mac"] = DOES(r.code_page_ = 10000);
@@ -454,17 +454,17 @@ void TReader::AddGroupWords(TWords& words) {
 
 void TReader::AddCharacterWords(TWords& words) {
   words["plain"] = DOES(r.Character() = {});
-  words["f"] = DOES(r.Character().font = t.Number);
-  words["fs"] = DOES(r.Character().size = SizeOf(t));
-  words["cf"] = DOES(r.Character().color = t.Number);
-  words["highlight"] = words["cb"] = words["chcbpat"] = DOES(r.Character().back_color = t.Number);
+  words["f"] = DOES(r.Character().Font = t.Number);
+  words["fs"] = DOES(r.Character().Size = SizeOf(t));
+  words["cf"] = DOES(r.Character().Color = t.Number);
+  words["highlight"] = words["cb"] = words["chcbpat"] = DOES(r.Character().BackColor = t.Number);
   words["b"] = DOES(r.SetAttribute(caBold, t.On()));
   words["i"] = DOES(r.SetAttribute(caItalic, t.On()));
-  words["ltrch"] = DOES(r.Character().from_right = false);
-  words["rtlch"] = DOES(r.Character().from_right = true);
-  words["afs"] = DOES(r.Character().right_size = SizeOf(t));
-  words["ab"] = DOES(Set(r.Character().right_attributes, caBold, t.On()));
-  words["ai"] = DOES(Set(r.Character().right_attributes, caItalic, t.On()));
+  words["ltrch"] = DOES(r.Character().FromRight = false);
+  words["rtlch"] = DOES(r.Character().FromRight = true);
+  words["afs"] = DOES(r.Character().RightSize = SizeOf(t));
+  words["ab"] = DOES(Set(r.Character().RightAttributes, caBold, t.On()));
+  words["ai"] = DOES(Set(r.Character().RightAttributes, caItalic, t.On()));
   for (const char* name : {"ul", "uld", "uldash", "uldashd", "uldashdd", "uldb", "ulhair", "ulhwave", "ulldash", "ulth",
                            "ulthd", "ulthdash", "ulthdashd", "ulthdashdd", "ulthldash", "ululdbwave", "ulw", "ulwave"})
     words[name] = DOES(r.SetAttribute(caUnderline, t.On()));
@@ -474,9 +474,9 @@ void TReader::AddCharacterWords(TWords& words) {
   words["sub"] = words["dn"] = DOES(r.SetScript(t.On() ? TCharAttributes{caSubscript} : TCharAttributes{}));
   words["super"] = words["up"] = DOES(r.SetScript(t.On() ? TCharAttributes{caSuperscript} : TCharAttributes{}));
   words["nosupersub"] = DOES(r.SetScript({}));
-  words["v"] = DOES(r.Character().hidden = t.On());
-  words["deleted"] = DOES(r.Character().deleted = t.On());
-  words["uc"] = DOES(r.Group().substitutes = std::clamp(t.Number, 0, 8));
+  words["v"] = DOES(r.Character().Hidden = t.On());
+  words["deleted"] = DOES(r.Character().Deleted = t.On());
+  words["uc"] = DOES(r.Group().Substitutes = std::clamp(t.Number, 0, 8));
   words["u"] = DOES(r.TakeUnicode(t.Number));
 }
 
@@ -484,32 +484,32 @@ void TReader::AddParagraphWords(TWords& words) {
   words["par"] = DOES(r.EndParagraph(true));
   words["sect"] = words["page"] = words["column"] = DOES(r.EndParagraph(false));
   words["trowd"] = DOES(r.edges_.clear());
-  words["cellx"] = DOES(if (r.edges_.size() <= kMaxTabs) r.edges_.push_back(Distance(t)));
-  words["intbl"] = DOES(r.Paragraph().in_table = true);
+  words["cellx"] = DOES(if (r.edges_.size() <= MaxTabs) r.edges_.push_back(Distance(t)));
+  words["intbl"] = DOES(r.Paragraph().InTable = true);
   words["row"] = DOES(r.EndRow());
   words["cell"] = words["nestcell"] = DOES(r.EndCell());
   words["pard"] = DOES(r.Paragraph() = {});
-  words["ql"] = DOES(r.Paragraph().format.Alignment = paLeft);
-  words["qr"] = DOES(r.Paragraph().format.Alignment = paRight);
-  words["qc"] = DOES(r.Paragraph().format.Alignment = paCenter);
-  words["qj"] = words["qd"] = DOES(r.Paragraph().format.Alignment = paJustify);
-  words["li"] = DOES(r.Paragraph().left = Distance(t));
-  words["fi"] = DOES(r.Paragraph().first = Distance(t));
-  words["ri"] = DOES(r.Paragraph().format.RightIndent = Distance(t));
-  words["sb"] = DOES(r.Paragraph().format.SpaceBefore = Distance(t));
-  words["sa"] = DOES(r.Paragraph().format.SpaceAfter = Distance(t));
-  words["sl"] = DOES(r.Paragraph().spacing = Distance(t));
-  words["slmult"] = DOES(r.Paragraph().multiple = t.On());
+  words["ql"] = DOES(r.Paragraph().Format.Alignment = paLeft);
+  words["qr"] = DOES(r.Paragraph().Format.Alignment = paRight);
+  words["qc"] = DOES(r.Paragraph().Format.Alignment = paCenter);
+  words["qj"] = words["qd"] = DOES(r.Paragraph().Format.Alignment = paJustify);
+  words["li"] = DOES(r.Paragraph().Left = Distance(t));
+  words["fi"] = DOES(r.Paragraph().First = Distance(t));
+  words["ri"] = DOES(r.Paragraph().Format.RightIndent = Distance(t));
+  words["sb"] = DOES(r.Paragraph().Format.SpaceBefore = Distance(t));
+  words["sa"] = DOES(r.Paragraph().Format.SpaceAfter = Distance(t));
+  words["sl"] = DOES(r.Paragraph().Spacing = Distance(t));
+  words["slmult"] = DOES(r.Paragraph().Multiple = t.On());
   words["tx"] = DOES(r.AddTab(Distance(t)));
-  words["tqc"] = DOES(r.Paragraph().next_tab = tkCenterTab);
-  words["tqr"] = words["tqdec"] = DOES(r.Paragraph().next_tab = tkRightTab);
-  words["ls"] = DOES(r.Paragraph().list = t.Number);
-  words["ilvl"] = DOES(r.Paragraph().level = t.Number);
+  words["tqc"] = DOES(r.Paragraph().NextTab = tkCenterTab);
+  words["tqr"] = words["tqdec"] = DOES(r.Paragraph().NextTab = tkRightTab);
+  words["ls"] = DOES(r.Paragraph().List = t.Number);
+  words["ilvl"] = DOES(r.Paragraph().Level = t.Number);
 }
 
 void TReader::AddSignWords(TWords& words) {
   static const std::unordered_map<std::string_view, char16_t> signs{
-      {"tab", '\t'},       {"\t", '\t'},          {"line", kLineBreak},  {"emdash", 0x2014},  {"endash", 0x2013},
+      {"tab", '\t'},       {"\t", '\t'},          {"line", LineBreak},   {"emdash", 0x2014},  {"endash", 0x2013},
       {"emspace", 0x2003}, {"enspace", 0x2002},   {"qmspace", 0x2005},   {"bullet", 0x2022},  {"lquote", 0x2018},
       {"rquote", 0x2019},  {"ldblquote", 0x201C}, {"rdblquote", 0x201D}, {"~", 0xA0},         {"-", 0xAD},
       {"_", 0x2011},       {"zwj", 0x200D},       {"zwnj", 0x200C},      {"ltrmark", 0x200E}, {"rtlmark", 0x200F},

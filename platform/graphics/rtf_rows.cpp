@@ -7,21 +7,21 @@
 
 namespace {
 
-constexpr int page_width = 9026;            // twips: A4 between margins of an inch
-constexpr int gap = 200;                    // between columns
-constexpr std::size_t longest_text = 1000;  // characters that are measured: more are wider than a page
+constexpr int PageWidth = 9026;            // twips: A4 between margins of an inch
+constexpr int Gap = 200;                   // between columns
+constexpr std::size_t LongestText = 1000;  // characters that are measured: more are wider than a page
 
 struct TCell {
-  int left, right;  // its edges in the file
-  int width;        // that its column needs here
-  bool at_right;
+  int Left, Right;  // its edges in the file
+  int Width;        // that its column needs here
+  bool AtRight;
 };
 
 // How wide the cells' texts are. They are parted by tabs from now on, and have none inside.
 std::vector<int> TakeCells(TParagraph& row) {
   std::vector<int> widths{std::max({row.Format.StartIndent, row.Format.StartIndent + row.Format.Offset, 0})};
   const auto widen = [&](int pixels) {
-    widths.back() = std::min(widths.back() + std::min(pixels, page_width) * kTwipsPerPixel, page_width);
+    widths.back() = std::min(widths.back() + std::min(pixels, PageWidth) * TwipsPerPixel, PageWidth);
   };
   for (TTextRun& run : row.Runs) {
     if (!run.Object.empty()) widen(RtfPictureSize(run.Object).Width);
@@ -29,8 +29,8 @@ std::vector<int> TakeCells(TParagraph& row) {
     const TFont font = FontOf(run.Format);
     std::ranges::replace(run.Text, u'\t', u' ');
     for (std::size_t start = 0; start <= run.Text.size();) {
-      const std::size_t end = std::min(run.Text.find(TRtfRows::kCellEnd, start), run.Text.size());
-      widen(TextWidth(font, std::u16string_view(run.Text).substr(start, std::min(end - start, longest_text))));
+      const std::size_t end = std::min(run.Text.find(TRtfRows::CellEnd, start), run.Text.size());
+      widen(TextWidth(font, std::u16string_view(run.Text).substr(start, std::min(end - start, LongestText))));
       if (end < run.Text.size()) run.Text[end] = '\t', widths.push_back(0);
       start = end + 1;
     }
@@ -43,10 +43,10 @@ std::vector<TCell> CellsOf(const TRtfRows::TRow& row, TParagraph& paragraph) {
   int left = 0;
   for (int width : TakeCells(paragraph)) {
     const std::size_t i = cells.size();
-    if (i > kMaxTabs) break;
+    if (i > MaxTabs) break;
     const int right = std::max(i < row.Edges.size() ? row.Edges[i] : 0, left + 1);
     const bool at_right = i < row.Alignments.size() && row.Alignments[i] == paRight;
-    cells.push_back({left, right, width + gap, at_right});
+    cells.push_back({left, right, width + Gap, at_right});
     left = right;
   }
   return cells;
@@ -57,18 +57,18 @@ std::map<int, int> PlacesOf(const std::vector<TCell>& by_edge, int eighths, int 
   std::map<int, int> places{{0, 0}};
   for (const TCell& cell : by_edge) {
     const auto [edge, place] = *places.rbegin();
-    int& right = places.try_emplace(cell.right, place + (cell.right - edge) * eighths / 8).first->second;
-    right = std::max(right, places[cell.left] + std::min(cell.width, longest));
+    int& right = places.try_emplace(cell.Right, place + (cell.Right - edge) * eighths / 8).first->second;
+    right = std::max(right, places[cell.Left] + std::min(cell.Width, longest));
   }
   return places;
 }
 
 std::map<int, int> PlacesOnPage(const std::vector<TCell>& by_edge) {
   std::map<int, int> places;
-  for (const int longest : {page_width, page_width / 2, page_width / 4})
+  for (const int longest : {PageWidth, PageWidth / 2, PageWidth / 4})
     for (int eighths = 8; eighths >= 0; --eighths) {
       places = PlacesOf(by_edge, eighths, longest);
-      if (places.rbegin()->second <= page_width) return places;
+      if (places.rbegin()->second <= PageWidth) return places;
     }
   return places;
 }
@@ -79,9 +79,9 @@ void SetTabs(TParaFormat& format, const std::vector<TCell>& cells, const std::ma
   format.Alignment = paLeft;
   format.Tabs.clear(), format.TabKinds.clear();
   for (std::size_t i = 1; i < cells.size(); ++i) {
-    const int left = places.at(cells[i].left), right = std::min(left + cells[i].width, places.at(cells[i].right));
-    format.Tabs.push_back(cells[i].at_right ? right - gap : left);
-    format.TabKinds.push_back(cells[i].at_right ? tkRightTab : tkLeftTab);
+    const int left = places.at(cells[i].Left), right = std::min(left + cells[i].Width, places.at(cells[i].Right));
+    format.Tabs.push_back(cells[i].AtRight ? right - Gap : left);
+    format.TabKinds.push_back(cells[i].AtRight ? tkRightTab : tkLeftTab);
   }
   if (std::ranges::count(format.TabKinds, tkLeftTab) == std::ssize(format.TabKinds)) format.TabKinds.clear();
 }
@@ -93,12 +93,12 @@ void TRtfRows::Finish(std::vector<TParagraph>& paragraphs) {
   std::map<std::pair<int, int>, int> widest;
   for (const TRow& row : rows_) {
     for (const TCell& cell : rows.emplace_back(CellsOf(row, paragraphs[row.Paragraph])))
-      widest[{cell.left, cell.right}] = std::max(widest[{cell.left, cell.right}], cell.width);
+      widest[{cell.Left, cell.Right}] = std::max(widest[{cell.Left, cell.Right}], cell.Width);
   }
   std::vector<TCell> by_edge;
   for (std::vector<TCell>& cells : rows)
-    for (TCell& cell : cells) cell.width = widest[{cell.left, cell.right}], by_edge.push_back(cell);
-  std::ranges::sort(by_edge, {}, &TCell::right);
+    for (TCell& cell : cells) cell.Width = widest[{cell.Left, cell.Right}], by_edge.push_back(cell);
+  std::ranges::sort(by_edge, {}, &TCell::Right);
 
   const std::map<int, int> places = PlacesOnPage(by_edge);
   for (std::size_t i = 0; i < rows.size(); ++i) SetTabs(paragraphs[rows_[i].Paragraph].Format, rows[i], places);

@@ -8,7 +8,7 @@
 // apart as they did, or further where a text needs it, and as close as it takes to fit on a page.
 class TRtfRows {
  public:
-  static constexpr char16_t kCellEnd = 0x07;  // in a row's text; no text that is read has one
+  static constexpr char16_t CellEnd = 0x07;  // in a row's text; no text that is read has one
 
   struct TRow {
     std::size_t Paragraph;

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::size_t longest_face = 64;
+constexpr std::size_t LongestFace = 64;
 
 int CodePageOfCharset(int charset) {
   static constexpr std::pair<int, int> pages[] = {{0, 1252},   {2, 1252},   {77, 10000}, {128, 932},  {129, 949},
@@ -39,7 +39,7 @@ class TFontReader {
     if (!true_name_.empty()) name_ = ToWide(true_name_);
     std::erase_if(name_, IsControlCharacter);
     const std::string name = ToNarrow(name_).value_or("");  // one in another script means nothing to our fonts
-    font_.Face = Trim(std::string_view(name).substr(0, longest_face));
+    font_.Face = Trim(std::string_view(name).substr(0, LongestFace));
     fonts_[number_] = font_;
   }
 

@@ -7,7 +7,7 @@
 #include "platform/graphics/color.h"
 #include "platform/graphics/rtf_tokens.h"
 
-constexpr int kSymbolCharset = 2;
+constexpr int SymbolCharset = 2;
 
 // What the head of an RTF text defines for its body. Each Read takes the rest of its table's group.
 class TRtfTables {

@@ -16,7 +16,7 @@
 namespace {
 
 std::string Utf8Of(const TRichText& text) { return ReplaceText(WideToUtf8(WideTextOf(text)), "\r\n", "\n"); }
-TRichText Sample(const std::string& name) { return ReadRtf(ReadFile(kRtfSamples + name)); }
+TRichText Sample(const std::string& name) { return ReadRtf(ReadFile(RtfSampleFolder + name)); }
 
 std::vector<std::string> ObjectsOf(const TRichText& text) {
   std::vector<std::string> objects;
@@ -84,16 +84,16 @@ void CheckFacts(const TRichText& text, std::string_view facts) {
 }  // namespace
 
 TEST(Rtf, ReadsTheFilesOfOtherPrograms) {
-  const std::string list = ReadFile(std::string(kRtfSamples) + "samples.tsv");
+  const std::string list = ReadFile(std::string(RtfSampleFolder) + "samples.tsv");
   int files = 0;
   for (std::string_view line : Split(list, '\n')) {
     const std::vector<std::string_view> cells = Split(line, '\t');
     if (line.empty() || line[0] == '#') continue;
     SCOPED_TRACE(cells[0]);
     TRtfResult result;
-    const TRichText text = ReadRtf(ReadFile(kRtfSamples + std::string(cells[0])), &result);
+    const TRichText text = ReadRtf(ReadFile(RtfSampleFolder + std::string(cells[0])), &result);
     EXPECT_EQ(result, rtfWhole);
-    const std::string expected = ReadFile(kRtfSamples + std::string(cells[1]));
+    const std::string expected = ReadFile(RtfSampleFolder + std::string(cells[1]));
     if (cells[2] == "lines")
       EXPECT_EQ(Utf8Of(text) + "\n", expected);
     else
@@ -192,9 +192,9 @@ TEST(Rtf, AListEntryMayStandWhereItsMarkShould) {
 
 TEST(Rtf, SaysWhatItCouldNotReadWholly) {
   const struct {
-    std::string bytes;
-    TRtfResult result;
-    const char* text;
+    std::string Bytes;
+    TRtfResult Result;
+    const char* Text;
   } cases[] = {{"", rtfNotRtf, ""},
                {"caf\xE9\r\n{b}", rtfNotRtf, "caf\u00E9\n{b}"},
                {std::string("{\\rtf1 a}}\r\n\0", 13), rtfWhole, "a"},
@@ -206,9 +206,9 @@ TEST(Rtf, SaysWhatItCouldNotReadWholly) {
                {"{\\rtf1 a" + std::string(100'000, '{') + "b" + std::string(100'000, '}') + "c}", rtfWhole, "abc"}};
   for (const auto& one : cases) {
     TRtfResult result;
-    const TRichText text = ReadRtf(one.bytes, &result);
-    EXPECT_EQ(Utf8Of(text), one.text) << one.bytes.substr(0, 30);
-    EXPECT_EQ(result, one.result) << one.bytes.substr(0, 30);
+    const TRichText text = ReadRtf(one.Bytes, &result);
+    EXPECT_EQ(Utf8Of(text), one.Text) << one.Bytes.substr(0, 30);
+    EXPECT_EQ(result, one.Result) << one.Bytes.substr(0, 30);
     EXPECT_TRUE(ObjectsOf(text).empty());
   }
 }
@@ -283,7 +283,7 @@ TEST(Rtf, KeepsPicturesByteForByteAndShowsThem) {
   EXPECT_EQ(ObjectsOf(ReadRtf(WriteRtf(ReadRtf("{\\rtf1 " + binary + "}")))), std::vector{binary});
   EXPECT_TRUE(RtfPicture(binary).Empty());
 
-  const std::string file = ReadFile(std::string(kRtfSamples) + "plain-picture-object.rtf");
+  const std::string file = ReadFile(std::string(RtfSampleFolder) + "plain-picture-object.rtf");
   for (const std::string& object : ObjectsOf(ReadRtf(WriteRtf(ReadRtf(file))))) {
     EXPECT_NE(file.find(object), std::string::npos);
     EXPECT_EQ(RtfPictureSize(object), (TSize{12, 8}));

@@ -9,7 +9,7 @@
 
 std::vector<std::string> RtfSamples() {
   std::vector<std::string> samples;
-  for (const auto& file : std::filesystem::directory_iterator(kRtfSamples))
+  for (const auto& file : std::filesystem::directory_iterator(RtfSampleFolder))
     if (file.path().extension() == ".rtf") samples.push_back(ReadFile(file.path()));
   std::ranges::sort(samples);
   return samples;

@@ -6,7 +6,7 @@
 
 #include "platform/graphics/rich_text.h"
 
-constexpr char kRtfSamples[] = "platform/graphics/samples/rtf/";
+constexpr char RtfSampleFolder[] = "platform/graphics/samples/rtf/";
 std::vector<std::string> RtfSamples();  // the bytes of each
 
 // Cut, overwritten, and with pieces of RTF thrown in.

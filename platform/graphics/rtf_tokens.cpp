@@ -8,7 +8,7 @@
 namespace {
 
 // A picture may be one line of many megabytes, and whoever only asks for its size shall not wait for that.
-constexpr std::size_t kLongestPlain = 4096;
+constexpr std::size_t LongestPlain = 4096;
 
 bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 bool EndsPlain(char c) { return c == '\\' || c == '{' || c == '}' || c == '\r' || c == '\n'; }
@@ -27,7 +27,7 @@ TRtfToken TRtfLexer::Next() {
   if (bytes_[start] == '{') return {TRtfToken::Open};
   if (bytes_[start] == '}') return {TRtfToken::Close};
   if (bytes_[start] == '\\') return Control();
-  const std::size_t end = std::min(bytes_.size(), start + kLongestPlain);
+  const std::size_t end = std::min(bytes_.size(), start + LongestPlain);
   while (at_ < end && !EndsPlain(bytes_[at_])) ++at_;
   return {TRtfToken::Plain, bytes_.substr(start, at_ - start)};
 }

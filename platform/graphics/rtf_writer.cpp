@@ -25,7 +25,7 @@ void PutText(std::string& out, std::u16string_view text, int charset) {
       out += static_cast<char>(c);
     } else if (c == '\t') {
       out += "\\tab ";
-    } else if (c == kLineBreak) {
+    } else if (c == LineBreak) {
       out += "\\line ";
     } else if (IsControlCharacter(c)) {
       out += ' ';

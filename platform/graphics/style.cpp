@@ -2,13 +2,13 @@
 
 namespace {
 
-const TColor leather = StringToColor("leather"), dark_leather = StringToColor("darkleather"),
-             pine = StringToColor("pine"), gold = StringToColor("gold"), parchment = StringToColor("parchment"),
-             tan_brown = StringToColor("tan");
+const TColor Leather = StringToColor("leather"), DarkLeather = StringToColor("darkleather"),
+             Pine = StringToColor("pine"), Gold = StringToColor("gold"), Parchment = StringToColor("parchment"),
+             TanBrown = StringToColor("tan");
 
 // What the look itself paints goes with its dark text. Where a visual style writes in another colour, the face is the
 // system's as well.
-TColor Look(TColor own, TColor system = clBtnFace) { return ColorToRGB(clBtnText) == dark_leather ? own : system; }
+TColor Look(TColor own, TColor system = clBtnFace) { return ColorToRGB(clBtnText) == DarkLeather ? own : system; }
 
 // One line along the chosen sides; the corners belong to top and left first.
 TRect DrawLines(TCanvas& canvas, TRect r, TSides sides, TColor top_left, TColor bottom_right) {
@@ -25,13 +25,13 @@ void Box(TCanvas& canvas, const TRect& rect, TColor inside, TColor line) {
   canvas.FrameRect(rect, line);
 }
 
-TColor BoxColor(TLooks looks) { return FieldColor(looks.Has(lkPressed) ? Look(gold) : TColor{clWindow}, looks); }
+TColor BoxColor(TLooks looks) { return FieldColor(looks.Has(lkPressed) ? Look(Gold) : TColor{clWindow}, looks); }
 
 TColor ArrowColor(TLooks looks) { return looks.Has(lkDisabled) ? clGrayText : clBtnText; }
 
 // The face of the small buttons inside a field, with the line that parts them from the text.
 void DrawFieldButton(TCanvas& canvas, const TRect& rect, TLooks looks) {
-  canvas.FillRect(rect, Look(looks.Has(lkHot) || looks.Has(lkPressed) ? gold : TColor{clScrollBar}));
+  canvas.FillRect(rect, Look(looks.Has(lkHot) || looks.Has(lkPressed) ? Gold : TColor{clScrollBar}));
   canvas.FillRect({rect.Left, rect.Top, rect.Left + 1, rect.Bottom}, clBtnShadow);
 }
 
@@ -59,7 +59,7 @@ void DrawFieldFrame(TCanvas& canvas, const TRect& rect, TLooks looks) {
   else if (looks.Has(lkFocused))
     canvas.FrameRect(rect, clHighlight, 2);
   else
-    canvas.FrameRect(rect, looks.Has(lkHot) ? leather : TColor{clBtnShadow});
+    canvas.FrameRect(rect, looks.Has(lkHot) ? Leather : TColor{clBtnShadow});
 }
 
 TColor FieldColor(TColor color, TLooks looks) { return looks.Has(lkDisabled) ? TColor{clBtnFace} : color; }
@@ -91,31 +91,31 @@ void DrawSpinButton(TCanvas& canvas, const TRect& rect, TArrow arrow, TLooks loo
 void DrawPushButton(TCanvas& canvas, const TRect& rect, TLooks looks) {
   const bool disabled = looks.Has(lkDisabled);
   canvas.FillRect(rect, disabled               ? TColor{clBtnFace}
-                        : looks.Has(lkPressed) ? Look(gold, clBtnShadow)
+                        : looks.Has(lkPressed) ? Look(Gold, clBtnShadow)
                         : looks.Has(lkHot)     ? Look(clWhite)
-                                               : Look(parchment));
-  canvas.FrameRect(rect, disabled ? TColor{clBtnShadow} : leather, looks.Has(lkDefault) && !disabled ? 2 : 1);
+                                               : Look(Parchment));
+  canvas.FrameRect(rect, disabled ? TColor{clBtnShadow} : Leather, looks.Has(lkDefault) && !disabled ? 2 : 1);
   if (looks.Has(lkFocused)) DrawFocusRect(canvas, rect.Shrunk(4));
 }
 
 TColor ButtonTextColor(TLooks looks) {
   return looks.Has(lkDisabled)                       ? TColor{clGrayText}
-         : looks.Has(lkHot) && !looks.Has(lkPressed) ? Look(pine, clBtnText)
+         : looks.Has(lkHot) && !looks.Has(lkPressed) ? Look(Pine, clBtnText)
                                                      : TColor{clBtnText};
 }
 
 void DrawSpeedButton(TCanvas& canvas, const TRect& rect, TLooks looks) {
   if (looks.Has(lkDisabled)) return;
   if (looks.Has(lkPressed) || looks.Has(lkChecked))
-    Box(canvas, rect, Look(gold, clBtnShadow), clBtnShadow);
+    Box(canvas, rect, Look(Gold, clBtnShadow), clBtnShadow);
   else if (looks.Has(lkHot))
     Box(canvas, rect, Look(clWhite), clBtnShadow);
 }
 
 void DrawCheckBox(TCanvas& canvas, int x, int y, TLooks looks) {
   const bool disabled = looks.Has(lkDisabled);
-  Box(canvas, TRect::Of(x, y, 13, 13), BoxColor(looks), disabled ? TColor{clBtnShadow} : leather);
-  const TColor color = disabled ? TColor{clGrayText} : Look(pine, clWindowText);
+  Box(canvas, TRect::Of(x, y, 13, 13), BoxColor(looks), disabled ? TColor{clBtnShadow} : Leather);
+  const TColor color = disabled ? TColor{clGrayText} : Look(Pine, clWindowText);
   if (looks.Has(lkMixed)) return canvas.FillRect(TRect::Of(x + 3, y + 3, 7, 7), color);
   if (!looks.Has(lkChecked)) return;
   canvas.Pen.Style = psClear;
@@ -127,12 +127,12 @@ void DrawCheckBox(TCanvas& canvas, int x, int y, TLooks looks) {
 
 void DrawRadioButton(TCanvas& canvas, int x, int y, TLooks looks) {
   const bool disabled = looks.Has(lkDisabled);
-  canvas.Pen = {disabled ? TColor{clBtnShadow} : leather};
+  canvas.Pen = {disabled ? TColor{clBtnShadow} : Leather};
   canvas.Brush = {BoxColor(looks)};
   canvas.Ellipse(TRect::Of(x, y, 13, 13));
   if (!looks.Has(lkChecked)) return;
   canvas.Pen.Style = psClear;
-  canvas.Brush = {disabled ? TColor{clGrayText} : Look(pine, clWindowText)};
+  canvas.Brush = {disabled ? TColor{clGrayText} : Look(Pine, clWindowText)};
   canvas.Ellipse(TRect::Of(x + 3, y + 3, 7, 7));
 }
 
@@ -191,7 +191,7 @@ void DrawFocusRect(TCanvas& canvas, const TRect& r, TColor color) {
 
 void DrawTab(TCanvas& canvas, const TRect& rect, TLooks looks) {
   const bool open = looks.Has(lkChecked);
-  const TColor face = Look(open ? parchment : TColor{clScrollBar});
+  const TColor face = Look(open ? Parchment : TColor{clScrollBar});
   Box(canvas, rect, face, clBtnShadow);
   if (open) canvas.FillRect({rect.Left + 1, rect.Bottom - 1, rect.Right - 1, rect.Bottom}, face);
 }
@@ -205,5 +205,5 @@ void DrawScrollBar(TCanvas& canvas, const TRect& rect, bool vertical, TRect thum
   if (thumb.Empty()) return;
   canvas.FillRect(vertical ? TRect{thumb.Left + 2, thumb.Top, thumb.Right - 2, thumb.Bottom}
                            : TRect{thumb.Left, thumb.Top + 2, thumb.Right, thumb.Bottom - 2},
-                  tan_brown);
+                  TanBrown);
 }

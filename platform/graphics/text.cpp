@@ -6,9 +6,9 @@ namespace {
 
 // One laid out line: what is drawn, and where the underlined character stands in it.
 struct TTextLine {
-  std::u16string text;
-  int prefix = -1;
-  int width = 0;
+  std::u16string Text;
+  int Prefix = -1;
+  int Width = 0;
 };
 
 class TLayout {
@@ -36,44 +36,44 @@ class TLayout {
       char16_t c = rest_[i];
       if ((c == '\r' || c == '\n') && !flags_.Has(tfSingleLine)) {
         const bool pair = c == '\r' && i + 1 < rest_.size() && rest_[i + 1] == '\n';
-        return Finish(line, line.text.size(), i + (pair ? 2 : 1));
+        return Finish(line, line.Text.size(), i + (pair ? 2 : 1));
       }
       if (c == '&' && !flags_.Has(tfNoPrefix) && i + 1 < rest_.size()) {
         c = rest_[++i];
-        if (c != '&') line.prefix = static_cast<int>(line.text.size());
+        if (c != '&') line.Prefix = static_cast<int>(line.Text.size());
       }
       if (c == '\t' && flags_.Has(tfExpandTabs)) {
-        blank = line.text.size();
+        blank = line.Text.size();
         after = i + 1;
         const int stop = (width / 64 / tab_ + 1) * tab_ * 64;
-        do line.text += u' ', width += Advance(u' ');
+        do line.Text += u' ', width += Advance(u' ');
         while (width + Advance(u' ') <= stop);
         continue;
       }
       if (c == ' ') {
-        blank = line.text.size();
+        blank = line.Text.size();
         after = i + 1;
       }
-      line.text += c;
+      line.Text += c;
       width += Advance(c);
       if (!flags_.Has(tfWordBreak) || flags_.Has(tfSingleLine) || width_ <= 0 || (width + 32) / 64 <= width_ ||
           c == ' ') {
-        if (c == '/' && line.text.size() > 1) folder = line.text.size(), file = i + 1;
+        if (c == '/' && line.Text.size() > 1) folder = line.Text.size(), file = i + 1;
         continue;
       }
       if (blank > 0) return Finish(line, blank, after);
       if (folder > 0) return Finish(line, folder, file);
-      if (line.text.size() > 1) return Finish(line, line.text.size() - 1, i);
+      if (line.Text.size() > 1) return Finish(line, line.Text.size() - 1, i);
     }
     rest_ = {};
-    line.width = TextWidth(font_, line.text);
+    line.Width = TextWidth(font_, line.Text);
     return line;
   }
 
   TTextLine Finish(TTextLine& line, std::size_t length, std::size_t consumed) {
-    line.text.resize(length);
-    if (line.prefix >= static_cast<int>(length)) line.prefix = -1;
-    line.width = TextWidth(font_, line.text);
+    line.Text.resize(length);
+    if (line.Prefix >= static_cast<int>(length)) line.Prefix = -1;
+    line.Width = TextWidth(font_, line.Text);
     rest_.remove_prefix(consumed);
     more_ = true;
     return line;
@@ -89,10 +89,10 @@ class TLayout {
 
 void Shorten(const TFont& font, TTextLine& line, int width) {
   const int dots = TextWidth(font, u"...");
-  while (!line.text.empty() && TextWidth(font, line.text) + dots > width) line.text.pop_back();
-  if (line.prefix >= static_cast<int>(line.text.size())) line.prefix = -1;
-  line.text += u"...";
-  line.width = TextWidth(font, line.text);
+  while (!line.Text.empty() && TextWidth(font, line.Text) + dots > width) line.Text.pop_back();
+  if (line.Prefix >= static_cast<int>(line.Text.size())) line.Prefix = -1;
+  line.Text += u"...";
+  line.Width = TextWidth(font, line.Text);
 }
 
 }  // namespace
@@ -118,14 +118,14 @@ int DrawText(TCanvas& canvas, std::u16string_view text, const TRect& rect, TText
   for (TTextLine& line : lines) {
     if (y >= rect.Bottom && !flags.Has(tfNoClip)) break;
     if (flags.Has(tfEditControl) && y + metrics.Height > rect.Bottom && y > rect.Top) break;
-    if (flags.Has(tfEndEllipsis) && line.width > rect.Width()) Shorten(canvas.Font, line, rect.Width());
+    if (flags.Has(tfEndEllipsis) && line.Width > rect.Width()) Shorten(canvas.Font, line, rect.Width());
     int x = rect.Left;
-    if (flags.Has(tfCenter)) x += (rect.Width() - line.width) / 2;
-    if (flags.Has(tfRight)) x = rect.Right - line.width;
-    clipped.TextOut(x - corner.X, y - corner.Y, line.text);
-    if (line.prefix >= 0 && !flags.Has(tfHidePrefix)) {
-      const std::u16string_view drawn = line.text;
-      const auto prefix = static_cast<std::size_t>(line.prefix);
+    if (flags.Has(tfCenter)) x += (rect.Width() - line.Width) / 2;
+    if (flags.Has(tfRight)) x = rect.Right - line.Width;
+    clipped.TextOut(x - corner.X, y - corner.Y, line.Text);
+    if (line.Prefix >= 0 && !flags.Has(tfHidePrefix)) {
+      const std::u16string_view drawn = line.Text;
+      const auto prefix = static_cast<std::size_t>(line.Prefix);
       const int left = TextWidth(canvas.Font, drawn.substr(0, prefix)),
                 right = TextWidth(canvas.Font, drawn.substr(0, prefix + 1));
       const int under = y + metrics.Ascent + 1;
@@ -143,7 +143,7 @@ int DrawText(TCanvas& canvas, std::string_view text, const TRect& rect, TTextFla
 TSize CalcText(const TFont& font, std::u16string_view text, int width, TTextFlags flags) {
   TSize size;
   for (const TTextLine& line : TLayout(font, text, width, flags).Lines()) {
-    size.Width = std::max(size.Width, line.width);
+    size.Width = std::max(size.Width, line.Width);
     size.Height += FontMetrics(font).Height;
   }
   return size;

@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr std::uint64_t file_header = 14, core_header = 12, info_header = 40;  // sizes
-constexpr std::uint64_t icon_header = 6, icon_entry = 16;
+constexpr std::uint64_t FileHeader = 14, CoreHeader = 12, InfoHeader = 40;  // sizes
+constexpr std::uint64_t IconHeader = 6, IconEntry = 16;
 
 std::string LowFirstLong(std::uint64_t number) {
   std::string bytes;
@@ -17,10 +17,10 @@ std::string LowFirstLong(std::uint64_t number) {
 std::uint64_t StartOfPixels(std::string_view bare) {
   constexpr int with_masks = 3;
   const std::uint64_t header = LowFirstAt(bare, 0, 4), bits = BitsOfBareBitmap(bare);
-  std::uint64_t colors = header == core_header ? 0 : LowFirstAt(bare, 32, 4);
+  std::uint64_t colors = header == CoreHeader ? 0 : LowFirstAt(bare, 32, 4);
   if (!colors && bits <= 8) colors = std::uint64_t{1} << bits;
-  const std::uint64_t masks = header == info_header && LowFirstAt(bare, 16, 4) == with_masks ? 12 : 0;
-  return header + masks + colors * (header == core_header ? 3 : 4);
+  const std::uint64_t masks = header == InfoHeader && LowFirstAt(bare, 16, 4) == with_masks ? 12 : 0;
+  return header + masks + colors * (header == CoreHeader ? 3 : 4);
 }
 
 // An icon of 32 bits whose fourth bytes nobody filled has its shape in the mask that follows them, where the desktop's
@@ -50,25 +50,25 @@ std::uint64_t LowFirstAt(std::string_view bytes, std::uint64_t at, int size) {
 }
 
 bool IsBareBitmap(std::string_view bytes) {
-  constexpr std::uint64_t headers[] = {core_header, info_header, 52, 56, 64, 108, 124};
+  constexpr std::uint64_t headers[] = {CoreHeader, InfoHeader, 52, 56, 64, 108, 124};
   return std::ranges::count(headers, LowFirstAt(bytes, 0, 4)) > 0;
 }
 
 std::uint64_t BitsOfBareBitmap(std::string_view bare) {
-  return LowFirstAt(bare, LowFirstAt(bare, 0, 4) == core_header ? 10 : 14, 2);
+  return LowFirstAt(bare, LowFirstAt(bare, 0, 4) == CoreHeader ? 10 : 14, 2);
 }
 
 std::string BitmapFile(std::string_view bare) {
-  std::string file = "BM" + LowFirstLong(file_header + bare.size()) + LowFirstLong(0);
-  return file.append(LowFirstLong(file_header + StartOfPixels(bare))).append(bare);
+  std::string file = "BM" + LowFirstLong(FileHeader + bare.size()) + LowFirstLong(0);
+  return file.append(LowFirstLong(FileHeader + StartOfPixels(bare))).append(bare);
 }
 
 std::string BestOfIcon(std::string_view file) {
   std::string_view best_entry, best;
   std::pair<std::uint64_t, std::uint64_t> best_rank;
-  const std::uint64_t end = std::min<std::uint64_t>(icon_header + LowFirstAt(file, 4, 2) * icon_entry, file.size());
-  for (std::uint64_t at = icon_header; at + icon_entry <= end; at += icon_entry) {
-    const std::string_view entry = file.substr(at, icon_entry);
+  const std::uint64_t end = std::min<std::uint64_t>(IconHeader + LowFirstAt(file, 4, 2) * IconEntry, file.size());
+  for (std::uint64_t at = IconHeader; at + IconEntry <= end; at += IconEntry) {
+    const std::string_view entry = file.substr(at, IconEntry);
     const std::string_view picture = file.substr(std::min<std::uint64_t>(LowFirstAt(entry, 12, 4), file.size()));
     const std::uint64_t width = entry[0] ? LowFirstAt(entry, 0, 1) : 256;
     const std::pair rank(width, IsBareBitmap(picture) ? BitsOfBareBitmap(picture) : 32);
@@ -79,9 +79,9 @@ std::string BestOfIcon(std::string_view file) {
   FillUnusedAlpha(picture);
   // Some programs count the mask's rows in the directory too; the picture itself always does.
   std::string size;
-  if (LowFirstAt(picture, 0, 4) != core_header)
+  if (LowFirstAt(picture, 0, 4) != CoreHeader)
     size = {static_cast<char>(LowFirstAt(picture, 4, 4)), static_cast<char>(LowFirstAt(picture, 8, 4) / 2)};
   std::string icon(file.substr(0, 4));
   return icon.append("\1\0", 2).append(size).append(best_entry.substr(size.size(), 12 - size.size())) +
-         LowFirstLong(icon_header + icon_entry) + picture;
+         LowFirstLong(IconHeader + IconEntry) + picture;
 }

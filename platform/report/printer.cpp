@@ -41,22 +41,22 @@ void TPrinter::Refresh() {
 }
 
 int TPrinter::PrinterIndex() {
-  if (queue_ == "") return kPdfFile;
+  if (queue_ == "") return PdfFile;
   const std::vector<TPrintQueue>& queues = Queues();
   auto found = std::ranges::find(queues, queue_, &TPrintQueue::Name);
   if (found == queues.end()) found = std::ranges::find(queues, true, &TPrintQueue::Default);
-  return found == queues.end() ? kPdfFile : static_cast<int>(found - queues.begin()) + 1;
+  return found == queues.end() ? PdfFile : static_cast<int>(found - queues.begin()) + 1;
 }
 
 void TPrinter::SetPrinterIndex(int index) {
   CheckPrinting(false);
-  if (index < 0 || (index != kPdfFile && index > std::ssize(Queues()))) throw EPrinter("There is no such printer.");
-  queue_ = index == kPdfFile ? "" : Queues()[static_cast<std::size_t>(index) - 1].Name;
+  if (index < 0 || (index != PdfFile && index > std::ssize(Queues()))) throw EPrinter("There is no such printer.");
+  queue_ = index == PdfFile ? "" : Queues()[static_cast<std::size_t>(index) - 1].Name;
   tray_.reset();
 }
 
 void TPrinter::SetFileName(const std::string& name) {
-  SetPrinterIndex(kPdfFile);
+  SetPrinterIndex(PdfFile);
   file_name_ = name;
 }
 

@@ -26,7 +26,7 @@ ENUM_NAMES(TPrinterOrientation, poPortrait, poLandscape)
 // Nothing leaves the program before EndDoc: a document that is given up or fails prints no page and leaves no file.
 class TPrinter {
  public:
-  static constexpr int kPdfFile = 0;  // among the printers
+  static constexpr int PdfFile = 0;  // among the printers
 
   TPrinter();
   ~TPrinter();
@@ -38,7 +38,7 @@ class TPrinter {
   void Refresh();                                   // asks again; the choice stays if that printer is still there
   int PrinterIndex();                               // at first the desktop's default printer, without one the file
   void SetPrinterIndex(int index);
-  bool ToFile() { return PrinterIndex() == kPdfFile; }
+  bool ToFile() { return PrinterIndex() == PdfFile; }
   const std::string& FileName() const { return file_name_; }
   void SetFileName(const std::string& name);  // and chooses the file
 

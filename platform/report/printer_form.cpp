@@ -25,7 +25,7 @@ PUBLISHED(TPrinterForm) {
 
 namespace {
 
-constexpr int kMostRows = 5, kPictureSize = 32, kPrinterImage = 25;
+constexpr int MostRows = 5, PictureSize = 32, PrinterImage = 25;
 
 // A title may hold what a file's name may not, as the slashes of a date.
 std::string FileNameOf(const std::string& title) {
@@ -67,10 +67,10 @@ TBitmap PrinterPicture(bool file) {
   TBitmap picture;
   if (file) return FindPicture("pdf", picture), picture;
   TImageList images(nullptr);
-  images.SetWidth(kPictureSize);
-  images.SetHeight(kPictureSize);
+  images.SetWidth(PictureSize);
+  images.SetHeight(PictureSize);
   images.SetStrip("images");
-  return images.GetBitmap(kPrinterImage);
+  return images.GetBitmap(PrinterImage);
 }
 
 bool ChoosePrinter(TPrinter& printer, const std::string& title) {
@@ -85,8 +85,8 @@ bool ChoosePrinter(TPrinter& printer, const std::string& title) {
 void TPrinterForm::FormCreate(TObject*) {
   SetCaption(Application().Title());
   for (const std::string& caption : printer_.Printers()) PrinterList->Items().Add(caption);
-  PrinterList->Items().Put(TPrinter::kPdfFile, "PDF file, to keep or to send");
-  const int row = PrinterList->ItemHeight(), rows = std::min(PrinterList->Count(), kMostRows);
+  PrinterList->Items().Put(TPrinter::PdfFile, "PDF file, to keep or to send");
+  const int row = PrinterList->ItemHeight(), rows = std::min(PrinterList->Count(), MostRows);
   const int more = std::max(rows, 2) * row - PrinterList->ClientHeight();
   PrinterList->SetClientHeight(rows * row);
   NoPrinterLabel->SetVisible(!printer_.HasPrinters());
@@ -97,12 +97,12 @@ void TPrinterForm::FormCreate(TObject*) {
 }
 
 void TPrinterForm::PrinterListClick(TObject*) {
-  PrintButton->SetCaption(PrinterList->ItemIndex() == TPrinter::kPdfFile ? "&Save..." : "&Print");
+  PrintButton->SetCaption(PrinterList->ItemIndex() == TPrinter::PdfFile ? "&Save..." : "&Print");
 }
 
 void TPrinterForm::PrinterListDrawItem(TObject*, TCanvas& canvas, int index, const TRect& rect, TOwnerDrawState) {
-  canvas.Draw(rect.Left + 4, rect.Top + (rect.Height() - kPictureSize) / 2,
-              index == TPrinter::kPdfFile ? file_picture_ : printer_picture_);
+  canvas.Draw(rect.Left + 4, rect.Top + (rect.Height() - PictureSize) / 2,
+              index == TPrinter::PdfFile ? file_picture_ : printer_picture_);
   DrawText(canvas, PrinterList->Items()[index], {rect.Left + 44, rect.Top, rect.Right - 4, rect.Bottom},
            {tfSingleLine, tfVCenter, tfNoPrefix, tfEndEllipsis});
 }
@@ -110,7 +110,7 @@ void TPrinterForm::PrinterListDrawItem(TObject*, TCanvas& canvas, int index, con
 void TPrinterForm::PrinterListDblClick(TObject*) { PrintButton->Click(); }
 
 void TPrinterForm::PrintButtonClick(TObject*) {
-  if (PrinterList->ItemIndex() == TPrinter::kPdfFile) {
+  if (PrinterList->ItemIndex() == TPrinter::PdfFile) {
     const auto name = ChoosePdf(title_);
     if (!name) return;
     printer_.SetFileName(*name);

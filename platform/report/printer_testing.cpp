@@ -63,7 +63,7 @@ void TTestPrinters::Submit(const std::string& queue, const std::string& title, c
 
 void AnswerPrinter(const std::string& file) {
   AnswerDialog(file);
-  AnswerPrinter(TPrinter::kPdfFile);
+  AnswerPrinter(TPrinter::PdfFile);
 }
 
 void AnswerPrinter(int index) {
@@ -76,7 +76,7 @@ void AnswerPrinter(int index) {
 
 void AnswerPrintRun(const std::string& file) {
   AnswerDialog(file);
-  AnswerPrintRun(TPrinter::kPdfFile);
+  AnswerPrintRun(TPrinter::PdfFile);
 }
 
 void AnswerPrintRun(int index) {

@@ -73,7 +73,7 @@ TRect TReportPage::RectOf(const TReportItem& item) const {
 }
 
 void TReportPage::NewPage() {
-  run_.Printer().SetResolution(kResolution);
+  run_.Printer().SetResolution(PageResolution);
   run_.NewPage();
   top_ = band_bottom_ = report_.EndMargin();
   PrintBands(btPageHeader);

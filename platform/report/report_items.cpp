@@ -26,7 +26,7 @@ void TReportCustomLabel::Print(TReportPage& page) {
   const TRect rect = page.RectOf(*this);
   TCanvas& canvas = page.Run().Printer().Canvas();
   canvas.Font = Font();
-  canvas.Font.SetHeight(-Points() * TReportPage::kResolution / 72);
+  canvas.Font.SetHeight(-Points() * TReportPage::PageResolution / 72);
   const int baseline = (rect.Top + rect.Bottom - canvas.TextHeight()) / 2 + FontMetrics(canvas.Font).Ascent;
   while (canvas.TextWidth(text) > rect.Width() && canvas.Font.Height() < -1)
     canvas.Font.SetHeight(canvas.Font.Height() + 1);
@@ -68,5 +68,5 @@ void TReportRichText::Print(TReportPage& page) {
     printer.SetResolution(TMetrics::PixelsPerInch);
     area.Top = printer.Pixels(page.Top());
   }
-  printer.SetResolution(TReportPage::kResolution);
+  printer.SetResolution(TReportPage::PageResolution);
 }

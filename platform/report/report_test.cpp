@@ -13,7 +13,7 @@ namespace {
 
 using testing::ElementsAre;
 
-constexpr const char* kList = R"(TForm Form
+constexpr const char* ListForm = R"(TForm Form
   TReport Report SideMargin=10 EndMargin=12.7
     TBand Header BandType=btPageHeader Height=20
       TReportLabel Title 0 0 180 7 "Horses" Points=14 Alignment=taCenter
@@ -22,7 +22,7 @@ constexpr const char* kList = R"(TForm Form
     TBand End BandType=btSummary Height=10
       TReportLabel Last 0 0 50 5 "End")";
 
-constexpr const char* kStory = R"(TForm Form
+constexpr const char* Story = R"(TForm Form
   TReport Report SideMargin=10 EndMargin=12.7
     TBand Header BandType=btPageHeader Height=20
       TReportLabel Title 0 0 180 7 "Story"
@@ -41,7 +41,7 @@ struct Report : testing::Test {
     return dynamic_cast<T&>(*form->FindComponent(name));
   }
   TReport& List(int rows) {
-    ReadDescription(*form, kList);
+    ReadDescription(*form, ListForm);
     horses->FieldDefs().Add({"Name", ftString, 60});
     for (int i = 1; i <= rows; ++i) horses->AddRecord({"Horse " + std::to_string(i)});
     horses->Open();
@@ -101,7 +101,7 @@ TEST_F(Report, ABandMayBeLeftOutAndALongTextShrinks) {
 }
 
 TEST_F(Report, FormattedTextRunsOverPagesInWholeLines) {
-  ReadDescription(*form, kStory);
+  ReadDescription(*form, Story);
   std::string rtf = R"({\rtf1\ansi{\fonttbl{\f0 Arial;}})", words;
   for (int i = 0; i < 1500; ++i) {
     const std::string word = "w" + std::to_string(i) + " ";

@@ -8,9 +8,9 @@
 // What happens for every control of the program without its doing: hints, short cuts of menus and actions, and
 // context menus. It is asked last, so open menus and lists keep it quiet.
 struct TAttendant : TInputObserver {
-  TAttendant() : timer(new TTimer(nullptr)) {
-    timer->SetEnabled(false);
-    timer->OnTimer = [this](TObject*) { window && window->Shown() ? Cancel() : Show(); };
+  TAttendant() : Timer(new TTimer(nullptr)) {
+    Timer->SetEnabled(false);
+    Timer->OnTimer = [this](TObject*) { Window && Window->Shown() ? Cancel() : Show(); };
   }
 
   bool Observe(const TInput& input) override;
@@ -25,14 +25,14 @@ struct TAttendant : TInputObserver {
   static bool ContextMenu(TControl* control, TPoint screen);
   static bool Help(const TControl* control);
 
-  TOwned<TTimer> timer;  // until the hint shows, then until it goes
-  TOwned<THintWindow> window;
-  const TClass* made_of = nullptr;
-  bool answered = false;   // the last right click
-  bool both = false;       // at the last press the left button was held with the right one
-  TRef<TControl> control;  // the one under the mouse, and the hint that it or one around it has
-  std::string hint;
-  TPoint at;
+  TOwned<TTimer> Timer;  // until the hint shows, then until it goes
+  TOwned<THintWindow> Window;
+  const TClass* MadeOf = nullptr;
+  bool Answered = false;   // the last right click
+  bool Both = false;       // at the last press the left button was held with the right one
+  TRef<TControl> Control;  // the one under the mouse, and the hint that it or one around it has
+  std::string Hint;
+  TPoint At;
 };
 
 namespace {
@@ -57,7 +57,7 @@ bool Covered(const TControl& control) {
 }  // namespace
 
 void TAttendant::Track(TControl* now, TPoint screen) {
-  at = screen;
+  At = screen;
   std::string text;
   TControl* from = now;
   if (Application().ShowHint && now && !Capture())
@@ -66,38 +66,38 @@ void TAttendant::Track(TControl* now, TPoint screen) {
       if (TWindow::HintOf(*from, from->ScreenToClient(screen), text)) break;
       text.clear();
     }
-  if (now == control.Get() && text == hint) return;
+  if (now == Control.Get() && text == Hint) return;
   Cancel();
-  control = now;
-  hint = text;
-  Application().SetHint(GetLongHint(from && UnpackHint(from->Hint()) ? from->Hint() : hint));  // packed ones come short
-  if (GetShortHint(hint).empty()) return;
+  Control = now;
+  Hint = text;
+  Application().SetHint(GetLongHint(from && UnpackHint(from->Hint()) ? from->Hint() : Hint));  // packed ones come short
+  if (GetShortHint(Hint).empty()) return;
   if (Application().HintPause <= 0) return Show();
-  timer->SetInterval(Application().HintPause);
-  timer->SetEnabled(true);
+  Timer->SetInterval(Application().HintPause);
+  Timer->SetEnabled(true);
 }
 
 void TAttendant::Show() {
-  timer->SetEnabled(false);
-  const std::string text = GetShortHint(hint);
-  if (!control || !control->Showing() || text.empty() || !Application().ShowHint || Covered(*control.Get())) return;
+  Timer->SetEnabled(false);
+  const std::string text = GetShortHint(Hint);
+  if (!Control || !Control->Showing() || text.empty() || !Application().ShowHint || Covered(*Control.Get())) return;
   const TClass* type = hint_class ? hint_class : &THintWindow::Class();
-  if (type != made_of) {
-    window.reset(dynamic_cast<THintWindow*>(type->Create(nullptr)));
-    made_of = type;
+  if (type != MadeOf) {
+    Window.reset(dynamic_cast<THintWindow*>(type->Create(nullptr)));
+    MadeOf = type;
   }
-  if (!window) return;
-  const TRect size = window->CalcHintRect(std::min(Screen().Width() / 2, 400), text);
-  const int below = at.Y + 20;
-  const bool fits = below + size.Height() <= Screen().AreaAt(at).Bottom;
-  window->ActivateHint(size.Moved(at.X, fits ? below : at.Y - size.Height() - 4), text);
-  timer->SetInterval(std::max(Application().HintHidePause, 1));
-  timer->SetEnabled(true);
+  if (!Window) return;
+  const TRect size = Window->CalcHintRect(std::min(Screen().Width() / 2, 400), text);
+  const int below = At.Y + 20;
+  const bool fits = below + size.Height() <= Screen().AreaAt(At).Bottom;
+  Window->ActivateHint(size.Moved(At.X, fits ? below : At.Y - size.Height() - 4), text);
+  Timer->SetInterval(std::max(Application().HintHidePause, 1));
+  Timer->SetEnabled(true);
 }
 
 void TAttendant::Cancel() {
-  timer->SetEnabled(false);
-  if (window) window->HideHint();
+  Timer->SetEnabled(false);
+  if (Window) Window->HideHint();
 }
 
 bool TAttendant::ShortCutTook(TWinControl* target, int key, TShiftState shift) {
@@ -154,7 +154,7 @@ bool TAttendant::Observe(const TInput& input) {
     case ikMouseUp:
       // A pen's second button is easily touched while one marks a text: the end of that would choose in the menu. So is
       // the right one by a hand that holds the whole mouse.
-      if (input.Button == mbRight) answered = both || ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
+      if (input.Button == mbRight) Answered = Both || ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
       return false;
     case ikKeyUp: return false;
     case ikKeyDown:
@@ -166,7 +166,7 @@ bool TAttendant::Observe(const TInput& input) {
       if (!IsForText(input) && ShortCutTook(input.Target, input.Key, input.Shift)) return true;
       return input.Key == VK_F1 && Help(input.Target);
     default:
-      if (input.Kind == ikMouseDown) both = input.Shift.Has(ssLeft) && input.Shift.Has(ssRight);
+      if (input.Kind == ikMouseDown) Both = input.Shift.Has(ssLeft) && input.Shift.Has(ssRight);
       Cancel();
       return false;
   }
@@ -174,7 +174,7 @@ bool TAttendant::Observe(const TInput& input) {
 
 void SetHintWindowClass(const TClass& hint_window) { hint_class = &hint_window; }
 
-bool ContextMenuAnswered() { return attendant && attendant->answered; }
+bool ContextMenuAnswered() { return attendant && attendant->Answered; }
 
 void TApplication::CancelHint() {
   if (attendant) attendant->Cancel();

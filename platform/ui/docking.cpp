@@ -10,7 +10,7 @@ PUBLISHED(TToolDockForm) {}
 
 namespace {
 
-constexpr int far_enough = 5;
+constexpr int FarEnough = 5;
 
 // The frame that shows where a control would stand.
 class TDockOutline : public TWinControl {
@@ -45,7 +45,7 @@ TWinControl* SiteIn(TWinControl& parent, TControl& control, TPoint screen) {
 
 // One control on its way under the mouse. It sees all input before menus and controls do.
 struct TDrag : TInputObserver {
-  explicit TDrag(TControl* control) : source(control), start(CursorPos()), at(start) { AddInputObserver(this, orMenu); }
+  explicit TDrag(TControl* control) : Source(control), Start(CursorPos()), At(Start) { AddInputObserver(this, orMenu); }
 
   bool Observe(const TInput& input) override;
   bool GoesOn() const;
@@ -55,12 +55,12 @@ struct TDrag : TInputObserver {
   bool Ask(TControl* control, TDragState state);
   void End(bool drop);
 
-  TRef<TControl> source, target;
-  TRef<TWinControl> site;
-  TPoint start, at, grabbed;  // where it was pressed, now; in the control that is docked
-  TOwned<TDockOutline> outline;
-  TCursor cursor = crDefault;
-  bool begun = false, accepted = false;
+  TRef<TControl> Source, Target;
+  TRef<TWinControl> Site;
+  TPoint Start, At, Grabbed;  // where it was pressed, now; in the control that is docked
+  TOwned<TDockOutline> Outline;
+  TCursor Cursor = crDefault;
+  bool Begun = false, Accepted = false;
 };
 
 namespace {
@@ -70,22 +70,22 @@ std::shared_ptr<TDrag> drag;
 // Handlers may wait for the user or end the drag: whoever has asked one looks whether it still goes on.
 bool TDrag::Observe(const TInput& input) {
   const std::shared_ptr<TDrag> alive = drag;
-  const bool swallow = begun;
+  const bool swallow = Begun;
   switch (input.Kind) {
     case ikMouseMove:
-      if (!source || !input.Shift.Has(ssLeft)) return End(false), false;  // released where nobody saw it
-      if (!begun) {
-        const TPoint way = input.Screen - start;
-        if (std::abs(way.X) < far_enough && std::abs(way.Y) < far_enough) return false;
+      if (!Source || !input.Shift.Has(ssLeft)) return End(false), false;  // released where nobody saw it
+      if (!Begun) {
+        const TPoint way = input.Screen - Start;
+        if (std::abs(way.X) < FarEnough && std::abs(way.Y) < FarEnough) return false;
         Begin();
       }
       if (GoesOn()) Move(input.Screen);
       return true;
     case ikMouseUp:
-      if (input.Button == mbLeft) End(begun);
+      if (input.Button == mbLeft) End(Begun);
       return swallow;
     case ikKeyDown:
-      if (begun && input.Key == VK_ESCAPE) End(false);
+      if (Begun && input.Key == VK_ESCAPE) End(false);
       return swallow;
     case ikActivated:
     case ikDeactivated: return End(false), false;
@@ -94,41 +94,41 @@ bool TDrag::Observe(const TInput& input) {
   }
 }
 
-bool TDrag::GoesOn() const { return drag.get() == this && source; }
+bool TDrag::GoesOn() const { return drag.get() == this && Source; }
 
 void TDrag::Begin() {
-  begun = true;
-  TBusy busy(source.Get());
+  Begun = true;
+  TBusy busy(Source.Get());
   SetCapture(nullptr);  // the control gets no release, so there is no click
   TMessage cancel{TMessage::CancelMode};
-  source->Perform(cancel);
+  Source->Perform(cancel);
   if (!GoesOn()) return;
-  cursor = Screen().Cursor();
-  const TPoint corner = source->ClientToScreen({0, 0}) - source->ClientArea().TopLeft();
-  grabbed = start - corner;
-  if (source->DragKind() == dkDock) outline.reset(new TDockOutline({source->Width(), source->Height()}));
-  source->StartDrag();
+  Cursor = Screen().Cursor();
+  const TPoint corner = Source->ClientToScreen({0, 0}) - Source->ClientArea().TopLeft();
+  Grabbed = Start - corner;
+  if (Source->DragKind() == dkDock) Outline.reset(new TDockOutline({Source->Width(), Source->Height()}));
+  Source->StartDrag();
 }
 
 bool TDrag::Ask(TControl* control, TDragState state) {
-  if (!control || !source) return false;
+  if (!control || !Source) return false;
   TBusy busy(control);
   bool accept = false;
-  const TPoint inside = control->ScreenToClient(at);
-  control->DragOver(source.Get(), inside.X, inside.Y, state, accept);
+  const TPoint inside = control->ScreenToClient(At);
+  control->DragOver(Source.Get(), inside.X, inside.Y, state, accept);
   return accept;
 }
 
 void TDrag::Move(TPoint screen) {
-  at = screen;
-  if (!source) return End(false);
-  if (outline) return MoveDocked(screen);
+  At = screen;
+  if (!Source) return End(false);
+  if (Outline) return MoveDocked(screen);
   TControl* over = FindControl(screen);
-  const bool same = over == target.Get();
-  if (!same) Ask(target.Get(), dsDragLeave);
-  target = over;
-  accepted = Ask(over, same ? dsDragMove : dsDragEnter);
-  if (GoesOn()) Screen().SetCursor(accepted ? source->DragCursor() : crNo);
+  const bool same = over == Target.Get();
+  if (!same) Ask(Target.Get(), dsDragLeave);
+  Target = over;
+  Accepted = Ask(over, same ? dsDragMove : dsDragEnter);
+  if (GoesOn()) Screen().SetCursor(Accepted ? Source->DragCursor() : crNo);
 }
 
 void TDrag::MoveDocked(TPoint screen) {
@@ -136,65 +136,65 @@ void TDrag::MoveDocked(TPoint screen) {
   const auto& windows = TWindow::Stack();
   for (auto window = windows.rbegin(); window != windows.rend() && !over; ++window) {
     TWinControl& root = (*window)->Root();
-    if (&root != outline.get() && !TFocus::Blocked(**window)) over = SiteIn(root, *source.Get(), screen);
+    if (&root != Outline.get() && !TFocus::Blocked(**window)) over = SiteIn(root, *Source.Get(), screen);
   }
-  if (over && !source->CanDock(over)) over = nullptr;
+  if (over && !Source->CanDock(over)) over = nullptr;
   auto ask = [&](TWinControl* control, TDragState state) {
     bool accept = control != nullptr;
     if (!control) return accept;
     const TPoint inside = control->ScreenToClient(screen);
-    control->OnDockOver(control, source.Get(), inside.X, inside.Y, state, accept);
+    control->OnDockOver(control, Source.Get(), inside.X, inside.Y, state, accept);
     return accept;
   };
-  const bool same = over == site.Get();
-  if (!same) ask(site.Get(), dsDragLeave);
-  site = over;
+  const bool same = over == Site.Get();
+  if (!same) ask(Site.Get(), dsDragLeave);
+  Site = over;
   const bool docks = ask(over, same ? dsDragMove : dsDragEnter);
   if (!GoesOn()) return;
-  if (!docks) site = nullptr;
-  accepted = docks || source->CanDock(nullptr);
-  outline->SetColor(docks ? clHighlight : clWindowFrame);
-  outline->ShowFloating(screen - grabbed);
-  Screen().SetCursor(accepted ? source->DragCursor() : crNo);
+  if (!docks) Site = nullptr;
+  Accepted = docks || Source->CanDock(nullptr);
+  Outline->SetColor(docks ? clHighlight : clWindowFrame);
+  Outline->ShowFloating(screen - Grabbed);
+  Screen().SetCursor(Accepted ? Source->DragCursor() : crNo);
 }
 
 void TDrag::End(bool drop) {
   if (drag.get() != this) return;
   const std::shared_ptr<TDrag> alive = std::move(drag);
   RemoveInputObserver(this);
-  if (!begun) return;
-  outline.reset();
-  Screen().SetCursor(cursor);
-  if (!source) return;
-  TBusy busy(source.Get());
-  drop = drop && accepted;
-  const TPoint corner = at - grabbed;
-  if (source->DragKind() == dkDock) {
-    if (drop && site)
-      drop = DockControl(*source.Get(), site.Get(), site->ScreenToClient(corner));
+  if (!Begun) return;
+  Outline.reset();
+  Screen().SetCursor(Cursor);
+  if (!Source) return;
+  TBusy busy(Source.Get());
+  drop = drop && Accepted;
+  const TPoint corner = At - Grabbed;
+  if (Source->DragKind() == dkDock) {
+    if (drop && Site)
+      drop = DockControl(*Source.Get(), Site.Get(), Site->ScreenToClient(corner));
     else if (drop)
-      drop = FloatControl(*source.Get(), corner);
-    if (source) source->OnEndDock(source.Get(), drop ? site.Get() : nullptr, at.X, at.Y);
+      drop = FloatControl(*Source.Get(), corner);
+    if (Source) Source->OnEndDock(Source.Get(), drop ? Site.Get() : nullptr, At.X, At.Y);
     return;
   }
-  TControl* taker = drop ? target.Get() : nullptr;
-  if (!taker) Ask(target.Get(), dsDragLeave);
-  const TPoint inside = taker ? taker->ScreenToClient(at) : at;
+  TControl* taker = drop ? Target.Get() : nullptr;
+  if (!taker) Ask(Target.Get(), dsDragLeave);
+  const TPoint inside = taker ? taker->ScreenToClient(At) : At;
   if (taker) {
     TBusy also(taker);
-    taker->DragDrop(source.Get(), inside.X, inside.Y);
+    taker->DragDrop(Source.Get(), inside.X, inside.Y);
   }
-  if (source) source->OnEndDrag(source.Get(), target && taker ? taker : nullptr, inside.X, inside.Y);
+  if (Source) Source->OnEndDrag(Source.Get(), Target && taker ? taker : nullptr, inside.X, inside.Y);
 }
 
 void TControl::BeginDrag(bool immediate) {
-  if (drag && drag->begun) return;
+  if (drag && drag->Begun) return;
   drag = std::make_shared<TDrag>(this);
   const std::shared_ptr<TDrag> alive = drag;
   if (immediate) alive->Begin();
 }
 
-bool TControl::Dragging() const { return drag && drag->begun && drag->source.Get() == this; }
+bool TControl::Dragging() const { return drag && drag->Begun && drag->Source.Get() == this; }
 
 void TControl::DragOver(TControl* source, int x, int y, TDragState state, bool& accept) {
   accept = static_cast<bool>(OnDragOver);

@@ -8,39 +8,39 @@
 namespace {
 
 // Milliseconds.
-constexpr int at_once = 80;        // no hand is that quick on purpose
-constexpr int pause = 500;         // she has stopped typing, and looks
-constexpr int next_letter = 2000;  // while one looks for a letter, one has not read a question
-constexpr int first_look = 300;    // nobody can aim at what has come into view since
+constexpr int AtOnce = 80;        // no hand is that quick on purpose
+constexpr int Pause = 500;        // she has stopped typing, and looks
+constexpr int NextLetter = 2000;  // while one looks for a letter, one has not read a question
+constexpr int FirstLook = 300;    // nobody can aim at what has come into view since
 
 struct TState {
   struct THeld {
-    TRef<TCustomForm> form;
-    TRef<TWinControl> window;  // a drop-down, or the form
+    TRef<TCustomForm> Form;
+    TRef<TWinControl> Window;  // a drop-down, or the form
   };
-  std::map<int, THeld> held;  // who got the press
+  std::map<int, THeld> Held;  // who got the press
 
   struct {
-    int key = 0;
-    TPressTime time;
-    THeld front;
-  } stroke;           // the last one that was no repeat
-  TPressTime lost;    // the last one that nobody got, with what follows it
-  TPressTime typed;   // the last one that was for no question
-  TPressTime letter;  // the last one typed at a question
+    int Key = 0;
+    TPressTime Time;
+    THeld Front;
+  } Stroke;           // the last one that was no repeat
+  TPressTime Lost;    // the last one that nobody got, with what follows it
+  TPressTime Typed;   // the last one that was for no question
+  TPressTime Letter;  // the last one typed at a question
 
   struct {
-    TRef<TWinControl> target;
-    TRef<TControl> control;  // the plain one in it, if there is one
-    TPoint at;
-    TMouseButton button = mbLeft;
-    TPressTime time;
-    bool twice = false;    // it was the second of a double click, or the mouse has left: the next one begins anew
-    bool dropped = false;  // nobody got it, so nobody gets its release
-  } press;
+    TRef<TWinControl> Target;
+    TRef<TControl> Control;  // the plain one in it, if there is one
+    TPoint At;
+    TMouseButton Button = mbLeft;
+    TPressTime Time;
+    bool Twice = false;    // it was the second of a double click, or the mouse has left: the next one begins anew
+    bool Dropped = false;  // nobody got it, so nobody gets its release
+  } Press;
 
-  TRef<TWinControl> left_in;  // the control with the focus when another program came in front
-  std::int64_t back_since = 0;
+  TRef<TWinControl> LeftIn;  // the control with the focus when another program came in front
+  std::int64_t BackSince = 0;
 };
 
 TState& State() {
@@ -67,40 +67,40 @@ bool IsTypedOn(const TCustomForm& question, const TDoorman::TStroke& stroke) {
   TState& state = State();
   if (stroke.Time.Told && !TWindow::Of(question)->IsSeenBy(stroke.Number)) return true;
   if (stroke.Shift.Has(ssAlt) || stroke.Key == VK_ESCAPE) return false;
-  const bool in_a_word = stroke.Time - state.letter < next_letter;
+  const bool in_a_word = stroke.Time - state.Letter < NextLetter;
   if (stroke.Text.empty() || stroke.Text[0] <= u' ')
-    return in_a_word || stroke.Key == VK_TAB || stroke.Time - state.typed < pause;
+    return in_a_word || stroke.Key == VK_TAB || stroke.Time - state.Typed < Pause;
   if (!in_a_word && question.LettersPressButtons()) return false;
-  state.letter = stroke.Time;
+  state.Letter = stroke.Time;
   return true;
 }
 
 // Rule 4.
 bool BelongsToStrokeBefore(const TDoorman::TStroke& stroke) {
   TState& state = State();
-  const auto first = std::exchange(state.stroke, {stroke.Key, stroke.Time, Front()});
+  const auto first = std::exchange(state.Stroke, {stroke.Key, stroke.Time, Front()});
   const TCustomForm* front = TDoorman::InFront();
-  const bool told = stroke.Time.Told && first.time.Told;
+  const bool told = stroke.Time.Told && first.Time.Told;
   const bool blind = stroke.Late || !TWindow::Of(*front)->IsSeenBy(stroke.Number);
-  const bool again = told && first.key == stroke.Key && (stroke.Key == VK_RETURN || stroke.Key == VK_ESCAPE);
-  const bool trembles = again && stroke.Time - first.time < at_once && first.front.window.Get() != FrontWindow();
-  const bool impatient = again && blind && first.front.form.Get() != front;
-  if (trembles || impatient) state.stroke.front = first.front;
+  const bool again = told && first.Key == stroke.Key && (stroke.Key == VK_RETURN || stroke.Key == VK_ESCAPE);
+  const bool trembles = again && stroke.Time - first.Time < AtOnce && first.Front.Window.Get() != FrontWindow();
+  const bool impatient = again && blind && first.Front.Form.Get() != front;
+  if (trembles || impatient) state.Stroke.Front = first.Front;
   if (trembles) return true;
-  if (!impatient && stroke.Time - state.lost >= pause) return false;
-  state.lost = stroke.Time;
+  if (!impatient && stroke.Time - state.Lost >= Pause) return false;
+  state.Lost = stroke.Time;
   return true;
 }
 
 // Rule 5.
 bool RepeatCounts(TCustomForm& form, const TDoorman::TStroke& stroke) {
-  const auto press = State().held.find(stroke.Key);
-  if (press == State().held.end() || press->second.form.Get() != &form) return false;
+  const auto press = State().Held.find(stroke.Key);
+  if (press == State().Held.end() || press->second.Form.Get() != &form) return false;
   const int key = stroke.Key;
   if (stroke.Shift.Has(ssAlt) || key == VK_ESCAPE) return false;
   if ((key == VK_RETURN || key == VK_SPACE) && !Writes(*TFocus::Of(&form))) return false;
   const TWinControl* front = FrontWindow();
-  if (front == press->second.window.Get()) return true;
+  if (front == press->second.Window.Get()) return true;
   return key != VK_RETURN && front && front->Role() != rlMenu;  // a list that opens while one writes
 }
 
@@ -109,30 +109,30 @@ int Between(TPoint a, TPoint b) { return std::max(std::abs(a.X - b.X), std::abs(
 // A hand that trembles, or a pen, hardly meets the same spot twice.
 bool Follows(const TDoorman::TPress& press) {
   constexpr int same_spot = 10;
-  const auto& before = State().press;
-  return press.Button == before.button && press.Time - before.time <= TMetrics::DoubleClickTime &&
-         Between(press.Screen, before.at) < same_spot;
+  const auto& before = State().Press;
+  return press.Button == before.Button && press.Time - before.Time <= TMetrics::DoubleClickTime &&
+         Between(press.Screen, before.At) < same_spot;
 }
 
 // Rules 6 and 7.
 bool BelongsToPressBefore(TWindow& window, const TDoorman::TPress& press) {
   constexpr int astray = 40;
-  const auto& before = State().press;
-  const std::int64_t since = press.Time - before.time;
-  if (press.Button == before.button && press.Time.Told && before.time.Told && since < at_once) return true;
-  const TControl* first = before.control.Get();
+  const auto& before = State().Press;
+  const std::int64_t since = press.Time - before.Time;
+  if (press.Button == before.Button && press.Time.Told && before.Time.Told && since < AtOnce) return true;
+  const TControl* first = before.Control.Get();
   const bool gone = !first || !first->Showing() || !first->Enabled();
   if (!gone && TWindow::Of(*first) == &window) return false;
-  const bool strays = gone && since < first_look && Between(press.Screen, before.at) < astray;
-  return Follows(press) || (strays && press.Button == before.button);
+  const bool strays = gone && since < FirstLook && Between(press.Screen, before.At) < astray;
+  return Follows(press) || (strays && press.Button == before.Button);
 }
 
 // Rule 9. Only a double click marks it: what she types next belongs to what stands there.
 bool OnlyBringsBack(const TWinControl& target) {
   const auto& state = State();
   const auto* value = dynamic_cast<const TValueField*>(&target);
-  return value && value->HoldsValue() && state.left_in.Get() == &target && state.press.control.Get() == &target &&
-         (!Application().Active() || TickCount() - state.back_since < first_look);  // the desktop tells in any order
+  return value && value->HoldsValue() && state.LeftIn.Get() == &target && state.Press.Control.Get() == &target &&
+         (!Application().Active() || TickCount() - state.BackSince < FirstLook);  // the desktop tells in any order
 }
 
 }  // namespace
@@ -153,37 +153,37 @@ TCustomForm* TDoorman::FormFor(const TStroke& stroke) {
     if (BelongsToStrokeBefore(stroke)) return nullptr;
     TWinControl* answer = form->SafeAnswer();
     const bool typed_on = answer && IsTypedOn(*form, stroke);
-    if (answer && !typed_on) State().typed = State().letter = {};  // she has read it
-    if (stroke.Time.Told && (typed_on || !answer)) State().typed = stroke.Time;
+    if (answer && !typed_on) State().Typed = State().Letter = {};  // she has read it
+    if (stroke.Time.Told && (typed_on || !answer)) State().Typed = stroke.Time;
     if (typed_on && answer->CanFocus()) answer->SetFocus();
     if (typed_on) return nullptr;
   }
-  State().held[stroke.Key] = Front();
+  State().Held[stroke.Key] = Front();
   return form;
 }
 
-void TDoorman::NotTaken(TPressTime time) { State().letter = time; }
+void TDoorman::NotTaken(TPressTime time) { State().Letter = time; }
 
-void TDoorman::Release(int key) { State().held.erase(key); }
-void TDoorman::ReleaseKeys() { State().held.clear(); }
+void TDoorman::Release(int key) { State().Held.erase(key); }
+void TDoorman::ReleaseKeys() { State().Held.clear(); }
 void TDoorman::Forget() { State() = {}; }
-bool TDoorman::IsHeld(int key) { return State().held.contains(key); }
+bool TDoorman::IsHeld(int key) { return State().Held.contains(key); }
 
 // --- The mouse ---------------------------------------------------------------------------------------------
 
 bool TDoorman::Drops(TWindow& window, TInputKind kind, const TPress& press, bool held) {
-  auto& before = State().press;
+  auto& before = State().Press;
   if (kind == ikMouseDown) {
-    before.dropped = BelongsToPressBefore(window, press);
-    if (before.dropped) before.time = press.Time;
+    before.Dropped = BelongsToPressBefore(window, press);
+    if (before.Dropped) before.Time = press.Time;
   }
-  return before.dropped && kind != ikMouseWheel && (held || kind != ikMouseMove);
+  return before.Dropped && kind != ikMouseWheel && (held || kind != ikMouseMove);
 }
 
 TDoorman::TClick TDoorman::Count(TWinControl& target, TControl& control, const TPress& press) {
-  auto& before = State().press;
-  const bool follows = Follows(press) && before.target.Get() == &target;
-  const bool twice = follows && !before.twice;
+  auto& before = State().Press;
+  const bool follows = Follows(press) && before.Target.Get() == &target;
+  const bool twice = follows && !before.Twice;
   before = {&target, &control, press.Screen, press.Button, press.Time, twice, false};
   const bool answered = follows && control.ControlStyle().Has(csAnswersOnce);
   return {twice, !answered && (twice || !OnlyBringsBack(target))};
@@ -191,15 +191,15 @@ TDoorman::TClick TDoorman::Count(TWinControl& target, TControl& control, const T
 
 void TDoorman::MouseIsAt(TPoint screen) {
   constexpr int beside = 20, elsewhere = 40;
-  auto& press = State().press;
-  const int moved = Between(screen, press.at);
-  if (moved >= beside) press.twice = true;
-  if (moved >= elsewhere) press.time = {};
+  auto& press = State().Press;
+  const int moved = Between(screen, press.At);
+  if (moved >= beside) press.Twice = true;
+  if (moved >= elsewhere) press.Time = {};
 }
 
 void TDoorman::ProgramIsActive(bool active) {
   if (active)
-    State().back_since = TickCount();
+    State().BackSince = TickCount();
   else if (TCustomForm* form = Screen().ActiveForm())
-    State().left_in = TFocus::Of(form);
+    State().LeftIn = TFocus::Of(form);
 }

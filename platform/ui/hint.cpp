@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr TTextFlags kFlags{tfWordBreak, tfNoPrefix, tfExpandTabs};
-constexpr std::string_view kEnd{"\0\0\xFE\xFF", 4};
+constexpr TTextFlags Flags{tfWordBreak, tfNoPrefix, tfExpandTabs};
+constexpr std::string_view End{"\0\0\xFE\xFF", 4};
 
 std::u16string WideText(const std::string& hint) { return UnpackHint(hint).value_or(ToWide(hint)); }
 
@@ -26,7 +26,7 @@ THintWindow::THintWindow(TComponent* owner) : TCustomControl(owner) {
 }
 
 TRect THintWindow::CalcHintRect(int max_width, const std::string& hint) {
-  const TSize text = CalcText(Font(), WideText(hint), std::max(max_width - 12, 1), kFlags);
+  const TSize text = CalcText(Font(), WideText(hint), std::max(max_width - 12, 1), Flags);
   return {0, 0, text.Width + 12, text.Height + 6};
 }
 
@@ -48,7 +48,7 @@ void THintWindow::HideHint() {
 void THintWindow::Paint(TCanvas& canvas) {
   canvas.FillRect(ClientRect(), Color());
   canvas.FrameRect(ClientRect(), clWindowFrame);
-  DrawText(canvas, WideText(Caption()), {6, 3, ClientWidth() - 5, ClientHeight() - 2}, kFlags);
+  DrawText(canvas, WideText(Caption()), {6, 3, ClientWidth() - 5, ClientHeight() - 2}, Flags);
 }
 
 std::string GetShortHint(const std::string& hint) {
@@ -67,12 +67,12 @@ std::string PackHint(std::string_view narrow, std::u16string_view wide) {
   std::string packed(narrow.substr(0, narrow.find('\0')));
   packed += '\0';
   for (char16_t unit : wide) packed += {static_cast<char>(unit & 255), static_cast<char>(unit >> 8)};
-  return packed += kEnd;
+  return packed += End;
 }
 
 std::optional<std::u16string> UnpackHint(std::string_view hint) {
-  if (!hint.ends_with(kEnd)) return std::nullopt;
-  hint.remove_suffix(kEnd.size());
+  if (!hint.ends_with(End)) return std::nullopt;
+  hint.remove_suffix(End.size());
   const std::size_t zero = hint.find('\0');
   if (zero == hint.npos) return std::nullopt;
   std::u16string wide;

@@ -6,20 +6,20 @@
 
 namespace {
 
-constexpr int edge = 4, title = 24, button = 16, minimized_width = 180;
+constexpr int Edge = 4, Title = 24, ButtonSize = 16, MinimizedWidth = 180;
 
 struct TButtonPlace {
-  TCaptionSign sign;
-  TRect rect;
+  TCaptionSign Sign;
+  TRect Rect;
 };
 
 std::vector<TButtonPlace> ButtonsOf(const TCustomForm& form) {
   std::vector<TButtonPlace> all;
-  int right = form.Width() - edge - 3;
+  int right = form.Width() - Edge - 3;
   auto add = [&](TBorderIcon icon, TCaptionSign sign) {
     if (!form.BorderIcons().Has(icon)) return;
-    all.push_back({sign, TRect::Of(right - button, edge + (title - button) / 2, button, button)});
-    right -= button + 2;
+    all.push_back({sign, TRect::Of(right - ButtonSize, Edge + (Title - ButtonSize) / 2, ButtonSize, ButtonSize)});
+    right -= ButtonSize + 2;
   };
   add(biSystemMenu, snClose);
   add(biMaximize, form.WindowState() == wsMinimized ? snRestore : snMaximize);
@@ -32,8 +32,8 @@ TSides SidesAt(const TCustomForm& form, TPoint at) {
   TSides sides;
   if (form.WindowState() == wsNormal && form.BorderStyle() == bsSizeable) {
     constexpr int corner = 12;
-    const bool left = at.X < edge, top = at.Y < edge, right = at.X >= form.Width() - edge,
-               bottom = at.Y >= form.Height() - edge;
+    const bool left = at.X < Edge, top = at.Y < Edge, right = at.X >= form.Width() - Edge,
+               bottom = at.Y >= form.Height() - Edge;
     if (left || ((top || bottom) && at.X < corner)) sides += {siLeft};
     if (right || ((top || bottom) && at.X >= form.Width() - corner)) sides += {siRight};
     if (top || ((left || right) && at.Y < corner)) sides += {siTop};
@@ -70,11 +70,11 @@ TCustomForm* TCustomForm::ActiveMDIChild() const {
 void TCustomForm::SetInnerState(TWindowState state) {
   if (!frame_) frame_ = std::make_unique<TInnerFrame>();
   if (state == window_state_) return;
-  if (window_state_ == wsNormal) frame_->normal = BoundsRect();
+  if (window_state_ == wsNormal) frame_->Normal = BoundsRect();
   window_state_ = state;
   SetAlign(state == wsMaximized ? alClient : alNone);
   if (state == wsNormal) {
-    const TRect& to = frame_->normal;
+    const TRect& to = frame_->Normal;
     SetBounds(to.Left, to.Top, to.Width(), to.Height());
   } else if (state == wsMinimized) {
     int left = 0;  // beside those that lie there already
@@ -82,8 +82,8 @@ void TCustomForm::SetInnerState(TWindowState state) {
       if (auto* form = dynamic_cast<const TCustomForm*>(other);
           form && form != this && form->IsInside() && form->WindowState() == wsMinimized)
         left = std::max(left, form->Left() + form->Width());
-    const int height = title + 2 * edge;
-    SetBounds(left, Parent()->ClientHeight() - height, minimized_width, height);
+    const int height = Title + 2 * Edge;
+    SetBounds(left, Parent()->ClientHeight() - height, MinimizedWidth, height);
   }
   TMessage resize{TMessage::Resize};  // the frame came or went
   Perform(resize);
@@ -101,7 +101,7 @@ void TCustomForm::TellInnerForms() {
 TRect TCustomForm::ClientArea() const {
   TRect area = inherited::ClientArea();
   if (!HasFrame()) return area;
-  area = {area.Left + edge, area.Top + edge + title, area.Right - edge, area.Bottom - edge};
+  area = {area.Left + Edge, area.Top + Edge + Title, area.Right - Edge, area.Bottom - Edge};
   return {area.Left, area.Top, std::max(area.Left, area.Right), std::max(area.Top, area.Bottom)};
 }
 
@@ -112,12 +112,12 @@ void TCustomForm::PaintFrame(TCanvas& canvas) {
   const TRect all{0, 0, Width(), Height()};
   canvas.FillRect(all, Color());
   canvas.FrameRect(all, clWindowFrame);
-  const TRect bar{edge, edge, Width() - edge, edge + title};
+  const TRect bar{Edge, Edge, Width() - Edge, Edge + Title};
   canvas.FillRect(bar, front ? clActiveCaption : clInactiveCaption);
   int right = bar.Right;
   const auto buttons = ButtonsOf(*this);
   for (const auto& [sign, rect] : buttons) {
-    const bool pressed = frame_ && frame_->pressed == sign;
+    const bool pressed = frame_ && frame_->Pressed == sign;
     DrawCaptionButton(canvas, rect, sign, pressed ? TLooks{lkPressed} : TLooks{});
     right = rect.Left;
   }
@@ -154,41 +154,41 @@ bool TCustomForm::FrameMouse(TMessage& m) {
     if (before != this) TellInnerForms();
     if (!ContainsFocus() && CanFocus()) SetFocus();
     if (m.Button != mbLeft || !HasFrame() || ClientRect().Contains({m.X, m.Y})) return false;
-    frame = {frame.normal, screen, BoundsRect(), SidesAt(*this, at), -1, true};
+    frame = {frame.Normal, screen, BoundsRect(), SidesAt(*this, at), -1, true};
     for (const auto& [sign, rect] : ButtonsOf(*this))
-      if (rect.Contains(at)) frame.pressed = sign;
+      if (rect.Contains(at)) frame.Pressed = sign;
     ::SetCapture(this);
     Invalidate();
-    if (frame.pressed >= 0 || frame.sides != AllSides || !m.Shift.Has(ssDouble)) return true;
-    frame.held = false;
+    if (frame.Pressed >= 0 || frame.Sides != AllSides || !m.Shift.Has(ssDouble)) return true;
+    frame.Held = false;
     SetInnerState(window_state_ == wsMinimized ? wsNormal : wsMaximized);
     return true;
   }
-  if (!frame.held || ::Capture() != this) return false;
+  if (!frame.Held || ::Capture() != this) return false;
   if (m.Kind == TMessage::MouseMove) {
-    if (frame.pressed >= 0) return true;
+    if (frame.Pressed >= 0) return true;
     const TPoint inside = Parent()->ScreenToClient(screen);  // what the mouse holds stays in view
-    const TPoint by = screen - frame.grabbed - inside +
+    const TPoint by = screen - frame.Grabbed - inside +
                       TPoint{std::max(std::min(inside.X, Parent()->ClientWidth() - 1), 0),
                              std::max(std::min(inside.Y, Parent()->ClientHeight() - 1), 0)};
-    TRect to = frame.before;
-    if (frame.sides.Has(siLeft)) to.Left += by.X;
-    if (frame.sides.Has(siTop)) to.Top += by.Y;
-    if (frame.sides.Has(siRight)) to.Right += by.X;
-    if (frame.sides.Has(siBottom)) to.Bottom += by.Y;
-    if (frame.sides != AllSides) {
+    TRect to = frame.Before;
+    if (frame.Sides.Has(siLeft)) to.Left += by.X;
+    if (frame.Sides.Has(siTop)) to.Top += by.Y;
+    if (frame.Sides.Has(siRight)) to.Right += by.X;
+    if (frame.Sides.Has(siBottom)) to.Bottom += by.Y;
+    if (frame.Sides != AllSides) {
       auto keep = [](int& low, int& high, bool from_low, int least) {
         if (high - low < least) (from_low ? low : high) = from_low ? high - least : low + least;
       };
-      keep(to.Left, to.Right, frame.sides.Has(siLeft), 100);
-      keep(to.Top, to.Bottom, frame.sides.Has(siTop), title + 2 * edge);
+      keep(to.Left, to.Right, frame.Sides.Has(siLeft), 100);
+      keep(to.Top, to.Bottom, frame.Sides.Has(siTop), Title + 2 * Edge);
     }
     SetBounds(to.Left, to.Top, to.Width(), to.Height());
     return true;
   }
   ::SetCapture(nullptr);
-  frame.held = false;
-  const int pressed = std::exchange(frame.pressed, -1);
+  frame.Held = false;
+  const int pressed = std::exchange(frame.Pressed, -1);
   Invalidate();
   for (const auto& [sign, rect] : ButtonsOf(*this)) {
     if (sign != pressed || !rect.Contains(at)) continue;

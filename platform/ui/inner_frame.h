@@ -5,10 +5,10 @@
 
 // The frame of a form inside another one, while the mouse holds it.
 struct TCustomForm::TInnerFrame {
-  TRect normal;      // the place to which it is restored
-  TPoint grabbed;    // on the screen
-  TRect before;      // when it was grabbed
-  TSides sides;      // that follow the mouse; all of them: it is moved
-  int pressed = -1;  // one of the buttons
-  bool held = false;
+  TRect Normal;      // the place to which it is restored
+  TPoint Grabbed;    // on the screen
+  TRect Before;      // when it was grabbed
+  TSides Sides;      // that follow the mouse; all of them: it is moved
+  int Pressed = -1;  // one of the buttons
+  bool Held = false;
 };

@@ -189,7 +189,7 @@ void TMenuItem::Notification(TComponent* component, TOperation operation) {
 
 namespace {
 
-constexpr int row_height = 24, mark_width = 26, text_margin = 8, line_height = 9, arrow_width = 18;
+constexpr int RowHeight = 24, MarkWidth = 26, TextMargin = 8, LineHeight = 9, ArrowWidth = 18;
 
 TFont MenuFont(const TMenuItem& item) {
   TFont font;
@@ -200,7 +200,7 @@ TFont MenuFont(const TMenuItem& item) {
 
 int PictureWidth(const TMenuItem& item) {
   const TMenu* menu = item.Menu();
-  return std::max(mark_width, menu && menu->Images() ? menu->Images()->Width() + 8 : 0);
+  return std::max(MarkWidth, menu && menu->Images() ? menu->Images()->Width() + 8 : 0);
 }
 
 }  // namespace
@@ -208,14 +208,14 @@ int PictureWidth(const TMenuItem& item) {
 void TMenuItem::MeasureItem(TCanvas& canvas, int& width, int& height) {
   const TMenu* menu = Menu();
   if (caption_ == "-") {
-    width = mark_width;
-    height = line_height;
+    width = MarkWidth;
+    height = LineHeight;
   } else {
     const TFont font = MenuFont(*this);
-    height = std::max(row_height, FontMetrics(font).Height + 6);
+    height = std::max(RowHeight, FontMetrics(font).Height + 6);
     if (image_index_ >= 0 && menu && menu->Images()) height = std::max(height, menu->Images()->Height() + 4);
     if (bitmap_) height = std::max(height, bitmap_->Height() + 4);
-    width = PictureWidth(*this) + CalcText(font, caption_, 0, {tfSingleLine}).Width + text_margin + arrow_width;
+    width = PictureWidth(*this) + CalcText(font, caption_, 0, {tfSingleLine}).Width + TextMargin + ArrowWidth;
     if (short_cut_ != scNone) width += 24 + TextWidth(font, ShortCutToText(short_cut_));
   }
   OnMeasureItem(this, canvas, width, height);
@@ -255,10 +255,10 @@ void TMenuItem::DrawItem(TCanvas& canvas, const TRect& rect, bool selected) {
 
   canvas.Font = MenuFont(*this);
   canvas.Font.SetColor(color);
-  const TRect text{rect.Left + marks, rect.Top, rect.Right - arrow_width, rect.Bottom};
+  const TRect text{rect.Left + marks, rect.Top, rect.Right - ArrowWidth, rect.Bottom};
   DrawText(canvas, caption_, text, {tfSingleLine, tfVCenter});
   if (short_cut_ != scNone) DrawText(canvas, ShortCutToText(short_cut_), text, {tfSingleLine, tfVCenter, tfRight});
-  if (Count() > 0) DrawArrow(canvas, {rect.Right - arrow_width, rect.Top, rect.Right, rect.Bottom}, arRight, color);
+  if (Count() > 0) DrawArrow(canvas, {rect.Right - ArrowWidth, rect.Top, rect.Right, rect.Bottom}, arRight, color);
 }
 
 // --- Menus -------------------------------------------------------------------------------------------------

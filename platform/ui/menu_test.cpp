@@ -60,8 +60,8 @@ TEST_F(PopupMenu, APressThatOpensItChoosesOnlyByADrag) {
 
 TEST_F(PopupMenu, Keys) {
   const struct {
-    std::vector<int> keys;
-    std::vector<std::string> log;
+    std::vector<int> Keys;
+    std::vector<std::string> Log;
   } cases[] = {
       {{VK_DOWN, VK_DOWN, VK_RETURN}, {"popup", "returned", "Bo&ld"}},  // over the disabled one and the line
       {{'L'}, {"popup", "returned", "Bo&ld"}},
@@ -72,9 +72,9 @@ TEST_F(PopupMenu, Keys) {
   };
   for (auto& one : cases) {
     Popup([&](TPopupMenu&) {
-      for (int key : one.keys) TypeKey(key);
+      for (int key : one.Keys) TypeKey(key);
     });
-    EXPECT_EQ(log, one.log);
+    EXPECT_EQ(log, one.Log);
   }
 }
 
@@ -228,16 +228,16 @@ TForm Form 0 0 300 200 "Menu"
 
 TEST(ShortCuts, AsText) {
   const struct {
-    int key;
-    TShiftState shift;
-    const char* text;
+    int Key;
+    TShiftState Shift;
+    const char* Text;
   } cases[] = {{'B', {ssCtrl}, "Ctrl+B"},
                {VK_BACK, {ssShift, ssAlt}, "Shift+Alt+BkSp"},
                {VK_F12, {}, "F12"},
                {VK_RIGHT, {ssCtrl}, "Ctrl+Right"}};
   for (auto& one : cases) {
-    EXPECT_EQ(ShortCutToText(ShortCut(one.key, one.shift)), one.text);
-    EXPECT_EQ(TextToShortCut(one.text), ShortCut(one.key, one.shift));
+    EXPECT_EQ(ShortCutToText(ShortCut(one.Key, one.Shift)), one.Text);
+    EXPECT_EQ(TextToShortCut(one.Text), ShortCut(one.Key, one.Shift));
   }
   EXPECT_EQ(TextToShortCut("alt+backspace"), ShortCut(VK_BACK, {ssAlt}));
   EXPECT_EQ(TextToShortCut("Ctrl+"), scNone);

@@ -20,46 +20,46 @@ class TMenuWindow : public TCustomControl {
   explicit TMenuWindow(TMenuItem& parent);
 
   struct TRow {
-    TMenuItem* item;
-    TRect rect;
+    TMenuItem* Item;
+    TRect Rect;
   };
-  std::vector<TRow> rows;
-  std::vector<int> dividers;  // where a line stands between two columns
-  int selected = -1;
+  std::vector<TRow> Rows;
+  std::vector<int> Dividers;  // where a line stands between two columns
+  int Selected = -1;
 
   int RowAt(TPoint point) const {
-    for (std::size_t i = 0; i < rows.size(); ++i)
-      if (rows[i].rect.Contains(point)) return static_cast<int>(i);
+    for (std::size_t i = 0; i < Rows.size(); ++i)
+      if (Rows[i].Rect.Contains(point)) return static_cast<int>(i);
     return -1;
   }
   void Select(int row) {
-    if (row == selected) return;
-    selected = row;
+    if (row == Selected) return;
+    Selected = row;
     Invalidate();
     if (row >= 0) TellItemChosen(row);
     const auto* own = TOwnerDrawnItem::Of(Item());
     Application().SetHint(own ? own->StatusHint() : row >= 0 ? GetLongHint(Item()->Hint()) : "");
   }
-  TOwnerDrawnItem* Suite() const { return rows.empty() ? nullptr : TOwnerDrawnItem::Of(rows[0].item); }
-  TMenuItem* Item() const { return selected < 0 ? nullptr : rows[static_cast<std::size_t>(selected)].item; }
+  TOwnerDrawnItem* Suite() const { return Rows.empty() ? nullptr : TOwnerDrawnItem::Of(Rows[0].Item); }
+  TMenuItem* Item() const { return Selected < 0 ? nullptr : Rows[static_cast<std::size_t>(Selected)].Item; }
   TRole Role() const override { return rlMenu; }
-  int AccessibleItemCount() const override { return static_cast<int>(rows.size()); }
+  int AccessibleItemCount() const override { return static_cast<int>(Rows.size()); }
   TAccessibleItem AccessibleItem(int index) const override {
-    const TRow& row = rows[static_cast<std::size_t>(index)];
-    return {rlMenuItem, StripHotkey(row.item->Caption()), row.rect, 0, 0, index == selected, index == selected};
+    const TRow& row = Rows[static_cast<std::size_t>(index)];
+    return {rlMenuItem, StripHotkey(row.Item->Caption()), row.Rect, 0, 0, index == Selected, index == Selected};
   }
 
  protected:
   void Paint(TCanvas& canvas) override {
     canvas.FillRect(ClientRect(), clMenu);
     canvas.FrameRect(ClientRect(), clMenuText);
-    for (int x : dividers) canvas.FillRect({x, 3, x + 1, ClientHeight() - 3}, clBtnShadow);
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-      TCanvas part(canvas, rows[i].rect);
-      const TRect all{0, 0, rows[i].rect.Width(), rows[i].rect.Height()};
-      const bool lit = static_cast<int>(i) == selected;
-      auto* own = TOwnerDrawnItem::Of(rows[i].item);
-      own ? own->DrawEntry(part, all, lit ? mesSelected : mesNormal) : rows[i].item->DrawItem(part, all, lit);
+    for (int x : Dividers) canvas.FillRect({x, 3, x + 1, ClientHeight() - 3}, clBtnShadow);
+    for (std::size_t i = 0; i < Rows.size(); ++i) {
+      TCanvas part(canvas, Rows[i].Rect);
+      const TRect all{0, 0, Rows[i].Rect.Width(), Rows[i].Rect.Height()};
+      const bool lit = static_cast<int>(i) == Selected;
+      auto* own = TOwnerDrawnItem::Of(Rows[i].Item);
+      own ? own->DrawEntry(part, all, lit ? mesSelected : mesNormal) : Rows[i].Item->DrawItem(part, all, lit);
     }
   }
 };
@@ -68,49 +68,49 @@ bool IsLine(const TMenuItem& item) { return item.Caption() == "-"; }
 
 // An open menu with all its levels. It sees the user's events before everybody else, so the focus stays where it is.
 struct TSession : TInputObserver {
-  explicit TSession(TPopupMenu& menu) : menu(menu), waiting(new TTimer(nullptr)) {
-    waiting->SetEnabled(false);
-    waiting->SetInterval(300);
-    waiting->OnTimer = [this](TObject*) {
-      waiting->SetEnabled(false);
+  explicit TSession(TPopupMenu& menu) : Menu(menu), Waiting(new TTimer(nullptr)) {
+    Waiting->SetEnabled(false);
+    Waiting->SetInterval(300);
+    Waiting->OnTimer = [this](TObject*) {
+      Waiting->SetEnabled(false);
       const auto holds_mouse = [](const auto& level) { return level->BoundsRect().Contains(CursorPos()); };
-      if (!holds_mouse(levels.back()) && std::any_of(levels.begin(), levels.end(), holds_mouse)) return;  // gone back
-      OpenBelow(levels.size() - 1, false);
+      if (!holds_mouse(Levels.back()) && std::any_of(Levels.begin(), Levels.end(), holds_mouse)) return;  // gone back
+      OpenBelow(Levels.size() - 1, false);
     };
-    opened_at = CursorPos();
+    OpenedAt = CursorPos();
   }
 
   bool Observe(const TInput& input) override;
   void Open(TMenuItem& parent, TPoint at, const TRect* beside);
   void OpenBelow(std::size_t level, bool select);
   void CloseFrom(std::size_t level) {
-    while (levels.size() > level) levels.pop_back();
+    while (Levels.size() > level) Levels.pop_back();
   }
   // The windows go at once: a dialog that comes up before the loop has looked again must not lie below them.
   void Close() {
-    closed = true;
-    for (auto& level : levels) {
-      level->rows.clear();
-      level->selected = -1;
+    Closed = true;
+    for (auto& level : Levels) {
+      level->Rows.clear();
+      level->Selected = -1;
       level->HideFloating();
     }
     WakePosts();  // the loop that waits looks again
   }
   void Choose(TMenuItem& item) {
-    if (!item.Enabled() || IsLine(item) || closed) return;
-    chosen = &item;
+    if (!item.Enabled() || IsLine(item) || Closed) return;
+    Chosen = &item;
     Close();
   }
   void Key(int key);
   void Letter(char letter, const TOwnerDrawnItem& suite);
   void Mouse(const TInput& input);
 
-  TPopupMenu& menu;
-  std::vector<TOwned<TMenuWindow>> levels;
-  TOwned<TTimer> waiting;  // until the entries below the one under the mouse show
-  TRef<TMenuItem> chosen;
-  TPoint opened_at;
-  bool closed = false, pressed = false, pulled_down = false;
+  TPopupMenu& Menu;
+  std::vector<TOwned<TMenuWindow>> Levels;
+  TOwned<TTimer> Waiting;  // until the entries below the one under the mouse show
+  TRef<TMenuItem> Chosen;
+  TPoint OpenedAt;
+  bool Closed = false, Pressed = false, PulledDown = false;
 };
 TSession* session = nullptr;
 
@@ -121,8 +121,8 @@ TMenuWindow::TMenuWindow(TMenuItem& parent) : TCustomControl(nullptr) {
   int left = 3, top = 3, column = 0, bottom = 0;
   std::size_t first = 0;
   auto finish = [&] {  // all rows of a column are as wide as the widest
-    for (std::size_t i = first; i < rows.size(); ++i) rows[i].rect.Right = left + column;
-    first = rows.size();
+    for (std::size_t i = first; i < Rows.size(); ++i) Rows[i].Rect.Right = left + column;
+    first = Rows.size();
     left += column;
     column = 0;
   };
@@ -130,12 +130,12 @@ TMenuWindow::TMenuWindow(TMenuItem& parent) : TCustomControl(nullptr) {
     auto* own = TOwnerDrawnItem::Of(item);
     auto [width, height] = own ? own->MeasureEntry(*canvas) : TSize{};
     if (!own) item->MeasureItem(*canvas, width, height);
-    if (!rows.empty() && (item->Break() != mbNone || top + height > most)) {
+    if (!Rows.empty() && (item->Break() != mbNone || top + height > most)) {
       finish();
       top = 3;
-      if (item->Break() == mbBarBreak) dividers.push_back(left + 1), left += 3;
+      if (item->Break() == mbBarBreak) Dividers.push_back(left + 1), left += 3;
     }
-    rows.push_back({item, TRect::Of(left, top, width, height)});
+    Rows.push_back({item, TRect::Of(left, top, width, height)});
     column = std::max(column, width);
     top += height;
     bottom = std::max(bottom, top);
@@ -147,13 +147,13 @@ TMenuWindow::TMenuWindow(TMenuItem& parent) : TCustomControl(nullptr) {
 void TSession::Open(TMenuItem& parent, TPoint at, const TRect* beside) {
   for (TMenuItem* item : parent.ShownItems()) item->InitiateAction();
   TOwned<TMenuWindow> window(new TMenuWindow(parent));
-  if (window->rows.empty()) return;
+  if (window->Rows.empty()) return;
   const TRect area = Screen().AreaAt(beside ? beside->TopLeft() : at);
   const int width = window->Width(), height = window->Height();
   const bool leftwards = window->Suite() && window->Suite()->RunsRightToLeft();
   if (!beside) {
-    if (!pulled_down && menu.Alignment() == taCenter) at.X -= width / 2;
-    if (!pulled_down && menu.Alignment() == (leftwards ? taLeftJustify : taRightJustify)) at.X -= width;
+    if (!PulledDown && Menu.Alignment() == taCenter) at.X -= width / 2;
+    if (!PulledDown && Menu.Alignment() == (leftwards ? taLeftJustify : taRightJustify)) at.X -= width;
     if (at.Y + height > area.Bottom && at.Y - height >= area.Top) at.Y -= height;
   } else if (at.X + width > area.Right || (leftwards && beside->Left - width >= area.Left)) {
     at.X = beside->Left - width;
@@ -161,30 +161,30 @@ void TSession::Open(TMenuItem& parent, TPoint at, const TRect* beside) {
   at.X = std::max(std::min(at.X, area.Right - width), area.Left);
   at.Y = std::max(std::min(at.Y, area.Bottom - height), area.Top);
   window->ShowFloating(at);
-  levels.push_back(std::move(window));
+  Levels.push_back(std::move(window));
 }
 
 void TSession::OpenBelow(std::size_t level, bool select) {
   CloseFrom(level + 1);
-  TMenuWindow& above = *levels[level];
+  TMenuWindow& above = *Levels[level];
   TMenuItem* item = above.Item();
   if (!item || !item->Enabled() || item->Count() == 0) return;
   item->Click();  // the place to set up what is below it
-  if (closed) return;
-  const TRect row = above.rows[static_cast<std::size_t>(above.selected)].rect;
+  if (Closed) return;
+  const TRect row = above.Rows[static_cast<std::size_t>(above.Selected)].Rect;
   const TPoint corner = above.ClientToScreen({0, 0});
   const TRect beside = TRect::Of(corner.X, corner.Y, above.Width(), above.Height());
   Open(*item, corner + TPoint{above.Width() - 2, row.Top - 3}, &beside);
-  if (select && levels.size() > level + 1) Key(VK_DOWN);
+  if (select && Levels.size() > level + 1) Key(VK_DOWN);
 }
 
 void TSession::Key(int key) {
-  waiting->SetEnabled(false);
-  const std::size_t level = levels.size() - 1;
-  TMenuWindow& window = *levels[level];
-  const int count = static_cast<int>(window.rows.size());
+  Waiting->SetEnabled(false);
+  const std::size_t level = Levels.size() - 1;
+  TMenuWindow& window = *Levels[level];
+  const int count = static_cast<int>(window.Rows.size());
   auto usable = [&](int row) {
-    const TMenuItem& item = *window.rows[static_cast<std::size_t>(row)].item;
+    const TMenuItem& item = *window.Rows[static_cast<std::size_t>(row)].Item;
     return item.Enabled() && !IsLine(item);
   };
   auto move = [&](int from, int step) {
@@ -193,8 +193,8 @@ void TSession::Key(int key) {
   };
   TMenuItem* item = window.Item();
   switch (key) {
-    case VK_DOWN: return move((window.selected + 1) % count, 1);
-    case VK_UP: return move(window.selected <= 0 ? count - 1 : window.selected - 1, -1);
+    case VK_DOWN: return move((window.Selected + 1) % count, 1);
+    case VK_UP: return move(window.Selected <= 0 ? count - 1 : window.Selected - 1, -1);
     case VK_HOME: return move(0, 1);
     case VK_END: return move(count - 1, -1);
     case VK_RIGHT:
@@ -221,8 +221,8 @@ void TSession::Key(int key) {
   if (window.Suite() && key < 256) return Letter(static_cast<char>(key), *window.Suite());
   std::vector<int> matching;  // from the one behind the selected one on
   for (int i = 1; i <= count; ++i) {
-    const int row = (window.selected + i + count) % count;
-    const std::string& caption = window.rows[static_cast<std::size_t>(row)].item->Caption();
+    const int row = (window.Selected + i + count) % count;
+    const std::string& caption = window.Rows[static_cast<std::size_t>(row)].Item->Caption();
     const char letter = Accelerator(caption) ? Accelerator(caption) : caption.empty() ? '\0' : LowerCase(caption[0]);
     if (key < 256 && letter == LowerCase(static_cast<char>(key)) && usable(row)) matching.push_back(row);
   }
@@ -232,52 +232,52 @@ void TSession::Key(int key) {
 }
 
 void TSession::Letter(char letter, const TOwnerDrawnItem& suite) {
-  TMenuWindow& window = *levels.back();
+  TMenuWindow& window = *Levels.back();
   std::vector<TMenuItem*> entries;
-  for (const auto& row : window.rows) entries.push_back(row.item);
-  const TMenuLetter found = suite.FindLetter(letter, entries, window.selected);
+  for (const auto& row : window.Rows) entries.push_back(row.Item);
+  const TMenuLetter found = suite.FindLetter(letter, entries, window.Selected);
   if (found.Kind == TMenuLetter::Close) return Close();
   if (found.Row >= 0) window.Select(found.Row);
-  if (found.Kind == TMenuLetter::Choose && !closed) Key(VK_RETURN);
+  if (found.Kind == TMenuLetter::Choose && !Closed) Key(VK_RETURN);
 }
 
 void TSession::Mouse(const TInput& input) {
-  std::size_t level = levels.size();
-  while (level > 0 && !levels[level - 1]->BoundsRect().Contains(input.Screen)) --level;
+  std::size_t level = Levels.size();
+  while (level > 0 && !Levels[level - 1]->BoundsRect().Contains(input.Screen)) --level;
   if (level == 0) {
     if (input.Kind == ikMouseDown) return Close();
-    if (input.Kind == ikMouseMove && !levels.back()->Item()) return;
-    if (input.Kind == ikMouseMove && (!levels.back()->Item() || !levels.back()->Item()->Count()))
-      levels.back()->Select(-1);
+    if (input.Kind == ikMouseMove && !Levels.back()->Item()) return;
+    if (input.Kind == ikMouseMove && (!Levels.back()->Item() || !Levels.back()->Item()->Count()))
+      Levels.back()->Select(-1);
     return;
   }
-  TMenuWindow& window = *levels[level - 1];
+  TMenuWindow& window = *Levels[level - 1];
   int row = window.RowAt(input.Screen - window.BoundsRect().TopLeft());
-  if (row >= 0 && IsLine(*window.rows[static_cast<std::size_t>(row)].item)) row = -1;
-  const bool changed = row != window.selected;
-  const TPoint way = input.Screen - opened_at;
+  if (row >= 0 && IsLine(*window.Rows[static_cast<std::size_t>(row)].Item)) row = -1;
+  const bool changed = row != window.Selected;
+  const TPoint way = input.Screen - OpenedAt;
   const int far = std::max(std::abs(way.X), std::abs(way.Y));
   const bool moved = far > 4, dragged = far >= 10;  // a hand that trembles on what opens the menu chooses nothing
-  if (input.Kind == ikMouseMove && !moved && !pressed) return;  // it has only just come up under the mouse
-  if (changed && (row >= 0 || level == levels.size())) {
+  if (input.Kind == ikMouseMove && !moved && !Pressed) return;  // it has only just come up under the mouse
+  if (changed && (row >= 0 || level == Levels.size())) {
     window.Select(row);
     CloseFrom(level);
-    waiting->SetEnabled(false);
-    if (row >= 0 && window.Item()->Count()) waiting->SetEnabled(true);
+    Waiting->SetEnabled(false);
+    if (row >= 0 && window.Item()->Count()) Waiting->SetEnabled(true);
   }
-  TMenuItem* item = row < 0 ? nullptr : window.rows[static_cast<std::size_t>(row)].item;
-  const bool chooses = pulled_down ? input.Button == mbLeft || input.Button == mbRight
-                                   : !window.Suite() || window.Suite()->IsChosenWith(input.Button);
+  TMenuItem* item = row < 0 ? nullptr : window.Rows[static_cast<std::size_t>(row)].Item;
+  const bool chooses = PulledDown ? input.Button == mbLeft || input.Button == mbRight
+                                  : !window.Suite() || window.Suite()->IsChosenWith(input.Button);
   if (input.Kind != ikMouseMove && !chooses) return;
   if (input.Kind == ikMouseDown) {
-    pressed = true;
-    if (item && item->Count() && levels.size() == level) OpenBelow(level - 1, false);
+    Pressed = true;
+    if (item && item->Count() && Levels.size() == level) OpenBelow(level - 1, false);
   }
-  if (input.Kind == ikMouseUp && (pressed || dragged) && item && !item->Count()) Choose(*item);
+  if (input.Kind == ikMouseUp && (Pressed || dragged) && item && !item->Count()) Choose(*item);
 }
 
 bool TSession::Observe(const TInput& input) {
-  if (closed || levels.empty()) return false;
+  if (Closed || Levels.empty()) return false;
   switch (input.Kind) {
     case ikKeyDown: Key(input.Key); return true;
     case ikKeyUp: return true;
@@ -293,16 +293,16 @@ bool TSession::Observe(const TInput& input) {
 
 // The item is about to end: a menu that shows it closes.
 void CloseMenuWith(const TMenuItem& item) {
-  if (!session || session->closed) return;
-  for (auto& level : session->levels)
-    for (auto& row : level->rows)
-      if (row.item == &item) return session->Close();
+  if (!session || session->Closed) return;
+  for (auto& level : session->Levels)
+    for (auto& row : level->Rows)
+      if (row.Item == &item) return session->Close();
 }
 
 bool TPopupMenu::TakesArrow(int key) const {
-  if (!IsOpen() || session->levels.empty()) return false;
-  const TMenuItem* item = session->levels.back()->Item();
-  return key == VK_LEFT ? session->levels.size() > 1 : item && item->Enabled() && item->Count() > 0;
+  if (!IsOpen() || session->Levels.empty()) return false;
+  const TMenuItem* item = session->Levels.back()->Item();
+  return key == VK_LEFT ? session->Levels.size() > 1 : item && item->Enabled() && item->Count() > 0;
 }
 
 void TPopupMenu::Show(TPoint point, bool pulled_down) {
@@ -319,17 +319,17 @@ void TPopupMenu::Show(TPoint point, bool pulled_down) {
   TRef<TMenuItem> chosen;
   {
     TSession open(*this);
-    open.pulled_down = pulled_down;
+    open.PulledDown = pulled_down;
     open.Open(Items(), point_, nullptr);
-    if (open.levels.empty()) return;
+    if (open.Levels.empty()) return;
     TSession* before = std::exchange(session, &open);
     AddInputObserver(&open, orMenu);
     shown_ = true;
     if (MenuOpened) MenuOpened(*this);
-    RunLoop([&] { return open.closed || !alive || NobodyToAsk(); });
+    RunLoop([&] { return open.Closed || !alive || NobodyToAsk(); });
     RemoveInputObserver(&open);
     session = before;
-    chosen = open.chosen;
+    chosen = open.Chosen;
   }
   shown_ = false;
   Application().SetHint("");
@@ -337,14 +337,14 @@ void TPopupMenu::Show(TPoint point, bool pulled_down) {
 }
 
 void TPopupMenu::Choose(TMenuItem& item) {
-  if (!shown_ || !session || &session->menu != this) return;
+  if (!shown_ || !session || &session->Menu != this) return;
   for (const TMenuItem* above = &item; above; above = above->Parent())
     if (!above->Enabled() || !above->Visible()) return;
   session->Choose(item);
 }
 
-bool TPopupMenu::IsOpen() const { return shown_ && session && &session->menu == this && !session->closed; }
+bool TPopupMenu::IsOpen() const { return shown_ && session && &session->Menu == this && !session->Closed; }
 
 void TPopupMenu::CloseMenu() {
-  if (shown_ && session && &session->menu == this) session->Close();
+  if (shown_ && session && &session->Menu == this) session->Close();
 }

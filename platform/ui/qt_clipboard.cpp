@@ -11,7 +11,7 @@
 namespace {
 
 // Formats are kept under a name of our own, byte for byte, and beside it under those that other programs know.
-const QString own_name = QStringLiteral("application/x-paddora;format=");
+const QString OwnPrefix = QStringLiteral("application/x-paddora;format=");
 
 QStringList PublicNames(const std::string& format) {
   if (SameText(format, "Rich Text Format")) return {"text/rtf", "application/rtf", "text/richtext"};
@@ -26,7 +26,7 @@ bool IsMetafile(const QString& name) {
   return type.endsWith("emf") || type.endsWith("wmf") || type.endsWith("metafile");
 }
 
-QString OwnName(const std::string& format) { return own_name + QString::fromLatin1(format.c_str()); }
+QString OwnName(const std::string& format) { return OwnPrefix + QString::fromLatin1(format.c_str()); }
 
 // "HTML Format" begins with lines that say where the page begins and ends; other programs want just the page.
 QByteArray PublicBytes(const std::string& format, std::string_view bytes) {
@@ -128,8 +128,8 @@ std::vector<std::string> ClipboardFormats() {
   for (const char* known : {"Rich Text Format", "HTML Format", "SYLK"})
     if (Has(formats, known)) all.emplace_back(known);
   for (const QString& name : formats)
-    if (name.startsWith(own_name))
-      if (std::string own = name.mid(own_name.size()).toStdString();
+    if (name.startsWith(OwnPrefix))
+      if (std::string own = name.mid(OwnPrefix.size()).toStdString();
           std::find(all.begin(), all.end(), own) == all.end())
         all.push_back(std::move(own));
   for (const char* plain : {"Text", "Metafile", "Bitmap"})

@@ -45,7 +45,7 @@ struct TScreenWatch : QObject {
 
   void Compare(TWindow::TSystem& window) {
     window.PaintDirty();
-    const auto* kept = static_cast<QImage*>(window.store_.paintDevice());
+    const auto* kept = static_cast<QImage*>(window.Store.paintDevice());
     if (!window.isExposed() || !kept) return;
     QImage anew = kept->copy();  // outside a window's shape nothing is painted
     const QRect all(QPoint(), window.size());
@@ -53,7 +53,7 @@ struct TScreenWatch : QObject {
     const QRect wrong = Differences(*kept, anew);
     if (wrong.isEmpty()) return;
     const TRect place = FromQt(wrong);
-    tell(NameAt(window.owner_->Root(), place.TopLeft()) + " at " + std::to_string(place.Left) + "," +
+    tell(NameAt(window.Owner->Root(), place.TopLeft()) + " at " + std::to_string(place.Left) + "," +
          std::to_string(place.Top) + ", " + std::to_string(place.Width()) + "x" + std::to_string(place.Height()));
     window.Add(all);  // told once
   }

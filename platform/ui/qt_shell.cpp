@@ -111,7 +111,7 @@ std::vector<std::string> FontNames(bool scalable) {
 
 namespace {
 
-constexpr quint32 caps_lock = 0x02, num_lock = 0x10;  // among the modifiers of X11 and of xkb
+constexpr quint32 CapsLock = 0x02, NumLock = 0x10;  // among the modifiers of X11 and of xkb
 quint32 locks = 0;
 
 class TLockWatcher : public QObject {
@@ -122,7 +122,7 @@ class TLockWatcher : public QObject {
   bool eventFilter(QObject*, QEvent* event) override {
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
     const auto& key = static_cast<QKeyEvent&>(*event);
-    const quint32 own = key.key() == Qt::Key_CapsLock ? caps_lock : key.key() == Qt::Key_NumLock ? num_lock : 0;
+    const quint32 own = key.key() == Qt::Key_CapsLock ? CapsLock : key.key() == Qt::Key_NumLock ? NumLock : 0;
     if (!own || event->type() == QEvent::KeyPress) locks = key.nativeModifiers() ^ own;
     return false;
   }
@@ -139,13 +139,13 @@ class TSieve : public QObject {
     for (auto& [receiver, event] : held_)
       if (receiver) QCoreApplication::postEvent(receiver, event.release());
   }
-  bool found = false;
+  bool Found = false;
 
  protected:
   bool eventFilter(QObject* receiver, QEvent* event) override {
     if (event->type() == QEvent::Timer) return true;  // it comes again
     const bool press = event->type() == QEvent::KeyPress;
-    if (press && !found && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) return found = true;
+    if (press && !Found && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) return Found = true;
     switch (event->type()) {
       case QEvent::User:  // posted calls
       case QEvent::KeyPress:
@@ -178,11 +178,11 @@ class TSieve : public QObject {
 
 Q_COREAPP_STARTUP_FUNCTION(WatchLocks)
 
-bool CapsLockOn() { return locks & caps_lock; }
-bool NumLockOn() { return locks & num_lock; }
+bool CapsLockOn() { return locks & CapsLock; }
+bool NumLockOn() { return locks & NumLock; }
 
 bool TakeWaitingEscape() {
   TSieve sieve;
   QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
-  return sieve.found;
+  return sieve.Found;
 }

@@ -11,17 +11,17 @@
 
 namespace {
 
-constexpr int reason_time = 4000;  // milliseconds
-constexpr const char* foreign_text = "Only Western European letters and signs can be kept here.";
+constexpr int ReasonTime = 4000;  // milliseconds
+constexpr const char* ForeignText = "Only Western European letters and signs can be kept here.";
 
 struct TRefusal {
-  TRef<TWinControl> field;
-  std::string reason;
-  bool in_run = false;     // it came with a character, and nothing but characters has come since
-  bool stops_run = false;  // they are refused as well
-  bool cut_short = false;  // they were
-  std::string rest;        // the text without them
-  bool passed = false;     // the last key has only gone on from there
+  TRef<TWinControl> Field;
+  std::string Reason;
+  bool InRun = false;     // it came with a character, and nothing but characters has come since
+  bool StopsRun = false;  // they are refused as well
+  bool CutShort = false;  // they were
+  std::string Rest;       // the text without them
+  bool Passed = false;    // the last key has only gone on from there
 };
 
 std::string TextOf(TWinControl& field) {
@@ -31,7 +31,7 @@ std::string TextOf(TWinControl& field) {
 
 // A step or a choice from a list has put a value there since.
 bool HoldsAnother(const TRefusal& one) {
-  return one.cut_short && one.field && one.field->Focused() && TextOf(*one.field.Get()) != one.rest;
+  return one.CutShort && one.Field && one.Field->Focused() && TextOf(*one.Field.Get()) != one.Rest;
 }
 
 bool HoldsValue(const TWinControl& field) {
@@ -46,7 +46,7 @@ bool HoldsText(TWinControl& field) {
 }
 
 // What is left there is no value that anybody has typed. It goes when the field is left.
-bool IsRest(const TRefusal& one) { return one.cut_short && one.field && HoldsValue(*one.field.Get()); }
+bool IsRest(const TRefusal& one) { return one.CutShort && one.Field && HoldsValue(*one.Field.Get()); }
 
 bool IsCharacterKey(const TInput& input) {
   const int key = input.Key;
@@ -112,7 +112,7 @@ class TRefusals : public TComponent, public TInputObserver {
  public:
   TRefusals() : TComponent(nullptr) {
     timer_.SetEnabled(false);
-    timer_.SetInterval(reason_time);
+    timer_.SetInterval(ReasonTime);
     timer_.OnTimer = [this](TObject*) {
       unseen_ = 0;  // whoever looks by now sees what the field holds
       Hide();
@@ -127,17 +127,17 @@ class TRefusals : public TComponent, public TInputObserver {
     unseen_ = typing_ && stops_run && (HoldsValue(field) || !HoldsText(field));
     unseen_in_ = &field;
     open_.push_back({&field, Shortened(reason), typing_, typing_ && stops_run, typing_ && stops_run, TextOf(field)});
-    Show(field, open_.back().reason);
+    Show(field, open_.back().Reason);
   }
 
   void Type(TWinControl& field, const std::function<void()>& type) {
-    const auto last = std::find_if(open_.begin(), open_.end(), [&](auto& one) { return one.field.Get() == &field; });
-    if (last != open_.end() && last->stops_run) {
+    const auto last = std::find_if(open_.begin(), open_.end(), [&](auto& one) { return one.Field.Get() == &field; });
+    if (last != open_.end() && last->StopsRun) {
       Beep();
       if (unseen_ > 0) ++unseen_;
-      return Show(field, last->reason + "\nPress Backspace or an arrow key to type on.");
+      return Show(field, last->Reason + "\nPress Backspace or an arrow key to type on.");
     }
-    if (last != open_.end() && !last->in_run) Forget(field);  // it is typed anew
+    if (last != open_.end() && !last->InRun) Forget(field);  // it is typed anew
     unseen_ = 0;
     const TMeanwhile typing(typing_, true);
     type();
@@ -145,34 +145,34 @@ class TRefusals : public TComponent, public TInputObserver {
 
   bool Return(TWinControl& dialog) {
     const auto first = std::find_if(open_.begin(), open_.end(), [&](auto& one) {
-      return one.field && dialog.ContainsControl(one.field.Get()) && one.field->CanFocus();
+      return one.Field && dialog.ContainsControl(one.Field.Get()) && one.Field->CanFocus();
     });
     if (first == open_.end()) return false;
     const TRefusal refusal = *first;
     open_.erase(first);
     led_back_ = true;
-    refusal.field->SetFocus();
+    refusal.Field->SetFocus();
     // A text that has lost a sign is written on: marked, it would go with the next letter.
-    if (TWinControl* text = refusal.field.Get();
-        text && refusal.reason == foreign_text && !HoldsValue(*text) && GetProperty(*text, "AutoSelect").AsInteger) {
+    if (TWinControl* text = refusal.Field.Get();
+        text && refusal.Reason == ForeignText && !HoldsValue(*text) && GetProperty(*text, "AutoSelect").AsInteger) {
       TMessage to_end{TMessage::KeyDown};
       to_end.Key = VK_END;
       text->Perform(to_end);
     }
-    if (refusal.field) Show(*refusal.field.Get(), refusal.reason);
+    if (refusal.Field) Show(*refusal.Field.Get(), refusal.Reason);
     return true;
   }
 
   bool IsCutShort(const TWinControl& field) const {
     return std::any_of(open_.begin(), open_.end(),
-                       [&](auto& one) { return one.field.Get() == &field && one.cut_short && !HoldsAnother(one); });
+                       [&](auto& one) { return one.Field.Get() == &field && one.CutShort && !HoldsAnother(one); });
   }
 
   void Forget(const TControl& control) {
     unseen_ = 0;
     const auto* around = dynamic_cast<const TWinControl*>(&control);
     if (!around) return;
-    std::erase_if(open_, [&](auto& one) { return !one.field || around->ContainsControl(one.field.Get()); });
+    std::erase_if(open_, [&](auto& one) { return !one.Field || around->ContainsControl(one.Field.Get()); });
     if (!around->ContainsControl(shown_at_)) return;
     // The editor of a grid's cell goes as it is left: then the reason stays with the grid.
     TWinControl* grid = shown_at_ == around && !around->Visible() ? around->Parent() : nullptr;
@@ -186,7 +186,7 @@ class TRefusals : public TComponent, public TInputObserver {
     // The first press of a double click has led back to a field: the second would take what nobody has typed there.
     if (input.Kind != ikMouseMove && std::exchange(led_back_, false) && input.Shift.Has(ssDouble)) return true;
     const bool key = input.Kind == ikKeyDown;
-    const bool in_run = std::any_of(open_.begin(), open_.end(), [](auto& one) { return one.in_run; });
+    const bool in_run = std::any_of(open_.begin(), open_.end(), [](auto& one) { return one.InRun; });
     if (key && in_run && IsCharacterKey(input)) return false;
     // A moving mouse is on its way to something that may lie below; a hand that trembles is not.
     const TPoint moved = input.Screen - mouse_;
@@ -194,20 +194,20 @@ class TRefusals : public TComponent, public TInputObserver {
     if (!key && input.Kind != ikMouseDown) return false;
     const bool takes_back = TakesBack(input);
     for (TRefusal& one : open_) {
-      one.in_run = one.stops_run = false;
-      if (std::exchange(one.passed, false) && one.field) one.rest = TextOf(*one.field.Get());
+      one.InRun = one.StopsRun = false;
+      if (std::exchange(one.Passed, false) && one.Field) one.Rest = TextOf(*one.Field.Get());
     }
     std::erase_if(open_, HoldsAnother);
     if (open_.empty()) return takes_back;
     const bool corrects = !key || IsCorrectingKey(input);
     std::erase_if(open_, [&](TRefusal& one) {
-      if (one.field.Get() != input.Target) return false;
-      one.passed = IsRest(one) && key && input.Key == VK_RIGHT;
-      return corrects && !one.passed;
+      if (one.Field.Get() != input.Target) return false;
+      one.Passed = IsRest(one) && key && input.Key == VK_RIGHT;
+      return corrects && !one.Passed;
     });
     for (const TRefusal& one : open_)
-      if (IsRest(one) && one.field->Focused())
-        Post(one.field.Get(), [this, field = one.field.Get()] { Remind(*field); });
+      if (IsRest(one) && one.Field->Focused())
+        Post(one.Field.Get(), [this, field = one.Field.Get()] { Remind(*field); });
     return takes_back;
   }
 
@@ -232,7 +232,7 @@ class TRefusals : public TComponent, public TInputObserver {
     const TWinControl* now = Screen().ActiveControl();
     if (!now || now->Role() == rlButton || now == &field || TopForm(now) != TopForm(&field) || shown_at_) return;
     for (const TRefusal& one : std::vector(open_))
-      if (one.field.Get() == &field && IsRest(one)) Show(field, one.reason);
+      if (one.Field.Get() == &field && IsRest(one)) Show(field, one.Reason);
   }
 
   void Show(TWinControl& field, const std::string& reason) {
@@ -270,7 +270,7 @@ TRefusals& Refusals() { return *(refusals ? refusals : refusals = new TRefusals)
 void RefuseInput(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, true); }
 void NoteCorrection(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, false); }
 
-void RefuseForeignText(TWinControl& field) { Refusals().Note(field, foreign_text, HoldsValue(field)); }
+void RefuseForeignText(TWinControl& field) { Refusals().Note(field, ForeignText, HoldsValue(field)); }
 
 bool IsCutShort(const TWinControl& field) { return refusals && refusals->IsCutShort(field); }
 

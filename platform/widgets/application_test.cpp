@@ -233,8 +233,8 @@ TEST(Clipboard, TextAndOtherFormatsTogether) {
 TEST(Shell, OpensOnlyWhatIsALink) {
   TTestShell shell;
   const struct {
-    const char* link;
-    const char* opened;  // null: refused
+    const char* Link;
+    const char* Opened;  // null: refused
   } cases[] = {{"http://horses.example/a?b=c", "http://horses.example/a?b=c"},
                {" www.horses.example ", "https://www.horses.example"},
                {"rider@horses.example", "mailto:rider@horses.example"},
@@ -245,14 +245,14 @@ TEST(Shell, OpensOnlyWhatIsALink) {
                {"\\\\server\\share.x", nullptr},
                {"", nullptr}};
   for (auto [link, opened] : cases) {
-    shell.opened.clear();
+    shell.Opened.clear();
     EXPECT_EQ(OpenLink(link), opened != nullptr) << link;
-    EXPECT_EQ(shell.opened, opened ? std::vector<std::string>{opened} : std::vector<std::string>{}) << link;
+    EXPECT_EQ(shell.Opened, opened ? std::vector<std::string>{opened} : std::vector<std::string>{}) << link;
   }
   EXPECT_FALSE(OpenDocument("/nowhere/paddora.html"));
   EXPECT_TRUE(OpenDocument(TempFolder()));
   PlaySound("RIFF");
-  EXPECT_THAT(shell.played, ElementsAre("RIFF"));
+  EXPECT_THAT(shell.Played, ElementsAre("RIFF"));
 }
 
 }  // namespace

@@ -23,15 +23,15 @@ PUBLISHED(TStatusBar) {
 
 namespace {
 
-constexpr int entry_air = 9, first_entry = 2, row_height = 24;
+constexpr int EntryAir = 9, FirstEntry = 2, RowHeight = 24;
 
 // Lets a popup menu show what stands below an entry of another menu.
 struct TLentItems : TMenuItem {
   TLentItems() : TMenuItem(nullptr) {}
   std::vector<TMenuItem*> ShownItems() const override {
-    return entry ? entry->ShownItems() : std::vector<TMenuItem*>();
+    return Entry ? Entry->ShownItems() : std::vector<TMenuItem*>();
   }
-  TRef<TMenuItem> entry;
+  TRef<TMenuItem> Entry;
 };
 
 // Offers an accelerator to the controls beside the bar, and answers whether one took it.
@@ -51,7 +51,7 @@ TMainMenuBar::TMainMenuBar(TComponent* owner) : TCustomControl(owner), popup_(*n
   Font().SetColor(clCaptionText);
   SetColor(clActiveCaption);
   SetControlStyle({});
-  SetHeight(row_height);
+  SetHeight(RowHeight);
 }
 
 void TMainMenuBar::Loaded() {
@@ -61,7 +61,7 @@ void TMainMenuBar::Loaded() {
 
 void TMainMenuBar::MenuChanged() {
   Invalidate();
-  if (const int rows = RowCount(); std::exchange(rows_, rows) != rows) SetHeight(rows * row_height);
+  if (const int rows = RowCount(); std::exchange(rows_, rows) != rows) SetHeight(rows * RowHeight);
 }
 
 int TMainMenuBar::RowCount() const {
@@ -79,18 +79,18 @@ std::vector<TMenuItem*> TMainMenuBar::Entries() const {
 
 TRect TMainMenuBar::EntryRect(int index) const {
   const TFont& font = const_cast<TMainMenuBar*>(this)->Font();
-  TRect rect{0, 0, first_entry, Height() / rows_};
+  TRect rect{0, 0, FirstEntry, Height() / rows_};
   bool first = true;
   for (const TRef<TMenuItem>& watched : RefsTo(Entries())) {
     TMenuItem* entry = watched.Get();
     if (!entry) break;
     if (!std::exchange(first, false) && entry->Break() != mbNone)
-      rect = rect.Moved(first_entry - rect.Right, rect.Height());
+      rect = rect.Moved(FirstEntry - rect.Right, rect.Height());
     rect.Left = rect.Right;
     if (auto* own = TOwnerDrawnItem::Of(entry))
       rect.Right += own->MeasureEntry(*TBitmap(1, 1).Canvas()).Width;
     else
-      rect.Right += CalcText(font, entry->Caption(), 0, {tfSingleLine}).Width + 2 * entry_air;
+      rect.Right += CalcText(font, entry->Caption(), 0, {tfSingleLine}).Width + 2 * EntryAir;
     if (index-- == 0) return RunsRightToLeft() ? rect.Moved(Width() - rect.Left - rect.Right, 0) : rect;
   }
   return {};
@@ -140,7 +140,7 @@ void TMainMenuBar::OpenMenu(int index) {
     TRef<TMenuItem> entry = Entries()[static_cast<std::size_t>(now)];
     entry->Click();  // the place to set up what is below it
     if (!entry || !entry->Enabled() || Is(csDestroying)) break;
-    static_cast<TLentItems&>(popup_.Items()).entry = entry;
+    static_cast<TLentItems&>(popup_.Items()).Entry = entry;
     open_ = now, hot_ = -1;
     if (auto* own = TOwnerDrawnItem::Of(entry.Get())) Application().SetHint(own->StatusHint());
     Invalidate();
@@ -244,12 +244,12 @@ TStatusBar::TStatusBar(TComponent* owner) : TCustomControl(owner) {
 }
 
 void TStatusBar::SetPanelText(int index, const std::string& text) {
-  if (std::exchange(panels_.at(static_cast<std::size_t>(index)).text, text) != text) Invalidate(PanelRect(index));
+  if (std::exchange(panels_.at(static_cast<std::size_t>(index)).Text, text) != text) Invalidate(PanelRect(index));
 }
 
 void TStatusBar::SetPanelWidth(int index, int width) {
   if (index == PanelCount()) panels_.emplace_back();
-  panels_.at(static_cast<std::size_t>(index)).width = width;
+  panels_.at(static_cast<std::size_t>(index)).Width = width;
   Invalidate();
 }
 
@@ -257,7 +257,7 @@ TRect TStatusBar::PanelRect(int index) const {
   TRect rect{0, 0, 0, Height()};
   for (int i = 0; i <= index; ++i) {
     rect.Left = rect.Right;
-    rect.Right += panels_.at(static_cast<std::size_t>(i)).width;
+    rect.Right += panels_.at(static_cast<std::size_t>(i)).Width;
   }
   return rect;
 }
@@ -272,7 +272,7 @@ bool TStatusBar::ReadUnpublished(std::string_view name, const TValue& value) {
 std::vector<std::pair<std::string, TValue>> TStatusBar::WriteUnpublished() const {
   TValue widths;
   widths.Kind = TValue::List;
-  for (const TStatusPanel& panel : panels_) widths.AsList.emplace_back(IntToStr(panel.width));
+  for (const TStatusPanel& panel : panels_) widths.AsList.emplace_back(IntToStr(panel.Width));
   auto all = inherited::WriteUnpublished();
   all.emplace_back("Panels", widths);
   return all;

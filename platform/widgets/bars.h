@@ -54,7 +54,7 @@ class TStatusBar : public TCustomControl {
   explicit TStatusBar(TComponent* owner);
 
   int PanelCount() const { return static_cast<int>(panels_.size()); }
-  const std::string& PanelText(int index) const { return panels_.at(static_cast<std::size_t>(index)).text; }
+  const std::string& PanelText(int index) const { return panels_.at(static_cast<std::size_t>(index)).Text; }
   void SetPanelText(int index, const std::string& text);
   void SetPanelWidth(int index, int width);  // the panel after the last one is a new one
   TRect PanelRect(int index) const;
@@ -69,8 +69,8 @@ class TStatusBar : public TCustomControl {
 
  private:
   struct TStatusPanel {
-    std::string text;
-    int width = 0;
+    std::string Text;
+    int Width = 0;
   };
   std::vector<TStatusPanel> panels_;
 };

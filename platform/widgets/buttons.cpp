@@ -497,8 +497,8 @@ void TRadioButton::SetState(TCheckBoxState state) {
   }
   const bool quiet = std::exchange(ClicksDisabled, ClicksDisabled || state != cbChecked);
   struct TRestore {
-    bool &value, before;
-    ~TRestore() { value = before; }
+    bool &Value, Before;
+    ~TRestore() { Value = Before; }
   } restore{ClicksDisabled, quiet};
   inherited::SetState(state);
 }

@@ -140,10 +140,10 @@ TEST_F(Buttons, GlyphStrips) {
   EXPECT_EQ(button->NumGlyphs(), 4);
   button->SetMargin(-2);
   EXPECT_EQ(button->Margin(), -1);
-  const struct { int width, count; } cases[] = {{64, 4}, {80, 1}, {32, 2}, {40, 2}};  // 40 says nothing
+  const struct { int Width, Count; } cases[] = {{64, 4}, {80, 1}, {32, 2}, {40, 2}};  // 40 says nothing
   for (const auto& one : cases) {
-    button->Glyph() = TBitmap(one.width, 16);
-    EXPECT_EQ(button->NumGlyphs(), one.count) << one.width;
+    button->Glyph() = TBitmap(one.Width, 16);
+    EXPECT_EQ(button->NumGlyphs(), one.Count) << one.Width;
   }
 }
 

@@ -14,8 +14,8 @@ PUBLISHED(TInplaceEdit) {
 
 namespace {
 
-constexpr int scroll_interval = 60;  // milliseconds
-constexpr int grab = 3;              // pixels around a border that take it
+constexpr int ScrollInterval = 60;  // milliseconds
+constexpr int Grab = 3;             // pixels around a border that take it
 
 // Moves one element, those between close up.
 template <class V>
@@ -36,32 +36,32 @@ int Moved(int place, int from, int to) {
 
 // Goes on scrolling while a selection is dragged outside. One mouse, so one for the whole program.
 struct TGridScroll {
-  TRef<TCustomGrid> grid;
-  TTimer timer{nullptr};
+  TRef<TCustomGrid> Grid;
+  TTimer Timer{nullptr};
 
   static TGridScroll& Get() {
     static TGridScroll& scroll = *new TGridScroll;
     return scroll;
   }
   TGridScroll() {
-    timer.SetInterval(scroll_interval);
-    timer.SetEnabled(false);
-    timer.OnTimer = [this](TObject*) {
-      if (!grid || Capture() != grid.Get()) return Start(nullptr);
-      const TPoint at = grid->Mirrored(grid->ScreenToClient(CursorPos()));
+    Timer.SetInterval(ScrollInterval);
+    Timer.SetEnabled(false);
+    Timer.OnTimer = [this](TObject*) {
+      if (!Grid || Capture() != Grid.Get()) return Start(nullptr);
+      const TPoint at = Grid->Mirrored(Grid->ScreenToClient(CursorPos()));
       TGridDrawInfo info;
-      grid->CalcDrawInfo(info);
+      Grid->CalcDrawInfo(info);
       TSides directions;
       if (at.X < info.Horz.FixedBoundary) directions += {siLeft};
       if (at.X >= info.Horz.GridExtent) directions += {siRight};
       if (at.Y < info.Vert.FixedBoundary) directions += {siTop};
       if (at.Y >= info.Vert.GridExtent) directions += {siBottom};
-      if (!directions.Empty()) grid->TimedScroll(directions);
+      if (!directions.Empty()) Grid->TimedScroll(directions);
     };
   }
   void Start(TCustomGrid* selecting) {
-    grid = selecting;
-    timer.SetEnabled(selecting != nullptr);
+    Grid = selecting;
+    Timer.SetEnabled(selecting != nullptr);
   }
 };
 
@@ -534,7 +534,7 @@ void TCustomGrid::CalcSizingState(int x, int y, TGridState& state, int& index, i
     for (int cell = 0; cell < static_cast<int>(axis.Extents->size()) && border < axis.GridExtent; ++cell) {
       if (cell == axis.FixedCellCount) cell = axis.FirstGridCell;
       border += axis.GetExtent(cell) > 0 ? axis.GetExtent(cell) + axis.EffectiveLineWidth : 0;
-      if (std::abs(border - at) > grab || border > axis.GridExtent + grab) continue;
+      if (std::abs(border - at) > Grab || border > axis.GridExtent + Grab) continue;
       state = found;
       index = cell;
       position = border;
@@ -659,7 +659,7 @@ void TCustomGrid::EndDragging() {
   InvalidateSizingLine();
   GridState = gsNormal;
   SizingIndex = moving_from_ = moving_to_ = -1;
-  if (TGridScroll::Get().grid.Get() == this) TGridScroll::Get().Start(nullptr);
+  if (TGridScroll::Get().Grid.Get() == this) TGridScroll::Get().Start(nullptr);
 }
 
 // --- Keys --------------------------------------------------------------------------------------------------
@@ -800,8 +800,8 @@ void TCustomGrid::FocusLost() { InvalidateCells(Selection()); }
 void TCustomGrid::Exit() {
   leaving_ = true;
   struct TRestore {
-    bool& flag;
-    ~TRestore() { flag = false; }
+    bool& Flag;
+    ~TRestore() { Flag = false; }
   } restore{leaving_};
   inherited::Exit();
   CloseEditor(false);
@@ -838,8 +838,8 @@ TInplaceEdit::TInplaceEdit(TComponent* owner) : TCustomMaskEdit(owner), grid_(dy
 void TInplaceEdit::UpdateContents() {
   filling_ = true;
   struct TRestore {
-    bool& flag;
-    ~TRestore() { flag = false; }
+    bool& Flag;
+    ~TRestore() { Flag = false; }
   } restore{filling_};
   SetText("");
   SetEditMask(grid_->GetEditMask(grid_->Col(), grid_->Row()));

@@ -30,7 +30,7 @@ PUBLISHED(TFontDialog) {
 
 namespace {
 
-constexpr int margin = 16, button_height = 32, button_gap = 12;
+constexpr int Margin = 16, ButtonHeight = 32, ButtonGap = 12;
 
 // A dialog made of captions, fields and a row of buttons, with a size that fits them.
 class TBox : public TForm {
@@ -75,23 +75,23 @@ class TBox : public TForm {
     button->SetTabStop(true);
     button->SetParent(this);
     const int width = std::max(CalcText(Font(), caption, 0, {tfSingleLine}).Width + 28, 80);
-    button->SetBounds(0, 0, width, button_height);
-    buttons.push_back(button);
+    button->SetBounds(0, 0, width, ButtonHeight);
+    Buttons.push_back(button);
     return button;
   }
   int ButtonsWidth() const {
-    int width = -button_gap;
-    for (TButton* button : buttons) width += button->Width() + button_gap;
+    int width = -ButtonGap;
+    for (TButton* button : Buttons) width += button->Width() + ButtonGap;
     return width;
   }
 
   // Sets the form's size, with the buttons as a centred row at `top`.
   void Finish(int width, int top) {
-    SetBounds(0, 0, width, top + button_height + margin);
+    SetBounds(0, 0, width, top + ButtonHeight + Margin);
     int left = (width - ButtonsWidth()) / 2;
-    for (TButton* button : buttons) {
-      button->SetBounds(left, top, button->Width(), button_height);
-      left += button->Width() + button_gap;
+    for (TButton* button : Buttons) {
+      button->SetBounds(left, top, button->Width(), ButtonHeight);
+      left += button->Width() + ButtonGap;
     }
   }
 
@@ -110,15 +110,15 @@ class TBox : public TForm {
     return ShowModal();
   }
 
-  std::vector<TButton*> buttons;
+  std::vector<TButton*> Buttons;
 };
 
 struct TButtonText {
-  TModalResult result;
-  const char* name;
-  const char* caption;
+  TModalResult Result;
+  const char* Name;
+  const char* Caption;
 };
-constexpr TButtonText button_texts[] = {
+constexpr TButtonText ButtonTexts[] = {
     {mrYes, "YesButton", "&Yes"},         {mrNo, "NoButton", "&No"},          {mrOk, "OkButton", "&Ok"},
     {mrAbort, "AbortButton", "&Abort"},   {mrRetry, "RetryButton", "&Retry"}, {mrIgnore, "IgnoreButton", "&Ignore"},
     {mrCancel, "CancelButton", "&Cancel"}};
@@ -131,11 +131,11 @@ int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButton
                const char* title) {
   constexpr const char* titles[] = {"Warning", "Error", "Information", "Confirm"};
   TOwned<TBox> box(new TBox(title ? title : titles[type]));
-  for (const TButtonText& text : button_texts)
-    if (std::find(buttons.begin(), buttons.end(), text.result) != buttons.end())
-      box->AddButton(text.caption, text.result, text.name);
-  if (box->buttons.empty()) box->AddButton("&Ok", mrOk, "OkButton");
-  const bool question = box->buttons.size() > 1;
+  for (const TButtonText& text : ButtonTexts)
+    if (std::find(buttons.begin(), buttons.end(), text.Result) != buttons.end())
+      box->AddButton(text.Caption, text.Result, text.Name);
+  if (box->Buttons.empty()) box->AddButton("&Ok", mrOk, "OkButton");
+  const bool question = box->Buttons.size() > 1;
   box->SetLettersPressButtons(question && destroys == mrNone);
 
   // Enter answers the first that goes on, Escape what changes nothing; neither what destroys.
@@ -143,12 +143,12 @@ int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButton
     const auto fits = [&](TButton* one) {
       return one->ModalResult() != destroys && std::ranges::count(results, one->ModalResult());
     };
-    const auto found = std::ranges::find_if(box->buttons, fits);
-    return found == box->buttons.end() ? nullptr : *found;
+    const auto found = std::ranges::find_if(box->Buttons, fits);
+    return found == box->Buttons.end() ? nullptr : *found;
   };
   TButton* last = find({mrCancel}) ? find({mrCancel}) : find({mrNo});
   TButton* first = find({mrOk, mrYes, mrRetry});
-  if (!first) first = last ? last : box->buttons.front();
+  if (!first) first = last ? last : box->Buttons.front();
   first->SetDefault(true);
   box->SetSafeAnswer(first);
   if (!question) last = first;
@@ -157,32 +157,32 @@ int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButton
   const int most = std::min(480, Screen().Width() - 80);
   const TSize text = CalcText(box->Font(), message, most, {tfWordBreak, tfNoPrefix});
   const int width = std::max({text.Width, box->ButtonsWidth(), 228});
-  box->AddLabel(message, TRect::Of(margin, margin + 4, width, text.Height), "Message")->SetAlignment(taCenter);
-  box->Finish(width + 2 * margin, margin + text.Height + 24);
+  box->AddLabel(message, TRect::Of(Margin, Margin + 4, width, text.Height), "Message")->SetAlignment(taCenter);
+  box->Finish(width + 2 * Margin, Margin + text.Height + 24);
   const int answer = box->Ask();
-  return answer == mrCancel && box->buttons.size() == 1 ? first->ModalResult() : answer;
+  return answer == mrCancel && box->Buttons.size() == 1 ? first->ModalResult() : answer;
 }
 
 void ShowMessage(const std::string& message) { MessageDlg(message, mtInformation, {mrOk}); }
 
-[[maybe_unused]] static const auto error_box =
+[[maybe_unused]] static const auto ErrorBoxIsSet =
     TApplication::ErrorBox = [](const std::string& message) { MessageDlg(message, mtError, {mrOk}); };
 
 bool InputQuery(const std::string& caption, const std::string& prompt, std::string& value) {
   TOwned<TBox> box(new TBox(caption));
   const int width = 300;
-  int top = margin;
+  int top = Margin;
   if (!prompt.empty()) {
     const int height = CalcText(box->Font(), prompt, width, {tfWordBreak, tfNoPrefix}).Height;
-    box->AddLabel(prompt, TRect::Of(margin, top, width, height), "Prompt");
+    box->AddLabel(prompt, TRect::Of(Margin, top, width, height), "Prompt");
     top += height + 4;
   }
-  TEdit* edit = box->AddEdit(value, TRect::Of(margin, top, width, 26), "Value");
+  TEdit* edit = box->AddEdit(value, TRect::Of(Margin, top, width, 26), "Value");
   edit->SelectAll();
   box->AddButton("&Ok", mrOk, "OkButton")->SetDefault(true);
   box->AddButton("&Cancel", mrCancel, "CancelButton")->SetCancel(true);
   box->SetActiveControl(edit);
-  box->Finish(width + 2 * margin, top + 26 + 18);
+  box->Finish(width + 2 * Margin, top + 26 + 18);
   if (box->Ask() != mrOk) return false;
   value = edit->Text();
   return true;

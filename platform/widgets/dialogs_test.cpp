@@ -19,9 +19,9 @@ T& Part(TCustomForm& form, const char* name) {
 
 TEST(MessageDlg, AnswersByMouseKeysAndCloseBox) {
   const struct {
-    TMsgDlgButtons buttons;
-    std::function<void(TCustomForm&)> answer;
-    int result;
+    TMsgDlgButtons Buttons;
+    std::function<void(TCustomForm&)> Answer;
+    int Result;
   } cases[] = {
       {{mrYes, mrNo}, [](TCustomForm& box) { Click(Part<TButton>(box, "NoButton")); }, mrNo},
       {{mrYes, mrNo}, [](TCustomForm&) { TypeText("y"); }, mrYes},
@@ -33,9 +33,9 @@ TEST(MessageDlg, AnswersByMouseKeysAndCloseBox) {
   for (auto& one : cases) {
     AnswerModal([&](TCustomForm& box) {
       EXPECT_EQ(Part<TLabel>(box, "Message").Caption(), "Delete record?");
-      one.answer(box);
+      one.Answer(box);
     });
-    EXPECT_EQ(MessageDlg("Delete record?", mtConfirmation, one.buttons), one.result);
+    EXPECT_EQ(MessageDlg("Delete record?", mtConfirmation, one.Buttons), one.Result);
   }
 }
 

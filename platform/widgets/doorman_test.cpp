@@ -226,11 +226,11 @@ TEST_F(Slips, TheSecondEnterIsNotForTheWindowBelow) {
   TTestClock clock;
   const TDesktopClock desktop;
   struct {
-    int after;    // milliseconds
-    bool stands;  // the dialog, which the first one closes
-    const char* then;
-    int saved;
-    const char* written;
+    int After;    // milliseconds
+    bool Stands;  // the dialog, which the first one closes
+    const char* Then;
+    int Saved;
+    const char* Written;
   } const cases[] = {
       {40, true, "", 0, ""},             // a worn key
       {400, false, "", 1, ""},           // on purpose, also when the program is busy by then
@@ -239,25 +239,25 @@ TEST_F(Slips, TheSecondEnterIsNotForTheWindowBelow) {
       {40, true, "dear diary", 0, "dear diary"},
   };
   for (const auto& one : cases) {
-    SCOPED_TRACE(testing::Message() << one.after << " " << one.stands << one.then);
+    SCOPED_TRACE(testing::Message() << one.After << " " << one.Stands << one.Then);
     saved = 0;
     name->SetText("");
     name->SetFocus();
     const auto again = [&] {
-      clock.Advance(one.after);
+      clock.Advance(one.After);
       TypeKey(VK_RETURN);
-      TypeText(one.then);
+      TypeText(one.Then);
     };
     AnswerModal([&](TCustomForm&) {
       TypeKey(VK_RETURN);
-      if (one.stands) again();
+      if (one.Stands) again();
     });
     std::string asked;
     InputQuery("Name", "Its name", asked);
-    if (!one.stands) clock.Advance(one.after), PressKeyLater(VK_RETURN), clock.Advance(1000);
+    if (!one.Stands) clock.Advance(one.After), PressKeyLater(VK_RETURN), clock.Advance(1000);
     Settle();
-    EXPECT_EQ(saved, one.saved);
-    EXPECT_EQ(name->Text(), one.written);
+    EXPECT_EQ(saved, one.Saved);
+    EXPECT_EQ(name->Text(), one.Written);
     clock.Advance(5000);
   }
 }

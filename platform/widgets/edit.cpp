@@ -36,11 +36,11 @@ PUBLISHED(TEdit) {}
 
 namespace {
 
-constexpr int undo_steps = 100;
-constexpr int drag_interval = 60;  // milliseconds between steps while a selection is dragged outside
+constexpr int UndoSteps = 100;
+constexpr int DragInterval = 60;  // milliseconds between steps while a selection is dragged outside
 
 // drag_from_ without a place: no click since the text was last written, or the last one has set the caret.
-constexpr int untouched = -1, caret_set = -2;
+constexpr int Untouched = -1, CaretSet = -2;
 
 bool EndsLine(char c) { return c == '\r' || c == '\n'; }
 
@@ -55,33 +55,33 @@ int Advanced(const TFontFace& face, int width, char16_t c) {
 
 // One caret blinks in the whole program, and one selection is dragged.
 struct TCustomEdit::TBlink {
-  TRef<TCustomEdit> edit, dragged;
-  TTimer timer{nullptr}, drag{nullptr};
-  bool on = true;
+  TRef<TCustomEdit> Edit, Dragged;
+  TTimer Timer{nullptr}, drag{nullptr};
+  bool On = true;
 
   TBlink() {
-    timer.SetInterval(TMetrics::CaretBlinkTime);
-    timer.SetEnabled(false);
-    timer.OnTimer = [this](TObject*) {
-      on = !on;
-      if (edit) edit->InvalidateCaret();
+    Timer.SetInterval(TMetrics::CaretBlinkTime);
+    Timer.SetEnabled(false);
+    Timer.OnTimer = [this](TObject*) {
+      On = !On;
+      if (Edit) Edit->InvalidateCaret();
     };
-    drag.SetInterval(drag_interval);
+    drag.SetInterval(DragInterval);
     drag.SetEnabled(false);
     drag.OnTimer = [this](TObject*) {
-      if (dragged && Capture() == dragged.Get()) return dragged->DragSelection();
+      if (Dragged && Capture() == Dragged.Get()) return Dragged->DragSelection();
       Drag(nullptr);
     };
   }
   void Start(TCustomEdit* at) {
-    edit = at;
-    on = true;
-    timer.SetEnabled(at != nullptr);
-    if (at) timer.Restart();
+    Edit = at;
+    On = true;
+    Timer.SetEnabled(at != nullptr);
+    if (at) Timer.Restart();
   }
   void Drag(TCustomEdit* outside) {
-    if (dragged.Get() == outside) return;
-    dragged = outside;
+    if (Dragged.Get() == outside) return;
+    Dragged = outside;
     drag.SetEnabled(outside != nullptr);
   }
 };
@@ -159,7 +159,7 @@ void TCustomEdit::MoveLines(int lines, bool select) {
 
 void TCustomEdit::PutText(const std::string& text, int caret) {
   lines_.clear();
-  drag_from_ = untouched;
+  drag_from_ = Untouched;
   inherited::SetText(text);
   LinesChanged();
   SetSelection(caret, caret);
@@ -170,7 +170,7 @@ void TCustomEdit::PutText(const std::string& text, int caret) {
 void TCustomEdit::ReplaceSelection(const std::string& insert) {
   std::string text = TControl::Text();
   if (!typing_ || SelLength()) undo_.push_back({text, anchor_, caret_});
-  if (undo_.size() > undo_steps) undo_.erase(undo_.begin());
+  if (undo_.size() > UndoSteps) undo_.erase(undo_.begin());
   const int start = SelStart();
   text.replace(static_cast<std::size_t>(start), static_cast<std::size_t>(SelLength()), insert);
   PutText(text, start + static_cast<int>(insert.size()));
@@ -281,8 +281,8 @@ void TCustomEdit::DoUndo() {
   if (undo_.empty() || Locked()) return;
   const TStep step = undo_.back();
   undo_.pop_back();
-  PutText(step.text, step.caret);
-  SetSelection(step.anchor, step.caret);
+  PutText(step.Text, step.Caret);
+  SetSelection(step.Anchor, step.Caret);
 }
 
 // --- Lines -------------------------------------------------------------------------------------------------
@@ -339,13 +339,13 @@ const std::vector<TCustomEdit::TLine>& TCustomEdit::Lines() const {
 int TCustomEdit::LineCount() const { return static_cast<int>(Lines().size()); }
 
 int TCustomEdit::LineStart(int line) const {
-  return Lines()[static_cast<std::size_t>(std::clamp(line, 0, LineCount() - 1))].start;
+  return Lines()[static_cast<std::size_t>(std::clamp(line, 0, LineCount() - 1))].Start;
 }
 
 int TCustomEdit::LineFromChar(int position) const {
   const auto& lines = Lines();
   auto after =
-      std::upper_bound(lines.begin(), lines.end(), position, [](int at, auto& line) { return at < line.start; });
+      std::upper_bound(lines.begin(), lines.end(), position, [](int at, auto& line) { return at < line.Start; });
   return std::max(0, static_cast<int>(after - lines.begin()) - 1);
 }
 
@@ -385,7 +385,7 @@ void TCustomEdit::FontChanged() {
 
 std::vector<int> TCustomEdit::Stops(const TLine& line) const {
   const TFontFace& face = const_cast<TCustomEdit*>(this)->Font().Face();
-  const std::u16string wide = ToWide(Shown(line.start, line.end));
+  const std::u16string wide = ToWide(Shown(line.Start, line.End));
   std::vector<int> stops{0};
   stops.reserve(wide.size() + 1);
   int width = 0;  // in 1/64 pixel, rounded once for each place as measuring does
@@ -406,7 +406,7 @@ TPoint TCustomEdit::CharPos(int position) const {
   const int number = LineFromChar(position);
   const TLine& line = Lines()[static_cast<std::size_t>(number)];
   const std::vector<int> stops = Stops(line);
-  const auto at = static_cast<std::size_t>(std::clamp(position, line.start, line.end) - line.start);
+  const auto at = static_cast<std::size_t>(std::clamp(position, line.Start, line.End) - line.Start);
   return {LineLeft(stops) + stops[at], edit_rect_.Top + (number - top_line_) * LineHeight()};
 }
 
@@ -419,18 +419,18 @@ int TCustomEdit::CharAt(int x, int y) const {
   const std::vector<int> stops = Stops(line);
   const int left = LineLeft(stops);
   int at = 0;
-  while (at < line.end - line.start &&
+  while (at < line.End - line.Start &&
          x >= left + (stops[static_cast<std::size_t>(at)] + stops[static_cast<std::size_t>(at) + 1]) / 2)
     ++at;
-  const bool broken_word = line.end == line.next && number + 1 < LineCount();  // its end is the next line's start
-  return line.start + (broken_word ? std::min(at, line.end - line.start - 1) : at);
+  const bool broken_word = line.End == line.Next && number + 1 < LineCount();  // its end is the next line's start
+  return line.Start + (broken_word ? std::min(at, line.End - line.Start - 1) : at);
 }
 
 void TCustomEdit::ScrollToCaret() {
   const int number = LineFromChar(caret_), page = std::max(1, edit_rect_.Height() / LineHeight());
   const TLine& line = Lines()[static_cast<std::size_t>(number)];
   const std::vector<int> stops = Stops(line);
-  const int at = stops[static_cast<std::size_t>(std::clamp(caret_, line.start, line.end) - line.start)];
+  const int at = stops[static_cast<std::size_t>(std::clamp(caret_, line.Start, line.End) - line.Start)];
   const int room = std::max(edit_rect_.Width() - 1, 1);
   int scroll = 0;
   if (!word_wrap_) {
@@ -507,13 +507,13 @@ void TCustomEdit::PaintText(TCanvas& whole) {
     const int top = (number - top_line_) * height;
     if (top >= clip.Bottom || (number > top_line_ && top + height > edit_rect_.Height())) break;  // no half lines
     const TLine& line = Lines()[static_cast<std::size_t>(number)];
-    const std::string text = Shown(line.start, line.end);
+    const std::string text = Shown(line.Start, line.End);
     const std::vector<int> stops = Stops(line);
     const int left = LineLeft(stops) - edit_rect_.Left;
     DrawRun(canvas, left, top, text, stops);
-    if (!selected || end <= line.start || start >= line.end) continue;
+    if (!selected || end <= line.Start || start >= line.End) continue;
     auto at = [&](int position) {
-      return left + stops[static_cast<std::size_t>(std::clamp(position, line.start, line.end) - line.start)];
+      return left + stops[static_cast<std::size_t>(std::clamp(position, line.Start, line.End) - line.Start)];
     };
     const TRect marked{at(start), top, at(end), top + height};
     canvas.FillRect(marked, clHighlight);
@@ -530,7 +530,7 @@ void TCustomEdit::PaintText(TCanvas& whole) {
     canvas.TextOut(caret.X, caret.Y, unfinished_);
     canvas.FillRect(TRect::Of(caret.X, caret.Y + height - 1, width, 1), canvas.Font.Color());
   }
-  if (Blink().edit.Get() == this && Blink().on) canvas.FillRect(TRect::Of(caret.X, caret.Y, 1, height), clWindowText);
+  if (Blink().Edit.Get() == this && Blink().On) canvas.FillRect(TRect::Of(caret.X, caret.Y, 1, height), clWindowText);
 }
 
 void TCustomEdit::InvalidateCaret() {
@@ -541,7 +541,7 @@ void TCustomEdit::InvalidateCaret() {
 // --- Focus and mouse ---------------------------------------------------------------------------------------
 
 void TCustomEdit::Enter() {
-  drag_from_ = untouched;
+  drag_from_ = Untouched;
   if (auto_select_ && !ShiftState().Has(ssLeft)) SelectAll();
   inherited::Enter();
 }
@@ -554,7 +554,7 @@ void TCustomEdit::FocusGained() {
 void TCustomEdit::FocusLost() {
   unfinished_.clear();
   typing_ = false;  // what is typed later is a step of its own
-  if (Blink().edit.Get() == this) Blink().Start(nullptr);
+  if (Blink().Edit.Get() == this) Blink().Start(nullptr);
   Invalidate();
 }
 
@@ -573,13 +573,13 @@ void TCustomEdit::MouseLeave() {
 void TCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   // The first click into what was typed, stepped or marked by a key is like the one that brings the focus.
   const bool marked = drag_from_ < 0 && SelLength() == static_cast<int>(Text().size());
-  const bool focused = Focused(), entered = !focused || (!shift.Has(ssShift) && (marked || drag_from_ == untouched));
+  const bool focused = Focused(), entered = !focused || (!shift.Has(ssShift) && (marked || drag_from_ == Untouched));
   // The right click that brings the focus sets the caret in several lines: pasting there replaces none of them.
   if (TakeFocus() && (button == mbLeft || (!focused && auto_select_ && MultiLine()))) {
     const int at = CharAt(x, y);
     const bool all = entered && !shift.Has(ssDouble) && ClickMarksAll();
     press_ = CursorPos();
-    drag_from_ = all ? at : caret_set;
+    drag_from_ = all ? at : CaretSet;
     drags_ = false;
     if (all) {
       SelectAll();

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr TShiftState shift{ssShift}, ctrl{ssCtrl};
+constexpr TShiftState Shift{ssShift}, Ctrl{ssCtrl};
 
 struct Probe : TMemo {  // what descendants may use
   using TCustomEdit::CharAt, TCustomEdit::CharPos, TCustomEdit::EditRect, TCustomEdit::SetEditRect,
@@ -50,8 +50,8 @@ struct Lines : testing::Test {
 
 TEST_F(Lines, WrapAtBlanksAndEndWhereTheTextSaysSo) {
   const struct {
-    const char* text;
-    std::vector<int> starts;
+    const char* Text;
+    std::vector<int> Starts;
   } cases[] = {{"", {0}},
                {"0123456789", {0}},
                {"0123456789a", {0, 10}},  // no blank to break at
@@ -60,8 +60,8 @@ TEST_F(Lines, WrapAtBlanksAndEndWhereTheTextSaysSo) {
                {"one\r\ntwo\nthree\r\r\n", {0, 5, 9, 15, 17}},
                {"a   b", {0}}};
   for (const auto& one : cases) {
-    memo->SetText(one.text);
-    EXPECT_EQ(Starts(), one.starts) << one.text;
+    memo->SetText(one.Text);
+    EXPECT_EQ(Starts(), one.Starts) << one.Text;
   }
 }
 
@@ -80,12 +80,12 @@ TEST_F(Lines, CaretMovesByLinesAndNeverIntoALineEnd) {
   EXPECT_EQ(memo->CaretPos(), 13);
   TypeKey(VK_BACK);
   EXPECT_EQ(memo->Text(), "0123456\r\nab0123456") << "both characters of the line end";
-  TypeKey(VK_END, ctrl);
+  TypeKey(VK_END, Ctrl);
   EXPECT_EQ(memo->CaretPos(), 18);
-  TypeKey(VK_HOME, ctrl);
+  TypeKey(VK_HOME, Ctrl);
   EXPECT_EQ(memo->CaretPos(), 0);
-  TypeKey(VK_END, ctrl);
-  TypeKey(VK_BACK, ctrl);
+  TypeKey(VK_END, Ctrl);
+  TypeKey(VK_BACK, Ctrl);
   EXPECT_EQ(memo->Text(), "0123456\r\n") << "the word";
 }
 
@@ -121,7 +121,7 @@ TEST_F(Lines, ScrollsToTheCaretAndByTheBar) {
   for (int i = 0; i < 50; ++i) text += std::to_string(i) + "\r\n";
   memo->SetText(text);
   EXPECT_EQ(memo->VertScrollBar().Position, 0);
-  TypeKey(VK_END, ctrl);
+  TypeKey(VK_END, Ctrl);
   EXPECT_EQ(memo->VertScrollBar().Position, 46) << "51 lines, five of them visible";
   const int right = memo->Width() - 8 - 2;
   Click(*memo, right, 5);  // the upper arrow
@@ -177,7 +177,7 @@ TEST_F(Lines, MemoLinesAreTheText) {
   ASSERT_EQ(memo->Lines().Count(), 2) << "as parted, not as wrapped";
   memo->Lines().Add("six");
   EXPECT_EQ(memo->Text(), "one two three four\r\nfive\r\nsix");
-  TypeKey(VK_HOME, ctrl);
+  TypeKey(VK_HOME, Ctrl);
   TypeText("x");
   EXPECT_EQ(memo->Lines()[0], "xone two three four");
 }
@@ -242,7 +242,7 @@ TEST_F(Line, MarkingBeginsWhereTheDesktopLetsADragBegin) {
 // Cells of a table and pieces of web pages bring more along than one sees.
 TEST_F(Line, PastesWhatOneSees) {
   const struct {
-    const char *text, *pasted;
+    const char *Text, *Pasted;
   } cases[] = {{"Comet\t", "Comet"},
                {"\xA0 Comet\xA0\r\n", "Comet"},
                {"\r\nComet\r\nDuke", "Comet"},
@@ -281,9 +281,9 @@ TEST_F(Line, SaysThatItTakesOneLineOnly) {
 
 TEST_F(Line, UndoTakesBackWords) {
   TypeText("Egg and Spoon");
-  TypeKey('Z', ctrl);
+  TypeKey('Z', Ctrl);
   EXPECT_EQ(edit->Text(), "Egg and ");
-  TypeKey('Z', ctrl);
+  TypeKey('Z', Ctrl);
   EXPECT_EQ(edit->Text(), "Egg ");
   edit->SelectAll();
   TypeKey(VK_DELETE);
@@ -305,11 +305,11 @@ TEST_F(Line, ReadOnlyStillCopies) {
   edit->SelectAll();
   TypeKey(VK_DELETE);
   TypeKey(VK_BACK);
-  TypeKey('X', ctrl);
+  TypeKey('X', Ctrl);
   TypeText("x");
   EXPECT_EQ(edit->Text(), "Star");
   SetClipboardText("");
-  TypeKey('C', ctrl);
+  TypeKey('C', Ctrl);
   EXPECT_EQ(ClipboardText(), "Star");
 }
 
@@ -396,7 +396,7 @@ TEST_F(Line, TheCaretBlinks) {
 
 TEST(Mask, FormatsAndStores) {
   const struct {
-    const char *mask, *stored, *shown, *back;
+    const char *Mask, *Stored, *Shown, *Back;
   } cases[] = {{"(999) 000-0000;0;_", "5551234567", "(555) 123-4567", "5551234567"},
                {"(999) 000-0000;1;_", "(555) 123-4567", "(555) 123-4567", "(555) 123-4567"},
                {"!99;0;*", "7", "*7", "7"},
@@ -405,9 +405,9 @@ TEST(Mask, FormatsAndStores) {
                {"00/00;0;_", "", "__/__", ""},
                {"00/00;1;_", "12", "12/__", "12/  "}};
   for (const auto& one : cases) {
-    const TEditMask mask(one.mask);
-    EXPECT_EQ(mask.Format(one.stored), one.shown) << one.mask;
-    EXPECT_EQ(mask.Store(mask.Format(one.stored)), one.back) << one.mask;
+    const TEditMask mask(one.Mask);
+    EXPECT_EQ(mask.Format(one.Stored), one.Shown) << one.Mask;
+    EXPECT_EQ(mask.Store(mask.Format(one.Stored)), one.Back) << one.Mask;
   }
 }
 

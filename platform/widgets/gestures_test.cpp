@@ -38,9 +38,9 @@ struct TDesktop {
 
 TEST(Gestures, EndWellWhateverHappensWhileTheButtonIsHeld) {
   const struct {
-    const char* happens;
-    std::function<void(TDesktop&)> aim, meanwhile;
-    const char* expected;
+    const char* Happens;
+    std::function<void(TDesktop&)> Aim, Meanwhile;
+    const char* Expected;
   } cases[] = {
       {"another program comes in front, and this one again", [](TDesktop& desk) { MoveMouse(*desk.save); },
        [](TDesktop&) { ActiveInput(false), ActiveInput(true); }, ""},

@@ -24,7 +24,7 @@ PUBLISHED(TListBox) {}
 
 namespace {
 
-constexpr int search_pause = 1500;  // milliseconds after which typing starts a new word
+constexpr int SearchPause = 1500;  // milliseconds after which typing starts a new word
 
 }  // namespace
 
@@ -311,7 +311,7 @@ void TCustomListBox::CharAction(char character) {
     typed_at_ = now;
   }
   if (static_cast<unsigned char>(character) < ' ' || !Count()) return;
-  if (now - typed_at_ > search_pause) typed_.clear();
+  if (now - typed_at_ > SearchPause) typed_.clear();
   typed_at_ = now;
   if (character == ' ' && typed_.empty()) return;
   const int before = item_index_;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr TShiftState shift{ssShift}, ctrl{ssCtrl};
+constexpr TShiftState Shift{ssShift}, Ctrl{ssCtrl};
 
 struct List : testing::Test {
   TOwned<TForm> form{New<TForm>(nullptr)};
@@ -112,14 +112,14 @@ TEST_F(List, SeveralRowsWithCtrlAndShift) {
     ClickMouse(mbLeft, keys);
   };
   click(0, {});
-  click(2, ctrl);
+  click(2, Ctrl);
   EXPECT_EQ(chosen(), "02");
-  click(0, ctrl);
+  click(0, Ctrl);
   EXPECT_EQ(chosen(), "2");
   click(1, {});
-  click(3, shift);
+  click(3, Shift);
   EXPECT_EQ(chosen(), "123");
-  TypeKey(VK_UP, shift);
+  TypeKey(VK_UP, Shift);
   EXPECT_EQ(chosen(), "12");
 }
 

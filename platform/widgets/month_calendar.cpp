@@ -12,7 +12,7 @@ PUBLISHED(TCustomMonthCalendar) { PROPERTY(ParentColor, false); }
 
 namespace {
 
-constexpr int cells = 42, side = 5, most_sheets = 12;
+constexpr int Cells = 42, Side = 5, MostSheets = 12;
 
 int MonthsFrom(const TDate& from, const TDate& to) { return (to.Year - from.Year) * 12 + to.Month - from.Month; }
 
@@ -27,15 +27,15 @@ TDate MonthAfter(const TDate& from, int months) {
 // The places of one sheet, and of what all share. Measured for the look's fonts: a title of 26, day names of 20, weeks
 // of 20, today's line of 24 and columns of 30: 222 x 196 with the line around. Larger type makes them larger.
 struct TCustomMonthCalendar::TPlaces {
-  int column, row, title, names, week_numbers;
-  int across, down;  // sheets
-  TSize least;       // of one
-  TDate shown;
-  TRect sheet, previous, next, month, year, days, today;
-  int month_text, year_text;  // where the two words of the title begin
+  int Column, Row, Title, Names, WeekNumbers;
+  int Across, Down;  // sheets
+  TSize Least;       // of one
+  TDate Shown;
+  TRect Sheet, Previous, Next, Month, Year, Days, Today;
+  int MonthText, YearText;  // where the two words of the title begin
 
   TRect Cell(int cell) const {
-    return TRect::Of(days.Left + cell % 7 * column, days.Top + cell / 7 * row, column, row);
+    return TRect::Of(Days.Left + cell % 7 * Column, Days.Top + cell / 7 * Row, Column, Row);
   }
 };
 
@@ -71,46 +71,46 @@ void TCustomMonthCalendar::Resize() {
 TCustomMonthCalendar::TPlaces TCustomMonthCalendar::Places(int sheet) const {
   TPlaces p{};
   const TFont& font = const_cast<TCustomMonthCalendar*>(this)->Font();
-  p.row = std::max(20, FontMetrics(font).Height + 3);
-  p.column = std::max(30, TextWidth(font, "00") + 12);
-  p.title = p.row + 6;
-  p.week_numbers = options_.Has(coWeekNumbers) ? p.column : 0;
-  p.least = {7 * p.column + p.week_numbers + 2 * side, p.title + 3 + 7 * p.row};
-  const int today = options_.Has(coNoToday) ? 0 : p.row + 5;
-  p.across = std::clamp(ClientWidth() / p.least.Width, 1, most_sheets);
-  p.down = std::clamp((ClientHeight() - today) / p.least.Height, 1, most_sheets / p.across);
-  p.previous = TRect::Of(0, 0, p.title, p.title);
-  p.next = TRect::Of(ClientWidth() - p.title, 0, p.title, p.title);
-  if (today) p.today = TRect::Of(0, p.down * p.least.Height, ClientWidth(), today);
+  p.Row = std::max(20, FontMetrics(font).Height + 3);
+  p.Column = std::max(30, TextWidth(font, "00") + 12);
+  p.Title = p.Row + 6;
+  p.WeekNumbers = options_.Has(coWeekNumbers) ? p.Column : 0;
+  p.Least = {7 * p.Column + p.WeekNumbers + 2 * Side, p.Title + 3 + 7 * p.Row};
+  const int today = options_.Has(coNoToday) ? 0 : p.Row + 5;
+  p.Across = std::clamp(ClientWidth() / p.Least.Width, 1, MostSheets);
+  p.Down = std::clamp((ClientHeight() - today) / p.Least.Height, 1, MostSheets / p.Across);
+  p.Previous = TRect::Of(0, 0, p.Title, p.Title);
+  p.Next = TRect::Of(ClientWidth() - p.Title, 0, p.Title, p.Title);
+  if (today) p.Today = TRect::Of(0, p.Down * p.Least.Height, ClientWidth(), today);
 
-  const int place = sheet % p.across, top = sheet / p.across * p.least.Height;
-  p.sheet = {ClientWidth() * place / p.across, top, ClientWidth() * (place + 1) / p.across, top + p.least.Height};
-  p.names = top + p.title + 1;
-  const int left = p.sheet.Left + std::max(0, (p.sheet.Width() - p.least.Width) / 2);
-  p.days = TRect::Of(left + side + p.week_numbers, p.names + p.row + 2, 7 * p.column, 6 * p.row);
+  const int place = sheet % p.Across, top = sheet / p.Across * p.Least.Height;
+  p.Sheet = {ClientWidth() * place / p.Across, top, ClientWidth() * (place + 1) / p.Across, top + p.Least.Height};
+  p.Names = top + p.Title + 1;
+  const int left = p.Sheet.Left + std::max(0, (p.Sheet.Width() - p.Least.Width) / 2);
+  p.Days = TRect::Of(left + Side + p.WeekNumbers, p.Names + p.Row + 2, 7 * p.Column, 6 * p.Row);
 
-  p.shown = MonthAfter(month_, sheet);
+  p.Shown = MonthAfter(month_, sheet);
   TFont bold = font;
   bold.SetStyle({fsBold});
-  const std::string month = Locale().LongMonthNames[p.shown.Month - 1], year = std::to_string(p.shown.Year);
+  const std::string month = Locale().LongMonthNames[p.Shown.Month - 1], year = std::to_string(p.Shown.Year);
   const int month_width = TextWidth(bold, month), blank = TextWidth(bold, " "), year_width = TextWidth(bold, year);
-  p.month_text = p.sheet.Left + (p.sheet.Width() - month_width - blank - year_width) / 2;
-  p.year_text = p.month_text + month_width + blank;
-  p.month = {p.month_text - 2, top, p.year_text - blank / 2, top + p.title};
-  p.year = {p.month.Right, top, p.year_text + year_width + 2, top + p.title};
+  p.MonthText = p.Sheet.Left + (p.Sheet.Width() - month_width - blank - year_width) / 2;
+  p.YearText = p.MonthText + month_width + blank;
+  p.Month = {p.MonthText - 2, top, p.YearText - blank / 2, top + p.Title};
+  p.Year = {p.Month.Right, top, p.YearText + year_width + 2, top + p.Title};
   return p;
 }
 
 TSize TCustomMonthCalendar::MinSize() const {
   const TPlaces p = Places();
   const int border = BorderStyle() == bsNone ? 0 : 2 * BorderWidth();
-  return {p.least.Width + border, p.least.Height + (options_.Has(coNoToday) ? side : p.row + 5) + border};
+  return {p.Least.Width + border, p.Least.Height + (options_.Has(coNoToday) ? Side : p.Row + 5) + border};
 }
 
 void TCustomMonthCalendar::SheetsChanged() {
   Invalidate();
   const TPlaces p = Places();
-  if (std::exchange(sheets_, p.across * p.down) == p.across * p.down) return;
+  if (std::exchange(sheets_, p.Across * p.Down) == p.Across * p.Down) return;
   ScrollMonths(0);
   ShowMonthOf(first_);
   if (HandleAllocated()) AskBoldDays();
@@ -133,23 +133,23 @@ TCalendarHit TCustomMonthCalendar::HitAt(TPoint at) const {
   if (!ClientRect().Contains(at)) return {};
   int sheet = 0;
   TPlaces p = Places();
-  while (!p.sheet.Contains(at) && sheet + 1 < sheets_) p = Places(++sheet);
-  TCalendarHit hit{cpNowhere, p.shown.Year, p.shown.Month, 0};
+  while (!p.Sheet.Contains(at) && sheet + 1 < sheets_) p = Places(++sheet);
+  TCalendarHit hit{cpNowhere, p.Shown.Year, p.Shown.Month, 0};
   auto is = [&](TCalendarPart part) { return hit.Part = part, hit; };
-  if (p.previous.Contains(at)) return is(cpPrevious);
-  if (p.next.Contains(at)) return is(cpNext);
-  if (p.month.Contains(at)) return is(cpTitleMonth);
-  if (p.year.Contains(at)) return is(cpTitleYear);
-  if (p.today.Contains(at)) {
+  if (p.Previous.Contains(at)) return is(cpPrevious);
+  if (p.Next.Contains(at)) return is(cpNext);
+  if (p.Month.Contains(at)) return is(cpTitleMonth);
+  if (p.Year.Contains(at)) return is(cpTitleYear);
+  if (p.Today.Contains(at)) {
     const TDate today = DecodeDate(Today());
     return {cpToday, today.Year, today.Month, today.Day};
   }
-  if (at.Y < p.sheet.Top + p.title) return hit;
-  if (at.X >= p.days.Left && at.X < p.days.Right && at.Y < p.days.Top) return is(cpDayName);
-  if (at.X < p.days.Left && at.X >= p.days.Left - p.week_numbers && at.Y >= p.days.Top && at.Y < p.days.Bottom)
+  if (at.Y < p.Sheet.Top + p.Title) return hit;
+  if (at.X >= p.Days.Left && at.X < p.Days.Right && at.Y < p.Days.Top) return is(cpDayName);
+  if (at.X < p.Days.Left && at.X >= p.Days.Left - p.WeekNumbers && at.Y >= p.Days.Top && at.Y < p.Days.Bottom)
     return is(cpWeekNumber);
-  if (!p.days.Contains(at)) return is(cpGap);
-  const TDateTime day = DayAt(sheet, (at.Y - p.days.Top) / p.row * 7 + (at.X - p.days.Left) / p.column);
+  if (!p.Days.Contains(at)) return is(cpGap);
+  const TDateTime day = DayAt(sheet, (at.Y - p.Days.Top) / p.Row * 7 + (at.X - p.Days.Left) / p.Column);
   if (!ShowsDay(sheet, day)) return is(cpGap);
   const TDate date = DecodeDate(day);
   return {cpDay, date.Year, date.Month, date.Day};
@@ -283,7 +283,7 @@ void TCustomMonthCalendar::MouseUp(TMouseButton button, TShiftState shift, int x
 
 namespace {
 
-const TTextFlags centred{tfSingleLine, tfCenter, tfVCenter, tfNoPrefix};
+const TTextFlags Centred{tfSingleLine, tfCenter, tfVCenter, tfNoPrefix};
 
 // The week that holds most of its days, counted from the one with the year's first Thursday.
 int WeekNumber(TDateTime day) {
@@ -299,20 +299,20 @@ void TCustomMonthCalendar::Paint(TCanvas& canvas) {
   canvas.FillRect(ClientRect(), colors_[ccMonthBack]);
   for (int sheet = 0; sheet < sheets_; ++sheet) PaintSheet(canvas, sheet);
   const TPlaces p = Places();
-  DrawArrow(canvas, p.previous, arLeft, colors_[ccTitleText], 6);
-  DrawArrow(canvas, p.next, arRight, colors_[ccTitleText], 6);
-  if (!p.today.Empty()) PaintToday(canvas);
+  DrawArrow(canvas, p.Previous, arLeft, colors_[ccTitleText], 6);
+  DrawArrow(canvas, p.Next, arRight, colors_[ccTitleText], 6);
+  if (!p.Today.Empty()) PaintToday(canvas);
 }
 
 void TCustomMonthCalendar::PaintSheet(TCanvas& canvas, int sheet) {
   const TPlaces p = Places(sheet);
-  canvas.FillRect({p.sheet.Left, p.sheet.Top, p.sheet.Right, p.sheet.Top + p.title}, colors_[ccTitleBack]);
+  canvas.FillRect({p.Sheet.Left, p.Sheet.Top, p.Sheet.Right, p.Sheet.Top + p.Title}, colors_[ccTitleBack]);
   canvas.Font = Font();
   canvas.Font.SetStyle({fsBold});
   canvas.Font.SetColor(colors_[ccTitleText]);
-  const int title_top = p.sheet.Top + (p.title - canvas.TextHeight()) / 2;
-  canvas.TextOut(p.month_text, title_top, Locale().LongMonthNames[p.shown.Month - 1]);
-  canvas.TextOut(p.year_text, title_top, std::to_string(p.shown.Year));
+  const int title_top = p.Sheet.Top + (p.Title - canvas.TextHeight()) / 2;
+  canvas.TextOut(p.MonthText, title_top, Locale().LongMonthNames[p.Shown.Month - 1]);
+  canvas.TextOut(p.YearText, title_top, std::to_string(p.Shown.Year));
 
   canvas.Font = Font();
   canvas.Font.SetHeight(Font().Height() * 6 / 7);
@@ -320,13 +320,13 @@ void TCustomMonthCalendar::PaintSheet(TCanvas& canvas, int sheet) {
   for (int i = 0; i < 7; ++i) {
     std::string name = Locale().ShortDayNames[(first_day_ + i + 1) % 7];
     if (name.ends_with('.')) name.pop_back();
-    DrawText(canvas, name, TRect::Of(p.days.Left + i * p.column, p.names, p.column, p.row), centred);
+    DrawText(canvas, name, TRect::Of(p.Days.Left + i * p.Column, p.Names, p.Column, p.Row), Centred);
   }
-  canvas.FillRect({p.days.Left, p.days.Top - 2, p.days.Right, p.days.Top - 1}, clBtnShadow);
-  for (int week = 0; week < 6 && p.week_numbers; ++week)
+  canvas.FillRect({p.Days.Left, p.Days.Top - 2, p.Days.Right, p.Days.Top - 1}, clBtnShadow);
+  for (int week = 0; week < 6 && p.WeekNumbers; ++week)
     if (ShowsDay(sheet, DayAt(sheet, week * 7)) || ShowsDay(sheet, DayAt(sheet, week * 7 + 6)))
       DrawText(canvas, std::to_string(WeekNumber(DayAt(sheet, week * 7 + 3))),
-               TRect::Of(p.days.Left - p.column, p.days.Top + week * p.row, p.column, p.row), centred);
+               TRect::Of(p.Days.Left - p.Column, p.Days.Top + week * p.Row, p.Column, p.Row), Centred);
   PaintDays(canvas, sheet, p);
 }
 
@@ -334,7 +334,7 @@ void TCustomMonthCalendar::PaintDays(TCanvas& canvas, int sheet, const TPlaces& 
   const TFont plain = Font();
   TFont bold = plain;
   bold.SetStyle({fsBold});
-  for (int cell = 0; cell < cells; ++cell) {
+  for (int cell = 0; cell < Cells; ++cell) {
     const TRect rect = p.Cell(cell);
     const TDateTime day = DayAt(sheet, cell);
     if (!canvas.Visible(rect) || !ShowsDay(sheet, day)) continue;
@@ -348,31 +348,31 @@ void TCustomMonthCalendar::PaintDays(TCanvas& canvas, int sheet, const TPlaces& 
     canvas.Font.SetColor(chosen                            ? TColor{clHighlightText}
                          : month != sheet || !InRange(day) ? colors_[ccTrailingText]
                                                            : colors_[ccText]);
-    DrawText(canvas, std::to_string(date.Day), rect, centred);
+    DrawText(canvas, std::to_string(date.Day), rect, Centred);
   }
 }
 
 void TCustomMonthCalendar::PaintToday(TCanvas& canvas) {
   const TPlaces p = Places();
-  const int mark = options_.Has(coNoTodayCircle) ? 0 : 26, left = p.days.Left - p.week_numbers + side;
-  if (mark) canvas.FrameRect(TRect::Of(left, p.today.Top + (p.today.Height() - 14) / 2, mark, 14), TodayColor());
+  const int mark = options_.Has(coNoTodayCircle) ? 0 : 26, left = p.Days.Left - p.WeekNumbers + Side;
+  if (mark) canvas.FrameRect(TRect::Of(left, p.Today.Top + (p.Today.Height() - 14) / 2, mark, 14), TodayColor());
   canvas.Font = Font();
   canvas.Font.SetColor(colors_[ccText]);
   DrawText(canvas, "Today: " + FormatDateTime("ddddd", Today()),
-           {left + (mark ? mark + 8 : 0), p.today.Top, p.today.Right, p.today.Bottom},
+           {left + (mark ? mark + 8 : 0), p.Today.Top, p.Today.Right, p.Today.Bottom},
            {tfSingleLine, tfVCenter, tfNoPrefix});
 }
 
 // --- Screen reader -----------------------------------------------------------------------------------------
 
-int TCustomMonthCalendar::AccessibleItemCount() const { return sheets_ * cells; }
+int TCustomMonthCalendar::AccessibleItemCount() const { return sheets_ * Cells; }
 
 TAccessibleItem TCustomMonthCalendar::AccessibleItem(int index) const {
-  const int sheet = index / cells;
-  const TDateTime day = DayAt(sheet, index % cells);
+  const int sheet = index / Cells;
+  const TDateTime day = DayAt(sheet, index % Cells);
   const bool shows = ShowsDay(sheet, day), chosen = shows && day >= first_ && day <= last_;
-  const TRect rect = shows ? Places(sheet).Cell(index % cells) : TRect{};
+  const TRect rect = shows ? Places(sheet).Cell(index % Cells) : TRect{};
   return {rlCell, FormatDateTime("dddddd", day), rect, index / 7, index % 7, chosen, chosen};
 }
 
-void TCustomMonthCalendar::ChooseAccessibleItem(int index) { Pick(DayAt(index / cells, index % cells), false); }
+void TCustomMonthCalendar::ChooseAccessibleItem(int index) { Pick(DayAt(index / Cells, index % Cells), false); }

@@ -17,7 +17,7 @@ PUBLISHED(TComboBox) {
 
 namespace {
 
-constexpr int kButtonWidth = 20, kTextLeft = 4;
+constexpr int ButtonWidth = 20, TextLeft = 4;
 
 }  // namespace
 
@@ -215,13 +215,13 @@ void TComboBox::MouseLeave() {
 TRect TComboBox::ButtonRect() const {
   if (style_ == csSimple) return {};
   const TRect around = ClientRect().Shrunk(BorderStyle() == bsNone ? 0 : -1);
-  return {around.Right - kButtonWidth, around.Top, around.Right, around.Bottom};
+  return {around.Right - ButtonWidth, around.Top, around.Right, around.Bottom};
 }
 
 void TComboBox::Resize() {
   inherited::Resize();
   const int top = (ClientHeight() - FontMetrics(Font()).Height) / 2;
-  SetEditRect({kTextLeft, top, ClientWidth() - ButtonRect().Width() - 1, ClientHeight()});
+  SetEditRect({TextLeft, top, ClientWidth() - ButtonRect().Width() - 1, ClientHeight()});
 }
 
 void TComboBox::FontChanged() {

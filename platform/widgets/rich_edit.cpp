@@ -34,9 +34,9 @@ PUBLISHED(TCustomRichEdit) {
 
 namespace {
 
-constexpr std::size_t undo_steps = 1000;
-constexpr int drag_interval = 50;  // milliseconds between steps while a selection is dragged outside
-const std::string rtf_format = "Rich Text Format";
+constexpr std::size_t UndoSteps = 1000;
+constexpr int DragInterval = 50;  // milliseconds between steps while a selection is dragged outside
+const std::string RtfFormat = "Rich Text Format";
 
 // Makes a change, and answers the one that takes it back.
 TRichStep::TSplice Make(TControl& edit, TRichLayout& layout, TTextRange range, const TRichText& text) {
@@ -45,7 +45,7 @@ TRichStep::TSplice Make(TControl& edit, TRichLayout& layout, TTextRange range, c
   const std::u16string removed = document.Characters().substr(range.Start, range.Length);
   layout.Splice(range.Start, range.Length, text);
   TellTextReplaced(edit, range.Start, removed,
-                   std::u16string_view(document.Characters()).substr(range.Start, back.range.Length));
+                   std::u16string_view(document.Characters()).substr(range.Start, back.Range.Length));
   return back;
 }
 
@@ -54,7 +54,7 @@ void SortTabs(TParaFormat& format) {
   const std::vector<int> given = tabs;
   std::ranges::sort(tabs);
   tabs.erase(std::unique(tabs.begin(), tabs.end()), tabs.end());
-  tabs.resize(std::min<std::size_t>(tabs.size(), kMaxTabs));
+  tabs.resize(std::min<std::size_t>(tabs.size(), MaxTabs));
   if (tabs != given || format.TabKinds.size() != tabs.size()) format.TabKinds.clear();
 }
 
@@ -78,15 +78,15 @@ void Command(TControl& control, TMessage::TKind kind) {
 
 TCustomRichEdit::TCustomRichEdit(TComponent* owner)
     : TScrollingWinControl(owner), state_(std::make_unique<TState>()), default_format_(CharFormatOf(Font())) {
-  state_->blink.SetEnabled(false);
-  state_->blink.SetInterval(TMetrics::CaretBlinkTime);
-  state_->blink.OnTimer = [this](TObject*) {
-    state_->caret_on = !state_->caret_on;
+  state_->Blink.SetEnabled(false);
+  state_->Blink.SetInterval(TMetrics::CaretBlinkTime);
+  state_->Blink.OnTimer = [this](TObject*) {
+    state_->CaretOn = !state_->CaretOn;
     Invalidate(CaretRect().Shrunk(-1) * ClientRect());
   };
-  state_->drag.SetEnabled(false);
-  state_->drag.SetInterval(drag_interval);
-  state_->drag.OnTimer = [this](TObject*) { DragSelection(); };
+  state_->Drag.SetEnabled(false);
+  state_->Drag.SetInterval(DragInterval);
+  state_->Drag.OnTimer = [this](TObject*) { DragSelection(); };
   Restyle();
   SetControlStyle(ControlStyle() + TControlStyle{csTakesText, csOpaque} - TControlStyle{csAcceptsControls});
   SetTabStop(true);
@@ -100,12 +100,12 @@ TCustomRichEdit::TCustomRichEdit(TComponent* owner)
 TCustomRichEdit::~TCustomRichEdit() = default;
 
 void TCustomRichEdit::BeforeDestruction() {
-  state_->blink.SetEnabled(false);
-  state_->drag.SetEnabled(false);
-  const auto copied = std::exchange(state_->copied, std::nullopt);
-  if (OnSaveClipboard && copied && copied->hash == std::hash<std::string>{}(ClipboardData(rtf_format))) {
+  state_->Blink.SetEnabled(false);
+  state_->Drag.SetEnabled(false);
+  const auto copied = std::exchange(state_->Copied, std::nullopt);
+  if (OnSaveClipboard && copied && copied->Hash == std::hash<std::string>{}(ClipboardData(RtfFormat))) {
     bool keep = true;
-    Guarded([&] { OnSaveClipboard(this, copied->objects, copied->characters, keep); });
+    Guarded([&] { OnSaveClipboard(this, copied->Objects, copied->Characters, keep); });
     if (!keep) SetClipboardText({});
   }
   inherited::BeforeDestruction();
@@ -113,7 +113,7 @@ void TCustomRichEdit::BeforeDestruction() {
 
 // --- Text ---------------------------------------------------------------------------------------------------
 
-const TRichDocument& TCustomRichEdit::Document() const { return state_->layout.Document(); }
+const TRichDocument& TCustomRichEdit::Document() const { return state_->Layout.Document(); }
 
 void TCustomRichEdit::Load(TRichText text) {
   const bool plain = text.Paragraphs.empty();
@@ -124,11 +124,11 @@ void TCustomRichEdit::SetText(const std::string& text) { Restart(RichTextOf(text
 
 void TCustomRichEdit::Restart(TRichText text, bool plain) {
   const std::u16string before = WideText();
-  state_->layout = TRichLayout(std::move(text), state_->layout.Width());
-  state_->layout.SetWordWrap(word_wrap_);
-  state_->plain = plain;
-  state_->selecting = false;
-  state_->next_format.reset();
+  state_->Layout = TRichLayout(std::move(text), state_->Layout.Width());
+  state_->Layout.SetWordWrap(word_wrap_);
+  state_->Plain = plain;
+  state_->Selecting = false;
+  state_->NextFormat.reset();
   ClearUndo();
   modified_ = false;
   SetEnds(0, 0, false);
@@ -147,12 +147,12 @@ std::optional<int> TCustomRichEdit::FindText(std::u16string_view text, int start
 }
 
 TCharFormat TCustomRichEdit::TypingFormat() const {
-  if (state_->next_format) return *state_->next_format;
+  if (state_->NextFormat) return *state_->NextFormat;
   TCharFormat format = Document().CharFormat(Selection());
   if (SelLength()) return format;
   // A link and protected text do not grow at their ends, nor do raised letters and a highlight, unless they are just
   // being typed: who goes on behind a pasted "2nd" writes as before.
-  const bool typing = state_->typing == tyWord || state_->typing == tyBlank;
+  const bool typing = state_->Typing == tyWord || state_->Typing == tyBlank;
   const TFormatParts ending =
       typing ? TFormatParts{fpLink, fpProtected} : TFormatParts{fpLink, fpProtected, fpScript, fpBackColor};
   const bool inside =
@@ -212,40 +212,40 @@ void TCustomRichEdit::ReplaceForUser(TTextRange range, TRichText text, TTyping t
 
 void TCustomRichEdit::Apply(TTextRange range, const TRichText& text, int anchor, int caret, TTyping typing) {
   TState& state = *state_;
-  const bool goes_on = typing != tyNone && (typing == state.typing || (typing == tyBlank && state.typing == tyWord));
-  if (!(goes_on || state.step_open) || state.undo.empty()) state.undo.push_back({{}, anchor_, caret_});
-  if (state.undo.size() > undo_steps) state.undo.pop_front();
-  state.redo.clear();
-  state.step_open = state.joined > 0;
+  const bool goes_on = typing != tyNone && (typing == state.Typing || (typing == tyBlank && state.Typing == tyWord));
+  if (!(goes_on || state.StepOpen) || state.Undo.empty()) state.Undo.push_back({{}, anchor_, caret_});
+  if (state.Undo.size() > UndoSteps) state.Undo.pop_front();
+  state.Redo.clear();
+  state.StepOpen = state.Joined > 0;
   const bool same_length = LengthOf(text) == range.Length && anchor == anchor_ && caret == caret_;
-  TRichStep& step = state.undo.back();
-  step.splices.push_back(Make(*this, state.layout, range, text));
-  step.other_anchor = anchor, step.other_caret = caret;
-  state.plain = false;
+  TRichStep& step = state.Undo.back();
+  step.Splices.push_back(Make(*this, state.Layout, range, text));
+  step.OtherAnchor = anchor, step.OtherCaret = caret;
+  state.Plain = false;
   modified_ = true;
-  SetEnds(anchor, caret, same_length && state.at_line_end);
-  state.typing = typing;
+  SetEnds(anchor, caret, same_length && state.AtLineEnd);
+  state.Typing = typing;
   Changed(!same_length || typing != tyNone);  // new formats leave the view where it is
 }
 
 void TCustomRichEdit::Changed(bool to_caret) {
-  state_->change_due = true;
-  state_->scroll_due |= to_caret;
+  state_->ChangeDue = true;
+  state_->ScrollDue |= to_caret;
   Report();
 }
 
 // The handlers come last: they may do anything.
 void TCustomRichEdit::Report() {
   TState& state = *state_;
-  if (state.joined) return;
+  if (state.Joined) return;
   const TBusy busy(this);
   Arrange();
-  if (std::exchange(state.scroll_due, false)) ScrollToCaret();
+  if (std::exchange(state.ScrollDue, false)) ScrollToCaret();
   Invalidate();
   if (Focused()) RestartBlink(), TellTextState();
-  const bool moved = std::exchange(state.selection_due, false);
+  const bool moved = std::exchange(state.SelectionDue, false);
   if (moved && Focused()) TellSelectionMoved(*this, anchor_, caret_);
-  if (std::exchange(state.change_due, false) && !Is(csDestroying)) Change();
+  if (std::exchange(state.ChangeDue, false) && !Is(csDestroying)) Change();
   if (moved && !Is(csDestroying)) SelectionChange();
   if (!Is(csDestroying)) RequestSize();
 }
@@ -270,7 +270,7 @@ void TCustomRichEdit::Input(const std::function<TRichText()>& make, TTyping typi
 
 TCharFormat TCustomRichEdit::SelFormat(TFormatParts* uniform) const {
   const TCharFormat format = Document().CharFormat(Selection(), uniform);
-  return state_->next_format.value_or(format);
+  return state_->NextFormat.value_or(format);
 }
 
 void TCustomRichEdit::SetSelFormat(const TCharFormat& format, TFormatParts parts) {
@@ -278,9 +278,9 @@ void TCustomRichEdit::SetSelFormat(const TCharFormat& format, TFormatParts parts
   const TTextRange range = Selection();
   if (!range.Length) {
     const TCharFormat before = TypingFormat();
-    state_->next_format = before;
-    CopyParts(format, *state_->next_format, parts);
-    if (state_->next_format != before) state_->selection_due = true, Report();
+    state_->NextFormat = before;
+    CopyParts(format, *state_->NextFormat, parts);
+    if (state_->NextFormat != before) state_->SelectionDue = true, Report();
     return;
   }
   const TRichText before = Extract(range.Start, range.Length);
@@ -306,7 +306,7 @@ void TCustomRichEdit::SetSelParagraph(const TParaFormat& format, TFormatParts pa
 
 void TCustomRichEdit::SetDefFormat(const TCharFormat& format, TFormatParts parts) {
   CopyParts(format, default_format_, parts);
-  if (!state_->plain && TextLength()) return;
+  if (!state_->Plain && TextLength()) return;
   Restyle();
   Arrange();
   Invalidate();
@@ -319,17 +319,17 @@ void TCustomRichEdit::SetAlignment(TAlignment value) {
 
 void TCustomRichEdit::FontChanged() {
   inherited::FontChanged();
-  SetDefFormat(CharFormatOf(Font()), kStyleParts + TFormatParts{fpFace, fpSize, fpColor});
+  SetDefFormat(CharFormatOf(Font()), StyleParts + TFormatParts{fpFace, fpSize, fpColor});
 }
 
 void TCustomRichEdit::Restyle() {
   TRichText text = RichText();
   for (TParagraph& paragraph : text.Paragraphs) {
     for (TTextRun& run : paragraph.Runs) run.Format = default_format_;
-    if (state_->plain)
+    if (state_->Plain)
       paragraph.Format.Alignment = alignment_ == taCenter ? paCenter : alignment_ == taRightJustify ? paRight : paLeft;
   }
-  state_->layout.Splice(0, TextLength(), text);
+  state_->Layout.Splice(0, TextLength(), text);
 }
 
 void TCustomRichEdit::SetReadOnly(bool value) {
@@ -338,42 +338,42 @@ void TCustomRichEdit::SetReadOnly(bool value) {
 
 // --- Undo ---------------------------------------------------------------------------------------------------
 
-bool TCustomRichEdit::CanUndo() const { return !state_->undo.empty(); }
-bool TCustomRichEdit::CanRedo() const { return !state_->redo.empty(); }
+bool TCustomRichEdit::CanUndo() const { return !state_->Undo.empty(); }
+bool TCustomRichEdit::CanRedo() const { return !state_->Redo.empty(); }
 void TCustomRichEdit::Undo() { Command(*this, TMessage::Undo); }
 void TCustomRichEdit::Redo() { TakeStep(true); }
 
 void TCustomRichEdit::ClearUndo() {
-  state_->undo.clear();
-  state_->redo.clear();
+  state_->Undo.clear();
+  state_->Redo.clear();
 }
 
 void TCustomRichEdit::TakeStep(bool redo) {
   const TBusy busy(this);
-  std::deque<TRichStep>&from = redo ? state_->redo : state_->undo, &to = redo ? state_->undo : state_->redo;
+  std::deque<TRichStep>&from = redo ? state_->Redo : state_->Undo, &to = redo ? state_->Undo : state_->Redo;
   if (from.empty() || !CanChange() || from.empty() || Is(csDestroying)) return;
   const TRichStep step = std::move(from.back());
   from.pop_back();
-  to.push_back({{}, step.other_anchor, step.other_caret, step.anchor, step.caret});
-  for (auto splice = step.splices.rbegin(); splice != step.splices.rend(); ++splice)
-    to.back().splices.push_back(Make(*this, state_->layout, splice->range, splice->text));
+  to.push_back({{}, step.OtherAnchor, step.OtherCaret, step.Anchor, step.Caret});
+  for (auto splice = step.Splices.rbegin(); splice != step.Splices.rend(); ++splice)
+    to.back().Splices.push_back(Make(*this, state_->Layout, splice->Range, splice->Text));
   modified_ = true;
-  state_->step_open = false;
-  SetEnds(step.anchor, step.caret, false);
-  state_->selection_due = true;  // its formats may be others
+  state_->StepOpen = false;
+  SetEnds(step.Anchor, step.Caret, false);
+  state_->SelectionDue = true;  // its formats may be others
   Changed();
 }
 
 void TCustomRichEdit::AsOneStep(const std::function<void()>& changes) {
   const TBusy busy(this);
   auto end = [&] {
-    if (--state_->joined) return;
-    state_->step_open = false;
-    state_->typing = tyNone;
+    if (--state_->Joined) return;
+    state_->StepOpen = false;
+    state_->Typing = tyNone;
     Report();
   };
-  state_->typing = tyNone;
-  ++state_->joined;
+  state_->Typing = tyNone;
+  ++state_->Joined;
   try {
     changes();
   } catch (...) {
@@ -390,7 +390,7 @@ void TCustomRichEdit::CopyToClipboard() { Command(*this, TMessage::Copy); }
 void TCustomRichEdit::PasteFromClipboard() { Command(*this, TMessage::Paste); }
 // Buttons ask this whenever nothing is left to do. Fetching the text from another program would bring something to do
 // each time, and so never end.
-bool TCustomRichEdit::CanPaste() const { return ClipboardHas(rtf_format) || ClipboardHas("Text"); }
+bool TCustomRichEdit::CanPaste() const { return ClipboardHas(RtfFormat) || ClipboardHas("Text"); }
 
 void TCustomRichEdit::WndProc(TMessage& message) {
   switch (message.Kind) {
@@ -398,7 +398,7 @@ void TCustomRichEdit::WndProc(TMessage& message) {
     case TMessage::Cut: return DoCut();
     case TMessage::Paste: return DoPaste();
     case TMessage::Undo: return TakeStep(false);
-    case TMessage::MouseUp: state_->selecting = false; break;
+    case TMessage::MouseUp: state_->Selecting = false; break;
     default: break;
   }
   inherited::WndProc(message);
@@ -413,9 +413,9 @@ void TCustomRichEdit::DoCopy() {
   std::erase(plain, u'\r');
   const std::string rtf = WriteRtf(text);
   SetClipboardWideText(plain);
-  AddClipboardData(rtf_format, rtf);
-  const int objects = static_cast<int>(std::ranges::count(SelText(), kObjectMark));
-  state_->copied = {std::hash<std::string>{}(rtf), objects, SelLength()};
+  AddClipboardData(RtfFormat, rtf);
+  const int objects = static_cast<int>(std::ranges::count(SelText(), ObjectMark));
+  state_->Copied = {std::hash<std::string>{}(rtf), objects, SelLength()};
 }
 
 void TCustomRichEdit::DoCut() {
@@ -427,7 +427,7 @@ void TCustomRichEdit::DoCut() {
 
 void TCustomRichEdit::DoPaste() {
   TRtfResult result;
-  TRichText rich = ReadRtf(ClipboardData(rtf_format), &result, TypingFormat());
+  TRichText rich = ReadRtf(ClipboardData(RtfFormat), &result, TypingFormat());
   if (!OnProtectChange) SetFormat(rich, {}, {fpProtected});  // or nobody could ever change it
   const bool readable = result != rtfNotRtf && LengthOf(rich) > 0;
   const auto formatted = [&] {

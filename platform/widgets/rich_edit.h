@@ -31,7 +31,7 @@ class TCustomRichEdit : public TScrollingWinControl, public TWideInput {
   int TextLength() const { return Document().Length(); }
   std::string Text() const { return PlainTextOf(RichText()); }  // with CR LF, and "?" outside Windows-1252
 
-  // One unit for each position: LF ends a paragraph; kLineBreak and the marks of rich_text.h are in it.
+  // One unit for each position: LF ends a paragraph; LineBreak and the marks of rich_text.h are in it.
   const std::u16string& WideText() const override { return Document().Characters(); }
 
   // In place of the selection, the caret behind it. Plain text takes the format of the selection's first character.

@@ -36,16 +36,16 @@ void TCustomRichEdit::SetEnds(int anchor, int caret, bool line_end) {
     return position - (position > 0 && IsLowSurrogate(WideText()[position]));
   };
   anchor = whole(anchor), caret = whole(caret);
-  if (anchor != anchor_ || caret != caret_) state_->selection_due = true, state_->next_format.reset();
+  if (anchor != anchor_ || caret != caret_) state_->SelectionDue = true, state_->NextFormat.reset();
   anchor_ = anchor, caret_ = caret;
-  state_->at_line_end = line_end;
-  state_->typing = tyNone;
-  state_->column.reset();
+  state_->AtLineEnd = line_end;
+  state_->Typing = tyNone;
+  state_->Column.reset();
 }
 
 void TCustomRichEdit::Select(int anchor, int caret, bool line_end) {
   SetEnds(anchor, caret, line_end);
-  state_->scroll_due = true;
+  state_->ScrollDue = true;
   Report();
 }
 
@@ -54,18 +54,18 @@ void TCustomRichEdit::MoveCaret(int caret, bool select, bool line_end) {
 }
 
 void TCustomRichEdit::MoveToLine(int line, bool select) {
-  const TRichLayout& layout = state_->layout;
-  const int column = state_->column.value_or(CaretRect().Left - TextOrigin().X);
+  const TRichLayout& layout = state_->Layout;
+  const int column = state_->Column.value_or(CaretRect().Left - TextOrigin().X);
   const int caret = line < 0 ? 0 : line >= LineCount() ? TextLength() : layout.PositionAt(line, column);
   SetEnds(select ? anchor_ : caret, caret, caret > LineStart(line));
-  state_->column = column;
-  state_->scroll_due = true;
+  state_->Column = column;
+  state_->ScrollDue = true;
   Report();
 }
 
 // The text moves, and the caret keeps its place in the window.
 void TCustomRichEdit::MovePage(int direction, bool select) {
-  const TRichLayout& layout = state_->layout;
+  const TRichLayout& layout = state_->Layout;
   const int line = CaretLine(), top = layout.LineTop(line), height = layout.LineTop(line + 1) - top;
   int target = layout.LineAt(top + height / 2 + direction * std::max(ClientHeight() - height, 0));
   if (target == line) target += direction;
@@ -81,15 +81,15 @@ void TCustomRichEdit::MoveParagraph(int direction, bool select) {
 // --- Mouse --------------------------------------------------------------------------------------------------
 
 TTextRange TCustomRichEdit::UnitAt(TPoint point) const {
-  const int nearest = CharAt(point), under = state_->layout.CharAt(point - TextOrigin());
-  if (state_->unit == unWord) return Document().WordAt(under < 0 ? nearest : under);
-  if (state_->unit == unParagraph) return Document().ParagraphRange(Document().ParagraphAt(nearest));
+  const int nearest = CharAt(point), under = state_->Layout.CharAt(point - TextOrigin());
+  if (state_->Unit == unWord) return Document().WordAt(under < 0 ? nearest : under);
+  if (state_->Unit == unParagraph) return Document().ParagraphRange(Document().ParagraphAt(nearest));
   return {nearest, 0};
 }
 
 std::optional<int> TCustomRichEdit::ObjectAt(TPoint point) const {
-  const int at = state_->layout.CharAt(point - TextOrigin());
-  return at >= 0 && WideText()[at] == kObjectMark ? std::optional(at) : std::nullopt;
+  const int at = state_->Layout.CharAt(point - TextOrigin());
+  return at >= 0 && WideText()[at] == ObjectMark ? std::optional(at) : std::nullopt;
 }
 
 void TCustomRichEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
@@ -102,26 +102,26 @@ void TCustomRichEdit::MouseDown(TMouseButton button, TShiftState shift, int x, i
 
 void TCustomRichEdit::BeginSelection(TPoint point, TShiftState shift) {
   TState& state = *state_;
-  const TPoint moved = point - state.pressed_at;
-  const bool third = state.double_click_time && TickCount() - *state.double_click_time <= TMetrics::DoubleClickTime &&
+  const TPoint moved = point - state.PressedAt;
+  const bool third = state.DoubleClickTime && TickCount() - *state.DoubleClickTime <= TMetrics::DoubleClickTime &&
                      std::abs(moved.X) <= 4 && std::abs(moved.Y) <= 4;
   const bool extend = shift.Has(ssShift);
-  state.unit = extend ? unChar : shift.Has(ssDouble) ? unWord : third ? unParagraph : unChar;
-  state.double_click_time = state.unit == unWord ? std::optional(TickCount()) : std::nullopt;
-  state.pressed_at = point;
-  state.dragged = false;
-  state.pressed = extend ? TTextRange{anchor_, 0} : UnitAt(point);
-  if (const auto object = ObjectAt(point); object && !extend && state.unit == unChar) state.pressed = {*object, 1};
-  state.selecting = true;
+  state.Unit = extend ? unChar : shift.Has(ssDouble) ? unWord : third ? unParagraph : unChar;
+  state.DoubleClickTime = state.Unit == unWord ? std::optional(TickCount()) : std::nullopt;
+  state.PressedAt = point;
+  state.Dragged = false;
+  state.Pressed = extend ? TTextRange{anchor_, 0} : UnitAt(point);
+  if (const auto object = ObjectAt(point); object && !extend && state.Unit == unChar) state.Pressed = {*object, 1};
+  state.Selecting = true;
   SelectTo(point);
 }
 
 // From the unit that was pressed to that at a point, both included.
 void TCustomRichEdit::SelectTo(TPoint point) {
-  const TTextRange pressed = state_->pressed, now = UnitAt(point);
+  const TTextRange pressed = state_->Pressed, now = UnitAt(point);
   const bool backward = now.Start < pressed.Start;
   const int caret = backward ? now.Start : std::max(now.End(), pressed.End());
-  const int line = state_->layout.LineAt(point.Y - TextOrigin().Y);
+  const int line = state_->Layout.LineAt(point.Y - TextOrigin().Y);
   SetEnds(backward ? pressed.End() : pressed.Start, caret, caret > LineStart(line));
   Report();
 }
@@ -130,22 +130,22 @@ void TCustomRichEdit::SelectTo(TPoint point) {
 void TCustomRichEdit::DragSelection() {
   const TPoint at = ScreenToClient(CursorPos());
   const TPoint inside{std::max(std::min(at.X, ClientWidth() - 1), 0), std::max(std::min(at.Y, ClientHeight() - 1), 0)};
-  const bool dragging = state_->selecting && Capture() == this;
-  if (!dragging || at == inside) state_->drag.SetEnabled(false);
+  const bool dragging = state_->Selecting && Capture() == this;
+  if (!dragging || at == inside) state_->Drag.SetEnabled(false);
   if (!dragging) return;
   ScrollTo(TPoint{HorzScrollBar().Position, VertScrollBar().Position} + (at - inside));
   SelectTo(inside);
 }
 
 void TCustomRichEdit::MouseMove(TShiftState shift, int x, int y) {
-  if (Capture() != this || !shift.Has(ssLeft)) state_->selecting = false;
-  if (state_->selecting && !state_->dragged) state_->dragged = DragBegins(state_->pressed_at, {x, y});
-  if (!state_->dragged) {  // a hand that trembles marks nothing
-  } else if (state_->selecting && ClientRect().Contains({x, y})) {
-    state_->drag.SetEnabled(false);
+  if (Capture() != this || !shift.Has(ssLeft)) state_->Selecting = false;
+  if (state_->Selecting && !state_->Dragged) state_->Dragged = DragBegins(state_->PressedAt, {x, y});
+  if (!state_->Dragged) {  // a hand that trembles marks nothing
+  } else if (state_->Selecting && ClientRect().Contains({x, y})) {
+    state_->Drag.SetEnabled(false);
     SelectTo({x, y});
-  } else if (state_->selecting) {
-    if (!state_->drag.Enabled()) state_->drag.SetEnabled(true);
+  } else if (state_->Selecting) {
+    if (!state_->Drag.Enabled()) state_->Drag.SetEnabled(true);
     SelectTo({x, std::max(std::min(y, ClientHeight() - 1), 0)});
   }
   if (!Is(csDestroying)) inherited::MouseMove(shift, x, y);
@@ -176,7 +176,7 @@ void TCustomRichEdit::KeyAction(int key, TShiftState shift) {
     case VK_PRIOR: return MovePage(-1, select);
     case VK_NEXT: return MovePage(1, select);
     case VK_HOME: return MoveCaret(ctrl ? 0 : LineStart(CaretLine()), select);
-    case VK_END: return MoveCaret(ctrl ? TextLength() : state_->layout.LineEnd(CaretLine()), select, true);
+    case VK_END: return MoveCaret(ctrl ? TextLength() : state_->Layout.LineEnd(CaretLine()), select, true);
     case VK_INSERT:
       if (select) return PasteFromClipboard();
       if (ctrl) CopyToClipboard();
@@ -204,7 +204,7 @@ void TCustomRichEdit::CharAction(char character) {
     case '\n':
     case '\r':
       if (!want_returns_ && !shift.Has(ssCtrl)) return;
-      return shift.Has(ssShift) ? Type(std::u16string(1, kLineBreak)) : TypeReturn();
+      return shift.Has(ssShift) ? Type(std::u16string(1, LineBreak)) : TypeReturn();
     default:
       if (static_cast<unsigned char>(character) >= ' ') Type(ToWide({&character, 1}));
   }
@@ -243,7 +243,7 @@ void TCustomRichEdit::Erase(bool forward, bool word) {
   if (!SelLength()) nothing = {{{{{u"", Document().CharFormat(range)}}, Document().ParaFormat(range)}}};
   // A blank ends the step, so that undo brings back word after word.
   const bool single = !SelLength() && !word;
-  if (single && KindAt(WideText(), range.Start) != ckWord) state_->typing = tyNone;
+  if (single && KindAt(WideText(), range.Start) != ckWord) state_->Typing = tyNone;
   ReplaceForUser(range, nothing, !single ? tyNone : forward ? tyDelete : tyBackspace);
 }
 
@@ -258,6 +258,6 @@ bool TCustomRichEdit::TextState(TTextState& state) {
 }
 
 void TCustomRichEdit::Compose(std::u16string_view unfinished) {
-  state_->unfinished = unfinished;
+  state_->Unfinished = unfinished;
   Invalidate();
 }

@@ -43,7 +43,7 @@ class RichEdit : public testing::Test {
   TCustomRichEdit* edit_;
 };
 
-const TCharFormat bold{"", 0, {caBold}};
+const TCharFormat Bold{"", 0, {caBold}};
 
 }  // namespace
 
@@ -99,7 +99,7 @@ TEST_F(RichEdit, WhateverIsDoneCanBeUndoneAndRedone) {
       const int at = static_cast<int>(random() % (edit_->TextLength() + 1));
       switch (random() % 8) {
         case 0: edit_->SetSelection(at, static_cast<int>(random() % 60) - 30); break;
-        case 1: edit_->SetSelFormat(bold, {fpBold}); break;
+        case 1: edit_->SetSelFormat(Bold, {fpBold}); break;
         case 2: edit_->SetSelParagraph({nuBullet, paRight}, {fpNumbering, fpAlignment}); break;
         case 3: Compose(u"\U0001F434"); break;
         default: TypeKey(keys[random() % std::size(keys)], TShiftState::FromBits(random() % 8) - TShiftState{ssAlt});
@@ -137,15 +137,15 @@ TEST_F(RichEdit, SeveralChangesAreOneStep) {
 TEST_F(RichEdit, OneAttributeLeavesTheOthers) {
   Load("{\\i a}{\\fs40 b}c");
   edit_->SetSelection(0, 2);
-  edit_->SetSelFormat(bold, {fpBold});
+  edit_->SetSelFormat(Bold, {fpBold});
   TFormatParts uniform;
   EXPECT_EQ(edit_->SelFormat(&uniform).Attributes, (TCharAttributes{caBold, caItalic}));
-  EXPECT_EQ(kCharParts - uniform, (TFormatParts{fpItalic, fpSize}));
+  EXPECT_EQ(CharParts - uniform, (TFormatParts{fpItalic, fpSize}));
   EXPECT_EQ(AttributesAt(1), TCharAttributes{caBold});
   EXPECT_EQ(AttributesAt(2), TCharAttributes{});
 
   edit_->SetSelection(3, 0);
-  edit_->SetSelFormat(bold, {fpBold});
+  edit_->SetSelFormat(Bold, {fpBold});
   TypeKey(VK_RETURN);
   TypeText("d");
   EXPECT_EQ(AttributesAt(4), TCharAttributes{caBold}) << "what was chosen without a selection";
@@ -206,16 +206,16 @@ TEST_F(RichEdit, SomeWordsBringNoParagraphFormatAlong) {
 TEST_F(RichEdit, KeysMoveTheCaret) {
   Load("Star's day, at the show ground\\par ab\\par once more round");
   const struct {
-    int key;
-    TShiftState shift;
-    int caret;
+    int Key;
+    TShiftState Shift;
+    int Caret;
   } steps[] = {{VK_RIGHT, {ssCtrl}, 7}, {VK_RIGHT, {ssCtrl}, 10}, {VK_RIGHT, {ssCtrl}, 12}, {VK_LEFT, {ssCtrl}, 10},
                {VK_DOWN, {}, 29},       {VK_DOWN, {}, 33},        {VK_DOWN, {}, 44},        {VK_UP, {ssCtrl}, 34},
                {VK_UP, {ssCtrl}, 31},   {VK_HOME, {ssCtrl}, 0},   {VK_END, {}, 19},         {VK_HOME, {}, 0},
                {VK_END, {ssCtrl}, 49}};
   for (const auto& step : steps) {
-    TypeKey(step.key, step.shift);
-    ASSERT_EQ(edit_->CaretPos(), step.caret) << "step " << &step - steps;
+    TypeKey(step.Key, step.Shift);
+    ASSERT_EQ(edit_->CaretPos(), step.Caret) << "step " << &step - steps;
   }
   TypeKey(VK_LEFT, {ssCtrl, ssShift});
   EXPECT_EQ(Selected(), "round");

@@ -6,22 +6,22 @@
 
 namespace {
 
-constexpr int scroll_step = 16;  // pixels
+constexpr int ScrollStep = 16;  // pixels
 
 }  // namespace
 
 // --- Lines and places ---------------------------------------------------------------------------------------
 
-int TCustomRichEdit::LineCount() const { return state_->layout.LineCount(); }
-int TCustomRichEdit::LineStart(int line) const { return state_->layout.LineStart(line); }
-int TCustomRichEdit::LineLength(int line) const { return state_->layout.LineEnd(line) - LineStart(line); }
-int TCustomRichEdit::LineFromChar(int position) const { return state_->layout.LineFromChar(position); }
-int TCustomRichEdit::FirstVisibleChar() const { return LineStart(state_->layout.LineAt(-TextOrigin().Y)); }
-TRect TCustomRichEdit::CharRect(int position) const { return state_->layout.CharRect(position).Moved(TextOrigin()); }
+int TCustomRichEdit::LineCount() const { return state_->Layout.LineCount(); }
+int TCustomRichEdit::LineStart(int line) const { return state_->Layout.LineStart(line); }
+int TCustomRichEdit::LineLength(int line) const { return state_->Layout.LineEnd(line) - LineStart(line); }
+int TCustomRichEdit::LineFromChar(int position) const { return state_->Layout.LineFromChar(position); }
+int TCustomRichEdit::FirstVisibleChar() const { return LineStart(state_->Layout.LineAt(-TextOrigin().Y)); }
+TRect TCustomRichEdit::CharRect(int position) const { return state_->Layout.CharRect(position).Moved(TextOrigin()); }
 
 int TCustomRichEdit::CharAt(TPoint point) const {
   point = point - TextOrigin();
-  return state_->layout.PositionAt(state_->layout.LineAt(point.Y), point.X);
+  return state_->Layout.PositionAt(state_->Layout.LineAt(point.Y), point.X);
 }
 
 TPoint TCustomRichEdit::TextOrigin() const {
@@ -34,14 +34,14 @@ TRect TCustomRichEdit::TextRect() const {
 
 int TCustomRichEdit::CaretLine() const {
   const int line = LineFromChar(caret_);
-  return state_->at_line_end && line > 0 && state_->layout.LineEnd(line - 1) == caret_ ? line - 1 : line;
+  return state_->AtLineEnd && line > 0 && state_->Layout.LineEnd(line - 1) == caret_ ? line - 1 : line;
 }
 
-TRect TCustomRichEdit::CaretRect() const { return state_->layout.CaretRect(caret_, CaretLine()).Moved(TextOrigin()); }
+TRect TCustomRichEdit::CaretRect() const { return state_->Layout.CaretRect(caret_, CaretLine()).Moved(TextOrigin()); }
 
 std::optional<TCustomRichEdit::TLink> TCustomRichEdit::LinkAt(TPoint point) const {
   const TRichDocument& document = Document();
-  const int at = state_->layout.CharAt(point - TextOrigin());
+  const int at = state_->Layout.CharAt(point - TextOrigin());
   if (at < 0) return std::nullopt;
   auto text_of = [&](TTextRange range) { return WideToUtf8(WideText().substr(range.Start, range.Length)); };
   const int paragraph = document.ParagraphAt(at);
@@ -65,14 +65,14 @@ std::optional<TCustomRichEdit::TLink> TCustomRichEdit::LinkAt(TPoint point) cons
 }
 
 TCursor TCustomRichEdit::CursorAt(TPoint point) const {
-  const bool clickable = detect_addresses_ && ClientRect().Contains(point) && !state_->selecting;
+  const bool clickable = detect_addresses_ && ClientRect().Contains(point) && !state_->Selecting;
   return clickable && LinkAt(point) ? crHandPoint : inherited::CursorAt(point);
 }
 
 // --- Properties ---------------------------------------------------------------------------------------------
 
 void TCustomRichEdit::SetWordWrap(bool value) {
-  state_->layout.SetWordWrap(word_wrap_ = value);
+  state_->Layout.SetWordWrap(word_wrap_ = value);
   Arrange();
   Invalidate();
 }
@@ -95,14 +95,14 @@ void TCustomRichEdit::SetAutoURLDetect(bool value) { detect_addresses_ = value, 
 // A bar that comes or goes changes the width, and that may bring or take a bar.
 void TCustomRichEdit::Arrange() {
   TState& state = *state_;
-  state.arrange_again = true;
-  if (std::exchange(state.arranging, true)) return;
-  for (int round = 0; round < 3 && std::exchange(state.arrange_again, false); ++round) FitLayout();
-  state.arranging = false;
+  state.ArrangeAgain = true;
+  if (std::exchange(state.Arranging, true)) return;
+  for (int round = 0; round < 3 && std::exchange(state.ArrangeAgain, false); ++round) FitLayout();
+  state.Arranging = false;
 }
 
 void TCustomRichEdit::FitLayout() {
-  TRichLayout& layout = state_->layout;
+  TRichLayout& layout = state_->Layout;
   int top = VertScrollBar().Position;
   // One pixel is the caret's, behind a full line.
   if (const int width = wrap_width_ > 0 ? wrap_width_ : std::max(TextRect().Width() - 1, 1); width != layout.Width()) {
@@ -115,14 +115,14 @@ void TCustomRichEdit::FitLayout() {
   if (!word_wrap_) right = std::max({right, layout.WidestLine(), layout.CaretRect(caret_, CaretLine()).Left});
   const bool wraps_to_window = word_wrap_ && wrap_width_ <= 0;
   SetVertScrollBar({margins_.Top + layout.Height() + margins_.Bottom - 1, ClientHeight(), top, !hide_scroll_bars_});
-  if (state_->arrange_again) return;
+  if (state_->ArrangeAgain) return;
   SetHorzScrollBar({wraps_to_window ? 0 : margins_.Left + right + margins_.Right, std::max(ClientWidth(), 1),
                     HorzScrollBar().Position, !hide_scroll_bars_ && !wraps_to_window});
 }
 
 void TCustomRichEdit::RequestSize() {
-  const int height = margins_.Top + state_->layout.Height() + margins_.Bottom;
-  if (std::exchange(state_->reported_height, height) == height) return;
+  const int height = margins_.Top + state_->Layout.Height() + margins_.Bottom;
+  if (std::exchange(state_->ReportedHeight, height) == height) return;
   OnResizeRequest(this, TRect::Of(Left(), Top(), Width(), Height() - ClientHeight() + height));
 }
 
@@ -130,7 +130,7 @@ void TCustomRichEdit::Resize() {
   const TBusy busy(this);
   Arrange();
   inherited::Resize();
-  if (!state_->arranging && !Is(csDestroying)) RequestSize();
+  if (!state_->Arranging && !Is(csDestroying)) RequestSize();
 }
 
 void TCustomRichEdit::ScrollTo(TPoint offset) {
@@ -155,10 +155,10 @@ void TCustomRichEdit::ScrollToCaret() {
 
 void TCustomRichEdit::Scroll(bool vertical, TScrollCode code, int position) {
   const TScrollRange& bar = vertical ? VertScrollBar() : HorzScrollBar();
-  const int page = std::max(bar.Page - scroll_step, scroll_step);
+  const int page = std::max(bar.Page - ScrollStep, ScrollStep);
   switch (code) {
-    case scLineUp: position = bar.Position - scroll_step; break;
-    case scLineDown: position = bar.Position + scroll_step; break;
+    case scLineUp: position = bar.Position - ScrollStep; break;
+    case scLineDown: position = bar.Position + ScrollStep; break;
     case scPageUp: position = bar.Position - page; break;
     case scPageDown: position = bar.Position + page; break;
     case scTop: position = 0; break;
@@ -172,7 +172,7 @@ void TCustomRichEdit::Scroll(bool vertical, TScrollCode code, int position) {
 bool TCustomRichEdit::MouseWheel(TShiftState shift, int notches, TPoint screen) {
   if (inherited::MouseWheel(shift, notches, screen)) return true;
   if (VertScrollBar().Max < VertScrollBar().Page) return false;
-  ScrollTo({HorzScrollBar().Position, VertScrollBar().Position - 3 * scroll_step * notches});
+  ScrollTo({HorzScrollBar().Position, VertScrollBar().Position - 3 * ScrollStep * notches});
   return true;
 }
 
@@ -188,7 +188,7 @@ void TCustomRichEdit::PaintBorder(TCanvas& canvas) {
 void TCustomRichEdit::PaintBackground(TCanvas& canvas) { canvas.FillRect(ClientRect(), Color()); }
 
 void TCustomRichEdit::Paint(TCanvas& canvas) {
-  const TRichLayout& layout = state_->layout;
+  const TRichLayout& layout = state_->Layout;
   if (const TPaintCopy* copy = PaintingCopy()) {
     if (!copy->Text) return layout.Draw(canvas, margins_.TopLeft(), 0, layout.LineCount());
     TRichLayout other(ReadRtf(*copy->Text, nullptr, CharFormatOf(canvas.Font)), layout.Width());
@@ -204,7 +204,7 @@ void TCustomRichEdit::Paint(TCanvas& canvas) {
 std::vector<TTextRange> TCustomRichEdit::VisibleAddresses() const {
   std::vector<TTextRange> all;
   if (!detect_addresses_) return all;
-  const int first = FirstVisibleChar(), end = LineStart(state_->layout.LineAt(ClientHeight() - TextOrigin().Y) + 1);
+  const int first = FirstVisibleChar(), end = LineStart(state_->Layout.LineAt(ClientHeight() - TextOrigin().Y) + 1);
   for (int i = Document().ParagraphAt(first); i <= Document().ParagraphAt(end); ++i)
     for (TTextRange address : Document().Addresses(i))
       if (address.End() > first && address.Start < end) all.push_back(address);
@@ -213,7 +213,7 @@ std::vector<TTextRange> TCustomRichEdit::VisibleAddresses() const {
 
 void TCustomRichEdit::PaintCaret(TCanvas& canvas) {
   TRect caret = CaretRect();
-  if (const std::u16string& unfinished = state_->unfinished; !unfinished.empty()) {
+  if (const std::u16string& unfinished = state_->Unfinished; !unfinished.empty()) {
     canvas.Font = FontOf(TypingFormat());
     const TFontMetrics metrics = FontMetrics(canvas.Font);
     const int width = ShapedWidth(canvas.Font, unfinished) / 64 + 1;
@@ -224,13 +224,13 @@ void TCustomRichEdit::PaintCaret(TCanvas& canvas) {
     canvas.FillRect({left, box.Bottom - 1, box.Right, box.Bottom}, canvas.Font.Color());
     caret = caret.Moved(box.Right - caret.Left, 0);
   }
-  if (state_->caret_on && !SelLength()) canvas.FillRect(caret, clWindowText);
+  if (state_->CaretOn && !SelLength()) canvas.FillRect(caret, clWindowText);
 }
 
 void TCustomRichEdit::RestartBlink() {
-  state_->caret_on = true;
-  state_->blink.SetEnabled(true);
-  state_->blink.Restart();
+  state_->CaretOn = true;
+  state_->Blink.SetEnabled(true);
+  state_->Blink.Restart();
 }
 
 void TCustomRichEdit::FocusGained() {
@@ -239,8 +239,8 @@ void TCustomRichEdit::FocusGained() {
 }
 
 void TCustomRichEdit::FocusLost() {
-  state_->blink.SetEnabled(false);
-  state_->unfinished.clear();
-  state_->typing = tyNone;
+  state_->Blink.SetEnabled(false);
+  state_->Unfinished.clear();
+  state_->Typing = tyNone;
   Invalidate();
 }

@@ -21,7 +21,7 @@ PUBLISHED(TTabSheet) {
 
 namespace {
 
-constexpr int tab_height = 29, lower = 3, around_text = 40;  // a closed tab begins lower and ends at the page
+constexpr int TabHeight = 29, Lower = 3, AroundText = 40;  // a closed tab begins lower and ends at the page
 
 }  // namespace
 
@@ -45,7 +45,7 @@ std::vector<TTabSheet*> TPageControl::Tabs() const {
 
 TRect TPageControl::ClientArea() const {
   const bool tabs = std::any_of(pages_.begin(), pages_.end(), [](auto* page) { return page->TabVisible(); });
-  return tabs ? TRect{1, tab_height, std::max(1, Width() - 1), std::max(tab_height, Height() - 1)}
+  return tabs ? TRect{1, TabHeight, std::max(1, Width() - 1), std::max(TabHeight, Height() - 1)}
               : TRect{0, 0, Width(), Height()};
 }
 
@@ -53,10 +53,9 @@ TRect TPageControl::TabRect(const TTabSheet* wanted) const {
   int left = 0;
   const TFont& font = const_cast<TPageControl*>(this)->Font();
   for (const TTabSheet* page : Tabs()) {
-    const int width = CalcText(font, page->Caption(), 0, {tfSingleLine}).Width + around_text;
+    const int width = CalcText(font, page->Caption(), 0, {tfSingleLine}).Width + AroundText;
     if (page == wanted)
-      return page == active_ ? TRect::Of(left, 0, width, tab_height)
-                             : TRect::Of(left, lower, width, tab_height - lower);
+      return page == active_ ? TRect::Of(left, 0, width, TabHeight) : TRect::Of(left, Lower, width, TabHeight - Lower);
     left += width - 1;  // neighbours share a line
   }
   return {};
@@ -140,8 +139,8 @@ void TPageControl::SelectNextPage(bool forward) {
 // --- Painting and events -----------------------------------------------------------------------------------
 
 void TPageControl::PaintFrame(TCanvas& canvas) {
-  canvas.FillRect({0, 0, Width(), tab_height - 1}, Color());
-  canvas.FrameRect({0, tab_height - 1, Width(), Height()}, clBtnShadow);
+  canvas.FillRect({0, 0, Width(), TabHeight - 1}, Color());
+  canvas.FrameRect({0, TabHeight - 1, Width(), Height()}, clBtnShadow);
   for (const TTabSheet* page : Tabs()) {
     const TRect rect = TabRect(page);
     if (!canvas.Visible(rect)) continue;

@@ -16,7 +16,7 @@ PUBLISHED(TCustomTreeWindow) {
 
 namespace {
 
-constexpr int margin = 2, least_indent = 15, label_air = 4, sideways_step = 16;
+constexpr int Margin = 2, LeastIndent = 15, LabelAir = 4, SidewaysStep = 16;
 
 TTreeItem* Deepest(TTreeItem* item, bool visible_only) {
   while (item && item->LastItem() && (item->Expanded() || !visible_only)) item = item->LastItem();
@@ -72,13 +72,13 @@ TCustomTreeWindow::~TCustomTreeWindow() {
 
 std::vector<TItemRef<TTreeItem>> TCustomTreeWindow::ChildItems(const TTreeItem* parent) const {
   TRefs items;
-  items.reserve(static_cast<std::size_t>(ChildrenOf(parent).count));
+  items.reserve(static_cast<std::size_t>(ChildrenOf(parent).Count));
   for (TTreeItem* item = FirstItem(parent); item; item = item->next_) items.emplace_back(item);
   return items;
 }
 
 TTreeItem* TCustomTreeWindow::Following(const TTreeItem* item, bool visible_only, const TTreeItem* within) {
-  if (item->children_.first && (item->expanded_ || !visible_only)) return item->children_.first;
+  if (item->children_.First && (item->expanded_ || !visible_only)) return item->children_.First;
   while (item != within && !item->next_ && item->parent_) item = item->parent_;
   return item == within ? nullptr : item->next_;
 }
@@ -87,7 +87,7 @@ TTreeItem* TCustomTreeWindow::Preceding(const TTreeItem* item, bool visible_only
   return item->prev_ ? Deepest(item->prev_, visible_only) : item->parent_;
 }
 
-TTreeItem* TCustomTreeWindow::FinalItem(bool visible_only) const { return Deepest(roots_.last, visible_only); }
+TTreeItem* TCustomTreeWindow::FinalItem(bool visible_only) const { return Deepest(roots_.Last, visible_only); }
 
 bool TCustomTreeWindow::IsPlace(const TTreeItem* parent, const TTreeItem* after) const {
   return (!parent || Holds(parent)) && (!after || (after->window_ == this && after->parent_ == parent));
@@ -97,18 +97,18 @@ void TCustomTreeWindow::Link(TTreeItem* item, TTreeItem* parent, TTreeItem* afte
   TTreeItem::TChildren& brothers = ChildrenOf(parent);
   item->parent_ = parent;
   item->prev_ = after;
-  item->next_ = std::exchange(after ? after->next_ : brothers.first, item);
-  (item->next_ ? item->next_->prev_ : brothers.last) = item;
-  ++brothers.count;
+  item->next_ = std::exchange(after ? after->next_ : brothers.First, item);
+  (item->next_ ? item->next_->prev_ : brothers.Last) = item;
+  ++brothers.Count;
   ++changes_;
 }
 
 void TCustomTreeWindow::Unlink(TTreeItem* item) {
   TTreeItem::TChildren& brothers = ChildrenOf(item->parent_);
-  (item->prev_ ? item->prev_->next_ : brothers.first) = item->next_;
-  (item->next_ ? item->next_->prev_ : brothers.last) = item->prev_;
+  (item->prev_ ? item->prev_->next_ : brothers.First) = item->next_;
+  (item->next_ ? item->next_->prev_ : brothers.Last) = item->prev_;
   item->parent_ = item->next_ = item->prev_ = nullptr;
-  --brothers.count;
+  --brothers.Count;
   ++changes_;
 }
 
@@ -175,13 +175,13 @@ void TCustomTreeWindow::DeleteItem(TTreeItem* item) {
 void TCustomTreeWindow::DeleteAllItems() {
   const TBusy busy(this);
   selected_ = {};
-  Remove(roots_.first, nullptr);
+  Remove(roots_.First, nullptr);
   top_ = left_ = 0;
 }
 
 // A list's merge sort stays within its bounds whatever the comparison answers.
 void TCustomTreeWindow::SortItems(TTreeItem* parent, const std::function<bool(TTreeItem*, TTreeItem*)>& before) {
-  if (ChildrenOf(parent).count < 2) return;
+  if (ChildrenOf(parent).Count < 2) return;
   const TBusy busy(this);
   const TRefs children = ChildItems(parent);
   std::list<TTreeItem*> order;
@@ -284,7 +284,7 @@ const std::vector<TTreeItem*>& TCustomTreeWindow::Rows() const {
 void TCustomTreeWindow::CountRows() {
   stale_ = false;
   rows_.clear();
-  for (TTreeItem* item = roots_.first; item; item = Following(item, true)) {
+  for (TTreeItem* item = roots_.First; item; item = Following(item, true)) {
     item->row_ = static_cast<int>(rows_.size());
     rows_.push_back(item);
   }
@@ -297,7 +297,7 @@ void TCustomTreeWindow::CountRows() {
 void TCustomTreeWindow::SpliceRows(TTreeItem* item) {
   const int row = RowOf(item);
   std::vector<TTreeItem*> below;
-  for (TTreeItem* next = item->children_.first; next; next = Following(next, true, item)) {
+  for (TTreeItem* next = item->children_.First; next; next = Following(next, true, item)) {
     next->row_ = row + 1 + static_cast<int>(below.size());
     below.push_back(next);
   }
@@ -343,7 +343,7 @@ void TCustomTreeWindow::EndItemsUpdate() {
 // --- Places -------------------------------------------------------------------------------------------------
 
 void TCustomTreeWindow::SetIndent(int pixels) {
-  indent_ = std::max(pixels, least_indent);
+  indent_ = std::max(pixels, LeastIndent);
   MeasuresChanged();
 }
 
@@ -354,11 +354,11 @@ int TCustomTreeWindow::ItemHeight() const {
 int TCustomTreeWindow::PageRows() const { return std::max(1, ClientHeight() / ItemHeight()); }
 
 int TCustomTreeWindow::IndentEnd(const TTreeItem* item) const {
-  return margin + indent_ * (item->Level() + style_.Has(twRootColumn)) - left_;
+  return Margin + indent_ * (item->Level() + style_.Has(twRootColumn)) - left_;
 }
 
 int TCustomTreeWindow::LabelWidth(const TTreeItem* item) const {
-  return TextWidth(const_cast<TCustomTreeWindow*>(this)->Font(), ItemText(item)) + label_air;
+  return TextWidth(const_cast<TCustomTreeWindow*>(this)->Font(), ItemText(item)) + LabelAir;
 }
 
 TRect TCustomTreeWindow::RowRect(const TTreeItem* item) const {
@@ -459,7 +459,7 @@ void TCustomTreeWindow::ScrollIntoView(TTreeItem* item) {
 
 void TCustomTreeWindow::Scroll(bool vertical, TScrollCode code, int position) {
   Rows();
-  const int now = vertical ? top_ : left_, line = vertical ? 1 : sideways_step;
+  const int now = vertical ? top_ : left_, line = vertical ? 1 : SidewaysStep;
   const int page = vertical ? PageRows() : ClientWidth();
   if (code == scEndScroll) return;
   if (code == scLineUp || code == scLineDown) position = now + (code == scLineUp ? -line : line);

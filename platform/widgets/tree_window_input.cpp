@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int search_pause = 1500;  // milliseconds after which typing starts a new word
+constexpr int SearchPause = 1500;  // milliseconds after which typing starts a new word
 
 }  // namespace
 
@@ -99,7 +99,7 @@ void TCustomTreeWindow::KeyAction(int key, TShiftState shift) {
     case VK_LEFT: return item->expanded_ ? ExpandItem(item, false) : Choose(item->parent_);
     case VK_RIGHT: return item->expanded_ ? Choose(item->FirstItem()) : ExpandItem(item, true);
     case VK_BACK:
-      if (typed_.empty() || PressTime() - typed_at_ > search_pause) return Choose(item->parent_);
+      if (typed_.empty() || PressTime() - typed_at_ > SearchPause) return Choose(item->parent_);
       typed_at_ = PressTime();
       return typed_.pop_back();  // a slip in the name that is being typed
     case VK_ADD:
@@ -123,7 +123,7 @@ TTreeItem* TCustomTreeWindow::FindTyped(std::string_view text, int from) const {
 void TCustomTreeWindow::CharAction(char character) {
   if (static_cast<unsigned char>(character) < ' ' || Is(csDestroying)) return;
   const TPressTime now = PressTime();
-  if (now - std::exchange(typed_at_, now) > search_pause) typed_.clear();
+  if (now - std::exchange(typed_at_, now) > SearchPause) typed_.clear();
   if (typed_.empty() && (character == '+' || character == '-')) return ExpandItem(SelectedItem(), character == '+');
   if (typed_.empty() && character == ' ') return;
   typed_ += character;
@@ -231,10 +231,10 @@ class TCustomTreeWindow::TDragPicture : public TWinControl, TInputObserver {
     SetBounds(0, 0, tree.IconWidth(item) + tree.LabelWidth(item), tree.ItemHeight());
     SetColor(tree.Color());
     auto shape = std::make_shared<TRegion>();
-    for (int y = 0; y < Height(); ++y) shape->AddRun(y, y <= hot_spot.Y ? hot_spot.X + 1 : 0, Width());
+    for (int y = 0; y < Height(); ++y) shape->AddRun(y, y <= HotSpot.Y ? HotSpot.X + 1 : 0, Width());
     SetRegion(shape);
     SetOpacity(70);
-    ShowFloating(CursorPos() - hot_spot);
+    ShowFloating(CursorPos() - HotSpot);
     AddInputObserver(this, orMenu);
   }
 
@@ -244,10 +244,10 @@ class TCustomTreeWindow::TDragPicture : public TWinControl, TInputObserver {
   }
 
  private:
-  static constexpr TPoint hot_spot{2, 2};
+  static constexpr TPoint HotSpot{2, 2};
 
   bool Observe(const TInput& input) override {
-    if (input.Kind == ikMouseMove && tree_.Dragging()) ShowFloating(input.Screen - hot_spot);
+    if (input.Kind == ikMouseMove && tree_.Dragging()) ShowFloating(input.Screen - HotSpot);
     if (input.Kind == ikMouseUp && input.Button == mbLeft) HideFloating();
     Post(this, [this] {
       if (!tree_.Dragging()) Free();

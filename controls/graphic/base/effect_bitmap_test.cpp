@@ -42,34 +42,34 @@ TfcBitmap OfGreys(int width, std::initializer_list<int> levels) {
   return bitmap;
 }
 
-const TColor one = RGB(10, 100, 200), two = RGB(250, 126, 127);
+const TColor One = RGB(10, 100, 200), Two = RGB(250, 126, 127);
 
 TEST(EffectBitmap, ChangesColors) {
   using TEffect = void (*)(TfcBitmap&);
   const struct {
-    const char* name;
-    TEffect effect;
-    std::vector<TColor> result;
+    const char* Name;
+    TEffect Effect;
+    std::vector<TColor> Result;
   } cases[] = {
-      {"lightness 0", [](TfcBitmap& b) { b.Lightness(0); }, {one, two}},
+      {"lightness 0", [](TfcBitmap& b) { b.Lightness(0); }, {One, Two}},
       {"lighter", [](TfcBitmap& b) { b.Lightness(128); }, {RGB(132, 177, 227), RGB(252, 190, 191)}},
       {"darker", [](TfcBitmap& b) { b.Lightness(-128); }, {RGB(5, 50, 100), RGB(125, 63, 64)}},
-      {"contrast 0", [](TfcBitmap& b) { b.Contrast(0); }, {one, two}},
+      {"contrast 0", [](TfcBitmap& b) { b.Contrast(0); }, {One, Two}},
       {"contrast", [](TfcBitmap& b) { b.Contrast(128); }, {RGB(0, 86, 236), RGB(255, 125, 127)}},
-      {"saturation 256", [](TfcBitmap& b) { b.Saturation(256); }, {one, two}},
+      {"saturation 256", [](TfcBitmap& b) { b.Saturation(256); }, {One, Two}},
       {"saturation 0", [](TfcBitmap& b) { b.Saturation(0); }, {RGB(102, 102, 102), RGB(167, 167, 167)}},
       {"grey", [](TfcBitmap& b) { b.GrayScale(); }, {RGB(102, 102, 102), RGB(167, 167, 167)}},
       {"inverted", [](TfcBitmap& b) { b.Invert(); }, {RGB(245, 155, 55), RGB(5, 129, 128)}},
       {"added", [](TfcBitmap& b) { b.AddColor(1, -200, 100); }, {RGB(11, 0, 255), RGB(251, 0, 227)}},
       {"colorized", [](TfcBitmap& b) { b.Colorize(193, 92, 192); }, {RGB(11, 0, 200), RGB(251, 26, 127)}},
       {"colorized in part",
-       [](TfcBitmap& b) { b.TransparentColor = one, b.Colorize(193, 92, 192); },
-       {one, RGB(251, 26, 127)}},
-      {"mask", [](TfcBitmap& b) { b.MakeMask(two); }, {clWhite, clBlack}},
-      {"replaced", [](TfcBitmap& b) { b.ReplaceColor(clRed, two); }, {one, clRed}},
+       [](TfcBitmap& b) { b.TransparentColor = One, b.Colorize(193, 92, 192); },
+       {One, RGB(251, 26, 127)}},
+      {"mask", [](TfcBitmap& b) { b.MakeMask(Two); }, {clWhite, clBlack}},
+      {"replaced", [](TfcBitmap& b) { b.ReplaceColor(clRed, Two); }, {One, clRed}},
   };
   for (const auto& [name, effect, result] : cases) {
-    TfcBitmap bitmap = Of(2, {one, two});
+    TfcBitmap bitmap = Of(2, {One, Two});
     effect(bitmap);
     EXPECT_EQ(Colors(bitmap), result) << name;
     TfcBitmap empty;
@@ -140,20 +140,20 @@ TEST(EffectBitmap, BlendsAnotherIn) {
 
 TEST(EffectBitmap, ComesAndGoesInItsFormat) {
   TBitmap source(5, 2, pf4bit);
-  const TColor palette[] = {clRed, clLime, two};
+  const TColor palette[] = {clRed, clLime, Two};
   source.SetPalette(palette);
-  source.SetPixel(4, 1, two);
+  source.SetPixel(4, 1, Two);
   TfcBitmap bitmap;
   int changes = 0;
   bitmap.OnChange = [&](TObject*) { ++changes; };
   bitmap.Assign(source);
   EXPECT_GT(changes, 0);
   EXPECT_EQ(bitmap.Row(0).size(), 16U);
-  EXPECT_EQ(bitmap.Pixel(4, 1), two);
+  EXPECT_EQ(bitmap.Pixel(4, 1), Two);
   TBitmap back;
   bitmap.SaveToBitmap(back);
   EXPECT_EQ(back.PixelFormat(), pf4bit);
-  EXPECT_EQ(back.Palette()[2], two);
+  EXPECT_EQ(back.Palette()[2], Two);
   EXPECT_EQ(Differences(source, back), 0);
 
   const TColor other = RGB(1, 2, 3);  // an effect makes colours that the palette lacks
@@ -169,7 +169,7 @@ TEST(EffectBitmap, ComesAndGoesInItsFormat) {
   read.LoadFromStream(stream);
   EXPECT_EQ(Colors(read), Colors(bitmap));
   read.Resize(10, 4);
-  EXPECT_EQ(read.Pixel(9, 3), two);
+  EXPECT_EQ(read.Pixel(9, 3), Two);
   read.Assign(TBitmap());
   EXPECT_TRUE(read.Empty());
   EXPECT_THROW(read.Assign(TFont()), EConvertError);

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr std::string_view blanks = " \t";
+constexpr std::string_view Blanks = " \t";
 
 void QuickSort(std::string* texts, int low, int high, const TfcCompare& compare) {
   while (low < high) {
@@ -32,8 +32,8 @@ std::string_view WithoutQuotes(std::string_view token) {
 
 }  // namespace
 
-void fcTrimLeftBlanks(std::string& text) { text = std::string(TrimLeftChars(text, blanks)); }
-void fcTrimRightBlanks(std::string& text) { text = std::string(TrimRightChars(text, blanks)); }
+void fcTrimLeftBlanks(std::string& text) { text = std::string(TrimLeftChars(text, Blanks)); }
+void fcTrimRightBlanks(std::string& text) { text = std::string(TrimRightChars(text, Blanks)); }
 void fcTrimBlanks(std::string& text) { text = std::string(TrimSpacesAndTabs(text)); }
 
 std::string fcReplaceAll(std::string_view text, std::string_view from, std::string_view to) {
@@ -81,7 +81,7 @@ std::string fcGetToken(std::string_view text, int& position, TSet<TfcTokenOption
                        std::string_view delimiters) {
   if (position < 1 || position > std::ssize(text)) return "";
   auto start = static_cast<std::size_t>(position - 1);
-  if (options.Has(fcSkipBlanks)) start = std::min(text.find_first_not_of(blanks, start), text.size());
+  if (options.Has(fcSkipBlanks)) start = std::min(text.find_first_not_of(Blanks, start), text.size());
   if (options.Has(fcQuoted) && text.substr(start).starts_with('"')) {
     const std::size_t end = std::min(text.find('"', start + 1), text.size() - 1) + 1;
     const std::string_view token = text.substr(start, end - start);

@@ -126,12 +126,12 @@ void TfcCustomColorCombo::PassOptionsOn() {
 
 // Colour, text and the list's entry change together, and only here.
 void TfcCustomColorCombo::Show(TChoice choice) {
-  selected_ = choice.color;
-  list_.SelectItem(choice.color == clNullColor ? -1 : list_.IndexOfName(choice.text));
+  selected_ = choice.Color;
+  list_.SelectItem(choice.Color == clNullColor ? -1 : list_.IndexOfName(choice.Text));
   Invalidate();
   const TBusy busy(this);
   const TMeanwhile showing(showing_, true);
-  SetText(choice.text);
+  SetText(choice.Text);
 }
 
 // The entry of clNone may have no name.
@@ -232,8 +232,8 @@ void TfcCustomColorCombo::CloseUp(bool accept) {
   if (!was_open) return;
   const TColor color = list_.SelectedColor();
   const int index = list_.GetItemColor(list_.ItemIndex()) == color ? list_.ItemIndex() : list_.IndexOfColor(color);
-  const bool typed = Style() == csDropDown && Text() != at_drop_down_.text;  // what the list does not have
-  const bool taken = accept && (index < 0 ? typed : color != at_drop_down_.color) && CanEdit();
+  const bool typed = Style() == csDropDown && Text() != at_drop_down_.Text;  // what the list does not have
+  const bool taken = accept && (index < 0 ? typed : color != at_drop_down_.Color) && CanEdit();
   if (!taken)
     Show(at_drop_down_);
   else

@@ -144,8 +144,8 @@ class TfcCustomColorCombo : public TfcCustomCombo {
  private:
   friend class TfcColorListOptions;
   struct TChoice {
-    TColor color = clNullColor;
-    std::string text;
+    TColor Color = clNullColor;
+    std::string Text;
   };
   void Show(TChoice choice);
   bool Choose(int index);  // by the user; false: the field does not let her

@@ -92,8 +92,8 @@ TEST_F(ColorCombo, OpensAndClosesByKey) {
 
 TEST_F(ColorCombo, TellsAChoiceFromALook) {
   const struct {
-    std::vector<int> keys;
-    bool choice;
+    std::vector<int> Keys;
+    bool Choice;
   } cases[] = {{{VK_F4}, false},    {{VK_TAB}, false},         {{VK_ESCAPE}, false},
                {{VK_RETURN}, true}, {{VK_DOWN, VK_TAB}, true}, {{VK_DOWN, VK_ESCAPE}, false}};
   for (const auto& [keys, choice] : cases) {

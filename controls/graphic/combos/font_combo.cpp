@@ -32,10 +32,10 @@ PUBLISHED(TfcFontCombo) {
 
 namespace {
 
-constexpr int scalable_image = 0, preview_points = 12;
+constexpr int ScalableImage = 0, PreviewPoints = 12;
 
 int ImageOf(TfcComboFontType type) {
-  constexpr int images[] = {1, scalable_image, TfcTreeNode::kNoImage, 2};  // the list has no third one
+  constexpr int images[] = {1, ScalableImage, TfcTreeNode::NoImage, 2};  // the list has no third one
   return images[type];
 }
 
@@ -113,7 +113,7 @@ std::string TfcCustomFontCombo::GetSelectedFontName() const {
 
 // Before the families have been read, every name counts as that of a scalable one.
 int TfcCustomFontCombo::ImageIndexOf(const std::string& text) {
-  return text.empty() || GetFirstSearchNode() ? inherited::ImageIndexOf(text) : scalable_image;
+  return text.empty() || GetFirstSearchNode() ? inherited::ImageIndexOf(text) : ScalableImage;
 }
 
 // --- Reading the families ---------------------------------------------------------------------------------------
@@ -176,7 +176,7 @@ void TfcCustomFontCombo::RecentFontsChanged(TObject*) {
   if (IsRecent(nodes.GetFirstNode())) RecentFontsChanging(this);
   for (int i = recent_.Count() - 1; i >= 0; --i) {
     const TfcTreeNode* installed = nodes.FindNode(recent_[i]);
-    const int image = installed ? installed->ImageIndex() : scalable_image;
+    const int image = installed ? installed->ImageIndex() : ScalableImage;
     auto* node = static_cast<TfcFontPopupNode*>(nodes.AddFirst(nullptr, recent_[i]));
     node->IsRecent = true;
     node->SetImageIndex(image);
@@ -264,7 +264,7 @@ void TfcCustomFontCombo::TreeChange(TfcCustomTreeView*, TfcTreeNode* node) {
   std::string hint = name;
   TFont font = tool_tip_.Font();
   font.SetName(name);
-  font.SetSize(preview_points);
+  font.SetSize(PreviewPoints);
   DoGenerateFontHint(name, hint, font);
   tool_tip_.Font() = font;
   TreeView().SetHint(hint);

@@ -21,7 +21,7 @@ PUBLISHED(TfcCustomTreeCombo) {
 
 namespace {
 
-constexpr int auto_scroll_interval = 50, image_air = 3;
+constexpr int AutoScrollInterval = 50, ImageAir = 3;
 
 }  // namespace
 
@@ -38,11 +38,11 @@ TfcPopupTreeView::TfcPopupTreeView(TfcCustomTreeCombo& combo)
     : TfcTreeView(&combo), combo_(combo), scroll_timer_(*new TTimer(this)) {
   SetControlStyle(ControlStyle() + TControlStyle{csReplicatable});
   NodeClass = NodeClassOf<TfcTreeComboTreeNode>;
-  SetOptions(kPopupOptions);
+  SetOptions(DefaultPopupOptions);
   SetBorderStyle(bsNone);
   SetScrollBars(ssVertical);  // the list is a whole number of rows high
   scroll_timer_.SetEnabled(false);
-  scroll_timer_.SetInterval(auto_scroll_interval);
+  scroll_timer_.SetInterval(AutoScrollInterval);
   scroll_timer_.OnTimer = {this, &TfcPopupTreeView::AutoScroll};
 }
 
@@ -222,14 +222,14 @@ TSize TfcCustomTreeCombo::GetItemSize() {
   if (!GetItemCount()) return {};
   int width = drop_down_width_;
   for (TfcTreeNode* node = tree_.Items().GetFirstNode(); node && !drop_down_width_; node = node->GetNextVisible()) {
-    const bool no_room = tree_.Images() && node->ImageIndex() == TfcTreeNode::kNoImageRoom;
+    const bool no_room = tree_.Images() && node->ImageIndex() == TfcTreeNode::NoImageRoom;
     width = std::max(width, node->DisplayRect(true).Right + 2 + (no_room ? tree_.Images()->Width() : 0));
   }
   return {width, tree_.ItemHeight()};
 }
 
 int TfcCustomTreeCombo::GetLeftIndent() {
-  return inherited::GetLeftIndent() + (tree_.Images() ? tree_.Images()->Width() + image_air : 0);
+  return inherited::GetLeftIndent() + (tree_.Images() ? tree_.Images()->Width() + ImageAir : 0);
 }
 
 TRect TfcCustomTreeCombo::GetEditRect() {
@@ -255,7 +255,7 @@ void TfcCustomTreeCombo::PaintText(TCanvas& canvas, const TRect& rect, bool high
   const TImageList* images = tree_.Images();
   if (!images) return;
   const TRect line = GetTextRect(rect, grid_cell);
-  fcDrawImageListImage(*images, ImageIndexOf(text), canvas, line.Left - images->Width() - image_air,
+  fcDrawImageListImage(*images, ImageIndexOf(text), canvas, line.Left - images->Width() - ImageAir,
                        line.Top + (line.Height() - images->Height()) / 2, dsNormal, Enabled());
 }
 

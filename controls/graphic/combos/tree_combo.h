@@ -9,7 +9,7 @@ class TfcCustomTreeCombo;
 class TfcTreeComboTreeNode : public TfcTreeNode {
   CLASS_OF(TfcTreeComboTreeNode, TfcTreeNode)
  public:
-  explicit TfcTreeComboTreeNode(TfcTreeNodes& owner) : TfcTreeNode(owner) { SetSelectedIndex(kNoImage); }
+  explicit TfcTreeComboTreeNode(TfcTreeNodes& owner) : TfcTreeNode(owner) { SetSelectedIndex(NoImage); }
   bool Selectable() const { return selectable_; }  // otherwise keys and mouse pass over it
   void SetSelectable(bool value) { selectable_ = value; }
 
@@ -28,7 +28,7 @@ class TfcPopupPanel : public TPanel {
 class TfcPopupTreeView : public TfcTreeView {
   CLASS_OF(TfcPopupTreeView, TfcTreeView)
  public:
-  static constexpr TfcTreeViewOptions kPopupOptions = kDefaultOptions - TfcTreeViewOptions{tvoExpandOnDblClk};
+  static constexpr TfcTreeViewOptions DefaultPopupOptions = DefaultOptions - TfcTreeViewOptions{tvoExpandOnDblClk};
   explicit TfcPopupTreeView(TfcCustomTreeCombo& combo);  // which owns it
   TfcCustomTreeCombo& Combo() const { return combo_; }
 

@@ -45,7 +45,7 @@ struct TreeCombo : TComboTest<TfcCustomTreeCombo> {
   TMemoryDataSet& table = *new TMemoryDataSet(form.get());
 
   TreeCombo() {
-    Plant(tree.Items(), kStable);
+    Plant(tree.Items(), Stable);
     combo.SetStyle(csDropDownList);
   }
   void Bar(const char* text) { dynamic_cast<TfcTreeComboTreeNode&>(Node(text)).SetSelectable(false); }

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr TShiftState shift{ssShift}, ctrl{ssCtrl};
+constexpr TShiftState Shift{ssShift}, Ctrl{ssCtrl};
 
 struct Edit : testing::Test {
   TOwned<THorseForm> form{New<THorseForm>(nullptr)};
@@ -18,13 +18,13 @@ struct Edit : testing::Test {
 TEST_F(Edit, SelectionAndCaret) {
   EXPECT_EQ(edit.SelText(), "Star") << "entered by code: everything is selected";
   TypeKey(VK_HOME);
-  TypeKey(VK_RIGHT, shift);
-  TypeKey(VK_RIGHT, shift);
+  TypeKey(VK_RIGHT, Shift);
+  TypeKey(VK_RIGHT, Shift);
   EXPECT_EQ(edit.SelText(), "St");
   TypeText("u");
   EXPECT_EQ(edit.Text(), "uar");
   edit.SetSelection(3, 1);  // the caret stands at the lower end
-  TypeKey(VK_LEFT, shift);
+  TypeKey(VK_LEFT, Shift);
   EXPECT_EQ(edit.SelText(), "uar");
   TypeKey(VK_BACK);
   EXPECT_EQ(edit.Text(), "");
@@ -46,17 +46,17 @@ TEST_F(Edit, MouseSelects) {
 }
 
 TEST_F(Edit, ClipboardAndUndo) {
-  TypeKey('C', ctrl);
+  TypeKey('C', Ctrl);
   TypeKey(VK_END);
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   EXPECT_EQ(edit.Text(), "StarStar");
-  TypeKey('Z', ctrl);
+  TypeKey('Z', Ctrl);
   EXPECT_EQ(edit.Text(), "Star");
   edit.SelectAll();
-  TypeKey('X', ctrl);
+  TypeKey('X', Ctrl);
   EXPECT_EQ(edit.Text(), "");
   SetClipboardText("two\r\nlines");
-  TypeKey('V', ctrl);
+  TypeKey('V', Ctrl);
   EXPECT_EQ(edit.Text(), "two");
   EXPECT_EQ(ClipboardText(), "two\r\nlines");
 }
@@ -66,7 +66,7 @@ TEST_F(Edit, PasswordHidesAndKeeps) {
   edit.SetPasswordChar('*');
   SetClipboardText("before");
   edit.SelectAll();
-  TypeKey('C', ctrl);
+  TypeKey('C', Ctrl);
   EXPECT_EQ(ClipboardText(), "before");
   edit.SetText("Nova");
   const TBitmap first = PictureOf(*form);

@@ -19,7 +19,7 @@ PUBLISHED(THorseForm) {
 
 namespace {
 
-constexpr std::string_view horse_form = R"(
+constexpr std::string_view HorseForm = R"(
 # Name, breed and prize money of a horse.
 THorseForm HorseForm 40 40 400 232 "Enter a Horse"
   BorderStyle=bsDialog OnCreate=FormCreate ActiveControl=NameEdit Font.Color=darkleather
@@ -44,6 +44,6 @@ THorseForm HorseForm 40 40 400 232 "Enter a Horse"
     ModalResult=2 Font=button FontFocused=button FontFocused.Color=pine TabOrder=3
 )";
 
-[[maybe_unused]] const bool added = (AddDescription("THorseForm", horse_form), true);
+[[maybe_unused]] const bool Added = (AddDescription("THorseForm", HorseForm), true);
 
 }  // namespace

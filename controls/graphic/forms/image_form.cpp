@@ -154,8 +154,8 @@ void TfcCustomImageForm::SetBounds(int left, int top, int width, int height) {
 
 namespace {
 
-constexpr int kHeaderBytes = 32, kRectBytes = 16;
-constexpr int kFarthest = 1 << 14;  // no window is larger
+constexpr int HeaderBytes = 32, RectBytes = 16;
+constexpr int Farthest = 1 << 14;  // no window is larger
 
 // `rects` are bands from top to bottom, as those of a region are.
 TRegion RegionOfBands(const std::vector<TRect>& rects, TPoint moved = {}) {
@@ -177,7 +177,7 @@ std::string RegionBytes(const TRegion& region) {
   if (region.Empty()) return put({0}), bytes;
   const int count = static_cast<int>(region.Rects().size());
   const TRect all = region.Bounds();
-  put({kHeaderBytes + count * kRectBytes, kHeaderBytes, 1, count, count * kRectBytes});
+  put({HeaderBytes + count * RectBytes, HeaderBytes, 1, count, count * RectBytes});
   put({all.Left, all.Top, all.Right, all.Bottom});
   for (const TRect& rect : region.Rects()) put({rect.Left, rect.Top, rect.Right, rect.Bottom});
   return bytes;
@@ -196,15 +196,15 @@ TRegion RegionOfBytes(std::string_view bytes) {
   };
   const int size = take();
   if (size == 0) return {};
-  need(size == std::ssize(bytes) && take() == kHeaderBytes && take() == 1);
+  need(size == std::ssize(bytes) && take() == HeaderBytes && take() == 1);
   const int count = take();
-  need(std::int64_t{count} * kRectBytes == size - kHeaderBytes);
+  need(std::int64_t{count} * RectBytes == size - HeaderBytes);
   for (int i = 0; i < 5; ++i) take();  // what follows from the rectangles
   std::vector<TRect> rects;
-  for (TRect last{0, -kFarthest, 0, -kFarthest}; !bytes.empty(); rects.push_back(last)) {
+  for (TRect last{0, -Farthest, 0, -Farthest}; !bytes.empty(); rects.push_back(last)) {
     const TRect rect{take(), take(), take(), take()};
     const bool beside = rect.Top == last.Top && rect.Bottom == last.Bottom && rect.Left >= last.Right;
-    need(!rect.Empty() && rect * TRect{-kFarthest, -kFarthest, kFarthest, kFarthest} == rect &&
+    need(!rect.Empty() && rect * TRect{-Farthest, -Farthest, Farthest, Farthest} == rect &&
          (beside || rect.Top >= last.Bottom));
     last = rect;
   }

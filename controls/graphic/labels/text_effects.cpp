@@ -193,16 +193,16 @@ TRect TfcText::CalcRect(const std::string& text, const TRect& area, bool no_clip
 
 // One text on its way to the canvas, written again and again in different colours and places.
 struct TfcText::TPass {
-  const TfcText& settings;
-  TCanvas& canvas;
-  const std::string& text;
-  TRect rect;
-  TColor color;  // of the text itself
-  bool enabled;
+  const TfcText& Settings;
+  TCanvas& Canvas;
+  const std::string& Text;
+  TRect Rect;
+  TColor Color;  // of the text itself
+  bool Enabled;
 
   void Write(TPoint moved, TColor in) const {
-    canvas.Font.SetColor(in);
-    settings.DrawTextAt(canvas, text, rect.Moved(moved));
+    Canvas.Font.SetColor(in);
+    Settings.DrawTextAt(Canvas, Text, Rect.Moved(moved));
   }
 };
 
@@ -220,7 +220,7 @@ void TfcText::Draw(TCanvas& canvas, const std::string& text, TRect area) const {
   DrawShadow(pass);
   if (style_ == fclsOutline)
     DrawOutline(pass);
-  else if (style_ == fclsDefault && pass.enabled)
+  else if (style_ == fclsDefault && pass.Enabled)
     pass.Write({}, color);
   else
     DrawEmbossed(pass, style_ == fclsRaised);
@@ -230,7 +230,7 @@ void TfcText::Draw(TCanvas& canvas, const std::string& text, TRect area) const {
 void TfcText::DrawHighlighted(TCanvas& canvas, const std::string& text, const TRect& area) const {
   const TPass pass{*this, canvas, text, CalcRect(text, area, false), canvas.Font.Color(), true};
   pass.Write(TPoint{} - fcOrientationSteps[extrude_.Orientation()], highlight_);
-  pass.Write({}, pass.color);
+  pass.Write({}, pass.Color);
 }
 
 // Leaves the text where the last and nearest copy stands.
@@ -238,7 +238,7 @@ void TfcText::DrawExtrusion(TPass& pass) const {
   if (!extrude_.Enabled()) return;
   const TPoint step = fcOrientationSteps[extrude_.Orientation()];
   const int depth = extrude_.Depth(), half = depth / 2;
-  pass.rect = pass.rect.Moved((std::abs(step.X) - step.X) * half, (std::abs(step.Y) - step.Y) * half);
+  pass.Rect = pass.Rect.Moved((std::abs(step.X) - step.X) * half, (std::abs(step.Y) - step.Y) * half);
   const std::uint32_t far = ColorToRGB(extrude_.FarColor()), near = ColorToRGB(extrude_.NearColor());
   for (int layer = 1; layer <= depth; ++layer) {
     const auto channel = [&](int shift) {
@@ -246,28 +246,28 @@ void TfcText::DrawExtrusion(TPass& pass) const {
       if (extrude_.Striated()) return ((to - from) / depth + from) * layer / (layer % 2 ? 1 : 4) & 255;
       return fcRoundDown((to - from) / (static_cast<double>(depth) / layer) + from);
     };
-    pass.rect = pass.rect.Moved(step);
+    pass.Rect = pass.Rect.Moved(step);
     pass.Write({}, RGB(channel(0), channel(8), channel(16)));
   }
 }
 
 void TfcText::DrawShadow(TPass& pass) const {
   if (!shadow_.Enabled()) return;
-  pass.Write({shadow_.XOffset(), shadow_.YOffset()}, pass.enabled ? shadow_.Color() : disabled_.ShadeColor());
+  pass.Write({shadow_.XOffset(), shadow_.YOffset()}, pass.Enabled ? shadow_.Color() : disabled_.ShadeColor());
 }
 
 void TfcText::DrawOutline(TPass& pass) const {
-  for (TPoint step : fcOrientationSteps) pass.Write(step, pass.enabled ? outline_ : disabled_.ShadeColor());
-  pass.Write({}, pass.enabled ? pass.color : disabled_.HighlightColor());
+  for (TPoint step : fcOrientationSteps) pass.Write(step, pass.Enabled ? outline_ : disabled_.ShadeColor());
+  pass.Write({}, pass.Enabled ? pass.Color : disabled_.HighlightColor());
 }
 
 void TfcText::DrawEmbossed(TPass& pass, bool raised) const {
-  const TColor light = pass.enabled ? highlight_ : disabled_.HighlightColor();
-  const TColor dark = pass.enabled ? shade_ : disabled_.ShadeColor();
+  const TColor light = pass.Enabled ? highlight_ : disabled_.HighlightColor();
+  const TColor dark = pass.Enabled ? shade_ : disabled_.ShadeColor();
   const TColor above = raised ? light : dark, below = raised ? dark : light;
-  if (pass.enabled && above != clNone) pass.Write({-1, -1}, above);
+  if (pass.Enabled && above != clNone) pass.Write({-1, -1}, above);
   if (below != clNone) pass.Write({1, 1}, below);
-  pass.Write({}, pass.enabled ? pass.color : disabled_.ShadeColor());
+  pass.Write({}, pass.Enabled ? pass.Color : disabled_.ShadeColor());
 }
 
 // To the next line, which a rotation puts to the side.

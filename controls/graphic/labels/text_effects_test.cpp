@@ -8,31 +8,31 @@
 namespace {
 
 struct Effects : testing::Test {
-  static constexpr TRect area{0, 0, 200, 120};
+  static constexpr TRect Area{0, 0, 200, 120};
   TFont font;
   bool enabled = true;
   int sized = 0, shown = 0;
   TfcText text{font, {[this] { ++shown; }, [this] { ++sized; }, [this] { return enabled; }}};
 
   TBitmap Drawn(const std::string& what = "Ace") const {
-    TBitmap picture(area.Width(), area.Height());
+    TBitmap picture(Area.Width(), Area.Height());
     const auto canvas = picture.Canvas();
     canvas->Font = font;
-    text.Draw(*canvas, what, area);
+    text.Draw(*canvas, what, Area);
     return picture;
   }
 
   struct TCopy {
-    int x, y;
-    TColor color;
+    int X, Y;
+    TColor Color;
   };
   TBitmap Copies(const std::vector<TCopy>& copies) const {
-    TBitmap picture(area.Width(), area.Height());
+    TBitmap picture(Area.Width(), Area.Height());
     const auto canvas = picture.Canvas();
     canvas->Font = font;
     for (const TCopy& copy : copies) {
-      canvas->Font.SetColor(copy.color);
-      canvas->TextOut(copy.x, copy.y, "Ace");
+      canvas->Font.SetColor(copy.Color);
+      canvas->TextOut(copy.X, copy.Y, "Ace");
     }
     return picture;
   }
@@ -112,7 +112,7 @@ TEST_F(Effects, StandWhereTheAlignmentSays) {
 
 TEST_F(Effects, TakeTheirRoom) {
   const auto size = [&](const std::string& what = "Ace") {
-    const TRect rect = text.CalcRect(what, area, true);
+    const TRect rect = text.CalcRect(what, Area, true);
     return TSize{rect.Width(), rect.Height()};
   };
   const TSize plain = size();

@@ -10,7 +10,7 @@ PUBLISHED(TfcTreeNodes) {}
 namespace {
 
 struct TPlace {
-  TTreeItem *parent, *after;
+  TTreeItem *Parent, *After;
 };
 
 TPlace PlaceAt(const TCustomTreeWindow& tree, TTreeItem* relative, TfcNodeAttachMode mode) {

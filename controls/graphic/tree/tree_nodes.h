@@ -36,7 +36,7 @@ class TfcTreeNode : public TTreeItem {
   void SetData(int data);
   std::string ExtraText, ExtraText2;  // the first is the link of tvoAutoURL; a tree combo can store either
 
-  static constexpr int kNoImage = -1, kNoImageRoom = -2;
+  static constexpr int NoImage = -1, NoImageRoom = -2;
   int ImageIndex() const { return image_; }
   void SetImageIndex(int index);
   int SelectedIndex() const { return selected_image_; }  // outside the list: ImageIndex
@@ -100,7 +100,7 @@ class TfcTreeNode : public TTreeItem {
   virtual void Invalidate();
 
   // --- In a stream, with its children (tree_stream.cpp) -----------------------------------------------------------
-  static constexpr int kRecordSize = 294;
+  static constexpr int StoredSize = 294;
   virtual int GetRecordSize() const;  // more for a class that publishes Booleans: they are stored too
   virtual void ReadData(TStream& stream);
   virtual void WriteData(TStream& stream) const;

@@ -41,28 +41,28 @@ struct TreeNodes : testing::Test {
 // All nodes from top to bottom, each with its level.
 struct TModel {
   struct TLine {
-    std::string text;
-    int level;
-    TfcTreeNode* node;
-    bool expanded = false;
+    std::string Text;
+    int Level;
+    TfcTreeNode* Node;
+    bool Expanded = false;
   };
   std::vector<TLine> lines;
 
   int Size() const { return static_cast<int>(lines.size()); }
   int End(int at) const {  // of what lies below a line; -1 stands above the top level
     int end = at + 1;
-    while (end < Size() && (at < 0 || lines[end].level > lines[at].level)) ++end;
+    while (end < Size() && (at < 0 || lines[end].Level > lines[at].Level)) ++end;
     return end;
   }
   int Parent(int at) const {
     int parent = at - 1;
-    while (parent >= 0 && lines[parent].level >= lines[at].level) --parent;
+    while (parent >= 0 && lines[parent].Level >= lines[at].Level) --parent;
     return parent;
   }
   int Find(const TfcTreeNode* node) const {
-    return static_cast<int>(std::ranges::find(lines, node, &TLine::node) - lines.begin());
+    return static_cast<int>(std::ranges::find(lines, node, &TLine::Node) - lines.begin());
   }
-  bool Visible(int at) const { return Parent(at) < 0 || (lines[Parent(at)].expanded && Visible(Parent(at))); }
+  bool Visible(int at) const { return Parent(at) < 0 || (lines[Parent(at)].Expanded && Visible(Parent(at))); }
 
   void Put(std::vector<TLine> block, int at, TfcNodeAttachMode mode) {
     const int parent = mode == tnaAddChild || mode == tnaAddChildFirst || at < 0 ? at : Parent(at);
@@ -70,8 +70,8 @@ struct TModel {
                       : mode == tnaInsert                   ? at
                       : mode == tnaInsertAfter              ? End(at)
                                                             : parent + 1;
-    const int shift = (parent < 0 ? 0 : lines[parent].level + 1) - block[0].level;
-    for (TLine& line : block) line.level += shift;
+    const int shift = (parent < 0 ? 0 : lines[parent].Level + 1) - block[0].Level;
+    for (TLine& line : block) line.Level += shift;
     lines.insert(lines.begin() + place, block.begin(), block.end());
   }
   std::vector<TLine> Take(int at) {
@@ -80,12 +80,12 @@ struct TModel {
     return block;
   }
   void CloseEmpty() {
-    for (int at = 0; at < Size(); ++at) lines[at].expanded &= End(at) > at + 1;
+    for (int at = 0; at < Size(); ++at) lines[at].Expanded &= End(at) > at + 1;
   }
   void Sort(int parent) {
     std::vector<std::vector<TLine>> blocks;
     while (End(parent) > parent + 1) blocks.push_back(Take(parent + 1));
-    std::ranges::stable_sort(blocks, {}, [](const auto& block) { return block[0].text; });
+    std::ranges::stable_sort(blocks, {}, [](const auto& block) { return block[0].Text; });
     for (const auto& block : blocks) Put(block, parent, tnaAddChild);
   }
 };
@@ -98,7 +98,7 @@ TEST_F(TreeNodes, RandomChangesLeaveItEqualToAPlainModel) {
   tree.OnDeletion = [&](TfcCustomTreeView*, TfcTreeNode*) { ++deletions; };
   for (int step = 0; step < 2500; ++step) {
     const int at = below(model.Size() + 1) - 1, action = at < 0 ? below(4) : below(model.Size() > 50 ? 14 : 11);
-    TfcTreeNode* node = at < 0 ? nullptr : model.lines[at].node;
+    TfcTreeNode* node = at < 0 ? nullptr : model.lines[at].Node;
     const std::string text(1, static_cast<char>('a' + below(12)));
     if (action < 3) {
       TfcTreeNode* made = action == 0   ? nodes.Add(node, text)
@@ -113,16 +113,16 @@ TEST_F(TreeNodes, RandomChangesLeaveItEqualToAPlainModel) {
       const int to = below(model.Size());
       const auto mode = static_cast<TfcNodeAttachMode>(below(6));
       if (to == at) continue;
-      TfcTreeNode* destination = model.lines[to].node;
+      TfcTreeNode* destination = model.lines[to].Node;
       node->MoveTo(destination, mode);
-      const bool stays = mode == tnaInsert && model.End(at) == to && model.lines[to].level == model.lines[at].level;
+      const bool stays = mode == tnaInsert && model.End(at) == to && model.lines[to].Level == model.lines[at].Level;
       if (!stays && (to < at || to >= model.End(at))) {
         const auto block = model.Take(at);
         model.Put(block, model.Find(destination), mode);
-        if (const int parent = model.Parent(model.Find(node)); parent >= 0) model.lines[parent].expanded = true;
+        if (const int parent = model.Parent(model.Find(node)); parent >= 0) model.lines[parent].Expanded = true;
       }
     } else if (action < 10) {
-      node->SetExpanded(model.lines[at].expanded = action != 7);
+      node->SetExpanded(model.lines[at].Expanded = action != 7);
     } else {
       node->Delete();
       model.Take(at);
@@ -132,25 +132,25 @@ TEST_F(TreeNodes, RandomChangesLeaveItEqualToAPlainModel) {
 
     ASSERT_EQ(nodes.Count(), model.Size()) << step;
     ASSERT_EQ(added - deletions, model.Size());
-    const int first_top = model.Size() ? model.lines[0].node->DisplayRect(false).Top : 0;
+    const int first_top = model.Size() ? model.lines[0].Node->DisplayRect(false).Top : 0;
     for (int i = 0, row = 0; i < model.Size(); ++i) {
       const TModel::TLine& line = model.lines[i];
-      ASSERT_EQ(nodes.Item(i), line.node) << step;
-      ASSERT_EQ(line.node->GetPrev(), i ? model.lines[i - 1].node : nullptr);
-      ASSERT_EQ(line.node->Level(), line.level);
-      ASSERT_EQ(line.node->Expanded(), line.expanded) << step;
-      ASSERT_EQ(line.node->IsVisible(), model.Visible(i));
-      const TRect rect = line.node->DisplayRect(false);
+      ASSERT_EQ(nodes.Item(i), line.Node) << step;
+      ASSERT_EQ(line.Node->GetPrev(), i ? model.lines[i - 1].Node : nullptr);
+      ASSERT_EQ(line.Node->Level(), line.Level);
+      ASSERT_EQ(line.Node->Expanded(), line.Expanded) << step;
+      ASSERT_EQ(line.Node->IsVisible(), model.Visible(i));
+      const TRect rect = line.Node->DisplayRect(false);
       ASSERT_EQ(rect.Top, model.Visible(i) ? first_top + row++ * tree.ItemHeight() : 0) << step;
     }
-    if (model.Size()) tree.SetTopItem(model.lines[0].node);
+    if (model.Size()) tree.SetTopItem(model.lines[0].Node);
   }
 }
 
 // --- Single operations ----------------------------------------------------------------------------------------
 
 TEST_F(TreeNodes, IndexesAndTheirErrors) {
-  Plant(nodes, kStable);
+  Plant(nodes, Stable);
   EXPECT_EQ(nodes.Item(9)->Text(), "Shows");
   EXPECT_EQ(nodes.Item(1)->Text(), "Biscuit");
   Node("Horses").Delete();
@@ -167,7 +167,7 @@ TEST_F(TreeNodes, IndexesAndTheirErrors) {
 }
 
 TEST_F(TreeNodes, DeletionGoesBackwardsAndHandsTheSelectionOn) {
-  Plant(nodes, kStable);
+  Plant(nodes, Stable);
   tree.SetSelected(&Node("Hunter"));
   tree.OnDeletion = [&](TfcCustomTreeView*, TfcTreeNode* node) { log += node->Text() + " "; };
   tree.OnChange = [&](TfcCustomTreeView*, TfcTreeNode* node) { log += ">" + node->Text() + " "; };
@@ -179,14 +179,14 @@ TEST_F(TreeNodes, DeletionGoesBackwardsAndHandsTheSelectionOn) {
 }
 
 TEST_F(TreeNodes, AMovedSelectionStaysInView) {
-  Plant(nodes, kStable);
+  Plant(nodes, Stable);
   tree.SetSelected(&Node("Star"));
   Node("Horses").MoveTo(&Node("Jumper"), tnaAddChild);
   EXPECT_TRUE(Node("Star").Selected() && Node("Star").IsVisible());
 }
 
 TEST_F(TreeNodes, HandlersMayDeleteAnythingOrRaise) {
-  Plant(nodes, kStable);
+  Plant(nodes, Stable);
   tree.OnDeletion = [&](TfcCustomTreeView*, TfcTreeNode* node) {
     log += node->Text() + " ";
     node->Delete();
@@ -202,7 +202,7 @@ TEST_F(TreeNodes, HandlersMayDeleteAnythingOrRaise) {
   tree.OnExpanding = [&](TfcCustomTreeView*, TfcTreeNode*, bool&) { nodes.Clear(); };
   tree.SetSelected(&Node("Fair"));
   EXPECT_EQ(tree.Selected(), nullptr);
-  Plant(nodes, kStable);
+  Plant(nodes, Stable);
   tree.OnCompare = [&](TfcCustomTreeView*, TfcTreeNode*, TfcTreeNode*, int, int&) { tree.Free(); };
   tree.AlphaSort();
 }
@@ -276,7 +276,7 @@ TEST_F(TreeNodes, TheBytesOfAStreamInBothVersions) {
 }
 
 TEST_F(TreeNodes, ALongTextIsCutAndAllElseSurvivesADescription) {
-  Plant(nodes, kStable);
+  Plant(nodes, Stable);
   Node("Fences").MakeVisible();
   Node("Fences").ExtraText = std::string("a\0\xE9\"\n", 5);
   Node("Fences").SetText(std::string(300, 'x'));

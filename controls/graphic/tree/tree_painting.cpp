@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int image_air = 2, text_air = 4;
+constexpr int ImageAir = 2, TextAir = 4;
 
 int Middle(const TRect& row) { return row.Top + row.Height() / 2; }
 int Centred(const TRect& row, int height) { return row.Top + (row.Height() - height) / 2; }
@@ -29,7 +29,7 @@ int TfcCustomTreeView::StateIconWidth(const TTreeItem* item) const {
 }
 
 int TfcCustomTreeView::IconWidth(const TTreeItem* item) const {
-  return HasImage(TfcTreeNode::Of(item)) ? images_->Width() + image_air : images_ ? 1 : 0;
+  return HasImage(TfcTreeNode::Of(item)) ? images_->Width() + ImageAir : images_ ? 1 : 0;
 }
 
 int TfcCustomTreeView::IconHeight() const {
@@ -129,7 +129,7 @@ void TfcCustomTreeView::DrawItem(TfcTreeNode* node, const TRect& rect, TfcItemSt
 
   TRect text = rect;
   if (font.Style().Has(fsBold) || font.Style().Has(fsItalic))
-    text.Right = text.Left + canvas.TextWidth(node->Text()) + text_air;
+    text.Right = text.Left + canvas.TextWidth(node->Text()) + TextAir;
   const TRect background = BackgroundRect(node, text);
   const bool edited = node == EditedItem();
   if (!edited && brush.Color != clNone && brush.Color != Color() &&

@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr int fixed_size = 39, longest_text = 255;
-constexpr int deepest = 1000;  // levels; more would be a way to the end of the stack
+constexpr int FixedSize = 39, LongestText = 255;
+constexpr int Deepest = 1000;  // levels; more would be a way to the end of the stack
 
 [[noreturn]] void Damaged() { throw EReadError("Stream read error"); }
 
@@ -36,13 +36,13 @@ int Plausible(int count, TStream& whole) {
 
 int TfcTreeNode::GetRecordSize() const {
   const int flags = static_cast<int>(fcGetBooleanPropNames(*this).size());
-  return kRecordSize + (flags ? 4 + flags : 0);
+  return StoredSize + (flags ? 4 + flags : 0);
 }
 
 void TfcTreeNode::WriteData(TStream& stream) const {
-  const std::string text = text_.substr(0, longest_text);
-  const int filler = GetRecordSize() - kRecordSize;
-  WriteInteger(stream, fixed_size + std::ssize(text) + filler);
+  const std::string text = text_.substr(0, LongestText);
+  const int filler = GetRecordSize() - StoredSize;
+  WriteInteger(stream, FixedSize + std::ssize(text) + filler);
   for (int index : {image_, selected_image_, state_image_, overlay_}) WriteInteger(stream, index);
   for (int byte : {int{check_kind_}, checked_ | grayed_ << 1, int{Expanded()}, 0, 0, 0})
     stream.WriteValue(static_cast<std::uint8_t>(byte));
@@ -70,8 +70,8 @@ void TfcTreeNode::ReadFlags(TStream& stream) {
 void TfcTreeNode::ReadData(TStream& stream) {
   const TBusy busy(&TreeView());
   const TfcNodeRef kept = this;
-  const int flags_size = GetRecordSize() - kRecordSize, version = TreeView().StreamVersion();
-  if (Level() > deepest) Damaged();
+  const int flags_size = GetRecordSize() - StoredSize, version = TreeView().StreamVersion();
+  if (Level() > Deepest) Damaged();
   if (version == 0 && flags_size) ReadFlags(stream);
 
   stored_record_size_ = ReadInteger(stream);

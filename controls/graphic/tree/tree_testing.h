@@ -27,7 +27,7 @@ inline std::string Outline(const TfcTreeNode* first) {
   return text;
 }
 
-constexpr const char* kStable =
+constexpr const char* Stable =
     "Horses( Biscuit Star ) Classes( Fences( Jumper Hunter ) Flat( Pleasure ) ) Shows( Fair )";
 
 // The middle of that part of the node's row, in the tree's client area.

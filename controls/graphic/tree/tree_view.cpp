@@ -23,7 +23,7 @@ PUBLISHED(TfcTreeView) {
   PROPERTY(InactiveFocusColor, clBtnFace);
   PROPERTY(Images, TValue(static_cast<TObject*>(nullptr)));
   OBJECT(MultiSelectAttributes);
-  PROPERTY(Options, kDefaultOptions.Bits());
+  PROPERTY(Options, DefaultOptions.Bits());
   OBJECT(Items);
   PROPERTY(UsePaintBuffering, false);
   PROPERTY(ReadOnly, false);
@@ -54,7 +54,7 @@ PUBLISHED(TfcTreeView) {
 
 namespace {
 
-constexpr int hint_tick = 250, hint_ticks = 17;
+constexpr int HintStep = 250, HintSteps = 17;
 
 // A node's text comes from data: it must not start anything but the browser or the mail program.
 bool MayOpen(std::string_view link) {
@@ -117,7 +117,7 @@ TfcCustomTreeView::TfcCustomTreeView(TComponent* owner)
     Change(std::exchange(changed_, {}).Get());
   };
   hint_timer_.SetEnabled(false);
-  hint_timer_.SetInterval(hint_tick);
+  hint_timer_.SetInterval(HintStep);
   hint_timer_.OnTimer = {this, &TfcCustomTreeView::HintTick};
 }
 
@@ -451,7 +451,7 @@ void TfcCustomTreeView::ShowNodeHint(TfcTreeNode* node) {
 void TfcCustomTreeView::HintTick(TObject*) {
   const bool outside = !ClientRect().Contains(ScreenToClient(CursorPos())) || !Showing();
   if (outside) hinted_ = {};
-  if (outside || ++hint_ticks_ >= hint_ticks) HideNodeHint();
+  if (outside || ++hint_ticks_ >= HintSteps) HideNodeHint();
 }
 
 void TfcCustomTreeView::HideNodeHint() {

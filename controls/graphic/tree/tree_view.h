@@ -128,8 +128,8 @@ class TfcCustomTreeView : public TCustomTreeWindow {
   bool LevelAllowed(int level) const { return multi_.MultiSelectLevel() == -1 || multi_.MultiSelectLevel() == level; }
 
   // --- Looks and behaviour ----------------------------------------------------------------------------------------
-  static constexpr TfcTreeViewOptions kDefaultOptions{tvoExpandOnDblClk, tvoHideSelection, tvoShowButtons,
-                                                      tvoShowLines,      tvoShowRoot,      tvoToolTips};
+  static constexpr TfcTreeViewOptions DefaultOptions{tvoExpandOnDblClk, tvoHideSelection, tvoShowButtons,
+                                                     tvoShowLines,      tvoShowRoot,      tvoToolTips};
   TfcTreeViewOptions Options() const { return options_; }
   void SetOptions(TfcTreeViewOptions options) { options_ = options, ApplyOptions(); }
   bool AutoExpand() const { return auto_expand_; }  // what the user selects opens, what she leaves closes
@@ -156,7 +156,7 @@ class TfcCustomTreeView : public TCustomTreeWindow {
   bool ShowsMultiSelectBox(const TfcTreeNode* node) const;
   bool ShowsCheckBox(const TfcTreeNode* node) const { return node->CheckKind() != ckNone || ShowsMultiSelectBox(node); }
   bool ShowsStateImage(const TfcTreeNode* node) const;
-  bool HasImage(const TfcTreeNode* node) const { return images_ && node->ImageIndex() != TfcTreeNode::kNoImageRoom; }
+  bool HasImage(const TfcTreeNode* node) const { return images_ && node->ImageIndex() != TfcTreeNode::NoImageRoom; }
   bool IsLink(const TfcTreeNode* node) const { return options_.Has(tvoAutoURL) && !node->ExtraText.empty(); }
   void InvalidateNode(TfcTreeNode* node) { InvalidateItem(node); }
   void InvalidateAll() { Invalidate(); }
@@ -280,7 +280,7 @@ class TfcCustomTreeView : public TCustomTreeWindow {
   TRef<THintWindow> hint_window_;
   TTimer &change_timer_, &hint_timer_;
   TfcCanvas* canvas_ = nullptr;
-  TfcTreeViewOptions options_ = kDefaultOptions;
+  TfcTreeViewOptions options_ = DefaultOptions;
   TfcSortType sort_type_ = fcstNone;
   TColor line_color_ = clBtnShadow, inactive_color_ = clBtnFace;
   int stream_version_ = 0, hint_ticks_ = 0;

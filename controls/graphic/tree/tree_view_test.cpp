@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr TShiftState shift{ssShift}, ctrl{ssCtrl};
+constexpr TShiftState Shift{ssShift}, Ctrl{ssCtrl};
 
 struct TreeView : testing::Test {
   TTestClock clock;
@@ -25,7 +25,7 @@ struct TreeView : testing::Test {
   TEdit Other 250 10 100 26 "")");
     tree = dynamic_cast<TfcTreeView*>(form->FindComponent("Tree"));
     other = dynamic_cast<TEdit*>(form->FindComponent("Other"));
-    Plant(tree->Items(), kStable);
+    Plant(tree->Items(), Stable);
     form->Show();
     tree->SetFocus();
   }
@@ -159,7 +159,7 @@ TEST_F(TreeView, ScrollingKeepsItsPlaceThroughChanges) {
   Node("Hunter").SetText(std::string(60, 'W'));
   EXPECT_LT(tree->ClientHeight(), 108) << "a bar for the wide row";
   const int left = Node("Flat").DisplayRect(true).Left;
-  TypeKey(VK_RIGHT, ctrl);
+  TypeKey(VK_RIGHT, Ctrl);
   EXPECT_LT(Node("Flat").DisplayRect(true).Left, left);
 }
 
@@ -195,11 +195,11 @@ TEST_F(TreeView, SeveralNodesAtATime) {
 
   multi.SetMultiSelectCheckbox(false);
   ClickOn("Shows");
-  ClickOn("Horses", htOnLabel, shift);
+  ClickOn("Horses", htOnLabel, Shift);
   EXPECT_EQ(Multi(), "Shows Horses Classes ");
-  ClickOn("Shows", htOnLabel, ctrl);
+  ClickOn("Shows", htOnLabel, Ctrl);
   TypeKey(VK_UP);
-  TypeKey(VK_SPACE, ctrl);
+  TypeKey(VK_SPACE, Ctrl);
   EXPECT_EQ(Multi(), "Horses ");
   EXPECT_GT(Pixels("Horses", clHighlight), 300);
   Node("Horses").Expand(false);
@@ -299,7 +299,7 @@ TEST_F(TreeView, LinksOpenOnlyPagesAndLetters) {
     ClickOn("Shows");
   }
   ClickOn("Shows", htOnRight);
-  EXPECT_THAT(shell.opened, testing::ElementsAre("https://a.example/", "MAILTO:a@b.example"));
+  EXPECT_THAT(shell.Opened, testing::ElementsAre("https://a.example/", "MAILTO:a@b.example"));
   EXPECT_EQ(tree->CursorAt(PlaceOf(Node("Shows"))), crHandPoint);
   EXPECT_EQ(Pixels("Shows", clBlue), 0);
   other->SetFocus();
@@ -433,7 +433,7 @@ TEST_F(TreeView, HandlersThatDeleteAndMoveAtRandomDoNoHarm) {
   With({tvoEditText, tvoHotTrack});
   constexpr int keys[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_END, VK_NEXT, VK_SPACE, VK_F2, VK_RETURN, 'S'};
   for (int step = 0; step < 2000; ++step) {
-    if (nodes.Count() < 8) Plant(nodes, kStable);
+    if (nodes.Count() < 8) Plant(nodes, Stable);
     if (step % 100 == 0) {
       tree->SetAutoExpand(below(2));
       tree->MultiSelectAttributes().SetEnabled(below(2));
@@ -441,7 +441,7 @@ TEST_F(TreeView, HandlersThatDeleteAndMoveAtRandomDoNoHarm) {
                                 : tree->Options() - TfcTreeViewOptions{tvoExpandButtons3D});
     }
     MoveMouse(*tree, below(120), below(100));
-    below(2) ? TypeKey(keys[below(10)]) : ClickMouse(mbLeft, below(3) ? TShiftState{} : shift);
+    below(2) ? TypeKey(keys[below(10)]) : ClickMouse(mbLeft, below(3) ? TShiftState{} : Shift);
     if (step % 10 == 0) PictureOf(*tree);
     int count = 0;
     for (TfcTreeNode* node = nodes.GetFirstNode(); node; node = node->GetNext()) ++count;

@@ -25,7 +25,7 @@ void EndObject(void* item) {
 int themed::GrownCapacity(int capacity) { return capacity + (capacity > 64 ? capacity / 4 : capacity > 8 ? 16 : 4); }
 
 void TElPointers::SetCapacity(int capacity) {
-  if (capacity < Count() || capacity > kMaxCount) refuse_(capacity);
+  if (capacity < Count() || capacity > MaxCount) refuse_(capacity);
   if (capacity < capacity_) items_.shrink_to_fit();
   items_.reserve(static_cast<std::size_t>(capacity));
   capacity_ = capacity;
@@ -36,7 +36,7 @@ void TElPointers::CheckIndex(int index) const {
 }
 
 void TElPointers::SetCount(int count) {
-  if (count < 0 || count > kMaxCount) refuse_(count);
+  if (count < 0 || count > MaxCount) refuse_(count);
   items_.resize(static_cast<std::size_t>(count));
   capacity_ = std::max(capacity_, count);
 }
@@ -76,7 +76,7 @@ void* TElArray::Get(int index) const {
 }
 
 void TElArray::Put(int index, void* item) {
-  if (index < 0 || index > kMaxCount) refuse_(index);
+  if (index < 0 || index > MaxCount) refuse_(index);
   if (index >= Count()) SetCount(index + 1);
   if (items_[index] != item) Drop(std::exchange(items_[index], item));
 }

@@ -27,11 +27,11 @@ int GrownCapacity(int capacity);  // by 4, above 8 by 16, above 64 by a quarter
 // What the three have in common: the pointers, and the room for them, which is halved when less than half is used.
 class TElPointers {
  public:
-  static constexpr int kMaxCount = 0x7FFFFFF;
+  static constexpr int MaxCount = 0x7FFFFFF;
 
   int Count() const { return static_cast<int>(items_.size()); }
   int Capacity() const { return capacity_; }
-  void SetCapacity(int capacity);  // raises below Count and above kMaxCount
+  void SetCapacity(int capacity);  // raises below Count and above MaxCount
 
  protected:
   using TRefuse = void (*)(int value);  // raises the container's own error

@@ -16,14 +16,14 @@ int GetBValue(TColor color) { return ColorToRGB(color) >> 16 & 255; }
 
 namespace {
 
-constexpr int kHLSMax = 252;
+constexpr int HLSMax = 252;
 
 template <class F>
 TColor EachChannel(TColor color, F change) {
   return MakeRGB(change(GetRValue(color)), change(GetGValue(color)), change(GetBValue(color)));
 }
 
-int WrapHue(int hue) { return hue < 0 ? hue + kHLSMax : hue > kHLSMax ? hue - kHLSMax : hue; }
+int WrapHue(int hue) { return hue < 0 ? hue + HLSMax : hue > HLSMax ? hue - HLSMax : hue; }
 
 int HueToValue(int low, int high, int hue) {
   hue = WrapHue(hue);
@@ -45,23 +45,23 @@ TColor DarkenColor(TColor color, int percent) {
 THLS ColorToHLS(TColor color) {
   const int red = GetRValue(color), green = GetGValue(color), blue = GetBValue(color);
   const int most = std::max({red, green, blue}), least = std::min({red, green, blue});
-  const int sum = most + least, spread = most - least, lightness = (sum * kHLSMax + 255) / 510;
+  const int sum = most + least, spread = most - least, lightness = (sum * HLSMax + 255) / 510;
   if (spread == 0) return {168, lightness, 0};
-  const int range = lightness <= kHLSMax / 2 ? sum : 510 - sum;
+  const int range = lightness <= HLSMax / 2 ? sum : 510 - sum;
   const auto lack = [&](int value) { return ((most - value) * 42 + spread / 2) / spread; };
   const int hue = red == most     ? lack(blue) - lack(green)
                   : green == most ? 84 + lack(red) - lack(blue)
                                   : 168 + lack(green) - lack(red);
-  return {WrapHue(hue), lightness, (spread * kHLSMax + range / 2) / range};
+  return {WrapHue(hue), lightness, (spread * HLSMax + range / 2) / range};
 }
 
 TColor HLSToColor(THLS color) {
   const auto [hue, lightness, saturation] = color;
-  if (saturation == 0) return MakeRGB(lightness * 255 / kHLSMax, lightness * 255 / kHLSMax, lightness * 255 / kHLSMax);
-  const int high = lightness <= kHLSMax / 2 ? (lightness * (kHLSMax + saturation) + 126) / kHLSMax
-                                            : lightness + saturation - (lightness * saturation + 126) / kHLSMax;
+  if (saturation == 0) return MakeRGB(lightness * 255 / HLSMax, lightness * 255 / HLSMax, lightness * 255 / HLSMax);
+  const int high = lightness <= HLSMax / 2 ? (lightness * (HLSMax + saturation) + 126) / HLSMax
+                                           : lightness + saturation - (lightness * saturation + 126) / HLSMax;
   const int low = 2 * lightness - high;
-  const auto channel = [&](int at) { return std::clamp((HueToValue(low, high, at) * 255 + 126) / kHLSMax, 0, 255); };
+  const auto channel = [&](int at) { return std::clamp((HueToValue(low, high, at) * 255 + 126) / HLSMax, 0, 255); };
   return RGB(channel(hue + 84), channel(hue), channel(hue - 84));
 }
 

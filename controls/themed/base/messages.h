@@ -13,22 +13,22 @@ constexpr TMessage::TKind SuiteMessage(int number) {
 constexpr TMessage::TKind EL_THEMECHANGED = SuiteMessage(0);
 
 // To a parent: does it draw with a theme?
-constexpr TMessage::TKind kThemeQuery = SuiteMessage(1);
+constexpr TMessage::TKind ThemeQuery = SuiteMessage(1);
 struct TThemeQuery : TMessage {
-  TThemeQuery() : TMessage(kThemeQuery) {}
+  TThemeQuery() : TMessage(ThemeQuery) {}
   void* Theme = nullptr;
 };
 
 // The background that an image form shares has changed. Controls pass it on to their children.
-constexpr TMessage::TKind kImageFormChanged = SuiteMessage(2);
+constexpr TMessage::TKind ImageFormChanged = SuiteMessage(2);
 
 // From an image form to its control, before it paints there. Handled: the control paints its background itself.
-constexpr TMessage::TKind kPaintsOwnBackground = SuiteMessage(3);
+constexpr TMessage::TKind PaintsOwnBackground = SuiteMessage(3);
 
 // From an image form to its control, which may change the area that the background covers.
-constexpr TMessage::TKind kBackgroundArea = SuiteMessage(4);
+constexpr TMessage::TKind BackgroundArea = SuiteMessage(4);
 struct TBackgroundArea : TMessage {
-  explicit TBackgroundArea(const TRect& area) : TMessage(kBackgroundArea), Area(area) {}
+  explicit TBackgroundArea(const TRect& area) : TMessage(BackgroundArea), Area(area) {}
   TRect Area;
 };
 
@@ -37,6 +37,6 @@ constexpr TMessage::TKind CM_CHANGED = SuiteMessage(5);
 
 // "El - Cancel pulldown menu", to a popup button: whatever was pressed or hot is at rest again. The button sends it to
 // itself when its menu has closed.
-constexpr TMessage::TKind kCancelPullDownMenu = SuiteMessage(6);
+constexpr TMessage::TKind CancelPullDownMenu = SuiteMessage(6);
 
 }  // namespace themed

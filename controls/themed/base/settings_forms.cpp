@@ -34,11 +34,11 @@ void AndAfterwards(Work work, After after) {
   after();
 }
 
-const std::string kBinaryStart("\1\0\0\0\0", 5);  // the root's key, which no text begins with
+const std::string BinaryStart("\1\0\0\0\0", 5);  // the root's key, which no text begins with
 
 std::string ReadCounted(TStream& stream) {
   std::string bytes;
-  if (!ReadStringFromStream(stream, bytes)) throw EReadError(kInvalidStringHeader);
+  if (!ReadStringFromStream(stream, bytes)) throw EReadError(InvalidStringHeader);
   return bytes;
 }
 
@@ -183,7 +183,7 @@ void TElIniFile::SaveToStream(TStream& stream) {
 }
 
 void TElIniFile::ReadForm(const std::string& bytes) {
-  if (!binary_ && !bytes.starts_with(kBinaryStart)) return ParseText(bytes);
+  if (!binary_ && !bytes.starts_with(BinaryStart)) return ParseText(bytes);
   TMemoryStream stream(bytes);
   try {
     ReadBinaryForm(stream);

@@ -31,7 +31,7 @@ PUBLISHED(TElIniFile) {
 
 namespace {
 
-constexpr std::size_t kDeepest = 512;  // levels of keys: the tree is walked by recursion, and files name its paths
+constexpr std::size_t Deepest = 512;  // levels of keys: the tree is walked by recursion, and files name its paths
 
 TElIniValue ReadFromRegistry(const TRegistry& registry, const std::string& name) {
   if (auto text = registry.ReadString(name)) return {.Kind = ivkString, .Bytes = *text};
@@ -164,7 +164,7 @@ TElIniFile::TWalk TElIniFile::Walk(Str key, bool can_create) {
   TElIniEntry* at = &root_;
   if (path.empty()) return {at, true};
   const auto names = simple_ ? std::vector<std::string_view>{path} : Split(path, delimiter_);
-  if (names.size() > kDeepest) return {at, false};
+  if (names.size() > Deepest) return {at, false};
   for (std::string_view name : names) {
     TElIniEntry* next = at->FindChild(name);
     if (Trim(name).empty() || (!can_create && !(next && next->IsKey))) return {at, false};

@@ -330,9 +330,9 @@ TEST_F(SettingsStore, NeverSavesOverWhatItCouldNotRead) {
 }
 
 TEST_F(SettingsStore, ManyValuesGoAsFastAsTheyCame) {
-  constexpr int kMany = 100000;
-  for (int i = 0; i < kMany; ++i) store.WriteInteger("", IntToStr(i), i);
-  for (int i = kMany; i-- > 0;)
+  constexpr int many = 100000;
+  for (int i = 0; i < many; ++i) store.WriteInteger("", IntToStr(i), i);
+  for (int i = many; i-- > 0;)
     ASSERT_TRUE(store.Delete("", IntToStr(i)));  // minutes, were all that are left looked at
   EXPECT_TRUE(store.EnumValues("", lines) && lines.Count() == 0);
 }
@@ -375,7 +375,7 @@ TEST_F(SettingsStore, HoldsTheSchemeOfASoundMap) {
   map.Play("Click"), map.Play("Other");
   map.SetMute(true), map.Play("Click"), map.SetMute(false);
   store.WriteBool("Click", "Disabled", true), map.Play("Click");
-  EXPECT_EQ(shell.played, std::vector{"wave"s});
+  EXPECT_EQ(shell.Played, std::vector{"wave"s});
   map.SetApplicationName("Mine");
   EXPECT_TRUE(store.ReadString("", "", "", text) && text == "Mine");
 }

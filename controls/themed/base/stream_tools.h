@@ -20,6 +20,6 @@ void WriteTextLine(TStream& stream, std::string_view text);  // with CR LF, unle
 std::string_view BytesOfWide(std::u16string_view text);
 std::u16string WideOfBytes(std::string_view bytes);
 
-inline constexpr const char* kInvalidStringHeader = "Invalid string header read from the stream";
+inline constexpr const char* InvalidStringHeader = "Invalid string header read from the stream";
 
 }  // namespace themed

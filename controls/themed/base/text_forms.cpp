@@ -12,7 +12,7 @@ namespace themed {
 
 namespace {
 
-constexpr std::string_view kSignature = "454C";
+constexpr std::string_view Signature = "454C";
 
 // Leaves `text` as what an error speaks of.
 std::optional<std::uint32_t> HexNumber(std::string_view& text) {
@@ -47,14 +47,14 @@ int HexToIntDef(std::string_view text, int otherwise) {
 }
 
 std::string DataToHexText(std::string_view bytes) {
-  std::string text = std::string(kSignature) + ' ' + IntToHex(bytes.size(), 1) + ' ';
+  std::string text = std::string(Signature) + ' ' + IntToHex(bytes.size(), 1) + ' ';
   for (char byte : bytes) text += IntToHex(static_cast<unsigned char>(byte), 2) + ' ';
   return text;
 }
 
 std::optional<std::string> HexTextToData(std::string_view text) {
-  if (!text.starts_with(kSignature) || text.size() <= kSignature.size()) return std::nullopt;
-  std::vector<std::string_view> tokens = Split(text.substr(kSignature.size() + 1), ' ');
+  if (!text.starts_with(Signature) || text.size() <= Signature.size()) return std::nullopt;
+  std::vector<std::string_view> tokens = Split(text.substr(Signature.size() + 1), ' ');
   const auto count = HexNumber(tokens[0]);
   if (!count || *count >= tokens.size()) return std::nullopt;
   std::string bytes;

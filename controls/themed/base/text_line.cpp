@@ -10,11 +10,11 @@ namespace themed {
 
 namespace {
 
-constexpr char16_t kFirstAccent = 0x300;  // what comes before it is never shaped
-constexpr char16_t kForceBackwards = 0x202E;
+constexpr char16_t FirstAccent = 0x300;  // what comes before it is never shaped
+constexpr char16_t ForceBackwards = 0x202E;
 
 bool IsShaped(std::u16string_view text) {
-  return std::ranges::any_of(text, [](char16_t c) { return c >= kFirstAccent && NeedsShaping(c); });
+  return std::ranges::any_of(text, [](char16_t c) { return c >= FirstAccent && NeedsShaping(c); });
 }
 
 // Calls `visit(start, piece, backwards)` for the pieces of one direction, from left to right.
@@ -44,7 +44,7 @@ void DrawTextLine(TCanvas& canvas, TPoint at, std::u16string_view line, bool fro
     const int width = LineWidth(canvas.Font, run), x = std::exchange(at.X, at.X + width);
     if (!backwards && !IsShaped(run)) return canvas.TextOut(x, at.Y, run);
     DrawShaped(canvas, x, at.Y + FontMetrics(canvas.Font).Ascent,
-               std::u16string(backwards, kForceBackwards).append(run));
+               std::u16string(backwards, ForceBackwards).append(run));
     canvas.TextOut(x, at.Y, u" ", width - TextWidth(canvas.Font, u" "));  // for the font's underline and stroke
   });
 }

@@ -24,13 +24,13 @@ PUBLISHED(TElWideStringArray) {
 
 namespace {
 
-constexpr std::string_view kLittleEndian = "\xFF\xFE", kBigEndian = "\xFE\xFF";
-constexpr int kNoEnd = std::numeric_limits<int>::max();
+constexpr std::string_view LittleEndian = "\xFF\xFE", BigEndian = "\xFE\xFF";
+constexpr int NoEnd = std::numeric_limits<int>::max();
 
 std::u16string TextOfFile(std::string_view bytes) {
-  if (!bytes.starts_with(kLittleEndian) && !bytes.starts_with(kBigEndian)) return ToWide(bytes);
+  if (!bytes.starts_with(LittleEndian) && !bytes.starts_with(BigEndian)) return ToWide(bytes);
   std::u16string text = WideOfBytes(bytes.substr(2));
-  if (bytes.starts_with(kBigEndian))
+  if (bytes.starts_with(BigEndian))
     for (char16_t& unit : text) unit = static_cast<char16_t>(unit << 8 | unit >> 8);
   return text;
 }
@@ -198,7 +198,7 @@ void TElWideStrings::SetText(const char16_t* buffer) { SetTextStr(WideBufferToSt
 void TElWideStrings::LoadFromStream(TStream& stream) {
   InOneUpdate([&] {
     Clear();
-    if (stream.Position() > stream.Size()) throw Exception(kInvalidStringHeader);
+    if (stream.Position() > stream.Size()) throw Exception(InvalidStringHeader);
     const std::string bytes = stream.ReadRest();
     SetTextStr(SaveUnicode ? WideOfBytes(bytes) : TextOfFile(bytes));
   });
@@ -207,9 +207,9 @@ void TElWideStrings::LoadFromStream(TStream& stream) {
 void TElWideStrings::SaveToStream(TStream& stream) const {
   const std::u16string text = GetTextStr();
   const auto narrow = ToNarrow(text);
-  const bool plain = narrow && !narrow->starts_with(kLittleEndian) && !narrow->starts_with(kBigEndian);
+  const bool plain = narrow && !narrow->starts_with(LittleEndian) && !narrow->starts_with(BigEndian);
   if (plain && !SaveUnicode) return stream.WriteAll(*narrow);
-  stream.WriteAll(kLittleEndian);
+  stream.WriteAll(LittleEndian);
   stream.WriteAll(BytesOfWide(text));
 }
 
@@ -276,7 +276,7 @@ int TElSortableWideStrings::Add(Str text) {
 
 void TElSortableWideStrings::Insert(int index, Str text) {
   RefuseWhenSorted();
-  CheckIndex(index, kNoEnd);
+  CheckIndex(index, NoEnd);
   InsertItem(index, text);
 }
 
@@ -330,12 +330,12 @@ void TElSortableWideStrings::QuickSort(int left, int right, const std::function<
 
 std::u16string TElWideStringList::Get(int index) const {
   CheckIndex(index, Count());
-  return items_[index].text;
+  return items_[index].Text;
 }
 
 TObject* TElWideStringList::GetObject(int index) const {
   CheckIndex(index, Count());
-  return items_[index].object;
+  return items_[index].Object;
 }
 
 void TElWideStringList::ChangingAt(int index, int beyond) {
@@ -347,13 +347,13 @@ void TElWideStringList::ChangingAt(int index, int beyond) {
 void TElWideStringList::Put(int index, Str text) {
   RefuseWhenSorted();
   ChangingAt(index);
-  items_[index].text = text;
+  items_[index].Text = text;
   Changed();
 }
 
 void TElWideStringList::PutObject(int index, TObject* object) {
   ChangingAt(index);
-  items_[index].object = object;
+  items_[index].Object = object;
   Changed();
 }
 
@@ -403,7 +403,7 @@ TElWideStringArray::TElWideStringArray() {
 }
 
 const TElWideStringArray::TItem* TElWideStringArray::ItemAt(int index) const {
-  CheckIndex(index, kNoEnd);
+  CheckIndex(index, NoEnd);
   return static_cast<TItem*>(items_[index]);
 }
 
@@ -415,8 +415,8 @@ TElWideStringArray::TItem& TElWideStringArray::ItemFor(int index) {
   return *static_cast<TItem*>(items_[index]);
 }
 
-std::u16string TElWideStringArray::Get(int index) const { return ItemAt(index) ? ItemAt(index)->text : u""; }
-std::uintptr_t TElWideStringArray::Data(int index) const { return ItemAt(index) ? ItemAt(index)->data : 0; }
+std::u16string TElWideStringArray::Get(int index) const { return ItemAt(index) ? ItemAt(index)->Text : u""; }
+std::uintptr_t TElWideStringArray::Data(int index) const { return ItemAt(index) ? ItemAt(index)->Data : 0; }
 
 void TElWideStringArray::Put(int index, Str text) {
   RefuseWhenSorted();
@@ -425,7 +425,7 @@ void TElWideStringArray::Put(int index, Str text) {
 
 void TElWideStringArray::PutStringData(int index, Str text, std::uintptr_t data) {
   RefuseWhenSorted();
-  CheckIndex(index, kNoEnd);
+  CheckIndex(index, NoEnd);
   Changing();
   ItemFor(index) = {text, data};
   Changed();
@@ -440,16 +440,16 @@ int TElWideStringArray::AddStringData(Str text, std::uintptr_t data) {
 }
 
 void TElWideStringArray::PutObject(int index, TObject* object) {
-  CheckIndex(index, kNoEnd);
+  CheckIndex(index, NoEnd);
   Changing();
-  ItemFor(index).data = reinterpret_cast<std::uintptr_t>(object);
+  ItemFor(index).Data = reinterpret_cast<std::uintptr_t>(object);
   Changed();
 }
 
 void TElWideStringArray::InsertItem(int index, Str text) {
   Changing();
   items_.Insert(index, nullptr);
-  ItemFor(index).text = text;
+  ItemFor(index).Text = text;
   Changed();
 }
 
@@ -467,7 +467,7 @@ void TElWideStringArray::Clear() {
 }
 
 void TElWideStringArray::Exchange(int a, int b) {
-  CheckIndex(a, kNoEnd), CheckIndex(b, kNoEnd);
+  CheckIndex(a, NoEnd), CheckIndex(b, NoEnd);
   Changing();
   ExchangeItems(a, b);
   Changed();
@@ -489,10 +489,10 @@ void TElWideStringArray::LoadFromBinaryStream(TStream& stream) {
   std::vector<TItem> read;
   for (auto left = stream.ReadValue<std::uint32_t>(); left > 0; --left) {
     TItem& item = read.emplace_back();
-    if (!ReadWideStringFromStream(stream, item.text)) throw EReadError(kInvalidStringHeader);
-    if (with_data) item.data = stream.ReadValue<std::uint32_t>();
+    if (!ReadWideStringFromStream(stream, item.Text)) throw EReadError(InvalidStringHeader);
+    if (with_data) item.Data = stream.ReadValue<std::uint32_t>();
   }
   InOneUpdate([&] {
-    for (const TItem& item : read) AddStringData(item.text, item.data);
+    for (const TItem& item : read) AddStringData(item.Text, item.Data);
   });
 }

@@ -144,8 +144,8 @@ class TElWideStringList : public TElSortableWideStrings {
 
  private:
   struct TItem {
-    std::u16string text;
-    TObject* object = nullptr;
+    std::u16string Text;
+    TObject* Object = nullptr;
   };
   void ChangingAt(int index, int beyond = 0);  // so many places behind the last one are allowed
 
@@ -186,8 +186,8 @@ class TElWideStringArray : public TElSortableWideStrings {
 
  private:
   struct TItem {
-    std::u16string text;
-    std::uintptr_t data = 0;
+    std::u16string Text;
+    std::uintptr_t Data = 0;
   };
   const TItem* ItemAt(int index) const;  // null at a place that was never written
   TItem& ItemFor(int index);

@@ -10,39 +10,39 @@ namespace themed {
 
 namespace {
 
-constexpr std::size_t kNone = std::u16string::npos;
-constexpr std::u16string_view kDots = u"...";
-constexpr int kUnlimited = 32767;
+constexpr std::size_t None = std::u16string::npos;
+constexpr std::u16string_view Dots = u"...";
+constexpr int Unlimited = 32767;
 
 // Serves one line after the other. Only a very long one takes memory from the heap.
 struct TLine {
-  static constexpr std::size_t kRoom = 8192;
-  TLine() { text.reserve(kRoom - 1); }
+  static constexpr std::size_t Size = 8192;
+  TLine() { Text.reserve(Size - 1); }
 
-  char16_t room[kRoom];
-  std::pmr::monotonic_buffer_resource memory{room, sizeof room};
-  std::pmr::u16string text{&memory};
-  std::size_t prefix = kNone;  // the underlined character
+  char16_t Room[Size];
+  std::pmr::monotonic_buffer_resource Memory{Room, sizeof Room};
+  std::pmr::u16string Text{&Memory};
+  std::size_t Prefix = None;  // the underlined character
 };
 
 // Cuts a text into lines and shortens them. Widths are summed as the font measures, in 1/64 pixel.
 struct TLineMaker {
-  const TFont& font;
-  unsigned flags;
-  int width, tab_length;
+  const TFont& Font;
+  unsigned Flags;
+  int Width, TabLength;
 
-  bool Has(unsigned flag) const { return flags & flag; }
-  int Advance(char16_t character) const { return TextMeasurer().Advance(font.Face(), character); }
-  bool Fits(std::int64_t advances) const { return (advances + 32) / 64 <= width; }
+  bool Has(unsigned flag) const { return Flags & flag; }
+  int Advance(char16_t character) const { return TextMeasurer().Advance(Font.Face(), character); }
+  bool Fits(std::int64_t advances) const { return (advances + 32) / 64 <= Width; }
 
   std::size_t BlanksOfTab(std::u16string_view since_last) const {
-    const int room = TextWidth(font, u"o") * tab_length - TextWidth(font, since_last), blank = TextWidth(font, u" ");
+    const int room = TextWidth(Font, u"o") * TabLength - TextWidth(Font, since_last), blank = TextWidth(Font, u" ");
     return room > 0 && blank > 0 ? static_cast<std::size_t>(room / blank) : 0;
   }
 
   // Takes one line off the front of `rest`.
   void Next(std::u16string_view& rest, TLine& line) const {
-    line.text.clear(), line.prefix = kNone;
+    line.Text.clear(), line.Prefix = None;
     std::size_t last_tab = 0, break_at = 0;
     std::u16string_view after_break;
     std::int64_t advances = 0;
@@ -55,45 +55,45 @@ struct TLineMaker {
       }
       if (character == '&' && !Has(DT_NOPREFIX) && !rest.empty()) {
         if (!rest.starts_with(u'&')) {
-          line.prefix = line.text.size();
+          line.Prefix = line.Text.size();
           continue;
         }
         rest.remove_prefix(1);
       }
       const bool tab = character == '\t' && Has(DT_EXPANDTABS);
-      if (tab || character == ' ') break_at = line.text.size(), after_break = rest;
-      const std::size_t count = tab ? BlanksOfTab(std::u16string_view(line.text).substr(last_tab)) : 1;
-      if (tab) character = ' ', last_tab = line.text.size() + count;
-      line.text.append(count, character);
+      if (tab || character == ' ') break_at = line.Text.size(), after_break = rest;
+      const std::size_t count = tab ? BlanksOfTab(std::u16string_view(line.Text).substr(last_tab)) : 1;
+      if (tab) character = ' ', last_tab = line.Text.size() + count;
+      line.Text.append(count, character);
       if (!Has(DT_WORDBREAK)) continue;
       if (Fits(advances += static_cast<std::int64_t>(count) * Advance(character)) || IsHighSurrogate(character))
         continue;
-      if (break_at > 0) line.text.resize(break_at), rest = after_break;
+      if (break_at > 0) line.Text.resize(break_at), rest = after_break;
       break;
     }
-    if (line.prefix >= line.text.size()) line.prefix = kNone;
+    if (line.Prefix >= line.Text.size()) line.Prefix = None;
   }
 
   // Keeps as much of the beginning as fits before the dots and `end`.
   void Shorten(TLine& line, std::u16string end, bool at_words) const {
-    end.insert(0, kDots);
+    end.insert(0, Dots);
     std::int64_t advances = 0;
     for (char16_t character : end) advances += Advance(character);
     std::size_t kept = 0;
-    const std::size_t most = line.text.size() - (end.size() - kDots.size());
-    while (kept < most && Fits(advances += Advance(line.text[kept]))) ++kept;
-    if (kept > 0 && IsHighSurrogate(line.text[kept - 1])) --kept;
-    if (const std::size_t blank = line.text.rfind(u' ', kept); at_words && blank != kNone && blank > 0) kept = blank;
-    if (line.prefix >= kept) line.prefix = kNone;
-    line.text.replace(kept, kNone, end);
+    const std::size_t most = line.Text.size() - (end.size() - Dots.size());
+    while (kept < most && Fits(advances += Advance(line.Text[kept]))) ++kept;
+    if (kept > 0 && IsHighSurrogate(line.Text[kept - 1])) --kept;
+    if (const std::size_t blank = line.Text.rfind(u' ', kept); at_words && blank != None && blank > 0) kept = blank;
+    if (line.Prefix >= kept) line.Prefix = None;
+    line.Text.replace(kept, None, end);
   }
 
   // False: the flags ask for no dots on this line.
   bool PutEllipsis(TLine& line, bool last) const {
     const bool single = Has(DT_SINGLELINE);
     if (single && Has(DT_PATH_ELLIPSIS)) {
-      const std::size_t slash = line.text.find_last_of(u"\\/");
-      return Shorten(line, slash == kNone ? u"" : line.text.c_str() + slash, false), true;
+      const std::size_t slash = line.Text.find_last_of(u"\\/");
+      return Shorten(line, slash == None ? u"" : line.Text.c_str() + slash, false), true;
     }
     if (!single && Has(DT_CALCRECT)) return false;
     if (!Has(DT_WORD_ELLIPSIS) && !(Has(DT_END_ELLIPSIS) && (single || last))) return false;
@@ -105,14 +105,14 @@ void DrawLine(TCanvas& canvas, const TLine& line, TPoint at, const TRect& rect, 
   const bool from_right = flags & DT_RTLREADING;
   if (flags & DT_PREFIXONLY) {
   } else if (flags & DT_NOCLIP) {
-    DrawTextLine(canvas, at, line.text, from_right);
+    DrawTextLine(canvas, at, line.Text, from_right);
   } else {
     const TRect clip = rect.Shrunk(-1);
     TCanvas inside(canvas, clip);
-    DrawTextLine(inside, {at.X - clip.Left, at.Y - clip.Top}, line.text, from_right);
+    DrawTextLine(inside, {at.X - clip.Left, at.Y - clip.Top}, line.Text, from_right);
   }
-  if (line.prefix == kNone || flags & DT_HIDEPREFIX) return;
-  const auto [left, right] = PlaceInLine(canvas.Font, line.text, line.prefix, from_right);
+  if (line.Prefix == None || flags & DT_HIDEPREFIX) return;
+  const auto [left, right] = PlaceInLine(canvas.Font, line.Text, line.Prefix, from_right);
   const int y = at.Y + FontMetrics(canvas.Font).Ascent + 1;
   canvas.FillRect({at.X + left, y, at.X + right, y + 1}, canvas.Font.Color());
 }
@@ -127,7 +127,7 @@ int LayOut(const TFont& font, TCanvas* canvas, std::u16string_view text, TRect& 
   if (text.empty()) return rect.Right = rect.Left, rect.Bottom = rect.Top, 0;
 
   const bool measuring = flags & DT_CALCRECT;
-  if (measuring && rect.Right == 0) rect.Right = kUnlimited;
+  if (measuring && rect.Right == 0) rect.Right = Unlimited;
   const TFontMetrics metrics = FontMetrics(font);
   const int height = metrics.Height + (flags & DT_EXTERNALLEADING ? metrics.ExternalLeading : 0);
   const TLineMaker maker{font, flags, rect.Width(), tab_length};
@@ -144,13 +144,13 @@ int LayOut(const TFont& font, TCanvas* canvas, std::u16string_view text, TRect& 
     const std::u16string_view from = text;
     maker.Next(text, line);
     last = text.empty() || (!(flags & (DT_CALCRECT | DT_NOCLIP)) && rect.Bottom - height < at.Y + height);
-    const bool cut = LineWidth(font, line.text) > rect.Width() && maker.PutEllipsis(line, last);
+    const bool cut = LineWidth(font, line.Text) > rect.Width() && maker.PutEllipsis(line, last);
     if (shortened) {
       const std::u16string_view taken = from.substr(0, from.size() - text.size());
-      if (cut) *shortened += line.text;
+      if (cut) *shortened += line.Text;
       *shortened += cut ? taken.substr(taken.find_last_not_of(u"\r\n") + 1) : taken;
     }
-    const int width = LineWidth(font, line.text);
+    const int width = LineWidth(font, line.Text);
     widest = std::max(widest, width);
     if (cut && flags & (DT_CENTER | DT_RIGHT)) {
       at.X = rect.Left;  // as any line that is too long
@@ -159,7 +159,7 @@ int LayOut(const TFont& font, TCanvas* canvas, std::u16string_view text, TRect& 
       if (flags & DT_CENTER) at.X = std::max(rect.Left, (rect.Left + rect.Right - width) / 2);
     }
     if (!measuring) DrawLine(*canvas, line, at, rect, flags);
-    if (params) params->LengthDrawn += static_cast<int>(line.text.size());
+    if (params) params->LengthDrawn += static_cast<int>(line.Text.size());
   }
   if (shortened) *shortened += text;
   if (measuring) {

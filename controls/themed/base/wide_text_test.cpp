@@ -25,10 +25,10 @@ struct WideText : testing::Test {
 
 TEST_F(WideText, Measures) {
   const struct {
-    std::u16string text;
-    unsigned flags;
-    int width;
-    TSize size;
+    std::u16string Text;
+    unsigned Flags;
+    int Width;
+    TSize Size;
   } cases[] = {{u"", 0, 50, {0, 0}},
                {u"&File", 0, 0, {40, 16}},
                {u"a&&b&", 0, 0, {40, 16}},
@@ -44,7 +44,7 @@ TEST_F(WideText, Measures) {
                {u"a\tb", 0, 0, {30, 16}},
                {std::u16string(9000, 'x'), 0, 0, {90000, 16}}};
   for (const auto& one : cases)
-    EXPECT_EQ(MeasureText(TFont(), one.text, one.flags, one.width), one.size) << &one - cases;
+    EXPECT_EQ(MeasureText(TFont(), one.Text, one.Flags, one.Width), one.Size) << &one - cases;
 }
 
 TEST_F(WideText, Places) {
@@ -97,10 +97,10 @@ TEST(WideTextWithRealFonts, SignsAreDrawnWhereTheyAreRead) {
 
 TEST_F(WideText, Dots) {
   const struct {
-    TElFString text;
-    unsigned flags;
-    int width;
-    TElFString shown;
+    TElFString Text;
+    unsigned Flags;
+    int Width;
+    TElFString Shown;
   } cases[] = {{u"abcdef", DT_SINGLELINE | DT_END_ELLIPSIS, 40, u"a..."},
                {u"abcdef", DT_SINGLELINE | DT_END_ELLIPSIS, 5, u"..."},
                {u"abcd", DT_SINGLELINE | DT_END_ELLIPSIS, 40, u"abcd"},
@@ -110,9 +110,9 @@ TEST_F(WideText, Dots) {
                {u"abcdef\nghijkl", DT_WORD_ELLIPSIS, 50, u"ab...\ngh..."}};
   TBitmap paper(1, 1);
   for (auto one : cases) {
-    TRect rect{0, 0, one.width, 100};
-    ElDrawTextEx(*paper.Canvas(), one.text, rect, one.flags | DT_MODIFYSTRING, nullptr);
-    EXPECT_EQ(one.text, one.shown);
+    TRect rect{0, 0, one.Width, 100};
+    ElDrawTextEx(*paper.Canvas(), one.Text, rect, one.Flags | DT_MODIFYSTRING, nullptr);
+    EXPECT_EQ(one.Text, one.Shown);
   }
 }
 

@@ -35,7 +35,7 @@ PUBLISHED(TElRadioButton) { PROPERTY(Checked, false); }
 
 namespace {
 
-constexpr int kBox = 13, kGap = 5, kFrames = 6;
+constexpr int Box = 13, Gap = 5, Frames = 6;
 
 }  // namespace
 
@@ -69,12 +69,12 @@ void TElCheckItem::SetImages(TImageList* list) {
 // --- Size ------------------------------------------------------------------------------------------------------------
 
 TSize TElCheckItem::PictureSize() const {
-  if (UsesGlyph()) return {glyph_.Width() / kFrames, glyph_.Height()};
+  if (UsesGlyph()) return {glyph_.Width() / Frames, glyph_.Height()};
   if (UsesList()) return {Images()->Width(), Images()->Height()};
   TSize size;
   if (IsThemeApplied())
     ThemeService.GetThemePartSize(Theme(), nullptr, ThemePart(), PBS_NORMAL, nullptr, TS_TRUE, size);
-  return size.Width > 0 && size.Height > 0 ? size : TSize{kBox, kBox};
+  return size.Width > 0 && size.Height > 0 ? size : TSize{Box, Box};
 }
 
 TSize TElCheckItem::TextSize(bool multi_line) {
@@ -115,7 +115,7 @@ void TElCheckItem::Paint(TCanvas& canvas) {
   const int top = line / 2 - size.Height / 2 + (IsThemeApplied() && box_right ? ClientHeight() % 2 : 0);
   PaintBox(canvas, TRect::Of(box_right ? ClientWidth() - size.Width : 0, top, size.Width, size.Height));
 
-  const int taken = size.Width + kGap;
+  const int taken = size.Width + Gap;
   const int width = PaintText(canvas, box_right ? 0 : taken, ClientWidth() - (box_right ? taken : 0));
   if (!Focused() || Caption().empty() || !ShowFocusCue()) return;
   TRect focus = TRect::Of(text_rect_.Left, text_rect_.Top, std::min(width, text_rect_.Width()), text_rect_.Height());
@@ -205,8 +205,8 @@ void TElCheckItem::MouseDown(TMouseButton button, TShiftState shift, int x, int 
   if (LinkAt({x, y})) return;
   if (button == mbLeft) {
     struct TEnd {
-      TElCheckItem& item;
-      ~TEnd() { item.pressed_ = Capture() == &item, item.Invalidate(); }  // the focus may have been refused
+      TElCheckItem& Item;
+      ~TEnd() { Item.pressed_ = Capture() == &Item, Item.Invalidate(); }  // the focus may have been refused
     } end{*this};
     pressed_ = true;
     TakeFocus();

@@ -76,7 +76,7 @@ struct TTestSounds : TTestShell {
   }
   std::string Heard() {
     std::string all;
-    for (const std::string& sound : std::exchange(played, {})) all += sound + " ";
+    for (const std::string& sound : std::exchange(Played, {})) all += sound + " ";
     return all;
   }
 };

@@ -31,7 +31,7 @@ bool TElFaceControl::PaintImageForm(TCanvas& canvas) {
 }
 
 void TElFaceControl::WndProc(TMessage& message) {
-  if (message.Kind != themed::kImageFormChanged) return inherited::WndProc(message);
+  if (message.Kind != themed::ImageFormChanged) return inherited::WndProc(message);
   if (ImageForm()) Invalidate();
   TellImageFormChanged(*this);
 }

@@ -14,15 +14,15 @@ PUBLISHED(TElHook) {
 
 // The hooks of one control, which share one place in its WindowProc.
 struct TElHook::TCtlHook {
-  TRef<TComponent> control;
-  TControl::TWindowProc former;
-  std::vector<TElHook*> hooks;
+  TRef<TComponent> Control;
+  TControl::TWindowProc Former;
+  std::vector<TElHook*> Hooks;
 
   static std::shared_ptr<TCtlHook> Of(TControl* control) {
     static std::vector<std::weak_ptr<TCtlHook>> all;
-    std::erase_if(all, [](const auto& one) { return one.expired() || one.lock()->hooks.empty(); });
+    std::erase_if(all, [](const auto& one) { return one.expired() || one.lock()->Hooks.empty(); });
     for (const auto& one : all)
-      if (one.lock()->control.Get() == control) return one.lock();
+      if (one.lock()->Control.Get() == control) return one.lock();
     auto record = std::make_shared<TCtlHook>(TCtlHook{control, control->WindowProc(), {}});
     control->SetWindowProc([record, control](TMessage& message) { record->HookWndProc(*control, message); });
     all.push_back(record);
@@ -30,7 +30,7 @@ struct TElHook::TCtlHook {
   }
 
   bool Offer(void (TElHook::*process)(TMessage&, bool&), TMessage& message) const {
-    const std::vector<TRef<TElHook>> newest_first(hooks.rbegin(), hooks.rend());
+    const std::vector<TRef<TElHook>> newest_first(Hooks.rbegin(), Hooks.rend());
     bool handled = false;
     for (const TRef<TElHook>& hook : newest_first) {
       if (handled || !hook || hook->attached_.get() != this) continue;
@@ -41,7 +41,7 @@ struct TElHook::TCtlHook {
   }
 
   void HookWndProc(TControl& target, TMessage& message) const {
-    if (!Offer(&TElHook::DoBeforeProcess, message)) former ? former(message) : target.WndProc(message);
+    if (!Offer(&TElHook::DoBeforeProcess, message)) Former ? Former(message) : target.WndProc(message);
     Offer(&TElHook::DoAfterProcess, message);
   }
 };
@@ -53,15 +53,15 @@ void TElHook::Attach() {
   if (!active_ || !control_ || (designing && !design_active_)) return Detach();
   if (attached_) return;
   attached_ = TCtlHook::Of(control_);
-  attached_->hooks.push_back(this);
+  attached_->Hooks.push_back(this);
 }
 
 void TElHook::Detach() {
   const std::shared_ptr<TCtlHook> record = std::move(attached_);
   if (!record) return;
-  std::erase(record->hooks, this);
-  const bool control_stays = record->control && !record->control->Is(csDestroying);
-  if (record->hooks.empty() && control_stays) control_->SetWindowProc(record->former);
+  std::erase(record->Hooks, this);
+  const bool control_stays = record->Control && !record->Control->Is(csDestroying);
+  if (record->Hooks.empty() && control_stays) control_->SetWindowProc(record->Former);
 }
 
 void TElHook::SetActive(bool value) { active_ = value, Attach(); }

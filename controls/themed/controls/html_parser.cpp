@@ -13,11 +13,11 @@ using namespace themed;
 
 namespace {
 
-constexpr std::size_t kNone = std::u16string_view::npos;
+constexpr std::size_t None = std::u16string_view::npos;
 
 // Every font that was ever used is kept with its measures, so one text must not ask for just any.
-constexpr int kLargestFont = 512;
-constexpr std::size_t kMostFonts = 64;
+constexpr int LargestFont = 512;
+constexpr std::size_t MostFonts = 64;
 
 using TAttributes = std::map<std::string, TElFString>;
 
@@ -42,7 +42,7 @@ std::string TextOf(const TAttributes& attributes, const char* name) {
 }
 
 int SizeOf(const TAttributes& attributes, const char* name, int otherwise) {
-  return std::clamp(Number(TextOf(attributes, name)).value_or(otherwise), 0, kLargestHTMLSize);
+  return std::clamp(Number(TextOf(attributes, name)).value_or(otherwise), 0, LargestHTMLSize);
 }
 
 TColor ColorOf(const std::string& text, TColor otherwise) {
@@ -69,7 +69,7 @@ char32_t Entity(const std::string& name) {
 
 void AddAttribute(TAttributes& attributes, std::u16string_view token) {
   const std::size_t sign = token.find(u'=');
-  if (sign == kNone) return;
+  if (sign == None) return;
   std::u16string_view value = Trimmed(token.substr(sign + 1));
   if (value.starts_with(u'"') || value.starts_with(u'\'')) {
     const char16_t quote = value.front();
@@ -177,7 +177,7 @@ class THTMLParser {
     if (line_width_ + LineWidth(looks_.FontOf(format_), run_) + 1 <= *wrap_at_) return;
     const std::size_t last = run_.size() - (run_.size() > 1 && IsHighSurrogate(run_[run_.size() - 2]) ? 2 : 1);
     const std::size_t blank = run_.rfind(u' ');
-    const bool alone = blank == kNone && items_.back().IsBreak();
+    const bool alone = blank == None && items_.back().IsBreak();
     if (alone && last == 0) return;
     const std::size_t stays = alone ? last : blank + 1;
     TElFString moves = run_.substr(stays);
@@ -230,7 +230,7 @@ class THTMLParser {
   }
 
   int FontHeightOf(const std::string& size) const {
-    const int number = std::clamp(Number(size).value_or(looks_.FontHeight), -kLargestFont, kLargestFont);
+    const int number = std::clamp(Number(size).value_or(looks_.FontHeight), -LargestFont, LargestFont);
     if (!Number(size) || (size[0] != '+' && size[0] != '-')) return number;
     return looks_.FontHeight - MulDiv(number, TMetrics::PixelsPerInch, 72);
   }
@@ -244,7 +244,7 @@ class THTMLParser {
     for (const char* name : {"face", "name"})
       if (attributes.contains(name)) face.first = TextOf(attributes, name);
     if (attributes.contains("size")) face.second = FontHeightOf(TextOf(attributes, "size"));
-    if (faces_.size() < kMostFonts) faces_.insert(face);
+    if (faces_.size() < MostFonts) faces_.insert(face);
     if (faces_.contains(face)) std::tie(format_.FontName, format_.FontHeight) = face;
   }
 
@@ -268,7 +268,7 @@ class THTMLParser {
     Flush();
     DropEmptyLine(opens);
     const int step = FontMetrics(looks_.FontOf(format_)).MaxCharWidth;
-    format_.Indent = std::clamp(format_.Indent + (opens ? step : -step), 0, kLargestHTMLSize);
+    format_.Indent = std::clamp(format_.Indent + (opens ? step : -step), 0, LargestHTMLSize);
     AddBreak(opens ? hitListStart : hitBreak);
   }
 
@@ -312,7 +312,7 @@ TEntity EntityAt(std::u16string_view rest) {
 
 int WidthOfItem(const TElHTMLData& looks, const TElHTMLItem& item) {
   switch (item.ItemType) {
-    case hitText: return std::clamp(LineWidth(looks.FontOf(item), item.Text) + 1, 0, kLargestHTMLSize);
+    case hitText: return std::clamp(LineWidth(looks.FontOf(item), item.Text) + 1, 0, LargestHTMLSize);
     case hitImage:
     case hitRule: return item.Width;
     case hitListItem: return FontMetrics(looks.FontOf(item)).AveCharWidth;

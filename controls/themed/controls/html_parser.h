@@ -7,7 +7,7 @@
 
 // For the renderer only.
 
-constexpr int kLargestHTMLSize = 0xFFFF;  // of an item, in pixels
+constexpr int LargestHTMLSize = 0xFFFF;  // of an item, in pixels
 
 // The items of a text, beginning with a break unless there are none. Only pictures and rules have their sizes yet.
 std::vector<TElHTMLItem> ParseHTML(std::u16string_view text, const TElHTMLData& looks, std::optional<int> wrap_at,

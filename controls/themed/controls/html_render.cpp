@@ -10,9 +10,9 @@ using namespace themed;
 
 namespace {
 
-constexpr int kLargestText = 1 << 28;  // sums of sizes stop here
+constexpr int LargestText = 1 << 28;  // sums of sizes stop here
 
-int Sum(int a, int b) { return std::min(a + b, kLargestText); }
+int Sum(int a, int b) { return std::min(a + b, LargestText); }
 
 // The break at `first` and what follows it up to the next one.
 template <class Item>

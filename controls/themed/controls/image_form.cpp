@@ -124,7 +124,7 @@ void TCustomElImageForm::BeforeProcess(TObject*, TMessage& message, bool& handle
   TWinControl* control = GetRealControl();
   if (!control) return;
   if (message.Kind != TMessage::PaintBackground) return void(handled = Moves(*control, message));
-  TMessage own(kPaintsOwnBackground);
+  TMessage own(PaintsOwnBackground);
   control->Perform(own);
   handled = !own.Handled && (control_ || type_ != bgtColorFill);
   if (handled) PaintBkgnd(*message.Canvas, control->ClientRect(), {});
@@ -207,7 +207,7 @@ void TCustomElImageForm::ClearFormRegion() {
 }
 
 void TellImageFormChanged(TWinControl& parent) {
-  TMessage message(kImageFormChanged);
+  TMessage message(ImageFormChanged);
   for (const TRef<TControl>& child : std::vector<TRef<TControl>>(parent.Controls().begin(), parent.Controls().end()))
     if (child) child->Perform(message);
 }

@@ -14,9 +14,9 @@ using namespace themed;
 
 namespace {
 
-constexpr TSize kCheckMark{15, 21};  // the room for one; it makes the rows 24 high
-constexpr int kMenuHeight = 21, kGlyph = 13;
-constexpr int kBarAir = 18, kPopupAir = 24;  // added to every entry's own width
+constexpr TSize CheckMarkRoom{15, 21};  // the room for one; it makes the rows 24 high
+constexpr int MenuHeight = 21, Glyph = 13;
+constexpr int BarAir = 18, PopupAir = 24;  // added to every entry's own width
 
 TColor Lighter(TColor color, int percent) { return tints::LightenColor(color, percent); }
 bool IsAppThemed() {
@@ -41,9 +41,9 @@ TElFString UnderlinedInHTML(TElFString caption) {
 struct TEntry {
   explicit TEntry(TElMenuItem& item);
 
-  bool Office() const { return looks.DrawStyle == tdsOfficeXP; }
-  bool HasImage() const { return images && InRange(0, images->Count() - 1, item.ImageIndex()); }
-  bool HasBitmap() const { return !HasImage() && !item.Bitmap().Empty(); }
+  bool Office() const { return Looks.DrawStyle == tdsOfficeXP; }
+  bool HasImage() const { return Images && InRange(0, Images->Count() - 1, Item.ImageIndex()); }
+  bool HasBitmap() const { return !HasImage() && !Item.Bitmap().Empty(); }
   bool HasPicture() const { return HasImage() || HasBitmap(); }
   std::optional<TSize> PictureRoom() const;  // nothing: neither it nor its brothers have pictures
   unsigned Alignment() const;
@@ -51,33 +51,33 @@ struct TEntry {
   void PrepareCanvas(TCanvas& canvas, const TRect& rect, TEntryState state) const;
   void PrepareOffice(TCanvas& canvas, TEntryState state) const;
 
-  TElMenuItem& item;
-  TElMenuLooks::TSettings looks;
-  TMenu* menu = nullptr;
-  TRef<TImageList> images, masks;
-  const bool bar, line;
-  bool mirrored = false;
+  TElMenuItem& Item;
+  TElMenuLooks::TSettings Looks;
+  TMenu* Menu = nullptr;
+  TRef<TImageList> Images, Masks;
+  const bool Bar, Separates;
+  bool Mirrored = false;
 };
 
-TEntry::TEntry(TElMenuItem& item) : item(item), bar(item.IsBarItem()), line(item.Caption() == u"-") {
+TEntry::TEntry(TElMenuItem& item) : Item(item), Bar(item.IsBarItem()), Separates(item.Caption() == u"-") {
   if (TElMenuLooks* own = item.Looks()) {
-    looks = own->Settings();
-    menu = &own->AsMenu();
-    images = menu->Images(), masks = looks.AlphaForImages;
-    mirrored = looks.RightToLeft || own->RunsRightToLeft();
+    Looks = own->Settings();
+    Menu = &own->AsMenu();
+    Images = Menu->Images(), Masks = Looks.AlphaForImages;
+    Mirrored = Looks.RightToLeft || own->RunsRightToLeft();
   }
   if (auto* parent = dynamic_cast<TElMenuItem*>(item.Parent()); parent && parent->SubMenuImages())
-    images = parent->SubMenuImages(), masks = parent->AlphaForSubMenuImages();
+    Images = parent->SubMenuImages(), Masks = parent->AlphaForSubMenuImages();
 }
 
 std::optional<TSize> TEntry::PictureRoom() const {
-  if (HasBitmap()) return TSize{item.Bitmap().Width(), item.Bitmap().Height()};
-  if (images && !(bar && item.ImageIndex() < 0)) return TSize{images->Width(), images->Height()};
+  if (HasBitmap()) return TSize{Item.Bitmap().Width(), Item.Bitmap().Height()};
+  if (Images && !(Bar && Item.ImageIndex() < 0)) return TSize{Images->Width(), Images->Height()};
   return std::nullopt;
 }
 
 unsigned TEntry::Alignment() const {
-  const auto* popup = dynamic_cast<TPopupMenu*>(menu);
+  const auto* popup = dynamic_cast<TPopupMenu*>(Menu);
   if (!popup || popup->Alignment() == taLeftJustify) return DT_LEFT;
   return popup->Alignment() == taCenter ? DT_CENTER : DT_RIGHT;
 }
@@ -86,29 +86,29 @@ unsigned TEntry::Alignment() const {
 
 void TEntry::PrepareOffice(TCanvas& canvas, TEntryState state) const {
   auto use = [&](TColor brush, TColor pen) { canvas.Brush = {brush}, canvas.Pen = {pen}; };
-  const TColor face = bar ? clBtnFace : Lighter(clBtnFace, 80);
-  if (state == mesNormal || !item.Enabled()) return use(face, face);
-  if (state == mesSelected && bar) return use(Lighter(clBtnFace, 10), tints::DarkenColor(clBtnFace, 200));
+  const TColor face = Bar ? clBtnFace : Lighter(clBtnFace, 80);
+  if (state == mesNormal || !Item.Enabled()) return use(face, face);
+  if (state == mesSelected && Bar) return use(Lighter(clBtnFace, 10), tints::DarkenColor(clBtnFace, 200));
   use(Lighter(clHighlight, 70), clHighlight);
 }
 
 void TEntry::PrepareCanvas(TCanvas& canvas, const TRect& rect, TEntryState state) const {
-  canvas.Font = looks.Font;
+  canvas.Font = Looks.Font;
   canvas.Font.SetColor(clMenuText);
   if (Office()) return PrepareOffice(canvas, state);
-  const bool classic = looks.DrawStyle == tdsNormal;
+  const bool classic = Looks.DrawStyle == tdsNormal;
   if (state == mesNormal) {
-    canvas.Brush = {bar ? item.BarColor() : classic ? clMenu : clWindow};
-  } else if (classic && bar && (IsWin98OrLater || IsWin2000OrLater) && !IsAppThemed()) {
+    canvas.Brush = {Bar ? Item.BarColor() : classic ? clMenu : clWindow};
+  } else if (classic && Bar && (IsWin98OrLater || IsWin2000OrLater) && !IsAppThemed()) {
     canvas.FillRect(rect, clBtnFace);
-    if (item.Enabled()) DrawBevel(canvas, rect, false, state == mesSelected, clBtnFace, true);
+    if (Item.Enabled()) DrawBevel(canvas, rect, false, state == mesSelected, clBtnFace, true);
     canvas.Brush.Style = bsClear;
     if (state == mesSelected) canvas.Font.SetColor(clBtnText);
   } else {
     canvas.Brush = {clHighlight};
     return canvas.Font.SetColor(clHighlightText);
   }
-  const auto* main = dynamic_cast<TElMainMenu*>(menu);
+  const auto* main = dynamic_cast<TElMainMenu*>(Menu);
   if (main && IsAppThemed() && !main->FormActive()) canvas.Font.SetColor(clBtnShadow);
 }
 
@@ -116,10 +116,10 @@ void TEntry::PrepareCanvas(TCanvas& canvas, const TRect& rect, TEntryState state
 
 struct TEntryPainter : TEntry {
   TEntryPainter(TElMenuItem& item, TCanvas& canvas, const TRect& rect, bool selected)
-      : TEntry(item), canvas(canvas), rect(rect), selected(selected), lit(selected && item.Enabled()) {}
+      : TEntry(item), Canvas(canvas), Rect(rect), Selected(selected), Lit(selected && item.Enabled()) {}
 
   TRect Placed(const TRect& part) const {
-    return mirrored ? part.Moved(rect.Left + rect.Right - part.Left - part.Right, 0) : part;
+    return Mirrored ? part.Moved(Rect.Left + Rect.Right - part.Left - part.Right, 0) : part;
   }
   TRect Gutter() const;
   TRect Cell() const;
@@ -131,9 +131,9 @@ struct TEntryPainter : TEntry {
   void CheckMark(TRect cell);
   void Texts(int left);
 
-  TCanvas& canvas;
-  const TRect rect;
-  const bool selected, lit;
+  TCanvas& Canvas;
+  const TRect Rect;
+  const bool Selected, Lit;
 };
 
 TRect Centered(const TRect& in, TSize size) {
@@ -142,126 +142,126 @@ TRect Centered(const TRect& in, TSize size) {
 }
 
 TRect TEntryPainter::Gutter() const {
-  int width = PictureRoom().value_or(TSize{bar ? 0 : kCheckMark.Width}).Width + 3;
-  if (Office()) width = rect.Height();
-  if (Office() && line) width = images ? images->Height() + 7 : std::max(kMenuHeight + 3, canvas.TextHeight());
-  return Placed({rect.Left, rect.Top, rect.Left + width, rect.Bottom});
+  int width = PictureRoom().value_or(TSize{Bar ? 0 : CheckMarkRoom.Width}).Width + 3;
+  if (Office()) width = Rect.Height();
+  if (Office() && Separates) width = Images ? Images->Height() + 7 : std::max(MenuHeight + 3, Canvas.TextHeight());
+  return Placed({Rect.Left, Rect.Top, Rect.Left + width, Rect.Bottom});
 }
 
 TRect TEntryPainter::Cell() const {
   TSize size = PictureRoom().value_or(TSize{});
-  if (!HasPicture() && (!bar || item.Checked()))
-    size = {std::max(size.Width, kCheckMark.Width) + !item.Checked(), std::min(kCheckMark.Height, rect.Height())};
-  if (Office() && !bar) size = {rect.Height() - 1, rect.Height() - 1};
-  return Centered(TRect::Of(rect.Left + 2, rect.Top, size.Width, rect.Height()), size);
+  if (!HasPicture() && (!Bar || Item.Checked()))
+    size = {std::max(size.Width, CheckMarkRoom.Width) + !Item.Checked(), std::min(CheckMarkRoom.Height, Rect.Height())};
+  if (Office() && !Bar) size = {Rect.Height() - 1, Rect.Height() - 1};
+  return Centered(TRect::Of(Rect.Left + 2, Rect.Top, size.Width, Rect.Height()), size);
 }
 
 void TEntryPainter::Line() {
-  canvas.FillRect(rect, Office() ? Lighter(clBtnFace, 80) : looks.DrawStyle == tdsWindowsXP ? clWindow : clMenu);
-  TRect place = rect;
+  Canvas.FillRect(Rect, Office() ? Lighter(clBtnFace, 80) : Looks.DrawStyle == tdsWindowsXP ? clWindow : clMenu);
+  TRect place = Rect;
   if (Office()) {
-    canvas.FillRect(Gutter(), clBtnFace);
-    place = Placed({rect.Left + Gutter().Width(), rect.Top, rect.Right, rect.Bottom});
+    Canvas.FillRect(Gutter(), clBtnFace);
+    place = Placed({Rect.Left + Gutter().Width(), Rect.Top, Rect.Right, Rect.Bottom});
   }
-  item.DoDrawText(canvas, u"-", DT_SINGLELINE, selected, place);
+  Item.DoDrawText(Canvas, u"-", DT_SINGLELINE, Selected, place);
 }
 
 void TEntryPainter::Background() {
-  canvas.FillRect(rect);
+  Canvas.FillRect(Rect);
   if (!Office()) return;
-  if (bar && item.Enabled()) {
-    const TColor color = selected ? clBtnShadow : canvas.Pen.Color;
-    canvas.FrameRect(rect, color);
-    if (selected && item.Count() > 0) canvas.FillRect({rect.Left + 1, rect.Bottom - 1, rect.Right - 1, rect.Bottom});
-  } else if (lit) {
-    canvas.FrameRect(rect, canvas.Pen.Color);
+  if (Bar && Item.Enabled()) {
+    const TColor color = Selected ? clBtnShadow : Canvas.Pen.Color;
+    Canvas.FrameRect(Rect, color);
+    if (Selected && Item.Count() > 0) Canvas.FillRect({Rect.Left + 1, Rect.Bottom - 1, Rect.Right - 1, Rect.Bottom});
+  } else if (Lit) {
+    Canvas.FrameRect(Rect, Canvas.Pen.Color);
   } else {
-    canvas.FillRect(Gutter(), clBtnFace);
+    Canvas.FillRect(Gutter(), clBtnFace);
   }
 }
 
 void TEntryPainter::Picture(TRect cell) {
-  if (item.Checked() && Office()) {  // the box lies inside the square column
-    cell = cell.Moved(mirrored ? 2 : -2, 0);
+  if (Item.Checked() && Office()) {  // the box lies inside the square column
+    cell = cell.Moved(Mirrored ? 2 : -2, 0);
     ++cell.Left, ++cell.Top;
-    canvas.FillRect(cell, Lighter(clHighlight, lit ? 55 : 85));
-    canvas.FrameRect(cell, clHighlight);
-  } else if (item.Checked()) {
-    if (!lit) canvas.FillRect(cell, looks.DrawStyle == tdsWindowsXP ? clWindow : clMenu);
+    Canvas.FillRect(cell, Lighter(clHighlight, Lit ? 55 : 85));
+    Canvas.FrameRect(cell, clHighlight);
+  } else if (Item.Checked()) {
+    if (!Lit) Canvas.FillRect(cell, Looks.DrawStyle == tdsWindowsXP ? clWindow : clMenu);
     if (!HasPicture()) ++cell.Left, ++cell.Top;
-  } else if (Office() && !bar) {
-    cell = cell.Moved(mirrored ? 1 : -1, 0);
+  } else if (Office() && !Bar) {
+    cell = cell.Moved(Mirrored ? 1 : -1, 0);
   }
   if (HasImage()) return Image(cell);
   if (HasBitmap()) return OwnBitmap(cell);
-  if (item.Checked() && !(Office() && item.ImageIndex() >= 0)) CheckMark(cell);
+  if (Item.Checked() && !(Office() && Item.ImageIndex() >= 0)) CheckMark(cell);
 }
 
 void TEntryPainter::Image(const TRect& cell) {
-  const int index = item.ImageIndex();
-  if (selected && looks.DrawStyle == tdsNormal) {
+  const int index = Item.ImageIndex();
+  if (Selected && Looks.DrawStyle == tdsNormal) {
     TRect gutter = Gutter();
-    DrawEdgeEx(canvas, gutter, BDR_RAISEDINNER, BF_RECT);
+    DrawEdgeEx(Canvas, gutter, BDR_RAISEDINNER, BF_RECT);
   }
-  TRect place = Centered(cell, {images->Width(), images->Height()});
+  TRect place = Centered(cell, {Images->Width(), Images->Height()});
   const TRect whole = TRect::Of(0, 0, place.Width(), place.Height());
   auto on_white = [&] {
     TBitmap paper(whole.Width(), whole.Height(), pf24bit);
-    DrawListImage(*paper.Canvas(), whole, *images.Get(), masks.Get(), index);
+    DrawListImage(*paper.Canvas(), whole, *Images.Get(), Masks.Get(), index);
     return paper.Mask(clWhite);
   };
-  if (!item.Enabled()) {
-    const TBitmap alpha = masks ? masks->GetBitmap(index) : TBitmap();
-    if (alpha.Empty()) return canvas.DrawEmbossed(place.Left, place.Top, on_white());
-    return AlphaCopyRectMasked(canvas, place, on_white(), whole, alpha, 255);
+  if (!Item.Enabled()) {
+    const TBitmap alpha = Masks ? Masks->GetBitmap(index) : TBitmap();
+    if (alpha.Empty()) return Canvas.DrawEmbossed(place.Left, place.Top, on_white());
+    return AlphaCopyRectMasked(Canvas, place, on_white(), whole, alpha, 255);
   }
-  if (Office() && selected && !item.Checked()) {  // lifted off its shadow
-    canvas.FillMask(place.Left + 1, place.Top + 1, on_white(), clBtnShadow);
+  if (Office() && Selected && !Item.Checked()) {  // lifted off its shadow
+    Canvas.FillMask(place.Left + 1, place.Top + 1, on_white(), clBtnShadow);
     place = place.Moved(-1, -1);
   }
-  DrawListImage(canvas, place, *images.Get(), masks.Get(), index);
+  DrawListImage(Canvas, place, *Images.Get(), Masks.Get(), index);
 }
 
 void TEntryPainter::OwnBitmap(const TRect& cell) {
-  TBitmap picture = item.Bitmap();
+  TBitmap picture = Item.Bitmap();
   picture.OnChange = nullptr;
   if (!picture.HasAlpha() && picture.TransparentColor() == clNone) picture.SetTransparentColor(clDefault);
-  canvas.StretchDraw(
+  Canvas.StretchDraw(
       Centered(cell, {std::min(picture.Width(), cell.Width()), std::min(picture.Height(), cell.Height())}), picture);
 }
 
 void TEntryPainter::CheckMark(TRect cell) {
-  const TPoint at = Centered(cell, {kGlyph, kGlyph}).TopLeft() + TPoint{0, mirrored ? -2 : 0};
-  if (item.RadioItem()) {
-    const TColor color = lit && looks.DrawStyle == tdsWindowsXP ? clHighlightText : clBlack;
-    canvas.Pen = {color}, canvas.Brush = {color};
-    return canvas.Ellipse((Office() ? TRect{3, 3, 10, 10} : TRect{2, 2, 11, 11}).Moved(at));
+  const TPoint at = Centered(cell, {Glyph, Glyph}).TopLeft() + TPoint{0, Mirrored ? -2 : 0};
+  if (Item.RadioItem()) {
+    const TColor color = Lit && Looks.DrawStyle == tdsWindowsXP ? clHighlightText : clBlack;
+    Canvas.Pen = {color}, Canvas.Brush = {color};
+    return Canvas.Ellipse((Office() ? TRect{3, 3, 10, 10} : TRect{2, 2, 11, 11}).Moved(at));
   }
-  canvas.Pen = {lit ? clHighlightText : clMenuText, 2};
-  canvas.Line(at.X + 2, at.Y + 6, at.X + 5, at.Y + 10);
-  canvas.Line(at.X + 5, at.Y + 9, at.X + 11, at.Y + 2);
+  Canvas.Pen = {Lit ? clHighlightText : clMenuText, 2};
+  Canvas.Line(at.X + 2, at.Y + 6, at.X + 5, at.Y + 10);
+  Canvas.Line(at.X + 5, at.Y + 9, at.X + 11, at.Y + 2);
 }
 
 // `left`: where the picture ends, in an entry that is not mirrored.
 void TEntryPainter::Texts(int left) {
-  const unsigned flags = DT_SINGLELINE | DT_EXPANDTABS, side = bar ? DT_CENTER : Alignment();
+  const unsigned flags = DT_SINGLELINE | DT_EXPANDTABS, side = Bar ? DT_CENTER : Alignment();
   TRect size;
-  item.DoDrawText(canvas, item.Caption(), flags | DT_CALCRECT | DT_NOCLIP, selected, size);
-  const int top = rect.Top + (rect.Height() - size.Height()) / 2;
-  TRect band{left + (bar ? 1 : 5), top, rect.Right - 1, top + size.Height()};
+  Item.DoDrawText(Canvas, Item.Caption(), flags | DT_CALCRECT | DT_NOCLIP, Selected, size);
+  const int top = Rect.Top + (Rect.Height() - size.Height()) / 2;
+  TRect band{left + (Bar ? 1 : 5), top, Rect.Right - 1, top + size.Height()};
 
   // Centred and right-aligned captions keep clear of the short cut, and of the arrow.
-  if (!bar) band.Right = rect.Right - kCheckMark.Width;
-  if (!bar && item.ShortCut() != scNone) {
-    const TElFString keys = ToWide(ShortCutToText(item.ShortCut()));
-    item.DoDrawText(canvas, keys, flags | DT_CALCRECT | DT_NOCLIP, selected, size = {});
-    const int end = mirrored ? rect.Right - 4 : band.Right;
+  if (!Bar) band.Right = Rect.Right - CheckMarkRoom.Width;
+  if (!Bar && Item.ShortCut() != scNone) {
+    const TElFString keys = ToWide(ShortCutToText(Item.ShortCut()));
+    Item.DoDrawText(Canvas, keys, flags | DT_CALCRECT | DT_NOCLIP, Selected, size = {});
+    const int end = Mirrored ? Rect.Right - 4 : band.Right;
     TRect place = Placed({end - size.Width(), band.Top, end, band.Bottom});
-    item.DoDrawText(canvas, keys, flags | DT_RIGHT | DT_NOCLIP, selected, place);
-    band.Right -= size.Width() + canvas.TextWidth(" ");
+    Item.DoDrawText(Canvas, keys, flags | DT_RIGHT | DT_NOCLIP, Selected, place);
+    band.Right -= size.Width() + Canvas.TextWidth(" ");
   }
   band = Placed(band);
-  item.DoDrawText(canvas, item.Caption(), flags | side, selected, band);
+  Item.DoDrawText(Canvas, Item.Caption(), flags | side, Selected, band);
 }
 
 void DrawHTML(TElHTMLRender& renderer, TCanvas& canvas, const TElFString& text, unsigned flags, TRect& rect) {
@@ -281,9 +281,9 @@ void DrawHTML(TElHTMLRender& renderer, TCanvas& canvas, const TElFString& text, 
 
 void TElMenuItem::DoDrawText(TCanvas& canvas, TElFString caption, unsigned flags, bool selected, TRect& rect) {
   const TEntry entry(*this);
-  const bool measuring = flags & DT_CALCRECT, classic = entry.looks.DrawStyle == tdsNormal;
-  if (entry.mirrored) flags |= DT_RTLREADING;
-  if (entry.mirrored && !entry.bar) flags = (flags & ~DT_CENTER) | DT_RIGHT;
+  const bool measuring = flags & DT_CALCRECT, classic = entry.Looks.DrawStyle == tdsNormal;
+  if (entry.Mirrored) flags |= DT_RTLREADING;
+  if (entry.Mirrored && !entry.Bar) flags = (flags & ~DT_CENTER) | DT_RIGHT;
   if (measuring && (caption.empty() || caption == u"&")) caption += u' ';
   if (caption == u"-") {
     TRect edge = rect.Moved(0, classic ? 4 : 2);
@@ -292,11 +292,11 @@ void TElMenuItem::DoDrawText(TCanvas& canvas, TElFString caption, unsigned flags
   }
   if (Default()) canvas.Font.SetStyle(canvas.Font.Style() + TFontStyles{fsBold});
   auto draw = [&](TRect& place) {
-    if (entry.looks.Renderer) return DrawHTML(*entry.looks.Renderer, canvas, UnderlinedInHTML(caption), flags, place);
+    if (entry.Looks.Renderer) return DrawHTML(*entry.Looks.Renderer, canvas, UnderlinedInHTML(caption), flags, place);
     ElDrawText(canvas, caption, place, flags);
   };
   if (!Enabled() && !measuring) {
-    if (TRect lower = rect.Moved(1, 1); classic && (!selected || entry.bar) && !HasMenuTheme())
+    if (TRect lower = rect.Moved(1, 1); classic && (!selected || entry.Bar) && !HasMenuTheme())
       canvas.Font.SetColor(clBtnHighlight), draw(lower);
     const bool unreadable = selected && ColorToRGB(clHighlight) == ColorToRGB(clBtnShadow);
     canvas.Font.SetColor(unreadable ? clBtnHighlight : clBtnShadow);
@@ -306,28 +306,28 @@ void TElMenuItem::DoDrawText(TCanvas& canvas, TElFString caption, unsigned flags
 
 void TElMenuItem::MeasureItem(TCanvas& canvas, int& width, int& height) {
   const TEntry entry(*this);
-  canvas.Font = entry.looks.Font;
+  canvas.Font = entry.Looks.Font;
   width = 0;
-  if (entry.line) {
-    height = entry.looks.DrawStyle == tdsNormal ? 7 : 2;
+  if (entry.Separates) {
+    height = entry.Looks.DrawStyle == tdsNormal ? 7 : 2;
   } else if (const auto room = entry.PictureRoom()) {
     width = room->Width;
-    if (!entry.bar) height = room->Height + (entry.Office() ? 4 : 0);
-  } else if (!entry.bar && !entry.Office()) {
-    width = kCheckMark.Width, height = kCheckMark.Height;
+    if (!entry.Bar) height = room->Height + (entry.Office() ? 4 : 0);
+  } else if (!entry.Bar && !entry.Office()) {
+    width = CheckMarkRoom.Width, height = CheckMarkRoom.Height;
   }
   const int column = width;
 
   TElFString text = Caption();
-  if (!entry.bar && !entry.line && ShortCut() != scNone) text += u' ' + ToWide(ShortCutToText(ShortCut()));
+  if (!entry.Bar && !entry.Separates && ShortCut() != scNone) text += u' ' + ToWide(ShortCutToText(ShortCut()));
   TRect size;
   DoDrawText(canvas, text, DT_CALCRECT | DT_NOCLIP | DT_SINGLELINE | DT_EXPANDTABS | entry.Alignment(), false, size);
   width += size.Width();
-  height = std::max(height + (entry.bar ? 0 : 3), size.Height());
+  height = std::max(height + (entry.Bar ? 0 : 3), size.Height());
 
-  if (!entry.bar) {
-    width += kCheckMark.Width;
-    if (!entry.HasPicture()) width += (Checked() ? 16 : 0) + (Checked() || entry.images ? 16 : 0);
+  if (!entry.Bar) {
+    width += CheckMarkRoom.Width;
+    if (!entry.HasPicture()) width += (Checked() ? 16 : 0) + (Checked() || entry.Images ? 16 : 0);
     if (entry.Office()) width += std::max(height - column, 0);
   }
   OnMeasureItem(this, canvas, width, height);
@@ -336,7 +336,7 @@ void TElMenuItem::MeasureItem(TCanvas& canvas, int& width, int& height) {
 void TElMenuItem::DrawItem(TCanvas& canvas, const TRect& rect, bool selected) {
   if (OnDrawItem) return OnDrawItem(this, canvas, rect, selected);
   TEntryPainter painter(*this, canvas, rect, selected);
-  if (painter.line) return painter.Line();
+  if (painter.Separates) return painter.Line();
   painter.Background();
   const TRect cell = painter.Cell();
   painter.Picture(painter.Placed(cell));
@@ -345,9 +345,9 @@ void TElMenuItem::DrawItem(TCanvas& canvas, const TRect& rect, bool selected) {
 
 TSize TElMenuItem::MeasureEntry(TCanvas& canvas) {
   TBusy busy(this);
-  TSize size{0, kMenuHeight};
+  TSize size{0, MenuHeight};
   MeasureItem(canvas, size.Width, size.Height);
-  return {size.Width + (IsBarItem() ? kBarAir : kPopupAir), size.Height};
+  return {size.Width + (IsBarItem() ? BarAir : PopupAir), size.Height};
 }
 
 void TElMenuItem::DrawEntry(TCanvas& canvas, const TRect& rect, TEntryState state) {
@@ -358,9 +358,10 @@ void TElMenuItem::DrawEntry(TCanvas& canvas, const TRect& rect, TEntryState stat
   entry.PrepareCanvas(own, all, state);
   const TColor color = Enabled() ? own.Font.Color() : clBtnShadow;
   DrawItem(own, all, state == mesSelected);
-  if (entry.bar || Count() == 0) return;
-  const TRect arrow = TRect::Of(entry.mirrored ? 0 : all.Right - kCheckMark.Width, 0, kCheckMark.Width, all.Bottom);
-  ::DrawArrow(own, arrow, entry.mirrored ? arLeft : arRight, color);
+  if (entry.Bar || Count() == 0) return;
+  const TRect arrow =
+      TRect::Of(entry.Mirrored ? 0 : all.Right - CheckMarkRoom.Width, 0, CheckMarkRoom.Width, all.Bottom);
+  ::DrawArrow(own, arrow, entry.Mirrored ? arLeft : arRight, color);
 }
 
 TColor TElMenuItem::BarColor() const {

@@ -30,8 +30,8 @@ namespace {
 
 int last_command = 0;
 
-constexpr std::string_view kOfAction[] = {"Caption", "Checked",  "Enabled", "HelpContext",
-                                          "Hint",    "ShortCut", "Visible", "ImageIndex"};
+constexpr std::string_view OfAction[] = {"Caption", "Checked",  "Enabled", "HelpContext",
+                                         "Hint",    "ShortCut", "Visible", "ImageIndex"};
 
 template <class F>
 bool Reported(const char* failure, F step) {
@@ -102,7 +102,7 @@ void TElMenuItem::SetList(TRef<TImageList>& list, TImageList* value) {
 }
 
 bool TElMenuItem::Stores(std::string_view property) const {
-  const bool of_action = property == "OnClick" || std::ranges::find(kOfAction, property) != std::end(kOfAction);
+  const bool of_action = property == "OnClick" || std::ranges::find(OfAction, property) != std::end(OfAction);
   return !of_action || !link_.IsLinked(property);
 }
 
@@ -139,7 +139,7 @@ void TElMenuItem::Loaded() {
 void TElMenuItem::ActionChange(TAction& action) {
   TBusy busy(&action);
   OnClick = nullptr;  // the action's handler counts, whichever that is at the time
-  for (std::string_view name : kOfAction) SetProperty(*this, name, GetProperty(action, name));
+  for (std::string_view name : OfAction) SetProperty(*this, name, GetProperty(action, name));
 }
 
 bool TElMenuItem::AssignTo(TObject& target) const {

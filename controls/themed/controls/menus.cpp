@@ -168,9 +168,9 @@ template <class Base>
 bool TElMenu<Base>::IsShortCut(int key, TShiftState shift) {
   const TShortCut pressed = ShortCut(key, shift);
   if (!FindItem(pressed, fkShortCut)) return false;
-  constexpr std::size_t kMostClicks = 100;  // an item that replaces itself would be clicked for ever
+  constexpr std::size_t most_clicks = 100;  // an item that replaces itself would be clicked for ever
   TBusy busy(this);
-  for (TItemPath clicked; clicked.size() < kMostClicks && !this->Is(csDestroying);) {
+  for (TItemPath clicked; clicked.size() < most_clicks && !this->Is(csDestroying);) {
     const TItemPath path = PathTo(Items(), pressed, fkShortCut);
     if (path.empty()) return false;
     const auto next = std::ranges::find_if(path, [&](const TRef<TMenuItem>& item) {

@@ -69,8 +69,8 @@ PUBLISHED(TElPopupButton) {
 
 namespace {
 
-constexpr int kArrowWidth = 13;
-constexpr int kMenuRow = 24, kMenuEdge = 2;
+constexpr int ArrowWidth = 13;
+constexpr int MenuRow = 24, MenuEdge = 2;
 
 }  // namespace
 
@@ -84,7 +84,7 @@ TCustomElPopupButton::TCustomElPopupButton(TComponent* owner) : inherited(owner)
 }
 
 void TCustomElPopupButton::WndProc(TMessage& message) {
-  if (message.Kind == kCancelPullDownMenu) return LetGo(), Hover(ptNone);
+  if (message.Kind == CancelPullDownMenu) return LetGo(), Hover(ptNone);
   if (message.Kind == TMessage::SystemColorsChanged) glyph_.Invalidate();  // the disabled look is made of them
   inherited::WndProc(message);
 }
@@ -130,7 +130,7 @@ void TCustomElPopupButton::SetUseImageList(bool value) {
 
 void TCustomElPopupButton::SetImages(TImageList* list) {
   if (!list != !Images() && !described_use_) SetUseImageList(list);
-  WatchImages(lists_, kPlain, list);
+  WatchImages(lists_, PlainList, list);
 }
 
 void TCustomElPopupButton::SetPullDownMenu(TPopupMenu* menu) {
@@ -170,11 +170,11 @@ void TCustomElPopupButton::FreeThemeHandle() {
 }
 
 int TCustomElPopupButton::GetArrowWidth() const {
-  if (!combo_theme_.Get()) return kArrowWidth;
+  if (!combo_theme_.Get()) return ArrowWidth;
   TSize size;
   GetThemePartSizeByClass(u"COMBOBOX", nullptr, CP_DROPDOWNBUTTON, PBS_NORMAL, nullptr, TS_TRUE, size);
   if (size.Width <= 0) size.Width = ThemeService.GetThemeSysSize(combo_theme_.Get(), SM_CXVSCROLL);
-  return size.Width > 0 ? size.Width : kArrowWidth;
+  return size.Width > 0 ? size.Width : ArrowWidth;
 }
 
 // --- States ----------------------------------------------------------------------------------------------------------
@@ -250,7 +250,7 @@ void TCustomElPopupButton::OpenMenu() {
   const TPoint corner = ClientToScreen({}) - ClientArea().TopLeft();
   const TPoint at = corner + (popup_place_ == ppDown    ? TPoint{-1, Height()}
                               : popup_place_ == ppRight ? TPoint{Width(), -1}
-                                                        : TPoint{-1, -kMenuRow * menu_->Items().Count() - kMenuEdge});
+                                                        : TPoint{-1, -MenuRow * menu_->Items().Count() - MenuEdge});
   menu_->SetPopupComponent(this);
   menu_->SetAutoPopup(true);
   Change(held_, use_arrow_ ? ptArrow : ptButton);
@@ -260,7 +260,7 @@ void TCustomElPopupButton::OpenMenu() {
     LetGo();
     throw;
   }
-  TMessage cancel(kCancelPullDownMenu);
+  TMessage cancel(CancelPullDownMenu);
   if (!Is(csDestroying)) Perform(cancel);
 }
 

@@ -68,22 +68,22 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   void SetImageIndex(int index) { glyph_.SetImageIndex(index), Invalidate(); }
 
   // A list for each look, Images standing in for those that are missing, and a list of masks for each of them.
-  TImageList* Images() const { return lists_[kPlain].Get(); }
+  TImageList* Images() const { return lists_[PlainList].Get(); }
   void SetImages(TImageList* list);
-  TImageList* HotImages() const { return lists_[kHot].Get(); }
-  void SetHotImages(TImageList* list) { WatchImages(lists_, kHot, list); }
-  TImageList* DownImages() const { return lists_[kDown].Get(); }
-  void SetDownImages(TImageList* list) { WatchImages(lists_, kDown, list); }
-  TImageList* DisabledImages() const { return lists_[kDisabled].Get(); }
-  void SetDisabledImages(TImageList* list) { WatchImages(lists_, kDisabled, list); }
-  TImageList* AlphaForImages() const { return lists_[kMasks + kPlain].Get(); }
-  void SetAlphaForImages(TImageList* list) { WatchImages(lists_, kMasks + kPlain, list); }
-  TImageList* AlphaForHotImages() const { return lists_[kMasks + kHot].Get(); }
-  void SetAlphaForHotImages(TImageList* list) { WatchImages(lists_, kMasks + kHot, list); }
-  TImageList* AlphaForDownImages() const { return lists_[kMasks + kDown].Get(); }
-  void SetAlphaForDownImages(TImageList* list) { WatchImages(lists_, kMasks + kDown, list); }
-  TImageList* AlphaForDisabledImages() const { return lists_[kMasks + kDisabled].Get(); }
-  void SetAlphaForDisabledImages(TImageList* list) { WatchImages(lists_, kMasks + kDisabled, list); }
+  TImageList* HotImages() const { return lists_[HotList].Get(); }
+  void SetHotImages(TImageList* list) { WatchImages(lists_, HotList, list); }
+  TImageList* DownImages() const { return lists_[DownList].Get(); }
+  void SetDownImages(TImageList* list) { WatchImages(lists_, DownList, list); }
+  TImageList* DisabledImages() const { return lists_[DisabledList].Get(); }
+  void SetDisabledImages(TImageList* list) { WatchImages(lists_, DisabledList, list); }
+  TImageList* AlphaForImages() const { return lists_[FirstMask + PlainList].Get(); }
+  void SetAlphaForImages(TImageList* list) { WatchImages(lists_, FirstMask + PlainList, list); }
+  TImageList* AlphaForHotImages() const { return lists_[FirstMask + HotList].Get(); }
+  void SetAlphaForHotImages(TImageList* list) { WatchImages(lists_, FirstMask + HotList, list); }
+  TImageList* AlphaForDownImages() const { return lists_[FirstMask + DownList].Get(); }
+  void SetAlphaForDownImages(TImageList* list) { WatchImages(lists_, FirstMask + DownList, list); }
+  TImageList* AlphaForDisabledImages() const { return lists_[FirstMask + DisabledList].Get(); }
+  void SetAlphaForDisabledImages(TImageList* list) { WatchImages(lists_, FirstMask + DisabledList, list); }
 
   // --- Layout --------------------------------------------------------------------------------------------------------
   TButtonLayout Layout() const { return face_.Layout; }
@@ -173,7 +173,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   void ColorChanged() override;
 
  private:
-  static constexpr std::size_t kPlain = 0, kHot = 1, kDown = 2, kDisabled = 3, kMasks = 4;
+  static constexpr std::size_t PlainList = 0, HotList = 1, DownList = 2, DisabledList = 3, FirstMask = 4;
   enum TPart { ptNone, ptButton, ptArrow, ptLink };
 
   void Play(const TElSoundName& sound);
@@ -202,7 +202,7 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
 
   TElButtonGlyph glyph_;
   TElGlyphFace face_;
-  std::array<TRef<TImageList>, 2 * kMasks> lists_;
+  std::array<TRef<TImageList>, 2 * FirstMask> lists_;
   TBitmap background_, down_background_;
   themed::TThemeHandle combo_theme_;
   themed::TBevelShades shades_ = themed::ShadesOf(ColorToRGB(clBtnFace));

@@ -95,10 +95,13 @@ void TCustomElPopupButton::PaintBevels(TCanvas& canvas, TRect button, TRect arro
 // --- Picture and caption ---------------------------------------------------------------------------------------------
 
 void TCustomElPopupButton::PaintContent(TCanvas& canvas, TRect area, int arrow_width) {
-  const std::size_t wanted = !Usable() ? kDisabled : LooksPressed() && DownImages() ? kDown : Hot() ? kHot : kPlain;
-  const std::size_t look = lists_[wanted] ? wanted : kPlain;
+  const std::size_t wanted = !Usable()                        ? DisabledList
+                             : LooksPressed() && DownImages() ? DownList
+                             : Hot()                          ? HotList
+                                                              : PlainList;
+  const std::size_t look = lists_[wanted] ? wanted : PlainList;
   glyph_.SetImages(lists_[look].Get());
-  glyph_.SetAlphaImages(lists_[kMasks + look].Get());
+  glyph_.SetAlphaImages(lists_[FirstMask + look].Get());
 
   TElGlyphFace face = face_;
   face.Client = area;
@@ -109,7 +112,7 @@ void TCustomElPopupButton::PaintContent(TCanvas& canvas, TRect area, int arrow_w
   face.MultiLine = !IsHTML() && Caption().find(u"\r\n") != TElFString::npos;
   face.TextDrawType = TextDrawType();
   face.State = State();
-  face.GlyphState = UseImageList() && look == kDisabled ? ebsUp : State();
+  face.GlyphState = UseImageList() && look == DisabledList ? ebsUp : State();
   if (IsThemeApplied() && ParentFont())
     face.Theme = Theme(), face.ThemePart = BP_PUSHBUTTON, face.ThemeState = ThemeState();
   if (IsHTML()) face.Renderer = &RendererWith(Font());

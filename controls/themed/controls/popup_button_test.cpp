@@ -97,7 +97,7 @@ TEST_F(PopupButton, AKeySoundsItsReleaseAndLatchesNoGroup) {
 TEST_F(PopupButton, TheCancelMessageEndsAPress) {
   auto& button = One("");
   MoveMouse(button), PressMouse();
-  TMessage cancel(themed::kCancelPullDownMenu);
+  TMessage cancel(themed::CancelPullDownMenu);
   button.Perform(cancel);
   EXPECT_EQ(button.State(), ebsUp);
   ReleaseMouse();
@@ -360,9 +360,9 @@ TEST_F(PopupButton, AGlyphTellsEveryNewSource) {
 
 TEST_F(PopupButton, PictureAndCaptionShareTheRoom) {
   const struct {
-    TButtonLayout layout;
-    int margin, spacing;
-    TPoint picture, text;
+    TButtonLayout Layout;
+    int Margin, Spacing;
+    TPoint Picture, Text;
   } cases[] = {{blGlyphLeft, -1, 4, {30, 22}, {50, 22}},
                {blGlyphLeft, -1, -1, {21, 22}, {58, 22}},
                {blGlyphRight, 10, -1, {74, 22}, {27, 22}},
@@ -374,9 +374,9 @@ TEST_F(PopupButton, PictureAndCaptionShareTheRoom) {
   face.Client = {0, 0, 100, 60}, face.Caption = u"  ";
   for (const auto& one : cases) {
     TBitmap picture(100, 60);
-    face.Layout = one.layout, face.Margin = one.margin, face.Spacing = one.spacing;
-    EXPECT_EQ(glyph.Draw(*picture.Canvas(), face).Shrunk(1).TopLeft(), one.text);
-    EXPECT_EQ(RegionOf(picture, clWhite).Bounds().TopLeft(), one.picture);
+    face.Layout = one.Layout, face.Margin = one.Margin, face.Spacing = one.Spacing;
+    EXPECT_EQ(glyph.Draw(*picture.Canvas(), face).Shrunk(1).TopLeft(), one.Text);
+    EXPECT_EQ(RegionOf(picture, clWhite).Bounds().TopLeft(), one.Picture);
   }
   second.Glyph() = Strip(16, {clBlue});
   EXPECT_EQ(second.CreateButtonGlyph(ebsDown), 1);

@@ -32,7 +32,7 @@ PUBLISHED(TElBiProgressBar) {
 
 namespace {
 
-constexpr int kSegment = 8, kGap = 2, kThemedInset = 4;
+constexpr int Segment = 8, Gap = 2, ThemedInset = 4;
 
 void DrawCentred(TCanvas& canvas, const TElFString& text, const TRect& within, unsigned flags) {
   const TSize size = MeasureText(canvas.Font, text, flags | DT_NOPREFIX);
@@ -85,12 +85,12 @@ int TElBiProgressBar::PaintBack(TCanvas& canvas) {
   if (on_themed_window || Transparent() || PaintImageForm(canvas)) return 0;
   if (!IsThemeApplied()) return canvas.FillRect(ClientRect(), Color()), 0;
   ThemeService.DrawThemeBackground(Theme(), canvas, PP_BAR, 0, ClientRect(), nullptr);
-  return kThemedInset;
+  return ThemedInset;
 }
 
 int TElBiProgressBar::LengthOf(const TBar& bar, int extent) const {
   if (scale_ <= min_ || extent <= 0) return 0;
-  const double share = (double{0} + bar.value - min_) * extent / (double{0} + scale_ - min_);
+  const double share = (double{0} + bar.Value - min_) * extent / (double{0} + scale_ - min_);
   const int length = static_cast<int>(std::lround(std::clamp<double>(share, 0, extent)));
   TSize size;
   if (IsThemeApplied()) ThemeService.GetThemePartSize(Theme(), nullptr, ChunkPart(), 0, nullptr, TS_TRUE, size);
@@ -116,26 +116,26 @@ void TElBiProgressBar::PaintBars(TCanvas& canvas, const TRect& room, int inset) 
 
   const TRect line{1, Upright() ? room.Top : light.Top, ClientWidth() - 1, Upright() ? room.Bottom : light.Bottom};
   for (auto [bar, rect] : {std::pair{&dark_, dark}, {&light_, light}}) {
-    canvas.Font.SetColor(bar->text_color);
-    if (bar->full_line) DrawCentred(canvas, bar->text, line, DT_SINGLELINE);
-    if (!bar->full_line && !rect.Empty())
-      ElDrawText(canvas, bar->text, rect, DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
+    canvas.Font.SetColor(bar->TextColor);
+    if (bar->FullLine) DrawCentred(canvas, bar->Text, line, DT_SINGLELINE);
+    if (!bar->FullLine && !rect.Empty())
+      ElDrawText(canvas, bar->Text, rect, DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
   }
   canvas.Font.SetColor(Font().Color());
   DrawCentred(canvas, Caption(), {1, 0, ClientWidth() - 1, ClientHeight()}, 0);
 }
 
 void TElBiProgressBar::PaintBar(TCanvas& canvas, const TBar& bar, const TRect& rect, int theme_state) {
-  if (bar.value <= 0 || rect.Empty()) return;
-  if (bar.as_button && button_theme_.Get())
+  if (bar.Value <= 0 || rect.Empty()) return;
+  if (bar.AsButton && button_theme_.Get())
     return void(ThemeService.DrawThemeBackground(button_theme_.Get(), canvas, BP_PUSHBUTTON, 0, rect, nullptr));
-  if (bar.as_button) return DrawPushButton(canvas, rect, {});
+  if (bar.AsButton) return DrawPushButton(canvas, rect, {});
   if (IsThemeApplied()) return PaintChunks(canvas, rect, theme_state);
-  if (smooth_) return canvas.FillRect(rect, bar.color);
-  for (int at = 0; at + kSegment <= (Upright() ? rect.Height() : rect.Width()); at += kSegment + kGap)
-    canvas.FillRect(Upright() ? TRect::Of(rect.Left, rect.Bottom - at - kSegment, rect.Width(), kSegment)
-                              : TRect::Of(rect.Left + at, rect.Top, kSegment, rect.Height()),
-                    bar.color);
+  if (smooth_) return canvas.FillRect(rect, bar.Color);
+  for (int at = 0; at + Segment <= (Upright() ? rect.Height() : rect.Width()); at += Segment + Gap)
+    canvas.FillRect(Upright() ? TRect::Of(rect.Left, rect.Bottom - at - Segment, rect.Width(), Segment)
+                              : TRect::Of(rect.Left + at, rect.Top, Segment, rect.Height()),
+                    bar.Color);
 }
 
 // A style lays its chunks from the top; an upright bar grows from the bottom.

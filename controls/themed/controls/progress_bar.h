@@ -21,31 +21,31 @@ class TElBiProgressBar : public TElFaceControl {
   int MinValue() const { return min_; }  // an empty one
   void SetMinValue(int value) { Change(min_, value); }
 
-  int DarkValue() const { return dark_.value; }
-  void SetDarkValue(int value) { Change(dark_.value, value); }
-  TColor DarkColor() const { return dark_.color; }
-  void SetDarkColor(TColor color) { Change(dark_.color, color); }
-  const TElFString& DarkText() const { return dark_.text; }
-  void SetDarkText(const TElFString& text) { Change(dark_.text, text); }
-  TColor DarkTextColor() const { return dark_.text_color; }
-  void SetDarkTextColor(TColor color) { Change(dark_.text_color, color); }
-  bool DarkTextFullLine() const { return dark_.full_line; }  // in the middle of the control, not of the bar
-  void SetDarkTextFullLine(bool value) { Change(dark_.full_line, value); }
-  bool DarkButtonStyle() const { return dark_.as_button; }
-  void SetDarkButtonStyle(bool value) { Change(dark_.as_button, value); }
+  int DarkValue() const { return dark_.Value; }
+  void SetDarkValue(int value) { Change(dark_.Value, value); }
+  TColor DarkColor() const { return dark_.Color; }
+  void SetDarkColor(TColor color) { Change(dark_.Color, color); }
+  const TElFString& DarkText() const { return dark_.Text; }
+  void SetDarkText(const TElFString& text) { Change(dark_.Text, text); }
+  TColor DarkTextColor() const { return dark_.TextColor; }
+  void SetDarkTextColor(TColor color) { Change(dark_.TextColor, color); }
+  bool DarkTextFullLine() const { return dark_.FullLine; }  // in the middle of the control, not of the bar
+  void SetDarkTextFullLine(bool value) { Change(dark_.FullLine, value); }
+  bool DarkButtonStyle() const { return dark_.AsButton; }
+  void SetDarkButtonStyle(bool value) { Change(dark_.AsButton, value); }
 
-  int LightValue() const { return light_.value; }
-  void SetLightValue(int value) { Change(light_.value, value); }
-  TColor LightColor() const { return light_.color; }
-  void SetLightColor(TColor color) { Change(light_.color, color); }
-  const TElFString& LightText() const { return light_.text; }
-  void SetLightText(const TElFString& text) { Change(light_.text, text); }
-  TColor LightTextColor() const { return light_.text_color; }
-  void SetLightTextColor(TColor color) { Change(light_.text_color, color); }
-  bool LightTextFullLine() const { return light_.full_line; }
-  void SetLightTextFullLine(bool value) { Change(light_.full_line, value); }
-  bool LightButtonStyle() const { return light_.as_button; }
-  void SetLightButtonStyle(bool value) { Change(light_.as_button, value); }
+  int LightValue() const { return light_.Value; }
+  void SetLightValue(int value) { Change(light_.Value, value); }
+  TColor LightColor() const { return light_.Color; }
+  void SetLightColor(TColor color) { Change(light_.Color, color); }
+  const TElFString& LightText() const { return light_.Text; }
+  void SetLightText(const TElFString& text) { Change(light_.Text, text); }
+  TColor LightTextColor() const { return light_.TextColor; }
+  void SetLightTextColor(TColor color) { Change(light_.TextColor, color); }
+  bool LightTextFullLine() const { return light_.FullLine; }
+  void SetLightTextFullLine(bool value) { Change(light_.FullLine, value); }
+  bool LightButtonStyle() const { return light_.AsButton; }
+  void SetLightButtonStyle(bool value) { Change(light_.AsButton, value); }
 
   bool Additive() const { return additive_; }  // with psmAllFull the light bar begins where the dark one ends
   void SetAdditive(bool value) { Change(additive_, value); }
@@ -69,10 +69,10 @@ class TElBiProgressBar : public TElFaceControl {
 
  private:
   struct TBar {
-    TColor color, text_color = clBlack;
-    int value = 0;
-    TElFString text{};
-    bool full_line = false, as_button = false;
+    TColor Color, TextColor = clBlack;
+    int Value = 0;
+    TElFString Text{};
+    bool FullLine = false, AsButton = false;
   };
   bool Upright() const { return orientation_ == poVertical; }
   int ChunkPart() const { return Upright() ? themed::PP_CHUNKVERT : themed::PP_CHUNK; }

@@ -23,8 +23,8 @@ struct ProgressBar : TThemedTest {
 
 TEST_F(ProgressBar, BarsStandWhereTheirValuesSay) {
   const struct {
-    const char* properties;
-    TRect dark, light;
+    const char* Properties;
+    TRect Dark, Light;
   } cases[] = {{"DarkValue=60 LightValue=20", {20, 0, 60, 20}, {0, 0, 20, 20}},
                {"DarkValue=30 LightValue=20 Additive=yes", {0, 0, 30, 20}, {30, 0, 50, 20}},
                {"DarkValue=30 LightValue=20 Additive=yes ProgressShowMode=psmAllHalf", {0, 10, 30, 20}, {0, 0, 20, 10}},
@@ -36,9 +36,9 @@ TEST_F(ProgressBar, BarsStandWhereTheirValuesSay) {
                {"DarkValue=50 LightValue=25 Additive=yes Orientation=poVertical", {0, 10, 100, 20}, {0, 5, 100, 10}},
                {"DarkValue=50 ProgressShowMode=psmDarkHalf Orientation=poVertical", {0, 10, 50, 20}, {}}};
   for (const auto& one : cases) {
-    Bar(std::string("Smooth=yes ") + one.properties);
-    EXPECT_EQ(Where(clMaroon), one.dark) << one.properties;
-    EXPECT_EQ(Where(clRed), one.light) << one.properties;
+    Bar(std::string("Smooth=yes ") + one.Properties);
+    EXPECT_EQ(Where(clMaroon), one.Dark) << one.Properties;
+    EXPECT_EQ(Where(clRed), one.Light) << one.Properties;
   }
 }
 

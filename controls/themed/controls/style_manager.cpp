@@ -10,7 +10,7 @@ PUBLISHED(TElStyleManager) { EVENT(OnChange); }
 
 namespace {
 
-const std::string kDefaultStyle = "(Default)";
+const std::string DefaultStyle = "(Default)";
 
 // "[fsBold, fsItalic]"
 TValue SetOfText(std::string_view text) {
@@ -103,7 +103,7 @@ void SetNamed(TObject& control, std::string_view path, const TElIniValue& value)
 }  // namespace
 
 TElStyleManager::TElStyleManager(TComponent* owner) : TComponent(owner) {
-  store_.OpenKey("\\" + kDefaultStyle, true);
+  store_.OpenKey("\\" + DefaultStyle, true);
   store_.OpenKey("\\", false);
 }
 
@@ -144,7 +144,7 @@ void TElStyleManager::CopyValues(const std::string& style, TValues& values) {
 void TElStyleManager::ImportStyle(std::string style, TStringList& visited, TValues& values) {
   std::vector<std::string> line{style};
   for (std::string parent;; style = parent) {
-    store_.ReadString("\\" + style, "InheritsFrom", kDefaultStyle, parent);
+    store_.ReadString("\\" + style, "InheritsFrom", DefaultStyle, parent);
     if (visited.IndexOf(parent) >= 0) break;
     visited.Add(parent);
     line.push_back(parent);
@@ -153,7 +153,7 @@ void TElStyleManager::ImportStyle(std::string style, TStringList& visited, TValu
 }
 
 void TElStyleManager::ApplyStyle(TObject& control, const std::string& style_name) {
-  if (style_name.empty()) return ApplyStyleKey(control, kDefaultStyle);
+  if (style_name.empty()) return ApplyStyleKey(control, DefaultStyle);
   TStringList visited;
   TValues values;
   ImportStyle(std::string(control.ClassName()), visited, values);
@@ -180,10 +180,10 @@ void TElStyleManager::Apply(TObject& control, const TValues& values) {
 namespace {
 
 struct TInMode {
-  TInMode(TElIniFile& store, bool binary) : store(store), before(store.BinaryMode()) { store.SetBinaryMode(binary); }
-  ~TInMode() { store.SetBinaryMode(before); }
-  TElIniFile& store;
-  bool before;
+  TInMode(TElIniFile& store, bool binary) : Store(store), Before(store.BinaryMode()) { store.SetBinaryMode(binary); }
+  ~TInMode() { Store.SetBinaryMode(Before); }
+  TElIniFile& Store;
+  bool Before;
 };
 
 }  // namespace

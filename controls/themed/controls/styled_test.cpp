@@ -34,14 +34,14 @@ struct Styled : TThemedTest {
 TEST_F(Styled, ControlsAreDrawnFromItsPicturesUntilItIsDeactivated) {
   const TBitmap classic = PictureOf(*form);
   ASSERT_EQ(ActivateTheme(manager, u"Tan"), S_OK);
-  EXPECT_EQ(PictureOf(*form).Pixel(300, 200), TTestStyle::kTanFace);
+  EXPECT_EQ(PictureOf(*form).Pixel(300, 200), TTestStyle::TanFace);
 
   TControl& button = Named("Button");
-  EXPECT_EQ(PixelOf(button, 0, 0), TTestStyle::kTanFace);  // magenta in the picture
-  EXPECT_EQ(PixelOf(button, 50, 0), TTestStyle::kRim);
-  EXPECT_EQ(PixelOf(button, 99, 15), TTestStyle::kRim);
+  EXPECT_EQ(PixelOf(button, 0, 0), TTestStyle::TanFace);  // magenta in the picture
+  EXPECT_EQ(PixelOf(button, 50, 0), TTestStyle::Rim);
+  EXPECT_EQ(PixelOf(button, 99, 15), TTestStyle::Rim);
   EXPECT_EQ(PixelOf(button, 8, 15), TTestStyle::ButtonFace(PBS_NORMAL));
-  EXPECT_GT(CountPixels(Picture(button), TTestStyle::kText, 20), 10);
+  EXPECT_GT(CountPixels(Picture(button), TTestStyle::TextColor, 20), 10);
   MoveMouse(button);
   EXPECT_EQ(PixelOf(button, 8, 15), TTestStyle::ButtonFace(PBS_HOT));
   PressMouse();
@@ -49,21 +49,21 @@ TEST_F(Styled, ControlsAreDrawnFromItsPicturesUntilItIsDeactivated) {
   ReleaseMouse();
   button.SetEnabled(false);
   EXPECT_EQ(PixelOf(button, 8, 15), TTestStyle::ButtonFace(PBS_DISABLED));
-  EXPECT_GT(CountPixels(Picture(button), TTestStyle::kDisabledText, 10), 10);
+  EXPECT_GT(CountPixels(Picture(button), TTestStyle::DisabledText, 10), 10);
   button.SetEnabled(true);
 
   auto& box = Get<TElCheckBox>("Box");
   EXPECT_EQ(CountPixels(Picture(box), TTestStyle::BoxFace(1)), 15 * 15);
   box.SetChecked(true);
   EXPECT_EQ(CountPixels(Picture(box), TTestStyle::BoxFace(5)), 15 * 15 - 9 * 9);
-  EXPECT_EQ(CountPixels(Picture(box), TTestStyle::kChunk), 9 * 9);
+  EXPECT_EQ(CountPixels(Picture(box), TTestStyle::ChunkColor), 9 * 9);
   box.SetChecked(false);
 
   const TBitmap bar = Picture(Named("Bar"));
-  EXPECT_EQ(bar.Pixel(50, 0), TTestStyle::kRim);
-  EXPECT_EQ(bar.Pixel(80, 10), TTestStyle::kTrack);
+  EXPECT_EQ(bar.Pixel(50, 0), TTestStyle::Rim);
+  EXPECT_EQ(bar.Pixel(80, 10), TTestStyle::TrackColor);
   std::string row;
-  for (int x = 0; x < 60; ++x) row += bar.Pixel(x, 10) == TTestStyle::kChunk ? '#' : ' ';
+  for (int x = 0; x < 60; ++x) row += bar.Pixel(x, 10) == TTestStyle::ChunkColor ? '#' : ' ';
   EXPECT_EQ(Trim(row), "######  ######  ######  ######  ######");
 
   MoveMouse(*form, 399, 299);
@@ -104,7 +104,7 @@ TEST_F(Styled, AClassWithoutAFrameGetsThePlainOne) {
   auto& box = Get<TElCheckBox>("Box");
   box.SetBevelKind(bkTile), box.SetBorderWidth(2);
   const TColor corner = PixelOf(box, 0, 0);
-  EXPECT_NE(corner, TTestStyle::kTanFace);
+  EXPECT_NE(corner, TTestStyle::TanFace);
   box.SetUseXPThemes(false);
   EXPECT_EQ(PixelOf(box, 0, 0), corner);
 }
@@ -114,8 +114,8 @@ TEST_F(Styled, AHiddenWindowGetsTheNewSchemeToo) {
   form->SetVisible(false);
   ASSERT_EQ(ActivateTheme(manager, u"Pine"), S_OK);
   form->Show();
-  EXPECT_EQ(PixelOf(Named("Button"), 8, 15), TTestStyle::kChunk);
-  EXPECT_EQ(PictureOf(*form).Pixel(300, 200), TTestStyle::kPineFace);
+  EXPECT_EQ(PixelOf(Named("Button"), 8, 15), TTestStyle::ChunkColor);
+  EXPECT_EQ(PictureOf(*form).Pixel(300, 200), TTestStyle::PineFace);
 }
 
 }  // namespace

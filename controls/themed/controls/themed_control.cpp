@@ -56,7 +56,7 @@ void TElXPThemedControl::DestroyWnd() {
 }
 
 void TElXPThemedControl::WndProc(TMessage& message) {
-  if (message.Kind == kThemeQuery) {
+  if (message.Kind == ThemeQuery) {
     static_cast<TThemeQuery&>(message).Theme = Theme();
   } else if (message.Kind == EL_THEMECHANGED) {
     ReopenTheme();

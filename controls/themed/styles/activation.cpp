@@ -21,7 +21,7 @@ using F = TThemeFunctions;
 
 // All that the emulation replaces but CloseThemeData, which goes back last.
 // clang-format off
-constexpr std::tuple kReplaced{
+constexpr std::tuple Replaced{
     &F::DrawThemeBackground, &F::DrawThemeEdge, &F::DrawThemeIcon, &F::DrawThemeParentBackground, &F::DrawThemeText,
     &F::EnableThemeDialogTexture, &F::EnableTheming, &F::GetCurrentThemeName, &F::GetThemeAppProperties,
     &F::GetThemeBackgroundContentRect, &F::GetThemeBackgroundExtent, &F::GetThemeBackgroundRegion, &F::GetThemeBool,
@@ -51,7 +51,7 @@ void Restore(Entry entry) {
 }
 
 void RestoreThemeFunctions() {
-  std::apply([](auto... entries) { (Restore(entries), ...); }, kReplaced);
+  std::apply([](auto... entries) { (Restore(entries), ...); }, Replaced);
 }
 
 void RestoreCloseThemeData() {
@@ -61,26 +61,26 @@ void RestoreCloseThemeData() {
 
 // --- Colours ---------------------------------------------------------------------------------------------------------
 
-std::array<TColor, kSystemColorCount> captured_colors;
+std::array<TColor, SystemColorCount> captured_colors;
 TColor (*saved_get_color)(int) = nullptr;
 std::optional<TBrush> (*saved_get_brush)(int) = nullptr;
 
 int ColorIdOf(int index) { return TMT_SCROLLBAR + index == TMT_BUTTONALTERNATEFACE ? 0 : TMT_SCROLLBAR + index; }
 
 TColor ThemedGetSysColor(int index) {
-  if (index < 0 || index >= kSystemColorCount) return clBlack;
+  if (index < 0 || index >= SystemColorCount) return clBlack;
   if (!ThemeService.GetThemeSysColorBrush(nullptr, ColorIdOf(index))) return captured_colors[index];
   return ThemeService.GetThemeSysColor(nullptr, ColorIdOf(index));
 }
 
 std::optional<TBrush> ThemedGetSysColorBrush(int index) {
-  if (index < 0 || index >= kSystemColorCount) return {};
+  if (index < 0 || index >= SystemColorCount) return {};
   return ThemeService.GetThemeSysColorBrush(nullptr, ColorIdOf(index)).value_or(TBrush{captured_colors[index]});
 }
 
 void HookSystemColors() {
   if (saved_get_color) return;
-  for (int index = 0; index < kSystemColorCount; ++index) captured_colors[index] = GetSysColor(index);
+  for (int index = 0; index < SystemColorCount; ++index) captured_colors[index] = GetSysColor(index);
   PatchWithJump(&GetSysColor, ThemedGetSysColor, &saved_get_color);
   PatchWithJump(&GetSysColorBrush, ThemedGetSysColorBrush, &saved_get_brush);
   SetSystemColors([](TColor color) { return GetSysColor(static_cast<int>(color - clScrollBar)); });

@@ -50,7 +50,7 @@ TEST_F(Activation, EmulatedFunctionsFailQuietly) {
 
   TBitmap paper(1, 1);
   table.DrawThemeBackground(table.OpenThemeData(nullptr, u"Globals"), *paper.Canvas(), 0, 1, {0, 0, 1, 1}, nullptr);
-  EXPECT_EQ(paper.Pixel(0, 0), TTestStyle::kTanFace);
+  EXPECT_EQ(paper.Pixel(0, 0), TTestStyle::TanFace);
 
   const auto other = style->Load();
   const HTHEME foreign = other->OpenThemeData(nullptr, u"Button");
@@ -73,17 +73,17 @@ TEST_F(Activation, TableAndColoursChangeAndComeBack) {
   EXPECT_EQ(ActivateTheme(manager, u"Tan"), S_OK);
   EXPECT_EQ(ThemeService.OpenThemeData, EmulatedFunctions().OpenThemeData);
   EXPECT_EQ(ThemeService.IsThemeBackgroundPartiallyTransparent, before.IsThemeBackgroundPartiallyTransparent);
-  EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::kTanFace);
-  EXPECT_EQ(GetSysColorBrush(15)->Color, TTestStyle::kTanFace);
+  EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::TanFace);
+  EXPECT_EQ(GetSysColorBrush(15)->Color, TTestStyle::TanFace);
   EXPECT_EQ(ColorToRGB(clWindow), plain_window);
   EXPECT_EQ(GetSysColor(25), plain_face);
   EXPECT_TRUE(GetSysColor(31) == clBlack && GetSysColor(-1) == clBlack && !GetSysColorBrush(31));
 
   EXPECT_EQ(ActivateTheme(manager, u"Pine"), S_OK);
-  EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::kPineFace);
+  EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::PineFace);
   manager = NewThemeManager(style->File());
   EXPECT_EQ(ActivateTheme(manager, {}), S_OK);
-  EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::kTanFace);
+  EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::TanFace);
 
   EXPECT_EQ(ReleaseThemeManager(manager), S_OK);
   EXPECT_TRUE(ThemesAvailable && !ActiveThemeManager());
@@ -141,15 +141,15 @@ TEST_F(Activation, FollowsTheStyleThatALibraryNames) {
   {
     TElThemeWatcher watcher;
     EXPECT_TRUE(FollowingSystemTheme());
-    EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::kTanFace);
+    EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::TanFace);
     desktop->SetColorScheme(u"Pine"), watcher.ThemeChanged();
-    EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::kPineFace);
+    EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::PineFace);
 
     TThemeManager* own = NewThemeManager(style->File());
     ActivateTheme(own, u"Tan"), watcher.ThemeChanged();
     EXPECT_TRUE(!FollowingSystemTheme() && ActiveThemeManager() == own);
     ReleaseThemeManager(own);
-    EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::kPineFace);
+    EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::PineFace);
   }
   EXPECT_TRUE(!ActiveThemeManager() && !ThemesAvailable && ColorToRGB(clBtnFace) == plain_face);
 
@@ -163,7 +163,7 @@ TEST_F(Activation, FollowsTheStyleThatALibraryNames) {
     WriteFile(style->File(), "damaged"), watcher.ThemeChanged();
     EXPECT_TRUE(!FollowingSystemTheme() && !ActiveThemeManager());
     WriteFile(style->File(), whole), watcher.ThemeChanged();
-    EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::kPineFace);
+    EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::PineFace);
   }
 
   desktop->Deactivate();

@@ -11,8 +11,8 @@ namespace {
 
 std::optional<std::recursive_mutex> patch_lock;
 
-constexpr std::uint8_t kJump = 0xE9;
-constexpr std::uint32_t kJumpSize = 5, kStubSize = 8;
+constexpr std::uint8_t Jump = 0xE9;
+constexpr std::uint32_t JumpSize = 5, StubSize = 8;
 
 bool Holds(std::span<const std::uint8_t> code, std::uint32_t address, std::size_t count) {
   return address != 0 && address + count <= code.size();
@@ -40,7 +40,7 @@ void LeavePatchLock() {
 }
 
 std::uint32_t ResolveImportStub(std::span<const std::uint8_t> code, std::uint32_t address) {
-  if (!Holds(code, address, kStubSize)) return address;
+  if (!Holds(code, address, StubSize)) return address;
   if (code[address] != 0xFF || code[address + 6] != 0x8B || code[address + 7] != 0xC0) return address;
   const std::uint32_t cell = AddressAt(code, address + 2);
   return Holds(code, cell, sizeof cell) ? AddressAt(code, cell) : address;
@@ -48,15 +48,15 @@ std::uint32_t ResolveImportStub(std::span<const std::uint8_t> code, std::uint32_
 
 void PatchWithJump(TCodeImage code, std::uint32_t routine, std::uint32_t replacement, TSavedBytes* saved) {
   if (saved) *saved = {};
-  if (!Holds(code, routine, kJumpSize)) return;
-  if (saved) std::copy_n(&code[routine], kJumpSize, saved->begin());
-  const std::uint32_t distance = replacement - routine - kJumpSize;
-  code[routine] = kJump;
+  if (!Holds(code, routine, JumpSize)) return;
+  if (saved) std::copy_n(&code[routine], JumpSize, saved->begin());
+  const std::uint32_t distance = replacement - routine - JumpSize;
+  code[routine] = Jump;
   std::memcpy(&code[routine + 1], &distance, sizeof distance);
 }
 
 void RestorePatch(TCodeImage code, std::uint32_t routine, TSavedBytes& saved) {
-  if (saved[0] == 0 || !Holds(code, routine, kJumpSize)) return;
+  if (saved[0] == 0 || !Holds(code, routine, JumpSize)) return;
   std::ranges::copy(std::exchange(saved, {}), &code[routine]);
 }
 

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr std::uint32_t kIndirect = 0x80000000;  // of a name: it is a text. Of a target: it is another directory
-constexpr int kLongestSide = 16384;
+constexpr std::uint32_t Indirect = 0x80000000;  // of a name: it is a text. Of a target: it is another directory
+constexpr int LongestSide = 16384;
 
 std::string_view Piece(std::string_view bytes, std::size_t at, std::size_t size) {
   if (at > bytes.size() || size > bytes.size() - at) throw EReadError("The module is damaged");
@@ -26,8 +26,8 @@ T NumberAt(std::string_view bytes, std::size_t at) {
 // --- Directories -----------------------------------------------------------------------------------------------------
 
 bool IsNamed(std::string_view tree, std::uint32_t entry_name, std::string_view name) {
-  if (!(entry_name & kIndirect)) return name == "#" + IntToStr(entry_name);
-  const std::size_t at = entry_name & ~kIndirect;
+  if (!(entry_name & Indirect)) return name == "#" + IntToStr(entry_name);
+  const std::size_t at = entry_name & ~Indirect;
   if (NumberAt<std::uint16_t>(tree, at) != name.size()) return false;
   const std::optional<std::string> narrow = ToNarrow(themed::WideOfBytes(Piece(tree, at + 2, 2 * name.size())));
   return narrow && SameText(*narrow, name);
@@ -88,10 +88,10 @@ TBitmap Decode(const TBitmapHead& head, std::string_view resource) {
   const std::string_view pixels = Piece(resource, head.PixelsAt, size);
   if (head.Bits == 32 && head.Compression == 0) return WithFourthBytes(head, pixels);
 
-  constexpr std::size_t kFileHead = 14;  // all that a resource lacks of a file
+  constexpr std::size_t file_head = 14;  // all that a resource lacks of a file
   TMemoryStream file;
   file.WriteAll("BM");
-  for (const std::size_t number : {kFileHead + resource.size(), std::size_t{0}, kFileHead + head.PixelsAt})
+  for (const std::size_t number : {file_head + resource.size(), std::size_t{0}, file_head + head.PixelsAt})
     file.WriteValue(static_cast<std::uint32_t>(number));
   file.WriteAll(resource);
   file.SetPosition(0);
@@ -123,15 +123,15 @@ std::optional<TResourceModule> TResourceModule::FromBytes(std::string bytes) {
 }
 
 void TResourceModule::ReadHeaders() {
-  constexpr std::uint16_t kWith32Bits = 0x10B, kWith64Bits = 0x20B;
+  constexpr std::uint16_t with_32_bits = 0x10B, with_64_bits = 0x20B;
   const std::size_t head = NumberAt(bytes_, 0x3C), more = head + 24;
   const std::size_t more_size = NumberAt<std::uint16_t>(bytes_, head + 20);
   const std::string_view optional = Piece(bytes_, more, more_size);
   const auto kind = NumberAt<std::uint16_t>(optional, 0);
-  if (!bytes_.starts_with("MZ") || NumberAt(bytes_, head) != 0x4550 || (kind != kWith32Bits && kind != kWith64Bits))
+  if (!bytes_.starts_with("MZ") || NumberAt(bytes_, head) != 0x4550 || (kind != with_32_bits && kind != with_64_bits))
     throw EReadError("This is no module");
 
-  const std::size_t tables = kind == kWith32Bits ? 96 : 112;
+  const std::size_t tables = kind == with_32_bits ? 96 : 112;
   if (NumberAt(optional, tables - 4) > 2) directory_ = NumberAt(optional, tables + 2 * 8);
   for (std::size_t i = 0, count = NumberAt<std::uint16_t>(bytes_, head + 6); i < count; ++i) {
     const std::string_view section = Piece(bytes_, more + more_size + 40 * i, 40);
@@ -153,12 +153,12 @@ std::optional<std::string_view> TResourceModule::FindResource(std::string_view t
   if (directory_ == 0) return {};
   const std::string_view tree = BytesFrom(directory_);
   try {
-    std::optional<std::uint32_t> target = kIndirect;
+    std::optional<std::uint32_t> target = Indirect;
     for (const auto level : {std::optional(type), std::optional(name), std::optional<std::string_view>()}) {
-      if (!target || !(*target & kIndirect)) return {};
-      target = TargetIn(tree, *target & ~kIndirect, level);
+      if (!target || !(*target & Indirect)) return {};
+      target = TargetIn(tree, *target & ~Indirect, level);
     }
-    if (!target || *target & kIndirect) return {};
+    if (!target || *target & Indirect) return {};
     return Piece(BytesFrom(NumberAt(tree, *target)), 0, NumberAt(tree, *target + 4));
   } catch (const EReadError&) {
     return {};
@@ -176,7 +176,7 @@ TBitmap TResourceModule::LoadBitmap(const std::string& name) {
   const std::string_view resource = LoadResource("#2", name);
   try {
     const TBitmapHead head = HeadOf(resource);
-    if (std::min(head.Width, head.Height) < 1 || std::max(head.Width, head.Height) > kLongestSide ||
+    if (std::min(head.Width, head.Height) < 1 || std::max(head.Width, head.Height) > LongestSide ||
         head.Width * head.Height > pixels_left_)
       throw EReadError("The size of the bitmap is impossible");
     const TBitmap& bitmap = bitmaps_.emplace(name, Decode(head, resource)).first->second;

@@ -148,7 +148,7 @@ struct TWindowsXPThemeTrackBarTics : TWindowsXPThemePart {
 
 // --- "Globals": a plain background, and edges ------------------------------------------------------------------------
 
-constexpr int kLeftEdge = 30, kTopEdge = 31, kAllEdges = 32;
+constexpr int LeftEdge = 30, TopEdge = 31, AllEdges = 32;
 
 // Its one part stands for four, and answers as the one that was asked for last.
 class TWindowsXPThemeGlobals : public TWindowsXPTheme {
@@ -157,7 +157,7 @@ class TWindowsXPThemeGlobals : public TWindowsXPTheme {
   int Asked() const { return asked_; }
 
   TThemePart* GetPart(int id) override {
-    if (id != 0 && (id < kLeftEdge || id > kAllEdges)) return nullptr;
+    if (id != 0 && (id < LeftEdge || id > AllEdges)) return nullptr;
     asked_ = id;
     return TTheme::GetPart(0);
   }
@@ -179,7 +179,7 @@ class TWindowsXPThemeGlobalsPart : public TWindowsXPThemePart {
   void GetThemeBackgroundContentRect(TCanvas* canvas, int state, const TRect& bounds, TRect& content) override {
     content = bounds;
     if (Asked() == 0) return;
-    const unsigned sides = Asked() == kLeftEdge ? BF_LEFT : Asked() == kTopEdge ? BF_TOP : BF_RECT;
+    const unsigned sides = Asked() == LeftEdge ? BF_LEFT : Asked() == TopEdge ? BF_TOP : BF_RECT;
     const unsigned edge = state == 1   ? BDR_RAISEDOUTER
                           : state == 2 ? BDR_RAISEDOUTER | BDR_RAISEDINNER
                           : state == 3 ? BDR_SUNKENOUTER | BDR_SUNKENINNER
@@ -385,20 +385,20 @@ std::unique_ptr<TTheme> Make(TThemeManager* manager) {
 constexpr struct {
   std::string_view Key;
   std::unique_ptr<TTheme> (*Create)(TThemeManager*);
-} kClasses[] = {{"GLOBALS", Make<TWindowsXPThemeGlobals>},         {"BUTTON", Make<TWindowsXPThemeButton>},
-                {"COMBOBOX", Make<TWindowsXPThemeComboBox>},       {"EDIT", Make<TWindowsXPThemeEdit>},
-                {"EXPLORERBAR", Make<TWindowsXPThemeExplorerBar>}, {"HEADER", Make<TWindowsXPThemeHeader>},
-                {"LISTVIEW", Make<TWindowsXPThemeListView>},       {"PROGRESS", Make<TWindowsXPThemeProgress>},
-                {"SCROLLBAR", Make<TWindowsXPThemeScrollBar>},     {"SPIN", Make<TWindowsXPThemeSpin>},
-                {"STATUS", Make<TWindowsXPThemeStatus>},           {"TAB", Make<TWindowsXPThemeTab>},
-                {"TOOLBAR", Make<TWindowsXPThemeToolbar>},         {"TRACKBAR", Make<TWindowsXPThemeTrackBar>},
-                {"TREEVIEW", Make<TWindowsXPThemeTreeView>},       {"WINDOW", Make<TWindowsXPThemeWindow>}};
+} Classes[] = {{"GLOBALS", Make<TWindowsXPThemeGlobals>},         {"BUTTON", Make<TWindowsXPThemeButton>},
+               {"COMBOBOX", Make<TWindowsXPThemeComboBox>},       {"EDIT", Make<TWindowsXPThemeEdit>},
+               {"EXPLORERBAR", Make<TWindowsXPThemeExplorerBar>}, {"HEADER", Make<TWindowsXPThemeHeader>},
+               {"LISTVIEW", Make<TWindowsXPThemeListView>},       {"PROGRESS", Make<TWindowsXPThemeProgress>},
+               {"SCROLLBAR", Make<TWindowsXPThemeScrollBar>},     {"SPIN", Make<TWindowsXPThemeSpin>},
+               {"STATUS", Make<TWindowsXPThemeStatus>},           {"TAB", Make<TWindowsXPThemeTab>},
+               {"TOOLBAR", Make<TWindowsXPThemeToolbar>},         {"TRACKBAR", Make<TWindowsXPThemeTrackBar>},
+               {"TREEVIEW", Make<TWindowsXPThemeTreeView>},       {"WINDOW", Make<TWindowsXPThemeWindow>}};
 
 }  // namespace
 
 std::unique_ptr<TTheme> themed::CreateClassTheme(std::string_view class_name, TThemeManager* manager) {
   const std::string name = UpperCase(class_name);
-  for (const auto& one : kClasses)
+  for (const auto& one : Classes)
     if (name.starts_with(one.Key)) return one.Create(manager);
   return nullptr;
 }

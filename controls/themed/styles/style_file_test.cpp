@@ -194,11 +194,11 @@ TEST(StyleFile, MetricsAreTheSchemesAndElseTheSystems) {
 }
 
 TEST(StyleFile, DamagedOnesEndInItsOwnErrors) {
-  constexpr int kTries = 80;
+  constexpr int tries = 80;
   int taken = 0;
-  for (int seed = 0; seed < kTries; ++seed) taken += StyleSurvivesDamage(seed);
-  EXPECT_GT(taken, kTries / 2);
-  EXPECT_LT(taken, kTries);
+  for (int seed = 0; seed < tries; ++seed) taken += StyleSurvivesDamage(seed);
+  EXPECT_GT(taken, tries / 2);
+  EXPECT_LT(taken, tries);
 }
 
 }  // namespace

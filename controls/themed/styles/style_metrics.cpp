@@ -8,21 +8,21 @@ using namespace themed;
 
 namespace {
 
-constexpr std::size_t kLongestFace = 31;
-constexpr int kMostPoints = 1000;
+constexpr std::size_t LongestFace = 31;
+constexpr int MostPoints = 1000;
 
 using TKeys = std::initializer_list<const char*>;  // in the order of their ids
 
 // clang-format off
-constexpr TKeys kColorKeys = {
+constexpr TKeys ColorKeys = {
     "ScrollBar", "Background", "ActiveCaption", "InactiveCaption", "Menu", "Window", "WindowFrame", "MenuText",
     "WindowText", "CaptionText", "ActiveBorder", "InactiveBorder", "AppWorkspace", "Highlight", "HighlightText",
     "BtnFace", "BtnShadow", "GrayText", "BtnText", "InactiveCaptionText", "BtnHighlight", "DkShadow3D", "Light3D",
     "InfoText", "InfoBk", "ButtonAlternateFace", "HotTracking", "GradientActiveCaption", "GradientInactiveCaption",
     "MenuHilight", "MenuBar"};
-constexpr TKeys kFontKeys = {
+constexpr TKeys FontKeys = {
     "CaptionFont", "SmallCaptionFont", "MenuFont", "StatusFont", "MsgBoxFont", "IconTitleFont"};
-constexpr TKeys kSizeKeys = {
+constexpr TKeys SizeKeys = {
     "BorderWidth", "ScrollbarWidth", "ScrollbarHeight", "CaptionBarWidth", "CaptionBarHeight", "SMCaptionBarWidth",
     "SMCaptionBarHeight", "MenuBarWidth", "MenuBarHeight"};
 // clang-format on
@@ -49,12 +49,12 @@ const T& Defined(const std::map<int, T>& values, int id) {
 void TWindowsXPThemeMetrics::LoadFromIni(TElIniFile& scheme) {
   *this = {};
   for (const auto& [id, text] : Read(scheme, TMT_FLATMENUS, {"FlatMenus"})) bools_[id] = ParseBool(text, false);
-  for (const auto& [id, text] : Read(scheme, TMT_SCROLLBAR, kColorKeys)) colors_[id] = ParseColor(text, clBlack);
-  for (const auto& [id, text] : Read(scheme, TMT_CAPTIONFONT, kFontKeys))
+  for (const auto& [id, text] : Read(scheme, TMT_SCROLLBAR, ColorKeys)) colors_[id] = ParseColor(text, clBlack);
+  for (const auto& [id, text] : Read(scheme, TMT_CAPTIONFONT, FontKeys))
     if (ThemeFontSpec font; ParseFont(text, font)) fonts_[id] = font;
   for (const auto& [id, text] : Read(scheme, TMT_DPIX, {"DpiX", "DpiY", "MinColorDepth"}))
     ints_[id] = StrToIntDef(text, 0);
-  for (const auto& [id, text] : Read(scheme, TMT_SIZINGBORDERWIDTH, kSizeKeys)) sizes_[id] = StrToIntDef(text, 0);
+  for (const auto& [id, text] : Read(scheme, TMT_SIZINGBORDERWIDTH, SizeKeys)) sizes_[id] = StrToIntDef(text, 0);
   strings_ = Read(scheme, TMT_CSSNAME, {"CssName", "XmlName"});
 }
 
@@ -66,8 +66,8 @@ int TWindowsXPThemeMetrics::GetSize(int id) const { return Defined(sizes_, id); 
 void TWindowsXPThemeMetrics::GetFont(int id, TFont& font) const {
   const ThemeFontSpec& wanted = Defined(fonts_, id);
   TFont made = font;
-  made.SetName(wanted.Face.substr(0, kLongestFace));
-  made.SetHeight(-MulDiv(std::clamp(wanted.Size, -kMostPoints, kMostPoints), TMetrics::PixelsPerInch, 72));
+  made.SetName(wanted.Face.substr(0, LongestFace));
+  made.SetHeight(-MulDiv(std::clamp(wanted.Size, -MostPoints, MostPoints), TMetrics::PixelsPerInch, 72));
   made.SetStyle(wanted.Style);
   font = made;
 }

@@ -10,7 +10,7 @@ using namespace themed;
 
 namespace {
 
-constexpr int kAlternatives = 5;  // ImageFile1 to ImageFile5
+constexpr int Alternatives = 5;  // ImageFile1 to ImageFile5
 
 using TPropertyTable = std::span<const TThemeProperty>;
 
@@ -74,7 +74,7 @@ void TWindowsXPThemePart::LoadImages(TResourceModule& module) {
   };
   load(TMT_GLYPHIMAGEFILE);
   load(TMT_IMAGEFILE);
-  for (int i = 0; i < kAlternatives; ++i) load(TMT_IMAGEFILE1 + i);
+  for (int i = 0; i < Alternatives; ++i) load(TMT_IMAGEFILE1 + i);
   BuildImageFrames();
 }
 
@@ -173,7 +173,7 @@ const TThemeImage* TWindowsXPThemePart::SelectImage(int pixels_per_inch, const T
     return rect.Width() >= least.Width && rect.Height() >= least.Height;
   };
   int count = 0;
-  while (count < kAlternatives && qualifies(count)) ++count;
+  while (count < Alternatives && qualifies(count)) ++count;
   return count ? Image(TMT_IMAGEFILE1 + count - 1) : nullptr;
 }
 

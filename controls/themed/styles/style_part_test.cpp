@@ -150,8 +150,8 @@ TEST_F(StylePart, EachPartReadsItsSectionAndEachStateHasItsFrame) {
   for (int y = 0; y < 17; ++y) frames.SetPixel(0, y, RGB(y, 0, 0));
   style.SetPicture("FRAMES", frames);
   const struct {
-    std::string section;
-    int part, states;
+    std::string Section;
+    int Part, States;
   } parts[] = {{"Button.PushButton", 1, 5}, {"Button.RadioButton", 2, 8},      {"Button.CheckBox", 3, 12},
                {"Button.GroupBox", 4, 1},   {"ComboBox.DropDownButton", 1, 4}, {"Edit", 1, 1},
                {"Header.HeaderItem", 3, 3}, {"ExplorerBar.HeaderClose", 2, 3}, {"Progress.ChunkVert", 4, 1},
@@ -216,8 +216,8 @@ TEST_F(StylePart, Sizes) {
   const std::string nine = "BgType=imagefile|ImageFile=nine|SizingMargins=3,4,5,6|";
   const std::string glyph = "GlyphType=imageglyph|GlyphImageFile=dot|ContentMargins=1,1,2,2|";
   const struct {
-    std::string section;
-    TSize least, own;
+    std::string Section;
+    TSize Least, Own;
   } cases[] = {{nine + "ImageCount=3", {7, 11}, {1, 4}},
                {nine + "SizingType=truesize|ImageCount=2|ImageLayout=vertical", {4, 2}, {4, 2}},
                {nine + "ImageFile=missing", {}, {}},
@@ -225,10 +225,10 @@ TEST_F(StylePart, Sizes) {
                {glyph, {4, 5}, {2, 1}},
                {glyph + "BgType=none|GlyphType=fontglyph", {2, 4}, {}}};
   for (const auto& one : cases) {
-    TTheme& theme = Theme("Edit", "[Edit]|" + one.section);
+    TTheme& theme = Theme("Edit", "[Edit]|" + one.Section);
     TSize size;
-    EXPECT_EQ((theme.GetThemePartSize(nullptr, 0, 0, nullptr, TS_MIN, size), size), one.least) << one.section;
-    EXPECT_EQ((theme.GetThemePartSize(nullptr, 0, 0, nullptr, TS_TRUE, size), size), one.own) << one.section;
+    EXPECT_EQ((theme.GetThemePartSize(nullptr, 0, 0, nullptr, TS_MIN, size), size), one.Least) << one.Section;
+    EXPECT_EQ((theme.GetThemePartSize(nullptr, 0, 0, nullptr, TS_TRUE, size), size), one.Own) << one.Section;
   }
 }
 

@@ -62,7 +62,7 @@ const TEnumProperty EnumProperties[] = {
 
 namespace {
 
-constexpr std::size_t kLongestFace = 33;
+constexpr std::size_t LongestFace = 33;
 
 template <class T>
 T ParseWord(std::string_view text, T otherwise, std::initializer_list<std::string_view> words) {
@@ -167,7 +167,7 @@ TSize ParseSize(std::string_view text, TSize otherwise) {
 bool ParseFont(std::string_view text, ThemeFontSpec& font) {
   const std::optional<std::string_view> face = TakeBefore(text, ',');
   if (!face) return false;
-  font.Face = Trim(*face).substr(0, kLongestFace);
+  font.Face = Trim(*face).substr(0, LongestFace);
   const std::optional<std::string_view> size = TakeBefore(text, ',');
   font.Size = StrToIntDef(size.value_or(text), font.Size);
   const std::string style = size ? LowerCase(text) : "";

@@ -13,7 +13,7 @@ using namespace themed;
 
 namespace {
 
-constexpr std::uint32_t kSectionAddress = 0x1000, kFileBlock = 0x200, kIndirect = 0x80000000;
+constexpr std::uint32_t SectionAddress = 0x1000, FileBlock = 0x200, Indirect = 0x80000000;
 
 void Put(std::string& bytes, std::size_t at, std::size_t value, std::size_t size = 4) {
   std::memcpy(&bytes[at], &value, size);
@@ -40,14 +40,14 @@ std::size_t AppendDirectory(std::string& tree, const std::map<std::string, T>& e
     for (const auto& [name, content] : entries) {
       if (name.starts_with('#') != numbered) continue;
       const std::size_t id = numbered ? StrToInt(name.substr(1))
-                                      : kIndirect | Append(tree, std::string{char(name.size()), 0} + WideBytes(name));
+                                      : Indirect | Append(tree, std::string{char(name.size()), 0} + WideBytes(name));
       const std::size_t target = below(content);
       Put(tree, entry, id), Put(tree, entry + 4, target);
       entry += 8, ++count;
     }
     Put(tree, directory + (numbered ? 14 : 12), count, 2);
   }
-  return kIndirect | directory;
+  return Indirect | directory;
 }
 
 // Frames side by side, each a face in a rim, with magenta corners.
@@ -55,7 +55,7 @@ TBitmap Frames(int count, int size, TColor (*face)(int state)) {
   TBitmap strip(count * size, size, pf24bit);
   for (int i = 0; i < count; ++i) {
     const TRect frame = TRect::Of(i * size, 0, size, size);
-    strip.Canvas()->FillRect(frame, TTestStyle::kRim);
+    strip.Canvas()->FillRect(frame, TTestStyle::Rim);
     strip.Canvas()->FillRect(frame.Shrunk(1), face(i + 1));
     for (const int x : {frame.Left, frame.Right - 1})
       for (const int y : {0, size - 1}) strip.SetPixel(x, y, clFuchsia);
@@ -63,7 +63,7 @@ TBitmap Frames(int count, int size, TColor (*face)(int state)) {
   return strip;
 }
 
-constexpr char kSampleParts[] = R"(
+constexpr char SampleParts[] = R"(
 [Button.PushButton]
 BgType = ImageFile
 ImageFile = Tan\button.bmp
@@ -101,8 +101,8 @@ SizingType = Tile
 Transparent = True
 )";
 
-constexpr std::string_view kLetters = "rgbymk.";
-constexpr TColor kLetterColors[] = {clRed, clLime, clBlue, clYellow, clFuchsia, clBlack, clWhite};
+constexpr std::string_view Letters = "rgbymk.";
+constexpr TColor LetterColors[] = {clRed, clLime, clBlue, clYellow, clFuchsia, clBlack, clWhite};
 
 }  // namespace
 
@@ -119,7 +119,7 @@ TTestStyle::~TTestStyle() {
 }
 
 std::unique_ptr<TTestStyle> TTestStyle::Sample() {
-  auto style = std::make_unique<TTestStyle>(std::string("[SysMetrics]\nBtnFace = 226 208 176\n") + kSampleParts);
+  auto style = std::make_unique<TTestStyle>(std::string("[SysMetrics]\nBtnFace = 226 208 176\n") + SampleParts);
   style->SetNames("COLORNAMES", {"Tan", "Pine"});
   style->SetNames("FILERESNAMES", {"TAN_INI", "PINE_INI"});
   style->SetText("PINE_INI",
@@ -128,19 +128,20 @@ std::unique_ptr<TTestStyle> TTestStyle::Sample() {
 
   style->SetPicture("TAN_BUTTON_BMP", Frames(5, 9, ButtonFace));
   TBitmap boxes = Frames(12, 17, BoxFace);
-  for (int i = 4; i < 12; ++i) boxes.Canvas()->FillRect(TRect::Of(17 * i + 4, i < 8 ? 4 : 7, 9, i < 8 ? 9 : 3), kChunk);
+  for (int i = 4; i < 12; ++i)
+    boxes.Canvas()->FillRect(TRect::Of(17 * i + 4, i < 8 ? 4 : 7, 9, i < 8 ? 9 : 3), ChunkColor);
   boxes.SetPixelFormat(pf8bit);
   style->SetPicture("TAN_BOX_BMP", boxes);
 
   TBitmap track = TBitmap::Clear(5, 5);  // its corners have no opacity
-  for (const TRect& rim : {TRect{1, 0, 4, 5}, TRect{0, 1, 5, 4}}) track.Canvas()->FillRect(rim, kRim);
-  track.Canvas()->FillRect({1, 1, 4, 4}, kTrack);
+  for (const TRect& rim : {TRect{1, 0, 4, 5}, TRect{0, 1, 5, 4}}) track.Canvas()->FillRect(rim, Rim);
+  track.Canvas()->FillRect({1, 1, 4, 4}, TrackColor);
   style->SetPicture("TAN_SOFT_BMP", track);
-  style->SetPicture("TAN_TRACK_BMP", Frames(1, 5, [](int) { return kTrack; }));
+  style->SetPicture("TAN_TRACK_BMP", Frames(1, 5, [](int) { return TrackColor; }));
 
   TBitmap chunk(8, 4, pf24bit);
   chunk.Canvas()->FillRect({0, 0, 8, 4}, clFuchsia);
-  chunk.Canvas()->FillRect({0, 0, 6, 4}, kChunk);
+  chunk.Canvas()->FillRect({0, 0, 6, 4}, ChunkColor);
   chunk.SetPixelFormat(pf4bit);
   style->SetPicture("TAN_CHUNK_BMP", chunk);
   return style;
@@ -177,7 +178,7 @@ std::string TTestStyle::Bytes(bool with_64_bits) const {
     return AppendDirectory(tree, names, [&](const std::string& content) {
       return AppendDirectory(tree, std::map<std::string, std::string>{{"#1033", content}}, [&](const std::string&) {
         const std::size_t leaf = Append(tree, std::string(16, 0)), data = Append(tree, content);
-        Put(tree, leaf, kSectionAddress + data), Put(tree, leaf + 4, content.size());
+        Put(tree, leaf, SectionAddress + data), Put(tree, leaf + 4, content.size());
         return leaf;
       });
     });
@@ -185,19 +186,19 @@ std::string TTestStyle::Bytes(bool with_64_bits) const {
 
   constexpr std::size_t head = 0x40, optional = head + 24;
   const std::size_t tables = optional + (with_64_bits ? 112 : 96), section = tables + 16 * 8;
-  std::string file(kFileBlock, 0);
+  std::string file(FileBlock, 0);
   file.replace(0, 2, "MZ"), Put(file, 0x3C, head), file.replace(head, 2, "PE");
   Put(file, head + 4, with_64_bits ? 0x8664 : 0x14C, 2), Put(file, head + 6, 1, 2);
   Put(file, head + 20, section - optional, 2), Put(file, head + 22, 0x2002, 2);
   Put(file, optional, with_64_bits ? 0x20B : 0x10B, 2);
-  Put(file, optional + 32, kSectionAddress), Put(file, optional + 36, kFileBlock);
-  Put(file, optional + 56, kSectionAddress + RoundedUp(tree.size(), kSectionAddress));
-  Put(file, optional + 60, kFileBlock), Put(file, optional + 68, 2, 2);
-  Put(file, tables - 4, 16), Put(file, tables + 16, kSectionAddress), Put(file, tables + 20, tree.size());
+  Put(file, optional + 32, SectionAddress), Put(file, optional + 36, FileBlock);
+  Put(file, optional + 56, SectionAddress + RoundedUp(tree.size(), SectionAddress));
+  Put(file, optional + 60, FileBlock), Put(file, optional + 68, 2, 2);
+  Put(file, tables - 4, 16), Put(file, tables + 16, SectionAddress), Put(file, tables + 20, tree.size());
   file.replace(section, 5, ".rsrc");
-  Put(file, section + 8, tree.size()), Put(file, section + 12, kSectionAddress);
-  tree.resize(RoundedUp(tree.size(), kFileBlock));
-  Put(file, section + 16, tree.size()), Put(file, section + 20, kFileBlock), Put(file, section + 36, 0x40000040);
+  Put(file, section + 8, tree.size()), Put(file, section + 12, SectionAddress);
+  tree.resize(RoundedUp(tree.size(), FileBlock));
+  Put(file, section + 16, tree.size()), Put(file, section + 20, FileBlock), Put(file, section + 36, 0x40000040);
   return file + tree;
 }
 
@@ -217,7 +218,7 @@ std::unique_ptr<TThemeManager> TTestStyle::Load() {
 TBitmap Sketch(const std::vector<std::string>& rows) {
   TBitmap picture(static_cast<int>(rows[0].size()), static_cast<int>(rows.size()), pf24bit);
   for (int y = 0; y < picture.Height(); ++y)
-    for (int x = 0; x < picture.Width(); ++x) picture.SetPixel(x, y, kLetterColors[kLetters.find(rows[y][x])]);
+    for (int x = 0; x < picture.Width(); ++x) picture.SetPixel(x, y, LetterColors[Letters.find(rows[y][x])]);
   return picture;
 }
 
@@ -225,8 +226,8 @@ std::vector<std::string> RowsOf(const TBitmap& picture) {
   std::vector<std::string> rows(picture.Height(), std::string(picture.Width(), '?'));
   for (int y = 0; y < picture.Height(); ++y)
     for (int x = 0; x < picture.Width(); ++x)
-      for (std::size_t i = 0; i < kLetters.size(); ++i)
-        if (picture.Pixel(x, y) == kLetterColors[i]) rows[y][x] = kLetters[i];
+      for (std::size_t i = 0; i < Letters.size(); ++i)
+        if (picture.Pixel(x, y) == LetterColors[i]) rows[y][x] = Letters[i];
   return rows;
 }
 
@@ -235,8 +236,8 @@ std::vector<std::string> RowsOf(const TBitmap& picture) {
 namespace {
 
 using TDice = std::mt19937;
-constexpr int kOddNumbers[] = {0,  1,  2,  3,   5,     8,  12, 16,         24,
-                               32, 40, 96, 255, 16384, -1, -7, 0x7FFFFFFF, -0x7FFFFFFF - 1};
+constexpr int OddNumbers[] = {0,  1,  2,  3,   5,     8,  12, 16,         24,
+                              32, 40, 96, 255, 16384, -1, -7, 0x7FFFFFFF, -0x7FFFFFFF - 1};
 
 template <class List>
 auto OneOf(const List& list, TDice& dice) {
@@ -249,7 +250,7 @@ void Damage(std::string& bytes, TDice& dice) {
     const std::size_t at = dice() % reach, way = dice() % 16;
     if (way == 0) bytes.resize(at);
     if (way > 0 && way < 8) bytes[at] = static_cast<char>(dice());
-    if (way >= 8) Put(bytes, at & ~std::size_t{1}, OneOf(kOddNumbers, dice), way % 2 ? 2 : 4);
+    if (way >= 8) Put(bytes, at & ~std::size_t{1}, OneOf(OddNumbers, dice), way % 2 ? 2 : 4);
   }
 }
 
@@ -261,8 +262,8 @@ std::string WildSection(const std::string& name, TDice& dice) {
   };
   const auto numbers = [&](int count, const char* separator) {
     return [&dice, count, separator] {
-      std::string all = IntToStr(OneOf(kOddNumbers, dice));
-      for (int i = 1; i < count; ++i) all += separator + IntToStr(OneOf(kOddNumbers, dice));
+      std::string all = IntToStr(OneOf(OddNumbers, dice));
+      for (int i = 1; i < count; ++i) all += separator + IntToStr(OneOf(OddNumbers, dice));
       return all;
     };
   };

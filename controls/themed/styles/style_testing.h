@@ -20,9 +20,9 @@ class TTestStyle {
   static std::unique_ptr<TTestStyle> Sample();
   static TColor ButtonFace(int state) { return RGB(250 - 10 * state, 215 - 10 * state, 150); }
   static TColor BoxFace(int state) { return RGB(255, 250 - 12 * state, 240 - 18 * state); }
-  static constexpr TColor kRim = RGB(90, 50, 20), kText = RGB(110, 20, 20), kDisabledText = RGB(140, 130, 120),
-                          kTrack = RGB(255, 252, 240), kChunk = RGB(60, 140, 80), kTanFace = RGB(226, 208, 176),
-                          kPineFace = RGB(190, 214, 196);
+  static constexpr TColor Rim = RGB(90, 50, 20), TextColor = RGB(110, 20, 20), DisabledText = RGB(140, 130, 120),
+                          TrackColor = RGB(255, 252, 240), ChunkColor = RGB(60, 140, 80), TanFace = RGB(226, 208, 176),
+                          PineFace = RGB(190, 214, 196);
 
   void SetText(const std::string& name, const std::string& text);
   void SetNames(const std::string& type, const std::vector<std::string>& names);

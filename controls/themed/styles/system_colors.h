@@ -9,7 +9,7 @@
 // While a style is active, both routines answer from it, and so does ColorToRGB for every control of the program.
 namespace themed {
 
-constexpr int kSystemColorCount = 31;
+constexpr int SystemColorCount = 31;
 
 extern RoutineSlot<TColor(int index)> GetSysColor;                      // black for any other number
 extern RoutineSlot<std::optional<TBrush>(int index)> GetSysColorBrush;  // none for any other number
