@@ -112,10 +112,10 @@ TEST_F(Reports, TheYearsSummariesAddUp) {
                           "Poles & Flags 6/14/2004 $0.25", "Total Prize Money for this Class $0.25",
                           "Total Prize Money for whole year $1,254.75"));
   EXPECT_THAT(Page(pcClassFees), ElementsAre("Anna's Class Fees for", "Spring Fair", "2004", "Barrels 4/12/2004 $10.00",
-                                            "Barrels 6/14/2004 $10.00", "Poles & Flags 6/14/2004 $7.50",
-                                            "$27.50 Total Class Fees for Show"));
+                                             "Barrels 6/14/2004 $10.00", "Poles & Flags 6/14/2004 $7.50",
+                                             "$27.50 Total Class Fees for Show"));
   EXPECT_THAT(Page(pcShowCosts), ElementsAre("Anna's Show Costs for", "Spring Fair", "2004", "Class Fees $27.50",
-                                            "Fuel $42.50", "$70.00 Total Costs for this Show"));
+                                             "Fuel $42.50", "$70.00 Total Costs for this Show"));
   EXPECT_FALSE(DataModule1->PointQuery2->Active());
   EXPECT_FALSE(DataModule1->ShowCostsQuery->Active());
 }

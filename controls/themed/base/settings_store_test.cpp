@@ -332,8 +332,7 @@ TEST_F(SettingsStore, NeverSavesOverWhatItCouldNotRead) {
 TEST_F(SettingsStore, ManyValuesGoAsFastAsTheyCame) {
   constexpr int many = 100000;
   for (int i = 0; i < many; ++i) store.WriteInteger("", IntToStr(i), i);
-  for (int i = many; i-- > 0;)
-    ASSERT_TRUE(store.Delete("", IntToStr(i)));  // minutes, were all that are left looked at
+  for (int i = many; i-- > 0;) ASSERT_TRUE(store.Delete("", IntToStr(i)));  // minutes, were all that are left looked at
   EXPECT_TRUE(store.EnumValues("", lines) && lines.Count() == 0);
 }
 
