@@ -52,7 +52,7 @@ within "the main window" typing $main; keys alt+j; picture "no entries"; keys al
 window "the date of an entry" 269x178; write 6/14/2025; keys Return
 within "the page" typing $main
 write "We came home with "; keys ctrl+b; write blue; keys ctrl+b; write "! I washed my hrose."; keys alt+p
-window "the spell check" 616x234; keys Return
+window "the spell check" 616x234; keys Down Return
 window "it is through" $main; keys alt+s
 within "the entry is on the disk" stored Journal.BLB "my horse."
 

@@ -735,7 +735,7 @@ TEST_F(Journal, SpellingNeedsItsDictionary) {
   CopyFile("resources/English.DCT", folder + "English.DCT");
   AnswerModal([](TCustomForm& form) {
     Find(form, "ChangeEdit").SetText("braided");
-    TypeKey(VK_RETURN);
+    TypeKey('C', {ssAlt});
   });
   Click(*JournalForm->SpellBtn);
   TypeKey('Z', {ssCtrl});

@@ -16,24 +16,45 @@ PUBLISHED(TVisitRowForm) {
   HANDLER(FormCloseQuery);
 }
 
-bool TVisitRowForm::EditRow(const std::string& keys, const std::string& names) {
-  const TDataSet& rows = *DataSource1->DataSet();
+namespace {
+
+// What a row holds: "ClassNum;Place".
+std::string FieldsOf(const TDataSet& rows) {
+  std::string names;
   for (const TField* field : rows.Fields())
     if (field->FieldKind() == fkData && field->FieldName() != "StoredNum")
-      fields_ += (fields_.empty() ? "" : ";") + field->FieldName();
+      names += (names.empty() ? "" : ";") + field->FieldName();
+  return names;
+}
+
+std::string Called(const TDataSet& row, const std::string& names) {
+  std::string called;
+  for (const TField* field : row.GetFieldList(names)) called += (called.empty() ? "" : ", ") + field->AsString();
+  return called;
+}
+
+int CountChanges(const TVariants& before, const TVariants& now) {
+  int count = 0;
+  for (std::size_t i = 0; i < now.size(); ++i) count += now[i] != before[i];
+  return count;
+}
+
+}  // namespace
+
+bool TVisitRowForm::EditRow(const std::string& keys, const std::string& names) {
+  const TDataSet& rows = *DataSource1->DataSet();
+  fields_ = FieldsOf(rows);
   before_ = rows.FieldValues(fields_);
   const TVariants about = rows.FieldValues(keys);
-  std::string called;
-  for (const TField* field : rows.GetFieldList(names)) called += (called.empty() ? "" : ", ") + field->AsString();
+  const std::string called = Called(rows, names);
   const bool changes = rows.State() == dsEdit;
   if (ShowModal() != mrOk) return false;
 
-  // A correction leaves the rest as it was.
-  const TVariants now = rows.FieldValues(fields_);
-  int changed = 0;
-  for (std::size_t i = 0; i < now.size(); ++i) changed += now[i] != before_[i];
-  const bool another = changes && changed > 1 && rows.FieldValues(keys) != about;
-  if (another && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), called), {mbYes, mbNo}, mrNo) != mrNo) KeepBoth();
+  const TVariants about_now = rows.FieldValues(keys);
+  const int corrected = about_now[0] == about[0] ? 2 : 1;  // values, at most: one leaves the rest as it was
+  const bool another = about_now != about && CountChanges(before_, rows.FieldValues(fields_)) > corrected;
+  if (changes && another && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), called), {mbYes, mbNo}, mrNo) != mrNo)
+    KeepBoth();
   return true;
 }
 

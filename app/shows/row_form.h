@@ -22,7 +22,7 @@ class TVisitRowForm : public TForm {
 
  protected:
   // True when the user said Ok. Whoever meant Add and pressed Change has written another row over this one: she is
-  // asked, and can keep both. `keys` say what a row is about, `names` are what they are called.
+  // asked, and can keep both. `keys` say what a row is about, the first one most; `names` are what they are called.
   bool EditRow(const std::string& keys, const std::string& names);
   bool DialogKey(int key, TShiftState shift) override;
 
