@@ -67,6 +67,10 @@ class TRider {
   std::mt19937 random_;
 };
 
+// She typed on at a question without a look at it, and what came of that depends on her pace. It happens in evenings
+// that were made up letter by letter: typed as a word, they find another row.
+constexpr const char* Unread = "@unread";
+
 // Seed 0 is never in a hurry: the program is done with each key before the next comes.
 class TPlayer : public TRider {
  public:
@@ -78,7 +82,7 @@ class TPlayer : public TRider {
     looks_ += "@" + std::exchange(typed_, "") + "\n";
     for (const std::string& line : BookAsText()) looks_ += line + "\n";
     if (keys_.empty()) {
-      WriteFile(file_, looks_);
+      WriteFile(file_, unread_ ? Unread : looks_);
       std::_Exit(0);
     }
     for (int after = 0; !keys_.empty();) {
@@ -86,7 +90,11 @@ class TPlayer : public TRider {
       keys_.erase(0, stroke.Written.size());
       if (stroke.Written == "|") return;
       after += slow_ ? 700 : pace_ + Below(pace_);
-      desk_.Plan(after, [=, this] { typed_ += (still_ ? "" : " ") + OneLine(stroke.Written); });
+      desk_.Plan(after, [=, this] {
+        const TCustomForm* form = Screen().ActiveForm();
+        unread_ = unread_ || (slow_ && !typed_.empty() && form && form->SafeAnswer());
+        typed_ += (still_ ? "" : " ") + OneLine(stroke.Written);
+      });
       Plan(desk_, after, stroke);
     }
   }
@@ -102,7 +110,7 @@ class TPlayer : public TRider {
   const bool slow_;
   const std::string file_;
   const int pace_ = 30 + Below(100), often_ = 1 << Below(10), longest_ = 50 << Below(7);
-  bool still_ = false;
+  bool still_ = false, unread_ = false;
   std::string typed_, looks_;
 };
 
@@ -310,6 +318,7 @@ int main(int argc, char** argv) {
     if (evenings.size() > 1 || evenings.empty()) {
       const TEvening invented = {"invented", TWork<TInventor>(book, seed).Result()};
       const TLookList known = Looks(TWork<TPlayer>(book, invented.Keys, 0).Result());
+      if (known.front().Keys == "unread") return faults;
       if (std::getenv("TRACE")) std::cout << seed << " " << OneLine(invented.Keys) << "\n", TellEvening(known);
       if (compare(invented, known, seed))
         ++faults, std::cout << "  in " << OneLine(invented.Keys) << "\n" << std::flush;
