@@ -41,7 +41,7 @@ bool HasMemoryFor(F load) {
 
 void TMainForm::LoadBackground(bool use_default) {
   if (PhotoAlbumForm) return ClearBackground();  // photos want a plain ground
-  Quietly([] { SaveSettings(); });               // another copy of the program may have chosen another picture
+  Quietly([] { SyncSettings(); });               // another copy of the program may have chosen another picture
   const std::string value = use_default ? "" : SettingsFile->ReadString(Section, CurrentUser, "");
   if (!value.empty()) {
     const std::string file = PictureFileOf(value);

@@ -5,6 +5,8 @@
 #include "app/app_testing.h"
 #include "app/common/data_module.h"
 #include "app/journal/journal.h"
+#include "app/shows/show_editor.h"
+#include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "db/values/engine_error.h"
@@ -68,6 +70,68 @@ TEST_F(Damage, OfAnIndex) {
   EXPECT_EQ(JournalForm->RichEdit->Text(), "Star won. And Luna.") << "it can be copied";
   ExpectMessage(txSaveChanges, mbNo);
   Click(*JournalForm->CancelBtn);
+}
+
+// Save leads to the repair, and that back to Save, with every word.
+TEST_F(Damage, ThatKeepsAnEntryFromBeingSaved) {
+  Restart();
+  TmeEngineTable& pages = *DataModule1->JournalTable;
+  pages.BeforePost = &Damage::RefuseRow;
+  pages.AfterOpen = [](TDataSet* repaired) { repaired->BeforePost = {}; };
+  Click(*MainForm->JournalBtn);
+  Click(*JournalForm->EditBtn);
+  TypeText(" And Luna.");
+  ExpectMessage(txRepairData, mbYes);
+  ExpectMessage(txSaveOrCancel);
+  Choose("Utility", "Repair Data");
+  ExpectMessage(Words("Journal"));
+  Click(*JournalForm->SaveBtn);
+
+  ExpectMessage(txRepairData, mbYes);
+  ExpectMessage(txRepairComplete);
+  ExpectMessage(txEntryUnsaved);
+  Choose("Utility", "Repair Data");
+  Settle();
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(pages.State(), dsBrowse);
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star won. And Luna.");
+}
+
+// The visit editor keeps the menus out of reach.
+TEST_F(Damage, ThatKeepsAVisitFromBeingSaved) {
+  for (const char* list : {"Horses", "Classes", "Shows"}) {
+    const TOwned<TEngineTable> table(new TEngineTable(nullptr));
+    table->SetDatabaseName("DudidData");
+    table->SetTableName(list);
+    table->Open();
+    table->Insert();
+    table->Fields()[0]->SetAsString("Star");
+    table->Post();
+  }
+  Restart();
+  DataModule1->NewVisit(EncodeDate(2005, 6, 1), 1);
+  Insert(*DataModule1->VisitResultsTable, "ClassNum;DudidNum", {1, 1});
+  DataModule1->SaveVisit();
+  TmeEngineTable& results = *DataModule1->ResultsTable;
+  results.BeforePost = &Damage::RefuseRow;
+  results.AfterOpen = [](TDataSet* repaired) { repaired->BeforePost = {}; };
+  Click(*MainForm->ShowBtn);
+  const auto save = [](TCustomForm& form) { Click(*dynamic_cast<TEditShowForm&>(form).OkBtn); };
+  AnswerModal([&](TCustomForm& form) {
+    Insert(*DataModule1->VisitResultsTable, "ClassNum;DudidNum", {1, 1});
+    ExpectMessage(Words("Results"));
+    save(form);
+  });
+  Click(*ShowResultsForm->EditBtn);
+  EXPECT_EQ(results.RecordCount(), 1);
+
+  ExpectMessage(txRepairData, mbYes);
+  ExpectMessage(txRepairComplete);
+  ExpectMessage(txVisitUnsaved);
+  AnswerModal(save);
+  Choose("Utility", "Repair Data");
+  Settle();
+  EXPECT_EQ(results.RecordCount(), 2);
 }
 
 }  // namespace

@@ -144,7 +144,7 @@ void MigrateNormalPos() {
     for (std::size_t i = 0; i < 4; ++i) SettingsFile->WriteInteger(section, names[i], numbers[i]);
     migrated = true;
   }
-  if (migrated) SaveSettings();
+  if (migrated) SyncSettings();
 }
 
 }  // namespace
@@ -458,8 +458,11 @@ void TMainForm::ShowsMenuClick(TObject*) { TShowForm::EditShowNames(); }
 void TMainForm::JudgesMenuClick(TObject*) { TJudgeForm::EditJudges(); }
 void TMainForm::PointsMenuClick(TObject*) { TPointSystemForm::EditPointSystems(); }
 void TMainForm::CostCategoriesMenuClick(TObject*) { TCostCategoriesForm::EditCostCategories(); }
-void TMainForm::BackgroundMenuClick(TObject*) { ShowBackgroundDialog(); }
 void TMainForm::AboutMenuClick(TObject*) { TAboutForm::ShowAbout(false); }
+
+void TMainForm::BackgroundMenuClick(TObject*) {
+  if (IsReaderThere()) ShowBackgroundDialog();
+}
 
 void TMainForm::UpgradeMenuClick(TObject*) {
   ShowUpgradeDialog({VersionText, DataModule1->AllTablesInBrowseMode(), [](const std::string& text) { Tell(text); }});
@@ -478,7 +481,11 @@ void TMainForm::TipsMenuClick(TObject*) {
 
 void TMainForm::RepairMenuClick(TObject*) {
   if (!Ask(txRepairData)) return;
+  const bool led_here = DataModule1->HasLedToRepair();  // by Save, perhaps: it would only lead here again
+  for (TWritingForm* window : std::initializer_list<TWritingForm*>{JournalForm.Get(), PhotoAlbumForm.Get()})
+    if (window && led_here) window->WaitForRepair();
   if (!DataModule1->AllTablesInBrowseMode()) return Tell(txSaveOrCancel);
-  CloseChildWindows(false);
+  CloseChildWindows(led_here);
   if (DataModule1->Repair()) Tell(txRepairComplete);
+  ReopenChildWindows();
 }

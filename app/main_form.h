@@ -138,6 +138,10 @@ class TMainForm : public TForm, public TMainWindow {
   enum TChildWindow { cwJournal, cwPhotos, cwShows };
   using TChildWindows = TSet<TChildWindow>;
 
+  void RereadReader();  // raises when she is gone
+  bool IsReaderThere();
+  void RenameReader(const std::string& name);
+
   void OpenChildWindow(TChildWindow window);
   void AskForChildWindow(TChildWindow window, bool clicked);
   std::array<std::pair<TCoolWindowPopup*, TmeFocusImage*>, 3> Menus() const;  // with their buttons

@@ -192,9 +192,10 @@ TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
   ExpectMessage(Format(LoadStr(txBookReadOnly), folder + "Data/"));
   Start();
   EXPECT_EQ(MainForm->CurrentUser, "Anna");
-  AnswerModal([](TCustomForm&) { TypeText("Bob\r"); });
-  ExpectMessage(Format(LoadStr(txNotWritten), folder + "Data/"));
-  Choose("Users", "Add User");
+  for (const char* command : {"Add User", "Change User"}) {
+    Choose("Users", command);
+    EXPECT_EQ(TakeErrors(), std::vector<std::string>{Format(LoadStr(txNotWritten), folder + "Data/")});
+  }
   Finish();
   ASSERT_TRUE(!is_root || seteuid(0) == 0);
   EXPECT_EQ(ReadFile(folder + "Data/Users.DAT"), before);

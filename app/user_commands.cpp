@@ -7,7 +7,6 @@
 #include "app/lists/users.h"
 #include "app/main_form.h"
 #include "controls/chrome/special_items.h"
-#include "db/values/engine_error.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
@@ -28,6 +27,7 @@ void ForgetSettings(const std::string& user) {
 }
 
 void RenameSettings(const std::string& user, const std::string& new_name) {
+  Quietly([] { SyncSettings(); });  // another copy of the program may have changed them
   std::vector<std::vector<std::pair<std::string, std::string>>> places;
   for (const char* section : Sections) places.push_back(SettingsFile->ReadSectionValues(section + user));
   const std::string background = SettingsFile->ReadString(Backgrounds, user, "");
@@ -47,13 +47,6 @@ void SetCurrentUser(TMainForm& form, const std::string& name) {
 
 int CurrentUserNum() { return static_cast<int>(DataModule1->UserTableUserNum->AsInteger()); }
 
-// Another copy of the program may have taken the name since the dialog looked.
-void TellNotStored(const EDatabaseError& error) {
-  DataModule1->UserTable->Cancel();
-  const auto* engine = dynamic_cast<const EEngineError*>(&error);
-  Tell(engine && engine->ErrorCode == ENGINE_KEYVIOL ? LoadStr(txNameExists) : error.what());
-}
-
 // Makes the one whose book is open the current row again. When she is gone, nobody else must take over her windows.
 void ReturnToUser(TMainForm& form, int user_num) {
   if (DataModule1->FindUser(user_num)) return;
@@ -68,17 +61,6 @@ void ListMissingUsers(TMainForm& form) {
   for (users.First(); !users.Eof(); users.Next())
     if (!form.FindUserItem(DataModule1->UserTableUser->AsString())) form.AddUserItem();
   form.CurrentUserItem = current;
-}
-
-// False: it has been said that she is gone.
-bool IsUserThere() {
-  try {
-    DataModule1->RereadUser();
-    return true;
-  } catch (const EBookGone& error) {
-    Tell(error.what());
-    return false;
-  }
 }
 
 }  // namespace
@@ -114,48 +96,68 @@ void TMainForm::OpenUserClick(TObject* sender) {
 
 void TMainForm::AddUserMenuClick(TObject*) {
   if (!SettleChildWindows()) return;
-  const std::string name = TEditUserNameForm::Execute("");
+  DataModule1->CheckCanWrite();
   TmeEngineTable& users = *DataModule1->UserTable;
+  const int before = CurrentUserNum();
   TCoolItem95* item = nullptr;
-  {
+  TEditUserNameForm::Execute("", [&](const std::string& name) {
     const TControlsDisabled quiet(users);
-    const int before = CurrentUserNum();
     try {
-      if (name.empty()) {
-        ListMissingUsers(*this);  // she was told that her name exists, and looks for it in the menu
-      } else {
-        DataModule1->CheckCanWrite();
-        users.Insert();
-        DataModule1->UserTableUser->SetAsString(name);
-        DataModule1->UserTableWantPassword->SetAsBoolean(UsePasswords);
-        users.Post();
-        item = AddUserItem();
-      }
-    } catch (const EDatabaseError& error) {
-      TellNotStored(error);
+      users.Insert();
+      DataModule1->UserTableUser->SetAsString(name);
+      DataModule1->UserTableWantPassword->SetAsBoolean(UsePasswords);
+      users.Post();
+      item = AddUserItem();
+    } catch (const EDatabaseError&) {
+      users.Cancel();
+      ReturnToUser(*this, before);
+      throw;
     }
     ReturnToUser(*this, before);
+  });
+  if (item) return OpenUserClick(item);
+  const TControlsDisabled quiet(users);
+  ListMissingUsers(*this);  // she was told that her name exists, and looks for it in the menu
+  ReturnToUser(*this, before);
+}
+
+// Her row is read again. Another copy of the program may have given her another name, by which her settings go.
+void TMainForm::RereadReader() {
+  DataModule1->RereadUser();
+  if (const std::string name = DataModule1->UserTableUser->AsString(); name != CurrentUser) RenameReader(name);
+}
+
+void TMainForm::RenameReader(const std::string& name) {
+  RemoveUserItem(name);  // under which another copy may have made her known to the menu
+  SetCurrentUser(*this, name);
+  CurrentUserItem->SetCaption(ReplaceText(name, "&", "&&"));
+}
+
+// False: it has been said that she is gone.
+bool TMainForm::IsReaderThere() {
+  try {
+    RereadReader();
+    return true;
+  } catch (const EBookGone& error) {
+    Tell(error.what());
+    return false;
   }
-  if (item) OpenUserClick(item);
 }
 
 void TMainForm::ChangeUserMenuClick(TObject*) {
-  const std::string name = TEditUserNameForm::Execute(CurrentUser);
-  if (name.empty()) return;
+  DataModule1->CheckCanWrite();
   TmeEngineTable& users = *DataModule1->UserTable;
-  try {
-    DataModule1->CheckCanWrite();
-    DataModule1->RereadUser();
+  TEditUserNameForm::Execute(CurrentUser, [&](const std::string& name) {
+    const std::string before = CurrentUser;
+    RereadReader();
+    if (CurrentUser != before) throw EBookGone(LoadStr(txRowChanged));
     users.Edit();
     DataModule1->UserTableUser->SetAsString(name);
     users.Post();
-  } catch (const EDatabaseError& error) {
-    return TellNotStored(error);
-  }
-  RenameSettings(CurrentUser, name);
-  SaveSettingsOrTell();
-  SetCurrentUser(*this, name);
-  CurrentUserItem->SetCaption(ReplaceText(name, "&", "&&"));
+    RenameSettings(before, name);
+    SaveSettingsOrTell();
+    RenameReader(name);
+  });
 }
 
 void TMainForm::DeleteUserMenuClick(TObject*) {
@@ -190,7 +192,7 @@ void TMainForm::ReaderGone() {
 
 // Whoever sits here while her book is open must not lock her out of it.
 void TMainForm::PasswordMenuClick(TObject*) {
-  if (!IsUserThere() || (DataModule1->HasPassword() && !CheckUserPassword())) return;
+  if (!IsReaderThere() || (DataModule1->HasPassword() && !CheckUserPassword())) return;
   TEnterNewPasswordForm::Execute();
 }
 

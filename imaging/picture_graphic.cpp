@@ -100,10 +100,6 @@ void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixe
   if (width * height > most) RaiseTooLarge(width, height);
 }
 
-void ReverseWords(std::span<std::uint16_t> values) {
-  for (std::uint16_t& value : values) value = __builtin_bswap16(value);
-}
-
 void ReverseLongs(std::span<std::uint32_t> values) {
   for (std::uint32_t& value : values) value = ReverseLong(value);
 }

@@ -96,6 +96,5 @@ constexpr std::size_t RowSize(std::int64_t width, int bits_per_pixel) {
 }
 
 // Numbers that a file stores with their high byte first.
-void ReverseWords(std::span<std::uint16_t> values);
 void ReverseLongs(std::span<std::uint32_t> values);
 constexpr std::uint32_t ReverseLong(std::uint32_t value) { return __builtin_bswap32(value); }

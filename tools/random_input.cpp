@@ -9,9 +9,9 @@
 //   random_input SEED COUNT FOLDER    in a book that stays, also several at once; it is checked when COUNT is 0.
 //                                     Each then wonders where the rows have gone that another has deleted.
 //
-// Run it from the project's folder. The same seed does the same again, on the same day: it also chooses the screen, the
-// country and the rider's temper. With TRACE=1 it tells every gesture. Desktop, printers and file dialogs are
-// stand-ins: nothing is started, nothing is written outside the folder.
+// Run it from the project's folder. The same seed does the same again: it also chooses the screen, the country and the
+// rider's temper. With TRACE=1 it tells every gesture. Desktop, printers and file dialogs are stand-ins: nothing is
+// started, nothing is written outside the folder.
 #include <algorithm>
 #include <deque>
 #include <filesystem>
@@ -36,6 +36,7 @@
 #include "platform/ui/clipboard.h"
 #include "platform/ui/hint.h"
 #include "platform/ui/session_end.h"
+#include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 #include "platform/widgets/dialogs.h"
 
@@ -124,7 +125,8 @@ const std::vector<TKey> Keys = {{VK_TAB},
                                 {'Y', {ssCtrl}},
                                 {'Z', {ssCtrl}}};
 
-// Events come one by one from the program's own loop, so they go on in every dialog and menu that one of them opens.
+// Events come one by one from a timer, so they go on in every dialog and menu that one of them opens. As those of a
+// desktop, they never come out of a posted call, which would hold up what they post.
 class TRandomRider : public TComponent {
  public:
   TRandomRider(unsigned seed, int count, std::string folder)
@@ -135,7 +137,9 @@ class TRandomRider : public TComponent {
     Application().OnException = [](TObject*, const std::exception& error) { TProgram::Report(error); };
     WatchScreen(
         [this](const std::string& place) { Faults.push_back("Not painted again: " + place + " before " + last_); });
-    Post(this, [this] { Step(); });
+    hand_->SetInterval(1);
+    hand_->OnTimer = [this](TObject*) { Step(); };
+    clock_.Advance(1);
   }
 
   std::map<std::string, int> Places, Messages;  // gestures by window; what the rider was told
@@ -217,7 +221,7 @@ class TRandomRider : public TComponent {
 
   void Step() {
     if (NobodyToAsk()) return;
-    Post(this, [this] { Step(); });
+    clock_.Advance(1);  // or the next one would never be due
     if (events_.empty()) return left_-- > 0 ? Plan() : EndWithoutAsking();
     const auto [kind, event] = std::move(events_.front());
     events_.pop_front();
@@ -410,7 +414,8 @@ class TRandomRider : public TComponent {
   bool to_save_ = false;     // or about saving
   bool answered_ = false;    // with Yes
   std::map<std::string, int> rows_;
-  TTestClock clock_;
+  TFixedClock clock_{EncodeDate(2026, 6, 14)};
+  TTimer* hand_ = new TTimer(this);
   TTestShell shell_;
   TTestPrinters printers_{{"Office"}};
 };

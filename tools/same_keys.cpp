@@ -80,6 +80,7 @@ class TPlayer : public TRider {
  private:
   void Look() override {
     looks_ += "@" + std::exchange(typed_, "") + "\n";
+    read_ = Screen().ActiveForm();
     for (const std::string& line : BookAsText()) looks_ += line + "\n";
     if (keys_.empty()) {
       WriteFile(file_, unread_ ? Unread : looks_);
@@ -92,7 +93,7 @@ class TPlayer : public TRider {
       after += slow_ ? 700 : pace_ + Below(pace_);
       desk_.Plan(after, [=, this] {
         const TCustomForm* form = Screen().ActiveForm();
-        unread_ = unread_ || (slow_ && !typed_.empty() && form && form->SafeAnswer());
+        unread_ = unread_ || (slow_ && form && form->SafeAnswer() && form != read_.Get());
         typed_ += (still_ ? "" : " ") + OneLine(stroke.Written);
       });
       Plan(desk_, after, stroke);
@@ -111,6 +112,7 @@ class TPlayer : public TRider {
   const std::string file_;
   const int pace_ = 30 + Below(100), often_ = 1 << Below(10), longest_ = 50 << Below(7);
   bool still_ = false, unread_ = false;
+  TRef<TCustomForm> read_;  // what she has looked at last
   std::string typed_, looks_;
 };
 

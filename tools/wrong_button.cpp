@@ -227,7 +227,9 @@ void GatherButtons(TControl& control, std::vector<TPress>& presses) {
 constexpr const char* Nothing = "nothing";
 
 std::vector<TPress> Presses() {
-  std::vector<TPress> presses = {{Nothing, [] {}}, {"Escape", [] { TypeKey(VK_ESCAPE); }}};
+  std::vector<TPress> presses = {{Nothing, [] {}},
+                                 {"Escape", [] { TypeKey(VK_ESCAPE); }},
+                                 {"Right button", [] { RightClick(*Screen().ActiveControl()); }}};
   for (TWindow* window : TWindow::Stack())
     if (&window->Root() == Screen().ActiveForm() || window->Floating()) GatherButtons(window->Root(), presses);
   for (char letter = 'A'; letter <= 'Z'; ++letter)

@@ -77,6 +77,7 @@ bool Browsing() { return Photos().State() == dsBrowse; }
 
 void ShowPhotoAlbum() {
   MainWindow->ClearBackground();
+  Photos().Refresh();  // another copy of the program may have added or deleted some
   PhotoAlbumForm = New<TPhotoAlbumForm>(&MainWindow->ChildOwner());
   PhotoAlbumForm->Open();
 }
@@ -284,7 +285,7 @@ void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
   photo.SetAsString(StoredPictureName(picked.File));
   if (!SameFile(picked.File, picked_.File)) {
     const TPickedPicture given_up = std::exchange(picked_, picked);
-    if (!unsaved_file_.empty()) Quietly([this] { PutAside(); });  // where the page was taken up from, it names that one
+    if (unsaved_file_) Quietly([this] { PutAside(); });  // where the page was taken up from, it names that one
     GiveBackPicture(given_up);
   }
   const std::string before = Photos().State() == dsEdit ? photo.OldValue().AsString() : "";
@@ -312,9 +313,7 @@ void TPhotoAlbumForm::SaveRow() {
 
 // A picture can be chosen again. What was written can't.
 void TPhotoAlbumForm::DataSetCancel1Execute(TObject*) {
-  const TField& text = *DataModule1->PhotoTableDesc;
-  const bool written = Changed() && text.Value() != text.OldValue();
-  if (written)
+  if (Differs(DataModule1->PhotoTablePhoto))
     Settle();
   else
     CancelRow();
@@ -354,8 +353,10 @@ void TPhotoAlbumForm::PutAside() {
     page.PhotoBefore = photo.OldValue().AsString();
     page.DescBefore = text.OldValue().AsString();
   }
-  if (page.Photo == page.PhotoBefore && (page.Desc == page.DescBefore || Trim(page.Desc).empty())) return;
-  KeepUnsavedPage(DataModule1->PhotoTableUserNum->AsInteger(), page);  // and its pictures, which are in use now
+  if (page.Photo == page.PhotoBefore && (page.Desc == page.DescBefore || Trim(page.Desc).empty()))
+    return ForgetUnsaved();  // she has taken back what was taken up
+  // And its pictures, which are in use now.
+  unsaved_file_ = KeepUnsavedPage(DataModule1->PhotoTableUserNum->AsInteger(), page);
 }
 
 // It replaces no text but the one that it was made from. Otherwise it is a new page.

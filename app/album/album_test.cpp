@@ -1,5 +1,8 @@
 #include "app/album/album.h"
 
+#include <sys/resource.h>
+
+#include <csignal>
 #include <filesystem>
 #include <set>
 
@@ -15,6 +18,8 @@
 #include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/files.h"
+#include "platform/core/format.h"
+#include "platform/core/resources.h"
 #include "platform/core/text.h"
 #include "platform/ui/clipboard.h"
 #include "platform/widgets/dialogs.h"
@@ -400,6 +405,43 @@ TEST_F(Album, WhatIsHalfWrittenAtTheEndOfTheSessionWaitsForItsRider) {
   EXPECT_EQ(Page(), "1 of 2 Star and Fox");
 }
 
+// "No" in the other one would delete the picture.
+TEST_F(Album, AWaitingPageIsOfferedInOneCopyOfTheProgram) {
+  Click(*Form().NewBtn);
+  Pick("a.bmp", clBlue);
+  EndSession();
+  Choose("Users", "Anna");
+  {
+    const auto taken = FindUnsavedPage(1);
+    ASSERT_TRUE(taken);
+    Click(*MainForm->PhotoBtn);
+    Settle();
+    EXPECT_EQ(Page(), "No Pics ");
+    Click(*Form().ExitBtn);
+  }
+  ExpectMessage(txPageUnsaved);
+  Click(*MainForm->PhotoBtn);
+  Settle();
+  EXPECT_FALSE(FindUnsavedPage(1));
+  Pick("b.bmp", clRed);
+  EXPECT_FALSE(FindUnsavedPage(1)) << "another picture is no other page";
+  Click(*Form().SaveBtn);
+  EXPECT_GT(Shown(clRed), 0);
+  EXPECT_TRUE(UnsavedFiles().empty());
+
+  Click(*Form().EditBtn);
+  TypeText("Star");
+  EndSession();
+  Choose("Users", "Anna");
+  ExpectMessage(txPageUnsaved);
+  Click(*MainForm->PhotoBtn);
+  Settle();
+  TypeKey('A', {ssCtrl});
+  TypeKey(VK_DELETE);
+  EndSession();
+  EXPECT_TRUE(UnsavedFiles().empty()) << "she has taken it back";
+}
+
 TEST_F(Album, WhatWasDecidedAboutAPictureOutlastsALogOut) {
   const auto log_out = [this] {
     EndSession();
@@ -445,6 +487,34 @@ TEST_F(Album, WhatIsChosenElsewhereIsInUse) {
   Restart();
   EXPECT_EQ(ReadFile(PictureDir + "mine.bmp"), "old.bmp");
   EXPECT_FALSE(Kept("old.bmp") || FileExists(note));
+}
+
+TEST_F(Album, AFullDiskLeavesNothingOfAChoice) {
+  Click(*Form().NewBtn);
+  Pick("a.bmp", clBlue);
+  const auto files = [] {
+    std::string names;
+    for (const std::string& in : {DataDir, PictureDir})
+      for (const TFolderEntry& file : ListFolder(in)) names += file.Name + "\n";
+    return names;
+  };
+  const std::string before = files();
+  rlimit old{};
+  getrlimit(RLIMIT_FSIZE, &old);
+  const auto old_handler = std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit full{0, old.rlim_max};
+  AnswerModal([&](TCustomForm& message) {
+    setrlimit(RLIMIT_FSIZE, &old);
+    EXPECT_EQ(Find(message, "MsgLabel").Caption(), Format(LoadStr(txNotWritten), DataDir));
+    Click(Find(message, "OkBtn"));
+  });
+  AnswerDialog(folder + "camera/a.bmp");
+  setrlimit(RLIMIT_FSIZE, &full);
+  Click(*Form().PhotoBtn);
+  setrlimit(RLIMIT_FSIZE, &old);
+  std::signal(SIGXFSZ, old_handler);
+  EXPECT_EQ(files(), before);
+  EXPECT_GT(Shown(clBlue), 0);
 }
 
 // The note may have come with somebody else's book.
@@ -622,6 +692,24 @@ TEST_F(Album, SaveLeadsBackToARefusedLetter) {
   EXPECT_EQ(DataModule1->PhotoTable->State(), dsEdit) << "its end does not fit";
   TypeKey('S', {ssCtrl});
   EXPECT_EQ(DataModule1->PhotoTable->State(), dsBrowse);
+}
+
+TEST_F(Album, ShowsWhatAnotherCopyHasAddedWhileItWasClosed) {
+  Add("a.bmp", "one");
+  Click(*Form().ExitBtn);
+  {
+    const TOwned<TEngineTable> other(new TEngineTable(nullptr));
+    other->SetDatabaseName(DataModule1->PhotoTable->DatabaseName());
+    other->SetTableName("Photos");
+    other->Open();
+    other->Append();
+    other->SetFieldValues("UserNum;Photo;Desc", {1, StoredPictureName("a.bmp"), "two"});
+    other->Post();
+  }
+  Click(*MainForm->PhotoBtn);
+  EXPECT_EQ(Page(), "1 of 2 one");
+  Click(*Form().NextBtn);
+  EXPECT_EQ(Page(), "2 of 2 two");
 }
 
 // Another copy of the program takes the first two of five.

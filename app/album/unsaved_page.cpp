@@ -1,7 +1,5 @@
 #include "app/album/unsaved_page.h"
 
-#include "app/common/unsaved_files.h"
-#include "platform/core/files.h"
 #include "platform/core/text.h"
 
 namespace {
@@ -11,22 +9,29 @@ constexpr char End = '\0';  // of each text
 
 }  // namespace
 
-void KeepUnsavedPage(std::int64_t user_num, const TUnsavedPage& page) {
+TUnsavedFile KeepUnsavedPage(std::int64_t user_num, const TUnsavedPage& page) {
   std::string text(Page);
   const std::string copied = page.Copied ? "copied" : "";
   for (const std::string& one :
        {page.Photo, page.Desc, page.PhotoBefore, page.DescBefore, copied, page.Replaced, page.Unwanted})
     text += End + one;
-  WriteUnsavedFile(user_num, page.File, text);
+  return WriteUnsavedFile(user_num, page.File, text);
 }
 
 std::optional<TUnsavedPage> FindUnsavedPage(std::int64_t user_num) {
-  for (const std::string& file : UnsavedFiles(user_num)) {
-    const std::string bytes = ReadFile(file);
-    const auto texts = Split(bytes, End);
-    const auto text = [&](std::size_t i) { return i < texts.size() ? std::string(texts[i]) : ""; };
-    if (texts.size() >= 5 && texts[0] == Page)  // earlier versions wrote no more
-      return TUnsavedPage{text(1), text(2), text(3), text(4), !text(5).empty(), text(6), text(7), file};
-  }
-  return {};
+  TUnsavedPage page;
+  page.File = FindUnsavedFile(user_num, [&](const std::string& text) {
+    std::vector<std::string_view> texts = Split(text, End);
+    if (texts[0] != Page) return false;
+    texts.resize(8);  // one that is missing is empty
+    page = {.Photo = std::string(texts[1]),
+            .Desc = std::string(texts[2]),
+            .PhotoBefore = std::string(texts[3]),
+            .DescBefore = std::string(texts[4]),
+            .Copied = !texts[5].empty(),
+            .Replaced = std::string(texts[6]),
+            .Unwanted = std::string(texts[7])};
+    return true;
+  });
+  return page.File ? std::optional(page) : std::nullopt;
 }

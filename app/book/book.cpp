@@ -1,5 +1,7 @@
 #include "app/book/book.h"
 
+#include <filesystem>
+
 #include "app/book/quiet.h"
 #include "app/book/texts.h"
 #include "db/cursor/local_cursor.h"
@@ -104,7 +106,6 @@ TBook::~TBook() = default;
 void TBook::Loaded() {
   inherited::Loaded();
   for (TmeEngineTable* table : Tables()) {
-    if (!table) return;
     table->BeforeEdit = {this, &TBook::TableBeforeEdit};
     table->OnEditError = table->OnPostError = table->OnDeleteError = {this, &TBook::TableError};
   }
@@ -115,12 +116,14 @@ void TBook::BeforeDestruction() {
   ++quiet_;
   CloseAllTables();
   Database->Close();
+  EngineErrorWords = {};
 }
 
-// Lists stand before the tables that look names up in them.
 std::vector<TmeEngineTable*> TBook::Tables() const {
-  return {UserTable,           JournalTable,   PhotoTable,  ShowTable,   ClassTable,        UserShowTable,
-          CostCategoriesTable, UserCostsTable, HorsesTable, JudgesTable, PointSystemsTable, ResultsTable};
+  std::vector<TmeEngineTable*> tables;
+  for (TComponent* component : Components())
+    if (auto* table = dynamic_cast<TmeEngineTable*>(component)) tables.push_back(table);
+  return tables;
 }
 
 // --- Opening ---------------------------------------------------------------------------------------------------------
@@ -138,10 +141,32 @@ void TBook::OpenBook(const std::string& folder) {
   Database->Open();
   GetDefaultSession().SetPrivateDir(folder);
   readers_ = std::make_unique<TReaders>(folder);
+  PartFiles();
   RemoveWorkFiles();
-  OpenAllTables();
-  FillUsersMenu();
+  {
+    const TQuiet quiet(*this);
+    OpenAllTables();
+    FillUsersMenu();
+    LimitToUser();  // a damaged row raises here, as any other damage that is found at the start
+  }
   LeadToRepair();
+}
+
+// What is written into a file stands under all its names, and the other one may be a backup's, or that of any file out
+// of which an archive has made this one.
+void TBook::PartFiles() {
+  if (!readers_->Others().empty()) return;
+  bool parted = false;
+  for (const TFolderEntry& entry : ListFolder(folder_)) {
+    const std::string file = IncludeTrailingSeparator(folder_) + entry.Name;
+    Quietly([&] {  // where nobody may write, or there is no room
+      if (!is_regular_file(std::filesystem::symlink_status(file)) || std::filesystem::hard_link_count(file) == 1)
+        return;
+      WriteFile(file, ReadFile(file));
+      parted = true;
+    });
+  }
+  if (parted) readers_ = std::make_unique<TReaders>(folder_);  // its own file may be another one now
 }
 
 void TBook::DatabaseBeforeConnect(TObject*) {
@@ -193,7 +218,7 @@ static bool NewestAreMissing(const TBook& book) {
 void TBook::OpenAllTables() {
   const TQuiet quiet(*this);
   WithBookLocked([&] {
-    CheckLinks();
+    CheckFiles();
     const bool repaired = FileExists(RepairMark()), restore = repaired || SomeTablesAreMissing();
     try {
       UpgradeTables();

@@ -73,11 +73,11 @@ class TBook : public TComponent {
   // stays one if there is nothing to repair; else the book goes on with a copy, and the other folder stays as it is.
   bool RepairAllTables();
   const std::vector<std::string>& LostTables() const { return lost_tables_; }  // that began anew in the last repair
-  const std::vector<std::string>& CutTables() const { return cut_tables_; }    // that have lost rows or texts in it
   std::string RepairLosses() const;  // all that in words for the user, with the copies; empty: nothing was lost
 
   static bool NeedsRepair(const std::exception& error);          // it says that a table is damaged
-  static std::string DamagedTable(const std::exception& error);  // which one; the text leads to the repair
+  static std::string DamagedTable(const std::exception& error);  // which one
+  bool HasLedToRepair() const { return led_to_repair_; }         // who sits here was told to choose it, and has not yet
 
   bool CanWrite() const { return UserTable->CanModify(); }  // false: the folder or its files can only be read
   void CheckCanWrite() const;                               // raises that in plain words
@@ -149,9 +149,12 @@ class TBook : public TComponent {
   // included. The visit is then the current one, on the result that was current here. Raises what went wrong: nothing
   // is stored then, and the visit is still being written. What another copy of the program has added to the visit or
   // changed in it meanwhile stays. When the visit has been deleted there, or is one of another show by now, that raises
-  // EBookGone; saved once more, it is a new one.
+  // EBookGone; saved once more, it is a new one. So does what was changed there to something else than here, and then
+  // what is written here counts; and something that was chosen and has been deleted there.
   void SaveVisit();
   void CancelVisit();  // forgets it; nothing when no visit is being written
+
+  static std::string NameOfRow(const TDataSet& row);  // of a result or a cost, by the names it looks up: "Barrels, Fox"
 
   // The results and costs that are stored of the current visit; what shows follows.
   std::vector<TVariants> ReadVisit();
@@ -245,7 +248,7 @@ class TBook : public TComponent {
     TDateTime Visit = 0;
   };
 
-  std::vector<TmeEngineTable*> Tables() const;  // in the order in which they open
+  std::vector<TmeEngineTable*> Tables() const;  // in the order of their description, in which they open
 
   // Upgrade (table_upgrade.cpp).
   void RemoveWorkFiles();
@@ -262,14 +265,15 @@ class TBook : public TComponent {
   void FixOldRows(TmeEngineTable& table, int version, const std::function<void()>& fix_row);
 
   void OpenTable(TmeEngineTable& table);
-  void CheckLinks() const;
+  void PartFiles();
+  void CheckFiles() const;
   void RepairTable(TmeEngineTable& table);
   bool RepairFiles(TmeEngineTable& table);                                       // true: there was nothing to repair
   std::vector<std::string> FilesOf(const TmeEngineTable& table) const;           // with rows, indexes and texts
   std::vector<std::string> FilesWithoutData(const TmeEngineTable& table) const;  // what is left of a lost table
   bool RestoreBeginning(TmeEngineTable& table, const std::string& file);         // true: it never had rows
 
-  void LeadToRepair() const;  // from now on every error about damage tells in plain words what to do
+  void LeadToRepair();  // from now on every error about damage tells in plain words what to do
 
   // Rows for what has none any more (lost_rows.cpp). After a repair they are due as long as the mark lies there: the
   // program may have been killed in it.
@@ -300,8 +304,9 @@ class TBook : public TComponent {
   void StartVisit(const TVariants& values, bool is_new);
   void CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before);
   int StoreVisit(TUseChanges& uses);  // answers the number of its current result
-  int StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& before, TUseChanges& uses);
-  void StoreChanges(TmeEngineTable& stored, const TVariants& before, const TVariants& after, TUseChanges& uses);
+  int StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, TRows& before, TUseChanges& uses);
+  void StoreChanges(TmeEngineTable& stored, TVariants& before, const TVariants& after, TUseChanges& uses);
+  [[noreturn]] void RaiseDeleted(const TUseChanges& uses);
   void DeleteRows(TmeEngineTable& table, TUseChanges* uses);
 
   void OpenQuery(TEngineQuery& query, int show_num, TDateTime date);
@@ -310,6 +315,7 @@ class TBook : public TComponent {
   std::string folder_;
   std::vector<std::string> lost_tables_, cut_tables_, kept_files_;  // of the last repair
   bool restored_rows_ = false;                                      // there were lost ones
+  bool led_to_repair_ = false;
   std::unique_ptr<TReaders> readers_;
   int user_num_ = 0;                                   // whom the tables are limited to
   int quiet_ = 0;                                      // rows move by themselves: nobody changes the user or the visit

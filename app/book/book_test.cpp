@@ -1,4 +1,5 @@
 #include <signal.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -341,7 +342,7 @@ class TLossTest : public TBookTest {
   }
   void RestoreBackup() {
     for (const auto& file : std::filesystem::directory_iterator(folder.Native))
-      if (file.is_regular_file()) std::filesystem::remove(file);
+      if (!file.is_directory()) std::filesystem::remove(file);
     CopyFiles(Backup(), folder.Native);
   }
 
@@ -485,6 +486,18 @@ TEST_F(TLossTest, DamagedRowsShutNobodyOut) {
     EXPECT_EQ(Rows("Journal"), 2);
     EXPECT_EQ(Orphans(), "");
   }
+}
+
+// The first rider's only photo lies between those of others, where no start looks but to show it.
+TEST_F(TLossTest, ADamagedPhotoAsksForARepairAtTheStart) {
+  for (const char* name : {"Aaron", "Zoe"}) book->AddUser(name);
+  for (const int user : {1, 3, 4}) book->Insert(*book->PhotoTable, {{"UserNum", user}, {"Photo", "star.jpg"}});
+  After([](const std::string& files) {
+    std::string bytes = ReadFile(files + "Photos.DAT");
+    const std::size_t row = FirstRow(bytes), size = (bytes.size() - row) / 3;
+    WriteFile(files + "Photos.DAT", bytes.replace(row + size, size, size, '\0'));
+  });
+  EXPECT_NE(losses, "");
 }
 
 // Whatever becomes of a list, nobody else's results, visits or diary get its next name.
@@ -701,14 +714,21 @@ TEST_F(TLossTest, WhatLinksLeadToStaysAsItIs) {
   const TTestFolder elsewhere;
   const std::string& other = elsewhere.Native;
   const std::string text(3000, 'x');
-  for (const char* name : {"Judges.DAT", "Judges.IDX", "Journal.BLB", "Journal.IDX", "Readers.TXT"}) {
+  int day = 8;
+  for (const char* name :
+       {"Judges.DAT", "Judges.IDX", "Journal.BLB", "Journal.IDX", "Readers.TXT", "Changes.journal"}) {
     SCOPED_TRACE(name);
-    for (const std::size_t size : {3000u, 5u}) {
-      After([&](const std::string& files) {
+    for (const auto& [size, hard] : {std::pair{3000u, false}, {5u, false}, {3000u, true}}) {
+      After([&, size = size, hard = hard](const std::string& files) {
         WriteFile(other + "text", text.substr(0, size));
         DeleteFile(files + name);
-        std::filesystem::create_symlink(other + "text", files + name);
+        if (hard)
+          std::filesystem::create_hard_link(other + "text", files + name);
+        else
+          std::filesystem::create_symlink(other + "text", files + name);
       });
+      book->Add(*book->JudgesTable, "Ivy " + std::to_string(++day));
+      AddPage("a new page", day);
       EXPECT_TRUE(ReadFile(other + "text") == text.substr(0, size));
       EXPECT_FALSE(std::filesystem::is_symlink(folder.Native + name));
       EXPECT_EQ(Orphans(), "");
@@ -732,6 +752,20 @@ TEST_F(TLossTest, WhatLinksLeadToStaysAsItIs) {
   book.reset(new TTestBook);
   EXPECT_EQ(ErrorOf([&] { book->OpenBook(folder.Native); }),
             folder.Native + "Horses.DAT is a link to a file that is not there.");
+}
+
+// Nor does a pipe in the place of a file keep anybody waiting for ever.
+TEST_F(TLossTest, APipeIsNoFile) {
+  KeepBackup();
+  for (const char* name : {"Horses.DAT", "Horses.IDX", "Journal.BLB", "Changes.journal", "Readers.TXT", "Repair.MRK"}) {
+    SCOPED_TRACE(name);
+    After([&](const std::string& files) {
+      RestoreBackup();
+      DeleteFile(files + name);
+      mkfifo((files + name).c_str(), 0600);
+    });
+    EXPECT_EQ(Orphans(), "");
+  }
 }
 
 // Bob has forgotten his password, and the disk is full. Anna's book stays open.

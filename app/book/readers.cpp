@@ -1,5 +1,7 @@
 #include "app/book/readers.h"
 
+#include <filesystem>
+
 #include "db/storage/abstract_file.h"
 #include "platform/core/files.h"
 #include "platform/core/text.h"
@@ -41,6 +43,8 @@ TReaders::~TReaders() = default;
 
 void TReaders::SetName(const std::string& name) {
   if (line_ < 0 || (name == name_ && !name.empty())) return;
+  std::error_code error;
+  if (std::filesystem::hard_link_count(name_of_file_, error) > 1 && !error) return;  // what has another name may be any
   name_ = name;
   std::string line = name.substr(0, LineSize - 1);
   line.resize(LineSize - 1, ' ');

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <filesystem>
 #include <iterator>
 #include <list>
 #include <map>
@@ -52,6 +53,12 @@ std::string NameForDamaged(const std::string& file) {
 }
 
 void KeepDamaged(const std::string& file) { CopyFile(file, NameForDamaged(file)); }
+
+// What stands in the place of a file: a folder, or a pipe, which keeps its reader waiting for ever.
+bool IsNoFile(const std::string& name) {
+  std::error_code error;
+  return !FileExists(name) && std::filesystem::exists(NativeName(name), error);
+}
 
 // A file of such a table without rows.
 std::string NewTable(TmeEngineTable& table, const std::string& folder, const char* file = ".DAT") {
@@ -159,10 +166,6 @@ void BlankPasswords(const std::string& file, const std::string& whole) {
   WriteFile(file, bytes);
 }
 
-}  // namespace
-
-namespace {
-
 bool IsDamage(int code) {
   switch (code) {
     case ENGINE_HEADERCORRUPT:
@@ -201,14 +204,16 @@ std::string TBook::DamagedTable(const std::exception& error) {
   return engine ? TableOf(*engine) : "";
 }
 
-void TBook::LeadToRepair() const {
-  EngineErrorWords = [folder = folder_](std::uint16_t code, const TEngineErrorContext& context) -> std::string {
+void TBook::LeadToRepair() {
+  led_to_repair_ = false;
+  EngineErrorWords = [this](std::uint16_t code, const TEngineErrorContext& context) -> std::string {
     if (!IsDamage(code)) return "";
     // Every table asks the change journal first. Damage in it raises nothing: only a disk does that fails or was gone,
     // even when it is back.
     const std::string table = TableOf(context);
-    const bool away = table == "Changes" || !DirectoryExists(folder);
-    return away ? Format(LoadStr(txBookAway), folder) : Format(LoadStr(txTableDamaged), table);
+    if (table == "Changes" || !DirectoryExists(folder_)) return Format(LoadStr(txBookAway), folder_);
+    led_to_repair_ = true;
+    return Format(LoadStr(txTableDamaged), table);
   };
 }
 
@@ -264,6 +269,7 @@ bool TBook::RepairAllTables() {
     if (name.starts_with(UserTable->TableName() + ".DAT") || name.starts_with(UserTable->TableName() + "~"))
       attempt([&] { BlankPasswords(IncludeTrailingSeparator(folder_) + name, new_users); });
   if (failure) std::rethrow_exception(failure);
+  led_to_repair_ = false;
   return true;
 }
 
@@ -300,9 +306,10 @@ std::vector<std::string> TBook::FilesWithoutData(const TmeEngineTable& table) co
 }
 
 // Where indexes are missing the engine makes new ones, whatever file that may be.
-void TBook::CheckLinks() const {
+void TBook::CheckFiles() const {
   for (const TmeEngineTable* table : Tables()) {
     for (const std::string& file : FilesOf(*table)) {
+      if (IsNoFile(file)) RaiseTableError(ENGINE_FILECORRUPT, table->TableName(), folder_);
       if (!LeadsOutside(file)) continue;
       if (!FileExists(file)) DatabaseError(Format(LoadStr(txLinkLeadsNowhere), file));
       std::string begin(2 * PageSize, '\0');
@@ -315,8 +322,10 @@ void TBook::CheckLinks() const {
 
 void TBook::RepairTable(TmeEngineTable& table) {
   std::list<TUnlinked> unlinked;
-  for (const std::string& file : FilesOf(table))
+  for (const std::string& file : FilesOf(table)) {
+    if (IsNoFile(file)) RenameFile(file, NameForDamaged(file));
     if (LeadsOutside(file)) unlinked.emplace_back(file);
+  }
   const bool sound = RepairFiles(table);
   for (TUnlinked& file : unlinked) {
     if (sound)

@@ -210,8 +210,13 @@ void TBook::InsertDefaultRows() {
 }
 
 // Older versions kept the costs of a visit or a user that was deleted, and sometimes results. No window shows them, but
-// the year's sums do, and the next visit on that day would have them.
+// the year's sums do, and the next visit on that day would have them. Where visits were damaged, nobody knows which of
+// them were deleted: only what riders have left who are gone themselves is deleted then.
 void TBook::DeleteLeftovers() {
+  const bool damaged = FileExists(RepairMark());
+  const auto is_gone = [&](const TVariant& user) {
+    return user.AsInteger() <= UserTable->LastAutoIncValue() && UserTable->Lookup("UserNum", {user}, "User").empty();
+  };
   TUseChanges uses;
   UserShowTable->CancelRange();
   const int last_show = ShowTable->LastAutoIncValue();
@@ -223,7 +228,8 @@ void TBook::DeleteLeftovers() {
       if (has_visit) MendShow(*UserShowTable, *table, last_show);
       const bool shows =
           table == ResultsTable || UserShowTableShowNum->Value() == table->FieldByName("ShowNum").Value();
-      if (!has_visit || !shows) rows.push_back(table->Bookmark());
+      if (damaged ? is_gone(table->FieldByName("UserNum").Value()) : !has_visit || !shows)
+        rows.push_back(table->Bookmark());
     }
     for (const TBookmark& row : rows) {
       table->GotoBookmark(row);
@@ -243,8 +249,7 @@ void TBook::FixOldRows(TmeEngineTable& table, int version, const std::function<v
 }
 
 void TBook::UpgradeUsersTable() {
-  // Where visits were damaged, nobody knows whose visit was deleted.
-  if (IsOlder(*UserTable, UsersWithHashes) && !FileExists(RepairMark())) Change([&] { DeleteLeftovers(); });
+  if (IsOlder(*UserTable, UsersWithHashes)) Change([&] { DeleteLeftovers(); });
   FixOldRows(*UserTable, UsersWithHashes, [&] {
     const std::string password = UserTablePassword->AsString();
     if (!password.empty()) SetPassword(password, UserTableWantPassword->AsBoolean());

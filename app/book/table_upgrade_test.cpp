@@ -304,6 +304,34 @@ TEST_F(TTableUpgradeTest, CostsWithoutAVisitGo) {
   EXPECT_EQ(book->Used(*book->CostCategoriesTable, 2), 1);
 }
 
+// Nor does a rider come back with her costs where something else was damaged at that time.
+TEST_F(TTableUpgradeTest, CostsOfADeletedRiderGoAlsoAfterARepair) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  MakeVisits();
+  MakeCosts({Cost(1, day, 1), Cost(2, day, 1)});
+  {
+    const TOwned<TEngineTable> users(new TEngineTable(nullptr));
+    users->SetDatabaseName("Old");
+    users->SetTableName("Users");
+    users->Open();
+    ASSERT_TRUE(users->FindKey({"Bob"}));
+    users->Delete();
+  }
+  database->Close();
+  Sessions().CloseAll();
+  const std::string file = folder.Native + "/Results.IDX";
+  WriteFile(file, ReadFile(file).replace(4096, 4096, 4096, '\x7F'));
+  TOwned<TTestBook> book(new TTestBook);
+  EXPECT_NE(ErrorOf([&] { book->OpenBook(folder.Native); }), "no error");
+  for (int repairs = 0; repairs < 2; ++repairs) {
+    book->RepairAllTables();
+    EXPECT_EQ(book->UserTable->RecordCount(), 1) << repairs;
+    book->UserCostsTable->CancelRange();
+    EXPECT_EQ(book->UserCostsTable->RecordCount(), 1) << repairs;
+  }
+}
+
 // They are no leftovers.
 TEST_F(TTableUpgradeTest, ResultsOfADamagedVisitStay) {
   MakeUsers(3);

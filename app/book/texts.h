@@ -24,10 +24,12 @@ enum TTextNumber {
   // Every window.
   txDelete = 65084,
   txSaveChanges = 65085,
+  txNothingThatDay = 65146,  // the day
 
   // The journal.
   txDateInJournal = 65086,
   txNoDictionary = 65087,
+  txEntryBegun = 65147,  // the day
   txEntryUnsaved = 65187,
   txPageUnsaved = 65192,  // of the album
 
@@ -55,6 +57,7 @@ enum TTextNumber {
   txFeesUnderClasses = 65101,
   txPickHorse = 65102,
   txPlaceAboveRiders = 65103,
+  txPlaceTooHigh = 65202,
   txDeleteShow = 65104,
   txDatesSwapped = 65105,
   txNothingToPrint = 65111,
@@ -86,11 +89,12 @@ enum TTextNumber {
   txBookOpenElsewhere = 65129,
   txBookBusyWith = 65130,  // the names of their riders
   txBookBusy = 65131,
-  txRowGone = 65132,
+  txRowGone = 65132,  // what it was
   txUserGone = 65133,
   txNotWritten = 65134,  // the folder
   txVisitGone = 65135,
   txRowChanged = 65136,
+  txBothChanged = 65201,  // the class or the cost
   txVisitGoneButWritten = 65137,
 
   // The help, and pages elsewhere. The two addresses stand in links.txt, and are empty while there is no site.

@@ -2,10 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+#include <string>
 #include <string_view>
 #include <utility>
 
+#include "platform/core/format.h"
 #include "platform/core/resources.h"
+#include "platform/core/text.h"
 
 namespace {
 
@@ -27,6 +31,17 @@ int CheckTexts(std::integer_sequence<int, Offsets...>) {
 }
 
 // A missing one would be an empty message.
-TEST(TTextsTest, EveryNumberHasAText) { EXPECT_GT(CheckTexts(std::make_integer_sequence<int, 256>()), 50); }
+TEST(TTextsTest, EveryNumberHasAText) { EXPECT_GT(CheckTexts(std::make_integer_sequence<int, 300>()), 50); }
+
+// Of two texts one would never be seen.
+TEST(TTextsTest, EveryNumberStandsOnce) {
+  std::set<std::string> numbers;
+  for (const TResource* strings : ResourcesOfType("STRINGS"))
+    for (const std::string_view line : Split(strings->Bytes, '\n')) {
+      const std::string number(line.substr(0, line.find(' ')));
+      const bool is_text = StrToIntDef(number, -1) >= 0;
+      EXPECT_TRUE(!is_text || numbers.insert(number).second) << line;
+    }
+}
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "app/book/use_counters.h"
 
+#include <algorithm>
+
 #include "app/book/texts.h"
 #include "platform/core/resources.h"
 
@@ -21,67 +23,96 @@ void TBook::AdjustJudgeUse(int delta) { Adjust(*JudgesTable, delta); }
 void TBook::AdjustPointSystemUse(int delta) { Adjust(*PointSystemsTable, delta); }
 void TBook::AdjustCostCategoryUse(int delta) { Adjust(*CostCategoriesTable, delta); }
 
-void TUseChanges::AddRow(const TDataSet& row, int delta) {
-  static constexpr std::pair<const char*, TList> lists[] = {
-      {"DudidNum", Horses},        {"ClassNum", Classes}, {"JudgeNum", Judges}, {"PointSystemNum", PointSystems},
-      {"CostNum", CostCategories}, {"ShowNum", Shows}};
-  const bool is_visit = !row.FindField("AutoInc");  // the others have the show of theirs
-  for (const TField* field : row.Fields()) {
-    const auto names = [&](const auto& list) { return field->FieldName().find(list.first) != std::string::npos; };
-    const auto* list = std::ranges::find_if(lists, names);
-    if (list == std::end(lists) || field->AsInteger() <= 0 || (list->second == Shows && !is_visit)) continue;
-    // The points of a result came from a system once. That keeps nobody from deleting it, but its number is taken.
-    const bool counts = is_visit || list->second != PointSystems;
-    changes_[{list->second, static_cast<int>(field->AsInteger())}] += counts ? delta : 0;
+namespace {
+
+// The shared lists, and what the fields that refer to them are called at the end: "JudgeNum", "JudgeNum2".
+constexpr struct {
+  const char *Number, *Kind;
+  TmeEngineTable* TBook::*Table;
+  void (TBook::*AdjustUse)(int delta);
+} Lists[] = {{"DudidNum", "Horse", &TBook::HorsesTable, &TBook::AdjustDudidUse},
+             {"ClassNum", "Class", &TBook::ClassTable, &TBook::AdjustClassUse},
+             {"JudgeNum", "Judge", &TBook::JudgesTable, &TBook::AdjustJudgeUse},
+             {"ShowNum", "Show", &TBook::ShowTable, &TBook::AdjustShowUse},
+             {"PointSystemNum", "Point System", &TBook::PointSystemsTable, &TBook::AdjustPointSystemUse},
+             {"CostNum", "Cost", &TBook::CostCategoriesTable, &TBook::AdjustCostCategoryUse}};
+
+bool IsVisit(const TDataSet& row) { return !row.FindField("AutoInc"); }
+
+// Calls `work` with each field that refers to a row of a list, and with the list's place in Lists.
+template <class F>
+void ForEachUse(const TDataSet& row, F work) {
+  for (TField* field : row.Fields()) {
+    const std::string& name = field->FieldName();
+    const std::string_view plain = std::string_view(name).substr(0, name.find_last_not_of("0123456789") + 1);
+    const auto* list = std::ranges::find_if(Lists, [&](const auto& one) { return plain.ends_with(one.Number); });
+    if (list == std::end(Lists) || field->AsInteger() <= 0) continue;
+    const bool repeated = list->Table == &TBook::ShowTable && !IsVisit(row);  // results and costs have that of theirs
+    if (!repeated) work(*field, static_cast<int>(list - Lists));
   }
 }
 
-void TUseChanges::Write(TBook& book) const {
-  const std::pair<TmeEngineTable*, void (TBook::*)(int)> lists[] = {
-      {book.HorsesTable, &TBook::AdjustDudidUse},
-      {book.ClassTable, &TBook::AdjustClassUse},
-      {book.JudgesTable, &TBook::AdjustJudgeUse},
-      {book.ShowTable, &TBook::AdjustShowUse},
-      {book.PointSystemsTable, &TBook::AdjustPointSystemUse},
-      {book.CostCategoriesTable, &TBook::AdjustCostCategoryUse}};
+}  // namespace
+
+void TUseChanges::AddRow(const TDataSet& row, int delta) {
+  const bool is_visit = IsVisit(row);
+  ForEachUse(row, [&](const TField& field, int list) {
+    // The points of a result came from a system once. That keeps nobody from deleting it, but its number is taken.
+    const bool counts = is_visit || Lists[list].Table != &TBook::PointSystemsTable;
+    changes_[{list, static_cast<int>(field.AsInteger())}] += counts ? delta : 0;
+  });
+}
+
+bool TUseChanges::Write(TBook& book) {
   book.ShowTable->CancelRange();
   for (const auto& [row, delta] : changes_) {
-    const auto& [table, adjust] = lists[row.first];
+    TmeEngineTable& table = *(book.*Lists[row.first].Table);
     if (delta == 0) continue;
-    if (table->FindKey({row.second}))
-      (book.*adjust)(delta);
-    else if (delta > 0 && row.second <= table->LastAutoIncValue())  // there was one
-      DatabaseError(LoadStr(txRowGone));
+    if (table.FindKey({row.second}))
+      (book.*Lists[row.first].AdjustUse)(delta);
+    else if (delta > 0 && row.second <= table.LastAutoIncValue())  // there was one
+      deleted_.insert(row);
   }
+  return deleted_.empty();
+}
+
+std::string TUseChanges::TakeOutDeleted(TDataSet& row) const {
+  std::string names;
+  std::vector<TField*> judges;
+  ForEachUse(row, [&](TField& field, int list) {
+    if (!deleted_.contains({list, static_cast<int>(field.AsInteger())})) return;
+    const std::string name = TBook::NameOfRow(row);
+    names += (names.empty() ? "" : ", ") + (Lists[list].Kind + (name.empty() ? "" : " (" + name + ")"));
+    if (Lists[list].Table == &TBook::JudgesTable) judges.push_back(&field);
+  });
+  if (judges.empty()) return names;
+  row.Edit();
+  for (TField* judge : judges) judge->Clear();
+  row.Post();
+  return names;
 }
 
 bool TUseChanges::Restore(TBook& book) const {
-  const std::pair<TmeEngineTable*, const char*> lists[] = {{book.HorsesTable, "Horse"},
-                                                           {book.ClassTable, "Class"},
-                                                           {book.JudgesTable, "Judge"},
-                                                           {book.ShowTable, "Show"},
-                                                           {book.PointSystemsTable, "Point System"},
-                                                           {book.CostCategoriesTable, "Cost"}};
   book.ShowTable->CancelRange();
   auto missing = changes_;
   bool lost = false;
-  for (int list = Horses; list <= CostCategories; ++list) {
-    TmeEngineTable& table = *lists[list].first;
+  for (int list = 0; list < static_cast<int>(std::size(Lists)); ++list) {
+    TmeEngineTable& table = *(book.*Lists[list].Table);
     for (table.First(); !table.Eof(); table.Next()) {
-      lost |= NameLostRow(table, lists[list].second);
-      const std::pair row(static_cast<TList>(list), static_cast<int>(table.Fields()[1]->AsInteger()));
+      lost |= NameLostRow(table, Lists[list].Kind);
+      const std::pair row(list, static_cast<int>(table.Fields()[1]->AsInteger()));
       const auto used = changes_.find(row);
       const int count = used == changes_.end() ? 0 : used->second;
       missing.erase(row);
-      if (table.FieldByName("UsedNum").AsInteger() != count)
-        Adjust(table, count - static_cast<int>(table.FieldByName("UsedNum").AsInteger()));
+      if (const int change = count - static_cast<int>(table.FieldByName("UsedNum").AsInteger()))
+        (book.*Lists[list].AdjustUse)(change);
     }
   }
   for (const auto& [row, count] : missing) {
-    TmeEngineTable& table = *lists[row.first].first;
+    TmeEngineTable& table = *(book.*Lists[row.first].Table);
     if (count == 0 && row.second <= table.LastAutoIncValue()) continue;  // a deleted one: nobody else gets its number
     lost = true;
-    InsertNumbered(table, row.second, lists[row.first].second, [&] {
+    InsertNumbered(table, row.second, Lists[row.first].Kind, [&] {
       table.FieldByName("UsedNum").SetAsInteger(count);
       if (TField* own = table.FindField("CanDelete")) own->SetAsBoolean(true);
     });

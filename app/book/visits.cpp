@@ -1,6 +1,7 @@
 #include "app/book/quiet.h"
 #include "app/book/texts.h"
 #include "app/book/use_counters.h"
+#include "platform/core/format.h"
 #include "platform/core/resources.h"
 
 namespace {
@@ -44,6 +45,13 @@ void ForEachRow(TDataSet& table, F work) {
 }
 
 }  // namespace
+
+std::string TBook::NameOfRow(const TDataSet& row) {
+  std::string name;
+  for (const TField* field : row.Fields())
+    if (field->Lookup() && !field->AsString().empty()) name += (name.empty() ? "" : ", ") + field->AsString();
+  return name;
+}
 
 // --- Writing ---------------------------------------------------------------------------------------------------------
 
@@ -116,7 +124,7 @@ void TBook::SaveVisit() {
     Change([&] {
       TUseChanges uses;
       result = StoreVisit(uses);
-      uses.Write(*this);
+      if (!uses.Write(*this)) RaiseDeleted(uses);
     });
   } catch (...) {
     VisitTable->Edit();
@@ -124,6 +132,16 @@ void TBook::SaveVisit() {
   }
   CancelVisit();
   ResultsTable->Locate("AutoInc", {result});
+}
+
+void TBook::RaiseDeleted(const TUseChanges& uses) {
+  std::string names;
+  for (TMemoryDataSet* rows : {VisitTable, VisitResultsTable, VisitCostsTable})
+    ForEachRow(*rows, [&] {
+      const std::string name = uses.TakeOutDeleted(*rows);
+      names += (names.empty() || name.empty() ? "" : ", ") + name;
+    });
+  throw EBookGone(Format(LoadStr(txRowGone), names));
 }
 
 int TBook::StoreVisit(TUseChanges& uses) {
@@ -149,14 +167,23 @@ int TBook::StoreVisit(TUseChanges& uses) {
   return result;
 }
 
-// Writes what differs between the two into the current row. All else there may be another copy's.
-void TBook::StoreChanges(TmeEngineTable& stored, const TVariants& before, const TVariants& after, TUseChanges& uses) {
+// Writes what differs between the two into the current row. All else there may be another copy's. Where that has
+// changed the same, she is told, and `before` is then what she has been told of: saved once more, hers counts.
+void TBook::StoreChanges(TmeEngineTable& stored, TVariants& before, const TVariants& after, TUseChanges& uses) {
   if (after == before) return;
   const std::vector<TField*> fields = stored.GetFieldList(FieldsOf(stored));
   stored.Edit();
   uses.AddRow(stored, -1);
-  for (std::size_t i = 0; i < fields.size(); ++i)
-    if (after[i] != before[i]) fields[i]->SetValue(after[i]);
+  bool both = false;
+  for (std::size_t i = 0; i < fields.size(); ++i) {
+    if (after[i] == before[i]) continue;
+    if (const TVariant there = fields[i]->Value(); there != before[i] && there != after[i]) {
+      before[i] = there;
+      both = true;
+    }
+    fields[i]->SetValue(after[i]);
+  }
+  if (both) throw EBookGone(Format(LoadStr(txBothChanged), NameOfRow(stored)));
   uses.AddRow(stored, 1);
   stored.Post();
 }
@@ -164,7 +191,7 @@ void TBook::StoreChanges(TmeEngineTable& stored, const TVariants& before, const 
 // Stores what differs from `before`. Rows that another copy of the program has added or changed meanwhile stay, also
 // when they were deleted here; one that was deleted there comes back when it has been changed here. Answers the number
 // of the row that is the current one in `rows`.
-int TBook::StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, const TRows& before, TUseChanges& uses) {
+int TBook::StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, TRows& before, TUseChanges& uses) {
   const std::string fields = FieldsOf(stored);
   const TBookmark current = rows.Bookmark();
   int current_number = 0;

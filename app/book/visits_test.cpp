@@ -10,6 +10,7 @@
 #include "db/cursor/processes_testing.h"
 #include "db/storage/physical_file.h"
 #include "platform/core/files.h"
+#include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
 
@@ -234,6 +235,52 @@ TEST_F(TVisitsTest, OthersChangesMeanwhileStay) {
   EXPECT_EQ(Counters(), References());
 }
 
+TEST_F(TVisitsTest, WhoeverIsSlowerHearsThatTheSameWasChanged) {
+  WriteSpringFair();
+  const auto change = [](TTestBook& who, const TValues& values) {
+    who.ChangeVisit();
+    ASSERT_TRUE(who.VisitResultsTable->Locate("ClassNum", {1}));
+    who.VisitResultsTable->Edit();
+    who.Set(*who.VisitResultsTable, values);
+    who.VisitResultsTable->Post();
+  };
+  change(*book, {{"Place", 5}, {"ClassPoints", 2}, {"NumRiders", 9}});
+  Meanwhile([&](TTestBook& other) {
+    change(other, {{"Place", 3}, {"PrizeMoney", 30}, {"NumRiders", 9}});
+    other.SaveVisit();
+  });
+  const auto stored = [&] {
+    EXPECT_TRUE(Pick(*book->ResultsTable, "ClassNum", 1));
+    return book->ResultsTable->FieldValues("Place;PrizeMoney;ClassPoints;NumRiders");
+  };
+  EXPECT_EQ(ErrorOf([&] { book->SaveVisit(); }), Format(LoadStr(txBothChanged), "Barrels, Star"));
+  EXPECT_EQ(stored(), (TVariants{3, TCurrency(30), TVariant(), 9}));
+  book->SaveVisit();
+  EXPECT_EQ(stored(), (TVariants{5, TCurrency(30), 2.0, 9}));
+}
+
+TEST_F(TVisitsTest, AClassIsSavedWithoutAJudgeWhoWasDeletedMeanwhile) {
+  WriteSpringFair();
+  book->Add(*book->JudgesTable, "Ivy");
+  book->ChangeVisit();
+  for (const int class_num : {1, 2}) {
+    ASSERT_TRUE(Pick(*book->VisitResultsTable, "ClassNum", class_num));
+    book->VisitResultsTable->Edit();
+    book->Set(*book->VisitResultsTable, {{"JudgeNum2", 4}, {"Place", 3}});
+    book->VisitResultsTable->Post();
+  }
+  Meanwhile([](TTestBook& other) {
+    other.JudgesTable->FindKey({4});
+    other.DeleteListRow(*other.JudgesTable);
+  });
+  EXPECT_EQ(ErrorOf([&] { book->SaveVisit(); }),
+            Format(LoadStr(txRowGone), "Judge (Barrels, Star), Judge (Poles, Star)"));
+  book->SaveVisit();
+  ASSERT_TRUE(Pick(*book->ResultsTable, "ClassNum", 1));
+  EXPECT_EQ(book->ResultsTable->FieldValues("Place;JudgeNum1;JudgeNum2"), (TVariants{3, 1, TVariant()}));
+  EXPECT_EQ(Counters(), References());
+}
+
 TEST_F(TVisitsTest, AVisitThatIsGoneOrAnotherOneIsNotMixedWithIt) {
   const auto error = [&] { return ErrorOf([&] { book->SaveVisit(); }); };
   const std::string gone = LoadStr(txVisitGoneButWritten);
@@ -262,7 +309,7 @@ TEST_F(TVisitsTest, AVisitThatIsGoneOrAnotherOneIsNotMixedWithIt) {
     other.DeleteCurrentVisit();
   });
   before = Stored();
-  EXPECT_EQ(error(), LoadStr(txRowGone));
+  EXPECT_EQ(error(), Format(LoadStr(txRowGone), "Horse (Trail)"));
   EXPECT_EQ(Stored(), before);
   ASSERT_TRUE(Pick(*book->VisitResultsTable, "DudidNum", 3));
   book->VisitResultsTable->Delete();
@@ -294,12 +341,12 @@ TEST_F(TVisitsTest, WhatWasDeletedCannotBeReadInTheFiles) {
     EXPECT_EQ(LowerCase(ReadFile(file.path().string())).find("private"), std::string::npos) << file.path();
 }
 
-// As a later version may have it: a new field needs nobody to list it.
+// As a later version may have it: a new field needs nobody to list it. The number of a class in the programme is none.
 TEST_F(TVisitsTest, EveryFieldThatNamesAHorseCountsAsAUse) {
   const TOwned<TMemoryDataSet> result(new TMemoryDataSet(nullptr));
-  for (const char* field : {"AutoInc", "ShowNum", "DudidNum", "LentDudidNum"})
+  for (const char* field : {"AutoInc", "ShowNum", "DudidNum", "LentDudidNum", "ClassNumber"})
     result->FieldDefs().Add({field, ftInteger});
-  result->AddRecord({1, 1, 1, 2});
+  result->AddRecord({1, 1, 1, 2, 3});
   result->Open();
   TUseChanges uses;
   uses.AddRow(*result, 1);

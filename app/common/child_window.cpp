@@ -38,22 +38,25 @@ void TWritingForm::PutAsideOrForget() {
     ForgetUnsaved();
 }
 
-void TWritingForm::ForgetUnsaved() {
-  if (!unsaved_file_.empty()) Quietly([this] { DeleteFile(std::exchange(unsaved_file_, {})); });
+void TWritingForm::WaitForRepair() {
+  if (!Writing()) return;
+  PutAside();
+  unsaved_file_.reset();
+  Quietly([this] { DataSource1->DataSet()->Cancel(); });  // the row that shows then may be damaged
 }
 
 bool TWritingForm::Writing() const { return DataSource1->State() == dsEdit || DataSource1->State() == dsInsert; }
 
 // The user's number is in every new row.
-bool TWritingForm::Changed() {
+bool TWritingForm::Differs(const TField* but_for) {
   TDataSet& table = *DataSource1->DataSet();
   try {
     table.DataEvent(deUpdateRecord);
   } catch (const Exception&) {
     return true;  // something was typed that does not fit
   }
-  return std::ranges::any_of(table.Fields(), [](const TField* field) {
-    return field->FieldName() != "UserNum" && field->Value() != field->OldValue();
+  return std::ranges::any_of(table.Fields(), [&](const TField* field) {
+    return field != but_for && field->FieldName() != "UserNum" && field->Value() != field->OldValue();
   });
 }
 

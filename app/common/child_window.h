@@ -1,11 +1,11 @@
 #pragma once
 
-#include <string>
-
+#include "app/common/unsaved_files.h"
 #include "platform/ui/form.h"
 
 class TCustomRichEdit;
 class TDataSource;
+class TField;
 
 // A window inside the main one in which a rider writes rows of one table, one at a time: the journal, the album.
 class TWritingForm : public TForm {
@@ -22,19 +22,23 @@ class TWritingForm : public TForm {
   // Gives it up without a question.
   virtual void CancelRow() = 0;
 
+  // What is being written cannot be saved before the book is repaired. It is taken up when the window opens again.
+  void WaitForRepair();
+
  protected:
   void Open();  // in its place, with the focus
   bool Writing() const;
-  virtual bool Changed();      // what is being written differs from what is stored: only then it needs a question
-  virtual void SaveRow() = 0;  // says what keeps it from that
-  virtual void WriteOn() {}    // the focus goes back to what is being written, away from the button that asked
+  bool Differs(const TField* but_for = nullptr);  // a field of what is being written, from what is stored
+  virtual bool Changed() { return Differs(); }    // only then it needs a question
+  virtual void SaveRow() = 0;                     // says what keeps it from that
+  virtual void WriteOn() {}  // the focus goes back to what is being written, away from the button that asked
 
   // What is being written when the program has to end waits in a file (app/common/unsaved_files.h) for the next time
   // that she opens the window. The end may be sudden: PutAside asks the tables nothing.
   virtual void PutAside() = 0;
   virtual void TakeUpUnsaved() = 0;
   void PutAsideOrForget();  // what is given up: nobody could be asked about it, or she has decided
-  void ForgetUnsaved();
+  void ForgetUnsaved() { ForgetUnsavedFile(unsaved_file_); }
 
   // Asks whether to save what is being written. False: it is still being written, with every word of it, since she goes
   // on or it cannot be saved.
@@ -50,5 +54,5 @@ class TWritingForm : public TForm {
   // Delete, cut, paste, undo and redo: they change the text without a character.
   static bool ChangesText(const TCustomRichEdit& text, int key, TShiftState shift);
 
-  std::string unsaved_file_;  // where what is being written was taken up from
+  TUnsavedFile unsaved_file_;  // where what is being written was taken up from, or put aside
 };

@@ -3,11 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/book/texts.h"
 #include "app/common/data_module.h"
-#include "platform/core/clock.h"
+#include "platform/core/format.h"
 #include "platform/core/locale.h"
+#include "platform/core/resources.h"
+#include "platform/ui/refusal.h"
 
-bool GoToNearestDay(TmeEngineTable& table, const std::string& typed) {
+bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
+  typed_ = 0;
   std::string text = typed;  // with dots or dashes, as she may write it in the dialogs
   std::ranges::replace_if(
       text, [](char c) { return c == '.' || c == '-'; }, Locale().DateSeparator);
@@ -15,17 +19,31 @@ bool GoToNearestDay(TmeEngineTable& table, const std::string& typed) {
   const std::optional<TDateTime> day = TryStrToDate(text);
   if (!day || table.IsEmpty()) return false;
   const TControlsDisabled quiet(table);
+  const auto row_day = [&] { return table.FieldByName("Date").AsDateTime(); };
   const auto go = [&](TDateTime to) {  // returns how far away the nearest one is
-    const auto distance = [&] { return std::abs(table.FieldByName("Date").AsDateTime() - to); };
+    const auto distance = [&] { return std::abs(row_day() - to); };
     table.FindNearest({DataModule1->UserTableUserNum->AsInteger(), TVariant::OfDate(to)});
     const double next = distance();
     if (table.MoveBy(-1) != 0 && distance() > next) table.Next();
+    typed_ = to;
+    nearest_ = row_day();
     return distance();
   };
-  const double away = go(*day);
-  const bool has_year = std::ranges::count(text, Locale().DateSeparator) == 2;
-  // In January "12/24" is last Christmas, and in December "1/16" may be a show that is still to come.
-  const int other_year = *day > Today() ? -12 : 12;
-  if (!has_year && go(IncMonth(*day, other_year)) >= away) go(*day);
+  if (from_ == 0) from_ = row_day();
+  if (std::ranges::count(text, Locale().DateSeparator) == 2) return go(*day), true;
+  // In January "12/24" is last Christmas, and in December "1/16" may be a show that is still to come: the year beside
+  // counts where this one has nothing near that day.
+  const TDateTime this_year = IncMonth(*day, 12 * (DecodeDate(from_).Year - DecodeDate(*day).Year));
+  const TDateTime beside = IncMonth(this_year, this_year > from_ ? -12 : 12);
+  constexpr int near = 30;  // days
+  if (const double away = go(this_year); away > near && go(beside) >= away) go(this_year);
   return true;
+}
+
+TDateTime TDaySearch::End(TWinControl& list, const TDataSet& table, bool accept) {
+  const TDaySearch search = std::exchange(*this, {});
+  const bool found = accept && search.typed_ != 0 && table.FieldByName("Date").AsDateTime() == search.nearest_;
+  if (!found || search.typed_ == search.nearest_) return 0;
+  NoteCorrection(list, Format(LoadStr(txNothingThatDay), DateToStr(search.typed_)));
+  return search.typed_;
 }

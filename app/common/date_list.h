@@ -2,8 +2,25 @@
 
 #include <string>
 
-class TmeEngineTable;
+#include "platform/core/datetime.h"
 
-// For the search of a list of days: goes to the current user's row of the day that was typed or, where she has none, of
-// the day next to it. False: the text is no date, or she has no row at all; the table stays then.
-bool GoToNearestDay(TmeEngineTable& table, const std::string& typed);
+class TDataSet;
+class TmeEngineTable;
+class TWinControl;
+
+// The search of a list of days, the current user's rows of a table: what is typed there leads to the row of that day
+// or, where she has none, of the day next to it. A day without its year is one of the year that she is reading.
+class TDaySearch {
+ public:
+  // For OnPerformCustomSearch, also while she is still typing. False: the text is no date, or she has no row at all;
+  // the table stays then.
+  bool Find(TmeEngineTable& table, const std::string& typed);
+
+  // For OnCloseUp. Where she has no row of the day that was typed, the list says so, and this returns that day;
+  // otherwise 0.
+  TDateTime End(TWinControl& list, const TDataSet& table, bool accept);
+
+ private:
+  TDateTime from_ = 0;                 // the page that was open before she typed
+  TDateTime typed_ = 0, nearest_ = 0;  // the day, and that of the row which was found for it
+};

@@ -32,7 +32,7 @@ void Tell(TTextNumber notice) { Tell(LoadStr(notice)); }
 
 void SaveSettingsOrTell() {
   try {
-    SaveSettings();
+    SyncSettings();
   } catch (const EFileError& error) {
     Tell(Format(LoadStr(txSettingsNotSaved), error.what()));
   }

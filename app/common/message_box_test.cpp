@@ -98,6 +98,16 @@ TEST(MessageBox, NothingIsLostByTypingOn) {
   EXPECT_EQ(answers(AskToSave, {{'N', {ssAlt}}, {VK_ESCAPE, {}}}), mrCancel) << "Alt+N is New everywhere else";
 }
 
+// She tries Tab first, as everywhere. It leads nowhere, and takes nothing along.
+TEST(MessageBox, AnArrowAnswersRightBehindATab) {
+  TTestClock clock;
+  const TDesktopClock desktop;
+  AnswerModal([&](TCustomForm&) {
+    for (const int key : {VK_TAB, VK_RIGHT, VK_RETURN}) clock.Advance(250), TypeKey(key);
+  });
+  EXPECT_EQ(AskToSave(), mrNo);
+}
+
 // Her eyes are on the next slip of paper, and her hands know the way from field to field.
 TEST(MessageBox, ANoticeWaitsUntilItIsRead) {
   TTestClock clock;

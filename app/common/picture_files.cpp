@@ -12,6 +12,7 @@
 #include "imaging/photo.h"
 #include "imaging/picture_graphic.h"
 #include "platform/core/files.h"
+#include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
 #include "platform/graphics/picture.h"
@@ -24,9 +25,7 @@ class TPickedNote {
  public:
   static constexpr std::string_view Prefix = "Picked-";
 
-  explicit TPickedNote(const TPickedPicture& picked)
-      : file_(DataDir + std::string(Prefix) + ExtractFileName(TempFileName()), fmCreateNew) {
-    file_.Lock(0, 1);
+  explicit TPickedNote(const TPickedPicture& picked) : TPickedNote() {  // so that it goes where the disk is full
     const std::string text = ExtractFileName(picked.File) + "/" + ExtractFileName(picked.Replaced) + "/" +
                              (picked.Copied ? "copied" : "");  // no name has a slash
     file_.Write(text.data(), static_cast<int>(text.size()));
@@ -37,6 +36,10 @@ class TPickedNote {
   void Unlock() { file_.Unlock(0, 1); }
 
  private:
+  TPickedNote() : file_(DataDir + std::string(Prefix) + ExtractFileName(TempFileName()), fmCreateNew) {
+    file_.Lock(0, 1);
+  }
+
   TFileStream file_;
 };
 
@@ -102,7 +105,7 @@ class TUsedNames {
   TUsedNames() {
     for (const TNoted& noted : PickedPictures())  // not stored yet, here or in another copy of the program
       if (!noted.Abandoned) Add(noted.Picked.File), Add(noted.Picked.Replaced);
-    SaveSettings();  // takes over what another copy of the program has chosen
+    SyncSettings();  // takes over what another copy of the program has chosen
     for (const std::string& section : SettingsFile->ReadSections())
       for (const auto& [key, value] : SettingsFile->ReadSectionValues(section)) Add(value);
     ForEachText([&](std::int64_t, const std::string& text) { Add(text); });
@@ -221,6 +224,9 @@ TPickedPicture PickPicture(TOpenPictureDialog& dialog, TPicture* picture) {
     return picked;
   } catch (const std::bad_alloc&) {
     ShowMessage(LoadStr(txLowMemory));
+  } catch (const EFileError& error) {
+    const bool unread = error.Path == dialog.FileName();
+    Tell(unread ? error.what() : Format(LoadStr(txNotWritten), ExtractFilePath(error.Path)));
   } catch (const Exception& error) {
     Tell(error.what());
   }

@@ -66,7 +66,7 @@ void CreateSettingsFile() {
   SoundOn = SettingsFile->ReadBool("DudidSound", "Use", true);
 }
 
-void SaveSettings() {
+void SyncSettings() {
   if (!SettingsFile) return;
   const bool changed = SettingsFile->Text() != agreed;
   if (!CanRead(FileName())) {

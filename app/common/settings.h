@@ -14,7 +14,7 @@ extern std::string VersionText;  // "Version 2.5", as the splash says (TAboutFor
 extern bool SoundOn;             // a gallop at the start
 
 // "Paddora.INI" in DataDir, from the splash until the main window is gone. What is written stays in memory until
-// SaveSettings, which the end of the program calls too.
+// SyncSettings, which the end of the program calls too.
 extern std::unique_ptr<TMemIniFile> SettingsFile;
 
 void FindFolders();  // sets the three folders; nothing is created
@@ -26,4 +26,4 @@ void CreateSettingsFile();
 
 // Takes over what another copy of the program has changed on the disk meanwhile, and writes what has changed here.
 // Raises EFileError when that fails; the next call tries again.
-void SaveSettings();
+void SyncSettings();

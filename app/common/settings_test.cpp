@@ -27,7 +27,7 @@ struct Settings : testing::Test {
 TEST_F(Settings, MissingFileHasDefaults) {
   CreateSettingsFile();
   EXPECT_TRUE(SoundOn);
-  SaveSettings();
+  SyncSettings();
   EXPECT_FALSE(FileExists(file)) << "nothing has changed";
   WriteFile(file, "[DudidSound]\r\nUse=0\r\n");
   CreateSettingsFile();
@@ -40,10 +40,10 @@ TEST_F(Settings, ADamagedFileIsPutAside) {
     const std::string zeros(300, '\0');
     WriteFile(file, zeros);
     EXPECT_THROW(CreateSettingsFile(), EStreamError);
-    SaveSettings();
+    SyncSettings();
     EXPECT_EQ(ReadFile(file), zeros) << "nothing has changed";
     SettingsFile->WriteBool("Tips", "ShowTips", false);
-    SaveSettings();
+    SyncSettings();
     EXPECT_EQ(ReadFile(file + aside), zeros);
     CreateSettingsFile();
     EXPECT_FALSE(SettingsFile->ReadBool("Tips", "ShowTips", true));
@@ -57,7 +57,7 @@ TEST_F(Settings, NothingIsWrittenThroughALink) {
   std::filesystem::create_symlink(other, file);
   EXPECT_THROW(CreateSettingsFile(), EStreamError);
   SettingsFile->WriteBool("Wizard", "WizardRan", true);
-  SaveSettings();
+  SyncSettings();
   EXPECT_EQ(ReadFile(other), "[Tips]\r\nShowTips=0\r\n");
   EXPECT_EQ(ReadFile(file), "[Wizard]\r\nWizardRan=1\r\n\r\n");
 }
@@ -68,7 +68,7 @@ TEST_F(Settings, AreKeptInALinkedFolder) {
   std::filesystem::create_directory_symlink(folder + "Elsewhere", folder + "Data");
   CreateSettingsFile();
   SettingsFile->WriteBool("Wizard", "WizardRan", true);
-  SaveSettings();
+  SyncSettings();
   EXPECT_TRUE(FileExists(folder + "Elsewhere/Paddora.INI"));
   CreateSettingsFile();
   EXPECT_TRUE(SettingsFile->ReadBool("Wizard", "WizardRan", false));
@@ -84,12 +84,12 @@ TEST_F(Settings, KeepsWhatAnotherCopyChanged) {
   WriteFile(file,
             "[TMainForm]\r\nAnna=a.gif\r\nBob=b.gif\r\nZoe=theirs.gif\r\nJoe=j.gif\r\n"
             "[TJournalForm-Bob]\r\nLeft=1\r\n");
-  SaveSettings();
+  SyncSettings();
   const TMemIniFile stored(file);
   EXPECT_EQ(stored.Text(), "[TMainForm]\r\nAnna=mine.gif\r\nZoe=theirs.gif\r\nJoe=j.gif\r\n\r\n");
   EXPECT_EQ(SettingsFile->Text(), stored.Text());
   WriteFile(file, "[TMainForm]\r\nAnna=theirs.gif\r\n\r\n");
-  SaveSettings();  // with nothing new of its own
+  SyncSettings();  // with nothing new of its own
   EXPECT_EQ(SettingsFile->ReadString("TMainForm", "Anna", ""), "theirs.gif");
 }
 

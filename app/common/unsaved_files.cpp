@@ -16,13 +16,36 @@ std::vector<std::string> FilesNamed(const std::string& prefix) {
   return files;
 }
 
+// Null: another copy of the program holds it, has just stored it, or nobody may write there.
+TUnsavedFile Hold(const std::string& name) {
+  try {
+    auto file = std::make_shared<TFileStream>(name, fmOpenReadWrite);
+    return file->Lock(0, 1) && FileExists(name) ? file : nullptr;
+  } catch (const EFileError&) {
+    return nullptr;
+  }
+}
+
 }  // namespace
 
 std::vector<std::string> UnsavedFiles() { return FilesNamed(Prefix); }
 std::vector<std::string> UnsavedFiles(std::int64_t user_num) { return FilesNamed(PrefixOf(user_num)); }
 
-void WriteUnsavedFile(std::int64_t user_num, const std::string& file, const std::string& text) {
-  WriteFile(file.empty() ? DataDir + PrefixOf(user_num) + ExtractFileName(TempFileName()) : file, text);
+TUnsavedFile FindUnsavedFile(std::int64_t user_num, const std::function<bool(const std::string& text)>& read) {
+  for (const std::string& name : UnsavedFiles(user_num))
+    if (TUnsavedFile file = Hold(name); file && read(ReadFile(name))) return file;
+  return nullptr;
+}
+
+TUnsavedFile WriteUnsavedFile(std::int64_t user_num, const TUnsavedFile& file, const std::string& text) {
+  const std::string name = file ? file->FileName() : DataDir + PrefixOf(user_num) + ExtractFileName(TempFileName());
+  WriteFile(name, text);
+  return Hold(name);  // another one is in its place now
+}
+
+void ForgetUnsavedFile(TUnsavedFile& file) {
+  if (file) Quietly([&] { DeleteFile(file->FileName()); });
+  file.reset();
 }
 
 void DeleteUnsavedFiles(std::int64_t user_num) {

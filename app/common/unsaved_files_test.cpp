@@ -9,17 +9,41 @@
 
 namespace {
 
-TEST(UnsavedFiles, BelongToOneRider) {
+struct UnsavedFilesTest : testing::Test {
   const std::string folder = TempFileName() + "/";
-  ForceDirectories(folder);
   const std::string before = std::exchange(DataDir, folder);
-  for (const int rider : {1, 12}) WriteUnsavedFile(rider, "", "Star");
+
+  UnsavedFilesTest() { ForceDirectories(folder); }
+  ~UnsavedFilesTest() override {
+    DataDir = before;
+    std::filesystem::remove_all(folder);
+  }
+  static TUnsavedFile Find(const std::string& text) {
+    return FindUnsavedFile(1, [&](const std::string& found) { return found == text; });
+  }
+};
+
+TEST_F(UnsavedFilesTest, BelongToOneRider) {
+  for (const int rider : {1, 12}) WriteUnsavedFile(rider, {}, "Star");
   EXPECT_EQ(UnsavedFiles(1).size(), 1u);
   DeleteUnsavedFiles(1);
   EXPECT_EQ(UnsavedFiles(12), UnsavedFiles());
   EXPECT_EQ(UnsavedFiles().size(), 1u);
-  DataDir = before;
-  std::filesystem::remove_all(folder);
+}
+
+TEST_F(UnsavedFilesTest, AreOfferedWhileNobodyHoldsThem) {
+  WriteUnsavedFile(1, {}, "Star");
+  EXPECT_FALSE(Find("Fox"));
+  TUnsavedFile file = Find("Star");
+  ASSERT_TRUE(file);
+  EXPECT_FALSE(Find("Star"));
+  file = WriteUnsavedFile(1, file, "Stars");
+  EXPECT_FALSE(Find("Stars")) << "written anew, it is still held";
+  file.reset();
+  file = Find("Stars");
+  ASSERT_TRUE(file) << "its copy of the program was killed";
+  ForgetUnsavedFile(file);
+  EXPECT_TRUE(UnsavedFiles().empty());
 }
 
 }  // namespace

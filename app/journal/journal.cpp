@@ -17,12 +17,14 @@
 #include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/clock.h"
-#include "platform/core/files.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
 #include "platform/core/published.h"
+#include "platform/core/resources.h"
 #include "platform/report/paper.h"
 #include "platform/ui/action.h"
 #include "platform/ui/application.h"
-#include "platform/ui/session_end.h"
+#include "platform/ui/refusal.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/panels.h"
 #include "spell/dictionary.h"
@@ -75,6 +77,7 @@ PUBLISHED(TJournalForm) {
   HANDLER(DataSetDelete1Execute);
   HANDLER(PrevBtnClick);
   HANDLER(DateSelectorPerformCustomSearch);
+  HANDLER(DateSelectorCloseUp);
   HANDLER(RichEditKeyDown);
   HANDLER(RichEditKeyPress);
   HANDLER(FindExecute);
@@ -193,7 +196,7 @@ void TJournalForm::DataSource1StateChange(TObject*) {
 
 // Also when another copy of the program has added the first entry, or taken the last one.
 void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
-  if (!field) DataSource1StateChange(this);
+  if (!field) missing_day_ = 0, DataSource1StateChange(this);
   // It follows from page to page by itself, but while a date is being typed there.
   if (field == DataModule1->JournalTableDate) DateSelector->SetText(field->DisplayText());
 }
@@ -206,16 +209,25 @@ void TJournalForm::PrevBtnClick(TObject* sender) {
 
 void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string&, const std::string& value,
                                                    bool, bool& found) {
-  found = GoToNearestDay(*DataModule1->JournalTable, value);
+  found = day_search_.Find(Journal(), value);
+}
+
+void TJournalForm::DateSelectorCloseUp(TObject*, TDataSet* entries, TDataSet*, bool accept) {
+  missing_day_ = day_search_.End(*DateSelector, *entries, accept);
 }
 
 // --- Commands --------------------------------------------------------------------------------------------------------
 
-void TJournalForm::DataSetInsert1Execute(TObject*) {
-  TDateTime date = 0;
-  if (!TGetJournalDateForm::Execute(date) || !NewRow()) return;
+bool TJournalForm::BeginEntry(TDateTime date) {
+  if (!NewRow()) return false;
   NameNewRow(date);
   BackToText();
+  return true;
+}
+
+void TJournalForm::DataSetInsert1Execute(TObject*) {
+  TDateTime date = 0;
+  if (TGetJournalDateForm::Execute(date)) BeginEntry(date);
 }
 
 void TJournalForm::EditBtnClick(TObject*) {
@@ -225,8 +237,13 @@ void TJournalForm::EditBtnClick(TObject*) {
 }
 
 // By a key in the text a change begins where she has clicked, unless another copy of the program has changed the text.
+// But who has just asked for a day without an entry writes that one, and nothing into the entry beside it.
 bool TJournalForm::ReadyToWrite() {
   if (Writing() || !RichEdit->Focused()) return Writing();
+  if (const TDateTime day = missing_day_; day != 0) {
+    if (BeginEntry(day)) NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(day)));
+    return Writing();
+  }
   const int caret = RichEdit->CaretPos();
   if (EditRow() && RichEdit->CaretPos() != caret) RichEdit->SetSelection(RichEdit->TextLength(), 0);
   return Writing();
@@ -313,11 +330,12 @@ bool TJournalForm::Changed() {
 
 void TJournalForm::PutAside() {
   if (!Writing()) return;
-  if (!Changed()) return ForgetUnsaved();  // she has taken back what was taken up
   // Who was told to save an empty page would lose the entry that stood there.
-  if (std::ranges::all_of(RichEdit->WideText(), [](char16_t c) { return c <= ' '; })) return;
-  KeepUnsavedEntry(DataModule1->JournalTableUserNum->AsInteger(),
-                   {DataModule1->JournalTableDate->AsDateTime(), stored_.value_or(0), PageText(), unsaved_file_});
+  const bool blank = std::ranges::all_of(RichEdit->WideText(), [](char16_t c) { return c <= ' '; });
+  if (blank || !Changed()) return ForgetUnsaved();  // she has taken back what was taken up
+  unsaved_file_ =
+      KeepUnsavedEntry(DataModule1->JournalTableUserNum->AsInteger(),
+                       {DataModule1->JournalTableDate->AsDateTime(), stored_.value_or(0), PageText(), unsaved_file_});
 }
 
 // It replaces no text but the one that it was made from. Otherwise it is a new entry, and Save asks for another date.

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "app/common/child_window.h"
+#include "app/common/date_list.h"
 #include "platform/core/datetime.h"
 #include "platform/ui/input.h"
 
@@ -51,6 +52,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   void PrevBtnClick(TObject* sender);
   void DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string& field, const std::string& value,
                                        bool stored_key, bool& found);
+  void DateSelectorCloseUp(TObject*, TDataSet* entries, TDataSet*, bool accept);
   void RichEditKeyDown(TObject*, int& key, TShiftState shift);
   void RichEditKeyPress(TObject*, char& key);
   void FindExecute(TObject*);
@@ -93,6 +95,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   void WriteOn() override { BackToText(); }
   std::string PageText() const;
   void NoteWhatIsStored();
+  bool BeginEntry(TDateTime date);
   bool ReadyToWrite();
   void ShowOrHideEditor();
   void UpdateNavButtons();
@@ -102,6 +105,8 @@ class TJournalForm : public TWritingForm, private TInputObserver {
 
   // FingerprintOf the stored text that is being changed; 0: a new entry. Nothing while none is written.
   std::optional<std::uint64_t> stored_;
+  TDaySearch day_search_;
+  TDateTime missing_day_ = 0;           // she has asked for it, has no entry there, and has not turned the page since
   std::int64_t colors_opened_ = -1000;  // when she last asked for them
   int entries_ = 0;                     // when they were last counted
 };

@@ -125,6 +125,82 @@ TEST_F(Journal, ADateToGoToCanBeTypedSlowly) {
   EXPECT_EQ(Page(), "6/20/2025 last");
 }
 
+// Her eyes are on the paper that she copies from.
+TEST_F(Journal, WhoTypesADayWithoutEntryAndWritesOnBeginsThatOne) {
+  Write(1, "old");
+  Write(14, "Xavier");
+  const struct {
+    const char* Name;
+    std::function<void()> Leave;
+  } ways[] = {{"Tab", [] { TypeKey(VK_TAB); }},
+              {"Enter and a click", [] { TypeKey(VK_RETURN), Click(*JournalForm->RichEdit); }},
+              {"a click", [] { Click(*JournalForm->RichEdit); }}};
+  std::string stored = Stored();
+  int day = 20;
+  for (const auto& [name, leave] : ways) {
+    SCOPED_TRACE(name);
+    const std::string date = "6/" + std::to_string(++day) + "/2025";
+    JournalForm->DateSelector->SetFocus();
+    TypeText(date);
+    leave();
+    EXPECT_EQ(Page(), day == 21 ? "6/14/2025 Xavier" : "6/" + std::to_string(day - 1) + "/2025 We won.");
+    TypeText("We won.");
+    EXPECT_EQ(Page(), date + " We won.");
+    EXPECT_EQ(ShownHint(), "This begins a new entry, for " + date + ".");
+    TypeKey('S', {ssAlt});
+    EXPECT_EQ(Stored(), stored += "1 " + std::to_string(day) + " We won.;");
+  }
+
+  // Who has seen the page that came, and has turned to another one or pressed Change, writes there.
+  const auto ask = [] {
+    JournalForm->DateSelector->SetFocus();
+    TypeText("6/12/2025\r");
+    EXPECT_EQ(ShownHint(), "There is nothing on 6/12/2025. This is the nearest day.");
+    EXPECT_EQ(Page(), "6/14/2025 Xavier");
+  };
+  ask();
+  Click(*JournalForm->EditBtn);
+  TypeText("!");
+  EXPECT_EQ(Page(), "6/14/2025 Xavier!");
+  ExpectMessage(txSaveChanges, mbNo);
+  Click(*JournalForm->CancelBtn);
+  ask();
+  Click(*JournalForm->PrevBtn);
+  Click(*JournalForm->RichEdit);
+  TypeKey(VK_END);
+  TypeText("er");
+  EXPECT_EQ(Page(), "6/1/2025 older");
+}
+
+TEST_F(Journal, ADayWithoutItsYearIsOneOfTheYearThatSheReads) {
+  for (const TDateTime day : {EncodeDate(2023, 4, 19), EncodeDate(2024, 3, 9), EncodeDate(2024, 4, 20),
+                              EncodeDate(2025, 4, 21), EncodeDate(2025, 12, 26), EncodeDate(2026, 1, 3)}) {
+    DataModule1->JournalTable->Insert();
+    DataModule1->JournalTable->SetFieldValues("UserNum;Date;Memo", {1, TVariant::OfDate(day), "Star"});
+    DataModule1->JournalTable->Post();
+  }
+  const struct {
+    const char *Open, *Typed, *Page;
+  } cases[] = {{"3/9/2024", "4/20", "4/20/2024"},  {"3/9/2024", "4/19", "4/20/2024"},
+               {"4/20/2024", "4/21", "4/20/2024"}, {"1/3/2026", "12/24", "12/26/2025"},
+               {"12/26/2025", "1/2", "1/3/2026"},  {"3/9/2024", "4/21/25", "4/21/2025"},
+               {"4/21/2025", "1/30", "1/3/2026"}};
+  TTestClock clock;
+  for (const auto& [open, typed, page] : cases)
+    for (const bool slowly : {false, true}) {
+      SCOPED_TRACE(std::string(typed) + (slowly ? ", slowly" : ""));
+      JournalForm->DateSelector->SetFocus();
+      TypeText(std::string(open) + "\r");
+      ASSERT_EQ(JournalForm->DateSelector->Text(), open);
+      for (const char c : std::string_view(typed)) {
+        TypeText(std::string(1, c));
+        if (slowly) clock.Advance(500);
+      }
+      TypeKey(VK_RETURN);
+      EXPECT_EQ(JournalForm->DateSelector->Text(), page);
+    }
+}
+
 TEST_F(Journal, ADateIsTakenOnce) {
   Write(14, "one");
   Write(15, "two");
@@ -655,10 +731,13 @@ TEST_F(Journal, AnUnsavedChangeReplacesOnlyTheTextThatItWasMadeFrom) {
   Click(*JournalForm->SaveBtn);
   EXPECT_EQ(Stored(), "1 13 other;1 14 Starlet;");
 
+  interrupt("s");
+  ComeBack();
   TypeKey('A', {ssCtrl});
   TypeText(" ");
   EndSession();
-  EXPECT_FALSE(FindUnsavedEntry(1)) << "a blank in the place of the entry is nothing to keep";
+  EXPECT_FALSE(FindUnsavedEntry(1))
+      << "a blank in the place of the entry is nothing to keep, nor what was there before";
   Choose("Users", "Anna");
   Click(*MainForm->JournalBtn);
 
@@ -675,6 +754,29 @@ TEST_F(Journal, AnUnsavedChangeReplacesOnlyTheTextThatItWasMadeFrom) {
   AnswerDate(15);
   Click(*JournalForm->SaveBtn);
   EXPECT_EQ(Stored(), "1 13 other;1 14 theirs;1 15 Starlets;");
+}
+
+TEST_F(Journal, AWaitingEntryIsOfferedInOneCopyOfTheProgram) {
+  Write(14, "Star");
+  Click(*JournalForm->EditBtn);
+  TypeText("s");
+  EndSession();
+  Choose("Users", "Anna");
+  {
+    const auto taken = FindUnsavedEntry(1);
+    ASSERT_TRUE(taken);
+    Click(*MainForm->JournalBtn);
+    Settle();
+    EXPECT_EQ(Page(), "6/14/2025 Star");
+    Click(*JournalForm->ExitBtn);
+  }
+  ExpectMessage(txEntryUnsaved);
+  Click(*MainForm->JournalBtn);
+  Settle();
+  EXPECT_EQ(Page(), "6/14/2025 Stars");
+  EXPECT_FALSE(FindUnsavedEntry(1)) << "while she writes on";
+  Click(*JournalForm->SaveBtn);
+  EXPECT_TRUE(UnsavedFiles().empty());
 }
 
 TEST_F(Journal, AnUnsavedEntryIsDeletedWithItsRider) {

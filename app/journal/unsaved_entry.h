@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "app/common/unsaved_files.h"
 #include "platform/core/datetime.h"
 
 // An entry that was being written when the program had to end: it waits in a file (app/common/unsaved_files.h) until
@@ -12,11 +13,11 @@ struct TUnsavedEntry {
   TDateTime Date = 0;
   std::uint64_t Base = 0;  // FingerprintOf the stored text that was being changed; 0: a new entry
   std::string Text;        // as in the field Memo
-  std::string File;
+  TUnsavedFile File = {};
 };
 
 std::uint64_t FingerprintOf(const std::string& text);  // never 0
 
 // All of these raise EFileError.
-void KeepUnsavedEntry(std::int64_t user_num, const TUnsavedEntry& entry);  // in its File; without one in a new file
-std::optional<TUnsavedEntry> FindUnsavedEntry(std::int64_t user_num);      // one of hers; its file stays
+TUnsavedFile KeepUnsavedEntry(std::int64_t user_num, const TUnsavedEntry& entry);  // in its File, or in a new one
+std::optional<TUnsavedEntry> FindUnsavedEntry(std::int64_t user_num);              // one of hers; its file stays

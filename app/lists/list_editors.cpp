@@ -67,6 +67,14 @@ LIST_EDITOR(TPointSystemForm, "PointGrid", "NameLabel", "PointSystemName")
 
 // --- Opening and closing ---------------------------------------------------------------------------------------------
 
+TListOrder::TListOrder(TmeEngineTable& list, const std::string& index_name) : list_(list), before_(list.IndexName()) {
+  list.SetIndexName(index_name);
+}
+
+TListOrder::~TListOrder() {
+  Reported([this] { list_.SetIndexName(before_); });
+}
+
 namespace {
 
 // Answers the number of the row where the list stood at the end.
@@ -102,8 +110,7 @@ void TShowForm::AddShowName(char letter) {
 TmeEngineTable& TListEditorForm::Table() const { return dynamic_cast<TmeEngineTable&>(*DataSource1->DataSet()); }
 
 void TListEditorForm::FormCreate(TObject*) {
-  index_before_ = Table().IndexName();
-  Table().SetIndexName("");
+  by_name_.emplace(Table());
   Grid->OnKeyPress = [this](TObject*, char& key) {
     if (!AwaitsNewName || !WritesName(key)) return search_.Type(key, *Grid, Table());
     BeginName(std::exchange(key, '\0'));
@@ -114,7 +121,7 @@ void TListEditorForm::FormCreate(TObject*) {
   ShowRows();
 }
 
-void TListEditorForm::FormDestroy(TObject*) { Table().SetIndexName(index_before_); }
+void TListEditorForm::FormDestroy(TObject*) { by_name_.reset(); }
 
 void TListEditorForm::FormCloseQuery(TObject*, bool& can_close) {
   if (!DataSetPost1->Enabled()) return;
@@ -291,10 +298,11 @@ void TPointSystemForm::ShowEditing(bool editing) {
 
 namespace {
 
-// Numbers are given in order, and a closed editor leaves its list in the order of numbers.
+// Numbers are given in order.
 std::int64_t NewestNumber(const TwwDBLookupCombo& combo) {
-  TDataSet& list = *combo.LookupTable();
+  auto& list = dynamic_cast<TmeEngineTable&>(*combo.LookupTable());
   const TControlsDisabled quiet(list);
+  const TListOrder by_number(list, combo.LookupField());
   const TBookmark place = list.Bookmark();
   list.Last();
   const std::int64_t number = list.FieldByName(combo.LookupField()).AsInteger();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "app/lists/name_search.h"
@@ -15,6 +16,18 @@ class TwwDBEdit;
 class TwwDBGrid;
 class TwwDBLookupCombo;
 class TwwDBSpinEdit;
+
+// A list in another order for as long as this lives. Without an index it is that of its names, where people look for
+// one; the program finds its rows by their numbers, in whose order it stands otherwise.
+class TListOrder {
+ public:
+  explicit TListOrder(TmeEngineTable& list, const std::string& index_name = "");
+  ~TListOrder();
+
+ private:
+  TmeEngineTable& list_;
+  std::string before_;
+};
 
 // The editors of the lists that all users share. A name can be deleted while nothing refers to it. Each opens with the
 // function of its class, which returns when the editor is closed; the list then stands at the row chosen last. What is
@@ -69,7 +82,7 @@ class TListEditorForm : public TForm {
   void ShowRows();
   void FocusList();
 
-  std::string index_before_;
+  std::optional<TListOrder> by_name_;
   TNameSearch search_;
 };
 

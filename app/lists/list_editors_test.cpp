@@ -367,6 +367,31 @@ TEST_F(ListEditors, PointsNeverRise) {
   EXPECT_EQ(DataModule1->PointsForPlace(8), 2);
 }
 
+TEST_F(ListEditors, PointsThatDoNotFitAreMended) {
+  const std::function<void(TPointSystemForm&)> ways[] = {
+      [](auto&) { TypeKey(VK_RETURN); }, [](auto&) { TypeText("\t\r"); }, [](auto&) { TypeKey('O', {ssAlt}); },
+      [](auto& form) { Click(*form.OkBtn); }};
+  const TField& points = DataModule1->PointSystemsTable->FieldByName("Eigth");
+  for (const auto& ok : ways) {
+    In<TPointSystemForm>(TPointSystemForm::EditPointSystems, [&](TPointSystemForm& form) {
+      Click(*form.NewBtn);
+      TypeText("Fair " + std::to_string(&ok - ways));
+      form.PlaceEdit(8).SetFocus();
+      TypeText("-1");
+      ok(form);
+      Settle();
+      EXPECT_EQ(DataModule1->PointSystemsTable->State(), dsInsert) << &ok - ways;
+      EXPECT_TRUE(form.PlaceEdit(8).Focused());
+      EXPECT_EQ(form.PlaceEdit(8).Text(), "-1") << "and no 0 that nobody has typed";
+      EXPECT_EQ(ShownHint(), "The smallest number here is 0.");
+      TypeText("0\r");
+      Settle();
+      EXPECT_EQ(DataModule1->PointSystemsTable->State(), dsBrowse);
+      EXPECT_EQ(points.AsString(), "0");
+    });
+  }
+}
+
 TEST_F(ListEditors, PointsAloneAreAChange) {
   In<TPointSystemForm>(TPointSystemForm::EditPointSystems, [&](TPointSystemForm& form) {
     Click(*form.NewBtn);

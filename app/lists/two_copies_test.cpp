@@ -127,6 +127,62 @@ TEST_F(TwoCopies, ADialogForANewPassword) {
   EXPECT_TRUE(DataModule1->PasswordIs("mama"));
 }
 
+// Whose book is to open. Another copy gives her one while she is asked for it.
+TEST_F(TwoCopies, APasswordThatIsWanted) {
+  TDataSet& users = *DataModule1->UserTable;
+  ASSERT_TRUE(users.Locate("User", {"Bob"}));
+  users.Edit();
+  users.FieldByName("WantPassword").SetAsBoolean(true);
+  users.Post();
+  const auto mother = Begin([](TTestBook& book) {
+    book.UserTable->FindKey({"Bob"});
+    book.SetPassword("mama", true);
+  });
+  AnswerModal([&](TCustomForm&) {
+    mother->Works();
+    ExpectMessage(txSetPassword, mbYes);
+    ExpectMessage(txRowChanged);
+    AnswerModal([](TCustomForm& form) {
+      EXPECT_TRUE(dynamic_cast<TCheckPasswordForm*>(&form));
+      TypeKey(VK_ESCAPE);
+    });
+    TypeText("pony\r");
+  });
+  Choose("Users", "Bob");
+  EXPECT_EQ(MainForm->CurrentUser, "Anna");
+}
+
+// Her settings go with the name that she has got there.
+TEST_F(TwoCopies, ANewNameForTheReader) {
+  const auto mother = Begin([](TTestBook& book) { Rename(*book.UserTable, "User", "Annie"); });
+  SettingsFile->WriteString("TMainForm", "Anna", "horse.png");
+  SyncSettings();
+  AnswerModal([&](TCustomForm& form) {
+    mother->Works();
+    TMemIniFile settings(DataDir + "Paddora.INI");
+    settings.DeleteKey("TMainForm", "Anna");
+    settings.WriteString("TMainForm", "Annie", "pony.png");
+    settings.UpdateFile();
+    ExpectMessage(txRowChanged);
+    TypeText("bel\r");
+    EXPECT_EQ(MainForm->Caption(), "Annie's Paddora");
+    EXPECT_EQ(form.ModalResult(), mrNone) << "nothing has to be typed twice";
+    TypeKey(VK_RETURN);
+  });
+  Choose("Users", "Change User");
+  EXPECT_EQ(MainForm->CurrentUser, "Annabel");
+  EXPECT_EQ(SettingsFile->ReadString("TMainForm", "Annabel", ""), "pony.png");
+  EXPECT_EQ(SettingsFile->ReadSection("TMainForm").size(), 1u);
+}
+
+TEST_F(TwoCopies, ABackgroundUnderTheReadersNewName) {
+  const auto mother = Begin([](TTestBook& book) { Rename(*book.UserTable, "User", "Annie"); });
+  mother->Works();
+  AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
+  Choose("Utility", "Background");
+  EXPECT_EQ(MainForm->CurrentUser, "Annie");
+}
+
 // It goes to the one who has written it, and to nobody else of the same name.
 TEST_F(TwoCopies, AnUnsavedPage) {
   const auto write = [this](TOther& mother) {

@@ -8,6 +8,7 @@
 #include "controls/edit/check_box.h"
 #include "controls/edit/db_edit.h"
 #include "controls/services/string_routines.h"
+#include "db/values/engine_error.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
@@ -43,36 +44,56 @@ PUBLISHED(TCheckPasswordForm) {
 
 // --- Name ------------------------------------------------------------------------------------------------------------
 
-std::string TEditUserNameForm::Execute(const std::string& old_name) {
+void TEditUserNameForm::Execute(const std::string& old_name,
+                                const std::function<void(const std::string& name)>& store) {
   const TOwned<TEditUserNameForm> form(New<TEditUserNameForm>(nullptr));
   form->UserTable->Open();
   form->old_name_ = old_name;
+  form->store_ = store;
   form->UserName->SetText(old_name);
-  const int end = static_cast<int>(old_name.size());
-  form->UserName->SetSelection(end, end);  // who meant "Add User" and types at once replaces nobody's name
-  return form->ShowModal() == mrOk ? form->EnteredName() : "";
+  form->MoveCaretToEnd();
+  form->ShowModal();
 }
 
 // Without blanks around it: by this text the menu finds its user, and nobody sees one before a name.
 std::string TEditUserNameForm::EnteredName() const { return std::string(Trim(UserName->Text())); }
 
+// Who meant "Add User" and types at once replaces nobody's name.
+void TEditUserNameForm::MoveCaretToEnd() {
+  const int end = static_cast<int>(UserName->Text().size());
+  UserName->SetSelection(end, end);
+}
+
+void TEditUserNameForm::Refuse(const std::string& why) {
+  Tell(why);
+  UserName->SetFocus();
+  MoveCaretToEnd();
+}
+
 void TEditUserNameForm::OkBtnClick(TObject*) {
   const std::string name = EnteredName();
-  const auto refuse = [&](TTextNumber why) {
-    Tell(why);
-    UserName->SetFocus();
-  };
-  if (Trim(name).empty()) return refuse(txNameRequired);
-  if (name == old_name_) return refuse(txNothingChanged);
-  if (UserTable->FindKey({name}) && UserTable->FieldByName("User").AsString() != old_name_) return refuse(txNameExists);
-  SetModalResult(mrOk);
+  if (name.empty()) return Refuse(LoadStr(txNameRequired));
+  if (name == old_name_) return Refuse(LoadStr(txNothingChanged));
+  if (UserTable->FindKey({name}) && UserTable->FieldByName("User").AsString() != old_name_)
+    return Refuse(LoadStr(txNameExists));
+  try {
+    store_(name);
+    SetModalResult(mrOk);
+  } catch (const EDatabaseError& error) {
+    DataModule1->UserTable->Cancel();
+    const auto* engine = dynamic_cast<const EEngineError*>(&error);  // another copy of the program may have taken it
+    Refuse(engine && engine->ErrorCode == ENGINE_KEYVIOL ? LoadStr(txNameExists) : error.what());
+    if (old_name_.empty()) return;
+    old_name_ = MainWindow->Reader();  // or has given her another one, or deleted her
+    if (old_name_.empty()) SetModalResult(mrCancel);
+  }
 }
 
 // --- Password --------------------------------------------------------------------------------------------------------
 
-void TEnterNewPasswordForm::Execute() {
+bool TEnterNewPasswordForm::Execute() {
   const TOwned<TEnterNewPasswordForm> form(New<TEnterNewPasswordForm>(nullptr));
-  form->ShowModal();
+  return form->ShowModal() == mrOk;
 }
 
 void TEnterNewPasswordForm::FormCreate(TObject*) {
@@ -123,8 +144,10 @@ bool CheckUserPassword() {
   if (!DataModule1->UserTableWantPassword->AsBoolean()) return true;
   if (!DataModule1->HasPassword()) {
     const int user = static_cast<int>(DataModule1->UserTableUserNum->AsInteger());
-    TEnterNewPasswordForm::Execute();
-    return DataModule1->FindUser(user);  // she may have been deleted meanwhile
+    const bool chosen = TEnterNewPasswordForm::Execute();
+    // Another copy of the program may have deleted her meanwhile, or given her a password.
+    if (!DataModule1->FindUser(user)) return false;
+    if (chosen || !DataModule1->HasPassword()) return true;
   }
   const TOwned<TCheckPasswordForm> form(New<TCheckPasswordForm>(nullptr));
   if (form->ShowModal() == mrOk) return true;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "platform/ui/form.h"
@@ -9,14 +10,16 @@ class TmeFocusImage;
 class TwwCheckBox;
 class TwwDBEdit;
 
-// Asks for the name of a new user, or for another name of one. No two users have the same, in any letter case.
+// Asks for the name of a new user, or for another name of the one whose book is open. No two users have the same, in
+// any letter case.
 class TEditUserNameForm : public TForm {
   CLASS_OF(TEditUserNameForm, TForm)
  public:
   using TForm::TForm;
 
-  // The name that was accepted; empty: cancelled. An empty `old_name` stands for a new user.
-  static std::string Execute(const std::string& old_name);
+  // Ok has `store` keep the name. Where that raises, the user hears why, and the dialog stays with what was typed,
+  // unless she is no more whose name it is. An empty `old_name` stands for a new user.
+  static void Execute(const std::string& old_name, const std::function<void(const std::string& name)>& store);
 
   TwwDBEdit* UserName = nullptr;
   TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
@@ -26,7 +29,11 @@ class TEditUserNameForm : public TForm {
 
  private:
   std::string EnteredName() const;
+  void MoveCaretToEnd();
+  void Refuse(const std::string& why);
+
   std::string old_name_;
+  std::function<void(const std::string&)> store_;
 };
 
 // Asks for a new password of the current row of Users, or takes it away.
@@ -34,7 +41,7 @@ class TEnterNewPasswordForm : public TForm {
   CLASS_OF(TEnterNewPasswordForm, TForm)
  public:
   using TForm::TForm;
-  static void Execute();
+  static bool Execute();  // true: it is done
 
   TwwDBEdit* PasswordEdit = nullptr;
   TwwCheckBox* NoPassword = nullptr;  // "Want a Password": ticked when she wants one, whatever its name says

@@ -111,7 +111,11 @@ TEST_F(Users, HaveNamesOfTheirOwn) {
       TypeKey(VK_RETURN);
       EXPECT_TRUE(dialog.UserName->Focused());
     }
-    TypeKey(VK_ESCAPE);
+    ExpectMessage(txNameExists);
+    Click(*dialog.OkBtn);
+    TypeText(" 2");
+    EXPECT_EQ(dialog.UserName->Text(), "aNNA 2");
+    TypeText("\x1B\x1B");
   });
   Choose("Users", "Add User");
   EXPECT_EQ(Names(), "Anna ");
@@ -179,21 +183,29 @@ TEST_F(Users, LeaveTheMenuAlsoAfterABlankBehindTheirNewName) {
   EXPECT_FALSE(item.Visible());
 }
 
-TEST_F(Users, HearWhyTheirNameIsNotStored) {
+TEST_F(Users, TypeTheirNameOnceOnAFullDisk) {
   Add("Anna");
   struct TRefusing {
     void Refuse(TDataSet*) { DatabaseError("The disk is full"); }
   } refusing;
-  DataModule1->UserTable->BeforePost = {&refusing, &TRefusing::Refuse};
   for (const char* command : {"Add User", "Change User"}) {
-    ExpectName("Bob");
-    ExpectMessage("The disk is full");
+    DataModule1->UserTable->BeforePost = {&refusing, &TRefusing::Refuse};
+    const std::string before = MainForm->CurrentUser;
+    AnswerModal([&](TCustomForm& form) {
+      TypeText("Bob");
+      ExpectMessage("The disk is full");
+      TypeKey(VK_RETURN);
+      EXPECT_EQ(form.ModalResult(), mrNone);
+      EXPECT_EQ(DataModule1->UserTable->State(), dsBrowse);
+      EXPECT_EQ(DataModule1->UserTableUser->AsString(), before);
+      EXPECT_EQ(MainForm->CurrentUser, before);
+      DataModule1->UserTable->BeforePost = {};
+      TypeText("by\r");
+    });
     Choose("Users", command);
-    EXPECT_EQ(DataModule1->UserTable->State(), dsBrowse);
-    EXPECT_EQ(MainForm->CurrentUser, "Anna");
   }
-  DataModule1->UserTable->BeforePost = {};
-  EXPECT_EQ(Names(), "Anna ");
+  EXPECT_EQ(MainForm->CurrentUser, "BobbyBobby");
+  EXPECT_EQ(Names(), "Anna BobbyBobby ");
 }
 
 // --- Passwords -------------------------------------------------------------------------------------------------------

@@ -1,9 +1,11 @@
 #include "app/reports/journal_report.h"
 
+#include "app/book/texts.h"
 #include "app/common/data_module.h"
 #include "app/reports/print_chooser.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
+#include "platform/core/resources.h"
 
 PUBLISHED(TPrintJournalForm) {
   COMPONENT(JournalReport);
@@ -11,7 +13,15 @@ PUBLISHED(TPrintJournalForm) {
   HANDLER(PageHeaderBand1BeforePrint);
 }
 
-void PrintJournal() { TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::pmJournal); }
+void PrintJournal() {
+  DataModule1->RereadUser();
+  TmeEngineTable& entries = *DataModule1->JournalTable;
+  if (!entries.FindKey(entries.FieldValues("UserNum;Date"))) {
+    entries.Refresh();
+    throw EBookGone(LoadStr(txRowChanged));
+  }
+  TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::pmJournal);
+}
 
 void TPrintJournalForm::PrintJournalEntry() {
   const TOwned<TPrintJournalForm> form(New<TPrintJournalForm>(nullptr));

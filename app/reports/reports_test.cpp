@@ -214,4 +214,18 @@ TEST_F(Reports, JournalEntriesPrintAloneAndInRanges) {
   EXPECT_EQ(DataModule1->JournalTableDate->AsDateTime(), Day(5, 1));
 }
 
+TEST_F(Reports, AnEntryThatAnotherCopyHasDeletedIsNotPrinted) {
+  Entry(Day(5, 1), "Star");
+  Entry(Day(5, 3), "Fox");
+  const TOwned<TEngineTable> other(new TEngineTable(nullptr));
+  other->SetDatabaseName("DudidData");
+  other->SetTableName("Journal");
+  other->Open();
+  ASSERT_TRUE(other->FindKey(DataModule1->JournalTable->FieldValues("UserNum;Date")));
+  other->Delete();
+  EXPECT_THROW(PrintJournal(), EBookGone);
+  EXPECT_EQ(DataModule1->JournalTableMemo->AsString(), "Star");
+  EXPECT_TRUE(printers.jobs.empty());
+}
+
 }  // namespace

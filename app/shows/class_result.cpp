@@ -9,6 +9,7 @@
 #include "controls/graphic/labels/label.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
+#include "platform/core/resources.h"
 #include "platform/ui/refusal.h"
 
 PUBLISHED(TEditClassInShowForm) {
@@ -46,6 +47,8 @@ PUBLISHED(TEditClassInShowForm) {
 
 namespace {
 
+constexpr int MostPlaces = 8;
+
 // "2nd", as on a ribbon: the letters behind the number say nothing more.
 void PassOrdinalEnding(TObject* sender, int& key, TShiftState shift) {
   const auto& place = dynamic_cast<TwwDBSpinEdit&>(*sender);
@@ -57,8 +60,10 @@ void PassOrdinalEnding(TObject* sender, int& key, TShiftState shift) {
 }  // namespace
 
 bool TEditClassInShowForm::EditClassResult() {
+  const TDataModule1& book = *DataModule1;
+  const TListOrder classes(*book.ClassTable), horses(*book.HorsesTable), judges(*book.JudgesTable);
   const TOwned<TEditClassInShowForm> form(New<TEditClassInShowForm>(nullptr));
-  return form->EditRow("ClassNum;DudidNum", "ClassName;DudidName");
+  return form->EditRow("ClassNum;DudidNum;Place");
 }
 
 void TEditClassInShowForm::FormCreate(TObject*) {
@@ -69,7 +74,11 @@ void TEditClassInShowForm::FormCreate(TObject*) {
     if (auto* button = dynamic_cast<TwwTimerSpeedButton*>(arrow)) button->AllowTimer = false;
   JudgePlaceEdit->SetEnabled(several);
   JudgePointsEdit->SetEnabled(several);
-  PlaceEdit->OnKeyDown = JudgePlaceEdit->OnKeyDown = PassOrdinalEnding;
+  for (TwwDBSpinEdit* place : {PlaceEdit, JudgePlaceEdit}) {
+    place->SetMaxValue(MostPlaces);
+    place->SetLimitReason(LoadStr(txPlaceTooHigh));
+    place->OnKeyDown = PassOrdinalEnding;
+  }
   if (!several) JudgeLabel->SetFocusControl(JudgeEdit);
   place_ = DataModule1->VisitResultsTable->FieldByName("Place").AsInteger();
   height_ = ClientHeight();
@@ -84,20 +93,27 @@ void TEditClassInShowForm::FormResize(TObject*) {
   height_ = ClientHeight();
 }
 
+std::optional<TTextNumber> TEditClassInShowForm::WhatIsMissing(const TDataSet& result) {
+  const auto number = [&](const std::string& field) { return result.FieldByName(field).AsInteger(); };
+  std::int64_t highest = number("Place");
+  for (int judge = 1; judge <= 6; ++judge) highest = std::max(highest, number("JudgePlace" + IntToStr(judge)));
+  if (result.FieldByName("ClassName").AsString().empty()) return txPickClass;
+  if (result.FieldByName("DudidName").AsString().empty()) return txPickHorse;
+  if (highest > MostPlaces) return txPlaceTooHigh;
+  if (number("NumRiders") < number("Place")) return txPlaceAboveRiders;
+  return {};
+}
+
 void TEditClassInShowForm::OkBtnClick(TObject*) {
-  const TDataSet& result = *DataModule1->VisitResultsTable;
-  if (ClassEdit->GetDisplayValue().empty()) {
-    Tell(txPickClass);
+  const std::optional<TTextNumber> missing = WhatIsMissing(*DataModule1->VisitResultsTable);
+  if (!missing) return SetModalResult(mrOk);
+  Tell(*missing);
+  if (missing == txPickClass)
     ClassEdit->SetFocus();
-  } else if (DudidEdit->GetDisplayValue().empty()) {
-    Tell(txPickHorse);
+  else if (missing == txPickHorse)
     DudidEdit->SetFocus();
-  } else if (result.FieldByName("NumRiders").AsInteger() < result.FieldByName("Place").AsInteger()) {
-    Tell(txPlaceAboveRiders);
+  else
     PlaceEdit->SetFocus();
-  } else {
-    SetModalResult(mrOk);
-  }
 }
 
 void TEditClassInShowForm::NewClassBtnClick(TObject*) { ChooseNewName<TClassForm>(*ClassEdit); }

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <optional>
+
+#include "app/book/texts.h"
 #include "app/shows/row_form.h"
 
+class TDataSet;
 class TField;
 class TfcLabel;
 class TwwDBEdit;
@@ -16,6 +20,7 @@ class TEditClassInShowForm : public TVisitRowForm {
   using TVisitRowForm::TVisitRowForm;
 
   static bool EditClassResult();  // the current one; true when the user said Ok
+  static std::optional<TTextNumber> WhatIsMissing(const TDataSet& result);  // what Ok would say
 
   TwwDBLookupCombo *ClassEdit = nullptr, *DudidEdit = nullptr, *PointSystemEdit = nullptr, *JudgeEdit = nullptr;
   TwwDBSpinEdit *PlaceEdit = nullptr, *NumRidersEdit = nullptr, *ClassPointEdit = nullptr, *JudgeSpinEdit = nullptr,

@@ -132,6 +132,35 @@ TEST_F(ClassResult, SixJudges) {
   EXPECT_EQ(Result("ClassPoints;JudgeNum1;JudgePlace1;JudgePoints1;JudgePlace3"), "9 1 4 7 1 ");
 }
 
+// Whoever copies a paper book looks for a name where the alphabet has it, in whatever order they were entered.
+TEST_F(ClassResult, ListsStandInTheOrderOfTheirNames) {
+  for (const char* name : {"Rosa", "Brandy", "Stargazer", "Apollo", "Stan"})
+    Insert(*DataModule1->HorsesTable, {{"Dudid", name}, {"UsedNum", 0}});
+  const auto list = [](TwwDBLookupCombo& combo, int key) {
+    std::string names;
+    for (std::string last; last != combo.Text(); TypeKey(key)) names += (last = combo.Text()) + " ";
+    return names;
+  };
+  EXPECT_TRUE(Edit(true, [&](TEditClassInShowForm& form) {
+    Type(*form.ClassEdit, "Tr");
+    form.DudidEdit->SetFocus();
+    TypeKey(VK_F4);
+    TypeKey(VK_DOWN);
+    EXPECT_EQ(list(*form.DudidEdit, VK_DOWN), "Apollo Brandy Fox Rosa Stan Star Stargazer ");
+    TypeKey(VK_ESCAPE);
+    TypeText("st");
+    TypeKey(VK_DOWN);
+    EXPECT_EQ(form.DudidEdit->Text(), "Star") << "the first one that begins so is Stan";
+    TypeKey(VK_RETURN);
+    TypeKey(VK_F4);
+    EXPECT_EQ(list(*form.DudidEdit, VK_UP), "Star Stan Rosa Fox Brandy Apollo ") << "from the one that is chosen";
+    TypeKey(VK_ESCAPE);
+    Click(*form.OkBtn);
+  }));
+  EXPECT_EQ(Result("DudidName"), "Star ");
+  EXPECT_EQ(DataModule1->HorsesTable->IndexName(), "DudidNum");
+}
+
 TEST_F(ClassResult, NewNamesCanBeChosen) {
   EXPECT_FALSE(Edit(true, [](TEditClassInShowForm& form) {
     Type(*form.ClassEdit, "Keyhole");  // not in the list yet
@@ -153,7 +182,7 @@ TEST_F(ClassResult, NewNamesCanBeChosen) {
     other->SetDatabaseName(DataModule1->ClassTable->DatabaseName());
     other->SetTableName(DataModule1->ClassTable->TableName());
     other->Open();
-    ASSERT_TRUE(DataModule1->ClassTable->FindKey({3}) && other->FindKey({"Trail"}));
+    ASSERT_TRUE(DataModule1->ClassTable->Locate("ClassNum", {3}) && other->FindKey({"Trail"}));
     other->Delete();
     Answer<TClassForm>([](TClassForm& list) { Click(*list.ExitBtn); });
     Click(*form.NewClassBtn);

@@ -1,7 +1,9 @@
 #include "app/shows/row_form.h"
 
+#include "app/book/book.h"
 #include "app/common/message_box.h"
 #include "controls/chrome/focus_image.h"
+#include "controls/edit/db_edit.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
@@ -13,6 +15,7 @@ PUBLISHED(TVisitRowForm) {
   COMPONENT(OkBtn);
   COMPONENT(CancelBtn);
   COMPONENT(DataSource1);
+  HANDLER(FormKeyDown);
   HANDLER(FormCloseQuery);
 }
 
@@ -27,12 +30,6 @@ std::string FieldsOf(const TDataSet& rows) {
   return names;
 }
 
-std::string Called(const TDataSet& row, const std::string& names) {
-  std::string called;
-  for (const TField* field : row.GetFieldList(names)) called += (called.empty() ? "" : ", ") + field->AsString();
-  return called;
-}
-
 int CountChanges(const TVariants& before, const TVariants& now) {
   int count = 0;
   for (std::size_t i = 0; i < now.size(); ++i) count += now[i] != before[i];
@@ -41,19 +38,19 @@ int CountChanges(const TVariants& before, const TVariants& now) {
 
 }  // namespace
 
-bool TVisitRowForm::EditRow(const std::string& keys, const std::string& names) {
+bool TVisitRowForm::EditRow(const std::string& keys) {
   const TDataSet& rows = *DataSource1->DataSet();
   fields_ = FieldsOf(rows);
   before_ = rows.FieldValues(fields_);
   const TVariants about = rows.FieldValues(keys);
-  const std::string called = Called(rows, names);
+  const std::string name = TBook::NameOfRow(rows);
   const bool changes = rows.State() == dsEdit;
   if (ShowModal() != mrOk) return false;
 
   const TVariants about_now = rows.FieldValues(keys);
-  const int corrected = about_now[0] == about[0] ? 2 : 1;  // values, at most: one leaves the rest as it was
-  const bool another = about_now != about && CountChanges(before_, rows.FieldValues(fields_)) > corrected;
-  if (changes && another && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), called), {mbYes, mbNo}, mrNo) != mrNo)
+  const bool same = about_now[0] == about[0];
+  const int changed = same ? CountChanges(about, about_now) : CountChanges(before_, rows.FieldValues(fields_));
+  if (changes && changed > 1 && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), name), {mbYes, mbNo}, mrNo) != mrNo)
     KeepBoth();
   return true;
 }
@@ -81,6 +78,16 @@ bool TVisitRowForm::Changed() {
 bool TVisitRowForm::DialogKey(int key, TShiftState shift) {
   if (key == VK_ESCAPE && shift.Empty()) return Close(), true;
   return inherited::DialogKey(key, shift);
+}
+
+// An Escape that the field would take for itself, to go back to what it held before. Where that was nothing, it would
+// only lose what she has typed, and a Yes to the next question means all of it.
+void TVisitRowForm::FormKeyDown(TObject*, int& key, TShiftState shift) {
+  const auto* edit = dynamic_cast<const TwwDBCustomEdit*>(ActiveControl());
+  if (key != VK_ESCAPE || !shift.Empty() || !edit || !edit->Field()) return;
+  if (DataSource1->DataSet()->State() == dsEdit && !edit->Field()->OldValue().IsNull()) return;
+  key = 0;
+  Close();
 }
 
 void TVisitRowForm::FormCloseQuery(TObject*, bool& can_close) {

@@ -18,12 +18,14 @@ class TVisitRowForm : public TForm {
   TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
   TDataSource* DataSource1 = nullptr;  // the rows
 
+  void FormKeyDown(TObject*, int& key, TShiftState shift);
   void FormCloseQuery(TObject*, bool& can_close);
 
  protected:
   // True when the user said Ok. Whoever meant Add and pressed Change has written another row over this one: she is
-  // asked, and can keep both. `keys` say what a row is about, the first one most; `names` are what they are called.
-  bool EditRow(const std::string& keys, const std::string& names);
+  // asked, and can keep both. `keys` say what a row is about. It is another one when the first of them differs and
+  // anything else besides, or when two of the others do.
+  bool EditRow(const std::string& keys);
   bool DialogKey(int key, TShiftState shift) override;
 
  private:

@@ -11,7 +11,6 @@
 #include "controls/edit/lookup_combo.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
-#include "platform/core/files.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/graphics/text.h"
@@ -102,18 +101,17 @@ void EndEditing(TDataSet& rows, bool post) {
   rows.Refresh();
 }
 
-// Whether its dialog would take the row under way.
-bool IsWhole(const TDataSet& row) {
+// A dialog that was only opened leaves nothing behind.
+bool IsBegun(const TDataSet& row) {
   const auto has = [&](const char* field) { return !row.FieldByName(field).IsNull(); };
-  if (&row == &Results()) return has("ClassNum") && has("DudidNum");
-  return has("Cost") && row.FieldByName("CostNum").AsInteger() > 1;  // 1 is "Class Fees"
+  return &row == &Results() ? has("ClassNum") || has("DudidNum") : has("CostNum") || has("Cost");
 }
 
 void EndUnasked(TDataSet& rows) {
   if (rows.State() == dsBrowse) return;
   Quietly([&] { rows.DataEvent(deUpdateRecord); });  // what is being typed counts, too
   rows.DataEvent(deDataSetChange);                   // unless it does not fit: then it is forgotten
-  if (IsWhole(rows))
+  if (IsBegun(rows))
     rows.Post();
   else
     rows.Cancel();
@@ -162,8 +160,6 @@ void TEditShowForm::ResumeShow() {
   std::optional<TUnsavedVisit> visit = FindUnsavedVisit(UserNum());
   if (!visit) return;
   DataModule1->CheckCanWrite();  // it waits until then
-  TFileStream taken(visit->File, fmOpenReadWrite);
-  if (!taken.Lock(0, 1)) return;  // by another copy of the program, which would save it, too
   TmeEngineTable& visits = *DataModule1->UserShowTable;
   const bool is_new = !visits.Locate("Date", {TVariant::OfDate(visit->Date)}) ||
                       visits.FieldByName("ShowNum").AsInteger() != visit->ShowNum;
@@ -176,7 +172,7 @@ void TEditShowForm::ResumeShow() {
 
 bool TEditShowForm::Edit(TUnsavedVisit visit, bool is_new) {
   const TVisitRows opened = WrittenRows();
-  if (!visit.File.empty()) RepeatChanges(visit, is_new);
+  if (visit.File) RepeatChanges(visit, is_new);
   const TOwned<TEditShowForm> form(New<TEditShowForm>(nullptr));
   form->visit_ = std::move(visit);
   form->visit_.Before = opened;
@@ -187,9 +183,9 @@ bool TEditShowForm::Edit(TUnsavedVisit visit, bool is_new) {
     if (open && DataModule1->EditingVisit()) Quietly([] { open->PutAside(); });
   });
   const TMeanwhile shown(open, form.get());
-  if (!form->visit_.File.empty()) Tell(txVisitUnsaved);
+  if (form->visit_.File) Tell(txVisitUnsaved);
   const bool ok = form->ShowModal() == mrOk;
-  if (DataModule1->EditingVisit()) form->PutAside();
+  if (DataModule1->EditingVisit()) Quietly([&] { form->PutAside(); });
   return ok;
 }
 
@@ -205,14 +201,10 @@ void TEditShowForm::PutAside() {
   EndUnasked(Results());
   EndUnasked(Costs());
   visit_.After = Rows();
-  if (visit_.After == visit_.Before) return;
+  if (visit_.After == visit_.Before) return ForgetUnsaved();  // she has taken back what was taken up
   visit_.Date = DataModule1->VisitTable->FieldByName("Date").AsDateTime();
   visit_.ShowNum = static_cast<int>(DataModule1->VisitTable->FieldByName("ShowNum").AsInteger());
-  Quietly([this] { KeepUnsavedVisit(DataModule1->VisitTable->FieldByName("UserNum").AsInteger(), visit_); });
-}
-
-void TEditShowForm::ForgetUnsaved() {
-  if (!visit_.File.empty()) Quietly([this] { DeleteFile(std::exchange(visit_.File, {})); });
+  visit_.File = KeepUnsavedVisit(DataModule1->VisitTable->FieldByName("UserNum").AsInteger(), visit_);
 }
 
 void TEditShowForm::FormCreate(TObject*) {
@@ -253,17 +245,41 @@ bool TEditShowForm::HasDayAndShow() {
   return true;
 }
 
+// What was being written when the program had to end comes back as it was. Its dialog has not asked for the rest yet.
+bool TEditShowForm::IsWhole(int page) {
+  TDataSet& rows = page == 0 ? Results() : Costs();
+  const TBookmark place = rows.Bookmark();
+  for (rows.First(); !rows.Eof(); rows.Next()) {
+    const std::optional<TTextNumber> missing =
+        page == 0 ? TEditClassInShowForm::WhatIsMissing(rows) : TEditCategoryInShowForm::WhatIsMissing(rows);
+    if (!missing) continue;
+    Tell(*missing);
+    PageControl1->SetActivePageIndex(page);
+    (page == 0 ? ResultGrid : CostsGrid)->SetFocus();
+    return false;
+  }
+  if (!rows.IsEmpty()) rows.GotoBookmark(place);
+  return true;
+}
+
 bool TEditShowForm::Save() {
   if (Results().IsEmpty()) {
     Tell(txNeedClass);
     return false;
   }
+  if (visit_.File && !(IsWhole(0) && IsWhole(1))) return false;
   if (DataModule1->EditingNewVisit() && !HasDayAndShow()) return false;
   try {
     DataModule1->SaveVisit();
   } catch (const EBookGone& error) {
     Tell(error.what());
     return false;  // all that was written is still here
+  } catch (const EDatabaseError& error) {
+    if (!TBook::NeedsRepair(error)) throw;
+    Tell(error.what());
+    PutAside();  // until the book is repaired: the menu that leads there is out of reach in here
+    DataModule1->CancelVisit();
+    return true;
   }
   ForgetUnsaved();
   if (ShowResultsForm) ShowResultsForm->FocusClasses();

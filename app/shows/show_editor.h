@@ -1,7 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
+#include "app/book/texts.h"
 #include "app/lists/name_search.h"
 #include "app/shows/row_form.h"
 #include "app/shows/unsaved_visit.h"
@@ -10,6 +12,7 @@
 
 class TAction;
 class TCanvas;
+class TDataSet;
 class TDataSource;
 class TField;
 class TPageControl;
@@ -82,12 +85,13 @@ class TEditShowForm : public TForm {
 
  private:
   static bool Edit(TUnsavedVisit visit, bool is_new);
-  bool Save();           // false: the user has been told why not
-  bool HasDayAndShow();  // the same
+  bool Save();             // false: the user has been told why not
+  bool HasDayAndShow();    // the same
+  bool IsWhole(int page);  // of the classes or of the costs; the same
   void GiveUp();
   TVisitRows Rows();  // as they are now
   void PutAside();
-  void ForgetUnsaved();
+  void ForgetUnsaved() { ForgetUnsavedFile(visit_.File); }
   void EndClass(bool accepted);
   void EndCost(bool accepted);
   void UpdateClassesPanel();
@@ -142,7 +146,8 @@ class TEditCategoryInShowForm : public TVisitRowForm {
  public:
   using TVisitRowForm::TVisitRowForm;
 
-  static bool EditShowCost();  // the current one; true when the user said Ok
+  static bool EditShowCost();                                             // the current one; true when the user said Ok
+  static std::optional<TTextNumber> WhatIsMissing(const TDataSet& cost);  // what Ok would say
 
   TwwDBLookupCombo* CategoryEdit = nullptr;
   TwwDBEdit* CostEdit = nullptr;

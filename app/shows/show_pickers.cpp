@@ -114,22 +114,25 @@ void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
 // --- Cost ------------------------------------------------------------------------------------------------------------
 
 bool TEditCategoryInShowForm::EditShowCost() {
+  const TListOrder categories(*DataModule1->CostCategoriesTable);
   const TOwned<TEditCategoryInShowForm> form(New<TEditCategoryInShowForm>(nullptr));
-  return form->EditRow("CostNum", "Category");
+  return form->EditRow("CostNum");
+}
+
+std::optional<TTextNumber> TEditCategoryInShowForm::WhatIsMissing(const TDataSet& cost) {
+  const std::string category = cost.FieldByName("Category").AsString();
+  if (category.empty()) return txPickClass;
+  if (cost.FieldByName("Cost").IsNull()) return txPickCost;
+  if (category == "Class Fees") return txFeesUnderClasses;
+  return {};
 }
 
 void TEditCategoryInShowForm::OkBtnClick(TObject*) {
-  if (CategoryEdit->GetDisplayValue().empty()) {
-    Tell(txPickClass);
-    CategoryEdit->SetFocus();
-  } else if (CostEdit->Text().empty()) {
-    Tell(txPickCost);
-    CostEdit->SetFocus();
-  } else if (CategoryEdit->GetDisplayValue() == "Class Fees") {
-    Tell(txFeesUnderClasses);
-  } else {
-    SetModalResult(mrOk);
-  }
+  const std::optional<TTextNumber> missing = WhatIsMissing(*DataModule1->VisitCostsTable);
+  if (!missing) return SetModalResult(mrOk);
+  Tell(*missing);
+  if (missing == txPickClass) CategoryEdit->SetFocus();
+  if (missing == txPickCost) CostEdit->SetFocus();
 }
 
 void TEditCategoryInShowForm::NewCategoryBtnClick(TObject*) { ChooseNewName<TCostCategoriesForm>(*CategoryEdit); }

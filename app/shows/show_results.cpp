@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "app/common/data_module.h"
-#include "app/common/date_list.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
 #include "app/common/places.h"
@@ -68,6 +67,7 @@ PUBLISHED(TShowResultsForm) {
   HANDLER(TellStory);
   HANDLER(DateSelectorBeforeDropDown);
   HANDLER(DateSelectorPerformCustomSearch);
+  HANDLER(DateSelectorCloseUp);
   HANDLER(DataSource1DataChange);
   HANDLER(DataSource1StateChange);
   HANDLER(DataSource2DataChange);
@@ -186,7 +186,11 @@ void TShowResultsForm::DateSelectorBeforeDropDown(TObject*) {
 
 void TShowResultsForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string&,
                                                        const std::string& value, bool, bool& found) {
-  found = GoToNearestDay(*DataModule1->UserShowTable, value);
+  found = day_search_.Find(*DataModule1->UserShowTable, value);
+}
+
+void TShowResultsForm::DateSelectorCloseUp(TObject*, TDataSet* visits, TDataSet*, bool accept) {
+  day_search_.End(*DateSelector, *visits, accept);
 }
 
 void TShowResultsForm::ListStateChange(TObject* source) {

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "app/common/date_list.h"
 #include "platform/core/variant.h"
 #include "platform/ui/form.h"
 
@@ -52,6 +53,7 @@ class TShowResultsForm : public TForm {
   void DateSelectorBeforeDropDown(TObject*);
   void DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string& field, const std::string& value,
                                        bool stored_key, bool& found);
+  void DateSelectorCloseUp(TObject*, TDataSet* visits, TDataSet*, bool accept);
   void DataSource1DataChange(TObject*, TField* field);
   void DataSource1StateChange(TObject*);
   void DataSource2DataChange(TObject*, TField* field);
@@ -79,6 +81,7 @@ class TShowResultsForm : public TForm {
   std::string Story() const;   // what the right page says about the current result
   std::string Judges() const;  // their part of the story
 
+  TDaySearch day_search_;
   std::vector<TVariants> seen_;  // the visit's results and costs, as they were read last
   std::string story_;            // as it was told last
   bool telling_ = false;

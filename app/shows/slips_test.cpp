@@ -209,6 +209,44 @@ TEST_F(Slips, WhatWasFilledInGoesOnlyAfterAQuestion) {
   });
 }
 
+// One Escape, in fright: the question that it brings must not find less than she has written.
+TEST_F(Slips, EscapeTakesBackACorrectionButNothingThatFillsAnEmptyField) {
+  DataModule1->UserShowTable->First();
+  InVisit([](TEditShowForm& form) {
+    TDataSet& classes = *DataModule1->VisitResultsTable;
+    const struct {
+      const char *Edit, *Typed, *Field, *Value;
+    } cases[] = {{"ClassFeeEdit", "12.50", "ClassFee", "12.5"},
+                 {"PlaceEdit", "1", "Place", "1"},
+                 {"NumRidersEdit", "7", "NumRiders", "7"}};
+    for (const auto& one : cases) {
+      Answer<TEditClassInShowForm>([&](TEditClassInShowForm& dialog) {
+        Type(*dialog.ClassEdit, "B");
+        Type(*dialog.DudidEdit, "S");
+        Find<TWinControl>(dialog, one.Edit).SetFocus();
+        TypeText(one.Typed);
+        ExpectMessage(txSaveChanges, mbYes);
+        TypeKey(VK_ESCAPE);
+      });
+      TypeKey('A', {ssAlt});
+      EXPECT_EQ(classes.FieldByName(one.Field).AsString(), one.Value);
+    }
+    Answer<TEditClassInShowForm>([&](TEditClassInShowForm& dialog) {
+      dialog.NumRidersEdit->SetFocus();
+      TypeText("5");
+      TypeKey(VK_ESCAPE);
+      EXPECT_EQ(dialog.NumRidersEdit->Text(), "7");
+      dialog.PrizeMoneyEdit->SetFocus();
+      TypeText("30");
+      ExpectMessage(txSaveChanges, mbYes);
+      TypeKey(VK_ESCAPE);
+    });
+    Click(Find(form, "EditClassBtn"));
+    EXPECT_EQ(classes.FieldByName("PrizeMoney").AsString(), "30");
+    Click(*form.OkBtn);
+  });
+}
+
 // Change, for one who meant Add.
 TEST_F(Slips, AnotherClassOrCostOverAnOldOneLeavesBoth) {
   DataModule1->UserShowTable->First();
@@ -230,6 +268,9 @@ TEST_F(Slips, AnotherClassOrCostOverAnOldOneLeavesBoth) {
     EXPECT_EQ(Classes(), "Trail Fox 1, Poles Fox 1, Trail Fox 1, Barrels Star 1");
     change(classes, {"Poles", "Star"}, "Trail, Fox", mbNo);
     EXPECT_EQ(Classes(), "Poles Star 1, Poles Fox 1, Trail Fox 1, Barrels Star 1");
+    change(classes, {"", "Fox", "", "", "7"});  // the horse and its prize
+    EXPECT_EQ(Classes(), "Poles Fox 1, Poles Fox 1, Trail Fox 1, Barrels Star 1") << "a correction";
+    change(classes, {"", "Star", "2"}, "Poles, Fox", mbNo);  // the same class on her other horse
     form.PageControl1->SetActivePageIndex(1);
     Settle();
     change(costs, {"Hay", "5"}, "Fuel");
@@ -256,7 +297,7 @@ TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
     Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
       Type(*dialog.ClassEdit, "B");
       Type(*dialog.DudidEdit, "S");
-      TypeText("3");  // the place
+      TypeText("12");  // the place; the number of riders would have come next
       EndWithoutAsking();
     });
     TypeKey('A', {ssAlt});
@@ -269,7 +310,7 @@ TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
     Answer<TEditShowForm>([work](TEditShowForm& form) {
       EXPECT_EQ(form.ShowTitle->Caption() + " " + form.DateLabel->Caption(), "Autumn Cup 5/1/2004");
       EXPECT_EQ(Rows(*DataModule1->VisitResultsTable, "ClassName;DudidName;Place;JudgePlace1;PrizeMoney"),
-                "Poles Fox 2 2 12.5, Trail Fox 1  , Barrels Star 3 3 ");
+                "Poles Fox 2 2 12.5, Trail Fox 1  , Barrels Star 12 12 ");
       work(form);
     });
     Click(*MainForm->ShowBtn);
@@ -287,7 +328,23 @@ TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
     Click(Find(form, "AddCostBtn"));
   });
   EndSession();
-  come_back([](TEditShowForm& form) { Click(*form.OkBtn); });
+  come_back([](TEditShowForm& form) {
+    ExpectMessage(txPlaceTooHigh);  // as the class's own Ok would say
+    Click(*form.OkBtn);
+    EXPECT_TRUE(form.ResultGrid->Focused());
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      for (const TTextNumber told : {txPlaceTooHigh, txPlaceAboveRiders}) {
+        ExpectMessage(told);
+        Click(*dialog.OkBtn);
+        EXPECT_TRUE(dialog.PlaceEdit->Focused());
+        TypeText("3");
+      }
+      Type(*dialog.NumRidersEdit, "14");
+      Click(*dialog.OkBtn);
+    });
+    TypeKey('C', {ssAlt});
+    Click(*form.OkBtn);
+  });
   EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;DudidName;Place;JudgePlace1;PrizeMoney"),
             "Poles Fox 2 2 12.5, Trail Fox 1  , Barrels Star 3 3 ");
   EXPECT_EQ(Rows(*DataModule1->UserCostsTable, "Cost"), "10, 7.5");
@@ -315,13 +372,12 @@ TEST_F(Slips, WhenTheDesktopGoesTheVisitWaitsForItsRider) {
   EXPECT_FALSE(FindUnsavedVisit(1));
 }
 
-TEST_F(Slips, WhenTheDesktopGoesAClassWaitsAlongThatIsWhole) {
-  for (const bool whole : {false, true}) {
+TEST_F(Slips, WhenTheDesktopGoesTheClassWaitsAlong) {
+  for (const bool begun : {false, true}) {
     InVisit([=](TEditShowForm& form) {
       Click(*form.OneJudgePerClassEdit);
       Answer<TEditClassInShowForm>([=](TEditClassInShowForm& dialog) {
-        Type(*dialog.ClassEdit, "B");
-        if (whole) Type(*dialog.DudidEdit, "S");
+        if (begun) Type(*dialog.ClassEdit, "B");
         Type(*dialog.JudgePlaceEdit, "4");
         dialog.ClassFeeEdit->SetFocus();
         TypeText("1,");  // which is no amount yet
@@ -335,16 +391,32 @@ TEST_F(Slips, WhenTheDesktopGoesAClassWaitsAlongThatIsWhole) {
     });
     const std::optional<TUnsavedVisit> visit = FindUnsavedVisit(1);
     ASSERT_TRUE(visit);
-    EXPECT_EQ(visit->After.size(), visit->Before.size() + whole);
-    if (whole) {
+    EXPECT_EQ(visit->After.size(), visit->Before.size() + begun);
+    if (begun) {
       const auto is_new = [](const TVisitRow& row) { return row.Table == 'R' && row.Number == 0; };
       const auto row = std::ranges::find_if(visit->After, is_new);
       ASSERT_NE(row, visit->After.end());
       EXPECT_EQ(row->Values.at("JudgePlace1"), 4);
       EXPECT_FALSE(row->Values.contains("ClassFee"));
     }
-    DeleteFile(visit->File);
+    DeleteUnsavedFiles(1);
   }
+}
+
+TEST_F(Slips, AWaitingVisitThatWasTakenBackDoesNotReturn) {
+  const auto tick_and_end = [](TEditShowForm& form) {
+    Click(*form.OneJudgePerClassEdit);
+    EndWithoutAsking();
+  };
+  InVisit(tick_and_end);
+  EndSession();
+  EXPECT_EQ(UnsavedFiles().size(), 1u);
+  ExpectMessage(txVisitUnsaved);
+  Answer<TEditShowForm>(tick_and_end);
+  Click(*MainForm->ShowBtn);
+  Settle();
+  EndSession();
+  EXPECT_TRUE(UnsavedFiles().empty());
 }
 
 TEST_F(Slips, ANewVisitThatWaitedGetsAnotherDateWhereItsOwnIsTaken) {

@@ -176,6 +176,39 @@ TEST_F(TwoCopies, WhatSheWritesIsSavedWhateverTheOtherOneDoes) {
     }
 }
 
+TEST_F(TwoCopies, WhatSheHasChosenAndTheOtherOneDeletesIsNamed) {
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    TDataSet& classes = *DataModule1->VisitResultsTable;
+    const auto change = [&](const char* edit, const char* text) {
+      Answer<TEditClassInShowForm>([=](TEditClassInShowForm& dialog) {
+        Type(Find<TWinControl>(dialog, edit), text);
+        Click(*dialog.OkBtn);
+      });
+      Click(Find(form, "EditClassBtn"));
+    };
+    classes.First();
+    change("JudgeEdit", "Hal");
+    classes.Last();
+    change("DudidEdit", "Star");
+    Meanwhile([](TTestBook& mother) {
+      for (TmeEngineTable* list : {mother.JudgesTable, mother.HorsesTable}) {
+        list->Locate(list == mother.JudgesTable ? "Judge" : "Dudid", {list == mother.JudgesTable ? "Hal" : "Star"});
+        mother.DeleteListRow(*list);
+      }
+    });
+    const auto gone = [](const char* names) { ExpectMessage(Format(LoadStr(txRowGone), names)); };
+    gone("Judge (Barrels, Fox), Horse (Poles)");
+    Click(*form.OkBtn);
+    EXPECT_EQ(Rows(classes, "ClassName;DudidName"), "Barrels Fox, Poles ");
+    gone("Horse (Poles)");
+    Click(*form.OkBtn);
+    change("DudidEdit", "Fox");
+    Click(*form.OkBtn);
+  });
+  Click(*ShowResultsForm->EditBtn);
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;DudidName;JudgeNum1"), "Barrels Fox , Poles Fox ");
+}
+
 TEST_F(TwoCopies, AFullDiskClosesNoWindow) {
   for (const TWay& way : Ways) {
     SCOPED_TRACE(way.name);
@@ -202,8 +235,8 @@ TEST_F(TwoCopies, AVisitThatWaitsIsOfferedInOneOfThem) {
   KeepUnsavedVisit(1, visit);
   Click(*ShowResultsForm->ExitBtn);
   {
-    TFileStream taken(FindUnsavedVisit(1)->File, fmOpenReadWrite);
-    ASSERT_TRUE(taken.Lock(0, 1));
+    const std::optional<TUnsavedVisit> taken = FindUnsavedVisit(1);
+    ASSERT_TRUE(taken);
     OpenShows();
     Click(*ShowResultsForm->ExitBtn);
   }

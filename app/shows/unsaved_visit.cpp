@@ -5,9 +5,7 @@
 #include <sstream>
 
 #include "app/common/data_module.h"
-#include "app/common/unsaved_files.h"
 #include "app/reports/report_form.h"
-#include "platform/core/files.h"
 
 namespace {
 
@@ -60,14 +58,13 @@ TVariant ReadValue(std::istream& text) {
   return value;
 }
 
-std::optional<TUnsavedVisit> Read(const std::string& file) {
-  std::istringstream text(ReadFile(file));
+bool Read(const std::string& file, TUnsavedVisit& visit) {
+  std::istringstream text(file);
   text.imbue(std::locale::classic());
-  TUnsavedVisit visit;
-  visit.File = file;
+  visit = {};
   std::string word;
   int day = 0;
-  if (!(text >> word >> day >> visit.ShowNum) || word != "Show") return {};
+  if (!(text >> word >> day >> visit.ShowNum) || word != "Show") return false;
   text.get();
   std::getline(text, visit.Show);
   visit.Date = day;
@@ -76,8 +73,7 @@ std::optional<TUnsavedVisit> Read(const std::string& file) {
     while (text.peek() == ' ' && text >> word) row.Values[word] = ReadValue(text);
     (when == 'B' ? visit.Before : visit.After).push_back(row);
   }
-  if (!text.eof()) return {};
-  return visit;
+  return text.eof();
 }
 
 // --- The changes -----------------------------------------------------------------------------------------------------
@@ -111,20 +107,20 @@ TVisitRows WrittenRows() {
   return all;
 }
 
-void KeepUnsavedVisit(std::int64_t user_num, const TUnsavedVisit& visit) {
+TUnsavedFile KeepUnsavedVisit(std::int64_t user_num, const TUnsavedVisit& visit) {
   std::ostringstream text;
   text.imbue(std::locale::classic());
   text << std::setprecision(std::numeric_limits<double>::max_digits10);
   text << "Show " << static_cast<int>(visit.Date) << ' ' << visit.ShowNum << ' ' << visit.Show << '\n';
   Write(text, 'B', visit.Before);
   Write(text, 'A', visit.After);
-  WriteUnsavedFile(user_num, visit.File, text.str());
+  return WriteUnsavedFile(user_num, visit.File, text.str());
 }
 
 std::optional<TUnsavedVisit> FindUnsavedVisit(std::int64_t user_num) {
-  for (const std::string& file : UnsavedFiles(user_num))
-    if (const auto visit = Read(file)) return visit;
-  return {};
+  TUnsavedVisit visit;
+  visit.File = FindUnsavedFile(user_num, [&](const std::string& text) { return Read(text, visit); });
+  return visit.File ? std::optional(visit) : std::nullopt;
 }
 
 void RepeatChanges(const TUnsavedVisit& visit, bool is_new) {

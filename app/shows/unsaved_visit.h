@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "app/common/unsaved_files.h"
 #include "platform/core/variant.h"
 
 // A row of the visit that is being written: of the visit itself ('V'), of its results ('R') or of its costs ('C').
@@ -26,12 +27,12 @@ struct TUnsavedVisit {
   int ShowNum = 0;
   std::string Show;
   TVisitRows Before, After;  // as it was opened, and as it was left
-  std::string File;
+  TUnsavedFile File;
 };
 
 // All of these raise EFileError.
-void KeepUnsavedVisit(std::int64_t user_num, const TUnsavedVisit& visit);  // in its File; without one in a new file
-std::optional<TUnsavedVisit> FindUnsavedVisit(std::int64_t user_num);      // one of hers; its file stays
+TUnsavedFile KeepUnsavedVisit(std::int64_t user_num, const TUnsavedVisit& visit);  // in its File, or in a new one
+std::optional<TUnsavedVisit> FindUnsavedVisit(std::int64_t user_num);              // one of hers; its file stays
 
 // Writes into the visit that is being written now what had been changed; what another copy of the program has changed
 // in it meanwhile stays. Into a new visit it writes all.

@@ -55,7 +55,7 @@ TEST_F(UnsavedVisit, WaitsWithItsNumbersAndTextsAndMixesWithWhatOthersChange) {
 
 // What earlier versions have put aside waits on.
 TEST_F(UnsavedVisit, ReadsTheFilesOfEarlierVersions) {
-  WriteUnsavedFile(1, "",
+  WriteUnsavedFile(1, {},
                    "Show 38108 1 Autumn Cup 2\n"
                    "B V 0 OneJudgePerClass 1\n"
                    "B R 1 ClassNum 1 DudidNum 1 NumRiders 1 Place 1\n"

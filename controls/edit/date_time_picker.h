@@ -172,7 +172,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   TCalcBoldDayEvent OnCalcBoldDay;
   TNotifyEvent OnDropDown, OnCloseUp;
 
-  bool KeepsKey(int key, TShiftState shift) const override;  // in a grid's cell: arrows that step the marked part
   void Loaded() override;
   bool Stores(std::string_view property) const override;
   void WndProc(TMessage& message) override;

@@ -66,12 +66,6 @@ bool TwwDBCustomDateTimePicker::ChildKey(int key, TShiftState shift) {
   return inherited::ChildKey(key, shift);
 }
 
-// Behind what was typed an arrow leads to the next record, as from any text: a step would change that date.
-bool TwwDBCustomDateTimePicker::KeepsKey(int key, TShiftState shift) const {
-  return (key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && !typing_.HasTyped() &&
-         SelLength() < static_cast<int>(Text().size());
-}
-
 void TwwDBCustomDateTimePicker::KeyDown(int& key, TShiftState shift) {
   OpenOrCloseByKey(*this, key, shift);
   if (!key) return;

@@ -99,10 +99,9 @@ class TDateTyping {
   TKeyResult TypeChar(char typed, bool all_marked);  // also Backspace, alone (8) and with Ctrl (127)
   TKeyResult PressKey(int key, bool all_marked);     // Delete, Home, End and the arrows
 
-  bool IsTyping() const { return !typed_.empty(); }    // digits that might go on
-  bool HasTyped() const { return !earlier_.empty(); }  // characters, and no other key since
-  TKeyResult ApplyTypedText();                         // they become the value, or are refused and gone
-  TKeyResult Leave();                                  // the same when the field is to be left
+  bool IsTyping() const { return !typed_.empty(); }  // digits that might go on
+  TKeyResult ApplyTypedText();                       // they become the value, or are refused and gone
+  TKeyResult Leave();                                // the same when the field is to be left
   // Why the last that was typed was refused; empty: it was not, or somebody has mended it since.
   const std::string& WhyRefused() const { return refused_; }
   void StopTyping();  // forgets them

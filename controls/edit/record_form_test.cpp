@@ -411,10 +411,13 @@ TEST(RecordGrid, DatesAndChoicesWriteTheirRecords) {
   ASSERT_NE(picker, nullptr);
   EXPECT_EQ(picker->Text(), "8/4/2004");
   key(VK_LEFT);
-  key(VK_UP);
+  TypeText("+-+");
+  EXPECT_EQ(picker->Text(), "9/4/2004");
+  Click(*picker, 12, 8);
   key(VK_DOWN);
+  EXPECT_EQ(table.RecNo(), 2) << "also when a part is marked";
   key(VK_UP);
-  EXPECT_EQ(picker->Text(), "9/4/2004") << "steps the part that an arrow has marked";
+  EXPECT_EQ(table.FieldByName("Day").AsDateTime(), EncodeDate(2004, 9, 4));
   for (const bool enter : {false, true}) {
     for (const char* typed : {"7/4/1971", "7/4/71", "12/1"}) {
       TypeText(typed);

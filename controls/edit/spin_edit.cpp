@@ -302,11 +302,8 @@ void TwwDBSpinEdit::DoPaste() {
   inherited::DoPaste();
 }
 
-// Behind what was typed an arrow leads to the next record, as from any text: a step would change that number.
 bool TwwDBSpinEdit::KeepsKey(int key, TShiftState shift) const {
-  const bool stepped = !stepped_.empty() && stepped_ == Text();
-  const bool opened = !Modified() && SelLength() < static_cast<int>(Text().size());
-  return (key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && (stepped || opened);
+  return (key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && !stepped_.empty() && stepped_ == Text();
 }
 
 void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {

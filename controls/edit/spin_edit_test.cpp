@@ -327,6 +327,12 @@ TEST_F(SpinEdit, StepsItsCellOnlyWhenItIsMeant) {
       TypeText("\x1B\x1B");
       Settle();
 
+      for (int click = 0; click < 2; ++click) Click(edit, 8, 8), Settle();
+      press(key);
+      EXPECT_EQ(table.RecNo(), key == VK_UP ? 1 : 3) << "also after a click into the text";
+      table.SetRecNo(2);
+      EXPECT_EQ(table.State(), dsBrowse);
+
       TypeText(cell.Typed);
       press(key);
       EXPECT_EQ(table.RecNo(), key == VK_UP ? 1 : 3) << cell.Typed;

@@ -281,7 +281,7 @@ void TwwCustomRichEdit::WideTextInput(std::u16string_view text) {
 
 bool TwwCustomRichEdit::AcceptInput(TRichText& text) {
   if (!narrow_size_) return true;
-  const std::u16string wide = WideTextOf(text);
+  const std::u16string wide = Simplified(WideTextOf(text));
   const std::size_t kept = WideTextOf(RichText()).size() - WideTextOf(Extract(SelStart(), SelLength())).size();
   if (HasObjects(text)) return RefuseInput(*this, NoPictures), false;
   if (!ToNarrow(wide)) return RefuseForeignText(*this), false;

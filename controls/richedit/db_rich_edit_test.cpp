@@ -151,6 +151,15 @@ TEST_F(RichField, AStringFieldRefusesWhatItCannotHold) {
   EXPECT_EQ(table.FieldByName("Desc").AsString(), "Star\r\n1234");
 }
 
+TEST_F(RichField, AStringFieldTakesALetterAndItsAccentAsOne) {
+  Bind("Desc");
+  edit.SelectAll();
+  SetClipboardWideText(u"Rene\u0301e\u2009!");
+  TypeKey('V', Ctrl);
+  Click(button);
+  EXPECT_EQ(table.FieldByName("Desc").AsString(), "Ren\xE9\x65 !");
+}
+
 TEST_F(RichField, AFailedWriteKeepsTextAndFocus) {
   Bind("Desc");
   edit.ReplaceSelection(u"Far too long a ");
@@ -418,6 +427,16 @@ TEST_F(RichCommands, ThePopupFollowsOptionsAndState) {
   source.SetAutoEdit(false);
   Bind("Memo");
   EXPECT_EQ(Popup(), "~Bold - ~Replace ");
+}
+
+// Its entries begin with these letters.
+TEST_F(RichCommands, WhatOneWritesOverThePopupIsForTheText) {
+  edit.SetText("Star");
+  TypeKey(VK_END);
+  AnswerMenu([](TPopupMenu&) { TypeText(" and Tom ran"); });
+  TypeKey(VK_APPS);
+  Settle();
+  EXPECT_EQ(edit.Text(), "Star and Tom ran");
 }
 
 TEST_F(RichCommands, FormatsChangeOnlyTheirPart) {

@@ -118,6 +118,38 @@ TEST_F(Changes, LeaveTheRecordInAnotherOrder) {
   }
 }
 
+// What hid the current record must not lead through the new order.
+TEST_F(Changes, OfAFilteredRecordLeaveTheNewOrder) {
+  const auto horses = Open(), other = Open();
+  for (int i = 1; i <= 9; ++i) Append(*other, i, "Star", 100 - i);
+  horses->ActivateFilter(&horses->AddFilter("Age > 20", {}));
+  horses->SetIndexName("ByAge");
+  horses->SetToRecordNumber(5);
+  const int shown = Current(*horses);
+  TTestRow row(*other);
+  ASSERT_TRUE(other->FindRecord(row.Set("Number", shown).Data(), {}, row.Data()));
+  other->ModifyRecord(row.Set("Age", 1).Data(), true, true);
+  horses->SetIndexName("");
+  const std::vector<int> numbers = Numbers(*horses);
+  EXPECT_EQ(numbers.size(), 11u);
+  EXPECT_TRUE(std::is_sorted(numbers.begin(), numbers.end())) << ::testing::PrintToString(numbers);
+}
+
+// Also when the table has been open for long.
+TEST_F(Changes, AreSeenByWhoeverOpensTheTable) {
+  const auto horses = Open();
+  Numbers(*horses);
+  TDataSession other_session;
+  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
+  other.SetTableName("Horses");
+  other.OpenCursor();
+  Delete(other, 10);
+  Append(other, 5, "Comet", 1);
+  const std::vector<int> now{5, 20, 30, 40, 50};
+  EXPECT_EQ(Numbers(*Open()), now);
+  EXPECT_EQ(Numbers(*horses), now);
+}
+
 // The cursor meets the change in the middle of a step, when it needs a page that it does not have: the page behind its
 // own has gone.
 TEST_F(Changes, InTheMiddleOfAStepRepeatIt) {

@@ -1,4 +1,5 @@
 #include "db/cursor/cursor_testing.h"
+#include "db/cursor/tree_walk.h"
 #include "db/storage/physical_file.h"
 
 namespace {
@@ -38,6 +39,20 @@ TEST_F(Indexes, AreAddedAndDeleted) {
   EXPECT_EQ(CodeOf([&] { horses->DeleteIndex("Ages"); }), ENGINE_INVALIDINDEXNAME);
   horses->CloseCursor();
   EXPECT_EQ(Numbers(*Open()).size(), 1001u);
+}
+
+// Moves by record numbers go by the counts.
+TEST_F(Indexes, WithWrongCountsAreDamaged) {
+  const auto horses = OpenExclusively();
+  for (int i = 1; i <= 1000; ++i) Append(*horses, i, "Star", i);
+  const auto is_right = [&] { return TTreeWalk(*horses, PrimaryIndex, [](const std::uint8_t*, int) {}).Run(); };
+  EXPECT_TRUE(is_right());
+  TPagePin root;
+  ASSERT_TRUE(horses->Table().Index().ReadPage(*horses, horses->Table().Index().GetRootPageNo(PrimaryIndex), root));
+  root->ChangeKeySubtreeCount(2, 1);
+  EXPECT_FALSE(is_right());
+  root->ChangeKeySubtreeCount(2, -1);
+  EXPECT_TRUE(is_right());
 }
 
 TEST_F(Indexes, RefuseWhatTheyCannotHold) {

@@ -43,6 +43,7 @@ void TLocalCursor::UseIndex(int index_no) {
   const bool bitmaps_hold = filtered_ && !range_active_;  // they know no order
   ClearRange();
   SelectIndex(index_no);
+  place_.Entry = 0;  // of the old index: no way into the new one begins there
   UpdateFilterState();
   if (filtered_ && !bitmaps_hold)
     RecalcBounds();

@@ -83,6 +83,8 @@ void TLocalCursor::Open(bool for_maintenance, bool repair) {
     const bool no_keys = table_->Index().GetRootPageNo(DeletedIndex) == 0;
     if (table_->IndexRecreated() && no_keys && GetPhysicalRecordCount() > 0) RebuildSystemIndex();
     const TReading reading(*this);
+    // Whoever has the table open may not have looked for others' changes for long. A statement does so itself.
+    if (!query_source_) table_->ReadLock();
     SelectIndex(query_source_ ? RecordOrder : PrimaryIndex);
     UpdateFilterState();
     RecalcBounds();

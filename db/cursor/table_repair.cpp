@@ -188,11 +188,11 @@ class TTableCheck {
         newest = std::max(newest, identity);
         if (identity == known_[static_cast<std::size_t>(number)].Identity || !HasWholeHeader(*record)) continue;
         const auto found = records.find(identity);
-        const int other = found == records.end() ? 0 : found->second;
-        if (other == 0 ? identity > highest_known_ && identity <= last
-                       : other <= std::ssize(records) &&
-                             (other > count_ || cursor_.ReadRecord(other)->GetAutoInc() != identity))
-          return true;
+        if (found == records.end()) {
+          if (identity > highest_known_ && identity <= last) return true;
+        } else if (const int other = found->second; other <= std::ssize(records)) {
+          if (other > count_ || cursor_.ReadRecord(other)->GetAutoInc() != identity) return true;
+        }
       } catch (const EEngineError&) {  // comes up again when the record is checked
       }
     }

@@ -115,12 +115,13 @@ bool ConvertWhole(EngineFieldType from, int size, int decimals, TValueBuffer& va
     return rounded.Units() == amount.Units();
   }
   if (!ConvertFieldValue(from, size, value, to.Type, to.DataSize, to.DataDecimals)) return false;
-  if (IsSized(to.Type) || from == eftBytes || from == eftVarBytes) {
-    if (IsSized(to.Type)) ConvertFieldValue(from, size, old, to.Type, ValueBufferSize, 0);
+  if (IsSized(to.Type)) {
+    ConvertFieldValue(from, size, old, to.Type, ValueBufferSize, 0);
     const char filler = to.Type == eftString ? ' ' : '\0';
-    return std::all_of(old.begin() + (IsSized(to.Type) ? to.Size : to.DataSize), old.end(),
+    return std::all_of(old.begin() + to.Size, old.end(),
                        [&](std::uint8_t byte) { return byte == 0 || byte == filler; });
   }
+  if (from == eftBytes || from == eftVarBytes) return false;  // whatever they say, it is no number or date
   if (from == eftString) {
     if (!IsNumberType(to.Type)) return true;
     from = ReadNumber(old, size, to.Type == eftBCD ? Locale().DecimalSeparator : '.');

@@ -58,23 +58,33 @@ void TLocalDirectory::CheckUnused(const std::string& name, bool in_memory) const
 }
 
 TDataTable& TLocalDirectory::OpenTable(const std::string& name, const TTableUse& use) {
-  if (TDataTable* table = Find(name, use.InMemory)) {
-    // What only the transaction holds may be had again, on the terms on which it was opened.
-    const bool exclusive = table->IsExclusive() || use.Exclusive;
-    if (exclusive && !use.IsClone && table->OpenCount() > 0) CheckUnused(name, use.InMemory);
-    table->Open();
-    return *table;
+  TDataTable* table = Find(name, use.InMemory);
+  if (table && table->OpenCount() > 0 && !use.IsClone) {  // not only the transaction holds it
+    if (use.Exclusive || table->UseCount() > 0 || table->IsExclusive()) CheckUnused(name, use.InMemory);
   }
+  if (table)
+    table->Open();
+  else
+    table = &AddTable(name, use);
+  if (use.Exclusive) table->IncUseCount();
+  return *table;
+}
+
+TDataTable& TLocalDirectory::AddTable(const std::string& name, const TTableUse& use) {
   auto table = MakeTable(name, use);
   table->Open();
-  if (in_transaction_ && !use.Temporary) table->StartTransaction();
-  tables_.push_back(std::move(table));
-  return *tables_.back();
+  if (in_transaction_ && !use.Temporary) {
+    // Its files stay ours alone. But the transaction keeps it, and may want to read it by several cursors next.
+    table->SetExclusive(false);
+    table->StartTransaction();
+  }
+  return *tables_.emplace_back(std::move(table));
 }
 
 void TLocalDirectory::CloseTable(TDataTable& table, bool discard) {
   const auto found = std::find_if(tables_.begin(), tables_.end(), [&](const auto& t) { return t.get() == &table; });
   if (found == tables_.end()) RaiseTableError(ENGINE_OSENOENT, {}, GetName());
+  table.DecUseCount();
   if (table.OpenCount() > 1 || table.InTransaction()) return table.Close(discard);
   const std::unique_ptr<TDataTable> last = std::move(*found);
   tables_.erase(found);

@@ -79,6 +79,7 @@ class TLocalDirectory final : public TDataDirectory, public TStorageDirectory {
  private:
   TDataTable* Find(const std::string& name, bool in_memory) const;
   std::unique_ptr<TDataTable> MakeTable(const std::string& name, const TTableUse& use);
+  TDataTable& AddTable(const std::string& name, const TTableUse& use);
   std::vector<TDataTable*> TablesOfTransactions() const;
   void CloseUnused();
 

@@ -67,14 +67,21 @@ TEST_F(Databases, ShareATableBetweenItsCursors) {
 
 TEST_F(Databases, GiveAnExclusiveTableOnlyToClonesOfItsCursor) {
   const TUse exclusive{.Exclusive = true};
-  TDataTable& users = database->OpenTable("Users", exclusive);
-  EXPECT_EQ(CodeOf([&] { database->OpenTable("Users", {}); }), ENGINE_OSEACCES);
-  EXPECT_EQ(CodeOf([&] { database->OpenTable("Users", exclusive); }), ENGINE_OSEACCES);
-  EXPECT_EQ(&database->OpenTable("Users", {.Exclusive = true, .IsClone = true}), &users);
-  database->CloseTable(users, false);
-  database->CloseTable(users, false);
-  database->OpenTable("Users", {});
-  EXPECT_EQ(CodeOf([&] { database->OpenTable("Users", exclusive); }), ENGINE_OSEACCES);
+  for (const bool in_transaction : {false, true}) {
+    SCOPED_TRACE(in_transaction);
+    if (in_transaction) database->StartTransaction();
+    TDataTable& users = database->OpenTable("Users", exclusive);
+    EXPECT_EQ(CodeOf([&] { database->OpenTable("Users", {}); }), ENGINE_OSEACCES);
+    EXPECT_EQ(CodeOf([&] { database->OpenTable("Users", exclusive); }), ENGINE_OSEACCES);
+    EXPECT_EQ(&database->OpenTable("Users", {.Exclusive = true, .IsClone = true}), &users);
+    database->CloseTable(users, false);
+    database->CloseTable(users, false);
+    TDataTable& shared = database->OpenTable("Users", {});
+    EXPECT_EQ(CodeOf([&] { database->OpenTable("Users", exclusive); }), ENGINE_OSEACCES);
+    database->OpenTable("Users", {});
+    database->CloseTable(shared, false);
+    database->CloseTable(shared, false);
+  }
 }
 
 TEST_F(Databases, LeaveTablesInUseAlone) {

@@ -263,6 +263,16 @@ TEST(ExpressionEvaluation, WalksLongConditionsAndRefusesToFillTheMemory) {
   }
 }
 
+// A filter looks at long texts in very many records.
+TEST(ExpressionEvaluation, GivesTheMemoryOfEachRecordBack) {
+  TTestTable table;
+  const std::string text(16 << 20, 'a');
+  table.Columns[1].Value = TextValue(text);
+  const TExpTokenPtr tree = ParseChecked("City + 'b' = City", table.Check());
+  TExpressionEvaluator evaluator(table.Context());
+  for (int record = 0; record < 40; ++record) ASSERT_FALSE(evaluator.Test(*tree, nullptr)) << record;
+}
+
 // Not a measurement, only a guard against losing the speed by an order of magnitude.
 TEST(ExpressionEvaluation, TestsMillionsOfRecords) {
   struct TRecord {

@@ -104,6 +104,11 @@ void TEngineDataSet::SwitchToIndex(const std::string& index_name) {
   const int before = handle_->GetIndexNo();
   const std::string name_before = handle_->GetIndexName();
   try {
+    const TRecordBuffer active = ActiveBuffer();
+    if (active && record::Link(Data(active)) != handle_->GetPhysicalRecordNumber()) {
+      handle_->SetIndexName("");  // others have changed its key in the old order
+      handle_->FindRecord(Data(active), {});
+    }
     handle_->SetIndexName(index_name);
   } catch (...) {
     if (handle_->GetIndexNo() != before) Quietly([&] { ReturnToIndex(name_before); });

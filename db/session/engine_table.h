@@ -58,6 +58,7 @@ class TEngineTable : public TEngineDBDataSet {
   void GotoNearest();
 
   // Shows the records from one key to another, both included. Goes to the first one, unless that range is in force.
+  // Close forgets it; order and filter stay.
   void SetRange(const TVariants& start, const TVariants& end);
   void CancelRange();
 

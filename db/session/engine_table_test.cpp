@@ -7,6 +7,7 @@
 #include "db/sql/query_statement.h"
 #include "platform/core/description.h"
 #include "platform/core/files.h"
+#include "platform/data/data_link.h"
 #include "platform/data/data_source.h"
 
 namespace {
@@ -65,6 +66,30 @@ TEST_P(TEngineTableTest, IndexesOrderAndKeepTheRecord) {
   EXPECT_EQ(table->IndexFieldNames(), "name");
   EXPECT_EQ(Numbers(*table), (std::vector{5, 4, 3, 2, 1}));
   EXPECT_EQ(table->IndexDefs().Lines(), "=Number ixPrimary ixUnique\nByName=Name ixCaseInsensitive\nByBorn=Born\n");
+}
+
+// Whatever has happened to its place in the old one meanwhile.
+TEST_P(TEngineTableTest, ANewOrderKeepsARecordThatOthersHaveChanged) {
+  const TOwned<TDataSource> source(new TDataSource(nullptr));
+  TDataLink grid;
+  grid.SetVisualControl(true);
+  grid.SetBufferCount(4);
+  grid.SetDataSource(source.get());
+  const auto table = Open("ByName"), other = Open();
+  source->SetDataSet(table.get());
+  for (const char* name : {"Zora", "Abel"}) {
+    table->SetIndexName("ByName");
+    table->First();
+    table->Next();
+    const int shown = Number(*table);
+    ASSERT_TRUE(other->FindKey({shown}));
+    other->Edit();
+    other->FieldByName("Name").SetAsString(name);
+    other->Post();
+    table->SetIndexName("ByBorn");
+    EXPECT_EQ(Number(*table), shown);
+    EXPECT_EQ(Name(*table), name);
+  }
 }
 
 TEST_F(TSessionTest, ATableReadsOnWhenARollbackTakesItsIndex) {

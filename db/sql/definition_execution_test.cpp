@@ -100,6 +100,9 @@ TEST_F(TDefinitionExecutionTest, AltersNoValue) {
       {"BOOLEAN", "TRUE", "INTEGER", "1"},
       {"SMALLINT", "1", "BOOLEAN", "True"},
       {"SMALLINT", "5", "BOOLEAN", nullptr},
+      {"BYTES(8)", "CAST('12' AS BYTES(8))", "NUMERIC(10,2)", nullptr},
+      {"BYTES(8)", "CAST('12' AS BYTES(8))", "TIMESTAMP", nullptr},
+      {"BYTES(8)", "CAST('12' AS BYTES(8))", "CHAR(2)", "12"},
   };
   for (const auto& [type, value, new_type, new_value] : cases) {
     SCOPED_TRACE(std::string(type) + " " + value + " to " + new_type);
@@ -144,6 +147,26 @@ TEST_F(TDefinitionExecutionTest, DropsTablesAndIndexes) {
   RunAll({"DROP TABLE T", "DROP TABLE IF EXISTS T"});
   EXPECT_FALSE(database->TableExists("T", false));
   EXPECT_EQ(CodeOf([&] { Run("DROP TABLE T"); }), ENGINE_OSENOENT);
+}
+
+// What makes an index has the table for itself, but only for as long as it takes.
+TEST_F(TDefinitionExecutionTest, LeavesTheTableToTheRestOfATransaction) {
+  Create(Horses());
+  Run("INSERT INTO Horses (Number, Age) VALUES (1, 5)");
+  RunAll({"START TRANSACTION", "CREATE INDEX J ON Horses (Age)",
+          "INSERT INTO Horses (Number, Age) SELECT Number + 10, Age FROM Horses"});
+  EXPECT_EQ(Query("SELECT a.Number FROM Horses a JOIN Horses b ON a.Age = b.Age").size(), 4u);
+  const auto horses = Open();
+  Run("COMMIT");
+  Append(*horses, 20, "Star", 5);
+
+  const TTestFolder after_a_crash;
+  std::filesystem::copy(folder.Native, after_a_crash.Native);
+  TDataSession other;
+  TLocalCursor stored(other.OpenDatabase("", after_a_crash.Path));
+  stored.SetTableName("Horses");
+  stored.OpenCursor();
+  EXPECT_EQ(Numbers(stored), (std::vector{1, 11, 20}));
 }
 
 TEST_F(TDefinitionExecutionTest, WorksInMemory) {
@@ -194,6 +217,11 @@ TEST_F(TDefinitionExecutionTest, AsksForPasswords) {
   };
   EXPECT_EQ(Query("ALTER TABLE T ADD B INTEGER; SELECT * FROM T"), TRows());
   EXPECT_TRUE(Open("T")->IsEncrypted());
+  for (const char* password : {"oats", "hay"}) {
+    const bool known = session.PasswordExists(password);
+    Run("SELECT A INTO " + std::string(password) + " FROM T ENCRYPTED WITH '" + password + "'");
+    EXPECT_EQ(session.PasswordExists(password), known) << password;
+  }
 }
 
 TEST_F(TDefinitionExecutionTest, RefusesWhatIsNotThere) {

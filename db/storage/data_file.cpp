@@ -261,9 +261,10 @@ std::int32_t TDataFile::NextAutoInc() {
 
 std::int32_t TDataFile::NextBlobChangeNo() {
   header_changed_ = true;
-  // Copies of a table go on from the same number. What is written in one of them must not be taken for that of another.
+  // Copies of a table go on from the same number, and new tables begin alike. What is written in one of them must not
+  // be taken for that of another.
   constexpr std::int32_t MostSkipped = 1 << 16;
-  if (last_blob_change_no_ == 0 && header_.LastBlobChangeNo > 0 && header_.LastBlobChangeNo < INT32_MAX - MostSkipped)
+  if (last_blob_change_no_ == 0 && header_.LastBlobChangeNo < INT32_MAX - MostSkipped)
     last_blob_change_no_ = header_.LastBlobChangeNo + static_cast<std::int32_t>(Random(MostSkipped));
   last_blob_change_no_ = Successor(std::max(header_.LastBlobChangeNo, last_blob_change_no_));
   return header_.LastBlobChangeNo = last_blob_change_no_;

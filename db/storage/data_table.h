@@ -60,7 +60,7 @@ class TDataTable final : public TTableOfFiles {
   int OpenCount() const { return open_count_; }
   bool IsOpen() const { return opened_; }
 
-  // A second count, for the directory's own use.
+  // Those who have it alone: a cursor and its clones. The directory counts them.
   void IncUseCount() { ++use_count_; }
   void DecUseCount() {
     if (use_count_ > 0) --use_count_;

@@ -51,10 +51,9 @@ bool TJournalFile::Open(bool create) {
     if (file_.IsDeleted()) file_.Close();
   }
   if (file_.IsOpen() && (writable_ || !create)) return true;
-  if (FindLinkedFile(path_) != path_) {  // somebody's trap: it would be written over
-    SetOSLastError(EACCES);
-    Fail(ENGINE_OSEACCES);
-  }
+  // Somebody's trap: what a link leads to would be written over, or made.
+  if (std::error_code error; std::filesystem::is_symlink(path_, error) && !DeleteOSFile(path_))
+    Fail(OSErrorToEngineError());
   writable_ = create ? file_.Create(path_, false) : file_.Open(path_, true);
   if (writable_) return true;
   if (create) Fail(GetOSLastError() == ENOSPC || GetOSLastError() == EDQUOT ? ENGINE_WRITEERR : OSErrorToEngineError());

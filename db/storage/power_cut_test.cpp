@@ -569,11 +569,13 @@ TEST_F(Journal, TouchesNothingOutsideItsFolder) {
   std::ofstream(folder.Native + "Changes.journal", std::ios::binary) << journal;
   expect_untouched(folder.Native + "sub/N.DAT", "a name with a folder");
 
-  std::ofstream(other.Native + "Any", std::ios::binary) << std::string(9000, 'x') << outside;
-  fs::remove(folder.Native + "Changes.journal");
-  fs::create_symlink(other.Native + "Any", folder.Native + "Changes.journal");
-  EXPECT_EQ(CodeOf([&] { Open(folder, "Visits"); }), ENGINE_OSEACCES);
-  EXPECT_EQ(fs::file_size(other.Native + "Any"), 9000 + outside.size());
+  for (const char* target : {"Any", "None"}) {
+    fs::remove(folder.Native + "Changes.journal");
+    fs::create_symlink(other.Native + target, folder.Native + "Changes.journal");
+    Open(folder, "Visits")->Append(target[0]);
+    EXPECT_TRUE(ReadAll(other.Native + "Any") == outside);
+    EXPECT_FALSE(fs::exists(other.Native + "None"));
+  }
 }
 
 // All changes are in the tables: whatever happens to the journal then, none goes.

@@ -226,7 +226,7 @@ std::string ConfigFolder() {
 
 bool FileExists(const std::string& name) {
   struct stat info;
-  return stat(NativeName(name).c_str(), &info) == 0 && !S_ISDIR(info.st_mode);
+  return stat(NativeName(name).c_str(), &info) == 0 && S_ISREG(info.st_mode);
 }
 
 bool DirectoryExists(const std::string& name) {

@@ -44,7 +44,7 @@ std::string ConfigFolder();  // the user's settings: XDG_CONFIG_HOME or ~/.confi
 
 // --- Files and folders -----------------------------------------------------------------------------------------------
 
-bool FileExists(const std::string& name);  // a file, not a folder
+bool FileExists(const std::string& name);  // a file, neither a folder nor a pipe
 bool DirectoryExists(const std::string& name);
 bool SameFile(const std::string& a, const std::string& b);  // one file, however it is written
 

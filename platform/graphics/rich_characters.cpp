@@ -1,5 +1,6 @@
 #include "platform/graphics/rich_characters.h"
 
+#include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 #include <unicode/ucnv.h>
 #include <unicode/unistr.h>
@@ -122,6 +123,16 @@ bool IsNeutral(char16_t c) {
 }
 
 bool IsIdeograph(char16_t c) { return c >= 0x2E80 && u_getIntPropertyValue(c, UCHAR_LINE_BREAK) == U_LB_IDEOGRAPHIC; }
+
+std::u16string Simplified(std::u16string_view text) {
+  UErrorCode error = U_ZERO_ERROR;
+  const icu::UnicodeString given(text.data(), static_cast<int>(text.size()));
+  const icu::UnicodeString joined = icu::Normalizer2::getNFCInstance(error)->normalize(given, error);
+  std::u16string simple(joined.getBuffer(), static_cast<std::size_t>(joined.length()));
+  const auto blank = [](char16_t c) { return (c >= 0x2000 && c <= 0x200A) || c == 0x202F || c == 0x3000; };
+  std::ranges::replace_if(simple, blank, u' ');
+  return simple;
+}
 
 std::u16string FromCodePage(std::string_view bytes, int code_page) {
   UConverter* converter = ConverterOf(code_page);

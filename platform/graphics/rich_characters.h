@@ -27,6 +27,10 @@ bool IsRightToLeftLetter(char16_t c);
 bool IsNeutral(char16_t c);    // takes the direction of what stands around it
 bool IsIdeograph(char16_t c);  // a line may end before and behind it
 
+// Without what looks the same in Windows-1252: accents that come as signs of their own join their letters, and the
+// blanks with which web pages part words and thousands are plain ones.
+std::u16string Simplified(std::u16string_view text);
+
 std::u16string FromCodePage(std::string_view bytes, int code_page);  // an unknown one is taken as 1252
 std::string WideToUtf8(std::u16string_view text);
 std::u16string Utf8ToWide(std::string_view text);

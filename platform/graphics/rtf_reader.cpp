@@ -75,25 +75,52 @@ std::optional<std::string> LinkOf(std::u16string_view instruction) {
   return WideToUtf8((address + place).substr(0, LongestLink));
 }
 
+// The word in `EQ \o\ad(\s\up 9(guide),word)`: so a word comes with a guide to its sound above it, and has no result.
+std::u16string GuidedWord(std::u16string_view instruction) {
+  const std::size_t guide = instruction.find(u"\\s\\up", instruction.find(u"EQ "));
+  const std::size_t close = instruction.find(u')', guide), end = instruction.rfind(u')');
+  if (close >= end || close + 1 == end) return {};
+  return std::u16string(instruction.substr(close + 2, end - close - 2));
+}
+
 bool LooksLikeBullet(std::u16string_view mark) {
   const std::size_t first = mark.find_first_not_of(u" \t");
   if (first == mark.npos || first != mark.find_last_not_of(u" \t")) return false;
   return mark[first] == 'o' || KindAt(mark, first) == ckSign;
 }
 
-class TReader {
+// The paragraph that is being read, and the table that it belongs to.
+class TOpenText {
+ protected:
+  TParagraph paragraph_;
+  TParaState last_paragraph_;  // as it was at the last run: the text may end without \par
+  TCharState run_state_;
+  int run_link_ = -1;
+  TTarget run_target_ = tgText;
+  std::vector<TTextRun> list_mark_;
+  std::u16string gaps_;                     // ends of cells, and of paragraphs in them, that no words have followed yet
+  std::optional<TParaState> first_cell_;    // of the row that has begun: the whole row takes its format
+  bool in_row_ = false;                     // its \row is still to come
+  TRtfRows rows_;                           // of the table that is being read
+  std::vector<int> edges_;                  // of its cells
+  std::vector<TParaAlignment> alignments_;  // of those read so far
+};
+
+class TReader : TOpenText {
  public:
-  TReader(std::string_view bytes, const std::string& face)
-      : bytes_(bytes), face_(face), lexer_(bytes), link_room_(8 * bytes.size()) {}
+  TReader(std::string_view bytes, const TCharFormat& plain)
+      : bytes_(bytes), plain_(plain), lexer_(bytes), link_room_(8 * bytes.size()) {}
 
   TRichText Read(TRtfResult& result) {
     lexer_.Next();
     for (TRtfToken token; depth_ > 0 && (token = lexer_.Next()).Kind != TRtfToken::End;) Take(token);
     Decode();
-    if (first_cell_) TakeMarkAsText();  // it may have been cut off there
-    if (!paragraph_.Runs.empty() || !ListMark().empty()) Finish(last_paragraph_);
+    while (!boxes_.empty()) EndBox();
+    EndText();
     if (text_.Paragraphs.empty()) Finish(Group().Paragraph);
+    const bool table = rows_.HasManyCells();
     rows_.Finish(text_.Paragraphs);
+    if (table) text_.Paragraphs.push_back({{{u"", plain_}}});  // what is written behind it is none of its last cell
     // Programs end their RTF with a line break and a NUL, and some with a brace too many.
     const bool more = bytes_.find_first_not_of(std::string_view("} \t\r\n\x1A\0", 7), lexer_.Position()) != bytes_.npos;
     result = depth_ > 0 || more ? rtfDamaged : rtfWhole;
@@ -143,6 +170,7 @@ class TReader {
   }
 
   void Close() {
+    if (!boxes_.empty() && boxes_.back().Depth == depth_) EndBox();
     skip_ = 0;
     hidden_open_ = false;
     if (depth_-- <= DeepestGroup && groups_.size() > 1) groups_.pop_back();
@@ -163,14 +191,45 @@ class TReader {
   }
 
   void TakeObject(const TRtfToken& word) {
+    if (depth_ > 1) PutObject(word, lexer_.SkipGroup());
+  }
+
+  // One with words in it is a text box, of which nothing else is read.
+  void TakeShape(const TRtfToken& word) {
+    if (depth_ == 1 || !IsShown()) return Skip();
+    TRtfToken token;
+    for (std::size_t inside = 0; (token = lexer_.Next()).Kind != TRtfToken::End;) {
+      if (token.Is("shptxt")) return BeginBox(inside);
+      if (token.Kind == TRtfToken::Close && inside-- == 0) break;
+      if (token.Kind == TRtfToken::Open) ++inside;
+    }
+    PutObject(word, token.Kind == TRtfToken::Close);
+  }
+
+  // Its paragraphs come in front of the one that it is bound to, as if that had not begun yet.
+  void BeginBox(std::size_t groups) {
+    while (groups-- > 0) Open();
+    boxes_.push_back({depth_, std::exchange(static_cast<TOpenText&>(*this), {})});
+    Character() = {}, Paragraph() = {}, Group().Target = tgText;
+  }
+
+  void EndBox() {
+    EndText();
+    rows_.Finish(text_.Paragraphs);
+    static_cast<TOpenText&>(*this) = std::move(boxes_.back().Outside);
+    boxes_.pop_back();
+  }
+
+  bool IsShown() { return Group().Target != tgInstruction && !Character().Hidden && !Character().Deleted; }
+
+  void PutObject(const TRtfToken& word, bool whole) {
     const std::size_t start = static_cast<std::size_t>(word.Text.data() - bytes_.data()) - 1;
-    if (depth_ == 1) return;
-    const bool whole = lexer_.SkipGroup();
     Close();
-    if (!whole || Group().Target == tgInstruction || Character().Hidden || Character().Deleted) return;
+    if (!whole || !IsShown()) return;
     PutCellGaps();
     Runs().push_back({{ObjectMark}, Format(), "{" + std::string(bytes_.substr(start, lexer_.Position() - start))});
     last_paragraph_ = Paragraph();
+    if (!boxes_.empty() && word.Is("shp")) gaps_ += LineBreak;  // a caption stands below its picture
   }
 
   void TakeNumbering() {
@@ -180,8 +239,9 @@ class TReader {
   }
 
   void BeginFieldResult() {
-    const auto link = LinkOf(std::exchange(instruction_, {}));
-    if (!link) return;
+    const std::u16string instruction = std::exchange(instruction_, {});
+    const auto link = LinkOf(instruction);
+    if (!link) return Put(GuidedWord(instruction));
     Group().Link = static_cast<int>(links_.size());
     links_.push_back(*link);
   }
@@ -236,8 +296,8 @@ class TReader {
   }
 
   void PutCellGaps() {
-    if (!cell_gaps_ || Group().Target != tgText) return;
-    std::u16string gap(std::exchange(cell_gaps_, 0), TRtfRows::CellEnd);
+    if (gaps_.empty() || Group().Target != tgText) return;
+    std::u16string gap = std::exchange(gaps_, {});
     if (const std::u16string mark = ListMark(); !mark.empty())  // of this cell, and so no mark of the row
       gap += LooksLikeBullet(mark) ? u"\u2022\t" : mark, list_mark_.clear();
     Runs().push_back(MarkAsText(std::move(gap), Format()));
@@ -261,7 +321,7 @@ class TReader {
   TCharFormat Format() {
     const TCharState& state = Character();
     TCharFormat format;
-    format.Face = Font().Face.empty() ? face_ : Font().Face;
+    format.Face = Font().Face.empty() ? plain_.Face : Font().Face;
     format.Charset = Font().Charset, format.Pitch = Font().Pitch;
     format.Size = state.FromRight && state.RightSize ? state.RightSize : state.Size;
     format.Attributes = state.FromRight ? state.Attributes + state.RightAttributes : state.Attributes;
@@ -335,26 +395,39 @@ class TReader {
     return state.Format.Numbering;
   }
 
-  void EndCell() {
+  // A cell, or a paragraph in it.
+  void EndInRow(char16_t end) {
     TakeMarkAsText();
     if (!first_cell_)
       first_cell_ = Paragraph(), first_cell_->Format.Numbering = TakeMark(Paragraph());
     else if (!list_mark_.empty())
       PutCellGaps(), list_mark_.clear();
+    gaps_ += end;
+  }
+
+  void EndCell() {
+    EndInRow(TRtfRows::CellEnd);
     if (alignments_.size() <= MaxTabs) alignments_.push_back(Paragraph().Format.Alignment);
-    ++cell_gaps_;
   }
 
   void EndRow() {
     EndParagraph(false);
-    cell_gaps_ = 0;
+    in_row_ = false;
+    gaps_.clear();
     if (paragraph_.Runs.empty()) first_cell_.reset(), alignments_.clear();
   }
 
   void EndParagraph(bool even_empty) {
     TakeMarkAsText();
     if (Group().Target != tgText || (!even_empty && paragraph_.Runs.empty())) return;
+    if (even_empty && in_row_ && Paragraph().InTable) return EndInRow(LineBreak);
     Finish(Paragraph());
+  }
+
+  // It may end without the end of its paragraph, or be cut off anywhere.
+  void EndText() {
+    if (first_cell_) TakeMarkAsText();
+    if (!paragraph_.Runs.empty() || !ListMark().empty()) Finish(last_paragraph_);
   }
 
   void Finish(const TParaState& last_cell) {
@@ -382,11 +455,11 @@ class TReader {
     for (TTextRun& run : runs) MendSurrogates(run.Text), MendSurrogates(run.Hidden);
     text_.Paragraphs.push_back(std::exchange(paragraph_, {}));
     list_mark_.clear();
-    cell_gaps_ = 0;
+    gaps_.clear();
   }
 
   std::string_view bytes_;
-  const std::string& face_;  // of text that names none
+  const TCharFormat& plain_;  // whose font text has that names none
   TRtfLexer lexer_;
   TRtfTables tables_;
   std::vector<TGroup> groups_{1};
@@ -396,18 +469,12 @@ class TReader {
   bool starred_ = false, skip_next_group_ = false, hidden_open_ = false;
 
   TRichText text_;
-  TParagraph paragraph_;
-  TParaState last_paragraph_;  // as it was at the last run: the text may end without \par
-  TCharState run_state_;
-  int run_link_ = -1;
-  TTarget run_target_ = tgText;
-  std::size_t cell_gaps_ = 0;               // a row's cells are parted by tabs
-  std::optional<TParaState> first_cell_;    // of the row that has begun: the whole row takes its format
-  TRtfRows rows_;                           // of the table that is being read
-  std::vector<int> edges_;                  // of its cells
-  std::vector<TParaAlignment> alignments_;  // of those read so far
+  struct TBox {
+    std::size_t Depth;  // of its group
+    TOpenText Outside;
+  };
+  std::vector<TBox> boxes_;  // text boxes, one inside the other
   std::string undecoded_;
-  std::vector<TTextRun> list_mark_;
   std::u16string instruction_;
   std::vector<std::string> links_;
   std::size_t link_room_;
@@ -425,11 +492,12 @@ int SizeOf(const TRtfToken& token) { return token.Number > 0 ? std::min(token.Nu
 
 void TReader::AddGroupWords(TWords& words) {
   for (const char* name :
-       {"stylesheet", "info",     "header",       "headerl",    "headerr", "headerf", "footer",  "footerl",
-        "footerr",    "footerf",  "footnote",     "nonshppict", "xe",      "tc",      "txe",     "revtbl",
-        "filetbl",    "template", "nonesttables", "annotation", "ftnsep",  "ftnsepc", "aftnsep", "aftnsepc"})
+       {"stylesheet",   "info",       "header",     "headerl", "headerr", "headerf",  "footer", "footerl", "footerr",
+        "footerf",      "footnote",   "nonshppict", "xe",      "tc",      "txe",      "revtbl", "filetbl", "template",
+        "nonesttables", "annotation", "ftnsep",     "ftnsepc", "aftnsep", "aftnsepc", "sp",     "shprslt"})
     words[name] = DOES(r.Skip());
-  for (const char* name : {"pict", "object", "shp", "shpgrp"}) words[name] = DOES(r.TakeObject(t));
+  for (const char* name : {"pict", "object", "shpgrp"}) words[name] = DOES(r.TakeObject(t));
+  words["shp"] = DOES(r.TakeShape(t));
   for (const char* name : {"listtext", "pntext"}) words[name] = DOES(r.list_mark_.clear(), r.Divert(tgListMark));
   words["*"] = DOES(r.starred_ = true);
   words["fonttbl"] = DOES(r.TakeGroup([&] { r.tables_.ReadFonts(r.lexer_, r.code_page_); }));
@@ -483,7 +551,7 @@ void TReader::AddCharacterWords(TWords& words) {
 void TReader::AddParagraphWords(TWords& words) {
   words["par"] = DOES(r.EndParagraph(true));
   words["sect"] = words["page"] = words["column"] = DOES(r.EndParagraph(false));
-  words["trowd"] = DOES(r.edges_.clear());
+  words["trowd"] = DOES(r.edges_.clear(), r.in_row_ = true);
   words["cellx"] = DOES(if (r.edges_.size() <= MaxTabs) r.edges_.push_back(Distance(t)));
   words["intbl"] = DOES(r.Paragraph().InTable = true);
   words["row"] = DOES(r.EndRow());
@@ -539,5 +607,5 @@ TRichText ReadRtf(std::string_view bytes, TRtfResult* result, const TCharFormat&
   TRtfResult unasked;
   TRtfResult& outcome = result ? *result : unasked;
   outcome = rtfNotRtf;
-  return IsRtf(bytes) ? TReader(bytes, plain.Face).Read(outcome) : RichTextOf(bytes, plain);
+  return IsRtf(bytes) ? TReader(bytes, plain).Read(outcome) : RichTextOf(bytes, plain);
 }

@@ -17,11 +17,58 @@ struct TCell {
   bool AtRight;
 };
 
+constexpr char16_t Ends[] = {TRtfRows::CellEnd, LineBreak, 0};
+
+struct TPiece {
+  std::size_t Line, Cell;
+  TTextRun Run;
+};
+
+// A row whose cells have several lines: each line of the row gets its part of every cell.
+void SetCellsSideBySide(TParagraph& row) {
+  const auto has_lines = [](const TTextRun& run) { return run.Text.find(LineBreak) != run.Text.npos; };
+  if (std::ranges::none_of(row.Runs, has_lines)) return;
+  std::vector<TPiece> pieces;
+  TCharFormat between;
+  std::size_t line = 0, cell = 0;
+  for (const TTextRun& run : row.Runs)
+    for (std::size_t start = 0, end; start < run.Text.size(); start = end + 1) {
+      end = std::min(run.Text.find_first_of(Ends, start), run.Text.size());
+      if (end > start)
+        pieces.push_back({line, cell, {run.Text.substr(start, end - start), run.Format, run.Object, run.Hidden}});
+      if (end == run.Text.size()) break;
+      run.Text[end] == LineBreak ? ++line : (++cell, line = 0);
+      if (!line) between = run.Format;
+    }
+  if (!cell || cell > MaxTabs) return;
+
+  std::ranges::stable_sort(pieces, {}, &TPiece::Line);
+  row.Runs.clear();
+  line = cell = 0;
+  for (TPiece& piece : pieces) {
+    std::u16string gap(piece.Line - line, LineBreak);
+    gap.append(piece.Cell - (gap.empty() ? cell : 0), TRtfRows::CellEnd);
+    row.Runs.push_back({std::move(gap), between});
+    row.Runs.push_back(std::move(piece.Run));
+    line = piece.Line, cell = piece.Cell;
+  }
+  if (pieces.empty()) row.Runs.push_back({u"", between});
+  Normalize(row);
+}
+
 // How wide the cells' texts are. They are parted by tabs from now on, and have none inside.
 std::vector<int> TakeCells(TParagraph& row) {
-  std::vector<int> widths{std::max({row.Format.StartIndent, row.Format.StartIndent + row.Format.Offset, 0})};
+  const int indent = std::max({row.Format.StartIndent, row.Format.StartIndent + row.Format.Offset, 0});
+  std::vector<int> widths{indent};
+  std::size_t cell = 0;
+  int width = indent;  // of the line that is measured
   const auto widen = [&](int pixels) {
-    widths.back() = std::min(widths.back() + std::min(pixels, PageWidth) * TwipsPerPixel, PageWidth);
+    width = std::min(width + std::min(pixels, PageWidth) * TwipsPerPixel, PageWidth);
+    widths[cell] = std::max(widths[cell], width);
+  };
+  const auto go_to = [&](std::size_t next) {
+    cell = next, width = next ? 0 : indent;
+    if (cell == widths.size()) widths.push_back(0);
   };
   for (TTextRun& run : row.Runs) {
     if (!run.Object.empty()) widen(RtfPictureSize(run.Object).Width);
@@ -29,9 +76,10 @@ std::vector<int> TakeCells(TParagraph& row) {
     const TFont font = FontOf(run.Format);
     std::ranges::replace(run.Text, u'\t', u' ');
     for (std::size_t start = 0; start <= run.Text.size();) {
-      const std::size_t end = std::min(run.Text.find(TRtfRows::CellEnd, start), run.Text.size());
+      const std::size_t end = std::min(run.Text.find_first_of(Ends, start), run.Text.size());
       widen(TextWidth(font, std::u16string_view(run.Text).substr(start, std::min(end - start, LongestText))));
-      if (end < run.Text.size()) run.Text[end] = '\t', widths.push_back(0);
+      if (end < run.Text.size()) go_to(run.Text[end] == LineBreak ? 0 : cell + 1);
+      if (end < run.Text.size() && run.Text[end] != LineBreak) run.Text[end] = '\t';
       start = end + 1;
     }
   }
@@ -41,6 +89,7 @@ std::vector<int> TakeCells(TParagraph& row) {
 std::vector<TCell> CellsOf(const TRtfRows::TRow& row, TParagraph& paragraph) {
   std::vector<TCell> cells;
   int left = 0;
+  SetCellsSideBySide(paragraph);
   for (int width : TakeCells(paragraph)) {
     const std::size_t i = cells.size();
     if (i > MaxTabs) break;

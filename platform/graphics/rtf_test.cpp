@@ -119,14 +119,19 @@ TEST(Rtf, ReadsText) {
       {R"(a{\*\new {b}\bin2 }}}c{\info{\title d}}{\v e}\unheard9 f)", "acf"},
       {R"({\upr{?}{\*\ud{\u937?}}})", "\u03A9"},
       {R"(\trowd a\cell\cell b\cell\row c\cell\row d\page e)", "a\t\tb\nc\nd\ne"},
-      {R"(\trowd a\cell{\listtext\tab b\cell}{\listtext 1.\tab\cell}c\row)", "a\t b\t1. \tc"},
+      {R"(\trowd a\cell{\listtext\tab b\cell}{\listtext 1.\tab\cell}c\row)", "a\t b\t1. \tc\n"},
       {R"(\trowd{\listtext 1.\tab}a\cell{\listtext 2.\tab}b\cell{\listtext\'95\tab}c\cell\row d)",
        "1. a\t2. b\t\u2022 c\nd"},
       {R"(\trowd\cell a\cell\row\trowd\cell\cell\row\trowd b\cell\cell\row c)", "\ta\nb\nc"},
       {"a\\\nb\r\nc\\'00\\'07d\\u0?e\\par\\par", "a\nbcde\n"},
       {R"({\field{\*\fldinst PAGE}{\fldrslt 4}})", "4"},
       {R"({\pntext 3.\tab}{\*\pn\pnlvlbody\pndec{\pntxta .}}x\par{\listtext o\tab}y)", "3.\tx\ny"},
-      {R"(\trowd{\listtext\tab}a\cell{\listtext\tab}b\cell\row)", "a\tb"},
+      {R"(\trowd{\listtext\tab}a\cell{\listtext\tab}b\cell\row)", "a\tb\n"},
+      {R"(\trowd a\cell\row)", "a"},
+      {R"(\trowd\intbl a\par b\cell\cell c\line\par{\pntext 1.\tab}d\par\cell e\cell\row\pard\par f)",
+       "a\t\tc\te\nb\n\t\t1. d\n\nf"},
+      {R"(a{\field{\*\fldinst{ EQ \\* jc3 \\o\\al(\\s\\up 11(guide),(word))}}{\fldrslt{}}}b)", "a(word)b"},
+      {R"({\field{\*\fldinst EQ \\s\\up 1(a))}{\fldrslt b}}{\field{\*\fldinst EQ \\s\\up}{\fldrslt c}})", "bc"},
       {R"({\listtext\pard\plain \tab}\ls1 A heading\par{\listtext  2.\tab}b)", "A heading\n2.\tb"}};
   for (const auto& [body, text] : cases) {
     TRtfResult result;
@@ -156,13 +161,14 @@ TEST(Rtf, TheCellsOfATableStandBelowEachOther) {
     const int last = at + static_cast<int>(std::string_view(word).size()) - 1;
     return std::pair(layout.CharRect(at).Left, layout.CharRect(last).Right);
   };
-  EXPECT_EQ(layout.LineCount(), 3);
+  EXPECT_EQ(layout.LineCount(), 4) << "the last one for what is written below the table";
   for (const char* first : {"Rank", "1", "11"}) EXPECT_EQ(place(first).first, 0) << first;
   EXPECT_EQ(place("Class").first, place("Western").first);
   EXPECT_GT(place("Points").first, place("Pleasure").second);
   for (const char* points : {"12", "5"}) EXPECT_NEAR(place(points).second, place("Points").second, 1) << points;
   for (const char* judge : {"Ann", "Bob"}) EXPECT_EQ(place(judge).first, place("By").first) << judge;
   EXPECT_EQ(text.Paragraphs.at(1).Runs.at(0).Format, (TCharFormat{.Face = "Arial"})) << "no line below the gap";
+  EXPECT_EQ(text.Paragraphs.at(3), (TParagraph{{{u"", {.Face = "Arial"}}}}));
 }
 
 TEST(Rtf, ARowTakesItsIndentsFromTheFirstCellAndGivesNothingToTheTextBelow) {
@@ -177,7 +183,23 @@ TEST(Rtf, AWideTableFitsOnThePage) {
   std::string rtf = "{\\rtf1", cells;
   for (int i = 1; i <= 10; ++i) rtf += "\\cellx" + std::to_string(i * 2000), cells += std::to_string(i) + "\\cell ";
   TRichLayout layout(ReadRtf(rtf + " " + cells + "\\row " + cells + "\\row}"), 602);  // A4 between margins of an inch
-  EXPECT_EQ(layout.LineCount(), 2);
+  EXPECT_EQ(layout.LineCount(), 3);
+}
+
+// As word processors write a picture with its caption, and any text that they keep in a frame.
+TEST(Rtf, ATextBoxStandsInFrontOfItsParagraph) {
+  const std::string shape = R"({\shp{\*\shpinst{\sp{\sn pib}{\sv {\pict\pngblip 00}}}}})";
+  const std::string box = R"({\shp{\*\shpinst{\sp{\sn shapeType}{\sv 202}}{\shptxt\i )" + shape +
+                          R"(Star\par\trowd 1\cell 2\cell\row\pard}}{\shprslt{\*\do Star}}})";
+  const TRichText text = ReadRtf(R"({\rtf1 a\par\qc\b b)" + box + R"(c\par\pard\trowd 1\cell )" + box +
+                                 R"(2\cell\row\pard )" + shape + R"({\v )" + box + "}}");
+  EXPECT_EQ(Utf8Of(text), "a\n\nStar\n1\t2\nbc\n\nStar\n1\t2\n1\t2\n");
+  EXPECT_EQ(ObjectsOf(text), std::vector(3, shape));
+  EXPECT_EQ(text.Paragraphs.at(1).Runs.back().Format.Attributes, TCharAttributes{caItalic});
+  EXPECT_EQ(text.Paragraphs[1].Format, TParaFormat());
+  EXPECT_EQ(text.Paragraphs.at(3).Format.Alignment, paCenter);
+  EXPECT_EQ(text.Paragraphs[3].Runs.size(), 1u) << "all of it bold";
+  EXPECT_EQ(Utf8Of(ReadRtf(R"({\rtf1 a{\shp{\*\shpinst{\shptxt b{\shp{\shptxt c)")), "c\nb\na");
 }
 
 TEST(Rtf, AListEntryMayStandWhereItsMarkShould) {

@@ -32,6 +32,8 @@ std::string DamagedRtf(std::string rtf, std::mt19937& random) {
                                                "\\qj ",
                                                "{\\pict",
                                                "{\\object",
+                                               "{\\shp{\\*\\shpinst{\\shptxt ",
+                                               "\\intbl ",
                                                "{\\fonttbl",
                                                "{\\listtext ",
                                                "{\\field{\\*\\fldinst HYPERLINK \"\\\\a}{\\fldrslt ",

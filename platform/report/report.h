@@ -159,7 +159,8 @@ class TReport : public TReportPart {
   void SetEndMargin(double margin) { end_margin_ = margin; }
 
   // Asks for the printer and prints, as TPrintRun::Run does; within a run it adds its pages to that document. Goes
-  // through the dataset from its first row and leaves it at the end. Without any row there is still a page.
+  // through the dataset from its first row and leaves it at the end; a row that is being written is posted first.
+  // Without any row there is still a page.
   bool Print(const std::string& title);
 
  private:

@@ -154,12 +154,18 @@ TCustomForm* TDoorman::FormFor(const TStroke& stroke) {
     TWinControl* answer = form->SafeAnswer();
     const bool typed_on = answer && IsTypedOn(*form, stroke);
     if (answer && !typed_on) State().Typed = State().Letter = {};  // she has read it
-    if (stroke.Time.Told && (typed_on || !answer)) State().Typed = stroke.Time;
+    const bool looks_for_answer = answer && stroke.Key == VK_TAB;
+    if (stroke.Time.Told && (typed_on || !answer) && !looks_for_answer) State().Typed = stroke.Time;
     if (typed_on && answer->CanFocus()) answer->SetFocus();
     if (typed_on) return nullptr;
   }
   State().Held[stroke.Key] = Front();
   return form;
+}
+
+// Rule 10, which the open menu follows.
+bool TDoorman::Writes(const TStroke& stroke) {
+  return !stroke.Shift.Has(ssAlt) && !stroke.Text.empty() && stroke.Text[0] >= u' ';
 }
 
 void TDoorman::NotTaken(TPressTime time) { State().Letter = time; }

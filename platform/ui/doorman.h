@@ -4,9 +4,9 @@
 
 #include "platform/ui/window.h"
 
-// Who gets a key, and who a press of the mouse: all the rules, each with its test in
-// platform/widgets/doorman_test.cpp. Nothing here
-// delivers anything; input.cpp does, one after the other, when the program is done with all that came before.
+// Who gets a key, and who a press of the mouse: all the rules. Each has its test in platform/widgets/doorman_test.cpp,
+// but for rule 9, which controls/edit/db_edit_test.cpp tests. Nothing here delivers anything; input.cpp does, one after
+// the other, when the program is done with all that came before.
 //
 // For both
 //  1. One order. Each waits until all is done that the one before has led to: what was posted, a dialog or menu that
@@ -16,8 +16,8 @@
 //
 // Keys that nobody gets
 //  3. A question or notice (TCustomForm::SafeAnswer) takes nothing from somebody who has not read it: no key pressed
-//     before its window was on the screen, no plain letter, no Tab, and nothing that goes on from these without a
-//     pause. What names an answer, and Escape, which changes nothing, count as soon as there is something to see.
+//     before its window was on the screen, no Tab, no plain letter, and nothing that goes on from that without a pause.
+//     What names an answer, and Escape, which changes nothing, count as soon as there is something to see.
 //  4. Enter or Escape once more, struck at once by a hand that trembles or pressed again since nothing had happened,
 //     belongs to the first when that has brought another window in front. What follows the impatient one without a
 //     pause goes with it: none is dropped alone out of a stream.
@@ -30,6 +30,10 @@
 //     second, even if it strays: nobody can have aimed at what has just come into view.
 //  8. A button that answers once (csAnswersOnce) takes no press that follows as quickly as a double click.
 //  9. A click that only brings her back to the number or date she was called away from marks nothing.
+//
+// Keys that go past an open menu
+// 10. The menu of a text takes no characters, for the right button may have been meant for the left one: it closes, and
+//     what she writes goes into the text. Other menus were opened on purpose, and take plain letters.
 class TDoorman {
  public:
   struct TStroke {
@@ -45,7 +49,8 @@ class TDoorman {
   // The form that a key goes to; null: nobody gets it.
   static TCustomForm* FormFor(const TStroke& stroke);
   static TCustomForm* InFront();
-  static void NotTaken(TPressTime time);  // a question that takes plain letters has none for this one
+  static bool Writes(const TStroke& stroke);  // a character into a text
+  static void NotTaken(TPressTime time);      // a question that takes plain letters has none for this one
 
   static void Release(int key);
   static void ReleaseKeys();  // they may be let go where the program does not see it

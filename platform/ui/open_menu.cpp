@@ -279,7 +279,10 @@ void TSession::Mouse(const TInput& input) {
 bool TSession::Observe(const TInput& input) {
   if (Closed || Levels.empty()) return false;
   switch (input.Kind) {
-    case ikKeyDown: Key(input.Key); return true;
+    case ikKeyDown:
+      if (input.Writes && !Menu.TakesLetters()) return Close(), false;
+      Key(input.Key);
+      return true;
     case ikKeyUp: return true;
     case ikMouseWheel: return true;
     case ikActivated: return false;
@@ -297,6 +300,12 @@ void CloseMenuWith(const TMenuItem& item) {
   for (auto& level : session->Levels)
     for (auto& row : level->Rows)
       if (row.Item == &item) return session->Close();
+}
+
+bool TPopupMenu::TakesLetters() const {
+  TTextState state;
+  auto* text = dynamic_cast<TWinControl*>(component_.Get());
+  return !text || !text->TextState(state);
 }
 
 bool TPopupMenu::TakesArrow(int key) const {

@@ -6,6 +6,7 @@
 
 #include "platform/core/text.h"
 #include "platform/graphics/qt_canvas.h"
+#include "platform/graphics/rich_characters.h"
 #include "platform/ui/clipboard.h"
 
 namespace {
@@ -82,12 +83,7 @@ void Put(std::unique_ptr<QMimeData> data) {
 
 }  // namespace
 
-std::optional<std::string> ClipboardText() {
-  QString text = QString::fromStdU16String(ClipboardWideText()).normalized(QString::NormalizationForm_C);
-  const auto blank = [](QChar c) { return (c >= u'\u2000' && c <= u'\u200A') || c == u'\u202F' || c == u'\u3000'; };
-  std::replace_if(text.begin(), text.end(), blank, u' ');
-  return ToNarrow(text.toStdU16String());
-}
+std::optional<std::string> ClipboardText() { return ToNarrow(Simplified(ClipboardWideText())); }
 
 std::u16string ClipboardWideText() {
   return Has(Formats(), "Text") ? Offered()->text().toStdU16String() : std::u16string();

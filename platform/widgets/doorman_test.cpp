@@ -310,6 +310,22 @@ TEST_F(Slips, WhatDestroysTakesAnAnswerOfItsOwn) {
   EXPECT_EQ(removed, 1) << "by an arrow";
 }
 
+// The right button in place of the left one, or the menu key, which lies between others.
+TEST_F(Slips, WhatOneWritesOverTheMenuOfATextIsForTheText) {
+  for (const bool by_key : {false, true}) {
+    name->SetFocus();
+    name->SetText("Luna");
+    name->SetSelection(4, 4);
+    AnswerMenu([](TPopupMenu& menu) {
+      TypeText(" Bay");
+      EXPECT_FALSE(menu.IsOpen());
+    });
+    by_key ? TypeKey(VK_APPS) : RightClick(*name);
+    Settle();
+    EXPECT_EQ(name->Text(), "Luna Bay") << by_key;
+  }
+}
+
 TEST_F(Slips, SmallMovementsOfATouchpadAddUp) {
   auto* list = new TListBox(form.get());
   list->SetParent(form.get());

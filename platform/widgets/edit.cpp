@@ -616,6 +616,7 @@ template <class T>
 TPopupMenu& MenuOf(T& edit, bool has_text, bool shown, bool can_paste) {
   static TPopupMenu& menu = *new TPopupMenu(nullptr);
   if (menu.Shown()) return menu;
+  menu.SetPopupComponent(&edit);
   menu.Items().Clear();
   auto add = [&](const char* caption, bool enabled, void (T::*command)()) {
     menu.Items()

@@ -1,5 +1,6 @@
 #include <QtCore/QStandardPaths>
 #include <QtGui/QFontInfo>
+#include <QtWidgets/QApplication>
 #include <QtWidgets/QColorDialog>
 #include <QtWidgets/QDialogButtonBox>
 #include <QtWidgets/QFileDialog>
@@ -17,6 +18,7 @@
 #include "platform/core/text.h"
 #include "platform/graphics/qt_canvas.h"
 #include "platform/ui/qt_window.h"
+#include "platform/ui/session_end.h"
 #include "platform/widgets/dialogs.h"
 
 namespace {
@@ -48,6 +50,7 @@ class TSecondPress : public QObject {
 
 // Qt's dialogs are the only widgets in the program. They stand above the window that asks, and block it.
 bool Run(QDialog& dialog) {
+  if (NobodyToAsk()) return false;
   SetCapture(nullptr);
   Application().CancelHint();
   dialog.winId();
@@ -56,6 +59,7 @@ bool Run(QDialog& dialog) {
   TSecondPress second;
   dialog.windowHandle()->installEventFilter(&second);
   const bool accepted = dialog.exec() == QDialog::Accepted;
+  if (QWidget* names = QApplication::activePopupWidget()) names->close();  // proposed for the one that was typed
   // The keys go back to the form below. As long as the dialog belongs to that, the toolkit would move them past the
   // desktop, and some would then give them to nobody.
   dialog.windowHandle()->setTransientParent(nullptr);
@@ -117,6 +121,13 @@ class TChooser : public QFileDialog {
   QString quoted_, chosen_;
 };
 
+// The toolkit's own question would take a plain letter for an answer.
+bool MayReplace(const QString& file) {
+  const std::string name = ToNarrow(QFileInfo(file).fileName().toStdU16String()).value_or("This file");
+  return MessageDlg(name + " already exists.\nDo you want to replace it?", mtConfirmation, {mrYes, mrNo}, mrYes) ==
+         mrYes;
+}
+
 std::optional<std::string> ChooseFile(const TFileDialog& ask, QFileDialog::AcceptMode mode, int* filter = nullptr) {
   std::optional<std::string> answer;
   if (Answered("file dialog", answer)) {
@@ -125,7 +136,7 @@ std::optional<std::string> ChooseFile(const TFileDialog& ask, QFileDialog::Accep
   }
   TChooser dialog(ask.Title);
   dialog.setAcceptMode(mode);
-  dialog.setOption(QFileDialog::DontConfirmOverwrite, !ask.OverwritePrompt);
+  dialog.setOption(QFileDialog::DontConfirmOverwrite);
   dialog.setFileMode(ask.MustExist && mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
                                                                       : QFileDialog::AnyFile);
   dialog.setDirectory(ask.InitialDir.empty() ? OwnFolder(ask.Pictures)
@@ -153,7 +164,11 @@ std::optional<std::string> ChooseFile(const TFileDialog& ask, QFileDialog::Accep
     const QString extension = mask.section('.', 1).toLower();
     if (!ask.DefaultExt.empty() && !extension.isEmpty() && extension != "*") dialog.setDefaultSuffix(extension);
   });
-  if (!Run(dialog)) return std::nullopt;
+  const bool asks = ask.OverwritePrompt && mode == QFileDialog::AcceptSave;
+  do {
+    if (!Run(dialog)) return std::nullopt;
+    dialog.selectFile(dialog.Chosen());  // without what she has typed on, should she choose once more
+  } while (asks && QFileInfo::exists(dialog.Chosen()) && !MayReplace(dialog.Chosen()));
   if (filter) *filter = std::max(static_cast<int>(filters.indexOf(dialog.selectedNameFilter())), 0) + 1;
   return dialog.Chosen().toLocal8Bit().toStdString();
 }

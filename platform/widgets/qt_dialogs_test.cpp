@@ -105,6 +105,28 @@ TEST_F(FileDialogs, WhatIsTypedAfterEnterIsNoPartOfTheName) {
   }
 }
 
+TEST_F(FileDialogs, NoPlainLetterReplacesAFile) {
+  const auto save_as = [](const char* name) {
+    return [name](QFileDialog& dialog) {
+      dialog.findChild<QLineEdit*>("fileNameEdit")->setText(name);
+      dialog.findChild<QDialogButtonBox*>()->buttons().at(0)->click();
+    };
+  };
+  WriteFile(folder + "old.pdf", "Star");
+  In(save_as("old.pdf"));
+  AnswerModal([&](TCustomForm& question) {
+    TypeText("yes");
+    EXPECT_EQ(question.ModalResult(), mrNone);
+    In(save_as("new.pdf"));  // it comes back
+    TypeKey(VK_ESCAPE);
+  });
+  EXPECT_EQ(ChooseFileToSave({.InitialDir = folder}), folder + "new.pdf");
+
+  In(save_as("old.pdf"));
+  AnswerModal([&](TCustomForm&) { TypeKey('Y', {ssAlt}); });
+  EXPECT_EQ(ChooseFileToSave({.InitialDir = folder}), folder + "old.pdf");
+}
+
 TEST_F(FileDialogs, TheSecondPressOfADoubleClickChoosesNothing) {
   TTestClock clock;
   In([&](QFileDialog& dialog) {

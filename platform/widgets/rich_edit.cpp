@@ -426,8 +426,13 @@ void TCustomRichEdit::DoCut() {
 }
 
 void TCustomRichEdit::DoPaste() {
+  // Words first: over large pictures other programs may be busy for longer than a clipboard waits.
+  const std::u16string plain = ClipboardWideText();
+  const std::string rtf = ClipboardData(RtfFormat);
+  if (rtf.empty() && ClipboardHas(RtfFormat) && !read_only_)
+    NoteCorrection(*this, "Not all that you copied has arrived: make large pictures smaller there, and copy it again.");
   TRtfResult result;
-  TRichText rich = ReadRtf(ClipboardData(RtfFormat), &result, TypingFormat());
+  TRichText rich = ReadRtf(rtf, &result, TypingFormat());
   if (!OnProtectChange) SetFormat(rich, {}, {fpProtected});  // or nobody could ever change it
   const bool readable = result != rtfNotRtf && LengthOf(rich) > 0;
   const auto formatted = [&] {
@@ -435,7 +440,6 @@ void TCustomRichEdit::DoPaste() {
     return std::move(rich);
   };
   if (readable && result == rtfWhole) return Input(formatted, tyNone);
-  const std::u16string plain = ClipboardWideText();
   const auto pasted = [&] { return plain.empty() ? rich : WrittenOver(*this, PlainFragment(plain)); };
   if (!plain.empty() || readable) Input(pasted, tyNone);
 }

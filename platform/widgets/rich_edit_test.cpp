@@ -356,6 +356,25 @@ TEST_F(RichEdit, PastedFormatsEndWithWhatWasPasted) {
   EXPECT_EQ(Text(), "new");
 }
 
+TEST_F(RichEdit, WhatIsTypedBehindAPastedTableStandsBelowIt) {
+  Load("\\i We came");
+  TypeKey(VK_END);
+  AddClipboardData("Rich Text Format", "{\\rtf1\\trowd\\qr\\b 1\\cell 107\\cell\\row}");
+  TypeKey('V', {ssCtrl});
+  TypeText("third.");
+  EXPECT_EQ(Text(), "We came1\t107\nthird.");
+  EXPECT_EQ(AttributesAt(15), TCharAttributes{caItalic});
+}
+
+// Another program that has promised formats gives up, or takes too long over them.
+TEST_F(RichEdit, SaysThatFormatsHaveNotArrived) {
+  SetClipboardText("only words");
+  AddClipboardData("Rich Text Format", "");
+  TypeKey('V', {ssCtrl});
+  EXPECT_EQ(Text(), "only words");
+  EXPECT_EQ(ShownHint().substr(0, 36), "Not all that you copied has arrived:");
+}
+
 TEST_F(RichEdit, RefusesWhatMayNotChange) {
   Load("a{\\protect bc}");
   edit_->SetSelection(2, 0);

@@ -374,7 +374,8 @@ void TCustomElPopupButton::KeyUp(int& key, TShiftState shift) {
   const bool ends_press = key == VK_SPACE && std::exchange(space_held_, false);
   inherited::KeyUp(key, shift);
   if (!ends_press || Is(csDestroying)) return;
-  key&& shift.Empty() ? ClickByKey() : Hold(ptNone);
+  if (key && shift.Empty()) return ClickByKey();
+  Hold(ptNone);
 }
 
 void TCustomElPopupButton::FocusLost() {
