@@ -62,23 +62,35 @@ TDataTable& TLocalDirectory::OpenTable(const std::string& name, const TTableUse&
   if (table && table->OpenCount() > 0 && !use.IsClone) {  // not only the transaction holds it
     if (use.Exclusive || table->UseCount() > 0 || table->IsExclusive()) CheckUnused(name, use.InMemory);
   }
-  if (table)
-    table->Open();
-  else
+  if (!table) {
     table = &AddTable(name, use);
+  } else {
+    if (use.Exclusive) KeepAlone(*table);
+    table->Open();
+  }
   if (use.Exclusive) table->IncUseCount();
   return *table;
 }
 
+// A transaction keeps its tables, and may read each by several cursors: so none is exclusive there. Other programs are
+// kept out until it has ended, for they would read by an index that is gone.
 TDataTable& TLocalDirectory::AddTable(const std::string& name, const TTableUse& use) {
   auto table = MakeTable(name, use);
-  table->Open();
-  if (in_transaction_ && !use.Temporary) {
-    // Its files stay ours alone. But the transaction keeps it, and may want to read it by several cursors next.
+  if (!in_transaction_ || use.Temporary) {
+    table->Open();
+  } else {
     table->SetExclusive(false);
+    table->Open();
+    if (use.Exclusive) KeepAlone(*table);
     table->StartTransaction();
   }
   return *tables_.emplace_back(std::move(table));
+}
+
+void TLocalDirectory::KeepAlone(TDataTable& table) const {
+  if (EngineFileList().KeepAlone(*table.Data().File(), true)) return;
+  SetOSLastError(0);
+  RaiseTableError(ENGINE_OSEACCES, table.GetTableName(), GetName());
 }
 
 void TLocalDirectory::CloseTable(TDataTable& table, bool discard) {
@@ -173,7 +185,9 @@ void TLocalDirectory::Rollback() {
   if (failure) std::rethrow_exception(failure);
 }
 
-// The transaction alone has held them open.
+// The transaction alone has held them open, or kept others out.
 void TLocalDirectory::CloseUnused() {
   std::erase_if(tables_, [](const auto& table) { return table->OpenCount() == 0; });
+  for (const auto& table : tables_)
+    if (table->UseCount() == 0) EngineFileList().KeepAlone(*table->Data().File(), false);
 }

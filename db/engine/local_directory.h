@@ -80,6 +80,7 @@ class TLocalDirectory final : public TDataDirectory, public TStorageDirectory {
   TDataTable* Find(const std::string& name, bool in_memory) const;
   std::unique_ptr<TDataTable> MakeTable(const std::string& name, const TTableUse& use);
   TDataTable& AddTable(const std::string& name, const TTableUse& use);
+  void KeepAlone(TDataTable& table) const;  // 11013: others have it open too
   std::vector<TDataTable*> TablesOfTransactions() const;
   void CloseUnused();
 

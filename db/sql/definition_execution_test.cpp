@@ -160,13 +160,21 @@ TEST_F(TDefinitionExecutionTest, LeavesTheTableToTheRestOfATransaction) {
   Run("COMMIT");
   Append(*horses, 20, "Star", 5);
 
-  const TTestFolder after_a_crash;
-  std::filesystem::copy(folder.Native, after_a_crash.Native);
   TDataSession other;
-  TLocalCursor stored(other.OpenDatabase("", after_a_crash.Path));
-  stored.SetTableName("Horses");
-  stored.OpenCursor();
-  EXPECT_EQ(Numbers(stored), (std::vector{1, 11, 20}));
+  TLocalCursor others(other.OpenDatabase("", folder.Path));
+  others.SetTableName("Horses");
+  others.OpenCursor();
+  EXPECT_EQ(Numbers(others), (std::vector{1, 11, 20}));
+
+  // Nobody loses the index by which he reads, whatever the transaction has done with the table before.
+  others.SetIndexName("J");
+  horses->CloseCursor();
+  statement.Prepare("COMMIT");
+  for (const char* begin : {"START TRANSACTION", "START TRANSACTION; UPDATE Horses SET Age = 6 WHERE Number = 1"}) {
+    Run(begin);
+    EXPECT_EQ(CodeOf([&] { Run("DROP INDEX Horses.J"); }), ENGINE_OSEACCES);
+    Run("COMMIT");
+  }
 }
 
 TEST_F(TDefinitionExecutionTest, WorksInMemory) {

@@ -52,6 +52,9 @@ class TAbstractFile {
   virtual std::int64_t GetSize() = 0;  // -1 when the system refuses
   virtual bool Flush() = 0;            // down to the disk
 
+  // Keeps other processes from opening it while it is open, or lets them again. False: one has it open already.
+  virtual bool LockOut(bool) { return true; }
+
   // Tries once. A range is refused while any other holds a part of it, in this process or another one, except that
   // readers share. Ranges may lie far behind the end of the file.
   bool LockRange(ERangeLock kind, std::int64_t offset, std::int64_t length);
@@ -64,6 +67,7 @@ class TAbstractFile {
   std::string Name;
   int Openers = 0;
   bool Exclusive = false, Temporary = false;
+  bool Alone = false;      // kept so by TFileList::KeepAlone
   bool MustBeNew = false;  // CreateFile takes no file that is there, and follows no link
   bool ReadOnly = false, ReadOnlyAttr = false;
 

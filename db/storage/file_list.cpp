@@ -40,13 +40,14 @@ int TFileList::OpenFile(const std::string& name, bool in_memory, bool exclusive,
   TAbstractFile* listed = Find(key, in_memory);
   if (!listed && in_memory) return -ENGINE_OSENOENT;
   if (listed && listed->Openers > 0) {
-    if (exclusive || listed->Exclusive) return -ENGINE_OSEACCES;
+    if (exclusive || listed->Exclusive || listed->Alone) return -ENGINE_OSEACCES;
   } else {
     std::unique_ptr<TAbstractFile> made;
     if (!listed) made = std::make_unique<TPhysicalFile>(key);
     TAbstractFile& opened = listed ? *listed : *made;
     opened.Exclusive = exclusive;
     opened.Temporary = temporary;
+    opened.Alone = false;
     if (const int result = opened.Open(); result < 0) return result;
     listed = &opened;
     if (made) files_.push_back(std::move(made));
@@ -85,6 +86,14 @@ int TFileList::CloseFile(TAbstractFile* file) {
   file->Close();
   if (!dynamic_cast<TMemoryFile*>(file)) files_.erase(found);
   return 0;
+}
+
+bool TFileList::KeepAlone(TAbstractFile& file, bool on) {
+  std::lock_guard access(access_);
+  if (file.Exclusive || file.Alone == on) return true;
+  if ((on && file.Openers > 1) || !file.LockOut(on)) return false;
+  file.Alone = on;
+  return true;
 }
 
 int TFileList::RenameFile(const std::string& name, bool in_memory, const std::string& new_name) {

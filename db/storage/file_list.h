@@ -17,6 +17,9 @@ class TFileList {
   int CreateFile(const std::string& name, bool in_memory, bool temporary, bool must_be_new, TAbstractFile*& file);
   int CloseFile(TAbstractFile* file);
 
+  // Keeps everybody else from opening a file that one has open, or lets them again. False: others have it open too.
+  bool KeepAlone(TAbstractFile& file, bool on);
+
   // These want a file that nobody has open. A disk file is never renamed over another one.
   int RenameFile(const std::string& name, bool in_memory, const std::string& new_name);
   int DeleteFile(const std::string& name, bool in_memory);

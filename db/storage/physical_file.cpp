@@ -70,6 +70,10 @@ int TPhysicalFile::TakeAlone(TOSFile& file) const {
   return file.Lock(rlExclusive, SharingByte, 1) == slTaken ? 0 : -OSErrorToEngineError();
 }
 
+bool TPhysicalFile::LockOut(bool on) {
+  return ReadOnly || file_.Lock(on ? rlExclusive : rlShared, SharingByte, 1) == slTaken;
+}
+
 int TPhysicalFile::CreateFile() {
   ReadOnly = ReadOnlyAttr = delete_on_close_ = false;
   int result = 0;
