@@ -37,6 +37,11 @@ constexpr struct {
              {"PointSystemNum", "Point System", &TBook::PointSystemsTable, &TBook::AdjustPointSystemUse},
              {"CostNum", "Cost", &TBook::CostCategoriesTable, &TBook::AdjustCostCategoryUse}};
 
+void AdjustUse(TBook& book, int list, int delta) {
+  const auto adjust = Lists[list].AdjustUse;
+  (book.*adjust)(delta);
+}
+
 bool IsVisit(const TDataSet& row) { return !row.FindField("AutoInc"); }
 
 // Calls `work` with each field that refers to a row of a list, and with the list's place in Lists.
@@ -69,7 +74,7 @@ bool TUseChanges::Write(TBook& book) {
     TmeEngineTable& table = *(book.*Lists[row.first].Table);
     if (delta == 0) continue;
     if (table.FindKey({row.second}))
-      (book.*Lists[row.first].AdjustUse)(delta);
+      AdjustUse(book, row.first, delta);
     else if (delta > 0 && row.second <= table.LastAutoIncValue())  // there was one
       deleted_.insert(row);
   }
@@ -105,7 +110,7 @@ bool TUseChanges::Restore(TBook& book) const {
       const int count = used == changes_.end() ? 0 : used->second;
       missing.erase(row);
       if (const int change = count - static_cast<int>(table.FieldByName("UsedNum").AsInteger()))
-        (book.*Lists[list].AdjustUse)(change);
+        AdjustUse(book, list, change);
     }
   }
   for (const auto& [row, count] : missing) {
