@@ -127,7 +127,7 @@ TEST_F(Damage, ThatKeepsAVisitFromBeingSaved) {
 
   ExpectMessage(txRepairData, mbYes);
   ExpectMessage(txRepairComplete);
-  ExpectMessage(txVisitUnsaved);
+  ExpectMessage(Format(LoadStr(txVisitUnsaved), "Star, 6/1/2005"));
   AnswerModal(save);
   Choose("Utility", "Repair Data");
   Settle();

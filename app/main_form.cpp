@@ -187,6 +187,10 @@ void TMainForm::WMStartUp() {
   if (!WizardRan && SettingsFile->ReadSections().empty() && DataModule1 && DataModule1->UserTable->RecordCount() > 0)
     SettingsFile->WriteBool("Wizard", "WizardRan", WizardRan = true);
   if (ShowTips) TipsMenuClick(this);
+  if (!WizardRan) {  // but a double click on the program's icon may have started two copies, and she has used the other
+    Quietly([] { SyncSettings(); });
+    WizardRan = SettingsFile->ReadBool("Wizard", "WizardRan", false);
+  }
   if (!WizardRan) WizardMenuClick(this);
   if (DataModule1 && DataModule1->UserTable->RecordCount() == 1 && CurrentUserItem && CurrentUser.empty())
     OpenUserClick(CurrentUserItem);
@@ -224,7 +228,10 @@ std::array<std::pair<TCoolWindowPopup*, TmeFocusImage*>, 3> TMainForm::Menus() c
 
 // Also when the menu is open: it closes after a click that does not ask for it. Its button stays lit.
 void TMainForm::DropDown(TCoolWindowPopup& menu, TmeFocusImage& button) {
-  if (&menu == UserDropDown) LayoutUsersMenu();
+  if (&menu == UserDropDown) {
+    Quietly([this] { ListUsers(); });  // where the book cannot be read now, those who were known
+    LayoutUsersMenu();
+  }
   menu.PopupAtControl(*UserBtn, button.Left(), button.Top() + button.Height() - 1);
   button.Font().SetColor(button.FontFocused().Color());
 }
@@ -304,25 +311,26 @@ void TMainForm::CloseLeftMenus() {
 // --- Users menu --------------------------------------------------------------------------------------------------
 
 TCoolItem95* TMainForm::AddUserItem() {
+  const int number = static_cast<int>(DataModule1->UserTableUserNum->AsInteger());
+  return CurrentUserItem = AddUserItem(number, DataModule1->UserTableUser->AsString());
+}
+
+TCoolItem95* TMainForm::AddUserItem(int number, const std::string& name) {
   auto* item = new TCoolItem95(UserDropDown);
   item->OnMeasure = [this](TObject*, TItemDimensions& size) { size.ItemHeight = AddUserMenu->Height(); };
-  item->SetCaption(ReplaceText(DataModule1->UserTableUser->AsString(), "&", "&&"));  // StripHotkey gives it back
+  item->SetCaption(ReplaceText(name, "&", "&&"));  // StripHotkey gives it back
+  item->SetTag(number);
   item->Font() = AddUserMenu->Font();
   item->SetRadioItem(true);
   item->SetGroupIndex(1);
   item->OnClick = {this, &TMainForm::OpenUserClick};
   UserDropDown->AddItem(item);
-  return CurrentUserItem = item;
-}
-
-TCoolItem* TMainForm::FindUserItem(const std::string& name) const {
-  for (TCoolItem* item : UserDropDown->Items())
-    if (item->RadioItem() && item->Visible() && StripHotkey(item->Caption()) == name) return item;
-  return nullptr;
+  return item;
 }
 
 void TMainForm::RemoveUserItem(const std::string& name) {
-  while (TCoolItem* item = FindUserItem(name)) {
+  for (TCoolItem* item : UserDropDown->Items()) {
+    if (!item->RadioItem() || StripHotkey(item->Caption()) != name) continue;
     item->SetChecked(false);
     item->SetVisible(false);
   }
@@ -355,7 +363,7 @@ void TMainForm::LayoutUsersMenu() {
 }
 
 void TMainForm::PromptForUser() {
-  if (DataModule1->UserTable->RecordCount() == 0) {
+  if (DataModule1->Users().empty()) {
     UserDropDownHide(nullptr);
     AddUserMenuClick(nullptr);
     return;
@@ -481,6 +489,7 @@ void TMainForm::TipsMenuClick(TObject*) {
 
 void TMainForm::RepairMenuClick(TObject*) {
   if (!Ask(txRepairData)) return;
+  DataModule1->CheckNobodyElse();                       // while her windows are still open
   const bool led_here = DataModule1->HasLedToRepair();  // by Save, perhaps: it would only lead here again
   for (TWritingForm* window : std::initializer_list<TWritingForm*>{JournalForm.Get(), PhotoAlbumForm.Get()})
     if (window && led_here) window->WaitForRepair();

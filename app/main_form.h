@@ -42,10 +42,9 @@ class TMainForm : public TForm, public TMainWindow {
 
   // --- Users menu ----------------------------------------------------------------------------------------------
   void ListUser() override { AddUserItem(); }
-  TCoolItem95* AddUserItem();                              // for the current row of Users
-  TCoolItem* FindUserItem(const std::string& name) const;  // null: the menu does not show her
-  void RemoveUserItem(const std::string& name);            // hides it
-  void LayoutUsersMenu();  // in columns that end where the screen does, of 30 entries at most
+  TCoolItem95* AddUserItem();                    // for the current row of Users
+  void RemoveUserItem(const std::string& name);  // hides it
+  void LayoutUsersMenu();                        // in columns that end where the screen does, of 30 entries at most
   // Who has forgotten her password has a line in the settings written, "Forgotten=Anna" under [Passwords]. Her password
   // goes, and the line too.
   void TakeOffForgottenPassword();
@@ -138,6 +137,8 @@ class TMainForm : public TForm, public TMainWindow {
   enum TChildWindow { cwJournal, cwPhotos, cwShows };
   using TChildWindows = TSet<TChildWindow>;
 
+  void ListUsers();
+  TCoolItem95* AddUserItem(int number, const std::string& name);
   void RereadReader();  // raises when she is gone
   bool IsReaderThere();
   void RenameReader(const std::string& name);

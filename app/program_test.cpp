@@ -202,6 +202,26 @@ TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
   for (const char* name : {"", "Data"}) std::filesystem::permissions(folder + name, perms(0700));
 }
 
+// As a backup is brought back, or a folder is kept in step with another computer.
+TEST_F(Program, WritesNothingIntoFilesThatOthersHaveReplaced) {
+  Start();
+  AddUser("Anna");
+  Choose("Users", "Anna");
+  const std::string data = folder + "Data/";
+  for (const char* table : {"Journal.DAT", "Journal.IDX", "Journal.BLB"}) {
+    const std::string contents = ReadFile(data + table);
+    DeleteFile(data + table);
+    WriteFile(data + table, contents);
+  }
+  TmeEngineTable& journal = *DataModule1->JournalTable;
+  journal.Insert();
+  DataModule1->JournalTableUserNum->SetAsInteger(1);
+  DataModule1->JournalTableDate->SetAsDateTime(EncodeDate(2024, 5, 4));
+  EXPECT_EQ(ErrorOf([&] { journal.Post(); }), Format(LoadStr(txBookAway), data));
+  EXPECT_EQ(journal.State(), dsInsert) << "what she has written stays";
+  journal.Cancel();
+}
+
 // A stick that was pulled out, or a network that is gone: nothing is damaged.
 TEST_F(Program, SaysThatTheBookCannotBeReached) {
   Start();
@@ -279,18 +299,20 @@ TEST_F(Program, MenusFollowTheMouse) {
 // As if "Add User" had been hit, or to open her book.
 TEST_F(Program, TheUsersMenuTakesLettersForNames) {
   Start();
-  for (const char* name : {"Anna", "Clara Moss", "Dana", "Martha"}) AddUser(name);
+  for (const char* name : {"Anna", "Clara Moss", "Dana", "Martha", "Zo\xEB Hill"}) AddUser(name);
   Restart();
   Choose("Users", "Anna");
-  const std::pair<const char*, const char*> typed[] = {
-      {"Daisy Miller\t\r", "Anna"}, {"Clara Moss\r", "Clara Moss"}, {"dx\ba\r", "Dana"}, {"Clarissa\r", "Dana"}};
+  const std::pair<const char*, const char*> typed[] = {{"Daisy Miller\t\r", "Anna"}, {"Clara Moss\r", "Clara Moss"},
+                                                       {"dx\ba\r", "Dana"},          {"Clarissa\r", "Dana"},
+                                                       {"Zoe\r", "Zo\xEB Hill"},     {"anna\r", "Anna"},
+                                                       {"Zo hill\r", "Zo\xEB Hill"}, {"dana\r", "Dana"}};
   for (const auto& [name, opened] : typed) {
     Click(*MainForm->UserBtn);
     TypeText(name);
     EXPECT_EQ(MainForm->CurrentUser, opened) << name;
     TypeKey(VK_ESCAPE);
   }
-  EXPECT_EQ(DataModule1->UserTable->RecordCount(), 4);
+  EXPECT_EQ(DataModule1->UserTable->RecordCount(), 5);
 
   AnswerModal([](TCustomForm& form) {
     EXPECT_EQ(Find(form, "UserName").Text(), "Dana");
@@ -329,11 +351,7 @@ TEST_F(Program, MenusFollowTheKeyboard) {
 
 TEST_F(Program, UsersMenuHasColumns) {
   Start();
-  for (int i = 1; i <= 40; ++i) {
-    AddUser("Rider " + std::to_string(100 + i));
-    MainForm->AddUserItem();
-  }
-  MainForm->RemoveUserItem("Rider 102");
+  for (int i = 1; i <= 39; ++i) AddUser("Rider " + std::to_string(100 + i));
   Click(*MainForm->UserBtn);
   const TRect menu = MainForm->UserDropDown->BoundsRect();
   EXPECT_LE(menu.Bottom, Screen().WorkArea().Bottom);
@@ -349,7 +367,7 @@ TEST_F(Program, UsersMenuHasColumns) {
 
   // The rest stands in one column again.
   TypeKey(VK_ESCAPE);
-  for (int i = 1; i <= 37; ++i) MainForm->RemoveUserItem("Rider " + std::to_string(100 + i));
+  while (DataModule1->UserTable->RecordCount() > 3) DataModule1->UserTable->Delete();
   Click(*MainForm->UserBtn);
   for (TCoolItem* item : MainForm->UserDropDown->Items())
     EXPECT_TRUE(!item->Visible() || item->Left() == places.front().Left) << item->Caption();

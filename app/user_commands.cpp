@@ -6,6 +6,7 @@
 #include "app/common/unsaved_files.h"
 #include "app/lists/users.h"
 #include "app/main_form.h"
+#include "controls/chrome/popup_menu.h"
 #include "controls/chrome/special_items.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
@@ -54,32 +55,31 @@ void ReturnToUser(TMainForm& form, int user_num) {
   form.ReaderGone();
 }
 
-// Lists those whom another copy of the program has added or renamed. Moves the table.
-void ListMissingUsers(TMainForm& form) {
-  TCoolItem95* const current = form.CurrentUserItem;
-  TmeEngineTable& users = *DataModule1->UserTable;
-  for (users.First(); !users.Eof(); users.Next())
-    if (!form.FindUserItem(DataModule1->UserTableUser->AsString())) form.AddUserItem();
-  form.CurrentUserItem = current;
-}
-
 }  // namespace
 
 // --- Commands of the main window -------------------------------------------------------------------------------------
 
+// The menu shows whom the book has now: another copy of the program may have added, renamed or deleted somebody.
+void TMainForm::ListUsers() {
+  std::map<int, std::string> users = DataModule1->Users();
+  for (TCoolItem* item : UserDropDown->Items()) {
+    if (!item->RadioItem()) continue;
+    const auto user = users.extract(item->Tag());
+    item->SetVisible(!user.empty());
+    if (user.empty()) continue;
+    if (item == CurrentUserItem && !CurrentUser.empty()) SetCurrentUser(*this, user.mapped());
+    item->SetCaption(ReplaceText(user.mapped(), "&", "&&"));
+  }
+  for (const auto& [number, name] : users) AddUserItem(number, name);
+}
+
 void TMainForm::OpenUserClick(TObject* sender) {
   auto& item = dynamic_cast<TCoolItem95&>(*sender);
-  const std::string name = StripHotkey(item.Caption());
-  TmeEngineTable& users = *DataModule1->UserTable;
   const int before = CurrentUserNum();
-  // Another copy of the program may have deleted her and added another one of that name.
-  const bool same = name == CurrentUser && users.Lookup("UserNum", {before}, "User") == TVariants{name};
-  if (!same && !SettleChildWindows()) return;
+  if ((CurrentUser.empty() || item.Tag() != before) && !SettleChildWindows()) return;
   {
-    const TControlsDisabled quiet(users);  // nobody's book shows before she may read it
-    if (!users.FindKey({name})) {
-      RemoveUserItem(name);
-      ListMissingUsers(*this);  // she may only have another name now
+    const TControlsDisabled quiet(*DataModule1->UserTable);  // nobody's book shows before she may read it
+    if (!DataModule1->FindUser(item.Tag())) {
       ReturnToUser(*this, before);
       SetFocus();  // her password, which she may be typing by now, is not for an open page
       return Tell(txUserGone);
@@ -115,10 +115,7 @@ void TMainForm::AddUserMenuClick(TObject*) {
     }
     ReturnToUser(*this, before);
   });
-  if (item) return OpenUserClick(item);
-  const TControlsDisabled quiet(users);
-  ListMissingUsers(*this);  // she was told that her name exists, and looks for it in the menu
-  ReturnToUser(*this, before);
+  if (item) OpenUserClick(item);
 }
 
 // Her row is read again. Another copy of the program may have given her another name, by which her settings go.
@@ -128,7 +125,6 @@ void TMainForm::RereadReader() {
 }
 
 void TMainForm::RenameReader(const std::string& name) {
-  RemoveUserItem(name);  // under which another copy may have made her known to the menu
   SetCurrentUser(*this, name);
   CurrentUserItem->SetCaption(ReplaceText(name, "&", "&&"));
 }

@@ -11,10 +11,16 @@ namespace {
 // Keys tell nothing else of a name.
 bool IsLetterOrDigit(int key) { return (key >= 'A' && key <= 'Z') || (key >= '0' && key <= '9'); }
 
-std::string KeysOf(const TCoolItem& rider) {
-  std::string keys = UpperCase(StripHotkey(rider.Caption()));
-  std::erase_if(keys, [](char c) { return !IsLetterOrDigit(c); });
-  return keys;
+// A letter with an accent comes as the plain one or, where it has a key of its own, not at all.
+bool BeginsWith(const TCoolItem& rider, std::string_view typed) {
+  for (const char c : UpperCase(StripHotkey(rider.Caption()))) {
+    if (typed.empty()) break;
+    if (c == typed[0] || PlainLetter(c) == typed[0])
+      typed.remove_prefix(1);
+    else if (IsLetterOrDigit(c))
+      return false;
+  }
+  return typed.empty();
 }
 
 }  // namespace
@@ -40,5 +46,5 @@ void TUsersMenu::KeyAction(int key, TShiftState shift) {
     return inherited::KeyAction(key, shift);
   SelectAll(false);
   for (TCoolItem* item : Items())
-    if (!typed_.empty() && item->RadioItem() && KeysOf(*item).starts_with(typed_) && item->SelectByKey(0)) return;
+    if (!typed_.empty() && item->RadioItem() && BeginsWith(*item, typed_) && item->SelectByKey(0)) return;
 }

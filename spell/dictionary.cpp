@@ -69,6 +69,7 @@ void TDictionary::Add(const std::string& utf8) {
 }
 
 void TDictionary::Learn(std::u16string_view word) {
+  if (word.ends_with(u"'s") || word.ends_with(u"\u2019s")) word.remove_suffix(2);  // Add knows that form, too
   std::string list = FileExists(user_file_) ? ReadFile(user_file_) : "";
   if (!list.empty() && !list.ends_with('\n')) list += '\n';
   WriteFile(user_file_, list + WideToUtf8(word) + "\n");

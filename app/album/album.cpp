@@ -274,8 +274,9 @@ void TPhotoAlbumForm::DescKeyDown(TObject*, int& key, TShiftState shift) {
 void TPhotoAlbumForm::DescKeyPress(TObject*, char& key) {
   if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear it
   const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
-  if (!writes || Writing()) return;
-  if (Photos().IsEmpty() || !EditRow()) key = 0;
+  if (!writes || Writing() || (!Photos().IsEmpty() && EditRow())) return;
+  key = 0;
+  wwDBRichEdit1->SetSelection(wwDBRichEdit1->TextLength(), 0);  // another copy has changed it, and it was read anew
 }
 
 void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
@@ -319,7 +320,10 @@ void TPhotoAlbumForm::DataSetCancel1Execute(TObject*) {
     CancelRow();
 }
 
-void TPhotoAlbumForm::WriteOn() { wwDBRichEdit1->SetFocus(); }
+void TPhotoAlbumForm::WriteOn() {
+  if (!Writing()) return WriteDescription();
+  wwDBRichEdit1->SetFocus();
+}
 
 void TPhotoAlbumForm::CancelRow() {
   PutAsideOrForget();

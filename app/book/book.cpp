@@ -9,8 +9,10 @@
 #include "db/values/engine_error.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
+#include "platform/data/guards.h"
 
 PUBLISHED(TBook) {
   COMPONENT(Database);
@@ -199,35 +201,23 @@ static void CheckRows(const TmeEngineTable& table) {
     RaiseTableError(ENGINE_INDEXCORRUPT, table.TableName(), table.DatabaseName());
 }
 
-// An older copy of a whole table lacks what was added last, and the next new rider or horse would take its place in all
-// that refers to it. The last rows tell most of it; to look at all would take too long.
-static bool NewestAreMissing(const TBook& book) {
-  const auto is_missing = [](const TmeEngineTable* table, const char* number, TmeEngineTable* list) {
-    return table->FieldByName(number).AsInteger() > list->LastAutoIncValue();
-  };
-  TmeEngineTable &visits = *book.UserShowTable, *results = book.ResultsTable;
-  for (TmeEngineTable* table : {book.JournalTable, book.PhotoTable, &visits, results}) {
-    table->Last();
-    if (is_missing(table, "UserNum", book.UserTable)) return true;
-  }
-  return is_missing(results, "DudidNum", book.HorsesTable) || is_missing(results, "ClassNum", book.ClassTable) ||
-         is_missing(results, "JudgeNum1", book.JudgesTable) || is_missing(results, "ShowNum", book.ShowTable) ||
-         (!results->IsEmpty() && !visits.FindKey(results->FieldValues("UserNum;Date")));
-}
-
 void TBook::OpenAllTables() {
   const TQuiet quiet(*this);
   WithBookLocked([&] {
     CheckFiles();
-    const bool repaired = FileExists(RepairMark()), restore = repaired || SomeTablesAreMissing();
+    const std::vector<std::string> missing = MissingTables();
+    const bool repaired = FileExists(RepairMark()), restore = repaired || !missing.empty();
     try {
       UpgradeTables();
       for (TmeEngineTable* table : Tables()) {
         OpenTable(*table);
         if (!repaired && CanWrite()) CheckRows(*table);
       }
+      // A copy that broke off. Older versions had fewer tables, and without rows they were just being made.
+      if (!repaired && old_versions_.empty() && std::ranges::any_of(Tables(), &TmeEngineTable::RecordCount))
+        missing_tables_ = missing;
       InsertDefaultRows();
-      if (CanWrite() && (restore || (!old_versions_.contains(UserTable) && NewestAreMissing(*this)))) RestoreLostRows();
+      if (CanWrite() && (restore || (!KeptLeftovers() && NewestAreMissing()))) RestoreLostRows();
       ApplyUpgradeFixes();
     } catch (const EDatabaseError& error) {
       if (old_versions_.empty() || repaired || NeedsRepair(error)) throw;
@@ -236,7 +226,7 @@ void TBook::OpenAllTables() {
       throw;
     }
     if (repaired && CanWrite()) DeleteFile(RepairMark());
-    if (!old_versions_.contains(UserTable)) return;
+    if (!KeptLeftovers()) return;
     CloseAllTables();  // which empties the change journal: it has seen the passwords as they were
     for (TmeEngineTable* table : Tables()) OpenTable(*table);
   });
@@ -299,22 +289,27 @@ void TBook::LimitToUser() {
   const int before = std::exchange(user_num_, UserNum());
   if (before != user_num_)
     for (TmeEngineTable* table : {JournalTable, PhotoTable}) FinishEdit(*table);
-  ++quiet_;
-  Limit(*JournalTable, {user_num_}, {user_num_, TVariant::OfDate(EncodeDate(9999, 12, 31))});
-  Limit(*PhotoTable, {user_num_}, {user_num_});
-  Limit(*UserShowTable, {user_num_}, {user_num_});
-  --quiet_;
-  LimitToVisit();
+  TFirstError errors;  // where one table is damaged, the others still show nobody else's rows
+  {
+    const TMeanwhile quiet(quiet_, quiet_ + 1);
+    const TVariant last_day = TVariant::OfDate(EncodeDate(9999, 12, 31));
+    errors([&] { Limit(*JournalTable, {user_num_}, {user_num_, last_day}); });
+    errors([&] { Limit(*PhotoTable, {user_num_}, {user_num_}); });
+    errors([&] { Limit(*UserShowTable, {user_num_}, {user_num_}); });
+  }
+  errors([&] { LimitToVisit(); });
+  errors.Raise();
 }
 
 void TBook::LimitToVisit() {
   if (UserShowTable->State() != dsBrowse) return;
   const TVariants visit = {UserShowTableUserNum->AsInteger(), TVariant::OfDate(UserShowTableDate->AsDateTime())};
-  Limit(*ResultsTable, visit, visit);
-  Limit(*UserCostsTable, visit, visit);
-  if (ShowTable->IndexName() != "ShowIndex") return;  // a window lists all shows
+  TFirstError errors;
+  errors([&] { Limit(*ResultsTable, visit, visit); });
+  errors([&] { Limit(*UserCostsTable, visit, visit); });
   const TVariants show = {UserShowTableShowNum->AsInteger()};
-  Limit(*ShowTable, show, show);
+  if (ShowTable->IndexName() == "ShowIndex") errors([&] { Limit(*ShowTable, show, show); });  // else a window lists all
+  errors.Raise();
 }
 
 TBook::TPlace TBook::Place() const {

@@ -72,6 +72,7 @@ class TBook : public TComponent {
   // ("Rider 1"), and a visit that has results. Counters are counted anew. A table that is a link to another folder
   // stays one if there is nothing to repair; else the book goes on with a copy, and the other folder stays as it is.
   bool RepairAllTables();
+  void CheckNobodyElse() const;  // raises when another copy of the program has the book open
   const std::vector<std::string>& LostTables() const { return lost_tables_; }  // that began anew in the last repair
   std::string RepairLosses() const;  // all that in words for the user, with the copies; empty: nothing was lost
 
@@ -89,6 +90,7 @@ class TBook : public TComponent {
   void RereadVisit();                        // and its user
   void RereadListRow(TmeEngineTable& list);  // one with another name counts as gone
   bool FindUser(int user_num);               // makes her the current row of Users, whatever she is called by now
+  std::map<int, std::string> Users() const;  // the names of all, by their numbers; no table moves
 
   // Changing the current row of a list takes it only for the moment of posting: a window that somebody has left open
   // keeps nobody from writing a visit with that name. When another copy of the program has changed or deleted the row
@@ -261,6 +263,7 @@ class TBook : public TComponent {
   void UpgradeUserShowsTable();
   void DeleteLeftovers();
   bool IsOlder(const TmeEngineTable& table, int version) const;  // it came from a version before that one
+  bool KeptLeftovers() const;  // the book came from one that kept passwords, and costs of what was deleted
   // In a table from a version before that one, `fix_row` is called on each row.
   void FixOldRows(TmeEngineTable& table, int version, const std::function<void()>& fix_row);
 
@@ -278,7 +281,8 @@ class TBook : public TComponent {
   // Rows for what has none any more (lost_rows.cpp). After a repair they are due as long as the mark lies there: the
   // program may have been killed in it.
   std::string RepairMark() const;
-  bool SomeTablesAreMissing() const;
+  std::vector<std::string> MissingTables() const;  // none in a new book, which has no table yet
+  bool NewestAreMissing() const;
   void RestoreLostRows();
   void RestoreVisits();
   void RestoreUsers();
@@ -314,6 +318,7 @@ class TBook : public TComponent {
 
   std::string folder_;
   std::vector<std::string> lost_tables_, cut_tables_, kept_files_;  // of the last repair
+  std::vector<std::string> missing_tables_;                         // when the book was opened
   bool restored_rows_ = false;                                      // there were lost ones
   bool led_to_repair_ = false;
   std::unique_ptr<TReaders> readers_;

@@ -561,6 +561,38 @@ TEST_F(TLossTest, AnOlderCopyOfAFileHidesNothing) {
   }
 }
 
+TEST_F(TLossTest, ADamagedPageShowsNobodyAnotherOnesBook) {
+  for (const auto& [user, photo] : {std::pair(1, "anna.jpg"), {2, "bob.jpg"}})
+    for (int i = 0; i < 60; ++i) book->Insert(*book->PhotoTable, {{"UserNum", user}, {"Photo", photo}});
+  After([&](const std::string& files) {
+    std::string bytes = ReadFile(files + "Photos.DAT");
+    std::fill_n(bytes.begin() + static_cast<std::ptrdiff_t>(bytes.find("bob.jpg") / 4096 * 4096), 4096, '\0');
+    WriteFile(files + "Photos.DAT", bytes);
+  });
+  for (const bool repaired : {false, true}) {
+    if (repaired) book->RepairAllTables();
+    for (const char* user : {"Bob", "Anna"}) {
+      GoTo(user);
+      for (TmeEngineTable* table : {book->JournalTable, book->PhotoTable, book->UserShowTable, book->ResultsTable})
+        EXPECT_TRUE(table->IsEmpty() || table->FieldByName("UserNum").Value() == book->UserTableUserNum->Value())
+            << user << (repaired ? ", repaired: " : ": ") << table->TableName();
+    }
+  }
+}
+
+// The stick was pulled out too early.
+TEST_F(TLossTest, ACopyThatBrokeOffSaysWhatIsMissing) {
+  After([](const std::string& files) {
+    for (const TFolderEntry& entry : ListFolder(files))
+      if (!entry.Folder && entry.Name > "Judges") DeleteFile(files + entry.Name);
+  });
+  for (const char* part : {"PointSystems", "Results", "UserShows", "Users"})
+    EXPECT_NE(book->RepairLosses().find(part), std::string::npos) << part;
+  EXPECT_EQ(book->RepairLosses().find("Journal"), std::string::npos);
+  After([](const std::string&) {});
+  EXPECT_EQ(book->RepairLosses(), "");
+}
+
 TEST_F(TLossTest, LostNamesAreNumbersThatCanBeChanged) {
   After([](const std::string& files) {
     WriteFile(files + "Users.DAT", "rubbish");

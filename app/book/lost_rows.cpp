@@ -105,13 +105,29 @@ void MendShow(TmeEngineTable& visits, TmeEngineTable& rows, int last_show) {
   mend(visits, rows);
 }
 
-bool TBook::SomeTablesAreMissing() const {
-  const std::vector<TmeEngineTable*> tables = Tables();
-  const auto is_there = [&](const TmeEngineTable* table) {
-    return FileExists(IncludeTrailingSeparator(folder_) + table->TableName() + ".DAT");
+std::vector<std::string> TBook::MissingTables() const {
+  std::vector<std::string> missing;
+  for (const TmeEngineTable* table : Tables())
+    if (!FileExists(IncludeTrailingSeparator(folder_) + table->TableName() + ".DAT"))
+      missing.push_back(table->TableName());
+  return missing.size() < Tables().size() ? missing : std::vector<std::string>();
+}
+
+// An older copy of a whole table lacks what was added last, and the next new rider or horse would take its place in all
+// that refers to it. The last rows tell most of it; to look at all would take too long.
+bool TBook::NewestAreMissing() const {
+  const auto is_missing = [](const TmeEngineTable* table, const char* number, TmeEngineTable* list) {
+    return table->FieldByName(number).AsInteger() > list->LastAutoIncValue();
   };
-  const auto there = std::count_if(tables.begin(), tables.end(), is_there);
-  return there > 0 && there < std::ssize(tables);
+  for (TmeEngineTable* table : {JournalTable, PhotoTable, UserShowTable, ResultsTable}) {
+    table->Last();
+    if (is_missing(table, "UserNum", UserTable)) return true;
+  }
+  const std::set<int> writing = RidersWithUnsavedEntries(folder_);
+  return (!writing.empty() && *writing.rbegin() > UserTable->LastAutoIncValue()) ||
+         is_missing(ResultsTable, "DudidNum", HorsesTable) || is_missing(ResultsTable, "ClassNum", ClassTable) ||
+         is_missing(ResultsTable, "JudgeNum1", JudgesTable) || is_missing(ResultsTable, "ShowNum", ShowTable) ||
+         (!ResultsTable->IsEmpty() && !UserShowTable->FindKey(ResultsTable->FieldValues("UserNum;Date")));
 }
 
 void TBook::RestoreLostRows() {
@@ -141,7 +157,7 @@ void TBook::RestoreVisits() {
   };
   UserShowTable->CancelRange();
   // Older versions kept the costs of deleted visits, and sometimes results (DeleteLeftovers).
-  const bool old = old_versions_.contains(UserTable);
+  const bool old = KeptLeftovers();
   restore(*ResultsTable, !old || FileExists(RepairMark()) || UserShowTable->IsEmpty());
   restore(*UserCostsTable, !old);
 }

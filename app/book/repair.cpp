@@ -217,7 +217,12 @@ void TBook::LeadToRepair() {
   };
 }
 
+void TBook::CheckNobodyElse() const {
+  if (readers_ && !readers_->Others().empty()) throw EBookBusy(LoadStr(txBookOpenElsewhere));
+}
+
 bool TBook::RepairAllTables() {
+  CheckNobodyElse();
   const TQuiet quiet(*this);
   const TPlace place = Place();
   std::exception_ptr failure;  // the first one: the other tables are repaired all the same
@@ -228,6 +233,7 @@ bool TBook::RepairAllTables() {
       if (!failure) failure = std::current_exception();
     }
   };
+  missing_tables_.clear();
   lost_tables_.clear();
   cut_tables_.clear();
   restored_rows_ = false;
@@ -240,7 +246,6 @@ bool TBook::RepairAllTables() {
       new_users = NewTable(*UserTable, folder);
     } catch (const EEngineError& error) {
       if (!NeedsRepair(error) || DamagedTable(error) != "Changes") throw;
-      if (readers_ && !readers_->Others().empty()) throw EBookBusy(LoadStr(txBookOpenElsewhere));
       RenameFile(journal, NameForDamaged(journal));  // the disk cannot read it any more, and no table opens without it
       new_users = NewTable(*UserTable, folder);
     }
@@ -249,13 +254,7 @@ bool TBook::RepairAllTables() {
     WithBookLocked([&] {
       WriteFile(RepairMark(), "");
       for (TmeEngineTable* table : Tables()) {
-        attempt([&] {
-          try {
-            InPlainWords([&] { RepairTable(*table); });
-          } catch (const EBookBusy&) {  // it only has the table open: waiting would not help
-            throw EBookBusy(LoadStr(txBookOpenElsewhere));
-          }
-        });
+        attempt([&] { RepairTable(*table); });
       }
     });
   });
@@ -280,6 +279,7 @@ std::string TBook::RepairLosses() const {
   const auto add = [&](int number, const std::vector<std::string>& names) {
     if (!names.empty()) text += Format(LoadStr(number), Listed(names)) + "\r\n";
   };
+  add(txTablesMissing, missing_tables_);
   add(txTablesLost, lost_tables_);
   add(txTablesCut, cut_tables_);
   if (restored_rows_) text += LoadStr(txNamesLost) + "\r\n";
@@ -346,7 +346,6 @@ bool TBook::RepairFiles(TmeEngineTable& table) {
   if (!FileExists(file)) return false;  // it is made anew when it is opened
   if (const std::string index = FilesOf(table)[1];
       FileExists(index) && IsOfAnotherTable(ReadFile(index), table, ExtractFilePath(file))) {
-    if (readers_ && !readers_->Others().empty()) RaiseBusy();
     KeepDamaged(index);
     DeleteFile(index);
   }

@@ -12,6 +12,16 @@ bool TBook::FindUser(int user_num) {
   return found;
 }
 
+std::map<int, std::string> TBook::Users() const {
+  const TOwned<TEngineTable> table(new TEngineTable(nullptr));
+  table->SetDatabaseName(UserTable->DatabaseName());
+  table->SetTableName(UserTable->TableName());
+  std::map<int, std::string> users;
+  for (table->Open(); !table->Eof(); table->Next())
+    users.emplace(table->FieldByName("UserNum").AsInteger(), table->FieldByName("User").AsString());
+  return users;
+}
+
 void TBook::LoseUser() {
   CloseWindows(false);
   ReaderGone();

@@ -248,8 +248,10 @@ void TBook::FixOldRows(TmeEngineTable& table, int version, const std::function<v
   });
 }
 
+bool TBook::KeptLeftovers() const { return IsOlder(*UserTable, UsersWithHashes); }
+
 void TBook::UpgradeUsersTable() {
-  if (IsOlder(*UserTable, UsersWithHashes)) Change([&] { DeleteLeftovers(); });
+  if (KeptLeftovers()) Change([&] { DeleteLeftovers(); });
   FixOldRows(*UserTable, UsersWithHashes, [&] {
     const std::string password = UserTablePassword->AsString();
     if (!password.empty()) SetPassword(password, UserTableWantPassword->AsBoolean());

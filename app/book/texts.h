@@ -25,6 +25,7 @@ enum TTextNumber {
   txDelete = 65084,
   txSaveChanges = 65085,
   txNothingThatDay = 65146,  // the day
+  txStillToCome = 65204,     // the day
 
   // The journal.
   txDateInJournal = 65086,
@@ -63,7 +64,7 @@ enum TTextNumber {
   txNothingToPrint = 65111,
   txNoAmount = 65117,  // an example
   txKeepBoth = 65196,  // the row that was written over
-  txVisitUnsaved = 65189,
+  txVisitUnsaved = 65189,  // the show, the day
   txShowGone = 65150,
 
   // Start and end.
@@ -76,9 +77,10 @@ enum TTextNumber {
   // A damaged book.
   txBookDamaged = 65109,  // the table
   txRepairComplete = 65110,
-  txTablesLost = 65114,    // their names
-  txTableDamaged = 65115,  // its name
-  txTablesCut = 65118,     // their names
+  txTablesLost = 65114,     // their names
+  txTablesMissing = 65203,  // their names
+  txTableDamaged = 65115,   // its name
+  txTablesCut = 65118,      // their names
   txNamesLost = 65119,
   txFilesKept = 65120,         // the folder, the files
   txLinkLeadsNowhere = 65138,  // the file

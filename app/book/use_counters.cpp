@@ -25,14 +25,16 @@ void TBook::AdjustCostCategoryUse(int delta) { Adjust(*CostCategoriesTable, delt
 
 namespace {
 
-// The shared lists, and what the fields that refer to them are called at the end: "JudgeNum", "JudgeNum2".
+// The shared lists, and what the fields that refer to them are called at the end: "JudgeNum", "JudgeNum2". Some may be
+// left out: a class needs no judge.
 constexpr struct {
   const char *Number, *Kind;
   TmeEngineTable* TBook::*Table;
   void (TBook::*AdjustUse)(int delta);
+  bool MayBeMissing = false;
 } Lists[] = {{"DudidNum", "Horse", &TBook::HorsesTable, &TBook::AdjustDudidUse},
              {"ClassNum", "Class", &TBook::ClassTable, &TBook::AdjustClassUse},
-             {"JudgeNum", "Judge", &TBook::JudgesTable, &TBook::AdjustJudgeUse},
+             {"JudgeNum", "Judge", &TBook::JudgesTable, &TBook::AdjustJudgeUse, true},
              {"ShowNum", "Show", &TBook::ShowTable, &TBook::AdjustShowUse},
              {"PointSystemNum", "Point System", &TBook::PointSystemsTable, &TBook::AdjustPointSystemUse},
              {"CostNum", "Cost", &TBook::CostCategoriesTable, &TBook::AdjustCostCategoryUse}};
@@ -83,16 +85,16 @@ bool TUseChanges::Write(TBook& book) {
 
 std::string TUseChanges::TakeOutDeleted(TDataSet& row) const {
   std::string names;
-  std::vector<TField*> judges;
+  std::vector<TField*> needless;
   ForEachUse(row, [&](TField& field, int list) {
     if (!deleted_.contains({list, static_cast<int>(field.AsInteger())})) return;
     const std::string name = TBook::NameOfRow(row);
     names += (names.empty() ? "" : ", ") + (Lists[list].Kind + (name.empty() ? "" : " (" + name + ")"));
-    if (Lists[list].Table == &TBook::JudgesTable) judges.push_back(&field);
+    if (Lists[list].MayBeMissing) needless.push_back(&field);
   });
-  if (judges.empty()) return names;
+  if (needless.empty()) return names;
   row.Edit();
-  for (TField* judge : judges) judge->Clear();
+  for (TField* field : needless) field->Clear();
   row.Post();
   return names;
 }

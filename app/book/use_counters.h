@@ -28,8 +28,8 @@ class TUseChanges {
   // but has been deleted in another copy of the program.
   bool Write(TBook& book);
 
-  // Names what a row of the visit that is being written has of those: "Judge (Barrels, Fox)". A class needs no judge,
-  // so it has none then.
+  // Names what a row of the visit that is being written has of those: "Judge (Barrels, Fox)". What may be
+  // left out is then taken out.
   std::string TakeOutDeleted(TDataSet& row) const;
 
   // After a repair, in a transaction: these are all uses that there are. Every counter is set, and a number that has no

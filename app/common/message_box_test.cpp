@@ -68,7 +68,7 @@ TEST(MessageBox, ShowsFoldersAsTheyAreCalled) {
 TEST(MessageBox, NothingIsLostByTypingOn) {
   TTestClock clock;
   for (const char* text :
-       {"yesterday", " and you", "now i go to bed\r\r", "no\rno", "Daisy Miller\t\r", "12/5/2026\t "}) {
+       {"yesterday", " and you", "now i go to bed\r\r", "no\rno", "Daisy Miller\t\r", "12/5/2026\t ", "\b\r"}) {
     for (const int pause : {90, 3000}) {
       SCOPED_TRACE(testing::Message() << text << pause);
       const auto type_on = [&](TCustomForm& form) {
@@ -93,19 +93,41 @@ TEST(MessageBox, NothingIsLostByTypingOn) {
   EXPECT_TRUE(answers(ask_to_delete, {{'Y', {ssAlt}}}));
   EXPECT_TRUE(answers(ask_to_delete, {{VK_LEFT, {}}, {VK_RETURN, {}}}));
   EXPECT_FALSE(answers(ask_to_delete, {{VK_RETURN, {}}}));
+  for (const int key : {VK_BACK, VK_DELETE, VK_UP, VK_END})  // she corrects a name, and Delete stood beside Change
+    EXPECT_FALSE(answers(ask_to_delete, {{VK_LEFT, {}}, {key, {}}, {VK_RETURN, {}}, {VK_ESCAPE, {}}})) << key;
   EXPECT_EQ(answers(AskToSave, {{VK_RETURN, {}}}), mrYes);
   EXPECT_EQ(answers(AskToSave, {{VK_RIGHT, {}}, {VK_RETURN, {}}}), mrNo);
   EXPECT_EQ(answers(AskToSave, {{'N', {ssAlt}}, {VK_ESCAPE, {}}}), mrCancel) << "Alt+N is New everywhere else";
 }
 
-// She tries Tab first, as everywhere. It leads nowhere, and takes nothing along.
-TEST(MessageBox, AnArrowAnswersRightBehindATab) {
+// She tries Tab first, as everywhere, or the letter of an answer that has none. That takes nothing along.
+TEST(MessageBox, AnArrowAnswersRightBehindAKeyThatLeadsNowhere) {
   TTestClock clock;
   const TDesktopClock desktop;
-  AnswerModal([&](TCustomForm&) {
-    for (const int key : {VK_TAB, VK_RIGHT, VK_RETURN}) clock.Advance(250), TypeKey(key);
+  for (const auto& [key, shift] : {std::pair(int{VK_TAB}, TShiftState()), std::pair(int{'N'}, TShiftState{ssAlt})}) {
+    AnswerModal([&](TCustomForm& form) {
+      TypeKey(key, shift);
+      for (const int next : {VK_RIGHT, VK_RETURN}) clock.Advance(250), TypeKey(next);
+      if (form.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
+    });
+    EXPECT_EQ(AskToSave(), mrNo) << key;
+  }
+}
+
+// "Judy" with Alt held down all the way: journal, users, delete the user, yes.
+TEST(MessageBox, AnAltThatWasDownBeforeAnswersNothing) {
+  const TOwned<TForm> form(new TForm(nullptr));
+  form->Show();
+  PressKey(VK_MENU);
+  AnswerModal([](TCustomForm& form) {
+    TypeKey('Y', {ssAlt});
+    EXPECT_EQ(form.ModalResult(), mrNone);
+    ReleaseKey(VK_MENU);
+    PressKey(VK_MENU);
+    TypeKey('Y', {ssAlt});
   });
-  EXPECT_EQ(AskToSave(), mrNo);
+  EXPECT_TRUE(AskToDelete());
+  ReleaseKey(VK_MENU);
 }
 
 // Her eyes are on the next slip of paper, and her hands know the way from field to field.

@@ -11,7 +11,8 @@ class TFileStream;
 // What a rider was writing when the program had to end and nobody could be asked. Only she may store it in the book, so
 // it waits in a file of DataDir until she opens the window again: "Unsaved-", her number, "-" and a unique name. What
 // is in the file says whose it is: an entry of the journal (app/journal/unsaved_entry.h), a page of the
-// album (app/album/unsaved_page.h) or a visit (app/shows/unsaved_visit.h).
+// album (app/album/unsaved_page.h) or a visit (app/shows/unsaved_visit.h). An entry begins with two numbers, all others
+// with a word of their own.
 //
 // All of these raise EFileError, but for ForgetUnsavedFile.
 

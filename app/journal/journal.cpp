@@ -261,7 +261,9 @@ void TJournalForm::RichEditKeyPress(TObject*, char& key) {
     DataSetInsert1Execute(this);
   else
     ReadyToWrite();
-  if (!Writing()) key = 0;
+  if (Writing()) return;
+  key = 0;
+  RichEdit->SetSelection(RichEdit->TextLength(), 0);  // another copy has changed the page, and it was read anew
 }
 
 void TJournalForm::SaveRow() {
@@ -366,7 +368,8 @@ bool TGetJournalDateForm::Execute(TDateTime& date) {
 
 void TGetJournalDateForm::OkBtnClick(TObject*) {
   const TDateTime date = DateEdit->Date();
-  if (date != 0 && !HasEntry(date)) return SetModalResult(mrOk);
-  if (date != 0) Tell(txDateInJournal);
+  if (date == 0 || !IsMeant(date)) return DateEdit->SetFocus();  // 0: emptied
+  if (!HasEntry(date)) return SetModalResult(mrOk);
+  Tell(txDateInJournal);
   DateEdit->SetFocus();
 }

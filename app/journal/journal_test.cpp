@@ -133,6 +133,7 @@ TEST_F(Journal, WhoTypesADayWithoutEntryAndWritesOnBeginsThatOne) {
     const char* Name;
     std::function<void()> Leave;
   } ways[] = {{"Tab", [] { TypeKey(VK_TAB); }},
+              {"Enter", [] { TypeKey(VK_RETURN); }},
               {"Enter and a click", [] { TypeKey(VK_RETURN), Click(*JournalForm->RichEdit); }},
               {"a click", [] { Click(*JournalForm->RichEdit); }}};
   std::string stored = Stored();
@@ -301,6 +302,9 @@ TEST_F(Journal, ASentenceChangesOnlyThePageThatItWasMeantFor) {
          AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
          TypeKey('L', {ssAlt});
        }},
+      {"opened anew", "", [] { Click(*JournalForm->ExitBtn), Click(*MainForm->JournalBtn); }},
+      {"turned to", "", [] { Click(*JournalForm->PrevBtn), Click(*JournalForm->NextBtn); }},
+      {"one Tab back", "", [] { TypeKey('C', {ssAlt}), JournalForm->FontSizeCombo->SetFocus(); }},
       {"a menu closed", "", [] { TypeKey('U', {ssAlt}), TypeKey(VK_ESCAPE); }},
       {"a dialog closed", "",
        [this] { AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); }), Choose("Utility", "Horses"); }},

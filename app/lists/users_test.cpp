@@ -69,12 +69,14 @@ struct Users : TProgramTest {
     if (!place.empty()) users.GotoBookmark(place);
     return names;
   }
-  static void BecomeRobertInAnotherCopy() {
+  // Another copy of the program gives her another name, or none.
+  static void RenameInAnotherCopy(const char* name, const char* new_name) {
     const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
     other->UserTable->Open();
-    ASSERT_TRUE(other->UserTable->FindKey({"Bob"}));
+    ASSERT_TRUE(other->UserTable->FindKey({name}));
+    if (!new_name) return other->UserTable->Delete();
     other->UserTable->Edit();
-    other->UserTable->FieldByName("User").SetAsString("Robert");
+    other->UserTable->FieldByName("User").SetAsString(new_name);
     other->UserTable->Post();
   }
   // Commands that need a user.
@@ -298,7 +300,8 @@ TEST_F(Users, WriteNoPasswordOnThePageOfAnother) {
   EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
 
   Click(*JournalForm->RichEdit);
-  BecomeRobertInAnotherCopy();
+  Click(*MainForm->UserBtn);
+  RenameInAnotherCopy("Bob", nullptr);
   ExpectMessage(txUserGone);
   Choose("Users", "Bob");
   TypeText("whoa\r");
@@ -307,14 +310,9 @@ TEST_F(Users, WriteNoPasswordOnThePageOfAnother) {
 
 // What another copy of the program does meanwhile.
 TEST_F(Users, MayBeGoneFromAnotherCopy) {
-  const auto remove = [](const char* name) {
-    const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
-    other->UserTable->Open();
-    ASSERT_TRUE(other->UserTable->FindKey({name}));
-    other->UserTable->Delete();
-  };
   for (const char* name : {"Bob", "Carl", "Anna"}) Add(name);
-  remove("Carl");
+  Click(*MainForm->UserBtn);
+  RenameInAnotherCopy("Carl", nullptr);
   ExpectMessage(txUserGone);
   Choose("Users", "Carl");
   EXPECT_EQ(MainForm->CurrentUser, "Anna");
@@ -325,7 +323,7 @@ TEST_F(Users, MayBeGoneFromAnotherCopy) {
   Choose("Users", "Anna");
   Click(*MainForm->ShowBtn);
   AnswerModal([&](TCustomForm&) {
-    remove("Anna");
+    RenameInAnotherCopy("Anna", nullptr);
     TypeKey(VK_ESCAPE);
   });
   Choose("Users", "Bob");
@@ -334,37 +332,27 @@ TEST_F(Users, MayBeGoneFromAnotherCopy) {
   EXPECT_FALSE(CanChange());
 }
 
-TEST_F(Users, RenamedInAnotherCopyAreListedAnew) {
-  for (const char* name : {"Bob", "Anna"}) Add(name);
+TEST_F(Users, AreListedAsAnotherCopyHasLeftThem) {
+  const auto listed = [] {
+    std::string names;
+    for (TCoolItem* item : MainForm->UserDropDown->Items())
+      if (item->RadioItem() && item->Visible()) names += item->Caption() + (item->Checked() ? "* " : " ");
+    return names;
+  };
+  for (const char* name : {"Anna", "Carl", "Bob"}) Add(name);
   Click(*MainForm->ShowBtn);
-  BecomeRobertInAnotherCopy();
-  ExpectMessage(txUserGone);
-  Choose("Users", "Bob");
-  EXPECT_FALSE(MainForm->FindUserItem("Bob"));
-  EXPECT_EQ(MainForm->CurrentUserItem, MainForm->FindUserItem("Anna"));
-  EXPECT_EQ(ShowResultsForm->ShowResultsLabel->Caption(), "Anna's ");
-  Choose("Users", "Robert");
-  EXPECT_EQ(MainForm->CurrentUser, "Robert");
-}
-
-TEST_F(Users, AddedInAnotherCopyAreListedOnceTheyAreMissed) {
-  Add("Anna");
-  {
-    const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
-    other->UserTable->Open();
-    other->UserTable->Insert();
-    other->UserTable->FieldByName("User").SetAsString("Bob");
-    other->UserTable->Post();
-  }
-  AnswerModal([](TCustomForm&) {
-    ExpectMessage(txNameExists);
-    TypeText("Bob\r");
-    TypeKey(VK_ESCAPE);
-  });
-  Choose("Users", "Add User");
-  EXPECT_EQ(DataModule1->UserTableUser->AsString(), "Anna");
-  Choose("Users", "Bob");
-  EXPECT_EQ(MainForm->CurrentUser, "Bob");
+  RenameInAnotherCopy("Bob", "Robert");
+  RenameInAnotherCopy("Carl", nullptr);
+  const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
+  other->UserTable->Open();
+  other->UserTable->Insert();
+  other->UserTable->FieldByName("User").SetAsString("Zoe");
+  other->UserTable->Post();
+  Click(*MainForm->UserBtn);
+  EXPECT_EQ(listed(), "Anna Robert* Zoe ");
+  EXPECT_EQ(MainForm->Caption(), "Robert's Paddora");
+  Choose("Users", "Zoe");
+  EXPECT_EQ(ShowResultsForm->ShowResultsLabel->Caption(), "Zoe's ");
 }
 
 TEST_F(Users, WhoAreGoneLeaveNobodyInTheirPlace) {
@@ -373,9 +361,7 @@ TEST_F(Users, WhoAreGoneLeaveNobodyInTheirPlace) {
     SCOPED_TRACE(command);
     Add("Anna");
     Click(*MainForm->ShowBtn);
-    const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
-    other->UserTable->Open();
-    other->UserTable->Delete();
+    RenameInAnotherCopy("Anna", nullptr);
     if (command == "Delete User") ExpectMessage(Format(LoadStr(txDeleteUser), "Anna"), mbYes);
     if (command == "Change User") ExpectName("Annie");
     ExpectMessage(txUserGone);
@@ -390,9 +376,7 @@ TEST_F(Users, WhoAreGoneLeaveNobodyInTheirPlace) {
 TEST_F(Users, WhoAreGoneHandTheirWindowsToNobody) {
   for (const char* name : {"Zoe", "Anna"}) Add(name);
   Click(*MainForm->ShowBtn);
-  const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
-  other->UserTable->Open();
-  other->UserTable->Delete();
+  RenameInAnotherCopy("Anna", nullptr);
   DataModule1->UserTable->Refresh();
   EXPECT_EQ(MainForm->CurrentUser, "");
   EXPECT_FALSE(ShowResultsForm);
@@ -400,12 +384,8 @@ TEST_F(Users, WhoAreGoneHandTheirWindowsToNobody) {
 
 TEST_F(Users, AreTheSameUnderANameFromAnotherCopy) {
   for (const char* name : {"Bob", "Anna"}) Add(name);
-  const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
-  other->UserTable->Open();
-  other->UserTable->Edit();
-  other->UserTable->FieldByName("User").SetAsString("Zoe");
-  other->UserTable->Post();
-  ExpectMessage(Format(LoadStr(txDeleteUser), "Anna"), mbYes);
+  RenameInAnotherCopy("Anna", "Zoe");
+  ExpectMessage(Format(LoadStr(txDeleteUser), "Zoe"), mbYes);
   Choose("Users", "Delete User");
   EXPECT_EQ(Names(), "Bob ");
 }

@@ -63,7 +63,7 @@ bool TEditClassInShowForm::EditClassResult() {
   const TDataModule1& book = *DataModule1;
   const TListOrder classes(*book.ClassTable), horses(*book.HorsesTable), judges(*book.JudgesTable);
   const TOwned<TEditClassInShowForm> form(New<TEditClassInShowForm>(nullptr));
-  return form->EditRow("ClassNum;DudidNum;Place");
+  return form->EditRow("ClassNum;DudidNum");
 }
 
 void TEditClassInShowForm::FormCreate(TObject*) {

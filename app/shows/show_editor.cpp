@@ -11,8 +11,11 @@
 #include "controls/edit/lookup_combo.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
+#include "platform/core/resources.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/action.h"
 #include "platform/ui/session_end.h"
@@ -104,7 +107,9 @@ void EndEditing(TDataSet& rows, bool post) {
 // A dialog that was only opened leaves nothing behind.
 bool IsBegun(const TDataSet& row) {
   const auto has = [&](const char* field) { return !row.FieldByName(field).IsNull(); };
-  return &row == &Results() ? has("ClassNum") || has("DudidNum") : has("CostNum") || has("Cost");
+  return std::ranges::any_of(&row == &Results() ? std::vector{"ClassNum", "DudidNum", "PrizeMoney", "ClassFee"}
+                                                : std::vector{"CostNum", "Cost"},
+                             has);
 }
 
 void EndUnasked(TDataSet& rows) {
@@ -183,7 +188,8 @@ bool TEditShowForm::Edit(TUnsavedVisit visit, bool is_new) {
     if (open && DataModule1->EditingVisit()) Quietly([] { open->PutAside(); });
   });
   const TMeanwhile shown(open, form.get());
-  if (form->visit_.File) Tell(txVisitUnsaved);
+  if (form->visit_.File) 
+    Tell(Format(LoadStr(txVisitUnsaved), form->visit_.Show + ", " + DateToStr(form->visit_.Date)));
   const bool ok = form->ShowModal() == mrOk;
   if (DataModule1->EditingVisit()) Quietly([&] { form->PutAside(); });
   return ok;
@@ -191,8 +197,7 @@ bool TEditShowForm::Edit(TUnsavedVisit visit, bool is_new) {
 
 // What was just ticked is not in its row yet.
 TVisitRows TEditShowForm::Rows() {
-  if (OneJudgePerClassEdit->Modified())
-    DataModule1->VisitTable->FieldByName("OneJudgePerClass").SetAsBoolean(OneJudgePerClassEdit->Checked());
+  Quietly([] { DataModule1->VisitTable->WriteTyped(); });
   return WrittenRows();
 }
 

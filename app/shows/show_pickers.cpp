@@ -1,5 +1,6 @@
 // The small dialogs around the visit editor: date and show of a new visit, and one of its costs.
 #include "app/common/data_module.h"
+#include "app/common/date_list.h"
 #include "app/common/message_box.h"
 #include "app/lists/list_editors.h"
 #include "app/shows/show_editor.h"
@@ -54,7 +55,7 @@ void TGetShowDateForm::FormCreate(TObject*) { DateEdit->SetDate(Today()); }
 
 void TGetShowDateForm::OkBtnClick(TObject*) {
   const TDateTime date = DateEdit->Date();
-  if (date == 0) return DateEdit->SetFocus();  // emptied
+  if (date == 0 || !IsMeant(date)) return DateEdit->SetFocus();  // 0: emptied
   if (!DataModule1->HasVisit(date)) return SetModalResult(mrOk);
   Tell(txShowOnDate);
   DateEdit->SetFocus();

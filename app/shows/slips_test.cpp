@@ -32,6 +32,7 @@ struct Slips : TShowsTest {
     Answer(std::move(work));
     Click(*ShowResultsForm->EditBtn);
   }
+  static void ExpectUnsaved(const char* visit) { ExpectMessage(Format(LoadStr(txVisitUnsaved), visit)); }
   static std::string Classes() { return Rows(*DataModule1->VisitResultsTable, "ClassName;DudidName;Place"); }
 
   // All that is stored, of everybody.
@@ -268,9 +269,9 @@ TEST_F(Slips, AnotherClassOrCostOverAnOldOneLeavesBoth) {
     EXPECT_EQ(Classes(), "Trail Fox 1, Poles Fox 1, Trail Fox 1, Barrels Star 1");
     change(classes, {"Poles", "Star"}, "Trail, Fox", mbNo);
     EXPECT_EQ(Classes(), "Poles Star 1, Poles Fox 1, Trail Fox 1, Barrels Star 1");
-    change(classes, {"", "Fox", "", "", "7"});  // the horse and its prize
-    EXPECT_EQ(Classes(), "Poles Fox 1, Poles Fox 1, Trail Fox 1, Barrels Star 1") << "a correction";
-    change(classes, {"", "Star", "2"}, "Poles, Fox", mbNo);  // the same class on her other horse
+    change(classes, {"", "", "2", "", "7"});
+    EXPECT_EQ(Classes(), "Poles Star 2, Poles Fox 1, Trail Fox 1, Barrels Star 1") << "a correction";
+    change(classes, {"", "Fox", "", "", "5"}, "Poles, Star", mbNo);  // the same class on her other horse
     form.PageControl1->SetActivePageIndex(1);
     Settle();
     change(costs, {"Hay", "5"}, "Fuel");
@@ -306,7 +307,7 @@ TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
   EXPECT_EQ(Book(), before) << "nothing is stored that was not saved";
 
   const auto come_back = [](std::function<void(TEditShowForm&)> work) {
-    ExpectMessage(txVisitUnsaved);
+    ExpectUnsaved("Autumn Cup, 5/1/2004");
     Answer<TEditShowForm>([work](TEditShowForm& form) {
       EXPECT_EQ(form.ShowTitle->Caption() + " " + form.DateLabel->Caption(), "Autumn Cup 5/1/2004");
       EXPECT_EQ(Rows(*DataModule1->VisitResultsTable, "ClassName;DudidName;Place;JudgePlace1;PrizeMoney"),
@@ -363,7 +364,7 @@ TEST_F(Slips, WhenTheDesktopGoesTheVisitWaitsForItsRider) {
 
   // What she gives up is not offered again.
   Click(*ShowResultsForm->ExitBtn);
-  ExpectMessage(txVisitUnsaved);
+  ExpectUnsaved("Spring Fair, 6/1/2004");
   Answer<TEditShowForm>([](TEditShowForm& form) {
     ExpectMessage(txSaveChanges, mbNo);
     Click(*form.CancelBtn);
@@ -411,7 +412,7 @@ TEST_F(Slips, AWaitingVisitThatWasTakenBackDoesNotReturn) {
   InVisit(tick_and_end);
   EndSession();
   EXPECT_EQ(UnsavedFiles().size(), 1u);
-  ExpectMessage(txVisitUnsaved);
+  ExpectUnsaved("Spring Fair, 6/1/2004");
   Answer<TEditShowForm>(tick_and_end);
   Click(*MainForm->ShowBtn);
   Settle();
@@ -435,7 +436,7 @@ TEST_F(Slips, ANewVisitThatWaitedGetsAnotherDateWhereItsOwnIsTaken) {
   Click(*ShowResultsForm->NewBtn);
   EndSession();
   Write(Day(7, 1), 1, {Result(3)});
-  ExpectMessage(txVisitUnsaved);
+  ExpectUnsaved("Spring Fair, 7/1/2004");
   Answer<TEditShowForm>([](TEditShowForm& form) {
     ExpectMessage(txShowOnDate);
     Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("7/2/2004\r"); });

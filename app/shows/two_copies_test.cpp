@@ -240,7 +240,7 @@ TEST_F(TwoCopies, AVisitThatWaitsIsOfferedInOneOfThem) {
     OpenShows();
     Click(*ShowResultsForm->ExitBtn);
   }
-  ExpectMessage(txVisitUnsaved);
+  ExpectMessage(Format(LoadStr(txVisitUnsaved), "Spring Fair, 6/1/2004"));
   Answer<TEditShowForm>([](TEditShowForm& form) { Click(*form.OkBtn); });
   OpenShows();
   EXPECT_EQ(Book(), "6/1/2004 Spring Fair: Barrels; ");

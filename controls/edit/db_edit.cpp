@@ -787,15 +787,14 @@ bool TwwDBCustomEdit::TakesUnsettled(std::string_view typed) {
   if (IsMasked() || !TakesFractions() || !std::all_of(typed.begin(), typed.end(), fits)) return false;
   std::string stays = EditText();
   stays.erase(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()));
-  unsettled_ = std::any_of(typed.begin(), typed.end(), IsAmountSign) ||
-               (unsettled_ && std::any_of(stays.begin(), stays.end(), IsAmountSign));
+  const std::string before = stays.substr(0, static_cast<std::size_t>(SelStart()));
+  const bool ends_amount = typed == "-" && HasAmountSigns(before + "-");
+  unsettled_ = ends_amount || HasAmountSigns(typed) || (unsettled_ && HasAmountSigns(stays));
   return unsettled_;
 }
 
 std::optional<std::string> TwwDBCustomEdit::SettledText() const {
-  const std::string& text = Text();
-  const bool signs = unsettled_ && std::any_of(text.begin(), text.end(), IsAmountSign);
-  return signs ? PlainAmount(text, Decimals()) : text;
+  return unsettled_ ? PlainAmount(Text(), Decimals()) : Text();
 }
 
 bool TwwDBCustomEdit::SettleNumber() {
@@ -825,7 +824,7 @@ void TwwDBCustomEdit::DoCut() {
 void TwwDBCustomEdit::DoUndo() {
   if (!CanUndo() || !BeginEdit()) return;
   inherited::DoUndo();
-  unsettled_ = TakesFractions() && std::any_of(Text().begin(), Text().end(), IsAmountSign);
+  unsettled_ = TakesFractions() && HasAmountSigns(Text());
 }
 
 // Why the field cannot have this text; empty: it can.

@@ -173,7 +173,9 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
                               {"12 50", 0, 0},
                               {".", 0, 0},
                               {"$", 0, 0},
-                              {"$25", 25, 25}};
+                              {"$25", 25, 25},
+                              {"45,-", 45, 45},
+                              {"$1 250.-", 1250, 1250}};
   if (Locale().DecimalSeparator == ',')
     for (TCase& one : cases)
       for (char& c : one.Text) c = c == ',' ? '.' : c == '.' ? ',' : c;
@@ -745,7 +747,7 @@ TEST_F(DbEdit, Habits) {
   TypeKey(VK_HOME);
   TypeKey(VK_DELETE);
   EXPECT_EQ(edit.Text(), "tar");
-  DoubleClick(edit);
+  Click(edit, 8, 8), ClickMouse();
   TypeKey('X', Ctrl);
   EXPECT_EQ(edit.Text(), "");
   EXPECT_EQ(ClipboardText(), "tar");

@@ -50,7 +50,7 @@ class TwwColumn {
   const std::string& FooterValue() const { return footer_; }
   void SetFooterValue(const std::string& text);
 
-  // How the column's cells look and are edited, from the ControlType lines (component_routines.h).
+  // How the column's cells look and are edited, from the ControlType lines (controls/services/field_settings.h).
   const std::string& ControlKind() const { return kind_; }  // "CheckBox", "CustomEdit"...; empty: as text
   const std::string& ControlParameters() const { return parameters_; }
   TWinControl* Control() const { return control_.Get(); }  // for a kind that names one

@@ -114,7 +114,7 @@ void TwwCustomDBGrid::WriteTyped() {
 
 void TwwCustomDBGrid::WriteText(TField& field, const std::string& typed) {
   std::string text = typed;
-  if (TakesAmounts(field) && std::ranges::any_of(typed, IsAmountSign)) {
+  if (TakesAmounts(field) && HasAmountSigns(typed)) {
     const std::string& format = static_cast<TNumericField&>(field).DisplayFormat();
     const auto amount = PlainAmount(typed, AmountDecimals(format, field.DataType() == ftCurrency));
     if (!amount) DatabaseErrorFmt("'%s' is not a valid value for field '%s'", typed, field.DisplayName());

@@ -38,6 +38,8 @@ std::optional<std::string> ReadWith(char decimal_sign, std::string_view text, in
   return *number + Locale().DecimalSeparator + std::string(fraction);
 }
 
+bool HasNoCents(std::string_view text) { return text.ends_with(",-") || text.ends_with(".-"); }
+
 // What stands around the digits: blanks, the money sign, a minus or what stands for it.
 class TSurroundings {
  public:
@@ -63,6 +65,7 @@ class TSurroundings {
     if (rest_.size() < 2) return false;
     const bool brackets = rest_.front() == '(' && rest_.back() == ')';
     if (brackets) rest_.remove_suffix(1);
+    if (!brackets && HasNoCents(rest_)) return rest_.remove_suffix(2), true;
     negative_ = brackets || rest_.front() == '-' || rest_.back() == '-';
     if (!brackets && rest_.back() == '-') return rest_.remove_suffix(1), true;
     if (!negative_ && rest_.front() != '+') return false;
@@ -103,6 +106,8 @@ bool IsAmountSign(char character) {
   return bracket || IsBlank(character) || character == OtherDecimalSign() || character == locale.ThousandSeparator ||
          LowerCase(locale.CurrencyString).find(LowerCase(character)) != std::string::npos;
 }
+
+bool HasAmountSigns(std::string_view text) { return HasNoCents(text) || std::ranges::any_of(text, IsAmountSign); }
 
 bool HoldsSeveralCells() {
   const std::u16string text = ClipboardWideText();

@@ -18,6 +18,7 @@ int AmountDecimals(std::string_view display_format, bool money);
 
 // Whether the character may stand in an amount without being a part of the plain one.
 bool IsAmountSign(char character);
+bool HasAmountSigns(std::string_view text);  // or "45,-", a price without cents: PlainAmount is to read it
 
 // Whether the clipboard has several cells of a table, side by side: "1" and "250" are not 1 250.
 bool HoldsSeveralCells();

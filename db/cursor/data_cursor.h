@@ -102,7 +102,6 @@ class TDataCursor : public TExpressionTable {
 
   // Appended records keep the identity that their buffer has. Only tables with an auto-increment field, unless forced.
   virtual void SetSuppressAutoInc(bool on, bool force = false);
-  bool SuppressesAutoInc() const { return suppress_auto_inc_; }
 
   // The header of the table, which may be closed. In that of another version only Version is set.
   virtual TDataHeader GetDataHeader() = 0;
@@ -210,7 +209,6 @@ class TDataCursor : public TExpressionTable {
   void SetRangeToRecords(const std::uint8_t* start_values, int start_field_count, const std::uint8_t* end_values,
                          int end_field_count);
   virtual void ResetRange() = 0;
-  bool HasRange() const { return range_active_; }
 
   // --- Position ------------------------------------------------------------------------------------------------------
   // Before the first and behind the last record the cursor still holds that record; IsBOF or IsEOF tells. Both at once:

@@ -182,6 +182,12 @@ bool TOSFile::IsDeleted() const {
   return statx(handle_, "", AT_EMPTY_PATH, STATX_NLINK, &status) == 0 && status.stx_nlink == 0;
 }
 
+bool TOSFile::IsAt(const std::string& path) const {
+  struct stat own, there;
+  return fstat(handle_, &own) == 0 && stat(path.c_str(), &there) == 0 && own.st_ino == there.st_ino &&
+         own.st_dev == there.st_dev;
+}
+
 ESystemLock TOSFile::Lock(ERangeLock kind, std::int64_t offset, std::int64_t length) {
   auto lock = LockOf(kind == rlExclusive ? F_WRLCK : F_RDLCK, offset, length);
   if (fcntl(handle_, F_OFD_SETLK, &lock) == 0) return slTaken;

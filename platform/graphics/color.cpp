@@ -84,7 +84,7 @@ constexpr bool SystemColorsComplete() {
     if (Names[PlainColors + i].Color != clScrollBar + i || Names[PlainColors + i].Look.empty()) return false;
   return true;
 }
-static_assert(SystemColorsComplete(), "each system colour of color.h has a line in `names`, in the same order");
+static_assert(SystemColorsComplete(), "each system colour of color.h has a line in Names, in the same order");
 
 TSystemColors own_colors = nullptr;
 

@@ -1,5 +1,6 @@
 #include "platform/ui/doorman.h"
 
+#include <algorithm>
 #include <map>
 
 #include "platform/core/clock.h"
@@ -12,6 +13,8 @@ constexpr int AtOnce = 80;        // no hand is that quick on purpose
 constexpr int Pause = 500;        // she has stopped typing, and looks
 constexpr int NextLetter = 2000;  // while one looks for a letter, one has not read a question
 constexpr int FirstLook = 300;    // nobody can aim at what has come into view since
+
+constexpr int AnswerKeys[] = {VK_LEFT, VK_RIGHT, VK_RETURN, VK_SPACE};
 
 struct TState {
   struct THeld {
@@ -28,6 +31,7 @@ struct TState {
   TPressTime Lost;    // the last one that nobody got, with what follows it
   TPressTime Typed;   // the last one that was for no question
   TPressTime Letter;  // the last one typed at a question
+  int Alt = 0;        // the number of its last press
 
   struct {
     TRef<TWinControl> Target;
@@ -66,10 +70,12 @@ bool Writes(TWinControl& control) {
 bool IsTypedOn(const TCustomForm& question, const TDoorman::TStroke& stroke) {
   TState& state = State();
   if (stroke.Time.Told && !TWindow::Of(question)->IsSeenBy(stroke.Number)) return true;
-  if (stroke.Shift.Has(ssAlt) || stroke.Key == VK_ESCAPE) return false;
+  if (stroke.Shift.Has(ssAlt)) return state.Alt && !TWindow::Of(question)->IsSeenBy(state.Alt);
+  if (stroke.Key == VK_ESCAPE) return false;
   const bool in_a_word = stroke.Time - state.Letter < NextLetter;
   if (stroke.Text.empty() || stroke.Text[0] <= u' ')
-    return in_a_word || stroke.Key == VK_TAB || stroke.Time - state.Typed < Pause;
+    return in_a_word || std::ranges::find(AnswerKeys, stroke.Key) == std::end(AnswerKeys) ||
+           stroke.Time - state.Typed < Pause;
   if (!in_a_word && question.LettersPressButtons()) return false;
   state.Letter = stroke.Time;
   return true;
@@ -148,6 +154,7 @@ TCustomForm* TDoorman::InFront() {
 TCustomForm* TDoorman::FormFor(const TStroke& stroke) {
   TCustomForm* form = InFront();
   if (!form) return nullptr;
+  if (stroke.Key == VK_MENU && !stroke.Repeats) State().Alt = stroke.Number;
   if (stroke.Repeats) return RepeatCounts(*form, stroke) ? form : nullptr;
   if (stroke.Key < VK_SHIFT || stroke.Key > VK_MENU) {
     if (BelongsToStrokeBefore(stroke)) return nullptr;

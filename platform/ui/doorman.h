@@ -16,8 +16,9 @@
 //
 // Keys that nobody gets
 //  3. A question or notice (TCustomForm::SafeAnswer) takes nothing from somebody who has not read it: no key pressed
-//     before its window was on the screen, no Tab, no plain letter, and nothing that goes on from that without a pause.
-//     What names an answer, and Escape, which changes nothing, count as soon as there is something to see.
+//     before its window was on the screen, none but the arrows, Enter and the blank that lead to an answer, no letter
+//     with an Alt that was down before it asked, and nothing that goes on from that without a pause. What names an
+//     answer, and Escape, which changes nothing, count as soon as there is something to see.
 //  4. Enter or Escape once more, struck at once by a hand that trembles or pressed again since nothing had happened,
 //     belongs to the first when that has brought another window in front. What follows the impatient one without a
 //     pause goes with it: none is dropped alone out of a stream.

@@ -270,7 +270,9 @@ TRefusals& Refusals() { return *(refusals ? refusals : refusals = new TRefusals)
 void RefuseInput(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, true); }
 void NoteCorrection(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, false); }
 
-void RefuseForeignText(TWinControl& field) { Refusals().Note(field, ForeignText, HoldsValue(field)); }
+void RefuseForeignText(TWinControl& field) {
+  Refusals().Note(field, ForeignText, HoldsValue(field) || !HoldsText(field));
+}
 
 bool IsCutShort(const TWinControl& field) { return refusals && refusals->IsCutShort(field); }
 

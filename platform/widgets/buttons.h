@@ -180,7 +180,6 @@ class TCustomCheckBox : public TWinControl {
   virtual void Toggle();        // what the user does with it
   bool ClicksDisabled = false;  // changes of the state report nothing
   bool Hot() const { return hot_; }
-  bool SpaceDown() const { return held_; }
   TLooks Looks() const;
   virtual void DrawBox(TCanvas& canvas, int x, int y, TLooks looks);
 

@@ -583,7 +583,7 @@ void TCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y
     drags_ = false;
     if (all) {
       SelectAll();
-    } else if (shift.Has(ssDouble)) {
+    } else if (shift.Has(ssDouble) && (x < CharPos(at + 1).X || ClickMarksAll())) {
       SetSelection(WordEdge(at + 1, -1), WordEdge(at, 1));
       const std::size_t word = Trim(SelText()).size();  // the blank stays when another word is typed over it
       SetSelection(SelStart(), SelStart() + static_cast<int>(word));

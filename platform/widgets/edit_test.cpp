@@ -297,6 +297,9 @@ TEST_F(Line, AWordMarkedByADoubleClickLeavesItsBlank) {
   Click(*edit, 48, 13), ClickMouse();
   TypeText("Jo");
   EXPECT_EQ(edit->Text(), "Mary Jo Lee");
+  Click(*edit, edit->Width() - 5, 13), ClickMouse();
+  TypeText("s");
+  EXPECT_EQ(edit->Text(), "Mary Jo Lees") << "behind the text there is no word";
 }
 
 TEST_F(Line, ReadOnlyStillCopies) {

@@ -82,7 +82,7 @@ void TCustomRichEdit::MoveParagraph(int direction, bool select) {
 
 TTextRange TCustomRichEdit::UnitAt(TPoint point) const {
   const int nearest = CharAt(point), under = state_->Layout.CharAt(point - TextOrigin());
-  if (state_->Unit == unWord) return Document().WordAt(under < 0 ? nearest : under);
+  if (state_->Unit == unWord && under >= 0) return Document().WordAt(under);
   if (state_->Unit == unParagraph) return Document().ParagraphRange(Document().ParagraphAt(nearest));
   return {nearest, 0};
 }
