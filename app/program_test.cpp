@@ -303,7 +303,7 @@ TEST_F(Program, TheUsersMenuTakesLettersForNames) {
   Restart();
   Choose("Users", "Anna");
   const std::pair<const char*, const char*> typed[] = {{"Daisy Miller\t\r", "Anna"}, {"Clara Moss\r", "Clara Moss"},
-                                                       {"dx\ba\r", "Dana"},          {"Clarissa\r", "Dana"},
+                                                       {"dx\ba\r", "Dana"},          {"Clarissa\rmartha\r", "Martha"},
                                                        {"Zoe\r", "Zo\xEB Hill"},     {"anna\r", "Anna"},
                                                        {"Zo hill\r", "Zo\xEB Hill"}, {"dana\r", "Dana"}};
   for (const auto& [name, opened] : typed) {

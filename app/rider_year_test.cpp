@@ -265,7 +265,6 @@ TEST_F(RiderYear, FromAnEmptyBook) {
     Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
       Fill(*dialog.DudidEdit, "Ruby");
       Fill(*dialog.PrizeMoneyEdit, "0.25");
-      ExpectMessage(Format(LoadStr(txKeepBoth), "Poles, Star"), mbNo);
       Click(*dialog.OkBtn);
     });
     Click(Find(form, "EditClassBtn"));

@@ -26,8 +26,8 @@ bool BeginsWith(const TCoolItem& rider, std::string_view typed) {
 }  // namespace
 
 bool TUsersMenu::HandleInput(const TInput& input) {
-  if (!Shown()) typed_.clear();
   const bool alt = input.Key == VK_MENU || input.Shift == TShiftState{ssAlt};
+  if (!Shown() || alt) typed_.clear();
   if (!Shown() || input.Kind != ikKeyDown || !alt || !ListensToKeys(input)) return inherited::HandleInput(input);
   if (input.Key == VK_MENU) return false;  // the letter is still to come
   const auto items = Items();
@@ -37,7 +37,7 @@ bool TUsersMenu::HandleInput(const TInput& input) {
 }
 
 void TUsersMenu::KeyAction(int key, TShiftState shift) {
-  if (key == VK_UP || key == VK_DOWN) typed_.clear();
+  if (key == VK_UP || key == VK_DOWN || key == VK_RETURN) typed_.clear();  // also where it has found nobody
   if (IsLetterOrDigit(key))
     typed_ += static_cast<char>(key);
   else if (key == VK_BACK && !typed_.empty())

@@ -90,12 +90,12 @@ const std::vector<std::string> Texts = {"Daisy Miller",
                                         "&nNutmeg\r",
                                         "33.33\t\r",
                                         "yes\r",
-                                        "<Left>\b\r",
-                                        "<Down>\r",
-                                        "\t\t<Up>\r",
                                         "We rode.\r\rY",
                                         "Fritz at home\t\r\r",
                                         "Western\tLuna\t1\t9\t20\t12.50\t5\tBrown\t\r"};
+
+// In a field they do what they say. A question must not take them for an answer.
+const std::vector<std::string> Corrections = {"<Left>\b\r", "<Left><Del>\r", "<Down>\r", "\t\t<Up>\r"};
 
 // --- The book -------------------------------------------------------------------------------------------------------
 
@@ -215,6 +215,7 @@ TLines Losses(const TLines& before, const TLines& now, const std::string& typed)
 struct TPress {
   std::string Name;
   std::function<void()> Do;
+  bool Asks = false;  // a question comes up
 };
 
 void GatherButtons(TControl& control, std::vector<TPress>& presses) {
@@ -283,7 +284,7 @@ class TStranger {
   enum TPart { ptReaching, ptLooking, ptTyping };
   struct TCase {
     const TPress* Press;
-    const std::string* Text;
+    std::string Text;
     std::set<int> Pauses;
   };
 
@@ -333,8 +334,11 @@ class TStranger {
       case_ = state_.Name + std::string("\t") + press.Name;
       if (Fork(ptLooking)) return Do(press), true;
       if (press.Name == Nothing) KeepWhatIsThere();
-      const bool is_new = sights.insert(ReadFile(folder_ + "sight")).second && press.Name != Nothing;
-      if (is_new && press.Name.find(options_.Press) != std::string::npos) presses_.push_back(press);
+      const std::string sight = ReadFile(folder_ + "sight");
+      const bool is_new = sights.insert(sight).second && press.Name != Nothing;
+      if (!is_new || press.Name.find(options_.Press) == std::string::npos) continue;
+      presses_.push_back(press);
+      presses_.back().Asks = sight.find("TMsgForm") != sight.npos;
     }
     return false;
   }
@@ -349,13 +353,14 @@ class TStranger {
     if (FindPresses()) return;
     std::vector<TCase> cases;
     for (const TPress& press : presses_)
-      for (const std::string& text : Texts)
-        for (const std::set<int>& pauses : PausesOf(text)) cases.push_back({&press, &text, pauses});
+      for (const std::vector<std::string>& texts : {Texts, press.Asks ? Corrections : std::vector<std::string>()})
+        for (const std::string& text : texts)
+          for (const std::set<int>& pauses : PausesOf(text)) cases.push_back({&press, text, pauses});
     const std::size_t all = cases.size();
     std::ranges::shuffle(cases, random_);
     if (options_.Cases) cases.resize(std::min<std::size_t>(all, options_.Cases));
     for (const TCase& one : cases)
-      if (Try(*one.Press, *one.Text, one.Pauses)) return;
+      if (Try(*one.Press, one.Text, one.Pauses)) return;
     Tell("# " + std::string(state_.Name) + ": " + std::to_string(presses_.size()) + " presses, " +
          std::to_string(cases.size()) + " of " + std::to_string(all) + " cases, " + std::to_string(faults_) +
          " losses");

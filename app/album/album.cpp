@@ -276,7 +276,7 @@ void TPhotoAlbumForm::DescKeyPress(TObject*, char& key) {
   const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
   if (!writes || Writing() || (!Photos().IsEmpty() && EditRow())) return;
   key = 0;
-  wwDBRichEdit1->SetSelection(wwDBRichEdit1->TextLength(), 0);  // another copy has changed it, and it was read anew
+  if (wwDBRichEdit1->CaretPos() == 0) WriteDescription();  // another copy may have changed it, and it was read anew
 }
 
 void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
@@ -320,10 +320,7 @@ void TPhotoAlbumForm::DataSetCancel1Execute(TObject*) {
     CancelRow();
 }
 
-void TPhotoAlbumForm::WriteOn() {
-  if (!Writing()) return WriteDescription();
-  wwDBRichEdit1->SetFocus();
-}
+void TPhotoAlbumForm::WriteOn() { wwDBRichEdit1->SetFocus(); }
 
 void TPhotoAlbumForm::CancelRow() {
   PutAsideOrForget();

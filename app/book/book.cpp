@@ -206,7 +206,9 @@ void TBook::OpenAllTables() {
   WithBookLocked([&] {
     CheckFiles();
     const std::vector<std::string> missing = MissingTables();
+    missing_tables_.insert(missing.begin(), missing.end());  // also when something else then leads to a repair
     const bool repaired = FileExists(RepairMark()), restore = repaired || !missing.empty();
+    if (!repaired) CheckForLostTables();
     try {
       UpgradeTables();
       for (TmeEngineTable* table : Tables()) {
@@ -214,8 +216,8 @@ void TBook::OpenAllTables() {
         if (!repaired && CanWrite()) CheckRows(*table);
       }
       // A copy that broke off. Older versions had fewer tables, and without rows they were just being made.
-      if (!repaired && old_versions_.empty() && std::ranges::any_of(Tables(), &TmeEngineTable::RecordCount))
-        missing_tables_ = missing;
+      if (!old_versions_.empty() || std::ranges::none_of(Tables(), &TmeEngineTable::RecordCount))
+        missing_tables_.clear();
       InsertDefaultRows();
       if (CanWrite() && (restore || (!KeptLeftovers() && NewestAreMissing()))) RestoreLostRows();
       ApplyUpgradeFixes();

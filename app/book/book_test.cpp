@@ -591,6 +591,13 @@ TEST_F(TLossTest, ACopyThatBrokeOffSaysWhatIsMissing) {
   EXPECT_EQ(book->RepairLosses().find("Journal"), std::string::npos);
   After([](const std::string&) {});
   EXPECT_EQ(book->RepairLosses(), "");
+
+  After([](const std::string& files) {  // in the middle of a file, which leads to a repair
+    for (const TFolderEntry& entry : ListFolder(files))
+      if (!entry.Folder && entry.Name > "Shows.DAT") DeleteFile(files + entry.Name);
+    WriteFile(files + "Shows.DAT", ReadFile(files + "Shows.DAT").substr(0, 300));
+  });
+  for (const char* part : {"UserShows", "Users"}) EXPECT_NE(losses.find(part), std::string::npos) << losses;
 }
 
 TEST_F(TLossTest, LostNamesAreNumbersThatCanBeChanged) {

@@ -116,17 +116,16 @@ std::vector<std::string> TBook::MissingTables() const {
 // An older copy of a whole table lacks what was added last, and the next new rider or horse would take its place in all
 // that refers to it. The last rows tell most of it; to look at all would take too long.
 bool TBook::NewestAreMissing() const {
-  const auto is_missing = [](const TmeEngineTable* table, const char* number, TmeEngineTable* list) {
-    return table->FieldByName(number).AsInteger() > list->LastAutoIncValue();
-  };
-  for (TmeEngineTable* table : {JournalTable, PhotoTable, UserShowTable, ResultsTable}) {
-    table->Last();
-    if (is_missing(table, "UserNum", UserTable)) return true;
-  }
   const std::set<int> writing = RidersWithUnsavedEntries(folder_);
-  return (!writing.empty() && *writing.rbegin() > UserTable->LastAutoIncValue()) ||
-         is_missing(ResultsTable, "DudidNum", HorsesTable) || is_missing(ResultsTable, "ClassNum", ClassTable) ||
-         is_missing(ResultsTable, "JudgeNum1", JudgesTable) || is_missing(ResultsTable, "ShowNum", ShowTable) ||
+  int last_rider = writing.empty() ? 0 : *writing.rbegin();
+  TUseChanges uses;
+  for (TmeEngineTable* table : {JournalTable, PhotoTable, UserShowTable, ResultsTable, UserCostsTable}) {
+    table->Last();
+    if (table->IsEmpty()) continue;
+    last_rider = std::max(last_rider, NumberOf(*table, "UserNum"));
+    uses.AddRow(*table, 1);
+  }
+  return last_rider > UserTable->LastAutoIncValue() || uses.AreAhead(*this) ||
          (!ResultsTable->IsEmpty() && !UserShowTable->FindKey(ResultsTable->FieldValues("UserNum;Date")));
 }
 

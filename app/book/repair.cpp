@@ -233,7 +233,7 @@ bool TBook::RepairAllTables() {
       if (!failure) failure = std::current_exception();
     }
   };
-  missing_tables_.clear();
+  if (AllTablesInBrowseMode()) missing_tables_.clear();  // it was opened, and has told them
   lost_tables_.clear();
   cut_tables_.clear();
   restored_rows_ = false;
@@ -279,7 +279,7 @@ std::string TBook::RepairLosses() const {
   const auto add = [&](int number, const std::vector<std::string>& names) {
     if (!names.empty()) text += Format(LoadStr(number), Listed(names)) + "\r\n";
   };
-  add(txTablesMissing, missing_tables_);
+  add(txTablesMissing, {missing_tables_.begin(), missing_tables_.end()});
   add(txTablesLost, lost_tables_);
   add(txTablesCut, cut_tables_);
   if (restored_rows_) text += LoadStr(txNamesLost) + "\r\n";

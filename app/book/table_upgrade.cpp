@@ -136,13 +136,26 @@ void TBook::RemoveWorkFiles() {
   }
 }
 
+static bool IsOld(TmeEngineTable* table) {
+  return table->GetExists() &&
+         (table->UserMajorVersion() < 3 || table->UserMinorVersion() < table->NewUserMinorVersion());
+}
+
+// A copy of the book broke off, or is still under way: nothing may be made anew before she knows. Older versions had
+// fewer tables, and without rows they were just being made.
+void TBook::CheckForLostTables() const {
+  const std::vector<std::string> missing = MissingTables();
+  const auto has_rows = [this](const TmeEngineTable* table) {
+    const std::string index = FilesOf(*table)[1];
+    return FileExists(index) && FileSize(index) > 2 * PageSize;
+  };
+  if (!missing.empty() && std::ranges::any_of(Tables(), has_rows) && std::ranges::none_of(Tables(), IsOld))
+    RaiseTableError(ENGINE_OSENOENT, missing.front(), folder_);
+}
+
 void TBook::UpgradeTables() {
   old_versions_.clear();
-  const auto is_old = [](TmeEngineTable* table) {
-    return table->GetExists() &&
-           (table->UserMajorVersion() < 3 || table->UserMinorVersion() < table->NewUserMinorVersion());
-  };
-  if (std::ranges::any_of(Tables(), is_old)) MakeWritable();
+  if (std::ranges::any_of(Tables(), IsOld)) MakeWritable();
   for (TmeEngineTable* table :
        {UserTable, JournalTable, PhotoTable, ResultsTable, ShowTable, ClassTable, UserShowTable, HorsesTable})
     RebuildTable(*table);

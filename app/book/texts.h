@@ -62,8 +62,8 @@ enum TTextNumber {
   txDeleteShow = 65104,
   txDatesSwapped = 65105,
   txNothingToPrint = 65111,
-  txNoAmount = 65117,  // an example
-  txKeepBoth = 65196,  // the row that was written over
+  txNoAmount = 65117,      // an example
+  txKeepBoth = 65196,      // the row that was written over
   txVisitUnsaved = 65189,  // the show, the day
   txShowGone = 65150,
 

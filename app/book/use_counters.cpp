@@ -70,6 +70,13 @@ void TUseChanges::AddRow(const TDataSet& row, int delta) {
   });
 }
 
+bool TUseChanges::AreAhead(const TBook& book) const {
+  return std::ranges::any_of(changes_, [&](const auto& change) {
+    const auto& [list, number] = change.first;
+    return number > (book.*Lists[list].Table)->LastAutoIncValue();
+  });
+}
+
 bool TUseChanges::Write(TBook& book) {
   book.ShowTable->CancelRange();
   for (const auto& [row, delta] : changes_) {

@@ -24,6 +24,9 @@ class TUseChanges {
  public:
   void AddRow(const TDataSet& row, int delta);  // the current row of Results, UserShows or UserCosts
 
+  // A row refers to a number that its list has not given to anybody yet.
+  bool AreAhead(const TBook& book) const;
+
   // In a transaction. A number that names no row changes nothing. False: there was one, which is to be used more often
   // but has been deleted in another copy of the program.
   bool Write(TBook& book);

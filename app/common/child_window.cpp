@@ -6,11 +6,9 @@
 #include "platform/core/files.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
-#include "platform/core/text.h"
 #include "platform/data/data_source.h"
 #include "platform/ui/application.h"
 #include "platform/ui/session_end.h"
-#include "platform/ui/window.h"
 #include "platform/widgets/rich_edit.h"
 
 PUBLISHED(TWritingForm) {
@@ -18,7 +16,6 @@ PUBLISHED(TWritingForm) {
   HANDLER(FormCloseQuery);
   HANDLER(FormClose);
   HANDLER(ExitBtnClick);
-  HANDLER(LetterForPage);
 }
 
 void TWritingForm::Open() {
@@ -78,14 +75,6 @@ void TWritingForm::FormClose(TObject*, TCloseAction& action) {
 }
 
 void TWritingForm::ExitBtnClick(TObject*) { Close(); }
-
-void TWritingForm::LetterForPage(TObject*, char& key) {
-  if (!PlainLetter(key)) return;
-  const std::u16string letter = ToWide({&key, 1});
-  key = 0;
-  WriteOn();
-  TextForFocus(letter);
-}
 
 bool TWritingForm::ChangesText(const TCustomRichEdit& text, int key, TShiftState shift) {
   const bool ctrl = shift == TShiftState{ssCtrl}, erases = key == VK_DELETE || (ctrl && key == 'X');

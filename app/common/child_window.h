@@ -18,8 +18,6 @@ class TWritingForm : public TForm {
   void FormCloseQuery(TObject*, bool& can_close) { can_close = Settle(); }
   void FormClose(TObject*, TCloseAction& action);
   void ExitBtnClick(TObject*);
-  // For a date, a size, an arrow, which have none: who writes on without a look at the screen means the page.
-  void LetterForPage(TObject*, char& key);
 
   // Gives it up without a question.
   virtual void CancelRow() = 0;
@@ -33,7 +31,7 @@ class TWritingForm : public TForm {
   bool Differs(const TField* but_for = nullptr);  // a field of what is being written, from what is stored
   virtual bool Changed() { return Differs(); }    // only then it needs a question
   virtual void SaveRow() = 0;                     // says what keeps it from that
-  virtual void WriteOn() {}  // the focus goes to what is being written, or to the end of the page
+  virtual void WriteOn() {}  // the focus goes back to what is being written, away from the button that asked
 
   // What is being written when the program has to end waits in a file (app/common/unsaved_files.h) for the next time
   // that she opens the window. The end may be sudden: PutAside asks the tables nothing.

@@ -5,17 +5,10 @@
 
 #include "app/book/texts.h"
 #include "app/common/data_module.h"
-#include "app/common/message_box.h"
-#include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
 #include "platform/ui/refusal.h"
-
-bool IsMeant(TDateTime day) {
-  constexpr int weeks = 60;  // days
-  return day <= Today() + weeks || Ask(Format(LoadStr(txStillToCome), DateToStr(day)));
-}
 
 bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
   typed_ = 0;

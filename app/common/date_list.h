@@ -8,10 +8,6 @@ class TDataSet;
 class TmeEngineTable;
 class TWinControl;
 
-// Whether she wants that day for something new. It asks when the day is weeks ahead: in January "12/28" is that of next
-// December, while she copies what was at Christmas.
-bool IsMeant(TDateTime day);
-
 // The search of a list of days, the current user's rows of a table: what is typed there leads to the row of that day
 // or, where she has none, of the day next to it. A day without its year is one of the year that she is reading.
 class TDaySearch {

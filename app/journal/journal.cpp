@@ -9,6 +9,7 @@
 #include "app/journal/unsaved_entry.h"
 #include "app/reports/journal_report.h"
 #include "controls/chrome/focus_image.h"
+#include "controls/chrome/menu_window.h"
 #include "controls/edit/combo_box.h"
 #include "controls/edit/date_time_picker.h"
 #include "controls/edit/lookup_combo.h"
@@ -75,6 +76,7 @@ PUBLISHED(TJournalForm) {
   HANDLER(DataSetPost1Execute);
   HANDLER(DataSetCancel1Execute);
   HANDLER(DataSetDelete1Execute);
+  HANDLER(ExitBtnClick);
   HANDLER(PrevBtnClick);
   HANDLER(DateSelectorPerformCustomSearch);
   HANDLER(DateSelectorCloseUp);
@@ -137,7 +139,7 @@ void NameNewRow(TDateTime date) {
 }  // namespace
 
 void ShowJournal() {
-  Journal().Last();
+  if (Journal().RecNo() <= 1) Journal().Last();  // where the table opens, and a diary at its end
   JournalForm = New<TJournalForm>(&MainWindow->ChildOwner());
   JournalForm->Open();
 }
@@ -150,7 +152,7 @@ void TJournalForm::FormCreate(TObject*) {
   if (CountryPaper().Code == DMPAPER_A4) RichEdit->SetMeasurementUnits(muCentimeters);
   UserSourceStateChange(this);
   DataSource1StateChange(this);
-  if (Journal().IsEmpty()) SetActiveControl(NewBtn);
+  SetActiveControl(Journal().IsEmpty() ? static_cast<TWinControl*>(NewBtn) : RichEdit);  // who opens it writes on
 }
 
 // She may change her name meanwhile.
@@ -196,7 +198,7 @@ void TJournalForm::DataSource1StateChange(TObject*) {
 
 // Also when another copy of the program has added the first entry, or taken the last one.
 void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
-  if (!field) missing_day_ = 0, DataSource1StateChange(this);
+  if (!field) missing_day_ = 0, caret_set_ = false, DataSource1StateChange(this);
   // It follows from page to page by itself, but while a date is being typed there.
   if (field == DataModule1->JournalTableDate) DateSelector->SetText(field->DisplayText());
 }
@@ -205,6 +207,7 @@ void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
 void TJournalForm::PrevBtnClick(TObject* sender) {
   const int moved = Journal().MoveBy(dynamic_cast<TComponent&>(*sender).Tag() == 1 ? 1 : -1);
   if (moved == 0 || Journal().RecordCount() != entries_) Journal().Refresh();
+  if (!THookList::All().KeyLast()) RichEdit->SetFocus();  // a blank that she writes there would turn on
 }
 
 void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string&, const std::string& value,
@@ -214,6 +217,12 @@ void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const st
 
 void TJournalForm::DateSelectorCloseUp(TObject*, TDataSet* entries, TDataSet*, bool accept) {
   missing_day_ = day_search_.End(*DateSelector, *entries, accept);
+}
+
+// She is done. Who has only looked at something else comes back to the page that she has left.
+void TJournalForm::ExitBtnClick(TObject* sender) {
+  Journal().Last();
+  inherited::ExitBtnClick(sender);
 }
 
 // --- Commands --------------------------------------------------------------------------------------------------------
@@ -227,7 +236,8 @@ bool TJournalForm::BeginEntry(TDateTime date) {
 
 void TJournalForm::DataSetInsert1Execute(TObject*) {
   TDateTime date = 0;
-  if (TGetJournalDateForm::Execute(date)) BeginEntry(date);
+  if (!TGetJournalDateForm::Execute(date) || !BeginEntry(date) || date <= Today()) return;
+  NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(date)));  // in January "12/28" is next December
 }
 
 void TJournalForm::EditBtnClick(TObject*) {
@@ -250,6 +260,7 @@ bool TJournalForm::ReadyToWrite() {
 }
 
 void TJournalForm::RichEditKeyDown(TObject*, int& key, TShiftState shift) {
+  caret_set_ |= key >= VK_PRIOR && key <= VK_DOWN;
   if (!Writing() && ChangesText(*RichEdit, key, shift) && !ReadyToWrite()) key = 0;
 }
 
@@ -257,13 +268,14 @@ void TJournalForm::RichEditKeyPress(TObject*, char& key) {
   if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear the page
   const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
   if (Writing() || !writes) return;
+  if (!caret_set_ && RichEdit->CaretPos() == 0) RichEdit->SetSelection(RichEdit->TextLength(), 0);
   if (Journal().IsEmpty())
     DataSetInsert1Execute(this);
   else
     ReadyToWrite();
   if (Writing()) return;
   key = 0;
-  RichEdit->SetSelection(RichEdit->TextLength(), 0);  // another copy has changed the page, and it was read anew
+  BackToText();  // another copy may have changed the page, and it was read anew
 }
 
 void TJournalForm::SaveRow() {
@@ -368,8 +380,7 @@ bool TGetJournalDateForm::Execute(TDateTime& date) {
 
 void TGetJournalDateForm::OkBtnClick(TObject*) {
   const TDateTime date = DateEdit->Date();
-  if (date == 0 || !IsMeant(date)) return DateEdit->SetFocus();  // 0: emptied
-  if (!HasEntry(date)) return SetModalResult(mrOk);
-  Tell(txDateInJournal);
+  if (date != 0 && !HasEntry(date)) return SetModalResult(mrOk);
+  if (date != 0) Tell(txDateInJournal);
   DateEdit->SetFocus();
 }

@@ -49,6 +49,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   void DataSetPost1Execute(TObject*) { SaveRow(); }
   void DataSetCancel1Execute(TObject*) { Settle(); }
   void DataSetDelete1Execute(TObject*);
+  void ExitBtnClick(TObject* sender);
   void PrevBtnClick(TObject* sender);
   void DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string& field, const std::string& value,
                                        bool stored_key, bool& found);
@@ -106,6 +107,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   // FingerprintOf the stored text that is being changed; 0: a new entry. Nothing while none is written.
   std::optional<std::uint64_t> stored_;
   TDaySearch day_search_;
+  bool caret_set_ = false;              // she has clicked into the page or moved the caret there since it came
   TDateTime missing_day_ = 0;           // she has asked for it, has no entry there, and has not turned the page since
   std::int64_t colors_opened_ = -1000;  // when she last asked for them
   int entries_ = 0;                     // when they were last counted

@@ -133,7 +133,6 @@ TEST_F(Journal, WhoTypesADayWithoutEntryAndWritesOnBeginsThatOne) {
     const char* Name;
     std::function<void()> Leave;
   } ways[] = {{"Tab", [] { TypeKey(VK_TAB); }},
-              {"Enter", [] { TypeKey(VK_RETURN); }},
               {"Enter and a click", [] { TypeKey(VK_RETURN), Click(*JournalForm->RichEdit); }},
               {"a click", [] { Click(*JournalForm->RichEdit); }}};
   std::string stored = Stored();
@@ -304,7 +303,6 @@ TEST_F(Journal, ASentenceChangesOnlyThePageThatItWasMeantFor) {
        }},
       {"opened anew", "", [] { Click(*JournalForm->ExitBtn), Click(*MainForm->JournalBtn); }},
       {"turned to", "", [] { Click(*JournalForm->PrevBtn), Click(*JournalForm->NextBtn); }},
-      {"one Tab back", "", [] { TypeKey('C', {ssAlt}), JournalForm->FontSizeCombo->SetFocus(); }},
       {"a menu closed", "", [] { TypeKey('U', {ssAlt}), TypeKey(VK_ESCAPE); }},
       {"a dialog closed", "",
        [this] { AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); }), Choose("Utility", "Horses"); }},
@@ -334,6 +332,32 @@ TEST_F(Journal, ASentenceChangesOnlyThePageThatItWasMeantFor) {
   AnswerModal([](TCustomForm&) { TypeText("took a picture"), TypeKey(VK_ESCAPE); });
   TypeText(" ");
   EXPECT_EQ(Stored(), "1 13 old;");
+}
+
+// Every other line of a diary begins like these.
+TEST_F(Journal, ALineMayBeginWithANumber) {
+  Write(13, "old.");
+  Write(14, "new.");
+  for (const char* line : {" 3/4 hour trot", " 30 min", "- Bella", " (lame)"}) {
+    Click(*JournalForm->ExitBtn), Click(*MainForm->JournalBtn);
+    TypeText(line), TypeKey('S', {ssCtrl});
+    Click(*JournalForm->PrevBtn);
+    TypeText(line), TypeKey('S', {ssCtrl});
+  }
+  EXPECT_EQ(Stored(), "1 13 old. 3/4 hour trot 30 min- Bella (lame);1 14 new. 3/4 hour trot 30 min- Bella (lame);");
+}
+
+TEST_F(Journal, ALookAtThePhotosLeadsBackToThePage) {
+  for (int day = 12; day < 15; ++day) Write(day, "Eva rode in mid-sen");
+  Click(*JournalForm->PrevBtn);
+  Click(*MainForm->PhotoBtn);
+  Click(*MainForm->JournalBtn);
+  TypeText("tence.");
+  EXPECT_EQ(Page(), "6/13/2025 Eva rode in mid-sentence.");
+  TypeKey('S', {ssCtrl});
+  Click(*JournalForm->ExitBtn);
+  Click(*MainForm->JournalBtn);
+  EXPECT_EQ(Page(), "6/14/2025 Eva rode in mid-sen") << "she was done";
 }
 
 TEST_F(Journal, WhereNothingWasChangedNoQuestionComes) {

@@ -169,9 +169,7 @@ void TListEditorForm::DataSource1StateChange(TObject*) {
   if (!editing) return FocusList();
   AwaitsNewName = false;
   NameEdit->SetFocus();
-  // Who meant New and types at once replaces no name.
-  const int end = static_cast<int>(NameEdit->Text().size());
-  NameEdit->SetSelection(end, end);
+  GoBehindName(*NameEdit);  // for who meant New and types at once
 }
 
 bool TListEditorForm::IsFixed() const {

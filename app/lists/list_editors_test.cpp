@@ -122,6 +122,8 @@ TEST_F(ListEditors, RefuseNamesThatAreMissingOrThere) {
     }
     DoubleClick(*form.Grid);
     EXPECT_EQ(Horses().State(), dsEdit);
+    TypeText("dihs");
+    TypeKey(VK_ESCAPE);
     TypeText("dish");
     TypeKey(VK_RETURN);
   });

@@ -1,5 +1,6 @@
 #include "app/lists/name_search.h"
 
+#include "controls/edit/db_edit.h"
 #include "platform/core/format.h"
 #include "platform/data/dataset.h"
 #include "platform/ui/refusal.h"
@@ -7,6 +8,17 @@
 bool WritesName(char key) {
   constexpr char paste = 22;
   return static_cast<unsigned char>(key) > ' ' || key == paste;
+}
+
+void GoBehindName(TwwDBEdit& name) {
+  const auto go = [&name] {
+    const int end = static_cast<int>(name.Text().size());
+    name.SetSelection(end, end);
+  };
+  name.OnKeyUp = [go](TObject*, int& key, TShiftState) {
+    if (key == VK_ESCAPE) go();
+  };
+  go();
 }
 
 bool BeginsName(char key, const TDataSet& names) {

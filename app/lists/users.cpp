@@ -4,6 +4,7 @@
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
+#include "app/lists/name_search.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/db_edit.h"
@@ -51,23 +52,17 @@ void TEditUserNameForm::Execute(const std::string& old_name,
   form->old_name_ = old_name;
   form->store_ = store;
   form->UserName->SetText(old_name);
-  form->MoveCaretToEnd();
+  GoBehindName(*form->UserName);  // for who meant "Add User" and types at once
   form->ShowModal();
 }
 
 // Without blanks around it: by this text the menu finds its user, and nobody sees one before a name.
 std::string TEditUserNameForm::EnteredName() const { return std::string(Trim(UserName->Text())); }
 
-// Who meant "Add User" and types at once replaces nobody's name.
-void TEditUserNameForm::MoveCaretToEnd() {
-  const int end = static_cast<int>(UserName->Text().size());
-  UserName->SetSelection(end, end);
-}
-
 void TEditUserNameForm::Refuse(const std::string& why) {
   Tell(why);
   UserName->SetFocus();
-  MoveCaretToEnd();
+  GoBehindName(*UserName);
 }
 
 void TEditUserNameForm::OkBtnClick(TObject*) {

@@ -29,7 +29,6 @@ class TEditUserNameForm : public TForm {
 
  private:
   std::string EnteredName() const;
-  void MoveCaretToEnd();
   void Refuse(const std::string& why);
 
   std::string old_name_;

@@ -49,10 +49,11 @@ namespace {
 
 constexpr int MostPlaces = 8;
 
-// "2nd", as on a ribbon: the letters behind the number say nothing more.
+// "2nd", "2.", "2°", as on a ribbon: what stands behind the number says nothing more.
 void PassOrdinalEnding(TObject* sender, int& key, TShiftState shift) {
+  constexpr int point = 0xBE, other_sign = 255;
   const auto& place = dynamic_cast<TwwDBSpinEdit&>(*sender);
-  const bool ending = std::string_view("STNDRH").find(static_cast<char>(key)) != std::string_view::npos;
+  const bool ending = (key >= 'A' && key <= 'Z') || key == point || key == other_sign;
   const bool behind = place.SelLength() == 0 && place.SelStart() > 0;
   if (ending && behind && !shift.Has(ssCtrl) && !shift.Has(ssAlt)) key = 0;
 }
@@ -63,7 +64,7 @@ bool TEditClassInShowForm::EditClassResult() {
   const TDataModule1& book = *DataModule1;
   const TListOrder classes(*book.ClassTable), horses(*book.HorsesTable), judges(*book.JudgesTable);
   const TOwned<TEditClassInShowForm> form(New<TEditClassInShowForm>(nullptr));
-  return form->EditRow("ClassNum;DudidNum");
+  return form->EditRow("ClassNum;DudidNum;Place");
 }
 
 void TEditClassInShowForm::FormCreate(TObject*) {

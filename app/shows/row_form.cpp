@@ -47,8 +47,10 @@ bool TVisitRowForm::EditRow(const std::string& keys) {
   const bool changes = rows.State() == dsEdit;
   if (ShowModal() != mrOk) return false;
 
-  const bool another = rows.FieldValues(keys) != about && CountChanges(before_, rows.FieldValues(fields_)) > 1;
-  if (changes && another && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), name), {mbYes, mbNo}, mrNo) != mrNo)
+  const TVariants about_now = rows.FieldValues(keys);
+  const bool same = about_now[0] == about[0];
+  const int changed = same ? CountChanges(about, about_now) : CountChanges(before_, rows.FieldValues(fields_));
+  if (changes && changed > 1 && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), name), {mbYes, mbNo}, mrNo) != mrNo)
     KeepBoth();
   return true;
 }

@@ -23,8 +23,8 @@ class TVisitRowForm : public TForm {
 
  protected:
   // True when the user said Ok. Whoever meant Add and pressed Change has written another row over this one: she is
-  // asked, and can keep both. `keys` say what a row is about. It is another one when one of them differs, and anything
-  // else besides.
+  // asked, and can keep both. `keys` say what a row is about. It is another one when the first of them differs and
+  // anything else besides, or when two of the others do.
   bool EditRow(const std::string& keys);
   bool DialogKey(int key, TShiftState shift) override;
 

@@ -188,8 +188,7 @@ bool TEditShowForm::Edit(TUnsavedVisit visit, bool is_new) {
     if (open && DataModule1->EditingVisit()) Quietly([] { open->PutAside(); });
   });
   const TMeanwhile shown(open, form.get());
-  if (form->visit_.File) 
-    Tell(Format(LoadStr(txVisitUnsaved), form->visit_.Show + ", " + DateToStr(form->visit_.Date)));
+  if (form->visit_.File) Tell(Format(LoadStr(txVisitUnsaved), form->visit_.Show + ", " + DateToStr(form->visit_.Date)));
   const bool ok = form->ShowModal() == mrOk;
   if (DataModule1->EditingVisit()) Quietly([&] { form->PutAside(); });
   return ok;

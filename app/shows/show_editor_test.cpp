@@ -293,7 +293,7 @@ TEST_F(ShowEditor, AShowIsChosenByTypingItsName) {
     TypeText("Winter\r");
     EXPECT_EQ(form.ModalResult(), 0);
     EXPECT_EQ(ShownHint(), "'W' is not in the list.");
-    TypeText("\u0421\r");  // a Cyrillic keyboard
+    Compose(u"\u0421"), TypeText("\r");  // a Cyrillic keyboard
     EXPECT_EQ(form.ModalResult(), 0);
     TypeText("spring f\r");
   });

@@ -1,6 +1,5 @@
 // The small dialogs around the visit editor: date and show of a new visit, and one of its costs.
 #include "app/common/data_module.h"
-#include "app/common/date_list.h"
 #include "app/common/message_box.h"
 #include "app/lists/list_editors.h"
 #include "app/shows/show_editor.h"
@@ -9,7 +8,10 @@
 #include "controls/edit/lookup_combo.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/clock.h"
+#include "platform/core/format.h"
+#include "platform/core/locale.h"
 #include "platform/core/published.h"
+#include "platform/core/resources.h"
 #include "platform/ui/refusal.h"
 
 PUBLISHED(TGetShowDateForm) {
@@ -55,7 +57,14 @@ void TGetShowDateForm::FormCreate(TObject*) { DateEdit->SetDate(Today()); }
 
 void TGetShowDateForm::OkBtnClick(TObject*) {
   const TDateTime date = DateEdit->Date();
-  if (date == 0 || !IsMeant(date)) return DateEdit->SetFocus();  // 0: emptied
+  if (date == 0) return DateEdit->SetFocus();  // emptied
+  // In January "12/28" is next December, while she copies what was at Christmas.
+  constexpr int weeks = 60;  // days
+  if (date > Today() + weeks &&
+      TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(date)), {mbYes, mbNo}, mrYes) != mrYes) {
+    DateEdit->SetDate(IncMonth(date, -12));
+    return DateEdit->SetFocus();
+  }
   if (!DataModule1->HasVisit(date)) return SetModalResult(mrOk);
   Tell(txShowOnDate);
   DateEdit->SetFocus();

@@ -269,9 +269,9 @@ TEST_F(Slips, AnotherClassOrCostOverAnOldOneLeavesBoth) {
     EXPECT_EQ(Classes(), "Trail Fox 1, Poles Fox 1, Trail Fox 1, Barrels Star 1");
     change(classes, {"Poles", "Star"}, "Trail, Fox", mbNo);
     EXPECT_EQ(Classes(), "Poles Star 1, Poles Fox 1, Trail Fox 1, Barrels Star 1");
-    change(classes, {"", "", "2", "", "7"});
-    EXPECT_EQ(Classes(), "Poles Star 2, Poles Fox 1, Trail Fox 1, Barrels Star 1") << "a correction";
-    change(classes, {"", "Fox", "", "", "5"}, "Poles, Star", mbNo);  // the same class on her other horse
+    change(classes, {"", "Fox", "", "", "7"});  // the horse and its prize
+    EXPECT_EQ(Classes(), "Poles Fox 1, Poles Fox 1, Trail Fox 1, Barrels Star 1") << "a correction";
+    change(classes, {"", "Star", "2"}, "Poles, Fox", mbNo);  // the same class on her other horse
     form.PageControl1->SetActivePageIndex(1);
     Settle();
     change(costs, {"Hay", "5"}, "Fuel");

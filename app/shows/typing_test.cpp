@@ -94,7 +94,7 @@ TEST_F(Typing, UndoBringsBackACommaThatStillCounts) {
 
 TEST_F(Typing, APlaceMayBeWrittenAsOnARibbon) {
   InClass([](TEditClassInShowForm& form) {
-    for (const char* place : {"1st", "3rd", "8th", "2ND"}) {
+    for (const char* place : {"1st", "3rd", "8th", "3\xB0", "4.", "5a", "2ND"}) {
       form.PlaceEdit->SetFocus();
       TypeText(std::string(place) + "\t");
       EXPECT_EQ(form.PlaceEdit->Text(), std::string(place, 1));

@@ -165,8 +165,8 @@ int TwwDBCustomComboBox::FindListItem(const std::string& text, int start) {
   return -1;
 }
 
-int TwwDBCustomComboBox::FindStart(std::string_view text) {
-  BuildList();
+int TwwDBCustomComboBox::FindStart(const std::string& text) {
+  if (const int whole = FindListItem(text, 0); whole >= 0) return whole;
   const int count = list_.Count(), first = history_.GetMRUCount();
   for (int i = 0; i < count; ++i)
     if (const int at = (first + i) % count; BeginsWith(list_.Items()[at], text)) return at;
@@ -479,8 +479,7 @@ void TwwDBCustomComboBox::CharAction(char character) {
   inherited::CharAction(character);
   if (!IsDroppedDown() || Text() == before) return;
   typed_ = true;
-  const int same = Text().empty() ? -1 : FindListItem(Text(), 0);
-  list_.SetItemIndex(same >= 0 || Text().empty() ? same : FindStart(Text()));
+  list_.SetItemIndex(Text().empty() ? -1 : FindStart(Text()));
 }
 
 void TwwDBCustomComboBox::DoCut() {

@@ -136,7 +136,8 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   void ItemsChanged(TObject*);
   void BuildList();
   void LoadListItems();
-  int FindStart(std::string_view text);   // the first line behind the newest entries that begins so
+  // The line with that text, else the first one behind the newest entries that begins so.
+  int FindStart(const std::string& text);
   void PutText(const std::string& text);  // as if it were typed
   void ListClick(TObject*);
   void PickRow();

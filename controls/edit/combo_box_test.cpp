@@ -51,6 +51,20 @@ struct Combo : testing::Test {
     bound.SetDataField("Secret");
   }
 
+  // Its column 1 has the combo.
+  TwwDBGrid& GridWithCombo() {
+    auto& grid = *new TwwDBGrid(form.get());
+    grid.SetParent(form.get());
+    grid.SetBounds(10, 130, 280, 120);
+    combo.SetName("Sizes");
+    combo.SetStyle(csDropDownList);
+    grid.ControlType().Add("Size;CustomEdit;Sizes;F");
+    grid.SetDataSource(&source);
+    form->Show();
+    grid.SetFocus();
+    return grid;
+  }
+
   TwwPopupListbox& List(TwwDBComboBox& of) {
     for (TComponent* one : of.Components())
       if (auto* list = dynamic_cast<TwwPopupListbox*>(one)) return *list;
@@ -403,6 +417,13 @@ TEST_F(Combo, CompletesFromTheList) {
   TypeText("rn");
   EXPECT_EQ(combo.Text(), "Stern") << "its own text";
 
+  for (const char* item : {"Straw bales", "Straw"}) combo.Items().Add(item);
+  for (const char* name : {"Str", "Straw", "Straw b"}) {
+    combo.SelectAll();
+    TypeText(name);
+    EXPECT_EQ(combo.Text(), name == std::string("Straw") ? "Straw" : "Straw bales") << name;
+  }
+
   combo.SetStyle(csDropDownList);
   combo.SelectAll();
   TypeText("ste");
@@ -441,16 +462,24 @@ TEST_F(Combo, OpensAtTheFirstKey) {
   EXPECT_EQ(combo.Text(), "cl");
 }
 
+TEST_F(Combo, OpensInTheCellOfAGrid) {
+  TwwDBGrid& grid = GridWithCombo();
+  for (const auto& [key, shift] : {std::pair(VK_F4, TShiftState()), {VK_DOWN, Alt}}) {
+    grid.SetCurrentDataCol(0);
+    grid.SetFocus();
+    grid.SetCurrentDataCol(1);
+    Settle();
+    EXPECT_FALSE(combo.Focused());
+    TypeKey(key, shift);
+    Settle();
+    EXPECT_TRUE(combo.IsDroppedDown()) << key;
+    TypeKey(key, shift);
+    EXPECT_FALSE(combo.IsDroppedDown()) << key;
+  }
+}
+
 TEST_F(Combo, ArrowsLeaveTheCellOfAGridWhereOneOnlyChooses) {
-  auto& grid = *new TwwDBGrid(form.get());
-  grid.SetParent(form.get());
-  grid.SetBounds(10, 130, 280, 120);
-  combo.SetName("Sizes");
-  combo.SetStyle(csDropDownList);
-  grid.ControlType().Add("Size;CustomEdit;Sizes;F");
-  grid.SetDataSource(&source);
-  form->Show();
-  grid.SetFocus();
+  TwwDBGrid& grid = GridWithCombo();
   for (const int key : {VK_HOME, VK_LEFT, VK_RIGHT}) {
     grid.SetCurrentDataCol(1);
     Settle();

@@ -794,7 +794,7 @@ bool TwwDBCustomEdit::TakesUnsettled(std::string_view typed) {
 }
 
 std::optional<std::string> TwwDBCustomEdit::SettledText() const {
-  return unsettled_ ? PlainAmount(Text(), Decimals()) : Text();
+  return unsettled_ && HasAmountSigns(Text()) ? PlainAmount(Text(), Decimals()) : Text();
 }
 
 bool TwwDBCustomEdit::SettleNumber() {

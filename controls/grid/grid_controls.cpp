@@ -382,8 +382,9 @@ void TwwDBGrid::Exit() {
 // --- Keys and clicks ---------------------------------------------------------------------------------------
 
 void TwwDBGrid::KeyAction(int key, TShiftState shift) {
-  if ((key == VK_UP || key == VK_DOWN) && shift.Has(ssAlt) && FocusCellControl())
-    return PostKeyWithModifier(*cell_control_.Get(), key, VK_MENU);
+  const bool opens_list = shift.Has(ssAlt) ? key == VK_UP || key == VK_DOWN : key == VK_F4 && !shift.Has(ssCtrl);
+  if (opens_list && FocusCellControl())
+    return PostKeyWithModifier(*cell_control_.Get(), key, shift.Has(ssAlt) ? VK_MENU : 0);
   const TUndisturbed still(this, Rearrangements());
   inherited::KeyAction(key, shift);
   if (!still || !DataLink()->Active() || shift.Has(ssCtrl) || shift.Has(ssAlt)) return;

@@ -39,7 +39,9 @@ int StoreExpValue(const TExpValue& value, void* stored) {
     case eftInt64: Store<std::int64_t>(stored, value.Integer); return 8;
     case eftFloat:
     case eftTimeStamp: Store<double>(stored, value.Float); return 8;
-    case eftBCD: CurrencyToBCD(value.Scale, stored, TCurrency::OfUnits(value.Integer)); return 34;
+    case eftBCD:
+      CurrencyToBCD(value.Scale, stored, RoundCurrencyTo(value.Scale, TCurrency::OfUnits(value.Integer), value.Float));
+      return 34;
     default: return 0;
   }
 }

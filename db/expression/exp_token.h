@@ -103,7 +103,7 @@ struct TExpValue {
   std::uint8_t Scale = 0;  // of a BCD value
   bool IsNull = false;
   std::int64_t Integer = 0;    // booleans, integers, dates and times; a BCD value in ten-thousandths
-  double Float = 0;            // floats and timestamps
+  double Float = 0;            // floats and timestamps; what a BCD value has beside that, in parts of one
   std::string_view Text = {};  // the characters of texts, the bytes of BLOBs and bytes; not owned
 
   bool IsText() const { return Type == eftString || (Type == eftBlob && SubType == estMemo); }

@@ -11,6 +11,7 @@
 #include "db/values/text_helpers.h"
 #include "db/values/value_conversion.h"
 #include "db/values/value_text.h"
+#include "platform/data/stored_value.h"
 
 namespace {
 
@@ -57,7 +58,8 @@ std::partial_ordering CompareWithBCD(std::int64_t units, const TExpValue& value)
 
 double AsDouble(const TExpValue& value) {
   if (value.Type == eftFloat) return value.Float;
-  return value.Type == eftBCD ? static_cast<double>(value.Integer) / 10000 : static_cast<double>(value.Integer);
+  const auto integer = static_cast<double>(value.Integer);
+  return value.Type == eftBCD ? (integer + value.Float) / 10000 : integer;
 }
 
 double AsTimeStamp(const TExpValue& value) {
@@ -177,21 +179,22 @@ TExpValue TEvaluation::EvaluateCondition(const TExpToken& node) {
   return Boolean(Evaluate(*at).AsBoolean());
 }
 
+TExpValue Negative(TExpValue value) {
+  const auto negative = static_cast<std::int64_t>(0 - static_cast<std::uint64_t>(value.Integer));
+  value.Integer = value.Type == eftInt16                           ? static_cast<std::int16_t>(negative)
+                  : value.Type == eftInt64 || value.Type == eftBCD ? negative
+                                                                   : static_cast<std::int32_t>(negative);
+  value.Float = -value.Float;
+  return value;
+}
+
 TExpValue TEvaluation::EvaluateUnaryOperator(const TExpToken& node) {
-  TExpValue value = Evaluate(*node.Left);
+  const TExpValue value = Evaluate(*node.Left);
   switch (node.Operator) {
     case opIsNull: return Boolean(value.IsNull);
     case opIsNotNull: return Boolean(!value.IsNull);
     case opNot: return Boolean(!value.AsBoolean());
-    case opNegate: {
-      if (value.IsNull) return value;
-      const auto negative = static_cast<std::int64_t>(0 - static_cast<std::uint64_t>(value.Integer));
-      value.Integer = value.Type == eftInt16                           ? static_cast<std::int16_t>(negative)
-                      : value.Type == eftInt64 || value.Type == eftBCD ? negative
-                                                                       : static_cast<std::int32_t>(negative);
-      value.Float = -value.Float;
-      return value;
-    }
+    case opNegate: return value.IsNull ? value : Negative(value);
     default: return value;
   }
 }
@@ -237,20 +240,29 @@ bool TEvaluation::EvaluatePredicate(const TExpToken& node) {
 
 // --- Arithmetic --------------------------------------------------------------------------------------------
 
-// Calculates in ten-thousandths, and rounds to `scale` decimals.
+// Calculates in ten-thousandths, and keeps what lies between them for when the outcome is rounded to fewer decimals.
 TExpValue CalculateBCD(TExpOperator op, const TExpValue& a, const TExpValue& b, std::uint8_t scale) {
   const auto units = [](const TExpValue& value) {
     const auto integer = static_cast<long double>(value.Integer);
-    return value.Type == eftBCD ? integer : integer * 10000;
+    return value.Type == eftBCD ? integer + value.Float : integer * 10000;
   };
   const long double x = units(a), y = units(b);
-  const long double result = std::nearbyint(op == opAdd        ? x + y
-                                            : op == opSubtract ? x - y
-                                            : op == opMultiply ? x * y / 10000
-                                                               : x * 10000 / y);
-  if (!(std::fabs(result) < 0x1p63L)) return NullExpValue(eftBCD, estNone, scale);
-  const TCurrency rounded = RoundCurrencyTo(scale, TCurrency::OfUnits(static_cast<std::int64_t>(result)));
-  return {.Type = eftBCD, .Scale = scale, .Integer = rounded.Units()};
+  const long double exact = op == opAdd        ? x + y
+                            : op == opSubtract ? x - y
+                            : op == opMultiply ? x * y / 10000
+                                               : x * 10000 / y;
+  const long double nearest = std::nearbyint(exact);
+  if (!(std::fabs(nearest) < 0x1p63L)) return NullExpValue(eftBCD, estNone, scale);
+  return {.Type = eftBCD,
+          .Scale = scale,
+          .Integer = static_cast<std::int64_t>(nearest),
+          .Float = static_cast<double>(exact - nearest)};
+}
+
+TExpValue RoundedBCD(TExpValue value, int decimals) {
+  value.Integer = RoundCurrencyTo(decimals, TCurrency::OfUnits(value.Integer), value.Float).Units();
+  value.Float = 0;
+  return value;
 }
 
 // 64 bits, and what does not fit wraps round.
@@ -284,7 +296,7 @@ TExpValue TEvaluation::Calculate(TExpOperator op, const TExpValue& a, const TExp
   if (op == opAdd && a.IsText() && b.IsText()) return Join(a, b, type);
 
   const EngineFieldSubType subtype = BinaryResultSubType(op, a.Type, a.SubType, b.SubType, b.Type);
-  const std::uint8_t scale = type == eftBCD ? std::max(a.Scale, b.Scale) : std::uint8_t{0};
+  const std::uint8_t scale = BinaryResultScale(op, type, a.Scale, b.Scale);
   if (type == eftNone || a.IsNull || b.IsNull || (op == opDivide && AsDouble(b) == 0))
     return NullExpValue(type, subtype, scale);
 
@@ -422,21 +434,16 @@ TExpValue TEvaluation::Extract(const TExpToken& node) {
 }
 
 TExpValue TEvaluation::Absolute(const TExpToken& node) {
-  TExpValue value = Argument(node, 0);
-  value.Float = std::fabs(value.Float);
-  if (value.Integer >= 0) return value;
-  value.Integer = CalculateInteger(opSubtract, 0, value.Integer);
-  if (value.Type == eftInt16) value.Integer = static_cast<std::int16_t>(value.Integer);
-  if (value.Type == eftInt32) value.Integer = static_cast<std::int32_t>(value.Integer);
-  return value;
+  const TExpValue value = Argument(node, 0);
+  const bool negative = value.Type == eftFloat ? std::signbit(value.Float) : value.Integer < 0;
+  return negative ? Negative(value) : value;
 }
 
 TExpValue TEvaluation::Round(const TExpToken& node) {
   TExpValue value = Argument(node, 0);
   if (value.IsNull) return value;
   const int places = node.Args.size() > 1 ? static_cast<int>(Argument(node, 1).Integer) : 0;
-  value.Scale = node.Scale;
-  value.Integer = RoundCurrencyTo(places, TCurrency::OfUnits(value.Integer)).Units();
+  if (value.Type == eftBCD) return RoundedBCD(value, places);
   value.Float = RoundFloatTo(places, value.Float);
   return value;
 }
@@ -468,7 +475,7 @@ TExpValue TEvaluation::CopyValue(const TExpToken& target, const TExpValue& sourc
   }
   if (source.Type == target.DataType && stored_size) {
     result.Integer = source.Integer, result.Float = source.Float;
-    return result;
+    return target.Scale < source.Scale ? RoundedBCD(result, target.Scale) : result;
   }
 
   TValueBuffer buffer{};

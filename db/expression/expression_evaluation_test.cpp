@@ -79,8 +79,10 @@ TEST(ExpressionEvaluation, Calculates) {
                 {"Small + Units", "39700"},
                 {"-Small", "300"},
                 {"Cost + 1", "2.25"},
-                {"Cost * Cost", "1.56"},
-                {"Cost / 3", "0.42"},
+                {"Cost * Cost", "1.5625"},
+                {"Cost / 3", "0.4167"},
+                {"Cost / 3 * 3 = Cost", "True"},
+                {"ROUND(Cost * 28 / 1000 TO 2)", "0.04"},
                 {"Cost + CAST(0.0001 AS DECIMAL(10,4))", "1.2501"},
                 {"CAST(0.0001 AS DECIMAL(10,4)) + Cost", "1.2501"},
                 {"3 - Cost", "1.75"},
@@ -155,6 +157,7 @@ TEST(ExpressionEvaluation, HasFunctions) {
                 {"ABS(Small)", "300"},
                 {"ABS(-2147483647 - 1)", "-2147483648"},
                 {"ABS(-Cost)", "1.25"},
+                {"ABS(-Price)", "2.5"},
                 {"Price * 1e300 * 1e300", "NULL"},
                 {"9007199254740993 = 9007199254740992.0", "False"},
                 {"ROUND(Price)", "3"},
@@ -169,6 +172,23 @@ TEST(ExpressionEvaluation, HasFunctions) {
                 {"CAST(Notes AS CHAR(9))", "'The horse'"},
                 {"CAST(Posted AS DATE)", "2004-05-09"},
                 {"CAST(Active AS CHAR(5))", "'True'"}});
+}
+
+// Quantity times price, in whole cents.
+TEST(ExpressionEvaluation, RoundsProductsOnce) {
+  TTestTable table;
+  TTestColumn &quantity = table.Columns[3], &price = table.Columns[9];
+  ASSERT_EQ(quantity.Name + price.Name, "AmountCost");
+  quantity.Value = {.Type = eftBCD, .Scale = 3};
+  const TExpTokenPtr rounded = ParseChecked("ROUND(-(Amount * Cost) TO 2)", table.Check());
+  const TExpTokenPtr cast = ParseChecked("CAST(IF(Active, Amount * Cost, 0) AS NUMERIC(10,2))", table.Check());
+  for (std::int64_t i = 1; i <= 20'000; ++i) {
+    const std::int64_t thousandths = i * 7919 % 20'011, cents = i * 104'729 % 9'973;
+    quantity.Value.Integer = thousandths * 10, price.Value.Integer = cents * 100;
+    const std::int64_t units = (thousandths * cents + 500) / 1000 * 100;
+    ASSERT_EQ(EvaluateExpression(*rounded, nullptr, table.Context())->Value().Integer, -units) << thousandths << cents;
+    ASSERT_EQ(EvaluateExpression(*cast, nullptr, table.Context())->Value().Integer, units) << thousandths << cents;
+  }
 }
 
 TEST(ExpressionEvaluation, LooksAtTheRightSideFirst) {

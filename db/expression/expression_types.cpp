@@ -107,6 +107,15 @@ EngineFieldSubType BinaryResultSubType(TExpOperator op, EngineFieldType left, En
   return either_side && left_subtype == estNone && right_subtype == estMoney ? estMoney : estNone;
 }
 
+// Only a BCD value has decimals, at most 4.
+std::uint8_t BinaryResultScale(TExpOperator op, EngineFieldType result, int left_scale, int right_scale) {
+  if (result != eftBCD) return 0;
+  const int exact = op == opDivide     ? 4
+                    : op == opMultiply ? left_scale + right_scale
+                                       : std::max(left_scale, right_scale);
+  return static_cast<std::uint8_t>(std::min(exact, 4));
+}
+
 bool CastTypeCompatible(EngineFieldType target, EngineFieldType source) {
   const bool any_form = source == eftNone || source == eftString || source == eftBytes || source == eftVarBytes;
   switch (target) {
@@ -154,7 +163,7 @@ void SetBinaryResultType(TExpToken& node) {
     node.Scale = 0;
   } else if (const int size = FixedDataSize(node.DataType)) {
     node.DataSize = size;
-    node.Scale = node.DataType == eftBCD ? std::max(left.Scale, right.Scale) : std::uint8_t{0};
+    node.Scale = BinaryResultScale(node.Operator, node.DataType, left.Scale, right.Scale);
   }
 }
 
@@ -385,6 +394,7 @@ void TTypeChecker::CheckAggregate(TExpToken& node, const TExpToken& argument) {
   SetTypeOf(node, argument);
   if (node.Operator == opAvg) {
     if (IsIntegerType(argument.DataType)) SetFixedType(node, eftFloat);
+    node.Scale = BinaryResultScale(opDivide, node.DataType, argument.Scale, 0);
   } else if (!sum) {
     if (node.SubType == estAutoInc) node.SubType = estNone;
   } else if (IsIntegerType(argument.DataType) && argument.DataType != eftInt64) {

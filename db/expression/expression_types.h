@@ -46,6 +46,7 @@ bool OperandTypesCompatible(TExpOperator op, EngineFieldType left, EngineFieldSu
 EngineFieldType BinaryResultType(TExpOperator op, EngineFieldType left, EngineFieldType right);
 EngineFieldSubType BinaryResultSubType(TExpOperator op, EngineFieldType left, EngineFieldSubType left_subtype,
                                        EngineFieldSubType right_subtype, EngineFieldType right);
+std::uint8_t BinaryResultScale(TExpOperator op, EngineFieldType result, int left_scale, int right_scale);
 bool CastTypeCompatible(EngineFieldType target, EngineFieldType source);
 
 bool IsIntegerType(EngineFieldType type);

@@ -41,6 +41,26 @@ TEST_F(TRowChangesTest, Updates) {
   EXPECT_EQ(T("A"), (TRows{"0", "0", "1300", "NULL"}));
 }
 
+// Once, and to the decimals of where they go.
+TEST_F(TRowChangesTest, RoundsAmounts) {
+  RunAll({"CREATE TABLE Bill (K INTEGER, Q NUMERIC(10,3), P NUMERIC(10,2), R NUMERIC(10,2), F FLOAT)",
+          "INSERT INTO Bill VALUES (1, 7.005, 8.90, 0, 1.077)", "INSERT INTO Bill VALUES (2, 1.005, 4.97, 0, 2)",
+          "INSERT INTO Bill VALUES (3, -1.005, 4.97, 0, 2)"});
+  EXPECT_EQ(Query("SELECT Q * P, P * 2, ROUND(Q * P TO 2), CAST(Q * P AS NUMERIC(10,2)), P / 3 * 3 FROM Bill"),
+            (TRows{"62.3445|17.8|62.34|62.34|8.9", "4.9948|9.94|4.99|4.99|4.97", "-4.9948|9.94|-4.99|-4.99|4.97"}));
+  EXPECT_EQ(Query("SELECT SUM(Q * P), AVG(Q * P), AVG(P), SUM(P) FROM Bill"), (TRows{"62.3445|20.7815|6.28|18.84"}));
+  EXPECT_EQ(Query("SELECT K FROM Bill WHERE CAST(Q * P AS NUMERIC(10,2)) = 62.34 AND Q * P = 62.3445"), (TRows{"1"}));
+
+  for (const char* set : {"R = Q * P", "R = Q * P + 0", "R = ROUND(Q * P TO 2)"}) {
+    Run("UPDATE Bill SET " + std::string(set));
+    EXPECT_EQ(Query("SELECT R FROM Bill"), (TRows{"62.34", "4.99", "-4.99"})) << set;
+  }
+  RunAll({"UPDATE Bill SET R = Q", "INSERT INTO Bill (K, R) SELECT K + 10, Q * P FROM Bill",
+          "SELECT K, Q * P AS V INTO Sums FROM Bill WHERE K = 1"});
+  EXPECT_EQ(Query("SELECT R FROM Bill"), (TRows{"7.01", "1.01", "-1.01", "62.34", "4.99", "-4.99"}));
+  EXPECT_EQ(Query("SELECT V FROM Sums"), (TRows{"62.3445"}));
+}
+
 TEST_F(TRowChangesTest, Deletes) {
   EXPECT_EQ(Run("DELETE FROM T WHERE FALSE"), 0);
   EXPECT_EQ(Run("DELETE FROM T WHERE A = 10"), 2);  // one behind the other in the index

@@ -56,7 +56,7 @@ TEST_F(TRowProductionTest, Aggregates) {
       {"SELECT SUM(Age), COUNT(Age), AVG(Age), COUNT(*) FROM Rides WHERE FALSE", {"NULL|NULL|NULL|NULL"}},
       {"SELECT AVG(Fee), SUM(Fee), COUNT(Fee) FROM Rides WHERE Number = 4", {"0|NULL|0"}},
       {"SELECT AVG(Day), AVG(At), MIN(Day), MAX(At) FROM Rides", {"2004-05-09|11:30|2004-05-08|13:00"}},
-      {"SELECT AVG(Price), SUM(Price), MIN(Price) FROM Rides", {"1.69|6.75|-1"}},
+      {"SELECT AVG(Price), SUM(Price), MIN(Price) FROM Rides", {"1.6875|6.75|-1"}},
       {"SELECT Name, COUNT(*), SUM(Fee) AS Total FROM Rides GROUP BY Name",
        {"NULL|1|NULL", "Ann|2|14", "Bob|1|2.5", "Cid|1|1"}},
       {"SELECT Name, SUM(Fee) AS Total FROM Rides GROUP BY Name ORDER BY Total DESC TOP 2", {"Ann|14", "Bob|2.5"}},

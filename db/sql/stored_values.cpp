@@ -4,8 +4,9 @@
 
 #include "db/cursor/local_cursor.h"
 
-bool StoreValueAs(const TColumnType& type, const TExpValue& value, TValueBuffer& stored) {
+bool StoreValueAs(const TColumnType& type, TExpValue value, TValueBuffer& stored) {
   stored.fill(0);
+  if (type.Type == eftBCD) value.Scale = type.Scale;  // a NUMERIC is rounded to the decimals of its column
   int size = StoreExpValue(value, stored.data());
   if (size == 0) {
     size = static_cast<int>(value.Text.copy(reinterpret_cast<char*>(stored.data()), MaxFieldSize));

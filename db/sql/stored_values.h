@@ -10,7 +10,7 @@ class TLocalCursor;
 // Turns the values of expressions into those of records.
 
 // The value as a field of that type stores it. False: it has no such form. Not for NULL and BLOBs.
-bool StoreValueAs(const TColumnType& type, const TExpValue& value, TValueBuffer& stored);
+bool StoreValueAs(const TColumnType& type, TExpValue value, TValueBuffer& stored);
 
 // Gives a BLOB field of the table new contents. They are saved with the record, or go with FreeRecordBlobs.
 void WriteBlob(TLocalCursor& cursor, int field_no, std::uint8_t* record, std::string_view contents);

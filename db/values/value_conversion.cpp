@@ -7,6 +7,7 @@
 #include "db/values/text_helpers.h"
 #include "db/values/value_text.h"
 #include "platform/core/exceptions.h"
+#include "platform/data/stored_value.h"
 
 namespace {
 
@@ -41,8 +42,8 @@ struct TDestination {
   }
   bool PutText(std::string_view text) { return PutBytes(text.data(), text.size()); }
   bool PutBoolean(bool on) { return Put<std::uint16_t>(on); }
-  bool PutCurrency(TCurrency amount) {
-    CurrencyToBCD(Decimals, Value.data(), amount);
+  bool PutAmount(const TVariant& amount) {
+    StoreValue(ftBCD, Decimals, amount, Value.data());
     return true;
   }
   template <class T>
@@ -66,7 +67,7 @@ struct TDestination {
     switch (Type) {
       case eftString: return PutText(std::to_string(number));
       case eftFloat: return Put(static_cast<double>(number));
-      case eftBCD: return PutCurrency(CurrencyOf(number));
+      case eftBCD: return PutAmount(CurrencyOf(number));
       default: return PutWhole(number);
     }
   }
@@ -96,7 +97,7 @@ bool ConvertText(std::string_view text, TDestination& to) {
     case eftWord:
     case eftInt64: return to.PutWhole(TextToWhole(text, to.Type));
     case eftFloat: return to.Put(SQLTextToFloat(text));
-    case eftBCD: return to.PutCurrency(SQLTextToCurrency(NumberToSQLText(text, Locale().DecimalSeparator)));
+    case eftBCD: return to.PutAmount(SQLTextToCurrency(NumberToSQLText(text, Locale().DecimalSeparator), to.Decimals));
     case eftBytes:
     case eftVarBytes: return to.PutText(text);
     default: return false;
@@ -106,7 +107,7 @@ bool ConvertText(std::string_view text, TDestination& to) {
 bool ConvertFloat(double value, TDestination& to) {
   switch (to.Type) {
     case eftString: return to.PutText(FloatToSQLText(value));
-    case eftBCD: return to.PutCurrency(TCurrency(value));
+    case eftBCD: return to.PutAmount(value);
     default: return to.PutWhole(Whole(value));
   }
 }

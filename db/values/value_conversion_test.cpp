@@ -99,6 +99,13 @@ TEST(ValueConversion, BetweenNumbers) {
   TSample money{eftInt64, std::int64_t{12}};
   EXPECT_TRUE(money.To(eftBCD));
   EXPECT_EQ(BCDToCurrency(money.buffer.data()).AsFloat(), 12);
+
+  // 4.685 would be 4.69.
+  for (TSample sample :
+       {TSample(eftFloat, 4.35 * 1.077), TSample(eftString, "4.68495"), TSample(eftString, "468495e-5")}) {
+    EXPECT_TRUE(sample.To(eftBCD));
+    EXPECT_EQ(BCDToCurrency(sample.buffer.data()).Units(), 46800) << int{sample.type};
+  }
 }
 
 TEST(ValueConversion, BetweenDatesAndTimes) {

@@ -122,11 +122,13 @@ const TLocale& Plain() {
 std::optional<double> ReadFloat(std::string_view text) { return TryStrToFloat(text, Plain()); }
 
 // Digit by digit, so that no amount of money loses a ten-thousandth on its way through a double.
-std::optional<TCurrency> ReadCurrency(std::string_view text) {
+std::optional<TCurrency> ReadCurrency(std::string_view text, int places = 4) {
+  places = std::clamp(places, 0, 4);
   const std::optional<double> value = ReadFloat(text);
   if (!value || std::abs(*value) > 922'337'203'685'478.0) return {};
   if (text.find_first_of("eE") != text.npos)
-    return std::abs(*value) < 922'337'203'685'477.0 ? std::optional(TCurrency(*value)) : std::nullopt;
+    return std::abs(*value) < 922'337'203'685'477.0 ? std::optional(TCurrency(RoundFloatTo(places, *value)))
+                                                    : std::nullopt;
   std::int64_t units = 0;
   int decimals = -1;  // behind the point
   bool fits = true, round_up = false;
@@ -136,12 +138,13 @@ std::optional<TCurrency> ReadCurrency(std::string_view text) {
   for (char c : text) {
     if (c == '.') decimals = 0;
     if (!IsDigitChar(c)) continue;
-    if (decimals < 4) shift(c - '0');
-    if (decimals == 4) round_up = c >= '5';
+    if (decimals < places) shift(c - '0');
+    if (decimals == places) round_up = c >= '5';
     if (decimals >= 0) ++decimals;
   }
-  for (decimals = std::max(decimals, 0); decimals < 4; ++decimals) shift(0);
+  for (decimals = std::max(decimals, 0); decimals < places; ++decimals) shift(0);
   if (round_up) fits = fits && !__builtin_add_overflow(units, 1, &units);
+  for (int place = places; place < 4; ++place) shift(0);
   if (!fits) return {};
   return TCurrency::OfUnits(text.find('-') == text.npos ? units : -units);
 }
@@ -243,7 +246,9 @@ std::int32_t SQLTextToTime(std::string_view text) { return Valid(ReadTime(text),
 double SQLTextToDateTime(std::string_view text) { return Valid(ReadDateTime(text), text, "date and time"); }
 bool SQLTextToBoolean(std::string_view text) { return Valid(ReadBoolean(text), text, "boolean"); }
 double SQLTextToFloat(std::string_view text) { return Valid(ReadFloat(text), text, "floating point value"); }
-TCurrency SQLTextToCurrency(std::string_view text) { return Valid(ReadCurrency(text), text, "currency value"); }
+TCurrency SQLTextToCurrency(std::string_view text, int decimals) {
+  return Valid(ReadCurrency(text, decimals), text, "currency value");
+}
 
 std::string NumberToSQLText(std::string_view number, char separator) {
   std::string text(number);
@@ -284,19 +289,15 @@ bool IsValidFieldValue(std::string_view text, EngineFieldType type) {
 
 // --- Numbers -----------------------------------------------------------------------------------------------
 
-double RoundFloatTo(int decimals, double value) {
-  double scale = 1;
-  for (int i = 0; i < std::min(decimals, 300); ++i) scale *= 10;
-  const double scaled = value * scale;
-  if (std::abs(scaled) >= 0x1p52) return value;  // there is nothing to round
-  // What people know as a half may lie a little below it: half of 1.15 is 0.575, and rounds to 0.58.
-  const double little = std::abs(scaled) < 0x1p45 ? scaled * 0x1p-50 : 0;
-  return std::round(scaled + little) / scale;
-}
-
-TCurrency RoundCurrencyTo(int decimals, TCurrency value) {
-  const std::int64_t unit = PowerOf10(4 - std::clamp(decimals, 0, 4)), rest = value.Units() % unit;
-  std::int64_t units = value.Units() - rest;
+TCurrency RoundCurrencyTo(int decimals, TCurrency value, double more) {
+  constexpr double noise = 1e-6;  // of a calculation in several steps
+  const std::int64_t unit = PowerOf10(4 - std::clamp(decimals, 0, 4));
+  std::int64_t units = value.Units();
+  // Every half is a whole number of units: what is short of it by a part of one is less.
+  if (unit > 1 && units > 0 && more < -noise) --units;
+  if (unit > 1 && units < 0 && more > noise) ++units;
+  const std::int64_t rest = units % unit;
+  units -= rest;
   if (std::abs(rest) * 2 >= unit && rest != 0 && __builtin_add_overflow(units, rest < 0 ? -unit : unit, &units))
     return value;
   return TCurrency::OfUnits(units);

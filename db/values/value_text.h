@@ -51,7 +51,7 @@ std::int32_t SQLTextToTime(std::string_view text);
 double SQLTextToDateTime(std::string_view text);  // a date, a time or both
 bool SQLTextToBoolean(std::string_view text);
 double SQLTextToFloat(std::string_view text);
-TCurrency SQLTextToCurrency(std::string_view text);
+TCurrency SQLTextToCurrency(std::string_view text, int decimals = 4);  // rounded once
 
 // A number with `separator` before its decimals as SQL writes it, or a text that is no number if it was none.
 std::string NumberToSQLText(std::string_view number, char separator);
@@ -73,9 +73,9 @@ bool IsValidFieldValue(std::string_view text, EngineFieldType type);
 
 // --- Numbers -----------------------------------------------------------------------------------------------
 
-// Halves go away from zero.
-double RoundFloatTo(int decimals, double value);
-TCurrency RoundCurrencyTo(int decimals, TCurrency value);  // more than 4 decimals are 4
+// Halves go away from zero. More than 4 decimals are 4. `more` is what the value has beside its ten-thousandths, in
+// parts of one: 4.68495 becomes 4.68, though 4.6850 would be 4.69.
+TCurrency RoundCurrencyTo(int decimals, TCurrency value, double more = 0);
 
 // The 34 bytes of a BCD field: 32 digits, of them as many decimals as the field has, but no more than 4.
 void CurrencyToBCD(int decimals, void* bcd, TCurrency value);

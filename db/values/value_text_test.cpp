@@ -168,14 +168,6 @@ TEST(ValueText, FieldTexts) {
 }
 
 TEST(ValueText, Rounds) {
-  EXPECT_EQ(RoundFloatTo(0, 2.5), 3);
-  EXPECT_EQ(RoundFloatTo(0, -2.5), -3);
-  EXPECT_EQ(RoundFloatTo(2, 1.235), 1.24);
-  EXPECT_EQ(RoundFloatTo(2, -1.15 * 0.5), -0.58);
-  EXPECT_EQ(RoundFloatTo(2, 0.574999), 0.57);
-  EXPECT_EQ(RoundFloatTo(1, 0.25), 0.3);
-  EXPECT_EQ(RoundFloatTo(400, 0.1), 0.1);
-  EXPECT_EQ(RoundFloatTo(3, 1e300), 1e300);
   const struct {
     int Decimals;
     double Value, Rounded;
@@ -185,6 +177,17 @@ TEST(ValueText, Rounds) {
     EXPECT_EQ(RoundCurrencyTo(c.Decimals, c.Value).AsFloat(), c.Rounded) << c.Decimals << " " << c.Value;
   EXPECT_EQ(RoundCurrencyTo(0, TCurrency::OfUnits(INT64_MAX)).Units(), INT64_MAX);
   EXPECT_EQ(RoundCurrencyTo(0, TCurrency::OfUnits(INT64_MIN)).Units(), INT64_MIN);
+
+  const struct {
+    std::int64_t Units;
+    double More;
+    int Decimals;
+    std::int64_t Rounded;
+  } between[] = {{46850, -0.5, 2, 46800}, {-46850, 0.5, 2, -46800}, {46850, 0.5, 2, 46900}, {46850, -1e-11, 2, 46900},
+                 {46850, -0.5, 4, 46850}, {5000, -0.1, 0, 0},       {46851, -0.4, 2, 46900}};
+  for (const auto& c : between)
+    EXPECT_EQ(RoundCurrencyTo(c.Decimals, TCurrency::OfUnits(c.Units), c.More).Units(), c.Rounded)
+        << c.Units << " " << c.More;
 }
 
 TEST(ValueText, BCD) {

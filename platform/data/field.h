@@ -19,7 +19,8 @@ using TFieldSetTextEvent = TEvent<TField*, const std::string&>;
 //
 // A dataset makes its fields when it opens, from what the table has. Where a form description lists fields inside
 // the dataset, there are just these, and they stay: data fields, which must be in the table, calculated ones, which
-// OnCalcFields of the dataset fills, and lookups, which find their value in another dataset.
+// OnCalcFields of the dataset fills, and lookups, which find their value in another dataset. One that is made in code
+// stays too; where the dataset owns all of those, it makes what is missing beside them.
 class TField : public TComponent {
   CLASS_OF(TField, TComponent)
  public:
@@ -151,6 +152,7 @@ class TField : public TComponent {
   TFieldKind kind_ = fkData;
   TAlignment alignment_ = taLeftJustify;
   bool visible_ = true, required_ = false, read_only_ = false, validating_ = false;
+  bool made_at_opening_ = false;  // it goes at closing
 };
 
 // --- By type -----------------------------------------------------------------------------------------------

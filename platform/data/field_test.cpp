@@ -78,6 +78,32 @@ TEST(Field, StoredForms) {
   EXPECT_EQ(bcd[2 + 15], 0x34);
 }
 
+TEST(Field, Rounds) {
+  EXPECT_EQ(RoundFloatTo(0, 2.5), 3);
+  EXPECT_EQ(RoundFloatTo(0, -2.5), -3);
+  EXPECT_EQ(RoundFloatTo(2, 1.235), 1.24);
+  EXPECT_EQ(RoundFloatTo(2, -1.15 * 0.5), -0.58);
+  EXPECT_EQ(RoundFloatTo(2, 0.574999), 0.57);
+  EXPECT_EQ(RoundFloatTo(1, 0.25), 0.3);
+  EXPECT_EQ(RoundFloatTo(400, 0.1), 0.1);
+  EXPECT_EQ(RoundFloatTo(3, 1e300), 1e300);
+
+  const struct {
+    TVariant Value;
+    std::int64_t Units;
+  } cases[] = {{4.35 * 1.077, 46800},
+               {-4.35 * 1.077, -46800},
+               {1.005, 10100},
+               {"1.0049999", 10000},
+               {1e12 + 0.125, 10'000'000'000'001'300},
+               {TCurrency(2.675), 26800}};
+  for (const auto& c : cases) {
+    unsigned char bcd[34];
+    StoreValue(ftBCD, 2, c.Value, bcd);
+    EXPECT_EQ(LoadValue(ftBCD, 2, bcd).AsCurrency().Units(), c.Units) << c.Value.AsString();
+  }
+}
+
 TEST(Field, Formats) {
   EXPECT_EQ(FormatFloat("###,###.##", 1234.5), "1,234.5");
   EXPECT_EQ(FormatFloat("###,###.##", 25), "25");
@@ -174,6 +200,24 @@ TEST(Field, ComputedFieldsFollowTheRecord) {
   visits.OnCalcFields = [](TDataSet*) { throw EDatabaseError("no"); };
   EXPECT_THROW(visits.Edit(), EDatabaseError);
   EXPECT_EQ(visits.State(), dsBrowse);
+}
+
+TEST(Field, OneMadeInCodeStays) {
+  TOwned<TMemoryDataSet> visits(new TMemoryDataSet(nullptr));
+  visits->FieldDefs().Add({"HorseNum", ftInteger});
+  visits->FieldDefs().Add({"Fee", ftFloat});
+  visits->AddRecord({1, 10});
+  TField *twice = new TFloatField(visits.get()), *fee = new TFloatField(visits.get());
+  twice->SetFieldName("Twice"), twice->SetFieldKind(fkCalculated), twice->SetDataSet(visits.get());
+  fee->SetFieldName("Fee"), fee->SetDataSet(visits.get());
+  visits->OnCalcFields = [&](TDataSet*) { twice->SetAsFloat(2 * fee->AsFloat()); };
+  for (int opening = 0; opening < 2; ++opening) {
+    visits->Open();
+    EXPECT_EQ(visits->FieldCount(), 3);
+    EXPECT_EQ(visits->FieldValues("HorseNum;Twice"), (TVariants{1, 20}));
+    visits->Close();
+    EXPECT_EQ(visits->Fields(), (std::vector{twice, fee}));
+  }
 }
 
 TEST(Field, ACopyHasTheFieldsOfTheOther) {

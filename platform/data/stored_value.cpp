@@ -58,6 +58,16 @@ TVariant GetBCD(const unsigned char* stored) {
 
 }  // namespace
 
+double RoundFloatTo(int decimals, double value) {
+  double scale = 1;
+  for (int i = 0; i < std::min(decimals, 300); ++i) scale *= 10;
+  const double scaled = value * scale;
+  if (std::abs(scaled) >= 0x1p52) return value;  // there is nothing to round
+  // What people know as a half may lie a little below it: half of 1.15 is 0.575, and rounds to 0.58.
+  const double little = std::abs(scaled) < 0x1p45 ? scaled * 0x1p-50 : 0;
+  return std::round(scaled + little) / scale;
+}
+
 int StoredSize(TFieldType type, int size) {
   switch (type) {
     case ftString:
@@ -102,7 +112,11 @@ void StoreValue(TFieldType type, int size, const TVariant& value, void* stored) 
     case ftBoolean: return Put<std::int16_t>(stored, value.AsBoolean());
     case ftFloat: return Put(stored, value.AsFloat());
     case ftCurrency: return Put(stored, value.AsCurrency().AsFloat());
-    case ftBCD: return PutBCD(static_cast<unsigned char*>(stored), size, value.AsCurrency());
+    case ftBCD: {  // rounded once: 4.68495 is 4.68, not 4.69 by way of 4.6850
+      const bool exact = value.Kind() == TVariant::Money;
+      const TCurrency amount = exact ? value.AsCurrency() : RoundFloatTo(std::clamp(size, 0, 4), value.AsFloat());
+      return PutBCD(static_cast<unsigned char*>(stored), size, amount);
+    }
     case ftDate: return Put<std::int32_t>(stored, ToTimeStamp(value.AsDateTime()).Day + DayOfStorage);
     case ftTime: return Put<std::int32_t>(stored, ToTimeStamp(value.AsDateTime()).Milliseconds);
     case ftDateTime: {

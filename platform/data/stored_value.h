@@ -15,6 +15,9 @@
 // characters, bytes, or decimals of a BCD value.
 int StoredSize(TFieldType type, int size);
 
-// Raises EConvertError for a value that the type cannot hold. A text longer than `size` is cut.
+// Raises EConvertError for a value that the type cannot hold. A text longer than `size` is cut, and a number that has
+// more decimals than its field is rounded to those.
 void StoreValue(TFieldType type, int size, const TVariant& value, void* stored);
 TVariant LoadValue(TFieldType type, int size, const void* stored);  // null for bytes that are no such value
+
+double RoundFloatTo(int decimals, double value);  // halves go away from zero

@@ -87,7 +87,7 @@ bool BelongsToStrokeBefore(const TDoorman::TStroke& stroke) {
   const auto first = std::exchange(state.Stroke, {stroke.Key, stroke.Time, Front()});
   const TCustomForm* front = TDoorman::InFront();
   const bool told = stroke.Time.Told && first.Time.Told;
-  const bool blind = stroke.Late || !TWindow::Of(*front)->IsSeenBy(stroke.Number);
+  const bool blind = !front || stroke.Late || !TWindow::Of(*front)->IsSeenBy(stroke.Number);
   const bool again = told && first.Key == stroke.Key && (stroke.Key == VK_RETURN || stroke.Key == VK_ESCAPE);
   const bool trembles = again && stroke.Time - first.Time < AtOnce && first.Front.Window.Get() != FrontWindow();
   const bool impatient = again && blind && first.Front.Form.Get() != front;
@@ -169,6 +169,8 @@ TCustomForm* TDoorman::FormFor(const TStroke& stroke) {
   State().Held[stroke.Key] = Front();
   return form;
 }
+
+bool TDoorman::IsForDialog(const TStroke& stroke) { return !stroke.Repeats && !BelongsToStrokeBefore(stroke); }
 
 // Rule 10, which the open menu follows.
 bool TDoorman::Writes(const TStroke& stroke) {

@@ -10,13 +10,13 @@
 //
 // For both
 //  1. One order. Each waits until all is done that the one before has led to: what was posted, a dialog or menu that
-//     closes. A key then acts on the form in front, whatever window the desktop named; a press keeps the window it was
-//     made in, for she aimed at what she saw.
+//     closes. A key then acts on the form in front, or on the desktop's own dialog, whatever window the desktop named;
+//     a press keeps the window it was made in, for she aimed at what she saw.
 //  2. Time between two presses is the hand's, not the program's: TPressTime.
 //
 // Keys that nobody gets
 //  3. A question or notice (TCustomForm::SafeAnswer) takes nothing from somebody who has not read it: no key pressed
-//     before its window was on the screen, none but the arrows, Enter and the blank that lead to an answer, no letter
+//     before its window was on the screen, none but Left, Right, Enter and the blank that lead to an answer, no letter
 //     with an Alt that was down before it asked, and nothing that goes on from that without a pause. What names an
 //     answer, and Escape, which changes nothing, count as soon as there is something to see.
 //  4. Enter or Escape once more, struck at once by a hand that trembles or pressed again since nothing had happened,
@@ -49,6 +49,7 @@ class TDoorman {
 
   // The form that a key goes to; null: nobody gets it.
   static TCustomForm* FormFor(const TStroke& stroke);
+  static bool IsForDialog(const TStroke& stroke);  // one of the desktop's, which has come in front since
   static TCustomForm* InFront();
   static bool Writes(const TStroke& stroke);  // a character into a text
   static void NotTaken(TPressTime time);      // a question that takes plain letters has none for this one

@@ -13,6 +13,7 @@
 #include "platform/ui/input.h"
 #include "platform/ui/qt_window.h"
 #include "platform/ui/refusal.h"
+#include "platform/ui/session_end.h"
 #include "platform/ui/testing.h"
 
 // The desktop's window ends soon after its form.
@@ -89,6 +90,26 @@ TEST(Window, AKeyThatIsReleasedAndPressedAtOnceIsHeld) {
   send(QEvent::KeyRelease, 910);
   for (const auto end = TickCount() + 5000; log.size() < 7 && TickCount() < end;) Application().ProcessMessages();
   EXPECT_EQ(log, "prrrupu");
+}
+
+// The program was busy, and finds them together.
+TEST(Window, WhatIsTypedBeforeTheSessionEndsComesFirst) {
+  TOwned<TForm> form(New<TForm>(nullptr));
+  std::string typed;
+  form->OnKeyPress = [&](TObject*, char& character) { typed += NobodyToAsk() ? '-' : character; };
+  form->Show();
+  Settle();
+  {
+    const TDesktopQueue desktop([] {}, [] {});
+    TypeText("star");
+    QEvent quit(QEvent::Quit);
+    QCoreApplication::sendEvent(qApp, &quit);
+    for (const auto end = TickCount() + 5000; !NobodyToAsk() && TickCount() < end;) RunEvents();
+    EXPECT_TRUE(NobodyToAsk());
+  }
+  Settle();
+  ResumeAsking();
+  EXPECT_EQ(typed, "star");
 }
 
 // By a hand that trembles, or a worn key.

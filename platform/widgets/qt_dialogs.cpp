@@ -1,5 +1,6 @@
 #include <QtCore/QStandardPaths>
 #include <QtGui/QFontInfo>
+#include <QtGui/QKeyEvent>
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QColorDialog>
 #include <QtWidgets/QDialogButtonBox>
@@ -15,6 +16,7 @@
 
 #include "platform/core/clock.h"
 #include "platform/core/files.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 #include "platform/graphics/qt_canvas.h"
 #include "platform/ui/qt_window.h"
@@ -35,20 +37,41 @@ bool Answered(const char* dialog, std::optional<std::string>& answer) {
   return true;
 }
 
-// Both presses of a double click belong to the button that has opened the dialog. In here the second one would choose
-// the file that lies under the mouse, in place of the name that the program proposes.
-class TSecondPress : public QObject {
+// Sees what the desktop sends to the dialog, and to the list of names that it proposes.
+class TThreshold : public QObject {
  public:
-  bool eventFilter(QObject*, QEvent* event) override {
-    const bool press = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-    return press && TickCount() - opened_ < TMetrics::DoubleClickTime;
+  explicit TThreshold(QDialog& dialog) : dialog_(dialog) { qApp->installEventFilter(this); }
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (!receiver->isWindowType() || dynamic_cast<TWindow::TSystem*>(receiver)) return false;
+    switch (event->type()) {
+      // Both presses of a double click belong to the button that has opened the dialog. In here the second one would
+      // choose the file that lies under the mouse, in place of the name that the program proposes.
+      case QEvent::MouseButtonPress:
+      case QEvent::MouseButtonDblClick: return TickCount() - opened_ < TMetrics::DoubleClickTime;
+      case QEvent::KeyPress:
+      case QEvent::KeyRelease: return GoesBelow(static_cast<QKeyEvent&>(*event));
+      default: return false;
+    }
   }
 
  private:
+  // What she types on while the dialog closes is for the form below, but not the same Enter again.
+  bool GoesBelow(QKeyEvent& key) {
+    if (dialog_.isVisible()) return last_ = key.key(), false;
+    if (key.key() == last_) return true;
+    last_ = 0;
+    if (TCustomForm* form = Screen().ActiveForm()) QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &key);
+    return true;
+  }
+
+  QDialog& dialog_;
   const std::int64_t opened_ = TickCount();
+  int last_ = 0;
 };
 
-// Qt's dialogs are the only widgets in the program. They stand above the window that asks, and block it.
+// Qt's dialogs are the only widgets in the program. They stand above the window that asks, and block it: not by the
+// toolkit's means, which would throw away what is typed before the desktop gives the dialog the keys.
 bool Run(QDialog& dialog) {
   if (NobodyToAsk()) return false;
   SetCapture(nullptr);
@@ -56,9 +79,13 @@ bool Run(QDialog& dialog) {
   dialog.winId();
   if (TCustomForm* form = Screen().ActiveForm())
     dialog.windowHandle()->setTransientParent(&TWindow::Of(*form)->System());
-  TSecondPress second;
-  dialog.windowHandle()->installEventFilter(&second);
-  const bool accepted = dialog.exec() == QDialog::Accepted;
+  const TThreshold threshold(dialog);
+  const TMeanwhile asked(DesktopDialog, static_cast<QWidget*>(&dialog));
+  dialog.show();
+  dialog.activateWindow();  // where no window manager does it
+  RunLoop([&] { return !dialog.isVisible() || NobodyToAsk(); });
+  if (dialog.isVisible()) dialog.reject();
+  const bool accepted = dialog.result() == QDialog::Accepted;
   if (QWidget* names = QApplication::activePopupWidget()) names->close();  // proposed for the one that was typed
   // The keys go back to the form below. As long as the dialog belongs to that, the toolkit would move them past the
   // desktop, and some would then give them to nobody.

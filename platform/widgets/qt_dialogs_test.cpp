@@ -15,9 +15,12 @@
 #include <QtWidgets/QTreeView>
 
 #include "platform/core/files.h"
+#include "platform/ui/qt_window.h"
+#include "platform/ui/session_end.h"
 #include "platform/ui/testing.h"
-#include "platform/ui/window.h"
+#include "platform/widgets/buttons.h"
 #include "platform/widgets/dialogs.h"
+#include "platform/widgets/edit.h"
 
 namespace {
 
@@ -32,7 +35,7 @@ struct FileDialogs : testing::Test {
   // What a person does in the dialog, once it is open.
   static void In(std::function<void(QFileDialog&)> act) {
     QTimer::singleShot(50, [act] {
-      auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+      auto* dialog = qobject_cast<QFileDialog*>(DesktopDialog);
       ASSERT_TRUE(dialog);
       act(*dialog);
     });
@@ -105,6 +108,79 @@ TEST_F(FileDialogs, WhatIsTypedAfterEnterIsNoPartOfTheName) {
   }
 }
 
+// A window whose Enter asks for a file.
+struct FileDialogsOfAWindow : FileDialogs {
+  FileDialogsOfAWindow() {
+    caption->SetParent(form.get());
+    choose->SetParent(form.get());
+    choose->SetTop(50);
+    choose->SetDefault(true);
+    choose->OnClick = [this](TObject*) {
+      ++asked_for;
+      chosen = ChooseFileToSave({.InitialDir = folder});
+    };
+    form->Show();
+    caption->SetFocus();
+  }
+
+  static void Press(QFileDialog& dialog, Qt::Key key, const QString& text) {
+    for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+      QKeyEvent event(type, key, Qt::NoModifier, text);
+      QApplication::sendEvent(dialog.windowHandle(), &event);
+    }
+  }
+
+  TOwned<TForm> form{New<TForm>(nullptr)};
+  TEdit* caption = new TEdit(form.get());
+  TButton* choose = new TButton(form.get());
+  std::optional<std::string> chosen;
+  int asked_for = 0;
+};
+
+TEST_F(FileDialogsOfAWindow, TakeWhatIsTypedBeforeTheDesktopGivesThemTheKeys) {
+  TTestClock clock;
+  const TDesktopClock desktop;
+  In([&](QFileDialog& dialog) {
+    clock.Advance(300);
+    TypeKey(VK_RETURN);
+    EXPECT_TRUE(dialog.isVisible()) << "pressed again, since nothing had happened";
+    clock.Advance(1000);
+    Click(*choose);
+    TypeText("new.pdf");
+    TypeKey(VK_RETURN);
+    EXPECT_FALSE(dialog.isVisible());
+    if (dialog.isVisible()) dialog.reject();
+  });
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(chosen, folder + "new.pdf");
+  EXPECT_EQ(asked_for, 1);
+  EXPECT_EQ(caption->Text(), "");
+}
+
+TEST_F(FileDialogsOfAWindow, LeaveToItWhatIsTypedBehindTheirEnter) {
+  In([&](QFileDialog& dialog) {
+    dialog.findChild<QLineEdit*>("fileNameEdit")->setText("new.pdf");
+    Press(dialog, Qt::Key_Return, "\r");
+    EXPECT_FALSE(dialog.isVisible());
+    Press(dialog, Qt::Key_Return, "\r");  // since nothing had happened
+    for (const char letter : std::string("STAR")) Press(dialog, static_cast<Qt::Key>(letter), QChar(letter));
+  });
+  TypeKey(VK_RETURN);
+  Settle();
+  EXPECT_EQ(chosen, folder + "new.pdf");
+  EXPECT_EQ(asked_for, 1);
+  EXPECT_EQ(caption->Text(), "STAR");
+}
+
+TEST_F(FileDialogsOfAWindow, EndWithTheSession) {
+  In([&](QFileDialog&) { EndWithoutAsking(); });
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(asked_for, 1);
+  EXPECT_FALSE(chosen);
+  Settle();
+  ResumeAsking();
+}
+
 TEST_F(FileDialogs, NoPlainLetterReplacesAFile) {
   const auto save_as = [](const char* name) {
     return [name](QFileDialog& dialog) {
@@ -153,7 +229,7 @@ TEST_F(FileDialogs, TheSecondPressOfADoubleClickChoosesNothing) {
 TEST_F(FileDialogs, AnotherFaceKeepsTheStyle) {
   for (const TFontStyles& style : {TFontStyles{}, TFontStyles{fsBold}, TFontStyles{fsBold, fsItalic}}) {
     QTimer::singleShot(50, [] {
-      auto* dialog = qobject_cast<QFontDialog*>(QApplication::activeModalWidget());
+      auto* dialog = qobject_cast<QFontDialog*>(DesktopDialog);
       ASSERT_TRUE(dialog);
       auto* families = dialog->findChild<QListView*>();
       const auto found = families->model()->match(families->model()->index(0, 0), Qt::DisplayRole, "DejaVu Sans Mono");
