@@ -67,7 +67,7 @@ void TMainForm::ListUsers() {
     const auto user = users.extract(item->Tag());
     item->SetVisible(!user.empty());
     if (user.empty()) continue;
-    if (item == CurrentUserItem && !CurrentUser.empty()) SetCurrentUser(*this, user.mapped());
+    if (item == CurrentUserItem && !CurrentUser.empty() && user.mapped() != CurrentUser) RereadReader();
     item->SetCaption(ReplaceText(user.mapped(), "&", "&&"));
   }
   for (const auto& [number, name] : users) AddUserItem(number, name);

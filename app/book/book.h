@@ -80,6 +80,7 @@ class TBook : public TComponent {
   static bool NeedsRepair(const std::exception& error);          // it says that a table is damaged
   static std::string DamagedTable(const std::exception& error);  // which one
   bool HasLedToRepair() const { return led_to_repair_; }         // who sits here was told to choose it, and has not yet
+  bool IsAway() const { return is_away_; }                       // and here, that only another start finds the files
 
   bool CanWrite() const { return UserTable->CanModify(); }  // false: the folder or its files can only be read
   void CheckCanWrite() const;                               // raises that in plain words
@@ -322,7 +323,7 @@ class TBook : public TComponent {
   std::vector<std::string> lost_tables_, cut_tables_, kept_files_;  // of the last repair
   std::set<std::string> missing_tables_;                            // when the book was opened
   bool restored_rows_ = false;                                      // there were lost ones
-  bool led_to_repair_ = false;
+  bool led_to_repair_ = false, is_away_ = false;
   std::unique_ptr<TReaders> readers_;
   int user_num_ = 0;                                   // whom the tables are limited to
   int quiet_ = 0;                                      // rows move by themselves: nobody changes the user or the visit

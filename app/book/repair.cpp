@@ -54,6 +54,26 @@ std::string NameForDamaged(const std::string& file) {
 
 void KeepDamaged(const std::string& file) { CopyFile(file, NameForDamaged(file)); }
 
+// A disk that fails gives nothing of a sector that it cannot read, and so no copy of the file. It goes aside as it is,
+// and one with zeros there takes its place.
+void MakeReadable(const std::string& file) {
+  try {
+    ReadFile(file);
+    return;
+  } catch (const EStreamError&) {
+  }
+  constexpr std::int64_t sector = 512;
+  std::string bytes(static_cast<std::size_t>(FileSize(file)), '\0');
+  for (std::int64_t at = 0, size = FileSize(file); at < size; at += sector)
+    Quietly([&] {
+      TFileStream stream(file, fmOpenRead);
+      stream.Seek(at, soBeginning);
+      stream.Read(bytes.data() + at, static_cast<int>(std::min(sector, size - at)));
+    });
+  RenameFile(file, NameForDamaged(file));
+  WriteFile(file, bytes);
+}
+
 // What stands in the place of a file: a folder, or a pipe, which keeps its reader waiting for ever.
 bool IsNoFile(const std::string& name) {
   std::error_code error;
@@ -211,7 +231,10 @@ void TBook::LeadToRepair() {
     // Every table asks the change journal first. Damage in it raises nothing: only a disk does that fails or was gone,
     // even when it is back.
     const std::string table = TableOf(context);
-    if (table == "Changes" || !DirectoryExists(folder_)) return Format(LoadStr(txBookAway), folder_);
+    if (table == "Changes" || !DirectoryExists(folder_)) {
+      is_away_ = true;
+      return Format(LoadStr(txBookAway), folder_);
+    }
     led_to_repair_ = true;
     return Format(LoadStr(txTableDamaged), table);
   };
@@ -266,7 +289,7 @@ bool TBook::RepairAllTables() {
   std::ranges::set_difference(KeptFiles(folder_), before, std::back_inserter(kept_files_));
   for (const std::string& name : new_users.empty() ? std::vector<std::string>() : kept_files_)
     if (name.starts_with(UserTable->TableName() + ".DAT") || name.starts_with(UserTable->TableName() + "~"))
-      attempt([&] { BlankPasswords(IncludeTrailingSeparator(folder_) + name, new_users); });
+      Quietly([&] { BlankPasswords(IncludeTrailingSeparator(folder_) + name, new_users); });  // some can't be read
   if (failure) std::rethrow_exception(failure);
   led_to_repair_ = false;
   return true;
@@ -325,6 +348,7 @@ void TBook::RepairTable(TmeEngineTable& table) {
   for (const std::string& file : FilesOf(table)) {
     if (IsNoFile(file)) RenameFile(file, NameForDamaged(file));
     if (LeadsOutside(file)) unlinked.emplace_back(file);
+    if (FileExists(file)) MakeReadable(file);
   }
   const bool sound = RepairFiles(table);
   for (TUnlinked& file : unlinked) {

@@ -32,7 +32,7 @@ void TWritingForm::Open() {
 }
 
 void TWritingForm::PutAsideOrForget() {
-  if (NobodyToAsk())
+  if (NobodyToAsk() || DataModule1->IsAway())  // she was told to copy it, and to start Paddora again
     Quietly([this] { PutAside(); });
   else
     ForgetUnsaved();

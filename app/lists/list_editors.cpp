@@ -177,7 +177,7 @@ bool TListEditorForm::IsFixed() const {
   return can_delete && !can_delete->AsBoolean();
 }
 
-void TListEditorForm::DataSetInsert1Update(TObject*) { DataSetInsert1->SetEnabled(Table().State() == dsBrowse); }
+void TListEditorForm::DataSetInsert1Update(TObject*) { DataSetInsert1->SetEnabled(Table().Active()); }
 
 void TListEditorForm::DataSetEdit1Update(TObject*) {
   DataSetEdit1->SetEnabled(Table().State() == dsBrowse && !Table().IsEmpty() && !IsFixed());
@@ -196,7 +196,11 @@ void TListEditorForm::GridDblClick(TObject*) {
   DataSetEdit1->Execute();
 }
 
+// Also from one name to the next: else both would become one.
 void TListEditorForm::DataSetInsert1Execute(TObject*) {
+  if (Table().State() == dsInsert && NameEdit->Text().empty()) return NameEdit->SetFocus();
+  if (Table().State() != dsBrowse) DataSetPost1Execute(this);
+  if (Table().State() != dsBrowse) return;  // what keeps it has been said
   DataModule1->CheckCanWrite();
   Table().Insert();
 }

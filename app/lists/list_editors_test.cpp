@@ -169,6 +169,15 @@ TEST_F(ListEditors, ANewNameMayBePastedAtOnce) {
 }
 
 // Many people double-click everything.
+TEST_F(ListEditors, NewLeadsFromOneNameToTheNext) {
+  InHorses([](TDudidForm& form) {
+    Click(*form.NewBtn);
+    for (const char* name : {"Rex", "Max"}) TypeText(name), TypeKey('N', {ssAlt});
+    TypeText("Luna\r");
+  });
+  EXPECT_EQ(Names(Horses()), "Rex,Max,Luna,");
+}
+
 TEST_F(ListEditors, WhereANewNameIsAwaitedADoubleClickChangesNone) {
   In<TShowForm>(TShowForm::EditShowNames, [](TShowForm& form) { Add(form, "Harvest Show"); });
   In<TShowForm>([] { TShowForm::AddShowName(); },

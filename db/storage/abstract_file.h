@@ -49,9 +49,9 @@ class TAbstractFile {
   virtual int Read(std::int64_t position, void* buffer, int count) = 0;
   virtual bool Write(std::int64_t position, const void* buffer, int count) = 0;
   virtual bool SetSize(std::int64_t size) = 0;
-  virtual std::int64_t GetSize() = 0;               // -1 when the system refuses
-  virtual bool Flush() = 0;                         // down to the disk
-  virtual bool HasItsName() const { return true; }  // false: another file has taken its place since it was opened
+  virtual std::int64_t GetSize() = 0;                // -1 when the system refuses
+  virtual bool Flush() = 0;                          // down to the disk
+  virtual bool IsReplaced() const { return false; }  // another file has its name now, or it was deleted
 
   // Keeps other processes from opening it while it is open, or lets them again. False: one has it open already.
   virtual bool LockOut(bool) { return true; }

@@ -95,7 +95,7 @@ std::vector<TChangeJournal::TChangedFile> TChangeJournal::Examine(std::span<TTab
         name.erase(0, file_.Folder().size());
         // A backup was brought back, or a folder that is kept in step with another computer has another file there now:
         // what is written into this one, nobody would read.
-        if (!write.File->HasItsName()) file_.Fail(ENGINE_READERR);
+        if (write.File->IsReplaced()) file_.Fail(ENGINE_READERR);
         if (logged && logged_files_.insert(name).second) BeginLogging(*write.File, *table, name);
         const auto known = std::find_if(table->sizes_.begin(), table->sizes_.end(),
                                         [&](const auto& size) { return size.first == write.File; });

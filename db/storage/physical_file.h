@@ -35,7 +35,7 @@ class TPhysicalFile : public TAbstractFile {
   bool SetSize(std::int64_t size) override { return file_.SetSize(size); }
   std::int64_t GetSize() override { return file_.GetSize(); }
   bool Flush() override { return file_.Flush(); }
-  bool HasItsName() const override { return file_.IsAt(Name); }
+  bool IsReplaced() const override { return file_.IsReplaced(Name); }
   bool LockOut(bool on) override;
 
  protected:

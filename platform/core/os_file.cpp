@@ -182,10 +182,11 @@ bool TOSFile::IsDeleted() const {
   return statx(handle_, "", AT_EMPTY_PATH, STATX_NLINK, &status) == 0 && status.stx_nlink == 0;
 }
 
-bool TOSFile::IsAt(const std::string& path) const {
+bool TOSFile::IsReplaced(const std::string& path) const {
   struct stat own, there;
-  return fstat(handle_, &own) == 0 && stat(path.c_str(), &there) == 0 && own.st_ino == there.st_ino &&
-         own.st_dev == there.st_dev;
+  if (fstat(handle_, &own) != 0) return true;
+  if (stat(path.c_str(), &there) != 0) return own.st_nlink == 0;  // else its folder has another name now
+  return own.st_ino != there.st_ino || own.st_dev != there.st_dev;
 }
 
 ESystemLock TOSFile::Lock(ERangeLock kind, std::int64_t offset, std::int64_t length) {

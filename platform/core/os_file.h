@@ -38,9 +38,9 @@ class TOSFile {
   std::int64_t GetSize() const;
   bool Flush();  // down to the disk
 
-  bool IsMarkedReadOnly() const;             // nobody may write it
-  bool IsDeleted() const;                    // its name is gone
-  bool IsAt(const std::string& path) const;  // whoever opens that gets this file
+  bool IsMarkedReadOnly() const;                   // nobody may write it
+  bool IsDeleted() const;                          // its name is gone
+  bool IsReplaced(const std::string& path) const;  // whoever opens that gets another file, or it was deleted
 
   // Locks against other processes; they end with the handle. A length of 0 is the whole file.
   ESystemLock Lock(ERangeLock kind, std::int64_t offset, std::int64_t length);
