@@ -19,6 +19,14 @@
 #include "platform/core/meanwhile.h"
 #include "platform/core/resources.h"
 
+TDataHeader HeaderOf(const std::string& file) {
+  std::uint8_t stored[DataHeaderSize] = {};
+  TFileStream(file, fmOpenRead).Read(stored, DataHeaderSize);
+  TDataHeader header;
+  header.ReadFrom(stored);
+  return header;
+}
+
 namespace {
 
 // The engine would repair a table without fields, too.
@@ -28,14 +36,6 @@ bool HasFields(const std::string& file) {
   TDataHeader header;
   header.ReadFrom(stored);
   return header.FieldCount > 0 && header.RecordSize > 0;
-}
-
-TDataHeader HeaderOf(const std::string& file) {
-  std::uint8_t stored[DataHeaderSize];
-  TFileStream(file, fmOpenRead).Read(stored, DataHeaderSize);
-  TDataHeader header;
-  header.ReadFrom(stored);
-  return header;
 }
 
 // It ends before its last record does. When the indexes are damaged too, the engine does not know what that was.

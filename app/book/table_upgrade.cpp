@@ -146,8 +146,9 @@ static bool IsOld(TmeEngineTable* table) {
 void TBook::CheckForLostTables() const {
   const std::vector<std::string> missing = MissingTables();
   const auto has_rows = [this](const TmeEngineTable* table) {
-    const std::string index = FilesOf(*table)[1];
-    return FileExists(index) && FileSize(index) > 2 * PageSize;
+    const std::vector<std::string> files = FilesOf(*table);
+    return (FileExists(files[0]) && HeaderOf(files[0]).NextRecordNo > 1) ||
+           (FileExists(files[1]) && FileSize(files[1]) > 2 * PageSize);
   };
   if (!missing.empty() && std::ranges::any_of(Tables(), has_rows) && std::ranges::none_of(Tables(), IsOld))
     RaiseTableError(ENGINE_OSENOENT, missing.front(), folder_);

@@ -138,8 +138,11 @@ void NameNewRow(TDateTime date) {
 
 }  // namespace
 
+// Who has only looked at something else comes back to the page that she has left.
+static TVariants left_page;
+
 void ShowJournal() {
-  if (Journal().RecNo() <= 1) Journal().Last();  // where the table opens, and a diary at its end
+  if (left_page.empty() || !Journal().FindKey(left_page)) Journal().Last();
   JournalForm = New<TJournalForm>(&MainWindow->ChildOwner());
   JournalForm->Open();
 }
@@ -199,6 +202,7 @@ void TJournalForm::DataSource1StateChange(TObject*) {
 // Also when another copy of the program has added the first entry, or taken the last one.
 void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
   if (!field) missing_day_ = 0, caret_set_ = false, DataSource1StateChange(this);
+  if (!field) left_page = Journal().FieldValues("UserNum;Date");
   // It follows from page to page by itself, but while a date is being typed there.
   if (field == DataModule1->JournalTableDate) DateSelector->SetText(field->DisplayText());
 }
@@ -207,7 +211,8 @@ void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
 void TJournalForm::PrevBtnClick(TObject* sender) {
   const int moved = Journal().MoveBy(dynamic_cast<TComponent&>(*sender).Tag() == 1 ? 1 : -1);
   if (moved == 0 || Journal().RecordCount() != entries_) Journal().Refresh();
-  if (!THookList::All().KeyLast()) RichEdit->SetFocus();  // a blank that she writes there would turn on
+  if (!THookList::All().KeyLast() && RichEdit->CanFocus())
+    RichEdit->SetFocus();  // a blank that she writes there would turn on
 }
 
 void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string&, const std::string& value,
@@ -217,12 +222,12 @@ void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const st
 
 void TJournalForm::DateSelectorCloseUp(TObject*, TDataSet* entries, TDataSet*, bool accept) {
   missing_day_ = day_search_.End(*DateSelector, *entries, accept);
+  if (accept && !THookList::All().KeyLast() && RichEdit->CanFocus()) RichEdit->SetFocus();
 }
 
-// She is done. Who has only looked at something else comes back to the page that she has left.
 void TJournalForm::ExitBtnClick(TObject* sender) {
-  Journal().Last();
   inherited::ExitBtnClick(sender);
+  left_page.clear();  // she is done
 }
 
 // --- Commands --------------------------------------------------------------------------------------------------------
@@ -254,6 +259,7 @@ bool TJournalForm::ReadyToWrite() {
     if (BeginEntry(day)) NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(day)));
     return Writing();
   }
+  if (!caret_set_ && RichEdit->CaretPos() == 0) RichEdit->SetSelection(RichEdit->TextLength(), 0);
   const int caret = RichEdit->CaretPos();
   if (EditRow() && RichEdit->CaretPos() != caret) RichEdit->SetSelection(RichEdit->TextLength(), 0);
   return Writing();
@@ -268,7 +274,6 @@ void TJournalForm::RichEditKeyPress(TObject*, char& key) {
   if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear the page
   const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
   if (Writing() || !writes) return;
-  if (!caret_set_ && RichEdit->CaretPos() == 0) RichEdit->SetSelection(RichEdit->TextLength(), 0);
   if (Journal().IsEmpty())
     DataSetInsert1Execute(this);
   else

@@ -347,14 +347,37 @@ TEST_F(Journal, ALineMayBeginWithANumber) {
   EXPECT_EQ(Stored(), "1 13 old. 3/4 hour trot 30 min- Bella (lame);1 14 new. 3/4 hour trot 30 min- Bella (lame);");
 }
 
+TEST_F(Journal, APageThatWasOnlyReadIsWrittenOnAtItsEnd) {
+  std::string lines;
+  for (int line = 0; line < 60; ++line) lines += "x\r";
+  Write(13, lines);
+  Write(14, "new");
+  TypeKey('A', {ssCtrl}), TypeKey('C', {ssCtrl});
+  Click(*JournalForm->PrevBtn);
+  TypeKey(VK_DELETE);
+  EXPECT_EQ(JournalForm->RichEdit->TextLength(), 120);
+  TypeKey('S', {ssCtrl});
+  Click(*JournalForm->NextBtn), Click(*JournalForm->PrevBtn);
+  TypeKey('V', {ssCtrl});
+  EXPECT_TRUE(JournalForm->RichEdit->Text().ends_with("new"));
+  TypeKey('S', {ssCtrl});
+  Click(*JournalForm->NextBtn), Click(*JournalForm->PrevBtn);
+  TwwDBRichEdit& page = *JournalForm->RichEdit;
+  Click(page, page.Width() - 5, page.Height() / 2);  // its scroll bar
+  TypeText("!");
+  EXPECT_TRUE(page.Text().ends_with("new!"));
+}
+
 TEST_F(Journal, ALookAtThePhotosLeadsBackToThePage) {
   for (int day = 12; day < 15; ++day) Write(day, "Eva rode in mid-sen");
-  Click(*JournalForm->PrevBtn);
-  Click(*MainForm->PhotoBtn);
-  Click(*MainForm->JournalBtn);
-  TypeText("tence.");
-  EXPECT_EQ(Page(), "6/13/2025 Eva rode in mid-sentence.");
-  TypeKey('S', {ssCtrl});
+  for (const char* day : {"13", "12"}) {  // the first page, too
+    Click(*JournalForm->PrevBtn);
+    Click(*MainForm->PhotoBtn);
+    Click(*MainForm->JournalBtn);
+    TypeText("tence.");
+    EXPECT_EQ(Page(), "6/" + std::string(day) + "/2025 Eva rode in mid-sentence.");
+    TypeKey('S', {ssCtrl});
+  }
   Click(*JournalForm->ExitBtn);
   Click(*MainForm->JournalBtn);
   EXPECT_EQ(Page(), "6/14/2025 Eva rode in mid-sen") << "she was done";
@@ -394,10 +417,11 @@ TEST_F(Journal, ErasingBeginsWithTheTextThatAnotherCopyHasWritten) {
   other->FieldByName("Memo").SetAsString("Luna");
   other->Post();
   JournalForm->RichEdit->SetFocus();
-  JournalForm->RichEdit->SetSelection(0, 0);
+  TypeKey(VK_HOME);
   ExpectMessage(LoadStr(txRowChanged));
   TypeKey(VK_DELETE);
   EXPECT_EQ(Page(), "6/14/2025 Luna");
+  TypeKey(VK_HOME);
   TypeKey(VK_DELETE);
   EXPECT_EQ(Page(), "6/14/2025 una");
 }

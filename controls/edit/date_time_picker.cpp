@@ -428,7 +428,11 @@ void TwwDBCustomDateTimePicker::CancelMode(TControl* sender) {
 
 void TwwDBCustomDateTimePicker::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   if (button != mbLeft || Text().empty()) return inherited::MouseDown(button, shift, x, y);
-  if (TakeFocus() && ApplyTypedText()) {
+  const bool focused = TakeFocus();
+  if (focused && !ApplyTypedText()) {
+    typing_.PlaceCaret(CharAt(x));
+    shift.Has(ssDouble) ? SelectWholeText() : SelectSubField(CurrentSubField());
+  } else if (focused) {
     typing_.StopTyping();
     const std::vector<TDateSubField> fields = typing_.SubFields();
     int number = 1;

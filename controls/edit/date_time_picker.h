@@ -77,9 +77,9 @@ class TwwDTInterval : public TPersistent {
 
 // An edit for a date, a time or both, of a field or for itself. One part of the text (date_format.h) is always marked;
 // digits and letters go there as they are typed, separators and the arrows go on to the next one, Up, Down, + and -
-// step it. So "6/14/2025" and "14.6.25" can be typed as they are written. What the part cannot be is refused at the
-// character. All that happens in a TDateTyping (date_typing.h); here it gets its window, its field and the calendar,
-// which the button, F4 and Alt+Down open.
+// step it. Who goes back while typing has a caret in a line of text instead. So "6/14/2025" and "14.6.25" can be typed
+// as they are written. What the part cannot be is refused at the character. All that happens in a TDateTyping
+// (date_typing.h); here it gets its window, its field and the calendar, which the button, F4 and Alt+Down open.
 class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, public TValueField {
   CLASS_OF(TwwDBCustomDateTimePicker, TCustomEdit)
  public:

@@ -82,7 +82,7 @@ void TwwDBCustomDateTimePicker::KeyAction(int key, TShiftState shift) {
   if (key == VK_F2) return SelectSubField(CurrentSubField());
   if (!moves && key != VK_DELETE) return;
   if (selects && (key == VK_HOME || key == VK_END || (key == VK_RIGHT && CurrentSubField() == 1))) {
-    if (ApplyTypedText()) SelectWholeText();
+    if (ApplyTypedText() || typing_.IsTyping()) SelectWholeText();
     return;
   }
   if (!BeginEdit()) return Beep();

@@ -172,6 +172,34 @@ TEST_F(DatePicker, HoldsTheDialogForADateThatIsNotTheTypedOne) {
   }
 }
 
+TEST_F(DatePicker, KeepsACorrectedTextThatIsNoDate) {
+  int accepted = 0;
+  button.SetDefault(true);
+  button.OnClick = [&](TObject*) { ++accepted; };
+  Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
+  Type("5/5/<");
+  TypeKey(VK_DELETE);
+  Type("4/2026");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(accepted, 0);
+  EXPECT_EQ(picker.Text(), "5/54/2026");
+  EXPECT_NE(ShownHint(), "");
+  Click(picker, TextWidth(picker.Font(), "5/5") + 6, 13);
+  EXPECT_EQ(picker.Text(), "5/54/2026");
+  Type("\b");
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(accepted, 1);
+  EXPECT_EQ(picker.Text(), "5/4/2026");
+  EXPECT_EQ(picker.Date(), EncodeDate(2026, 5, 4));
+
+  Type("5/5<");
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(picker.Date(), EncodeDate(2004, 6, 15));
+  Type("5/5<");
+  TypeKey('Z', Ctrl);
+  EXPECT_EQ(picker.Text(), "6/15/2004");
+}
+
 // Nor where no Ok leads back to it.
 TEST_F(DatePicker, StoresNoOtherDateThanTheTypedOne) {
   const TDateTime day = EncodeDate(2004, 6, 15);
@@ -212,8 +240,11 @@ TEST_F(DatePicker, StoresNoOtherDateThanTheTypedOne) {
   Click(button);
   picker.SetFocus();
   TypeText("2/30");
-  TypeKey(VK_LEFT);  // who goes back means what stands there then
-  TypeText("3/30/2025");
+  TypeKey(VK_HOME);  // who goes back means what stands there then
+  TypeKey(VK_DELETE);
+  TypeText("3");
+  TypeKey(VK_END);
+  TypeText("/2025");
   button.SetFocus();
   EXPECT_EQ(field.AsDateTime(), EncodeDate(2025, 3, 30));
 }

@@ -78,6 +78,7 @@ void TDateTyping::Set(const TDateState& state) {
 void TDateTyping::Put(const TDateState& state) {
   StopTyping();
   now_ = state;
+  corrected_ = false;
 }
 
 TKeyResult TDateTyping::ChangeTo(const TDateState& state) {
@@ -104,6 +105,7 @@ void TDateTyping::Undo() {
 
 // The digits so far stand in place of the part.
 std::string TDateTyping::Text() const {
+  if (line_) return line_->Text;
   std::string text = now_.Blank ? "" : Rules().FormatValue(now_.Value);
   if (const auto field = typed_.empty() ? std::nullopt : Current())
     text.replace(static_cast<std::size_t>(field->Start), static_cast<std::size_t>(field->Length), typed_);
@@ -111,6 +113,7 @@ std::string TDateTyping::Text() const {
 }
 
 std::optional<TDateTyping::TMark> TDateTyping::Marked() const {
+  if (line_) return TMark{line_->Caret, line_->Caret};
   const auto field = Current();
   if (!field) return {};
   if (typed_.empty()) return TMark{field->Start, field->End()};
@@ -163,6 +166,7 @@ void TDateTyping::StopTyping() {
   refused_.clear();
   filled_ = parted_ = {};
   emptied_in_ = 0;
+  line_.reset();
   earlier_.clear();
 }
 
@@ -271,6 +275,11 @@ void TDateTyping::TakeTyped(const TDateSubField& field, const TParts& parts) {
 }
 
 TDateTime TDateTyping::TypedValue() const {
+  if (line_) {
+    TDateTyping taken = *this;
+    taken.TakeLine();
+    return taken.now_.Value;
+  }
   if (const auto whole = WithoutYear()) return whole->TypedValue();
   const auto field = typed_.empty() ? std::nullopt : Current();
   TParts parts = Decode(now_.Value);
@@ -279,6 +288,7 @@ TDateTime TDateTyping::TypedValue() const {
 }
 
 bool TDateTyping::TakeTypedText() {
+  if (line_) return TakeLine();
   if (const auto whole = WithoutYear()) *this = *whole;
   if (!TakeParted()) return false;
   const auto field = typed_.empty() ? std::nullopt : Current();
@@ -354,6 +364,7 @@ void TDateTyping::TypeDigit(char digit) {
     field = Current();
   }
   if (!field) return;
+  if (earlier_.empty()) begun_in_ = current_;
   const TDateRules rules = Rules();
   const std::string digits = typed_ + digit;
   const int first = digit - '0';
@@ -591,12 +602,22 @@ void TDateTyping::TypeAsNewDate() {
   earlier_ = all;  // Backspace leads back into that part
 }
 
+bool TDateTyping::SplitsNumber(char typed) const {
+  return corrected_ && IsDigit(typed) && typed_.empty() && IsSeparated() && IsDigit(earlier_.back().second);
+}
+
 void TDateTyping::TypeOn(char typed, bool all_marked) {
+  const bool splits = !all_marked && SplitsNumber(typed);
   const bool same_number = IsDigit(typed) && (IsTyping() || earlier_.empty());
   const bool slip = !all_marked && IsSlipBehindWhole(typed);
   auto earlier = std::exchange(earlier_, {});
   TDateTyping present = *this;
   if (all_marked) present.StopTyping(), present.Mark(1);
+  if (splits) {
+    RefuseOrder();
+    earlier_ = std::move(earlier);
+    return void(earlier_.emplace_back(present, typed));
+  }
   earlier_ = earlier;
   Type(typed, all_marked);
   if (slip) result_.Refused = false, refused_.clear();
@@ -615,7 +636,12 @@ void TDateTyping::TypeOn(char typed, bool all_marked) {
 TKeyResult TDateTyping::TypeChar(char typed, bool all_marked) {
   constexpr char erase_all = 127;
   const std::string before = std::exchange(refused_, {});
-  if (typed != VK_BACK && typed != erase_all)
+  if (all_marked) line_.reset(), corrected_ = false;
+  if (line_ && typed == VK_BACK)
+    CorrectLine(VK_BACK);
+  else if (line_ && typed != erase_all)
+    InsertInLine(typed);
+  else if (typed != VK_BACK && typed != erase_all)
     TypeOn(typed, all_marked);
   else if (typed == VK_BACK && !all_marked && !earlier_.empty())
     TakeCharBack();
@@ -627,10 +653,111 @@ TKeyResult TDateTyping::TypeChar(char typed, bool all_marked) {
   return Result();
 }
 
+// --- A line of text -----------------------------------------------------------------------------------------
+
+bool TDateTyping::IsLine() const {
+  const auto other = [](auto& one) { return !IsDigit(one.second) && !IsSeparator(one.second); };
+  return !earlier_.empty() && IsDigit(earlier_.front().second) && std::ranges::none_of(earlier_, other) &&
+         std::ranges::none_of(AllSubFields(), &TDateSubField::IsName);
+}
+
+// From the first part on, with the separators that nobody had to type.
+void TDateTyping::MakeLine() {
+  std::string text;
+  for (const auto& [before, typed] : earlier_) {
+    const bool one_number = parted_ && parted_->Separated && &typed == &earlier_.back().second;
+    if (IsDigit(typed) && before.separators_ > 0 && !one_number) {
+      const std::string shown = before.Text().substr(0, static_cast<std::size_t>(before.Marked()->Start));
+      text += shown.substr(shown.size() - static_cast<std::size_t>(before.separators_));
+    }
+    text += typed;
+  }
+  const TDateTyping& first = earlier_.front().first;
+  const bool in_emptied = first.emptied_in_ == begun_in_ && std::ranges::none_of(text, IsSeparator);
+  if (begun_in_ > 1)
+    text.insert(0, Text(), 0, static_cast<std::size_t>(AllSubFields()[static_cast<std::size_t>(begun_in_) - 1].Start));
+  TDateTyping line = first;
+  if (in_emptied) line.now_ = TDateState(line.undo_.back());
+  line.StopTyping();
+  line.current_ = 1;
+  line.corrected_ = true;
+  line.line_ = {text, static_cast<int>(text.size())};
+  *this = line;
+}
+
+void TDateTyping::PlaceCaret(int position) {
+  if (line_) line_->Caret = std::clamp(position, 0, static_cast<int>(line_->Text.size()));
+}
+
+void TDateTyping::InsertInLine(char typed) {
+  if (!IsDigit(typed) && !IsSeparator(typed)) {
+    if (TakeTypedText()) TypeOn(typed, false);
+    return;
+  }
+  line_->Text.insert(static_cast<std::size_t>(line_->Caret++), 1, typed);
+  result_.Changed = result_.Marks = true;
+}
+
+bool TDateTyping::CorrectLine(int key) {
+  auto& [text, caret] = *line_;
+  switch (key) {
+    case VK_LEFT: PlaceCaret(caret - 1); break;
+    case VK_RIGHT: PlaceCaret(caret + 1); break;
+    case VK_HOME: PlaceCaret(0); break;
+    case VK_END: PlaceCaret(static_cast<int>(text.size())); break;
+    case VK_DELETE: text.erase(static_cast<std::size_t>(caret), 1); break;
+    case VK_BACK:
+      if (caret > 0) text.erase(static_cast<std::size_t>(--caret), 1);
+      break;
+    default: return false;
+  }
+  result_.Changed = result_.Marks = true;
+  return true;
+}
+
+// Each number of it has to fill one part, and no part may be left out before another. Else it stays as it is.
+bool TDateTyping::TakeLine() {
+  if (line_->Text.empty()) {
+    StopTyping();
+    Erase(true);
+    return !result_.Refused;
+  }
+  TDateTyping typed = *this;
+  typed.StopTyping();
+  const auto refuse = [this](const TKeyResult& result) {
+    result.Reason.empty() ? RefuseOrder() : Refuse(result.Reason);
+    Mark(current_);
+    return false;
+  };
+  int part = 0, at = 0, at_caret = 0;
+  char last = ' ';
+  for (const char next : line_->Text) {
+    if (at++ == line_->Caret) at_caret = typed.current_;
+    const bool in_order = IsDigit(next) ? (IsDigit(last) ? !typed.typed_.empty() : typed.current_ == part + 1)
+                                        : !IsSeparator(next) || !IsSeparator(last) || typed.separators_ > 0;
+    if (!in_order) return refuse({});
+    if (IsDigit(next)) part = typed.current_;
+    const TKeyResult result = typed.TypeChar(next, false);
+    if (result.Refused || !result.Reason.empty()) return refuse(result);
+    last = next;
+  }
+  const TKeyResult result = typed.Leave();
+  if (result.Refused || !result.Reason.empty()) return refuse(result);
+  *this = typed;
+  result_.Changed = true;
+  Mark(at_caret ? at_caret : current_);
+  return true;
+}
+
 // --- Keys that go through the parts or step them ------------------------------------------------------------
 
 TKeyResult TDateTyping::PressKey(int key, bool all_marked) {
   const std::string before = std::exchange(refused_, {});
+  corrected_ = !all_marked;
+  if (all_marked && key == VK_DELETE) line_.reset();
+  const bool corrects = key == VK_LEFT || key == VK_HOME || key == VK_END || (key == VK_DELETE && !all_typed_);
+  if (corrects && !all_marked && IsLine()) MakeLine();
+  if (line_ && CorrectLine(key)) return Result();
   switch (key) {
     case VK_DELETE: Erase(all_marked); break;
     case VK_LEFT: GoLeft(); break;

@@ -64,6 +64,10 @@ struct TKeyResult {
 // One part of the text (date_format.h) is the current one. Its digits stand in the text as they are typed, and become
 // the value when no more can follow, or when a key leads on. What has been typed just before holds; the rest of the
 // date may follow, so only what no rest can save is refused.
+//
+// Left, Home, End or Delete among the digits makes a line of text of what has been typed: "5/6", Left, "1" is "5/1|6".
+// It means what the same line means when it is typed straight through. What it does not tell keeps its old value; a
+// line that is no date stays as it is, and says so.
 class TDateTyping {
  public:
   explicit TDateTyping(std::function<TDateRules()> rules) : rules_(std::move(rules)) {}
@@ -99,9 +103,10 @@ class TDateTyping {
   TKeyResult TypeChar(char typed, bool all_marked);  // also Backspace, alone (8) and with Ctrl (127)
   TKeyResult PressKey(int key, bool all_marked);     // Delete, Home, End and the arrows
 
-  bool IsTyping() const { return !typed_.empty(); }  // digits that might go on
-  TKeyResult ApplyTypedText();                       // they become the value, or are refused and gone
-  TKeyResult Leave();                                // the same when the field is to be left
+  bool IsTyping() const { return line_ || !typed_.empty(); }  // digits that might go on, or a line
+  void PlaceCaret(int position);                              // in a line of text; elsewhere nothing happens
+  TKeyResult ApplyTypedText();                                // they become the value; refused digits are gone
+  TKeyResult Leave();                                         // the same when the field is to be left
   // Why the last that was typed was refused; empty: it was not, or somebody has mended it since.
   const std::string& WhyRefused() const { return refused_; }
   void StopTyping();  // forgets them
@@ -125,6 +130,13 @@ class TDateTyping {
   void Mark(int number);
   bool StandsBefore(char first, char second) const;  // in the text
 
+  // A line of text
+  bool IsLine() const;  // what has been typed in one go can become one
+  void MakeLine();
+  bool CorrectLine(int key);
+  void InsertInLine(char typed);
+  bool TakeLine();
+
   // Digits
   void TypeDigit(char digit);
   int TypedNumber(const TDateSubField& field, const std::string& digits) const;
@@ -142,6 +154,7 @@ class TDateTyping {
   bool IsWhole() const;
   bool IsSeparated() const;  // numbers of more than one part are being typed, and AM or PM is not reached yet
   void Type(char typed, bool all_marked);
+  bool SplitsNumber(char typed) const;
   void TypeOn(char typed, bool all_marked);  // so that Backspace can take it back
   bool IsSlipBehindWhole(char typed) const;
   void TypeAsNewDate();
@@ -169,11 +182,18 @@ class TDateTyping {
   std::string typed_;       // digits of the current part
   std::string letters_;     // letters of the name that is being typed: "Ju"
   int current_ = 1;         // the current part
+  int begun_in_ = 1;        // the part that took the first digit typed in one go
   int separators_ = 0;      // how many may still be typed though the next part is marked already
   bool day_typed_ = false;  // the day came just now: the year must have it, and a month that lacks it says so
   bool all_typed_ = false;  // the last part is complete: one more digit has no place
   int emptied_in_ = 0;      // Delete was pressed in this part: a number alone takes its place, and the others come back
+  bool corrected_ = false;  // by a key since the value came here: "4/2026" is no longer taken for "4/20/26"
   std::string refused_;
+  struct TLine {
+    std::string Text;
+    int Caret;
+  };
+  std::optional<TLine> line_;  // typed and corrected; the value is still the one from before
   // Each character that was typed in one go, and how it was before: Backspace leads back there.
   std::vector<std::pair<TDateTyping, char>> earlier_;
 

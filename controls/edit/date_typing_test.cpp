@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "platform/core/clock.h"
+#include "platform/core/format.h"
 #include "platform/core/locale.h"
+#include "platform/core/text.h"
 #include "platform/ui/input.h"
 
 namespace {
@@ -29,10 +31,10 @@ struct DateTyping : testing::Test {
     if (result.Marks) all_marked = false;
     reason = result.Reason;
   }
-  // With "<" ">" "^" "_" for the arrows, "[" and "]" for Home and End, "|" for leaving it.
+  // With "<" ">" "^" "_" for the arrows, "[" and "]" for Home and End, "~" for Delete, "|" for leaving it.
   void Type(const std::string& keys) {
-    const std::map<char, int> others = {{'<', VK_LEFT}, {'>', VK_RIGHT}, {'^', VK_UP},
-                                        {'_', VK_DOWN}, {'[', VK_HOME},  {']', VK_END}};
+    const std::map<char, int> others = {{'<', VK_LEFT}, {'>', VK_RIGHT}, {'^', VK_UP},    {'_', VK_DOWN},
+                                        {'[', VK_HOME}, {']', VK_END},   {'~', VK_DELETE}};
     for (const char c : keys) {
       if (c == '|')
         Take(typing.Leave());
@@ -225,6 +227,120 @@ TEST_F(DateTyping, BackspaceMendsASlipAlsoInACompletePart) {
       EXPECT_EQ(Shown(), one.Shown) << one.Typed << " over " << before;
     }
   }
+}
+
+// As in any text: what is typed next goes where the caret is.
+TEST_F(DateTyping, ACorrectedDateIsWhatItsTextSays) {
+  const struct {
+    const char *Format, *Typed, *Shown, *Left;  // and when it is left; empty: it is refused, and stays as it was typed
+  } cases[] = {{"m/d/yyyy", "5/5/<", "5/5|/", "5/5/2004"},
+               {"m/d/yyyy", "5/5/<~4/2026", "5/54/2026|", ""},
+               {"m/d/yyyy", "5/5/<\b4", "5/4|/", "5/4/2004"},
+               {"m/d/yyyy", "5/5/<\b4]2026", "5/4/2026|", "5/4/2026"},
+               {"m/d/yyyy", "6/15<~4/2026", "6/14/2026|", "6/14/2026"},
+               {"m/d/yyyy", "5/3<>/2026", "5/3/2026|", "5/3/2026"},
+               {"m/d/yyyy", "5/3]/2026", "5/3/2026|", "5/3/2026"},
+               {"m/d/yyyy", "5/5/~4/2026", "5/5/4/2026|", ""},
+               {"m/d/yyyy", "6/5/2026[5", "5|6/5/2026", ""},
+               {"m/d/yyyy", "6/5/2026[~5", "5|/5/2026", "5/5/2026"},
+               {"m/d/yyyy", "6152026<<<<<<~4", "6/14|/2026", "6/14/2026"},
+               {"m/d/yyyy", "6/5/26<<<\b", "6/|/26", ""},
+               {"m/d/yyyy", "6/45<", "6/4|5", ""},
+               {"m/d/yyyy", "2/30[~3", "3|/30", "3/30/2004"},
+               {"mm/dd/yyyy", "6/15<~4", "6/14|", "06/14/2004"},
+               {"d/m/yyyy", "31/5<6", "31/6|5", ""},
+               {"yyyy-mm-dd", "2026-06-15<~4", "2026-06-14|", "2026-06-14"}};
+  for (const auto& one : cases) {
+    Edits(one.Format, EncodeDate(2004, 1, 15));
+    Type(one.Typed);
+    EXPECT_EQ(Shown(), one.Shown) << one.Typed;
+    Type("|");
+    EXPECT_EQ(reason.empty() ? typing.Text() : "", one.Left) << one.Typed;
+    if (!reason.empty()) {
+      EXPECT_EQ(Shown(), one.Shown) << one.Typed;
+    }
+  }
+}
+
+TEST_F(DateTyping, AfterACorrectionNoNumberIsSplit) {
+  const struct {
+    const char *Typed, *Refused;
+  } cases[] = {{">~4/2026", "Please write it like 12/31/2025."},
+               {"5>3/2026", "Please write it like 12/31/2025."},
+               {"6/15/2026~4/2026", "Please write it like 12/31/2025."},
+               {">4/2026", ""},
+               {">~4/5/2026", ""}};
+  for (const auto& one : cases) {
+    Edits("m/d/yyyy", EncodeDate(2004, 1, 15));
+    Type(one.Typed);
+    EXPECT_EQ(typing.WhyRefused(), one.Refused) << one.Typed << " " << typing.Text();
+  }
+}
+
+// Each date with each correction at each place, beside a plain line of text.
+TEST_F(DateTyping, NoCorrectionMakesADayThatNobodyTyped) {
+  int taken = 0;
+  for (const std::string format : {"m/d/yyyy", "d/m/yyyy", "yyyy-m-d", "m/d/yy", "mm/dd/yyyy"}) {
+    const bool year_first = format[0] == 'y', day_first = format[0] == 'd';
+    const std::string sign = year_first ? "-" : "/";
+    auto written = [&](int month, int day) {
+      const std::string m = std::to_string(month), d = std::to_string(day);
+      return year_first ? "2026-" + m + "-" + d : (day_first ? d + sign + m : m + sign + d);
+    };
+    for (const auto& [month, day] : {std::pair(5, 5), {6, 15}, {12, 3}, {1, 2}, {11, 24}}) {
+      for (const std::string& rest : {std::string(), sign + "2026", sign + "26"}) {
+        if (!rest.empty() && (year_first || (format == "m/d/yy" && rest.size() > 3))) continue;
+        const std::string date = written(month, day) + rest;
+        for (std::size_t place = 1; place <= date.size(); ++place) {
+          for (const char* correction : {"<", "<~", "<~1", "<>", "<\b", "<\b4", "<1", "<<~", "<<~2]", "[", "[1", "[~",
+                                         "[~1", "[~1]", "[>~]", "]", "~", "\b<4]", "<<3"}) {
+            const std::string keys = date.substr(0, place) + correction + date.substr(place);
+            std::string line;
+            std::size_t caret = 0;
+            for (const char key : keys) {
+              if (key == '<')
+                caret -= caret > 0;
+              else if (key == '>')
+                caret += caret < line.size();
+              else if (key == '[')
+                caret = 0;
+              else if (key == ']')
+                caret = line.size();
+              else if (key == '~')
+                line.erase(caret, 1);
+              else if (key == '\b')
+                caret ? void(line.erase(--caret, 1)) : void();
+              else
+                line.insert(caret++, 1, key);
+            }
+            Edits(format, EncodeDate(2004, 1, 31));
+            Type(keys + "|");
+            if (!reason.empty() || !typing.WhyRefused().empty()) {
+              EXPECT_NE(line, date) << format << ": " << keys << " is refused: " << reason;
+              continue;
+            }
+            if (typing.State().Blank) continue;
+            ++taken;
+            const TDate got = DecodeDate(typing.State().Value);
+            const int parts[] = {year_first  ? got.Year
+                                 : day_first ? got.Day
+                                             : got.Month,
+                                 year_first || day_first ? got.Month : got.Day, year_first ? got.Day : got.Year};
+            std::size_t part = 0;
+            for (const std::string_view number : Split(line, sign[0])) {
+              if (number.empty() && part > 0 && part + 1 == Split(line, sign[0]).size()) break;  // "6/15/"
+              int meant = StrToIntDef(number, 0);
+              if (part == (year_first ? 0 : 2) && number.size() < 3) meant = ExpandTwoDigitYear(meant, rules.Epoch);
+              EXPECT_EQ(part < 3 ? parts[part] : -1, meant)
+                  << format << ": " << keys << " is " << line << ", not " << typing.Text();
+              ++part;
+            }
+          }
+        }
+      }
+    }
+  }
+  EXPECT_GT(taken, 1000);
 }
 
 // A click marks the part under the mouse, or the last one where it was beside the date.
