@@ -124,7 +124,9 @@ TEST_F(ListEditors, RefuseNamesThatAreMissingOrThere) {
     EXPECT_EQ(Horses().State(), dsEdit);
     TypeText("dihs");
     TypeKey(VK_ESCAPE);
-    TypeText("dish");
+    TypeText("di");
+    TypeKey(VK_TAB), TypeKey(VK_TAB, {ssShift});
+    TypeText("sh");
     TypeKey(VK_RETURN);
   });
   EXPECT_EQ(Names(Horses()), "Ruby Reddish,");

@@ -15,6 +15,8 @@ void GoBehindName(TwwDBEdit& name) {
     const int end = static_cast<int>(name.Text().size());
     name.SetSelection(end, end);
   };
+  name.SetAutoSelect(false);
+  name.OnEnter = [go](TObject*) { go(); };
   name.OnKeyUp = [go](TObject*, int& key, TShiftState) {
     if (key == VK_ESCAPE) go();
   };

@@ -10,8 +10,8 @@ class TWinControl;
 
 bool WritesName(char key);  // a letter, or the Ctrl+V that pastes one
 
-// Whoever types on in a name that is there replaces none of it, also when Escape has taken a slip back: the caret goes
-// behind it.
+// Whoever types on in a name that is there replaces none of it, also when Escape has taken a slip back or Tab has led
+// there again: the caret goes behind it.
 void GoBehindName(TwwDBEdit& name);
 
 // This key is the first of a name, and the list has none yet: who types here means a new one.
