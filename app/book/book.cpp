@@ -205,9 +205,7 @@ void TBook::OpenAllTables() {
   const TQuiet quiet(*this);
   WithBookLocked([&] {
     CheckFiles();
-    const std::vector<std::string> missing = MissingTables();
-    missing_tables_.insert(missing.begin(), missing.end());  // also when something else then leads to a repair
-    const bool repaired = FileExists(RepairMark()), restore = repaired || !missing.empty();
+    const bool repaired = FileExists(RepairMark()), restore = repaired || !MissingTables().empty();
     if (!repaired) CheckForLostTables();
     try {
       UpgradeTables();
@@ -215,9 +213,6 @@ void TBook::OpenAllTables() {
         OpenTable(*table);
         if (!repaired && CanWrite()) CheckRows(*table);
       }
-      // A copy that broke off. Older versions had fewer tables, and without rows they were just being made.
-      if (!old_versions_.empty() || std::ranges::none_of(Tables(), &TmeEngineTable::RecordCount))
-        missing_tables_.clear();
       InsertDefaultRows();
       if (CanWrite() && (restore || (!KeptLeftovers() && NewestAreMissing()))) RestoreLostRows();
       ApplyUpgradeFixes();

@@ -4,7 +4,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -283,7 +282,7 @@ class TBook : public TComponent {
   // Rows for what has none any more (lost_rows.cpp). After a repair they are due as long as the mark lies there: the
   // program may have been killed in it.
   std::string RepairMark() const;
-  void CheckForLostTables() const;
+  void CheckForLostTables();
   std::vector<std::string> MissingTables() const;  // none in a new book, which has no table yet
   bool NewestAreMissing() const;
   void RestoreLostRows();
@@ -321,7 +320,7 @@ class TBook : public TComponent {
 
   std::string folder_;
   std::vector<std::string> lost_tables_, cut_tables_, kept_files_;  // of the last repair
-  std::set<std::string> missing_tables_;                            // when the book was opened
+  std::vector<std::string> missing_tables_;                         // which led to it
   bool restored_rows_ = false;                                      // there were lost ones
   bool led_to_repair_ = false, is_away_ = false;
   std::unique_ptr<TReaders> readers_;

@@ -19,14 +19,6 @@
 #include "platform/core/meanwhile.h"
 #include "platform/core/resources.h"
 
-TDataHeader HeaderOf(const std::string& file) {
-  std::uint8_t stored[DataHeaderSize] = {};
-  TFileStream(file, fmOpenRead).Read(stored, DataHeaderSize);
-  TDataHeader header;
-  header.ReadFrom(stored);
-  return header;
-}
-
 namespace {
 
 // The engine would repair a table without fields, too.
@@ -36,6 +28,14 @@ bool HasFields(const std::string& file) {
   TDataHeader header;
   header.ReadFrom(stored);
   return header.FieldCount > 0 && header.RecordSize > 0;
+}
+
+TDataHeader HeaderOf(const std::string& file) {
+  std::uint8_t stored[DataHeaderSize] = {};
+  TFileStream(file, fmOpenRead).Read(stored, DataHeaderSize);
+  TDataHeader header;
+  header.ReadFrom(stored);
+  return header;
 }
 
 // It ends before its last record does. When the indexes are damaged too, the engine does not know what that was.
@@ -57,8 +57,9 @@ void KeepDamaged(const std::string& file) { CopyFile(file, NameForDamaged(file))
 // A disk that fails gives nothing of a sector that it cannot read, and so no copy of the file. It goes aside as it is,
 // and one with zeros there takes its place.
 void MakeReadable(const std::string& file) {
+  TFileStream stream(file, fmOpenRead);  // where nobody may, nothing is damaged
   try {
-    ReadFile(file);
+    stream.ReadRest();
     return;
   } catch (const EStreamError&) {
   }
@@ -66,7 +67,6 @@ void MakeReadable(const std::string& file) {
   std::string bytes(static_cast<std::size_t>(FileSize(file)), '\0');
   for (std::int64_t at = 0, size = FileSize(file); at < size; at += sector)
     Quietly([&] {
-      TFileStream stream(file, fmOpenRead);
       stream.Seek(at, soBeginning);
       stream.Read(bytes.data() + at, static_cast<int>(std::min(sector, size - at)));
     });
@@ -256,7 +256,7 @@ bool TBook::RepairAllTables() {
       if (!failure) failure = std::current_exception();
     }
   };
-  if (AllTablesInBrowseMode()) missing_tables_.clear();  // it was opened, and has told them
+  if (AllTablesInBrowseMode()) missing_tables_.clear();  // those of an earlier one
   lost_tables_.clear();
   cut_tables_.clear();
   restored_rows_ = false;
@@ -291,7 +291,7 @@ bool TBook::RepairAllTables() {
     if (name.starts_with(UserTable->TableName() + ".DAT") || name.starts_with(UserTable->TableName() + "~"))
       Quietly([&] { BlankPasswords(IncludeTrailingSeparator(folder_) + name, new_users); });  // some can't be read
   if (failure) std::rethrow_exception(failure);
-  led_to_repair_ = false;
+  led_to_repair_ = is_away_ = false;
   return true;
 }
 
@@ -302,7 +302,7 @@ std::string TBook::RepairLosses() const {
   const auto add = [&](int number, const std::vector<std::string>& names) {
     if (!names.empty()) text += Format(LoadStr(number), Listed(names)) + "\r\n";
   };
-  add(txTablesMissing, {missing_tables_.begin(), missing_tables_.end()});
+  add(txTablesMissing, missing_tables_);
   add(txTablesLost, lost_tables_);
   add(txTablesCut, cut_tables_);
   if (restored_rows_) text += LoadStr(txNamesLost) + "\r\n";
@@ -341,6 +341,21 @@ void TBook::CheckFiles() const {
         RaiseTableError(ENGINE_INDEXCORRUPT, table->TableName(), folder_);
     }
   }
+}
+
+// A copy of the book broke off, or is still under way: nothing may be made anew before she knows. Older versions had
+// fewer tables, and without rows they were just being made.
+void TBook::CheckForLostTables() {
+  const std::vector<std::string> missing = MissingTables();
+  const auto has_rows = [this](const TmeEngineTable* table) {
+    const std::vector<std::string> files = FilesOf(*table);
+    return (FileExists(files[0]) && HeaderOf(files[0]).NextRecordNo > 1) ||
+           (FileExists(files[1]) && FileSize(files[1]) > 2 * PageSize);
+  };
+  if (missing.empty() || std::ranges::none_of(Tables(), has_rows)) return;
+  missing_tables_ = missing;  // also when the version of a damaged one cannot be read
+  if (std::ranges::none_of(Tables(), IsOld)) RaiseTableError(ENGINE_OSENOENT, missing.front(), folder_);
+  missing_tables_.clear();
 }
 
 void TBook::RepairTable(TmeEngineTable& table) {

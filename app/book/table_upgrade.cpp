@@ -103,6 +103,11 @@ void AddFields(TmeEngineTable& table) {
 
 }  // namespace
 
+bool IsOld(TmeEngineTable* table) {
+  return table->GetExists() &&
+         (table->UserMajorVersion() < 3 || table->UserMinorVersion() < table->NewUserMinorVersion());
+}
+
 void CheckFields(TmeEngineTable& table) {
   LoadDefinitions(table);
   const bool is_older = table.UserMinorVersion() < table.NewUserMinorVersion();
@@ -134,24 +139,6 @@ void TBook::RemoveWorkFiles() {
     }
   } catch (const EFileError&) {  // a folder that can only be read
   }
-}
-
-static bool IsOld(TmeEngineTable* table) {
-  return table->GetExists() &&
-         (table->UserMajorVersion() < 3 || table->UserMinorVersion() < table->NewUserMinorVersion());
-}
-
-// A copy of the book broke off, or is still under way: nothing may be made anew before she knows. Older versions had
-// fewer tables, and without rows they were just being made.
-void TBook::CheckForLostTables() const {
-  const std::vector<std::string> missing = MissingTables();
-  const auto has_rows = [this](const TmeEngineTable* table) {
-    const std::vector<std::string> files = FilesOf(*table);
-    return (FileExists(files[0]) && HeaderOf(files[0]).NextRecordNo > 1) ||
-           (FileExists(files[1]) && FileSize(files[1]) > 2 * PageSize);
-  };
-  if (!missing.empty() && std::ranges::any_of(Tables(), has_rows) && std::ranges::none_of(Tables(), IsOld))
-    RaiseTableError(ENGINE_OSENOENT, missing.front(), folder_);
 }
 
 void TBook::UpgradeTables() {

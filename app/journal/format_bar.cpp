@@ -45,7 +45,8 @@ void TJournalForm::LetButtonsAnswerOnce() {
 // words. The colours open over their button.
 bool TJournalForm::Observe(const TInput& input) {
   if (input.Kind != ikMouseDown) return false;
-  caret_set_ |= RichEdit->ClientRect().Contains(RichEdit->ScreenToClient(input.Screen));  // not on its scroll bar
+  caret_set_ |= input.Target == RichEdit &&
+                RichEdit->ClientRect().Contains(RichEdit->ScreenToClient(input.Screen));  // not on its scroll bar
   if (input.Target == FontNameCombo1 || input.Target == FontSizeCombo) {
     const bool open = FontNameCombo1->IsDroppedDown() || FontSizeCombo->IsDroppedDown();
     return input.Shift.Has(ssDouble) || (open && input.Target->Focused() && FindControl(input.Screen) == input.Target);

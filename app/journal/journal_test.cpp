@@ -381,6 +381,14 @@ TEST_F(Journal, ALookAtThePhotosLeadsBackToThePage) {
   Click(*JournalForm->ExitBtn);
   Click(*MainForm->JournalBtn);
   EXPECT_EQ(Page(), "6/14/2025 Eva rode in mid-sen") << "she was done";
+
+  Choose("Users", "Bob");
+  Write(13, "mine");
+  Choose("Users", "Anna");
+  Click(*JournalForm->PrevBtn);
+  EXPECT_EQ(Page(), "6/13/2025 Eva rode in mid-sentence.");
+  Choose("Users", "Bob");
+  EXPECT_EQ(Page(), "6/13/2025 mine") << "nobody comes back to another one's page";
 }
 
 TEST_F(Journal, WhereNothingWasChangedNoQuestionComes) {

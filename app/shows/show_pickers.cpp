@@ -59,8 +59,8 @@ void TGetShowDateForm::OkBtnClick(TObject*) {
   const TDateTime date = DateEdit->Date();
   if (date == 0) return DateEdit->SetFocus();  // emptied
   // In January "12/28" is next December, while she copies what was at Christmas.
-  constexpr int weeks = 60;  // days
-  if (date > Today() + weeks &&
+  constexpr int days_ahead = 60;
+  if (date > Today() + days_ahead &&
       TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(date)), {mbYes, mbNo}, mrYes) != mrYes) {
     DateEdit->SetDate(IncMonth(date, -12));
     return DateEdit->SetFocus();
