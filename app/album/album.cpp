@@ -151,7 +151,6 @@ void TPhotoAlbumForm::UpdateZoomButton() {
 void TPhotoAlbumForm::DataSource1StateChange(TObject*) {
   if (!Photos().Active()) return;
   const bool focused = ContainsFocus();
-  DataSetInsert1->SetEnabled(Browsing());
   for (TAction* action : {DataSetEdit1, DataSetDelete1}) action->SetEnabled(Browsing() && !Photos().IsEmpty());
   for (TAction* action : {DataSetPost1, DataSetCancel1, NewPicture1}) action->SetEnabled(Writing());
   ExitBtn->SetEnabled(Browsing());
@@ -252,7 +251,7 @@ bool TPhotoAlbumForm::NewPage() {
 }
 
 void TPhotoAlbumForm::DataSetInsert1Execute(TObject*) {
-  if (NewPage()) WriteOn();  // on the button, her first blank would ask for a picture
+  if (Settle() && NewPage()) WriteOn();  // on the button, her first blank would ask for a picture
 }
 
 void TPhotoAlbumForm::DataSetEdit1Execute(TObject*) {

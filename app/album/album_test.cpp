@@ -86,7 +86,7 @@ TEST_F(Album, PagesAreAddedTurnedAndDeleted) {
   EXPECT_EQ(Form().ScrollBox1->ClientHeight(), Form().ScrollBox1->Height()) << "an empty page has nothing to scroll";
   Form().SetHeight(height);
   Click(*Form().NewBtn);
-  EXPECT_EQ(Commands(), "SaveBtn CancelBtn PhotoBtn");
+  EXPECT_EQ(Commands(), "NewBtn SaveBtn CancelBtn PhotoBtn");
   ExpectMessage(txNoPictureToSave);
   Click(*Form().SaveBtn);
   Click(*Form().CancelBtn);
@@ -674,6 +674,17 @@ TEST_F(Album, IsUsedWithTheKeyboard) {
   TypeText("1");
   TypeKey(VK_RETURN);
   EXPECT_EQ(Page(), "1 of 2 one more");
+}
+
+TEST_F(Album, NewAsksAboutAPageThatWasNotSaved) {
+  Click(*Form().NewBtn);
+  Pick("june.bmp");
+  TypeText("Star");
+  ExpectMessage(txSaveChanges, mbYes);
+  Add("july.bmp", "Luna", clBlue);
+  EXPECT_EQ(Page(), "2 of 2 Luna");
+  Click(*Form().PrevBtn);
+  EXPECT_EQ(Page(), "1 of 2 Star");
 }
 
 TEST_F(Album, SaveLeadsBackToARefusedLetter) {

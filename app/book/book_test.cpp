@@ -377,6 +377,19 @@ TEST_F(TLossTest, AWrongFieldTypeShutsNobodyOut) {
   }
 }
 
+// A piece of another file may look like the beginning of an old table without fields.
+TEST_F(TLossTest, ADamagedBeginningIsNoOldTable) {
+  constexpr std::size_t Version = 8, FieldCount = 23;
+  After([](const std::string& files) {
+    std::string bytes = ReadFile(files + "Journal.DAT");
+    bytes[Version] = 2;
+    bytes[FieldCount] = bytes[FieldCount + 1] = 0;
+    WriteFile(files + "Journal.DAT", bytes);
+  });
+  EXPECT_EQ(losses, "");
+  EXPECT_EQ(Rows("Journal"), 2);
+}
+
 // The riders' names have got a highest value, above which nobody is stored.
 TEST_F(TLossTest, ADamagedLimitKeepsNobodyOut) {
   After([](const std::string& files) {

@@ -70,8 +70,10 @@ void MakeReadable(const std::string& file) {
       stream.Seek(at, soBeginning);
       stream.Read(bytes.data() + at, static_cast<int>(std::min(sector, size - at)));
     });
+  const std::string readable = file + ".readable";
+  WriteFile(readable, bytes);  // first, for a full disk takes none
   RenameFile(file, NameForDamaged(file));
-  WriteFile(file, bytes);
+  RenameFile(readable, file);
 }
 
 // What stands in the place of a file: a folder, or a pipe, which keeps its reader waiting for ever.

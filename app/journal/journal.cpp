@@ -140,9 +140,10 @@ void NameNewRow(TDateTime date) {
 
 // Who has only looked at something else comes back to the page that she has left.
 static TVariants left_page;
+static int left_caret = 0;
 
 void ShowJournal() {
-  if (left_page.empty() || !Journal().FindKey(left_page)) Journal().Last();
+  if (left_page.empty() || !Journal().FindKey(left_page)) Journal().Last(), left_caret = 0;
   JournalForm = New<TJournalForm>(&MainWindow->ChildOwner());
   JournalForm->Open();
 }
@@ -156,7 +157,10 @@ void TJournalForm::FormCreate(TObject*) {
   UserSourceStateChange(this);
   DataSource1StateChange(this);
   SetActiveControl(Journal().IsEmpty() ? static_cast<TWinControl*>(NewBtn) : RichEdit);  // who opens it writes on
+  RichEdit->SetSelection(left_caret, 0);
 }
+
+TJournalForm::~TJournalForm() { left_caret = RichEdit->CaretPos(); }
 
 // She may change her name meanwhile.
 void TJournalForm::UserSourceStateChange(TObject*) {
@@ -188,7 +192,6 @@ void TJournalForm::DataSource1StateChange(TObject*) {
   ShowOrHideEditor();
   EditPanel->SetVisible(writing);
   RichEdit->SetWantTabs(writing);  // who only reads gets past the page with Tab
-  DataSetInsert1->SetEnabled(browsing);
   for (TAction* action : {DataSetEdit1, DataSetDelete1, PrintJournal})
     action->SetEnabled(browsing && !Journal().IsEmpty());
   for (TAction* action : {SpellCheck, DataSetPost1, DataSetCancel1}) action->SetEnabled(writing);
@@ -241,28 +244,33 @@ bool TJournalForm::BeginEntry(TDateTime date) {
 
 void TJournalForm::DataSetInsert1Execute(TObject*) {
   TDateTime date = 0;
-  if (!TGetJournalDateForm::Execute(date) || !BeginEntry(date) || date <= Today()) return;
+  if (!Settle() || !TGetJournalDateForm::Execute(date) || !BeginEntry(date) || date <= Today()) return;
   NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(date)));  // in January "12/28" is next December
 }
 
 void TJournalForm::EditBtnClick(TObject*) {
-  if (!EditRow()) return;
-  RichEdit->SetSelection(RichEdit->TextLength(), 0);
+  if (!BeginChange()) return;
+  RichEdit->SetSelection(RichEdit->SelStart() + RichEdit->SelLength(), 0);
   BackToText();
 }
 
-// By a key in the text a change begins where she has clicked, unless another copy of the program has changed the text.
-// But who has just asked for a day without an entry writes that one, and nothing into the entry beside it.
+// Where she has clicked or found a word; else behind the text, and also when another copy of the program has changed
+// it.
+bool TJournalForm::BeginChange() {
+  if (!caret_set_ && RichEdit->CaretPos() == 0) RichEdit->SetSelection(RichEdit->TextLength(), 0);
+  const int caret = RichEdit->CaretPos();
+  if (EditRow() && RichEdit->CaretPos() != caret) RichEdit->SetSelection(RichEdit->TextLength(), 0);
+  return Writing();
+}
+
+// Who has just asked for a day without an entry writes that one, and nothing into the entry beside it.
 bool TJournalForm::ReadyToWrite() {
   if (Writing() || !RichEdit->Focused()) return Writing();
   if (const TDateTime day = missing_day_; day != 0) {
     if (BeginEntry(day)) NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(day)));
     return Writing();
   }
-  if (!caret_set_ && RichEdit->CaretPos() == 0) RichEdit->SetSelection(RichEdit->TextLength(), 0);
-  const int caret = RichEdit->CaretPos();
-  if (EditRow() && RichEdit->CaretPos() != caret) RichEdit->SetSelection(RichEdit->TextLength(), 0);
-  return Writing();
+  return BeginChange();
 }
 
 void TJournalForm::RichEditKeyDown(TObject*, int& key, TShiftState shift) {
@@ -292,6 +300,7 @@ void TJournalForm::SaveRow() {
   }
   if (!PostRow()) return RichEdit->SetFocus();
   ForgetUnsaved();
+  caret_set_ = true;                                                        // it stays where she was writing
   RichEdit->SetSelection(RichEdit->SelStart() + RichEdit->SelLength(), 0);  // who types on replaces nothing
   RichEdit->SetFocus();
 }

@@ -30,6 +30,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   CLASS_OF(TJournalForm, TWritingForm)
  public:
   using TWritingForm::TWritingForm;
+  ~TJournalForm() override;
 
   TwwDBRichEdit* RichEdit = nullptr;
   TwwDBLookupCombo* DateSelector = nullptr;
@@ -98,6 +99,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   void NoteWhatIsStored();
   bool BeginEntry(TDateTime date);
   bool ReadyToWrite();
+  bool BeginChange();
   void ShowOrHideEditor();
   void UpdateNavButtons();
   void BackToText();

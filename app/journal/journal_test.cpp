@@ -82,7 +82,7 @@ TEST_F(Journal, EntriesStandInTheOrderOfTheirDates) {
   EXPECT_EQ(JournalForm->JournalLabel->Caption(), "Anna's ");
   EXPECT_EQ(Commands(), "NewBtn ExitBtn");
   Begin(14, "Dun & Dusted won!");
-  EXPECT_EQ(Commands(), "SpellBtn SaveBtn CancelBtn");
+  EXPECT_EQ(Commands(), "NewBtn SpellBtn SaveBtn CancelBtn");
   EXPECT_TRUE(JournalForm->EditPanel->Showing());
   Click(*JournalForm->SaveBtn);
   EXPECT_FALSE(JournalForm->EditPanel->Showing());
@@ -389,6 +389,24 @@ TEST_F(Journal, ALookAtThePhotosLeadsBackToThePage) {
   EXPECT_EQ(Page(), "6/13/2025 Eva rode in mid-sentence.");
   Choose("Users", "Bob");
   EXPECT_EQ(Page(), "6/13/2025 mine") << "nobody comes back to another one's page";
+}
+
+TEST_F(Journal, InTheMiddleOfAPageSheWritesOnWhereSheWas) {
+  Write(14, "It was.\rLuna won.");
+  TwwDBRichEdit& page = *JournalForm->RichEdit;
+  page.SetSelection(6, 0);
+  Click(*JournalForm->EditBtn);
+  TypeText(" ho");
+  ExpectMessage(txSaveChanges, mbYes);
+  Click(*MainForm->PhotoBtn);
+  Click(*MainForm->JournalBtn);
+  TypeText("t");
+  EXPECT_EQ(Page(), "6/14/2025 It was hot.\r\nLuna won.");
+  TypeKey('S', {ssCtrl});
+  JournalForm->RichEdit->SetSelection(12, 4);  // found
+  Click(*JournalForm->EditBtn);
+  TypeText(" has");
+  EXPECT_EQ(Page(), "6/14/2025 It was hot.\r\nLuna has won.");
 }
 
 TEST_F(Journal, WhereNothingWasChangedNoQuestionComes) {

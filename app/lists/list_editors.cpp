@@ -196,11 +196,13 @@ void TListEditorForm::GridDblClick(TObject*) {
   DataSetEdit1->Execute();
 }
 
-// Also from one name to the next: else both would become one.
+// Also from one name to the next: else both would become one. But a name that was there before keeps a change only when
+// she says so: she may have meant New all along.
 void TListEditorForm::DataSetInsert1Execute(TObject*) {
   if (Table().State() == dsInsert && NameEdit->Text().empty()) return NameEdit->SetFocus();
-  if (Table().State() != dsBrowse) DataSetPost1Execute(this);
-  if (Table().State() != dsBrowse) return;  // what keeps it has been said
+  bool settled = true;
+  Table().State() == dsInsert ? DataSetPost1Execute(this) : FormCloseQuery(this, settled);
+  if (Table().State() != dsBrowse) return NameEdit->SetFocus();  // what keeps it has been said
   DataModule1->CheckCanWrite();
   Table().Insert();
 }

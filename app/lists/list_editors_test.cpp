@@ -180,6 +180,20 @@ TEST_F(ListEditors, NewLeadsFromOneNameToTheNext) {
   EXPECT_EQ(Names(Horses()), "Rex,Max,Luna,");
 }
 
+// Change was pressed for New, and New afterwards.
+TEST_F(ListEditors, NewKeepsTheChangeOfAnOldNameOnlyWhenAsked) {
+  for (const TMsgButton answer : {mbNo, mbYes})
+    InHorses([&](TDudidForm& form) {
+      if (Horses().IsEmpty()) Add(form, "Major");
+      TypeKey('C', {ssAlt});
+      TypeText("Nova");
+      ExpectMessage(txSaveChanges, answer);
+      TypeKey('N', {ssAlt});
+      TypeText(answer == mbNo ? "Nova\r" : "Luna\r");
+    });
+  EXPECT_EQ(Names(Horses()), "Major,NovaNova,Luna,");
+}
+
 TEST_F(ListEditors, WhereANewNameIsAwaitedADoubleClickChangesNone) {
   In<TShowForm>(TShowForm::EditShowNames, [](TShowForm& form) { Add(form, "Harvest Show"); });
   In<TShowForm>([] { TShowForm::AddShowName(); },

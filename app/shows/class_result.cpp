@@ -49,11 +49,13 @@ namespace {
 
 constexpr int MostPlaces = 8;
 
-// "2nd", "2.", "2°", as on a ribbon: what stands behind the number says nothing more.
+// "2nd", "1er", "2.", "2°", as on a ribbon: what stands behind the number says nothing more.
 void PassOrdinalEnding(TObject* sender, int& key, TShiftState shift) {
   constexpr int point = 0xBE, other_sign = 255;
   const auto& place = dynamic_cast<TwwDBSpinEdit&>(*sender);
-  const bool ending = (key >= 'A' && key <= 'Z') || key == point || key == other_sign;
+  const bool ending = (key >= 'A' && key <= 'Z' &&
+                       std::string_view("STNDRHEMAO").find(static_cast<char>(key)) != std::string_view::npos) ||
+                      key == point || key == other_sign;
   const bool behind = place.SelLength() == 0 && place.SelStart() > 0;
   if (ending && behind && !shift.Has(ssCtrl) && !shift.Has(ssAlt)) key = 0;
 }

@@ -480,7 +480,10 @@ void TwwDBCustomDateTimePicker::DoCut() {
 
 void TwwDBCustomDateTimePicker::DoPaste() {
   if (!BeginEdit()) return Beep();
-  const auto read = ReadText(PastedText().value_or(""));
+  const std::string text = PastedText().value_or("");
+  const auto read = ReadText(text);
+  const bool anew = WholeTextSelected() || (read && !typing_.IsTyping());
+  if (const auto typed = typing_.TypePart(Trim(text), anew)) return void(Show(*typed));
   if (!read || read->Blank) return RefuseInput(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
   if (!IsTimeOnly() && !Rules().InLimits(read->Value)) return RefuseInput(*this, "That date is not allowed here.");
   Show(typing_.ChangeTo(*read));
@@ -584,8 +587,10 @@ void TwwDBCustomDateTimePicker::ButtonClick(TObject*) {
 void TwwDBCustomDateTimePicker::DropDown() {
   if (IsDroppedDown() || IsFieldMissing() || IsTimeOnly()) return;
   if (!BeginEdit()) return Beep();
-  if (!ApplyTypedText()) return;
+  const bool told = !typing_.WhyRefused().empty();
+  if (!ApplyTypedText() && !told) return;  // who asks once more would rather choose
   typing_.StopTyping();
+  UpdateText();
   at_drop_down_ = typing_.State();
   modified_at_drop_down_ = Modified();
 

@@ -200,6 +200,20 @@ TEST_F(DatePicker, KeepsACorrectedTextThatIsNoDate) {
   EXPECT_EQ(picker.Text(), "6/15/2004");
 }
 
+TEST_F(DatePicker, TheCalendarHelpsWhereACorrectedTextIsNoDate) {
+  Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
+  Type("12/5<3");
+  TypeKey(VK_F4);
+  EXPECT_FALSE(picker.IsDroppedDown());
+  EXPECT_EQ(picker.Text(), "12/35");
+  TypeKey(VK_F4);
+  EXPECT_TRUE(picker.IsDroppedDown());
+  EXPECT_EQ(picker.Text(), "6/15/2004");
+  TypeKey(VK_RIGHT);
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(picker.Text(), "6/16/2004");
+}
+
 // Nor where no Ok leads back to it.
 TEST_F(DatePicker, StoresNoOtherDateThanTheTypedOne) {
   const TDateTime day = EncodeDate(2004, 6, 15);
@@ -367,6 +381,20 @@ TEST_F(DatePicker, ClearsCutsPastesAndUndoes) {
   TypeKey('V', Ctrl);
   EXPECT_EQ(picker.Date(), EncodeDate(2026, 5, 17)) << "from a spreadsheet";
   TypeKey('Z', Ctrl);
+  SetClipboardText("6/8");
+  TypeKey('V', Ctrl);
+  EXPECT_EQ(picker.Date(), EncodeDate(2004, 6, 8));
+  Type("/2025");
+  EXPECT_EQ(picker.Date(), EncodeDate(2025, 6, 8)) << "the rest is typed behind it";
+  TypeKey('Z', Ctrl);
+  TypeKey('Z', Ctrl);
+  EXPECT_EQ(picker.Date(), day);
+  Type("6/");
+  SetClipboardText("9");
+  TypeKey('V', Ctrl);
+  Type("/05");
+  EXPECT_EQ(picker.Date(), EncodeDate(2005, 6, 9));
+  Edits("", day);
   SetClipboardText("Jan 2, 03");
   TypeKey('C', Ctrl);
   EXPECT_EQ(ClipboardText(), "7/4/2004") << "also while one part is marked";

@@ -653,9 +653,26 @@ TKeyResult TDateTyping::TypeChar(char typed, bool all_marked) {
   return Result();
 }
 
+std::optional<TKeyResult> TDateTyping::TypePart(std::string_view text, bool all_marked) {
+  TDateTyping typed = *this;
+  bool fits = !text.empty();
+  for (const char c : text) {
+    fits = fits && (IsDigit(c) || IsSeparator(c)) && !typed.TypeChar(c, all_marked).Refused;
+    all_marked = false;
+  }
+  if (!fits || (typed.IsWhole() && typed.begun_in_ == 1)) return {};
+  typed.undo_ = undo_;
+  if (typed.now_ != now_) typed.undo_.push_back(now_);
+  *this = typed;
+  result_.Changed = result_.Marks = true;
+  return Result();
+}
+
 // --- A line of text -----------------------------------------------------------------------------------------
 
+// One number in a part that she went to is no line: the arrows lead on from there to the other parts.
 bool TDateTyping::IsLine() const {
+  if (begun_in_ > 1 && !std::ranges::any_of(earlier_, [](auto& one) { return IsSeparator(one.second); })) return false;
   const auto other = [](auto& one) { return !IsDigit(one.second) && !IsSeparator(one.second); };
   return !earlier_.empty() && IsDigit(earlier_.front().second) && std::ranges::none_of(earlier_, other) &&
          std::ranges::none_of(AllSubFields(), &TDateSubField::IsName);

@@ -166,7 +166,8 @@ class TTableUpgrade {
 
   void ConvertData() {
     const int desc_size = version_ <= 2 ? OldFieldDescSize : FieldDescSize;
-    if (header_.FieldCount > MaxFields || header_.RecordSize < RecordHeaderSize) cursor_.Raise(ENGINE_HEADERCORRUPT);
+    const bool has_fields = header_.FieldCount > 0 && header_.FieldCount <= MaxFields;
+    if (!has_fields || header_.RecordSize < RecordHeaderSize) cursor_.Raise(ENGINE_HEADERCORRUPT);
     std::vector<std::uint8_t> stored(std::size_t{header_.FieldCount} * static_cast<std::size_t>(desc_size));
     data_.Read(DataHeaderSize, stored.data(), static_cast<int>(stored.size()));
     Scramble(stored.data(), stored.size());

@@ -216,7 +216,11 @@ std::optional<int> TRichDocument::Find(std::u16string_view text, TTextRange rang
   const int length = static_cast<int>(text.size());
   if (!length) return std::nullopt;
   const bool exact = options.Has(soMatchCase);
-  auto same = [exact](char16_t a, char16_t b) { return a == b || (!exact && FoldCase(a) == FoldCase(b)); };
+  // Office programs and web pages have signs of their own for what she types with one key.
+  const auto typed = [](char16_t c) {
+    return c == 0x2018 || c == 0x2019 ? u'\'' : c == 0x201C || c == 0x201D ? u'"' : c == 0xA0 || c == 0x202F ? u' ' : c;
+  };
+  auto same = [&](char16_t a, char16_t b) { return typed(a) == typed(b) || (!exact && FoldCase(a) == FoldCase(b)); };
   // "Star" is a whole word in "Star's".
   auto is_letter = [&](int at) {
     return at >= 0 && at < Length() && KindAt(characters_, at) == ckWord && characters_[at] != '\'' &&
