@@ -6,6 +6,8 @@ setxkbmap us -variant intl
 without_greeting
 start
 open_horses
+stays_above() { xprop -id "$(xdotool getwindowfocus)" WM_TRANSIENT_FOR | grep -q '#'; }
+within "a click beside the list leaves it in front of the book" stays_above
 xdotool key alt+n; sleep 0.5; xdotool type Lun; xdotool key 48 a Return  # the dead accent
 within "the horse is on the disk" env LC_ALL=C grep -rqaP 'Lun\xE1' "$home/paddora"
 xdotool key Escape;                  within "the list closes" typing 1280x

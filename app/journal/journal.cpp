@@ -280,6 +280,8 @@ void TJournalForm::RichEditKeyDown(TObject*, int& key, TShiftState shift) {
 
 void TJournalForm::RichEditKeyPress(TObject*, char& key) {
   if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear the page
+  const bool at_start = RichEdit->CaretPos() == 0 && RichEdit->SelLength() == 0;
+  if (key == '\b' && at_start) key = 0;  // who only reads may mean "back"
   const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
   if (Writing() || !writes) return;
   if (Journal().IsEmpty())
