@@ -18,7 +18,7 @@
 
 namespace {
 
-// The settings of a user: the places of her windows, each in a section, and the file of her background.
+// The settings of a user: what a window keeps for her, each in a section, and the file of her background.
 constexpr const char* Sections[] = {"TJournalForm-", "TPhotoAlbumForm-", "TShowResultsForm-"};
 constexpr std::string_view Backgrounds = "TMainForm";
 

@@ -309,6 +309,8 @@ int main(int argc, char** argv) {
     for (const TLookList& looks : slow) TellEvening(looks);
 
   const auto compare = [&](const TEvening& evening, const TLookList& known, unsigned seed) {
+    if (known.front().Keys == "unread")
+      return std::cout << evening.Name << ": keys go to a question that she has not read; | is a look at it\n", 1;
     const std::string difference = Difference(known, Looks(TWork<TPlayer>(book, evening.Keys, seed).Result()));
     if (difference.empty()) return 0;
     std::cout << evening.Name << ", seed " << seed << ": " + difference << std::flush;

@@ -175,6 +175,9 @@ TLines AllThereIs() {
   TLines lines = BookAsText();
   for (TCustomForm* form : Screen().Forms())
     if (form->Showing()) AddPages(*form, lines);
+  for (const std::string& section : SettingsFile->ReadSections())
+    for (const auto& [key, value] : SettingsFile->ReadSectionValues(section))
+      lines.push_back(OneLine("Form." + section + ": " + value));
   if (!DataModule1->EditingVisit()) return lines;
   bool filling = false;
   for (TDataSet* rows :

@@ -271,8 +271,13 @@ TEST_F(TBookTest, TablesThatLostTheirBeginningKeepTheirRows) {
   };
   std::string kept = file + ".damaged";
   int repairs = 0;
-  for (const auto& [from, to, byte] : {std::tuple{0, 127, '\0'}, {0, 127, '\x7F'}, {0, 2000, '\x01'}}) {
+  const std::size_t sector = (whole.size() / 4096 + 1) * 4096;  // as recovery tools fill it up
+  for (const auto& [from, to, byte, size] : {std::tuple{0, 127, '\0', whole.size()},
+                                             {0, 127, '\x7F', whole.size()},
+                                             {0, 2000, '\x01', whole.size()},
+                                             {0, 512, '\0', sector}}) {
     std::string damaged = whole;
+    damaged.resize(size);
     std::fill(damaged.begin() + from, damaged.begin() + to, byte);
     WriteFile(file, damaged);
     open_and_repair();
@@ -388,6 +393,33 @@ TEST_F(TLossTest, ADamagedBeginningIsNoOldTable) {
   });
   EXPECT_EQ(losses, "");
   EXPECT_EQ(Rows("Journal"), 2);
+}
+
+// A disk gives back a sector of something else.
+TEST_F(TLossTest, WhatStandsInPlaceOfRowsIsToldAndHarmsNoWindow) {
+  for (int day = 1; day <= 28; ++day) Write(Day(2, day), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"ClassFee", -5}}});
+  const auto fees = [&] {
+    const TOwned<TEngineTable> results(new TEngineTable(nullptr));
+    results->SetDatabaseName(book->ResultsTable->DatabaseName());
+    results->SetTableName("Results");
+    double sum = 0;
+    for (results->Open(); !results->Eof(); results->Next()) sum += results->FieldByName("ClassFee").AsFloat();
+    return sum;
+  };
+  EXPECT_EQ(fees(), -140);
+  const int horses = Rows("Horses");
+  After([](const std::string& files) {
+    std::string bytes = ReadFile(files + "Results.DAT");
+    for (std::size_t at = bytes.size() - 1024; at < bytes.size() - 512; ++at)
+      bytes[at] = static_cast<char>(0x5C + at % 7);
+    WriteFile(files + "Results.DAT", bytes);
+  });
+  book->RepairAllTables();
+  losses += book->RepairLosses();
+  EXPECT_NE(losses.find("Results"), std::string::npos) << losses;
+  EXPECT_LE(Rows("Horses"), horses + 1);
+  EXPECT_GT(fees(), -141);
+  EXPECT_LT(fees(), -100);
 }
 
 // The riders' names have got a highest value, above which nobody is stored.

@@ -1,5 +1,6 @@
 // After a list, the riders or the visits were lost: what other tables still refer to gets a row again. Else the next
 // new name would take over the number, and with it somebody's results or diary.
+#include <algorithm>
 #include <set>
 
 #include "app/book/use_counters.h"
@@ -56,6 +57,27 @@ void AdoptRows(const std::vector<TmeEngineTable*>& tables, int last_rider) {
     table->FieldByName("UserNum").SetAsInteger(owner);
     if (!dated) table->FieldByName("Date").SetAsDateTime(day++);
     table->Post();
+  }
+}
+
+// What stood in a damaged sector may be any number. No window can change or add up such a row, and lists would get a
+// name for it.
+void ClearImpossibleNumbers(TmeEngineTable& table) {
+  const auto is_possible = [](const TField* field) {
+    const TFieldType type = field->DataType();
+    const bool number = type == ftInteger || type == ftFloat || type == ftCurrency;
+    return !number || field->IsNull() || std::abs(field->AsFloat()) < 1e8;  // which not-a-number is not
+  };
+  std::vector<TBookmark> rows;
+  ForEachStored(table, [&] {
+    if (!std::ranges::all_of(table.Fields(), is_possible)) rows.push_back(table.Bookmark());
+  });
+  for (const TBookmark& row : rows) {
+    table.GotoBookmark(row);
+    table.Edit();
+    for (TField* field : table.Fields())
+      if (!is_possible(field)) field->Clear();
+    table.Post();
   }
 }
 
@@ -131,6 +153,7 @@ bool TBook::NewestAreMissing() const {
 
 void TBook::RestoreLostRows() {
   Change([&] {
+    for (TmeEngineTable* table : {ResultsTable, UserShowTable, UserCostsTable}) ClearImpossibleNumbers(*table);
     AdoptRows({JournalTable, PhotoTable, UserShowTable, ResultsTable, UserCostsTable}, UserTable->LastAutoIncValue());
     RestoreVisits();
     RestoreUsers();

@@ -446,8 +446,15 @@ bool TBook::RestoreBeginning(TmeEngineTable& table, const std::string& file) {
   const std::size_t begin = bytes.size(), row = header.RecordSize;
   const std::size_t rest = damaged.size() > begin ? damaged.size() - begin : 0;
   const auto fields_of = [=](std::string_view whole) { return whole.substr(DataHeaderSize, begin - DataHeaderSize); };
-  // Rows of an earlier version have another size. They would only be misread.
-  if (rest >= row && (rest % row == 0 || fields_of(damaged) == fields_of(bytes))) {
+  // Rows of an earlier version have another size. They would only be misread. But where one names itself in its place
+  // they are right, also when the file was cut, or filled up to a whole sector.
+  const auto names_itself = [&](std::size_t number) {
+    const auto* at = reinterpret_cast<const std::uint8_t*>(damaged.data()) + begin + (number - 1) * row;
+    return record::Status(at) == record::Active && record::Link(at) == static_cast<std::int32_t>(number);
+  };
+  bool fits = rest % row == 0 || fields_of(damaged) == fields_of(bytes);
+  for (std::size_t number = 1; !fits && number <= rest / row; ++number) fits = names_itself(number);
+  if (rest >= row && fits) {
     header.NextRecordNo = static_cast<std::int32_t>(rest / row) + 1;
     header.WriteTo(stored, true);
     bytes += damaged.substr(begin, rest / row * row);

@@ -17,6 +17,9 @@ class TDataModule1 : public TBook {
 
   TImageList *ImageList1 = nullptr, *Ribbons = nullptr;  // buttons and menus; the ribbons of places 1 to 8
 
+  // Rider and day: who has only looked at something else comes back to the page, and to the visit, that she has left.
+  TVariants LeftPage, LeftVisit;
+
  protected:
   void ListUser() override;
   void CloseWindows(bool reopen) override;

@@ -84,8 +84,9 @@ TEST(MessageBox, NothingIsLostByTypingOn) {
   }
   // Who has read it answers: by an arrow, by the letter of the answer, or the one that costs nothing by Enter.
   const auto answers = [](auto ask, std::initializer_list<std::pair<int, TShiftState>> keys) {
-    AnswerModal([&](TCustomForm&) {
-      for (const auto& [key, shift] : keys) TypeKey(key, shift);
+    AnswerModal([&](TCustomForm& form) {
+      for (const auto& [key, shift] : keys)
+        if (form.ModalResult() == mrNone) TypeKey(key, shift);  // else it would answer the next one
     });
     return static_cast<int>(ask());
   };

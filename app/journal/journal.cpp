@@ -138,12 +138,10 @@ void NameNewRow(TDateTime date) {
 
 }  // namespace
 
-// Who has only looked at something else comes back to the page that she has left.
-static TVariants left_page;
-static int left_caret = 0;
+static int left_caret = 0;  // in the page that she has left
 
 void ShowJournal() {
-  if (left_page.empty() || !Journal().FindKey(left_page)) Journal().Last(), left_caret = 0;
+  if (DataModule1->LeftPage.empty() || !Journal().FindKey(DataModule1->LeftPage)) Journal().Last(), left_caret = 0;
   JournalForm = New<TJournalForm>(&MainWindow->ChildOwner());
   JournalForm->Open();
 }
@@ -205,17 +203,25 @@ void TJournalForm::DataSource1StateChange(TObject*) {
 // Also when another copy of the program has added the first entry, or taken the last one.
 void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
   if (!field) missing_day_ = 0, caret_set_ = false, DataSource1StateChange(this);
-  if (!field) left_page = Journal().FieldValues("UserNum;Date");
+  if (!field) DataModule1->LeftPage = Journal().FieldValues("UserNum;Date");
   // It follows from page to page by itself, but while a date is being typed there.
   if (field == DataModule1->JournalTableDate) DateSelector->SetText(field->DisplayText());
+}
+
+// Who has turned to a page with the mouse goes on in it, or with the search that is open. A blank that she writes there
+// would turn on.
+void TJournalForm::GoOn() {
+  if (THookList::All().KeyLast()) return;
+  for (const TFindDialog* dialog : {&RichEdit->FindDialog(), static_cast<TFindDialog*>(&RichEdit->ReplaceDialog())})
+    if (dialog->Form()) return dialog->Form()->Show();
+  if (RichEdit->CanFocus()) RichEdit->SetFocus();
 }
 
 // Another copy of the program may have added or deleted entries: then the numbers of those that were read are old.
 void TJournalForm::PrevBtnClick(TObject* sender) {
   const int moved = Journal().MoveBy(dynamic_cast<TComponent&>(*sender).Tag() == 1 ? 1 : -1);
   if (moved == 0 || Journal().RecordCount() != entries_) Journal().Refresh();
-  if (!THookList::All().KeyLast() && RichEdit->CanFocus())
-    RichEdit->SetFocus();  // a blank that she writes there would turn on
+  GoOn();
 }
 
 void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string&, const std::string& value,
@@ -225,12 +231,12 @@ void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const st
 
 void TJournalForm::DateSelectorCloseUp(TObject*, TDataSet* entries, TDataSet*, bool accept) {
   missing_day_ = day_search_.End(*DateSelector, *entries, accept);
-  if (accept && !THookList::All().KeyLast() && RichEdit->CanFocus()) RichEdit->SetFocus();
+  if (accept) GoOn();
 }
 
 void TJournalForm::ExitBtnClick(TObject* sender) {
   inherited::ExitBtnClick(sender);
-  left_page.clear();  // she is done
+  DataModule1->LeftPage.clear();  // she is done
 }
 
 // --- Commands --------------------------------------------------------------------------------------------------------
@@ -363,9 +369,9 @@ void TJournalForm::PutAside() {
   // Who was told to save an empty page would lose the entry that stood there.
   const bool blank = std::ranges::all_of(RichEdit->WideText(), [](char16_t c) { return c <= ' '; });
   if (blank || !Changed()) return ForgetUnsaved();  // she has taken back what was taken up
-  unsaved_file_ =
-      KeepUnsavedEntry(DataModule1->JournalTableUserNum->AsInteger(),
-                       {DataModule1->JournalTableDate->AsDateTime(), stored_.value_or(0), PageText(), unsaved_file_});
+  unsaved_file_ = KeepUnsavedEntry(DataModule1->JournalTableUserNum->AsInteger(),
+                                   {DataModule1->JournalTableDate->AsDateTime(), stored_.value_or(0), PageText(),
+                                    unsaved_file_, RichEdit->CaretPos()});
 }
 
 // It replaces no text but the one that it was made from. Otherwise it is a new entry, and Save asks for another date.
@@ -380,7 +386,7 @@ void TJournalForm::TakeUpUnsaved() {
   DataModule1->JournalTableMemo->SetAsString(entry->Text);
   unsaved_file_ = entry->File;
   RichEdit->SetFocus();
-  RichEdit->SetSelection(RichEdit->TextLength(), 0);
+  RichEdit->SetSelection(entry->Caret, 0);
   Tell(txEntryUnsaved);
 }
 

@@ -100,6 +100,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   bool BeginEntry(TDateTime date);
   bool ReadyToWrite();
   bool BeginChange();
+  void GoOn();
   void ShowOrHideEditor();
   void UpdateNavButtons();
   void BackToText();

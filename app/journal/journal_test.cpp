@@ -407,6 +407,20 @@ TEST_F(Journal, InTheMiddleOfAPageSheWritesOnWhereSheWas) {
   Click(*JournalForm->EditBtn);
   TypeText(" has");
   EXPECT_EQ(Page(), "6/14/2025 It was hot.\r\nLuna has won.");
+  EndSession();
+  ComeBack();
+  TypeText(" not");
+  EXPECT_EQ(Page(), "6/14/2025 It was hot.\r\nLuna has not won.");
+}
+
+TEST_F(Journal, WhoOnlyReadsErasesNothing) {
+  Write(14, "Star won.");
+  Click(*JournalForm->ExitBtn);
+  Click(*MainForm->JournalBtn);
+  TypeText("\b\b");
+  EXPECT_EQ(Page(), "6/14/2025 Star won.");
+  TypeText(" Again");
+  EXPECT_EQ(Page(), "6/14/2025 Star won. Again");
 }
 
 TEST_F(Journal, WhereNothingWasChangedNoQuestionComes) {
@@ -504,7 +518,6 @@ TEST_F(Journal, TheSearchGoesOnInOtherPagesAndEndsInTheText) {
   TypeKey('F', {ssCtrl});
   TypeText("mere");
   Click(*JournalForm->PrevBtn);
-  JournalForm->RichEdit->FindDialog().Form()->SetFocus();
   TypeKey(VK_RETURN);
   TypeKey(VK_ESCAPE);
   TypeText("mare");

@@ -112,7 +112,7 @@ TmeEngineTable& TListEditorForm::Table() const { return dynamic_cast<TmeEngineTa
 void TListEditorForm::FormCreate(TObject*) {
   by_name_.emplace(Table());
   Grid->OnKeyPress = [this](TObject*, char& key) {
-    if (!AwaitsNewName || !WritesName(key)) return search_.Type(key, *Grid, Table());
+    if ((!AwaitsNewName && !adds_names_) || !WritesName(key)) return search_.Type(key, *Grid, Table());
     BeginName(std::exchange(key, '\0'));
   };
   NewBtn->OnKeyPress = [this](TObject*, char& key) {
@@ -125,8 +125,8 @@ void TListEditorForm::FormDestroy(TObject*) { by_name_.reset(); }
 
 void TListEditorForm::FormCloseQuery(TObject*, bool& can_close) {
   if (!DataSetPost1->Enabled()) return;
-  const auto* typing = dynamic_cast<TwwDBCustomEdit*>(ActiveControl());  // its text is not in the row yet
-  const bool modified = Table().Modified() || (typing && typing->Modified());
+  bool modified = true;  // also by what does not fit
+  Quietly([&] { Table().DataEvent(deUpdateRecord), modified = Table().Modified(); });
   const int answer = modified ? AskToSave() : static_cast<int>(mrNo);
   can_close = answer == mrNo || NobodyToAsk() || (answer == mrYes && !ReturnToRefusal(*this));
   if (!can_close) return;
@@ -140,7 +140,7 @@ void TListEditorForm::ExitBtnClick(TObject*) { Close(); }
 
 void TListEditorForm::ShowRows() {
   const int rows = Table().RecordCount();
-  Grid->SetShowVertScrollBar(rows > RowsInGrid());
+  Grid->SetShowVertScrollBar(rows > Grid->RowsThatFit());
   if (NoDataLabel) {
     Grid->SetVisible(rows > 0);
     NoDataLabel->SetVisible(rows == 0);
@@ -208,6 +208,7 @@ void TListEditorForm::DataSetInsert1Execute(TObject*) {
 }
 
 void TListEditorForm::BeginName(char letter) {
+  adds_names_ = adds_names_ || Table().IsEmpty();
   DataSetInsert1Execute(this);
   TMessage typed{TMessage::KeyPress};
   typed.Character = letter;

@@ -71,7 +71,6 @@ class TListEditorForm : public TForm {
   void DataSource1StateChange(TObject*);
 
  protected:
-  virtual int RowsInGrid() const { return 14; }  // beyond them it has a scroll bar
   virtual bool HasName() const;                  // the row that is being written
   virtual bool CheckRow() { return true; }       // false: the user has been told what is wrong
   virtual void ShowEditing(bool /*editing*/) {}  // a row is being written, or no longer
@@ -83,6 +82,7 @@ class TListEditorForm : public TForm {
   void FocusList();
 
   std::optional<TListOrder> by_name_;
+  bool adds_names_ = false;  // the first name was begun by its first letter, and so are the others
   TNameSearch search_;
 };
 
@@ -133,7 +133,6 @@ class TPointSystemForm : public TListEditorForm {
   TwwDBSpinEdit& PlaceEdit(int place) const;  // Place1Edit to Place8Edit
 
  protected:
-  int RowsInGrid() const override { return 11; }
   bool HasName() const override;
   bool CheckRow() override;
   void ShowEditing(bool editing) override;

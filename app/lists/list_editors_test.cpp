@@ -145,14 +145,16 @@ TEST_F(ListEditors, AnEmptyListHasTheFocusOnNew) {
 }
 
 // The blank of a name would press New, and what stands before it would be lost.
-TEST_F(ListEditors, WhatIsTypedIntoAnEmptyListIsItsFirstName) {
+TEST_F(ListEditors, WhatIsTypedIntoAnEmptyListAreItsNames) {
   InHorses([&](TDudidForm& form) {
     EXPECT_TRUE(form.NewBtn->Focused());
-    TypeText("Silver Star\r");
-    Settle();
-    EXPECT_EQ(Names(Horses()), "Silver Star,");
-    TypeText("Silver");
-    EXPECT_EQ(Horses().State(), dsBrowse);
+    for (const char* name : {"Silver Star\r", "Luna\r", "Silver\r"}) TypeText(name), Settle();
+  });
+  EXPECT_EQ(Names(Horses()), "Silver Star,Luna,Silver,");
+  InHorses([&](TDudidForm&) {
+    TypeText("Silver S");
+    EXPECT_EQ(Horses().State(), dsBrowse) << "from then on they look for one";
+    EXPECT_EQ(Horses().Fields()[0]->AsString(), "Silver Star");
   });
 }
 

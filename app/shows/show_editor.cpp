@@ -1,5 +1,7 @@
 #include "app/shows/show_editor.h"
 
+#include <set>
+
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
 #include "app/lists/list_editors.h"
@@ -104,12 +106,11 @@ void EndEditing(TDataSet& rows, bool post) {
   rows.Refresh();
 }
 
-// A dialog that was only opened leaves nothing behind.
+// A dialog that was only opened leaves nothing behind but what it begins with.
 bool IsBegun(const TDataSet& row) {
-  const auto has = [&](const char* field) { return !row.FieldByName(field).IsNull(); };
-  return std::ranges::any_of(&row == &Results() ? std::vector{"ClassNum", "DudidNum", "PrizeMoney", "ClassFee"}
-                                                : std::vector{"CostNum", "Cost"},
-                             has);
+  const std::set<std::string> given = {"UserNum", "Date", "ShowNum", "Place", "NumRiders", "JudgePlace1"};
+  return std::ranges::any_of(
+      row.Fields(), [&](const TField* field) { return !field->IsNull() && !given.contains(field->FieldName()); });
 }
 
 void EndUnasked(TDataSet& rows) {

@@ -102,7 +102,8 @@ std::string NameOf(TmeEngineTable& list, const TField& number, const TField& nam
 
 void TShowResultsForm::OpenShowResults() {
   ShowResultsForm = New<TShowResultsForm>(&MainWindow->ChildOwner());
-  DataModule1->UserShowTable->Last();
+  TDataSet& visits = *DataModule1->UserShowTable;
+  if (DataModule1->LeftVisit.empty() || !visits.Locate("UserNum;Date", DataModule1->LeftVisit)) visits.Last();
   MainWindow->PlaceChildWindow(*ShowResultsForm);
   ShowResultsForm->Show();
   ShowResultsForm->SetFocus();
@@ -120,11 +121,15 @@ void TShowResultsForm::FormCreate(TObject*) {
 
 void TShowResultsForm::FormClose(TObject*, TCloseAction& action) {
   action = caFree;
+  DataModule1->LeftVisit = DataModule1->UserShowTable->FieldValues("UserNum;Date");
   ShowResultsForm = nullptr;
   MainWindow->ChildWindowClosed();
 }
 
-void TShowResultsForm::ExitBtnClick(TObject*) { Close(); }
+void TShowResultsForm::ExitBtnClick(TObject*) {
+  Close();
+  DataModule1->LeftVisit.clear();  // she is done
+}
 
 // --- The current visit -----------------------------------------------------------------------------------------------
 

@@ -151,6 +151,14 @@ TEST_F(ShowResults, GoesFromVisitToVisit) {
   Settle();
   EXPECT_EQ(Shown(), "Autumn Cup 9/3/2004");
   EXPECT_EQ(Buttons(), "PrevBtn " + others);
+
+  Click(*form.PrevBtn);
+  Click(*MainForm->JournalBtn);
+  Click(*MainForm->ShowBtn);
+  EXPECT_EQ(DateShown(), "6/14/2004") << "after a look at something else";
+  Click(*ShowResultsForm->ExitBtn);
+  Click(*MainForm->ShowBtn);
+  EXPECT_EQ(DateShown(), "9/3/2004");
 }
 
 TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {

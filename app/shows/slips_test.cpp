@@ -283,6 +283,27 @@ TEST_F(Slips, AnotherClassOrCostOverAnOldOneLeavesBoth) {
 
 // --- When the program has to end in the middle of a visit ------------------------------------------------------------
 
+// Whatever she has begun with.
+TEST_F(Slips, PointsAloneWaitToo) {
+  DataModule1->UserShowTable->First();
+  InVisit([](TEditShowForm&) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      Type(*dialog.ClassPointEdit, "4.5");
+      EndWithoutAsking();
+    });
+    TypeKey('A', {ssAlt});
+  });
+  EndSession();
+  ExpectUnsaved("Autumn Cup, 5/1/2004");
+  Answer<TEditShowForm>([](TEditShowForm&) {
+    EXPECT_THAT(Rows(*DataModule1->VisitResultsTable, "ClassPoints"), testing::HasSubstr("4.5"));
+    ExpectMessage(txSaveChanges, mbNo);
+    TypeKey(VK_ESCAPE);
+  });
+  Click(*MainForm->ShowBtn);
+  Settle();
+}
+
 TEST_F(Slips, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
   DataModule1->UserShowTable->First();
   const std::string before = Book();

@@ -480,14 +480,11 @@ void TwwDBCustomDateTimePicker::DoCut() {
 
 void TwwDBCustomDateTimePicker::DoPaste() {
   if (!BeginEdit()) return Beep();
-  const std::string text = PastedText().value_or("");
-  const auto read = ReadText(text);
-  const bool anew = WholeTextSelected() || (read && !typing_.IsTyping());
-  if (const auto typed = typing_.TypePart(Trim(text), anew)) return void(Show(*typed));
+  const auto read = ReadText(PastedText().value_or(""));
   if (!read || read->Blank) return RefuseInput(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
   if (!IsTimeOnly() && !Rules().InLimits(read->Value)) return RefuseInput(*this, "That date is not allowed here.");
   Show(typing_.ChangeTo(*read));
-  SelectWholeText();
+  SelectSubField(static_cast<int>(typing_.SubFields().size()));  // a year may follow
 }
 
 void TwwDBCustomDateTimePicker::DoUndo() {

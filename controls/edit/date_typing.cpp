@@ -579,9 +579,10 @@ void TDateTyping::BeginAnew() {
   Mark(current_);
 }
 
-// A key beside Enter behind a whole date is told, but takes nothing back.
+// A key beside Enter behind a whole date, or behind one without its year, is told, but takes nothing back.
 bool TDateTyping::IsSlipBehindWhole(char typed) const {
   if (IsDigit(typed)) return false;
+  if (!IsLetter(typed) && !IsSeparator(typed) && IsSeparated() && IsDigit(earlier_.back().second)) return true;
   if (all_typed_ || !IsSeparator(typed)) return IsWhole();
   const auto separators =
       std::count_if(earlier_.begin(), earlier_.end(), [](auto& one) { return IsSeparator(one.second); });
@@ -650,21 +651,6 @@ TKeyResult TDateTyping::TypeChar(char typed, bool all_marked) {
   else
     Mark(current_);
   if (result_.Refused && refused_.empty()) refused_ = before;  // it could not be emptied
-  return Result();
-}
-
-std::optional<TKeyResult> TDateTyping::TypePart(std::string_view text, bool all_marked) {
-  TDateTyping typed = *this;
-  bool fits = !text.empty();
-  for (const char c : text) {
-    fits = fits && (IsDigit(c) || IsSeparator(c)) && !typed.TypeChar(c, all_marked).Refused;
-    all_marked = false;
-  }
-  if (!fits || (typed.IsWhole() && typed.begun_in_ == 1)) return {};
-  typed.undo_ = undo_;
-  if (typed.now_ != now_) typed.undo_.push_back(now_);
-  *this = typed;
-  result_.Changed = result_.Marks = true;
   return Result();
 }
 

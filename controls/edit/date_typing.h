@@ -102,8 +102,6 @@ class TDateTyping {
   // and Delete and Backspace empty it.
   TKeyResult TypeChar(char typed, bool all_marked);  // also Backspace, alone (8) and with Ctrl (127)
   TKeyResult PressKey(int key, bool all_marked);     // Delete, Home, End and the arrows
-  // Pasted: a part of a date, behind which the rest can be typed; one step for Undo. Nothing: it is none.
-  std::optional<TKeyResult> TypePart(std::string_view text, bool all_marked);
 
   bool IsTyping() const { return line_ || !typed_.empty(); }  // digits that might go on, or a line
   void PlaceCaret(int position);                              // in a line of text; elsewhere nothing happens

@@ -129,7 +129,7 @@ TEST_F(DateTyping, SaysWhyItRefuses) {
   }
 }
 
-TEST_F(DateTyping, AKeyBesideEnterTakesNoWholeDateBack) {
+TEST_F(DateTyping, AKeyBesideEnterTakesNoDateBack) {
   const struct {
     const char *Typed, *Refused;
   } cases[] = {{"7/27/2003'", ""},
@@ -139,7 +139,10 @@ TEST_F(DateTyping, AKeyBesideEnterTakesNoWholeDateBack) {
                {"7/27/03+", ""},
                {"7/27/03.", ""},
                {"7/27/200x", "Only digits fit here."},
-               {"7/27+", "Only digits fit here."},
+               {"7/27+", ""},
+               {"7/2'", ""},
+               {"7/2''", "Only digits fit here."},
+               {"7'", "Only digits fit here."},
                {"7/27/2003x5", "Please write it like 12/31/2025."}};
   for (const auto& one : cases) {
     Edits("m/d/yyyy", EncodeDate(2004, 1, 15));

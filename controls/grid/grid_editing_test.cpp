@@ -1073,4 +1073,38 @@ TEST_F(GridEditing, AMaskTakesTheDecimalSignOfTheCountry) {
   Locale() = TLocale();
 }
 
+// Another copy of the program has changed it: the first edit is refused.
+class TChangedElsewhere : public TMemoryDataSet {
+ public:
+  using TMemoryDataSet::TMemoryDataSet;
+  bool Changed = true;
+
+ protected:
+  void InternalEdit() override {
+    if (Changed) throw EDatabaseError("changed elsewhere");
+    TMemoryDataSet::InternalEdit();
+  }
+};
+
+TEST_F(GridEditing, ARecordReadAnewUnderTheFirstKeyLosesNone) {
+  const TOwned<TChangedElsewhere> shared(new TChangedElsewhere(nullptr));
+  shared->FieldDefs().Add({"Horse", ftString, 10});
+  shared->AddRecord({"Star"});
+  shared->Open();
+  shared->OnEditError = [&](TDataSet* horses, EDatabaseError&, TDataAction& action) {
+    shared->Changed = false;
+    horses->Refresh();
+    action = daRetry;
+  };
+  source->SetDataSet(shared.get());
+  grid->Selected().SetText("Horse\t8\tHorse");
+  ClickCell(0, 0);
+  horse->SelectAll();
+  TypeText("Luna");
+  Key(VK_TAB);
+  shared->First();
+  EXPECT_EQ(shared->FieldByName("Horse").AsString(), "Luna");
+  source->SetDataSet(data.get());
+}
+
 }  // namespace

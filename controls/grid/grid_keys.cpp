@@ -11,6 +11,7 @@
 #include "platform/data/field_data_link.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
+#include "platform/ui/refusal.h"
 #include "platform/widgets/dialogs.h"
 #include "platform/widgets/list_box.h"
 
@@ -275,8 +276,10 @@ void TwwCustomDBGrid::Exit() {
         link_.DataSet()->Cancel();
       else
         UpdateData();
-    } catch (const Exception&) {
-      return CanFocus() ? SetFocus() : void();  // the user stays with what could not be written
+    } catch (const Exception& error) {
+      if (!CanFocus()) return;
+      SetFocus();  // the user stays with what could not be written
+      return RefuseInput(*this, error.what());
     }
   }
   inherited::Exit();

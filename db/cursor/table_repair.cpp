@@ -229,6 +229,7 @@ class TTableCheck {
     if (known.Identity == 0) return;
 
     const bool is_wrong = record.GetAutoInc() != known.Identity, deleted = record.GetDeleted();
+    if (is_wrong && !known.Deleted && StoredLink(number) != number) ++lost_.Records;  // its fields hold anything
     if (known.Deleted != deleted && ((deleted && is_wrong) || !HasWholeHeader(record))) {
       ReportRecord("Invalid status", number);
       record::SetStatus(record.Data(), deleted ? record::Active : record::Deleted);

@@ -12,7 +12,8 @@
 // 1. exp_token.h: a code of its own in TExpOperator.
 // 2. expression_functions.cpp: a line in the table.
 // 3. expression_parser.cpp, ParseArguments: what stands between its brackets, if that is more than one text.
-// 4. expression_types.cpp, CheckFunction: the types that it takes and gives.
+// 4. expression_types.cpp, CheckFunction: the types that it takes and gives, and in DataSize how long a text may get.
+//    What is longer is cut off without a word.
 // 5. expression_evaluation.cpp, EvaluateFunction: its value.
 // 6. docs/sql.md: a line with examples. A test computes them all, and fails for a function that has none.
 // A column of that name stands in brackets from then on: after SIGN, `SELECT [Sign]`.

@@ -3,6 +3,8 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unicode/normalizer2.h>
+#include <unicode/unistr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -32,10 +34,15 @@ bool Exists(const std::string& path) {
   return lstat(path.c_str(), &info) == 0;
 }
 
-// Names are the system's bytes, mostly UTF-8: only plain letters are known to have another case.
+// A copy of a book that was on another system may have names in another case, and their accents apart from the letters.
+icu::UnicodeString Folded(std::string_view name) {
+  UErrorCode error = U_ZERO_ERROR;
+  const icu::UnicodeString text = icu::UnicodeString::fromUTF8({name.data(), static_cast<int>(name.size())});
+  return icu::Normalizer2::getNFCInstance(error)->normalize(icu::UnicodeString(text).foldCase(), error);
+}
 bool SameName(std::string_view a, std::string_view b) {
-  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [&](char x, char y) { return lower(x) == lower(y); });
+  const icu::UnicodeString folded = Folded(a);
+  return folded == Folded(b) && (a == b || folded.indexOf(u'\uFFFD') < 0);  // that is a byte of another character set
 }
 
 void ForEachName(const std::string& folder, const std::function<bool(const dirent&)>& see) {

@@ -120,6 +120,14 @@ TEST_F(Files, TwinsDifferOnlyInTheirLetterCase) {
   EXPECT_EQ(twins, (Strings{"USERS.DAT", "Users.DAT", "users.dat"}));
 }
 
+// Other systems write accents apart from their letters.
+TEST_F(Files, ANameIsFoundHoweverItIsWritten) {
+  std::ofstream(folder + "Jose\u0301.png") << "1";
+  std::ofstream(folder + "\xC9.png") << "2";  // of an older system
+  EXPECT_EQ(ReadFile(folder + "JOS\u00C9.png"), "1");
+  EXPECT_FALSE(FileExists(folder + "\xCB.png"));
+}
+
 TEST_F(Files, RenamingNeverReplaces) {
   WriteFile(folder + "a", "1");
   WriteFile(folder + "b", "2");

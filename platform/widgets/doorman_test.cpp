@@ -190,7 +190,7 @@ TEST_F(Slips, EachKeyWaitsForWhatTheOneBeforeHasLedTo) {
     asked.clear();
     name->SetText(""), diary->SetText("");
     diary->SetFocus();
-    for (int question = 0; question < 4; ++question) AnswerModal([](TCustomForm&) {});  // the keys do
+    for (int question = 0; !at_once && question < 4; ++question) AnswerModal([](TCustomForm&) {});  // the keys do
     std::size_t next = 0;
     const auto press = [&] { PressKeyLater(keys[next].first, keys[next].second), ++next; };
     TTimer hand(nullptr);
