@@ -71,6 +71,7 @@ PUBLISHED(TJournalForm) {
   HANDLER(UserSourceStateChange);
   HANDLER(DataSource1StateChange);
   HANDLER(DataSource1DataChange);
+  HANDLER(FormClose);
   HANDLER(DataSetInsert1Execute);
   HANDLER(EditBtnClick);
   HANDLER(DataSetPost1Execute);
@@ -158,7 +159,10 @@ void TJournalForm::FormCreate(TObject*) {
   RichEdit->SetSelection(left_caret, 0);
 }
 
-TJournalForm::~TJournalForm() { left_caret = RichEdit->CaretPos(); }
+void TJournalForm::FormClose(TObject* sender, TCloseAction& action) {
+  left_caret = RichEdit->CaretPos();
+  inherited::FormClose(sender, action);
+}
 
 // She may change her name meanwhile.
 void TJournalForm::UserSourceStateChange(TObject*) {
@@ -208,13 +212,13 @@ void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
   if (field == DataModule1->JournalTableDate) DateSelector->SetText(field->DisplayText());
 }
 
-// Who has turned to a page with the mouse goes on in it, or with the search that is open. A blank that she writes there
-// would turn on.
+// Who has turned to a page with the mouse goes on in it, for a blank that she writes would turn on; but first with the
+// search that is open.
 void TJournalForm::GoOn() {
   if (THookList::All().KeyLast()) return;
-  for (const TFindDialog* dialog : {&RichEdit->FindDialog(), static_cast<TFindDialog*>(&RichEdit->ReplaceDialog())})
-    if (dialog->Form()) return dialog->Form()->Show();
   if (RichEdit->CanFocus()) RichEdit->SetFocus();
+  for (const TFindDialog* dialog : {&RichEdit->FindDialog(), static_cast<TFindDialog*>(&RichEdit->ReplaceDialog())})
+    if (dialog->Form()) dialog->Form()->Show();
 }
 
 // Another copy of the program may have added or deleted entries: then the numbers of those that were read are old.
@@ -281,6 +285,7 @@ bool TJournalForm::ReadyToWrite() {
 
 void TJournalForm::RichEditKeyDown(TObject*, int& key, TShiftState shift) {
   caret_set_ |= key >= VK_PRIOR && key <= VK_DOWN;
+  if (key == VK_DELETE || key == VK_BACK || RichEdit->SelLength() > 0) missing_day_ = 0;  // she corrects this page
   if (!Writing() && ChangesText(*RichEdit, key, shift) && !ReadyToWrite()) key = 0;
 }
 

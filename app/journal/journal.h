@@ -30,7 +30,6 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   CLASS_OF(TJournalForm, TWritingForm)
  public:
   using TWritingForm::TWritingForm;
-  ~TJournalForm() override;
 
   TwwDBRichEdit* RichEdit = nullptr;
   TwwDBLookupCombo* DateSelector = nullptr;
@@ -45,6 +44,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   void UserSourceStateChange(TObject*);
   void DataSource1StateChange(TObject*);
   void DataSource1DataChange(TObject*, TField* field);
+  void FormClose(TObject* sender, TCloseAction& action);
   void DataSetInsert1Execute(TObject*);
   void EditBtnClick(TObject*);  // she writes on at the end
   void DataSetPost1Execute(TObject*) { SaveRow(); }

@@ -165,6 +165,13 @@ TEST_F(Journal, WhoTypesADayWithoutEntryAndWritesOnBeginsThatOne) {
   ExpectMessage(txSaveChanges, mbNo);
   Click(*JournalForm->CancelBtn);
   ask();
+  JournalForm->RichEdit->SetFocus();
+  JournalForm->RichEdit->SetSelection(0, 6);  // or marks a word of it
+  TypeText("Star");
+  EXPECT_EQ(Page(), "6/14/2025 Star");
+  ExpectMessage(txSaveChanges, mbNo);
+  Click(*JournalForm->CancelBtn);
+  ask();
   Click(*JournalForm->PrevBtn);
   Click(*JournalForm->RichEdit);
   TypeKey(VK_END);
@@ -413,6 +420,17 @@ TEST_F(Journal, InTheMiddleOfAPageSheWritesOnWhereSheWas) {
   EXPECT_EQ(Page(), "6/14/2025 It was hot.\r\nLuna has not won.");
 }
 
+TEST_F(Journal, TheJournalAgainLeavesHerWhereSheWrites) {
+  Write(13, "Star won the class.");
+  JournalForm->RichEdit->SetSelection(4, 0);
+  Click(*MainForm->PhotoBtn);
+  Click(*MainForm->JournalBtn);
+  Write(14, "Luna too.");
+  Click(*MainForm->JournalBtn);
+  TypeText(" Cake!");
+  EXPECT_EQ(Page(), "6/14/2025 Luna too. Cake!");
+}
+
 TEST_F(Journal, WhoOnlyReadsErasesNothing) {
   Write(14, "Star won.");
   Click(*JournalForm->ExitBtn);
@@ -525,6 +543,14 @@ TEST_F(Journal, TheSearchGoesOnInOtherPagesAndEndsInTheText) {
   TypeKey('S', {ssCtrl});
   TypeKey('F', {ssCtrl});
   TypeKey(VK_RETURN);
+  TypeKey(VK_ESCAPE);
+  TypeKey('F', {ssCtrl});
+  Click(*JournalForm->NextBtn);
+  TypeKey(VK_ESCAPE);
+  TypeText("!");
+  EXPECT_EQ(Page(), "6/15/2025 a mere, mere pony!") << "the page has the keys";
+  TypeKey('S', {ssCtrl});
+  TypeKey('F', {ssCtrl});
   JournalForm->DateSelector->SetFocus();  // she goes elsewhere, and closes it later
   JournalForm->RichEdit->FindDialog().CloseDialog();
   EXPECT_TRUE(JournalForm->DateSelector->Focused());

@@ -123,11 +123,15 @@ void TListEditorForm::FormCreate(TObject*) {
 
 void TListEditorForm::FormDestroy(TObject*) { by_name_.reset(); }
 
-void TListEditorForm::FormCloseQuery(TObject*, bool& can_close) {
-  if (!DataSetPost1->Enabled()) return;
+int TListEditorForm::AskAboutRow() {
   bool modified = true;  // also by what does not fit
   Quietly([&] { Table().DataEvent(deUpdateRecord), modified = Table().Modified(); });
-  const int answer = modified ? AskToSave() : static_cast<int>(mrNo);
+  return modified ? AskToSave() : static_cast<int>(mrNo);
+}
+
+void TListEditorForm::FormCloseQuery(TObject*, bool& can_close) {
+  if (!DataSetPost1->Enabled()) return;
+  const int answer = AskAboutRow();
   can_close = answer == mrNo || NobodyToAsk() || (answer == mrYes && !ReturnToRefusal(*this));
   if (!can_close) return;
   if (answer == mrYes) DataSetPost1Execute(this);
@@ -200,9 +204,11 @@ void TListEditorForm::GridDblClick(TObject*) {
 // she says so: she may have meant New all along.
 void TListEditorForm::DataSetInsert1Execute(TObject*) {
   if (Table().State() == dsInsert && NameEdit->Text().empty()) return NameEdit->SetFocus();
-  bool settled = true;
-  Table().State() == dsInsert ? DataSetPost1Execute(this) : FormCloseQuery(this, settled);
-  if (Table().State() != dsBrowse) return NameEdit->SetFocus();  // what keeps it has been said
+  const int answer = Table().State() == dsEdit ? AskAboutRow() : static_cast<int>(mrYes);
+  if (answer == mrNo) Table().Cancel();
+  if (answer == mrCancel) return NameEdit->SetFocus();
+  if (Table().State() != dsBrowse && !ReturnToRefusal(*this)) DataSetPost1Execute(this);
+  if (Table().State() != dsBrowse) return;  // what keeps it has been said
   DataModule1->CheckCanWrite();
   Table().Insert();
 }

@@ -194,6 +194,18 @@ TEST_F(ListEditors, NewKeepsTheChangeOfAnOldNameOnlyWhenAsked) {
       TypeText(answer == mbNo ? "Nova\r" : "Luna\r");
     });
   EXPECT_EQ(Names(Horses()), "Major,NovaNova,Luna,");
+  InHorses([&](TDudidForm& form) {
+    Horses().Locate("Dudid", {"Major"});
+    TypeKey('C', {ssAlt});
+    form.NameEdit->SelectAll();
+    TypeText("Luna");
+    ExpectMessage(txSaveChanges, mbYes);
+    ExpectMessage(txDuplicateRecord);
+    TypeKey('N', {ssAlt});
+    EXPECT_EQ(form.NameEdit->Text(), "Luna") << "what cannot be saved stays as it was typed";
+    TypeText("!\r");
+  });
+  EXPECT_EQ(Names(Horses()), "Luna!,NovaNova,Luna,");
 }
 
 TEST_F(ListEditors, WhereANewNameIsAwaitedADoubleClickChangesNone) {
