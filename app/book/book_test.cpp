@@ -422,6 +422,13 @@ TEST_F(TLossTest, WhatStandsInPlaceOfRowsIsToldAndHarmsNoWindow) {
   EXPECT_LT(fees(), -100);
 }
 
+// Nor does a number below nothing stay.
+TEST_F(TLossTest, ARepairLeavesNoReferenceToNothing) {
+  Write(Day(2, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"JudgeNum1", -7}}});
+  book->RepairAllTables();
+  EXPECT_EQ(Orphans(), "");
+}
+
 // The riders' names have got a highest value, above which nobody is stored.
 TEST_F(TLossTest, ADamagedLimitKeepsNobodyOut) {
   After([](const std::string& files) {

@@ -9,7 +9,13 @@
 
 namespace {
 
+constexpr int MostNumbers = 100'000'000;  // a higher one stood in a damaged sector
+
 int NumberOf(const TDataSet& row, const char* field) { return static_cast<int>(row.FieldByName(field).AsInteger()); }
+int RiderOf(const TDataSet& row) {
+  const int rider = NumberOf(row, "UserNum");
+  return rider < MostNumbers ? rider : 0;
+}
 
 template <class F>
 void ForEachStored(TmeEngineTable& table, F visit) {
@@ -36,14 +42,14 @@ void AdoptRows(const std::vector<TmeEngineTable*>& tables, int last_rider) {
   };
   for (TmeEngineTable* table : tables) {
     ForEachStored(*table, [&] {
-      const int rider = NumberOf(*table, "UserNum");
+      const int rider = RiderOf(*table);
       last_rider = std::max(last_rider, rider);
       if (rider <= 0 || !has_day(*table)) rows.emplace_back(table, table->Bookmark());
     });
   }
   for (TDateTime day = EncodeDate(1900, 1, 1); const auto& [table, row] : rows) {
     table->GotoBookmark(row);
-    const int rider = NumberOf(*table, "UserNum");
+    const int rider = RiderOf(*table);
     int owner = rider > 0 ? rider : last_rider + 1;
     const bool dated = has_day(*table);
     const auto has_row = [&](const TVariant& date) {
@@ -65,8 +71,10 @@ void AdoptRows(const std::vector<TmeEngineTable*>& tables, int last_rider) {
 void ClearImpossibleNumbers(TmeEngineTable& table) {
   const auto is_possible = [](const TField* field) {
     const TFieldType type = field->DataType();
-    const bool number = type == ftInteger || type == ftFloat || type == ftCurrency;
-    return !number || field->IsNull() || std::abs(field->AsFloat()) < 1e8;  // which not-a-number is not
+    const bool amount = type == ftFloat || type == ftCurrency;
+    if ((type != ftInteger && !amount) || field->IsNull() || field->FieldName() == "UserNum") return true;  // AdoptRows
+    const double most = amount ? 1e12 : MostNumbers, least = amount ? -most : 0;  // twelve digits can be typed
+    return field->AsFloat() >= least && field->AsFloat() < most;                  // not-a-number is neither
   };
   std::vector<TBookmark> rows;
   ForEachStored(table, [&] {

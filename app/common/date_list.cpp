@@ -30,7 +30,12 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
     return distance();
   };
   if (from_ == 0) from_ = row_day();
-  if (std::ranges::count(text, Locale().DateSeparator) == 2) return go(*day), true;
+  if (std::ranges::count(text, Locale().DateSeparator) == 2) {
+    go(*day);
+    if (table.FieldByName("Date").DisplayText().starts_with(text))
+      typed_ = nearest_;  // the rest of its year may follow
+    return true;
+  }
   // In January "12/24" is last Christmas, and in December "1/16" may be a show that is still to come: the year beside
   // counts where this one has nothing near that day.
   const TDateTime this_year = IncMonth(*day, 12 * (DecodeDate(from_).Year - DecodeDate(*day).Year));

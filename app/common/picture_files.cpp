@@ -114,12 +114,12 @@ class TUsedNames {
       for (const std::string_view text : Split(bytes, '\0')) Add(std::string(text));
     }
   }
-  bool Has(const std::string& file) const { return names_.contains(LowerCase(ExtractFileName(file))); }
+  bool Has(const std::string& file) const { return names_.contains(FoldedName(ExtractFileName(file))); }
 
  private:
   void Add(const std::string& stored) {
     const std::string name = PictureNameOf(stored);
-    for (const std::string& one : {name, ToUtf8(name)}) names_.insert(LowerCase(one));  // as PictureFileOf finds it
+    for (const std::string& one : {name, ToUtf8(name)}) names_.insert(FoldedName(one));  // as PictureFileOf finds it
   }
 
   std::set<std::string> names_;

@@ -254,7 +254,9 @@ bool TJournalForm::BeginEntry(TDateTime date) {
 
 void TJournalForm::DataSetInsert1Execute(TObject*) {
   TDateTime date = 0;
-  if (!Settle() || !TGetJournalDateForm::Execute(date) || !BeginEntry(date) || date <= Today()) return;
+  if (Writing() && Changed() && !Settle()) return;
+  if (!TGetJournalDateForm::Execute(date)) return BackToText();
+  if (!Settle() || !BeginEntry(date) || date <= Today()) return;
   NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(date)));  // in January "12/28" is next December
 }
 
@@ -267,7 +269,8 @@ void TJournalForm::EditBtnClick(TObject*) {
 // Where she has clicked or found a word; else behind the text, and also when another copy of the program has changed
 // it.
 bool TJournalForm::BeginChange() {
-  if (!caret_set_ && RichEdit->CaretPos() == 0) RichEdit->SetSelection(RichEdit->TextLength(), 0);
+  if (!caret_set_ && RichEdit->CaretPos() == 0 && RichEdit->SelLength() == 0)
+    RichEdit->SetSelection(RichEdit->TextLength(), 0);
   const int caret = RichEdit->CaretPos();
   if (EditRow() && RichEdit->CaretPos() != caret) RichEdit->SetSelection(RichEdit->TextLength(), 0);
   return Writing();
@@ -388,6 +391,7 @@ void TJournalForm::TakeUpUnsaved() {
   const bool change = stored && FingerprintOf(*stored) == entry->Base && Journal().FindKey(KeyOf(entry->Date));
   if (!(change ? EditRow() : NewRow())) return;
   if (!change) NameNewRow(entry->Date);
+  RichEdit->SetSelection(RichEdit->TextLength(), 0);  // Undo leads back to it
   DataModule1->JournalTableMemo->SetAsString(entry->Text);
   unsaved_file_ = entry->File;
   RichEdit->SetFocus();

@@ -206,6 +206,14 @@ TEST_F(Journal, ADayWithoutItsYearIsOneOfTheYearThatSheReads) {
       TypeKey(VK_RETURN);
       EXPECT_EQ(JournalForm->DateSelector->Text(), page);
     }
+
+  // The list searches in each pause: "4/19/202" is a year, too.
+  TypeText("\x1B");
+  JournalForm->DateSelector->SetFocus();
+  for (const char c : std::string_view("4/19/2023")) TypeText(std::string(1, c)), clock.Advance(500);
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(ShownHint(), "");
+  EXPECT_EQ(JournalForm->DateSelector->Text(), "4/19/2023");
 }
 
 TEST_F(Journal, ADateIsTakenOnce) {
@@ -711,6 +719,8 @@ TEST_F(Journal, UndoReachesBehindSaveButNotIntoAnotherEntry) {
   JournalForm->RichEdit->SetFocus();
   TypeKey('Z', {ssCtrl});
   EXPECT_EQ(Page(), "6/14/2025 A whole paragraphy");
+  TypeText("!");
+  EXPECT_EQ(Page(), "6/14/2025 A whole paragraphy!") << "nothing was marked";
   TypeKey('A', {ssCtrl});
   TypeKey(VK_DELETE);
   TypeKey('S', {ssCtrl});

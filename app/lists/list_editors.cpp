@@ -256,8 +256,10 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
     ShowRows();
   } catch (const EDatabaseError& error) {
     const auto* engine = dynamic_cast<const EEngineError*>(&error);
-    Tell(engine && engine->ErrorCode == ENGINE_KEYVIOL ? LoadStr(txDuplicateRecord) : error.what());
+    const bool exists = engine && engine->ErrorCode == ENGINE_KEYVIOL;
+    Tell(exists ? LoadStr(txDuplicateRecord) : error.what());
     if (NameEdit->CanFocus()) NameEdit->SetFocus();
+    if (exists && Table().State() == dsInsert) NameEdit->SelectAll();  // the next name may take its place
   }
 }
 

@@ -78,7 +78,7 @@ class TListEditorForm : public TForm {
  private:
   TmeEngineTable& Table() const;
   bool IsFixed() const;  // the current row is one of the program's own
-  int AskAboutRow();  // that is being written: mrYes, mrNo, or mrCancel
+  int AskAboutRow();     // that is being written: mrYes, mrNo, or mrCancel
   void ShowRows();
   void FocusList();
 

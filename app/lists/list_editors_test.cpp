@@ -208,6 +208,18 @@ TEST_F(ListEditors, NewKeepsTheChangeOfAnOldNameOnlyWhenAsked) {
   EXPECT_EQ(Names(Horses()), "Luna!,NovaNova,Luna,");
 }
 
+// Twenty names are entered, and one is there already.
+TEST_F(ListEditors, TheNextNameTakesThePlaceOfOneThatIsThere) {
+  InHorses([&](TDudidForm& form) {
+    for (const char* name : {"Luna", "Luna"}) {
+      if (Horses().RecordCount() == 1) ExpectMessage(txDuplicateRecord);
+      Add(form, name);
+    }
+    TypeText("Nova\r");
+  });
+  EXPECT_EQ(Names(Horses()), "Luna,Nova,");
+}
+
 TEST_F(ListEditors, WhereANewNameIsAwaitedADoubleClickChangesNone) {
   In<TShowForm>(TShowForm::EditShowNames, [](TShowForm& form) { Add(form, "Harvest Show"); });
   In<TShowForm>([] { TShowForm::AddShowName(); },

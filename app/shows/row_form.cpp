@@ -44,13 +44,14 @@ bool TVisitRowForm::EditRow(const std::string& keys) {
   before_ = rows.FieldValues(fields_);
   const TVariants about = rows.FieldValues(keys);
   const std::string name = TBook::NameOfRow(rows);
-  const bool changes = rows.State() == dsEdit;
+  // One that the end of the session has cut off has nothing to keep.
+  const bool replaces = rows.State() == dsEdit && std::ranges::none_of(about, &TVariant::IsNull);
   if (ShowModal() != mrOk) return false;
 
   const TVariants about_now = rows.FieldValues(keys);
   const bool same = about_now[0] == about[0];
   const int changed = same ? CountChanges(about, about_now) : CountChanges(before_, rows.FieldValues(fields_));
-  if (changes && changed > 1 && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), name), {mbYes, mbNo}, mrNo) != mrNo)
+  if (replaces && changed > 1 && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), name), {mbYes, mbNo}, mrNo) != mrNo)
     KeepBoth();
   return true;
 }

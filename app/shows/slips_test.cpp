@@ -248,6 +248,42 @@ TEST_F(Slips, EscapeTakesBackACorrectionButNothingThatFillsAnEmptyField) {
   });
 }
 
+// Who takes it back types on where she was.
+TEST_F(Slips, CancelTakesNoFocus) {
+  InVisit([](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      Type(*dialog.ClassEdit, "Trail");
+      const TWinControl* writing = dialog.ActiveControl();
+      ExpectMessage(txSaveChanges, mbNo);
+      Click(*dialog.CancelBtn);
+      EXPECT_EQ(dialog.ActiveControl(), writing);
+    });
+    TypeKey('A', {ssAlt});
+    Click(*form.CancelBtn);
+  });
+}
+
+// As one that a log-out has cut off.
+TEST_F(Slips, AHalfClassIsCompletedWithoutAQuestion) {
+  InVisit([](TEditShowForm& form) {
+    TDataSet& classes = *DataModule1->VisitResultsTable;
+    const int before = classes.RecordCount();
+    classes.First();
+    classes.Edit();
+    for (const char* field : {"DudidNum", "PrizeMoney", "ClassFee"}) classes.FieldByName(field).Clear();
+    classes.Post();
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      Type(*dialog.DudidEdit, "Star");
+      Type(*dialog.PlaceEdit, "3");
+      Click(*dialog.OkBtn);
+    });
+    Click(Find(form, "EditClassBtn"));
+    EXPECT_EQ(classes.RecordCount(), before);
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
+}
+
 // Change, for one who meant Add.
 TEST_F(Slips, AnotherClassOrCostOverAnOldOneLeavesBoth) {
   DataModule1->UserShowTable->First();

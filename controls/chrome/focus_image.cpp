@@ -296,7 +296,7 @@ void TmeFocusImage::Click() {
   auto refused = [&] {
     if (form && modal_result_ != mrCancel) form->SetModalResult(before);
   };
-  if (CanFocus()) {
+  if (CanFocus() && !cancel_) {  // who goes on after all types where she was
     try {
       SetFocus();
     } catch (...) {

@@ -94,7 +94,7 @@ std::string TwwTable::CombinedwwFilterText() const {
   std::string text;
   for (int i = 0; i < filter_lines_.Count(); ++i) {
     const std::string line(TrimRightChars(filter_lines_[i], " \t"));
-    if (!line.empty()) text += text.empty() ? line : " AND (" + line + ")";
+    if (!line.empty()) text += (text.empty() ? "(" : " AND (") + line + ")";
   }
   return text;
 }

@@ -230,7 +230,10 @@ bool TwwTable::FindKeyValues(const std::vector<std::string>& values) {
     return false;
   }
   if (narrow_search_) CancelSearchRange();
-  if (IsCurrentKey(values)) return true;
+  if (IsCurrentKey(values)) {  // as it was read; another dataset may have changed it since
+    Resync({});
+    if (IsCurrentKey(values)) return true;
+  }
   TVariants key;
   for (const std::string& text : values) {
     const TField& field = GetIndexField(static_cast<int>(key.size()));

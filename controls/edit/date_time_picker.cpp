@@ -484,7 +484,10 @@ void TwwDBCustomDateTimePicker::DoPaste() {
   if (!read || read->Blank) return RefuseInput(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
   if (!IsTimeOnly() && !Rules().InLimits(read->Value)) return RefuseInput(*this, "That date is not allowed here.");
   Show(typing_.ChangeTo(*read));
-  SelectSubField(static_cast<int>(typing_.SubFields().size()));  // a year may follow
+  const auto parts = typing_.SubFields();
+  const auto year = std::ranges::find(parts, 'y', &TDateSubField::Kind);
+  if (year == parts.end()) return SelectWholeText();
+  SelectSubField(static_cast<int>(year - parts.begin()) + 1);  // another year may follow
 }
 
 void TwwDBCustomDateTimePicker::DoUndo() {

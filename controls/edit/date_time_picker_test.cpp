@@ -136,6 +136,7 @@ TEST_F(DatePicker, WhatWasCutShortIsNotKept) {
                {"mm/dd/yyyy", june, "13|", "06/15/2004"},
                {"dd/mm/yyyy", june, "29022003|", "15/06/2004"},  // no such day in that year
                {"mm/dd/yyyy", june, "x5", "06/15/2004"},
+               {"m/d/yyyy", june, "5/18/20255|", "5/18/2025"},  // that date was typed, and one digit more
                {"mm/dd/yyyy", june, "7", "07/15/2004"}};
   for (const auto& one : cases) {
     Edits(one.Format, one.Before);
@@ -385,6 +386,11 @@ TEST_F(DatePicker, ClearsCutsPastesAndUndoes) {
   TypeKey('V', Ctrl);
   Type("/2025");
   EXPECT_EQ(picker.Date(), EncodeDate(2025, 6, 8)) << "the year is typed behind it";
+  Edits("yyyy-mm-dd", day);
+  SetClipboardText("2026-05-17");
+  TypeKey('V', Ctrl);
+  Type("2025-06-18");
+  EXPECT_EQ(picker.Date(), EncodeDate(2025, 6, 18)) << "another one is typed over it";
   Edits("", day);
   SetClipboardText("Jan 2, 03");
   TypeKey('C', Ctrl);

@@ -579,9 +579,17 @@ void TDateTyping::BeginAnew() {
   Mark(current_);
 }
 
-// A key beside Enter behind a whole date, or behind one without its year, is told, but takes nothing back.
+// "6/14/2025": one more digit is no part of it.
+bool TDateTyping::EndsWithWholeYear() const {
+  std::string signs;
+  for (const auto& one : earlier_) signs += IsDigit(one.second) ? '1' : IsSeparator(one.second) ? '/' : one.second;
+  return signs.ends_with("/1111") && std::ranges::count(signs, '/') == 2;
+}
+
+// A key beside Enter behind a whole date, or behind one without its year, is told, but takes nothing back. Nor does a
+// digit too many in its year.
 bool TDateTyping::IsSlipBehindWhole(char typed) const {
-  if (IsDigit(typed)) return false;
+  if (IsDigit(typed)) return IsWhole() && EndsWithWholeYear();
   if (!IsLetter(typed) && !IsSeparator(typed) && IsSeparated() && IsDigit(earlier_.back().second)) return true;
   if (all_typed_ || !IsSeparator(typed)) return IsWhole();
   const auto separators =

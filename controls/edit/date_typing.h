@@ -156,6 +156,7 @@ class TDateTyping {
   void Type(char typed, bool all_marked);
   bool SplitsNumber(char typed) const;
   void TypeOn(char typed, bool all_marked);  // so that Backspace can take it back
+  bool EndsWithWholeYear() const;
   bool IsSlipBehindWhole(char typed) const;
   void TypeAsNewDate();
   void BeginAnew();

@@ -493,8 +493,10 @@ TEST_F(DbEdit, AForeignSignStopsOnlyItselfInAText) {
   TypeKey(VK_RETURN);
   TypeText("3");
   EXPECT_EQ(name.Text(), "123") << "she writes on";
-  EXPECT_EQ(accepted, 0) << "each is shown once";
-  TypeKey(VK_RETURN);
+  EXPECT_EQ(accepted, 0) << "each is shown";
+  for (int i = 0; i < 3; ++i) TypeKey(VK_RETURN);
+  EXPECT_EQ(accepted, 0) << "what stands in the place now, nobody has typed";
+  TypeText("2");
   TypeKey(VK_RETURN);
   EXPECT_EQ(accepted, 1);
 }

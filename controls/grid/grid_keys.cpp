@@ -278,8 +278,9 @@ void TwwCustomDBGrid::Exit() {
         UpdateData();
     } catch (const Exception& error) {
       if (!CanFocus()) return;
-      SetFocus();  // the user stays with what could not be written
-      return RefuseInput(*this, error.what());
+      SetFocus();                                                // the user stays with what could not be written
+      TWinControl* focused = ParentForm(this)->ActiveControl();  // the editor of the cell
+      return RefuseInput(focused && ContainsControl(focused) ? *focused : *this, error.what());
     }
   }
   inherited::Exit();

@@ -125,7 +125,8 @@ void TwwDBRichEdit::DataChange(TObject*) {
   const bool moved = std::exchange(record_, record) != record;
   // The change that begins an edit is in the text before the dataset knows of it.
   if ((!Modified() || starting_edit_) && unchanged) {
-    if (moved && before == dsBrowse) ClearUndo();  // else it has been posted, and only its place is another
+    if (moved && before == dsBrowse)
+      ClearUndo(), SetSelection(0, 0);  // else it has been posted, and only its place is another
     return UpdateWindowReadOnly();
   }
   const TMeanwhile taking_back(taking_back_, taking_back_ || (before == dsEdit && !moved));

@@ -49,7 +49,8 @@ class THeaderCheck {
 
     if (Header.RecordSize != offset_) {
       Report("Invalid physical record length in table header");
-      if (repair_ && (offset_ > MaxRecordSize || Fit(Header.RecordSize) > Fit(offset_))) return false;
+      if (repair_ && (offset_ > MaxRecordSize || Fit(offset_) == 0 || Fit(Header.RecordSize) > Fit(offset_)))
+        return false;
       if (repair_) Header.RecordSize = static_cast<std::uint16_t>(offset_);
     }
     PartialRecord = records_size_ % offset_;

@@ -34,17 +34,6 @@ bool Exists(const std::string& path) {
   return lstat(path.c_str(), &info) == 0;
 }
 
-// A copy of a book that was on another system may have names in another case, and their accents apart from the letters.
-icu::UnicodeString Folded(std::string_view name) {
-  UErrorCode error = U_ZERO_ERROR;
-  const icu::UnicodeString text = icu::UnicodeString::fromUTF8({name.data(), static_cast<int>(name.size())});
-  return icu::Normalizer2::getNFCInstance(error)->normalize(icu::UnicodeString(text).foldCase(), error);
-}
-bool SameName(std::string_view a, std::string_view b) {
-  const icu::UnicodeString folded = Folded(a);
-  return folded == Folded(b) && (a == b || folded.indexOf(u'\uFFFD') < 0);  // that is a byte of another character set
-}
-
 void ForEachName(const std::string& folder, const std::function<bool(const dirent&)>& see) {
   DIR* opened = opendir(folder.empty() ? "." : folder.c_str());
   if (!opened) return;
@@ -63,7 +52,7 @@ std::string Resolve(const std::string& path) {
   const std::string name = path.substr(slash + 1, end - slash);
   std::string found = name;
   ForEachName(folder, [&](const dirent& entry) {
-    if (!SameName(entry.d_name, name)) return true;
+    if (FoldedName(entry.d_name) != FoldedName(name)) return true;
     found = entry.d_name;
     return false;
   });
@@ -195,6 +184,18 @@ std::string IncludeTrailingSeparator(std::string_view folder) {
   std::string result(folder);
   if (!result.empty() && result.back() != '/' && result.back() != '\\') result += '/';
   return result;
+}
+
+std::string FoldedName(std::string_view name) {
+  const icu::UnicodeString text = icu::UnicodeString::fromUTF8({name.data(), static_cast<int>(name.size())});
+  std::string folded;
+  if (text.indexOf(u'\uFFFD') >= 0) {  // letters of another character set: only plain ones are known to have a case
+    for (const char c : name) folded += c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+    return folded;
+  }
+  UErrorCode error = U_ZERO_ERROR;
+  icu::Normalizer2::getNFCInstance(error)->normalize(icu::UnicodeString(text).foldCase(), error).toUTF8String(folded);
+  return folded;
 }
 
 std::string NativeName(std::string_view name) {
@@ -338,8 +339,8 @@ std::vector<std::string> FindTwins(const std::string& folder) {
   if (!DirectoryExists(folder)) return twins;
   const std::vector<TFolderEntry> entries = ListFolder(folder);  // where they stand side by side
   for (std::size_t i = 0; i < entries.size(); ++i) {
-    const bool before = i > 0 && SameName(entries[i - 1].Name, entries[i].Name);
-    const bool behind = i + 1 < entries.size() && SameName(entries[i + 1].Name, entries[i].Name);
+    const bool before = i > 0 && FoldedName(entries[i - 1].Name) == FoldedName(entries[i].Name);
+    const bool behind = i + 1 < entries.size() && FoldedName(entries[i + 1].Name) == FoldedName(entries[i].Name);
     if (before || behind) twins.push_back(entries[i].Name);
   }
   return twins;

@@ -28,6 +28,10 @@ std::string ExtractFileExt(std::string_view name);  // ".gif"; empty when there 
 std::string ChangeFileExt(std::string_view name, std::string_view extension);
 std::string IncludeTrailingSeparator(std::string_view folder);  // "" stays ""
 
+// A copy of a book that was on another system may have names in another case, and their accents apart from the letters.
+// Names that are the same when they are folded find the same file.
+std::string FoldedName(std::string_view name);
+
 // The name as the system knows it: with "/", and in the letter case of the file if there is one.
 std::string NativeName(std::string_view name);
 

@@ -148,10 +148,16 @@ class TRefusals : public TComponent, public TInputObserver {
       return one.Field && dialog.ContainsControl(one.Field.Get()) && one.Field->CanFocus();
     });
     if (first == open_.end()) return false;
-    const TRefusal refusal = *first;
+    TRefusal refusal = *first;
     open_.erase(first);
     led_back_ = true;
     refusal.Field->SetFocus();
+    // The old value has come back there, which nobody has typed either: it has to be dealt with.
+    if (IsRest(refusal)) {
+      refusal.InRun = refusal.StopsRun = false;
+      refusal.Rest = TextOf(*refusal.Field.Get());
+      open_.push_back(refusal);
+    }
     // A text that has lost a sign is written on: marked, it would go with the next letter.
     if (TWinControl* text = refusal.Field.Get();
         text && refusal.Reason == ForeignText && !HoldsValue(*text) && GetProperty(*text, "AutoSelect").AsInteger) {

@@ -38,8 +38,9 @@ bool IsCutShort(const TWinControl& field);
 // The program has put something else into the field, or everything in the control goes.
 void ForgetRefusals(const TControl& control);
 
-// For what accepts a dialog, or goes on from some of its fields (`dialog` may be one of them). True, once for each
-// refusal: everything has to stay as it is, and the field has the focus and shows its reason again.
+// For what accepts a dialog, or goes on from some of its fields (`dialog` may be one of them). True: everything has to
+// stay as it is, and the field has the focus and shows its reason again. Once for each refusal in a text; a value that
+// was cut short has to be typed again, or taken out.
 bool ReturnToRefusal(TWinControl& dialog);
 
 // --- For the layer only ------------------------------------------------------------------------------------

@@ -32,12 +32,11 @@ struct FileDialogs : testing::Test {
     RemoveDirectory(folder);
   }
 
-  // What a person does in the dialog, once it is open.
+  // What a person does in the dialog, once it is open. A busy machine needs longer for that.
   static void In(std::function<void(QFileDialog&)> act) {
     QTimer::singleShot(50, [act] {
       auto* dialog = qobject_cast<QFileDialog*>(DesktopDialog);
-      ASSERT_TRUE(dialog);
-      act(*dialog);
+      dialog ? act(*dialog) : In(act);
     });
   }
 

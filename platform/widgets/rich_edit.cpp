@@ -366,9 +366,10 @@ void TCustomRichEdit::TakeStep(bool redo) {
 
 void TCustomRichEdit::AsOneStep(const std::function<void()>& changes) {
   const TBusy busy(this);
-  auto end = [&] {
+  auto end = [&, anchor = anchor_, caret = caret_] {
     if (--state_->Joined) return;
-    state_->StepOpen = false;
+    // Undo leads back to what she had marked, not to what the program has marked meanwhile.
+    if (std::exchange(state_->StepOpen, false)) state_->Undo.back().Anchor = anchor, state_->Undo.back().Caret = caret;
     state_->Typing = tyNone;
     Report();
   };
