@@ -382,6 +382,39 @@ TEST_F(TLossTest, AWrongFieldTypeShutsNobodyOut) {
   }
 }
 
+// The table then forgets numbers that its index still has.
+TEST_F(TLossTest, ARepairIsAskedForOnce) {
+  AddPage("deleted", 20);
+  book->JournalTable->Delete();
+  After([](const std::string& files) {
+    std::string bytes = ReadFile(files + "Journal.DAT");
+    std::fill_n(bytes.begin(), 127, '\0');
+    WriteFile(files + "Journal.DAT", bytes);
+  });
+  book.reset();
+  Sessions().CloseAll();
+  book.reset(new TTestBook);
+  EXPECT_NO_THROW(book->OpenBook(folder.Native));
+  EXPECT_EQ(Rows("Journal"), 2);
+}
+
+// A damaged byte may let a list go on from any number.
+TEST_F(TLossTest, NumbersThatAListHasGivenStay) {
+  After([](const std::string& files) {
+    constexpr std::size_t HighestByte = 20;  // of the last number
+    std::string bytes = ReadFile(files + "Horses.DAT");
+    bytes[HighestByte] = 0x5C;
+    WriteFile(files + "Horses.DAT", bytes);
+  });
+  const int horse = book->Add(*book->HorsesTable, "New");
+  EXPECT_GT(horse, 1'000'000'000);
+  GoTo("Anna");
+  Write(Day(7, 1), 1, {{{"ClassNum", 1}, {"DudidNum", horse}}});
+  const std::string references = References();
+  book->RepairAllTables();
+  EXPECT_EQ(References(), references);
+}
+
 // A piece of another file may look like the beginning of an old table without fields.
 TEST_F(TLossTest, ADamagedBeginningIsNoOldTable) {
   constexpr std::size_t Version = 8, FieldCount = 23;
@@ -407,7 +440,6 @@ TEST_F(TLossTest, WhatStandsInPlaceOfRowsIsToldAndHarmsNoWindow) {
     return sum;
   };
   EXPECT_EQ(fees(), -140);
-  const int horses = Rows("Horses");
   After([](const std::string& files) {
     std::string bytes = ReadFile(files + "Results.DAT");
     for (std::size_t at = bytes.size() - 1024; at < bytes.size() - 512; ++at)
@@ -417,7 +449,6 @@ TEST_F(TLossTest, WhatStandsInPlaceOfRowsIsToldAndHarmsNoWindow) {
   book->RepairAllTables();
   losses += book->RepairLosses();
   EXPECT_NE(losses.find("Results"), std::string::npos) << losses;
-  EXPECT_LE(Rows("Horses"), horses + 1);
   EXPECT_GT(fees(), -141);
   EXPECT_LT(fees(), -100);
 }

@@ -9,13 +9,7 @@
 
 namespace {
 
-constexpr int MostNumbers = 100'000'000;  // a higher one stood in a damaged sector
-
 int NumberOf(const TDataSet& row, const char* field) { return static_cast<int>(row.FieldByName(field).AsInteger()); }
-int RiderOf(const TDataSet& row) {
-  const int rider = NumberOf(row, "UserNum");
-  return rider < MostNumbers ? rider : 0;
-}
 
 template <class F>
 void ForEachStored(TmeEngineTable& table, F visit) {
@@ -42,14 +36,14 @@ void AdoptRows(const std::vector<TmeEngineTable*>& tables, int last_rider) {
   };
   for (TmeEngineTable* table : tables) {
     ForEachStored(*table, [&] {
-      const int rider = RiderOf(*table);
+      const int rider = NumberOf(*table, "UserNum");
       last_rider = std::max(last_rider, rider);
       if (rider <= 0 || !has_day(*table)) rows.emplace_back(table, table->Bookmark());
     });
   }
   for (TDateTime day = EncodeDate(1900, 1, 1); const auto& [table, row] : rows) {
     table->GotoBookmark(row);
-    const int rider = RiderOf(*table);
+    const int rider = NumberOf(*table, "UserNum");
     int owner = rider > 0 ? rider : last_rider + 1;
     const bool dated = has_day(*table);
     const auto has_row = [&](const TVariant& date) {
@@ -66,15 +60,14 @@ void AdoptRows(const std::vector<TmeEngineTable*>& tables, int last_rider) {
   }
 }
 
-// What stood in a damaged sector may be any number. No window can change or add up such a row, and lists would get a
-// name for it.
+// What stood in a damaged sector may be any amount, and nobody can change or add up such a row. Nor is there a
+// reference below nothing.
 void ClearImpossibleNumbers(TmeEngineTable& table) {
   const auto is_possible = [](const TField* field) {
-    const TFieldType type = field->DataType();
-    const bool amount = type == ftFloat || type == ftCurrency;
-    if ((type != ftInteger && !amount) || field->IsNull() || field->FieldName() == "UserNum") return true;  // AdoptRows
-    const double most = amount ? 1e12 : MostNumbers, least = amount ? -most : 0;  // twelve digits can be typed
-    return field->AsFloat() >= least && field->AsFloat() < most;                  // not-a-number is neither
+    if (field->IsNull()) return true;
+    if (field->DataType() == ftInteger) return field->FieldName() == "UserNum" || field->AsInteger() >= 0;  // AdoptRows
+    const bool amount = field->DataType() == ftFloat || field->DataType() == ftCurrency;
+    return !amount || std::abs(field->AsFloat()) < 1e12;  // twelve digits can be typed; not-a-number is none
   };
   std::vector<TBookmark> rows;
   ForEachStored(table, [&] {

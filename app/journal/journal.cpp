@@ -322,9 +322,10 @@ void TJournalForm::SaveRow() {
 }
 
 void TJournalForm::CancelRow() {
+  const bool same_page = Journal().State() == dsEdit;
   PutAsideOrForget();
   Journal().Cancel();
-  NewBtn->SetFocus();
+  same_page ? BackToText() : NewBtn->SetFocus();  // who types on must not meet another day's entry
 }
 
 void TJournalForm::DataSetDelete1Execute(TObject*) {

@@ -1,5 +1,7 @@
 #include "app/shows/row_form.h"
 
+#include <ranges>
+
 #include "app/book/book.h"
 #include "app/common/message_box.h"
 #include "controls/chrome/focus_image.h"
@@ -44,8 +46,8 @@ bool TVisitRowForm::EditRow(const std::string& keys) {
   before_ = rows.FieldValues(fields_);
   const TVariants about = rows.FieldValues(keys);
   const std::string name = TBook::NameOfRow(rows);
-  // One that the end of the session has cut off has nothing to keep.
-  const bool replaces = rows.State() == dsEdit && std::ranges::none_of(about, &TVariant::IsNull);
+  // One that the end of the session has cut off, before it had a horse, has nothing to keep.
+  const bool replaces = rows.State() == dsEdit && std::ranges::none_of(about | std::views::take(2), &TVariant::IsNull);
   if (ShowModal() != mrOk) return false;
 
   const TVariants about_now = rows.FieldValues(keys);

@@ -284,6 +284,28 @@ TEST_F(Slips, AHalfClassIsCompletedWithoutAQuestion) {
   });
 }
 
+TEST_F(Slips, AClassWithoutAPlaceIsKeptToo) {
+  InVisit([](TEditShowForm& form) {
+    TDataSet& classes = *DataModule1->VisitResultsTable;
+    const int before = classes.RecordCount();
+    classes.First();
+    classes.Edit();
+    classes.FieldByName("Place").Clear();
+    classes.Post();
+    const std::string old = TBook::NameOfRow(classes);
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      Type(*dialog.ClassEdit, "Barrels");
+      Type(*dialog.DudidEdit, "Star");
+      Click(*dialog.OkBtn);
+    });
+    ExpectMessage(Format(LoadStr(txKeepBoth), old), mbYes);
+    Click(Find(form, "EditClassBtn"));
+    EXPECT_EQ(classes.RecordCount(), before + 1);
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
+}
+
 // Change, for one who meant Add.
 TEST_F(Slips, AnotherClassOrCostOverAnOldOneLeavesBoth) {
   DataModule1->UserShowTable->First();

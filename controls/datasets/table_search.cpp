@@ -230,8 +230,9 @@ bool TwwTable::FindKeyValues(const std::vector<std::string>& values) {
     return false;
   }
   if (narrow_search_) CancelSearchRange();
-  if (IsCurrentKey(values)) {  // as it was read; another dataset may have changed it since
-    Resync({});
+  if (IsCurrentKey(values)) {
+    if (State() != dsBrowse) return true;
+    Resync({});  // another dataset may have changed it since it was read
     if (IsCurrentKey(values)) return true;
   }
   TVariants key;

@@ -256,6 +256,11 @@ TEST_F(Datasets, SearchesByIndex) {
   EXPECT_FALSE(horses.FindKeyValues({"x"}));
   EXPECT_EQ(Number(horses), 3);
   EXPECT_THAT(MessageOf([&] { horses.FindKeyValues({"1", "2"}); }), HasSubstr("too many lookup values"));
+  horses.Edit();
+  horses.FieldByName("Notes").SetAsString("Being written");
+  EXPECT_TRUE(horses.FindKeyValues({"3"}));
+  EXPECT_EQ(horses.FieldByName("Notes").AsString(), "Being written");
+  horses.Cancel();
 
   ASSERT_TRUE(horses.SelectIndexForField("Born"));
   EXPECT_TRUE(horses.SearchIndex(DateToStr(EncodeDate(2004, 1, 1)), 0));

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cstring>
-#include <limits>
 
 #include "db/cursor/local_cursor.h"
 
@@ -112,13 +111,7 @@ bool TLocalCursor::IndexesKnowAllRecords() {
 // An older index may have as many keys.
 bool TLocalCursor::IndexesKnowNewestRecord() {
   const std::int32_t newest = table_->Data().GetLastAutoInc();
-  TKeyBuffer key, last;
-  for (const std::uint8_t status : {record::Active, record::Deleted}) {  // and a newer one knows newer records
-    key[0] = last[0] = status;
-    EncodeInt32Key(&key[1], newest + 1);
-    EncodeInt32Key(&last[1], std::numeric_limits<std::int32_t>::max());
-    if (FindKeyRange(key.data(), last.data()).Count() > 0) return false;
-  }
+  TKeyBuffer key;
   for (const std::uint8_t status : {record::Active, record::Deleted}) {
     key[0] = status;
     EncodeInt32Key(&key[1], newest);

@@ -22,6 +22,7 @@ struct TRefusal {
   bool CutShort = false;  // they were
   std::string Rest;       // the text without them
   bool Passed = false;    // the last key has only gone on from there
+  bool Replaced = false;  // another value than what she had typed stands there
 };
 
 std::string TextOf(TWinControl& field) {
@@ -152,10 +153,12 @@ class TRefusals : public TComponent, public TInputObserver {
     open_.erase(first);
     led_back_ = true;
     refusal.Field->SetFocus();
-    // The old value has come back there, which nobody has typed either: it has to be dealt with.
-    if (IsRest(refusal)) {
+    // The old value has come back in place of what she typed: it has to be dealt with.
+    const std::string now = refusal.Field ? TextOf(*refusal.Field.Get()) : "";
+    refusal.Replaced |= now != refusal.Rest;
+    if (IsRest(refusal) && refusal.Replaced) {
       refusal.InRun = refusal.StopsRun = false;
-      refusal.Rest = TextOf(*refusal.Field.Get());
+      refusal.Rest = now;
       open_.push_back(refusal);
     }
     // A text that has lost a sign is written on: marked, it would go with the next letter.
