@@ -11,7 +11,8 @@ using TmeGlyphTypeSet = TSet<TmeGlyphTypes>;
 // list, or the cells of a strip of its own. The button always has the size of its content; Constraints limit it.
 //
 // A click puts ModalResult on the form around the button, takes the focus and then runs OnClick or the action. When
-// the control before keeps the focus, because what stands in it is wrong, there is no click and no result.
+// the control before keeps the focus, because what stands in it is wrong, there is no click and no result. A button
+// that answers Escape leaves the focus where it is.
 class TmeFocusImage : public TCustomControl {
   CLASS_OF(TmeFocusImage, TCustomControl)
  public:

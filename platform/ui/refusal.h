@@ -39,8 +39,8 @@ bool IsCutShort(const TWinControl& field);
 void ForgetRefusals(const TControl& control);
 
 // For what accepts a dialog, or goes on from some of its fields (`dialog` may be one of them). True: everything has to
-// stay as it is, and the field has the focus and shows its reason again. Once for each refusal in a text; a value that
-// was cut short has to be typed again, or taken out.
+// stay as it is, and the field has the focus and shows its reason again. Once for each refusal; but where an old
+// value stands in the place of one that was cut short, until that is typed again or taken out.
 bool ReturnToRefusal(TWinControl& dialog);
 
 // --- For the layer only ------------------------------------------------------------------------------------
