@@ -255,7 +255,11 @@ void TPhotoAlbumForm::DataSetInsert1Execute(TObject*) {
 }
 
 void TPhotoAlbumForm::DataSetEdit1Execute(TObject*) {
-  if (EditRow()) WriteDescription();
+  if (!EditRow()) return;
+  const bool at_start = wwDBRichEdit1->CaretPos() == 0 && wwDBRichEdit1->SelLength() == 0;
+  if (at_start) return WriteDescription();  // else she goes on where she has clicked
+  WriteOn();
+  wwDBRichEdit1->SetSelection(wwDBRichEdit1->SelStart() + wwDBRichEdit1->SelLength(), 0);
 }
 
 // With nothing marked, or the next letter would replace it all.

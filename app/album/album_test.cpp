@@ -676,6 +676,20 @@ TEST_F(Album, IsUsedWithTheKeyboard) {
   EXPECT_EQ(Page(), "1 of 2 one more");
 }
 
+TEST_F(Album, ChangeBeginsWhereSheHasClicked) {
+  Add("a.bmp", "Star won.");
+  Click(*Form().ExitBtn);
+  Click(*MainForm->PhotoBtn);
+  Click(*Form().EditBtn);
+  TypeText("!");
+  EXPECT_EQ(Page(), "1 of 1 Star won.!") << "behind the text, where she has chosen no place";
+  Click(*Form().SaveBtn);
+  Form().wwDBRichEdit1->SetSelection(0, 4);
+  Click(*Form().EditBtn);
+  TypeText("let");
+  EXPECT_EQ(Page(), "1 of 1 Starlet won.!");
+}
+
 TEST_F(Album, NewAsksAboutAPageThatWasNotSaved) {
   Click(*Form().NewBtn);
   Pick("june.bmp");

@@ -49,10 +49,10 @@ std::string Resolve(const std::string& path) {
   if (end == path.npos) return path;
   const std::size_t slash = path.rfind('/', end);
   const std::string folder = slash == path.npos ? "" : Resolve(path.substr(0, slash + 1));
-  const std::string name = path.substr(slash + 1, end - slash);
+  const std::string name = path.substr(slash + 1, end - slash), folded = FoldedName(name);
   std::string found = name;
   ForEachName(folder, [&](const dirent& entry) {
-    if (FoldedName(entry.d_name) != FoldedName(name)) return true;
+    if (FoldedName(entry.d_name) != folded) return true;
     found = entry.d_name;
     return false;
   });

@@ -223,8 +223,7 @@ std::optional<int> TRichDocument::Find(std::u16string_view text, TTextRange rang
   auto same = [&](char16_t a, char16_t b) { return typed(a) == typed(b) || (!exact && FoldCase(a) == FoldCase(b)); };
   // "Star" is a whole word in "Star's".
   auto is_letter = [&](int at) {
-    return at >= 0 && at < Length() && KindAt(characters_, at) == ckWord && characters_[at] != '\'' &&
-           characters_[at] != 0x2019;
+    return at >= 0 && at < Length() && KindAt(characters_, at) == ckWord && typed(characters_[at]) != '\'';
   };
   for (int step = 0, steps = range.Length - length; step <= steps; ++step) {
     const int at = range.Start + (options.Has(soBackward) ? steps - step : step);

@@ -148,5 +148,6 @@ TEST(RichDocument, Finds) {
   EXPECT_EQ(document.Find(u"rebi", all, {soWholeWord}), std::nullopt);
   const TRichDocument pasted(RichTextOf(u"Betty\u2019s foal: 16\u00A0hands"));
   EXPECT_EQ(pasted.Find(u"betty's", {0, pasted.Length()}, {}), 0);
+  EXPECT_EQ(pasted.Find(u"Betty", {0, pasted.Length()}, {soWholeWord}), 0);
   EXPECT_EQ(pasted.Find(u"16 hands", {0, pasted.Length()}, {soMatchCase}), 14);
 }
