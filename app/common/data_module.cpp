@@ -33,6 +33,8 @@ namespace {
 void CheckForTwoBooks() {
   const auto check = [](const std::string& folder, std::vector<std::string> twins) {
     std::string names;
+    constexpr std::size_t most = 6;  // the advice stands below them
+    if (twins.size() > most) twins.resize(most), twins.push_back("...");
     for (const std::string& name : twins) names += (names.empty() ? "" : ", ") + name;
     if (!names.empty()) DatabaseError(Format(LoadStr(txTwoBooks), folder, names));
   };

@@ -152,6 +152,11 @@ void ShowJournal() {
 void TJournalForm::FormCreate(TObject*) {
   AddInputObserver(this, orList);
   LetButtonsAnswerOnce();
+  RichEdit->OnStartEdit = [this](TObject*) {
+    if (!RichEdit->Focused() || ReadyToWrite()) return;
+    BackToText();
+    Abort();
+  };
   if (CountryPaper().Code == DMPAPER_A4) RichEdit->SetMeasurementUnits(muCentimeters);
   UserSourceStateChange(this);
   DataSource1StateChange(this);
@@ -276,9 +281,12 @@ bool TJournalForm::BeginChange() {
   return Writing();
 }
 
-// Who has just asked for a day without an entry writes that one, and nothing into the entry beside it.
+// Who has just asked for a day without an entry writes that one, and nothing into the entry beside it; but marked words
+// are corrected where they stand.
 bool TJournalForm::ReadyToWrite() {
   if (Writing() || !RichEdit->Focused()) return Writing();
+  if (Journal().IsEmpty()) return DataSetInsert1Execute(this), Writing();
+  if (RichEdit->SelLength() > 0) missing_day_ = 0;
   if (const TDateTime day = missing_day_; day != 0) {
     if (BeginEntry(day)) NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(day)));
     return Writing();
@@ -286,25 +294,15 @@ bool TJournalForm::ReadyToWrite() {
   return BeginChange();
 }
 
-void TJournalForm::RichEditKeyDown(TObject*, int& key, TShiftState shift) {
+void TJournalForm::RichEditKeyDown(TObject*, int& key, TShiftState) {
   caret_set_ |= key >= VK_PRIOR && key <= VK_DOWN;
-  if (key == VK_DELETE || key == VK_BACK || RichEdit->SelLength() > 0) missing_day_ = 0;  // she corrects this page
-  if (!Writing() && ChangesText(*RichEdit, key, shift) && !ReadyToWrite()) key = 0;
+  if (key == VK_DELETE || key == VK_BACK) missing_day_ = 0;  // she corrects this page
 }
 
 void TJournalForm::RichEditKeyPress(TObject*, char& key) {
   if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear the page
   const bool at_start = RichEdit->CaretPos() == 0 && RichEdit->SelLength() == 0;
   if (key == '\b' && at_start) key = 0;  // who only reads may mean "back"
-  const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
-  if (Writing() || !writes) return;
-  if (Journal().IsEmpty())
-    DataSetInsert1Execute(this);
-  else
-    ReadyToWrite();
-  if (Writing()) return;
-  key = 0;
-  BackToText();  // another copy may have changed the page, and it was read anew
 }
 
 void TJournalForm::SaveRow() {

@@ -14,6 +14,7 @@
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/rtf.h"
+#include "platform/ui/clipboard.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/panels.h"
 
@@ -972,6 +973,39 @@ TEST_F(Journal, SpellingNeedsItsDictionary) {
   TypeKey('Y', {ssCtrl});
   Click(*JournalForm->SaveBtn);
   EXPECT_EQ(Stored(), "1 14 I braided it;");
+}
+
+// By a key or by the menu.
+TEST_F(Journal, WhatIsPastedAfterAskingForAnotherDayIsForThatDay) {
+  Write(14, "Star won");
+  SetClipboardText("Rain");
+  const auto go = [](const char* day) {
+    JournalForm->DateSelector->SetFocus();
+    TypeText(day);
+    TypeKey(VK_RETURN);
+    Settle();
+  };
+  go("6/20/2025");
+  Click(*JournalForm->RichEdit);
+  TypeKey('V', {ssCtrl});
+  EXPECT_EQ(Page(), "6/20/2025 Rain");
+  Click(*JournalForm->SaveBtn);
+  go("6/22/2025");
+  ChooseFromMenu("Paste");
+  RightClick(*JournalForm->RichEdit);
+  Settle();
+  EXPECT_EQ(Page(), "6/22/2025 Rain");
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Stored(), "1 14 Star won;1 20 Rain;1 22 Rain;");
+  go("6/16/2025");  // and corrects the page that she sees
+  JournalForm->RichEdit->SetFocus();
+  JournalForm->RichEdit->SetSelection(0, 4);
+  ChooseFromMenu("Bold");
+  const TRect word = JournalForm->RichEdit->CharRect(2);
+  MoveMouse(*JournalForm->RichEdit, word.Left + 2, word.Top + 4);
+  ClickMouse(mbRight);
+  Settle();
+  EXPECT_EQ(Page(), "6/14/2025 Star won");
 }
 
 }  // namespace

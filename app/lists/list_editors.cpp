@@ -135,7 +135,7 @@ void TListEditorForm::FormCloseQuery(TObject*, bool& can_close) {
   can_close = answer == mrNo || NobodyToAsk() || (answer == mrYes && !ReturnToRefusal(*this));
   if (!can_close) return;
   if (answer == mrYes) DataSetPost1Execute(this);
-  Table().Cancel();  // also what could not be saved: the table is for all windows
+  TakeBackRow();  // also what could not be saved: the table is for all windows
 }
 
 void TListEditorForm::ExitBtnClick(TObject*) { Close(); }
@@ -231,7 +231,14 @@ void TListEditorForm::DataSetEdit1Execute(TObject*) {
   }
 }
 
-void TListEditorForm::DataSetCancel1Execute(TObject*) { Table().Cancel(); }
+void TListEditorForm::DataSetCancel1Execute(TObject*) { TakeBackRow(); }
+
+// Who has written a new name that is there already was looking for that one.
+void TListEditorForm::TakeBackRow() {
+  const std::string name = Table().State() == dsInsert ? NameEdit->Text() : "";
+  Table().Cancel();
+  if (!name.empty()) Quietly([&] { Table().Locate(NameEdit->DataField(), {name}, {loCaseInsensitive}); });
+}
 
 bool TListEditorForm::HasName() const { return !Trim(NameEdit->Field()->AsString()).empty(); }
 

@@ -79,6 +79,7 @@ class TListEditorForm : public TForm {
   TmeEngineTable& Table() const;
   bool IsFixed() const;  // the current row is one of the program's own
   int AskAboutRow();     // that is being written: mrYes, mrNo, or mrCancel
+  void TakeBackRow();
   void ShowRows();
   void FocusList();
 

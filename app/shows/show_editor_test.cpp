@@ -328,6 +328,22 @@ TEST_F(ShowEditor, AShowThatWasMissingIsChosenOnceItIsEntered) {
   Click(*ShowResultsForm->NewBtn);
 }
 
+TEST_F(ShowEditor, AShowThatIsEnteredOnceMoreIsChosen) {
+  Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
+  Answer<TGetShowNameForm>([](TGetShowNameForm& form) {
+    Answer<TShowForm>([](TShowForm& list) {
+      ExpectMessage(txDuplicateRecord);
+      TypeText("spring fair\r");
+      Click(*list.CancelBtn);
+      Click(*list.ExitBtn);
+    });
+    Click(*form.NewBtn);
+    EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Spring Fair");
+    Click(*form.CancelBtn);
+  });
+  Click(*ShowResultsForm->NewBtn);
+}
+
 TEST_F(ShowEditor, TheFirstShowIsTypedAtOnce) {
   TmeEngineTable& shows = *DataModule1->ShowTable;
   for (shows.CancelRange(); !shows.IsEmpty();) shows.Delete();

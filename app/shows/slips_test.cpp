@@ -235,6 +235,7 @@ TEST_F(Slips, EscapeTakesBackACorrectionButNothingThatFillsAnEmptyField) {
     Answer<TEditClassInShowForm>([&](TEditClassInShowForm& dialog) {
       dialog.NumRidersEdit->SetFocus();
       TypeText("5");
+      Settle();
       TypeKey(VK_ESCAPE);
       EXPECT_EQ(dialog.NumRidersEdit->Text(), "7");
       dialog.PrizeMoneyEdit->SetFocus();
@@ -244,6 +245,32 @@ TEST_F(Slips, EscapeTakesBackACorrectionButNothingThatFillsAnEmptyField) {
     });
     Click(Find(form, "EditClassBtn"));
     EXPECT_EQ(classes.FieldByName("PrizeMoney").AsString(), "30");
+    Click(*form.OkBtn);
+  });
+}
+
+// The question comes to a number that she is still typing.
+TEST_F(Slips, ANumberIsTypedOnBehindTheQuestion) {
+  InVisit([](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      Type(*dialog.ClassEdit, "B");
+      Type(*dialog.DudidEdit, "S");
+      dialog.PrizeMoneyEdit->SetFocus();
+      TypeText("4");
+      AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
+      EXPECT_FALSE(dialog.CloseQuery());
+      TypeText("5");
+      dialog.PlaceEdit->SetFocus();
+      TypeText("w1");
+      for (int i = 0; i < 2; ++i) {
+        ExpectMessage(txSaveChanges, mbYes);
+        EXPECT_FALSE(dialog.CloseQuery()) << "no place that she has not typed";
+        EXPECT_TRUE(dialog.PlaceEdit->Focused());
+      }
+      TypeText("1\r");
+    });
+    TypeKey('A', {ssAlt});
+    EXPECT_THAT(Rows(*DataModule1->VisitResultsTable, "Place;PrizeMoney"), testing::HasSubstr("1 45"));
     Click(*form.OkBtn);
   });
 }

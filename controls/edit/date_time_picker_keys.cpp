@@ -102,6 +102,7 @@ void TwwDBCustomDateTimePicker::KeyPress(char& key) {
   key = 0;
   if (typed == VK_ESCAPE) {
     TakeBack();
+    ForgetRefusals(*this);
     if (IsInGrid(*this) && Parent()->CanFocus()) Parent()->SetFocus();
     return;
   }

@@ -405,6 +405,8 @@ void TwwDBCustomEdit::DataChange() {
   if ((field->DataType() == ftString || field->DataType() == ftWideString) && !MaxLength()) SetMaxLength(field->Size());
   if (IsMemoField()) return SetText(field->AsString());
   const bool typing = Frame().Focused() && CanTypeInto(link_);
+  // A number that the field takes while it is being typed can be typed on as it stands.
+  if (typing && Modified() && IsNumber() && TryStrToFloat(Text()) == field->AsFloat()) return;
   if (typing || (IsMasked() && !field->IsNull())) return SetText(field->Text());
   SetEditText(field->DisplayText());
 }
@@ -738,6 +740,7 @@ void TwwDBCustomEdit::KeyPress(char& key) {
   if (key == VK_ESCAPE) {
     key = 0;
     Reset();
+    ForgetRefusals(*this);
     if (Parent() && Parent()->InheritsFrom("TwwCustomDBGrid") && Parent()->CanFocus()) Parent()->SetFocus();
     return;
   }

@@ -439,6 +439,27 @@ TEST_F(DbEdit, ARefusedNumberIsNotStoredInPart) {
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
+// Escape that only asks whether to save takes nothing back.
+TEST_F(DbEdit, ASlipBeforeTheDigitHasToBeTypedAgainToo) {
+  TwwDBEdit& place = Add("Place");
+  button.SetCancel(true);
+  form->Show();
+  for (const auto& [typed, held] : {std::pair("x2", true), {"Ames", false}, {"Ames 2", false}}) {
+    place.SetFocus();
+    place.SelectAll();
+    TypeText(typed);
+    EXPECT_TRUE(ReturnToRefusal(*form)) << typed;
+    if (held) TypeKey(VK_ESCAPE);
+    EXPECT_EQ(ReturnToRefusal(*form), held) << typed;
+    place.SelectAll();
+    TypeText("2");
+    EXPECT_FALSE(ReturnToRefusal(*form)) << typed;
+  }
+  TypeText("x");
+  TypeKey(VK_ESCAPE);
+  EXPECT_FALSE(ReturnToRefusal(*form)) << "the field has taken it back";
+}
+
 // The value that comes back is no answer: the reason stays in view where one goes on.
 TEST_F(DbEdit, TheReasonStaysWhenARefusedNumberIsLeft) {
   Locale() = LocaleOf("de_DE");

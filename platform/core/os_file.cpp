@@ -208,8 +208,9 @@ bool RenameOSFile(const std::string& from, const std::string& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
   if (errno == EXDEV) return CopyToOtherDisk(from, to);
   if (errno != EINVAL && errno != ENOSYS) return Failed();
-  // A file system without this kind of renaming.
-  return (link(from.c_str(), to.c_str()) == 0 && unlink(from.c_str()) == 0) || Failed();
+  // A file system without this kind of renaming, and perhaps without links.
+  if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0 || Failed();
+  return (errno != EEXIST && !OSFileExists(to) && rename(from.c_str(), to.c_str()) == 0) || Failed();
 }
 
 bool DeleteOSFile(const std::string& path) { return (Allowed(1) && unlink(path.c_str()) == 0) || Failed(); }

@@ -64,11 +64,12 @@ bool MovesNoCaret(TWinControl& field, int key) {
   return key == VK_RIGHT ? state.Caret == static_cast<int>(state.Text.size()) : key != VK_END && state.Caret == 0;
 }
 
-// With these one works on a field; the others leave it or its dialog.
+// With these one works on a field; the others leave it or its dialog. A value tells itself when Escape takes it back: a
+// dialog may only ask whether to save.
 bool IsCorrectingKey(const TInput& input) {
   const int key = input.Key;
   if (input.Shift.Has(ssCtrl)) return key >= 'A' && key <= 'Z' && key != 'S';  // that one saves
-  return key == VK_BACK || key == VK_ESCAPE || key == VK_DELETE ||
+  return key == VK_BACK || key == VK_DELETE || (key == VK_ESCAPE && !HoldsValue(*input.Target)) ||
          (key >= VK_END && key <= VK_DOWN && !MovesNoCaret(*input.Target, key));
 }
 
@@ -131,10 +132,11 @@ class TRefusals : public TComponent, public TInputObserver {
     Show(field, open_.back().Reason);
   }
 
-  void Type(TWinControl& field, const std::function<void()>& type) {
+  void Type(TWinControl& field, const std::function<void()>& type, bool digit) {
     const auto last = std::find_if(open_.begin(), open_.end(), [&](auto& one) { return one.Field.Get() == &field; });
     if (last != open_.end() && last->StopsRun) {
       Beep();
+      last->Replaced |= digit && unseen_ == 1;  // "w2" is a number with a slip, and no word
       if (unseen_ > 0) ++unseen_;
       return Show(field, last->Reason + "\nPress Backspace or an arrow key to type on.");
     }
@@ -286,7 +288,9 @@ void RefuseForeignText(TWinControl& field) {
 bool IsCutShort(const TWinControl& field) { return refusals && refusals->IsCutShort(field); }
 
 bool ReturnToRefusal(TWinControl& dialog) { return refusals && refusals->Return(dialog); }
-void TypeUnlessRefused(TWinControl& field, const std::function<void()>& type) { Refusals().Type(field, type); }
+void TypeUnlessRefused(TWinControl& field, const std::function<void()>& type, bool digit) {
+  Refusals().Type(field, type, digit);
+}
 
 void ForgetRefusals(const TControl& control) {
   if (refusals) refusals->Forget(control);

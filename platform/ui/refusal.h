@@ -44,4 +44,5 @@ void ForgetRefusals(const TControl& control);
 bool ReturnToRefusal(TWinControl& dialog);
 
 // --- For the layer only ------------------------------------------------------------------------------------
-void TypeUnlessRefused(TWinControl& field, const std::function<void()>& type);  // around every character of a text
+// Around every character of a text.
+void TypeUnlessRefused(TWinControl& field, const std::function<void()>& type, bool digit = false);

@@ -153,8 +153,9 @@ TCharFormat TCustomRichEdit::TypingFormat() const {
   // A link and protected text do not grow at their ends, nor do raised letters and a highlight, unless they are just
   // being typed: who goes on behind a pasted "2nd" writes as before.
   const bool typing = state_->Typing == tyWord || state_->Typing == tyBlank;
-  const TFormatParts ending =
-      typing ? TFormatParts{fpLink, fpProtected} : TFormatParts{fpLink, fpProtected, fpScript, fpBackColor};
+  TFormatParts ending{fpLink, fpProtected};
+  if (!typing) ending += {fpScript, fpBackColor};
+  if (format.Attributes.Has(caLink)) ending += {fpUnderline, fpColor};  // which come with it
   const bool inside =
       caret_ > 0 && caret_ < TextLength() && WideText()[caret_ - 1] != '\n' && WideText()[caret_] != '\n';
   const TFormatParts kept = inside ? EqualParts(format, Document().RunAt(caret_).Format) : TFormatParts{};
@@ -254,10 +255,12 @@ void TCustomRichEdit::TellTextState() {
   if (TWindow* window = Focused() ? TWindow::Of(*this) : nullptr) window->TextStateChanged();
 }
 
-// What the user types or pastes. It is made only after CanChange, which may load another text.
+// What the user types or pastes. It is made only after CanChange, which may load another text. A click beside the words
+// has marked the picture there: it stays, and they go behind it.
 void TCustomRichEdit::Input(const std::function<TRichText()>& make, TTyping typing) {
   const TBusy busy(this);
   if (!CanChange() || Is(csDestroying)) return Beep();
+  if (SelLength() == 1 && WideText()[SelStart()] == ObjectMark) SetSelection(SelStart() + 1, 0);
   TRichText text = make();
   if (!AcceptInput(text) || Is(csDestroying)) return;
   const int more = LengthOf(text) - SelLength();

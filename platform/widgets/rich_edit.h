@@ -197,6 +197,7 @@ class TCustomRichEdit : public TScrollingWinControl, public TWideInput {
   void MoveParagraph(int direction, bool select);
   TTextRange UnitAt(TPoint point) const;
   std::optional<int> ObjectAt(TPoint point) const;
+  void PointAt(TPoint point);
   void BeginSelection(TPoint point, TShiftState shift);
   void SelectTo(TPoint point);
   void DragSelection();

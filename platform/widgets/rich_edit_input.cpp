@@ -95,9 +95,18 @@ std::optional<int> TCustomRichEdit::ObjectAt(TPoint point) const {
 void TCustomRichEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   if (TakeFocus() && !Is(csDestroying)) {
     if (button == mbLeft) BeginSelection({x, y}, shift);
-    if (const auto object = button == mbRight ? ObjectAt({x, y}) : std::nullopt) Select(*object, *object + 1);
+    if (button == mbRight) PointAt({x, y});
   }
   if (!Is(csDestroying)) inherited::MouseDown(button, shift, x, y);
+}
+
+// For the popup menu: what it pastes belongs where she has clicked, and takes the place of marked words only there.
+void TCustomRichEdit::PointAt(TPoint point) {
+  if (const auto object = ObjectAt(point)) return Select(*object, *object + 1);
+  const int under = state_->Layout.CharAt(point - TextOrigin()), nearest = CharAt(point);
+  const int start = SelStart(), end = start + SelLength();
+  const bool marked = (under >= start && under < end) || (nearest > start && nearest < end);
+  if (!marked) MoveCaret(nearest, false);
 }
 
 void TCustomRichEdit::BeginSelection(TPoint point, TShiftState shift) {

@@ -281,15 +281,32 @@ TEST_F(RichEdit, ClicksSelectWordsAndParagraphs) {
   EXPECT_EQ(Selected(), "one Star's") << "dragging goes on by words";
 }
 
-TEST_F(RichEdit, ARightClickSelectsAnObjectAndElseNothing) {
+TEST_F(RichEdit, ARightClickSaysWhatItsMenuIsFor) {
   Load("one two{\\pict\\picwgoal300\\pichgoal150 00}");
-  edit_->SetSelection(0, 3);
-  MoveMouse(*edit_, 55, 10);
-  ClickMouse(mbRight);
-  EXPECT_EQ(Selected(), "one");
-  MoveMouse(*edit_, 80, 10);
-  ClickMouse(mbRight);
+  const struct {
+    int X;
+    const char* Selected;
+    int Caret;
+  } cases[] = {{28, "one", 3}, {55, "", 5}, {80, "\uFFFC", 8}, {15, "one", 3}};
+  for (const auto& one : cases) {
+    edit_->SetSelection(0, 3);
+    MoveMouse(*edit_, one.X, 10);
+    ClickMouse(mbRight);
+    EXPECT_EQ(Selected(), one.Selected) << one.X;
+    EXPECT_EQ(edit_->CaretPos(), one.Caret) << one.X;
+  }
+}
+
+// Where a picture fills the line or the whole page, there is nothing else to click on.
+TEST_F(RichEdit, WordsGoBehindAPictureThatWasClicked) {
+  Load("a{\\pict\\picwgoal300\\pichgoal150 00}\\par b");
+  Click(*edit_, 20, 10);
   EXPECT_EQ(Selected(), "\uFFFC");
+  TypeText("Star");
+  EXPECT_TRUE(edit_->WideText() == u"a\uFFFCStar\nb");
+  Click(*edit_, 20, 10);
+  TypeKey(VK_DELETE);
+  EXPECT_TRUE(edit_->WideText() == u"aStar\nb");
 }
 
 TEST_F(RichEdit, HiddenWordsTakeNoRoomAndOutlastEditing) {
@@ -354,6 +371,16 @@ TEST_F(RichEdit, PastedFormatsEndWithWhatWasPasted) {
   TypeKey('A', {ssCtrl});
   TypeText("new");
   EXPECT_EQ(Text(), "new");
+  const TCharFormat plain = edit_->Document().RunAt(0).Format;
+  AddClipboardData("Rich Text Format",
+                   "{\\rtf1{\\colortbl;\\red0\\green0\\blue255;}"
+                   "{\\field{\\*\\fldinst HYPERLINK \"www.a.org\"}{\\fldrslt{\\ul\\cf1 a.org}}}}");
+  TypeKey('V', {ssCtrl});
+  TypeText(" and I was third");
+  EXPECT_EQ(Text(), "newa.org and I was third");
+  EXPECT_EQ(AttributesAt(3), (TCharAttributes{caLink, caUnderline}));
+  EXPECT_EQ(edit_->Document().RunAt(12).Format.Attributes, plain.Attributes);
+  EXPECT_EQ(edit_->Document().RunAt(12).Format.Color, plain.Color);
 }
 
 TEST_F(RichEdit, WhatIsTypedBehindAPastedTableStandsBelowIt) {
