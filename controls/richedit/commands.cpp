@@ -89,8 +89,11 @@ void TwwCustomRichEdit::ExecuteFontDialog() {
 
 // --- Paragraphs --------------------------------------------------------------------------------------------
 
+// It brings its indent along, and takes it away.
 void TwwCustomRichEdit::SetSelBullet(bool value) {
-  value ? SetParagraphFormat({rpoBullet, rpoOffset}, "", true, BulletOffset) : SetParagraphFormat({rpoBullet}, "");
+  const bool indents = value || SelParagraph().Offset == BulletOffset;
+  SetParagraphFormat(indents ? TwwParagraphParts{rpoBullet, rpoOffset} : TwwParagraphParts{rpoBullet}, "", value,
+                     value ? BulletOffset : 0);
 }
 
 void TwwCustomRichEdit::GetParagraphIndents(int& offset, int& right_indent, int& start_indent) const {
@@ -147,7 +150,7 @@ void TwwCustomRichEdit::SetParagraphFormat(TwwParagraphParts parts, const std::s
   if (version_ < 2) parts -= {rpoSpaceBefore, rpoSpaceAfter, rpoLineSpacing};
   constexpr TFormatPart format_parts[] = {fpAlignment, fpNumbering,   fpOffset,     fpRightIndent, fpStartIndent,
                                           fpTabs,      fpSpaceBefore, fpSpaceAfter, fpLineSpacing};
-  TFormatParts changed;
+  TFormatParts changed{fpScript};
   for (int part = rpoAlignment; part <= rpoLineSpacing; ++part)
     if (parts.Has(static_cast<TwwParagraphPart>(part))) changed += {format_parts[part]};
   SetSelParagraph(format, changed);

@@ -458,7 +458,10 @@ TEST_F(RichCommands, FormatsChangeOnlyTheirPart) {
   EXPECT_EQ(std::tuple(runs[1].Format.Face, runs[1].Format.Size), std::tuple("Comic Neue", 240));
 }
 
-TEST_F(RichCommands, ABulletGoesAndLeavesTheIndents) {
+TEST_F(RichCommands, ABulletGoesWithItsOwnIndentOnly) {
+  edit.SetSelBullet(true);
+  edit.SetSelBullet(false);
+  EXPECT_EQ(edit.SelParagraph(), TParaFormat());
   edit.SetSelBullet(true);
   edit.SetParagraphFormat({rpoOffset}, "", false, 300);
   edit.SetSelBullet(false);

@@ -218,7 +218,13 @@ std::optional<int> TRichDocument::Find(std::u16string_view text, TTextRange rang
   const bool exact = options.Has(soMatchCase);
   // Office programs and web pages have signs of their own for what she types with one key.
   const auto typed = [](char16_t c) {
-    return c == 0x2018 || c == 0x2019 ? u'\'' : c == 0x201C || c == 0x201D ? u'"' : c == 0xA0 || c == 0x202F ? u' ' : c;
+    constexpr std::pair<std::u16string_view, char16_t> keys[] = {{u"\u2018\u2019", u'\''},
+                                                                 {u"\u201C\u201D", u'"'},
+                                                                 {u"\u00A0\u202F", u' '},
+                                                                 {u"\u2010\u2011\u2013\u2014", u'-'}};
+    for (const auto& [signs, key] : keys)
+      if (signs.find(c) != signs.npos) return key;
+    return c;
   };
   auto same = [&](char16_t a, char16_t b) { return typed(a) == typed(b) || (!exact && FoldCase(a) == FoldCase(b)); };
   // "Star" is a whole word in "Star's".

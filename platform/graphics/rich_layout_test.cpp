@@ -146,8 +146,9 @@ TEST(RichDocument, Finds) {
   EXPECT_EQ(document.Find(u"star", {0, 25}, {soBackward}), 15);
   EXPECT_EQ(document.Find(u"\u017CREBI\u0118", all, {}), 7);
   EXPECT_EQ(document.Find(u"rebi", all, {soWholeWord}), std::nullopt);
-  const TRichDocument pasted(RichTextOf(u"Betty\u2019s foal: 16\u00A0hands"));
+  const TRichDocument pasted(RichTextOf(u"Betty\u2019s foal: 16\u00A0hands \u2013 re\u2011read"));
   EXPECT_EQ(pasted.Find(u"betty's", {0, pasted.Length()}, {}), 0);
   EXPECT_EQ(pasted.Find(u"Betty", {0, pasted.Length()}, {soWholeWord}), 0);
   EXPECT_EQ(pasted.Find(u"16 hands", {0, pasted.Length()}, {soMatchCase}), 14);
+  EXPECT_EQ(pasted.Find(u"- re-read", {0, pasted.Length()}, {}), 23);
 }

@@ -411,11 +411,13 @@ void TCustomRichEdit::WndProc(TMessage& message) {
 void TCustomRichEdit::DoCopy() {
   if (!SelLength()) return;
   TRichText text = Extract(SelStart(), SelLength());
-  const bool part = SelLength() < Document().ParagraphRange(Document().ParagraphAt(SelStart())).Length;
-  if (part && text.Paragraphs.size() == 1) text.Paragraphs[0].Format = {};  // some words bring no bullet along
+  const bool words =
+      text.Paragraphs.size() == 1 && SelLength() < Document().ParagraphRange(Document().ParagraphAt(SelStart())).Length;
+  if (words) text.Paragraphs[0].Format = {};  // they bring no bullet along
   std::u16string plain = WideTextOf(text);
   std::erase(plain, u'\r');
-  const std::string rtf = WriteRtf(text);
+  std::string rtf = WriteRtf(text);
+  if (words) rtf.erase(rtf.rfind("\\par"), 4);  // and break no line in another program
   SetClipboardWideText(plain);
   AddClipboardData(RtfFormat, rtf);
   const int objects = static_cast<int>(std::ranges::count(SelText(), ObjectMark));
@@ -439,6 +441,9 @@ void TCustomRichEdit::DoPaste() {
   TRichText rich = ReadRtf(rtf, &result, TypingFormat());
   if (!OnProtectChange) SetFormat(rich, {}, {fpProtected});  // or nobody could ever change it
   const bool readable = result != rtfNotRtf && LengthOf(rich) > 0;
+  // Lines that were copied with their ends stay lines of their own. Some programs tell of the last end only here.
+  if (readable && plain.ends_with(u'\n') && LengthOf(rich.Paragraphs.back()) > 0)
+    rich.Paragraphs.push_back({{{u"", TypingFormat()}}});
   const auto formatted = [&] {
     if (IsWord(rich)) rich.Paragraphs[0].Format = SelParagraph();  // some programs copy it as a whole heading
     return std::move(rich);

@@ -345,6 +345,16 @@ TEST_F(RichEdit, TheClipboardCarriesFormats) {
   TypeKey('V', {ssCtrl});
   EXPECT_TRUE(edit_->RichText() == ReadRtf("{\\rtf1 a{\\b \\u322?}\\par\\qc b\\par\\pard c}"));
 
+  edit_->SetSelection(0, 1);
+  TypeKey('C', {ssCtrl});
+  EXPECT_THAT(ClipboardData("Rich Text Format"), testing::Not(testing::HasSubstr("\\par\r"))) << "a word is no line";
+  SetClipboardWideText(u"Farm\n");  // as office programs copy a line with its end
+  AddClipboardData("Rich Text Format", "{\\rtf1 Farm}");
+  edit_->SetSelection(0, 0);
+  TypeKey('V', {ssCtrl});
+  EXPECT_EQ(Text().substr(0, 6), "Farm\na");
+  edit_->Undo();
+
   SetClipboardWideText(u"whole\fpage");
   AddClipboardData("Rich Text Format", "{\\rtf1 who");
   edit_->SetSelection(1, 1);
