@@ -81,24 +81,30 @@ void CheckDays(TmeEngineTable& stored) {
     if (!table->FindKey(day)) RaiseTableError(ENGINE_FILECORRUPT, stored.TableName(), stored.DatabaseName());
 }
 
-// Adds the fields that the table does not have yet. The description's are still in the components: FieldDefs may have
-// been read from a file since.
+// Adds the fields that the table does not have yet, and gives longer texts their room. The description's are still in
+// the components: FieldDefs may have been read from a file since.
 void AddFields(TmeEngineTable& table) {
   CheckFields(table);
   TRestructureFieldDefs& defs = table.RestructureFieldDefs();
-  const int old_count = defs.Count();
+  bool changed = false;
   // Results had one judge, up to 3.3.
   if (table.FindField("JudgeNum1") && defs.IndexOf("JudgeNum") >= 0) defs.Find("JudgeNum").Name = "JudgeNum1";
   for (const TField* field : table.Fields()) {
-    if (field->FieldKind() != fkData || defs.IndexOf(field->FieldName()) >= 0) continue;
+    if (field->FieldKind() != fkData) continue;
+    if (defs.IndexOf(field->FieldName()) >= 0) {
+      TRestructureFieldDef& stored = defs.Find(field->FieldName());
+      if (stored.FieldType == ftString && stored.Size < field->Size()) stored.Size = field->Size(), changed = true;
+      continue;
+    }
     TRestructureFieldDef def;
     def.Name = field->FieldName();
     def.FieldType = field->DataType();
     def.Size = field->Size();
     def.FieldNo = defs.NewFieldNo();
     defs.Add(def);
+    changed = true;
   }
-  if (defs.Count() > old_count) Rewrite(table, table.UserMinorVersion());
+  if (changed) Rewrite(table, table.UserMinorVersion());
 }
 
 }  // namespace

@@ -273,6 +273,21 @@ TEST_F(TTableUpgradeTest, ANewFieldNeedsOnlyItsDescription) {
   EXPECT_EQ(book->HorsesTableDudid->AsString(), "Star");
 }
 
+TEST_F(TTableUpgradeTest, ALongerNameNeedsOnlyItsDescription) {
+  const std::string name(45, 'x');
+  TOwned<TTestBook> book(new TTestBook(folder.Native));
+  book->Add(*book->HorsesTable, "Star");
+  const int next = book->HorsesTable->NewUserMinorVersion() + 1;
+  book.reset();
+  Sessions().CloseAll();
+  book.reset(new TTestBook);
+  book->HorsesTableDudid->SetSize(50);
+  book->HorsesTable->SetNewUserMinorVersion(next);
+  book->OpenBook(folder.Native);
+  EXPECT_TRUE(book->HorsesTable->FindKey({book->Add(*book->HorsesTable, name)}));
+  EXPECT_EQ(book->HorsesTableDudid->AsString(), name);
+}
+
 // A book from before there were costs or judges has fewer tables. None of them was lost.
 TEST_F(TTableUpgradeTest, NobodyComesBackWithTheUpgrade) {
   MakeUsers(1);
