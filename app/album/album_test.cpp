@@ -484,6 +484,10 @@ TEST_F(Album, WhatIsChosenElsewhereIsInUse) {
     Restart();
     EXPECT_EQ(ReadFile(PictureDir + "mine.bmp"), "mine.bmp");
   }
+  WriteFile(note, "mine.bmp/old.bmp/copied/another computer");  // whose locks are not seen here
+  Restart();
+  EXPECT_EQ(ReadFile(PictureDir + "mine.bmp"), "mine.bmp");
+  WriteFile(note, "mine.bmp/old.bmp/copied");
   Restart();
   EXPECT_EQ(ReadFile(PictureDir + "mine.bmp"), "old.bmp");
   EXPECT_FALSE(Kept("old.bmp") || FileExists(note));

@@ -107,6 +107,8 @@ TBook::~TBook() = default;
 
 void TBook::Loaded() {
   inherited::Loaded();
+  // What is being written outlasts a disk that is taken away.
+  for (TMemoryDataSet* table : {VisitTable, VisitResultsTable, VisitCostsTable}) table->DoesWithoutNames = true;
   for (TmeEngineTable* table : Tables()) {
     table->BeforeEdit = {this, &TBook::TableBeforeEdit};
     table->OnEditError = table->OnPostError = table->OnDeleteError = {this, &TBook::TableError};

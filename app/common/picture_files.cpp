@@ -1,6 +1,7 @@
 #include "app/common/picture_files.h"
 
 #include <filesystem>
+#include <fstream>
 #include <set>
 
 #include "app/common/data_module.h"
@@ -19,6 +20,17 @@
 #include "platform/ui/application.h"
 #include "platform/widgets/dialogs.h"
 
+namespace {
+
+// A lock says nothing about the others that the book's folder is kept in step with.
+std::string ThisComputer() {
+  std::string id;
+  std::ifstream("/etc/machine-id") >> id;
+  return id;
+}
+
+}  // namespace
+
 // A file beside the tables that names what was picked, from then until the choice is stored or given up. It is locked
 // while its copy of the program lives.
 class TPickedNote {
@@ -27,7 +39,7 @@ class TPickedNote {
 
   explicit TPickedNote(const TPickedPicture& picked) : TPickedNote() {  // so that it goes where the disk is full
     const std::string text = ExtractFileName(picked.File) + "/" + ExtractFileName(picked.Replaced) + "/" +
-                             (picked.Copied ? "copied" : "");  // no name has a slash
+                             (picked.Copied ? "copied" : "") + "/" + ThisComputer();  // no name has a slash
     file_.Write(text.data(), static_cast<int>(text.size()));
   }
   ~TPickedNote() {
@@ -64,8 +76,8 @@ std::vector<TNoted> PickedPictures() {
         const std::string name = i < parts.size() ? ExtractFileName(parts[i]) : "";  // a note may come from anybody
         return name.empty() ? "" : PictureDir + name;
       };
-      const bool copied = parts.size() > 2 && !parts[2].empty();
-      all.push_back({note, {file(0), copied, file(1), {}}, TFileStream(note, fmOpenReadWrite).Lock(0, 1)});
+      const bool copied = parts.size() > 2 && !parts[2].empty(), here = parts.size() < 4 || parts[3] == ThisComputer();
+      all.push_back({note, {file(0), copied, file(1), {}}, here && TFileStream(note, fmOpenReadWrite).Lock(0, 1)});
     });
   }
   return all;

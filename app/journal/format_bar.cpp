@@ -105,7 +105,7 @@ void TJournalForm::FontSizeComboKeyDown(TObject*, int& key, TShiftState) {
 void TJournalForm::FontNameComboCloseUp(TObject*, bool) {
   const std::string name = FontNameCombo1->GetSelectedFontName();
   if (FontNameCombo1->ClosedByChoice() && !name.empty()) RichEdit->SelAttributes().SetName(name);
-  BackToText();
+  if (!KeyIsDown(VK_TAB)) BackToText();  // Tab leads to the size
 }
 
 void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool) {

@@ -629,6 +629,10 @@ TEST_F(Journal, ADoubleClickInTheBarDoesOneThing) {
   TypeText("Comic N");
   TypeKey(VK_RETURN);
   EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Name(), "Comic Neue");
+  Click(*JournalForm->FontNameCombo1);
+  TypeText("Comic N");
+  TypeKey(VK_TAB);
+  EXPECT_TRUE(JournalForm->FontSizeCombo->Focused()) << "the size comes next";
   DoubleClick(Find(*JournalForm.Get(), "CutButton"));
   Settle();
   DoubleClick(Find(*JournalForm.Get(), "PasteButton"));

@@ -203,7 +203,10 @@ void TListEditorForm::GridDblClick(TObject*) {
 // Also from one name to the next: else both would become one. But a name that was there before keeps a change only when
 // she says so: she may have meant New all along.
 void TListEditorForm::DataSetInsert1Execute(TObject*) {
-  if (Table().State() == dsInsert && NameEdit->Text().empty()) return NameEdit->SetFocus();
+  if (Table().State() == dsInsert && (NameEdit->Text().empty() || NameEdit->Text() == listed_)) {
+    NameEdit->SetFocus();
+    return NameEdit->SelectAll();
+  }
   const int answer = Table().State() == dsEdit ? AskAboutRow() : static_cast<int>(mrYes);
   if (answer == mrNo) Table().Cancel();
   if (answer == mrCancel) return NameEdit->SetFocus();
@@ -266,7 +269,9 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
     const bool exists = engine && engine->ErrorCode == ENGINE_KEYVIOL;
     Tell(exists ? LoadStr(txDuplicateRecord) : error.what());
     if (NameEdit->CanFocus()) NameEdit->SetFocus();
-    if (exists && Table().State() == dsInsert) NameEdit->SelectAll();  // the next name may take its place
+    if (!exists || Table().State() != dsInsert) return;
+    listed_ = NameEdit->Text();
+    NameEdit->SelectAll();  // the next name may take its place
   }
 }
 

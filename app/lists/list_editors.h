@@ -83,6 +83,7 @@ class TListEditorForm : public TForm {
   void ShowRows();
   void FocusList();
 
+  std::string listed_;  // a name that she knows to be in the list already
   std::optional<TListOrder> by_name_;
   bool adds_names_ = false;  // the first name was begun by its first letter, and so are the others
   TNameSearch search_;

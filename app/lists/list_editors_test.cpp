@@ -216,8 +216,10 @@ TEST_F(ListEditors, TheNextNameTakesThePlaceOfOneThatIsThere) {
       Add(form, name);
     }
     TypeText("Nova\r");
+    ExpectMessage(txDuplicateRecord);
+    for (const char* name : {"Luna", "Star"}) Add(form, name);
   });
-  EXPECT_EQ(Names(Horses()), "Luna,Nova,");
+  EXPECT_EQ(Names(Horses()), "Luna,Nova,Star,");
 }
 
 TEST_F(ListEditors, WhereANewNameIsAwaitedADoubleClickChangesNone) {

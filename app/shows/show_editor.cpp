@@ -203,6 +203,9 @@ TVisitRows TEditShowForm::Rows() {
 
 // Only when nobody could be asked is it still being written after the window has closed.
 void TEditShowForm::PutAside() {
+  const TDataModule1& book = *DataModule1;  // looking names up in a list would store the one that is being typed there
+  for (TmeEngineTable* list : {book.ClassTable, book.HorsesTable, book.JudgesTable, book.CostCategoriesTable})
+    Quietly([&] { list->Cancel(); });
   EndUnasked(Results());
   EndUnasked(Costs());
   visit_.After = Rows();
@@ -273,8 +276,8 @@ bool TEditShowForm::Save() {
     return false;
   }
   if (visit_.File && !(IsWhole(0) && IsWhole(1))) return false;
-  if (DataModule1->EditingNewVisit() && !HasDayAndShow()) return false;
   try {
+    if (DataModule1->EditingNewVisit() && !HasDayAndShow()) return false;
     DataModule1->SaveVisit();
   } catch (const EBookGone& error) {
     Tell(error.what());
@@ -292,8 +295,10 @@ bool TEditShowForm::Save() {
 }
 
 void TEditShowForm::GiveUp() {
+  const bool waits = DataModule1->IsAway();  // she was told to start Paddora again
+  if (waits) Quietly([this] { PutAside(); });
   DataModule1->CancelVisit();
-  ForgetUnsaved();
+  if (!waits) ForgetUnsaved();
 }
 
 void TEditShowForm::OkBtnClick(TObject*) {

@@ -510,6 +510,33 @@ TEST_F(Slips, WhenTheDesktopGoesTheClassWaitsAlong) {
   }
 }
 
+// Nor is half a name stored in the list behind New.
+TEST_F(Slips, WhenTheDesktopGoesAHorseKeepsItsName) {
+  const auto horses = [] {
+    const TOwned<TEngineTable> table(new TEngineTable(nullptr));
+    table->SetDatabaseName("DudidData");
+    table->SetTableName("Horses");
+    table->Open();
+    return Rows(*table, "Dudid");
+  };
+  const std::string before = horses();
+  InVisit([&](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([&](TEditClassInShowForm& dialog) {
+      Answer<TDudidForm>([&](TDudidForm& list) {
+        TypeText("Nov");
+        EXPECT_EXIT(std::exit(1), testing::ExitedWithCode(1), "");
+        EXPECT_EQ(horses(), before);
+        Click(*list.CancelBtn);
+        Click(*list.ExitBtn);
+      });
+      Click(*dialog.NewDudidBtn);
+      Click(*dialog.CancelBtn);
+    });
+    TypeKey('A', {ssAlt});
+    Click(*form.CancelBtn);
+  });
+}
+
 TEST_F(Slips, AWaitingVisitThatWasTakenBackDoesNotReturn) {
   const auto tick_and_end = [](TEditShowForm& form) {
     Click(*form.OneJudgePerClassEdit);

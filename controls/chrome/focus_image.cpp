@@ -30,7 +30,6 @@ PUBLISHED(TmeFocusImage) {
   PROPERTY(ShowMouseFocus, true);
   PROPERTY(Default, false);
   PROPERTY(Cancel, false);
-  PROPERTY(TakesFocus, true);
   PROPERTY(ModalResult, 0);
   PROPERTY(Cursor, crHandPoint);
   PROPERTY(TabStop, true);
@@ -297,7 +296,7 @@ void TmeFocusImage::Click() {
   auto refused = [&] {
     if (form && modal_result_ != mrCancel) form->SetModalResult(before);
   };
-  if (CanFocus() && TakesFocus()) {
+  if (CanFocus() && !cancel_) {  // who goes on after all types where she was
     try {
       SetFocus();
     } catch (...) {

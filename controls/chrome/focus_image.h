@@ -72,8 +72,6 @@ class TmeFocusImage : public TCustomControl {
   void SetDefault(bool value) { default_ = value; }
   bool Cancel() const { return cancel_; }  // answers Escape
   void SetCancel(bool value) { cancel_ = value; }
-  bool TakesFocus() const { return takes_focus_ && !cancel_; }  // false: who goes on after all types where she was
-  void SetTakesFocus(bool value) { takes_focus_ = value; }
   int ModalResult() const { return modal_result_; }
   void SetModalResult(int result) { modal_result_ = result; }
   bool Active() const;  // Enter and the space bar are for this button
@@ -130,7 +128,7 @@ class TmeFocusImage : public TCustomControl {
   TmeGlyphTypeSet glyphs_used_;
   TAlignment glyph_align_ = taLeftJustify, caption_align_ = taRightJustify;
   TTextLayout glyph_layout_ = tlCenter, caption_layout_ = tlCenter;
-  bool caption_show_ = true, word_wrap_ = false, default_ = false, cancel_ = false, takes_focus_ = true;
+  bool caption_show_ = true, word_wrap_ = false, default_ = false, cancel_ = false;
   bool show_tab_caption_ = false, show_tab_focus_ = true, show_mouse_caption_ = false, show_mouse_focus_ = true;
   bool mouse_inside_ = false, pressed_ = false, entered_ = false, had_glyph_ = false, clicking_ = false;
 };

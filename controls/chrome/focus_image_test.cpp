@@ -193,12 +193,6 @@ TEST_F(FocusImage, NoClickWhileAFieldRefuses) {
   cancel->SetModalResult(mrCancel);
   Click(*cancel);
   EXPECT_EQ(form->ModalResult(), mrCancel) << "one can always leave";
-  log.clear();
-  ok->SetModalResult(mrNone);
-  ok->SetTakesFocus(false);
-  Click(*ok);
-  EXPECT_THAT(log, ElementsAre("Ok"));
-  EXPECT_TRUE(edit->Focused());
   edit->OnExit = nullptr;
 }
 

@@ -523,6 +523,26 @@ TEST_F(Combo, WritesItsField) {
   EXPECT_EQ(table.State(), dsBrowse);
 }
 
+// Its letter with Alt leaves the focus in the list.
+TEST_F(Combo, AButtonThatGoesOnTakesTheChoiceAlong) {
+  table.Close();
+  table.AddRecord({true, "12"});
+  table.Open();
+  for (const char* size : {"12", "14"}) bound.Items().Add(size);
+  bound.SetDataField("Size");
+  button.SetCaption("&Next");
+  button.OnClick = [&](TObject*) { table.Next(); };
+  form->Show();
+  bound.SetFocus();
+  TypeKey(VK_DOWN, Alt);
+  TypeKey(VK_DOWN);
+  TypeKey('N', Alt);
+  EXPECT_FALSE(bound.IsDroppedDown());
+  EXPECT_EQ(table.FieldByName("Size").AsString(), "12");
+  table.First();
+  EXPECT_EQ(table.FieldByName("Size").AsString(), "14");
+}
+
 TEST_F(Combo, TwoColumns) {
   combo.Items().Clear();
   combo.Items().Add("A\tB");

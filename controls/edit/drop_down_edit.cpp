@@ -81,6 +81,8 @@ void TwwDBCustomCombo::MouseUp(TMouseButton button, TShiftState shift, int x, in
 bool TwwDBCustomCombo::ChildKey(int key, TShiftState shift) {
   const bool alt = shift.Has(ssAlt);
   if (alt && (key == VK_UP || key == VK_DOWN)) return false;
+  if (alt && key >= 'A' && key <= 'Z') CloseUp(true);  // the button with that letter may show another record
+  if (Is(csDestroying)) return true;
   if (!alt && IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE)) return false;
   return inherited::ChildKey(key, shift);
 }

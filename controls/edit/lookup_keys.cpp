@@ -205,6 +205,7 @@ void TwwDBCustomLookupCombo::SettleText() {
   const std::string text = Text();
   const bool found = found_;
   ForgetTyping();
+  ShowAllRecords();
   if (text.empty() ? MayBeEmpty() : found || (TakesAnyText() && !OnNotInList)) return PutText(list_.Chosen().Display);
 
   if (!text.empty() && OnNotInList && AskNotInList(text)) return PutText(list_.Chosen().Display);

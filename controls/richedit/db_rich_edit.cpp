@@ -5,6 +5,7 @@
 #include "controls/edit/typing.h"
 #include "controls/services/component_places.h"
 #include "controls/services/string_routines.h"
+#include "db/values/engine_error.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/meanwhile.h"
@@ -299,7 +300,10 @@ void TwwDBRichEdit::Enter() {
 }
 
 void TwwDBRichEdit::Exit() {
-  link_.UpdateRecord();
+  try {
+    link_.UpdateRecord();
+  } catch (const EEngineError&) {  // a disk that was taken away says nothing against the text: saving it tells
+  }
   inherited::Exit();
   if (Field() && !BlobField() && !Is(csDestroying)) link_.Reset();  // as one reads it
 }

@@ -1,5 +1,7 @@
 #include "controls/services/lookup_fields.h"
 
+#include <algorithm>
+
 #include "controls/services/properties_by_name.h"
 #include "platform/core/text.h"
 
@@ -30,6 +32,7 @@ TwwLookupLine::TwwLookupLine(const std::string& field_line, const std::string& l
   ShortName = parts.size() >= 6 && parts.back() == "N";
   Field = parts[0];
   DatabaseName = parts[1];
+  std::ranges::replace(DatabaseName, '/', '\\');  // as a dataset keeps a folder
   TableName = ShortName ? TableNameWithoutExtension(parts[2]) : parts[2];
   ResultField = parts[3];
   for (std::size_t i = 5; i + 1 < parts.size(); ++i) IndexFields += (i == 5 ? "" : ";") + parts[i];

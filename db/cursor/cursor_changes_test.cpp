@@ -23,6 +23,20 @@ class Changes : public TCursorTest {
   }
 };
 
+// A cursor that has not looked for a while hears also of what came between two changes of its own program.
+TEST_F(Changes, OfAnotherProgramAreSeenBetweenOnesOwn) {
+  TDataSession other_session;
+  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
+  other.SetTableName("Horses");
+  other.OpenCursor();
+  const auto horses = Open(), old = Open();
+  old->ActivateFilter(&old->AddFilter("Age > 1", {}));
+  Append(*horses, 60, "Star", 60);
+  Append(other, 70, "Star", 70);
+  Append(*horses, 80, "Star", 80);
+  EXPECT_EQ(Numbers(*old), (std::vector<int>{10, 20, 30, 40, 50, 60, 70, 80}));
+}
+
 // By another cursor of the same program, and by another program: a session has its own tables and caches.
 TEST_F(Changes, OfOthersAreFollowed) {
   for (const bool another_program : {false, true}) {

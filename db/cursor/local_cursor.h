@@ -247,7 +247,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   void Resync();  // to the place of RecordBuffer, or the one behind it
 
   // The ends of the range among the keys: RecalcBounds after a change of the range, or others' changes; the next two
-  // after this cursor has added or deleted a record.
+  // after this cursor has added, changed or deleted a record.
   void RecalcBounds();
   void RecalcBoundsAfterAppend(int record_no, const std::uint8_t* record);
   void RecalcBoundsAfterDelete(int record_no);
@@ -340,7 +340,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   struct TPlace {
     TPage Page;
     int Entry = 0;
-    int PositionNo = 0;  // of the key in the whole index, from 1
+    int PositionNo = 0;  // from 1, in the whole index; without one, among the records that show
   };
 
   // An entry on the way through the leaves.

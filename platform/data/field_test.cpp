@@ -200,6 +200,10 @@ TEST(Field, ComputedFieldsFollowTheRecord) {
   visits.OnCalcFields = [](TDataSet*) { throw EDatabaseError("no"); };
   EXPECT_THROW(visits.Edit(), EDatabaseError);
   EXPECT_EQ(visits.State(), dsBrowse);
+  EXPECT_THROW(visits.First(), EDatabaseError);
+  visits.DoesWithoutNames = true;
+  visits.First();
+  EXPECT_FALSE(visits.IsEmpty());
 }
 
 TEST(Field, OneMadeInCodeStays) {

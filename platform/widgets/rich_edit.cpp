@@ -440,6 +440,11 @@ void TCustomRichEdit::DoPaste() {
   TRtfResult result;
   TRichText rich = ReadRtf(rtf, &result, TypingFormat());
   if (!OnProtectChange) SetFormat(rich, {}, {fpProtected});  // or nobody could ever change it
+  // Words out of a numbered list bring no number along: "2.", a tab, and then what was marked.
+  const TRichDocument copied(rich);
+  const int number = copied.Length() - static_cast<int>(plain.size());
+  if (!plain.empty() && number > 1 && number < 6 && copied.Characters().ends_with(u'\t' + plain))
+    rich = copied.Extract(number, copied.Length() - number);
   const bool readable = result != rtfNotRtf && LengthOf(rich) > 0;
   // Lines that were copied with their ends stay lines of their own. Some programs tell of the last end only here.
   if (readable && plain.ends_with(u'\n') && LengthOf(rich.Paragraphs.back()) > 0)

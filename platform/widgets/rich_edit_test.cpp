@@ -354,6 +354,12 @@ TEST_F(RichEdit, TheClipboardCarriesFormats) {
   TypeKey('V', {ssCtrl});
   EXPECT_EQ(Text().substr(0, 6), "Farm\na");
   edit_->Undo();
+  SetClipboardWideText(u"hay");
+  AddClipboardData("Rich Text Format", "{\\rtf1{\\listtext 2.\\tab}{\\b hay}}");
+  TypeKey('V', {ssCtrl});
+  EXPECT_EQ(Text().substr(0, 4), "haya");
+  EXPECT_EQ(AttributesAt(0), TCharAttributes{caBold});
+  edit_->Undo();
 
   SetClipboardWideText(u"whole\fpage");
   AddClipboardData("Rich Text Format", "{\\rtf1 who");

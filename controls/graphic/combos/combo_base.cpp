@@ -432,6 +432,8 @@ void TfcCustomCombo::MouseLeave() {
 
 bool TfcCustomCombo::ChildKey(int key, TShiftState shift) {
   const bool in_grid = fcIsInGrid(*this);
+  if (shift.Has(ssAlt) && key >= 'A' && key <= 'Z') CloseUp(true);  // the button with it may show another record
+  if (Is(csDestroying)) return true;
   if (shift.Has(ssAlt)) return key != VK_UP && key != VK_DOWN && inherited::ChildKey(key, shift);
   if ((key == VK_RETURN || key == VK_ESCAPE) && IsDroppedDown()) return false;
   if (key == VK_ESCAPE && (Modified() || in_grid)) return false;

@@ -291,6 +291,12 @@ void TElRadioButton::SetChecked(bool value) {
   if (Check(value) && value && !ClicksDisabled) TellChanged();
 }
 
+// Those that were read behind it are no TabStop either.
+void TElRadioButton::Loaded() {
+  inherited::Loaded();
+  if (std::exchange(checked_, false)) Check(true);
+}
+
 // A press that brings the focus clicks at its release.
 void TElRadioButton::DoEnter() {
   if (!checked_ && !Pressed()) Click();

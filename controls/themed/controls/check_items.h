@@ -131,6 +131,7 @@ class TElRadioButton : public TElCheckItem {
 
   bool Checked() const override { return checked_; }
   void SetChecked(bool value) override;
+  void Loaded() override;
 
   TRole Role() const override { return rlRadioButton; }
   TCheckMark CheckMark() const override { return checked_ ? cmOn : cmOff; }

@@ -140,6 +140,7 @@ TEST_F(CheckItems, OneRadioButtonOfAParentIsChecked) {
   };
   auto& b = Get<TElRadioButton>("B");
   b.OnClick = Note("b");
+  EXPECT_FALSE(b.TabStop()) << "Tab checks nothing in passing";
   EXPECT_EQ(CountPixels(Picture(b), clRed), 32);
   Click(b);
   EXPECT_EQ(checked() + TakeLog(), "BDb ");
