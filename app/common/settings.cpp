@@ -34,9 +34,10 @@ std::string FileName() { return DataDir + "Paddora.INI"; }
 
 bool CanRead(const std::string& file) {
   if (LeadsOutside(file)) return false;  // settings that somebody else has put there
+  constexpr int most = 10'000'000;       // a friend's book must not keep her waiting
   try {
     // A file that was cut off by a crash may hold nothing but zeros. Settings have none.
-    return !FileExists(file) || ReadFile(file).find('\0') == std::string::npos;
+    return !FileExists(file) || (TFileStream(file, fmOpenRead).Size() < most && ReadFile(file).find('\0') == file.npos);
   } catch (const EStreamError&) {
     return false;
   }
