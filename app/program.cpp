@@ -109,7 +109,8 @@ bool TProgram::OpenBook() {
     return true;
   } catch (const std::exception& error) {
     CloseSplash();
-    Tell(Format(LoadStr(txBookNotOpened), error.what()));
+    const bool away = !DirectoryExists(DataDir);  // the stick that a link leads to is not plugged in
+    Tell(Format(LoadStr(txBookNotOpened), away ? Format(LoadStr(txBookAway), DataDir) : error.what()));
     return false;
   }
 }

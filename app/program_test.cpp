@@ -144,6 +144,12 @@ TEST_F(Program, SaysWhyTheBookCannotBeOpened) {
   program = std::make_unique<TProgram>();
   EXPECT_FALSE(program->Ready());
   EXPECT_EQ(ReadFile(folder + "Data"), "a file where the folder should be");
+  program.reset();
+  DeleteFile(folder + "Data");
+  std::filesystem::create_directory_symlink(folder + "stick", folder + "Data");
+  ExpectMessage(Format(LoadStr(txBookNotOpened), Format(LoadStr(txBookAway), folder + "Data/")));
+  program = std::make_unique<TProgram>();
+  EXPECT_FALSE(program->Ready());
 }
 
 TEST_F(Program, OffersToRepairADamagedTable) {

@@ -406,7 +406,7 @@ void TwwDBCustomEdit::DataChange() {
   if (IsMemoField()) return SetText(field->AsString());
   const bool typing = Frame().Focused() && CanTypeInto(link_);
   // A number that the field takes while it is being typed can be typed on as it stands.
-  if (typing && Modified() && IsNumber() && TryStrToFloat(Text()) == field->AsFloat()) return;
+  if (typing && FieldTakesText() && Modified() && IsNumber() && TryStrToFloat(Text()) == field->AsFloat()) return;
   if (typing || (IsMasked() && !field->IsNull())) return SetText(field->Text());
   SetEditText(field->DisplayText());
 }
