@@ -75,6 +75,7 @@ bool TMainForm::ShowPicture(const std::string& file) {
 }
 
 void TMainForm::ShowBackgroundDialog() {
+  Quietly([] { SyncSettings(); });  // another copy of the program may have given her a picture, or another name
   const TOwned<TGetBackgroundForm> form(New<TGetBackgroundForm>(nullptr));
   form->BackType->SetItemIndex(SettingsFile->ReadString(Section, CurrentUser, "").empty() ? 0 : 1);
   if (form->ShowModal() != mrOk) return;

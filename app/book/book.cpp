@@ -220,6 +220,7 @@ void TBook::OpenAllTables() {
       ApplyUpgradeFixes();
     } catch (const EDatabaseError& error) {
       if (old_versions_.empty() || repaired || NeedsRepair(error)) throw;
+      CheckNobodyElse();  // an older program that was left open keeps the tables as they are
       CloseAllTables();
       FindDamage(*Database, Tables());
       throw;

@@ -77,13 +77,15 @@ TListOrder::~TListOrder() {
 
 namespace {
 
-// Answers the number of the row where the list stood at the end.
+// Answers the number of a row that was added: where the list stood at the end, or the last one. 0: there is none.
 template <class T>
 std::int64_t OpenEditor(bool awaits_new_name = false) {
   const TOwned<T> form(New<T>(nullptr));
   form->AwaitsNewName = awaits_new_name;
   form->ShowModal();
-  return form->DataSource1->DataSet()->Fields()[1]->AsInteger();
+  const std::int64_t chosen = form->DataSource1->DataSet()->Fields()[1]->AsInteger();
+  const std::vector<std::int64_t>& added = form->Added();
+  return std::ranges::count(added, chosen) ? chosen : added.empty() ? 0 : added.back();
 }
 
 }  // namespace
@@ -213,6 +215,7 @@ void TListEditorForm::DataSetInsert1Execute(TObject*) {
   if (Table().State() != dsBrowse && !ReturnToRefusal(*this)) DataSetPost1Execute(this);
   if (Table().State() != dsBrowse) return;  // what keeps it has been said
   DataModule1->CheckCanWrite();
+  listed_.clear();
   Table().Insert();
 }
 
@@ -262,7 +265,9 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
       Table().FieldByName("UsedNum").SetAsInteger(0);
       if (TField* can_delete = Table().FindField("CanDelete")) can_delete->SetAsBoolean(true);
     }
+    const bool adds = Table().State() == dsInsert;
     DataModule1->PostListRow(Table());
+    if (adds) added_.push_back(Table().Fields()[1]->AsInteger());
     ShowRows();
   } catch (const EDatabaseError& error) {
     const auto* engine = dynamic_cast<const EEngineError*>(&error);
@@ -284,6 +289,7 @@ void TListEditorForm::DataSetDelete1Execute(TObject*) {
   if (!AskToDelete()) return FocusList();  // who types on must not meet Delete again
   try {
     const TBusyCursor busy;
+    std::erase(added_, Table().Fields()[1]->AsInteger());
     DataModule1->DeleteListRow(Table());
     ShowRows();
   } catch (const EBookGone& error) {
@@ -321,29 +327,11 @@ void TPointSystemForm::ShowEditing(bool editing) {
 
 // --- For dialogs that choose a name ----------------------------------------------------------------------------------
 
-namespace {
-
-// Numbers are given in order.
-std::int64_t NewestNumber(const TwwDBLookupCombo& combo) {
-  auto& list = dynamic_cast<TmeEngineTable&>(*combo.LookupTable());
-  const TControlsDisabled quiet(list);
-  const TListOrder by_number(list, combo.LookupField());
-  const TBookmark place = list.Bookmark();
-  list.Last();
-  const std::int64_t number = list.FieldByName(combo.LookupField()).AsInteger();
-  if (!place.empty()) Quietly([&] { list.GotoBookmark(place); });  // another copy of the program may have deleted it
-  return number;
-}
-
-}  // namespace
-
 template <class TEditor>
 void ChooseNewName(TwwDBLookupCombo& combo) {
-  const std::int64_t newest = NewestNumber(combo);
-  std::int64_t number = OpenEditor<TEditor>(true);
+  const std::int64_t number = OpenEditor<TEditor>(true);
   TField& chosen = combo.DataSource()->DataSet()->FieldByName(combo.DataField());
-  if (number <= newest) number = NewestNumber(combo);
-  if (number > newest) {
+  if (number > 0) {
     chosen.SetAsInteger(number);
     ForgetRefusals(combo);  // she may have typed the name there first
   } else {

@@ -59,6 +59,7 @@ class TListEditorForm : public TForm {
 
   // Somebody has pressed New beside a field and may type the name at once: the first letter begins it.
   bool AwaitsNewName = false;
+  const std::vector<std::int64_t>& Added() const { return added_; }  // numbers of rows
 
   void DataSetInsert1Execute(TObject*);
   void DataSetInsert1Update(TObject*);
@@ -83,6 +84,7 @@ class TListEditorForm : public TForm {
   void ShowRows();
   void FocusList();
 
+  std::vector<std::int64_t> added_;
   std::string listed_;  // a name that she knows to be in the list already
   std::optional<TListOrder> by_name_;
   bool adds_names_ = false;  // the first name was begun by its first letter, and so are the others

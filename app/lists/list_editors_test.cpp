@@ -220,6 +220,17 @@ TEST_F(ListEditors, TheNextNameTakesThePlaceOfOneThatIsThere) {
     for (const char* name : {"Luna", "Star"}) Add(form, name);
   });
   EXPECT_EQ(Names(Horses()), "Luna,Nova,Star,");
+  InHorses([&](TDudidForm& form) {  // it is there, but gets another name, and then it is not
+    ExpectMessage(txDuplicateRecord);
+    Add(form, "Star");
+    Click(*form.CancelBtn);
+    Click(*form.EditBtn);
+    TypeText(" Dust\r");
+    Click(*form.NewBtn);
+    TypeText("Star");
+    Add(form, "Rex");
+  });
+  EXPECT_EQ(Names(Horses()), "Luna,Nova,Star Dust,Star,Rex,");
 }
 
 TEST_F(ListEditors, WhereANewNameIsAwaitedADoubleClickChangesNone) {

@@ -2,6 +2,7 @@
 // full.
 #include "app/book/book_testing.h"
 #include "app/common/settings.h"
+#include "app/lists/list_editors.h"
 #include "app/shows/class_result.h"
 #include "app/shows/show_editor.h"
 #include "app/shows/shows_testing.h"
@@ -111,6 +112,24 @@ struct TwoCopies : TShowsTest {
     });
   }
 };
+
+TEST_F(TwoCopies, WhoOnlyLooksIntoTheListBehindNewKeepsHerHorse) {
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      const std::string horse = dialog.DudidEdit->Text();
+      Answer<TDudidForm>([](TDudidForm& list) {
+        Meanwhile([](TTestBook& mother) { mother.Add(*mother.HorsesTable, "Thunder"); });
+        Click(*list.ExitBtn);
+      });
+      Click(*dialog.NewDudidBtn);
+      EXPECT_EQ(dialog.DudidEdit->Text(), horse);
+      Click(*dialog.CancelBtn);
+    });
+    Click(Find(form, "EditClassBtn"));
+    Click(*form.CancelBtn);
+  });
+  Click(*ShowResultsForm->EditBtn);
+}
 
 TEST_F(TwoCopies, WhatSheWritesIsSavedWhateverTheOtherOneDoes) {
   const auto day = [] {

@@ -488,6 +488,7 @@ void TwwDBCustomEdit::UpdateDataRecord() {
 }
 
 void TwwDBCustomEdit::Reset() {
+  SetModified(false);  // what was typed goes
   if (Field())
     link_.Reset();
   else
