@@ -112,7 +112,10 @@ TMainForm::TMainForm(TComponent* owner) : TForm(owner) {
     CloseLeftMenus();
   };
 }
-TMainForm::~TMainForm() { MainWindow = MainForm = nullptr; }
+TMainForm::~TMainForm() {
+  Application().OnActivate = Application().OnDeactivate = nullptr;
+  MainWindow = MainForm = nullptr;
+}
 
 // --- Beginning and end -------------------------------------------------------------------------------------------
 
@@ -152,6 +155,8 @@ void MigrateNormalPos() {
 void TMainForm::FormCreate(TObject*) {
   for (const auto& [menu, button] : Menus()) menu->OnKeyHandled = {this, &TMainForm::DropDownKey};
   ForceFourDigitYear();
+  Application().OnDeactivate = [this](TObject*) { left_with_ = CountPages(); };
+  Application().OnActivate = {this, &TMainForm::LookForPages};
   Application().HintPause = 0;
   // For when it is not maximized: on a small screen its title bar would be out of reach.
   const TRect area = Screen().WorkArea();
@@ -171,6 +176,35 @@ void TMainForm::FormCreate(TObject*) {
   } catch (const EFileError&) {
     // A folder that nobody can write in is reported when the tables are opened.
   }
+}
+
+namespace {
+
+std::vector<TmeEngineTable*> Pages() {
+  return {DataModule1->JournalTable, DataModule1->PhotoTable, DataModule1->UserShowTable};
+}
+
+}  // namespace
+
+std::vector<int> TMainForm::CountPages() {
+  std::vector<int> counts;
+  if (!DataModule1 || !DataModule1->AllTablesInBrowseMode()) return counts;
+  Quietly([&] {
+    for (const TmeEngineTable* pages : Pages()) {
+      const TOwned<TEngineTable> stored(new TEngineTable(nullptr));  // the window's own knows what it has read
+      stored->SetDatabaseName(pages->DatabaseName());
+      stored->SetTableName(pages->TableName());
+      stored->Open();
+      counts.push_back(stored->RecordCount());
+    }
+  });
+  return counts;
+}
+
+// Another copy of the program may have been in front, and written. Its riders would miss yesterday's page here.
+void TMainForm::LookForPages(TObject*) {
+  if (const std::vector<int> counts = CountPages(); counts.empty() || counts == left_with_) return;
+  for (TmeEngineTable* pages : Pages()) Quietly([&] { pages->Refresh(); });
 }
 
 void TMainForm::FormShow(TObject*) {

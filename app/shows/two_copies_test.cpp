@@ -13,6 +13,7 @@
 #include "platform/core/format.h"
 #include "platform/core/os_file.h"
 #include "platform/core/resources.h"
+#include "platform/ui/window.h"
 
 namespace {
 
@@ -318,6 +319,20 @@ TEST_F(TwoCopies, AShowIsDeletedWithWhatSheHasSeenOnly) {
       EXPECT_FALSE(is_there()) << "she has seen it now";
       BeginBook();
     }
+}
+
+// It lay behind hers.
+TEST_F(TwoCopies, AWindowThatComesBackShowsWhatIsNew) {
+  const auto come_back = [](const TWork& meanwhile) {
+    ActiveInput(false);
+    Meanwhile(meanwhile);
+    ActiveInput(true);
+    Settle();
+  };
+  EXPECT_FALSE(ShowResultsForm->NextBtn->Enabled());
+  come_back([](TTestBook& mother) { WriteThere(mother, Day(7, 1), Result(2)); });
+  EXPECT_TRUE(ShowResultsForm->NextBtn->Enabled());
+  EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Spring Fair");
 }
 
 }  // namespace

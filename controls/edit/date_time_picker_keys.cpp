@@ -60,8 +60,8 @@ bool TwwDBCustomDateTimePicker::ChildKey(int key, TShiftState shift) {
   const bool alt = shift.Has(ssAlt);
   if (alt && (key == VK_UP || key == VK_DOWN)) return false;
   if (!alt && IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE)) return false;
-  if (key == VK_ESCAPE && shift.Empty() && Modified()) return false;  // takes back; the next one is the dialog's
-  if (key == VK_TAB) CloseUp(true);
+  if (key == VK_ESCAPE && shift.Empty() && Modified()) return false;      // takes back; the next one is the dialog's
+  if (key == VK_TAB || (alt && key >= 'A' && key <= 'Z')) CloseUp(true);  // a button may show another record
   if (key == VK_RETURN && !SettleDate()) return true;
   return inherited::ChildKey(key, shift);
 }

@@ -21,6 +21,7 @@ TRect TCustomRichEdit::CharRect(int position) const { return state_->Layout.Char
 
 int TCustomRichEdit::CharAt(TPoint point) const {
   point = point - TextOrigin();
+  if (point.Y >= state_->Layout.LineTop(LineCount())) return TextLength();  // below the text one writes on
   return state_->Layout.PositionAt(state_->Layout.LineAt(point.Y), point.X);
 }
 
