@@ -286,7 +286,8 @@ bool TJournalForm::BeginChange() {
 bool TJournalForm::ReadyToWrite() {
   if (Writing() || !RichEdit->Focused()) return Writing();
   if (Journal().IsEmpty()) return DataSetInsert1Execute(this), Writing();
-  if (RichEdit->SelLength() > 0) missing_day_ = 0;
+  const std::u16string marked = RichEdit->SelText();
+  if (!marked.empty() && marked != std::u16string{ObjectMark}) missing_day_ = 0;  // a click may mark a picture
   if (const TDateTime day = missing_day_; day != 0) {
     if (BeginEntry(day)) NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(day)));
     return Writing();

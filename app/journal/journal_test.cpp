@@ -1012,4 +1012,19 @@ TEST_F(Journal, WhatIsPastedAfterAskingForAnotherDayIsForThatDay) {
   EXPECT_EQ(Page(), "6/14/2025 Star won");
 }
 
+// A click on a picture marks it, and is no correction of this page.
+TEST_F(Journal, APictureThatWasClickedKeepsTheDayThatWasAskedFor) {
+  Begin(14, "Star");
+  AddClipboardData("Rich Text Format", "{\\rtf1 {\\pict\\picwgoal3000\\pichgoal1500 00}}");
+  TypeKey('V', {ssCtrl});
+  Click(*JournalForm->SaveBtn);
+  JournalForm->DateSelector->SetFocus();
+  TypeText("6/20/2025\r");
+  Settle();
+  const TRect picture = JournalForm->RichEdit->CharRect(4);
+  Click(*JournalForm->RichEdit, picture.Left + 10, picture.Top + 10);
+  TypeText("Rain");
+  EXPECT_EQ(Page(), "6/20/2025 Rain");
+}
+
 }  // namespace

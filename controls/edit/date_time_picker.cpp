@@ -481,8 +481,8 @@ void TwwDBCustomDateTimePicker::DoCut() {
 void TwwDBCustomDateTimePicker::DoPaste() {
   if (!BeginEdit()) return Beep();
   const auto read = ReadText(PastedText().value_or(""));
-  if (!read || read->Blank) return RefuseInput(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
-  if (!IsTimeOnly() && !Rules().InLimits(read->Value)) return RefuseInput(*this, "That date is not allowed here.");
+  if (!read || read->Blank) return RefusePaste(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
+  if (!IsTimeOnly() && !Rules().InLimits(read->Value)) return RefusePaste(*this, "That date is not allowed here.");
   Show(typing_.ChangeTo(*read));
   const auto parts = typing_.SubFields();
   const auto year = std::ranges::find(parts, 'y', &TDateSubField::Kind);

@@ -62,6 +62,7 @@ bool TwwDBCustomDateTimePicker::ChildKey(int key, TShiftState shift) {
   if (!alt && IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE)) return false;
   if (key == VK_ESCAPE && shift.Empty() && Modified()) return false;      // takes back; the next one is the dialog's
   if (key == VK_TAB || (alt && key >= 'A' && key <= 'Z')) CloseUp(true);  // a button may show another record
+  if (Is(csDestroying)) return true;
   if (key == VK_RETURN && !SettleDate()) return true;
   return inherited::ChildKey(key, shift);
 }

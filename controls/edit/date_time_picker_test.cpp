@@ -559,6 +559,21 @@ TEST_F(DatePicker, TheCalendarChangesTheDateAtOnce) {
   EXPECT_EQ(picker.Calendar(), nullptr) << "gone with the focus";
 }
 
+// As an open list does.
+TEST_F(DatePicker, AButtonThatGoesOnTakesTheDayAlong) {
+  Bind("Day", EncodeDate(2004, 7, 17));
+  button.SetCaption("&Next");
+  button.OnClick = [&](TObject*) { table.Next(); };
+  picker.SetFocus();
+  TypeKey(VK_DOWN, Alt);
+  TypeKey(VK_RIGHT);
+  TypeKey('N', Alt);
+  EXPECT_FALSE(picker.IsDroppedDown());
+  EXPECT_EQ(picker.Text(), "");
+  table.First();
+  EXPECT_EQ(table.FieldByName("Day").AsDateTime(), EncodeDate(2004, 7, 18));
+}
+
 TEST_F(DatePicker, AFormMayCloseOverAnOpenCalendar) {
   Edits("", EncodeDate(2004, 7, 4));
   picker.OnCloseUp = [this](TObject*) { Post(form.get(), [this] { form.reset(); }); };

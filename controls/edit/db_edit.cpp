@@ -849,10 +849,10 @@ std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) {
 // All of the text or nothing: a cut or garbled one would be stored unnoticed.
 void TwwDBCustomEdit::DoPaste() {
   if (!BeginEdit()) return Beep();
-  if (TakesFractions() && HoldsSeveralCells()) return RefuseInput(*this, "Only one number fits here.");
+  if (TakesFractions() && HoldsSeveralCells()) return RefusePaste(*this, "Only one number fits here.");
   const std::optional<std::string> text = IsMasked() ? std::nullopt : PastedText();
   if (text)
-    if (const std::string reason = WhyNotPaste(*text); !reason.empty()) return RefuseInput(*this, reason);
+    if (const std::string reason = WhyNotPaste(*text); !reason.empty()) return RefusePaste(*this, reason);
   if (text && !text->empty() && unsettled_)
     ReplaceSelection(*text);
   else

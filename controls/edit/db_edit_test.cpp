@@ -458,6 +458,31 @@ TEST_F(DbEdit, ASlipBeforeTheDigitHasToBeTypedAgainToo) {
   TypeText("x");
   TypeKey(VK_ESCAPE);
   EXPECT_FALSE(ReturnToRefusal(*form)) << "the field has taken it back";
+  for (const auto& [pasted, held] : {std::pair("2nd", true), {"Ames", false}}) {
+    SetClipboardText(pasted);
+    place.SelectAll();
+    TypeKey('V', {ssCtrl});
+    EXPECT_TRUE(ReturnToRefusal(*form)) << pasted;
+    EXPECT_EQ(ReturnToRefusal(*form), held) << pasted;
+    TypeText("2");
+    EXPECT_FALSE(ReturnToRefusal(*form)) << pasted;
+  }
+}
+
+TEST_F(DbEdit, EscapeTakesBackAnyNumber) {
+  TwwDBEdit &place = Add("Place"), &money = Add("Money");
+  form->Show();
+  for (const char* typed : {"0", "00"}) {  // worth as much as the field
+    typed == std::string("0") ? table.Next() : table.First();
+    for (TwwDBEdit* edit : {&place, &money}) {
+      edit->SetFocus();
+      const std::string before = edit->Text();
+      edit->SelectAll();
+      TypeText(typed + before);
+      TypeKey(VK_ESCAPE);
+      EXPECT_EQ(edit->Text(), before);
+    }
+  }
 }
 
 // The value that comes back is no answer: the reason stays in view where one goes on.

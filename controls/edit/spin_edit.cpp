@@ -298,7 +298,7 @@ void TwwDBSpinEdit::DoPaste() {
       std::all_of(text.begin(), text.end(), [this](char c) { return c != '+' && c != '-' && IsValidChar(c); });
   const bool number =
       plain || TryStrToFloat(text) || (!GetDisplayFormat().empty() && TextToNumber(text, GetDisplayFormat()));
-  if (!IsDateOrTime() && !(number && MayBecomeNumber(text))) return RefuseInput(*this, "Only a number fits here.");
+  if (!IsDateOrTime() && !(number && MayBecomeNumber(text))) return RefusePaste(*this, "Only a number fits here.");
   inherited::DoPaste();
 }
 

@@ -152,10 +152,10 @@ void TwwInplaceEdit::CharAction(char character) {
 // All of the text or nothing: a cut or garbled one would be stored unnoticed.
 void TwwInplaceEdit::DoPaste() {
   const TField* field = grid_.GetCurrentField();
-  if (field && TakesAmounts(*field) && HoldsSeveralCells()) return RefuseInput(*this, "Only one number fits here.");
+  if (field && TakesAmounts(*field) && HoldsSeveralCells()) return RefusePaste(*this, "Only one number fits here.");
   if (const auto text = IsMasked() ? std::nullopt : PastedText()) {
     for (const char c : *text)
-      if (const std::string reason = WhyNot(c, false); !reason.empty()) return RefuseInput(*this, reason);
+      if (const std::string reason = WhyNot(c, false); !reason.empty()) return RefusePaste(*this, reason);
     if (!HasRoomFor(text->size())) return;
   }
   inherited::DoPaste();

@@ -150,7 +150,7 @@ void TwwCustomRichEdit::SetParagraphFormat(TwwParagraphParts parts, const std::s
   if (version_ < 2) parts -= {rpoSpaceBefore, rpoSpaceAfter, rpoLineSpacing};
   constexpr TFormatPart format_parts[] = {fpAlignment, fpNumbering,   fpOffset,     fpRightIndent, fpStartIndent,
                                           fpTabs,      fpSpaceBefore, fpSpaceAfter, fpLineSpacing};
-  TFormatParts changed{fpScript};
+  TFormatParts changed;
   for (int part = rpoAlignment; part <= rpoLineSpacing; ++part)
     if (parts.Has(static_cast<TwwParagraphPart>(part))) changed += {format_parts[part]};
   SetSelParagraph(format, changed);

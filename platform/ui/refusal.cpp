@@ -3,6 +3,7 @@
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
+#include "platform/ui/clipboard.h"
 #include "platform/ui/hint.h"
 #include "platform/ui/message.h"
 #include "platform/ui/notice.h"
@@ -122,13 +123,14 @@ class TRefusals : public TComponent, public TInputObserver {
     AddInputObserver(this, orMenu);
   }
 
-  void Note(TWinControl& field, const std::string& reason, bool stops_run) {
+  void Note(TWinControl& field, const std::string& reason, bool stops_run, bool pasted = false) {
     Beep();
     if (reason.empty() || !field.Focused()) return;
     Forget(field);
     unseen_ = typing_ && stops_run && (HoldsValue(field) || !HoldsText(field));
     unseen_in_ = &field;
-    open_.push_back({&field, Shortened(reason), typing_, typing_ && stops_run, typing_ && stops_run, TextOf(field)});
+    const bool stops = typing_ && stops_run;
+    open_.push_back({&field, Shortened(reason), typing_, stops, stops || pasted, TextOf(field), false, pasted});
     Show(field, open_.back().Reason);
   }
 
@@ -279,6 +281,11 @@ TRefusals& Refusals() { return *(refusals ? refusals : refusals = new TRefusals)
 }  // namespace
 
 void RefuseInput(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, true); }
+void RefusePaste(TWinControl& field, const std::string& reason) {
+  const std::u16string pasted = ClipboardWideText();
+  const bool number = HoldsValue(field) && std::ranges::any_of(pasted, [](char16_t c) { return c >= '0' && c <= '9'; });
+  Refusals().Note(field, reason, true, number);
+}
 void NoteCorrection(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, false); }
 
 void RefuseForeignText(TWinControl& field) {

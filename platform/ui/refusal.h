@@ -15,6 +15,9 @@ class TWinControl;
 // make another value.
 void RefuseInput(TWinControl& field, const std::string& reason);
 
+// What was pasted has no place there. A number with something around it is to be typed then, as after a slip.
+void RefusePaste(TWinControl& field, const std::string& reason);
+
 // The field holds something else than was typed: a limit, the month's last day. Typing goes on.
 void NoteCorrection(TWinControl& field, const std::string& reason);
 
