@@ -201,10 +201,12 @@ std::vector<int> TMainForm::CountPages() {
   return counts;
 }
 
-// Another copy of the program may have been in front, and written. Its riders would miss yesterday's page here.
+// Another copy of the program may have been in front, and written: its riders would miss yesterday's page here. Where a
+// page has gone, the one that shows may be it, and must not become another without a word.
 void TMainForm::LookForPages(TObject*) {
-  if (const std::vector<int> counts = CountPages(); counts.empty() || counts == left_with_) return;
-  for (TmeEngineTable* pages : Pages()) Quietly([&] { pages->Refresh(); });
+  const std::vector<int> counts = CountPages();
+  for (std::size_t i = 0; i < std::min(counts.size(), left_with_.size()); ++i)
+    if (counts[i] > left_with_[i]) Quietly([&] { Pages()[i]->Refresh(); });
 }
 
 void TMainForm::FormShow(TObject*) {

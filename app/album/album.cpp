@@ -277,8 +277,10 @@ void TPhotoAlbumForm::DescKeyDown(TObject*, int& key, TShiftState shift) {
 void TPhotoAlbumForm::DescKeyPress(TObject*, char& key) {
   if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear it
   const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
+  const std::string photo = shown_;
   if (!writes || Writing() || (!Photos().IsEmpty() && EditRow())) return;
   key = 0;
+  if (shown_ != photo) return ScrollBox1->SetFocus();      // another copy has deleted it: this is the one beside it
   if (wwDBRichEdit1->CaretPos() == 0) WriteDescription();  // another copy may have changed it, and it was read anew
 }
 

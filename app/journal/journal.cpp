@@ -153,8 +153,10 @@ void TJournalForm::FormCreate(TObject*) {
   AddInputObserver(this, orList);
   LetButtonsAnswerOnce();
   RichEdit->OnStartEdit = [this](TObject*) {
+    const TVariants page = DataModule1->LeftPage;
     if (!RichEdit->Focused() || ReadyToWrite()) return;
-    BackToText();
+    // Another copy may have deleted it: what she types on is not for the page beside it.
+    DataModule1->LeftPage == page ? BackToText() : NewBtn->SetFocus();
     Abort();
   };
   if (CountryPaper().Code == DMPAPER_A4) RichEdit->SetMeasurementUnits(muCentimeters);
