@@ -3,6 +3,7 @@
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/resource.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -373,7 +374,8 @@ std::string TryDamage(const TTableDamage& damage, std::uint32_t first_seed, int 
     const int child = fork();
     if (child == 0) {
       for (; shared.Done < count; ++shared.Done) {
-        alarm(60);
+        constexpr itimerval most{{}, {60, 0}};  // seconds of the processor, however busy the machine is
+        setitimer(ITIMER_PROF, &most, nullptr);
         const std::string fault = damage.Try(first_seed + static_cast<std::uint32_t>(shared.Done));
         if (fault.empty()) continue;
         const std::string line = seed_at(shared.Done) + ": " + fault + "\n";
@@ -389,7 +391,7 @@ std::string TryDamage(const TTableDamage& damage, std::uint32_t first_seed, int 
     waitpid(child, &status, 0);
     if (WIFEXITED(status) && WEXITSTATUS(status) == 0) break;
     faults += seed_at(shared.Done) + ": " +
-              (WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM ? "does not come to an end" : "crashed") + "\n";
+              (WIFSIGNALED(status) && WTERMSIG(status) == SIGPROF ? "does not come to an end" : "crashed") + "\n";
     ++shared.Done;
   }
   faults += shared.Faults;
