@@ -140,7 +140,9 @@ TEST_F(TBookTest, TellsWhoIsInTheWay) {
             }),
             "Bob is writing in this book just now.\r\nPlease try again in a moment.");
   book->Name = "Bob";  // in a second window
-  EXPECT_EQ(save(), "Another copy of Paddora is writing in this book just now.\r\nPlease try again in a moment.");
+  EXPECT_EQ(save(),
+            "Another copy of Paddora is writing in this book just now.\r\nPlease try again in a moment, or save what "
+            "is being written there.");
   EXPECT_TRUE(book->EditingVisit());
   *step = 2;
   EXPECT_TRUE(worker.Wait());

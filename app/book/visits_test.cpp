@@ -394,8 +394,9 @@ TEST_F(TVisitsTest, NobodyWritesForARiderWhoIsGone) {
     for (;;) {
       while (shared->Answered == shared->Asked) usleep(1000);
       const std::string error = ErrorOf([&] { other.DeleteCurrentUser(); });
-      shared->Refused +=
-          error == "Another copy of Paddora is writing in this book just now.\r\nPlease try again in a moment.";
+      shared->Refused += error ==
+                         "Another copy of Paddora is writing in this book just now.\r\nPlease try again in a moment, "
+                         "or save what is being written there.";
       ++shared->Answered;
     }
   });

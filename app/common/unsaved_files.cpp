@@ -11,8 +11,9 @@ std::string PrefixOf(std::int64_t user_num) { return Prefix + std::to_string(use
 
 std::vector<std::string> FilesNamed(const std::string& prefix) {
   std::vector<std::string> files;
-  for (const TFolderEntry& entry : ListFolder(DataDir))
-    if (!entry.Folder && entry.Name.starts_with(prefix)) files.push_back(DataDir + entry.Name);
+  for (const std::string& folder : {AppDir, DataDir})
+    for (const TFolderEntry& entry : ListFolder(folder))
+      if (!entry.Folder && entry.Name.starts_with(prefix)) files.push_back(folder + entry.Name);
   return files;
 }
 
@@ -38,8 +39,13 @@ TUnsavedFile FindUnsavedFile(std::int64_t user_num, const std::function<bool(con
 }
 
 TUnsavedFile WriteUnsavedFile(std::int64_t user_num, const TUnsavedFile& file, const std::string& text) {
-  const std::string name = file ? file->FileName() : DataDir + PrefixOf(user_num) + ExtractFileName(TempFileName());
-  WriteFile(name, text);
+  const std::string new_name = PrefixOf(user_num) + ExtractFileName(TempFileName());
+  std::string name = file ? file->FileName() : DataDir + new_name;
+  try {
+    WriteFile(name, text);
+  } catch (const EFileError&) {  // the book is on a stick that is out: beside the program it waits for it
+    WriteFile(name = AppDir + new_name, text);
+  }
   return Hold(name);  // another one is in its place now
 }
 

@@ -11,10 +11,11 @@ namespace {
 
 struct UnsavedFilesTest : testing::Test {
   const std::string folder = TempFileName() + "/";
-  const std::string before = std::exchange(DataDir, folder);
+  const std::string app = std::exchange(AppDir, folder), before = std::exchange(DataDir, folder + "Data/");
 
-  UnsavedFilesTest() { ForceDirectories(folder); }
+  UnsavedFilesTest() { ForceDirectories(DataDir); }
   ~UnsavedFilesTest() override {
+    AppDir = app;
     DataDir = before;
     std::filesystem::remove_all(folder);
   }
@@ -22,6 +23,13 @@ struct UnsavedFilesTest : testing::Test {
     return FindUnsavedFile(1, [&](const std::string& found) { return found == text; });
   }
 };
+
+TEST_F(UnsavedFilesTest, WaitBesideTheProgramWhileTheBookIsAway) {
+  std::filesystem::rename(DataDir, folder + "away");
+  WriteUnsavedFile(1, {}, "Star");
+  std::filesystem::rename(folder + "away", DataDir);
+  EXPECT_TRUE(Find("Star"));
+}
 
 TEST_F(UnsavedFilesTest, BelongToOneRider) {
   for (const int rider : {1, 12}) WriteUnsavedFile(rider, {}, "Star");

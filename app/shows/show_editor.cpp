@@ -260,7 +260,7 @@ bool TEditShowForm::IsWhole(int page) {
   for (rows.First(); !rows.Eof(); rows.Next()) {
     const std::optional<TTextNumber> missing =
         page == 0 ? TEditClassInShowForm::WhatIsMissing(rows) : TEditCategoryInShowForm::WhatIsMissing(rows);
-    if (!missing) continue;
+    if (!missing || DataModule1->IsAway()) continue;  // names cannot be read then: saving tells
     Tell(*missing);
     PageControl1->SetActivePageIndex(page);
     (page == 0 ? ResultGrid : CostsGrid)->SetFocus();
