@@ -288,8 +288,7 @@ bool TJournalForm::BeginChange() {
 bool TJournalForm::ReadyToWrite() {
   if (Writing() || !RichEdit->Focused()) return Writing();
   if (Journal().IsEmpty()) return DataSetInsert1Execute(this), Writing();
-  const std::u16string marked = RichEdit->SelText();
-  if (!marked.empty() && marked != std::u16string{ObjectMark}) missing_day_ = 0;  // a click may mark a picture
+  if (RichEdit->SelLength() > 0) missing_day_ = 0;
   if (const TDateTime day = missing_day_; day != 0) {
     if (BeginEntry(day)) NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(day)));
     return Writing();

@@ -259,8 +259,8 @@ void TCustomRichEdit::TellTextState() {
 // has marked the picture there: it stays, and they go behind it.
 void TCustomRichEdit::Input(const std::function<TRichText()>& make, TTyping typing) {
   const TBusy busy(this);
-  if (!CanChange() || Is(csDestroying)) return Beep();
   if (SelLength() == 1 && WideText()[SelStart()] == ObjectMark) SetSelection(SelStart() + 1, 0);
+  if (!CanChange() || Is(csDestroying)) return Beep();
   TRichText text = make();
   if (!AcceptInput(text) || Is(csDestroying)) return;
   const int more = LengthOf(text) - SelLength();
