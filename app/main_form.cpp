@@ -113,7 +113,7 @@ TMainForm::TMainForm(TComponent* owner) : TForm(owner) {
   };
 }
 TMainForm::~TMainForm() {
-  Application().OnActivate = Application().OnDeactivate = nullptr;
+  Application().OnActivate = nullptr;
   MainWindow = MainForm = nullptr;
 }
 
@@ -155,7 +155,6 @@ void MigrateNormalPos() {
 void TMainForm::FormCreate(TObject*) {
   for (const auto& [menu, button] : Menus()) menu->OnKeyHandled = {this, &TMainForm::DropDownKey};
   ForceFourDigitYear();
-  Application().OnDeactivate = [this](TObject*) { left_with_ = CountPages(); };
   Application().OnActivate = {this, &TMainForm::LookForPages};
   Application().HintPause = 0;
   // For when it is not maximized: on a small screen its title bar would be out of reach.
@@ -178,35 +177,25 @@ void TMainForm::FormCreate(TObject*) {
   }
 }
 
-namespace {
-
-std::vector<TmeEngineTable*> Pages() {
-  return {DataModule1->JournalTable, DataModule1->PhotoTable, DataModule1->UserShowTable};
-}
-
-}  // namespace
-
-std::vector<int> TMainForm::CountPages() {
-  std::vector<int> counts;
-  if (!DataModule1 || !DataModule1->AllTablesInBrowseMode()) return counts;
-  Quietly([&] {
-    for (const TmeEngineTable* pages : Pages()) {
-      const TOwned<TEngineTable> stored(new TEngineTable(nullptr));  // the window's own knows what it has read
-      stored->SetDatabaseName(pages->DatabaseName());
-      stored->SetTableName(pages->TableName());
-      stored->Open();
-      counts.push_back(stored->RecordCount());
-    }
-  });
-  return counts;
-}
-
-// Another copy of the program may have been in front, and written: its riders would miss yesterday's page here. Where a
-// page has gone, the one that shows may be it, and must not become another without a word.
+// Another copy of the program may have been in front, and written: its riders would miss yesterday's page here. Nothing
+// changes under her hands, for a question about it may be open; but the arrow leads on.
 void TMainForm::LookForPages(TObject*) {
-  const std::vector<int> counts = CountPages();
-  for (std::size_t i = 0; i < std::min(counts.size(), left_with_.size()); ++i)
-    if (counts[i] > left_with_[i]) Quietly([&] { Pages()[i]->Refresh(); });
+  if (!DataModule1 || !DataModule1->AllTablesInBrowseMode()) return;
+  const auto look = [](TmeEngineTable& pages, TWinControl& next) {
+    const TVariant reader = DataModule1->UserTableUserNum->Value();
+    const TOwned<TEngineTable> stored(new TEngineTable(nullptr));  // the window's own knows what it has read
+    stored->SetDatabaseName(pages.DatabaseName());
+    stored->SetTableName(pages.TableName());
+    stored->Open();
+    stored->SetRange({reader}, {reader});
+    if (stored->RecordCount() <= pages.RecordCount()) return;
+    pages.IsEmpty() ? pages.Refresh() : next.SetEnabled(true);
+  };
+  Quietly([&] {
+    if (JournalForm) look(*DataModule1->JournalTable, *JournalForm->NextBtn);
+    if (PhotoAlbumForm) look(*DataModule1->PhotoTable, *PhotoAlbumForm->NextBtn);
+    if (ShowResultsForm) look(*DataModule1->UserShowTable, *ShowResultsForm->NextBtn);
+  });
 }
 
 void TMainForm::FormShow(TObject*) {

@@ -152,9 +152,7 @@ class TMainForm : public TForm, public TMainWindow {
   void ReturnToBook();  // the focus, when a button of the tool bar has done its work
   bool ShowPicture(const std::string& file);
 
-  static std::vector<int> CountPages();  // none while something is being written
   void LookForPages(TObject*);
-  std::vector<int> left_with_;  // when another window of the desktop came to the front
 
   TTimer& rests_{*new TTimer(this)};  // the mouse has just come to a button that has a menu
   TTimer& left_{*new TTimer(this)};   // or has left it

@@ -1,5 +1,7 @@
 #include "app/program.h"
 
+#include <filesystem>
+
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
 #include "app/welcome/about.h"
@@ -109,7 +111,8 @@ bool TProgram::OpenBook() {
     return true;
   } catch (const std::exception& error) {
     CloseSplash();
-    const bool away = !DirectoryExists(DataDir);  // the stick that a link leads to is not plugged in
+    const std::string folder = DataDir.substr(0, DataDir.size() - 1);
+    const bool away = std::filesystem::is_symlink(folder) && !DirectoryExists(folder);  // its stick is not plugged in
     Tell(Format(LoadStr(txBookNotOpened), away ? Format(LoadStr(txBookAway), DataDir) : error.what()));
     return false;
   }

@@ -270,18 +270,24 @@ void TPhotoAlbumForm::WriteDescription() {
 
 // Who writes on after Save, or clicks into the description first, changes it.
 void TPhotoAlbumForm::DescKeyDown(TObject*, int& key, TShiftState shift) {
-  if (Writing() || !ChangesText(*wwDBRichEdit1, key, shift)) return;
-  if (Photos().IsEmpty() || !EditRow()) key = 0;
+  if (!Writing() && ChangesText(*wwDBRichEdit1, key, shift) && !BeginChange()) key = 0;
+}
+
+// Another copy may have deleted the photo: what she does next is not for the one beside it.
+bool TPhotoAlbumForm::BeginChange() {
+  const std::string photo = shown_;
+  if (!Photos().IsEmpty() && EditRow()) return true;
+  if (shown_ != photo) ScrollBox1->SetFocus();
+  return false;
 }
 
 void TPhotoAlbumForm::DescKeyPress(TObject*, char& key) {
   if (key == VK_ESCAPE) key = 0;  // one too many after a dialog would clear it
   const bool writes = static_cast<unsigned char>(key) >= ' ' || key == '\r' || key == '\b';
-  const std::string photo = shown_;
-  if (!writes || Writing() || (!Photos().IsEmpty() && EditRow())) return;
+  if (!writes || Writing() || BeginChange()) return;
   key = 0;
-  if (shown_ != photo) return ScrollBox1->SetFocus();      // another copy has deleted it: this is the one beside it
-  if (wwDBRichEdit1->CaretPos() == 0) WriteDescription();  // another copy may have changed it, and it was read anew
+  // Another copy may have changed it, and it was read anew.
+  if (wwDBRichEdit1->Focused() && wwDBRichEdit1->CaretPos() == 0) WriteDescription();
 }
 
 void TPhotoAlbumForm::NewPicture1Execute(TObject*) {

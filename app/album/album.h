@@ -45,6 +45,7 @@ class TPhotoAlbumForm : public TWritingForm {
   void HidePicNum(TObject* sender);
   void ZoomBtnClick(TObject*);
   void DescKeyDown(TObject*, int& key, TShiftState shift);
+  bool BeginChange();
   void DescKeyPress(TObject*, char& key);
   void DataSetInsert1Execute(TObject*);
   void DataSetEdit1Execute(TObject*);

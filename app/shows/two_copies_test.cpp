@@ -331,8 +331,10 @@ TEST_F(TwoCopies, AWindowThatComesBackShowsWhatIsNew) {
   };
   EXPECT_FALSE(ShowResultsForm->NextBtn->Enabled());
   come_back([](TTestBook& mother) { WriteThere(mother, Day(7, 1), Result(2)); });
+  EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Spring Fair") << "nothing changes under her hands";
   EXPECT_TRUE(ShowResultsForm->NextBtn->Enabled());
-  EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Spring Fair");
+  for (int i = 0; i < 2; ++i) Click(*ShowResultsForm->NextBtn), clock.Advance(1000);  // the first reads the list anew
+  EXPECT_EQ(DataModule1->UserShowTableDate->AsDateTime(), Day(7, 1));
 }
 
 }  // namespace

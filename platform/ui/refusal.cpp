@@ -23,7 +23,7 @@ struct TRefusal {
   bool CutShort = false;  // they were
   std::string Rest;       // the text without them
   bool Passed = false;    // the last key has only gone on from there
-  bool Replaced = false;  // another value than what she had typed stands there
+  bool Replaced = false;  // another value than what she had typed or pasted stands there
 };
 
 std::string TextOf(TWinControl& field) {
@@ -33,7 +33,7 @@ std::string TextOf(TWinControl& field) {
 
 // A step or a choice from a list has put a value there since.
 bool HoldsAnother(const TRefusal& one) {
-  return one.CutShort && one.Field && one.Field->Focused() && TextOf(*one.Field.Get()) != one.Rest;
+  return (one.CutShort || one.Replaced) && one.Field && one.Field->Focused() && TextOf(*one.Field.Get()) != one.Rest;
 }
 
 bool HoldsValue(const TWinControl& field) {
@@ -130,7 +130,7 @@ class TRefusals : public TComponent, public TInputObserver {
     unseen_ = typing_ && stops_run && (HoldsValue(field) || !HoldsText(field));
     unseen_in_ = &field;
     const bool stops = typing_ && stops_run;
-    open_.push_back({&field, Shortened(reason), typing_, stops, stops || pasted, TextOf(field), false, pasted});
+    open_.push_back({&field, Shortened(reason), typing_, stops, stops, TextOf(field), false, pasted});
     Show(field, open_.back().Reason);
   }
 
@@ -159,8 +159,8 @@ class TRefusals : public TComponent, public TInputObserver {
     refusal.Field->SetFocus();
     // The old value has come back in place of what she typed: it has to be dealt with.
     const std::string now = refusal.Field ? TextOf(*refusal.Field.Get()) : "";
-    refusal.Replaced |= now != refusal.Rest;
-    if (IsRest(refusal) && refusal.Replaced) {
+    refusal.Replaced |= IsRest(refusal) && now != refusal.Rest;
+    if (refusal.Replaced && refusal.Field && HoldsValue(*refusal.Field.Get())) {
       refusal.InRun = refusal.StopsRun = false;
       refusal.Rest = now;
       open_.push_back(refusal);
