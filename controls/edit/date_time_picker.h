@@ -114,6 +114,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void SetReadOnly(bool value);
   bool EditCanModify() const;
   bool HoldsValue() const override { return true; }
+  bool IsTyped() const override { return Modified(); }
   bool TakesRefusedBack() const override { return true; }
   bool ComesBack() const;        // a part of what was typed was refused: the old value, once the picker is left
   virtual bool CanEdit() const;  // its record is being edited, or its field is a computed one that may be typed into

@@ -150,6 +150,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   bool IsDateOrTime() const { return IsDateEdit() || IsTimeEdit() || IsDateTimeEdit(); }
 
   bool HoldsValue() const override { return IsNumber() || IsDateOrTime(); }
+  bool IsTyped() const override { return Modified(); }
 
   void UpdateDataRecord();  // writes what was typed; a refused text stays, selected and with the focus, and raises
   void Reset() override;    // the field's value, or the text as it was at entering

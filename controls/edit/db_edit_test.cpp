@@ -458,7 +458,16 @@ TEST_F(DbEdit, ASlipBeforeTheDigitHasToBeTypedAgainToo) {
   TypeText("x");
   TypeKey(VK_ESCAPE);
   EXPECT_FALSE(ReturnToRefusal(*form)) << "the field has taken it back";
+  place.SelectAll();
+  TypeText("3");
+  SetClipboardText("Tel 555");
+  TypeKey('V', {ssCtrl});
+  EXPECT_TRUE(ReturnToRefusal(*form));
+  EXPECT_FALSE(ReturnToRefusal(*form)) << "she has typed the 3";
+  EXPECT_EQ(place.Text(), "3");
+  TypeKey(VK_ESCAPE);
   for (const auto& [pasted, held] : {std::pair("2nd", true), {"Ames", false}}) {
+    place.Reset();
     SetClipboardText(pasted);
     place.SelectAll();
     TypeKey('V', {ssCtrl});

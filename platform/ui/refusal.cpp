@@ -283,7 +283,9 @@ TRefusals& Refusals() { return *(refusals ? refusals : refusals = new TRefusals)
 void RefuseInput(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, true); }
 void RefusePaste(TWinControl& field, const std::string& reason) {
   const std::u16string pasted = ClipboardWideText();
-  const bool number = HoldsValue(field) && std::ranges::any_of(pasted, [](char16_t c) { return c >= '0' && c <= '9'; });
+  const auto* value = dynamic_cast<const TValueField*>(&field);
+  const bool number = HoldsValue(field) && !value->IsTyped() &&
+                      std::ranges::any_of(pasted, [](char16_t c) { return c >= '0' && c <= '9'; });
   Refusals().Note(field, reason, true, number);
 }
 void NoteCorrection(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, false); }

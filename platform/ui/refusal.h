@@ -28,6 +28,7 @@ void RefuseForeignText(TWinControl& field);
 class TValueField {
  public:
   virtual bool HoldsValue() const = 0;
+  virtual bool IsTyped() const { return false; }           // it is hers already
   virtual bool TakesRefusedBack() const { return false; }  // Backspace after a refused character comes to the field
 
  protected:
