@@ -837,4 +837,24 @@ TEST_F(Album, ARowWithoutAPictureKeepsTheWindowOpen) {
   EXPECT_EQ(MainForm->CurrentUser, "Bob");
 }
 
+TEST_F(Album, NothingIsWrittenBesideAPhotoThatAnotherCopyHasDeleted) {
+  SetClipboardText("Luna");
+  for (const char* name : {"one", "three", "two"}) Add(name + std::string(".bmp"), name);
+  for (int i = 0; i < 2; ++i) Click(*Form().PrevBtn);
+  const auto delete_there = [] {
+    const TOwned<TEngineTable> other(new TEngineTable(nullptr));
+    other->SetDatabaseName(DataModule1->PhotoTable->DatabaseName());
+    other->SetTableName(DataModule1->PhotoTable->TableName());
+    other->Open();
+    other->Delete();
+  };
+  for (const auto& [key, shift] : {std::pair(int{VK_DELETE}, TShiftState{}), {int{'V'}, TShiftState{ssCtrl}}}) {
+    Form().wwDBRichEdit1->SetFocus();
+    delete_there();
+    ExpectMessage(LoadStr(txRowChanged));
+    for (int i = 0; i < 2; ++i) TypeKey(key, shift);
+    EXPECT_EQ(Page(), key == VK_DELETE ? "1 of 2 three" : "1 of 1 two");
+  }
+}
+
 }  // namespace

@@ -15,6 +15,7 @@
 #include "platform/core/resources.h"
 #include "platform/graphics/rtf.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/window.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/panels.h"
 
@@ -1025,6 +1026,40 @@ TEST_F(Journal, APictureThatWasClickedKeepsTheDayThatWasAskedFor) {
   Click(*JournalForm->RichEdit, picture.Left + 10, picture.Top + 10);
   TypeText("Rain");
   EXPECT_EQ(Page(), "6/20/2025 Rain");
+}
+
+// She looks into another window, while another copy of the program is at work.
+TEST_F(Journal, WhatSheHasBegunOutlivesAnotherWindow) {
+  const auto add = [](int day) {
+    const auto other = Other();
+    other->Insert();
+    other->SetFieldValues("UserNum;Date;Memo", {2, TVariant::OfDate(June(day)), "theirs"});
+    other->Post();
+  };
+  for (const int day : {14, 20}) Write(day, "Star");
+  JournalForm->DateSelector->SetFocus();
+  TypeText("6/22/2025\r");
+  ActiveInput(false);
+  add(1);
+  ActiveInput(true);
+  JournalForm->RichEdit->SetFocus();
+  TypeText("Rain");
+  EXPECT_EQ(Page(), "6/22/2025 Rain") << "the day that she has asked for";
+  Click(*JournalForm->SaveBtn);
+
+  Click(*JournalForm->PrevBtn);
+  AnswerModal([&](TCustomForm& question) {
+    ActiveInput(false);
+    const auto other = Other();
+    other->Locate("UserNum;Date", {1, TVariant::OfDate(June(20))});
+    other->Delete();
+    for (const int day : {2, 3}) add(day);
+    ActiveInput(true);
+    ExpectMessage(LoadStr(txRowChanged));
+    Click(Find(question, "YesBtn"));
+  });
+  Click(*JournalForm->DelBtn);
+  EXPECT_EQ(Stored(), "1 14 Star;1 22 Rain;2 1 theirs;2 2 theirs;2 3 theirs;") << "no other goes in its place";
 }
 
 }  // namespace

@@ -923,4 +923,17 @@ TEST_F(DbEdit, AFieldThatItsExitReturnsToIsTypedIntoAnew) {
   }
 }
 
+TEST_F(DbEdit, APasteThatIsRefusedTakesNothingAlong) {
+  TwwDBEdit &place = Add("Place"), &name = Add("Name");
+  form->Show();
+  SetClipboardText("Tel 555");
+  place.SetFocus();
+  place.SelectAll();
+  TypeText("12");
+  TypeKey('V', Ctrl);
+  name.SetFocus();
+  EXPECT_EQ(place.Text(), "12");
+  EXPECT_TRUE(ReturnToRefusal(*form));
+}
+
 }  // namespace
