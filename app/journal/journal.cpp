@@ -339,12 +339,14 @@ void TJournalForm::DataSetDelete1Execute(TObject*) {
 // What she types afterwards goes to the word that was found, also when she has just chosen the page from the dates.
 void TJournalForm::FindExecute(TObject*) {
   if (!RichEdit->Visible()) return;
+  missing_day_ = 0;  // she means this page
   RichEdit->SetFocus();
   RichEdit->ExecuteFindDialog();
 }
 
 void TJournalForm::FindNextExecute(TObject* sender) {
   if (!RichEdit->HasFindText() || !RichEdit->Visible()) return FindExecute(sender);
+  missing_day_ = 0;
   RichEdit->SetFocus();
   RichEdit->FindNext();
 }

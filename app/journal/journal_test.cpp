@@ -1013,6 +1013,22 @@ TEST_F(Journal, WhatIsPastedAfterAskingForAnotherDayIsForThatDay) {
   EXPECT_EQ(Page(), "6/14/2025 Star won");
 }
 
+// Who searches in the page that came in place of a day without an entry means that page.
+TEST_F(Journal, WhatIsWrittenBehindAFoundWordStaysInItsPage) {
+  Write(14, "Star won");
+  JournalForm->DateSelector->SetFocus();
+  TypeText("6/20/2025\r");
+  Settle();
+  JournalForm->RichEdit->FindDialog().SetFindText("won");
+  TypeKey('F', {ssCtrl});
+  Settle();
+  TypeKey(VK_RETURN);
+  TypeKey(VK_ESCAPE);
+  TypeKey(VK_END);
+  TypeText(" twice");
+  EXPECT_EQ(Page(), "6/14/2025 Star won twice");
+}
+
 // A click on a picture marks it, and is no correction of this page.
 TEST_F(Journal, APictureThatWasClickedKeepsTheDayThatWasAskedFor) {
   Begin(14, "Star");
