@@ -22,11 +22,12 @@
 
 namespace {
 
-// A lock says nothing about the others that the book's folder is kept in step with.
+// A lock says nothing about the others that the book's folder is kept in step with. The system's own name for it is
+// nobody else's business, so only its sum is written.
 std::string ThisComputer() {
   std::string id;
   std::ifstream("/etc/machine-id") >> id;
-  return id;
+  return std::to_string(std::hash<std::string>()(id));
 }
 
 }  // namespace
