@@ -478,6 +478,29 @@ TEST_F(DbEdit, ASlipBeforeTheDigitHasToBeTypedAgainToo) {
   }
 }
 
+TEST_F(DbEdit, ASlipIsTypedAgainAlsoAfterAnotherOneAndAfterAWayBack) {
+  TwwDBEdit& place = Add("Place");
+  Add("Money");
+  form->Show();
+  for (const char* typed : {"w2", "2w"}) {
+    place.SetFocus();
+    place.SelectAll();
+    TypeText(typed);
+    if (typed[0] == 'w') {
+      EXPECT_TRUE(ReturnToRefusal(*form));
+      TypeText("w");
+    } else {
+      TypeKey(VK_TAB);
+      TypeKey(VK_TAB, {ssShift});
+      TypeKey(VK_SHIFT);
+      TypeKey(VK_F1 + 7);
+    }
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(ReturnToRefusal(*form)) << typed << " " << i;
+    TypeText("3");
+    EXPECT_FALSE(ReturnToRefusal(*form)) << typed;
+  }
+}
+
 TEST_F(DbEdit, EscapeTakesBackAnyNumber) {
   TwwDBEdit &place = Add("Place"), &money = Add("Money");
   form->Show();

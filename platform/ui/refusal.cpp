@@ -31,6 +31,13 @@ std::string TextOf(TWinControl& field) {
   return field.TextState(state) ? state.Text : "";
 }
 
+// As its field is left, an old value may come back in place of what she typed: that has to be dealt with.
+void TakeOldValue(TRefusal& one) {
+  const std::string now = one.Field ? TextOf(*one.Field.Get()) : "";
+  one.Replaced |= one.CutShort && now != one.Rest;
+  one.Rest = now;
+}
+
 // A step or a choice from a list has put a value there since.
 bool HoldsAnother(const TRefusal& one) {
   return (one.CutShort || one.Replaced) && one.Field && one.Field->Focused() && TextOf(*one.Field.Get()) != one.Rest;
@@ -126,11 +133,12 @@ class TRefusals : public TComponent, public TInputObserver {
   void Note(TWinControl& field, const std::string& reason, bool stops_run, bool pasted = false) {
     Beep();
     if (reason.empty() || !field.Focused()) return;
+    const bool again = std::ranges::any_of(open_, [&](auto& one) { return one.Field.Get() == &field && one.Replaced; });
     Forget(field);
     unseen_ = typing_ && stops_run && (HoldsValue(field) || !HoldsText(field));
     unseen_in_ = &field;
     const bool stops = typing_ && stops_run;
-    open_.push_back({&field, Shortened(reason), typing_, stops, stops, TextOf(field), false, pasted});
+    open_.push_back({&field, Shortened(reason), typing_, stops, stops, TextOf(field), false, pasted || again});
     Show(field, open_.back().Reason);
   }
 
@@ -142,10 +150,15 @@ class TRefusals : public TComponent, public TInputObserver {
       if (unseen_ > 0) ++unseen_;
       return Show(field, last->Reason + "\nPress Backspace or an arrow key to type on.");
     }
-    if (last != open_.end() && !last->InRun) Forget(field);  // it is typed anew
+    const TRef<TWinControl> typed_in(&field);
+    const bool anew = last != open_.end() && !last->InRun;
     unseen_ = 0;
-    const TMeanwhile typing(typing_, true);
-    type();
+    {
+      const TMeanwhile typing(typing_, true);
+      type();
+    }
+    const auto refused = [&](auto& one) { return one.Field.Get() == &field && one.InRun; };
+    if (anew && typed_in && std::ranges::none_of(open_, refused)) Forget(field);
   }
 
   bool Return(TWinControl& dialog) {
@@ -157,12 +170,9 @@ class TRefusals : public TComponent, public TInputObserver {
     open_.erase(first);
     led_back_ = true;
     refusal.Field->SetFocus();
-    // The old value has come back in place of what she typed: it has to be dealt with.
-    const std::string now = refusal.Field ? TextOf(*refusal.Field.Get()) : "";
-    refusal.Replaced |= IsRest(refusal) && now != refusal.Rest;
+    TakeOldValue(refusal);
     if (refusal.Replaced && refusal.Field && HoldsValue(*refusal.Field.Get())) {
       refusal.InRun = refusal.StopsRun = false;
-      refusal.Rest = now;
       open_.push_back(refusal);
     }
     // A text that has lost a sign is written on: marked, it would go with the next letter.
@@ -209,6 +219,7 @@ class TRefusals : public TComponent, public TInputObserver {
     for (TRefusal& one : open_) {
       one.InRun = one.StopsRun = false;
       if (std::exchange(one.Passed, false) && one.Field) one.Rest = TextOf(*one.Field.Get());
+      if (one.Field && !one.Field->Focused()) TakeOldValue(one);
     }
     std::erase_if(open_, HoldsAnother);
     if (open_.empty()) return takes_back;
