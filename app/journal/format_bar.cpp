@@ -11,6 +11,8 @@
 #include "platform/widgets/buttons.h"
 
 void TJournalForm::UpdateFormatButtons(TObject*) {
+  const bool searching = RichEdit->FindDialog().Form() || RichEdit->ReplaceDialog().Form();
+  if (searching && RichEdit->SelLength() > 0) missing_day_ = 0;  // she means this page
   const TFontStyles style = RichEdit->SelAttributes().Style();
   BoldButton->SetDown(style.Has(fsBold));
   ItalicButton->SetDown(style.Has(fsItalic));

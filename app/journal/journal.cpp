@@ -329,8 +329,10 @@ void TJournalForm::CancelRow() {
 }
 
 void TJournalForm::DataSetDelete1Execute(TObject*) {
-  // Who types on must meet neither Delete nor the entry that has taken the place of the deleted one.
-  if (AskToDelete() && DeleteRow())
+  const TVariants page = DataModule1->LeftPage;
+  // Who types on must meet neither Delete nor the entry that has taken the place of the deleted one, here or in another
+  // copy of the program.
+  if (AskToDelete() && (DeleteRow() || DataModule1->LeftPage != page))
     NewBtn->SetFocus();
   else
     BackToText();
@@ -339,14 +341,12 @@ void TJournalForm::DataSetDelete1Execute(TObject*) {
 // What she types afterwards goes to the word that was found, also when she has just chosen the page from the dates.
 void TJournalForm::FindExecute(TObject*) {
   if (!RichEdit->Visible()) return;
-  missing_day_ = 0;  // she means this page
   RichEdit->SetFocus();
   RichEdit->ExecuteFindDialog();
 }
 
 void TJournalForm::FindNextExecute(TObject* sender) {
   if (!RichEdit->HasFindText() || !RichEdit->Visible()) return FindExecute(sender);
-  missing_day_ = 0;
   RichEdit->SetFocus();
   RichEdit->FindNext();
 }

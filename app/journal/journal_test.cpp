@@ -254,6 +254,7 @@ TEST_F(Journal, AnEntryThatAnotherCopyHasDeletedTakesNoOtherAlong) {
   Click(*JournalForm->DelBtn);
   EXPECT_EQ(Page(), "6/14/2025 one");
   EXPECT_EQ(Stored(), "1 14 one;");
+  EXPECT_TRUE(JournalForm->NewBtn->Focused());
 }
 
 TEST_F(Journal, KeepsItsEntryWhenTheRiderIsRenamed) {
@@ -1019,10 +1020,10 @@ TEST_F(Journal, WhatIsWrittenBehindAFoundWordStaysInItsPage) {
   JournalForm->DateSelector->SetFocus();
   TypeText("6/20/2025\r");
   Settle();
-  JournalForm->RichEdit->FindDialog().SetFindText("won");
-  TypeKey('F', {ssCtrl});
+  JournalForm->RichEdit->SetFocus();
+  JournalForm->RichEdit->ExecuteFindDialog();  // as the page's own menu does
   Settle();
-  TypeKey(VK_RETURN);
+  TypeText("won\r");
   TypeKey(VK_ESCAPE);
   TypeKey(VK_END);
   TypeText(" twice");

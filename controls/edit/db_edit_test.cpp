@@ -479,26 +479,23 @@ TEST_F(DbEdit, ASlipBeforeTheDigitHasToBeTypedAgainToo) {
 }
 
 TEST_F(DbEdit, ASlipIsTypedAgainAlsoAfterAnotherOneAndAfterAWayBack) {
-  TwwDBEdit& place = Add("Place");
-  Add("Money");
+  TwwDBEdit &place = Add("Place"), &money = Add("Money");  // which is shown otherwise while it is left
   form->Show();
-  for (const char* typed : {"w2", "2w"}) {
-    place.SetFocus();
-    place.SelectAll();
-    TypeText(typed);
-    if (typed[0] == 'w') {
-      EXPECT_TRUE(ReturnToRefusal(*form));
-      TypeText("w");
-    } else {
-      TypeKey(VK_TAB);
-      TypeKey(VK_TAB, {ssShift});
-      TypeKey(VK_SHIFT);
-      TypeKey(VK_F1 + 7);
+  const std::function<void()> ways[] = {
+      [] { TypeText("w2"); },
+      [&] { TypeText("w2"), ReturnToRefusal(*form), TypeText("w"); },
+      [] { TypeText("2w"), TypeKey(VK_TAB), TypeKey(VK_TAB, {ssShift}), TypeKey(VK_SHIFT); },
+      [] { TypeText("w20"), TypeKey(VK_BACK); },
+  };
+  for (TwwDBEdit* edit : {&money, &place})
+    for (std::size_t way = 0; way < std::size(ways); ++way) {
+      edit->SetFocus();
+      edit->SelectAll();
+      ways[way]();
+      for (int i = 0; i < 3; ++i) EXPECT_TRUE(ReturnToRefusal(*form)) << edit->DataField() << way;
+      TypeText("3");
+      EXPECT_FALSE(ReturnToRefusal(*form)) << edit->DataField() << way;
     }
-    for (int i = 0; i < 3; ++i) EXPECT_TRUE(ReturnToRefusal(*form)) << typed << " " << i;
-    TypeText("3");
-    EXPECT_FALSE(ReturnToRefusal(*form)) << typed;
-  }
 }
 
 TEST_F(DbEdit, EscapeTakesBackAnyNumber) {

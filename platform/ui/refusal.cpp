@@ -173,7 +173,7 @@ class TRefusals : public TComponent, public TInputObserver {
     TakeOldValue(refusal);
     if (refusal.Replaced && refusal.Field && HoldsValue(*refusal.Field.Get())) {
       refusal.InRun = refusal.StopsRun = false;
-      open_.push_back(refusal);
+      open_.insert(open_.begin(), refusal);
     }
     // A text that has lost a sign is written on: marked, it would go with the next letter.
     if (TWinControl* text = refusal.Field.Get();
@@ -219,7 +219,7 @@ class TRefusals : public TComponent, public TInputObserver {
     for (TRefusal& one : open_) {
       one.InRun = one.StopsRun = false;
       if (std::exchange(one.Passed, false) && one.Field) one.Rest = TextOf(*one.Field.Get());
-      if (one.Field && !one.Field->Focused()) TakeOldValue(one);
+      if (one.Field && !one.Field->Focused()) TakeOldValue(one), one.Passed = key;
     }
     std::erase_if(open_, HoldsAnother);
     if (open_.empty()) return takes_back;
@@ -227,7 +227,7 @@ class TRefusals : public TComponent, public TInputObserver {
     std::erase_if(open_, [&](TRefusal& one) {
       if (one.Field.Get() != input.Target) return false;
       one.Passed = IsRest(one) && key && input.Key == VK_RIGHT;
-      return corrects && !one.Passed;
+      return corrects && !one.Passed && !(one.Replaced && unseen_ > 0);
     });
     for (const TRefusal& one : open_)
       if (IsRest(one) && one.Field->Focused())
