@@ -5,10 +5,17 @@
 
 #include "app/book/texts.h"
 #include "app/common/data_module.h"
+#include "controls/edit/lookup_combo.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
 #include "platform/ui/refusal.h"
+
+void TDaySearch::Follow(TwwDBLookupCombo& list) {
+  list.OnChange = [this, &list](TObject*) {
+    if (list.IsDroppedDown()) typed_ = 0;
+  };
+}
 
 bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
   typed_ = 0;

@@ -7,11 +7,16 @@
 class TDataSet;
 class TmeEngineTable;
 class TWinControl;
+class TwwDBLookupCombo;
 
 // The search of a list of days, the current user's rows of a table: what is typed there leads to the row of that day
 // or, where she has none, of the day next to it. A day without its year is one of the year that she is reading.
 class TDaySearch {
  public:
+  // Before the list is used. It does not search for the row where it stands already, so what was found for the
+  // beginning of a date must not count for all of it.
+  void Follow(TwwDBLookupCombo& list);
+
   // For OnPerformCustomSearch, also while she is still typing. False: the text is no date, or she has no row at all;
   // the table stays then.
   bool Find(TmeEngineTable& table, const std::string& typed);

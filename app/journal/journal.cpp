@@ -152,6 +152,7 @@ void ShowJournal() {
 void TJournalForm::FormCreate(TObject*) {
   AddInputObserver(this, orList);
   LetButtonsAnswerOnce();
+  day_search_.Follow(*DateSelector);
   RichEdit->OnStartEdit = [this](TObject*) {
     const TVariants page = DataModule1->LeftPage;
     if (!RichEdit->Focused() || ReadyToWrite()) return;

@@ -1030,6 +1030,27 @@ TEST_F(Journal, WhatIsWrittenBehindAFoundWordStaysInItsPage) {
   EXPECT_EQ(Page(), "6/14/2025 Star won twice");
 }
 
+// A hand that stops behind the first digit of the day.
+TEST_F(Journal, TheDayOfTheOpenPageIsFoundHoweverSlowlyItIsTyped) {
+  for (const int day : {14, 28}) Write(day, "Star");
+  for (const int pause : {450, 0, 700, 1500}) {
+    JournalForm->DateSelector->SetFocus();
+    TypeText("6/14/2025\r");
+    Settle();
+    JournalForm->DateSelector->SetFocus();
+    TypeText("6/1");
+    clock.Advance(pause);
+    Settle();
+    for (const char c : std::string("4/2025")) TypeText({&c, 1}), clock.Advance(90);
+    TypeKey(VK_RETURN);
+    Settle();
+    JournalForm->RichEdit->SetFocus();
+    TypeText("!");
+    EXPECT_EQ(Page().substr(0, 9), "6/14/2025") << pause;
+    Click(*JournalForm->SaveBtn);
+  }
+}
+
 // A click on a picture marks it, and is no correction of this page.
 TEST_F(Journal, APictureThatWasClickedKeepsTheDayThatWasAskedFor) {
   Begin(14, "Star");

@@ -115,6 +115,7 @@ TShowResultsForm::~TShowResultsForm() {
 }
 
 void TShowResultsForm::FormCreate(TObject*) {
+  day_search_.Follow(*DateSelector);
   ShowVisit();
   DataSource2DataChange(this, nullptr);
 }
