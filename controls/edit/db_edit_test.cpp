@@ -498,6 +498,35 @@ TEST_F(DbEdit, ASlipIsTypedAgainAlsoAfterAnotherOneAndAfterAWayBack) {
     }
 }
 
+// One Backspace for "w2" has not taken all of it back, and the 2 is not there.
+TEST_F(DbEdit, ASlipIsOnlyForgottenWhenAllOfItIsTakenBack) {
+  TwwDBEdit& place = Add("Place");
+  form->Show();
+  place.SetFocus();
+  TypeText("w2\b");
+  EXPECT_TRUE(ReturnToRefusal(*form));
+  TypeKey(VK_ESCAPE);
+  TypeText("w2\b\b");
+  EXPECT_FALSE(ReturnToRefusal(*form));
+}
+
+TEST_F(DbEdit, OfTwoSlipsTheFirstIsMendedFirst) {
+  TwwDBEdit &place = Add("Place"), &money = Add("Money");
+  form->Show();
+  for (TwwDBEdit* edit : {&place, &money}) {
+    edit->SetFocus();
+    TypeText("2w");
+  }
+  for (TwwDBEdit* edit : {&place, &money}) {
+    for (int i = 0; i < 2; ++i) {
+      EXPECT_TRUE(ReturnToRefusal(*form));
+      EXPECT_TRUE(edit->Focused()) << i;
+    }
+    TypeText("2");
+  }
+  EXPECT_FALSE(ReturnToRefusal(*form));
+}
+
 TEST_F(DbEdit, EscapeTakesBackAnyNumber) {
   TwwDBEdit &place = Add("Place"), &money = Add("Money");
   form->Show();
