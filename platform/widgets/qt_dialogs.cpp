@@ -1,8 +1,10 @@
 #include <QtCore/QStandardPaths>
 #include <QtGui/QFontInfo>
 #include <QtGui/QKeyEvent>
+#include <QtWidgets/QAbstractItemView>
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QColorDialog>
+#include <QtWidgets/QCompleter>
 #include <QtWidgets/QDialogButtonBox>
 #include <QtWidgets/QFileDialog>
 #include <QtWidgets/QFontDialog>
@@ -116,8 +118,11 @@ class TChooser : public QFileDialog {
   explicit TChooser(const std::string& title) : QFileDialog(nullptr, QString::fromStdU16String(ToWide(title))) {
     setOption(DontUseNativeDialog);
     setOption(ReadOnly);
-    if (auto* line = findChild<QLineEdit*>("fileNameEdit"))
+    if (auto* line = findChild<QLineEdit*>("fileNameEdit")) {
       connect(line, &QLineEdit::textChanged, this, [this](const QString& typed) { TakeQuoted(typed); });
+      if (line->completer())  // takes accents while its list is open
+        line->completer()->popup()->setAttribute(Qt::WA_InputMethodEnabled);
+    }
     // Sizes and dates show whole, and names in the rest. Their endings tell the kind.
     if (auto* details = findChild<QTreeView*>("treeView")) {
       details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
