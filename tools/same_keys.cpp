@@ -90,7 +90,7 @@ class TPlayer : public TRider {
       const TStroke stroke = NextOf(keys_);
       keys_.erase(0, stroke.Written.size());
       if (stroke.Written == "|") return;
-      after += slow_ ? 700 : pace_ + Below(pace_);
+      after += slow_ ? 700 : pace_ + Below(pace_) + (Below(6) ? 0 : 200 + Below(500));  // she looks for a key
       desk_.Plan(after, [=, this] {
         const TCustomForm* form = Screen().ActiveForm();
         unread_ = unread_ || (slow_ && form && form->SafeAnswer() && form != read_.Get());
