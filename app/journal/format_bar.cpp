@@ -56,9 +56,8 @@ bool TJournalForm::Observe(const TInput& input) {
   return input.Target == fcColorCombo1 && TickCount() - colors_opened_ < TMetrics::DoubleClickTime;
 }
 
-// A picture has no style: it is for the words behind it.
 void TJournalForm::StyleExecute(TObject* action) {
-  if (RichEdit->SelText() == std::u16string{ObjectMark}) RichEdit->SetSelection(RichEdit->SelStart() + 1, 0);
+  RichEdit->GoBehindPicture();
   if (!ReadyToWrite()) return;
   const auto style = static_cast<TFontStyle>(dynamic_cast<TComponent&>(*action).Tag());
   RichEdit->SetSelFontStyle(style, !RichEdit->SelAttributes().Style().Has(style));

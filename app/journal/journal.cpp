@@ -154,10 +154,8 @@ void TJournalForm::FormCreate(TObject*) {
   LetButtonsAnswerOnce();
   day_search_.Follow(*DateSelector);
   RichEdit->OnStartEdit = [this](TObject*) {
-    const TVariants page = DataModule1->LeftPage;
     if (!RichEdit->Focused() || ReadyToWrite()) return;
-    // Another copy may have deleted it: what she types on is not for the page beside it.
-    DataModule1->LeftPage == page ? BackToText() : NewBtn->SetFocus();
+    if (!NewBtn->Focused()) BackToText();
     Abort();
   };
   if (CountryPaper().Code == DMPAPER_A4) RichEdit->SetMeasurementUnits(muCentimeters);
@@ -280,7 +278,10 @@ bool TJournalForm::BeginChange() {
   if (!caret_set_ && RichEdit->CaretPos() == 0 && RichEdit->SelLength() == 0)
     RichEdit->SetSelection(RichEdit->TextLength(), 0);
   const int caret = RichEdit->CaretPos();
+  const TVariants page = DataModule1->LeftPage;
   if (EditRow() && RichEdit->CaretPos() != caret) RichEdit->SetSelection(RichEdit->TextLength(), 0);
+  // Another copy may have deleted it: what she types on is not for the page beside it.
+  if (DataModule1->LeftPage != page) NewBtn->SetFocus();
   return Writing();
 }
 

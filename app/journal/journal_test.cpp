@@ -257,6 +257,24 @@ TEST_F(Journal, AnEntryThatAnotherCopyHasDeletedTakesNoOtherAlong) {
   EXPECT_TRUE(JournalForm->NewBtn->Focused());
 }
 
+TEST_F(Journal, WhoChangesAnEntryThatAnotherCopyHasDeletedChangesNoOther) {
+  const std::function<void()> ways[] = {[] { TypeText("!"); }, [] { TypeKey('B', {ssCtrl}); },
+                                        [] { TypeKey('C', {ssAlt}); }, [] { Click(*JournalForm->EditBtn); }};
+  Write(14, "one");
+  for (const auto& way : ways) {
+    Write(15, "two");
+    const auto other = Other();
+    other->Last();
+    other->Delete();
+    ExpectMessage(LoadStr(txRowChanged));
+    way();
+    Settle();
+    EXPECT_TRUE(JournalForm->NewBtn->Focused());
+    EXPECT_EQ(Stored(), "1 14 one;");
+    EXPECT_EQ(DataModule1->JournalTable->State(), dsBrowse);
+  }
+}
+
 TEST_F(Journal, KeepsItsEntryWhenTheRiderIsRenamed) {
   Begin(14, "still here");
   AnswerModal([](TCustomForm&) { TypeKey('A', {ssCtrl}), TypeText("Annie"), TypeKey(VK_RETURN); });
@@ -1057,13 +1075,21 @@ TEST_F(Journal, APictureThatWasClickedKeepsTheDayThatWasAskedFor) {
   AddClipboardData("Rich Text Format", "{\\rtf1 {\\pict\\picwgoal3000\\pichgoal1500 00}}");
   TypeKey('V', {ssCtrl});
   Click(*JournalForm->SaveBtn);
-  JournalForm->DateSelector->SetFocus();
-  TypeText("6/20/2025\r");
-  Settle();
-  const TRect picture = JournalForm->RichEdit->CharRect(4);
-  Click(*JournalForm->RichEdit, picture.Left + 10, picture.Top + 10);
-  TypeText("Rain");
-  EXPECT_EQ(Page(), "6/20/2025 Rain");
+  const std::function<void()> ways[] = {[] { ClickMouse(); }, [] { ClickMouse(), TypeKey('B', {ssCtrl}); },
+                                        [] { ChooseFromMenu("Bold"), ClickMouse(mbRight), Settle(); }};
+  for (const auto& click : ways) {
+    JournalForm->DateSelector->SetFocus();
+    TypeText("6/20/2025\r");
+    Settle();
+    const TRect picture = JournalForm->RichEdit->CharRect(4);
+    MoveMouse(*JournalForm->RichEdit, picture.Left + 10, picture.Top + 10);
+    clock.Advance(2000);
+    click();
+    TypeText("Rain");
+    EXPECT_EQ(Page(), "6/20/2025 Rain");
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*JournalForm->CancelBtn);
+  }
 }
 
 // She looks into another window, while another copy of the program is at work.

@@ -204,7 +204,8 @@ TVisitRows TEditShowForm::Rows() {
 // Only when nobody could be asked is it still being written after the window has closed.
 void TEditShowForm::PutAside() {
   const TDataModule1& book = *DataModule1;  // looking names up in a list would store the one that is being typed there
-  for (TmeEngineTable* list : {book.ClassTable, book.HorsesTable, book.JudgesTable, book.CostCategoriesTable})
+  for (TmeEngineTable* list :
+       {book.ClassTable, book.HorsesTable, book.JudgesTable, book.CostCategoriesTable, book.ShowTable})
     Quietly([&] { list->Cancel(); });
   EndUnasked(Results());
   EndUnasked(Costs());

@@ -269,6 +269,7 @@ void TwwCustomRichEdit::PopupMenuPopup(TObject*) {
 void TwwCustomRichEdit::RunPopupCommand(TwwRichEditPopupOption command, bool checked) {
   TBusy busy(this);
   const auto toggle = [&](TFontStyle style) {
+    GoBehindPicture();
     StartEdit();
     SetSelFontStyle(style, !checked);
   };

@@ -5,6 +5,16 @@
 
 namespace {
 
+// A session has its own tables and caches.
+struct TOtherProgram {
+  explicit TOtherProgram(const std::string& path) : Horses(Session.OpenDatabase("", path)) {
+    Horses.SetTableName("Horses");
+    Horses.OpenCursor();
+  }
+  TDataSession Session;
+  TLocalCursor Horses;
+};
+
 class Changes : public TCursorTest {
  protected:
   void SetUp() override {
@@ -25,10 +35,8 @@ class Changes : public TCursorTest {
 
 // A cursor that has not looked for a while hears also of what came between two changes of its own program.
 TEST_F(Changes, OfAnotherProgramAreSeenBetweenOnesOwn) {
-  TDataSession other_session;
-  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
-  other.SetTableName("Horses");
-  other.OpenCursor();
+  TOtherProgram program(folder.Path);
+  TLocalCursor& other = program.Horses;
   const auto horses = Open(), old = Open();
   old->ActivateFilter(&old->AddFilter("Age > 1", {}));
   Append(*horses, 60, "Star", 60);
@@ -80,10 +88,8 @@ TEST_F(Changes, OfOthersAreFollowed) {
 
 // The cursors of a table follow changes together. One still finds the key of a record that has gone since.
 TEST_F(Changes, AreNoDamage) {
-  TDataSession other_session;
-  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
-  other.SetTableName("Horses");
-  other.OpenCursor();
+  TOtherProgram program(folder.Path);
+  TLocalCursor& other = program.Horses;
   const auto horses = Open(), second = Open();
   for (int i = 1; i <= 500; ++i) Append(*horses, 1000 + i, "Star", i);
   Append(*horses, 45, "Comet", 1);  // far from its neighbours in the file
@@ -108,10 +114,8 @@ TEST_F(Changes, DoNotMoveACursorOffItsEdge) {
 
 // Whatever another program has changed meanwhile: the record itself, or a neighbour.
 TEST_F(Changes, LeaveTheRecordInAnotherOrder) {
-  TDataSession other_session;
-  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
-  other.SetTableName("Horses");
-  other.OpenCursor();
+  TOtherProgram program(folder.Path);
+  TLocalCursor& other = program.Horses;
   int age = 100;
   for (const bool strict : {false, true}) {
     session.Settings.StrictChangeDetection = strict;
@@ -153,10 +157,8 @@ TEST_F(Changes, OfAFilteredRecordLeaveTheNewOrder) {
 TEST_F(Changes, AreSeenByWhoeverOpensTheTable) {
   const auto horses = Open();
   Numbers(*horses);
-  TDataSession other_session;
-  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
-  other.SetTableName("Horses");
-  other.OpenCursor();
+  TOtherProgram program(folder.Path);
+  TLocalCursor& other = program.Horses;
   Delete(other, 10);
   Append(other, 5, "Comet", 1);
   const std::vector<int> now{5, 20, 30, 40, 50};
@@ -167,10 +169,8 @@ TEST_F(Changes, AreSeenByWhoeverOpensTheTable) {
 // The cursor meets the change in the middle of a step, when it needs a page that it does not have: the page behind its
 // own has gone.
 TEST_F(Changes, InTheMiddleOfAStepRepeatIt) {
-  TDataSession other_session;
-  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
-  other.SetTableName("Horses");
-  other.OpenCursor();
+  TOtherProgram program(folder.Path);
+  TLocalCursor& other = program.Horses;
   for (int i = 1000; i < 3000; ++i) Append(other, i, "Comet", i);
   const auto horses = Open();
   TTestRow row(*horses);
@@ -332,10 +332,8 @@ TEST_F(Changes, OfTwoProgramsMix) {
 TEST_F(Changes, WaitForTheOutermostReading) {
   session.Settings.StrictChangeDetection = true;
   LockPatience = 5;
-  TDataSession other_session;
-  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
-  other.SetTableName("Horses");
-  other.OpenCursor();
+  TOtherProgram program(folder.Path);
+  TLocalCursor& other = program.Horses;
   const auto horses = Open(), second = Open();
   int refused = 0;
   horses->ActivateFilter(&horses->AddFilter(

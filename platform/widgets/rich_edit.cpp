@@ -255,11 +255,14 @@ void TCustomRichEdit::TellTextState() {
   if (TWindow* window = Focused() ? TWindow::Of(*this) : nullptr) window->TextStateChanged();
 }
 
-// What the user types or pastes. It is made only after CanChange, which may load another text. A click beside the words
-// has marked the picture there: it stays, and they go behind it.
+void TCustomRichEdit::GoBehindPicture() {
+  if (SelLength() == 1 && WideText()[SelStart()] == ObjectMark) SetSelection(SelStart() + 1, 0);
+}
+
+// What the user types or pastes. It is made only after CanChange, which may load another text.
 void TCustomRichEdit::Input(const std::function<TRichText()>& make, TTyping typing) {
   const TBusy busy(this);
-  if (SelLength() == 1 && WideText()[SelStart()] == ObjectMark) SetSelection(SelStart() + 1, 0);
+  GoBehindPicture();
   if (!CanChange() || Is(csDestroying)) return Beep();
   TRichText text = make();
   if (!AcceptInput(text) || Is(csDestroying)) return;

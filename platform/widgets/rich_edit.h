@@ -51,6 +51,7 @@ class TCustomRichEdit : public TScrollingWinControl, public TWideInput {
   int CaretPos() const { return caret_; }
   std::u16string SelText() const;            // as in WideText
   void SetSelection(int start, int length);  // the caret at start + length, scrolled into view
+  void GoBehindPicture();  // that a click beside the words has marked: what is typed and its style are not for it
   void SelectAll();
   void ScrollToCaret();
 
