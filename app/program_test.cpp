@@ -208,6 +208,22 @@ TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
   for (const char* name : {"", "Data"}) std::filesystem::permissions(folder + name, perms(0700));
 }
 
+// One table was brought back from last year's CD.
+TEST_F(Program, SaysThatAPartOfTheBookCanOnlyBeRead) {
+  Start();
+  AddUser("Anna");
+  Finish();
+  std::filesystem::permissions(folder + "Data/Results.DAT", std::filesystem::perms(0444));
+  const bool is_root = geteuid() == 0;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+    ASSERT_TRUE(!is_root || chown(entry.path().c_str(), 65534, 65534) == 0);
+  ASSERT_TRUE(!is_root || (chown(folder.c_str(), 65534, 65534) == 0 && seteuid(65534) == 0));
+  ExpectMessage(Format(LoadStr(txBookReadOnly), folder + "Data/"));
+  Start();
+  Finish();
+  ASSERT_TRUE(!is_root || seteuid(0) == 0);
+}
+
 // As a backup is brought back, or a folder is kept in step with another computer.
 TEST_F(Program, WritesNothingIntoFilesThatOthersHaveReplaced) {
   Start();

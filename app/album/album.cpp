@@ -255,7 +255,7 @@ void TPhotoAlbumForm::DataSetInsert1Execute(TObject*) {
 }
 
 void TPhotoAlbumForm::DataSetEdit1Execute(TObject*) {
-  if (!EditRow()) return;
+  if (!BeginChange()) return;
   const bool at_start = wwDBRichEdit1->CaretPos() == 0 && wwDBRichEdit1->SelLength() == 0;
   if (at_start) return WriteDescription();  // else she goes on where she has clicked
   WriteOn();

@@ -839,8 +839,8 @@ TEST_F(Album, ARowWithoutAPictureKeepsTheWindowOpen) {
 
 TEST_F(Album, NothingIsWrittenBesideAPhotoThatAnotherCopyHasDeleted) {
   SetClipboardText("Luna");
-  for (const char* name : {"one", "three", "two"}) Add(name + std::string(".bmp"), name);
-  for (int i = 0; i < 2; ++i) Click(*Form().PrevBtn);
+  for (const char* name : {"one", "three", "two", "four"}) Add(name + std::string(".bmp"), name);
+  for (int i = 0; i < 3; ++i) Click(*Form().PrevBtn);
   const auto delete_there = [] {
     const TOwned<TEngineTable> other(new TEngineTable(nullptr));
     other->SetDatabaseName(DataModule1->PhotoTable->DatabaseName());
@@ -848,12 +848,16 @@ TEST_F(Album, NothingIsWrittenBesideAPhotoThatAnotherCopyHasDeleted) {
     other->Open();
     other->Delete();
   };
-  for (const auto& [key, shift] : {std::pair(int{VK_DELETE}, TShiftState{}), {int{'V'}, TShiftState{ssCtrl}}}) {
+  const std::tuple<int, TShiftState, std::string> ways[] = {
+      {VK_DELETE, {}, "1 of 3 three"}, {'V', {ssCtrl}, "1 of 2 two"}, {'C', {ssAlt}, "1 of 1 four"}};
+  for (const auto& [key, shift, page] : ways) {
     Form().wwDBRichEdit1->SetFocus();
     delete_there();
     ExpectMessage(LoadStr(txRowChanged));
-    for (int i = 0; i < 2; ++i) TypeKey(key, shift);
-    EXPECT_EQ(Page(), key == VK_DELETE ? "1 of 2 three" : "1 of 1 two");
+    TypeKey(key, shift);
+    key == 'C' ? TypeText(" Luna") : TypeKey(key, shift);
+    EXPECT_EQ(Page(), page);
+    EXPECT_EQ(DataModule1->PhotoTable->State(), dsBrowse);
   }
 }
 

@@ -399,6 +399,11 @@ void TBook::Explain(const std::exception& error) const {
   }
 }
 
+// A visit goes into many tables, and one that cannot be written would refuse it at the end.
+bool TBook::CanWrite() const {
+  return std::ranges::all_of(Tables(), [](auto* table) { return !table->Active() || table->CanModify(); });
+}
+
 void TBook::CheckCanWrite() const {
   if (!CanWrite()) RaiseNotWritten();
 }

@@ -81,8 +81,8 @@ class TBook : public TComponent {
   bool HasLedToRepair() const { return led_to_repair_; }         // who sits here was told to choose it, and has not yet
   bool IsAway() const { return is_away_; }                       // and here, that only another start finds the files
 
-  bool CanWrite() const { return UserTable->CanModify(); }  // false: the folder or its files can only be read
-  void CheckCanWrite() const;                               // raises that in plain words
+  bool CanWrite() const;       // false: the folder, or one of its files, can only be read
+  void CheckCanWrite() const;  // raises that in plain words
 
   // --- What other copies of the program have done (rereading.cpp) ---------------------------------------------------
   // Before a row is changed or deleted: each reads the row that shows as it is stored now, and raises EBookGone when it

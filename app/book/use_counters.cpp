@@ -143,10 +143,17 @@ bool TBook::CanDeleteListRow(TDataSet& list) const {
 void TBook::DeleteListRow(TmeEngineTable& list) {
   if (list.State() == dsBrowse && !list.IsEmpty()) RereadListRow(list);
   if (!CanDeleteListRow(list)) DatabaseError(LoadStr(txBeingUsed));
-  Change([&] {
-    list.Edit();  // raises if it has been changed since
-    if (list.FieldByName("UsedNum").AsInteger() > 0) DatabaseError(LoadStr(txBeingUsed));
-    list.Cancel();
-    list.Delete();
-  });
+  const TField& number = *list.Fields()[1];
+  const TVariant row = number.Value();
+  try {
+    Change([&] {
+      list.Edit();  // raises if it has been changed since
+      if (list.FieldByName("UsedNum").AsInteger() > 0) DatabaseError(LoadStr(txBeingUsed));
+      list.Cancel();
+      list.Delete();
+    });
+  } catch (...) {  // her second try is for the same row, not for the one behind it
+    Quietly([&] { list.Locate(number.FieldName(), {row}); });
+    throw;
+  }
 }

@@ -162,6 +162,21 @@ TEST_F(TVisitsTest, ListRowsInUseStay) {
   EXPECT_FALSE(book->CanDeleteListRow(*book->CostCategoriesTable)) << "the program's own";
 }
 
+TEST_F(TVisitsTest, AListRowThatAFullDiskKeepsIsStillTheMarkedOne) {
+  TmeEngineTable& horses = *book->HorsesTable;
+  for (int full = 1;; ++full) {
+    horses.First();
+    const std::string first = horses.Fields()[0]->AsString();
+    int writes = 0;
+    SetWriteHook([&](int count) { return ++writes == full ? 0 : count; });
+    const std::string error = ErrorOf([&] { book->DeleteListRow(horses); });
+    SetWriteHook(nullptr);
+    if (error == "no error") break;
+    ASSERT_EQ(horses.Fields()[0]->AsString(), first) << full;
+  }
+  EXPECT_EQ(Rows("Horses"), 1);
+}
+
 // The journal is open beside the show results.
 TEST_F(TVisitsTest, WhatIsWrittenElsewhereGoesOn) {
   TDataSet& journal = *book->JournalTable;

@@ -69,7 +69,8 @@ struct TNoted {
 std::vector<TNoted> PickedPictures() {
   std::vector<TNoted> all;
   for (const TFolderEntry& entry : ListFolder(DataDir)) {
-    if (entry.Folder || !entry.Name.starts_with(TPickedNote::Prefix)) continue;
+    const std::string_view prefix = TPickedNote::Prefix;
+    if (entry.Folder || !SameText(entry.Name.substr(0, prefix.size()), prefix)) continue;
     Quietly([&] {  // it may just have gone
       const std::string note = DataDir + entry.Name, text = ReadFile(note);
       const auto parts = Split(text, '/');

@@ -2,6 +2,7 @@
 
 #include "app/common/settings.h"
 #include "platform/core/files.h"
+#include "platform/core/text.h"
 
 namespace {
 
@@ -9,11 +10,12 @@ constexpr const char* Prefix = "Unsaved-";
 
 std::string PrefixOf(std::int64_t user_num) { return Prefix + std::to_string(user_num) + "-"; }
 
+// Some ways from one computer to another leave no capitals, or nothing else.
 std::vector<std::string> FilesNamed(const std::string& prefix) {
   std::vector<std::string> files;
   for (const std::string& folder : {AppDir, DataDir})
     for (const TFolderEntry& entry : ListFolder(folder))
-      if (!entry.Folder && entry.Name.starts_with(prefix)) files.push_back(folder + entry.Name);
+      if (!entry.Folder && SameText(entry.Name.substr(0, prefix.size()), prefix)) files.push_back(folder + entry.Name);
   return files;
 }
 

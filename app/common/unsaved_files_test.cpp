@@ -6,6 +6,7 @@
 
 #include "app/common/settings.h"
 #include "platform/core/files.h"
+#include "platform/core/text.h"
 
 namespace {
 
@@ -28,6 +29,13 @@ TEST_F(UnsavedFilesTest, WaitBesideTheProgramWhileTheBookIsAway) {
   std::filesystem::rename(DataDir, folder + "away");
   WriteUnsavedFile(1, {}, "Star");
   std::filesystem::rename(folder + "away", DataDir);
+  EXPECT_TRUE(Find("Star"));
+}
+
+TEST_F(UnsavedFilesTest, AreFoundInSmallLetters) {
+  WriteUnsavedFile(1, {}, "Star");
+  const std::string file = UnsavedFiles().at(0), name = ExtractFileName(file);
+  std::filesystem::rename(file, DataDir + LowerCase(name));
   EXPECT_TRUE(Find("Star"));
 }
 

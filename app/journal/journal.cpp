@@ -241,7 +241,9 @@ void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const st
 
 void TJournalForm::DateSelectorCloseUp(TObject*, TDataSet* entries, TDataSet*, bool accept) {
   missing_day_ = day_search_.End(*DateSelector, *entries, accept);
-  if (accept) GoOn();
+  if (!accept) return;
+  RichEdit->SetSelection(RichEdit->SelStart() + RichEdit->SelLength(), 0);  // marked before, and not to be replaced
+  GoOn();
 }
 
 void TJournalForm::ExitBtnClick(TObject* sender) {
@@ -351,6 +353,7 @@ void TJournalForm::FindNextExecute(TObject* sender) {
   if (!RichEdit->HasFindText() || !RichEdit->Visible()) return FindExecute(sender);
   RichEdit->SetFocus();
   RichEdit->FindNext();
+  if (RichEdit->SelLength() > 0) missing_day_ = 0;  // she means this page
 }
 
 void TJournalForm::SpellCheckExecute(TObject*) {

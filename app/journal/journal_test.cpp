@@ -1046,6 +1046,38 @@ TEST_F(Journal, WhatIsWrittenBehindAFoundWordStaysInItsPage) {
   TypeKey(VK_END);
   TypeText(" twice");
   EXPECT_EQ(Page(), "6/14/2025 Star won twice");
+  Click(*JournalForm->SaveBtn);
+  JournalForm->DateSelector->SetFocus();
+  TypeText("6/20/2025\t");
+  TypeKey(VK_F4 - 1);  // Find Next opens no window
+  TypeKey(VK_RIGHT);
+  TypeText("!");
+  EXPECT_EQ(Page(), "6/14/2025 Star won! twice");
+}
+
+// She has copied the whole page, and begins the next one with it.
+TEST_F(Journal, WhoAsksForADayReplacesNothingThatWasMarkedBefore) {
+  Write(14, "Star won");
+  for (const char* keys : {"6/14/2025\t", "6/20/2025\t"}) {
+    JournalForm->RichEdit->SetFocus();
+    TypeKey('A', {ssCtrl});
+    JournalForm->DateSelector->SetFocus();
+    TypeText(keys);
+    TypeText("!");
+    Click(*JournalForm->SaveBtn);
+  }
+  EXPECT_EQ(Stored(), "1 14 Star won!;1 20 !;");
+}
+
+// The list has searched for the year 257 meanwhile.
+TEST_F(Journal, ADigitTooManyInADateCanBeTakenBackAfterALook) {
+  for (const int day : {2, 14, 20}) Write(day, "Star");
+  JournalForm->DateSelector->SetFocus();
+  TypeText("6/14/257");
+  clock.Advance(900);
+  TypeKey(VK_BACK);
+  TypeText("\t!");
+  EXPECT_EQ(Page(), "6/14/2025 Star!");
 }
 
 // A hand that stops behind the first digit of the day.

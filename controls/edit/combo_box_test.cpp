@@ -203,6 +203,7 @@ TEST_F(Combo, EnterTakesTheMarkedLine) {
 
 // What OnCloseUp alone does not tell: whether somebody has chosen, or only looked.
 TEST_F(Combo, OnePressOpensAndChooses) {
+  TTestClock clock;
   form->Show();
   for (const TComboBoxStyle style : {csDropDown, csDropDownList}) {
     combo.SetStyle(style);
@@ -212,6 +213,7 @@ TEST_F(Combo, OnePressOpensAndChooses) {
       MoveMouse(combo, x, combo.Height() - 3);
       PressMouse();
       ASSERT_TRUE(combo.IsDroppedDown());
+      clock.Advance(300);
       MoveMouse(List(combo), row.X, row.Y);
     };
     press({20, 3 * List(combo).ItemHeight() + 5});

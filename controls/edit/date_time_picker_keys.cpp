@@ -37,7 +37,7 @@ bool TwwDBCustomDateTimePicker::SettleDate() {
   if (!ComesBack()) return Show(typing_.Leave());
   const std::string reason = IsCutShort(*this) ? "" : typing_.WhyRefused();
   TakeBack();
-  if (!reason.empty()) RefuseInput(*this, reason);  // Ok leads back to it
+  if (!reason.empty()) RefuseValue(*this, reason);  // Ok leads back to it
   return true;
 }
 

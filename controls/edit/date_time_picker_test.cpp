@@ -242,6 +242,9 @@ TEST_F(DatePicker, StoresNoOtherDateThanTheTypedOne) {
     TypeKey(VK_TAB);
     EXPECT_FALSE(picker.Focused()) << half;
     EXPECT_EQ(field.AsDateTime(), day) << half;
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(ReturnToRefusal(*form)) << half;
+    TypeText("6/15/2004");
+    EXPECT_FALSE(ReturnToRefusal(*form)) << half;
   }
   for (const char* typed : {"2/30/2025", "17", "5/18/202"}) {  // the arrow goes on, and mends nothing
     Click(button);

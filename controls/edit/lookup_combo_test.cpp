@@ -318,6 +318,7 @@ TEST_F(Lookup, TheMouseChooses) {
   MoveMouse(combo, 20, 13);
   PressMouse();
   ASSERT_TRUE(combo.IsDroppedDown());
+  clock.Advance(300);
   MoveMouse(combo, 25, 15);
   EXPECT_EQ(combo.SelText(), "Star");
   MoveMouse(List(), 20, 5);
@@ -347,14 +348,25 @@ TEST_F(Lookup, TheMouseChooses) {
   MoveMouse(combo, 220 - 10, 13);
   PressMouse();
   ASSERT_TRUE(combo.IsDroppedDown());
+  clock.Advance(300);
   MoveMouse(List(), 20, 18 + 5);
   ReleaseMouse();
   EXPECT_FALSE(combo.IsDroppedDown());
   EXPECT_EQ(Horse(), "12");
 
+  // The hand has slipped into the list before she can have seen it.
+  MoveMouse(combo, 20, combo.Height() - 3);
+  PressMouse();
+  MoveMouse(List(), 20, 3 * 18 + 5);
+  ReleaseMouse();
+  EXPECT_TRUE(combo.IsDroppedDown());
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(Horse(), "12");
+
   // Gone through the list, and out of it again.
   MoveMouse(combo, 220 - 10, 13);
   PressMouse();
+  clock.Advance(300);
   MoveMouse(List(), 20, 3 * 18 + 5);
   EXPECT_EQ(combo.Text(), "Moonlight");
   MoveMouse(*form, 250, 290);

@@ -12,7 +12,6 @@ namespace {
 constexpr int AtOnce = 80;        // no hand is that quick on purpose
 constexpr int Pause = 500;        // she has stopped typing, and looks
 constexpr int NextLetter = 2000;  // while one looks for a letter, one has not read a question
-constexpr int FirstLook = 300;    // nobody can aim at what has come into view since
 
 constexpr int AnswerKeys[] = {VK_LEFT, VK_RIGHT, VK_RETURN, VK_SPACE};
 
@@ -129,7 +128,7 @@ bool BelongsToPressBefore(TWindow& window, const TDoorman::TPress& press) {
   const TControl* first = before.Control.Get();
   const bool gone = !first || !first->Showing() || !first->Enabled();
   if (!gone && TWindow::Of(*first) == &window) return false;
-  const bool strays = gone && since < FirstLook && Between(press.Screen, before.At) < astray;
+  const bool strays = gone && since < TMetrics::FirstLook && Between(press.Screen, before.At) < astray;
   return Follows(press) || (strays && press.Button == before.Button);
 }
 
@@ -138,7 +137,8 @@ bool OnlyBringsBack(const TWinControl& target) {
   const auto& state = State();
   const auto* value = dynamic_cast<const TValueField*>(&target);
   return value && value->HoldsValue() && state.LeftIn.Get() == &target && state.Press.Control.Get() == &target &&
-         (!Application().Active() || TickCount() - state.BackSince < FirstLook);  // the desktop tells in any order
+         (!Application().Active() ||
+          TickCount() - state.BackSince < TMetrics::FirstLook);  // the desktop tells in any order
 }
 
 }  // namespace

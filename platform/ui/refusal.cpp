@@ -292,6 +292,7 @@ TRefusals& Refusals() { return *(refusals ? refusals : refusals = new TRefusals)
 }  // namespace
 
 void RefuseInput(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, true); }
+void RefuseValue(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, true, true); }
 void RefusePaste(TWinControl& field, const std::string& reason) {
   const std::u16string pasted = ClipboardWideText();
   const auto* value = dynamic_cast<const TValueField*>(&field);

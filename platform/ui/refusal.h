@@ -15,6 +15,9 @@ class TWinControl;
 // make another value.
 void RefuseInput(TWinControl& field, const std::string& reason);
 
+// The old value has come back in place of one that was refused: it is to be typed again.
+void RefuseValue(TWinControl& field, const std::string& reason);
+
 // What was pasted has no place there. A number with something around it is to be typed then, as after a slip.
 void RefusePaste(TWinControl& field, const std::string& reason);
 

@@ -120,11 +120,13 @@ TEST_F(PlainCombo, TheMouseOpensAndChooses) {
 }
 
 TEST_F(PlainCombo, OnePressOpensAndChooses) {
+  TTestClock clock;
   combo->SetStyle(csDropDownList);
   for (const int below : {70, 300}) {  // on "Star", and far below the list
     MoveMouse(*combo, 20, 20);
     PressMouse();
     ASSERT_TRUE(combo->DroppedDown());
+    clock.Advance(300);
     MoveMouse(*combo, 20, 26 + 3 * FontMetrics(combo->Font()).Height + 15);
     MoveMouse(*combo, 20, 26 + below);
     ReleaseMouse();

@@ -120,8 +120,13 @@ class TChooser : public QFileDialog {
     setOption(ReadOnly);
     if (auto* line = findChild<QLineEdit*>("fileNameEdit")) {
       connect(line, &QLineEdit::textChanged, this, [this](const QString& typed) { TakeQuoted(typed); });
-      if (line->completer())  // takes accents while its list is open
-        line->completer()->popup()->setAttribute(Qt::WA_InputMethodEnabled);
+      // What she types counts, and no file or folder that the list has marked before.
+      connect(line, &QLineEdit::textEdited, this, [this] { findChild<QListView*>("listView")->clearSelection(); });
+      // It takes accents while its list is open; an entry that is marked there ends that.
+      if (QCompleter* list = line->completer())
+        connect(
+            line, &QLineEdit::textChanged, list, [list] { list->popup()->setAttribute(Qt::WA_InputMethodEnabled); },
+            Qt::QueuedConnection);
     }
     // Sizes and dates show whole, and names in the rest. Their endings tell the kind.
     if (auto* details = findChild<QTreeView*>("treeView")) {

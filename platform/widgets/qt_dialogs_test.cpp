@@ -107,6 +107,24 @@ TEST_F(FileDialogs, WhatIsTypedAfterEnterIsNoPartOfTheName) {
   }
 }
 
+// They also come before the desktop has given the dialog the keys.
+TEST_F(FileDialogs, ATypedNameCountsAndNotWhatTheListHasMarked) {
+  for (const char* name : {"last.jpg", "star.jpg"}) WriteFile(folder + name, "Star");
+  for (const std::string& typed : {std::string("star.jpg"), folder + "star.jpg"}) {
+    In([&](QFileDialog& dialog) {
+      QApplication::setActiveWindow(nullptr);
+      for (const char letter : typed) {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, QString(letter));
+        QApplication::sendEvent(dialog.windowHandle(), &press);
+      }
+      QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+      QApplication::sendEvent(dialog.windowHandle(), &enter);
+      if (dialog.isVisible()) dialog.reject();
+    });
+    EXPECT_EQ(ChooseFileToOpen({.InitialDir = folder, .FileName = folder + "last.jpg"}), folder + "star.jpg");
+  }
+}
+
 // A window whose Enter asks for a file.
 struct FileDialogsOfAWindow : FileDialogs {
   FileDialogsOfAWindow() {

@@ -102,11 +102,11 @@ void TCustomRichEdit::MouseDown(TMouseButton button, TShiftState shift, int x, i
 
 // For the popup menu: what it pastes belongs where she has clicked, and takes the place of marked words only there.
 void TCustomRichEdit::PointAt(TPoint point) {
-  if (const auto object = ObjectAt(point)) return Select(*object, *object + 1);
   const int under = state_->Layout.CharAt(point - TextOrigin()), nearest = CharAt(point);
   const int start = SelStart(), end = start + SelLength();
-  const bool marked = (under >= start && under < end) || (nearest > start && nearest < end);
-  if (!marked) MoveCaret(nearest, false);
+  if ((under >= start && under < end) || (nearest > start && nearest < end)) return;  // marked
+  const auto object = ObjectAt(point);
+  object ? Select(*object, *object + 1) : MoveCaret(nearest, false);
 }
 
 void TCustomRichEdit::BeginSelection(TPoint point, TShiftState shift) {

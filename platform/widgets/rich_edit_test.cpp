@@ -295,6 +295,10 @@ TEST_F(RichEdit, ARightClickSaysWhatItsMenuIsFor) {
     EXPECT_EQ(Selected(), one.Selected) << one.X;
     EXPECT_EQ(edit_->CaretPos(), one.Caret) << one.X;
   }
+  edit_->SelectAll();
+  MoveMouse(*edit_, 80, 10);
+  ClickMouse(mbRight);
+  EXPECT_EQ(Selected(), "one two\uFFFC") << "on a picture among marked words";
 }
 
 // Where a picture fills the line or the whole page, there is nothing else to click on.

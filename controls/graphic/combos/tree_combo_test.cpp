@@ -149,6 +149,7 @@ TEST_F(TreeCombo, ADragBelowTheListScrollsAndItsReleaseChooses) {
   MoveMouse(combo, combo.ClientWidth() - 6, 10);
   PressMouse();
   Settle();
+  clock.Advance(300);
   MoveMouseTo(Node("Biscuit"));
   MoveMouseTo(Node("Star"));
   MoveMouseTo(Node("Hunter"));
@@ -160,6 +161,7 @@ TEST_F(TreeCombo, ADragBelowTheListScrollsAndItsReleaseChooses) {
   MoveMouse(combo, combo.ClientWidth() - 6, 10);
   PressMouse();
   Settle();
+  clock.Advance(300);
   MoveMouseTo(Node("Star"));
   MoveMouseTo(Node("Hunter"));
   MoveMouse(tree, tree.Width() + 20, tree.Height() + 10);
