@@ -500,7 +500,7 @@ TEST_F(Program, AForgottenPasswordGoesWithALineInTheSettings) {
 
 TEST_F(Program, UpgradeTellsTheVersion) {
   Start();
-  ExpectMessage(Format(LoadStr(65180), "Version 2.5"));
+  ExpectMessage(Format(LoadStr(65180), VersionText));
   Choose("Utility", "Upgrade");
 }
 
@@ -518,7 +518,7 @@ TEST_F(Program, OnlyWhatNobodyForesawGetsIntoTheLog) {
   });
   TProgram::Report(std::logic_error("a rider's secret"));
   EXPECT_THAT(ReadFile(log),
-              testing::AllOf(testing::HasSubstr("Paddora Version 2.5"), testing::Not(testing::HasSubstr("secret"))));
+              testing::AllOf(testing::HasSubstr("Paddora " + VersionText), testing::Not(testing::HasSubstr("secret"))));
 
   WriteFile(folder + "Data/Failures.NEW", "");  // as a crash leaves it
   AnswerModal([](TCustomForm& form) { Click(Find(form, "OkBtn")); });

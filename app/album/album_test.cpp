@@ -442,6 +442,22 @@ TEST_F(Album, AWaitingPageIsOfferedInOneCopyOfTheProgram) {
   EXPECT_TRUE(UnsavedFiles().empty()) << "she has taken it back";
 }
 
+// Whoever logged out in the middle of it may have a newer program by the next morning.
+TEST_F(Album, APageThatWaitsSinceAnEarlierVersionComesBackWhole) {
+  Add("a.bmp", "Star");
+  EndSession();
+  using namespace std::string_literals;
+  WriteFile(DataDir + "Unsaved-1-earlier",
+            "Page\0\xFF"
+            "a.bmp\0Star & me\0\xFF"
+            "a.bmp\0Star\0\0\0"s);
+  Choose("Users", "Anna");
+  ExpectMessage(txPageUnsaved);
+  Click(*MainForm->PhotoBtn);
+  Settle();
+  EXPECT_EQ(Page(), "1 of 1 Star & me");
+}
+
 TEST_F(Album, WhatWasDecidedAboutAPictureOutlastsALogOut) {
   const auto log_out = [this] {
     EndSession();

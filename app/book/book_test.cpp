@@ -686,12 +686,13 @@ TEST_F(TLossTest, ACopyThatBrokeOffSaysWhatIsMissing) {
 }
 
 TEST_F(TLossTest, LostNamesAreNumbersThatCanBeChanged) {
+  book->Insert(*book->PhotoTable, {{"UserNum", 4}, {"Photo", "star.jpg"}});  // of somebody who has nothing else
   After([](const std::string& files) {
     WriteFile(files + "Users.DAT", "rubbish");
     WriteFile(files + "Horses.DAT", "rubbish");
     WriteFile(files + "Unsaved-5-1", "a page of somebody who had no other");
   });
-  EXPECT_EQ(book->Listed, (std::vector<std::string>{"Rider 1", "Rider 2", "Rider 5"}));
+  EXPECT_EQ(book->Listed, (std::vector<std::string>{"Rider 1", "Rider 2", "Rider 4", "Rider 5"}));
   EXPECT_EQ(
       losses,
       "Nothing in \"Users, Horses\" could be read any more, so it begins anew.\r\n"

@@ -3,8 +3,10 @@
 #include "app/common/settings.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/labels/label.h"
+#include "platform/core/clock.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
+#include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
@@ -27,6 +29,13 @@ bool Ask(TTextNumber question) { return Ask(LoadStr(question)); }
 bool AskToDelete(const std::string& question) { return TMsgForm::ShowMsg(question, {mbYes, mbNo}, mrYes) == mrYes; }
 bool AskToDelete(TTextNumber question) { return AskToDelete(LoadStr(question)); }
 int AskToSave() { return TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo}, mrNo); }
+
+bool MeansDay(TDateTime date) {
+  constexpr int ahead = 60;
+  return date <= Today() + ahead ||
+         TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(date)), {mbYes, mbNo}, mrYes) == mrYes;
+}
+
 void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }
 void Tell(TTextNumber notice) { Tell(LoadStr(notice)); }
 

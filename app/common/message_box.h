@@ -3,6 +3,7 @@
 #include <string>
 
 #include "app/book/texts.h"
+#include "platform/core/datetime.h"
 #include "platform/ui/form.h"
 
 class TfcLabel;
@@ -26,6 +27,11 @@ bool AskToDelete(TTextNumber question = txDelete);
 
 // "Do you want to save your changes?" mrYes, mrNo, or mrCancel: Escape and the close box mean "go on", nothing is lost.
 int AskToSave();
+
+// For a new page: in January "12/28" is next December, while she writes down what was at Christmas. Asks about a day
+// that is still weeks ahead; the other days she means.
+bool MeansDay(TDateTime date);
+
 void Tell(const std::string& notice);  // Ok. What is typed on must not reach the field that the notice is about
 void Tell(TTextNumber notice);
 

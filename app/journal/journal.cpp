@@ -261,7 +261,7 @@ bool TJournalForm::BeginEntry(TDateTime date) {
 }
 
 void TJournalForm::DataSetInsert1Execute(TObject*) {
-  TDateTime date = 0;
+  TDateTime date = Today();
   if (Writing() && Changed() && !Settle()) return;
   if (!TGetJournalDateForm::Execute(date)) return BackToText();
   if (!Settle() || !BeginEntry(date) || date <= Today()) return;
@@ -311,13 +311,23 @@ void TJournalForm::RichEditKeyPress(TObject*, char& key) {
   if (key == '\b' && at_start) key = 0;  // who only reads may mean "back"
 }
 
+// Another copy of the program may have taken the date meanwhile, or she is asked whether she means it: not earlier, for
+// her story would answer. The text then gets another one.
+bool TJournalForm::SettleDate() {
+  TDateTime date = DataModule1->JournalTableDate->AsDateTime();
+  if (HasEntry(date))
+    Tell(txDateInJournal), date = Today();
+  else if (MeansDay(date))
+    return true;
+  else
+    date = IncMonth(date, -12);
+  if (!TGetJournalDateForm::Execute(date)) return false;
+  DataModule1->JournalTableDate->SetAsDateTime(date);
+  return true;
+}
+
 void TJournalForm::SaveRow() {
-  // Another copy of the program may have taken the date meanwhile. The text then gets another one.
-  if (TDateTime date = DataModule1->JournalTableDate->AsDateTime(); Journal().State() == dsInsert && HasEntry(date)) {
-    Tell(txDateInJournal);
-    if (!TGetJournalDateForm::Execute(date)) return RichEdit->SetFocus();
-    DataModule1->JournalTableDate->SetAsDateTime(date);
-  }
+  if (Journal().State() == dsInsert && !SettleDate()) return RichEdit->SetFocus();
   if (!PostRow()) return RichEdit->SetFocus();
   ForgetUnsaved();
   caret_set_ = true;                                                        // it stays where she was writing
@@ -411,7 +421,7 @@ void TJournalForm::TakeUpUnsaved() {
 
 bool TGetJournalDateForm::Execute(TDateTime& date) {
   const TOwned<TGetJournalDateForm> form(New<TGetJournalDateForm>(nullptr));
-  form->DateEdit->SetDate(Today());
+  form->DateEdit->SetDate(date);
   if (form->ShowModal() != mrOk) return false;
   date = form->DateEdit->Date();
   return true;

@@ -94,6 +94,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   bool Observe(const TInput& input) override;
   bool Changed() override;
   void SaveRow() override;
+  bool SettleDate();  // of a new entry, before it is stored; false: she goes on writing
   void WriteOn() override { BackToText(); }
   std::string PageText() const;
   void NoteWhatIsStored();
@@ -123,7 +124,7 @@ class TGetJournalDateForm : public TForm {
   CLASS_OF(TGetJournalDateForm, TForm)
  public:
   using TForm::TForm;
-  static bool Execute(TDateTime& date);
+  static bool Execute(TDateTime& date);  // begins with that one
 
   TwwDBDateTimePicker* DateEdit = nullptr;
   TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;

@@ -1,6 +1,7 @@
 #include "app/journal/journal.h"
 
 #include "app/album/album.h"
+#include "app/common/settings.h"
 #include "app/common/writing_testing.h"
 #include "app/journal/unsaved_entry.h"
 #include "controls/edit/combo_box.h"
@@ -10,8 +11,10 @@
 #include "controls/graphic/combos/font_combo.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
+#include "platform/core/clock.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
+#include "platform/core/locale.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/rtf.h"
 #include "platform/ui/clipboard.h"
@@ -241,6 +244,22 @@ TEST_F(Journal, ADateIsTakenOnce) {
   AnswerDate(17);
   Click(*JournalForm->SaveBtn);
   EXPECT_EQ(Stored(), "1 14 one;1 15 two;1 16 theirs;1 17 mine;");
+}
+
+// In January "12/28" is next December.
+TEST_F(Journal, ADayThatIsWeeksAheadIsAskedForWhenItsStoryIsSaved) {
+  const TDateTime ahead = Today() + 300, before = IncMonth(ahead, -12);
+  AnswerModal([&](TCustomForm& form) {
+    dynamic_cast<TGetJournalDateForm&>(form).DateEdit->SetDate(ahead);
+    TypeKey(VK_RETURN);
+  });
+  Click(*JournalForm->NewBtn);
+  TypeText("We rode.");
+  ExpectMessage(Format(LoadStr(txStillToCome), DateToStr(ahead)), mbNo);
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Page(), DateToStr(before) + " We rode.");
+  EXPECT_EQ(DataModule1->JournalTable->State(), dsBrowse);
 }
 
 TEST_F(Journal, AnEntryThatAnotherCopyHasDeletedTakesNoOtherAlong) {
@@ -849,6 +868,14 @@ TEST_F(Journal, WhatIsHalfWrittenAtTheEndOfTheSessionIsNotStoredButWaitsForItsRi
   EXPECT_EQ(Stored(), "1 14 whole;1 15 half more;");
   EXPECT_EQ(StoredRuns().at(1).Format.Attributes, TCharAttributes{caBold});
   EXPECT_FALSE(FindUnsavedEntry(1));
+}
+
+// Whoever logged out in the middle of it may have a newer program by the next morning.
+TEST_F(Journal, AnEntryThatWaitsSinceAnEarlierVersionComesBackWhole) {
+  EndSession();
+  WriteFile(DataDir + "Unsaved-1-earlier", "45823 0 4\n{\\rtf1\\ansi\\fs24 Star\\par}");
+  ComeBack();
+  EXPECT_EQ(Page(), "6/15/2025 Star");
 }
 
 TEST_F(Journal, AnUnsavedChangeReplacesOnlyTheTextThatItWasMadeFrom) {

@@ -58,10 +58,7 @@ void TGetShowDateForm::FormCreate(TObject*) { DateEdit->SetDate(Today()); }
 void TGetShowDateForm::OkBtnClick(TObject*) {
   const TDateTime date = DateEdit->Date();
   if (date == 0) return DateEdit->SetFocus();  // emptied
-  // In January "12/28" is next December, while she copies what was at Christmas.
-  constexpr int days_ahead = 60;
-  if (date > Today() + days_ahead &&
-      TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(date)), {mbYes, mbNo}, mrYes) != mrYes) {
+  if (!MeansDay(date)) {
     DateEdit->SetDate(IncMonth(date, -12));
     return DateEdit->SetFocus();
   }

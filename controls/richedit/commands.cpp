@@ -243,7 +243,8 @@ void TwwCustomRichEdit::PopupMenuPopup(TObject*) {
   if (style.Has(fsBold)) checked += {rpoPopupBold};
   if (style.Has(fsItalic)) checked += {rpoPopupItalic};
   if (style.Has(fsUnderline)) checked += {rpoPopupUnderline};
-  if (SelParagraph().Numbering != nuNone) checked += {rpoPopupBullet};
+  TFormatParts uniform;
+  if (SelParagraph(&uniform).Numbering != nuNone && uniform.Has(fpNumbering)) checked += {rpoPopupBullet};
 
   // A line shows between two groups that do.
   const TLabels& labels = GlobalIntl().RichEdit().PopupMenuLabels();

@@ -34,7 +34,7 @@ TEST_F(RichDialogs, OnlyWhatWasChangedIsWrittenBack) {
   TRichText expected = edit.RichText();
   Answer<TwwRichParagraphDialog>([](auto& dialog) {
     EXPECT_EQ(dialog.LeftEdit->Text(), "0.375''");
-    EXPECT_EQ(dialog.AlignmentCombo->Text(), "Justify");
+    EXPECT_EQ(dialog.AlignmentCombo->Text(), "") << "the second is another one";
     EXPECT_EQ(dialog.AlignmentCombo->Items().Count(), 3);
     Enter(dialog.AfterParagraphEdit, "0.5");
     Enter(dialog.WithinParagraphEdit, "1.5");
@@ -47,6 +47,24 @@ TEST_F(RichDialogs, OnlyWhatWasChangedIsWrittenBack) {
     paragraph.Format.LineSpacingRule = lsMultiple;
   }
   EXPECT_EQ(edit.RichText(), expected);
+}
+
+TEST_F(RichDialogs, WhatIsChosenForAllHoldsForAllAlsoIfTheFirstHasIt) {
+  edit.Load(ReadRtf("{\\rtf1\\tx2880 one\\par\\pard\\qc\\sl480\\slmult1 two}"));
+  edit.SelectAll();
+  Answer<TwwRichParagraphDialog>([](auto& dialog) {
+    dialog.AlignmentCombo->SetText("Left");
+    dialog.LineSpacingComboBox->SetItemIndex(lsSingle);
+    Click(*dialog.OKBtn);
+  });
+  edit.ExecuteParagraphDialog();
+  Answer<TwwRichTabDialog>([](auto& dialog) {
+    Enter(dialog.Edit1, "2");
+    Click(*dialog.OKButton);
+  });
+  edit.ExecuteTabDialog();
+  for (const TParagraph& paragraph : edit.RichText().Paragraphs)
+    EXPECT_EQ(paragraph.Format, (TParaFormat{.Tabs = {2880}}));
 }
 
 TEST_F(RichDialogs, BadMeasurementsKeepTheParagraphDialogOpen) {

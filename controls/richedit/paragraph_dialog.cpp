@@ -73,7 +73,8 @@ void TwwRichParagraphDialog::ApplyParagraphTexts() {
 }
 
 void TwwRichParagraphDialog::ReadParagraph() {
-  edit_.GetParagraphFormat(format_);
+  TFormatParts uniform;
+  format_ = edit_.SelParagraph(&uniform);
   const auto rounded = [this](int twips, int steps = 0) {
     return edit_.FormatMeasurementRounded(steps, edit_.TwipsToMeasurement(twips));
   };
@@ -83,13 +84,13 @@ void TwwRichParagraphDialog::ReadParagraph() {
 
   const TwwRichEditParagraphDlg& texts = GlobalIntl().RichEdit().ParagraphDialog();
   const std::string alignments[] = {texts.AlignLeft, texts.AlignRight, texts.AlignCenter, texts.AlignJustify};
-  AlignmentCombo->SetText(alignments[format_.Alignment]);
+  if (uniform.Has(fpAlignment)) AlignmentCombo->SetText(alignments[format_.Alignment]);  // else any choice is a change
 
   const bool spacing = edit_.RichEditVersion() >= 2;
   const int rule = spacing ? format_.LineSpacingRule : lsSingle;
   BeforeParagraphEdit->SetText(spacing ? rounded(format_.SpaceBefore, 100) : "0");
   AfterParagraphEdit->SetText(spacing ? rounded(format_.SpaceAfter, 100) : "0");
-  LineSpacingComboBox->SetItemIndex(rule);
+  LineSpacingComboBox->SetItemIndex(uniform.Has(fpLineSpacing) ? rule : -1);
   if (rule == lsMultiple) WithinParagraphEdit->SetText(FloatToStr(format_.LineSpacing / 20.0));
   if (rule == lsAtLeast || rule == lsExactly) WithinParagraphEdit->SetText(rounded(format_.LineSpacing, 100));
 

@@ -65,7 +65,8 @@ bool TwwRichTabDialog::SetTab() {
   const int twips = value ? edit_.UnitsToTwips(*value) : -1;
   if (twips < 0 || twips > MaxMeasurement) return true;
   const std::string entry = edit_.FormatMeasurement(*value);
-  if (ListBox1->Items().IndexOf(entry) >= 0 || std::ranges::count(tabs_, twips)) return true;
+  if (ListBox1->Items().IndexOf(entry) >= 0 || std::ranges::count(tabs_, twips))
+    return changed_ = true;  // later paragraphs of the selection may lack it
   if (std::ssize(tabs_) >= MaxTabs) {
     Edit1->SetFocus();
     NoteCorrection(*Edit1, Format("A paragraph has no more than %d tab stops.", MaxTabs));

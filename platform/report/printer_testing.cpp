@@ -81,7 +81,7 @@ void AnswerPrintRun(const std::string& file) {
 
 void AnswerPrintRun(int index) {
   AnswerPrinter(index);
-  AnswerModal([](TCustomForm& form) { EXPECT_EQ(form.ClassName(), "TReportProgressForm"); });
+  AnswerModal([](TCustomForm& form) { ASSERT_EQ(form.ClassName(), "TReportProgressForm"); });
 }
 
 std::vector<TPdfPage> ReadPdf(const std::string& bytes) {

@@ -259,6 +259,8 @@ void TSession::Mouse(const TInput& input) {
   const int far = std::max(std::abs(way.X), std::abs(way.Y));
   const bool moved = far > 4, dragged = far >= 10;  // a hand that trembles on what opens the menu chooses nothing
   if (input.Kind == ikMouseMove && !moved && !Pressed) return;  // it has only just come up under the mouse
+  // Over a text the right button may have been meant for the left one, which comes now.
+  if (input.Kind == ikMouseDown && input.Button == mbLeft && !dragged && !Menu.TakesLetters()) return Close();
   if (changed && (row >= 0 || level == Levels.size())) {
     window.Select(row);
     CloseFrom(level);

@@ -326,6 +326,22 @@ TEST_F(Slips, WhatOneWritesOverTheMenuOfATextIsForTheText) {
   }
 }
 
+// She sees the menu, and presses the left one, a little lower: there is Undo.
+TEST_F(Slips, ThePressThatWasMeantOnlyClosesTheMenuOfAText) {
+  name->SetFocus();
+  name->SetText("");
+  TypeText("45");
+  AnswerMenu([](TPopupMenu& menu) {
+    const TPoint at = CursorPos();
+    MoveMouse(at + TPoint(5, 8));
+    ClickMouse();
+    EXPECT_FALSE(menu.IsOpen());
+  });
+  RightClick(*name);
+  Settle();
+  EXPECT_EQ(name->Text(), "45");
+}
+
 TEST_F(Slips, SmallMovementsOfATouchpadAddUp) {
   auto* list = new TListBox(form.get());
   list->SetParent(form.get());
