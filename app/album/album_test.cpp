@@ -853,6 +853,13 @@ TEST_F(Album, ARowWithoutAPictureKeepsTheWindowOpen) {
   EXPECT_EQ(MainForm->CurrentUser, "Bob");
 }
 
+// It belongs to another account.
+TEST_F(Album, AWaitingPageThatNobodyMayReadKeepsNoPhotoOut) {
+  std::filesystem::create_symlink("gone", DataDir + "Unsaved-2-1");
+  Add("a.bmp", "Star");
+  EXPECT_EQ(Page(), "1 of 1 Star");
+}
+
 TEST_F(Album, NothingIsWrittenBesideAPhotoThatAnotherCopyHasDeleted) {
   SetClipboardText("Luna");
   for (const char* name : {"one", "three", "two", "four"}) Add(name + std::string(".bmp"), name);

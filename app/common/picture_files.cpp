@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <optional>
 #include <set>
 
 #include "app/common/data_module.h"
@@ -163,9 +164,10 @@ std::string FittingName(std::string name, const std::string& mark) {
 }
 
 std::string FreeFile(const std::string& name) {
-  const TUsedNames used;
+  std::optional<TUsedNames> used;
+  Quietly([&] { used.emplace(); });  // a page that waits may be another account's, and nobody else may read it
   std::string file = PictureDir + FittingName(name, "");
-  for (int i = 2; FileExists(file) || DirectoryExists(file) || used.Has(file); ++i)
+  for (int i = 2; FileExists(file) || DirectoryExists(file) || (used && used->Has(file)); ++i)
     file = PictureDir + FittingName(name, " (" + std::to_string(i) + ")");
   return file;
 }
