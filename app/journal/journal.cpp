@@ -315,12 +315,10 @@ void TJournalForm::RichEditKeyPress(TObject*, char& key) {
 // her story would answer. The text then gets another one.
 bool TJournalForm::SettleDate() {
   TDateTime date = DataModule1->JournalTableDate->AsDateTime();
-  if (HasEntry(date))
-    Tell(txDateInJournal), date = Today();
-  else if (MeansDay(date))
-    return true;
-  else
-    date = IncMonth(date, -12);
+  const bool taken = HasEntry(date);
+  if (taken) Tell(txDateInJournal);
+  if (!taken && MeansDay(date)) return true;
+  date = taken ? Today() : IncMonth(date, -12);
   if (!TGetJournalDateForm::Execute(date)) return false;
   DataModule1->JournalTableDate->SetAsDateTime(date);
   return true;
