@@ -6,6 +6,7 @@
 #include "app/book/texts.h"
 #include "app/common/data_module.h"
 #include "controls/edit/lookup_combo.h"
+#include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
@@ -48,6 +49,11 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
   const TDateTime this_year = IncMonth(*day, 12 * (DecodeDate(from_).Year - DecodeDate(*day).Year));
   const TDateTime beside = IncMonth(this_year, this_year > from_ ? -12 : 12);
   constexpr int near = 30;  // days
+  // On January 3 "1/2" is yesterday, and not in the January before the page that she reads. Nor is a day since her
+  // newest one.
+  table.Last();
+  const bool follows = beside - from_ <= near || from_ == row_day();
+  if (beside > from_ && beside <= Today() && follows) return go(beside), true;
   if (const double away = go(this_year); away > near && go(beside) >= away) go(this_year);
   return true;
 }

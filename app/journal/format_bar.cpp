@@ -1,6 +1,7 @@
 // The journal's bar of fonts, styles and the clipboard's commands.
 #include "app/journal/journal.h"
 #include "controls/edit/combo_box.h"
+#include "controls/edit/lookup_combo.h"
 #include "controls/graphic/combos/color_combo.h"
 #include "controls/graphic/combos/font_combo.h"
 #include "controls/richedit/db_rich_edit.h"
@@ -8,6 +9,7 @@
 #include "platform/core/format.h"
 #include "platform/graphics/color.h"
 #include "platform/ui/action.h"
+#include "platform/ui/application.h"
 #include "platform/widgets/buttons.h"
 
 void TJournalForm::UpdateFormatButtons(TObject*) {
@@ -47,6 +49,14 @@ void TJournalForm::LetButtonsAnswerOnce() {
 // words. The colours open over their button.
 bool TJournalForm::Observe(const TInput& input) {
   if (input.Kind != ikMouseDown) return false;
+  // Who has forgotten to save goes to another day: its date and its story are not for this page.
+  const TPoint at = DateSelector->ScreenToClient(input.Screen);
+  if (Writing() && input.Target == DateSelector->Parent() && DateSelector->ClientRect().Contains(at)) {
+    Post(this, [this] {
+      if (Settle()) DateSelector->SetFocus();
+    });
+    return true;
+  }
   caret_set_ |= input.Target == RichEdit &&
                 RichEdit->ClientRect().Contains(RichEdit->ScreenToClient(input.Screen));  // not on its scroll bar
   if (input.Target == FontNameCombo1 || input.Target == FontSizeCombo) {

@@ -221,6 +221,33 @@ TEST_F(Journal, ADayWithoutItsYearIsOneOfTheYearThatSheReads) {
   EXPECT_EQ(JournalForm->DateSelector->Text(), "4/19/2023");
 }
 
+// She catches up, with her eyes on the paper.
+TEST_F(Journal, InJanuaryADayIsOfTheNewYear) {
+  const TFixedClock january(EncodeDate(2027, 1, 20));
+  for (const TDateTime day : {EncodeDate(2026, 1, 1), EncodeDate(2026, 12, 24)}) {
+    DataModule1->JournalTable->Insert();
+    DataModule1->JournalTable->SetFieldValues("UserNum;Date;Memo", {1, TVariant::OfDate(day), "Star"});
+    DataModule1->JournalTable->Post();
+  }
+  for (const char* day : {"1/15", "1/1"}) {
+    JournalForm->DateSelector->SetFocus();
+    TypeText("12/24/2026\r" + std::string(day) + "\t!");
+    EXPECT_EQ(Page(), std::string(day) + "/2027 !");
+    Click(*JournalForm->SaveBtn);
+  }
+}
+
+TEST_F(Journal, WhoHasForgottenToSaveAndGoesToTheNextDayIsAsked) {
+  Begin(14, "one");
+  ExpectMessage(txSaveChanges, mbYes);
+  MoveMouse(*JournalForm->DateSelector, 20, 10);
+  ClickMouse();
+  Settle();
+  TypeText("6/15/2025\ttwo");
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Stored(), "1 14 one;1 15 two;");
+}
+
 TEST_F(Journal, ADateIsTakenOnce) {
   Write(14, "one");
   Write(15, "two");

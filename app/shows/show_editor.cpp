@@ -262,7 +262,7 @@ bool TEditShowForm::IsWhole(int page) {
     const std::optional<TTextNumber> missing =
         page == 0 ? TEditClassInShowForm::WhatIsMissing(rows) : TEditCategoryInShowForm::WhatIsMissing(rows);
     if (!missing || DataModule1->IsAway()) continue;  // names cannot be read then: saving tells
-    PageControl1->SetActivePageIndex(page);  // "Pick a Class" is said of a cost, too
+    PageControl1->SetActivePageIndex(page);           // "Pick a Class" is said of a cost, too
     Tell(*missing);
     (page == 0 ? ResultGrid : CostsGrid)->SetFocus();
     return false;
