@@ -30,10 +30,12 @@ bool AskToDelete(const std::string& question) { return TMsgForm::ShowMsg(questio
 bool AskToDelete(TTextNumber question) { return AskToDelete(LoadStr(question)); }
 int AskToSave() { return TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo}, mrNo); }
 
-bool MeansDay(TDateTime date) {
-  constexpr int ahead = 60;
-  return date <= Today() + ahead ||
-         TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(date)), {mbYes, mbNo}, mrYes) == mrYes;
+bool MeansDay(TDateTime& date) {
+  constexpr int ahead = 60, half_a_year = 180;
+  if (date <= Today() + ahead) return true;
+  if (TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(date)), {mbYes, mbNo}, mrYes) == mrYes) return true;
+  if (const TDateTime year_before = IncMonth(date, -12); year_before > Today() - half_a_year) date = year_before;
+  return false;
 }
 
 void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }

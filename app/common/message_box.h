@@ -29,8 +29,9 @@ bool AskToDelete(TTextNumber question = txDelete);
 int AskToSave();
 
 // For a new page: in January "12/28" is next December, while she writes down what was at Christmas. Asks about a day
-// that is still weeks ahead; the other days she means.
-bool MeansDay(TDateTime date);
+// that is still weeks ahead; the other days she means. If not, it becomes the one a year before: but what she plans for
+// April was not last April, should she only press Enter.
+bool MeansDay(TDateTime& date);
 
 void Tell(const std::string& notice);  // Ok. What is typed on must not reach the field that the notice is about
 void Tell(TTextNumber notice);

@@ -315,13 +315,13 @@ void TJournalForm::RichEditKeyPress(TObject*, char& key) {
 // her story would answer. The text then gets another one.
 bool TJournalForm::SettleDate() {
   TDateTime date = DataModule1->JournalTableDate->AsDateTime();
-  const bool taken = HasEntry(date);
-  if (taken) Tell(txDateInJournal);
-  if (!taken && MeansDay(date)) return true;
-  date = taken ? Today() : IncMonth(date, -12);
+  if (HasEntry(date))
+    Tell(txDateInJournal), date = Today();
+  else if (MeansDay(date))
+    return true;
   if (!TGetJournalDateForm::Execute(date)) return false;
   DataModule1->JournalTableDate->SetAsDateTime(date);
-  return true;
+  return SettleDate();  // she may have typed the same again
 }
 
 void TJournalForm::SaveRow() {

@@ -283,10 +283,25 @@ TEST_F(Journal, ADayThatIsWeeksAheadIsAskedForWhenItsStoryIsSaved) {
   Click(*JournalForm->NewBtn);
   TypeText("We rode.");
   ExpectMessage(Format(LoadStr(txStillToCome), DateToStr(ahead)), mbNo);
+  AnswerModal([&](TCustomForm&) { TypeText(DateToStr(ahead) + "\r"); });  // as she is used to
+  ExpectMessage(Format(LoadStr(txStillToCome), DateToStr(ahead)), mbNo);
   AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
   Click(*JournalForm->SaveBtn);
   EXPECT_EQ(Page(), DateToStr(before) + " We rode.");
   EXPECT_EQ(DataModule1->JournalTable->State(), dsBrowse);
+}
+
+TEST_F(Journal, WhatIsPlannedForAprilIsNotStoredInLastApril) {
+  const TDateTime ahead = Today() + 100;
+  AnswerModal([&](TCustomForm&) { TypeText(DateToStr(ahead) + "\r"); });
+  Click(*JournalForm->NewBtn);
+  TypeText("The vet comes.");
+  const std::string question = Format(LoadStr(txStillToCome), DateToStr(ahead));
+  ExpectMessage(question, mbNo);  // Enter alone
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+  ExpectMessage(question, mbYes);
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Page(), DateToStr(ahead) + " The vet comes.");
 }
 
 TEST_F(Journal, AnEntryThatAnotherCopyHasDeletedTakesNoOtherAlong) {

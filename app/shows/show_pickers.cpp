@@ -56,10 +56,10 @@ bool TGetShowDateForm::PickShowDate(TDateTime& date) {
 void TGetShowDateForm::FormCreate(TObject*) { DateEdit->SetDate(Today()); }
 
 void TGetShowDateForm::OkBtnClick(TObject*) {
-  const TDateTime date = DateEdit->Date();
+  TDateTime date = DateEdit->Date();
   if (date == 0) return DateEdit->SetFocus();  // emptied
   if (!MeansDay(date)) {
-    DateEdit->SetDate(IncMonth(date, -12));
+    DateEdit->SetDate(date);
     return DateEdit->SetFocus();
   }
   if (!DataModule1->HasVisit(date)) return SetModalResult(mrOk);

@@ -6,6 +6,7 @@
 #include "controls/richedit/tab_dialog.h"
 #include "platform/core/files.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/clipboard.h"
 
 namespace {
 
@@ -65,6 +66,22 @@ TEST_F(RichDialogs, WhatIsChosenForAllHoldsForAllAlsoIfTheFirstHasIt) {
   edit.ExecuteTabDialog();
   for (const TParagraph& paragraph : edit.RichText().Paragraphs)
     EXPECT_EQ(paragraph.Format, (TParaFormat{.Tabs = {2880}}));
+}
+
+// "1.5 lines" of the first one would become another measure.
+TEST_F(RichDialogs, LineSpacingsThatDifferShowNoNumber) {
+  edit.Load(ReadRtf("{\\rtf1\\sl360\\slmult1 one\\par\\pard\\sl480\\slmult1 two}"));
+  edit.SelectAll();
+  const TRichText before = edit.RichText();
+  Answer<TwwRichParagraphDialog>([](auto& dialog) {
+    EXPECT_EQ(dialog.WithinParagraphEdit->Text(), "");
+    SetClipboardText("2");
+    dialog.WithinParagraphEdit->SetFocus();
+    TypeKey('V', Ctrl);
+    Click(*dialog.OKBtn);
+  });
+  edit.ExecuteParagraphDialog();
+  EXPECT_EQ(edit.RichText(), before);
 }
 
 TEST_F(RichDialogs, BadMeasurementsKeepTheParagraphDialogOpen) {

@@ -87,10 +87,10 @@ void TwwRichParagraphDialog::ReadParagraph() {
   if (uniform.Has(fpAlignment)) AlignmentCombo->SetText(alignments[format_.Alignment]);  // else any choice is a change
 
   const bool spacing = edit_.RichEditVersion() >= 2;
-  const int rule = spacing ? format_.LineSpacingRule : lsSingle;
+  const int rule = !spacing ? lsSingle : uniform.Has(fpLineSpacing) ? format_.LineSpacingRule : -1;
   BeforeParagraphEdit->SetText(spacing ? rounded(format_.SpaceBefore, 100) : "0");
   AfterParagraphEdit->SetText(spacing ? rounded(format_.SpaceAfter, 100) : "0");
-  LineSpacingComboBox->SetItemIndex(uniform.Has(fpLineSpacing) ? rule : -1);
+  LineSpacingComboBox->SetItemIndex(rule);
   if (rule == lsMultiple) WithinParagraphEdit->SetText(FloatToStr(format_.LineSpacing / 20.0));
   if (rule == lsAtLeast || rule == lsExactly) WithinParagraphEdit->SetText(rounded(format_.LineSpacing, 100));
 
@@ -113,12 +113,13 @@ void TwwRichParagraphDialog::WriteParagraph() {
   if (Changed(RightEdit)) parts += {rpoRightIndent};
   if (Changed(BeforeParagraphEdit)) parts += {rpoSpaceBefore};
   if (Changed(AfterParagraphEdit)) parts += {rpoSpaceAfter};
-  if (Changed(LineSpacingComboBox) || Changed(WithinParagraphEdit)) parts += {rpoLineSpacing};
+  const int rule = LineSpacingComboBox->ItemIndex();
+  if (rule >= 0 && (Changed(LineSpacingComboBox) || Changed(WithinParagraphEdit))) parts += {rpoLineSpacing};
   if (parts.Empty()) return;
   const int left = Twips(LeftEdit, format_.StartIndent + format_.Offset), first = Twips(FirstLineEdit, -format_.Offset);
   edit_.SetParagraphFormat(parts, AlignmentCombo->Text(), false, std::min(-first, left), Twips(RightEdit, 0),
                            first + left, {}, Twips(BeforeParagraphEdit, 0), Twips(AfterParagraphEdit, 0), LineSpacing(),
-                           LineSpacingComboBox->ItemIndex());
+                           rule);
 }
 
 void TwwRichParagraphDialog::OKClick(TObject*) {

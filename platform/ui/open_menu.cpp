@@ -111,6 +111,7 @@ struct TSession : TInputObserver {
   TRef<TMenuItem> Chosen;
   TPoint OpenedAt;
   bool Closed = false, Pressed = false, PulledDown = false;
+  bool GoneIn = false;  // the mouse has left the place where it opened
 };
 TSession* session = nullptr;
 
@@ -259,8 +260,12 @@ void TSession::Mouse(const TInput& input) {
   const int far = std::max(std::abs(way.X), std::abs(way.Y));
   const bool moved = far > 4, dragged = far >= 10;  // a hand that trembles on what opens the menu chooses nothing
   if (input.Kind == ikMouseMove && !moved && !Pressed) return;  // it has only just come up under the mouse
+  GoneIn |= dragged;
   // Over a text the right button may have been meant for the left one, which comes now.
-  if (input.Kind == ikMouseDown && input.Button == mbLeft && !dragged && !Menu.TakesLetters()) return Close();
+  if (!GoneIn && !Menu.TakesLetters()) {
+    if (input.Kind == ikMouseMove) return;  // what lights up can be chosen
+    if (input.Kind == ikMouseDown && input.Button == mbLeft) return Close();
+  }
   if (changed && (row >= 0 || level == Levels.size())) {
     window.Select(row);
     CloseFrom(level);

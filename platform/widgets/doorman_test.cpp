@@ -340,6 +340,16 @@ TEST_F(Slips, ThePressThatWasMeantOnlyClosesTheMenuOfAText) {
   RightClick(*name);
   Settle();
   EXPECT_EQ(name->Text(), "45");
+
+  // She has looked through the menu, and comes back.
+  AnswerMenu([](TPopupMenu&) {
+    const TPoint at = CursorPos();
+    for (const int below : {8, 40, 8}) MoveMouse(at + TPoint(5, below));
+    ClickMouse();
+  });
+  RightClick(*name);
+  Settle();
+  EXPECT_NE(name->Text(), "45") << "Undo";
 }
 
 TEST_F(Slips, SmallMovementsOfATouchpadAddUp) {
