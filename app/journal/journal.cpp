@@ -263,7 +263,10 @@ bool TJournalForm::BeginEntry(TDateTime date) {
 void TJournalForm::DataSetInsert1Execute(TObject*) {
   TDateTime date = Today();
   if (Writing() && Changed() && !Settle()) return;
-  if (!TGetJournalDateForm::Execute(date)) return BackToText();
+  if (!TGetJournalDateForm::Execute(date)) {
+    if (date != 0 && Journal().State() == dsBrowse) Journal().FindKey(KeyOf(date));  // which she has already
+    return BackToText();
+  }
   if (!Settle() || !BeginEntry(date) || date <= Today()) return;
   NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(date)));  // in January "12/28" is next December
 }
@@ -420,14 +423,14 @@ void TJournalForm::TakeUpUnsaved() {
 bool TGetJournalDateForm::Execute(TDateTime& date) {
   const TOwned<TGetJournalDateForm> form(New<TGetJournalDateForm>(nullptr));
   form->DateEdit->SetDate(date);
-  if (form->ShowModal() != mrOk) return false;
-  date = form->DateEdit->Date();
-  return true;
+  const bool chosen = form->ShowModal() == mrOk;
+  date = chosen ? form->DateEdit->Date() : form->taken_;
+  return chosen;
 }
 
 void TGetJournalDateForm::OkBtnClick(TObject*) {
   const TDateTime date = DateEdit->Date();
   if (date != 0 && !HasEntry(date)) return SetModalResult(mrOk);
-  if (date != 0) Tell(txDateInJournal);
+  if (date != 0) taken_ = date, Tell(txDateInJournal);
   DateEdit->SetFocus();
 }

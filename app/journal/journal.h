@@ -124,10 +124,13 @@ class TGetJournalDateForm : public TForm {
   CLASS_OF(TGetJournalDateForm, TForm)
  public:
   using TForm::TForm;
-  static bool Execute(TDateTime& date);  // begins with that one
+  static bool Execute(TDateTime& date);  // begins with that one; false: `date` is the last that was refused, or 0
 
   TwwDBDateTimePicker* DateEdit = nullptr;
   TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
 
   void OkBtnClick(TObject*);
+
+ private:
+  TDateTime taken_ = 0;  // she has asked for it, and has an entry there
 };

@@ -260,7 +260,7 @@ TEST_F(Journal, ADateIsTakenOnce) {
     TypeKey(VK_ESCAPE);
   });
   Click(*JournalForm->NewBtn);
-  EXPECT_EQ(Page(), "6/15/2025 two");
+  EXPECT_EQ(Page(), "6/14/2025 one") << "she has asked for it, and writes on there";
 
   Begin(16, "mine");
   const auto other = Other();
