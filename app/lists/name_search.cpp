@@ -3,6 +3,8 @@
 #include "controls/edit/db_edit.h"
 #include "platform/core/format.h"
 #include "platform/data/dataset.h"
+#include "platform/ui/application.h"
+#include "platform/ui/message.h"
 #include "platform/ui/refusal.h"
 
 bool WritesName(char key) {
@@ -21,6 +23,14 @@ void GoBehindName(TwwDBEdit& name) {
     if (key == VK_ESCAPE) go();
   };
   go();
+}
+
+void WriteThere(TComponent& window, char& key, const std::function<void()>& open) {
+  if (!WritesName(key)) return;
+  TMessage typed{TMessage::KeyPress};
+  typed.Character = std::exchange(key, '\0');
+  Post(&window, [typed]() mutable { Screen().ActiveControl()->Perform(typed); });
+  open();
 }
 
 bool BeginsName(char key, const TDataSet& names) {

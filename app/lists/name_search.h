@@ -1,9 +1,11 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "platform/ui/input.h"
 
+class TComponent;
 class TDataSet;
 class TwwDBEdit;
 class TWinControl;
@@ -13,6 +15,9 @@ bool WritesName(char key);  // a letter, or the Ctrl+V that pastes one
 // Whoever types on in a name that is there replaces none of it, also when Escape has taken a slip back or Tab has led
 // there again: the caret goes behind it.
 void GoBehindName(TwwDBEdit& name);
+
+// For windows without a field: who writes there has missed the button that opens one. What `open` shows takes the key.
+void WriteThere(TComponent& window, char& key, const std::function<void()>& open);
 
 // This key is the first of a name, and the list has none yet: who types here means a new one.
 bool BeginsName(char key, const TDataSet& names);

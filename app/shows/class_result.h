@@ -42,6 +42,9 @@ class TEditClassInShowForm : public TVisitRowForm {
   void ClassPointEditChange(TObject*);
   void DataSource1DataChange(TObject*, TField* field);
 
+ protected:
+  std::optional<TTextNumber> Missing(const TDataSet& row) const override { return WhatIsMissing(row); }
+
  private:
   bool HasOneJudge() const;
   void CopyToJudge();  // the place and points of the class

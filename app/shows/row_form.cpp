@@ -83,6 +83,13 @@ bool TVisitRowForm::DialogKey(int key, TShiftState shift) {
   return inherited::DialogKey(key, shift);
 }
 
+// Alt+A: she believes that this row is in, and would write the next one over it.
+bool TVisitRowForm::DialogChar(char letter) {
+  if (LowerCase(letter) != 'a' || !Changed()) return inherited::DialogChar(letter);
+  Missing(*DataSource1->DataSet()) ? OkBtn->OnClick(OkBtn) : OkBtn->Click();
+  return true;
+}
+
 // An Escape that the field would take for itself, to go back to what it held before. Where that was nothing, it would
 // only lose what she has typed, and a Yes to the next question means all of it.
 void TVisitRowForm::FormKeyDown(TObject*, int& key, TShiftState shift) {

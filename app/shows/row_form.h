@@ -1,10 +1,13 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
+#include "app/book/texts.h"
 #include "platform/core/variant.h"
 #include "platform/ui/form.h"
 
+class TDataSet;
 class TDataSource;
 class TmeFocusImage;
 
@@ -27,6 +30,8 @@ class TVisitRowForm : public TForm {
   // anything else besides, or when two of the others do.
   bool EditRow(const std::string& keys);
   bool DialogKey(int key, TShiftState shift) override;
+  bool DialogChar(char letter) override;
+  virtual std::optional<TTextNumber> Missing(const TDataSet&) const { return {}; }  // what Ok would say
 
  private:
   bool Changed();

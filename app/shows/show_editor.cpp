@@ -5,6 +5,7 @@
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
 #include "app/lists/list_editors.h"
+#include "app/lists/name_search.h"
 #include "app/reports/report_form.h"
 #include "app/shows/class_result.h"
 #include "app/shows/show_results.h"
@@ -219,7 +220,9 @@ void TEditShowForm::PutAside() {
 void TEditShowForm::FormCreate(TObject*) {
   UpdateClassesPanel();
   UpdateCostsPanel();
-  OneJudgePerClassEdit->AnswerOnce();  // or it takes back at once what it has done
+  OneJudgePerClassEdit->AnswerOnce();                   // or it takes back at once what it has done
+  for (TmeFocusImage* add : {AddClassBtn, AddCostBtn})  // else the Enter of that row would save the visit without it
+    add->OnKeyPress = [this, add](TObject*, char& key) { WriteThere(*this, key, [add] { add->Click(); }); };
   SetActiveControl(ResultGrid->Visible() ? static_cast<TWinControl*>(ResultGrid) : AddClassBtn);
 }
 

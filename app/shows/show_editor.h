@@ -155,4 +155,7 @@ class TEditCategoryInShowForm : public TVisitRowForm {
 
   void OkBtnClick(TObject*);
   void NewCategoryBtnClick(TObject*);
+
+ protected:
+  std::optional<TTextNumber> Missing(const TDataSet& row) const override { return WhatIsMissing(row); }
 };

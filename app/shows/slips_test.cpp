@@ -117,13 +117,14 @@ TEST_F(Slips, WhoTypesOnInAVisitLosesNothing) {
     TypeKey(VK_DOWN);
     EXPECT_EQ(DataModule1->VisitResultsTable->FieldByName("ClassName").AsString(), "Poles");
 
-    // One Enter too many opens the next class. When one was held back, the next Alt+A does not throw it away.
+    // One Enter too many opens the next class. When one was held back, the next Alt+A says why.
     in_class([](TEditClassInShowForm& dialog) {
       Type(*dialog.ClassEdit, "T");
       Type(*dialog.DudidEdit, "S");
       Type(*dialog.PlaceEdit, "12");
       TypeKey(VK_RETURN);
       EXPECT_TRUE(dialog.PlaceEdit->Focused());
+      ExpectMessage(txPlaceTooHigh);
       TypeKey('A', {ssAlt});
       EXPECT_EQ(dialog.ModalResult(), mrNone);
       TypeText("1\r");
@@ -144,6 +145,35 @@ TEST_F(Slips, WhoTypesOnInAVisitLosesNothing) {
     Click(*form.CancelBtn);
   });
   EXPECT_EQ(Book(), before);
+}
+
+// Alt+A, or the Enter before it, did not go down; or the class that she believes to be in has a name that is not
+// listed.
+TEST_F(Slips, TheNextClassTakesNoOthersPlace) {
+  InVisit([](TEditShowForm& form) {
+    form.AddClassBtn->SetFocus();
+    Answer<TEditClassInShowForm>([&](TEditClassInShowForm& dialog) {
+      TypeText("rail\tStar");
+      TypeKey('A', {ssAlt});
+      EXPECT_EQ(dialog.ModalResult(), mrOk);
+    });
+    TypeText("T");
+    Settle();
+    EXPECT_THAT(Classes(), testing::HasSubstr("Trail Star 1"));
+    Answer<TEditClassInShowForm>([&](TEditClassInShowForm& dialog) {
+      TypeKey('A', {ssAlt});  // once too often
+      TypeText("Trial\tStar\t3\t9");
+      ExpectMessage(txPickClass);
+      TypeKey('A', {ssAlt});
+      EXPECT_TRUE(dialog.ClassEdit->Focused());
+      EXPECT_EQ(dialog.PlaceEdit->Text(), "3");
+      ExpectMessage(txSaveChanges, mbNo);
+      Click(*dialog.CancelBtn);
+    });
+    TypeKey('A', {ssAlt});
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
 }
 
 TEST_F(Slips, EscapeOnTheQuestionGoesOnAndWithoutAChangeThereIsNone) {

@@ -3,6 +3,7 @@
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
 #include "app/lists/list_editors.h"
+#include "app/lists/name_search.h"
 #include "controls/edit/combo_box.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/published.h"
@@ -40,6 +41,9 @@ void ShowSetupWizard(const TWizardHost& host) {
   form->host_ = &host;
   form->ShowPage(WelcomePage);
   for (TButton* button : {form->NextBtn, form->BackBtn}) button->AnswerOnce();  // each page is read first
+  form->NextBtn->OnKeyPress = [&form](TObject*, char& key) {
+    if (form->DoItBtn->Visible()) WriteThere(*form, key, [&] { form->DoItBtnClick(nullptr); });
+  };
   form->ShowModal();
   if (host.WizardRan || NobodyToAsk()) return;           // cut off by the end of the session, it greets her again
   SettingsFile->WriteBool("Wizard", "WizardRan", true);  // however she left it

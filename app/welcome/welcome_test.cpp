@@ -123,6 +123,26 @@ TEST_F(Welcome, ADoubleClickOnNextPassesNoPage) {
   Start();
 }
 
+TEST_F(Welcome, ANameTypedOnItsPageIsEntered) {
+  ExpectTip(true);
+  InWizard([](TSetupWizardForm& wizard) {
+    for (int i = 0; i < 2; ++i) Click(*wizard.NextBtn);
+    AnswerModal([](TCustomForm&) { TypeText("na Moss"), TypeKey(VK_RETURN); });
+    TypeText("A");
+    EXPECT_THAT(wizard.MainView->Text(), StartsWith("Your Name"));
+    Click(*wizard.NextBtn);
+    AnswerModal([](TCustomForm& form) {
+      TypeText("una"), TypeKey(VK_RETURN);
+      form.Close();
+    });
+    TypeText("L");
+    TypeKey(VK_ESCAPE);
+  });
+  Start();
+  EXPECT_EQ(MainForm->CurrentUser, "Ana Moss");
+  EXPECT_TRUE(DataModule1->HorsesTable->Locate("Dudid", {"Luna"}, {}));
+}
+
 TEST_F(Welcome, CancelStoresNoOptionButIsRemembered) {
   ExpectTip(true);
   InWizard([](TSetupWizardForm& wizard) {

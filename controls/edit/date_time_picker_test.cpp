@@ -220,7 +220,8 @@ TEST_F(DatePicker, StoresNoOtherDateThanTheTypedOne) {
   const TDateTime day = EncodeDate(2004, 6, 15);
   Bind("Day", day);
   const TField& field = table.FieldByName("Day");
-  for (const char* typed : {"2/30/2025", "17/5/2025", "2025-05-18", "2 ponies came"}) {
+  for (const char* typed :
+       {"2/30/2025", "17/5/2025", "2025-05-18", "2 ponies came", "5/18/20225", "5/18/2025555"}) {  // a key held
     picker.SetFocus();
     TypeText(typed);
     EXPECT_NE(ShownHint(), "") << typed;

@@ -589,7 +589,7 @@ bool TDateTyping::EndsWithWholeYear() const {
 // A key beside Enter behind a whole date, or behind one without its year, is told, but takes nothing back. Nor does a
 // digit too many in its year.
 bool TDateTyping::IsSlipBehindWhole(char typed) const {
-  if (IsDigit(typed)) return IsWhole() && EndsWithWholeYear();
+  if (IsDigit(typed)) return IsWhole() && EndsWithWholeYear() && typed == earlier_.back().second;
   if (!IsLetter(typed) && !IsSeparator(typed) && IsSeparated() && IsDigit(earlier_.back().second)) return true;
   if (all_typed_ || !IsSeparator(typed)) return IsWhole();
   const auto separators =
@@ -629,7 +629,7 @@ void TDateTyping::TypeOn(char typed, bool all_marked) {
   }
   earlier_ = earlier;
   Type(typed, all_marked);
-  if (slip) result_.Refused = false, refused_.clear();
+  if (slip) result_.Refused = false, refused_.clear(), all_typed_ = present.all_typed_;
   if (!all_marked) earlier_ = std::move(earlier);
   if (result_.Refused || !result_.Beeps) earlier_.emplace_back(present, typed);
   const bool of_a_date = !present.all_typed_ && (IsDigit(typed) || IsSeparator(typed));
