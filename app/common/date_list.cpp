@@ -48,12 +48,15 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
   // counts where this one has nothing near that day.
   const TDateTime this_year = IncMonth(*day, 12 * (DecodeDate(from_).Year - DecodeDate(*day).Year));
   const TDateTime beside = IncMonth(this_year, this_year > from_ ? -12 : 12);
-  constexpr int near = 30;  // days
-  // On January 3 "1/2" is yesterday, and not in the January before the page that she reads. Nor is a day since her
-  // newest one.
+  // Behind her newest page, up to today, is what she has not written yet; and from December she goes on to January.
+  // Visits are only looked up here.
+  constexpr int near = 30, weeks = 60;  // days
   table.Last();
-  const bool follows = beside - from_ <= near || from_ == row_day();
-  if (beside > from_ && beside <= Today() && follows) return go(beside), true;
+  const TDateTime newest = row_day();
+  for (const TDateTime one : {this_year, beside}) {
+    const bool goes_on = one > newest || (one > from_ && one - from_ <= weeks);
+    if (goes_on && one <= Today() && &table == DataModule1->JournalTable) return go(one), true;
+  }
   if (const double away = go(this_year); away > near && go(beside) >= away) go(this_year);
   return true;
 }

@@ -1,5 +1,6 @@
 // The journal's bar of fonts, styles and the clipboard's commands.
 #include "app/journal/journal.h"
+#include "controls/chrome/focus_image.h"
 #include "controls/edit/combo_box.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/graphic/combos/color_combo.h"
@@ -45,18 +46,22 @@ void TJournalForm::LetButtonsAnswerOnce() {
   }
 }
 
+void TJournalForm::LeaveBy(TWinControl& way) {
+  Post(this, [this, &way] {
+    if (!Settle()) return;
+    if (auto* arrow = dynamic_cast<TmeFocusImage*>(&way)) return arrow->Click();
+    way.SetFocus();
+  });
+}
+
 // Nor does it close a list again, or a later click on the text above it: what she types then would replace the marked
 // words. The colours open over their button.
 bool TJournalForm::Observe(const TInput& input) {
   if (input.Kind != ikMouseDown) return false;
   // Who has forgotten to save goes to another day: its date and its story are not for this page.
-  const TPoint at = DateSelector->ScreenToClient(input.Screen);
-  if (Writing() && input.Target == DateSelector->Parent() && DateSelector->ClientRect().Contains(at)) {
-    Post(this, [this] {
-      if (Settle()) DateSelector->SetFocus();
-    });
-    return true;
-  }
+  if (Writing() && input.Target == DateSelector->Parent())
+    for (TWinControl* way : std::initializer_list<TWinControl*>{DateSelector, PrevBtn, NextBtn})
+      if (way->ClientRect().Contains(way->ScreenToClient(input.Screen))) return LeaveBy(*way), true;
   caret_set_ |= input.Target == RichEdit &&
                 RichEdit->ClientRect().Contains(RichEdit->ScreenToClient(input.Screen));  // not on its scroll bar
   if (input.Target == FontNameCombo1 || input.Target == FontSizeCombo) {

@@ -139,10 +139,12 @@ void NameNewRow(TDateTime date) {
 
 }  // namespace
 
-static int left_caret = 0;  // in the page that she has left
+static int left_caret = 0;          // in the page that she has left
+static TDateTime left_missing = 0;  // the day that she had asked for there
 
 void ShowJournal() {
-  if (DataModule1->LeftPage.empty() || !Journal().FindKey(DataModule1->LeftPage)) Journal().Last(), left_caret = 0;
+  if (DataModule1->LeftPage.empty() || !Journal().FindKey(DataModule1->LeftPage))
+    Journal().Last(), left_caret = 0, left_missing = 0;
   JournalForm = New<TJournalForm>(&MainWindow->ChildOwner());
   JournalForm->Open();
 }
@@ -163,10 +165,12 @@ void TJournalForm::FormCreate(TObject*) {
   DataSource1StateChange(this);
   SetActiveControl(Journal().IsEmpty() ? static_cast<TWinControl*>(NewBtn) : RichEdit);  // who opens it writes on
   RichEdit->SetSelection(left_caret, 0);
+  missing_day_ = left_missing;
 }
 
 void TJournalForm::FormClose(TObject* sender, TCloseAction& action) {
   left_caret = RichEdit->CaretPos();
+  left_missing = missing_day_;
   inherited::FormClose(sender, action);
 }
 

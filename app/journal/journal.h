@@ -91,6 +91,7 @@ class TJournalForm : public TWritingForm, private TInputObserver {
  private:
   friend void ShowJournal();
   void LetButtonsAnswerOnce();
+  void LeaveBy(TWinControl& way);  // is grey while she writes
   bool Observe(const TInput& input) override;
   bool Changed() override;
   void SaveRow() override;

@@ -197,7 +197,9 @@ TEST_F(Journal, ADayWithoutItsYearIsOneOfTheYearThatSheReads) {
                {"4/20/2024", "4/21", "4/20/2024"}, {"1/3/2026", "12/24", "12/26/2025"},
                {"12/26/2025", "1/2", "1/3/2026"},  {"3/9/2024", "4/21/25", "4/21/2025"},
                {"4/21/2025", "1/30", "1/3/2026"}};
-  TTestClock clock;
+  struct : TTestClock {
+    TDateTime Now() const override { return EncodeDate(2026, 1, 5); }
+  } clock;
   for (const auto& [open, typed, page] : cases)
     for (const bool slowly : {false, true}) {
       SCOPED_TRACE(std::string(typed) + (slowly ? ", slowly" : ""));
@@ -221,31 +223,46 @@ TEST_F(Journal, ADayWithoutItsYearIsOneOfTheYearThatSheReads) {
   EXPECT_EQ(JournalForm->DateSelector->Text(), "4/19/2023");
 }
 
-// She catches up, with her eyes on the paper.
-TEST_F(Journal, InJanuaryADayIsOfTheNewYear) {
-  const TFixedClock january(EncodeDate(2027, 1, 20));
-  for (const TDateTime day : {EncodeDate(2026, 1, 1), EncodeDate(2026, 12, 24)}) {
+// She writes down what was since her newest page, and has a page of the same day a year ago.
+TEST_F(Journal, ADayThatIsNotWrittenYetIsNotLastYears) {
+  for (const TDateTime day : {EncodeDate(2025, 1, 2), EncodeDate(2025, 2, 8), EncodeDate(2025, 12, 26)}) {
     DataModule1->JournalTable->Insert();
     DataModule1->JournalTable->SetFieldValues("UserNum;Date;Memo", {1, TVariant::OfDate(day), "Star"});
     DataModule1->JournalTable->Post();
   }
-  for (const char* day : {"1/15", "1/1"}) {
+  const TFixedClock clock(EncodeDate(2026, 3, 30));
+  for (const std::string day : {"2/8", "1/2", "3/29"}) {
     JournalForm->DateSelector->SetFocus();
-    TypeText("12/24/2026\r" + std::string(day) + "\t!");
-    EXPECT_EQ(Page(), std::string(day) + "/2027 !");
+    TypeText((day == "1/2" ? "12/26/2025\r" : "") + day + "\t!");
+    EXPECT_EQ(Page(), day + "/2026 !");
     Click(*JournalForm->SaveBtn);
   }
 }
 
-TEST_F(Journal, WhoHasForgottenToSaveAndGoesToTheNextDayIsAsked) {
+TEST_F(Journal, ADayThatWasAskedForWaitsWhileSheLooksSomethingUp) {
+  Write(14, "one");
+  JournalForm->DateSelector->SetFocus();
+  TypeText("6/16/2025\r");
+  Click(*MainForm->PhotoBtn);
+  Click(*MainForm->JournalBtn);
+  TypeText("two");
+  EXPECT_EQ(Page(), "6/16/2025 two");
+}
+
+TEST_F(Journal, WhoHasForgottenToSaveAndGoesToAnotherDayIsAsked) {
+  Write(13, "zero");
+  const auto press = [](TWinControl& way) {
+    ExpectMessage(txSaveChanges, mbYes);
+    MoveMouse(way, 10, 10);
+    ClickMouse();
+    Settle();
+  };
   Begin(14, "one");
-  ExpectMessage(txSaveChanges, mbYes);
-  MoveMouse(*JournalForm->DateSelector, 20, 10);
-  ClickMouse();
-  Settle();
+  press(*JournalForm->DateSelector);
   TypeText("6/15/2025\ttwo");
-  Click(*JournalForm->SaveBtn);
-  EXPECT_EQ(Stored(), "1 14 one;1 15 two;");
+  press(*JournalForm->PrevBtn);
+  EXPECT_EQ(Page(), "6/14/2025 one");
+  EXPECT_EQ(Stored(), "1 13 zero;1 14 one;1 15 two;");
 }
 
 TEST_F(Journal, ADateIsTakenOnce) {
