@@ -21,6 +21,8 @@ class TDaySearch {
   // the table stays then.
   bool Find(TmeEngineTable& table, const std::string& typed);
 
+  bool Searched() const { return typed_ != 0; }  // since the list was closed last
+
   // For OnCloseUp. Where she has no row of the day that was typed, the list says so, and this returns that day;
   // otherwise 0.
   TDateTime End(TWinControl& list, const TDataSet& table, bool accept);

@@ -244,7 +244,9 @@ void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const st
 }
 
 void TJournalForm::DateSelectorCloseUp(TObject*, TDataSet* entries, TDataSet*, bool accept) {
-  missing_day_ = day_search_.End(*DateSelector, *entries, accept);
+  // A story that was typed there by mistake, or a mere look at the list, leaves the day that she has asked for.
+  const bool searched = day_search_.Searched();
+  if (const TDateTime day = day_search_.End(*DateSelector, *entries, accept); searched) missing_day_ = day;
   if (!accept) return;
   RichEdit->SetSelection(RichEdit->SelStart() + RichEdit->SelLength(), 0);  // marked before, and not to be replaced
   GoOn();

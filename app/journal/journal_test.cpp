@@ -249,6 +249,15 @@ TEST_F(Journal, ADayThatWasAskedForWaitsWhileSheLooksSomethingUp) {
   EXPECT_EQ(Page(), "6/16/2025 two");
 }
 
+TEST_F(Journal, AStoryThatTheDateBoxHasRefusedIsStillForTheDayThatWasAskedFor) {
+  Write(14, "one");
+  JournalForm->DateSelector->SetFocus();
+  TypeText("6/16/2025\rWe won");
+  Click(*JournalForm->RichEdit);
+  TypeText("We won");
+  EXPECT_EQ(Page(), "6/16/2025 We won");
+}
+
 TEST_F(Journal, WhoHasForgottenToSaveAndGoesToAnotherDayIsAsked) {
   Write(13, "zero");
   const auto press = [](TWinControl& way) {
