@@ -71,9 +71,14 @@ bool TwwCustomDBGrid::BeginEdit(int data_col) {
 
 bool TwwCustomDBGrid::CanEditModify() {
   TInplaceEdit* editor = InplaceEditor();
-  const bool whole = editor && editor->SelLength() == static_cast<int>(editor->EditText().size());
+  const bool open = editor && editor->Visible();
+  const std::string text = open ? editor->EditText() : "";
+  const int start = open ? editor->SelStart() : 0, length = open ? editor->SelLength() : 0;
   if (!BeginEdit(GetCurrentDataCol())) return false;
-  if (whole) editor->SelectAll();  // what is typed replaces the text, also when the record has just got another one
+  // Where the record was read anew for it, it may stand in another row, and all of its text is marked.
+  if (open && !editor->Visible()) ShowEditor();
+  if (open && length == static_cast<int>(text.size())) editor->SelectAll();  // also when it has just got another one
+  if (open && length != editor->SelLength() && editor->EditText() == text) editor->SetSelection(start, start + length);
   typed_field_ = GetCurrentField();
   link_.SetModified(true);
   return true;

@@ -909,6 +909,7 @@ TEST_F(GridEditing, DittoTakesTheValueAbove) {
   Key(VK_HOME);
   grid->DittoAttributes().SetShortCutDittoRecord(ShortCut('R', {ssCtrl}));
   Key('R', {ssCtrl});
+  EXPECT_FALSE(grid->InplaceEditor()->Visible()) << "it opens no cell";
   Key(VK_DOWN);
   EXPECT_EQ(Cell(0, 2), "Class 2");
   EXPECT_EQ(Cell(2, 2), "2");
@@ -1073,29 +1074,32 @@ TEST_F(GridEditing, AMaskTakesTheDecimalSignOfTheCountry) {
   Locale() = TLocale();
 }
 
-// Another copy of the program has changed it: the first edit is refused.
+// Another copy of the program has changed it: the first edit is refused, and works when all is read anew.
 class TChangedElsewhere : public TMemoryDataSet {
  public:
-  using TMemoryDataSet::TMemoryDataSet;
-  bool Changed = true;
+  TChangedElsewhere() : TMemoryDataSet(nullptr) {
+    OnEditError = [this](TDataSet*, EDatabaseError&, TDataAction& action) {
+      changed_ = false;
+      Refresh();
+      action = daRetry;
+    };
+  }
 
  protected:
   void InternalEdit() override {
-    if (Changed) throw EDatabaseError("changed elsewhere");
+    if (changed_) throw EDatabaseError("changed elsewhere");
     TMemoryDataSet::InternalEdit();
   }
+
+ private:
+  bool changed_ = true;
 };
 
 TEST_F(GridEditing, ARecordReadAnewUnderTheFirstKeyLosesNone) {
-  const TOwned<TChangedElsewhere> shared(new TChangedElsewhere(nullptr));
+  const TOwned<TChangedElsewhere> shared(new TChangedElsewhere);
   shared->FieldDefs().Add({"Horse", ftString, 10});
   shared->AddRecord({"Star"});
   shared->Open();
-  shared->OnEditError = [&](TDataSet* horses, EDatabaseError&, TDataAction& action) {
-    shared->Changed = false;
-    horses->Refresh();
-    action = daRetry;
-  };
   source->SetDataSet(shared.get());
   grid->Selected().SetText("Horse\t8\tHorse");
   ClickCell(0, 0);
@@ -1105,6 +1109,54 @@ TEST_F(GridEditing, ARecordReadAnewUnderTheFirstKeyLosesNone) {
   shared->First();
   EXPECT_EQ(shared->FieldByName("Horse").AsString(), "Luna");
   source->SetDataSet(data.get());
+}
+
+TEST_F(GridEditing, ARecordReadAnewUnderTheFirstKeyKeepsItsCellOpenAndMarked) {
+  struct {
+    const char* Added;  // by the other copy, before or behind it
+    bool Behind;        // the caret stands behind the text
+    const char* Stored;
+  } cases[] = {{"Zoe", false, "let"}, {"Ace", false, "let"}, {"Zoe", true, "Starlet"}, {"Ace", true, "Starlet"}};
+  for (const auto& one : cases) {
+    const TOwned<TChangedElsewhere> shared(new TChangedElsewhere);
+    shared->FieldDefs().Add({"Name", ftString, 10});
+    shared->SetIndexFieldNames("Name");
+    for (const char* name : {"Fox", "Star"}) shared->AddRecord({name});
+    shared->Open();
+    source->SetDataSet(shared.get());
+    grid->Selected().SetText("Name\t8\tName");
+    ClickCell(0, 1);
+    Key(VK_F2);
+    if (one.Behind) Key(VK_END);
+    shared->AddRecord({one.Added});
+    TypeText("let");
+    shared->CheckBrowseMode();
+    EXPECT_EQ(shared->FieldByName("Name").AsString(), one.Stored) << one.Added;
+    source->SetDataSet(data.get());
+  }
+}
+
+TEST_F(GridEditing, AWordTypedIntoACellIsOneStepToUndo) {
+  Key(VK_F2);
+  Key(VK_END);
+  TypeText("abc");
+  EXPECT_EQ(grid->InplaceEditor()->Text(), "Class 1abc");
+  Key('Z', {ssCtrl});
+  EXPECT_EQ(grid->InplaceEditor()->Text(), "Class 1");
+  Key(VK_ESCAPE);
+}
+
+TEST_F(GridEditing, AfterEscapeTypingReplacesTheTextAsBefore) {
+  for (const TwwDBGridOptions always : {TwwDBGridOptions{}, {dgAlwaysShowEditor}}) {
+    grid->SetOptions(grid->Options() + always);
+    ClickCell(0, 1);
+    TypeText("Slip");
+    Key(VK_ESCAPE);
+    TypeText("Moon");
+    Key(VK_TAB);
+    EXPECT_EQ(Current("Class"), "Moon") << always.Bits();
+    data->Cancel();
+  }
 }
 
 }  // namespace

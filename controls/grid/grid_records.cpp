@@ -57,7 +57,11 @@ bool TwwGridDataLink::FocusControl(TField& field) {
 void TwwGridDataLink::CancelEdits() {
   if (!Active()) return;
   TDataSet& dataset = *DataSet();
-  if (modified_) return RecordChanged(nullptr);
+  if (modified_) {
+    RecordChanged(nullptr);
+    if (grid_.InplaceEditor()) grid_.InplaceEditor()->SelectAll();  // what is typed next replaces the text, as before
+    return;
+  }
   const bool editing = dataset.State() == dsEdit || dataset.State() == dsInsert;
   if (editing && dataset.Modified() &&
       MessageDlg(GlobalIntl().UserMessages().wwDBGridDiscardChanges, mtConfirmation, {mrYes, mrNo}, mrYes) != mrYes)
