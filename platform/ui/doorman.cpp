@@ -90,11 +90,8 @@ bool BelongsToStrokeBefore(const TDoorman::TStroke& stroke) {
   const bool again = told && first.Key == stroke.Key && (stroke.Key == VK_RETURN || stroke.Key == VK_ESCAPE);
   const bool trembles = again && stroke.Time - first.Time < AtOnce && first.Front.Window.Get() != FrontWindow();
   const bool impatient = again && blind && first.Front.Form.Get() != front;
-  const TWinControl* focus = front ? TFocus::Of(TDoorman::InFront()) : nullptr;
-  const bool in_a_word = told && stroke.Key == VK_SPACE && first.Key >= 'A' && first.Key <= 'Z' &&
-                         stroke.Time - first.Time < Pause && focus && focus->Role() == rlButton;
   if (trembles || impatient) state.Stroke.Front = first.Front;
-  if (trembles || in_a_word) return true;
+  if (trembles) return true;
   if (!impatient && stroke.Time - state.Lost >= Pause) return false;
   state.Lost = stroke.Time;
   return true;

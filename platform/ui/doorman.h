@@ -35,9 +35,6 @@
 // Keys that go past an open menu
 // 10. The menu of a text takes no characters, for the right button may have been meant for the left one: it closes, and
 //     what she writes goes into the text. Other menus were opened on purpose, and take plain letters.
-//
-// Keys that are typed beside a field
-// 11. A blank that goes on from a letter presses no button: she writes, and believes to be in a text.
 class TDoorman {
  public:
   struct TStroke {

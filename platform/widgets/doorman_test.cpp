@@ -45,20 +45,6 @@ struct Slips : testing::Test {
   }
 };
 
-TEST_F(Slips, ABlankWithinWordsPressesNoButton) {
-  const TDesktopClock desktop;
-  TTestClock clock;
-  save->SetFocus();
-  for (const int key : std::initializer_list<int>{'A', 'N', 'N', VK_SPACE, 'R'}) {
-    TypeKey(key);
-    clock.Advance(200);
-  }
-  EXPECT_EQ(saved, 0);
-  clock.Advance(1000);
-  TypeKey(VK_SPACE);
-  EXPECT_EQ(saved, 1);
-}
-
 TEST_F(Slips, LettersPressButtonsOnlyWithAlt) {
   save->SetFocus();
   TypeText("Daddy saw Daisy");
