@@ -14,7 +14,7 @@
 
 void TDaySearch::Follow(TwwDBLookupCombo& list) {
   list.OnChange = [this, &list](TObject*) {
-    if (list.IsDroppedDown()) typed_ = 0;
+    if (list.IsDroppedDown()) typed_ = 0, no_date_ = false;
   };
 }
 
@@ -25,6 +25,7 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
       text, [](char c) { return c == '.' || c == '-'; }, Locale().DateSeparator);
   if (text.ends_with(Locale().DateSeparator)) text.pop_back();  // the German "24.12."
   const std::optional<TDateTime> day = TryStrToDate(text);
+  no_date_ = !day;
   if (!day || table.IsEmpty()) return false;
   const TControlsDisabled quiet(table);
   const auto row_day = [&] { return table.FieldByName("Date").AsDateTime(); };
@@ -48,14 +49,16 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
   // counts where this one has nothing near that day.
   const TDateTime this_year = IncMonth(*day, 12 * (DecodeDate(from_).Year - DecodeDate(*day).Year));
   const TDateTime beside = IncMonth(this_year, this_year > from_ ? -12 : 12);
-  // Behind her newest page, up to today, is what she has not written yet; and from December she goes on to January.
-  // Visits are only looked up here.
-  constexpr int near = 30, weeks = 60;  // days
-  table.Last();
+  // Behind her newest page, up to today, is what she has not written yet; and from December she goes on to January, if
+  // it was not years ago, also to a day that is planned there. Visits are only looked up here.
+  constexpr int near = 30, weeks = 60, half_a_year = 180;  // days
+  if (go(Today()); nearest_ > Today()) table.MoveBy(-1);   // she writes behind no page that is only planned
   const TDateTime newest = row_day();
   for (const TDateTime one : {this_year, beside}) {
-    const bool goes_on = one > newest || (one > from_ && one - from_ <= weeks);
-    if (goes_on && one <= Today() && &table == DataModule1->JournalTable) return go(one), true;
+    const bool soon = one > from_ && one - from_ <= weeks;
+    const bool writes = &table == DataModule1->JournalTable && one <= Today() &&
+                        (one > newest || (soon && Today() - one <= half_a_year));
+    if ((writes || soon) && (go(one) == 0 || writes)) return true;
   }
   if (const double away = go(this_year); away > near && go(beside) >= away) go(this_year);
   return true;

@@ -245,8 +245,8 @@ void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const st
 
 void TJournalForm::DateSelectorCloseUp(TObject*, TDataSet* entries, TDataSet*, bool accept) {
   // A story that was typed there by mistake, or a mere look at the list, leaves the day that she has asked for.
-  const bool searched = day_search_.Searched();
-  if (const TDateTime day = day_search_.End(*DateSelector, *entries, accept); searched) missing_day_ = day;
+  const bool chosen = accept && !day_search_.IsNoDate();
+  if (const TDateTime day = day_search_.End(*DateSelector, *entries, accept); chosen) missing_day_ = day;
   if (!accept) return;
   RichEdit->SetSelection(RichEdit->SelStart() + RichEdit->SelLength(), 0);  // marked before, and not to be replaced
   GoOn();
@@ -270,7 +270,7 @@ void TJournalForm::DataSetInsert1Execute(TObject*) {
   TDateTime date = Today();
   if (Writing() && Changed() && !Settle()) return;
   if (!TGetJournalDateForm::Execute(date)) {
-    if (date != 0 && Journal().State() == dsBrowse) Journal().FindKey(KeyOf(date));  // which she has already
+    if (date != 0 && Settle()) Journal().FindKey(KeyOf(date));  // which she has already
     return BackToText();
   }
   if (!Settle() || !BeginEntry(date) || date <= Today()) return;

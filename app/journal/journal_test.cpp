@@ -225,7 +225,8 @@ TEST_F(Journal, ADayWithoutItsYearIsOneOfTheYearThatSheReads) {
 
 // She writes down what was since her newest page, and has a page of the same day a year ago.
 TEST_F(Journal, ADayThatIsNotWrittenYetIsNotLastYears) {
-  for (const TDateTime day : {EncodeDate(2025, 1, 2), EncodeDate(2025, 2, 8), EncodeDate(2025, 12, 26)}) {
+  for (const TDateTime day : {EncodeDate(2024, 1, 5), EncodeDate(2024, 11, 20), EncodeDate(2025, 1, 2),
+                              EncodeDate(2025, 2, 8), EncodeDate(2025, 12, 26)}) {
     DataModule1->JournalTable->Insert();
     DataModule1->JournalTable->SetFieldValues("UserNum;Date;Memo", {1, TVariant::OfDate(day), "Star"});
     DataModule1->JournalTable->Post();
@@ -236,6 +237,23 @@ TEST_F(Journal, ADayThatIsNotWrittenYetIsNotLastYears) {
     TypeText((day == "1/2" ? "12/26/2025\r" : "") + day + "\t!");
     EXPECT_EQ(Page(), day + "/2026 !");
     Click(*JournalForm->SaveBtn);
+  }
+  JournalForm->DateSelector->SetFocus();
+  TypeText("11/20/2024\r1/5\t");
+  EXPECT_EQ(Page(), "1/5/2024 Star") << "she reads";
+}
+
+TEST_F(Journal, FromDecemberSheFindsWhatIsPlannedForJanuary) {
+  const TFixedClock clock(EncodeDate(2026, 12, 29));
+  for (const TDateTime day : {EncodeDate(2026, 1, 10), EncodeDate(2026, 12, 26), EncodeDate(2027, 1, 12)}) {
+    DataModule1->JournalTable->Insert();
+    DataModule1->JournalTable->SetFieldValues("UserNum;Date;Memo", {1, TVariant::OfDate(day), "Star"});
+    DataModule1->JournalTable->Post();
+  }
+  for (const char* day : {"1/12/2027", "1/10/2026"}) {
+    JournalForm->DateSelector->SetFocus();
+    TypeText("12/26/2026\r" + std::string(day).substr(0, 4) + "\r");
+    EXPECT_EQ(JournalForm->DateSelector->Text(), day);
   }
 }
 
@@ -258,6 +276,22 @@ TEST_F(Journal, AStoryThatTheDateBoxHasRefusedIsStillForTheDayThatWasAskedFor) {
   EXPECT_EQ(Page(), "6/16/2025 We won");
 }
 
+TEST_F(Journal, WhoCorrectsTheDayThatSheAskedForWritesThere) {
+  Write(12, "zero");
+  Write(14, "one");
+  const std::function<void()> ways[] = {[] { TypeText("6/14/2025\t"); },
+                                        [] { TypeText("6/14/2025"), Click(*JournalForm->RichEdit); },
+                                        [] { TypeKey(VK_DOWN, {ssAlt}), TypeText("\r\t"); }};
+  for (const auto& correct : ways) {
+    JournalForm->DateSelector->SetFocus();
+    TypeText("6/16/2025\r");
+    correct();
+    TypeText("!");
+    Click(*JournalForm->SaveBtn);
+  }
+  EXPECT_EQ(Stored(), "1 12 zero;1 14 one!!!;");
+}
+
 TEST_F(Journal, WhoHasForgottenToSaveAndGoesToAnotherDayIsAsked) {
   Write(13, "zero");
   const auto press = [](TWinControl& way) {
@@ -277,16 +311,19 @@ TEST_F(Journal, WhoHasForgottenToSaveAndGoesToAnotherDayIsAsked) {
 TEST_F(Journal, ADateIsTakenOnce) {
   Write(14, "one");
   Write(15, "two");
-  AnswerModal([](TCustomForm& form) {
-    auto& dialog = dynamic_cast<TGetJournalDateForm&>(form);
-    dialog.DateEdit->SetDate(June(14));
-    ExpectMessage(txDateInJournal);
-    Click(*dialog.OkBtn);
-    EXPECT_TRUE(dialog.DateEdit->Focused());
-    TypeKey(VK_ESCAPE);
-  });
-  Click(*JournalForm->NewBtn);
-  EXPECT_EQ(Page(), "6/14/2025 one") << "she has asked for it, and writes on there";
+  for (const bool begun : {false, true}) {
+    if (begun) Begin(16, "");
+    AnswerModal([](TCustomForm& form) {
+      auto& dialog = dynamic_cast<TGetJournalDateForm&>(form);
+      dialog.DateEdit->SetDate(June(14));
+      ExpectMessage(txDateInJournal);
+      Click(*dialog.OkBtn);
+      EXPECT_TRUE(dialog.DateEdit->Focused());
+      TypeKey(VK_ESCAPE);
+    });
+    Click(*JournalForm->NewBtn);
+    EXPECT_EQ(Page(), "6/14/2025 one") << "she has asked for it, and writes on there";
+  }
 
   Begin(16, "mine");
   const auto other = Other();

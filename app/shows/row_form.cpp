@@ -83,9 +83,11 @@ bool TVisitRowForm::DialogKey(int key, TShiftState shift) {
   return inherited::DialogKey(key, shift);
 }
 
-// Alt+A: she believes that this row is in, and would write the next one over it.
+// Alt+A and Alt+S are the visit's: she believes that this row is in, and would write the next one, or the next visit's
+// date, over it.
 bool TVisitRowForm::DialogChar(char letter) {
-  if (LowerCase(letter) != 'a' || !Changed()) return inherited::DialogChar(letter);
+  const bool leaves = LowerCase(letter) == 'a' || LowerCase(letter) == 's';
+  if (!leaves || !Changed()) return inherited::DialogChar(letter);
   Missing(*DataSource1->DataSet()) ? OkBtn->OnClick(OkBtn) : OkBtn->Click();
   return true;
 }

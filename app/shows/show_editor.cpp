@@ -220,9 +220,11 @@ void TEditShowForm::PutAside() {
 void TEditShowForm::FormCreate(TObject*) {
   UpdateClassesPanel();
   UpdateCostsPanel();
-  OneJudgePerClassEdit->AnswerOnce();                   // or it takes back at once what it has done
-  for (TmeFocusImage* add : {AddClassBtn, AddCostBtn})  // else the Enter of that row would save the visit without it
-    add->OnKeyPress = [this, add](TObject*, char& key) { WriteThere(*this, key, [add] { add->Click(); }); };
+  OneJudgePerClassEdit->AnswerOnce();  // or it takes back at once what it has done
+  // Who writes there has missed Add: else the Enter of that row would save the visit without it.
+  for (const auto& [rows, add] : {std::pair{ResultGrid, AddClassBtn}, {CostsGrid, AddCostBtn}})
+    rows->OnKeyPress =
+        add->OnKeyPress = [this, add](TObject*, char& key) { WriteThere(*this, key, [add] { add->Click(); }); };
   SetActiveControl(ResultGrid->Visible() ? static_cast<TWinControl*>(ResultGrid) : AddClassBtn);
 }
 

@@ -109,11 +109,10 @@ TEST_F(Slips, WhoTypesOnInAVisitLosesNothing) {
   const std::string before = Book();
   InVisit([](TEditShowForm& form) {
     const auto in_class = [](std::function<void(TEditClassInShowForm&)> work) { Answer(std::move(work)); };
-    TypeText("Egg and Spoon, Barrels");
     in_class([](TEditClassInShowForm& dialog) { Click(*dialog.OkBtn); });
     TypeKey('C', {ssAlt});
     EXPECT_TRUE(form.ResultGrid->Focused());
-    TypeText("Egg and Spoon, Barrels");
+    TypeText(" ");
     TypeKey(VK_DOWN);
     EXPECT_EQ(DataModule1->VisitResultsTable->FieldByName("ClassName").AsString(), "Poles");
 
@@ -151,15 +150,19 @@ TEST_F(Slips, WhoTypesOnInAVisitLosesNothing) {
 // listed.
 TEST_F(Slips, TheNextClassTakesNoOthersPlace) {
   InVisit([](TEditShowForm& form) {
-    form.AddClassBtn->SetFocus();
-    Answer<TEditClassInShowForm>([&](TEditClassInShowForm& dialog) {
-      TypeText("rail\tStar");
-      TypeKey('A', {ssAlt});
-      EXPECT_EQ(dialog.ModalResult(), mrOk);
-    });
-    TypeText("T");
-    Settle();
-    EXPECT_THAT(Classes(), testing::HasSubstr("Trail Star 1"));
+    const std::pair<TWinControl*, int> ways[] = {{form.AddClassBtn, 'A'}, {form.ResultGrid, 'S'}};
+    for (const auto& [there, key] : ways) {
+      there->SetFocus();
+      const std::string before = Classes();
+      Answer<TEditClassInShowForm>([key = key](TEditClassInShowForm& dialog) {
+        TypeText("rail\tStar");
+        TypeKey(key, {ssAlt});
+        EXPECT_EQ(dialog.ModalResult(), mrOk);
+      });
+      TypeText("T");
+      Settle();
+      EXPECT_EQ(Classes(), before + ", Trail Star 1");
+    }
     Answer<TEditClassInShowForm>([&](TEditClassInShowForm& dialog) {
       TypeKey('A', {ssAlt});  // once too often
       TypeText("Trial\tStar\t3\t9");
