@@ -29,7 +29,9 @@ void WriteThere(TComponent& window, char& key, const std::function<void()>& open
   if (!WritesName(key)) return;
   TMessage typed{TMessage::KeyPress};
   typed.Character = std::exchange(key, '\0');
-  Post(&window, [typed]() mutable { Screen().ActiveControl()->Perform(typed); });
+  Post(&window, [typed, here = Screen().ActiveControl()]() mutable {
+    if (TWinControl* there = Screen().ActiveControl(); there && there != here) there->Perform(typed);
+  });
   open();
 }
 

@@ -11,6 +11,8 @@
 #include "platform/core/resources.h"
 #include "platform/data/data_source.h"
 #include "platform/data/dataset.h"
+#include "platform/ui/application.h"
+#include "platform/ui/message.h"
 #include "platform/ui/session_end.h"
 
 PUBLISHED(TVisitRowForm) {
@@ -38,6 +40,14 @@ int CountChanges(const TVariants& before, const TVariants& now) {
   return count;
 }
 
+// Of the window in front.
+void PressSave() {
+  TMessage save{TMessage::DialogChar};
+  save.Character = 's';
+  save.Shift = {ssAlt};
+  if (TCustomForm* form = Screen().ActiveForm()) form->Perform(save);
+}
+
 }  // namespace
 
 bool TVisitRowForm::EditRow(const std::string& keys) {
@@ -48,7 +58,9 @@ bool TVisitRowForm::EditRow(const std::string& keys) {
   const std::string name = TBook::NameOfRow(rows);
   // One that the end of the session has cut off, before it had a horse, has nothing to keep.
   const bool replaces = rows.State() == dsEdit && std::ranges::none_of(about | std::views::take(2), &TVariant::IsNull);
-  if (ShowModal() != mrOk) return false;
+  const bool accepted = ShowModal() == mrOk;
+  if (saves_visit_) Post(DataSource1->DataSet(), PressSave);
+  if (!accepted) return false;
 
   const TVariants about_now = rows.FieldValues(keys);
   const bool same = about_now[0] == about[0];
@@ -83,12 +95,16 @@ bool TVisitRowForm::DialogKey(int key, TShiftState shift) {
   return inherited::DialogKey(key, shift);
 }
 
-// Alt+A and Alt+S are the visit's: she believes that this row is in, and would write the next one, or the next visit's
-// date, over it.
+// Alt+A and Alt+S are the visit's: she believes that this row is in, and would write the next one, or the next visit,
+// over it.
 bool TVisitRowForm::DialogChar(char letter) {
-  const bool leaves = LowerCase(letter) == 'a' || LowerCase(letter) == 's';
-  if (!leaves || !Changed()) return inherited::DialogChar(letter);
-  Missing(*DataSource1->DataSet()) ? OkBtn->OnClick(OkBtn) : OkBtn->Click();
+  const bool saves = LowerCase(letter) == 's', adds = LowerCase(letter) == 'a', changed = Changed();
+  if (!saves && !(adds && changed)) return inherited::DialogChar(letter);
+  if (!changed)
+    Close();  // one Enter too many has opened it
+  else
+    Missing(*DataSource1->DataSet()) ? OkBtn->OnClick(OkBtn) : OkBtn->Click();
+  saves_visit_ = saves && ModalResult() != mrNone;
   return true;
 }
 

@@ -39,4 +39,5 @@ class TVisitRowForm : public TForm {
 
   std::string fields_;  // what a row holds
   TVariants before_;    // the row as it was opened
+  bool saves_visit_ = false;
 };

@@ -222,6 +222,9 @@ TEST_F(ShowEditor, WritesNothingDownInABookThatCanOnlyBeRead) {
   Answer<TEditShowForm>([](TEditShowForm& form) {
     Settle();
     EXPECT_FALSE(form.AddClassBtn->Enabled());
+    form.ResultGrid->SetFocus();
+    TypeText("Trail");
+    Settle();
     Answer<TEditClassInShowForm>([](TEditClassInShowForm& result) {
       result.JudgeSpinEdit->SetFocus();
       TypeKey(VK_UP);

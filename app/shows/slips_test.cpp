@@ -150,13 +150,12 @@ TEST_F(Slips, WhoTypesOnInAVisitLosesNothing) {
 // listed.
 TEST_F(Slips, TheNextClassTakesNoOthersPlace) {
   InVisit([](TEditShowForm& form) {
-    const std::pair<TWinControl*, int> ways[] = {{form.AddClassBtn, 'A'}, {form.ResultGrid, 'S'}};
-    for (const auto& [there, key] : ways) {
+    for (TWinControl* there : std::initializer_list<TWinControl*>{form.AddClassBtn, form.ResultGrid}) {
       there->SetFocus();
       const std::string before = Classes();
-      Answer<TEditClassInShowForm>([key = key](TEditClassInShowForm& dialog) {
+      Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
         TypeText("rail\tStar");
-        TypeKey(key, {ssAlt});
+        TypeKey('A', {ssAlt});
         EXPECT_EQ(dialog.ModalResult(), mrOk);
       });
       TypeText("T");
@@ -177,6 +176,23 @@ TEST_F(Slips, TheNextClassTakesNoOthersPlace) {
     ExpectMessage(txSaveChanges, mbNo);
     Click(*form.CancelBtn);
   });
+}
+
+// The last Enter has only closed the judge's list, or there was one too many.
+TEST_F(Slips, AltSInAClassSavesTheVisitWithIt) {
+  for (const bool empty : {false, true}) {
+    const std::string before = Book();
+    InVisit([&](TEditShowForm& form) {
+      Answer<TEditClassInShowForm>([&](TEditClassInShowForm&) {
+        if (!empty) TypeText("Trail\tStar\t1\t9\t\t15");
+        TypeKey('S', {ssAlt});
+      });
+      TypeKey('A', {ssAlt});
+      Settle();
+      EXPECT_NE(form.ModalResult(), mrNone);
+    });
+    EXPECT_EQ(Book() == before, empty);
+  }
 }
 
 TEST_F(Slips, EscapeOnTheQuestionGoesOnAndWithoutAChangeThereIsNone) {
