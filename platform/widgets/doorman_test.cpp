@@ -190,12 +190,15 @@ TEST_F(Slips, EachKeyWaitsForWhatTheOneBeforeHasLedTo) {
     asked.clear();
     name->SetText(""), diary->SetText("");
     diary->SetFocus();
-    for (int question = 0; !at_once && question < 4; ++question) AnswerModal([](TCustomForm&) {});  // the keys do
-    std::size_t next = 0;
+    std::size_t next = 0, seen = 0;  // each third key opens a window
+    for (int question = 0; !at_once && question < 4; ++question) AnswerModal([&](TCustomForm&) { ++seen; });
     const auto press = [&] { PressKeyLater(keys[next].first, keys[next].second), ++next; };
     TTimer hand(nullptr);
     hand.SetInterval(5);
-    hand.OnTimer = [&](TObject*) { next < std::size(keys) ? press() : hand.SetEnabled(false); };
+    hand.OnTimer = [&](TObject*) {
+      if (next == std::size(keys)) return hand.SetEnabled(false);
+      if (seen >= std::min<std::size_t>((next + 2) / 3, 4)) press();
+    };
     while (at_once && next < std::size(keys)) press();
     while (hand.Enabled()) Settle();
     EXPECT_EQ(asked, "st;l;") << at_once;
