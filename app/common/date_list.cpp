@@ -54,7 +54,9 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
   constexpr int near = 30, weeks = 60, half_a_year = 180;  // days
   if (go(Today()); nearest_ > Today()) table.MoveBy(-1);   // she writes behind no page that is only planned
   const TDateTime newest = row_day();
-  for (const TDateTime one : {this_year, beside}) {
+  const TDateTime latest = *day > Today() ? IncMonth(*day, -12) : *day;
+  for (TDateTime one : {this_year, beside}) {
+    if (one > newest && one <= Today()) one = latest;  // she may have written nothing for years
     const bool soon = one > from_ && one - from_ <= weeks;
     const bool writes = &table == DataModule1->JournalTable && one <= Today() &&
                         (one > newest || (soon && Today() - one <= half_a_year));

@@ -243,6 +243,14 @@ TEST_F(Journal, ADayThatIsNotWrittenYetIsNotLastYears) {
   EXPECT_EQ(Page(), "1/5/2024 Star") << "she reads";
 }
 
+TEST_F(Journal, WhoComesBackAfterYearsBeginsToday) {
+  Write(14, "old");
+  const TFixedClock clock(EncodeDate(2027, 6, 20));
+  JournalForm->DateSelector->SetFocus();
+  TypeText("6/20\t!");
+  EXPECT_EQ(Page(), "6/20/2027 !");
+}
+
 TEST_F(Journal, FromDecemberSheFindsWhatIsPlannedForJanuary) {
   const TFixedClock clock(EncodeDate(2026, 12, 29));
   for (const TDateTime day : {EncodeDate(2026, 1, 10), EncodeDate(2026, 12, 26), EncodeDate(2027, 1, 12)}) {

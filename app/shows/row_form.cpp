@@ -13,6 +13,7 @@
 #include "platform/data/dataset.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
+#include "platform/ui/refusal.h"
 #include "platform/ui/session_end.h"
 
 PUBLISHED(TVisitRowForm) {
@@ -51,7 +52,7 @@ void PressSave() {
 }  // namespace
 
 bool TVisitRowForm::EditRow(const std::string& keys) {
-  const TDataSet& rows = *DataSource1->DataSet();
+  TDataSet& rows = *DataSource1->DataSet();
   fields_ = FieldsOf(rows);
   before_ = rows.FieldValues(fields_);
   const TVariants about = rows.FieldValues(keys);
@@ -59,15 +60,14 @@ bool TVisitRowForm::EditRow(const std::string& keys) {
   // One that the end of the session has cut off, before it had a horse, has nothing to keep.
   const bool replaces = rows.State() == dsEdit && std::ranges::none_of(about | std::views::take(2), &TVariant::IsNull);
   const bool accepted = ShowModal() == mrOk;
-  if (saves_visit_) Post(DataSource1->DataSet(), PressSave);
-  if (!accepted) return false;
-
-  const TVariants about_now = rows.FieldValues(keys);
-  const bool same = about_now[0] == about[0];
-  const int changed = same ? CountChanges(about, about_now) : CountChanges(before_, rows.FieldValues(fields_));
-  if (replaces && changed > 1 && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), name), {mbYes, mbNo}, mrNo) != mrNo)
-    KeepBoth();
-  return true;
+  if (accepted && replaces) {
+    const TVariants about_now = rows.FieldValues(keys);
+    const bool same = about_now[0] == about[0];
+    const int changed = same ? CountChanges(about, about_now) : CountChanges(before_, rows.FieldValues(fields_));
+    if (changed > 1 && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), name), {mbYes, mbNo}, mrNo) != mrNo) KeepBoth();
+  }
+  if (saves_visit_) Post(&rows, PressSave);
+  return accepted;
 }
 
 void TVisitRowForm::KeepBoth() {
@@ -100,10 +100,10 @@ bool TVisitRowForm::DialogKey(int key, TShiftState shift) {
 bool TVisitRowForm::DialogChar(char letter) {
   const bool saves = LowerCase(letter) == 's', adds = LowerCase(letter) == 'a', changed = Changed();
   if (!saves && !(adds && changed)) return inherited::DialogChar(letter);
-  if (!changed)
-    Close();  // one Enter too many has opened it
-  else
+  if (changed)
     Missing(*DataSource1->DataSet()) ? OkBtn->OnClick(OkBtn) : OkBtn->Click();
+  else if (!ReturnToRefusal(*this))
+    Close();  // one Enter too many has opened it
   saves_visit_ = saves && ModalResult() != mrNone;
   return true;
 }

@@ -195,6 +195,25 @@ TEST_F(Slips, AltSInAClassSavesTheVisitWithIt) {
   }
 }
 
+// Not without what was refused, and behind the question that another class over an old one brings.
+TEST_F(Slips, AltSInAChangedClassSavesTheVisitToo) {
+  InVisit([](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      TypeText("Zed");
+      TypeKey('S', {ssAlt});
+      EXPECT_EQ(dialog.ModalResult(), mrNone);
+      EXPECT_TRUE(dialog.ClassEdit->Focused());
+      TypeText("Trail\tStar");
+      TypeKey('S', {ssAlt});
+    });
+    ExpectMessage(Format(LoadStr(txKeepBoth), "Poles, Fox"), mbYes);
+    TypeKey('C', {ssAlt});
+    Settle();
+    EXPECT_NE(form.ModalResult(), mrNone);
+  });
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;DudidName"), "Poles Fox, Trail Star");
+}
+
 TEST_F(Slips, EscapeOnTheQuestionGoesOnAndWithoutAChangeThereIsNone) {
   const std::string before = Book();
   InVisit([](TEditShowForm&) { TypeKey(VK_ESCAPE); });
