@@ -70,8 +70,7 @@ struct TNoted {
 std::vector<TNoted> PickedPictures() {
   std::vector<TNoted> all;
   for (const TFolderEntry& entry : ListFolder(DataDir)) {
-    const std::string_view prefix = TPickedNote::Prefix;
-    if (entry.Folder || !SameText(entry.Name.substr(0, prefix.size()), prefix)) continue;
+    if (entry.Folder || !BeginsWith(entry.Name, TPickedNote::Prefix)) continue;
     Quietly([&] {  // it may just have gone
       const std::string note = DataDir + entry.Name, text = ReadFile(note);
       const auto parts = Split(text, '/');

@@ -15,7 +15,7 @@ std::vector<std::string> FilesNamed(const std::string& prefix) {
   std::vector<std::string> files;
   for (const std::string& folder : {AppDir, DataDir})
     for (const TFolderEntry& entry : ListFolder(folder))
-      if (!entry.Folder && SameText(entry.Name.substr(0, prefix.size()), prefix)) files.push_back(folder + entry.Name);
+      if (!entry.Folder && BeginsWith(entry.Name, prefix)) files.push_back(folder + entry.Name);
   return files;
 }
 

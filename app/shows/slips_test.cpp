@@ -195,6 +195,21 @@ TEST_F(Slips, AltSInAClassSavesTheVisitWithIt) {
   }
 }
 
+TEST_F(Slips, AltSInACostSavesTheVisitWithIt) {
+  InVisit([](TEditShowForm& form) {
+    form.PageControl1->SetActivePageIndex(1);
+    Settle();
+    Answer<TEditCategoryInShowForm>([](TEditCategoryInShowForm&) {
+      TypeText("Hay\t7.5");
+      TypeKey('S', {ssAlt});
+    });
+    TypeKey('A', {ssAlt});
+    Settle();
+    EXPECT_NE(form.ModalResult(), mrNone);
+  });
+  EXPECT_THAT(Rows(*DataModule1->UserCostsTable, "Cost"), testing::HasSubstr("7.5"));
+}
+
 // Not without what was refused, and behind the question that another class over an old one brings.
 TEST_F(Slips, AltSInAChangedClassSavesTheVisitToo) {
   InVisit([](TEditShowForm& form) {

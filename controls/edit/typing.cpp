@@ -4,10 +4,6 @@
 #include "platform/core/text.h"
 #include "platform/data/field_data_link.h"
 
-bool BeginsWith(std::string_view text, std::string_view start) {
-  return text.size() >= start.size() && SameText(text.substr(0, start.size()), start);
-}
-
 bool CanTypeInto(const TFieldDataLink& link) {
   const TField* field = link.Field();
   if (!field || !IsCalculatedOrLookupField(*field)) return link.CanModify();

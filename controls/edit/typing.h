@@ -14,8 +14,6 @@ class TFieldDataLink;
 // The character stands in a text; the others are commands.
 inline bool IsTextCharacter(char character) { return static_cast<unsigned char>(character) >= ' ' && character != 127; }
 
-bool BeginsWith(std::string_view text, std::string_view start);  // in any letter case
-
 // Calculated and lookup fields can be typed into, too; what becomes of the text is up to the dataset's events.
 bool CanTypeInto(const TFieldDataLink& link);
 bool TakesTypingNow(const TFieldDataLink& link);  // and its record is being edited
