@@ -9,6 +9,7 @@
 #include "platform/data/data_source.h"
 #include "platform/ui/application.h"
 #include "platform/ui/session_end.h"
+#include "platform/ui/timer.h"
 #include "platform/widgets/rich_edit.h"
 
 PUBLISHED(TWritingForm) {
@@ -17,6 +18,8 @@ PUBLISHED(TWritingForm) {
   HANDLER(FormClose);
   HANDLER(ExitBtnClick);
 }
+
+static constexpr int KeepingTime = 30'000;  // milliseconds
 
 void TWritingForm::Open() {
   static TRef<TWritingForm> open;
@@ -28,6 +31,9 @@ void TWritingForm::Open() {
   MainWindow->PlaceChildWindow(*this);
   Show();
   SetFocus();
+  auto* keeper = new TTimer(this);
+  keeper->SetInterval(KeepingTime);
+  keeper->OnTimer = [this](TObject*) { Quietly([this] { PutAside(); }); };
   Post(this, [this] { TakeUpUnsaved(); });  // riders may be changing just now
 }
 

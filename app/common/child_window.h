@@ -34,7 +34,8 @@ class TWritingForm : public TForm {
   virtual void WriteOn() {}  // the focus goes back to what is being written, away from the button that asked
 
   // What is being written when the program has to end waits in a file (app/common/unsaved_files.h) for the next time
-  // that she opens the window. The end may be sudden: PutAside asks the tables nothing.
+  // that she opens the window. The end may be sudden: PutAside asks the tables nothing. It is called now and then while
+  // she writes, too, for the power may fail.
   virtual void PutAside() = 0;
   virtual void TakeUpUnsaved() = 0;
   void PutAsideOrForget();  // what is given up: nobody could be asked about it, or she has decided

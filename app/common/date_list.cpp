@@ -47,20 +47,21 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
   }
   // In January "12/24" is last Christmas, and in December "1/16" may be a show that is still to come: the year beside
   // counts where this one has nothing near that day.
-  const TDateTime this_year = IncMonth(*day, 12 * (DecodeDate(from_).Year - DecodeDate(*day).Year));
-  const TDateTime beside = IncMonth(this_year, this_year > from_ ? -12 : 12);
-  // Behind her newest page, up to today, is what she has not written yet; and from December she goes on to January, if
-  // it was not years ago, also to a day that is planned there. Visits are only looked up here.
-  constexpr int near = 30, weeks = 60, half_a_year = 180;  // days
-  if (go(Today()); nearest_ > Today()) table.MoveBy(-1);   // she writes behind no page that is only planned
+  constexpr int near = 30, weeks = 60;  // days
+  TDateTime this_year = IncMonth(*day, 12 * (DecodeDate(from_).Year - DecodeDate(*day).Year));
+  TDateTime beside = IncMonth(this_year, this_year > from_ ? -12 : 12);
+  // In the journal a day around the open page, or behind her newest one, is one that she may not have written yet; and
+  // from December she finds what is planned for January. Visits are only looked up here.
+  const bool writes = &table == DataModule1->JournalTable;
+  if (writes && beside <= Today() && std::abs(beside - from_) <= near) std::swap(this_year, beside);
+  if (go(Today()); nearest_ > Today()) table.MoveBy(-1);  // she writes behind no page that is only planned
   const TDateTime newest = row_day();
-  const TDateTime latest = *day > Today() ? IncMonth(*day, -12) : *day;
   for (TDateTime one : {this_year, beside}) {
-    if (one > newest && one <= Today()) one = latest;  // she may have written nothing for years
-    const bool soon = one > from_ && one - from_ <= weeks;
-    const bool writes = &table == DataModule1->JournalTable && one <= Today() &&
-                        (one > newest || (soon && Today() - one <= half_a_year));
-    if ((writes || soon) && (go(one) == 0 || writes)) return true;
+    const bool around = std::abs(one - from_) <= near && *day != Today(), unwritten = one > newest && one <= Today();
+    if (unwritten && !around)
+      one = *day > Today() ? IncMonth(*day, -12) : *day;  // she may have written nothing for years
+    if (writes && one <= Today() && (unwritten || around)) return go(one), true;
+    if (one > from_ && one - from_ <= weeks && go(one) == 0) return true;
   }
   if (const double away = go(this_year); away > near && go(beside) >= away) go(this_year);
   return true;

@@ -41,18 +41,20 @@ TUnsavedFile FindUnsavedFile(std::int64_t user_num, const std::function<bool(con
 }
 
 TUnsavedFile WriteUnsavedFile(std::int64_t user_num, const TUnsavedFile& file, const std::string& text) {
-  const std::string new_name = PrefixOf(user_num) + ExtractFileName(TempFileName());
-  std::string name = file ? file->FileName() : DataDir + new_name;
+  std::string name = file ? file->FileName() : DataDir + PrefixOf(user_num) + ExtractFileName(TempFileName());
   try {
+    if (file && ReadFile(name) == text) return file;
     WriteFile(name, text);
   } catch (const EFileError&) {  // the book is on a stick that is out: beside the program it waits for it
-    WriteFile(name = AppDir + new_name, text);
+    WriteFile(name = AppDir + ExtractFileName(name), text);
   }
   return Hold(name);  // another one is in its place now
 }
 
 void ForgetUnsavedFile(TUnsavedFile& file) {
-  if (file) Quietly([&] { DeleteFile(file->FileName()); });
+  const std::string name = file ? ExtractFileName(file->FileName()) : "";
+  for (const std::string& folder : {AppDir, DataDir})  // an older one may be on a stick that was out for a while
+    if (file) Quietly([&] { DeleteFile(folder + name); });
   file.reset();
 }
 

@@ -32,6 +32,18 @@ TEST_F(UnsavedFilesTest, WaitBesideTheProgramWhileTheBookIsAway) {
   EXPECT_TRUE(Find("Star"));
 }
 
+TEST_F(UnsavedFilesTest, AreForgottenOnAStickThatWasOut) {
+  TUnsavedFile file = WriteUnsavedFile(1, {}, "Star");
+  std::filesystem::rename(DataDir, folder + "away");
+  file = WriteUnsavedFile(1, file, "Starlet");
+  std::filesystem::rename(folder + "away", DataDir);
+  file.reset();
+  file = FindUnsavedFile(1, [](const std::string& found) { return found == "Starlet"; });
+  ASSERT_TRUE(file);
+  ForgetUnsavedFile(file);
+  EXPECT_TRUE(UnsavedFiles().empty());
+}
+
 TEST_F(UnsavedFilesTest, AreFoundInSmallLetters) {
   WriteUnsavedFile(1, {}, "Star");
   const std::string file = UnsavedFiles().at(0), name = ExtractFileName(file);

@@ -273,8 +273,8 @@ void TJournalForm::DataSetInsert1Execute(TObject*) {
     if (date != 0 && Settle()) Journal().FindKey(KeyOf(date));  // which she has already
     return BackToText();
   }
-  if (!Settle() || !BeginEntry(date) || date <= Today()) return;
-  NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(date)));  // in January "12/28" is next December
+  if (!Settle() || !BeginEntry(date) || date == Today()) return;
+  NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(date)));  // around New Year "1/5" may mean two days
 }
 
 void TJournalForm::EditBtnClick(TObject*) {

@@ -241,6 +241,15 @@ TEST_F(Journal, ADayThatIsNotWrittenYetIsNotLastYears) {
   JournalForm->DateSelector->SetFocus();
   TypeText("11/20/2024\r1/5\t");
   EXPECT_EQ(Page(), "1/5/2024 Star") << "she reads";
+
+  const TFixedClock years_later(EncodeDate(2030, 3, 30));
+  JournalForm->DateSelector->SetFocus();
+  TypeText("12/26/2025\r1/1\t!");
+  EXPECT_EQ(Page(), "1/1/2026 !") << "she copies an old diary";
+  Click(*JournalForm->SaveBtn);
+  JournalForm->DateSelector->SetFocus();
+  TypeText("12/29\t!");
+  EXPECT_EQ(Page(), "12/29/2025 !") << "and back";
 }
 
 TEST_F(Journal, WhoComesBackAfterYearsBeginsToday) {
@@ -981,6 +990,20 @@ TEST_F(Journal, WhatIsHalfWrittenAtTheEndOfTheSessionIsNotStoredButWaitsForItsRi
   EXPECT_EQ(Stored(), "1 14 whole;1 15 half more;");
   EXPECT_EQ(StoredRuns().at(1).Format.Attributes, TCharAttributes{caBold});
   EXPECT_FALSE(FindUnsavedEntry(1));
+}
+
+TEST_F(Journal, APowerCutTakesNoMoreThanTheLastHalfMinute) {
+  Click(*JournalForm->ExitBtn);
+  TTestClock clock;
+  Click(*MainForm->JournalBtn);
+  Begin(15, "Star");
+  clock.Advance(30'000);
+  ASSERT_EQ(UnsavedFiles().size(), 1u);
+  EXPECT_THAT(ReadFile(UnsavedFiles()[0]), testing::HasSubstr("Star"));
+  EXPECT_EQ(Page(), "6/15/2025 Star");
+  Click(*JournalForm->SaveBtn);
+  clock.Advance(30'000);
+  EXPECT_TRUE(UnsavedFiles().empty());
 }
 
 // Whoever logged out in the middle of it may have a newer program by the next morning.

@@ -183,6 +183,7 @@ bool TEditShowForm::Edit(TUnsavedVisit visit, bool is_new) {
   const TOwned<TEditShowForm> form(New<TEditShowForm>(nullptr));
   form->visit_ = std::move(visit);
   form->visit_.Before = opened;
+  form->taken_up_ = form->visit_.File != nullptr;
   form->ShowTitle->SetCaption(form->visit_.Show);
   // When the desktop has gone, the toolkit ends the program on the spot. This runs before the book closes.
   static TEditShowForm* open = nullptr;
@@ -281,7 +282,7 @@ bool TEditShowForm::Save() {
     Tell(txNeedClass);
     return false;
   }
-  if (visit_.File && !(IsWhole(0) && IsWhole(1))) return false;
+  if (taken_up_ && !(IsWhole(0) && IsWhole(1))) return false;
   try {
     if (DataModule1->EditingNewVisit() && !HasDayAndShow()) return false;
     DataModule1->SaveVisit();
@@ -335,7 +336,10 @@ void TEditShowForm::GridResize(TObject*) {
 
 void TEditShowForm::UpdateClassesPanel() { ShowRows(Results(), *ResultGrid, *NoClassDataLabel); }
 
-void TEditShowForm::EndClass(bool accepted) { accepted ? PostClassExecute(this) : CancelClassExecute(this); }
+void TEditShowForm::EndClass(bool accepted) {
+  accepted ? PostClassExecute(this) : CancelClassExecute(this);
+  if (accepted) Quietly([this] { PutAside(); });  // the power may fail
+}
 
 // One Enter too many opens the next class, and does not save the visit.
 void TEditShowForm::InsertClassExecute(TObject*) {
@@ -404,7 +408,10 @@ void TEditShowForm::GridBeforePaint(TObject* sender) {
 
 void TEditShowForm::UpdateCostsPanel() { ShowRows(Costs(), *CostsGrid, *NoCostsDataLabel); }
 
-void TEditShowForm::EndCost(bool accepted) { accepted ? PostShowCostExecute(this) : CancelShowCostExecute(this); }
+void TEditShowForm::EndCost(bool accepted) {
+  accepted ? PostShowCostExecute(this) : CancelShowCostExecute(this);
+  if (accepted) Quietly([this] { PutAside(); });
+}
 
 void TEditShowForm::InsertCostExecute(TObject*) {
   Costs().Insert();

@@ -97,7 +97,8 @@ class TEditShowForm : public TForm {
   void UpdateClassesPanel();
   void UpdateCostsPanel();
 
-  TUnsavedVisit visit_;  // as it was when the window opened
+  TUnsavedVisit visit_;    // as it was when the window opened
+  bool taken_up_ = false;  // what waited may lack what its dialogs ask for
 };
 
 class TGetShowDateForm : public TForm {

@@ -562,6 +562,23 @@ TEST_F(Slips, WhenTheDesktopGoesTheVisitWaitsForItsRider) {
   EXPECT_FALSE(FindUnsavedVisit(1));
 }
 
+TEST_F(Slips, APowerCutTakesNoClassOfAVisit) {
+  InVisit([](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      Type(*dialog.ClassEdit, "B");
+      Type(*dialog.DudidEdit, "S");
+      Type(*dialog.PlaceEdit, "2");
+      Type(*dialog.NumRidersEdit, "14");
+      Click(*dialog.OkBtn);
+    });
+    TypeKey('A', {ssAlt});
+    ASSERT_EQ(UnsavedFiles().size(), 1u);
+    EXPECT_THAT(ReadFile(UnsavedFiles()[0]), testing::HasSubstr("A R 0 ClassNum 1"));
+    Click(*form.OkBtn);
+  });
+  EXPECT_TRUE(UnsavedFiles().empty());
+}
+
 TEST_F(Slips, WhenTheDesktopGoesTheClassWaitsAlong) {
   for (const bool begun : {false, true}) {
     InVisit([=](TEditShowForm& form) {
