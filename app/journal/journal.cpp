@@ -105,12 +105,7 @@ PUBLISHED(TJournalForm) {
   HANDLER(EditRedoExecute);
 }
 
-PUBLISHED(TGetJournalDateForm) {
-  COMPONENT(DateEdit);
-  COMPONENT(OkBtn);
-  COMPONENT(CancelBtn);
-  HANDLER(OkBtnClick);
-}
+PUBLISHED(TGetJournalDateForm) {}
 
 TRef<TJournalForm> JournalForm;
 
@@ -428,9 +423,8 @@ void TJournalForm::TakeUpUnsaved() {
 
 bool TGetJournalDateForm::Execute(TDateTime& date) {
   const TOwned<TGetJournalDateForm> form(New<TGetJournalDateForm>(nullptr));
-  form->DateEdit->SetDate(date);
-  const bool chosen = form->ShowModal() == mrOk;
-  date = chosen ? form->DateEdit->Date() : form->taken_;
+  const bool chosen = form->Choose(date);
+  if (!chosen) date = form->taken_;
   return chosen;
 }
 

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "app/common/child_window.h"
+#include "app/common/date_dialog.h"
 #include "app/common/date_list.h"
 #include "platform/core/datetime.h"
 #include "platform/ui/input.h"
@@ -121,16 +122,13 @@ class TJournalForm : public TWritingForm, private TInputObserver {
 extern TRef<TJournalForm> JournalForm;  // while it is open
 
 // Asks for the date of a new entry: one that has none yet.
-class TGetJournalDateForm : public TForm {
-  CLASS_OF(TGetJournalDateForm, TForm)
+class TGetJournalDateForm : public TDateDialog {
+  CLASS_OF(TGetJournalDateForm, TDateDialog)
  public:
-  using TForm::TForm;
+  using TDateDialog::TDateDialog;
   static bool Execute(TDateTime& date);  // begins with that one; false: `date` is the last that was refused, or 0
 
-  TwwDBDateTimePicker* DateEdit = nullptr;
-  TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
-
-  void OkBtnClick(TObject*);
+  void OkBtnClick(TObject*) override;
 
  private:
   TDateTime taken_ = 0;  // she has asked for it, and has an entry there

@@ -252,6 +252,22 @@ TEST_F(Journal, ADayThatIsNotWrittenYetIsNotLastYears) {
   EXPECT_EQ(Page(), "12/29/2025 !") << "and back";
 }
 
+// She looks at her paper, and Enter has not gone down.
+TEST_F(Journal, AStoryBehindTheDateOfANewEntryGoesIntoIt) {
+  const TFixedClock clock(June(20));
+  for (const char* typed : {"6/12/2025Star", "6/11Star", "6/10/25A star"}) {
+    const std::string date(typed, std::string_view(typed).find_first_of("SA"));
+    AnswerModal([&](TCustomForm&) { TypeText(date + typed[date.size()] + typed[date.size() + 1]); });
+    Click(*JournalForm->NewBtn);
+    TypeText(typed + date.size() + 2);
+    EXPECT_EQ(Page(), date.substr(0, 4) + "/2025 " + (typed + date.size()));
+    Click(*JournalForm->SaveBtn);
+  }
+  AnswerModal([&](TCustomForm&) { TypeText("6/9w\r\r"); });
+  Click(*JournalForm->NewBtn);
+  EXPECT_EQ(Page(), "6/9/2025 ") << "one letter is a slip";
+}
+
 TEST_F(Journal, WhoComesBackAfterYearsBeginsToday) {
   Write(14, "old");
   const TFixedClock clock(EncodeDate(2027, 6, 20));

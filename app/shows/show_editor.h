@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/book/texts.h"
+#include "app/common/date_dialog.h"
 #include "app/lists/name_search.h"
 #include "app/shows/row_form.h"
 #include "app/shows/unsaved_visit.h"
@@ -101,19 +102,15 @@ class TEditShowForm : public TForm {
   bool taken_up_ = false;  // what waited may lack what its dialogs ask for
 };
 
-class TGetShowDateForm : public TForm {
-  CLASS_OF(TGetShowDateForm, TForm)
+class TGetShowDateForm : public TDateDialog {
+  CLASS_OF(TGetShowDateForm, TDateDialog)
  public:
-  using TForm::TForm;
+  using TDateDialog::TDateDialog;
 
   // A date on which the current user has no visit yet; it begins with `date`, or with today. False: cancelled.
   static bool PickShowDate(TDateTime& date);
 
-  TwwDBDateTimePicker* DateEdit = nullptr;
-  TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
-
-  void FormCreate(TObject*);
-  void OkBtnClick(TObject*);
+  void OkBtnClick(TObject*) override;
 };
 
 class TGetShowNameForm : public TForm {

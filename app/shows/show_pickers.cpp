@@ -14,13 +14,7 @@
 #include "platform/core/resources.h"
 #include "platform/ui/refusal.h"
 
-PUBLISHED(TGetShowDateForm) {
-  COMPONENT(DateEdit);
-  COMPONENT(OkBtn);
-  COMPONENT(CancelBtn);
-  HANDLER(FormCreate);
-  HANDLER(OkBtnClick);
-}
+PUBLISHED(TGetShowDateForm) {}
 
 PUBLISHED(TGetShowNameForm) {
   COMPONENT(ShowGrid);
@@ -47,13 +41,9 @@ PUBLISHED(TEditCategoryInShowForm) {
 
 bool TGetShowDateForm::PickShowDate(TDateTime& date) {
   const TOwned<TGetShowDateForm> form(New<TGetShowDateForm>(nullptr));
-  if (date != 0) form->DateEdit->SetDate(date);
-  if (form->ShowModal() != mrOk) return false;
-  date = form->DateEdit->Date();
-  return true;
+  if (date == 0) date = Today();
+  return form->Choose(date);
 }
-
-void TGetShowDateForm::FormCreate(TObject*) { DateEdit->SetDate(Today()); }
 
 void TGetShowDateForm::OkBtnClick(TObject*) {
   TDateTime date = DateEdit->Date();

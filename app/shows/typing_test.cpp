@@ -292,6 +292,16 @@ TEST_F(Typing, ADateCanBeTypedAgain) {
   Click(*ShowResultsForm->NewBtn);
 }
 
+TEST_F(Typing, AShowBehindTheDateIsLookedFor) {
+  Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("5/2/2004Sp"); });
+  Answer<TGetShowNameForm>([](TGetShowNameForm& form) {
+    TypeText("ring");
+    EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Spring Fair");
+    Click(*form.CancelBtn);
+  });
+  Click(*ShowResultsForm->NewBtn);
+}
+
 TEST_F(Typing, TheVisitEditorOpensOnTheChosenClassAndEscapeAsks) {
   DataModule1->ResultsTable->Last();
   InVisit([](TEditShowForm& form) {

@@ -1,0 +1,58 @@
+#include "app/common/date_dialog.h"
+
+#include <regex>
+
+#include "app/common/main_window.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/edit/date_time_picker.h"
+#include "platform/core/published.h"
+#include "platform/ui/application.h"
+#include "platform/ui/message.h"
+#include "platform/ui/refusal.h"
+
+PUBLISHED(TDateDialog) {
+  COMPONENT(DateEdit);
+  COMPONENT(OkBtn);
+  COMPONENT(CancelBtn);
+  HANDLER(OkBtnClick);
+}
+
+bool TDateDialog::Choose(TDateTime& date) {
+  DateEdit->SetDate(date);
+  DateEdit->OnKeyPress = [this](TObject*, char& key) { DateEditKeyPress(key); };
+  if (ShowModal() != mrOk) return false;
+  date = DateEdit->Date();
+  if (words_.size() > 1)
+    Post(&MainWindow->ChildOwner(), [words = words_] {  // when the next window is there
+      for (const char c : words)
+        if (TWinControl* control = Screen().ActiveControl()) {
+          TMessage typed{TMessage::KeyPress};
+          typed.Character = c;
+          control->Perform(typed);
+        }
+    });
+  return true;
+}
+
+// One letter may be a slip: the next digit is refused with it.
+void TDateDialog::DateEditKeyPress(char& key) {
+  static const std::regex day_typed("[0-9]+[-./][0-9]+.*"), all_typed("[0-9]+[-./][0-9]+[-./][0-9]{2,}");
+  constexpr const char* reason = "Only digits fit here.";
+  const unsigned char c = key;
+  const bool writes = std::isalpha(c) || c >= 0xC0 || (c == ' ' && !words_.empty());
+  if (!writes) {
+    typed_ = c < ' ' ? "" : typed_ + key;
+    if (!std::exchange(words_, "").empty() && c > ' ') key = 0, RefuseInput(*DateEdit, reason);
+    return;
+  }
+  if (!std::regex_match(typed_, day_typed)) return;
+  if (words_.empty()) day_ = DateEdit->Date();
+  words_ += key;
+  if (words_.size() < 2 && std::regex_match(typed_, all_typed)) return;  // the field passes it over
+  key = 0;
+  if (words_.size() < 2) return NoteCorrection(*DateEdit, reason);
+  ForgetRefusals(*DateEdit);
+  DateEdit->SetDate(day_);
+  OkBtn->Click();
+  if (ModalResult() != mrOk) words_.clear();
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+
+#include "platform/core/datetime.h"
+#include "platform/ui/form.h"
+
+class TmeFocusImage;
+class TwwDBDateTimePicker;
+
+// Asks for the day of something new, and for nothing else. Who writes words behind the date has missed Enter: they go
+// to what comes next.
+class TDateDialog : public TForm {
+  CLASS_OF(TDateDialog, TForm)
+ public:
+  using TForm::TForm;
+
+  TwwDBDateTimePicker* DateEdit = nullptr;
+  TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
+
+  virtual void OkBtnClick(TObject*) = 0;  // the day has to be free
+
+ protected:
+  bool Choose(TDateTime& date);  // begins with that one; false: cancelled, and `date` stays
+
+ private:
+  void DateEditKeyPress(char& key);
+
+  std::string typed_, words_;
+  TDateTime day_ = 0;  // before the words
+};
