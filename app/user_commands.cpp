@@ -18,23 +18,33 @@
 
 namespace {
 
-// The settings of a user: what a window keeps for her, each in a section, and the file of her background.
-constexpr const char* Sections[] = {"TJournalForm-", "TPhotoAlbumForm-", "TShowResultsForm-"};
+// The settings of a user: what a window keeps for her, in a section such as "TJournalForm-Anna", and the file of her
+// background.
 constexpr std::string_view Backgrounds = "TMainForm";
 
+// "TJournalForm-" for each such section.
+std::vector<std::string> WindowsOf(const std::string& user) {
+  std::vector<std::string> windows;
+  for (const std::string& section : SettingsFile->ReadSections())
+    if (const std::size_t name = section.find('-') + 1; name > 0 && SameText(section.substr(name), user))
+      windows.push_back(section.substr(0, name));
+  return windows;
+}
+
 void ForgetSettings(const std::string& user) {
-  for (const char* section : Sections) SettingsFile->EraseSection(section + user);
+  for (const std::string& window : WindowsOf(user)) SettingsFile->EraseSection(window + user);
   SettingsFile->DeleteKey(Backgrounds, user);
 }
 
 void RenameSettings(const std::string& user, const std::string& new_name) {
   Quietly([] { SyncSettings(); });  // another copy of the program may have changed them
-  std::vector<std::vector<std::pair<std::string, std::string>>> places;
-  for (const char* section : Sections) places.push_back(SettingsFile->ReadSectionValues(section + user));
+  std::vector<std::pair<std::string, std::vector<std::pair<std::string, std::string>>>> kept;
+  for (const std::string& window : WindowsOf(user))
+    kept.emplace_back(window, SettingsFile->ReadSectionValues(window + user));
   const std::string background = SettingsFile->ReadString(Backgrounds, user, "");
   ForgetSettings(user);
-  for (std::size_t i = 0; i < places.size(); ++i)
-    for (const auto& [key, value] : places[i]) SettingsFile->WriteString(Sections[i] + new_name, key, value);
+  for (const auto& [window, settings] : kept)
+    for (const auto& [key, value] : settings) SettingsFile->WriteString(window + new_name, key, value);
   if (!background.empty()) SettingsFile->WriteString(Backgrounds, new_name, background);
 }
 

@@ -127,6 +127,7 @@ TEST_F(Users, AreRenamedWithTheirSettings) {
   Add("Bob");
   Add("Anna");
   SettingsFile->WriteInteger("TShowResultsForm-Anna", "Left", 30);
+  SettingsFile->WriteInteger("TGetPrintDateForm-Anna", "Choice", 2);  // as a later version may have it
   SettingsFile->WriteString("TMainForm", "Anna", "horse.png");
   AnswerModal([](TCustomForm& form) {
     auto& dialog = dynamic_cast<TEditUserNameForm&>(form);
@@ -150,6 +151,7 @@ TEST_F(Users, AreRenamedWithTheirSettings) {
   EXPECT_EQ(Names(), "Bob Zoe ");
   EXPECT_EQ(MainForm->CurrentUser, "Zoe");
   EXPECT_EQ(SettingsFile->ReadInteger("TShowResultsForm-Zoe", "Left", 0), 30);
+  EXPECT_EQ(SettingsFile->ReadInteger("TGetPrintDateForm-Zoe", "Choice", 0), 2);
   EXPECT_EQ(SettingsFile->ReadString("TMainForm", "Zoe", ""), "horse.png");
   EXPECT_FALSE(SettingsFile->SectionExists("TShowResultsForm-Anna"));
   EXPECT_FALSE(SettingsFile->ValueExists("TMainForm", "Anna"));

@@ -31,13 +31,16 @@ TEST_F(UnsavedVisit, WaitsWithItsNumbersAndTextsAndMixesWithWhatOthersChange) {
   results.First();
   const std::string remark = "\"Mud\" on A\\B 12\nand 5 more";
   Change(results, "Remark", remark);
-  Change(results, "PrizeMoney", 1234.56);
+  Change(results, "PrizeMoney", 12345.67);
   Change(*DataModule1->VisitCostsTable, "Remark", "");
   visit.After = WrittenRows();
   KeepUnsavedVisit(1, visit);
   DataModule1->CancelVisit();
 
-  DataModule1->ChangeVisit();  // another copy of the program deletes the second class, and corrects the third
+  // Another copy of the program has the riders of the first class, deletes the second, and corrects the third.
+  DataModule1->ChangeVisit();
+  results.First();
+  Change(results, "NumRiders", 7);
   results.Locate("ClassNum", {2});
   results.Delete();
   results.Last();
@@ -50,7 +53,8 @@ TEST_F(UnsavedVisit, WaitsWithItsNumbersAndTextsAndMixesWithWhatOthersChange) {
   EXPECT_EQ(found->After, visit.After);
   DataModule1->ChangeVisit();
   RepeatChanges(*found, false);
-  EXPECT_EQ(Results(), "Barrels 1234.56 " + remark + ", Trail 5 ");
+  EXPECT_EQ(Results(), "Barrels 12345.67 " + remark + ", Trail 5 ");
+  EXPECT_EQ(Rows(results, "NumRiders"), "7, 1");
 }
 
 // What earlier versions have put aside waits on.

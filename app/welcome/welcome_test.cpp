@@ -52,7 +52,7 @@ TEST_F(Welcome, AFirstStartEndsWithARiderAtHerBook) {
     ExpectMessage(txSetPassword, mbYes);
     Click(*wizard.DoItBtn);
     for (const char* list : {"TDudidForm", "TClassForm", "TShowForm", "TJudgeForm"}) {
-      Click(*wizard.NextBtn);
+      TypeKey(VK_RETURN);  // which goes on from the page that is done
       ExpectWholeText(wizard);
       AnswerModal([list](TCustomForm& form) {
         EXPECT_EQ(form.ClassName(), list);

@@ -103,10 +103,17 @@ void TDateTyping::Undo() {
 
 // --- Text ---------------------------------------------------------------------------------------------------
 
+// Midnight hides the time, but not while that is being typed: "12:30 PM" goes by way of 12 AM.
+std::string TDateTyping::Written() const {
+  TDateRules rules = Rules();
+  if (time_open_) rules.Format = ExpandDisplayFormat(rules.Format), rules.MidnightFormat.clear();
+  return now_.Blank ? "" : rules.FormatValue(now_.Value);
+}
+
 // The digits so far stand in place of the part.
 std::string TDateTyping::Text() const {
   if (line_) return line_->Text;
-  std::string text = now_.Blank ? "" : Rules().FormatValue(now_.Value);
+  std::string text = Written();
   if (const auto field = typed_.empty() ? std::nullopt : Current())
     text.replace(static_cast<std::size_t>(field->Start), static_cast<std::size_t>(field->Length), typed_);
   return text;
@@ -128,7 +135,7 @@ std::vector<TDateSubField> TDateTyping::AllSubFields() const {
 
 std::vector<TDateSubField> TDateTyping::SubFields() const {
   std::vector<TDateSubField> fields = AllSubFields();
-  const int length = now_.Blank ? 0 : static_cast<int>(Rules().FormatValue(now_.Value).size());
+  const int length = static_cast<int>(Written().size());
   std::erase_if(fields, [&](const TDateSubField& field) { return field.End() > length; });
   return fields;
 }
@@ -162,7 +169,7 @@ void TDateTyping::StopTyping() {
   typed_.clear();
   letters_.clear();
   separators_ = 0;
-  day_typed_ = all_typed_ = separated_ = false;
+  day_typed_ = all_typed_ = separated_ = time_open_ = false;
   refused_.clear();
   filled_ = parted_ = {};
   emptied_in_ = 0;
@@ -230,6 +237,8 @@ bool TDateTyping::FitsIn(const TDateSubField& field, int number, TParts& parts, 
     case 's':
       if (number > 59) return refuse(field.Kind() == 'n' ? "Minutes go up to 59." : "Seconds go up to 59.");
       (field.Kind() == 'n' ? parts.Time.Minute : parts.Time.Second) = number;
+      if (std::ranges::none_of(AllSubFields(), [](auto& one) { return one.Kind() == 's'; })) parts.Time.Second = 0;
+      parts.Time.Millisecond = 0;
       return true;
     case 'd':
       if (number < 1 || number > 31) return refuse("There is no such day.");
@@ -249,6 +258,7 @@ bool TDateTyping::FitsIn(const TDateSubField& field, int number, TParts& parts, 
     case 'y':
       if (number < 1 || number > 9999) return refuse("There is no such year.");
       year = number;
+      if (StandsBefore('y', 'd')) day = std::min(day, DaysInMonth(year, month));  // which is still to come
       break;
     default: return refuse("No number fits here.");
   }
@@ -270,6 +280,7 @@ void TDateTyping::TakeTyped(const TDateSubField& field, const TParts& parts) {
   const auto [year, month, day] = parts.Date;
   const bool day_cut = day_typed_ && field.Kind() == 'm' && day < DecodeDate(now_.Value).Day;
   day_typed_ = day_typed_ || field.Kind() == 'd';
+  time_open_ = time_open_ || TimeOf(now_.Value);
   Change({Encode(parts), false});
   if (day_cut) result_.Reason = OnlyDays(year, month);
 }
@@ -305,8 +316,23 @@ bool TDateTyping::TakeTypedText() {
   return fits;
 }
 
+// "18/5", where the year comes first: it is no May of 2018.
+bool TDateTyping::LacksYear() const {
+  const std::vector<TDateSubField> fields = AllSubFields();
+  if (begun_in_ != 1 || fields.size() != 3 || fields[0].Kind() != 'y' || fields[1].IsName()) return false;
+  std::string signs;
+  for (const auto& one : earlier_) signs += IsDigit(one.second) ? '1' : IsSeparator(one.second) ? '/' : 'a';
+  return signs == "1/1" || signs == "11/1" || signs == "1/11" || signs == "11/11";
+}
+
 TKeyResult TDateTyping::ApplyTypedText() {
-  TakeTypedText();
+  if (LacksYear()) {
+    *this = TDateTyping(earlier_.front().first);
+    RefuseOrder();
+    Mark(1);
+  } else {
+    TakeTypedText();
+  }
   return Result();
 }
 
@@ -485,6 +511,9 @@ void TDateTyping::RefuseOrder() {
 }
 
 void TDateTyping::TypeSeparator(char typed) {
+  // "6/7 6:15" has no year, and "6:15" is none.
+  if (const auto field = Current(); typed == ':' && !typed_.empty() && field->Kind() == 'y' && StandsBefore('y', 'h'))
+    return RefuseOrder();
   separated_ = true;
   filled_ = {};
   if (parted_ && parted_->Field.Kind() == 'h') parted_->Separated = true;
@@ -497,7 +526,7 @@ void TDateTyping::TypeSeparator(char typed) {
   if (separators_ > 0)
     --separators_;
   else if (typed == ' ' && !all_typed_)
-    GoRight();
+    GoRight(true);
 }
 
 void TDateTyping::StartEmpty(bool by_digit) {
@@ -796,12 +825,13 @@ void TDateTyping::GoLeft() {
   Mark(current_ - 1);
 }
 
-void TDateTyping::GoRight() {
+void TDateTyping::GoRight(bool by_blank) {
   if (!TakeTypedText()) return;
   StopTyping();
   const std::size_t shown = SubFields().size();
-  if (static_cast<std::size_t>(current_) >= shown && AllSubFields().size() > shown)
-    Change({JoinDateTime(now_.Value, Now()), false});  // midnight hides the time: it begins with the present one
+  const bool hidden = static_cast<std::size_t>(current_) >= shown && AllSubFields().size() > shown;  // by midnight
+  time_open_ = hidden && by_blank;
+  if (hidden && !by_blank) Change({JoinDateTime(now_.Value, Now()), false});  // it begins with the present one
   Mark(current_ + 1);
 }
 

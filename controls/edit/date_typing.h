@@ -125,6 +125,7 @@ class TDateTyping {
   void Change(const TDateState& state);
 
   // Parts of the text
+  std::string Written() const;  // the value
   std::vector<TDateSubField> AllSubFields() const;
   std::optional<TDateSubField> Current() const;
   void Mark(int number);
@@ -145,6 +146,7 @@ class TDateTyping {
   void TakeTyped(const TDateSubField& field, const TParts& parts);
   bool TakeTypedText();
   std::optional<TDateTyping> WithoutYear() const;
+  bool LacksYear() const;
   bool TakeParted();  // false: two digits have filled two parts, and were meant as one number
   TDateTime Encode(const TParts& parts) const;
   static TParts Decode(TDateTime value) { return {DecodeDate(value), DecodeTime(value)}; }
@@ -169,7 +171,7 @@ class TDateTyping {
 
   // Other keys
   void GoLeft();
-  void GoRight();
+  void GoRight(bool by_blank = false);
   void StepPart(int step);
   void GoToFirstOrLast(int step);  // value of the part, from which the others are `step` away
   void Erase(bool all_marked);
@@ -187,6 +189,7 @@ class TDateTyping {
   int separators_ = 0;      // how many may still be typed though the next part is marked already
   bool day_typed_ = false;  // the day came just now: the year must have it, and a month that lacks it says so
   bool all_typed_ = false;  // the last part is complete: one more digit has no place
+  bool time_open_ = false;  // also midnight shows
   int emptied_in_ = 0;      // Delete was pressed in this part: a number alone takes its place, and the others come back
   bool corrected_ = false;  // by a key since the value came here: "4/2026" is no longer taken for "4/20/26"
   std::string refused_;

@@ -492,6 +492,57 @@ TEST_F(DateTyping, MinutesStepByTheirInterval) {
   }
 }
 
+TEST_F(DateTyping, TheLastDayOfFebruaryDoesNotStandInTheWayOfAnotherYear) {
+  for (const char* locale : {"sv_SE", "fr_CA", "ja_JP"}) {
+    Locale() = LocaleOf(locale);
+    Edits("ddddd", EncodeDate(2024, 2, 29));
+    Type("2025-05-18|");
+    EXPECT_EQ(typing.State().Value, EncodeDate(2025, 5, 18)) << locale << " " << reason;
+  }
+}
+
+TEST_F(DateTyping, WhereTheYearComesFirstItCannotBeLeftOut) {
+  Locale() = LocaleOf("sv_SE");
+  for (const char* keys : {"18/5|", "05-06|", "5.6|"}) {
+    Edits("ddddd", EncodeDate(2026, 12, 29));
+    Type(keys);
+    EXPECT_EQ(typing.State().Value, EncodeDate(2026, 12, 29)) << keys;
+    EXPECT_EQ(reason, "Please write it like 2025-12-31.") << keys;
+  }
+  Type("26-5-18|");
+  EXPECT_EQ(typing.State().Value, EncodeDate(2026, 5, 18));
+}
+
+TEST_F(DateTyping, ADayWithItsTimeIsWhatWasTyped) {  // by whatever the clock and the old value say
+  struct {
+    const char *Locale, *Typed;
+    TDateTime Time;
+  } cases[] = {{"en_US", "6/7/2026 6:15 PM|", EncodeTime(18, 15, 0)},
+               {"en_US", "6/7/2026 6 PM|", EncodeTime(18, 0, 0)},
+               {"en_US", "6/7/2026 12:30 PM|", EncodeTime(12, 30, 0)},
+               {"en_US", "6/7/2026 12:00 PM|", 0.5},
+               {"en_US", "6/7/2026 12:00 AM|", 0},
+               {"en_US", "6/7/2026 12:05 am|", EncodeTime(0, 5, 0)},
+               {"de_DE", "7.6.2026 6:15|", EncodeTime(6, 15, 0)},
+               {"de_DE", "7.6.2026 0:30|", EncodeTime(0, 30, 0)},
+               {"de_DE", "7.6.2026 00:00|", 0}};
+  clock.Advance(41'000);
+  for (const TDateTime before : {0.0, EncodeDate(2026, 5, 1), EncodeDate(2026, 5, 1) + EncodeTime(9, 0, 0)})
+    for (const auto& one : cases) {
+      Locale() = LocaleOf(one.Locale);
+      Edits("c", before, wwDTEdtDateTime);
+      Type(one.Typed);
+      EXPECT_EQ(DateTimeToStr(typing.State().Value), DateTimeToStr(EncodeDate(2026, 6, 7) + one.Time)) << one.Typed;
+    }
+  Locale() = TLocale();
+  Edits("m/d/yyyy h:nn am/pm", clock.Now(), wwDTEdtDateTime);
+  Type("6/7/2026 6:15 PM|");
+  EXPECT_EQ(typing.State().Value, EncodeDate(2026, 6, 7) + EncodeTime(18, 15, 0)) << "no seconds that nobody sees";
+  Edits("c", EncodeDate(2026, 6, 7), wwDTEdtDateTime);
+  Type("6/9 6:");
+  EXPECT_EQ(reason, "Please write it like 12/31/2025 6:30:00 PM.") << "6 is no year";
+}
+
 TEST_F(DateTyping, TimesAreTypedAsPeopleWriteThem) {
   Edits("h:nn am/pm", 0, wwDTEdtTime);
   Type("7:30 pm|");

@@ -188,6 +188,7 @@ void TwwDBGrid::SelectByClick(int data_col, TMouseButton button, TShiftState shi
   const TUndisturbed still(this, Rearrangements());
   const TBookmark anchor = anchor_;
   const bool toggles = shift.Has(ssCtrl) || shift.Has(ssShift), alone = MultiSelectOptions().Has(msoAutoUnselect);
+  if (!toggles && DataLink()->Editing()) return;  // its row is being written: to mark it would post it
   if (toggles) {
     ToggleSelection();
   } else if (alone && button == mbLeft) {

@@ -69,6 +69,22 @@ TEST_F(GridSelection, ARangeGoesEitherWayAndLeavesTheRowsWhereTheyAre) {
   EXPECT_EQ(grid->SelectedBookmarks().size(), 40u);
 }
 
+TEST_F(GridSelection, AClickIntoTheRowThatIsBeingWrittenDoesNotPostIt) {
+  grid->SetOptions(grid->Options() - TwwDBGridOptions{dgRowSelect} + TwwDBGridOptions{dgEditing});
+  data->SetOnFilterRecord([&](TDataSet*, bool& accept) { accept = data->FieldByName("Place").AsInteger() != 9; });
+  data->SetFiltered(true);
+  ClickCell(2, 1);
+  TypeText("9");
+  clock.Advance(1000);
+  ClickCell(0, 1);
+  TypeText("Jumping");
+  EXPECT_EQ(Current("Class") + Current("Place"), "Class 29") << "the record would be out of sight else";
+  clock.Advance(1000);
+  ClickCell(0, 3);
+  data->SetFiltered(false);
+  EXPECT_EQ(data->Lookup("Place", {9}, "Class"), TVariants{"Jumping"});
+}
+
 TEST_F(GridSelection, HandlersMayRefuse) {
   int asked = 0;
   grid->OnMultiSelectRecord = [&](TwwDBGrid*, bool selecting, bool& accept) {

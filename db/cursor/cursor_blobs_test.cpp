@@ -133,6 +133,7 @@ TEST_F(Blobs, BelongToOneRecord) {
   notes->AppendRecord(buffer->Data(), true);
   ReadAgain();
   EXPECT_EQ(buffer->Int("Number"), 2);
+  EXPECT_EQ(Read(*notes, *buffer, "Text"), std::string(100, 'a'));
   Write(*notes, *buffer, "Text", "Its own");
   notes->ModifyRecord(buffer->Data(), true, true);
   EXPECT_EQ(Read(*notes, *buffer, "Text"), "Its own");

@@ -9,7 +9,7 @@
 // The functions of filters and SQL, from UPPER to LASTAUTOINC.
 //
 // To add one:
-// 1. exp_token.h: a code of its own in TExpOperator.
+// 1. exp_token.h: a code of its own in TExpOperator; for another part of EXTRACT in IsExtract, too.
 // 2. expression_functions.cpp: a line in the table.
 // 3. expression_parser.cpp, ParseArguments: what stands between its brackets, if that is more than one text.
 // 4. expression_types.cpp, CheckFunction: the types that it takes and gives, and in DataSize how long a text may get.

@@ -78,13 +78,17 @@ TEST_F(Files, WritingKeepsTheOldFileUntilTheNewOneIsWhole) {
   ASSERT_EQ(stat(name.c_str(), &info), 0);
   EXPECT_EQ(info.st_mode & 0777, 0600u);
   ASSERT_EQ(symlink("a", link.c_str()), 0);
+  ASSERT_EQ(chmod(name.c_str(), 0640), 0);
   WriteFile(link, "new");
   EXPECT_EQ(ReadFile(name), "new");
   EXPECT_TRUE(SameFile(name, link));
+  ASSERT_EQ(stat(name.c_str(), &info), 0);
+  EXPECT_EQ(info.st_mode & 0777, 0640u);
   CopyFile(name, link);  // to itself: not emptied
   EXPECT_EQ(ReadFile(name), "new");
   EXPECT_THROW(WriteFile(folder + "none/x", "y"), EFileError);
   EXPECT_THROW(CopyFile(folder + "none", name), EFileError);
+  EXPECT_THROW(CopyFile(folder, name), EFileError);  // which can be opened, but not read
   EXPECT_EQ(ReadFile(name), "new");
   EXPECT_EQ(Names(), (Strings{"a", "link"}));  // nothing half written stays behind
 }

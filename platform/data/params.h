@@ -39,7 +39,7 @@ class TParam {
   bool operator==(const TParam&) const = default;
 
  private:
-  void Set(TFieldType type, TVariant value) { DataType = type, Bound = true, value_ = std::move(value); }
+  void Set(TFieldType type, const TVariant& value) { DataType = type, Bound = true, value_ = value; }
   TVariant value_;
 };
 

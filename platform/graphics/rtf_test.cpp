@@ -247,7 +247,7 @@ TEST(Rtf, ReadsAgainAllThatItWrites) {
   const TParaFormat wide{
       nuBullet, paJustify, 100, -40, 300, 20, 30, 260, lsExactly, {500, 900}, {tkRightTab, tkCenterTab}};
   const TRichText text{
-      {{{{u" {a}\\\t\u00E9\u20AC\u0142\U0001F434\u2028 1", loud}, {u"x", link}, {u"9\u00E9", {}}}, wide},
+      {{{{u" {a}\\\t\u00EA\u20AC\u0142\U0001F434\u2028 1", loud}, {u"x", link}, {u"9\u00E9", {}}}, wide},
        {{{u"", loud}}, {nuNone, paCenter, 0, 0, 0, 0, 0, 30, lsMultiple}},
        {{{u"", {}}}, {nuBullet, paRight, 0, 720, 0, 0, 0, 400, lsAtLeast}}}};
   const std::string rtf = WriteRtf(text);
