@@ -218,6 +218,7 @@ void TBook::OpenAllTables() {
       InsertDefaultRows();
       if (CanWrite() && (restore || (!KeptLeftovers() && NewestAreMissing()))) RestoreLostRows();
       ApplyUpgradeFixes();
+      if (CanWrite() && KeptLeftovers() && NewestAreMissing()) RestoreLostRows();  // what is left is nobody's leftover
     } catch (const EDatabaseError& error) {
       if (old_versions_.empty() || repaired || NeedsRepair(error)) throw;
       CheckNobodyElse();  // an older program that was left open keeps the tables as they are

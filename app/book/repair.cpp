@@ -38,6 +38,16 @@ TDataHeader HeaderOf(const std::string& file) {
   return header;
 }
 
+// An older engine wrote it: all three files say so, for a damaged header may hold anything.
+bool IsInOldFormat(const std::vector<std::string>& files) {
+  const auto is_old = [](const std::string& file) {
+    std::uint8_t begin[9] = {};
+    if (FileExists(file)) TFileStream(file, fmOpenRead).Read(begin, sizeof begin);
+    return begin[8] < TableVersion;
+  };
+  return FileExists(files[0]) && HeaderOf(files[0]).FieldCount > 0 && std::ranges::all_of(files, is_old);
+}
+
 // It ends before its last record does. When the indexes are damaged too, the engine does not know what that was.
 bool IsCutShort(const std::string& file) {
   const TDataHeader header = HeaderOf(file);
@@ -367,6 +377,8 @@ void TBook::RepairTable(TmeEngineTable& table) {
     if (LeadsOutside(file)) unlinked.emplace_back(file);
     if (FileExists(file)) MakeReadable(file);
   }
+  // The repair knows only the present format, in which sound old texts look like damaged ones.
+  if (IsInOldFormat(FilesOf(table))) Quietly([&] { table.UpgradeTable(); });
   const bool sound = RepairFiles(table);
   for (TUnlinked& file : unlinked) {
     if (sound)

@@ -153,6 +153,8 @@ void TBook::UpgradeTables() {
   for (TmeEngineTable* table :
        {UserTable, JournalTable, PhotoTable, ResultsTable, ShowTable, ClassTable, UserShowTable, HorsesTable})
     RebuildTable(*table);
+  // The copy that the engine keeps has the passwords as they were.
+  Quietly([this] { DeleteFile(IncludeTrailingSeparator(folder_) + "Users.DUP"); });
   if (UserTable->GetExists() && UserTable->UserMinorVersion() < UsersWithHashes && !FileExists(RepairMark()))
     for (TmeEngineTable* table : {UserShowTable, ResultsTable, UserCostsTable}) CheckDays(*table);
   for (TmeEngineTable* table : Tables()) {

@@ -2,6 +2,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cstring>
+
 #include "app/book/book_testing.h"
 #include "db/storage/physical_file.h"
 #include "platform/core/files.h"
@@ -300,6 +302,60 @@ TEST_F(TTableUpgradeTest, NobodyComesBackWithTheUpgrade) {
   book->ResultsTable->CancelRange();
   EXPECT_EQ(book->ResultsTable->RecordCount(), 0);
   EXPECT_EQ(book->UserShowTable->RecordCount(), 1);
+}
+
+// Somebody has brought back the riders of years ago alone.
+TEST_F(TTableUpgradeTest, NobodyTakesOverTheBookOfALaterRider) {
+  MakeUsers(3);
+  database->Close();
+  const std::string data = folder.Native + "/Users.DAT", index = folder.Native + "/Users.IDX";
+  const std::string old_data = ReadFile(data), old_index = ReadFile(index);
+  for (const std::string& file : {data, index}) DeleteFile(file);
+  {
+    const TOwned<TTestBook> book(new TTestBook(folder.Native));
+    for (const char* name : {"Anna", "Bob", "Carol"}) book->AddUser(name);
+    TTestBook::Insert(*book->JournalTable, {{"UserNum", 3}, {"Date", day}, {"Memo", "Carol's"}});
+  }
+  WriteFile(data, old_data);
+  WriteFile(index, old_index);
+  WriteFile(folder.Native + "/Users.DUP", "SADDLE");  // what the engine keeps of a table in an older format
+  const TOwned<TTestBook> book(new TTestBook(folder.Native));
+  EXPECT_EQ(book->UserTable->LastAutoIncValue(), 3);
+  EXPECT_TRUE(book->UserTable->FindKey({"Rider 3"}));
+  ExpectNothingLeft();
+}
+
+// One damaged sector, and nothing that the engine of those days has written well may go with it.
+TEST_F(TTableUpgradeTest, ARepairReadsTheOldFormat) {
+  MakeUsers(2);
+  Make("Journal", 2, 0, {"UserNum=ftInteger", "Date=ftDate", "Memo=ftMemo"},
+       {"=UserNum;Date ixPrimary ixUnique ixCaseInsensitive", "DateIndex=Date"},
+       {{{"UserNum", 1}, {"Date", day}, {"Memo", std::string(2000, 'x')}}});
+  database->Close();
+  // Version 4 names places in the BLOB file by their distance from the beginning.
+  const auto to_distance = [](std::string& bytes, std::size_t at) {
+    std::int32_t block = 0;
+    std::memcpy(&block, &bytes[at], 4);
+    if (block > 0) block *= 512;
+    std::memcpy(&bytes[at], &block, 4);
+  };
+  const std::string journal = folder.Native + "/Journal", users = folder.Native + "/Users";
+  std::string data = ReadFile(journal + ".DAT"), blobs = ReadFile(journal + ".BLB");
+  to_distance(data, 127 + 3 * 768 + 9 + 5 + 5 + 1);
+  for (const std::size_t at : {9, 13}) to_distance(blobs, at);
+  for (std::size_t block = 512; block < blobs.size(); block += 512)
+    for (const std::size_t at : {block, block + 4}) to_distance(blobs, at);
+  WriteFile(journal + ".DAT", data.replace(8, 1, 1, 4));
+  WriteFile(journal + ".BLB", blobs.replace(8, 1, 1, 4));
+  WriteFile(journal + ".IDX", ReadFile(journal + ".IDX").replace(8, 1, 1, 4));
+  WriteFile(users + ".DAT", ReadFile(users + ".DAT").replace(0, 512, 512, '\0'));
+
+  const TOwned<TTestBook> book(new TTestBook);
+  EXPECT_NE(ErrorOf([&] { book->OpenBook(folder.Native); }), "no error");
+  book->RepairAllTables();
+  book->JournalTable->CancelRange();
+  ASSERT_EQ(book->JournalTable->RecordCount(), 1);
+  EXPECT_EQ(book->JournalTable->FieldByName("Memo").AsString(), std::string(2000, 'x'));
 }
 
 // Older versions kept them when a visit or its rider was deleted.

@@ -1,6 +1,7 @@
 #include "app/book/quiet.h"
 #include "app/book/texts.h"
 #include "app/book/use_counters.h"
+#include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 
@@ -102,7 +103,8 @@ void TBook::VisitRowNew(TDataSet* table) {
   for (const char* field : {"UserNum", "Date", "ShowNum"})
     table->FieldByName(field).Assign(VisitTable->FieldByName(field));
   if (table != VisitResultsTable) return;
-  table->FieldByName("Place").SetAsInteger(1);
+  const bool is_to_come = VisitTable->FieldByName("Date").AsDateTime() > Today();  // she has only paid the fee
+  table->FieldByName("Place").SetAsInteger(is_to_come ? 0 : 1);
   table->FieldByName("NumRiders").SetAsInteger(1);
 }
 

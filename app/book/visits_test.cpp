@@ -9,6 +9,7 @@
 #include "app/book/use_counters.h"
 #include "db/cursor/processes_testing.h"
 #include "db/storage/physical_file.h"
+#include "platform/core/clock.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
@@ -43,6 +44,16 @@ class TVisitsTest : public TBookTest {
     EXPECT_TRUE(worker.Wait());
   }
 };
+
+TEST_F(TVisitsTest, WhoHasOnlyPaidTheFeeHasNotWonYet) {
+  const TFixedClock december(EncodeDate(2004, 12, 29));
+  for (const auto& [day, place] : {std::pair{EncodeDate(2004, 12, 29), 1}, {EncodeDate(2005, 1, 2), 0}}) {
+    book->NewVisit(day, 1);
+    book->VisitResultsTable->Insert();
+    EXPECT_EQ(book->VisitResultsTable->FieldByName("Place").AsInteger(), place);
+    book->CancelVisit();
+  }
+}
 
 TEST_F(TVisitsTest, ANewVisitIsStoredWithItsCounters) {
   const std::string before = Stored();
