@@ -335,6 +335,14 @@ TEST_F(Program, TheUsersMenuTakesLettersForNames) {
     TypeKey(VK_ESCAPE);
   }
   EXPECT_EQ(DataModule1->UserTable->RecordCount(), 5);
+  for (const char* name : {"Martha", "Dana"}) {  // without Enter
+    Click(*MainForm->UserBtn);
+    TypeText(name);
+    PressKey(VK_MENU);
+    TypeKey('R', {ssAlt});
+    EXPECT_EQ(MainForm->CurrentUser, name);
+    EXPECT_TRUE(ShowResultsForm);
+  }
 
   AnswerModal([](TCustomForm& form) {
     EXPECT_EQ(Find(form, "UserName").Text(), "Dana");

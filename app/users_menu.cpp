@@ -27,13 +27,15 @@ bool BeginsWith(const TCoolItem& rider, std::string_view typed) {
 
 bool TUsersMenu::HandleInput(const TInput& input) {
   const bool alt = input.Key == VK_MENU || input.Shift == TShiftState{ssAlt};
-  if (!Shown() || alt) typed_.clear();
+  if (!Shown()) typed_.clear();
   if (!Shown() || input.Kind != ikKeyDown || !alt || !ListensToKeys(input)) return inherited::HandleInput(input);
   if (input.Key == VK_MENU) return false;  // the letter is still to come
   const auto items = Items();
   const auto is_meant = [&](const TCoolItem* item) { return IsAccel(static_cast<char>(input.Key), item->Caption()); };
-  if (!IsLetterOrDigit(input.Key) || std::ranges::none_of(items, is_meant)) return inherited::HandleInput(input);
-  return ClickAccelerators(input.Key), true;
+  const bool found = !std::exchange(typed_, {}).empty() && GetSelectedItem();
+  if (IsLetterOrDigit(input.Key) && std::ranges::any_of(items, is_meant)) return ClickAccelerators(input.Key), true;
+  if (found) inherited::KeyAction(VK_RETURN, {});  // or she would write into the book that is still open
+  return inherited::HandleInput(input);
 }
 
 void TUsersMenu::KeyAction(int key, TShiftState shift) {

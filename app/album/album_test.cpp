@@ -325,6 +325,14 @@ TEST_F(Album, APictureGetsANameThatAStickCanKeep) {
   EXPECT_GT(Shown(clBlue), 0);
 }
 
+// A father has the photos of all his daughters in one folder.
+TEST_F(Album, TheNextRiderChoosesFromTheFolderOfTheLastPhoto) {
+  Add("a.bmp");
+  Choose("Users", "Bob");
+  Add("b.bmp");
+  EXPECT_EQ(Form().OpenPictureDialog1->InitialDir(), folder + "camera/");
+}
+
 // Else a phone's folder looks empty, and nobody tells her why.
 TEST_F(Album, APhotoInAForeignFormatStandsInTheListOfFiles) {
   Click(*Form().NewBtn);

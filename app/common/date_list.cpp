@@ -14,7 +14,7 @@
 
 void TDaySearch::Follow(TwwDBLookupCombo& list) {
   list.OnChange = [this, &list](TObject*) {
-    if (list.IsDroppedDown()) typed_ = 0, no_date_ = false;
+    if (list.IsDroppedDown()) typed_ = 0, no_date_ = slip_ = false;
   };
 }
 
@@ -25,8 +25,10 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
       text, [](char c) { return c == '.' || c == '-'; }, Locale().DateSeparator);
   if (text.ends_with(Locale().DateSeparator)) text.pop_back();  // the German "24.12."
   const std::optional<TDateTime> day = TryStrToDate(text);
-  no_date_ = !day;
-  if (!day || table.IsEmpty()) return false;
+  no_date_ = !day || *day < 0;  // "12/27/205" lacks a digit
+  const auto letters = std::ranges::count_if(typed, [](unsigned char c) { return std::isalpha(c); });
+  slip_ = no_date_ && letters < 2 && typed.find_first_of("0123456789") != std::string::npos;
+  if (no_date_ || table.IsEmpty()) return false;
   const TControlsDisabled quiet(table);
   const auto row_day = [&] { return table.FieldByName("Date").AsDateTime(); };
   const auto go = [&](TDateTime to) {  // returns how far away the nearest one is
@@ -45,25 +47,26 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
       typed_ = nearest_;  // the rest of its year may follow
     return true;
   }
-  // In January "12/24" is last Christmas, and in December "1/16" may be a show that is still to come: the year beside
-  // counts where this one has nothing near that day.
+  // In January "12/24" is last Christmas, and in December "1/16" may be a show that is still to come: the years beside
+  // the one that she reads count, too, the nearest day first.
   constexpr int near = 30, weeks = 60;  // days
-  TDateTime this_year = IncMonth(*day, 12 * (DecodeDate(from_).Year - DecodeDate(*day).Year));
-  TDateTime beside = IncMonth(this_year, this_year > from_ ? -12 : 12);
+  const TDateTime this_year = IncMonth(*day, 12 * (DecodeDate(from_).Year - DecodeDate(*day).Year));
+  std::array years = {this_year, IncMonth(this_year, -12), IncMonth(this_year, 12)};
+  const auto away = [this](TDateTime one) { return std::abs(one - from_); };
+  std::ranges::sort(years, {}, away);
   // In the journal a day around the open page, or behind her newest one, is one that she may not have written yet; and
   // from December she finds what is planned for January. Visits are only looked up here.
   const bool writes = &table == DataModule1->JournalTable;
-  if (writes && beside <= Today() && std::abs(beside - from_) <= near) std::swap(this_year, beside);
   if (go(Today()); nearest_ > Today()) table.MoveBy(-1);  // she writes behind no page that is only planned
   const TDateTime newest = row_day();
-  for (TDateTime one : {this_year, beside}) {
-    const bool around = std::abs(one - from_) <= near && *day != Today(), unwritten = one > newest && one <= Today();
-    if (unwritten && !around)
-      one = *day > Today() ? IncMonth(*day, -12) : *day;  // she may have written nothing for years
+  for (TDateTime one : years) {
+    const bool around = away(one) <= near, unwritten = one > newest && one <= Today();
+    if (unwritten && (!around || *day == Today()))  // she may have written nothing for years
+      one = *day > Today() ? IncMonth(*day, -12) : *day;
     if (writes && one <= Today() && (unwritten || around)) return go(one), true;
-    if (one > from_ && one - from_ <= weeks && go(one) == 0) return true;
+    if ((!writes || (one > from_ && one - from_ <= weeks)) && go(one) == 0) return true;
   }
-  if (const double away = go(this_year); away > near && go(beside) >= away) go(this_year);
+  if (go(this_year) > near) go(std::ranges::min(years, {}, go));
   return true;
 }
 

@@ -22,6 +22,7 @@ class TDaySearch {
   bool Find(TmeEngineTable& table, const std::string& typed);
 
   bool IsNoDate() const { return no_date_; }  // what was typed last
+  bool IsSlip() const { return slip_; }       // and is no story either
 
   // For OnCloseUp. Where she has no row of the day that was typed, the list says so, and this returns that day;
   // otherwise 0.
@@ -30,5 +31,5 @@ class TDaySearch {
  private:
   TDateTime from_ = 0;                 // the page that was open before she typed
   TDateTime typed_ = 0, nearest_ = 0;  // the day, and that of the row which was found for it
-  bool no_date_ = false;
+  bool no_date_ = false, slip_ = false;
 };

@@ -11,6 +11,7 @@
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
+#include "platform/ui/input.h"
 #include "platform/ui/menu.h"
 
 PUBLISHED(TMsgForm) {
@@ -38,7 +39,11 @@ bool MeansDay(TDateTime& date) {
   return false;
 }
 
-void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }
+// Who types from paper hears that what she types goes nowhere.
+void Tell(const std::string& notice) {
+  Beep();
+  TMsgForm::ShowMsg(notice, {mbOk});
+}
 void Tell(TTextNumber notice) { Tell(LoadStr(notice)); }
 
 void SaveSettingsOrTell() {

@@ -230,7 +230,10 @@ TPickedPicture PickPicture(TOpenPictureDialog& dialog, TPicture* picture) {
   // The folder of a phone would look empty if it had only these. Who picks one is told to save it as JPEG.
   std::string filter = GraphicFilter();
   dialog.SetFilter(filter.insert(filter.find('|', filter.find('|') + 1), ";*.heic;*.heif;*.avif;*.webp"));
+  static std::string last_folder;  // several riders may choose from the same one
+  if (DirectoryExists(last_folder)) dialog.SetInitialDir(last_folder);
   if (!dialog.Execute()) return {};
+  last_folder = ExtractFilePath(dialog.FileName());
   try {
     TPicture read;
     ReadPicture(dialog.FileName(), picture ? &read : nullptr);

@@ -25,6 +25,7 @@
 #include "platform/report/paper.h"
 #include "platform/ui/action.h"
 #include "platform/ui/application.h"
+#include "platform/ui/message.h"
 #include "platform/ui/refusal.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/panels.h"
@@ -150,9 +151,20 @@ void TJournalForm::FormCreate(TObject*) {
   AddInputObserver(this, orList);
   LetButtonsAnswerOnce();
   day_search_.Follow(*DateSelector);
+  // What follows a day that she has just chosen there, and is none, she writes on its page.
+  DateSelector->OnExit = [this](TObject*) { chosen_there_ = false; };
+  DateSelector->OnKeyPress = [this](TObject*, char& key) {
+    const bool date =
+        static_cast<unsigned char>(key) < ' ' || std::string_view("0123456789/.-").find(key) != std::string_view::npos;
+    if (date || !chosen_there_ || DateSelector->IsDroppedDown() || !RichEdit->CanFocus()) return;
+    TMessage typed{TMessage::KeyPress};
+    typed.Character = std::exchange(key, '\0');
+    RichEdit->SetFocus();
+    RichEdit->Perform(typed);
+  };
   RichEdit->OnStartEdit = [this](TObject*) {
     if (!RichEdit->Focused() || ReadyToWrite()) return;
-    if (!NewBtn->Focused()) BackToText();
+    if (!NewBtn->Focused() && !DateSelector->Focused()) BackToText();
     Abort();
   };
   if (CountryPaper().Code == DMPAPER_A4) RichEdit->SetMeasurementUnits(muCentimeters);
@@ -211,7 +223,7 @@ void TJournalForm::DataSource1StateChange(TObject*) {
 
 // Also when another copy of the program has added the first entry, or taken the last one.
 void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
-  if (!field) missing_day_ = 0, caret_set_ = false, DataSource1StateChange(this);
+  if (!field) missing_day_ = 0, caret_set_ = slipped_ = false, DataSource1StateChange(this);
   if (!field) DataModule1->LeftPage = Journal().FieldValues("UserNum;Date");
   // It follows from page to page by itself, but while a date is being typed there.
   if (field == DataModule1->JournalTableDate) DateSelector->SetText(field->DisplayText());
@@ -241,8 +253,10 @@ void TJournalForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const st
 void TJournalForm::DateSelectorCloseUp(TObject*, TDataSet* entries, TDataSet*, bool accept) {
   // A story that was typed there by mistake, or a mere look at the list, leaves the day that she has asked for.
   const bool chosen = accept && !day_search_.IsNoDate();
+  if (accept) slipped_ = day_search_.IsSlip() || (slipped_ && !chosen);
   if (const TDateTime day = day_search_.End(*DateSelector, *entries, accept); chosen) missing_day_ = day;
   if (!accept) return;
+  chosen_there_ = chosen;
   RichEdit->SetSelection(RichEdit->SelStart() + RichEdit->SelLength(), 0);  // marked before, and not to be replaced
   GoOn();
 }
@@ -264,6 +278,11 @@ bool TJournalForm::BeginEntry(TDateTime date) {
 void TJournalForm::DataSetInsert1Execute(TObject*) {
   TDateTime date = Today();
   if (Writing() && Changed() && !Settle()) return;
+  if (DataModule1->JournalTableDate->AsDateTime() == begun_ && HasEntry(date)) {  // she copies one day after the other
+    TDateTime next = begun_;
+    while (HasEntry(next)) next += 1;
+    date = std::min(date, next);
+  }
   if (!TGetJournalDateForm::Execute(date)) {
     if (date != 0 && Settle()) Journal().FindKey(KeyOf(date));  // which she has already
     return BackToText();
@@ -296,6 +315,7 @@ bool TJournalForm::BeginChange() {
 bool TJournalForm::ReadyToWrite() {
   if (Writing() || !RichEdit->Focused()) return Writing();
   if (Journal().IsEmpty()) return DataSetInsert1Execute(this), Writing();
+  if (slipped_ && ReturnToRefusal(*DateSelector)) return false;  // it was for another day
   if (RichEdit->SelLength() > 0) missing_day_ = 0;
   if (const TDateTime day = missing_day_; day != 0) {
     if (BeginEntry(day)) NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(day)));
@@ -329,8 +349,10 @@ bool TJournalForm::SettleDate() {
 }
 
 void TJournalForm::SaveRow() {
-  if (Journal().State() == dsInsert && !SettleDate()) return RichEdit->SetFocus();
+  const bool begun = Journal().State() == dsInsert;
+  if (begun && !SettleDate()) return RichEdit->SetFocus();
   if (!PostRow()) return RichEdit->SetFocus();
+  if (begun) begun_ = DataModule1->JournalTableDate->AsDateTime();
   ForgetUnsaved();
   caret_set_ = true;                                                        // it stays where she was writing
   RichEdit->SetSelection(RichEdit->SelStart() + RichEdit->SelLength(), 0);  // who types on replaces nothing

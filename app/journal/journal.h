@@ -115,6 +115,9 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   TDaySearch day_search_;
   bool caret_set_ = false;              // she has clicked into the page or moved the caret there since it came
   TDateTime missing_day_ = 0;           // she has asked for it, has no entry there, and has not turned the page since
+  bool chosen_there_ = false;           // a day, with the focus still in the box of dates
+  bool slipped_ = false;                // a date that she has typed was refused, and she has not turned the page since
+  TDateTime begun_ = 0;                 // the last new entry that she has saved
   std::int64_t colors_opened_ = -1000;  // when she last asked for them
   int entries_ = 0;                     // when they were last counted
 };

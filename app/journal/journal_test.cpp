@@ -276,6 +276,58 @@ TEST_F(Journal, WhoComesBackAfterYearsBeginsToday) {
   EXPECT_EQ(Page(), "6/20/2027 !");
 }
 
+// She copies the paper journals of two years, and keeps today's page too.
+TEST_F(Journal, WhoCopiesOldPagesGoesOnOverNewYear) {
+  for (const TDateTime day : {EncodeDate(2025, 1, 1), EncodeDate(2025, 12, 30), EncodeDate(2026, 12, 29)}) {
+    DataModule1->JournalTable->Insert();
+    DataModule1->JournalTable->SetFieldValues("UserNum;Date;Memo", {1, TVariant::OfDate(day), "old"});
+    DataModule1->JournalTable->Post();
+  }
+  const TFixedClock clock(EncodeDate(2026, 12, 29));
+  JournalForm->DateSelector->SetFocus();
+  TypeText("12/30/2025\r");
+  for (const char* day : {"12/31/2025", "1/1/2026", "1/2/2026", "12/29/2025"}) {
+    JournalForm->DateSelector->SetFocus();
+    TypeText(std::string(day, std::string_view(day).rfind('/')) + "\t!");
+    EXPECT_EQ(Page(), std::string(day) + " !");
+    Click(*JournalForm->SaveBtn);
+  }
+}
+
+// In 2026 she has written nothing yet but today's page.
+TEST_F(Journal, FindsLastMarchFromDecember) {
+  for (const TDateTime day : {EncodeDate(2025, 3, 15), EncodeDate(2025, 12, 18), EncodeDate(2026, 12, 29)}) {
+    DataModule1->JournalTable->Insert();
+    DataModule1->JournalTable->SetFieldValues("UserNum;Date;Memo", {1, TVariant::OfDate(day), "old"});
+    DataModule1->JournalTable->Post();
+  }
+  const TFixedClock clock(EncodeDate(2026, 12, 29));
+  JournalForm->DateSelector->SetFocus();
+  TypeText("3/15\r");
+  EXPECT_EQ(Page(), "3/15/2025 old");
+}
+
+// The day behind the one that she has just begun, once today has its page; and what she types there is of that year.
+TEST_F(Journal, NewOffersTheNextDayToWhoCopiesOldPages) {
+  const TFixedClock clock(EncodeDate(2026, 12, 29));
+  const std::pair<const char*, const char*> days[] = {
+      {"", "12/29/2026"},    {"12/4/2025", "12/4/2025"}, {"", "12/5/2025"},           {"12/7", "12/7/2025"},
+      {"12/6", "12/6/2025"}, {"", "12/8/2025"},          {"12/28/2026", "12/28/2026"}};
+  for (const auto& [typed, day] : days) {
+    AnswerModal([typed](TCustomForm&) { TypeText(std::string(typed) + "\r"); });
+    Click(*JournalForm->NewBtn);
+    TypeText("!");
+    EXPECT_EQ(Page(), std::string(day) + " !");
+    Click(*JournalForm->SaveBtn);
+  }
+  Click(*JournalForm->PrevBtn);
+  AnswerModal([](TCustomForm& form) {
+    EXPECT_EQ(DateToStr(dynamic_cast<TGetJournalDateForm&>(form).DateEdit->Date()), "12/29/2026") << "she reads";
+    TypeKey(VK_ESCAPE);
+  });
+  Click(*JournalForm->NewBtn);
+}
+
 TEST_F(Journal, FromDecemberSheFindsWhatIsPlannedForJanuary) {
   const TFixedClock clock(EncodeDate(2026, 12, 29));
   for (const TDateTime day : {EncodeDate(2026, 1, 10), EncodeDate(2026, 12, 26), EncodeDate(2027, 1, 12)}) {
@@ -300,13 +352,51 @@ TEST_F(Journal, ADayThatWasAskedForWaitsWhileSheLooksSomethingUp) {
   EXPECT_EQ(Page(), "6/16/2025 two");
 }
 
+TEST_F(Journal, AStoryBehindADayIsWrittenOnItsPage) {
+  Write(12, "zero");
+  Write(14, "one");
+  for (const char* typed : {"6/16/2025\rWe won", "6/12/2025\r, two"}) {
+    JournalForm->DateSelector->SetFocus();
+    TypeText(typed);
+    Click(*JournalForm->SaveBtn);
+  }
+  EXPECT_EQ(Stored(), "1 12 zero, two;1 14 one;1 16 We won;");
+}
+
 TEST_F(Journal, AStoryThatTheDateBoxHasRefusedIsStillForTheDayThatWasAskedFor) {
   Write(14, "one");
   JournalForm->DateSelector->SetFocus();
-  TypeText("6/16/2025\rWe won");
+  TypeText("6/16/2025\r1st place");
   Click(*JournalForm->RichEdit);
-  TypeText("We won");
-  EXPECT_EQ(Page(), "6/16/2025 We won");
+  TypeText("1st place");
+  EXPECT_EQ(Page(), "6/16/2025 1st place");
+}
+
+// Her eyes are on the paper that she copies from.
+TEST_F(Journal, WhatWasForARefusedDayStandsOnNoOther) {
+  Write(14, "one");
+  for (const char* slip : {"6/1w5", "q6/15", "6/155", "615", "6/15/205"})
+    for (const bool click : {false, true}) {
+      JournalForm->DateSelector->SetFocus();
+      TypeText(std::string(slip) + (click ? "\r" : "\t"));
+      for (int i = 0; i < 2; ++i) {
+        if (click || i) Click(*JournalForm->RichEdit);
+        TypeText("We won");
+        EXPECT_EQ(JournalForm->RichEdit->Text(), "one") << slip;
+      }
+      TypeKey(VK_ESCAPE);
+    }
+  JournalForm->DateSelector->SetFocus();
+  TypeText("6/1w5\r");
+  Click(*JournalForm->RichEdit);
+  TypeText("W");
+  TypeText("6/15/2025\tWe won");
+  EXPECT_EQ(Page(), "6/15/2025 We won");
+  Click(*JournalForm->SaveBtn);
+  JournalForm->DateSelector->SetFocus();
+  TypeText("6/1w5\r");
+  for (int i = 0; i < 2; ++i) Click(*JournalForm->RichEdit), TypeText("!");
+  EXPECT_EQ(Page(), "6/15/2025 We won!") << "who comes back to the page means it";
 }
 
 TEST_F(Journal, WhoCorrectsTheDayThatSheAskedForWritesThere) {

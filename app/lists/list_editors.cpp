@@ -142,6 +142,15 @@ void TListEditorForm::FormCloseQuery(TObject*, bool& can_close) {
 
 void TListEditorForm::ExitBtnClick(TObject*) { Close(); }
 
+// Where Enter did not go down, the next list's names would come behind the one that is still open.
+bool TListEditorForm::DialogChar(char letter) {
+  if (LowerCase(letter) != 'e' || Table().State() == dsBrowse) return inherited::DialogChar(letter);
+  if (NameEdit->Text().empty() && Table().State() == dsInsert) return Close(), true;
+  if (!ReturnToRefusal(*this)) DataSetPost1Execute(this);
+  if (Table().State() == dsBrowse) Close();
+  return true;
+}
+
 // --- What shows ------------------------------------------------------------------------------------------------------
 
 void TListEditorForm::ShowRows() {

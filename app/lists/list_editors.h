@@ -72,6 +72,7 @@ class TListEditorForm : public TForm {
   void DataSource1StateChange(TObject*);
 
  protected:
+  bool DialogChar(char letter) override;
   virtual bool HasName() const;                  // the row that is being written
   virtual bool CheckRow() { return true; }       // false: the user has been told what is wrong
   virtual void ShowEditing(bool /*editing*/) {}  // a row is being written, or no longer

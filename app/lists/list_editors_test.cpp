@@ -182,6 +182,18 @@ TEST_F(ListEditors, NewLeadsFromOneNameToTheNext) {
   EXPECT_EQ(Names(Horses()), "Rex,Max,Luna,");
 }
 
+TEST_F(ListEditors, AltELeavesTheListAlsoWhereEnterWasMissed) {
+  const std::pair<char, const char*> steps[] = {{'N', "Rex"}, {'C', " the Great"}, {'N', ""}};
+  for (const auto& [command, typed] : steps)
+    InHorses([&](TDudidForm& form) {
+      TypeKey(command, {ssAlt});
+      TypeText(typed);
+      TypeKey('E', {ssAlt});
+      EXPECT_NE(form.ModalResult(), mrNone) << typed;
+    });
+  EXPECT_EQ(Names(Horses()), "Rex the Great,");
+}
+
 // Change was pressed for New, and New afterwards.
 TEST_F(ListEditors, NewKeepsTheChangeOfAnOldNameOnlyWhenAsked) {
   for (const TMsgButton answer : {mbNo, mbYes})

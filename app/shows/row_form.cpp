@@ -99,11 +99,11 @@ bool TVisitRowForm::DialogKey(int key, TShiftState shift) {
 // over it.
 bool TVisitRowForm::DialogChar(char letter) {
   const bool saves = LowerCase(letter) == 's', adds = LowerCase(letter) == 'a', changed = Changed();
-  if (!saves && !(adds && changed)) return inherited::DialogChar(letter);
-  if (changed)
-    Missing(*DataSource1->DataSet()) ? OkBtn->OnClick(OkBtn) : OkBtn->Click();
-  else if (!ReturnToRefusal(*this))
-    Close();  // one Enter too many has opened it
+  if (!saves && !adds) return inherited::DialogChar(letter);
+  if (changed && Missing(*DataSource1->DataSet())) return OkBtn->OnClick(OkBtn), true;
+  if (const std::string refused = RefusalToTell(*this); !refused.empty()) return Tell(refused), true;
+  if (adds && !changed) return inherited::DialogChar(letter);
+  changed ? OkBtn->Click() : Close();  // one Enter too many has opened it
   saves_visit_ = saves && ModalResult() != mrNone;
   return true;
 }

@@ -142,7 +142,7 @@ std::int64_t UserNum() { return DataModule1->UserTableUserNum->AsInteger(); }
 
 // --- Opening and closing ---------------------------------------------------------------------------------------------
 
-bool TEditShowForm::EditShow(bool is_change) {
+bool TEditShowForm::EditShow(bool is_change, TDateTime date) {
   try {
     DataModule1->CheckCanWrite();  // before a whole day is typed that nothing can store
   } catch (const EDatabaseError& error) {
@@ -155,7 +155,9 @@ bool TEditShowForm::EditShow(bool is_change) {
     DataModule1->ChangeVisit();
   } else {
     DataModule1->RereadUser();
-    if (!TGetShowDateForm::PickShowDate(visit.Date) || !TGetShowNameForm::PickShowName(visit.Show, visit.ShowNum))
+    visit.Date = date;
+    if ((date == 0 && !TGetShowDateForm::PickShowDate(visit.Date)) ||
+        !TGetShowNameForm::PickShowName(visit.Show, visit.ShowNum))
       return false;
     DataModule1->NewVisit(visit.Date, visit.ShowNum);
   }
@@ -184,6 +186,7 @@ bool TEditShowForm::Edit(TUnsavedVisit visit, bool is_new) {
   form->visit_ = std::move(visit);
   form->visit_.Before = opened;
   form->taken_up_ = form->visit_.File != nullptr;
+  form->SetCaption(DataModule1->UserTableUser->AsString() + "'s Show Results");  // it hides whose book this is
   form->ShowTitle->SetCaption(form->visit_.Show);
   // When the desktop has gone, the toolkit ends the program on the spot. This runs before the book closes.
   static TEditShowForm* open = nullptr;
@@ -297,7 +300,7 @@ bool TEditShowForm::Save() {
     return true;
   }
   ForgetUnsaved();
-  if (ShowResultsForm) ShowResultsForm->FocusClasses();
+  if (ShowResultsForm) ShowResultsForm->VisitSaved();
   return true;
 }
 

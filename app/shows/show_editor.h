@@ -35,7 +35,8 @@ class TEditShowForm : public TForm {
   // A new visit, whose date and show are asked for first, or the current one. Everything is saved or forgotten when
   // this returns; the answer is false also after Save. What is being written when the program has to end without a
   // question waits for ResumeShow, which opens it again; it does nothing when none is waiting.
-  static bool EditShow(bool is_change);
+  // `date`: of a new visit, when she has said it already.
+  static bool EditShow(bool is_change, TDateTime date = 0);
   static void ResumeShow();
 
   TfcLabel *ShowTitle = nullptr, *DateLabel = nullptr, *NoClassDataLabel = nullptr, *NoCostsDataLabel = nullptr;

@@ -67,6 +67,7 @@ struct ShowEditor : TShowsTest {
 TEST_F(ShowEditor, NewVisit) {
   Pick("6/14/2004", 1);
   Answer<TEditShowForm>([](TEditShowForm& form) {
+    EXPECT_EQ(form.Caption(), "Anna's Show Results");
     EXPECT_EQ(form.ShowTitle->Caption(), "Spring Fair");
     EXPECT_EQ(form.DateLabel->Caption(), "6/14/2004");
     EXPECT_TRUE(form.OneJudgePerClassEdit->Checked());

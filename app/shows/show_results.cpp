@@ -7,6 +7,7 @@
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
 #include "app/common/places.h"
+#include "app/lists/name_search.h"
 #include "app/reports/print_chooser.h"
 #include "app/reports/report_form.h"
 #include "app/shows/show_editor.h"
@@ -116,6 +117,18 @@ TShowResultsForm::~TShowResultsForm() {
 
 void TShowResultsForm::FormCreate(TObject*) {
   day_search_.Follow(*DateSelector);
+  // New did not go down: what follows the day is the show's name.
+  DateSelector->OnKeyPress = [this](TObject*, char& key) {
+    const TDateTime day = std::exchange(missing_day_, 0);
+    if (day == 0 || (key >= '0' && key <= '9')) return;
+    WriteThere(*this, key, [this, day] { EditVisit([day] { TEditShowForm::EditShow(false, day); }); });
+  };
+  // Who writes there behind Save has pressed it for Add, or New did not go down: a day begins with a digit.
+  ResultsGrid->OnKeyPress = [this](TObject*, char& key) {
+    if (!saved_) return;
+    TAction& meant = key >= '0' && key <= '9' ? *DataSetInsert1 : *DataSetEdit1;
+    WriteThere(*this, key, [&meant] { meant.Execute(); });
+  };
   ShowVisit();
   DataSource2DataChange(this, nullptr);
 }
@@ -163,7 +176,7 @@ void TShowResultsForm::UpdateCommands() {
 }
 
 void TShowResultsForm::DataSource1DataChange(TObject*, TField* field) {
-  if (!field) ShowVisit();
+  if (!field) missing_day_ = 0, ShowVisit();
 }
 
 void TShowResultsForm::DataSource1StateChange(TObject*) { UpdateCommands(); }
@@ -196,7 +209,7 @@ void TShowResultsForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, cons
 }
 
 void TShowResultsForm::DateSelectorCloseUp(TObject*, TDataSet* visits, TDataSet*, bool accept) {
-  day_search_.End(*DateSelector, *visits, accept);
+  missing_day_ = day_search_.End(*DateSelector, *visits, accept);
 }
 
 void TShowResultsForm::ListStateChange(TObject* source) {
@@ -208,6 +221,7 @@ void TShowResultsForm::ListStateChange(TObject* source) {
 
 void TShowResultsForm::DataSource2DataChange(TObject*, TField* field) {
   if (field) return;
+  saved_ = false;  // she reads
   TmeEngineTable& results = *DataModule1->ResultsTable;
   ResultsGridResize(this);
   ResultsGrid->SetVisible(!results.IsEmpty());
@@ -285,13 +299,16 @@ std::string TShowResultsForm::Judges() const {
 
 // --- Commands --------------------------------------------------------------------------------------------------------
 
-void TShowResultsForm::EditVisit(void (*edit)()) {
+void TShowResultsForm::EditVisit(const std::function<void()>& edit) {
+  saved_ = false;
   try {
     edit();
   } catch (const EBookGone& error) {
     Tell(error.what());
   }
+  const bool saved = saved_;
   DataSetCancel1Execute(this);
+  saved_ = saved;
 }
 
 void TShowResultsForm::DataSetInsert1Execute(TObject*) {
@@ -315,6 +332,16 @@ void TShowResultsForm::DataSetPost1Execute(TObject*) {
 }
 
 void TShowResultsForm::DataSetCancel1Execute(TObject*) { DataModule1->CancelVisit(); }
+
+// Alt+S once too often would open the summary of the costs, and the next visit would go nowhere.
+bool TShowResultsForm::DialogChar(char letter) {
+  return (LowerCase(letter) == 's' && std::exchange(saved_, false)) || inherited::DialogChar(letter);
+}
+
+void TShowResultsForm::VisitSaved() {
+  FocusClasses();
+  saved_ = true;
+}
 
 void TShowResultsForm::FocusClasses() {
   (ResultsGrid->CanFocus() ? static_cast<TWinControl*>(ResultsGrid) : NewBtn)->SetFocus();

@@ -193,6 +193,20 @@ TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {
   EXPECT_EQ(Shown(), "Spring Fair 6/14/2004") << "next year's";
 }
 
+// She has paid next January's fee already, and corrects last winter's places.
+TEST_F(ShowResults, FromAShowThatIsStillToComeADayIsLastJanuarys) {
+  const TFixedClock december(EncodeDate(2004, 12, 29));
+  for (const TDateTime day : {Day(1, 3), Day(1, 17), Day(12, 20), EncodeDate(2005, 1, 2)})
+    Write(day, 1, {{{"ClassNum", 1}}});
+  OpenShows();
+  for (const std::string day : {"1/17", "1/3"}) {
+    TypeText("1/2/2005\r");
+    ASSERT_EQ(DateShown(), "1/2/2005");
+    TypeText(day + "\r");
+    EXPECT_EQ(DateShown(), day + "/2004");
+  }
+}
+
 TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
   std::vector<TValues> classes(11, {{"ClassNum", 1}});
   Write(Day(5, 1), 1, classes);

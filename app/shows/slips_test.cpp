@@ -5,6 +5,7 @@
 #include "app/shows/shows_testing.h"
 #include "app/shows/unsaved_visit.h"
 #include "controls/edit/check_box.h"
+#include "controls/edit/date_time_picker.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/edit/spin_edit.h"
 #include "controls/grid/data_grid.h"
@@ -55,7 +56,7 @@ struct Slips : TShowsTest {
   }
 };
 
-// Reading, just deleted, just saved, a list just closed; the mouse rests on the tool bar.
+// Reading, just deleted, a list just closed; the mouse rests on the tool bar.
 TEST_F(Slips, WhoTypesOnChangesNoVisit) {
   const std::string before = Book();
   const auto type_on = [] { TypeText(Sentence), Settle(); };
@@ -77,8 +78,6 @@ TEST_F(Slips, WhoTypesOnChangesNoVisit) {
   clock.Advance(200);
   type_on();
 
-  InVisit([](TEditShowForm& form) { Click(*form.OkBtn); });
-  type_on();
   EXPECT_EQ(Book(), before);
 
   ExpectMessage(LoadStr(txDeleteShow) + "\nSpring Fair, 6/1/2004", mbYes);
@@ -178,6 +177,70 @@ TEST_F(Slips, TheNextClassTakesNoOthersPlace) {
   });
 }
 
+// Alt+S lies beside Alt+A, and one Enter too many saves, too.
+TEST_F(Slips, WhoTypesOnBehindSaveBeginsTheNextClassOrVisit) {
+  InVisit([](TEditShowForm&) { TypeKey('S', {ssAlt}); });
+  AnswerModal([](TCustomForm&) {});  // the visit, which goes on to its next class by itself
+  Answer<TEditClassInShowForm>([](TEditClassInShowForm&) {
+    TypeText("rail\tStar\t\t9");
+    TypeKey('S', {ssAlt});
+  });
+  TypeText("T");
+  Settle();
+  Answer<TGetShowDateForm>([](TGetShowDateForm& form) {
+    TypeText("/8/2004");
+    EXPECT_EQ(form.DateEdit->Text(), "6/8/2004");
+    Click(*form.CancelBtn);
+  });
+  TypeText("6");  // New did not go down
+  Settle();
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "2 1, 3 2");
+  TypeText("T6");  // she has looked at another class
+  Settle();
+}
+
+// Without New, the day only looks for a visit that is not there yet.
+TEST_F(Slips, TheNameOfAShowBehindAMissingDayBeginsThatVisit) {
+  ShowResultsForm->DateSelector->SetFocus();
+  TypeText("6/8/2004\r");
+  Answer<TGetShowNameForm>([](TGetShowNameForm&) { TypeText("pring\r"); });
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    EXPECT_EQ(form.ShowTitle->Caption() + form.DateLabel->Caption(), "Spring Fair6/8/2004");
+    Click(*form.CancelBtn);
+  });
+  TypeText("S");
+  Settle();
+}
+
+// A hint would have gone before she looks up from her paper.
+TEST_F(Slips, AltATellsWhatAClassOrACostHasNotTaken) {
+  InVisit([](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      TypeText("\t3");  // one Tab too few
+      ExpectMessage("'3' is not in the list.");
+      TypeKey('A', {ssAlt});
+      EXPECT_EQ(dialog.ModalResult(), mrNone);
+      dialog.JudgeEdit->SetFocus();
+      TypeText("Miller\r\r");  // the first Enter has closed the list, the second one has led back
+      ExpectMessage("'Miller' is not in the list.");
+      TypeKey('A', {ssAlt});
+      EXPECT_EQ(dialog.ModalResult(), mrNone);
+      TypeKey(VK_ESCAPE);
+    });
+    TypeKey('C', {ssAlt});
+    form.PageControl1->SetActivePageIndex(1);
+    Answer<TEditCategoryInShowForm>([](TEditCategoryInShowForm& dialog) {
+      TypeText("Fuel45");
+      ExpectMessage("'Fuel45' is not in the list.");
+      TypeKey('A', {ssAlt});
+      EXPECT_EQ(dialog.ModalResult(), mrNone);
+      TypeKey(VK_ESCAPE);
+    });
+    TypeKey('A', {ssAlt});
+    Click(*form.CancelBtn);
+  });
+}
+
 // The last Enter has only closed the judge's list, or there was one too many.
 TEST_F(Slips, AltSInAClassSavesTheVisitWithIt) {
   for (const bool empty : {false, true}) {
@@ -221,6 +284,7 @@ TEST_F(Slips, AltSInAChangedClassSavesTheVisitToo) {
       TypeText("Trail\tStar");
       TypeKey('S', {ssAlt});
     });
+    ExpectMessage("'Zed' is not in the list.");
     ExpectMessage(Format(LoadStr(txKeepBoth), "Poles, Fox"), mbYes);
     TypeKey('C', {ssAlt});
     Settle();

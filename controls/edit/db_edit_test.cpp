@@ -486,6 +486,7 @@ TEST_F(DbEdit, ASlipIsTypedAgainAlsoAfterAnotherOneAndAfterAWayBack) {
       [&] { TypeText("w2"), ReturnToRefusal(*form), TypeText("w"); },
       [] { TypeText("2w"), TypeKey(VK_TAB), TypeKey(VK_TAB, {ssShift}), TypeKey(VK_SHIFT); },
       [] { TypeText("w20"), TypeKey(VK_BACK); },
+      [&] { TypeText("3w"), ReturnToRefusal(*form); },  // the old value was 3
   };
   for (TwwDBEdit* edit : {&money, &place})
     for (std::size_t way = 0; way < std::size(ways); ++way) {

@@ -22,6 +22,7 @@ struct TRefusal {
   bool StopsRun = false;  // they are refused as well
   bool CutShort = false;  // they were
   std::string Rest;       // the text without them
+  bool Begun = false;     // which she had typed: nothing was marked
   bool Passed = false;    // the last key has only gone on from there
   bool Replaced = false;  // another value than what she had typed or pasted stands there
 };
@@ -34,7 +35,7 @@ std::string TextOf(TWinControl& field) {
 // As its field is left, an old value may come back in place of what she typed: that has to be dealt with.
 void TakeOldValue(TRefusal& one) {
   const std::string now = one.Field ? TextOf(*one.Field.Get()) : "";
-  one.Replaced |= one.CutShort && now != one.Rest;
+  one.Replaced |= one.CutShort && (one.Begun || now != one.Rest);  // the old one may look like the rest
   one.Rest = now;
 }
 
@@ -138,7 +139,9 @@ class TRefusals : public TComponent, public TInputObserver {
     unseen_ = typing_ && stops_run && (HoldsValue(field) || !HoldsText(field));
     unseen_in_ = &field;
     const bool stops = typing_ && stops_run;
-    open_.push_back({&field, Shortened(reason), typing_, stops, stops, TextOf(field), false, pasted || again});
+    TTextState text;
+    const bool begun = stops && HoldsValue(field) && field.TextState(text) && text.Caret == text.Anchor;
+    open_.push_back({&field, Shortened(reason), typing_, stops, stops, TextOf(field), begun, false, pasted || again});
     Show(field, open_.back().Reason);
   }
 
@@ -159,6 +162,12 @@ class TRefusals : public TComponent, public TInputObserver {
     }
     const auto refused = [&](auto& one) { return one.Field.Get() == &field && one.InRun; };
     if (anew && typed_in && std::ranges::none_of(open_, refused)) Forget(field);
+  }
+
+  std::string ToTell(TWinControl& dialog) {
+    Return(dialog);
+    const TRefusal shown = std::exchange(shown_, {});
+    return shown.Field && dialog.ContainsControl(shown.Field.Get()) ? shown.Reason : "";
   }
 
   bool Return(TWinControl& dialog) {
@@ -183,6 +192,7 @@ class TRefusals : public TComponent, public TInputObserver {
       text->Perform(to_end);
     }
     if (refusal.Field) Show(*refusal.Field.Get(), refusal.Reason);
+    shown_ = refusal;
     return true;
   }
 
@@ -209,6 +219,8 @@ class TRefusals : public TComponent, public TInputObserver {
     // The first press of a double click has led back to a field: the second would take what nobody has typed there.
     if (input.Kind != ikMouseMove && std::exchange(led_back_, false) && input.Shift.Has(ssDouble)) return true;
     const bool key = input.Kind == ikKeyDown;
+    if (input.Kind == ikMouseDown || (key && input.Key != VK_RETURN && input.Key != VK_MENU && !input.Shift.Has(ssAlt)))
+      shown_ = {};
     const bool in_run = std::any_of(open_.begin(), open_.end(), [](auto& one) { return one.InRun; });
     if (key && in_run && IsCharacterKey(input)) return false;
     // A moving mouse is on its way to something that may lie below; a hand that trembles is not.
@@ -276,6 +288,7 @@ class TRefusals : public TComponent, public TInputObserver {
   }
 
   std::vector<TRefusal> open_;
+  TRefusal shown_;  // a button has led back to it, and nothing was typed since
   THintWindow window_{nullptr};
   TWinControl* shown_at_ = nullptr;
   TPoint mouse_;
@@ -308,6 +321,7 @@ void RefuseForeignText(TWinControl& field) {
 
 bool IsCutShort(const TWinControl& field) { return refusals && refusals->IsCutShort(field); }
 
+std::string RefusalToTell(TWinControl& dialog) { return refusals ? refusals->ToTell(dialog) : ""; }
 bool ReturnToRefusal(TWinControl& dialog) { return refusals && refusals->Return(dialog); }
 void TypeUnlessRefused(TWinControl& field, const std::function<void()>& type, bool digit) {
   Refusals().Type(field, type, digit);

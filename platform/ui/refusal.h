@@ -50,6 +50,10 @@ void ForgetRefusals(const TControl& control);
 // value stands in the place of one that was cut short, until that is typed again or taken out.
 bool ReturnToRefusal(TWinControl& dialog);
 
+// The same for where she may not look at the field: gives the reason for a notice, also when a button has led back
+// there already and nothing was typed since. Empty: there is none.
+std::string RefusalToTell(TWinControl& dialog);
+
 // --- For the layer only ------------------------------------------------------------------------------------
 // Around every character of a text.
 void TypeUnlessRefused(TWinControl& field, const std::function<void()>& type, bool digit = false);

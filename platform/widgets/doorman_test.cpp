@@ -77,6 +77,10 @@ TEST_F(Slips, AHeldKeyIsOnePress) {
   for (int i = 0; i < 5; ++i) RepeatKey(VK_RETURN);
   ReleaseKey(VK_RETURN);
   EXPECT_EQ(saved, 1);
+  PressKey('S', {ssAlt});
+  for (int i = 0; i < 5; ++i) RepeatKey('S', {ssAlt});
+  ReleaseKey('S', {ssAlt});
+  EXPECT_EQ(saved, 2);
 }
 
 TEST_F(Slips, AHeldKeyWritesAndMoves) {
@@ -224,6 +228,20 @@ TEST_F(Slips, WhatIsTypedAheadGoesToWhoeverWrites) {
   EXPECT_EQ(diary->Text(), "Dear diary,\r\nma f\xEAte");
 }
 
+// "Dressage L" and Tab, with the Shift of the L still down.
+TEST_F(Slips, AShiftHeldTooLongDoesNotLeadBack) {
+  for (const bool released : {false, true}) {
+    name->SetFocus();
+    PressKey(VK_SHIFT, {ssShift});
+    PressKey('L', {ssShift});
+    ReleaseKey('L', {ssShift});
+    if (released) ReleaseKey(VK_SHIFT), PressKey(VK_SHIFT, {ssShift});
+    TypeKey(VK_TAB, {ssShift});
+    EXPECT_EQ(diary->Focused(), !released);
+    ReleaseKey(VK_SHIFT);
+  }
+}
+
 // Struck at once, or pressed again since nothing happened.
 TEST_F(Slips, TheSecondEnterIsNotForTheWindowBelow) {
   TTestClock clock;
@@ -263,6 +281,15 @@ TEST_F(Slips, TheSecondEnterIsNotForTheWindowBelow) {
     EXPECT_EQ(name->Text(), one.Written);
     clock.Advance(5000);
   }
+
+  saved = 0;
+  AnswerModal([&](TCustomForm&) {
+    for (int i = 0; i < 3; ++i) TypeKey(VK_RETURN), clock.Advance(600);
+  });
+  std::string asked;
+  InputQuery("Name", "Its name", asked);
+  Settle();
+  EXPECT_EQ(saved, 0) << "nor is the third";
 }
 
 TEST_F(Slips, AQuestionTakesNothingFromWhoHasNotSeenIt) {
@@ -311,6 +338,12 @@ TEST_F(Slips, WhatDestroysTakesAnAnswerOfItsOwn) {
   AnswerModal([&](TCustomForm&) { TypeKey(VK_RIGHT), TypeKey(VK_RETURN); });
   Click(*remove);
   EXPECT_EQ(removed, 1) << "by an arrow";
+  AnswerModal([&](TCustomForm&) {
+    TypeKey(VK_RIGHT);
+    for (const char* text : {"Daisy", "\r"}) clock.Advance(3000), TypeText(text);
+  });
+  Click(*remove);
+  EXPECT_EQ(removed, 1) << "by an arrow, but a word came behind it";
 }
 
 // The right button in place of the left one, or the menu key, which lies between others.

@@ -450,7 +450,8 @@ void TCustomRichEdit::DoPaste() {
     rich = copied.Extract(number, copied.Length() - number);
   const bool readable = result != rtfNotRtf && LengthOf(rich) > 0;
   // Lines that were copied with their ends stay lines of their own. Some programs tell of the last end only here.
-  if (readable && plain.ends_with(u'\n') && LengthOf(rich.Paragraphs.back()) > 0)
+  if (readable && plain.ends_with(u'\n') && LengthOf(rich.Paragraphs.back()) > 0 &&
+      !rich.Paragraphs.back().Runs.back().Text.ends_with(LineBreak))
     rich.Paragraphs.push_back({{{u"", TypingFormat()}}});
   const auto formatted = [&] {
     if (IsWord(rich)) rich.Paragraphs[0].Format = SelParagraph();  // some programs copy it as a whole heading

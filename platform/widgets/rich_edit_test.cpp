@@ -149,6 +149,11 @@ TEST_F(RichEdit, OneAttributeLeavesTheOthers) {
   TypeKey(VK_RETURN);
   TypeText("d");
   EXPECT_EQ(AttributesAt(4), TCharAttributes{caBold}) << "what was chosen without a selection";
+
+  Load("{\\b a}b");
+  edit_->SetSelection(1, 0);
+  TypeText("x");
+  EXPECT_EQ(AttributesAt(1), TCharAttributes{caBold}) << "as the letter before";
 }
 
 TEST_F(RichEdit, ParagraphsKeepTheirFormats) {
@@ -377,6 +382,18 @@ TEST_F(RichEdit, TheClipboardCarriesFormats) {
   edit_->CopyToClipboard();
   edit_->Free();
   EXPECT_FALSE(ClipboardHas("Rich Text Format"));
+}
+
+// A line of an address, which ends with Shift+Enter.
+TEST_F(RichEdit, ALineThatIsMovedBringsNoEmptyOneAlong) {
+  Load("Anna\\line Lund\\par");
+  TypeKey(VK_HOME, {ssCtrl});
+  TypeKey(VK_DOWN, {ssShift});
+  TypeKey('X', {ssCtrl});
+  EXPECT_EQ(Text(), "Lund");
+  TypeKey('V', {ssCtrl});
+  EXPECT_EQ(Text(), "Anna\u2028Lund");
+  SetClipboardText("");
 }
 
 TEST_F(RichEdit, PastedFormatsEndWithWhatWasPasted) {
