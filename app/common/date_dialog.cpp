@@ -25,11 +25,7 @@ bool TDateDialog::Choose(TDateTime& date) {
   if (words_.size() > 1)
     Post(&MainWindow->ChildOwner(), [words = words_] {  // when the next window is there
       for (const char c : words)
-        if (TWinControl* control = Screen().ActiveControl()) {
-          TMessage typed{TMessage::KeyPress};
-          typed.Character = c;
-          control->Perform(typed);
-        }
+        if (TWinControl* control = Screen().ActiveControl()) TypeCharacter(*control, c);
     });
   return true;
 }

@@ -157,10 +157,8 @@ void TJournalForm::FormCreate(TObject*) {
     const bool date =
         static_cast<unsigned char>(key) < ' ' || std::string_view("0123456789/.-").find(key) != std::string_view::npos;
     if (date || !chosen_there_ || DateSelector->IsDroppedDown() || !RichEdit->CanFocus()) return;
-    TMessage typed{TMessage::KeyPress};
-    typed.Character = std::exchange(key, '\0');
     RichEdit->SetFocus();
-    RichEdit->Perform(typed);
+    TypeCharacter(*RichEdit, std::exchange(key, '\0'));
   };
   RichEdit->OnStartEdit = [this](TObject*) {
     if (!RichEdit->Focused() || ReadyToWrite()) return;

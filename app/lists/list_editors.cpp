@@ -231,9 +231,7 @@ void TListEditorForm::DataSetInsert1Execute(TObject*) {
 void TListEditorForm::BeginName(char letter) {
   adds_names_ = adds_names_ || Table().IsEmpty();
   DataSetInsert1Execute(this);
-  TMessage typed{TMessage::KeyPress};
-  typed.Character = letter;
-  NameEdit->Perform(typed);
+  TypeCharacter(*NameEdit, letter);
 }
 
 void TListEditorForm::DataSetEdit1Execute(TObject*) {

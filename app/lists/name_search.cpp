@@ -27,10 +27,8 @@ void GoBehindName(TwwDBEdit& name) {
 
 void WriteThere(TComponent& window, char& key, const std::function<void()>& open) {
   if (!WritesName(key)) return;
-  TMessage typed{TMessage::KeyPress};
-  typed.Character = std::exchange(key, '\0');
-  Post(&window, [typed, here = Screen().ActiveControl()]() mutable {
-    if (TWinControl* there = Screen().ActiveControl(); there && there != here) there->Perform(typed);
+  Post(&window, [letter = std::exchange(key, '\0'), here = Screen().ActiveControl()] {
+    if (TWinControl* there = Screen().ActiveControl(); there && there != here) TypeCharacter(*there, letter);
   });
   open();
 }

@@ -416,9 +416,7 @@ void TwwDBGrid::CharAction(char character) {
   if (text && CanEditGrid() && CellRect(Col(), Row()).Empty()) ScrollIntoView(Col(), TopRow());  // where one writes
   if (!UsesCellControl(Col(), Row()) && !IsMemoCell(GetCurrentDataCol())) return inherited::CharAction(character);
   if (!text || !CanEditGrid() || !FocusCellControl()) return;
-  TMessage message{TMessage::KeyPress};
-  message.Character = character;
-  cell_control_->Perform(message);
+  TypeCharacter(*cell_control_.Get(), character);
 }
 
 void TwwDBGrid::DblClick() {

@@ -778,9 +778,7 @@ void TCustomGrid::ShowEditorChar(char character) {
   ShowEditor();
   if (!editor_ || !editor_->Visible()) return;
   editor_->SelectAll();
-  TMessage message{TMessage::KeyPress};
-  message.Character = character;
-  editor_->Perform(message);
+  TypeCharacter(*editor_, character);
 }
 
 void TCustomGrid::InvalidateEditor() {
