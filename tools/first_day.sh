@@ -59,10 +59,9 @@ within "the entry is on the disk" stored Journal.BLB "my horse."
 keys alt+p
 window "the journal can be printed" 500x; keys Escape
 within "the main window" typing $main; open_album; picture "no photos"; keys alt+n alt+p
-within "which photo" named "Open\|Picture"; write "$home/Star at the fair.png"; keys Return
-chosen() { ! shown '"Open\|Picture'; }  # without a window manager keys go to the dialog until it has gone
-within "the photo is chosen" chosen
-within "the album" typing $main; write "Star & me"; keys alt+s; picture album
+within "which photo" named "Open\|Picture"; write "$home/Star at the fair.png"
+keys Return; write "Star & me"; keys alt+s  # she writes on without a look
+within "the album" typing $main; picture album
 within "the photo is on the disk" stored Photos.DAT "Star & me"
 
 kill -9 $program; wait $program 2>/dev/null

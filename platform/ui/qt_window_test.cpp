@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
+#include <xcb/xproto.h>
 
+#include <QtCore/QAbstractEventDispatcher>
 #include <QtCore/QEvent>
 #include <QtGui/QGuiApplication>
 #include <QtGui/QInputMethodQueryEvent>
@@ -110,6 +112,27 @@ TEST(Window, WhatIsTypedBeforeTheSessionEndsComesFirst) {
   Settle();
   ResumeAsking();
   EXPECT_EQ(typed, "star");
+}
+
+// The X server has sent them before it heard that one of the desktop's own dialogs is over.
+TEST(Window, KeysForOneThatHasEndedReachTheFormInFront) {
+  TOwned<TForm> below(New<TForm>(nullptr)), front(New<TForm>(nullptr));
+  below->Show();
+  front->Show();
+  const auto id = [](TForm& form) { return static_cast<xcb_window_t>(TWindow::Of(form)->System().winId()); };
+  const auto receiver = [](std::uint8_t type, xcb_window_t window) {
+    xcb_key_press_event_t event{};
+    event.response_type = type;
+    event.event = window;
+    QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &event, nullptr);
+    return event.event;
+  };
+  constexpr xcb_window_t ended = 0x7FFFFFFF;
+  for (const std::uint8_t key : {XCB_KEY_PRESS, XCB_KEY_RELEASE}) {
+    EXPECT_EQ(receiver(key, ended), id(*front));
+    EXPECT_EQ(receiver(key, id(*below)), id(*below));
+  }
+  EXPECT_EQ(receiver(XCB_BUTTON_PRESS, ended), ended) << "a press of the mouse was aimed";
 }
 
 // By a hand that trembles, or a worn key.

@@ -84,15 +84,14 @@ bool Run(QDialog& dialog) {
   const TThreshold threshold(dialog);
   const TMeanwhile asked(DesktopDialog, static_cast<QWidget*>(&dialog));
   dialog.show();
+  QObject::connect(dialog.windowHandle(), &QWindow::visibleChanged, &threshold, [](bool visible) {
+    if (!visible) PassKeysOn();
+  });
   dialog.activateWindow();  // where no window manager does it
   RunLoop([&] { return !dialog.isVisible() || NobodyToAsk(); });
   if (dialog.isVisible()) dialog.reject();
   const bool accepted = dialog.result() == QDialog::Accepted;
   if (QWidget* names = QApplication::activePopupWidget()) names->close();  // proposed for the one that was typed
-  // The keys go back to the form below. As long as the dialog belongs to that, the toolkit would move them past the
-  // desktop, and some would then give them to nobody.
-  dialog.windowHandle()->setTransientParent(nullptr);
-  if (TCustomForm* form = Screen().ActiveForm()) TWindow::Of(*form)->Activate();
   return accepted;
 }
 
