@@ -3,6 +3,7 @@
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
+#include "platform/core/clock.h"
 #include "platform/core/files.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
@@ -33,7 +34,11 @@ void TWritingForm::Open() {
   SetFocus();
   auto* keeper = new TTimer(this);
   keeper->SetInterval(KeepingTime);
-  keeper->OnTimer = [this](TObject*) { Quietly([this] { PutAside(); }); };
+  keeper->OnTimer = [this, keeper](TObject*) {
+    const std::int64_t began = TickCount();
+    Quietly([this] { PutAside(); });
+    keeper->SetInterval(std::max(KeepingTime, 50 * static_cast<int>(TickCount() - began)));  // photos take long
+  };
   Post(this, [this] { TakeUpUnsaved(); });  // riders may be changing just now
 }
 

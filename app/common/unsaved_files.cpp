@@ -35,8 +35,10 @@ std::vector<std::string> UnsavedFiles() { return FilesNamed(Prefix); }
 std::vector<std::string> UnsavedFiles(std::int64_t user_num) { return FilesNamed(PrefixOf(user_num)); }
 
 TUnsavedFile FindUnsavedFile(std::int64_t user_num, const std::function<bool(const std::string& text)>& read) {
-  for (const std::string& name : UnsavedFiles(user_num))
+  for (const std::string& name : UnsavedFiles(user_num)) {
+    if (ExtractFileExt(name) == ".new") continue;  // being written just now, or when the power failed
     if (TUnsavedFile file = Hold(name); file && read(ReadFile(name))) return file;
+  }
   return nullptr;
 }
 
@@ -52,9 +54,13 @@ TUnsavedFile WriteUnsavedFile(std::int64_t user_num, const TUnsavedFile& file, c
 }
 
 void ForgetUnsavedFile(TUnsavedFile& file) {
-  const std::string name = file ? ExtractFileName(file->FileName()) : "";
+  if (!file) return;
+  const std::string name = ExtractFileName(file->FileName());
   for (const std::string& folder : {AppDir, DataDir})  // an older one may be on a stick that was out for a while
-    if (file) Quietly([&] { DeleteFile(folder + name); });
+    Quietly([&] {
+      for (const TFolderEntry& entry : ListFolder(folder))  // and what was half written when the power failed
+        if (BeginsWith(entry.Name, name)) DeleteFile(folder + entry.Name);
+    });
   file.reset();
 }
 

@@ -44,6 +44,11 @@ TEST_F(UnsavedFilesTest, AreForgottenOnAStickThatWasOut) {
   EXPECT_TRUE(UnsavedFiles().empty());
 }
 
+TEST_F(UnsavedFilesTest, AreWhole) {
+  WriteFile(DataDir + "Unsaved-1-a.12345678.new", "St");
+  EXPECT_FALSE(Find("St"));
+}
+
 TEST_F(UnsavedFilesTest, AreFoundInSmallLetters) {
   WriteUnsavedFile(1, {}, "Star");
   const std::string file = UnsavedFiles().at(0), name = ExtractFileName(file);

@@ -133,10 +133,16 @@ void RepeatChanges(const TUnsavedVisit& visit, bool is_new) {
           TableOf(row.Table).Locate("StoredNum", {row.Number}))
         TableOf(row.Table).Delete();
 
+  TVisitRows added = WrittenRows();  // by herself: in the last moment, or in another copy
+  std::erase_if(added, [&](const TVisitRow& row) { return Find(visit.Before, row.Table, row.Number); });
+  const auto is_added = [&](const TVisitRow& row) {
+    return std::ranges::any_of(
+        added, [&](const TVisitRow& one) { return one.Table == row.Table && one.Values == row.Values; });
+  };
   for (const TVisitRow& row : visit.After) {
     TDataSet& rows = TableOf(row.Table);
     const TVisitRow* old = before(row);
-    if (old && *old == row) continue;
+    if (old ? *old == row : is_added(row)) continue;
     const bool found = row.Table == 'V' || (old && rows.Locate("StoredNum", {row.Number}));
     if (row.Table != 'V') {
       if (found)

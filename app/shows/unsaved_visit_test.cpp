@@ -57,6 +57,28 @@ TEST_F(UnsavedVisit, WaitsWithItsNumbersAndTextsAndMixesWithWhatOthersChange) {
   EXPECT_EQ(Rows(results, "NumRiders"), "7, 1");
 }
 
+// The program was killed right behind Save, or she has written it again in another copy.
+TEST_F(UnsavedVisit, WritesNothingTwice) {
+  DataModule1->ChangeVisit();
+  TUnsavedVisit visit{Day(5, 1), 1, "Autumn Cup", {WrittenRows()[0]}, WrittenRows(), {}};
+  for (TVisitRow& row : visit.After) row.Number = 0;  // all of it was new
+  visit.After[1].Values["PrizeMoney"] = 5;
+  KeepUnsavedVisit(1, visit);
+
+  RepeatChanges(*FindUnsavedVisit(1), false);
+  EXPECT_EQ(Results(), "Barrels  , Poles  , Trail  , Barrels 5 ");
+  EXPECT_EQ(DataModule1->VisitCostsTable->RecordCount(), 1);
+}
+
+TEST_F(UnsavedVisit, IsNotOfferedWhileItsFileIsWritten) {
+  const std::string text = "Show 38108 1 Autumn Cup\n";
+  TUnsavedFile file = WriteUnsavedFile(1, {}, text);
+  WriteFile(file->FileName() + ".12345678.new", text);  // and the power fails
+  EXPECT_FALSE(FindUnsavedVisit(1));
+  ForgetUnsavedFile(file);
+  EXPECT_TRUE(UnsavedFiles().empty());
+}
+
 // What earlier versions have put aside waits on.
 TEST_F(UnsavedVisit, ReadsTheFilesOfEarlierVersions) {
   WriteUnsavedFile(1, {},
