@@ -354,6 +354,45 @@ TEST_F(Program, TheUsersMenuTakesLettersForNames) {
   ReleaseKey(VK_MENU);
 }
 
+// As from one page to the next. Or Exit did not go down, or the Enter behind a name: the next entry would become a
+// horse.
+TEST_F(Program, AltWithTheLetterOfAnotherPageLeavesAWindowAboveThem) {
+  Start();
+  const auto write_and_go_on = [](const std::string& name) {
+    AnswerModal([name](TCustomForm& form) {
+      if (name != "Eva") TypeKey('N', {ssAlt});
+      TypeText(name);
+      TypeKey(name == "Nova" ? 'T' : 'R', {ssAlt});
+      EXPECT_NE(form.ModalResult(), mrNone) << name;
+    });
+  };
+  write_and_go_on("Eva");
+  Choose("Users", "Add User");
+  Settle();
+  EXPECT_EQ(MainForm->CurrentUser, "Eva");
+  EXPECT_TRUE(ShowResultsForm);
+  write_and_go_on("Nova");
+  TypeKey('T', {ssAlt});
+  TypeText("h");
+  Settle();
+  EXPECT_EQ(Open(), "UtilityDropDown");
+  write_and_go_on("Miller");
+  TypeText("j");
+  Settle();
+  EXPECT_EQ(DataModule1->HorsesTable->RecordCount(), 1);
+  EXPECT_EQ(DataModule1->JudgesTable->RecordCount(), 1);
+
+  std::string forms;  // she looks at one sum after the other, and begins a visit
+  for (const char letter : {'S', 'N', '\x1B'})
+    AnswerModal([&forms, letter](TCustomForm& form) {
+      forms += std::string(form.ClassName()) + " ";
+      letter == '\x1B' ? TypeKey(VK_ESCAPE) : TypeKey(letter, {ssAlt});
+    });
+  TypeKey('L', {ssAlt});
+  Settle();
+  EXPECT_EQ(forms, "TCalcClassFeesForm TCalcShowCostsForm TGetShowDateForm ");
+}
+
 // Every command with the keyboard alone: Alt and a letter for the menu, a letter for the command.
 TEST_F(Program, MenusFollowTheKeyboard) {
   Start();

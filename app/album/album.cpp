@@ -382,6 +382,7 @@ void TPhotoAlbumForm::TakeUpUnsaved() {
   if (!(change ? EditRow() : NewPage())) return;
   photo.SetAsString(page->Photo);
   text.SetAsString(page->Desc);
+  wwDBRichEdit1->ClearUndo();  // or one Ctrl+Z takes all of it
   picked_ = {PhotoPath(), page->Copied, PictureFileOf(page->Replaced), {}};
   unwanted_ = page->Unwanted;
   unsaved_file_ = page->File;

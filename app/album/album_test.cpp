@@ -362,7 +362,8 @@ TEST_F(Album, WhatIsHalfWrittenAtTheEndOfTheSessionWaitsForItsRider) {
   TypeText(" & m");
   end_session();
   come_back();
-  EXPECT_EQ(Page(), "1 of 1 Star & m");
+  TypeKey('Z', {ssCtrl});
+  EXPECT_EQ(Page(), "1 of 1 Star & m") << "what came back is no step of hers";
   TypeText("e");
   Click(*Form().SaveBtn);
   TypeKey('A', {ssCtrl});

@@ -20,19 +20,24 @@ PUBLISHED(TDateDialog) {
 bool TDateDialog::Choose(TDateTime& date) {
   DateEdit->SetDate(date);
   DateEdit->OnKeyPress = [this](TObject*, char& key) { DateEditKeyPress(key); };
+  OkBtn->OnKeyPress = [this](TObject*, char& key) {  // she has gone on from the date with Tab
+    if (static_cast<unsigned char>(key) <= ' ') return;
+    typed_.clear();
+    words_ = std::exchange(key, '\0');
+    GoOn();
+  };
   if (ShowModal() != mrOk) return false;
   date = DateEdit->Date();
-  if (words_.size() > 1)
-    Post(&MainWindow->ChildOwner(), [words = words_] {  // when the next window is there
-      for (const char c : words)
-        if (TWinControl* control = Screen().ActiveControl()) TypeCharacter(*control, c);
-    });
+  if (words_.size() > 1 || typed_.empty()) TypeLater(words_);
   return true;
 }
 
 // One letter may be a slip: the next digit is refused with it.
 void TDateDialog::DateEditKeyPress(char& key) {
-  static const std::regex day_typed("[0-9]+[-./][0-9]+.*"), all_typed("[0-9]+[-./][0-9]+[-./][0-9]{2,}");
+  // One digit is no year: "12/27" and "3rd place" are no day of 2003.
+  static const std::regex day_typed(
+      "[0-9]{1,2}[-./][0-9]{1,2}([-./][0-9]{2}|[^0-9]+[0-9]{4})?[^0-9]*|[0-9]{4}([-./][0-9]{1,2}){2}[^0-9]*");
+  static const std::regex all_typed("[0-9]+[-./][0-9]+[-./][0-9]{2,}");
   constexpr const char* reason = "Only digits fit here.";
   const unsigned char c = key;
   const bool writes = std::isalpha(c) || c >= 0xC0 || (c == ' ' && !words_.empty());
@@ -49,6 +54,10 @@ void TDateDialog::DateEditKeyPress(char& key) {
   if (words_.size() < 2) return NoteCorrection(*DateEdit, reason);
   ForgetRefusals(*DateEdit);
   DateEdit->SetDate(day_);
+  GoOn();
+}
+
+void TDateDialog::GoOn() {
   OkBtn->Click();
   if (ModalResult() != mrOk) words_.clear();
 }

@@ -25,6 +25,7 @@ class TDateDialog : public TForm {
 
  private:
   void DateEditKeyPress(char& key);
+  void GoOn();  // to what the words are for
 
   std::string typed_, words_;
   TDateTime day_ = 0;  // before the words

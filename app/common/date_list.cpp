@@ -59,12 +59,15 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
   const bool writes = &table == DataModule1->JournalTable;
   if (go(Today()); nearest_ > Today()) table.MoveBy(-1);  // she writes behind no page that is only planned
   const TDateTime newest = row_day();
+  if (writes && *day == Today() && newest < *day) return go(*day), true;  // she has read what was a year ago
   for (TDateTime one : years) {
     const bool around = away(one) <= near, unwritten = one > newest && one <= Today();
-    if (unwritten && (!around || *day == Today()))  // she may have written nothing for years
+    if (unwritten && !around)  // she may have written nothing for years
       one = *day > Today() ? IncMonth(*day, -12) : *day;
     if (writes && one <= Today() && (unwritten || around)) return go(one), true;
-    if ((!writes || (one > from_ && one - from_ <= weeks)) && go(one) == 0) return true;
+    const bool past = one <= Today() && (one <= from_ || one == this_year);
+    const int show = !writes && past ? 2 : 0;  // days: it stands under its first one
+    if ((!writes || (one > from_ && one - from_ <= weeks)) && go(one) <= show) return true;
   }
   if (go(this_year) > near) go(std::ranges::min(years, {}, go));
   return true;

@@ -39,11 +39,7 @@ bool MeansDay(TDateTime& date) {
   return false;
 }
 
-// Who types from paper hears that what she types goes nowhere.
-void Tell(const std::string& notice) {
-  Beep();
-  TMsgForm::ShowMsg(notice, {mbOk});
-}
+void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }
 void Tell(TTextNumber notice) { Tell(LoadStr(notice)); }
 
 void SaveSettingsOrTell() {
@@ -59,6 +55,7 @@ int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons, TModalResult
   form->buttons_ = buttons;
   form->ShowText(text);
   form->ShowButtons(destroys);
+  Beep();  // who types from paper hears that what she types goes nowhere
   return form->ShowModal();
 }
 

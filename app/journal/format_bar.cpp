@@ -49,7 +49,7 @@ void TJournalForm::LetButtonsAnswerOnce() {
 void TJournalForm::LeaveBy(TWinControl& way) {
   Post(this, [this, &way] {
     if (!Settle()) return;
-    if (auto* arrow = dynamic_cast<TmeFocusImage*>(&way)) return arrow->Click();
+    if (auto* arrow = dynamic_cast<TmeFocusImage*>(&way)) return arrow->Click(), BackToText();
     way.SetFocus();
   });
 }

@@ -156,9 +156,19 @@ void TJournalForm::FormCreate(TObject*) {
   DateSelector->OnKeyPress = [this](TObject*, char& key) {
     const bool date =
         static_cast<unsigned char>(key) < ' ' || std::string_view("0123456789/.-").find(key) != std::string_view::npos;
-    if (date || !chosen_there_ || DateSelector->IsDroppedDown() || !RichEdit->CanFocus()) return;
+    if (!date && slipped_) Beep(), key = '\0';  // the refused day is to be typed again
+    if (date || !chosen_there_ || !RichEdit->CanFocus()) return;
+    const TDateTime missing = missing_day_;
+    std::string words;
+    if (DateSelector->IsDroppedDown()) {  // "2 mares"; "12w" may be a slip in the next date
+      words = DateSelector->Text().substr(0, DateSelector->SelStart());
+      if (key == ' ' || words.find_first_not_of("0123456789") != words.size() - 1 || !words.ends_with(' ')) return;
+      DateSelector->CloseUp(false);
+    }
+    words += std::exchange(key, '\0');
     RichEdit->SetFocus();
-    TypeCharacter(*RichEdit, std::exchange(key, '\0'));
+    missing_day_ = missing;  // the search for the number has moved the table
+    for (const char c : words) TypeCharacter(*RichEdit, c);
   };
   RichEdit->OnStartEdit = [this](TObject*) {
     if (!RichEdit->Focused() || ReadyToWrite()) return;
@@ -428,11 +438,15 @@ void TJournalForm::TakeUpUnsaved() {
   const std::optional<TUnsavedEntry> entry = Writing() ? std::nullopt : FindUnsavedEntry(UserNum());
   if (!entry) return;
   const std::optional<std::string> stored = StoredText(entry->Date);
+  if (stored == entry->Text) {  // the power failed behind Save
+    unsaved_file_ = entry->File;
+    return ForgetUnsaved();
+  }
   const bool change = stored && FingerprintOf(*stored) == entry->Base && Journal().FindKey(KeyOf(entry->Date));
   if (!(change ? EditRow() : NewRow())) return;
   if (!change) NameNewRow(entry->Date);
-  RichEdit->SetSelection(RichEdit->TextLength(), 0);  // Undo leads back to it
   DataModule1->JournalTableMemo->SetAsString(entry->Text);
+  RichEdit->ClearUndo();  // or one Ctrl+Z takes all of it
   unsaved_file_ = entry->File;
   RichEdit->SetFocus();
   RichEdit->SetSelection(entry->Caret, 0);

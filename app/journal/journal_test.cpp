@@ -252,6 +252,29 @@ TEST_F(Journal, ADayThatIsNotWrittenYetIsNotLastYears) {
   EXPECT_EQ(Page(), "12/29/2025 !") << "and back";
 }
 
+// On the arrow, the blanks between her words would turn on.
+TEST_F(Journal, WhoAnswersByEnterAfterAnArrowWritesOnThatPage) {
+  for (const int day : {12, 13, 14}) Write(day, "Star");
+  Begin(15, "Rain");
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+  Click(*JournalForm->PrevBtn);
+  Settle();
+  TypeText(" and we won");
+  EXPECT_EQ(Page(), "6/14/2025 Star and we won");
+}
+
+TEST_F(Journal, WhoHasLookedUpLastWinterWritesTodaysPage) {
+  for (const TDateTime day : {EncodeDate(2025, 12, 29), EncodeDate(2026, 1, 3), EncodeDate(2026, 12, 28)}) {
+    DataModule1->JournalTable->Insert();
+    DataModule1->JournalTable->SetFieldValues("UserNum;Date;Memo", {1, TVariant::OfDate(day), "old"});
+    DataModule1->JournalTable->Post();
+  }
+  const TFixedClock clock(EncodeDate(2026, 12, 29));
+  JournalForm->DateSelector->SetFocus();
+  TypeText("1/3/2026\r12/29\tWe won");
+  EXPECT_EQ(Page(), "12/29/2026 We won");
+}
+
 // She looks at her paper, and Enter has not gone down.
 TEST_F(Journal, AStoryBehindTheDateOfANewEntryGoesIntoIt) {
   const TFixedClock clock(June(20));
@@ -266,6 +289,47 @@ TEST_F(Journal, AStoryBehindTheDateOfANewEntryGoesIntoIt) {
   AnswerModal([&](TCustomForm&) { TypeText("6/9w\r\r"); });
   Click(*JournalForm->NewBtn);
   EXPECT_EQ(Page(), "6/9/2025 ") << "one letter is a slip";
+  TypeText("Rain");
+  Click(*JournalForm->SaveBtn);
+  for (const char* typed : {"6/8\t", "6/7/2025\t"}) {
+    AnswerModal([&](TCustomForm&) { TypeText(std::string(typed) + "A"); });
+    Click(*JournalForm->NewBtn);
+    TypeText(" cold day");
+    EXPECT_EQ(Page(), std::string(typed, 3) + "/2025 A cold day") << "with Tab";
+    Click(*JournalForm->SaveBtn);
+  }
+  AnswerModal([&](TCustomForm& form) {
+    TypeText("6/6/25 2 mares");
+    EXPECT_EQ(form.ModalResult(), mrNone) << "not of 2002";
+    form.SetModalResult(mrCancel);
+  });
+  Click(*JournalForm->NewBtn);
+}
+
+// Enter has not gone down, and one digit is no year.
+TEST_F(Journal, AStoryThatBeginsWithADigitIsNoYear) {
+  const TFixedClock clock(June(20));
+  for (const char* typed : {"6/123rd place", "6/12 3rd place", "6/12 12 riders"}) {
+    AnswerModal([&](TCustomForm& form) {
+      TypeText(typed);
+      EXPECT_EQ(form.ModalResult(), 0) << typed;
+      Click(Find(form, "CancelBtn"));
+    });
+    Click(*JournalForm->NewBtn);
+  }
+}
+
+// She has read what was a year ago.
+TEST_F(Journal, TodaysDateIsTodayUntilThatIsWritten) {
+  for (const TDateTime day : {EncodeDate(2026, 1, 5), EncodeDate(2026, 1, 20), EncodeDate(2026, 12, 30)}) {
+    DataModule1->JournalTable->Insert();
+    DataModule1->JournalTable->SetFieldValues("UserNum;Date;Memo", {1, TVariant::OfDate(day), "old"});
+    DataModule1->JournalTable->Post();
+  }
+  const TFixedClock clock(EncodeDate(2027, 1, 5));
+  JournalForm->DateSelector->SetFocus();
+  TypeText("1/20/2026\r1/5\t!");
+  EXPECT_EQ(Page(), "1/5/2027 !");
 }
 
 TEST_F(Journal, WhoComesBackAfterYearsBeginsToday) {
@@ -355,12 +419,13 @@ TEST_F(Journal, ADayThatWasAskedForWaitsWhileSheLooksSomethingUp) {
 TEST_F(Journal, AStoryBehindADayIsWrittenOnItsPage) {
   Write(12, "zero");
   Write(14, "one");
-  for (const char* typed : {"6/16/2025\rWe won", "6/12/2025\r, two"}) {
+  for (const char* typed :
+       {"6/16/2025\rWe won", "6/12/2025\r, two", "6/17/2025\r2 mares", "6/14/2025\r3 rides, 1/2 point"}) {
     JournalForm->DateSelector->SetFocus();
     TypeText(typed);
     Click(*JournalForm->SaveBtn);
   }
-  EXPECT_EQ(Stored(), "1 12 zero, two;1 14 one;1 16 We won;");
+  EXPECT_EQ(Stored(), "1 12 zero, two;1 14 one3 rides, 1/2 point;1 16 We won;1 17 2 mares;");
 }
 
 TEST_F(Journal, AStoryThatTheDateBoxHasRefusedIsStillForTheDayThatWasAskedFor) {
@@ -379,17 +444,15 @@ TEST_F(Journal, WhatWasForARefusedDayStandsOnNoOther) {
     for (const bool click : {false, true}) {
       JournalForm->DateSelector->SetFocus();
       TypeText(std::string(slip) + (click ? "\r" : "\t"));
-      for (int i = 0; i < 2; ++i) {
-        if (click || i) Click(*JournalForm->RichEdit);
-        TypeText("We won");
-        EXPECT_EQ(JournalForm->RichEdit->Text(), "one") << slip;
-      }
-      TypeKey(VK_ESCAPE);
+      if (click) Click(*JournalForm->RichEdit);
+      TypeText("We won");
+      EXPECT_EQ(JournalForm->RichEdit->Text(), "one") << slip;
+      TypeText("6/14/2025\t");
     }
   JournalForm->DateSelector->SetFocus();
   TypeText("6/1w5\r");
   Click(*JournalForm->RichEdit);
-  TypeText("W");
+  TypeText("We lost");
   TypeText("6/15/2025\tWe won");
   EXPECT_EQ(Page(), "6/15/2025 We won");
   Click(*JournalForm->SaveBtn);
@@ -1105,11 +1168,19 @@ TEST_F(Journal, APowerCutTakesNoMoreThanTheLastHalfMinute) {
   Begin(15, "Star");
   clock.Advance(30'000);
   ASSERT_EQ(UnsavedFiles().size(), 1u);
-  EXPECT_THAT(ReadFile(UnsavedFiles()[0]), testing::HasSubstr("Star"));
+  const std::string file = UnsavedFiles()[0], text = ReadFile(file);
+  EXPECT_THAT(text, testing::HasSubstr("Star"));
   EXPECT_EQ(Page(), "6/15/2025 Star");
   Click(*JournalForm->SaveBtn);
   clock.Advance(30'000);
   EXPECT_TRUE(UnsavedFiles().empty());
+
+  WriteFile(file, text);  // it failed before that file had gone
+  Click(*JournalForm->ExitBtn);
+  Click(*MainForm->JournalBtn);
+  Settle();
+  EXPECT_TRUE(UnsavedFiles().empty());
+  EXPECT_EQ(Stored(), "1 15 Star;");
 }
 
 // Whoever logged out in the middle of it may have a newer program by the next morning.
@@ -1137,6 +1208,8 @@ TEST_F(Journal, AnUnsavedChangeReplacesOnlyTheTextThatItWasMadeFrom) {
   };
   interrupt("ry");
   ComeBack();
+  TypeKey('Z', {ssCtrl});
+  EXPECT_EQ(Page(), "6/14/2025 Starry") << "what came back is no step of hers";
   for (int i = 0; i < 2; ++i) TypeKey(VK_BACK);
   EndSession();
   EXPECT_FALSE(FindUnsavedEntry(1)) << "she has taken it back";

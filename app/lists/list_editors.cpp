@@ -4,6 +4,7 @@
 
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
+#include "app/common/onward.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/edit/spin_edit.h"
@@ -82,7 +83,7 @@ template <class T>
 std::int64_t OpenEditor(bool awaits_new_name = false) {
   const TOwned<T> form(New<T>(nullptr));
   form->AwaitsNewName = awaits_new_name;
-  form->ShowModal();
+  ShowAbovePage(*form);
   const std::int64_t chosen = form->DataSource1->DataSet()->Fields()[1]->AsInteger();
   const std::vector<std::int64_t>& added = form->Added();
   return std::ranges::count(added, chosen) ? chosen : added.empty() ? 0 : added.back();
@@ -142,12 +143,14 @@ void TListEditorForm::FormCloseQuery(TObject*, bool& can_close) {
 
 void TListEditorForm::ExitBtnClick(TObject*) { Close(); }
 
-// Where Enter did not go down, the next list's names would come behind the one that is still open.
+// Where Enter did not go down, the next list's names would come behind the one that is still open. And where Exit did
+// not, or she goes on to her journal as from any other page, they would come into this list.
 bool TListEditorForm::DialogChar(char letter) {
-  if (LowerCase(letter) != 'e' || Table().State() == dsBrowse) return inherited::DialogChar(letter);
-  if (NameEdit->Text().empty() && Table().State() == dsInsert) return Close(), true;
-  if (!ReturnToRefusal(*this)) DataSetPost1Execute(this);
-  if (Table().State() == dsBrowse) Close();
+  const bool onward = LeadsToPage(letter);
+  if (!onward && (LowerCase(letter) != 'e' || Table().State() == dsBrowse)) return inherited::DialogChar(letter);
+  if (HasNothingNew()) TakeBackRow();
+  if (EndRow()) Close();
+  if (onward) GoOnBelow(*this, letter);
   return true;
 }
 
@@ -211,18 +214,28 @@ void TListEditorForm::GridDblClick(TObject*) {
   DataSetEdit1->Execute();
 }
 
-// Also from one name to the next: else both would become one. But a name that was there before keeps a change only when
-// she says so: she may have meant New all along.
+// Nothing was typed, or only a name that is listed already, as she has been told.
+bool TListEditorForm::HasNothingNew() const {
+  return Table().State() == dsInsert && (NameEdit->Text().empty() || NameEdit->Text() == listed_);
+}
+
+// For who goes on without Ok. A name that was there before keeps a change only when she says so: she may have meant New
+// all along. False: the row is still being written, and what keeps it has been said.
+bool TListEditorForm::EndRow() {
+  const int answer = Table().State() == dsEdit ? AskAboutRow() : static_cast<int>(mrYes);
+  if (answer == mrNo) Table().Cancel();
+  if (answer == mrCancel) return NameEdit->SetFocus(), false;
+  if (Table().State() != dsBrowse && !ReturnToRefusal(*this)) DataSetPost1Execute(this);
+  return Table().State() == dsBrowse;
+}
+
+// Also from one name to the next: else both would become one.
 void TListEditorForm::DataSetInsert1Execute(TObject*) {
-  if (Table().State() == dsInsert && (NameEdit->Text().empty() || NameEdit->Text() == listed_)) {
+  if (HasNothingNew()) {
     NameEdit->SetFocus();
     return NameEdit->SelectAll();
   }
-  const int answer = Table().State() == dsEdit ? AskAboutRow() : static_cast<int>(mrYes);
-  if (answer == mrNo) Table().Cancel();
-  if (answer == mrCancel) return NameEdit->SetFocus();
-  if (Table().State() != dsBrowse && !ReturnToRefusal(*this)) DataSetPost1Execute(this);
-  if (Table().State() != dsBrowse) return;  // what keeps it has been said
+  if (!EndRow()) return;
   DataModule1->CheckCanWrite();
   listed_.clear();
   Table().Insert();

@@ -82,6 +82,8 @@ class TListEditorForm : public TForm {
   bool IsFixed() const;  // the current row is one of the program's own
   int AskAboutRow();     // that is being written: mrYes, mrNo, or mrCancel
   void TakeBackRow();
+  bool HasNothingNew() const;
+  bool EndRow();
   void ShowRows();
   void FocusList();
 

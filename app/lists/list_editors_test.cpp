@@ -183,11 +183,14 @@ TEST_F(ListEditors, NewLeadsFromOneNameToTheNext) {
 }
 
 TEST_F(ListEditors, AltELeavesTheListAlsoWhereEnterWasMissed) {
-  const std::pair<char, const char*> steps[] = {{'N', "Rex"}, {'C', " the Great"}, {'N', ""}};
+  const std::pair<char, const char*> steps[] = {{'N', "Rex"}, {'N', ""}, {'N', "Rex"}, {'C', " the Great"}, {'C', ""}};
   for (const auto& [command, typed] : steps)
     InHorses([&](TDudidForm& form) {
+      const bool listed = command == 'N' && !Horses().IsEmpty() && *typed;
       TypeKey(command, {ssAlt});
       TypeText(typed);
+      if (listed) ExpectMessage(txDuplicateRecord), TypeKey('E', {ssAlt});
+      if (command == 'C' && *typed) ExpectMessage(txSaveChanges, mbYes);  // she may have meant New
       TypeKey('E', {ssAlt});
       EXPECT_NE(form.ModalResult(), mrNone) << typed;
     });

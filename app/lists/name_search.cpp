@@ -25,11 +25,9 @@ void GoBehindName(TwwDBEdit& name) {
   go();
 }
 
-void WriteThere(TComponent& window, char& key, const std::function<void()>& open) {
+void WriteThere(char& key, const std::function<void()>& open, const std::string& before) {
   if (!WritesName(key)) return;
-  Post(&window, [letter = std::exchange(key, '\0'), here = Screen().ActiveControl()] {
-    if (TWinControl* there = Screen().ActiveControl(); there && there != here) TypeCharacter(*there, letter);
-  });
+  TypeLater(before + std::exchange(key, '\0'), Screen().ActiveControl());
   open();
 }
 

@@ -16,8 +16,9 @@ bool WritesName(char key);  // a letter, or the Ctrl+V that pastes one
 // there again: the caret goes behind it.
 void GoBehindName(TwwDBEdit& name);
 
-// For windows without a field: who writes there has missed the button that opens one. What `open` shows takes the key.
-void WriteThere(TComponent& window, char& key, const std::function<void()>& open);
+// For windows without a field: who writes there has missed the button that opens one. What `open` shows takes the key,
+// and before it the text `before`.
+void WriteThere(char& key, const std::function<void()>& open, const std::string& before = "");
 
 // This key is the first of a name, and the list has none yet: who types here means a new one.
 bool BeginsName(char key, const TDataSet& names);

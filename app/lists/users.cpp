@@ -3,6 +3,7 @@
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
+#include "app/common/onward.h"
 #include "app/common/settings.h"
 #include "app/lists/name_search.h"
 #include "controls/chrome/focus_image.h"
@@ -53,7 +54,15 @@ void TEditUserNameForm::Execute(const std::string& old_name,
   form->store_ = store;
   form->UserName->SetText(old_name);
   GoBehindName(*form->UserName);  // for who meant "Add User" and types at once
-  form->ShowModal();
+  ShowAbovePage(*form);
+}
+
+// Enter did not go down.
+bool TEditUserNameForm::DialogChar(char letter) {
+  if (!LeadsToPage(letter)) return inherited::DialogChar(letter);
+  EnteredName() == old_name_ ? Close() : OkBtn->Click();
+  GoOnBelow(*this, letter);
+  return true;
 }
 
 // Without blanks around it: by this text the menu finds its user, and nobody sees one before a name.
@@ -135,6 +144,14 @@ void TCheckPasswordForm::OkBtnClick(TObject*) {
   if (Refused()) SetModalResult(mrCancel);
 }
 
+// Enter did not go down.
+bool TCheckPasswordForm::DialogChar(char letter) {
+  if (!LeadsToPage(letter) || PasswordEdit->Text().empty()) return inherited::DialogChar(letter);
+  OkBtn->Click();
+  GoOnBelow(*this, letter);
+  return true;
+}
+
 bool CheckUserPassword() {
   if (!DataModule1->UserTableWantPassword->AsBoolean()) return true;
   if (!DataModule1->HasPassword()) {
@@ -145,7 +162,8 @@ bool CheckUserPassword() {
     if (chosen || !DataModule1->HasPassword()) return true;
   }
   const TOwned<TCheckPasswordForm> form(New<TCheckPasswordForm>(nullptr));
-  if (form->ShowModal() == mrOk) return true;
+  ShowAbovePage(*form);
+  if (form->ModalResult() == mrOk) return true;
   // Who tries once more, with the eyes on the keys, must not write her password on an open page.
   if (form->Refused()) MainWindow->ChildOwner().SetFocus();
   return false;

@@ -27,6 +27,9 @@ class TEditUserNameForm : public TForm {
 
   void OkBtnClick(TObject*);
 
+ protected:
+  bool DialogChar(char letter) override;
+
  private:
   std::string EnteredName() const;
   void Refuse(const std::string& why);
@@ -63,6 +66,9 @@ class TCheckPasswordForm : public TForm {
 
   void OkBtnClick(TObject*);
   bool Refused() const { return attempts_ == 3; }
+
+ protected:
+  bool DialogChar(char letter) override;
 
  private:
   int attempts_ = 0;

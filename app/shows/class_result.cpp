@@ -60,6 +60,10 @@ void PassOrdinalEnding(TObject* sender, int& key, TShiftState shift) {
   if (ending && behind && !shift.Has(ssCtrl) && !shift.Has(ssAlt)) key = 0;
 }
 
+bool BeginsName(int key, TShiftState shift) {
+  return key >= 'A' && (key <= 'Z' || key >= 0xBA) && !shift.Has(ssCtrl) && !shift.Has(ssAlt);
+}
+
 }  // namespace
 
 bool TEditClassInShowForm::EditClassResult() {
@@ -82,7 +86,16 @@ void TEditClassInShowForm::FormCreate(TObject*) {
     place->SetLimitReason(LoadStr(txPlaceTooHigh));
     place->OnKeyDown = PassOrdinalEnding;
   }
-  if (!several) JudgeLabel->SetFocusControl(JudgeEdit);
+  if (several)
+    OkBtn->OnKeyDown = [this](TObject*, int& key, TShiftState shift) {
+      if (!BeginsName(key, shift)) return;
+      const std::string refused = RefusalToTell(*this);
+      if (refused.empty()) return GoToNextJudge();
+      key = 0;
+      Tell(refused);
+    };
+  else
+    JudgeLabel->SetFocusControl(JudgeEdit);
   place_ = DataModule1->VisitResultsTable->FieldByName("Place").AsInteger();
   height_ = ClientHeight();
   CopyToJudge();
@@ -115,6 +128,8 @@ void TEditClassInShowForm::OkBtnClick(TObject*) {
     ClassEdit->SetFocus();
   else if (missing == txPickHorse)
     DudidEdit->SetFocus();
+  else if (const int judge = missing == txPlaceTooHigh ? JudgeWithHighPlace() : 0)
+    JudgeSpinEdit->SetValue(judge), JudgePlaceEdit->SetFocus();
   else
     PlaceEdit->SetFocus();
 }
@@ -127,12 +142,18 @@ void TEditClassInShowForm::NewPointBtnClick(TObject*) { TPointSystemForm::EditPo
 
 // --- Judges ----------------------------------------------------------------------------------------------------------
 
+// A name, a place or points.
+bool TEditClassInShowForm::HasGiven(int judge) {
+  for (const std::string given : {"JudgeNum", "JudgePlace", "JudgePoints"})
+    if (DataModule1->VisitResultsTable->FieldByName(given + IntToStr(judge)).AsFloat() > 0) return true;
+  return false;
+}
+
 // One whose placing is the class's. What several have given stays, when the box for one judge is ticked later.
 bool TEditClassInShowForm::HasOneJudge() const {
   if (JudgeSpinEdit->Enabled()) return false;
   for (int other = 2; other <= 6; ++other)
-    for (const std::string given : {"JudgeNum", "JudgePlace", "JudgePoints"})
-      if (DataModule1->VisitResultsTable->FieldByName(given + IntToStr(other)).AsFloat() > 0) return false;
+    if (HasGiven(other)) return false;
   return true;
 }
 
@@ -141,6 +162,15 @@ void TEditClassInShowForm::CopyToJudge() {
   const TDataSet& result = *DataModule1->VisitResultsTable;
   result.FieldByName("JudgePlace1").Assign(result.FieldByName("Place"));
   result.FieldByName("JudgePoints1").Assign(result.FieldByName("ClassPoints"));
+}
+
+// 0 when it is the place in the class itself.
+int TEditClassInShowForm::JudgeWithHighPlace() const {
+  const TDataSet& result = *DataModule1->VisitResultsTable;
+  if (result.FieldByName("Place").AsInteger() > MostPlaces) return 0;
+  int judge = 1;
+  while (result.FieldByName("JudgePlace" + IntToStr(judge)).AsInteger() <= MostPlaces) ++judge;
+  return judge;
 }
 
 // What the fields of a judge did not take would be forgotten with the next judge's first key.
@@ -158,13 +188,22 @@ void TEditClassInShowForm::JudgeSpinEditChange(TObject*) {
   JudgePointsEdit->SetDataField("JudgePoints" + slot);
 }
 
+// Who writes on behind a judge's points begins the next one.
+void TEditClassInShowForm::GoToNextJudge() {
+  int judge = 1;
+  while (judge <= 6 && HasGiven(judge)) ++judge;
+  if (judge > 6) return;
+  JudgeSpinEdit->SetValue(judge);
+  JudgeEdit->SetFocus();
+}
+
 // Nothing but its arrows shows. A digit chooses a judge, too; a letter begins his name.
 void TEditClassInShowForm::JudgeSpinEditKeyDown(TObject*, int& key, TShiftState shift) {
   if (shift.Has(ssCtrl) || shift.Has(ssAlt)) return;
   if (key >= '1' && key <= '6') {
     JudgeSpinEdit->SelectAll();
     JudgeSpinEdit->ReplaceSelection({static_cast<char>(std::exchange(key, 0))});
-  } else if (key >= 'A' && (key <= 'Z' || key >= 0xBA)) {
+  } else if (BeginsName(key, shift)) {
     JudgeEdit->SetFocus();
   }
 }

@@ -46,9 +46,12 @@ class TEditClassInShowForm : public TVisitRowForm {
   std::optional<TTextNumber> Missing(const TDataSet& row) const override { return WhatIsMissing(row); }
 
  private:
+  static bool HasGiven(int judge);
   bool HasOneJudge() const;
   void CopyToJudge();  // the place and points of the class
+  int JudgeWithHighPlace() const;
   bool ReturnToJudge();
+  void GoToNextJudge();
   void FollowPlace(const TField& field);
   double SystemPoints(std::int64_t place) const;  // under the result's point system; 0 where it has none
 

@@ -132,6 +132,46 @@ TEST_F(ClassResult, SixJudges) {
   EXPECT_EQ(Result("ClassPoints;JudgeNum1;JudgePlace1;JudgePoints1;JudgePlace3"), "9 1 4 7 1 ");
 }
 
+TEST_F(ClassResult, WhoGoesOnWithANameBehindAJudgeWritesTheNext) {
+  EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+    form.ClassEdit->SetFocus();
+    TypeText("Trail\tFox\t2\t9\t\t\t\tFay\t4\t7\tHal\t11\t3\t");
+    ExpectMessage(txPlaceTooHigh);
+    TypeText("G");
+    EXPECT_EQ(form.JudgeNumLabel->Caption(), "2");
+    EXPECT_EQ(form.JudgeEdit->Text(), "Hal");
+    EXPECT_TRUE(form.JudgePlaceEdit->Focused());  // it is not taken yet
+    TypeText("1");
+    TypeKey(VK_RETURN);
+  }));
+  EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;JudgeNum2;JudgePlace2;JudgePoints2"), "1 4 7 3 1 3 ");
+}
+
+TEST_F(ClassResult, APlaceThatIsTooHighIsTypedAgainWhereItStands) {
+  EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+    form.ClassEdit->SetFocus();
+    TypeText("Trail\tFox\t7\t13\t\t\t\tFay\t5\t");
+    TypeKey('J', {ssAlt});
+    TypeText("2\tGus\t11\t6");
+    ExpectMessage(txPlaceTooHigh);
+    TypeKey('A', {ssAlt});
+    TypeText("0");  // as it says
+    TypeKey('A', {ssAlt});
+  }));
+  EXPECT_EQ(Result("Place;JudgePlace1;JudgePlace2;JudgePoints2"), "7 5 0 6 ");
+}
+
+TEST_F(ClassResult, EscapeBehindALookAtTheSecondJudgeEndsIt) {
+  EXPECT_FALSE(Edit(false, [](TEditClassInShowForm& form) {
+    TypeKey('J', {ssAlt});
+    TypeText("2");
+    EXPECT_EQ(form.JudgeNumLabel->Caption(), "2");
+    TypeKey(VK_ESCAPE);
+    EXPECT_EQ(form.ModalResult(), mrCancel);
+    form.SetModalResult(mrCancel);
+  }));
+}
+
 // Whoever copies a paper book looks for a name where the alphabet has it, in whatever order they were entered.
 TEST_F(ClassResult, ListsStandInTheOrderOfTheirNames) {
   for (const char* name : {"Rosa", "Brandy", "Stargazer", "Apollo", "Stan"})

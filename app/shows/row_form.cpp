@@ -112,8 +112,8 @@ bool TVisitRowForm::DialogChar(char letter) {
 // only lose what she has typed, and a Yes to the next question means all of it.
 void TVisitRowForm::FormKeyDown(TObject*, int& key, TShiftState shift) {
   const auto* edit = dynamic_cast<const TwwDBCustomEdit*>(ActiveControl());
-  if (key != VK_ESCAPE || !shift.Empty() || !edit || !edit->Field()) return;
-  if (DataSource1->DataSet()->State() == dsEdit && !edit->Field()->OldValue().IsNull()) return;
+  if (key != VK_ESCAPE || !shift.Empty() || !edit) return;
+  if (edit->Field() && DataSource1->DataSet()->State() == dsEdit && !edit->Field()->OldValue().IsNull()) return;
   key = 0;
   Close();
 }

@@ -142,7 +142,7 @@ std::int64_t UserNum() { return DataModule1->UserTableUserNum->AsInteger(); }
 
 // --- Opening and closing ---------------------------------------------------------------------------------------------
 
-bool TEditShowForm::EditShow(bool is_change, TDateTime date) {
+bool TEditShowForm::EditShow(bool is_change) {
   try {
     DataModule1->CheckCanWrite();  // before a whole day is typed that nothing can store
   } catch (const EDatabaseError& error) {
@@ -155,9 +155,7 @@ bool TEditShowForm::EditShow(bool is_change, TDateTime date) {
     DataModule1->ChangeVisit();
   } else {
     DataModule1->RereadUser();
-    visit.Date = date;
-    if ((date == 0 && !TGetShowDateForm::PickShowDate(visit.Date)) ||
-        !TGetShowNameForm::PickShowName(visit.Show, visit.ShowNum))
+    if (!TGetShowDateForm::PickShowDate(visit.Date) || !TGetShowNameForm::PickShowName(visit.Show, visit.ShowNum))
       return false;
     DataModule1->NewVisit(visit.Date, visit.ShowNum);
   }
@@ -221,14 +219,18 @@ void TEditShowForm::PutAside() {
   visit_.File = KeepUnsavedVisit(DataModule1->VisitTable->FieldByName("UserNum").AsInteger(), visit_);
 }
 
+// The power may fail.
+void TEditShowForm::KeepSoFar() {
+  if (!NobodyToAsk()) Quietly([this] { PutAside(); });
+}
+
 void TEditShowForm::FormCreate(TObject*) {
   UpdateClassesPanel();
   UpdateCostsPanel();
   OneJudgePerClassEdit->AnswerOnce();  // or it takes back at once what it has done
   // Who writes there has missed Add: else the Enter of that row would save the visit without it.
   for (const auto& [rows, add] : {std::pair{ResultGrid, AddClassBtn}, {CostsGrid, AddCostBtn}})
-    rows->OnKeyPress =
-        add->OnKeyPress = [this, add](TObject*, char& key) { WriteThere(*this, key, [add] { add->Click(); }); };
+    rows->OnKeyPress = add->OnKeyPress = [this, add](TObject*, char& key) { WriteThere(key, [add] { add->Click(); }); };
   SetActiveControl(ResultGrid->Visible() ? static_cast<TWinControl*>(ResultGrid) : AddClassBtn);
 }
 
@@ -341,7 +343,7 @@ void TEditShowForm::UpdateClassesPanel() { ShowRows(Results(), *ResultGrid, *NoC
 
 void TEditShowForm::EndClass(bool accepted) {
   accepted ? PostClassExecute(this) : CancelClassExecute(this);
-  if (accepted) Quietly([this] { PutAside(); });  // the power may fail
+  KeepSoFar();
 }
 
 // One Enter too many opens the next class, and does not save the visit.
@@ -360,6 +362,7 @@ void TEditShowForm::EditClassExecute(TObject*) {
 void TEditShowForm::DeleteClassExecute(TObject*) {
   if (!AskToDelete()) return GoTo(*ResultGrid, *InsertClass);  // who types on must not meet Delete again
   Results().Delete();
+  KeepSoFar();
   UpdateClassesPanel();
   GoTo(*AddClassBtn, *InsertClass);
 }
@@ -413,7 +416,7 @@ void TEditShowForm::UpdateCostsPanel() { ShowRows(Costs(), *CostsGrid, *NoCostsD
 
 void TEditShowForm::EndCost(bool accepted) {
   accepted ? PostShowCostExecute(this) : CancelShowCostExecute(this);
-  if (accepted) Quietly([this] { PutAside(); });
+  KeepSoFar();
 }
 
 void TEditShowForm::InsertCostExecute(TObject*) {
@@ -431,6 +434,7 @@ void TEditShowForm::EditCostExecute(TObject*) {
 void TEditShowForm::DeleteCostExecute(TObject*) {
   if (!AskToDelete()) return GoTo(*CostsGrid, *InsertCost);
   Costs().Delete();
+  KeepSoFar();
   UpdateCostsPanel();
   GoTo(*AddCostBtn, *InsertCost);
 }

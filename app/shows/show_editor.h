@@ -35,8 +35,7 @@ class TEditShowForm : public TForm {
   // A new visit, whose date and show are asked for first, or the current one. Everything is saved or forgotten when
   // this returns; the answer is false also after Save. What is being written when the program has to end without a
   // question waits for ResumeShow, which opens it again; it does nothing when none is waiting.
-  // `date`: of a new visit, when she has said it already.
-  static bool EditShow(bool is_change, TDateTime date = 0);
+  static bool EditShow(bool is_change);
   static void ResumeShow();
 
   TfcLabel *ShowTitle = nullptr, *DateLabel = nullptr, *NoClassDataLabel = nullptr, *NoCostsDataLabel = nullptr;
@@ -93,6 +92,7 @@ class TEditShowForm : public TForm {
   void GiveUp();
   TVisitRows Rows();  // as they are now
   void PutAside();
+  void KeepSoFar();
   void ForgetUnsaved() { ForgetUnsavedFile(visit_.File); }
   void EndClass(bool accepted);
   void EndCost(bool accepted);
@@ -133,11 +133,15 @@ class TGetShowNameForm : public TForm {
   void NewBtnClick(TObject*);
   void ShowGridKeyPress(TObject*, char& key);
 
+ protected:
+  bool DialogChar(char letter) override;
+
  private:
   void UpdateScrollBar();
   void ListEdited();
 
   TNameSearch search_;
+  bool typed_ = false;  // a name, or a part of it
 };
 
 class TEditCategoryInShowForm : public TVisitRowForm {

@@ -1,6 +1,7 @@
 // The small dialogs around the visit editor: date and show of a new visit, and one of its costs.
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
+#include "app/common/onward.h"
 #include "app/lists/list_editors.h"
 #include "app/shows/show_editor.h"
 #include "controls/chrome/focus_image.h"
@@ -12,6 +13,7 @@
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
+#include "platform/core/text.h"
 #include "platform/ui/refusal.h"
 
 PUBLISHED(TGetShowDateForm) {}
@@ -61,7 +63,8 @@ void TGetShowDateForm::OkBtnClick(TObject*) {
 
 bool TGetShowNameForm::PickShowName(std::string& show_name, int& show_num) {
   const TOwned<TGetShowNameForm> form(New<TGetShowNameForm>(nullptr));
-  const bool picked = form->ShowModal() == mrOk;
+  ShowAbovePage(*form);
+  const bool picked = form->ModalResult() == mrOk;
   show_name = DataModule1->ShowTableShow->AsString();
   show_num = static_cast<int>(DataModule1->ShowTableShowNum->AsInteger());
   return picked;
@@ -90,6 +93,15 @@ void TGetShowNameForm::OkBtnClick(TObject*) {
   NewBtn->SetFocus();  // the list is empty
 }
 
+// Enter did not go down: the Tabs of the first class would lead to Cancel, and the whole visit would go nowhere.
+bool TGetShowNameForm::DialogChar(char letter) {
+  if (LowerCase(letter) != 'a' || !typed_) return inherited::DialogChar(letter);
+  if (const std::string refused = RefusalToTell(*this); !refused.empty()) return Tell(refused), true;
+  OkBtn->Click();
+  GoOnBelow(*this, letter);
+  return true;
+}
+
 void TGetShowNameForm::NewBtnClick(TObject*) {
   const std::string before = DataModule1->ShowTableShow->AsString();
   TShowForm::AddShowName();
@@ -103,6 +115,7 @@ void TGetShowNameForm::ListEdited() {
 }
 
 void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
+  typed_ = true;
   if (!BeginsName(key, *DataModule1->ShowTable)) return search_.Type(key, *ShowGrid, *DataModule1->ShowTable);
   TShowForm::AddShowName(key);
   ListEdited();

@@ -117,17 +117,18 @@ TShowResultsForm::~TShowResultsForm() {
 
 void TShowResultsForm::FormCreate(TObject*) {
   day_search_.Follow(*DateSelector);
-  // New did not go down: what follows the day is the show's name.
+  // New did not go down: what follows the day is the show's name. Its date window knows which year is meant.
   DateSelector->OnKeyPress = [this](TObject*, char& key) {
-    const TDateTime day = std::exchange(missing_day_, 0);
-    if (day == 0 || (key >= '0' && key <= '9')) return;
-    WriteThere(*this, key, [this, day] { EditVisit([day] { TEditShowForm::EditShow(false, day); }); });
+    const std::string day = std::exchange(missing_day_, "");
+    if (!day.empty() && (key < '0' || key > '9'))
+      WriteThere(
+          key, [this] { DataSetInsert1->Execute(); }, day);
   };
   // Who writes there behind Save has pressed it for Add, or New did not go down: a day begins with a digit.
   ResultsGrid->OnKeyPress = [this](TObject*, char& key) {
     if (!saved_) return;
     TAction& meant = key >= '0' && key <= '9' ? *DataSetInsert1 : *DataSetEdit1;
-    WriteThere(*this, key, [&meant] { meant.Execute(); });
+    WriteThere(key, [&meant] { meant.Execute(); });
   };
   ShowVisit();
   DataSource2DataChange(this, nullptr);
@@ -176,7 +177,7 @@ void TShowResultsForm::UpdateCommands() {
 }
 
 void TShowResultsForm::DataSource1DataChange(TObject*, TField* field) {
-  if (!field) missing_day_ = 0, ShowVisit();
+  if (!field) missing_day_.clear(), ShowVisit();
 }
 
 void TShowResultsForm::DataSource1StateChange(TObject*) { UpdateCommands(); }
@@ -205,11 +206,11 @@ void TShowResultsForm::DateSelectorBeforeDropDown(TObject*) {
 
 void TShowResultsForm::DateSelectorPerformCustomSearch(TObject*, TDataSet*, const std::string&,
                                                        const std::string& value, bool, bool& found) {
-  found = day_search_.Find(*DataModule1->UserShowTable, value);
+  found = day_search_.Find(*DataModule1->UserShowTable, typed_day_ = value);
 }
 
 void TShowResultsForm::DateSelectorCloseUp(TObject*, TDataSet* visits, TDataSet*, bool accept) {
-  missing_day_ = day_search_.End(*DateSelector, *visits, accept);
+  missing_day_ = day_search_.End(*DateSelector, *visits, accept) != 0 ? typed_day_ : "";
 }
 
 void TShowResultsForm::ListStateChange(TObject* source) {
@@ -332,11 +333,6 @@ void TShowResultsForm::DataSetPost1Execute(TObject*) {
 }
 
 void TShowResultsForm::DataSetCancel1Execute(TObject*) { DataModule1->CancelVisit(); }
-
-// Alt+S once too often would open the summary of the costs, and the next visit would go nowhere.
-bool TShowResultsForm::DialogChar(char letter) {
-  return (LowerCase(letter) == 's' && std::exchange(saved_, false)) || inherited::DialogChar(letter);
-}
 
 void TShowResultsForm::VisitSaved() {
   FocusClasses();

@@ -75,9 +75,6 @@ class TShowResultsForm : public TForm {
   void VisitSaved();
   void FocusClasses();  // there typing, a blank or an Enter too many does nothing
 
- protected:
-  bool DialogChar(char letter) override;
-
  private:
   void EditVisit(const std::function<void()>& edit);
   void ShowVisit();
@@ -89,9 +86,9 @@ class TShowResultsForm : public TForm {
   std::vector<TVariants> seen_;  // the visit's results and costs, as they were read last
   std::string story_;            // as it was told last
   bool telling_ = false;
-  TDateTime missing_day_ = 0;  // she has just asked for it
-  bool saved_ = false;         // just now, and she has not looked at another class or visit
-  int count_ = 0;              // how many visits there were when the buttons were set
+  std::string typed_day_, missing_day_;  // she has just asked for that one
+  bool saved_ = false;                   // just now, and she has not looked at another class or visit
+  int count_ = 0;                        // how many visits there were when the buttons were set
 };
 
 extern TShowResultsForm* ShowResultsForm;  // null while the window is not open

@@ -207,6 +207,26 @@ TEST_F(ShowResults, FromAShowThatIsStillToComeADayIsLastJanuarys) {
   }
 }
 
+// It stands under its Saturday, and so does last year's, which had the date of this year's Sunday.
+TEST_F(ShowResults, TheSundayOfAShowIsNotLastYearsSaturday) {
+  const TFixedClock january(EncodeDate(2005, 1, 20));
+  for (const TDateTime day :
+       {EncodeDate(2003, 6, 13), EncodeDate(2003, 12, 12), Day(3, 6), Day(6, 12), Day(12, 11), EncodeDate(2005, 1, 15)})
+    Write(day, 1, {{{"ClassNum", 1}}});
+  OpenShows();
+  const struct {
+    const char *From, *Typed, *Shown;
+  } cases[] = {{"12/11/2004", "6/13", "6/12/2004"},
+               {"3/6/2004", "6/13", "6/12/2004"},
+               {"1/15/2005", "12/12", "12/11/2004"},
+               {"12/12/2003", "6/13", "6/13/2003"}};
+  for (const auto& one : cases) {
+    TypeText(one.From + std::string("\r"));
+    TypeText(one.Typed + std::string("\r"));
+    EXPECT_EQ(DateShown(), one.Shown) << "from " << one.From;
+  }
+}
+
 TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
   std::vector<TValues> classes(11, {{"ClassNum", 1}});
   Write(Day(5, 1), 1, classes);

@@ -9,6 +9,7 @@
 #include "controls/edit/lookup_combo.h"
 #include "controls/edit/spin_edit.h"
 #include "controls/grid/data_grid.h"
+#include "platform/core/clock.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
@@ -199,17 +200,40 @@ TEST_F(Slips, WhoTypesOnBehindSaveBeginsTheNextClassOrVisit) {
   Settle();
 }
 
-// Without New, the day only looks for a visit that is not there yet.
+// Without New, the day only looks for a visit that is not there yet. Last year's show was on nearly the same day.
 TEST_F(Slips, TheNameOfAShowBehindAMissingDayBeginsThatVisit) {
-  ShowResultsForm->DateSelector->SetFocus();
-  TypeText("6/8/2004\r");
-  Answer<TGetShowNameForm>([](TGetShowNameForm&) { TypeText("pring\r"); });
-  Answer<TEditShowForm>([](TEditShowForm& form) {
-    EXPECT_EQ(form.ShowTitle->Caption() + form.DateLabel->Caption(), "Spring Fair6/8/2004");
-    Click(*form.CancelBtn);
+  TFixedClock august(EncodeDate(2004, 8, 20));
+  Write(EncodeDate(2003, 8, 16), 2, {Result(2)});
+  for (const auto& [typed, begun] :
+       {std::pair{"6/8/2004", "6/8/2004"}, {"8/15", "8/15/2004"}, {"8/15/03", "8/15/2003"}}) {
+    ShowResultsForm->DateSelector->SetFocus();
+    TypeText(std::string(typed) + "\r");
+    august.Advance(1000);
+    Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("p"); });
+    Answer<TGetShowNameForm>([](TGetShowNameForm&) { TypeText("ring\r"); });
+    Answer<TEditShowForm>([begun](TEditShowForm& form) {
+      EXPECT_EQ(form.ShowTitle->Caption() + " " + form.DateLabel->Caption(), std::string("Spring Fair ") + begun);
+      Click(*form.CancelBtn);
+    });
+    TypeText("S");
+    Settle();
+  }
+}
+
+TEST_F(Slips, AltABehindTheNameOfAShowIsForItsFirstClass) {
+  Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("6/8/2004\r"); });
+  Answer<TGetShowNameForm>([](TGetShowNameForm&) {
+    TypeText("Spring");  // without Enter
+    TypeKey('A', {ssAlt});
   });
-  TypeText("S");
+  AnswerModal([](TCustomForm&) {});  // the visit
+  Answer<TEditClassInShowForm>([](TEditClassInShowForm&) {
+    TypeText("Trail\tStar\t\t9");
+    TypeKey('S', {ssAlt});
+  });
+  Click(*ShowResultsForm->NewBtn);
   Settle();
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "3 2");
 }
 
 // A hint would have gone before she looks up from her paper.
@@ -638,6 +662,9 @@ TEST_F(Slips, APowerCutTakesNoClassOfAVisit) {
     TypeKey('A', {ssAlt});
     ASSERT_EQ(UnsavedFiles().size(), 1u);
     EXPECT_THAT(ReadFile(UnsavedFiles()[0]), testing::HasSubstr("A R 0 ClassNum 1"));
+    ExpectMessage(txDelete, mbYes);
+    TypeKey('D', {ssAlt});
+    EXPECT_TRUE(UnsavedFiles().empty()) << "and brings none back";
     Click(*form.OkBtn);
   });
   EXPECT_TRUE(UnsavedFiles().empty());

@@ -1,6 +1,7 @@
 #include "app/shows/summaries.h"
 
 #include "app/common/data_module.h"
+#include "app/common/onward.h"
 #include "app/reports/report_form.h"
 #include "app/reports/summary_reports.h"
 #include "controls/chrome/focus_image.h"
@@ -44,7 +45,7 @@ constexpr int DateColumn = 0, NameColumn = 1, ValueColumn = 2;
 template <class T>
 void OpenSummary() {
   const TOwned<T> form(New<T>(nullptr));
-  form->ShowModal();
+  ShowAbovePage(*form);
 }
 
 }  // namespace
@@ -131,4 +132,14 @@ void TSummaryForm::GridUpdateFooter(TObject*) {
 
 void TSummaryForm::GridCellChanged(TObject*) { Grid->Invalidate(); }
 void TSummaryForm::ExitBtnClick(TObject*) { Close(); }
+
+bool TSummaryForm::DialogChar(char letter) {
+  if (inherited::DialogChar(letter)) return true;
+  const bool shows = std::string_view("cdlmnos").find(LowerCase(letter)) != std::string_view::npos;  // a command there
+  if (!shows && !LeadsToPage(letter)) return false;
+  Close();
+  GoOnBelow(*this, letter);
+  return true;
+}
+
 void TSummaryForm::PrintBtnClick(TObject*) { Summary().Print(false); }

@@ -43,6 +43,7 @@ class TSummaryForm : public TForm {
     void (*Print)(bool open_query);
   };
   virtual const TSummary& Summary() const = 0;
+  bool DialogChar(char letter) override;
 
  private:
   std::string Total() const;

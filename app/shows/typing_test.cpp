@@ -302,6 +302,21 @@ TEST_F(Typing, AShowBehindTheDateIsLookedFor) {
   Click(*ShowResultsForm->NewBtn);
 }
 
+TEST_F(Typing, TheFirstShowOfABookCanStandBehindTheDate) {
+  TmeEngineTable& shows = *DataModule1->ShowTable;
+  for (shows.CancelRange(); !shows.IsEmpty();) shows.Delete();
+  Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("5/2/2004Sp"); });
+  AnswerModal([](TCustomForm&) {});  // the list of shows, which is empty
+  Answer<TShowForm>([](TShowForm& form) {
+    Settle();
+    TypeText("ring Fair");
+    EXPECT_EQ(form.NameEdit->Text(), "Spring Fair");
+    TypeKey('E', {ssAlt});
+    PressKeyLater(VK_ESCAPE);
+  });
+  Click(*ShowResultsForm->NewBtn);
+}
+
 TEST_F(Typing, TheVisitEditorOpensOnTheChosenClassAndEscapeAsks) {
   DataModule1->ResultsTable->Last();
   InVisit([](TEditShowForm& form) {

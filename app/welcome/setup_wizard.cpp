@@ -42,7 +42,7 @@ void ShowSetupWizard(const TWizardHost& host) {
   form->ShowPage(WelcomePage);
   for (TButton* button : {form->NextBtn, form->BackBtn}) button->AnswerOnce();  // each page is read first
   form->NextBtn->OnKeyPress = [&form](TObject*, char& key) {
-    if (form->DoItBtn->Visible()) WriteThere(*form, key, [&] { form->DoItBtnClick(nullptr); });
+    if (form->DoItBtn->Visible()) WriteThere(key, [&] { form->DoItBtnClick(nullptr); });
   };
   form->ShowModal();
   if (host.WizardRan || NobodyToAsk()) return;           // cut off by the end of the session, it greets her again

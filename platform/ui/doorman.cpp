@@ -19,6 +19,7 @@ struct TState {
   struct THeld {
     TRef<TCustomForm> Form;
     TRef<TWinControl> Window;  // a drop-down, or the form
+    bool Command = false;      // its repeats write nothing when Ctrl or Alt is let go first
   };
   std::map<int, THeld> Held;  // who got the press
 
@@ -102,7 +103,7 @@ bool RepeatCounts(TCustomForm& form, const TDoorman::TStroke& stroke) {
   const auto press = State().Held.find(stroke.Key);
   if (press == State().Held.end() || press->second.Form.Get() != &form) return false;
   const int key = stroke.Key;
-  if (stroke.Shift.Has(ssAlt) || key == VK_ESCAPE) return false;
+  if (stroke.Shift.Has(ssAlt) || key == VK_ESCAPE || (press->second.Command && !stroke.Shift.Has(ssCtrl))) return false;
   if ((key == VK_RETURN || key == VK_SPACE) && !Writes(*TFocus::Of(&form))) return false;
   const TWinControl* front = FrontWindow();
   if (front == press->second.Window.Get()) return true;
@@ -166,7 +167,8 @@ TCustomForm* TDoorman::FormFor(const TStroke& stroke) {
     if (typed_on && answer->CanFocus()) answer->SetFocus();
     if (typed_on) return nullptr;
   }
-  State().Held[stroke.Key] = Front();
+  auto& held = State().Held[stroke.Key] = Front();
+  held.Command = stroke.Shift.Has(ssCtrl) || stroke.Shift.Has(ssAlt);
   return form;
 }
 

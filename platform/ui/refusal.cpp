@@ -180,7 +180,9 @@ class TRefusals : public TComponent, public TInputObserver {
     led_back_ = true;
     refusal.Field->SetFocus();
     TakeOldValue(refusal);
+    std::string reason = refusal.Reason;
     if (refusal.Replaced && refusal.Field && HoldsValue(*refusal.Field.Get())) {
+      reason += "\nPlease type it again.";  // what stands there may look right
       refusal.InRun = refusal.StopsRun = false;
       open_.insert(open_.begin(), refusal);
     }
@@ -191,7 +193,7 @@ class TRefusals : public TComponent, public TInputObserver {
       to_end.Key = VK_END;
       text->Perform(to_end);
     }
-    if (refusal.Field) Show(*refusal.Field.Get(), refusal.Reason);
+    if (refusal.Field) Show(*refusal.Field.Get(), reason);
     shown_ = refusal;
     return true;
   }

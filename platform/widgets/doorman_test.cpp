@@ -99,6 +99,13 @@ TEST_F(Slips, AHeldKeyWritesAndMoves) {
   ReleaseKey(VK_UP);
   TypeText("!");
   EXPECT_EQ(diary->Text(), "oooo\r\n\r\n!\r\n\r\nxx");
+  for (const TShiftState command : {TShiftState{ssCtrl}, TShiftState{ssAlt}}) {
+    PressKey('S', command);
+    RepeatKey('S', command);
+    RepeatKey('S');
+    ReleaseKey('S');
+    EXPECT_EQ(diary->Text(), "oooo\r\n\r\n!\r\n\r\nxx") << "Ctrl or Alt was let go first";
+  }
 }
 
 // Both presses of a double click belong to what got the first.
@@ -240,6 +247,16 @@ TEST_F(Slips, AShiftHeldTooLongDoesNotLeadBack) {
     EXPECT_EQ(diary->Focused(), !released);
     ReleaseKey(VK_SHIFT);
   }
+}
+
+TEST_F(Slips, NorDoesItStopEnter) {
+  name->SetFocus();
+  PressKey(VK_SHIFT, {ssShift});
+  PressKey('L', {ssShift});
+  ReleaseKey('L', {ssShift});
+  TypeKey(VK_RETURN, {ssShift});
+  ReleaseKey(VK_SHIFT);
+  EXPECT_EQ(saved, 1);
 }
 
 // Struck at once, or pressed again since nothing happened.
