@@ -2,11 +2,9 @@
 
 #include <regex>
 
-#include "app/common/main_window.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/date_time_picker.h"
 #include "platform/core/published.h"
-#include "platform/ui/application.h"
 #include "platform/ui/message.h"
 #include "platform/ui/refusal.h"
 

@@ -13,16 +13,17 @@ namespace {
 char next = 0;
 }
 
+void PressInFront(char letter) {
+  TMessage pressed{TMessage::DialogChar};
+  pressed.Character = letter;
+  pressed.Shift = {ssAlt};
+  if (TCustomForm* form = Screen().ActiveForm()) form->Perform(pressed);
+}
+
 void ShowAbovePage(TForm& window) {
   window.ShowModal();
   const char letter = std::exchange(next, 0);
-  if (!letter || !MainWindow) return;
-  Post(&MainWindow->ChildOwner(), [letter] {
-    TMessage pressed{TMessage::DialogChar};
-    pressed.Character = letter;
-    pressed.Shift = {ssAlt};
-    if (TCustomForm* form = Screen().ActiveForm()) form->Perform(pressed);
-  });
+  if (letter && MainWindow) Post(&MainWindow->ChildOwner(), [letter] { PressInFront(letter); });
 }
 
 bool LeadsToPage(char letter) { return std::string_view("jrtu").find(LowerCase(letter)) != std::string_view::npos; }

@@ -6,6 +6,7 @@ class TForm;
 // letter of another page, or of a command of this one, leaves such a window, too, and leads there.
 
 void ShowAbovePage(TForm& window);  // modal
+void PressInFront(char letter);     // with Alt, for the window that is in front by now
 
 // Of Users, Journal, Show Results or Utility. The B of the album is none: it lies beside the N of New.
 bool LeadsToPage(char letter);

@@ -4,6 +4,7 @@
 
 #include "app/book/book.h"
 #include "app/common/message_box.h"
+#include "app/common/onward.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/db_edit.h"
 #include "platform/core/format.h"
@@ -12,7 +13,6 @@
 #include "platform/data/data_source.h"
 #include "platform/data/dataset.h"
 #include "platform/ui/application.h"
-#include "platform/ui/message.h"
 #include "platform/ui/refusal.h"
 #include "platform/ui/session_end.h"
 
@@ -41,14 +41,6 @@ int CountChanges(const TVariants& before, const TVariants& now) {
   return count;
 }
 
-// Of the window in front.
-void PressSave() {
-  TMessage save{TMessage::DialogChar};
-  save.Character = 's';
-  save.Shift = {ssAlt};
-  if (TCustomForm* form = Screen().ActiveForm()) form->Perform(save);
-}
-
 }  // namespace
 
 bool TVisitRowForm::EditRow(const std::string& keys) {
@@ -66,7 +58,7 @@ bool TVisitRowForm::EditRow(const std::string& keys) {
     const int changed = same ? CountChanges(about, about_now) : CountChanges(before_, rows.FieldValues(fields_));
     if (changed > 1 && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), name), {mbYes, mbNo}, mrNo) != mrNo) KeepBoth();
   }
-  if (saves_visit_) Post(&rows, PressSave);
+  if (saves_visit_) Post(&rows, [] { PressInFront('s'); });
   return accepted;
 }
 
