@@ -420,6 +420,10 @@ void TMainForm::AskForChildWindow(TChildWindow window, bool clicked) {
     PromptForUser();
     return;
   }
+  TWritingForm* there = nullptr;
+  if (window == cwJournal) there = JournalForm.Get();
+  if (window == cwPhotos) there = PhotoAlbumForm.Get();
+  if (clicked && there && there->Writing()) return there->SetFocus();  // back from a list, she writes on
   if (clicked && !SettleChildWindows()) return ReturnToBook();
   if (clicked) CloseChildWindows(false);
   OpenChildWindow(window);

@@ -8,6 +8,7 @@
 
 #include "app/app_testing.h"
 #include "app/common/settings.h"
+#include "app/journal/journal.h"
 #include "app/shows/show_results.h"
 #include "app/welcome/about.h"
 #include "controls/chrome/focus_image.h"
@@ -391,6 +392,26 @@ TEST_F(Program, AltWithTheLetterOfAnotherPageLeavesAWindowAboveThem) {
   TypeKey('L', {ssAlt});
   Settle();
   EXPECT_EQ(forms, "TCalcClassFeesForm TCalcShowCostsForm TGetShowDateForm ");
+}
+
+TEST_F(Program, AltJInAListLeadsBackToTheStoryThatIsBeingWritten) {
+  Start();
+  AnswerModal([](TCustomForm&) { TypeText("Eva\r"); });
+  Choose("Users", "Add User");
+  Click(*MainForm->JournalBtn);
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+  Click(*JournalForm->NewBtn);
+  TypeText("Kira won.");
+  AnswerModal([](TCustomForm&) {
+    TypeKey('N', {ssAlt});
+    TypeText("Kira");
+    TypeKey('J', {ssAlt});
+  });
+  Choose("Utility", "Horses");
+  Settle();
+  TypeText(" No doubt.");
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "Kira won. No doubt.");
+  EXPECT_EQ(DataModule1->HorsesTable->RecordCount(), 1);
 }
 
 // Every command with the keyboard alone: Alt and a letter for the menu, a letter for the command.

@@ -19,6 +19,8 @@ class TWritingForm : public TForm {
   void FormClose(TObject*, TCloseAction& action);
   void ExitBtnClick(TObject*);
 
+  bool Writing() const;
+
   // Gives it up without a question.
   virtual void CancelRow() = 0;
 
@@ -26,8 +28,7 @@ class TWritingForm : public TForm {
   void WaitForRepair();
 
  protected:
-  void Open();  // in its place, with the focus
-  bool Writing() const;
+  void Open();                                    // in its place, with the focus
   bool Differs(const TField* but_for = nullptr);  // a field of what is being written, from what is stored
   virtual bool Changed() { return Differs(); }    // only then it needs a question
   virtual void SaveRow() = 0;                     // says what keeps it from that

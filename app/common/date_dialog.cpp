@@ -20,6 +20,11 @@ bool TDateDialog::Choose(TDateTime& date) {
   DateEdit->OnKeyPress = [this](TObject*, char& key) { DateEditKeyPress(key); };
   OkBtn->OnKeyPress = [this](TObject*, char& key) {  // she has gone on from the date with Tab
     if (static_cast<unsigned char>(key) <= ' ') return;
+    if (std::isdigit(key) && !typed_.empty() && typed_.size() <= 2) {  // "6", Tab, "15" is no story of June 30
+      DateEdit->SetFocus();
+      for (const char c : std::exchange(typed_, "") + '/' + std::exchange(key, '\0')) TypeCharacter(*DateEdit, c);
+      return;
+    }
     typed_.clear();
     words_ = std::exchange(key, '\0');
     GoOn();

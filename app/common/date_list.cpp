@@ -23,11 +23,14 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
   std::string text = typed;  // with dots or dashes, as she may write it in the dialogs
   std::ranges::replace_if(
       text, [](char c) { return c == '.' || c == '-'; }, Locale().DateSeparator);
-  if (text.ends_with(Locale().DateSeparator)) text.pop_back();  // the German "24.12."
+  if (text.ends_with(Locale().DateSeparator)) text.pop_back();    // the German "24.12."
+  text.erase(0, text.find_first_not_of(Locale().DateSeparator));  // left from a sentence that was refused there
   const std::optional<TDateTime> day = TryStrToDate(text);
   no_date_ = !day || *day < 0;  // "12/27/205" lacks a digit
-  const auto letters = std::ranges::count_if(typed, [](unsigned char c) { return std::isalpha(c); });
-  slip_ = no_date_ && letters < 2 && typed.find_first_of("0123456789") != std::string::npos;
+  const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+  const bool begins_with_day = digits > 0 && text[digits] == Locale().DateSeparator;  // "12/28We rode"
+  const auto letters = std::ranges::count_if(text, [](unsigned char c) { return std::isalpha(c); });
+  slip_ = no_date_ && (begins_with_day || (letters < 2 && text.find_first_of("0123456789") != std::string::npos));
   if (no_date_ || table.IsEmpty()) return false;
   const TControlsDisabled quiet(table);
   const auto row_day = [&] { return table.FieldByName("Date").AsDateTime(); };
@@ -67,9 +70,10 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
     if (writes && one <= Today() && (unwritten || around)) return go(one), true;
     const bool past = one <= Today() && (one <= from_ || one == this_year);
     const int show = !writes && past ? 2 : 0;  // days: it stands under its first one
-    if ((!writes || (one > from_ && one - from_ <= weeks)) && go(one) <= show) return true;
+    if ((!writes || (one > from_ && one - from_ <= weeks)) && go(one) <= show && nearest_ <= one) return true;
   }
   if (go(this_year) > near) go(std::ranges::min(years, {}, go));
+  if (!writes) typed_ = *day > Today() + weeks ? IncMonth(*day, -12) : *day;  // as New takes it: she may go on there
   return true;
 }
 

@@ -295,8 +295,9 @@ void TJournalForm::DataSetInsert1Execute(TObject*) {
     if (date != 0 && Settle()) Journal().FindKey(KeyOf(date));  // which she has already
     return BackToText();
   }
-  if (!Settle() || !BeginEntry(date) || date == Today()) return;
-  NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(date)));  // around New Year "1/5" may mean two days
+  constexpr int weeks = 60;  // days: around New Year "1/5" may mean two of them
+  if (!Settle() || !BeginEntry(date) || (date <= Today() && IncMonth(date, 12) > Today() + weeks)) return;
+  NoteQuietly(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(date)));
 }
 
 void TJournalForm::EditBtnClick(TObject*) {
@@ -326,7 +327,7 @@ bool TJournalForm::ReadyToWrite() {
   if (slipped_ && ReturnToRefusal(*DateSelector)) return false;  // it was for another day
   if (RichEdit->SelLength() > 0) missing_day_ = 0;
   if (const TDateTime day = missing_day_; day != 0) {
-    if (BeginEntry(day)) NoteCorrection(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(day)));
+    if (BeginEntry(day)) NoteQuietly(*RichEdit, Format(LoadStr(txEntryBegun), DateToStr(day)));
     return Writing();
   }
   return BeginChange();

@@ -319,6 +319,18 @@ TEST_F(Journal, AStoryThatBeginsWithADigitIsNoYear) {
   }
 }
 
+// Other programs have a box for each.
+TEST_F(Journal, TabLeadsFromTheMonthToTheDay) {
+  const TFixedClock clock(June(20));
+  for (const char* typed : {"5\t15\tWe won", "05\t16\tWe won"}) {
+    AnswerModal([&](TCustomForm&) { TypeText(typed); });
+    Click(*JournalForm->NewBtn);
+    Settle();
+    EXPECT_EQ(Page(), std::string("5/1") + (typed[0] == '5' ? "5" : "6") + "/2025 We won");
+    Click(*JournalForm->SaveBtn);
+  }
+}
+
 // She has read what was a year ago.
 TEST_F(Journal, TodaysDateIsTodayUntilThatIsWritten) {
   for (const TDateTime day : {EncodeDate(2026, 1, 5), EncodeDate(2026, 1, 20), EncodeDate(2026, 12, 30)}) {

@@ -106,7 +106,7 @@ void TShowForm::AddShowName(char letter) {
   const TOwned<TShowForm> form(New<TShowForm>(nullptr));
   form->AwaitsNewName = true;
   if (letter) Post(form.get(), [&] { form->BeginName(letter); });
-  form->ShowModal();
+  ShowAbovePage(*form);
   DataModule1->UserShowDataSourceDataChange(nullptr, nullptr);
 }
 
@@ -146,7 +146,8 @@ void TListEditorForm::ExitBtnClick(TObject*) { Close(); }
 // Where Enter did not go down, the next list's names would come behind the one that is still open. And where Exit did
 // not, or she goes on to her journal as from any other page, they would come into this list.
 bool TListEditorForm::DialogChar(char letter) {
-  const bool onward = LeadsToPage(letter);
+  // Alt+A is for the next class, or the first one of a show whose name is new.
+  const bool onward = LeadsToPage(letter) || (LowerCase(letter) == 'a' && Table().State() == dsInsert);
   if (!onward && (LowerCase(letter) != 'e' || Table().State() == dsBrowse)) return inherited::DialogChar(letter);
   if (HasNothingNew()) TakeBackRow();
   if (EndRow()) Close();

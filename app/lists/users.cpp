@@ -109,7 +109,8 @@ void TEnterNewPasswordForm::PasswordEditChange(TObject*) {
 }
 
 void TEnterNewPasswordForm::NoPasswordClick(TObject*) {
-  if (!NoPassword->Checked()) PasswordEdit->SetText("");
+  if (!NoPassword->Checked()) return PasswordEdit->SetText("");
+  if (NoPassword->Focused()) PasswordEdit->SetFocus();  // she ticks it, and types the password
 }
 
 void TEnterNewPasswordForm::OkBtnClick(TObject*) {
@@ -148,7 +149,7 @@ void TCheckPasswordForm::OkBtnClick(TObject*) {
 bool TCheckPasswordForm::DialogChar(char letter) {
   if (!LeadsToPage(letter) || PasswordEdit->Text().empty()) return inherited::DialogChar(letter);
   OkBtn->Click();
-  GoOnBelow(*this, letter);
+  if (ModalResult() == mrOk) GoOnBelow(*this, letter);  // or the next try would stand on an open page
   return true;
 }
 

@@ -310,6 +310,29 @@ TEST_F(Users, WriteNoPasswordOnThePageOfAnother) {
   EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
 }
 
+TEST_F(Users, WriteNoPasswordOnThePageOfAnotherByWayOfAltJ) {
+  Add("Bob");
+  ExpectNewPassword("Whoa");
+  Choose("Utility", "Password");
+  Add("Anna");
+  Click(*MainForm->JournalBtn);
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+  Click(*JournalForm->NewBtn);
+  TypeText("Star");
+  PressKey('S', {ssCtrl}), ReleaseKey('S');
+  AnswerModal([](TCustomForm&) {
+    for (int i = 0; i < 3; ++i) {
+      ExpectMessage(txWrongPassword);
+      TypeText("nelly");
+      TypeKey('J', {ssAlt});
+    }
+  });
+  Choose("Users", "Bob");
+  Settle();
+  TypeText("whoa");
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
+}
+
 // What another copy of the program does meanwhile.
 TEST_F(Users, MayBeGoneFromAnotherCopy) {
   for (const char* name : {"Bob", "Carl", "Anna"}) Add(name);
@@ -432,6 +455,21 @@ TEST_F(Users, ArePromptedForAPasswordOnlyIfTheyWantOne) {
   Choose("Utility", "Password");
   Choose("Users", "Anna");
   EXPECT_EQ(MainForm->CurrentUser, "Anna");
+}
+
+// She uses the mouse for buttons and the keyboard for words.
+TEST_F(Users, TypeThePasswordRightBehindItsTick) {
+  Add("Anna");
+  AnswerModal([](TCustomForm& form) {
+    auto& dialog = dynamic_cast<TEnterNewPasswordForm&>(form);
+    Click(*dialog.NoPassword);
+    TypeText("pony");
+    EXPECT_EQ(dialog.PasswordEdit->Text(), "pony");
+    ExpectMessage(txSetPassword, mbYes);
+    TypeKey(VK_RETURN);
+  });
+  Choose("Utility", "Password");
+  EXPECT_TRUE(DataModule1->PasswordIs("pony"));
 }
 
 // --- Deleting --------------------------------------------------------------------------------------------------------

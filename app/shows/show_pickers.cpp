@@ -105,7 +105,10 @@ bool TGetShowNameForm::DialogChar(char letter) {
 void TGetShowNameForm::NewBtnClick(TObject*) {
   const std::string before = DataModule1->ShowTableShow->AsString();
   TShowForm::AddShowName();
-  if (DataModule1->ShowTableShow->AsString() != before) ForgetRefusals(*ShowGrid);  // she may have typed it there first
+  if (DataModule1->ShowTableShow->AsString() != before) {
+    typed_ = true;
+    ForgetRefusals(*ShowGrid);  // she may have typed it there first
+  }
   ListEdited();
 }
 

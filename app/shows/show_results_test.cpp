@@ -227,6 +227,18 @@ TEST_F(ShowResults, TheSundayOfAShowIsNotLastYearsSaturday) {
   }
 }
 
+// She has looked at last year's to compare: that one had not begun on this year's Saturday.
+TEST_F(ShowResults, ADayBeforeAShowIsNoneOfIts) {
+  const TFixedClock june(EncodeDate(2004, 6, 20));
+  for (const TDateTime day : {EncodeDate(2003, 6, 13), EncodeDate(2003, 9, 6), Day(3, 6), Day(6, 12)})
+    Write(day, 1, {{{"ClassNum", 1}}});
+  OpenShows();
+  TypeText("6/13/2003\r");
+  ASSERT_EQ(DateShown(), "6/13/2003");
+  TypeText("6/12\r");
+  EXPECT_EQ(DateShown(), "6/12/2004");
+}
+
 TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
   std::vector<TValues> classes(11, {{"ClassNum", 1}});
   Write(Day(5, 1), 1, classes);

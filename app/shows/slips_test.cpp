@@ -236,6 +236,27 @@ TEST_F(Slips, AltABehindTheNameOfAShowIsForItsFirstClass) {
   EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "3 2");
 }
 
+TEST_F(Slips, AltABehindTheNameOfANewShowIsForItsFirstClass) {
+  Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("6/8/2004\r"); });
+  Answer<TGetShowNameForm>([](TGetShowNameForm&) {
+    TypeKey('N', {ssAlt});
+    Settle();
+  });
+  Answer<TShowForm>([](TShowForm&) {
+    TypeText("Winter Classic");
+    TypeKey('A', {ssAlt});
+  });
+  AnswerModal([](TCustomForm&) {});  // the visit
+  Answer<TEditClassInShowForm>([](TEditClassInShowForm&) {
+    TypeText("Trail\tStar\t\t9");
+    TypeKey('S', {ssAlt});
+  });
+  Click(*ShowResultsForm->NewBtn);
+  Settle();
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "3 2");
+  EXPECT_TRUE(DataModule1->ShowTable->Locate("Show", {"Winter Classic"}));
+}
+
 // A hint would have gone before she looks up from her paper.
 TEST_F(Slips, AltATellsWhatAClassOrACostHasNotTaken) {
   InVisit([](TEditShowForm& form) {

@@ -131,8 +131,8 @@ class TRefusals : public TComponent, public TInputObserver {
     AddInputObserver(this, orMenu);
   }
 
-  void Note(TWinControl& field, const std::string& reason, bool stops_run, bool pasted = false) {
-    Beep();
+  void Note(TWinControl& field, const std::string& reason, bool stops_run, bool pasted = false, bool beeps = true) {
+    if (beeps) Beep();
     if (reason.empty() || !field.Focused()) return;
     const bool again = std::ranges::any_of(open_, [&](auto& one) { return one.Field.Get() == &field && one.Replaced; });
     Forget(field);
@@ -316,6 +316,7 @@ void RefusePaste(TWinControl& field, const std::string& reason) {
   Refusals().Note(field, reason, true, number);
 }
 void NoteCorrection(TWinControl& field, const std::string& reason) { Refusals().Note(field, reason, false); }
+void NoteQuietly(TWinControl& field, const std::string& remark) { Refusals().Note(field, remark, false, false, false); }
 
 void RefuseForeignText(TWinControl& field) {
   Refusals().Note(field, ForeignText, HoldsValue(field) || !HoldsText(field));

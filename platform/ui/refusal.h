@@ -24,6 +24,9 @@ void RefusePaste(TWinControl& field, const std::string& reason);
 // The field holds something else than was typed: a limit, the month's last day. Typing goes on.
 void NoteCorrection(TWinControl& field, const std::string& reason);
 
+// Nothing is wrong, and no beep calls who does not look.
+void NoteQuietly(TWinControl& field, const std::string& remark);
+
 // For a character outside Windows-1252, typed or pasted. In a text it stops only itself.
 void RefuseForeignText(TWinControl& field);
 
