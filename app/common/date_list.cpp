@@ -72,8 +72,8 @@ bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
     const int show = !writes && past ? 2 : 0;  // days: it stands under its first one
     if ((!writes || (one > from_ && one - from_ <= weeks)) && go(one) <= show && nearest_ <= one) return true;
   }
+  if (!writes) return go(*day > Today() + weeks ? IncMonth(*day, -12) : *day), true;  // as New takes it
   if (go(this_year) > near) go(std::ranges::min(years, {}, go));
-  if (!writes) typed_ = *day > Today() + weeks ? IncMonth(*day, -12) : *day;  // as New takes it: she may go on there
   return true;
 }
 

@@ -146,8 +146,8 @@ void TListEditorForm::ExitBtnClick(TObject*) { Close(); }
 // Where Enter did not go down, the next list's names would come behind the one that is still open. And where Exit did
 // not, or she goes on to her journal as from any other page, they would come into this list.
 bool TListEditorForm::DialogChar(char letter) {
-  // Alt+A is for the next class, or the first one of a show whose name is new.
-  const bool onward = LeadsToPage(letter) || (LowerCase(letter) == 'a' && Table().State() == dsInsert);
+  const bool names_show = &Table() == DataModule1->ShowTable && Table().State() == dsInsert;
+  const bool onward = LeadsToPage(letter) || (LowerCase(letter) == 'a' && names_show);  // that is for its first class
   if (!onward && (LowerCase(letter) != 'e' || Table().State() == dsBrowse)) return inherited::DialogChar(letter);
   if (HasNothingNew()) TakeBackRow();
   if (EndRow()) Close();

@@ -189,7 +189,7 @@ TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {
   TypeText("9/6\r");
   EXPECT_EQ(Shown(), "Autumn Cup 9/3/2004") << "a few days too late";
   const TFixedClock december(EncodeDate(2003, 12, 27));
-  TypeText("6/13\r");
+  TypeText("6/14\r");
   EXPECT_EQ(Shown(), "Spring Fair 6/14/2004") << "next year's";
 }
 
@@ -233,10 +233,12 @@ TEST_F(ShowResults, ADayBeforeAShowIsNoneOfIts) {
   for (const TDateTime day : {EncodeDate(2003, 6, 13), EncodeDate(2003, 9, 6), Day(3, 6), Day(6, 12)})
     Write(day, 1, {{{"ClassNum", 1}}});
   OpenShows();
-  TypeText("6/13/2003\r");
-  ASSERT_EQ(DateShown(), "6/13/2003");
-  TypeText("6/12\r");
-  EXPECT_EQ(DateShown(), "6/12/2004");
+  for (const char* typed : {"6/12\r", "6/10\r"}) {  // nothing is on 6/10/2004: the nearest day is this year's, too
+    TypeText("6/13/2003\r");
+    ASSERT_EQ(DateShown(), "6/13/2003");
+    TypeText(typed);
+    EXPECT_EQ(DateShown(), "6/12/2004") << typed;
+  }
 }
 
 TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
