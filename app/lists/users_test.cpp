@@ -291,15 +291,19 @@ TEST_F(Users, WriteNoPasswordOnThePageOfAnother) {
   TypeText("Star");
   PressKey('S', {ssCtrl}), ReleaseKey('S');
 
-  AnswerModal([](TCustomForm&) {
-    for (int i = 0; i < 3; ++i) {
-      ExpectMessage(txWrongPassword);
-      TypeText("nelly\r");
-    }
-  });
-  Choose("Users", "Bob");
-  TypeText("whoa\r");
-  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
+  for (const bool by_enter : {true, false}) {  // or by Alt+J, which leads on to the journal
+    AnswerModal([by_enter](TCustomForm&) {
+      for (int i = 0; i < 3; ++i) {
+        ExpectMessage(txWrongPassword);
+        TypeText("nelly");
+        by_enter ? TypeKey(VK_RETURN) : TypeKey('J', {ssAlt});
+      }
+    });
+    Choose("Users", "Bob");
+    Settle();
+    TypeText("whoa\r");
+    EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
+  }
 
   Click(*JournalForm->RichEdit);
   Click(*MainForm->UserBtn);
@@ -307,29 +311,6 @@ TEST_F(Users, WriteNoPasswordOnThePageOfAnother) {
   ExpectMessage(txUserGone);
   Choose("Users", "Bob");
   TypeText("whoa\r");
-  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
-}
-
-TEST_F(Users, WriteNoPasswordOnThePageOfAnotherByWayOfAltJ) {
-  Add("Bob");
-  ExpectNewPassword("Whoa");
-  Choose("Utility", "Password");
-  Add("Anna");
-  Click(*MainForm->JournalBtn);
-  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
-  Click(*JournalForm->NewBtn);
-  TypeText("Star");
-  PressKey('S', {ssCtrl}), ReleaseKey('S');
-  AnswerModal([](TCustomForm&) {
-    for (int i = 0; i < 3; ++i) {
-      ExpectMessage(txWrongPassword);
-      TypeText("nelly");
-      TypeKey('J', {ssAlt});
-    }
-  });
-  Choose("Users", "Bob");
-  Settle();
-  TypeText("whoa");
   EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
 }
 

@@ -221,39 +221,27 @@ TEST_F(Slips, TheNameOfAShowBehindAMissingDayBeginsThatVisit) {
 }
 
 TEST_F(Slips, AltABehindTheNameOfAShowIsForItsFirstClass) {
-  Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("6/8/2004\r"); });
-  Answer<TGetShowNameForm>([](TGetShowNameForm&) {
-    TypeText("Spring");  // without Enter
-    TypeKey('A', {ssAlt});
-  });
-  AnswerModal([](TCustomForm&) {});  // the visit
-  Answer<TEditClassInShowForm>([](TEditClassInShowForm&) {
-    TypeText("Trail\tStar\t\t9");
-    TypeKey('S', {ssAlt});
-  });
-  Click(*ShowResultsForm->NewBtn);
-  Settle();
-  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "3 2");
-}
-
-TEST_F(Slips, AltABehindTheNameOfANewShowIsForItsFirstClass) {
-  Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("6/8/2004\r"); });
-  Answer<TGetShowNameForm>([](TGetShowNameForm&) {
-    TypeKey('N', {ssAlt});
+  for (const bool is_new : {false, true}) {
+    Answer<TGetShowDateForm>([=](TGetShowDateForm&) { TypeText(is_new ? "6/9/2004\r" : "6/8/2004\r"); });
+    Answer<TGetShowNameForm>([=](TGetShowNameForm&) {
+      if (is_new) return TypeKey('N', {ssAlt}), Settle();
+      TypeText("Spring");  // without Enter
+      TypeKey('A', {ssAlt});
+    });
+    if (is_new)
+      Answer<TShowForm>([](TShowForm&) {
+        TypeText("Winter Classic");
+        TypeKey('A', {ssAlt});
+      });
+    AnswerModal([](TCustomForm&) {});  // the visit
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm&) {
+      TypeText("Trail\tStar\t\t9");
+      TypeKey('S', {ssAlt});
+    });
+    Click(*ShowResultsForm->NewBtn);
     Settle();
-  });
-  Answer<TShowForm>([](TShowForm&) {
-    TypeText("Winter Classic");
-    TypeKey('A', {ssAlt});
-  });
-  AnswerModal([](TCustomForm&) {});  // the visit
-  Answer<TEditClassInShowForm>([](TEditClassInShowForm&) {
-    TypeText("Trail\tStar\t\t9");
-    TypeKey('S', {ssAlt});
-  });
-  Click(*ShowResultsForm->NewBtn);
-  Settle();
-  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "3 2");
+    EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "3 2") << is_new;
+  }
   EXPECT_TRUE(DataModule1->ShowTable->Locate("Show", {"Winter Classic"}));
 }
 
