@@ -5,7 +5,6 @@
 
 #include "platform/ui/input.h"
 
-class TComponent;
 class TDataSet;
 class TwwDBEdit;
 class TWinControl;

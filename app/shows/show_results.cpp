@@ -300,7 +300,7 @@ std::string TShowResultsForm::Judges() const {
 
 // --- Commands --------------------------------------------------------------------------------------------------------
 
-void TShowResultsForm::EditVisit(const std::function<void()>& edit) {
+void TShowResultsForm::EditVisit(void (*edit)()) {
   saved_ = false;
   try {
     edit();

@@ -76,7 +76,7 @@ class TShowResultsForm : public TForm {
   void FocusClasses();  // there typing, a blank or an Enter too many does nothing
 
  private:
-  void EditVisit(const std::function<void()>& edit);
+  void EditVisit(void (*edit)());
   void ShowVisit();
   void UpdateCommands();
   std::string Story() const;   // what the right page says about the current result
