@@ -1,10 +1,13 @@
 #include "app/common/date_dialog.h"
 
+#include <algorithm>
 #include <regex>
 
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/date_time_picker.h"
+#include "platform/core/locale.h"
 #include "platform/core/published.h"
+#include "platform/core/text.h"
 #include "platform/ui/message.h"
 #include "platform/ui/refusal.h"
 
@@ -14,6 +17,17 @@ PUBLISHED(TDateDialog) {
   COMPONENT(CancelBtn);
   HANDLER(OkBtnClick);
 }
+
+namespace {
+
+// "June 21" is no story.
+bool MayBeMonth(const std::string& words) {
+  const std::string begun = LowerCase(Trim(words));
+  return std::ranges::any_of(Locale().LongMonthNames,
+                             [&](const std::string& month) { return LowerCase(month).starts_with(begun); });
+}
+
+}  // namespace
 
 bool TDateDialog::Choose(TDateTime& date) {
   DateEdit->SetDate(date);
@@ -26,12 +40,13 @@ bool TDateDialog::Choose(TDateTime& date) {
       return;
     }
     typed_.clear();
+    if (only_letters_) ForgetRefusals(*DateEdit);  // the day that shows holds
     words_ = std::exchange(key, '\0');
     GoOn();
   };
   if (ShowModal() != mrOk) return false;
   date = DateEdit->Date();
-  if (words_.size() > 1 || typed_.empty()) TypeLater(words_);
+  TypeLater(for_next_);
   return true;
 }
 
@@ -42,25 +57,35 @@ void TDateDialog::DateEditKeyPress(char& key) {
       "[0-9]{1,2}[-./][0-9]{1,2}([-./][0-9]{2}|[^0-9]+[0-9]{4})?[^0-9]*|[0-9]{4}([-./][0-9]{1,2}){2}[^0-9]*");
   static const std::regex all_typed("[0-9]+[-./][0-9]+[-./][0-9]{2,}");
   constexpr const char* reason = "Only digits fit here.";
+  const bool marked = DateEdit->SelLength() == static_cast<int>(DateEdit->Text().size());
+  const TDateTime day = DateEdit->Date();
+  if (marked || DateEdit->ComesBack()) {  // another one stands there: a refused one has gone, or the calendar had it
+    typed_.clear();
+    if (!only_letters_ || day != day_) words_.clear();
+  }
+  if (key == VK_BACK && !words_.empty()) return words_.pop_back(), void(key = 0);  // the slip, and no digit
   const unsigned char c = key;
-  const bool writes = std::isalpha(c) || c >= 0xC0 || (c == ' ' && !words_.empty());
+  const bool of_date = std::string_view("0123456789-./").find(key) != std::string_view::npos;
+  const bool writes = std::isalpha(c) || c >= 0xC0 || (c >= ' ' && !of_date && !words_.empty());
   if (!writes) {
+    only_letters_ = false;
     typed_ = c < ' ' ? "" : typed_ + key;
-    if (!std::exchange(words_, "").empty() && c > ' ') key = 0, RefuseInput(*DateEdit, reason);
+    if (!std::exchange(words_, "").empty() && c > ' ') key = 0, RefuseValue(*DateEdit, reason);
     return;
   }
-  if (!std::regex_match(typed_, day_typed)) return;
-  if (words_.empty()) day_ = DateEdit->Date();
+  if (!only_letters_ && !std::regex_match(typed_, day_typed)) return;
+  if (words_.empty()) day_ = day;
   words_ += key;
   if (words_.size() < 2 && std::regex_match(typed_, all_typed)) return;  // the field passes it over
   key = 0;
-  if (words_.size() < 2) return NoteCorrection(*DateEdit, reason);
+  if (words_.size() < 2 || (only_letters_ && MayBeMonth(words_))) return NoteCorrection(*DateEdit, reason);
   ForgetRefusals(*DateEdit);
   DateEdit->SetDate(day_);
   GoOn();
 }
 
 void TDateDialog::GoOn() {
+  for_next_ = std::exchange(words_, "");
   OkBtn->Click();
-  if (ModalResult() != mrOk) words_.clear();
+  if (ModalResult() != mrOk) for_next_.clear();
 }

@@ -28,5 +28,7 @@ class TDateDialog : public TForm {
   void GoOn();  // to what the words are for
 
   std::string typed_, words_;
-  TDateTime day_ = 0;  // before the words
+  std::string for_next_;      // words that were meant: one letter may be a slip
+  TDateTime day_ = 0;         // before the words
+  bool only_letters_ = true;  // since the window has come: the day that is offered holds, or one from the calendar
 };

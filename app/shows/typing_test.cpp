@@ -292,6 +292,40 @@ TEST_F(Typing, ADateCanBeTypedAgain) {
   Click(*ShowResultsForm->NewBtn);
 }
 
+TEST_F(Typing, AShowBehindARefusedDateIsNoneOfToday) {
+  for (const char* day : {"17/5/2004", "5/17/2004r."})
+    for (const char* on : {"\r", "\t\r"}) {
+      bool open = false;
+      Answer<TGetShowDateForm>([&](TGetShowDateForm& form) {
+        TypeText(day);
+        TypeText(on);
+        TypeText("Spring");
+        open = IsOpen(form);
+        if (open) Click(*form.CancelBtn);
+      });
+      Click(*ShowResultsForm->NewBtn);
+      EXPECT_TRUE(open) << day;
+    }
+}
+
+TEST_F(Typing, AShowBehindADayThatLacksItsYearIsNoneOfToday) {
+  for (const char* day : {"5-17", "17/5"})
+    for (const char* on : {"\r", "\t\r", "\r\r"}) {
+      Locale() = LocaleOf("sv_SE");
+      bool open = false;
+      Answer<TGetShowDateForm>([&](TGetShowDateForm& form) {
+        TypeText(day);
+        TypeText(on);
+        TypeText("Spring");
+        open = IsOpen(form);
+        if (open) Click(*form.CancelBtn);
+      });
+      Click(*ShowResultsForm->NewBtn);
+      Locale() = {};
+      EXPECT_TRUE(open) << day << (on[0] == '\t') << std::string(on).size();
+    }
+}
+
 TEST_F(Typing, AShowBehindTheDateIsLookedFor) {
   Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("5/2/2004Sp"); });
   Answer<TGetShowNameForm>([](TGetShowNameForm& form) {

@@ -148,6 +148,21 @@ TEST_F(DatePicker, WhatWasCutShortIsNotKept) {
   }
 }
 
+TEST_F(DatePicker, AYearOverTheWholeDateIsOnlyTheYear) {
+  const TDateTime june = EncodeDate(2004, 6, 15);
+  const struct {
+    const char *Format, *Typed, *Shown;
+  } cases[] = {{"dd/mm/yyyy", "2026|", "15/06/2026"},   {"m/d/yyyy", "2026|", "6/15/2026"},
+               {"d/mm/yyyy", "1999|", "15/06/1999"},    {"dd/mm/yyyy", "20/2/6|", "20/02/2006"},
+               {"dd/mm/yyyy", "200226|", "20/02/2026"}, {"dd/mm/yyyy", "20022026|", "20/02/2026"},
+               {"yyyy/mm/dd", "2026|", "2026/06/15"}};
+  for (const auto& one : cases) {
+    Edits(one.Format, june);
+    Type(one.Typed);
+    EXPECT_EQ(picker.Text(), one.Shown) << one.Typed;
+  }
+}
+
 TEST_F(DatePicker, HoldsTheDialogForADateThatIsNotTheTypedOne) {
   int accepted = 0;
   button.SetDefault(true);

@@ -322,6 +322,7 @@ bool TDateTyping::LacksYear() const {
   if (begun_in_ != 1 || fields.size() != 3 || fields[0].Kind() != 'y' || fields[1].IsName()) return false;
   std::string signs;
   for (const auto& one : earlier_) signs += IsDigit(one.second) ? '1' : IsSeparator(one.second) ? '/' : 'a';
+  if (signs == "1" || signs == "11") return earlier_.front().first.replaces_;  // "18" is no year, but the 18th
   return signs == "1/1" || signs == "11/1" || signs == "1/11" || signs == "11/11";
 }
 
@@ -342,8 +343,25 @@ TKeyResult TDateTyping::Leave() {
   return result;
 }
 
+// "2026" over a whole date: it is no 20 February of 2006.
+std::optional<TDateTyping> TDateTyping::OnlyYear() const {
+  const std::vector<TDateSubField> fields = AllSubFields();
+  if (begun_in_ != 1 || typed_.size() != 1 || earlier_.size() != 4 || fields.size() != 3 || fields[2].Kind() != 'y')
+    return {};
+  std::string digits;
+  for (const auto& one : earlier_) digits += one.second;
+  if (!digits.starts_with("19") && !digits.starts_with("20")) return {};
+  TDateTyping year = earlier_.front().first;
+  year.SelectSubField(3);
+  for (const char typed : digits)
+    if (!IsDigit(typed) || year.TypeChar(typed, false).Refused) return {};
+  year.result_.Changed = year.result_.Marks = true;
+  return year;
+}
+
 // Who has clicked on the day, but writes "6/14", means the 14th of June, not the 6th of a month in 2014.
 std::optional<TDateTyping> TDateTyping::WithoutYear() const {
+  if (auto year = OnlyYear()) return year;
   if (current_ != 3 || typed_.empty() || typed_.size() > 2 || !IsSeparated()) return {};
   const std::vector<TDateSubField> fields = AllSubFields();
   if (fields.size() != 3 || fields[2].Kind() != 'y' || fields[0].IsName()) return {};
@@ -404,7 +422,11 @@ void TDateTyping::TypeDigit(char digit) {
                    : kind == 'm' ? 1
                    : kind == 'y' ? 9
                                  : 5;  // for which another digit may follow
-  const bool complete = static_cast<int>(digits.size()) >= field->Digits() || (digits.size() == 1 && first > most);
+  // "260517" where the year comes first, which may also be a year of four digits: 1998, 2026.
+  const bool short_year = kind == 'y' && current_ == 1 && digits.size() == 2 && digits != "19" && digits != "20" &&
+                          AllSubFields().size() > 1;
+  const bool complete =
+      short_year || static_cast<int>(digits.size()) >= field->Digits() || (digits.size() == 1 && first > most);
   if (!complete) {
     if (kind == 'y' && field->Digits() == 2 &&
         ExpandTwoDigitYear(10 * first + 9, rules.Epoch) < DecodeDate(rules.EffectiveMin()).Year)
@@ -525,7 +547,7 @@ void TDateTyping::TypeSeparator(char typed) {
   }
   if (separators_ > 0)
     --separators_;
-  else if (typed == ' ' && !all_typed_)
+  else if (typed == ' ' && !all_typed_ && (earlier_.empty() || earlier_.back().second != '.'))  // "27. 9. 2026"
     GoRight(true);
 }
 
@@ -651,6 +673,7 @@ void TDateTyping::TypeOn(char typed, bool all_marked) {
   auto earlier = std::exchange(earlier_, {});
   TDateTyping present = *this;
   if (all_marked) present.StopTyping(), present.Mark(1);
+  present.replaces_ = all_marked;
   if (splits) {
     RefuseOrder();
     earlier_ = std::move(earlier);

@@ -146,6 +146,7 @@ class TDateTyping {
   void TakeTyped(const TDateSubField& field, const TParts& parts);
   bool TakeTypedText();
   std::optional<TDateTyping> WithoutYear() const;
+  std::optional<TDateTyping> OnlyYear() const;
   bool LacksYear() const;
   bool TakeParted();  // false: two digits have filled two parts, and were meant as one number
   TDateTime Encode(const TParts& parts) const;
@@ -190,6 +191,7 @@ class TDateTyping {
   bool day_typed_ = false;  // the day came just now: the year must have it, and a month that lacks it says so
   bool all_typed_ = false;  // the last part is complete: one more digit has no place
   bool time_open_ = false;  // also midnight shows
+  bool replaces_ = false;   // the whole text was marked as the next character was typed
   int emptied_in_ = 0;      // Delete was pressed in this part: a number alone takes its place, and the others come back
   bool corrected_ = false;  // by a key since the value came here: "4/2026" is no longer taken for "4/20/26"
   std::string refused_;

@@ -68,6 +68,8 @@ TEST_F(DateTyping, DatesAreTypedAsPeopleWriteThem) {
                {"en_GB", "ddddd", "29.2.04", "29/02/2004"},
                {"de_DE", "ddddd", "4.7.2004", "04.07.2004"},
                {"de_DE", "ddddd", "24.12.99", "24.12.1999"},
+               {"de_DE", "ddddd", "24. 10. 1999", "24.10.1999"},
+               {"de_DE", "ddddd", "3. 7. 04", "03.07.2004"},
                {"fr_FR", "ddddd", "14/7/2004", "14/07/2004"},
                {"en_US", "dddd, mmmm d, yyyy", "July 4, 2004", "Sunday, July 4, 2004"},
                {"en_US", "mmmm d, yyyy", "June 3, 2004", "June 3, 2004"},
@@ -509,8 +511,17 @@ TEST_F(DateTyping, WhereTheYearComesFirstItCannotBeLeftOut) {
     EXPECT_EQ(typing.State().Value, EncodeDate(2026, 12, 29)) << keys;
     EXPECT_EQ(reason, "Please write it like 2025-12-31.") << keys;
   }
-  Type("26-5-18|");
+  for (const char* keys : {"26-5-18|", "260518|", "20260518|"}) {
+    Edits("ddddd", EncodeDate(2026, 12, 29));
+    Type(keys);
+    EXPECT_EQ(typing.State().Value, EncodeDate(2026, 5, 18)) << keys;
+  }
+  typing.TypeChar('1', true);  // over the whole date
+  Type("7|");
   EXPECT_EQ(typing.State().Value, EncodeDate(2026, 5, 18));
+  typing.SelectSubField(1);
+  Type("25|");
+  EXPECT_EQ(typing.State().Value, EncodeDate(2025, 5, 18));
 }
 
 TEST_F(DateTyping, ADayWithItsTimeIsWhatWasTyped) {  // by whatever the clock and the old value say

@@ -175,6 +175,8 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
                               {"$", 0, 0},
                               {"$25", 25, 25},
                               {"45,-", 45, 45},
+                              {"45,--", 45, 45},
+                              {"45:-", 45, 45},
                               {"$1 250.-", 1250, 1250}};
   if (Locale().DecimalSeparator == ',')
     for (TCase& one : cases)

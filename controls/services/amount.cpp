@@ -38,7 +38,10 @@ std::optional<std::string> ReadWith(char decimal_sign, std::string_view text, in
   return *number + Locale().DecimalSeparator + std::string(fraction);
 }
 
-bool HasNoCents(std::string_view text) { return text.ends_with(",-") || text.ends_with(".-"); }
+bool HasNoCents(std::string_view text) {  // "20,-" or "20,--"
+  if (text.ends_with("--")) text.remove_suffix(1);
+  return text.ends_with(",-") || text.ends_with(".-") || text.ends_with(":-");  // the last one in Sweden
+}
 
 // What stands around the digits: blanks, the money sign, a minus or what stands for it.
 class TSurroundings {
@@ -65,7 +68,7 @@ class TSurroundings {
     if (rest_.size() < 2) return false;
     const bool brackets = rest_.front() == '(' && rest_.back() == ')';
     if (brackets) rest_.remove_suffix(1);
-    if (!brackets && HasNoCents(rest_)) return rest_.remove_suffix(2), true;
+    if (!brackets && HasNoCents(rest_)) return rest_.remove_suffix(rest_.ends_with("--") ? 3 : 2), true;
     negative_ = brackets || rest_.front() == '-' || rest_.back() == '-';
     if (!brackets && rest_.back() == '-') return rest_.remove_suffix(1), true;
     if (!negative_ && rest_.front() != '+') return false;
@@ -103,7 +106,8 @@ bool IsAmountSign(char character) {
   const TLocale& locale = Locale();
   if (character == locale.DecimalSeparator || IsDigit(character)) return false;
   const bool bracket = character == '(' || character == ')';  // around what is less than nothing
-  return bracket || IsBlank(character) || character == OtherDecimalSign() || character == locale.ThousandSeparator ||
+  return bracket || character == ':' || IsBlank(character) || character == OtherDecimalSign() ||
+         character == locale.ThousandSeparator ||
          LowerCase(locale.CurrencyString).find(LowerCase(character)) != std::string::npos;
 }
 
