@@ -77,6 +77,7 @@ void TEditClassInShowForm::FormCreate(TObject*) {
   const bool several = !DataModule1->VisitTable->FieldByName("OneJudgePerClass").AsBoolean();
   JudgeSpinEdit->SetEnabled(several);
   JudgeSpinEdit->SetVisible(several);
+  JudgeSpinEdit->OnExit = [this](TObject*) { by_digit_ = false; };
   for (TControl* arrow : JudgeSpinEdit->Controls())  // one press, one judge, however long it lasts
     if (auto* button = dynamic_cast<TwwTimerSpeedButton*>(arrow)) button->AllowTimer = false;
   JudgePlaceEdit->SetEnabled(several);
@@ -86,6 +87,14 @@ void TEditClassInShowForm::FormCreate(TObject*) {
     place->SetLimitReason(LoadStr(txPlaceTooHigh));
     place->OnKeyDown = PassOrdinalEnding;
   }
+  for (TwwDBCustomEdit* edit : std::initializer_list<TwwDBCustomEdit*>{PlaceEdit, JudgePlaceEdit, PrizeMoneyEdit,
+                                                                       ClassFeeEdit, ClassPointEdit, JudgePointsEdit})
+    edit->OnKeyPress = [edit](TObject*, char& key) {  // "-" or "--": so results have it for no place, money or points
+      if (key != '-' || edit->SelText() != edit->Text()) return;
+      key = 0;
+      edit->ReplaceSelection("0");
+      edit->SelectAll();
+    };
   if (several)
     OkBtn->OnKeyDown = [this](TObject*, int& key, TShiftState shift) {
       if (!BeginsName(key, shift)) return;
@@ -182,6 +191,7 @@ void TEditClassInShowForm::JudgeSpinEditChange(TObject*) {
   const std::string slot = IntToStr(static_cast<int>(JudgeSpinEdit->CheckValue(JudgeSpinEdit->Value())));
   if (slot == JudgeNumLabel->Caption()) return;
   if (ReturnToJudge()) return JudgeSpinEdit->SetValue(StrToInt(JudgeNumLabel->Caption()));
+  by_digit_ = false;
   JudgeNumLabel->SetCaption(slot);
   JudgeEdit->SetDataField("JudgeNum" + slot);
   JudgePlaceEdit->SetDataField("JudgePlace" + slot);
@@ -197,14 +207,17 @@ void TEditClassInShowForm::GoToNextJudge() {
   JudgeEdit->SetFocus();
 }
 
-// Nothing but its arrows shows. A digit chooses a judge, too; a letter begins his name.
+// Nothing but its arrows shows. A digit chooses a judge, too; a letter begins his name. Without a digit, one who has a
+// name was not meant in a new class: the arrows are small, and the lower one does nothing at the first judge.
 void TEditClassInShowForm::JudgeSpinEditKeyDown(TObject*, int& key, TShiftState shift) {
   if (shift.Has(ssCtrl) || shift.Has(ssAlt)) return;
   if (key >= '1' && key <= '6') {
     JudgeSpinEdit->SelectAll();
     JudgeSpinEdit->ReplaceSelection({static_cast<char>(std::exchange(key, 0))});
+    by_digit_ = true;
   } else if (BeginsName(key, shift)) {
-    JudgeEdit->SetFocus();
+    const bool corrects = by_digit_ || DataModule1->VisitResultsTable->State() == dsEdit;
+    corrects || JudgeEdit->Text().empty() ? JudgeEdit->SetFocus() : GoToNextJudge();
   }
 }
 

@@ -57,4 +57,5 @@ class TEditClassInShowForm : public TVisitRowForm {
 
   std::int64_t place_ = 0;  // the place in the class, as it was last
   int height_ = 0;          // for which the rows stand where they do
+  bool by_digit_ = false;   // the judge was chosen
 };

@@ -161,6 +161,15 @@ TEST_F(ClassResult, APlaceThatIsTooHighIsTypedAgainWhereItStands) {
   EXPECT_EQ(Result("Place;JudgePlace1;JudgePlace2;JudgePoints2"), "7 5 0 6 ");
 }
 
+TEST_F(ClassResult, DashesAreNoPlaceNoMoneyAndNoPoints) {
+  EXPECT_TRUE(Edit(true, [](TEditClassInShowForm& form) {
+    form.ClassEdit->SetFocus();
+    TypeText("Trail\tFox\t--\t28\t--\t-\t-\tGus\r");
+    TypeText("\r");
+  }));
+  EXPECT_EQ(Result("Place;NumRiders;PrizeMoney;ClassFee;ClassPoints;JudgeNum1"), "0 28 0 0  2 ");
+}
+
 TEST_F(ClassResult, EscapeBehindALookAtTheSecondJudgeEndsIt) {
   EXPECT_FALSE(Edit(false, [](TEditClassInShowForm& form) {
     TypeKey('J', {ssAlt});
@@ -333,6 +342,44 @@ TEST_F(ClassResult, OnlyAStepOrADigitChoosesAnotherJudge) {
     TypeKey(VK_RETURN);
   }));
   EXPECT_EQ(Result("JudgeNum1;JudgeNum2;JudgePlace2;JudgeNum3;JudgePoints3;JudgeNum4"), "1 2 1 3 5  ");
+}
+
+TEST_F(ClassResult, TheLowerArrowPressedForTheUpperOneLosesNoJudge) {
+  EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+    Type(*form.ClassEdit, "B");
+    Type(*form.DudidEdit, "S");
+    Type(*form.JudgeEdit, "F");
+    for (const char* next : {"Gus\t1", "Hal\t3"}) {
+      Click(*form.JudgeSpinEdit, form.JudgeSpinEdit->Width() - 8, 20);
+      TypeText(next);
+    }
+    TypeKey('J', {ssAlt});
+    TypeText("1Hal\t");  // that one was wrong
+    TypeKey('J', {ssAlt});
+    TypeText("1\t\t2");
+    TypeKey('J', {ssAlt});
+    TypeText("Gus\t4");
+    TypeKey(VK_RETURN);
+  }));
+  EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgeNum2;JudgePlace2;JudgeNum3;JudgePlace3;JudgeNum4;JudgePlace4"),
+            "3 2 2 1 3 3 2 4 ");
+}
+
+TEST_F(ClassResult, AJudgeShownByAnArrowIsCorrected) {
+  EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+    Type(*form.ClassEdit, "B");
+    Type(*form.DudidEdit, "S");
+    Type(*form.JudgeEdit, "F");
+    Click(*form.JudgeSpinEdit, form.JudgeSpinEdit->Width() - 8, 6);
+    TypeText("Gus\t1\r");
+  }));
+  DataModule1->VisitResultsTable->Post();
+  DataModule1->VisitResultsTable->Edit();
+  EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+    Click(*form.JudgeSpinEdit, form.JudgeSpinEdit->Width() - 8, 6);
+    TypeText("Hal\t2\r");
+  }));
+  EXPECT_EQ(Result("JudgeNum1;JudgeNum2;JudgePlace2;JudgeNum3"), "1 3 2  ");
 }
 
 TEST_F(ClassResult, TabLeadsPastTheNewButtons) {

@@ -141,7 +141,7 @@ class TGetShowNameForm : public TForm {
   void ListEdited();
 
   TNameSearch search_;
-  bool typed_ = false;  // a name, or a part of it
+  bool chosen_ = false;  // by mouse, arrow, or a part of its name
 };
 
 class TEditCategoryInShowForm : public TVisitRowForm {

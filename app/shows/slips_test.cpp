@@ -104,6 +104,25 @@ TEST_F(Slips, ASentenceOnTheDeleteButtonDeletesNothing) {
   EXPECT_EQ(Book(), before);
 }
 
+TEST_F(Slips, AClassBegunByItsFirstLetterTakesACorrectedPlace) {
+  InVisit([this](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([this](TEditClassInShowForm& dialog) {
+      Settle();
+      Type(*dialog.DudidEdit, "S");
+      Type(*dialog.PlaceEdit, "12");
+      for (int i = 0; i < 2; ++i) TypeKey(VK_RETURN), clock.Advance(1000);
+      EXPECT_TRUE(dialog.PlaceEdit->Focused());
+      TypeText("0\r");
+      EXPECT_EQ(dialog.ModalResult(), mrOk);
+    });
+    form.ResultGrid->SetFocus();
+    TypeText("T");
+    Settle();
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
+}
+
 TEST_F(Slips, WhoTypesOnInAVisitLosesNothing) {
   DataModule1->UserShowTable->First();
   const std::string before = Book();
@@ -243,6 +262,24 @@ TEST_F(Slips, AltABehindTheNameOfAShowIsForItsFirstClass) {
     EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "3 2") << is_new;
   }
   EXPECT_TRUE(DataModule1->ShowTable->Locate("Show", {"Winter Classic"}));
+}
+
+TEST_F(Slips, AltABehindAShowThatWasClickedIsForItsFirstClass) {
+  for (const bool by_arrow : {false, true}) {
+    Answer<TGetShowDateForm>([=](TGetShowDateForm&) { TypeText(by_arrow ? "6/9/2004\r" : "6/8/2004\r"); });
+    Answer<TGetShowNameForm>([=](TGetShowNameForm& form) {
+      by_arrow ? TypeKey(VK_DOWN) : Click(*form.ShowGrid);
+      TypeKey('A', {ssAlt});
+    });
+    AnswerModal([](TCustomForm&) {});  // the visit
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm&) {
+      TypeText("Trail\tStar\t\t9");
+      TypeKey('S', {ssAlt});
+    });
+    Click(*ShowResultsForm->NewBtn);
+    Settle();
+    EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "3 2") << by_arrow;
+  }
 }
 
 // A hint would have gone before she looks up from her paper.

@@ -90,8 +90,8 @@ void SetChanges(TDataSet& rows, const TVisitRow& before, const TVisitRow& after)
     return found == row.Values.end() ? TVariant() : found->second;
   };
   for (TField* field : rows.Fields())
-    if (const TVariant now = value(after, field->FieldName());
-        IsWritten(*field) && now != value(before, field->FieldName()))
+    if (const TVariant was = value(before, field->FieldName()), now = value(after, field->FieldName());
+        IsWritten(*field) && now != was && field->Value() == was)
       field->SetValue(now);
 }
 
@@ -130,7 +130,7 @@ void RepeatChanges(const TUnsavedVisit& visit, bool is_new) {
   if (!is_new)
     for (const TVisitRow& row : visit.Before)
       if (row.Number > 0 && !Find(visit.After, row.Table, row.Number) &&
-          TableOf(row.Table).Locate("StoredNum", {row.Number}))
+          TableOf(row.Table).Locate("StoredNum", {row.Number}) && CurrentRow(row.Table) == row)
         TableOf(row.Table).Delete();
 
   TVisitRows added = WrittenRows();  // by herself: in the last moment, or in another copy

@@ -57,6 +57,33 @@ TEST_F(UnsavedVisit, WaitsWithItsNumbersAndTextsAndMixesWithWhatOthersChange) {
   EXPECT_EQ(Rows(results, "NumRiders"), "7, 1");
 }
 
+// The other copy's window was open already, so that nothing was offered there.
+TEST_F(UnsavedVisit, LeavesWhatWasSavedLater) {
+  TDataSet& results = *DataModule1->VisitResultsTable;
+  const auto prize = [&](int class_num, int money) {
+    results.Locate("ClassNum", {class_num});
+    Change(results, "PrizeMoney", money);
+  };
+  DataModule1->ChangeVisit();
+  TUnsavedVisit visit{Day(5, 1), 1, "Autumn Cup", WrittenRows(), {}, {}};
+  prize(1, 201);
+  prize(2, 202);
+  results.Locate("ClassNum", {3});
+  results.Delete();
+  visit.After = WrittenRows();
+  KeepUnsavedVisit(1, visit);
+  DataModule1->CancelVisit();
+
+  DataModule1->ChangeVisit();
+  prize(1, 301);
+  prize(3, 303);
+  DataModule1->SaveVisit();
+
+  DataModule1->ChangeVisit();
+  RepeatChanges(*FindUnsavedVisit(1), false);
+  EXPECT_EQ(Results(), "Barrels 301 , Poles 202 , Trail 303 ");
+}
+
 // The program was killed right behind Save, or she has written it again in another copy.
 TEST_F(UnsavedVisit, WritesNothingTwice) {
   DataModule1->ChangeVisit();

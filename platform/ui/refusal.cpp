@@ -218,6 +218,7 @@ class TRefusals : public TComponent, public TInputObserver {
 
   bool Observe(const TInput& input) override {
     if (input.Kind == ikMouseUp || input.Kind == ikKeyUp) return false;
+    if (input.Kind != ikMouseMove) typing_ = false;  // the letter before has opened the window that this is for
     // The first press of a double click has led back to a field: the second would take what nobody has typed there.
     if (input.Kind != ikMouseMove && std::exchange(led_back_, false) && input.Shift.Has(ssDouble)) return true;
     const bool key = input.Kind == ikKeyDown;
