@@ -4,6 +4,7 @@
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
+#include "app/lists/name_search.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/spin_edit.h"
 #include "controls/graphic/labels/imager.h"
@@ -88,7 +89,10 @@ std::string PhotoPath() { return PictureFileOf(DataModule1->PhotoTablePhoto->AsS
 
 // The focus begins at the photo, where nothing that is typed does anything.
 void TPhotoAlbumForm::FormCreate(TObject*) {
-  ZoomBtn->AnswerOnce();  // or it takes back at once what it has done
+  ZoomBtn->AnswerOnce();                              // or it takes back at once what it has done
+  NewBtn->OnKeyPress = [this](TObject*, char& key) {  // or her first blank would press it, and the first word be lost
+    if (Photos().IsEmpty()) WriteThere(key, [this] { DataSetInsert1Execute(this); });
+  };
   DataSource1DataChange(this, nullptr);
   SetActiveControl(Photos().IsEmpty() ? static_cast<TWinControl*>(NewBtn) : ScrollBox1);
 }
@@ -276,7 +280,7 @@ void TPhotoAlbumForm::DescKeyDown(TObject*, int& key, TShiftState shift) {
 // Another copy may have deleted the photo: what she does next is not for the one beside it.
 bool TPhotoAlbumForm::BeginChange() {
   const std::string photo = shown_;
-  if (!Photos().IsEmpty() && EditRow()) return true;
+  if (Photos().IsEmpty() ? NewPage() : EditRow()) return true;
   if (shown_ != photo) ScrollBox1->SetFocus();
   return false;
 }
@@ -290,9 +294,21 @@ void TPhotoAlbumForm::DescKeyPress(TObject*, char& key) {
   if (wwDBRichEdit1->Focused() && wwDBRichEdit1->CaretPos() == 0) WriteDescription();
 }
 
+// Who has described a new photo and takes the next one may have forgotten New.
+bool TPhotoAlbumForm::MeansNextPage(const std::string& file) const {
+  const std::string described = wwDBRichEdit1->Text();
+  if (Photos().State() != dsInsert || PhotoPath().empty() || described.empty() || SameFile(file, PhotoPath()))
+    return false;
+  return TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), described), {mbYes, mbNo}, mrNo) == mrYes;
+}
+
 void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
   const TPickedPicture picked = PickPicture(*OpenPictureDialog1);
   if (picked.File.empty()) return WriteDescription();  // the next blank would ask for a picture again
+  if (MeansNextPage(picked.File)) {
+    SaveRow();
+    if (Writing() || !NewPage()) return GiveBackPicture(picked);
+  }
   TField& photo = *DataModule1->PhotoTablePhoto;
   photo.SetAsString(StoredPictureName(picked.File));
   if (!SameFile(picked.File, picked_.File)) {

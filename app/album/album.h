@@ -65,6 +65,7 @@ class TPhotoAlbumForm : public TWritingForm {
   void PutAside() override;
   void TakeUpUnsaved() override;
   bool NewPage();
+  bool MeansNextPage(const std::string& file) const;
   void ShowPhoto(bool full_size);
   void ShowOrHidePicture();
   void FitPicture();

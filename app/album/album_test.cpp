@@ -116,6 +116,17 @@ TEST_F(Album, PagesAreAddedTurnedAndDeleted) {
   EXPECT_GT(Shown(clBlue), 0);
 }
 
+TEST_F(Album, TheFirstWordInAnEmptyOneIsNotLost) {
+  TypeText("Star at the fair");
+  Settle();
+  EXPECT_EQ(Page(), "1 of 1 Star at the fair");
+  ExpectMessage(txSaveChanges, mbNo);
+  Click(*Form().CancelBtn);
+  Click(*Form().wwDBRichEdit1);
+  TypeText("Luna");
+  EXPECT_EQ(Page(), "1 of 1 Luna");
+}
+
 TEST_F(Album, AClickBesideThePhotoNumberDoesWhatItSays) {
   for (const char* name : {"a.bmp", "b.bmp", "c.bmp"}) Add(name, "Star");
   Click(*Form().NumLabel);
@@ -218,6 +229,18 @@ TEST_F(Album, PicturesOfOneNameLiveSideBySide) {
             "\xFF"
             "free.bmp");
   EXPECT_GT(Shown(clGreen), 0);
+}
+
+// Who has put the next show's photo on a page, and corrects it, picks that one again for a page of its own.
+TEST_F(Album, APhotoThatLiesThereFromBeforeIsTakenWithoutAQuestion) {
+  Add("april.bmp", "March", clGreen);
+  Click(*Form().EditBtn);
+  ExpectMessage(txDeleteOldPicture, mbNo);
+  Pick("march.bmp");
+  Click(*Form().SaveBtn);
+  Add("april.bmp", "April", clGreen);
+  EXPECT_GT(Shown(clGreen), 0);
+  EXPECT_EQ(ListFolder(PictureDir).size(), 2u);
 }
 
 // A stick broke off, or an older BitMaps lies beside newer records. Cameras give the same names again soon.
@@ -728,6 +751,24 @@ TEST_F(Album, NewAsksAboutAPageThatWasNotSaved) {
   EXPECT_EQ(Page(), "2 of 2 Luna");
   Click(*Form().PrevBtn);
   EXPECT_EQ(Page(), "1 of 2 Star");
+}
+
+TEST_F(Album, ThePhotoBeforeIsKeptWhereNewWasForgotten) {
+  for (const TMsgButton answer : {mbYes, mbNo}) {
+    Click(*Form().NewBtn);
+    Pick("june.bmp");
+    TypeText("Star");
+    ExpectMessage(Format(LoadStr(txKeepBoth), "Star"), answer);
+    Pick("july.bmp", clBlue);
+    TypeText("Luna");
+    Click(*Form().SaveBtn);
+    EXPECT_EQ(Page(), answer == mbYes ? "2 of 2 Luna" : "3 of 3 StarLuna");
+    EXPECT_GT(Shown(clBlue), 0);
+  }
+  Click(*Form().PrevBtn);
+  Click(*Form().PrevBtn);
+  EXPECT_EQ(Page(), "1 of 3 Star");
+  EXPECT_GT(Shown(clRed), 0);
 }
 
 TEST_F(Album, SaveLeadsBackToARefusedLetter) {

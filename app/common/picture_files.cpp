@@ -196,8 +196,9 @@ void ReadPicture(const std::string& file, TPicture* picture) {
 TPickedPicture CopyOf(const std::string& chosen) {
   const std::string name = ExtractFileName(chosen), wanted = PictureDir + FittingName(name, "");
   TPickedPicture picked{wanted, false, {}, {}};
-  if (!SameFile(chosen, wanted)) {
-    const auto is_free = [&] { return FileExists(wanted) && !IsPictureUsed(wanted); };
+  const auto is_free = [&] { return FileExists(wanted) && !IsPictureUsed(wanted); };
+  const auto is_there = [&] { return FileSize(chosen) == FileSize(wanted) && ReadFile(chosen) == ReadFile(wanted); };
+  if (!SameFile(chosen, wanted) && !(is_free() && is_there())) {
     if (is_free() && !AskToDelete(txOverwritePicture)) return {};
     const bool overwrite = is_free();  // still
     picked = {overwrite ? wanted : FreeFile(name), true, overwrite ? FreeFile(name) : "", {}};

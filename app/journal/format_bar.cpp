@@ -33,7 +33,7 @@ void TJournalForm::EditPasteUpdate(TObject*) { EditPaste->SetEnabled(Writing() &
 
 // On a page that she has not clicked into yet, what she types comes behind the rest.
 void TJournalForm::BackToText() {
-  if (!Writing() && RichEdit->CaretPos() == 0) RichEdit->SetSelection(RichEdit->TextLength(), 0);
+  if (!Writing() && !caret_set_ && RichEdit->CaretPos() == 0) RichEdit->SetSelection(RichEdit->TextLength(), 0);
   if (RichEdit->CanFocus()) RichEdit->SetFocus();
   UpdateFormatButtons();
 }

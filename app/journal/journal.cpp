@@ -7,6 +7,7 @@
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
 #include "app/journal/unsaved_entry.h"
+#include "app/lists/name_search.h"
 #include "app/reports/journal_report.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/menu_window.h"
@@ -176,6 +177,9 @@ void TJournalForm::FormCreate(TObject*) {
     Abort();
   };
   if (CountryPaper().Code == DMPAPER_A4) RichEdit->SetMeasurementUnits(muCentimeters);
+  NewBtn->OnKeyPress = [this](TObject*, char& key) {  // or her first blank would press it, and the first word be lost
+    if (Journal().IsEmpty()) WriteThere(key, [this] { DataSetInsert1Execute(this); });
+  };
   UserSourceStateChange(this);
   DataSource1StateChange(this);
   SetActiveControl(Journal().IsEmpty() ? static_cast<TWinControl*>(NewBtn) : RichEdit);  // who opens it writes on
@@ -217,7 +221,8 @@ void TJournalForm::DataSource1StateChange(TObject*) {
   const bool focused = ContainsFocus(), writing = Writing(), browsing = Journal().State() == dsBrowse;
   NoteWhatIsStored();
   ShowOrHideEditor();
-  EditPanel->SetVisible(writing);
+  // Who saves by key, with the mouse on Bold, still means Bold, and not the line that would take its place.
+  EditPanel->SetVisible(writing || (EditPanel->Showing() && IsCursorInWindow(*EditPanel)));
   RichEdit->SetWantTabs(writing);  // who only reads gets past the page with Tab
   for (TAction* action : {DataSetEdit1, DataSetDelete1, PrintJournal})
     action->SetEnabled(browsing && !Journal().IsEmpty());
@@ -366,6 +371,7 @@ void TJournalForm::SaveRow() {
   caret_set_ = true;                                                        // it stays where she was writing
   RichEdit->SetSelection(RichEdit->SelStart() + RichEdit->SelLength(), 0);  // who types on replaces nothing
   RichEdit->SetFocus();
+  RichEdit->SetWantTabs(true);  // as before Save: she writes on
 }
 
 void TJournalForm::CancelRow() {

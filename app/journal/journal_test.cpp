@@ -291,6 +291,21 @@ TEST_F(Journal, AStoryBehindTheDateOfANewEntryGoesIntoIt) {
   EXPECT_EQ(Page(), "6/9/2025 ") << "one letter is a slip";
   TypeText("Rain");
   Click(*JournalForm->SaveBtn);
+  for (const char* slip : {"w6/7", "June 7"}) {
+    AnswerModal([&](TCustomForm&) { TypeText(std::string(slip) + "\r6/8\r"); });
+    Click(*JournalForm->NewBtn);
+    EXPECT_EQ(Page(), "6/8/2025 ") << slip;
+    Click(*JournalForm->CancelBtn);
+  }
+  for (const char* story : {"A star", "I'm tired", "Ja, Star"}) {
+    const std::string rest = story + 3;
+    AnswerModal([&](TCustomForm&) { TypeText({story, 3}); });
+    Click(*JournalForm->NewBtn);
+    Settle();
+    TypeText(rest);
+    EXPECT_EQ(Page(), "6/20/2025 " + std::string(story)) << "the day that is offered";
+    DataModule1->JournalTable->Cancel();
+  }
   for (const char* typed : {"6/8\t", "6/7/2025\t"}) {
     AnswerModal([&](TCustomForm&) { TypeText(std::string(typed) + "A"); });
     Click(*JournalForm->NewBtn);
@@ -306,10 +321,50 @@ TEST_F(Journal, AStoryBehindTheDateOfANewEntryGoesIntoIt) {
   Click(*JournalForm->NewBtn);
 }
 
+// She has begun with the month's name.
+TEST_F(Journal, ADayChosenBehindASlipHasItsStory) {
+  const TFixedClock clock(June(20));
+  for (const char* slip : {"w", "June"})
+    for (const char* on : {"I'm tired", "\rI'm tired"}) {
+      AnswerModal([&](TCustomForm& form) {
+        TypeText(slip);
+        dynamic_cast<TwwDBDateTimePicker&>(Find(form, "DateEdit")).DropDown();
+        TypeKey(VK_LEFT);
+        TypeKey(VK_RETURN);
+        TypeText({on, 2});
+      });
+      Click(*JournalForm->NewBtn);
+      Settle();
+      TypeText(on + 2);
+      EXPECT_EQ(Page(), "6/19/2025 I'm tired") << slip;
+      DataModule1->JournalTable->Cancel();
+    }
+}
+
+TEST_F(Journal, ASlipBehindADayIsTakenBackAlone) {
+  const TFixedClock clock(June(20));
+  const auto day_of = [](const char* typed, int key, const char* on) {
+    AnswerModal([=](TCustomForm&) {
+      TypeText(typed);
+      TypeKey(key);
+      TypeText(on);
+    });
+    Click(*JournalForm->NewBtn);
+    Settle();
+    const std::string page = Page();
+    DataModule1->JournalTable->Cancel();
+    return page;
+  };
+  EXPECT_EQ(day_of("6/9w", VK_BACK, "\r"), "6/9/2025 ");
+  EXPECT_EQ(day_of("6/1w", VK_BACK, "9\r"), "6/19/2025 ");
+  EXPECT_EQ(day_of("6/9w", VK_RETURN, "6/8\r"), "6/8/2025 ") << "typed again";
+  EXPECT_EQ(day_of("w", VK_TAB, "R"), "6/20/2025 R");
+}
+
 // Enter has not gone down, and one digit is no year.
 TEST_F(Journal, AStoryThatBeginsWithADigitIsNoYear) {
   const TFixedClock clock(June(20));
-  for (const char* typed : {"6/123rd place", "6/12 3rd place", "6/12 12 riders"}) {
+  for (const char* typed : {"6/123rd place", "6/12 3rd place", "6/12 12 riders", "6w/12\rWe rode"}) {
     AnswerModal([&](TCustomForm& form) {
       TypeText(typed);
       EXPECT_EQ(form.ModalResult(), 0) << typed;
@@ -917,6 +972,14 @@ TEST_F(Journal, WhenTheDesktopGoesThePageWaitsForItsRider) {
   EXPECT_EQ(Stored(), "1 14 whole;");
 }
 
+TEST_F(Journal, TheFirstWordInAnEmptyOneIsNotLost) {
+  AnswerModal([](TCustomForm&) { TypeText("oday she jumped."); });
+  TypeText("T");
+  Settle();
+  Click(*JournalForm->SaveBtn);
+  EXPECT_THAT(Stored(), testing::EndsWith("Today she jumped.;"));
+}
+
 TEST_F(Journal, TheOnlyEntryLeavesNothingBehind) {
   Begin(14, "cancelled");
   ExpectMessage(txSaveChanges, mbNo);
@@ -1092,6 +1155,41 @@ TEST_F(Journal, AStyleKeyGoesOnAfterSave) {
   for (const TTextRun& run : StoredRuns()) runs.emplace_back(run.Text, run.Format.Attributes);
   EXPECT_EQ(runs,
             (decltype(runs){{u"She was ", {}}, {u"very", {caItalic}}, {u" ", {}}, {u"tired", {caBold, caUnderline}}}));
+}
+
+// Whose lines begin with a tab, or have two columns.
+TEST_F(Journal, ATabBehindSaveStandsInHerText) {
+  Write(13, "old");
+  Begin(14, "Bread");
+  TypeKey('S', {ssCtrl});
+  TypeText("\t2.50");
+  EXPECT_EQ(Page(), "6/14/2025 Bread\t2.50");
+  TypeKey('S', {ssCtrl});
+  Click(*JournalForm->PrevBtn);
+  TypeKey(VK_TAB);
+  EXPECT_EQ(Page(), "6/13/2025 old");
+  EXPECT_FALSE(JournalForm->RichEdit->Focused()) << "she reads";
+}
+
+// The first line of the page would take its place, and her next words.
+TEST_F(Journal, AButtonOfTheBarOnWhichTheMouseRestsStaysBehindSave) {
+  Begin(14, "Monday\rWe rode ");
+  MoveMouse(*JournalForm->BoldButton);
+  TypeKey('S', {ssCtrl});
+  ClickMouse();
+  Settle();
+  TypeText("out");
+  EXPECT_EQ(Page(), "6/14/2025 Monday\r\nWe rode out");
+  EXPECT_TRUE(JournalForm->BoldButton->Down());
+  TypeKey(VK_HOME, {ssCtrl});
+  MoveMouse(*JournalForm->FontSizeCombo);
+  TypeKey('S', {ssCtrl});
+  Click(*JournalForm->FontSizeCombo);
+  TypeText("18\rOn ");
+  EXPECT_EQ(Page(), "6/14/2025 On Monday\r\nWe rode out");
+  MoveMouse(*JournalForm->RichEdit);
+  TypeKey('S', {ssCtrl});
+  EXPECT_FALSE(JournalForm->EditPanel->Showing());
 }
 
 TEST_F(Journal, AClosedComboChoosesByKeyAndEscapeChoosesNothing) {

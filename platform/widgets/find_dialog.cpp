@@ -27,6 +27,10 @@ class TFindEdit : public TCustomRichEdit {
     text = RichTextOf(line, DefFormat());
     return !line.empty();
   }
+  void Enter() override {  // what is typed next replaces the last word
+    if (KeyIsDown(VK_TAB) || ShiftState().Has(ssAlt)) SelectAll();
+    inherited::Enter();
+  }
   void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override {
     inherited::MouseUp(button, shift, x, y);
     if (button == mbRight && ClientRect().Contains({x, y}) && !ContextMenuAnswered()) ShowMenu(ClientToScreen({x, y}));

@@ -37,6 +37,16 @@ TEST(FindDialog, StaysOpenAndSearchesAgain) {
   EXPECT_EQ(dialog->Form(), nullptr);
 }
 
+TEST(FindDialog, WhatIsTypedAfterTabReplacesTheLastWord) {
+  TOwned<TReplaceDialog> dialog(new TReplaceDialog(nullptr));
+  dialog->SetFindText("kat");
+  dialog->SetReplaceText("cat");
+  dialog->Execute();
+  TypeText("Karin\tCarina");
+  TypeKey('A', {ssAlt});
+  EXPECT_EQ(dialog->FindText() + " " + dialog->ReplaceText(), "Karin Carina");
+}
+
 TEST(FindDialog, ARightClickPastesTheWord) {
   TOwned<TReplaceDialog> dialog(new TReplaceDialog(nullptr));
   dialog->Execute();

@@ -455,6 +455,9 @@ void TCustomRichEdit::DoPaste() {
     rich.Paragraphs.push_back({{{u"", TypingFormat()}}});
   const auto formatted = [&] {
     if (IsWord(rich)) rich.Paragraphs[0].Format = SelParagraph();  // some programs copy it as a whole heading
+    // Who writes on below a photo from an office program writes as before.
+    if (copied.Characters().find_first_not_of(u"\n\uFFFC") == std::u16string::npos)
+      SetFormat(rich, TypingFormat(), CharParts);
     return std::move(rich);
   };
   if (readable && result == rtfWhole) return Input(formatted, tyNone);

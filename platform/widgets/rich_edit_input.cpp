@@ -120,9 +120,10 @@ void TCustomRichEdit::BeginSelection(TPoint point, TShiftState shift) {
   state.PressedAt = point;
   state.Dragged = false;
   state.Pressed = extend ? TTextRange{anchor_, 0} : UnitAt(point);
-  if (const auto object = ObjectAt(point); object && !extend && state.Unit == unChar) state.Pressed = {*object, 1};
-  state.Selecting = true;
+  const auto object = extend || state.Unit != unChar ? std::nullopt : ObjectAt(point);
+  if (object) state.Pressed = {*object, 1};
   SelectTo(point);
+  state.Selecting = !object;  // who wants to move a picture marks no words behind it
 }
 
 // From the unit that was pressed to that at a point, both included.

@@ -318,6 +318,15 @@ TEST_F(RichEdit, WordsGoBehindAPictureThatWasClicked) {
   EXPECT_TRUE(edit_->WideText() == u"aStar\nb");
 }
 
+// She wants to move it, and writes on.
+TEST_F(RichEdit, APictureThatIsDraggedMarksNoWords) {
+  Load("a{\\pict\\picwgoal300\\pichgoal150 00}b\\par c");
+  DragMouse(*edit_, {20, 10}, {60, 30});
+  EXPECT_EQ(Selected(), "\uFFFC");
+  TypeText("Star");
+  EXPECT_TRUE(edit_->WideText() == u"a\uFFFCStarb\nc");
+}
+
 TEST_F(RichEdit, HiddenWordsTakeNoRoomAndOutlastEditing) {
   Load("a{\\v secret}b");
   EXPECT_EQ(edit_->CharRect(2).Left, 10);
@@ -418,6 +427,19 @@ TEST_F(RichEdit, PastedFormatsEndWithWhatWasPasted) {
   EXPECT_EQ(AttributesAt(3), (TCharAttributes{caLink, caUnderline}));
   EXPECT_EQ(edit_->Document().RunAt(12).Format.Attributes, plain.Attributes);
   EXPECT_EQ(edit_->Document().RunAt(12).Format.Color, plain.Color);
+}
+
+// An office program gives it the font of its own page.
+TEST_F(RichEdit, WhatIsTypedBehindAPastedPhotoLooksAsBefore) {
+  Load("\\i We came");
+  TypeKey(VK_END);
+  TypeKey(VK_RETURN);
+  AddClipboardData("Rich Text Format",
+                   "{\\rtf1{\\fonttbl{\\f0 Liberation Serif;}}\\pard\\plain\\fs30{\\pict 00}\\par}");
+  TypeKey('V', {ssCtrl});
+  TypeKey(VK_RETURN);
+  TypeText("Star");
+  EXPECT_EQ(edit_->Document().RunAt(12).Format, edit_->Document().RunAt(2).Format);
 }
 
 TEST_F(RichEdit, WhatIsTypedBehindAPastedTableStandsBelowIt) {
