@@ -37,12 +37,17 @@ TDictionary::TDictionary(const std::string& file, std::string user_file) : user_
   if (!FileExists(words) || !FileExists(rules)) throw EDictionaryNotFound();
   words_ = std::make_unique<Hunspell>(rules.c_str(), words.c_str());
   utf8_ = words_->get_dict_encoding() == "UTF-8";
-  if (!FileExists(user_file_)) return;
-  const std::string learned = ReadFile(user_file_);
+  const std::string learned = Learned();
   for (const std::string_view line : Split(learned, '\n')) Add(Utf8OfLine(Trim(line)));
 }
 
 TDictionary::~TDictionary() = default;
+
+// A link may have come with a friend's book. What it leads to would lie in the list from the next word on, and go back
+// to the friend.
+std::string TDictionary::Learned() const {
+  return FileExists(user_file_) && !LeadsOutside(user_file_) ? ReadFile(user_file_) : "";
+}
 
 std::string TDictionary::Encoded(const std::string& utf8) const {
   const std::string plain = ReplaceText(utf8, ToUtf8(CurlyApostrophe), "'");
@@ -70,7 +75,7 @@ void TDictionary::Add(const std::string& utf8) {
 
 void TDictionary::Learn(std::u16string_view word) {
   if (word.ends_with(u"'s") || word.ends_with(u"\u2019s")) word.remove_suffix(2);  // Add knows that form, too
-  std::string list = FileExists(user_file_) ? ReadFile(user_file_) : "";
+  std::string list = Learned();
   if (!list.empty() && !list.ends_with('\n')) list += '\n';
   WriteFile(user_file_, list + WideToUtf8(word) + "\n");
   Add(WideToUtf8(word));

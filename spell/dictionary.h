@@ -29,6 +29,7 @@ class TDictionary {
   void Learn(std::u16string_view word);
 
  private:
+  std::string Learned() const;
   void Add(const std::string& utf8);
   std::string Encoded(const std::string& utf8) const;
 

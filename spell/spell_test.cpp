@@ -12,6 +12,7 @@
 #include "platform/ui/testing.h"
 #include "platform/widgets/edit.h"
 #include "platform/widgets/list_box.h"
+#include "spell/dictionary.h"
 #include "spell/spell_check.h"
 #include "spell/spell_form.h"
 
@@ -193,6 +194,18 @@ TEST_F(SpellCheck, LearnsWordsForGood) {
   }));
   EXPECT_EQ(ReadFile(folder + "USERDCT.TXT"), "Fl\xFCgelchen\nZorb\xC3\xB6\n");
   EXPECT_TRUE(check->CheckControl(*edit)) << "without any dialog";
+}
+
+TEST_F(SpellCheck, ReadsNothingBehindALinkOutOfTheBook) {
+  const std::string key = TempFileName();
+  WriteFile(key, "secret\n");
+  std::filesystem::create_symlink(key, folder + "USERDCT.TXT");
+  SetProgramFile(folder + "paddora");
+  TDictionary(folder + "English.DCT", folder + "USERDCT.TXT").Learn(u"Zorb");
+  SetProgramFile("");
+  EXPECT_EQ(ReadFile(folder + "USERDCT.TXT"), "Zorb\n");
+  EXPECT_EQ(ReadFile(key), "secret\n");
+  DeleteFile(key);
 }
 
 TEST_F(SpellCheck, WordsWithLettersBeyondWindows1252) {

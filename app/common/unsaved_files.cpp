@@ -29,6 +29,16 @@ TUnsavedFile Hold(const std::string& name) {
   }
 }
 
+// In its place lies what she has written on another computer, brought by a folder that is kept in step.
+bool IsReplaced(TFileStream& file) {
+  bool replaced = false;
+  Quietly([&] {
+    file.Seek(0, soBeginning);
+    replaced = file.ReadRest() != ReadFile(file.FileName());
+  });
+  return replaced;
+}
+
 }  // namespace
 
 std::vector<std::string> UnsavedFiles() { return FilesNamed(Prefix); }
@@ -43,9 +53,10 @@ TUnsavedFile FindUnsavedFile(std::int64_t user_num, const std::function<bool(con
 }
 
 TUnsavedFile WriteUnsavedFile(std::int64_t user_num, const TUnsavedFile& file, const std::string& text) {
-  std::string name = file ? file->FileName() : DataDir + PrefixOf(user_num) + ExtractFileName(TempFileName());
+  const bool ours = file && !IsReplaced(*file);
+  std::string name = ours ? file->FileName() : DataDir + PrefixOf(user_num) + ExtractFileName(TempFileName());
   try {
-    if (file && ReadFile(name) == text) return file;
+    if (ours && ReadFile(name) == text) return file;
     WriteFile(name, text);
   } catch (const EFileError&) {  // the book is on a stick that is out: beside the program it waits for it
     WriteFile(name = AppDir + ExtractFileName(name), text);
@@ -55,11 +66,14 @@ TUnsavedFile WriteUnsavedFile(std::int64_t user_num, const TUnsavedFile& file, c
 
 void ForgetUnsavedFile(TUnsavedFile& file) {
   if (!file) return;
+  if (IsReplaced(*file)) return file.reset();
   const std::string name = ExtractFileName(file->FileName());
   for (const std::string& folder : {AppDir, DataDir})  // an older one may be on a stick that was out for a while
     Quietly([&] {
-      for (const TFolderEntry& entry : ListFolder(folder))  // and what was half written when the power failed
-        if (BeginsWith(entry.Name, name)) DeleteFile(folder + entry.Name);
+      // And what was half written when the power failed. But a synced folder's "conflicted copy" has other words.
+      for (const TFolderEntry& entry : ListFolder(folder))
+        if (SameText(entry.Name, name) || (BeginsWith(entry.Name, name) && ExtractFileExt(entry.Name) == ".new"))
+          DeleteFile(folder + entry.Name);
     });
   file.reset();
 }

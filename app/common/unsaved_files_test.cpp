@@ -44,6 +44,27 @@ TEST_F(UnsavedFilesTest, AreForgottenOnAStickThatWasOut) {
   EXPECT_TRUE(UnsavedFiles().empty());
 }
 
+TEST_F(UnsavedFilesTest, OutlastTheirCopyFromAnotherComputer) {
+  TUnsavedFile file = WriteUnsavedFile(1, {}, "Star");
+  WriteFile(file->FileName() + " (conflicted copy 2026-12-30)", "Star and Luna");
+  WriteFile(file->FileName() + ".12345678.new", "St");
+  ForgetUnsavedFile(file);
+  EXPECT_TRUE(Find("Star and Luna"));
+  EXPECT_EQ(UnsavedFiles().size(), 1u);
+}
+
+TEST_F(UnsavedFilesTest, LeaveWhatAnotherComputerHasWrittenInTheirPlace) {
+  for (const bool writes_on : {false, true}) {
+    TUnsavedFile file = WriteUnsavedFile(1, {}, "Star");
+    WriteFile(file->FileName(), "Star and Luna");
+    if (writes_on) file = WriteUnsavedFile(1, file, "Star and Fox");
+    ForgetUnsavedFile(file);
+    EXPECT_TRUE(Find("Star and Luna"));
+    EXPECT_EQ(UnsavedFiles().size(), 1u);
+    DeleteUnsavedFiles(1);
+  }
+}
+
 TEST_F(UnsavedFilesTest, AreWhole) {
   WriteFile(DataDir + "Unsaved-1-a.12345678.new", "St");
   EXPECT_FALSE(Find("St"));

@@ -47,17 +47,26 @@ std::string PdfFolder() {
   return DirectoryExists(folder + "Documents") ? folder + "Documents" : folder;
 }
 
-// A name without the ending gets it, so that nothing but a PDF is ever written over. If there is one of that name, one
-// is asked about it again.
+// Who names it after a day types slashes, too: those that lead to no folder.
+std::string WithoutSlashes(std::string name) {
+  for (std::size_t i = name.size(); i-- > 0 && !DirectoryExists(name.substr(0, i + 1));)
+    if (name[i] == '/') name[i] = '-';
+  return name;
+}
+
+// A name without the ending gets it, so that nothing but a PDF is ever written over. If there is one of that name, or
+// there cannot be any, one is asked about it again.
 std::optional<std::string> ChoosePdf(const std::string& title) {
   std::string folder = PdfFolder(), suggested = FileNameOf(title);
   for (;;) {
     auto name = ChooseFileToSave({"Save as PDF", folder, suggested, "PDF files (*.pdf)|*.pdf", "pdf"});
-    if (!name || SameText(ExtractFileExt(*name), ".pdf")) return name;
-    *name += ".pdf";
-    if (!FileExists(*name)) return name;
-    folder = ExtractFilePath(*name);
-    suggested = ExtractFileName(*name);
+    if (!name) return name;
+    const bool is_pdf = SameText(ExtractFileExt(*name), ".pdf");
+    if (!is_pdf) *name += ".pdf";
+    const std::string fitting = WithoutSlashes(*name);
+    if (fitting == *name && (is_pdf || !FileExists(*name))) return name;
+    folder = ExtractFilePath(fitting);
+    suggested = ExtractFileName(fitting);
   }
 }
 

@@ -106,14 +106,14 @@ TEST(PrinterForm, StaysOpenWhenNoFileIsNamed) {
   EXPECT_FALSE(ChoosePrinter(Printer(), "Notes"));
   EXPECT_EQ(Printer().PrinterIndex(), 1);
 
-  AnswerDialog("/somewhere/notes.pdf");
+  AnswerDialog(TempFolder() + "notes.pdf");
   AnswerModal([](TCustomForm& form) {
     MoveMouse(*dynamic_cast<TPrinterForm&>(form).PrinterList, 100, 10);
     ClickMouse();
     ClickMouse();
   });
   EXPECT_TRUE(ChoosePrinter(Printer(), "Notes")) << "by a double click";
-  EXPECT_EQ(Printer().FileName(), "/somewhere/notes.pdf");
+  EXPECT_EQ(Printer().FileName(), TempFolder() + "notes.pdf");
 }
 
 // Who says yes to "replace Users.DAT?" has not lost it.
@@ -131,6 +131,8 @@ TEST(PrinterForm, AFileIsAlwaysAPdf) {
   EXPECT_EQ(choose({folder + "Notes.PDF"}), folder + "Notes.PDF");
   WriteFile(table + ".pdf", "older");
   EXPECT_EQ(choose({table, folder + "other.pdf"}), folder + "other.pdf") << "asked again";
+  EXPECT_EQ(choose({folder + "Taxes 12/29/26.pdf", folder + "Taxes 12-29-26.pdf"}), folder + "Taxes 12-29-26.pdf")
+      << "asked again, with this name";
   DeleteFile(table + ".pdf");
   RemoveDirectory(folder);
 }

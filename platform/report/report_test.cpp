@@ -147,6 +147,24 @@ TEST_F(Report, CancelStopsAndLeavesNoFile) {
   EXPECT_FALSE(FileExists(file));
 }
 
+TEST_F(Report, AnEscapeTypedOnIsForWhatComesThen) {
+  TTestClock clock;
+  TReport& report = List(100);
+  int rows = 0, looks = 0;
+  Part<TBand>("Row").BeforePrint = [&](TObject*, bool&) {
+    if (++rows % 100 != 50) return;
+    clock.Advance(looks);
+    PressKeyLater(VK_ESCAPE);
+  };
+  AnswerPrintRun(1);
+  EXPECT_TRUE(report.Print("Test")) << "she had not seen the window";
+  Settle();
+
+  looks = 1000;
+  AnswerPrintRun(1);
+  EXPECT_FALSE(report.Print("Test"));
+}
+
 TEST_F(Report, TheEndOfTheSessionStopsItToo) {
   TReport& report = List(100);
   int rows = 0;
