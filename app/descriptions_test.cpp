@@ -3,6 +3,9 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
+#include <set>
+
 #include "app/common/data_module.h"
 #include "controls/chrome/menu_bar.h"
 #include "platform/core/locale.h"
@@ -158,6 +161,39 @@ TEST(Descriptions, EveryWindowRefersToWhatThereIs) {
   }
   EXPECT_GT(windows.size(), 40u);
   EXPECT_THAT(WaitingReferences(), testing::IsEmpty());
+
+  std::set<std::string> fields = {""};
+  for (const TComponent* one : data->Components())
+    if (const auto* field = dynamic_cast<const TField*>(one)) fields.insert(field->FieldName());
+  for (const auto& window : windows)
+    for (const TComponent* part : window->Components())
+      if (part->ClassType().Find("DataField")) {
+        const std::string field = GetProperty(*part, "DataField").AsText;
+        EXPECT_TRUE(fields.contains(field)) << window->Name() << "." << part->Name() << " shows " << field;
+        if (!part->ClassType().Find("LookupField") || field.empty() || field == "CostNum") continue;
+        const std::string number = GetProperty(*part, "LookupField").AsText;
+        EXPECT_THAT(field, testing::HasSubstr(number)) << "what it names could be deleted (docs/how_to_add.md)";
+      }
+
+  // Each part has its place, and its letter for Alt to itself.
+  for (const auto& window : windows) {
+    std::map<std::pair<const TControl*, char>, std::string> letters;
+    for (const TComponent* part : window->Components()) {
+      const auto* control = dynamic_cast<const TControl*>(part);
+      if (!control || !control->Parent() || !control->Visible()) continue;
+      const std::string name = window->Name() + "." + part->Name();
+      const TControl& parent = *control->Parent();
+      EXPECT_TRUE(control->Left() >= 0 && control->Left() + control->Width() <= parent.ClientWidth() &&
+                  control->Top() >= 0 && control->Top() + control->Height() <= parent.ClientHeight())
+          << name << " is cut off";
+      if (!part->ClassType().Find("Caption") || name == "JournalForm.PrintBtn") continue;  // grey while Spell is not
+      const std::string caption = GetProperty(*part, "Caption").AsText;
+      if (const std::size_t letter = caption.find('&') + 1; letter > 0 && letter < caption.size()) {
+        const auto [other, is_free] = letters.try_emplace({&parent, LowerCase(caption[letter])}, part->Name());
+        EXPECT_TRUE(is_free) << name << " has the letter of " << other->second;
+      }
+    }
+  }
 }
 
 TEST(Descriptions, WhatWasEmptiedStaysEmpty) {

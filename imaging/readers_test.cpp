@@ -368,6 +368,7 @@ TEST(Formats, OfTheProgram) {
                            "|Run length encoded Windows bitmaps (*.rle)|", "|CompuServe images (*.gif)|"})
     EXPECT_THAT(filter, testing::HasSubstr(line));
   EXPECT_EQ(filter.find("(*.png)"), filter.rfind("(*.png)"));
+  EXPECT_THAT(filter, testing::Not(testing::HasSubstr("| (*"))) << "a format without a name";
   EXPECT_TRUE(filter.ends_with("|All files (*.*)|*.*"));
   EXPECT_EQ(FindGraphicClass("Photo.JPG")->Class, &TJPEGGraphic::Class());
   EXPECT_EQ(FindGraphicClass("a.gif")->Class, &TGIFGraphic::Class());

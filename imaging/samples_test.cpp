@@ -4,8 +4,10 @@
 #include <map>
 
 #include "imaging/photo.h"
+#include "imaging/picture_graphic.h"
 #include "imaging/samples_testing.h"
 #include "platform/core/files.h"
+#include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/picture.h"
 #include "platform/graphics/picture_testing.h"
@@ -58,6 +60,9 @@ TEST(Samples, NothingIsLeftOfTheLastFile) {
     EXPECT_EQ(used.HasAlpha(), fresh.HasAlpha()) << sample.Name;
     EXPECT_EQ(used.TransparentColor(), fresh.TransparentColor()) << sample.Name;
   }
+  for (const TClass* reader : RegisteredClasses())
+    EXPECT_TRUE(reader->Parent() != &TPictureGraphic::Class() || readers.contains(reader))
+        << reader->Name() << " has no sample";
 }
 
 TEST(Samples, FormatsOfTheirBitmaps) {

@@ -26,6 +26,7 @@ void TBook::OpenQuery(TEngineQuery& query, int show_num, TDateTime date) {
 
 void TBook::CloseQuery(TEngineQuery& query) {
   query.Close();
+  query.SetFiltered(false);  // one that a window has set is not for the next
   query.UnPrepare();
 }
 

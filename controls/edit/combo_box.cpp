@@ -296,6 +296,7 @@ void TwwDBCustomComboBox::CloseUp(bool accept) {
   if (Capture() == &list_) SetCapture(nullptr);
   const int chosen = list_.ItemIndex();
   drop_down_.Hide();
+  list_.SetItemIndex(-1);  // the next letter begins a word
   Invalidate();
   if (!accept && Text() != text_at_drop_down_) {
     PutText(text_at_drop_down_);
@@ -397,6 +398,7 @@ void TwwDBCustomComboBox::KeyDown(int& key, TShiftState shift) {
       return PickRow();
     }
     by_choice_ = true;
+    list_.SetItemIndex(-1);  // the next letter begins a word
   }
   if (auto_drop_down_ && !IsDroppedDown() && plain && IsTextEditKey(key) && key != VK_BACK && key != VK_DELETE &&
       !ReadOnly()) {

@@ -379,6 +379,14 @@ TEST_F(Combo, ListOnly) {
   TypeKey(VK_DOWN);
   TypeText("b");
   EXPECT_EQ(combo.Text(), "Biscuit") << "an arrow ends it";
+  TypeKey(VK_RETURN);
+  TypeText("s");
+  EXPECT_EQ(combo.Text(), "Star") << "so does Enter";
+  TypeKey(VK_DOWN, Alt);
+  TypeText("st");
+  TypeKey(VK_RETURN);
+  TypeText("b");
+  EXPECT_EQ(combo.Text(), "Biscuit") << "also in the open list";
   button.SetFocus();
   combo.SetFocus();
   TypeText("star");

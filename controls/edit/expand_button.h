@@ -40,7 +40,8 @@ class TwwExpandButton : public TwwDBCustomCheckBox, public TwwCellExpander {
   TWinControl* Grid() const { return detail_.Get(); }  // hidden until it is needed
   void SetGrid(TWinControl* detail);
   TwwExpandGridIndents& GridIndents() { return grid_indents_; }
-  bool AutoShrink() const { return auto_shrink_; }  // a grid is no higher than its records need
+  // A grid opens no higher than its records need. One that gets new ones there goes without it: it does not grow.
+  bool AutoShrink() const { return auto_shrink_; }
   void SetAutoShrink(bool value) { auto_shrink_ = value; }
   bool AutoHideExpand() const { return auto_hide_; }  // no plus where the field is null or "0"
   void SetAutoHideExpand(bool value) { SetLook(auto_hide_, value); }
