@@ -240,14 +240,17 @@ TEST_F(Slips, TheNameOfAShowBehindAMissingDayBeginsThatVisit) {
 }
 
 TEST_F(Slips, AltABehindTheNameOfAShowIsForItsFirstClass) {
-  for (const bool is_new : {false, true}) {
-    Answer<TGetShowDateForm>([=](TGetShowDateForm&) { TypeText(is_new ? "6/9/2004\r" : "6/8/2004\r"); });
-    Answer<TGetShowNameForm>([=](TGetShowNameForm&) {
-      if (is_new) return TypeKey('N', {ssAlt}), Settle();
-      TypeText("Spring");  // without Enter
+  int day = 6;
+  for (const std::string chosen : {"typed", "new", "arrow", "click"}) {
+    Answer<TGetShowDateForm>([&](TGetShowDateForm&) { TypeText("6/" + IntToStr(day++) + "/2004\r"); });
+    Answer<TGetShowNameForm>([&](TGetShowNameForm& form) {
+      if (chosen == "new") return TypeKey('N', {ssAlt}), Settle();
+      if (chosen == "typed") TypeText("Spring");  // without Enter
+      if (chosen == "arrow") TypeKey(VK_DOWN);
+      if (chosen == "click") Click(*form.ShowGrid);
       TypeKey('A', {ssAlt});
     });
-    if (is_new)
+    if (chosen == "new")
       Answer<TShowForm>([](TShowForm&) {
         TypeText("Winter Classic");
         TypeKey('A', {ssAlt});
@@ -259,27 +262,9 @@ TEST_F(Slips, AltABehindTheNameOfAShowIsForItsFirstClass) {
     });
     Click(*ShowResultsForm->NewBtn);
     Settle();
-    EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "3 2") << is_new;
+    EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "3 2") << chosen;
   }
   EXPECT_TRUE(DataModule1->ShowTable->Locate("Show", {"Winter Classic"}));
-}
-
-TEST_F(Slips, AltABehindAShowThatWasClickedIsForItsFirstClass) {
-  for (const bool by_arrow : {false, true}) {
-    Answer<TGetShowDateForm>([=](TGetShowDateForm&) { TypeText(by_arrow ? "6/9/2004\r" : "6/8/2004\r"); });
-    Answer<TGetShowNameForm>([=](TGetShowNameForm& form) {
-      by_arrow ? TypeKey(VK_DOWN) : Click(*form.ShowGrid);
-      TypeKey('A', {ssAlt});
-    });
-    AnswerModal([](TCustomForm&) {});  // the visit
-    Answer<TEditClassInShowForm>([](TEditClassInShowForm&) {
-      TypeText("Trail\tStar\t\t9");
-      TypeKey('S', {ssAlt});
-    });
-    Click(*ShowResultsForm->NewBtn);
-    Settle();
-    EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "3 2") << by_arrow;
-  }
 }
 
 // A hint would have gone before she looks up from her paper.

@@ -293,36 +293,21 @@ TEST_F(Typing, ADateCanBeTypedAgain) {
 }
 
 TEST_F(Typing, AShowBehindARefusedDateIsNoneOfToday) {
-  for (const char* day : {"17/5/2004", "5/17/2004r."})
-    for (const char* on : {"\r", "\t\r"}) {
-      bool open = false;
-      Answer<TGetShowDateForm>([&](TGetShowDateForm& form) {
-        TypeText(day);
-        TypeText(on);
-        TypeText("Spring");
-        open = IsOpen(form);
-        if (open) Click(*form.CancelBtn);
-      });
-      Click(*ShowResultsForm->NewBtn);
-      EXPECT_TRUE(open) << day;
-    }
-}
-
-TEST_F(Typing, AShowBehindADayThatLacksItsYearIsNoneOfToday) {
-  for (const char* day : {"5-17", "17/5"})
+  for (const auto& [country, day] : {std::pair{"en_US", "17/5/2004"},
+                                     {"en_US", "5/17/2004r."},
+                                     {"sv_SE", "5-17"},  // lacks its year
+                                     {"sv_SE", "17/5"}})
     for (const char* on : {"\r", "\t\r", "\r\r"}) {
-      Locale() = LocaleOf("sv_SE");
+      Locale() = LocaleOf(country);
       bool open = false;
-      Answer<TGetShowDateForm>([&](TGetShowDateForm& form) {
-        TypeText(day);
-        TypeText(on);
-        TypeText("Spring");
+      Answer<TGetShowDateForm>([&, typed = std::string(day) + on + "Spring"](TGetShowDateForm& form) {
+        TypeText(typed);
         open = IsOpen(form);
         if (open) Click(*form.CancelBtn);
       });
       Click(*ShowResultsForm->NewBtn);
       Locale() = {};
-      EXPECT_TRUE(open) << day << (on[0] == '\t') << std::string(on).size();
+      EXPECT_TRUE(open) << day << ", " << std::string(on).size() << " keys";
     }
 }
 
