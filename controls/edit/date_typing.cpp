@@ -547,7 +547,7 @@ void TDateTyping::TypeSeparator(char typed) {
   }
   if (separators_ > 0)
     --separators_;
-  else if (typed == ' ' && !all_typed_ && (earlier_.empty() || earlier_.back().second != '.'))  // "27. 9. 2026"
+  else if (typed == ' ' && !all_typed_ && (earlier_.empty() || !IsSeparator(earlier_.back().second)))  // "27. 9. 26"
     GoRight(true);
 }
 

@@ -70,6 +70,8 @@ TEST_F(DateTyping, DatesAreTypedAsPeopleWriteThem) {
                {"de_DE", "ddddd", "24.12.99", "24.12.1999"},
                {"de_DE", "ddddd", "24. 10. 1999", "24.10.1999"},
                {"de_DE", "ddddd", "3. 7. 04", "03.07.2004"},
+               {"en_US", "ddddd", "7/ 4/ 2004", "7/4/2004"},
+               {"fr_FR", "ddddd", "14 / 7 / 2004", "14/07/2004"},
                {"fr_FR", "ddddd", "14/7/2004", "14/07/2004"},
                {"en_US", "dddd, mmmm d, yyyy", "July 4, 2004", "Sunday, July 4, 2004"},
                {"en_US", "mmmm d, yyyy", "June 3, 2004", "June 3, 2004"},
