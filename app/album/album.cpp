@@ -294,18 +294,20 @@ void TPhotoAlbumForm::DescKeyPress(TObject*, char& key) {
   if (wwDBRichEdit1->Focused() && wwDBRichEdit1->CaretPos() == 0) WriteDescription();
 }
 
-// Who has described a new photo and takes the next one may have forgotten New.
-bool TPhotoAlbumForm::MeansNextPage(const std::string& file) const {
-  const std::string described = wwDBRichEdit1->Text();
-  if (Photos().State() != dsInsert || PhotoPath().empty() || described.empty() || SameFile(file, PhotoPath()))
-    return false;
-  return TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), described), {mbYes, mbNo}, mrNo) == mrYes;
+// Who takes another photo for one that is described may have forgotten New, or clicked Change in its place.
+int TPhotoAlbumForm::AskForNextPage(const std::string& file) const {
+  const std::string described(Trim(wwDBRichEdit1->Text()));  // an Enter too many describes nothing
+  const bool shows = fcImager1->Picture().Width() > 0;       // one that is missing or damaged is only put right
+  if (!shows || described.empty() || SameFile(file, PhotoPath())) return mrNo;
+  return TMsgForm::ShowMsg(Format(LoadStr(txPhotoForNewPage), described), {mbYes, mbNo}, mrNo);
 }
 
 void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
   const TPickedPicture picked = PickPicture(*OpenPictureDialog1);
   if (picked.File.empty()) return WriteDescription();  // the next blank would ask for a picture again
-  if (MeansNextPage(picked.File)) {
+  const int next_page = AskForNextPage(picked.File);
+  if (next_page == mrCancel) return GiveBackPicture(picked), WriteDescription();
+  if (next_page == mrYes) {
     SaveRow();
     if (Writing() || !NewPage()) return GiveBackPicture(picked);
   }
@@ -352,6 +354,7 @@ void TPhotoAlbumForm::WriteOn() { wwDBRichEdit1->SetFocus(); }
 void TPhotoAlbumForm::CancelRow() {
   PutAsideOrForget();
   Photos().Cancel();
+  ForgetRefusals(*wwDBRichEdit1);  // in a text that has gone
   GiveBackPicture(std::exchange(picked_, {}));
   unwanted_.clear();
   ScrollBox1->SetFocus();
@@ -393,8 +396,8 @@ void TPhotoAlbumForm::TakeUpUnsaved() {
   const auto page = Writing() ? std::nullopt : FindUnsavedPage(DataModule1->UserTableUserNum->AsInteger());
   if (!page) return;
   TField &photo = *DataModule1->PhotoTablePhoto, &text = *DataModule1->PhotoTableDesc;
-  const bool change = !page->PhotoBefore.empty() && Photos().Locate("Photo", {page->PhotoBefore}, {}) &&
-                      text.AsString() == page->DescBefore;
+  const bool change =  // two pages may show one picture
+      !page->PhotoBefore.empty() && Photos().Locate("Photo;Desc", {page->PhotoBefore, page->DescBefore}, {});
   if (!(change ? EditRow() : NewPage())) return;
   photo.SetAsString(page->Photo);
   text.SetAsString(page->Desc);

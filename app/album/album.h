@@ -65,7 +65,7 @@ class TPhotoAlbumForm : public TWritingForm {
   void PutAside() override;
   void TakeUpUnsaved() override;
   bool NewPage();
-  bool MeansNextPage(const std::string& file) const;
+  int AskForNextPage(const std::string& file) const;  // mrCancel: neither
   void ShowPhoto(bool full_size);
   void ShowOrHidePicture();
   void FitPicture();

@@ -235,6 +235,7 @@ TEST_F(Album, PicturesOfOneNameLiveSideBySide) {
 TEST_F(Album, APhotoThatLiesThereFromBeforeIsTakenWithoutAQuestion) {
   Add("april.bmp", "March", clGreen);
   Click(*Form().EditBtn);
+  ExpectMessage(Format(LoadStr(txPhotoForNewPage), "March"), mbNo);
   ExpectMessage(txDeleteOldPicture, mbNo);
   Pick("march.bmp");
   Click(*Form().SaveBtn);
@@ -472,6 +473,24 @@ TEST_F(Album, AWaitingPageIsOfferedInOneCopyOfTheProgram) {
   TypeKey(VK_DELETE);
   EndSession();
   EXPECT_TRUE(UnsavedFiles().empty()) << "she has taken it back";
+}
+
+TEST_F(Album, AChangeThatWaitedComesBackToItsOwnOfTwoPagesWithOnePicture) {
+  Add("a.bmp", "Star");
+  Click(*Form().NewBtn);
+  AnswerDialog(PictureDir + "a.bmp");
+  Click(*Form().PhotoBtn);
+  TypeText("Fox");
+  Click(*Form().SaveBtn);
+  Click(*Form().EditBtn);
+  TypeText("y");
+  EndSession();
+  Choose("Users", "Anna");
+  ExpectMessage(txPageUnsaved);
+  Click(*MainForm->PhotoBtn);
+  Settle();
+  EXPECT_EQ(Page(), "2 of 2 Foxy");
+  Click(*Form().SaveBtn);
 }
 
 // Whoever logged out in the middle of it may have a newer program by the next morning.
@@ -753,12 +772,22 @@ TEST_F(Album, NewAsksAboutAPageThatWasNotSaved) {
   EXPECT_EQ(Page(), "1 of 2 Star");
 }
 
+TEST_F(Album, WhatWasTooLongInACancelledTextHoldsUpNoOtherPage) {
+  Add("june.bmp", "Star");
+  TypeText(std::string(250, 'o'));
+  ExpectMessage(txSaveChanges, mbNo);
+  Click(*Form().CancelBtn);
+  Add("july.bmp");
+  EXPECT_EQ(Page(), "2 of 2 ");
+  EXPECT_TRUE(Form().NewBtn->Enabled() && !Form().SaveBtn->Enabled()) << "it is saved";
+}
+
 TEST_F(Album, ThePhotoBeforeIsKeptWhereNewWasForgotten) {
   for (const TMsgButton answer : {mbYes, mbNo}) {
     Click(*Form().NewBtn);
     Pick("june.bmp");
     TypeText("Star");
-    ExpectMessage(Format(LoadStr(txKeepBoth), "Star"), answer);
+    ExpectMessage(Format(LoadStr(txPhotoForNewPage), "Star"), answer);
     Pick("july.bmp", clBlue);
     TypeText("Luna");
     Click(*Form().SaveBtn);
@@ -769,6 +798,58 @@ TEST_F(Album, ThePhotoBeforeIsKeptWhereNewWasForgotten) {
   Click(*Form().PrevBtn);
   EXPECT_EQ(Page(), "1 of 3 Star");
   EXPECT_GT(Shown(clRed), 0);
+}
+
+// Change, for one who meant New.
+TEST_F(Album, AnotherPhotoOverAStoredOneLeavesBoth) {
+  Add("june.bmp", "Star");
+  Click(*Form().EditBtn);
+  ExpectMessage(Format(LoadStr(txPhotoForNewPage), "Star"), mbYes);
+  Pick("july.bmp", clBlue);
+  TypeText("Luna");
+  Click(*Form().SaveBtn);
+  EXPECT_EQ(Page(), "2 of 2 Luna");
+  EXPECT_GT(Shown(clBlue), 0);
+  Click(*Form().PrevBtn);
+  EXPECT_EQ(Page(), "1 of 2 Star");
+  EXPECT_GT(Shown(clRed), 0);
+}
+
+// Escape there means neither: the photo that was picked goes again.
+TEST_F(Album, WhoEscapesFromThatQuestionKeepsThePhoto) {
+  Add("june.bmp", "Star");
+  Click(*Form().EditBtn);
+  AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
+  Pick("july.bmp", clBlue);
+  TypeText(" wins");
+  Click(*Form().SaveBtn);
+  EXPECT_EQ(Page(), "1 of 1 Star wins");
+  EXPECT_GT(Shown(clRed), 0);
+  EXPECT_EQ(ListFolder(PictureDir).size(), 1u);
+}
+
+TEST_F(Album, ADamagedPhotoIsReplacedWithoutThatQuestion) {
+  Add("june.bmp", "Star");
+  WriteFile(PictureDir + "june.bmp", "BM");
+  Click(*MainForm->PhotoBtn);
+  EXPECT_TRUE(Form().MissingLabel->Showing());
+  Click(*Form().EditBtn);
+  ExpectMessage(txDeleteOldPicture, mbYes);
+  Pick("july.bmp", clBlue);
+  Click(*Form().SaveBtn);
+  EXPECT_EQ(Page(), "1 of 1 Star");
+  EXPECT_GT(Shown(clBlue), 0);
+}
+
+TEST_F(Album, AnEmptyLineIsNoDescriptionToKeep) {
+  Click(*Form().NewBtn);
+  Pick("wrong.bmp");
+  TypeKey(VK_RETURN);
+  Pick("june.bmp", clBlue);  // no question
+  TypeText("Star");
+  Click(*Form().SaveBtn);
+  EXPECT_EQ(Form().NumLabel->Caption(), "1 of 1");
+  EXPECT_GT(Shown(clBlue), 0);
 }
 
 TEST_F(Album, SaveLeadsBackToARefusedLetter) {

@@ -40,6 +40,7 @@ enum TTextNumber {
   txNoPictureToSave = 65090,
   txDeletePicture = 65091,
   txDeleteOldPicture = 65092,
+  txPhotoForNewPage = 65205,  // the description of the page that shows
   txNoPicture = 65116,
   txPackedPicture = 65143,
   txPhotoMissing = 65186,  // the file
