@@ -309,7 +309,7 @@ TEST_F(ClassResult, ARefusedValueHoldsTheNextJudgeBack) {
     next_judge();
     EXPECT_EQ(form.JudgeNumLabel->Caption() + form.JudgeEdit->Text(), "1Fay");
     EXPECT_TRUE(form.JudgePlaceEdit->Focused());
-    EXPECT_EQ(ShownHint(), "Places go up to 8. Enter 0 if you did not place.");
+    EXPECT_EQ(ShownHint(), "Enter a number up to 8, or 0 if you did not place.");
     TypeText("2");
     next_judge();
     EXPECT_EQ(form.JudgeNumLabel->Caption() + form.JudgeEdit->Text(), "2");

@@ -141,7 +141,6 @@ class TGetShowNameForm : public TForm {
   void ListEdited();
 
   TNameSearch search_;
-  bool chosen_ = false;  // by mouse, arrow, or a part of its name
 };
 
 class TEditCategoryInShowForm : public TVisitRowForm {

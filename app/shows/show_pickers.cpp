@@ -80,8 +80,6 @@ void TGetShowNameForm::FormCreate(TObject*) {
   NewBtn->OnKeyPress = [this](TObject*, char& key) {
     if (BeginsName(key, *DataModule1->ShowTable)) ShowGridKeyPress(this, key);
   };
-  ShowGrid->OnClick = [this](TObject*) { chosen_ = true; };
-  ShowGrid->OnKeyDown = [this](TObject*, int& key, TShiftState) { chosen_ |= key == VK_UP || key == VK_DOWN; };
   UpdateScrollBar();
 }
 
@@ -97,7 +95,7 @@ void TGetShowNameForm::OkBtnClick(TObject*) {
 
 // Enter did not go down: the Tabs of the first class would lead to Cancel, and the whole visit would go nowhere.
 bool TGetShowNameForm::DialogChar(char letter) {
-  if (LowerCase(letter) != 'a' || !chosen_) return inherited::DialogChar(letter);
+  if (LowerCase(letter) != 'a') return inherited::DialogChar(letter);
   if (const std::string refused = RefusalToTell(*this); !refused.empty()) return Tell(refused), true;
   OkBtn->Click();
   GoOnBelow(*this, letter);
@@ -107,10 +105,7 @@ bool TGetShowNameForm::DialogChar(char letter) {
 void TGetShowNameForm::NewBtnClick(TObject*) {
   const std::string before = DataModule1->ShowTableShow->AsString();
   TShowForm::AddShowName();
-  if (DataModule1->ShowTableShow->AsString() != before) {
-    chosen_ = true;
-    ForgetRefusals(*ShowGrid);  // she may have typed it there first
-  }
+  if (DataModule1->ShowTableShow->AsString() != before) ForgetRefusals(*ShowGrid);  // she may have typed it there first
   ListEdited();
 }
 
@@ -120,7 +115,6 @@ void TGetShowNameForm::ListEdited() {
 }
 
 void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
-  chosen_ = true;
   if (!BeginsName(key, *DataModule1->ShowTable)) return search_.Type(key, *ShowGrid, *DataModule1->ShowTable);
   TShowForm::AddShowName(key);
   ListEdited();

@@ -241,7 +241,7 @@ TEST_F(Slips, TheNameOfAShowBehindAMissingDayBeginsThatVisit) {
 
 TEST_F(Slips, AltABehindTheNameOfAShowIsForItsFirstClass) {
   int day = 6;
-  for (const std::string chosen : {"typed", "new", "arrow", "click"}) {
+  for (const std::string chosen : {"marked", "typed", "new", "arrow", "click"}) {
     Answer<TGetShowDateForm>([&](TGetShowDateForm&) { TypeText("6/" + IntToStr(day++) + "/2004\r"); });
     Answer<TGetShowNameForm>([&](TGetShowNameForm& form) {
       if (chosen == "new") return TypeKey('N', {ssAlt}), Settle();

@@ -219,7 +219,8 @@ TEST_F(Typing, AJudgeGivesHalfPoints) {
 TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
   const struct {
     const char *Edit, *Typed, *Reason;
-  } cases[] = {{"PlaceEdit", "12", "Places go up to 8. Enter 0 if you did not place."},
+  } cases[] = {{"PlaceEdit", "12", "Enter a number up to 8, or 0 if you did not place."},
+               {"PlaceEdit", "out", "or 0 if you did not place."},
                {"NumRidersEdit", "120", "No more than 2 characters"},
                {"ClassPointEdit", "0.2", "The smallest number here is 0.5."},
                {"ClassFeeEdit", ".", "Only a number fits here."},
@@ -247,7 +248,7 @@ TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
 // With the eyes on her list she types all of a class, whatever has been wrong. Nothing takes the place of what she
 // typed.
 TEST_F(Typing, APlaceThatIsNotAmongTheEightWaitsUntilItIsMended) {
-  const char* reason = "Places go up to 8. Enter 0 if you did not place.";
+  const char* reason = "Enter a number up to 8, or 0 if you did not place.";
   const auto hold = [&](TEditClassInShowForm& form, TwwDBSpinEdit& edit, const char* text) {
     for (const bool clicked : {false, true, false}) {
       clicked ? Click(*form.OkBtn) : TypeKey(VK_RETURN);
@@ -297,7 +298,7 @@ TEST_F(Typing, AShowBehindARefusedDateIsNoneOfToday) {
                                      {"en_US", "5/17/2004r."},
                                      {"sv_SE", "5-17"},  // lacks its year
                                      {"sv_SE", "17/5"}})
-    for (const char* on : {"\r", "\t\r", "\r\r"}) {
+    for (const char* on : {"\r", "\t\r", "\r\r", " "}) {
       Locale() = LocaleOf(country);
       bool open = false;
       Answer<TGetShowDateForm>([&, typed = std::string(day) + on + "Spring"](TGetShowDateForm& form) {

@@ -260,6 +260,11 @@ bool TwwDBSpinEdit::IsValidChar(char character) const {
   return TakesFractions() && IsAmountSign(character);
 }
 
+// Where words seem to fit, as "retired" for a place, LimitReason tells what to enter for them.
+std::string TwwDBSpinEdit::NotANumber() const {
+  return limit_reason_.empty() ? "Only a number fits here." : limit_reason_;
+}
+
 bool TwwDBSpinEdit::MayBecomeNumber(const std::string& text) const {
   if (IsDateOrTime()) return true;
   const std::size_t sign = text.find_first_of("+-", 1);
@@ -271,7 +276,7 @@ void TwwDBSpinEdit::KeyPress(char& key) {
   if (key == VK_RETURN && IsInGrid(*this)) stepped_.clear(), SelectAll();  // done: the grid takes the next arrow
   if (!IsValidChar(key)) {
     key = 0;
-    return RefuseInput(*this, editor_enabled_ ? "Only a number fits here." : "Use the arrows to change this.");
+    return RefuseInput(*this, editor_enabled_ ? NotANumber() : "Use the arrows to change this.");
   }
   if (IsTextCharacter(key) && !ReadOnly()) {
     std::string text = EditText();
@@ -279,7 +284,7 @@ void TwwDBSpinEdit::KeyPress(char& key) {
     text.insert(static_cast<std::size_t>(SelStart()), 1, key);
     if (!MayBecomeNumber(text)) {
       key = 0;
-      return RefuseInput(*this, "Only a number fits here.");
+      return RefuseInput(*this, NotANumber());
     }
   }
   inherited::KeyPress(key);
@@ -298,7 +303,7 @@ void TwwDBSpinEdit::DoPaste() {
       std::all_of(text.begin(), text.end(), [this](char c) { return c != '+' && c != '-' && IsValidChar(c); });
   const bool number =
       plain || TryStrToFloat(text) || (!GetDisplayFormat().empty() && TextToNumber(text, GetDisplayFormat()));
-  if (!IsDateOrTime() && !(number && MayBecomeNumber(text))) return RefusePaste(*this, "Only a number fits here.");
+  if (!IsDateOrTime() && !(number && MayBecomeNumber(text))) return RefusePaste(*this, NotANumber());
   inherited::DoPaste();
 }
 
@@ -356,7 +361,7 @@ bool TwwDBSpinEdit::ApplyLimits() {
   const std::string text = TextOf(limited);
   std::string reason = limit_reason_;
   if (!readable)
-    reason = "Only a number fits here.";
+    reason = NotANumber();
   else if (reason.empty() && IsDateOrTime())
     reason = Format("No %s than %s fits here.", limited < value ? "more" : "less", text);
   else if (reason.empty())

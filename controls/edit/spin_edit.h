@@ -117,6 +117,7 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void Step(int direction, const TNotifyEvent& before, const TNotifyEvent& after);
   bool StepDatePart(int direction);
   std::string TextOf(double value) const;
+  std::string NotANumber() const;
   bool MayBecomeNumber(const std::string& text) const;
   bool AnOkWaits() const;
   bool MayWait() const { return keeps_typed_ && AnOkWaits(); }  // for being mended, while others are typed

@@ -28,7 +28,6 @@ struct TState {
     TPressTime Time;
     THeld Front;
   } Stroke;           // the last one that was no repeat
-  TPressTime Lost;    // the last one that nobody got, with what follows it
   TPressTime Typed;   // the last one that was for no question
   TPressTime Letter;  // the last one typed at a question
   int Alt = 0;        // the number of its last press
@@ -92,10 +91,7 @@ bool BelongsToStrokeBefore(const TDoorman::TStroke& stroke) {
   const bool trembles = again && stroke.Time - first.Time < AtOnce && first.Front.Window.Get() != FrontWindow();
   const bool impatient = again && blind && first.Front.Form.Get() != front;
   if (trembles || impatient) state.Stroke.Front = first.Front;
-  if (trembles) return true;
-  if (!impatient && stroke.Time - state.Lost >= Pause) return false;
-  state.Lost = stroke.Time;
-  return true;
+  return trembles || impatient;
 }
 
 // Rule 5.

@@ -20,8 +20,7 @@
 //     with an Alt that was down before it asked, and nothing that goes on from that without a pause. What names an
 //     answer, and Escape, which changes nothing, count as soon as there is something to see.
 //  4. Enter or Escape once more, struck at once by a hand that trembles or pressed again since nothing had happened,
-//     belongs to the first when that has brought another window in front. What follows the impatient one without a
-//     pause goes with it: none is dropped alone out of a stream.
+//     belongs to the first when that has brought another window in front. What she writes behind it counts.
 //  5. A held key is one press. Its repeats write and move on where the press went; they press no button, choose nothing
 //     and answer nothing that came up meanwhile.
 //

@@ -270,10 +270,10 @@ TEST_F(Slips, TheSecondEnterIsNotForTheWindowBelow) {
     int Saved;
     const char* Written;
   } const cases[] = {
-      {40, true, "", 0, ""},             // a worn key
-      {400, false, "", 1, ""},           // on purpose, also when the program is busy by then
-      {400, true, "", 0, ""},            // the dialog did not go
-      {400, true, "dear diary", 0, ""},  // never one alone out of a stream
+      {40, true, "", 0, ""},                       // a worn key
+      {400, false, "", 1, ""},                     // on purpose, also when the program is busy by then
+      {400, true, "", 0, ""},                      // the dialog did not go
+      {400, true, "dear diary", 0, "dear diary"},  // typed on without waiting for a slow computer
       {40, true, "dear diary", 0, "dear diary"},
   };
   for (const auto& one : cases) {
