@@ -80,7 +80,6 @@ void TDateDialog::DateEditKeyPress(char& key) {
   key = 0;
   if (words_.size() < 2 || (only_letters_ && MayBeMonth(words_))) return NoteCorrection(*DateEdit, reason);
   ForgetRefusals(*DateEdit);
-  DateEdit->SetDate(day_);
   GoOn();
 }
 

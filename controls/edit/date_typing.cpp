@@ -321,7 +321,11 @@ bool TDateTyping::LacksYear() const {
   const std::vector<TDateSubField> fields = AllSubFields();
   if (begun_in_ != 1 || fields.size() != 3 || fields[0].Kind() != 'y' || fields[1].IsName()) return false;
   std::string signs;
-  for (const auto& one : earlier_) signs += IsDigit(one.second) ? '1' : IsSeparator(one.second) ? '/' : 'a';
+  for (const auto& one : earlier_) {
+    const char sign = IsDigit(one.second) ? '1' : IsSeparator(one.second) ? '/' : 'a';
+    if (sign != '/' || !signs.ends_with('/')) signs += sign;  // "18. 5."
+  }
+  if (signs.ends_with('/')) signs.pop_back();
   if (signs == "1" || signs == "11") return earlier_.front().first.replaces_;  // "18" is no year, but the 18th
   return signs == "1/1" || signs == "11/1" || signs == "1/11" || signs == "11/11";
 }

@@ -507,7 +507,7 @@ TEST_F(DateTyping, TheLastDayOfFebruaryDoesNotStandInTheWayOfAnotherYear) {
 
 TEST_F(DateTyping, WhereTheYearComesFirstItCannotBeLeftOut) {
   Locale() = LocaleOf("sv_SE");
-  for (const char* keys : {"18/5|", "05-06|", "5.6|"}) {
+  for (const char* keys : {"18/5|", "05-06|", "5.6|", "18.5.|", "18. 5.|"}) {
     Edits("ddddd", EncodeDate(2026, 12, 29));
     Type(keys);
     EXPECT_EQ(typing.State().Value, EncodeDate(2026, 12, 29)) << keys;

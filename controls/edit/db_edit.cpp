@@ -269,6 +269,8 @@ void TwwCustomMaskEdit::TypeWithPicture(char& key) {
   }
   if (result == pmrComplete || result == pmrIncomplete) {
     EditField();
+    const bool adds_nothing = typed == before + letter + after && Text() == text;
+    if (adds_nothing && !WindowReadOnly()) return DoCheckValue(result == pmrComplete);  // typed as in any other field
     key = 0;
     if (WindowReadOnly()) return Beep();
     ReplaceText(typed);

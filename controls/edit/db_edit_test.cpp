@@ -232,6 +232,17 @@ TEST(Amounts, ASignOfOnesOwnPartsNoThousands) {
   EXPECT_EQ(PlainAmount("13(074", 2), std::nullopt);
 }
 
+TEST(Amounts, TheDotOfAnAbbreviationIsNoDecimalSign) {
+  for (const char* country : {"nb_NO", "da_DK"}) {  // "kr" and "kr."
+    Locale() = LocaleOf(country);
+    for (const char* text : {"kr.50", "kr. 50", "Kr. 50,-", "50 kr.", "kr 50", "50 kr"})
+      EXPECT_EQ(PlainAmount(text, 2), "50") << text << " in " << country;
+  }
+  EXPECT_EQ(PlainAmount("kr.1.250,50", 2), "1250,50");
+  Locale() = TLocale();
+  EXPECT_EQ(PlainAmount("$.50", 2), ".50");
+}
+
 TEST_F(DbEdit, DeleteErasesAndIsNoShortCutThoughNothingIsBeingEditedYet) {
   auto* menu = new TMainMenu(form.get());
   form->SetMenu(menu);
@@ -763,8 +774,8 @@ TEST_F(DbEdit, PictureMasks) {
   TypeText("1234");
   EXPECT_TRUE(checks.back());
   TypeKey('Z', Ctrl);
-  EXPECT_EQ(edit.Text(), "555-123");
-  TypeText("4");
+  EXPECT_EQ(edit.Text(), "555-") << "what was typed in one go, as everywhere";
+  TypeText("1234");
   Click(button);
   EXPECT_TRUE(button.Focused());
 
@@ -776,6 +787,33 @@ TEST_F(DbEdit, PictureMasks) {
   checks.clear();
   EXPECT_TRUE(edit.CheckPictureText(""));
   EXPECT_EQ(checks, std::vector{true});
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+// Who has typed the riders into the fee must not leave a digit of them there.
+TEST_F(DbEdit, CtrlZTakesBackAWholeAmount) {
+  TwwDBEdit& money = Add("Money");
+  money.Picture().SetPictureMask("*#[.[#][#]]");
+  form->Show();
+  table.Edit();
+  money.Field()->Clear();
+  for (const char* before : {"", "8"})
+    for (const char* typed : {"31", "12.50", "1,250", "$40"}) {
+      SCOPED_TRACE(std::string(typed) + " for " + before);
+      money.SetFocus();
+      money.SelectAll();
+      TypeText(before);
+      money.SelectAll();
+      TypeText(typed);
+      TypeKey('Z', Ctrl);
+      EXPECT_EQ(money.Text(), before);
+    }
+  SetClipboardText("40");
+  TypeText("7");
+  TypeKey('V', Ctrl);
+  EXPECT_EQ(money.Text(), "740");
+  TypeKey('Z', Ctrl);
+  EXPECT_EQ(money.Text(), "7") << "what is pasted is a step of its own";
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 

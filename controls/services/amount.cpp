@@ -1,6 +1,7 @@
 #include "controls/services/amount.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "platform/core/locale.h"
 #include "platform/core/text.h"
@@ -48,11 +49,15 @@ class TSurroundings {
  public:
   explicit TSurroundings(std::string_view text) : rest_(text) {
     bool money = false, sign = false;
-    const std::string& currency = Locale().CurrencyString;
+    std::string currency = Locale().CurrencyString;
+    if (currency.ends_with('.')) currency.pop_back();  // "50 kr" where it is "kr."
+    const bool letters =
+        !currency.empty() && std::isalpha(static_cast<unsigned char>(currency.front()));  // "kr.50" is no half
     do {
       while (!rest_.empty() && IsBlank(rest_.front())) rest_.remove_prefix(1);
       while (!rest_.empty() && IsBlank(rest_.back())) rest_.remove_suffix(1);
-    } while ((!money && (money = !currency.empty() && Take(currency))) || (!sign && (sign = TakeSign())));
+    } while ((!money && (money = !currency.empty() && ((letters && Take(currency + '.')) || Take(currency)))) ||
+             (!sign && (sign = TakeSign())));
   }
   std::string_view Inside() const { return rest_; }
   bool Negative() const { return negative_; }

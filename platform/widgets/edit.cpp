@@ -226,7 +226,9 @@ void TCustomEdit::WndProc(TMessage& message) {
       if (SelLength() && !password_char_) SetClipboardText(SelText());
       return;
     case TMessage::Cut: return DoCut();
-    case TMessage::Paste: return DoPaste();
+    case TMessage::Paste:
+      typing_ = false;  // a step of its own
+      return DoPaste();
     case TMessage::Undo: return DoUndo();
     default: inherited::WndProc(message);
   }
