@@ -8,6 +8,7 @@
 #include "app/shows/show_editor.h"
 #include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
+#include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "db/values/engine_error.h"
 #include "platform/core/files.h"
@@ -132,6 +133,26 @@ TEST_F(Damage, ThatKeepsAVisitFromBeingSaved) {
   Choose("Utility", "Repair Data");
   Settle();
   EXPECT_EQ(results.RecordCount(), 2);
+}
+
+// The next repair would find nothing any more.
+TEST_F(Damage, IsToldWhereAnotherTableCannotBeWritten) {
+  Finish();
+  const std::string file = folder + "Data/Journal.BLB";
+  WriteFile(file, ReadFile(file).replace(512, 512, 512, '\xEE'));
+  Start();
+  DataModule1->UserCostsTable->BeforeOpen = [](TDataSet*) { DatabaseError("The disk is full."); };
+  ExpectMessage(txRepairData, mbYes);
+  AnswerModal([](TCustomForm& form) {
+    auto& box = dynamic_cast<TMsgForm&>(form);
+    EXPECT_TRUE(box.MsgLabel->Caption().starts_with(Format(LoadStr(txTablesCut), "Journal")))
+        << box.MsgLabel->Caption();
+    Click(*box.OkBtn);
+  });
+  Choose("Utility", "Repair Data");
+  EXPECT_EQ(TakeErrors(), std::vector<std::string>{"The disk is full."});
+  DataModule1->UserCostsTable->BeforeOpen = {};
+  DataModule1->OpenAllTables();
 }
 
 }  // namespace

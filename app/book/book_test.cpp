@@ -646,6 +646,18 @@ TEST_F(TLossTest, AnOlderCopyOfAFileHidesNothing) {
   }
 }
 
+// The highest bit of the first horse's counter, which is the last thing in its row, has turned over.
+TEST_F(TLossTest, AnyCounterIsCountedAnew) {
+  After([](const std::string& files) {
+    std::string bytes = ReadFile(files + "Horses.DAT");
+    const std::size_t first = FirstRow(bytes), size = (bytes.size() - first) / 2;
+    bytes[first + size - 1] ^= '\x80';
+    WriteFile(files + "Horses.DAT", bytes);
+  });
+  book->RepairAllTables();
+  EXPECT_EQ(Counters(), References());
+}
+
 TEST_F(TLossTest, ADamagedPageShowsNobodyAnotherOnesBook) {
   for (const auto& [user, photo] : {std::pair(1, "anna.jpg"), {2, "bob.jpg"}})
     for (int i = 0; i < 60; ++i) book->Insert(*book->PhotoTable, {{"UserNum", user}, {"Photo", photo}});

@@ -118,8 +118,11 @@ bool TUseChanges::Restore(TBook& book) const {
       const auto used = changes_.find(row);
       const int count = used == changes_.end() ? 0 : used->second;
       missing.erase(row);
-      if (const int change = count - static_cast<int>(table.FieldByName("UsedNum").AsInteger()))
-        AdjustUse(book, list, change);
+      TField& counter = table.FieldByName("UsedNum");
+      if (counter.AsInteger() == count) continue;
+      table.Edit();
+      counter.SetAsInteger(count);  // not by a difference: a damaged one may be any number
+      table.Post();
     }
   }
   for (const auto& [row, count] : missing) {

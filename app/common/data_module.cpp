@@ -8,6 +8,7 @@
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
+#include "platform/data/guards.h"
 #include "platform/ui/application.h"
 
 PUBLISHED(TDataModule1) {
@@ -52,12 +53,14 @@ void TDataModule1::OpenBook() {
 }
 
 bool TDataModule1::Repair() {
-  {
+  TFirstError errors;  // where one table cannot be written, others have lost something all the same
+  errors([&] {
     const TBusyCursor busy;
     RepairAllTables();
-  }
+  });
   const std::string losses = RepairLosses();
   if (!losses.empty()) Tell(losses);
+  errors.Raise();
   return losses.empty();
 }
 

@@ -172,7 +172,9 @@ void TDataFile::ReadHeader() {
 bool TDataFile::RefreshHeader() {
   std::uint8_t stored[DataHeaderSize];
   Read(0, stored, DataHeaderSize);
-  if (Load<std::int32_t>(stored) == header_.ChangeCount) return false;
+  // The counter may have come back to the same number since a copy of the table was put in its place.
+  if (Load<std::int32_t>(stored) == header_.ChangeCount && Load<double>(stored + 27) == header_.LastUpdated)
+    return false;
   TakeHeader(stored);
   return true;
 }

@@ -36,7 +36,7 @@ struct TDataHeader {
   std::uint16_t RecordSize = 0;
   std::uint16_t FieldCount = 0;
   std::uint16_t BlobFieldCount = 0;
-  double LastUpdated = 0;   // days since the first day of year 1, less one: negative, read by nobody
+  double LastUpdated = 0;   // days since the first day of year 1, less one: negative
   std::string Description;  // of a scrambled table both texts stay scrambled here
   bool Encrypted = false;
   std::string Password;

@@ -201,6 +201,26 @@ TEST_F(Tables, TellWhenOthersHaveChangedThem) {
   EXPECT_EQ(others->Read(), (TContents{{1, 0}}));
 }
 
+// A backup is copied over the files while they are open here, and the next change there has the number of our last one.
+TEST_F(Tables, SeeACopyThatWasPutInTheirPlace) {
+  Create();
+  auto notes = Open(), others = Open();
+  std::filesystem::create_directory(folder.Native + "Backup");
+  const auto copy = [&](const std::string& from, const std::string& to) {
+    for (const char* name : {"Notes.DAT", "Notes.IDX", "Notes.BLB"})
+      std::filesystem::copy_file(folder.Native + from + name, folder.Native + to + name,
+                                 std::filesystem::copy_options::overwrite_existing);
+  };
+  copy("", "Backup/");
+  notes->Append(1);
+  copy("Backup/", "");
+  usleep(2000);  // the time of a change counts milliseconds
+  others->Append(2);
+  EXPECT_EQ(notes->Read(), (TContents{{2, 0}}));
+  notes->Append(3);
+  EXPECT_EQ(Open()->Read(), (TContents{{2, 0}, {3, 0}}));
+}
+
 TEST_F(Tables, KeepWritersApartAndLetReadersShare) {
   Create();
   auto notes = Open(), others = Open();
