@@ -153,8 +153,10 @@ TEST(Descriptions, EveryWindowRefersToWhatThereIs) {
   const TOwned<TDataModule1> data(new TDataModule1(nullptr));
   std::vector<TOwned<TForm>> windows;
   for (const TResource* one : ResourcesOfType("FORM")) {
-    if (!Is(*FindClass(one->Name), TForm::Class())) continue;
-    TObject* window = FindClass(one->Name)->Create(nullptr);
+    const TClass* type = FindClass(one->Name);
+    ASSERT_TRUE(type) << "resources/forms has " << one->Name << ", the program has not";
+    if (!Is(*type, TForm::Class())) continue;
+    TObject* window = type->Create(nullptr);
     if (!window) continue;  // it needs what it works on
     windows.emplace_back(dynamic_cast<TForm*>(window));
     ReadDescriptionOf(*windows.back());

@@ -170,7 +170,6 @@ void TListEditorForm::ShowRows() {
 void TListEditorForm::FocusList() {
   search_ = {};  // what is typed now begins another name
   if (Grid->CanFocus()) return Grid->SetFocus();
-  DataSetInsert1->Update();  // it was off while a row was being written
   if (NewBtn->CanFocus()) NewBtn->SetFocus();
 }
 
