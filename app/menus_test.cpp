@@ -91,6 +91,19 @@ TEST_F(BookMenus, GoFromButtonToButtonWithTheMouse) {
   for (const TCoolWindowPopup* menu : Menus()) EXPECT_FALSE(menu->Shown());
 }
 
+// The program puts the mouse on the first rider: the second press of a double click comes there.
+TEST_F(BookMenus, ADoubleClickOpensNobodysBook) {
+  for (const auto& [after, rider] : {std::pair{150, ""}, {1000, "Anna"}}) {
+    Click(Find(*MainForm, "JournalBtn"));
+    MoveMouse(CursorPos());
+    clock.Advance(after);
+    ClickMouse();
+    EXPECT_EQ(MainForm->CurrentUser, rider) << after;
+    EXPECT_EQ(MainForm->UserDropDown->Shown(), !*rider) << after;
+    THookList::All().CloseAll();
+  }
+}
+
 TEST_F(BookMenus, StoredLayoutsHaveNoSay) {
   for (TCoolWindowPopup* menu : Menus()) {
     menu->Items().back()->SetParent(nullptr);

@@ -98,6 +98,8 @@ TEST(MessageBox, NothingIsLostByTypingOn) {
     EXPECT_FALSE(answers(ask_to_delete, {{VK_LEFT, {}}, {key, {}}, {VK_RETURN, {}}, {VK_ESCAPE, {}}})) << key;
   EXPECT_EQ(answers(AskToSave, {{VK_RETURN, {}}}), mrYes);
   EXPECT_EQ(answers(AskToSave, {{VK_RIGHT, {}}, {VK_RETURN, {}}}), mrNo);
+  EXPECT_EQ(answers(AskToSave, {{VK_TAB, {}}, {VK_RETURN, {}}}), mrNo);
+  EXPECT_EQ(answers(AskToSave, {{VK_TAB, {}}, {VK_TAB, {}}, {VK_RETURN, {}}}), mrYes);
   EXPECT_EQ(answers(AskToSave, {{'N', {ssAlt}}, {VK_ESCAPE, {}}}), mrCancel) << "Alt+N is New everywhere else";
 }
 
@@ -105,14 +107,37 @@ TEST(MessageBox, NothingIsLostByTypingOn) {
 TEST(MessageBox, AnArrowAnswersRightBehindAKeyThatLeadsNowhere) {
   TTestClock clock;
   const TDesktopClock desktop;
-  for (const auto& [key, shift] : {std::pair(int{VK_TAB}, TShiftState()), std::pair(int{'N'}, TShiftState{ssAlt})}) {
+  const auto answer = [&](auto ask, int key, TShiftState shift, int arrow) {
     AnswerModal([&](TCustomForm& form) {
       TypeKey(key, shift);
-      for (const int next : {VK_RIGHT, VK_RETURN}) clock.Advance(250), TypeKey(next);
+      for (const int next : {arrow, int{VK_RETURN}}) clock.Advance(250), TypeKey(next);
       if (form.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
     });
-    EXPECT_EQ(AskToSave(), mrNo) << key;
-  }
+    return static_cast<int>(ask());
+  };
+  EXPECT_EQ(answer(AskToSave, 'N', {ssAlt}, VK_RIGHT), mrNo);
+  EXPECT_TRUE(answer([] { return AskToDelete(); }, VK_TAB, {}, VK_LEFT));
+}
+
+// Escape, Tab, Enter in one go: she knows the question, and her changes are to go. But an arrow that was meant for her
+// text must not lead from No to Yes, where a later Enter deletes.
+TEST(MessageBox, WhoKnowsTheQuestionNeedNotWaitForTab) {
+  TTestClock clock;
+  const TDesktopClock desktop;
+  const TOwned<TForm> form(new TForm(nullptr));
+  form->Show();
+  const auto answer = [&](int key, int pause, auto ask) {
+    AnswerModal([&](TCustomForm&) {
+      clock.Advance(200), TypeKey(key);
+      clock.Advance(pause), TypeKey(VK_RETURN);
+    });
+    TypeKey(VK_ESCAPE);
+    const auto answered = ask();
+    clock.Advance(5000);
+    return answered;
+  };
+  EXPECT_EQ(answer(VK_TAB, 300, [] { return AskToSave(); }), mrNo);
+  EXPECT_FALSE(answer(VK_RIGHT, 2500, [] { return AskToDelete(); }));
 }
 
 // "Judy" with Alt held down all the way: journal, users, delete the user, yes.

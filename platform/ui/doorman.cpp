@@ -27,10 +27,11 @@ struct TState {
     int Key = 0;
     TPressTime Time;
     THeld Front;
-  } Stroke;           // the last one that was no repeat
-  TPressTime Typed;   // the last one that was for no question
-  TPressTime Letter;  // the last one typed at a question
-  int Alt = 0;        // the number of its last press
+    bool First = false;  // of those that came while its form was in front
+  } Stroke;              // the last one that was no repeat
+  TPressTime Typed;      // the last one that was for no question
+  TPressTime Letter;     // the last one typed at a question
+  int Alt = 0;           // the number of its last press
 
   struct {
     TRef<TWinControl> Target;
@@ -65,6 +66,12 @@ bool Writes(TWinControl& control) {
   return control.TextState(state) && !state.ReadOnly;
 }
 
+bool HasOneBehind(const TWinControl& answer) {
+  return std::ranges::any_of(answer.Parent()->Controls(), [&](const TControl* one) {
+    return one->Visible() && one->Left() > answer.Left() && dynamic_cast<const TWinControl*>(one);
+  });
+}
+
 // Rule 3.
 bool IsTypedOn(const TCustomForm& question, const TDoorman::TStroke& stroke) {
   TState& state = State();
@@ -72,9 +79,9 @@ bool IsTypedOn(const TCustomForm& question, const TDoorman::TStroke& stroke) {
   if (stroke.Shift.Has(ssAlt)) return state.Alt && !TWindow::Of(question)->IsSeenBy(state.Alt);
   if (stroke.Key == VK_ESCAPE) return false;
   const bool in_a_word = stroke.Time - state.Letter < NextLetter;
-  if (stroke.Text.empty() || stroke.Text[0] <= u' ')
-    return in_a_word || std::ranges::find(AnswerKeys, stroke.Key) == std::end(AnswerKeys) ||
-           stroke.Time - state.Typed < Pause;
+  if (stroke.Key == VK_TAB) return in_a_word || !state.Stroke.First || !HasOneBehind(*question.SafeAnswer());
+  const bool leads = std::ranges::find(AnswerKeys, stroke.Key) != std::end(AnswerKeys);
+  if (stroke.Text.empty() || stroke.Text[0] <= u' ') return in_a_word || !leads || stroke.Time - state.Typed < Pause;
   if (!in_a_word && question.LettersPressButtons()) return false;
   state.Letter = stroke.Time;
   return true;
@@ -91,6 +98,7 @@ bool BelongsToStrokeBefore(const TDoorman::TStroke& stroke) {
   const bool trembles = again && stroke.Time - first.Time < AtOnce && first.Front.Window.Get() != FrontWindow();
   const bool impatient = again && blind && first.Front.Form.Get() != front;
   if (trembles || impatient) state.Stroke.Front = first.Front;
+  state.Stroke.First = first.Front.Form.Get() != state.Stroke.Front.Form.Get();
   return trembles || impatient;
 }
 
@@ -157,9 +165,9 @@ TCustomForm* TDoorman::FormFor(const TStroke& stroke) {
     if (BelongsToStrokeBefore(stroke)) return nullptr;
     TWinControl* answer = form->SafeAnswer();
     const bool typed_on = answer && IsTypedOn(*form, stroke);
-    if (answer && !typed_on) State().Typed = State().Letter = {};  // she has read it
-    const bool looks_for_answer = answer && stroke.Key == VK_TAB;
-    if (stroke.Time.Told && (typed_on || !answer) && !looks_for_answer) State().Typed = stroke.Time;
+    const bool moves = answer && stroke.Key == VK_TAB;                       // to an answer, which is none yet
+    if (answer && !typed_on && !moves) State().Typed = State().Letter = {};  // she has read it
+    if (stroke.Time.Told && (typed_on || !answer) && !moves) State().Typed = stroke.Time;
     if (typed_on && answer->CanFocus()) answer->SetFocus();
     if (typed_on) return nullptr;
   }
@@ -209,6 +217,8 @@ void TDoorman::MouseIsAt(TPoint screen) {
   if (moved >= beside) press.Twice = true;
   if (moved >= elsewhere) press.Time = {};
 }
+
+void TDoorman::MouseIsPut(TPoint screen) { State().Press.At = screen; }
 
 void TDoorman::ProgramIsActive(bool active) {
   if (active)

@@ -222,8 +222,7 @@ class TRefusals : public TComponent, public TInputObserver {
     // The first press of a double click has led back to a field: the second would take what nobody has typed there.
     if (input.Kind != ikMouseMove && std::exchange(led_back_, false) && input.Shift.Has(ssDouble)) return true;
     const bool key = input.Kind == ikKeyDown;
-    if (input.Kind == ikMouseDown || (key && input.Key != VK_RETURN && input.Key != VK_MENU && !input.Shift.Has(ssAlt)))
-      shown_ = {};
+    if (input.Kind == ikMouseDown || (key && (IsCharacterKey(input) || IsCorrectingKey(input)))) shown_ = {};
     const bool in_run = std::any_of(open_.begin(), open_.end(), [](auto& one) { return one.InRun; });
     if (key && in_run && IsCharacterKey(input)) return false;
     // A moving mouse is on its way to something that may lie below; a hand that trembles is not.
