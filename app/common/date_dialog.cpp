@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <regex>
 
+#include "app/common/message_box.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/date_time_picker.h"
 #include "platform/core/locale.h"
@@ -20,11 +21,10 @@ PUBLISHED(TDateDialog) {
 
 namespace {
 
-// "June 21" is no story.
-bool MayBeMonth(const std::string& words) {
-  const std::string begun = LowerCase(Trim(words));
-  return std::ranges::any_of(Locale().LongMonthNames,
-                             [&](const std::string& month) { return LowerCase(month).starts_with(begun); });
+// "June 21" and "Sunday 6/21" are no stories.
+bool MayBeDay(const std::string& words) {
+  const auto begins = [begun = LowerCase(Trim(words))](auto& name) { return LowerCase(name).starts_with(begun); };
+  return std::ranges::any_of(Locale().LongMonthNames, begins) || std::ranges::any_of(Locale().LongDayNames, begins);
 }
 
 }  // namespace
@@ -48,6 +48,15 @@ bool TDateDialog::Choose(TDateTime& date) {
   date = DateEdit->Date();
   TypeLater(for_next_);
   return true;
+}
+
+// Alt+S behind a story, or Alt+A behind a show's name: she believes that the day is in, and nobody has got them.
+bool TDateDialog::DialogChar(char letter) {
+  if (inherited::DialogChar(letter)) return true;
+  if (IsDigit(letter)) return TypeCharacter(*DateEdit, letter), true;  // Alt was still down behind New
+  const std::string refused = RefusalToTell(*this);
+  if (!refused.empty()) Tell(refused);
+  return !refused.empty();
 }
 
 // One letter may be a slip: the next digit is refused with it.
@@ -78,7 +87,7 @@ void TDateDialog::DateEditKeyPress(char& key) {
   words_ += key;
   if (words_.size() < 2 && std::regex_match(typed_, all_typed)) return;  // the field passes it over
   key = 0;
-  if (words_.size() < 2 || (only_letters_ && MayBeMonth(words_))) return NoteCorrection(*DateEdit, reason);
+  if (words_.size() < 2 || (only_letters_ && MayBeDay(words_))) return NoteCorrection(*DateEdit, reason);
   ForgetRefusals(*DateEdit);
   GoOn();
 }

@@ -21,6 +21,7 @@ class TDateDialog : public TForm {
   virtual void OkBtnClick(TObject*) = 0;  // the day has to be free
 
  protected:
+  bool DialogChar(char letter) override;
   bool Choose(TDateTime& date);  // begins with that one; false: cancelled, and `date` stays
 
  private:

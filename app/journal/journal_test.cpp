@@ -291,7 +291,7 @@ TEST_F(Journal, AStoryBehindTheDateOfANewEntryGoesIntoIt) {
   EXPECT_EQ(Page(), "6/9/2025 ") << "one letter is a slip";
   TypeText("Rain");
   Click(*JournalForm->SaveBtn);
-  for (const char* slip : {"w6/7", "June 7"}) {
+  for (const char* slip : {"w6/7", "June 7", "Saturday 6/7"}) {
     AnswerModal([&](TCustomForm&) { TypeText(std::string(slip) + "\r6/8\r"); });
     Click(*JournalForm->NewBtn);
     EXPECT_EQ(Page(), "6/8/2025 ") << slip;
@@ -587,6 +587,20 @@ TEST_F(Journal, ADateIsTakenOnce) {
   AnswerDate(17);
   Click(*JournalForm->SaveBtn);
   EXPECT_EQ(Stored(), "1 14 one;1 15 two;1 16 theirs;1 17 mine;");
+}
+
+// A key beside the first digit, and she looks at her notes.
+TEST_F(Journal, SaveBehindARefusedDayTellsThatTheStoryWentNowhere) {
+  AnswerModal([](TCustomForm& form) {
+    TypeText("w6/16/2025\rWe came home with blue.");
+    ExpectMessage("Only digits fit here.");
+    TypeKey('S', {ssAlt});
+    TypeKey('1', {ssAlt});  // it is still down
+    TypeText("2/16/2025\r");
+    EXPECT_EQ(form.ModalResult(), mrOk);
+    EXPECT_EQ(DateToStr(dynamic_cast<TGetJournalDateForm&>(form).DateEdit->Date()), "12/16/2025");
+  });
+  Click(*JournalForm->NewBtn);
 }
 
 // In January "12/28" is next December.

@@ -243,7 +243,7 @@ bool TDateTyping::FitsIn(const TDateSubField& field, int number, TParts& parts, 
     case 'd':
       if (number < 1 || number > 31) return refuse("There is no such day.");
       if (number > DaysInMonth(year, month) && StandsBefore('d', 'm'))
-        month = 1;
+        --month;  // the last one that had it
       else if (number == 29 && month == 2 && !IsLeapYear(year) && StandsBefore('d', 'y'))
         year = NextLeapYear(year);
       day = number;
@@ -321,13 +321,22 @@ bool TDateTyping::LacksYear() const {
   const std::vector<TDateSubField> fields = AllSubFields();
   if (begun_in_ != 1 || fields.size() != 3 || fields[0].Kind() != 'y' || fields[1].IsName()) return false;
   std::string signs;
+  const std::string own_signs = std::string(" -") + Locale().DateSeparator;
+  bool in_order = true;
   for (const auto& one : earlier_) {
     const char sign = IsDigit(one.second) ? '1' : IsSeparator(one.second) ? '/' : 'a';
     if (sign != '/' || !signs.ends_with('/')) signs += sign;  // "18. 5."
+    in_order = in_order && (sign != '/' || own_signs.find(one.second) != own_signs.npos);
   }
   if (signs.ends_with('/')) signs.pop_back();
   if (signs == "1" || signs == "11") return earlier_.front().first.replaces_;  // "18" is no year, but the 18th
-  return signs == "1/1" || signs == "11/1" || signs == "1/11" || signs == "11/11";
+  if (signs == "1/1" || signs == "11/1" || signs == "1/11" || signs == "11/11") return true;
+  // Nor is "14/06/26" a day of 2014, in 2026: the number that can be a recent year is it. Swedes write "14/6 -21", too.
+  if (std::ranges::count(signs, '/') != 2 || signs.find('/') > 2 || !signs.ends_with("/11")) return false;
+  const auto [year, month, day] = DecodeDate(now_.Value);
+  const int present = DecodeDate(Today()).Year;
+  const auto is_recent = [=](int one) { return one == present || one == present - 1; };
+  return !in_order || (!is_recent(year) && is_recent(ExpandTwoDigitYear(day, Rules().Epoch)));
 }
 
 TKeyResult TDateTyping::ApplyTypedText() {
@@ -363,9 +372,22 @@ std::optional<TDateTyping> TDateTyping::OnlyYear() const {
   return year;
 }
 
+// "200407", where the year comes first: it is no July of 2004.
+std::optional<TDateTyping> TDateTyping::ShortDate() const {
+  if (begun_in_ != 1 || earlier_.size() != 6 || AllSubFields().size() != 3 || !StandsBefore('y', 'm')) return {};
+  TDateTyping date = earlier_.front().first;
+  for (std::size_t at = 0; at < 6; ++at) {
+    if (at == 2) date.TypeChar('-', false);
+    if (!IsDigit(earlier_[at].second) || date.TypeChar(earlier_[at].second, false).Refused) return {};
+  }
+  date.result_.Changed = date.result_.Marks = true;
+  return date;
+}
+
 // Who has clicked on the day, but writes "6/14", means the 14th of June, not the 6th of a month in 2014.
 std::optional<TDateTyping> TDateTyping::WithoutYear() const {
   if (auto year = OnlyYear()) return year;
+  if (auto date = ShortDate()) return date;
   if (current_ != 3 || typed_.empty() || typed_.size() > 2 || !IsSeparated()) return {};
   const std::vector<TDateSubField> fields = AllSubFields();
   if (fields.size() != 3 || fields[2].Kind() != 'y' || fields[0].IsName()) return {};

@@ -147,6 +147,7 @@ class TDateTyping {
   bool TakeTypedText();
   std::optional<TDateTyping> WithoutYear() const;
   std::optional<TDateTyping> OnlyYear() const;
+  std::optional<TDateTyping> ShortDate() const;
   bool LacksYear() const;
   bool TakeParted();  // false: two digits have filled two parts, and were meant as one number
   TDateTime Encode(const TParts& parts) const;

@@ -95,7 +95,7 @@ TEST_F(DateTyping, PartsAreTestedAsTheyAreTyped) {
     TDateTime Before;
     const char *Typed, *Shown;
   } cases[] = {{"dd/mm/yyyy", june, "30", "30/{06}/2004"},
-               {"dd/mm/yyyy", june, "31", "31/{01}/2004"},  // June has no 31st, and the month comes next
+               {"dd/mm/yyyy", june, "31", "31/{05}/2004"},  // June has no 31st: the last one
                {"dd/mm/yyyy", june, "4", "04/{06}/2004"},
                {"mm/dd/yyyy", EncodeDate(2004, 1, 31), "02", "02/{29}/2004"},
                {"mm/dd/yyyy", EncodeDate(2003, 2, 15), ">29", "02/29/{2004}"},
@@ -513,6 +513,21 @@ TEST_F(DateTyping, WhereTheYearComesFirstItCannotBeLeftOut) {
     EXPECT_EQ(typing.State().Value, EncodeDate(2026, 12, 29)) << keys;
     EXPECT_EQ(reason, "Please write it like 2025-12-31.") << keys;
   }
+  for (const char* keys : {"10-06-25|", "5.6.25|", "29-5-24|", "17/5 -21|"}) {  // the clock is at 2025-06-11
+    Edits("ddddd", EncodeDate(2025, 6, 11));
+    Type(keys);
+    EXPECT_EQ(typing.State().Value, EncodeDate(2025, 6, 11)) << keys;
+    EXPECT_EQ(reason, "Please write it like 2025-12-31.") << keys;
+  }
+  for (const int year : {2016, 2023, 2024, 2025, 2026})  // an old diary is copied in the country's own short form
+    for (const int day : {1, 22, 26, 27}) {
+      Edits("ddddd", EncodeDate(2025, 6, 11));
+      Type(Format("%d-05-%.2d|", year % 100, day));
+      EXPECT_EQ(typing.State().Value, EncodeDate(year, 5, day)) << reason;
+    }
+  Edits("ddddd", EncodeDate(2026, 12, 29));
+  Type("200407|");
+  EXPECT_EQ(typing.State().Value, EncodeDate(2020, 4, 7));
   for (const char* keys : {"26-5-18|", "260518|", "20260518|"}) {
     Edits("ddddd", EncodeDate(2026, 12, 29));
     Type(keys);
@@ -524,6 +539,13 @@ TEST_F(DateTyping, WhereTheYearComesFirstItCannotBeLeftOut) {
   typing.SelectSubField(1);
   Type("25|");
   EXPECT_EQ(typing.State().Value, EncodeDate(2025, 5, 18));
+}
+
+TEST_F(DateTyping, HungariansWriteTheirDaysWithBlanks) {
+  Locale() = LocaleOf("hu_HU");
+  Edits("ddddd", EncodeDate(2025, 6, 11));
+  Type("21. 05. 17.|");
+  EXPECT_EQ(typing.State().Value, EncodeDate(2021, 5, 17)) << reason;
 }
 
 TEST_F(DateTyping, ADayWithItsTimeIsWhatWasTyped) {  // by whatever the clock and the old value say

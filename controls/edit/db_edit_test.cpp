@@ -167,6 +167,10 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
                               {"1 250,50", 1250.5, 1250.5},
                               {"1 250", 1250, 1250},
                               {"1,250,000", 1250000, 1250000},
+                              {"1,25,000", 125000, 125000},
+                              {"12,34,567.50", 1234567.5, 1234567.5},
+                              {"1,25,00", 0, 0},
+                              {"1,250,00,000", 0, 0},
                               {"0,250", 0, 0.25},
                               {"7,", 0, 0},
                               {"1,2,3", 0, 0},
@@ -182,6 +186,7 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
     for (TCase& one : cases)
       for (char& c : one.Text) c = c == ',' ? '.' : c == '.' ? ',' : c;
   for (TCase& one : cases) one.Text = ReplaceText(one.Text, "$", Locale().CurrencyString);
+  if (Locale().ThousandSeparator == '\x92') cases.push_back({"1'250.50", 1250.5, 1250.5});  // the key beside 0
   for (const double amount : {0.25, 12.5, 1250.5, 12250.0, 1234567.89})
     for (const std::string& shown : {FormatMoney(TCurrency(amount)), FloatToFixed(amount, 2, true)})
       cases.push_back({shown, amount, amount});

@@ -11,20 +11,23 @@
 namespace {
 
 bool IsBlank(char c) { return c == ' ' || c == '\xA0'; }
+char AsTyped(char c) { return c == '\xA0' ? ' ' : c == '\x92' ? '\'' : c; }  // for the signs of print
 char OtherDecimalSign() { return Locale().DecimalSeparator == '.' ? ',' : '.'; }
 bool AreDigits(std::string_view text) { return std::all_of(text.begin(), text.end(), IsDigit); }
 
-// Digits alone, or in groups of three with one sign between them.
+// Digits alone, or in groups with one sign between them: of three, or in India of two but for the last ("1,25,000").
 std::optional<std::string> WholePart(std::string_view text) {
   if (AreDigits(text)) return std::string(text);
   const auto first = static_cast<std::size_t>(std::find_if_not(text.begin(), text.end(), IsDigit) - text.begin());
-  const char sign = IsBlank(text[first]) ? ' ' : text[first];
+  const char sign = AsTyped(text[first]);
   if (first < 1 || first > 3 || text[0] == '0') return {};
-  if (sign != ' ' && sign != '.' && sign != ',' && sign != Locale().ThousandSeparator) return {};  // "13(074"
+  if (std::string_view(" '.,").find(sign) == std::string_view::npos) return {};  // "13(074"
+  const bool in_twos = (sign == '.' || sign == ',') && first < 3 && text.substr(first + 1).find(sign) == 2;
   std::string whole(text.substr(0, first));
-  for (std::size_t at = first; at < text.size(); at += 4) {
-    const std::string_view group = text.substr(at + 1, 3);
-    if ((IsBlank(text[at]) ? ' ' : text[at]) != sign || group.size() < 3 || !AreDigits(group)) return {};
+  for (std::size_t at = first, size = 0; at < text.size(); at += size + 1) {
+    size = in_twos && text.size() - at > 4 ? 2 : 3;
+    const std::string_view group = text.substr(at + 1, size);
+    if (AsTyped(text[at]) != sign || group.size() < size || !AreDigits(group)) return {};
     whole += group;
   }
   return whole;
@@ -112,7 +115,7 @@ bool IsAmountSign(char character) {
   if (character == locale.DecimalSeparator || IsDigit(character)) return false;
   const bool bracket = character == '(' || character == ')';  // around what is less than nothing
   return bracket || character == ':' || IsBlank(character) || character == OtherDecimalSign() ||
-         character == locale.ThousandSeparator ||
+         AsTyped(character) == AsTyped(locale.ThousandSeparator) ||
          LowerCase(locale.CurrencyString).find(LowerCase(character)) != std::string::npos;
 }
 
