@@ -1,6 +1,7 @@
 #include "app/shows/show_editor.h"
 
 #include <set>
+#include <tuple>
 
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
@@ -240,6 +241,15 @@ void TEditShowForm::FormKeyDown(TObject*, int& key, TShiftState shift) {
   if (key != VK_ESCAPE || !shift.Empty()) return;
   key = 0;
   Close();
+}
+
+// Behind a new row Add has the focus: an arrow there means the row above already, or she corrects the wrong one.
+bool TEditShowForm::DialogKey(int key, TShiftState shift) {
+  const int rows = !shift.Empty() ? 0 : key == VK_UP ? -1 : key == VK_DOWN ? 1 : 0;
+  for (const auto& [add, grid, data] :
+       {std::tuple{AddClassBtn, ResultGrid, &Results()}, {AddCostBtn, CostsGrid, &Costs()}})
+    if (rows && add->Focused() && grid->CanFocus()) return grid->SetFocus(), data->MoveBy(rows), true;
+  return inherited::DialogKey(key, shift);
 }
 
 // Another copy of the program may have taken the day of a new visit, or deleted its show.

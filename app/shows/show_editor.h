@@ -84,6 +84,8 @@ class TEditShowForm : public TForm {
   void NewJudgeActionExecute(TObject*);
   void NewPointSystemActionExecute(TObject*);
 
+  bool DialogKey(int key, TShiftState shift) override;
+
  private:
   static bool Edit(TUnsavedVisit visit, bool is_new);
   bool Save();             // false: the user has been told why not

@@ -297,10 +297,13 @@ TEST_F(ShowEditor, AShowIsChosenByTypingItsName) {
     TypeText("Winter\r");
     EXPECT_EQ(form.ModalResult(), 0);
     EXPECT_EQ(ShownHint(), "'W' is not in the list.");
+    TypeText("\r");  // she has not looked up
+    EXPECT_EQ(form.ModalResult(), 0);
     Compose(u"\u0421"), TypeText("\r");  // a Cyrillic keyboard
     EXPECT_EQ(form.ModalResult(), 0);
     TypeText("spring f\r");
   });
+  ExpectMessage("'W' is not in the list.");
   Answer<TEditShowForm>([](TEditShowForm& editor) {
     EXPECT_EQ(editor.ShowTitle->Caption(), "Spring Fair");
     Click(*editor.CancelBtn);

@@ -89,6 +89,8 @@ void TGetShowNameForm::FormDestroy(TObject*) {
 }
 
 void TGetShowNameForm::OkBtnClick(TObject*) {
+  if (const std::string refused = RefusalToTell(*this); !refused.empty())  // Enter, twice
+    return Tell(refused), ShowGrid->SetFocus();
   if (!DataModule1->ShowTableShow->AsString().empty()) return SetModalResult(mrOk);
   NewBtn->SetFocus();  // the list is empty
 }
@@ -96,9 +98,8 @@ void TGetShowNameForm::OkBtnClick(TObject*) {
 // Enter did not go down: the Tabs of the first class would lead to Cancel, and the whole visit would go nowhere.
 bool TGetShowNameForm::DialogChar(char letter) {
   if (LowerCase(letter) != 'a') return inherited::DialogChar(letter);
-  if (const std::string refused = RefusalToTell(*this); !refused.empty()) return Tell(refused), true;
-  OkBtn->Click();
-  GoOnBelow(*this, letter);
+  OkBtnClick(this);
+  if (ModalResult() == mrOk) GoOnBelow(*this, letter);
   return true;
 }
 

@@ -124,10 +124,13 @@ void TShowResultsForm::FormCreate(TObject*) {
       WriteThere(
           key, [this] { DataSetInsert1->Execute(); }, day);
   };
-  // Who writes there behind Save has pressed it for Add, or New did not go down: a day begins with a digit.
+  // Who writes there behind Save has pressed it for Add, or New did not go down: a day begins with a digit. So do
+  // "1.10m" and "90cm", which jumpers ride.
   ResultsGrid->OnKeyPress = [this](TObject*, char& key) {
     if (!saved_) return;
-    TAction& meant = key >= '0' && key <= '9' ? *DataSetInsert1 : *DataSetEdit1;
+    const bool day =
+        key >= '0' && key <= '9' && !DataModule1->ClassTable->Locate("Class", {std::string(1, key)}, {loPartialKey});
+    TAction& meant = day ? *DataSetInsert1 : *DataSetEdit1;
     WriteThere(key, [&meant] { meant.Execute(); });
   };
   ShowVisit();

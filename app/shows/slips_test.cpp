@@ -57,6 +57,15 @@ struct Slips : TShowsTest {
   }
 };
 
+// A slow double click is two clicks: the second one goes to what Save has uncovered.
+TEST_F(Slips, SaveOfAVisitDoesNotCoverDelete) {
+  InVisit([](TEditShowForm& form) {
+    const TmeFocusImage& del = *ShowResultsForm->DelBtn;
+    EXPECT_GE(form.OkBtn->ClientToScreen({0, 0}).X, del.ClientToScreen({del.Width(), 0}).X);
+    Click(*form.CancelBtn);
+  });
+}
+
 // Reading, just deleted, a list just closed; the mouse rests on the tool bar.
 TEST_F(Slips, WhoTypesOnChangesNoVisit) {
   const std::string before = Book();
@@ -165,6 +174,23 @@ TEST_F(Slips, WhoTypesOnInAVisitLosesNothing) {
   EXPECT_EQ(Book(), before);
 }
 
+// The class that has just been added has the mark, and Add the focus.
+TEST_F(Slips, AnArrowBehindANewClassMeansTheOneAbove) {
+  InVisit([](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm&) { TypeText("Trail\tStar\t2\t9\r"); });
+    TypeKey('A', {ssAlt});
+    ASSERT_TRUE(form.AddClassBtn->Focused());
+    TypeKey(VK_UP);
+    ExpectMessage(txDelete, mbYes);
+    TypeKey('D', {ssAlt});
+    EXPECT_EQ(Classes(), "Trail Star 2");
+    TypeKey(VK_UP);
+    EXPECT_TRUE(form.ResultGrid->Focused());
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
+}
+
 // Alt+A, or the Enter before it, did not go down; or the class that she believes to be in has a name that is not
 // listed.
 TEST_F(Slips, TheNextClassTakesNoOthersPlace) {
@@ -199,14 +225,17 @@ TEST_F(Slips, TheNextClassTakesNoOthersPlace) {
 
 // Alt+S lies beside Alt+A, and one Enter too many saves, too.
 TEST_F(Slips, WhoTypesOnBehindSaveBeginsTheNextClassOrVisit) {
+  Insert(*DataModule1->ClassTable, {{"Class", "1.10m"}, {"UsedNum", 0}});
   InVisit([](TEditShowForm&) { TypeKey('S', {ssAlt}); });
-  AnswerModal([](TCustomForm&) {});  // the visit, which goes on to its next class by itself
-  Answer<TEditClassInShowForm>([](TEditClassInShowForm&) {
-    TypeText("rail\tStar\t\t9");
-    TypeKey('S', {ssAlt});
-  });
-  TypeText("T");
-  Settle();
+  for (const std::string name : {"Trail", "1.10m"}) {
+    AnswerModal([](TCustomForm&) {});  // the visit, which goes on to its next class by itself
+    Answer<TEditClassInShowForm>([&](TEditClassInShowForm&) {
+      TypeText(name.substr(1) + "\tStar\t\t9");
+      TypeKey('S', {ssAlt});
+    });
+    TypeText(name.substr(0, 1));
+    Settle();
+  }
   Answer<TGetShowDateForm>([](TGetShowDateForm& form) {
     TypeText("/8/2004");
     EXPECT_EQ(form.DateEdit->Text(), "6/8/2004");
@@ -214,7 +243,7 @@ TEST_F(Slips, WhoTypesOnBehindSaveBeginsTheNextClassOrVisit) {
   });
   TypeText("6");  // New did not go down
   Settle();
-  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "2 1, 3 2");
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassNum;DudidNum"), "2 1, 3 2, 4 2");
   TypeText("T6");  // she has looked at another class
   Settle();
 }
@@ -277,6 +306,8 @@ TEST_F(Slips, AltATellsWhatAClassOrACostHasNotTaken) {
       EXPECT_EQ(dialog.ModalResult(), mrNone);
       dialog.JudgeEdit->SetFocus();
       TypeText("Miller\r\r");  // the first Enter has closed the list, the second one has led back
+      PressKey(VK_CONTROL, {ssCtrl});
+      TypeKey(VK_TAB, {ssCtrl});  // to the costs, she believes
       ExpectMessage("'Miller' is not in the list.");
       TypeKey('A', {ssAlt});
       EXPECT_EQ(dialog.ModalResult(), mrNone);
