@@ -37,7 +37,7 @@ TRows ReadRows(const std::string& name) {
     for (const TField* field : table->Fields()) {
       if (field->FieldName() == "Memo")
         text = TextOf(*field);
-      else if (field->FieldName() != "UsedNum")
+      else if (field->FieldName() != "UsedNum" && !field->IsNull())
         row += field->AsString() + "|";
     }
     rows.emplace(row, text);

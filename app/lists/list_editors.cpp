@@ -271,15 +271,15 @@ bool TListEditorForm::HasName() const { return !Trim(NameEdit->Field()->AsString
 void TListEditorForm::DataSetPost1Execute(TObject*) {
   try {
     NameEdit->UpdateDataRecord();
+    // Nobody sees a blank before a name, two within it, or a hard one, which would stand beside the same one.
+    const std::string typed = NameEdit->Field()->AsString(), soft = ReplaceText(typed, "\xA0", " ");
+    std::string name(Trim(soft));
+    name.erase(std::unique(name.begin(), name.end(), [](char a, char b) { return a == ' ' && b == ' '; }), name.end());
+    if (name != typed) NameEdit->Field()->SetAsString(name);
     if (!HasName()) {
       Tell(txNeedName);
       return NameEdit->SetFocus();
     }
-    // Nobody sees a blank before a name, or two within it, which would stand beside the same one.
-    const std::string typed = NameEdit->Field()->AsString();
-    std::string name(Trim(typed));
-    name.erase(std::unique(name.begin(), name.end(), [](char a, char b) { return a == ' ' && b == ' '; }), name.end());
-    if (name != typed) NameEdit->Field()->SetAsString(name);
     if (!CheckRow()) return;
     if (Table().State() == dsInsert) {
       Table().FieldByName("UsedNum").SetAsInteger(0);

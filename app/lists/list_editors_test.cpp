@@ -107,7 +107,9 @@ TEST_F(ListEditors, RefuseNamesThatAreMissingOrThere) {
     EXPECT_FALSE(form.NoDataLabel->Visible());
     for (const auto& [name, why] : {std::pair{"", txNeedName},
                                     {"   ", txNeedName},
+                                    {"\xA0", txNeedName},
                                     {"Ruby Red", txDuplicateRecord},
+                                    {"Ruby\xA0Red", txDuplicateRecord},
                                     {"  Ruby   Red", txDuplicateRecord}}) {
       Click(*form.NewBtn);
       TypeText(name);

@@ -31,7 +31,7 @@ std::string VisitTitle(const std::string& what, const char* date) {
                     FormatDateTime(date, DataModule1->UserShowTableDate->AsDateTime()));
 }
 
-std::string PrintedPoints(double points) { return FormatFloat("0.##", points) + " Points"; }
+std::string PrintedPoints(double points) { return FloatToStr(points) + " Points"; }
 std::string PrintedMoney(double amount) { return FormatMoney(amount); }
 
 TKeptPlace::~TKeptPlace() {

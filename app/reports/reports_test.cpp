@@ -52,7 +52,7 @@ struct Reports : TProgramTest {
     Visit(Day(6, 14, 2003), 2, {Result(1, 1, 90, 90, 90)});
     Visit(Day(4, 12), 2, {Result(1, 2, 5, 1234.5, 10)});
     Visit(Day(5, 1), 1, {Result(2, 1, 80, 80, 80)});
-    Visit(Day(6, 14), 2, {Result(2, 0, 0, 0.25, 7.5), Result(1, 3, 4.5, 20, 10), Result(2, 1, 6, 0, 0)}, {fuel});
+    Visit(Day(6, 14), 2, {Result(2, 0, 0, 0.25, 7.5), Result(1, 3, 4.525, 20, 10), Result(2, 1, 6, 0, 0)}, {fuel});
   }
 
   static void Visit(TDateTime day, int show, const std::vector<TValues>& results,
@@ -103,9 +103,9 @@ struct Reports : TProgramTest {
 TEST_F(Reports, TheYearsSummariesAddUp) {
   EXPECT_THAT(Page(pcPoints),
               ElementsAre("Anna's Points for", "Spring Fair", "2004", "Barrels 4/12/2004 2nd Place 5 Points",
-                          "Barrels 6/14/2004 3rd Place 4.5 Points", "Total for this Class 9.5 Points",
+                          "Barrels 6/14/2004 3rd Place 4.525 Points", "Total for this Class 9.525 Points",
                           "Poles & Flags 6/14/2004 1st Place 6 Points", "Total for this Class 6 Points",
-                          "Total for whole year 15.5 Points"));
+                          "Total for whole year 15.525 Points"));
   EXPECT_THAT(Page(pcMoney),
               ElementsAre("Anna's Money for", "Spring Fair", "2004", "Barrels 4/12/2004 2nd Place $1,234.50",
                           "Barrels 6/14/2004 3rd Place $20.00", "Total Prize Money for this Class $1,254.50",
@@ -129,7 +129,7 @@ TEST_F(Reports, ASummaryWithoutRowsStillPrints) {
 TEST_F(Reports, TheShowIsTheVisitsWhereverTheListOfShowsStands) {
   DataModule1->ShowTable->CancelRange();
   ASSERT_TRUE(DataModule1->ShowTable->FindKey({1}));
-  EXPECT_THAT(Page(pcPoints), testing::IsSupersetOf({"Spring Fair", "Total for whole year 15.5 Points"}));
+  EXPECT_THAT(Page(pcPoints), testing::IsSupersetOf({"Spring Fair", "Total for whole year 15.525 Points"}));
 }
 
 TEST_F(Reports, AVisitPrintsItsResultsAndKeepsItsRow) {
@@ -137,7 +137,7 @@ TEST_F(Reports, AVisitPrintsItsResultsAndKeepsItsRow) {
   const char* riding = "Riding on Star 12 Riders in the Class";
   EXPECT_THAT(Page(pcJustThis),
               ElementsAre("Anna's Show Results", "Spring Fair", "6/14/2004", "Poles & Flags", riding,
-                          "3rd Place Barrels 4.5 Points", riding, "1st Place Poles & Flags 6 Points", riding));
+                          "3rd Place Barrels 4.525 Points", riding, "1st Place Poles & Flags 6 Points", riding));
   EXPECT_EQ(DataModule1->ResultsTable->RecNo(), 2);
 }
 

@@ -269,11 +269,10 @@ TRecordPin TLocalCursor::ReadRecord(int record_no, EReadAhead ahead) {
   return record;
 }
 
-// Zeros in the place of a record, which has an identity at least: the disk has lost it.
-static bool IsLost(const TRecord& record) {
-  const std::uint8_t* data = record.Data();
-  return record.GetAutoInc() == 0 &&
-         std::all_of(data + RecordHeaderSize, data + record.GetSize(), [](int byte) { return byte == 0; });
+bool TLocalCursor::IsLost(const std::uint8_t* record) const {
+  const int size = table_->Data().GetRecordSize();
+  return record::Identity(record) == 0 && !table_->IsReadOnly() &&
+         std::all_of(record + RecordHeaderSize, record + size, [](int byte) { return byte == 0; });
 }
 
 void TLocalCursor::FetchCurrentRecord(bool forward) {
@@ -286,10 +285,9 @@ void TLocalCursor::FetchCurrentRecord(bool forward) {
       if (!InRecordOrder() && place_.Entry < place_.Page.GetEntryCount())
         table_->Data().ExpectRecord(place_.Page.GetKeyPointer(place_.Entry + 1));
       const TRecordPin record = ReadRecord(number, forward ? raCursorForward : raCursorBackward);
-      // Others may have deleted it just now: Reposition looks again. Where nobody can repair it, it keeps nobody from
-      // the others.
-      const bool is_damaged = (record->GetDeleted() && !following_) || IsLost(*record);
-      if (is_damaged && !table_->IsReadOnly()) Raise(ENGINE_FILECORRUPT);
+      // Others may have deleted it just now: Reposition looks again.
+      if ((record->GetDeleted() && !following_ && !table_->IsReadOnly()) || IsLost(record->Data()))
+        Raise(ENGINE_FILECORRUPT);
       std::memcpy(record_.data(), record->Data(), static_cast<std::size_t>(record->GetSize()));
     }
   });

@@ -576,8 +576,10 @@ void TLocalFilter::FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpT
     }
     const auto holds = [&](const TExpToken* condition) { return evaluator_.Test(*condition, record); };
     if (!std::all_of(simple.begin(), simple.end(), [&](const auto& condition) { return condition.Holds(record); }) ||
-        !std::all_of(others.begin(), others.end(), holds))
+        !std::all_of(others.begin(), others.end(), holds)) {
+      if (cursor_.IsLost(record)) cursor_.Raise(ENGINE_FILECORRUPT);  // else a sum lacks it without a word
       bitmap.ClearBit(record_no);
+    }
   }
 }
 

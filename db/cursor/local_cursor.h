@@ -260,6 +260,9 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
 
   // Records of the file. ReadRecord pins it; deleted ones too.
   TRecordPin ReadRecord(int record_no, EReadAhead ahead = raNone);
+  // Zeros in the place of a record, which has an identity at least: the disk has lost it. Where nobody can repair it,
+  // it keeps nobody from the others.
+  bool IsLost(const std::uint8_t* record) const;
   int GetPhysicalRecordCount() const { return table_->Data().GetPhysicalRecordCount(); }
 
   // Filters (cursor_filters.cpp). The visible records are those of the range that live and pass every active filter.

@@ -240,6 +240,9 @@ TEST_F(Repair, MakesNoRecordsOfNothing) {
       using std::filesystem::perms;
       std::ofstream(folder.Native + name + ".DAT", std::ios::binary) << bytes;
       EXPECT_EQ(CodeOf([&] { Numbers(*Open(name)); }), ENGINE_FILECORRUPT);
+      const auto notes = Open(name);
+      EXPECT_EQ(CodeOf([&] { notes->ActivateFilter(&notes->AddFilter("Number > 0", {})); }), ENGINE_FILECORRUPT);
+      notes->CloseCursor();
       std::filesystem::permissions(folder.Native + name + ".DAT", perms::owner_read);  // nobody can repair it
       EXPECT_EQ(Numbers(*Open(name)), (std::vector<int>{1, 2, 0, 0, 0, 6, 7, 8}));
       std::filesystem::permissions(folder.Native + name + ".DAT", perms::owner_read | perms::owner_write);

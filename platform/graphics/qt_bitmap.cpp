@@ -577,9 +577,14 @@ void TBitmap::Draw(TCanvas& canvas, const TRect& rect) const {
   const TData& best = data_->Fine && device.Scale > 1 ? data_->Fine->Data() : *data_;
   QPainter& painter = device.Painter;
   const QTransform placed = painter.worldTransform();
-  if (placed.type() > QTransform::TxScale || painter.device()->devType() != QInternal::Image) {  // turned, or printed
+  const bool printed = painter.device()->devType() != QInternal::Image;
+  if (printed || placed.type() > QTransform::TxScale) {
+    constexpr int fine = 300;  // dots per inch: whole photos would make a year's pages too large to send
+    const QRectF dots = placed.mapRect(QRectF(ToQt(target)));
+    const QSize size = (dots.size() * fine / painter.device()->logicalDpiX()).toSize();
+    const bool finer = printed && !size.isEmpty() && size.width() < best.Width && size.height() < best.Height;
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    return painter.drawImage(ToQt(target), best.Drawn());
+    return painter.drawImage(ToQt(target), finer ? Scaled(best, size) : best.Drawn());
   }
   // In the screen's own pixels: what has the right size is copied as it is, and neighbours leave no seam.
   const QPointF first = placed.map(QPointF(target.Left, target.Top)),

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "platform/core/files.h"
+#include "platform/graphics/bitmap.h"
+#include "platform/report/pdf_document.h"
 #include "platform/report/printer_form.h"
 #include "platform/report/printer_testing.h"
 #include "platform/ui/testing.h"
@@ -60,6 +62,15 @@ TEST(Printer, TextStandsWhereItIsPutOnTheTraysPaper) {
   EXPECT_NEAR(pages[0].Words.at(0).Left, 72, 0.5);
   EXPECT_NEAR(pages[0].Words.at(0).Top, 72, 2);
   EXPECT_NEAR(pages[1].Words.at(0).Left, 720, 0.5);
+}
+
+TEST(Printer, AYearOfPhotosCanBeSent) {
+  TBitmap photo;
+  photo.SetPixelFormat(pf24bit);
+  photo.SetSize(3000, 2000);
+  TPdfDocument page("Photo", 210, 297, 96);
+  page.Canvas().StretchDraw({96, 96, 96 + 3 * 96, 96 + 2 * 96}, photo);
+  EXPECT_THAT(page.Finish(), testing::HasSubstr("/Width 900\n/Height 600"));
 }
 
 TEST(Printer, AFileIsWholeOrAsItWas) {

@@ -5,6 +5,7 @@
 #include <QtGui/QClipboard>
 #include <QtGui/QGuiApplication>
 
+#include "platform/ui/application.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/testing.h"
 #include "platform/widgets/rich_edit.h"
@@ -25,6 +26,30 @@ class TOffer : public QMimeData {
  private:
   int& asked_;
 };
+
+// An office program that is still busy with its photos when the first wait is over.
+class TBusyOffer : public QMimeData {
+ public:
+  QStringList formats() const override { return {"text/plain", "text/rtf"}; }
+
+ protected:
+  QVariant retrieveData(const QString& format, QMetaType) const override {
+    EXPECT_EQ(Screen().Cursor(), crHourGlass) << "or it is pasted twice";
+    if (format != "text/rtf") return QString("only words");
+    return std::exchange(ready_, true) ? QByteArray("{\\rtf1 words and photos}") : QByteArray();
+  }
+
+ private:
+  mutable bool ready_ = false;
+};
+
+TEST(Offered, WhoIsBusyIsAskedAgain) {
+  QGuiApplication::clipboard()->setMimeData(new TBusyOffer);
+  const TOwned<TCustomRichEdit> edit(new TCustomRichEdit(nullptr));
+  edit->PasteFromClipboard();
+  EXPECT_EQ(edit->Text(), "words and photos");
+  SetClipboardText({});
+}
 
 TEST(Offered, NobodyIsAskedBeforeSomethingIsPasted) {
   int asked = 0;

@@ -4,6 +4,7 @@
 #include "platform/core/published.h"
 #include "platform/graphics/rich_characters.h"
 #include "platform/graphics/rtf.h"
+#include "platform/ui/application.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/message.h"
 #include "platform/ui/refusal.h"
@@ -435,9 +436,11 @@ void TCustomRichEdit::DoCut() {
 }
 
 void TCustomRichEdit::DoPaste() {
+  const TBusyCursor busy;  // a page with photos takes seconds; who sees nothing pastes it again
   // Words first: over large pictures other programs may be busy for longer than a clipboard waits.
   const std::u16string plain = ClipboardWideText();
-  const std::string rtf = ClipboardData(RtfFormat);
+  std::string rtf = ClipboardData(RtfFormat);
+  if (rtf.empty() && ClipboardHas(RtfFormat)) rtf = ClipboardData(RtfFormat);  // two photos are ready by now
   if (rtf.empty() && ClipboardHas(RtfFormat) && !read_only_)
     NoteCorrection(*this, "Not all that you copied has arrived: make large pictures smaller there, and copy it again.");
   TRtfResult result;
