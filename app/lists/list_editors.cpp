@@ -271,10 +271,7 @@ bool TListEditorForm::HasName() const { return !Trim(NameEdit->Field()->AsString
 void TListEditorForm::DataSetPost1Execute(TObject*) {
   try {
     NameEdit->UpdateDataRecord();
-    // Nobody sees a blank before a name, two within it, or a hard one, which would stand beside the same one.
-    const std::string typed = NameEdit->Field()->AsString(), soft = ReplaceText(typed, "\xA0", " ");
-    std::string name(Trim(soft));
-    name.erase(std::unique(name.begin(), name.end(), [](char a, char b) { return a == ' ' && b == ' '; }), name.end());
+    const std::string typed = NameEdit->Field()->AsString(), name = NameAsSeen(typed);
     if (name != typed) NameEdit->Field()->SetAsString(name);
     if (!HasName()) {
       Tell(txNeedName);

@@ -1,11 +1,21 @@
 #include "app/lists/name_search.h"
 
+#include <algorithm>
+
 #include "controls/edit/db_edit.h"
 #include "platform/core/format.h"
+#include "platform/core/text.h"
 #include "platform/data/dataset.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
 #include "platform/ui/refusal.h"
+
+std::string NameAsSeen(std::string_view typed) {
+  const std::string soft = ReplaceText(typed, "\xA0", " ");
+  std::string name(Trim(soft));
+  name.erase(std::unique(name.begin(), name.end(), [](char a, char b) { return a == ' ' && b == ' '; }), name.end());
+  return name;
+}
 
 bool WritesName(char key) {
   constexpr char paste = 22;

@@ -2,12 +2,16 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 
 #include "platform/ui/input.h"
 
 class TDataSet;
 class TwwDBEdit;
 class TWinControl;
+
+// Nobody sees a blank before a name, two within it, or a hard one, and it would stand beside the same name without.
+std::string NameAsSeen(std::string_view typed);
 
 bool WritesName(char key);  // a letter, or the Ctrl+V that pastes one
 

@@ -14,7 +14,6 @@
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
-#include "platform/core/text.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 
@@ -65,8 +64,7 @@ bool TEditUserNameForm::DialogChar(char letter) {
   return true;
 }
 
-// Without blanks around it: by this text the menu finds its user, and nobody sees one before a name.
-std::string TEditUserNameForm::EnteredName() const { return std::string(Trim(UserName->Text())); }
+std::string TEditUserNameForm::EnteredName() const { return NameAsSeen(UserName->Text()); }
 
 void TEditUserNameForm::Refuse(const std::string& why) {
   Tell(why);

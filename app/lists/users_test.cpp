@@ -106,7 +106,7 @@ TEST_F(Users, HaveNamesOfTheirOwn) {
   AnswerModal([](TCustomForm& form) {
     auto& dialog = dynamic_cast<TEditUserNameForm&>(form);
     const std::pair<const char*, TTextNumber> refused[] = {
-        {"", txNameRequired}, {"   ", txNameRequired}, {"aNNA", txNameExists}};
+        {"", txNameRequired}, {" \xA0 ", txNameRequired}, {"aNNA", txNameExists}};
     for (const auto& [name, why] : refused) {
       Type(*dialog.UserName, name);
       ExpectMessage(why);

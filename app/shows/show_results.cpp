@@ -20,6 +20,7 @@
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
+#include "platform/core/text.h"
 #include "platform/ui/action.h"
 #include "platform/ui/application.h"
 #include "platform/ui/notice.h"
@@ -120,7 +121,7 @@ void TShowResultsForm::FormCreate(TObject*) {
   // New did not go down: what follows the day is the show's name. Its date window knows which year is meant.
   DateSelector->OnKeyPress = [this](TObject*, char& key) {
     const std::string day = std::exchange(missing_day_, "");
-    if (!day.empty() && (key < '0' || key > '9'))
+    if (!day.empty() && !IsDigit(key))
       WriteThere(
           key, [this] { DataSetInsert1->Execute(); }, day);
   };
@@ -128,8 +129,7 @@ void TShowResultsForm::FormCreate(TObject*) {
   // "1.10m" and "90cm", which jumpers ride.
   ResultsGrid->OnKeyPress = [this](TObject*, char& key) {
     if (!saved_) return;
-    const bool day =
-        key >= '0' && key <= '9' && !DataModule1->ClassTable->Locate("Class", {std::string(1, key)}, {loPartialKey});
+    const bool day = IsDigit(key) && !DataModule1->ClassTable->Locate("Class", {std::string(1, key)}, {loPartialKey});
     TAction& meant = day ? *DataSetInsert1 : *DataSetEdit1;
     WriteThere(key, [&meant] { meant.Execute(); });
   };
