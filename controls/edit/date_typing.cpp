@@ -27,7 +27,7 @@ std::string LettersOf(const std::string& half) {
 }
 
 std::string OnlyDays(int year, int month) {
-  return Format("%s %d has only %d days.", Locale().LongMonthNames[month - 1], year, DaysInMonth(year, month));
+  return Format("%s %d has only %d days.", Locale().MonthTitles[month - 1], year, DaysInMonth(year, month));
 }
 
 bool IsSeparator(char c) {

@@ -279,7 +279,7 @@ TPoint TwwMonthCalendar::MenuPoint(TCalendarPart part, TPoint at, int step) cons
 void TwwMonthCalendar::ShowMonthMenu(const TCalendarHit& hit, TPoint at) {
   month_menu_.Items().Clear();
   for (int month = 1; month <= 12; ++month) {
-    TMenuItem& item = *month_menu_.Items().Add(Locale().LongMonthNames[month - 1], [this, hit, month](TObject*) {
+    TMenuItem& item = *month_menu_.Items().Add(Locale().MonthTitles[month - 1], [this, hit, month](TObject*) {
       if (month == hit.Month) return;
       ScrollMonths(month - hit.Month);  // it comes to stand under the title that was clicked
       SetCurrentDate(InMonth(hit.Year, month) + TimeOf(value_));

@@ -143,8 +143,7 @@ std::optional<std::string> LongDate(const std::u16string& pattern) {
   return format.empty() ? std::nullopt : ToNarrow(format);
 }
 
-template <std::size_t N>
-bool ReadNames(const TDates& dates, UDateFormatSymbolType type, int first, std::string (&names)[N]) {
+bool ReadNames(const TDates& dates, UDateFormatSymbolType type, int first, auto& names) {
   for (std::string& name : names) {
     const auto ask = [&](auto... into) { return udat_getSymbols(dates.get(), type, first, into...); };
     name = ToNarrow(Text(ask)).value_or("");
@@ -159,6 +158,7 @@ void ReadLongDate(const TDates& dates, TLocale& locale) {
   TLocale named = locale;
   const auto format = LongDate(Pattern(dates));
   if (!format || !ReadNames(dates, UDAT_MONTHS, 0, named.LongMonthNames) ||
+      !ReadNames(dates, UDAT_STANDALONE_MONTHS, 0, named.MonthTitles) ||
       !ReadNames(dates, UDAT_SHORT_MONTHS, 0, named.ShortMonthNames) ||
       !ReadNames(dates, UDAT_WEEKDAYS, UCAL_SUNDAY, named.LongDayNames) ||
       !ReadNames(dates, UDAT_SHORT_WEEKDAYS, UCAL_SUNDAY, named.ShortDayNames))

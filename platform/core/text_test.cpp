@@ -148,6 +148,8 @@ TEST(Locales, WriteAndReadTheirOwnFormats) {
     EXPECT_EQ(StrToDateTime(DateTimeToStr(day, locale), locale), day) << one.Name;
     EXPECT_EQ(StrToFloat(FloatToStr(amount, locale), locale), amount) << one.Name;
   }
+  const TLocale finnish = LocaleOf("fi_FI");
+  EXPECT_EQ(finnish.LongMonthNames[8] + finnish.MonthTitles[8], "syyskuutasyyskuu");
 }
 
 TEST(Locales, AllReadWhatTheyWrite) {

@@ -92,7 +92,7 @@ TCustomMonthCalendar::TPlaces TCustomMonthCalendar::Places(int sheet) const {
   p.Shown = MonthAfter(month_, sheet);
   TFont bold = font;
   bold.SetStyle({fsBold});
-  const std::string month = Locale().LongMonthNames[p.Shown.Month - 1], year = std::to_string(p.Shown.Year);
+  const std::string month = Locale().MonthTitles[p.Shown.Month - 1], year = std::to_string(p.Shown.Year);
   const int month_width = TextWidth(bold, month), blank = TextWidth(bold, " "), year_width = TextWidth(bold, year);
   p.MonthText = p.Sheet.Left + (p.Sheet.Width() - month_width - blank - year_width) / 2;
   p.YearText = p.MonthText + month_width + blank;
@@ -311,7 +311,7 @@ void TCustomMonthCalendar::PaintSheet(TCanvas& canvas, int sheet) {
   canvas.Font.SetStyle({fsBold});
   canvas.Font.SetColor(colors_[ccTitleText]);
   const int title_top = p.Sheet.Top + (p.Title - canvas.TextHeight()) / 2;
-  canvas.TextOut(p.MonthText, title_top, Locale().LongMonthNames[p.Shown.Month - 1]);
+  canvas.TextOut(p.MonthText, title_top, Locale().MonthTitles[p.Shown.Month - 1]);
   canvas.TextOut(p.YearText, title_top, std::to_string(p.Shown.Year));
 
   canvas.Font = Font();
