@@ -186,7 +186,7 @@ TEST_P(InLocale, AmountsAsTheyAreShown) {
     for (TCase& one : cases)
       for (char& c : one.Text) c = c == ',' ? '.' : c == '.' ? ',' : c;
   for (TCase& one : cases) one.Text = ReplaceText(one.Text, "$", Locale().CurrencyString);
-  if (Locale().ThousandSeparator == '\x92') cases.push_back({"1'250.50", 1250.5, 1250.5});  // the key beside 0
+  cases.push_back({"1'250.50", 1250.5, 1250.5});  // so all of Switzerland writes it
   for (const double amount : {0.25, 12.5, 1250.5, 12250.0, 1234567.89})
     for (const std::string& shown : {FormatMoney(TCurrency(amount)), FloatToFixed(amount, 2, true)})
       cases.push_back({shown, amount, amount});

@@ -115,8 +115,7 @@ bool IsAmountSign(char character) {
   if (character == locale.DecimalSeparator || IsDigit(character)) return false;
   const bool bracket = character == '(' || character == ')';  // around what is less than nothing
   return bracket || character == ':' || IsBlank(character) || character == OtherDecimalSign() ||
-         AsTyped(character) == AsTyped(locale.ThousandSeparator) ||
-         LowerCase(locale.CurrencyString).find(LowerCase(character)) != std::string::npos;
+         AsTyped(character) == '\'' || LowerCase(locale.CurrencyString).find(LowerCase(character)) != std::string::npos;
 }
 
 bool HasAmountSigns(std::string_view text) { return HasNoCents(text) || std::ranges::any_of(text, IsAmountSign); }
