@@ -98,30 +98,75 @@ TEST(MessageBox, NothingIsLostByTypingOn) {
     EXPECT_FALSE(answers(ask_to_delete, {{VK_LEFT, {}}, {key, {}}, {VK_RETURN, {}}, {VK_ESCAPE, {}}})) << key;
   EXPECT_EQ(answers(AskToSave, {{VK_RETURN, {}}}), mrYes);
   EXPECT_EQ(answers(AskToSave, {{VK_RIGHT, {}}, {VK_RETURN, {}}}), mrNo);
-  EXPECT_EQ(answers(AskToSave, {{VK_TAB, {}}, {VK_RETURN, {}}}), mrNo);
-  EXPECT_EQ(answers(AskToSave, {{VK_TAB, {}}, {VK_TAB, {}}, {VK_RETURN, {}}}), mrYes);
+  EXPECT_EQ(answers(AskToSave, {{VK_TAB, {}}, {VK_RETURN, {}}}), mrYes);
   EXPECT_EQ(answers(AskToSave, {{'N', {ssAlt}}, {VK_ESCAPE, {}}}), mrCancel) << "Alt+N is New everywhere else";
+}
+
+// A class that she types at a notice ends with the Alt+O of its own window.
+TEST(MessageBox, AltAndItsLetterBehindWordsIsTypedOn) {
+  TTestClock clock;
+  const TDesktopClock desktop;
+  AnswerModal([&](TCustomForm& form) {
+    clock.Advance(700);
+    for (const char letter : std::string_view("Trail\tFay")) TypeText(std::string_view(&letter, 1)), clock.Advance(120);
+    TypeKey('O', {ssAlt});
+    EXPECT_EQ(form.ModalResult(), mrNone);
+    clock.Advance(2500);  // she looks up
+    TypeKey('O', {ssAlt});
+    EXPECT_EQ(form.ModalResult(), mrOk);
+  });
+  Tell("'Milker' is not in the list.");
+}
+
+TEST(MessageBox, AWordFromAnInputMethodIsOneToo) {
+  TTestClock clock;
+  const TDesktopClock desktop;
+  AnswerModal([&](TCustomForm& form) {
+    clock.Advance(700);
+    for (const char16_t letter : std::u16string_view(u"\u00c5sa"))
+      Compose(std::u16string(1, letter)), clock.Advance(120);
+    clock.Advance(500);
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(form.ModalResult(), mrNone);
+    clock.Advance(2500);
+    TypeKey(VK_RETURN);
+  });
+  Tell("'Milker' is not in the list.");
+}
+
+// She has read it: "y" deletes nothing, and "No" has no letter.
+TEST(MessageBox, ALetterAloneIsNoWord) {
+  TTestClock clock;
+  const TDesktopClock desktop;
+  const auto answer = [&](auto ask, const char* letter, std::initializer_list<std::pair<int, TShiftState>> keys) {
+    AnswerModal([&](TCustomForm& form) {
+      TypeText(letter);
+      for (const auto& [key, shift] : keys) clock.Advance(700), TypeKey(key, shift);
+      if (form.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
+    });
+    return static_cast<int>(ask());
+  };
+  EXPECT_TRUE(answer([] { return AskToDelete(); }, "y", {{'Y', {ssAlt}}}));
+  EXPECT_EQ(answer(AskToSave, "n", {{VK_RIGHT, {}}, {VK_RETURN, {}}}), mrNo);
 }
 
 // She tries Tab first, as everywhere, or the letter of an answer that has none. That takes nothing along.
 TEST(MessageBox, AnArrowAnswersRightBehindAKeyThatLeadsNowhere) {
   TTestClock clock;
   const TDesktopClock desktop;
-  const auto answer = [&](auto ask, int key, TShiftState shift, int arrow) {
+  for (const auto& [key, shift] : {std::pair(int{VK_TAB}, TShiftState()), std::pair(int{'N'}, TShiftState{ssAlt})}) {
     AnswerModal([&](TCustomForm& form) {
       TypeKey(key, shift);
-      for (const int next : {arrow, int{VK_RETURN}}) clock.Advance(250), TypeKey(next);
+      for (const int next : {VK_RIGHT, VK_RETURN}) clock.Advance(250), TypeKey(next);
       if (form.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
     });
-    return static_cast<int>(ask());
-  };
-  EXPECT_EQ(answer(AskToSave, 'N', {ssAlt}, VK_RIGHT), mrNo);
-  EXPECT_TRUE(answer([] { return AskToDelete(); }, VK_TAB, {}, VK_LEFT));
+    EXPECT_EQ(AskToSave(), mrNo) << key;
+  }
 }
 
-// Escape, Tab, Enter in one go: she knows the question, and her changes are to go. But an arrow that was meant for her
-// text must not lead from No to Yes, where a later Enter deletes.
-TEST(MessageBox, WhoKnowsTheQuestionNeedNotWaitForTab) {
+// Escape struck for Tab, then Tab and Enter: a whole visit must not go by that. Nor must an arrow that was meant for
+// her text lead from No to Yes, where a later Enter deletes.
+TEST(MessageBox, EscapeForTabAndOnLosesNothing) {
   TTestClock clock;
   const TDesktopClock desktop;
   const TOwned<TForm> form(new TForm(nullptr));
@@ -136,7 +181,7 @@ TEST(MessageBox, WhoKnowsTheQuestionNeedNotWaitForTab) {
     clock.Advance(5000);
     return answered;
   };
-  EXPECT_EQ(answer(VK_TAB, 300, [] { return AskToSave(); }), mrNo);
+  EXPECT_EQ(answer(VK_TAB, 300, [] { return AskToSave(); }), mrYes);
   EXPECT_FALSE(answer(VK_RIGHT, 2500, [] { return AskToDelete(); }));
 }
 

@@ -27,11 +27,11 @@ struct TState {
     int Key = 0;
     TPressTime Time;
     THeld Front;
-    bool First = false;  // of those that came while its form was in front
-  } Stroke;              // the last one that was no repeat
-  TPressTime Typed;      // the last one that was for no question
-  TPressTime Letter;     // the last one typed at a question
-  int Alt = 0;           // the number of its last press
+  } Stroke;           // the last one that was no repeat
+  TPressTime Typed;   // the last one that was for no question
+  TPressTime Letter;  // the last one typed at a question
+  bool Word = false;  // it followed another one: "n" alone may be for an answer that has no letter
+  int Alt = 0;        // the number of its last press
 
   struct {
     TRef<TWinControl> Target;
@@ -66,24 +66,18 @@ bool Writes(TWinControl& control) {
   return control.TextState(state) && !state.ReadOnly;
 }
 
-bool HasOneBehind(const TWinControl& answer) {
-  return std::ranges::any_of(answer.Parent()->Controls(), [&](const TControl* one) {
-    return one->Visible() && one->Left() > answer.Left() && dynamic_cast<const TWinControl*>(one);
-  });
-}
-
 // Rule 3.
 bool IsTypedOn(const TCustomForm& question, const TDoorman::TStroke& stroke) {
   TState& state = State();
   if (stroke.Time.Told && !TWindow::Of(question)->IsSeenBy(stroke.Number)) return true;
-  if (stroke.Shift.Has(ssAlt)) return state.Alt && !TWindow::Of(question)->IsSeenBy(state.Alt);
+  const bool goes_on = stroke.Time - state.Letter < NextLetter, in_a_word = goes_on && state.Word;
+  if (stroke.Shift.Has(ssAlt)) return in_a_word || (state.Alt && !TWindow::Of(question)->IsSeenBy(state.Alt));
   if (stroke.Key == VK_ESCAPE) return false;
-  const bool in_a_word = stroke.Time - state.Letter < NextLetter;
-  if (stroke.Key == VK_TAB) return in_a_word || !state.Stroke.First || !HasOneBehind(*question.SafeAnswer());
-  const bool leads = std::ranges::find(AnswerKeys, stroke.Key) != std::end(AnswerKeys);
-  if (stroke.Text.empty() || stroke.Text[0] <= u' ') return in_a_word || !leads || stroke.Time - state.Typed < Pause;
-  if (!in_a_word && question.LettersPressButtons()) return false;
-  state.Letter = stroke.Time;
+  if (stroke.Text.empty() || stroke.Text[0] <= u' ')
+    return in_a_word || std::ranges::find(AnswerKeys, stroke.Key) == std::end(AnswerKeys) ||
+           stroke.Time - state.Typed < Pause;
+  if (!goes_on && question.LettersPressButtons()) return false;
+  TDoorman::NotTaken(stroke.Time);
   return true;
 }
 
@@ -98,7 +92,6 @@ bool BelongsToStrokeBefore(const TDoorman::TStroke& stroke) {
   const bool trembles = again && stroke.Time - first.Time < AtOnce && first.Front.Window.Get() != FrontWindow();
   const bool impatient = again && blind && first.Front.Form.Get() != front;
   if (trembles || impatient) state.Stroke.Front = first.Front;
-  state.Stroke.First = first.Front.Form.Get() != state.Stroke.Front.Form.Get();
   return trembles || impatient;
 }
 
@@ -165,9 +158,9 @@ TCustomForm* TDoorman::FormFor(const TStroke& stroke) {
     if (BelongsToStrokeBefore(stroke)) return nullptr;
     TWinControl* answer = form->SafeAnswer();
     const bool typed_on = answer && IsTypedOn(*form, stroke);
-    const bool moves = answer && stroke.Key == VK_TAB;                       // to an answer, which is none yet
-    if (answer && !typed_on && !moves) State().Typed = State().Letter = {};  // she has read it
-    if (stroke.Time.Told && (typed_on || !answer) && !moves) State().Typed = stroke.Time;
+    if (answer && !typed_on) State().Typed = State().Letter = {};  // she has read it
+    const bool looks_for_answer = answer && stroke.Key == VK_TAB;
+    if (stroke.Time.Told && (typed_on || !answer) && !looks_for_answer) State().Typed = stroke.Time;
     if (typed_on && answer->CanFocus()) answer->SetFocus();
     if (typed_on) return nullptr;
   }
@@ -183,7 +176,10 @@ bool TDoorman::Writes(const TStroke& stroke) {
   return !stroke.Shift.Has(ssAlt) && !stroke.Text.empty() && stroke.Text[0] >= u' ';
 }
 
-void TDoorman::NotTaken(TPressTime time) { State().Letter = time; }
+void TDoorman::NotTaken(TPressTime time) {
+  State().Word = time - State().Letter < NextLetter;
+  State().Letter = time;
+}
 
 void TDoorman::Release(int key) { State().Held.erase(key); }
 void TDoorman::ReleaseKeys() { State().Held.clear(); }

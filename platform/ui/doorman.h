@@ -17,9 +17,8 @@
 // Keys that nobody gets
 //  3. A question or notice (TCustomForm::SafeAnswer) takes nothing from somebody who has not read it: no key pressed
 //     before its window was on the screen, none but Left, Right, Enter and the blank that lead to an answer, no letter
-//     with an Alt that was down before it asked, and none of these that goes on from that without a pause. What names
-//     an answer, and Escape, which changes nothing, count as soon as there is something to see. So does Tab as the
-//     first key: it leads on, from Yes to No; behind "Delete?", where No has the focus, it leads nowhere.
+//     with an Alt that was down before it asked, and nothing that goes on from that without a pause. What names an
+//     answer, but not behind a word, and Escape, which changes nothing, count as soon as there is something to see.
 //  4. Enter or Escape once more, struck at once by a hand that trembles or pressed again since nothing had happened,
 //     belongs to the first when that has brought another window in front. What she writes behind it counts.
 //  5. A held key is one press. Its repeats write and move on where the press went; they press no button, choose nothing

@@ -165,7 +165,7 @@ class TRefusals : public TComponent, public TInputObserver {
   }
 
   std::string ToTell(TWinControl& dialog) {
-    Return(dialog);
+    if (!shown_.Field || !dialog.ContainsControl(shown_.Field.Get())) Return(dialog);  // else the next one
     const TRefusal shown = std::exchange(shown_, {});
     return shown.Field && dialog.ContainsControl(shown.Field.Get()) ? shown.Reason : "";
   }
@@ -222,7 +222,8 @@ class TRefusals : public TComponent, public TInputObserver {
     // The first press of a double click has led back to a field: the second would take what nobody has typed there.
     if (input.Kind != ikMouseMove && std::exchange(led_back_, false) && input.Shift.Has(ssDouble)) return true;
     const bool key = input.Kind == ikKeyDown;
-    if (input.Kind == ikMouseDown || (key && (IsCharacterKey(input) || IsCorrectingKey(input)))) shown_ = {};
+    const bool goes_back = input.Kind == ikMouseDown && input.Target->Role() != rlButton;
+    if (goes_back || (key && (IsCharacterKey(input) || IsCorrectingKey(input)))) shown_ = {};
     const bool in_run = std::any_of(open_.begin(), open_.end(), [](auto& one) { return one.InRun; });
     if (key && in_run && IsCharacterKey(input)) return false;
     // A moving mouse is on its way to something that may lie below; a hand that trembles is not.
