@@ -26,6 +26,7 @@ enum TTextNumber {
   txSaveChanges = 65085,
   txNothingThatDay = 65146,  // the day
   txStillToCome = 65204,     // the day
+  txLastJanuary = 65206,     // the day
 
   // The journal.
   txDateInJournal = 65086,

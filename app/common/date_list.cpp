@@ -20,9 +20,12 @@ void TDaySearch::Follow(TwwDBLookupCombo& list) {
 
 bool TDaySearch::Find(TmeEngineTable& table, const std::string& typed) {
   typed_ = 0;
-  std::string text = typed;  // with dots or dashes, as she may write it in the dialogs
+  // With dots, dashes or slashes, as she may write it in the dialogs. Where the year comes first, "3/6" may be a
+  // Swede's 3rd of June.
+  const std::string_view signs = Locale().ShortDateFormat.starts_with('y') ? ".-" : ".-/";
+  std::string text = typed;
   std::ranges::replace_if(
-      text, [](char c) { return c == '.' || c == '-'; }, Locale().DateSeparator);
+      text, [signs](char c) { return signs.find(c) != signs.npos; }, Locale().DateSeparator);
   if (text.ends_with(Locale().DateSeparator)) text.pop_back();    // the German "24.12."
   text.erase(0, text.find_first_not_of(Locale().DateSeparator));  // left from a sentence that was refused there
   const std::optional<TDateTime> day = TryStrToDate(text);

@@ -32,8 +32,8 @@ bool AskToDelete(TTextNumber question) { return AskToDelete(LoadStr(question)); 
 int AskToSave() { return TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo}, mrNo); }
 
 bool MeansDay(TDateTime& date) {
-  constexpr int ahead = 60, half_a_year = 180;
-  if (date <= Today() + ahead) return true;
+  constexpr int weeks = 60, half_a_year = 180;  // days
+  if (date <= Today() + weeks) return true;
   if (TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(date)), {mbYes, mbNo}, mrYes) == mrYes) return true;
   if (const TDateTime year_before = IncMonth(date, -12); year_before > Today() - half_a_year) date = year_before;
   return false;

@@ -28,8 +28,10 @@ void TJournalForm::UpdateFormatButtons(TObject*) {
   EditRedo->SetEnabled(RichEdit->CanRedo());
 }
 
-// Other programs fill the clipboard too.
-void TJournalForm::EditPasteUpdate(TObject*) { EditPaste->SetEnabled(Writing() && RichEdit->CanPaste()); }
+// Other programs fill the clipboard too. Behind a day that she has just chosen among the dates, it is for that page.
+void TJournalForm::EditPasteUpdate(TObject*) {
+  EditPaste->SetEnabled((Writing() || chosen_there_) && RichEdit->CanPaste());
+}
 
 // On a page that she has not clicked into yet, what she types comes behind the rest.
 void TJournalForm::BackToText() {
@@ -134,7 +136,7 @@ void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool) {
 
 void TJournalForm::EditCutExecute(TObject*) { RichEdit->CutToClipboard(), BackToText(); }
 void TJournalForm::EditCopyExecute(TObject*) { RichEdit->CopyToClipboard(); }
-void TJournalForm::EditPasteExecute(TObject*) { RichEdit->PasteFromClipboard(), BackToText(); }
+void TJournalForm::EditPasteExecute(TObject*) { BackToText(), RichEdit->PasteFromClipboard(); }
 
 void TJournalForm::EditUndoExecute(TObject*) {
   if (ReadyToWrite()) RichEdit->Undo(), BackToText();

@@ -470,7 +470,7 @@ bool TGetJournalDateForm::Execute(TDateTime& date) {
 }
 
 void TGetJournalDateForm::OkBtnClick(TObject*) {
-  const TDateTime date = DateEdit->Date();
+  const TDateTime date = ChosenDay();
   if (date != 0 && !HasEntry(date)) return SetModalResult(mrOk);
   if (date != 0) taken_ = date, Tell(txDateInJournal);
   DateEdit->SetFocus();

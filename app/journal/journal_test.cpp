@@ -603,6 +603,21 @@ TEST_F(Journal, SaveBehindARefusedDayTellsThatTheStoryWentNowhere) {
   Click(*JournalForm->NewBtn);
 }
 
+// Nor does the next Alt+N answer a question about its year: both stories would stand on the second day.
+TEST_F(Journal, InJanuaryADayOfDecemberWithoutItsYearIsTheLastOne) {
+  const TFixedClock clock(EncodeDate(2026, 1, 2));
+  for (const auto& [day, story] : {std::pair("12/30\r", "one"), {"12/31\r", "two"}}) {
+    AnswerModal([day](TCustomForm&) { TypeText(day); });
+    TypeKey('N', {ssAlt});
+    TypeText(story);
+    TypeKey('S', {ssCtrl});
+    EXPECT_EQ(DataModule1->JournalTable->State(), dsBrowse);
+  }
+  EXPECT_EQ(Page(), "12/31/2025 two");
+  JournalForm->PrevBtn->Click();
+  EXPECT_EQ(Page(), "12/30/2025 one");
+}
+
 // In January "12/28" is next December.
 TEST_F(Journal, ADayThatIsWeeksAheadIsAskedForWhenItsStoryIsSaved) {
   const TDateTime ahead = Today() + 300, before = IncMonth(ahead, -12);
@@ -1486,7 +1501,13 @@ TEST_F(Journal, WhatIsPastedAfterAskingForAnotherDayIsForThatDay) {
   Settle();
   EXPECT_EQ(Page(), "6/22/2025 Rain");
   Click(*JournalForm->SaveBtn);
-  EXPECT_EQ(Stored(), "1 14 Star won;1 20 Rain;1 22 Rain;");
+  go("6/23/2025");
+  TypeKey('V', {ssCtrl});  // without a look at where the caret is
+  Click(*JournalForm->SaveBtn);
+  go("6/20/2025");
+  TypeKey('V', {ssCtrl});
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Stored(), "1 14 Star won;1 20 RainRain;1 22 Rain;1 23 Rain;");
   go("6/16/2025");  // and corrects the page that she sees
   JournalForm->RichEdit->SetFocus();
   JournalForm->RichEdit->SetSelection(0, 4);
