@@ -185,7 +185,6 @@ void TListEditorForm::DataSource1StateChange(TObject*) {
   NameEdit->SetVisible(editing);
   ShowEditing(editing);
   if (!editing) return FocusList();
-  AwaitsNewName = false;
   NameEdit->SetFocus();
   GoBehindName(*NameEdit);  // for who meant New and types at once
 }
@@ -268,7 +267,7 @@ void TListEditorForm::TakeBackRow() {
 
 bool TListEditorForm::HasName() const { return !Trim(NameEdit->Field()->AsString()).empty(); }
 
-void TListEditorForm::DataSetPost1Execute(TObject*) {
+void TListEditorForm::DataSetPost1Execute(TObject* sender) {
   try {
     NameEdit->UpdateDataRecord();
     const std::string typed = NameEdit->Field()->AsString(), name = NameAsSeen(typed);
@@ -286,6 +285,8 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
     DataModule1->PostListRow(Table());
     if (adds) added_.push_back(Table().Fields()[1]->AsInteger());
     ShowRows();
+    // She goes on in the dialog that has asked for it: a blank typed here would press a button, such as Change.
+    if (adds && AwaitsNewName && sender != this) Close();
   } catch (const EDatabaseError& error) {
     const auto* engine = dynamic_cast<const EEngineError*>(&error);
     const bool exists = engine && engine->ErrorCode == ENGINE_KEYVIOL;

@@ -70,7 +70,10 @@ bool TEditClassInShowForm::EditClassResult() {
   const TDataModule1& book = *DataModule1;
   const TListOrder classes(*book.ClassTable), horses(*book.HorsesTable), judges(*book.JudgesTable);
   const TOwned<TEditClassInShowForm> form(New<TEditClassInShowForm>(nullptr));
-  return form->EditRow("ClassNum;DudidNum;Place");
+  const double judges_points = JudgesPoints();
+  if (!form->EditRow("ClassNum;DudidNum;Place")) return false;
+  form->FollowJudges(judges_points);
+  return true;
 }
 
 void TEditClassInShowForm::FormCreate(TObject*) {
@@ -95,16 +98,15 @@ void TEditClassInShowForm::FormCreate(TObject*) {
       edit->ReplaceSelection("0");
       edit->SelectAll();
     };
-  if (several)
-    OkBtn->OnKeyDown = [this](TObject*, int& key, TShiftState shift) {
-      if (!BeginsName(key, shift)) return;
-      const std::string refused = RefusalToTell(*this);
-      if (refused.empty()) return GoToNextJudge();
-      key = 0;
-      Tell(refused);
-    };
-  else
-    JudgeLabel->SetFocusControl(JudgeEdit);
+  // The next judge's name, or one Tab too many before the only one's: a blank in it would press Ok.
+  OkBtn->OnKeyDown = [this, several](TObject*, int& key, TShiftState shift) {
+    if (!BeginsName(key, shift) || (!several && !JudgeEdit->Text().empty())) return;
+    const std::string refused = RefusalToTell(*this);
+    if (refused.empty()) return several ? GoToNextJudge() : JudgeEdit->SetFocus();
+    key = 0;
+    Tell(refused);
+  };
+  if (!several) JudgeLabel->SetFocusControl(JudgeEdit);
   place_ = DataModule1->VisitResultsTable->FieldByName("Place").AsInteger();
   height_ = ClientHeight();
   CopyToJudge();
@@ -171,6 +173,21 @@ void TEditClassInShowForm::CopyToJudge() {
   const TDataSet& result = *DataModule1->VisitResultsTable;
   result.FieldByName("JudgePlace1").Assign(result.FieldByName("Place"));
   result.FieldByName("JudgePoints1").Assign(result.FieldByName("ClassPoints"));
+}
+
+double TEditClassInShowForm::JudgesPoints() {
+  double sum = 0;
+  for (int judge = 1; judge <= 6; ++judge)
+    sum += DataModule1->VisitResultsTable->FieldByName("JudgePoints" + IntToStr(judge)).AsFloat();
+  return sum;
+}
+
+// The year counts the points of the class alone: left empty, they are what its judges gave together, and stay so when a
+// judge's are corrected. What she has typed there herself is hers.
+void TEditClassInShowForm::FollowJudges(double before) {
+  TField& points = DataModule1->VisitResultsTable->FieldByName("ClassPoints");
+  const bool follow = points.IsNull() || (points.AsFloat() == before && !HasTyped("ClassPoints"));
+  if (const double now = JudgesPoints(); follow && now > 0 && JudgeSpinEdit->Enabled()) points.SetAsFloat(now);
 }
 
 // 0 when it is the place in the class itself.

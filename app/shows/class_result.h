@@ -48,7 +48,9 @@ class TEditClassInShowForm : public TVisitRowForm {
  private:
   static bool HasGiven(int judge);
   bool HasOneJudge() const;
-  void CopyToJudge();  // the place and points of the class
+  void CopyToJudge();            // the place and points of the class
+  static double JudgesPoints();  // together
+  void FollowJudges(double before);
   int JudgeWithHighPlace() const;
   bool ReturnToJudge();
   void GoToNextJudge();

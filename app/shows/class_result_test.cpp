@@ -4,6 +4,8 @@
 #include "app/shows/shows_testing.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/edit/spin_edit.h"
+#include "platform/core/format.h"
+#include "platform/core/resources.h"
 #include "platform/ui/refusal.h"
 
 namespace {
@@ -147,6 +149,57 @@ TEST_F(ClassResult, WhoGoesOnWithANameBehindAJudgeWritesTheNext) {
   EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;JudgeNum2;JudgePlace2;JudgePoints2"), "1 4 7 3 1 3 ");
 }
 
+// Change, for one who meant Add: the other one's points, and what follows from them, must not stay.
+TEST_F(ClassResult, AnotherClassOverAnOldOneHasPointsOfItsOwn) {
+  struct TCase {
+    bool OneJudge;
+    std::string Old, Another, Points;
+  };
+  for (const auto& [one_judge, old, another, points] :
+       std::vector<TCase>{{true, "\t3", "\t2\t9\t\t\t3", "3 2 3   "},
+                          {false, "\t\tFay\t2\t3", "\t2\t9\t\t\t\tFay\t1\t3", "3 1 3   "},
+                          {false, "\t5\tFay\t2\t3", "\t2\t9\t\t\t\tFay\t1\t4", "4 1 4   "},
+                          {false, "\t\tFay\t2\t2\tGus\t3\t1", "\t2\t9\t\t\t\tFay\t1\t3\tGus\t1\t3", "6 1 3  3 "}}) {
+    SCOPED_TRACE(another);
+    const auto type = [](const std::string& text, bool over_another) {
+      return [=](TEditClassInShowForm& form) {
+        form.ClassEdit->SetFocus();
+        TypeText(text);
+        if (over_another) ExpectMessage(Format(LoadStr(txKeepBoth), "Trail, Fox"), mbYes);
+        Click(*form.OkBtn);
+      };
+    };
+    EXPECT_TRUE(Edit(one_judge, type("Trail\tFox\t2\t9\t\t" + old, false)));
+    DataModule1->VisitResultsTable->Post();
+    DataModule1->VisitResultsTable->Edit();
+    EXPECT_TRUE(Edit(one_judge, type("Poles\tStar" + another, true)));
+    EXPECT_EQ(Result("ClassPoints;JudgePlace1;JudgePoints1;JudgePoints2;JudgePoints3"), points);
+    DataModule1->CancelVisit();
+  }
+}
+
+TEST_F(ClassResult, PointsOfTheClassFollowThoseOfItsJudges) {
+  const auto enter = [](const std::string& of_class) {
+    EXPECT_TRUE(Edit(false, [&](TEditClassInShowForm& form) {
+      form.ClassEdit->SetFocus();
+      TypeText("Trail\tFox\t2\t9\t\t\t" + of_class + "\tFay\t2\t3.5\tHal\t1\t4\r");
+    }));
+    return Result("ClassPoints");
+  };
+  const auto correct = [] {
+    EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+      Type(*form.JudgePointsEdit, "2");
+      Click(*form.OkBtn);
+    }));
+    return Result("ClassPoints");
+  };
+  EXPECT_EQ(enter(""), "7.5 ");
+  EXPECT_EQ(correct(), "6 ");
+  DataModule1->CancelVisit();
+  EXPECT_EQ(enter("4"), "4 ");  // a club that counts one judge
+  EXPECT_EQ(correct(), "4 ");
+}
+
 TEST_F(ClassResult, APlaceThatIsTooHighIsTypedAgainWhereItStands) {
   EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
     form.ClassEdit->SetFocus();
@@ -241,16 +294,14 @@ TEST_F(ClassResult, NewNamesCanBeChosen) {
   }));
 }
 
-TEST_F(ClassResult, ANewNameCanBeTypedAtOnce) {
+// Enter leads back to the class: the blanks of the next names would press buttons in the list, such as Change.
+TEST_F(ClassResult, ANewNameCanBeTypedAtOnceAndTheRestOfItsClassBehindIt) {
   EXPECT_FALSE(Edit(true, [](TEditClassInShowForm& form) {
-    Answer<TClassForm>([](TClassForm& list) {
-      TypeText("Barrels, open\r");
-      TypeText("Trail");  // the next one goes to a name that is there
-      EXPECT_EQ(DataModule1->ClassTable->State(), dsBrowse);
-      Click(*list.ExitBtn);
-    });
-    Click(*form.NewClassBtn);
-    EXPECT_EQ(form.ClassEdit->Text(), "Barrels, open");
+    Type(*form.ClassEdit, "T");
+    Answer<TDudidForm>([](TDudidForm&) { TypeText("Sable Isle\r"); });
+    Click(*form.NewDudidBtn);
+    TypeText("\t3\t9\t50");
+    EXPECT_EQ(Result("ClassName;DudidName;Place;NumRiders"), "Trail Sable Isle 3 9 ");
     ExpectMessage(txSaveChanges, mbNo);
     TypeKey(VK_ESCAPE);
   }));
@@ -260,10 +311,12 @@ TEST_F(ClassResult, ANewNameCanBeTypedAtOnce) {
 TEST_F(ClassResult, OfSeveralNewNamesTheMarkedOneIsChosen) {
   EXPECT_FALSE(Edit(true, [](TEditClassInShowForm& form) {
     Answer<TClassForm>([](TClassForm& list) {
-      for (const char* name : {"Keyhole\r", "Egg and Spoon\r", "Lead Line\r"}) {
+      for (const char* name : {"Keyhole", "Egg and Spoon", "Lead Line"}) {
         Click(*list.NewBtn);
         TypeText(name);
       }
+      Click(*list.NewBtn);
+      Click(*list.CancelBtn);
       DataModule1->ClassTable->Locate("Class", {"Egg and Spoon"});
       Click(*list.ExitBtn);
     });
@@ -293,6 +346,17 @@ TEST_F(ClassResult, ARenamedClassShowsInItsRowAtOnce) {
     ExpectMessage(txSaveChanges, mbNo);
     TypeKey(VK_ESCAPE);
   }));
+}
+
+// The blank would press Ok, and the list of classes does not show that she is missing.
+TEST_F(ClassResult, OneTabTooManyDoesNotLoseTheJudge) {
+  Insert(*DataModule1->JudgesTable, {{"Judge", "Ida Holm"}, {"UsedNum", 0}});
+  EXPECT_TRUE(Edit(true, [](TEditClassInShowForm& form) {
+    TypeText("B\tS\t2\t9\t\t\t4\t\tIda Holm");
+    EXPECT_EQ(form.JudgeEdit->Text(), "Ida Holm");
+    TypeKey('O', {ssAlt});
+  }));
+  EXPECT_EQ(Result("Place;ClassPoints;JudgeNum1"), "2 4 4 ");
 }
 
 // The next judge's first key would forget what this one's fields have refused.

@@ -7,9 +7,11 @@
 #include "app/common/onward.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/db_edit.h"
+#include "controls/edit/lookup_combo.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
+#include "platform/core/text.h"
 #include "platform/data/data_source.h"
 #include "platform/data/dataset.h"
 #include "platform/ui/application.h"
@@ -51,24 +53,41 @@ bool TVisitRowForm::EditRow(const std::string& keys) {
   const std::string name = TBook::NameOfRow(rows);
   // One that the end of the session has cut off, before it had a horse, has nothing to keep.
   const bool replaces = rows.State() == dsEdit && std::ranges::none_of(about | std::views::take(2), &TVariant::IsNull);
+  // A hint would have gone before she looks up, and the next row stand in place of this one.
+  OkBtn->OnRefused = [this](TObject*) {
+    if (dynamic_cast<TwwDBLookupCombo*>(ActiveControl())) Tell(RefusalToTell(*this));
+  };
   const bool accepted = ShowModal() == mrOk;
   if (accepted && replaces) {
     const TVariants about_now = rows.FieldValues(keys);
     const bool same = about_now[0] == about[0];
     const int changed = same ? CountChanges(about, about_now) : CountChanges(before_, rows.FieldValues(fields_));
-    if (changed > 1 && TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), name), {mbYes, mbNo}, mrNo) != mrNo) KeepBoth();
+    const auto names = Split(keys, ';');
+    const bool named_anew =
+        names.size() > 1 && HasTyped(names[0]) && HasTyped(names[1]) && (!same || about_now[1] != about[1]);
+    if ((changed > 1 || named_anew) &&
+        TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), name), {mbYes, mbNo}, mrNo) != mrNo)
+      KeepBoth();
   }
   if (saves_visit_) Post(&rows, [] { PressInFront('s'); });
   return accepted;
 }
 
+// Money that she has passed with Tab was the other's; so were points, unless they follow the place.
 void TVisitRowForm::KeepBoth() {
   TDataSet& rows = *DataSource1->DataSet();
   const TVariants another = rows.FieldValues(fields_);
+  const TField* system = rows.FindField("PointSystemNum");
+  const bool passed_points = system && system->AsInteger() <= 1 && !HasTyped("ClassPoints");
+  const auto names = Split(fields_, ';');
   DataSource1->SetDataSet(nullptr);  // the points are not to follow the place once more
   rows.Cancel();
   rows.Insert();
-  rows.SetFieldValues(fields_, another);
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    TField& field = rows.FieldByName(names[i]);
+    const bool adds_up = field.DataType() == ftCurrency || (passed_points && field.DataType() == ftFloat);
+    if (!adds_up || another[i] != before_[i] || HasTyped(names[i])) field.SetValue(another[i]);
+  }
 }
 
 // Writes what is being typed into the row, also when nobody can be asked any more.
@@ -104,6 +123,7 @@ bool TVisitRowForm::DialogChar(char letter) {
 // only lose what she has typed, and a Yes to the next question means all of it.
 void TVisitRowForm::FormKeyDown(TObject*, int& key, TShiftState shift) {
   const auto* edit = dynamic_cast<const TwwDBCustomEdit*>(ActiveControl());
+  if (edit && edit->Field() && key >= '0' && !shift.Has(ssAlt)) typed_.insert(edit->Field()->FieldName());
   if (key != VK_ESCAPE || !shift.Empty() || !edit) return;
   if (edit->Field() && DataSource1->DataSet()->State() == dsEdit && !edit->Field()->OldValue().IsNull()) return;
   key = 0;

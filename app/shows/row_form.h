@@ -1,7 +1,10 @@
 #pragma once
 
+#include <functional>
 #include <optional>
+#include <set>
 #include <string>
+#include <string_view>
 
 #include "app/book/texts.h"
 #include "platform/core/variant.h"
@@ -27,17 +30,20 @@ class TVisitRowForm : public TForm {
  protected:
   // True when the user said Ok. Whoever meant Add and pressed Change has written another row over this one: she is
   // asked, and can keep both. `keys` say what a row is about. It is another one when the first of them differs and
-  // anything else besides, or when two of the others do.
+  // anything else besides, or when two of the others do; also when class and horse were both typed and one of them
+  // differs: who corrects a name does not type the other one again.
   bool EditRow(const std::string& keys);
   bool DialogKey(int key, TShiftState shift) override;
   bool DialogChar(char letter) override;
+  bool HasTyped(std::string_view field) const { return typed_.contains(field); }
   virtual std::optional<TTextNumber> Missing(const TDataSet&) const { return {}; }  // what Ok would say
 
  private:
   bool Changed();
   void KeepBoth();
 
-  std::string fields_;  // what a row holds
-  TVariants before_;    // the row as it was opened
+  std::string fields_;                        // what a row holds
+  TVariants before_;                          // the row as it was opened
+  std::set<std::string, std::less<>> typed_;  // the fields that she has written in
   bool saves_visit_ = false;
 };

@@ -15,6 +15,7 @@
 #include "controls/edit/lookup_combo.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
+#include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/meanwhile.h"
@@ -123,6 +124,23 @@ void EndUnasked(TDataSet& rows) {
     rows.Post();
   else
     rows.Cancel();
+}
+
+bool WasRidden() {
+  return std::ranges::any_of(WrittenRows(), [](const TVisitRow& row) {
+    const auto number = [&row](const char* field) {
+      const auto value = row.Values.find(field);
+      return value == row.Values.end() ? 0 : value->second.AsInteger();
+    };
+    return number("Place") > 0 || number("NumRiders") > 1;  // a new class begins with one rider
+  });
+}
+
+// Nobody has ridden at a show that is still to come: in January she copies last winter's slips, without their year.
+// There is no No: the Alt+N of her next visit would press it, and that one's day would become this one's.
+bool MayBeRidden(TDateTime day) {
+  return day <= Today() || !WasRidden() ||
+         TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(day)), {mbYes, mbCancel}, mrYes) == mrYes;
 }
 
 void ShowRows(TDataSet& rows, TwwDBGrid& grid, TfcLabel& no_data) {
@@ -255,9 +273,11 @@ bool TEditShowForm::DialogKey(int key, TShiftState shift) {
 // Another copy of the program may have taken the day of a new visit, or deleted its show.
 bool TEditShowForm::HasDayAndShow() {
   TField &date = DataModule1->VisitTable->FieldByName("Date"), &show = DataModule1->VisitTable->FieldByName("ShowNum");
-  if (DataModule1->HasVisit(date.AsDateTime())) {
-    TDateTime other = date.AsDateTime();
-    Tell(txShowOnDate);
+  const TDateTime day = date.AsDateTime();
+  const bool taken = DataModule1->HasVisit(day);
+  if (taken) Tell(txShowOnDate);
+  if (taken || !MayBeRidden(day)) {
+    TDateTime other = taken ? day : IncMonth(day, -12);
     if (!TGetShowDateForm::PickShowDate(other)) return false;
     date.SetAsDateTime(other);
   }

@@ -266,6 +266,69 @@ TEST_F(ShowEditor, AsksForADayWithoutVisit) {
   EXPECT_EQ(Visits(), "5/1/2004 1 True");
 }
 
+// She still writes the old year. Who copies last winter's slips answers Yes, and is not asked about other months.
+TEST_F(ShowEditor, InJanuaryLastJanuaryIsAskedAbout) {
+  const TFixedClock january(EncodeDate(2005, 1, 17));
+  Answer<TGetShowDateForm>([](TGetShowDateForm& form) {
+    TypeText("1/16/2004");
+    ExpectMessage(Format(LoadStr(txLastJanuary), "1/16/2004"), mbNo);
+    Click(*form.OkBtn);
+    EXPECT_EQ(form.ModalResult(), 0);
+    EXPECT_EQ(form.DateEdit->Date(), EncodeDate(2005, 1, 16));
+    for (const TDateTime day : {EncodeDate(2004, 1, 18), EncodeDate(2004, 12, 12), EncodeDate(2003, 1, 16)}) {
+      form.DateEdit->SetDate(day);
+      form.SetModalResult(0);
+      Click(*form.OkBtn);
+      EXPECT_EQ(form.ModalResult(), mrOk) << DateToStr(day);
+    }
+    form.DateEdit->SetDate(EncodeDate(2004, 1, 16));
+    form.SetModalResult(0);
+    ExpectMessage(Format(LoadStr(txLastJanuary), "1/16/2004"), mbYes);
+    Click(*form.OkBtn);
+    EXPECT_EQ(form.ModalResult(), mrOk);
+    TypeKey(VK_ESCAPE);
+  });
+  Click(*ShowResultsForm->NewBtn);
+}
+
+// Without their year, last winter's slips would count in this year's totals.
+TEST_F(ShowEditor, NobodyHasRiddenAtAShowThatIsStillToCome) {
+  const TFixedClock january(EncodeDate(2005, 1, 3));
+  const auto write = [](const char* day, const char* place, const std::function<void()>& asked) {
+    Pick(day, 1);
+    Answer<TEditShowForm>([=](TEditShowForm& form) {
+      Answer<TEditClassInShowForm>([=](TEditClassInShowForm& dialog) {
+        Type(*dialog.ClassEdit, "T");
+        Type(*dialog.DudidEdit, "S");
+        if (*place) Type(*dialog.PlaceEdit, place), Type(*dialog.NumRidersEdit, "9");
+        Click(*dialog.OkBtn);
+      });
+      Click(Find(form, "AddClassBtn"));
+      asked();
+      Click(*form.OkBtn);
+    });
+    Click(*ShowResultsForm->NewBtn);
+  };
+  write("1/17", "2", [] {
+    Answer<TMsgForm>([](TMsgForm& question) {
+      EXPECT_EQ(question.MsgLabel->Caption(), Format(LoadStr(txStillToCome), "1/17/2005"));
+      TypeKey('N', {ssAlt});  // she has not looked up, and begins the next visit
+      EXPECT_EQ(question.ModalResult(), 0);
+      Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeKey(VK_RETURN); });
+      TypeKey(VK_RETURN);
+    });
+  });
+  EXPECT_EQ(Visits(), "1/17/2004 2 True");
+  EXPECT_EQ(Results(), "Trail Star 2 9");
+  write("1/16", "", [] {});  // she has only paid the fee
+  EXPECT_EQ(Visits(), "1/17/2004 2 True, 1/16/2005 2 True");
+  write("1/18", "0", [] {  // not placed
+    ExpectMessage(Format(LoadStr(txStillToCome), "1/18/2005"), mbCancel);
+    Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeKey(VK_RETURN); });
+  });
+  EXPECT_EQ(Visits(), "1/17/2004 2 True, 1/18/2004 2 True, 1/16/2005 2 True");
+}
+
 TEST_F(ShowEditor, AsksForAShow) {
   Write(Day(5, 1), 2, {{{"ClassNum", 1}}});
   Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
@@ -293,7 +356,7 @@ TEST_F(ShowEditor, AsksForAShow) {
 // Who types it blindly does not get the list's first one.
 TEST_F(ShowEditor, AShowIsChosenByTypingItsName) {
   Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
-  Answer<TGetShowNameForm>([](TGetShowNameForm& form) {
+  Answer<TGetShowNameForm>([this](TGetShowNameForm& form) {
     TypeText("Winter\r");
     EXPECT_EQ(form.ModalResult(), 0);
     EXPECT_EQ(ShownHint(), "'W' is not in the list.");
@@ -301,9 +364,12 @@ TEST_F(ShowEditor, AShowIsChosenByTypingItsName) {
     EXPECT_EQ(form.ModalResult(), 0);
     Compose(u"\u0421"), TypeText("\r");  // a Cyrillic keyboard
     EXPECT_EQ(form.ModalResult(), 0);
+    TypeText("Winter");
+    for (int i = 0; i < 2; ++i) clock.Advance(1000), Click(*form.OkBtn);
+    EXPECT_EQ(form.ModalResult(), 0);
     TypeText("spring f\r");
   });
-  ExpectMessage("'W' is not in the list.");
+  for (int i = 0; i < 2; ++i) ExpectMessage("'W' is not in the list.");
   Answer<TEditShowForm>([](TEditShowForm& editor) {
     EXPECT_EQ(editor.ShowTitle->Caption(), "Spring Fair");
     Click(*editor.CancelBtn);
@@ -321,10 +387,7 @@ TEST_F(ShowEditor, AShowThatWasMissingIsChosenOnceItIsEntered) {
     TypeKey(VK_RETURN);
     EXPECT_EQ(form.ModalResult(), 0) << "none was entered";
     TypeText("Har");
-    Answer<TShowForm>([](TShowForm&) {
-      TypeText("Harvest Cup\r");
-      TypeKey(VK_ESCAPE);
-    });
+    Answer<TShowForm>([](TShowForm&) { TypeText("Harvest Cup\r"); });
     TypeKey('N', {ssAlt});
     Answer<TEditShowForm>([](TEditShowForm& editor) {
       EXPECT_EQ(editor.ShowTitle->Caption(), "Harvest Cup");

@@ -47,10 +47,20 @@ bool TGetShowDateForm::PickShowDate(TDateTime& date) {
   return form->Choose(date);
 }
 
+// In January one still writes the old year. The show would count in last year's totals, and its day cannot be changed.
+static bool MeansLastJanuary(TDateTime& date) {
+  const TDate today = DecodeDate(Today());
+  const TDateTime this_year = IncMonth(date, 12);
+  if (today.Month != 1 || DecodeDate(date).Year != today.Year - 1 || this_year > Today()) return true;
+  if (TMsgForm::ShowMsg(Format(LoadStr(txLastJanuary), DateToStr(date)), {mbYes, mbNo}, mrYes) == mrYes) return true;
+  date = this_year;
+  return false;
+}
+
 void TGetShowDateForm::OkBtnClick(TObject*) {
-  TDateTime date = DateEdit->Date();
+  TDateTime date = ChosenDay();
   if (date == 0) return DateEdit->SetFocus();  // emptied
-  if (!MeansDay(date)) {
+  if (!MeansDay(date) || !MeansLastJanuary(date)) {
     DateEdit->SetDate(date);
     return DateEdit->SetFocus();
   }
@@ -89,7 +99,7 @@ void TGetShowNameForm::FormDestroy(TObject*) {
 }
 
 void TGetShowNameForm::OkBtnClick(TObject*) {
-  if (const std::string refused = RefusalToTell(*this); !refused.empty())  // Enter, twice
+  if (const std::string refused = RefusalToTell(*this); !refused.empty())  // Ok, twice
     return Tell(refused), ShowGrid->SetFocus();
   if (!DataModule1->ShowTableShow->AsString().empty()) return SetModalResult(mrOk);
   NewBtn->SetFocus();  // the list is empty

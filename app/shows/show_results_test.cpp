@@ -193,6 +193,21 @@ TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {
   EXPECT_EQ(Shown(), "Spring Fair 6/14/2004") << "next year's";
 }
 
+TEST_F(ShowResults, ADayIsFoundWithSlashesWhereTheDesktopWritesDots) {
+  for (const TDateTime day : {Day(5, 1), Day(6, 14), Day(9, 3)}) Write(day, 1, {{{"ClassNum", 1}}});
+  OpenShows();
+  Locale() = LocaleOf("da_DK");
+  for (const auto& [typed, day] : {std::pair{"1/5-04", Day(5, 1)}, {"14/6", Day(6, 14)}, {"3/9/2004", Day(9, 3)}}) {
+    TypeText(std::string(typed) + "\r");
+    EXPECT_EQ(DataModule1->UserShowTable->FieldByName("Date").AsDateTime(), day) << typed;
+  }
+  Locale() = LocaleOf("sv_SE");
+  TypeText("5/1\r");
+  EXPECT_EQ(DataModule1->UserShowTable->FieldByName("Date").AsDateTime(), Day(9, 3))
+      << "the 5th of January is no 1st of May";
+  Locale() = {};
+}
+
 // She has paid next January's fee already, and corrects last winter's places.
 TEST_F(ShowResults, FromAShowThatIsStillToComeADayIsLastJanuarys) {
   const TFixedClock december(EncodeDate(2004, 12, 29));

@@ -305,9 +305,7 @@ TEST_F(Slips, AltATellsWhatAClassOrACostHasNotTaken) {
       TypeKey('A', {ssAlt});
       EXPECT_EQ(dialog.ModalResult(), mrNone);
       dialog.JudgeEdit->SetFocus();
-      TypeText("Miller\r\r");  // the first Enter has closed the list, the second one has led back
-      PressKey(VK_CONTROL, {ssCtrl});
-      TypeKey(VK_TAB, {ssCtrl});  // to the costs, she believes
+      TypeText("Miller\t");
       ExpectMessage("'Miller' is not in the list.");
       TypeKey('A', {ssAlt});
       EXPECT_EQ(dialog.ModalResult(), mrNone);
@@ -323,6 +321,62 @@ TEST_F(Slips, AltATellsWhatAClassOrACostHasNotTaken) {
       TypeKey(VK_ESCAPE);
     });
     TypeKey('A', {ssAlt});
+    Click(*form.CancelBtn);
+  });
+}
+
+TEST_F(Slips, EachNameThatIsNotListedIsTold) {
+  InVisit([](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      TypeText("Brarels\tStxr\t");
+      for (const char* name : {"Brarels", "Stxr"}) {
+        ExpectMessage(Format("'%s' is not in the list.", name));
+        TypeKey(VK_RETURN);
+        EXPECT_EQ(dialog.ModalResult(), mrNone);
+        TypeText(*name == 'B' ? "Barrels\t" : "Star\t");
+      }
+      TypeKey(VK_RETURN);
+      EXPECT_EQ(dialog.ModalResult(), mrOk);
+    });
+    TypeKey('A', {ssAlt});
+    Click(*form.OkBtn);
+  });
+}
+
+// So does Enter, or a click on Ok: the next class or cost would stand in place of this one, and nothing tell of it.
+TEST_F(Slips, WhatIsTypedOnBehindANameThatIsNotListedTakesNoOthersPlace) {
+  InVisit([this](TEditShowForm& form) {
+    for (const bool clicked : {false, true}) {
+      const auto refuse = [&](TVisitRowForm& dialog, const char* typed, const char* next) {
+        TypeText(typed);
+        Answer<TMsgForm>([&](TMsgForm& notice) {
+          TypeText(next);
+          EXPECT_TRUE(notice.Showing());
+          clock.Advance(1000);
+          TypeKey(VK_ESCAPE);
+        });
+        clicked ? Click(*dialog.OkBtn) : TypeKey(VK_RETURN);
+        EXPECT_EQ(dialog.ModalResult(), mrNone);
+      };
+      form.PageControl1->SetActivePageIndex(0);
+      Settle();
+      Answer<TEditClassInShowForm>([&](TEditClassInShowForm& dialog) {
+        refuse(dialog, "Brarels\tStar\t1\t9\t215", "Trail\tStar\t2\t8\t10\r");
+        TypeText("Barrels\r\r");
+      });
+      TypeKey('A', {ssAlt});
+      EXPECT_THAT(Rows(*DataModule1->VisitResultsTable, "ClassName;Place;PrizeMoney"),
+                  testing::EndsWith("Barrels 1 215"));
+      form.PageControl1->SetActivePageIndex(1);
+      Settle();
+      Answer<TEditCategoryInShowForm>([&](TEditCategoryInShowForm& dialog) {
+        refuse(dialog, "Fule\t63", "Hay\t40\r");
+        TypeText("Fuel\r\r");
+      });
+      TypeKey('A', {ssAlt});
+      EXPECT_THAT(Rows(*DataModule1->VisitCostsTable, "Category;Cost"), testing::EndsWith("Fuel 63"));
+    }
+    ExpectMessage(txSaveChanges, mbNo);
     Click(*form.CancelBtn);
   });
 }
@@ -590,13 +644,40 @@ TEST_F(Slips, AnotherClassOrCostOverAnOldOneLeavesBoth) {
     change(classes, {"", "Fox", "", "", "7"});  // the horse and its prize
     EXPECT_EQ(Classes(), "Poles Fox 1, Poles Fox 1, Trail Fox 1, Barrels Star 1") << "a correction";
     change(classes, {"", "Star", "2"}, "Poles, Fox", mbNo);  // the same class on her other horse
+    change(classes, {"Barrels", "Star"}, "Poles, Star");     // the same horse in another class, no places yet
+    change(classes, {"Poles", "Fox"}, "Poles, Star");        // another horse in the same one
+    change(classes, {"Poles", "Star", "3"});
+    EXPECT_EQ(classes.RecordCount(), 6) << "a correction";
+    EXPECT_EQ(Rows(classes, "PrizeMoney"), "7, , , , , ") << "the others have not won it";
     form.PageControl1->SetActivePageIndex(1);
     Settle();
     change(costs, {"Hay", "5"}, "Fuel");
     EXPECT_EQ(Rows(costs, "Category;Cost"), "Fuel 10, Hay 5");
     Click(*form.OkBtn);
   });
-  EXPECT_EQ(DataModule1->ResultsTable->RecordCount(), 4);
+  EXPECT_EQ(DataModule1->ResultsTable->RecordCount(), 6);
+}
+
+// As many have ridden there, if she has passed their number; what she has typed is hers, also where it is the same.
+TEST_F(Slips, AClassThatIsKeptBesideAnotherIsWhole) {
+  InVisit([](TEditShowForm& form) {
+    TDataSet& classes = *DataModule1->VisitResultsTable;
+    classes.First();
+    classes.Edit();
+    classes.SetFieldValues("Place;NumRiders;ClassPoints;PrizeMoney;JudgeNum1", {2, 9, 5, 7, 1});
+    classes.Post();
+    const std::string old = TBook::NameOfRow(classes);
+    for (const char* typed : {"Barrels\tStar\t3\t\t\t\t4", "Barrels\tStar\t2\t\t\t\t5"}) {
+      Answer<TEditClassInShowForm>([=](TEditClassInShowForm&) { TypeText(std::string(typed) + "\r"); });
+      ExpectMessage(Format(LoadStr(txKeepBoth), old), mbYes);
+      classes.First();
+      Click(Find(form, "EditClassBtn"));
+    }
+    EXPECT_EQ(Rows(classes, "ClassName;Place;NumRiders;ClassPoints;PrizeMoney;JudgePlace1;JudgePoints1"),
+              "Poles 2 9 5 7  , Barrels 3 9 4  3 4, Barrels 2 9 5  2 5");
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
 }
 
 // --- When the program has to end in the middle of a visit ------------------------------------------------------------

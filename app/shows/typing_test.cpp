@@ -226,8 +226,7 @@ TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
                {"ClassFeeEdit", ".", "Only a number fits here."},
                {"ClassFeeEdit", "12 50", "more than one way"},
                {"ClassFeeEdit", "99999999999999999999", "No more than 12 characters"},
-               {"PrizeMoneyEdit", "1,2,3", "more than one way"},
-               {"DudidEdit", "Stxr", "list"}};
+               {"PrizeMoneyEdit", "1,2,3", "more than one way"}};
   for (const auto& one : cases)
     for (const bool clicked : {false, true})
       InClass([&](TEditClassInShowForm& form) {
@@ -235,7 +234,6 @@ TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
         auto& edit = Find<TWinControl>(form, one.Edit);
         edit.SetFocus();
         TypeText(one.Typed);
-        if (auto* combo = dynamic_cast<TwwDBLookupCombo*>(&edit)) combo->CloseUp(true);
         clicked ? Click(*form.OkBtn) : TypeKey(VK_RETURN);
         EXPECT_TRUE(IsOpen(form) && edit.Focused()) << one.Typed;
         EXPECT_THAT(ShownHint(), HasSubstr(one.Reason));

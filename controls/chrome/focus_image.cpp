@@ -307,7 +307,11 @@ void TmeFocusImage::Click() {
     if (const TCustomForm* top = TopForm(this); !top || top->ActiveControl() != this) return refused();
   }
   const bool accepts = !cancel_ && (default_ || modal_result_ == mrOk || modal_result_ == mrYes);
-  if (form && accepts && ReturnToRefusal(*form.Get())) return refused();
+  if (form && accepts && ReturnToRefusal(*form.Get())) {
+    refused();
+    if (OnRefused) OnRefused(this);
+    return;
+  }
   struct TClicking {
     bool& Flag;
     bool Before = std::exchange(Flag, true);
