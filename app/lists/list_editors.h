@@ -57,7 +57,8 @@ class TListEditorForm : public TForm {
   void GridDblClick(TObject*);
   void BeginName(char letter);  // as New does, with this letter in the edit
 
-  // Somebody has pressed New beside a field and may type the name at once: the first letter begins it.
+  // Somebody has pressed New beside a field and may type the name at once: the first letter begins it, and Ok behind it
+  // leads back there.
   bool AwaitsNewName = false;
   const std::vector<std::int64_t>& Added() const { return added_; }  // numbers of rows
 

@@ -165,7 +165,8 @@ class TRefusals : public TComponent, public TInputObserver {
   }
 
   std::string ToTell(TWinControl& dialog) {
-    if (!shown_.Field || !dialog.ContainsControl(shown_.Field.Get())) Return(dialog);  // else the next one
+    // A button may have led back already: to do so again would pass that one over.
+    if (!shown_.Field || !dialog.ContainsControl(shown_.Field.Get())) Return(dialog);
     const TRefusal shown = std::exchange(shown_, {});
     return shown.Field && dialog.ContainsControl(shown.Field.Get()) ? shown.Reason : "";
   }
