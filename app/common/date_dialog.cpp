@@ -6,7 +6,6 @@
 #include "app/common/message_box.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/date_time_picker.h"
-#include "platform/core/clock.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
@@ -31,6 +30,8 @@ bool MayBeDay(const std::string& words) {
 }  // namespace
 
 bool TDateDialog::Choose(TDateTime& date) {
+  constexpr int weeks = 60;  // days
+  DateEdit->SetLooksBack(weeks);
   DateEdit->SetDate(date);
   DateEdit->OnKeyPress = [this](TObject*, char& key) { DateEditKeyPress(key); };
   OkBtn->OnKeyPress = [this](TObject*, char& key) {  // she has gone on from the date with Tab
@@ -49,14 +50,6 @@ bool TDateDialog::Choose(TDateTime& date) {
   date = DateEdit->Date();
   TypeLater(for_next_);
   return true;
-}
-
-TDateTime TDateDialog::ChosenDay() {
-  constexpr int weeks = 60;  // days
-  static const std::regex without_year("[0-9]{1,2}[-./][0-9]{1,2}[-./]?");
-  const TDateTime before = IncMonth(DateEdit->Date(), -12);
-  if (before > Today() - weeks && std::regex_match(typed_, without_year)) DateEdit->SetDate(before);
-  return DateEdit->Date();
 }
 
 // Alt+S behind a story, or Alt+A behind a show's name: she believes that the day is in, and nobody has got them.

@@ -23,7 +23,6 @@ class TDateDialog : public TForm {
  protected:
   bool DialogChar(char letter) override;
   bool Choose(TDateTime& date);  // begins with that one; false: cancelled, and `date` stays
-  TDateTime ChosenDay();         // in January "12/30" was last year
 
  private:
   void DateEditKeyPress(char& key);

@@ -31,12 +31,13 @@ bool AskToDelete(const std::string& question) { return TMsgForm::ShowMsg(questio
 bool AskToDelete(TTextNumber question) { return AskToDelete(LoadStr(question)); }
 int AskToSave() { return TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo}, mrNo); }
 
-bool MeansDay(TDateTime& date) {
-  constexpr int weeks = 60, half_a_year = 180;  // days
-  if (date <= Today() + weeks) return true;
-  if (TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(date)), {mbYes, mbNo}, mrYes) == mrYes) return true;
-  if (const TDateTime year_before = IncMonth(date, -12); year_before > Today() - half_a_year) date = year_before;
-  return false;
+bool MeansDayToCome(TDateTime date) {
+  return TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(date)), {mbYes, mbCancel}, mrYes) == mrYes;
+}
+
+bool MeansDay(TDateTime date) {
+  constexpr int weeks = 60;  // days
+  return date <= Today() + weeks || MeansDayToCome(date);
 }
 
 void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }

@@ -28,10 +28,10 @@ bool AskToDelete(TTextNumber question = txDelete);
 // "Do you want to save your changes?" mrYes, mrNo, or mrCancel: Escape and the close box mean "go on", nothing is lost.
 int AskToSave();
 
-// For a new page: in January "12/28" is next December, while she writes down what was at Christmas. Asks about a day
-// that is still weeks ahead; the other days she means. If not, it becomes the one a year before: but what she plans for
-// April was not last April, should she only press Enter.
-bool MeansDay(TDateTime& date);
+// Asks about a day that is still to come. There is no No: the Alt+N of her next page would press it. Offer the same day
+// again if she does not mean it, not the one a year before: it lends its year to the "6/14" that she types there.
+bool MeansDayToCome(TDateTime date);
+bool MeansDay(TDateTime date);  // for a new page: asks only if it is weeks ahead, the other days she means
 
 void Tell(const std::string& notice);  // Ok. What is typed on must not reach the field that the notice is about
 void Tell(TTextNumber notice);

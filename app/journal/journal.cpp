@@ -138,6 +138,7 @@ void NameNewRow(TDateTime date) {
 
 static int left_caret = 0;          // in the page that she has left
 static TDateTime left_missing = 0;  // the day that she had asked for there
+static TDateTime last_begun = 0;    // the last new entry that she has saved, also before she looked at her photos
 
 void ShowJournal() {
   if (DataModule1->LeftPage.empty() || !Journal().FindKey(DataModule1->LeftPage))
@@ -290,13 +291,18 @@ bool TJournalForm::BeginEntry(TDateTime date) {
 
 void TJournalForm::DataSetInsert1Execute(TObject*) {
   TDateTime date = Today();
-  if (Writing() && Changed() && !Settle()) return;
-  if (DataModule1->JournalTableDate->AsDateTime() == begun_ && HasEntry(date)) {  // she copies one day after the other
-    TDateTime next = begun_;
+  if (Writing() && Changed()) {
+    const bool just_begun = Journal().State() == dsInsert || DataModule1->JournalTableDate->AsDateTime() == last_begun;
+    if (just_begun) SaveRow();  // the next page is typed without a look: a question would take it
+    if (just_begun ? Writing() : !Settle()) return;
+  }
+  const bool copies = DataModule1->JournalTableDate->AsDateTime() == last_begun;  // one day after the other
+  if (copies && HasEntry(date)) {
+    TDateTime next = last_begun;
     while (HasEntry(next)) next += 1;
     date = std::min(date, next);
   }
-  if (!TGetJournalDateForm::Execute(date)) {
+  if (!TGetJournalDateForm::Execute(date, copies ? last_begun : 0)) {
     if (date != 0 && Settle()) Journal().FindKey(KeyOf(date));  // which she has already
     return BackToText();
   }
@@ -366,7 +372,7 @@ void TJournalForm::SaveRow() {
   const bool begun = Journal().State() == dsInsert;
   if (begun && !SettleDate()) return RichEdit->SetFocus();
   if (!PostRow()) return RichEdit->SetFocus();
-  if (begun) begun_ = DataModule1->JournalTableDate->AsDateTime();
+  if (begun) last_begun = DataModule1->JournalTableDate->AsDateTime();
   ForgetUnsaved();
   caret_set_ = true;                                                        // it stays where she was writing
   RichEdit->SetSelection(RichEdit->SelStart() + RichEdit->SelLength(), 0);  // who types on replaces nothing
@@ -462,15 +468,16 @@ void TJournalForm::TakeUpUnsaved() {
 
 // --- The date of a new entry -----------------------------------------------------------------------------------------
 
-bool TGetJournalDateForm::Execute(TDateTime& date) {
+bool TGetJournalDateForm::Execute(TDateTime& date, TDateTime copied) {
   const TOwned<TGetJournalDateForm> form(New<TGetJournalDateForm>(nullptr));
+  form->DateEdit->SetNear(copied);
   const bool chosen = form->Choose(date);
   if (!chosen) date = form->taken_;
   return chosen;
 }
 
 void TGetJournalDateForm::OkBtnClick(TObject*) {
-  const TDateTime date = ChosenDay();
+  const TDateTime date = DateEdit->Date();
   if (date != 0 && !HasEntry(date)) return SetModalResult(mrOk);
   if (date != 0) taken_ = date, Tell(txDateInJournal);
   DateEdit->SetFocus();

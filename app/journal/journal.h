@@ -117,7 +117,6 @@ class TJournalForm : public TWritingForm, private TInputObserver {
   TDateTime missing_day_ = 0;           // she has asked for it, has no entry there, and has not turned the page since
   bool chosen_there_ = false;           // a day, with the focus still in the box of dates
   bool slipped_ = false;                // a date that she has typed was refused, and she has not turned the page since
-  TDateTime begun_ = 0;                 // the last new entry that she has saved
   std::int64_t colors_opened_ = -1000;  // when she last asked for them
   int entries_ = 0;                     // when they were last counted
 };
@@ -129,7 +128,9 @@ class TGetJournalDateForm : public TDateDialog {
   CLASS_OF(TGetJournalDateForm, TDateDialog)
  public:
   using TDateDialog::TDateDialog;
-  static bool Execute(TDateTime& date);  // begins with that one; false: `date` is the last that was refused, or 0
+  // Begins with that one. A day without its year is the one near `copied`, if that is not 0. False: `date` is the last
+  // that was refused, or 0.
+  static bool Execute(TDateTime& date, TDateTime copied = 0);
 
   void OkBtnClick(TObject*) override;
 

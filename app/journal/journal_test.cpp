@@ -459,6 +459,31 @@ TEST_F(Journal, NewOffersTheNextDayToWhoCopiesOldPages) {
   Click(*JournalForm->NewBtn);
 }
 
+// Also before today has its page, and over an old New Year.
+TEST_F(Journal, DaysOfAnOldNotebookNeedTheirYearOnce) {
+  const TFixedClock clock(EncodeDate(2026, 12, 30));
+  const std::pair<const char*, const char*> days[] = {
+      {"11/4/1998", "11/4/1998"}, {"11/5", "11/5/1998"}, {"12/31", "12/31/1998"}, {"1/3", "1/3/1999"},
+      {"2/14", "2/14/1999"},      {"", "12/30/2026"},    {"12/28", "12/28/2026"}};
+  for (const auto& [typed, day] : days) {
+    AnswerModal([typed](TCustomForm&) { TypeText(std::string(typed) + "\r"); });
+    Click(*JournalForm->NewBtn);
+    TypeText("!");
+    EXPECT_EQ(Page(), std::string(day) + " !");
+  }
+}
+
+// Who types every date also types the one that stands there.
+TEST_F(Journal, TodayTypedBehindAnOldPageIsToday) {
+  const TFixedClock clock(EncodeDate(2026, 6, 20));
+  for (const std::string typed : {"3/5/2019", "6/20", "6/19"}) {
+    AnswerModal([&](TCustomForm&) { TypeText(typed + "\r"); });
+    Click(*JournalForm->NewBtn);
+    TypeText("!");
+    EXPECT_EQ(Page(), (typed.size() > 5 ? typed : typed + "/2026") + " !");
+  }
+}
+
 TEST_F(Journal, FromDecemberSheFindsWhatIsPlannedForJanuary) {
   const TFixedClock clock(EncodeDate(2026, 12, 29));
   for (const TDateTime day : {EncodeDate(2026, 1, 10), EncodeDate(2026, 12, 26), EncodeDate(2027, 1, 12)}) {
@@ -561,6 +586,27 @@ TEST_F(Journal, WhoHasForgottenToSaveAndGoesToAnotherDayIsAsked) {
   EXPECT_EQ(Stored(), "1 13 zero;1 14 one;1 15 two;");
 }
 
+TEST_F(Journal, WhoHasForgottenToSaveBeginsTheNextPageWithoutAQuestion) {
+  Begin(13, "one");
+  Begin(14, "two");  // from her paper: what she types into a question is lost
+  Click(*JournalForm->SaveBtn);
+  TypeText("!");
+  Begin(15, "three");
+  EXPECT_EQ(Page(), "6/15/2025 three");
+  EXPECT_EQ(Stored(), "1 13 one;1 14 two!;");
+}
+
+TEST_F(Journal, NorBehindALookAtThePhotosInMidPage) {
+  Begin(13, "one");
+  ExpectMessage(txSaveChanges, mbYes);
+  Click(*MainForm->PhotoBtn);
+  Click(*MainForm->JournalBtn);
+  TypeText("!");
+  Begin(14, "two");
+  EXPECT_EQ(Page(), "6/14/2025 two");
+  EXPECT_EQ(Stored(), "1 13 one!;");
+}
+
 TEST_F(Journal, ADateIsTakenOnce) {
   Write(14, "one");
   Write(15, "two");
@@ -618,35 +664,23 @@ TEST_F(Journal, InJanuaryADayOfDecemberWithoutItsYearIsTheLastOne) {
   EXPECT_EQ(Page(), "12/30/2025 one");
 }
 
-// In January "12/28" is next December.
 TEST_F(Journal, ADayThatIsWeeksAheadIsAskedForWhenItsStoryIsSaved) {
-  const TDateTime ahead = Today() + 300, before = IncMonth(ahead, -12);
-  AnswerModal([&](TCustomForm& form) {
-    dynamic_cast<TGetJournalDateForm&>(form).DateEdit->SetDate(ahead);
-    TypeKey(VK_RETURN);
-  });
+  const TFixedClock march(EncodeDate(2005, 3, 1));
+  AnswerModal([](TCustomForm&) { TypeText("12/14\r"); });  // for 2/14
   Click(*JournalForm->NewBtn);
   TypeText("We rode.");
-  ExpectMessage(Format(LoadStr(txStillToCome), DateToStr(ahead)), mbNo);
-  AnswerModal([&](TCustomForm&) { TypeText(DateToStr(ahead) + "\r"); });  // as she is used to
-  ExpectMessage(Format(LoadStr(txStillToCome), DateToStr(ahead)), mbNo);
-  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
+  const std::string question = Format(LoadStr(txStillToCome), "12/14/2005");
+  AnswerModal([](TCustomForm& form) {
+    TypeKey('N', {ssAlt});  // she has not looked up, and begins the next page
+    EXPECT_EQ(form.ModalResult(), 0);
+    TypeKey(VK_RETURN);
+  });
+  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });  // it is no last December either
+  ExpectMessage(question, mbCancel);
+  AnswerModal([](TCustomForm&) { TypeText("2/14\r"); });
   Click(*JournalForm->SaveBtn);
-  EXPECT_EQ(Page(), DateToStr(before) + " We rode.");
+  EXPECT_EQ(Page(), "2/14/2005 We rode.");
   EXPECT_EQ(DataModule1->JournalTable->State(), dsBrowse);
-}
-
-TEST_F(Journal, WhatIsPlannedForAprilIsNotStoredInLastApril) {
-  const TDateTime ahead = Today() + 100;
-  AnswerModal([&](TCustomForm&) { TypeText(DateToStr(ahead) + "\r"); });
-  Click(*JournalForm->NewBtn);
-  TypeText("The vet comes.");
-  const std::string question = Format(LoadStr(txStillToCome), DateToStr(ahead));
-  ExpectMessage(question, mbNo);  // Enter alone
-  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
-  ExpectMessage(question, mbYes);
-  Click(*JournalForm->SaveBtn);
-  EXPECT_EQ(Page(), DateToStr(ahead) + " The vet comes.");
 }
 
 TEST_F(Journal, AnEntryThatAnotherCopyHasDeletedTakesNoOtherAlong) {

@@ -137,11 +137,7 @@ bool WasRidden() {
 }
 
 // Nobody has ridden at a show that is still to come: in January she copies last winter's slips, without their year.
-// There is no No: the Alt+N of her next visit would press it, and that one's day would become this one's.
-bool MayBeRidden(TDateTime day) {
-  return day <= Today() || !WasRidden() ||
-         TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(day)), {mbYes, mbCancel}, mrYes) == mrYes;
-}
+bool MayBeRidden(TDateTime day) { return day <= Today() || !WasRidden() || MeansDayToCome(day); }
 
 void ShowRows(TDataSet& rows, TwwDBGrid& grid, TfcLabel& no_data) {
   grid.SetShowVertScrollBar(rows.RecordCount() > std::min(RowsInGrid, grid.RowsThatFit()));
@@ -277,9 +273,10 @@ bool TEditShowForm::HasDayAndShow() {
   const bool taken = DataModule1->HasVisit(day);
   if (taken) Tell(txShowOnDate);
   if (taken || !MayBeRidden(day)) {
-    TDateTime other = taken ? day : IncMonth(day, -12);
+    TDateTime other = day;
     if (!TGetShowDateForm::PickShowDate(other)) return false;
     date.SetAsDateTime(other);
+    return HasDayAndShow();  // she may have typed the same again
   }
   DataModule1->ShowTable->CancelRange();
   const bool listed = DataModule1->ShowTable->FindKey({show.Value()});

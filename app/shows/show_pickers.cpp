@@ -52,13 +52,14 @@ static bool MeansLastJanuary(TDateTime& date) {
   const TDate today = DecodeDate(Today());
   const TDateTime this_year = IncMonth(date, 12);
   if (today.Month != 1 || DecodeDate(date).Year != today.Year - 1 || this_year > Today()) return true;
-  if (TMsgForm::ShowMsg(Format(LoadStr(txLastJanuary), DateToStr(date)), {mbYes, mbNo}, mrYes) == mrYes) return true;
+  if (TMsgForm::ShowMsg(Format(LoadStr(txLastJanuary), DateToStr(date)), {mbYes, mbCancel}, mrYes) == mrYes)
+    return true;
   date = this_year;
   return false;
 }
 
 void TGetShowDateForm::OkBtnClick(TObject*) {
-  TDateTime date = ChosenDay();
+  TDateTime date = DateEdit->Date();
   if (date == 0) return DateEdit->SetFocus();  // emptied
   if (!MeansDay(date) || !MeansLastJanuary(date)) {
     DateEdit->SetDate(date);

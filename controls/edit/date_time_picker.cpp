@@ -181,6 +181,8 @@ TDateRules TwwDBCustomDateTimePicker::Rules() const {
           .FirstDayOfWeek = FirstDayOfWeekNumber(calendar_attributes_.FirstDayOfWeek()),
           .MinutesInterval = interval_.MinutesInterval(),
           .RoundMinutes = interval_.RoundMinutes(),
+          .LooksBack = looks_back_,
+          .Near = near_,
           .AutoFill = auto_fill_,
           .Required = IsRequired()};
 }

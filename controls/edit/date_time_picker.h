@@ -102,6 +102,8 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void SetMaxDate(TDateTime day);
   int Epoch() const { return epoch_; }  // the first of the hundred years that two digits mean
   void SetEpoch(int year) { epoch_ = year; }
+  void SetLooksBack(int days) { looks_back_ = days; }  // see TDateRules
+  void SetNear(TDateTime day) { near_ = day; }
 
   // --- Field ------------------------------------------------------------------------------------------------
   TDataSource* DataSource() const { return link_.DataSource(); }
@@ -253,7 +255,8 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   TDateTyping typing_{[this] { return Rules(); }};
   TDateState at_entry_, at_drop_down_;
   TDateTime min_ = 0, max_ = 0;
-  int epoch_;
+  int epoch_, looks_back_ = 0;
+  TDateTime near_ = 0;
   TwwDTEditDataType unbound_type_ = wwDTEdtDateTime;
   TDTDateFormat date_format_ = dfShort;
   bool auto_fill_ = false, auto_size_ = true, disable_themes_ = false, show_button_ = true, filling_ = false,

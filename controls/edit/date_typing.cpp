@@ -262,6 +262,18 @@ bool TDateTyping::FitsIn(const TDateSubField& field, int number, TParts& parts, 
       break;
     default: return refuse("No number fits here.");
   }
+  const char last = StandsBefore('m', 'd') ? 'd' : 'm';
+  if (rules.LooksBack > 0 && begun_in_ == 1 && field.Kind() == last && StandsBefore(last, 'y') && !earlier_.empty()) {
+    const TDateTime stood = earlier_.front().first.now_.Value;
+    const bool same_day = month == DecodeDate(stood).Month && day == DecodeDate(stood).Day;
+    const TDateTime near = rules.Near != 0 && !same_day ? rules.Near : stood;
+    year = DecodeDate(near).Year;
+    const TDateTime typed = Encode(parts);
+    if (year < DecodeDate(Today()).Year && IncMonth(typed, 12) - near < near - typed)
+      ++year;  // "1/5" behind last December's "12/30"
+    else if (IncMonth(typed, -12) > Today() - rules.LooksBack)
+      --year;
+  }
   const bool within = year >= DecodeDate(rules.EffectiveMin()).Year && year <= DecodeDate(rules.EffectiveMax()).Year;
   if (day > DaysInMonth(year, month) && within) return refuse(OnlyDays(year, month));
   if (rules.InLimits(Encode(parts))) return true;

@@ -21,6 +21,8 @@ struct TDateRules {
   int FirstDayOfWeek = 6;              // 0: Monday
   int MinutesInterval = 1;             // that Up and Down go
   bool RoundMinutes = false;           // they stay multiples of it
+  int LooksBack = 0;                   // days: in January "12/30" was last year; 0: it has the year that stood there
+  TDateTime Near = 0;                  // a day without its year is near that one; 0: near the one that stood there
   bool AutoFill = false;               // an empty text begins with the present time, too
   bool Required = false;               // it must not become empty
 

@@ -54,6 +54,47 @@ struct DateTyping : testing::Test {
   }
 };
 
+// She who sees "12/5/2027" in January mends a year that was right, and the day with it.
+TEST_F(DateTyping, ADayWithoutItsYearShowsTheYearThatItWillHave) {
+  const TFixedClock january(EncodeDate(2027, 1, 10));
+  rules.LooksBack = 60;
+  const struct {
+    const char *Format, *Typed, *Shown;
+  } cases[] = {{"m/d/yyyy", "11/21", "11/21/{2026}"}, {"m/d/yyyy", "12/5\b6", "12/6/{2026}"},
+               {"m/d/yyyy", "12/1|", "12/{1}/2026"},  {"m/d/yyyy", "12/5/2027", "12/5/{2027}"},
+               {"m/d/yyyy", "11/10", "11/10/{2027}"}, {"m/d/yyyy", "1/15", "1/15/{2027}"},
+               {"d/m/yyyy", "21/11", "21/11/{2026}"}, {"yyyy-mm-dd", "2027-12-05", "2027-12-{05}"}};
+  for (const auto& [format, typed, shown] : cases) {
+    Edits(format, Today());
+    Type(typed);
+    EXPECT_EQ(Shown(), shown) << typed;
+  }
+  for (const auto& [typed, refused] :
+       {std::pair{"11/31", "November 2026 has only 30 days."}, {"2/29", "February 2027 has only 28 days."}}) {
+    Edits("m/d/yyyy", Today());
+    Type(typed);
+    EXPECT_EQ(reason, refused);
+  }
+}
+
+// Several slips in a row: the day before them has been refused, or she types over it.
+TEST_F(DateTyping, ADayTypedOverLastDecembersIsOfThisJanuary) {
+  const TFixedClock february(EncodeDate(2027, 2, 15));
+  rules.LooksBack = 60;
+  const struct {
+    TDateTime Before;
+    const char *Typed, *Shown;
+  } cases[] = {{EncodeDate(2026, 12, 30), "1/16", "1/16/{2027}"},   {EncodeDate(2026, 12, 30), "2/3|", "2/{3}/2027"},
+               {EncodeDate(2026, 12, 30), "12/29", "12/29/{2026}"}, {EncodeDate(2024, 12, 31), "1/16", "1/16/{2025}"},
+               {EncodeDate(2026, 1, 14), "1/16", "1/16/{2026}"},  // last year's, one after the other
+               {EncodeDate(2026, 12, 30), "2/20", "2/20/{2027}"}};
+  for (const auto& [before, typed, shown] : cases) {
+    Edits("m/d/yyyy", before);
+    Type(typed);
+    EXPECT_EQ(Shown(), shown) << typed;
+  }
+}
+
 TEST_F(DateTyping, DatesAreTypedAsPeopleWriteThem) {
   struct {
     const char *Locale, *Format, *Typed, *Shown;
