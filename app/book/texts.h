@@ -65,7 +65,9 @@ enum TTextNumber {
   txDatesSwapped = 65105,
   txNothingToPrint = 65111,
   txNoAmount = 65117,      // an example
+  txAddName = 65207,       // a class, horse, judge or kind of cost
   txKeepBoth = 65196,      // the row that was written over
+  txKeepInShows = 65208,   // the name that was written over
   txVisitUnsaved = 65189,  // the show, the day
   txShowGone = 65150,
 

@@ -12,11 +12,13 @@
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
 #include "db/values/engine_error.h"
+#include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
 #include "platform/ui/action.h"
 #include "platform/ui/application.h"
+#include "platform/ui/input.h"
 #include "platform/ui/message.h"
 #include "platform/ui/refusal.h"
 #include "platform/ui/session_end.h"
@@ -77,6 +79,42 @@ TListOrder::~TListOrder() {
 }
 
 namespace {
+
+void PostRow(TmeEngineTable& list) {
+  if (list.State() == dsInsert) {
+    list.FieldByName("UsedNum").SetAsInteger(0);
+    if (TField* can_delete = list.FindField("CanDelete")) can_delete->SetAsBoolean(true);
+  }
+  DataModule1->PostListRow(list);
+}
+
+void Choose(TwwDBLookupCombo& combo, std::int64_t number) {
+  combo.DataSource()->DataSet()->FieldByName(combo.DataField()).SetAsInteger(number);
+  ForgetRefusals(combo);  // she may have typed the name there first
+}
+
+// A corrected name keeps more than half of its letters, at its front and its end. Another number is next year's class.
+bool IsAnotherName(const std::string& old, const std::string& name) {
+  const std::string a = LowerCase(old), b = LowerCase(name);
+  const std::size_t shorter = std::min(a.size(), b.size());
+  const auto front = static_cast<std::size_t>(std::ranges::mismatch(a, b).in1 - a.begin());
+  if (IsDigit(a[front]) && IsDigit(b[front])) return true;
+  std::size_t kept = front;
+  while (kept < shorter && a[a.size() + front - kept - 1] == b[b.size() + front - kept - 1]) ++kept;
+  return 2 * kept <= shorter;
+}
+
+// Opened from the menu or the wizard, a list stays, and Enter, Escape is in her hands from there. Where it has closed
+// by itself, that Escape is not for the dialog below: it would take back the whole visit that she goes on to write.
+class TLateEscape : public TInputObserver {
+ public:
+  TLateEscape() { AddInputObserver(this, orForm); }
+  bool Observe(const TInput& input) override {
+    const bool pressed = input.Kind == ikKeyDown || input.Kind == ikMouseDown;
+    return pressed && std::exchange(Awaited, false) && input.Kind == ikKeyDown && input.Key == VK_ESCAPE;
+  }
+  bool Awaited = false;
+};
 
 // Answers the number of a row that was added: where the list stood at the end, or the last one. 0: there is none.
 template <class T>
@@ -265,6 +303,20 @@ void TListEditorForm::TakeBackRow() {
   if (!name.empty()) Quietly([&] { Table().Locate(NameEdit->DataField(), {name}, {loCaseInsensitive}); });
 }
 
+// Change was pressed for New, or a new horse comes for one that is sold: the old shows need the old name.
+void TListEditorForm::KeepWrittenOver() {
+  const std::string old = NameEdit->Field()->OldValue().AsString();
+  const bool used = Table().FieldByName("UsedNum").AsInteger() > 0 || DataModule1->EditingVisit();
+  if (!used || !IsAnotherName(old, NameEdit->Field()->AsString())) return;
+  if (TMsgForm::ShowMsg(Format(LoadStr(txKeepInShows), old), {mbYes, mbNo}, mrNo) == mrNo) return;
+  TVariants row;
+  for (const TField* field : Table().Fields()) row.push_back(field->Value());
+  Table().Cancel();
+  Table().Insert();
+  for (std::size_t i = 0; i < row.size(); ++i)
+    if (i != 1) Table().Fields()[i]->SetValue(row[i]);  // that is its number
+}
+
 bool TListEditorForm::HasName() const { return !Trim(NameEdit->Field()->AsString()).empty(); }
 
 void TListEditorForm::DataSetPost1Execute(TObject* sender) {
@@ -277,16 +329,16 @@ void TListEditorForm::DataSetPost1Execute(TObject* sender) {
       return NameEdit->SetFocus();
     }
     if (!CheckRow()) return;
-    if (Table().State() == dsInsert) {
-      Table().FieldByName("UsedNum").SetAsInteger(0);
-      if (TField* can_delete = Table().FindField("CanDelete")) can_delete->SetAsBoolean(true);
-    }
+    if (Table().State() == dsEdit) KeepWrittenOver();
     const bool adds = Table().State() == dsInsert;
-    DataModule1->PostListRow(Table());
+    PostRow(Table());
     if (adds) added_.push_back(Table().Fields()[1]->AsInteger());
     ShowRows();
     // She goes on in the dialog that has asked for it: a blank typed here would press a button, such as Change.
-    if (adds && AwaitsNewName && sender != this) Close();
+    if (!adds || !AwaitsNewName || sender == this) return;
+    Close();
+    static TLateEscape escape;
+    escape.Awaited = true;
   } catch (const EDatabaseError& error) {
     const auto* engine = dynamic_cast<const EEngineError*>(&error);
     const bool exists = engine && engine->ErrorCode == ENGINE_KEYVIOL;
@@ -349,12 +401,10 @@ template <class TEditor>
 void ChooseNewName(TwwDBLookupCombo& combo) {
   const std::int64_t number = OpenEditor<TEditor>(true);
   TField& chosen = combo.DataSource()->DataSet()->FieldByName(combo.DataField());
-  if (number > 0) {
-    chosen.SetAsInteger(number);
-    ForgetRefusals(combo);  // she may have typed the name there first
-  } else {
+  if (number > 0)
+    Choose(combo, number);
+  else
     chosen.DataSet()->DataEvent(deFieldChange, &chosen);  // it may have got another name: the row shows it at once
-  }
   combo.SetFocus();
 }
 
@@ -362,3 +412,19 @@ template void ChooseNewName<TCostCategoriesForm>(TwwDBLookupCombo&);
 template void ChooseNewName<TJudgeForm>(TwwDBLookupCombo&);
 template void ChooseNewName<TDudidForm>(TwwDBLookupCombo&);
 template void ChooseNewName<TClassForm>(TwwDBLookupCombo&);
+
+bool OfferNewName(TwwDBLookupCombo& combo) {
+  auto& list = dynamic_cast<TmeEngineTable&>(*combo.LookupTable());
+  TField& field = *list.Fields()[0];
+  const std::string name = NameAsSeen(combo.NotListed()).substr(0, static_cast<std::size_t>(field.Size()));
+  if (TMsgForm::ShowMsg(Format(LoadStr(txAddName), name), {mbYes, mbNo}, mrNo) != mrYes) return false;
+  try {
+    list.Insert();
+    field.SetAsString(name);
+    PostRow(list);
+  } catch (const EDatabaseError& error) {
+    list.Cancel();
+    return Tell(error.what()), false;
+  }
+  return Choose(combo, list.Fields()[1]->AsInteger()), true;
+}

@@ -83,6 +83,7 @@ class TListEditorForm : public TForm {
   bool IsFixed() const;  // the current row is one of the program's own
   int AskAboutRow();     // that is being written: mrYes, mrNo, or mrCancel
   void TakeBackRow();
+  void KeepWrittenOver();
   bool HasNothingNew() const;
   bool EndRow();
   void ShowRows();
@@ -151,3 +152,6 @@ class TPointSystemForm : public TListEditorForm {
 // of several the one where the list stood, or else the last.
 template <class TEditor>
 void ChooseNewName(TwwDBLookupCombo& combo);
+
+// For a name that was typed in the combo and is not listed: adds it and chooses it, if she wants that.
+bool OfferNewName(TwwDBLookupCombo& combo);

@@ -5,6 +5,8 @@
 #include "controls/edit/spin_edit.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
+#include "platform/core/format.h"
+#include "platform/core/resources.h"
 #include "platform/ui/action.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/session_end.h"
@@ -309,6 +311,43 @@ TEST_F(ListEditors, KeepWhatIsUsed) {
     EXPECT_EQ(Horses().Fields()[0]->AsString(), "Amber");
   });
   EXPECT_EQ(Horses().RecordCount(), 2);
+}
+
+// Change was pressed for New, and what stood before the new name was taken away; or a new horse comes for a sold one.
+TEST_F(ListEditors, ANewNameOverOneThatIsUsedLeavesItToItsShows) {
+  const struct {
+    const char *old, *name;
+    bool used, asks;
+    TMsgButton answer;
+    const char* names;
+  } cases[] = {{"Biscuit", "Toffee", true, true, mbYes, "Biscuit,Toffee,"},
+               {"Biscuit", "Toffee", true, true, mbNo, "Toffee,"},
+               {"Biscuit", "Toffee", false, false, mbYes, "Toffee,"},
+               {"Otley Show", "Thirsk Show", true, true, mbYes, "Otley Show,Thirsk Show,"},
+               {"Mr Sykes", "Miss Booth", true, true, mbYes, "Mr Sykes,Miss Booth,"},
+               {"Novice 2025", "Novice 2026", true, true, mbYes, "Novice 2025,Novice 2026,"},
+               {"Poles 6 ft", "Poles 60 ft", true, false, mbYes, "Poles 60 ft,"},
+               {"Biscit", "Biscuit", true, false, mbYes, "Biscuit,"},
+               {"ruby", "Ruby Red Rose", true, false, mbYes, "Ruby Red Rose,"},
+               {"Nerrylegs", "Merrylegs", true, false, mbYes, "Merrylegs,"}};
+  for (const auto& [old, name, used, asks, answer, names] : cases) {
+    SCOPED_TRACE(std::string(old) + " " + name);
+    while (!Horses().IsEmpty()) Horses().Delete();
+    InHorses([&](TDudidForm& form) {
+      Add(form, old);
+      const std::int64_t number = Horses().Fields()[1]->AsInteger();
+      if (used) DataModule1->AdjustDudidUse(number);
+      Settle();
+      Click(*form.EditBtn);
+      form.NameEdit->SelectAll();
+      TypeText(name);
+      if (asks) ExpectMessage(Format(LoadStr(txKeepInShows), old), answer);
+      Click(*form.OkBtn);
+      EXPECT_EQ(Horses().Fields()[0]->AsString(), name);
+      EXPECT_EQ(Horses().Fields()[1]->AsInteger() == number, !asks || answer == mbNo);
+    });
+    EXPECT_EQ(Names(Horses()), names);
+  }
 }
 
 TEST_F(ListEditors, DeleteNothingWhileAVisitIsWritten) {

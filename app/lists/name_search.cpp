@@ -57,8 +57,10 @@ void TNameSearch::Type(char key, TWinControl& list, TDataSet& names) {
     typed_ += key;
   else if (!typed_.empty())
     typed_.pop_back();
-  if (!typed_.empty() && !names.Locate(name.FieldName(), {typed_}) &&  // "lark" may stand beside Lark
-      !names.Locate(name.FieldName(), {typed_}, {loCaseInsensitive, loPartialKey})) {
+  const auto room = static_cast<std::size_t>(name.Size());  // the list keeps a longer name without its end
+  const std::string sought = typed_.size() < room ? typed_ : NameAsSeen(typed_.substr(0, room));
+  if (!sought.empty() && !names.Locate(name.FieldName(), {sought}) &&  // "lark" may stand beside Lark
+      !names.Locate(name.FieldName(), {sought}, {loCaseInsensitive, loPartialKey})) {
     RefuseInput(list, Format("'%s' is not in the list.", typed_));
     last_ = {};  // Backspace takes the last letter back; another one begins a name
   }

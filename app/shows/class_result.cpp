@@ -71,8 +71,11 @@ bool TEditClassInShowForm::EditClassResult() {
   const TListOrder classes(*book.ClassTable), horses(*book.HorsesTable), judges(*book.JudgesTable);
   const TOwned<TEditClassInShowForm> form(New<TEditClassInShowForm>(nullptr));
   const double judges_points = JudgesPoints();
+  const bool alone = HasGivenAlone();
   if (!form->EditRow("ClassNum;DudidNum;Place")) return false;
-  form->FollowJudges(judges_points);
+  // Who unticks the box for one judge late writes his points over those of the class, which he had got.
+  const bool had_copy = alone && !HasGivenAlone() && form->HasTyped("JudgePoints1");
+  form->FollowJudges(had_copy ? 0 : judges_points);
   return true;
 }
 
@@ -101,12 +104,13 @@ void TEditClassInShowForm::FormCreate(TObject*) {
   // The next judge's name, or one Tab too many before the only one's: a blank in it would press Ok.
   OkBtn->OnKeyDown = [this, several](TObject*, int& key, TShiftState shift) {
     if (!BeginsName(key, shift) || (!several && !JudgeEdit->Text().empty())) return;
-    const std::string refused = RefusalToTell(*this);
-    if (refused.empty()) return several ? GoToNextJudge() : JudgeEdit->SetFocus();
-    key = 0;
-    Tell(refused);
+    const bool refused = HasRefused();
+    if (!OkBtn->Focused()) key = 0;  // the rest of it has gone to the question
+    if (!refused) several ? GoToNextJudge() : JudgeEdit->SetFocus();
   };
+  if (several) ClassPointEdit->SetMinValue(0), ClassPointEdit->SetZeroIsEmpty(false);  // empty: its judges' points
   if (!several) JudgeLabel->SetFocusControl(JudgeEdit);
+  JudgeEdit->EnterGoesOn = !several;  // nothing is left to type: what comes next is for the visit
   place_ = DataModule1->VisitResultsTable->FieldByName("Place").AsInteger();
   height_ = ClientHeight();
   CopyToJudge();
@@ -147,7 +151,20 @@ void TEditClassInShowForm::OkBtnClick(TObject*) {
 
 void TEditClassInShowForm::NewClassBtnClick(TObject*) { ChooseNewName<TClassForm>(*ClassEdit); }
 void TEditClassInShowForm::NewDudidBtnClick(TObject*) { ChooseNewName<TDudidForm>(*DudidEdit); }
-void TEditClassInShowForm::NewJudgeBtnClick(TObject*) { ChooseNewName<TJudgeForm>(*JudgeEdit); }
+// Behind a judge's place or points it is for the next one, as a name that is typed there. One that is not listed yet is
+// what it was pressed for.
+void TEditClassInShowForm::NewJudgeBtnClick(TObject*) {
+  const bool another =
+      WritesAnother() && (HasTyped(JudgePlaceEdit->DataField()) || HasTyped(JudgePointsEdit->DataField()));
+  const bool adds = JudgeSpinEdit->Enabled() && (another || DataModule1->VisitResultsTable->State() == dsInsert);
+  if (adds && !(JudgePlaceEdit->Text() + JudgePointsEdit->Text()).empty()) {
+    const bool named = !JudgeEdit->Text().empty();
+    if (ReturnToJudge()) return;
+    if (!named && !JudgeEdit->Text().empty()) return OkBtn->SetFocus();  // a name typed now is the next one's
+    if (named) GoToNextJudge();
+  }
+  ChooseNewName<TJudgeForm>(*JudgeEdit);
+}
 
 void TEditClassInShowForm::NewPointBtnClick(TObject*) { TPointSystemForm::EditPointSystems(); }
 
@@ -160,13 +177,14 @@ bool TEditClassInShowForm::HasGiven(int judge) {
   return false;
 }
 
-// One whose placing is the class's. What several have given stays, when the box for one judge is ticked later.
-bool TEditClassInShowForm::HasOneJudge() const {
-  if (JudgeSpinEdit->Enabled()) return false;
+bool TEditClassInShowForm::HasGivenAlone() {
   for (int other = 2; other <= 6; ++other)
     if (HasGiven(other)) return false;
   return true;
 }
+
+// One whose placing is the class's. What several have given stays, when the box for one judge is ticked later.
+bool TEditClassInShowForm::HasOneJudge() const { return !JudgeSpinEdit->Enabled() && HasGivenAlone(); }
 
 void TEditClassInShowForm::CopyToJudge() {
   if (!HasOneJudge()) return;
@@ -186,7 +204,7 @@ double TEditClassInShowForm::JudgesPoints() {
 // judge's are corrected. What she has typed there herself is hers.
 void TEditClassInShowForm::FollowJudges(double before) {
   TField& points = DataModule1->VisitResultsTable->FieldByName("ClassPoints");
-  const bool follow = points.IsNull() || (points.AsFloat() == before && !HasTyped("ClassPoints"));
+  const bool follow = points.IsNull() || (before > 0 && points.AsFloat() == before && !HasTyped("ClassPoints"));
   if (const double now = JudgesPoints(); follow && now > 0 && JudgeSpinEdit->Enabled()) points.SetAsFloat(now);
 }
 
@@ -201,7 +219,7 @@ int TEditClassInShowForm::JudgeWithHighPlace() const {
 
 // What the fields of a judge did not take would be forgotten with the next judge's first key.
 bool TEditClassInShowForm::ReturnToJudge() {
-  return ReturnToRefusal(*JudgeEdit) || ReturnToRefusal(*JudgePlaceEdit) || ReturnToRefusal(*JudgePointsEdit);
+  return HasRefused(*JudgeEdit) || ReturnToRefusal(*JudgePlaceEdit) || ReturnToRefusal(*JudgePointsEdit);
 }
 
 void TEditClassInShowForm::JudgeSpinEditChange(TObject*) {
@@ -215,10 +233,18 @@ void TEditClassInShowForm::JudgeSpinEditChange(TObject*) {
   JudgePointsEdit->SetDataField("JudgePoints" + slot);
 }
 
+// Change, for one who meant Add: its judges are not hers. Who has one horse only passes it, and goes on to a judge.
+bool TEditClassInShowForm::WritesAnother() const {
+  const bool judged = HasNamed(JudgeEdit->DataField()) || HasNamed(JudgePlaceEdit->DataField()) ||
+                      HasNamed(JudgePointsEdit->DataField());
+  return DataModule1->VisitResultsTable->State() == dsEdit && HasNamed("ClassNum") && (judged || HasNamed("DudidNum"));
+}
+
 // Who writes on behind a judge's points begins the next one.
 void TEditClassInShowForm::GoToNextJudge() {
-  int judge = 1;
-  while (judge <= 6 && HasGiven(judge)) ++judge;
+  const bool another = WritesAnother();
+  int judge = another ? StrToInt(JudgeNumLabel->Caption()) + 1 : 1;
+  while (judge <= 6 && !another && HasGiven(judge)) ++judge;
   if (judge > 6) return;
   JudgeSpinEdit->SetValue(judge);
   JudgeEdit->SetFocus();
@@ -233,7 +259,12 @@ void TEditClassInShowForm::JudgeSpinEditKeyDown(TObject*, int& key, TShiftState 
     JudgeSpinEdit->ReplaceSelection({static_cast<char>(std::exchange(key, 0))});
     by_digit_ = true;
   } else if (BeginsName(key, shift)) {
-    const bool corrects = by_digit_ || DataModule1->VisitResultsTable->State() == dsEdit;
+    const bool refused = ReturnToJudge();
+    if (!JudgeSpinEdit->Focused()) key = 0;  // the rest of it has gone to the question
+    if (refused) return;
+    const bool begins =
+        DataModule1->VisitResultsTable->State() == dsInsert || (WritesAnother() && HasNamed(JudgeEdit->DataField()));
+    const bool corrects = by_digit_ || !begins;
     corrects || JudgeEdit->Text().empty() ? JudgeEdit->SetFocus() : GoToNextJudge();
   }
 }

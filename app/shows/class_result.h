@@ -47,12 +47,14 @@ class TEditClassInShowForm : public TVisitRowForm {
 
  private:
   static bool HasGiven(int judge);
+  static bool HasGivenAlone();  // the first judge
   bool HasOneJudge() const;
   void CopyToJudge();            // the place and points of the class
   static double JudgesPoints();  // together
   void FollowJudges(double before);
   int JudgeWithHighPlace() const;
   bool ReturnToJudge();
+  bool WritesAnother() const;
   void GoToNextJudge();
   void FollowPlace(const TField& field);
   double SystemPoints(std::int64_t place) const;  // under the result's point system; 0 where it has none

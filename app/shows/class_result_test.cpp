@@ -149,6 +149,22 @@ TEST_F(ClassResult, WhoGoesOnWithANameBehindAJudgeWritesTheNext) {
   EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;JudgeNum2;JudgePlace2;JudgePoints2"), "1 4 7 3 1 3 ");
 }
 
+TEST_F(ClassResult, NewBehindAJudgeIsForTheNext) {
+  for (const auto& [written, stored] :
+       std::map<std::string, std::string>{{"4\t7\t", "1 4 7 "}, {"4", "1 4  "}, {"\t7", "1  7 "}}) {
+    EXPECT_TRUE(Edit(false, [&](TEditClassInShowForm& form) {
+      form.ClassEdit->SetFocus();
+      TypeText("Trail\tFox\t2\t9\t\t\t\tFay\t" + written);
+      Answer<TJudgeForm>([&](TJudgeForm&) { TypeText("Ida " + stored + "\r"); });
+      Click(*form.NewJudgeBtn);
+      TypeText("\t1\t3\r");
+    }));
+    EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;JudgePlace2;JudgePoints2"), stored + "1 3 ");
+    EXPECT_GT(DataModule1->VisitResultsTable->FieldByName("JudgeNum2").AsInteger(), 3);
+    DataModule1->CancelVisit();
+  }
+}
+
 // Change, for one who meant Add: the other one's points, and what follows from them, must not stay.
 TEST_F(ClassResult, AnotherClassOverAnOldOneHasPointsOfItsOwn) {
   struct TCase {
@@ -159,7 +175,7 @@ TEST_F(ClassResult, AnotherClassOverAnOldOneHasPointsOfItsOwn) {
        std::vector<TCase>{{true, "\t3", "\t2\t9\t\t\t3", "3 2 3   "},
                           {false, "\t\tFay\t2\t3", "\t2\t9\t\t\t\tFay\t1\t3", "3 1 3   "},
                           {false, "\t5\tFay\t2\t3", "\t2\t9\t\t\t\tFay\t1\t4", "4 1 4   "},
-                          {false, "\t\tFay\t2\t2\tGus\t3\t1", "\t2\t9\t\t\t\tFay\t1\t3\tGus\t1\t3", "6 1 3  3 "}}) {
+                          {false, "\t\tFay\t2\t2\tGus\t3\t1", "\t2\t9\t\t\t\tFay\t1\t3\tGus\t1\t3", "6 1 3 3  "}}) {
     SCOPED_TRACE(another);
     const auto type = [](const std::string& text, bool over_another) {
       return [=](TEditClassInShowForm& form) {
@@ -196,8 +212,39 @@ TEST_F(ClassResult, PointsOfTheClassFollowThoseOfItsJudges) {
   EXPECT_EQ(enter(""), "7.5 ");
   EXPECT_EQ(correct(), "6 ");
   DataModule1->CancelVisit();
+  for (const char* none : {"0", "-"}) {  // not among the places
+    EXPECT_EQ(enter(none), "0 ");
+    EXPECT_EQ(correct(), "0 ");
+    DataModule1->CancelVisit();
+  }
   EXPECT_EQ(enter("4"), "4 ");  // a club that counts one judge
   EXPECT_EQ(correct(), "4 ");
+}
+
+// Dressage counts the mean; the box for one judge was unticked too late. Or an Enter came before the second judge.
+TEST_F(ClassResult, PointsThatWereTypedForOneJudgeStayWhenThereAreSeveral) {
+  struct TCase {
+    bool OneJudge;
+    std::string First, Then, Points;
+  };
+  for (const auto& [one_judge, first, then, points] :
+       std::vector<TCase>{{true, "66.25\tFay", "66.5\tHal\t2\t66", "66.25 66.5 66 "},
+                          {true, "\tFay", "66.5\tHal\t2\t66", "132.5 66.5 66 "},
+                          {false, "\tFay\t2\t66.5", "\tHal\t2\t66", "132.5 66.5 66 "},
+                          {false, "\tFay\t2\t66.5", "67", "67 67  "}}) {
+    SCOPED_TRACE(first + then);
+    EXPECT_TRUE(Edit(one_judge, [&](TEditClassInShowForm& form) {
+      form.ClassEdit->SetFocus();
+      TypeText("Trail\tFox\t2\t9\t\t\t" + first + "\r");
+    }));
+    DataModule1->VisitTable->FieldByName("OneJudgePerClass").SetAsBoolean(false);
+    EXPECT_TRUE(Edit(false, [&](TEditClassInShowForm& form) {
+      form.JudgePointsEdit->SetFocus();
+      TypeText(then + "\r");
+    }));
+    EXPECT_EQ(Result("ClassPoints;JudgePoints1;JudgePoints2"), points);
+    DataModule1->CancelVisit();
+  }
 }
 
 TEST_F(ClassResult, APlaceThatIsTooHighIsTypedAgainWhereItStands) {
@@ -334,15 +381,14 @@ TEST_F(ClassResult, ARenamedClassShowsInItsRowAtOnce) {
     Answer<TClassForm>([](TClassForm& list) {
       DataModule1->ClassTable->Locate("Class", {"Barrels"});
       Click(*list.EditBtn);
-      list.NameEdit->SelectAll();
-      TypeText("Keyhole");
+      TypeText(" II");
       Click(*list.OkBtn);
       Click(*list.ExitBtn);
     });
     Click(*form.NewClassBtn);
-    EXPECT_EQ(form.ClassEdit->Text(), "Keyhole");
+    EXPECT_EQ(form.ClassEdit->Text(), "Barrels II");
     Type(*form.PlaceEdit, "2");
-    EXPECT_EQ(Result("ClassName;DudidName;Place"), "Keyhole Star 2 ");
+    EXPECT_EQ(Result("ClassName;DudidName;Place"), "Barrels II Star 2 ");
     ExpectMessage(txSaveChanges, mbNo);
     TypeKey(VK_ESCAPE);
   }));
@@ -359,6 +405,29 @@ TEST_F(ClassResult, OneTabTooManyDoesNotLoseTheJudge) {
   EXPECT_EQ(Result("Place;ClassPoints;JudgeNum1"), "2 4 4 ");
 }
 
+// The list keeps a name shorter: typed once more in full, it would be new again, and could not be added.
+TEST_F(ClassResult, ANameThatIsTooLongForTheListIsFoundThereTheNextTime) {
+  const std::string typed = "Adult Amateur Hunter Over Fences", kept = typed.substr(0, 30);
+  const auto type = [&](TEditClassInShowForm& form) {
+    form.ClassEdit->SetFocus();
+    TypeText(typed + "\tFox\t");
+  };
+  EXPECT_TRUE(Edit(true, [&](TEditClassInShowForm& form) {
+    type(form);
+    ExpectMessage(Format(LoadStr(txAddName), kept), mbYes);
+    TypeKey(VK_RETURN);
+    Settle();
+  }));
+  const std::string added = Result("ClassNum");
+  DataModule1->CancelVisit();
+  EXPECT_TRUE(Edit(true, [&](TEditClassInShowForm& form) {
+    type(form);
+    EXPECT_EQ(form.ClassEdit->Text(), kept);
+    TypeKey(VK_RETURN);
+  }));
+  EXPECT_EQ(Result("ClassNum"), added);
+}
+
 // The next judge's first key would forget what this one's fields have refused.
 TEST_F(ClassResult, ARefusedValueHoldsTheNextJudgeBack) {
   EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
@@ -366,7 +435,9 @@ TEST_F(ClassResult, ARefusedValueHoldsTheNextJudgeBack) {
     Type(*form.ClassEdit, "B");
     Type(*form.DudidEdit, "S");
     Type(*form.JudgeEdit, "Fxy");
+    ExpectMessage(Format(LoadStr(txAddName), "Fxy"), mbNo);
     next_judge();
+    EXPECT_EQ(form.JudgeNumLabel->Caption(), "1");
     EXPECT_TRUE(form.JudgeEdit->Focused());
     Type(*form.JudgeEdit, "F");
     Type(*form.JudgePlaceEdit, "12");
@@ -382,6 +453,147 @@ TEST_F(ClassResult, ARefusedValueHoldsTheNextJudgeBack) {
     TypeKey(VK_RETURN);
   }));
   EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgeNum2"), "1 2  ");
+}
+
+// Change, for one who meant Add.
+TEST_F(ClassResult, TheNextJudgeOfAnotherClassIsNotWrittenOverTheFirst) {
+  for (const bool by_arrow : {false, true}) {
+    const auto type = [&](const std::string& names, int place) {
+      return [=](TEditClassInShowForm& form) {
+        form.ClassEdit->SetFocus();
+        TypeText(names + "\t2\t9\t\t\t\tFay\t" + std::to_string(place) + "\t" + std::to_string(place + 1));
+        TypeKey('J', {ssAlt});
+        if (by_arrow) TypeKey(VK_UP);
+        TypeText("Gus\t" + std::to_string(place) + "\t4");
+        if (place > 1) ExpectMessage(Format(LoadStr(txKeepBoth), "Trail, Fox"), mbYes);
+        TypeKey(VK_RETURN);
+      };
+    };
+    EXPECT_TRUE(Edit(false, type("Trail\tFox", 1)));
+    DataModule1->VisitResultsTable->Post();
+    DataModule1->VisitResultsTable->Edit();
+    EXPECT_TRUE(Edit(false, type("Poles\tStar", 3)));
+    EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgeNum2;JudgePlace2;JudgeNum3;ClassPoints"), "1 3 2 3  8 ") << by_arrow;
+    DataModule1->CancelVisit();
+  }
+}
+
+// Change, for one who meant Add.
+TEST_F(ClassResult, AnotherClassOverAnOldOneHasJudgesOfItsOwn) {
+  const auto type = [](const std::string& text) {
+    return [=](TEditClassInShowForm& form) {
+      form.ClassEdit->SetFocus();
+      TypeText(text);
+      if (text.starts_with("Poles")) ExpectMessage(Format(LoadStr(txKeepBoth), "Trail, Fox"), mbYes);
+      Click(*form.OkBtn);
+    };
+  };
+  EXPECT_TRUE(Edit(false, type("Trail\tFox\t2\t9\t\t\t\tFay\t2\t3\tGus\t3\t1")));
+  DataModule1->VisitResultsTable->Post();
+  DataModule1->VisitResultsTable->Edit();
+  EXPECT_TRUE(Edit(false, type("Poles\tStar\t1\t9\t\t\t5\tGus\t1\t4")));
+  EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;JudgeNum2;JudgePlace2;JudgePoints2"), "2 1 4    ");
+}
+
+// Change, for one who meant Add.
+TEST_F(ClassResult, NewNamesOfAnotherClassKeepItsJudges) {
+  for (const bool by_new : {true, false}) {  // the next judge; the class is new in both
+    EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+      form.ClassEdit->SetFocus();
+      TypeText("Trail\tFox\t2\t9\t\t\t\tFay\t2\t3\r");
+    }));
+    DataModule1->VisitResultsTable->Post();
+    DataModule1->VisitResultsTable->Edit();
+    EXPECT_TRUE(Edit(false, [&](TEditClassInShowForm& form) {
+      Answer<TClassForm>([&](TClassForm&) { TypeText(by_new ? "Hunt\r" : "Pairs\r"); });
+      Click(*form.NewClassBtn);
+      TypeText("\tStar\t1\t9\t\t\t\tFay\t2\t3");
+      if (by_new) {
+        Answer<TJudgeForm>([](TJudgeForm&) { TypeText("Ida\r"); });
+        Click(*form.NewJudgeBtn);
+      } else {
+        TypeKey('J', {ssAlt});
+        TypeText("Gus");
+      }
+      TypeText("\t4\t5");
+      ExpectMessage(Format(LoadStr(txKeepBoth), "Trail, Fox"), mbYes);
+      Click(*form.OkBtn);
+    }));
+    EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;JudgePlace2;JudgePoints2;ClassPoints"), "1 2 3 4 5 8 ")
+        << by_new;
+    DataModule1->CancelVisit();
+  }
+}
+
+// Who has one horse passes it with Tab.
+TEST_F(ClassResult, AnotherClassOfTheSameHorseKeepsItsJudges) {
+  const std::string old = "Trail\tFox\t2\t9\t\t\t\tFay\t2\t3\tGus\t3\t1\tFay\t1\t2\r";
+  for (const bool by_new : {true, false}) {
+    EXPECT_TRUE(Edit(false, [&](TEditClassInShowForm& form) {
+      form.ClassEdit->SetFocus();
+      TypeText(old);
+    }));
+    DataModule1->VisitResultsTable->Post();
+    DataModule1->VisitResultsTable->Edit();
+    EXPECT_TRUE(Edit(false, [&](TEditClassInShowForm& form) {
+      form.ClassEdit->SetFocus();
+      TypeText("Poles\t\t1\t9\t\t\t\t\t1\t4");
+      if (by_new) {
+        Answer<TJudgeForm>([](TJudgeForm&) { TypeText("Ida\r"); });
+        Click(*form.NewJudgeBtn);
+      } else {
+        TypeText("\tGus");
+      }
+      TypeText("\t4\t5");
+      ExpectMessage(Format(LoadStr(txKeepBoth), "Trail, Fox"), mbYes);
+      Click(*form.OkBtn);
+    }));
+    EXPECT_EQ(Result("JudgeNum1;JudgePlace1;JudgePoints1;JudgePlace2;JudgePoints2;JudgeNum3;ClassPoints"),
+              "1 1 4 4 5  9 ")
+        << by_new;
+    DataModule1->CancelVisit();
+  }
+}
+
+// New has asked about his name; the next one is typed at once.
+TEST_F(ClassResult, AJudgeThatNewHasAddedIsNotWrittenOver) {
+  EXPECT_TRUE(Edit(false, [](TEditClassInShowForm& form) {
+    form.ClassEdit->SetFocus();
+    TypeText("Trail\tFox\t2\t9\t\t\t\tEve\t4\t7");
+    ExpectMessage(Format(LoadStr(txAddName), "Eve"), mbYes);
+    Click(*form.NewJudgeBtn);
+    TypeText("Gus\t1\t3\r");
+  }));
+  EXPECT_EQ(Result("JudgePlace1;JudgePoints1;JudgeNum2;JudgePlace2;JudgePoints2;ClassPoints"), "4 7 2 1 3 10 ");
+}
+
+// Whichever way she goes on to the next one: his name would take the place of the new one's.
+TEST_F(ClassResult, ANewJudgeIsAddedBeforeTheNextOneIsWritten) {
+  using TForm = TEditClassInShowForm;
+  const std::map<std::string, std::function<void(TForm&)>> ways = {
+      {"a letter at the arrows", [](TForm&) { TypeKey('J', {ssAlt}), TypeText("G"); }},
+      {"the arrow key", [](TForm&) { TypeKey('J', {ssAlt}), TypeKey(VK_UP); }},
+      {"the arrow", [](TForm& form) { Click(*form.JudgeSpinEdit, form.JudgeSpinEdit->Width() - 8, 6); }},
+      {"New", [](TForm& form) {
+         Click(*form.NewJudgeBtn);
+         EXPECT_EQ(form.JudgeNumLabel->Caption() + form.JudgeEdit->Text(), "1New") << "it was for him";
+         Answer<TJudgeForm>([](TJudgeForm&) { TypeKey(VK_ESCAPE); });
+         Click(*form.NewJudgeBtn);
+       }}};
+  for (const auto& [way, go_on] : ways) {
+    SCOPED_TRACE(way);
+    EXPECT_TRUE(Edit(false, [&](TForm& form) {
+      form.ClassEdit->SetFocus();
+      TypeText("Trail\tFox\t2\t9\t\t\t\t" + way + "\t4\t7");
+      ExpectMessage(Format(LoadStr(txAddName), way), mbYes);
+      go_on(form);
+      EXPECT_EQ(form.JudgeNumLabel->Caption() + form.JudgeEdit->Text(), "2");
+      TypeText("Gus\t1\t3\r");
+    }));
+    EXPECT_EQ(Result("JudgePlace1;JudgePoints1;JudgeNum2;JudgePlace2;JudgePoints2;ClassPoints"), "4 7 2 1 3 10 ");
+    EXPECT_GT(DataModule1->VisitResultsTable->FieldByName("JudgeNum1").AsInteger(), 3);
+    DataModule1->CancelVisit();
+  }
 }
 
 // Nothing but its arrows shows of the edit that chooses a judge. Whatever else is typed there, he stays the one.

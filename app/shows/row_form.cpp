@@ -1,10 +1,12 @@
 #include "app/shows/row_form.h"
 
+#include <algorithm>
 #include <ranges>
 
 #include "app/book/book.h"
 #include "app/common/message_box.h"
 #include "app/common/onward.h"
+#include "app/lists/list_editors.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/db_edit.h"
 #include "controls/edit/lookup_combo.h"
@@ -53,9 +55,8 @@ bool TVisitRowForm::EditRow(const std::string& keys) {
   const std::string name = TBook::NameOfRow(rows);
   // One that the end of the session has cut off, before it had a horse, has nothing to keep.
   const bool replaces = rows.State() == dsEdit && std::ranges::none_of(about | std::views::take(2), &TVariant::IsNull);
-  // A hint would have gone before she looks up, and the next row stand in place of this one.
   OkBtn->OnRefused = [this](TObject*) {
-    if (dynamic_cast<TwwDBLookupCombo*>(ActiveControl())) Tell(RefusalToTell(*this));
+    if (dynamic_cast<TwwDBLookupCombo*>(ActiveControl()) && !HasRefused()) Post(OkBtn, [this] { OkBtn->Click(); });
   };
   const bool accepted = ShowModal() == mrOk;
   if (accepted && replaces) {
@@ -73,20 +74,43 @@ bool TVisitRowForm::EditRow(const std::string& keys) {
   return accepted;
 }
 
-// Money that she has passed with Tab was the other's; so were points, unless they follow the place.
+bool TVisitRowForm::HasNamed(const std::string& field) const {
+  const TField* name = DataSource1->DataSet()->FindField(field);
+  return name && (HasTyped(field) || name->OldValue() != name->Value());
+}
+
+// Money that she has passed with Tab was the other's; so were points, unless they follow the place. Judges behind
+// the last one that she has touched stay with the other one.
 void TVisitRowForm::KeepBoth() {
   TDataSet& rows = *DataSource1->DataSet();
   const TVariants another = rows.FieldValues(fields_);
   const TField* system = rows.FindField("PointSystemNum");
   const bool passed_points = system && system->AsInteger() <= 1 && !HasTyped("ClassPoints");
   const auto names = Split(fields_, ';');
+  char last_judge = '0';
+  for (const std::string_view name : names)
+    if (name.starts_with("Judge") && HasNamed(std::string(name))) last_judge = std::max(last_judge, name.back());
   DataSource1->SetDataSet(nullptr);  // the points are not to follow the place once more
   rows.Cancel();
   rows.Insert();
   for (std::size_t i = 0; i < names.size(); ++i) {
     TField& field = rows.FieldByName(names[i]);
     const bool adds_up = field.DataType() == ftCurrency || (passed_points && field.DataType() == ftFloat);
+    if (names[i].starts_with("Judge") && last_judge > '0' && names[i].back() > last_judge) continue;
     if (!adds_up || another[i] != before_[i] || HasTyped(names[i])) field.SetValue(another[i]);
+  }
+}
+
+// A hint would have gone before she looks up, and the next row stand in place of this one. The Enter that is meant to
+// open that one adds the name. "3" is none: it was for the next field.
+bool TVisitRowForm::HasRefused(TWinControl& among) {
+  for (;;) {
+    const std::string refused = RefusalToTell(among);
+    if (refused.empty()) return false;
+    auto* combo = dynamic_cast<TwwDBLookupCombo*>(ActiveControl());
+    const bool is_name = combo && std::ranges::any_of(combo->NotListed(), [](unsigned char c) { return c > '9'; });
+    if (!is_name) return Tell(refused), true;
+    if (!OfferNewName(*combo)) return true;
   }
 }
 
@@ -109,10 +133,11 @@ bool TVisitRowForm::DialogKey(int key, TShiftState shift) {
 // Alt+A and Alt+S are the visit's: she believes that this row is in, and would write the next one, or the next visit,
 // over it.
 bool TVisitRowForm::DialogChar(char letter) {
-  const bool saves = LowerCase(letter) == 's', adds = LowerCase(letter) == 'a', changed = Changed();
+  const bool saves = LowerCase(letter) == 's', adds = LowerCase(letter) == 'a';
   if (!saves && !adds) return inherited::DialogChar(letter);
+  if (HasRefused()) return true;
+  const bool changed = Changed();
   if (changed && Missing(*DataSource1->DataSet())) return OkBtn->OnClick(OkBtn), true;
-  if (const std::string refused = RefusalToTell(*this); !refused.empty()) return Tell(refused), true;
   if (adds && !changed) return inherited::DialogChar(letter);
   changed ? OkBtn->Click() : Close();  // one Enter too many has opened it
   saves_visit_ = saves && ModalResult() != mrNone;

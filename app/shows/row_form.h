@@ -35,7 +35,10 @@ class TVisitRowForm : public TForm {
   bool EditRow(const std::string& keys);
   bool DialogKey(int key, TShiftState shift) override;
   bool DialogChar(char letter) override;
+  bool HasRefused() { return HasRefused(*this); }
+  bool HasRefused(TWinControl& among);  // one of these fields has not taken what was typed, and she has been told
   bool HasTyped(std::string_view field) const { return typed_.contains(field); }
+  bool HasNamed(const std::string& field) const;  // typed, or chosen from a list or with New
   virtual std::optional<TTextNumber> Missing(const TDataSet&) const { return {}; }  // what Ok would say
 
  private:

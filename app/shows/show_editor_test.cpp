@@ -166,6 +166,7 @@ TEST_F(ShowEditor, ShowsNamesThatChangeMeanwhile) {
     Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
       Answer<TClassForm>([](TClassForm& list) {
         Click(*list.EditBtn);
+        ExpectMessage(Format(LoadStr(txKeepInShows), list.NameEdit->Text()), mbNo);
         list.NameEdit->SelectAll();
         TypeText("Keyhole");
         Click(*list.OkBtn);
@@ -271,7 +272,7 @@ TEST_F(ShowEditor, InJanuaryLastJanuaryIsAskedAbout) {
   const TFixedClock january(EncodeDate(2005, 1, 17));
   Answer<TGetShowDateForm>([](TGetShowDateForm& form) {
     TypeText("1/16/2004");
-    ExpectMessage(Format(LoadStr(txLastJanuary), "1/16/2004"), mbNo);
+    ExpectMessage(Format(LoadStr(txLastJanuary), "1/16/2004"), mbCancel);
     Click(*form.OkBtn);
     EXPECT_EQ(form.ModalResult(), 0);
     EXPECT_EQ(form.DateEdit->Date(), EncodeDate(2005, 1, 16));
@@ -314,7 +315,7 @@ TEST_F(ShowEditor, NobodyHasRiddenAtAShowThatIsStillToCome) {
       EXPECT_EQ(question.MsgLabel->Caption(), Format(LoadStr(txStillToCome), "1/17/2005"));
       TypeKey('N', {ssAlt});  // she has not looked up, and begins the next visit
       EXPECT_EQ(question.ModalResult(), 0);
-      Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeKey(VK_RETURN); });
+      Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("1/17/04\r"); });
       TypeKey(VK_RETURN);
     });
   });
@@ -325,8 +326,16 @@ TEST_F(ShowEditor, NobodyHasRiddenAtAShowThatIsStillToCome) {
   write("1/18", "0", [] {  // not placed
     ExpectMessage(Format(LoadStr(txStillToCome), "1/18/2005"), mbCancel);
     Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeKey(VK_RETURN); });
+    ExpectMessage(Format(LoadStr(txStillToCome), "1/18/2005"), mbCancel);  // once more
+    Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("1/18/04\r"); });
   });
   EXPECT_EQ(Visits(), "1/17/2004 2 True, 1/18/2004 2 True, 1/16/2005 2 True");
+  const TFixedClock june(EncodeDate(2005, 6, 20));
+  write("6/24", "1", [] {  // for 6/14
+    ExpectMessage(Format(LoadStr(txStillToCome), "6/24/2005"), mbCancel);
+    Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("6/14\r"); });
+  });
+  EXPECT_EQ(Visits(), "1/17/2004 2 True, 1/18/2004 2 True, 1/16/2005 2 True, 6/14/2005 2 True");
 }
 
 TEST_F(ShowEditor, AsksForAShow) {
@@ -377,6 +386,22 @@ TEST_F(ShowEditor, AShowIsChosenByTypingItsName) {
   Click(*ShowResultsForm->NewBtn);
 }
 
+// The list has kept only its beginning, here without the blank that was the last letter to fit.
+TEST_F(ShowEditor, AShowWithALongNameIsChosenByTypingAllOfIt) {
+  const std::string kept = "Cape Breton Agricultural Show";
+  Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
+  Answer<TGetShowNameForm>([&](TGetShowNameForm&) {
+    Answer<TShowForm>([&](TShowForm&) { TypeText(kept + "\r"); });
+    TypeKey('N', {ssAlt});
+    Answer<TEditShowForm>([&](TEditShowForm& editor) {
+      EXPECT_EQ(editor.ShowTitle->Caption(), kept);
+      Click(*editor.CancelBtn);
+    });
+    TypeText(kept + " in Sydney\r");
+  });
+  Click(*ShowResultsForm->NewBtn);
+}
+
 // Typed first, it was not there; then it was entered, and Enter means it.
 TEST_F(ShowEditor, AShowThatWasMissingIsChosenOnceItIsEntered) {
   Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
@@ -389,6 +414,8 @@ TEST_F(ShowEditor, AShowThatWasMissingIsChosenOnceItIsEntered) {
     TypeText("Har");
     Answer<TShowForm>([](TShowForm&) { TypeText("Harvest Cup\r"); });
     TypeKey('N', {ssAlt});
+    TypeKey(VK_ESCAPE);  // as in the wizard, where the list has stayed
+    EXPECT_EQ(form.ModalResult(), 0);
     Answer<TEditShowForm>([](TEditShowForm& editor) {
       EXPECT_EQ(editor.ShowTitle->Caption(), "Harvest Cup");
       Click(*editor.CancelBtn);

@@ -6,6 +6,7 @@
 #include "controls/edit/lookup_combo.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/clock.h"
+#include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
 #include "platform/widgets/panels.h"
@@ -313,6 +314,7 @@ TEST_F(ShowResults, FollowsNamesThatChange) {
   OpenShows();
   const auto rename = [](auto& form, const char* name) {
     Click(*form.EditBtn);
+    ExpectMessage(Format(LoadStr(txKeepInShows), form.NameEdit->Text()), mbNo);
     form.NameEdit->SelectAll();
     TypeText(name);
     Click(*form.OkBtn);

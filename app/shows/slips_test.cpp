@@ -210,7 +210,7 @@ TEST_F(Slips, TheNextClassTakesNoOthersPlace) {
     Answer<TEditClassInShowForm>([&](TEditClassInShowForm& dialog) {
       TypeKey('A', {ssAlt});  // once too often
       TypeText("Trial\tStar\t3\t9");
-      ExpectMessage(txPickClass);
+      ExpectMessage(Format(LoadStr(txAddName), "Trial"), mbNo);
       TypeKey('A', {ssAlt});
       EXPECT_TRUE(dialog.ClassEdit->Focused());
       EXPECT_EQ(dialog.PlaceEdit->Text(), "3");
@@ -296,6 +296,24 @@ TEST_F(Slips, AltABehindTheNameOfAShowIsForItsFirstClass) {
   EXPECT_TRUE(DataModule1->ShowTable->Locate("Show", {"Winter Classic"}));
 }
 
+// The list has opened by itself as she typed; the next keys are for the visit.
+TEST_F(Slips, OneEnterBehindTheOnlyJudgeTakesTheClass) {
+  InVisit([](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
+      TypeText("Trail\tStar\t2\t9\t\t\t\tG\r");
+      EXPECT_EQ(dialog.ModalResult(), mrOk);
+    });
+    TypeKey('A', {ssAlt});
+    TypeKey(VK_TAB, {ssCtrl});
+    Answer<TEditCategoryInShowForm>([](TEditCategoryInShowForm&) { TypeText("Fuel\t40\r"); });
+    TypeKey('A', {ssAlt});
+    EXPECT_THAT(Rows(*DataModule1->VisitResultsTable, "ClassName;Place;JudgeNum1"), testing::EndsWith("Trail 2 2"));
+    EXPECT_THAT(Rows(*DataModule1->VisitCostsTable, "Category;Cost"), testing::EndsWith("Fuel 40"));
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
+}
+
 // A hint would have gone before she looks up from her paper.
 TEST_F(Slips, AltATellsWhatAClassOrACostHasNotTaken) {
   InVisit([](TEditShowForm& form) {
@@ -306,7 +324,7 @@ TEST_F(Slips, AltATellsWhatAClassOrACostHasNotTaken) {
       EXPECT_EQ(dialog.ModalResult(), mrNone);
       dialog.JudgeEdit->SetFocus();
       TypeText("Miller\t");
-      ExpectMessage("'Miller' is not in the list.");
+      ExpectMessage(Format(LoadStr(txAddName), "Miller"), mbNo);
       TypeKey('A', {ssAlt});
       EXPECT_EQ(dialog.ModalResult(), mrNone);
       TypeKey(VK_ESCAPE);
@@ -315,7 +333,7 @@ TEST_F(Slips, AltATellsWhatAClassOrACostHasNotTaken) {
     form.PageControl1->SetActivePageIndex(1);
     Answer<TEditCategoryInShowForm>([](TEditCategoryInShowForm& dialog) {
       TypeText("Fuel45");
-      ExpectMessage("'Fuel45' is not in the list.");
+      ExpectMessage(Format(LoadStr(txAddName), "Fuel45"), mbNo);
       TypeKey('A', {ssAlt});
       EXPECT_EQ(dialog.ModalResult(), mrNone);
       TypeKey(VK_ESCAPE);
@@ -330,7 +348,7 @@ TEST_F(Slips, EachNameThatIsNotListedIsTold) {
     Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
       TypeText("Brarels\tStxr\t");
       for (const char* name : {"Brarels", "Stxr"}) {
-        ExpectMessage(Format("'%s' is not in the list.", name));
+        ExpectMessage(Format(LoadStr(txAddName), name), mbNo);
         TypeKey(VK_RETURN);
         EXPECT_EQ(dialog.ModalResult(), mrNone);
         TypeText(*name == 'B' ? "Barrels\t" : "Star\t");
@@ -381,6 +399,39 @@ TEST_F(Slips, WhatIsTypedOnBehindANameThatIsNotListedTakesNoOthersPlace) {
   });
 }
 
+// The Enter that opens the next row, without a look, has answered the question.
+TEST_F(Slips, ANameThatIsNotListedIsAdded) {
+  const std::string name(40, 'x');
+  InVisit([&](TEditShowForm& form) {
+    Click(*form.OneJudgePerClassEdit);
+    const auto yes = [this](TMsgForm&) { clock.Advance(1000), TypeKey(VK_RETURN); };
+    Answer<TEditClassInShowForm>([&](TEditClassInShowForm&) {
+      for (int i = 0; i < 4; ++i) Answer<TMsgForm>(yes);
+      TypeText("Walk  Trot\tStra\t1\t9\t215\t\t\tIda Holm\t1\t66");
+      TypeText("\tG");  // the next judge
+      TypeText(name + "\t2\t64\r");
+      Settle();
+    });
+    TypeKey('A', {ssAlt});
+    Settle();
+    EXPECT_THAT(Rows(*DataModule1->VisitResultsTable, "ClassName;DudidName;Place;PrizeMoney;JudgePoints1;JudgePoints2"),
+                testing::EndsWith("Walk Trot Stra 1 215 66 64"));
+    form.PageControl1->SetActivePageIndex(1);
+    Settle();
+    Answer<TEditCategoryInShowForm>([&](TEditCategoryInShowForm&) {
+      Answer<TMsgForm>(yes);
+      TypeText("Fule\t63\r");
+      Settle();
+    });
+    TypeKey('A', {ssAlt});
+    Settle();
+    EXPECT_THAT(Rows(*DataModule1->VisitCostsTable, "Category;Cost"), testing::EndsWith("Fule 63"));
+    Click(*form.OkBtn);
+  });
+  EXPECT_THAT(Rows(*DataModule1->JudgesTable, "Judge"),
+              testing::AllOf(testing::HasSubstr("Ida Holm"), testing::EndsWith(" " + name.substr(0, 30))));
+}
+
 // The last Enter has only closed the judge's list, or there was one too many.
 TEST_F(Slips, AltSInAClassSavesTheVisitWithIt) {
   for (const bool empty : {false, true}) {
@@ -424,7 +475,7 @@ TEST_F(Slips, AltSInAChangedClassSavesTheVisitToo) {
       TypeText("Trail\tStar");
       TypeKey('S', {ssAlt});
     });
-    ExpectMessage("'Zed' is not in the list.");
+    ExpectMessage(Format(LoadStr(txAddName), "Zed"), mbNo);
     ExpectMessage(Format(LoadStr(txKeepBoth), "Poles, Fox"), mbYes);
     TypeKey('C', {ssAlt});
     Settle();

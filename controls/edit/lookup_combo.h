@@ -104,6 +104,8 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void DropDown() override;
   void CloseUp(bool accept) override;  // accept: takes the marked record, and writes it
   bool IsDroppedDown() const override { return drop_down_.Shown(); }
+  bool EnterGoesOn = false;  // an Enter behind a typed name is for the dialog, too, and not only for the open list
+  const std::string& NotListed() const { return not_listed_; }  // what was typed last and refused
 
   TNotifyEvent OnBeforeDropDown;  // may still choose or open the lookup table
   TNotifyEvent OnDropDown;
@@ -207,6 +209,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   int drop_down_count_ = 8, drop_down_width_ = 0, search_delay_ = 0;
   bool allow_clear_key_ = false, auto_drop_down_ = false, show_match_text_ = false, navigator_ = false,
        order_by_display_ = true, precise_edit_region_ = false, control_info_in_dataset_ = true;
+  std::string not_listed_;
   bool typed_ = false;     // the text was typed, and stands for no record yet
   bool searched_ = false;  // for it, since the last change
   bool found_ = false;     // and found one

@@ -120,7 +120,9 @@ bool TwwDBCustomLookupCombo::FindTyped(const std::string& text, TwwLookupRecord&
 void TwwDBCustomLookupCombo::SearchTypedText() {
   search_timer_.SetEnabled(false);
   if (!typed_ || std::exchange(searched_, true)) return;
-  const std::string text = Text();
+  const TField* display = list_.DisplayField();
+  const bool limited = display && display->Size() > 0;  // the table has kept no more of it
+  const std::string text = Text().substr(0, limited ? static_cast<std::size_t>(display->Size()) : std::string::npos);
   if (text.empty()) ShowAllRecords();
   TwwLookupRecord record;
   found_ = FindTyped(text, record);
@@ -157,6 +159,7 @@ void TwwDBCustomLookupCombo::Change() {
 
 void TwwDBCustomLookupCombo::TextTyped() {
   RememberPlace();
+  not_listed_.clear();
   const bool stays = IsDroppedDown() && erasing_ && !Text().empty() && !Options().Has(loSearchOnBackspace);
   searched_ = stays && searched_ && found_ && !TakesAnyText();  // the marked record still begins with what is left
   typed_ = true;
@@ -210,13 +213,15 @@ void TwwDBCustomLookupCombo::SettleText() {
 
   if (!text.empty() && OnNotInList && AskNotInList(text)) return PutText(list_.Chosen().Display);
   Restore();
-  if (!text.empty() && !OnNotInList && Showing()) RefuseInput(*this, Format("'%s' is not in the list.", text));
+  if (text.empty() || OnNotInList || !Showing()) return;
+  not_listed_ = text;
+  RefuseInput(*this, Format("'%s' is not in the list.", text));
 }
 
 // --- Keys ---------------------------------------------------------------------------------------------------
 
 bool TwwDBCustomLookupCombo::ChildKey(int key, TShiftState shift) {
-  if (key == VK_TAB) CloseUp(true);
+  if (key == VK_TAB || (key == VK_RETURN && EnterGoesOn && typed_)) CloseUp(true);
   // A button that is pressed by a key takes no focus, and reads a combo without a field at once.
   const bool presses = key == VK_RETURN || (shift.Has(ssAlt) && key >= 'A' && key <= 'Z');
   if (presses && !DataSource()) SearchTypedText();
