@@ -142,7 +142,7 @@ static TDateTime last_begun = 0;    // the last new entry that she has saved, al
 
 void ShowJournal() {
   if (DataModule1->LeftPage.empty() || !Journal().FindKey(DataModule1->LeftPage))
-    Journal().Last(), left_caret = 0, left_missing = 0;
+    Journal().Last(), left_caret = 0, left_missing = last_begun = 0;
   JournalForm = New<TJournalForm>(&MainWindow->ChildOwner());
   JournalForm->Open();
 }

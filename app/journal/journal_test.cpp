@@ -607,6 +607,20 @@ TEST_F(Journal, NorBehindALookAtThePhotosInMidPage) {
   EXPECT_EQ(Stored(), "1 13 one!;");
 }
 
+// The other one has begun a page of the same day.
+TEST_F(Journal, AChangedPageOfAnotherRiderIsAskedAbout) {
+  Write(13, "Anna's");
+  Choose("Users", "Bob");
+  Write(13, "Bob's");
+  Choose("Users", "Anna");
+  TypeText("x");  // by mistake
+  ExpectMessage(txSaveChanges, mbNo);
+  AnswerDate(14);
+  Click(*JournalForm->NewBtn);
+  EXPECT_EQ(Stored(), "1 13 Anna's;2 13 Bob's;");
+  Click(*JournalForm->CancelBtn);
+}
+
 TEST_F(Journal, ADateIsTakenOnce) {
   Write(14, "one");
   Write(15, "two");

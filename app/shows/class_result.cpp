@@ -151,6 +151,7 @@ void TEditClassInShowForm::OkBtnClick(TObject*) {
 
 void TEditClassInShowForm::NewClassBtnClick(TObject*) { ChooseNewName<TClassForm>(*ClassEdit); }
 void TEditClassInShowForm::NewDudidBtnClick(TObject*) { ChooseNewName<TDudidForm>(*DudidEdit); }
+
 // Behind a judge's place or points it is for the next one, as a name that is typed there. One that is not listed yet is
 // what it was pressed for.
 void TEditClassInShowForm::NewJudgeBtnClick(TObject*) {
