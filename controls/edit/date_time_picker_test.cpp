@@ -172,7 +172,8 @@ TEST_F(DatePicker, HoldsTheDialogForADateThatIsNotTheTypedOne) {
   } cases[] = {{"m/d/yyyy", "2/30/2025", "February 2004 has only 29 days."},
                {"m/d/yyyy", "17/5/2025", "There is no such month."},
                {"m/d/yyyy", "2025-05-18", "Please write it like 12/31/"},
-               {"m/d/yyyy", "25/5/2025", "Please write it like 12/31/"},
+               {"m/d/yyyy", "25/5/2025", "There is no such month."},
+               {"m/d/yyyy", "26/7", "There is no such month."},  // no 2/6/2007
                {"m/d/yyyy", "5/18/20255", "Please write it like 12/31/"},
                {"dd/mm/yyyy", "31/04/2025", "April 2004 has only 30 days."},
                {"dd/mm/yyyy", "31/07/2025", ""},

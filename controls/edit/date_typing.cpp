@@ -191,9 +191,10 @@ TDateTime TDateTyping::Encode(const TParts& parts) const {
   return JoinDateTime(EncodeDate(year, month, std::min(day, DaysInMonth(year, month))), time);
 }
 
-// Years of one or two digits are recent ones.
+// Years of one or two digits are recent ones. Where a day of these weeks is asked for, "4/111" has one digit too many.
 int TDateTyping::TypedNumber(const TDateSubField& field, const std::string& digits) const {
   const int number = std::stoi(digits);
+  if (field.Kind() == 'y' && digits.size() == 1 && Rules().LooksBack) return DecodeDate(now_.Value).Year;
   return field.Kind() == 'y' && digits.size() < 3 ? ExpandTwoDigitYear(number, Rules().Epoch) : number;
 }
 
@@ -576,7 +577,7 @@ void TDateTyping::TypeSeparator(char typed) {
     return RefuseOrder();
   separated_ = true;
   filled_ = {};
-  if (parted_ && parted_->Field.Kind() == 'h') parted_->Separated = true;
+  if (parted_) parted_->Separated = true;
   if (!TakeParted()) return;
   if (!typed_.empty()) {
     if (typed != ' ' && current_ == static_cast<int>(AllSubFields().size())) return RefuseOrder();

@@ -207,7 +207,7 @@ class TDateTyping {
   std::vector<std::pair<TDateTyping, char>> earlier_;
 
   // The next digit goes to the next part when the first one has filled its own: "799" is 7:09:09. But who writes
-  // "7:99", "6/45" or "20:15" has meant one number by both.
+  // "7:99", "6/45", "26/7" or "20:15" has meant one number by both.
   struct TNumber {
     TDateSubField Field;
     int Number;

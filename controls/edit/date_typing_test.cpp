@@ -60,10 +60,11 @@ TEST_F(DateTyping, ADayWithoutItsYearShowsTheYearThatItWillHave) {
   rules.LooksBack = 60;
   const struct {
     const char *Format, *Typed, *Shown;
-  } cases[] = {{"m/d/yyyy", "11/21", "11/21/{2026}"}, {"m/d/yyyy", "12/5\b6", "12/6/{2026}"},
-               {"m/d/yyyy", "12/1|", "12/{1}/2026"},  {"m/d/yyyy", "12/5/2027", "12/5/{2027}"},
-               {"m/d/yyyy", "11/10", "11/10/{2027}"}, {"m/d/yyyy", "1/15", "1/15/{2027}"},
-               {"d/m/yyyy", "21/11", "21/11/{2026}"}, {"yyyy-mm-dd", "2027-12-05", "2027-12-{05}"}};
+  } cases[] = {{"m/d/yyyy", "11/21", "11/21/{2026}"},  {"m/d/yyyy", "12/5\b6", "12/6/{2026}"},
+               {"m/d/yyyy", "12/1|", "12/{1}/2026"},   {"m/d/yyyy", "12/5/2027", "12/5/{2027}"},
+               {"m/d/yyyy", "11/10", "11/10/{2027}"},  {"m/d/yyyy", "1/15", "1/15/{2027}"},
+               {"d/m/yyyy", "21/11", "21/11/{2026}"},  {"yyyy-mm-dd", "2027-12-05", "2027-12-{05}"},
+               {"m/d/yyyy", "11/211|", "11/21/{2026}"}};  // a key hit twice
   for (const auto& [format, typed, shown] : cases) {
     Edits(format, Today());
     Type(typed);
