@@ -254,7 +254,12 @@ void TCustomRichEdit::Erase(bool forward, bool word) {
   // A blank ends the step, so that undo brings back word after word.
   const bool single = !SelLength() && !word;
   if (single && KindAt(WideText(), range.Start) != ckWord) state_->Typing = tyNone;
+  // Who takes back a slip at the start of a bold word, or right behind it, goes on as she was writing.
+  const bool slip = !forward && !SelLength() && range.Length && WideText()[caret_ - 1] != '\n';
+  if (slip) state_->NextFormat.reset();
+  const TCharFormat format = TypingFormat();
   ReplaceForUser(range, nothing, !single ? tyNone : forward ? tyDelete : tyBackspace);
+  if (slip && !Is(csDestroying)) SetSelFormat(format, CharParts);
 }
 
 // --- Input method and screen reader -------------------------------------------------------------------------

@@ -156,6 +156,27 @@ TEST_F(RichEdit, OneAttributeLeavesTheOthers) {
   EXPECT_EQ(AttributesAt(1), TCharAttributes{caBold}) << "as the letter before";
 }
 
+TEST_F(RichEdit, WhoTakesBackASlipGoesOnAsBefore) {
+  const auto type_bold = [&](const char* text) {
+    edit_->SetSelFormat(Bold, {fpBold});
+    TypeText(text);
+  };
+  type_bold("Star");
+  edit_->SetSelFormat({}, {fpBold});
+  TypeText(" ");
+  TypeKey(VK_BACK);
+  TypeText(", ");
+  type_bold("moO");
+  for (int i = 0; i < 3; ++i) TypeKey(VK_BACK);
+  TypeText("Moon");
+  EXPECT_EQ(Text(), "Star, Moon");
+  for (const int place : {0, 3, 6, 9}) EXPECT_EQ(AttributesAt(place), TCharAttributes{caBold}) << place;
+  for (const int place : {4, 5}) EXPECT_EQ(AttributesAt(place), TCharAttributes{}) << place;
+  for (int i = 0; i < 7; ++i) TypeKey(VK_BACK);
+  TypeText("t");
+  EXPECT_EQ(AttributesAt(3), TCharAttributes{caBold}) << "back in the first word";
+}
+
 TEST_F(RichEdit, ParagraphsKeepTheirFormats) {
   Load("\\li300 a\\par\\li600 b\\par c");
   auto format = [&](int index) { return edit_->Document().Paragraph(index).Format; };
