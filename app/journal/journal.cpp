@@ -312,9 +312,17 @@ void TJournalForm::DataSetInsert1Execute(TObject*) {
 }
 
 void TJournalForm::EditBtnClick(TObject*) {
+  const TScrollRange read = RichEdit->VertScrollBar();
+  const TRect caret = RichEdit->CharRect(RichEdit->CaretPos());
+  const bool seen = caret.Bottom > 0 && caret.Top < read.Page;
   if (!BeginChange()) return;
-  RichEdit->SetSelection(RichEdit->SelStart() + RichEdit->SelLength(), 0);
+  // Where she has clicked before she read on, she would write into the middle of a word.
+  RichEdit->SetSelection(seen ? RichEdit->SelStart() + RichEdit->SelLength() : RichEdit->TextLength(), 0);
   BackToText();
+  if (seen) return;
+  TScrollRange bar = RichEdit->VertScrollBar();  // what she has scrolled to stays where it is
+  bar.Position = read.Position + read.Page - bar.Page;
+  RichEdit->SetVertScrollBar(bar);
 }
 
 // Where she has clicked or found a word; else behind the text, and also when another copy of the program has changed

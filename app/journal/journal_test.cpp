@@ -903,6 +903,26 @@ TEST_F(Journal, InTheMiddleOfAPageSheWritesOnWhereSheWas) {
   EXPECT_EQ(Page(), "6/14/2025 It was hot.\r\nLuna has not won.");
 }
 
+// She clicks into an old entry, reads on with the wheel, and presses Change where she sees the slip.
+TEST_F(Journal, ChangeLeavesInViewWhatSheHasScrolledTo) {
+  std::string text;
+  for (int i = 0; i < 60; ++i) text += "Luna won.\r";
+  Write(14, text + "End");
+  Write(15, "Star");
+  Click(*JournalForm->PrevBtn);
+  TwwDBRichEdit& page = *JournalForm->RichEdit;
+  const auto place = [&](int position) { return page.ClientToScreen({0, page.CharRect(position).Top}).Y; };
+  Click(page, 40, 30);
+  TurnWheel(-3);
+  const int line = page.FirstVisibleChar(), seen = place(line);
+  ASSERT_GT(line, 0);
+  Click(*JournalForm->EditBtn);
+  EXPECT_EQ(place(line), seen);
+  TypeText("s");
+  EXPECT_TRUE(page.Text().ends_with("\r\nEnds")) << "without a click it comes behind the rest";
+  EXPECT_GT(page.FirstVisibleChar(), line);
+}
+
 TEST_F(Journal, TheJournalAgainLeavesHerWhereSheWrites) {
   Write(13, "Star won the class.");
   JournalForm->RichEdit->SetSelection(4, 0);
