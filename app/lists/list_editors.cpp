@@ -116,15 +116,19 @@ class TLateEscape : public TInputObserver {
   bool Awaited = false;
 };
 
-// Answers the number of a row that was added: where the list stood at the end, or the last one. 0: there is none.
+struct TNewName {
+  std::int64_t Number = 0;  // of a row that was added: where the list stood at the end, or the last one
+  char TypedOn = '\0';
+};
+
 template <class T>
-std::int64_t OpenEditor(bool awaits_new_name = false) {
+TNewName OpenEditor(bool awaits_new_name = false) {
   const TOwned<T> form(New<T>(nullptr));
   form->AwaitsNewName = awaits_new_name;
   ShowAbovePage(*form);
   const std::int64_t chosen = form->DataSource1->DataSet()->Fields()[1]->AsInteger();
   const std::vector<std::int64_t>& added = form->Added();
-  return std::ranges::count(added, chosen) ? chosen : added.empty() ? 0 : added.back();
+  return {std::ranges::count(added, chosen) ? chosen : added.empty() ? 0 : added.back(), form->TypedOn()};
 }
 
 }  // namespace
@@ -159,6 +163,9 @@ void TListEditorForm::FormCreate(TObject*) {
   NewBtn->OnKeyPress = [this](TObject*, char& key) {
     if (BeginsName(key, Table())) BeginName(std::exchange(key, '\0'));
   };
+  OkBtn->OnKeyPress = [this](TObject*, char& key) {
+    if (WritesName(key) && GoOnBehindName(key)) key = '\0';
+  };
   ShowRows();
 }
 
@@ -190,6 +197,18 @@ bool TListEditorForm::DialogChar(char letter) {
   if (HasNothingNew()) TakeBackRow();
   if (EndRow()) Close();
   if (onward) GoOnBelow(*this, letter);
+  return true;
+}
+
+bool TListEditorForm::DialogKey(int key, TShiftState shift) {
+  const bool passes_next = key == VK_TAB && shift.Empty() && OkBtn->Focused();
+  return (passes_next && GoOnBehindName('\t')) || inherited::DialogKey(key, shift);
+}
+
+bool TListEditorForm::GoOnBehindName(char typed) {
+  if (!AwaitsNewName || Table().State() != dsInsert) return false;
+  OkBtn->Click();
+  if (ModalResult() != mrNone) typed_on_ = typed;
   return true;
 }
 
@@ -300,7 +319,11 @@ void TListEditorForm::DataSetCancel1Execute(TObject*) { TakeBackRow(); }
 void TListEditorForm::TakeBackRow() {
   const std::string name = Table().State() == dsInsert ? NameEdit->Text() : "";
   Table().Cancel();
-  if (!name.empty()) Quietly([&] { Table().Locate(NameEdit->DataField(), {name}, {loCaseInsensitive}); });
+  if (name.empty()) return;
+  const std::string& field = NameEdit->DataField();
+  Quietly([&] {  // "lark" may stand beside Lark
+    if (!Table().Locate(field, {name})) Table().Locate(field, {name}, {loCaseInsensitive});
+  });
 }
 
 // Change was pressed for New, or a new horse comes for one that is sold: the old shows need the old name.
@@ -330,12 +353,18 @@ void TListEditorForm::DataSetPost1Execute(TObject* sender) {
     }
     if (!CheckRow()) return;
     if (Table().State() == dsEdit) KeepWrittenOver();
-    const bool adds = Table().State() == dsInsert;
-    PostRow(Table());
+    const bool adds = Table().State() == dsInsert, goes_back = adds && AwaitsNewName && sender != this;
+    bool listed = false;
+    if (adds && AwaitsNewName) {  // "star" means the Star that is there
+      TakeBackRow();
+      listed = LowerCase(Table().Fields()[0]->AsString()) == LowerCase(name);
+      if (!listed) Table().Insert(), Table().Fields()[0]->SetAsString(name);
+    }
+    if (!listed) PostRow(Table());
     if (adds) added_.push_back(Table().Fields()[1]->AsInteger());
     ShowRows();
     // She goes on in the dialog that has asked for it: a blank typed here would press a button, such as Change.
-    if (!adds || !AwaitsNewName || sender == this) return;
+    if (!goes_back) return;
     Close();
     static TLateEscape escape;
     escape.Awaited = true;
@@ -399,13 +428,17 @@ void TPointSystemForm::ShowEditing(bool editing) {
 
 template <class TEditor>
 void ChooseNewName(TwwDBLookupCombo& combo) {
-  const std::int64_t number = OpenEditor<TEditor>(true);
+  const auto [number, typed_on] = OpenEditor<TEditor>(true);
   TField& chosen = combo.DataSource()->DataSet()->FieldByName(combo.DataField());
   if (number > 0)
     Choose(combo, number);
   else
     chosen.DataSet()->DataEvent(deFieldChange, &chosen);  // it may have got another name: the row shows it at once
   combo.SetFocus();
+  if (!typed_on) return;
+  TCustomForm& dialog = *ParentForm(&combo);
+  dialog.SelectNext(&combo, true);
+  typed_on == '\t' ? dialog.SelectNext(dialog.ActiveControl(), true) : TypeCharacter(*dialog.ActiveControl(), typed_on);
 }
 
 template void ChooseNewName<TCostCategoriesForm>(TwwDBLookupCombo&);

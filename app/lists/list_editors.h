@@ -58,8 +58,9 @@ class TListEditorForm : public TForm {
   void BeginName(char letter);  // as New does, with this letter in the edit
 
   // Somebody has pressed New beside a field and may type the name at once: the first letter begins it, and Ok behind it
-  // leads back there.
+  // leads back there. Tab leads on from the name as from any field: what she types at Ok is for the field behind.
   bool AwaitsNewName = false;
+  char TypedOn() const { return typed_on_; }                         // '\0': nothing
   const std::vector<std::int64_t>& Added() const { return added_; }  // numbers of rows
 
   void DataSetInsert1Execute(TObject*);
@@ -73,6 +74,7 @@ class TListEditorForm : public TForm {
   void DataSource1StateChange(TObject*);
 
  protected:
+  bool DialogKey(int key, TShiftState shift) override;
   bool DialogChar(char letter) override;
   virtual bool HasName() const;                  // the row that is being written
   virtual bool CheckRow() { return true; }       // false: the user has been told what is wrong
@@ -86,12 +88,14 @@ class TListEditorForm : public TForm {
   void KeepWrittenOver();
   bool HasNothingNew() const;
   bool EndRow();
+  bool GoOnBehindName(char typed);
   void ShowRows();
   void FocusList();
 
   std::vector<std::int64_t> added_;
   std::string listed_;  // a name that she knows to be in the list already
   std::optional<TListOrder> by_name_;
+  char typed_on_ = '\0';
   bool adds_names_ = false;  // the first name was begun by its first letter, and so are the others
   TNameSearch search_;
 };

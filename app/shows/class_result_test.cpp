@@ -354,16 +354,69 @@ TEST_F(ClassResult, ANewNameCanBeTypedAtOnceAndTheRestOfItsClassBehindIt) {
   }));
 }
 
+// The rest of the class would make horses of its judges, and the next class take this one's place.
+TEST_F(ClassResult, WhatIsTypedBehindANewNameAndTabIsForTheNextField) {
+  const struct {
+    const char *In_list, *Behind, *Result;
+  } cases[] = {{"Nova\t\t", "9\t50", "Trail Nova 1 9 50 "},
+               {"Sable Isle\t3", "\t9\t50", "Trail Sable Isle 3 9 50 "},
+               {"fox\t4", "\t9\t50", "Trail Fox 4 9 50 "},  // which is listed already
+               {"Luna\t\r", "\t5\t9\t50", "Trail Luna 5 9 50 "}};
+  for (const auto& [in_list, behind, result] : cases)
+    EXPECT_FALSE(Edit(true, [&](TEditClassInShowForm& form) {
+      TypeText("Trail\t");
+      Answer<TDudidForm>([&](TDudidForm&) { TypeText(in_list); });
+      Click(*form.NewDudidBtn);
+      TypeText(std::string(behind) + "\t");
+      EXPECT_EQ(Result("ClassName;DudidName;Place;NumRiders;PrizeMoney"), result);
+      ExpectMessage(txSaveChanges, mbNo);
+      TypeKey(VK_ESCAPE);
+    }));
+}
+
+// The list has no place for the second letter: that is told behind Tab as behind Enter.
+TEST_F(ClassResult, ANewNameThatIsNotWholeIsToldAlsoBehindTab) {
+  for (const char* behind : {"\r", "\t\t", "\t3"})
+    EXPECT_FALSE(Edit(true, [&](TEditClassInShowForm& form) {
+      Answer<TDudidForm>([&](TDudidForm& list) {
+        TypeText("S");
+        Compose(u"\u0142");
+        TypeText("awa");
+        TypeText(behind);
+        ASSERT_TRUE(list.NameEdit->Focused()) << behind;
+        TypeKey(VK_ESCAPE);
+        TypeKey(VK_ESCAPE);
+      });
+      Click(*form.NewDudidBtn);
+      TypeKey(VK_ESCAPE);
+    }));
+  EXPECT_EQ(Uses(*DataModule1->HorsesTable), "Fox 0, Star 0");
+}
+
+TEST_F(ClassResult, ANameThatIsListedInBothWaysIsTheOneThatWasTyped) {
+  for (const char* name : {"Lark", "lark"}) Insert(*DataModule1->HorsesTable, {{"Dudid", name}, {"UsedNum", 0}});
+  EXPECT_FALSE(Edit(true, [&](TEditClassInShowForm& form) {
+    for (const char* name : {"lark", "Lark"}) {
+      Answer<TDudidForm>([&](TDudidForm&) { TypeText(std::string(name) + "\r"); });
+      Click(*form.NewDudidBtn);
+      EXPECT_EQ(Result("DudidName"), std::string(name) + " ");
+    }
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  }));
+}
+
 // Who writes down all classes of a show at once goes on with the one that she clicks.
 TEST_F(ClassResult, OfSeveralNewNamesTheMarkedOneIsChosen) {
   EXPECT_FALSE(Edit(true, [](TEditClassInShowForm& form) {
     Answer<TClassForm>([](TClassForm& list) {
-      for (const char* name : {"Keyhole", "Egg and Spoon", "Lead Line"}) {
+      for (const char* name : {"Keyhole", "trail", "Egg and Spoon", "Lead Line"}) {
         Click(*list.NewBtn);
         TypeText(name);
       }
       Click(*list.NewBtn);
       Click(*list.CancelBtn);
+      EXPECT_EQ(Uses(*DataModule1->ClassTable), "Barrels 0, Egg and Spoon 0, Keyhole 0, Lead Line 0, Poles 0, Trail 0");
       DataModule1->ClassTable->Locate("Class", {"Egg and Spoon"});
       Click(*list.ExitBtn);
     });

@@ -428,12 +428,7 @@ TEST_F(ShowEditor, AShowThatWasMissingIsChosenOnceItIsEntered) {
 TEST_F(ShowEditor, AShowThatIsEnteredOnceMoreIsChosen) {
   Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
   Answer<TGetShowNameForm>([](TGetShowNameForm& form) {
-    Answer<TShowForm>([](TShowForm& list) {
-      ExpectMessage(txDuplicateRecord);
-      TypeText("spring fair\r");
-      Click(*list.CancelBtn);
-      Click(*list.ExitBtn);
-    });
+    Answer<TShowForm>([](TShowForm&) { TypeText("spring fair\r"); });
     Click(*form.NewBtn);
     EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Spring Fair");
     Click(*form.CancelBtn);
