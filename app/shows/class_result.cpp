@@ -10,6 +10,7 @@
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
+#include "platform/ui/application.h"
 #include "platform/ui/refusal.h"
 
 PUBLISHED(TEditClassInShowForm) {
@@ -107,6 +108,12 @@ void TEditClassInShowForm::FormCreate(TObject*) {
     const bool refused = HasRefused();
     if (!OkBtn->Focused()) key = 0;  // the rest of it has gone to the question
     if (!refused) several ? GoToNextJudge() : JudgeEdit->SetFocus();
+  };
+  // A day and Enter: who has pressed Change for New would go on to write that visit into this one.
+  ClassEdit->OnCloseUp = [this](TObject*, TDataSet*, TDataSet*, bool) {
+    Post(this, [this] {
+      if (ClassEdit->Focused() && !ClassEdit->NotListed().empty() && !HasRefusedName(*ClassEdit)) HasRefused();
+    });
   };
   if (several) ClassPointEdit->SetMinValue(0), ClassPointEdit->SetZeroIsEmpty(false);  // empty: its judges' points
   if (!several) JudgeLabel->SetFocusControl(JudgeEdit);

@@ -64,8 +64,7 @@ bool TVisitRowForm::EditRow(const std::string& keys) {
     const bool same = about_now[0] == about[0];
     const int changed = same ? CountChanges(about, about_now) : CountChanges(before_, rows.FieldValues(fields_));
     const auto names = Split(keys, ';');
-    const bool named_anew =
-        names.size() > 1 && HasTyped(names[0]) && HasTyped(names[1]) && (!same || about_now[1] != about[1]);
+    const bool named_anew = HasTyped(names[0]) && HasTyped(names[1]) && (!same || about_now[1] != about[1]);
     if ((changed > 1 || named_anew) &&
         TMsgForm::ShowMsg(Format(LoadStr(txKeepBoth), name), {mbYes, mbNo}, mrNo) != mrNo)
       KeepBoth();
@@ -101,6 +100,10 @@ void TVisitRowForm::KeepBoth() {
   }
 }
 
+bool TVisitRowForm::HasRefusedName(const TwwDBLookupCombo& combo) {
+  return std::ranges::any_of(combo.NotListed(), [](unsigned char c) { return c > '9'; });
+}
+
 // A hint would have gone before she looks up, and the next row stand in place of this one. The Enter that is meant to
 // open that one adds the name. "3" is none: it was for the next field.
 bool TVisitRowForm::HasRefused(TWinControl& among) {
@@ -108,8 +111,11 @@ bool TVisitRowForm::HasRefused(TWinControl& among) {
     const std::string refused = RefusalToTell(among);
     if (refused.empty()) return false;
     auto* combo = dynamic_cast<TwwDBLookupCombo*>(ActiveControl());
-    const bool is_name = combo && std::ranges::any_of(combo->NotListed(), [](unsigned char c) { return c > '9'; });
-    if (!is_name) return Tell(refused), true;
+    if (!combo || !HasRefusedName(*combo)) {
+      Tell(refused);
+      if (auto* edit = dynamic_cast<TwwDBCustomEdit*>(ActiveControl())) edit->SelectAll();  // of "25w" there is 25 left
+      return true;
+    }
     if (!OfferNewName(*combo)) return true;
   }
 }

@@ -13,6 +13,7 @@
 class TDataSet;
 class TDataSource;
 class TmeFocusImage;
+class TwwDBLookupCombo;
 
 // A dialog for one row of the visit that is being written: a class result or a cost. The row is in edit or insert state
 // and stays so. What was filled in never goes by Cancel, Escape or the close box without a question.
@@ -30,13 +31,14 @@ class TVisitRowForm : public TForm {
  protected:
   // True when the user said Ok. Whoever meant Add and pressed Change has written another row over this one: she is
   // asked, and can keep both. `keys` say what a row is about. It is another one when the first of them differs and
-  // anything else besides, or when two of the others do; also when class and horse were both typed and one of them
-  // differs: who corrects a name does not type the other one again.
+  // anything else besides, or when two of the others do; also when the first two were both typed and one of them
+  // differs: who corrects a horse, or an amount, does not type the class, or the kind of cost, again.
   bool EditRow(const std::string& keys);
   bool DialogKey(int key, TShiftState shift) override;
   bool DialogChar(char letter) override;
   bool HasRefused() { return HasRefused(*this); }
   bool HasRefused(TWinControl& among);  // one of these fields has not taken what was typed, and she has been told
+  static bool HasRefusedName(const TwwDBLookupCombo& combo);  // that is not listed; a number or a day is none
   bool HasTyped(std::string_view field) const { return typed_.contains(field); }
   bool HasNamed(const std::string& field) const;  // typed, or chosen from a list or with New
   virtual std::optional<TTextNumber> Missing(const TDataSet&) const { return {}; }  // what Ok would say

@@ -246,6 +246,7 @@ void TEditShowForm::FormCreate(TObject*) {
   // Who writes there has missed Add: else the Enter of that row would save the visit without it.
   for (const auto& [rows, add] : {std::pair{ResultGrid, AddClassBtn}, {CostsGrid, AddCostBtn}})
     rows->OnKeyPress = add->OnKeyPress = [this, add](TObject*, char& key) { WriteThere(key, [add] { add->Click(); }); };
+  OneJudgePerClassEdit->OnKeyPress = AddClassBtn->OnKeyPress;  // a blank in the name would tick it again
   SetActiveControl(ResultGrid->Visible() ? static_cast<TWinControl*>(ResultGrid) : AddClassBtn);
 }
 

@@ -137,7 +137,7 @@ void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
 bool TEditCategoryInShowForm::EditShowCost() {
   const TListOrder categories(*DataModule1->CostCategoriesTable);
   const TOwned<TEditCategoryInShowForm> form(New<TEditCategoryInShowForm>(nullptr));
-  return form->EditRow("CostNum");
+  return form->EditRow("CostNum;Cost");
 }
 
 std::optional<TTextNumber> TEditCategoryInShowForm::WhatIsMissing(const TDataSet& cost) {

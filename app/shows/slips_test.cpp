@@ -174,6 +174,29 @@ TEST_F(Slips, WhoTypesOnInAVisitLosesNothing) {
   EXPECT_EQ(Book(), before);
 }
 
+// What follows is another visit: it must not go into the one that is open.
+TEST_F(Slips, ADayBehindChangeForNewIsTold) {
+  const std::string before = Book();
+  InVisit([this](TEditShowForm& form) {
+    Answer<TEditClassInShowForm>([this](TEditClassInShowForm&) {
+      Answer<TMsgForm>([this](TMsgForm& notice) {
+        TypeText("Spring\rTrail\tStar\t2\t9\r");
+        EXPECT_TRUE(notice.Showing());
+        clock.Advance(1000);
+        TypeKey(VK_ESCAPE);
+      });
+      TypeText("/8/2004\r");
+      Settle();
+      clock.Advance(1000);
+      TypeKey(VK_ESCAPE);
+    });
+    TypeText("6");
+    Settle();
+    Click(*form.CancelBtn);
+  });
+  EXPECT_EQ(Book(), before);
+}
+
 // The class that has just been added has the mark, and Add the focus.
 TEST_F(Slips, AnArrowBehindANewClassMeansTheOneAbove) {
   InVisit([](TEditShowForm& form) {
@@ -484,6 +507,41 @@ TEST_F(Slips, AltSInAChangedClassSavesTheVisitToo) {
   EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;DudidName"), "Poles Fox, Trail Star");
 }
 
+// A big show has two judges: she takes the tick away, and writes her first class.
+TEST_F(Slips, AClassMayBeTypedBehindTheBoxForOneJudge) {
+  InVisit([](TEditShowForm& form) {
+    Click(*form.OneJudgePerClassEdit);
+    const int before = DataModule1->VisitResultsTable->RecordCount();
+    Answer<TEditClassInShowForm>([](TEditClassInShowForm&) {
+      Settle();
+      TypeText("oles\tStar\t2\t7\r");
+      Settle();
+    });
+    TypeText("P");
+    Settle();
+    EXPECT_EQ(DataModule1->VisitResultsTable->RecordCount(), before + 1);
+    EXPECT_FALSE(form.OneJudgePerClassEdit->Checked());
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
+}
+
+TEST_F(Slips, AnAmountThatIsTypedAgainTakesThePlaceOfItsRest) {
+  InVisit([](TEditShowForm& form) {
+    form.PageControl1->SetActivePageIndex(1);
+    Answer<TEditCategoryInShowForm>([](TEditCategoryInShowForm&) {
+      TypeText("Fuel\t25w");
+      ExpectMessage("Only a number fits here.");
+      TypeKey('A', {ssAlt});
+      TypeText("25\r");
+    });
+    TypeKey('A', {ssAlt});
+    EXPECT_THAT(Rows(*DataModule1->VisitCostsTable, "Category;Cost"), testing::EndsWith("Fuel 25"));
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
+}
+
 TEST_F(Slips, EscapeOnTheQuestionGoesOnAndWithoutAChangeThereIsNone) {
   const std::string before = Book();
   InVisit([](TEditShowForm&) { TypeKey(VK_ESCAPE); });
@@ -704,6 +762,9 @@ TEST_F(Slips, AnotherClassOrCostOverAnOldOneLeavesBoth) {
     Settle();
     change(costs, {"Hay", "5"}, "Fuel");
     EXPECT_EQ(Rows(costs, "Category;Cost"), "Fuel 10, Hay 5");
+    change(costs, {"", "11"});  // a correction
+    change(costs, {"Fuel", "12"}, "Fuel");
+    EXPECT_EQ(Rows(costs, "Category;Cost"), "Fuel 11, Hay 5, Fuel 12") << "there and back";
     Click(*form.OkBtn);
   });
   EXPECT_EQ(DataModule1->ResultsTable->RecordCount(), 6);
